@@ -1,0 +1,35 @@
+// Tag4: one sorted index of an open table. Lives as long as its Data4, also when the index is made anew.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace xbase {
+
+class Data4;
+
+class Tag4 {
+public:
+    Tag4(Data4& table, int index, std::string name);
+
+    [[nodiscard]] const std::string& name() const { return m_name; }
+
+    // Seeks that leave the selected tag, the current record and its buffer alone. Done, AfterKey or EndOfFile.
+    // `partial`: the key is the beginning of a longer one. On a numeric tag the key is the number as text.
+    int find(std::string_view key, bool partial, uint32_t* recNo = nullptr);
+    int findDouble(double key, uint32_t* recNo = nullptr);
+
+    // Changes for this open table what happens to a second row with the same key: 0 stored, 20 refused.
+    // Answers the former value.
+    int uniqueSet(int unique);
+
+private:
+    friend class Data4;
+
+    Data4* m_table;
+    std::string m_name;
+    int m_index;
+};
+
+} // namespace xbase
