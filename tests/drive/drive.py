@@ -1,0 +1,192 @@
+"""Drives a program as a person does: real windows, mouse and keys under Xvfb, answers from the drive plug-in.
+
+    with Desktop(build) as desktop:
+        program = desktop.start("MirellDesk")
+        program.click("Folders")               # by object name, command id, text or tip
+        program.click_row("Summer", double=True)
+        program.keys("ctrl+a", "Delete")
+        program.wait_idle()
+
+Each Desktop has a home of its own, so it sees neither the settings nor the pictures of whoever runs it. The steps
+wait for states, never for times. When one fails, a picture of the screen and the program's log stay in the build
+folder, and the message says where.
+"""
+import json
+import os
+import shutil
+import signal
+import socket
+import subprocess
+import tempfile
+import time
+from pathlib import Path
+
+
+class Desktop:
+    def __init__(self, build, size="1600x1000"):
+        self.build = Path(build).resolve()
+        self.folder = Path(tempfile.mkdtemp(prefix="drive"))
+        self.home = self.folder / "home"
+        self.runtime = self.folder / "run"
+        self.home.mkdir()
+        self.runtime.mkdir(mode=0o700)
+        self.size = size
+        self.programs = []
+        self.started = []
+
+    def __enter__(self):
+        read, write = os.pipe()
+        self.server = subprocess.Popen(["Xvfb", "-displayfd", str(write), "-screen", "0", f"{self.size}x24", "-nolisten", "tcp"],
+                                       pass_fds=[write], stderr=subprocess.DEVNULL)
+        os.close(write)
+        keep = {k: v for k, v in os.environ.items() if not k.startswith(("XDG_", "WAYLAND", "DBUS", "QT_"))}
+        self.env = keep | {
+            "DISPLAY": ":" + os.read(read, 16).decode().strip(), "HOME": str(self.home), "XDG_RUNTIME_DIR": str(self.runtime),
+            "QT_QPA_PLATFORM": "xcb", "QT_PLUGIN_PATH": str(self.build / "tests/plugins"), "LC_ALL": "C.UTF-8"}
+        bus = subprocess.run(["dbus-daemon", "--session", "--fork", "--print-address", "--print-pid"], env=self.env, check=True,
+                             capture_output=True, text=True).stdout.split()
+        self.env["DBUS_SESSION_BUS_ADDRESS"], self.bus = bus[0], int(bus[1])
+        self.started.append(subprocess.Popen(["openbox"], env=self.env, stderr=subprocess.DEVNULL))
+        wait_for(lambda: "_NET_SUPPORTING_WM_CHECK" in self.run("xprop", "-root"), "the window manager")
+        return self
+
+    def __exit__(self, kind, error, trace):
+        if kind:
+            kept = self.build / "drive-failure"
+            shutil.rmtree(kept, ignore_errors=True)
+            kept.mkdir()
+            self.shot(kept / "screen.png")
+            for program in self.programs:
+                shutil.copy(program.log, kept)
+                print(program.log.read_text(errors="replace")[-4000:])
+            print(f"picture and logs: {kept}")
+        for program in self.programs:
+            program.kill()
+        for process in self.started:
+            process.kill()
+        os.kill(self.bus, signal.SIGTERM)
+        self.server.kill()
+        self.server.wait()
+        shutil.rmtree(self.folder, ignore_errors=True)
+
+    def run(self, *command):
+        return subprocess.run(command, env=self.env, capture_output=True, text=True).stdout
+
+    def shot(self, file):
+        subprocess.run(["import", "-window", "root", str(file)], env=self.env, check=False)
+
+    def start(self, name, *arguments):
+        program = Program(self, name, arguments)
+        self.programs.append(program)
+        return program
+
+
+class Program:
+    def __init__(self, desktop, name, arguments):
+        self.desktop = desktop
+        number = len(desktop.programs)
+        self.socket_path = str(desktop.runtime / f"drive{number}")
+        self.log = desktop.folder / f"{name}{number}.log"
+        env = desktop.env | {"QT_QPA_GENERIC_PLUGINS": f"drive:{self.socket_path}"}
+        self.process = subprocess.Popen([desktop.build / "bin" / name, *map(str, arguments)], env=env, stdout=self.log.open("w"),
+                                        stderr=subprocess.STDOUT)
+        self.socket = None
+
+    def ask(self, question):
+        if self.socket is None:
+            def connect():
+                if self.process.poll() is not None:
+                    raise AssertionError(f"the program ended with {self.process.returncode}")
+                try:
+                    self.socket = socket.socket(socket.AF_UNIX)
+                    self.socket.connect(self.socket_path)
+                    return True
+                except OSError:
+                    return False
+            wait_for(connect, "the program")
+            self.stream = self.socket.makefile("rw")
+        self.stream.write(json.dumps(question) + "\n")
+        self.stream.flush()
+        line = self.stream.readline()
+        assert line, "the program went away"
+        return json.loads(line)
+
+    # ---- where things are
+    def places(self, name):
+        return self.ask({"find": str(name)})["places"]
+
+    def rows(self, text):
+        return self.ask({"row": text})["places"]
+
+    def find(self, name):
+        return wait_for(lambda: next((p for p in self.places(name) if p["enabled"]), None), f"“{name}”")
+
+    def row(self, text):
+        return wait_for(lambda: next(iter(self.rows(text)), None), f"the row “{text}”")
+
+    def windows(self):
+        return self.ask({"state": True})["windows"]
+
+    def wait_idle(self, seconds=30):
+        quiet = 0
+
+        def still():
+            nonlocal quiet
+            quiet = 0 if self.ask({"state": True})["busy"] else quiet + 1
+            return quiet >= 3
+        wait_for(still, "the program to be idle", seconds)
+
+    # ---- mouse and keys
+    def click_at(self, place, button=1, double=False):
+        self.xdo("mousemove", place["x"], place["y"], "click", *(["--repeat", 2, "--delay", 60] if double else []), button)
+
+    def click(self, name, **how):
+        self.click_at(self.find(name), **how)
+
+    def click_row(self, text, **how):
+        self.click_at(self.row(text), **how)
+
+    def drag(self, start, end, key=None):
+        steps = [(start["x"] + (end["x"] - start["x"]) * i // 8, start["y"] + (end["y"] - start["y"]) * i // 8) for i in range(1, 9)]
+        if key:
+            self.xdo("keydown", key)
+        self.xdo("mousemove", start["x"], start["y"], "mousedown", 1)
+        for x, y in steps:
+            self.xdo("mousemove", x, y)
+            time.sleep(0.03)
+        self.xdo("mousemove", end["x"] + 1, end["y"])
+        time.sleep(0.1)
+        self.xdo("mouseup", 1)
+        if key:
+            self.xdo("keyup", key)
+
+    def keys(self, *keys):
+        for key in keys:
+            self.xdo("key", key)
+
+    def type(self, text):
+        self.xdo("type", "--delay", 15, text)
+
+    def xdo(self, *arguments):
+        subprocess.run(["xdotool", *map(str, arguments)], env=self.desktop.env, check=True)
+
+    def close(self):
+        """Asks the program to end in order and answers how long that took."""
+        begin = time.monotonic()
+        self.process.terminate()
+        assert self.process.wait(10) == 0, f"ended with {self.process.returncode}"
+        return time.monotonic() - begin
+
+    def kill(self):
+        if self.process.poll() is None:
+            self.process.kill()
+            self.process.wait()
+
+
+def wait_for(condition, what, seconds=20):
+    end = time.monotonic() + seconds
+    while True:
+        if answer := condition():
+            return answer
+        assert time.monotonic() < end, f"waited {seconds} s for {what}"
+        time.sleep(0.05)

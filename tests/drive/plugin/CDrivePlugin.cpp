@@ -1,0 +1,152 @@
+#include "CDrivePlugin.h"
+
+#include <QAbstractButton>
+#include <QAbstractItemView>
+#include <QApplication>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QLabel>
+#include <QLocalSocket>
+#include <QMenu>
+#include <QMenuBar>
+#include <QToolButton>
+
+namespace {
+
+QString Plain(QString text) // without the mark of the access key, the shortcut and the dots
+{
+    return text.remove(u'&').section(u'\t', 0, 0);
+}
+
+QJsonObject Place(const QWidget* widget, const QRect& inside)
+{
+    const QPoint middle = widget->mapToGlobal(inside.center()) * widget->devicePixelRatioF();
+    return {{"x", middle.x()}, {"y", middle.y()}, {"width", inside.width()}, {"height", inside.height()},
+        {"class", widget->metaObject()->className()}, {"name", widget->objectName()}, {"enabled", widget->isEnabled()}};
+}
+
+void FindInActions(QWidget* widget, const QString& wanted, QJsonArray& found)
+{
+    const auto geometry = [widget](QAction* action) {
+        if (const auto* menu = qobject_cast<QMenu*>(widget))
+            return menu->actionGeometry(action);
+        if (const auto* bar = qobject_cast<QMenuBar*>(widget))
+            return bar->actionGeometry(action);
+        return QRect();
+    };
+    for (QAction* action : widget->actions()) {
+        const QRect rect = geometry(action);
+        if (rect.isEmpty() || !action->isVisible())
+            continue;
+        if (action->objectName() == wanted || Plain(action->text()) == wanted) {
+            QJsonObject place = Place(widget, rect);
+            place["text"] = action->text();
+            place["enabled"] = action->isEnabled();
+            place["checked"] = action->isChecked();
+            found.append(place);
+        }
+    }
+}
+
+QJsonArray Find(const QString& wanted)
+{
+    QJsonArray found;
+    for (QWidget* widget : QApplication::allWidgets()) {
+        if (!widget->isVisible() || widget->visibleRegion().isEmpty())
+            continue;
+        FindInActions(widget, wanted, found);
+        QString text = widget->property("text").toString();
+        if (const auto* button = qobject_cast<QToolButton*>(widget); button && button->defaultAction()) {
+            if (button->defaultAction()->objectName() == wanted)
+                text = wanted;
+        }
+        if (widget->objectName() == wanted || Plain(text) == wanted || widget->accessibleName() == wanted
+            || widget->toolTip() == wanted) {
+            QJsonObject place = Place(widget, widget->rect());
+            place["text"] = widget->property("text").toString();
+            place["checked"] = widget->property("checked").toBool();
+            place["focus"] = widget->hasFocus();
+            found.append(place);
+        }
+    }
+    return found;
+}
+
+void FindRows(QAbstractItemView* view, const QModelIndex& parent, const QString& wanted, QJsonArray& found)
+{
+    const QAbstractItemModel* model = view->model();
+    for (int row = 0; row < model->rowCount(parent); ++row) {
+        const QModelIndex index = model->index(row, 0, parent);
+        const QRect rect = view->visualRect(index);
+        if (index.data().toString() == wanted && rect.intersects(view->viewport()->rect()))
+            found.append(Place(view->viewport(), rect.intersected(view->viewport()->rect())));
+        if (model->hasChildren(index) && model->rowCount(index) > 0)
+            FindRows(view, index, wanted, found);
+    }
+}
+
+QJsonArray Rows(const QString& wanted)
+{
+    QJsonArray found;
+    for (QWidget* widget : QApplication::allWidgets()) {
+        if (!widget->isVisible())
+            continue;
+        if (auto* view = qobject_cast<QAbstractItemView*>(widget); view && view->model()) {
+            FindRows(view, view->rootIndex(), wanted, found);
+            continue;
+        }
+        // The program's own list has no model of Qt's; it tells the place of a caption itself.
+        QRect rect;
+        if (QMetaObject::invokeMethod(
+                widget, "RectOfCaption", Qt::DirectConnection, Q_RETURN_ARG(QRect, rect), Q_ARG(QString, wanted))
+            && !rect.isEmpty())
+            found.append(Place(widget, rect));
+    }
+    return found;
+}
+
+QJsonObject State()
+{
+    QJsonArray windows;
+    for (const QWidget* window : QApplication::topLevelWidgets()) {
+        if (window->isVisible())
+            windows.append(QJsonObject{{"class", window->metaObject()->className()}, {"title", window->windowTitle()},
+                {"active", window->isActiveWindow()}, {"name", window->objectName()}});
+    }
+    bool busy = false;
+    QMetaObject::invokeMethod(qApp, "IsBusy", Qt::DirectConnection, Q_RETURN_ARG(bool, busy));
+    return {{"busy", busy}, {"windows", windows}};
+}
+
+} // namespace
+
+QObject* CDrivePlugin::create(const QString& /*key*/, const QString& specification)
+{
+    QLocalServer::removeServer(specification);
+    if (!m_server.listen(specification))
+        qFatal("drive: %s", qPrintable(m_server.errorString()));
+    connect(&m_server, &QLocalServer::newConnection, this, &CDrivePlugin::Serve);
+    return this;
+}
+
+void CDrivePlugin::Serve()
+{
+    while (QLocalSocket* socket = m_server.nextPendingConnection()) {
+        connect(socket, &QLocalSocket::disconnected, socket, &QObject::deleteLater);
+        connect(socket, &QLocalSocket::readyRead, this, [socket] {
+            while (socket->canReadLine()) {
+                const QJsonObject answer = Answer(QJsonDocument::fromJson(socket->readLine()).object());
+                socket->write(QJsonDocument(answer).toJson(QJsonDocument::Compact) + '\n');
+            }
+        });
+    }
+}
+
+QJsonObject CDrivePlugin::Answer(const QJsonObject& question)
+{
+    if (question.contains("find"))
+        return {{"places", Find(question["find"].toString())}};
+    if (question.contains("row"))
+        return {{"places", Rows(question["row"].toString())}};
+    return State();
+}

@@ -1,0 +1,27 @@
+// CDrivePlugin: tells an end-to-end test where things are on the screen. It never acts itself.
+//
+// Loaded into the unchanged programs by QT_QPA_GENERIC_PLUGINS=drive:<socket>. The test sends one JSON object a
+// line and gets one back:
+//   {"find": NAME}          widgets, actions of open menus and tool buttons whose object name, text or tip is NAME
+//   {"row": TEXT}           rows of trees, lists and the file list that show TEXT
+//   {"state": true}         is the program busy, and which windows are there
+// A place is {"x", "y"} (middle, in screen pixels), with what else is worth knowing of it.
+#pragma once
+
+#include <QGenericPlugin>
+#include <QJsonObject>
+#include <QLocalServer>
+
+class CDrivePlugin : public QGenericPlugin {
+    Q_OBJECT
+    Q_PLUGIN_METADATA(IID QGenericPluginFactoryInterface_iid FILE "drive.json")
+
+public:
+    QObject* create(const QString& key, const QString& specification) override;
+
+private:
+    void Serve();
+    static QJsonObject Answer(const QJsonObject& question);
+
+    QLocalServer m_server;
+};
