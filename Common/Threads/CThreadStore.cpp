@@ -1,0 +1,102 @@
+#include "Common/Threads/CThreadStore.h"
+
+#include <QLoggingCategory>
+
+using namespace std::chrono_literals;
+
+namespace orv {
+
+namespace {
+Q_LOGGING_CATEGORY(s_log, "orv.threads")
+}
+
+void CThreadStore::CQuitThread::DetachFromStore()
+{
+    const std::lock_guard guard(m_lock);
+    m_detached = true;
+    m_changed.notify_all();
+}
+
+bool CThreadStore::CQuitThread::IsDetached()
+{
+    const std::lock_guard guard(m_lock);
+    return m_detached;
+}
+
+bool CThreadStore::CQuitThread::WaitUntilDetached()
+{
+    std::unique_lock guard(m_lock);
+    const bool detached = m_changed.wait_for(guard, 5s, [this] { return m_detached; });
+    if (!detached)
+        qCWarning(s_log) << "worker" << m_thread << "doesn't stop and is left running";
+    return detached;
+}
+
+ThreadId CThreadStore::Start(const QString& name, std::function<void(CQuitThread&)> body, ThreadPriority priority)
+{
+    const auto token = std::make_shared<CQuitThread>();
+    const ThreadId thread = ThreadLib::Create(
+        [token, body = std::move(body)]() mutable {
+            struct Detach {
+                CQuitThread& token;
+                ~Detach() { token.DetachFromStore(); }
+            } const detach{*token};
+            // Released before the token is detached: the owner may then go, and what `body` holds may belong to it.
+            std::exchange(body, nullptr)(*token);
+        },
+        name);
+    ThreadLib::SetPriority(thread, priority);
+    Add(token, thread);
+    if (ThreadLib::Resume(thread))
+        return thread;
+    Remove(thread);
+    return 0;
+}
+
+void CThreadStore::Add(const Token& token, ThreadId thread)
+{
+    token->m_thread = thread;
+    const std::lock_guard guard(m_lock);
+    m_tokens.remove_if([](const Token& listed) { return listed->IsDetached(); });
+    m_tokens.push_front(token);
+}
+
+void CThreadStore::Remove(ThreadId thread)
+{
+    const std::lock_guard guard(m_lock);
+    m_tokens.remove_if([thread](const Token& listed) { return listed->m_thread == thread; });
+}
+
+bool CThreadStore::QuitThread(ThreadId thread, bool wait)
+{
+    Token token;
+    {
+        const std::lock_guard guard(m_lock);
+        const auto found = std::find_if(
+            m_tokens.begin(), m_tokens.end(), [thread](const Token& listed) { return listed->m_thread == thread; });
+        if (found == m_tokens.end())
+            return true;
+        token = *found;
+    }
+    token->RequestQuit();
+    ThreadLib::SetPriority(thread, ThreadPriority::AboveNormal); // it reaches its next look at the token sooner
+    return !wait || token->WaitUntilDetached();
+}
+
+void CThreadStore::QuitAll(bool wait)
+{
+    std::list<Token> tokens;
+    {
+        const std::lock_guard guard(m_lock);
+        tokens.swap(m_tokens);
+    }
+    for (const Token& token : tokens) {
+        token->RequestQuit();
+        ThreadLib::SetPriority(token->m_thread, ThreadPriority::AboveNormal);
+    }
+    if (wait)
+        for (const Token& token : tokens)
+            token->WaitUntilDetached();
+}
+
+} // namespace orv

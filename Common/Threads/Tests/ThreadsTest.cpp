@@ -1,0 +1,174 @@
+#include "Common/Threads/CThreadStore.h"
+#include "Common/Threads/MessageTarget.h"
+#include "Common/Threads/Parallel.h"
+#include "Common/Threads/Service.h"
+
+#include <gmock/gmock.h>
+
+#include <latch>
+#include <thread>
+
+using namespace orv;
+using namespace std::chrono_literals;
+
+namespace {
+
+TEST(ThreadLib, RunsAfterResumeAndSurvivesExceptions)
+{
+    std::atomic<int> runs = 0;
+    const ThreadId thread = ThreadLib::Create([&] {
+        ++runs;
+        throw std::runtime_error("expected by this test");
+    });
+    EXPECT_FALSE(ThreadLib::Wait(thread, 1ms)); // created, not running
+    EXPECT_TRUE(ThreadLib::SetPriority(thread, ThreadPriority::Lowest));
+    EXPECT_TRUE(ThreadLib::Resume(thread));
+    ThreadLib::Wait(thread);
+    EXPECT_EQ(runs, 1);
+    EXPECT_FALSE(ThreadLib::Exists(thread));
+    EXPECT_FALSE(ThreadLib::Resume(thread));
+}
+
+TEST(ThreadStore, StopsWorkersThatSleepAndFreesWhatTheyHeld)
+{
+    CThreadStore store;
+    auto held = std::make_shared<int>(1);
+    for (int i = 0; i < 3; ++i)
+        ASSERT_NE(store.Start("sleeper",
+                      [held](CThreadStore::CQuitThread& quit) {
+                          std::mutex lock;
+                          std::unique_lock guard(lock);
+                          std::condition_variable_any().wait(guard, quit.GetStopToken(), [] { return false; });
+                      }),
+            0U);
+    store.QuitAll(true);
+    EXPECT_EQ(held.use_count(), 1);
+    EXPECT_TRUE(store.QuitThread(12345, true)); // nobody there: nothing to wait for
+}
+
+struct AddMsg {
+    int value = 0;
+};
+
+TEST(UiPort, CarriesCallsUntilTheWindowGoes)
+{
+    auto window = std::make_unique<QObject>();
+    const UiPort port(window.get());
+    MessageTarget target;
+    int sum = 0;
+    target.OnMsg<AddMsg>([&](AddMsg& message) { sum += message.value; });
+
+    std::atomic<int> answer = -1;
+    std::thread worker([&] {
+        target.Post(port, AddMsg{40});
+        answer = port.Ask([&] { sum += 2; });
+    });
+    while (answer < 0)
+        QCoreApplication::processEvents();
+    worker.join();
+    EXPECT_EQ(sum, 42);
+    EXPECT_EQ(answer, 1);
+
+    // The window closes while a worker waits for its answer.
+    std::latch asking(1);
+    std::thread waiting([&] {
+        asking.count_down();
+        answer = port.Ask([&] { sum = 0; });
+    });
+    asking.wait();
+    UiPort(port).Close();
+    waiting.join();
+    window.reset();
+    EXPECT_EQ(answer, 0);
+    EXPECT_FALSE(port.Post([] {}));
+    EXPECT_EQ(sum, 42);
+}
+
+TEST(ParallelRows, CoversEachRowOnceAndStops)
+{
+    std::vector<std::atomic<int>> rows(1000);
+    EXPECT_TRUE(ParallelRows(1000, 7, [&](int first, int end) {
+        for (; first < end; ++first)
+            ++rows[static_cast<size_t>(first)];
+    }));
+    EXPECT_THAT(rows, testing::Each(testing::Truly([](const auto& count) { return count == 1; })));
+    EXPECT_FALSE(ParallelRows(
+        100'000, 1, [](int, int) {}, [](int, int) { return false; }));
+    EXPECT_THROW((void)ParallelRows(10, 1, [](int, int) { throw std::runtime_error("x"); }), std::runtime_error);
+}
+
+struct SquareRequest : Service::Message {
+    int value;
+    explicit SquareRequest(int number)
+        : Message(100)
+        , value(number)
+    {
+    }
+};
+
+class CSquares : public Service {
+public:
+    using Service::Service;
+    ~CSquares() override { Shutdown(); }
+
+    std::atomic<int> m_running = 0, m_most = 0, m_after = 0;
+
+protected:
+    int HandleMessage(const std::shared_ptr<Call>& call) override
+    {
+        const int running = ++m_running;
+        for (int most = m_most; most < running && !m_most.compare_exchange_weak(most, running);) { }
+        std::this_thread::sleep_for(2ms);
+        const int value = static_cast<SquareRequest&>(call->message).value;
+        --m_running;
+        if (value == 0)
+            throw std::runtime_error("expected by this test");
+        if (value % 2) {
+            call->Reply(value * value); // the caller goes on; the service has more to do
+            ++m_after;
+            return -1;
+        }
+        return value * value;
+    }
+};
+
+TEST(Service, AnswersEveryCallerWithinItsBound)
+{
+    const struct {
+        Service::Model model;
+        int most;
+    } cases[] = {
+        {Service::Model::SingleThreaded, 1},
+        {Service::Model::UnboundedNonpool, 12},
+        {Service::Model::BoundedNonpool, 3},
+        {Service::Model::StaticPool, 3},
+        {Service::Model::BoundedDynamicPool, 3},
+    };
+    for (const auto& [model, most] : cases) {
+        SCOPED_TRACE(static_cast<int>(model));
+        CSquares service("squares", model, 3);
+        SquareRequest early(2);
+        EXPECT_EQ(service.Request(early), 0);
+        ASSERT_TRUE(service.Start());
+        EXPECT_FALSE(service.Start());
+        std::vector<std::thread> callers;
+        std::atomic<int> right = 0;
+        for (int i = 0; i < 12; ++i)
+            callers.emplace_back([&, i] {
+                SquareRequest request(i);
+                right += service.Request(request) == i * i;
+            });
+        for (auto& caller : callers)
+            caller.join();
+        EXPECT_EQ(right, 12);
+        EXPECT_LE(service.m_most, most);
+        EXPECT_TRUE(service.Stop());
+        EXPECT_EQ(service.Request(early), 0);
+        service.Shutdown();
+        EXPECT_EQ(service.m_after, 6);
+        EXPECT_TRUE(service.Start()); // again
+        EXPECT_EQ(service.Request(early), 4);
+    }
+}
+
+} // namespace
