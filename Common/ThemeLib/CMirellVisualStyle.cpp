@@ -1,0 +1,227 @@
+#include "Common/ThemeLib/CMirellVisualStyle.h"
+
+#include "Common/ThemeLib/Look.h"
+
+#include <QAbstractSpinBox>
+#include <QComboBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QScrollBar>
+#include <QSlider>
+#include <QStyleOption>
+#include <QTabBar>
+#include <QToolButton>
+#include <QTreeView>
+
+CMirellVisualStyle::CMirellVisualStyle()
+    : QProxyStyle(QStringLiteral("Fusion"))
+{
+}
+
+QPalette CMirellVisualStyle::MakePalette()
+{
+    QPalette palette;
+    palette.setColor(QPalette::Window, Look::Pane());
+    palette.setColor(QPalette::WindowText, Look::Text());
+    palette.setColor(QPalette::Base, ThemeColor("TreeView/Background"));
+    palette.setColor(QPalette::AlternateBase, ThemeColor("TreeView/Hilite"));
+    palette.setColor(QPalette::Text, Look::Text());
+    palette.setColor(QPalette::Button, Look::Raised());
+    palette.setColor(QPalette::ButtonText, Look::Text());
+    palette.setColor(QPalette::Highlight, Look::Select());
+    palette.setColor(QPalette::HighlightedText, Look::SelectText());
+    palette.setColor(QPalette::PlaceholderText, ThemeColor("Globals/Prompt"));
+    palette.setColor(QPalette::Link, Look::Link());
+    palette.setColor(QPalette::LinkVisited, Look::Link());
+    palette.setColor(QPalette::ToolTipBase, ThemeColor("ToolBar/Menu/Background"));
+    palette.setColor(QPalette::ToolTipText, Look::Text());
+    palette.setColor(QPalette::Light, Look::Line());
+    palette.setColor(QPalette::Mid, Look::Line());
+    palette.setColor(QPalette::Dark, Look::Gap());
+    palette.setColor(QPalette::Shadow, Look::Gap());
+    // Roles without a use of their own here, so that bars and quiet labels follow a theme switch by themselves.
+    palette.setColor(QPalette::Midlight, Look::Bar());
+    palette.setColor(QPalette::BrightText, Look::Dim());
+    for (const auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText, QPalette::BrightText})
+        palette.setColor(QPalette::Disabled, role, Look::Off());
+    return palette;
+}
+
+void CMirellVisualStyle::polish(QWidget* widget)
+{
+    QProxyStyle::polish(widget);
+    if (auto* edit = qobject_cast<QLineEdit*>(widget)) {
+        QWidget* parent = widget->parentWidget();
+        if (!qobject_cast<QAbstractSpinBox*>(parent) && !qobject_cast<QComboBox*>(parent))
+            edit->setTextMargins(4, 0, 4, 0);
+        widget->setAttribute(Qt::WA_Hover);
+    }
+    if (qobject_cast<QLabel*>(widget) && widget->property(StyleMark::Quiet).toBool())
+        widget->setForegroundRole(QPalette::BrightText);
+    if (qobject_cast<QScrollBar*>(widget) || qobject_cast<QTabBar*>(widget) || qobject_cast<QSlider*>(widget)
+        || qobject_cast<QAbstractButton*>(widget) || qobject_cast<QComboBox*>(widget))
+        widget->setAttribute(Qt::WA_Hover);
+}
+
+int CMirellVisualStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const
+{
+    switch (metric) {
+    case PM_ScrollBarExtent:
+        return 12;
+    case PM_DockWidgetSeparatorExtent:
+        return 5;
+    case PM_DefaultFrameWidth:
+        return qobject_cast<const QAbstractScrollArea*>(widget) && !widget->property(StyleMark::Framed).toBool() ? 0
+                                                                                                                 : 1;
+    case PM_FocusFrameHMargin: // flat lists keep their texts off the edge; trees have their branches for that
+        if (const auto* tree = qobject_cast<const QTreeView*>(widget); tree && !tree->rootIsDecorated())
+            return 5;
+        return QProxyStyle::pixelMetric(metric, option, widget);
+    case PM_ToolBarItemSpacing:
+        return 2;
+    case PM_ToolBarItemMargin:
+        return 4;
+    case PM_ToolBarFrameWidth:
+        return 0;
+    case PM_ToolBarExtensionExtent:
+        return 20;
+    case PM_SmallIconSize:
+    case PM_ButtonIconSize:
+    case PM_TabBarIconSize:
+    case PM_ToolBarIconSize:
+        return 16;
+    case PM_MessageBoxIconSize:
+        return 32;
+    case PM_IndicatorWidth:
+    case PM_IndicatorHeight:
+    case PM_ExclusiveIndicatorWidth:
+    case PM_ExclusiveIndicatorHeight:
+        return 14;
+    case PM_CheckBoxLabelSpacing:
+    case PM_RadioButtonLabelSpacing:
+        return 7;
+    case PM_MenuPanelWidth:
+        return 1;
+    case PM_MenuVMargin:
+        return 4;
+    case PM_MenuBarPanelWidth:
+        return 0;
+    case PM_TreeViewIndentation:
+        return 16;
+    case PM_SliderThickness:
+        return 16;
+    case PM_SliderLength:
+        return 12;
+    case PM_ToolTipLabelFrameWidth:
+        return 5;
+    default:
+        return QProxyStyle::pixelMetric(metric, option, widget);
+    }
+}
+
+int CMirellVisualStyle::styleHint(
+    StyleHint hint, const QStyleOption* option, const QWidget* widget, QStyleHintReturn* returnData) const
+{
+    switch (hint) {
+    case SH_DialogButtonBox_ButtonsHaveIcons:
+    case SH_ComboBox_Popup:
+    case SH_EtchDisabledText:
+    case SH_DitherDisabledText:
+        return 0;
+    case SH_ItemView_ShowDecorationSelected:
+    case SH_Menu_SloppySubMenus:
+    case SH_ScrollBar_LeftClickAbsolutePosition:
+        return 1;
+    case SH_ToolTipLabel_Opacity:
+        return 255;
+    case SH_ToolTip_WakeUpDelay:
+        return 500;
+    default:
+        return QProxyStyle::styleHint(hint, option, widget, returnData);
+    }
+}
+
+QSize CMirellVisualStyle::sizeFromContents(
+    ContentsType type, const QStyleOption* option, const QSize& size, const QWidget* widget) const
+{
+    QSize result = QProxyStyle::sizeFromContents(type, option, size, widget);
+    // Room for the text at the design's size; a larger text size makes everything higher.
+    const int textHeight = option ? option->fontMetrics.height() : 16;
+    const int controlHeight = std::max(Look::ControlHeight, textHeight + 12);
+
+    switch (type) {
+    case CT_MenuItem:
+        if (const auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option)) {
+            if (item->menuItemType == QStyleOptionMenuItem::Separator)
+                return {result.width(), 9};
+            const int shortcut = item->text.contains(u'\t') ? 24 : 0;
+            return {item->fontMetrics.boundingRect(item->text).width() + 34 + 28 + shortcut, textHeight + 10};
+        }
+        return result;
+    case CT_ToolButton:
+        if (const auto* button = qstyleoption_cast<const QStyleOptionToolButton*>(option)) {
+            const int arrow = button->features & QStyleOptionToolButton::HasMenu ? 14 : 0;
+            if (button->toolButtonStyle == Qt::ToolButtonTextBesideIcon)
+                return {button->fontMetrics.size(Qt::TextHideMnemonic, button->text).width() + button->iconSize.width()
+                        + 27 + arrow,
+                    controlHeight};
+            if (button->toolButtonStyle == Qt::ToolButtonIconOnly)
+                return {std::max(30, button->iconSize.width() + 14) + arrow, controlHeight};
+        }
+        return result;
+    case CT_MenuBarItem:
+        return {size.width() + 18, controlHeight + 6};
+    case CT_PushButton:
+        return {std::max(result.width() + 8, 84), controlHeight};
+    case CT_ComboBox:
+        return {result.width() + 8, controlHeight};
+    case CT_LineEdit:
+    case CT_SpinBox:
+        return {result.width(), controlHeight};
+    case CT_HeaderSection:
+        return {result.width(), std::max(26, textHeight + 10)};
+    case CT_TabBarTab:
+        return {size.width() + 8, controlHeight};
+    case CT_ItemViewItem:
+        return {result.width(), std::max(Look::RowHeight, result.height())};
+    default:
+        return result;
+    }
+}
+
+QRect CMirellVisualStyle::subElementRect(SubElement element, const QStyleOption* option, const QWidget* widget) const
+{
+    const QRect rect = QProxyStyle::subElementRect(element, option, widget);
+    // Text beside an icon in a row: 7 pixels apart, like everywhere else.
+    if (element == SE_ItemViewItemText)
+        if (const auto* item = qstyleoption_cast<const QStyleOptionViewItem*>(option);
+            item && item->features & QStyleOptionViewItem::HasDecoration)
+            return rect.adjusted(3, 0, 0, 0);
+    return rect;
+}
+
+QIcon CMirellVisualStyle::standardIcon(StandardPixmap icon, const QStyleOption* option, const QWidget* widget) const
+{
+    switch (icon) {
+    case SP_MessageBoxInformation:
+        return ThemeIcon(QStringLiteral("info-circle"));
+    case SP_MessageBoxWarning:
+        return ThemeIcon(QStringLiteral("exclamation-triangle"));
+    case SP_MessageBoxCritical:
+        return ThemeIcon(QStringLiteral("exclamation-octagon"));
+    case SP_MessageBoxQuestion:
+        return ThemeIcon(QStringLiteral("question-circle"));
+    case SP_LineEditClearButton:
+        return ThemeIcon(QStringLiteral("x"));
+    case SP_ToolBarHorizontalExtensionButton:
+        return ThemeIcon(QStringLiteral("chevron-double-right"));
+    case SP_ToolBarVerticalExtensionButton:
+        return ThemeIcon(QStringLiteral("chevron-double-down"));
+    case SP_DirIcon:
+        return ThemeIcon(QStringLiteral("folder"));
+    case SP_FileIcon:
+        return ThemeIcon(QStringLiteral("file-earmark"));
+    default:
+        return QProxyStyle::standardIcon(icon, option, widget);
+    }
+}
