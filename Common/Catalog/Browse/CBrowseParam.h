@@ -1,0 +1,78 @@
+// What to browse, and what the view will ask of the entries. Values: copy them freely.
+#pragma once
+
+#include "Common/Catalog/Folders/CDirRefTable.h"
+#include "Common/Catalog/Model/CMetadataGrouper.h"
+
+#include <functional>
+#include <set>
+
+struct CDBQueryPhraseRec;
+
+// What the window shows of each entry, so that the catalog is asked for nothing else.
+struct ViewDataRequest {
+    std::set<int> properties;  // metadata fields of columns, captions, tips and filter conditions
+    bool showOverlays = false; // rating, label, tag and the other small signs on thumbnails
+
+    ListingSort sort;
+    int groupProperty = -1; // metadata field, -1 for none
+    DateGrouping groupLevel = DateGrouping::None;
+    bool groupReverse = false;
+};
+
+struct CalendarDateRange { // both ends belong to it
+    orv::FileTime first = orv::FileTime::None, last = orv::FileTime::None;
+};
+
+// What the catalog is asked. Entries must meet every kind of condition that isn't empty.
+struct CatalogQuery {
+    CDirRefTable folders; // and what lies below them
+    std::vector<int64_t> categories, collections, keywords;
+    bool allCategories = false, allCollections = false, allKeywords = false; // else one of them is enough
+    std::vector<int> ratings;                                                // 0 is "none"
+    QStringList labels;
+    std::vector<CalendarDateRange> dates;
+    std::vector<std::shared_ptr<const CDBQueryPhraseRec>> phrases; // rules of advanced searches
+    QString text;         // words in names, captions, keywords and the other texts
+    uint32_t special = 0; // CatalogSpecial bits
+};
+
+enum CatalogSpecial : uint32_t {
+    SpecialTagged = 1,
+    SpecialUncategorized = 2,
+    SpecialNoKeywords = 4,
+    SpecialVideos = 8,
+    SpecialEmbedPending = 16,
+    SpecialImageWell = 32, // everything that is in the catalog
+};
+
+class CBrowseParam {
+public:
+    enum class Kind {
+        Folders, // the children of the entries
+        Query,   // what the catalog answers
+        Search,  // the same, and the first results are posted before the last are found
+    };
+
+    Kind kind = Kind::Folders;
+    CDirRefTable entries;
+    CatalogQuery query;
+
+    bool reloadFolders = false; // forget what the last browse knows of these folders
+    bool withSubfolders = false;
+    bool hiddenToo = false;
+    ViewDataRequest viewData;
+};
+
+// How the scan after a listing treats the files.
+class CScanParam {
+public:
+    // Called between items: the entries that the window shows now; they come first.
+    std::function<CDirRefTable()> visibleEntries;
+
+    bool makeThumbnails = true;
+    int maxThumbSize = 320; // longer side, in pixels
+    bool importExifMetadata = true;
+    bool addToCatalog = true; // false: only look, write nothing
+    ViewDataRequest viewData;
+};

@@ -1,0 +1,48 @@
+// CFolderEnumJob: one browse with the scan that follows it. Carries the wish to stop and the results.
+//
+// Shared by the window, the browser thread and the scanner. Everything may be called from any thread.
+#pragma once
+
+#include "Common/Catalog/Browse/BrowseListener.h"
+#include "Common/Catalog/Folders/CDirRefTable.h"
+
+#include <atomic>
+#include <mutex>
+#include <stop_token>
+
+class CGroupTable;
+
+class CFolderEnumJob {
+public:
+    enum class State { Created, Enumerating, Listed, Scanning, Finished, Cancelled };
+
+    explicit CFolderEnumJob(BrowseListener listener = {});
+
+    void Cancel(); // returns at once; the threads stop within milliseconds and post nothing more
+    [[nodiscard]] bool IsCancelled() const { return m_quit.stop_requested(); }
+    [[nodiscard]] std::stop_token GetQuitToken() const { return m_quit.get_token(); }
+    [[nodiscard]] State GetState() const { return m_state; }
+
+    // The listing in its order, and in groups. Both are there from BrowseCompletedMsg on.
+    [[nodiscard]] CDirRefTable GetEntries() const;
+    [[nodiscard]] std::shared_ptr<CGroupTable> GetGroups() const;
+
+    // One sentence for the person when something of the listing is missing, else empty.
+    [[nodiscard]] QString GetFault() const;
+
+    // For the threads that do the work.
+    [[nodiscard]] const BrowseListener& Listener() const { return m_listener; }
+    void SetState(State state); // ignored once cancelled
+    void SetResults(CDirRefTable entries, std::shared_ptr<CGroupTable> groups);
+    void SetFault(const QString& sentence); // the first one stays
+
+private:
+    BrowseListener m_listener;
+    std::stop_source m_quit;
+    std::atomic<State> m_state = State::Created;
+
+    mutable std::mutex m_lock; // guards the three below
+    CDirRefTable m_entries;
+    std::shared_ptr<CGroupTable> m_pGroups;
+    QString m_fault;
+};

@@ -1,0 +1,52 @@
+// What the catalog wants from the program around it: windows, settings, messages.
+//
+// The program fills the tables once at its start, before the first data manager. An empty slot gives a neutral
+// answer. The callbacks come from any thread.
+#pragma once
+
+#include "Common/Catalog/Folders/CDirRefTable.h"
+
+#include <functional>
+
+class CGroupTable;
+class QWidget;
+
+struct BrowseHostCallbacks {
+    // News for every open window.
+    std::function<void(const CDirRefTable&)> OnDirEntriesAdded;
+    std::function<void(const CDirRefTable&)> OnDirEntriesDeleted;
+    std::function<void(const CDirRefTable&)> OnDirEntriesChanged;
+    std::function<void(const DirEntryRefCountPtr& entry, const QString& oldPath)> OnDirEntryRenamed;
+
+    // Opening a catalog.
+    std::function<void(CDataManager&)> SetDefaultExcludedFolders;
+    std::function<bool()> PrepareCatalogNotifications; // false: don't open it
+    std::function<QString()> GetDefaultCatalogFolder;
+    std::function<void(const QString& catalogPath)> SetCatalogPath;
+
+    // Around file operations that a person started.
+    std::function<void()> CancelAllBrowses;
+    std::function<void()> RunPendingRescans;
+    std::function<void(const QString&folder)> SuspendFolderWatch, ResumeFolderWatch;
+
+    // Settings.
+    std::function<bool()> IsRemovableExcluded, IsOpticalExcluded; // from the catalog; yes when empty
+    std::function<bool()> GetShowXmpFiles;
+    std::function<bool()> IsExifAutoRotateEnabled; // yes when empty
+    std::function<bool()> GetSaveOriginals;
+    std::function<bool()> GetHighQualityThumbnails; // yes when empty
+    std::function<bool()> GetUseRawEmbeddedPreview; // yes when empty
+    std::function<bool()> GetEmbedPendingForTagged;
+    std::function<bool()> IsFaceDetectionEnabled;
+};
+
+void InstallBrowseHostCallbacks(BrowseHostCallbacks callbacks);
+[[nodiscard]] const BrowseHostCallbacks& BrowseHost();
+
+// How the window's view filter takes part in a browse. Each browse manager has its own.
+struct ViewFilterCallbacks {
+    // Adds what the filter lets through to the groups; without it everything is added.
+    std::function<void(CGroupTable&, const CDirRefTable&)> RegroupListing;
+    std::function<void()> ClearBrowsePending;
+    std::function<void(std::shared_ptr<CGroupTable>)> SetGroupTable;
+};

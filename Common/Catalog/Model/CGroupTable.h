@@ -1,0 +1,53 @@
+// CGroupTable: a listing in groups, as the file list shows it.
+//
+// Several threads may use it: the browse fills it while the window reads. Groups that lose their last entry go.
+#pragma once
+
+#include "Common/Catalog/Model/CGroup.h"
+#include "Common/Catalog/Model/CMetadataGrouper.h"
+
+#include <mutex>
+
+class CGroupTable {
+public:
+    explicit CGroupTable(
+        int field = -1, DateGrouping level = DateGrouping::None, bool descending = false); // -1: one group
+    CGroupTable(const CGroupTable& other);
+    CGroupTable& operator=(const CGroupTable& other);
+
+    void AddEntry(const DirEntryRefCountPtr& entry);
+    void AddEntries(const CDirRefTable& entries);
+    void AddEntriesToRestGroup(const CDirRefTable& entries); // without asking for their values
+    void InsertEntryAt(int group, int index, const DirEntryRefCountPtr& entry);
+    void RemoveEntries(const CDirRefTable& entries);
+    void RemoveEntryAt(int group, int index);
+    bool ReplaceEntry(const DirEntryRefCountPtr& entry, const DirEntryRefCountPtr& by);
+    void RemoveAll();
+
+    [[nodiscard]] bool IsGrouped() const { return m_field != -1; }
+    [[nodiscard]] int GetGroupCount() const;
+    [[nodiscard]] int GetGroupEntryCount(int group, bool foldersToo = true) const;
+    [[nodiscard]] int GetEntryCount(bool foldersToo = true) const; // an entry with three keywords counts three times
+    [[nodiscard]] QString GetGroupName(int group) const;
+    [[nodiscard]] GroupRank GetGroupRank(int group) const;
+    [[nodiscard]] DirEntryRefCountPtr GetItem(int group, int index) const;
+    [[nodiscard]] bool Contains(const DirEntryRefCountPtr& entry) const;
+    [[nodiscard]] CDirRefTable GetGroupEntries(int group) const;
+    [[nodiscard]] CDirRefTable GetPreviewEntries(int group) const; // at most 4
+    [[nodiscard]] CDirRefTable GetAllEntries() const;
+    [[nodiscard]] CDirRefTable GetUniqueEntries() const;
+    [[nodiscard]] int64_t GetTotalSize() const; // of the sizes that are known
+
+    void SetDescending(bool descending);
+    bool SortEntries(const ListingSort& sort, const std::stop_token& quit = {});
+
+private:
+    CGroup& FindOrAddGroup(CGroup key);
+    void AddToGroups(const DirEntryRefCountPtr& entry);
+
+    mutable std::recursive_mutex m_lock; // guards the rest
+    std::vector<CGroup> m_groups;        // in order
+    int m_field;
+    DateGrouping m_level;
+    bool m_descending;
+};
