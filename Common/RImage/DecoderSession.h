@@ -1,0 +1,56 @@
+// DecoderSession: decodes one page through a decoder into a pixel buffer of the wanted size, upright.
+//
+// The one place that turns pictures, picks embedded previews and reduces while rows arrive, so that no full-size
+// buffer is needed for a small picture. Image makes one for each decode. Used by one thread; GetProgress and
+// GetDecodedRect may be asked by others.
+#pragma once
+
+#include "Common/PImage/CDIBPtr.h"
+#include "Common/PImage/DecodeParams.h"
+#include "Common/PlugIns/CDecoderHandle.h"
+
+#include <QRect>
+
+#include <memory>
+#include <vector>
+
+namespace orv {
+
+struct PageDecodeRequest {
+    uint32_t page = 0;
+    QSize size; // of the result, as seen upright
+    QSize box;  // that the caller gave; thumbnails from a preview are fitted into it
+    DecodeParams params;
+    bool isRaw = false;
+    bool turnUpright = true;
+    const RImage::CDecodeImageCancel* cancel = nullptr;
+};
+
+class DecoderSession {
+public:
+    explicit DecoderSession(CDecoderHandle& handle);
+    ~DecoderSession();
+
+    // At once: 0 or a PlugInError. After a failure, what could be read is kept.
+    int Decode(const PageDecodeRequest& request);
+
+    // In steps, until GetProgress answers 10000. The buffer exists from Begin on and fills as rows arrive.
+    int Begin(const PageDecodeRequest& request);
+    int DecodeRows(int rows, std::vector<QRect>* updated = nullptr);
+    void End();
+
+    [[nodiscard]] int GetProgress() const; // 0 to 10000
+    [[nodiscard]] QRect GetDecodedRect() const;
+
+    [[nodiscard]] const CDIBPtr& GetDIB() const; // 8 bits a channel; empty for a deep result
+    [[nodiscard]] const CDIBPtr& GetDeepDIB() const;
+    [[nodiscard]] bool IsFromPreview() const;
+    [[nodiscard]] bool IsQuarterTurned() const;
+    [[nodiscard]] bool IsTurned() const;
+
+private:
+    struct State;
+    std::unique_ptr<State> m_state;
+};
+
+} // namespace orv
