@@ -7,31 +7,12 @@
 #include "Common/Catalog/Records/CatalogResult.h"
 #include "Common/Catalog/Records/CatalogTime.h"
 #include "Common/Catalog/Records/CDBIDVector.h"
+#include "Common/Metadata/FieldKind.h"
 
 #include <QByteArray>
 #include <QString>
 
 #include <memory>
-
-enum class FieldKind : int {
-    Integer = 0,
-    ID = 1,
-    Double = 2,
-    Boolean = 3,
-    DateTime = 4,
-    String = 5,
-    Memo = 6,
-    BinaryMemo = 7,
-    SingleLookupList = 8, // the id of one lookup-list item
-    MultiLookupList = 9,  // ids of items, kept in a table of their own
-    Rational = 10,
-    MultiStringList = 11, // like MultiLookupList, and its texts can be searched by word
-};
-
-constexpr bool IsMultiValue(FieldKind kind)
-{
-    return kind == FieldKind::MultiLookupList || kind == FieldKind::MultiStringList;
-}
 
 enum class FieldValueState : int16_t { New = 0, Stored = 1, NoRow = 2 };
 
@@ -79,14 +60,6 @@ public:
 
 private:
     T m_value{};
-};
-
-struct Rational {
-    int32_t numerator = 0;
-    int32_t denominator = 0;
-
-    [[nodiscard]] double AsDouble() const { return denominator ? static_cast<double>(numerator) / denominator : 0.0; }
-    bool operator==(const Rational&) const = default;
 };
 
 using CDBFieldValueInteger = CDBFieldValueOf<FieldKind::Integer, int32_t>;

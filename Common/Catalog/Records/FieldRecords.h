@@ -57,14 +57,6 @@ struct CDBLookupListRec {
     FileTime TS{};
 };
 
-struct CDBLookupListItemRec {
-    int64_t LLITEM_ID = 0;
-    int64_t LUL_ID = 0;
-    QString KEY;
-    QString VALUE;
-    FileTime TS{};
-};
-
 // One value of a field with several: the asset has this item.
 struct CDBLookupValueItemRec {
     int64_t LV_ITEM_ID = 0;

@@ -1,0 +1,33 @@
+// CRegions: the faces that are marked in a picture's metadata, by us or by another program.
+#pragma once
+
+#include <QString>
+
+#include <vector>
+
+struct FaceRegion {
+    int page = 0;
+    double x = 0, y = 0, width = 0, height = 0; // left, top and size as parts of the picture
+    double angle = 9999;                        // 9999: none
+    double distance = 0;
+    int state = -1; // how the name was assigned; of our own regions only
+    bool isManual = false;
+    double extra1 = 0, extra2 = 0;
+    QString name;
+};
+
+class CRegions {
+public:
+    enum class Kind { Own = 17, Foreign = 18 };
+
+    // The text form of fields 34 and 35: the applied-to size, then one region a line. Nothing when it can't be read.
+    [[nodiscard]] static CRegions Parse(const QString& text, Kind kind);
+    [[nodiscard]] QString ToText() const;
+
+    [[nodiscard]] bool IsValid() const { return appliedWidth > 0 && appliedHeight > 0; }
+    void Turn(int exifOrientation); // as the picture is turned for display
+
+    Kind kind = Kind::Own;
+    int appliedWidth = 0, appliedHeight = 0; // of the picture when the regions were made
+    std::vector<FaceRegion> regions;
+};

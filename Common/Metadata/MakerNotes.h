@@ -1,0 +1,37 @@
+// Maker notes: what a camera tells in its maker's own words.
+//
+// The knowledge lies in a module that runs in the helper process; PlugIns hands it over at start. Without it no maker
+// note is decoded, and lens names come from the EXIF data alone.
+#pragma once
+
+#include "Common/Metadata/Fields.h"
+
+#include <QByteArray>
+
+#include <functional>
+#include <optional>
+#include <vector>
+
+struct MakerNoteItem {
+    METADATA_TAG field = 0; // 202 to 487
+    QString name;
+    QString raw;   // as the camera wrote it, as a number or text
+    QString shown; // for people; the lens's name for lens numbers
+};
+
+struct MakerNote {
+    QByteArray bytes;
+    uint32_t makerId = 0; // see ExifMetadata::GetMakerId
+    QString make, model;
+};
+
+using MakerNoteDecoder = std::function<std::vector<MakerNoteItem>(const MakerNote&)>;
+void SetMakerNoteDecoder(MakerNoteDecoder decoder);
+
+// Empty when the note can't be decoded. `makerGroup`: the field group of the maker, 13 to 23.
+[[nodiscard]] std::vector<MakerNoteItem> DecodeMakerNote(const MakerNote& note, int& makerGroup);
+
+// Field MDSF_EXIF_STOREDMAKERNOTE keeps the note, so that it can be decoded again at any time.
+[[nodiscard]] QByteArray StoreMakerNote(const MakerNote& note, uint32_t formatCode);
+[[nodiscard]] std::optional<MakerNote> LoadMakerNote(
+    const QByteArray& stored, const QString& make, const QString& model);

@@ -1,0 +1,15 @@
+// Sidecars: XMP files beside pictures that can't hold our metadata themselves.
+#pragma once
+
+#include "Common/Base/Result.h"
+#include "Common/Metadata/CMetadataList.h"
+
+// The one place that knows the names: IMG.CR2 has IMG.xmp, IMG.jpg has IMG.jpg.xmp, an XMP file is its own.
+[[nodiscard]] QString SidecarPathFor(const QString& path, bool isRaw);
+
+// The packet of the picture's sidecar, also of one under the longer name beside a RAW file. Empty when there is none.
+[[nodiscard]] QByteArray ReadSidecar(const QString& path, bool isRaw);
+
+// Merges the changes into the sidecar and replaces it whole; properties of other programs stay. A sidecar that can't
+// be read is left as it is. One in which nothing remains is deleted.
+orv::Result<> WriteSidecar(const QString& path, bool isRaw, const MetadataChanges& changes);

@@ -1,0 +1,65 @@
+// Metadata blocks inside picture files: finds them, takes them out and replaces them.
+//
+// JPEG, PNG, WebP and TIFF are read and written; DNG and TIFF-based camera files are read. What a file is tell its
+// first bytes, never its name. Everything else in a file is copied byte for byte, known to us or not.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <vector>
+
+namespace orv {
+
+// The numbers of orv_blob_kind. Sets of kinds are bits: 1 << kind.
+enum MetaBlockKind : unsigned {
+    kExif = 1, // a TIFF structure, "II*" or "MM*"
+    kIptc,     // datasets, without the header of the segment around them
+    kXmp,      // a UTF-8 packet
+    kIcc,
+    kComment
+};
+
+struct MetaBlock {
+    unsigned kind = 0;
+    std::vector<uint8_t> bytes;
+    uint32_t noteOffset = 0; // EXIF made anew from a TIFF-like file: where its maker note lay there; else 0
+};
+
+struct ByteSource {
+    std::function<int64_t(uint64_t offset, void* to, uint64_t count)> readAt; // bytes read; 0 = end, < 0 = error
+    uint64_t total = 0;
+};
+
+struct ByteSink {
+    std::function<int64_t(uint64_t offset, const void* from, uint64_t count)> writeAt;
+};
+
+// Also the numbers of orv_result.
+enum class [[nodiscard]] MetaResult : int{Ok = 0,
+    Format = -6,      // not a file that we know
+    Damaged = -7,     // cut short or nonsense: nothing was written
+    Unsupported = -8, // a block is too big for the format, or can't be changed without harm
+    Io = -15};
+
+// Blocks of the kinds in the set `which`, in the order of the file, one of a kind. A damaged block is left out.
+MetaResult ReadMetaBlocks(const ByteSource& source, unsigned which, std::vector<MetaBlock>& blocks);
+
+// Copies the file. Kinds in the set `changed` are replaced by the given block, or removed when there is none.
+MetaResult WriteMetaBlocks(
+    const ByteSource& source, const ByteSink& sink, const std::vector<MetaBlock>& blocks, unsigned changed);
+
+// One entry to set in an EXIF block.
+struct ExifEdit {
+    uint16_t directory = 0; // 0 first, 0x8769 EXIF, 0x8825 GPS, 0xA005 interoperability
+    uint16_t tag = 0;
+    uint16_t type = 0; // of the TIFF format; 0 removes the entry
+    uint32_t count = 0;
+    std::vector<uint8_t> bytes; // in the byte order of this machine
+};
+
+// Changes entries in place and moves nothing else: maker notes with absolute offsets stay valid. An empty block is
+// made anew. False when the block can't be read; it is then unchanged.
+[[nodiscard]] bool EditExifBlock(std::vector<uint8_t>& block, const std::vector<ExifEdit>& edits);
+
+} // namespace orv
