@@ -1,0 +1,257 @@
+#include "Common/Platform/CFileReplacement.h"
+
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/Private/SystemCalls.h"
+
+#include <QLoggingCategory>
+
+#include <dirent.h>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <sys/xattr.h>
+
+#include <climits>
+#include <condition_variable>
+#include <mutex>
+#include <set>
+
+using namespace Qt::StringLiterals;
+
+namespace orv {
+
+namespace {
+
+Q_LOGGING_CATEGORY(logFiles, "orv.files")
+
+constexpr std::string_view s_begin = "ORV", s_end = ".tmp"; // with six letters between them
+
+std::mutex s_lock; // guards the set
+std::condition_variable s_free;
+std::set<std::string> s_inWork; // targets that this program replaces just now
+
+std::string FolderOf(const std::string& path)
+{
+    const size_t slash = path.rfind('/');
+    return slash == std::string::npos ? "." : slash == 0 ? "/" : path.substr(0, slash);
+}
+
+std::string FollowLinks(const std::string& path)
+{
+    char target[PATH_MAX];
+    if (realpath(path.c_str(), target))
+        return target;
+    // Not there yet: at least its folder is the real one, so that two names of it share a lock.
+    if (realpath(FolderOf(path).c_str(), target))
+        return std::string(target) + '/' + path.substr(path.rfind('/') + 1);
+    return path;
+}
+
+bool SameTime(const timespec& a, const timespec& b)
+{
+    return a.tv_sec == b.tv_sec && a.tv_nsec == b.tv_nsec;
+}
+
+// What killed programs left in the folder, a day later.
+void RemoveOldFiles(const std::string& folder)
+{
+    DIR* entries = opendir(folder.c_str());
+    while (const dirent* entry = entries ? readdir(entries) : nullptr) {
+        struct stat data = {};
+        if (CFileReplacement::IsTemporaryName(entry->d_name)
+            && fstatat(dirfd(entries), entry->d_name, &data, AT_SYMLINK_NOFOLLOW) == 0
+            && data.st_mtime < time(nullptr) - 24 * 3600)
+            unlinkat(dirfd(entries), entry->d_name, 0);
+    }
+    if (entries)
+        closedir(entries);
+}
+
+void CopyAttributes(const std::string& from, int to)
+{
+    std::string names(64 << 10, '\0');
+    const ssize_t length = listxattr(from.c_str(), names.data(), names.size()); // access lists are among them
+    for (ssize_t at = 0; at < length;) {
+        const char* name = names.data() + at;
+        at += static_cast<ssize_t>(strlen(name)) + 1;
+        std::string value(64 << 10, '\0');
+        const ssize_t size = getxattr(from.c_str(), name, value.data(), value.size());
+        if (size >= 0 && fsetxattr(to, name, value.data(), static_cast<size_t>(size), 0) != 0 && errno != EPERM
+            && errno != ENOTSUP)
+            qCDebug(logFiles) << "attribute" << name << "isn't kept:" << strerror(errno);
+    }
+}
+
+} // namespace
+
+struct CFileReplacement::Original {
+    struct stat data = {};
+    bool exists = false;
+};
+
+CFileReplacement::CFileReplacement(const QString& path)
+    : m_path(path)
+    , m_file(std::make_unique<QFile>())
+    , m_original(std::make_unique<Original>())
+{
+}
+
+CFileReplacement::~CFileReplacement()
+{
+    Drop();
+}
+
+bool CFileReplacement::IsTemporaryName(std::string_view name)
+{
+    return name.size() == s_begin.size() + 6 + s_end.size() && name.starts_with(s_begin) && name.ends_with(s_end);
+}
+
+Result<> CFileReplacement::Open()
+{
+    const std::string target = FollowLinks(ToFileBytes(m_path));
+    {
+        std::unique_lock lock(s_lock);
+        s_free.wait(lock, [&] { return !s_inWork.contains(target); });
+        s_inWork.insert(target);
+        m_target = target;
+    }
+
+    m_original->exists = stat(m_target.c_str(), &m_original->data) == 0;
+    if (m_original->exists && !S_ISREG(m_original->data.st_mode))
+        return SystemFailure("replace", m_target, S_ISDIR(m_original->data.st_mode) ? EISDIR : EINVAL);
+
+    const std::string folder = FolderOf(m_target);
+    RemoveOldFiles(folder);
+    std::string name = folder + '/' + std::string(s_begin) + "XXXXXX" + std::string(s_end);
+    const int descriptor = mkostemps(name.data(), static_cast<int>(s_end.size()), O_CLOEXEC);
+    if (descriptor < 0)
+        return SystemFailure("create a file in", folder);
+    m_temporary = name;
+    m_file->open(descriptor, QIODevice::ReadWrite | QIODevice::Unbuffered, QFileDevice::AutoCloseHandle);
+    return {};
+}
+
+Result<> CFileReplacement::Write(QByteArrayView bytes)
+{
+    return WriteOut(bytes, -1);
+}
+
+Result<> CFileReplacement::WriteAt(uint64_t position, QByteArrayView bytes)
+{
+    return WriteOut(bytes, static_cast<int64_t>(position));
+}
+
+Result<> CFileReplacement::WriteOut(const QByteArrayView& bytes, int64_t position)
+{
+    for (qsizetype done = 0; done < bytes.size();) {
+        const auto left = static_cast<size_t>(bytes.size() - done);
+        const ssize_t count = position < 0 ? write(Descriptor(), bytes.data() + done, left)
+                                           : pwrite(Descriptor(), bytes.data() + done, left, position + done);
+        if (count < 0 && errno == EINTR)
+            continue;
+        if (count <= 0) {
+            m_failed = true;
+            return SystemFailure("write", m_target, count == 0 ? ENOSPC : errno);
+        }
+        done += count;
+    }
+    return {};
+}
+
+// Owner and group only where the user may; without them the file is the user's own, which is no failure.
+void CFileReplacement::CopyProperties()
+{
+    const std::string source = m_propertiesFrom.empty() ? m_target : m_propertiesFrom;
+    struct stat data = {};
+    if (stat(source.c_str(), &data) != 0) { // a new file: as any program would make it
+        const mode_t mask = umask(0);
+        umask(mask);
+        fchmod(Descriptor(), 0666 & ~mask);
+    } else {
+        if (fchown(Descriptor(), data.st_uid, data.st_gid) != 0) [[maybe_unused]]
+            const int groupOnly = fchown(Descriptor(), static_cast<uid_t>(-1), data.st_gid);
+        fchmod(Descriptor(), data.st_mode & 07777);
+        CopyAttributes(source, Descriptor());
+        if (m_keepTimes) {
+            const timespec times[] = {data.st_atim, data.st_mtim};
+            futimens(Descriptor(), times);
+        }
+    }
+    if (m_modified != FileTime::None) {
+        const timespec times[] = {{0, UTIME_OMIT}, ToTimespec(m_modified)};
+        futimens(Descriptor(), times);
+    }
+}
+
+void CFileReplacement::TakePropertiesFrom(const QString& path)
+{
+    m_propertiesFrom = ToFileBytes(path);
+    m_keepTimes = true;
+}
+
+Result<> CFileReplacement::Commit(IfThere ifThere)
+{
+    if (m_temporary.empty())
+        return SystemFailure("replace without a new file", m_target, EINVAL);
+    if (m_failed || m_file->error() != QFileDevice::NoError)
+        return SystemFailure("write", m_target, EIO);
+
+    CopyProperties();
+    if (fsync(Descriptor()) != 0)
+        return SystemFailure("write", m_target);
+
+    const auto check = [this]() -> Result<> {
+        struct stat now = {};
+        const bool exists = stat(m_target.c_str(), &now) == 0;
+        const struct stat& before = m_original->data;
+        if (exists == m_original->exists
+            && (!exists || (now.st_size == before.st_size && SameTime(now.st_mtim, before.st_mtim))))
+            return {};
+        return SystemFailure("changed by another program meanwhile:", m_target, ESTALE);
+    };
+    if (Result<> unchanged = check(); !unchanged)
+        return unchanged;
+    if (m_beforeRename)
+        if (Result<> done = m_beforeRename(); !done)
+            return done;
+
+    // A name that came into being since Open() is never overwritten unasked.
+    const unsigned flags = ifThere == IfThere::Fail && !m_original->exists ? RENAME_NOREPLACE : 0;
+    int renamed = renameat2(AT_FDCWD, m_temporary.c_str(), AT_FDCWD, m_target.c_str(), flags);
+    if (renamed != 0 && errno == EINVAL && flags != 0)
+        renamed = rename(m_temporary.c_str(), m_target.c_str());
+    if (renamed != 0)
+        return SystemFailure("rename to", m_target);
+    m_temporary.clear();
+
+    const CDescriptor folder(open(FolderOf(m_target).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    if (folder)
+        fsync(folder.Get()); // the new file is in place already: nothing to undo when this fails
+    Drop();
+    return {};
+}
+
+void CFileReplacement::Drop()
+{
+    m_file->close();
+    if (!m_temporary.empty())
+        unlink(m_temporary.c_str());
+    m_temporary.clear();
+    if (!m_target.empty()) {
+        std::lock_guard lock(s_lock);
+        s_inWork.erase(m_target);
+        s_free.notify_all();
+    }
+    m_target.clear();
+}
+
+Result<> ReplaceFile(const QString& path, QByteArrayView bytes)
+{
+    CFileReplacement file(path);
+    if (Result<> opened = file.Open(); !opened)
+        return opened;
+    if (Result<> written = file.Write(bytes); !written)
+        return written;
+    return file.Commit();
+}
+
+} // namespace orv

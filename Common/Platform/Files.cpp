@@ -1,0 +1,327 @@
+#include "Common/Platform/Files.h"
+
+#include "Common/Platform/CFileReplacement.h"
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/Private/SystemCalls.h"
+
+#include <dirent.h>
+#include <fcntl.h>
+#include <sys/stat.h>
+
+namespace orv {
+
+namespace {
+
+FileTime ToFileTime(const statx_timestamp& time)
+{
+    return orv::ToFileTime(timespec{time.tv_sec, static_cast<long>(time.tv_nsec)});
+}
+
+FileKind KindOf(uint16_t mode)
+{
+    return S_ISREG(mode) ? FileKind::File : S_ISDIR(mode) ? FileKind::Folder : FileKind::Other;
+}
+
+Result<FileInfo> InfoOf(int folder, const char* name)
+{
+    constexpr unsigned wanted = STATX_BASIC_STATS | STATX_BTIME;
+    struct statx data = {};
+    if (statx(folder, name, AT_SYMLINK_NOFOLLOW | AT_NO_AUTOMOUNT, wanted, &data) != 0)
+        return SystemFailure("stat", name);
+
+    FileInfo info;
+    info.isLink = S_ISLNK(data.stx_mode);
+    if (info.isLink && statx(folder, name, 0, wanted, &data) != 0)
+        info.kind = FileKind::BrokenLink;
+    else
+        info.kind = KindOf(data.stx_mode);
+    info.size = data.stx_size;
+    info.modified = ToFileTime(data.stx_mtime);
+    info.accessed = ToFileTime(data.stx_atime);
+    if ((data.stx_mask & STATX_BTIME) != 0)
+        info.created = ToFileTime(data.stx_btime);
+    info.device = static_cast<uint64_t>(data.stx_dev_major) << 32 | data.stx_dev_minor;
+    info.inode = data.stx_ino;
+    // The mode first: most files are the user's own and need no second question.
+    info.isReadOnly
+        = (data.stx_mode & 0222) == 0 || (data.stx_uid != geteuid() && faccessat(folder, name, W_OK, AT_EACCESS) != 0);
+    return info;
+}
+
+DIR* AsFolder(void* folder)
+{
+    return static_cast<DIR*>(folder);
+}
+
+const char* NameOf(const void* entry)
+{
+    return static_cast<const dirent*>(entry)->d_name;
+}
+
+// Continues whatever happens, so that one locked file doesn't keep the rest; answers the first failure.
+Result<> DeleteBelow(int parent, const char* name)
+{
+    if (unlinkat(parent, name, 0) == 0)
+        return {};
+    if (errno != EISDIR && errno != EPERM)
+        return SystemFailure("delete", name);
+
+    Result<> outcome;
+    CDescriptor folder(openat(parent, name, O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC));
+    if (!folder)
+        return SystemFailure("open", name);
+    const int descriptor = folder.Get();
+    if (DIR* entries = fdopendir(descriptor)) {
+        folder.Release();
+        while (const dirent* entry = readdir(entries)) {
+            const std::string_view child = entry->d_name;
+            if (child == "." || child == "..")
+                continue;
+            if (Result<> done = DeleteBelow(descriptor, entry->d_name); !done && outcome)
+                outcome = done;
+        }
+        closedir(entries);
+    }
+    if (unlinkat(parent, name, AT_REMOVEDIR) != 0 && outcome)
+        return SystemFailure("delete", name);
+    return outcome;
+}
+
+} // namespace
+
+Result<FileInfo> GetFileInfo(const QString& path)
+{
+    return InfoOf(AT_FDCWD, ToFileBytes(path).c_str());
+}
+
+bool FileExists(const QString& path)
+{
+    return faccessat(AT_FDCWD, ToFileBytes(path).c_str(), F_OK, AT_SYMLINK_NOFOLLOW) == 0;
+}
+
+bool IsFolder(const QString& path)
+{
+    struct stat data = {};
+    return stat(ToFileBytes(path).c_str(), &data) == 0 && S_ISDIR(data.st_mode);
+}
+
+CFolderReader::CFolderReader(const QString& path)
+{
+    const std::string bytes = ToFileBytes(path);
+    m_folder = opendir(bytes.c_str());
+    if (!m_folder)
+        m_outcome = SystemFailure("open", bytes);
+}
+
+CFolderReader::~CFolderReader()
+{
+    if (m_folder)
+        closedir(AsFolder(m_folder));
+}
+
+bool CFolderReader::Next()
+{
+    while (m_folder) {
+        errno = 0;
+        m_entry = readdir(AsFolder(m_folder));
+        if (!m_entry) {
+            if (errno != 0)
+                m_outcome = SystemFailure("read", "folder");
+            return false;
+        }
+        const std::string_view name = NameOf(m_entry);
+        if (name != "." && name != ".." && !CFileReplacement::IsTemporaryName(name))
+            return true;
+    }
+    return false;
+}
+
+QString CFolderReader::Name() const
+{
+    return FromFileBytes(NameOf(m_entry));
+}
+
+FileKind CFolderReader::Kind() const
+{
+    switch (static_cast<const dirent*>(m_entry)->d_type) {
+    case DT_REG:
+        return FileKind::File;
+    case DT_DIR:
+        return FileKind::Folder;
+    case DT_LNK:
+    case DT_UNKNOWN: {
+        const Result<FileInfo> info = Info();
+        return info ? info->kind : FileKind::Other;
+    }
+    default:
+        return FileKind::Other;
+    }
+}
+
+Result<FileInfo> CFolderReader::Info() const
+{
+    return InfoOf(dirfd(AsFolder(m_folder)), NameOf(m_entry));
+}
+
+Result<std::unique_ptr<QFile>> OpenFile(const QString& path, QIODevice::OpenMode mode)
+{
+    int flags = O_CLOEXEC;
+    if ((mode & QIODevice::ReadWrite) == QIODevice::ReadWrite)
+        flags |= O_RDWR;
+    else if (mode & QIODevice::WriteOnly)
+        flags |= O_WRONLY;
+    if ((mode & QIODevice::WriteOnly) && !(mode & QIODevice::ExistingOnly))
+        flags |= O_CREAT;
+    if ((mode & QIODevice::Truncate) || (mode & (QIODevice::ReadWrite | QIODevice::Append)) == QIODevice::WriteOnly)
+        flags |= O_TRUNC;
+    if (mode & QIODevice::Append)
+        flags |= O_APPEND;
+    if (mode & QIODevice::NewOnly)
+        flags |= O_EXCL;
+
+    const std::string bytes = ToFileBytes(path);
+    CDescriptor descriptor(open(bytes.c_str(), flags, 0666));
+    if (!descriptor)
+        return SystemFailure("open", bytes);
+    struct stat data = {};
+    if (fstat(descriptor.Get(), &data) == 0 && S_ISDIR(data.st_mode))
+        return SystemFailure("open", bytes, EISDIR);
+
+    auto file = std::make_unique<QFile>();
+    const auto streamMode = mode & (QIODevice::ReadWrite | QIODevice::Append | QIODevice::Text | QIODevice::Unbuffered);
+    if (!file->open(descriptor.Get(), streamMode, QFileDevice::AutoCloseHandle))
+        return Failure(file->errorString().toStdString(), EIO);
+    descriptor.Release();
+    return file;
+}
+
+Result<QByteArray> ReadWholeFile(const QString& path, qint64 limit)
+{
+    Result<std::unique_ptr<QFile>> file = OpenFile(path);
+    if (!file)
+        return tl::unexpected(file.error());
+    QByteArray bytes = (*file)->read(limit + 1); // not size(): some files grow, those of /proc have none
+    if (bytes.size() > limit)
+        return SystemFailure("read", ToFileBytes(path), EFBIG);
+    if ((*file)->error() != QFileDevice::NoError)
+        return SystemFailure("read", ToFileBytes(path), EIO);
+    return bytes;
+}
+
+Result<> RenameFile(const QString& from, const QString& to, IfThere ifThere)
+{
+    const std::string source = ToFileBytes(from), target = ToFileBytes(to);
+    const unsigned flags = ifThere == IfThere::Fail ? RENAME_NOREPLACE : 0;
+    if (renameat2(AT_FDCWD, source.c_str(), AT_FDCWD, target.c_str(), flags) == 0)
+        return {};
+    if (errno != EINVAL || flags == 0)
+        return SystemFailure("rename", source);
+
+    // Some file systems know no such flag. A link fails when the name is taken, but not for folders.
+    if (FileExists(to))
+        return SystemFailure("rename", source, EEXIST);
+    if (rename(source.c_str(), target.c_str()) != 0)
+        return SystemFailure("rename", source);
+    return {};
+}
+
+Result<> CopyFile(
+    const QString& from, const QString& to, IfThere ifThere, const std::function<bool(uint64_t done)>& progress)
+{
+    const std::string source = ToFileBytes(from);
+    const CDescriptor input(open(source.c_str(), O_RDONLY | O_CLOEXEC));
+    if (!input)
+        return SystemFailure("open", source);
+    if (ifThere == IfThere::Fail && FileExists(to))
+        return SystemFailure("copy", source, EEXIST);
+
+    CFileReplacement output(to);
+    if (Result<> opened = output.Open(); !opened)
+        return opened;
+    output.TakePropertiesFrom(from);
+
+    constexpr size_t block = 8 << 20;
+    bool inKernel = true; // shares blocks where the file system can
+    for (uint64_t done = 0;;) {
+        ssize_t count = inKernel ? copy_file_range(input.Get(), nullptr, output.Descriptor(), nullptr, block, 0) : -1;
+        if (count < 0 && inKernel && errno != ENOSPC && errno != EDQUOT && errno != EIO)
+            inKernel = false;
+        if (count < 0 && !inKernel) {
+            QByteArray bytes(1 << 20, Qt::Uninitialized);
+            count = read(input.Get(), bytes.data(), static_cast<size_t>(bytes.size()));
+            if (count > 0)
+                if (Result<> written = output.Write(QByteArrayView(bytes).first(count)); !written)
+                    return written;
+        }
+        if (count < 0)
+            return SystemFailure("copy", source);
+        if (count == 0)
+            break;
+        done += static_cast<uint64_t>(count);
+        if (progress && !progress(done))
+            return SystemFailure("copy", source, ECANCELED);
+    }
+    return output.Commit(ifThere);
+}
+
+Result<> DeleteFile(const QString& path)
+{
+    const std::string bytes = ToFileBytes(path);
+    if (unlink(bytes.c_str()) != 0)
+        return SystemFailure("delete", bytes);
+    return {};
+}
+
+Result<> DeleteEmptyFolder(const QString& path)
+{
+    const std::string bytes = ToFileBytes(path);
+    if (rmdir(bytes.c_str()) != 0)
+        return SystemFailure("delete", bytes);
+    return {};
+}
+
+Result<> DeleteFolderTree(const QString& path)
+{
+    return DeleteBelow(AT_FDCWD, ToFileBytes(path).c_str());
+}
+
+Result<> CreateFolders(const QString& path, QStringList* created)
+{
+    if (path.isEmpty() || IsFolder(path))
+        return {};
+    if (const qsizetype slash = path.lastIndexOf(u'/'); slash > 0)
+        if (Result<> above = CreateFolders(path.left(slash), created); !above)
+            return above;
+    const std::string bytes = ToFileBytes(path);
+    if (mkdir(bytes.c_str(), 0777) == 0) {
+        if (created)
+            created->append(path);
+        return {};
+    }
+    if (errno == EEXIST && IsFolder(path)) // somebody was faster
+        return {};
+    return SystemFailure("create folder", bytes);
+}
+
+Result<> SetModifiedTime(const QString& path, FileTime time)
+{
+    const std::string bytes = ToFileBytes(path);
+    const timespec times[] = {{0, UTIME_OMIT}, ToTimespec(time)};
+    if (utimensat(AT_FDCWD, bytes.c_str(), times, 0) != 0)
+        return SystemFailure("set time", bytes);
+    return {};
+}
+
+Result<> SetReadOnly(const QString& path, bool readOnly)
+{
+    const std::string bytes = ToFileBytes(path);
+    struct stat data = {};
+    if (stat(bytes.c_str(), &data) != 0)
+        return SystemFailure("stat", bytes);
+    const mode_t mode = readOnly ? data.st_mode & ~0222U : data.st_mode | S_IWUSR;
+    if (chmod(bytes.c_str(), mode & 07777) != 0)
+        return SystemFailure("change mode", bytes);
+    return {};
+}
+
+} // namespace orv

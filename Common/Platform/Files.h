@@ -1,0 +1,101 @@
+// The user's files: opened, listed, looked at, renamed and deleted by their bytes.
+//
+// Paths have the form of FileName.h. Error::code is the system's errno, so that a caller can tell a full disk
+// (ENOSPC) from a missing file (ENOENT). All functions may be called from any thread and may wait for a disk.
+#pragma once
+
+#include "Common/Base/Result.h"
+#include "Common/Base/Values.h"
+
+#include <QFile>
+#include <QString>
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+namespace orv {
+
+enum class FileKind : uint8_t { File, Folder, BrokenLink, Other };
+
+struct FileInfo {
+    FileKind kind = FileKind::File; // of what a symbolic link leads to
+    bool isLink = false;
+    bool isReadOnly = false; // the user may not write it
+    uint64_t size = 0;
+    FileTime modified = FileTime::None;
+    FileTime created = FileTime::None; // none where the file system doesn't keep it
+    FileTime accessed = FileTime::None;
+    uint64_t device = 0, inode = 0; // together they tell whether two paths lead to the same file
+
+    [[nodiscard]] bool IsSameFile(const FileInfo& other) const
+    {
+        return device == other.device && inode == other.inode;
+    }
+};
+
+[[nodiscard]] Result<FileInfo> GetFileInfo(const QString& path);
+[[nodiscard]] bool FileExists(const QString& path); // also a folder or a broken link
+[[nodiscard]] bool IsFolder(const QString& path);
+[[nodiscard]] inline bool IsHiddenName(QStringView name)
+{
+    return name.startsWith(u'.');
+}
+
+// Reads a folder entry by entry; a million names need no more memory than one.
+//
+//     CFolderReader folder(path);
+//     while (folder.Next())
+//         use(folder.Name(), folder.Kind());
+//     if (!folder.Outcome()) ...
+//
+// "." and ".." and our own unfinished files are left out.
+class CFolderReader {
+public:
+    explicit CFolderReader(const QString& path);
+    ~CFolderReader();
+    CFolderReader(const CFolderReader&) = delete;
+    CFolderReader& operator=(const CFolderReader&) = delete;
+
+    bool Next(); // false at the end and after a failure
+    [[nodiscard]] const Result<>& Outcome() const { return m_outcome; }
+
+    [[nodiscard]] QString Name() const;
+    [[nodiscard]] FileKind Kind() const;         // costs a look at the disk for links only
+    [[nodiscard]] Result<FileInfo> Info() const; // cheaper than GetFileInfo() with the whole path
+
+private:
+    void* m_folder = nullptr;      // DIR
+    const void* m_entry = nullptr; // dirent
+    Result<> m_outcome;
+};
+
+// An open QFile with everything it can (read, map, seek); its fileName() is empty.
+[[nodiscard]] Result<std::unique_ptr<QFile>> OpenFile(
+    const QString& path, QIODevice::OpenMode mode = QIODevice::ReadOnly);
+
+// For small files: refuses what is larger than the limit.
+[[nodiscard]] Result<QByteArray> ReadWholeFile(const QString& path, qint64 limit = 256 << 20);
+
+enum class IfThere { Fail, Replace };
+
+// Within one file system; EXDEV otherwise: copy and delete then.
+Result<> RenameFile(const QString& from, const QString& to, IfThere ifThere = IfThere::Fail);
+
+// Copies contents, times, permissions and extended attributes. The target appears whole or not at all.
+// The callback gets the bytes done so far and stops the copy by answering false (ECANCELED).
+Result<> CopyFile(const QString& from, const QString& to, IfThere ifThere = IfThere::Fail,
+    const std::function<bool(uint64_t done)>& progress = {});
+
+Result<> DeleteFile(const QString& path); // for ever; a link itself, not what it leads to
+Result<> DeleteEmptyFolder(const QString& path);
+Result<> DeleteFolderTree(const QString& path); // stops at nothing, answers the first failure; follows no links
+Result<> MoveToTrash(const QString& path);      // ENOTSUP where the volume can't have a trash: ask, then delete
+
+// Every missing folder of the path; the list gets those that were made.
+Result<> CreateFolders(const QString& path, QStringList* created = nullptr);
+
+Result<> SetModifiedTime(const QString& path, FileTime time);
+Result<> SetReadOnly(const QString& path, bool readOnly);
+
+} // namespace orv

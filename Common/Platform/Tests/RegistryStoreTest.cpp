@@ -1,0 +1,175 @@
+#include "Common/Platform/RegistryStore.h"
+
+#include "Common/Platform/Files.h"
+#include "Common/Platform/KnownFolders.h"
+
+#include <QElapsedTimer>
+#include <QProcess>
+#include <QThread>
+
+#include <gmock/gmock.h>
+#include <signal.h>
+
+using namespace Qt::StringLiterals;
+using namespace orv;
+using testing::ElementsAre;
+
+namespace {
+
+// The other program of these tests is this one, running a disabled test.
+class COtherProgram : public QProcess {
+public:
+    explicit COtherProgram(const QString& test)
+    {
+        setProcessChannelMode(ForwardedErrorChannel);
+        start(QCoreApplication::applicationFilePath(),
+            {u"--gtest_also_run_disabled_tests"_s, u"--gtest_filter="_s + test});
+        waitForStarted();
+    }
+    ~COtherProgram() override
+    {
+        kill();
+        waitForFinished();
+    }
+};
+
+const CRegistryKey s_key(RegRoot::User, u"Software\\Test"_s);
+
+template<typename Condition>
+bool WaitFor(Condition condition)
+{
+    QElapsedTimer timer;
+    for (timer.start(); timer.elapsed() < 10'000; QThread::usleep(200))
+        if (condition())
+            return true;
+    return false;
+}
+
+TEST(RegistryStore, KeepsValuesUnderKeysWithoutRegardToCase)
+{
+    const CRegistryKey key = s_key.SubKey(u"\\Some\\Key"_s);
+    EXPECT_EQ(key.Value(u"Name"_s), std::nullopt);
+    ASSERT_EQ(key.SetValue(u"Name"_s, RegType::Binary, "abc"), RegResult::Done);
+    ASSERT_EQ(key.SetValue(u"Empty"_s, RegType::Binary, {}), RegResult::Done);
+
+    const CRegistryKey same(RegRoot::User, u"SOFTWARE\\test\\some\\KEY"_s);
+    ASSERT_TRUE(same.Value(u"NAME"_s));
+    EXPECT_EQ(same.Value(u"NAME"_s)->data, "abc");
+    EXPECT_TRUE(same.Value(u"empty"_s)->data.isEmpty());
+    EXPECT_THAT(same.Values(), ElementsAre(u"Empty"_s, u"Name"_s));
+    EXPECT_THAT(s_key.SubKeys(), testing::Contains(u"Some"_s));
+    EXPECT_FALSE(CRegistryKey(RegRoot::Machine, key.Path()).Exists());
+
+    EXPECT_EQ(same.DeleteValue(u"name"_s), RegResult::Done);
+    EXPECT_EQ(same.DeleteValue(u"name"_s), RegResult::NotFound);
+}
+
+TEST(RegistryStore, DeletesOnlyWhatLiesBelow)
+{
+    for (const QString& path : {u"Tree\\a"_s, u"Tree\\a\\b"_s, u"Tree\\ab"_s, u"Tree\\a b"_s})
+        ASSERT_EQ(s_key.SubKey(path).SetValue(u"x"_s, RegType::Binary, "1"), RegResult::Done);
+    const CRegistryKey a = s_key.SubKey(u"Tree\\a"_s);
+    EXPECT_EQ(a.DeleteKey(), RegResult::HasSubKeys);
+    EXPECT_EQ(a.DeleteTree(), RegResult::Done);
+    EXPECT_FALSE(a.Exists());
+    EXPECT_THAT(s_key.SubKey(u"Tree"_s).SubKeys(), ElementsAre(u"a b"_s, u"ab"_s));
+    EXPECT_EQ(a.SetValue(u"x"_s, RegType::Binary, "2"), RegResult::Done); // the same handle makes it anew
+    EXPECT_EQ(a.Value(u"x"_s)->data, "2");
+}
+
+// Answers each number with the next one.
+TEST(RegistryStore, DISABLED_Answer)
+{
+    const CRegistryKey key = s_key.SubKey(u"Talk"_s);
+    CRegistryWatch watch;
+    for (QByteArray last;;) {
+        const auto value = key.Value(u"Question"_s);
+        if (value && value->data != last) {
+            last = value->data;
+            key.SetValue(u"Answer"_s, RegType::Binary, QByteArray::number(last.toInt() + 1));
+        }
+        watch.Wait();
+    }
+}
+
+TEST(RegistryStore, AnotherProgramSeesAChangeAtOnce)
+{
+    COtherProgram other(u"RegistryStore.DISABLED_Answer"_s);
+    const CRegistryKey key = s_key.SubKey(u"Talk"_s);
+    const auto ask = [&key](int number) {
+        key.SetValue(u"Question"_s, RegType::Binary, QByteArray::number(number));
+        return WaitFor([&] { return key.Value(u"Answer"_s).value_or(RegValue()).data.toInt() == number + 1; });
+    };
+    ASSERT_TRUE(ask(1000)); // until it has started
+    QElapsedTimer timer;
+    timer.start();
+    for (int number = 1; number <= 20; ++number)
+        ASSERT_TRUE(ask(number));
+    EXPECT_LT(timer.elapsed() / 20, 100) << "milliseconds there and back";
+}
+
+// Writes pairs of equal values until it is killed.
+TEST(RegistryStore, DISABLED_WritePairs)
+{
+    const CRegistryKey key = s_key.SubKey(u"Pairs\\"_s + QString::number(getpid()));
+    for (int number = 1;; ++number) {
+        const CRegistryTransaction transaction;
+        for (const QString& name : {u"A"_s, u"B"_s})
+            key.SetValue(name, RegType::Binary, QByteArray::number(number));
+        key.SubKey(QString::number(number % 5)).Create();
+        key.SubKey(QString::number((number + 2) % 5)).DeleteTree();
+    }
+}
+
+TEST(RegistryStore, KilledWritersLeaveWholeChanges)
+{
+    const CRegistryKey own = s_key.SubKey(u"Own"_s);
+    for (int round = 0; round < 15; ++round) {
+        COtherProgram first(u"RegistryStore.DISABLED_WritePairs"_s), second(u"RegistryStore.DISABLED_WritePairs"_s);
+        const CRegistryKey key = s_key.SubKey(u"Pairs\\"_s + QString::number(first.processId()));
+        ASSERT_TRUE(WaitFor([&] { return key.Value(u"A"_s).has_value(); }));
+        QElapsedTimer timer;
+        timer.start();
+        ASSERT_EQ(own.SetValue(u"N"_s, RegType::Binary, QByteArray::number(round)), RegResult::Done);
+        EXPECT_LT(timer.elapsed(), 1000) << "two busy programs keep a third out";
+        QThread::msleep(static_cast<unsigned long>(round));
+        ::kill(static_cast<pid_t>(first.processId()), SIGKILL);
+        first.waitForFinished();
+
+        const CRegistryTransaction transaction; // the other one goes on writing meanwhile
+        for (const QString& name : s_key.SubKey(u"Pairs"_s).SubKeys()) {
+            const CRegistryKey pair = s_key.SubKey(u"Pairs\\"_s + name);
+            EXPECT_EQ(pair.Value(u"A"_s)->data, pair.Value(u"B"_s)->data);
+        }
+    }
+    EXPECT_EQ(own.Value(u"N"_s)->data, "14");
+}
+
+TEST(RegistryStore, DISABLED_StartWithDamagedStore)
+{
+    EXPECT_FALSE(s_key.Exists());
+    EXPECT_EQ(s_key.SetValue(u"New"_s, RegType::Binary, "1"), RegResult::Done);
+    const QString name = TakeDamagedStoreNotice();
+    EXPECT_TRUE(FileExists(name)) << name.toStdString();
+    EXPECT_TRUE(TakeDamagedStoreNotice().isEmpty());
+}
+
+TEST(RegistryStore, SetsADamagedStoreAsideAndStarts)
+{
+    const QString home = GetKnownFolder(KnownFolder::Temporary) + u"/damaged"_s;
+    ASSERT_TRUE(CreateFolders(home + u"/Orv Systems"_s));
+    const auto file = OpenFile(home + u"/Orv Systems/Settings.db"_s, QIODevice::WriteOnly);
+    (*file)->write(QByteArray(9000, 'x'));
+    (*file)->close();
+
+    QProcess other;
+    auto environment = QProcessEnvironment::systemEnvironment();
+    environment.insert(u"XDG_CONFIG_HOME"_s, home);
+    other.setProcessEnvironment(environment);
+    other.start(QCoreApplication::applicationFilePath(),
+        {u"--gtest_also_run_disabled_tests"_s, u"--gtest_filter=RegistryStore.DISABLED_StartWithDamagedStore"_s});
+    other.waitForFinished();
+    EXPECT_EQ(other.exitCode(), 0) << other.readAll().toStdString();
+}
+
+} // namespace

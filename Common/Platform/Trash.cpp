@@ -1,0 +1,95 @@
+// The trash of the desktop: a file goes into the trash folder of its own volume, with a note where it came from.
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
+#include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/Private/SystemCalls.h"
+#include "Common/Platform/Volumes.h"
+
+#include <QDateTime>
+#include <QUrl>
+
+#include <fcntl.h>
+#include <sys/stat.h>
+
+using namespace Qt::StringLiterals;
+
+namespace orv {
+
+namespace {
+
+std::optional<dev_t> DeviceOf(const QString& path)
+{
+    struct stat data = {};
+    if (lstat(ToFileBytes(path).c_str(), &data) != 0)
+        return {};
+    return data.st_dev;
+}
+
+// On other volumes: the administrator's common folder, else one of the user's own.
+Result<QString> TrashOnVolume(const QString& mountPoint)
+{
+    const QString user = QString::number(getuid());
+    struct stat data = {};
+    const std::string common = ToFileBytes(mountPoint + u"/.Trash"_s);
+    if (lstat(common.c_str(), &data) == 0 && S_ISDIR(data.st_mode) && (data.st_mode & S_ISVTX) != 0) {
+        const QString folder = mountPoint + u"/.Trash/"_s + user;
+        if (CreateFolders(folder))
+            return folder;
+    }
+    const QString folder = mountPoint + u"/.Trash-"_s + user;
+    const std::string bytes = ToFileBytes(folder);
+    if (mkdir(bytes.c_str(), 0700) != 0 && errno != EEXIST)
+        return SystemFailure("no trash on this volume:", bytes, ENOTSUP);
+    if (lstat(bytes.c_str(), &data) != 0 || !S_ISDIR(data.st_mode)) // a link could lead anywhere
+        return SystemFailure("no trash on this volume:", bytes, ENOTSUP);
+    return folder;
+}
+
+} // namespace
+
+Result<> MoveToTrash(const QString& path)
+{
+    const std::optional<dev_t> device = DeviceOf(path);
+    if (!device)
+        return SystemFailure("stat", ToFileBytes(path));
+
+    const QString homeTrash = LocalDataPath(u"Trash"_s);
+    QString trash = homeTrash, origin = path;
+    if (Result<> made = CreateFolders(homeTrash); !made || DeviceOf(homeTrash) != device) {
+        const QString mountPoint = FindMountPoint(path);
+        const Result<QString> folder = TrashOnVolume(mountPoint);
+        if (!folder)
+            return tl::unexpected(folder.error());
+        trash = *folder;
+        origin = path.mid(mountPoint.endsWith(u'/') ? mountPoint.size() : mountPoint.size() + 1);
+    }
+    for (const QString& folder : {trash + u"/files"_s, trash + u"/info"_s})
+        if (Result<> made = CreateFolders(folder); !made)
+            return made;
+
+    const QByteArray note
+        = "[Trash Info]\nPath=" + QByteArray::fromStdString(ToFileBytes(origin)).toPercentEncoding("/")
+        + "\nDeletionDate=" + QDateTime::currentDateTime().toString(u"yyyy-MM-ddTHH:mm:ss"_s).toLatin1() + '\n';
+    const QString name = path.mid(path.lastIndexOf(u'/') + 1);
+    for (int number = 1;; ++number) {
+        const QString unique = number == 1 ? name : name + u'.' + QString::number(number);
+        const QString info = trash + u"/info/"_s + unique + u".trashinfo"_s;
+        Result<std::unique_ptr<QFile>> file
+            = OpenFile(info, QIODevice::WriteOnly | QIODevice::NewOnly); // takes the name
+        if (!file && file.error().code == EEXIST)
+            continue;
+        if (!file)
+            return tl::unexpected(file.error());
+        const bool written = (*file)->write(note) == note.size() && (*file)->flush();
+        file->reset();
+        Result<> moved = written ? RenameFile(path, trash + u"/files/"_s + unique)
+                                 : SystemFailure("write", ToFileBytes(info), ENOSPC);
+        if (moved)
+            return {};
+        [[maybe_unused]] const Result<> removed = DeleteFile(info);
+        if (moved.error().code != EEXIST)
+            return moved;
+    }
+}
+
+} // namespace orv

@@ -1,0 +1,270 @@
+#include "Common/Platform/Volumes.h"
+
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
+#include "Common/Platform/Private/SystemCalls.h"
+
+#include <fcntl.h>
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <sys/statvfs.h>
+
+#include <climits>
+
+using namespace Qt::StringLiterals;
+
+namespace orv {
+
+namespace {
+
+struct Mount { // a line of the kernel's list
+    std::string mountPoint, root, options, type, source;
+};
+
+std::string Unescape(std::string_view text) // blanks and the like stand as \040
+{
+    std::string result;
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (text[i] == '\\' && i + 3 < text.size()) {
+            result += static_cast<char>((text[i + 1] - '0') * 64 + (text[i + 2] - '0') * 8 + text[i + 3] - '0');
+            i += 3;
+        } else {
+            result += text[i];
+        }
+    }
+    return result;
+}
+
+std::vector<Mount> ReadMounts()
+{
+    std::vector<Mount> mounts;
+    const Result<QByteArray> list = ReadWholeFile(u"/proc/self/mountinfo"_s);
+    if (!list)
+        return mounts;
+    for (const QByteArray& line : list->split('\n')) {
+        // 36 35 98:0 /root /mount options [optional fields...] - type source super-options
+        const QList<QByteArray> fields = line.split(' ');
+        const qsizetype dash = fields.indexOf("-", 6);
+        if (dash < 0 || fields.size() < dash + 3)
+            continue;
+        mounts.push_back({Unescape(fields[4].toStdString()), Unescape(fields[3].toStdString()), fields[5].toStdString(),
+            fields[dash + 1].toStdString(), Unescape(fields[dash + 2].toStdString())});
+    }
+    return mounts;
+}
+
+bool IsForFiles(const Mount& mount)
+{
+    static const std::set<std::string, std::less<>> systemTypes = {"proc", "sysfs", "devtmpfs", "devpts", "cgroup",
+        "cgroup2", "mqueue", "debugfs", "tracefs", "securityfs", "pstore", "bpf", "configfs", "efivarfs", "autofs",
+        "hugetlbfs", "binfmt_misc", "fusectl", "nsfs", "ramfs", "rpc_pipefs", "fuse.portal", "fuse.gvfsd-fuse"};
+    return !systemTypes.contains(mount.type) && IsFolder(FromFileBytes(mount.mountPoint));
+}
+
+template<typename Number>
+Number Fnv1a(std::string_view bytes)
+{
+    constexpr bool wide = sizeof(Number) == 8;
+    auto hash = static_cast<Number>(wide ? 0xCBF29CE484222325 : 0x811C9DC5);
+    for (const char byte : bytes)
+        hash = (hash ^ static_cast<unsigned char>(byte)) * static_cast<Number>(wide ? 0x100000001B3 : 0x01000193);
+    return hash;
+}
+
+std::string RealPath(const std::string& path)
+{
+    char result[PATH_MAX];
+    return realpath(path.c_str(), result) ? result : path;
+}
+
+// The name under which the system lists the device, by its serial number or label.
+QString NameOfDevice(const char* list, const std::string& device)
+{
+    CFolderReader names(QString::fromLatin1(list));
+    while (names.Next())
+        if (RealPath(list + ('/' + ToFileBytes(names.Name()))) == device)
+            return names.Name();
+    return {};
+}
+
+// ext4 serves 2 to 4, fuseblk is what user-space drivers for NTFS and exFAT show.
+QString DiscIdOf(const Mount& mount, const std::string& device)
+{
+    QString id = NameOfDevice("/dev/disk/by-uuid", device).remove(u'-');
+    const bool isNtfs = mount.type.starts_with("ntfs") || (mount.type == "fuseblk" && id.size() == 16);
+    if (isNtfs)
+        id = id.right(8).toUpper();
+    if (id.isEmpty())
+        id = QString::number(Fnv1a<uint64_t>(mount.type + '\n' + mount.source + '\n' + mount.mountPoint), 16)
+                 .rightJustified(16, u'0');
+    // Only a part of the file system is seen here: "/" and "/home" of one disk must not be one root.
+    if (mount.root != "/")
+        id += u'-' + QString::number(Fnv1a<uint32_t>(mount.root), 16).rightJustified(8, u'0');
+    return id;
+}
+
+VolumeType TypeOf(const Mount& mount, const std::string& device)
+{
+    for (const char* remote : {"nfs", "cifs", "smb3", "fuse.sshfs", "9p", "davfs", "fuse.davfs2"})
+        if (mount.type.starts_with(remote))
+            return VolumeType::Remote;
+    if (mount.type == "iso9660" || mount.type == "udf" || device.starts_with("/dev/sr"))
+        return VolumeType::Optical;
+
+    // A partition lies in its disk's folder.
+    const std::string folder = RealPath("/sys/class/block/" + device.substr(device.rfind('/') + 1));
+    if (folder.find("/usb") != std::string::npos)
+        return VolumeType::Removable;
+    for (const char* file : {"/removable", "/../removable"})
+        if (const Result<QByteArray> flag = ReadWholeFile(FromFileBytes(folder + file)); flag && flag->startsWith('1'))
+            return VolumeType::Removable;
+    return VolumeType::Local;
+}
+
+Volume ToVolume(const Mount& mount)
+{
+    const std::string device = mount.source.starts_with('/') ? RealPath(mount.source) : mount.source;
+    Volume volume;
+    volume.mountPoint = FromFileBytes(mount.mountPoint);
+    volume.source = FromFileBytes(mount.source);
+    volume.fileSystem = QString::fromStdString(mount.type);
+    volume.type = TypeOf(mount, device);
+    volume.discId = DiscIdOf(mount, device);
+    volume.isReadOnly = mount.options == "ro" || mount.options.starts_with("ro,");
+    if (volume.type != VolumeType::Remote)
+        volume.label = FromFileBytes(
+            QByteArray::fromPercentEncoding(NameOfDevice("/dev/disk/by-label", device).toUtf8().replace("\\x", "%"))
+                .toStdString());
+    return volume;
+}
+
+bool Holds(const std::string& mountPoint, const std::string& path)
+{
+    return mountPoint == "/"
+        || (path.starts_with(mountPoint) && (path.size() == mountPoint.size() || path[mountPoint.size()] == '/'));
+}
+
+std::optional<Mount> FindMount(const QString& path)
+{
+    // Links lead to other volumes; a missing file lies where its folder is.
+    QString existing = path;
+    while (!existing.isEmpty() && !FileExists(existing))
+        existing.truncate(std::max<qsizetype>(existing.lastIndexOf(u'/'), 0));
+    const std::string bytes = RealPath(ToFileBytes(existing.isEmpty() ? u"/"_s : existing));
+    std::optional<Mount> best;
+    for (const Mount& mount : ReadMounts())
+        if (Holds(mount.mountPoint, bytes) && (!best || mount.mountPoint.size() >= best->mountPoint.size()))
+            best = mount; // of two at one place the later one covers the other
+    return best;
+}
+
+std::vector<Volume> Without(const std::vector<Volume>& all, const std::vector<Volume>& others)
+{
+    std::vector<Volume> result;
+    std::copy_if(all.begin(), all.end(), std::back_inserter(result), [&](const Volume& one) {
+        return std::none_of(others.begin(), others.end(),
+            [&](const Volume& other) { return other.mountPoint == one.mountPoint && other.source == one.source; });
+    });
+    return result;
+}
+
+} // namespace
+
+bool Volume::IgnoresCase() const
+{
+    for (const char16_t* type :
+        {u"vfat", u"exfat", u"cifs", u"smb3", u"msdos", u"ntfs", u"ntfs3", u"FAT", u"FAT32", u"exFAT"})
+        if (fileSystem == type)
+            return true;
+    return false;
+}
+
+std::vector<Volume> GetVolumes()
+{
+    std::vector<Volume> volumes;
+    for (const Mount& mount : ReadMounts())
+        if (IsForFiles(mount))
+            volumes.push_back(ToVolume(mount));
+    return volumes;
+}
+
+std::optional<Volume> FindVolume(const QString& path)
+{
+    const std::optional<Mount> mount = FindMount(path);
+    return mount ? std::optional(ToVolume(*mount)) : std::nullopt;
+}
+
+QString FindMountPoint(const QString& path)
+{
+    const std::optional<Mount> mount = FindMount(path);
+    return mount ? FromFileBytes(mount->mountPoint) : u"/"_s;
+}
+
+QString ToRootTypeText(VolumeType type)
+{
+    switch (type) {
+    case VolumeType::Local:
+        return u"Local"_s;
+    case VolumeType::Removable:
+        return u"Removable"_s;
+    case VolumeType::Optical:
+        return u"CD/DVD"_s;
+    case VolumeType::Remote:
+        return u"Remote"_s;
+    }
+    return {};
+}
+
+QString ToRootName(const Volume& volume)
+{
+    if (volume.type != VolumeType::Remote)
+        return volume.mountPoint;
+    // "//server/share", "server:/share", "user@server:/share"
+    QString name = volume.source.mid(volume.source.indexOf(u'@') + 1);
+    if (!name.startsWith(u"//"_s))
+        name = u"//"_s + name.replace(u":/"_s, u"/"_s).replace(u':', u'/');
+    return ToStoredPath(name);
+}
+
+std::optional<DiskSpace> GetDiskSpace(const QString& path)
+{
+    struct statvfs data = {};
+    if (statvfs(ToFileBytes(path).c_str(), &data) != 0)
+        return {};
+    return DiskSpace{data.f_bavail * data.f_frsize, data.f_blocks * data.f_frsize};
+}
+
+bool CVolumeWatch::Start(Callback callback)
+{
+    Stop();
+    CDescriptor list(open("/proc/self/mountinfo", O_RDONLY | O_CLOEXEC));
+    m_stop = eventfd(0, EFD_CLOEXEC);
+    if (!list || m_stop < 0)
+        return false;
+    m_thread = std::thread([list = std::move(list), stop = m_stop, callback = std::move(callback)] {
+        std::vector<Volume> known = GetVolumes();
+        pollfd events[] = {{stop, POLLIN, 0}, {list.Get(), POLLPRI, 0}};
+        while (events[0].revents == 0) {
+            if (poll(events, 2, -1) <= 0 || (events[1].revents & POLLPRI) == 0)
+                continue;
+            std::vector<Volume> now = GetVolumes();
+            const std::vector<Volume> arrived = Without(now, known), removed = Without(known, now);
+            known = std::move(now);
+            if (!arrived.empty() || !removed.empty())
+                callback(arrived, removed);
+        }
+    });
+    return true;
+}
+
+void CVolumeWatch::Stop()
+{
+    if (m_thread.joinable()) {
+        eventfd_write(m_stop, 1);
+        m_thread.join();
+    }
+    if (m_stop >= 0)
+        close(std::exchange(m_stop, -1));
+}
+
+} // namespace orv
