@@ -1,0 +1,158 @@
+#include "Products/Mirell/Chrome/CAutoHideBar.h"
+
+#include "Common/ThemeLib/Look.h"
+#include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
+
+#include <QKeyEvent>
+#include <QMainWindow>
+#include <QToolButton>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class CAutoHideTab : public QToolButton {
+public:
+    explicit CAutoHideTab(const QString& text, bool vertical)
+        : m_vertical(vertical)
+    {
+        setText(text);
+        setAccessibleName(text);
+        setFocusPolicy(Qt::TabFocus);
+    }
+
+    QSize sizeHint() const override
+    {
+        const QSize size(fontMetrics().horizontalAdvance(text()) + 24, 26);
+        return m_vertical ? size.transposed() : size;
+    }
+
+protected:
+    void paintEvent(QPaintEvent* /*event*/) override
+    {
+        QPainter painter(this);
+        if (underMouse())
+            painter.fillRect(rect(), Look::Hover());
+        if (hasFocus())
+            Look::Box(painter, rect(), {}, Look::Accent());
+        painter.setPen(underMouse() ? Look::Text() : ThemeColor("ControlBar/Caption/TextInactive"));
+        if (!m_vertical)
+            return painter.drawText(rect(), Qt::AlignCenter, text());
+        painter.translate(width(), 0);
+        painter.rotate(90);
+        painter.drawText(QRect(0, 0, height(), width()), Qt::AlignCenter, text());
+    }
+
+private:
+    bool m_vertical;
+};
+
+Qt::ToolBarArea EdgeOf(Qt::DockWidgetArea side)
+{
+    switch (side) {
+    case Qt::RightDockWidgetArea:
+        return Qt::RightToolBarArea;
+    case Qt::BottomDockWidgetArea:
+        return Qt::BottomToolBarArea;
+    default:
+        return Qt::LeftToolBarArea;
+    }
+}
+
+} // namespace
+
+CAutoHideBar::CAutoHideBar(QMainWindow* frame, Qt::DockWidgetArea side)
+    : QToolBar(frame)
+    , m_frame(frame)
+    , m_side(side)
+    , m_flyOut(new QFrame(frame))
+{
+    setObjectName(u"AutoHide%1"_s.arg(side));
+    setMovable(false);
+    frame->addToolBar(EdgeOf(side), this);
+    hide();
+
+    m_flyOut->setAutoFillBackground(true);
+    m_flyOut->setBackgroundRole(QPalette::Mid); // one line around the content
+    m_flyOut->hide();
+    (new QVBoxLayout(m_flyOut))->setContentsMargins(1, 1, 1, 1);
+}
+
+void CAutoHideBar::Add(CMirellDockingControlBar* pane)
+{
+    auto* tab = new CAutoHideTab(pane->windowTitle(), m_side != Qt::BottomDockWidgetArea);
+    m_tabs[pane] = addWidget(tab);
+    connect(tab, &QToolButton::clicked, this, [this, pane] { m_open == pane ? SlideIn() : SlideOut(pane); });
+    pane->hide();
+    show();
+}
+
+void CAutoHideBar::Remove(CMirellDockingControlBar* pane)
+{
+    if (m_open == pane)
+        SlideIn();
+    delete m_tabs.take(pane);
+    pane->show();
+    setVisible(!m_tabs.isEmpty());
+}
+
+void CAutoHideBar::SlideOut(CMirellDockingControlBar* pane)
+{
+    SlideIn();
+    m_open = pane;
+    QWidget* content = pane->widget();
+    m_flyOut->layout()->addWidget(content);
+    content->show();
+    PlaceFlyOut();
+    m_flyOut->raise();
+    m_flyOut->show();
+    content->setFocus();
+    qApp->installEventFilter(this);
+}
+
+void CAutoHideBar::SlideIn()
+{
+    if (!m_open)
+        return;
+    qApp->removeEventFilter(this);
+    const bool hadFocus = m_flyOut->isAncestorOf(QApplication::focusWidget());
+    m_open->setWidget(m_flyOut->layout()->itemAt(0)->widget());
+    m_open = nullptr;
+    m_flyOut->hide();
+    if (hadFocus && m_frame->centralWidget())
+        m_frame->centralWidget()->setFocus();
+}
+
+void CAutoHideBar::PlaceFlyOut()
+{
+    const QRect middle = m_frame->centralWidget()->geometry();
+    const int width = std::min(300, middle.width()), height = std::min(260, middle.height());
+    switch (m_side) {
+    case Qt::RightDockWidgetArea:
+        m_flyOut->setGeometry(geometry().left() - width, middle.top(), width, middle.height());
+        break;
+    case Qt::BottomDockWidgetArea:
+        m_flyOut->setGeometry(middle.left(), geometry().top() - height, middle.width(), height);
+        break;
+    default:
+        m_flyOut->setGeometry(geometry().right() + 1, middle.top(), width, middle.height());
+    }
+}
+
+bool CAutoHideBar::eventFilter(QObject* object, QEvent* event)
+{
+    const auto* widget = qobject_cast<QWidget*>(object);
+    if (!m_open || !widget || widget->window() != m_frame)
+        return false;
+
+    if (event->type() == QEvent::MouseButtonPress && widget != m_flyOut && !m_flyOut->isAncestorOf(widget)
+        && !isAncestorOf(widget))
+        SlideIn();
+    if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) {
+        SlideIn();
+        return true;
+    }
+    if (event->type() == QEvent::Resize && object == m_frame)
+        PlaceFlyOut();
+    return false;
+}

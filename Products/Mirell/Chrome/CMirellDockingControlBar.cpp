@@ -1,0 +1,47 @@
+#include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
+
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CMirellTabHeaderLayout.h"
+
+using namespace Qt::StringLiterals;
+
+CMirellDockingControlBar::CMirellDockingControlBar(int captionId, int controlId, QWidget* frame)
+    : QDockWidget(orv::Str(captionId), frame)
+    , m_controlId(controlId)
+{
+    setObjectName(u"MirellDockingControlBar-%1"_s.arg(controlId));
+    setAccessibleName(windowTitle());
+    auto* header = new CMirellTabHeaderLayout(this);
+    setTitleBarWidget(header);
+    connect(header, &CMirellTabHeaderLayout::CloseClicked, this, &QWidget::close);
+    connect(header, &CMirellTabHeaderLayout::PinClicked, this, [this] { SetAutoHide(!m_autoHide); });
+}
+
+void CMirellDockingControlBar::SetAutoHide(bool autoHide)
+{
+    if (m_autoHide == autoHide)
+        return;
+    EnsureContent();
+    m_autoHide = autoHide;
+    Q_EMIT AutoHideChanged(autoHide);
+}
+
+void CMirellDockingControlBar::EnsureContent()
+{
+    if (!HasContent())
+        OnFirstShow();
+}
+
+void CMirellDockingControlBar::ShowAndActivate()
+{
+    EnsureContent();
+    show();
+    raise();
+    widget()->setFocus();
+}
+
+void CMirellDockingControlBar::showEvent(QShowEvent* event)
+{
+    EnsureContent();
+    QDockWidget::showEvent(event);
+}

@@ -1,0 +1,40 @@
+// CMirellDockingControlBar: base of all docking panes.
+//
+// A pane docks, floats, joins others as tabs, or hides itself at the edge of the frame. Its content is made when
+// it is first seen, in OnFirstShow, so that hidden panes cost nothing at the start of the program.
+#pragma once
+
+#include <QDockWidget>
+
+class CMirellTabHeaderLayout;
+
+class CMirellDockingControlBar : public QDockWidget {
+    Q_OBJECT
+public:
+    // The control's number is its key in the saved layout and the command that shows and hides it.
+    CMirellDockingControlBar(int captionId, int controlId, QWidget* frame);
+
+    [[nodiscard]] int ControlId() const { return m_controlId; }
+    [[nodiscard]] bool HasContent() const { return widget() != nullptr; }
+
+    // Auto-hidden, a tab at the edge of the frame slides the content in while it is used.
+    [[nodiscard]] bool IsAutoHide() const { return m_autoHide; }
+    void SetAutoHide(bool autoHide);
+
+    // Makes the content when there is none yet; before it is used by others than the pane itself.
+    void EnsureContent();
+    // In front of the panes that share its place, with the keyboard.
+    void ShowAndActivate();
+
+Q_SIGNALS:
+    void AutoHideChanged(bool autoHide);
+
+protected:
+    virtual void OnFirstShow() = 0; // ends with setWidget
+
+    void showEvent(QShowEvent* event) override;
+
+private:
+    int m_controlId;
+    bool m_autoHide = false;
+};

@@ -1,0 +1,102 @@
+#include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
+
+#include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+
+#include <QMenu>
+#include <QMenuBar>
+#include <QToolButton>
+#include <QWindow>
+
+using namespace Qt::StringLiterals;
+
+CMirellMenuCaptionBar::CMirellMenuCaptionBar(CModeFrameWnd* frame, QWidget* modeBar)
+    : QWidget(frame)
+    , m_frame(frame)
+    , m_menu(new QMenuBar(this))
+{
+    setFixedHeight(std::max(38, fontMetrics().height() + 22));
+    auto* row = new QHBoxLayout(this);
+    row->setContentsMargins(12, 0, 0, 0);
+    row->setSpacing(0);
+    row->addWidget(IconPicture(u"camera2"_s, 18));
+    row->addSpacing(10);
+
+    m_menu->setNativeMenuBar(false);
+    m_menu->setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Preferred);
+    row->addWidget(m_menu);
+    row->addStretch();
+    row->addWidget(modeBar);
+    row->addSpacing(20);
+
+    const auto addButton = [&](const QString& icon, int textId, auto clicked) {
+        QToolButton* button = IconButton(icon, orv::Str(textId), 38, 12);
+        button->setFixedWidth(42);
+        button->setFocusPolicy(Qt::NoFocus); // the desktop's own keys do this
+        row->addWidget(button);
+        connect(button, &QToolButton::clicked, this, clicked);
+        return button;
+    };
+    addButton(u"dash-lg"_s, 29250, [this] { m_frame->showMinimized(); });
+    m_maximize = addButton(u"square"_s, 29251, [this] { ToggleMaximized(); });
+    addButton(u"x-lg"_s, 29249, [this] { m_frame->close(); });
+}
+
+void CMirellMenuCaptionBar::OnWindowStateChanged()
+{
+    const bool maximized = m_frame->isMaximized();
+    m_maximize->setIcon(ThemeIcon(maximized ? u"front"_s : u"square"_s));
+    m_maximize->setToolTip(orv::Str(maximized ? 29252 : 29251));
+    m_maximize->setAccessibleName(m_maximize->toolTip());
+}
+
+void CMirellMenuCaptionBar::ToggleMaximized()
+{
+    m_frame->isMaximized() ? m_frame->showNormal() : m_frame->showMaximized();
+}
+
+void CMirellMenuCaptionBar::ShowSystemMenu(QPoint globalPosition)
+{
+    const bool maximized = m_frame->isMaximized();
+    QMenu menu(this);
+    menu.addAction(orv::Str(29252), m_frame, &QWidget::showNormal)->setEnabled(maximized);
+    menu.addAction(orv::Str(29250), m_frame, &QWidget::showMinimized);
+    menu.addAction(orv::Str(29251), m_frame, &QWidget::showMaximized)->setEnabled(!maximized);
+    menu.addSeparator();
+    QAction* close = menu.addAction(ThemeIcon(u"x-lg"_s), orv::Str(29249));
+    if (menu.exec(globalPosition) == close) // after the menu: closing may delete the frame
+        m_frame->close();
+}
+
+void CMirellMenuCaptionBar::paintEvent(QPaintEvent* event)
+{
+    QPainter(this).fillRect(event->rect(), Look::Frame());
+}
+
+void CMirellMenuCaptionBar::mousePressEvent(QMouseEvent* event)
+{
+    m_pressed = event->button() == Qt::LeftButton ? event->pos() : QPoint();
+}
+
+void CMirellMenuCaptionBar::mouseMoveEvent(QMouseEvent* event)
+{
+    // Not on the press already: the desktop would take the second click of a double click for itself.
+    if (m_pressed.isNull() || (event->pos() - m_pressed).manhattanLength() < QApplication::startDragDistance())
+        return;
+    m_pressed = {};
+    m_frame->windowHandle()->startSystemMove();
+}
+
+void CMirellMenuCaptionBar::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    m_pressed = {};
+    if (event->button() == Qt::LeftButton)
+        ToggleMaximized();
+}
+
+void CMirellMenuCaptionBar::contextMenuEvent(QContextMenuEvent* event)
+{
+    ShowSystemMenu(event->globalPos());
+}

@@ -1,0 +1,37 @@
+// CMirellMenuCaptionBar: the top of a frame - menus, modes and window buttons in one band.
+//
+// It stands for the title bar of the desktop: dragging moves the frame, a double click maximises it, the right
+// button opens the window's menu.
+#pragma once
+
+#include <QPoint>
+#include <QWidget>
+
+class CModeFrameWnd;
+class QMenuBar;
+class QToolButton;
+
+class CMirellMenuCaptionBar : public QWidget {
+    Q_OBJECT
+public:
+    CMirellMenuCaptionBar(CModeFrameWnd* frame, QWidget* modeBar);
+
+    [[nodiscard]] QMenuBar* Menu() const { return m_menu; }
+    void ShowSystemMenu(QPoint globalPosition);
+    void OnWindowStateChanged(); // the middle button maximises or restores
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+    void contextMenuEvent(QContextMenuEvent* event) override;
+
+private:
+    void ToggleMaximized();
+
+    CModeFrameWnd* m_frame;
+    QMenuBar* m_menu;
+    QToolButton* m_maximize;
+    QPoint m_pressed; // where a drag would begin
+};

@@ -1,0 +1,26 @@
+// CMirellModeToolBar: one button for each mode, at the right end of the caption bar.
+//
+// A mode that the program doesn't have is missing here: nobody takes its command.
+#pragma once
+
+#include "Products/Mirell/Chrome/IModeInterface.h"
+
+#include <QWidget>
+
+class CommandActions;
+
+// The command that switches to a mode, and back; 0 and None for others.
+[[nodiscard]] int ModeCommand(AppMode mode);
+[[nodiscard]] AppMode ModeOfCommand(int command);
+
+class CMirellModeToolBar : public QWidget {
+    Q_OBJECT
+public:
+    CMirellModeToolBar(CommandActions& actions, QWidget* parent);
+
+    void SetActiveMode(AppMode mode);
+    [[nodiscard]] AppMode GetActiveMode() const { return m_activeMode; }
+
+private:
+    AppMode m_activeMode = AppMode::None;
+};

@@ -1,0 +1,188 @@
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CAutoHideBar.h"
+#include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
+#include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
+#include "Products/Mirell/Chrome/CMirellModeToolBar.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
+
+#include <QDataStream>
+#include <QWindow>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int LayoutVersion = 1; // grows when saved layouts no longer fit
+
+Qt::Edges EdgesAt(QPoint point, QSize size)
+{
+    constexpr int border = 5;
+    Qt::Edges edges;
+    edges.setFlag(Qt::LeftEdge, point.x() < border);
+    edges.setFlag(Qt::RightEdge, point.x() >= size.width() - border);
+    edges.setFlag(Qt::TopEdge, point.y() < border);
+    edges.setFlag(Qt::BottomEdge, point.y() >= size.height() - border);
+    return edges;
+}
+
+Qt::CursorShape CursorFor(Qt::Edges edges)
+{
+    const bool horizontal = edges & (Qt::LeftEdge | Qt::RightEdge), vertical = edges & (Qt::TopEdge | Qt::BottomEdge);
+    if (!vertical)
+        return Qt::SizeHorCursor;
+    if (!horizontal)
+        return Qt::SizeVerCursor;
+    const bool falling = edges == (Qt::LeftEdge | Qt::TopEdge) || edges == (Qt::RightEdge | Qt::BottomEdge);
+    return falling ? Qt::SizeFDiagCursor : Qt::SizeBDiagCursor;
+}
+
+} // namespace
+
+CModeFrameWnd::CModeFrameWnd(const std::shared_ptr<CAssociatedModes>& group, orv::COptions* options)
+    : m_group(group)
+    , m_options(options)
+{
+    setWindowFlag(Qt::FramelessWindowHint);
+    setMinimumSize(1000, 500);
+    resize(1480, 900);
+    setDockOptions(AnimatedDocks | AllowNestedDocks | AllowTabbedDocks);
+    setTabPosition(Qt::AllDockWidgetAreas, QTabWidget::South);
+
+    m_modeBar = new CMirellModeToolBar(m_actions, this);
+    m_captionBar = new CMirellMenuCaptionBar(this, m_modeBar);
+    setMenuWidget(m_captionBar);
+    m_statusBar = new CMirellStatusBar(this);
+    setStatusBar(m_statusBar);
+}
+
+CModeFrameWnd::~CModeFrameWnd()
+{
+    m_port.Close();
+}
+
+void CModeFrameWnd::Activate()
+{
+    if (std::exchange(m_activated, true))
+        return;
+    CreateFrame();
+    m_actions.UpdateUI();
+    qApp->installEventFilter(this);
+}
+
+void CModeFrameWnd::AddPane(CMirellDockingControlBar* pane, Qt::DockWidgetArea side)
+{
+    addDockWidget(side, pane);
+    m_panes[pane->ControlId()] = pane;
+    connect(pane, &CMirellDockingControlBar::AutoHideChanged, this,
+        [this, pane](bool autoHide) { autoHide ? AutoHideBar(pane)->Add(pane) : AutoHideBar(pane)->Remove(pane); });
+    connect(pane, &QDockWidget::visibilityChanged, this, [this] { m_actions.ScheduleUpdate(); });
+
+    On(
+        pane->ControlId(),
+        [pane] {
+            if (pane->IsAutoHide())
+                pane->SetAutoHide(false);
+            else if (pane->isVisible())
+                pane->hide();
+            else
+                pane->ShowAndActivate();
+        },
+        [pane](CmdUI& ui) {
+            ui.text = pane->windowTitle();
+            ui.checkable = true;
+            ui.checked = !pane->isHidden() || pane->IsAutoHide();
+        });
+}
+
+CAutoHideBar* CModeFrameWnd::AutoHideBar(const CMirellDockingControlBar* pane)
+{
+    const auto side = dockWidgetArea(const_cast<CMirellDockingControlBar*>(pane));
+    CAutoHideBar*& bar = m_autoHideBars[side];
+    if (!bar)
+        bar = new CAutoHideBar(this, side);
+    return bar;
+}
+
+QToolBar* CModeFrameWnd::AddToolBar(int captionId, const std::vector<int>& commands)
+{
+    QToolBar* bar = addToolBar(orv::Str(captionId));
+    bar->setObjectName(u"ToolBar-%1"_s.arg(captionId));
+    bar->setMovable(false);
+    bar->setIconSize({16, 16});
+    for (const int command : commands)
+        command ? bar->addAction(m_actions.Get(command)) : static_cast<void>(bar->addSeparator());
+    return bar;
+}
+
+QByteArray CModeFrameWnd::SaveLayout() const
+{
+    QList<int> autoHidden;
+    for (const CMirellDockingControlBar* pane : m_panes)
+        if (pane->IsAutoHide())
+            autoHidden << pane->ControlId();
+
+    QByteArray layout;
+    QDataStream stream(&layout, QIODevice::WriteOnly);
+    stream.setVersion(QDataStream::Qt_6_4);
+    stream << saveState(LayoutVersion) << autoHidden;
+    return layout;
+}
+
+bool CModeFrameWnd::LoadLayout(const QByteArray& layout)
+{
+    QByteArray state;
+    QList<int> autoHidden;
+    QDataStream stream(layout);
+    stream.setVersion(QDataStream::Qt_6_4);
+    stream >> state >> autoHidden;
+    if (stream.status() != QDataStream::Ok)
+        return false;
+
+    // All panes go back into the docks first: only there the state can place them.
+    for (CMirellDockingControlBar* pane : std::as_const(m_panes))
+        pane->SetAutoHide(false);
+    if (!restoreState(state, LayoutVersion))
+        return false;
+    for (const int id : autoHidden)
+        if (CMirellDockingControlBar* pane = Pane(id))
+            pane->SetAutoHide(true);
+    return true;
+}
+
+bool CModeFrameWnd::event(QEvent* event)
+{
+    if (event->type() == QEvent::WindowActivate)
+        m_actions.ScheduleUpdate();
+    return QMainWindow::event(event);
+}
+
+void CModeFrameWnd::changeEvent(QEvent* event)
+{
+    QMainWindow::changeEvent(event);
+    if (event->type() == QEvent::WindowStateChange)
+        m_captionBar->OnWindowStateChanged();
+}
+
+// Without a border of the desktop the outermost pixels resize the frame. They belong to its children, so the
+// events are looked at on their way to those.
+bool CModeFrameWnd::eventFilter(QObject* object, QEvent* event)
+{
+    if (event->type() != QEvent::MouseMove && event->type() != QEvent::MouseButtonPress)
+        return false;
+    const auto* widget = qobject_cast<QWidget*>(object);
+    if (!widget || widget->window() != this || isMaximized() || isFullScreen())
+        return false;
+
+    const auto* mouse = static_cast<QMouseEvent*>(event);
+    const Qt::Edges edges = EdgesAt(mapFromGlobal(mouse->globalPosition().toPoint()), size());
+    if (event->type() == QEvent::MouseButtonPress)
+        return edges && mouse->button() == Qt::LeftButton && windowHandle()->startSystemResize(edges);
+
+    if (mouse->buttons() == Qt::NoButton && (edges || m_edgeCursor)) {
+        edges ? setCursor(CursorFor(edges)) : unsetCursor();
+        m_edgeCursor = edges;
+    }
+    return false;
+}

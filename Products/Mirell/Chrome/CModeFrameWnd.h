@@ -1,0 +1,74 @@
+// CModeFrameWnd: base of the windows of all modes (Manage, Media, View, Online, People, Dashboard).
+//
+// The frame has no title bar of the desktop: its menu caption bar moves it, its edges resize it. A derived frame
+// takes its commands in the constructor and builds bars and panes in CreateFrame, which Activate calls once.
+#pragma once
+
+#include "Common/Threads/MessageTarget.h"
+#include "Products/Mirell/Chrome/CommandActions.h"
+#include "Products/Mirell/Chrome/CommandTarget.h"
+#include "Products/Mirell/Chrome/IModeInterface.h"
+
+#include <QMainWindow>
+
+class CAssociatedModes;
+class CAutoHideBar;
+class CMirellDockingControlBar;
+class CMirellStatusBar;
+
+class CModeFrameWnd
+    : public QMainWindow
+    , public CommandTarget
+    , public orv::MessageTarget
+    , public IModeInterface {
+    Q_OBJECT
+public:
+    // The frame never keeps its group alive.
+    CModeFrameWnd(const std::shared_ptr<CAssociatedModes>& group, orv::COptions* options);
+    ~CModeFrameWnd() override;
+
+    [[nodiscard]] std::shared_ptr<CAssociatedModes> GetGroup() const { return m_group.lock(); }
+
+    CModeFrameWnd* GetFrameWnd() override { return this; }
+    orv::COptions* GetOptions() override { return m_options; }
+    CMirellModeToolBar* GetModeToolBar() override { return m_modeBar; }
+    CMirellMenuCaptionBar* GetMenuCaptionBar() override { return m_captionBar; }
+    void Activate() override;
+    [[nodiscard]] bool IsActivated() const override { return m_activated; }
+
+    CommandActions& Actions() { return m_actions; }
+    CMirellStatusBar* StatusBar() { return m_statusBar; }
+    [[nodiscard]] const orv::UiPort& Port() const { return m_port; } // for workers; closed when the frame goes
+    [[nodiscard]] CMirellDockingControlBar* Pane(int controlId) const { return m_panes.value(controlId); }
+
+    // The places of bars and panes as one value, and back. False when it is damaged: nothing has changed then.
+    [[nodiscard]] QByteArray SaveLayout() const;
+    bool LoadLayout(const QByteArray& layout);
+
+protected:
+    virtual void CreateFrame() = 0;
+
+    // The pane's number is also the command that shows and hides it.
+    void AddPane(CMirellDockingControlBar* pane, Qt::DockWidgetArea side);
+    // A bar with these commands; 0 is a separator.
+    QToolBar* AddToolBar(int captionId, const std::vector<int>& commands);
+
+    bool event(QEvent* event) override;
+    bool eventFilter(QObject* object, QEvent* event) override; // the edges
+    void changeEvent(QEvent* event) override;
+
+private:
+    CAutoHideBar* AutoHideBar(const CMirellDockingControlBar* pane);
+
+    std::weak_ptr<CAssociatedModes> m_group;
+    orv::COptions* m_options;
+    orv::UiPort m_port{this};
+    CommandActions m_actions{this, this};
+    CMirellMenuCaptionBar* m_captionBar;
+    CMirellModeToolBar* m_modeBar;
+    CMirellStatusBar* m_statusBar;
+    QMap<int, CMirellDockingControlBar*> m_panes;
+    QMap<Qt::DockWidgetArea, CAutoHideBar*> m_autoHideBars;
+    bool m_activated = false;
+    bool m_edgeCursor = false; // the pointer shows that it stands on an edge
+};

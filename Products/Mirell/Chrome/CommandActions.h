@@ -1,0 +1,58 @@
+// CommandActions: the commands of one frame as actions, shared by its menus, tool bars and shortcuts.
+//
+// Names, icons and menus come from the resources: menus/commands.json, icons/commands.json, menus/<number>.json.
+// A command that nobody takes isn't shown, so a menu may name what is built later.
+#pragma once
+
+#include <QBasicTimer>
+#include <QHash>
+#include <QKeySequence>
+#include <QObject>
+
+class CommandTarget;
+class QAction;
+class QJsonArray;
+class QMenu;
+class QMenuBar;
+class QWidget;
+
+// "Show as thumbnails"; with Mnemonic the "&" that marks its key in a menu stays in.
+enum class NameStyle { Plain, Mnemonic };
+[[nodiscard]] QString CommandName(int id, NameStyle style = NameStyle::Plain);
+[[nodiscard]] QString CommandHint(int id); // one sentence for the status bar, or empty
+
+class CommandActions : public QObject {
+    Q_OBJECT
+public:
+    // Shortcuts work in the whole window of the frame.
+    CommandActions(QWidget* frame, CommandTarget* target);
+
+    QAction* Get(int id);
+    void SetShortcuts(int id, const QList<QKeySequence>& keys);
+
+    // Menus of the resources. Their states are up to date whenever they open.
+    void FillMenuBar(QMenuBar* bar, int number);
+    QMenu* MakeMenu(int number, QWidget* parent);               // all entries of the file
+    QMenu* MakeSubMenu(int number, int index, QWidget* parent); // one of its sub-menus, for a context menu
+
+    void UpdateUI();
+    // Soon, once for many calls: after changes of the selection.
+    void ScheduleUpdate();
+
+Q_SIGNALS:
+    // Before a menu opens, so that the frame can fill in what depends on the moment.
+    void MenuAboutToShow(QMenu* menu);
+
+protected:
+    void timerEvent(QTimerEvent* event) override;
+
+private:
+    void Fill(QMenu* menu, const QJsonArray& items);
+    QMenu* MakeNamedMenu(const QJsonObject& entry, QWidget* parent);
+    void Update(int id, QAction* action);
+
+    QWidget* m_frame;
+    CommandTarget* m_target;
+    QHash<int, QAction*> m_actions;
+    QBasicTimer m_updateGate;
+};

@@ -1,0 +1,14 @@
+// The windows that the gallery shows: every control in every state, and whole frames with sample content.
+#pragma once
+
+#include <QMap>
+#include <QString>
+
+#include <functional>
+
+class QWidget;
+
+using SceneMaker = std::function<QWidget*()>;
+[[nodiscard]] const QMap<QString, SceneMaker>& AllScenes();
+
+QWidget* MakeControlsScene();
