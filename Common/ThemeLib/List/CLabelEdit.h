@@ -1,0 +1,39 @@
+// CLabelEdit: the field that is laid over an item's name to change it in place.
+//
+// It grows with the text and keeps the editing keys to itself, so that no shortcut of the window takes them. The list
+// that opened it reads the text when Ended comes, and deletes it.
+#pragma once
+
+#include "Common/ThemeLib/List/GroupingListView.h"
+
+#include <QLineEdit>
+
+class CLabelEdit : public QLineEdit {
+    Q_OBJECT
+
+public:
+    CLabelEdit(int row, const QRect& label, QWidget* parent);
+
+    // Selects a file's name up to its extension, or everything.
+    enum class Select { All, Name };
+    void SetText(const QString& text, Select select);
+
+    [[nodiscard]] int Row() const { return m_row; }
+    [[nodiscard]] bool IsUnchanged() const { return text() == m_original; }
+
+Q_SIGNALS:
+    void Ended(GroupingListView::EditEnd end);
+    void Cancelled();
+
+protected:
+    bool event(QEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void focusOutEvent(QFocusEvent* event) override;
+
+private:
+    void AutoSize();
+
+    int m_row;
+    QRect m_label;
+    QString m_original;
+};

@@ -1,0 +1,28 @@
+// GroupNavigation: the three small buttons below a grouped list's scroll bar: previous group, table of contents, next
+// group. The table of contents lists the groups with their sizes; those in view are marked, a click goes there.
+#pragma once
+
+#include <QWidget>
+
+class GroupingListView;
+class QToolButton;
+
+class GroupNavigation : public QWidget {
+    Q_OBJECT
+
+public:
+    explicit GroupNavigation(GroupingListView* list);
+
+    void SetVisibleGroups(int first, int last);
+    void ShowTableOfContents();
+
+private:
+    QToolButton* AddButton(const QString& icon, int text);
+
+    GroupingListView* m_list;
+    QToolButton* m_previous;
+    QToolButton* m_contents;
+    QToolButton* m_next;
+    int m_firstGroup = -1;
+    int m_lastGroup = -1;
+};

@@ -1,0 +1,209 @@
+// GroupingListView: the program's list for large collections of items, in groups or without.
+//
+// The view owns places, selection, focus, scrolling and everything that mouse and keyboard do. It knows nothing of
+// the data: a derived list says how many items there are, and draws a row when it is seen. Rows are the headers and
+// items in the order in which they are shown (see ListLayout). Everything runs on the user-interface thread.
+//
+// CAdvancedFileListCtrl (Products/Mirell/FileList) is the one to imitate.
+#pragma once
+
+#include "Common/ThemeLib/List/ListLayout.h"
+#include "Common/ThemeLib/List/RowSelection.h"
+
+#include <QAbstractScrollArea>
+#include <QBasicTimer>
+#include <QElapsedTimer>
+#include <QPointer>
+#include <QVariantAnimation>
+
+class CLabelEdit;
+class GroupNavigation;
+class QScrollBar;
+
+// How a row is to be drawn.
+struct ListRowState {
+    bool selected = false;
+    bool focused = false; // the row that keys move from
+    bool hot = false;     // under the pointer
+    bool dropTarget = false;
+    bool listHasFocus = false;
+};
+
+class GroupingListView : public QAbstractScrollArea {
+    Q_OBJECT
+
+public:
+    enum class EditEnd { Enter, Tab, FocusLost };
+
+    explicit GroupingListView(QWidget* parent = nullptr);
+    ~GroupingListView() override;
+
+    // New content: nothing is selected, the first item has the focus, the view stands at the top.
+    void SetItemCount(int count);
+    void SetGroups(const std::vector<int>& itemCounts); // collapsed ones: SetExpanded afterwards
+    [[nodiscard]] const ListLayout& Layout() const { return m_layout; }
+    [[nodiscard]] int RowCount() const { return m_layout.RowCount(); }
+
+    // Look.
+    void SetMode(ListMode mode);
+    [[nodiscard]] ListMode Mode() const { return m_layout.mode; }
+    void SetItemSize(QSize cell);      // the least size of an item
+    void SetColumnsWidth(int width);   // of the column headings in the details modes
+    void SetHeadingHeight(int height); // space above an ungrouped list, see DrawHeading
+
+    // Selection. Only items are ever selected. Changes are announced once, after the current event.
+    [[nodiscard]] bool IsSelected(int row) const { return m_selection.Contains(row); }
+    [[nodiscard]] int GetSelectedCount() const { return m_selection.Count(); }
+    [[nodiscard]] std::vector<int> GetSelectedRows() const { return m_selection.Rows(); } // ascending
+    void SetSelection(const std::vector<int>& rows, int focusRow);
+    void SelectOnly(int row); // with the focus, scrolled into view
+    void SetRowSelected(int row, bool selected);
+    void SelectAll();
+    void DeselectAll();
+    void InvertSelection();
+
+    [[nodiscard]] int GetFocusRow() const { return m_focusRow; } // -1 without one
+    void SetFocusRow(int row);
+
+    // Places, in the viewport's coordinates.
+    [[nodiscard]] QRect GetRowRect(int row) const;
+    [[nodiscard]] int HitTest(QPoint point) const;            // -1 beside all rows
+    [[nodiscard]] std::pair<int, int> GetVisibleRows() const; // first and last; both -1 when none is in view
+    void UpdateRow(int row);
+
+    // Scrolling.
+    void ScrollRowIntoView(int row);       // no further than needed
+    void EnsureVisible(int row);           // at the top of the view
+    void ScrollToNextGroup(int direction); // +1 or -1
+
+    // Groups.
+    void SetExpanded(int group, bool expanded);
+    void ToggleGroup(int group);
+    void SetAllExpanded(bool expanded);
+
+    // Edits the name of an item in place; see GetLabelText, GetLabelRect and CommitLabelEdit.
+    void BeginLabelEdit(int row);
+    [[nodiscard]] bool IsEditingLabel() const;
+
+    // Marks where dragged items would go; -1 takes the mark away.
+    void SetDropRow(int row);
+    void SetInsertionMark(int row, bool after = false);
+
+    [[nodiscard]] virtual QString GetRowText(int row) const = 0; // an item's name or a group's title
+    [[nodiscard]] QString Describe() const;                      // the focused row, as a screen reader says it
+
+Q_SIGNALS:
+    void SelectionChanged();
+    void FocusRowChanged(int row);
+    void VisibleRowsChanged();     // after scrolling and after a new layout
+    void Activated(int row);       // double click or Enter
+    void ZoomRequested(int steps); // Ctrl and the wheel
+    void HoverChanged(int row);    // -1: the pointer left
+    void GroupToggled(int group);
+
+protected:
+    // What a derived list draws and answers. Rectangles to draw in are the viewport's.
+    virtual void DrawItem(QPainter& painter, const QRect& rect, int row, ListRowState state) = 0;
+    virtual void DrawGroupHeader(QPainter& painter, const QRect& rect, int row, ListRowState state);
+    virtual void DrawHeading(QPainter& painter, const QRect& rect); // of an ungrouped list, scrolls with it
+    virtual void DrawEmpty(QPainter& painter, const QRect& rect);
+    [[nodiscard]] virtual int GetFlowItemWidth(int row) const;
+    [[nodiscard]] virtual bool SkipsGroupHeaders() const { return false; } // the keyboard's way
+    // The part of an item that a click hits; only there it is selected or dragged.
+    [[nodiscard]] virtual bool HitsItem(int row, QPoint point) const;
+    // True when the press was for a mark on the item and nothing else is to happen.
+    virtual bool PressItemMark(int, QMouseEvent*) { return false; }
+    virtual void BeginDrag() { }
+
+    // Editing in place. An invalid rectangle: this row can't be edited.
+    [[nodiscard]] virtual QRect GetLabelRect(int) const { return {}; }
+    [[nodiscard]] virtual QString GetLabelText(int row) const { return GetRowText(row); }
+    [[nodiscard]] virtual int GetLabelMaxLength() const { return 255; }
+    // False keeps the editor open: the name was refused, and the list has said why.
+    virtual bool CommitLabelEdit(int, const QString&, EditEnd) { return true; }
+    [[nodiscard]] virtual bool EditsOnClick() const { return false; } // a second click on a selected item's name
+
+    [[nodiscard]] QColor BackgroundColor() const;
+    [[nodiscard]] QRect ExpandButtonRect(const QRect& header) const;
+    void Relayout(); // places all rows again, keeping the first visible one in view
+    void ScrollTo(int position, bool smooth);
+    [[nodiscard]] int ScrollPosition() const; // where the view stands when a running glide has ended
+    [[nodiscard]] QPoint Origin() const;      // content coordinates of the viewport's top left corner
+
+    bool event(QEvent* event) override;
+    bool viewportEvent(QEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void scrollContentsBy(int dx, int dy) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void focusInEvent(QFocusEvent* event) override;
+    void focusOutEvent(QFocusEvent* event) override;
+    void timerEvent(QTimerEvent* event) override;
+
+private:
+    enum class Marquee { None, Replace, Toggle, Extend };
+
+    void ContentChanged();
+    [[nodiscard]] QScrollBar* MainScrollBar() const; // along which the rows run
+    void AnnounceSelection();
+    void AnnounceVisibleRows();
+    void SetHotRow(int row);
+    void DrawMarquee(QPainter& painter);
+    void DrawInsertionMark(QPainter& painter);
+    [[nodiscard]] ListRowState StateOf(int row) const;
+
+    void SelectRange(int from, int to, bool selected = true);
+    void ClickItem(int row, Qt::KeyboardModifiers modifiers);
+    void ClickGroupHeader(int row, Qt::KeyboardModifiers modifiers);
+    void BeginMarquee(QPoint point, Qt::KeyboardModifiers modifiers);
+    void TrackMarquee();
+    void EndMarquee();
+    void MoveFocus(int row, Qt::KeyboardModifiers modifiers, bool newColumn);
+    [[nodiscard]] int SequenceNeighbour(int row, int direction) const;
+    [[nodiscard]] int LineNeighbour(int row, int direction) const; // above or below; beside in the horizontal modes
+    [[nodiscard]] int PageNeighbour(int row, int direction) const;
+    [[nodiscard]] int OuterItem(int direction) const; // the first or the last that is shown
+    void SpaceKey(Qt::KeyboardModifiers modifiers);
+    void TypeAhead(const QString& text);
+    void EndLabelEdit(EditEnd end);
+    void CloseLabelEdit();
+
+    ListLayout m_layout;
+    RowSelection m_selection;
+    int m_focusRow = -1;
+    int m_anchorRow = 0; // where a range made with Shift starts
+    int m_columnX = 0;   // keeps the column while the focus moves over short lines
+    int m_headingHeight = 0;
+    bool m_selectionAnnounced = true;
+    std::pair<int, int> m_announcedRows{-1, -1};
+
+    int m_hotRow = -1;
+    int m_dropRow = -1;
+    int m_insertionRow = -1;
+    bool m_insertAfter = false;
+
+    // Between the press of a button and its release.
+    QPoint m_pressPoint;
+    QPoint m_pointer;
+    int m_pressRow = -1; // may become a drag
+    int m_clickRow = -1; // selected already: only the release decides whether the others lose the selection
+    int m_editRow = -1;  // its name was clicked while it was selected
+    Marquee m_marquee = Marquee::None;
+    QPoint m_marqueeStart; // content coordinates
+    QRect m_marqueeRect;
+    RowSelection m_beforeMarquee;
+    QBasicTimer m_autoScroll;
+    QBasicTimer m_editDelay; // a double click within it opens the item instead
+
+    QString m_typed;
+    QElapsedTimer m_sinceTyped;
+
+    QVariantAnimation m_glide;
+    QPointer<CLabelEdit> m_edit;
+    GroupNavigation* m_navigation;
+};

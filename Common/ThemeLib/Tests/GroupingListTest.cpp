@@ -1,0 +1,219 @@
+#include "Common/ThemeLib/List/CLabelEdit.h"
+#include "Common/ThemeLib/List/GroupingListView.h"
+
+#include <QScrollBar>
+#include <QSignalSpy>
+#include <QTest>
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::ElementsAre;
+
+class TestList : public GroupingListView {
+public:
+    TestList()
+    {
+        SetItemSize({90, 90});
+        resize(500, 400); // five columns
+        show();
+        setFocus();
+    }
+
+    QString GetRowText(int row) const override { return row < names.size() ? names[row] : QString::number(row); }
+
+    QStringList names;
+    std::map<int, QString> renamed;
+    int drags = 0;
+    bool refuse = false;
+
+protected:
+    void DrawItem(QPainter&, const QRect&, int, ListRowState) override { }
+    QRect GetLabelRect(int row) const override { return GetRowRect(row).adjusted(5, 70, -5, -5); }
+    bool EditsOnClick() const override { return true; }
+    bool CommitLabelEdit(int row, const QString& text, EditEnd) override
+    {
+        if (!refuse)
+            renamed[row] = text;
+        return !refuse;
+    }
+    void BeginDrag() override { ++drags; }
+};
+
+void Click(TestList& list, int row, Qt::KeyboardModifiers modifiers = {})
+{
+    QTest::mouseClick(list.viewport(), Qt::LeftButton, modifiers, list.GetRowRect(row).center() - QPoint(0, 20));
+}
+
+TEST(GroupingList, SelectsByMouse)
+{
+    TestList list;
+    list.SetItemCount(20);
+    QSignalSpy changes(&list, &GroupingListView::SelectionChanged);
+
+    Click(list, 3);
+    Click(list, 6, Qt::ShiftModifier);
+    EXPECT_THAT(list.GetSelectedRows(), ElementsAre(3, 4, 5, 6));
+    Click(list, 5, Qt::ControlModifier);
+    Click(list, 10, Qt::ControlModifier);
+    EXPECT_THAT(list.GetSelectedRows(), ElementsAre(3, 4, 6, 10));
+
+    // All selected items stay selected while the button is down: they may be dragged.
+    QTest::mousePress(list.viewport(), Qt::LeftButton, {}, list.GetRowRect(4).center());
+    EXPECT_EQ(list.GetSelectedCount(), 4);
+    QTest::mouseRelease(list.viewport(), Qt::LeftButton, {}, list.GetRowRect(4).center());
+    EXPECT_THAT(list.GetSelectedRows(), ElementsAre(4));
+    QCoreApplication::processEvents();
+    EXPECT_EQ(changes.count(), 1) << "one announcement for everything since the last turn";
+}
+
+TEST(GroupingList, DragsWhatIsSelected)
+{
+    TestList list;
+    list.SetItemCount(20);
+    Click(list, 1);
+    Click(list, 2, Qt::ShiftModifier);
+    const QPoint start = list.GetRowRect(1).center();
+    QTest::mousePress(list.viewport(), Qt::LeftButton, {}, start);
+    QMouseEvent move(QEvent::MouseMove, start + QPoint(40, 0), list.viewport()->mapToGlobal(start + QPoint(40, 0)),
+        Qt::NoButton, Qt::LeftButton, {});
+    QCoreApplication::sendEvent(list.viewport(), &move);
+    EXPECT_EQ(list.drags, 1);
+    EXPECT_EQ(list.GetSelectedCount(), 2);
+}
+
+TEST(GroupingList, SelectsWhatTheMarqueeTouches)
+{
+    TestList list;
+    list.SetItemCount(8); // two lines; free space below and beside the last
+    const auto drag = [&](Qt::KeyboardModifiers modifiers) {
+        const QPoint from(490, 300), to = list.GetRowRect(6).center();
+        QTest::mousePress(list.viewport(), Qt::LeftButton, modifiers, from);
+        QMouseEvent move(
+            QEvent::MouseMove, to, list.viewport()->mapToGlobal(to), Qt::NoButton, Qt::LeftButton, modifiers);
+        QCoreApplication::sendEvent(list.viewport(), &move);
+        QTest::mouseRelease(list.viewport(), Qt::LeftButton, modifiers, to);
+    };
+    Click(list, 7);
+    drag(Qt::ControlModifier); // toggles 6 and 7
+    EXPECT_THAT(list.GetSelectedRows(), ElementsAre(6));
+    drag(Qt::ShiftModifier);
+    EXPECT_THAT(list.GetSelectedRows(), ElementsAre(6, 7));
+    Click(list, 0);
+    drag({});
+    EXPECT_THAT(list.GetSelectedRows(), ElementsAre(6, 7));
+    QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, {490, 300});
+    EXPECT_EQ(list.GetSelectedCount(), 0);
+}
+
+TEST(GroupingList, MovesByKeyboard)
+{
+    // Two groups in five columns: rows 1 to 7 in two lines, then the header 8 and the items 9 and 10.
+    struct {
+        int from;
+        Qt::Key key;
+        int to;
+    } const cases[] = {
+        {1, Qt::Key_Right, 2},
+        {7, Qt::Key_Right, 9}, // over the header
+        {9, Qt::Key_Left, 7},
+        {3, Qt::Key_Down, 7}, // the last line is shorter
+        {7, Qt::Key_Down, 8},
+        {2, Qt::Key_Up, 0},
+        {5, Qt::Key_End, 10},
+        {10, Qt::Key_Home, 1},
+        {1, Qt::Key_Left, 1},
+    };
+    TestList list;
+    list.SetGroups({7, 2});
+    for (const auto& [from, key, to] : cases) {
+        SCOPED_TRACE(testing::Message() << from << " " << key);
+        list.SelectOnly(from);
+        QTest::keyClick(&list, key);
+        EXPECT_EQ(list.GetFocusRow(), to);
+    }
+
+    list.SelectOnly(2);
+    QTest::keyClick(&list, Qt::Key_Right, Qt::ShiftModifier);
+    QTest::keyClick(&list, Qt::Key_Right, Qt::ControlModifier);
+    EXPECT_THAT(list.GetSelectedRows(), ElementsAre(2, 3));
+    QTest::keyClick(&list, Qt::Key_Space, Qt::ControlModifier);
+    EXPECT_THAT(list.GetSelectedRows(), ElementsAre(2, 3, 4));
+}
+
+TEST(GroupingList, FoldsGroupsByKeyboard)
+{
+    TestList list;
+    list.SetGroups({7, 2});
+    list.SetFocusRow(0);
+    QTest::keyClick(&list, Qt::Key_Left);
+    EXPECT_TRUE(list.GetRowRect(1).isEmpty());
+    QTest::keyClick(&list, Qt::Key_Down);
+    EXPECT_EQ(list.GetFocusRow(), 8);
+    QTest::keyClick(&list, Qt::Key_Up);
+    QTest::keyClick(&list, Qt::Key_Right);
+    EXPECT_FALSE(list.GetRowRect(1).isEmpty());
+    QTest::keyClick(&list, Qt::Key_Space);
+    EXPECT_EQ(list.GetSelectedCount(), 7) << "the header selects its group";
+}
+
+TEST(GroupingList, FindsTypedNames)
+{
+    TestList list;
+    list.names = {"alps", "beach", "bear", "boat", "house 1", "house 2"};
+    list.SetItemCount(6);
+    QTest::keyClicks(&list, "b");
+    EXPECT_EQ(list.GetFocusRow(), 1);
+    QTest::keyClicks(&list, "ear"); // "bear" all together
+    EXPECT_EQ(list.GetFocusRow(), 2);
+    QTest::qWait(1050);
+    QTest::keyClicks(&list, "bb"); // the same letter again: the next one
+    EXPECT_EQ(list.GetFocusRow(), 1);
+    QTest::qWait(1050);
+    QTest::keyClicks(&list, "House 2"); // with its blank
+    EXPECT_EQ(list.GetFocusRow(), 5);
+}
+
+TEST(GroupingList, EditsNamesInPlace)
+{
+    TestList list;
+    list.names = {"sunrise.jpg", "sunset.jpg"};
+    list.SetItemCount(2);
+    list.SelectOnly(0);
+    const auto edit = [&] { return list.findChild<CLabelEdit*>(); };
+
+    QTest::keyClick(&list, Qt::Key_F2);
+    ASSERT_TRUE(list.IsEditingLabel());
+    EXPECT_EQ(edit()->selectedText(), "sunrise") << "without the extension";
+    QTest::keyClicks(edit(), "dawn");
+    QTest::keyClick(edit(), Qt::Key_Tab); // accepts, and edits the next one
+    EXPECT_EQ(list.renamed[0], "dawn.jpg");
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    ASSERT_TRUE(list.IsEditingLabel());
+    EXPECT_EQ(list.GetFocusRow(), 1);
+
+    list.refuse = true;
+    QTest::keyClicks(edit(), "a/b");
+    QTest::keyClick(edit(), Qt::Key_Return);
+    EXPECT_TRUE(list.IsEditingLabel()) << "nothing typed is lost when a name is refused";
+    EXPECT_EQ(edit()->text(), "a/b.jpg");
+    QTest::keyClick(edit(), Qt::Key_Escape);
+    EXPECT_FALSE(list.IsEditingLabel());
+    EXPECT_EQ(list.renamed.count(1), 0U);
+}
+
+TEST(GroupingList, KeepsItsPlaceWhenItemsGrow)
+{
+    TestList list;
+    list.SetItemCount(1'000'000);
+    list.SelectOnly(500'000);
+    QTest::qWait(200); // the glide
+    const int top = list.GetRowRect(500'000).top();
+    list.SetItemSize({200, 200});
+    EXPECT_NEAR(list.GetRowRect(500'000).top(), top, 1);
+    list.SelectAll();
+    EXPECT_EQ(list.GetSelectedCount(), 1'000'000);
+}
+
+} // namespace
