@@ -100,14 +100,9 @@ void GroupingListView::ContentChanged()
         AnnounceSelection();
 }
 
-void GroupingListView::SetMode(ListMode mode)
+void GroupingListView::SetMode(ListMode mode, QSize cell)
 {
     m_layout.mode = mode;
-    Relayout();
-}
-
-void GroupingListView::SetItemSize(QSize cell)
-{
     m_layout.cell = cell;
     Relayout();
 }
@@ -270,6 +265,12 @@ void GroupingListView::EnsureVisible(int row)
 {
     if (const QRect rect = m_layout.RectOf(row); !rect.isEmpty())
         ScrollTo(m_layout.IsHorizontal() ? rect.left() : rect.top(), true);
+}
+
+void GroupingListView::PlaceRowAt(int row, int top)
+{
+    if (const QRect rect = m_layout.RectOf(row); !rect.isEmpty() && !m_layout.IsHorizontal())
+        ScrollTo(rect.top() - top, false);
 }
 
 void GroupingListView::ScrollToNextGroup(int direction)

@@ -45,9 +45,9 @@ public:
     [[nodiscard]] int RowCount() const { return m_layout.RowCount(); }
 
     // Look.
-    void SetMode(ListMode mode);
+    void SetMode(ListMode mode, QSize cell); // the least size of an item
     [[nodiscard]] ListMode Mode() const { return m_layout.mode; }
-    void SetItemSize(QSize cell);      // the least size of an item
+    void SetItemSize(QSize cell) { SetMode(Mode(), cell); }
     void SetColumnsWidth(int width);   // of the column headings in the details modes
     void SetHeadingHeight(int height); // space above an ungrouped list, see DrawHeading
 
@@ -74,6 +74,7 @@ public:
     // Scrolling.
     void ScrollRowIntoView(int row);       // no further than needed
     void EnsureVisible(int row);           // at the top of the view
+    void PlaceRowAt(int row, int top); // in the viewport, at once
     void ScrollToNextGroup(int direction); // +1 or -1
 
     // Groups.
