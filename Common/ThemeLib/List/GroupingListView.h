@@ -74,7 +74,7 @@ public:
     // Scrolling.
     void ScrollRowIntoView(int row);       // no further than needed
     void EnsureVisible(int row);           // at the top of the view
-    void PlaceRowAt(int row, int top); // in the viewport, at once
+    void PlaceRowAt(int row, int top);     // in the viewport, at once
     void ScrollToNextGroup(int direction); // +1 or -1
 
     // Groups.
