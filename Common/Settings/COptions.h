@@ -14,6 +14,7 @@
 #include <memory>
 #include <mutex>
 #include <typeindex>
+#include <vector>
 
 namespace orv {
 
@@ -35,6 +36,7 @@ public:
     template<typename Group>
     LockedRefPtr<Group> Get(const QString& subKey = {})
     {
+        static_cast<void>(&s_known<Group>);
         std::lock_guard lock(m_lock);
         std::unique_ptr<Holder>& holder = m_groups[{typeid(Group), subKey}];
         if (!holder)
@@ -46,16 +48,6 @@ public:
 
     void SaveAll();         // those that were asked for, as one write
     void RestoreDefaults(); // of all groups of the program, in memory; SaveAll() stores them
-
-    // Groups that "restore defaults" resets, asked for or not: static const COptions::Resettable<CFileListOptions>
-    // s_reset; beside the group's source.
-    template<typename Group>
-    struct Resettable {
-        Resettable()
-        {
-            Resetters().emplace_back([](COptions& options) { options.Get<Group>()->SetDefaults(); });
-        }
-    };
 
 private:
     struct Holder {
@@ -88,6 +80,18 @@ private:
         group->Load();
         return group;
     }
+
+    // Every group that the program asks for anywhere is known before main(), so that "restore defaults" reaches
+    // those that nobody has asked for yet.
+    template<typename Group>
+    struct Known {
+        Known()
+        {
+            Resetters().emplace_back([](COptions& options) { options.Get<Group>()->SetDefaults(); });
+        }
+    };
+    template<typename Group>
+    static inline const Known<Group> s_known;
 
     static std::vector<std::function<void(COptions&)>>& Resetters();
     void Save(bool atEnd);

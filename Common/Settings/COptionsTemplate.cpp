@@ -1,117 +1,99 @@
 #include "Common/Settings/COptionsTemplate.h"
 
+#include <QtEndian>
+
 namespace orv {
 
-void OptionsExchange::Number(const char* name, uint32_t& value, uint32_t defaultValue, OnReset onReset)
+OptionBase::OptionBase(COptionsTemplate* group, const char* name)
+    : m_name(name)
 {
-    switch (m_mode) {
-    case Mode::Load:
-        value = m_key.GetDWORD(QString::fromLatin1(name), defaultValue);
-        break;
-    case Mode::Save:
-        m_key.SetDWORD(QString::fromLatin1(name), value);
-        break;
-    case Mode::Reset:
-        if (onReset == OnReset::ToDefault)
-            value = defaultValue;
-        break;
-    }
+    group->m_options.push_back(this);
 }
 
-void OptionsExchange::operator()(const char* name, QString& member, const QString& resetText, OnReset onReset)
+uint32_t Stored::Load(const RegKey& key, const QString& name, uint32_t defaultValue)
 {
-    switch (m_mode) {
-    case Mode::Load:
-        member = m_key.GetString(QString::fromLatin1(name), member);
-        break;
-    case Mode::Save:
-        m_key.SetString(QString::fromLatin1(name), member);
-        break;
-    case Mode::Reset:
-        if (onReset == OnReset::ToDefault)
-            member = resetText;
-        break;
-    }
+    return key.GetDWORD(name, defaultValue);
 }
 
-void OptionsExchange::operator()(const char* name, double& member, double defaultValue, OnReset onReset)
+int64_t Stored::Load(const RegKey& key, const QString& name, int64_t defaultValue)
 {
-    const QString valueName = QString::fromLatin1(name);
-    switch (m_mode) {
-    case Mode::Load: {
-        const std::optional<QString> text = m_key.GetString(valueName);
-        member = text ? text->toDouble() : defaultValue; // a text that is no number gives 0
-        break;
-    }
-    case Mode::Save:
-        m_key.SetString(valueName, QString::number(member, 'f', 6));
-        break;
-    case Mode::Reset:
-        if (onReset == OnReset::ToDefault)
-            member = defaultValue;
-        break;
-    }
+    const std::optional<QByteArray> bytes = key.QueryValue(name);
+    return bytes && bytes->size() == 8 ? qFromLittleEndian<int64_t>(bytes->constData()) : defaultValue;
 }
 
-void OptionsExchange::operator()(const char* name, ItemId& member, OnReset onReset)
+double Stored::Load(const RegKey& key, const QString& name, double defaultValue)
 {
-    const QString valueName = QString::fromLatin1(name);
-    if (m_mode == Mode::Save)
-        m_key.SetBinary(valueName, member.Stored());
-    else if (m_mode == Mode::Reset && onReset == OnReset::ToDefault)
-        member = {};
-    else if (const auto bytes = m_mode == Mode::Load ? m_key.QueryValue(valueName) : std::nullopt;
-             bytes && bytes->size() > 1)
-        member = ItemId::FromStored(*bytes);
+    const std::optional<QString> text = key.GetString(name);
+    return text ? text->toDouble() : defaultValue; // a text that is no number is 0
 }
 
-void OptionsExchange::operator()(const char* name, QStringList& member, OnReset onReset)
+QString Stored::Load(const RegKey& key, const QString& name, const QString& defaultValue)
 {
-    const QString valueName = QString::fromLatin1(name);
-    switch (m_mode) {
-    case Mode::Load:
-        m_key.GetMultiString(valueName, member);
-        break;
-    case Mode::Save:
-        m_key.SetMultiString(valueName, member);
-        break;
-    case Mode::Reset:
-        if (onReset == OnReset::ToDefault)
-            member.clear();
-        break;
-    }
+    return key.GetString(name, defaultValue);
 }
 
-void OptionsExchange::Bytes(const char* name, void* member, size_t size)
+ItemId Stored::Load(const RegKey& key, const QString& name, const ItemId& defaultValue)
 {
-    const QString valueName = QString::fromLatin1(name);
-    if (m_mode == Mode::Save)
-        m_key.SetBinary(valueName, {static_cast<const char*>(member), static_cast<qsizetype>(size)});
-    else if (m_mode == Mode::Load)
-        if (const auto bytes = m_key.QueryValue(valueName); bytes && static_cast<size_t>(bytes->size()) <= size)
-            std::copy(bytes->begin(), bytes->end(), static_cast<char*>(member));
+    const std::optional<QByteArray> bytes = key.QueryValue(name);
+    return bytes && bytes->size() > 1 ? ItemId::FromStored(*bytes) : defaultValue;
+}
+
+QStringList Stored::Load(const RegKey& key, const QString& name, const QStringList& defaultValue)
+{
+    QStringList texts;
+    return key.GetMultiString(name, texts) == RegResult::Done ? texts : defaultValue;
+}
+
+void Stored::Save(const RegKey& key, const QString& name, uint32_t value)
+{
+    key.SetDWORD(name, value);
+}
+
+void Stored::Save(const RegKey& key, const QString& name, int64_t value)
+{
+    const int64_t bytes = qToLittleEndian(value);
+    key.SetBinary(name, {reinterpret_cast<const char*>(&bytes), 8});
+}
+
+void Stored::Save(const RegKey& key, const QString& name, double value)
+{
+    key.SetString(name, QString::number(value, 'f', 6));
+}
+
+void Stored::Save(const RegKey& key, const QString& name, const QString& value)
+{
+    key.SetString(name, value);
+}
+
+void Stored::Save(const RegKey& key, const QString& name, const ItemId& value)
+{
+    key.SetBinary(name, value.Stored());
+}
+
+void Stored::Save(const RegKey& key, const QString& name, const QStringList& value)
+{
+    key.SetMultiString(name, value);
 }
 
 void COptionsTemplate::Load()
 {
-    const RegKey key(RegRoot::User, m_keyPath);
-    OptionsExchange exchange(OptionsExchange::Mode::Load, key);
-    Exchange(exchange);
+    const RegKey key = OpenKey();
+    for (OptionBase* option : m_options)
+        option->Load(key, QString::fromLatin1(option->m_name));
 }
 
 void COptionsTemplate::Save()
 {
-    const RegKey key(RegRoot::User, m_keyPath);
+    const RegKey key = OpenKey();
     const CRegistryTransaction transaction;
-    OptionsExchange exchange(OptionsExchange::Mode::Save, key);
-    Exchange(exchange);
+    for (const OptionBase* option : m_options)
+        option->Save(key, QString::fromLatin1(option->m_name));
 }
 
 void COptionsTemplate::SetDefaults()
 {
-    const RegKey none;
-    OptionsExchange exchange(OptionsExchange::Mode::Reset, none);
-    Exchange(exchange);
+    for (OptionBase* option : m_options)
+        option->Reset();
 }
 
 } // namespace orv

@@ -1,25 +1,18 @@
 // COptionsTemplate: the base of an option group, a set of settings that belong together.
 //
-// A group declares its values as plain members and tells name, default and member once, in Exchange(); loading,
-// saving and resetting all use that one declaration:
+// A setting is one line: member, stored name, default. Loading, saving and "restore defaults" know it from there.
 //
 //     class CCompareOptions : public COptionsTemplate {
 //     public:
 //         using COptionsTemplate::COptionsTemplate;
-//         int zoomMode = 0;
-//         QString lastFolder;
-//     protected:
-//         void Exchange(OptionsExchange& x) override
-//         {
-//             x("ZoomMode", zoomMode, 1);
-//             x("LastFolder", lastFolder);
-//         }
+//
+//         Option<int> zoomMode{this, "CompareZoomMode", 3};
+//         Option<bool> zoomLock{this, "CompareZoomLock", true};
 //     };
 //
 //     options.Get<CCompareOptions>()->zoomMode = 2;
 //
-// A member is called as its stored value, with a small first letter. CFileListOptions is the one to imitate for
-// lists of rows and sub-keys.
+// CFileListOptions is the one to imitate for lists of rows and sub-keys: it overrides Load() and Save().
 #pragma once
 
 #include "Common/Base/Values.h"
@@ -27,53 +20,97 @@
 #include "Common/Utils/RegKey.h"
 
 #include <QString>
+#include <QStringList>
 
-#include <concepts>
 #include <type_traits>
+#include <vector>
 
 namespace orv {
 
-enum class OnReset { ToDefault, Keep }; // what "restore defaults" does with a value
+class COptionsTemplate;
 
-// Reads, writes or resets one value after the other, as the caller of Exchange() wants it.
-class OptionsExchange {
+enum class OnReset { ToDefault, Keep }; // what "restore defaults" does with a setting
+
+class OptionBase {
 public:
-    enum class Mode { Load, Save, Reset };
+    OptionBase(const OptionBase&) = delete;
+    OptionBase& operator=(const OptionBase&) = delete;
 
-    OptionsExchange(Mode mode, const RegKey& key)
-        : m_mode(mode)
-        , m_key(key)
-    {
-    }
-    [[nodiscard]] Mode GetMode() const { return m_mode; }
-    [[nodiscard]] const RegKey& Key() const { return m_key; } // for what has a form of its own
+    virtual ~OptionBase() = default;
 
-    // Switches, numbers, enumerations and colours: 32 bits.
-    template<typename T>
-    requires(std::is_integral_v<T> || std::is_enum_v<T>) void operator()(
-        const char* name, T& member, std::type_identity_t<T> defaultValue, OnReset onReset = OnReset::ToDefault)
-    {
-        auto value = static_cast<uint32_t>(member);
-        Number(name, value, static_cast<uint32_t>(defaultValue), onReset);
-        member = static_cast<T>(value);
-    }
-
-    // A text keeps what the constructor gave it when none is stored.
-    void operator()(const char* name, QString& member, const QString& resetText, OnReset onReset = OnReset::ToDefault);
-    void operator()(const char* name, QString& member) { (*this)(name, member, {}, OnReset::Keep); }
-
-    void operator()(const char* name, double& member, double defaultValue, OnReset onReset = OnReset::ToDefault);
-    void operator()(const char* name, ItemId& member, OnReset onReset = OnReset::Keep);
-    void operator()(const char* name, QStringList& member, OnReset onReset = OnReset::Keep);
-
-    // A fixed array or record of plain numbers; one of another length counts as missing.
-    void Bytes(const char* name, void* member, size_t size);
+protected:
+    OptionBase(COptionsTemplate* group, const char* name);
 
 private:
-    void Number(const char* name, uint32_t& value, uint32_t defaultValue, OnReset onReset);
+    friend class COptionsTemplate;
 
-    Mode m_mode;
-    const RegKey& m_key;
+    virtual void Load(const RegKey& key, const QString& name) = 0;
+    virtual void Save(const RegKey& key, const QString& name) const = 0;
+    virtual void Reset() = 0;
+
+    const char* m_name;
+};
+
+// How each kind of value is stored: numbers, switches, enumerations and colours in 32 bits, 64-bit numbers as 8
+// bytes, texts, real numbers as texts, places and lists of texts as bytes. What doesn't fit counts as missing.
+namespace Stored {
+uint32_t Load(const RegKey& key, const QString& name, uint32_t defaultValue);
+int64_t Load(const RegKey& key, const QString& name, int64_t defaultValue);
+double Load(const RegKey& key, const QString& name, double defaultValue);
+QString Load(const RegKey& key, const QString& name, const QString& defaultValue);
+ItemId Load(const RegKey& key, const QString& name, const ItemId& defaultValue);
+QStringList Load(const RegKey& key, const QString& name, const QStringList& defaultValue);
+void Save(const RegKey& key, const QString& name, uint32_t value);
+void Save(const RegKey& key, const QString& name, int64_t value);
+void Save(const RegKey& key, const QString& name, double value);
+void Save(const RegKey& key, const QString& name, const QString& value);
+void Save(const RegKey& key, const QString& name, const ItemId& value);
+void Save(const RegKey& key, const QString& name, const QStringList& value);
+
+template<typename T>
+using Form = std::conditional_t<(std::is_integral_v<T> || std::is_enum_v<T>)&&sizeof(T) <= 4, uint32_t, T>;
+} // namespace Stored
+
+// One setting. It is used like the value itself; Get() and -> where a plain T is needed.
+template<typename T>
+class Option final : public OptionBase {
+    using Form = Stored::Form<T>;
+
+public:
+    Option(COptionsTemplate* group, const char* name, T defaultValue = {}, OnReset onReset = OnReset::ToDefault)
+        : OptionBase(group, name)
+        , m_value(defaultValue)
+        , m_default(std::move(defaultValue))
+        , m_onReset(onReset)
+    {
+    }
+    Option& operator=(T value)
+    {
+        m_value = std::move(value);
+        return *this;
+    }
+    operator const T&() const { return m_value; } // NOLINT: that is what it is for
+    [[nodiscard]] const T& Get() const { return m_value; }
+    const T* operator->() const { return &m_value; }
+    [[nodiscard]] const T& Default() const { return m_default; }
+
+private:
+    void Load(const RegKey& key, const QString& name) override
+    {
+        m_value = static_cast<T>(Stored::Load(key, name, static_cast<Form>(m_default)));
+    }
+    void Save(const RegKey& key, const QString& name) const override
+    {
+        Stored::Save(key, name, static_cast<Form>(m_value));
+    }
+    void Reset() override
+    {
+        if (m_onReset == OnReset::ToDefault)
+            m_value = m_default;
+    }
+
+    T m_value, m_default;
+    OnReset m_onReset;
 };
 
 class COptionsTemplate {
@@ -86,8 +123,8 @@ public:
     COptionsTemplate(const COptionsTemplate&) = delete;
     COptionsTemplate& operator=(const COptionsTemplate&) = delete;
 
-    virtual void Load();        // missing values get their defaults
-    virtual void Save();        // as one write
+    virtual void Load(); // COptions does it before anybody gets the group
+    virtual void Save();
     virtual void SetDefaults(); // in memory only
 
     [[nodiscard]] CRegistryKey GetRootKey() const { return RegRoot::User; }
@@ -97,10 +134,14 @@ public:
     [[nodiscard]] virtual bool SavesAtEnd() const { return true; }
 
 protected:
-    virtual void Exchange(OptionsExchange& exchange) = 0;
+    [[nodiscard]] RegKey OpenKey() const { return {RegRoot::User, m_keyPath}; }
+    [[nodiscard]] RegKey OpenSubKey(const QString& name) const { return {RegRoot::User, m_keyPath + u'\\' + name}; }
 
 private:
+    friend class OptionBase;
+
     QString m_keyPath;
+    std::vector<OptionBase*> m_options; // members of the derived group, in their order
 };
 
 } // namespace orv

@@ -1,0 +1,18 @@
+#include "Common/Settings/CColorMgtOptions.h"
+
+namespace orv {
+
+std::function<QString()> CColorMgtOptions::s_findDefaultProfile;
+
+CColorMgtOptions::CColorMgtOptions(const QString& keyPath)
+    : COptionsTemplate(keyPath)
+{
+}
+
+void CColorMgtOptions::SetDefaults()
+{
+    COptionsTemplate::SetDefaults();
+    Save();
+}
+
+} // namespace orv

@@ -1,0 +1,38 @@
+// Options of the Edit and Develop modes.
+#pragma once
+
+#include "Common/Settings/COptionsTemplate.h"
+
+namespace orv {
+
+class CEditModeOptions : public COptionsTemplate {
+public:
+    using COptionsTemplate::COptionsTemplate;
+
+    Option<bool> showEditModeIcons{this, "ShowEditModeIcons", true};
+    Option<bool> saveORVCFilesAs16Bits{this, "SaveORVCFilesAs16Bits", false};
+    Option<bool> usePrimaryGPU{this, "UsePrimaryGPU", false};
+    Option<bool> autoSaveChanges{this, "AutoSaveChanges", false};
+    Option<bool> dontShowLiquifyActionWarning{this, "DontShowLiquifyActionWarning", false, OnReset::Keep};
+    Option<bool> dontShow8BitSaveWarning{this, "DontShow8BitSaveWarning", false, OnReset::Keep};
+    Option<QStringList> pluginFolders{this, "PSPluginPaths", DefaultPluginFolders()};
+
+    [[nodiscard]] static QString GetUserPluginFolder();
+
+private:
+    static QStringList DefaultPluginFolders() { return {GetUserPluginFolder()}; }
+};
+
+class CDevelopModeOptions : public COptionsTemplate {
+public:
+    using COptionsTemplate::COptionsTemplate;
+
+    Option<bool> autoSaveDevelopSettings{this, "AutoSaveDevelopSettings", false};
+    Option<bool> alwaysGenerateRIPs{this, "AlwaysGenerateRIPs", true};
+    Option<bool> enableUndoRedoButtons{this, "EnableUndoRedoButtons", true, OnReset::Keep};
+
+    void SetDefaults() override;
+    [[nodiscard]] bool SavesAtEnd() const override { return false; }
+};
+
+} // namespace orv

@@ -1,0 +1,54 @@
+// Options of file handling in Manage mode: deleting and saving, the dialog for moving and copying, the folder tree.
+#pragma once
+
+#include "Common/Settings/COptionsTemplate.h"
+
+namespace orv {
+
+class CFileOperationOptions : public COptionsTemplate {
+public:
+    using COptionsTemplate::COptionsTemplate;
+
+    Option<bool> showOpenPreview{this, "ShowOpenPreview", true};
+    Option<int> openDefFilter{this, "OpenDefFilter", 0};
+    Option<QString> openFolder{this, "OpenFolder"};
+    Option<bool> confirmDelete{this, "ConfirmDelete", true};
+    Option<bool> useRecycleBin{this, "UseRecycleBin", true};
+    Option<bool> confirmDirectoryDelete{this, "ConfirmDirectoryDelete", true};
+    Option<bool> confirmReadOnly{this, "ConfirmReadOnly", true};
+    Option<char16_t> renameSeparator{this, "RenameSeparator", u'_'};
+    Option<int> saveClipFormatID{this, "SaveClipFormatID", 0};
+    Option<bool> saveAsEmbedColorProfile{this, "SASEmbedColorProfile", true};
+    Option<bool> showMoveToPrivateFolderWarning{this, "ShowMoveToPrivateFolderWarning", true};
+    Option<bool> saveAsPreserveDBInfo{this, "SaveAsPreserveDBInfo", true};
+    Option<bool> copyPreserveDBInfo{this, "CopyPreserveDBInfo", true};
+    Option<bool> saveAsPreserveMetadata{this, "SaveAsPreserveMetadata", true};
+    Option<bool> saveOriginals{this, "SaveOriginals", true}; // keeps the unedited file when an edited one is saved
+    Option<bool> saveAsPreserveDevelopSettings{this, "SaveAsPreserveDevelopSettings", false};
+};
+
+class CMoveCopyOptions : public COptionsTemplate {
+public:
+    using COptionsTemplate::COptionsTemplate;
+
+    Option<int> moveCopyCollideAction{this, "MoveCopyCollideAction", 0}; // when the target has a file of that name
+    Option<int> moveCopyTab{this, "MoveCopyTab", 0};
+    Option<bool> moveCopyShowImages{this, "MoveCopyShowImages", true};
+    Option<bool> moveCopyScrollUnison{this, "MoveCopyScrollUnison", true};
+
+    void SetDefaults() override { }
+};
+
+class CFolderTreeOptions : public COptionsTemplate {
+public:
+    using COptionsTemplate::COptionsTemplate;
+
+    Option<bool> showFolderTreeEasySelect{
+        this, "ShowFolderTreeEasySelect", true}; // boxes to choose several folders at once
+    Option<bool> enableFolderTreeEasySelectTooltip{this, "EnableFolderTreeEasySelectTooltip", true};
+    Option<int> folderTreeMode{this, "FolderTreeMode", 0};
+    Option<bool> folderTreeConfirmMove{this, "FolderTreeConfirmMove", false};
+    Option<bool> folderTreeShowExcludedOverlay{this, "FolderTreeShowExcludedOverlay", true};
+};
+
+} // namespace orv

@@ -1,0 +1,41 @@
+// CPropertiesOptions: the properties pane.
+#pragma once
+
+#include "Common/Settings/COptionsTemplate.h"
+
+#include <array>
+
+namespace orv {
+
+class CPropertiesOptions : public COptionsTemplate {
+public:
+    explicit CPropertiesOptions(const QString& keyPath);
+
+    Option<int> defaultPropertyTab{this, "DefaultPropertyTab", 0}; // the one shown first
+    Option<int> exifLabelWidth{this, "ExifLabelWidth", 0};
+    Option<int> iptcLabelWidth{this, "IptcLabelWidth", 0};
+    Option<int> customLabelWidth{this, "CustomLabelWidth", 0};
+    Option<int> exifSummaryLabelWidth{this, "ExifSummaryLabelWidth", 0};
+
+    // Answers to keywords and categories that differ between a file and the catalog
+    Option<int> iptcConflictKeywordsAction{this, "IptcConflictKeywordsAction", 0};
+    Option<int> iptcConflictSuppCatsAction{this, "IptcConflictSuppCatsAction", 0};
+    Option<bool> iptcConflictKeywordsDontAskAgain{this, "IptcConflictKeywordsDontAskAgain", false};
+    Option<bool> iptcConflictSuppCatsDontAskAgain{this, "IptcConflictSuppCatsDontAskAgain", false};
+    Option<bool> iptcConflictApplyToAll{this, "IptcConflictApplyToAll", true};
+    Option<char16_t> iptcConflictKeywordsReplaceChar{this, "IptcConflictKeywordsReplaceChar", u'_'};
+    Option<char16_t> iptcConflictSuppCatsReplaceChar{this, "IptcConflictSuppCatsReplaceChar", u'_'};
+
+    // Which sections are open, by group number.
+    std::array<int64_t, 18> exifGroupStates{};
+    std::array<int64_t, 6> iptcGroupStates{};
+
+    void Load() override;
+    void Save() override;
+    void SetDefaults() override;
+
+private:
+    void ResetGroupStates();
+};
+
+} // namespace orv

@@ -1,0 +1,113 @@
+// Small option groups of single modes and dialogs.
+#pragma once
+
+#include "Common/Settings/COptionsTemplate.h"
+
+namespace orv {
+
+class CCalendarViewOptions : public COptionsTemplate {
+public:
+    using COptionsTemplate::COptionsTemplate;
+
+    Option<int> calendarViewMode{this, "CalendarViewMode", 4, OnReset::Keep};
+    Option<bool> calendarUse24HourClock{this, "CalendarUse24HourClock", false};
+    Option<int> calendarStartOfWeek{this, "CalendarStartOfWeek", 0};
+    Option<bool> calendarUseFileListFilters{this, "CalendarUseFileListFilters", false};
+    Option<int> calendarGroupName{this, "CalendarGroupName", 8};
+    Option<int> calendarTagName{this, "CalendarTagName", 89}; // the date that places a picture
+    Option<QString> calendarYearTime{this, "CalendarYearTime", {}, OnReset::Keep};
+    Option<QString> calendarMonthTime{this, "CalendarMonthTime", {}, OnReset::Keep};
+    Option<QString> calendarMonthExpandedTime{this, "CalendarMonthExpandedTime", {}, OnReset::Keep};
+    Option<QString> calendarDayTime{this, "CalendarDayTime", {}, OnReset::Keep};
+};
+
+class CMediaOptions : public COptionsTemplate {
+public:
+    using COptionsTemplate::COptionsTemplate;
+
+    Option<bool> openMediaWithDefaultPlayer{this, "OpenMediaWithDefaultPlayer", false, OnReset::Keep};
+};
+
+class CDefaultPhotoViewerOptions : public COptionsTemplate {
+public:
+    using COptionsTemplate::COptionsTemplate;
+
+    Option<bool> alwaysCheckDefaultPhotoViewerAtStartup{this, "AlwaysCheckDefaultPhotoViewerAtStartup", true};
+};
+
+class CAutoAdvanceOptions : public COptionsTemplate { // to the next picture, after something was assigned
+public:
+    using COptionsTemplate::COptionsTemplate;
+
+    Option<bool> enabledManage{this, "EnabledManage", false};
+    Option<bool> enabledView{this, "EnabledView", false};
+    Option<bool> tagEnabled{this, "TagEnabled", true};
+    Option<bool> labelEnabled{this, "LabelEnabled", true};
+    Option<bool> ratingEnabled{this, "RatingEnabled", true};
+    Option<bool> categoryEnabled{this, "CategoryEnabled", false};
+    Option<bool> keywordEnabled{this, "KeywordEnabled", false};
+};
+
+class CBatchOperationsOptions : public COptionsTemplate {
+public:
+    using COptionsTemplate::COptionsTemplate;
+
+    Option<bool> dontShowConvertErrorLog{this, "DontShowConvertErrorLog", false};
+    Option<bool> dontShowRenameErrorLog{this, "DontShowRenameErrorLog", false};
+    Option<bool> dontShowResizeErrorLog{this, "DontShowResizeErrorLog", false};
+};
+
+class CPeopleModeOptions : public COptionsTemplate {
+public:
+    using COptionsTemplate::COptionsTemplate;
+
+    Option<bool> dontShowConfirmAllPrompt{this, "DontShowConfirmAllPrompt", false};
+    Option<bool> dontShowDenyAllPrompt{this, "DontShowDenyAllPrompt", false};
+    Option<bool> dontShowDeletePrompt{this, "DontShowDeletePrompt", false};
+    Option<int> peopleModeThumbnailType{this, "PeopleModeThumbnailType", 0};
+    Option<int> peopleModeFolderPaneViewType{this, "PeopleModeFolderPaneViewType", 0};
+    Option<int> peopleModeUnnamedViewType{this, "PeopleModeUnnamedViewType", 0};
+};
+
+class CFaceDetectionOptions : public COptionsTemplate {
+public:
+    using COptionsTemplate::COptionsTemplate;
+
+    Option<bool> enableFaceDetection{this, "EnableFaceDetection", true};
+    Option<bool> runFaceDetectionIfFileModified{this, "RunFaceDetectionIfFileModified", false};
+    Option<bool> enableFaceDetectionInIndexer{this, "EnableFaceDetectionInIndexer", true};
+    Option<bool> faceRecognitionEnabled{this, "FaceRecognitionEnabled", true};
+    Option<int> faceRecognitionSliderPos{this, "FaceRecognitionSliderPos", 1}; // 0 to 2
+};
+
+class CFaceDetectionSearchOptions : public COptionsTemplate {
+public:
+    using COptionsTemplate::COptionsTemplate;
+
+    Option<int> faceSearchByNameType{this, "FaceSearchByNameType", 0};
+};
+
+class CGuidelineOptions : public COptionsTemplate {
+public:
+    using COptionsTemplate::COptionsTemplate;
+
+    Option<ColorRef> guidelineColours{this, "GuidelineColours", ColorRef{0xE1E132}};
+    Option<bool> rulersLoadDPIFromMetaData{this, "RulersLoadDPIFromMetaData", true};
+    Option<int> rulersPPI{this, "RulersPPI", 300};
+    Option<int> units{this, "Units", 2};
+
+    [[nodiscard]] bool SavesAtEnd() const override { return false; }
+};
+
+class CMirellSyncOptions : public COptionsTemplate { // the folder of phone pictures in the folder tree
+public:
+    using COptionsTemplate::COptionsTemplate;
+
+    Option<ItemId> rootFolder{this, "MirellSyncRootFolderPIDL"};
+    Option<QString> serverName{this, "MirellSyncServerName"};
+    Option<bool> showOnFolderTree{this, "ShowMirellSyncRootOnFolderTree", true};
+
+    void SetDefaults() override { }
+};
+
+} // namespace orv

@@ -1,0 +1,131 @@
+#include "Common/Settings/CBrowserOptions.h"
+#include "Common/Settings/CBurnBasketOptions.h"
+#include "Common/Settings/CDisplayOptions.h"
+#include "Common/Settings/CEditModeOptions.h"
+#include "Common/Settings/CFileListOptions.h"
+#include "Common/Settings/CGenericOptions.h"
+#include "Common/Settings/COnlineFileListOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Common/Settings/CScannerOptions.h"
+#include "Common/Settings/ModeOptions.h"
+
+#include <gmock/gmock.h>
+
+using namespace Qt::StringLiterals;
+using namespace orv;
+
+namespace {
+
+const QString s_path = u"Software\\OptionsTest"_s;
+
+class Options : public testing::Test {
+protected:
+    void SetUp() override { DeleteRegistryTree(RegRoot::User, s_path); }
+
+    const RegKey key{RegRoot::User, s_path};
+};
+
+TEST_F(Options, KeepEveryKindOfValue)
+{
+    {
+        COptions options(s_path);
+        options.Get<CFileListOptions>()->showGrid = true;
+        options.Get<CFileListOptions>()->viewByCategoryID = 1LL << 40;
+        options.Get<CDisplayOptions>()->gammaVal = 2.2;
+        const auto browser = options.Get<CBrowserOptions>();
+        browser->defaultFolder = ItemId::FromPath(u"/home/ann/Bilder \uF7E9"_s);
+        browser->simpleSearchHistory = QStringList{u"sea"_s, u""_s, u"gull"_s};
+        browser->outputCustomDateFormat.clear();
+        browser->previewPhotoInfo = {1, 89, 515};
+        auto scanner = options.Get<CScannerOptions>().Lock();
+        scanner->folders = {{ItemId::FromPath(u"/a"_s), true, false}, {ItemId::FromPath(u"/b"_s)}};
+        scanner->Save();
+        scanner->folders.pop_back();
+    } // saves
+    EXPECT_EQ(key.GetString(u"GammaVal"_s), u"2.200000"_s);
+
+    COptions options(s_path);
+    EXPECT_TRUE(options.Get<CFileListOptions>()->showGrid);
+    EXPECT_EQ(options.Get<CFileListOptions>()->viewByCategoryID, 1LL << 40);
+    EXPECT_DOUBLE_EQ(options.Get<CDisplayOptions>()->gammaVal, 2.2);
+    const auto browser = options.Get<CBrowserOptions>();
+    EXPECT_EQ(browser->defaultFolder->Path(), u"/home/ann/Bilder \uF7E9"_s);
+    EXPECT_EQ(browser->simpleSearchHistory.Get(), (QStringList{u"sea"_s, u""_s, u"gull"_s}));
+    EXPECT_EQ(browser->outputCustomDateFormat, QString());
+    EXPECT_EQ(browser->outputCustomTimeFormat, u"HH:mm:ss"_s);
+    EXPECT_THAT(browser->previewPhotoInfo, testing::ElementsAre(1, 89, 515));
+    EXPECT_THAT(options.Get<CScannerOptions>()->folders,
+        testing::ElementsAre(ScannerFolder{ItemId::FromPath(u"/a"_s), true, false}));
+}
+
+TEST_F(Options, TakeDefaultsForWhatIsMissingOrUnsuitable)
+{
+    key.SetQWORD(u"HighlightStyle"_s, 7); // eight bytes are no number of this kind
+    key.SetBinary(u"ShowFolders"_s, QByteArray(4, '\0'));
+    key.SetString(u"GammaVal"_s, u"bright"_s);
+    key.SetBinary(u"PreviewPhotoInfo"_s, QByteArray("\x09\0\0\0\x01\0\0\0", 8)); // promises nine
+    key.SetDWORD(u"TilesModeItemCount"_s, 0xFFFFFF00);
+    COptions options(s_path);
+    EXPECT_EQ(options.Get<CFileListOptions>()->highlightStyle, 2);
+    EXPECT_FALSE(options.Get<CFileListOptions>()->showFolders);
+    EXPECT_TRUE(options.Get<CFileListOptions>()->GetItems(ItemView::Tiles).empty());
+    EXPECT_EQ(options.Get<CDisplayOptions>()->gammaVal, 0);
+    EXPECT_THAT(options.Get<CBrowserOptions>()->previewPhotoInfo, testing::ElementsAre(1));
+    EXPECT_EQ(options.Get<CGenericOptions>()->propertyRows.size(), 30U);
+}
+
+TEST_F(Options, GroupsAreSharedAndOutliveTheirAggregate)
+{
+    LockedRefPtr<CFileListOptions> list;
+    {
+        COptions options(s_path);
+        list = options.Get<CFileListOptions>();
+        const auto online = options.Get<COnlineFileListOptions>();
+        list->fullRowSelect = false;
+        EXPECT_FALSE(online->GetFullRowSelect());
+        EXPECT_TRUE(options.Get<CFileListOptions>(u"RawProcess"_s)->fullRowSelect);
+        EXPECT_TRUE(options.Get<CBurnBasketOptions>()->GetFileListOptions()->fullRowSelect);
+    }
+    EXPECT_FALSE(list->fullRowSelect);
+    EXPECT_EQ(key.GetDWORD(u"FullRowSelect"_s, 9), 0U);
+    EXPECT_EQ(RegKey(RegRoot::User, s_path + u"\\RawProcess"_s).GetDWORD(u"FullRowSelect"_s, 9), 1U);
+}
+
+TEST_F(Options, RestoringDefaultsReachesGroupsThatNobodyAskedFor)
+{
+    key.SetDWORD(u"CalendarGroupName"_s, 3);
+    key.SetDWORD(u"CalendarViewMode"_s, 1);
+    key.SetDWORD(u"AlwaysGenerateRIPs"_s, 1);
+    COptions options(s_path);
+    options.RestoreDefaults();
+    EXPECT_EQ(key.GetDWORD(u"CalendarGroupName"_s, 0), 3U);
+    options.SaveAll();
+    EXPECT_EQ(key.GetDWORD(u"CalendarGroupName"_s, 0), 8U);
+    EXPECT_EQ(key.GetDWORD(u"CalendarViewMode"_s, 0), 1U); // not part of it
+    EXPECT_EQ(key.GetDWORD(u"AlwaysGenerateRIPs"_s, 1), 0U);
+    EXPECT_EQ(COptions(s_path).Get<CCalendarViewOptions>()->calendarGroupName, 8);
+    EXPECT_EQ(COptions(s_path).Get<CDevelopModeOptions>()->alwaysGenerateRIPs, false);
+}
+
+TEST_F(Options, ColumnsKeepOrderWidthAndSorting)
+{
+    {
+        COptions options(s_path);
+        const auto list = options.Get<CFileListOptions>().Lock();
+        list->SetColumns({{4, 1}, {9, 1}, {53, 3}});
+        list->SetColumnOrder({2, 0, 1});
+        list->columnWidths[1] = 250;
+        list->sortFieldTag = 9;
+        list->SetItems(ItemView::Thumbs, {{4, 1, 2}, {9, 1, 1}});
+    }
+    COptions options(s_path);
+    const auto list = options.Get<CFileListOptions>().Lock();
+    EXPECT_THAT(list->GetColumns(), testing::ElementsAre(ColumnInfo{4, 1}, ColumnInfo{9, 1}, ColumnInfo{53, 3}));
+    EXPECT_THAT(list->columnOrder, testing::ElementsAre(2, 0, 1));
+    EXPECT_THAT(list->columnWidths, testing::ElementsAre(100, 250, 100));
+    EXPECT_EQ(list->GetSortColumnIndex(), 1);
+    EXPECT_EQ(list->GetLineCount(ItemView::Thumbs), 3);
+    EXPECT_FALSE(list->HasItems(ItemView::Tiles));
+}
+
+} // namespace
