@@ -6,7 +6,7 @@
 
 #include <cstdint>
 #include <functional>
-#include <string>
+#include <span>
 #include <vector>
 
 namespace orv {
@@ -23,7 +23,9 @@ enum MetaBlockKind : unsigned {
 struct MetaBlock {
     unsigned kind = 0;
     std::vector<uint8_t> bytes;
-    uint32_t noteOffset = 0; // EXIF made anew from a TIFF-like file: where its maker note lay there; else 0
+    // EXIF made anew from a TIFF-like file: where its maker note lay there.
+    // IPTC: 1 when the XMP packet is newer, which its writer marks by a check sum.
+    uint32_t noteOffset = 0;
 };
 
 struct ByteSource {
@@ -51,12 +53,15 @@ MetaResult WriteMetaBlocks(
 
 // One entry to set in an EXIF block.
 struct ExifEdit {
-    uint16_t directory = 0; // 0 first, 0x8769 EXIF, 0x8825 GPS, 0xA005 interoperability
+    uint16_t directory = 0; // 0 first, 0x8769 EXIF, 0x8825 GPS, 0xA005 interoperability; 1 the thumbnail, only to remove it
     uint16_t tag = 0;
     uint16_t type = 0; // of the TIFF format; 0 removes the entry
     uint32_t count = 0;
     std::vector<uint8_t> bytes; // in the byte order of this machine
 };
+
+// The entries of an EXIF block. `makerId`: where its maker note lies, bit 31 for a big-endian block; else 0.
+[[nodiscard]] bool ReadExifEntries(std::span<const uint8_t> block, std::vector<ExifEdit>& entries, uint32_t& makerId);
 
 // Changes entries in place and moves nothing else: maker notes with absolute offsets stay valid. An empty block is
 // made anew. False when the block can't be read; it is then unchanged.

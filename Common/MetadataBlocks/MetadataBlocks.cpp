@@ -1,0 +1,54 @@
+#include "Common/MetadataBlocks/MetadataBlocks.h"
+
+#include "Common/MetadataBlocks/Private/Bytes.h"
+
+namespace orv {
+
+using namespace blocks;
+
+namespace {
+
+struct Format {
+    ReadBlocks* read = nullptr;
+    WriteBlocks* write = nullptr;
+};
+
+Format Recognise(CBlockReader& file)
+{
+    Bytes head;
+    if (!file.Read(0, std::min<uint64_t>(16, file.Total()), head) || head.size() < 8)
+        return {};
+    if (head[0] == 0xFF && head[1] == 0xD8 && head[2] == 0xFF)
+        return {ReadJpegBlocks, WriteJpegBlocks};
+    if (StartsWith(head, "\x89PNG\r\n\x1a\n"))
+        return {ReadPngBlocks, WritePngBlocks};
+    if (head.size() >= 12 && StartsWith(head, "RIFF") && std::memcmp(&head[8], "WEBP", 4) == 0)
+        return {ReadWebpBlocks, WriteWebpBlocks};
+    if (StartsWith(head, "II") || StartsWith(head, "MM"))
+        return {ReadTiffBlocks, WriteTiffBlocks};
+    return {};
+}
+
+} // namespace
+
+MetaResult ReadMetaBlocks(const ByteSource& source, unsigned which, std::vector<MetaBlock>& blocks)
+{
+    blocks.clear();
+    CBlockReader file(source);
+    const Format format = Recognise(file);
+    return format.read ? format.read(file, which, blocks) : MetaResult::Format;
+}
+
+MetaResult WriteMetaBlocks(
+    const ByteSource& source, const ByteSink& sink, const std::vector<MetaBlock>& blocks, unsigned changed)
+{
+    CBlockReader file(source);
+    const Format format = Recognise(file);
+    if (!format.write)
+        return MetaResult::Format;
+    CBlockWriter writer(sink);
+    const MetaResult result = format.write(file, writer, blocks, changed);
+    return result == MetaResult::Ok ? writer.Outcome() : result;
+}
+
+} // namespace orv

@@ -1,0 +1,110 @@
+#include "Common/MetadataBlocks/Private/PhotoshopResources.h"
+
+#include <md5.h>
+
+#include <algorithm>
+#include <array>
+
+namespace orv::blocks {
+
+namespace {
+
+constexpr uint16_t IptcId = 0x0404, IptcDigestId = 0x0425;
+
+struct Resource {
+    uint16_t id = 0;
+    size_t start = 0, data = 0, size = 0, end = 0; // the data, and the whole with header and filling
+};
+
+// A resource: "8BIM", number, name with its length and filled to an even size, size, data filled likewise.
+std::optional<std::vector<Resource>> ListResources(const Bytes& bytes)
+{
+    std::vector<Resource> resources;
+    size_t at = 0;
+    while (bytes.size() - at >= 12) {
+        if (bytes[at] == 0) { // some writers fill up with zeros
+            ++at;
+            continue;
+        }
+        Resource resource;
+        resource.start = at;
+        resource.id = Load16(&bytes[at + 4], true);
+        const size_t name = 1 + bytes[at + 6];
+        const size_t sizeAt = at + 6 + name + name % 2;
+        if (sizeAt + 4 > bytes.size())
+            return {};
+        resource.data = sizeAt + 4;
+        resource.size = Load32(&bytes[sizeAt], true);
+        if (resource.size > bytes.size() - resource.data)
+            return {};
+        resource.end = std::min(resource.data + resource.size + resource.size % 2, bytes.size());
+        at = resource.end;
+        resources.push_back(resource);
+    }
+    return resources;
+}
+
+std::array<uint8_t, MD5_DIGEST_LENGTH> Digest(const uint8_t* bytes, size_t count)
+{
+    std::array<uint8_t, MD5_DIGEST_LENGTH> digest{};
+    MD5_CTX context;
+    MD5Init(&context);
+    MD5Update(&context, bytes, count);
+    MD5Final(digest.data(), &context);
+    return digest;
+}
+
+void AppendResource(Bytes& to, uint16_t id, const uint8_t* data, size_t size)
+{
+    Append(to, "8BIM");
+    Append16(to, id, true);
+    Append16(to, 0, true); // no name
+    Append32(to, static_cast<uint32_t>(size), true);
+    to.insert(to.end(), data, data + size);
+    if (size % 2)
+        to.push_back(0);
+}
+
+} // namespace
+
+std::optional<IptcResource> FindIptc(const Bytes& bytes)
+{
+    const auto resources = ListResources(bytes);
+    if (!resources)
+        return {};
+    const auto find = [&](uint16_t id) {
+        return std::find_if(resources->begin(), resources->end(), [id](const auto& one) { return one.id == id; });
+    };
+    const auto iptc = find(IptcId);
+    if (iptc == resources->end())
+        return {};
+
+    IptcResource found;
+    const uint8_t* data = bytes.data() + iptc->data;
+    found.datasets.assign(data, data + iptc->size);
+    if (const auto digest = find(IptcDigestId); digest != resources->end() && digest->size == MD5_DIGEST_LENGTH) {
+        const auto computed = Digest(data, iptc->size);
+        found.isOlderThanXmp = std::equal(computed.begin(), computed.end(), bytes.data() + digest->data);
+    }
+    return found;
+}
+
+std::optional<Bytes> ReplaceIptc(const Bytes& bytes, const Bytes& datasets)
+{
+    const auto resources = ListResources(bytes);
+    if (!resources)
+        return {};
+    Bytes result;
+    if (!datasets.empty()) {
+        AppendResource(result, IptcId, datasets.data(), datasets.size());
+        const auto digest = Digest(datasets.data(), datasets.size());
+        AppendResource(result, IptcDigestId, digest.data(), digest.size());
+    }
+    for (const Resource& resource : *resources)
+        if (resource.id != IptcId && resource.id != IptcDigestId)
+            result.insert(result.end(), bytes.begin() + static_cast<ptrdiff_t>(resource.start),
+                bytes.begin() + static_cast<ptrdiff_t>(resource.end));
+    return result;
+}
+
+} // namespace orv::blocks

@@ -1,0 +1,184 @@
+// PNG: metadata lies in chunks, each with its name, size and check sum.
+#include "Common/MetadataBlocks/Private/Bytes.h"
+
+#include <zlib.h>
+
+#include <algorithm>
+
+using namespace std::string_view_literals;
+
+namespace orv::blocks {
+
+namespace {
+
+constexpr auto XmpKeyword = "XML:com.adobe.xmp\0"sv, CommentKeyword = "Comment\0"sv;
+constexpr auto PlainText = "\0\0\0\0"sv; // not compressed, no language, no translated keyword
+
+struct Chunk {
+    std::string name;
+    uint64_t start = 0, data = 0, size = 0; // the whole has 12 bytes more than the data
+    unsigned kind = 0;
+};
+
+unsigned KindOf(CBlockReader& file, const Chunk& chunk)
+{
+    if (chunk.name == "eXIf")
+        return kExif;
+    if (chunk.name == "iCCP")
+        return kIcc;
+    if (chunk.name != "iTXt" && chunk.name != "tEXt" && chunk.name != "zTXt")
+        return 0;
+    Bytes keyword;
+    if (!file.Read(chunk.data, std::min<uint64_t>(chunk.size, XmpKeyword.size()), keyword))
+        return 0;
+    if (StartsWith(keyword, XmpKeyword))
+        return kXmp;
+    return StartsWith(keyword, CommentKeyword) ? kComment : 0U;
+}
+
+MetaResult ReadChunks(CBlockReader& file, std::vector<Chunk>& chunks)
+{
+    for (uint64_t at = 8;;) {
+        uint8_t header[8];
+        if (!file.Read(at, header, 8))
+            return MetaResult::Damaged;
+        Chunk chunk{std::string(header + 4, header + 8), at, at + 8, Load32(header, true)};
+        if (chunk.size > file.Total() - chunk.data || file.Total() - chunk.data - chunk.size < 4)
+            return MetaResult::Damaged;
+        chunk.kind = KindOf(file, chunk);
+        chunks.push_back(chunk);
+        if (chunk.name == "IEND")
+            return MetaResult::Ok;
+        at = chunk.data + chunk.size + 4;
+    }
+}
+
+Bytes Inflate(const uint8_t* from, size_t count)
+{
+    Bytes result;
+    z_stream stream{};
+    if (inflateInit(&stream) != Z_OK)
+        return result;
+    stream.next_in = const_cast<uint8_t*>(from);
+    stream.avail_in = static_cast<unsigned>(count);
+    int state = Z_OK;
+    while (state == Z_OK && result.size() < MaxBlock) {
+        const size_t done = result.size();
+        result.resize(done + 65536);
+        stream.next_out = &result[done];
+        stream.avail_out = 65536;
+        state = inflate(&stream, Z_NO_FLUSH);
+        result.resize(result.size() - stream.avail_out);
+    }
+    inflateEnd(&stream);
+    return state == Z_STREAM_END ? result : Bytes();
+}
+
+Bytes Deflate(const Bytes& from)
+{
+    uLongf size = compressBound(from.size());
+    Bytes result(size);
+    if (compress(result.data(), &size, from.data(), from.size()) != Z_OK)
+        return {};
+    result.resize(size);
+    return result;
+}
+
+// Behind the keyword: a flag for compression and its method; in iTXt two further texts.
+Bytes TextOf(const Chunk& chunk, const Bytes& data)
+{
+    auto at = std::find(data.begin(), data.end(), 0);
+    if (at == data.end())
+        return {};
+    ++at;
+    if (chunk.name == "tEXt")
+        return {at, data.end()};
+    bool isCompressed = true;
+    if (chunk.name == "iTXt") {
+        if (data.end() - at < 2)
+            return {};
+        isCompressed = *at;
+        at += 2;
+        for (int text = 0; text < 2; ++text) {
+            at = std::find(at, data.end(), 0);
+            if (at == data.end())
+                return {};
+            ++at;
+        }
+    } else if (at != data.end()) {
+        ++at;
+    }
+    const Bytes text(at, data.end());
+    return isCompressed ? Inflate(text.data(), text.size()) : text;
+}
+
+Bytes ProfileOf(const Bytes& data)
+{
+    const auto at = std::find(data.begin(), data.end(), 0);
+    return data.end() - at > 2 ? Inflate(&*at + 2, static_cast<size_t>(data.end() - at) - 2) : Bytes();
+}
+
+void AppendChunk(Bytes& to, std::string_view name, std::string_view head, const Bytes& data)
+{
+    if (data.empty())
+        return;
+    Append32(to, static_cast<uint32_t>(head.size() + data.size()), true);
+    const size_t start = to.size();
+    Append(to, name);
+    Append(to, head);
+    Append(to, data);
+    Append32(to, static_cast<uint32_t>(crc32(0, &to[start], static_cast<unsigned>(to.size() - start))), true);
+}
+
+} // namespace
+
+MetaResult ReadPngBlocks(CBlockReader& file, unsigned which, std::vector<MetaBlock>& blocks)
+{
+    std::vector<Chunk> chunks;
+    const MetaResult result = ReadChunks(file, chunks);
+    for (const Chunk& chunk : chunks) {
+        if (!chunk.kind || !Wants(which, chunk.kind) || FindBlock(blocks, chunk.kind))
+            continue;
+        Bytes data;
+        if (!file.Read(chunk.data, chunk.size, data))
+            continue;
+        if (chunk.kind == kIcc)
+            data = ProfileOf(data);
+        else if (chunk.kind != kExif)
+            data = TextOf(chunk, data);
+        if (!data.empty())
+            blocks.push_back({chunk.kind, std::move(data)});
+    }
+    return blocks.empty() ? result : MetaResult::Ok;
+}
+
+MetaResult WritePngBlocks(
+    CBlockReader& file, CBlockWriter& writer, const std::vector<MetaBlock>& blocks, unsigned changed)
+{
+    std::vector<Chunk> chunks;
+    if (const MetaResult result = ReadChunks(file, chunks); result != MetaResult::Ok)
+        return result;
+
+    Bytes made;
+    if (const auto* icc = FindBlock(blocks, kIcc); icc && Wants(changed, kIcc))
+        AppendChunk(made, "iCCP", "ICC profile\0\0"sv, Deflate(icc->bytes));
+    if (const auto* exif = FindBlock(blocks, kExif); exif && Wants(changed, kExif))
+        AppendChunk(made, "eXIf", {}, exif->bytes);
+    if (const auto* xmp = FindBlock(blocks, kXmp); xmp && Wants(changed, kXmp))
+        AppendChunk(made, "iTXt", std::string(XmpKeyword).append(PlainText), xmp->bytes);
+    if (const auto* comment = FindBlock(blocks, kComment); comment && Wants(changed, kComment))
+        AppendChunk(made, "iTXt", std::string(CommentKeyword).append(PlainText), comment->bytes);
+
+    writer.Copy(file, 0, 8);
+    for (const Chunk& chunk : chunks) {
+        if (!chunk.kind || !Wants(changed, chunk.kind))
+            writer.Copy(file, chunk.start, chunk.size + 12);
+        if (chunk.name == "IHDR")
+            writer.Write(made);
+    }
+    const uint64_t end = chunks.back().start + chunks.back().size + 12;
+    writer.Copy(file, end, file.Total() - end);
+    return MetaResult::Ok;
+}
+
+} // namespace orv::blocks

@@ -1,0 +1,27 @@
+// XMP packets that are too long for one JPEG segment: a standard packet and an extension.
+//
+// Both are put together and taken apart as texts, so that no property is lost that this library doesn't know.
+#pragma once
+
+#include <optional>
+#include <string>
+
+namespace orv::blocks {
+
+struct SplitPacket {
+    std::string standard;
+    std::string extension;
+    std::string digest; // 32 letters that name the extension
+};
+
+// Moves our longest texts into the extension until the standard packet has at most `limit` bytes; when that isn't
+// enough, everything.
+[[nodiscard]] SplitPacket SplitXmp(const std::string& packet, size_t limit);
+
+// The digest that a standard packet names; empty when it has no extension.
+[[nodiscard]] std::string ExtensionDigest(const std::string& standard);
+
+// Nothing when the two don't fit together.
+[[nodiscard]] std::optional<std::string> JoinXmp(const std::string& standard, const std::string& extension);
+
+} // namespace orv::blocks

@@ -1,0 +1,208 @@
+// TIFF files, DNG, and camera files that are built alike: all metadata are entries of the first directory.
+#include "Common/MetadataBlocks/Private/PhotoshopResources.h"
+#include "Common/MetadataBlocks/Private/TiffDirectories.h"
+
+#include <algorithm>
+#include <array>
+
+namespace orv::blocks {
+
+namespace {
+
+constexpr uint16_t XmpTag = 700, IptcTag = 33723, ResourcesTag = 34377, IccTag = 34675, JpegTag = 0x2E,
+                   DngVersionTag = 50706, PrivateDataTag = 50740;
+constexpr uint64_t MaxEntryInExif = 60000; // maker notes may be longer
+
+Bytes ValueOf(CBlockReader& file, TiffDirectories& directories, uint16_t tag)
+{
+    Bytes value;
+    for (const TiffEntry& entry : directories.list.front().entries)
+        if (entry.tag == tag && !LoadValue(file, entry, value))
+            value.clear();
+    return value;
+}
+
+uint32_t NumberOf(const TiffDirectories& directories, uint16_t tag)
+{
+    for (const TiffEntry& entry : directories.list.front().entries)
+        if (entry.tag == tag && entry.count == 1)
+            return entry.type == 3 ? Load16(entry.inlined, directories.big) : Load32(entry.inlined, directories.big);
+    return 0;
+}
+
+// A block of its own with what tells about the picture, in the file's byte order.
+MetaBlock MakeExifBlock(CBlockReader& file, TiffDirectories directories)
+{
+    MetaBlock block{kExif, {}, 0};
+    for (TiffDirectory& directory : directories.list) {
+        directory.next = 0;
+        directory.isRewritten = true;
+        const auto leftOut = [&](TiffEntry& entry) {
+            if (directory.id == FirstDirectory && IsPixelTag(entry.tag) && entry.tag != PrivateDataTag)
+                return true;
+            if (entry.tag == ExifDirectory || entry.tag == GpsDirectory || entry.tag == InteropDirectory)
+                return !directories.Find(entry.tag);
+            const bool isNote = entry.tag == MakerNoteTag || entry.tag == PrivateDataTag;
+            Bytes value;
+            if (!TypeSize(entry.type) || (entry.size > MaxEntryInExif && !isNote) || !LoadValue(file, entry, value))
+                return true;
+            if (entry.tag == MakerNoteTag)
+                block.noteOffset = static_cast<uint32_t>(entry.offset);
+            if (entry.size > 4)
+                entry.moved = std::move(value);
+            return false;
+        };
+        std::erase_if(directory.entries, leftOut);
+    }
+    TiffPlan plan;
+    PlaceDirectories(directories, 8, plan);
+    Append(block.bytes, directories.big ? "MM" : "II");
+    Append16(block.bytes, 42, directories.big);
+    Append32(block.bytes, static_cast<uint32_t>(directories.list.front().offset), directories.big);
+    Append(block.bytes, plan.tail);
+    return block;
+}
+
+// Some cameras keep everything in the JPEG inside their file.
+MetaResult ReadInnerJpeg(CBlockReader& file, const TiffEntry& entry, unsigned which, std::vector<MetaBlock>& blocks)
+{
+    if (entry.offset > file.Total() || entry.size > file.Total() - entry.offset)
+        return MetaResult::Damaged;
+    const ByteSource inner{[&](uint64_t offset, void* to, uint64_t count) {
+                               count = std::min(count, entry.size - offset);
+                               return file.Read(entry.offset + offset, to, count) ? static_cast<int64_t>(count) : -1;
+                           },
+        entry.size};
+    CBlockReader reader(inner);
+    return ReadJpegBlocks(reader, which, blocks);
+}
+
+// Their makers' programs expect them as the camera wrote them.
+bool IsCameraFile(CBlockReader& file, const TiffDirectories& directories)
+{
+    uint8_t mark[2] = {};
+    const bool isCanon = file.Read(8, mark, 2) && mark[0] == 'C' && mark[1] == 'R';
+    constexpr std::array<uint32_t, 6> ownCompressions{32767, 32769, 32770, 34713, 65000, 65535};
+    const uint32_t compression = NumberOf(directories, 259);
+    const bool startsWithThumbnail = NumberOf(directories, 254) & 1;
+    return directories.magic != 42 || isCanon || startsWithThumbnail || NumberOf(directories, DngVersionTag)
+        || std::find(ownCompressions.begin(), ownCompressions.end(), compression) != ownCompressions.end();
+}
+
+
+// Of a file's entries those that tell about the picture.
+std::vector<ExifEdit> ListDescription(CBlockReader& file, const TiffDirectories& directories)
+{
+    std::vector<ExifEdit> entries = ListEntries(file, directories);
+    std::erase_if(
+        entries, [](const ExifEdit& entry) { return entry.directory == FirstDirectory && IsPixelTag(entry.tag); });
+    return entries;
+}
+
+// What turns the file's EXIF entries into those of the block.
+bool CompareExif(
+    CBlockReader& file, const TiffDirectories& directories, const MetaBlock* block, std::vector<ExifEdit>& edits)
+{
+    std::vector<ExifEdit> wanted;
+    if (block) {
+        const ByteSource source = SourceOf(block->bytes);
+        CBlockReader reader(source);
+        const auto parsed = LoadDirectories(reader);
+        if (!parsed)
+            return false;
+        wanted = ListDescription(reader, *parsed);
+    }
+    const std::vector<ExifEdit> present = ListDescription(file, directories);
+    const auto find = [](const std::vector<ExifEdit>& list, const ExifEdit& entry) {
+        return std::find_if(list.begin(), list.end(),
+            [&entry](const ExifEdit& one) { return one.directory == entry.directory && one.tag == entry.tag; });
+    };
+    for (const ExifEdit& entry : present)
+        if (find(wanted, entry) == wanted.end())
+            edits.push_back({entry.directory, entry.tag, 0, 0, {}});
+    for (const ExifEdit& entry : wanted)
+        if (const auto old = find(present, entry);
+            old == present.end() || old->type != entry.type || old->bytes != entry.bytes)
+            edits.push_back(entry);
+    return true;
+}
+
+ExifEdit BytesEdit(uint16_t tag, uint16_t type, const Bytes& bytes)
+{
+    return {FirstDirectory, tag, bytes.empty() ? uint16_t(0) : type, static_cast<uint32_t>(bytes.size()), bytes};
+}
+
+} // namespace
+
+MetaResult ReadTiffBlocks(CBlockReader& file, unsigned which, std::vector<MetaBlock>& blocks)
+{
+    auto directories = LoadDirectories(file);
+    if (!directories)
+        return MetaResult::Damaged;
+    for (const TiffEntry& entry : directories->list.front().entries)
+        if (entry.tag == JpegTag && directories->magic == 0x55)
+            return ReadInnerJpeg(file, entry, which, blocks);
+
+    const auto add = [&](unsigned kind, Bytes bytes, uint32_t note = 0) {
+        if (!bytes.empty())
+            blocks.push_back({kind, std::move(bytes), note});
+    };
+    if (Wants(which, kExif))
+        blocks.push_back(MakeExifBlock(file, *directories));
+    if (Wants(which, kIptc)) {
+        const auto resource = FindIptc(ValueOf(file, *directories, ResourcesTag));
+        Bytes datasets = ValueOf(file, *directories, IptcTag);
+        add(kIptc, datasets.empty() && resource ? resource->datasets : datasets, resource && resource->isOlderThanXmp);
+    }
+    if (Wants(which, kXmp))
+        add(kXmp, ValueOf(file, *directories, XmpTag));
+    if (Wants(which, kIcc))
+        add(kIcc, ValueOf(file, *directories, IccTag));
+    return MetaResult::Ok;
+}
+
+MetaResult WriteTiffBlocks(
+    CBlockReader& file, CBlockWriter& writer, const std::vector<MetaBlock>& blocks, unsigned changed)
+{
+    auto directories = LoadDirectories(file);
+    if (!directories)
+        return MetaResult::Damaged;
+    if (IsCameraFile(file, *directories) || (Wants(changed, kComment) && FindBlock(blocks, kComment)))
+        return MetaResult::Unsupported;
+
+    const auto bytesOf = [&blocks](unsigned kind) {
+        const MetaBlock* block = FindBlock(blocks, kind);
+        return block ? block->bytes : Bytes();
+    };
+    std::vector<ExifEdit> edits;
+    if (Wants(changed, kExif) && !CompareExif(file, *directories, FindBlock(blocks, kExif), edits))
+        return MetaResult::Unsupported;
+    if (Wants(changed, kXmp))
+        edits.push_back(BytesEdit(XmpTag, 1, bytesOf(kXmp)));
+    if (Wants(changed, kIcc))
+        edits.push_back(BytesEdit(IccTag, 7, bytesOf(kIcc)));
+    if (Wants(changed, kIptc)) {
+        edits.push_back(BytesEdit(IptcTag, 7, bytesOf(kIptc)));
+        const auto resources = ReplaceIptc(ValueOf(file, *directories, ResourcesTag), bytesOf(kIptc));
+        if (!resources)
+            return MetaResult::Unsupported;
+        edits.push_back(BytesEdit(ResourcesTag, 1, *resources));
+    }
+
+    auto plan = PlanEdit(file, edits);
+    if (!plan)
+        return MetaResult::Unsupported;
+    std::sort(plan->patches.begin(), plan->patches.end(),
+        [](const auto& a, const auto& b) { return a.offset < b.offset; });
+    for (const auto& patch : plan->patches) {
+        if (patch.offset < writer.Position() || patch.offset + patch.bytes.size() > plan->keep)
+            return MetaResult::Unsupported; // a crafted file: entries lie upon each other
+        writer.Copy(file, writer.Position(), patch.offset - writer.Position());
+        writer.Write(patch.bytes);
+    }
+    writer.Copy(file, writer.Position(), plan->keep - writer.Position());
+    writer.Write(plan->tail);
+    return MetaResult::Ok;
+}
+
+} // namespace orv::blocks
