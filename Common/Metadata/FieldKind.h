@@ -51,4 +51,6 @@ struct CDBLookupListItemRec {
     QString KEY;   // as files hold it: "6"
     QString VALUE; // for people: "Rotated right"
     orv::FileTime TS{};
+
+    bool operator==(const CDBLookupListItemRec&) const = default;
 };

@@ -175,7 +175,8 @@ void AppendPacket(Bytes& to, const Bytes& packet)
         return;
     }
     const SplitPacket split = SplitXmp(text, limit);
-    AppendSegment(to, Application1, XmpName, reinterpret_cast<const uint8_t*>(split.standard.data()), split.standard.size());
+    AppendSegment(
+        to, Application1, XmpName, reinterpret_cast<const uint8_t*>(split.standard.data()), split.standard.size());
     const auto* extension = reinterpret_cast<const uint8_t*>(split.extension.data());
     for (size_t at = 0; at < split.extension.size();) {
         const size_t count = std::min(split.extension.size() - at, MaxPayload - ExtensionHeader);
@@ -184,7 +185,8 @@ void AppendPacket(Bytes& to, const Bytes& packet)
         Append(header, split.digest);
         Append32(header, static_cast<uint32_t>(split.extension.size()), true);
         Append32(header, static_cast<uint32_t>(at), true);
-        AppendSegment(to, Application1, {reinterpret_cast<const char*>(header.data()), header.size()}, extension + at, count);
+        AppendSegment(
+            to, Application1, {reinterpret_cast<const char*>(header.data()), header.size()}, extension + at, count);
         at += count;
     }
 }

@@ -53,7 +53,8 @@ MetaResult WriteMetaBlocks(
 
 // One entry to set in an EXIF block.
 struct ExifEdit {
-    uint16_t directory = 0; // 0 first, 0x8769 EXIF, 0x8825 GPS, 0xA005 interoperability; 1 the thumbnail, only to remove it
+    uint16_t directory
+        = 0; // 0 first, 0x8769 EXIF, 0x8825 GPS, 0xA005 interoperability; 1 the thumbnail, only to remove it
     uint16_t tag = 0;
     uint16_t type = 0; // of the TIFF format; 0 removes the entry
     uint32_t count = 0;

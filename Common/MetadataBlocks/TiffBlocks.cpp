@@ -89,7 +89,6 @@ bool IsCameraFile(CBlockReader& file, const TiffDirectories& directories)
         || std::find(ownCompressions.begin(), ownCompressions.end(), compression) != ownCompressions.end();
 }
 
-
 // Of a file's entries those that tell about the picture.
 std::vector<ExifEdit> ListDescription(CBlockReader& file, const TiffDirectories& directories)
 {
@@ -192,8 +191,8 @@ MetaResult WriteTiffBlocks(
     auto plan = PlanEdit(file, edits);
     if (!plan)
         return MetaResult::Unsupported;
-    std::sort(plan->patches.begin(), plan->patches.end(),
-        [](const auto& a, const auto& b) { return a.offset < b.offset; });
+    std::sort(
+        plan->patches.begin(), plan->patches.end(), [](const auto& a, const auto& b) { return a.offset < b.offset; });
     for (const auto& patch : plan->patches) {
         if (patch.offset < writer.Position() || patch.offset + patch.bytes.size() > plan->keep)
             return MetaResult::Unsupported; // a crafted file: entries lie upon each other

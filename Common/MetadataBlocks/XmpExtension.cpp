@@ -117,8 +117,7 @@ SplitPacket SplitXmp(const std::string& packet, size_t limit)
 std::string ExtensionDigest(const std::string& standard)
 {
     const size_t name = standard.find(ExtensionMark);
-    const size_t value
-        = name == std::string::npos ? name : standard.find_first_of("\"'>", name + ExtensionMark.size());
+    const size_t value = name == std::string::npos ? name : standard.find_first_of("\"'>", name + ExtensionMark.size());
     return value == std::string::npos || value + 33 > standard.size() ? std::string() : standard.substr(value + 1, 32);
 }
 

@@ -11,15 +11,15 @@ constexpr uint16_t MakerNoteTag = 37500;
 struct TiffEntry {
     uint16_t tag = 0, type = 0;
     uint32_t count = 0;
-    uint8_t inlined[4] = {};  // the value, or where it lies
-    uint64_t size = 0;        // of the value; up to 4 bytes stand in the entry
-    uint64_t offset = 0;      // of a longer one
+    uint8_t inlined[4] = {};                   // the value, or where it lies
+    uint64_t size = 0;                         // of the value; up to 4 bytes stand in the entry
+    uint64_t offset = 0;                       // of a longer one
     std::optional<Bytes> moved = std::nullopt; // a longer value that gets a new place
     bool isChanged = false;
 };
 
 struct TiffDirectory {
-    uint16_t id = 0;   // the tag that points to it
+    uint16_t id = 0; // the tag that points to it
     uint64_t offset = 0;
     uint32_t next = 0; // the directory of the thumbnail or the next page
     std::vector<TiffEntry> entries;
@@ -28,7 +28,7 @@ struct TiffDirectory {
 
 struct TiffDirectories {
     bool big = false;
-    uint16_t magic = 42; // camera files have numbers of their own
+    uint16_t magic = 42;             // camera files have numbers of their own
     std::vector<TiffDirectory> list; // the first one leads
 
     [[nodiscard]] TiffDirectory* Find(uint16_t id);
