@@ -1,13 +1,13 @@
 // The C side of CDecoder: sizes of records, and no exception across the border.
 #include "Common/Codecs/CDecoder.h"
 
+#include <strings.h>
+
 #include <algorithm>
 #include <cstring>
 #include <new>
 #include <string_view>
 #include <vector>
-
-#include <strings.h>
 
 namespace orv::Private {
 
@@ -99,8 +99,8 @@ int Open(std::span<const CodecReader* const> readers, const orv_input* in, void*
     });
 }
 
-const orv_decoder* MakeTable(std::span<const CodecReader* const> readers, decltype(orv_decoder::probe) probe,
-    decltype(orv_decoder::open) open)
+const orv_decoder* MakeTable(
+    std::span<const CodecReader* const> readers, decltype(orv_decoder::probe) probe, decltype(orv_decoder::open) open)
 {
     auto* const formats = new std::vector<orv_format>; // lives as long as the module
     for (const CodecReader* reader : readers)
@@ -113,44 +113,52 @@ const orv_decoder* MakeTable(std::span<const CodecReader* const> readers, declty
         .probe = probe,
         .open = open,
         .close = [](void* image) { delete &Decoder(image); },
-        .image_info = [](void* image, orv_image_info* out) {
-            return Answer(out, [&](orv_image_info& info) { return Decoder(image).GetImageInfo(info); });
-        },
-        .page_info = [](void* image, uint32_t page, orv_page_info* out) {
-            return Answer(out, [&](orv_page_info& info) {
-                info.orientation = 1;
-                return Decoder(image).GetPageInfo(page, info);
-            });
-        },
-        .blobs = [](void* image, uint32_t page, uint32_t kinds, orv_blob_sink sink, void* ctx) {
-            return Guarded([&] {
-                return Decoder(image).GetBlobs(page, kinds, [&](const orv_blob& blob) { return sink(ctx, &blob) != 0; });
-            });
-        },
-        .preview = [](void* image, uint32_t page, uint32_t wantWidth, uint32_t wantHeight, orv_preview* out) {
-            return Answer(out, [&](orv_preview& preview) {
-                preview.orientation = 1;
-                return Decoder(image).GetPreview(page, wantWidth, wantHeight, preview);
-            });
-        },
-        .begin = [](void* image, const orv_decode* what, orv_frame* out) {
-            orv_decode order{};
-            std::memcpy(&order, what, std::min<size_t>(what->size, sizeof order));
-            return Answer(out, [&](orv_frame& frame) {
-                frame.reduction = -1;
-                return Decoder(image).Begin(order, frame);
-            });
-        },
-        .rows = [](void* image, void* to, int64_t stride, uint32_t count, uint32_t* done) {
-            *done = 0;
-            return Guarded([&] { return Decoder(image).Rows(static_cast<uint8_t*>(to), stride, count, *done); });
-        },
-        .end = [](void* image) {
-            Guarded([&] {
-                Decoder(image).End();
-                return 0;
-            });
-        },
+        .image_info =
+            [](void* image, orv_image_info* out) {
+                return Answer(out, [&](orv_image_info& info) { return Decoder(image).GetImageInfo(info); });
+            },
+        .page_info =
+            [](void* image, uint32_t page, orv_page_info* out) {
+                return Answer(out, [&](orv_page_info& info) {
+                    info.orientation = 1;
+                    return Decoder(image).GetPageInfo(page, info);
+                });
+            },
+        .blobs =
+            [](void* image, uint32_t page, uint32_t kinds, orv_blob_sink sink, void* ctx) {
+                return Guarded([&] {
+                    return Decoder(image).GetBlobs(
+                        page, kinds, [&](const orv_blob& blob) { return sink(ctx, &blob) != 0; });
+                });
+            },
+        .preview =
+            [](void* image, uint32_t page, uint32_t wantWidth, uint32_t wantHeight, orv_preview* out) {
+                return Answer(out, [&](orv_preview& preview) {
+                    preview.orientation = 1;
+                    return Decoder(image).GetPreview(page, wantWidth, wantHeight, preview);
+                });
+            },
+        .begin =
+            [](void* image, const orv_decode* what, orv_frame* out) {
+                orv_decode order{};
+                std::memcpy(&order, what, std::min<size_t>(what->size, sizeof order));
+                return Answer(out, [&](orv_frame& frame) {
+                    frame.reduction = -1;
+                    return Decoder(image).Begin(order, frame);
+                });
+            },
+        .rows =
+            [](void* image, void* to, int64_t stride, uint32_t count, uint32_t* done) {
+                *done = 0;
+                return Guarded([&] { return Decoder(image).Rows(static_cast<uint8_t*>(to), stride, count, *done); });
+            },
+        .end =
+            [](void* image) {
+                Guarded([&] {
+                    Decoder(image).End();
+                    return 0;
+                });
+            },
         .error_text = nullptr,
     };
 }

@@ -53,8 +53,8 @@ namespace Private {
 
 int Probe(std::span<const CodecReader* const> readers, const uint8_t* head, size_t count, const char* name);
 int Open(std::span<const CodecReader* const> readers, const orv_input* in, void** image);
-const orv_decoder* MakeTable(std::span<const CodecReader* const> readers, decltype(orv_decoder::probe) probe,
-    decltype(orv_decoder::open) open);
+const orv_decoder* MakeTable(
+    std::span<const CodecReader* const> readers, decltype(orv_decoder::probe) probe, decltype(orv_decoder::open) open);
 
 } // namespace Private
 

@@ -16,7 +16,8 @@ size_t CInput::ReadAt(uint64_t offset, void* to, size_t count) const
     }
     size_t done = 0;
     while (done < count) {
-        const int64_t got = m_input->read_at(m_input->ctx, offset + done, static_cast<uint8_t*>(to) + done, count - done);
+        const int64_t got
+            = m_input->read_at(m_input->ctx, offset + done, static_cast<uint8_t*>(to) + done, count - done);
         if (got <= 0)
             break;
         done += size_t(got);

@@ -33,7 +33,7 @@ CToSrgb::CToSrgb(InkColours colours, std::span<const uint8_t> profile)
     : m_colours(colours)
 {
     const bool lab = colours == InkColours::Lab || colours == InkColours::Lab16;
-    const Profile from(lab ? cmsCreateLab4Profile(nullptr)
+    const Profile from(lab    ? cmsCreateLab4Profile(nullptr)
             : profile.empty() ? nullptr
                               : cmsOpenProfileFromMem(profile.data(), cmsUInt32Number(profile.size())),
         cmsCloseProfile);

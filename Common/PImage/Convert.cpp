@@ -170,8 +170,8 @@ bool IP_ReduceTo8BitPerChannel(CDIBPtr& buffer, const Progress& progress)
         return false;
     if (!buffer->Is16BitPerChannel())
         return true;
-    const CDIBPtr reduced = IP_ConvertPixelFormat(
-        buffer, buffer->GetPixelFormat() == FormatGray16 ? FormatGray8 : FormatBGR24, progress);
+    const CDIBPtr reduced
+        = IP_ConvertPixelFormat(buffer, buffer->GetPixelFormat() == FormatGray16 ? FormatGray8 : FormatBGR24, progress);
     if (reduced.IsEmpty())
         return false;
     buffer = reduced;

@@ -17,7 +17,7 @@ namespace orv {
 // Replaces a buffer of 16 bits a channel; others stay as they are. False without memory.
 bool IP_ReduceTo8BitPerChannel(CDIBPtr& buffer, const Progress& progress = {});
 
-[[nodiscard]] bool IP_IsOpaque(const CDIBPtr& source); // false for formats without alpha
+[[nodiscard]] bool IP_IsOpaque(const CDIBPtr& source);           // false for formats without alpha
 [[nodiscard]] bool IP_IsFullyTransparent(const CDIBPtr& source); // likewise
 
 } // namespace orv

@@ -10,9 +10,9 @@ namespace {
 
 // Where the pixel of a result lies in the source: origin + x * perColumn + y * perRow, in storage order.
 struct Walk {
-    int x = 0, y = 0; // of the result's first pixel
+    int x = 0, y = 0;             // of the result's first pixel
     int columnX = 1, columnY = 0; // one pixel to the right in the result
-    int rowX = 0, rowY = 1; // one storage row up
+    int rowX = 0, rowY = 1;       // one storage row up
 };
 
 template<size_t Size>
@@ -47,7 +47,8 @@ void CopyIndexes(const CDIB& from, CDIB& to, const Walk& walk, int firstRow, int
         uint8_t* target = to.GetScanLine(y);
         std::memset(target, 0, to.GetStride());
         for (int x = 0; x < to.GetWidth(); ++x) {
-            const int fromX = walk.x + x * walk.columnX + y * walk.rowX, fromY = walk.y + x * walk.columnY + y * walk.rowY;
+            const int fromX = walk.x + x * walk.columnX + y * walk.rowX,
+                      fromY = walk.y + x * walk.columnY + y * walk.rowY;
             const int index = IndexAt(from.GetScanLine(fromY), fromX, bits);
             target[x / perByte] |= uint8_t(index << bits * (perByte - 1 - x % perByte));
         }

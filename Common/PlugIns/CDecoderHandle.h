@@ -30,7 +30,7 @@ enum PlugInError : int {
     PlugInCancelled = -11,
     PlugInEncoderCrashed = -12,
     PlugInDecoderCrashed = -14, // crashed, hung or not usable
-    PlugInSourceFailed = -200, // the file can't be opened
+    PlugInSourceFailed = -200,  // the file can't be opened
 };
 
 struct PlugInBlob {
@@ -41,7 +41,7 @@ struct PlugInBlob {
 
 // The encoded bytes that a decoder reads: an open file, or memory.
 struct DecoderInput {
-    QString name; // for the extension and for messages
+    QString name;        // for the extension and for messages
     int descriptor = -1; // read with pread; stays the caller's
     QByteArrayView data;
 };
@@ -69,8 +69,8 @@ struct RowBlock {
 class CDecoderHandle {
 public:
     // Tries these module files in this order; `chosen` gets the index of the one that was busy last.
-    static int Open(const QStringList& modules, const DecoderInput& input, std::unique_ptr<CDecoderHandle>& handle,
-        int& chosen);
+    static int Open(
+        const QStringList& modules, const DecoderInput& input, std::unique_ptr<CDecoderHandle>& handle, int& chosen);
     ~CDecoderHandle();
 
     [[nodiscard]] const orv_image_info& GetImageInfo() const { return m_info; }

@@ -5,17 +5,17 @@
 #include <QCoreApplication>
 #include <QLoggingCategory>
 
-#include <atomic>
-#include <mutex>
-#include <vector>
-
-#include <csignal>
 #include <fcntl.h>
 #include <spawn.h>
 #include <sys/mman.h>
 #include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
+
+#include <atomic>
+#include <csignal>
+#include <mutex>
+#include <vector>
 
 namespace orv {
 

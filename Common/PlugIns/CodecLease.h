@@ -27,8 +27,8 @@ public:
 
     // Asks and waits for the answer, an orv_result. A cancelled caller is free within 50 ms, the helper stops behind
     // it. Crashed when it crashed or took no step for too long.
-    int Call(const CPacket& question, CPacket& answer, std::span<const int> files = {},
-        const PlugInProgress& progress = {});
+    int Call(
+        const CPacket& question, CPacket& answer, std::span<const int> files = {}, const PlugInProgress& progress = {});
     void Tell(const CPacket& message); // no answer comes
 
     // After WorkerCall::StartRows. The rows stay valid until FreeSlot.
@@ -58,7 +58,7 @@ private:
     int Lose();
 
     std::unique_ptr<CHelper> m_helper; // null after a crash, or when none could be started
-    bool m_isFresh = true; // has not answered yet
+    bool m_isFresh = true;             // has not answered yet
     std::chrono::seconds m_patience{30};
 };
 

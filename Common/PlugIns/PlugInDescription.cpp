@@ -112,11 +112,12 @@ PlugInDescription AskModule(const QString& path)
     CodecLease lease;
     CPacket answer;
     PlugInDescription description;
-    const CPacket question = std::move(CPacket().Put(WorkerCall::Describe).PutText(QFile::encodeName(path).toStdString()));
+    const CPacket question
+        = std::move(CPacket().Put(WorkerCall::Describe).PutText(QFile::encodeName(path).toStdString()));
     if (lease.Call(question, answer) != ORV_OK)
         return description;
     description.kinds = answer.Get<uint32_t>();
-    (void)answer.Get<uint32_t>(); // flags
+    (void)answer.Get<uint32_t>();                // flags
     (void)answer.Get<std::array<uint16_t, 4>>(); // version
     description.name = QString::fromStdString(answer.GetText());
     description.reads = GetFormats(answer);

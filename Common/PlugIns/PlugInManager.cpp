@@ -59,9 +59,8 @@ PlugInManager::PlugInManager()
     : m_tables(std::make_unique<Tables>())
 {
     auto modules = DescribePlugIns(QCoreApplication::applicationDirPath() + u"/PlugIns"_s);
-    std::stable_partition(modules.begin(), modules.end(), [](const auto& module) {
-        return module.first.endsWith(StandardModule, Qt::CaseInsensitive);
-    });
+    std::stable_partition(modules.begin(), modules.end(),
+        [](const auto& module) { return module.first.endsWith(StandardModule, Qt::CaseInsensitive); });
     for (auto& [path, description] : modules) {
         if (!description.reads.empty()) {
             auto& decoder = m_tables->decoders.emplace_back(std::make_unique<ID_PlugIn>(path));
@@ -151,7 +150,8 @@ int PlugInManager::OpenDecoder(
     };
     putFirst(FindDecoderForExtension(extension));
     if (extension.startsWith(u"tif", Qt::CaseInsensitive))
-        std::stable_partition(order.begin(), order.end(), [](const ID_PlugIn* other) { return other->IsFile(RawModule); });
+        std::stable_partition(
+            order.begin(), order.end(), [](const ID_PlugIn* other) { return other->IsFile(RawModule); });
     if (decoder)
         putFirst(decoder);
 

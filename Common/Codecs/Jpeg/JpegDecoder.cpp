@@ -6,14 +6,13 @@
 #include "Common/Codecs/Jpeg/JpegMarkers.h"
 #include "Common/Codecs/MetaBlobs.h"
 
+#include <jerror.h>
+#include <jpeglib.h>
+
 #include <algorithm>
 #include <csetjmp>
 #include <cstdio>
 #include <optional>
-
-#include <jpeglib.h>
-
-#include <jerror.h>
 
 namespace orv {
 
@@ -179,13 +178,12 @@ private:
     CInput m_input;
     JpegMarkers m_markers;
     std::unique_ptr<CJpegLibrary> m_library; // while a decode runs
-    bool m_started = false; // ... and has delivered its first rows
+    bool m_started = false;                  // ... and has delivered its first rows
     std::optional<CToSrgb> m_inks;
     std::vector<uint8_t> m_row;
 };
 
-int CJpegDecoder::GetPreview(
-    uint32_t /*page*/, uint32_t /*wantWidth*/, uint32_t /*wantHeight*/, orv_preview& preview)
+int CJpegDecoder::GetPreview(uint32_t /*page*/, uint32_t /*wantWidth*/, uint32_t /*wantHeight*/, orv_preview& preview)
 {
     const CExifView exif(m_markers.exif);
     const uint32_t offset = exif.Find(1, 0x0201).value_or(0);

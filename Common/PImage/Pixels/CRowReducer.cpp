@@ -70,7 +70,9 @@ void DividedByAlpha(float* row, int pixels)
 CRowReducer::CRowReducer(QSize from, QSize to, PixelFormat format)
     : m_from(from)
     , m_to(to)
-    , m_channels(format == FormatBGR24 ? 3 : format == FormatBGRA32 || format == FormatRGBA64 ? 4 : 1)
+    , m_channels(format == FormatBGR24                           ? 3
+              : format == FormatBGRA32 || format == FormatRGBA64 ? 4
+                                                                 : 1)
     , m_hasAlpha(m_channels == 4)
     , m_isDeep(format == FormatRGBA64 || format == FormatGray16)
     , m_row(size_t(from.width()) * size_t(m_channels))

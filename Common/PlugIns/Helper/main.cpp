@@ -2,13 +2,13 @@
 // it costs that picture and nothing else. The programs start it; it ends with them.
 #include "Common/PlugIns/Worker/CWorker.h"
 
-#include <algorithm>
-#include <csignal>
-#include <cstdio>
-
 #include <sys/mman.h>
 #include <sys/resource.h>
 #include <unistd.h>
+
+#include <algorithm>
+#include <csignal>
+#include <cstdio>
 
 namespace {
 

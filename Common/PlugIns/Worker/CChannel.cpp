@@ -1,15 +1,15 @@
 #include "Common/PlugIns/Worker/CChannel.h"
 
-#include <algorithm>
-#include <array>
-#include <cerrno>
-
 #include <fcntl.h>
 #include <poll.h>
 #include <sys/mman.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
 #include <unistd.h>
+
+#include <algorithm>
+#include <array>
+#include <cerrno>
 
 namespace orv {
 
@@ -81,7 +81,8 @@ bool CChannel::Send(const CPacket& packet, std::span<const int> files) const
         sent[count++] = body.Get();
     }
 
-    std::array<iovec, 2> parts{{{&head, sizeof head}, {const_cast<uint8_t*>(packet.m_bytes.data()), packet.m_bytes.size()}}};
+    std::array<iovec, 2> parts{
+        {{&head, sizeof head}, {const_cast<uint8_t*>(packet.m_bytes.data()), packet.m_bytes.size()}}};
     msghdr message{};
     message.msg_iov = parts.data();
     message.msg_iovlen = head.inFile ? 1 : 2;

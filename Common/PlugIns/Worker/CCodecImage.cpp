@@ -2,12 +2,12 @@
 
 #include "Common/PlugIns/Worker/Protocol.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <array>
 #include <cstring>
 #include <functional>
-
-#include <unistd.h>
 
 namespace orv {
 
@@ -127,8 +127,7 @@ int CCodecImage::BeginPreview(const orv_decode& what, orv_frame& frame, uint32_t
 {
     orv_preview preview{};
     preview.size = sizeof preview;
-    if (const int result
-        = m_table->preview(m_image, uint32_t(what.page), what.want_width, what.want_height, &preview))
+    if (const int result = m_table->preview(m_image, uint32_t(what.page), what.want_width, what.want_height, &preview))
         return result;
     orientation = preview.orientation;
 

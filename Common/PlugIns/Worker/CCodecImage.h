@@ -54,7 +54,7 @@ private:
     void* m_image = nullptr;
 
     std::unique_ptr<CCodecImage> m_inner; // an encoded preview
-    orv_preview m_pixels{}; // a plain one
+    orv_preview m_pixels{};               // a plain one
     uint32_t m_rowsDone = 0;
     bool m_isPixelPreview = false;
 };

@@ -1,9 +1,9 @@
 #include "Common/PlugIns/Worker/CModules.h"
 
-#include <cstdio>
-
 #include <dlfcn.h>
 #include <unistd.h>
+
+#include <cstdio>
 
 namespace orv {
 
@@ -37,7 +37,8 @@ const CodecModule& CModules::Load(const std::string& path)
         module.info = nullptr;
         return module;
     }
-    const auto table = [&](uint32_t kind) { return module.info->kinds & kind ? query(ORV_API, kind, &m_host) : nullptr; };
+    const auto table
+        = [&](uint32_t kind) { return module.info->kinds & kind ? query(ORV_API, kind, &m_host) : nullptr; };
     module.decoder = static_cast<const orv_decoder*>(table(ORV_DECODER));
     module.encoder = static_cast<const orv_encoder*>(table(ORV_ENCODER));
     module.makerNotes = static_cast<const orv_makernotes*>(table(ORV_MAKERNOTES));

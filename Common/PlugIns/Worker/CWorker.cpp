@@ -1,12 +1,12 @@
 #include "Common/PlugIns/Worker/CWorker.h"
 
-#include <algorithm>
-#include <csignal>
-#include <cstring>
-
 #include <sys/stat.h>
 #include <sys/time.h>
 #include <unistd.h>
+
+#include <algorithm>
+#include <csignal>
+#include <cstring>
 
 namespace orv {
 
@@ -260,7 +260,8 @@ int CWorker::FillSlot(RowsReady& rows)
         return ORV_E_UNSUPPORTED;
     uint8_t* to = m_slots + rows.slot * SlotSize;
     rows.first = m_rowsDone;
-    const auto wanted = uint32_t(std::min<size_t>(std::max<size_t>(ChunkSize / stride, 1), m_frame.height - m_rowsDone));
+    const auto wanted
+        = uint32_t(std::min<size_t>(std::max<size_t>(ChunkSize / stride, 1), m_frame.height - m_rowsDone));
 
     int result = ORV_OK;
     if (m_frame.flags & 1) {
