@@ -1,4 +1,8 @@
+#include "Common/Platform/FileAssociations.h"
+#include "Common/Platform/Files.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/NamedLock.h"
+#include "Common/Platform/Programs.h"
 #include "Common/Platform/Volumes.h"
 
 #include <QCoreApplication>
@@ -6,6 +10,8 @@
 #include <QThread>
 
 #include <gmock/gmock.h>
+
+#include <csignal>
 
 using namespace Qt::StringLiterals;
 using namespace orv;
@@ -43,6 +49,55 @@ TEST(NamedLock, ASemaphoreHasItsPlaces)
     EXPECT_FALSE(c.TryLock());
     a.Unlock();
     EXPECT_TRUE(c.Lock(std::chrono::milliseconds(0)));
+}
+
+TEST(Programs, DISABLED_Run)
+{
+    const CProgramMark mark(u"TestProgram"_s);
+    signal(SIGTERM, SIG_IGN); // as one that hangs
+    QThread::sleep(mark.IsFirst() ? 100 : 0);
+}
+
+TEST(Programs, AreFoundByTheirMarkAndEnded)
+{
+    const QString file = QCoreApplication::applicationFilePath();
+    ASSERT_TRUE(StartProgram(file.mid(file.lastIndexOf(u'/') + 1),
+        {u"--gtest_also_run_disabled_tests"_s, u"--gtest_filter=Programs.DISABLED_Run"_s}));
+    for (int i = 0; i < 1000 && !FindProgram(u"TestProgram"_s); ++i)
+        QThread::msleep(5);
+    EXPECT_TRUE(FindProgram(u"TestProgram"_s));
+    EXPECT_FALSE(CProgramMark(u"TestProgram"_s).IsFirst());
+    EXPECT_TRUE(EndProgram(u"TestProgram"_s, std::chrono::milliseconds(50)));
+    EXPECT_FALSE(FindProgram(u"TestProgram"_s));
+    EXPECT_EQ(StartProgram(u"NoSuchProgram"_s).error().code, ENOENT);
+}
+
+TEST(Programs, StartAtLoginAsTheDesktopReadsIt)
+{
+    const QString file = GetKnownFolder(KnownFolder::DesktopSettings) + u"/autostart/MirellTest.desktop"_s;
+    ASSERT_TRUE(SetStartAtLogin(u"MirellTest"_s, true, {u"/tray"_s, u"50% of \"a\\b\""_s}));
+    EXPECT_TRUE(StartsAtLogin(u"MirellTest"_s));
+    EXPECT_TRUE(ReadWholeFile(file)->contains(R"(/MirellTest" "/tray" "50%% of \\"a\\\\b\\"")"));
+    EXPECT_TRUE(SetStartAtLogin(u"MirellTest"_s, false));
+    EXPECT_TRUE(SetStartAtLogin(u"MirellTest"_s, false));
+    EXPECT_FALSE(StartsAtLogin(u"MirellTest"_s));
+}
+
+TEST(FileAssociations, ChangeTheirOwnLinesOnly)
+{
+    const QString list = GetKnownFolder(KnownFolder::DesktopSettings) + u"/mimeapps.list"_s;
+    ASSERT_TRUE(MakeDefaultProgram(u"MirellTest"_s, u"Test"_s, {u"image/png"_s})); // no list yet
+    EXPECT_TRUE(OpensByDefault(u"MirellTest"_s, u"image/png"_s));
+
+    const auto file = OpenFile(list, QIODevice::WriteOnly);
+    (*file)->write("[Default Applications]\nimage/jpeg=other.desktop;\ntext/plain=edit.desktop\n"
+                   "[Added Associations]\nimage/png=MirellTest.desktop;\n");
+    (*file)->close();
+    EXPECT_FALSE(OpensByDefault(u"MirellTest"_s, u"image/png"_s));
+    ASSERT_TRUE(MakeDefaultProgram(u"MirellTest"_s, u"Test"_s, {u"image/jpeg"_s}));
+    EXPECT_EQ(*ReadWholeFile(list),
+        "[Default Applications]\nimage/jpeg=MirellTest.desktop\ntext/plain=edit.desktop\n"
+        "[Added Associations]\nimage/png=MirellTest.desktop;\n");
 }
 
 TEST(Volumes, EveryPathLiesOnOne)
