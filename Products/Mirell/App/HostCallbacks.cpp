@@ -1,0 +1,56 @@
+#include "Products/Mirell/App/HostCallbacks.h"
+
+#include "Common/Catalog/Browse/CBrowseAndScanManager.h"
+#include "Common/Platform/KnownFolders.h"
+#include "Common/Settings/CDisplayOptions.h"
+#include "Common/Settings/CFileListOptions.h"
+#include "Common/Settings/CFileOperationOptions.h"
+#include "Common/Utils/RegKey.h"
+#include "Products/Mirell/App/ModeRegistry.h"
+#include "Products/Mirell/Manage/IBrowser.h"
+
+using namespace Qt::StringLiterals;
+
+void InstallHostCallbacks(ModeRegistry& modes, std::shared_ptr<orv::COptions> options, const orv::UiPort& ui)
+{
+    // Windows live on one thread, news come from many.
+    const auto tell = [&modes, ui](auto operation) {
+        return [&modes, ui, operation](const CDirRefTable& entries) {
+            ui.Post([&modes, operation, entries] {
+                modes.ForEachBrowser([&](IBrowser& browser) { (browser.*operation)(entries); });
+            });
+        };
+    };
+    const auto setting = [options]<class Group>(orv::Option<bool> Group::*member) {
+        return [options, member] { return ((*options->Get<Group>().Lock()).*member).Get(); };
+    };
+
+    BrowseHostCallbacks host;
+    host.OnDirEntriesAdded = tell(&IBrowser::OnDirEntriesAdded);
+    host.OnDirEntriesDeleted = tell(&IBrowser::OnDirEntriesDeleted);
+    host.OnDirEntriesChanged = tell(&IBrowser::OnDirEntriesChanged);
+    host.CancelAllBrowses = [&modes, ui] {
+        ui.Post([&modes] {
+            modes.ForEachBrowser([](IBrowser& browser) {
+                if (auto* manager = browser.GetBrowseAndScanManager())
+                    manager->CancelAll();
+            });
+        });
+    };
+
+    host.GetDefaultCatalogFolder = [] { return orv::LocalDataPath(u"Orv Systems/Catalogs/250Hemlar"_s); };
+
+    host.IsRemovableExcluded = setting(&orv::CFileListOptions::alwaysExcludeRemovableDrives);
+    host.IsOpticalExcluded = setting(&orv::CFileListOptions::alwaysExcludeCDDrives);
+    host.GetShowXmpFiles = setting(&orv::CFileListOptions::showXmpFiles);
+    host.GetHighQualityThumbnails = setting(&orv::CFileListOptions::generateHighQualityThumb);
+    host.GetEmbedPendingForTagged = setting(&orv::CFileListOptions::embedPendingForTagged);
+    host.GetSaveOriginals = setting(&orv::CFileOperationOptions::saveOriginals);
+    host.GetUseRawEmbeddedPreview = setting(&orv::CDisplayOptions::useRAWEmbeddedPreview);
+    host.IsExifAutoRotateEnabled = [] {
+        return orv::RegKey(orv::RegRoot::User, u"Software\\Orv Systems\\PlugIns\\IDE_OrvStd"_s)
+                   .GetDWORD(u"ExifRotate"_s, 1)
+            != 0;
+    };
+    InstallBrowseHostCallbacks(std::move(host));
+}

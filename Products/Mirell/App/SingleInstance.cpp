@@ -1,0 +1,102 @@
+#include "Products/Mirell/App/SingleInstance.h"
+
+#include "Common/Settings/COptions.h"
+
+#include <unistd.h>
+
+#include <csignal>
+
+using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Parts end with a zero byte, which no argument can hold.
+QByteArray ToBytes(const HandedOver& line)
+{
+    QByteArray bytes = line.activationToken + '\0' + line.currentFolder.toUtf8() + '\0';
+    for (const QByteArray& argument : line.arguments)
+        bytes += argument + '\0';
+    return bytes;
+}
+
+HandedOver FromBytes(const QByteArray& bytes)
+{
+    QList<QByteArray> parts = bytes.split('\0');
+    if (parts.size() < 3)
+        return {};
+    parts.removeLast(); // behind the last zero
+    HandedOver line;
+    line.activationToken = parts.takeFirst();
+    line.currentFolder = QString::fromUtf8(parts.takeFirst());
+    line.arguments = parts;
+    return line;
+}
+
+// Values are named after their sender: "time-process".
+bool IsSenderAlive(const QString& name)
+{
+    const int process = name.section(u'-', 1).toInt();
+    return process > 0 && kill(process, 0) == 0;
+}
+
+} // namespace
+
+SingleInstance::SingleInstance()
+    : m_running(u"MirellHemlar250-Instance"_s)
+    , m_key(orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath) + u"\\ADE"_s)
+{
+}
+
+SingleInstance::~SingleInstance()
+{
+    Stop();
+}
+
+bool SingleInstance::Begin(
+    const HandedOver& commandLine, const std::function<void(std::chrono::milliseconds)>& whileWaiting)
+{
+    if (m_running.TryLock())
+        return true;
+
+    const auto start = std::chrono::steady_clock::now();
+    const QString name = u"%1-%2"_s.arg(start.time_since_epoch().count(), 20, 10, QChar(u'0')).arg(getpid());
+    orv::CRegistryWatch watch;
+    if (m_key.SetValue(name, orv::RegType::Binary, ToBytes(commandLine)) != orv::RegResult::Done)
+        return m_running.Lock(5s); // a full disk: there is no way to tell the other copy
+
+    while (m_key.Value(name)) {
+        if (m_running.TryLock()) { // the other copy has ended
+            m_key.DeleteValue(name);
+            return true;
+        }
+        watch.Wait(100ms);
+        whileWaiting(std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - start));
+    }
+    return false;
+}
+
+void SingleInstance::Listen(std::function<void(HandedOver)> take)
+{
+    m_take = std::move(take);
+    m_monitor.Start(m_key, [this] { TakeAll(); });
+    TakeAll(); // what came before the monitor watched
+}
+
+void SingleInstance::Stop()
+{
+    m_monitor.Stop();
+    m_running.Unlock();
+}
+
+void SingleInstance::TakeAll()
+{
+    const std::lock_guard guard(m_taking);
+    for (const QString& name : m_key.Values()) {
+        const auto value = m_key.Value(name);
+        const bool isWanted = IsSenderAlive(name); // else it is left from a start that was given up
+        m_key.DeleteValue(name);
+        if (value && isWanted)
+            m_take(FromBytes(value->data));
+    }
+}

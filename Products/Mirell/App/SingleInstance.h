@@ -1,0 +1,40 @@
+// SingleInstance: the program runs once for each user; a later start hands its command line to the running copy.
+//
+// A hand-over is one value under a key of the registry store: the later start writes it, the running copy deletes
+// it when it has taken it over. A copy that ends or is killed meanwhile leaves its place to the one that waits.
+#pragma once
+
+#include "Common/Platform/NamedLock.h"
+#include "Common/Platform/RegistryStore.h"
+#include "Common/Utils/RegKeyMonitor.h"
+
+#include <functional>
+
+struct HandedOver {
+    QList<QByteArray> arguments;
+    QString currentFolder;
+    QByteArray activationToken; // of the desktop, so that the running copy may come to the front
+};
+
+class SingleInstance {
+public:
+    SingleInstance();
+    ~SingleInstance();
+
+    // True: this is the running copy. False: the running copy has taken the command line over. While that takes,
+    // `whileWaiting` is called ten times a second with the time that has gone.
+    bool Begin(const HandedOver& commandLine, const std::function<void(std::chrono::milliseconds)>& whileWaiting);
+
+    // Hands out what later starts bring, what came since Begin first. Called on a thread of its own.
+    void Listen(std::function<void(HandedOver)> take);
+    void Stop(); // later starts take their place from now on
+
+private:
+    void TakeAll();
+
+    orv::CNamedMutex m_running;
+    orv::CRegistryKey m_key;
+    orv::RegKeyMonitor m_monitor;
+    std::function<void(HandedOver)> m_take;
+    std::mutex m_taking; // one value is handed out once
+};

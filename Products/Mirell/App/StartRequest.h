@@ -1,0 +1,40 @@
+// StartRequest: what a command line asks the program to do first.
+//
+//     MirellDesk                              a new Manage window
+//     MirellDesk FILE...                      View mode with these pictures
+//     MirellDesk FOLDER                       browses the folder
+//     MirellDesk --select-images FILE         shows the picture in its folder
+//     MirellDesk --view | --tray | --kill     a View window; nothing yet; end the running program
+// With files also: --fullscreen, --slideshow, --seq:forward, --seq:reverse, --seq:random
+//
+// Only words that begin with "--" are switches: "/media" is a folder here. After "--" everything is a file.
+#pragma once
+
+#include <QStringList>
+
+struct ViewerStartOptions {
+    bool fullScreen = false, slideShow = false;
+    enum class Order { AsSet, Forward, Reverse, Random } order = Order::AsSet;
+};
+
+struct StartRequest {
+    enum class Action {
+        OpenManageWindow,
+        OpenViewWindow,
+        ViewFiles,
+        BrowseFolder,
+        SelectImages,
+        StayHidden,
+        Kill,
+        NotUnderstood
+    };
+
+    Action action = Action::OpenManageWindow;
+    ViewerStartOptions viewer;
+    QStringList paths;     // absolute, in the form of Common/Platform/FileName.h
+    QString notUnderstood; // the word
+};
+
+// Names become absolute by the folder in which the command was given; missing folders are left out, missing
+// files are kept, since the window says better what is wrong.
+[[nodiscard]] StartRequest ParseCommandLine(const QList<QByteArray>& arguments, const QString& currentFolder);

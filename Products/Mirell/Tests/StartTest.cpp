@@ -1,0 +1,118 @@
+#include "Products/Mirell/App/SingleInstance.h"
+#include "Products/Mirell/App/StartRequest.h"
+
+#include <QFile>
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <future>
+
+using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
+using Action = StartRequest::Action;
+
+namespace {
+
+TEST(StartRequest, UnderstandsCommandLines)
+{
+    const QTemporaryDir folder;
+    const QString here = folder.path();
+    QFile(here + u"/a (1).jpg"_s).open(QIODevice::WriteOnly);
+
+    const struct {
+        QList<QByteArray> line;
+        Action action;
+        QStringList paths;
+    } cases[]{
+        {{}, Action::OpenManageWindow, {}},
+        {{"a (1).jpg"}, Action::ViewFiles, {here + u"/a (1).jpg"_s}},
+        {{"--fullscreen", "gone.jpg"}, Action::ViewFiles, {here + u"/gone.jpg"_s}}, // the window says what is wrong
+        {{"/tmp"}, Action::BrowseFolder, {u"/tmp"_s}},
+        {{"file:///tmp/b%20c.png"}, Action::ViewFiles, {u"/tmp/b c.png"_s}},
+        {{"--select-images", "b.jpg"}, Action::SelectImages, {here + u"/b.jpg"_s}},
+        {{"--", "--kill"}, Action::ViewFiles, {here + u"/--kill"_s}},
+        {{"--kill"}, Action::Kill, {}},
+        {{"--what"}, Action::NotUnderstood, {}},
+    };
+    for (const auto& [line, action, paths] : cases) {
+        const StartRequest request = ParseCommandLine(line, here);
+        EXPECT_EQ(request.action, action) << line.join(' ').constData();
+        EXPECT_EQ(request.paths, paths);
+    }
+}
+
+// A process of its own, since one user runs one copy.
+template<typename Body>
+pid_t Start(Body body)
+{
+    const pid_t process = fork();
+    if (process == 0)
+        _exit(body());
+    return process;
+}
+
+int ExitCode(pid_t process)
+{
+    int status = 0;
+    waitpid(process, &status, 0);
+    return WIFEXITED(status) ? WEXITSTATUS(status) : -WTERMSIG(status);
+}
+
+HandedOver Line(const QByteArray& argument)
+{
+    return {{argument}, u"/home"_s, {}};
+}
+
+enum { TookPlace = 1, HandedIn = 2 };
+
+int StartCopy(const QByteArray& argument)
+{
+    return SingleInstance().Begin(Line(argument), [](auto) {}) ? TookPlace : HandedIn;
+}
+
+TEST(SingleInstance, LaterStartsHandTheirLineOver)
+{
+    int ready[2];
+    ASSERT_EQ(pipe(ready), 0);
+    const pid_t running = Start([&] {
+        SingleInstance instance;
+        if (!instance.Begin(Line("first"), [](auto) {}))
+            return 10;
+        std::promise<QByteArray> arrived;
+        static_cast<void>(write(ready[1], "", 1));
+        instance.Listen([&](const HandedOver& line) { arrived.set_value(line.arguments.value(0)); });
+        const QByteArray name = arrived.get_future().get();
+        instance.Stop();
+        return name == "caf\xE9 (2).jpg" ? 0 : 11;
+    });
+    char byte = 0;
+    ASSERT_EQ(read(ready[0], &byte, 1), 1);
+    EXPECT_EQ(ExitCode(Start([] { return StartCopy("caf\xE9 (2).jpg"); })), HandedIn);
+    EXPECT_EQ(ExitCode(running), 0);
+}
+
+TEST(SingleInstance, LaterStartTakesThePlaceOfACopyThatWasKilled)
+{
+    int ready[2];
+    ASSERT_EQ(pipe(ready), 0);
+    const pid_t running = Start([&] {
+        SingleInstance instance;
+        if (!instance.Begin(Line("first"), [](auto) {}))
+            return 10;
+        static_cast<void>(write(ready[1], "", 1)); // and never listens
+        return pause();
+    });
+    char byte = 0;
+    ASSERT_EQ(read(ready[0], &byte, 1), 1);
+    const pid_t later = Start([] { return StartCopy("second"); });
+    usleep(200'000);
+    kill(running, SIGKILL);
+    EXPECT_EQ(ExitCode(running), -SIGKILL);
+    EXPECT_EQ(ExitCode(later), TookPlace);
+}
+
+} // namespace
