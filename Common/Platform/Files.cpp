@@ -35,6 +35,7 @@ Result<FileInfo> InfoOf(int folder, const char* name)
         info.kind = FileKind::BrokenLink;
     else
         info.kind = KindOf(data.stx_mode);
+    info.isMountPoint = (data.stx_attributes & STATX_ATTR_MOUNT_ROOT) != 0;
     info.size = data.stx_size;
     info.modified = ToFileTime(data.stx_mtime);
     info.accessed = ToFileTime(data.stx_atime);
@@ -105,6 +106,15 @@ bool IsFolder(const QString& path)
     return stat(ToFileBytes(path).c_str(), &data) == 0 && S_ISDIR(data.st_mode);
 }
 
+Result<QString> GetRealPath(const QString& path)
+{
+    const std::string bytes = ToFileBytes(path);
+    const std::unique_ptr<char, decltype(&free)> real(realpath(bytes.c_str(), nullptr), free);
+    if (!real)
+        return SystemFailure("follow", bytes);
+    return FromFileBytes(real.get());
+}
+
 CFolderReader::CFolderReader(const QString& path)
 {
     const std::string bytes = ToFileBytes(path);
@@ -156,6 +166,15 @@ FileKind CFolderReader::Kind() const
     default:
         return FileKind::Other;
     }
+}
+
+bool CFolderReader::IsLink() const
+{
+    const auto* const entry = static_cast<const dirent*>(m_entry);
+    if (entry->d_type != DT_UNKNOWN)
+        return entry->d_type == DT_LNK;
+    const Result<FileInfo> info = Info();
+    return info && info->isLink;
 }
 
 Result<FileInfo> CFolderReader::Info() const

@@ -21,7 +21,8 @@ enum class FileKind : uint8_t { File, Folder, BrokenLink, Other };
 struct FileInfo {
     FileKind kind = FileKind::File; // of what a symbolic link leads to
     bool isLink = false;
-    bool isReadOnly = false; // the user may not write it
+    bool isReadOnly = false;   // the user may not write it
+    bool isMountPoint = false; // a volume begins here
     uint64_t size = 0;
     FileTime modified = FileTime::None;
     FileTime created = FileTime::None; // none where the file system doesn't keep it
@@ -37,6 +38,7 @@ struct FileInfo {
 [[nodiscard]] Result<FileInfo> GetFileInfo(const QString& path);
 [[nodiscard]] bool FileExists(const QString& path); // also a folder or a broken link
 [[nodiscard]] bool IsFolder(const QString& path);
+[[nodiscard]] Result<QString> GetRealPath(const QString& path); // without links; the file must exist
 [[nodiscard]] inline bool IsHiddenName(QStringView name)
 {
     return name.startsWith(u'.');
@@ -61,7 +63,8 @@ public:
     [[nodiscard]] const Result<>& Outcome() const { return m_outcome; }
 
     [[nodiscard]] QString Name() const;
-    [[nodiscard]] FileKind Kind() const;         // costs a look at the disk for links only
+    [[nodiscard]] FileKind Kind() const; // costs a look at the disk for links only
+    [[nodiscard]] bool IsLink() const;
     [[nodiscard]] Result<FileInfo> Info() const; // cheaper than GetFileInfo() with the whole path
 
 private:

@@ -5,14 +5,18 @@
 #pragma once
 
 #include "Common/Catalog/Folders/CDirRefTable.h"
+#include "Common/Catalog/Records/CatalogResult.h"
 
+#include <atomic>
 #include <mutex>
+#include <optional>
 
 class CCategoryHelper;
 class CCollectionHelper;
 class CDatabaseAccess;
 class CDirEntryFactory;
 class CKeywordHelper;
+class CFolderRoots;
 class CMetadataHandler;
 
 struct DataManagerInit {
@@ -33,6 +37,7 @@ public:
 
     // Null without a catalog.
     CDatabaseAccess* GetDatabase();
+    CFolderRoots* GetFolderRoots();
     CMetadataHandler* GetMetadataHandler();
     CCategoryHelper* GetCategoryHelper();
     CCollectionHelper* GetCollectionHelper();
@@ -49,11 +54,12 @@ public:
     void RemoveEntry(const DirEntryRefCountPtr& entry, bool fromCatalogToo);
 
 private:
-    struct Catalog;
-
     const DataManagerInit m_init;
-    std::unique_ptr<CDirEntryFactory> m_pEntryFactory;
-    mutable std::recursive_mutex m_lock; // guards the rest
-    std::unique_ptr<Catalog> m_pCatalog;
-    QString m_connectError;
+    const std::unique_ptr<CDirEntryFactory> m_pEntryFactory;
+
+    std::atomic<CDatabaseAccess*> m_pConnected = nullptr; // once it is open
+    mutable std::recursive_mutex m_lock;                  // guards the opening, and the rest
+    std::unique_ptr<CDatabaseAccess> m_pDatabase;
+    std::unique_ptr<CFolderRoots> m_pFolderRoots; // uses the database
+    std::optional<CatalogResult> m_failure;
 };

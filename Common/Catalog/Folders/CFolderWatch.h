@@ -1,7 +1,7 @@
-// CFolderWatch: tells when other programs add, change, rename or delete files in the folders that are shown.
+// CFolderWatch: tells when files in some folders are added, changed, renamed or deleted, by whatever program.
 //
-// Changes are gathered for a moment and reported together, on the thread of the listener. Where the system
-// can't watch (too many folders, network), the folder is compared now and then instead.
+// What happens within a moment is reported together, on the watch's own thread. Folders that the system can't watch
+// (too many, or on a network) are looked at every few seconds instead.
 #pragma once
 
 #include "Common/Catalog/Folders/CDirRefTable.h"
@@ -11,27 +11,26 @@
 struct FolderChanges {
     DirEntryRefCountPtr folder;
     CDirRefTable added;
-    CDirRefTable removed;
+    CDirRefTable removed; // also those that were moved to another folder
     CDirRefTable changed;
-    struct Rename {
-        DirEntryRefCountPtr entry; // carries the new name already
-        QString oldName;
-    };
-    std::vector<Rename> renamed;
-    bool folderIsGone = false;
+    CDirRefTable renamed;   // carry their new names already
+    bool isGone = false;    // the folder itself
+    bool lookAgain = false; // something happened, but not what: list the folder and compare
+
+    [[nodiscard]] bool IsEmpty() const
+    {
+        return added.IsEmpty() && removed.IsEmpty() && changed.IsEmpty() && renamed.IsEmpty() && !isGone && !lookAgain;
+    }
 };
 
 class CFolderWatch {
 public:
-    // The callback comes on a thread of the watch's own; it must not wait.
+    // Must not wait for a window.
     using Callback = std::function<void(FolderChanges)>;
-    explicit CFolderWatch(Callback callback);
+    CFolderWatch(CDataManager& dataManager, Callback callback);
     ~CFolderWatch(); // no callback comes after it
 
-    // Replaces the folders that are watched. The listing is what the caller shows of a folder already.
-    void Watch(const CDirRefTable& folders);
-    void Suspend(); // nests; what happens meanwhile is reported after Resume
-    void Resume();
+    void Watch(const CDirRefTable& folders); // instead of those before
 
 private:
     class Private;

@@ -1,10 +1,13 @@
 // CVirtualFolder: how a folder entry lists and changes its children; one class for each kind of container.
 //
-// An entry gets its folder on the first question that needs one. Several threads may use it at once.
+// An entry gets its folder on the first question that needs one. Several threads may use it at once. What the
+// catalog knows of the folder is kept here, too.
 #pragma once
 
 #include "Common/Catalog/Folders/CDirRefTable.h"
+#include "Common/Catalog/Records/CDBFolderRec.h"
 
+#include <chrono>
 #include <mutex>
 
 class CVirtualFolder {
@@ -28,11 +31,23 @@ public:
     virtual bool IsDropTarget() const { return false; }
     virtual EntryCapabilities GetCapabilities(const IDirEntry& child) const;
 
+    // The folder's record in the catalog; its id is 0 when there is none.
+    CDBFolderRec GetFolderRecord(const IDirEntry& folder, bool create);
+    virtual bool IsExcluded(const IDirEntry& folder);
+    bool SetExclusionState(const IDirEntry& folder, bool excluded);
+    FolderSortOrder GetSortOrder(const IDirEntry& folder);
+    bool SetSortOrder(const IDirEntry& folder, FolderSortOrder order);
+    void ForgetRecord();
+
 protected:
     CDataManager* const m_pDataManager;
 
 private:
     const FolderKind m_kind;
+
+    std::mutex m_lock; // guards the two below; not held while the catalog is asked
+    CDBFolderRec m_record;
+    std::chrono::steady_clock::time_point m_looked{}; // when there was no record
 };
 
 // For entries that are folders but hold nothing.
@@ -46,4 +61,5 @@ public:
     {
         return true;
     }
+    bool IsExcluded(const IDirEntry&) override { return false; }
 };

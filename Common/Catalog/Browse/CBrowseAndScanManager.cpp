@@ -1,0 +1,382 @@
+#include "Common/Catalog/Browse/CBrowseAndScanManager.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/FileFacts.h"
+#include "Common/Catalog/Model/CGroupTable.h"
+#include "Common/Metadata/Fields.h"
+#include "Common/Platform/Files.h"
+#include "Common/Threads/CThreadStore.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+#include <condition_variable>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+namespace {
+
+// A long listing shows its first screens while the rest is sorted.
+constexpr int FirstEntries = 1000;
+constexpr int LongListing = 4000;
+
+bool NeedsFileFacts(int field)
+{
+    return field >= MDSF_FILE_SIZE && field <= MDSF_FILE_HIDDEN;
+}
+
+bool IsShown(const IDirEntry& entry, const CBrowseParam& param)
+{
+    return param.hiddenToo || !entry.IsHidden();
+}
+
+} // namespace
+
+class CBrowseAndScanManager::Private {
+public:
+    // The listing of one folder, kept from one browse to the next.
+    struct MasterListItem {
+        DirEntryRefCountPtr folder;
+        CDirRefTable entries;
+    };
+
+    CDataManager& dataManager;
+
+    mutable std::mutex lock; // guards what follows
+    ViewFilterCallbacks viewFilter;
+    std::vector<MasterListItem> masterList;
+    std::vector<FolderChanges> early; // of folders that are still being listed
+    std::vector<std::weak_ptr<CFolderEnumJob>> jobs;
+    BrowseListener listener; // of the last browse
+
+    CFolderWatch watch; // these two use the rest: last
+    orv::CThreadStore threads;
+
+    explicit Private(CDataManager& data)
+        : dataManager(data)
+        , watch(data, [this](FolderChanges changes) { FolderChanged(std::move(changes)); })
+    {
+    }
+
+    void Browse(const CBrowseParam& param, const std::shared_ptr<CFolderEnumJob>& job);
+    bool ListFolders(const CBrowseParam& param, CFolderEnumJob& job, CDirRefTable& listing);
+    bool ListBelow(
+        const DirEntryRefCountPtr& folder, const CBrowseParam& param, CFolderEnumJob& job, CDirRefTable& listing);
+    void Arrange(CDirRefTable listing, const CBrowseParam& param, const std::shared_ptr<CFolderEnumJob>& job);
+    void Scan(const std::shared_ptr<CFolderEnumJob>& job, const CScanParam& param);
+    void FolderChanged(FolderChanges changes);
+    MasterListItem* FindItem(const DirEntryRefCountPtr& folder);
+};
+
+CBrowseAndScanManager::Private::MasterListItem* CBrowseAndScanManager::Private::FindItem(
+    const DirEntryRefCountPtr& folder)
+{
+    const auto item = std::find_if(
+        masterList.begin(), masterList.end(), [&](const MasterListItem& one) { return one.folder == folder; });
+    return item == masterList.end() ? nullptr : &*item;
+}
+
+// ---- listing
+
+void CBrowseAndScanManager::Private::Browse(const CBrowseParam& param, const std::shared_ptr<CFolderEnumJob>& job)
+{
+    job->SetState(CFolderEnumJob::State::Enumerating);
+    CDirRefTable listing;
+    if (param.kind == CBrowseParam::Kind::Folders && ListFolders(param, *job, listing))
+        Arrange(std::move(listing), param, job);
+
+    ViewFilterCallbacks filter;
+    {
+        const std::lock_guard guard(lock);
+        filter = viewFilter;
+    }
+    if (filter.ClearBrowsePending)
+        filter.ClearBrowsePending();
+    if (job->IsCancelled())
+        return;
+    job->SetState(CFolderEnumJob::State::Listed);
+    job->Listener().Post(BrowseCompletedMsg{job});
+}
+
+bool CBrowseAndScanManager::Private::ListFolders(const CBrowseParam& param, CFolderEnumJob& job, CDirRefTable& listing)
+{
+    std::vector<MasterListItem> kept;
+    {
+        const std::lock_guard guard(lock);
+        if (!param.reloadFolders && !param.withSubfolders)
+            for (MasterListItem& item : masterList)
+                if (param.entries.Find(item.folder) >= 0)
+                    kept.push_back(std::move(item));
+        masterList = std::move(kept);
+        early.clear();
+    }
+    watch.Watch(param.entries); // before the listing: nothing slips through between the two
+
+    for (const DirEntryRefCountPtr& folder : param.entries) {
+        CDirRefTable children;
+        bool known = false;
+        {
+            const std::lock_guard guard(lock);
+            if (const MasterListItem* const item = FindItem(folder)) {
+                children = item->entries;
+                known = true;
+            }
+        }
+        if (!known && !ListBelow(folder, param, job, children))
+            return false;
+        for (const DirEntryRefCountPtr& entry : children)
+            if (IsShown(*entry, param))
+                listing.Add(entry);
+        if (!known) {
+            const std::lock_guard guard(lock);
+            masterList.push_back({folder, std::move(children)});
+        }
+    }
+
+    std::vector<FolderChanges> missed;
+    {
+        const std::lock_guard guard(lock);
+        missed.swap(early);
+    }
+    for (FolderChanges& changes : missed)
+        FolderChanged(std::move(changes));
+    return !job.IsCancelled();
+}
+
+bool CBrowseAndScanManager::Private::ListBelow(
+    const DirEntryRefCountPtr& folder, const CBrowseParam& param, CFolderEnumJob& job, CDirRefTable& listing)
+{
+    const int first = listing.GetCount();
+    QString error;
+    if (!folder->EnumerateChildren(
+            listing, [&](const CDirRefTable&) { return !job.IsCancelled(); }, &error)) {
+        if (job.IsCancelled())
+            return false;
+        job.SetFault(orv::Str(18161).arg(folder->GetDisplayPath()));
+    }
+    if (!param.withSubfolders)
+        return true;
+
+    // Links aren't followed here: they may lead up again.
+    for (int i = first, count = listing.GetCount(); i < count; ++i)
+        if (const DirEntryRefCountPtr child = listing[i];
+            child->IsFolder() && !child->IsLink() && IsShown(*child, param) && !ListBelow(child, param, job, listing))
+            return false;
+    return true;
+}
+
+// Sorts and groups, and leaves the results in the job.
+void CBrowseAndScanManager::Private::Arrange(
+    CDirRefTable listing, const CBrowseParam& param, const std::shared_ptr<CFolderEnumJob>& job)
+{
+    const ViewDataRequest& view = param.viewData;
+    const std::stop_token quit = job->GetQuitToken();
+    ViewFilterCallbacks filter;
+    {
+        const std::lock_guard guard(lock);
+        filter = viewFilter;
+    }
+    const bool needsFacts = NeedsFileFacts(view.sort.field) || NeedsFileFacts(view.groupProperty);
+    if (needsFacts && !LoadFileFacts(listing, quit))
+        return;
+
+    if (!listing.SortEntries(view.sort, quit))
+        return;
+    if (view.groupProperty == -1 && !filter.RegroupListing && listing.GetCount() > LongListing) {
+        const auto begin = listing.begin();
+        job->Listener().Post(EntriesListedMsg{job, CDirRefTable({begin, begin + FirstEntries})});
+    }
+
+    auto groups = std::make_shared<CGroupTable>(view.groupProperty, view.groupLevel, view.groupReverse);
+    if (filter.RegroupListing)
+        filter.RegroupListing(*groups, listing);
+    else
+        groups->AddEntries(listing);
+    if (job->IsCancelled())
+        return;
+    if (filter.SetGroupTable)
+        filter.SetGroupTable(groups);
+    job->SetResults(groups->GetUniqueEntries(), groups);
+}
+
+// ---- scanning
+
+void CBrowseAndScanManager::Private::Scan(const std::shared_ptr<CFolderEnumJob>& job, const CScanParam& param)
+{
+    job->SetState(CFolderEnumJob::State::Scanning);
+    const CDirRefTable entries = job->GetEntries();
+
+    // What the window shows comes first, in whatever order the person scrolls.
+    if (param.visibleEntries) {
+        const CDirRefTable visible = param.visibleEntries();
+        if (LoadFileFacts(visible, job->GetQuitToken()))
+            job->Listener().Post(EntriesScannedMsg{job, visible});
+    }
+    constexpr int Batch = 4096;
+    for (int first = 0; first < entries.GetCount() && !job->IsCancelled(); first += Batch) {
+        const int end = std::min(entries.GetCount(), first + Batch);
+        const CDirRefTable batch({entries.begin() + first, entries.begin() + end});
+        if (!LoadFileFacts(batch, job->GetQuitToken()))
+            return;
+        job->Listener().Post(EntriesScannedMsg{job, batch});
+        job->Listener().Post(ScanProgressMsg{job, end, entries.GetCount()});
+    }
+    if (job->IsCancelled())
+        return;
+    job->SetState(CFolderEnumJob::State::Finished);
+    job->Listener().Post(ScanCompletedMsg{job});
+}
+
+// ---- what others do in the folders that are shown
+
+void CBrowseAndScanManager::Private::FolderChanged(FolderChanges changes)
+{
+    CDirRefTable now;
+    if (changes.lookAgain)
+        changes.folder->EnumerateChildren(now);
+
+    BrowseListener who;
+    {
+        const std::lock_guard guard(lock);
+        MasterListItem* const item = FindItem(changes.folder);
+        if (!item) {
+            early.push_back(std::move(changes));
+            return;
+        }
+        if (changes.lookAgain) {
+            changes.added.MergeNew(now);
+            CDirRefTable gone = item->entries;
+            for (int i = gone.GetCount(); i-- > 0;)
+                if (now.Find(gone[i]) >= 0)
+                    gone.RemoveAt(i);
+            changes.removed.MergeNew(gone);
+        }
+        // A file that was replaced whole arrives as a new one.
+        const CDirRefTable added = item->entries.MergeNew(changes.added);
+        for (const DirEntryRefCountPtr& entry : changes.added)
+            if (!changes.lookAgain && added.Find(entry) < 0)
+                changes.changed.Add(entry);
+        changes.added = added;
+        for (const DirEntryRefCountPtr& entry : changes.removed)
+            item->entries.RemoveAt(item->entries.Find(entry));
+        who = listener;
+    }
+    if (!changes.added.IsEmpty() || !changes.removed.IsEmpty() || !changes.changed.IsEmpty()
+        || !changes.renamed.IsEmpty() || changes.isGone)
+        who.Post(FolderChangedMsg{std::move(changes)});
+}
+
+// ---- the manager
+
+CBrowseAndScanManager::CBrowseAndScanManager(CDataManager& dataManager)
+    : m_pPrivate(std::make_unique<Private>(dataManager))
+{
+}
+
+CBrowseAndScanManager::~CBrowseAndScanManager()
+{
+    CancelAll();
+    m_pPrivate->threads.QuitAll(true);
+}
+
+void CBrowseAndScanManager::SetViewFilter(ViewFilterCallbacks callbacks)
+{
+    const std::lock_guard lock(m_pPrivate->lock);
+    m_pPrivate->viewFilter = std::move(callbacks);
+}
+
+std::shared_ptr<CFolderEnumJob> CBrowseAndScanManager::Browse(const CBrowseParam& param, BrowseListener listener)
+{
+    CancelAll();
+    auto job = std::make_shared<CFolderEnumJob>(listener);
+    {
+        const std::lock_guard lock(m_pPrivate->lock);
+        m_pPrivate->jobs.push_back(job);
+        m_pPrivate->listener = std::move(listener);
+    }
+    m_pPrivate->threads.Start(
+        u"Browse"_s, [manager = m_pPrivate.get(), param, job](auto&) { manager->Browse(param, job); });
+    return job;
+}
+
+void CBrowseAndScanManager::Scan(const std::shared_ptr<CFolderEnumJob>& job, const CScanParam& param)
+{
+    if (job && !job->IsCancelled())
+        m_pPrivate->threads.Start(
+            u"Scan"_s, [manager = m_pPrivate.get(), param, job](auto&) { manager->Scan(job, param); },
+            orv::ThreadPriority::BelowNormal);
+}
+
+std::shared_ptr<CFolderEnumJob> CBrowseAndScanManager::BrowseAndScan(
+    const CBrowseParam& param, const CScanParam& scan, BrowseListener listener)
+{
+    CancelAll();
+    auto job = std::make_shared<CFolderEnumJob>(std::move(listener));
+    {
+        const std::lock_guard lock(m_pPrivate->lock);
+        m_pPrivate->jobs.push_back(job);
+    }
+    m_pPrivate->threads.Start(u"Browse and scan"_s, [manager = m_pPrivate.get(), param, scan, job](auto&) {
+        CDirRefTable listing;
+        for (const DirEntryRefCountPtr& folder : param.entries)
+            if (!manager->ListBelow(folder, param, *job, listing))
+                return;
+        job->SetResults(std::move(listing), nullptr);
+        manager->Scan(job, scan);
+    });
+    return job;
+}
+
+void CBrowseAndScanManager::CancelAll()
+{
+    std::vector<std::weak_ptr<CFolderEnumJob>> jobs;
+    {
+        const std::lock_guard lock(m_pPrivate->lock);
+        jobs.swap(m_pPrivate->jobs);
+    }
+    for (const auto& weak : jobs)
+        if (const auto job = weak.lock())
+            job->Cancel();
+}
+
+bool CBrowseAndScanManager::IsBusy() const
+{
+    const std::lock_guard lock(m_pPrivate->lock);
+    return std::any_of(m_pPrivate->jobs.begin(), m_pPrivate->jobs.end(), [](const auto& weak) {
+        const auto job = weak.lock();
+        return job && job->GetState() < CFolderEnumJob::State::Finished;
+    });
+}
+
+bool CBrowseAndScanManager::BrowseEntry(
+    const DirEntryRefCountPtr& folder, CDirRefTable& entries, bool withSubfolders, const std::stop_token& quit)
+{
+    if (!folder || !folder->IsFolder())
+        return false;
+    const int first = entries.GetCount();
+    folder->EnumerateChildren(entries, [&](const CDirRefTable&) { return !quit.stop_requested(); });
+    if (withSubfolders)
+        for (int i = first, count = entries.GetCount(); i < count && !quit.stop_requested(); ++i)
+            if (const DirEntryRefCountPtr child = entries[i]; child->IsFolder() && !child->IsLink())
+                BrowseEntry(child, entries, true, quit);
+    return !quit.stop_requested();
+}
+
+bool CBrowseAndScanManager::BrowsePath(CDataManager& dataManager, const QString& path, CDirRefTable& entries,
+    bool withSubfolders, const std::stop_token& quit)
+{
+    return BrowseEntry(dataManager.GetEntryForPath(path), entries, withSubfolders, quit);
+}
+
+void CBrowseAndScanManager::AddToMasterList(const DirEntryRefCountPtr& entry)
+{
+    const std::lock_guard lock(m_pPrivate->lock);
+    if (auto* const item = m_pPrivate->FindItem(entry->GetParent()))
+        item->entries.MergeNew(CDirRefTable({entry}));
+}
+
+void CBrowseAndScanManager::RemoveFromMasterList(const DirEntryRefCountPtr& entry)
+{
+    const std::lock_guard lock(m_pPrivate->lock);
+    for (auto& item : m_pPrivate->masterList)
+        item.entries.RemoveAt(item.entries.Find(entry));
+}

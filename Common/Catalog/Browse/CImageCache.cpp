@@ -1,0 +1,165 @@
+#include "Common/Catalog/Browse/CImageCache.h"
+
+#include "Common/Catalog/Browse/ThumbnailMaker.h"
+#include "Common/Platform/Machine.h"
+#include "Common/Threads/CThreadStore.h"
+
+#include <condition_variable>
+#include <deque>
+#include <list>
+#include <unordered_map>
+#include <unordered_set>
+
+using namespace Qt::StringLiterals;
+
+class CImageCache::Private {
+public:
+    struct Item {
+        DirEntryRefCountPtr entry;
+        QImage image;
+        QSize box; // for which it was made
+    };
+    using Items = std::list<Item>; // the last used first
+
+    const BrowseListener listener;
+    const size_t budget;
+
+    mutable std::mutex lock; // guards what follows
+    std::condition_variable_any wanted;
+    mutable Items items;
+    std::unordered_map<DirEntryRefCountPtr, Items::iterator> index;
+    size_t bytes = 0;
+    std::deque<DirEntryRefCountPtr> queue;
+    std::unordered_set<DirEntryRefCountPtr> inWork;
+    QSize box;
+    CDirRefTable ready;
+    bool posted = false;
+
+    orv::CThreadStore threads; // last: its threads use the others
+
+    Private(BrowseListener who, size_t budgetInBytes)
+        : listener(std::move(who))
+        , budget(budgetInBytes)
+    {
+    }
+
+    [[nodiscard]] bool Has(const DirEntryRefCountPtr& entry, QSize size) const
+    {
+        const auto found = index.find(entry);
+        return found != index.end() && found->second->box == size;
+    }
+
+    void Store(const DirEntryRefCountPtr& entry, const QImage& image, QSize size)
+    {
+        Remove(entry);
+        items.push_front({entry, image, size});
+        index[entry] = items.begin();
+        bytes += static_cast<size_t>(image.sizeInBytes());
+        while (bytes > budget && items.size() > 1)
+            Remove(DirEntryRefCountPtr(items.back().entry));
+    }
+
+    void Remove(const DirEntryRefCountPtr& entry)
+    {
+        const auto found = index.find(entry);
+        if (found == index.end())
+            return;
+        bytes -= static_cast<size_t>(found->second->image.sizeInBytes());
+        items.erase(found->second);
+        index.erase(found);
+    }
+
+    void Work(orv::CThreadStore::CQuitThread& quit)
+    {
+        const std::stop_token stop = quit.GetStopToken();
+        std::unique_lock guard(lock);
+        while (wanted.wait(guard, stop, [this] { return !queue.empty(); })) {
+            const DirEntryRefCountPtr entry = queue.front();
+            queue.pop_front();
+            const QSize size = box;
+            if (Has(entry, size) || !inWork.insert(entry).second)
+                continue;
+            guard.unlock();
+            const QImage image = MakeThumbnail(*entry, size, stop);
+            guard.lock();
+            inWork.erase(entry);
+            if (stop.stop_requested())
+                return;
+            Store(entry, image, size);
+            ready.Add(entry);
+            if (!posted)
+                posted = listener.Post(ThumbnailsReadyMsg{});
+        }
+    }
+};
+
+CImageCache::CImageCache(BrowseListener listener, size_t budgetInBytes)
+    : m_pPrivate(std::make_unique<Private>(
+        std::move(listener), budgetInBytes ? budgetInBytes : orv::GetMachineFacts().memoryTotal / 16))
+{
+    // One processor stays free for the window.
+    for (int i = std::clamp(orv::GetProcessorCount() - 1, 1, 8); i > 0; --i)
+        m_pPrivate->threads.Start(
+            u"Thumbnails"_s, [cache = m_pPrivate.get()](auto& quit) { cache->Work(quit); },
+            orv::ThreadPriority::BelowNormal);
+}
+
+CImageCache::~CImageCache()
+{
+    m_pPrivate->threads.QuitAll(true);
+}
+
+void CImageCache::Want(const CDirRefTable& entries, QSize box)
+{
+    const std::lock_guard lock(m_pPrivate->lock);
+    if (m_pPrivate->box != box)
+        m_pPrivate->box = box;
+    m_pPrivate->queue.clear();
+    for (const DirEntryRefCountPtr& entry : entries)
+        if (!m_pPrivate->Has(entry, box))
+            m_pPrivate->queue.push_back(entry);
+    m_pPrivate->wanted.notify_all();
+}
+
+std::optional<CImageCache::Thumbnail> CImageCache::Lookup(const DirEntryRefCountPtr& entry, QSize box) const
+{
+    const std::lock_guard lock(m_pPrivate->lock);
+    const auto found = m_pPrivate->index.find(entry);
+    if (found == m_pPrivate->index.end())
+        return {};
+    auto& items = m_pPrivate->items;
+    items.splice(items.begin(), items, found->second);
+    return Thumbnail{found->second->image, found->second->box == box};
+}
+
+CDirRefTable CImageCache::TakeReady()
+{
+    const std::lock_guard lock(m_pPrivate->lock);
+    m_pPrivate->posted = false;
+    return std::exchange(m_pPrivate->ready, {});
+}
+
+QImage CImageCache::GetThumbnail(const DirEntryRefCountPtr& entry, QSize box, const std::stop_token& quit)
+{
+    if (const auto known = Lookup(entry, box); known && known->isFinal)
+        return known->image;
+    const QImage image = MakeThumbnail(*entry, box, quit);
+    const std::lock_guard lock(m_pPrivate->lock);
+    if (!quit.stop_requested())
+        m_pPrivate->Store(entry, image, box);
+    return image;
+}
+
+void CImageCache::RemoveEntry(const DirEntryRefCountPtr& entry)
+{
+    const std::lock_guard lock(m_pPrivate->lock);
+    m_pPrivate->Remove(entry);
+}
+
+void CImageCache::Clear()
+{
+    const std::lock_guard lock(m_pPrivate->lock);
+    m_pPrivate->items.clear();
+    m_pPrivate->index.clear();
+    m_pPrivate->bytes = 0;
+}

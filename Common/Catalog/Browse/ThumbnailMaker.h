@@ -1,0 +1,11 @@
+// Makes the thumbnail of an entry: from the catalog, from a preview inside the file, or from the picture itself.
+#pragma once
+
+#include "Common/Catalog/Folders/IDirEntry.h"
+
+#include <QImage>
+
+#include <stop_token>
+
+// Null when the entry can't have one or the token asked to stop. The picture is upright and fits into the box.
+[[nodiscard]] QImage MakeThumbnail(const IDirEntry& entry, QSize box, const std::stop_token& quit);

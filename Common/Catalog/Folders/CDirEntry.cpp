@@ -1,0 +1,420 @@
+#include "Common/Catalog/Folders/CDirEntry.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/CEntryCache.h"
+#include "Common/Catalog/Folders/CFileFolder.h"
+#include "Common/Catalog/Model/FileFormats.h"
+#include "Common/Platform/FileName.h"
+#include "Common/Utils/Format.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+#include <QMimeDatabase>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+std::atomic<uint32_t> s_lastUniqueId = 0;
+
+} // namespace
+
+CDirEntry::CDirEntry(CDataManager* dataManager, DirEntryRefCountPtr parent, QString name, EntryKind kind)
+    : m_pDataManager(dataManager)
+    , m_uniqueId(++s_lastUniqueId)
+    , m_kind(kind)
+    , m_parent(std::move(parent))
+    , m_name(std::move(name))
+{
+}
+
+CDirEntry::~CDirEntry() = default;
+
+void CDirEntry::LeaveCaches()
+{
+    CEntryCache::Get().Remove(*this);
+}
+
+DirEntryRefCountPtr CDirEntry::Self() const
+{
+    return DirEntryRefCountPtr(const_cast<CDirEntry*>(this)); // somebody holds us, or nobody could ask
+}
+
+// ---- what the disk says
+
+void CDirEntry::SetFileKind(orv::FileKind kind, bool isLink)
+{
+    const std::lock_guard lock(m_lock);
+    if (m_known == Known::Info && m_fileKind == kind && m_isLink == isLink)
+        return;
+    m_known = Known::Kind;
+    m_fileKind = kind;
+    m_isLink = isLink;
+}
+
+bool CDirEntry::SetFileInfo(const orv::FileInfo& info)
+{
+    const std::lock_guard lock(m_lock);
+    const bool changed
+        = m_known == Known::Gone || (m_known == Known::Info && (m_size != info.size || m_modified != info.modified));
+    m_known = Known::Info;
+    m_fileKind = info.kind;
+    m_isLink = info.isLink;
+    m_isReadOnly = info.isReadOnly;
+    m_isVolumeRoot = info.isMountPoint;
+    m_size = info.size;
+    m_modified = info.modified;
+    m_created = info.created;
+    m_accessed = info.accessed;
+    return changed;
+}
+
+bool CDirEntry::RefreshFileInfo() const
+{
+    const auto info = orv::GetFileInfo(GetPath());
+    if (info) {
+        const_cast<CDirEntry*>(this)->SetFileInfo(*info);
+        return true;
+    }
+    const std::lock_guard lock(m_lock);
+    m_known = Known::Gone;
+    return false;
+}
+
+bool CDirEntry::HasFileInfo() const
+{
+    const std::lock_guard lock(m_lock);
+    return m_known == Known::Info;
+}
+
+void CDirEntry::EnsureFileKind() const
+{
+    {
+        const std::lock_guard lock(m_lock);
+        if (m_known != Known::Nothing)
+            return;
+    }
+    RefreshFileInfo();
+}
+
+bool CDirEntry::Exists(bool refresh) const
+{
+    if (refresh)
+        return RefreshFileInfo();
+    EnsureFileKind();
+    const std::lock_guard lock(m_lock);
+    return m_known != Known::Gone;
+}
+
+std::optional<int64_t> CDirEntry::GetFileSize(LoadMode mode) const
+{
+    if (mode >= LoadMode::FileAndStore || (mode != LoadMode::Loaded && !HasFileInfo()))
+        RefreshFileInfo();
+    const std::lock_guard lock(m_lock);
+    if (m_known != Known::Info || m_fileKind == orv::FileKind::Folder)
+        return {};
+    return static_cast<int64_t>(m_size);
+}
+
+orv::FileTime CDirEntry::GetModifiedTime(LoadMode mode) const
+{
+    if (mode >= LoadMode::FileAndStore || (mode != LoadMode::Loaded && !HasFileInfo()))
+        RefreshFileInfo();
+    const std::lock_guard lock(m_lock);
+    return m_modified;
+}
+
+orv::FileTime CDirEntry::GetCreatedTime(LoadMode mode) const
+{
+    GetModifiedTime(mode);
+    const std::lock_guard lock(m_lock);
+    return m_created;
+}
+
+orv::FileTime CDirEntry::GetAccessedTime(LoadMode mode) const
+{
+    GetModifiedTime(mode);
+    const std::lock_guard lock(m_lock);
+    return m_accessed;
+}
+
+bool CDirEntry::IsHidden() const
+{
+    return orv::IsHiddenName(GetName());
+}
+
+bool CDirEntry::IsReadOnly() const
+{
+    if (!HasFileInfo())
+        RefreshFileInfo();
+    const std::lock_guard lock(m_lock);
+    return m_isReadOnly;
+}
+
+bool CDirEntry::SetReadOnly(bool readOnly)
+{
+    if (!orv::SetReadOnly(GetPath(), readOnly))
+        return false;
+    const std::lock_guard lock(m_lock);
+    m_isReadOnly = readOnly;
+    return true;
+}
+
+// ---- who it is
+
+QString CDirEntry::GetName() const
+{
+    const std::lock_guard lock(m_lock);
+    return m_name;
+}
+
+DirEntryRefCountPtr CDirEntry::GetParent() const
+{
+    const std::lock_guard lock(m_lock);
+    return m_parent;
+}
+
+QString CDirEntry::GetPath() const
+{
+    if (m_kind == EntryKind::Computer)
+        return u"/"_s;
+
+    QStringList names;
+    for (DirEntryRefCountPtr entry = Self(); entry;) {
+        const auto& one = static_cast<const CDirEntry&>(*entry);
+        DirEntryRefCountPtr parent;
+        {
+            const std::lock_guard lock(one.m_lock);
+            names.prepend(one.m_name);
+            parent = one.m_parent;
+        }
+        entry = std::move(parent);
+    }
+    return names.join(u'/');
+}
+
+bool CDirEntry::IsLink() const
+{
+    const std::lock_guard lock(m_lock);
+    return m_isLink;
+}
+
+DirEntryRefCountPtr CDirEntry::GetLinkTarget(bool refresh) const
+{
+    {
+        const std::lock_guard lock(m_lock);
+        if (!m_isLink || m_fileKind == orv::FileKind::BrokenLink)
+            return {};
+        if (m_linkTarget && !refresh)
+            return m_linkTarget;
+    }
+    const auto target = orv::GetRealPath(GetPath());
+    if (!target)
+        return {};
+    DirEntryRefCountPtr entry = m_pDataManager->GetEntryForPath(*target);
+    const std::lock_guard lock(m_lock);
+    std::swap(m_linkTarget, entry); // the old one is let go after the lock
+    return m_linkTarget;
+}
+
+// ---- what is written about it
+
+QString CDirEntry::GetDisplayName() const
+{
+    switch (m_kind) {
+    case EntryKind::Computer:
+        return orv::Str(18402);
+    case EntryKind::OfflineContainer:
+        return orv::Str(18106);
+    default:
+        return orv::ToDisplayName(GetName());
+    }
+}
+
+QString CDirEntry::GetDisplayPath() const
+{
+    return m_kind == EntryKind::OfflineContainer ? GetDisplayName() : orv::ToDisplayName(GetPath());
+}
+
+QString CDirEntry::GetLocationText() const
+{
+    const DirEntryRefCountPtr parent = GetParent();
+    return parent ? parent->GetDisplayName() : QString();
+}
+
+QString CDirEntry::GetTypeName() const
+{
+    if (IsFolder())
+        return QMimeDatabase().mimeTypeForName(u"inode/directory"_s).comment();
+
+    static std::mutex lock; // guards the names; the mime database takes 20 us for each question
+    static QHash<QString, QString> names;
+    const QString name = GetName();
+    const qsizetype dot = name.lastIndexOf(u'.');
+    const QString extension = dot > 0 ? name.mid(dot).toLower() : QString();
+    const std::lock_guard guard(lock);
+    QString& type = names[extension];
+    if (type.isNull())
+        type = QMimeDatabase().mimeTypeForFile(u"x"_s + extension, QMimeDatabase::MatchExtension).comment();
+    return type;
+}
+
+QString CDirEntry::GetFileSizeText(LoadMode mode) const
+{
+    const auto size = GetFileSize(mode);
+    return size ? orv::FormatNumberForLocale((*size + 1023) / 1024) + u' ' + orv::Str(18232) : QString();
+}
+
+QString CDirEntry::GetIconName() const
+{
+    switch (m_kind) {
+    case EntryKind::Computer:
+        return u"pc-display"_s;
+    case EntryKind::Home:
+        return u"house"_s;
+    case EntryKind::OfflineContainer:
+        return u"disc"_s;
+    default:
+        break;
+    }
+    if (IsFolder())
+        return IsVolumeRoot() ? u"hdd"_s : IsLink() ? u"folder-symlink"_s : u"folder"_s;
+
+    const uint16_t flags = GetFormatFlags(GetName());
+    return flags & FormatImage   ? u"file-earmark-image"_s
+        : flags & FormatVideo    ? u"file-earmark-play"_s
+        : flags & FormatAudio    ? u"file-earmark-music"_s
+        : flags & FormatArchive  ? u"file-earmark-zip"_s
+        : flags & FormatDocument ? u"file-earmark-text"_s
+                                 : u"file-earmark"_s;
+}
+
+// ---- what kind of thing it is
+
+bool CDirEntry::IsFolder() const
+{
+    EnsureFileKind();
+    const std::lock_guard lock(m_lock);
+    return m_fileKind == orv::FileKind::Folder;
+}
+
+bool CDirEntry::IsImage() const
+{
+    return GetFormatFlags(GetName()) & FormatImage && !IsFolder();
+}
+
+bool CDirEntry::IsRaw() const
+{
+    return GetFormatFlags(GetName()) & FormatRaw;
+}
+
+bool CDirEntry::IsVideo() const
+{
+    return GetFormatFlags(GetName()) & FormatVideo;
+}
+
+bool CDirEntry::IsAudio() const
+{
+    return GetFormatFlags(GetName()) & FormatAudio;
+}
+
+bool CDirEntry::IsDocumentFormat() const
+{
+    return GetFormatFlags(GetName()) & FormatDocument;
+}
+
+bool CDirEntry::IsAnimatedFormat() const
+{
+    return GetFormatFlags(GetName()) & FormatAnimated;
+}
+
+bool CDirEntry::IsArchive() const
+{
+    return GetFormatFlags(GetName()) & FormatArchive && !IsFolder();
+}
+
+bool CDirEntry::IsXmpFile() const
+{
+    return GetName().endsWith(u".xmp"_s, Qt::CaseInsensitive);
+}
+
+bool CDirEntry::CanSave() const
+{
+    return GetFormatFlags(GetName()) & FormatCanSave;
+}
+
+bool CDirEntry::IsVolumeRoot() const
+{
+    const std::lock_guard lock(m_lock);
+    return m_isVolumeRoot;
+}
+
+bool CDirEntry::IsOnUnmountedVolume() const
+{
+    for (DirEntryRefCountPtr entry = Self(); entry; entry = entry->GetParent())
+        if (entry->GetKind() == EntryKind::OfflineContainer)
+            return true;
+    return false;
+}
+
+// ---- what it does as a folder
+
+std::shared_ptr<CVirtualFolder> CDirEntry::GetFolder() const
+{
+    if (!IsFolder())
+        return {};
+    const std::lock_guard lock(m_lock);
+    if (!m_pFolder)
+        m_pFolder = MakeFolder(m_pDataManager, m_kind);
+    return m_pFolder;
+}
+
+FolderKind CDirEntry::GetFolderKind() const
+{
+    const auto folder = GetFolder();
+    return folder ? folder->GetKind() : FolderKind::None;
+}
+
+bool CDirEntry::EnumerateChildren(CDirRefTable& children, const ListingProgress& progress, QString* error) const
+{
+    return OfTarget<bool>([&](const CDirEntry& entry) {
+        const auto folder = entry.GetFolder();
+        return folder && folder->EnumerateEntries(entry.Self(), children, progress, error);
+    });
+}
+
+bool CDirEntry::HasChildren(bool archivesToo, bool hiddenToo) const
+{
+    const auto folder = GetFolder();
+    return folder && folder->HasChildren(*this, archivesToo, hiddenToo);
+}
+
+bool CDirEntry::CanCreateFiles(QString* error) const
+{
+    const auto folder = GetFolder();
+    return folder && folder->CanCreateFiles(*this, error);
+}
+
+bool CDirEntry::CanCreateFolders(QString* error) const
+{
+    const auto folder = GetFolder();
+    return folder && folder->CanCreateFolders(*this, error);
+}
+
+DirEntryRefCountPtr CDirEntry::CreateFolder(const QString& name, QString* error)
+{
+    const auto folder = GetFolder();
+    return folder ? folder->CreateFolder(Self(), name, error) : DirEntryRefCountPtr();
+}
+
+bool CDirEntry::IsDropTarget() const
+{
+    const auto folder = GetFolder();
+    return folder && folder->IsDropTarget();
+}
+
+EntryCapabilities CDirEntry::GetCapabilities() const
+{
+    const DirEntryRefCountPtr parent = GetParent();
+    const auto folder = parent ? parent->GetFolder() : nullptr;
+    return folder ? folder->GetCapabilities(*this) : EntryCapabilities();
+}

@@ -1,0 +1,379 @@
+// What a directory entry reads from the catalog and writes into it.
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/Catalog/Folders/CDirEntry.h"
+#include "Common/Catalog/Model/AssetFields.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Metadata/MetadataValue.h"
+#include "Common/Utils/Format.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+using namespace Qt::StringLiterals;
+
+CAsset& CDirEntry::Asset() const
+{
+    const std::lock_guard lock(m_lock);
+    if (!m_pAsset)
+        m_pAsset = std::make_unique<CAsset>(*this);
+    return *m_pAsset;
+}
+
+CAsset* CDirEntry::LoadedAsset() const
+{
+    const std::lock_guard lock(m_lock);
+    return m_pAsset.get();
+}
+
+// ---- ids
+
+int64_t CDirEntry::GetAssetID(LoadMode mode) const
+{
+    return OfTarget<int64_t>([&](const CDirEntry& entry) -> int64_t {
+        CAsset* const asset = mode == LoadMode::Loaded ? entry.LoadedAsset() : &entry.Asset();
+        return asset ? asset->GetAssetID(mode) : 0;
+    });
+}
+
+int64_t CDirEntry::GetFolderID(bool create) const
+{
+    const DirEntryRefCountPtr parent = GetParent();
+    return parent ? parent->GetCatalogFolderID(create) : 0;
+}
+
+int64_t CDirEntry::GetFileTypeID() const
+{
+    if (IsFolder())
+        return FolderItemType;
+    CDatabaseAccess* const database = m_pDataManager->GetDatabase();
+    return database ? database->GetFileTypeIDByExtension(orv::GetExtension(GetName())) : 0;
+}
+
+int64_t CDirEntry::GetCatalogFolderID(bool create) const
+{
+    const auto folder = GetFolder();
+    return folder ? folder->GetFolderRecord(*this, create).FOLDER_ID : 0;
+}
+
+bool CDirEntry::IsExcluded() const
+{
+    if (const auto folder = GetFolder())
+        return folder->IsExcluded(*this);
+    const DirEntryRefCountPtr parent = GetParent();
+    return parent && parent->IsExcluded();
+}
+
+bool CDirEntry::SetExclusionState(bool excluded)
+{
+    const auto folder = GetFolder();
+    return folder && (IsExcluded() == excluded || folder->SetExclusionState(*this, excluded));
+}
+
+FolderSortOrder CDirEntry::GetFolderSortOrder() const
+{
+    const auto folder = GetFolder();
+    return folder ? folder->GetSortOrder(*this) : FolderSortOrder();
+}
+
+bool CDirEntry::SetFolderSortOrder(FolderSortOrder order)
+{
+    const auto folder = GetFolder();
+    return folder && folder->SetSortOrder(*this, order);
+}
+
+bool CDirEntry::IsCatalogable() const
+{
+    return m_pDataManager->GetDatabase() && !IsExcluded();
+}
+
+// ---- numbers of the picture
+
+std::optional<int> CDirEntry::GetWidth(LoadMode mode) const
+{
+    return OfRecord<std::optional<int>>(AssetField::WIDTH, mode,
+        [](const CDBAssetRec& record) { return record.WIDTH > 0 ? std::optional(record.WIDTH) : std::nullopt; });
+}
+
+std::optional<int> CDirEntry::GetHeight(LoadMode mode) const
+{
+    return OfRecord<std::optional<int>>(AssetField::HEIGHT, mode,
+        [](const CDBAssetRec& record) { return record.HEIGHT > 0 ? std::optional(record.HEIGHT) : std::nullopt; });
+}
+
+std::optional<int> CDirEntry::GetBitDepth(LoadMode mode) const
+{
+    return OfRecord<std::optional<int>>(AssetField::BPP, mode,
+        [](const CDBAssetRec& record) { return record.BPP > 0 ? std::optional(record.BPP) : std::nullopt; });
+}
+
+std::optional<int> CDirEntry::GetPageCount(LoadMode mode) const
+{
+    return OfRecord<std::optional<int>>(AssetField::NUM_PAGES, mode, [](const CDBAssetRec& record) {
+        return record.NUM_PAGES > 0 ? std::optional(record.NUM_PAGES) : std::nullopt;
+    });
+}
+
+QString CDirEntry::GetPixelSizeText(LoadMode mode) const
+{
+    const int width = GetWidth(mode).value_or(0), height = GetHeight(mode).value_or(0);
+    return width && height ? u"%1x%2"_s.arg(width).arg(height) : QString();
+}
+
+QString CDirEntry::GetImageInfoText(LoadMode mode) const
+{
+    const QString size = GetPixelSizeText(mode);
+    const int pages = GetPageCount(mode).value_or(0), depth = GetBitDepth(mode).value_or(0);
+    if (size.isEmpty() || pages <= 0 || depth <= 0)
+        return {};
+    return (pages == 1 ? QString() : u"%1@"_s.arg(pages)) + size + u'x'
+        + (depth > 8 ? u"%1b"_s.arg(depth) : QString::number(1 << depth));
+}
+
+QString CDirEntry::GetOrientationText(LoadMode mode) const
+{
+    const int width = GetWidth(mode).value_or(0), height = GetHeight(mode).value_or(0);
+    return width && height ? orv::Str(height >= width ? 18093 : 18092) : QString();
+}
+
+QString CDirEntry::GetUncompressedSizeText(LoadMode mode) const
+{
+    const int64_t bits = int64_t{GetWidth(mode).value_or(0)} * GetHeight(mode).value_or(0)
+        * GetBitDepth(mode).value_or(0) * GetPageCount(mode).value_or(0);
+    return bits > 0 ? orv::FormatNumberForLocale((bits / 8 + 1023) / 1024) + u' ' + orv::Str(18232) : QString();
+}
+
+QSize CDirEntry::GetImageDimensions() const
+{
+    return {GetWidth(LoadMode::CatalogOrFile).value_or(0), GetHeight(LoadMode::CatalogOrFile).value_or(0)};
+}
+
+orv::FileTime CDirEntry::GetExifDate(LoadMode mode) const
+{
+    return OfRecord<orv::FileTime>(
+        AssetField::EXIFDATE, mode, [](const CDBAssetRec& record) { return record.EXIFDATE; });
+}
+
+// ---- what people say about it
+
+int CDirEntry::GetRating(LoadMode mode) const
+{
+    return OfRecord<int>(AssetField::RATING, mode, [](const CDBAssetRec& record) { return record.RATING; });
+}
+
+QString CDirEntry::GetLabel(LoadMode mode) const
+{
+    return OfRecord<QString>(AssetField::LABEL, mode, [](const CDBAssetRec& record) { return record.LABEL; });
+}
+
+bool CDirEntry::IsTagged(LoadMode mode) const
+{
+    return OfRecord<bool>(
+        AssetField::TAGGED, mode, [](const CDBAssetRec& record) { return record.TAGGED == TriState::Yes; });
+}
+
+QString CDirEntry::GetCaption(LoadMode mode) const
+{
+    return OfRecord<QString>(AssetField::CAPTION, mode, [](const CDBAssetRec& record) { return record.CAPTION; });
+}
+
+QString CDirEntry::GetAuthor(LoadMode mode) const
+{
+    return OfRecord<QString>(AssetField::AUTHOR, mode, [](const CDBAssetRec& record) { return record.AUTHOR; });
+}
+
+QString CDirEntry::GetNotes(LoadMode mode) const
+{
+    return OfRecord<QString>(AssetField::NOTES, mode, [](const CDBAssetRec& record) { return record.NOTES; });
+}
+
+orv::FileTime CDirEntry::GetCatalogDate(LoadMode mode) const
+{
+    return OfRecord<orv::FileTime>(AssetField::ORVDATE, mode, [](const CDBAssetRec& record) { return record.ORVDATE; });
+}
+
+// Whatever is changed here waits from then on to be written into the file.
+bool CDirEntry::SetRecord(
+    AssetField::Mask fields, StoreMode mode, const std::function<void(CDBAssetRec&)>& change) const
+{
+    return OfTarget<bool>([&](const CDirEntry& entry) {
+        const bool embeds = !entry.IsXmpFile();
+        const AssetField::Mask marks = embeds ? AssetField::ORVDBUPOFF | AssetField::ORVDBLMT : 0;
+        return entry.Asset().Set(fields | marks, mode, [&](CDBAssetRec& record) {
+            change(record);
+            if (embeds) {
+                record.ORVDBUPOFF = TriState::Yes;
+                record.ORVDBLMT = GetCurrentFileTime();
+            }
+        });
+    });
+}
+
+bool CDirEntry::SetRating(int rating, StoreMode mode)
+{
+    return SetRecord(AssetField::RATING, mode, [=](CDBAssetRec& record) { record.RATING = std::clamp(rating, 0, 5); });
+}
+
+bool CDirEntry::SetLabel(const QString& label, StoreMode mode)
+{
+    return SetRecord(AssetField::LABEL, mode, [&](CDBAssetRec& record) { record.LABEL = label; });
+}
+
+bool CDirEntry::SetTagged(bool tagged, StoreMode mode)
+{
+    const auto change = [=](CDBAssetRec& record) { record.TAGGED = ToTriState(tagged); };
+    const auto& embeds = BrowseHost().GetEmbedPendingForTagged;
+    if (embeds && embeds())
+        return SetRecord(AssetField::TAGGED, mode, change);
+    return OfTarget<bool>([&](const CDirEntry& entry) { return entry.Asset().Set(AssetField::TAGGED, mode, change); });
+}
+
+bool CDirEntry::SetCaption(const QString& text, StoreMode mode)
+{
+    return SetRecord(AssetField::CAPTION, mode, [&](CDBAssetRec& record) { record.CAPTION = text; });
+}
+
+bool CDirEntry::SetAuthor(const QString& text, StoreMode mode)
+{
+    return SetRecord(AssetField::AUTHOR, mode, [&](CDBAssetRec& record) { record.AUTHOR = text; });
+}
+
+bool CDirEntry::SetNotes(const QString& text, StoreMode mode)
+{
+    return SetRecord(AssetField::NOTES, mode, [&](CDBAssetRec& record) { record.NOTES = text; });
+}
+
+bool CDirEntry::SetCatalogDate(orv::FileTime time, StoreMode mode)
+{
+    return SetRecord(AssetField::ORVDATE, mode, [=](CDBAssetRec& record) { record.ORVDATE = time; });
+}
+
+// ---- its places in the catalog
+
+bool CDirEntry::IsCategorized(LoadMode mode) const
+{
+    return OfRecord<bool>(AssetField::Memberships, mode, [](const CDBAssetRec& record) { return record.InCategory; });
+}
+
+bool CDirEntry::IsInCollection(LoadMode mode) const
+{
+    return OfRecord<bool>(AssetField::Memberships, mode, [](const CDBAssetRec& record) { return record.InCollection; });
+}
+
+bool CDirEntry::HasKeywords(LoadMode mode) const
+{
+    return OfRecord<bool>(AssetField::Memberships, mode, [](const CDBAssetRec& record) { return record.HasKeywords; });
+}
+
+bool CDirEntry::HasDescription(LoadMode mode) const
+{
+    return OfRecord<bool>(AssetField::HasText, mode, [](const CDBAssetRec& record) { return record.HasText; });
+}
+
+bool CDirEntry::IsImageEdited(LoadMode mode) const
+{
+    return OfRecord<bool>(
+        AssetField::IMGEDITED, mode, [](const CDBAssetRec& record) { return record.IMGEDITED == TriState::Yes; });
+}
+
+bool CDirEntry::IsDeveloped(LoadMode mode) const
+{
+    return OfRecord<bool>(
+        AssetField::DEVELOPED, mode, [](const CDBAssetRec& record) { return record.DEVELOPED == TriState::Yes; });
+}
+
+bool CDirEntry::HasSnapshots(LoadMode mode) const
+{
+    return OfRecord<bool>(
+        AssetField::SNAPSHOTS, mode, [](const CDBAssetRec& record) { return !record.SNAPSHOTS.isEmpty(); });
+}
+
+bool CDirEntry::HasGpsPosition(LoadMode mode) const
+{
+    MetadataValue latitude;
+    return GetMetadata(MDSF_EXIF_GPSLATITUDE, latitude, mode);
+}
+
+bool CDirEntry::IsMetadataPending(LoadMode mode) const
+{
+    return OfRecord<bool>(
+        AssetField::ORVDBUPOFF, mode, [](const CDBAssetRec& record) { return record.ORVDBUPOFF == TriState::Yes; });
+}
+
+bool CDirEntry::IsOrphan(LoadMode mode) const
+{
+    return OfRecord<bool>(
+        AssetField::ISORPHAN, mode, [](const CDBAssetRec& record) { return record.ISORPHAN == TriState::Yes; });
+}
+
+bool CDirEntry::IsScanned() const
+{
+    return OfRecord<bool>(AssetField::LMTSCNCMPL, LoadMode::Loaded,
+        [](const CDBAssetRec& record) { return !IsFileTimeEmpty(record.LMTSCNCMPL); });
+}
+
+int CDirEntry::GetSortOrder() const
+{
+    const auto order = OfRecord<std::optional<int>>(AssetField::SORT_ORDER, LoadMode::Loaded,
+        [](const CDBAssetRec& record) { return std::optional(record.SORT_ORDER); });
+    return order.value_or(-1);
+}
+
+int CDirEntry::GetCategorySortOrder() const
+{
+    const CAsset* const asset = LoadedAsset();
+    return asset ? asset->categorySortOrder : -1;
+}
+
+int CDirEntry::GetCollectionSortOrder() const
+{
+    const CAsset* const asset = LoadedAsset();
+    return asset ? asset->collectionSortOrder : -1;
+}
+
+void CDirEntry::SetSortOrder(int order, StoreMode mode)
+{
+    Asset().Set(AssetField::SORT_ORDER, mode, [=](CDBAssetRec& record) { record.SORT_ORDER = order; });
+}
+
+void CDirEntry::SetCategorySortOrder(int order, int64_t categoryId, StoreMode mode)
+{
+    Asset().categorySortOrder = order;
+    if (CDatabaseAccess* const database = m_pDataManager->GetDatabase(); database && mode != StoreMode::Record)
+        database->Do(CDatabaseRequestManager::SetSortOrder, categoryId, GetAssetID(LoadMode::Catalog), order);
+}
+
+void CDirEntry::SetCollectionSortOrder(int order, int64_t collectionId, StoreMode mode)
+{
+    Asset().collectionSortOrder = order;
+    if (CDatabaseAccess* const database = m_pDataManager->GetDatabase(); database && mode != StoreMode::Record)
+        database->Do(
+            CDatabaseRequestManager::SetCollectionSortOrder, collectionId, GetAssetID(LoadMode::Catalog), order);
+}
+
+// ---- its record
+
+CDBAssetRec* CDirEntry::LockRecord() const
+{
+    return Asset().Lock();
+}
+
+void CDirEntry::UnlockRecord() const
+{
+    Asset().Unlock();
+}
+
+void CDirEntry::MergeRecord(const CDBAssetRec& record)
+{
+    Asset().Merge(record, record.LoadedFields);
+}
+
+bool CDirEntry::CommitRecord(bool addIfMissing)
+{
+    return Asset().Commit(addIfMissing);
+}
+
+void CDirEntry::ClearScanTime()
+{
+    Asset().Set(
+        AssetField::LMTSCNCMPL, StoreMode::Catalog, [](CDBAssetRec& record) { record.LMTSCNCMPL = FileTime::None; });
+}

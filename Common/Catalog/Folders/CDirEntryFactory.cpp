@@ -1,0 +1,125 @@
+#include "Common/Catalog/Folders/CDirEntryFactory.h"
+
+#include "Common/Catalog/Folders/CEntryCache.h"
+#include "Common/Platform/KnownFolders.h"
+
+#include <QDir>
+
+using namespace Qt::StringLiterals;
+
+CDirEntryFactory::CDirEntryFactory(CDataManager* dataManager)
+    : m_pDataManager(dataManager)
+{
+    const auto root = [&](EntryKind kind) {
+        DirEntryRefCountPtr entry(new CDirEntry(m_pDataManager, nullptr, {}, kind));
+        static_cast<CDirEntry&>(*entry).SetFileKind(orv::FileKind::Folder, false);
+        m_specialEntries[kind] = entry;
+    };
+    root(EntryKind::Computer);
+    root(EntryKind::CatalogRoot);
+    root(EntryKind::OfflineContainer);
+
+    using enum orv::KnownFolder;
+    for (const auto& [kind, folder] :
+        {std::pair{EntryKind::Home, Home}, {EntryKind::Pictures, Pictures}, {EntryKind::Documents, Documents}})
+        m_specialEntries[kind] = GetEntryForPath(orv::GetKnownFolder(folder));
+}
+
+CDirEntryFactory::~CDirEntryFactory() = default;
+
+DirEntryRefCountPtr CDirEntryFactory::GetEntryForPath(const QString& path)
+{
+    if (!path.startsWith(u'/'))
+        return {};
+
+    const QString clean = QDir::cleanPath(path);
+    std::vector<DirEntryRefCountPtr> held; // an entry that is let go under the lock would want the lock again
+    const std::lock_guard lock(DirEntryRefCountPtr::EntryLock());
+    held.push_back(m_specialEntries.at(EntryKind::Computer));
+    for (const auto& name : QStringView(clean).mid(1).tokenize(u'/', Qt::SkipEmptyParts))
+        held.push_back(FindOrMake(held.back(), name.toString()));
+    return held.back();
+}
+
+DirEntryRefCountPtr CDirEntryFactory::GetChildEntry(const DirEntryRefCountPtr& folder, const QString& name)
+{
+    if (!folder || name.isEmpty() || name.contains(u'/'))
+        return {};
+    const std::lock_guard lock(DirEntryRefCountPtr::EntryLock());
+    return FindOrMake(folder, name);
+}
+
+DirEntryRefCountPtr CDirEntryFactory::GetSpecialEntry(EntryKind kind)
+{
+    const auto found = m_specialEntries.find(kind);
+    return found == m_specialEntries.end() ? DirEntryRefCountPtr() : found->second;
+}
+
+bool CDirEntryFactory::IsPathKnown(const QString& path) const
+{
+    const std::lock_guard lock(DirEntryRefCountPtr::EntryLock());
+    const IDirEntry* entry = m_specialEntries.at(EntryKind::Computer).Get();
+    for (const auto& name : QStringView(path).tokenize(u'/', Qt::SkipEmptyParts))
+        if (entry)
+            entry = CEntryCache::Get().Find(entry, name.toString());
+    return entry;
+}
+
+DirEntryRefCountPtr CDirEntryFactory::FindOrMake(const DirEntryRefCountPtr& folder, const QString& name)
+{
+    if (CDirEntry* const known = CEntryCache::Get().Find(folder.Get(), name))
+        return DirEntryRefCountPtr(known);
+
+    auto* const entry = new CDirEntry(m_pDataManager, folder, name);
+    CEntryCache::Get().Insert(*entry);
+    return DirEntryRefCountPtr(entry);
+}
+
+void CDirEntryFactory::AddFound(
+    const DirEntryRefCountPtr& folder, std::span<const FoundFile> files, CDirRefTable& entries)
+{
+    const int first = entries.GetCount();
+    {
+        const std::lock_guard lock(DirEntryRefCountPtr::EntryLock());
+        for (const FoundFile& file : files)
+            entries.Add(FindOrMake(folder, file.name));
+    }
+    for (size_t i = 0; i < files.size(); ++i)
+        static_cast<CDirEntry&>(*entries[first + static_cast<int>(i)]).SetFileKind(files[i].kind, files[i].isLink);
+}
+
+bool CDirEntryFactory::RenameEntry(const DirEntryRefCountPtr& entry, const QString& newPath)
+{
+    const QString clean = QDir::cleanPath(newPath);
+    const qsizetype slash = clean.lastIndexOf(u'/');
+    const DirEntryRefCountPtr folder = GetEntryForPath(slash > 0 ? clean.left(slash) : u"/"_s);
+    const QString name = clean.mid(slash + 1);
+    if (!entry || !folder || name.isEmpty())
+        return false;
+
+    auto& renamed = static_cast<CDirEntry&>(*entry);
+    DirEntryRefCountPtr oldParent; // let go after the lock
+    const std::lock_guard lock(DirEntryRefCountPtr::EntryLock());
+    CEntryCache& cache = CEntryCache::Get();
+    if (CDirEntry* const replaced = cache.Find(folder.Get(), name); replaced && replaced != &renamed)
+        cache.Remove(*replaced);
+    cache.Remove(renamed);
+    {
+        const std::lock_guard own(renamed.m_lock);
+        oldParent = std::exchange(renamed.m_parent, folder);
+        renamed.m_name = name;
+    }
+    cache.Insert(renamed);
+    return true;
+}
+
+void CDirEntryFactory::RemoveEntry(const DirEntryRefCountPtr& entry)
+{
+    if (!entry || !entry->GetParent())
+        return;
+    auto& removed = static_cast<CDirEntry&>(*entry);
+    const std::lock_guard lock(DirEntryRefCountPtr::EntryLock());
+    CEntryCache::Get().Remove(removed);
+    const std::lock_guard own(removed.m_lock);
+    removed.m_known = CDirEntry::Known::Gone;
+}

@@ -1,0 +1,42 @@
+// CDirEntryFactory: makes every directory entry, and the same one for the same item while anybody holds it.
+//
+// Entries hang below "/", each on its folder. Any thread may call everything; nothing here asks a disk.
+#pragma once
+
+#include "Common/Catalog/Folders/CDirRefTable.h"
+#include "Common/Platform/Files.h"
+
+#include <map>
+#include <span>
+
+class CDirEntry;
+
+class CDirEntryFactory {
+public:
+    explicit CDirEntryFactory(CDataManager* dataManager);
+    ~CDirEntryFactory();
+
+    // An absolute path. The entry exists even if the file doesn't: ask it.
+    DirEntryRefCountPtr GetEntryForPath(const QString& path);
+    DirEntryRefCountPtr GetChildEntry(const DirEntryRefCountPtr& folder, const QString& name);
+    DirEntryRefCountPtr GetSpecialEntry(EntryKind kind);       // empty when the program has none of this kind
+    [[nodiscard]] bool IsPathKnown(const QString& path) const; // somebody holds its entry
+
+    struct FoundFile {
+        QString name;
+        orv::FileKind kind;
+        bool isLink;
+    };
+    void AddFound(const DirEntryRefCountPtr& folder, std::span<const FoundFile> files, CDirRefTable& entries);
+
+    // The file has moved on disk already. False when the new path's folder can't be an entry.
+    bool RenameEntry(const DirEntryRefCountPtr& entry, const QString& newPath);
+    // The file is gone: the next one of this name is another entry.
+    void RemoveEntry(const DirEntryRefCountPtr& entry);
+
+private:
+    DirEntryRefCountPtr FindOrMake(const DirEntryRefCountPtr& folder, const QString& name); // under the entry lock
+
+    CDataManager* const m_pDataManager;
+    std::map<EntryKind, DirEntryRefCountPtr> m_specialEntries; // filled by the constructor only
+};

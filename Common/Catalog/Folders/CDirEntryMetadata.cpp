@@ -1,0 +1,121 @@
+// The values of a directory entry by the number of their metadata field.
+#include "Common/Catalog/Folders/CDirEntry.h"
+#include "Common/Metadata/MetadataValue.h"
+#include "Common/Utils/PathUtils.h"
+
+#include <type_traits>
+
+namespace {
+
+using Read = bool (*)(const CDirEntry&, const CMetadataFieldDefn*, MetadataValue&, LoadMode);
+
+// A value that is there: an empty text or time and an unknown number aren't.
+bool Put(MetadataValue& value, const CMetadataFieldDefn* field, const QString& text)
+{
+    return !text.isEmpty() && value.SetString(field, text);
+}
+bool Put(MetadataValue& value, const CMetadataFieldDefn* field, orv::FileTime time)
+{
+    return time != orv::FileTime::None && value.SetFileTime(field, time);
+}
+bool Put(MetadataValue& value, const CMetadataFieldDefn* field, std::optional<int> number)
+{
+    return number && value.SetInteger(field, *number);
+}
+bool Put(MetadataValue& value, const CMetadataFieldDefn* field, std::optional<int64_t> number)
+{
+    return number && value.SetReal(field, static_cast<double>(*number));
+}
+bool Put(MetadataValue& value, const CMetadataFieldDefn* field, int number)
+{
+    return value.SetInteger(field, number);
+}
+bool Put(MetadataValue& value, const CMetadataFieldDefn* field, bool flag)
+{
+    return value.SetInteger(field, flag);
+}
+
+template<auto Getter>
+bool Get(const CDirEntry& entry, const CMetadataFieldDefn* field, MetadataValue& value, LoadMode mode)
+{
+    if constexpr (std::is_invocable_v<decltype(Getter), const CDirEntry&, LoadMode>)
+        return Put(value, field, (entry.*Getter)(mode));
+    else
+        return Put(value, field, (entry.*Getter)());
+}
+
+Read FindReader(int field)
+{
+    static const std::map<int, Read> readers{
+        {MDSF_FILE_NAME, Get<&CDirEntry::GetDisplayName>},
+        {MDSF_FILE_LOCATION, Get<&CDirEntry::GetDisplayPath>},
+        {MDSF_FILE_PARENTFOLDER, Get<&CDirEntry::GetLocationText>},
+        {MDSF_FILE_TYPE, Get<&CDirEntry::GetTypeName>},
+        {MDSF_FILE_SIZE, Get<&CDirEntry::GetFileSize>},
+        {MDSF_FILE_SIZETEXT, Get<&CDirEntry::GetFileSizeText>},
+        {MDSF_FILE_MODIFIED, Get<&CDirEntry::GetModifiedTime>},
+        {MDSF_FILE_CREATED, Get<&CDirEntry::GetCreatedTime>},
+        {MDSF_FILE_ACCESSED, Get<&CDirEntry::GetAccessedTime>},
+        {MDSF_FILE_READONLY, Get<&CDirEntry::IsReadOnly>},
+        {MDSF_FILE_HIDDEN, Get<&CDirEntry::IsHidden>},
+        {MDSF_IMAGE_WIDTH, Get<&CDirEntry::GetWidth>},
+        {MDSF_IMAGE_HEIGHT, Get<&CDirEntry::GetHeight>},
+        {MDSF_IMAGE_BPP, Get<&CDirEntry::GetBitDepth>},
+        {MDSF_IMAGE_NUM_PAGES, Get<&CDirEntry::GetPageCount>},
+        {MDSF_IMAGE_UNCOMPRESSED_SIZE, Get<&CDirEntry::GetUncompressedSizeText>},
+        {MDSF_IMAGE_PROPERTIES, Get<&CDirEntry::GetImageInfoText>},
+        {MDSF_IMAGE_ORIENTATION, Get<&CDirEntry::GetOrientationText>},
+        {MDSF_IMAGE_DIMENSIONS, Get<&CDirEntry::GetPixelSizeText>},
+        {MDSF_EXIF_DATETIMEORIGINAL, Get<&CDirEntry::GetExifDate>},
+        {MDSF_DB_DATE, Get<&CDirEntry::GetCatalogDate>},
+        {MDSF_DB_CAPTION, Get<&CDirEntry::GetCaption>},
+        {MDSF_DB_NOTES, Get<&CDirEntry::GetNotes>},
+        {MDSF_DB_AUTHOR, Get<&CDirEntry::GetAuthor>},
+        {MDSF_DB_RATING, Get<&CDirEntry::GetRating>},
+        {MDSF_DB_LABEL, Get<&CDirEntry::GetLabel>},
+        {MDSF_DB_ISTAGGED, Get<&CDirEntry::IsTagged>},
+        {MDSF_DB_ISEDITED, Get<&CDirEntry::IsImageEdited>},
+        {MDSF_DB_ISDEVELOPED, Get<&CDirEntry::IsDeveloped>},
+        {MDSF_DB_METADATAPENDING, Get<&CDirEntry::IsMetadataPending>},
+    };
+    const auto found = readers.find(field);
+    return found == readers.end() ? nullptr : found->second;
+}
+
+} // namespace
+
+bool CDirEntry::GetMetadata(int field, MetadataValue& value, LoadMode mode) const
+{
+    const Read read = FindReader(field);
+    return read && read(*this, &CMetadataFieldDefn::GetBuiltIn(field), value, mode);
+}
+
+bool CDirEntry::SetMetadata(int field, const MetadataValue& value, StoreMode mode)
+{
+    QString text;
+    int number = 0;
+    orv::FileTime time{};
+    value.GetText(text); // an unset value clears the field
+    value.GetInteger(number);
+    value.GetFileTime(time);
+    switch (field) {
+    case MDSF_FILE_READONLY:
+        return SetReadOnly(number > 0);
+    case MDSF_DB_DATE:
+        return SetCatalogDate(time, mode);
+    case MDSF_DB_CAPTION:
+        return SetCaption(text, mode);
+    case MDSF_DB_NOTES:
+        return SetNotes(text, mode);
+    case MDSF_DB_AUTHOR:
+        return SetAuthor(text, mode);
+    case MDSF_DB_RATING:
+        return SetRating(number, mode);
+    case MDSF_DB_LABEL:
+        return SetLabel(text, mode);
+    case MDSF_DB_ISTAGGED:
+        return SetTagged(number > 0, mode);
+    default:
+        return false;
+    }
+}

@@ -1,0 +1,68 @@
+#include "Common/Catalog/Folders/CDirRefTable.h"
+
+#include <unordered_set>
+
+CDirRefTable::CDirRefTable(Entries entries)
+    : m_entries(std::move(entries))
+{
+    std::erase_if(m_entries, [](const auto& entry) { return entry.IsEmpty(); });
+}
+
+DirEntryRefCountPtr CDirRefTable::GetAt(int index) const
+{
+    return index >= 0 && index < GetCount() ? (*this)[index] : DirEntryRefCountPtr();
+}
+
+void CDirRefTable::Add(DirEntryRefCountPtr entry)
+{
+    if (entry)
+        m_entries.push_back(std::move(entry));
+}
+
+void CDirRefTable::AppendTable(const CDirRefTable& other)
+{
+    m_entries.reserve(m_entries.size() + other.m_entries.size()); // also when it is this table
+    for (size_t i = 0, count = other.m_entries.size(); i < count; ++i)
+        m_entries.push_back(other.m_entries[i]);
+}
+
+void CDirRefTable::InsertAt(int index, DirEntryRefCountPtr entry)
+{
+    if (entry && index >= 0 && index <= GetCount())
+        m_entries.insert(m_entries.begin() + index, std::move(entry));
+}
+
+void CDirRefTable::SetAt(int index, DirEntryRefCountPtr entry)
+{
+    if (entry && index >= 0 && index < GetCount())
+        m_entries[static_cast<size_t>(index)] = std::move(entry);
+}
+
+void CDirRefTable::RemoveAt(int index)
+{
+    if (index >= 0 && index < GetCount())
+        m_entries.erase(m_entries.begin() + index);
+}
+
+int CDirRefTable::Find(const DirEntryRefCountPtr& entry) const
+{
+    const auto found = std::find(m_entries.begin(), m_entries.end(), entry);
+    return entry && found != m_entries.end() ? static_cast<int>(found - m_entries.begin()) : -1;
+}
+
+void CDirRefTable::IntersectWith(const CDirRefTable& other)
+{
+    const std::unordered_set<DirEntryRefCountPtr> kept(other.begin(), other.end());
+    std::erase_if(m_entries, [&](const auto& entry) { return !kept.contains(entry); });
+}
+
+CDirRefTable CDirRefTable::MergeNew(const CDirRefTable& other)
+{
+    std::unordered_set<DirEntryRefCountPtr> known(m_entries.begin(), m_entries.end());
+    CDirRefTable added;
+    for (const DirEntryRefCountPtr& entry : other)
+        if (known.insert(entry).second)
+            added.Add(entry);
+    AppendTable(added);
+    return added;
+}

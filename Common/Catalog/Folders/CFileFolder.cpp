@@ -1,0 +1,120 @@
+#include "Common/Catalog/Folders/CFileFolder.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/CDirEntryFactory.h"
+#include "Common/Catalog/Model/FileFormats.h"
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+#include <cerrno>
+#include <cstring>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Few enough that a listing stops at once, enough that the entry lock is rarely taken.
+constexpr size_t BatchSize = 512;
+
+void Explain(QString* error, const orv::Error& why)
+{
+    if (error)
+        *error = why.code > 0 ? QString::fromLocal8Bit(std::strerror(why.code)) : QString::fromStdString(why.message);
+}
+
+} // namespace
+
+std::shared_ptr<CVirtualFolder> MakeFolder(CDataManager* dataManager, EntryKind kind)
+{
+    switch (kind) {
+    case EntryKind::CatalogRoot:
+        return std::make_shared<CRootFolder>(dataManager);
+    case EntryKind::OfflineContainer:
+        return std::make_shared<CNullFolder>(dataManager);
+    default:
+        return std::make_shared<CFileFolder>(dataManager);
+    }
+}
+
+bool CFileFolder::EnumerateEntries(
+    const DirEntryRefCountPtr& folder, CDirRefTable& children, const ListingProgress& progress, QString* error)
+{
+    CDirEntryFactory& factory = m_pDataManager->GetEntryFactory();
+    std::vector<CDirEntryFactory::FoundFile> found;
+    found.reserve(BatchSize);
+
+    orv::CFolderReader reader(folder->GetPath());
+    while (reader.Next()) {
+        found.push_back({reader.Name(), reader.Kind(), reader.IsLink()});
+        if (found.size() < BatchSize)
+            continue;
+        factory.AddFound(folder, found, children);
+        found.clear();
+        if (progress && !progress(children))
+            return false;
+    }
+    factory.AddFound(folder, found, children);
+    if (const auto& outcome = reader.Outcome(); !outcome) {
+        Explain(error, outcome.error());
+        return false;
+    }
+    return !progress || progress(children);
+}
+
+bool CFileFolder::HasChildren(const IDirEntry& folder, bool archivesToo, bool hiddenToo)
+{
+    orv::CFolderReader reader(folder.GetPath());
+    while (reader.Next()) {
+        const QString name = reader.Name();
+        if (!hiddenToo && orv::IsHiddenName(name))
+            continue;
+        if (reader.Kind() == orv::FileKind::Folder || (archivesToo && GetFormatFlags(name) & FormatArchive))
+            return true;
+    }
+    return false;
+}
+
+bool CFileFolder::CanCreateFiles(const IDirEntry& folder, QString* error)
+{
+    if (orv::IsFolderWritable(folder.GetPath()))
+        return true;
+    if (error)
+        *error = QString::fromLocal8Bit(std::strerror(errno));
+    return false;
+}
+
+bool CFileFolder::CanCreateFolders(const IDirEntry& folder, QString* error)
+{
+    return CanCreateFiles(folder, error);
+}
+
+DirEntryRefCountPtr CFileFolder::CreateFolder(const DirEntryRefCountPtr& folder, const QString& name, QString* error)
+{
+    const QString path = orv::PathCombine(folder->GetPath(), name);
+    if (orv::FileExists(path)) {
+        if (error)
+            *error = QString::fromLocal8Bit(std::strerror(EEXIST));
+        return {};
+    }
+    if (const auto made = orv::CreateFolders(path); !made) {
+        Explain(error, made.error());
+        return {};
+    }
+    return m_pDataManager->GetEntryFactory().GetChildEntry(folder, name);
+}
+
+EntryCapabilities CFileFolder::GetCapabilities(const IDirEntry& child) const
+{
+    // What the system will refuse is told by the operation: asking for each file would cost a look at the disk.
+    const bool mayMove = !child.IsVolumeRoot();
+    return {.canDelete = mayMove, .canRename = mayMove, .canMove = mayMove, .canCopy = true, .isFileSystem = true};
+}
+
+bool CRootFolder::EnumerateEntries(const DirEntryRefCountPtr&, CDirRefTable& children, const ListingProgress&, QString*)
+{
+    for (const EntryKind kind : {EntryKind::Home, EntryKind::Pictures, EntryKind::Documents, EntryKind::Computer})
+        children.Add(m_pDataManager->GetSpecialEntry(kind));
+    return true;
+}

@@ -1,0 +1,36 @@
+// CFileFolder: a folder of the file system. CRootFolder: the places from which the folder tree starts.
+#pragma once
+
+#include "Common/Catalog/Folders/CVirtualFolder.h"
+
+class CFileFolder : public CVirtualFolder {
+public:
+    explicit CFileFolder(CDataManager* dataManager)
+        : CVirtualFolder(dataManager, FolderKind::FileSystem)
+    {
+    }
+
+    bool EnumerateEntries(const DirEntryRefCountPtr& folder, CDirRefTable& children, const ListingProgress& progress,
+        QString* error) override;
+    bool HasChildren(const IDirEntry& folder, bool archivesToo, bool hiddenToo) override;
+    bool CanCreateFiles(const IDirEntry& folder, QString* error) override;
+    bool CanCreateFolders(const IDirEntry& folder, QString* error) override;
+    DirEntryRefCountPtr CreateFolder(const DirEntryRefCountPtr& folder, const QString& name, QString* error) override;
+    bool IsDropTarget() const override { return true; }
+    EntryCapabilities GetCapabilities(const IDirEntry& child) const override;
+};
+
+class CRootFolder : public CVirtualFolder {
+public:
+    explicit CRootFolder(CDataManager* dataManager)
+        : CVirtualFolder(dataManager, FolderKind::Root)
+    {
+    }
+
+    bool EnumerateEntries(const DirEntryRefCountPtr& folder, CDirRefTable& children, const ListingProgress& progress,
+        QString* error) override;
+    bool HasChildren(const IDirEntry&, bool, bool) override { return true; }
+};
+
+// The folder object for an entry of this kind.
+[[nodiscard]] std::shared_ptr<CVirtualFolder> MakeFolder(CDataManager* dataManager, EntryKind kind);

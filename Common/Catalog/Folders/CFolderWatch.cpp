@@ -1,0 +1,262 @@
+#include "Common/Catalog/Folders/CFolderWatch.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/CDirEntry.h"
+#include "Common/Catalog/Folders/CDirEntryFactory.h"
+#include "Common/Platform/CFileReplacement.h"
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/Volumes.h"
+#include "Common/Utils/PathUtils.h"
+
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <sys/inotify.h>
+#include <unistd.h>
+
+#include <array>
+#include <thread>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto GatherTime = 100ms;   // a program that writes many files is heard once
+constexpr auto CompareTime = 3000ms; // for folders that can't be watched
+constexpr uint32_t Events
+    = IN_CREATE | IN_MOVED_TO | IN_CLOSE_WRITE | IN_ATTRIB | IN_DELETE | IN_MOVED_FROM | IN_DELETE_SELF | IN_MOVE_SELF;
+
+// The last thing that happened to a name counts, but a new file stays new while it is written.
+enum class Fate { Added, Changed, Removed, Renamed };
+
+} // namespace
+
+class CFolderWatch::Private {
+public:
+    struct Folder {
+        explicit Folder(DirEntryRefCountPtr folder)
+            : entry(std::move(folder))
+        {
+        }
+
+        DirEntryRefCountPtr entry;
+        int watch = -1;           // -1: compared instead
+        orv::FileTime modified{}; // of the folder, when it was last looked at; none when it was gone
+        std::map<QString, Fate> fates;
+        bool isGone = false, lookAgain = false;
+
+        void Note(const QString& name, Fate fate)
+        {
+            const auto [known, isNew] = fates.try_emplace(name, fate);
+            if (!isNew && !(known->second == Fate::Added && fate == Fate::Changed))
+                known->second = fate;
+        }
+    };
+
+    CDataManager& dataManager;
+    const Callback callback;
+    const int inotify = inotify_init1(IN_CLOEXEC | IN_NONBLOCK);
+    const int wake = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
+
+    std::mutex lock; // guards the three below
+    std::vector<Folder> folders;
+    bool stop = false;
+    std::thread thread; // last
+
+    Private(CDataManager& data, Callback call)
+        : dataManager(data)
+        , callback(std::move(call))
+    {
+    }
+
+    void Wake() const
+    {
+        const uint64_t one = 1;
+        [[maybe_unused]] const auto written = write(wake, &one, sizeof one);
+    }
+
+    void StartWatching(Folder& folder) const
+    {
+        const QString path = folder.entry->GetPath();
+        const auto volume = orv::FindVolume(path); // others' changes on a share aren't told
+        if (!volume || volume->type != orv::VolumeType::Remote)
+            folder.watch = inotify_add_watch(inotify, orv::ToFileBytes(path).c_str(), Events | IN_ONLYDIR);
+        if (const auto info = orv::GetFileInfo(path))
+            folder.modified = info->modified;
+    }
+
+    void ReadEvents()
+    {
+        alignas(inotify_event) std::array<char, 64 * 1024> buffer;
+        struct Move {
+            DirEntryRefCountPtr entry;
+            int from;
+            QString name;
+        };
+        std::map<uint32_t, Move> moves; // by cookie; both halves come together
+        for (ssize_t length; (length = read(inotify, buffer.data(), buffer.size())) > 0;) {
+            const std::lock_guard guard(lock);
+            for (ssize_t at = 0; at < length;) {
+                const auto* const event = reinterpret_cast<const inotify_event*>(buffer.data() + at);
+                at += static_cast<ssize_t>(sizeof(inotify_event) + event->len);
+                if (event->mask & IN_Q_OVERFLOW) {
+                    for (Folder& folder : folders)
+                        folder.lookAgain = true;
+                    continue;
+                }
+                const auto folder = std::find_if(
+                    folders.begin(), folders.end(), [&](const Folder& one) { return one.watch == event->wd; });
+                if (folder == folders.end())
+                    continue;
+                if (event->mask & (IN_DELETE_SELF | IN_MOVE_SELF | IN_UNMOUNT)) {
+                    folder->isGone = true;
+                    folder->watch = -1; // looked for until it comes back
+                    folder->modified = {};
+                    continue;
+                }
+                if (event->len == 0 || orv::CFileReplacement::IsTemporaryName(event->name))
+                    continue;
+                const QString name = orv::FromFileBytes(event->name);
+                if (event->mask & IN_MOVED_FROM) {
+                    moves[event->cookie]
+                        = {dataManager.GetEntryFactory().GetChildEntry(folder->entry, name), event->wd, name};
+                    folder->Note(name, Fate::Removed);
+                } else if (event->mask & IN_MOVED_TO) {
+                    const auto move = moves.find(event->cookie);
+                    if (move == moves.end()) {
+                        folder->Note(name, Fate::Added);
+                        continue;
+                    }
+                    dataManager.EntryRenamed(move->second.entry, orv::PathCombine(folder->entry->GetPath(), name));
+                    const bool here = move->second.from == event->wd;
+                    if (here)
+                        folder->fates.erase(move->second.name);
+                    folder->Note(name, here ? Fate::Renamed : Fate::Added);
+                } else if (event->mask & IN_CREATE) {
+                    folder->Note(name, Fate::Added);
+                } else {
+                    folder->Note(name, event->mask & IN_DELETE ? Fate::Removed : Fate::Changed);
+                }
+            }
+        }
+    }
+
+    // Asks the disk without the lock: a dead share answers late or never.
+    void Compare()
+    {
+        CDirRefTable compared;
+        {
+            const std::lock_guard guard(lock);
+            for (const Folder& folder : folders)
+                if (folder.watch < 0)
+                    compared.Add(folder.entry);
+        }
+        for (const DirEntryRefCountPtr& entry : compared) {
+            Folder now(entry);
+            StartWatching(now);
+            const std::lock_guard guard(lock);
+            const auto folder
+                = std::find_if(folders.begin(), folders.end(), [&](const Folder& one) { return one.entry == entry; });
+            if (folder == folders.end())
+                continue;
+            folder->isGone = now.modified == orv::FileTime::None && folder->modified != orv::FileTime::None;
+            folder->lookAgain = now.modified != orv::FileTime::None && now.modified != folder->modified;
+            folder->modified = now.modified;
+            folder->watch = now.watch;
+        }
+    }
+
+    void Report()
+    {
+        std::vector<FolderChanges> reports;
+        {
+            const std::lock_guard guard(lock);
+            for (Folder& folder : folders) {
+                FolderChanges changes;
+                changes.folder = folder.entry;
+                changes.isGone = folder.isGone;
+                changes.lookAgain = folder.lookAgain;
+                for (const auto& [name, fate] : folder.fates) {
+                    DirEntryRefCountPtr entry = dataManager.GetEntryFactory().GetChildEntry(folder.entry, name);
+                    CDirRefTable& table = fate == Fate::Added ? changes.added
+                        : fate == Fate::Changed               ? changes.changed
+                        : fate == Fate::Renamed               ? changes.renamed
+                                                              : changes.removed;
+                    table.Add(std::move(entry));
+                }
+                folder.fates.clear();
+                folder.isGone = folder.lookAgain = false;
+                if (!changes.IsEmpty())
+                    reports.push_back(std::move(changes));
+            }
+        }
+        for (FolderChanges& changes : reports) {
+            for (const CDirRefTable* looked : {&changes.added, &changes.changed, &changes.renamed})
+                for (const DirEntryRefCountPtr& entry : *looked)
+                    static_cast<CDirEntry&>(*entry).RefreshFileInfo();
+            callback(std::move(changes));
+        }
+    }
+
+    void Run()
+    {
+        std::array<pollfd, 2> files{{{wake, POLLIN, 0}, {inotify, POLLIN, 0}}};
+        while (true) {
+            const int ready = poll(files.data(), files.size(), static_cast<int>(CompareTime.count()));
+            if (files[0].revents) {
+                uint64_t count = 0;
+                [[maybe_unused]] const auto got = read(wake, &count, sizeof count);
+            }
+            {
+                const std::lock_guard guard(lock);
+                if (stop)
+                    return;
+            }
+            if (files[1].revents) {
+                std::this_thread::sleep_for(GatherTime);
+                ReadEvents();
+            }
+            if (ready == 0)
+                Compare();
+            Report();
+        }
+    }
+};
+
+CFolderWatch::CFolderWatch(CDataManager& dataManager, Callback callback)
+    : m_pPrivate(std::make_unique<Private>(dataManager, std::move(callback)))
+{
+    m_pPrivate->thread = std::thread([watch = m_pPrivate.get()] { watch->Run(); });
+}
+
+CFolderWatch::~CFolderWatch()
+{
+    {
+        const std::lock_guard guard(m_pPrivate->lock);
+        m_pPrivate->stop = true;
+    }
+    m_pPrivate->Wake();
+    m_pPrivate->thread.join();
+    close(m_pPrivate->inotify);
+    close(m_pPrivate->wake);
+}
+
+void CFolderWatch::Watch(const CDirRefTable& folders)
+{
+    auto& watch = *m_pPrivate;
+    std::vector<Private::Folder> wanted;
+    for (const DirEntryRefCountPtr& entry : folders) {
+        wanted.emplace_back(entry);
+        watch.StartWatching(wanted.back()); // the same number for a folder that is watched already
+    }
+
+    const std::lock_guard guard(watch.lock);
+    for (Private::Folder& old : watch.folders) {
+        const auto kept
+            = std::find_if(wanted.begin(), wanted.end(), [&](const auto& folder) { return folder.entry == old.entry; });
+        if (kept != wanted.end())
+            kept->fates = std::move(old.fates);
+        else if (old.watch >= 0)
+            inotify_rm_watch(watch.inotify, old.watch);
+    }
+    watch.folders = std::move(wanted);
+}

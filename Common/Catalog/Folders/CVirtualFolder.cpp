@@ -1,0 +1,119 @@
+#include "Common/Catalog/Folders/CVirtualFolder.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/CFolderRoots.h"
+
+using namespace std::chrono_literals;
+
+CVirtualFolder::CVirtualFolder(CDataManager* dataManager, FolderKind kind)
+    : m_pDataManager(dataManager)
+    , m_kind(kind)
+{
+}
+
+CVirtualFolder::~CVirtualFolder() = default;
+
+bool CVirtualFolder::HasChildren(const IDirEntry&, bool, bool)
+{
+    return false;
+}
+
+bool CVirtualFolder::CanCreateFiles(const IDirEntry&, QString*)
+{
+    return false;
+}
+
+bool CVirtualFolder::CanCreateFolders(const IDirEntry&, QString*)
+{
+    return false;
+}
+
+DirEntryRefCountPtr CVirtualFolder::CreateFolder(const DirEntryRefCountPtr&, const QString&, QString*)
+{
+    return {};
+}
+
+EntryCapabilities CVirtualFolder::GetCapabilities(const IDirEntry&) const
+{
+    return {};
+}
+
+// ---- what the catalog knows of the folder
+
+CDBFolderRec CVirtualFolder::GetFolderRecord(const IDirEntry& folder, bool create)
+{
+    CDatabaseAccess* const database = m_pDataManager->GetDatabase();
+    if (!database)
+        return {};
+    {
+        // Files ask for their folder one by one: a missing one is looked for again after a while only.
+        const std::lock_guard lock(m_lock);
+        if (m_record.FOLDER_ID != 0 || (!create && std::chrono::steady_clock::now() - m_looked < 2s))
+            return m_record;
+    }
+
+    CDBFolderRec record;
+    if (const auto place = m_pDataManager->GetFolderRoots()->FindPlace(folder.GetPath(), create)) {
+        const MissingFolders missing = !create ? MissingFolders::StayAway
+            : IsExcluded(folder)               ? MissingFolders::AreAddedExcluded
+                                               : MissingFolders::AreAdded;
+        bool added = false;
+        if (!database->Do(
+                CDatabaseRequestManager::GetFolderInfoForPath, place->rootID, place->path, missing, added, record))
+            record = {};
+    }
+    const std::lock_guard lock(m_lock);
+    m_record = record;
+    m_looked = std::chrono::steady_clock::now();
+    return record;
+}
+
+void CVirtualFolder::ForgetRecord()
+{
+    const std::lock_guard lock(m_lock);
+    m_record = {};
+    m_looked = {};
+}
+
+bool CVirtualFolder::IsExcluded(const IDirEntry& folder)
+{
+    if (const CDBFolderRec record = GetFolderRecord(folder, false); record.FOLDER_ID != 0)
+        return record.IS_EXCLUDE == TriState::Yes;
+    const DirEntryRefCountPtr parent = folder.GetParent();
+    return parent && parent->IsExcluded();
+}
+
+bool CVirtualFolder::SetExclusionState(const IDirEntry& folder, bool excluded)
+{
+    const CDBFolderRec record = GetFolderRecord(folder, true);
+    CDatabaseAccess* const database = m_pDataManager->GetDatabase();
+    if (record.FOLDER_ID == 0
+        || !database->Do(CDatabaseRequestManager::SetFolderExclusionState, record.FOLDER_ID, excluded))
+        return false;
+    const std::lock_guard lock(m_lock);
+    m_record.IS_EXCLUDE = ToTriState(excluded);
+    return true;
+}
+
+FolderSortOrder CVirtualFolder::GetSortOrder(const IDirEntry& folder)
+{
+    const CDBFolderRec record = GetFolderRecord(folder, false);
+    return record.SORT < 2 ? FolderSortOrder() : FolderSortOrder{record.SORT, record.ISSORTREV == TriState::Yes};
+}
+
+bool CVirtualFolder::SetSortOrder(const IDirEntry& folder, FolderSortOrder order)
+{
+    const int64_t folderID = GetFolderRecord(folder, true).FOLDER_ID;
+    CDatabaseAccess* const database = m_pDataManager->GetDatabase();
+    CDBFolderRec record;
+    if (folderID == 0 || !database->Do(CDatabaseRequestManager::GetFolderInfo, folderID, record))
+        return false;
+    record.SORT = std::max(order.column, 0);
+    record.ISSORTREV = ToTriState(order.reversed);
+    if (!database->Do(CDatabaseRequestManager::EditFolder, record))
+        return false;
+    const std::lock_guard lock(m_lock);
+    m_record = record;
+    return true;
+}

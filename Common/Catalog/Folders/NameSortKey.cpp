@@ -1,0 +1,40 @@
+#include "Common/Catalog/Folders/NameSortKey.h"
+
+namespace {
+
+bool IsDigit(char16_t letter)
+{
+    return letter >= u'0' && letter <= u'9';
+}
+
+void AppendPlain(QStringView name, std::u16string& key)
+{
+    for (const char16_t *at = name.utf16(), *end = at + name.size(); at != end;) {
+        if (!IsDigit(*at)) {
+            key += *at >= u'A' && *at <= u'Z' ? static_cast<char16_t>(*at + (u'a' - u'A')) : *at;
+            ++at;
+            continue;
+        }
+        while (at != end && *at == u'0')
+            ++at;
+        const char16_t* const number = at;
+        while (at != end && IsDigit(*at))
+            ++at;
+        key += u'0'; // numbers stand where digits stand; among them the longer one is the greater one
+        key += static_cast<char16_t>(at - number + 1);
+        key.append(number, at);
+    }
+}
+
+} // namespace
+
+void AppendNameSortKey(const QString& name, std::u16string& key)
+{
+    if (std::all_of(name.begin(), name.end(), [](QChar letter) { return letter.unicode() < 128; })) {
+        AppendPlain(name, key);
+        return;
+    }
+    QString base = name.normalized(QString::NormalizationForm_KD);
+    base.removeIf([](QChar letter) { return letter.category() == QChar::Mark_NonSpacing; });
+    AppendPlain(base.toCaseFolded(), key);
+}

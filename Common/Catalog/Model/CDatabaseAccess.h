@@ -1,0 +1,45 @@
+// CDatabaseAccess: the open catalog of a data manager.
+//
+//     if (database->Do(CDatabaseRequestManager::AddKeyword, parentID, keyword)) ...
+//
+// Any thread may use it, but none that may not wait.
+#pragma once
+
+#include "Common/Catalog/Requests/CDatabaseRequestManager.h"
+
+#include <atomic>
+#include <mutex>
+
+class CDatabaseAccess {
+public:
+    explicit CDatabaseAccess(QString folder)
+        : m_folder(std::move(folder))
+    {
+    }
+
+    [[nodiscard]] const QString& GetPath() const { return m_folder; }
+
+    // True when the catalog did it.
+    template<class Request, class... Arguments>
+    bool Do(const Request& request, Arguments&&... arguments) const
+    {
+        return Ask(request, std::forward<Arguments>(arguments)...) == CatalogResult::Done;
+    }
+    template<class Request, class... Arguments>
+    CatalogResult Ask(const Request& request, Arguments&&... arguments) const
+    {
+        CLocalDatabase database(m_folder);
+        return request(&database, std::forward<Arguments>(arguments)...);
+    }
+
+    // The id of the files that end so ("JPG"), added when the catalog doesn't have it; 2 for names without one.
+    int64_t GetFileTypeIDByExtension(const QString& extension);
+
+    // Assignments change what waits to be written into the files; the assets are marked.
+    bool SetEntriesChanged(const CDBIDVector& assetIDs);
+
+private:
+    const QString m_folder;
+    std::mutex m_fileTypeLock;              // guards the map
+    std::map<QString, int64_t> m_fileTypes; // by extension in capitals
+};

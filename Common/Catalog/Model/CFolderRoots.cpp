@@ -1,0 +1,101 @@
+#include "Common/Catalog/Model/CFolderRoots.h"
+
+#include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/Volumes.h"
+#include "Common/Utils/PathUtils.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+CDBFolderRootRec MakeRecord(const orv::Volume& volume)
+{
+    CDBFolderRootRec root;
+    root.NAME = root.SYS_PATH = orv::ToRootName(volume);
+    root.DISC_ID = volume.discId;
+    root.ROOT_TYPE = orv::ToRootTypeText(volume.type);
+    root.VOL_NAME = volume.label;
+    root.FS_TYPE = volume.fileSystem;
+    return root;
+}
+
+} // namespace
+
+int64_t CFolderRoots::FindRootID(const QString& folder, QString& mountPoint, bool create)
+{
+    const auto volume = orv::FindVolume(folder);
+    if (!volume)
+        return 0;
+    mountPoint = volume->mountPoint;
+    {
+        const std::lock_guard lock(m_lock);
+        if (const auto known = m_ids.find(mountPoint); known != m_ids.end())
+            return known->second;
+    }
+
+    CDBFolderRootRec root = MakeRecord(*volume), stored;
+    if (!m_database.Do(CDatabaseRequestManager::GetFolderRootByRootPath, root.GetDBRootPath(), stored))
+        return 0;
+    root.FOLD_RT_ID = stored.FOLD_RT_ID;
+    int64_t topFolder = 0;
+    if (root.FOLD_RT_ID == 0 && (!create || !m_database.Do(CDatabaseRequestManager::AddFolderRoot, root, topFolder)))
+        return 0;
+    if (stored.FOLD_RT_ID != 0 && stored.SYS_PATH != root.SYS_PATH) { // the same volume, mounted elsewhere
+        root.TS = stored.TS;
+        m_database.Do(CDatabaseRequestManager::EditFolderRoot, root);
+    }
+
+    const std::lock_guard lock(m_lock);
+    m_ids[mountPoint] = root.FOLD_RT_ID;
+    m_mountPoints[root.FOLD_RT_ID] = mountPoint;
+    return root.FOLD_RT_ID;
+}
+
+std::optional<CFolderRoots::Place> CFolderRoots::FindPlace(const QString& folder, bool create)
+{
+    QString mountPoint;
+    const int64_t rootID = FindRootID(folder, mountPoint, create);
+    if (rootID == 0)
+        return {};
+    QString below = folder.mid(mountPoint == u"/" ? 1 : mountPoint.size() + 1);
+    return Place{rootID, below.isEmpty() ? below : orv::ToStoredPath(below + u'/')};
+}
+
+CDBFolderRootRec CFolderRoots::GetRoot(int64_t rootID)
+{
+    CDBFolderRootRec root;
+    root.FOLD_RT_ID = rootID;
+    return m_database.Do(CDatabaseRequestManager::GetFolderRootRec, root) ? root : CDBFolderRootRec();
+}
+
+QString CFolderRoots::GetFolderPath(int64_t rootID, const QString& storedPath)
+{
+    QString mountPoint;
+    bool known = false;
+    {
+        const std::lock_guard lock(m_lock);
+        if (const auto found = m_mountPoints.find(rootID); found != m_mountPoints.end()) {
+            mountPoint = found->second;
+            known = true;
+        }
+    }
+    if (!known) {
+        const QString rootPath = GetRoot(rootID).GetDBRootPath();
+        for (const orv::Volume& volume : orv::GetVolumes())
+            if (mountPoint.isEmpty() && MakeRecord(volume).GetDBRootPath() == rootPath)
+                mountPoint = volume.mountPoint;
+        const std::lock_guard lock(m_lock);
+        m_mountPoints[rootID] = mountPoint;
+    }
+    if (mountPoint.isEmpty())
+        return {};
+    return orv::SetTrailingSlash(orv::PathCombine(mountPoint, orv::FromStoredPath(storedPath)), orv::Slash::Remove);
+}
+
+void CFolderRoots::Forget()
+{
+    const std::lock_guard lock(m_lock);
+    m_ids.clear();
+    m_mountPoints.clear();
+}

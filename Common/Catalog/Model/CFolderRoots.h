@@ -1,0 +1,39 @@
+// CFolderRoots: between paths on the disk and folders of the catalog, which lie under a root for each volume.
+#pragma once
+
+#include "Common/Catalog/Records/CDBFolderRec.h"
+
+#include <map>
+#include <mutex>
+#include <optional>
+
+class CDatabaseAccess;
+
+class CFolderRoots {
+public:
+    explicit CFolderRoots(CDatabaseAccess& database)
+        : m_database(database)
+    {
+    }
+
+    struct Place {
+        int64_t rootID = 0;
+        QString path; // names below the root, each followed by a backslash; empty for the root itself
+    };
+    // Of a folder. Nothing when the catalog doesn't have the volume and may not get it.
+    std::optional<Place> FindPlace(const QString& folder, bool create);
+
+    // The folder on the disk; empty while its volume isn't mounted.
+    QString GetFolderPath(int64_t rootID, const QString& storedPath);
+    CDBFolderRootRec GetRoot(int64_t rootID);
+
+    void Forget(); // volumes came or went
+
+private:
+    int64_t FindRootID(const QString& folder, QString& mountPoint, bool create);
+
+    CDatabaseAccess& m_database;
+    std::mutex m_lock;                        // guards the two below; not held while the catalog is asked
+    std::map<QString, int64_t> m_ids;         // by mount point
+    std::map<int64_t, QString> m_mountPoints; // empty: not mounted
+};

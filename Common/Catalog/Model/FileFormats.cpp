@@ -1,0 +1,37 @@
+#include "Common/Catalog/Model/FileFormats.h"
+
+#include <QHash>
+
+namespace {
+
+QHash<QString, uint16_t> MakeTable()
+{
+    struct {
+        uint16_t flags;
+        const char* extensions;
+    } const rows[] = {
+        {FormatImage | FormatCanSave, "jpg jpeg jpe jfif png tif tiff bmp webp heic heif hif avif jp2 ppm pgm tga"},
+        {FormatImage | FormatAnimated | FormatCanSave, "gif"},
+        {FormatImage, "svg ico psd xcf jxl orvc"},
+        {FormatImage | FormatRaw,
+            "dng cr2 cr3 crw nef nrw arw srf sr2 raf orf rw2 rwl pef srw x3f 3fr erf mef mos mrw iiq kdc dcr gpr"},
+        {FormatVideo, "mp4 m4v mov avi mkv webm mpg mpeg mts m2ts wmv 3gp"},
+        {FormatAudio, "mp3 wav flac ogg m4a aac opus wma"},
+        {FormatDocument, "pdf"},
+        {FormatArchive, "zip"},
+    };
+    QHash<QString, uint16_t> table;
+    for (const auto& [flags, extensions] : rows)
+        for (const QString& extension : QString::fromLatin1(extensions).split(u' '))
+            table[extension] = flags;
+    return table;
+}
+
+} // namespace
+
+uint16_t GetFormatFlags(QStringView fileName)
+{
+    static const QHash<QString, uint16_t> table = MakeTable();
+    const qsizetype dot = fileName.lastIndexOf(u'.');
+    return dot > 0 ? table.value(fileName.mid(dot + 1).toString().toLower()) : 0;
+}

@@ -1,0 +1,20 @@
+// What the name of a file tells about its kind, as the installed decoders and encoders know it.
+#pragma once
+
+#include <QString>
+
+#include <cstdint>
+
+enum FormatFlag : uint16_t {
+    FormatImage = 1,
+    FormatVideo = 4,
+    FormatAudio = 8,
+    FormatRaw = 0x20,
+    FormatAnimated = 0x40,
+    FormatDocument = 0x80,
+    FormatArchive = 0x100,
+    FormatCanSave = 0x200,
+};
+
+// Bits of FormatFlag; 0 for a file that the program can't open. Any thread.
+[[nodiscard]] uint16_t GetFormatFlags(QStringView fileName);

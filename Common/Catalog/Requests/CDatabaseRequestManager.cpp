@@ -1,0 +1,146 @@
+#include "Common/Catalog/Requests/CDatabaseRequestManager.h"
+
+#include "Common/Catalog/Records/CQueryResultQueue.h"
+#include "Common/Catalog/Requests/CatalogNotifications.h"
+#include "Common/Catalog/Requests/CConnectionManager.h"
+
+#include <thread>
+
+namespace {
+
+CatalogResult ToRequestResult(CatalogResult result)
+{
+    return result == CatalogResult::Success ? CatalogResult::Done : result;
+}
+
+CatalogResult CloseHeld(CAssetDatabase* database)
+{
+    if (!database)
+        return CatalogResult::NotSupported;
+    const CatalogResult result
+        = CConnectionManager::Get().CloseHeldConnection(database->GetPath(), database->GetConnection());
+    database->ClearConnection();
+    DispatchPendingNotifications();
+    return ToRequestResult(result);
+}
+
+// Runs the search on a thread of its own, and the callback here.
+template<auto Method, class Question>
+CatalogResult Stream(CAssetDatabase* database, const Question& question, const CDatabaseRequestManager::TakePiece& take)
+{
+    if (!database)
+        return CatalogResult::NotSupported;
+
+    CQueryResultQueue queue;
+    CatalogResult result = CatalogResult::Cancelled;
+    std::thread search([&, own = *database]() mutable {
+        result = Operation<Method>()(&own, question, queue);
+        if (result != CatalogResult::Done)
+            queue.Close(); // nobody posts a last piece
+    });
+
+    const CConnectionManager::CallbackScope scope(*database);
+    bool taken = true;
+    for (CQueryResult piece;
+         taken && queue.Read(piece) && (piece.status == 0 || piece.status == static_cast<int>(CatalogResult::Done));) {
+        if (const auto records = piece.Get<CDatabaseRequestManager::Piece>())
+            taken = take(*records);
+        if (piece.status != 0)
+            break;
+    }
+    queue.Close();
+    search.join();
+    return taken ? result : CatalogResult::Cancelled;
+}
+
+} // namespace
+
+CatalogResult CDatabaseRequestManager::CreateCatalog(CAssetDatabase* database)
+{
+    if (!database)
+        return CatalogResult::NotSupported;
+    CDBConnection* connection = nullptr;
+    CatalogResult result = CConnectionManager::Get().ObtainConnection(database->GetPath(), nullptr, connection);
+    if (result == CatalogResult::Success)
+        result = CatalogResult::CatalogAlreadyThere;
+    else if (result == CatalogResult::CatalogNotFound)
+        result = connection->CreateCatalog(database->GetPath(), false, false);
+    if (connection)
+        CConnectionManager::Get().ReleaseConnection(*connection);
+    return ToRequestResult(result);
+}
+
+CatalogResult CDatabaseRequestManager::OpenExclusiveConnection(CAssetDatabase* database)
+{
+    if (!database)
+        return CatalogResult::NotSupported;
+    CDBConnection* connection = nullptr;
+    const CatalogResult result = CConnectionManager::Get().ObtainExclusiveConnection(database->GetPath(), connection);
+    database->SetConnection(connection);
+    return ToRequestResult(result);
+}
+
+CatalogResult CDatabaseRequestManager::OpenOptimizedConnection(CAssetDatabase* database, uint32_t groups)
+{
+    if (!database)
+        return CatalogResult::NotSupported;
+    CDBConnection* connection = nullptr;
+    const CatalogResult result
+        = CConnectionManager::Get().ObtainOptimizedConnection(database->GetPath(), groups, connection);
+    database->SetConnection(connection);
+    return ToRequestResult(result);
+}
+
+CatalogResult CDatabaseRequestManager::CloseExclusiveConnection(CAssetDatabase* database)
+{
+    return CloseHeld(database);
+}
+
+CatalogResult CDatabaseRequestManager::CloseOptimizedConnection(CAssetDatabase* database)
+{
+    return CloseHeld(database);
+}
+
+CatalogResult CDatabaseRequestManager::ProbeConnection(CAssetDatabase* database)
+{
+    if (!database)
+        return CatalogResult::NotSupported;
+    CDBConnection* connection = nullptr;
+    const CatalogResult result
+        = CConnectionManager::Get().ObtainConnection(database->GetPath(), database->GetConnection(), connection);
+    if (connection)
+        CConnectionManager::Get().ReleaseConnection(*connection);
+    return ToRequestResult(result);
+}
+
+CatalogResult CDatabaseRequestManager::CloseCatalog(CAssetDatabase* database)
+{
+    if (!database)
+        return CatalogResult::NotSupported;
+    CConnectionManager::Get().CloseCatalog(database->GetPath());
+    return CatalogResult::Done;
+}
+
+CatalogResult CDatabaseRequestManager::StreamAssetList(
+    CAssetDatabase* database, const CDBSearchCriteria& criteria, const TakePiece& take)
+{
+    return Stream<&CDBQueryInterface::QueueAssetList>(database, criteria, take);
+}
+
+CatalogResult CDatabaseRequestManager::StreamFullTextSearch(
+    CAssetDatabase* database, const CDBQueryInterface::WordQuery& query, const TakePiece& take)
+{
+    return Stream<&CDBQueryInterface::QueueFullTextSearch>(database, query, take);
+}
+
+void StartCatalogRequests(CNotificationHandlers* handlers)
+{
+    SetNotificationHandlers(handlers);
+    CConnectionManager::Get().Start();
+}
+
+void StopCatalogRequests()
+{
+    CConnectionManager::Get().Shutdown();
+    SetNotificationHandlers(nullptr);
+}

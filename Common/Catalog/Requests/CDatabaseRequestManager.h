@@ -1,0 +1,253 @@
+// CDatabaseRequestManager: everything that may be asked of a catalog, by name.
+//
+//     CLocalDatabase database(folder);
+//     if (CDatabaseRequestManager::GetKeywordTree(&database, id, tree) == CatalogResult::Done)
+//
+// A request is declared by its line here; what it takes and answers stands with the method of the same name.
+// Any thread may ask; the answer may have to wait for a disk, so never on the window's thread.
+#pragma once
+
+#include "Common/Catalog/Interfaces/CDBAssetInterface.h"
+#include "Common/Catalog/Interfaces/CDBCategoryInterface.h"
+#include "Common/Catalog/Interfaces/CDBCollectionInterface.h"
+#include "Common/Catalog/Interfaces/CDBFieldSetInterface.h"
+#include "Common/Catalog/Interfaces/CDBFileTypeInterface.h"
+#include "Common/Catalog/Interfaces/CDBFolderInterface.h"
+#include "Common/Catalog/Interfaces/CDBKeywordInterface.h"
+#include "Common/Catalog/Interfaces/CDBLookupListInterface.h"
+#include "Common/Catalog/Interfaces/CDBQueryInterface.h"
+#include "Common/Catalog/Interfaces/CDBThumbnailInterface.h"
+#include "Common/Catalog/Requests/Operation.h"
+
+struct CDatabaseRequestManager {
+
+    // Assets
+    static constexpr Operation<&CDBAssetInterface::GetAssetInfo> GetAssetInfo{};
+    static constexpr Operation<&CDBAssetInterface::GetAssetListInfo> GetAssetListInfo{};
+    static constexpr Operation<&CDBAssetInterface::LookUpAssets> LookUpAssets{};
+    static constexpr Operation<&CDBAssetInterface::GetAssetInfoAllFields> GetAssetInfoAllFields{};
+    static constexpr Operation<&CDBAssetInterface::GetAssetBasicInfo> GetAssetBasicInfo{};
+    static constexpr Operation<&CDBAssetInterface::AddAsset> AddAsset{};
+    static constexpr Operation<&CDBAssetInterface::EditAsset> EditAsset{};
+    static constexpr Operation<&CDBAssetInterface::UpdateAssets> UpdateAssets{};
+    static constexpr Operation<&CDBAssetInterface::DeleteAsset> DeleteAsset{};
+    static constexpr Operation<&CDBAssetInterface::SetAssetFolder> SetAssetFolder{};
+    static constexpr Operation<&CDBAssetInterface::CopyAsset> CopyAsset{};
+    static constexpr Operation<&CDBAssetInterface::FireUpdateAssetsNotification> FireUpdateAssetsNotification{};
+    static constexpr Operation<&CDBAssetInterface::GetScanInfo> GetScanInfo{};
+    static constexpr Operation<&CDBAssetInterface::GetRatingStatusList> GetRatingStatusList{};
+    static constexpr Operation<&CDBAssetInterface::UpdateFileAndImageTypes> UpdateFileAndImageTypes{};
+    static constexpr Operation<&CDBAssetInterface::GetAssetFolderID> GetAssetFolderID{};
+    static constexpr Operation<&CDBAssetInterface::GetOfflineEditList> GetOfflineEditList{};
+    static constexpr Operation<&CDBAssetInterface::GetAssetIDsForEmbedPending> GetAssetIDsForEmbedPending{};
+    static constexpr Operation<&CDBAssetInterface::SetImageTypeMap> SetImageTypeMap{};
+
+    // Questions
+    static constexpr Operation<&CDBQueryInterface::GetAssetList> GetAssetList{};
+    static constexpr Operation<&CDBQueryInterface::GetAssetListByFolder> GetAssetListByFolder{};
+    static constexpr Operation<&CDBQueryInterface::GetAssetID> GetAssetID{};
+    static constexpr Operation<&CDBQueryInterface::GetDateCount> GetDateCount{};
+    static constexpr Operation<&CDBQueryInterface::GetDateRange> GetDateRange{};
+    static constexpr Operation<&CDBQueryInterface::GetNextDate> GetNextDate{};
+    static constexpr Operation<&CDBQueryInterface::GetPreviousDate> GetPreviousDate{};
+    static constexpr Operation<&CDBQueryInterface::GetAssetsOnDate> GetAssetsOnDate{};
+    static constexpr Operation<&CDBQueryInterface::GetAssetIDList> GetAssetIDList{};
+    static constexpr Operation<&CDBQueryInterface::GetBrowseInfo> GetBrowseInfo{};
+    static constexpr Operation<&CDBQueryInterface::FullTextSearch> FullTextSearch{};
+    static constexpr Operation<&CDBQueryInterface::AreAssetsInCategories> AreAssetsInCategories{};
+    static constexpr Operation<&CDBQueryInterface::AreAssetsInKeywords> AreAssetsInKeywords{};
+    static constexpr Operation<&CDBQueryInterface::AreAssetsInPersons> AreAssetsInPersons{};
+    static constexpr Operation<&CDBQueryInterface::GetTaggedAssets> GetTaggedAssets{};
+    static constexpr Operation<&CDBQueryInterface::GetAutoCategoryItems> GetAutoCategoryItems{};
+    static constexpr Operation<&CDBQueryInterface::GetMarkedAssets> GetMarkedAssets{};
+    static constexpr Operation<&CDBQueryInterface::GetImageCount> GetImageCount{};
+    static constexpr Operation<&CDBQueryInterface::GetBasicFileStatistics> GetBasicFileStatistics{};
+    static constexpr Operation<&CDBQueryInterface::GetQueuedAssets> GetQueuedAssets{};
+    static constexpr Operation<&CDBQueryInterface::GetReScanVector> GetReScanVector{};
+    static constexpr Operation<&CDBQueryInterface::GetPhotoDiscVersion> GetPhotoDiscVersion{};
+    static constexpr Operation<&CDBQueryInterface::GetFolderListContainingAssetTypes>
+        GetFolderListContainingAssetTypes{};
+
+    // Fields
+    static constexpr Operation<&CDBFieldSetInterface::GetFieldSetFieldList> GetFieldSetFieldList{};
+    static constexpr Operation<&CDBFieldSetInterface::GetFieldSetFieldIDsOrderByClientID>
+        GetFieldSetFieldIDsOrderByClientID{};
+    static constexpr Operation<&CDBFieldSetInterface::GetFieldSetFieldInfo> GetFieldSetFieldInfo{};
+    static constexpr Operation<&CDBFieldSetInterface::DeleteFieldSetFields> DeleteFieldSetFields{};
+    static constexpr Operation<&CDBFieldSetInterface::UpdateClientID> UpdateClientID{};
+    static constexpr Operation<&CDBFieldSetInterface::AddFieldSetFields> AddFieldSetFields{};
+
+    // Thumbnails and days
+    static constexpr Operation<&CDBThumbnailInterface::GetThumbDefnList> GetThumbDefnList{};
+    static constexpr Operation<&CDBThumbnailInterface::GetThumbnailInfo> GetThumbnailInfo{};
+    static constexpr Operation<&CDBThumbnailInterface::GetThumbnailInfoOfFile> GetThumbnailInfoOfFile{};
+    static constexpr Operation<&CDBThumbnailInterface::AddThumbnail> AddThumbnail{};
+    static constexpr Operation<&CDBThumbnailInterface::EditThumbnail> EditThumbnail{};
+    static constexpr Operation<&CDBThumbnailInterface::DeleteThumbnail> DeleteThumbnail{};
+    static constexpr Operation<&CDBThumbnailInterface::DoesThumbnailExist> DoesThumbnailExist{};
+    static constexpr Operation<&CDBThumbnailInterface::GetTotalThumbnailSize> GetTotalThumbnailSize{};
+    static constexpr Operation<&CDBThumbnailInterface::GetThumbnailBatch> GetThumbnailBatch{};
+    static constexpr Operation<&CDBThumbnailInterface::SetThumbnailInfo> SetThumbnailInfo{};
+    static constexpr Operation<&CDBThumbnailInterface::DoAnyThumbnailsExistInFolder> DoAnyThumbnailsExistInFolder{};
+    static constexpr Operation<&CDBThumbnailInterface::DeleteThumbnailsInFolder> DeleteThumbnailsInFolder{};
+    static constexpr Operation<&CDBThumbnailInterface::GetThumbnailCount> GetThumbnailCount{};
+    static constexpr Operation<&CDBThumbnailInterface::GetThumbnailSizes> GetThumbnailSizes{};
+    static constexpr Operation<&CDBThumbnailInterface::GetFoldersContainingThumbnails> GetFoldersContainingThumbnails{};
+    static constexpr Operation<&CDBThumbnailInterface::GetDateInfoList> GetDateInfoList{};
+    static constexpr Operation<&CDBThumbnailInterface::GetDateInfoListByDate> GetDateInfoListByDate{};
+    static constexpr Operation<&CDBThumbnailInterface::AddDateInfo> AddDateInfo{};
+    static constexpr Operation<&CDBThumbnailInterface::EditDateInfo> EditDateInfo{};
+    static constexpr Operation<&CDBThumbnailInterface::DeleteDateInfo> DeleteDateInfo{};
+    static constexpr Operation<&CDBThumbnailInterface::UpdateDateInfoByDate> UpdateDateInfoByDate{};
+    static constexpr Operation<&CDBThumbnailInterface::DeleteDateInfoByDate> DeleteDateInfoByDate{};
+    static constexpr Operation<&CDBThumbnailInterface::GetDateInfoByID> GetDateInfoByID{};
+    static constexpr Operation<&CDBThumbnailInterface::GetDateInfoByDate> GetDateInfoByDate{};
+    static constexpr Operation<&CDBThumbnailInterface::UpdateDateInfoRecs> UpdateDateInfoRecs{};
+    static constexpr Operation<&CDBThumbnailInterface::FillCalendarThumbnail> FillCalendarThumbnail{};
+
+    // Folders
+    static constexpr Operation<&CDBFolderInterface::GetFolderRootRec> GetFolderRootRec{};
+    static constexpr Operation<&CDBFolderInterface::GetFolderRootList> GetFolderRootList{};
+    static constexpr Operation<&CDBFolderInterface::GetFolderRootByRootPath> GetFolderRootByRootPath{};
+    static constexpr Operation<&CDBFolderInterface::GetFolderRootByDiscID> GetFolderRootByDiscID{};
+    static constexpr Operation<&CDBFolderInterface::GetFolderRootByPnPID> GetFolderRootByPnPID{};
+    static constexpr Operation<&CDBFolderInterface::GetPhotoDiscFolderRoot> GetPhotoDiscFolderRoot{};
+    static constexpr Operation<&CDBFolderInterface::AddFolderRoot> AddFolderRoot{};
+    static constexpr Operation<&CDBFolderInterface::EditFolderRoot> EditFolderRoot{};
+    static constexpr Operation<&CDBFolderInterface::DoesRootWithNameAndTypeExist> DoesRootWithNameAndTypeExist{};
+    static constexpr Operation<&CDBFolderInterface::DeleteFolderRoot> DeleteFolderRoot{};
+    static constexpr Operation<&CDBFolderInterface::GetLocalFolderRootRecs> GetLocalFolderRootRecs{};
+    static constexpr Operation<&CDBFolderInterface::GetFolderIDForPath> GetFolderIDForPath{};
+    static constexpr Operation<&CDBFolderInterface::GetFolderInfoForPath> GetFolderInfoForPath{};
+    static constexpr Operation<&CDBFolderInterface::GetChildFolderInfo> GetChildFolderInfo{};
+    static constexpr Operation<&CDBFolderInterface::GetFolderInfo> GetFolderInfo{};
+    static constexpr Operation<&CDBFolderInterface::GetFolderPath> GetFolderPath{};
+    static constexpr Operation<&CDBFolderInterface::AddFolder> AddFolder{};
+    static constexpr Operation<&CDBFolderInterface::EditFolder> EditFolder{};
+    static constexpr Operation<&CDBFolderInterface::DeleteFolder> DeleteFolder{};
+    static constexpr Operation<&CDBFolderInterface::GetFolderTree> GetFolderTree{};
+    static constexpr Operation<&CDBFolderInterface::MoveFolderTree> MoveFolderTree{};
+    static constexpr Operation<&CDBFolderInterface::GetChildFolderID> GetChildFolderID{};
+    static constexpr Operation<&CDBFolderInterface::SetFolderExclusionState> SetFolderExclusionState{};
+    static constexpr Operation<&CDBFolderInterface::GetChildList> GetChildList{};
+    static constexpr Operation<&CDBFolderInterface::GetExclusionPaths> GetExclusionPaths{};
+    static constexpr Operation<&CDBFolderInterface::RebindFolder> RebindFolder{};
+    static constexpr Operation<&CDBFolderInterface::GetContainingFolderIDs> GetContainingFolderIDs{};
+    static constexpr Operation<&CDBFolderInterface::GetParentsFolderIDslist> GetParentsFolderIDslist{};
+
+    // File types
+    static constexpr Operation<&CDBFileTypeInterface::GetFileTypeList> GetFileTypeList{};
+    static constexpr Operation<&CDBFileTypeInterface::AddFileType> AddFileType{};
+    static constexpr Operation<&CDBFileTypeInterface::EditFileType> EditFileType{};
+    static constexpr Operation<&CDBFileTypeInterface::DeleteFileType> DeleteFileType{};
+    static constexpr Operation<&CDBFileTypeInterface::GetAssetTypeList> GetAssetTypeList{};
+    static constexpr Operation<&CDBFileTypeInterface::AddAssetType> AddAssetType{};
+    static constexpr Operation<&CDBFileTypeInterface::EditAssetType> EditAssetType{};
+    static constexpr Operation<&CDBFileTypeInterface::DeleteAssetType> DeleteAssetType{};
+    static constexpr Operation<&CDBFileTypeInterface::AddFileTypeToAssetType> AddFileTypeToAssetType{};
+    static constexpr Operation<&CDBFileTypeInterface::GetFileTypeListForAssetType> GetFileTypeListForAssetType{};
+
+    // Categories
+    static constexpr Operation<&CDBCategoryInterface::GetCategoryRootInfo> GetCategoryRootInfo{};
+    static constexpr Operation<&CDBCategoryInterface::GetCategoryRootList> GetCategoryRootList{};
+    static constexpr Operation<&CDBCategoryInterface::AddCategoryRoot> AddCategoryRoot{};
+    static constexpr Operation<&CDBCategoryInterface::EditCategoryRoot> EditCategoryRoot{};
+    static constexpr Operation<&CDBCategoryInterface::DeleteCategoryRoot> DeleteCategoryRoot{};
+    static constexpr Operation<&CDBCategoryInterface::GetCategoryIDByRootID> GetCategoryIDByRootID{};
+    static constexpr Operation<&CDBCategoryInterface::GetCategoryInfo> GetCategoryInfo{};
+    static constexpr Operation<&CDBCategoryInterface::AddCategory> AddCategory{};
+    static constexpr Operation<&CDBCategoryInterface::EditCategory> EditCategory{};
+    static constexpr Operation<&CDBCategoryInterface::DeleteCategory> DeleteCategory{};
+    static constexpr Operation<&CDBCategoryInterface::GetCategoryTree> GetCategoryTree{};
+    static constexpr Operation<&CDBCategoryInterface::MoveCategoryTree> MoveCategoryTree{};
+    static constexpr Operation<&CDBCategoryInterface::AddAssetsToCategory> AddAssetsToCategory{};
+    static constexpr Operation<&CDBCategoryInterface::RemoveAssetsFromCategory> RemoveAssetsFromCategory{};
+    static constexpr Operation<&CDBCategoryInterface::GetSortOrder> GetSortOrder{};
+    static constexpr Operation<&CDBCategoryInterface::SetSortOrder> SetSortOrder{};
+    static constexpr Operation<&CDBCategoryInterface::GetCategoryStatusList> GetCategoryStatusList{};
+    static constexpr Operation<&CDBCategoryInterface::CopyCategoryTree> CopyCategoryTree{};
+    static constexpr Operation<&CDBCategoryInterface::MergeCategories> MergeCategories{};
+    static constexpr Operation<&CDBCategoryInterface::IsAssetCategorized> IsAssetCategorized{};
+    static constexpr Operation<&CDBCategoryInterface::UncategorizeAssets> UncategorizeAssets{};
+    static constexpr Operation<&CDBCategoryInterface::GetCategoryAssetJoinList> GetCategoryAssetJoinList{};
+    static constexpr Operation<&CDBCategoryInterface::VerifyCategoryIDs> VerifyCategoryIDs{};
+
+    // Collections
+    static constexpr Operation<&CDBCollectionInterface::GetCollectionRootList> GetCollectionRootList{};
+    static constexpr Operation<&CDBCollectionInterface::AddCollectionRoot> AddCollectionRoot{};
+    static constexpr Operation<&CDBCollectionInterface::EditCollectionRoot> EditCollectionRoot{};
+    static constexpr Operation<&CDBCollectionInterface::DeleteCollectionRoot> DeleteCollectionRoot{};
+    static constexpr Operation<&CDBCollectionInterface::GetCollectionIDByRootID> GetCollectionIDByRootID{};
+    static constexpr Operation<&CDBCollectionInterface::GetCollectionInfo> GetCollectionInfo{};
+    static constexpr Operation<&CDBCollectionInterface::AddCollection> AddCollection{};
+    static constexpr Operation<&CDBCollectionInterface::EditCollection> EditCollection{};
+    static constexpr Operation<&CDBCollectionInterface::DeleteCollection> DeleteCollection{};
+    static constexpr Operation<&CDBCollectionInterface::GetCollectionTree> GetCollectionTree{};
+    static constexpr Operation<&CDBCollectionInterface::MoveCollectionTree> MoveCollectionTree{};
+    static constexpr Operation<&CDBCollectionInterface::AddAssetsToCollection> AddAssetsToCollection{};
+    static constexpr Operation<&CDBCollectionInterface::RemoveAssetsFromCollection> RemoveAssetsFromCollection{};
+    static constexpr Operation<&CDBCollectionInterface::GetCollectionSortOrder> GetCollectionSortOrder{};
+    static constexpr Operation<&CDBCollectionInterface::SetCollectionSortOrder> SetCollectionSortOrder{};
+    static constexpr Operation<&CDBCollectionInterface::GetCollectionStatusList> GetCollectionStatusList{};
+    static constexpr Operation<&CDBCollectionInterface::CopyCollectionTree> CopyCollectionTree{};
+    static constexpr Operation<&CDBCollectionInterface::MergeCollections> MergeCollections{};
+    static constexpr Operation<&CDBCollectionInterface::IsAssetCollectionized> IsAssetCollectionized{};
+    static constexpr Operation<&CDBCollectionInterface::UncollectionizeAssets> UncollectionizeAssets{};
+    static constexpr Operation<&CDBCollectionInterface::GetCollectionAssetJoinList> GetCollectionAssetJoinList{};
+    static constexpr Operation<&CDBCollectionInterface::GetCollectionQueryList> GetCollectionQueryList{};
+    static constexpr Operation<&CDBCollectionInterface::GetCollectionQueryInfo> GetCollectionQueryInfo{};
+    static constexpr Operation<&CDBCollectionInterface::AddCollectionQuery> AddCollectionQuery{};
+    static constexpr Operation<&CDBCollectionInterface::RemoveCollectionQueries> RemoveCollectionQueries{};
+
+    // Keywords
+    static constexpr Operation<&CDBKeywordInterface::GetKeywordRootRecList> GetKeywordRootRecList{};
+    static constexpr Operation<&CDBKeywordInterface::GetKeywordInfo> GetKeywordInfo{};
+    static constexpr Operation<&CDBKeywordInterface::AddKeyword> AddKeyword{};
+    static constexpr Operation<&CDBKeywordInterface::EditKeyword> EditKeyword{};
+    static constexpr Operation<&CDBKeywordInterface::DeleteKeyword> DeleteKeyword{};
+    static constexpr Operation<&CDBKeywordInterface::GetKeywordTree> GetKeywordTree{};
+    static constexpr Operation<&CDBKeywordInterface::MoveKeywordTree> MoveKeywordTree{};
+    static constexpr Operation<&CDBKeywordInterface::CopyKeywordTree> CopyKeywordTree{};
+    static constexpr Operation<&CDBKeywordInterface::MergeKeywords> MergeKeywords{};
+    static constexpr Operation<&CDBKeywordInterface::AddAssetsToKeywords> AddAssetsToKeywords{};
+    static constexpr Operation<&CDBKeywordInterface::RemoveAssetsFromKeyword> RemoveAssetsFromKeyword{};
+    static constexpr Operation<&CDBKeywordInterface::RemoveAssetsKeywords> RemoveAssetsKeywords{};
+    static constexpr Operation<&CDBKeywordInterface::GetKeywordStatusList> GetKeywordStatusList{};
+    static constexpr Operation<&CDBKeywordInterface::VerifyKeywordIDs> VerifyKeywordIDs{};
+
+    // Lists of values
+    static constexpr Operation<&CDBLookupListInterface::GetLookupListList> GetLookupListList{};
+    static constexpr Operation<&CDBLookupListInterface::AddLookupList> AddLookupList{};
+    static constexpr Operation<&CDBLookupListInterface::EditLookupList> EditLookupList{};
+    static constexpr Operation<&CDBLookupListInterface::DeleteLookupList> DeleteLookupList{};
+    static constexpr Operation<&CDBLookupListInterface::GetLookupListItemList> GetLookupListItemList{};
+    static constexpr Operation<&CDBLookupListInterface::GetLookupListItemInfo> GetLookupListItemInfo{};
+    static constexpr Operation<&CDBLookupListInterface::AddLookupListItem> AddLookupListItem{};
+    static constexpr Operation<&CDBLookupListInterface::EditLookupListItem> EditLookupListItem{};
+    static constexpr Operation<&CDBLookupListInterface::DeleteLookupListItem> DeleteLookupListItem{};
+
+    // The catalog itself. A held connection makes all requests of this database object run on it; close it with the
+    // same.
+    static CatalogResult CreateCatalog(CAssetDatabase* database); // CatalogAlreadyThere when there is one
+    static CatalogResult OpenExclusiveConnection(CAssetDatabase* database);
+    static CatalogResult OpenOptimizedConnection(CAssetDatabase* database, uint32_t groups); // of OptimizationGroup
+    static CatalogResult CloseExclusiveConnection(CAssetDatabase* database);
+    static CatalogResult CloseOptimizedConnection(CAssetDatabase* database);
+    static CatalogResult ProbeConnection(CAssetDatabase* database); // opens the catalog, when it isn't open yet
+    static CatalogResult CloseCatalog(CAssetDatabase* database);
+
+    // A search whose result comes in pieces while it goes on. The callback runs on the calling thread, may make
+    // requests of its own, and stops the search by answering false (Cancelled).
+    using Piece = CollectionClass<CDBAssetRec>;
+    using TakePiece = std::function<bool(Piece&)>;
+    static CatalogResult StreamAssetList(
+        CAssetDatabase* database, const CDBSearchCriteria& criteria, const TakePiece& take);
+    static CatalogResult StreamFullTextSearch(
+        CAssetDatabase* database, const CDBQueryInterface::WordQuery& query, const TakePiece& take);
+};
+
+class CNotificationHandlers;
+
+// Around the life of a program. Requests work without the first; it adds the news and frees unused connections.
+void StartCatalogRequests(CNotificationHandlers* handlers);
+void StopCatalogRequests();

@@ -1,0 +1,188 @@
+#include "Common/Catalog/Browse/CBrowseAndScanManager.h"
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/CImageCache.h"
+#include "Common/Catalog/Model/CGroupTable.h"
+#include "Common/Metadata/Fields.h"
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
+
+#include <QDir>
+#include <QImage>
+#include <QTemporaryDir>
+#include <QTest>
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+#include <fstream>
+
+using namespace Qt::StringLiterals;
+using testing::ElementsAre;
+
+namespace {
+
+class BrowseTest : public testing::Test {
+protected:
+    // A window that shows one folder.
+    struct Window
+        : QObject
+        , orv::MessageTarget {
+        Window()
+        {
+            OnMsg<BrowseCompletedMsg>([this](auto& message) { completed = message.job; });
+            OnMsg<FolderChangedMsg>([this](auto& message) { changes.push_back(message.changes); });
+        }
+        ~Window() override { port.Close(); }
+
+        orv::UiPort port{this};
+        std::shared_ptr<CFolderEnumJob> completed;
+        std::vector<FolderChanges> changes;
+    };
+
+    ~BrowseTest() override
+    {
+        std::filesystem::remove_all(folder.path().toStdString());
+    } // with names that Qt can't delete
+
+    [[nodiscard]] std::string Bytes(const std::string& name) const { return folder.path().toStdString() + '/' + name; }
+    void Write(const std::string& name, size_t size = 1) const { std::ofstream(Bytes(name)) << std::string(size, 'x'); }
+
+    std::shared_ptr<CFolderEnumJob> Browse(const CBrowseParam& param)
+    {
+        const auto job = manager.Browse(param, {window, window.port});
+        EXPECT_TRUE(QTest::qWaitFor([&] { return window.completed == job; }));
+        return job;
+    }
+    [[nodiscard]] CBrowseParam ShowFolder()
+    {
+        CBrowseParam param;
+        param.entries.Add(data.GetEntryForPath(folder.path()));
+        return param;
+    }
+    static QStringList Names(const CDirRefTable& entries)
+    {
+        QStringList names;
+        for (const DirEntryRefCountPtr& entry : entries)
+            names << entry->GetDisplayName();
+        return names;
+    }
+
+    QTemporaryDir folder;
+    CDataManager data{{}};
+    Window window;
+    CBrowseAndScanManager manager{data};
+};
+
+TEST_F(BrowseTest, ListsAFolderInTheOrderThatPeopleExpect)
+{
+    for (const char* name : {"img10.jpg", "IMG2.jpg", "Zebra.png", "ähre.png", ".hidden.jpg", "img1.jpg"})
+        Write(name);
+    QDir(folder.path()).mkdir(u"sub"_s);
+
+    const auto job = Browse(ShowFolder());
+    EXPECT_THAT(Names(job->GetEntries()),
+        ElementsAre(u"sub"_s, u"ähre.png"_s, u"img1.jpg"_s, u"IMG2.jpg"_s, u"img10.jpg"_s, u"Zebra.png"_s));
+    EXPECT_EQ(job->GetFault(), QString());
+
+    CBrowseParam bySize = ShowFolder();
+    Write("img1.jpg", 500'000);
+    bySize.reloadFolders = true;
+    bySize.viewData.sort = {.field = MDSF_FILE_SIZE, .descending = true};
+    bySize.viewData.groupProperty = MDSF_FILE_SIZE;
+    const auto groups = Browse(bySize)->GetGroups();
+    ASSERT_EQ(groups->GetGroupCount(), 3); // folders, small ones, the large one
+    EXPECT_THAT(Names(groups->GetGroupEntries(2)), ElementsAre(u"img1.jpg"_s));
+}
+
+TEST_F(BrowseTest, FindsFilesWithAnyNameAgain)
+{
+    const std::vector<std::string> names{
+        "a.jpg", "A.jpg", "bad\xff.jpg", "blank .jpg ", "back\\slash.jpg", "a:b>c.jpg", std::string(251, 'n') + ".jpg"};
+    for (const std::string& name : names)
+        Write(name);
+    const CDirRefTable entries = Browse(ShowFolder())->GetEntries();
+    ASSERT_EQ(entries.GetCount(), static_cast<int>(names.size()));
+    for (const DirEntryRefCountPtr& entry : entries) {
+        SCOPED_TRACE(entry->GetDisplayName().toStdString());
+        EXPECT_TRUE(entry->Exists(true));
+        EXPECT_EQ(entry->GetFileSize(LoadMode::File), 1);
+        EXPECT_EQ(data.GetEntryForPath(entry->GetPath()), entry); // one item is one entry
+        EXPECT_THAT(names, testing::Contains(orv::ToFileBytes(entry->GetName())));
+    }
+}
+
+TEST_F(BrowseTest, TellsWhatIsMissingAndShowsTheRest)
+{
+    Write("here.jpg");
+    CBrowseParam param = ShowFolder();
+    param.entries.Add(data.GetEntryForPath(folder.path() + u"/gone"_s));
+    const auto job = Browse(param);
+    EXPECT_THAT(Names(job->GetEntries()), ElementsAre(u"here.jpg"_s));
+    EXPECT_THAT(job->GetFault().toStdString(), testing::HasSubstr("gone"));
+}
+
+TEST_F(BrowseTest, EndsInLoopsOfLinks)
+{
+    QDir(folder.path()).mkpath(u"a/b"_s);
+    Write("a/b/deep.jpg");
+    ASSERT_TRUE(QFile::link(folder.path(), folder.path() + u"/a/b/up"_s));
+    CBrowseParam param = ShowFolder();
+    param.withSubfolders = true;
+    EXPECT_THAT(
+        Names(Browse(param)->GetEntries()), testing::UnorderedElementsAre(u"a"_s, u"b"_s, u"deep.jpg"_s, u"up"_s));
+}
+
+TEST_F(BrowseTest, HearsWhatOthersDoInTheFolder)
+{
+    Write("old.jpg");
+    Write("moved.jpg");
+    const CDirRefTable before = Browse(ShowFolder())->GetEntries();
+    Write("new.jpg");
+    std::filesystem::remove(Bytes("old.jpg"));
+    std::filesystem::rename(Bytes("moved.jpg"), Bytes("renamed.jpg"));
+
+    CDirRefTable added, removed, renamed;
+    ASSERT_TRUE(QTest::qWaitFor([&] {
+        for (const FolderChanges& change : std::exchange(window.changes, {})) {
+            added.AppendTable(change.added);
+            removed.AppendTable(change.removed);
+            renamed.AppendTable(change.renamed);
+        }
+        return !added.IsEmpty() && !removed.IsEmpty() && !renamed.IsEmpty();
+    }));
+    EXPECT_THAT(Names(added), ElementsAre(u"new.jpg"_s));
+    EXPECT_THAT(Names(removed), ElementsAre(u"old.jpg"_s));
+    EXPECT_THAT(Names(renamed), ElementsAre(u"renamed.jpg"_s));
+    EXPECT_GE(before.Find(renamed[0]), 0); // still the same entry: selections and ratings stay with it
+    EXPECT_THAT(Names(Browse(ShowFolder())->GetEntries()), ElementsAre(u"new.jpg"_s, u"renamed.jpg"_s));
+}
+
+TEST_F(BrowseTest, AnotherBrowseEndsTheOneBefore)
+{
+    for (int i = 0; i < 3000; ++i)
+        Write(std::to_string(i) + ".jpg");
+    const auto first = manager.Browse(ShowFolder(), {window, window.port});
+    const auto second = Browse(ShowFolder());
+    EXPECT_TRUE(first->IsCancelled());
+    EXPECT_EQ(second->GetEntries().GetCount(), 3000);
+}
+
+TEST_F(BrowseTest, MakesThumbnailsForWhatIsWanted)
+{
+    QImage picture(400, 200, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    ASSERT_TRUE(picture.save(folder.path() + u"/wide.png"_s));
+    Write("broken.jpg");
+    const CDirRefTable entries = Browse(ShowFolder())->GetEntries();
+
+    CImageCache cache({window, window.port});
+    cache.Want(entries, {100, 100});
+    ASSERT_TRUE(QTest::qWaitFor([&] {
+        return cache.Lookup(entries[0], {100, 100}) && cache.Lookup(entries[1], {100, 100});
+    }));
+    EXPECT_TRUE(cache.Lookup(entries[0], {100, 100})->image.isNull());
+    EXPECT_EQ(cache.Lookup(entries[1], {100, 100})->image.size(), QSize(100, 50));
+    EXPECT_EQ(cache.Lookup(entries[1], {100, 100})->image.pixelColor(50, 25), QColor(Qt::red));
+}
+
+} // namespace
