@@ -16,6 +16,7 @@ public:
 
     // As the program brings it, with the built-in values: for tools, and until a catalog is open.
     [[nodiscard]] static const CMetadataFieldDefn& GetBuiltIn(METADATA_TAG tag);
+    [[nodiscard]] static const CMetadataFieldDefn* FindBuiltIn(METADATA_TAG tag) { return &GetBuiltIn(tag); }
 
     [[nodiscard]] METADATA_TAG GetTag() const { return m_info->tag; }
     [[nodiscard]] const FieldInfo& GetInfo() const { return *m_info; }

@@ -13,7 +13,6 @@
 #include <QByteArray>
 
 #include <memory>
-#include <variant>
 #include <vector>
 
 class CMetadataList;
@@ -53,27 +52,48 @@ public:
 // Where the maker note lay in its TIFF structure; its pointers count from there.
 class CMakerNoteMetadataItem : public CMetadataItem {
 public:
-    explicit CMakerNoteMetadataItem(uint32_t makerId);
+    explicit CMakerNoteMetadataItem(uint32_t makerId)
+        : CMetadataItem(MetadataKind::MakerNote, {})
+        , m_makerId(makerId)
+    {
+    }
     [[nodiscard]] uint32_t GetMakerId() const { return m_makerId; } // the offset; bit 31: big-endian
 
 private:
     uint32_t m_makerId;
 };
 
+// An XMP packet, and whose values win where it differs from the file's EXIF and IPTC data.
+class CXmpMetadataItem : public CMetadataItem {
+public:
+    enum class Rank {
+        Oldest,
+        NewerThanIptc, // its writer marked it so
+        Newest         // of a sidecar: the file itself is never changed
+    };
+
+    CXmpMetadataItem(QByteArray packet, Rank rank)
+        : CMetadataItem(MetadataKind::Xmp, std::move(packet))
+        , m_rank(rank)
+    {
+    }
+    [[nodiscard]] Rank GetRank() const { return m_rank; }
+
+private:
+    Rank m_rank;
+};
+
 // One value that describes a sound or a film.
 struct MediaItem {
     int key = 0; // 61440 to 61445, 61696 to 61713
-    std::variant<int, double, QString, Rational> value;
+    QString text;
 };
 using MediaMetadata = std::vector<MediaItem>;
 
+// Made of lines "61442=Title".
 class CMediaMetadataItem : public CMetadataItem {
 public:
-    explicit CMediaMetadataItem(MediaMetadata values)
-        : CMetadataItem(MetadataKind::Media, {})
-        , m_values(std::move(values))
-    {
-    }
+    explicit CMediaMetadataItem(const QByteArray& lines);
     [[nodiscard]] const MediaMetadata& GetValues() const { return m_values; }
 
 private:
@@ -91,6 +111,13 @@ public:
 
 private:
     std::shared_ptr<CMetadataList> m_list;
+};
+
+// A list's blocks as values.
+struct PictureMetadata {
+    ExifMetadata exif;
+    IptcMetadata iptc;
+    OrvMetadata own;
 };
 
 class CMetadataList {
@@ -116,12 +143,14 @@ public:
     [[nodiscard]] const MediaMetadata* GetMedia() const; // valid as long as the list
     [[nodiscard]] QString GetComment() const;
 
-    // The values. Where IPTC and XMP both have one and differ, the side that was changed last wins.
+    // The values. Where IPTC and XMP both have one and differ, the side that was changed last wins. Split() reads all
+    // three, which takes less time than one after the other.
+    [[nodiscard]] PictureMetadata Split() const;
     [[nodiscard]] ExifMetadata GetExif() const;
     [[nodiscard]] IptcMetadata GetIptc() const;
     [[nodiscard]] OrvMetadata GetOwn() const;
 
-    // For an encoder: the blocks that WriteMetaBlocks and the codecs take.
+    // The blocks that WriteMetaBlocks and the codecs take.
     [[nodiscard]] std::vector<orv::MetaBlock> ToBlocks() const;
 
 private:

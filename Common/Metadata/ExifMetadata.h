@@ -44,6 +44,7 @@ public:
     [[nodiscard]] static ExifMetadataItem Long(uint16_t tag, uint32_t value);
     [[nodiscard]] static ExifMetadataItem Fraction(uint16_t tag, uint32_t numerator, uint32_t denominator);
     [[nodiscard]] static ExifMetadataItem Text(uint16_t tag, const QString& text);
+    [[nodiscard]] static ExifMetadataItem Date(uint16_t tag, orv::FileTime time); // none: removes the entry
 
     // By the entry's type; for positions the form of GeoCoordinate. False when the text doesn't fit.
     bool SetFromText(const QString& text);
@@ -65,6 +66,7 @@ private:
     template<class T>
     [[nodiscard]] T ValueAt(size_t index) const;
     [[nodiscard]] QString NumberText(size_t index) const;
+    [[nodiscard]] QString CutText() const;
 };
 
 class ExifMetadata {

@@ -83,3 +83,41 @@ METADATA_TAG GetFieldIdForKey(FieldSource source, uint32_t key)
     const auto found = Index().byKey.find(FieldIndex::Key(source, key));
     return found == Index().byKey.end() ? -1 : found->second;
 }
+
+METADATA_TAG GetAliasTag(METADATA_TAG makerTag)
+{
+    switch (makerTag) {
+    case 212:
+    case 252:
+    case 341:
+        return MDSF_EXIF_ISOSPEEDRATINGS;
+    case 225:
+    case 269:
+    case 431:
+        return MDSF_EXIF_LENSMODEL;
+    case 224:
+    case 268:
+    case 351:
+    case 393:
+    case 452:
+        return MDSF_MAKERNOTE_LENSTYPE;
+    case 216:
+    case 232:
+    case 248:
+    case 273:
+    case 288:
+    case 344:
+    case 356:
+    case 406:
+        return MDSF_MAKERNOTE_WHITEBALANCE;
+    case 217:
+    case 261:
+    case 277:
+    case 317:
+    case 353:
+    case 413:
+        return MDSF_MAKERNOTE_FLASHEXPOSURECOMP;
+    default:
+        return -1;
+    }
+}

@@ -68,6 +68,9 @@ struct BuiltInValue {
 // -1 when no field has this key. The maker note (tag 37500) answers its stored form.
 [[nodiscard]] METADATA_TAG GetFieldIdForKey(FieldSource source, uint32_t key);
 
+// The common field that a maker's field stands for, such as the lens; -1 when there is none.
+[[nodiscard]] METADATA_TAG GetAliasTag(METADATA_TAG makerTag);
+
 constexpr uint32_t IptcKey(int record, int dataset)
 {
     return static_cast<uint32_t>(dataset * 65536 + record);

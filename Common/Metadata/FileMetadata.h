@@ -1,13 +1,35 @@
 // The metadata of a file without a codec: reads a few kilobytes, writes without touching the pixels.
 //
-// JPEG, PNG, WebP and TIFF; reads DNG and most camera files too.
+// JPEG, PNG, WebP and TIFF; reads DNG and most camera files too. Functions may be called from any thread.
 #pragma once
 
 #include "Common/Base/Result.h"
 #include "Common/Metadata/CMetadataList.h"
+#include "Common/Metadata/GeoCoordinate.h"
 
-// `kinds`: a set of bits 1 << orv::MetaBlockKind; the fewer, the faster.
+#include <optional>
+
+// `kinds`: a set of bits 1 << orv::MetaBlockKind; the fewer, the faster. A camera file's sidecar is taken into account.
 [[nodiscard]] orv::Result<std::shared_ptr<CMetadataList>> ReadFileMetadata(const QString& path, unsigned kinds = ~0U);
+
+// What lists of pictures show. Members stay empty when the file doesn't have them.
+struct PictureSummary {
+    int width = 0, height = 0; // as stored; 0: only a decoder can tell
+    int orientation = 1;       // EXIF: 1 upright, 6 to be turned clockwise by a quarter
+    orv::FileTime dateTaken = orv::FileTime::None;
+    QString cameraMake, cameraModel;
+    std::optional<GeoPosition> place;
+
+    // Our own metadata; what a picture has in IPTC fields is told by the fields themselves.
+    orv::FileTime date = orv::FileTime::None;
+    int rating = 0;
+    bool isTagged = false;
+    QString label, caption, author, notes;
+    QStringList keywords, categories, collections; // the latter two as paths, see IMetadataNames
+};
+
+[[nodiscard]] PictureSummary SummariseMetadata(const PictureMetadata& metadata);
+[[nodiscard]] orv::Result<PictureSummary> ReadPictureSummary(const QString& path);
 
 // The file is replaced whole or not at all. Error::code is that of orv::MetaResult or an errno.
 orv::Result<> WriteFileMetadata(const QString& path, const MetadataChanges& changes);

@@ -4,6 +4,7 @@
 // note is decoded, and lens names come from the EXIF data alone.
 #pragma once
 
+#include "Common/Metadata/CMetadataList.h"
 #include "Common/Metadata/Fields.h"
 
 #include <QByteArray>
@@ -26,10 +27,12 @@ struct MakerNote {
 };
 
 using MakerNoteDecoder = std::function<std::vector<MakerNoteItem>(const MakerNote&)>;
-void SetMakerNoteDecoder(MakerNoteDecoder decoder);
+void SetMakerNoteDecoder(MakerNoteDecoder decoder); // at start, before other threads use it
 
-// Empty when the note can't be decoded. `makerGroup`: the field group of the maker, 13 to 23.
-[[nodiscard]] std::vector<MakerNoteItem> DecodeMakerNote(const MakerNote& note, int& makerGroup);
+[[nodiscard]] std::vector<MakerNoteItem> DecodeMakerNote(const MakerNote& note); // empty: it can't be decoded
+
+// Of a picture; nothing when it has none. A DNG file may keep it among the private data of its converter.
+[[nodiscard]] std::optional<MakerNote> FindMakerNote(const ExifMetadata& exif, const CMetadataList& list);
 
 // Field MDSF_EXIF_STOREDMAKERNOTE keeps the note, so that it can be decoded again at any time.
 [[nodiscard]] QByteArray StoreMakerNote(const MakerNote& note, uint32_t formatCode);

@@ -11,7 +11,10 @@ namespace {
 struct Format {
     ReadBlocks* read = nullptr;
     WriteBlocks* write = nullptr;
+    unsigned writable = 0; // kinds, as bits
 };
+constexpr unsigned ExifXmpIcc = 1U << kExif | 1U << kXmp | 1U << kIcc;
+constexpr unsigned WithIptc = ExifXmpIcc | 1U << kIptc, WithComment = ExifXmpIcc | 1U << kComment;
 
 Format Recognise(CBlockReader& file)
 {
@@ -19,13 +22,13 @@ Format Recognise(CBlockReader& file)
     if (!file.Read(0, std::min<uint64_t>(16, file.Total()), head) || head.size() < 8)
         return {};
     if (head[0] == 0xFF && head[1] == 0xD8 && head[2] == 0xFF)
-        return {ReadJpegBlocks, WriteJpegBlocks};
+        return {ReadJpegBlocks, WriteJpegBlocks, WithIptc | WithComment};
     if (StartsWith(head, "\x89PNG\r\n\x1a\n"))
-        return {ReadPngBlocks, WritePngBlocks};
+        return {ReadPngBlocks, WritePngBlocks, WithComment};
     if (head.size() >= 12 && StartsWith(head, "RIFF") && std::memcmp(&head[8], "WEBP", 4) == 0)
-        return {ReadWebpBlocks, WriteWebpBlocks};
+        return {ReadWebpBlocks, WriteWebpBlocks, ExifXmpIcc};
     if (StartsWith(head, "II") || StartsWith(head, "MM"))
-        return {ReadTiffBlocks, WriteTiffBlocks};
+        return {ReadTiffBlocks, WriteTiffBlocks, WithIptc};
     return {};
 }
 
@@ -37,6 +40,13 @@ MetaResult ReadMetaBlocks(const ByteSource& source, unsigned which, std::vector<
     CBlockReader file(source);
     const Format format = Recognise(file);
     return format.read ? format.read(file, which, blocks) : MetaResult::Format;
+}
+
+unsigned WritableKinds(const ByteSource& source)
+{
+    CBlockReader file(source);
+    const Format format = Recognise(file);
+    return format.write == WriteTiffBlocks && IsCameraFile(file) ? 0 : format.writable;
 }
 
 MetaResult WriteMetaBlocks(

@@ -47,6 +47,15 @@ enum class [[nodiscard]] MetaResult : int{Ok = 0,
 // Blocks of the kinds in the set `which`, in the order of the file, one of a kind. A damaged block is left out.
 MetaResult ReadMetaBlocks(const ByteSource& source, unsigned which, std::vector<MetaBlock>& blocks);
 
+// Which kinds WriteMetaBlocks can put into this file: a set of bits, 0 for none.
+[[nodiscard]] unsigned WritableKinds(const ByteSource& source);
+
+struct PictureSize {
+    uint32_t width = 0, height = 0; // as stored, before any turning
+};
+// From the header alone. False for camera files, whose first picture is a small one.
+[[nodiscard]] bool ReadPictureSize(const ByteSource& source, PictureSize& size);
+
 // Copies the file. Kinds in the set `changed` are replaced by the given block, or removed when there is none.
 MetaResult WriteMetaBlocks(
     const ByteSource& source, const ByteSink& sink, const std::vector<MetaBlock>& blocks, unsigned changed);

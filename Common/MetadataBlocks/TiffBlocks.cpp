@@ -133,6 +133,12 @@ ExifEdit BytesEdit(uint16_t tag, uint16_t type, const Bytes& bytes)
 
 } // namespace
 
+bool IsCameraFile(CBlockReader& file)
+{
+    const auto directories = LoadDirectories(file);
+    return !directories || IsCameraFile(file, *directories);
+}
+
 MetaResult ReadTiffBlocks(CBlockReader& file, unsigned which, std::vector<MetaBlock>& blocks)
 {
     auto directories = LoadDirectories(file);

@@ -118,4 +118,7 @@ using WriteBlocks = MetaResult(CBlockReader&, CBlockWriter&, const std::vector<M
 ReadBlocks ReadJpegBlocks, ReadPngBlocks, ReadWebpBlocks, ReadTiffBlocks;
 WriteBlocks WriteJpegBlocks, WritePngBlocks, WriteWebpBlocks, WriteTiffBlocks;
 
+// Among the TIFF-like files: such ones are read and never written.
+[[nodiscard]] bool IsCameraFile(CBlockReader& file);
+
 } // namespace orv::blocks

@@ -1,9 +1,0 @@
-#pragma once
-
-#include "Common/Codecs/CDecoder.h"
-
-namespace orv {
-
-extern const CodecReader JpegReader;
-
-} // namespace orv

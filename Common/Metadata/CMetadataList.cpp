@@ -1,0 +1,210 @@
+#include "Common/Metadata/CMetadataList.h"
+
+#include "Common/Metadata/Private/Text.h"
+#include "Common/Metadata/Private/XmpProperties.h"
+#include "Common/Platform/Files.h"
+
+#include <algorithm>
+
+using Rank = CXmpMetadataItem::Rank;
+
+namespace {
+
+// What codecs hand over beside the blocks of orv::MetaBlockKind.
+constexpr unsigned AudioBlock = 6, MediaBlock = 7;
+
+QByteArray ToByteArray(const std::vector<uint8_t>& bytes)
+{
+    return {reinterpret_cast<const char*>(bytes.data()), static_cast<qsizetype>(bytes.size())};
+}
+
+const orv::MetaBlock* FindBlock(const std::vector<orv::MetaBlock>& blocks, unsigned kind)
+{
+    const auto found = std::find_if(
+        blocks.begin(), blocks.end(), [kind](const orv::MetaBlock& block) { return block.kind == kind; });
+    return found == blocks.end() ? nullptr : &*found;
+}
+
+std::optional<XmpPacket> ParsePacket(const CMetadataList& list, Rank& rank)
+{
+    const auto item = std::dynamic_pointer_cast<const CXmpMetadataItem>(list.FindItem(MetadataKind::Xmp));
+    if (!item)
+        return {};
+    rank = item->GetRank();
+    return XmpPacket::Parse(item->Bytes());
+}
+
+ExifMetadata ReadExif(const CMetadataList& list, const XmpPacket* packet, Rank rank)
+{
+    const auto item = list.FindItem(MetadataKind::Exif);
+    ExifMetadata exif = item ? ExifMetadata::Parse(item->Bytes()) : ExifMetadata();
+    if (packet && (!item || rank == Rank::Newest))
+        for (const ExifMetadataItem& value : orv::ExifFromXmp(*packet))
+            exif.Add(value);
+    return exif;
+}
+
+IptcMetadata ReadIptc(const CMetadataList& list, const XmpPacket* packet, Rank rank)
+{
+    const auto item = list.FindItem(MetadataKind::Iptc);
+    IptcMetadata iptc = item ? IptcMetadata::Parse(item->Bytes()) : IptcMetadata();
+    if (packet)
+        for (const IptcItem& value : orv::IptcFromXmp(*packet))
+            if (rank != Rank::Oldest || !iptc.FindItem(value.key))
+                iptc.Add(value);
+    return iptc;
+}
+
+} // namespace
+
+CFileMetadataItem::CFileMetadataItem(const orv::Guid& kind, const QString& path)
+    : CMetadataItem(kind, orv::ReadWholeFile(path).value_or(QByteArray()))
+{
+}
+
+CMediaMetadataItem::CMediaMetadataItem(const QByteArray& lines)
+    : CMetadataItem(MetadataKind::Media, lines)
+{
+    for (const QByteArray& line : lines.split('\n'))
+        if (const qsizetype sign = line.indexOf('='); sign > 0)
+            m_values.push_back({line.left(sign).toInt(), QString::fromUtf8(line.mid(sign + 1))});
+}
+
+CMetadataList::CMetadataList(const std::vector<orv::MetaBlock>& blocks)
+{
+    const orv::MetaBlock* iptc = FindBlock(blocks, orv::kIptc);
+    for (const orv::MetaBlock& block : blocks) {
+        const auto add = [this, &block](const orv::Guid& kind) {
+            Add(std::make_shared<CMetadataItem>(kind, ToByteArray(block.bytes)));
+        };
+        switch (block.kind) {
+        case orv::kExif:
+            add(MetadataKind::Exif);
+            if (block.noteOffset)
+                Add(std::make_shared<CMakerNoteMetadataItem>(
+                    block.noteOffset | (!block.bytes.empty() && block.bytes[0] == 'M' ? 1U << 31 : 0U)));
+            break;
+        case orv::kIptc:
+            add(MetadataKind::Iptc);
+            break;
+        case orv::kXmp:
+            Add(std::make_shared<CXmpMetadataItem>(
+                ToByteArray(block.bytes), iptc && iptc->noteOffset ? Rank::NewerThanIptc : Rank::Oldest));
+            break;
+        case orv::kIcc:
+            add(MetadataKind::ColorProfile);
+            break;
+        case orv::kComment:
+            add(MetadataKind::Comment);
+            break;
+        case AudioBlock:
+            add(MetadataKind::Audio);
+            break;
+        case MediaBlock:
+            Add(std::make_shared<CMediaMetadataItem>(ToByteArray(block.bytes)));
+            break;
+        default:
+            break;
+        }
+    }
+}
+
+CMetadataList::Item CMetadataList::FindItem(const orv::Guid& kind) const
+{
+    const auto found
+        = std::find_if(m_items.begin(), m_items.end(), [&kind](const Item& item) { return item->Kind() == kind; });
+    return found == m_items.end() ? nullptr : *found;
+}
+
+void CMetadataList::Add(Item item)
+{
+    RemoveKind(item->Kind());
+    m_items.push_back(std::move(item));
+}
+
+void CMetadataList::Add(const CMetadataList& other)
+{
+    for (const Item& item : other)
+        Add(item);
+}
+
+void CMetadataList::AddMissing(const CMetadataList& other)
+{
+    for (const Item& item : other)
+        if (!HasKind(item->Kind()))
+            m_items.push_back(item);
+}
+
+void CMetadataList::RemoveKind(const orv::Guid& kind)
+{
+    std::erase_if(m_items, [&kind](const Item& item) { return item->Kind() == kind; });
+}
+
+std::shared_ptr<CMetadataList> CMetadataList::GetNestedList() const
+{
+    const auto item = std::dynamic_pointer_cast<const CNestedListMetadataItem>(FindItem(MetadataKind::NestedList));
+    return item ? item->GetList() : nullptr;
+}
+
+const MediaMetadata* CMetadataList::GetMedia() const
+{
+    const auto item = std::dynamic_pointer_cast<const CMediaMetadataItem>(FindItem(MetadataKind::Media));
+    return item ? &item->GetValues() : nullptr;
+}
+
+QString CMetadataList::GetComment() const
+{
+    const Item item = FindItem(MetadataKind::Comment);
+    return item ? orv::CutAtZero(orv::ReadForeignText(item->Bytes())) : QString();
+}
+
+PictureMetadata CMetadataList::Split() const
+{
+    Rank rank = Rank::Oldest;
+    const auto packet = ParsePacket(*this, rank);
+    const XmpPacket* xmp = packet ? &*packet : nullptr;
+    return {ReadExif(*this, xmp, rank), ReadIptc(*this, xmp, rank), xmp ? orv::OwnFromXmp(*xmp) : OrvMetadata()};
+}
+
+ExifMetadata CMetadataList::GetExif() const
+{
+    Rank rank = Rank::Oldest;
+    const auto item = std::dynamic_pointer_cast<const CXmpMetadataItem>(FindItem(MetadataKind::Xmp));
+    if (HasKind(MetadataKind::Exif) && (!item || item->GetRank() != Rank::Newest))
+        return ReadExif(*this, nullptr, rank); // most files: the packet isn't needed
+    const auto packet = ParsePacket(*this, rank);
+    return ReadExif(*this, packet ? &*packet : nullptr, rank);
+}
+
+IptcMetadata CMetadataList::GetIptc() const
+{
+    Rank rank = Rank::Oldest;
+    const auto packet = ParsePacket(*this, rank);
+    return ReadIptc(*this, packet ? &*packet : nullptr, rank);
+}
+
+OrvMetadata CMetadataList::GetOwn() const
+{
+    Rank rank = Rank::Oldest;
+    const auto packet = ParsePacket(*this, rank);
+    return packet ? orv::OwnFromXmp(*packet) : OrvMetadata();
+}
+
+std::vector<orv::MetaBlock> CMetadataList::ToBlocks() const
+{
+    struct {
+        const orv::Guid& kind;
+        unsigned block;
+    } const kinds[] = {
+        {MetadataKind::Exif, orv::kExif},
+        {MetadataKind::Iptc, orv::kIptc},
+        {MetadataKind::Xmp, orv::kXmp},
+        {MetadataKind::ColorProfile, orv::kIcc},
+        {MetadataKind::Comment, orv::kComment},
+    };
+    std::vector<orv::MetaBlock> blocks;
+    for (const auto& [kind, block] : kinds)
+        if (const Item item = FindItem(kind); item && !item->Bytes().isEmpty())
+            blocks.push_back({block, {item->Bytes().begin(), item->Bytes().end()}});
+    return blocks;
+}

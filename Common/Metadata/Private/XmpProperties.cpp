@@ -1,0 +1,286 @@
+#include "Common/Metadata/Private/XmpProperties.h"
+
+#include "Common/Metadata/CRegions.h"
+#include "Common/Metadata/GeoCoordinate.h"
+#include "Common/Metadata/MetadataValue.h"
+
+#include <cmath>
+
+using namespace Qt::StringLiterals;
+
+namespace orv {
+
+namespace {
+
+enum class Form { Text, Languages, Bag, Sequence, Date, Position };
+
+struct OwnProperty {
+    OwnKey key;
+    const char* name;
+    Form form = Form::Text;
+};
+constexpr OwnProperty s_own[] = {
+    {OwnKey::DevelopSettings, "dpp"},
+    {OwnKey::Caption, "caption"},
+    {OwnKey::Date, "date"},
+    {OwnKey::Author, "author"},
+    {OwnKey::Rating, "rating"},
+    {OwnKey::Tagged, "tagged"},
+    {OwnKey::Notes, "notes"},
+    {OwnKey::Keywords, "keywords", Form::Bag},
+    {OwnKey::Categories, "categories"},
+    {OwnKey::Edited, "edited"},
+    {OwnKey::DevelopSettingsUsed, "dppUsed"},
+    {OwnKey::Label, "label"},
+    {OwnKey::Collections, "collections"},
+    {OwnKey::Snapshots, "snapshots", Form::Sequence},
+    {OwnKey::Regions, "regions"},
+};
+constexpr char OldDevelopSettings[] = "rpp"; // read when there are no newer ones
+
+struct Property {
+    uint32_t key; // of the IPTC field or the EXIF tag
+    const char* nameSpace;
+    const char* path;
+    Form form = Form::Text;
+};
+
+constexpr uint32_t Dataset(uint32_t record, uint32_t dataset)
+{
+    return dataset * 65536 + record;
+}
+
+#define CONTACT "CreatorContactInfo/Iptc4xmpCore:"
+constexpr Property s_iptc[] = {
+    {Dataset(2, 5), XmpPacket::DublinCore, "title", Form::Languages},
+    {Dataset(2, 10), XmpPacket::Photoshop, "Urgency"},
+    {Dataset(2, 15), XmpPacket::Photoshop, "Category"},
+    {Dataset(2, 20), XmpPacket::Photoshop, "SupplementalCategories", Form::Bag},
+    {Dataset(2, 25), XmpPacket::DublinCore, "subject", Form::Bag},
+    {Dataset(2, 40), XmpPacket::Photoshop, "Instructions"},
+    {Dataset(2, 55), XmpPacket::Photoshop, "DateCreated", Form::Date},
+    {Dataset(2, 80), XmpPacket::DublinCore, "creator", Form::Sequence},
+    {Dataset(2, 85), XmpPacket::Photoshop, "AuthorsPosition"},
+    {Dataset(2, 90), XmpPacket::Photoshop, "City"},
+    {Dataset(2, 92), XmpPacket::IptcCore, "Location"},
+    {Dataset(2, 95), XmpPacket::Photoshop, "State"},
+    {Dataset(2, 100), XmpPacket::IptcCore, "CountryCode"},
+    {Dataset(2, 101), XmpPacket::Photoshop, "Country"},
+    {Dataset(2, 103), XmpPacket::Photoshop, "TransmissionReference"},
+    {Dataset(2, 105), XmpPacket::Photoshop, "Headline"},
+    {Dataset(2, 110), XmpPacket::Photoshop, "Credit"},
+    {Dataset(2, 115), XmpPacket::Photoshop, "Source"},
+    {Dataset(2, 116), XmpPacket::DublinCore, "rights", Form::Languages},
+    {Dataset(2, 120), XmpPacket::DublinCore, "description", Form::Languages},
+    {Dataset(2, 122), XmpPacket::Photoshop, "CaptionWriter"},
+    {Dataset(2, 4), XmpPacket::IptcCore, "IntellectualGenre"},
+    {Dataset(2, 12), XmpPacket::IptcCore, "SubjectCode", Form::Bag},
+    {Dataset(99, 1), XmpPacket::IptcCore, "Scene", Form::Bag},
+    {Dataset(99, 2), XmpPacket::Rights, "UsageTerms", Form::Languages},
+    {Dataset(99, 3), XmpPacket::IptcCore, CONTACT "CiAdrExtadr"},
+    {Dataset(99, 4), XmpPacket::IptcCore, CONTACT "CiAdrCity"},
+    {Dataset(99, 5), XmpPacket::IptcCore, CONTACT "CiAdrCtry"},
+    {Dataset(99, 6), XmpPacket::IptcCore, CONTACT "CiEmailWork"},
+    {Dataset(99, 7), XmpPacket::IptcCore, CONTACT "CiTelWork"},
+    {Dataset(99, 8), XmpPacket::IptcCore, CONTACT "CiAdrPcode"},
+    {Dataset(99, 9), XmpPacket::IptcCore, CONTACT "CiAdrRegion"},
+    {Dataset(99, 10), XmpPacket::IptcCore, CONTACT "CiUrlWork"},
+};
+#undef CONTACT
+
+constexpr Property s_exif[] = {
+    {270, XmpPacket::DublinCore, "description", Form::Languages},
+    {271, XmpPacket::Tiff, "Make"},
+    {272, XmpPacket::Tiff, "Model"},
+    {274, XmpPacket::Tiff, "Orientation"},
+    {306, XmpPacket::Basic, "ModifyDate", Form::Date},
+    {315, XmpPacket::DublinCore, "creator", Form::Sequence},
+    {33432, XmpPacket::DublinCore, "rights", Form::Languages},
+    {36867, XmpPacket::Exif, "DateTimeOriginal", Form::Date},
+    {36868, XmpPacket::Basic, "CreateDate", Form::Date},
+    {37510, XmpPacket::Exif, "UserComment", Form::Languages},
+    {40962, XmpPacket::Exif, "PixelXDimension"},
+    {40963, XmpPacket::Exif, "PixelYDimension"},
+    {GpsTagBase + 2, XmpPacket::Exif, "GPSLatitude", Form::Position},
+    {GpsTagBase + 4, XmpPacket::Exif, "GPSLongitude", Form::Position},
+};
+
+void SetTexts(XmpPacket& packet, const char* nameSpace, const char* path, Form form, QStringList texts)
+{
+    texts.removeAll(QString());
+    if (texts.isEmpty()) {
+        packet.Remove(nameSpace, path);
+        return;
+    }
+    switch (form) {
+    case Form::Languages:
+        packet.SetStandardLanguage(nameSpace, path, texts.first());
+        break;
+    case Form::Bag:
+        packet.SetTexts(nameSpace, path, texts, XmpPacket::ListKind::Unordered);
+        break;
+    case Form::Sequence:
+        packet.SetTexts(nameSpace, path, texts, XmpPacket::ListKind::Ordered);
+        break;
+    default:
+        packet.SetText(nameSpace, path, texts.first());
+        break;
+    }
+}
+
+// Other programs mark faces by their middle.
+QString ReadForeignRegions(const XmpPacket& packet)
+{
+    const auto text = [&packet](const QString& path) {
+        return packet.GetText(XmpPacket::FaceRegions, ("Regions/mwg-rs:" + path.toLatin1()).constData());
+    };
+    CRegions regions;
+    regions.appliedWidth = text(u"AppliedToDimensions/stDim:w"_s).toInt();
+    regions.appliedHeight = text(u"AppliedToDimensions/stDim:h"_s).toInt();
+    for (int i = 1;; ++i) {
+        const QString item = u"RegionList[%1]/mwg-rs:"_s.arg(i);
+        const QString width = text(item + u"Area/stArea:w"_s);
+        if (width.isEmpty())
+            break;
+        const QString type = text(item + u"Type"_s);
+        if (!type.isEmpty() && type != u"Face")
+            continue;
+        FaceRegion region;
+        region.width = width.toDouble();
+        region.height = text(item + u"Area/stArea:h"_s).toDouble();
+        region.x = text(item + u"Area/stArea:x"_s).toDouble() - region.width / 2;
+        region.y = text(item + u"Area/stArea:y"_s).toDouble() - region.height / 2;
+        region.name = text(item + u"Name"_s);
+        regions.regions.push_back(region);
+    }
+    return regions.regions.empty() ? QString() : regions.ToText();
+}
+
+QStringList ReadTexts(const XmpPacket& packet, const Property& property)
+{
+    QStringList texts = packet.GetTexts(property.nameSpace, property.path);
+    texts.removeAll(QString());
+    return texts;
+}
+
+// "59,54.0000N" and "59,54,30N"
+std::optional<GeoCoordinate> ReadPosition(const QString& text)
+{
+    GeoCoordinate position;
+    const bool isNegative = text.endsWith(u'S') || text.endsWith(u'W');
+    return position.ParseDMS(text, isNegative ? -1 : 1) ? std::optional(position) : std::nullopt;
+}
+
+QString WritePosition(const QString& dms, const QString& reference)
+{
+    GeoCoordinate position;
+    if (!position.ParseDMS(dms))
+        return {};
+    // Counted in the last digit, so that 60 minutes never appear.
+    const auto parts = std::llround(position.GetDegrees() * 60e6);
+    return u"%1,%2%3"_s.arg(parts / 60'000'000)
+        .arg(static_cast<double>(parts % 60'000'000) / 1e6, 0, 'f', 6)
+        .arg(reference);
+}
+
+} // namespace
+
+OrvMetadata OwnFromXmp(const XmpPacket& packet)
+{
+    OrvMetadata own;
+    for (const OwnProperty& property : s_own)
+        if (packet.Has(XmpPacket::Own, property.name))
+            own.Set(property.key, packet.GetTexts(XmpPacket::Own, property.name));
+    if (!own.FindItem(OwnKey::DevelopSettings) && packet.Has(XmpPacket::Own, OldDevelopSettings))
+        own.Set(OwnKey::DevelopSettings, packet.GetText(XmpPacket::Own, OldDevelopSettings));
+    if (packet.Has(XmpPacket::FaceRegions, "Regions"))
+        if (const QString regions = ReadForeignRegions(packet); !regions.isEmpty())
+            own.Set(OwnKey::ForeignRegions, regions);
+    return own;
+}
+
+void SetInXmp(XmpPacket& packet, const OrvMetadata& changes)
+{
+    for (const OrvMetadataItem& item : changes)
+        for (const OwnProperty& property : s_own)
+            if (property.key == item.key) {
+                SetTexts(packet, XmpPacket::Own, property.name, property.form, item.texts);
+                if (item.key == OwnKey::DevelopSettings)
+                    packet.Remove(XmpPacket::Own, OldDevelopSettings);
+            }
+}
+
+IptcMetadata IptcFromXmp(const XmpPacket& packet)
+{
+    IptcMetadata iptc;
+    for (const Property& property : s_iptc)
+        if (const QStringList texts = ReadTexts(packet, property); !texts.isEmpty()) {
+            if (property.form == Form::Date)
+                iptc.SetDate(Iptc::DateCreated, Iptc::TimeCreated, ParseMetadataDate(texts.first()));
+            else
+                iptc.Add({property.key, texts});
+        }
+    return iptc;
+}
+
+void SetInXmp(XmpPacket& packet, const IptcMetadata& changes)
+{
+    for (const IptcItem& item : changes)
+        for (const Property& property : s_iptc)
+            if (property.key == item.key) {
+                const QString date = property.form == Form::Date
+                    ? FormatIsoDate(changes.GetDate(Iptc::DateCreated, Iptc::TimeCreated))
+                    : QString();
+                SetTexts(packet, property.nameSpace, property.path, property.form,
+                    property.form == Form::Date ? QStringList{date} : item.texts);
+            }
+}
+
+ExifMetadata ExifFromXmp(const XmpPacket& packet)
+{
+    ExifMetadata exif;
+    for (const Property& property : s_exif) {
+        const QString text = packet.GetText(property.nameSpace, property.path);
+        if (text.isEmpty())
+            continue;
+        const auto tag = static_cast<uint16_t>(property.key);
+        if (property.form == Form::Position) {
+            const auto position = ReadPosition(text);
+            ExifMetadataItem item(tag, TiffType::Rational);
+            if (!position || !item.SetFromText(position->FormatDMS()))
+                continue;
+            const bool isLatitude = tag == GpsTagBase + 2;
+            const bool isNegative = position->GetSign() < 0;
+            exif.Add(std::move(item));
+            exif.Add(ExifMetadataItem::Text(static_cast<uint16_t>(tag - 1),
+                isLatitude ? (isNegative ? u"S"_s : u"N"_s) : (isNegative ? u"W"_s : u"E"_s)));
+        } else if (property.form == Form::Date) {
+            exif.Add(ExifMetadataItem::Date(tag, ParseMetadataDate(text)));
+        } else if (tag == 274) {
+            exif.Add(ExifMetadataItem::Short(tag, text.toUShort()));
+        } else if (tag == 40962 || tag == 40963) {
+            exif.Add(ExifMetadataItem::Long(tag, text.toUInt()));
+        } else {
+            exif.Add(ExifMetadataItem::Text(tag, text));
+        }
+    }
+    return exif;
+}
+
+void SetInXmp(XmpPacket& packet, const ExifMetadata& changes)
+{
+    for (const ExifMetadataItem& item : changes)
+        for (const Property& property : s_exif)
+            if (property.key == item.tag) {
+                QString text;
+                if (item.type == TiffType::None || !item.GetText(text))
+                    text.clear();
+                else if (property.form == Form::Position)
+                    text = WritePosition(text, changes.GetText(static_cast<uint16_t>(item.tag - 1)));
+                else if (property.form == Form::Date)
+                    text = FormatIsoDate(ParseMetadataDate(text));
+                SetTexts(packet, property.nameSpace, property.path, property.form, {text});
+            }
+}
+
+} // namespace orv

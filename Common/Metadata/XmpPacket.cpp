@@ -1,0 +1,174 @@
+#include "Common/Metadata/XmpPacket.h"
+
+#include <exempi/xmp.h>
+
+#include <algorithm>
+
+// These addresses are never asked for. They are in the files of all users: they must not change.
+#define OWN_NAMESPACES "http://ns.mirelldesk.invalid/"
+const char XmpPacket::Own[] = OWN_NAMESPACES "Metadata/1.0/";
+const char XmpPacket::OwnPreset[] = OWN_NAMESPACES "MetadataPreset/1.0/";
+
+const char XmpPacket::DublinCore[] = "http://purl.org/dc/elements/1.1/";
+const char XmpPacket::Photoshop[] = "http://ns.adobe.com/photoshop/1.0/";
+const char XmpPacket::IptcCore[] = "http://iptc.org/std/Iptc4xmpCore/1.0/xmlns/";
+const char XmpPacket::Rights[] = "http://ns.adobe.com/xap/1.0/rights/";
+const char XmpPacket::Basic[] = "http://ns.adobe.com/xap/1.0/";
+const char XmpPacket::Tiff[] = "http://ns.adobe.com/tiff/1.0/";
+const char XmpPacket::Exif[] = "http://ns.adobe.com/exif/1.0/";
+const char XmpPacket::FaceRegions[] = "http://www.metadataworkinggroup.com/schemas/regions/";
+
+namespace {
+
+void Start()
+{
+    static const bool s_started = [] {
+        xmp_init();
+        xmp_register_namespace(XmpPacket::Own, "mirell", nullptr);
+        xmp_register_namespace(XmpPacket::OwnPreset, "mirellmp", nullptr);
+        xmp_register_namespace(XmpPacket::FaceRegions, "mwg-rs", nullptr);
+        xmp_register_namespace("http://ns.adobe.com/xap/1.0/sType/Area#", "stArea", nullptr);
+        xmp_register_namespace("http://ns.adobe.com/xap/1.0/sType/Dimensions#", "stDim", nullptr);
+        return true;
+    }();
+    (void)s_started;
+}
+
+// A text that the library fills.
+class CText {
+public:
+    CText()
+        : m_text(xmp_string_new())
+    {
+    }
+    ~CText() { xmp_string_free(m_text); }
+    CText(const CText&) = delete;
+    CText& operator=(const CText&) = delete;
+
+    operator XmpStringPtr() const { return m_text; }
+    [[nodiscard]] QByteArray Bytes() const
+    {
+        return {xmp_string_cstr(m_text), static_cast<qsizetype>(xmp_string_len(m_text))};
+    }
+    [[nodiscard]] QString Text() const { return QString::fromUtf8(Bytes()); }
+
+private:
+    XmpStringPtr m_text;
+};
+
+} // namespace
+
+void XmpPacket::Free::operator()(_Xmp* tree) const
+{
+    xmp_free(tree);
+}
+
+XmpPacket::XmpPacket()
+{
+    Start();
+    m_tree.reset(xmp_new_empty());
+}
+
+std::optional<XmpPacket> XmpPacket::Parse(const QByteArray& packet)
+{
+    XmpPacket parsed;
+    // Some programs fill up with zeros, which no XML parser takes.
+    qsizetype size = packet.size();
+    while (size > 0 && packet[size - 1] == '\0')
+        --size;
+    if (!size || !xmp_parse(parsed.m_tree.get(), packet.constData(), static_cast<size_t>(size)))
+        return {};
+    return parsed;
+}
+
+QByteArray XmpPacket::Serialize() const
+{
+    CText text;
+    if (!xmp_serialize(m_tree.get(), text, XMP_SERIAL_USECOMPACTFORMAT | XMP_SERIAL_OMITALLFORMATTING, 0))
+        return {};
+    return text.Bytes();
+}
+
+bool XmpPacket::IsEmpty() const
+{
+    return !HasNameSpace(nullptr);
+}
+
+bool XmpPacket::HasNameSpace(const char* nameSpace) const
+{
+    XmpIteratorPtr properties = xmp_iterator_new(m_tree.get(), nameSpace, nullptr, XMP_ITER_JUSTLEAFNODES);
+    if (!properties)
+        return false;
+    CText schema, name, value;
+    uint32_t options = 0;
+    const bool found = xmp_iterator_next(properties, schema, name, value, &options);
+    xmp_iterator_free(properties);
+    return found;
+}
+
+bool XmpPacket::Has(const char* nameSpace, const char* path) const
+{
+    return xmp_has_property(m_tree.get(), nameSpace, path);
+}
+
+QString XmpPacket::GetText(const char* nameSpace, const char* path) const
+{
+    CText text;
+    uint32_t options = 0;
+    if (!xmp_get_property(m_tree.get(), nameSpace, path, text, &options))
+        return {};
+    if (XMP_IS_ARRAY_ALTTEXT(options)) {
+        CText language;
+        return xmp_get_localized_text(m_tree.get(), nameSpace, path, "", "x-default", language, text, &options)
+            ? text.Text()
+            : QString();
+    }
+    if (XMP_IS_PROP_ARRAY(options))
+        return xmp_get_array_item(m_tree.get(), nameSpace, path, 1, text, &options) ? text.Text() : QString();
+    return text.Text();
+}
+
+QStringList XmpPacket::GetTexts(const char* nameSpace, const char* path) const
+{
+    CText text;
+    uint32_t options = 0;
+    if (!xmp_get_property(m_tree.get(), nameSpace, path, text, &options))
+        return {};
+    if (!XMP_IS_PROP_ARRAY(options))
+        return {text.Text()};
+    if (XMP_IS_ARRAY_ALTTEXT(options))
+        return {GetText(nameSpace, path)};
+    QStringList texts;
+    for (int i = 1; xmp_get_array_item(m_tree.get(), nameSpace, path, i, text, &options); ++i)
+        texts += text.Text();
+    return texts;
+}
+
+void XmpPacket::SetText(const char* nameSpace, const char* path, const QString& text)
+{
+    Remove(nameSpace, path); // it could be a list
+    xmp_set_property(m_tree.get(), nameSpace, path, text.toUtf8().constData(), 0);
+}
+
+void XmpPacket::SetTexts(const char* nameSpace, const char* path, const QStringList& texts, ListKind kind)
+{
+    Remove(nameSpace, path);
+    const uint32_t options
+        = XMP_PROP_VALUE_IS_ARRAY | (kind == ListKind::Ordered ? static_cast<uint32_t>(XMP_PROP_ARRAY_IS_ORDERED) : 0U);
+    for (const QString& text : texts)
+        xmp_append_array_item(m_tree.get(), nameSpace, path, options, text.toUtf8().constData(), 0);
+}
+
+void XmpPacket::SetStandardLanguage(const char* nameSpace, const char* path, const QString& text)
+{
+    CText old;
+    uint32_t options = 0;
+    if (xmp_get_property(m_tree.get(), nameSpace, path, old, &options) && !XMP_IS_ARRAY_ALTTEXT(options))
+        Remove(nameSpace, path);
+    xmp_set_localized_text(m_tree.get(), nameSpace, path, "", "x-default", text.toUtf8().constData(), 0);
+}
+
+void XmpPacket::Remove(const char* nameSpace, const char* path)
+{
+    xmp_delete_property(m_tree.get(), nameSpace, path);
+}
