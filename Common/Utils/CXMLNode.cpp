@@ -2,6 +2,7 @@
 #include "Common/Utils/QtValues.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 #include <cstdlib>
 
@@ -30,19 +31,12 @@ uint32_t ToUInt(const QString& text)
 
 double ToDouble(const QString& text)
 {
-    // QByteArray and not strtod(): the user's decimal separator must not count.
+    // Not strtod(): the user's decimal separator must not count.
     const QByteArray bytes = text.trimmed().toLatin1();
-    qsizetype length = 0;
-    while (length < bytes.size()
-        && (std::isdigit(static_cast<unsigned char>(bytes[length])) || strchr("+-.eE", bytes[length])))
-        ++length;
-    for (; length > 0; --length) {
-        bool isNumber = false;
-        const double value = bytes.first(length).toDouble(&isNumber);
-        if (isNumber)
-            return value;
-    }
-    return 0;
+    const char* begin = bytes.begin() + (bytes.startsWith('+') ? 1 : 0);
+    double value = 0;
+    std::from_chars(begin, bytes.end(), value);
+    return std::isfinite(value) ? value : 0;
 }
 
 } // namespace

@@ -100,7 +100,9 @@ public:
         auto& items = this->m_items;
         const auto place
             = std::upper_bound(items.begin(), items.end(), item, [](const P& a, const P& b) { return *a < *b; });
-        return static_cast<int>(items.insert(place, std::move(item)) - items.begin());
+        const auto index = static_cast<int>(place - items.begin()); // before the list moves in memory
+        items.insert(place, std::move(item));
+        return index;
     }
 };
 
