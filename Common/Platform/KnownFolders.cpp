@@ -59,6 +59,8 @@ QString Find(KnownFolder folder)
         return UserFolder(QStandardPaths::MusicLocation);
     case KnownFolder::Downloads:
         return UserFolder(QStandardPaths::DownloadLocation);
+    case KnownFolder::DesktopSettings:
+        return XdgFolder("XDG_CONFIG_HOME", u".config"_s);
     }
     return {};
 }

@@ -21,6 +21,7 @@ enum class KnownFolder {
     Videos,
     Music,
     Downloads,
+    DesktopSettings, // of the desktop itself: what starts at login, which program opens what
 };
 
 [[nodiscard]] QString GetKnownFolder(KnownFolder folder);

@@ -5,10 +5,12 @@
 #pragma once
 
 #include "Common/Codecs/orv_plugin.h"
+#include "Common/PlugIns/CodecLease.h"
 
 #include <QByteArray>
+#include <QStringList>
 
-#include <functional>
+#include <memory>
 #include <vector>
 
 namespace orv {
@@ -28,6 +30,7 @@ enum PlugInError : int {
     PlugInCancelled = -11,
     PlugInEncoderCrashed = -12,
     PlugInDecoderCrashed = -14, // crashed, hung or not usable
+    PlugInSourceFailed = -200,  // the file can't be opened
 };
 
 struct PlugInBlob {
@@ -36,8 +39,12 @@ struct PlugInBlob {
     QByteArray bytes;
 };
 
-// Asked several times a second while a decoder works; false stops it.
-using PlugInProgress = std::function<bool(int done, int total)>;
+// The encoded bytes that a decoder reads: an open file, or memory.
+struct DecoderInput {
+    QString name;        // for the extension and for messages
+    int descriptor = -1; // read with pread; stays the caller's
+    QByteArrayView data;
+};
 
 struct DecodeOrder {
     uint32_t page = 0;
@@ -53,20 +60,42 @@ struct DecodeFrame {
     uint32_t orientation = 1; // of a preview: its own
 };
 
+struct RowBlock {
+    const uint8_t* pixels = nullptr;
+    int64_t stride = 0;
+    uint32_t first = 0, count = 0;
+};
+
 class CDecoderHandle {
 public:
-    virtual ~CDecoderHandle() = default;
+    // Tries these module files in this order; `chosen` gets the index of the one that was busy last.
+    static int Open(
+        const QStringList& modules, const DecoderInput& input, std::unique_ptr<CDecoderHandle>& handle, int& chosen);
+    ~CDecoderHandle();
 
-    virtual int GetImageInfo(orv_image_info& info) = 0;
-    virtual int GetPageInfo(uint32_t page, orv_page_info& info) = 0;
+    [[nodiscard]] const orv_image_info& GetImageInfo() const { return m_info; }
+    int GetPageInfo(uint32_t page, orv_page_info& info);
 
     // `kinds` holds bits 1 << orv_blob_kind.
-    virtual int GetBlobs(uint32_t page, uint32_t kinds, std::vector<PlugInBlob>& blobs) = 0;
+    int GetBlobs(uint32_t page, uint32_t kinds, std::vector<PlugInBlob>& blobs);
 
-    // Begin tells size and format before any pixels exist; then Rows until all have come, then End.
-    virtual int Begin(const DecodeOrder& order, DecodeFrame& frame) = 0;
-    virtual int Rows(uint8_t* to, int64_t stride, uint32_t count, uint32_t& done) = 0;
-    virtual void End() = 0;
+    // Begin tells size and format before any pixels exist. Then NextRows until a block is empty; one stays valid until
+    // the next call. Damaged files deliver what can be read first and then their error.
+    int Begin(const DecodeOrder& order, DecodeFrame& frame);
+    int NextRows(RowBlock& rows);
+    void End(); // only to leave in the middle
+
+private:
+    CDecoderHandle() = default;
+
+    CodecLease m_lease;
+    orv_image_info m_info{};
+    orv_page_info m_firstPage{};
+    PlugInProgress m_progress; // of the decode that runs
+    orv_frame m_frame{};
+    RowsReady m_rows; // whose slot the caller reads
+    bool m_hasBegun = false, m_isDecoding = false, m_hasSlot = false;
+    int m_result = 0;
 };
 
 } // namespace orv

@@ -40,9 +40,12 @@ public:
     [[nodiscard]] const QSet<QString>& GetDecoderExtensions() const; // lower case
     [[nodiscard]] const QSet<QString>& GetRawExtensions() const;
 
-    // The decoder that accepts the bytes, whatever their name says, and the image open in it; null when none does.
-    ID_PlugIn* OpenDecoder(
-        const DecoderInput& input, ID_PlugIn* preferred, std::unique_ptr<CDecoderHandle>& handle) const;
+    // Opens the image in the decoder that accepts its bytes, whatever their name says. `decoder` is the one to try
+    // first, or null, and then the one that took it. Answers 0 or a PlugInError.
+    int OpenDecoder(const DecoderInput& input, ID_PlugIn*& decoder, std::unique_ptr<CDecoderHandle>& handle) const;
+
+    // A decoder crashed or hung on this file: it isn't opened again until it changes or the program starts anew.
+    void ReportFault(const DecoderInput& input, ID_PlugIn* decoder) const;
 
     [[nodiscard]] bool HasFormat(uint32_t formatId) const;
     [[nodiscard]] QString GetFormatDescription(uint32_t formatId) const; // empty when unknown
@@ -53,9 +56,6 @@ public:
     [[nodiscard]] IE_PlugIn* FindEncoderForFormat(const QString& extension, int* index = nullptr) const;
     [[nodiscard]] std::vector<IE_PlugIn*> GetEncoderList() const;
     [[nodiscard]] QString GetExtensionForFormat(uint32_t formatId) const; // "jpg"; empty when nothing writes it
-
-    // The sentence for a person; for codes below -999 the module's own.
-    [[nodiscard]] static QString GetErrorText(int code);
 
 private:
     PlugInManager();

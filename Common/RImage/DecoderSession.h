@@ -18,10 +18,7 @@ namespace orv {
 
 struct PageDecodeRequest {
     uint32_t page = 0;
-    QSize size; // of the result, as seen upright
-    QSize box;  // that the caller gave; thumbnails from a preview are fitted into it
     DecodeParams params;
-    bool isRaw = false;
     bool turnUpright = true;
     const RImage::CDecodeImageCancel* cancel = nullptr;
 };
@@ -31,22 +28,20 @@ public:
     explicit DecoderSession(CDecoderHandle& handle);
     ~DecoderSession();
 
-    // At once: 0 or a PlugInError. After a failure, what could be read is kept.
-    int Decode(const PageDecodeRequest& request);
-
-    // In steps, until GetProgress answers 10000. The buffer exists from Begin on and fills as rows arrive.
+    // All functions answer 0 or a PlugInError. The buffer exists from Begin on and fills as rows arrive, until
+    // GetProgress answers 10000. After a failure, what could be read is kept.
     int Begin(const PageDecodeRequest& request);
     int DecodeRows(int rows, std::vector<QRect>* updated = nullptr);
+    int DecodeAll();
     void End();
 
     [[nodiscard]] int GetProgress() const; // 0 to 10000
     [[nodiscard]] QRect GetDecodedRect() const;
 
-    [[nodiscard]] const CDIBPtr& GetDIB() const; // 8 bits a channel; empty for a deep result
-    [[nodiscard]] const CDIBPtr& GetDeepDIB() const;
+    [[nodiscard]] CDIBPtr GetDIB() const;
     [[nodiscard]] bool IsFromPreview() const;
-    [[nodiscard]] bool IsQuarterTurned() const;
-    [[nodiscard]] bool IsTurned() const;
+    [[nodiscard]] bool IsQuarterTurned() const; // by 90 or 270 degrees
+    [[nodiscard]] bool IsTurned() const;        // in any way
 
 private:
     struct State;

@@ -11,22 +11,19 @@
 // progress of a decode meanwhile. Pictures come upright: turned as the camera was held.
 #pragma once
 
+#include "Common/Metadata/CMetadataList.h"
 #include "Common/PImage/IImage.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/RImage/FitSize.h"
 #include "Common/RImage/ImageSource.h"
 
+#include <chrono>
 #include <memory>
 #include <mutex>
 
 namespace orv {
 
-class CMetadataList;
 class DecoderSession;
-class ExifMetadata;
-class IptcMetadata;
-class MediaMetadata;
-class OrvMetadata;
 
 class Image
     : public IImage
@@ -37,9 +34,7 @@ public:
     explicit Image(const QString& path, int openMode = 0);
     ~Image() override;
 
-    // A page as the decoder describes it, upright.
     struct Page;
-    [[nodiscard]] const Page* GetPage(int page = -1) const;
 
     bool CanOpen() override;
     bool HasSource() const override { return m_source != nullptr; }
@@ -75,7 +70,7 @@ public:
     double GetPageScaleY(int page = -1) override;
     QString GetPageLabel(int page = -1) const;
     int GetPageDelay(int page = -1) const; // milliseconds that an animation shows it
-    int GetLoopCount() const;              // of an animation; 0 = for ever
+    int GetLoopCount();                    // of an animation; 0 = for ever
 
     bool IsPageLoaded(int page = -1) const override;
     bool IsPageFullSize(int page = -1) const override;
@@ -117,12 +112,14 @@ public:
     // How the picture was turned in the file: degrees clockwise that make it upright, and whether it is mirrored.
     bool GetRotation(int& degrees, bool& mirrored);
 
-    // Read through the decoder on first use, then kept with the page. Null when there is none.
-    [[nodiscard]] std::shared_ptr<CMetadataList> GetMetadataList(int page = -1, const std::vector<Guid>& kinds = {});
-    [[nodiscard]] ExifMetadata* GetExifMetadata(int page = -1);
-    [[nodiscard]] IptcMetadata* GetIptcMetadata(int page = -1);
-    [[nodiscard]] OrvMetadata* GetProgramMetadata(int page = -1);
-    [[nodiscard]] MediaMetadata* GetMediaMetadata(int page = -1);
+    // Read through the decoder on first use, then kept with the page. The list is never null; with kinds given it
+    // is a new one with only these.
+    [[nodiscard]] std::shared_ptr<const CMetadataList> GetMetadataList(
+        int page = -1, const std::vector<Guid>& kinds = {});
+    [[nodiscard]] const ExifMetadata& GetExifMetadata(int page = -1);
+    [[nodiscard]] const IptcMetadata& GetIptcMetadata(int page = -1);
+    [[nodiscard]] const OrvMetadata& GetProgramMetadata(int page = -1);
+    [[nodiscard]] const MediaMetadata* GetMediaMetadata(int page = -1); // null: not a sound or film
     [[nodiscard]] QString GetMetadataText(int page = -1);
 
     bool HasExif() override;
@@ -150,11 +147,13 @@ private:
     int OpenDecoder();
     void CloseDecoder();
     void ReadInfoOnce();
-    int ReadPageInfo(int page);
+    int ReadPageInfo(int page); // and of all pages before it
     [[nodiscard]] Page* FindPage(int page) const;
-    int StartPage();
-    void TakeResult(Page& page, const DecoderSession& session);
-    int DecodePage(Page& page, const DecodeParams& params, const RImage::CDecodeImageCancel* cancel);
+    bool HasKind(const Guid& kind);
+
+    int BeginPage(const DecodeParams& params, const RImage::CDecodeImageCancel* cancel);
+    void TakeResult(int result);
+    bool DecodeWith(const DecodeParams& params, const RImage::CDecodeImageCancel* cancel);
 
     std::shared_ptr<ImageSource> m_source;
     int m_openMode = 0;
@@ -167,12 +166,12 @@ private:
     int m_currentPage = 0;
     int m_lastError = 0;
 
-    mutable std::recursive_mutex m_lock; // guards the two below against those who ask for progress
+    mutable std::recursive_mutex m_lock; // guards the session against those who ask for progress
     std::unique_ptr<DecoderSession> m_session;
     DecodeParams m_stepParams;
 
     DecodeMode m_decodeMode = DecodeMode::Normal;
-    int64_t m_decodeStart = 0;
+    std::chrono::steady_clock::time_point m_decodeStart;
     int m_decodeTime = 0;
     QString m_developSettings;
 };

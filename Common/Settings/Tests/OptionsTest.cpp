@@ -4,12 +4,16 @@
 #include "Common/Settings/CEditModeOptions.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/CGenericOptions.h"
+#include "Common/Settings/CGlobalOptions.h"
 #include "Common/Settings/COnlineFileListOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CScannerOptions.h"
+#include "Common/Settings/CViewerOptions.h"
 #include "Common/Settings/ModeOptions.h"
 
 #include <gmock/gmock.h>
+
+#include <future>
 
 using namespace Qt::StringLiterals;
 using namespace orv;
@@ -126,6 +130,36 @@ TEST_F(Options, ColumnsKeepOrderWidthAndSorting)
     EXPECT_EQ(list->GetSortColumnIndex(), 1);
     EXPECT_EQ(list->GetLineCount(ItemView::Thumbs), 3);
     EXPECT_FALSE(list->HasItems(ItemView::Tiles));
+}
+
+TEST_F(Options, TheCatalogHistoryHasEachOnceAndTenAtMost)
+{
+    CGlobalOptions global(s_path);
+    EXPECT_TRUE(global.dbFile->endsWith(u"/Orv Systems/Catalogs/250Hemlar/Default.dbin"_s));
+    for (int i = 0; i < 12; ++i)
+        global.SetDBFile(u"/%1.dbin"_s.arg(i), CGlobalOptions::Store::Later);
+    global.SetDBFile(u" /5.dbin "_s, CGlobalOptions::Store::Now);
+    EXPECT_EQ(key.GetString(u"DBFile"_s), u"/5.dbin"_s);
+    EXPECT_FALSE(key.GetString(u"DBFileHistory"_s));
+    global.runOnStartup = true;
+    global.Save();
+
+    const CGlobalOptions again(s_path);
+    EXPECT_EQ(again.dbFileHistory->join(u' '),
+        u"/2.dbin /3.dbin /4.dbin /6.dbin /7.dbin /8.dbin /9.dbin /10.dbin /11.dbin /5.dbin"_s);
+    EXPECT_TRUE(again.runOnStartup);
+}
+
+TEST_F(Options, TheActionsFolderFollowsOtherPrograms)
+{
+    CActionsOptions actions;
+    EXPECT_TRUE(actions.GetActionsPath().endsWith(u"/Orv Systems/Actions/V10"_s));
+    std::promise<QString> changed; // a second call would throw
+    actions.OnChangedElsewhere([&](const QString& folder) { changed.set_value(folder); });
+    actions.SetActionsPath(u"/mine"_s);
+    RegKey(RegRoot::User, u"Software\\Orv Systems\\Actions\\V10"_s).SetString(u"ActionsPath"_s, u"/theirs"_s);
+    EXPECT_EQ(changed.get_future().get(), u"/theirs"_s);
+    EXPECT_EQ(actions.GetActionsPath(), u"/theirs"_s);
 }
 
 } // namespace

@@ -1,0 +1,166 @@
+// The C side of CDecoder: sizes of records, and no exception across the border.
+#include "Common/Codecs/CDecoder.h"
+
+#include <strings.h>
+
+#include <algorithm>
+#include <cstring>
+#include <new>
+#include <string_view>
+#include <vector>
+
+namespace orv::Private {
+
+namespace {
+
+template<typename Body>
+int Guarded(const Body& body)
+{
+    try {
+        return body();
+    } catch (const std::bad_alloc&) {
+        return ORV_E_MEMORY;
+    } catch (...) {
+        return ORV_E_DAMAGED;
+    }
+}
+
+// Fills a record for a caller who may know fewer or more fields than we do.
+template<typename Record, typename Body>
+int Answer(Record* out, const Body& body)
+{
+    Record record{};
+    record.size = sizeof record;
+    const int result = Guarded([&] { return body(record); });
+    const uint32_t size = std::min<uint32_t>(out->size, sizeof record);
+    std::memcpy(out, &record, size);
+    out->size = size;
+    return result;
+}
+
+CDecoder& Decoder(void* image)
+{
+    return *static_cast<CDecoder*>(image);
+}
+
+bool HasExtension(const orv_format& format, const char* name)
+{
+    const char* dot = name ? std::strrchr(name, '.') : nullptr;
+    if (!dot)
+        return false;
+    for (const char* extension = format.extensions; *extension; extension += std::strlen(extension) + 1)
+        if (strcasecmp(extension, dot + 1) == 0)
+            return true;
+    return false;
+}
+
+constexpr size_t HeadSize = 4096;
+
+} // namespace
+
+int Probe(std::span<const CodecReader* const> readers, const uint8_t* head, size_t count, const char* name)
+{
+    int best = 0;
+    for (const CodecReader* reader : readers) {
+        if (Guarded([&] { return reader->probe({head, count}) ? 1 : 0; }) == 1)
+            return 2;
+        if (HasExtension(reader->format, name))
+            best = 1;
+    }
+    return best;
+}
+
+int Open(std::span<const CodecReader* const> readers, const orv_input* in, void** image)
+{
+    *image = nullptr;
+    const CInput input(*in);
+    uint8_t head[HeadSize];
+    const std::span<const uint8_t> start(head, input.ReadAt(0, head, sizeof head));
+
+    // What the bytes say comes before what the name says.
+    const CodecReader* chosen = nullptr;
+    for (const CodecReader* reader : readers)
+        if (reader->probe(start)) {
+            chosen = reader;
+            break;
+        }
+    for (const CodecReader* reader : readers)
+        if (!chosen && HasExtension(reader->format, in->name))
+            chosen = reader;
+    if (!chosen)
+        return ORV_E_FORMAT;
+
+    return Guarded([&] {
+        std::unique_ptr<CDecoder> decoder;
+        const int result = chosen->open(input, decoder);
+        if (result == ORV_OK)
+            *image = decoder.release();
+        return result;
+    });
+}
+
+const orv_decoder* MakeTable(
+    std::span<const CodecReader* const> readers, decltype(orv_decoder::probe) probe, decltype(orv_decoder::open) open)
+{
+    auto* const formats = new std::vector<orv_format>; // lives as long as the module
+    for (const CodecReader* reader : readers)
+        formats->push_back(reader->format);
+
+    return new orv_decoder{
+        .size = sizeof(orv_decoder),
+        .count = uint32_t(formats->size()),
+        .formats = formats->data(),
+        .probe = probe,
+        .open = open,
+        .close = [](void* image) { delete &Decoder(image); },
+        .image_info =
+            [](void* image, orv_image_info* out) {
+                return Answer(out, [&](orv_image_info& info) { return Decoder(image).GetImageInfo(info); });
+            },
+        .page_info =
+            [](void* image, uint32_t page, orv_page_info* out) {
+                return Answer(out, [&](orv_page_info& info) {
+                    info.orientation = 1;
+                    return Decoder(image).GetPageInfo(page, info);
+                });
+            },
+        .blobs =
+            [](void* image, uint32_t page, uint32_t kinds, orv_blob_sink sink, void* ctx) {
+                return Guarded([&] {
+                    return Decoder(image).GetBlobs(
+                        page, kinds, [&](const orv_blob& blob) { return sink(ctx, &blob) != 0; });
+                });
+            },
+        .preview =
+            [](void* image, uint32_t page, uint32_t wantWidth, uint32_t wantHeight, orv_preview* out) {
+                return Answer(out, [&](orv_preview& preview) {
+                    preview.orientation = 1;
+                    return Decoder(image).GetPreview(page, wantWidth, wantHeight, preview);
+                });
+            },
+        .begin =
+            [](void* image, const orv_decode* what, orv_frame* out) {
+                orv_decode order{};
+                std::memcpy(&order, what, std::min<size_t>(what->size, sizeof order));
+                return Answer(out, [&](orv_frame& frame) {
+                    frame.reduction = -1;
+                    return Decoder(image).Begin(order, frame);
+                });
+            },
+        .rows =
+            [](void* image, void* to, int64_t stride, uint32_t count, uint32_t* done) {
+                *done = 0;
+                return Guarded([&] { return Decoder(image).Rows(static_cast<uint8_t*>(to), stride, count, *done); });
+            },
+        .end =
+            [](void* image) {
+                Guarded([&] {
+                    Decoder(image).End();
+                    return 0;
+                });
+            },
+        .error_text = nullptr,
+    };
+}
+
+} // namespace orv::Private

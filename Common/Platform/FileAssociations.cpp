@@ -1,0 +1,79 @@
+#include "Common/Platform/FileAssociations.h"
+
+#include "Common/Platform/CFileReplacement.h"
+#include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/Private/DesktopEntry.h"
+
+using namespace Qt::StringLiterals;
+
+namespace orv {
+
+namespace {
+
+constexpr QByteArrayView s_group = "[Default Applications]";
+
+QString EntryName(const QString& program)
+{
+    return program + u".desktop"_s;
+}
+
+// The user's choices; the desktop's and the administrator's stand behind them and name none of our programs.
+QString ListFile()
+{
+    return GetKnownFolder(KnownFolder::DesktopSettings) + u"/mimeapps.list"_s;
+}
+
+Result<QList<QByteArray>> ReadList()
+{
+    const Result<QByteArray> text = ReadWholeFile(ListFile());
+    if (!text && text.error().code != ENOENT)
+        return tl::unexpected(text.error());
+    return text.value_or(QByteArray()).trimmed().split('\n');
+}
+
+// Where the group's lines begin; at the end of the list when there is none.
+qsizetype FindGroup(const QList<QByteArray>& lines)
+{
+    const qsizetype header = lines.indexOf(s_group.toByteArray());
+    return header < 0 ? lines.size() : header + 1;
+}
+
+qsizetype FindType(const QList<QByteArray>& lines, const QString& mimeType) // -1: it has no line
+{
+    for (qsizetype i = FindGroup(lines); i < lines.size() && !lines[i].startsWith('['); ++i)
+        if (lines[i].startsWith(mimeType.toUtf8() + '='))
+            return i;
+    return -1;
+}
+
+} // namespace
+
+bool OpensByDefault(const QString& program, const QString& mimeType)
+{
+    const QList<QByteArray> lines = ReadList().value_or(QList<QByteArray>());
+    const qsizetype line = FindType(lines, mimeType);
+    return line >= 0 && lines[line].mid(mimeType.size() + 1).split(';').front() == EntryName(program).toUtf8();
+}
+
+Result<> MakeDefaultProgram(const QString& program, const QString& displayName, const QStringList& mimeTypes)
+{
+    const QString entry = LocalDataPath(u"applications/"_s + EntryName(program));
+    if (Result<> written = WriteDesktopEntry(entry, {displayName, GetProgramFolder() + u'/' + program, {}, mimeTypes});
+        !written)
+        return written;
+
+    Result<QList<QByteArray>> list = ReadList();
+    if (!list)
+        return tl::unexpected(list.error());
+    QList<QByteArray>& lines = *list;
+    if (!lines.contains(s_group.toByteArray()))
+        lines.append(s_group.toByteArray());
+    for (const QString& type : mimeTypes) {
+        if (const qsizetype old = FindType(lines, type); old >= 0)
+            lines.removeAt(old);
+        lines.insert(FindGroup(lines), (type + u'=' + EntryName(program)).toUtf8());
+    }
+    return ReplaceFile(ListFile(), lines.join('\n') + '\n');
+}
+
+} // namespace orv

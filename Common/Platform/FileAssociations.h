@@ -1,0 +1,16 @@
+// FileAssociations: which program opens a kind of file when the user clicks one in the file manager.
+//
+// Kinds are MIME types ("image/jpeg"). A program of ours is made known to the desktop when it is chosen.
+#pragma once
+
+#include "Common/Base/Result.h"
+
+#include <QString>
+#include <QStringList>
+
+namespace orv {
+
+[[nodiscard]] bool OpensByDefault(const QString& program, const QString& mimeType);
+Result<> MakeDefaultProgram(const QString& program, const QString& displayName, const QStringList& mimeTypes);
+
+} // namespace orv

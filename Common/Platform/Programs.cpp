@@ -1,0 +1,122 @@
+#include "Common/Platform/Programs.h"
+
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
+#include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/Private/DesktopEntry.h"
+#include "Common/Platform/Private/SystemCalls.h"
+
+#include <QStandardPaths>
+
+#include <spawn.h>
+#include <sys/wait.h>
+
+#include <csignal>
+#include <thread>
+
+using namespace Qt::StringLiterals;
+
+namespace orv {
+
+namespace {
+
+QString MarkOf(const QString& program)
+{
+    return u"Programs/"_s + program;
+}
+
+QString AutostartFile(const QString& program)
+{
+    return GetKnownFolder(KnownFolder::DesktopSettings) + u"/autostart/"_s + program + u".desktop"_s;
+}
+
+// Through a shell in between, which ends at once: so the program is nobody's child and leaves no zombie. QProcess
+// can't pass names that are no UTF-8.
+Result<> StartDetached(std::vector<std::string> command)
+{
+    const std::string program = command.front();
+    command.insert(command.begin(), {"/bin/sh", "-c", R"("$0" "$@" >/dev/null 2>&1 </dev/null &)"});
+    std::vector<char*> arguments;
+    for (std::string& text : command)
+        arguments.push_back(text.data());
+    arguments.push_back(nullptr);
+
+    posix_spawnattr_t attributes;
+    posix_spawnattr_init(&attributes);
+    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID); // lives on when the terminal is closed
+    pid_t shell = 0;
+    const int error = posix_spawn(&shell, arguments.front(), nullptr, &attributes, arguments.data(), environ);
+    posix_spawnattr_destroy(&attributes);
+    if (error != 0)
+        return SystemFailure("start", program, error);
+    waitpid(shell, nullptr, 0);
+    return {};
+}
+
+} // namespace
+
+CProgramMark::CProgramMark(const QString& program)
+    : m_lock(MarkOf(program))
+{
+    m_lock.TryLock();
+}
+
+std::optional<int> FindProgram(const QString& program)
+{
+    return FindLockOwner(MarkOf(program));
+}
+
+Result<> StartProgram(const QString& program, const QStringList& arguments)
+{
+    std::vector<std::string> command{ToFileBytes(GetProgramFolder() + u'/' + program)};
+    if (access(command.front().c_str(), X_OK) != 0)
+        return SystemFailure("start", command.front());
+    for (const QString& argument : arguments)
+        command.push_back(ToFileBytes(argument));
+    return StartDetached(command);
+}
+
+bool EndProgram(const QString& program, std::chrono::milliseconds patience)
+{
+    const auto isGone = [&](int process) { return FindProgram(program) != process; };
+    const std::optional<int> process = FindProgram(program);
+    if (!process)
+        return true;
+    const auto end = std::chrono::steady_clock::now() + patience;
+    kill(*process, SIGTERM);
+    while (!isGone(*process) && std::chrono::steady_clock::now() < end)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    if (isGone(*process))
+        return true;
+    kill(*process, SIGKILL);
+    for (int i = 0; i < 200 && !isGone(*process); ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    return isGone(*process);
+}
+
+Result<> OpenWithUserProgram(const QString& pathOrUrl)
+{
+    const std::string bytes = ToFileBytes(pathOrUrl);
+    if (pathOrUrl.startsWith(u'/') && !FileExists(pathOrUrl))
+        return SystemFailure("open", bytes, ENOENT);
+    if (QStandardPaths::findExecutable(u"xdg-open"_s).isEmpty())
+        return SystemFailure("start", "xdg-open", ENOENT);
+    return StartDetached({"xdg-open", bytes});
+}
+
+bool StartsAtLogin(const QString& program)
+{
+    return FileExists(AutostartFile(program));
+}
+
+Result<> SetStartAtLogin(const QString& program, bool on, const QStringList& arguments)
+{
+    const QString file = AutostartFile(program);
+    if (on)
+        return WriteDesktopEntry(file, {program, GetProgramFolder() + u'/' + program, arguments, {}});
+    if (Result<> deleted = DeleteFile(file); !deleted && deleted.error().code != ENOENT)
+        return deleted;
+    return {};
+}
+
+} // namespace orv

@@ -1,0 +1,188 @@
+#include "Common/Platform/Files.h"
+
+#include "Common/Platform/CFileReplacement.h"
+#include "Common/Platform/FileName.h"
+
+#include <QTemporaryDir>
+
+#include <fcntl.h>
+#include <gmock/gmock.h>
+#include <sys/resource.h>
+#include <sys/stat.h>
+#include <sys/xattr.h>
+
+#include <csignal>
+#include <thread>
+
+using namespace Qt::StringLiterals;
+using namespace orv;
+using testing::UnorderedElementsAre;
+
+namespace {
+
+class Files : public testing::Test {
+protected:
+    QString Path(const QString& name) const { return m_folder.path() + u'/' + name; }
+    void Write(const QString& name, QByteArrayView bytes) const
+    {
+        const auto file = OpenFile(Path(name), QIODevice::WriteOnly);
+        ASSERT_TRUE(file) << file.error().message;
+        ASSERT_EQ((*file)->write(bytes.data(), bytes.size()), bytes.size());
+    }
+    QByteArray Read(const QString& name) const { return ReadWholeFile(Path(name)).value_or("(none)"); }
+    QStringList Names() const
+    {
+        QStringList names;
+        for (CFolderReader reader(m_folder.path()); reader.Next();)
+            names.append(reader.Name());
+        names.sort();
+        return names;
+    }
+
+    const QTemporaryDir m_folder;
+};
+
+TEST_F(Files, AnyNameCanBeListedOpenedRenamedAndDeleted)
+{
+    const std::string bytes = ToFileBytes(m_folder.path()) + "/caf\xE9\\ ";
+    const int file = creat(bytes.c_str(), 0600);
+    ASSERT_GE(file, 0);
+    close(file);
+
+    ASSERT_EQ(Names().size(), 1);
+    const QString name = Names().front();
+    EXPECT_EQ(GetFileInfo(Path(name))->kind, FileKind::File);
+    Write(name, "x");
+    EXPECT_EQ(GetFileInfo(Path(name))->size, 1U);
+    Write(u"taken"_s, "y");
+    EXPECT_EQ(RenameFile(Path(name), Path(u"taken"_s)).error().code, EEXIST);
+    EXPECT_TRUE(RenameFile(Path(name), Path(u"taken"_s), IfThere::Replace));
+    EXPECT_EQ(Read(u"taken"_s), "x");
+    EXPECT_TRUE(DeleteFile(Path(u"taken"_s)));
+    EXPECT_EQ(DeleteFile(Path(u"taken"_s)).error().code, ENOENT);
+}
+
+TEST_F(Files, DeletingATreeStopsAtLinksAndGoesOnAfterFailures)
+{
+    QStringList created;
+    ASSERT_TRUE(CreateFolders(Path(u"tree/a/b"_s), &created));
+    EXPECT_EQ(created.size(), 3);
+    Write(u"keep"_s, "k");
+    Write(u"tree/a/b/file"_s, "f");
+    ASSERT_EQ(symlink("../..", ToFileBytes(Path(u"tree/a/up"_s)).c_str()), 0);
+    EXPECT_TRUE(DeleteFolderTree(Path(u"tree"_s)));
+    EXPECT_THAT(Names(), UnorderedElementsAre(u"keep"_s));
+}
+
+TEST_F(Files, TheTrashKeepsFilesOfTheSameName)
+{
+    for (const char* content : {"1", "2"}) {
+        Write(u"a b.jpg"_s, content);
+        const Result<> moved = MoveToTrash(Path(u"a b.jpg"_s));
+        if (!moved && moved.error().code == ENOTSUP)
+            GTEST_SKIP() << "no trash on this volume";
+        ASSERT_TRUE(moved) << moved.error().message;
+    }
+    EXPECT_TRUE(Names().isEmpty());
+}
+
+TEST_F(Files, ReplacementKeepsWhatBelongsToTheFile)
+{
+    Write(u"a.jpg"_s, "old");
+    const std::string path = ToFileBytes(Path(u"a.jpg"_s));
+    chmod(path.c_str(), 0640);
+    const bool hasAttributes = setxattr(path.c_str(), "user.tag", "sea", 3, 0) == 0;
+    ASSERT_TRUE(SetModifiedTime(Path(u"a.jpg"_s), FileTime(132'000'000'000'000'001)));
+    ASSERT_EQ(symlink("a.jpg", ToFileBytes(Path(u"link.jpg"_s)).c_str()), 0);
+
+    CFileReplacement file(Path(u"link.jpg"_s));
+    file.KeepTimes();
+    ASSERT_TRUE(file.Open());
+    EXPECT_THAT(Names(), UnorderedElementsAre(u"a.jpg"_s, u"link.jpg"_s)); // the new one isn't anybody's yet
+    ASSERT_TRUE(file.Write("new"));
+    EXPECT_EQ(Read(u"a.jpg"_s), "old");
+    ASSERT_TRUE(file.Commit());
+
+    EXPECT_EQ(Read(u"a.jpg"_s), "new");
+    EXPECT_TRUE(GetFileInfo(Path(u"link.jpg"_s))->isLink);
+    EXPECT_EQ(GetFileInfo(Path(u"a.jpg"_s))->modified, FileTime(132'000'000'000'000'001));
+    struct stat data = {};
+    stat(path.c_str(), &data);
+    EXPECT_EQ(data.st_mode & 07777, 0640U);
+    char tag[8] = {};
+    EXPECT_EQ(getxattr(path.c_str(), "user.tag", tag, sizeof tag), hasAttributes ? 3 : -1);
+}
+
+TEST_F(Files, AFailedReplacementLeavesTheOriginalAndNothingElse)
+{
+    const auto fails = [&](const char* what, int code, const std::function<Result<>(CFileReplacement&)>& steps) {
+        SCOPED_TRACE(what);
+        Write(u"a.jpg"_s, "old");
+        {
+            CFileReplacement file(Path(u"a.jpg"_s));
+            ASSERT_TRUE(file.Open());
+            const Result<> done = steps(file);
+            ASSERT_FALSE(done);
+            EXPECT_EQ(done.error().code, code) << done.error().message;
+        }
+        EXPECT_EQ(Read(u"a.jpg"_s).left(3), "old");
+        EXPECT_THAT(Names(), UnorderedElementsAre(u"a.jpg"_s));
+    };
+    fails("given up", EIO,
+        [](CFileReplacement& file) { return file.Write("half") ? Result<>(Failure("", EIO)) : Result<>(); });
+    fails("changed by somebody else", ESTALE, [&](CFileReplacement& file) {
+        Write(u"a.jpg"_s, "older");
+        return file.Write("new") ? file.Commit() : Result<>();
+    });
+    fails("no copy of the original", ENOSPC, [](CFileReplacement& file) {
+        file.BeforeRename([]() -> Result<> { return Failure("", ENOSPC); });
+        return file.Commit();
+    });
+    fails("disk full, and the caller goes on", EIO, [](CFileReplacement& file) {
+        signal(SIGXFSZ, SIG_IGN);
+        rlimit limit = {};
+        getrlimit(RLIMIT_FSIZE, &limit);
+        const rlimit small = {1000, limit.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &small);
+        const bool written = file.Write(QByteArray(5000, 'x')).has_value();
+        setrlimit(RLIMIT_FSIZE, &limit);
+        EXPECT_FALSE(written);
+        return file.Commit();
+    });
+}
+
+TEST_F(Files, ThreadsReplaceAFileOneAfterTheOther)
+{
+    Write(u"count"_s, "0");
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 4; ++i)
+        threads.emplace_back([this] {
+            for (int n = 0; n < 10; ++n) {
+                CFileReplacement file(Path(u"count"_s));
+                ASSERT_TRUE(file.Open());
+                ASSERT_TRUE(file.Write(QByteArray::number(Read(u"count"_s).toInt() + 1)));
+                ASSERT_TRUE(file.Commit());
+            }
+        });
+    for (std::thread& thread : threads)
+        thread.join();
+    EXPECT_EQ(Read(u"count"_s), "40");
+}
+
+TEST_F(Files, CopiesAreWholeOrAbsent)
+{
+    const QByteArray content(20 << 20, 'p');
+    Write(u"a"_s, content);
+    ASSERT_TRUE(SetModifiedTime(Path(u"a"_s), FileTime(132'000'000'000'000'000)));
+    EXPECT_EQ(
+        CopyFile(Path(u"a"_s), Path(u"b"_s), IfThere::Fail, [](uint64_t) { return false; }).error().code, ECANCELED);
+    EXPECT_THAT(Names(), UnorderedElementsAre(u"a"_s));
+    uint64_t done = 0;
+    ASSERT_TRUE(CopyFile(Path(u"a"_s), Path(u"b"_s), IfThere::Fail, [&](uint64_t now) { return (done = now) > 0; }));
+    EXPECT_EQ(done, 20U << 20);
+    EXPECT_EQ(Read(u"b"_s), content);
+    EXPECT_EQ(GetFileInfo(Path(u"b"_s))->modified, FileTime(132'000'000'000'000'000));
+    EXPECT_EQ(CopyFile(Path(u"a"_s), Path(u"b"_s)).error().code, EEXIST);
+}
+
+} // namespace

@@ -1,0 +1,133 @@
+#include "Common/Platform/FileAssociations.h"
+#include "Common/Platform/Files.h"
+#include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/NamedLock.h"
+#include "Common/Platform/Programs.h"
+#include "Common/Platform/Volumes.h"
+
+#include <QCoreApplication>
+#include <QProcess>
+#include <QThread>
+
+#include <gmock/gmock.h>
+
+#include <csignal>
+
+using namespace Qt::StringLiterals;
+using namespace orv;
+
+namespace {
+
+TEST(NamedLock, DISABLED_Hold)
+{
+    CNamedMutex lock(u"Test/Instance"_s);
+    if (lock.TryLock())
+        QThread::sleep(100);
+}
+
+TEST(NamedLock, AKilledOwnerGivesItBack)
+{
+    QProcess other;
+    other.start(QCoreApplication::applicationFilePath(),
+        {u"--gtest_also_run_disabled_tests"_s, u"--gtest_filter=NamedLock.DISABLED_Hold"_s});
+    CNamedMutex lock(u"Test/Instance"_s);
+    for (int i = 0; i < 1000 && !FindLockOwner(u"Test/Instance"_s); ++i)
+        QThread::msleep(5);
+    EXPECT_EQ(FindLockOwner(u"Test/Instance"_s), static_cast<int>(other.processId()));
+    EXPECT_FALSE(lock.TryLock());
+    other.kill();
+    EXPECT_TRUE(lock.Lock(std::chrono::seconds(5)));
+    other.waitForFinished();
+    lock.Unlock();
+    EXPECT_EQ(FindLockOwner(u"Test/Instance"_s), std::nullopt);
+}
+
+TEST(NamedLock, ASemaphoreHasItsPlaces)
+{
+    CNamedSemaphore a(u"places"_s, 2), b(u"places"_s, 2), c(u"places"_s, 2);
+    EXPECT_TRUE(a.TryLock() && b.TryLock());
+    EXPECT_FALSE(c.TryLock());
+    a.Unlock();
+    EXPECT_TRUE(c.Lock(std::chrono::milliseconds(0)));
+}
+
+TEST(Programs, DISABLED_Run)
+{
+    const CProgramMark mark(u"TestProgram"_s);
+    signal(SIGTERM, SIG_IGN); // as one that hangs
+    QThread::sleep(mark.IsFirst() ? 100 : 0);
+}
+
+TEST(Programs, AreFoundByTheirMarkAndEnded)
+{
+    const QString file = QCoreApplication::applicationFilePath();
+    ASSERT_TRUE(StartProgram(file.mid(file.lastIndexOf(u'/') + 1),
+        {u"--gtest_also_run_disabled_tests"_s, u"--gtest_filter=Programs.DISABLED_Run"_s}));
+    for (int i = 0; i < 1000 && !FindProgram(u"TestProgram"_s); ++i)
+        QThread::msleep(5);
+    EXPECT_TRUE(FindProgram(u"TestProgram"_s));
+    EXPECT_FALSE(CProgramMark(u"TestProgram"_s).IsFirst());
+    EXPECT_TRUE(EndProgram(u"TestProgram"_s, std::chrono::milliseconds(50)));
+    EXPECT_FALSE(FindProgram(u"TestProgram"_s));
+    EXPECT_EQ(StartProgram(u"NoSuchProgram"_s).error().code, ENOENT);
+}
+
+TEST(Programs, StartAtLoginAsTheDesktopReadsIt)
+{
+    const QString file = GetKnownFolder(KnownFolder::DesktopSettings) + u"/autostart/MirellTest.desktop"_s;
+    ASSERT_TRUE(SetStartAtLogin(u"MirellTest"_s, true, {u"/tray"_s, u"50% of \"a\\b\""_s}));
+    EXPECT_TRUE(StartsAtLogin(u"MirellTest"_s));
+    EXPECT_TRUE(ReadWholeFile(file)->contains(R"(/MirellTest" "/tray" "50%% of \\"a\\\\b\\"")"));
+    EXPECT_TRUE(SetStartAtLogin(u"MirellTest"_s, false));
+    EXPECT_TRUE(SetStartAtLogin(u"MirellTest"_s, false));
+    EXPECT_FALSE(StartsAtLogin(u"MirellTest"_s));
+}
+
+TEST(FileAssociations, ChangeTheirOwnLinesOnly)
+{
+    const QString list = GetKnownFolder(KnownFolder::DesktopSettings) + u"/mimeapps.list"_s;
+    ASSERT_TRUE(MakeDefaultProgram(u"MirellTest"_s, u"Test"_s, {u"image/png"_s})); // no list yet
+    EXPECT_TRUE(OpensByDefault(u"MirellTest"_s, u"image/png"_s));
+
+    const auto file = OpenFile(list, QIODevice::WriteOnly);
+    (*file)->write("[Default Applications]\nimage/jpeg=other.desktop;\ntext/plain=edit.desktop\n"
+                   "[Added Associations]\nimage/png=MirellTest.desktop;\n");
+    (*file)->close();
+    EXPECT_FALSE(OpensByDefault(u"MirellTest"_s, u"image/png"_s));
+    ASSERT_TRUE(MakeDefaultProgram(u"MirellTest"_s, u"Test"_s, {u"image/jpeg"_s}));
+    EXPECT_EQ(*ReadWholeFile(list),
+        "[Default Applications]\nimage/jpeg=MirellTest.desktop\ntext/plain=edit.desktop\n"
+        "[Added Associations]\nimage/png=MirellTest.desktop;\n");
+}
+
+TEST(Volumes, EveryPathLiesOnOne)
+{
+    const auto root = FindVolume(u"/"_s), missing = FindVolume(u"/no such/folder"_s);
+    ASSERT_TRUE(root && missing);
+    EXPECT_EQ(root->mountPoint, u"/"_s);
+    EXPECT_EQ(missing->mountPoint, u"/"_s);
+    EXPECT_GE(root->discId.size(), 8);
+    EXPECT_EQ(root->discId, FindVolume(u"/"_s)->discId);
+    EXPECT_EQ(FindMountPoint(u"/proc/self/fd"_s), u"/proc"_s);
+    EXPECT_FALSE(GetVolumes().empty());
+    EXPECT_GT(GetDiskSpace(u"/"_s)->total, 0U);
+}
+
+TEST(Volumes, SharesAreNamedAsCatalogsKnowThem)
+{
+    struct {
+        QString source, name;
+    } const cases[] = {
+        {u"//nas/photos"_s, u"\\\\nas\\photos"_s},
+        {u"nas:/export/photos"_s, u"\\\\nas\\export\\photos"_s},
+        {u"ann@nas:/home"_s, u"\\\\nas\\home"_s},
+    };
+    for (const auto& [source, name] : cases) {
+        Volume volume;
+        volume.source = source;
+        volume.type = VolumeType::Remote;
+        EXPECT_EQ(ToRootName(volume), name);
+    }
+}
+
+} // namespace

@@ -1,0 +1,317 @@
+#include "Common/PlugIns/CodecLease.h"
+
+#include "Common/PlugIns/Worker/CChannel.h"
+
+#include <QCoreApplication>
+#include <QLoggingCategory>
+
+#include <fcntl.h>
+#include <spawn.h>
+#include <sys/mman.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <csignal>
+#include <mutex>
+#include <vector>
+
+namespace orv {
+
+Q_LOGGING_CATEGORY(s_log, "orv.plugins")
+
+using Clock = std::chrono::steady_clock;
+
+// The helper had ended for lack of work just when it was wanted; another one is there.
+constexpr int Retired = 1;
+
+// Times that a user would notice: half of the 50 ms after which a cancelled caller must be free.
+constexpr int TickMs = 20;
+
+class CodecLease::CHelper {
+public:
+    static std::unique_ptr<CHelper> Start();
+
+    ~CHelper();
+
+    [[nodiscard]] SharedState& State() const { return *reinterpret_cast<SharedState*>(memory); }
+
+    // Reads what a cancelled job still sends. True when the helper waits for work again.
+    bool Drain()
+    {
+        for (;;) {
+            CPacket packet;
+            const auto outcome = channel.Receive(packet, 0);
+            if (outcome == CChannel::Outcome::Received) {
+                answersDue -= packet.Get<WorkerAnswer>() == WorkerAnswer::Result;
+                continue;
+            }
+            isGone = outcome == CChannel::Outcome::Gone;
+            if (isGone || answersDue > 0)
+                return false;
+            State().stop = 0;
+            return true;
+        }
+    }
+
+    // It wasn't needed any more and has ended as it should.
+    [[nodiscard]] bool HasRetired()
+    {
+        int status = 0;
+        if (waitpid(pid, &status, 0) != pid)
+            return false;
+        pid = 0;
+        return WIFEXITED(status) && WEXITSTATUS(status) == 0;
+    }
+
+    pid_t pid = 0;
+    CChannel channel{CDescriptor()};
+    uint8_t* memory = nullptr;
+    int answersDue = 0;
+    bool isGone = false;
+};
+
+std::unique_ptr<CodecLease::CHelper> CodecLease::CHelper::Start()
+{
+    int sockets[2];
+    if (socketpair(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0, sockets) != 0)
+        return {};
+    CDescriptor ours(sockets[0]), theirs(sockets[1]), memory(memfd_create("orv-codec", MFD_CLOEXEC));
+    if (!memory || ftruncate(memory.Get(), SharedSize) != 0)
+        return {};
+    void* mapped = mmap(nullptr, SharedSize, PROT_READ | PROT_WRITE, MAP_SHARED, memory.Get(), 0);
+    if (mapped == MAP_FAILED)
+        return {};
+
+    auto helper = std::make_unique<CHelper>();
+    helper->memory = static_cast<uint8_t*>(mapped);
+    helper->channel = CChannel(std::move(ours));
+
+    // Out of the way first: one of them may have the number that the other one is to get.
+    const CDescriptor socketCopy(fcntl(theirs.Get(), F_DUPFD_CLOEXEC, 10));
+    const CDescriptor memoryCopy(fcntl(memory.Get(), F_DUPFD_CLOEXEC, 10));
+    posix_spawn_file_actions_t files;
+    posix_spawn_file_actions_init(&files);
+    posix_spawn_file_actions_adddup2(&files, socketCopy.Get(), WorkerSocket);
+    posix_spawn_file_actions_adddup2(&files, memoryCopy.Get(), WorkerMemory);
+    posix_spawn_file_actions_addclosefrom_np(&files, WorkerMemory + 1);
+
+    const QByteArray program = QFile::encodeName(QCoreApplication::applicationDirPath()) + "/orv-codec";
+    char* const arguments[] = {const_cast<char*>("orv-codec"), nullptr};
+    const int error = posix_spawn(&helper->pid, program.constData(), &files, nullptr, arguments, environ);
+    posix_spawn_file_actions_destroy(&files);
+    if (error != 0) {
+        helper->pid = 0;
+        qCWarning(s_log, "%s can't be started: %s", program.constData(), strerror(error));
+        return {};
+    }
+    return helper;
+}
+
+// The helpers that nobody uses at the moment.
+class CodecLease::CPool {
+public:
+    static CPool& Instance()
+    {
+        static auto* const pool = new CPool; // leases in static objects may end after everything else
+        return *pool;
+    }
+
+    std::unique_ptr<CHelper> Take()
+    {
+        {
+            std::vector<std::unique_ptr<CHelper>> gone; // dropped when the lock is free
+            const std::lock_guard guard(m_lock);
+            // The one used last has the warmest caches.
+            for (size_t i = m_helpers.size(); i-- > 0;) {
+                CHelper& helper = *m_helpers[i];
+                if (helper.Drain()) {
+                    auto taken = std::move(m_helpers[i]);
+                    m_helpers.erase(m_helpers.begin() + ptrdiff_t(i));
+                    return taken;
+                }
+                if (helper.isGone)
+                    m_helpers.erase(m_helpers.begin() + ptrdiff_t(i));
+            }
+        }
+        return CHelper::Start();
+    }
+
+    void GiveBack(std::unique_ptr<CHelper> helper)
+    {
+        const std::lock_guard guard(m_lock);
+        if (int(m_helpers.size()) >= m_keep)
+            helper->channel.Send(CPacket().Put(WorkerCall::Sleep).Put(int32_t(m_surplusLives.count() * 1000)));
+        m_helpers.push_back(std::move(helper));
+    }
+
+    // Kills without waiting: one that reads from a dead network drive doesn't die before that answers.
+    void Bury(pid_t pid)
+    {
+        kill(pid, SIGKILL);
+        const std::lock_guard guard(m_dyingLock);
+        m_dying.push_back(pid);
+        std::erase_if(m_dying, [](pid_t other) { return waitpid(other, nullptr, WNOHANG) != 0; });
+    }
+
+    void SetLimits(int keep, std::chrono::seconds surplusLives)
+    {
+        const std::lock_guard guard(m_lock);
+        m_keep = keep;
+        m_surplusLives = surplusLives;
+    }
+
+private:
+    std::mutex m_lock; // guards all below
+    std::vector<std::unique_ptr<CHelper>> m_helpers;
+    int m_keep = 4;
+    std::chrono::seconds m_surplusLives{10};
+
+    std::mutex m_dyingLock; // guards the next; may be taken inside the other
+    std::vector<pid_t> m_dying;
+};
+
+CodecLease::CHelper::~CHelper()
+{
+    if (pid > 0)
+        CPool::Instance().Bury(pid);
+    munmap(memory, SharedSize);
+}
+
+CodecLease::CodecLease()
+    : m_helper(CPool::Instance().Take())
+{
+}
+
+CodecLease::~CodecLease()
+{
+    if (m_helper)
+        CPool::Instance().GiveBack(std::move(m_helper));
+}
+
+void CodecLease::StartFirst()
+{
+    const CodecLease first; // started here, idle from here on
+}
+
+void CodecLease::SetIdleHelpers(int count, std::chrono::seconds surplusLives)
+{
+    CPool::Instance().SetLimits(count, surplusLives);
+}
+
+int CodecLease::Lose()
+{
+    m_helper.reset();
+    return Crashed;
+}
+
+// The next message of the helper; 0, or why none came.
+int CodecLease::Wait(CPacket& packet, const PlugInProgress& progress)
+{
+    SharedState& state = m_helper->State();
+    uint32_t beat = state.beat;
+    auto lastStep = Clock::now();
+    for (;;) {
+        const auto outcome = m_helper->channel.Receive(packet, TickMs);
+        if (outcome == CChannel::Outcome::Received) {
+            m_isFresh = false;
+            return 0;
+        }
+        if (outcome == CChannel::Outcome::Gone) {
+            if (std::exchange(m_isFresh, false) && m_helper->HasRetired()) {
+                m_helper = CHelper::Start();
+                return m_helper ? Retired : Crashed;
+            }
+            qCWarning(s_log, "a decoder crashed");
+            return Lose();
+        }
+        if (progress && !progress(int(state.done), int(state.total))) {
+            Cancel();
+            return ORV_E_CANCELLED;
+        }
+        if (const uint32_t now = state.beat; now != beat) {
+            beat = now;
+            lastStep = Clock::now();
+        } else if (Clock::now() - lastStep > m_patience) {
+            qCWarning(s_log, "a decoder hangs");
+            return Lose();
+        }
+    }
+}
+
+int CodecLease::Call(
+    const CPacket& question, CPacket& answer, std::span<const int> files, const PlugInProgress& progress)
+{
+    if (!m_helper)
+        return Crashed;
+    while (m_helper->answersDue > 0) { // of a decode that was left in the middle
+        if (const int outcome = Wait(answer, progress))
+            return outcome;
+        m_helper->answersDue -= answer.Get<WorkerAnswer>() == WorkerAnswer::Result;
+    }
+    m_helper->State().stop = 0;
+    const auto send = [&] {
+        m_helper->answersDue = 1;
+        m_helper->channel.Send(question, files); // when it can't be sent, no answer comes either
+    };
+    send();
+    do {
+        int outcome;
+        while ((outcome = Wait(answer, progress)) == Retired)
+            send();
+        if (outcome)
+            return outcome;
+    } while (answer.Get<WorkerAnswer>() != WorkerAnswer::Result);
+    m_helper->answersDue = 0;
+    const auto result = answer.Get<int32_t>();
+    const auto rest = answer.GetBytes();
+    answer = std::move(CPacket().PutRest(rest));
+    return result;
+}
+
+void CodecLease::Tell(const CPacket& message)
+{
+    if (m_helper)
+        m_helper->channel.Send(message);
+}
+
+int CodecLease::NextRows(RowsReady& rows, const PlugInProgress& progress)
+{
+    if (!m_helper)
+        return Crashed;
+    CPacket packet;
+    do
+        if (const int result = Wait(packet, progress))
+            return result;
+    while (packet.Get<WorkerAnswer>() != WorkerAnswer::RowsReady);
+    rows = packet.Get<RowsReady>();
+    return rows.slot < SlotCount ? 0 : Lose();
+}
+
+const uint8_t* CodecLease::Slot(uint32_t slot) const
+{
+    return m_helper->memory + SlotStart + slot * SlotSize;
+}
+
+void CodecLease::FreeSlot(uint32_t slot)
+{
+    Tell(CPacket().Put(WorkerCall::SlotFree).Put(slot));
+}
+
+void CodecLease::Cancel()
+{
+    if (!m_helper)
+        return;
+    m_helper->State().stop = 1;
+    kill(m_helper->pid, SIGUSR1); // it gives itself half a second from here
+    Tell(CPacket().Put(WorkerCall::EndRows));
+    ++m_helper->answersDue;
+}
+
+uint32_t CodecLease::Module() const
+{
+    return m_helper ? m_helper->State().module.load() : 0;
+}
+
+} // namespace orv

@@ -1,0 +1,39 @@
+// orv-codec: the helper process in which modules read files from outside. When one crashes, hangs or eats memory,
+// it costs that picture and nothing else. The programs start it; it ends with them.
+#include "Common/PlugIns/Worker/CWorker.h"
+
+#include <sys/mman.h>
+#include <sys/resource.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <csignal>
+#include <cstdio>
+
+namespace {
+
+void Limit(int resource, rlim_t value)
+{
+    rlimit limit{};
+    getrlimit(__rlimit_resource_t(resource), &limit);
+    limit.rlim_cur = std::min(value, limit.rlim_max);
+    setrlimit(__rlimit_resource_t(resource), &limit);
+}
+
+} // namespace
+
+int main()
+{
+    void* memory = mmap(nullptr, orv::SharedSize, PROT_READ | PROT_WRITE, MAP_SHARED, orv::WorkerMemory, 0);
+    if (memory == MAP_FAILED) {
+        std::fputs("orv-codec is started by the programs that show pictures, not by hand.\n", stderr);
+        return 2;
+    }
+    close(orv::WorkerMemory);
+    Limit(RLIMIT_CORE, 0);
+    Limit(RLIMIT_AS, rlim_t(sysconf(_SC_PHYS_PAGES)) * rlim_t(sysconf(_SC_PAGESIZE)) / 2);
+    std::signal(SIGINT, SIG_IGN); // the program decides when it ends
+
+    orv::CWorker(orv::CChannel(orv::CDescriptor(orv::WorkerSocket)), static_cast<uint8_t*>(memory)).Run();
+    _exit(0); // libraries have nothing to tidy that the system doesn't
+}

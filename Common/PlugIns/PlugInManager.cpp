@@ -1,0 +1,224 @@
+#include "Common/PlugIns/PlugInManager.h"
+
+#include "Common/PlugIns/CFaultMemory.h"
+#include "Common/PlugIns/PlugInDescription.h"
+
+#include <QCoreApplication>
+#include <QHash>
+
+using namespace Qt::StringLiterals;
+
+namespace orv {
+
+namespace {
+
+constexpr QLatin1String StandardModule("IDE_OrvStd.apl");
+constexpr QLatin1String RawModule("ID_DCRaw.apl");
+
+QString ExtensionOf(const QString& path)
+{
+    const QString name = path.section(u'/', -1);
+    const qsizetype dot = name.lastIndexOf(u'.');
+    return dot < 0 ? QString() : name.mid(dot + 1);
+}
+
+template<typename Kind>
+Kind* FindFormat(const std::vector<std::unique_ptr<Kind>>& plugIns, uint32_t formatId, int* index)
+{
+    for (const auto& plugIn : plugIns)
+        if (const int found = plugIn->FindFormat(formatId); found >= 0 && plugIn->IsUsable()) {
+            if (index)
+                *index = found;
+            return plugIn.get();
+        }
+    return nullptr;
+}
+
+} // namespace
+
+struct PlugInManager::Tables {
+    struct Reader {
+        ID_PlugIn* plugIn;
+        const PlugInFormat* format;
+    };
+
+    std::vector<std::unique_ptr<ID_PlugIn>> decoders; // the standard formats first
+    std::vector<std::unique_ptr<IE_PlugIn>> encoders;
+    QHash<QString, Reader> byExtension;
+    QSet<QString> extensions, rawExtensions;
+    CFaultMemory faults;
+};
+
+PlugInManager& PlugInManager::GetInstance()
+{
+    static PlugInManager manager;
+    return manager;
+}
+
+PlugInManager::PlugInManager()
+    : m_tables(std::make_unique<Tables>())
+{
+    auto modules = DescribePlugIns(QCoreApplication::applicationDirPath() + u"/PlugIns"_s);
+    std::stable_partition(modules.begin(), modules.end(),
+        [](const auto& module) { return module.first.endsWith(StandardModule, Qt::CaseInsensitive); });
+    for (auto& [path, description] : modules) {
+        if (!description.reads.empty()) {
+            auto& decoder = m_tables->decoders.emplace_back(std::make_unique<ID_PlugIn>(path));
+            decoder->m_name = description.name;
+            decoder->m_formats = std::move(description.reads);
+        }
+        if (!description.writes.empty()) {
+            auto& encoder = m_tables->encoders.emplace_back(std::make_unique<IE_PlugIn>(path));
+            encoder->m_name = description.name;
+            encoder->m_formats = std::move(description.writes);
+        }
+    }
+    for (const auto& decoder : m_tables->decoders)
+        for (const PlugInFormat& format : decoder->GetFormats())
+            for (const QString& extension : format.extensions)
+                if (!m_tables->byExtension.contains(extension)) {
+                    m_tables->byExtension.insert(extension, {decoder.get(), &format});
+                    m_tables->extensions.insert(extension);
+                    if (format.flags & ORV_F_RAW)
+                        m_tables->rawExtensions.insert(extension);
+                }
+}
+
+PlugInManager::~PlugInManager() = default;
+
+uint32_t PlugInManager::GetFormatIdForExtension(const QString& extension) const
+{
+    const auto entry = m_tables->byExtension.constFind(extension.toLower());
+    return entry == m_tables->byExtension.cend() ? FormatIdUnknown : entry->format->code;
+}
+
+uint32_t PlugInManager::GetFormatIdForPath(const QString& path) const
+{
+    return GetFormatIdForExtension(ExtensionOf(path));
+}
+
+ID_PlugIn* PlugInManager::FindDecoder(uint32_t formatId, int* index) const
+{
+    return FindFormat(m_tables->decoders, formatId, index);
+}
+
+ID_PlugIn* PlugInManager::FindDecoderForExtension(const QString& extension) const
+{
+    const auto entry = m_tables->byExtension.constFind(extension.toLower());
+    return entry == m_tables->byExtension.cend() || !entry->plugIn->IsUsable() ? nullptr : entry->plugIn;
+}
+
+bool PlugInManager::HasDecoderForPath(const QString& path) const
+{
+    return FindDecoderForExtension(ExtensionOf(path)) != nullptr;
+}
+
+std::vector<ID_PlugIn*> PlugInManager::GetDecoderList() const
+{
+    std::vector<ID_PlugIn*> list;
+    for (const auto& decoder : m_tables->decoders)
+        if (decoder->IsUsable())
+            list.push_back(decoder.get());
+    return list;
+}
+
+const QSet<QString>& PlugInManager::GetDecoderExtensions() const
+{
+    return m_tables->extensions;
+}
+
+const QSet<QString>& PlugInManager::GetRawExtensions() const
+{
+    return m_tables->rawExtensions;
+}
+
+int PlugInManager::OpenDecoder(
+    const DecoderInput& input, ID_PlugIn*& decoder, std::unique_ptr<CDecoderHandle>& handle) const
+{
+    const CFaultMemory::FileKey file(input.descriptor);
+    if (m_tables->faults.IsKnown(file)) {
+        decoder = nullptr;
+        return PlugInDecoderCrashed;
+    }
+
+    // The likeliest first: the one that read it before, then by the name. Ordinary TIFF files are refused by the
+    // RAW module, but not the other way round.
+    std::vector<ID_PlugIn*> order = GetDecoderList();
+    const QString extension = ExtensionOf(input.name);
+    const auto putFirst = [&](const ID_PlugIn* first) {
+        std::stable_partition(order.begin(), order.end(), [&](const ID_PlugIn* other) { return other == first; });
+    };
+    putFirst(FindDecoderForExtension(extension));
+    if (extension.startsWith(u"tif", Qt::CaseInsensitive))
+        std::stable_partition(
+            order.begin(), order.end(), [](const ID_PlugIn* other) { return other->IsFile(RawModule); });
+    if (decoder)
+        putFirst(decoder);
+
+    QStringList modules;
+    for (const ID_PlugIn* plugIn : order)
+        modules.append(plugIn->GetPath());
+    int chosen = -1;
+    const int result = CDecoderHandle::Open(modules, input, handle, chosen);
+    decoder = size_t(chosen) < order.size() && result == PlugInOk ? order[size_t(chosen)] : nullptr;
+    if (result == PlugInDecoderCrashed)
+        m_tables->faults.Remember(file);
+    return result;
+}
+
+void PlugInManager::ReportFault(const DecoderInput& input, ID_PlugIn* decoder) const
+{
+    if (m_tables->faults.Remember(CFaultMemory::FileKey(input.descriptor), decoder))
+        decoder->SetUnusable();
+}
+
+bool PlugInManager::HasFormat(uint32_t formatId) const
+{
+    return FindDecoder(formatId) != nullptr;
+}
+
+QString PlugInManager::GetFormatDescription(uint32_t formatId) const
+{
+    int index = 0;
+    const ID_PlugIn* decoder = FindDecoder(formatId, &index);
+    return decoder ? decoder->GetFormats()[size_t(index)].description : QString();
+}
+
+int PlugInManager::GetFormatColour(uint32_t formatId) const
+{
+    int index = 0;
+    const ID_PlugIn* decoder = FindDecoder(formatId, &index);
+    return decoder ? decoder->GetFormats()[size_t(index)].colour : -1;
+}
+
+IE_PlugIn* PlugInManager::FindEncoder(uint32_t formatId, int* index) const
+{
+    return FindFormat(m_tables->encoders, formatId, index);
+}
+
+IE_PlugIn* PlugInManager::FindEncoderForFormat(const QString& extension, int* index) const
+{
+    for (const auto& encoder : m_tables->encoders)
+        for (const PlugInFormat& format : encoder->GetFormats())
+            if (format.extensions.contains(extension, Qt::CaseInsensitive))
+                return FindEncoder(format.code, index);
+    return nullptr;
+}
+
+std::vector<IE_PlugIn*> PlugInManager::GetEncoderList() const
+{
+    std::vector<IE_PlugIn*> list;
+    for (const auto& encoder : m_tables->encoders)
+        if (encoder->IsUsable() && !encoder->IsFile(RawModule))
+            list.push_back(encoder.get());
+    return list;
+}
+
+QString PlugInManager::GetExtensionForFormat(uint32_t formatId) const
+{
+    int index = 0;
+    const IE_PlugIn* encoder = FindEncoder(formatId, &index);
+    return encoder ? encoder->GetFormats()[size_t(index)].extensions.value(0) : QString();
+}
+
+} // namespace orv

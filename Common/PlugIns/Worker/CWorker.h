@@ -1,0 +1,49 @@
+// CWorker: the helper's side: does what the program asks until the program ends.
+#pragma once
+
+#include "Common/PlugIns/Worker/CChannel.h"
+#include "Common/PlugIns/Worker/CCodecImage.h"
+#include "Common/PlugIns/Worker/Protocol.h"
+
+#include <array>
+#include <memory>
+
+namespace orv {
+
+class CWorker {
+public:
+    CWorker(CChannel channel, uint8_t* sharedMemory);
+
+    void Run();
+
+private:
+    void Answer(int result, CPacket more = {});
+    void Handle(WorkerCall call, CPacket& packet);
+
+    void Describe(CPacket& packet);
+    void Open(CPacket& packet);
+    void PageInfo(CPacket& packet);
+    void Blobs(CPacket& packet);
+    void Begin(CPacket& packet);
+    void StreamRows();
+    void EndRows();
+
+    bool TakeFreeSlot(uint32_t& slot);
+    int FillSlot(RowsReady& rows);
+
+    CChannel m_channel;
+    SharedState* m_state;
+    uint8_t* m_slots;
+    CModules m_modules;
+    int m_idleMs = -1;
+
+    CDescriptor m_file;
+    std::unique_ptr<CCodecImage> m_image;
+    orv_frame m_frame{}; // of the decode that runs
+    uint32_t m_rowsDone = 0;
+    std::vector<uint8_t> m_whole; // frames that come in one piece
+    std::array<bool, SlotCount> m_slotFree{};
+    orv_progress m_progress{};
+};
+
+} // namespace orv

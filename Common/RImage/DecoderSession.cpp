@@ -1,0 +1,271 @@
+#include "Common/RImage/DecoderSession.h"
+
+#include "Common/PlugIns/Worker/Protocol.h"
+#include "Common/RImage/FitSize.h"
+#include "Common/RImage/Private/CPageWriter.h"
+
+#include <atomic>
+#include <optional>
+
+namespace orv {
+
+namespace {
+
+constexpr uint32_t PageIsScalable = 0x10;
+
+QSize Turned(QSize size, uint32_t orientation)
+{
+    return SwapsSides(orientation) ? size.transposed() : size;
+}
+
+// A preview, read whole, in the format of the file.
+struct SmallPicture {
+    DecodeFrame frame;
+    std::vector<uint8_t> pixels;
+    size_t stride = 0;
+    uint32_t firstRow = 0; // above lies a black bar
+
+    [[nodiscard]] bool IsBlack(uint32_t row) const
+    {
+        const uint8_t* from = pixels.data() + row * stride;
+        return std::all_of(from, from + frame.frame.width * 3, [](uint8_t value) { return value < 40; });
+    }
+
+    // Cameras put a 3:2 picture into a 4:3 preview, with black bars above and below.
+    void CutBars(QSize native)
+    {
+        orv_frame& size = frame.frame;
+        const auto height = uint32_t(std::lround(double(size.width) * native.height() / native.width()));
+        if (height + 4 > size.height || size.format != FormatBGR24)
+            return;
+        const uint32_t bar = (size.height - height) / 2;
+        for (uint32_t row = 0; row + 2 < bar; ++row)
+            if (!IsBlack(row) || !IsBlack(size.height - 1 - row))
+                return;
+        firstRow = bar;
+        size.height = height;
+    }
+
+    [[nodiscard]] bool Shows(QSize native) const
+    {
+        const double proportion = double(frame.frame.width) / frame.frame.height;
+        const double wanted = double(native.width()) / native.height();
+        return std::abs(proportion / wanted - 1) < 0.02;
+    }
+};
+
+} // namespace
+
+struct DecoderSession::State {
+    explicit State(CDecoderHandle& decoder)
+        : handle(decoder)
+    {
+    }
+
+    [[nodiscard]] PlugInProgress Progress() const
+    {
+        return [this](int done, int total) {
+            return !(request.cancel && request.cancel->IsCancelled())
+                && !(request.params.progress && !request.params.progress(done, total));
+        };
+    }
+
+    bool TakePreview(QSize native);
+    int ReadPreview(QSize native, SmallPicture& preview);
+    int BeginPage(QSize native);
+
+    CDecoderHandle& handle;
+    PageDecodeRequest request;
+    orv_page_info page{};
+    uint32_t orientation = 1;
+    orv_frame frame{};
+    std::optional<CPageWriter> writer;
+    bool fromPreview = false;
+    std::atomic<int> progress = 0; // 0 to 10000
+};
+
+DecoderSession::DecoderSession(CDecoderHandle& handle)
+    : m_state(std::make_unique<State>(handle))
+{
+}
+
+DecoderSession::~DecoderSession() = default;
+
+int DecoderSession::State::ReadPreview(QSize native, SmallPicture& preview)
+{
+    const DecodeParams& params = request.params;
+    const QSize wanted = Turned(FitSize(params.width, params.height, native.width(), native.height()), orientation);
+    DecodeOrder order;
+    order.page = request.page;
+    order.preview = true;
+    order.wantWidth = uint32_t(wanted.width());
+    order.wantHeight = uint32_t(wanted.height());
+    order.progress = Progress();
+    if (const int result = handle.Begin(order, preview.frame))
+        return result;
+
+    const orv_frame& size = preview.frame.frame;
+    const bool isLargeEnough = int(std::max(size.width, size.height)) >= std::max(wanted.width(), wanted.height());
+    if (!isLargeEnough && params.mode != DecodeMode::RawPreview) {
+        handle.End();
+        return PlugInNoPage;
+    }
+    for (;;) {
+        RowBlock rows;
+        if (const int result = handle.NextRows(rows))
+            return result;
+        if (rows.count == 0)
+            return PlugInOk;
+        preview.stride = size_t(rows.stride);
+        preview.pixels.insert(preview.pixels.end(), rows.pixels, rows.pixels + size_t(rows.stride) * rows.count);
+    }
+}
+
+// True when the picture inside the file serves.
+bool DecoderSession::State::TakePreview(QSize native)
+{
+    const bool isRawPreview = request.params.mode == DecodeMode::RawPreview;
+    if (!isRawPreview && request.params.mode != DecodeMode::Thumbnail && request.params.mode != DecodeMode::Embedded)
+        return false;
+    SmallPicture preview;
+    if (ReadPreview(native, preview) != PlugInOk)
+        return false;
+    const QSize stored = Turned(native, orientation);
+    preview.CutBars(stored);
+    if (!preview.Shows(stored) && !isRawPreview)
+        return false;
+
+    frame = preview.frame.frame;
+    const QSize upright = Turned({int(frame.width), int(frame.height)}, orientation);
+    const QSize size = FitSize(request.params.width, request.params.height, upright.width(), upright.height());
+    writer.emplace(frame, CPageWriter::Wish{size, orientation, request.params.keepAlpha, request.params.deepOutput});
+    if (writer->GetDIB().IsEmpty())
+        return false;
+    writer->Write(preview.pixels.data() + preview.firstRow * preview.stride, int64_t(preview.stride), frame.height);
+    fromPreview = true;
+    progress = 10000;
+    return true;
+}
+
+int DecoderSession::State::BeginPage(QSize native)
+{
+    const DecodeParams& params = request.params;
+    const bool scalable = page.flags & PageIsScalable;
+    QSize size = FitSize(params.width, params.height, native.width(), native.height());
+    if (scalable && params.targetArea > 0)
+        size = FitByArea(params.targetArea, native.width(), native.height());
+    const QSize wanted = Turned(size, orientation);
+
+    DecodeOrder order;
+    order.page = request.page;
+    order.flags = (params.deepOutput ? ORV_D_DEEP : 0) | (params.keepAlpha ? ORV_D_ALPHA : 0);
+    order.mode = int(params.mode);
+    if (size != native) {
+        order.wantWidth = uint32_t(wanted.width());
+        order.wantHeight = uint32_t(wanted.height());
+    }
+    order.progress = Progress();
+    DecodeFrame begun;
+    if (const int result = handle.Begin(order, begun))
+        return result;
+    frame = begun.frame;
+
+    const QSize delivered = Turned({int(frame.width), int(frame.height)}, orientation);
+    size = params.keepDecoderSize || scalable ? delivered : size.boundedTo(delivered);
+    writer.emplace(frame, CPageWriter::Wish{size, orientation, params.keepAlpha, params.deepOutput});
+    return writer->GetDIB().IsEmpty() ? PlugInNoMemory : PlugInOk;
+}
+
+int DecoderSession::Begin(const PageDecodeRequest& request)
+{
+    End();
+    m_state->request = request;
+    if (const int result = m_state->handle.GetPageInfo(request.page, m_state->page))
+        return result;
+    const orv_page_info& page = m_state->page;
+    const bool isValid = page.orientation >= 1 && page.orientation <= 8;
+    m_state->orientation = request.turnUpright && isValid ? page.orientation : 1;
+    const QSize native = Turned({int(page.width), int(page.height)}, m_state->orientation);
+    if (native.isEmpty())
+        return PlugInDamaged;
+    if (m_state->TakePreview(native))
+        return PlugInOk;
+    return m_state->BeginPage(native);
+}
+
+int DecoderSession::DecodeRows(int rows, std::vector<QRect>* updated)
+{
+    State& state = *m_state;
+    if (!state.writer)
+        return PlugInWrongState;
+    const QRect before = state.writer->GetWrittenRect();
+    int result = PlugInOk;
+    for (int taken = 0; taken < rows && state.progress < 10000;) {
+        RowBlock block;
+        result = state.handle.NextRows(block);
+        if (result != PlugInOk || block.count == 0) {
+            if (result == PlugInOk && state.progress < 10000)
+                result = PlugInDamaged; // fewer rows than announced
+            if (result != PlugInCancelled)
+                state.writer->FillRest();
+            break;
+        }
+        state.writer->Write(block.pixels, block.stride, block.count);
+        taken += int(block.count);
+        state.progress = int(uint64_t(block.first + block.count) * 10000 / state.frame.height);
+    }
+    RowBlock rest;
+    if (result == PlugInOk && state.progress == 10000 && !state.fromPreview)
+        result = state.handle.NextRows(rest); // a file cut near its end tells it with its last rows
+    if (updated && state.writer->GetWrittenRect() != before)
+        updated->push_back(state.writer->GetWrittenRect());
+    return result;
+}
+
+int DecoderSession::DecodeAll()
+{
+    while (GetProgress() < 10000)
+        if (const int result = DecodeRows(1 << 20))
+            return result;
+    return PlugInOk;
+}
+
+void DecoderSession::End()
+{
+    m_state->handle.End();
+    m_state->writer.reset();
+    m_state->fromPreview = false;
+    m_state->progress = 0;
+}
+
+int DecoderSession::GetProgress() const
+{
+    return m_state->progress;
+}
+
+QRect DecoderSession::GetDecodedRect() const
+{
+    return m_state->writer ? m_state->writer->GetWrittenRect() : QRect();
+}
+
+CDIBPtr DecoderSession::GetDIB() const
+{
+    return m_state->writer ? m_state->writer->GetDIB() : CDIBPtr();
+}
+
+bool DecoderSession::IsFromPreview() const
+{
+    return m_state->fromPreview;
+}
+
+bool DecoderSession::IsQuarterTurned() const
+{
+    return SwapsSides(m_state->orientation);
+}
+
+bool DecoderSession::IsTurned() const
+{
+    return m_state->orientation != 1;
+}
+
+} // namespace orv

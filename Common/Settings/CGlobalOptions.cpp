@@ -1,0 +1,112 @@
+#include "Common/Settings/CGlobalOptions.h"
+
+#include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/Programs.h"
+
+#include <QLoggingCategory>
+
+using namespace Qt::StringLiterals;
+
+namespace orv {
+
+namespace {
+
+Q_LOGGING_CATEGORY(logSettings, "orv.settings")
+
+constexpr qsizetype s_mostCatalogs = 10; // that are remembered
+const QString s_program = u"MirellDesk"_s;
+const QString s_actionsKey = u"Software\\Orv Systems\\Actions\\V10"_s;
+
+} // namespace
+
+CActionsOptions::CActionsOptions()
+    : m_key(RegRoot::User, s_actionsKey)
+    , m_path(m_key.GetString(u"ActionsPath"_s, {}))
+{
+    if (m_path.isEmpty())
+        m_path = LocalDataPath(u"Orv Systems/Actions/V10"_s);
+    m_monitor.Start({RegRoot::User, s_actionsKey}, [this] { LookAgain(); });
+}
+
+QString CActionsOptions::GetActionsPath() const
+{
+    std::lock_guard lock(m_lock);
+    return m_path;
+}
+
+void CActionsOptions::SetActionsPath(const QString& folder)
+{
+    std::lock_guard lock(m_lock);
+    m_path = folder;
+    m_key.SetString(u"ActionsPath"_s, folder);
+}
+
+void CActionsOptions::OnChangedElsewhere(Callback callback)
+{
+    std::lock_guard lock(m_lock);
+    m_callback = std::move(callback);
+}
+
+void CActionsOptions::LookAgain()
+{
+    QString folder;
+    Callback callback;
+    {
+        std::lock_guard lock(m_lock);
+        folder = m_key.GetString(u"ActionsPath"_s, {});
+        if (folder.isEmpty() || folder == m_path) // also our own write that comes back
+            return;
+        m_path = folder;
+        callback = m_callback;
+    }
+    if (callback)
+        callback(folder);
+}
+
+CGlobalOptions::CGlobalOptions(const QString& keyPath)
+    : COptionsTemplate(keyPath)
+{
+    CGlobalOptions::Load();
+}
+
+QString CGlobalOptions::GetSavedSearchesFolder()
+{
+    return LocalDataPath(u"Orv Systems/SavedSearches/V30"_s);
+}
+
+QString CGlobalOptions::GetMetadataPresetsFolder()
+{
+    return LocalDataPath(u"Orv Systems/MetadataPresets"_s);
+}
+
+void CGlobalOptions::SetDBFile(const QString& path, Store store)
+{
+    dbFile = path.trimmed();
+    QStringList history = dbFileHistory;
+    history.removeOne(dbFile);
+    dbFileHistory = history << dbFile;
+    if (store == Store::Now)
+        OpenKey().SetString(u"DBFile"_s, dbFile);
+}
+
+void CGlobalOptions::Load()
+{
+    COptionsTemplate::Load();
+    if (dbFile->isEmpty())
+        dbFile = LocalDataPath(u"Orv Systems/Catalogs/250Hemlar/Default.dbin"_s);
+    runOnStartup = StartsAtLogin(s_program); // the user may have changed it in the desktop's settings
+    associationResult = 0;
+}
+
+void CGlobalOptions::Save()
+{
+    if (dbFileHistory->isEmpty())
+        dbFileHistory = QStringList{dbFile};
+    dbFileHistory = dbFileHistory->last(std::min(dbFileHistory->size(), s_mostCatalogs));
+    COptionsTemplate::Save();
+    if (StartsAtLogin(s_program) != runOnStartup)
+        if (const Result<> done = SetStartAtLogin(s_program, runOnStartup, {u"/tray"_s}); !done)
+            qCWarning(logSettings) << "start at login isn't changed:" << done.error().message.c_str();
+}
+
+} // namespace orv
