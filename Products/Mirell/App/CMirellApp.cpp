@@ -1,0 +1,209 @@
+#include "Products/Mirell/App/CMirellApp.h"
+
+#include "Common/Catalog/Browse/CBrowseAndScanManager.h"
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Platform/FileName.h"
+#include "Common/Settings/CGenericOptions.h"
+#include "Common/ThemeLib/Theme.h"
+#include "Common/Utils/RegKey.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/App/HostCallbacks.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Manage/CBrowser.h"
+
+#include <QMessageBox>
+#include <QSocketNotifier>
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <csignal>
+
+using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
+using orv::Str;
+
+namespace {
+
+HandedOver OwnCommandLine(int argc, char** argv)
+{
+    HandedOver line;
+    line.arguments = QList<QByteArray>(argv + 1, argv + argc);
+    if (const std::unique_ptr<char, decltype(&free)> folder(getcwd(nullptr, 0), free); folder)
+        line.currentFolder = orv::FromFileBytes(folder.get());
+    line.activationToken = qgetenv("XDG_ACTIVATION_TOKEN");
+    return line;
+}
+
+// Below the program's settings; 1 while a copy runs.
+constexpr QLatin1StringView s_crashFlag{"CrashDetected"};
+
+orv::RegKey SettingsKey()
+{
+    return {orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath)};
+}
+
+} // namespace
+
+CMirellApp::CMirellApp(int& argc, char** argv)
+    : QApplication(argc, argv)
+    , m_commandLine(OwnCommandLine(argc, argv))
+{
+    setQuitOnLastWindowClosed(false); // hidden frames keep the program going, the last closed group ends it
+    setDesktopFileName(u"MirellDesk"_s);
+}
+
+CMirellApp::~CMirellApp()
+{
+    m_port.Close();
+}
+
+int CMirellApp::Run()
+{
+    if (!InitInstance())
+        return 0;
+    const int code = exec();
+    ExitInstance();
+    return code;
+}
+
+bool CMirellApp::InitInstance()
+{
+    std::unique_ptr<QMessageBox> busy;
+    const bool isRunningCopy = m_instance.Begin(m_commandLine, [&](std::chrono::milliseconds waited) {
+        if (waited > 5s && !busy) {
+            busy = std::make_unique<QMessageBox>(QMessageBox::Information, Str(218), Str(59001), QMessageBox::Ok);
+            busy->show();
+        }
+        processEvents();
+    });
+    if (!isRunningCopy)
+        return false;
+    busy.reset();
+
+    const StartRequest request = ParseCommandLine(m_commandLine.arguments, m_commandLine.currentFolder);
+    if (request.action == StartRequest::Action::Kill)
+        return false; // nothing ran
+
+    m_globalOptions = orv::LockedRefPtr(std::make_unique<orv::CGlobalOptions>());
+    m_globalOptions->Load();
+    m_options = std::make_shared<orv::COptions>();
+    InstallHostCallbacks(m_modes, m_options, m_port);
+    OpenCatalog();
+    StartTheme(m_options->Get<orv::CGenericOptions>()->theme);
+    EndInOrderOnSignals();
+
+    RunRequest(request);
+    NoteCrashOfLastRun();
+    m_instance.Listen([this](const HandedOver& line) { m_port.Post([this, line] { TakeHandedOver(line); }); });
+    return !m_modes.GetGroups().empty();
+}
+
+void CMirellApp::ExitInstance()
+{
+    m_instance.Stop(); // a start from now on takes this copy's place
+    m_catalogOpener.join();
+    m_options->SaveAll();
+    m_globalOptions->Save();
+    SettingsKey().SetDWORD(s_crashFlag, 0);
+}
+
+void CMirellApp::OpenCatalog()
+{
+    // A catalog is named by its description file and lies in the folder beside it.
+    const QString file = m_globalOptions->dbFile;
+    m_pDataManager = std::make_unique<CDataManager>(DataManagerInit{file.left(file.lastIndexOf(u'.'))});
+    m_catalogOpener = std::thread([this] {
+        if (!m_pDataManager->ConnectCatalog())
+            m_port.Post([this] { Say(m_pDataManager->GetConnectError()); });
+    });
+}
+
+CBrowser* CMirellApp::OpenManageWindow(const DirEntryRefCountPtr& startFolder)
+{
+    const bool isFirst = m_modes.GetGroups().empty();
+    auto* browser = m_modes.CreateGroup<CBrowser>(
+        *m_pDataManager, isFirst ? m_options : std::make_shared<orv::COptions>(), AppMode::Manage);
+    browser->Activate();
+    browser->show();
+    if (startFolder)
+        browser->OnFoldersSelected(CDirRefTable({startFolder}));
+    return browser;
+}
+
+void CMirellApp::RunRequest(const StartRequest& request)
+{
+    using Action = StartRequest::Action;
+    switch (request.action) {
+    case Action::Kill:
+        m_modes.CloseAllModeFrames();
+        break;
+    case Action::NotUnderstood:
+        if (m_modes.GetGroups().empty())
+            OpenManageWindow();
+        Say(Str(1080).arg(request.notUnderstood));
+        break;
+    case Action::BrowseFolder: {
+        const DirEntryRefCountPtr folder = m_pDataManager->GetEntryForPath(request.paths.first());
+        if (IBrowser* browser = m_modes.FindManageWindowForCommand())
+            browser->OnFoldersSelected(CDirRefTable({folder}));
+        else
+            OpenManageWindow(folder);
+        break;
+    }
+    default:
+        OpenManageWindow();
+    }
+}
+
+void CMirellApp::TakeHandedOver(const HandedOver& commandLine)
+{
+    if (!commandLine.activationToken.isEmpty())
+        qputenv("XDG_ACTIVATION_TOKEN", commandLine.activationToken); // the next window that comes to the front uses it
+    RunRequest(ParseCommandLine(commandLine.arguments, commandLine.currentFolder));
+    m_modes.BringModeFramesToFront();
+}
+
+void CMirellApp::NoteCrashOfLastRun()
+{
+    const orv::RegKey settings = SettingsKey();
+    // Nothing is cleaned up: the catalog repairs its own files when it is opened.
+    if (settings.GetDWORD(s_crashFlag, 0) != 0)
+        Say(Str(59002));
+    settings.SetDWORD(s_crashFlag, 1);
+
+    if (const QString keptAs = orv::TakeDamagedStoreNotice(); !keptAs.isEmpty())
+        Say(Str(59003).arg(keptAs));
+}
+
+void CMirellApp::EndInOrderOnSignals()
+{
+    // A signal may come at any moment on any thread, so its handler only writes to a pipe.
+    static int ends[2];
+    if (pipe2(ends, O_CLOEXEC | O_NONBLOCK) != 0)
+        return;
+    connect(new QSocketNotifier(ends[0], QSocketNotifier::Read, this), &QSocketNotifier::activated, this, [this] {
+        const auto groups = m_modes.GetGroups(); // asks no questions: somebody is waiting
+        for (const auto& group : groups)
+            m_modes.CloseGroup(group->GetFrames().front());
+    });
+    for (const int signal : {SIGTERM, SIGINT, SIGHUP})
+        std::signal(signal, [](int) { static_cast<void>(write(ends[1], "", 1)); });
+}
+
+void CMirellApp::Say(const QString& sentence)
+{
+    if (!m_modes.GetGroups().empty())
+        m_modes.GetGroups().front()->GetFrames().front()->GetFrameWnd()->StatusBar()->ShowNotice(sentence);
+}
+
+bool CMirellApp::IsBusy() const
+{
+    bool busy = false;
+    m_modes.ForEachBrowser([&](IBrowser& browser) {
+        const auto* manager = browser.GetBrowseAndScanManager();
+        busy = busy || (manager && manager->IsBusy());
+    });
+    return busy;
+}

@@ -1,0 +1,64 @@
+// CMirellApp: the application object of the main program.
+//
+// It brings the program up and down in order and owns what lives for the whole run: the window groups, the open
+// catalog, the settings of the first window. The catalog opens on a thread from the first moment, so the first
+// window doesn't wait for it.
+#pragma once
+
+#include "Common/Settings/CGlobalOptions.h"
+#include "Common/Threads/UiPort.h"
+#include "Common/Utils/LockedRefPtr.h"
+#include "Products/Mirell/App/ModeRegistry.h"
+#include "Products/Mirell/App/SingleInstance.h"
+#include "Products/Mirell/App/StartRequest.h"
+
+#include <QApplication>
+
+#include <thread>
+
+class CBrowser;
+
+class CMirellApp : public QApplication {
+    Q_OBJECT
+public:
+    CMirellApp(int& argc, char** argv);
+    ~CMirellApp() override;
+
+    int Run();
+
+    [[nodiscard]] ModeRegistry& GetModeRegistry() { return m_modes; }
+    [[nodiscard]] CDataManager& GetDataManager() { return *m_pDataManager; }
+    [[nodiscard]] const orv::LockedRefPtr<orv::CGlobalOptions>& GetGlobalOptions() const { return m_globalOptions; }
+
+    // A new Manage window in a group of its own. Without a folder it shows what it showed last.
+    CBrowser* OpenManageWindow(const DirEntryRefCountPtr& startFolder = {});
+
+    // For tests that drive the program: does anything still browse, scan or decode?
+    Q_INVOKABLE bool IsBusy() const;
+
+private:
+    bool InitInstance();
+    void ExitInstance();
+
+    void OpenCatalog();
+    void RunRequest(const StartRequest& request);
+    void TakeHandedOver(const HandedOver& commandLine);
+    void NoteCrashOfLastRun();
+    void EndInOrderOnSignals();
+    void Say(const QString& sentence); // quietly, in the status bar of the first window
+
+    const HandedOver m_commandLine;
+    SingleInstance m_instance;
+    orv::UiPort m_port{this};
+    orv::LockedRefPtr<orv::CGlobalOptions> m_globalOptions;
+    std::shared_ptr<orv::COptions> m_options;
+    std::unique_ptr<CDataManager> m_pDataManager;
+    std::thread m_catalogOpener;
+    ModeRegistry m_modes;
+};
+
+// The application object of the main program; not there in tests and in the small programs.
+inline CMirellApp* TheApp()
+{
+    return qobject_cast<CMirellApp*>(QCoreApplication::instance());
+}
