@@ -214,6 +214,15 @@ void GroupingListView::AnnounceVisibleRows()
     Q_EMIT VisibleRowsChanged();
 }
 
+QRect GroupingListView::RectOfCaption(const QString& text) const
+{
+    const auto [first, last] = GetVisibleRows();
+    for (int row = std::max(0, first); row <= last; ++row)
+        if (GetRowText(row) == text)
+            return GetRowRect(row).intersected(viewport()->rect()).translated(viewport()->pos());
+    return {};
+}
+
 void GroupingListView::UpdateRow(int row)
 {
     viewport()->update(GetRowRect(row));

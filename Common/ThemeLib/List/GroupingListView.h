@@ -92,6 +92,8 @@ public:
 
     [[nodiscard]] virtual QString GetRowText(int row) const = 0; // an item's name or a group's title
     [[nodiscard]] QString Describe() const;                      // the focused row, as a screen reader says it
+    // Of a row in view, in the list's coordinates; empty without one. Test programs find items by it.
+    Q_INVOKABLE QRect RectOfCaption(const QString& text) const;
 
 Q_SIGNALS:
     void SelectionChanged();

@@ -1,0 +1,74 @@
+// CAdvancedFileListCtrl: shows a listing as thumbnails, tiles, icons, a list or details, in groups or without.
+//
+// It draws and reports; every answer about an entry comes from its controller. What mouse and keyboard do is
+// GroupingListView's.
+#pragma once
+
+#include "Products/Mirell/FileList/CFileListControllerBase.h"
+#include "Products/Mirell/FileList/CThumbnail.h"
+
+class CEZSnakeCtrl;
+class FileListHeader;
+
+class CAdvancedFileListCtrl : public GroupingListView {
+    Q_OBJECT
+
+public:
+    CAdvancedFileListCtrl(CFileListControllerBase& controller, QWidget* parent);
+    ~CAdvancedFileListCtrl() override;
+
+    void ApplyViewMode(); // after a change of style, thumbnail size or shown texts
+    void RebuildRows();   // from the controller's groups; groups that were collapsed stay so
+    void RebuildColumns();
+
+    void ShowBusyIndicator(bool busy);   // after a moment: most folders are there before
+    void SetTitle(const QString& title); // above an ungrouped list
+    void SetEmptyMessage(const QString& text);
+
+    [[nodiscard]] QString GetRowText(int row) const override;
+
+Q_SIGNALS:
+    void SortRequested(int field);
+
+protected:
+    void DrawItem(QPainter& painter, const QRect& rect, int row, ListRowState state) override;
+    void DrawHeading(QPainter& painter, const QRect& rect) override;
+    void DrawEmpty(QPainter& painter, const QRect& rect) override;
+    [[nodiscard]] bool HitsItem(int row, QPoint point) const override;
+    bool PressItemMark(int row, QMouseEvent* event) override;
+    void BeginDrag() override;
+
+    [[nodiscard]] QRect GetLabelRect(int row) const override;
+    [[nodiscard]] QString GetLabelText(int row) const override;
+    bool CommitLabelEdit(int row, const QString& text, EditEnd end) override;
+    [[nodiscard]] bool EditsOnClick() const override;
+
+    bool viewportEvent(QEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void scrollContentsBy(int dx, int dy) override;
+    void timerEvent(QTimerEvent* event) override;
+    void contextMenuEvent(QContextMenuEvent* event) override;
+    void dragEnterEvent(QDragEnterEvent* event) override;
+    void dragMoveEvent(QDragMoveEvent* event) override;
+    void dragLeaveEvent(QDragLeaveEvent* event) override;
+    void dropEvent(QDropEvent* event) override;
+
+private:
+    [[nodiscard]] ThumbnailLayout GetThumbnailLayout() const;
+    void DrawDetails(QPainter& painter, const QRect& rect, int row, ListRowState state);
+    void DrawListItem(QPainter& painter, const QRect& rect, int row, ListRowState state);
+    void DrawIconItem(QPainter& painter, const QRect& rect, int row, ListRowState state);
+    void ShowInfoTip(QHelpEvent* event);
+    void PlaceHeader();
+    void TrackDrop(QDropEvent* event);
+
+    CFileListControllerBase& m_controller;
+    CThumbnail m_thumbnail;
+    FileListHeader* m_header;
+    CEZSnakeCtrl* m_busy = nullptr;
+    QBasicTimer m_busyDelay;
+    bool m_isBusy = false;
+    QString m_title;
+    QString m_emptyMessage;
+    QStringList m_groupTitles;
+};

@@ -1,0 +1,62 @@
+// CFileListController: the file list of a Manage window, with the commands that work on it.
+//
+//     m_fileList = std::make_unique<CFileListController>(*this);
+//     setCentralWidget(m_fileList->CreateWindows(this));
+//
+// The window puts it into its OnCmdMsg; the view filter hands it every listing. Ratings, labels and tags are written by
+// a worker: the list shows them at once.
+#pragma once
+
+#include "Common/Threads/CThreadStore.h"
+#include "Products/Mirell/Chrome/CommandTarget.h"
+#include "Products/Mirell/FileList/CFileListControllerBase.h"
+
+class CFileListController
+    : public CFileListControllerBase
+    , public CommandTarget {
+    Q_OBJECT
+
+public:
+    explicit CFileListController(IBrowser& browser);
+    ~CFileListController() override;
+
+    QWidget* CreateWindows(QWidget* parent);
+    void FocusList();
+
+    // Called by the view filter.
+    void ApplyGroupedListing(std::shared_ptr<CGroupTable> groups, Keep keep);
+    void SetTitle(const QString& title);
+    void SetEmptyMessage(const QString& text);
+    void ShowBusyIndicator(bool busy);
+    void SelectWhenListed(uint32_t uniqueId); // in the next listing: the folder one came from, a new file
+
+    // Of the selection. What the catalog doesn't take is shown as it was.
+    void SetRating(int rating);
+    void SetLabel(const QString& label);
+    void ToggleTag(); // tags all unless all are tagged
+
+    void CreateNewFolder();
+    void RenameFocused();
+
+    void OnSelectionChanged() override;
+    void OnFocusChanged(const DirEntryRefCountPtr& entry) override;
+    void ActivateSelection() override;
+    void OnContextMenu(QPoint globalPosition) override;
+    [[nodiscard]] bool CanRename(const IDirEntry& entry) const override;
+    bool RenameEntry(const DirEntryRefCountPtr& entry, const QString& name) override;
+    bool RateItem(int row, int star) override;
+
+Q_SIGNALS:
+    void SelectionChanged();                                    // also after a new listing
+    void FocusedEntryChanged(const DirEntryRefCountPtr& entry); // the picture that preview and properties show
+
+private:
+    void TakeViewCommands();
+    void TakeSelectionCommands();
+    void TakeArrangeCommands();
+    void TakeAssignCommands();
+    void ChangeEntries(const CDirRefTable& entries, const std::function<bool(IDirEntry&)>& change);
+
+    orv::CThreadStore m_threads; // write into the catalog
+    uint32_t m_selectWhenListed = 0;
+};

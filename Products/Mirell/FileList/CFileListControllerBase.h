@@ -1,0 +1,155 @@
+// CFileListControllerBase: the mind behind a list of files. It stands between the listing and the control that shows
+// it.
+//
+// It owns the entries, answers what the control and its thumbnails ask, keeps the view settings, fetches thumbnails on
+// workers, and selects by rule. The Manage window's list is CFileListController; import, baskets and dialogs derive
+// their own. User-interface thread only, except where it says otherwise.
+#pragma once
+
+#include "Common/Catalog/Browse/CImageCache.h"
+#include "Common/Catalog/Model/CGroupTable.h"
+#include "Common/Utils/LockedRefPtr.h"
+#include "Products/Mirell/FileList/IThumbnailInterface.h"
+
+#include <QObject>
+
+#include <memory>
+#include <mutex>
+#include <unordered_set>
+
+class CAdvancedFileListCtrl;
+class IBrowser;
+class QMimeData;
+class QWidget;
+struct FileListColumn;
+
+namespace orv {
+class CFileListOptions;
+class CThumbnailOptions;
+} // namespace orv
+
+// "FLStyle" of CFileListOptions.
+enum class FileListStyle : int { Thumbnails = 0, Details = 1, List = 2, Icons = 3, Tiles = 4, ThumbnailDetails = 5 };
+
+class CFileListControllerBase
+    : public QObject
+    , public IThumbnailInterface
+    , protected orv::MessageTarget {
+    Q_OBJECT
+
+public:
+    explicit CFileListControllerBase(IBrowser& browser);
+    ~CFileListControllerBase() override;
+
+    // Makes the control; the controller is in use from then on.
+    CAdvancedFileListCtrl* CreateListCtrl(QWidget* parent);
+    [[nodiscard]] CAdvancedFileListCtrl* GetListCtrl() const { return m_list; }
+    [[nodiscard]] IBrowser& GetBrowser() const { return m_browser; }
+
+    // The listing. Whoever changes the table calls ListingChanged.
+    enum class Keep { Nothing, Selection }; // the same entries stay selected and in view
+    void SetListing(std::shared_ptr<CGroupTable> groups, Keep keep = Keep::Nothing);
+    void ListingChanged() { SetListing(m_groups, Keep::Selection); }
+    [[nodiscard]] const std::shared_ptr<CGroupTable>& GetGroups() const { return m_groups; }
+    [[nodiscard]] int GetItemCount(bool foldersToo = true) const { return m_groups->GetEntryCount(foldersToo); }
+
+    // Entries of the list; empty for headers and outside.
+    [[nodiscard]] DirEntryRefCountPtr GetEntry(ListLayout::Position item) const;
+    [[nodiscard]] DirEntryRefCountPtr GetEntry(int row) const;
+    using IdSet = std::unordered_set<uint32_t>;
+    [[nodiscard]] std::vector<int> FindRows(const IdSet& uniqueIds) const; // an entry may stand in several groups
+    [[nodiscard]] CDirRefTable GetEntries() const;                         // all, each once
+    [[nodiscard]] CDirRefTable GetVisibleEntries() const;                  // any thread: the scan takes them first
+    [[nodiscard]] bool IsLoading() const { return m_isLoading; }           // thumbnails in view are on their way
+
+    // Selection.
+    [[nodiscard]] CDirRefTable GetSelection() const; // each entry once, in the list's order
+    [[nodiscard]] int GetSelectedCount() const;
+    [[nodiscard]] DirEntryRefCountPtr GetFocusedItem() const;
+    void SelectEntries(const CDirRefTable& entries); // the first one gets the focus and comes into view
+    void SelectIf(const std::function<bool(const IDirEntry&)>& matches);
+    void SelectAllFiles();
+    void SelectAllImages();
+    void SelectByRating(int rating);
+    void SelectByLabel(const QString& label);
+    void SelectTagged();
+    void SelectAdjacentItem(int direction); // +1 the next, -1 the previous
+
+    // View settings, kept in CFileListOptions and CThumbnailOptions.
+    [[nodiscard]] FileListStyle GetStyle() const;
+    void SetStyle(FileListStyle style);
+    [[nodiscard]] bool HasThumbnails() const;
+    [[nodiscard]] bool IsFilmstrip() const;
+    [[nodiscard]] bool ShowGrid() const;
+    [[nodiscard]] bool SelectsFullRow() const;
+    [[nodiscard]] bool RenamesOnClick() const;
+    static constexpr int SmallestThumbnail = 75, LargestThumbnail = 320;
+    void SetThumbnailWidth(int width);
+    [[nodiscard]] std::vector<FileListColumn> GetColumns() const;
+    void SetColumns(const std::vector<FileListColumn>& columns);
+    [[nodiscard]] ListingSort GetSort() const;
+
+    // Shows these again: rating, label, name or picture changed.
+    enum class Picture { Same, Changed };
+    void RedrawEntries(const CDirRefTable& entries, Picture picture = Picture::Same);
+
+    // IThumbnailInterface
+    [[nodiscard]] ThumbnailFacts GetThumbnailFacts(ListLayout::Position item) const override;
+    [[nodiscard]] QImage GetThumbnail(ListLayout::Position item) const override;
+    [[nodiscard]] QSize GetThumbnailSize() const override;
+    [[nodiscard]] bool ShowLabels() const override;
+    [[nodiscard]] int GetInfoLineCount() const override;
+
+    [[nodiscard]] QString GetItemFieldText(const IDirEntry& entry, int field) const;
+    [[nodiscard]] QString GetInfoTipText(int row) const;
+
+    // What the control reports; derived controllers act on it.
+    virtual void OnSelectionChanged() { }
+    virtual void OnFocusChanged(const DirEntryRefCountPtr&) { }
+    virtual void ActivateSelection() { } // double click or Enter
+    virtual void OnContextMenu(QPoint /*globalPosition*/) { }
+    virtual void BeginDrag() { }
+    [[nodiscard]] virtual bool CanRename(const IDirEntry&) const { return false; }
+    virtual bool RenameEntry(const DirEntryRefCountPtr&, const QString& /*name*/) { return false; }
+    virtual bool RateItem(int /*row*/, int /*star*/) { return false; }
+
+    // What lands on the list: on an item, or on the folder that is shown (row -1).
+    [[nodiscard]] virtual Qt::DropAction ChooseDropAction(
+        const QMimeData&, int /*row*/, Qt::DropActions, Qt::KeyboardModifiers) const
+    {
+        return Qt::IgnoreAction;
+    }
+    [[nodiscard]] virtual bool TakesDrop(const QMimeData&, int /*row*/) const { return false; } // the item itself
+    virtual void Drop(const QMimeData&, int /*row*/, Qt::DropAction) { }
+
+Q_SIGNALS:
+    void ThumbnailsLoaded(); // all that are in view
+    void ThumbnailSizeChanged(int width);
+
+protected:
+    [[nodiscard]] orv::LockedRefPtr<orv::CFileListOptions> FileListOptions() const;
+    [[nodiscard]] orv::LockedRefPtr<orv::CThumbnailOptions> ThumbnailOptions() const;
+
+    orv::UiPort m_port{this};
+
+private:
+    friend class CAdvancedFileListCtrl;
+    [[nodiscard]] QSize GetThumbnailBox() const; // in device pixels
+    void RequestVisibleThumbnails();
+    void OnThumbnailsReady();
+    void CheckLoaded();
+    [[nodiscard]] std::vector<int> GetInfoLines() const; // fields below the name
+    void UpdateVisible(const IdSet& uniqueIds);
+    void SelectRows(const std::vector<int>& rows);
+
+    IBrowser& m_browser;
+    CAdvancedFileListCtrl* m_list = nullptr; // its parent's
+    std::shared_ptr<CGroupTable> m_groups = std::make_shared<CGroupTable>();
+    CDirRefTable m_entries; // group after group: what the rows show
+
+    CImageCache m_thumbnails;
+    bool m_isLoading = false;
+
+    mutable std::mutex m_visibleLock; // guards the one below
+    CDirRefTable m_visible;
+};

@@ -1,0 +1,41 @@
+// CThumbnail: lays out and paints one item of a thumbnail list: picture, name, rating, label and marks.
+//
+// The pictures are the only colour on the screen, so nothing frames them. A plain object: the list owns one, and asks
+// it for sizes and places as well as for painting. Places are relative to the cell.
+#pragma once
+
+#include "Common/ThemeLib/List/GroupingListView.h"
+#include "Products/Mirell/FileList/IThumbnailInterface.h"
+
+enum class ThumbnailLayout {
+    Grid,    // picture above the name
+    Tile,    // picture beside the texts
+    Picture, // only the picture, in a column
+};
+
+class CThumbnail {
+public:
+    explicit CThumbnail(const IThumbnailInterface& owner)
+        : m_owner(owner)
+    {
+    }
+
+    [[nodiscard]] QSize GetCellSize(ThumbnailLayout layout) const;
+    [[nodiscard]] QRect GetImageRect(
+        ThumbnailLayout layout, const QRect& cell) const; // the box, not the fitted picture
+    [[nodiscard]] QRect GetLabelRect(ThumbnailLayout layout, const QRect& cell) const; // of the name
+
+    // The star under the point, 1 to 5; 0 beside them. A click on the last shown star takes the rating away.
+    [[nodiscard]] int HitRating(ThumbnailLayout layout, const QRect& cell, QPoint point) const;
+
+    void Draw(QPainter& painter, ThumbnailLayout layout, const QRect& cell, ListLayout::Position item,
+        ListRowState state) const;
+
+private:
+    void DrawBackground(QPainter& painter, const QRect& cell, ListRowState state) const;
+    void DrawPicture(QPainter& painter, const QRect& box, const QImage& picture, const ThumbnailFacts& facts) const;
+    void DrawMarks(QPainter& painter, const QRect& box, const ThumbnailFacts& facts) const;
+    int DrawRating(QPainter& painter, const QRect& line, const ThumbnailFacts& facts, ListRowState state) const;
+
+    const IThumbnailInterface& m_owner;
+};

@@ -1,0 +1,237 @@
+// The menu commands that work on the file list: views, selection, sorting and grouping, ratings and labels.
+#include "Common/Metadata/Fields.h"
+#include "Common/Settings/CFileListOptions.h"
+#include "Products/Mirell/Controls/CColorLabelMapper.h"
+#include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
+#include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/ViewFilter/CViewFilter.h"
+#include "Products/Mirell/ViewFilter/FileTypeFilter.h"
+
+void CFileListController::TakeViewCommands()
+{
+    constexpr struct {
+        int command;
+        FileListStyle style;
+        bool filmstrip;
+    } styles[] = {
+        {2009, FileListStyle::Thumbnails, false},
+        {2010, FileListStyle::Icons, false},
+        {2011, FileListStyle::List, false},
+        {2012, FileListStyle::Details, false},
+        {2013, FileListStyle::Tiles, false},
+        {2014, FileListStyle::Thumbnails, true},
+        {2015, FileListStyle::ThumbnailDetails, false},
+    };
+    for (const auto& [command, style, filmstrip] : styles)
+        On(
+            command,
+            [this, style = style, filmstrip = filmstrip] {
+                FileListOptions()->filmStripMode = filmstrip;
+                SetStyle(style);
+            },
+            [this, style = style, filmstrip = filmstrip](CmdUI& ui) {
+                ui.checkable = true;
+                ui.checked = GetStyle() == style && IsFilmstrip() == filmstrip;
+            });
+
+    const auto groupsThat = [this](bool expanded) {
+        return [this, expanded](CmdUI& ui) {
+            const ListLayout& layout = GetListCtrl()->Layout();
+            ui.enabled = false;
+            for (int group = 0; group < layout.GroupCount() && !ui.enabled; ++group)
+                ui.enabled = layout.IsExpanded(group) == expanded;
+        };
+    };
+    On(
+        12261, [this] { GetListCtrl()->SetAllExpanded(true); }, groupsThat(false));
+    On(
+        12260, [this] { GetListCtrl()->SetAllExpanded(false); }, groupsThat(true));
+}
+
+void CFileListController::TakeSelectionCommands()
+{
+    const auto hasItems = [this](CmdUI& ui) { ui.enabled = GetItemCount() > 0; };
+    On(
+        2037, [this] { GetListCtrl()->SelectAll(); }, hasItems);
+    On(
+        2038, [this] { SelectAllFiles(); }, hasItems);
+    On(
+        2039, [this] { SelectAllImages(); }, hasItems);
+    On(
+        2040, [this] { GetListCtrl()->DeselectAll(); }, [this](CmdUI& ui) { ui.enabled = GetSelectedCount() > 0; });
+    On(
+        2494, [this] { GetListCtrl()->InvertSelection(); }, hasItems);
+    On(
+        2076, 2080, [this](int id) { SelectByRating(id - 2075); }, hasItems);
+    On(
+        2081, [this] { SelectByRating(0); }, hasItems);
+    On(
+        10657, [this] { SelectTagged(); }, hasItems);
+    On(
+        22329, 22333, [this](int id) { SelectByLabel(CColorLabelMapper::GetLabelName(id - 22328)); },
+        [this](CmdUI& ui) {
+            ui.enabled = GetItemCount() > 0;
+            ui.text = CColorLabelMapper::GetLabelName(ui.id - 22328);
+        });
+    On(
+        22334, [this] { SelectByLabel({}); }, hasItems);
+}
+
+void CFileListController::TakeArrangeCommands()
+{
+    // Sorting: the command tells the field.
+    constexpr int firstSort = 56501;
+    On(
+        firstSort, 57200,
+        [this](int id) {
+            const ListingSort sort = GetSort();
+            const int field = id - firstSort;
+            GetBrowser().GetViewFilter()->SortBy(field, sort.field == field && sort.descending);
+        },
+        [this](CmdUI& ui) {
+            ui.checkable = true;
+            ui.checked = GetSort().field == ui.id - firstSort;
+        });
+    for (const bool descending : {false, true})
+        On(
+            descending ? 2402 : 2401,
+            [this, descending] { GetBrowser().GetViewFilter()->SortBy(GetSort().field, descending); },
+            [this, descending](CmdUI& ui) {
+                ui.checkable = true;
+                ui.checked = GetSort().descending == descending;
+            });
+
+    constexpr struct {
+        int command;
+        int field;
+        DateGrouping level = DateGrouping::None;
+    } groupings[] = {
+        {12150, MDSF_DB_KEYWORDS},
+        {12151, MDSF_FILE_NAME},
+        {12152, MDSF_DB_RATING},
+        {12153, MDSF_DB_AUTHOR},
+        {12154, 62}, // camera model
+        {12155, MDSF_EXIF_DATETIMEORIGINAL, DateGrouping::Day},
+        {12156, MDSF_EXIF_DATETIMEORIGINAL, DateGrouping::Month},
+        {12157, MDSF_EXIF_DATETIMEORIGINAL, DateGrouping::Year},
+        {12158, MDSF_FILE_TYPE},
+        {12159, MDSF_FILE_SIZE},
+        {12160, MDSF_FILE_LOCATION},
+        {12161, MDSF_IMAGE_PROPERTIES},
+        {12162, 24}, // tagged
+        {12167, -1},
+        {22342, MDSF_DB_LABEL},
+    };
+    for (const auto& [command, field, level] : groupings)
+        On(
+            command,
+            [this, field = field, level = level] {
+                GetBrowser().GetViewFilter()->GroupBy(field, level, FileListOptions()->groupReverse);
+            },
+            [this, field = field, level = level](CmdUI& ui) {
+                const auto options = FileListOptions().Lock();
+                const int levelNumber = level == DateGrouping::None ? 0 : static_cast<int>(level);
+                ui.checkable = true;
+                ui.checked = options->groupingFieldTag == field && options->groupByID == levelNumber;
+                ui.enabled = field == -1 || (GetStyle() != FileListStyle::List && !options->filmStripMode);
+            });
+    for (const bool descending : {false, true})
+        On(
+            descending ? 12172 : 12171,
+            [this, descending] {
+                int field = -1, level = 0;
+                {
+                    const auto options = FileListOptions().Lock();
+                    field = options->groupingFieldTag;
+                    level = options->groupByID;
+                }
+                GetBrowser().GetViewFilter()->GroupBy(
+                    field, level == 0 ? DateGrouping::None : static_cast<DateGrouping>(level), descending);
+            },
+            [this, descending](CmdUI& ui) {
+                const auto options = FileListOptions().Lock();
+                ui.checkable = true;
+                ui.checked = options->groupReverse == descending;
+                ui.enabled = options->groupingFieldTag != -1;
+            });
+
+    // Only pictures with this rating, label or tag.
+    constexpr struct {
+        int command;
+        int viewBy;
+    } filters[] = {
+        {31097, -1},
+        {31098, 6},
+        {31099, 1},
+        {31100, 2},
+        {31101, 3},
+        {31102, 4},
+        {31103, 5},
+        {31104, 0},
+        {31105, 7},
+        {31106, 8},
+        {31107, 9},
+        {22335, 17},
+        {22336, 12},
+        {22337, 13},
+        {22338, 14},
+        {22339, 15},
+        {22340, 16},
+        {22341, 11},
+        {22810, 18},
+    };
+    for (const auto& [command, viewBy] : filters)
+        On(
+            command,
+            [this, viewBy = viewBy] {
+                FileListOptions()->viewByRating = viewBy;
+                GetBrowser().GetViewFilter()->RegroupListing();
+            },
+            [this, viewBy = viewBy](CmdUI& ui) {
+                ui.checkable = true;
+                ui.checked = FileListOptions()->viewByRating == viewBy;
+                if (ui.id >= 22336 && ui.id <= 22340)
+                    ui.text = CColorLabelMapper::GetLabelName(ui.id - 22335);
+            });
+
+    On(
+        2172, [this] { GetBrowser().GetViewFilter()->GoBack(); },
+        [this](CmdUI& ui) { ui.enabled = GetBrowser().GetViewFilter()->CanGoBack(); });
+    On(
+        2021, [this] { GetBrowser().GetViewFilter()->GoForward(); },
+        [this](CmdUI& ui) { ui.enabled = GetBrowser().GetViewFilter()->CanGoForward(); });
+    On(
+        2022, [this] { GetBrowser().GetViewFilter()->GoUp(); },
+        [this](CmdUI& ui) { ui.enabled = GetBrowser().GetViewFilter()->CanGoUp(); });
+    On(2143, [this] { GetBrowser().GetViewFilter()->Refresh(); });
+}
+
+void CFileListController::TakeAssignCommands()
+{
+    const auto hasFiles = [this](CmdUI& ui) {
+        const CDirRefTable selection = GetSelection();
+        ui.enabled
+            = std::any_of(selection.begin(), selection.end(), [](const auto& entry) { return !entry->IsFolder(); });
+    };
+    On(
+        2114, 2119, [this](int id) { SetRating(id - 2114); }, hasFiles);
+    On(
+        22323, 22328, [this](int id) { SetLabel(CColorLabelMapper::GetLabelName(id - 22323)); },
+        [hasFiles](CmdUI& ui) {
+            hasFiles(ui);
+            if (ui.id > 22323)
+                ui.text = CColorLabelMapper::GetLabelName(ui.id - 22323);
+        });
+    On(
+        12021, [this] { ToggleTag(); }, hasFiles);
+    On(
+        2032, [this] { RenameFocused(); },
+        [this](CmdUI& ui) {
+            const auto entry = GetFocusedItem();
+            ui.enabled = entry && CanRename(*entry);
+        });
+    On(
+        2025, [this] { CreateNewFolder(); },
+        [this](CmdUI& ui) { ui.enabled = !GetBrowser().GetSingleFolder().IsEmpty(); });
+}

@@ -1,0 +1,108 @@
+// TestWindow: a window that browses real folders, with nothing but a file list in it.
+#pragma once
+
+#include "Common/Catalog/Browse/CBrowseAndScanManager.h"
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Settings/COptions.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
+#include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/ViewFilter/CViewFilter.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+
+#include <gmock/gmock.h>
+
+class TestWindow
+    : private orv::COptions
+    , public CModeFrameWnd
+    , public IBrowser {
+public:
+    TestWindow()
+        : CModeFrameWnd({}, static_cast<orv::COptions*>(this))
+        , m_dataManager({})
+        , m_browseManager(m_dataManager)
+        , m_filter(*this)
+        , m_fileList(*this)
+    {
+        setCentralWidget(m_fileList.CreateWindows(this));
+        resize(1000, 700);
+    }
+    ~TestWindow() override { delete takeCentralWidget(); }
+
+    void CreateFrame() override { }
+    CModeFrameWnd* GetFrameWnd() override { return this; }
+    orv::COptions* GetOptions() override { return this; }
+    CDataManager* GetDataManager() override { return &m_dataManager; }
+    CBrowseAndScanManager* GetBrowseAndScanManager() override { return &m_browseManager; }
+    CViewFilter* GetViewFilter() override { return &m_filter; }
+    CFileListController* GetFileListController() override { return &m_fileList; }
+    void OnFoldersSelected(const CDirRefTable& folders, bool withSubfolders) override
+    {
+        m_filter.SetFolders(folders, withSubfolders);
+    }
+    void OpenSelectionInViewer(const CDirRefTable& entries, int index) override
+    {
+        m_opened = entries;
+        m_openedIndex = index;
+    }
+
+    // Shows the folder, and answers when its listing has come.
+    bool Browse(const QString& path)
+    {
+        const DirEntryRefCountPtr folder = m_dataManager.GetEntryForPath(path);
+        m_filter.OpenStartFolder(folder);
+        return WaitForListing();
+    }
+    bool WaitForListing()
+    {
+        return QTest::qWaitFor([this] { return !m_filter.IsBrowsing(); });
+    }
+
+    CAdvancedFileListCtrl& List() { return *m_fileList.GetListCtrl(); }
+    QStringList Rows()
+    {
+        QStringList rows;
+        for (int row = 0; row < List().RowCount(); ++row)
+            rows.append(List().GetRowText(row));
+        return rows;
+    }
+    QStringList Selected()
+    {
+        QStringList names;
+        for (const auto& entry : m_fileList.GetSelection())
+            names.append(entry->GetName());
+        return names;
+    }
+    bool Run(int command) { return m_fileList.OnCmdMsg(command, nullptr); }
+
+    CDataManager m_dataManager;
+    CBrowseAndScanManager m_browseManager;
+    CViewFilter m_filter;
+    CFileListController m_fileList;
+    CDirRefTable m_opened;
+    int m_openedIndex = -1;
+};
+
+// A folder with pictures in plain colours: "red.jpg", "green.jpg", "blue.jpg", and an empty folder "Holidays".
+class TestPictures {
+public:
+    TestPictures()
+    {
+        for (const char* name : {"red", "green", "blue"}) {
+            QImage image(300, 200, QImage::Format_RGB32);
+            image.fill(QColor(name));
+            EXPECT_TRUE(image.save(Path(name + QStringLiteral(".jpg"))));
+        }
+        EXPECT_TRUE(QDir(m_folder.path()).mkdir("Holidays"));
+    }
+    [[nodiscard]] QString Path(const QString& name = {}) const
+    {
+        return name.isEmpty() ? m_folder.path() : m_folder.filePath(name);
+    }
+
+private:
+    QTemporaryDir m_folder;
+};

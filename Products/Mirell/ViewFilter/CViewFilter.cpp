@@ -1,0 +1,466 @@
+#include "Products/Mirell/ViewFilter/CViewFilter.h"
+
+#include "Common/Catalog/Browse/CBrowseAndScanManager.h"
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Platform/KnownFolders.h"
+#include "Common/Settings/CBrowserOptions.h"
+#include "Common/Settings/CCategoryTreeOptions.h"
+#include "Common/Settings/CFileListOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/FileList/FileListHeader.h"
+#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/ViewFilter/FileTypeFilter.h"
+#include "Products/Mirell/ViewFilter/FilterCaptions.h"
+
+using orv::CFileListOptions;
+using orv::Str;
+
+CViewFilter::CViewFilter(IBrowser& browser)
+    : m_browser(browser)
+{
+    OnMsg<EntriesListedMsg>([this](auto& message) { OnEntriesListed(message); });
+    OnMsg<BrowseCompletedMsg>([this](auto& message) { OnBrowseCompleted(message); });
+
+    // On the browse thread: what the person doesn't want to see isn't grouped and sorted either.
+    ViewFilterCallbacks callbacks;
+    callbacks.RegroupListing = [options = browser.GetOptions()](CGroupTable& groups, const CDirRefTable& entries) {
+        groups.AddEntries(FileTypeFilter(*options).Filter(entries));
+    };
+    m_browser.GetBrowseAndScanManager()->SetViewFilter(std::move(callbacks));
+}
+
+CViewFilter::~CViewFilter()
+{
+    m_port.Close();
+    if (m_job)
+        m_job->Cancel();
+    m_threads.QuitAll(true);
+    if (m_ready)
+        SaveState();
+}
+
+// What is shown
+
+void CViewFilter::OpenStartFolder(const DirEntryRefCountPtr& folder)
+{
+    m_ready = true;
+    CHistoryItem state;
+    if (folder) {
+        state.folders.Add(folder);
+    } else if (auto last
+        = m_browser.GetOptions()->Get<orv::CBrowserOptions>()->startInLastDir ? LoadState() : std::nullopt) {
+        state = std::move(*last);
+    } else {
+        OpenFallbackFolder();
+        return;
+    }
+    m_opening = true;
+    Apply(std::move(state), Remember::No);
+}
+
+// The person's start folder, at first the one with the pictures.
+void CViewFilter::OpenFallbackFolder()
+{
+    const QString chosen = m_browser.GetOptions()->Get<orv::CBrowserOptions>()->defaultFolder->Path();
+    CHistoryItem state;
+    state.folders.Add(m_browser.GetDataManager()->GetEntryForPath(
+        chosen.isEmpty() || m_opening ? orv::GetKnownFolder(orv::KnownFolder::Pictures) : chosen));
+    m_opening = false;
+    Apply(std::move(state), Remember::No);
+}
+
+void CViewFilter::SetFolders(const CDirRefTable& folders, bool withSubfolders)
+{
+    CHistoryItem state;
+    state.folders = folders;
+    state.withSubfolders = withSubfolders;
+    Apply(std::move(state));
+}
+
+void CViewFilter::SetCatalogSelection(const CatalogSelection& selection)
+{
+    CHistoryItem state;
+    state.mode = ViewFilterMode::Catalog;
+    state.catalog = selection;
+    Apply(std::move(state));
+}
+
+void CViewFilter::SetCollections(const std::vector<CatalogItem>& collections)
+{
+    CHistoryItem state;
+    state.mode = ViewFilterMode::Collections;
+    state.collections = collections;
+    Apply(std::move(state));
+}
+
+void CViewFilter::SetCalendarRanges(const std::vector<CalendarDateRange>& ranges)
+{
+    CHistoryItem state;
+    state.mode = ViewFilterMode::Calendar;
+    state.calendarRanges = ranges;
+    Apply(std::move(state));
+}
+
+void CViewFilter::SearchText(const QString& text)
+{
+    CatalogQuery query;
+    query.text = text;
+    query.folders = m_state.folders; // a search in a search stays where the first one was
+    Search(query, text);
+}
+
+void CViewFilter::Search(const CatalogQuery& query, const QString& text)
+{
+    CHistoryItem state;
+    state.mode = ViewFilterMode::Search;
+    state.folders = query.folders;
+    state.search = query;
+    state.searchText = text;
+    Apply(std::move(state));
+}
+
+void CViewFilter::Apply(CHistoryItem state, Remember remember)
+{
+    if (!m_ready)
+        return;
+    if (remember == Remember::Yes) {
+        m_back.push_back(std::move(m_state));
+        m_forward.clear();
+    }
+    m_state = std::move(state);
+    m_keepsPlace = false;
+    m_browser.SetCurrentFolder(
+        m_state.mode == ViewFilterMode::Folders ? m_state.folders.GetAt(0) : DirEntryRefCountPtr());
+    Browse(false);
+    Q_EMIT StateChanged();
+}
+
+// History
+
+void CViewFilter::InvokeHistory(const CHistoryItem& item)
+{
+    Apply(item);
+}
+
+void CViewFilter::GoBack()
+{
+    if (m_back.empty())
+        return;
+    CHistoryItem item = std::move(m_back.back());
+    m_back.pop_back();
+    m_forward.push_back(m_state);
+    Apply(std::move(item), Remember::No);
+}
+
+void CViewFilter::GoForward()
+{
+    if (m_forward.empty())
+        return;
+    CHistoryItem item = std::move(m_forward.back());
+    m_forward.pop_back();
+    m_back.push_back(m_state);
+    Apply(std::move(item), Remember::No);
+}
+
+bool CViewFilter::CanGoUp() const
+{
+    return m_state.mode == ViewFilterMode::Folders && m_state.folders.GetCount() == 1
+        && m_state.folders[0]->GetParent();
+}
+
+void CViewFilter::GoUp()
+{
+    if (!CanGoUp())
+        return;
+    const DirEntryRefCountPtr folder = m_state.folders[0];
+    CDirRefTable parent;
+    parent.Add(folder->GetParent());
+    SetFolders(parent);
+    if (CFileListController* list = m_browser.GetFileListController())
+        list->SelectWhenListed(folder->GetUniqueID());
+}
+
+// Browsing
+
+void CViewFilter::Refresh()
+{
+    m_keepsPlace = true;
+    Browse(true);
+}
+
+void CViewFilter::CancelBrowse()
+{
+    if (m_job)
+        m_job->Cancel();
+    SetBrowsing(false);
+}
+
+void CViewFilter::Browse(bool reload)
+{
+    m_threads.QuitAll(false); // arranges a listing that nobody wants any more
+    m_added.RemoveAll();
+    if (CFileListController* list = m_browser.GetFileListController(); list && !m_keepsPlace) {
+        list->SetTitle(GetDescription());
+        list->SelectWhenListed(0);
+    }
+    m_job = m_browser.GetBrowseAndScanManager()->Browse(MakeBrowseParam(reload), {*this, m_port});
+    SetBrowsing(true);
+}
+
+CBrowseParam CViewFilter::MakeBrowseParam(bool reload) const
+{
+    CBrowseParam param;
+    param.reloadFolders = reload;
+    param.withSubfolders = m_state.withSubfolders;
+    param.hiddenToo = m_browser.GetOptions()->Get<CFileListOptions>()->showHiddenFiles;
+    param.viewData = MakeViewData();
+    if (m_state.mode == ViewFilterMode::Folders) {
+        param.entries = m_state.folders;
+        return param;
+    }
+    param.kind = CBrowseParam::Kind::Query;
+    if (m_state.mode == ViewFilterMode::Search) {
+        param.kind = CBrowseParam::Kind::Search;
+        param.query = m_state.search;
+        return param;
+    }
+
+    const auto ids = [](const std::vector<CatalogItem>& items) {
+        std::vector<int64_t> result;
+        for (const CatalogItem& item : items)
+            result.push_back(item.id);
+        return result;
+    };
+    const auto match = m_browser.GetOptions()->Get<orv::CCategoryTreeOptions>().Lock();
+    param.query.categories = ids(m_state.catalog.categories);
+    param.query.allCategories = match->categoryTreeMatchAll;
+    param.query.collections = ids(m_state.collections);
+    param.query.allCollections = match->categoryTreeMatchAll;
+    param.query.keywords = ids(m_state.catalog.keywords);
+    param.query.allKeywords = match->keywordTreeMatchAll;
+    param.query.ratings = m_state.catalog.ratings;
+    param.query.labels = m_state.catalog.labels;
+    param.query.special = m_state.catalog.special;
+    param.query.dates = m_state.calendarRanges;
+    return param;
+}
+
+ViewDataRequest CViewFilter::MakeViewData() const
+{
+    ViewDataRequest request;
+    request.sort = GetSort();
+    request.showOverlays = true;
+    const auto options = m_browser.GetOptions()->Get<CFileListOptions>().Lock();
+    request.groupProperty = options->groupingFieldTag;
+    request.groupLevel
+        = options->groupByID > 0 ? static_cast<DateGrouping>(static_cast<int>(options->groupByID)) : DateGrouping::None;
+    request.groupReverse = options->groupReverse;
+    for (const orv::ColumnInfo& column : options->GetColumns())
+        request.properties.insert(column.tag);
+    for (const auto view : {orv::ItemView::Tiles, orv::ItemView::Thumbs, orv::ItemView::InfoTips})
+        for (const orv::CTilesInfo& item : options->GetItems(view))
+            request.properties.insert(item.tag);
+    return request;
+}
+
+void CViewFilter::SetBrowsing(bool browsing)
+{
+    if (std::exchange(m_browsing, browsing) == browsing)
+        return;
+    if (CFileListController* list = m_browser.GetFileListController())
+        list->ShowBusyIndicator(browsing);
+    Q_EMIT BrowsingChanged(browsing);
+}
+
+void CViewFilter::OnEntriesListed(const EntriesListedMsg& message)
+{
+    // The first ones fill the screen; after that it stands still until everything is there.
+    if (message.job != m_job || m_keepsPlace)
+        return;
+    const ViewDataRequest view = MakeViewData();
+    auto groups = std::make_shared<CGroupTable>(view.groupProperty, view.groupLevel, view.groupReverse);
+    groups->AddEntries(FileTypeFilter(*m_browser.GetOptions()).Filter(message.entries));
+    TakeListing(std::move(groups));
+    m_keepsPlace = true;
+}
+
+void CViewFilter::OnBrowseCompleted(const BrowseCompletedMsg& message)
+{
+    if (message.job != m_job)
+        return;
+    const auto groups = m_job->GetGroups();
+    const QString fault = m_job->GetFault();
+    if (std::exchange(m_opening, false) && !fault.isEmpty() && (!groups || groups->GetEntryCount() == 0)) {
+        m_opening = true;
+        OpenFallbackFolder(); // the folder of the last run has gone
+        return;
+    }
+    if (CFileListController* list = m_browser.GetFileListController())
+        list->SetEmptyMessage(fault.isEmpty() ? GetEmptyText() : fault);
+    TakeListing(groups ? groups : std::make_shared<CGroupTable>());
+    SetBrowsing(false);
+    if (!m_added.IsEmpty())
+        OnDirEntriesAdded(std::exchange(m_added, {}));
+    m_browser.Notify(orv::Notification::BrowseCompleted);
+    Q_EMIT ListingChanged();
+}
+
+void CViewFilter::TakeListing(std::shared_ptr<CGroupTable> groups)
+{
+    m_groups = std::move(groups);
+    CFileListController* list = m_browser.GetFileListController();
+    if (!list)
+        return;
+    list->ApplyGroupedListing(
+        m_groups, m_keepsPlace ? CFileListController::Keep::Selection : CFileListController::Keep::Nothing);
+}
+
+// Sorting and grouping
+
+ListingSort CViewFilter::GetSort() const
+{
+    const auto options = m_browser.GetOptions()->Get<CFileListOptions>().Lock();
+    ListingSort sort;
+    if (options->sortFieldTag >= 0)
+        sort.field = options->sortFieldTag;
+    sort.descending = options->sortReverse;
+    return sort;
+}
+
+void CViewFilter::SortBy(int field, bool descending)
+{
+    {
+        const auto options = m_browser.GetOptions()->Get<CFileListOptions>().Lock();
+        options->sortFieldTag = field;
+        options->sortReverse = descending;
+    }
+    RegroupListing();
+}
+
+void CViewFilter::GroupBy(int field, DateGrouping level, bool descending)
+{
+    {
+        const auto options = m_browser.GetOptions()->Get<CFileListOptions>().Lock();
+        options->groupingFieldTag = field;
+        options->groupByID = level == DateGrouping::None ? 0 : static_cast<int>(level);
+        options->groupReverse = descending;
+    }
+    RegroupListing();
+}
+
+void CViewFilter::RegroupListing()
+{
+    if (m_browsing)
+        Refresh(); // what comes is arranged as the options say now
+    else
+        Arrange(m_job ? m_job->GetEntries() : m_groups->GetUniqueEntries());
+}
+
+void CViewFilter::Arrange(CDirRefTable entries)
+{
+    m_threads.QuitAll(false);
+    m_threads.Start(QStringLiteral("Arrange listing"),
+        [this, port = m_port, view = MakeViewData(), entries = std::move(entries),
+            filter = FileTypeFilter(*m_browser.GetOptions()),
+            data = m_browser.GetDataManager()](orv::CThreadStore::CQuitThread& quit) {
+            CDirRefTable shown = filter.Filter(entries);
+            shown.LoadRecords(*data, ~uint64_t(0), {});
+            auto groups = std::make_shared<CGroupTable>(view.groupProperty, view.groupLevel, view.groupReverse);
+            groups->AddEntries(shown);
+            if (!groups->SortEntries(view.sort, quit.GetStopToken()) || quit.IsQuitRequested())
+                return;
+            port.Post([this, groups, stop = quit.GetStopToken()] {
+                if (stop.stop_requested())
+                    return;
+                m_keepsPlace = true;
+                TakeListing(groups);
+                Q_EMIT ListingChanged();
+            });
+        });
+}
+
+bool CViewFilter::CanUseCustomOrder() const
+{
+    if (m_browser.GetOptions()->Get<CFileListOptions>()->groupingFieldTag != -1)
+        return false;
+    switch (m_state.mode) {
+    case ViewFilterMode::Folders:
+        return m_state.folders.GetCount() == 1 && !m_state.withSubfolders;
+    case ViewFilterMode::Catalog:
+        return m_state.catalog.categories.size() == 1;
+    case ViewFilterMode::Collections:
+        return m_state.collections.size() == 1;
+    default:
+        return false;
+    }
+}
+
+// News
+
+bool CViewFilter::Contains(const IDirEntry& entry) const
+{
+    if (m_state.mode != ViewFilterMode::Folders)
+        return false;
+    for (auto parent = entry.GetParent(); parent; parent = parent->GetParent()) {
+        if (std::any_of(m_state.folders.begin(), m_state.folders.end(),
+                [&](const auto& folder) { return folder == parent || folder->IsSameEntry(parent); }))
+            return true;
+        if (!m_state.withSubfolders)
+            return false;
+    }
+    return false;
+}
+
+void CViewFilter::OnDirEntriesAdded(const CDirRefTable& entries)
+{
+    CDirRefTable added;
+    for (const auto& entry : entries)
+        if (Contains(*entry) && !m_groups->Contains(entry))
+            added.Add(entry);
+    if (added.IsEmpty())
+        return;
+    if (m_browsing) {
+        m_added.AppendTable(added);
+        return;
+    }
+    CDirRefTable all = m_groups->GetUniqueEntries();
+    all.AppendTable(added);
+    Arrange(std::move(all));
+}
+
+void CViewFilter::OnDirEntriesDeleted(const CDirRefTable& entries)
+{
+    m_groups->RemoveEntries(entries);
+    m_keepsPlace = true;
+    TakeListing(m_groups);
+    Q_EMIT ListingChanged();
+}
+
+// Texts
+
+QString CViewFilter::GetDescription() const
+{
+    return DescribeFilter(m_state, *m_browser.GetOptions());
+}
+
+QString CViewFilter::GetEmptyText() const
+{
+    const auto viewBy = static_cast<int>(m_browser.GetOptions()->Get<CFileListOptions>()->viewByRating);
+    if (viewBy != static_cast<int>(ViewBy::Everything))
+        return Str(123001);
+    switch (m_state.mode) {
+    case ViewFilterMode::Folders:
+        return Str(1329);
+    case ViewFilterMode::Catalog:
+        return Str(1330);
+    case ViewFilterMode::Calendar:
+        return Str(1331);
+    case ViewFilterMode::Search:
+        return Str(1336);
+    case ViewFilterMode::Collections:
+        return Str(1319);
+    }
+    return {};
+}

@@ -1,0 +1,113 @@
+// CViewFilter: what a Manage window shows, and in which order.
+//
+// Trees, calendar and search hand their selections to the window, the window hands them on to its filter. The filter
+// turns them into a browse, takes the listing when it comes, and gives it to the file list in groups:
+//
+//     m_filter = std::make_unique<CViewFilter>(*this);     // the window, once it has its browse manager
+//     m_filter->OpenStartFolder();                         // after the file list was created
+//     m_filter->SetFolders(folders);
+//
+// Nothing here waits: listing, grouping and sorting run on workers. User-interface thread only.
+#pragma once
+
+#include "Common/Catalog/Browse/BrowseMessages.h"
+#include "Common/Catalog/Model/CGroupTable.h"
+#include "Common/Threads/CThreadStore.h"
+#include "Products/Mirell/ViewFilter/CHistoryItem.h"
+
+#include <QObject>
+
+class IBrowser;
+
+class CViewFilter
+    : public QObject
+    , private orv::MessageTarget {
+    Q_OBJECT
+
+public:
+    explicit CViewFilter(IBrowser& browser);
+    ~CViewFilter() override; // stops the work and saves the selection for the next start
+
+    // Shows this folder or, without one, what the last run showed or the person's start folder. Until then the
+    // setters do nothing.
+    void OpenStartFolder(const DirEntryRefCountPtr& folder = {});
+
+    // Each replaces what was shown, remembers it for Back, and browses.
+    void SetFolders(const CDirRefTable& folders, bool withSubfolders = false);
+    void SetCatalogSelection(const CatalogSelection& selection);
+    void SetCollections(const std::vector<CatalogItem>& collections);
+    void SetCalendarRanges(const std::vector<CalendarDateRange>& ranges);
+    void SearchText(const QString& text);                        // in the folders that are shown, and below them
+    void Search(const CatalogQuery& query, const QString& text); // `text` says what is searched for
+
+    // Back, forward and up.
+    [[nodiscard]] bool CanGoBack() const { return !m_back.empty(); }
+    [[nodiscard]] bool CanGoForward() const { return !m_forward.empty(); }
+    [[nodiscard]] bool CanGoUp() const;
+    void GoBack();
+    void GoForward();
+    void GoUp();
+    void InvokeHistory(const CHistoryItem& item);
+    [[nodiscard]] const CHistoryItem& GetState() const { return m_state; }
+
+    // Reads everything again; selection and place of the file list stay.
+    void Refresh();
+    void CancelBrowse();
+    [[nodiscard]] bool IsBrowsing() const { return m_browsing; }
+    [[nodiscard]] const std::shared_ptr<CFolderEnumJob>& GetJob() const { return m_job; } // for the scan
+
+    // Arranges the listing again as CFileListOptions says: after a change of sorting, grouping or file types.
+    void RegroupListing();
+    [[nodiscard]] ListingSort GetSort() const;
+    void SortBy(int field, bool descending);
+    void GroupBy(int field, DateGrouping level = DateGrouping::None, bool descending = false); // -1: no groups
+    [[nodiscard]] bool CanUseCustomOrder() const; // one folder, category or collection, without groups
+
+    // The listing in its groups. The file list shows the same table.
+    [[nodiscard]] const std::shared_ptr<CGroupTable>& GetGroupTable() const { return m_groups; }
+
+    [[nodiscard]] QString GetDescription() const; // "Summer in the mountains", "3 keywords: ..."
+    [[nodiscard]] QString GetEmptyText() const;   // what an empty list says
+
+    // News of the window. Added files appear when they belong to what is shown.
+    void OnDirEntriesAdded(const CDirRefTable& entries);
+    void OnDirEntriesDeleted(const CDirRefTable& entries);
+
+Q_SIGNALS:
+    void StateChanged();   // other folders, another selection: address box, trees and window title follow
+    void ListingChanged(); // complete, and given to the file list
+    void BrowsingChanged(bool browsing);
+
+private:
+    enum class Remember { Yes, No };
+    void Apply(CHistoryItem state, Remember remember = Remember::Yes);
+    void Browse(bool reload);
+    [[nodiscard]] CBrowseParam MakeBrowseParam(bool reload) const;
+    [[nodiscard]] ViewDataRequest MakeViewData() const;
+    [[nodiscard]] bool Contains(const IDirEntry& entry) const; // belongs to the folders that are shown
+    void OnEntriesListed(const EntriesListedMsg& message);
+    void OnBrowseCompleted(const BrowseCompletedMsg& message);
+    void TakeListing(std::shared_ptr<CGroupTable> groups);
+    void SetBrowsing(bool browsing);
+    void Arrange(CDirRefTable entries);
+    void OpenFallbackFolder();
+
+    [[nodiscard]] std::optional<CHistoryItem> LoadState() const;
+    void SaveState() const;
+
+    IBrowser& m_browser;
+    orv::UiPort m_port{this};
+    orv::CThreadStore m_threads; // arrange a listing again
+
+    CHistoryItem m_state;
+    std::vector<CHistoryItem> m_back;
+    std::vector<CHistoryItem> m_forward;
+    bool m_ready = false;   // OpenStartFolder has run
+    bool m_opening = false; // the first folder: when it has gone, another one is opened
+    bool m_browsing = false;
+    bool m_keepsPlace = false; // the same listing comes again, or the rest of one that is shown in part
+
+    std::shared_ptr<CFolderEnumJob> m_job;
+    std::shared_ptr<CGroupTable> m_groups = std::make_shared<CGroupTable>();
+    CDirRefTable m_added; // while a listing is on its way
+};

@@ -1,0 +1,41 @@
+// FileTypeFilter: which kinds of files the file list shows, as CFileListOptions says.
+//
+// A value with a copy of the settings: browse threads take one along.
+#pragma once
+
+#include "Common/Catalog/Folders/CDirRefTable.h"
+
+namespace orv {
+class COptions;
+}
+
+class FileTypeFilter {
+public:
+    explicit FileTypeFilter(orv::COptions& options);
+
+    [[nodiscard]] bool Shows(const IDirEntry& entry) const;
+    [[nodiscard]] CDirRefTable Filter(const CDirRefTable& entries) const;
+
+private:
+    [[nodiscard]] bool ShowsType(const IDirEntry& entry, const QString& extension) const;
+    [[nodiscard]] bool FitsViewBy(const IDirEntry& entry) const;
+
+    bool m_allFiles, m_images, m_documents, m_pdf, m_media, m_archives;
+    bool m_folders, m_hidden, m_thm, m_xmp, m_orphans;
+    int m_viewBy;
+    QString m_label; // when only pictures with this label are shown
+};
+
+// "ViewByRating" of CFileListOptions: only pictures of this kind are shown.
+enum class ViewBy : int {
+    Everything = -1,
+    NotRated = 0, // 1 to 5: with this rating
+    Rated = 6,
+    Tagged = 7,
+    NotTagged = 8,
+    Uncategorized = 9,
+    NoLabel = 11,
+    FirstLabel = 12, // 12 to 16: with the labels 1 to 5
+    AnyLabel = 17,
+    NoKeywords = 18,
+};

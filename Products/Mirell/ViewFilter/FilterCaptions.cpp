@@ -1,0 +1,116 @@
+#include "Products/Mirell/ViewFilter/FilterCaptions.h"
+
+#include "Common/Settings/CCategoryTreeOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Common/Utils/QtValues.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+#include <QLocale>
+
+using orv::Str;
+
+namespace {
+
+constexpr qsizetype s_mostNames = 3; // more than that are only counted
+
+enum class Match { Any, All };
+
+// "2 keywords: Lake and Snow"; a single one is just named.
+QString List(const QStringList& names, int plural, Match match)
+{
+    if (names.size() <= 1)
+        return names.value(0);
+    const QString head = QStringLiteral("%1 %2").arg(names.size()).arg(Str(plural));
+    if (names.size() > s_mostNames)
+        return head;
+    const QString joiner = Str(match == Match::All ? 1320 : 1321);
+    return QStringLiteral("%1: %2 %3 %4").arg(head, names.mid(0, names.size() - 1).join(u", "), joiner, names.last());
+}
+
+QStringList Names(const std::vector<CatalogItem>& items)
+{
+    QStringList names;
+    for (const CatalogItem& item : items)
+        names.append(item.name);
+    return names;
+}
+
+QString DescribeCatalog(const CatalogSelection& selection, const orv::CCategoryTreeOptions& match)
+{
+    constexpr struct {
+        uint32_t bit;
+        int text;
+    } special[] = {
+        {SpecialImageWell, 1398},
+        {SpecialVideos, 41029},
+        {SpecialEmbedPending, 21702},
+        {SpecialUncategorized, 1399},
+        {SpecialNoKeywords, 22809},
+        {SpecialTagged, 155},
+    };
+    QStringList parts;
+    for (const auto& [bit, text] : special)
+        if (selection.special & bit)
+            parts.append(Str(text));
+
+    QStringList ratings;
+    for (const int rating : selection.ratings)
+        ratings.append(rating == 0 ? Str(1397) : QString(rating, QChar(0x2605)));
+    parts.append(List(ratings, 829, Match::Any));
+    QStringList labels;
+    for (const QString& label : selection.labels)
+        labels.append(label.isEmpty() ? Str(22352) : label);
+    parts.append(List(labels, 22346, Match::Any));
+
+    parts.append(List(Names(selection.keywords), 22618, match.keywordTreeMatchAll ? Match::All : Match::Any));
+    parts.append(List(Names(selection.categories), 814, match.categoryTreeMatchAll ? Match::All : Match::Any));
+    parts.append(List(Names(selection.people), 31160, match.peopleMatchAll ? Match::All : Match::Any));
+    parts.removeAll(QString());
+    return parts.join(QStringLiteral(" %1 ").arg(Str(1322)));
+}
+
+} // namespace
+
+QString DescribeDateRange(const CalendarDateRange& range)
+{
+    const QDateTime first = orv::ToQDateTime(range.first).toUTC(), last = orv::ToQDateTime(range.last).toUTC();
+    const QDate from = first.date(), to = last.date();
+    const QLocale locale;
+    const auto span
+        = [](const QString& a, const QString& b) { return a == b ? a : QStringLiteral("%1 – %2").arg(a, b); };
+
+    const bool wholeMonths = from.day() == 1 && to.day() == to.daysInMonth();
+    if (wholeMonths && from.month() == 1 && to.month() == 12)
+        return span(QString::number(from.year()), QString::number(to.year()));
+    if (wholeMonths)
+        return span(
+            locale.toString(from, QStringLiteral("MMMM yyyy")), locale.toString(to, QStringLiteral("MMMM yyyy")));
+    const QString day = QStringLiteral("d MMMM yyyy");
+    if (first.time().hour() == 0 && last.time().hour() == 23)
+        return span(locale.toString(from, day), locale.toString(to, day));
+    const QString start = locale.toString(first, day + QStringLiteral(", HH:mm"));
+    return span(start, locale.toString(last, from == to ? QStringLiteral("HH:mm") : day + QStringLiteral(", HH:mm")));
+}
+
+QString DescribeFilter(const CHistoryItem& state, orv::COptions& options)
+{
+    const auto match = options.Get<orv::CCategoryTreeOptions>().Lock();
+    QStringList names;
+    switch (state.mode) {
+    case ViewFilterMode::Folders:
+        for (const auto& folder : state.folders)
+            names.append(folder->GetDisplayName());
+        return List(names, 815, Match::Any);
+    case ViewFilterMode::Catalog:
+        return DescribeCatalog(state.catalog, *match);
+    case ViewFilterMode::Collections:
+        return List(Names(state.collections), 23449, match->categoryTreeMatchAll ? Match::All : Match::Any);
+    case ViewFilterMode::Calendar:
+        for (const CalendarDateRange& range : state.calendarRanges)
+            names.append(DescribeDateRange(range));
+        return List(names, 813, Match::Any);
+    case ViewFilterMode::Search:
+        return state.searchText.isEmpty() ? Str(1255) : QStringLiteral("%1: %2").arg(Str(1255), state.searchText);
+    }
+    return {};
+}

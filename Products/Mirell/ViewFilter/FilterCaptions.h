@@ -1,0 +1,13 @@
+// The sentence that names what a window shows: "Summer in the mountains", "2 keywords: Lake and Snow".
+#pragma once
+
+#include "Products/Mirell/ViewFilter/CHistoryItem.h"
+
+namespace orv {
+class COptions;
+}
+
+[[nodiscard]] QString DescribeFilter(const CHistoryItem& state, orv::COptions& options);
+
+// One range of dates as short as it can be said: "2024", "March 2024", "5 March 2024".
+[[nodiscard]] QString DescribeDateRange(const CalendarDateRange& range);
