@@ -1,0 +1,28 @@
+// CReceiverProcessManager: takes the commands of one other program of the suite and answers them.
+#pragma once
+
+#include "Common/Messaging/CProcessChannel.h"
+#include "Common/Messaging/ProcessMessage.h"
+#include "Common/Threads/CThreadStore.h"
+
+#include <functional>
+
+namespace orv {
+
+class CReceiverProcessManager {
+public:
+    // On a thread of its own, one message after the other. What takes longer than a moment is handed on: the
+    // sender waits for the answer.
+    using HandleData = std::function<MessageStatus(const CProcessMessage& message)>;
+
+    ~CReceiverProcessManager() { Stop(); }
+
+    bool Start(ProgramId peer, ProgramId self, HandleData handle);
+    void Stop();
+
+private:
+    CProcessChannel m_channel;
+    CThreadStore m_threads;
+};
+
+} // namespace orv
