@@ -91,6 +91,9 @@ public:
 
 private:
     std::unique_ptr<Private::Engine> m_engine;
+
+    template<typename Make>
+    std::unique_ptr<Data4> Opened(const std::string& name, Make&& make);
 };
 
 } // namespace xbase

@@ -116,6 +116,7 @@ private:
     std::vector<std::unique_ptr<Tag4>> m_tags;
 
     void BindNames();
+    int Rebound(int status); // binds the names to the table's new form
 };
 
 } // namespace xbase

@@ -44,11 +44,13 @@ private:
 
     Data4* m_table;
     std::string m_name;
-    int m_index;
-    int m_offset;
-    int m_length;
-    int m_decimals;
-    char m_type;
+    int m_index = 0;
+    int m_offset = 0;
+    int m_length = 0;
+    int m_decimals = 0;
+    char m_type = 'C';
+
+    void Bind(int index);
 };
 
 } // namespace xbase

@@ -46,8 +46,9 @@ public:
     // For the whole set
     int querySet(std::string_view filter);
     int sortSet(std::string_view key);
-    void skipEnable(bool backwards); // skip may go back
-    void retain(bool results);
+    // Result rows are always kept, so skip may go back at any time.
+    void skipEnable(bool) { }
+    void retain(bool) { }
 
     int top(); // starts anew with what the tables hold now
     int bottom();
@@ -60,7 +61,10 @@ private:
 
     std::unique_ptr<Private::Relation> m_own; // of the master node
     Private::Relation* m_relation;
+    std::vector<std::unique_ptr<Relate4>> m_slaves;
     int m_node = 0;
+
+    Relate4* Added(int node);
 };
 
 } // namespace xbase

@@ -14,6 +14,7 @@ public:
     Tag4(Data4& table, int index, std::string name);
 
     [[nodiscard]] const std::string& name() const { return m_name; }
+    [[nodiscard]] int index() const { return m_index; } // among the table's tags
 
     // Seeks that leave the selected tag, the current record and its buffer alone. Done, AfterKey or EndOfFile.
     // `partial`: the key is the beginning of a longer one. On a numeric tag the key is the number as text.

@@ -1,0 +1,123 @@
+// Leaf: the packed entries of a leaf block, in place.
+//
+// After the BlockHeader and a LeafHeader lie the entries, `entryBytes` each: from the lowest bit the row number, the
+// number of leading bytes that the key shares with the one before, and the number of fill bytes at its end. What is
+// left of the keys grows down from the end of the block, the first one last. A walk over a leaf therefore unpacks
+// no key, and inserting moves two pieces of memory.
+#pragma once
+
+#include "Common/XBase/Private/Layout.h"
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+namespace xbase::Private {
+
+using Key = std::span<const uint8_t>; // always the full length of the tag's keys
+
+struct LeafHeader {
+    uint16_t free;
+    uint32_t rowMask;
+    uint8_t sharedMask, fillMask;
+    uint8_t rowBits, sharedBits, fillBits;
+    uint8_t entryBytes;
+} __attribute__((packed));
+static_assert(sizeof(LeafHeader) == 12);
+
+// What the keys of a tag have in common.
+struct KeyFormat {
+    int length = 0;
+    uint8_t fill = 0; // blank for texts, 0 for numbers
+};
+
+class Leaf {
+public:
+    Leaf(const uint8_t* block, KeyFormat format)
+        : m_block(const_cast<uint8_t*>(block)) // NOLINT: only Insert and Remove write, and callers know
+        , m_format(format)
+    {
+    }
+
+    // Makes the block an empty leaf whose entries have room for this row number.
+    static void Clear(uint8_t* block, KeyFormat format, uint32_t largestRow);
+    // The sizes in the headers fit together and no entry reaches out of the block.
+    [[nodiscard]] bool IsSound() const;
+
+    [[nodiscard]] int Count() const { return Load<uint16_t>(m_block + offsetof(BlockHeader, count)); }
+    [[nodiscard]] uint32_t Row(int index) const;
+    [[nodiscard]] const uint8_t* Block() const { return m_block; }
+    // Puts the full key into `key`.
+    void KeyAt(int index, uint8_t* key) const;
+    template<typename Visit>
+    void ForEach(Visit&& visit) const; // visit(Key, row), in order
+
+    // Where (key, row) belongs, with what an insertion there needs to know.
+    struct Place {
+        int index = 0;        // the first entry that isn't before (key, row)
+        int dataEnd = 0;      // the data of this entry ends here
+        int sharedBefore = 0; // leading bytes in common with the entry before
+        int sharedAfter = 0;  // and with the one at `index`
+        bool exact = false;   // the entry has this key and row
+    };
+    [[nodiscard]] Place Find(Key key, uint32_t row) const;
+
+    // False: no room, nothing was changed.
+    bool Insert(const Place& place, Key key, uint32_t row);
+    bool Remove(int index);
+
+private:
+    struct Entry {
+        uint32_t row;
+        int shared, fill;
+    };
+
+    uint8_t* m_block;
+    KeyFormat m_format;
+
+    [[nodiscard]] LeafHeader Header() const { return Load<LeafHeader>(m_block + sizeof(BlockHeader)); }
+    [[nodiscard]] static Entry Unpack(const LeafHeader& header, const uint8_t* at);
+    static void Pack(const LeafHeader& header, uint8_t* at, const Entry& entry);
+    void SetSizes(LeafHeader header, int count, int free);
+};
+
+constexpr int LeafEntriesAt = sizeof(BlockHeader) + sizeof(LeafHeader);
+
+template<typename Visit>
+void Leaf::ForEach(Visit&& visit) const
+{
+    const LeafHeader header = Header();
+    const int count = Count();
+    const uint8_t* at = m_block + LeafEntriesAt;
+    const uint8_t* data = m_block + BlockSize;
+    uint8_t key[LongestKey];
+    for (int i = 0; i < count; ++i, at += header.entryBytes) {
+        const Entry entry = Unpack(header, at);
+        const int length = m_format.length - entry.shared - entry.fill;
+        data -= length;
+        std::memcpy(key + entry.shared, data, static_cast<size_t>(length));
+        std::memset(key + entry.shared + length, m_format.fill, static_cast<size_t>(entry.fill));
+        visit(Key(key, static_cast<size_t>(m_format.length)), entry.row);
+    }
+}
+
+// Fills a new leaf with entries that come in order.
+class LeafWriter {
+public:
+    LeafWriter(uint8_t* block, KeyFormat format, uint32_t largestRow);
+
+    // False: no room, or less than `reserve` bytes would be left.
+    bool Add(Key key, uint32_t row, int reserve = 0);
+    [[nodiscard]] int Count() const { return m_count; }
+    [[nodiscard]] Key Last() const { return m_last; }
+    [[nodiscard]] uint32_t LastRow() const { return m_lastRow; }
+
+private:
+    uint8_t* m_block;
+    KeyFormat m_format;
+    std::vector<uint8_t> m_last;
+    uint32_t m_lastRow = 0;
+    int m_count = 0;
+};
+
+} // namespace xbase::Private

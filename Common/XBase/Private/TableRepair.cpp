@@ -1,0 +1,93 @@
+// What is done to the files of tables that nobody has open.
+#include "Common/XBase/Private/MemoFile.h"
+#include "Common/XBase/Private/Storage.h"
+#include "Common/XBase/Private/TableFiles.h"
+#include "Common/XBase/Status.h"
+
+namespace xbase::Private {
+
+namespace {
+
+std::shared_ptr<File> OpenAlone(const std::string& path)
+{
+    auto file = File::Open(path, File::Access::Write);
+    if (!file)
+        throw Failure(FileMissing, "There is no table " + path, ENOENT);
+    if (!file->TryLock(File::Lock::Exclusive, LockByte::Presence))
+        throw Failure(NotOpened, "Somebody else uses the table " + path);
+    return file;
+}
+
+DataHeader HeaderOf(const File& file)
+{
+    DataHeader header;
+    if (file.Read(0, &header, sizeof header) != sizeof header)
+        throw Failure(NotADataFile, "The file is too short for a table");
+    return header;
+}
+
+bool HasEndOfColumns(const File& file, const DataHeader& header)
+{
+    if (header.headerLength <= sizeof header || header.rowLength < 2)
+        return false;
+    std::vector<char> bytes(header.headerLength);
+    file.Read(0, bytes.data(), bytes.size());
+    for (size_t at = sizeof header; at < bytes.size(); at += sizeof(ColumnHeader))
+        if (bytes[at] == EndOfColumns)
+            return at > sizeof header;
+    return false;
+}
+
+} // namespace
+
+int RepairHeader(const std::string& dataPath)
+{
+    const auto file = OpenAlone(dataPath);
+    DataHeader header = HeaderOf(*file);
+    if (!HasEndOfColumns(*file, header))
+        return NotADataFile;
+
+    const uint64_t size = file->Size();
+    uint64_t rows = size > header.headerLength ? (size - header.headerLength) / header.rowLength : 0;
+    for (; rows > 0; --rows) {
+        char first = 0;
+        file->Read(header.headerLength + (rows - 1) * header.rowLength, &first, 1);
+        if (first == LiveRow || first == DeletedRow)
+            break;
+    }
+    header.rowCount = static_cast<uint32_t>(std::min<uint64_t>(rows, UINT32_MAX - 1));
+    header.counter = (header.counter | 1) + 2; // no index fits any more
+    file->Write(0, &header, sizeof header);
+    file->Sync();
+    return Done;
+}
+
+// The memo file goes first, under a name from which it is only taken once the new data file is in its place.
+int ReplaceTable(const std::string& fromBase, const std::string& toBase)
+{
+    const auto from = OpenAlone(fromBase + ".dbf");
+    DataHeader header = HeaderOf(*from);
+    std::shared_ptr<File> to;
+    if (FileExists(toBase + ".dbf")) {
+        to = OpenAlone(toBase + ".dbf");
+        const DataHeader old = HeaderOf(*to);
+        if (header.memoGeneration == old.memoGeneration)
+            ++header.memoGeneration;
+        header.counter = (std::max(header.counter, old.counter) | 1) + 2;
+        if (const auto memos = File::Open(fromBase + ".fpt", File::Access::Write)) {
+            const BigEndian<uint16_t> generation = header.memoGeneration;
+            memos->Write(offsetof(MemoHeader, generation), &generation, sizeof generation);
+            memos->Sync();
+        }
+        from->Write(0, &header, sizeof header);
+        from->Sync();
+    }
+    const bool hasMemos = RenameFile(fromBase + ".fpt", toBase + ".fpt.new");
+    RenameFile(fromBase + ".dbf", toBase + ".dbf");
+    if (hasMemos)
+        RenameFile(toBase + ".fpt.new", toBase + ".fpt");
+    RenameFile(fromBase + ".cdx", toBase + ".cdx");
+    return Done;
+}
+
+} // namespace xbase::Private

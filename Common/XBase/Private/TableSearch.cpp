@@ -1,0 +1,227 @@
+// What the tags know about a filter: the rows that may pass it.
+//
+// A filter is split at its .AND.; each part that compares what a tag is made of gives the rows of a piece of that
+// tag. The rest, and the whole filter on the rows that are left, is up to whoever reads them.
+#include "Common/XBase/Private/Table.h"
+
+#include <algorithm>
+
+namespace xbase::Private {
+
+namespace {
+
+// A piece of a tag: the keys from `low` up to `high`, both included.
+struct Range {
+    std::array<uint8_t, LongestKey> low, high;
+};
+
+// The keys that compare so with a constant. What lies behind a short text counts as equal.
+Range RangeOf(const FilterPart& part, KeyFormat format)
+{
+    Range range; // NOLINT: filled below
+    const auto length = static_cast<size_t>(format.length);
+    std::fill_n(range.low.begin(), length, 0);
+    std::fill_n(range.high.begin(), length, 0xFF);
+    const bool hasLow = part.operation != '<' && part.operation != 'l';
+    const bool hasHigh = part.operation != '>' && part.operation != 'g';
+    std::array<uint8_t, LongestKey> constant; // NOLINT: filled below
+    size_t given = length;
+    if (part.kind == Kind::Text) {
+        given = std::min(part.constant.size(), length);
+        std::copy_n(part.constant.data(), given, constant.begin());
+    } else {
+        MakeNumberKey(part.number, constant.data());
+    }
+    if (part.kind == Kind::Text && given == 0) { // only blank values equal an empty text
+        given = length;
+        std::fill_n(constant.begin(), length, ' ');
+    }
+    // Without the equal ones it would be a little less; the filter itself sees to that.
+    if (hasLow)
+        std::copy_n(constant.begin(), given, range.low.begin());
+    if (hasHigh)
+        std::copy_n(constant.begin(), given, range.high.begin());
+    return range;
+}
+
+void Collect(const Tree& tree, const Range& range, size_t most, std::vector<int64_t>& rows)
+{
+    const auto length = static_cast<size_t>(tree.Format().length);
+    const Position from = tree.Find({range.low.data(), length}, 0);
+    const Position end = tree.Find({range.high.data(), length}, UINT32_MAX);
+    if (from == end)
+        return;
+    tree.ForEachRow(from, end, [&](uint32_t recNo) {
+        rows.push_back(recNo);
+        return rows.size() <= most;
+    });
+}
+
+} // namespace
+
+// The tag whose keys are these, and which has every row that the filter lets pass.
+Tag* Table::TagFor(std::string_view keyText, const FilterPart& filter)
+{
+    const auto isAsked = [&](const std::string& condition) {
+        return condition == filter.text
+            || (filter.what == FilterPart::And
+                && std::ranges::find(filter.parts, condition, &FilterPart::text) != filter.parts.end());
+    };
+    const auto found = std::ranges::find_if(m_tags, [&](const Tag& tag) {
+        return tag.keyText.text == keyText && (tag.filter.empty() || isAsked(tag.filterText.text));
+    });
+    return found == m_tags.end() ? nullptr : &*found;
+}
+
+// False when no tag helps, or when there are more than `most`.
+bool Table::RowsOfPart(const FilterPart& part, const FilterPart& filter, size_t most, std::vector<int64_t>& rows)
+{
+    if (part.what == FilterPart::Or)
+        return std::ranges::all_of(
+            part.parts, [&](const FilterPart& one) { return RowsOfPart(one, filter, most, rows); });
+    if (part.what == FilterPart::And)
+        return std::ranges::any_of(part.parts, [&](const FilterPart& one) {
+            const size_t before = rows.size();
+            const bool helps = RowsOfPart(one, filter, most, rows);
+            if (!helps)
+                rows.resize(before);
+            return helps;
+        });
+    if (part.what != FilterPart::Compare)
+        return false;
+    const Tag* tag = TagFor(part.subject, filter);
+    if (!tag || (tag->keyExpression->ResultKind() == Kind::Text) != (part.kind == Kind::Text)
+        || tag->keyExpression->ResultKind() == Kind::Logical)
+        return false;
+    Collect(*tag->tree, RangeOf(part, tag->tree->Format()), most, rows);
+    return rows.size() <= most;
+}
+
+// Rows whose names contain a text. The tag has their beginnings only: where the key is full, the row has to tell.
+bool Table::RowsContaining(const FilterPart& part, const FilterPart& filter, std::vector<int64_t>& rows)
+{
+    if (part.what == FilterPart::Or)
+        return std::ranges::all_of(
+            part.parts, [&](const FilterPart& one) { return RowsContaining(one, filter, rows); });
+    if (part.what != FilterPart::Contains || part.constant.empty())
+        return false;
+    const std::string start = "LEFT(" + part.subject + ',';
+    const auto isAsked = [&](const Tag& tag) {
+        return TagFor(tag.keyText.text, filter) == &tag
+            && (tag.keyText.text == part.subject || tag.keyText.text.starts_with(start));
+    };
+    const auto tag = std::ranges::find_if(m_tags, isAsked);
+    if (tag == m_tags.end())
+        return false;
+    tag->tree->ForEachEntry([&](Key key, uint32_t recNo) {
+        if (key.back() != ' ' || memmem(key.data(), key.size(), part.constant.data(), part.constant.size()))
+            rows.push_back(recNo);
+        return true;
+    });
+    return true;
+}
+
+void Table::FindCandidates(std::string_view text, const Names& names, IdSet& recNos)
+{
+    FilterPart filter;
+    Expression::Compile(text, names, &filter);
+    std::vector<const FilterPart*> parts;
+    if (filter.what == FilterPart::And)
+        std::ranges::transform(filter.parts, std::back_inserter(parts), [](const FilterPart& part) { return &part; });
+    else
+        parts.push_back(&filter);
+    // Equal values are the fewest rows.
+    std::ranges::stable_partition(parts, [](const FilterPart* part) { return part->operation == '='; });
+
+    m_storage->Consistently([&] {
+        IdSet found = recNos;
+        const size_t rowCount = m_storage->header.rowCount;
+        // Reading a row costs as much as some fifty entries of a tag; a quarter of the rows are read as fast as all.
+        constexpr size_t entriesOfRow = 50;
+        const auto most = [&] { return found.all ? rowCount / 4 + 16 : found.ids.size() * entriesOfRow; };
+        const auto intersect = [&](std::vector<int64_t>& rows) {
+            IdSet set;
+            set.ids = std::move(rows);
+            set.settle();
+            found.intersect(set);
+        };
+        for (const FilterPart* part : parts) {
+            std::vector<int64_t> rows;
+            if (RowsOfPart(*part, filter, most(), rows))
+                intersect(rows);
+        }
+        for (const FilterPart* part : parts) {
+            std::vector<int64_t> rows;
+            if ((found.all || found.ids.size() * entriesOfRow > rowCount) && RowsContaining(*part, filter, rows))
+                intersect(rows);
+        }
+        recNos = std::move(found);
+        return Done;
+    });
+}
+
+// Rows whose key is among `keys`, when a tag has these keys and they are few.
+void Table::FindCandidates(std::string_view keyText, IdSet& keys, IdSet& recNos)
+{
+    m_storage->Consistently([&] {
+        const Tag* tag = TagFor(keyText, {});
+        if (!tag || tag->tree->Format().length != 8 || keys.count() > m_storage->header.rowCount / 4)
+            return Done;
+        IdSet rows;
+        Range range; // NOLINT: filled below
+        for (const int64_t key : keys.ids) {
+            MakeNumberKey(static_cast<double>(key), range.low.data());
+            range.high = range.low;
+            Collect(*tag->tree, range, SIZE_MAX, rows.ids);
+        }
+        rows.settle();
+        recNos.intersect(rows);
+        return Done;
+    });
+}
+
+namespace {
+
+class NamesWithCalculations final : public Names {
+public:
+    NamesWithCalculations(const Names& fields, const Engine& engine)
+        : m_fields(fields)
+        , m_engine(engine)
+    {
+    }
+    [[nodiscard]] std::optional<FieldPlace> FindField(std::string_view alias, std::string_view name) const override
+    {
+        return m_fields.FindField(alias, name);
+    }
+    [[nodiscard]] const std::string* FindCalculation(std::string_view name) const override
+    {
+        const auto found = m_engine.calculations.find(name);
+        return found == m_engine.calculations.end() ? nullptr : &found->second;
+    }
+
+private:
+    const Names& m_fields;
+    const Engine& m_engine;
+};
+
+} // namespace
+
+int Table::CheckExpression(std::string_view text)
+{
+    return Answer([&] {
+        Expression::Compile(text, NamesWithCalculations(TableNames(m_columns, m_alias), *m_engine));
+        return Done;
+    });
+}
+
+int Table::Candidates(std::string_view filter, IdSet& recNos)
+{
+    return Answer([&] {
+        recNos.clear();
+        recNos.all = true;
+        FindCandidates(filter, NamesWithCalculations(TableNames(m_columns, m_alias), *m_engine), recNos);
+        return Done;
+    });
+}
+
+} // namespace xbase::Private
