@@ -49,6 +49,12 @@ const orv_decoder* DecoderTable();
 // Set when the module is asked for its tables.
 inline const orv_host* s_host = nullptr;
 
+// Asked before a decoder makes a buffer whose size the file tells.
+inline bool FitsInMemory(uint64_t bytes)
+{
+    return !s_host || s_host->memory_limit == 0 || bytes <= s_host->memory_limit;
+}
+
 namespace Private {
 
 int Probe(std::span<const CodecReader* const> readers, const uint8_t* head, size_t count, const char* name);

@@ -286,6 +286,11 @@ int CodecLease::NextRows(RowsReady& rows, const PlugInProgress& progress)
             return result;
     while (packet.Get<WorkerAnswer>() != WorkerAnswer::RowsReady);
     rows = packet.Get<RowsReady>();
+    // Wait asks only when it waits, which a fast decoder never makes it do.
+    if (progress && !progress(int(m_helper->State().done), int(m_helper->State().total))) {
+        Cancel();
+        return ORV_E_CANCELLED;
+    }
     return rows.slot < SlotCount ? 0 : Lose();
 }
 

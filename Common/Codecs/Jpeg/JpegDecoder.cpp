@@ -1,16 +1,16 @@
 // Reads JPEG files: reduced sizes cost a fraction of the whole, and the camera's preview nearly nothing.
 #include "Common/Codecs/Jpeg/JpegDecoder.h"
 
+#include "Common/Codecs/CErrorExit.h"
 #include "Common/Codecs/CExifView.h"
+#include "Common/Codecs/CMetaBlobs.h"
 #include "Common/Codecs/CToSrgb.h"
 #include "Common/Codecs/Jpeg/JpegMarkers.h"
-#include "Common/Codecs/MetaBlobs.h"
 
 #include <jerror.h>
 #include <jpeglib.h>
 
 #include <algorithm>
-#include <csetjmp>
 #include <cstdio>
 #include <optional>
 
@@ -21,9 +21,8 @@ namespace {
 constexpr size_t ReadSize = 256 << 10;
 constexpr int MaxScans = 500; // a small file can ask for thousands of passes over a large picture
 
-// The library with its callbacks. It leaves by longjmp, so everything that has a destructor lies in here and never
-// on the stack between Run and the library.
-class CJpegLibrary {
+// The library with its callbacks.
+class CJpegLibrary : public CErrorExit {
 public:
     explicit CJpegLibrary(const CInput& input)
         : m_input(input)
@@ -52,15 +51,6 @@ public:
     CJpegLibrary(const CJpegLibrary&) = delete;
     CJpegLibrary& operator=(const CJpegLibrary&) = delete;
 
-    template<typename Body>
-    int Run(const Body& body)
-    {
-        if (const int code = setjmp(m_return))
-            return code;
-        body();
-        return ORV_OK;
-    }
-
     // The file ended before the picture did.
     [[nodiscard]] bool WasCut() const { return m_cut; }
 
@@ -73,8 +63,6 @@ private:
     {
         return *static_cast<CJpegLibrary*>(common->client_data);
     }
-
-    [[noreturn]] void Leave(int code) { longjmp(m_return, code); }
 
     boolean Fill()
     {
@@ -117,7 +105,6 @@ private:
     jpeg_error_mgr m_error{};
     jpeg_source_mgr m_source{};
     jpeg_progress_mgr m_monitor{};
-    std::jmp_buf m_return{};
 };
 
 class CJpegDecoder : public CDecoder {
@@ -157,7 +144,7 @@ public:
 
     int GetBlobs(uint32_t /*page*/, uint32_t kinds, const BlobSink& sink) override
     {
-        return SendMetaBlobs(m_input, kinds & Kinds(), sink);
+        return CMetaBlobs(m_input, kinds & Kinds()).Send(kinds, sink);
     }
     int GetPreview(uint32_t page, uint32_t wantWidth, uint32_t wantHeight, orv_preview& preview) override;
     int Begin(const orv_decode& what, orv_frame& frame) override;
@@ -288,7 +275,7 @@ const CodecReader JpegReader = {
         .description = "Joint Photographic Experts Group",
         .extensions = "jpg\0jpeg\0jpe\0jfif\0thm\0",
         .colour = 0x3C8CDC,
-        .blobs = 1U << ORV_BLOB_EXIF | 1U << ORV_BLOB_IPTC | 1U << ORV_BLOB_XMP | 1U << ORV_BLOB_ICC | 1U << ORV_BLOB_TEXT,
+        .blobs = AllPictureBlobs,
         .native_blobs = 0,
     },
     .probe = [](std::span<const uint8_t> head) {

@@ -1,40 +1,24 @@
 // The module that reads and writes the common formats.
 #define ORV_PLUGIN_BUILD
-#include "Common/Codecs/CDecoder.h"
-#include "Common/Codecs/Jpeg/JpegDecoder.h"
+#include "Common/Codecs/Module.h"
 
-#include <array>
+#include "Common/Codecs/Bmp/BmpDecoder.h"
+#include "Common/Codecs/Gif/GifDecoder.h"
+#include "Common/Codecs/Jpeg/JpegDecoder.h"
+#include "Common/Codecs/Png/PngDecoder.h"
+#include "Common/Codecs/Tiff/TiffDecoder.h"
+#include "Common/Codecs/Webp/WebpDecoder.h"
 
 namespace {
 
 using namespace orv;
 
-constexpr std::array s_readers{&JpegReader};
-
-constexpr orv_module s_module{
-    .size = sizeof(orv_module),
-    .api = ORV_API,
-    .kinds = ORV_DECODER,
-    .flags = 0,
-    .version = {1, 0, 0, 0},
-    .name = "Standard formats",
-    .company = "MirellDesk",
-    .licence = "",
-};
+constexpr std::array s_readers{&JpegReader, &PngReader, &TiffReader, &GifReader, &BmpReader, &WebpReader};
 
 } // namespace
 
 const void* orv_plugin_query(uint32_t api, uint32_t kind, const orv_host* host)
 {
-    if (api != ORV_API)
-        return nullptr;
-    s_host = host;
-    switch (kind) {
-    case 0:
-        return &s_module;
-    case ORV_DECODER:
-        return DecoderTable<s_readers>();
-    default:
-        return nullptr;
-    }
+    static const orv_module module = DescribeModule(ORV_DECODER, "Standard formats");
+    return AnswerQuery<s_readers>(module, api, kind, host);
 }

@@ -1,0 +1,50 @@
+#include "Common/Codecs/CMetaBlobs.h"
+
+#include "Common/Codecs/CExifView.h"
+
+namespace orv {
+
+CMetaBlobs::CMetaBlobs(const CInput& input, uint32_t kinds)
+{
+    const ByteSource source{
+        [&](uint64_t offset, void* to, uint64_t count) { return int64_t(input.ReadAt(offset, to, size_t(count))); },
+        input.Size()};
+    if (ReadMetaBlocks(source, kinds, m_blocks) != MetaResult::Ok)
+        m_blocks.clear();
+}
+
+uint32_t CMetaBlobs::Kinds() const
+{
+    uint32_t kinds = 0;
+    for (const MetaBlock& block : m_blocks)
+        kinds |= 1U << block.kind;
+    return kinds;
+}
+
+uint32_t CMetaBlobs::Orientation() const
+{
+    return CExifView(Find(ORV_BLOB_EXIF)).Orientation();
+}
+
+std::span<const uint8_t> CMetaBlobs::Find(uint32_t kind) const
+{
+    for (const MetaBlock& block : m_blocks)
+        if (block.kind == kind)
+            return block.bytes;
+    return {};
+}
+
+void CMetaBlobs::Remove(uint32_t kind)
+{
+    std::erase_if(m_blocks, [&](const MetaBlock& block) { return block.kind == kind; });
+}
+
+int CMetaBlobs::Send(uint32_t kinds, const BlobSink& sink) const
+{
+    for (const MetaBlock& block : m_blocks)
+        if (kinds & 1U << block.kind && !sink({block.kind, block.noteOffset, block.bytes.data(), block.bytes.size()}))
+            break;
+    return ORV_OK;
+}
+
+} // namespace orv

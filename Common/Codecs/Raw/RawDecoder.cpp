@@ -1,0 +1,296 @@
+// Reads the sensor data of cameras, and the finished JPEG that they put beside them.
+#include "Common/Codecs/Raw/RawDecoder.h"
+
+#include "Common/Codecs/CMetaBlobs.h"
+#include "Common/Codecs/Raw/CRawStream.h"
+
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <string_view>
+
+namespace orv {
+
+namespace {
+
+int ResultOf(int error)
+{
+    switch (error) {
+    case LIBRAW_SUCCESS:
+        return ORV_OK;
+    case LIBRAW_UNSUFFICIENT_MEMORY:
+    case LIBRAW_TOO_BIG:
+        return ORV_E_MEMORY;
+    case LIBRAW_CANCELLED_BY_CALLBACK:
+        return ORV_E_CANCELLED;
+    case LIBRAW_FILE_UNSUPPORTED:
+        return ORV_E_FORMAT;
+    default:
+        return ORV_E_DAMAGED;
+    }
+}
+
+class CRawDecoder : public CDecoder {
+public:
+    explicit CRawDecoder(const CInput& input)
+        : m_input(input)
+        , m_stream(m_input)
+    {
+    }
+
+    int ReadHeader()
+    {
+        if (const int result = Open(AsInFile))
+            return result;
+        m_flip = m_raw->imgdata.sizes.flip;
+        if (m_raw->imgdata.idata.raw_count == 0 && m_raw->imgdata.idata.is_foveon == 0)
+            return ORV_E_FORMAT; // an ordinary TIFF file
+        const libraw_image_sizes_t& sizes = m_raw->imgdata.sizes;
+        m_width = sizes.width;
+        m_height = sizes.height;
+        if (sizes.pixel_aspect > 1.01)
+            m_width = uint32_t(m_width * sizes.pixel_aspect + 0.5);
+        else if (sizes.pixel_aspect > 0 && sizes.pixel_aspect < 0.99)
+            m_height = uint32_t(m_height / sizes.pixel_aspect + 0.5);
+        m_blobs = CMetaBlobs(m_input, AllPictureBlobs & ~(1U << ORV_BLOB_ICC));
+        if (!(m_blobs.Kinds() & 1U << ORV_BLOB_EXIF) && UnpackPreview())
+            m_blobs = PreviewBlobs(); // files of a kind of their own carry it in the JPEG
+        return m_width && m_height ? ORV_OK : ORV_E_DAMAGED;
+    }
+
+    int GetImageInfo(orv_image_info& info) override
+    {
+        info.code = m_raw->imgdata.idata.dng_version ? ORV_CODE('D', 'N', 'G', 0) : ORV_CODE('C', 'R', '2', 0);
+        info.width = m_width;
+        info.height = m_height;
+        info.bits = 16;
+        info.samples = 3;
+        info.pages = 1;
+        info.blobs = m_blobs.Kinds();
+        return ORV_OK;
+    }
+
+    int GetPageInfo(uint32_t page, orv_page_info& info) override
+    {
+        if (page > 0)
+            return ORV_E_NO_PAGE;
+        info.width = m_width;
+        info.height = m_height;
+        info.bits = 16;
+        info.samples = 3;
+        info.orientation = Orientation();
+        info.blobs = m_blobs.Kinds();
+        return ORV_OK;
+    }
+
+    int GetBlobs(uint32_t /*page*/, uint32_t kinds, const BlobSink& sink) override { return m_blobs.Send(kinds, sink); }
+
+    int GetPreview(uint32_t /*page*/, uint32_t /*wantWidth*/, uint32_t /*wantHeight*/, orv_preview& preview) override
+    {
+        if (!UnpackPreview())
+            return ORV_E_MISSING;
+        const libraw_thumbnail_t& thumbnail = m_raw->imgdata.thumbnail;
+        preview.width = thumbnail.twidth;
+        preview.height = thumbnail.theight;
+        preview.orientation = Orientation();
+        preview.data = thumbnail.thumb;
+        preview.length = thumbnail.tlength;
+        if (thumbnail.tformat == LIBRAW_THUMBNAIL_JPEG) {
+            preview.code = ORV_CODE('J', 'P', 'G', 0);
+            return ORV_OK;
+        }
+        // Plain pixels, red first.
+        const size_t count = size_t(thumbnail.twidth) * thumbnail.theight;
+        if (thumbnail.tformat != LIBRAW_THUMBNAIL_BITMAP || thumbnail.tcolors != 3 || thumbnail.tlength < count * 3)
+            return ORV_E_MISSING;
+        m_previewPixels.assign(thumbnail.thumb, thumbnail.thumb + count * 3);
+        for (size_t i = 0; i < count; ++i)
+            std::swap(m_previewPixels[3 * i], m_previewPixels[3 * i + 2]);
+        preview.data = m_previewPixels.data();
+        preview.format = 40;
+        preview.stride = int64_t(thumbnail.twidth) * 3;
+        return ORV_OK;
+    }
+
+    // The whole development happens here: only then the size is certain.
+    int Begin(const orv_decode& what, orv_frame& frame) override
+    {
+        if (what.page != 0)
+            return ORV_E_NO_PAGE;
+        if (const int result = Open(NotTurned))
+            return result;
+        m_progress = what.progress;
+        libraw_output_params_t& params = m_raw->imgdata.params;
+        params.use_camera_wb = 1;
+        params.output_bps = what.flags & ORV_D_DEEP ? 16 : 8;
+        constexpr int Fast = 6;
+        params.half_size = what.mode == Fast
+            || (what.want_width && m_width / 2 >= what.want_width && m_height / 2 >= what.want_height);
+        m_raw->set_progress_handler(
+            [](void* context, LibRaw_progress stage, int, int) {
+                const orv_progress& progress = static_cast<CRawDecoder*>(context)->m_progress;
+                const auto done = uint32_t(std::countr_zero(uint32_t(stage)));
+                return int(progress.step && !progress.step(progress.ctx, std::min(done, 28U), 28));
+            },
+            this);
+        int error = m_raw->unpack();
+        if (error == LIBRAW_SUCCESS)
+            error = m_raw->dcraw_process();
+        if (error != LIBRAW_SUCCESS)
+            return ResultOf(error);
+
+        int width = 0, height = 0, colours = 0, bits = 0;
+        m_raw->get_mem_image_format(&width, &height, &colours, &bits);
+        m_colours = uint32_t(colours);
+        m_bits = uint32_t(bits);
+        m_size = {uint32_t(width), uint32_t(height)};
+        frame.flags = 1;
+        frame.width = m_size[0];
+        frame.height = m_size[1];
+        frame.format = colours == 1 ? (bits == 16 ? 80 : 72) : bits == 16 ? 48 : 40;
+        return colours == 1 || colours == 3 ? ORV_OK : ORV_E_UNSUPPORTED;
+    }
+
+    int Rows(uint8_t* to, int64_t stride, uint32_t /*count*/, uint32_t& done) override
+    {
+        if (m_colours == 1 || m_bits == 8) {
+            if (m_raw->copy_mem_image(to, int(stride), 1) != LIBRAW_SUCCESS)
+                return ORV_E_DAMAGED;
+            done = m_size[1];
+            return ORV_OK;
+        }
+        // Deep pixels have a place for alpha.
+        const size_t words = size_t(m_size[0]) * 3;
+        std::vector<uint16_t> pixels(words * m_size[1]);
+        if (m_raw->copy_mem_image(pixels.data(), int(words * 2), 0) != LIBRAW_SUCCESS)
+            return ORV_E_DAMAGED;
+        for (; done < m_size[1]; ++done) {
+            const uint16_t* from = pixels.data() + done * words;
+            auto* row = reinterpret_cast<uint16_t*>(to + stride * int64_t(done));
+            for (uint32_t x = 0; x < m_size[0]; ++x, from += 3, row += 4) {
+                std::copy_n(from, 3, row);
+                row[3] = 0xFFFF;
+            }
+        }
+        return ORV_OK;
+    }
+
+    void End() override { m_raw->recycle(); }
+
+private:
+    enum Turning { AsInFile = -1, NotTurned = 0 }; // decoded pixels are turned by the host
+
+    int Open(Turning turning)
+    {
+        m_raw = std::make_unique<LibRaw>(LIBRAW_OPIONS_NO_DATAERR_CALLBACK);
+        m_hasPreview = false;
+        m_raw->imgdata.params.user_flip = turning;
+        m_stream.seek(0, SEEK_SET);
+        return ResultOf(m_raw->open_datastream(&m_stream));
+    }
+
+    bool UnpackPreview()
+    {
+        if (!m_hasPreview)
+            m_hasPreview = m_raw->unpack_thumb() == LIBRAW_SUCCESS;
+        return m_hasPreview;
+    }
+
+    [[nodiscard]] CMetaBlobs PreviewBlobs() const
+    {
+        const libraw_thumbnail_t& thumbnail = m_raw->imgdata.thumbnail;
+        const orv_input input{.size = sizeof(orv_input),
+            .flags = 0,
+            .name = nullptr,
+            .data = reinterpret_cast<const uint8_t*>(thumbnail.thumb),
+            .total = thumbnail.tlength,
+            .read_at = nullptr,
+            .ctx = nullptr};
+        return CMetaBlobs(CInput(input), AllPictureBlobs & ~(1U << ORV_BLOB_ICC));
+    }
+
+    [[nodiscard]] uint32_t Orientation() const
+    {
+        switch (m_flip) {
+        case 3:
+            return 3;
+        case 5:
+            return 8;
+        case 6:
+            return 6;
+        default:
+            return 1;
+        }
+    }
+
+    CInput m_input;
+    CRawStream m_stream;
+    std::unique_ptr<LibRaw> m_raw;
+    CMetaBlobs m_blobs;
+    uint32_t m_width = 0, m_height = 0;
+    int m_flip = 0;
+    bool m_hasPreview = false;
+    std::vector<uint8_t> m_previewPixels;
+
+    orv_progress m_progress{};
+    std::array<uint32_t, 2> m_size{};
+    uint32_t m_colours = 3, m_bits = 8;
+};
+
+int OpenRaw(const CInput& input, std::unique_ptr<CDecoder>& decoder)
+{
+    auto raw = std::make_unique<CRawDecoder>(input);
+    const int result = raw->ReadHeader();
+    if (result == ORV_OK)
+        decoder = std::move(raw);
+    return result;
+}
+
+// Most cameras write TIFF structures; the library refuses those that hold no sensor data.
+int IsRaw(std::span<const uint8_t> head)
+{
+    using namespace std::literals;
+    const std::string_view text(reinterpret_cast<const char*>(head.data()), std::min<size_t>(head.size(), 16));
+    constexpr std::array starts{
+        "II*\0"sv, "MM\0*"sv, "FUJIFILMCCD-RAW"sv, "\0MRM"sv, "IIRO"sv, "IIRS"sv, "MMOR"sv, "IIU\0"sv, "FOVb"sv};
+    return std::any_of(starts.begin(), starts.end(), [&](std::string_view start) { return text.starts_with(start); })
+        || text.substr(std::min<size_t>(text.size(), 6)).starts_with("HEAPCCDR")
+        || text.substr(std::min<size_t>(text.size(), 4)).starts_with("ftypcrx");
+}
+
+constexpr uint32_t RawBlobs = 1U << ORV_BLOB_EXIF | 1U << ORV_BLOB_IPTC | 1U << ORV_BLOB_XMP;
+
+} // namespace
+
+const CodecReader RawReader = {
+    .format = {
+        .flags = ORV_F_RAW,
+        .code = ORV_CODE('C', 'R', '2', 0),
+        .name = "RAW",
+        .description = "Camera RAW",
+        .extensions = "cr2\0cr3\0crw\0nef\0nrw\0arw\0sr2\0srf\0srw\0raf\0orf\0rw2\0rwl\0pef\0ptx\0dcr\0kdc\0mrw\0"
+                      "erf\0mef\0mos\0" "3fr\0fff\0iiq\0x3f\0raw\0",
+        .colour = 0xDC5A3C,
+        .blobs = RawBlobs,
+        .native_blobs = 0,
+    },
+    .probe = IsRaw,
+    .open = OpenRaw,
+};
+
+const CodecReader DngReader = {
+    .format = {
+        .flags = ORV_F_RAW,
+        .code = ORV_CODE('D', 'N', 'G', 0),
+        .name = "DNG",
+        .description = "Digital Negative",
+        .extensions = "dng\0",
+        .colour = 0xDC5A3C,
+        .blobs = RawBlobs,
+        .native_blobs = 0,
+    },
+    .probe = [](std::span<const uint8_t>) { return 0; }, // known by its name; the other one takes the bytes
+    .open = OpenRaw,
+};
+
+} // namespace orv

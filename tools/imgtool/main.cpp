@@ -1,0 +1,87 @@
+// imgtool: looks at, converts and times pictures by the way that the programs take.
+//
+//   imgtool info FILE...                     format, size, pages, orientation, metadata kinds
+//   imgtool decode FILE OUT.png [SIZE]       the upright picture, fitted into SIZE x SIZE
+//   imgtool thumb SIZE FILE...               decodes thumbnails and tells how long they took
+#include "Common/PImage/ToQImage.h"
+#include "Common/RImage/Image.h"
+
+#include <QElapsedTimer>
+#include <QGuiApplication>
+
+#include <cstdio>
+
+using namespace orv;
+
+namespace {
+
+int ShowInfo(const QStringList& files)
+{
+    int failures = 0;
+    for (const QString& file : files) {
+        const auto image = OpenImageShared(file);
+        if (!image->CanOpen()) {
+            std::printf("%s: %d %s\n", qPrintable(file), image->GetLastError(), qPrintable(image->GetErrorText()));
+            ++failures;
+            continue;
+        }
+        image->ReadAllPageInfo();
+        int degrees = 0;
+        bool mirrored = false;
+        (void)image->GetRotation(degrees, mirrored);
+        std::printf("%s: %s, %d x %d, %d bits, %d pages, turned by %d%s%s%s%s%s\n", qPrintable(file),
+            qPrintable(image->GetFormatName()), image->GetNativeWidth(), image->GetNativeHeight(),
+            image->GetBitsPerPixel(), image->GetPageCount(), degrees, mirrored ? " and mirrored" : "",
+            image->HasExif() ? ", EXIF" : "", image->HasIptc() ? ", IPTC" : "",
+            image->HasColorProfile() ? ", colour profile" : "", image->HasMetadataText() ? ", comment" : "");
+    }
+    return failures;
+}
+
+int DecodeTo(const QString& file, const QString& target, int size)
+{
+    const auto image = OpenImageShared(file);
+    DecodeParams params;
+    params.width = params.height = size;
+    params.keepAlpha = true;
+    const bool done = image->Decode(params);
+    std::printf("%s: %s, %d ms\n", qPrintable(file), qPrintable(image->GetErrorText()), image->GetDecodeTime());
+    const QImage picture = ToQImage(image->GetDisplayDIB());
+    return !picture.isNull() && picture.save(target) && done ? 0 : 1;
+}
+
+int TimeThumbnails(int size, const QStringList& files)
+{
+    int failures = 0, previews = 0;
+    QElapsedTimer timer;
+    timer.start();
+    for (const QString& file : files) {
+        const auto image = OpenImageShared(file);
+        DecodeParams params;
+        params.width = params.height = size;
+        params.mode = DecodeMode::Thumbnail;
+        failures += !image->DecodeInSteps(params);
+        previews += image->GetPageValue();
+    }
+    const double ms = double(timer.nsecsElapsed()) / 1e6;
+    std::printf("%lld files, %d failed, %d from previews: %.1f ms, %.3f ms each\n",
+        static_cast<long long>(files.size()), failures, previews, ms, ms / double(files.size()));
+    return failures;
+}
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    const QCoreApplication application(argc, argv);
+    const QStringList arguments = QCoreApplication::arguments().mid(1);
+    const QString command = arguments.value(0);
+    if (command == u"info" && arguments.size() > 1)
+        return ShowInfo(arguments.mid(1));
+    if (command == u"decode" && arguments.size() > 2)
+        return DecodeTo(arguments[1], arguments[2], arguments.value(3).toInt());
+    if (command == u"thumb" && arguments.size() > 2)
+        return TimeThumbnails(arguments[1].toInt(), arguments.mid(2));
+    std::puts("imgtool info FILE...\nimgtool decode FILE OUT.png [SIZE]\nimgtool thumb SIZE FILE...");
+    return 2;
+}
