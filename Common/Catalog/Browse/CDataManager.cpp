@@ -1,16 +1,57 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 
+#include "Common/Catalog/Browse/CatalogDescriptor.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Folders/CDirEntry.h"
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
+#include "Common/Catalog/Model/CatalogNames.h"
+#include "Common/Catalog/Model/CCategoryHelper.h"
+#include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CFolderRoots.h"
+#include "Common/Catalog/Model/CKeywordHelper.h"
+#include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/Utils/ResourceLibrary.h"
+
+struct CDataManager::Helpers {
+    Helpers(CDataManager& dataManager, CDatabaseAccess& database)
+        : folderRoots(database)
+        , metadata(database)
+        , categories(dataManager, database)
+        , collections(dataManager, database)
+        , keywords(dataManager, database)
+    {
+    }
+
+    CFolderRoots folderRoots;
+    CMetadataHandler metadata;
+    CCategoryHelper categories;
+    CCollectionHelper collections;
+    CKeywordHelper keywords;
+};
+
+namespace {
+
+int GetErrorText(DescriptorState state)
+{
+    switch (state) {
+    case DescriptorState::OtherProgram:
+        return 18322;
+    case DescriptorState::Older:
+    case DescriptorState::Newer:
+        return 18323;
+    default:
+        return 18324;
+    }
+}
+
+} // namespace
 
 CDataManager::CDataManager(DataManagerInit init)
     : m_init(std::move(init))
     , m_pEntryFactory(std::make_unique<CDirEntryFactory>(this))
 {
+    InstallCatalogNames();
 }
 
 CDataManager::~CDataManager() = default;
@@ -33,43 +74,85 @@ CDatabaseAccess* CDataManager::GetDatabase()
         return nullptr;
 
     const std::lock_guard lock(m_lock);
-    if (m_pConnected || m_failure)
+    if (m_pDatabase) // open, or refused for good
         return m_pConnected;
 
-    const auto& host = BrowseHost();
-    if (host.PrepareCatalogNotifications && !host.PrepareCatalogNotifications()) {
-        m_failure = CatalogResult::Cancelled;
-        return nullptr;
-    }
     m_pDatabase = std::make_unique<CDatabaseAccess>(m_init.catalogPath);
-    CatalogResult result
-        = m_pDatabase->Ask([](CAssetDatabase* database) { return CDatabaseRequestManager::ProbeConnection(database); });
-    if (result == CatalogResult::CatalogNotFound)
-        result = m_pDatabase->Ask(
-            [](CAssetDatabase* database) { return CDatabaseRequestManager::CreateCatalog(database); });
-    if (result != CatalogResult::Done && result != CatalogResult::CatalogAlreadyThere) {
-        m_failure = result;
+    const auto& host = BrowseHost();
+    if (host.PrepareCatalogNotifications && !host.PrepareCatalogNotifications())
+        return nullptr;
+    const DescriptorState descriptor = CheckCatalogDescriptor(m_init.catalogPath);
+    if (descriptor != DescriptorState::Ours || !OpenOrCreate()) {
+        m_connectError = orv::Str(GetErrorText(descriptor)).arg(GetDescriptorPath(m_init.catalogPath));
         return nullptr;
     }
-    m_pFolderRoots = std::make_unique<CFolderRoots>(*m_pDatabase);
-    m_pConnected = m_pDatabase.get();
+    m_pHelpers = std::make_unique<Helpers>(*this, *m_pDatabase);
+    m_pReady = m_pHelpers.get();
+    m_pConnected = m_pDatabase.get(); // last: others may use all of it from now on
     if (host.SetDefaultExcludedFolders)
         host.SetDefaultExcludedFolders(*this);
     return m_pConnected;
 }
 
+bool CDataManager::OpenOrCreate() const
+{
+    using Request = CDatabaseRequestManager;
+    CatalogResult result
+        = m_pDatabase->Ask([](CAssetDatabase* database) { return Request::ProbeConnection(database); });
+    if (result == CatalogResult::CatalogNotFound)
+        result = m_pDatabase->Ask([](CAssetDatabase* database) { return Request::CreateCatalog(database); });
+    if (result != CatalogResult::Done && result != CatalogResult::CatalogAlreadyThere) {
+        qWarning("the catalog can't be opened: %d", static_cast<int>(result));
+        return false;
+    }
+    return true;
+}
+
+CDataManager::Helpers* CDataManager::GetHelpers()
+{
+    return GetDatabase() ? m_pReady.load() : nullptr;
+}
+
 CFolderRoots* CDataManager::GetFolderRoots()
 {
-    return GetDatabase() ? m_pFolderRoots.get() : nullptr;
+    Helpers* const helpers = GetHelpers();
+    return helpers ? &helpers->folderRoots : nullptr;
+}
+
+CMetadataHandler* CDataManager::GetMetadataHandler()
+{
+    Helpers* const helpers = GetHelpers();
+    return helpers ? &helpers->metadata : nullptr;
+}
+
+CCategoryHelper* CDataManager::GetCategoryHelper()
+{
+    Helpers* const helpers = GetHelpers();
+    return helpers ? &helpers->categories : nullptr;
+}
+
+CCollectionHelper* CDataManager::GetCollectionHelper()
+{
+    Helpers* const helpers = GetHelpers();
+    return helpers ? &helpers->collections : nullptr;
+}
+
+CKeywordHelper* CDataManager::GetKeywordHelper()
+{
+    Helpers* const helpers = GetHelpers();
+    return helpers ? &helpers->keywords : nullptr;
+}
+
+const CMetadataFieldDefn& CDataManager::GetFieldDefinition(int field) const
+{
+    const Helpers* const helpers = m_pReady;
+    return helpers ? helpers->metadata.GetFieldDefinition(field) : CMetadataFieldDefn::GetBuiltIn(field);
 }
 
 QString CDataManager::GetConnectError() const
 {
     const std::lock_guard lock(m_lock);
-    if (!m_failure)
-        return {};
-    const bool otherVersion = m_failure == CatalogResult::CatalogTooOld || m_failure == CatalogResult::CatalogTooNew;
-    return orv::Str(otherVersion ? 18323 : 18324).arg(m_init.catalogPath);
+    return m_connectError;
 }
 
 DirEntryRefCountPtr CDataManager::GetEntryForPath(const QString& path)
@@ -90,7 +173,7 @@ DirEntryRefCountPtr CDataManager::GetEntryForFolderId(int64_t folderId)
     if (!database || !database->Do(CDatabaseRequestManager::GetFolderInfo, folderId, folder)
         || !database->Do(CDatabaseRequestManager::GetFolderPath, folderId, path))
         return {};
-    const QString onDisk = m_pFolderRoots->GetFolderPath(folder.FOLD_RT_ID, path);
+    const QString onDisk = GetFolderRoots()->GetFolderPath(folder.FOLD_RT_ID, path);
     return onDisk.isEmpty() ? DirEntryRefCountPtr() : GetEntryForPath(onDisk);
 }
 

@@ -5,11 +5,9 @@
 #pragma once
 
 #include "Common/Catalog/Folders/CDirRefTable.h"
-#include "Common/Catalog/Records/CatalogResult.h"
 
 #include <atomic>
 #include <mutex>
-#include <optional>
 
 class CCategoryHelper;
 class CCollectionHelper;
@@ -17,10 +15,11 @@ class CDatabaseAccess;
 class CDirEntryFactory;
 class CKeywordHelper;
 class CFolderRoots;
+class CMetadataFieldDefn;
 class CMetadataHandler;
 
 struct DataManagerInit {
-    QString catalogPath; // folder of the catalog; empty: browse without one
+    QString catalogPath; // folder of the catalog, beside its descriptor; empty: browse without one
 };
 
 class CDataManager {
@@ -43,6 +42,9 @@ public:
     CCollectionHelper* GetCollectionHelper();
     CKeywordHelper* GetKeywordHelper();
 
+    // As the open catalog has it, else the built-in one. Never waits.
+    const CMetadataFieldDefn& GetFieldDefinition(int field) const;
+
     // One item is one entry as long as anybody holds it. Empty when the path can't be one.
     DirEntryRefCountPtr GetEntryForPath(const QString& path);
     DirEntryRefCountPtr GetEntryForFolderId(int64_t folderId);
@@ -54,12 +56,17 @@ public:
     void RemoveEntry(const DirEntryRefCountPtr& entry, bool fromCatalogToo);
 
 private:
+    struct Helpers; // made with the connection
+    Helpers* GetHelpers();
+    [[nodiscard]] bool OpenOrCreate() const;
+
     const DataManagerInit m_init;
     const std::unique_ptr<CDirEntryFactory> m_pEntryFactory;
 
-    std::atomic<CDatabaseAccess*> m_pConnected = nullptr; // once it is open
+    std::atomic<Helpers*> m_pReady = nullptr;
+    std::atomic<CDatabaseAccess*> m_pConnected = nullptr; // once everything can be used
     mutable std::recursive_mutex m_lock;                  // guards the opening, and the rest
     std::unique_ptr<CDatabaseAccess> m_pDatabase;
-    std::unique_ptr<CFolderRoots> m_pFolderRoots; // uses the database
-    std::optional<CatalogResult> m_failure;
+    QString m_connectError;
+    std::unique_ptr<Helpers> m_pHelpers; // use the database
 };

@@ -1,4 +1,5 @@
 // The values of a directory entry by the number of their metadata field.
+#include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CDirEntry.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/Utils/PathUtils.h"
@@ -86,8 +87,19 @@ Read FindReader(int field)
 
 bool CDirEntry::GetMetadata(int field, MetadataValue& value, LoadMode mode) const
 {
-    const Read read = FindReader(field);
-    return read && read(*this, &CMetadataFieldDefn::GetBuiltIn(field), value, mode);
+    if (field < 0 || field >= MetadataTagCount)
+        return false;
+    const CMetadataFieldDefn& definition = m_pDataManager->GetFieldDefinition(field);
+    if (const Read read = FindReader(field))
+        return read(*this, &definition, value, mode);
+    return OfTarget<bool>([&](const CDirEntry& entry) {
+        CAsset* const asset = mode == LoadMode::Loaded ? entry.LoadedAsset() : &entry.Asset();
+        if (!asset)
+            return false;
+        if (field == MDSF_DB_KEYWORDS || field == MDSF_DB_CATEGORIES || field == MDSF_DB_COLLECTIONS)
+            return asset->GetAssignments(definition, value, mode);
+        return asset->GetFieldValue(definition, value, mode);
+    });
 }
 
 bool CDirEntry::SetMetadata(int field, const MetadataValue& value, StoreMode mode)
@@ -116,6 +128,9 @@ bool CDirEntry::SetMetadata(int field, const MetadataValue& value, StoreMode mod
     case MDSF_DB_ISTAGGED:
         return SetTagged(number > 0, mode);
     default:
-        return false;
+        return field > MDSF_DB_FACEDATAPENDING && field < MetadataTagCount
+            && OfTarget<bool>([&](const CDirEntry& entry) {
+                   return entry.Asset().SetFieldValue(m_pDataManager->GetFieldDefinition(field), value, mode);
+               });
     }
 }

@@ -4,6 +4,10 @@
 #include "Common/Catalog/Folders/CDirEntry.h"
 #include "Common/Catalog/Model/AssetFields.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/CMetadataHandler.h"
+#include "Common/Catalog/Model/FieldValues.h"
+#include "Common/Catalog/Model/PictureImport.h"
+#include "Common/RImage/Image.h"
 
 namespace {
 
@@ -12,6 +16,10 @@ constexpr AssetField::Mask UsualFields = AssetField::ForReading;
 
 // What has no value is as good as loaded when the catalog doesn't know the item.
 constexpr AssetField::Mask AllFields = ~AssetField::Mask{0};
+
+// Those that the picture's file can tell.
+constexpr AssetField::Mask FileFields = AssetField::WIDTH | AssetField::HEIGHT | AssetField::BPP | AssetField::NUM_PAGES
+    | AssetField::ATTRS | AssetField::EXIFDATE;
 
 } // namespace
 
@@ -23,32 +31,144 @@ bool CAsset::PrepareIdentity(CDBAssetRec& record, bool create) const
     return record.FOLDER_ID != 0;
 }
 
-bool CAsset::Ensure(AssetField::Mask fields, LoadMode mode)
+CDatabaseAccess* CAsset::GetDatabase() const
 {
-    CDatabaseAccess* const database = m_entry.GetDataManager() ? m_entry.GetDataManager()->GetDatabase() : nullptr;
-    CDBAssetRec asked;
+    return m_entry.GetDataManager() ? m_entry.GetDataManager()->GetDatabase() : nullptr;
+}
+
+bool CAsset::Ensure(AssetField::Mask fields, LoadMode mode, const CDBIDVector& fieldIDs)
+{
+    const auto isLoaded = [&] { // under the lock
+        return (m_record.LoadedFields & fields) == fields
+            && std::all_of(fieldIDs.begin(), fieldIDs.end(), [&](int64_t id) { return m_record.FieldValues.Find(id); });
+    };
+    bool loaded = false, readsFile = mode >= LoadMode::FileAndStore;
     {
         const std::lock_guard lock(m_lock);
-        if (mode == LoadMode::Loaded || (mode != LoadMode::CatalogAgain && (m_record.LoadedFields & fields) == fields))
+        loaded = isLoaded();
+        if (mode == LoadMode::Loaded)
             return m_record.ASSET_ID != 0;
-        asked.ASSET_ID = m_record.ASSET_ID;
     }
+    if (mode == LoadMode::CatalogAgain || (!loaded && !readsFile))
+        AskCatalog(fields, fieldIDs);
+    {
+        const std::lock_guard lock(m_lock);
+        readsFile = readsFile
+            || (mode == LoadMode::CatalogOrFile && !m_isFileRead && m_record.HASEXIFSCN != TriState::Yes
+                && ((fields & FileFields) != 0 || !fieldIDs.IsEmpty()));
+    }
+    if (readsFile) {
+        ReadFile();
+        if (mode == LoadMode::FileAndStore)
+            Commit(false);
+    }
+    const std::lock_guard lock(m_lock);
+    return m_record.ASSET_ID != 0;
+}
+
+bool CAsset::AskCatalog(AssetField::Mask fields, const CDBIDVector& fieldIDs)
+{
+    CDatabaseAccess* const database = GetDatabase();
     if (!database || m_entry.IsExcluded())
         return false;
 
-    std::vector<CDBAssetRec> records;
-    if (asked.ASSET_ID != 0 || PrepareIdentity(asked, false)) {
-        records.push_back(std::move(asked));
-        if (!database->Do(CDatabaseRequestManager::LookUpAssets, records, fields | UsualFields, CDBIDVector()))
-            return false; // busy or broken: ask again next time
+    std::vector<CDBAssetRec> records(1);
+    {
+        const std::lock_guard lock(m_lock);
+        records[0].ASSET_ID = m_record.ASSET_ID;
     }
-    const bool found
-        = !records.empty() && !(records[0].LookupStatus & AssetLookup::Missing) && records[0].ASSET_ID != 0;
+    if (records[0].ASSET_ID == 0 && !PrepareIdentity(records[0], false)) {
+        Merge(CDBAssetRec(), AllFields);
+        return false;
+    }
+    if (!database->Do(CDatabaseRequestManager::LookUpAssets, records, fields | UsualFields, fieldIDs))
+        return false; // busy or broken: ask again next time
+    const bool found = !(records[0].LookupStatus & AssetLookup::Missing) && records[0].ASSET_ID != 0;
     if (found)
         Merge(records[0], fields | UsualFields);
     else
         Merge(CDBAssetRec(), AllFields);
     return found;
+}
+
+void CAsset::ReadFile()
+{
+    if (!m_entry.IsImage())
+        return;
+    const QString path = m_entry.GetPath();
+    const auto image = orv::OpenImageShared(path);
+    CDataManager* const dataManager = m_entry.GetDataManager();
+    const PictureImport import = ImportPicture(path, *image, dataManager ? dataManager->GetMetadataHandler() : nullptr);
+
+    const std::lock_guard lock(m_lock);
+    AssetField::Mask fields = import.record.LoadedFields & ~m_record.ChangedFields;
+    if (m_record.ASSET_ID != 0)
+        fields &= ~import.ownFields; // what people said since then counts
+    CopyAssetFields(import.record, m_record, fields);
+    m_record.ChangedFields |= fields;
+    m_record.FieldValues.Merge(import.record.FieldValues);
+    m_isFileRead = true;
+}
+
+// ---- metadata fields
+
+bool CAsset::GetFieldValue(const CMetadataFieldDefn& field, MetadataValue& value, LoadMode mode)
+{
+    if (mode != LoadMode::Loaded)
+        Ensure(0, mode, {GetFieldKey(field)});
+    const std::lock_guard lock(m_lock);
+    return ReadFieldValue(field, m_record.FieldValues, value);
+}
+
+bool CAsset::SetFieldValue(const CMetadataFieldDefn& field, const MetadataValue& value, StoreMode mode)
+{
+    CDBFieldValueRecMap before;
+    {
+        const std::lock_guard lock(m_lock);
+        before = m_record.FieldValues;
+        if (field.catalogFieldID == 0 || !StoreFieldValue(field, value, m_record.FieldValues))
+            return false;
+    }
+    if (mode == StoreMode::Record || Commit(true))
+        return true;
+    const std::lock_guard lock(m_lock);
+    m_record.FieldValues = std::move(before);
+    return false;
+}
+
+bool CAsset::GetAssignments(const CMetadataFieldDefn& field, MetadataValue& value, LoadMode mode)
+{
+    const METADATA_TAG tag = field.GetTag();
+    bool known = false;
+    {
+        const std::lock_guard lock(m_lock);
+        known = m_assignments.contains(tag);
+    }
+    if (const int64_t id = GetAssetID(mode);
+        id != 0 && mode != LoadMode::Loaded && (!known || mode == LoadMode::CatalogAgain)) {
+        using Request = CDatabaseRequestManager;
+        const CDatabaseAccess& database = *GetDatabase();
+        std::map<int64_t, LinkStatus> status;
+        const CDBIDVector ids{id};
+        const bool answered = tag == MDSF_DB_KEYWORDS ? database.Do(Request::GetKeywordStatusList, ids, status)
+            : tag == MDSF_DB_CATEGORIES               ? database.Do(Request::GetCategoryStatusList, ids, status)
+                                                      : database.Do(Request::GetCollectionStatusList, ids, status);
+        if (!answered)
+            return false;
+        MetadataValue::Assignments assignments;
+        for (const auto& [node, how] : status)
+            assignments.push_back({node, static_cast<int64_t>(how)});
+        MetadataValue named;
+        QStringList names;
+        if (named.SetKeywordList(&field, assignments, m_entry.GetDataManager()))
+            named.GetStrings(names); // so that the names are known when a list paints them
+        const std::lock_guard lock(m_lock);
+        m_assignments[tag] = std::move(assignments);
+    }
+    const std::lock_guard lock(m_lock);
+    const auto found = m_assignments.find(tag);
+    return found != m_assignments.end() && !found->second.empty()
+        && value.SetKeywordList(&field, found->second, m_entry.GetDataManager());
 }
 
 void CAsset::Merge(const CDBAssetRec& loaded, AssetField::Mask fields)
@@ -57,14 +177,17 @@ void CAsset::Merge(const CDBAssetRec& loaded, AssetField::Mask fields)
     m_record.ASSET_ID = loaded.ASSET_ID;
     m_record.TS = loaded.TS;
     CopyAssetFields(loaded, m_record, fields & ~m_record.ChangedFields);
-    if (!loaded.FieldValues.IsEmpty())
-        m_record.FieldValues = loaded.FieldValues;
+    m_record.FieldValues.Merge(loaded.FieldValues);
+    if (fields & AssetField::Memberships)
+        m_assignments.clear();
 }
 
 void CAsset::Reset()
 {
     const std::lock_guard lock(m_lock);
     m_record = CDBAssetRec();
+    m_assignments.clear();
+    m_isFileRead = false;
 }
 
 int64_t CAsset::GetAssetID(LoadMode mode)
@@ -104,7 +227,7 @@ bool CAsset::Set(AssetField::Mask fields, StoreMode mode, const std::function<vo
 
 bool CAsset::Commit(bool addIfMissing)
 {
-    CDatabaseAccess* const database = m_entry.GetDataManager() ? m_entry.GetDataManager()->GetDatabase() : nullptr;
+    CDatabaseAccess* const database = GetDatabase();
     if (!database || m_entry.IsExcluded())
         return false;
 
@@ -126,5 +249,7 @@ bool CAsset::Commit(bool addIfMissing)
     m_record.FOLDER_ID = records[0].FOLDER_ID;
     m_record.TS = records[0].TS;
     m_record.ChangedFields &= ~written; // others may have been changed meanwhile
+    for (const auto& value : m_record.FieldValues)
+        value->modified = false;
     return true;
 }

@@ -6,10 +6,13 @@
 
 #include "Common/Catalog/Folders/EntryTypes.h"
 #include "Common/Catalog/Records/CDBAssetRec.h"
+#include "Common/Metadata/MetadataValue.h"
 
 #include <functional>
+#include <map>
 #include <mutex>
 
+class CDatabaseAccess;
 class CDirEntry;
 
 class CAsset {
@@ -20,7 +23,7 @@ public:
     }
 
     // Brings the fields into the record as far as the mode allows. False when the catalog doesn't know the item.
-    bool Ensure(AssetField::Mask fields, LoadMode mode);
+    bool Ensure(AssetField::Mask fields, LoadMode mode, const CDBIDVector& fieldIDs = {});
 
     // Reads values of the record; makes sure of the fields first.
     template<class Result, class Read>
@@ -35,6 +38,12 @@ public:
     // Changes the record and, unless the mode says otherwise, the catalog, which gets the item when it lacks it.
     // False when the catalog didn't take it: everything is as before.
     bool Set(AssetField::Mask fields, StoreMode mode, const std::function<void(CDBAssetRec&)>& change);
+
+    // Metadata fields that have no column of their own.
+    bool GetFieldValue(const CMetadataFieldDefn& field, MetadataValue& value, LoadMode mode);
+    bool SetFieldValue(const CMetadataFieldDefn& field, const MetadataValue& value, StoreMode mode);
+    // Keywords, categories and collections.
+    bool GetAssignments(const CMetadataFieldDefn& field, MetadataValue& value, LoadMode mode);
 
     int64_t GetAssetID(LoadMode mode);
     bool Commit(bool addIfMissing);                                 // writes what changed
@@ -51,9 +60,14 @@ public:
     int categorySortOrder = -1, collectionSortOrder = -1; // in what is shown now
 
 private:
+    [[nodiscard]] CDatabaseAccess* GetDatabase() const;
     [[nodiscard]] bool PrepareIdentity(CDBAssetRec& record, bool create) const;
+    bool AskCatalog(AssetField::Mask fields, const CDBIDVector& fieldIDs);
+    void ReadFile();
 
     const CDirEntry& m_entry;
-    std::recursive_mutex m_lock; // guards the record
+    std::recursive_mutex m_lock; // guards what follows
     CDBAssetRec m_record;
+    bool m_isFileRead = false;
+    std::map<METADATA_TAG, MetadataValue::Assignments> m_assignments; // those that were asked
 };

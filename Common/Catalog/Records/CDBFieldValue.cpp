@@ -57,3 +57,15 @@ CDBFieldValueBase& CDBFieldValueRecMap::Obtain(FieldKind kind, int64_t fieldID)
         return *found;
     return *m_values.emplace_back(MakeFieldValue(kind, fieldID));
 }
+
+void CDBFieldValueRecMap::Merge(const CDBFieldValueRecMap& other)
+{
+    for (const auto& value : other.m_values) {
+        const auto mine = std::find_if(
+            m_values.begin(), m_values.end(), [&](const auto& one) { return one->fieldID == value->fieldID; });
+        if (mine == m_values.end())
+            m_values.push_back(value->Clone());
+        else if (!(*mine)->modified)
+            *mine = value->Clone();
+    }
+}

@@ -101,6 +101,9 @@ public:
         return typed;
     }
 
+    // Takes over the other map's values, except where one here was modified.
+    void Merge(const CDBFieldValueRecMap& other);
+
     [[nodiscard]] size_t GetCount() const { return m_values.size(); }
     [[nodiscard]] bool IsEmpty() const { return m_values.empty(); }
     [[nodiscard]] auto begin() const { return m_values.begin(); } // pointers, in the order of their making

@@ -31,7 +31,8 @@ struct CDBCollectionRootRec {
 
 namespace CollectionAttribute {
 enum : int32_t {
-    Smart = 0x10, // its assets follow from rules, see CDBCollectionQueryRec
+    Smart = 0x10,  // its assets follow from rules, see CDBCollectionQueryRec
+    Target = 0x20, // new pictures go into it without a question
     ThirdKind = 0x40,
 };
 }

@@ -171,7 +171,7 @@ TEST_F(BrowseTest, MakesThumbnailsForWhatIsWanted)
 {
     QImage picture(400, 200, QImage::Format_RGB32);
     picture.fill(Qt::red);
-    ASSERT_TRUE(picture.save(folder.path() + u"/wide.png"_s));
+    ASSERT_TRUE(picture.save(folder.path() + u"/wide.jpg"_s));
     Write("broken.jpg");
     const CDirRefTable entries = Browse(ShowFolder())->GetEntries();
 
@@ -182,7 +182,7 @@ TEST_F(BrowseTest, MakesThumbnailsForWhatIsWanted)
     }));
     EXPECT_TRUE(cache.Lookup(entries[0], {100, 100})->image.isNull());
     EXPECT_EQ(cache.Lookup(entries[1], {100, 100})->image.size(), QSize(100, 50));
-    EXPECT_EQ(cache.Lookup(entries[1], {100, 100})->image.pixelColor(50, 25), QColor(Qt::red));
+    EXPECT_GT(cache.Lookup(entries[1], {100, 100})->image.pixelColor(50, 25).red(), 240);
 }
 
 } // namespace

@@ -1,0 +1,174 @@
+#include "Common/Catalog/Model/CCategoryHelper.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/EntryAssets.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+using Request = CDatabaseRequestManager;
+
+namespace {
+
+constexpr int PlainIcon = 18216;
+
+} // namespace
+
+CCategoryHelper::CCategoryHelper(CDataManager& dataManager, CDatabaseAccess& database)
+    : m_dataManager(dataManager)
+    , m_database(database)
+{
+}
+
+// ---- pictures
+
+bool CCategoryHelper::AssignEntries(int64_t categoryID, const CDirRefTable& entries, const std::stop_token& quit)
+{
+    const auto assets = ObtainAssets(m_dataManager, entries, quit);
+    return assets && ChangeAssignments(m_dataManager, *assets, [&](const CDBIDVector& ids) {
+        return m_database.Do(Request::AddAssetsToCategory, categoryID, ids);
+    });
+}
+
+bool CCategoryHelper::RemoveEntries(int64_t categoryID, const CDirRefTable& entries)
+{
+    return ChangeAssignments(m_dataManager, FindAssets(entries),
+        [&](const CDBIDVector& ids) { return m_database.Do(Request::RemoveAssetsFromCategory, categoryID, ids); });
+}
+
+bool CCategoryHelper::UncategorizeEntries(const CDirRefTable& entries)
+{
+    return ChangeAssignments(m_dataManager, FindAssets(entries),
+        [&](const CDBIDVector& ids) { return m_database.Do(Request::UncategorizeAssets, ids); });
+}
+
+std::map<int64_t, LinkStatus> CCategoryHelper::GetEntryCategories(const CDirRefTable& entries)
+{
+    std::map<int64_t, LinkStatus> status;
+    const CatalogedEntries assets = FindAssets(entries);
+    if (!assets.ids.IsEmpty() && !m_database.Do(Request::GetCategoryStatusList, assets.ids, status))
+        status.clear();
+    return status;
+}
+
+// ---- trees
+
+int64_t CCategoryHelper::AddRoot(const QString& name, int iconID, int64_t* topCategoryID)
+{
+    CDBCategoryRootRec root;
+    root.NAME = name;
+    root.ICON_ID = iconID ? iconID : PlainIcon;
+    int64_t top = 0;
+    if (!m_database.Do(Request::AddCategoryRoot, root, topCategoryID != nullptr, top))
+        return 0;
+    if (topCategoryID)
+        *topCategoryID = top;
+    return root.CAT_ROOTID;
+}
+
+bool CCategoryHelper::CreateDefaultRoots()
+{
+    constexpr std::pair<int, int> defaults[] = {{18086, 18213}, {18087, 18214}, {18088, 18215}, {18089, 18216}};
+    int64_t top = 0;
+    return std::all_of(std::begin(defaults), std::end(defaults),
+        [&](const auto& text) { return AddRoot(orv::Str(text.first), text.second, &top) != 0; });
+}
+
+std::vector<CategoryTree> CCategoryHelper::GetCategoryTrees()
+{
+    CollectionClass<CDBCategoryRootRec> roots;
+    if (!m_database.Do(Request::GetCategoryRootList, roots))
+        return {};
+    if (roots.IsEmpty() && (!CreateDefaultRoots() || !m_database.Do(Request::GetCategoryRootList, roots)))
+        return {};
+
+    std::vector<CategoryTree> trees;
+    for (CDBCategoryRootRec& root : roots) {
+        CategoryTree tree;
+        int64_t top = 0;
+        if (!m_database.Do(Request::GetCategoryIDByRootID, root.CAT_ROOTID, top)
+            || !m_database.Do(Request::GetCategoryTree, top, tree.categories))
+            continue;
+        if (root.ICON_ID == 0)
+            root.ICON_ID = PlainIcon;
+        tree.root = root;
+        trees.push_back(std::move(tree));
+    }
+    return trees;
+}
+
+bool CCategoryHelper::GetCategoryInfo(int64_t categoryID, CDBCategoryRec& category)
+{
+    return m_database.Do(Request::GetCategoryInfo, categoryID, category);
+}
+
+bool CCategoryHelper::CreateCategory(int64_t parentID, const QString& name, CDBCategoryRec& category, int iconID)
+{
+    if (parentID != 0) {
+        category = {};
+        category.NAME = name;
+        return m_database.Do(Request::AddCategory, parentID, category);
+    }
+    int64_t top = 0;
+    return AddRoot(name, iconID, &top) != 0 && GetCategoryInfo(top, category);
+}
+
+bool CCategoryHelper::RenameCategory(int64_t categoryID, const QString& name)
+{
+    CDBCategoryRec category;
+    if (!GetCategoryInfo(categoryID, category))
+        return false;
+    category.NAME = name;
+    if (category.PRNT_ID != 0)
+        return m_database.Do(Request::EditCategory, category);
+
+    CDBCategoryRootRec root; // the top category has its tree's name
+    if (!m_database.Do(Request::GetCategoryRootInfo, category.CAT_ROOTID, root))
+        return false;
+    root.NAME = name;
+    return m_database.Do(Request::EditCategoryRoot, root);
+}
+
+bool CCategoryHelper::MoveCategory(int64_t categoryID, int64_t newParentID, int iconID)
+{
+    CDBCategoryRec category, parent;
+    if (!GetCategoryInfo(categoryID, category) || (newParentID != 0 && !GetCategoryInfo(newParentID, parent)))
+        return false;
+    const int64_t rootID = newParentID != 0 ? parent.CAT_ROOTID : AddRoot(category.NAME, iconID, nullptr);
+    return rootID != 0 && m_database.Do(Request::MoveCategoryTree, categoryID, rootID, newParentID);
+}
+
+bool CCategoryHelper::CopyCategory(int64_t categoryID, int64_t newParentID, int64_t& copyID, int iconID)
+{
+    CDBCategoryRec category, parent;
+    if (!GetCategoryInfo(categoryID, category) || (newParentID != 0 && !GetCategoryInfo(newParentID, parent)))
+        return false;
+    const int64_t rootID = newParentID != 0 ? parent.CAT_ROOTID : AddRoot(category.NAME, iconID, nullptr);
+    if (rootID == 0 || !m_database.Do(Request::CopyCategoryTree, categoryID, rootID, newParentID, copyID)
+        || !GetCategoryInfo(copyID, category))
+        return false;
+    category.ATTRIBS = 0; // what was special about the source isn't about its copy
+    return m_database.Do(Request::EditCategory, category);
+}
+
+bool CCategoryHelper::MergeCategories(int64_t sourceID, int64_t targetID)
+{
+    return m_database.Do(Request::MergeCategories, sourceID, targetID);
+}
+
+bool CCategoryHelper::DeleteCategory(int64_t categoryID)
+{
+    CDBCategoryRec category;
+    if (!GetCategoryInfo(categoryID, category))
+        return false;
+    return category.PRNT_ID != 0 ? m_database.Do(Request::DeleteCategory, categoryID, true)
+                                 : m_database.Do(Request::DeleteCategoryRoot, category.CAT_ROOTID);
+}
+
+bool CCategoryHelper::SetRootIconID(int64_t rootID, int iconID)
+{
+    CDBCategoryRootRec root;
+    if (!m_database.Do(Request::GetCategoryRootInfo, rootID, root))
+        return false;
+    root.ICON_ID = iconID;
+    return m_database.Do(Request::EditCategoryRoot, root);
+}

@@ -1,0 +1,237 @@
+#include "Common/Catalog/Model/CCollectionHelper.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/CMetadataHandler.h"
+#include "Common/Catalog/Model/EntryAssets.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+using namespace Qt::StringLiterals;
+using Request = CDatabaseRequestManager;
+
+namespace {
+
+constexpr int SmartIcon = 18335;
+constexpr int RootIcon = 18336;
+
+constexpr int32_t IsOneOf = 8;
+constexpr int32_t IsInLatestSpan = 13; // as long as from the first to the second date, ending now
+
+} // namespace
+
+CCollectionHelper::CCollectionHelper(CDataManager& dataManager, CDatabaseAccess& database)
+    : m_dataManager(dataManager)
+    , m_database(database)
+{
+}
+
+// ---- pictures
+
+bool CCollectionHelper::AssignEntries(int64_t collectionID, const CDirRefTable& entries, const std::stop_token& quit)
+{
+    const auto assets = ObtainAssets(m_dataManager, entries, quit);
+    return assets && ChangeAssignments(m_dataManager, *assets, [&](const CDBIDVector& ids) {
+        return m_database.Do(Request::AddAssetsToCollection, collectionID, ids);
+    });
+}
+
+bool CCollectionHelper::RemoveEntries(int64_t collectionID, const CDirRefTable& entries)
+{
+    return ChangeAssignments(m_dataManager, FindAssets(entries),
+        [&](const CDBIDVector& ids) { return m_database.Do(Request::RemoveAssetsFromCollection, collectionID, ids); });
+}
+
+bool CCollectionHelper::UncollectEntries(const CDirRefTable& entries)
+{
+    return ChangeAssignments(m_dataManager, FindAssets(entries),
+        [&](const CDBIDVector& ids) { return m_database.Do(Request::UncollectionizeAssets, ids); });
+}
+
+std::map<int64_t, LinkStatus> CCollectionHelper::GetEntryCollections(const CDirRefTable& entries)
+{
+    std::map<int64_t, LinkStatus> status;
+    const CatalogedEntries assets = FindAssets(entries);
+    if (!assets.ids.IsEmpty() && !m_database.Do(Request::GetCollectionStatusList, assets.ids, status))
+        status.clear();
+    return status;
+}
+
+// ---- trees
+
+int64_t CCollectionHelper::AddRoot(const QString& name, int64_t* topCollectionID)
+{
+    CDBCollectionRootRec root;
+    root.NAME = name;
+    int64_t top = 0;
+    if (!m_database.Do(Request::AddCollectionRoot, root, topCollectionID != nullptr, top))
+        return 0;
+    if (topCollectionID)
+        *topCollectionID = top;
+    return root.CLR_ROOTID;
+}
+
+bool CCollectionHelper::CreateDefaultCollections()
+{
+    CDBCollectionRec top;
+    top.NAME = orv::Str(18331);
+    top.ICON_ID = RootIcon;
+    top.ATTRIBS = CollectionAttribute::ThirdKind;
+    if (!CreateCollection(0, top))
+        return false;
+
+    const auto addSmart = [&](int name, CDBQueryPhraseRec rule, int field) {
+        CDBCollectionRec collection;
+        collection.NAME = orv::Str(name);
+        collection.ICON_ID = SmartIcon;
+        collection.ATTRIBS = CollectionAttribute::Smart;
+        rule.FieldName = std::to_string(m_dataManager.GetMetadataHandler()->GetCatalogFieldID(field));
+        return CreateCollection(top.COL_ID, collection) && AddQueryRule(collection.COL_ID, rule);
+    };
+    const auto latestDays = [](int days) {
+        const FileTime now = GetCurrentFileTime();
+        return CDBQueryPhraseRec{.FieldName = {},
+            .Operator = IsInLatestSpan,
+            .ValueText = {},
+            .FirstDate = AddDaysToFileTime(now, -days),
+            .SecondDate = now};
+    };
+    CDBQueryPhraseRec videos{.FieldName = {}, .Operator = IsOneOf, .ValueText = {}};
+    for (const QString& format : {u"AVI"_s, u"M4V"_s, u"MOV"_s, u"MP4"_s, u"WMV"_s})
+        if (const auto item = m_dataManager.GetMetadataHandler()->FindLookupItem(MDSF_IMAGE_TYPE, format))
+            videos.AddValue(QString::number(item->LLITEM_ID));
+
+    const bool modified = addSmart(18332, latestDays(5), MDSF_FILE_MODIFIED);
+    const bool added = addSmart(18372, latestDays(7), MDSF_DB_DATEADDED);
+    return addSmart(18333, videos, MDSF_IMAGE_TYPE) && modified && added;
+}
+
+std::vector<CDBCollectionTree> CCollectionHelper::GetCollectionTrees()
+{
+    CollectionClass<CDBCollectionRootRec> roots;
+    if (!m_database.Do(Request::GetCollectionRootList, roots))
+        return {};
+    if (roots.IsEmpty()) {
+        if (!CreateDefaultCollections())
+            qWarning("some default collections couldn't be made");
+        if (!m_database.Do(Request::GetCollectionRootList, roots))
+            return {};
+    }
+    std::vector<CDBCollectionTree> trees;
+    for (const CDBCollectionRootRec& root : roots) {
+        CDBCollectionTree tree;
+        int64_t top = 0;
+        if (m_database.Do(Request::GetCollectionIDByRootID, root.CLR_ROOTID, top)
+            && m_database.Do(Request::GetCollectionTree, top, tree))
+            trees.push_back(std::move(tree));
+    }
+    return trees;
+}
+
+bool CCollectionHelper::GetCollectionInfo(int64_t collectionID, CDBCollectionRec& collection)
+{
+    return m_database.Do(Request::GetCollectionInfo, collectionID, collection);
+}
+
+bool CCollectionHelper::CreateCollection(int64_t parentID, CDBCollectionRec& collection)
+{
+    if (parentID != 0)
+        return m_database.Do(Request::AddCollection, parentID, collection);
+
+    const int iconID = collection.ICON_ID, attributes = collection.ATTRIBS;
+    int64_t top = 0;
+    if (AddRoot(collection.NAME, &top) == 0 || !GetCollectionInfo(top, collection))
+        return false;
+    collection.ICON_ID = iconID;
+    collection.ATTRIBS = attributes;
+    return (iconID == 0 && attributes == 0) || m_database.Do(Request::EditCollection, collection);
+}
+
+bool CCollectionHelper::RenameCollection(int64_t collectionID, const QString& name)
+{
+    CDBCollectionRec collection;
+    if (!GetCollectionInfo(collectionID, collection))
+        return false;
+    collection.NAME = name;
+    if (collection.PRNT_ID != 0)
+        return m_database.Do(Request::EditCollection, collection);
+
+    CollectionClass<CDBCollectionRootRec> roots; // the top collection has its tree's name
+    if (!m_database.Do(Request::GetCollectionRootList, roots))
+        return false;
+    for (CDBCollectionRootRec& root : roots)
+        if (root.CLR_ROOTID == collection.CLR_ROOTID) {
+            root.NAME = name;
+            return m_database.Do(Request::EditCollectionRoot, root);
+        }
+    return false;
+}
+
+bool CCollectionHelper::MoveCollection(int64_t collectionID, int64_t newParentID)
+{
+    CDBCollectionRec collection, parent;
+    if (!GetCollectionInfo(collectionID, collection) || (newParentID != 0 && !GetCollectionInfo(newParentID, parent)))
+        return false;
+    const int64_t rootID = newParentID != 0 ? parent.CLR_ROOTID : AddRoot(collection.NAME, nullptr);
+    return rootID != 0 && m_database.Do(Request::MoveCollectionTree, collectionID, rootID, newParentID);
+}
+
+bool CCollectionHelper::CopyCollection(int64_t collectionID, int64_t newParentID, int64_t& copyID)
+{
+    CDBCollectionRec collection, parent;
+    if (!GetCollectionInfo(collectionID, collection) || (newParentID != 0 && !GetCollectionInfo(newParentID, parent)))
+        return false;
+    const int64_t rootID = newParentID != 0 ? parent.CLR_ROOTID : AddRoot(collection.NAME, nullptr);
+    return rootID != 0 && m_database.Do(Request::CopyCollectionTree, collectionID, rootID, newParentID, copyID);
+}
+
+bool CCollectionHelper::MergeCollections(int64_t sourceID, int64_t targetID)
+{
+    return m_database.Do(Request::MergeCollections, sourceID, targetID);
+}
+
+bool CCollectionHelper::DeleteCollection(int64_t collectionID)
+{
+    CDBCollectionRec collection;
+    if (!GetCollectionInfo(collectionID, collection))
+        return false;
+    return collection.PRNT_ID != 0 ? m_database.Do(Request::DeleteCollection, collectionID, true)
+                                   : m_database.Do(Request::DeleteCollectionRoot, collection.CLR_ROOTID);
+}
+
+// ---- smart collections, the target
+
+bool CCollectionHelper::AddQueryRule(int64_t collectionID, const CDBQueryPhraseRec& rule)
+{
+    CDBCollectionQueryRec query;
+    static_cast<CDBQueryPhraseRec&>(query) = rule;
+    return m_database.Do(Request::AddCollectionQuery, collectionID, query);
+}
+
+bool CCollectionHelper::RemoveQueryRules(int64_t collectionID)
+{
+    return m_database.Do(Request::RemoveCollectionQueries, collectionID);
+}
+
+std::vector<CDBQueryPhraseRec> CCollectionHelper::GetQueryRules(int64_t collectionID)
+{
+    CollectionClass<CDBCollectionQueryRec> queries;
+    if (!m_database.Do(Request::GetCollectionQueryList, collectionID, false, queries))
+        return {};
+    return {queries.begin(), queries.end()};
+}
+
+bool CCollectionHelper::SetAttribute(int64_t collectionID, int32_t attribute, bool set)
+{
+    CDBCollectionRec collection;
+    if (!GetCollectionInfo(collectionID, collection))
+        return false;
+    collection.ATTRIBS = set ? collection.ATTRIBS | attribute : collection.ATTRIBS & ~attribute;
+    return m_database.Do(Request::EditCollection, collection);
+}
+
+bool CCollectionHelper::SetTargetCollection(int64_t collectionID)
+{
+    if (const int64_t old = m_targetID.exchange(collectionID); old != 0 && old != collectionID)
+        SetAttribute(old, CollectionAttribute::Target, false); // it may be deleted by now
+    return collectionID == 0 || SetAttribute(collectionID, CollectionAttribute::Target, true);
+}

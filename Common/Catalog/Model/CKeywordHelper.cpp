@@ -1,0 +1,133 @@
+#include "Common/Catalog/Model/CKeywordHelper.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/EntryAssets.h"
+
+using Request = CDatabaseRequestManager;
+
+CKeywordHelper::CKeywordHelper(CDataManager& dataManager, CDatabaseAccess& database)
+    : m_dataManager(dataManager)
+    , m_database(database)
+{
+}
+
+// ---- pictures
+
+bool CKeywordHelper::AssignKeywords(
+    const CDBIDVector& keywordIDs, const CDirRefTable& entries, const std::stop_token& quit)
+{
+    const auto assets = ObtainAssets(m_dataManager, entries, quit);
+    return assets && ChangeAssignments(m_dataManager, *assets, [&](const CDBIDVector& ids) {
+        return m_database.Do(Request::AddAssetsToKeywords, keywordIDs, ids);
+    });
+}
+
+bool CKeywordHelper::RemoveKeyword(int64_t keywordID, const CDirRefTable& entries)
+{
+    return ChangeAssignments(m_dataManager, FindAssets(entries),
+        [&](const CDBIDVector& ids) { return m_database.Do(Request::RemoveAssetsFromKeyword, keywordID, ids); });
+}
+
+bool CKeywordHelper::RemoveAllKeywords(const CDirRefTable& entries)
+{
+    return ChangeAssignments(m_dataManager, FindAssets(entries),
+        [&](const CDBIDVector& ids) { return m_database.Do(Request::RemoveAssetsKeywords, ids); });
+}
+
+std::map<int64_t, LinkStatus> CKeywordHelper::GetEntryKeywords(const CDirRefTable& entries)
+{
+    std::map<int64_t, LinkStatus> status;
+    const CatalogedEntries assets = FindAssets(entries);
+    if (!assets.ids.IsEmpty() && !m_database.Do(Request::GetKeywordStatusList, assets.ids, status))
+        status.clear();
+    return status;
+}
+
+// ---- the forest
+
+std::vector<CDBKeywordTree> CKeywordHelper::GetKeywordTrees()
+{
+    CollectionClass<CDBKeywordRec> tops;
+    if (!m_database.Do(Request::GetKeywordRootRecList, tops))
+        return {};
+    std::vector<CDBKeywordTree> trees;
+    for (const CDBKeywordRec& top : tops)
+        if (CDBKeywordTree tree; GetKeywordTree(top.KW_ID, tree))
+            trees.push_back(std::move(tree));
+    return trees;
+}
+
+bool CKeywordHelper::GetKeywordTree(int64_t keywordID, CDBKeywordTree& tree)
+{
+    return m_database.Do(Request::GetKeywordTree, keywordID, tree);
+}
+
+bool CKeywordHelper::GetKeywordInfo(int64_t keywordID, CDBKeywordRec& keyword)
+{
+    return m_database.Do(Request::GetKeywordInfo, keywordID, keyword);
+}
+
+void CKeywordHelper::Tell(KeywordChange::Kind kind, const CDBKeywordRec& keyword)
+{
+    const KeywordChange change(kind, keyword);
+    Notify(&change);
+}
+
+bool CKeywordHelper::AddKeyword(int64_t parentID, const QString& name, CDBKeywordRec& keyword)
+{
+    keyword = {};
+    keyword.NAME = name;
+    if (!m_database.Do(Request::AddKeyword, parentID, keyword))
+        return false;
+    Tell(KeywordChange::Kind::Added, keyword);
+    return true;
+}
+
+bool CKeywordHelper::RenameKeyword(int64_t keywordID, const QString& name)
+{
+    CDBKeywordRec keyword;
+    if (!GetKeywordInfo(keywordID, keyword))
+        return false;
+    keyword.NAME = name;
+    if (!m_database.Do(Request::EditKeyword, keyword))
+        return false;
+    Tell(KeywordChange::Kind::Renamed, keyword);
+    return true;
+}
+
+bool CKeywordHelper::MoveKeyword(int64_t keywordID, int64_t newParentID)
+{
+    CDBKeywordRec keyword;
+    if (!m_database.Do(Request::MoveKeywordTree, keywordID, newParentID) || !GetKeywordInfo(keywordID, keyword))
+        return false;
+    Tell(KeywordChange::Kind::Moved, keyword);
+    return true;
+}
+
+bool CKeywordHelper::CopyKeyword(int64_t keywordID, int64_t newParentID, CDBKeywordRec& copy)
+{
+    int64_t copyID = 0;
+    if (!m_database.Do(Request::CopyKeywordTree, keywordID, newParentID, copyID) || !GetKeywordInfo(copyID, copy))
+        return false;
+    copy.ATTRIBS = 0; // what was special about the source isn't about its copy
+    if (!m_database.Do(Request::EditKeyword, copy))
+        return false;
+    Tell(KeywordChange::Kind::Copied, copy);
+    return true;
+}
+
+bool CKeywordHelper::MergeKeywords(int64_t sourceID, int64_t targetID)
+{
+    return m_database.Do(Request::MergeKeywords, sourceID, targetID);
+}
+
+bool CKeywordHelper::DeleteKeyword(int64_t keywordID)
+{
+    if (!m_database.Do(Request::DeleteKeyword, keywordID, true))
+        return false;
+    CDBKeywordRec gone;
+    gone.KW_ID = keywordID;
+    Tell(KeywordChange::Kind::Deleted, gone);
+    return true;
+}

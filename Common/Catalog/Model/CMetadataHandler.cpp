@@ -1,0 +1,141 @@
+#include "Common/Catalog/Model/CMetadataHandler.h"
+
+#include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+using namespace Qt::StringLiterals;
+using Request = CDatabaseRequestManager;
+
+std::vector<METADATA_TAG> GetSourceTags(METADATA_TAG tag)
+{
+    switch (tag) {
+    case MDSF_FILE_SIZETEXT:
+        return {MDSF_FILE_SIZE};
+    case MDSF_IMAGE_UNCOMPRESSED_SIZE:
+    case MDSF_IMAGE_PROPERTIES:
+        return {MDSF_IMAGE_HEIGHT, MDSF_IMAGE_WIDTH, MDSF_IMAGE_BPP, MDSF_IMAGE_NUM_PAGES};
+    case MDSF_IMAGE_ORIENTATION:
+    case MDSF_IMAGE_DIMENSIONS:
+        return {MDSF_IMAGE_HEIGHT, MDSF_IMAGE_WIDTH};
+    default:
+        return {};
+    }
+}
+
+CMetadataHandler::CMetadataHandler(CDatabaseAccess& database)
+    : m_database(database)
+{
+    for (METADATA_TAG tag = 0; tag < MetadataTagCount; ++tag)
+        m_fields[static_cast<size_t>(tag)] = std::make_unique<CMetadataFieldDefn>(GetFieldInfo(tag));
+    ReadFieldSet();
+}
+
+void CMetadataHandler::ReadFieldSet()
+{
+    ClientID2DBFSFMap fields;
+    vClientID2LookupListID lists;
+    if (!m_database.Do(Request::GetFieldSetFieldIDsOrderByClientID, fields, lists)) {
+        qWarning("the catalog's fields can't be read; only the built-in ones are known");
+        return;
+    }
+    for (const auto& [client, field] : fields)
+        if (client >= 0 && client < MetadataTagCount) {
+            CMetadataFieldDefn& definition = *m_fields[static_cast<size_t>(client)];
+            definition.catalogFieldID = field.fieldID;
+            definition.SetKind(field.kind);
+            m_tags[field.fieldID] = client;
+        }
+    for (const auto& [client, listID] : lists) {
+        if (client < 0 || client >= MetadataTagCount)
+            continue;
+        CMetadataFieldDefn& definition = *m_fields[static_cast<size_t>(client)];
+        definition.SetLookupListID(listID);
+        CollectionClass<CDBLookupListItemRec> items;
+        if (!IsLookupKind(definition.GetKind()) || !m_database.Do(Request::GetLookupListItemList, listID, items))
+            continue;
+        definition.ClearLookupItems();
+        for (const CDBLookupListItemRec& item : items)
+            definition.AddLookupItem(item);
+    }
+}
+
+METADATA_TAG CMetadataHandler::TagFromCatalogFieldID(int64_t fieldID) const
+{
+    const auto found = m_tags.find(fieldID);
+    return found == m_tags.end() ? -1 : found->second;
+}
+
+METADATA_TAG CMetadataHandler::FindTagByDisplayName(const QString& group, const QString& field) const
+{
+    const auto groups = GetMetadataGroups();
+    for (const FieldInfo& info : GetMetadataFields()) {
+        if (info.group < 0 || info.text == 0 || orv::Str(info.text) != field)
+            continue;
+        const auto place = std::find_if(
+            groups.begin(), groups.end(), [&](const FieldGroupInfo& one) { return one.group == info.group; });
+        if (place != groups.end() && orv::Str(place->text) == group)
+            return info.tag;
+    }
+    return -1;
+}
+
+void CMetadataHandler::AddToLoadRequest(METADATA_TAG tag, LoadRequest& request) const
+{
+    if (tag < 0 || tag >= MetadataTagCount)
+        return;
+    if (const auto sources = GetSourceTags(tag); !sources.empty()) {
+        for (const METADATA_TAG source : sources)
+            AddToLoadRequest(source, request);
+        return;
+    }
+    const CMetadataFieldDefn& definition = GetFieldDefinition(tag);
+    if (const uint64_t bit = definition.GetInfo().assetBit)
+        request.fields |= bit;
+    else if (definition.catalogFieldID > 0
+        && std::find(request.fieldIDs.begin(), request.fieldIDs.end(), definition.catalogFieldID)
+            == request.fieldIDs.end())
+        request.fieldIDs.push_back(definition.catalogFieldID);
+}
+
+// ---- lists of values
+
+std::optional<CDBLookupListItemRec> CMetadataHandler::FindLookupItem(METADATA_TAG tag, const QString& value)
+{
+    if (auto known = GetFieldDefinition(tag).FindLookupItemByValue(value))
+        return known;
+    CollectionClass<CDBLookupListItemRec> items; // another program may have added it
+    if (m_database.Do(Request::GetLookupListItemList, GetFieldDefinition(tag).GetLookupListID(), items))
+        for (const CDBLookupListItemRec& item : items)
+            if (item.VALUE == value) {
+                m_fields.at(static_cast<size_t>(tag))->AddLookupItem(item);
+                return item;
+            }
+    return {};
+}
+
+std::optional<CDBLookupListItemRec> CMetadataHandler::ObtainLookupItem(METADATA_TAG tag, const QString& value)
+{
+    if (auto known = FindLookupItem(tag, value))
+        return known;
+    CDBLookupListItemRec item;
+    item.LUL_ID = GetFieldDefinition(tag).GetLookupListID();
+    item.KEY = item.VALUE = value;
+    if (item.LUL_ID == 0 || !m_database.Do(Request::AddLookupListItem, item))
+        return {};
+    m_fields.at(static_cast<size_t>(tag))->AddLookupItem(item);
+    return item;
+}
+
+bool CMetadataHandler::RenameLookupListItem(int64_t itemID, const QString& value)
+{
+    CDBLookupListItemRec item;
+    if (!m_database.Do(Request::GetLookupListItemInfo, itemID, item))
+        return false;
+    item.VALUE = value;
+    return m_database.Do(Request::EditLookupListItem, item);
+}
+
+bool CMetadataHandler::DeleteLookupListItem(int64_t itemID)
+{
+    return m_database.Do(Request::DeleteLookupListItem, itemID);
+}

@@ -1,0 +1,53 @@
+// CMetadataHandler: the metadata fields as the open catalog defines them, and the lists of their values.
+//
+// What is the same in every catalog (names, groups, kinds) stands in Common/Metadata/Fields.h. Built once; any thread
+// may use it afterwards. Only the functions that change a list, and FindLookupItem, ask the catalog.
+#pragma once
+
+#include "Common/Metadata/CMetadataFieldDefn.h"
+
+#include <array>
+#include <memory>
+#include <unordered_map>
+
+class CDatabaseAccess;
+
+class CMetadataHandler {
+public:
+    explicit CMetadataHandler(CDatabaseAccess& database);
+
+    [[nodiscard]] const CMetadataFieldDefn& GetFieldDefinition(METADATA_TAG tag) const
+    {
+        return *m_fields.at(static_cast<size_t>(tag));
+    }
+    [[nodiscard]] int64_t GetCatalogFieldID(METADATA_TAG tag) const
+    {
+        return GetFieldDefinition(tag).catalogFieldID;
+    }                                                                        // 0: none
+    [[nodiscard]] METADATA_TAG TagFromCatalogFieldID(int64_t fieldID) const; // -1: none
+    // Exact names as people read them; -1: none.
+    [[nodiscard]] METADATA_TAG FindTagByDisplayName(const QString& group, const QString& field) const;
+
+    // What a catalog has to read so that these fields can be shown.
+    struct LoadRequest {
+        uint64_t fields = 0; // AssetField bits
+        std::vector<int64_t> fieldIDs;
+    };
+    void AddToLoadRequest(METADATA_TAG tag, LoadRequest& request) const;
+
+    // The item of the field's list with just this value.
+    std::optional<CDBLookupListItemRec> FindLookupItem(METADATA_TAG tag, const QString& value);
+    std::optional<CDBLookupListItemRec> ObtainLookupItem(METADATA_TAG tag, const QString& value); // added when missing
+    bool RenameLookupListItem(int64_t itemID, const QString& value);
+    bool DeleteLookupListItem(int64_t itemID);
+
+private:
+    void ReadFieldSet();
+
+    CDatabaseAccess& m_database;
+    std::array<std::unique_ptr<CMetadataFieldDefn>, MetadataTagCount> m_fields;
+    std::unordered_map<int64_t, METADATA_TAG> m_tags; // by catalog field
+};
+
+// The fields that a computed field is made of: the size text of the size, the dimensions of width and height.
+[[nodiscard]] std::vector<METADATA_TAG> GetSourceTags(METADATA_TAG tag);

@@ -1,0 +1,26 @@
+// What the helpers of categories, keywords and collections have in common: which catalog records stand behind entries.
+#pragma once
+
+#include "Common/Catalog/Folders/CDirRefTable.h"
+#include "Common/Catalog/Records/CDBIDVector.h"
+
+#include <functional>
+#include <optional>
+
+struct CatalogedEntries {
+    CDirRefTable entries;
+    CDBIDVector ids; // in the same order
+};
+
+// Only those that the catalog has already.
+[[nodiscard]] CatalogedEntries FindAssets(const CDirRefTable& entries);
+
+// Adds what the catalog doesn't have yet; entries that are kept out of it are left out here, too. Nothing when the
+// token asked to stop or the catalog failed.
+[[nodiscard]] std::optional<CatalogedEntries> ObtainAssets(
+    CDataManager& dataManager, const CDirRefTable& entries, const std::stop_token& quit = {});
+
+// Changes what the assets belong to. When the request answers true, the entries' records follow, windows are told, and
+// the new state waits to be written into the files.
+using AssignmentRequest = std::function<bool(const CDBIDVector& assetIDs)>;
+bool ChangeAssignments(CDataManager& dataManager, const CatalogedEntries& assets, const AssignmentRequest& request);
