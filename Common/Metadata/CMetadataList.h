@@ -12,6 +12,7 @@
 
 #include <QByteArray>
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -162,6 +163,7 @@ struct MetadataChanges {
     const ExifMetadata* exif = nullptr; // an item without a value removes the entry
     const IptcMetadata* iptc = nullptr; // an item without texts removes the field
     const OrvMetadata* own = nullptr;   // likewise
+    const QString* comment = nullptr;   // empty removes it
 };
 
 // The kinds that a format has a standard place for. What doesn't fit elsewhere goes into XMP.

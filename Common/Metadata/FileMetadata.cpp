@@ -3,7 +3,9 @@
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/Metadata/Private/FileSource.h"
 #include "Common/Metadata/Sidecar.h"
-#include "Common/Platform/Files.h"
+#include "Common/Platform/CFileReplacement.h"
+
+#include <fmt/format.h>
 
 using orv::MetaResult;
 
@@ -17,9 +19,8 @@ std::shared_ptr<CMetadataList> ReadList(const QString& path, const orv::ByteSour
     const MetaResult result = orv::ReadMetaBlocks(source, kinds, blocks);
     auto list = std::make_shared<CMetadataList>(blocks);
     // What can't be written into the file lies beside it.
-    if (result == MetaResult::Ok && kinds >> orv::kXmp & 1 && !orv::WritableKinds(source))
-        if (const QByteArray packet = ReadSidecar(path, true); !packet.isEmpty())
-            list->Add(std::make_shared<CXmpMetadataItem>(packet, CXmpMetadataItem::Rank::Newest));
+    if (kinds >> orv::kXmp & 1 && (result == MetaResult::Format || !orv::WritableKinds(source)))
+        AddSidecar(*list, path);
     return list;
 }
 
@@ -88,4 +89,83 @@ orv::Result<PictureSummary> ReadPictureSummary(const QString& path)
         summary.height = static_cast<int>(size.height);
     }
     return summary;
+}
+
+namespace {
+
+// The kinds whose blocks differ.
+unsigned CompareBlocks(const std::vector<orv::MetaBlock>& before, const std::vector<orv::MetaBlock>& after)
+{
+    const auto bytesOf = [](const std::vector<orv::MetaBlock>& blocks, unsigned kind) -> std::span<const uint8_t> {
+        for (const orv::MetaBlock& block : blocks)
+            if (block.kind == kind)
+                return block.bytes;
+        return {};
+    };
+    unsigned changed = 0;
+    for (const unsigned kind : {orv::kExif, orv::kIptc, orv::kXmp, orv::kIcc, orv::kComment})
+        if (!std::ranges::equal(bytesOf(before, kind), bytesOf(after, kind)))
+            changed |= 1U << kind;
+    return changed;
+}
+
+orv::Result<> Refuse(MetaResult result, const QString& path, const char* why)
+{
+    return orv::Failure(fmt::format("{}: {}", path.toStdString(), why), static_cast<int>(result));
+}
+
+} // namespace
+
+orv::Result<> RewriteFileMetadata(const QString& path, const MetadataRewriter& rewrite)
+{
+    orv::CFileReplacement replacement(path); // first: from now on it notices when others change the file
+    if (auto opened = replacement.Open(); !opened)
+        return opened;
+    const auto file = orv::OpenFile(path);
+    if (!file)
+        return tl::unexpected(file.error());
+
+    const orv::ByteSource source = orv::SourceOf(**file);
+    const unsigned writable = orv::WritableKinds(source);
+    std::vector<orv::MetaBlock> blocks;
+    const MetaResult read = orv::ReadMetaBlocks(source, writable, blocks);
+    if (!writable)
+        return Refuse(MetaResult::Format, path, "files of this format are never changed");
+    if (read != MetaResult::Ok)
+        return Refuse(read, path, "is damaged and was left alone");
+
+    const auto holds = [writable](unsigned kind) { return (writable >> kind & 1) != 0; };
+    const CMetadataList list(blocks);
+    const auto changedList = rewrite(list, {holds(orv::kExif), holds(orv::kIptc), holds(orv::kXmp)});
+    if (!changedList)
+        return Refuse(MetaResult::Damaged, path, "its metadata is damaged and was left alone");
+
+    const std::vector<orv::MetaBlock> after = changedList->ToBlocks();
+    const unsigned changed = CompareBlocks(list.ToBlocks(), after) & writable;
+    if (!changed)
+        return {};
+    orv::Result<> written;
+    const orv::ByteSink sink{[&](uint64_t offset, const void* from, uint64_t count) -> int64_t {
+        written = replacement.WriteAt(offset, {static_cast<const char*>(from), static_cast<qsizetype>(count)});
+        return written ? static_cast<int64_t>(count) : -1;
+    }};
+    const MetaResult result = orv::WriteMetaBlocks(source, sink, after, changed);
+    if (!written)
+        return written;
+    if (result != MetaResult::Ok)
+        return Refuse(result, path, "its format has no room for this metadata");
+    return replacement.Commit();
+}
+
+orv::Result<> WriteFileMetadata(const QString& path, const MetadataChanges& changes)
+{
+    return RewriteFileMetadata(path, [&changes](const CMetadataList& list, const NativeMetadata& native) {
+        return BuildMetadataList(&list, changes, native);
+    });
+}
+
+orv::Result<> RemoveFileMetadata(const QString& path, unsigned removal)
+{
+    return RewriteFileMetadata(path,
+        [removal](const CMetadataList& list, const NativeMetadata&) { return RemoveMetadataKinds(list, removal); });
 }

@@ -31,5 +31,12 @@ struct PictureSummary {
 [[nodiscard]] PictureSummary SummariseMetadata(const PictureMetadata& metadata);
 [[nodiscard]] orv::Result<PictureSummary> ReadPictureSummary(const QString& path);
 
-// The file is replaced whole or not at all. Error::code is that of orv::MetaResult or an errno.
+// The file is replaced whole or not at all. Error::code is that of orv::MetaResult, or an errno: both are below and
+// above 0. MetaResult::Format: such files are never changed, a sidecar takes their metadata.
 orv::Result<> WriteFileMetadata(const QString& path, const MetadataChanges& changes);
+orv::Result<> RemoveFileMetadata(const QString& path, unsigned removal); // a set of MetadataRemoval
+
+// For other changes: gets the file's list, answers the new one. Null leaves the file alone.
+using MetadataRewriter
+    = std::function<std::shared_ptr<CMetadataList>(const CMetadataList& list, const NativeMetadata& native)>;
+orv::Result<> RewriteFileMetadata(const QString& path, const MetadataRewriter& rewrite);

@@ -1,6 +1,12 @@
 #include "Common/Metadata/Sidecar.h"
 
-#include "Common/Platform/Files.h"
+#include "Common/Metadata/Private/XmpProperties.h"
+#include "Common/Platform/CFileReplacement.h"
+#include "Common/Utils/FileFormats.h"
+
+#include <fmt/format.h>
+
+#include <cerrno>
 
 using namespace Qt::StringLiterals;
 
@@ -13,19 +19,60 @@ QString LongSidecarPath(const QString& path)
     return path + u".xmp"_s;
 }
 
+// Empty when there is none; a failure when there is one that can't be read.
+orv::Result<QByteArray> LoadSidecar(const QString& path)
+{
+    auto packet = orv::ReadWholeFile(SidecarPathFor(path), MaxSidecar);
+    if (!packet && packet.error().code == ENOENT && IsRawFileName(path))
+        packet = orv::ReadWholeFile(LongSidecarPath(path), MaxSidecar);
+    return !packet && packet.error().code == ENOENT ? QByteArray() : packet;
+}
+
 } // namespace
 
-QString SidecarPathFor(const QString& path, bool isRaw)
+QString SidecarPathFor(const QString& path)
 {
     if (path.endsWith(u".xmp"_s, Qt::CaseInsensitive))
         return path;
     const qsizetype dot = path.lastIndexOf(u'.');
-    return isRaw && dot > path.lastIndexOf(u'/') + 1 ? path.left(dot) + u".xmp"_s : LongSidecarPath(path);
+    return IsRawFileName(path) && dot > path.lastIndexOf(u'/') + 1 ? path.left(dot) + u".xmp"_s : LongSidecarPath(path);
 }
 
-QByteArray ReadSidecar(const QString& path, bool isRaw)
+QByteArray ReadSidecar(const QString& path)
 {
-    if (const auto packet = orv::ReadWholeFile(SidecarPathFor(path, isRaw), MaxSidecar))
-        return *packet;
-    return isRaw ? orv::ReadWholeFile(LongSidecarPath(path), MaxSidecar).value_or(QByteArray()) : QByteArray();
+    return LoadSidecar(path).value_or(QByteArray());
+}
+
+void AddSidecar(CMetadataList& list, const QString& path)
+{
+    if (const QByteArray packet = ReadSidecar(path); !packet.isEmpty())
+        list.Add(std::make_shared<CXmpMetadataItem>(packet, CXmpMetadataItem::Rank::Newest));
+}
+
+orv::Result<> WriteSidecar(const QString& path, const MetadataChanges& changes)
+{
+    const QString sidecar = SidecarPathFor(path);
+    orv::CFileReplacement replacement(sidecar); // before reading: nobody else writes it meanwhile
+    if (auto opened = replacement.Open(); !opened)
+        return opened;
+
+    const auto old = LoadSidecar(path);
+    if (!old)
+        return tl::unexpected(old.error());
+    std::optional<XmpPacket> packet = old->isEmpty() ? XmpPacket() : XmpPacket::Parse(*old);
+    if (!packet)
+        return orv::Failure(fmt::format("{} can't be read and was left alone", sidecar.toStdString()),
+            static_cast<int>(orv::MetaResult::Damaged));
+    if (changes.exif)
+        orv::SetInXmp(*packet, *changes.exif);
+    if (changes.iptc)
+        orv::SetInXmp(*packet, *changes.iptc);
+    if (changes.own)
+        orv::SetInXmp(*packet, *changes.own);
+
+    if (packet->IsEmpty())
+        return orv::FileExists(sidecar) ? orv::DeleteFile(sidecar) : orv::Result<>();
+    if (auto written = replacement.Write(packet->Serialize()); !written)
+        return written;
+    return replacement.Commit();
 }

@@ -5,11 +5,14 @@
 #include "Common/Metadata/CMetadataList.h"
 
 // The one place that knows the names: IMG.CR2 has IMG.xmp, IMG.jpg has IMG.jpg.xmp, an XMP file is its own.
-[[nodiscard]] QString SidecarPathFor(const QString& path, bool isRaw);
+[[nodiscard]] QString SidecarPathFor(const QString& path);
 
 // The packet of the picture's sidecar, also of one under the longer name beside a RAW file. Empty when there is none.
-[[nodiscard]] QByteArray ReadSidecar(const QString& path, bool isRaw);
+[[nodiscard]] QByteArray ReadSidecar(const QString& path);
+
+// What it says is newer than what the picture says. Without a sidecar the list stays as it is.
+void AddSidecar(CMetadataList& list, const QString& path);
 
 // Merges the changes into the sidecar and replaces it whole; properties of other programs stay. A sidecar that can't
 // be read is left as it is. One in which nothing remains is deleted.
-orv::Result<> WriteSidecar(const QString& path, bool isRaw, const MetadataChanges& changes);
+orv::Result<> WriteSidecar(const QString& path, const MetadataChanges& changes);

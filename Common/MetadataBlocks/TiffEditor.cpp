@@ -1,8 +1,11 @@
 // Changes EXIF entries without moving what is there, because maker notes hold absolute offsets.
 //
 // A value that fits takes the place of the old one. Whatever needs more room goes into a tail behind the block,
-// which ends in a mark and its own start; the next edit takes that tail up again, so blocks don't grow.
+// which ends in a mark, its own start and a check sum; the next edit takes that tail up again, so blocks don't grow.
+// The check sum matters: programs that write a file anew may keep its last bytes, where the mark then lies.
 #include "Common/MetadataBlocks/Private/TiffDirectories.h"
+
+#include <zlib.h>
 
 #include <algorithm>
 #include <utility>
@@ -12,17 +15,25 @@ namespace orv::blocks {
 namespace {
 
 constexpr std::string_view TailMark = "MDTL";
+constexpr uint64_t TailEnd = 12;           // mark, start, check sum
 constexpr uint16_t ThumbnailDirectory = 1; // in an ExifEdit only
+
+uint32_t CheckSum(const Bytes& bytes)
+{
+    return static_cast<uint32_t>(crc32(0, bytes.data(), static_cast<unsigned>(bytes.size())));
+}
 
 // Where the tail of the last edit starts; the end of the file when there is none, or others have built upon it.
 uint64_t FindTail(CBlockReader& file, const TiffDirectories& directories)
 {
-    uint8_t mark[8];
+    uint8_t mark[TailEnd];
     const uint64_t total = file.Total();
-    if (total < 16 || !file.Read(total - 8, mark, 8) || std::memcmp(mark, TailMark.data(), 4) != 0)
+    if (total < 8 + TailEnd || !file.Read(total - TailEnd, mark, TailEnd) || std::memcmp(mark, TailMark.data(), 4) != 0)
         return total;
-    const uint64_t start = Load32(mark + 4, false);
-    if (start < 8 || start >= total)
+    const uint32_t start = Load32(mark + 4, false);
+    Bytes tail;
+    if (start < 8 || start > total - TailEnd || !file.Read(start, total - TailEnd - start, tail)
+        || CheckSum(tail) != Load32(mark + 8, false))
         return total;
     for (const TiffDirectory& directory : directories.list) {
         if (directory.next >= start)
@@ -183,8 +194,10 @@ std::optional<TiffPlan> PlanEdit(CBlockReader& file, const std::vector<ExifEdit>
         plan.patches.push_back({4, std::move(offset)});
     }
     if (!plan.tail.empty()) {
+        const uint32_t sum = CheckSum(plan.tail);
         Append(plan.tail, TailMark);
         Append32(plan.tail, static_cast<uint32_t>(keep), false);
+        Append32(plan.tail, sum, false);
     }
     if (keep + plan.tail.size() > UINT32_MAX)
         return {};

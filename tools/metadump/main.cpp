@@ -1,4 +1,8 @@
-// metadump FILE...: prints the metadata fields of files, one a line: number, name, value.
+// metadump [FIELD=VALUE...] FILE...: prints the metadata fields of files, one a line: number, name, value.
+// With values it writes them into the files instead; an empty one removes its field.
+//
+//     metadump MDSF_IPTC_CITY=Bern "MDSF_IPTC_KEYWORDS=lake, summer" *.jpg
+#include "Common/Metadata/CFieldChanges.h"
 #include "Common/Metadata/FieldValues.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -32,19 +36,50 @@ bool Dump(const QString& path)
     return true;
 }
 
+// False when this isn't a field that can be written.
+bool AddChange(CFieldChanges& changes, const QString& argument)
+{
+    const qsizetype sign = argument.indexOf(u'=');
+    const FieldInfo* field = FindFieldByName(argument.left(sign).toStdString());
+    if (!field)
+        return false;
+    const CMetadataFieldDefn& definition = CMetadataFieldDefn::GetBuiltIn(field->tag);
+    const QString text = argument.mid(sign + 1);
+    MetadataValue value;
+    if (text.isEmpty())
+        value.SetEmpty(&definition);
+    else
+        value.SetFromText(&definition, text);
+    return changes.Add(value);
+}
+
+bool Write(const QString& path, const CFieldChanges& changes)
+{
+    const auto written = WriteFieldChanges(path, changes);
+    if (!written)
+        fmt::print(stderr, "{}\n", written.error().message);
+    return written.has_value();
+}
+
 } // namespace
 
 int main(int argc, char** argv)
 {
     const QCoreApplication application(argc, argv);
-    const QStringList files = QCoreApplication::arguments().mid(1);
+    QStringList files = QCoreApplication::arguments().mid(1);
+    orv::ResourceLibrary::Load();
+    CFieldChanges changes;
+    while (!files.isEmpty() && files.first().startsWith(u"MDSF_") && files.first().contains(u'='))
+        if (const QString change = files.takeFirst(); !AddChange(changes, change)) {
+            fmt::print(stderr, "can't write {}\n", change.toStdString());
+            return 2;
+        }
     if (files.isEmpty()) {
-        fmt::print(stderr, "metadump FILE...\n");
+        fmt::print(stderr, "metadump [FIELD=VALUE...] FILE...\n");
         return 2;
     }
-    orv::ResourceLibrary::Load();
-    bool allRead = true;
+    bool allDone = true;
     for (const QString& file : files)
-        allRead &= Dump(file);
-    return allRead ? 0 : 1;
+        allDone &= changes.IsEmpty() ? Dump(file) : Write(file, changes);
+    return allDone ? 0 : 1;
 }

@@ -3,8 +3,8 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CEntryCache.h"
 #include "Common/Catalog/Folders/CFileFolder.h"
-#include "Common/Catalog/Model/FileFormats.h"
 #include "Common/Platform/FileName.h"
+#include "Common/Utils/FileFormats.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/ResourceLibrary.h"
 

@@ -2,9 +2,9 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
-#include "Common/Catalog/Model/FileFormats.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 

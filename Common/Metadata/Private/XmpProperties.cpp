@@ -183,6 +183,21 @@ QString WritePosition(const QString& dms, const QString& reference)
         .arg(reference);
 }
 
+void SetProperty(XmpPacket& packet, const Property& property, const ExifMetadata& changes)
+{
+    const ExifMetadataItem* item = changes.FindItem(static_cast<uint16_t>(property.key));
+    if (!item)
+        return;
+    QString text;
+    if (!item->GetText(text))
+        text.clear();
+    else if (property.form == Form::Position)
+        text = WritePosition(text, changes.GetText(static_cast<uint16_t>(item->tag - 1)));
+    else if (property.form == Form::Date)
+        text = FormatIsoDate(ParseMetadataDate(text));
+    SetTexts(packet, property.nameSpace, property.path, property.form, {text});
+}
+
 } // namespace
 
 OrvMetadata OwnFromXmp(const XmpPacket& packet)
@@ -269,18 +284,39 @@ ExifMetadata ExifFromXmp(const XmpPacket& packet)
 
 void SetInXmp(XmpPacket& packet, const ExifMetadata& changes)
 {
-    for (const ExifMetadataItem& item : changes)
-        for (const Property& property : s_exif)
-            if (property.key == item.tag) {
-                QString text;
-                if (item.type == TiffType::None || !item.GetText(text))
-                    text.clear();
-                else if (property.form == Form::Position)
-                    text = WritePosition(text, changes.GetText(static_cast<uint16_t>(item.tag - 1)));
-                else if (property.form == Form::Date)
-                    text = FormatIsoDate(ParseMetadataDate(text));
-                SetTexts(packet, property.nameSpace, property.path, property.form, {text});
-            }
+    for (const Property& property : s_exif)
+        SetProperty(packet, property, changes);
+}
+
+bool UpdateInXmp(XmpPacket& packet, const ExifMetadata& changes)
+{
+    bool changed = false;
+    for (const Property& property : s_exif)
+        if (property.nameSpace != XmpPacket::DublinCore && changes.FindItem(static_cast<uint16_t>(property.key))
+            && packet.Has(property.nameSpace, property.path)) {
+            SetProperty(packet, property, changes);
+            changed = true;
+        }
+    return changed;
+}
+
+void RemoveFromXmp(XmpPacket& packet, unsigned removal)
+{
+    const auto remove = [&packet](const auto& properties) {
+        for (const Property& property : properties)
+            packet.Remove(property.nameSpace, property.path);
+    };
+    if (removal & RemoveExif)
+        remove(s_exif);
+    if (removal & RemoveIptc)
+        remove(s_iptc);
+    for (const OwnProperty& property : s_own)
+        if (removal & (property.key == OwnKey::Regions ? RemoveFaces : RemoveOwn))
+            packet.Remove(XmpPacket::Own, property.name);
+    if (removal & RemoveOwn)
+        packet.Remove(XmpPacket::Own, OldDevelopSettings);
+    if (removal & RemoveFaces)
+        packet.Remove(XmpPacket::FaceRegions, "Regions");
 }
 
 } // namespace orv

@@ -1,9 +1,7 @@
 // Which properties of an XMP packet hold the values of our own metadata, of IPTC and of EXIF.
 #pragma once
 
-#include "Common/Metadata/ExifMetadata.h"
-#include "Common/Metadata/IptcMetadata.h"
-#include "Common/Metadata/OrvMetadata.h"
+#include "Common/Metadata/CMetadataList.h"
 #include "Common/Metadata/XmpPacket.h"
 
 namespace orv {
@@ -17,5 +15,11 @@ namespace orv {
 void SetInXmp(XmpPacket& packet, const OrvMetadata& changes);
 void SetInXmp(XmpPacket& packet, const IptcMetadata& changes);
 void SetInXmp(XmpPacket& packet, const ExifMetadata& changes);
+
+// For a file that has EXIF data: what the packet repeats of it. Texts that it shares with IPTC stay. False when it
+// repeats nothing.
+bool UpdateInXmp(XmpPacket& packet, const ExifMetadata& changes);
+
+void RemoveFromXmp(XmpPacket& packet, unsigned removal); // a set of MetadataRemoval
 
 } // namespace orv

@@ -1,47 +1,37 @@
 #include "Common/Metadata/FileMetadata.h"
 
 #include "Common/Metadata/MetadataValue.h"
+#include "Common/Metadata/Sidecar.h"
+#include "Common/Metadata/Tests/Samples.h"
 #include "Common/Metadata/XmpPacket.h"
+#include "Common/Platform/CFileReplacement.h"
 
-#include <QBuffer>
-#include <QImage>
 #include <QTemporaryDir>
 
-#include <gmock/gmock.h>
+#include <unistd.h>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-std::vector<uint8_t> MakePicture(const char* format)
-{
-    QImage image(40, 30, QImage::Format_RGB32);
-    image.fill(Qt::blue);
-    QByteArray bytes;
-    QBuffer buffer(&bytes);
-    buffer.open(QIODevice::WriteOnly);
-    image.save(&buffer, format);
-    return {bytes.begin(), bytes.end()};
-}
-
 // Writes the blocks into a new picture of the folder.
-QString SavePicture(const QTemporaryDir& folder, const char* format, const std::vector<orv::MetaBlock>& blocks)
+QString SavePicture(const QTemporaryDir& folder, const QString& format, const std::vector<orv::MetaBlock>& blocks)
 {
-    const std::vector<uint8_t> picture = MakePicture(format);
+    const QByteArray picture = MakeSample(format);
     std::vector<uint8_t> result;
     const orv::ByteSource source{[&](uint64_t offset, void* to, uint64_t count) {
-                                     count = std::min<uint64_t>(count, picture.size() - offset);
+                                     count = std::min<uint64_t>(count, static_cast<uint64_t>(picture.size()) - offset);
                                      std::copy_n(picture.begin() + ptrdiff_t(offset), count, static_cast<uint8_t*>(to));
                                      return static_cast<int64_t>(count);
                                  },
-        picture.size()};
+        static_cast<uint64_t>(picture.size())};
     const orv::ByteSink sink{[&](uint64_t offset, const void* from, uint64_t count) {
         result.resize(std::max<size_t>(result.size(), offset + count));
         std::copy_n(static_cast<const uint8_t*>(from), count, result.begin() + ptrdiff_t(offset));
         return static_cast<int64_t>(count);
     }};
     EXPECT_EQ(orv::WriteMetaBlocks(source, sink, blocks, 1U << orv::kExif | 1U << orv::kXmp), orv::MetaResult::Ok);
-    const QString path = folder.filePath(u"picture."_s + QLatin1StringView(format));
+    const QString path = folder.filePath(u"picture."_s + format);
     QFile file(path);
     EXPECT_TRUE(file.open(QIODevice::WriteOnly));
     file.write(reinterpret_cast<const char*>(result.data()), static_cast<qint64>(result.size()));
@@ -76,8 +66,8 @@ orv::MetaBlock MakePacket()
 TEST(FileMetadata, TellsInOneCallWhatAListShows)
 {
     const QTemporaryDir folder;
-    for (const char* format : {"jpg", "png"}) {
-        SCOPED_TRACE(format);
+    for (const QString& format : {u"jpg"_s, u"png"_s}) {
+        SCOPED_TRACE(format.toStdString());
         const auto summary = ReadPictureSummary(SavePicture(folder, format, {MakeExif(), MakePacket()}));
         ASSERT_TRUE(summary);
         EXPECT_EQ(summary->width, 40);
@@ -92,6 +82,106 @@ TEST(FileMetadata, TellsInOneCallWhatAListShows)
         EXPECT_FALSE(summary->place);
     }
     EXPECT_FALSE(ReadPictureSummary(folder.filePath(u"missing.jpg"_s)));
+}
+
+// Every key, among them texts that are hard to keep.
+OrvMetadata MakeOwn()
+{
+    OrvMetadata own;
+    own.Set(OwnKey::DevelopSettings, u"<a b=\"1\">&"_s + QString(5'000'000, u'x'));
+    own.Set(OwnKey::Caption, u"Zwei\nZeilen"_s);
+    own.Set(OwnKey::Date, u"2024-01-31T13:05:09.250"_s);
+    own.Set(OwnKey::Author, u"Anna"_s);
+    own.Set(OwnKey::Rating, 5);
+    own.Set(OwnKey::Tagged, 1);
+    own.Set(OwnKey::Notes, u"notes"_s);
+    own.Set(OwnKey::Keywords, QStringList{u"a, b"_s, u"c"_s});
+    own.Set(OwnKey::Categories, IMetadataNames::JoinPath({u"Trips: 2024"_s, u"Bern, Thun"_s}));
+    own.Set(OwnKey::Edited, 1);
+    own.Set(OwnKey::DevelopSettingsUsed, 1);
+    own.Set(OwnKey::Label, u"Red"_s);
+    own.Set(OwnKey::Collections, u"Best"_s);
+    own.Set(OwnKey::Snapshots, QStringList{u"<s>1</s>"_s, u"<s>2</s>"_s});
+    own.Set(OwnKey::Regions, u"40,30\n0,0.1,0.2,0.3,0.4,9999,0,1,0,0,0,Anna, the older"_s);
+    return own;
+}
+
+TEST(FileMetadata, OurOwnMetadataComesBackFromFilesAndSidecars)
+{
+    const QTemporaryDir folder;
+    const OrvMetadata own = MakeOwn();
+    for (const QString& format : {u"jpg"_s, u"png"_s, u"tif"_s, u"webp"_s, u"heic"_s}) {
+        SCOPED_TRACE(format.toStdString());
+        const bool hasSidecar = format == u"heic";
+        const QString path = hasSidecar ? folder.filePath(u"a.heic"_s) : SaveSample(folder.path(), format);
+        if (hasSidecar) {
+            ASSERT_TRUE(orv::ReplaceFile(path, "not a format whose files we change"));
+        }
+        const auto written = hasSidecar ? WriteSidecar(path, {.own = &own}) : WriteFileMetadata(path, {.own = &own});
+        ASSERT_TRUE(written) << written.error().message;
+
+        const auto list = ReadFileMetadata(path);
+        ASSERT_TRUE(list);
+        const OrvMetadata read = (*list)->GetOwn();
+        for (const OrvMetadataItem& item : own) {
+            const OrvMetadataItem* found = read.FindItem(item.key);
+            ASSERT_TRUE(found) << static_cast<int>(item.key);
+            EXPECT_TRUE(found->texts == item.texts) << static_cast<int>(item.key);
+        }
+    }
+}
+
+TEST(FileMetadata, TheSideThatWasChangedLastWins)
+{
+    const QTemporaryDir folder;
+    const QString path = SaveSample(folder.path(), u"jpg"_s);
+    const auto city = [&path] { return (*ReadFileMetadata(path))->GetIptc().FindItem(IptcKey(2, 90))->GetText(); };
+    const auto write = [&path](const QString& text) {
+        IptcMetadata iptc;
+        iptc.Add({IptcKey(2, 90), {text}});
+        iptc.Add({IptcKey(99, 2), {u"terms"_s}}); // exists in XMP only, so there is a packet
+        return WriteFileMetadata(path, {.iptc = &iptc});
+    };
+    ASSERT_TRUE(write(u"Bern"_s));
+    EXPECT_EQ(city(), u"Bern"_s);
+
+    // A program that changes the packet alone.
+    ASSERT_TRUE(RewriteFileMetadata(path, [](const CMetadataList& list, const NativeMetadata&) {
+        auto changed = std::make_shared<CMetadataList>(list);
+        auto packet = XmpPacket::Parse(list.FindItem(MetadataKind::Xmp)->Bytes());
+        packet->SetText(XmpPacket::Photoshop, "City", u"Thun"_s);
+        changed->Add(std::make_shared<CXmpMetadataItem>(packet->Serialize(), CXmpMetadataItem::Rank::Oldest));
+        return changed;
+    }));
+    EXPECT_EQ(city(), u"Thun"_s);
+    ASSERT_TRUE(write(u"Biel"_s));
+    EXPECT_EQ(city(), u"Biel"_s);
+}
+
+TEST(FileMetadata, LeavesAloneWhatItCannotReadOrWrite)
+{
+    const QTemporaryDir folder;
+    OrvMetadata own;
+    own.Set(OwnKey::Rating, 3);
+
+    const QString picture = SaveSample(folder.path(), u"jpg"_s);
+    ASSERT_TRUE(orv::SetReadOnly(folder.path(), true));
+    if (::geteuid() != 0) { // the administrator may write everywhere
+        EXPECT_FALSE(WriteFileMetadata(picture, {.own = &own}));
+    }
+    ASSERT_TRUE(orv::SetReadOnly(folder.path(), false));
+
+    const QString camera = folder.filePath(u"IMG_1.CR2"_s), sidecar = folder.filePath(u"IMG_1.xmp"_s);
+    ASSERT_TRUE(orv::ReplaceFile(sidecar, "<x:xmpmeta><cut off"));
+    EXPECT_FALSE(WriteSidecar(camera, {.own = &own}));
+    EXPECT_EQ(orv::ReadWholeFile(sidecar).value(), "<x:xmpmeta><cut off");
+
+    ASSERT_TRUE(orv::DeleteFile(sidecar));
+    ASSERT_TRUE(WriteSidecar(camera, {.own = &own}));
+    EXPECT_TRUE(orv::FileExists(sidecar));
+    own.Set(OwnKey::Rating, QStringList());
+    ASSERT_TRUE(WriteSidecar(camera, {.own = &own})); // nothing remains
+    EXPECT_FALSE(orv::FileExists(sidecar));
 }
 
 } // namespace

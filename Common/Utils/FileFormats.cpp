@@ -1,4 +1,4 @@
-#include "Common/Catalog/Model/FileFormats.h"
+#include "Common/Utils/FileFormats.h"
 
 #include <QHash>
 

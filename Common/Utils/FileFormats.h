@@ -18,3 +18,7 @@ enum FormatFlag : uint16_t {
 
 // Bits of FormatFlag; 0 for a file that the program can't open. Any thread.
 [[nodiscard]] uint16_t GetFormatFlags(QStringView fileName);
+[[nodiscard]] inline bool IsRawFileName(QStringView fileName)
+{
+    return GetFormatFlags(fileName) & FormatRaw;
+}

@@ -1,0 +1,155 @@
+// From changed values back to the blocks that files hold.
+#include "Common/Metadata/CMetadataList.h"
+#include "Common/Metadata/Private/XmpProperties.h"
+
+#include <algorithm>
+
+using Rank = CXmpMetadataItem::Rank;
+
+namespace {
+
+constexpr uint16_t FirstDirectory = 0, ThumbnailDirectory = 1, ExifDirectory = 0x8769, GpsDirectory = 0x8825,
+                   InteropDirectory = 0xA005;
+constexpr int XmpOnlyRecord = 99; // of IPTC fields that have no dataset
+
+// What the standard puts into the EXIF directory; all other tags stand in the first one.
+bool IsExifDirectoryTag(uint16_t tag)
+{
+    return tag == 33434 || tag == 33437 || (tag >= 34850 && tag <= 42240 && tag != GpsDirectory);
+}
+
+orv::ExifEdit ToEdit(const ExifMetadataItem& item)
+{
+    orv::ExifEdit edit{
+        FirstDirectory, item.tag, static_cast<uint16_t>(item.type), item.count, {item.bytes.begin(), item.bytes.end()}};
+    if (item.tag >= GpsTagBase && item.tag < GpsTagBase + 256) {
+        edit.directory = GpsDirectory;
+        edit.tag = static_cast<uint16_t>(item.tag - GpsTagBase);
+    } else if (item.tag >= InteropTagBase && item.tag < InteropTagBase + 4096) {
+        edit.directory = InteropDirectory;
+        edit.tag = static_cast<uint16_t>(item.tag - InteropTagBase);
+    } else if (IsExifDirectoryTag(item.tag)) {
+        edit.directory = ExifDirectory;
+    }
+    return edit;
+}
+
+QByteArray BytesOf(const CMetadataList& list, const orv::Guid& kind)
+{
+    const auto item = list.FindItem(kind);
+    return item ? item->Bytes() : QByteArray();
+}
+
+void SetBytes(CMetadataList& list, const orv::Guid& kind, const QByteArray& bytes)
+{
+    if (bytes.isEmpty())
+        list.RemoveKind(kind);
+    else
+        list.Add(std::make_shared<CMetadataItem>(kind, bytes));
+}
+
+bool EditExif(QByteArray& block, std::vector<orv::ExifEdit> edits)
+{
+    std::vector<uint8_t> bytes(block.begin(), block.end());
+    const auto isGps = [](const orv::ExifEdit& edit) { return edit.directory == GpsDirectory && edit.type; };
+    if (std::any_of(edits.begin(), edits.end(), isGps) && !ExifMetadata::Parse(block).FindItem(GpsTagBase))
+        edits.push_back({GpsDirectory, 0, static_cast<uint16_t>(TiffType::Byte), 4, {2, 3, 0, 0}}); // the version
+    if (!orv::EditExifBlock(bytes, edits))
+        return false;
+    block = QByteArray(reinterpret_cast<const char*>(bytes.data()), static_cast<qsizetype>(bytes.size()));
+    return true;
+}
+
+bool HasXmpOnlyFields(const IptcMetadata& iptc)
+{
+    return std::any_of(
+        iptc.begin(), iptc.end(), [](const IptcItem& item) { return (item.key & 0xFFFF) == XmpOnlyRecord; });
+}
+
+// IPTC data and packet say the same afterwards, and the packet counts as the newer one.
+void SetIptc(CMetadataList& list, XmpPacket& packet, Rank& rank, const IptcMetadata& changes)
+{
+    if (rank == Rank::Oldest) {
+        orv::SetInXmp(packet, IptcMetadata::Parse(BytesOf(list, MetadataKind::Iptc)));
+        rank = Rank::NewerThanIptc;
+    }
+    orv::SetInXmp(packet, changes);
+}
+
+// False when a packet is there and can't be read.
+bool EditPacket(CMetadataList& list, const MetadataChanges& changes, const NativeMetadata& native)
+{
+    const auto item = std::dynamic_pointer_cast<const CXmpMetadataItem>(list.FindItem(MetadataKind::Xmp));
+    const bool forExif = changes.exif && (item || !native.exif);
+    const bool forIptc = changes.iptc && (item || !native.iptc || HasXmpOnlyFields(*changes.iptc));
+    if (!forExif && !forIptc && !changes.own)
+        return true;
+
+    std::optional<XmpPacket> packet = item ? XmpPacket::Parse(item->Bytes()) : XmpPacket();
+    if (!packet)
+        return false;
+    Rank rank = item ? item->GetRank() : Rank::Oldest;
+    if (forExif && !native.exif)
+        orv::SetInXmp(*packet, *changes.exif);
+    else if (forExif && !orv::UpdateInXmp(*packet, *changes.exif) && !forIptc && !changes.own)
+        return true;
+    if (forIptc)
+        SetIptc(list, *packet, rank, *changes.iptc);
+    if (changes.own)
+        orv::SetInXmp(*packet, *changes.own);
+    if (packet->IsEmpty())
+        list.RemoveKind(MetadataKind::Xmp);
+    else
+        list.Add(std::make_shared<CXmpMetadataItem>(packet->Serialize(), rank));
+    return true;
+}
+
+} // namespace
+
+std::shared_ptr<CMetadataList> BuildMetadataList(
+    const CMetadataList* source, const MetadataChanges& changes, NativeMetadata native)
+{
+    auto list = source ? std::make_shared<CMetadataList>(*source) : std::make_shared<CMetadataList>();
+    if (!EditPacket(*list, changes, native))
+        return nullptr;
+    if (changes.exif && native.exif) {
+        std::vector<orv::ExifEdit> edits;
+        for (const ExifMetadataItem& item : *changes.exif)
+            edits.push_back(ToEdit(item));
+        QByteArray block = BytesOf(*list, MetadataKind::Exif);
+        if (!EditExif(block, std::move(edits)))
+            return nullptr;
+        SetBytes(*list, MetadataKind::Exif, block);
+    }
+    if (changes.iptc && native.iptc)
+        SetBytes(*list, MetadataKind::Iptc, changes.iptc->MergeInto(BytesOf(*list, MetadataKind::Iptc)));
+    if (changes.comment)
+        SetBytes(*list, MetadataKind::Comment, changes.comment->toUtf8());
+    return list;
+}
+
+QByteArray ExifForNewPixels(const QByteArray& exifBlock)
+{
+    QByteArray block = exifBlock;
+    return EditExif(block, {{ThumbnailDirectory, 0, 0, 0, {}}}) ? block : QByteArray();
+}
+
+std::shared_ptr<CMetadataList> RemoveMetadataKinds(const CMetadataList& source, unsigned removal)
+{
+    auto list = std::make_shared<CMetadataList>(source);
+    if (removal & RemoveExif)
+        list->RemoveKind(MetadataKind::Exif);
+    if (removal & RemoveIptc)
+        list->RemoveKind(MetadataKind::Iptc);
+
+    const auto item = std::dynamic_pointer_cast<const CXmpMetadataItem>(list->FindItem(MetadataKind::Xmp));
+    std::optional<XmpPacket> packet = item ? XmpPacket::Parse(item->Bytes()) : std::nullopt;
+    if (!packet)
+        return list;
+    orv::RemoveFromXmp(*packet, removal);
+    if (packet->IsEmpty())
+        list->RemoveKind(MetadataKind::Xmp);
+    else
+        list->Add(std::make_shared<CXmpMetadataItem>(packet->Serialize(), item->GetRank()));
+    return list;
+}
