@@ -15,6 +15,8 @@ using orv::CThumbnailOptions;
 
 namespace {
 
+constexpr int s_resizingMs = 250;
+
 constexpr FileListColumn s_defaultColumns[] = {
     {MDSF_FILE_NAME, 260},
     {MDSF_FILE_SIZETEXT, 90},
@@ -229,6 +231,7 @@ void CFileListControllerBase::SetStyle(FileListStyle style)
     FileListOptions()->flStyle = static_cast<int>(style);
     m_list->ApplyViewMode();
     m_list->ScrollRowIntoView(m_list->GetFocusRow());
+    Q_EMIT ViewChanged();
 }
 
 bool CFileListControllerBase::HasThumbnails() const
@@ -297,14 +300,34 @@ QSize CFileListControllerBase::GetThumbnailSize() const
             : CThumbnailOptions::Cell::Chosen);
 }
 
+int CFileListControllerBase::GetThumbnailWidth() const
+{
+    return ThumbnailOptions()->thumbWidth;
+}
+
+int CFileListControllerBase::GetLargestThumbnail() const
+{
+    return std::max<int>(ThumbnailOptions()->maxDisplayThumbSize, SmallestThumbnail + 1);
+}
+
 void CFileListControllerBase::SetThumbnailWidth(int width)
 {
-    width = std::clamp(width, SmallestThumbnail, LargestThumbnail);
+    width = std::clamp(width, SmallestThumbnail, GetLargestThumbnail());
     if (ThumbnailOptions()->thumbWidth == width)
         return;
     ThumbnailOptions()->thumbWidth = width;
+    m_resizing.start(s_resizingMs, this);
     m_list->ApplyViewMode();
-    Q_EMIT ThumbnailSizeChanged(width);
+    Q_EMIT ViewChanged();
+}
+
+// Until the size has settled, the pictures of the old size stand in.
+void CFileListControllerBase::timerEvent(QTimerEvent* event)
+{
+    if (event->timerId() != m_resizing.timerId())
+        return;
+    m_resizing.stop();
+    RequestVisibleThumbnails();
 }
 
 bool CFileListControllerBase::ShowLabels() const
@@ -340,8 +363,8 @@ QSize CFileListControllerBase::GetThumbnailBox() const
 
 void CFileListControllerBase::RequestVisibleThumbnails()
 {
-    if (!m_list)
-        return; // still being made
+    if (!m_list || m_resizing.isActive())
+        return;
     CDirRefTable visible;
     if (const auto [first, last] = m_list->GetVisibleRows(); first >= 0) {
         for (int row = first; row <= last; ++row)

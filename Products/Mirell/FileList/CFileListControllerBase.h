@@ -11,6 +11,7 @@
 #include "Common/Utils/LockedRefPtr.h"
 #include "Products/Mirell/FileList/IThumbnailInterface.h"
 
+#include <QBasicTimer>
 #include <QObject>
 
 #include <memory>
@@ -83,7 +84,9 @@ public:
     [[nodiscard]] bool ShowGrid() const;
     [[nodiscard]] bool SelectsFullRow() const;
     [[nodiscard]] bool RenamesOnClick() const;
-    static constexpr int SmallestThumbnail = 75, LargestThumbnail = 320;
+    static constexpr int SmallestThumbnail = 75;
+    [[nodiscard]] int GetLargestThumbnail() const;
+    [[nodiscard]] int GetThumbnailWidth() const;
     void SetThumbnailWidth(int width);
     [[nodiscard]] std::vector<FileListColumn> GetColumns() const;
     void SetColumns(const std::vector<FileListColumn>& columns);
@@ -124,11 +127,13 @@ public:
 
 Q_SIGNALS:
     void ThumbnailsLoaded(); // all that are in view
-    void ThumbnailSizeChanged(int width);
+    void ViewChanged();      // another style or thumbnail size
 
 protected:
     [[nodiscard]] orv::LockedRefPtr<orv::CFileListOptions> FileListOptions() const;
     [[nodiscard]] orv::LockedRefPtr<orv::CThumbnailOptions> ThumbnailOptions() const;
+
+    void timerEvent(QTimerEvent* event) override;
 
     orv::UiPort m_port{this};
 
@@ -149,6 +154,7 @@ private:
 
     CImageCache m_thumbnails;
     bool m_isLoading = false;
+    QBasicTimer m_resizing;
 
     mutable std::mutex m_visibleLock; // guards the one below
     CDirRefTable m_visible;

@@ -39,6 +39,7 @@ public:
     CBrowseAndScanManager* GetBrowseAndScanManager() override { return &m_browseManager; }
     CViewFilter* GetViewFilter() override { return &m_filter; }
     CFileListController* GetFileListController() override { return &m_fileList; }
+    DirEntryRefCountPtr GetSingleFolder() const override { return m_filter.GetSingleFolder(); }
     void OnFoldersSelected(const CDirRefTable& folders, bool withSubfolders) override
     {
         m_filter.SetFolders(folders, withSubfolders);

@@ -164,10 +164,16 @@ void CViewFilter::GoForward()
     Apply(std::move(item), Remember::No);
 }
 
+DirEntryRefCountPtr CViewFilter::GetSingleFolder() const
+{
+    const bool isSingle = m_state.mode == ViewFilterMode::Folders && m_state.folders.GetCount() == 1;
+    return isSingle ? m_state.folders[0] : DirEntryRefCountPtr();
+}
+
 bool CViewFilter::CanGoUp() const
 {
-    return m_state.mode == ViewFilterMode::Folders && m_state.folders.GetCount() == 1
-        && m_state.folders[0]->GetParent();
+    const DirEntryRefCountPtr folder = GetSingleFolder();
+    return folder && folder->GetParent();
 }
 
 void CViewFilter::GoUp()

@@ -50,6 +50,8 @@ public:
     void InvokeHistory(const CHistoryItem& item);
     [[nodiscard]] const CHistoryItem& GetState() const { return m_state; }
 
+    [[nodiscard]] DirEntryRefCountPtr GetSingleFolder() const; // empty unless one folder is shown
+
     // Reads everything again; selection and place of the file list stay.
     void Refresh();
     void CancelBrowse();

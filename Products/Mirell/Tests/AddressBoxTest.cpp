@@ -1,0 +1,51 @@
+#include "Products/Mirell/Tests/TestWindow.h"
+#include "Products/Mirell/ViewFilter/CPathBox.h"
+#include "Products/Mirell/ViewFilter/CQuickSearch.h"
+#include "Products/Mirell/ViewFilter/CViewFilterCtrl.h"
+
+#include <QComboBox>
+#include <QToolBar>
+
+namespace {
+
+class AddressBox : public testing::Test {
+protected:
+    AddressBox()
+        : m_bar(new CViewFilterCtrl(m_window, &m_window))
+    {
+        auto* toolBar = m_window.addToolBar(QString());
+        toolBar->addWidget(m_bar);
+        m_window.show();
+    }
+
+    TestPictures m_pictures;
+    TestWindow m_window;
+    CViewFilterCtrl* m_bar;
+};
+
+TEST_F(AddressBox, TypedPathIsBrowsedAndRemembered)
+{
+    ASSERT_TRUE(m_window.Browse(m_pictures.Path()));
+    m_bar->GetPathBox()->EditPath();
+    auto* field = m_bar->findChild<QComboBox*>();
+    EXPECT_EQ(field->currentText(), m_pictures.Path());
+
+    QTest::keyClicks(field->lineEdit(), m_pictures.Path(QStringLiteral("Holidays")) + u' ');
+    QTest::keyClick(field->lineEdit(), Qt::Key_Return);
+    ASSERT_TRUE(QTest::qWaitFor([this] { return m_window.List().RowCount() == 0; }));
+    EXPECT_EQ(m_window.GetSingleFolder()->GetName(), u"Holidays");
+    EXPECT_EQ(field->itemText(0), m_pictures.Path(QStringLiteral("Holidays")));
+    EXPECT_EQ(field->itemText(1), m_pictures.Path());
+    EXPECT_FALSE(field->isVisible()) << "the way to the folder takes its place again";
+}
+
+TEST_F(AddressBox, EscapeLeavesEverythingAsItWas)
+{
+    ASSERT_TRUE(m_window.Browse(m_pictures.Path()));
+    m_bar->GetPathBox()->EditPath(QStringLiteral("/nowhere"));
+    QTest::keyClick(m_bar->findChild<QComboBox*>()->lineEdit(), Qt::Key_Escape);
+    EXPECT_EQ(m_bar->findChild<QComboBox*>()->currentText(), m_pictures.Path());
+    EXPECT_EQ(m_window.List().RowCount(), 4);
+}
+
+} // namespace

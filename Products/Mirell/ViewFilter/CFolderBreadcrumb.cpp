@@ -1,0 +1,144 @@
+#include "Products/Mirell/ViewFilter/CFolderBreadcrumb.h"
+
+#include "Common/ThemeLib/Look.h"
+
+#include <QKeyEvent>
+
+namespace {
+
+constexpr int s_left = 30; // behind the folder's icon
+constexpr int s_padding = 6;
+constexpr int s_arrow = 10; // between two names
+
+} // namespace
+
+CFolderBreadcrumb::CFolderBreadcrumb(QWidget* parent)
+    : CThemedControl(parent)
+{
+    setFocusPolicy(Qt::TabFocus);
+    setMouseTracking(true);
+}
+
+void CFolderBreadcrumb::SetFolder(const DirEntryRefCountPtr& folder)
+{
+    m_levels.clear();
+    // Below the home folder the way begins with its first folder: everybody knows where home is.
+    for (DirEntryRefCountPtr level = folder; level && (level == folder || level->GetKind() != EntryKind::Home);
+         level = level->GetParent())
+        m_levels.insert(m_levels.begin(), {level, level->GetDisplayName(), {}});
+    m_hot = -1;
+    Place();
+}
+
+void CFolderBreadcrumb::Place()
+{
+    const QFontMetrics metrics = fontMetrics();
+    const auto width = [&](const Level& level) { return metrics.horizontalAdvance(level.name) + 2 * s_padding; };
+    int free = this->width() - s_left - 24; // a place to click for typing stays
+    auto first = m_levels.end();
+    while (first != m_levels.begin() && (first == m_levels.end() || free >= width(*(first - 1)) + s_arrow)) {
+        --first;
+        free -= width(*first) + s_arrow;
+    }
+    int x = s_left;
+    for (auto level = m_levels.begin(); level != m_levels.end(); ++level) {
+        level->rect = level < first ? QRect() : QRect(x, 0, width(*level), height());
+        x += level < first ? 0 : level->rect.width() + s_arrow;
+    }
+    update();
+}
+
+void CFolderBreadcrumb::resizeEvent(QResizeEvent* /*event*/)
+{
+    Place();
+}
+
+void CFolderBreadcrumb::PaintControl(QPainter& painter)
+{
+    if (m_levels.empty())
+        return;
+    ThemeIcon(QStringLiteral("folder")).paint(&painter, QRect(8, (height() - 16) / 2, 16, 16));
+    for (size_t i = 0; i < m_levels.size(); ++i) {
+        const Level& level = m_levels[i];
+        if (level.rect.isEmpty())
+            continue;
+        if (static_cast<int>(i) == m_hot)
+            Look::Box(painter, level.rect.adjusted(0, 3, 0, -3), Look::Hover());
+        painter.setPen(ThemeColor("Modes/Manage/PathBox/Text"));
+        painter.drawText(level.rect, Qt::AlignCenter, level.name);
+        if (i + 1 < m_levels.size()) {
+            const QRect arrow(level.rect.right() + 1, (height() - s_arrow) / 2 + 1, s_arrow, s_arrow);
+            TintedIcon(QStringLiteral("chevron-right"), Look::Dim()).paint(&painter, arrow);
+        }
+    }
+}
+
+int CFolderBreadcrumb::LevelAt(QPoint point) const
+{
+    const auto found = std::find_if(
+        m_levels.begin(), m_levels.end(), [&](const Level& level) { return level.rect.contains(point); });
+    return found == m_levels.end() ? -1 : static_cast<int>(found - m_levels.begin());
+}
+
+void CFolderBreadcrumb::SetHot(int level)
+{
+    if (std::exchange(m_hot, level) != level)
+        update();
+}
+
+void CFolderBreadcrumb::mouseMoveEvent(QMouseEvent* event)
+{
+    SetHot(LevelAt(event->pos()));
+    setCursor(m_hot < 0 ? Qt::IBeamCursor : Qt::ArrowCursor);
+}
+
+void CFolderBreadcrumb::leaveEvent(QEvent* /*event*/)
+{
+    SetHot(-1);
+}
+
+void CFolderBreadcrumb::mouseReleaseEvent(QMouseEvent* event)
+{
+    if (event->button() != Qt::LeftButton || !rect().contains(event->pos()))
+        return;
+    if (const int level = LevelAt(event->pos()); level >= 0)
+        Q_EMIT FolderChosen(m_levels[static_cast<size_t>(level)].folder);
+    else
+        Q_EMIT EditRequested({});
+}
+
+void CFolderBreadcrumb::focusInEvent(QFocusEvent* event)
+{
+    CThemedControl::focusInEvent(event);
+    SetHot(static_cast<int>(m_levels.size()) - 1);
+}
+
+void CFolderBreadcrumb::keyPressEvent(QKeyEvent* event)
+{
+    const int last = static_cast<int>(m_levels.size()) - 1;
+    switch (event->key()) {
+    case Qt::Key_Left:
+        if (m_hot > 0 && !m_levels[static_cast<size_t>(m_hot - 1)].rect.isEmpty())
+            SetHot(m_hot - 1);
+        return;
+    case Qt::Key_Right:
+        SetHot(std::min(m_hot + 1, last));
+        return;
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+    case Qt::Key_Space:
+        if (m_hot >= 0)
+            Q_EMIT FolderChosen(m_levels[static_cast<size_t>(m_hot)].folder);
+        return;
+    case Qt::Key_F2:
+    case Qt::Key_F4:
+        Q_EMIT EditRequested({});
+        return;
+    default:
+        break;
+    }
+    if (!event->text().isEmpty() && event->text()[0].isPrint() && !(event->modifiers() & Qt::ControlModifier))
+        Q_EMIT EditRequested(event->text());
+    else
+        CThemedControl::keyPressEvent(event);
+}

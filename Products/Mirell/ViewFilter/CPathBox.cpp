@@ -1,0 +1,191 @@
+#include "Products/Mirell/ViewFilter/CPathBox.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Platform/Files.h"
+#include "Common/Settings/CBrowserOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/RegKey.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/ViewFilter/CViewFilter.h"
+
+#include <QAbstractItemView>
+#include <QComboBox>
+#include <QCompleter>
+#include <QFileSystemModel>
+#include <QHBoxLayout>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QMessageBox>
+#include <QStackedLayout>
+#include <QToolButton>
+
+using orv::Str;
+
+namespace {
+
+constexpr int s_mostRemembered = 20;
+constexpr char s_historyName[] = "HistPaths";
+
+} // namespace
+
+CPathBox::CPathBox(IBrowser& browser, QWidget* parent)
+    : QWidget(parent)
+    , m_browser(browser)
+    , m_stack(new QStackedLayout)
+    , m_breadcrumb(new CFolderBreadcrumb(this))
+    , m_edit(new QComboBox(this))
+{
+    setObjectName(QStringLiteral("PathBox"));
+    setFixedHeight(Look::ControlHeight);
+    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+    m_breadcrumb->setAccessibleName(Str(123002));
+
+    m_edit->setEditable(true);
+    m_edit->setInsertPolicy(QComboBox::NoInsert);
+    m_edit->setAccessibleName(Str(123002));
+    m_edit->lineEdit()->installEventFilter(this);
+    QStringList history;
+    static_cast<void>(orv::RegKey(orv::RegRoot::User, browser.GetOptions()->GetKeyPath())
+                          .GetMultiString(QLatin1String(s_historyName), history));
+    m_edit->addItems(history);
+
+    QToolButton* refresh = IconButton(QStringLiteral("arrow-clockwise"), Str(123003), Look::ControlHeight - 4);
+    auto* row = new QHBoxLayout(this);
+    row->setContentsMargins(1, 0, 2, 0);
+    row->setSpacing(0);
+    row->addLayout(m_stack, 1);
+    row->addWidget(refresh);
+    m_stack->addWidget(m_breadcrumb);
+    m_stack->addWidget(m_edit);
+
+    connect(m_breadcrumb, &CFolderBreadcrumb::FolderChosen, this, &CPathBox::ShowFolder);
+    connect(m_breadcrumb, &CFolderBreadcrumb::EditRequested, this, &CPathBox::EditPath);
+    connect(m_edit, &QComboBox::activated, this, [this](int index) { NavigateTo(m_edit->itemText(index)); });
+    connect(refresh, &QToolButton::clicked, this, [this] {
+        m_browser.GetViewFilter()->Refresh();
+        m_browser.GetFileListController()->FocusList();
+    });
+}
+
+CPathBox::~CPathBox()
+{
+    m_port.Close();
+    m_threads.QuitAll(true);
+}
+
+void CPathBox::paintEvent(QPaintEvent* /*event*/)
+{
+    QPainter painter(this);
+    const QColor line = ThemeColor(underMouse() ? "Modes/Manage/PathBox/BorderHot" : "Modes/Manage/PathBox/Border");
+    Look::Box(painter, rect(), ThemeColor("Modes/Manage/PathBox/Background"), line);
+}
+
+void CPathBox::SetFolder(const DirEntryRefCountPtr& folder)
+{
+    m_path = folder->GetPath();
+    m_breadcrumb->SetFolder(folder);
+    Remember(m_path);
+    ShowPath();
+}
+
+void CPathBox::SetCaption(const QString& text)
+{
+    m_path = text;
+    m_breadcrumb->SetFolder({});
+    ShowPath();
+}
+
+void CPathBox::Remember(const QString& path)
+{
+    m_edit->removeItem(m_edit->findText(path, Qt::MatchExactly | Qt::MatchCaseSensitive));
+    m_edit->insertItem(0, path);
+
+    QStringList history;
+    if (!m_browser.GetOptions()->Get<orv::CBrowserOptions>()->clearHistoryOnExit)
+        for (int i = 0; i < m_edit->count() && history.size() < s_mostRemembered; ++i)
+            if (const QString known = m_edit->itemText(i); !m_isPrivate || !m_isPrivate(known))
+                history.append(known);
+    static_cast<void>(orv::RegKey(orv::RegRoot::User, m_browser.GetOptions()->GetKeyPath())
+                          .SetMultiString(QLatin1String(s_historyName), history));
+}
+
+// What has no breadcrumb stands in the field, where it can be replaced by a path.
+void CPathBox::ShowPath()
+{
+    m_edit->setEditText(m_path);
+    m_edit->lineEdit()->setCursorPosition(0);
+    m_stack->setCurrentIndex(m_breadcrumb->IsEmpty() ? 1 : 0);
+}
+
+void CPathBox::EditPath(const QString& typed)
+{
+    if (!m_edit->completer() || !qobject_cast<QFileSystemModel*>(m_edit->completer()->model())) {
+        auto* folders = new QFileSystemModel(this); // reads folders on a thread of its own
+        folders->setFilter(QDir::Dirs | QDir::NoDotAndDotDot | QDir::Drives);
+        folders->setRootPath(QString());
+        auto* completer = new QCompleter(folders, this);
+        completer->setCompletionMode(QCompleter::PopupCompletion);
+        m_edit->setCompleter(completer);
+    }
+    m_stack->setCurrentIndex(1);
+    m_edit->setFocus();
+    if (typed.isEmpty())
+        m_edit->lineEdit()->selectAll();
+    else
+        m_edit->setEditText(typed);
+}
+
+bool CPathBox::eventFilter(QObject* object, QEvent* event)
+{
+    const auto isEditKey
+        = [](int key) { return key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Escape; };
+    if (event->type() == QEvent::ShortcutOverride) {
+        event->accept(); // while one types, no shortcut of the window takes a key
+    } else if (event->type() == QEvent::KeyPress && isEditKey(static_cast<QKeyEvent*>(event)->key())) {
+        if (static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape) {
+            NavigateTo(m_edit->currentText());
+        } else {
+            ShowPath();
+            m_browser.GetFileListController()->FocusList();
+        }
+        return true;
+    } else if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_F4) {
+        m_edit->showPopup();
+        return true;
+    } else if (event->type() == QEvent::FocusOut && !m_edit->view()->isVisible()
+        && static_cast<QFocusEvent*>(event)->reason() != Qt::PopupFocusReason) {
+        ShowPath();
+    }
+    return QWidget::eventFilter(object, event);
+}
+
+void CPathBox::NavigateTo(const QString& typed)
+{
+    QString path = typed.trimmed();
+    if (path == u"~" || path.startsWith(u"~/"))
+        path.replace(0, 1, QDir::homePath());
+    m_threads.QuitAll(false);
+    m_threads.Start(QStringLiteral("Look for a folder"), [this, port = m_port, path](auto&) {
+        const bool isFolder = path.startsWith(u'/') && orv::IsFolder(path); // a sleeping drive may take a while
+        port.Post([this, path, isFolder] {
+            if (isFolder) {
+                ShowFolder(m_browser.GetDataManager()->GetEntryForPath(path));
+                return;
+            }
+            QMessageBox::warning(this, QString(), Str(18161).arg(path));
+            EditPath();
+        });
+    });
+}
+
+void CPathBox::ShowFolder(const DirEntryRefCountPtr& folder)
+{
+    CDirRefTable folders;
+    folders.Add(folder);
+    m_browser.OnFoldersSelected(folders);
+    m_browser.GetFileListController()->FocusList();
+}

@@ -1,0 +1,44 @@
+// CPathBox: says where one is and takes one elsewhere: by the folders of the way, by a typed path, by those of before.
+#pragma once
+
+#include "Common/Threads/CThreadStore.h"
+#include "Common/Threads/UiPort.h"
+#include "Products/Mirell/ViewFilter/CFolderBreadcrumb.h"
+
+class IBrowser;
+class QComboBox;
+class QStackedLayout;
+
+class CPathBox : public QWidget {
+    Q_OBJECT
+
+public:
+    CPathBox(IBrowser& browser, QWidget* parent);
+    ~CPathBox() override;
+
+    void SetFolder(const DirEntryRefCountPtr& folder);
+    void SetCaption(const QString& text);     // for what is no single folder
+    void EditPath(const QString& typed = {}); // an empty text: the folder that is shown, selected
+
+    // Which folders are never remembered.
+    void SetHistoryFilter(std::function<bool(const QString& path)> isPrivate) { m_isPrivate = std::move(isPrivate); }
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+    bool eventFilter(QObject* object, QEvent* event) override;
+
+private:
+    void NavigateTo(const QString& typed);
+    void ShowFolder(const DirEntryRefCountPtr& folder);
+    void ShowPath(); // instead of the field
+    void Remember(const QString& path);
+
+    IBrowser& m_browser;
+    orv::UiPort m_port{this};
+    orv::CThreadStore m_threads; // look whether a folder is there
+    QStackedLayout* m_stack;
+    CFolderBreadcrumb* m_breadcrumb;
+    QComboBox* m_edit;
+    QString m_path;
+    std::function<bool(const QString&)> m_isPrivate;
+};

@@ -1,0 +1,126 @@
+#include "Products/Mirell/ViewFilter/CQuickSearch.h"
+
+#include "Common/Settings/CBrowserOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/Look.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/ViewFilter/CViewFilter.h"
+
+#include <QKeyEvent>
+#include <QMenu>
+
+using orv::Str;
+
+namespace {
+
+constexpr int s_mostRemembered = 10;
+
+} // namespace
+
+CQuickSearch::CQuickSearch(IBrowser& browser, QWidget* parent)
+    : QLineEdit(parent)
+    , m_browser(browser)
+{
+    setObjectName(QStringLiteral("QuickSearch"));
+    setFixedHeight(Look::ControlHeight);
+    setPlaceholderText(Str(1561));
+    setAccessibleName(Str(1561));
+    const auto options = browser.GetOptions()->Get<orv::CBrowserOptions>();
+    m_history = options->simpleSearchHistory;
+
+    connect(addAction(ThemeIcon(QStringLiteral("search")), LeadingPosition), &QAction::triggered, this,
+        &CQuickSearch::ShowHistory);
+    m_scope = addAction(QIcon(), TrailingPosition);
+    connect(m_scope, &QAction::triggered, this, &CQuickSearch::ToggleScope);
+    ShowScope();
+    connect(browser.GetViewFilter(), &CViewFilter::StateChanged, this, &CQuickSearch::RestoreText);
+}
+
+void CQuickSearch::ToggleScope()
+{
+    auto options = m_browser.GetOptions()->Get<orv::CBrowserOptions>().Lock();
+    options->simpleSearchDBOnly = !options->simpleSearchDBOnly;
+    ShowScope();
+}
+
+void CQuickSearch::ShowScope()
+{
+    const bool catalogOnly = m_browser.GetOptions()->Get<orv::CBrowserOptions>()->simpleSearchDBOnly;
+    m_scope->setIcon(ThemeIcon(catalogOnly ? QStringLiteral("database") : QStringLiteral("folder2-open")));
+    m_scope->setToolTip(Str(catalogOnly ? 41363 : 41360));
+}
+
+void CQuickSearch::RunSearch(const QString& text)
+{
+    if (text.trimmed().isEmpty())
+        return;
+    QStringList history = m_history;
+    erase_if(history, [&](const QString& other) { return other.compare(text, Qt::CaseInsensitive) == 0; });
+    history.prepend(text);
+    SetHistory(history);
+    m_browser.GetViewFilter()->SearchText(text);
+    m_browser.GetFileListController()->FocusList();
+}
+
+void CQuickSearch::SetHistory(const QStringList& searches)
+{
+    m_history = searches;
+    m_browser.GetOptions()->Get<orv::CBrowserOptions>()->simpleSearchHistory = searches.mid(0, s_mostRemembered);
+}
+
+// The field never claims a search whose results aren't shown.
+void CQuickSearch::RestoreText()
+{
+    const CHistoryItem& shown = m_browser.GetViewFilter()->GetState();
+    setText(shown.mode == ViewFilterMode::Search ? shown.searchText : QString());
+}
+
+void CQuickSearch::ShowHistory()
+{
+    QMenu menu;
+    for (const QString& search : m_history)
+        menu.addAction(
+            QString(search).replace(u'&', QStringLiteral("&&")), this, [this, search] { RunSearch(search); });
+    menu.addSeparator();
+    menu.addAction(Str(21301), this, [this] { SetHistory({}); })->setEnabled(!m_history.isEmpty());
+    menu.setMinimumWidth(width());
+    menu.exec(mapToGlobal(QPoint(0, height() + 2)));
+}
+
+bool CQuickSearch::event(QEvent* event)
+{
+    if (event->type() == QEvent::ShortcutOverride) {
+        event->accept(); // while one types, no shortcut of the window takes a key
+        return true;
+    }
+    return QLineEdit::event(event);
+}
+
+void CQuickSearch::keyPressEvent(QKeyEvent* event)
+{
+    switch (event->key()) {
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        RunSearch(text());
+        return;
+    case Qt::Key_Escape:
+        RestoreText();
+        m_browser.GetFileListController()->FocusList();
+        return;
+    case Qt::Key_Down:
+    case Qt::Key_F4:
+        ShowHistory();
+        return;
+    default:
+        QLineEdit::keyPressEvent(event);
+    }
+}
+
+void CQuickSearch::focusOutEvent(QFocusEvent* event)
+{
+    QLineEdit::focusOutEvent(event);
+    if (event->reason() != Qt::PopupFocusReason && event->reason() != Qt::ActiveWindowFocusReason)
+        RestoreText();
+}
