@@ -127,8 +127,7 @@ CBrowser* CMirellApp::OpenManageWindow(const DirEntryRefCountPtr& startFolder)
         *m_pDataManager, isFirst ? m_options : std::make_shared<orv::COptions>(), AppMode::Manage);
     browser->Activate();
     browser->show();
-    if (startFolder)
-        browser->OnFoldersSelected(CDirRefTable({startFolder}));
+    browser->OpenStartFolder(startFolder);
     return browser;
 }
 
