@@ -1,0 +1,104 @@
+#include "Common/RImage/View/ImageView.h"
+
+#include <QPainter>
+#include <QTemporaryDir>
+#include <QTest>
+
+#include <gmock/gmock.h>
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Left half red, right half blue, a green line of one pixel on top.
+QImage Halves(int width, int height)
+{
+    QImage picture(width, height, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    QPainter painter(&picture);
+    painter.fillRect(width / 2, 0, width / 2, height, Qt::blue);
+    painter.fillRect(0, 0, width, 1, Qt::green);
+    return picture;
+}
+
+class View : public testing::Test {
+protected:
+    void Show(const QImage& picture)
+    {
+        const QString path = m_folder.filePath(u"picture.png"_s);
+        ASSERT_TRUE(picture.save(path));
+        m_view.resize(400, 300);
+        m_view.SetBackground(Qt::black);
+        m_view.SetSharpening(false);
+        m_view.show();
+        m_view.SetImage(OpenImageShared(path));
+        ASSERT_TRUE(QTest::qWaitFor([this] { return m_view.GetPage().isComplete; }));
+    }
+
+    QColor At(int x, int y) { return m_view.grab().toImage().pixelColor(x, y); }
+
+    QTemporaryDir m_folder;
+    ImageView m_view;
+};
+
+TEST_F(View, FitsLargePicturesAndLeavesSmallOnes)
+{
+    Show(Halves(1600, 800));
+    EXPECT_DOUBLE_EQ(m_view.GetZoom(), 0.25);
+    EXPECT_EQ(m_view.GetPictureRect(), QRect(0, 50, 400, 200));
+    EXPECT_EQ(m_view.GetPage().dib->GetWidth(), 400); // no pixel more than needed
+    EXPECT_EQ(At(100, 150), QColor(Qt::red));
+    EXPECT_EQ(At(300, 150), QColor(Qt::blue));
+    EXPECT_EQ(At(200, 20), QColor(Qt::black));
+
+    Show(Halves(40, 20));
+    EXPECT_DOUBLE_EQ(m_view.GetZoom(), 1);
+    m_view.SetFitRules(true, true);
+    EXPECT_DOUBLE_EQ(m_view.GetZoom(), 10);
+}
+
+TEST_F(View, ZoomsInOnThePointUnderThePointer)
+{
+    Show(Halves(1600, 800));
+    const QPointF pointer(250, 120), point = m_view.ToPicture(pointer);
+    m_view.SetZoom(1, pointer);
+    EXPECT_NEAR(m_view.ToPicture(pointer).x(), point.x(), 1);
+    EXPECT_NEAR(m_view.ToPicture(pointer).y(), point.y(), 1);
+    ASSERT_TRUE(QTest::qWaitFor([this] { return m_view.GetPage().isComplete; }));
+
+    // The border between the halves is as sharp as in the file.
+    const int border = m_view.GetPictureRect().left() + 800;
+    EXPECT_EQ(At(border - 1, 150), QColor(Qt::red));
+    EXPECT_EQ(At(border, 150), QColor(Qt::blue));
+}
+
+TEST_F(View, MovesOnlyAsFarAsThePictureGoes)
+{
+    Show(Halves(1600, 800));
+    m_view.SetZoom(1);
+    ASSERT_TRUE(QTest::qWaitFor([this] { return m_view.GetPage().isComplete; }));
+    m_view.grab(); // from here on only strips are drawn
+    m_view.ScrollBy({-5000, -5000});
+    EXPECT_EQ(m_view.GetPictureRect().topLeft(), QPoint(0, 0));
+    EXPECT_EQ(At(200, 0), QColor(Qt::green));
+    m_view.ScrollBy({700, 10}); // drawn from what stood there and a new strip
+    EXPECT_EQ(At(99, 290), QColor(Qt::red));
+    EXPECT_EQ(At(100, 290), QColor(Qt::blue));
+    EXPECT_EQ(At(399, 5), QColor(Qt::blue));
+    m_view.ScrollBy({5000, 5000});
+    EXPECT_EQ(m_view.GetPictureRect().bottomRight(), QPoint(399, 299));
+}
+
+TEST_F(View, TellsWhyThereIsNoPicture)
+{
+    Show(Halves(800, 400));
+    QFile(m_folder.filePath(u"broken.jpg"_s)).open(QIODevice::WriteOnly);
+    m_view.SetImage(OpenImageShared(m_folder.filePath(u"broken.jpg"_s)));
+    ASSERT_TRUE(QTest::qWaitFor([this] { return m_view.GetPage().isComplete; }));
+    EXPECT_NE(m_view.GetPage().error, 0);
+    EXPECT_FALSE(m_view.GetPage().errorText.isEmpty());
+    EXPECT_EQ(At(200, 150), QColor(Qt::black));
+}
+
+} // namespace

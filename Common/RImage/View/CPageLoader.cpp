@@ -1,0 +1,258 @@
+#include "Common/RImage/View/CPageLoader.h"
+
+#include "Common/PImage/Convert.h"
+
+#include <pthread.h>
+
+#include <chrono>
+
+namespace orv {
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+using namespace std::chrono_literals;
+
+constexpr size_t FramesLimit = 256 << 20; // of an animation, in memory
+constexpr auto RedrawEvery = 60ms;
+
+} // namespace
+
+// One order on its way through the decoder.
+class CPageLoader::CJob {
+public:
+    CJob(CPageLoader& loader, PageOrder order, uint64_t number)
+        : m_loader(loader)
+        , m_order(std::move(order))
+        , m_number(number)
+    {
+    }
+
+    void Run()
+    {
+        Image& image = *m_order.image;
+        if (!image.CanOpen())
+            return Fail();
+        if (image.SetCurrentPage(m_order.page) != PlugInOk)
+            image.SetCurrentPage(m_order.page = 0);
+        ReadFacts();
+        Tell();
+        const QByteArray profile = image.HasColorProfile() ? image.GetEmbeddedColorProfile() : QByteArray();
+        m_page.colours = CColorTransform::Make(profile, m_order.screenProfile);
+        if (m_page.isAnimated && m_order.animate)
+            Animate();
+        else
+            DecodePage();
+    }
+
+private:
+    [[nodiscard]] bool IsOutdated() const { return m_loader.IsOutdated(m_number); }
+
+    void ReadFacts()
+    {
+        Image& image = *m_order.image;
+        m_page.formatId = image.GetFormatID();
+        m_page.pageCount = image.GetPageCount();
+        m_page.page = image.GetCurrentPage();
+        m_page.nativeSize = {image.GetNativeWidth(), image.GetNativeHeight()};
+        m_page.bitsPerPixel = image.GetBitsPerPixel();
+        const ID_PlugIn* decoder = image.GetDecoder();
+        int index = 0;
+        m_page.isAnimated = m_page.pageCount > 1 && decoder
+            && PlugInManager::GetInstance().FindDecoder(m_page.formatId, &index) == decoder
+            && decoder->GetFormats()[size_t(index)].flags & ORV_F_ANIMATED;
+    }
+
+    void Tell()
+    {
+        if (IsOutdated())
+            return;
+        m_loader.m_ui.Post(
+            [page = m_page, answer = m_loader.m_answer, current = m_loader.m_current, number = m_number] {
+                if (*current == number)
+                    (*answer)(page);
+            });
+    }
+
+    void Fail()
+    {
+        m_page.error = m_order.image->GetLastError();
+        m_page.errorText = m_order.image->GetErrorText();
+        m_page.isComplete = true;
+        Tell();
+    }
+
+    [[nodiscard]] DecodeParams Params() const
+    {
+        DecodeParams params;
+        params.width = m_order.box.width();
+        params.height = m_order.box.height();
+        params.mode = m_order.image->IsRAW() && m_order.useRawPreview ? DecodeMode::RawPreview : DecodeMode::Display;
+        params.progress = [this](int, int) { return !IsOutdated(); };
+        return params;
+    }
+
+    void TakePixels()
+    {
+        Image& image = *m_order.image;
+        m_page.dib = image.GetDisplayDIB();
+        m_page.decoded = image.GetDecodedRect();
+        m_page.decodeMs = image.GetDecodeTime();
+    }
+
+    void DecodePage()
+    {
+        Image& image = *m_order.image;
+        if (!image.BeginStepDecode(Params()))
+            return Fail();
+        auto shown = Clock::now();
+        bool good = true;
+        for (int rows = 16; good && !image.IsDecodeComplete(); rows = std::min(2 * rows, 1024)) {
+            good = image.DecodeStep(rows);
+            if (good && !image.IsDecodeComplete() && Clock::now() - shown > RedrawEvery) {
+                shown = Clock::now();
+                TakePixels();
+                Tell();
+            }
+        }
+        m_page.error = image.GetLastError();
+        m_page.errorText = good ? QString() : image.GetErrorText();
+        image.EndStepDecode(true);
+        TakePixels();
+        m_page.isComplete = true;
+        Tell();
+        image.ClearPages(false); // the view holds the pixels now
+    }
+
+    // Frames are kept while they fit; longer animations are decoded anew in each round.
+    void Animate()
+    {
+        Image& image = *m_order.image;
+        std::vector<ViewPage> frames;
+        std::vector<std::chrono::milliseconds> delays;
+        const int rounds = image.GetLoopCount();
+        size_t bytes = 0;
+        auto next = Clock::now();
+        for (int round = 0; (rounds == 0 || round < rounds) && !IsOutdated(); ++round) {
+            if (frames.size() == size_t(m_page.pageCount)) {
+                for (size_t i = 0; i < frames.size(); ++i) {
+                    m_page = frames[i];
+                    ShowAt(next, delays[i]);
+                }
+                continue;
+            }
+            DecodeParams params = Params();
+            params.allPages = true;
+            image.SetCurrentPage(0);
+            if (!image.BeginStepDecode(params))
+                return Fail();
+            frames.clear();
+            delays.clear();
+            bytes = 0;
+            for (int page = 0; page < m_page.pageCount && !IsOutdated(); ++page) {
+                bool good = true;
+                while (good && !image.IsPageLoaded(page))
+                    good = image.DecodeStep(1 << 20);
+                if (!good) {
+                    m_page.error = image.GetLastError();
+                    break; // what was readable goes on playing
+                }
+                m_page.page = page;
+                m_page.dib = image.GetDisplayDIB(page);
+                m_page.decoded = m_page.dib->GetRect();
+                m_page.isComplete = true;
+                image.ClearPage(page);
+                const std::chrono::milliseconds delay(image.GetPageDelay(page) ? image.GetPageDelay(page) : 100);
+                bytes += m_page.Bytes();
+                if (bytes < FramesLimit) {
+                    frames.push_back(m_page);
+                    delays.push_back(delay);
+                }
+                ShowAt(next, delay);
+            }
+            image.EndStepDecode(false);
+            if (m_page.error != 0) {
+                m_page.pageCount = int(frames.size());
+                if (frames.empty())
+                    return Fail();
+            }
+        }
+        image.ClearPages(false);
+    }
+
+    void ShowAt(Clock::time_point& next, std::chrono::milliseconds delay)
+    {
+        {
+            std::unique_lock lock(m_loader.m_lock);
+            m_loader.m_changed.wait_until(lock, next, [this] { return IsOutdated(); });
+        }
+        Tell();
+        next = std::max(next, Clock::now() - delay) + delay;
+    }
+
+    CPageLoader& m_loader;
+    PageOrder m_order;
+    uint64_t m_number;
+    ViewPage m_page;
+};
+
+CPageLoader::CPageLoader(UiPort ui, Answer answer)
+    : m_ui(std::move(ui))
+    , m_answer(std::make_shared<const Answer>(std::move(answer)))
+    , m_thread([this] { Run(); })
+{
+}
+
+CPageLoader::~CPageLoader()
+{
+    {
+        const std::lock_guard guard(m_lock);
+        m_ends = true;
+        ++m_number;
+    }
+    m_changed.notify_all();
+    m_thread.join();
+}
+
+void CPageLoader::Load(PageOrder order)
+{
+    {
+        const std::lock_guard guard(m_lock);
+        m_order = std::move(order);
+        m_hasOrder = true;
+        m_isBusy = true;
+        ++m_number;
+    }
+    m_changed.notify_all();
+}
+
+void CPageLoader::Stop()
+{
+    {
+        const std::lock_guard guard(m_lock);
+        m_order = {};
+        m_hasOrder = false;
+        ++m_number;
+    }
+    m_changed.notify_all();
+}
+
+void CPageLoader::Run()
+{
+    pthread_setname_np(pthread_self(), "ImageView");
+    std::unique_lock lock(m_lock);
+    for (;;) {
+        m_isBusy = m_hasOrder;
+        m_changed.wait(lock, [this] { return m_hasOrder || m_ends; });
+        if (m_ends)
+            return;
+        m_hasOrder = false;
+        CJob job(*this, std::move(m_order), m_number);
+        m_order = {};
+        lock.unlock();
+        job.Run();
+        lock.lock();
+    }
+}
+
+} // namespace orv

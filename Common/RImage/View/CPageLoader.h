@@ -1,0 +1,60 @@
+// CPageLoader: decodes pages for a view on a thread of its own.
+//
+// A new order replaces the one before, which stops within 50 ms. Answers come on the thread of the windows: first the
+// page's facts, then its pixels as they grow, at last the complete page. The frames of an animation come when it is
+// their time, round after round.
+#pragma once
+
+#include "Common/RImage/Image.h"
+#include "Common/RImage/View/ViewPage.h"
+#include "Common/Threads/UiPort.h"
+
+#include <condition_variable>
+#include <functional>
+#include <thread>
+
+namespace orv {
+
+struct PageOrder {
+    std::shared_ptr<Image> image; // nobody else uses it while it is decoded
+    int page = 0;
+    QSize box;                 // the picture is made to fit; empty: all pixels
+    bool useRawPreview = true; // the camera's own rendering of RAW files
+    bool animate = true;
+    QByteArray screenProfile;
+};
+
+class CPageLoader {
+public:
+    using Answer = std::function<void(const ViewPage&)>;
+
+    // `answer` is called as long as `ui` leads to a window.
+    CPageLoader(UiPort ui, Answer answer);
+    ~CPageLoader(); // waits for the thread
+
+    void Load(PageOrder order);
+    void Stop(); // doesn't wait; no answer comes any more
+
+    [[nodiscard]] bool IsBusy() const { return m_isBusy; }
+
+private:
+    class CJob;
+
+    void Run();
+    [[nodiscard]] bool IsOutdated(uint64_t number) const { return m_number != number; }
+
+    UiPort m_ui;
+    std::shared_ptr<const Answer> m_answer;
+    std::shared_ptr<std::atomic<uint64_t>> m_current = std::make_shared<std::atomic<uint64_t>>(0);
+    std::atomic<uint64_t>& m_number = *m_current; // of the newest order; answers to older ones are dropped
+
+    std::mutex m_lock; // guards the next three
+    std::condition_variable m_changed;
+    PageOrder m_order;
+    bool m_hasOrder = false, m_ends = false;
+
+    std::atomic<bool> m_isBusy = false;
+    std::thread m_thread; // last: it uses all of the above
+};
+
+} // namespace orv

@@ -1,0 +1,433 @@
+#include "Common/RImage/View/ImageView.h"
+
+#include "Common/PImage/Convert.h"
+#include "Common/PImage/Pixels/PictureDraw.h"
+#include "Common/PImage/Pixels/Sharpen.h"
+#include "Common/ThemeLib/Look.h"
+#include "Common/Threads/Parallel.h"
+
+#include <QApplication>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QStyleHints>
+
+#include <cmath>
+#include <cstring>
+
+namespace orv {
+
+namespace {
+
+constexpr double MinZoom = 0.01, MaxZoom = 100;
+constexpr double SquaresFrom = 3;               // above this zoom people look at single pixels
+constexpr int64_t MaxShownPixels = 400'000'000; // of larger pictures a reduced one serves
+constexpr int SettledMs = 120;
+
+QSize Scaled(QSize size, double by)
+{
+    return {std::max(int(std::lround(size.width() * by)), 1), std::max(int(std::lround(size.height() * by)), 1)};
+}
+
+} // namespace
+
+ImageView::ImageView(QWidget* parent)
+    : QWidget(parent)
+    , m_loader(m_port, [this](const ViewPage& page) { TakePage(page); })
+{
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    setMouseTracking(true);
+}
+
+ImageView::~ImageView()
+{
+    m_port.Close();
+}
+
+QSize ImageView::ClientSize() const
+{
+    const double scale = devicePixelRatioF();
+    return {int(std::lround(width() * scale)), int(std::lround(height() * scale))};
+}
+
+// ---- The picture
+
+void ImageView::SetImage(std::shared_ptr<Image> image, const ViewPage& known)
+{
+    m_loader.Stop();
+    m_image = std::move(image);
+    m_hasOrdered = false;
+    m_page = known.isSubstitute ? ViewPage() : known;
+    m_substitute = known.isSubstitute ? known : ViewPage();
+    m_page.nativeSize = known.nativeSize;
+    if (m_image) {
+        Refit();
+        OrderPixels();
+    }
+    Redraw();
+    Q_EMIT PageChanged();
+}
+
+void ImageView::SetPage(int page)
+{
+    if (!m_image || page == m_page.page || page < 0 || page >= m_page.pageCount)
+        return;
+    m_loader.Stop();
+    m_page.page = page;
+    m_page.isComplete = false;
+    m_hasOrdered = false;
+    OrderPixels();
+}
+
+void ImageView::Reload()
+{
+    if (!m_image)
+        return;
+    m_loader.Stop();
+    m_image = OpenImageShared(m_image->GetSourceName());
+    m_page.isComplete = false;
+    m_hasOrdered = false;
+    OrderPixels();
+}
+
+// Asks for the pixels that the zoom needs, unless they are there or on their way.
+void ImageView::OrderPixels()
+{
+    if (!m_image || ClientSize().isEmpty())
+        return;
+    const QSize native = m_page.nativeSize;
+    QSize box = native.isEmpty() ? ClientSize() : Scaled(native, std::min(m_zoom, 1.0));
+    // Fitted, the picture has exactly the pixels of the screen. Zoomed in, all of them: the next step needs them too.
+    const bool isFitted = m_place.width() <= ClientSize().width() && m_place.height() <= ClientSize().height();
+    if (!native.isEmpty() && !isFitted && int64_t(native.width()) * native.height() <= MaxShownPixels)
+        box = native;
+    const bool serves
+        = m_page.isComplete && (!m_page.dib || m_page.dib->GetWidth() + 1 >= std::min(box.width(), native.width()));
+    const bool isOnItsWay = m_hasOrdered && m_ordered.width() >= box.width() && m_ordered.height() >= box.height();
+    if (isOnItsWay || (serves && !(m_page.isAnimated && !m_hasOrdered)))
+        return;
+
+    if (m_page.HasPixels())
+        m_substitute = m_page; // until there are more
+    m_page.isComplete = false;
+    m_ordered = box;
+    m_hasOrdered = true;
+    m_loader.Load({m_image, m_page.page, box == native ? QSize() : box, m_useRawPreview, m_animates, m_screenProfile});
+}
+
+void ImageView::TakePage(const ViewPage& page)
+{
+    const QSize before = m_page.nativeSize;
+    m_page = page;
+    if (page.dib && page.dib->GetPixelFormat() != FormatBGR24 && page.dib->GetPixelFormat() != FormatGray8)
+        m_page.dib = IP_ConvertPixelFormat(page.dib, FormatBGR24);
+    if (page.isComplete && page.HasPixels())
+        m_substitute = {};
+    if (page.nativeSize != before && !page.nativeSize.isEmpty()) {
+        Refit();
+        m_resized.start(0, this); // perhaps its true size asks for other pixels
+    }
+    if (page.HasPixels() || page.isComplete)
+        Redraw();
+    Q_EMIT PageChanged();
+}
+
+// ---- Zoom and place
+
+double ImageView::ComputeFitZoom(QSize native) const
+{
+    const QSize client = ClientSize();
+    if (client.isEmpty() || native.isEmpty() || m_zoomMode == ZoomMode::ActualSize)
+        return 1;
+    const double across = double(client.width()) / native.width(), down = double(client.height()) / native.height();
+    double zoom = m_zoomMode == ZoomMode::FitWidth ? across
+        : m_zoomMode == ZoomMode::FitHeight        ? down
+                                                   : std::min(across, down);
+    zoom = std::clamp(zoom, MinZoom, MaxZoom);
+    if (zoom < 1 && !m_mayShrink)
+        return 1;
+    return zoom > 1 && !m_mayEnlarge ? 1 : zoom;
+}
+
+QSize ImageView::GetFitBox(QSize native) const
+{
+    return native.isEmpty() ? ClientSize() : Scaled(native, std::min(ComputeFitZoom(native), 1.0));
+}
+
+void ImageView::SetZoomMode(ZoomMode mode)
+{
+    m_zoomMode = mode;
+    Refit();
+    OrderPixels();
+}
+
+void ImageView::SetFitRules(bool makeSmaller, bool makeLarger)
+{
+    m_mayShrink = makeSmaller;
+    m_mayEnlarge = makeLarger;
+    Refit();
+    OrderPixels();
+}
+
+void ImageView::Refit()
+{
+    const QPointF kept = GetScrollFraction();
+    if (m_zoomMode != ZoomMode::Locked)
+        m_zoom = ComputeFitZoom(m_page.nativeSize);
+    Place({});
+    SetScrollFraction(kept);
+    Redraw();
+}
+
+void ImageView::SetZoom(double zoom, std::optional<QPointF> fixed)
+{
+    const double scale = devicePixelRatioF();
+    const QSize client = ClientSize();
+    const QPointF at = fixed ? *fixed * scale : QPointF(client.width(), client.height()) / 2;
+    const QPointF point = QPointF(at.x() - m_place.left(), at.y() - m_place.top()) / m_zoom;
+    m_zoomMode = ZoomMode::Locked;
+    m_zoom = std::clamp(zoom, MinZoom, MaxZoom);
+    Place(point * m_zoom - at);
+    OrderPixels();
+    Redraw();
+}
+
+void ImageView::ZoomTo(const QRect& part)
+{
+    const QSize client = ClientSize();
+    if (part.isEmpty() || client.isEmpty())
+        return;
+    m_zoomMode = ZoomMode::Locked;
+    m_zoom = std::clamp(
+        std::min(double(client.width()) / part.width(), double(client.height()) / part.height()), MinZoom, MaxZoom);
+    Place(QRectF(part).center() * m_zoom - QPointF(client.width(), client.height()) / 2);
+    OrderPixels();
+    Redraw();
+}
+
+// `scroll`: the point of the zoomed picture that stands at the widget's corner, as far as there is room to scroll.
+void ImageView::Place(QPointF scroll)
+{
+    const QSize client = ClientSize();
+    const QSize size = m_page.nativeSize.isEmpty() ? QSize() : Scaled(m_page.nativeSize, m_zoom);
+    const auto axis = [](int room, int length, double at) {
+        return length <= room ? (room - length) / 2 : -std::clamp(int(std::lround(at)), 0, length - room);
+    };
+    m_place
+        = {{axis(client.width(), size.width(), scroll.x()), axis(client.height(), size.height(), scroll.y())}, size};
+    Q_EMIT GeometryChanged();
+}
+
+bool ImageView::IsScrollable() const
+{
+    return m_place.width() > ClientSize().width() || m_place.height() > ClientSize().height();
+}
+
+void ImageView::ScrollBy(QPoint delta)
+{
+    const QPoint before = m_place.topLeft();
+    Place(QPointF(delta - before));
+    MoveDrawing(m_place.topLeft() - before);
+}
+
+QPointF ImageView::GetScrollFraction() const
+{
+    const QSize room = m_place.size() - ClientSize();
+    return {room.width() > 0 ? -double(m_place.left()) / room.width() : 0.5,
+        room.height() > 0 ? -double(m_place.top()) / room.height() : 0.5};
+}
+
+void ImageView::SetScrollFraction(QPointF fraction)
+{
+    const QSize room = m_place.size() - ClientSize();
+    const QPoint before = m_place.topLeft();
+    Place({fraction.x() * room.width(), fraction.y() * room.height()});
+    if (m_place.topLeft() != before)
+        Redraw();
+}
+
+QRectF ImageView::GetVisiblePart() const
+{
+    if (m_place.isEmpty())
+        return {};
+    const QRectF seen = QRectF(m_place & QRect({}, ClientSize())).translated(-m_place.topLeft());
+    return {seen.x() / m_place.width(), seen.y() / m_place.height(), seen.width() / m_place.width(),
+        seen.height() / m_place.height()};
+}
+
+QPointF ImageView::ToPicture(QPointF position) const
+{
+    return (position * devicePixelRatioF() - QPointF(m_place.topLeft())) / m_zoom;
+}
+
+// ---- Display
+
+void ImageView::SetBackground(const QColor& colour)
+{
+    m_background = colour;
+    Redraw();
+}
+
+void ImageView::SetScreenProfile(const QByteArray& profile)
+{
+    if (profile == m_screenProfile)
+        return;
+    m_screenProfile = profile;
+    Reload();
+}
+
+void ImageView::SetSharpening(bool on)
+{
+    m_sharpens = on;
+    Redraw();
+}
+
+void ImageView::SetUseRawPreview(bool on)
+{
+    if (on == m_useRawPreview)
+        return;
+    m_useRawPreview = on;
+    Reload();
+}
+
+void ImageView::SetAnimating(bool on)
+{
+    m_animates = on;
+}
+
+void ImageView::Redraw(const QRect& area)
+{
+    m_stale += area.isNull() ? QRect({}, ClientSize()) : area;
+    update();
+}
+
+// Keeps what stands on the screen and draws only the strips that come into sight.
+void ImageView::MoveDrawing(QPoint delta)
+{
+    if (delta.isNull())
+        return;
+    const QRect all = m_drawing.rect();
+    const QRect kept = all & all.translated(delta);
+    if (kept.isEmpty() || !m_stale.isEmpty())
+        return Redraw();
+    const size_t stride = size_t(m_drawing.bytesPerLine()), bytes = size_t(kept.width()) * 4;
+    uint8_t* pixels = m_drawing.bits();
+    for (int i = 0; i < kept.height(); ++i) {
+        const int y = delta.y() > 0 ? kept.bottom() - i : kept.top() + i;
+        std::memmove(pixels + size_t(y) * stride + size_t(kept.left()) * 4,
+            pixels + size_t(y - delta.y()) * stride + size_t(kept.left() - delta.x()) * 4, bytes);
+    }
+    m_stale = QRegion(all) - kept;
+    update();
+}
+
+void ImageView::DrawPixels(const ViewPage& page, const QRect& area)
+{
+    if (!page.HasPixels())
+        return;
+    // The part that is decoded, a pixel less where more is coming: its last row would blend into nothing.
+    const double across = double(m_place.width()) / page.dib->GetWidth(),
+                 down = double(m_place.height()) / page.dib->GetHeight();
+    QRect ready = m_place;
+    if (page.decoded != page.dib->GetRect())
+        ready = QRectF(m_place.left() + page.decoded.left() * across, m_place.top() + page.decoded.top() * down,
+            page.decoded.width() * across, page.decoded.height() * down)
+                    .toRect();
+    const QRect part = ready & area;
+    DrawPicture(*page.dib, m_place, m_drawing, part, m_zoom > SquaresFrom ? Enlarging::Squares : Enlarging::Smooth);
+    if (!page.colours || part.isEmpty())
+        return;
+    uint8_t* pixels = m_drawing.bits();
+    const auto stride = size_t(m_drawing.bytesPerLine());
+    (void)ParallelRows(part.height(), 32, [&](int first, int end) {
+        for (int y = part.top() + first; y < part.top() + end; ++y)
+            page.colours->Apply(pixels + size_t(y) * stride + size_t(part.left()) * 4, part.width());
+    });
+}
+
+void ImageView::Draw(const QRect& area)
+{
+    QPainter painter(&m_drawing);
+    painter.fillRect(area, m_background.isValid() ? m_background : Look::Canvas());
+    painter.end();
+    if (!m_page.isComplete || !m_page.HasPixels())
+        DrawPixels(m_substitute, area);
+    DrawPixels(m_page, area);
+    if (m_sharpens && m_zoom < 1 && m_page.isComplete && m_page.HasPixels())
+        SharpenReduced(m_drawing, area & m_place);
+}
+
+void ImageView::paintEvent(QPaintEvent* /*event*/)
+{
+    const QSize client = ClientSize();
+    if (m_drawing.size() != client) {
+        m_drawing = QImage(client, QImage::Format_RGB32);
+        m_stale = m_drawing.rect();
+    }
+    for (const QRect& area : std::exchange(m_stale, {}))
+        Draw(area & m_drawing.rect());
+    m_drawing.setDevicePixelRatio(devicePixelRatioF());
+    QPainter(this).drawImage(0, 0, m_drawing);
+    m_drawing.setDevicePixelRatio(1);
+}
+
+void ImageView::resizeEvent(QResizeEvent* /*event*/)
+{
+    const QPointF kept = GetScrollFraction();
+    if (m_zoomMode != ZoomMode::Locked)
+        m_zoom = ComputeFitZoom(m_page.nativeSize);
+    Place({});
+    SetScrollFraction(kept);
+    Redraw();
+    m_resized.start(m_hasOrdered ? SettledMs : 0, this); // once the window has its size
+}
+
+void ImageView::timerEvent(QTimerEvent* event)
+{
+    if (event->timerId() != m_resized.timerId())
+        return QWidget::timerEvent(event);
+    m_resized.stop();
+    OrderPixels();
+}
+
+// ---- The mouse
+
+void ImageView::mousePressEvent(QMouseEvent* event)
+{
+    if (event->button() != Qt::LeftButton)
+        return event->ignore();
+    m_pressed = m_lastMove = event->position();
+    m_isPanning = IsScrollable();
+    m_hasMoved = false;
+    if (m_isPanning)
+        setCursor(Qt::ClosedHandCursor);
+}
+
+void ImageView::mouseMoveEvent(QMouseEvent* event)
+{
+    if (!(event->buttons() & Qt::LeftButton)) {
+        setCursor(IsScrollable() ? Qt::OpenHandCursor : Qt::ArrowCursor);
+        return event->ignore();
+    }
+    const QPointF moved = event->position() - m_lastMove;
+    if (!m_hasMoved
+        && (event->position() - m_pressed).manhattanLength() < QGuiApplication::styleHints()->startDragDistance())
+        return;
+    m_hasMoved = true;
+    if (!m_isPanning)
+        return event->ignore();
+    const QPoint delta = (moved * devicePixelRatioF()).toPoint();
+    m_lastMove += QPointF(delta) / devicePixelRatioF();
+    ScrollBy(-delta);
+}
+
+void ImageView::mouseReleaseEvent(QMouseEvent* event)
+{
+    if (event->button() != Qt::LeftButton)
+        return event->ignore();
+    m_isPanning = false;
+    setCursor(IsScrollable() ? Qt::OpenHandCursor : Qt::ArrowCursor);
+    if (!m_hasMoved)
+        Q_EMIT Clicked(event->position());
+}
+
+} // namespace orv

@@ -1,0 +1,113 @@
+// ImageView: shows one picture with a zoom and a place; everything that shows a picture is or holds one.
+//
+// The page is decoded at the size that is shown, on a thread of the view. Until it is there, a thumbnail stands in.
+// All lengths are pixels of the screen: at a zoom of 1 each pixel of the picture has one of its own.
+#pragma once
+
+#include "Common/RImage/View/CPageLoader.h"
+
+#include <QBasicTimer>
+#include <QImage>
+#include <QRegion>
+#include <QWidget>
+
+namespace orv {
+
+enum class ZoomMode { ActualSize, FitWidth, FitHeight, FitWindow, Locked };
+
+class ImageView : public QWidget {
+    Q_OBJECT
+public:
+    explicit ImageView(QWidget* parent = nullptr);
+    ~ImageView() override;
+
+    // Null empties the view. `known`: pixels that somebody has already, complete ones or a thumbnail.
+    void SetImage(std::shared_ptr<Image> image, const ViewPage& known = {});
+    void SetPage(int page);
+    void Reload(); // the file has changed; place and zoom stay
+    [[nodiscard]] const ViewPage& GetPage() const { return m_page; }
+    [[nodiscard]] bool HasImage() const { return m_image != nullptr; }
+
+    // Zooming
+    void SetZoomMode(ZoomMode mode);
+    [[nodiscard]] ZoomMode GetZoomMode() const { return m_zoomMode; }
+    void SetFitRules(bool makeSmaller, bool makeLarger); // what fitting may do
+    // Keeps the picture's point at this place of the widget, or that in the middle. Any fitting ends.
+    void SetZoom(double zoom, std::optional<QPointF> fixed = {});
+    [[nodiscard]] double GetZoom() const { return m_zoom; }
+    void ZoomTo(const QRect& part); // in picture pixels
+
+    // Panning
+    [[nodiscard]] bool IsScrollable() const;
+    void ScrollBy(QPoint delta);
+    [[nodiscard]] QPointF GetScrollFraction() const; // 0 to 1 on each axis; the middle when nothing scrolls
+    void SetScrollFraction(QPointF fraction);
+    [[nodiscard]] QRectF GetVisiblePart() const; // of the picture, each side 0 to 1
+
+    // Between the widget and the picture's pixels
+    [[nodiscard]] QPointF ToPicture(QPointF position) const;
+    [[nodiscard]] QRect GetPictureRect() const { return m_place; } // in screen pixels, may reach beyond the view
+
+    // Display
+    void SetBackground(const QColor& colour); // invalid: the theme's
+    void SetScreenProfile(const QByteArray& profile);
+    void SetSharpening(bool on);
+    void SetUseRawPreview(bool on);
+    void SetAnimating(bool on);
+
+    // The size in which neighbours are best read ahead.
+    [[nodiscard]] QSize GetFitBox(QSize nativeSize) const;
+
+Q_SIGNALS:
+    void PageChanged();     // other facts or pixels: GetPage
+    void GeometryChanged(); // zoom or place
+    void Clicked(QPointF position);
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void timerEvent(QTimerEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+
+private:
+    [[nodiscard]] QSize ClientSize() const; // in screen pixels
+    [[nodiscard]] double ComputeFitZoom(QSize nativeSize) const;
+    void Place(QPointF scroll); // after every change of size, zoom or picture
+    void Refit();
+    void OrderPixels();
+    void TakePage(const ViewPage& page);
+
+    void Draw(const QRect& area);
+    void DrawPixels(const ViewPage& page, const QRect& area);
+    void MoveDrawing(QPoint delta);
+    void Redraw(const QRect& area = {});
+
+    std::shared_ptr<Image> m_image;
+    ViewPage m_page;
+    ViewPage m_substitute; // shown where the page has no pixels yet
+    QSize m_ordered;       // the box of the last order; empty: all pixels
+    bool m_hasOrdered = false;
+
+    double m_zoom = 1;
+    ZoomMode m_zoomMode = ZoomMode::FitWindow;
+    bool m_mayShrink = true, m_mayEnlarge = false;
+    QRect m_place; // of the whole picture
+
+    QColor m_background;
+    QByteArray m_screenProfile;
+    bool m_sharpens = true, m_useRawPreview = true, m_animates = true;
+
+    QImage m_drawing; // what stands on the screen
+    QRegion m_stale;  // parts of it to draw anew
+    QBasicTimer m_resized;
+
+    QPointF m_pressed, m_lastMove;
+    bool m_isPanning = false, m_hasMoved = false;
+
+    UiPort m_port{this};
+    CPageLoader m_loader; // last: its thread ends first
+};
+
+} // namespace orv

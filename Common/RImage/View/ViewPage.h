@@ -1,0 +1,39 @@
+// ViewPage: what a view knows of the page it shows. The decoding thread makes it, everybody else gets copies.
+#pragma once
+
+#include "Common/PImage/CDIB.h"
+#include "Common/PImage/Colour/CColorTransform.h"
+
+#include <QRect>
+#include <QSize>
+#include <QString>
+
+namespace orv {
+
+struct ViewPage {
+    // The file
+    uint32_t formatId = 0;
+    int pageCount = 0;
+    bool isAnimated = false;
+
+    // The page
+    int page = 0;
+    QSize nativeSize; // upright, all pixels
+    int bitsPerPixel = 0;
+
+    // Its pixels: 24 bits or 8-bit grey, at the size that was asked for or a little above
+    CDIBPtr dib;
+    QRect decoded;                                  // the part that is there
+    bool isComplete = false;                        // no more is coming
+    bool isSubstitute = false;                      // a thumbnail that stands in until the picture is there
+    std::shared_ptr<const CColorTransform> colours; // to the screen; null: nothing to do
+
+    int error = 0; // PlugInError
+    QString errorText;
+    int decodeMs = 0;
+
+    [[nodiscard]] bool HasPixels() const { return !dib.IsEmpty() && !decoded.isEmpty(); }
+    [[nodiscard]] size_t Bytes() const { return dib ? dib->GetImageBytes() : 0; }
+};
+
+} // namespace orv
