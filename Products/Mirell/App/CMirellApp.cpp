@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Platform/CrashReports.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/ThemeLib/Theme.h"
@@ -87,7 +88,8 @@ bool CMirellApp::InitInstance()
         return false; // nothing ran
 
     m_globalOptions = orv::LockedRefPtr(std::make_unique<orv::CGlobalOptions>());
-    m_globalOptions->Load();
+    if (m_globalOptions->useExceptionFilter)
+        orv::StartCrashReports(u"Mirell Hemlar"_s, u"25.0.0.0"_s);
     m_options = std::make_shared<orv::COptions>();
     InstallHostCallbacks(m_modes, m_options, m_port);
     OpenCatalog();

@@ -5,6 +5,7 @@
 // window doesn't wait for it.
 #pragma once
 
+#include "Common/Platform/Programs.h"
 #include "Common/Settings/CGlobalOptions.h"
 #include "Common/Threads/UiPort.h"
 #include "Common/Utils/LockedRefPtr.h"
@@ -50,6 +51,7 @@ private:
     const HandedOver m_commandLine;
     SingleInstance m_instance;
     orv::UiPort m_port{this};
+    const orv::CProgramMark m_mark{QStringLiteral("MirellDesk")};
     orv::LockedRefPtr<orv::CGlobalOptions> m_globalOptions;
     std::shared_ptr<orv::COptions> m_options;
     std::unique_ptr<CDataManager> m_pDataManager;
