@@ -11,7 +11,6 @@ namespace {
 constexpr uint16_t Make = 271, MakerNoteTag = 37500, IsoSpeed = 34855, RecommendedExposureIndex = 34866,
                    LensModel = 42036;
 constexpr int IsoUnknown = 65535; // the tag has 16 bits; higher speeds stand elsewhere
-constexpr int NikonGroup = 16;
 
 // Collects values; a later one of the same field wins.
 class CValues {
@@ -90,8 +89,7 @@ void ReadCommonField(CValues& values, const MakerNoteItem& item, const ExifMetad
     case -1:
         break;
     case MDSF_EXIF_ISOSPEEDRATINGS: {
-        const bool isNikon = GetFieldInfo(item.field).group == NikonGroup;
-        const QString number = isNikon && item.raw.startsWith(u"ISO "_s) ? item.raw.mid(4) : item.raw;
+        const QString number = item.shown.startsWith(u"ISO "_s) ? item.shown.mid(4) : item.shown;
         if (const int iso = number.section(u' ', 0, 0).toInt(); iso >= 1 && !HasIso(exif))
             values.SetText(common, QString::number(iso));
         break;
@@ -100,16 +98,15 @@ void ReadCommonField(CValues& values, const MakerNoteItem& item, const ExifMetad
     case MDSF_MAKERNOTE_LENSTYPE:
         if (!exif.GetText(LensModel).trimmed().isEmpty())
             break;
-        if (const QString lens = common == MDSF_MAKERNOTE_LENSTYPE ? item.shown : item.raw;
-            !lens.isEmpty() && (common != MDSF_MAKERNOTE_LENSTYPE || !hasLens)) {
-            values.SetText(MDSF_EXIF_LENSMODEL, lens);
+        if (!item.shown.isEmpty() && (common == MDSF_EXIF_LENSMODEL || !hasLens)) {
+            values.SetText(MDSF_EXIF_LENSMODEL, item.shown);
             hasLens = true;
         }
         if (common == MDSF_MAKERNOTE_LENSTYPE)
             values.SetText(common, item.raw);
         break;
     default:
-        values.SetText(common, item.raw);
+        values.SetText(common, item.shown);
         break;
     }
 }

@@ -15,9 +15,8 @@
 
 struct MakerNoteItem {
     METADATA_TAG field = 0; // 202 to 487
-    QString name;
-    QString raw;   // as the camera wrote it, as a number or text
-    QString shown; // for people; the lens's name for lens numbers
+    QString raw;            // as the camera wrote it, as a number or text
+    QString shown;          // for people; the lens's name for lens numbers
 };
 
 struct MakerNote {

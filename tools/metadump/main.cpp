@@ -5,6 +5,7 @@
 #include "Common/Metadata/CFieldChanges.h"
 #include "Common/Metadata/FieldValues.h"
 #include "Common/Metadata/FileMetadata.h"
+#include "Common/PlugIns/MakerNoteModule.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QCoreApplication>
@@ -68,6 +69,7 @@ int main(int argc, char** argv)
     const QCoreApplication application(argc, argv);
     QStringList files = QCoreApplication::arguments().mid(1);
     orv::ResourceLibrary::Load();
+    orv::UseMakerNoteModule();
     CFieldChanges changes;
     while (!files.isEmpty() && files.first().startsWith(u"MDSF_") && files.first().contains(u'='))
         if (const QString change = files.takeFirst(); !AddChange(changes, change)) {

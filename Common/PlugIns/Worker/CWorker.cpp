@@ -128,6 +128,8 @@ void CWorker::Handle(WorkerCall call, CPacket& packet)
         return StreamRows();
     case WorkerCall::EndRows:
         return EndRows();
+    case WorkerCall::MakerNote:
+        return DecodeMakerNote(packet);
     case WorkerCall::SlotFree:
         return; // of a decode that has ended
     case WorkerCall::Close:
@@ -300,6 +302,32 @@ void CWorker::EndRows()
         m_image->End();
     m_whole = {};
     Answer(ORV_OK);
+}
+
+void CWorker::DecodeMakerNote(CPacket& packet)
+{
+    const CodecModule& module = m_modules.Load(packet.GetText());
+    if (!module.makerNotes)
+        return Answer(ORV_E_MISSING);
+    orv_note note{};
+    note.size = sizeof note;
+    note.maker_id = packet.Get<uint32_t>();
+    const auto bytes = packet.GetBytes();
+    const std::string make = packet.GetText(), model = packet.GetText();
+    note.data = bytes.data();
+    note.length = bytes.size();
+    note.make = make.c_str();
+    note.model = model.c_str();
+
+    CPacket answer;
+    const int result = module.makerNotes->decode(
+        &note,
+        [](void* context, const orv_note_value* value) {
+            static_cast<CPacket*>(context)->Put(value->field).PutText(value->raw).PutText(value->shown);
+            return 1;
+        },
+        &answer);
+    Answer(result, std::move(answer));
 }
 
 } // namespace orv

@@ -27,6 +27,7 @@ private:
     void Begin(CPacket& packet);
     void StreamRows();
     void EndRows();
+    void DecodeMakerNote(CPacket& packet);
 
     bool TakeFreeSlot(uint32_t& slot);
     int FillSlot(RowsReady& rows);
