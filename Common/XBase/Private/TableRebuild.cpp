@@ -16,14 +16,15 @@ namespace {
 constexpr size_t s_memoryForEntries = 128 << 20;
 constexpr size_t s_memoryOfEntry = 40;
 
-void SortAll(std::vector<KeySorter>& sorters)
+void SortAll(std::vector<KeySorter>& sorters, size_t rowCount)
 {
     std::atomic<size_t> next = 0;
     const auto work = [&] {
         for (size_t i = next++; i < sorters.size(); i = next++)
             sorters[i].Sort();
     };
-    const unsigned processors = std::max(std::thread::hardware_concurrency(), 1U);
+    constexpr size_t worthThreads = 5000;
+    const size_t processors = rowCount < worthThreads ? 1 : std::thread::hardware_concurrency();
     std::vector<std::jthread> helpers;
     for (size_t i = 1; i < std::min<size_t>({sorters.size(), processors, 4}); ++i)
         helpers.emplace_back(work);
@@ -79,7 +80,7 @@ bool Table::BuildTags(size_t first, size_t end, Progress& progress)
         if (recNo % step == 0)
             progress.Add(step);
     });
-    SortAll(sorters);
+    SortAll(sorters, m_storage->header.rowCount);
 
     bool isUnique = true;
     for (size_t i = first; i < end; ++i) {
