@@ -8,6 +8,9 @@
 #include <fcntl.h>
 #include <sys/stat.h>
 
+#include <array>
+#include <climits>
+
 namespace orv {
 
 namespace {
@@ -281,6 +284,16 @@ Result<> CopyFile(
             return SystemFailure("copy", source, ECANCELED);
     }
     return output.Commit(ifThere);
+}
+
+Result<> CopyLink(const QString& from, const QString& to)
+{
+    const std::string source = ToFileBytes(from), copy = ToFileBytes(to);
+    std::array<char, PATH_MAX> target{};
+    const ssize_t length = readlink(source.c_str(), target.data(), target.size() - 1);
+    if (length < 0 || symlink(target.data(), copy.c_str()) != 0)
+        return SystemFailure("copy link", source);
+    return {};
 }
 
 Result<> DeleteFile(const QString& path)

@@ -90,6 +90,8 @@ Result<> RenameFile(const QString& from, const QString& to, IfThere ifThere = If
 Result<> CopyFile(const QString& from, const QString& to, IfThere ifThere = IfThere::Fail,
     const std::function<bool(uint64_t done)>& progress = {});
 
+Result<> CopyLink(const QString& from, const QString& to); // the symbolic link itself; fails when the name is taken
+
 Result<> DeleteFile(const QString& path); // for ever; a link itself, not what it leads to
 Result<> DeleteEmptyFolder(const QString& path);
 Result<> DeleteFolderTree(const QString& path); // stops at nothing, answers the first failure; follows no links

@@ -180,23 +180,53 @@ DirEntryRefCountPtr CDataManager::GetEntryForFolderId(int64_t folderId)
 void CDataManager::EntryRenamed(const DirEntryRefCountPtr& entry, const QString& newPath)
 {
     const QString oldPath = entry->GetPath();
+    const bool isFolder = entry->IsFolder() && !entry->IsLink();
+    const int64_t id = isFolder ? entry->GetCatalogFolderID(false) : entry->GetAssetID(LoadMode::Catalog);
     if (!m_pEntryFactory->RenameEntry(entry, newPath))
         return;
+    if (id != 0)
+        MoveRecord(entry, id);
     if (const auto& tell = BrowseHost().OnDirEntryRenamed)
         tell(entry, oldPath);
+}
+
+void CDataManager::MoveRecord(const DirEntryRefCountPtr& entry, int64_t id)
+{
+    using Request = CDatabaseRequestManager;
+    CDatabaseAccess& database = *GetDatabase();
+    if (const auto folder = entry->GetFolder(); folder && !entry->IsLink()) {
+        if (const auto place = GetFolderRoots()->FindPlace(entry->GetPath(), true))
+            if (!database.Do(Request::RebindFolder, id, place->rootID, place->path))
+                qWarning("a moved folder kept its old place in the catalog");
+        folder->ForgetRecord();
+        return;
+    }
+
+    const int64_t folderID = entry->IsExcluded() ? 0 : entry->GetFolderID(true);
+    if (folderID == 0) {
+        database.Do(Request::DeleteAsset, id);
+        return;
+    }
+    if (int64_t replaced = 0; database.Do(Request::GetAssetID, folderID, entry->GetName(), replaced) && replaced != id)
+        database.Do(Request::DeleteAsset, replaced);
+    std::vector<CDBAssetRec> records(1);
+    records[0].ASSET_ID = id;
+    records[0].FOLDER_ID = folderID;
+    records[0].NAME = entry->GetName();
+    records[0].ChangedFields = AssetField::FOLDER_ID | AssetField::NAME;
+    int32_t missing = 0;
+    if (!database.Do(Request::UpdateAssets, records, false, false, missing))
+        qWarning("a moved picture kept its old place in the catalog");
 }
 
 void CDataManager::RemoveEntry(const DirEntryRefCountPtr& entry, bool fromCatalogToo)
 {
     if (CDatabaseAccess* const database = fromCatalogToo ? GetDatabase() : nullptr) {
-        if (entry->IsFolder()) {
-            if (const int64_t id = entry->GetCatalogFolderID(false))
-                database->Do(CDatabaseRequestManager::DeleteFolder, id, true);
-        } else if (const int64_t id = entry->GetAssetID(LoadMode::Catalog)) {
-            database->Do(CDatabaseRequestManager::DeleteAsset, id);
-        }
+        const bool isFolder = entry->IsFolder() && !entry->IsLink();
+        if (const int64_t folderID = isFolder ? entry->GetCatalogFolderID(false) : 0)
+            database->Do(CDatabaseRequestManager::DeleteFolder, folderID, true);
+        if (const int64_t assetID = entry->GetAssetID(LoadMode::Catalog))
+            database->Do(CDatabaseRequestManager::DeleteAsset, assetID);
     }
     m_pEntryFactory->RemoveEntry(entry);
-    if (const auto& tell = BrowseHost().OnDirEntriesDeleted)
-        tell(CDirRefTable({entry}));
 }

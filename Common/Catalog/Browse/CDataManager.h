@@ -51,7 +51,8 @@ public:
     DirEntryRefCountPtr GetSpecialEntry(EntryKind kind);
     CDirEntryFactory& GetEntryFactory() { return *m_pEntryFactory; }
 
-    // After a file was moved, renamed or deleted on disk: entries and catalog follow, windows are told.
+    // After a file or folder was moved, renamed or deleted on disk: its entry and its catalog record follow. What a
+    // record says of a file that was replaced is forgotten.
     void EntryRenamed(const DirEntryRefCountPtr& entry, const QString& newPath);
     void RemoveEntry(const DirEntryRefCountPtr& entry, bool fromCatalogToo);
 
@@ -59,6 +60,7 @@ private:
     struct Helpers; // made with the connection
     Helpers* GetHelpers();
     [[nodiscard]] bool OpenOrCreate() const;
+    void MoveRecord(const DirEntryRefCountPtr& entry, int64_t id);
 
     const DataManagerInit m_init;
     const std::unique_ptr<CDirEntryFactory> m_pEntryFactory;

@@ -55,14 +55,10 @@ DirEntryRefCountPtr CDirEntryFactory::GetSpecialEntry(EntryKind kind)
     return found == m_specialEntries.end() ? DirEntryRefCountPtr() : found->second;
 }
 
-bool CDirEntryFactory::IsPathKnown(const QString& path) const
+DirEntryRefCountPtr CDirEntryFactory::FindChildEntry(const DirEntryRefCountPtr& folder, const QString& name) const
 {
     const std::lock_guard lock(DirEntryRefCountPtr::EntryLock());
-    const IDirEntry* entry = m_specialEntries.at(EntryKind::Computer).Get();
-    for (const auto& name : QStringView(path).tokenize(u'/', Qt::SkipEmptyParts))
-        if (entry)
-            entry = CEntryCache::Get().Find(entry, name.toString());
-    return entry;
+    return DirEntryRefCountPtr(CEntryCache::Get().Find(folder.Get(), name));
 }
 
 DirEntryRefCountPtr CDirEntryFactory::FindOrMake(const DirEntryRefCountPtr& folder, const QString& name)

@@ -19,8 +19,9 @@ public:
     // An absolute path. The entry exists even if the file doesn't: ask it.
     DirEntryRefCountPtr GetEntryForPath(const QString& path);
     DirEntryRefCountPtr GetChildEntry(const DirEntryRefCountPtr& folder, const QString& name);
-    DirEntryRefCountPtr GetSpecialEntry(EntryKind kind);       // empty when the program has none of this kind
-    [[nodiscard]] bool IsPathKnown(const QString& path) const; // somebody holds its entry
+    DirEntryRefCountPtr GetSpecialEntry(EntryKind kind); // empty when the program has none of this kind
+    // Only when somebody holds it.
+    [[nodiscard]] DirEntryRefCountPtr FindChildEntry(const DirEntryRefCountPtr& folder, const QString& name) const;
 
     struct FoundFile {
         QString name;

@@ -84,60 +84,96 @@ public:
             folder.modified = info->modified;
     }
 
-    void ReadEvents()
+    struct Event {
+        int watch;
+        uint32_t mask, cookie;
+        std::string name;
+    };
+
+    std::vector<Event> TakeEvents() const
     {
+        std::vector<Event> events;
         alignas(inotify_event) std::array<char, 64 * 1024> buffer;
-        struct Move {
-            DirEntryRefCountPtr entry;
-            int from;
-            QString name;
-        };
-        std::map<uint32_t, Move> moves; // by cookie; both halves come together
-        for (ssize_t length; (length = read(inotify, buffer.data(), buffer.size())) > 0;) {
-            const std::lock_guard guard(lock);
+        for (ssize_t length; (length = read(inotify, buffer.data(), buffer.size())) > 0;)
             for (ssize_t at = 0; at < length;) {
                 const auto* const event = reinterpret_cast<const inotify_event*>(buffer.data() + at);
                 at += static_cast<ssize_t>(sizeof(inotify_event) + event->len);
-                if (event->mask & IN_Q_OVERFLOW) {
-                    for (Folder& folder : folders)
-                        folder.lookAgain = true;
-                    continue;
-                }
-                const auto folder = std::find_if(
-                    folders.begin(), folders.end(), [&](const Folder& one) { return one.watch == event->wd; });
-                if (folder == folders.end())
-                    continue;
-                if (event->mask & (IN_DELETE_SELF | IN_MOVE_SELF | IN_UNMOUNT)) {
-                    folder->isGone = true;
-                    folder->watch = -1; // looked for until it comes back
-                    folder->modified = {};
-                    continue;
-                }
-                if (event->len == 0 || orv::CFileReplacement::IsTemporaryName(event->name))
-                    continue;
-                const QString name = orv::FromFileBytes(event->name);
-                if (event->mask & IN_MOVED_FROM) {
-                    moves[event->cookie]
-                        = {dataManager.GetEntryFactory().GetChildEntry(folder->entry, name), event->wd, name};
+                events.push_back({event->wd, event->mask, event->cookie, event->len ? event->name : std::string()});
+            }
+        return events;
+    }
+
+    void ReadEvents()
+    {
+        const std::vector<Event> events = TakeEvents();
+        const std::map<uint32_t, DirEntryRefCountPtr> moved = FollowMoves(events);
+        const std::lock_guard guard(lock);
+        for (const Event& event : events) {
+            if (event.mask & IN_Q_OVERFLOW) {
+                for (Folder& folder : folders)
+                    folder.lookAgain = true;
+                continue;
+            }
+            const auto folder = std::find_if(
+                folders.begin(), folders.end(), [&](const Folder& one) { return one.watch == event.watch; });
+            if (folder == folders.end())
+                continue;
+            if (event.mask & (IN_DELETE_SELF | IN_MOVE_SELF | IN_UNMOUNT)) {
+                folder->isGone = true;
+                folder->watch = -1; // looked for until it comes back
+                folder->modified = {};
+                continue;
+            }
+            if (event.name.empty() || orv::CFileReplacement::IsTemporaryName(event.name))
+                continue;
+            const QString name = orv::FromFileBytes(event.name);
+            if (event.mask & IN_MOVED_FROM) {
+                if (!moved.contains(event.cookie))
                     folder->Note(name, Fate::Removed);
-                } else if (event->mask & IN_MOVED_TO) {
-                    const auto move = moves.find(event->cookie);
-                    if (move == moves.end()) {
-                        folder->Note(name, Fate::Added);
-                        continue;
-                    }
-                    dataManager.EntryRenamed(move->second.entry, orv::PathCombine(folder->entry->GetPath(), name));
-                    const bool here = move->second.from == event->wd;
-                    if (here)
-                        folder->fates.erase(move->second.name);
-                    folder->Note(name, here ? Fate::Renamed : Fate::Added);
-                } else if (event->mask & IN_CREATE) {
-                    folder->Note(name, Fate::Added);
-                } else {
-                    folder->Note(name, event->mask & IN_DELETE ? Fate::Removed : Fate::Changed);
-                }
+                else
+                    folder->fates.erase(name); // tells itself under its new name
+            } else if (event.mask & IN_MOVED_TO) {
+                folder->Note(name, moved.contains(event.cookie) ? Fate::Renamed : Fate::Added);
+            } else if (event.mask & IN_CREATE) {
+                folder->Note(name, Fate::Added);
+            } else {
+                folder->Note(name, event.mask & IN_DELETE ? Fate::Removed : Fate::Changed);
             }
         }
+    }
+
+    // Renames within a watched folder by other programs: the entry stays, and with it selections and ratings. Our own
+    // renames have been followed already. A file that was written beside a picture and then put in its place is no
+    // rename of that picture. By cookie.
+    std::map<uint32_t, DirEntryRefCountPtr> FollowMoves(const std::vector<Event>& events)
+    {
+        std::map<uint32_t, const Event*> from;
+        std::map<uint32_t, DirEntryRefCountPtr> followed;
+        CDirEntryFactory& factory = dataManager.GetEntryFactory();
+        for (const Event& event : events) {
+            if (event.mask & IN_MOVED_FROM)
+                from[event.cookie] = &event;
+            const auto start = event.mask & IN_MOVED_TO ? from.find(event.cookie) : from.end();
+            if (start == from.end() || start->second->watch != event.watch)
+                continue;
+            const DirEntryRefCountPtr folder = FindFolder(event.watch);
+            const DirEntryRefCountPtr entry
+                = folder ? factory.FindChildEntry(folder, orv::FromFileBytes(start->second->name)) : nullptr;
+            const QString newName = orv::FromFileBytes(event.name);
+            if (!entry || factory.FindChildEntry(folder, newName))
+                continue;
+            dataManager.EntryRenamed(entry, orv::PathCombine(folder->GetPath(), newName));
+            followed[event.cookie] = entry;
+        }
+        return followed;
+    }
+
+    DirEntryRefCountPtr FindFolder(int number)
+    {
+        const std::lock_guard guard(lock);
+        const auto folder
+            = std::find_if(folders.begin(), folders.end(), [&](const Folder& one) { return one.watch == number; });
+        return folder == folders.end() ? DirEntryRefCountPtr() : folder->entry;
     }
 
     // Asks the disk without the lock: a dead share answers late or never.

@@ -1,0 +1,49 @@
+#include "Common/Catalog/Model/CFileOpRequest.h"
+
+#include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/Catalog/Model/CFileOpEngine.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+using namespace Qt::StringLiterals;
+
+void CFileOpRequest::AddEntry(const DirEntryRefCountPtr& entry)
+{
+    m_items.Add(entry);
+}
+
+void CFileOpRequest::AddEntries(const CDirRefTable& entries)
+{
+    m_items.MergeNew(entries);
+}
+
+FileOpResult CFileOpRequest::Run()
+{
+    if (m_items.IsEmpty())
+        return FileOpResult::Done;
+    if (const auto& cancel = BrowseHost().CancelAllBrowses)
+        cancel();
+    const FileOpResult result = CFileOpEngine(*this).Run();
+
+    const auto tell = [](const auto& callback, const CDirRefTable& entries) {
+        if (callback && !entries.IsEmpty())
+            callback(entries);
+    };
+    tell(BrowseHost().OnDirEntriesDeleted, m_removed);
+    tell(BrowseHost().OnDirEntriesAdded, m_created);
+    tell(BrowseHost().OnDirEntriesChanged, m_replaced);
+    if (const auto& rescan = BrowseHost().RunPendingRescans)
+        rescan();
+    return result;
+}
+
+DirEntryRefCountPtr CreateNewFolder(const DirEntryRefCountPtr& parent, QString* error)
+{
+    if (!parent || !parent->CanCreateFolders(error))
+        return {};
+    const QString base = orv::Str(18105);
+    QString name = base;
+    for (int n = 2; orv::FileExists(orv::PathCombine(parent->GetPath(), name)); ++n)
+        name = u"%1 (%2)"_s.arg(base).arg(n);
+    return parent->CreateFolder(name, error);
+}

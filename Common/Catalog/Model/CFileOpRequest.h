@@ -1,0 +1,80 @@
+// CFileOpRequest: one file operation that a person started: copy, move, delete or rename, with the related files.
+//
+//     CFileOpRequest request(FileOpKind::Move);
+//     request.AddEntries(selection);
+//     request.targetFolder = folder;
+//     request.decide = [port](FileOpContext& context) { ... port.Ask(...) ...; return FileOpAnswer::Replace; };
+//     const FileOpResult result = request.Run();                  // on a worker: it waits for disks and answers
+//
+// Entries, catalog and open windows follow what happens on the disk.
+#pragma once
+
+#include "Common/Catalog/Folders/CDirRefTable.h"
+
+#include <functional>
+
+enum class FileOpKind { Copy, Move, Delete, Rename };
+
+enum class FileOpResult {
+    Done, // also when single items were skipped by decision
+    Cancelled,
+    Failed,     // GetError() says why; what was done before stays done
+    IntoItself, // a folder can't go into itself
+    NameTaken,
+    BadName,
+    NotAllowed,
+};
+
+// What the operation wants to know or to tell.
+struct FileOpContext {
+    enum class State {
+        Progress, // Continue or Cancel
+        Exists,   // there is a file of that name: Replace, Skip, Cancel; or Rename, with a new name in `name`
+        Failed,   // `error` says why: Retry, Skip, Cancel
+        NoTrash,  // the volume can't have one: Replace deletes for ever, Skip, Cancel
+    };
+    State state = State::Progress;
+    DirEntryRefCountPtr entry; // in work
+    QString targetPath;
+    QString name;
+    uint64_t bytesDone = 0, bytesTotal = 0; // of this file
+    int index = 0, count = 0;               // of the chosen items
+    QString error;
+};
+enum class FileOpAnswer { Continue, Replace, Rename, Skip, Retry, Cancel };
+
+class CFileOpRequest {
+public:
+    explicit CFileOpRequest(FileOpKind kind)
+        : m_kind(kind)
+    {
+    }
+
+    void AddEntry(const DirEntryRefCountPtr& entry);
+    void AddEntries(const CDirRefTable& entries);
+
+    DirEntryRefCountPtr targetFolder;                   // of copy and move
+    QString newName;                                    // of a single item; afterwards the one that it really got
+    std::function<FileOpAnswer(FileOpContext&)> decide; // without it: keep what exists, stop at failures
+    bool deleteForEver = false;                         // else to the trash
+    bool copyCatalogData = true;
+
+    FileOpResult Run();
+    [[nodiscard]] const QString& GetError() const { return m_error; } // for the person; may be empty
+
+    // What changed, for the windows that show it.
+    [[nodiscard]] const CDirRefTable& GetCreated() const { return m_created; }
+    [[nodiscard]] const CDirRefTable& GetReplaced() const { return m_replaced; }
+    [[nodiscard]] const CDirRefTable& GetRemoved() const { return m_removed; }
+
+private:
+    friend class CFileOpEngine;
+
+    const FileOpKind m_kind;
+    CDirRefTable m_items;
+    CDirRefTable m_created, m_replaced, m_removed;
+    QString m_error;
+};
+
+// A new folder with the first free name: "New folder", "New folder (2)". Empty when it can't be made.
+DirEntryRefCountPtr CreateNewFolder(const DirEntryRefCountPtr& parent, QString* error = nullptr);

@@ -1,0 +1,170 @@
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CFileOpRequest.h"
+#include "Common/Platform/Files.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+
+#include <gmock/gmock.h>
+
+#include <fstream>
+
+using namespace Qt::StringLiterals;
+using testing::ElementsAre;
+using testing::UnorderedElementsAre;
+
+namespace {
+
+class FileOperationsTest : public testing::Test {
+protected:
+    FileOperationsTest()
+    {
+        QDir(folder.path()).mkpath(u"from/[Originals]"_s);
+        QDir(folder.path()).mkpath(u"to"_s);
+    }
+
+    void Write(const char* name, const std::string& text = "x") const
+    {
+        std::ofstream(folder.filePath(QString::fromUtf8(name)).toStdString()) << text;
+    }
+    [[nodiscard]] std::string Read(const char* name) const
+    {
+        const auto bytes = orv::ReadWholeFile(folder.filePath(QString::fromUtf8(name)));
+        return bytes ? bytes->toStdString() : "missing";
+    }
+    [[nodiscard]] DirEntryRefCountPtr Entry(const char* name)
+    {
+        return data.GetEntryForPath(folder.filePath(QString::fromUtf8(name)));
+    }
+    [[nodiscard]] QStringList List(const char* name) const
+    {
+        return QDir(folder.filePath(QString::fromUtf8(name))).entryList(QDir::AllEntries | QDir::NoDotAndDotDot);
+    }
+
+    QTemporaryDir folder;
+    CDataManager data{{}};
+};
+
+TEST_F(FileOperationsTest, RelatedFilesGoWithTheirPicture)
+{
+    Write("from/a.jpg");
+    Write("from/a.jpg.xmp");
+    Write("from/[Originals]/a.jpg", "original");
+    Write("from/clip.MOV");
+    Write("from/clip.THM");
+    CFileOpRequest move(FileOpKind::Move);
+    move.AddEntry(Entry("from/a.jpg"));
+    move.AddEntry(Entry("from/clip.MOV"));
+    move.targetFolder = Entry("to");
+    ASSERT_EQ(move.Run(), FileOpResult::Done);
+    EXPECT_THAT(
+        List("to"), UnorderedElementsAre(u"[Originals]"_s, u"a.jpg"_s, u"a.jpg.xmp"_s, u"clip.MOV"_s, u"clip.THM"_s));
+    EXPECT_THAT(List("from"), ElementsAre(u"[Originals]"_s));
+    EXPECT_EQ(Read("to/[Originals]/a.jpg"), "original");
+    EXPECT_EQ(move.GetCreated().GetCount(), 5);
+
+    CFileOpRequest rename(FileOpKind::Rename);
+    rename.AddEntry(Entry("to/a.jpg"));
+    rename.newName = u"b.jpg"_s;
+    ASSERT_EQ(rename.Run(), FileOpResult::Done);
+    EXPECT_THAT(
+        List("to"), UnorderedElementsAre(u"[Originals]"_s, u"b.jpg"_s, u"b.jpg.xmp"_s, u"clip.MOV"_s, u"clip.THM"_s));
+    EXPECT_EQ(Read("to/[Originals]/b.jpg"), "original");
+
+    CFileOpRequest remove(FileOpKind::Delete);
+    remove.deleteForEver = true;
+    remove.AddEntry(Entry("to/b.jpg"));
+    ASSERT_EQ(remove.Run(), FileOpResult::Done);
+    EXPECT_THAT(List("to"), UnorderedElementsAre(u"[Originals]"_s, u"clip.MOV"_s, u"clip.THM"_s));
+    EXPECT_EQ(Read("to/[Originals]/b.jpg"), "missing");
+}
+
+TEST_F(FileOperationsTest, NothingIsOverwrittenUnasked)
+{
+    Write("from/a.jpg", "new");
+    Write("to/a.jpg", "old");
+    Write("to/a.jpg.xmp", "about the old one");
+    const auto copy = [&](const std::function<FileOpAnswer(FileOpContext&)>& decide) {
+        CFileOpRequest request(FileOpKind::Copy);
+        request.AddEntry(Entry("from/a.jpg"));
+        request.targetFolder = Entry("to");
+        request.decide = [&](FileOpContext& context) {
+            return context.state == FileOpContext::State::Progress ? FileOpAnswer::Continue : decide(context);
+        };
+        return request.Run();
+    };
+    EXPECT_EQ(copy([](auto&) { return FileOpAnswer::Skip; }), FileOpResult::Done);
+    EXPECT_EQ(Read("to/a.jpg"), "old");
+    EXPECT_EQ(copy([](auto&) { return FileOpAnswer::Cancel; }), FileOpResult::Cancelled);
+    EXPECT_EQ(copy([](FileOpContext& context) { return context.name = u"b.jpg"_s, FileOpAnswer::Rename; }),
+        FileOpResult::Done);
+    EXPECT_EQ(Read("to/b.jpg"), "new");
+    EXPECT_EQ(copy([](auto&) { return FileOpAnswer::Replace; }), FileOpResult::Done);
+    EXPECT_EQ(Read("to/a.jpg"), "new");
+    EXPECT_EQ(Read("to/a.jpg.xmp"), "missing");
+}
+
+TEST_F(FileOperationsTest, NamesThatAreTakenGetANumber)
+{
+    Write("from/a.jpg");
+    for (int i = 0; i < 2; ++i) {
+        CFileOpRequest copy(FileOpKind::Copy);
+        copy.AddEntry(Entry("from/a.jpg"));
+        copy.targetFolder = Entry("from");
+        ASSERT_EQ(copy.Run(), FileOpResult::Done);
+    }
+    EXPECT_THAT(
+        List("from"), UnorderedElementsAre(u"[Originals]"_s, u"a.jpg"_s, u"a - copy.jpg"_s, u"a - copy (2).jpg"_s));
+
+    CFileOpRequest rename(FileOpKind::Rename);
+    rename.AddEntry(Entry("from/a - copy.jpg"));
+    rename.newName = u"a.jpg"_s;
+    ASSERT_EQ(rename.Run(), FileOpResult::Done);
+    EXPECT_EQ(rename.newName, u"a (2).jpg"_s);
+
+    CFileOpRequest folders(FileOpKind::Rename);
+    folders.AddEntry(Entry("from"));
+    folders.newName = u"to"_s;
+    EXPECT_EQ(folders.Run(), FileOpResult::NameTaken);
+    folders.newName = u"a/b"_s;
+    EXPECT_EQ(folders.Run(), FileOpResult::BadName);
+}
+
+TEST_F(FileOperationsTest, FoldersMergeAndNeverSwallowThemselves)
+{
+    Write("from/a.jpg", "new");
+    Write("from/b.jpg", "new");
+    QDir(folder.path()).mkpath(u"to/from"_s);
+    Write("to/from/a.jpg", "old");
+    ASSERT_TRUE(QFile::link(folder.filePath(u"to"_s), folder.filePath(u"from/link"_s)));
+    CFileOpRequest move(FileOpKind::Move);
+    move.AddEntry(Entry("from"));
+    move.targetFolder = Entry("from/[Originals]");
+    EXPECT_EQ(move.Run(), FileOpResult::IntoItself);
+
+    move.targetFolder = Entry("to");
+    ASSERT_EQ(move.Run(), FileOpResult::Done);
+    EXPECT_EQ(Read("to/from/a.jpg"), "old"); // nobody said to replace it
+    EXPECT_EQ(Read("from/a.jpg"), "new");    // so it stayed
+    EXPECT_EQ(Read("to/from/b.jpg"), "new");
+    EXPECT_TRUE(QFileInfo(folder.filePath(u"to/from/link"_s)).isSymLink()); // not what it leads to
+    EXPECT_TRUE(QFileInfo::exists(folder.filePath(u"to"_s)));
+}
+
+TEST_F(FileOperationsTest, AFailureStopsAndSaysWhy)
+{
+    Write("from/a.jpg");
+    CFileOpRequest copy(FileOpKind::Copy);
+    copy.AddEntry(Entry("from/gone.jpg"));
+    copy.AddEntry(Entry("from/a.jpg"));
+    copy.targetFolder = Entry("to");
+    EXPECT_EQ(copy.Run(), FileOpResult::Failed);
+    EXPECT_NE(copy.GetError(), QString());
+    copy.decide = [](FileOpContext& context) {
+        return context.state == FileOpContext::State::Failed ? FileOpAnswer::Skip : FileOpAnswer::Continue;
+    };
+    EXPECT_EQ(copy.Run(), FileOpResult::Done);
+    EXPECT_THAT(List("to"), ElementsAre(u"a.jpg"_s));
+}
+
+} // namespace
