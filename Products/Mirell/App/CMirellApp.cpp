@@ -9,6 +9,7 @@
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/App/HostCallbacks.h"
+#include "Products/Mirell/App/Watchdog.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Manage/CBrowser.h"
@@ -64,6 +65,9 @@ int CMirellApp::Run()
 {
     if (!InitInstance())
         return 0;
+#ifndef NDEBUG
+    const Watchdog watchdog;
+#endif
     const int code = exec();
     ExitInstance();
     return code;
