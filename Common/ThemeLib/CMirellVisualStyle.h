@@ -50,6 +50,7 @@ private:
         ComplexControl control, const QStyleOptionComplex* option, QPainter* painter, const QWidget* widget) const;
     bool DrawSlider(const QStyleOptionComplex* option, QPainter* painter, const QWidget* widget) const;
     QRect ScrollBarPart(const QStyleOptionComplex* option, SubControl part) const;
+    QRect GroupBoxPart(const QStyleOptionComplex* option, SubControl part) const;
 };
 
 // The arrow of trees, groups and drop-down buttons.

@@ -137,11 +137,41 @@ QRect CMirellVisualStyle::ScrollBarPart(const QStyleOptionComplex* option, SubCo
     }
 }
 
+// The title stands above the frame.
+QRect CMirellVisualStyle::GroupBoxPart(const QStyleOptionComplex* option, SubControl part) const
+{
+    const auto* box = qstyleoption_cast<const QStyleOptionGroupBox*>(option);
+    if (!box)
+        return {};
+
+    constexpr int checkSize = 14, checkSpace = checkSize + 7;
+    const bool hasTitle = !box->text.isEmpty() || box->subControls & SC_GroupBoxCheckBox;
+    const int titleHeight = hasTitle ? std::max(box->fontMetrics.height(), checkSize) : 0;
+    const QRect title(box->rect.left(), box->rect.top(), box->rect.width(), titleHeight);
+    const QRect frame = box->rect.adjusted(0, hasTitle ? titleHeight + 6 : 0, 0, 0);
+    switch (part) {
+    case SC_GroupBoxFrame:
+        return frame;
+    case SC_GroupBoxContents:
+        return frame.adjusted(1, 1, -1, -1);
+    case SC_GroupBoxCheckBox:
+        return visualRect(box->direction, box->rect,
+            QRect(title.left(), title.center().y() - checkSize / 2 + 1, checkSize, checkSize));
+    case SC_GroupBoxLabel:
+        return visualRect(box->direction, box->rect,
+            title.adjusted(box->subControls & SC_GroupBoxCheckBox ? checkSpace : 0, 0, 0, 0));
+    default:
+        return {};
+    }
+}
+
 QRect CMirellVisualStyle::subControlRect(
     ComplexControl control, const QStyleOptionComplex* option, SubControl subControl, const QWidget* widget) const
 {
     if (control == CC_ScrollBar)
         return ScrollBarPart(option, subControl);
+    if (control == CC_GroupBox)
+        return GroupBoxPart(option, subControl);
     if (control == CC_ComboBox && subControl == SC_ComboBoxEditField)
         return option->rect.adjusted(7, 1, -24, -1);
     if (control == CC_SpinBox && subControl == SC_SpinBoxEditField)

@@ -17,9 +17,11 @@ QIcon::State IconState(const QStyleOption& option)
     return option.state & QStyle::State_On ? QIcon::On : QIcon::Off;
 }
 
-int Mnemonics(const QStyle& style, const QStyleOption& option, const QWidget* widget)
+// The keys of the menu bar are marked while somebody works with the keyboard.
+int MenuBarMnemonics(const QWidget* menuBar)
 {
-    return style.styleHint(QStyle::SH_UnderlineShortcut, &option, widget) ? Qt::TextShowMnemonic : Qt::TextHideMnemonic;
+    const bool byKeyboard = QGuiApplication::keyboardModifiers() & Qt::AltModifier || (menuBar && menuBar->hasFocus());
+    return byKeyboard ? Qt::TextShowMnemonic : Qt::TextHideMnemonic;
 }
 
 } // namespace
@@ -211,7 +213,7 @@ void CMirellVisualStyle::drawControl(
         if (const auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option)) {
             if (item->state & (State_Selected | State_Sunken))
                 Look::Box(*painter, item->rect.adjusted(0, 3, 0, -3), Look::Hover());
-            drawItemText(painter, item->rect, Qt::AlignCenter | Mnemonics(*this, *option, widget), item->palette,
+            drawItemText(painter, item->rect, Qt::AlignCenter | MenuBarMnemonics(widget), item->palette,
                 item->state & State_Enabled, item->text, QPalette::WindowText);
             return;
         }

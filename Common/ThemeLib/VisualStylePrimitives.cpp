@@ -49,7 +49,7 @@ void DrawCheckMark(const QStyleOption& option, QPainter& painter, bool radio)
     const bool filled = is.on || option.state & QStyle::State_NoChange;
     const QRectF rect = QRectF(option.rect).adjusted(.5, .5, -.5, -.5);
     const QColor fill = !filled ? Look::Field() : is.enabled ? Look::Accent() : Look::Track();
-    const QColor line = filled ? QColor() : (is.hovered || is.focused) && is.enabled ? Look::Accent() : Look::Track();
+    const QColor line = filled ? QColor() : (is.hovered || is.focused) && is.enabled ? Look::Accent() : Look::Off();
     Look::Box(painter, rect, fill, line, radio ? rect.width() / 2 : 3);
     if (!filled)
         return;

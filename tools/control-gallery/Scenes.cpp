@@ -4,6 +4,8 @@ const QMap<QString, SceneMaker>& AllScenes()
 {
     static const QMap<QString, SceneMaker> s_scenes{
         {QStringLiteral("controls"), MakeControlsScene},
+        {QStringLiteral("frame"), MakeFrameScene},
+        {QStringLiteral("message"), MakeMessageScene},
     };
     return s_scenes;
 }

@@ -12,3 +12,5 @@ using SceneMaker = std::function<QWidget*()>;
 [[nodiscard]] const QMap<QString, SceneMaker>& AllScenes();
 
 QWidget* MakeControlsScene();
+QWidget* MakeFrameScene();
+QWidget* MakeMessageScene();

@@ -7,12 +7,12 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "tools/control-gallery/Scenes.h"
 
-#include <QElapsedTimer>
 #include <QShortcut>
-#include <QThread>
+#include <QTimer>
 #include <QWidget>
 
 #include <cstdio>
+#include <cstdlib>
 
 namespace {
 
@@ -26,11 +26,11 @@ void NextTheme()
     ApplyThemeChangeToAllWindows();
 }
 
-void Settle(int milliseconds)
+// A question that the scene asks runs an event loop of its own, so the picture is taken by a timer.
+void TakePicture(QWidget* window, const QString& file)
 {
-    QElapsedTimer time;
-    for (time.start(); time.elapsed() < milliseconds; QThread::msleep(1))
-        QApplication::processEvents(QEventLoop::AllEvents, 5);
+    QWidget* shown = QApplication::activeModalWidget() ? QApplication::activeModalWidget() : window;
+    std::_Exit(shown->grab().save(file) ? 0 : 1);
 }
 
 } // namespace
@@ -54,10 +54,8 @@ int main(int argc, char** argv)
     const std::unique_ptr<QWidget> window(AllScenes()[scene]());
     window->show();
     window->activateWindow();
-    if (takesPicture) {
-        Settle(600); // what workers deliver
-        return window->grab().save(QString::fromLocal8Bit(argv[3])) ? 0 : 1;
-    }
+    if (takesPicture) // once the workers have delivered
+        QTimer::singleShot(600, window.get(), [&] { TakePicture(window.get(), QString::fromLocal8Bit(argv[3])); });
     QObject::connect(new QShortcut(Qt::Key_F5, window.get()), &QShortcut::activated, NextTheme);
     return QApplication::exec();
 }

@@ -25,8 +25,8 @@ CMirellMenuCaptionBar::CMirellMenuCaptionBar(CModeFrameWnd* frame, QWidget* mode
     row->addSpacing(10);
 
     m_menu->setNativeMenuBar(false);
-    m_menu->setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Preferred);
-    row->addWidget(m_menu);
+    m_menu->setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Fixed);
+    row->addWidget(m_menu, 0, Qt::AlignVCenter);
     row->addStretch();
     row->addWidget(modeBar);
     row->addSpacing(20);

@@ -1,0 +1,109 @@
+#include "Common/ThemeLib/CMirellDialog.h"
+
+#include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+#include <QCheckBox>
+#include <QFrame>
+#include <QLabel>
+#include <QPushButton>
+
+CMirellDialog::CMirellDialog(QWidget* owner, const QString& title, int width)
+    : QDialog(owner)
+    , m_all(new QVBoxLayout(this))
+    , m_body(new QVBoxLayout)
+{
+    setWindowTitle(title);
+    resize(width, 0);
+    m_all->setContentsMargins(0, 0, 0, 0);
+    m_all->setSpacing(0);
+    m_all->addLayout(m_body, 1);
+    m_body->setSpacing(Look::RowGap);
+    m_body->setContentsMargins(Look::DialogMargin, Look::DialogMargin, Look::DialogMargin, Look::DialogMargin);
+}
+
+void CMirellDialog::SetButtons(std::initializer_list<QWidget*> buttons)
+{
+    auto* band = new QWidget;
+    band->setAutoFillBackground(true);
+    band->setBackgroundRole(QPalette::Midlight); // the colour of bars
+    auto* row = new QHBoxLayout(band);
+    row->setContentsMargins(Look::DialogMargin, 12, Look::DialogMargin, 12);
+    row->setSpacing(8);
+    for (QWidget* button : buttons)
+        button ? row->addWidget(button) : row->addStretch();
+    m_all->addWidget(Divider());
+    m_all->addWidget(band);
+}
+
+QPushButton* CMirellDialog::SetAction(const QString& action)
+{
+    QPushButton* cancel = PushButton(orv::Str(17421));
+    QPushButton* button = PushButton(action, ButtonKind::Default);
+    connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
+    connect(button, &QPushButton::clicked, this, &QDialog::accept);
+    SetButtons({nullptr, cancel, button});
+    return button;
+}
+
+void CMirellDialog::showEvent(QShowEvent* event)
+{
+    if (!event->spontaneous() && m_all->hasHeightForWidth())
+        resize(width(), std::max(height(), m_all->totalHeightForWidth(width())));
+    QDialog::showEvent(event);
+}
+
+CFormPage::CFormPage(int labelWidth, QWidget* parent)
+    : QWidget(parent)
+    , m_labelWidth(labelWidth)
+    , m_rows(new QVBoxLayout(this))
+{
+    m_rows->setContentsMargins(0, 0, 0, 0);
+    m_rows->setSpacing(Look::RowGap);
+}
+
+void CFormPage::AddHeading(const QString& text)
+{
+    if (m_rows->count())
+        m_rows->addSpacing(Look::GroupGap - Look::RowGap);
+    m_rows->addWidget(Heading(text));
+}
+
+void CFormPage::AddRow(const QString& label, QWidget* field, int width)
+{
+    auto* text = new QLabel(label);
+    text->setFixedWidth(m_labelWidth);
+    text->setBuddy(field);
+    if (field->accessibleName().isEmpty())
+        field->setAccessibleName(QString(label).remove(u'&'));
+
+    auto* row = new QHBoxLayout;
+    row->setSpacing(0);
+    row->addWidget(text);
+    row->addWidget(field, width ? 0 : 1);
+    if (width) {
+        field->setFixedWidth(width);
+        row->addStretch();
+    }
+    m_rows->addLayout(row);
+}
+
+QCheckBox* CFormPage::AddCheck(const QString& text, bool isOn)
+{
+    auto* box = new QCheckBox(text);
+    box->setChecked(isOn);
+    auto* row = new QHBoxLayout;
+    row->addSpacing(m_labelWidth);
+    row->addWidget(box, 1);
+    m_rows->addLayout(row);
+    return box;
+}
+
+void CFormPage::AddNote(const QString& text)
+{
+    auto* row = new QHBoxLayout;
+    row->addSpacing(m_labelWidth);
+    row->addWidget(Note(text), 1);
+    m_rows->addLayout(row);
+}

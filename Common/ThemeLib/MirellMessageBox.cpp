@@ -1,0 +1,183 @@
+#include "Common/ThemeLib/MirellMessageBox.h"
+
+#include "Common/ThemeLib/CMirellDialog.h"
+#include "Common/ThemeLib/CMirellEdit.h"
+#include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+#include <QCheckBox>
+#include <QClipboard>
+#include <QCompleter>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+using orv::Str;
+
+namespace {
+
+// Where the first sentence ends; names in quotation marks may hold full stops.
+qsizetype FirstSentenceEnd(const QString& text)
+{
+    int quotes = 0;
+    for (qsizetype i = 0; i + 1 < text.size(); ++i) {
+        quotes += text[i] == u'“';
+        quotes -= text[i] == u'”';
+        if (text[i] == u'\n' || (!quotes && (text[i] == u'.' || text[i] == u'?') && text[i + 1].isSpace()))
+            return i + 1;
+    }
+    return text.size();
+}
+
+QString IconName(MessageIcon icon)
+{
+    switch (icon) {
+    case MessageIcon::Error:
+        return u"exclamation-octagon"_s;
+    case MessageIcon::Question:
+        return u"question-circle"_s;
+    case MessageIcon::Warning:
+        return u"exclamation-triangle"_s;
+    case MessageIcon::Information:
+        return u"info-circle"_s;
+    case MessageIcon::None:
+        break;
+    }
+    return {};
+}
+
+struct Button {
+    MessageAnswer answer;
+    int textId;
+};
+
+// From left to right: the one that agrees is the last.
+std::vector<Button> ButtonsOf(MessageButtons buttons)
+{
+    constexpr Button ok{MessageAnswer::Ok, 17420}, cancel{MessageAnswer::Cancel, 17421};
+    constexpr Button yes{MessageAnswer::Yes, 18162}, no{MessageAnswer::No, 18163};
+    switch (buttons) {
+    case MessageButtons::OkCancel:
+        return {cancel, ok};
+    case MessageButtons::YesNoCancel:
+        return {cancel, no, yes};
+    case MessageButtons::YesNo:
+        return {no, yes};
+    case MessageButtons::RetryCancel:
+        return {cancel, {MessageAnswer::Retry, 115001}};
+    case MessageButtons::Ok:
+        break;
+    }
+    return {ok};
+}
+
+class CMirellMessageBox : public CMirellDialog {
+public:
+    CMirellMessageBox(
+        QWidget* owner, const QString& text, MessageButtons buttons, MessageIcon icon, const MessageExtras& extras)
+        : CMirellDialog(owner, extras.title.isEmpty() ? QApplication::applicationDisplayName() : extras.title, 460)
+        , m_text(text)
+    {
+        auto* row = new QHBoxLayout;
+        row->setSpacing(16);
+        Body()->addLayout(row);
+        const QString picture = extras.picture.isEmpty() ? IconName(icon) : extras.picture;
+        if (!picture.isEmpty())
+            row->addWidget(IconPicture(picture, 28), 0, Qt::AlignTop);
+
+        auto* column = new QVBoxLayout;
+        column->setSpacing(8);
+        row->addLayout(column, 1);
+        const qsizetype end = FirstSentenceEnd(text);
+        QLabel* first = end < text.size() ? Heading(text.left(end).trimmed()) : new QLabel(text);
+        first->setWordWrap(true);
+        column->addWidget(first);
+        if (end < text.size())
+            column->addWidget(Note(text.mid(end).trimmed()));
+
+        if (!extras.checkText.isEmpty() && extras.remembered) {
+            m_check = new QCheckBox(extras.checkText);
+            m_check->setChecked(*extras.remembered != MessageAnswer::None);
+            column->addSpacing(4);
+            column->addWidget(m_check);
+        }
+        AddButtons(buttons, extras.action);
+    }
+
+    [[nodiscard]] bool IsChecked() const { return m_check && m_check->isChecked(); }
+
+protected:
+    void reject() override // Escape and the window's cross
+    {
+        if (m_cancel != MessageAnswer::None)
+            done(static_cast<int>(m_cancel));
+    }
+
+    void keyPressEvent(QKeyEvent* event) override
+    {
+        if (event->matches(QKeySequence::Copy))
+            QGuiApplication::clipboard()->setText(u"%1\n\n%2\n"_s.arg(windowTitle(), m_text));
+        else
+            CMirellDialog::keyPressEvent(event);
+    }
+
+private:
+    void AddButtons(MessageButtons buttons, const QString& action)
+    {
+        auto* row = new QWidget;
+        auto* layout = new QHBoxLayout(row);
+        layout->setContentsMargins(0, 0, 0, 0);
+        layout->setSpacing(8);
+        const std::vector<Button> all = ButtonsOf(buttons);
+        for (const Button& entry : all) {
+            const bool agrees = &entry == &all.back();
+            QPushButton* button = PushButton(
+                agrees && !action.isEmpty() ? QString(action).remove(u'&').remove(u'…') : Str(entry.textId),
+                agrees ? ButtonKind::Default : ButtonKind::Normal);
+            connect(button, &QPushButton::clicked, this, [this, entry] { done(static_cast<int>(entry.answer)); });
+            layout->addWidget(button);
+            if (entry.answer == MessageAnswer::Cancel || all.size() == 1)
+                m_cancel = entry.answer;
+        }
+        SetButtons({nullptr, row});
+    }
+
+    QString m_text;
+    QCheckBox* m_check = nullptr;
+    MessageAnswer m_cancel = MessageAnswer::None; // what Escape means; None: it has to be answered
+};
+
+} // namespace
+
+MessageAnswer MirellMessageBox(
+    QWidget* owner, const QString& text, MessageButtons buttons, MessageIcon icon, const MessageExtras& extras)
+{
+    CMirellMessageBox box(owner ? owner : QApplication::activeWindow(), text, buttons, icon, extras);
+    const auto answer = static_cast<MessageAnswer>(box.exec());
+    if (extras.remembered)
+        *extras.remembered = box.IsChecked() ? answer : MessageAnswer::None;
+    return answer;
+}
+
+std::optional<QString> AskForName(QWidget* owner, const NameQuestion& question)
+{
+    CMirellDialog dialog(owner, question.title, 420);
+    auto* form = new CFormPage(80);
+    auto* edit = new CMirellAlphanumericEdit({.maxChars = 255, .refused = question.refused});
+    edit->setText(question.name);
+    edit->selectAll();
+    if (!question.suggestions.isEmpty())
+        edit->setCompleter(new QCompleter(question.suggestions, edit));
+    form->AddRow(question.label, edit);
+    dialog.Body()->addWidget(form);
+
+    QPushButton* action = dialog.SetAction(question.action);
+    const auto update = [=] { action->setEnabled(!edit->text().trimmed().isEmpty()); };
+    QObject::connect(edit, &QLineEdit::textChanged, &dialog, update);
+    update();
+    if (dialog.exec() != QDialog::Accepted)
+        return {};
+    return edit->text().trimmed();
+}
