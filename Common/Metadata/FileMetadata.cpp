@@ -42,7 +42,7 @@ orv::Result<std::shared_ptr<CMetadataList>> ReadFileMetadata(const QString& path
     const auto file = orv::OpenFile(path);
     if (!file)
         return tl::unexpected(file.error());
-    return ReadList(path, orv::SourceOf(**file), kinds);
+    return ReadList(path, orv::CFileSource(**file), kinds);
 }
 
 PictureSummary SummariseMetadata(const PictureMetadata& metadata)
@@ -82,7 +82,7 @@ orv::Result<PictureSummary> ReadPictureSummary(const QString& path)
     const auto file = orv::OpenFile(path);
     if (!file)
         return tl::unexpected(file.error());
-    const orv::ByteSource source = orv::SourceOf(**file);
+    const orv::CFileSource source(**file);
     PictureSummary summary = SummariseMetadata(ReadList(path, source, 1U << orv::kExif | 1U << orv::kXmp)->Split());
     if (orv::PictureSize size; orv::ReadPictureSize(source, size)) {
         summary.width = static_cast<int>(size.width);
@@ -125,7 +125,7 @@ orv::Result<> RewriteFileMetadata(const QString& path, const MetadataRewriter& r
     if (!file)
         return tl::unexpected(file.error());
 
-    const orv::ByteSource source = orv::SourceOf(**file);
+    const orv::CFileSource source(**file);
     const unsigned writable = orv::WritableKinds(source);
     std::vector<orv::MetaBlock> blocks;
     const MetaResult read = orv::ReadMetaBlocks(source, writable, blocks);

@@ -10,6 +10,10 @@ bool CBlockReader::Read(uint64_t offset, void* to, uint64_t count)
 {
     if (offset > Total() || count > Total() - offset)
         return false;
+    if (offset + count <= m_source.start.size()) {
+        std::memcpy(to, m_source.start.data() + offset, count);
+        return true;
+    }
     if (offset < m_windowStart || offset + count > m_windowStart + m_windowSize) {
         if (count >= WindowSize)
             return ReadFromSource(offset, to, count);
@@ -56,7 +60,7 @@ ByteSource SourceOf(std::span<const uint8_t> bytes)
             std::memcpy(to, &bytes[offset], count);
         return static_cast<int64_t>(count);
     };
-    return {read, bytes.size()};
+    return {read, bytes.size(), bytes};
 }
 
 void CBlockWriter::Write(const void* bytes, uint64_t count)

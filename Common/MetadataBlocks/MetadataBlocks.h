@@ -31,6 +31,7 @@ struct MetaBlock {
 struct ByteSource {
     std::function<int64_t(uint64_t offset, void* to, uint64_t count)> readAt; // bytes read; 0 = end, < 0 = error
     uint64_t total = 0;
+    std::span<const uint8_t> start = {}; // the first bytes, when they are in memory already
 };
 
 struct ByteSink {
