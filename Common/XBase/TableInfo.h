@@ -34,8 +34,8 @@ struct Tag4info {
     struct Item {
         std::string name; // at most 10 characters, upper case
         std::string key;
-        std::string filter; // empty: the tag holds every row, deleted ones too
-        int unique = 0;     // 0 or DuplicateKey (20)
+        std::string filter{}; // empty: the tag holds every row, deleted ones too
+        int unique = 0;       // 0 or DuplicateKey (20)
         bool descending = false;
     };
     std::vector<Item> items;

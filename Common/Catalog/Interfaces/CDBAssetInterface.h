@@ -8,6 +8,8 @@
 
 #include <map>
 
+class CDBAssetLinkTable;
+
 class CDBAssetInterface : public CDBInterfaceBase {
 public:
     using CDBInterfaceBase::CDBInterfaceBase;
@@ -67,9 +69,12 @@ public:
     CatalogResult InitFields(CDBFieldValueRecMap& values, const CDBIDVector& fieldIDs);
     CatalogResult InitAllFields(CDBFieldValueRecMap& values, CDBIDVector& fieldIDs);
 
-    // Image types by file extension in capitals, for all connections; an empty map forgets them.
-    CatalogResult SetImageTypeMap(const std::map<QString, int32_t>& imageTypes);
-
     [[nodiscard]] bool HasAsset(int64_t folderID, const QString& name);
     CatalogResult DeleteAssetNoFolderCheck(int64_t assetID);
+
+private:
+    CatalogResult CopyFaces(int64_t sourceID, int64_t copyID, bool& thumbnailMissing);
+    CatalogResult CopyLinks(CDBAssetLinkTable& links, int64_t sourceID, int64_t copyID);
+    CatalogResult IsUpright(int64_t assetID, bool& upright);
+    CatalogResult CheckThumbnails(CDBAssetRec& record, const ScanOptions& options);
 };

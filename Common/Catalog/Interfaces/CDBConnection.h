@@ -8,6 +8,7 @@
 // connection. After EngineError from any method it is broken: Disconnect before it is used again.
 #pragma once
 
+#include "Common/Catalog/Records/CatalogAccess.h"
 #include "Common/Catalog/Records/CatalogResult.h"
 
 #include <QString>
@@ -19,18 +20,6 @@
 
 class CDBConnectionCore;
 class CDBInterfaceBase;
-
-enum class CatalogAccess : int32_t {
-    Shared = 0,
-    ReadOnly = 1,
-    Exclusive = 2,              // the catalog to itself; changes of the fields and maintenance need it
-    ExclusiveWithoutTables = 3, // no table is opened or checked
-};
-
-// Tables that StartOptimization buffers and locks; at least one group is needed.
-namespace OptimizationGroup {
-enum : uint32_t { Assets = 1, Folders = 2, Categories = 4, Collections = 8, WithoutLocks = 0x100 };
-}
 
 class CDBConnection {
 public:

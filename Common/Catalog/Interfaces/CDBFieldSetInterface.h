@@ -17,4 +17,8 @@ public:
     // These change the asset table: only over an exclusive connection.
     CatalogResult AddFieldSetFields(std::vector<CDBFieldSetFieldRec>& fields, std::vector<CDBFieldPair>& pairs);
     CatalogResult DeleteFieldSetFields(const CDBIDVector& fieldIDs);
+
+private:
+    CatalogResult AddDefinitions(std::vector<CDBFieldSetFieldRec>& fields, std::vector<CDBFieldPair>& pairs,
+        std::vector<CDBFieldSetFieldRec>& added);
 };

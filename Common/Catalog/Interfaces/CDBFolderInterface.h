@@ -9,6 +9,8 @@
 
 #include <QStringList>
 
+#include <functional>
+
 class CDBFolderInterface : public CDBInterfaceBase {
 public:
     using CDBInterfaceBase::CDBInterfaceBase;
@@ -52,4 +54,7 @@ public:
     CatalogResult AddFolderRootDirect(CDBFolderRootRec& root);
     CatalogResult EditFolderRoot(CDBFolderRootRec& root);
     CatalogResult DeleteFolderRoot(int64_t rootID);
+
+private:
+    CatalogResult FindRoot(const std::function<bool(const CDBFolderRootRec&)>& test, CDBFolderRootRec& root);
 };

@@ -12,6 +12,7 @@
 #include <unordered_map>
 
 class CQueryResultQueue;
+class CSearchResults;
 
 struct CDBBasicFileStatistics {
     FileTime lastBackup{};
@@ -57,7 +58,6 @@ public:
     CatalogResult GetTaggedAssets(
         const CDBIDVector& fieldIDs, AssetField::Mask fields, CollectionClass<CDBAssetRec>& assets);
     CatalogResult GetQueuedAssets(AssetField::Mask fields, std::vector<CDBAssetRec>& assets);
-    CatalogResult GetReScanVector(CDBIDVector& assetIDs);
     CatalogResult GetMarkedAssets(int64_t folderID, bool withSubfolders, CollectionClass<CDBAssetRec>& assets);
     CatalogResult GetImageCount(uint32_t& count);
 
@@ -100,4 +100,12 @@ public:
     // `cancel` may be set by another thread; the answer is Cancelled then.
     CatalogResult GetBasicFileStatistics(
         bool withoutOrphans, const std::shared_ptr<std::atomic<bool>>& cancel, CDBBasicFileStatistics& statistics);
+
+private:
+    CatalogResult FindOrAdd(CDBAssetIDRequest& file, bool addMissing);
+    CatalogResult TestAssets(
+        const CDBIDVector& assetIDs, const CDBSearchCriteria& criteria, std::vector<bool>& answers);
+    CatalogResult FindWord(const QString& word, const WordQuery& query, CDBIDVector& matches);
+    CatalogResult FindWords(const WordQuery& query, CDBIDVector& found);
+    CatalogResult DeliverAssets(const CDBIDVector& assetIDs, CSearchResults& results);
 };

@@ -44,4 +44,11 @@ public:
     CatalogResult GetDateInfoList(const CDBDateInfoOptions& options, CollectionClass<CDBDateInfoRec>& days);
     CatalogResult GetDateInfoListByDate(const CDBDateInfoOptions& options, CDBDateInfoRecMapByDate& days);
     CatalogResult FillCalendarThumbnail(const CDBDateInfoOptions& options, CDBDateInfoRec& day);
+
+private:
+    template<class Use>
+    CatalogResult Write(int64_t definitionID, Use&& use);
+    CatalogResult GetFolderIDs(int64_t folderID, bool withSubfolders, CDBIDVector& folderIDs);
+    CatalogResult HasFolderThumbnails(int64_t folderID, bool& has);
+    CatalogResult TakeThumbnail(int64_t assetID, bool withImage, CDBDateInfoRec& day);
 };

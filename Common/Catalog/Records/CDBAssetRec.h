@@ -145,19 +145,19 @@ struct CDBAssetRec {
     FileTime LMTFACESCN{};
     FileTime TS{}; // last write of the row; an edit with an older one is refused
 
-    QString NAME;
-    QString CAPTION;
-    QString AUTHOR;
-    QString NOTES;
-    QString RPP;
-    QString SNAPSHOTS;
-    QString LABEL;
-    QString RSVDMEMO1;
+    QString NAME{};
+    QString CAPTION{};
+    QString AUTHOR{};
+    QString NOTES{};
+    QString RPP{};
+    QString SNAPSHOTS{};
+    QString LABEL{};
+    QString RSVDMEMO1{};
 
-    CDBFieldValueRecMap FieldValues;
+    CDBFieldValueRecMap FieldValues{};
 
     // Not columns
-    QString FolderPath; // folders below the root, each followed by a backslash
+    QString FolderPath{}; // folders below the root, each followed by a backslash
     FileTime LastWriteTimeUtc{};
     bool InCategory = false;
     bool InCollection = false;
@@ -191,7 +191,7 @@ enum : uint16_t {
 struct CDBAssetBasicRec : CDBAssetRec {
     int64_t BrowseNumber = 0;
     FileTime BrowseDates[2]{};
-    QString BrowseText;
+    QString BrowseText{};
     int32_t BrowseIntegers[7]{};
     bool HasFieldValues = false;
 };
@@ -199,9 +199,9 @@ struct CDBAssetBasicRec : CDBAssetRec {
 // Asks for the id of a file; it can be added when the catalog doesn't have it.
 struct CDBAssetIDRequest {
     int64_t folderID = 0;
-    QString name;
+    QString name{};
     int64_t fileTypeID = 0;
-    QString note; // RSVDMEMO1 of the new record
+    QString note{}; // RSVDMEMO1 of the new record
 
     int64_t assetID = 0; // out; 0 when there is none
     bool added = false;  // out

@@ -9,7 +9,7 @@ struct CDBFolderRec {
     int64_t FOLDER_ID = 0;
     int64_t FOLD_RT_ID = 0;
     int64_t PRNT_ID = 0; // 0 for the top folder of a root, which is named "\"
-    QString NAME;
+    QString NAME{};
     int32_t FOLDR_TYPE = 0;
     int32_t SORT = 0;
     TriState ISSORTREV{};
@@ -28,13 +28,13 @@ using CDBFolderTree = CollectionClass<CDBFolderRec>;
 
 struct CDBFolderRootRec {
     int64_t FOLD_RT_ID = 0;
-    QString NAME;
-    QString DISC_ID;
-    QString ROOT_TYPE; // "Local", "Remote", "Removable", "CD/DVD", "PhotoDisc" or "WPDStorageDrive"
-    QString SYS_PATH;
-    QString VOL_NAME;
-    QString FS_TYPE;
-    QString PNP_ID;
+    QString NAME{};
+    QString DISC_ID{};
+    QString ROOT_TYPE{}; // "Local", "Remote", "Removable", "CD/DVD", "PhotoDisc" or "WPDStorageDrive"
+    QString SYS_PATH{};
+    QString VOL_NAME{};
+    QString FS_TYPE{};
+    QString PNP_ID{};
     FileTime TS{};
 
     // Names the root wherever it is mounted: "Local\0A1B2C3D", "Remote\server\share".

@@ -10,9 +10,9 @@
 #include <vector>
 
 struct CDBQueryPhraseRec {
-    std::string FieldName; // a column, or the id of a metadata field in digits
+    std::string FieldName{}; // a column, or the id of a metadata field in digits
     int32_t Operator = 0;
-    QString ValueText; // several values are joined by U+0004
+    QString ValueText{}; // several values are joined by U+0004
     FileTime FirstDate{};
     FileTime SecondDate{};
 

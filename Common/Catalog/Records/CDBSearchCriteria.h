@@ -14,6 +14,7 @@
 
 namespace SearchFlag {
 enum : uint32_t {
+    None = 0,
     WithSubfolders = 0x1,
     WithSubcategories = 0x2,
     EveryCategory = 0x4, // else any of them
@@ -49,23 +50,23 @@ enum : uint32_t {
 struct CDBSearchCriteria {
     // Masks for names, separated by blanks or semicolons; one with blanks stands in double quotes. A null text
     // asks for nothing, an empty one for every asset.
-    QString masks;
-    CDBIDVector folderIDs;
-    CDBIDVector categoryIDs;
-    CDBIDVector collectionIDs;
-    CDBIDVector keywordIDs;
-    CDBIDVector personIDs;
-    std::vector<CDBDateRangeRec> dateRanges;
+    QString masks{};
+    CDBIDVector folderIDs{};
+    CDBIDVector categoryIDs{};
+    CDBIDVector collectionIDs{};
+    CDBIDVector keywordIDs{};
+    CDBIDVector personIDs{};
+    std::vector<CDBDateRangeRec> dateRanges{};
     int64_t dateFieldID = 0; // the metadata field that the ranges test
-    std::vector<CDBQueryPhraseRec> phrases;
-    std::vector<CDBActivityQueryRec> activities;
+    std::vector<CDBQueryPhraseRec> phrases{};
+    std::vector<CDBActivityQueryRec> activities{};
     uint32_t flags = 0; // SearchFlag
 
-    QStringList words;
-    CDBIDVector wordFieldIDs; // text fields in which the words may stand
+    QStringList words{};
+    CDBIDVector wordFieldIDs{}; // text fields in which the words may stand
     bool wordsInKeywords = false;
 
     // What each record of the result carries.
-    CDBIDVector resultFieldIDs;
+    CDBIDVector resultFieldIDs{};
     AssetField::Mask resultFields = AssetField::ForList;
 };

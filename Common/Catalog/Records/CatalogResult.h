@@ -66,6 +66,12 @@ constexpr bool Succeeded(CatalogResult result)
     return result == CatalogResult::Success;
 }
 
+// For steps that may have nothing to do: CATALOG_TRY(IgnoreNotFound(links.DeleteOwnerLinks(id)));
+constexpr CatalogResult IgnoreNotFound(CatalogResult result)
+{
+    return result == CatalogResult::NotFound ? CatalogResult::Success : result;
+}
+
 // Leaves the function with the first answer that isn't Success.
 #define CATALOG_TRY(call)                                                                                              \
     do {                                                                                                               \

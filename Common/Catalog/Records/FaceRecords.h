@@ -30,12 +30,12 @@ struct CDBFaceBox {
 };
 
 struct CDBFaceRec {
-    DB_FaceTable_FaceID FACE_ID;
+    DB_FaceTable_FaceID FACE_ID{};
     int64_t ASSET_ID = 0;
     int64_t DESC_ID = 0; // 0 for a face drawn by hand
     int32_t PAGE_NUM = 0;
-    CDBFaceBox alignment;
-    CDBFaceBox display;
+    CDBFaceBox alignment{};
+    CDBFaceBox display{};
     bool ISMANUAL = false;
     FileTime TS{};
 };
@@ -44,34 +44,34 @@ struct CDBFaceDescriptorRec {
     int64_t DESC_ID = 0;
     int64_t HASH_VALUE = 0;
     FileTime TS{};
-    QByteArray DESCRIPTOR; // only the face engine understands it
+    QByteArray DESCRIPTOR{}; // only the face engine understands it
 };
 
 struct CDBPersonRec {
-    DB_PersonTable_PersonID PERSON_ID;
+    DB_PersonTable_PersonID PERSON_ID{};
     FileTime TS{};
-    QString NAME;
+    QString NAME{};
 };
 
 enum class FaceAssignment : int32_t { ByUser = -1, NotAutomatic = 0, Automatic = 1, Suggested = 2, Other = 3 };
 
 struct CDBRecognizedPersonRec {
     int64_t DESC_ID_R = 0;
-    DB_PersonTable_PersonID PERSON_ID;
+    DB_PersonTable_PersonID PERSON_ID{};
     FaceAssignment ISAUTO = FaceAssignment::NotAutomatic;
     double DISTANCE = 0;
     FileTime TS{};
 };
 
 struct CDBManualFacePersonRec {
-    DB_FaceTable_FaceID FACE_ID;
-    DB_PersonTable_PersonID PERSON_ID;
+    DB_FaceTable_FaceID FACE_ID{};
+    DB_PersonTable_PersonID PERSON_ID{};
     FileTime TS{};
 };
 
 // One face of a person, as searches find it.
 struct CDBFaceAssetRec {
-    DB_FaceTable_FaceID faceID;
+    DB_FaceTable_FaceID faceID{};
     int64_t assetID = 0;
     FaceAssignment assignment = FaceAssignment::ByUser;
     int64_t descriptorID = 0;

@@ -16,8 +16,8 @@ struct CDBFieldSetFieldRec {
     int64_t LUL_ID = 0;     // the list of its values; 0 none
     int64_t REL_ID = 0;     // the other field of a pair; 0 none
     int64_t FS_TABL_ID = 0; // the sub-table that holds the column, or one of the constants above
-    std::string COL_NAME;
-    QString DISP_NAME;
+    std::string COL_NAME{};
+    QString DISP_NAME{};
     FileTime TS{};
     FieldKind DATA_TYPE = FieldKind::Integer;
     int32_t CLIENT_ID = 0; // the number by which the programs know the field
@@ -31,7 +31,7 @@ struct CDBFieldSetFieldRec {
 // Two fields that belong together, such as a date and its precision.
 struct CDBFieldPair {
     CDBFieldSetFieldRec main;
-    std::optional<CDBFieldSetFieldRec> related;
+    std::optional<CDBFieldSetFieldRec> related{};
 };
 
 struct CDBFieldByClient {
@@ -43,15 +43,15 @@ using vClientID2LookupListID = std::vector<std::pair<int32_t, int64_t>>;
 
 struct CDBFieldSetTableRec {
     int64_t FS_TABL_ID = 0;
-    std::string NAME;
+    std::string NAME{};
     FileTime TS{};
 };
 
 struct CDBLookupListRec {
     int64_t LUL_ID = 0;
-    QString NAME;
-    QString KEY_NAME;
-    QString VALUE_NAME;
+    QString NAME{};
+    QString KEY_NAME{};
+    QString VALUE_NAME{};
     TriState IS_KEY_HD = TriState::No; // hidden
     TriState IS_KEY_AT = TriState::No; // automatic: an item's key is its id
     FileTime TS{};
@@ -68,15 +68,15 @@ struct CDBLookupValueItemRec {
 
 struct CDBFileTypeRec {
     int64_t FILE_TP_ID = 0;
-    QString NAME;
-    QString EXT_LIST; // separated by commas
+    QString NAME{};
+    QString EXT_LIST{}; // separated by commas
     FileTime TS{};
 };
 
 struct CDBAssetTypeRec {
     int64_t ASST_TP_ID = 0;
-    QString NAME;
-    QString DESCR;
+    QString NAME{};
+    QString DESCR{};
     FileTime TS{};
 };
 

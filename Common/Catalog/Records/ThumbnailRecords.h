@@ -25,7 +25,7 @@ struct CDBThumbnailImage {
     int32_t QUALITY = 0;
     int32_t CRC = 0;
     int32_t CLR_TRFM = 0;
-    QByteArray THUMBNAIL; // encoded
+    QByteArray THUMBNAIL{}; // encoded
 };
 
 struct CDBThumbnailRec : CDBThumbnailImage {
@@ -54,7 +54,7 @@ struct CDBThumbnailSize {
 struct CDBDateInfoRec {
     int64_t DATEINFOID = 0;
     FileTime DATEINFDTE{}; // midnight
-    QString DESC;
+    QString DESC{};
     int64_t ASSET_ID = 0; // its thumbnail shows the day
     FileTime TS{};
 
@@ -64,16 +64,16 @@ struct CDBDateInfoRec {
     bool fromFirstDefinition = false;
     int32_t width = 0;
     int32_t height = 0;
-    QByteArray thumbnail;
+    QByteArray thumbnail{};
 };
 using CDBDateInfoRecMapByDate = CollectionClassBase<FileTime, CDBDateInfoRec>;
 
 // Which assets a question about dates concerns.
 struct CDBDateFilter {
     int64_t dateFieldID = 0;
-    int64_t flagFieldID = 0;  // 0: none; else a yes/no field that leaves out assets
-    bool flagValue = false;   // ... which have this value
-    CDBIDVector assetTypeIDs; // empty: all
+    int64_t flagFieldID = 0;    // 0: none; else a yes/no field that leaves out assets
+    bool flagValue = false;     // ... which have this value
+    CDBIDVector assetTypeIDs{}; // empty: all
 };
 
 struct CDBDateInfoOptions {
@@ -84,7 +84,7 @@ struct CDBDateInfoOptions {
 
 struct CDBDateCountRec {
     FileTime date{};
-    CDBIDVector assetIDs;
+    CDBIDVector assetIDs{};
 };
 using CDBDateCounts = CollectionClassBase<FileTime, CDBDateCountRec>;
 enum class DateUnit { Year = 0, Month = 1, Day = 2, Hour = 3 };

@@ -9,7 +9,7 @@
 
 struct CDBCategoryRootRec {
     int64_t CAT_ROOTID = 0;
-    QString NAME;
+    QString NAME{};
     int32_t ICON_ID = 0;
     FileTime TS{};
 };
@@ -18,14 +18,14 @@ struct CDBCategoryRec {
     int64_t CAT_ID = 0;
     int64_t CAT_ROOTID = 0;
     int64_t PRNT_ID = 0;
-    QString NAME;
+    QString NAME{};
     int32_t ATTRIBS = 0;
     FileTime TS{};
 };
 
 struct CDBCollectionRootRec {
     int64_t CLR_ROOTID = 0;
-    QString NAME;
+    QString NAME{};
     FileTime TS{};
 };
 
@@ -41,7 +41,7 @@ struct CDBCollectionRec {
     int64_t COL_ID = 0;
     int64_t CLR_ROOTID = 0;
     int64_t PRNT_ID = 0;
-    QString NAME;
+    QString NAME{};
     int32_t ATTRIBS = 0;
     int32_t ICON_ID = 0;
     FileTime TS{};
@@ -50,7 +50,7 @@ struct CDBCollectionRec {
 struct CDBKeywordRec {
     int64_t KW_ID = 0;
     int64_t PRNT_ID = 0;
-    QString NAME;
+    QString NAME{};
     int32_t ATTRIBS = 0;
     FileTime TS{};
 };

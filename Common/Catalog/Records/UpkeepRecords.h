@@ -21,23 +21,24 @@ struct CDBConfigRec {
     int32_t FD_MIN_VER = 0;
     int32_t FR_MAJ_VER = 0;
     int32_t FR_MIN_VER = 0;
+    FileTime TS{};
 };
 
 // One backup root together with one of its units.
 struct CBackupInfo {
-    QString name;
+    QString name{};
     FileTime date{};
     int64_t rootID = 0;
     int64_t unitID = 0;
     int64_t spanID = 0;
     int64_t rootFolderID = 0;
     int32_t rootFlags = 0;
-    QString rootFolderPath;
-    QString backupPath; // of the root, then of the unit
+    QString rootFolderPath{};
+    QString backupPath{}; // of the root, then of the unit
     bool isDefault = false;
     int32_t serialNumber = 0;
-    QString label;
-    QString documentsPath, picturesPath, videoPath, musicPath, desktopPath;
+    QString label{};
+    QString documentsPath{}, picturesPath{}, videoPath{}, musicPath{}, desktopPath{};
     int32_t updateNumber = 1;
     bool isMaster = false;
 };
@@ -45,15 +46,15 @@ struct CBackupInfo {
 // One file of a backup or restore.
 struct CBackupAsset {
     int64_t id = 0;
-    QString sourcePath;
-    QString destinationPath;
+    QString sourcePath{};
+    QString destinationPath{};
     uint32_t flags = 0; // 1 read-only, 2 hidden
 };
 
 struct CDBBackupAssetRec {
     int64_t ASSET_ID = 0;
-    QString SOURCE_LOC;
-    QString TARGET_LOC;
+    QString SOURCE_LOC{};
+    QString TARGET_LOC{};
     int64_t FOLD_RT_ID = 0;
     int64_t FOLDER_ID = 0;
     int64_t NWASSET_ID = 0;
@@ -61,13 +62,13 @@ struct CDBBackupAssetRec {
 
 struct CDBSyncDeviceRec {
     int64_t SYNCDEV_ID = 0;
-    QString NAME;
-    QString DEV_IDENT;
+    QString NAME{};
+    QString DEV_IDENT{};
     TriState IS_PUSH = TriState::No;
     TriState IS_PULL = TriState::No;
-    QString LSYNC_INFO;
+    QString LSYNC_INFO{};
     FileTime TS{};
-    QByteArray SYNC_RULES;
+    QByteArray SYNC_RULES{};
 };
 
 struct CDBJoinSyncDeviceAssetRec {
@@ -75,40 +76,40 @@ struct CDBJoinSyncDeviceAssetRec {
     int64_t SYNCDEV_ID = 0;
     int64_t ASSET_ID = 0;
     TriState IS_DELETED = TriState::No; // the copy on the device is to go
-    QString DEVFILEPTH;
+    QString DEVFILEPTH{};
     FileTime DEVFILEDTE{};
     FileTime TS{};
 };
 
 struct CDBImportRootRec {
     int64_t IMR_ID = 0;
-    QString IMR_NAME;
-    QString IMR_UID;
-    QString IMR_TYPE;
+    QString IMR_NAME{};
+    QString IMR_UID{};
+    QString IMR_TYPE{};
     FileTime TS{};
 };
 
 struct CDBImportRec {
     int64_t IM_ID = 0;
     int64_t IMR_ID = 0;
-    QString IM_UID;
-    QString IM_F_NAME;
+    QString IM_UID{};
+    QString IM_F_NAME{};
     FileTime IM_LM_TIME{};
     FileTime TS{};
 };
 
 struct CDBImportCandidate {
     FileTime lastModified{};
-    QString uid;
+    QString uid{};
     bool alreadyImported = false;
 };
 
 struct CDBActivityRec {
     int64_t ACT_ID = 0;
     int32_t ACT_TYPE = 0;
-    QString DESCR;
-    QString ACT_PLUGIN;
-    QString ACT_INFO;
+    QString DESCR{};
+    QString ACT_PLUGIN{};
+    QString ACT_INFO{};
     FileTime TS{};
 };
 
@@ -117,14 +118,14 @@ struct CDBJoinActivityAssetRec {
     int64_t ACT_ID = 0;
     int64_t ASSET_ID = 0; // 0: the activity touched no cataloged asset
     FileTime ACT_DATE{};
-    QString ACT_INFO;
+    QString ACT_INFO{};
     FileTime TS{};
 };
 
 struct CDBAccelTableTypeRec {
     int64_t ACCT_TP_ID = 0;
-    QString NAME;
-    QString DESCR;
+    QString NAME{};
+    QString DESCR{};
     FileTime TS{};
 };
 
@@ -144,7 +145,7 @@ constexpr int32_t PackAccelKey(uint8_t key, uint16_t modifiers)
 
 struct CDBOrphanAssetCheckRec {
     int64_t assetID = 0;
-    QString path; // below its root
+    QString path{}; // below its root
     int64_t rootID = 0;
     bool isFolder = false;
 };

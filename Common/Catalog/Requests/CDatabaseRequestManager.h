@@ -40,7 +40,6 @@ struct CDatabaseRequestManager {
     static constexpr Operation<&CDBAssetInterface::GetAssetFolderID> GetAssetFolderID{};
     static constexpr Operation<&CDBAssetInterface::GetOfflineEditList> GetOfflineEditList{};
     static constexpr Operation<&CDBAssetInterface::GetAssetIDsForEmbedPending> GetAssetIDsForEmbedPending{};
-    static constexpr Operation<&CDBAssetInterface::SetImageTypeMap> SetImageTypeMap{};
 
     // Questions
     static constexpr Operation<&CDBQueryInterface::GetAssetList> GetAssetList{};
@@ -63,7 +62,6 @@ struct CDatabaseRequestManager {
     static constexpr Operation<&CDBQueryInterface::GetImageCount> GetImageCount{};
     static constexpr Operation<&CDBQueryInterface::GetBasicFileStatistics> GetBasicFileStatistics{};
     static constexpr Operation<&CDBQueryInterface::GetQueuedAssets> GetQueuedAssets{};
-    static constexpr Operation<&CDBQueryInterface::GetReScanVector> GetReScanVector{};
     static constexpr Operation<&CDBQueryInterface::GetPhotoDiscVersion> GetPhotoDiscVersion{};
     static constexpr Operation<&CDBQueryInterface::GetFolderListContainingAssetTypes>
         GetFolderListContainingAssetTypes{};

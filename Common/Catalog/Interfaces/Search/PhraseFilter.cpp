@@ -1,0 +1,298 @@
+#include "Common/Catalog/Interfaces/Search/PhraseFilter.h"
+
+#include "Common/Catalog/Tables/FieldAccess.h"
+
+#include <QDateTime>
+#include <QTimeZone>
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <array>
+
+using enum CatalogResult;
+
+namespace {
+
+// The separator of several values; it can't occur in one.
+constexpr QChar s_separator(u'\x04');
+
+// As many as the phrase has separators and one; missing ones are empty.
+QStringList GetAllValues(const CDBQueryPhraseRec& phrase)
+{
+    QStringList values = phrase.GetValues();
+    while (values.size() < phrase.ValueText.count(s_separator) + 1)
+        values.append(QString());
+    return values;
+}
+
+bool HasEmpty(const QStringList& values)
+{
+    return std::ranges::any_of(values, [](const QString& value) { return value.isEmpty(); });
+}
+
+// "(" first connective second ... ")"
+template<class Make>
+std::string Join(const QStringList& values, const char* connective, Make&& make)
+{
+    std::string joined = "(";
+    for (const QString& value : values)
+        joined += (joined.size() > 1 ? connective : "") + make(value);
+    return joined + ')';
+}
+
+bool IsNull(const QString& value)
+{
+    return value.compare(u"NULL", Qt::CaseInsensitive) == 0;
+}
+
+bool IsNumber(const QString& value)
+{
+    QStringView digits(value);
+    if (digits.startsWith(u'-') || digits.startsWith(u'+'))
+        digits = digits.mid(1);
+    const auto isDigit = [](QChar c) { return c >= u'0' && c <= u'9'; };
+    const auto points = std::ranges::count(digits, QChar(u'.'));
+    return digits.size() > points && points <= 1
+        && std::ranges::all_of(digits, [&](QChar c) { return c == u'.' || isDigit(c); });
+}
+
+CatalogResult MakeNumberFilter(const CDBQueryPhraseRec& phrase, const std::string& column, std::string& filter)
+{
+    const QStringList values = GetAllValues(phrase);
+    const bool isRange = phrase.Operator == 7 || phrase.Operator == 13;
+    if (!std::ranges::all_of(values, [&](const QString& each) { return IsNumber(each) || (isRange && IsNull(each)); }))
+        return BadPhrase;
+    const auto compare = [&](const char* op) {
+        return
+            [&column, op](const QString& value) { return fmt::format("({} {} {})", column, op, value.toStdString()); };
+    };
+    if (isRange) {
+        if (values.size() % 2)
+            return BadPhrase;
+        std::string ranges;
+        for (qsizetype i = 0; i < values.size(); i += 2) {
+            std::string range;
+            if (!IsNull(values[i]))
+                range = compare(">=")(values[i]);
+            if (!IsNull(values[i + 1]))
+                AppendCondition(range, compare("<=")(values[i + 1]));
+            if (range.empty())
+                return BadPhrase;
+            AppendCondition(ranges, '(' + range + ')', ".OR.");
+        }
+        filter = '(' + ranges + ')';
+        return Success;
+    }
+    if (phrase.Operator == 1 || phrase.Operator == 8) {
+        filter = Join(values, ".OR.", compare("="));
+        return Success;
+    }
+    if (phrase.Operator == 2) {
+        filter = Join(values, ".AND.", compare("<>"));
+        return Success;
+    }
+    constexpr std::array operators{"<", "<=", ">", ">="}; // 3 to 6
+    if (phrase.Operator < 3 || phrase.Operator > 6 || values.size() != 1)
+        return BadPhrase;
+    filter = compare(operators[static_cast<size_t>(phrase.Operator - 3)])(values[0]);
+    return Success;
+}
+
+CatalogResult MakeTextFilter(
+    const CDBQueryPhraseRec& phrase, int32_t size, const std::string& column, std::string& filter)
+{
+    const QStringList values = GetAllValues(phrase);
+    const auto constant
+        = [](const QString& value) { return QuoteForExpression(QString::fromStdString(UpperUtf8(value))); };
+    const auto compare = [&](const char* op) {
+        return [=, &column](const QString& value) {
+            return fmt::format("(UPPER({}) {} PADR({},{}))", column, op, constant(value), 2 * size);
+        };
+    };
+    switch (phrase.Operator) {
+    case 1:
+    case 8:
+        filter = Join(values, ".OR.", compare("="));
+        return Success;
+    case 2:
+        filter = Join(values, ".AND.", compare("<>"));
+        return Success;
+    case 10:
+    case 11:
+        if (HasEmpty(values))
+            return BadPhrase;
+        filter = Join(values, ".OR.", [&](const QString& value) {
+            return phrase.Operator == 10 ? fmt::format("({} $ UPPER({}))", constant(value), column)
+                                         : fmt::format("(UPPER({}) = {})", column, constant(value));
+        });
+        return Success;
+    case 7:
+    case 13:
+        if (values.size() != 2)
+            return BadPhrase;
+        filter = '(' + compare(">=")(values[0]) + " .AND. " + compare("<=")(values[1]) + ')';
+        return Success;
+    default:
+        break;
+    }
+    constexpr std::array operators{"<", ">", "<=", ">="}; // 3 to 6: another order than that of numbers
+    if (phrase.Operator < 3 || phrase.Operator > 6 || values.size() != 1)
+        return BadPhrase;
+    if (values[0].isEmpty() && (phrase.Operator == 3 || phrase.Operator == 5))
+        return BadPhrase;
+    filter = compare(operators[static_cast<size_t>(phrase.Operator - 3)])(values[0]);
+    return Success;
+}
+
+// A memo has no fixed width: a character behind both sides keeps "sun" from being equal to "sunset".
+CatalogResult MakeMemoFilter(const CDBQueryPhraseRec& phrase, const std::string& column, std::string& filter)
+{
+    const QStringList values = GetAllValues(phrase);
+    const auto compare = [&](const char* op) {
+        return [&column, op](const QString& value) {
+            return fmt::format("(UPPER({})+'\x04' {} UPPER({}))", column, op, QuoteForExpression(value + s_separator));
+        };
+    };
+    if ((phrase.Operator == 10 || phrase.Operator == 11) && HasEmpty(values))
+        return BadPhrase;
+    switch (phrase.Operator) {
+    case 1:
+    case 8:
+        filter = Join(values, ".OR.", compare("="));
+        return Success;
+    case 2:
+        filter = Join(values, ".AND.", compare("<>"));
+        return Success;
+    case 10:
+        filter = Join(values, ".OR.", [&](const QString& value) {
+            return fmt::format("(UPPER({}) $ UPPER({}))", QuoteForExpression(value), column);
+        });
+        return Success;
+    case 11:
+        filter = Join(values, ".OR.", [&](const QString& value) {
+            return fmt::format("(UPPER({}) = UPPER({}))", column, QuoteForExpression(value));
+        });
+        return Success;
+    default:
+        return BadPhrase;
+    }
+}
+
+FileTime LocalToUtc(FileTime local)
+{
+    const CalendarTime t = ToCalendarTime(local);
+    if (t.year == 0)
+        return local;
+    const QDateTime time(QDate(t.year, t.month, t.day), QTime(t.hour, t.minute, t.second, t.millisecond));
+    const QDateTime utc = time.toUTC();
+    return ToFileTime({utc.date().year(), utc.date().month(), utc.date().day(), utc.time().hour(), utc.time().minute(),
+        utc.time().second(), utc.time().msec()});
+}
+
+CatalogResult MakeDateFilter(const CDBQueryPhraseRec& phrase, const std::string& column, std::string& filter)
+{
+    FileTime from = phrase.FirstDate;
+    FileTime to = phrase.SecondDate;
+    const bool both = !IsFileTimeEmpty(from) && !IsFileTimeEmpty(to);
+    switch (phrase.Operator) {
+    case 4: // up to the only date
+        if (!both)
+            to = IsFileTimeEmpty(to) ? std::exchange(from, FileTime::None) : to;
+        break;
+    case 6: // from the only date on
+        if (!both)
+            from = IsFileTimeEmpty(from) ? std::exchange(to, FileTime::None) : from;
+        break;
+    case 7:
+        break;
+    case 13: { // the last time of this length
+        const uint64_t span = static_cast<uint64_t>(to) - static_cast<uint64_t>(from);
+        to = GetCurrentFileTime();
+        from = static_cast<FileTime>(static_cast<uint64_t>(to) - std::min(span, static_cast<uint64_t>(to)));
+        filter = DateTimeRangeFilter(column, from, to);
+        return Success;
+    }
+    default:
+        return BadPhrase;
+    }
+    if (column == "RECCREDATE") { // people mean their own clock; dates of files and pictures are compared as they stand
+        from = LocalToUtc(from);
+        to = LocalToUtc(to);
+    }
+    filter = DateTimeRangeFilter(column, from, to);
+    return Success;
+}
+
+CDBFieldSetFieldRec MakeNamedField(const char* column, FieldKind kind, int32_t size = 0)
+{
+    return {.COL_NAME = column, .DATA_TYPE = kind, .SIZE = size};
+}
+
+} // namespace
+
+void AppendCondition(std::string& filter, const std::string& condition, const char* connective)
+{
+    if (!filter.empty() && !condition.empty())
+        filter += connective;
+    filter += condition;
+}
+
+const CDBFieldSetFieldRec* FindNamedField(const std::string& name)
+{
+    static const std::vector<std::pair<std::string, CDBFieldSetFieldRec>> s_fields{
+        {"CRC", MakeNamedField("CRC", FieldKind::Integer)},
+        {"NAME", MakeNamedField("NAME", FieldKind::String, 260)},
+        {"FOLDERID", MakeNamedField("FOLDER_ID", FieldKind::ID)},
+        {"ASSETID", MakeNamedField("ASSET_ID", FieldKind::ID)},
+        {"FILETYPEID", MakeNamedField("FILE_TP_ID", FieldKind::ID)},
+        {"SORTORDER", MakeNamedField("SORT_ORDER", FieldKind::Integer)},
+        {"ASSETTYPEID", MakeNamedField("ASST_TP_ID", FieldKind::ID)},
+    };
+    const std::string wanted = UpperUtf8(QString::fromStdString(name));
+    const auto found = std::ranges::find(s_fields, wanted, &std::pair<std::string, CDBFieldSetFieldRec>::first);
+    return found == s_fields.end() ? nullptr : &found->second;
+}
+
+CatalogResult MakePhraseFilter(
+    const CDBQueryPhraseRec& phrase, FieldKind kind, int32_t size, const std::string& column, std::string& filter)
+{
+    switch (kind) {
+    case FieldKind::Integer:
+    case FieldKind::ID:
+    case FieldKind::Double:
+    case FieldKind::SingleLookupList:
+    case FieldKind::Rational:
+        return MakeNumberFilter(phrase, column, filter);
+    case FieldKind::Boolean:
+        if (phrase.Operator != 1 && phrase.Operator != 2)
+            return BadPhrase;
+        filter = fmt::format("({} = {})", column, phrase.Operator == 1 ? 1 : -1);
+        return Success;
+    case FieldKind::DateTime:
+        return MakeDateFilter(phrase, column, filter);
+    case FieldKind::String:
+        return MakeTextFilter(phrase, size, column, filter);
+    case FieldKind::Memo:
+        return MakeMemoFilter(phrase, column, filter);
+    case FieldKind::BinaryMemo:
+    case FieldKind::MultiLookupList:
+    case FieldKind::MultiStringList:
+        return BadPhrase;
+    }
+    return BadPhrase;
+}
+
+CatalogResult ReadItemPhrase(const CDBQueryPhraseRec& phrase, CItemPhrase& items)
+{
+    if (phrase.Operator != 8 && phrase.Operator != 9)
+        return BadPhrase;
+    items.every = phrase.Operator == 9;
+    for (const QString& value : GetAllValues(phrase)) {
+        const int64_t id = value.toLongLong();
+        if (id == 0)
+            return BadPhrase;
+        items.itemIDs.Add(id);
+    }
+    return Success;
+}

@@ -1,0 +1,66 @@
+// Searches by words: in texts of the assets, and in the names of what they belong to.
+#include "Common/Catalog/Interfaces/Search/CDBSearch.h"
+#include "Common/Catalog/Tables/Assets/CDBAssetTable.h"
+#include "Common/Catalog/Tables/Fields/CDBFieldSetFieldTable.h"
+#include "Common/Catalog/Tables/Folders/CDBFolderTable.h"
+#include "Common/Catalog/Tables/Trees/AssetLinkTables.h"
+#include "Common/Catalog/Tables/Trees/CategoryTables.h"
+#include "Common/Catalog/Tables/Trees/KeywordTables.h"
+
+using enum CatalogResult;
+
+CatalogResult CDBSearch::CollectAssetsByName(const CWordMatch& words, CDBIDSet& assetIDs)
+{
+    const auto matches = [&](const QString& name) { return words.InName(name); };
+    if (Has(SearchFlag::WordsInFolders)) {
+        CDBIDVector folderIDs;
+        CATALOG_TRY(m_tables.Get<CDBFolderTable>().FindIDsByName(matches, folderIDs));
+        for (const int64_t folderID : folderIDs) {
+            CATALOG_TRY(m_assetTable.VisitFolder(folderID, [&] {
+                assetIDs.insert(m_assetTable.CurrentAssetID());
+                return Success;
+            }));
+        }
+    }
+    if (m_criteria.wordsInKeywords) {
+        CDBIDVector keywordIDs;
+        CATALOG_TRY(m_tables.Get<CDBKeywordTable>().FindIDsByName(matches, keywordIDs));
+        CATALOG_TRY(CollectKeywordAssets(keywordIDs, false, assetIDs));
+    }
+    if (Has(SearchFlag::WordsInCategories)) {
+        CDBIDVector categoryIDs;
+        CATALOG_TRY(m_tables.Get<CDBCategoryTable>().FindIDsByName(matches, categoryIDs));
+        for (const int64_t categoryID : categoryIDs)
+            CATALOG_TRY(m_tables.Get<CDBJoinCategoryAssetTable>().CollectAssetIDs(categoryID, assetIDs));
+    }
+    return Has(SearchFlag::WordsInPersons) ? CollectAssetsOfNamedPersons(words, assetIDs) : Success;
+}
+
+CatalogResult CDBSearch::AddWords()
+{
+    if (!Has(SearchFlag::Words) || m_criteria.words.isEmpty())
+        return Success;
+    const CWordMatch words(m_criteria.words, Has(SearchFlag::EveryWord), Has(SearchFlag::WholeWords));
+    CDBIDSet byName;
+    CATALOG_TRY(CollectAssetsByName(words, byName));
+
+    std::vector<CDBFieldSetFieldRec> fields;
+    for (const int64_t fieldID : m_criteria.wordFieldIDs) {
+        const CDBFieldSetFieldRec* field = m_tables.Get<CDBFieldSetFieldTable>().Find(fieldID);
+        if (!field)
+            return NotFound;
+        if (field->DATA_TYPE != FieldKind::String && field->DATA_TYPE != FieldKind::Memo)
+            return BadArgument;
+        fields.push_back(*field);
+    }
+    if (fields.empty()) {
+        Restrict(byName);
+        return Success;
+    }
+    m_tests.push_back([this, words, fields = std::move(fields), byName = std::move(byName)](int64_t assetID) {
+        return byName.contains(assetID) || std::ranges::any_of(fields, [&](const CDBFieldSetFieldRec& field) {
+            return words.InText(m_assetTable.GetText(field, assetID));
+        });
+    });
+    return Success;
+}

@@ -1,0 +1,57 @@
+// A new catalog in a temporary folder, with one root and what a test puts into it.
+#pragma once
+
+#include "Common/Catalog/Interfaces/CDBAssetInterface.h"
+#include "Common/Catalog/Interfaces/CDBConnection.h"
+#include "Common/Catalog/Interfaces/CDBFolderInterface.h"
+
+#include <QTemporaryDir>
+
+#include <gmock/gmock.h>
+
+class TestCatalog {
+public:
+    explicit TestCatalog(const QString& fileSystem = "ext4")
+    {
+        EXPECT_EQ(connection.CreateCatalog(Folder(), false, false), CatalogResult::Success);
+        Connect(CatalogAccess::Shared);
+        root.ROOT_TYPE = "Local";
+        root.DISC_ID = "0A1B2C3D";
+        root.NAME = root.SYS_PATH = "/";
+        root.FS_TYPE = fileSystem;
+        EXPECT_EQ(Get<CDBFolderInterface>().AddFolderRoot(root, topFolderID), CatalogResult::Success);
+    }
+
+    void Connect(CatalogAccess access) { EXPECT_EQ(connection.Connect(Folder(), access), CatalogResult::Success); }
+    [[nodiscard]] QString Folder() const { return folder.path() + "/My catalog"; }
+
+    template<class Interface>
+    [[nodiscard]] Interface& Get() const
+    {
+        return *connection.Get<Interface>();
+    }
+
+    int64_t AddFolder(const QString& path) // "A\B"
+    {
+        int64_t folderID = 0;
+        bool added = false;
+        EXPECT_EQ(Get<CDBFolderInterface>().GetFolderIDForPath(
+                      root.FOLD_RT_ID, path, MissingFolders::AreAdded, added, folderID),
+            CatalogResult::Success);
+        return folderID;
+    }
+
+    int64_t AddAsset(int64_t folderID, const QString& name, CDBAssetRec asset = {})
+    {
+        asset.FOLDER_ID = folderID;
+        asset.NAME = name;
+        asset.FILE_TP_ID = asset.FILE_TP_ID ? asset.FILE_TP_ID : 2;
+        EXPECT_EQ(Get<CDBAssetInterface>().AddAsset(asset), CatalogResult::Success) << name.toStdString();
+        return asset.ASSET_ID;
+    }
+
+    QTemporaryDir folder;
+    CDBConnection connection;
+    CDBFolderRootRec root;
+    int64_t topFolderID = 0;
+};

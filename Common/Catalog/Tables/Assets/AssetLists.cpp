@@ -1,0 +1,200 @@
+// Lists of assets, and changes of many at once.
+#include "Common/Catalog/Tables/Assets/CDBAssetTable.h"
+#include "Common/Catalog/Tables/CDBConnectionCore.h"
+#include "Common/Catalog/Tables/CDBTableManager.h"
+#include "Common/Catalog/Tables/Fields/CDBFieldSetFieldTable.h"
+#include "Common/Catalog/Tables/Fields/LookupTables.h"
+#include "Common/XBase/Relate4.h"
+
+#include <algorithm>
+#include <cmath>
+
+using enum CatalogResult;
+
+namespace {
+
+constexpr size_t s_browsePlaces = 11;
+
+} // namespace
+
+CatalogResult CDBAssetTable::VisitFolder(int64_t folderID, const Visitor& visit)
+{
+    return VisitRows("F_ID_TAG", folderID, visit);
+}
+
+CatalogResult CDBAssetTable::VisitFileType(int64_t fileTypeID, const Visitor& visit)
+{
+    return VisitRows("FTYPID_TAG", fileTypeID, visit);
+}
+
+CatalogResult CDBAssetTable::VisitTagged(const Visitor& visit)
+{
+    return VisitRows("TAGGEDTAG", 1, visit);
+}
+
+CatalogResult CDBAssetTable::VisitQueued(const Visitor& visit)
+{
+    return VisitRows("QUEUED_TAG", 1, visit);
+}
+
+CatalogResult CDBAssetTable::VisitOfflineEdits(bool pending, const Visitor& visit)
+{
+    return VisitRows("DBUPOFFTAG", pending ? 1 : -1, visit);
+}
+
+CatalogResult CDBAssetTable::VisitNames(const QString& beginning, const Visitor& visit)
+{
+    return VisitRows("NAME_TAG", UpperUtf8(beginning), visit);
+}
+
+CatalogResult CDBAssetTable::VisitFilter(
+    const std::string& filter, const std::set<int64_t>& subTableIDs, xbase::IdSet& assetIDs, const Visitor& visit)
+{
+    xbase::Relate4 relation(Data());
+    for (const int64_t tableID : subTableIDs) {
+        xbase::Data4& table = m_subTables.at(tableID)->Data();
+        if (!relation.createSlave(table, "ASSET_ID", table.tag("ID_ND_TAG")))
+            return m_core.CheckKitError();
+    }
+    if (!assetIDs.all) {
+        xbase::Relate4* ids = relation.createSlave(assetIDs, "ASSET_ID");
+        if (!ids)
+            return m_core.CheckKitError();
+        ids->errorAction(xbase::SkipMaster);
+    }
+    return VisitRelation(relation, filter, visit);
+}
+
+CatalogResult CDBAssetTable::GetAssetIDsForEmbedPending(CDBIDVector& catalogData, CDBIDVector& faces, CDBIDVector& both)
+{
+    // Two short tags in place of a walk over the whole table
+    CATALOG_TRY(VisitRows("DBUPOFFTAG", 1, [&] {
+        if (Get<int64_t>("FILE_TP_ID") != FolderItemType)
+            (Get<TriState>("FACEEBDPD") == TriState::Yes ? both : catalogData).Add(CurrentID());
+    }));
+    return VisitRows("FACEEPTAG", 1, [&] {
+        if (Get<int64_t>("FILE_TP_ID") != FolderItemType && Get<TriState>("ORVDBUPOFF") != TriState::Yes)
+            faces.Add(CurrentID());
+    });
+}
+
+CatalogResult CDBAssetTable::GetRatingStatusList(const CDBIDVector& assetIDs, std::map<int32_t, int32_t>& status)
+{
+    std::map<int32_t, size_t> count;
+    for (const int64_t assetID : assetIDs) {
+        CATALOG_TRY(SeekID(assetID));
+        ++count[Get<int32_t>("RATING")];
+    }
+    for (const auto& [rating, assets] : count)
+        status[rating] = assets == assetIDs.GetCount() ? 2 : 1;
+    return Success;
+}
+
+bool CDBAssetTable::HasFieldValue(const CDBFieldSetFieldRec& field)
+{
+    switch (field.DATA_TYPE) {
+    case FieldKind::Integer:
+    case FieldKind::ID:
+    case FieldKind::Double:
+    case FieldKind::SingleLookupList:
+        return std::abs(Get<double>(field.COL_NAME)) > 0.000005;
+    case FieldKind::DateTime:
+        return !IsFileTimeEmpty(Get<FileTime>(field.COL_NAME));
+    case FieldKind::String:
+    case FieldKind::Memo:
+        return !Get<QString>(field.COL_NAME).isEmpty();
+    case FieldKind::MultiLookupList:
+    case FieldKind::MultiStringList: {
+        CDBIDVector items;
+        return Succeeded(Tables().Get<CDBLookupValueItemTable>().GetValues(CurrentID(), field.FLD_SET_ID, items))
+            && !items.IsEmpty();
+    }
+    case FieldKind::Boolean:
+    case FieldKind::BinaryMemo:
+    case FieldKind::Rational:
+        return false; // they always hold something
+    }
+    return false;
+}
+
+void CDBAssetTable::ReadBrowseFields(CDBAssetBasicRec& record, const std::vector<std::string>& columns)
+{
+    using namespace AssetField;
+    ReadAssetFields(record, FOLDER_ID | FILE_TP_ID | NAME | SORT_ORDER);
+    for (size_t place = 0; place < columns.size(); ++place) {
+        if (columns[place].empty())
+            continue;
+        xbase::Field4& field = Field(columns[place]);
+        if (place == 0)
+            ReadField(field, record.BrowseNumber);
+        else if (place < 3)
+            ReadField(field, record.BrowseDates[place - 1]);
+        else if (place == 3)
+            ReadField(field, record.BrowseText);
+        else
+            ReadField(field, record.BrowseIntegers[place - 4]);
+    }
+}
+
+CatalogResult CDBAssetTable::GetBrowseColumns(const CDBIDVector& fieldIDs, std::vector<std::string>& columns)
+{
+    for (size_t place = 0; place < std::min(fieldIDs.GetCount(), s_browsePlaces); ++place) {
+        const int64_t fieldID = fieldIDs.GetAt(place);
+        const CDBFieldSetFieldRec* field = fieldID ? Tables().Get<CDBFieldSetFieldTable>().Find(fieldID) : nullptr;
+        if (fieldID && !field)
+            return NotFound;
+        if (field && (field->FS_TABL_ID != FieldInAsset || field->DATA_TYPE >= FieldKind::BinaryMemo))
+            return BadArgument;
+        columns.push_back(field ? field->COL_NAME : std::string());
+    }
+    return Success;
+}
+
+CatalogResult CDBAssetTable::GetBrowseInfo(
+    int64_t assetID, const std::vector<std::string>& columns, CDBAssetBasicRec& record)
+{
+    CATALOG_TRY(SeekID(assetID));
+    ReadBrowseFields(record, columns);
+    return Success;
+}
+
+QString CDBAssetTable::GetText(const CDBFieldSetFieldRec& field, int64_t assetID)
+{
+    if (field.FS_TABL_ID == FieldInAsset)
+        return Get<QString>(field.COL_NAME);
+    CDBSubTableBase* table = GetSubTable(field.FS_TABL_ID);
+    return table ? table->GetText(field, assetID) : QString();
+}
+
+CatalogResult CDBAssetTable::GetAutoCategoryItems(const CDBFieldSetFieldRec& field, QStringList& values)
+{
+    std::map<std::string, QString> firstForms; // by the text in capitals, which is also their order
+    const auto collect = [&](const QString& value) {
+        if (!value.trimmed().isEmpty())
+            firstForms.try_emplace(UpperUtf8(value), value);
+    };
+    if (field.FS_TABL_ID == FieldInAsset) {
+        CATALOG_TRY(VisitAll("ID_ND_TAG", [&] { collect(Get<QString>(field.COL_NAME)); }));
+    } else if (CDBSubTableBase* table = GetSubTable(field.FS_TABL_ID)) {
+        xbase::Data4& data = table->Data();
+        data.tagSelect(data.tag("ID_ND_TAG"));
+        int status = data.top();
+        for (; status == xbase::Done; status = data.skip())
+            collect(ReadText(*data.field(field.COL_NAME)));
+        CATALOG_TRY(Map(status));
+    }
+    for (const auto& [upper, value] : firstForms)
+        values.append(value);
+    return Success;
+}
+
+CatalogResult CDBAssetTable::UpdateFileAndImageTypes(const CDBUpdateFileAndImageTypeRec& changes)
+{
+    for (const auto& [fileTypeID, change] : changes) {
+        CATALOG_TRY(ChangeRows("FTYPID_TAG", fileTypeID, [&] {
+            Set("IMAGE_TYPE", change.imageTypeID);
+            Set("FILE_TP_ID", change.newFileTypeID);
+        }));
+    }
+    return Success;
+}

@@ -1,0 +1,388 @@
+// Single assets: added, read, changed and deleted.
+#include "Common/Catalog/Records/CatalogChange.h"
+#include "Common/Catalog/Tables/Assets/AssetColumns.h"
+#include "Common/Catalog/Tables/Assets/CDBAssetTable.h"
+#include "Common/Catalog/Tables/Assets/WordTables.h"
+#include "Common/Catalog/Tables/CDBTableManager.h"
+#include "Common/Catalog/Tables/Fields/CDBFieldSetFieldTable.h"
+#include "Common/Catalog/Tables/Fields/FileTypeTables.h"
+#include "Common/Catalog/Tables/Fields/LookupTables.h"
+#include "Common/Catalog/Tables/Folders/CDBFolderTable.h"
+#include "Common/Catalog/Tables/Thumbnails/CDBDateInfoTable.h"
+#include "Common/Catalog/Tables/Trees/AssetLinkTables.h"
+#include "Common/Catalog/Tables/Upkeep/ActivityTables.h"
+
+#include <algorithm>
+
+using enum CatalogResult;
+
+namespace {
+
+constexpr int s_keywordsText = 40154; // the field that keeps its values through a rescan
+
+// What EditRecord stores; UpdateRecord stores everything but the folder and the date of the record.
+constexpr AssetField::Mask s_editable = 0x101E'9FE0'07FF'FFFF;
+constexpr AssetField::Mask s_updatable = ~(AssetField::FOLDER_ID | AssetField::RECCREDATE);
+constexpr AssetField::Mask s_named = AssetField::FILE_TP_ID | AssetField::FOLDER_ID | AssetField::NAME;
+
+} // namespace
+
+// --- Reading
+
+void CDBAssetTable::ReadAssetFields(CDBAssetRec& record, AssetField::Mask fields)
+{
+    if (fields & (AssetField::FolderPath | AssetField::Removable)) // follow from the folder
+        fields |= AssetField::FOLDER_ID;
+    record.ASSET_ID = CurrentID();
+    record.TS = Stamp();
+    const auto columns = AssetColumns();
+    for (size_t i = 0; i < columns.size(); ++i) {
+        if ((fields & columns[i].bit) && m_fields[i])
+            columns[i].read(*m_fields[i], record);
+    }
+
+    using namespace AssetField;
+    if (fields & Memberships)
+        record.InCategory = Tables().Get<CDBJoinCategoryAssetTable>().HasLinksForAsset(record.ASSET_ID);
+    if (fields & (Memberships | InCollection))
+        record.InCollection = Tables().Get<CDBCollectionAssetTable>().HasLinksForAsset(record.ASSET_ID);
+    if (fields & (Memberships | HasKeywords | HasText))
+        record.HasKeywords = Tables().Get<CDBJoinKeywordAssetTable>().HasLinksForAsset(record.ASSET_ID);
+    if (fields & AssetField::HasText) {
+        record.HasText = record.HasKeywords || !Get<QString>("CAPTION").isEmpty() || !Get<QString>("AUTHOR").isEmpty()
+            || !Get<QString>("NOTES").isEmpty();
+    }
+    record.LoadedFields |= fields & ~(AssetField::FolderPath | AssetField::Removable);
+}
+
+CatalogResult CDBAssetTable::GetAssetInfo(
+    int64_t assetID, AssetField::Mask fields, const CDBIDVector& fieldIDs, CDBAssetRec& record)
+{
+    CATALOG_TRY(SeekID(assetID));
+    ReadAssetFields(record, fields);
+    return fieldIDs.IsEmpty() ? Success : ReadFieldValues(record.FieldValues, fieldIDs, assetID);
+}
+
+CatalogResult CDBAssetTable::ReadFieldValues(CDBFieldValueRecMap& values, const CDBIDVector& fieldIDs, int64_t assetID)
+{
+    auto& fields = Tables().Get<CDBFieldSetFieldTable>();
+    std::map<int64_t, std::vector<const CDBFieldSetFieldRec*>> inSubTables; // one look into each
+    for (const int64_t fieldID : fieldIDs) {
+        const CDBFieldSetFieldRec* field = fields.Find(fieldID);
+        if (!field)
+            return NotFound;
+        if (field->FS_TABL_ID == FieldNotStored)
+            continue;
+        if (IsMultiValue(field->DATA_TYPE)) {
+            CDBIDVector items;
+            CATALOG_TRY(Tables().Get<CDBLookupValueItemTable>().GetValues(assetID, fieldID, items));
+            CDBFieldValueBase& value = values.Obtain(field->DATA_TYPE, fieldID);
+            if (auto* strings = dynamic_cast<CDBFieldValueMultiStringList*>(&value))
+                strings->SetValue(std::move(items));
+            else if (auto* list = dynamic_cast<CDBFieldValueMultiLookupList*>(&value))
+                list->SetValue(std::move(items));
+            value.modified = false;
+            value.state = FieldValueState::Stored;
+        } else if (field->FS_TABL_ID == FieldInAsset) {
+            ReadValue(*field, values.Obtain(field->DATA_TYPE, fieldID));
+        } else {
+            inSubTables[field->FS_TABL_ID].push_back(field);
+        }
+    }
+    for (const auto& [tableID, tableFields] : inSubTables) {
+        if (CDBSubTableBase* table = GetSubTable(tableID))
+            CATALOG_TRY(table->ReadValues(assetID, tableFields, values));
+    }
+    return Success;
+}
+
+CatalogResult CDBAssetTable::GetAssetFolderID(int64_t assetID, int64_t& folderID)
+{
+    folderID = 0;
+    CATALOG_TRY(SeekID(assetID));
+    folderID = Get<int64_t>("FOLDER_ID");
+    return Success;
+}
+
+CatalogResult CDBAssetTable::FindAssetByFolderAndName(int64_t folderID, const QString& name, int64_t& assetID)
+{
+    assetID = 0;
+    int64_t otherCase = 0;
+    xbase::Field4& folder = Field("FOLDER_ID");
+    CATALOG_TRY(VisitRows("NAME_TAG", NameKey(name), [&] {
+        if (assetID != 0 || folder.asLong() != folderID)
+            return;
+        const QString present = Get<QString>("NAME");
+        if (present == name)
+            assetID = CurrentID();
+        else if (otherCase == 0 && UpperUtf8(present) == UpperUtf8(name)) // the tag has only the beginning
+            otherCase = CurrentID();
+    }));
+    if (assetID == 0 && otherCase != 0 && Tables().Get<CDBFolderTable>().IgnoresCase(folderID))
+        assetID = otherCase;
+    return assetID ? Success : NotFound;
+}
+
+// --- Writing
+
+void CDBAssetTable::WriteAssetFields(const CDBAssetRec& record, AssetField::Mask fields)
+{
+    const auto columns = AssetColumns();
+    for (size_t i = 0; i < columns.size(); ++i) {
+        if ((fields & columns[i].bit) && m_fields[i])
+            columns[i].write(*m_fields[i], record);
+    }
+}
+
+void CDBAssetTable::WriteOwnFieldValues(const CDBAssetRec& record)
+{
+    for (const auto& value : record.FieldValues) {
+        const CDBFieldSetFieldRec* field = Tables().Get<CDBFieldSetFieldTable>().Find(value->fieldID);
+        if (value->modified && field && field->FS_TABL_ID == FieldInAsset && !IsMultiValue(field->DATA_TYPE))
+            WriteValue(*field, *value);
+    }
+}
+
+CatalogResult CDBAssetTable::StoreFieldValues(CDBAssetRec& record)
+{
+    auto& fields = Tables().Get<CDBFieldSetFieldTable>();
+    auto& words = Tables().Get<CDBJoinAssetFTSSearchWordTable>();
+    std::map<int64_t, std::vector<const CDBFieldSetFieldRec*>> inSubTables;
+    for (const auto& value : record.FieldValues) {
+        if (!value->modified)
+            continue;
+        const CDBFieldSetFieldRec* field = fields.Find(value->fieldID);
+        if (!field)
+            return NotFound;
+        if (field->FS_TABL_ID == FieldNotStored)
+            continue;
+
+        QStringList newWords;
+        if (IsMultiValue(field->DATA_TYPE)) {
+            const auto* strings = dynamic_cast<const CDBFieldValueMultiStringList*>(value.get());
+            const auto* list = dynamic_cast<const CDBFieldValueMultiLookupList*>(value.get());
+            const CDBIDVector& items = strings ? strings->GetValue() : list->GetValue();
+            CATALOG_TRY(Tables().Get<CDBLookupValueItemTable>().SetValues(record.ASSET_ID, field->FLD_SET_ID, items));
+            for (const int64_t itemID : items) {
+                CDBLookupListItemRec item;
+                if (Succeeded(Tables().Get<CDBLookupListItemTable>().GetRecord(itemID, item)))
+                    newWords += CreateFTSWordList(item.VALUE);
+            }
+        } else if (field->FS_TABL_ID != FieldInAsset) {
+            inSubTables[field->FS_TABL_ID].push_back(field);
+        }
+        if (const auto* text = dynamic_cast<const CDBFieldValueString*>(value.get()))
+            newWords = CreateFTSWordList(text->GetValue());
+        else if (const auto* memo = dynamic_cast<const CDBFieldValueMemo*>(value.get()))
+            newWords = CreateFTSWordList(memo->GetValue());
+        if (field->IS_FULLTXT == TriState::Yes) {
+            const int64_t fieldID = field->FLD_SET_ID;
+            CATALOG_TRY(words.RemoveJoinRecsByAssetID(record.ASSET_ID, [=](int64_t id) { return id == fieldID; }));
+            CATALOG_TRY(words.AddJoinRecsByAssetID(record.ASSET_ID, newWords, fieldID));
+        }
+    }
+    for (const auto& [tableID, tableFields] : inSubTables) {
+        if (CDBSubTableBase* table = GetSubTable(tableID))
+            CATALOG_TRY(table->WriteValues(record.ASSET_ID, tableFields, record.FieldValues));
+    }
+    for (const auto& value : record.FieldValues) {
+        if (std::exchange(value->modified, false))
+            value->state = FieldValueState::Stored;
+    }
+    return Success;
+}
+
+CatalogResult CDBAssetTable::StoreWords(const CDBAssetRec& record, AssetField::Mask fields, bool replace)
+{
+    auto& words = Tables().Get<CDBJoinAssetFTSSearchWordTable>();
+    for (const auto& [bit, text, wordFieldID] : AssetTexts) {
+        if (!(fields & bit))
+            continue;
+        if (replace)
+            CATALOG_TRY(words.RemoveJoinRecsByAssetID(
+                record.ASSET_ID, [id = wordFieldID](int64_t fieldID) { return fieldID == id; }));
+        if (!(record.*text).isEmpty())
+            CATALOG_TRY(words.AddJoinRecsByAssetID(record.ASSET_ID, CreateFTSWordList(record.*text), wordFieldID));
+    }
+    return Success;
+}
+
+void CDBAssetTable::NotifyDates(AssetField::Mask fields)
+{
+    uint32_t changes = 0;
+    for (const auto& [bit, change] : {std::pair(AssetField::FTCREATED, CatalogChange::CreationDates),
+             std::pair(AssetField::FTMODIFIED, CatalogChange::ModificationDates),
+             std::pair(AssetField::ORVDATE, CatalogChange::CatalogDates),
+             std::pair(AssetField::EXIFDATE, CatalogChange::ExifDates)}) {
+        if (fields & bit)
+            changes |= change;
+    }
+    Tables().NotifyChange(changes);
+}
+
+// The time of the last scan goes in last: an asset without it, because a program was ended in between, is scanned
+// again.
+CatalogResult CDBAssetTable::MarkScanned(CDBAssetRec& record)
+{
+    CATALOG_TRY(SeekID(record.ASSET_ID));
+    const Unlocker unlocker(*this);
+    CATALOG_TRY(LockRow());
+    WriteAssetFields(record, AssetField::LMTSCNCMPL);
+    CATALOG_TRY(WriteRow());
+    record.TS = Stamp();
+    return Success;
+}
+
+CatalogResult CDBAssetTable::AddRecord(CDBAssetRec& record)
+{
+    CATALOG_TRY(Tables().Get<CDBFolderTable>().CheckIDExists(record.FOLDER_ID));
+    CATALOG_TRY(Tables().Get<CDBFileTypeTable>().CheckIDExists(record.FILE_TP_ID));
+    if (record.NAME.isEmpty())
+        return BadArgument;
+
+    const AssetField::Mask fields = record.ChangedFields | s_named;
+    const bool hasMore = !record.FieldValues.IsEmpty()
+        || std::any_of(std::begin(AssetTexts), std::end(AssetTexts),
+            [&](const AssetText& text) { return (fields & text.bit) && !(record.*text.text).isEmpty(); });
+    const bool marksScan = hasMore && (fields & AssetField::LMTSCNCMPL);
+    {
+        const Unlocker unlocker(*this);
+        CATALOG_TRY(LockAppend());
+        int64_t present = 0;
+        if (const CatalogResult found = FindAssetByFolderAndName(record.FOLDER_ID, record.NAME, present);
+            found != NotFound) {
+            if (!Succeeded(found))
+                return found;
+            record.ASSET_ID = present;
+            return AlreadyExists;
+        }
+        record.RECCREDATE = record.ORVDBLMT = GetCurrentFileTime();
+        CATALOG_TRY(AppendRow([&] {
+            if (!Data().hasAutoIncrement())
+                Set("ASSET_ID", record.ASSET_ID);
+            WriteAssetFields(record,
+                (marksScan ? fields & ~AssetField::LMTSCNCMPL : fields) | AssetField::RECCREDATE
+                    | AssetField::ORVDBLMT);
+            WriteOwnFieldValues(record);
+        }));
+        record.ASSET_ID = CurrentID();
+        record.TS = Stamp();
+    }
+    CATALOG_TRY(StoreFieldValues(record));
+    CATALOG_TRY(StoreWords(record, fields, false));
+    if (marksScan)
+        CATALOG_TRY(MarkScanned(record));
+    record.ChangedFields = 0;
+    NotifyDates(fields);
+    return Success;
+}
+
+CatalogResult CDBAssetTable::AddRecordDirect(CDBAssetRec& record)
+{
+    record.RECCREDATE = record.ORVDBLMT = GetCurrentFileTime();
+    const Unlocker unlocker(*this);
+    CATALOG_TRY(AppendRow([&] {
+        Set("ASSET_ID", record.ASSET_ID);
+        WriteAssetFields(record, ~AssetField::Mask{0});
+    }));
+    record.ASSET_ID = CurrentID();
+    record.TS = Stamp();
+    return Success;
+}
+
+// The row is the current one and locked.
+CatalogResult CDBAssetTable::WriteChanges(CDBAssetRec& record, AssetField::Mask fields)
+{
+    WriteAssetFields(record, fields);
+    WriteOwnFieldValues(record);
+    CATALOG_TRY(WriteRow());
+    record.FOLDER_ID = Get<int64_t>("FOLDER_ID");
+    record.TS = Stamp();
+    Unlock();
+    CATALOG_TRY(StoreFieldValues(record));
+    CATALOG_TRY(StoreWords(record, fields, true));
+    record.ChangedFields = 0;
+    NotifyDates(fields);
+    return Success;
+}
+
+CatalogResult CDBAssetTable::EditRecord(CDBAssetRec& record)
+{
+    CATALOG_TRY(SeekID(record.ASSET_ID));
+    const AssetField::Mask fields = record.ChangedFields & s_editable;
+    if (fields & AssetField::FOLDER_ID)
+        CATALOG_TRY(Tables().Get<CDBFolderTable>().CheckIDExists(record.FOLDER_ID));
+    if (fields & AssetField::FILE_TP_ID)
+        CATALOG_TRY(Tables().Get<CDBFileTypeTable>().CheckIDExists(record.FILE_TP_ID));
+    const Unlocker unlocker(*this);
+    CATALOG_TRY(LockRow());
+    if (!SameTimeInMilliseconds(record.TS, Stamp()))
+        return RecordChanged;
+    return WriteChanges(record, fields);
+}
+
+CatalogResult CDBAssetTable::UpdateRecord(CDBAssetRec& record, bool replaceMetadata)
+{
+    if (record.ASSET_ID == 0)
+        CATALOG_TRY(FindAssetByFolderAndName(record.FOLDER_ID, record.NAME, record.ASSET_ID));
+    const AssetField::Mask fields = record.ChangedFields & s_updatable;
+    CATALOG_TRY(SeekID(record.ASSET_ID));
+    if (fields & AssetField::FILE_TP_ID)
+        CATALOG_TRY(Tables().Get<CDBFileTypeTable>().CheckIDExists(record.FILE_TP_ID));
+    if (replaceMetadata)
+        CATALOG_TRY(RemoveScannedMetadata(record.ASSET_ID));
+
+    const Unlocker unlocker(*this);
+    CATALOG_TRY(LockRow());
+    if (replaceMetadata && !(fields & AssetField::EXIFDATE))
+        Set("EXIFDATE", FileTime::None);
+    return WriteChanges(record, fields);
+}
+
+CatalogResult CDBAssetTable::RemoveScannedMetadata(int64_t assetID)
+{
+    for (const auto& [tableID, table] : m_subTables)
+        CATALOG_TRY(table->DeleteAsset(assetID));
+    auto& fields = Tables().Get<CDBFieldSetFieldTable>();
+    CATALOG_TRY(Tables().Get<CDBJoinAssetFTSSearchWordTable>().RemoveJoinRecsByAssetID(assetID, [&](int64_t fieldID) {
+        const CDBFieldSetFieldRec* field = fields.Find(fieldID);
+        return field && field->FS_TABL_ID > 0;
+    }));
+    const CDBFieldSetFieldRec* keywords = fields.FindByText(s_keywordsText);
+    return Tables().Get<CDBLookupValueItemTable>().RemoveAssetValues(assetID, keywords ? keywords->FLD_SET_ID : 0);
+}
+
+CatalogResult CDBAssetTable::SetAssetFolder(int64_t assetID, int64_t folderID)
+{
+    CATALOG_TRY(SeekID(assetID));
+    CATALOG_TRY(Tables().Get<CDBFolderTable>().CheckIDExists(folderID));
+    const Unlocker unlocker(*this);
+    CATALOG_TRY(LockRow());
+    Set("FOLDER_ID", folderID);
+    return WriteRow();
+}
+
+CatalogResult CDBAssetTable::SetFaceEmbedPending(const CDBIDVector& assetIDs, TriState value)
+{
+    const Unlocker unlocker(*this);
+    for (const int64_t assetID : assetIDs) {
+        if (!Succeeded(SeekID(assetID)))
+            continue;
+        CATALOG_TRY(LockRow());
+        Set("FACEEBDPD", value);
+        CATALOG_TRY(WriteRow());
+    }
+    return Success;
+}
+
+CatalogResult CDBAssetTable::DeleteAsset(int64_t assetID)
+{
+    for (const auto& [tableID, table] : m_subTables)
+        CATALOG_TRY(table->DeleteAsset(assetID));
+    CATALOG_TRY(DeleteRecordByID(assetID));
+    CATALOG_TRY(Tables().Get<CDBJoinAssetFTSSearchWordTable>().RemoveJoinRecsByAssetID(assetID));
+    CATALOG_TRY(IgnoreNotFound(Tables().Get<CDBJoinActivityAssetTable>().DeleteLinksOfAsset(assetID)));
+    CATALOG_TRY(Tables().Get<CDBDateInfoTable>().ClearAssetID(assetID));
+    Tables().NotifyChange(CatalogChange::Everything);
+    return Success;
+}

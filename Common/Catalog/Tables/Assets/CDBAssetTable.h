@@ -1,0 +1,124 @@
+// CDBAssetTable: the cataloged files, one row each, with the sub-tables that hold more of their metadata.
+//
+// Its sources are sorted by topic: CDBAssetTable.cpp the tables and their columns, AssetRecords.cpp single assets,
+// AssetLists.cpp lists, AssetDates.cpp the calendar.
+#pragma once
+
+#include "Common/Catalog/Records/CDBAssetRec.h"
+#include "Common/Catalog/Records/CollectionClass.h"
+#include "Common/Catalog/Records/ThumbnailRecords.h"
+#include "Common/Catalog/Tables/Assets/CDBFieldValueTable.h"
+
+#include <functional>
+#include <map>
+#include <set>
+
+class CDBAssetTable : public CDBFieldValueTable {
+public:
+    explicit CDBAssetTable(CDBConnectionCore& core);
+
+    // Together with the sub-tables. CreateTable also lists the default fields in FieldSetField.
+    CatalogResult CreateTable() override;
+    CatalogResult OpenTable() override;
+    CatalogResult CloseTable() override;
+    CatalogResult StartOptimization(bool lock) override;
+    void EndOptimization() override;
+    CatalogResult PackTable() override;
+    CatalogResult CompressMemo() override;
+    CatalogResult ReindexTable() override;
+
+    // Columns of further fields; the table must be held alone.
+    CatalogResult AddFieldColumns(const std::vector<CDBFieldSetFieldRec>& fields);
+    CatalogResult RemoveFieldColumns(const std::vector<CDBFieldSetFieldRec>& fields);
+    [[nodiscard]] static bool IsFixedColumn(const CDBFieldSetFieldRec& field); // every asset table has it
+    [[nodiscard]] CDBSubTableBase* GetSubTable(int64_t tableID) const;         // null: no such table
+
+    // Single assets. Adding answers AlreadyExists when the folder has the name; `record` then gets the present id.
+    CatalogResult AddRecord(CDBAssetRec& record);
+    CatalogResult AddRecordDirect(CDBAssetRec& record); // with its id, without any look
+    CatalogResult EditRecord(CDBAssetRec& record);      // RecordChanged when somebody wrote the row since it was read
+    CatalogResult UpdateRecord(CDBAssetRec& record, bool replaceMetadata); // found by id, else by folder and name
+    CatalogResult SetAssetFolder(int64_t assetID, int64_t folderID);
+    CatalogResult DeleteAsset(int64_t assetID); // with its texts' words, sub-tables and activities
+    CatalogResult SetFaceEmbedPending(const CDBIDVector& assetIDs, TriState value);
+
+    CatalogResult GetAssetInfo(
+        int64_t assetID, AssetField::Mask fields, const CDBIDVector& fieldIDs, CDBAssetRec& record);
+    CatalogResult GetAssetFolderID(int64_t assetID, int64_t& folderID);
+    CatalogResult FindAssetByFolderAndName(int64_t folderID, const QString& name, int64_t& assetID); // NotFound
+
+    // The current row: of a visit, or the one that was selected.
+    CatalogResult Select(int64_t assetID) { return SeekID(assetID); }
+    [[nodiscard]] int64_t CurrentAssetID() { return CurrentID(); }
+    [[nodiscard]] bool IsFolderItem() { return Get<int64_t>("FILE_TP_ID") == FolderItemType; }
+    [[nodiscard]] bool IsOnline() { return Get<bool>("ORVONLINE") || Get<bool>("ISREMOTE"); } // its file is elsewhere
+
+    void ReadAssetFields(CDBAssetRec& record, AssetField::Mask fields);
+    CatalogResult ReadFieldValues(CDBFieldValueRecMap& values, const CDBIDVector& fieldIDs, int64_t assetID);
+    [[nodiscard]] int64_t CurrentFolderID() { return m_folderID->asLong(); }
+    [[nodiscard]] QString CurrentName() { return ReadText(*m_name); }
+    [[nodiscard]] QString GetText(const CDBFieldSetFieldRec& field, int64_t assetID); // also from a sub-table
+
+    // Lists of files name up to eleven fields by their place; 0 leaves one out. BadArgument for unsuitable ones.
+    CatalogResult GetBrowseColumns(const CDBIDVector& fieldIDs, std::vector<std::string>& columns);
+    CatalogResult GetBrowseInfo(int64_t assetID, const std::vector<std::string>& columns, CDBAssetBasicRec& record);
+    [[nodiscard]] bool HasFieldValue(const CDBFieldSetFieldRec& field);
+
+    // Lists. `visit` is called with the row as the current one and must not move the table; what isn't Success ends it.
+    using Visitor = std::function<CatalogResult()>;
+    CatalogResult VisitLive(const Visitor& visit) { return VisitAll("ID_ND_TAG", visit); }
+    CatalogResult VisitFolder(int64_t folderID, const Visitor& visit);
+    CatalogResult VisitFileType(int64_t fileTypeID, const Visitor& visit);
+    CatalogResult VisitTagged(const Visitor& visit);
+    CatalogResult VisitQueued(const Visitor& visit);
+    CatalogResult VisitOfflineEdits(bool pending, const Visitor& visit);
+    CatalogResult VisitNames(const QString& beginning, const Visitor& visit);
+    // Only these assets, in the order of their ids. The filter may name columns of the sub-tables.
+    CatalogResult VisitFilter(
+        const std::string& filter, const std::set<int64_t>& subTableIDs, xbase::IdSet& assetIDs, const Visitor& visit);
+    CatalogResult GetAssetIDsForEmbedPending(CDBIDVector& catalogData, CDBIDVector& faces, CDBIDVector& both);
+    CatalogResult GetRatingStatusList(const CDBIDVector& assetIDs, std::map<int32_t, int32_t>& status);
+    CatalogResult GetAutoCategoryItems(const CDBFieldSetFieldRec& field, QStringList& values);
+    [[nodiscard]] bool IsFileTypeUsed(int64_t fileTypeID) { return HasLiveRow("FTYPID_TAG", fileTypeID); }
+    [[nodiscard]] bool HasAssetsInFolder(int64_t folderID) { return HasLiveRow("F_ID_TAG", folderID); }
+    CatalogResult UpdateFileAndImageTypes(const CDBUpdateFileAndImageTypeRec& changes);
+
+    // Dates: assets that lists would show, by an indexed date column.
+    struct DateQuery {
+        std::string dateColumn{};
+        std::string flagColumn{}; // empty: none; else assets with this flag are left out
+        bool flagValue = false;
+        bool allTypes = true;
+        CDBIDSet fileTypeIDs{}; // when not all
+        bool withoutOrphans = false;
+    };
+    CatalogResult GetAssetsOnDate(const DateQuery& query, FileTime day, CDBIDVector& assetIDs);
+    CatalogResult GetDateCount(
+        const DateQuery& query, FileTime from, FileTime to, DateUnit unit, CDBDateCounts& counts);
+    CatalogResult GetDateRange(const DateQuery& query, FileTime from, FileTime to, FileTime& first, FileTime& last);
+    CatalogResult GetNextDate(const DateQuery& query, FileTime date, FileTime& next);
+    CatalogResult GetPreviousDate(const DateQuery& query, FileTime date, FileTime& previous);
+
+private:
+    CatalogResult GetIndexInfo(xbase::Tag4info& tags) override;
+    void BindFields() override;
+    CatalogResult OpenSubTables();
+    CatalogResult AddMissingColumns();
+    void ReadBrowseFields(CDBAssetBasicRec& record, const std::vector<std::string>& columns);
+
+    void WriteAssetFields(const CDBAssetRec& record, AssetField::Mask fields);
+    CatalogResult StoreFieldValues(CDBAssetRec& record); // in the sub-tables and the table of several values
+    void WriteOwnFieldValues(const CDBAssetRec& record); // in the current row
+    CatalogResult StoreWords(const CDBAssetRec& record, AssetField::Mask fields, bool replace);
+    CatalogResult WriteChanges(CDBAssetRec& record, AssetField::Mask fields);
+    CatalogResult MarkScanned(CDBAssetRec& record);
+    void NotifyDates(AssetField::Mask fields);
+    CatalogResult RemoveScannedMetadata(int64_t assetID);
+
+    [[nodiscard]] bool IsShown(const DateQuery& query, xbase::Field4& dateField);
+
+    std::vector<xbase::Field4*> m_fields; // by the places of the fixed columns
+    xbase::Field4* m_name = nullptr;
+    xbase::Field4* m_folderID = nullptr;
+    std::map<int64_t, std::unique_ptr<CDBSubTableBase>> m_subTables;
+};

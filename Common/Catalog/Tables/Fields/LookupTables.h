@@ -1,0 +1,40 @@
+// The values that metadata fields may take: lists, their items, and which assets have which items.
+#pragma once
+
+#include "Common/Catalog/Records/FieldRecords.h"
+#include "Common/Catalog/Tables/CDBRecordTable.h"
+
+class CDBLookupListTable : public CDBRecordTable<CDBLookupListRec, &CDBLookupListRec::LUL_ID> {
+public:
+    explicit CDBLookupListTable(CDBConnectionCore& core);
+
+    CatalogResult AddList(const QString& name, TriState keyHidden, TriState keyAutomatic, int64_t& listID);
+    CatalogResult FindRecordByName(const QString& name, CDBLookupListRec& list);
+};
+
+class CDBLookupListItemTable : public CDBRecordTable<CDBLookupListItemRec, &CDBLookupListItemRec::LLITEM_ID> {
+public:
+    explicit CDBLookupListItemTable(CDBConnectionCore& core);
+
+    // With an automatic key the item gets its id as key. Else AlreadyExists when the list has the key.
+    CatalogResult AddRecord(bool automaticKey, CDBLookupListItemRec& item);
+    CatalogResult AddDefaultRecords() override; // what EXIF, GPS and IPTC numbers mean
+    CatalogResult GetItemList(int64_t listID, Records& items);
+    CatalogResult FindItemByKey(int64_t listID, const QString& key, int64_t& itemID);
+    CatalogResult FindItemByValue(int64_t listID, const QString& value, int64_t& itemID);
+    [[nodiscard]] bool IsListUsed(int64_t listID) { return HasLiveRow("LL_ID_TAG", listID); }
+};
+
+class CDBLookupValueItemTable : public CDBRecordTable<CDBLookupValueItemRec, &CDBLookupValueItemRec::LV_ITEM_ID> {
+public:
+    explicit CDBLookupValueItemTable(CDBConnectionCore& core);
+
+    CatalogResult AddRecord(CDBLookupValueItemRec& value); // NoSuchRecord when a reference is missing
+    CatalogResult SetValues(int64_t assetID, int64_t fieldID, const CDBIDVector& itemIDs); // in place of the present
+    CatalogResult GetValues(int64_t assetID, int64_t fieldID, CDBIDVector& itemIDs);
+    [[nodiscard]] bool HasValue(int64_t assetID, int64_t fieldID, int64_t itemID);
+    CatalogResult GetAssetIDsOfItem(int64_t fieldID, int64_t itemID, CDBIDSet& assetIDs);
+    CatalogResult RemoveValuesOfItem(int64_t itemID);
+    CatalogResult RemoveValuesOfField(int64_t fieldID);
+    CatalogResult RemoveAssetValues(int64_t assetID, int64_t exceptFieldID = 0);
+};

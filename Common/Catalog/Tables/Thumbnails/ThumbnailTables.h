@@ -1,0 +1,121 @@
+// Encoded pictures: thumbnails of assets (a table for each size), of faces and of persons.
+//
+// Each asset, face or person has at most one in a table.
+#pragma once
+
+#include "Common/Catalog/Records/ThumbnailRecords.h"
+#include "Common/Catalog/Tables/CDBRecordTable.h"
+
+class CDBThumbDefnTable : public CDBRecordTable<CDBThumbDefnRec, &CDBThumbDefnRec::THM_DEF_ID> {
+public:
+    explicit CDBThumbDefnTable(CDBConnectionCore& core);
+    CatalogResult AddDefaultRecords() override;
+};
+
+// What the three have in common. The owner is the asset, face or person.
+template<class Rec, auto ID, auto Owner>
+class CDBImageTable : public CDBRecordTable<Rec, ID> {
+    using Base = CDBRecordTable<Rec, ID>;
+
+public:
+    CatalogResult AddRecord(Rec& image) // AlreadyExists when the owner has one
+    {
+        const typename Base::Unlocker unlocker(*this);
+        CATALOG_TRY(this->LockAppend());
+        if (HasImage(image.*Owner))
+            return CatalogResult::AlreadyExists;
+        return this->AppendRecord(image);
+    }
+    CatalogResult AddRecordUnchecked(Rec& image) { return Base::AddRecord(image); }
+
+    // By its id, else the owner's; without a look at the stamp.
+    CatalogResult UpdateRecord(Rec& image)
+    {
+        CATALOG_TRY(image.*ID ? this->SeekID(image.*ID) : this->SeekIn(m_ownerTag, image.*Owner));
+        image.TS = this->Stamp();
+        image.*ID = this->CurrentID();
+        return Base::EditRecord(image);
+    }
+
+    CatalogResult GetImage(int64_t ownerID, Rec& image)
+    {
+        CATALOG_TRY(this->SeekIn(m_ownerTag, ownerID));
+        this->ReadRecord(image);
+        return CatalogResult::Success;
+    }
+    [[nodiscard]] bool HasImage(int64_t ownerID) { return this->HasKey(m_ownerTag, ownerID); }
+    CatalogResult DeleteImages(int64_t ownerID) { return this->DeleteRows(m_ownerTag, ownerID); }
+
+protected:
+    CDBImageTable(CDBConnectionCore& core, std::string name, const char* ownerField, const char* ownerTag,
+        std::vector<xbase::Tag4info::Item> tags, std::vector<xbase::Field4info::Item> moreFields = {},
+        std::vector<RecordColumn<Rec>> moreColumns = {})
+        : Base(core, MakeSchema(std::move(name), ownerField, std::move(tags), std::move(moreFields)),
+            MakeColumns(ownerField, std::move(moreColumns)))
+        , m_ownerTag(ownerTag)
+    {
+    }
+
+private:
+    static TableSchema MakeSchema(std::string name, const char* ownerField, std::vector<xbase::Tag4info::Item> tags,
+        std::vector<xbase::Field4info::Item> moreFields)
+    {
+        TableSchema schema{.name = std::move(name),
+            .idField = "THUMB_ID",
+            .fields = {{ownerField, 'B'}, {"THUMBNAIL", 'X'}, {"CRC", 'I'}, {"SIZE", 'I'}, {"WIDTH", 'I'},
+                {"HEIGHT", 'I'}, {"QUALITY", 'I'}, {"CLR_TRFM", 'I'}},
+            .tags = std::move(tags)};
+        schema.fields.insert(schema.fields.end(), moreFields.begin(), moreFields.end());
+        return schema;
+    }
+    static std::vector<RecordColumn<Rec>> MakeColumns(const char* ownerField, std::vector<RecordColumn<Rec>> more)
+    {
+        more.insert(more.end(),
+            {Column<Rec, Owner>(ownerField, ColumnUse::OnlyAdded), Column<Rec, &Rec::THUMBNAIL>("THUMBNAIL"),
+                Column<Rec, &Rec::CRC>("CRC"), Column<Rec, &Rec::WIDTH>("WIDTH"), Column<Rec, &Rec::HEIGHT>("HEIGHT"),
+                Column<Rec, &Rec::QUALITY>("QUALITY"), Column<Rec, &Rec::CLR_TRFM>("CLR_TRFM"),
+                // Says how much of the memo counts
+                {"SIZE", [](xbase::Field4& field, Rec& image) { image.THUMBNAIL.truncate(field.asInt()); },
+                    [](xbase::Field4& field, const Rec& image) { field.assignLong(image.THUMBNAIL.size()); }, true}});
+        return more;
+    }
+
+    const char* m_ownerTag;
+};
+
+class CDBThumbTable : public CDBImageTable<CDBThumbnailRec, &CDBThumbnailRec::THUMB_ID, &CDBThumbnailRec::ASSET_ID> {
+public:
+    CDBThumbTable(CDBConnectionCore& core, int64_t definitionID);
+    [[nodiscard]] Loss WhenLost() const override { return Loss::IsMadeAnew; }
+
+    CatalogResult GetImage(int64_t assetID, CDBThumbnailRec& thumbnail);
+    CatalogResult GetSize(int64_t assetID, double& bytes); // adds to it
+
+    struct Fit {
+        bool found = false;
+        bool current = false; // large enough for the box, or as large as the picture
+        bool embedded = false;
+    };
+    CatalogResult IsThumbnailCurrent(
+        int64_t assetID, int32_t boxWidth, int32_t boxHeight, int32_t imageWidth, int32_t imageHeight, Fit& fit);
+    // Also made with this colour transform
+    CatalogResult IsThumbnailCurrentForTransform(int64_t assetID, int32_t boxWidth, int32_t boxHeight,
+        int32_t imageWidth, int32_t imageHeight, int32_t colourTransform, Fit& fit);
+
+private:
+    const int64_t m_definitionID;
+};
+
+class CDBFaceThumbTable
+    : public CDBImageTable<CDBFaceThumbnailRec, &CDBFaceThumbnailRec::THUMB_ID, &CDBFaceThumbnailRec::FACE_ID> {
+public:
+    explicit CDBFaceThumbTable(CDBConnectionCore& core);
+    CatalogResult AddRecord(CDBFaceThumbnailRec& thumbnail); // NoSuchOwner without the face
+};
+
+class CDBPersonThumbTable
+    : public CDBImageTable<CDBPersonThumbnailRec, &CDBPersonThumbnailRec::THUMB_ID, &CDBPersonThumbnailRec::PERSON_ID> {
+public:
+    explicit CDBPersonThumbTable(CDBConnectionCore& core);
+    CatalogResult AddRecord(CDBPersonThumbnailRec& thumbnail); // NoSuchOwner without the person
+};

@@ -1,0 +1,76 @@
+// Which assets are in a category, in a collection, or carry a keyword.
+//
+// The three tables are one design, CDBAssetLinkTable; "owner" is the category, collection or keyword. A pair is linked
+// once at most: who adds links holds the append lock while he looks.
+#pragma once
+
+#include "Common/Catalog/Records/CatalogChange.h"
+#include "Common/Catalog/Records/TreeRecords.h"
+#include "Common/Catalog/Tables/CDBRecordTable.h"
+
+#include <map>
+
+class CDBAssetLinkTable : public CDBRecordTable<CDBAssetLinkRec, &CDBAssetLinkRec::ID> {
+public:
+    CatalogResult AddLinks(int64_t ownerID, const CDBIDVector& assetIDs); // existing ones are passed over
+    CatalogResult AddLink(CDBAssetLinkRec& link);                         // AlreadyExists, NoSuchRecord
+    CatalogResult CopyLinks(int64_t fromOwnerID, int64_t toOwnerID);      // of the assets that are still there
+    CatalogResult RemoveLinks(int64_t ownerID, const CDBIDVector& assetIDs);
+    CatalogResult DeleteLinksOfAssets(const CDBIDVector& assetIDs);
+    CatalogResult DeleteAssetLinks(int64_t assetID); // NotFound when it has none
+    CatalogResult DeleteOwnerLinks(int64_t ownerID);
+
+    CatalogResult GetSortOrder(int64_t ownerID, int64_t assetID, int32_t& sortOrder);
+    CatalogResult SetSortOrder(int64_t ownerID, int64_t assetID, int32_t sortOrder);
+
+    CatalogResult GetOwnerLinks(int64_t ownerID, Records& links);
+    CatalogResult GetAssetLinks(int64_t assetID, Records& links);
+    CatalogResult GetOwnerAssetIDs(int64_t ownerID, CDBIDVector& assetIDs); // in their manual order
+    CatalogResult CollectAssetIDs(int64_t ownerID, CDBIDSet& assetIDs);
+    CatalogResult GetStatusList(const CDBIDVector& assetIDs, std::map<int64_t, LinkStatus>& status);
+    [[nodiscard]] bool HasOwnerLinks(int64_t ownerID) { return HasKey(m_ownerTag, ownerID); }
+    [[nodiscard]] bool HasLinksForAsset(int64_t assetID) { return HasKey("ASS_ID_TAG", assetID); }
+
+protected:
+    struct Names {
+        const char *table, *ownerField, *ownerTag, *pairTag, *deletedPairTag;
+    };
+    CDBAssetLinkTable(CDBConnectionCore& core, const Names& names, CatalogChange::Bits change);
+
+    [[nodiscard]] virtual CDBTableBase& Owners() const = 0;
+
+private:
+    CatalogResult AppendLink(CDBAssetLinkRec& link);
+    void BindFields() override;
+
+    const char* m_ownerField;
+    const char* m_ownerTag;
+    const char* m_pairTag;
+    CatalogChange::Bits m_change;
+    xbase::Field4* m_owner = nullptr;
+    xbase::Field4* m_asset = nullptr;
+};
+
+class CDBJoinCategoryAssetTable : public CDBAssetLinkTable {
+public:
+    explicit CDBJoinCategoryAssetTable(CDBConnectionCore& core);
+
+private:
+    [[nodiscard]] CDBTableBase& Owners() const override;
+};
+
+class CDBCollectionAssetTable : public CDBAssetLinkTable {
+public:
+    explicit CDBCollectionAssetTable(CDBConnectionCore& core);
+
+private:
+    [[nodiscard]] CDBTableBase& Owners() const override;
+};
+
+class CDBJoinKeywordAssetTable : public CDBAssetLinkTable {
+public:
+    explicit CDBJoinKeywordAssetTable(CDBConnectionCore& core);
+
+private:
+    [[nodiscard]] CDBTableBase& Owners() const override;
+};

@@ -1,0 +1,25 @@
+// Categories: trees of names in which people sort their pictures.
+#pragma once
+
+#include "Common/Catalog/Records/TreeRecords.h"
+#include "Common/Catalog/Tables/Trees/CDBTreeTable.h"
+
+class CDBCategoryRootTable : public CDBTreeRootTable<CDBCategoryRootRec, &CDBCategoryRootRec::CAT_ROOTID> {
+public:
+    explicit CDBCategoryRootTable(CDBConnectionCore& core);
+};
+
+class CDBCategoryTable : public CDBTreeTable<CDBCategoryRec, &CDBCategoryRec::CAT_ID> {
+public:
+    explicit CDBCategoryTable(CDBConnectionCore& core);
+
+    CatalogResult GetTopCategory(int64_t rootID, CDBCategoryRec& category);
+    CatalogResult MoveTree(int64_t id, int64_t newRootID, int64_t newParentID);
+
+    // The category that the path names, made with its tree when it is missing and `create` is set.
+    CatalogResult FindOrCreateByPath(const QString& path, bool create, int32_t icon, bool& created, int64_t& id);
+
+private:
+    CatalogResult DeleteReferences(int64_t id) override;
+    void Changed() override;
+};

@@ -1,0 +1,17 @@
+// Keywords: one tree without roots of its own; every keyword without a parent stands at the top.
+#pragma once
+
+#include "Common/Catalog/Records/TreeRecords.h"
+#include "Common/Catalog/Tables/Trees/CDBTreeTable.h"
+
+class CDBKeywordTable : public CDBTreeTable<CDBKeywordRec, &CDBKeywordRec::KW_ID> {
+public:
+    explicit CDBKeywordTable(CDBConnectionCore& core);
+
+    CatalogResult MoveTree(int64_t id, int64_t newParentID);
+    CatalogResult FindOrCreateByPath(const QString& path, bool create, bool& created, int64_t& id);
+
+private:
+    CatalogResult DeleteReferences(int64_t id) override;
+    void Changed() override;
+};
