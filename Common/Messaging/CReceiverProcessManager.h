@@ -21,7 +21,7 @@ public:
     void Stop();
 
 private:
-    CProcessChannel m_channel;
+    std::shared_ptr<CProcessChannel> m_channel; // a handler that doesn't end in time keeps it
     CThreadStore m_threads;
 };
 

@@ -97,7 +97,8 @@ bool EndProgram(const QString& program, std::chrono::milliseconds patience)
 Result<> OpenWithUserProgram(const QString& pathOrUrl)
 {
     const std::string bytes = ToFileBytes(pathOrUrl);
-    if (pathOrUrl.startsWith(u'/') && !FileExists(pathOrUrl))
+    const bool isPath = pathOrUrl.startsWith(u'/');
+    if (isPath ? !FileExists(pathOrUrl) : !pathOrUrl.contains(u"://"_s)) // an option isn't something to open
         return SystemFailure("open", bytes, ENOENT);
     if (QStandardPaths::findExecutable(u"xdg-open"_s).isEmpty())
         return SystemFailure("start", "xdg-open", ENOENT);

@@ -1,7 +1,7 @@
 // Small option groups of single modes and dialogs.
 #pragma once
 
-#include "Common/Settings/COptionsTemplate.h"
+#include "Common/Settings/ITilesPickerOptions.h"
 
 namespace orv {
 
@@ -26,6 +26,52 @@ public:
     using COptionsTemplate::COptionsTemplate;
 
     Option<bool> openMediaWithDefaultPlayer{this, "OpenMediaWithDefaultPlayer", false, OnReset::Keep};
+};
+
+class CMediaModeOptions
+    : public COptionsTemplate
+    , public ITilesPickerOptions {
+public:
+    explicit CMediaModeOptions(const QString& keyPath)
+        : COptionsTemplate(keyPath)
+        , ITilesPickerOptions("MediaMode")
+    {
+    }
+
+    Option<bool> showFilterCaptionBar{this, "MediaModeShowFilterCaptionBar", true};
+    Option<bool> showWelcomeScreen{this, "MediaModeShowWelcomeScreen", true};
+    Option<bool> showOrphan{this, "MediaModeShowOrphan", false};
+    Option<bool> connectToManageMode{this, "MediaModeConnectToManageMode", false, OnReset::Keep}; // takes the selection
+    Option<bool> showInfoTips{this, "MediaModeShowInfoTips", false};
+    Option<bool> showPopupsWithShift{this, "MediaModeShowPopupsWithShift", false};
+    Option<bool> autoHideInfoTips{this, "MediaModeAutoHideInfoTips", false};
+    Option<bool> showTextInfoTips{this, "MediaModeShowTextInfoTips", true};
+    Option<bool> showTipThumbs{this, "MediaModeShowTipThumbs", true};
+    Option<int> thumbHeight{this, "MediaModeThumbHeight", 120};
+    Option<int> groupByID{this, "MediaModeGroupByID", 0, OnReset::Keep};
+    Option<bool> groupReverse{this, "MediaModeGroupReverse", false, OnReset::Keep};
+    Option<int> groupingFieldTag{this, "MediaModeGroupingFieldTag", -1, OnReset::Keep};
+    Option<int> sortFieldTag{this, "MediaModeSortFieldTag", 4, OnReset::Keep};
+    Option<bool> sortReverse{this, "MediaModeSortReverse", false, OnReset::Keep};
+
+    // What the list is filtered by, in this run only.
+    enum class RatingFilter { AtLeast, AtMost, Exactly };
+    RatingFilter ratingFilter = RatingFilter::AtLeast;
+    int ratingFilterValue = 0; // 0: none
+    int labelFilterValue = 0;
+    bool taggedFilter = false;
+
+    void Load() override
+    {
+        COptionsTemplate::Load();
+        LoadItems(OpenKey());
+    }
+    void Save() override
+    {
+        const CRegistryTransaction transaction;
+        COptionsTemplate::Save();
+        SaveItems(OpenKey());
+    }
 };
 
 class CDefaultPhotoViewerOptions : public COptionsTemplate {

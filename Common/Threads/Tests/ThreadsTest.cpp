@@ -1,3 +1,4 @@
+#include "Common/Threads/CancellableTaskRunner.h"
 #include "Common/Threads/CThreadStore.h"
 #include "Common/Threads/MessageTarget.h"
 #include "Common/Threads/Parallel.h"
@@ -169,6 +170,29 @@ TEST(Service, AnswersEveryCallerWithinItsBound)
         EXPECT_TRUE(service.Start()); // again
         EXPECT_EQ(service.Request(early), 4);
     }
+}
+
+TEST(CancellableTaskRunner, OnlyTheLatestTaskGoesToItsEnd)
+{
+    std::atomic<int> stopped = 0, finished = 0;
+    {
+        CancellableTaskRunner runner;
+        const auto untilStopped = [&](const std::stop_token& stop) {
+            while (!stop.stop_requested())
+                std::this_thread::yield();
+            ++stopped;
+        };
+        runner.Run(untilStopped);
+        runner.Run(untilStopped);
+        std::latch ran(1);
+        runner.Run([&](const std::stop_token& stop) {
+            finished += !stop.stop_requested();
+            ran.count_down();
+        });
+        ran.wait();
+    }
+    EXPECT_EQ(stopped, 2);
+    EXPECT_EQ(finished, 1);
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Utils/CHelpLauncher.h"
 #include "Common/Utils/CStopwatch.h"
 #include "Common/Utils/FileLog.h"
 #include "Common/Utils/Format.h"
@@ -7,6 +8,8 @@
 #include "Common/Utils/Observable.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
+#include "Common/Utils/Rational.h"
+#include "Common/Utils/RegKey.h"
 #include "Common/Utils/Table.h"
 
 #include <QLocale>
@@ -85,6 +88,31 @@ TEST(Values, TimesAndColoursSurviveQt)
     EXPECT_FALSE(ToQDateTime(FileTime::None).isValid());
     EXPECT_EQ(ToColorRef(QColor(1, 2, 3)), ColorRef{0x030201});
     EXPECT_EQ(ToRect(ToQRect({-1, 2, 30, 40})), (Rect{-1, 2, 30, 40}));
+}
+
+TEST(Values, FractionsAreAsShortAsAllowed)
+{
+    struct {
+        double value;
+        int32_t limit, numerator, denominator;
+    } const cases[] = {{0.75, 100, 3, 4}, {3.14159265358979, 100, 22, 7}, {3.14159265358979, 1000, 355, 113},
+        {2, 10, 2, 1}, {-0.5, 10, -1, 2}, {0, 10, 0, 1}, {1e30, 10, 0, 1}};
+    for (const auto& [value, limit, numerator, denominator] : cases) {
+        const Rational rational = ApproximateRational(value, limit);
+        EXPECT_EQ(rational.numerator, numerator) << value;
+        EXPECT_EQ(rational.denominator, denominator) << value;
+    }
+}
+
+TEST(CHelpLauncher, KnowsTheAddressOfATopicWhenThereIsHelp)
+{
+    EXPECT_FALSE(CHelpLauncher(u"Software\\HelpTest"_s, u"en"_s).ShowTopic(300));
+    const RegKey key(RegRoot::User, u"Software\\HelpTest\\Info\\Help"_s);
+    key.SetString(u"url"_s, u"https://help.example/%s/index.html"_s);
+    EXPECT_FALSE(CHelpLauncher(u"Software\\HelpTest"_s).HasHelp());
+    key.SetString(u"langCode"_s, u"de"_s);
+    EXPECT_EQ(
+        CHelpLauncher(u"Software\\HelpTest"_s).GetAddress(300), u"https://help.example/de/index.html#cshid=300"_s);
 }
 
 TEST(ItemId, NamesAnyFileAndVirtualPlaces)
