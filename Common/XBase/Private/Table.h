@@ -46,6 +46,10 @@ struct Tag {
 
 class Progress;
 
+struct KeyRange { // both included
+    std::array<uint8_t, LongestKey> low, high;
+};
+
 class Table final : public MemoReader {
 public:
     // Throw Failure.
@@ -248,6 +252,12 @@ private:
     void ReloadIfMoved();
 
     // Searching
+    struct TagPiece {
+        const Tag* tag;
+        KeyRange range;
+        bool isOneValue;
+    };
+    std::vector<TagPiece> PiecesFor(const std::vector<const FilterPart*>& parts, const FilterPart& filter);
     Tag* TagFor(std::string_view keyText, const FilterPart& filter);
     bool RowsOfPart(const FilterPart& part, const FilterPart& filter, size_t most, std::vector<int64_t>& rows);
     bool RowsContaining(const FilterPart& part, const FilterPart& filter, std::vector<int64_t>& rows);

@@ -10,15 +10,21 @@ namespace xbase::Private {
 
 namespace {
 
-// A piece of a tag: the keys from `low` up to `high`, both included.
-struct Range {
-    std::array<uint8_t, LongestKey> low, high;
-};
+// The parts that all have to be true, also those in parentheses.
+void AddParts(const FilterPart& filter, std::vector<const FilterPart*>& parts)
+{
+    if (filter.what != FilterPart::And) {
+        parts.push_back(&filter);
+        return;
+    }
+    for (const FilterPart& part : filter.parts)
+        AddParts(part, parts);
+}
 
 // The keys that compare so with a constant. What lies behind a short text counts as equal.
-Range RangeOf(const FilterPart& part, KeyFormat format)
+KeyRange RangeOf(const FilterPart& part, KeyFormat format)
 {
-    Range range; // NOLINT: filled below
+    KeyRange range; // NOLINT: filled below
     const auto length = static_cast<size_t>(format.length);
     std::fill_n(range.low.begin(), length, 0);
     std::fill_n(range.high.begin(), length, 0xFF);
@@ -36,15 +42,24 @@ Range RangeOf(const FilterPart& part, KeyFormat format)
         given = length;
         std::fill_n(constant.begin(), length, ' ');
     }
-    // Without the equal ones it would be a little less; the filter itself sees to that.
     if (hasLow)
         std::copy_n(constant.begin(), given, range.low.begin());
     if (hasHigh)
         std::copy_n(constant.begin(), given, range.high.begin());
+    // Without what is equal. A text that fills the key may go on behind it, so it stays.
+    const bool isNumber = part.kind != Kind::Text;
+    if (part.operation == '>' && isNumber)
+        Store(range.low.data(), Swapped(Swapped(Load<uint64_t>(range.low.data())) + 1));
+    else if (part.operation == '>')
+        std::fill_n(range.low.begin() + given, length - given, 0xFF);
+    else if (part.operation == '<' && isNumber)
+        Store(range.high.data(), Swapped(Swapped(Load<uint64_t>(range.high.data())) - 1));
+    else if (part.operation == '<')
+        std::fill_n(range.high.begin() + given, length - given, 0);
     return range;
 }
 
-void Collect(const Tree& tree, const Range& range, size_t most, std::vector<int64_t>& rows)
+void Collect(const Tree& tree, const KeyRange& range, size_t most, std::vector<int64_t>& rows)
 {
     const auto length = static_cast<size_t>(tree.Format().length);
     const Position from = tree.Find({range.low.data(), length}, 0);
@@ -73,28 +88,46 @@ Tag* Table::TagFor(std::string_view keyText, const FilterPart& filter)
     return found == m_tags.end() ? nullptr : &*found;
 }
 
+// The pieces of tags in which rows must lie that pass all these parts: two limits of one value are one piece.
+std::vector<Table::TagPiece> Table::PiecesFor(const std::vector<const FilterPart*>& parts, const FilterPart& filter)
+{
+    std::vector<TagPiece> pieces;
+    for (const FilterPart* part : parts) {
+        const Tag* tag = part->what == FilterPart::Compare ? TagFor(part->subject, filter) : nullptr;
+        if (!tag || (tag->keyExpression->ResultKind() == Kind::Text) != (part->kind == Kind::Text)
+            || tag->keyExpression->ResultKind() == Kind::Logical)
+            continue;
+        const KeyRange range = RangeOf(*part, tag->tree->Format());
+        const auto known = std::ranges::find(pieces, tag, &TagPiece::tag);
+        if (known == pieces.end()) {
+            pieces.push_back({tag, range, part->operation == '='});
+            continue;
+        }
+        const auto length = static_cast<size_t>(tag->tree->Format().length);
+        if (std::memcmp(range.low.data(), known->range.low.data(), length) > 0)
+            known->range.low = range.low;
+        if (std::memcmp(range.high.data(), known->range.high.data(), length) < 0)
+            known->range.high = range.high;
+        known->isOneValue |= part->operation == '=';
+    }
+    std::ranges::stable_partition(pieces, &TagPiece::isOneValue); // the fewest rows first
+    return pieces;
+}
+
 // False when no tag helps, or when there are more than `most`.
 bool Table::RowsOfPart(const FilterPart& part, const FilterPart& filter, size_t most, std::vector<int64_t>& rows)
 {
     if (part.what == FilterPart::Or)
         return std::ranges::all_of(
             part.parts, [&](const FilterPart& one) { return RowsOfPart(one, filter, most, rows); });
-    if (part.what == FilterPart::And)
-        return std::ranges::any_of(part.parts, [&](const FilterPart& one) {
-            const size_t before = rows.size();
-            const bool helps = RowsOfPart(one, filter, most, rows);
-            if (!helps)
-                rows.resize(before);
-            return helps;
-        });
-    if (part.what != FilterPart::Compare)
-        return false;
-    const Tag* tag = TagFor(part.subject, filter);
-    if (!tag || (tag->keyExpression->ResultKind() == Kind::Text) != (part.kind == Kind::Text)
-        || tag->keyExpression->ResultKind() == Kind::Logical)
-        return false;
-    Collect(*tag->tree, RangeOf(part, tag->tree->Format()), most, rows);
-    return rows.size() <= most;
+    std::vector<const FilterPart*> parts;
+    AddParts(part, parts);
+    const size_t before = rows.size();
+    return std::ranges::any_of(PiecesFor(parts, filter), [&](const TagPiece& piece) {
+        rows.resize(before);
+        Collect(*piece.tag->tree, piece.range, most, rows);
+        return rows.size() <= most;
+    });
 }
 
 // Rows whose names contain a text. The tag has their beginnings only: where the key is full, the row has to tell.
@@ -126,12 +159,7 @@ void Table::FindCandidates(std::string_view text, const Names& names, IdSet& rec
     FilterPart filter;
     Expression::Compile(text, names, &filter);
     std::vector<const FilterPart*> parts;
-    if (filter.what == FilterPart::And)
-        std::ranges::transform(filter.parts, std::back_inserter(parts), [](const FilterPart& part) { return &part; });
-    else
-        parts.push_back(&filter);
-    // Equal values are the fewest rows.
-    std::ranges::stable_partition(parts, [](const FilterPart* part) { return part->operation == '='; });
+    AddParts(filter, parts);
 
     m_storage->Consistently([&] {
         IdSet found = recNos;
@@ -145,9 +173,15 @@ void Table::FindCandidates(std::string_view text, const Names& names, IdSet& rec
             set.settle();
             found.intersect(set);
         };
+        for (const TagPiece& piece : PiecesFor(parts, filter)) {
+            std::vector<int64_t> rows;
+            Collect(*piece.tag->tree, piece.range, most(), rows);
+            if (rows.size() <= most())
+                intersect(rows);
+        }
         for (const FilterPart* part : parts) {
             std::vector<int64_t> rows;
-            if (RowsOfPart(*part, filter, most(), rows))
+            if (part->what == FilterPart::Or && RowsOfPart(*part, filter, most(), rows))
                 intersect(rows);
         }
         for (const FilterPart* part : parts) {
@@ -168,7 +202,7 @@ void Table::FindCandidates(std::string_view keyText, IdSet& keys, IdSet& recNos)
         if (!tag || tag->tree->Format().length != 8 || keys.count() > m_storage->header.rowCount / 4)
             return Done;
         IdSet rows;
-        Range range; // NOLINT: filled below
+        KeyRange range; // NOLINT: filled below
         for (const int64_t key : keys.ids) {
             MakeNumberKey(static_cast<double>(key), range.low.data());
             range.high = range.low;
