@@ -1,7 +1,10 @@
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 
+#include "Common/Catalog/Browse/CatalogQueries.h"
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/CScanner.h"
 #include "Common/Catalog/Browse/FileFacts.h"
+#include "Common/Catalog/Browse/ViewLoadRequest.h"
 #include "Common/Catalog/Model/CGroupTable.h"
 #include "Common/Metadata/Fields.h"
 #include "Common/Platform/Files.h"
@@ -59,6 +62,7 @@ public:
 
     void Browse(const CBrowseParam& param, const std::shared_ptr<CFolderEnumJob>& job);
     bool ListFolders(const CBrowseParam& param, CFolderEnumJob& job, CDirRefTable& listing);
+    bool AskCatalog(const CBrowseParam& param, const std::shared_ptr<CFolderEnumJob>& job, CDirRefTable& listing);
     bool ListBelow(
         const DirEntryRefCountPtr& folder, const CBrowseParam& param, CFolderEnumJob& job, CDirRefTable& listing);
     void Arrange(CDirRefTable listing, const CBrowseParam& param, const std::shared_ptr<CFolderEnumJob>& job);
@@ -81,7 +85,7 @@ void CBrowseAndScanManager::Private::Browse(const CBrowseParam& param, const std
 {
     job->SetState(CFolderEnumJob::State::Enumerating);
     CDirRefTable listing;
-    if (param.kind == CBrowseParam::Kind::Folders && ListFolders(param, *job, listing))
+    if (param.kind == CBrowseParam::Kind::Folders ? ListFolders(param, *job, listing) : AskCatalog(param, job, listing))
         Arrange(std::move(listing), param, job);
 
     ViewFilterCallbacks filter;
@@ -164,6 +168,30 @@ bool CBrowseAndScanManager::Private::ListBelow(
     return true;
 }
 
+bool CBrowseAndScanManager::Private::AskCatalog(
+    const CBrowseParam& param, const std::shared_ptr<CFolderEnumJob>& job, CDirRefTable& listing)
+{
+    {
+        const std::lock_guard guard(lock);
+        masterList.clear();
+        early.clear();
+    }
+    watch.Watch({});
+    bool posted = param.kind != CBrowseParam::Kind::Search;
+    const CatalogResult result
+        = RunCatalogQuery(dataManager, param.query, param.viewData, [&](const CDirRefTable& found) {
+              listing.AppendTable(found);
+              if (!posted && !found.IsEmpty()) {
+                  posted = true; // something to look at while the search goes on
+                  job->Listener().Post(EntriesListedMsg{job, found});
+              }
+              return !job->IsCancelled();
+          });
+    if (result != CatalogResult::Done && !job->IsCancelled())
+        job->SetFault(dataManager.IsConnected() ? orv::Str(29726) : dataManager.GetConnectError());
+    return !job->IsCancelled();
+}
+
 // Sorts and groups, and leaves the results in the job.
 void CBrowseAndScanManager::Private::Arrange(
     CDirRefTable listing, const CBrowseParam& param, const std::shared_ptr<CFolderEnumJob>& job)
@@ -178,6 +206,10 @@ void CBrowseAndScanManager::Private::Arrange(
     const bool needsFacts = NeedsFileFacts(view.sort.field) || NeedsFileFacts(view.groupProperty);
     if (needsFacts && !LoadFileFacts(listing, quit))
         return;
+
+    if (const CMetadataHandler* const fields = dataManager.IsConnected() ? dataManager.GetMetadataHandler() : nullptr)
+        if (const auto request = MakeOrderLoadRequest(*fields, view); request.fields != 0 || !request.fieldIDs.empty())
+            listing.LoadRecords(dataManager, request.fields, request.fieldIDs);
 
     if (!listing.SortEntries(view.sort, quit))
         return;
@@ -202,28 +234,7 @@ void CBrowseAndScanManager::Private::Arrange(
 
 void CBrowseAndScanManager::Private::Scan(const std::shared_ptr<CFolderEnumJob>& job, const CScanParam& param)
 {
-    job->SetState(CFolderEnumJob::State::Scanning);
-    const CDirRefTable entries = job->GetEntries();
-
-    // What the window shows comes first, in whatever order the person scrolls.
-    if (param.visibleEntries) {
-        const CDirRefTable visible = param.visibleEntries();
-        if (LoadFileFacts(visible, job->GetQuitToken()))
-            job->Listener().Post(EntriesScannedMsg{job, visible});
-    }
-    constexpr int Batch = 4096;
-    for (int first = 0; first < entries.GetCount() && !job->IsCancelled(); first += Batch) {
-        const int end = std::min(entries.GetCount(), first + Batch);
-        const CDirRefTable batch({entries.begin() + first, entries.begin() + end});
-        if (!LoadFileFacts(batch, job->GetQuitToken()))
-            return;
-        job->Listener().Post(EntriesScannedMsg{job, batch});
-        job->Listener().Post(ScanProgressMsg{job, end, entries.GetCount()});
-    }
-    if (job->IsCancelled())
-        return;
-    job->SetState(CFolderEnumJob::State::Finished);
-    job->Listener().Post(ScanCompletedMsg{job});
+    CScanner(dataManager, job, param).Run();
 }
 
 // ---- what others do in the folders that are shown

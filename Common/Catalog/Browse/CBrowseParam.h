@@ -26,14 +26,14 @@ struct CalendarDateRange { // both ends belong to it
 
 // What the catalog is asked. Entries must meet every kind of condition that isn't empty.
 struct CatalogQuery {
-    CDirRefTable folders; // and what lies below them
-    std::vector<int64_t> categories, collections, keywords;
+    CDirRefTable folders{}; // and what lies below them
+    std::vector<int64_t> categories{}, collections{}, keywords{};
     bool allCategories = false, allCollections = false, allKeywords = false; // else one of them is enough
-    std::vector<int> ratings;                                                // 0 is "none"
-    QStringList labels;
-    std::vector<CalendarDateRange> dates;
-    std::vector<std::shared_ptr<const CDBQueryPhraseRec>> phrases; // rules of advanced searches
-    QString text;         // words in names, captions, keywords and the other texts
+    std::vector<int> ratings{};                                              // 0 is "none"
+    QStringList labels{};
+    std::vector<CalendarDateRange> dates{};
+    std::vector<std::shared_ptr<const CDBQueryPhraseRec>> phrases{}; // rules of advanced searches
+    QString text{};       // words in names, captions, keywords and the other texts
     uint32_t special = 0; // CatalogSpecial bits
 };
 
@@ -71,7 +71,6 @@ public:
     std::function<CDirRefTable()> visibleEntries;
 
     bool makeThumbnails = true;
-    int maxThumbSize = 320; // longer side, in pixels
     bool importExifMetadata = true;
     bool addToCatalog = true; // false: only look, write nothing
     ViewDataRequest viewData;

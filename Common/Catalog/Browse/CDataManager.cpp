@@ -1,6 +1,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 
 #include "Common/Catalog/Browse/CatalogDescriptor.h"
+#include "Common/Catalog/Browse/CCatalogWriter.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Folders/CDirEntry.h"
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
@@ -20,6 +21,7 @@ struct CDataManager::Helpers {
         , categories(dataManager, database)
         , collections(dataManager, database)
         , keywords(dataManager, database)
+        , writer(dataManager)
     {
     }
 
@@ -28,6 +30,7 @@ struct CDataManager::Helpers {
     CCategoryHelper categories;
     CCollectionHelper collections;
     CKeywordHelper keywords;
+    CCatalogWriter writer; // uses the others
 };
 
 namespace {
@@ -54,7 +57,12 @@ CDataManager::CDataManager(DataManagerInit init)
     InstallCatalogNames();
 }
 
-CDataManager::~CDataManager() = default;
+CDataManager::~CDataManager()
+{
+    m_pHelpers.reset(); // the writer finishes first
+    if (m_pConnected)
+        m_pDatabase->Do([](CAssetDatabase* database) { return CDatabaseRequestManager::CloseCatalog(database); });
+}
 
 bool CDataManager::ConnectCatalog()
 {
@@ -143,6 +151,12 @@ CKeywordHelper* CDataManager::GetKeywordHelper()
     return helpers ? &helpers->keywords : nullptr;
 }
 
+CCatalogWriter* CDataManager::GetCatalogWriter()
+{
+    Helpers* const helpers = GetHelpers();
+    return helpers ? &helpers->writer : nullptr;
+}
+
 const CMetadataFieldDefn& CDataManager::GetFieldDefinition(int field) const
 {
     const Helpers* const helpers = m_pReady;
@@ -211,11 +225,11 @@ void CDataManager::MoveRecord(const DirEntryRefCountPtr& entry, int64_t id)
         database.Do(Request::DeleteAsset, replaced);
     std::vector<CDBAssetRec> records(1);
     records[0].ASSET_ID = id;
-    records[0].FOLDER_ID = folderID;
     records[0].NAME = entry->GetName();
-    records[0].ChangedFields = AssetField::FOLDER_ID | AssetField::NAME;
+    records[0].ChangedFields = AssetField::NAME;
     int32_t missing = 0;
-    if (!database.Do(Request::UpdateAssets, records, false, false, missing))
+    if (!database.Do(Request::SetAssetFolder, id, folderID)
+        || !database.Do(Request::UpdateAssets, records, false, false, missing))
         qWarning("a moved picture kept its old place in the catalog");
 }
 

@@ -9,6 +9,7 @@
 #include <atomic>
 #include <mutex>
 
+class CCatalogWriter;
 class CCategoryHelper;
 class CCollectionHelper;
 class CDatabaseAccess;
@@ -41,6 +42,7 @@ public:
     CCategoryHelper* GetCategoryHelper();
     CCollectionHelper* GetCollectionHelper();
     CKeywordHelper* GetKeywordHelper();
+    CCatalogWriter* GetCatalogWriter();
 
     // As the open catalog has it, else the built-in one. Never waits.
     const CMetadataFieldDefn& GetFieldDefinition(int field) const;

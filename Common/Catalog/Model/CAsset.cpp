@@ -241,7 +241,8 @@ bool CAsset::Commit(bool addIfMissing)
         return false;
 
     int32_t missing = 0;
-    if (!database->Do(CDatabaseRequestManager::UpdateAssets, records, addIfMissing, false, missing) || missing != 0)
+    if (!database->Do(CDatabaseRequestManager::UpdateAssets, records, addIfMissing, false, missing)
+        || records[0].LookupStatus & (AssetLookup::Missing | AssetLookup::CannotBeAdded))
         return false;
 
     const std::lock_guard lock(m_lock);

@@ -104,8 +104,12 @@ bool CCategoryHelper::GetCategoryInfo(int64_t categoryID, CDBCategoryRec& catego
 bool CCategoryHelper::CreateCategory(int64_t parentID, const QString& name, CDBCategoryRec& category, int iconID)
 {
     if (parentID != 0) {
+        CDBCategoryRec parent;
+        if (!GetCategoryInfo(parentID, parent))
+            return false;
         category = {};
         category.NAME = name;
+        category.CAT_ROOTID = parent.CAT_ROOTID;
         return m_database.Do(Request::AddCategory, parentID, category);
     }
     int64_t top = 0;
@@ -128,13 +132,11 @@ bool CCategoryHelper::RenameCategory(int64_t categoryID, const QString& name)
     return m_database.Do(Request::EditCategoryRoot, root);
 }
 
-bool CCategoryHelper::MoveCategory(int64_t categoryID, int64_t newParentID, int iconID)
+bool CCategoryHelper::MoveCategory(int64_t categoryID, int64_t newParentID)
 {
-    CDBCategoryRec category, parent;
-    if (!GetCategoryInfo(categoryID, category) || (newParentID != 0 && !GetCategoryInfo(newParentID, parent)))
-        return false;
-    const int64_t rootID = newParentID != 0 ? parent.CAT_ROOTID : AddRoot(category.NAME, iconID, nullptr);
-    return rootID != 0 && m_database.Do(Request::MoveCategoryTree, categoryID, rootID, newParentID);
+    CDBCategoryRec parent; // none: the category gets a tree of its own
+    return (newParentID == 0 || GetCategoryInfo(newParentID, parent))
+        && m_database.Do(Request::MoveCategoryTree, categoryID, parent.CAT_ROOTID, newParentID);
 }
 
 bool CCategoryHelper::CopyCategory(int64_t categoryID, int64_t newParentID, int64_t& copyID, int iconID)

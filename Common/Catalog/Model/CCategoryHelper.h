@@ -33,7 +33,7 @@ public:
     // Parent 0: a tree of its own, with this icon. The new category comes back with its ids.
     bool CreateCategory(int64_t parentID, const QString& name, CDBCategoryRec& category, int iconID = 0);
     bool RenameCategory(int64_t categoryID, const QString& name);
-    bool MoveCategory(int64_t categoryID, int64_t newParentID, int iconID = 0);
+    bool MoveCategory(int64_t categoryID, int64_t newParentID);
     bool CopyCategory(int64_t categoryID, int64_t newParentID, int64_t& copyID, int iconID = 0);
     bool MergeCategories(int64_t sourceID, int64_t targetID); // the source's pictures also get the target
     bool DeleteCategory(int64_t categoryID);                  // with all below it; the pictures stay

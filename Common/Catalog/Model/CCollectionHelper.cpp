@@ -134,8 +134,13 @@ bool CCollectionHelper::GetCollectionInfo(int64_t collectionID, CDBCollectionRec
 
 bool CCollectionHelper::CreateCollection(int64_t parentID, CDBCollectionRec& collection)
 {
-    if (parentID != 0)
+    if (parentID != 0) {
+        CDBCollectionRec parent;
+        if (!GetCollectionInfo(parentID, parent))
+            return false;
+        collection.CLR_ROOTID = parent.CLR_ROOTID;
         return m_database.Do(Request::AddCollection, parentID, collection);
+    }
 
     const int iconID = collection.ICON_ID, attributes = collection.ATTRIBS;
     int64_t top = 0;
@@ -168,11 +173,9 @@ bool CCollectionHelper::RenameCollection(int64_t collectionID, const QString& na
 
 bool CCollectionHelper::MoveCollection(int64_t collectionID, int64_t newParentID)
 {
-    CDBCollectionRec collection, parent;
-    if (!GetCollectionInfo(collectionID, collection) || (newParentID != 0 && !GetCollectionInfo(newParentID, parent)))
-        return false;
-    const int64_t rootID = newParentID != 0 ? parent.CLR_ROOTID : AddRoot(collection.NAME, nullptr);
-    return rootID != 0 && m_database.Do(Request::MoveCollectionTree, collectionID, rootID, newParentID);
+    CDBCollectionRec parent; // none: the collection gets a tree of its own
+    return (newParentID == 0 || GetCollectionInfo(newParentID, parent))
+        && m_database.Do(Request::MoveCollectionTree, collectionID, parent.CLR_ROOTID, newParentID);
 }
 
 bool CCollectionHelper::CopyCollection(int64_t collectionID, int64_t newParentID, int64_t& copyID)

@@ -28,8 +28,8 @@ QString Normalized(const QString& folder)
 
 CConnectionManager& CConnectionManager::Get()
 {
-    static CConnectionManager manager;
-    return manager;
+    static auto* const manager = new CConnectionManager; // connections need what ends before the last statics
+    return *manager;
 }
 
 CConnectionManager::CallbackScope::CallbackScope(const CAssetDatabase& asked)

@@ -1,0 +1,56 @@
+// CCatalogWriter: the one thread of this program that stores scanned pictures in the catalog.
+//
+// Many threads read pictures, one writes: the catalog's tables are locked shortly and never by our own threads against
+// each other. What another program holds is tried again until it is free.
+#pragma once
+
+#include "Common/Catalog/Folders/CDirRefTable.h"
+#include "Common/Catalog/Model/PictureImport.h"
+
+#include <QByteArray>
+#include <QSize>
+
+#include <condition_variable>
+#include <deque>
+#include <functional>
+#include <map>
+#include <mutex>
+#include <thread>
+
+struct ScannedPicture {
+    DirEntryRefCountPtr entry;
+    PictureImport import; // empty for files that aren't pictures
+    QByteArray thumbnail; // encoded; empty: none
+    QSize thumbnailSize;
+    bool isThumbnailEmbedded = false; // the picture's own small one
+};
+
+class CCatalogWriter {
+public:
+    explicit CCatalogWriter(CDataManager& dataManager);
+    ~CCatalogWriter(); // finishes what is in work; what waits is scanned again next time
+
+    // Waits while too much is waiting already. `stored` comes on the writer's thread.
+    using Stored = std::function<void(const CDirRefTable& entries)>;
+    void Store(std::vector<ScannedPicture> pictures, Stored stored);
+    void WaitUntilStored(); // everything that was handed over so far
+
+private:
+    struct Batch {
+        std::vector<ScannedPicture> pictures;
+        Stored stored;
+    };
+    void Work();
+    void Write(Batch& batch);
+    bool WriteRecords(std::vector<ScannedPicture>& pictures); // false: busy
+    void TakeOverAssignments(const ScannedPicture& picture);
+
+    CDataManager& m_dataManager;
+    std::map<QString, int64_t> m_keywords, m_categories, m_collections; // ids by name or path; the writer's thread only
+    std::mutex m_lock;                                                  // guards the three below
+    std::condition_variable m_changed;
+    std::deque<Batch> m_waiting;
+    bool m_isWriting = false;
+    bool m_stopping = false;
+    std::thread m_thread; // last
+};

@@ -1,0 +1,267 @@
+#include "Common/Catalog/Browse/CatalogQueries.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/ViewLoadRequest.h"
+#include "Common/Catalog/Folders/CDirEntry.h"
+#include "Common/Catalog/Folders/CDirEntryFactory.h"
+#include "Common/Catalog/Model/CCollectionHelper.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/CFolderRoots.h"
+
+#include <unordered_set>
+
+using namespace Qt::StringLiterals;
+using Request = CDatabaseRequestManager;
+
+namespace {
+
+constexpr int32_t IsOneOf = 8;
+constexpr int32_t IsYes = 1;
+
+class CQueryRunner {
+public:
+    CQueryRunner(
+        CDataManager& dataManager, const CatalogQuery& query, const ViewDataRequest& view, const TakeFound& take)
+        : m_dataManager(dataManager)
+        , m_database(*dataManager.GetDatabase())
+        , m_query(query)
+        , m_take(take)
+        , m_entries(dataManager)
+    {
+        const auto request = MakeLoadRequest(*dataManager.GetMetadataHandler(), view);
+        m_base.resultFields = request.fields | AssetField::FolderPath;
+        m_base.resultFieldIDs = CDBIDVector(request.fieldIDs);
+    }
+
+    CatalogResult Run()
+    {
+        if (!SetFolders())
+            return CatalogResult::Done; // the catalog has none of them
+        SetConditions();
+        if (!m_query.text.isEmpty())
+            return SearchWords();
+
+        std::vector<CDBSearchCriteria> searches = MakeCollectionSearches();
+        if (searches.size() <= 1)
+            return Stream(searches.empty() ? m_base : searches[0]);
+        return m_query.allCollections ? Intersect(searches) : Unite(searches);
+    }
+
+private:
+    bool SetFolders()
+    {
+        for (const DirEntryRefCountPtr& folder : m_query.folders)
+            if (const int64_t id = folder->GetCatalogFolderID(false))
+                m_base.folderIDs.Add(id);
+        return m_query.folders.IsEmpty() || !m_base.folderIDs.IsEmpty();
+    }
+
+    void AddPhrase(METADATA_TAG field, int32_t operation, const QStringList& values)
+    {
+        CDBQueryPhraseRec phrase;
+        phrase.FieldName = std::to_string(m_dataManager.GetMetadataHandler()->GetCatalogFieldID(field));
+        phrase.Operator = operation;
+        for (const QString& value : values)
+            phrase.AddValue(value);
+        m_base.phrases.push_back(std::move(phrase));
+    }
+
+    void SetConditions()
+    {
+        m_base.masks = u""_s; // every name
+        m_base.categoryIDs = CDBIDVector(m_query.categories);
+        m_base.keywordIDs = CDBIDVector(m_query.keywords);
+        const auto set = [&](bool wanted, uint32_t flag) { m_base.flags |= wanted ? flag : 0; };
+        m_base.flags = SearchFlag::SkipFolders | SearchFlag::WithSubfolders | SearchFlag::WithSubcategories
+            | SearchFlag::WithSubcollections;
+        set(m_query.allCategories, SearchFlag::EveryCategory);
+        set(m_query.allKeywords, SearchFlag::EveryKeyword);
+        set(m_query.special & SpecialTagged, SearchFlag::Tagged);
+        set(m_query.special & SpecialUncategorized, SearchFlag::Uncategorized);
+        set(m_query.special & SpecialNoKeywords, SearchFlag::WithoutKeywords);
+        set(m_query.special & SpecialEmbedPending, SearchFlag::WaitingForEmbedding);
+        if (m_query.special & SpecialVideos)
+            AddVideos();
+
+        if (!m_query.ratings.empty()) {
+            QStringList ratings;
+            for (const int rating : m_query.ratings)
+                ratings << QString::number(rating);
+            AddPhrase(MDSF_DB_RATING, IsOneOf, ratings);
+        }
+        if (!m_query.labels.isEmpty())
+            AddPhrase(MDSF_DB_LABEL, IsOneOf, m_query.labels);
+        for (const CalendarDateRange& range : m_query.dates)
+            m_base.dateRanges.push_back({range.first, range.last});
+        if (!m_query.dates.empty())
+            m_base.dateFieldID = m_dataManager.GetMetadataHandler()->GetCatalogFieldID(MDSF_EXIF_DATETIMEORIGINAL);
+        for (const auto& phrase : m_query.phrases)
+            m_base.phrases.push_back(*phrase);
+    }
+
+    void AddVideos()
+    {
+        CDBQueryPhraseRec phrase{.FieldName = "FileTypeID", .Operator = IsOneOf, .ValueText = {}};
+        for (const char* extension :
+            {"MP4", "M4V", "MOV", "AVI", "MKV", "WEBM", "MPG", "MPEG", "MTS", "M2TS", "WMV", "3GP"})
+            phrase.AddValue(QString::number(m_database.GetFileTypeIDByExtension(QString::fromLatin1(extension))));
+        m_base.phrases.push_back(std::move(phrase));
+    }
+
+    // One for the collections that hold pictures, and one for each whose pictures follow from rules.
+    std::vector<CDBSearchCriteria> MakeCollectionSearches()
+    {
+        std::vector<CDBSearchCriteria> searches;
+        CDBIDVector plain;
+        CCollectionHelper& collections = *m_dataManager.GetCollectionHelper();
+        for (const int64_t id : m_query.collections) {
+            CDBCollectionRec collection;
+            if (collections.GetCollectionInfo(id, collection) && collection.ATTRIBS & CollectionAttribute::Smart) {
+                CDBSearchCriteria& search = searches.emplace_back(m_base);
+                for (CDBQueryPhraseRec& rule : collections.GetQueryRules(id))
+                    search.phrases.push_back(std::move(rule));
+            }
+            plain.Add(id); // a smart one may have pictures of its own, too
+        }
+        if (!plain.IsEmpty()) {
+            CDBSearchCriteria& search = searches.emplace_back(m_base);
+            search.collectionIDs = plain;
+            if (m_query.allCollections)
+                search.flags |= SearchFlag::EveryCollection;
+        }
+        return searches;
+    }
+
+    CDirRefTable ToEntries(const CollectionClass<CDBAssetRec>& records)
+    {
+        CDirRefTable found;
+        for (const CDBAssetRec& record : records)
+            found.Add(m_entries.GetEntry(record));
+        return found;
+    }
+
+    CatalogResult Stream(const CDBSearchCriteria& criteria)
+    {
+        return m_database.Ask(Request::StreamAssetList, criteria,
+            [&](const CollectionClass<CDBAssetRec>& records) { return m_take(ToEntries(records)); });
+    }
+
+    CatalogResult Unite(const std::vector<CDBSearchCriteria>& searches)
+    {
+        std::unordered_set<DirEntryRefCountPtr> seen;
+        for (const CDBSearchCriteria& criteria : searches) {
+            const CatalogResult result
+                = m_database.Ask(Request::StreamAssetList, criteria, [&](const CollectionClass<CDBAssetRec>& records) {
+                      CDirRefTable fresh;
+                      for (const DirEntryRefCountPtr& entry : ToEntries(records))
+                          if (seen.insert(entry).second)
+                              fresh.Add(entry);
+                      return m_take(fresh);
+                  });
+            if (result != CatalogResult::Done)
+                return result;
+        }
+        return CatalogResult::Done;
+    }
+
+    CatalogResult Intersect(const std::vector<CDBSearchCriteria>& searches)
+    {
+        CDirRefTable common;
+        for (const CDBSearchCriteria& criteria : searches) {
+            CollectionClass<CDBAssetRec> records;
+            const CatalogResult result = m_database.Ask(Request::GetAssetList, criteria, records);
+            if (result != CatalogResult::Done)
+                return result;
+            const CDirRefTable found = ToEntries(records);
+            if (&criteria == &searches.front())
+                common = found;
+            else
+                common.IntersectWith(found);
+            if (!m_take({}))
+                return CatalogResult::Cancelled;
+        }
+        return m_take(common) ? CatalogResult::Done : CatalogResult::Cancelled;
+    }
+
+    bool HasOtherConditions() const
+    {
+        return !m_query.folders.IsEmpty() || !m_query.categories.empty() || !m_query.collections.empty()
+            || !m_query.keywords.empty() || !m_base.phrases.empty() || !m_base.dateRanges.empty()
+            || m_query.special != 0;
+    }
+
+    // Words may stand in names, captions, keywords and every other text; the other conditions say where to look.
+    CatalogResult SearchWords()
+    {
+        CDBQueryInterface::WordQuery words;
+        words.text = m_query.text;
+        words.fileNames = words.categoryNames = words.folderNames = words.personNames = true;
+        words.fields = m_base.resultFields;
+        words.fieldIDs = m_base.resultFieldIDs;
+        if (HasOtherConditions()) {
+            CDBSearchCriteria where = m_base;
+            where.collectionIDs = CDBIDVector(m_query.collections);
+            where.resultFields = 0;
+            where.resultFieldIDs = {};
+            CollectionClass<CDBAssetRec> records;
+            if (const CatalogResult result = m_database.Ask(Request::GetAssetList, where, records);
+                result != CatalogResult::Done)
+                return result;
+            words.onlyThese = std::make_shared<CDBIDSet>();
+            for (const CDBAssetRec& record : records)
+                words.onlyThese->insert(record.ASSET_ID);
+        }
+        return m_database.Ask(Request::StreamFullTextSearch, words,
+            [&](const CollectionClass<CDBAssetRec>& records) { return m_take(ToEntries(records)); });
+    }
+
+    CDataManager& m_dataManager;
+    CDatabaseAccess& m_database;
+    const CatalogQuery& m_query;
+    const TakeFound& m_take;
+    CRecordEntries m_entries;
+    CDBSearchCriteria m_base;
+};
+
+} // namespace
+
+CatalogResult RunCatalogQuery(
+    CDataManager& dataManager, const CatalogQuery& query, const ViewDataRequest& view, const TakeFound& take)
+{
+    return dataManager.GetDatabase() ? CQueryRunner(dataManager, query, view, take).Run()
+                                     : CatalogResult::CatalogNotFound;
+}
+
+// ---- records
+
+DirEntryRefCountPtr CRecordEntries::GetEntry(const CDBAssetRec& record)
+{
+    const DirEntryRefCountPtr folder = GetFolder(record);
+    DirEntryRefCountPtr entry = m_dataManager.GetEntryFactory().GetChildEntry(folder, record.NAME);
+    if (!entry)
+        return {};
+    static_cast<CDirEntry&>(*entry).SetFileKind(
+        record.FILE_TP_ID == FolderItemType ? orv::FileKind::Folder : orv::FileKind::File, false);
+    entry->MergeRecord(record);
+    return entry;
+}
+
+DirEntryRefCountPtr CRecordEntries::GetFolder(const CDBAssetRec& record)
+{
+    DirEntryRefCountPtr& folder = m_folders[record.FOLDER_ID];
+    if (folder)
+        return folder;
+    CFolderRoots& roots = *m_dataManager.GetFolderRoots();
+    if (const QString path = roots.GetFolderPath(record.FolderRootID, record.FolderPath); !path.isEmpty())
+        return folder = m_dataManager.GetEntryForPath(path);
+
+    CDirEntryFactory& factory = m_dataManager.GetEntryFactory();
+    folder = m_dataManager.GetSpecialEntry(EntryKind::OfflineContainer);
+    const QStringList names = QStringList(roots.GetRoot(record.FolderRootID).NAME.replace(u'/', u'\\'))
+        + record.FolderPath.split(u'\\', Qt::SkipEmptyParts);
+    for (const QString& name : names) {
+        folder = factory.GetChildEntry(folder, name);
+        static_cast<CDirEntry&>(*folder).SetFileKind(orv::FileKind::Folder, false);
+    }
+    return folder;
+}

@@ -1,0 +1,29 @@
+// Asks the catalog for pictures and turns its records into entries.
+#pragma once
+
+#include "Common/Catalog/Browse/CBrowseParam.h"
+#include "Common/Catalog/Records/CatalogResult.h"
+
+struct CDBAssetRec;
+
+// The entries come in pieces while the search goes on; false stops it. Done, Cancelled, or why it failed.
+using TakeFound = std::function<bool(const CDirRefTable& found)>;
+CatalogResult RunCatalogQuery(
+    CDataManager& dataManager, const CatalogQuery& query, const ViewDataRequest& view, const TakeFound& take);
+
+// Turns records into entries. One for each request: it remembers the folders that it met.
+class CRecordEntries {
+public:
+    explicit CRecordEntries(CDataManager& dataManager)
+        : m_dataManager(dataManager)
+    {
+    }
+    // Pictures on volumes that aren't mounted lie below the offline container.
+    DirEntryRefCountPtr GetEntry(const CDBAssetRec& record);
+
+private:
+    DirEntryRefCountPtr GetFolder(const CDBAssetRec& record);
+
+    CDataManager& m_dataManager;
+    std::unordered_map<int64_t, DirEntryRefCountPtr> m_folders; // by their ids
+};

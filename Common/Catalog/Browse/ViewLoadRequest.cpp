@@ -1,0 +1,46 @@
+#include "Common/Catalog/Browse/ViewLoadRequest.h"
+
+#include "Common/Catalog/Records/CDBAssetRec.h"
+
+namespace {
+
+using namespace AssetField;
+
+// Always read: one look at a row gives them all.
+constexpr Mask Always = ForList | FTMODIFIED | LMTSCNCMPL | HASEXIFSCN | WIDTH | HEIGHT | ORVDBUPOFF | ISORPHAN;
+constexpr Mask Overlays = Memberships | HasText | RATING | TAGGED | LABEL | ISTHMBROT | DEVELOPED | IMGEDITED
+    | SNAPSHOTS | HASASAUDIO | FACEEBDPD;
+
+bool IsOfFile(int field)
+{
+    return field < 0 || (field >= MDSF_FILE_NAME && field <= MDSF_FILE_HIDDEN) || field == MDSF_FILE_PARENTFOLDER;
+}
+
+} // namespace
+
+CMetadataHandler::LoadRequest MakeLoadRequest(const CMetadataHandler& fields, const ViewDataRequest& view)
+{
+    CMetadataHandler::LoadRequest request = MakeOrderLoadRequest(fields, view);
+    request.fields |= Always;
+    for (const int property : view.properties)
+        fields.AddToLoadRequest(property, request);
+    if (view.showOverlays) {
+        request.fields |= Overlays;
+        fields.AddToLoadRequest(MDSF_EXIF_GPSLATITUDE, request);
+        fields.AddToLoadRequest(MDSF_EXIF_GPSLONGITUDE, request);
+    }
+    return request;
+}
+
+CMetadataHandler::LoadRequest MakeOrderLoadRequest(const CMetadataHandler& fields, const ViewDataRequest& view)
+{
+    CMetadataHandler::LoadRequest request;
+    for (const int field : {view.sort.field, view.groupProperty})
+        if (!IsOfFile(field))
+            fields.AddToLoadRequest(field, request);
+    if (view.sort.manual == ListingSort::Manual::Folder)
+        request.fields |= SORT_ORDER;
+    if (view.groupProperty == MDSF_DB_ISDEVELOPED)
+        request.fields |= IMGEDITED;
+    return request;
+}

@@ -1,0 +1,12 @@
+// What the catalog has to tell of each entry so that a window can show it.
+#pragma once
+
+#include "Common/Catalog/Browse/CBrowseParam.h"
+#include "Common/Catalog/Model/CMetadataHandler.h"
+
+[[nodiscard]] CMetadataHandler::LoadRequest MakeLoadRequest(
+    const CMetadataHandler& fields, const ViewDataRequest& view);
+
+// Only what the order and the groups of the listing need; empty when the files themselves tell it.
+[[nodiscard]] CMetadataHandler::LoadRequest MakeOrderLoadRequest(
+    const CMetadataHandler& fields, const ViewDataRequest& view);

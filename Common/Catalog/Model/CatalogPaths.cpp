@@ -1,0 +1,68 @@
+#include "Common/Catalog/Model/CatalogPaths.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CCategoryHelper.h"
+#include "Common/Catalog/Model/CCollectionHelper.h"
+#include "Common/Catalog/Model/CKeywordHelper.h"
+#include "Common/Metadata/MetadataValue.h"
+
+namespace {
+
+bool IsNamed(const QString& name, const QString& wanted)
+{
+    return name.compare(wanted, Qt::CaseInsensitive) == 0;
+}
+
+// Walks down the trees as far as the names lead and adds the rest.
+template<class Rec, auto ID, class Trees, class Create>
+int64_t Obtain(const Trees& trees, const QString& path, const Create& create)
+{
+    int64_t parent = 0;
+    for (const QString& name : IMetadataNames::SplitPath(path)) {
+        int64_t found = 0;
+        for (const auto& tree : trees)
+            for (const Rec& node : tree)
+                if (found == 0 && node.PRNT_ID == parent && IsNamed(node.NAME, name))
+                    found = node.*ID;
+        if (found == 0) {
+            Rec node;
+            node.NAME = name;
+            if (!create(parent, node))
+                return 0;
+            found = node.*ID;
+        }
+        parent = found;
+    }
+    return parent;
+}
+
+} // namespace
+
+int64_t ObtainKeyword(CDataManager& dataManager, const QString& name)
+{
+    CKeywordHelper& keywords = *dataManager.GetKeywordHelper();
+    for (const CDBKeywordTree& tree : keywords.GetKeywordTrees())
+        for (const CDBKeywordRec& keyword : tree)
+            if (IsNamed(keyword.NAME, name))
+                return keyword.KW_ID;
+    CDBKeywordRec added;
+    return keywords.AddKeyword(0, name, added) ? added.KW_ID : 0;
+}
+
+int64_t ObtainCategory(CDataManager& dataManager, const QString& path)
+{
+    CCategoryHelper& categories = *dataManager.GetCategoryHelper();
+    std::vector<CDBCategoryTree> trees;
+    for (CategoryTree& tree : categories.GetCategoryTrees())
+        trees.push_back(std::move(tree.categories));
+    return Obtain<CDBCategoryRec, &CDBCategoryRec::CAT_ID>(trees, path, [&](int64_t parent, CDBCategoryRec& node) {
+        return categories.CreateCategory(parent, QString(node.NAME), node);
+    });
+}
+
+int64_t ObtainCollection(CDataManager& dataManager, const QString& path)
+{
+    CCollectionHelper& collections = *dataManager.GetCollectionHelper();
+    return Obtain<CDBCollectionRec, &CDBCollectionRec::COL_ID>(collections.GetCollectionTrees(), path,
+        [&](int64_t parent, CDBCollectionRec& node) { return collections.CreateCollection(parent, node); });
+}
