@@ -17,6 +17,8 @@
 // An icon of the set by name ("folder"), in the colours of the theme: normal, disabled, selected, switched on.
 enum class CheckedIcon { Accent, Plain };
 [[nodiscard]] QIcon ThemeIcon(const QString& name, CheckedIcon checked = CheckedIcon::Accent);
+// A folder in a tree: closed, open, and filled when it is selected.
+[[nodiscard]] QIcon FolderIcon();
 // The same shapes in one colour for all states: stars, labels, marks on pictures.
 [[nodiscard]] QIcon TintedIcon(const QString& name, const QColor& color);
 

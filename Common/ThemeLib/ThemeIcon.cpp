@@ -10,15 +10,19 @@ namespace {
 // Draws an icon in the colour that its state has in the current theme, so that icons follow a theme switch.
 class CThemeIconEngine : public QIconEngine {
 public:
-    CThemeIconEngine(QString name, CheckedIcon checked, QColor fixed = {})
-        : m_name(std::move(name))
+    struct Shapes {
+        QString normal;
+        QString on = normal, selected = normal;
+    };
+    CThemeIconEngine(Shapes shapes, CheckedIcon checked, QColor fixed = {})
+        : m_shapes(std::move(shapes))
         , m_checked(checked)
         , m_fixed(std::move(fixed))
     {
     }
 
     QIconEngine* clone() const override { return new CThemeIconEngine(*this); }
-    bool isNull() override { return m_name.isEmpty(); }
+    bool isNull() override { return m_shapes.normal.isEmpty(); }
 
     QPixmap scaledPixmap(const QSize& size, QIcon::Mode mode, QIcon::State state, qreal /*scale*/) override
     {
@@ -28,15 +32,17 @@ public:
     QPixmap pixmap(const QSize& size, QIcon::Mode mode, QIcon::State state) override
     {
         const QColor color = Color(mode, state);
-        const QString key
-            = QStringLiteral("%1 %2 %3x%4").arg(m_name, color.name()).arg(size.width()).arg(size.height());
+        const QString& name = mode == QIcon::Selected ? m_shapes.selected
+            : state == QIcon::On                      ? m_shapes.on
+                                                      : m_shapes.normal;
+        const QString key = QStringLiteral("%1 %2 %3x%4").arg(name, color.name()).arg(size.width()).arg(size.height());
         QPixmap pixmap;
         if (QPixmapCache::find(key, &pixmap))
             return pixmap;
 
-        QFile file(QStringLiteral(":/icons/%1.svg").arg(m_name));
+        QFile file(QStringLiteral(":/icons/%1.svg").arg(name));
         if (!file.open(QIODevice::ReadOnly)) {
-            qWarning("no icon %s", qPrintable(m_name));
+            qWarning("no icon %s", qPrintable(name));
             return pixmap;
         }
         pixmap = QPixmap(size);
@@ -72,7 +78,7 @@ private:
         return ThemeColor("ToolBar/Text");
     }
 
-    QString m_name;
+    Shapes m_shapes;
     CheckedIcon m_checked;
     QColor m_fixed; // valid: this colour in every state
 };
@@ -81,10 +87,16 @@ private:
 
 QIcon ThemeIcon(const QString& name, CheckedIcon checked)
 {
-    return QIcon(new CThemeIconEngine(name, checked));
+    return QIcon(new CThemeIconEngine({name}, checked));
+}
+
+QIcon FolderIcon()
+{
+    using namespace Qt::StringLiterals;
+    return QIcon(new CThemeIconEngine({u"folder"_s, u"folder2-open"_s, u"folder-fill"_s}, CheckedIcon::Plain));
 }
 
 QIcon TintedIcon(const QString& name, const QColor& color)
 {
-    return QIcon(new CThemeIconEngine(name, CheckedIcon::Plain, color));
+    return QIcon(new CThemeIconEngine({name}, CheckedIcon::Plain, color));
 }

@@ -43,7 +43,7 @@ class Desktop:
         self.env = keep | {
             "DISPLAY": ":" + os.read(read, 16).decode().strip(), "HOME": str(self.home), "XDG_RUNTIME_DIR": str(self.runtime),
             "QT_QPA_PLATFORM": "xcb", "QT_PLUGIN_PATH": str(self.build / "tests/plugins"), "LC_ALL": "C.UTF-8"}
-        bus = subprocess.run(["dbus-daemon", "--session", "--fork", "--print-address", "--print-pid"], env=self.env, check=True,
+        bus = subprocess.run(["dbus-daemon", "--session", "--fork", "--print-address=1", "--print-pid=1"], env=self.env, check=True,
                              capture_output=True, text=True).stdout.split()
         self.env["DBUS_SESSION_BUS_ADDRESS"], self.bus = bus[0], int(bus[1])
         self.started.append(subprocess.Popen(["openbox"], env=self.env, stderr=subprocess.DEVNULL))

@@ -40,6 +40,7 @@ public:
     CMirellStatusBar* StatusBar() { return m_statusBar; }
     [[nodiscard]] const orv::UiPort& Port() const { return m_port; } // for workers; closed when the frame goes
     [[nodiscard]] CMirellDockingControlBar* Pane(int controlId) const { return m_panes.value(controlId); }
+    [[nodiscard]] QList<CMirellDockingControlBar*> Panes() const { return m_panes.values(); }
 
     // The places of bars and panes as one value, and back. False when it is damaged: nothing has changed then.
     [[nodiscard]] QByteArray SaveLayout() const;

@@ -127,6 +127,18 @@ void CommandActions::SetShortcuts(int id, const QList<QKeySequence>& keys)
     action->setToolTip(keys.isEmpty() ? name : u"%1 (%2)"_s.arg(name, keys.first().toString(QKeySequence::NativeText)));
 }
 
+void CommandActions::LoadShortcuts(int menu)
+{
+    const QJsonObject commands
+        = ReadResource(ResourceLibrary::MenuPath(menu).replace(u".json"_s, u".keys.json"_s)).object();
+    for (auto command = commands.begin(); command != commands.end(); ++command) {
+        QList<QKeySequence> keys;
+        for (const QJsonValue& key : command->toArray())
+            keys.append(QKeySequence(key.toString()));
+        SetShortcuts(command.key().toInt(), keys);
+    }
+}
+
 QMenu* CommandActions::MakeNamedMenu(const QJsonObject& entry, QWidget* parent)
 {
     const QJsonValue text = entry["text"_L1];

@@ -29,6 +29,7 @@ public:
 
     QAction* Get(int id);
     void SetShortcuts(int id, const QList<QKeySequence>& keys);
+    void LoadShortcuts(int menu); // menus/<number>.keys.json
 
     // Menus of the resources. Their states are up to date whenever they open.
     void FillMenuBar(QMenuBar* bar, int number);

@@ -1,23 +1,40 @@
 #include "Products/Mirell/Manage/CBrowser.h"
 
-#include "Products/Mirell/App/CAssociatedModes.h"
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Settings/CBrowserOptions.h"
+#include "Common/Settings/CGlobalOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Common/Utils/Format.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/App/CMirellApp.h"
+#include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/Manage/StatusFacts.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
+
+#include <QCloseEvent>
+
+using namespace Qt::StringLiterals;
+using orv::Str;
 
 CBrowser::CBrowser(const std::shared_ptr<CAssociatedModes>& group, orv::COptions* options)
     : CModeFrameWnd(group, options)
     , m_browseManager(group->GetDataManager())
 {
+    TakeCommands();
 }
 
 CBrowser::~CBrowser()
 {
-    m_filter.reset(); // stops its work while the list still stands
-}
-
-CDataManager* CBrowser::GetDataManager()
-{
-    return &GetGroup()->GetDataManager();
+    KeepLayout();
+    m_sizeThreads.QuitAll(false);
+    m_statusThreads.QuitAll(false);
+    // Panes and list ask the filter, the filter tells the list: whoever asks goes first.
+    for (CMirellDockingControlBar* pane : Panes())
+        delete pane;
+    m_filter.reset();
 }
 
 void CBrowser::CreateFrame()
@@ -25,6 +42,18 @@ void CBrowser::CreateFrame()
     m_fileList = std::make_unique<CFileListController>(*this);
     setCentralWidget(m_fileList->CreateWindows(this));
     m_filter = std::make_unique<CViewFilter>(*this);
+
+    CreateBars();
+    CreatePanes();
+    RestoreLayout();
+
+    connect(m_filter.get(), &CViewFilter::StateChanged, this, &CBrowser::UpdateCaption);
+    connect(m_filter.get(), &CViewFilter::StateChanged, &Actions(), &CommandActions::ScheduleUpdate);
+    connect(m_filter.get(), &CViewFilter::ListingChanged, this, &CBrowser::UpdateTotalSize);
+    connect(m_fileList.get(), &CFileListController::SelectionChanged, this, &CBrowser::UpdateStatusBar);
+    connect(m_fileList.get(), &CFileListController::SelectionChanged, &Actions(), &CommandActions::ScheduleUpdate);
+    connect(m_fileList.get(), &CFileListController::FocusedEntryChanged, this, &CBrowser::UpdateStatusBar);
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) { OnFocusChanged(now); });
 }
 
 void CBrowser::OpenStartFolder(const DirEntryRefCountPtr& folder)
@@ -33,10 +62,85 @@ void CBrowser::OpenStartFolder(const DirEntryRefCountPtr& folder)
     m_fileList->FocusList();
 }
 
+CDataManager* CBrowser::GetDataManager()
+{
+    return &GetGroup()->GetDataManager();
+}
+
+void CBrowser::closeEvent(QCloseEvent* event)
+{
+    event->accept();
+    TheApp()->GetModeRegistry().CloseGroup(this); // with the windows that were opened from here
+}
+
+// What is shown
+
 void CBrowser::OnFoldersSelected(const CDirRefTable& folders, bool withSubfolders)
 {
     m_filter->SetFolders(folders, withSubfolders);
 }
+
+void CBrowser::OnCategoriesSelected(const CatalogSelection& selection)
+{
+    m_filter->SetCatalogSelection(selection);
+}
+
+void CBrowser::OnCollectionsSelected(const std::vector<CatalogItem>& collections)
+{
+    m_filter->SetCollections(collections);
+}
+
+void CBrowser::OnCalendarRangesSelected(const std::vector<CalendarDateRange>& ranges)
+{
+    m_filter->SetCalendarRanges(ranges);
+}
+
+void CBrowser::OnSearchSelected(const CatalogQuery& query, const QString& text)
+{
+    m_filter->Search(query, text);
+}
+
+void CBrowser::OnHistoryInvoked(const CHistoryItem& item)
+{
+    m_filter->InvokeHistory(item);
+}
+
+void CBrowser::OnBrowseCancelled()
+{
+    m_filter->CancelBrowse();
+}
+
+CDirRefTable CBrowser::GetBrowsedFolders() const
+{
+    const CHistoryItem& state = m_filter->GetState();
+    return state.mode == ViewFilterMode::Folders ? state.folders : CDirRefTable();
+}
+
+DirEntryRefCountPtr CBrowser::GetSingleFolder() const
+{
+    return m_filter->GetSingleFolder();
+}
+
+void CBrowser::Refresh()
+{
+    m_filter->Refresh();
+}
+
+// "2026 - MirellDesk"
+void CBrowser::UpdateCaption()
+{
+    const auto options = GetOptions()->Get<orv::CBrowserOptions>().Lock();
+    const DirEntryRefCountPtr folder = GetSingleFolder();
+    QString caption = folder && options->showFullPathInTitle ? folder->GetDisplayPath() : m_filter->GetDescription();
+    if (!caption.isEmpty())
+        caption += u" - "_s;
+    caption += Str(1034);
+    if (options->showDBFileInTitle)
+        caption += u" - "_s + orv::GetFileNamePart(GetDataManager()->GetCatalogPath());
+    setWindowTitle(caption);
+}
+
+// News
 
 void CBrowser::OnDirEntriesAdded(const CDirRefTable& entries)
 {
@@ -48,7 +152,61 @@ void CBrowser::OnDirEntriesDeleted(const CDirRefTable& entries)
     m_filter->OnDirEntriesDeleted(entries);
 }
 
-bool CBrowser::OnCmdMsg(int id, CmdUI* ui)
+void CBrowser::OnDirEntriesChanged(const CDirRefTable& entries)
 {
-    return (m_fileList && m_fileList->OnCmdMsg(id, ui)) || CModeFrameWnd::OnCmdMsg(id, ui);
+    m_fileList->RedrawEntries(entries);
+    UpdateStatusBar();
+}
+
+// The status bar
+
+void CBrowser::UpdateTotalSize()
+{
+    m_sizeThreads.QuitAll(false); // an older sum must not come later
+    m_totalSize.clear();
+    UpdateStatusBar();
+    m_sizeThreads.Start(
+        u"Total size"_s, [this, port = Port(), entries = m_filter->GetGroupTable()->GetUniqueEntries()](auto& quit) {
+            const QString size = DescribeTotalSize(entries, quit.GetStopToken());
+            if (!size.isEmpty())
+                port.Post([this, size] {
+                    m_totalSize = size;
+                    UpdateStatusBar();
+                });
+        });
+}
+
+void CBrowser::UpdateStatusBar()
+{
+    m_statusGate.start(0, this); // many may ask in a row
+}
+
+void CBrowser::timerEvent(QTimerEvent* event)
+{
+    if (event->timerId() != m_statusGate.timerId())
+        return CModeFrameWnd::timerEvent(event);
+    m_statusGate.stop();
+    DescribeToStatusBar();
+}
+
+void CBrowser::DescribeToStatusBar()
+{
+    const int count = m_fileList->GetItemCount();
+    QString facts = count == 1 ? Str(995) : Str(996).arg(orv::FormatNumberForLocale(count));
+    if (!m_totalSize.isEmpty())
+        facts += u" (%1)"_s.arg(m_totalSize);
+
+    m_statusThreads.QuitAll(false);
+    m_statusThreads.Start(u"Status bar"_s,
+        [this, port = Port(), facts, selection = GetEntries(EntrySource::Selection, Which::Selected),
+            focused = GetFocusedEntry(EntrySource::Selection),
+            date = static_cast<StatusDate>(
+                static_cast<int>(GetOptions()->Get<orv::CBrowserOptions>()->statusbarDateType))](auto& quit) {
+            const std::stop_token stop = quit.GetStopToken();
+            const QStringList all = QStringList(facts) + DescribeSelection(selection, focused, date, stop);
+            port.Post([this, all, stop] {
+                if (!stop.stop_requested())
+                    StatusBar()->SetFacts(all);
+            });
+        });
 }

@@ -1,9 +1,18 @@
-// CBrowser: the window of the Manage mode: folders on the left, the file list in the middle.
+// CBrowser: the window of the Manage mode: folders and catalog on the left, the file list in the middle.
+//
+// Panes, controllers and other windows talk to it through IBrowser. Its topics have files of their own: BrowserBars.cpp
+// (bars, panes, layout), BrowserCommands.cpp (menus), BrowserEntries.cpp (which entries a command means).
 #pragma once
 
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
+#include "Common/Threads/CThreadStore.h"
+#include "Common/Utils/RegKey.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Manage/IBrowser.h"
+
+class CFolderTreeBar;
+class CFolderTreeCtrl;
+class CViewFilterCtrl;
 
 class CBrowser
     : public CModeFrameWnd
@@ -23,19 +32,69 @@ public:
     CFileListController* GetFileListController() override { return m_fileList.get(); }
 
     void OnFoldersSelected(const CDirRefTable& folders, bool withSubfolders) override;
+    void OnCategoriesSelected(const CatalogSelection& selection) override;
+    void OnCollectionsSelected(const std::vector<CatalogItem>& collections) override;
+    void OnCalendarRangesSelected(const std::vector<CalendarDateRange>& ranges) override;
+    void OnSearchSelected(const CatalogQuery& query, const QString& text) override;
+    void OnHistoryInvoked(const CHistoryItem& item) override;
+    void OnBrowseCancelled() override;
+    CDirRefTable GetBrowsedFolders() const override;
+    DirEntryRefCountPtr GetSingleFolder() const override;
     DirEntryRefCountPtr GetCurrentFolder() const override { return m_currentFolder; }
     void SetCurrentFolder(const DirEntryRefCountPtr& folder) override { m_currentFolder = folder; }
 
+    CDirRefTable GetEntries(EntrySource source, Which which) const override;
+    int GetSelectedCount(EntrySource source) const override;
+    DirEntryRefCountPtr GetFocusedEntry(EntrySource source) const override;
+    EntrySource ResolveEntrySource(EntrySource source) const override;
+    FocusPaneId GetActivePane() const override { return m_activePane; }
+    void SelectEntries(const CDirRefTable& entries) override;
+
     void OnDirEntriesAdded(const CDirRefTable& entries) override;
     void OnDirEntriesDeleted(const CDirRefTable& entries) override;
+    void OnDirEntriesChanged(const CDirRefTable& entries) override;
+
+    void Refresh() override;
+    void UpdateStatusBar() override;
 
     bool OnCmdMsg(int id, CmdUI* ui) override;
 
+protected:
+    void closeEvent(QCloseEvent* event) override;
+    void timerEvent(QTimerEvent* event) override;
+
 private:
     void CreateFrame() override;
+    void CreateBars();
+    void CreatePanes();
+    void RestoreLayout();
+    void KeepLayout() const;
+    void ResetToDefaultWorkspace();
+    [[nodiscard]] orv::RegKey SectionKey() const; // what the window keeps to itself
+
+    void TakeCommands();
+    void TakeWindowCommands();
+    void TakePaneCommands();
+    void TakeThemeCommands();
+    void CycleFocus(int direction);
+    void OnFocusChanged(const QWidget* focused);
+    [[nodiscard]] CFolderTreeCtrl* GetActiveTree() const; // the one that has the keyboard
+
+    void UpdateCaption();
+    void UpdateTotalSize();
+    void DescribeToStatusBar();
 
     CBrowseAndScanManager m_browseManager;
     std::unique_ptr<CFileListController> m_fileList;
     std::unique_ptr<CViewFilter> m_filter;
+    QToolBar* m_toolBar = nullptr;
+    CViewFilterCtrl* m_address = nullptr;
+    CFolderTreeBar* m_folders = nullptr;
+    QByteArray m_factoryLayout;
     DirEntryRefCountPtr m_currentFolder;
+    FocusPaneId m_activePane = FocusPaneId::FileList; // stays while the focus is in no pane
+
+    QBasicTimer m_statusGate;
+    QString m_totalSize;                              // of all that is listed; empty while it is added up
+    orv::CThreadStore m_sizeThreads, m_statusThreads; // look at files for the status bar
 };

@@ -1,0 +1,67 @@
+// The bars and panes of the Manage window, and how it finds them again at the next start.
+#include "Common/Settings/COptions.h"
+#include "Common/Utils/RegKey.h"
+#include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
+#include "Products/Mirell/Chrome/CMirellModeToolBar.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/FileList/CThumbSizeCtrl.h"
+#include "Products/Mirell/Manage/CBrowser.h"
+#include "Products/Mirell/Trees/CFolderTreeBar.h"
+#include "Products/Mirell/ViewFilter/CViewFilterCtrl.h"
+
+#include <QToolBar>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int MenuNumber = 2;
+constexpr auto s_placement = "ModeWndPos"_L1, s_layout = "Layout"_L1;
+
+orv::RegKey PlacementKey()
+{
+    return {orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath)};
+}
+
+} // namespace
+
+void CBrowser::CreateBars()
+{
+    Actions().FillMenuBar(GetMenuCaptionBar()->Menu(), MenuNumber);
+    Actions().LoadShortcuts(MenuNumber);
+    GetModeToolBar()->SetActiveMode(AppMode::Manage);
+
+    m_toolBar = AddToolBar(1044, {2172, 2021, 2022, 0, 2156, 2155, 12021, 0, 2009, 2012, 2014});
+    m_address = new CViewFilterCtrl(*this, m_toolBar);
+    m_toolBar->addWidget(m_address);
+    StatusBar()->AddControl(new CThumbSizeCtrl(*m_fileList, StatusBar()));
+}
+
+void CBrowser::CreatePanes()
+{
+    m_folders = new CFolderTreeBar(*this);
+    AddPane(m_folders, Qt::LeftDockWidgetArea);
+    resizeDocks({m_folders}, {250}, Qt::Horizontal);
+    m_factoryLayout = SaveLayout();
+}
+
+void CBrowser::RestoreLayout()
+{
+    const auto placement = PlacementKey().QueryValue(s_placement);
+    if (!placement || !restoreGeometry(*placement))
+        setWindowState(Qt::WindowMaximized);
+    if (const auto layout = SectionKey().QueryValue(s_layout))
+        LoadLayout(*layout);
+}
+
+void CBrowser::KeepLayout() const
+{
+    PlacementKey().SetBinary(s_placement, saveGeometry());
+    SectionKey().SetBinary(s_layout, SaveLayout());
+}
+
+orv::RegKey CBrowser::SectionKey() const
+{
+    return {orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath) + u"\\Browser"_s};
+}

@@ -1,0 +1,130 @@
+// The commands of the Manage window itself. Those of the file list and the trees stand beside these.
+#include "Common/Settings/CGenericOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/CMirellThemeManager.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/Theme.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/App/CMirellApp.h"
+#include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
+#include "Products/Mirell/Chrome/CMirellModeToolBar.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/Manage/CBrowser.h"
+#include "Products/Mirell/Trees/CFolderTreeCtrl.h"
+#include "Products/Mirell/ViewFilter/CQuickSearch.h"
+#include "Products/Mirell/ViewFilter/CViewFilterCtrl.h"
+
+#include <QToolBar>
+
+using orv::Str;
+
+// What has the keyboard is asked first: "Delete" means the folder while the tree has it.
+bool CBrowser::OnCmdMsg(int id, CmdUI* ui)
+{
+    CFolderTreeCtrl* tree = m_folders ? GetActiveTree() : nullptr;
+    return (tree && tree->OnCmdMsg(id, ui)) || (m_fileList && m_fileList->OnCmdMsg(id, ui))
+        || CModeFrameWnd::OnCmdMsg(id, ui);
+}
+
+void CBrowser::TakeCommands()
+{
+    On(
+        ModeCommand(AppMode::Manage), [] {}, [](CmdUI& ui) { ui.checkable = ui.checked = true; });
+
+    TakeWindowCommands();
+    TakePaneCommands();
+    TakeThemeCommands();
+}
+
+void CBrowser::TakeWindowCommands()
+{
+    On(2024, [this] {
+        const DirEntryRefCountPtr entry = GetFocusedEntry(EntrySource::Selection);
+        TheApp()->OpenManageWindow(entry && entry->IsFolder() ? entry : GetSingleFolder());
+    });
+    On(57602, [this] { close(); });
+    On(57665, [] { TheApp()->GetModeRegistry().CloseAllModeFrames(); });
+    On(
+        2075, [this] { setWindowState(windowState() ^ Qt::WindowFullScreen); },
+        [this](CmdUI& ui) {
+            ui.checkable = true;
+            ui.checked = isFullScreen();
+        });
+    On(31190, [this] {
+        if (CQuickSearch* search = m_address->GetQuickSearch())
+            search->setFocus();
+    });
+    On(2235, [this] { CycleFocus(+1); });
+    On(2229, [this] { CycleFocus(-1); });
+}
+
+void CBrowser::TakePaneCommands()
+{
+    // Show without hiding again, for the keyboard.
+    constexpr std::pair<int, int> shown[] = {{1568, 2001}, {1569, 2002}, {1570, 2007}, {1573, 2003}, {1577, 1997}};
+    for (const auto& [command, pane] : shown)
+        On(
+            command, [this, pane = pane] { Pane(pane)->ShowAndActivate(); },
+            [this, pane = pane](CmdUI& ui) { ui.enabled = Pane(pane); });
+
+    const auto bar = [this](int command, auto window) {
+        On(
+            command, [window] { window()->setVisible(window()->isHidden()); },
+            [window](CmdUI& ui) {
+                ui.checkable = true;
+                ui.checked = window() && !window()->isHidden();
+            });
+    };
+    bar(2151, [this]() -> QWidget* { return StatusBar(); });
+    bar(2154, [this]() -> QWidget* { return m_toolBar; });
+
+    On(2107, [this] { ResetToDefaultWorkspace(); });
+}
+
+void CBrowser::ResetToDefaultWorkspace()
+{
+    if (MirellMessageBox(this, Str(29464), MessageButtons::YesNo, MessageIcon::Question) == MessageAnswer::Yes)
+        LoadLayout(m_factoryLayout);
+}
+
+void CBrowser::TakeThemeCommands()
+{
+    constexpr std::pair<int, const char*> themes[] = {{114001, "Light"}, {114002, "Medium"}, {114003, "Dark"}};
+    for (const auto& [command, theme] : themes)
+        On(
+            command,
+            [this, theme = theme] {
+                GetOptions()->Get<orv::CGenericOptions>()->theme = QString::fromLatin1(theme);
+                CMirellThemeManager::Get().SetCurrentTheme(theme);
+                ApplyThemeChangeToAllWindows();
+            },
+            [theme = theme](CmdUI& ui) {
+                ui.checkable = true;
+                ui.checked = GetCurrentTheme()->GetName() == theme;
+            });
+}
+
+// From pane to pane, in the order in which they stand; the file list in the middle.
+void CBrowser::CycleFocus(int direction)
+{
+    std::vector<QWidget*> stops;
+    for (const int id : {2001, 2002, 23400, 2005, 1997})
+        stops.push_back(Pane(id));
+    stops.push_back(centralWidget());
+    for (QWidget* window :
+        {static_cast<QWidget*>(m_address), static_cast<QWidget*>(Pane(2003)), static_cast<QWidget*>(Pane(2007))})
+        stops.push_back(window);
+    std::erase_if(
+        stops, [](const QWidget* stop) { return !stop || !stop->isVisible() || stop->visibleRegion().isEmpty(); });
+
+    const auto now = std::ranges::find_if(
+        stops, [](const QWidget* stop) { return stop->isAncestorOf(QApplication::focusWidget()); });
+    const auto count = static_cast<ptrdiff_t>(stops.size());
+    const ptrdiff_t next = now == stops.end() ? 0 : (now - stops.begin() + direction + count) % count;
+    QWidget* target = now == stops.end() ? centralWidget() : stops[static_cast<size_t>(next)];
+    if (auto* pane = qobject_cast<CMirellDockingControlBar*>(target))
+        pane->ShowAndActivate();
+    else
+        target->setFocus(Qt::TabFocusReason);
+}

@@ -1,0 +1,94 @@
+// Which files and folders a command of the Manage window means: those of the pane that has the keyboard.
+#include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/Manage/CBrowser.h"
+#include "Products/Mirell/Trees/CFolderTreeBar.h"
+#include "Products/Mirell/Trees/CFolderTreeCtrl.h"
+#include "Products/Mirell/ViewFilter/CViewFilter.h"
+
+namespace {
+
+// By the number of the pane.
+constexpr std::pair<int, FocusPaneId> s_panes[] = {
+    {2001, FocusPaneId::FolderTree},
+    {1997, FocusPaneId::Favorites},
+    {2002, FocusPaneId::CatalogTree},
+    {2005, FocusPaneId::Calendar},
+    {2007, FocusPaneId::Search},
+    {2003, FocusPaneId::Properties},
+};
+
+} // namespace
+
+void CBrowser::OnFocusChanged(const QWidget* focused)
+{
+    if (!focused || focused->window() != this)
+        return;
+    FocusPaneId active = m_activePane;
+    if (centralWidget()->isAncestorOf(focused))
+        active = FocusPaneId::FileList;
+    for (const auto& [pane, id] : s_panes)
+        if (const QWidget* window = Pane(pane); window && window->isAncestorOf(focused))
+            active = id;
+    if (std::exchange(m_activePane, active) != active) {
+        Actions().ScheduleUpdate();
+        UpdateStatusBar();
+    }
+}
+
+CFolderTreeCtrl* CBrowser::GetActiveTree() const
+{
+    return m_activePane == FocusPaneId::FolderTree ? m_folders->GetTreeCtrl() : nullptr;
+}
+
+EntrySource CBrowser::ResolveEntrySource(EntrySource source) const
+{
+    switch (source) {
+    case EntrySource::Selection:
+    case EntrySource::BasketSelection:
+        return GetActiveTree() ? EntrySource::TreeFolder : EntrySource::FileList;
+    case EntrySource::ItemSelection:
+        return EntrySource::FileList;
+    default:
+        return source;
+    }
+}
+
+CDirRefTable CBrowser::GetEntries(EntrySource source, Which which) const
+{
+    switch (ResolveEntrySource(source)) {
+    case EntrySource::FileList:
+        return which == Which::Selected ? m_fileList->GetSelection() : m_fileList->GetEntries();
+    case EntrySource::Listing:
+        return m_filter->GetGroupTable()->GetUniqueEntries();
+    case EntrySource::CurrentFolder:
+        return CDirRefTable({m_currentFolder});
+    case EntrySource::TreeFolder:
+        return GetActiveTree() ? CDirRefTable({GetActiveTree()->GetTargetFolder()}) : CDirRefTable();
+    default:
+        return {}; // baskets and comparison aren't there
+    }
+}
+
+int CBrowser::GetSelectedCount(EntrySource source) const
+{
+    switch (source) {
+    case EntrySource::Selection:
+    case EntrySource::FileList:
+        return m_fileList->GetSelectedCount();
+    case EntrySource::CurrentFolder:
+        return m_currentFolder ? 1 : 0;
+    default:
+        return 0;
+    }
+}
+
+DirEntryRefCountPtr CBrowser::GetFocusedEntry(EntrySource source) const
+{
+    return source != EntrySource::ItemSelection && GetActiveTree() ? GetActiveTree()->GetTargetFolder()
+                                                                   : m_fileList->GetFocusedItem();
+}
+
+void CBrowser::SelectEntries(const CDirRefTable& entries)
+{
+    m_fileList->SelectEntries(entries);
+}

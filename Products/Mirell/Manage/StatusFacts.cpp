@@ -1,0 +1,90 @@
+#include "Products/Mirell/Manage/StatusFacts.h"
+
+#include "Common/Catalog/Browse/FileFacts.h"
+#include "Common/Utils/Format.h"
+#include "Common/Utils/QtValues.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+using namespace Qt::StringLiterals;
+using orv::Str;
+
+namespace {
+
+constexpr qsizetype LongestName = 60;
+
+QString DescribeDate(const IDirEntry& entry, StatusDate date)
+{
+    using enum StatusDate;
+    if (date == Taken && entry.GetExifDate(LoadMode::CatalogOrFile) == orv::FileTime::None)
+        date = Modified;
+    struct {
+        int label;
+        orv::FileTime time;
+    } shown{18059, orv::FileTime::None};
+    switch (date) {
+    case Modified:
+        shown = {18059, entry.GetModifiedTime(LoadMode::CatalogOrFile)};
+        break;
+    case Created:
+        shown = {18060, entry.GetCreatedTime(LoadMode::CatalogOrFile)};
+        break;
+    case Accessed:
+        shown = {18061, entry.GetAccessedTime(LoadMode::CatalogOrFile)};
+        break;
+    case Catalog:
+        shown = {18074, entry.GetCatalogDate(LoadMode::CatalogOrFile)};
+        break;
+    case Taken:
+        shown = {861, entry.GetExifDate(LoadMode::CatalogOrFile)};
+        break;
+    }
+    const QString time
+        = shown.time == orv::FileTime::None ? Str(860) : orv::FormatDateTime(orv::ToQDateTime(shown.time));
+    return Str(shown.label) + u": "_s + time;
+}
+
+QStringList DescribeEntry(const DirEntryRefCountPtr& entry, StatusDate date)
+{
+    QString name = entry->GetDisplayName();
+    if (entry->IsLink())
+        if (const DirEntryRefCountPtr target = entry->GetLinkTarget())
+            name += u" → "_s + target->GetDisplayPath();
+    if (name.size() > LongestName)
+        name = name.left(LongestName - 1) + u'…';
+
+    QStringList facts{name};
+    if (entry->IsVolumeRoot())
+        return facts;
+    facts << (entry->IsFolder()
+            ? DescribeDate(*entry, date)
+            : entry->GetFileSizeText(LoadMode::CatalogOrFile) + u", "_s + DescribeDate(*entry, date));
+    if (entry->IsImage())
+        facts << entry->GetImageInfoText(LoadMode::CatalogOrFile);
+    return facts;
+}
+
+} // namespace
+
+QString DescribeTotalSize(const CDirRefTable& entries, const std::stop_token& quit)
+{
+    if (!LoadFileFacts(entries, quit))
+        return {};
+    uint64_t sum = 0;
+    for (const auto& entry : entries)
+        sum += static_cast<uint64_t>(entry->GetFileSize().value_or(0));
+    return orv::FormatByteSize(sum);
+}
+
+QStringList DescribeSelection(
+    const CDirRefTable& selection, const DirEntryRefCountPtr& focused, StatusDate date, const std::stop_token& quit)
+{
+    if (selection.GetCount() < 2) {
+        const DirEntryRefCountPtr one = selection.IsEmpty() ? focused : selection[0];
+        return one ? DescribeEntry(one, date) : QStringList();
+    }
+    CDirRefTable files;
+    for (const auto& entry : selection)
+        if (!entry->IsFolder())
+            files.Add(entry);
+    return {Str(998).arg(orv::FormatNumberForLocale(files.GetCount()), DescribeTotalSize(files, quit))};
+}

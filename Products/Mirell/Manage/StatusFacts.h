@@ -1,0 +1,16 @@
+// What the status bar tells of a list and its selection. For workers: sizes and dates may come from the disk.
+#pragma once
+
+#include "Common/Catalog/Folders/CDirRefTable.h"
+
+#include <QStringList>
+
+// "31.4 MB"; empty when the token asked to stop.
+[[nodiscard]] QString DescribeTotalSize(const CDirRefTable& entries, const std::stop_token& quit);
+
+// Which date stands beside the size. The numbers are stored in settings.
+enum class StatusDate : int { Modified = 0, Created = 1, Accessed = 2, Catalog = 3, Taken = 4 };
+
+// One entry: its name, size and date, and what kind of picture it is. Several: how many files, and their size.
+[[nodiscard]] QStringList DescribeSelection(
+    const CDirRefTable& selection, const DirEntryRefCountPtr& focused, StatusDate date, const std::stop_token& quit);

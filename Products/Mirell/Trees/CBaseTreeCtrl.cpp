@@ -1,0 +1,208 @@
+#include "Products/Mirell/Trees/CBaseTreeCtrl.h"
+
+#include "Common/ThemeLib/Look.h"
+
+#include <QDrag>
+#include <QDragMoveEvent>
+#include <QMimeData>
+#include <QPainter>
+#include <QScopedValueRollback>
+
+namespace {
+
+constexpr int RestMs = 300;     // a held arrow key would otherwise browse every folder it passes
+constexpr int OpenNodeMs = 700; // under the pointer that drags
+constexpr int MostOpenItems = 500;
+
+} // namespace
+
+CBaseTreeCtrl::CBaseTreeCtrl(QWidget* parent)
+    : QTreeView(parent)
+{
+    setHeaderHidden(true);
+    setUniformRowHeights(true);
+    setIndentation(15);
+    setSelectionMode(ExtendedSelection);
+    setEditTriggers(EditKeyPressed);
+    setDragDropMode(DragDrop);
+    setDragDropOverwriteMode(true); // on items, never between them
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
+    setFrameShape(NoFrame);
+}
+
+void CBaseTreeCtrl::setModel(QAbstractItemModel* model)
+{
+    QTreeView::setModel(model);
+    connect(model, &QAbstractItemModel::rowsInserted, this, &CBaseTreeCtrl::OpenRemembered);
+}
+
+QModelIndex CBaseTreeCtrl::GetTargetIndex() const
+{
+    return m_menuTarget.isValid() ? QModelIndex(m_menuTarget) : currentIndex();
+}
+
+// What was open
+
+TreeState CBaseTreeCtrl::GetState() const
+{
+    TreeState state;
+    state.topItem = indexAt({0, 0}).data(TreeKeyRole).toString();
+    for (QModelIndex item = model()->index(0, 0); item.isValid() && state.openItems.size() < MostOpenItems;
+         item = indexBelow(item))
+        if (isExpanded(item))
+            state.openItems.append(item.data(TreeKeyRole).toString());
+    return state;
+}
+
+void CBaseTreeCtrl::RestoreState(const TreeState& state)
+{
+    m_openWhenThere = {state.openItems.begin(), state.openItems.end()};
+    m_topWhenThere = state.topItem;
+    if (const int count = model()->rowCount(); count > 0)
+        OpenRemembered({}, 0, count - 1);
+}
+
+void CBaseTreeCtrl::OpenRemembered(const QModelIndex& parent, int first, int last)
+{
+    for (int row = first; row <= last && !(m_openWhenThere.isEmpty() && m_topWhenThere.isEmpty()); ++row) {
+        const QPersistentModelIndex item = model()->index(row, 0, parent);
+        const QString key = item.data(TreeKeyRole).toString();
+        if (m_openWhenThere.remove(key))
+            expand(item);
+        if (key == m_topWhenThere) {
+            m_topWhenThere.clear();
+            // Once the rows below it are laid out: a tree can't scroll further than its end.
+            QMetaObject::invokeMethod(
+                this, [this, item] { scrollTo(item, PositionAtTop); }, Qt::QueuedConnection);
+        }
+    }
+}
+
+// Choosing
+
+void CBaseTreeCtrl::selectionChanged(const QItemSelection& selected, const QItemSelection& deselected)
+{
+    QTreeView::selectionChanged(selected, deselected);
+    if (m_input == Input::Mouse) {
+        m_rest.stop();
+        Q_EMIT SelectionChosen();
+    } else if (m_input == Input::Keyboard) {
+        m_rest.start(RestMs, this);
+    }
+}
+
+void CBaseTreeCtrl::mousePressEvent(QMouseEvent* event)
+{
+    if (event->button() == Qt::RightButton)
+        return; // the menu is for the item under the pointer; what is shown stays
+    const QScopedValueRollback input(m_input, Input::Mouse);
+    QTreeView::mousePressEvent(event);
+}
+
+void CBaseTreeCtrl::mouseReleaseEvent(QMouseEvent* event)
+{
+    const QScopedValueRollback input(m_input, Input::Mouse);
+    QTreeView::mouseReleaseEvent(event);
+}
+
+void CBaseTreeCtrl::keyPressEvent(QKeyEvent* event)
+{
+    m_topWhenThere.clear();
+    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (isEnter && m_rest.isActive()) {
+        m_rest.stop();
+        Q_EMIT SelectionChosen();
+        return;
+    }
+    const QScopedValueRollback input(m_input, Input::Keyboard);
+    QTreeView::keyPressEvent(event);
+}
+
+void CBaseTreeCtrl::contextMenuEvent(QContextMenuEvent* event)
+{
+    const bool byKeyboard = event->reason() == QContextMenuEvent::Keyboard;
+    m_menuTarget = byKeyboard ? currentIndex() : indexAt(event->pos());
+    viewport()->update();
+    ShowContextMenu(byKeyboard ? viewport()->mapToGlobal(visualRect(currentIndex()).center()) : event->globalPos());
+    m_menuTarget = QModelIndex();
+    viewport()->update();
+}
+
+void CBaseTreeCtrl::timerEvent(QTimerEvent* event)
+{
+    if (event->timerId() == m_rest.timerId()) {
+        m_rest.stop();
+        Q_EMIT SelectionChosen();
+    } else if (event->timerId() == m_openNode.timerId()) {
+        m_openNode.stop();
+        expand(m_dropTarget);
+    } else {
+        QTreeView::timerEvent(event);
+    }
+}
+
+// Dragging and dropping
+
+void CBaseTreeCtrl::startDrag(Qt::DropActions actions)
+{
+    QMimeData* data = MakeMimeData(selectedIndexes());
+    if (!data)
+        return;
+    auto* drag = new QDrag(this);
+    drag->setMimeData(data);
+    drag->setPixmap(currentIndex().data(Qt::DecorationRole).value<QIcon>().pixmap(24));
+    drag->exec(actions | Qt::CopyAction | Qt::MoveAction, Qt::MoveAction); // whoever takes it does the work
+}
+
+void CBaseTreeCtrl::dragMoveEvent(QDragMoveEvent* event)
+{
+    QTreeView::dragMoveEvent(event); // scrolls at the edges
+    const QModelIndex target = indexAt(event->position().toPoint());
+    const Qt::DropAction action = target.isValid()
+        ? ChooseDropAction(*event->mimeData(), target, event->possibleActions(), event->modifiers())
+        : Qt::IgnoreAction;
+    SetDropTarget(target);
+    event->setDropAction(action);
+    event->setAccepted(action != Qt::IgnoreAction);
+}
+
+void CBaseTreeCtrl::dragLeaveEvent(QDragLeaveEvent* event)
+{
+    SetDropTarget({});
+    QTreeView::dragLeaveEvent(event);
+}
+
+void CBaseTreeCtrl::dropEvent(QDropEvent* event)
+{
+    const QPersistentModelIndex target = m_dropTarget;
+    SetDropTarget({});
+    setState(NoState);
+    stopAutoScroll();
+    const Qt::DropAction action = target.isValid()
+        ? ChooseDropAction(*event->mimeData(), target, event->possibleActions(), event->modifiers())
+        : Qt::IgnoreAction;
+    event->setDropAction(action);
+    event->setAccepted(action != Qt::IgnoreAction);
+    if (event->isAccepted())
+        Drop(*event->mimeData(), target, action);
+}
+
+void CBaseTreeCtrl::SetDropTarget(const QModelIndex& index)
+{
+    if (m_dropTarget == index)
+        return;
+    m_dropTarget = index;
+    m_openNode.stop();
+    if (index.isValid() && !isExpanded(index))
+        m_openNode.start(OpenNodeMs, this);
+    viewport()->update();
+}
+
+void CBaseTreeCtrl::drawRow(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const
+{
+    QTreeView::drawRow(painter, option, index);
+    if (index != m_menuTarget && index != m_dropTarget)
+        return;
+    const QRectF row(0, option.rect.top(), viewport()->width(), option.rect.height());
+    Look::Box(*painter, row.adjusted(1, 1, -1, -1), Qt::transparent, Look::Accent(), 3);
+}

@@ -1,0 +1,73 @@
+// CBaseTreeCtrl: base of the trees in the panes. It tells when a person has chosen something, takes drops on its items,
+// and finds again what was open at the last start.
+//
+// The model's TreeKeyRole answers a text by which an item is found again: a path, an id of the catalog.
+#pragma once
+
+#include <QBasicTimer>
+#include <QPersistentModelIndex>
+#include <QSet>
+#include <QTreeView>
+
+class QMimeData;
+
+constexpr int TreeKeyRole = Qt::UserRole + 1;
+
+// What is open, and which item stands at the top.
+struct TreeState {
+    QStringList openItems;
+    QString topItem;
+};
+
+class CBaseTreeCtrl : public QTreeView {
+    Q_OBJECT
+
+public:
+    explicit CBaseTreeCtrl(QWidget* parent);
+
+    void setModel(QAbstractItemModel* model) override;
+
+    // What commands work on: the item whose context menu is open, else the focused one.
+    [[nodiscard]] QModelIndex GetTargetIndex() const;
+
+    [[nodiscard]] TreeState GetState() const;
+    // Items open as soon as the model has them; those that are gone are forgotten.
+    void RestoreState(const TreeState& state);
+
+Q_SIGNALS:
+    // A person selected something else: with the mouse at once, with the keyboard when it comes to rest.
+    void SelectionChosen();
+
+protected:
+    virtual void ShowContextMenu(QPoint /*globalPosition*/) { } // for the target
+    [[nodiscard]] virtual QMimeData* MakeMimeData(const QModelIndexList&) const { return nullptr; }
+    [[nodiscard]] virtual Qt::DropAction ChooseDropAction(
+        const QMimeData&, const QModelIndex& /*target*/, Qt::DropActions, Qt::KeyboardModifiers) const
+    {
+        return Qt::IgnoreAction;
+    }
+    virtual void Drop(const QMimeData&, const QModelIndex& /*target*/, Qt::DropAction) { }
+
+    void selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void contextMenuEvent(QContextMenuEvent* event) override;
+    void timerEvent(QTimerEvent* event) override;
+    void startDrag(Qt::DropActions actions) override;
+    void dragMoveEvent(QDragMoveEvent* event) override;
+    void dragLeaveEvent(QDragLeaveEvent* event) override;
+    void dropEvent(QDropEvent* event) override;
+    void drawRow(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override;
+
+private:
+    void OpenRemembered(const QModelIndex& parent, int first, int last);
+    void SetDropTarget(const QModelIndex& index);
+
+    enum class Input { None, Mouse, Keyboard } m_input = Input::None; // what is being handled
+    QBasicTimer m_rest;                                               // of the keyboard
+    QBasicTimer m_openNode;                                           // under a dragged file
+    QPersistentModelIndex m_menuTarget, m_dropTarget;
+    QSet<QString> m_openWhenThere;
+    QString m_topWhenThere;
+};

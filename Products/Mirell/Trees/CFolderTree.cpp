@@ -1,0 +1,420 @@
+#include "Products/Mirell/Trees/CFolderTree.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/CDirEntryFactory.h"
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
+#include "Common/Platform/Volumes.h"
+#include "Common/Settings/CFileListOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/Theme.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Trees/CBaseTreeCtrl.h"
+
+#include <QTimerEvent>
+
+#include <unordered_set>
+
+using namespace Qt::StringLiterals;
+
+struct CFolderTree::Node {
+    Item item;
+    Node* parent = nullptr;
+    std::vector<std::unique_ptr<Node>> children = {};
+    enum class State { Closed, Listing, Listed } state = State::Closed;
+    bool mayHaveFolders = true; // until a look at the disk proves that there are none
+};
+
+namespace {
+
+// Disks, cards and shares; not what the system mounts for itself.
+bool IsForPeople(const orv::Volume& volume)
+{
+    if (volume.mountPoint.startsWith(u"/run/media/"_s))
+        return true;
+    for (const auto& own : {u"/"_s, u"/boot"_s, u"/dev"_s, u"/etc"_s, u"/home"_s, u"/opt"_s, u"/proc"_s, u"/root"_s,
+             u"/run"_s, u"/snap"_s, u"/srv"_s, u"/sys"_s, u"/tmp"_s, u"/usr"_s, u"/var"_s})
+        if (volume.mountPoint == own || (own.size() > 1 && volume.mountPoint.startsWith(own + u'/')))
+            return false;
+    return true;
+}
+
+QString IconOf(orv::VolumeType type)
+{
+    switch (type) {
+    case orv::VolumeType::Removable:
+        return u"sd-card"_s;
+    case orv::VolumeType::Optical:
+        return u"disc"_s;
+    case orv::VolumeType::Remote:
+        return u"hdd-network"_s;
+    default:
+        return u"hdd"_s;
+    }
+}
+
+CDirRefTable ListSubfolders(CDataManager& dataManager, const DirEntryRefCountPtr& folder, bool hiddenToo)
+{
+    std::vector<CDirEntryFactory::FoundFile> found;
+    orv::CFolderReader reader(folder->GetPath());
+    while (reader.Next())
+        if (const QString name = reader.Name();
+            (hiddenToo || !orv::IsHiddenName(name)) && reader.Kind() == orv::FileKind::Folder)
+            found.push_back({name, orv::FileKind::Folder, reader.IsLink()});
+    CDirRefTable folders;
+    dataManager.GetEntryFactory().AddFound(folder, found, folders);
+    folders.SortEntries({});
+    return folders;
+}
+
+// Looks only at folders of the same disk: networks and automatic mounts wait until a person opens them.
+CDirRefTable FindLeaves(
+    const DirEntryRefCountPtr& parent, const CDirRefTable& folders, bool hiddenToo, const std::stop_token& quit)
+{
+    CDirRefTable leaves;
+    const auto volume = orv::FindVolume(parent->GetPath());
+    const auto place = orv::GetFileInfo(parent->GetPath());
+    if (!place || !volume || volume->type == orv::VolumeType::Remote)
+        return leaves;
+    for (const auto& folder : folders) {
+        if (quit.stop_requested())
+            break;
+        const auto info = orv::GetFileInfo(folder->GetPath());
+        if (info && info->device == place->device && !folder->HasChildren(false, hiddenToo))
+            leaves.Add(folder);
+    }
+    return leaves;
+}
+
+} // namespace
+
+CFolderTree::CFolderTree(CDataManager& dataManager, orv::COptions& options, QObject* parent)
+    : QAbstractItemModel(parent)
+    , m_dataManager(dataManager)
+    , m_options(options)
+    , m_top(std::make_unique<Node>())
+    , m_watch(dataManager, [this, port = m_port](const FolderChanges& changes) {
+        port.Post([this, changes] { OnFolderChanged(changes); });
+    })
+{
+    m_volumeWatch.Start([this, port = m_port](auto&&, auto&&) { port.Post([this] { List({}); }); });
+}
+
+CFolderTree::~CFolderTree()
+{
+    m_port.Close();
+    m_threads.QuitAll(true);
+}
+
+std::vector<CFolderTree::Item> CFolderTree::ListRoots() const
+{
+    std::vector<Item> roots{{m_dataManager.GetSpecialEntry(EntryKind::Home), orv::Str(124001), u"house"_s}};
+    for (const orv::Volume& volume : orv::GetVolumes())
+        if (IsForPeople(volume))
+            roots.push_back({m_dataManager.GetEntryForPath(volume.mountPoint), {}, IconOf(volume.type)});
+    roots.push_back({m_dataManager.GetSpecialEntry(EntryKind::Computer)});
+    return roots;
+}
+
+// Listing
+
+void CFolderTree::List(const DirEntryRefCountPtr& folder)
+{
+    ForEachNode(folder, [](Node& node) { node.state = Node::State::Listing; });
+    const bool hiddenToo = m_options.Get<orv::CFileListOptions>()->showHiddenFiles;
+    m_threads.Start(u"Folder tree"_s, [this, port = m_port, folder, hiddenToo](orv::CThreadStore::CQuitThread& quit) {
+        std::vector<Item> items;
+        CDirRefTable folders;
+        if (folder) {
+            folders = ListSubfolders(m_dataManager, folder, hiddenToo);
+            for (const auto& subfolder : folders)
+                items.push_back({subfolder});
+        } else {
+            items = ListRoots();
+        }
+        port.Post([this, folder, items] {
+            ForEachNode(folder, [&](Node& node) {
+                if (node.state != Node::State::Closed)
+                    TakeListing(node, items);
+            });
+            FollowWay();
+        });
+        if (!folder)
+            return;
+        const CDirRefTable leaves = FindLeaves(folder, folders, hiddenToo, quit.GetStopToken());
+        port.Post([this, folder, leaves] { TakeLeaves(folder, leaves); });
+    });
+}
+
+// Brings the children to the new list; those that stay keep what is open below them.
+void CFolderTree::TakeListing(Node& node, const std::vector<Item>& items)
+{
+    node.state = Node::State::Listed;
+    node.mayHaveFolders = !items.empty();
+    const QModelIndex parent = IndexOf(node);
+    auto& children = node.children;
+    RemoveOthers(node, items);
+
+    for (size_t row = 0; row < items.size(); ++row) {
+        const auto place = children.begin() + static_cast<ptrdiff_t>(row);
+        const auto known = std::find_if(
+            place, children.end(), [&](const auto& child) { return child->item.entry == items[row].entry; });
+        if (known == children.end()) {
+            row = InsertRun(node, items, row);
+        } else if (known != place) { // renamed: it stands elsewhere now
+            const int from = static_cast<int>(known - children.begin());
+            beginMoveRows(parent, from, from, parent, static_cast<int>(row));
+            std::rotate(place, known, known + 1);
+            endMoveRows();
+        }
+    }
+    if (!items.empty())
+        Q_EMIT dataChanged(index(0, 0, parent), index(static_cast<int>(items.size()) - 1, 0, parent));
+    m_rewatch.start(500, this);
+}
+
+void CFolderTree::RemoveOthers(Node& node, const std::vector<Item>& items)
+{
+    std::unordered_set<const IDirEntry*> wanted;
+    for (const Item& item : items)
+        wanted.insert(item.entry.Get());
+    for (int row = static_cast<int>(node.children.size()) - 1; row >= 0; --row) {
+        const auto child = node.children.begin() + row;
+        if (wanted.contains((*child)->item.entry.Get()))
+            continue;
+        beginRemoveRows(IndexOf(node), row, row);
+        node.children.erase(child);
+        endRemoveRows();
+    }
+}
+
+// All new ones that follow each other come in one step: a folder may have thousands. Answers the last row of them.
+size_t CFolderTree::InsertRun(Node& node, const std::vector<Item>& items, size_t first)
+{
+    std::unordered_set<const IDirEntry*> known;
+    for (const auto& child : node.children)
+        known.insert(child->item.entry.Get());
+    std::vector<std::unique_ptr<Node>> added;
+    for (size_t i = first; i < items.size() && !known.contains(items[i].entry.Get()); ++i)
+        added.push_back(std::make_unique<Node>(Node{.item = items[i], .parent = &node}));
+
+    const size_t last = first + added.size() - 1;
+    beginInsertRows(IndexOf(node), static_cast<int>(first), static_cast<int>(last));
+    node.children.insert(node.children.begin() + static_cast<ptrdiff_t>(first), std::move_iterator(added.begin()),
+        std::move_iterator(added.end()));
+    endInsertRows();
+    return last;
+}
+
+void CFolderTree::TakeLeaves(const DirEntryRefCountPtr& folder, const CDirRefTable& leaves)
+{
+    if (leaves.IsEmpty())
+        return;
+    const std::unordered_set<DirEntryRefCountPtr> isLeaf(leaves.begin(), leaves.end());
+    ForEachNode(folder, [&](Node& node) {
+        for (const auto& child : node.children)
+            if (child->state == Node::State::Closed && isLeaf.contains(child->item.entry))
+                child->mayHaveFolders = false;
+    });
+    Q_EMIT layoutChanged(); // a view asks only then for the arrows again
+}
+
+void CFolderTree::Refresh(const DirEntryRefCountPtr& folder)
+{
+    bool isShown = false;
+    ForEachNode(folder, [&](Node& node) {
+        isShown |= node.state != Node::State::Closed;
+        node.mayHaveFolders = true;
+    });
+    if (isShown)
+        List(folder);
+    else
+        Q_EMIT layoutChanged();
+}
+
+void CFolderTree::RefreshAll()
+{
+    List({});
+    for (const auto& folder : GetListedFolders())
+        List(folder);
+}
+
+CDirRefTable CFolderTree::GetListedFolders() const
+{
+    CDirRefTable folders;
+    const std::function<void(const Node&)> collect = [&](const Node& node) {
+        if (node.state != Node::State::Closed)
+            folders.Add(node.item.entry);
+        for (const auto& child : node.children)
+            collect(*child);
+    };
+    collect(*m_top);
+    return folders;
+}
+
+// News from the disk
+
+void CFolderTree::OnFolderChanged(const FolderChanges& changes)
+{
+    const auto hasFolder = [](const CDirRefTable& entries) {
+        return std::any_of(entries.begin(), entries.end(), [](const auto& entry) { return entry->IsFolder(); });
+    };
+    if (changes.isGone)
+        Refresh(changes.folder->GetParent());
+    else if (changes.lookAgain || hasFolder(changes.added) || hasFolder(changes.removed) || hasFolder(changes.renamed))
+        Refresh(changes.folder);
+}
+
+void CFolderTree::timerEvent(QTimerEvent* event)
+{
+    if (event->timerId() != m_rewatch.timerId()) {
+        QAbstractItemModel::timerEvent(event);
+        return;
+    }
+    m_rewatch.stop();
+    m_watch.Watch(GetListedFolders());
+}
+
+// The way to a folder
+
+void CFolderTree::NavigateTo(const DirEntryRefCountPtr& folder, Operation operation)
+{
+    m_wayTo = folder;
+    m_atItsEnd = std::move(operation);
+    FollowWay();
+}
+
+// Goes as far as folders are listed. What is missing is listed, and the end of that comes here again.
+void CFolderTree::FollowWay()
+{
+    if (!m_wayTo || m_top->state != Node::State::Listed)
+        return;
+    const auto childOf = [](const Node& node, const DirEntryRefCountPtr& entry) {
+        const auto child
+            = std::ranges::find_if(node.children, [&](const auto& each) { return each->item.entry == entry; });
+        return child == node.children.end() ? nullptr : child->get();
+    };
+
+    // Up to the nearest folder that stands at the top, then down again.
+    std::vector<DirEntryRefCountPtr> way;
+    Node* node = nullptr;
+    for (DirEntryRefCountPtr entry = m_wayTo; entry && !node; entry = entry->GetParent()) {
+        node = childOf(*m_top, entry);
+        if (!node)
+            way.push_back(entry);
+    }
+    for (; node && !way.empty(); way.pop_back()) {
+        if (node->state == Node::State::Closed)
+            List(node->item.entry);
+        if (node->state != Node::State::Listed)
+            return;
+        node = childOf(*node, way.back());
+    }
+    m_wayTo = {};
+    if (const Operation operation = std::exchange(m_atItsEnd, {}); node && operation)
+        operation(IndexOf(*node));
+}
+
+// The model
+
+DirEntryRefCountPtr CFolderTree::GetEntry(const QModelIndex& index) const
+{
+    return index.isValid() ? NodeOf(index).item.entry : DirEntryRefCountPtr();
+}
+
+CFolderTree::Node& CFolderTree::NodeOf(const QModelIndex& index) const
+{
+    return index.isValid() ? *static_cast<Node*>(index.internalPointer()) : *m_top;
+}
+
+QModelIndex CFolderTree::IndexOf(const Node& node) const
+{
+    if (!node.parent)
+        return {};
+    const auto& siblings = node.parent->children;
+    const auto place = std::ranges::find_if(siblings, [&](const auto& each) { return each.get() == &node; });
+    return createIndex(static_cast<int>(place - siblings.begin()), 0, &node);
+}
+
+void CFolderTree::ForEachNode(const DirEntryRefCountPtr& folder, const std::function<void(Node&)>& call) const
+{
+    const std::function<void(Node&)> visit = [&](Node& node) {
+        if (node.item.entry == folder)
+            call(node);
+        else
+            for (size_t i = 0; i < node.children.size(); ++i)
+                visit(*node.children[i]);
+    };
+    visit(*m_top);
+}
+
+QModelIndex CFolderTree::index(int row, int column, const QModelIndex& parent) const
+{
+    const auto& children = NodeOf(parent).children;
+    return column == 0 && row >= 0 && row < static_cast<int>(children.size())
+        ? createIndex(row, 0, children[static_cast<size_t>(row)].get())
+        : QModelIndex();
+}
+
+QModelIndex CFolderTree::parent(const QModelIndex& index) const
+{
+    const Node& node = NodeOf(index);
+    return node.parent ? IndexOf(*node.parent) : QModelIndex();
+}
+
+int CFolderTree::rowCount(const QModelIndex& parent) const
+{
+    return static_cast<int>(NodeOf(parent).children.size());
+}
+
+bool CFolderTree::hasChildren(const QModelIndex& parent) const
+{
+    return NodeOf(parent).mayHaveFolders;
+}
+
+bool CFolderTree::canFetchMore(const QModelIndex& parent) const
+{
+    return NodeOf(parent).state == Node::State::Closed;
+}
+
+void CFolderTree::fetchMore(const QModelIndex& parent)
+{
+    List(NodeOf(parent).item.entry);
+}
+
+QVariant CFolderTree::data(const QModelIndex& index, int role) const
+{
+    const Item& item = NodeOf(index).item;
+    switch (role) {
+    case Qt::DisplayRole:
+        return item.name.isEmpty() ? item.entry->GetDisplayName() : item.name;
+    case Qt::EditRole:
+        return item.entry->GetName();
+    case Qt::DecorationRole: {
+        const QString icon = item.icon.isEmpty() ? item.entry->GetIconName() : item.icon;
+        return icon == u"folder"_s ? FolderIcon() : ThemeIcon(icon, CheckedIcon::Plain);
+    }
+    case Qt::ToolTipRole:
+        return item.entry->GetDisplayPath();
+    case TreeKeyRole:
+        return item.entry->GetPath();
+    default:
+        return {};
+    }
+}
+
+bool CFolderTree::setData(const QModelIndex& index, const QVariant& value, int role)
+{
+    if (role == Qt::EditRole && value.toString() != GetEntry(index)->GetName())
+        Q_EMIT RenameWanted(GetEntry(index), value.toString());
+    return false; // the new name comes from the disk
+}
+
+Qt::ItemFlags CFolderTree::flags(const QModelIndex& index) const
+{
+    Qt::ItemFlags flags = Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemIsDragEnabled | Qt::ItemIsDropEnabled;
+    const Node& node = NodeOf(index);
+    if (index.isValid() && node.parent != m_top.get() && node.item.entry->GetCapabilities().canRename)
+        flags |= Qt::ItemIsEditable;
+    return flags;
+}

@@ -1,0 +1,86 @@
+// CFolderTree: the folders of the computer as a tree: Home, each mounted volume, "Computer".
+//
+// Nothing is read before it is needed, and never on the window's thread: a worker lists a folder when it is opened.
+// From then on the tree follows what happens on the disk.
+#pragma once
+
+#include "Common/Catalog/Folders/CFolderWatch.h"
+#include "Common/Platform/Volumes.h"
+#include "Common/Threads/CThreadStore.h"
+#include "Common/Threads/UiPort.h"
+
+#include <QAbstractItemModel>
+#include <QBasicTimer>
+
+namespace orv {
+class COptions;
+}
+
+class CFolderTree : public QAbstractItemModel {
+    Q_OBJECT
+
+public:
+    CFolderTree(CDataManager& dataManager, orv::COptions& options, QObject* parent);
+    ~CFolderTree() override;
+
+    [[nodiscard]] DirEntryRefCountPtr GetEntry(const QModelIndex& index) const;
+
+    // Opens the way down to the folder and hands its item to the operation, perhaps later. A new call replaces the last
+    // one. Folders that the tree doesn't show are given up.
+    using Operation = std::function<void(const QModelIndex&)>;
+    void NavigateTo(const DirEntryRefCountPtr& folder, Operation operation);
+
+    void Refresh(const DirEntryRefCountPtr& folder); // reads its subfolders again, where the tree shows them
+    void RefreshAll(); // also the volumes; hidden folders come or go with the list's option
+
+    QModelIndex index(int row, int column, const QModelIndex& parent = {}) const override;
+    QModelIndex parent(const QModelIndex& index) const override;
+    int rowCount(const QModelIndex& parent = {}) const override;
+    int columnCount(const QModelIndex& /*parent*/ = {}) const override { return 1; }
+    bool hasChildren(const QModelIndex& parent = {}) const override;
+    bool canFetchMore(const QModelIndex& parent) const override;
+    void fetchMore(const QModelIndex& parent) override;
+    QVariant data(const QModelIndex& index, int role) const override;
+    bool setData(const QModelIndex& index, const QVariant& value, int role) override;
+    Qt::ItemFlags flags(const QModelIndex& index) const override;
+
+Q_SIGNALS:
+    void RenameWanted(const DirEntryRefCountPtr& folder, const QString& name);
+
+protected:
+    void timerEvent(QTimerEvent* event) override;
+
+    struct Item {
+        DirEntryRefCountPtr entry;
+        QString name = {}, icon = {}; // the entry's own when empty
+        bool operator==(const Item&) const = default;
+    };
+    [[nodiscard]] virtual std::vector<Item> ListRoots() const; // what stands at the top; on a worker
+
+private:
+    struct Node;
+
+    [[nodiscard]] Node& NodeOf(const QModelIndex& index) const;
+    [[nodiscard]] QModelIndex IndexOf(const Node& node) const;
+    void ForEachNode(const DirEntryRefCountPtr& folder, const std::function<void(Node&)>& call) const;
+
+    void List(const DirEntryRefCountPtr& folder); // empty: the roots
+    void TakeListing(Node& node, const std::vector<Item>& items);
+    void RemoveOthers(Node& node, const std::vector<Item>& items);
+    size_t InsertRun(Node& node, const std::vector<Item>& items, size_t first);
+    void TakeLeaves(const DirEntryRefCountPtr& folder, const CDirRefTable& leaves);
+    [[nodiscard]] CDirRefTable GetListedFolders() const;
+    void FollowWay();
+    void OnFolderChanged(const FolderChanges& changes);
+
+    CDataManager& m_dataManager;
+    orv::COptions& m_options;
+    orv::UiPort m_port{this};
+    orv::CThreadStore m_threads; // list folders
+    std::unique_ptr<Node> m_top; // holds the roots
+    DirEntryRefCountPtr m_wayTo; // while NavigateTo is on its way
+    Operation m_atItsEnd;
+    QBasicTimer m_rewatch;
+    CFolderWatch m_watch;
+    orv::CVolumeWatch m_volumeWatch;
+};
