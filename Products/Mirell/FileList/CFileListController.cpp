@@ -1,8 +1,7 @@
 #include "Products/Mirell/FileList/CFileListController.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/Platform/Files.h"
-#include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Controls/FileMimeData.h"
@@ -11,10 +10,7 @@
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QDesktopServices>
-#include <QDrag>
 #include <QMenu>
-#include <QMessageBox>
-#include <QMimeData>
 #include <QUrl>
 
 using orv::Str;
@@ -26,6 +22,7 @@ CFileListController::CFileListController(IBrowser& browser)
     TakeSelectionCommands();
     TakeArrangeCommands();
     TakeAssignCommands();
+    TakeFileCommands();
 }
 
 CFileListController::~CFileListController()
@@ -54,11 +51,7 @@ void CFileListController::ApplyGroupedListing(std::shared_ptr<CGroupTable> group
 {
     SetListing(std::move(groups), keep);
     GetListCtrl()->RebuildColumns();
-    if (m_selectWhenListed != 0)
-        if (const auto rows = FindRows({m_selectWhenListed}); !rows.empty()) {
-            GetListCtrl()->SelectOnly(rows.front());
-            m_selectWhenListed = 0;
-        }
+    SelectWhenListed(m_selectWhenListed);
     GetBrowser().UpdateStatusBar();
 }
 
@@ -77,9 +70,17 @@ void CFileListController::ShowBusyIndicator(bool busy)
     GetListCtrl()->ShowBusyIndicator(busy);
 }
 
-void CFileListController::SelectWhenListed(uint32_t uniqueId)
+void CFileListController::SelectWhenListed(const CDirRefTable& entries, Then then)
 {
-    m_selectWhenListed = uniqueId;
+    m_selectWhenListed = entries;
+    m_thenRename |= then == Then::Rename;
+    const bool isListed
+        = std::any_of(entries.begin(), entries.end(), [this](const auto& entry) { return GetGroups()->Contains(entry); });
+    if (!isListed)
+        return;
+    SelectEntries(std::exchange(m_selectWhenListed, {}));
+    if (std::exchange(m_thenRename, false))
+        RenameFocused();
 }
 
 // Selection
@@ -103,7 +104,7 @@ void CFileListController::ActivateSelection()
     if (selection.GetCount() == 1 && first->IsFolder()) {
         const DirEntryRefCountPtr folder = first->IsLink() ? first->GetLinkTarget() : first;
         if (!folder) {
-            QMessageBox::warning(GetListCtrl(), QString(), Str(51));
+            MirellMessageBox(GetListCtrl(), Str(51));
             return;
         }
         CDirRefTable folders;
@@ -158,7 +159,7 @@ void CFileListController::ChangeEntries(const CDirRefTable& entries, const std::
             RedrawEntries(entries);
             GetBrowser().OnDirEntriesChanged(entries);
             if (failed > 0)
-                QMessageBox::warning(GetListCtrl(), QString(), Str(122021).arg(failed));
+                MirellMessageBox(GetListCtrl(), Str(122021).arg(failed));
         });
     });
 }
@@ -205,63 +206,4 @@ bool CFileListController::RateItem(int row, int star)
     ChangeEntries(GetListCtrl()->IsSelected(row) ? FilesOf(GetSelection()) : one,
         [rating](IDirEntry& each) { return each.SetRating(rating); });
     return true;
-}
-
-// Names and folders
-
-bool CFileListController::CanRename(const IDirEntry& entry) const
-{
-    return entry.GetCapabilities().canRename;
-}
-
-void CFileListController::RenameFocused()
-{
-    GetListCtrl()->BeginLabelEdit(GetListCtrl()->GetFocusRow());
-}
-
-bool CFileListController::RenameEntry(const DirEntryRefCountPtr& entry, const QString& name)
-{
-    const QString newName = name.trimmed();
-    const int fault = newName.isEmpty()       ? 1118
-        : newName == u"." || newName == u".." ? 604
-        : newName.contains(u'/')              ? 1119
-                                              : 0;
-    if (fault != 0) {
-        QMessageBox::warning(GetListCtrl(), Str(1109), Str(fault));
-        return false;
-    }
-    const QString oldPath = entry->GetPath();
-    const QString newPath = oldPath.left(oldPath.lastIndexOf(u'/') + 1) + newName;
-    if (const auto renamed = orv::RenameFile(oldPath, newPath); !renamed) {
-        const int text = renamed.error().code == EEXIST ? 122022 : 122023;
-        QMessageBox::warning(GetListCtrl(), Str(1109), Str(text).arg(newName));
-        return false;
-    }
-    GetBrowser().GetDataManager()->EntryRenamed(entry, newPath);
-    CDirRefTable entries;
-    entries.Add(entry);
-    RedrawEntries(entries);
-    GetBrowser().OnDirEntriesChanged(entries);
-    return true;
-}
-
-void CFileListController::CreateNewFolder()
-{
-    const DirEntryRefCountPtr folder = GetBrowser().GetSingleFolder();
-    if (!folder)
-        return;
-    const QString base = Str(18105);
-    QString name = base;
-    for (int number = 2; orv::FileExists(folder->GetPath() + u'/' + name); ++number)
-        name = QStringLiteral("%1 (%2)").arg(base).arg(number);
-    QString fault;
-    const DirEntryRefCountPtr created = folder->CreateFolder(name, &fault);
-    if (!created) {
-        QMessageBox::warning(GetListCtrl(), QString(), fault.isEmpty() ? Str(122024) : fault);
-        return;
-    }
-    CDirRefTable added;
-    added.Add(created);
-    SelectWhenListed(created->GetUniqueID());
-    GetBrowser().OnDirEntriesAdded(added);
 }

@@ -9,6 +9,7 @@
 
 #include "Common/Threads/CThreadStore.h"
 #include "Products/Mirell/Chrome/CommandTarget.h"
+#include "Products/Mirell/Controls/FileMimeData.h"
 #include "Products/Mirell/FileList/CFileListControllerBase.h"
 
 class CFileListController
@@ -28,15 +29,23 @@ public:
     void SetTitle(const QString& title);
     void SetEmptyMessage(const QString& text);
     void ShowBusyIndicator(bool busy);
-    void SelectWhenListed(uint32_t uniqueId); // in the next listing: the folder one came from, a new file
+    // Now or in the next listing: the folder one came from, new files. An empty table: nothing any more.
+    enum class Then { Nothing, Rename };
+    void SelectWhenListed(const CDirRefTable& entries, Then then = Then::Nothing);
 
     // Of the selection. What the catalog doesn't take is shown as it was.
     void SetRating(int rating);
     void SetLabel(const QString& label);
     void ToggleTag(); // tags all unless all are tagged
 
+    // Files. What takes time runs on workers; see CFileOperation.
     void CreateNewFolder();
     void RenameFocused();
+    void CopyToClipboard(FileTransfer transfer);
+    void Paste(const DirEntryRefCountPtr& folder);
+    void DeleteSelection();
+    void TransferSelectionTo(FileTransfer transfer); // asks for the folder
+    void TurnSelection(int quartersClockwise);
 
     void OnSelectionChanged() override;
     void OnFocusChanged(const DirEntryRefCountPtr& entry) override;
@@ -45,6 +54,12 @@ public:
     [[nodiscard]] bool CanRename(const IDirEntry& entry) const override;
     bool RenameEntry(const DirEntryRefCountPtr& entry, const QString& name) override;
     bool RateItem(int row, int star) override;
+    [[nodiscard]] ThumbnailFacts GetThumbnailFacts(ListLayout::Position item) const override;
+    void BeginDrag() override;
+    [[nodiscard]] Qt::DropAction ChooseDropAction(
+        const QMimeData& data, int row, Qt::DropActions possible, Qt::KeyboardModifiers modifiers) const override;
+    [[nodiscard]] bool TakesDrop(const QMimeData& data, int row) const override;
+    void Drop(const QMimeData& data, int row, Qt::DropAction action) override;
 
 Q_SIGNALS:
     void SelectionChanged();                                    // also after a new listing
@@ -55,8 +70,14 @@ private:
     void TakeSelectionCommands();
     void TakeArrangeCommands();
     void TakeAssignCommands();
+    void TakeFileCommands();
     void ChangeEntries(const CDirRefTable& entries, const std::function<bool(IDirEntry&)>& change);
 
+    [[nodiscard]] DirEntryRefCountPtr GetDropFolder(int row) const; // the folder under the pointer, or the shown one
+    [[nodiscard]] QPixmap MakeDragPicture(int count) const;
+
     orv::CThreadStore m_threads; // write into the catalog
-    uint32_t m_selectWhenListed = 0;
+    CDirRefTable m_selectWhenListed;
+    bool m_thenRename = false;
+    IdSet m_cut; // wait in the clipboard to be moved
 };

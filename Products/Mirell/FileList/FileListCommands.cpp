@@ -225,13 +225,4 @@ void CFileListController::TakeAssignCommands()
         });
     On(
         12021, [this] { ToggleTag(); }, hasFiles);
-    On(
-        2032, [this] { RenameFocused(); },
-        [this](CmdUI& ui) {
-            const auto entry = GetFocusedItem();
-            ui.enabled = entry && CanRename(*entry);
-        });
-    On(
-        2025, [this] { CreateNewFolder(); },
-        [this](CmdUI& ui) { ui.enabled = !GetBrowser().GetSingleFolder().IsEmpty(); });
 }

@@ -5,6 +5,7 @@
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -19,7 +20,6 @@
 #include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QLineEdit>
-#include <QMessageBox>
 #include <QStackedLayout>
 #include <QToolButton>
 
@@ -176,7 +176,7 @@ void CPathBox::NavigateTo(const QString& typed)
                 ShowFolder(m_browser.GetDataManager()->GetEntryForPath(path));
                 return;
             }
-            QMessageBox::warning(this, QString(), Str(18161).arg(path));
+            MirellMessageBox(this, Str(18161).arg(path));
             EditPath();
         });
     });

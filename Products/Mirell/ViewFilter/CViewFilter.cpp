@@ -185,7 +185,7 @@ void CViewFilter::GoUp()
     parent.Add(folder->GetParent());
     SetFolders(parent);
     if (CFileListController* list = m_browser.GetFileListController())
-        list->SelectWhenListed(folder->GetUniqueID());
+        list->SelectWhenListed(CDirRefTable({folder}));
 }
 
 // Browsing
@@ -209,7 +209,7 @@ void CViewFilter::Browse(bool reload)
     m_added.RemoveAll();
     if (CFileListController* list = m_browser.GetFileListController(); list && !m_keepsPlace) {
         list->SetTitle(GetDescription());
-        list->SelectWhenListed(0);
+        list->SelectWhenListed({});
     }
     m_job = m_browser.GetBrowseAndScanManager()->Browse(MakeBrowseParam(reload), {*this, m_port});
     SetBrowsing(true);

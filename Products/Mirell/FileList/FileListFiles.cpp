@@ -1,0 +1,300 @@
+// What the file list does with files: names, folders, clipboard, dragging, deleting, turning.
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Metadata/FileMetadata.h"
+#include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
+#include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/FileOperations/CFileOperation.h"
+#include "Products/Mirell/Manage/IBrowser.h"
+
+#include <QClipboard>
+#include <QDrag>
+#include <QFileDialog>
+#include <QMimeData>
+
+using orv::Str;
+
+void CFileListController::TakeFileCommands()
+{
+    const auto allCan = [this](bool EntryCapabilities::*can) {
+        return [this, can](CmdUI& ui) {
+            const CDirRefTable selection = GetSelection();
+            ui.enabled = !selection.IsEmpty() && std::all_of(selection.begin(), selection.end(), [can](const auto& entry) {
+                return entry->GetCapabilities().*can;
+            });
+        };
+    };
+    const auto hasFolder = [this](CmdUI& ui) { ui.enabled = !GetBrowser().GetSingleFolder().IsEmpty(); };
+
+    On(
+        2103, [this] { CopyToClipboard(FileTransfer::Move); }, allCan(&EntryCapabilities::canMove));
+    On(
+        2104, [this] { CopyToClipboard(FileTransfer::Copy); }, allCan(&EntryCapabilities::canCopy));
+    On(
+        2105, [this] { Paste(GetBrowser().GetSingleFolder()); }, hasFolder);
+    On(
+        2108, [this] { Paste(GetFocusedItem()); },
+        [this](CmdUI& ui) {
+            const auto entry = GetFocusedItem();
+            ui.enabled = entry && entry->IsFolder();
+        });
+    On(
+        2033, [this] { TransferSelectionTo(FileTransfer::Copy); }, allCan(&EntryCapabilities::canCopy));
+    On(
+        2034, [this] { TransferSelectionTo(FileTransfer::Move); }, allCan(&EntryCapabilities::canMove));
+    On(
+        2031, [this] { DeleteSelection(); }, allCan(&EntryCapabilities::canDelete));
+    On(
+        2032, [this] { RenameFocused(); },
+        [this](CmdUI& ui) {
+            const auto entry = GetFocusedItem();
+            ui.enabled = entry && CanRename(*entry);
+        });
+    On(
+        2025, [this] { CreateNewFolder(); }, hasFolder);
+
+    const auto hasPictures = [this](CmdUI& ui) {
+        const CDirRefTable selection = GetSelection();
+        ui.enabled = std::any_of(
+            selection.begin(), selection.end(), [](const auto& entry) { return entry->IsImage() && !entry->IsMedia(); });
+    };
+    On(
+        2155, [this] { TurnSelection(1); }, hasPictures);
+    On(
+        2156, [this] { TurnSelection(3); }, hasPictures);
+}
+
+// Names and folders
+
+bool CFileListController::CanRename(const IDirEntry& entry) const
+{
+    return entry.GetCapabilities().canRename;
+}
+
+void CFileListController::RenameFocused()
+{
+    GetListCtrl()->BeginLabelEdit(GetListCtrl()->GetFocusRow());
+}
+
+bool CFileListController::RenameEntry(const DirEntryRefCountPtr& entry, const QString& name)
+{
+    const QString newName = name.trimmed();
+    const int fault = newName.isEmpty()       ? 1118
+        : newName == u"." || newName == u".." ? 604
+        : newName.contains(u'/')              ? 1119
+                                              : 0;
+    if (fault != 0) {
+        MirellMessageBox(GetListCtrl(), Str(fault), MessageButtons::Ok, MessageIcon::Warning, {.title = Str(1109)});
+        return false;
+    }
+    CFileOperation::Rename(GetBrowser(), entry, newName);
+    return true;
+}
+
+void CFileListController::CreateNewFolder()
+{
+    const DirEntryRefCountPtr parent = GetBrowser().GetSingleFolder();
+    if (!parent)
+        return;
+    m_threads.Start(QStringLiteral("New folder"), [this, port = m_port, parent](auto&) {
+        QString error;
+        const DirEntryRefCountPtr folder = ::CreateNewFolder(parent, &error);
+        port.Post([this, folder, error] {
+            if (folder)
+                SelectWhenListed(CDirRefTable({folder}), Then::Rename);
+            else
+                MirellMessageBox(GetListCtrl(), error.isEmpty() ? Str(122024) : error);
+        });
+    });
+}
+
+// The clipboard
+
+void CFileListController::CopyToClipboard(FileTransfer transfer)
+{
+    const CDirRefTable selection = GetSelection();
+    if (selection.IsEmpty())
+        return;
+    QClipboard* clipboard = QApplication::clipboard();
+    clipboard->setMimeData(MakeFileMimeData(selection, transfer).release());
+    m_cut.clear();
+    if (transfer == FileTransfer::Move) {
+        for (const auto& entry : selection)
+            m_cut.insert(entry->GetUniqueID());
+        connect(
+            clipboard, &QClipboard::dataChanged, this,
+            [this] {
+                m_cut.clear();
+                GetListCtrl()->viewport()->update();
+            },
+            Qt::SingleShotConnection);
+    }
+    GetListCtrl()->viewport()->update();
+}
+
+void CFileListController::Paste(const DirEntryRefCountPtr& folder)
+{
+    QClipboard* clipboard = QApplication::clipboard();
+    const QMimeData* data = clipboard->mimeData();
+    if (!folder || !data)
+        return;
+    const FileTransfer transfer = GetFileTransfer(*data);
+    CFileOperation::Paste(GetBrowser(), *data, folder, transfer);
+    if (transfer == FileTransfer::Move)
+        clipboard->clear(); // what was cut can be pasted once
+}
+
+ThumbnailFacts CFileListController::GetThumbnailFacts(ListLayout::Position item) const
+{
+    ThumbnailFacts facts = CFileListControllerBase::GetThumbnailFacts(item);
+    if (!m_cut.empty())
+        if (const auto entry = GetEntry(item))
+            facts.isCut = m_cut.contains(entry->GetUniqueID());
+    return facts;
+}
+
+// Deleting, copying and moving
+
+void CFileListController::DeleteSelection()
+{
+    CFileOperation::Delete(GetBrowser(), GetSelection(), QApplication::keyboardModifiers() & Qt::ShiftModifier);
+}
+
+void CFileListController::TransferSelectionTo(FileTransfer transfer)
+{
+    const CDirRefTable selection = GetSelection();
+    const DirEntryRefCountPtr shown = GetBrowser().GetSingleFolder();
+    const QString chosen = QFileDialog::getExistingDirectory(
+        GetListCtrl(), Str(transfer == FileTransfer::Move ? 122063 : 122064), shown ? shown->GetPath() : QString());
+    if (!chosen.isEmpty())
+        CFileOperation::Transfer(GetBrowser(), selection, GetBrowser().GetDataManager()->GetEntryForPath(chosen), transfer);
+}
+
+// Turning
+
+namespace {
+
+// EXIF's eight ways to hold a camera: each row goes on clockwise, the second one for mirrored pictures.
+uint16_t Turned(int orientation, int quarters)
+{
+    constexpr uint16_t ways[2][4] = {{1, 6, 3, 8}, {2, 7, 4, 5}};
+    for (const auto& way : ways)
+        for (int i = 0; i < 4; ++i)
+            if (way[i] == orientation)
+                return way[(i + quarters) % 4];
+    return ways[0][quarters % 4];
+}
+
+bool TurnFile(const QString& path, int quarters)
+{
+    const orv::Result<PictureSummary> summary = ReadPictureSummary(path);
+    if (!summary)
+        return false;
+    constexpr uint16_t orientationTag = 274;
+    ExifMetadata change;
+    change.Add(ExifMetadataItem::Short(orientationTag, Turned(summary->orientation, quarters)));
+    return WriteFileMetadata(path, {.exif = &change}).has_value();
+}
+
+} // namespace
+
+// The pixels stay as they are: the file says how it is to be held, as the camera does.
+void CFileListController::TurnSelection(int quartersClockwise)
+{
+    CDirRefTable pictures;
+    for (const auto& entry : GetSelection())
+        if (entry->IsImage() && !entry->IsMedia())
+            pictures.Add(entry);
+    m_threads.Start(QStringLiteral("Turn pictures"), [this, port = m_port, pictures, quartersClockwise](auto& quit) {
+        CDirRefTable turned, refused;
+        for (const auto& entry : pictures) {
+            if (quit.IsQuitRequested())
+                break;
+            (TurnFile(entry->GetPath(), quartersClockwise) ? turned : refused).Add(entry);
+            entry->ClearScanTime();
+        }
+        port.Post([this, turned, refused] {
+            RedrawEntries(turned, Picture::Changed);
+            GetBrowser().OnDirEntriesChanged(turned);
+            if (!refused.IsEmpty())
+                MirellMessageBox(GetListCtrl(),
+                    refused.GetCount() == 1 ? Str(122065).arg(refused[0]->GetName()) : Str(122066).arg(refused.GetCount()));
+        });
+    });
+}
+
+// Dragging and dropping
+
+void CFileListController::BeginDrag()
+{
+    const CDirRefTable selection = GetSelection();
+    if (selection.IsEmpty())
+        return;
+    auto* drag = new QDrag(GetListCtrl());
+    drag->setMimeData(MakeFileMimeData(selection).release());
+    drag->setPixmap(MakeDragPicture(selection.GetCount()));
+    drag->setHotSpot({-8, -8});
+    drag->exec(Qt::CopyAction | Qt::MoveAction, Qt::MoveAction);
+}
+
+// The picture under the pointer, with the number of files when there are several.
+QPixmap CFileListController::MakeDragPicture(int count) const
+{
+    constexpr int size = 96;
+    const double ratio = GetListCtrl()->devicePixelRatioF();
+    QPixmap picture(QSize(size, size) * ratio);
+    picture.setDevicePixelRatio(ratio);
+    picture.fill(Qt::transparent);
+    QPainter painter(&picture);
+    const ListLayout::Position item = GetListCtrl()->Layout().Locate(GetListCtrl()->GetFocusRow());
+    const QImage thumbnail = GetThumbnail(item);
+    QRect place(0, 0, size, size);
+    if (!thumbnail.isNull()) {
+        place = QRect(QPoint(), thumbnail.size().scaled(size, size, Qt::KeepAspectRatio));
+        painter.setOpacity(0.85);
+        painter.setRenderHint(QPainter::SmoothPixmapTransform);
+        painter.drawImage(place, thumbnail);
+        painter.setOpacity(1);
+    } else {
+        place = QRect(0, 0, 48, 48);
+        ThemeIcon(GetThumbnailFacts(item).icon).paint(&painter, place);
+    }
+    if (count > 1) {
+        const QString text = QLocale().toString(count);
+        const int width = painter.fontMetrics().horizontalAdvance(text) + 12;
+        const QRect badge(place.right() - width - 2, place.top() + 4, width, 20);
+        Look::Box(painter, badge, Look::Accent(), {}, 10);
+        painter.setPen(Look::OnAccent());
+        painter.drawText(badge, Qt::AlignCenter, text);
+    }
+    return picture;
+}
+
+DirEntryRefCountPtr CFileListController::GetDropFolder(int row) const
+{
+    const DirEntryRefCountPtr entry = GetEntry(row);
+    return entry && entry->IsFolder() ? entry : GetBrowser().GetSingleFolder();
+}
+
+bool CFileListController::TakesDrop(const QMimeData& data, int row) const
+{
+    const DirEntryRefCountPtr entry = GetEntry(row);
+    return data.hasUrls() && entry && entry->IsFolder();
+}
+
+Qt::DropAction CFileListController::ChooseDropAction(
+    const QMimeData& data, int row, Qt::DropActions possible, Qt::KeyboardModifiers modifiers) const
+{
+    const DirEntryRefCountPtr folder = GetDropFolder(row);
+    return folder ? CFileOperation::ChooseDropAction(data, folder->GetPath(), possible, modifiers) : Qt::IgnoreAction;
+}
+
+void CFileListController::Drop(const QMimeData& data, int row, Qt::DropAction action)
+{
+    if (const DirEntryRefCountPtr folder = GetDropFolder(row))
+        CFileOperation::Paste(
+            GetBrowser(), data, folder, action == Qt::MoveAction ? FileTransfer::Move : FileTransfer::Copy);
+}
