@@ -74,8 +74,8 @@ void CFileListController::SelectWhenListed(const CDirRefTable& entries, Then the
 {
     m_selectWhenListed = entries;
     m_thenRename |= then == Then::Rename;
-    const bool isListed
-        = std::any_of(entries.begin(), entries.end(), [this](const auto& entry) { return GetGroups()->Contains(entry); });
+    const bool isListed = std::any_of(
+        entries.begin(), entries.end(), [this](const auto& entry) { return GetGroups()->Contains(entry); });
     if (!isListed)
         return;
     SelectEntries(std::exchange(m_selectWhenListed, {}));

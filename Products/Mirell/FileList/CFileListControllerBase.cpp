@@ -108,10 +108,12 @@ CDirRefTable CFileListControllerBase::GetEntries() const
     return m_groups->GetUniqueEntries();
 }
 
-CDirRefTable CFileListControllerBase::GetVisibleEntries() const
+std::function<CDirRefTable()> CFileListControllerBase::VisibleEntries() const
 {
-    const std::lock_guard guard(m_visibleLock);
-    return m_visible;
+    return [visible = m_visible] {
+        const std::lock_guard guard(visible->lock);
+        return visible->entries;
+    };
 }
 
 void CFileListControllerBase::RedrawEntries(const CDirRefTable& entries, Picture picture)
@@ -382,8 +384,8 @@ void CFileListControllerBase::RequestVisibleThumbnails()
         }
     }
     {
-        const std::lock_guard guard(m_visibleLock);
-        std::swap(m_visible, visible);
+        const std::lock_guard guard(m_visible->lock);
+        std::swap(m_visible->entries, visible);
     }
     CheckLoaded();
 }
@@ -406,7 +408,7 @@ void CFileListControllerBase::CheckLoaded()
         const auto thumbnail = m_thumbnails.Lookup(entry, box);
         return thumbnail && thumbnail->isFinal;
     };
-    if (!std::all_of(m_visible.begin(), m_visible.end(), isLoaded))
+    if (!std::all_of(m_visible->entries.begin(), m_visible->entries.end(), isLoaded))
         return;
     m_isLoading = false;
     Q_EMIT ThumbnailsLoaded();

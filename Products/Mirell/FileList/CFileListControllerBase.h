@@ -60,8 +60,9 @@ public:
     using IdSet = std::unordered_set<uint32_t>;
     [[nodiscard]] std::vector<int> FindRows(const IdSet& uniqueIds) const; // an entry may stand in several groups
     [[nodiscard]] CDirRefTable GetEntries() const;                         // all, each once
-    [[nodiscard]] CDirRefTable GetVisibleEntries() const;                  // any thread: the scan takes them first
-    [[nodiscard]] bool IsLoading() const { return m_isLoading; }           // thumbnails in view are on their way
+    // What is in view, for workers: good on any thread, and also when the list has gone.
+    [[nodiscard]] std::function<CDirRefTable()> VisibleEntries() const;
+    [[nodiscard]] bool IsLoading() const { return m_isLoading; } // thumbnails in view are on their way
 
     // Selection.
     [[nodiscard]] CDirRefTable GetSelection() const; // each entry once, in the list's order
@@ -156,6 +157,9 @@ private:
     bool m_isLoading = false;
     QBasicTimer m_resizing;
 
-    mutable std::mutex m_visibleLock; // guards the one below
-    CDirRefTable m_visible;
+    struct Visible {
+        std::mutex lock; // guards the other
+        CDirRefTable entries;
+    };
+    const std::shared_ptr<Visible> m_visible = std::make_shared<Visible>();
 };

@@ -22,9 +22,9 @@ void CFileListController::TakeFileCommands()
     const auto allCan = [this](bool EntryCapabilities::*can) {
         return [this, can](CmdUI& ui) {
             const CDirRefTable selection = GetSelection();
-            ui.enabled = !selection.IsEmpty() && std::all_of(selection.begin(), selection.end(), [can](const auto& entry) {
-                return entry->GetCapabilities().*can;
-            });
+            ui.enabled = !selection.IsEmpty()
+                && std::all_of(selection.begin(), selection.end(),
+                    [can](const auto& entry) { return entry->GetCapabilities().*can; });
         };
     };
     const auto hasFolder = [this](CmdUI& ui) { ui.enabled = !GetBrowser().GetSingleFolder().IsEmpty(); };
@@ -58,8 +58,8 @@ void CFileListController::TakeFileCommands()
 
     const auto hasPictures = [this](CmdUI& ui) {
         const CDirRefTable selection = GetSelection();
-        ui.enabled = std::any_of(
-            selection.begin(), selection.end(), [](const auto& entry) { return entry->IsImage() && !entry->IsMedia(); });
+        ui.enabled = std::any_of(selection.begin(), selection.end(),
+            [](const auto& entry) { return entry->IsImage() && !entry->IsMedia(); });
     };
     On(
         2155, [this] { TurnSelection(1); }, hasPictures);
@@ -170,7 +170,8 @@ void CFileListController::TransferSelectionTo(FileTransfer transfer)
     const QString chosen = QFileDialog::getExistingDirectory(
         GetListCtrl(), Str(transfer == FileTransfer::Move ? 122063 : 122064), shown ? shown->GetPath() : QString());
     if (!chosen.isEmpty())
-        CFileOperation::Transfer(GetBrowser(), selection, GetBrowser().GetDataManager()->GetEntryForPath(chosen), transfer);
+        CFileOperation::Transfer(
+            GetBrowser(), selection, GetBrowser().GetDataManager()->GetEntryForPath(chosen), transfer);
 }
 
 // Turning
@@ -221,7 +222,8 @@ void CFileListController::TurnSelection(int quartersClockwise)
             GetBrowser().OnDirEntriesChanged(turned);
             if (!refused.IsEmpty())
                 MirellMessageBox(GetListCtrl(),
-                    refused.GetCount() == 1 ? Str(122065).arg(refused[0]->GetName()) : Str(122066).arg(refused.GetCount()));
+                    refused.GetCount() == 1 ? Str(122065).arg(refused[0]->GetName())
+                                            : Str(122066).arg(refused.GetCount()));
         });
     });
 }

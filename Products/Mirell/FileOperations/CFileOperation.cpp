@@ -93,7 +93,9 @@ FileOpAnswer CFileOperation::Decide(FileOpContext& context)
         return FileOpAnswer::Cancel;
     if (context.state == FileOpContext::State::Progress) {
         // The share of the current file counts, too: one film may take longer than a hundred pictures.
-        const double share = context.bytesTotal > 0 ? static_cast<double>(context.bytesDone) / static_cast<double>(context.bytesTotal) : 0;
+        const double share = context.bytesTotal > 0
+            ? static_cast<double>(context.bytesDone) / static_cast<double>(context.bytesTotal)
+            : 0;
         m_port.Post([this, done = static_cast<int>((context.index + share) * 100), total = context.count * 100] {
             m_browser.GetFrameWnd()->StatusBar()->SetProgress(m_what, done, total);
         });
@@ -115,7 +117,8 @@ FileOpAnswer CFileOperation::AskPerson(const FileOpContext& context)
     switch (context.state) {
     case FileOpContext::State::Exists:
         question.text = Str(122050).arg(context.entry->GetName());
-        question.choices = {{122051, FileOpAnswer::Rename}, {122052, FileOpAnswer::Replace}, {122053, FileOpAnswer::Skip}};
+        question.choices
+            = {{122051, FileOpAnswer::Rename}, {122052, FileOpAnswer::Replace}, {122053, FileOpAnswer::Skip}};
         break;
     case FileOpContext::State::NoTrash:
         question.text = Str(122054).arg(context.entry->GetName());
@@ -140,7 +143,9 @@ void CFileOperation::Finish(FileOpResult result)
         list->SelectWhenListed(m_request->GetCreated());
     if (result != FileOpResult::Done && result != FileOpResult::Cancelled) {
         const QString& error = m_request->GetError();
-        const int text = result == FileOpResult::IntoItself ? 122058 : result == FileOpResult::NameTaken ? 122022 : 122059;
+        const int text = result == FileOpResult::IntoItself ? 122058
+            : result == FileOpResult::NameTaken             ? 122022
+                                                            : 122059;
         MirellMessageBox(m_browser.GetFrameWnd(), error.isEmpty() ? Str(text).arg(m_request->newName) : error);
     }
     deleteLater();

@@ -28,7 +28,8 @@ public:
     static void Rename(IBrowser& browser, const DirEntryRefCountPtr& entry, const QString& name);
 
     // From the clipboard or a drop: paths, and a picture without a file.
-    static void Paste(IBrowser& browser, const QMimeData& data, const DirEntryRefCountPtr& folder, FileTransfer transfer);
+    static void Paste(
+        IBrowser& browser, const QMimeData& data, const DirEntryRefCountPtr& folder, FileTransfer transfer);
 
     // What a drop would do: moving within a volume, copying to another one; Ctrl copies, Shift moves.
     [[nodiscard]] static Qt::DropAction ChooseDropAction(

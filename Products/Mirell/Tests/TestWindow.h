@@ -27,10 +27,22 @@ public:
         , m_filter(*this)
         , m_fileList(*this)
     {
+        BrowseHostCallbacks news;
+        news.OnDirEntriesAdded = [this, port = Port()](const CDirRefTable& entries) {
+            port.Post([this, entries] { m_filter.OnDirEntriesAdded(entries); });
+        };
+        news.OnDirEntriesDeleted = [this, port = Port()](const CDirRefTable& entries) {
+            port.Post([this, entries] { m_filter.OnDirEntriesDeleted(entries); });
+        };
+        InstallBrowseHostCallbacks(std::move(news));
         setCentralWidget(m_fileList.CreateWindows(this));
         resize(1000, 700);
     }
-    ~TestWindow() override { delete takeCentralWidget(); }
+    ~TestWindow() override
+    {
+        InstallBrowseHostCallbacks({});
+        delete takeCentralWidget();
+    }
 
     void CreateFrame() override { }
     CModeFrameWnd* GetFrameWnd() override { return this; }

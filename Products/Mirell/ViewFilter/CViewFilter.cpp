@@ -22,6 +22,7 @@ CViewFilter::CViewFilter(IBrowser& browser)
 {
     OnMsg<EntriesListedMsg>([this](auto& message) { OnEntriesListed(message); });
     OnMsg<BrowseCompletedMsg>([this](auto& message) { OnBrowseCompleted(message); });
+    TakeNews();
 
     // On the browse thread: what the person doesn't want to see isn't grouped and sorted either.
     ViewFilterCallbacks callbacks;
@@ -311,6 +312,7 @@ void CViewFilter::OnBrowseCompleted(const BrowseCompletedMsg& message)
         OnDirEntriesAdded(std::exchange(m_added, {}));
     m_browser.Notify(orv::Notification::BrowseCompleted);
     Q_EMIT ListingChanged();
+    StartScan();
 }
 
 void CViewFilter::TakeListing(std::shared_ptr<CGroupTable> groups)
@@ -401,47 +403,6 @@ bool CViewFilter::CanUseCustomOrder() const
     default:
         return false;
     }
-}
-
-// News
-
-bool CViewFilter::Contains(const IDirEntry& entry) const
-{
-    if (m_state.mode != ViewFilterMode::Folders)
-        return false;
-    for (auto parent = entry.GetParent(); parent; parent = parent->GetParent()) {
-        if (std::any_of(m_state.folders.begin(), m_state.folders.end(),
-                [&](const auto& folder) { return folder == parent || folder->IsSameEntry(parent); }))
-            return true;
-        if (!m_state.withSubfolders)
-            return false;
-    }
-    return false;
-}
-
-void CViewFilter::OnDirEntriesAdded(const CDirRefTable& entries)
-{
-    CDirRefTable added;
-    for (const auto& entry : entries)
-        if (Contains(*entry) && !m_groups->Contains(entry))
-            added.Add(entry);
-    if (added.IsEmpty())
-        return;
-    if (m_browsing) {
-        m_added.AppendTable(added);
-        return;
-    }
-    CDirRefTable all = m_groups->GetUniqueEntries();
-    all.AppendTable(added);
-    Arrange(std::move(all));
-}
-
-void CViewFilter::OnDirEntriesDeleted(const CDirRefTable& entries)
-{
-    m_groups->RemoveEntries(entries);
-    m_keepsPlace = true;
-    TakeListing(m_groups);
-    Q_EMIT ListingChanged();
 }
 
 // Texts

@@ -15,6 +15,7 @@
 #include "Common/Threads/CThreadStore.h"
 #include "Products/Mirell/ViewFilter/CHistoryItem.h"
 
+#include <QElapsedTimer>
 #include <QObject>
 
 class IBrowser;
@@ -55,6 +56,7 @@ public:
     // Reads everything again; selection and place of the file list stay.
     void Refresh();
     void CancelBrowse();
+    void StartScan(); // by itself after every browse
     [[nodiscard]] bool IsBrowsing() const { return m_browsing; }
     [[nodiscard]] const std::shared_ptr<CFolderEnumJob>& GetJob() const { return m_job; } // for the scan
 
@@ -89,6 +91,9 @@ private:
     [[nodiscard]] bool Contains(const IDirEntry& entry) const; // belongs to the folders that are shown
     void OnEntriesListed(const EntriesListedMsg& message);
     void OnBrowseCompleted(const BrowseCompletedMsg& message);
+    void TakeNews();
+    void OnFolderChanged(const FolderChanges& changes);
+    void EndScan();
     void TakeListing(std::shared_ptr<CGroupTable> groups);
     void SetBrowsing(bool browsing);
     void Arrange(CDirRefTable entries);
@@ -112,4 +117,5 @@ private:
     std::shared_ptr<CFolderEnumJob> m_job;
     std::shared_ptr<CGroupTable> m_groups = std::make_shared<CGroupTable>();
     CDirRefTable m_added; // while a listing is on its way
+    QElapsedTimer m_scanTime;
 };

@@ -1,0 +1,104 @@
+#include "Products/Mirell/Tests/TestWindow.h"
+
+#include <QClipboard>
+#include <QLineEdit>
+#include <QMimeData>
+#include <QPushButton>
+
+namespace {
+
+class FileCommands : public testing::Test {
+protected:
+    void SetUp() override
+    {
+        m_window.show();
+        ASSERT_TRUE(m_window.Browse(m_pictures.Path()));
+    }
+
+    void Select(const QString& name)
+    {
+        const int row = static_cast<int>(m_window.Rows().indexOf(name));
+        ASSERT_GE(row, 0) << qPrintable(name);
+        m_window.List().SelectOnly(row);
+    }
+    bool WaitForRows(const QStringList& rows)
+    {
+        return QTest::qWaitFor([&] { return m_window.Rows() == rows; });
+    }
+    // Presses this button of the next question.
+    void Answer(const QString& text)
+    {
+        QTimer::singleShot(50, &m_window, [this, text] {
+            if (QWidget* question = QApplication::activeModalWidget())
+                for (QPushButton* button : question->findChildren<QPushButton*>())
+                    if (button->text().remove(u'&') == text)
+                        return button->click();
+            Answer(text); // not there yet
+        });
+    }
+
+    TestPictures m_pictures;
+    TestWindow m_window;
+};
+
+TEST_F(FileCommands, RenamesInPlaceAndKeepsTheSelection)
+{
+    Select(QStringLiteral("blue.jpg"));
+    m_window.Run(2032);
+    auto* edit = m_window.List().findChild<QLineEdit*>();
+    ASSERT_TRUE(edit);
+    EXPECT_EQ(edit->selectedText(), u"blue") << "the extension stays";
+    QTest::keyClicks(edit, QStringLiteral("zebra"));
+    QTest::keyClick(edit, Qt::Key_Return);
+
+    ASSERT_TRUE(QTest::qWaitFor([this] { return QFile::exists(m_pictures.Path(QStringLiteral("zebra.jpg"))); }));
+    EXPECT_TRUE(QTest::qWaitFor([this] { return m_window.Selected() == QStringList(QStringLiteral("zebra.jpg")); }));
+}
+
+TEST_F(FileCommands, CutAndPastedFilesMove)
+{
+    Select(QStringLiteral("green.jpg"));
+    m_window.Run(2103);
+    EXPECT_TRUE(m_window.m_fileList.GetThumbnailFacts({0, 2}).isCut);
+    Select(QStringLiteral("Holidays"));
+    m_window.Run(2108);
+    EXPECT_TRUE(
+        QTest::qWaitFor([this] { return QFile::exists(m_pictures.Path(QStringLiteral("Holidays/green.jpg"))); }));
+    EXPECT_FALSE(QFile::exists(m_pictures.Path(QStringLiteral("green.jpg"))));
+    EXPECT_TRUE(WaitForRows({"Holidays", "blue.jpg", "red.jpg"}));
+}
+
+TEST_F(FileCommands, PastedTwiceBothAreKept)
+{
+    Select(QStringLiteral("red.jpg"));
+    m_window.Run(2104);
+    m_window.Run(2105); // into its own folder
+    EXPECT_TRUE(QTest::qWaitFor([this] { return m_window.Rows().size() == 5; }));
+    EXPECT_EQ(QDir(m_pictures.Path()).entryList({"red*"}).size(), 2);
+}
+
+TEST_F(FileCommands, DeletesAfterTheQuestionOnly)
+{
+    Select(QStringLiteral("red.jpg"));
+    Answer(QStringLiteral("Cancel"));
+    m_window.Run(2031);
+    EXPECT_TRUE(QFile::exists(m_pictures.Path(QStringLiteral("red.jpg"))));
+
+    Answer(QStringLiteral("Delete"));
+    m_window.Run(2031);
+    EXPECT_TRUE(WaitForRows({"Holidays", "blue.jpg", "green.jpg"}));
+    EXPECT_FALSE(QFile::exists(m_pictures.Path(QStringLiteral("red.jpg"))));
+    EXPECT_EQ(m_window.Selected(), QStringList(QStringLiteral("green.jpg"))) << "the neighbour takes over";
+}
+
+TEST_F(FileCommands, TurnedPicturesShowTurned)
+{
+    Select(QStringLiteral("red.jpg"));
+    m_window.Run(2155);
+    EXPECT_TRUE(QTest::qWaitFor([this] {
+        const QImage picture = m_window.m_fileList.GetThumbnail({0, 3});
+        return picture.height() > picture.width();
+    }));
+}
+
+} // namespace

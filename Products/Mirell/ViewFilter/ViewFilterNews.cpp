@@ -1,0 +1,112 @@
+// What happens to the files that are shown: the scan reads them, the person and other programs change them.
+#include "Common/Catalog/Browse/CBrowseAndScanManager.h"
+#include "Common/Settings/CFileListOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/ViewFilter/CViewFilter.h"
+
+namespace {
+
+constexpr int s_quietScanMs = 2000; // a short scan isn't worth a word
+
+} // namespace
+
+void CViewFilter::TakeNews()
+{
+    OnMsg<EntriesScannedMsg>([this](EntriesScannedMsg& message) {
+        if (CFileListController* list = m_browser.GetFileListController(); list && message.job == m_job)
+            list->RedrawEntries(message.entries);
+    });
+    OnMsg<ScanProgressMsg>([this](ScanProgressMsg& message) {
+        if (message.job == m_job && m_scanTime.elapsed() > s_quietScanMs)
+            m_browser.GetFrameWnd()->StatusBar()->SetProgress(orv::Str(123004), message.done, message.total);
+    });
+    OnMsg<ScanCompletedMsg>([this](ScanCompletedMsg& message) {
+        if (message.job == m_job)
+            EndScan();
+    });
+    OnMsg<FolderChangedMsg>([this](FolderChangedMsg& message) { OnFolderChanged(message.changes); });
+}
+
+// The scan reads what the catalog doesn't know yet. It begins when the first screen is complete.
+void CViewFilter::StartScan()
+{
+    CFileListController* const list = m_browser.GetFileListController();
+    if (!list || !m_job || m_job->GetState() != CFolderEnumJob::State::Listed)
+        return;
+    if (list->IsLoading()) {
+        connect(list, &CFileListController::ThumbnailsLoaded, this, &CViewFilter::StartScan, Qt::UniqueConnection);
+        return;
+    }
+    disconnect(list, &CFileListController::ThumbnailsLoaded, this, &CViewFilter::StartScan);
+
+    CScanParam param;
+    param.visibleEntries = list->VisibleEntries();
+    param.importExifMetadata = m_browser.GetOptions()->Get<orv::CFileListOptions>()->importExifMetadata;
+    param.viewData = MakeViewData();
+    m_scanTime.start();
+    m_browser.GetBrowseAndScanManager()->Scan(m_job, param);
+}
+
+void CViewFilter::EndScan()
+{
+    m_browser.GetFrameWnd()->StatusBar()->EndProgress();
+}
+
+void CViewFilter::OnFolderChanged(const FolderChanges& changes)
+{
+    if (changes.isGone) {
+        Refresh(); // the list then says what happened
+        return;
+    }
+    if (!changes.removed.IsEmpty())
+        OnDirEntriesDeleted(changes.removed);
+    OnDirEntriesAdded(changes.added);
+    if (CFileListController* list = m_browser.GetFileListController()) {
+        list->RedrawEntries(changes.changed, CFileListController::Picture::Changed);
+        list->RedrawEntries(changes.renamed);
+    }
+}
+
+bool CViewFilter::Contains(const IDirEntry& entry) const
+{
+    if (m_state.mode != ViewFilterMode::Folders)
+        return false;
+    for (auto parent = entry.GetParent(); parent; parent = parent->GetParent()) {
+        if (std::any_of(m_state.folders.begin(), m_state.folders.end(),
+                [&](const auto& folder) { return folder == parent || folder->IsSameEntry(parent); }))
+            return true;
+        if (!m_state.withSubfolders)
+            return false;
+    }
+    return false;
+}
+
+void CViewFilter::OnDirEntriesAdded(const CDirRefTable& entries)
+{
+    CDirRefTable added;
+    for (const auto& entry : entries)
+        if (Contains(*entry) && !m_groups->Contains(entry))
+            added.Add(entry);
+    if (added.IsEmpty())
+        return;
+    if (m_browsing) {
+        m_added.AppendTable(added);
+        return;
+    }
+    CDirRefTable all = m_groups->GetUniqueEntries();
+    all.AppendTable(added);
+    Arrange(std::move(all));
+}
+
+void CViewFilter::OnDirEntriesDeleted(const CDirRefTable& entries)
+{
+    m_groups->RemoveEntries(entries);
+    m_keepsPlace = true;
+    TakeListing(m_groups);
+    Q_EMIT ListingChanged();
+}
