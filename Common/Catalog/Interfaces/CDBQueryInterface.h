@@ -75,9 +75,9 @@ public:
         bool categoryNames = false;
         bool folderNames = false;
         bool personNames = false;
-        uint32_t personLinks = 0;            // SearchFlag::ConfirmedLinks and SuggestedLinks
-        std::shared_ptr<CDBIDSet> onlyThese; // null: the whole catalog
-        CDBIDVector fieldIDs;
+        uint32_t personLinks = 0;              // SearchFlag::ConfirmedLinks and SuggestedLinks
+        std::shared_ptr<CDBIDSet> onlyThese{}; // null: the whole catalog
+        CDBIDVector fieldIDs{};
         AssetField::Mask fields = AssetField::ForList;
     };
     CatalogResult FullTextSearch(const WordQuery& query, CollectionClass<CDBAssetRec>& assets);

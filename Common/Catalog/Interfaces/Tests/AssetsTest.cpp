@@ -1,0 +1,234 @@
+#include "Common/Catalog/Interfaces/CDBCategoryInterface.h"
+#include "Common/Catalog/Interfaces/CDBCollectionInterface.h"
+#include "Common/Catalog/Interfaces/CDBKeywordInterface.h"
+#include "Common/Catalog/Interfaces/CDBLookupListInterface.h"
+#include "Common/Catalog/Interfaces/CDBQueryInterface.h"
+#include "Common/Catalog/Interfaces/CDBThumbnailInterface.h"
+#include "Common/Catalog/Interfaces/Tests/TestCatalog.h"
+
+using enum CatalogResult;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::Pair;
+using testing::UnorderedElementsAre;
+
+namespace {
+
+constexpr int64_t s_whiteBalanceField = 101; // one of a list of values, in a sub-table
+constexpr int64_t s_latitudeField = 143;     // a fraction
+constexpr int64_t s_subjectField = 347;      // several texts, searched by word
+
+TEST(Assets, KeepWhatTheyAreGiven)
+{
+    TestCatalog catalog;
+    auto& lists = catalog.Get<CDBLookupListInterface>();
+    const int64_t folderID = catalog.AddFolder("Pictures\\Grüße");
+
+    CollectionClass<CDBLookupListRec> allLists;
+    EXPECT_EQ(lists.GetLookupListList(allLists), Success);
+    CDBLookupListItemRec item{.LUL_ID = allLists.GetAt(0).LUL_ID, .KEY = "beach", .VALUE = "Sunny beach"};
+    EXPECT_EQ(lists.AddLookupListItem(item), Success);
+
+    CDBAssetRec asset;
+    asset.RATING = 4;
+    asset.CAPTION = "Ein Sommer am Meer – 海";
+    asset.TAGGED = TriState::Yes;
+    asset.SIZE = 5'000'000'000;
+    asset.EXIFDATE = ToFileTime({2021, 7, 14, 18, 30, 5, 123});
+    asset.FieldValues.Set<CDBFieldValueRational>(s_latitudeField, {-33, 7});
+    asset.FieldValues.Set<CDBFieldValueMultiStringList>(s_subjectField, {item.LLITEM_ID});
+    const int64_t assetID = catalog.AddAsset(folderID, "grün \u00df.jpg", asset);
+
+    catalog.Connect(CatalogAccess::ReadOnly); // everything is on the disk
+    CDBAssetRec read;
+    ASSERT_EQ(catalog.Get<CDBAssetInterface>().GetAssetInfo(assetID, AssetField::ForReading | AssetField::FolderPath,
+                  {s_latitudeField, s_subjectField, s_whiteBalanceField}, read),
+        Success);
+    EXPECT_EQ(read.NAME, "grün \u00df.jpg");
+    EXPECT_EQ(read.FolderPath, "Pictures\\Grüße\\");
+    EXPECT_EQ(read.RATING, 4);
+    EXPECT_EQ(read.CAPTION, asset.CAPTION);
+    EXPECT_EQ(read.TAGGED, TriState::Yes);
+    EXPECT_EQ(read.SIZE, asset.SIZE);
+    EXPECT_EQ(read.EXIFDATE, asset.EXIFDATE);
+    EXPECT_EQ(read.ISHIDDEN, TriState::Unset);
+    EXPECT_EQ(read.FieldValues.FindAs<CDBFieldValueRational>(s_latitudeField)->GetValue(), (Rational{-33, 7}));
+    EXPECT_EQ(
+        read.FieldValues.FindAs<CDBFieldValueMultiStringList>(s_subjectField)->GetValue(), CDBIDVector{item.LLITEM_ID});
+    read.RATING = 5;
+    EXPECT_EQ(catalog.Get<CDBAssetInterface>().EditAsset(read), ReadOnly);
+}
+
+TEST(Assets, RefuseAnEditOfAnOldState)
+{
+    TestCatalog catalog;
+    auto& assets = catalog.Get<CDBAssetInterface>();
+    const int64_t assetID = catalog.AddAsset(catalog.AddFolder("A"), "a.jpg");
+    CDBAssetRec first, second;
+    EXPECT_EQ(assets.GetAssetInfo(assetID, AssetField::ForReading, {}, first), Success);
+    second = first;
+    first.RATING = 3;
+    first.ChangedFields = AssetField::RATING;
+    EXPECT_EQ(assets.EditAsset(first), Success);
+    first.RATING = 2; // the record knows the new state
+    first.ChangedFields = AssetField::RATING;
+    EXPECT_EQ(assets.EditAsset(first), Success);
+    second.RATING = 1;
+    second.ChangedFields = AssetField::RATING;
+    EXPECT_EQ(assets.EditAsset(second), RecordChanged);
+    EXPECT_EQ(assets.GetAssetInfo(assetID, AssetField::RATING, {}, second), Success);
+    EXPECT_EQ(second.RATING, 2);
+}
+
+TEST(Assets, AreToldApartAsTheirFileSystemDoes)
+{
+    for (const bool ignoresCase : {false, true}) {
+        TestCatalog catalog(ignoresCase ? "vfat" : "ext4");
+        const int64_t folderID = catalog.AddFolder("A");
+        const int64_t lower = catalog.AddAsset(folderID, "a.jpg");
+        CDBAssetRec upper;
+        upper.FOLDER_ID = folderID;
+        upper.FILE_TP_ID = 2;
+        upper.NAME = "A.JPG";
+        EXPECT_EQ(catalog.Get<CDBAssetInterface>().AddAsset(upper), ignoresCase ? AlreadyExists : Success);
+        int64_t found = 0;
+        EXPECT_EQ(catalog.Get<CDBQueryInterface>().GetAssetID(folderID, "a.jpg", found), Success);
+        EXPECT_EQ(found, lower);
+        EXPECT_EQ(
+            catalog.Get<CDBQueryInterface>().GetAssetID(folderID, "a.JPG", found), ignoresCase ? Success : NotFound);
+    }
+}
+
+TEST(Assets, BelongToKeywordsCategoriesAndCollections)
+{
+    TestCatalog catalog;
+    const int64_t folderID = catalog.AddFolder("A");
+    const int64_t a = catalog.AddAsset(folderID, "a.jpg"), b = catalog.AddAsset(folderID, "b.jpg");
+    auto& keywords = catalog.Get<CDBKeywordInterface>();
+    CDBKeywordRec animals{.NAME = "Animals"}, cat{.NAME = "Cat"};
+    EXPECT_EQ(keywords.AddKeyword(0, animals), Success);
+    EXPECT_EQ(keywords.AddKeyword(animals.KW_ID, cat), Success);
+    EXPECT_EQ(keywords.AddAssetsToKeywords({animals.KW_ID}, {a, b}), Success);
+    EXPECT_EQ(keywords.AddAssetsToKeywords({cat.KW_ID}, {a, a}), Success);
+    std::map<int64_t, LinkStatus> status;
+    EXPECT_EQ(keywords.GetKeywordStatusList({a, b}, status), Success);
+    EXPECT_THAT(status, ElementsAre(Pair(animals.KW_ID, LinkStatus::All), Pair(cat.KW_ID, LinkStatus::Some)));
+
+    EXPECT_EQ(keywords.DeleteKeyword(animals.KW_ID, false), InUse);
+    int64_t copyID = 0;
+    EXPECT_EQ(keywords.CopyKeywordTree(animals.KW_ID, cat.KW_ID, copyID), Success); // below itself
+    CDBKeywordTree tree;
+    EXPECT_EQ(keywords.GetKeywordTree(animals.KW_ID, tree), Success);
+    EXPECT_EQ(tree.GetCount(), 4U);
+    EXPECT_EQ(keywords.MoveKeywordTree(animals.KW_ID, copyID), BadArgument);
+    EXPECT_EQ(keywords.DeleteKeyword(animals.KW_ID, true), Success);
+    status.clear();
+    EXPECT_EQ(keywords.GetKeywordStatusList({a, b}, status), Success);
+    EXPECT_THAT(status, IsEmpty());
+
+    auto& categories = catalog.Get<CDBCategoryInterface>();
+    CDBCategoryRootRec places{.NAME = "Places"};
+    int64_t topID = 0, newID = 0;
+    EXPECT_EQ(categories.AddCategoryRoot(places, true, topID), Success);
+    CDBCategoryRec rome{.CAT_ROOTID = places.CAT_ROOTID, .NAME = "Rome"};
+    EXPECT_EQ(categories.AddCategory(topID, rome), Success);
+    EXPECT_EQ(categories.AddAssetsToCategory(rome.CAT_ID, {a}), Success);
+    EXPECT_EQ(categories.MoveCategoryTree(topID, places.CAT_ROOTID, 0), Success); // where it is already
+    EXPECT_EQ(categories.MoveCategoryTree(rome.CAT_ID, 0, 0), Success);           // a tree of its own
+    CollectionClass<CDBCategoryRootRec> roots;
+    EXPECT_EQ(categories.GetCategoryRootList(roots), Success);
+    ASSERT_EQ(roots.GetCount(), 2U);
+    EXPECT_EQ(categories.GetCategoryIDByRootID(roots.GetAt(1).CAT_ROOTID, newID), Success);
+    EXPECT_EQ(newID, rome.CAT_ID);
+
+    auto& collections = catalog.Get<CDBCollectionInterface>();
+    CDBCollectionRootRec mine{.NAME = "Mine"};
+    EXPECT_EQ(collections.AddCollectionRoot(mine, true, topID), Success);
+    CDBCollectionRec smart{.CLR_ROOTID = mine.CLR_ROOTID, .NAME = "Best", .ATTRIBS = CollectionAttribute::Smart};
+    EXPECT_EQ(collections.AddCollection(topID, smart), Success);
+    CDBCollectionQueryRec rule;
+    rule.FieldName = "16";
+    rule.Operator = 6;
+    rule.ValueText = "4";
+    EXPECT_EQ(collections.AddCollectionQuery(smart.COL_ID, rule), Success);
+    EXPECT_EQ(collections.CopyCollectionTree(smart.COL_ID, mine.CLR_ROOTID, topID, copyID), Success);
+    CollectionClass<CDBCollectionQueryRec> rules;
+    EXPECT_EQ(collections.GetCollectionQueryList(copyID, false, rules), Success);
+    ASSERT_EQ(rules.GetCount(), 1U);
+    EXPECT_EQ(rules.GetAt(0).ValueText, "4");
+}
+
+TEST(Assets, LeaveNothingBehindWhenTheyGo)
+{
+    TestCatalog catalog;
+    auto& assets = catalog.Get<CDBAssetInterface>();
+    auto& thumbnails = catalog.Get<CDBThumbnailInterface>();
+    auto& keywords = catalog.Get<CDBKeywordInterface>();
+    const int64_t folderID = catalog.AddFolder("A");
+    CDBAssetRec with;
+    with.CAPTION = "Sea and sun";
+    const int64_t assetID = catalog.AddAsset(folderID, "a.jpg", with);
+    CDBThumbnailRec thumbnail;
+    thumbnail.THM_DEF_ID = 1;
+    thumbnail.ASSET_ID = assetID;
+    thumbnail.THUMBNAIL = QByteArray("\0picture\0", 9);
+    EXPECT_EQ(thumbnails.SetThumbnailInfo(thumbnail), Success);
+    CDBKeywordRec keyword{.NAME = "Sea"};
+    EXPECT_EQ(keywords.AddKeyword(0, keyword), Success);
+    EXPECT_EQ(keywords.AddAssetsToKeywords({keyword.KW_ID}, {assetID}), Success);
+
+    CDBAssetRec copy;
+    bool missing = false;
+    EXPECT_EQ(assets.CopyAsset(assetID, folderID, "copy.jpg", true, copy, missing), Success);
+    EXPECT_EQ(assets.DeleteAsset(assetID), Success);
+    EXPECT_EQ(assets.DeleteAsset(assetID), NotFound);
+
+    bool exists = true;
+    EXPECT_EQ(thumbnails.DoesThumbnailExist(1, assetID, exists), Success);
+    EXPECT_FALSE(exists);
+    CDBThumbnailRec read;
+    EXPECT_EQ(thumbnails.GetThumbnailInfo(1, copy.ASSET_ID, read), Success);
+    EXPECT_EQ(read.THUMBNAIL, thumbnail.THUMBNAIL);
+    std::map<int64_t, LinkStatus> status;
+    EXPECT_EQ(keywords.GetKeywordStatusList({copy.ASSET_ID}, status), Success);
+    EXPECT_THAT(status, ElementsAre(Pair(keyword.KW_ID, LinkStatus::All)));
+
+    CollectionClass<CDBAssetRec> found;
+    EXPECT_EQ(catalog.Get<CDBQueryInterface>().FullTextSearch({.text = "sun"}, found), Success);
+    ASSERT_EQ(found.GetCount(), 1U);
+    EXPECT_EQ(found.GetAt(0).ASSET_ID, copy.ASSET_ID);
+}
+
+TEST(Folders, AreMadeAlongAPathAndKeepTheirItems)
+{
+    TestCatalog catalog;
+    auto& folders = catalog.Get<CDBFolderInterface>();
+    const int64_t deep = catalog.AddFolder("A\\B\\C");
+    EXPECT_EQ(catalog.AddFolder("A\\B\\C"), deep);
+    QString path;
+    EXPECT_EQ(folders.GetFolderPath(deep, path), Success);
+    EXPECT_EQ(path, "A\\B\\C\\");
+    bool added = false;
+    int64_t folderID = 0;
+    EXPECT_EQ(folders.GetFolderIDForPath(catalog.root.FOLD_RT_ID, "A\\X", MissingFolders::StayAway, added, folderID),
+        NotFound);
+
+    const int64_t b = catalog.AddFolder("A\\B");
+    CollectionClass<CDBAssetRec> items;
+    EXPECT_EQ(catalog.Get<CDBQueryInterface>().GetAssetListByFolder(b, true, items), Success);
+    ASSERT_EQ(items.GetCount(), 1U);
+    EXPECT_EQ(items.GetAt(0).NAME, "C");
+
+    catalog.AddAsset(deep, "deep.jpg");
+    EXPECT_EQ(folders.DeleteFolder(catalog.AddFolder("A"), false), InUse);
+    EXPECT_EQ(folders.RebindFolder(b, catalog.root.FOLD_RT_ID, "A\\B\\C"), BadArgument); // into itself
+    EXPECT_EQ(folders.RebindFolder(b, catalog.root.FOLD_RT_ID, "Moved\\Here"), Success);
+    EXPECT_EQ(folders.GetFolderPath(deep, path), Success);
+    EXPECT_EQ(path, "Moved\\Here\\C\\");
+    EXPECT_EQ(folders.DeleteFolder(catalog.topFolderID, true), Success); // emptied, not removed
+    CDBFolderTree tree;
+    EXPECT_EQ(folders.GetFolderTree(catalog.root.FOLD_RT_ID, 0, tree), Success);
+    EXPECT_EQ(tree.GetCount(), 1U);
+}
+
+} // namespace
