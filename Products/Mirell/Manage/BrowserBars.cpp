@@ -7,6 +7,7 @@
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileList/CThumbSizeCtrl.h"
 #include "Products/Mirell/Manage/CBrowser.h"
+#include "Products/Mirell/Properties/CPropertyBar2.h"
 #include "Products/Mirell/Trees/CFolderTreeBar.h"
 #include "Products/Mirell/ViewFilter/CViewFilterCtrl.h"
 
@@ -42,7 +43,9 @@ void CBrowser::CreatePanes()
 {
     m_folders = new CFolderTreeBar(*this);
     AddPane(m_folders, Qt::LeftDockWidgetArea);
-    resizeDocks({m_folders}, {250}, Qt::Horizontal);
+    auto* properties = new CPropertyBar2(*this);
+    AddPane(properties, Qt::RightDockWidgetArea);
+    resizeDocks({m_folders, properties}, {250, 290}, Qt::Horizontal);
     m_factoryLayout = SaveLayout();
 }
 

@@ -1,0 +1,71 @@
+#include "Products/Mirell/Properties/CDBDateTimeCtrl.h"
+
+#include "Common/ThemeLib/Look.h"
+#include "Common/Utils/QtValues.h"
+
+#include <QKeyEvent>
+#include <QPainter>
+
+using namespace Qt::StringLiterals;
+
+CDBDateTimeCtrl::CDBDateTimeCtrl(QWidget* parent)
+    : QDateTimeEdit(parent)
+{
+    setTimeSpec(Qt::UTC);                                                   // a camera's clock knows no time zone
+    setMinimumDateTime(QDateTime(QDate(1701, 1, 1), QTime(0, 0), Qt::UTC)); // stands for none
+    setMaximumDateTime(QDateTime(QDate(2399, 12, 31), QTime(23, 59), Qt::UTC));
+    setDisplayFormat(locale().dateFormat(QLocale::ShortFormat) + u' ' + locale().timeFormat(QLocale::ShortFormat));
+    setButtonSymbols(NoButtons);
+    setAttribute(Qt::WA_Hover);
+    setFixedHeight(Look::RowHeight);
+    setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+    SetEmptyText({});
+    connect(this, &QDateTimeEdit::dateTimeChanged, this, &CDBDateTimeCtrl::TimeChanged);
+}
+
+void CDBDateTimeCtrl::SetEmptyText(const QString& text)
+{
+    setSpecialValueText(text.isEmpty() ? u" "_s : text);
+}
+
+void CDBDateTimeCtrl::SetTime(orv::FileTime time)
+{
+    const QSignalBlocker blocker(this);
+    const QDateTime value = orv::ToQDateTime(time);
+    setDateTime(value.isValid() ? value.toUTC() : minimumDateTime());
+}
+
+orv::FileTime CDBDateTimeCtrl::GetTime() const
+{
+    return IsEmpty() ? orv::FileTime::None : orv::ToFileTime(dateTime());
+}
+
+void CDBDateTimeCtrl::keyPressEvent(QKeyEvent* event)
+{
+    switch (event->key()) {
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+    case Qt::Key_Escape:
+    case Qt::Key_PageUp:
+    case Qt::Key_PageDown: // of the page
+        interpretText();
+        event->ignore();
+        return;
+    case Qt::Key_Delete:
+        setDateTime(minimumDateTime());
+        return;
+    default:
+        break;
+    }
+    if (IsEmpty() && !isReadOnly() && !event->text().isEmpty() && event->text().at(0).isDigit())
+        setDateTime(QDateTime(QDate::currentDate(), QTime(12, 0), Qt::UTC)); // something to type over
+    QDateTimeEdit::keyPressEvent(event);
+}
+
+void CDBDateTimeCtrl::paintEvent(QPaintEvent* /*event*/)
+{
+    if (isReadOnly() || (!underMouse() && !hasFocus()))
+        return; // the text alone
+    QPainter painter(this);
+    Look::Box(painter, rect(), Look::Field(), hasFocus() ? Look::Accent() : Look::FieldLine());
+}

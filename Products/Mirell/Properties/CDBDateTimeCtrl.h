@@ -1,0 +1,27 @@
+// CDBDateTimeCtrl: a date and time that may be missing, as the camera's clock showed it.
+#pragma once
+
+#include "Common/Base/Values.h"
+
+#include <QDateTimeEdit>
+
+class CDBDateTimeCtrl : public QDateTimeEdit {
+    Q_OBJECT
+public:
+    explicit CDBDateTimeCtrl(QWidget* parent = nullptr);
+
+    void SetTime(orv::FileTime time); // without a signal
+    [[nodiscard]] orv::FileTime GetTime() const;
+    void SetEmptyText(const QString& text); // what stands there without a date
+
+Q_SIGNALS:
+    void TimeChanged();
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override { event->ignore(); } // scrolls the pane
+
+private:
+    [[nodiscard]] bool IsEmpty() const { return dateTime() == minimumDateTime(); }
+};

@@ -1,0 +1,58 @@
+// CMetadataWriter: writes what people type into their pictures, one job after the other, behind their back.
+//
+// Nothing that was handed over is lost: the destructor waits until all is written. A picture that fails keeps its old
+// file, the others go on, and the whole list is told at the end.
+#pragma once
+
+#include "Common/Threads/ThreadLib.h"
+#include "Common/Threads/UiPort.h"
+#include "Products/Mirell/Properties/CPendingWrites.h"
+#include "Products/Mirell/Properties/FieldEdit.h"
+
+#include <QObject>
+
+#include <atomic>
+#include <deque>
+
+class CMetadataWriter : public QObject {
+    Q_OBJECT
+public:
+    struct Job {
+        CDirRefTable entries;
+        std::vector<FieldEdit> edits;
+    };
+    struct Failures {
+        Job job;             // the same edits for those that failed: hand it over again to try again
+        QStringList reasons; // one for each entry
+    };
+
+    explicit CMetadataWriter(CDataManager& dataManager, QObject* parent = nullptr);
+    ~CMetadataWriter() override;
+
+    void Write(Job job);
+    void Cancel(); // pictures that are not begun keep what they have
+
+    [[nodiscard]] const std::shared_ptr<CPendingWrites>& Pending() const { return m_pending; }
+
+Q_SIGNALS:
+    void Progress(int done, int total); // of everything that waits; both 0 at the end
+    void Failed(const CMetadataWriter::Failures& failures);
+
+private:
+    void Work();
+    void Run(const Job& job);
+    void TellProgress();
+
+    CDataManager& m_dataManager;
+    const std::shared_ptr<CPendingWrites> m_pending = std::make_shared<CPendingWrites>();
+    orv::UiPort m_port{this};
+
+    std::mutex m_lock; // guards the next two
+    std::condition_variable m_changed;
+    std::deque<Job> m_jobs;
+    bool m_ends = false;
+
+    std::atomic<int> m_done = 0, m_total = 0;
+    std::atomic<bool> m_cancelled = false;
+    orv::ThreadId m_thread = 0;
+};

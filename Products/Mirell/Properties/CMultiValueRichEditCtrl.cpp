@@ -1,0 +1,137 @@
+#include "Products/Mirell/Properties/CMultiValueRichEditCtrl.h"
+
+#include <QAbstractItemView>
+#include <QCompleter>
+#include <QKeyEvent>
+#include <QRegularExpression>
+#include <QScrollBar>
+#include <QStringListModel>
+#include <QSyntaxHighlighter>
+
+using namespace Qt::StringLiterals;
+
+class CMultiValueRichEditCtrl::CHighlighter : public QSyntaxHighlighter {
+public:
+    using QSyntaxHighlighter::QSyntaxHighlighter;
+
+    void SetPartial(const QStringList& values)
+    {
+        m_partial = values;
+        rehighlight();
+    }
+
+protected:
+    void highlightBlock(const QString& text) override
+    {
+        QTextCharFormat slanted;
+        slanted.setFontItalic(true);
+        static const QRegularExpression value(u"[^,;]+"_s);
+        for (auto found = value.globalMatch(text); found.hasNext();) {
+            const auto match = found.next();
+            if (m_partial.contains(match.captured().trimmed()))
+                setFormat(static_cast<int>(match.capturedStart()), static_cast<int>(match.capturedLength()), slanted);
+        }
+    }
+
+private:
+    QStringList m_partial;
+};
+
+CMultiValueRichEditCtrl::CMultiValueRichEditCtrl(QWidget* parent)
+    : CPropsTextEdit(parent)
+    , m_highlighter(new CHighlighter(document()))
+    , m_completer(new QCompleter(this))
+{
+    m_completer->setModel(new QStringListModel(m_completer));
+    m_completer->setWidget(this);
+    m_completer->setCaseSensitivity(Qt::CaseInsensitive);
+    connect(m_completer, qOverload<const QString&>(&QCompleter::activated), this, &CMultiValueRichEditCtrl::Complete);
+}
+
+void CMultiValueRichEditCtrl::SetValues(const QStringList& values, const QStringList& partial)
+{
+    SetTextQuietly(values.join(u", "_s));
+    const QSignalBlocker blocker(this);
+    m_highlighter->SetPartial(partial);
+}
+
+QStringList CMultiValueRichEditCtrl::GetValues() const
+{
+    return Split(toPlainText());
+}
+
+void CMultiValueRichEditCtrl::SetKnownValues(const QStringList& values)
+{
+    static_cast<QStringListModel*>(m_completer->model())->setStringList(values);
+}
+
+QStringList CMultiValueRichEditCtrl::Split(const QString& text)
+{
+    static const QRegularExpression separator(u"[,;\n]"_s);
+    QStringList values;
+    for (const QString& part : text.split(separator))
+        if (const QString value = part.trimmed(); !value.isEmpty() && !values.contains(value))
+            values += value;
+    return values;
+}
+
+int CMultiValueRichEditCtrl::StartOfValue() const
+{
+    const QString before = toPlainText().left(textCursor().position());
+    qsizetype start = std::max(before.lastIndexOf(u','), before.lastIndexOf(u';')) + 1;
+    while (start < before.size() && before[start].isSpace())
+        ++start;
+    return static_cast<int>(start);
+}
+
+void CMultiValueRichEditCtrl::Complete(const QString& value)
+{
+    QTextCursor cursor = textCursor();
+    cursor.setPosition(StartOfValue(), QTextCursor::KeepAnchor);
+    cursor.insertText(value);
+    setTextCursor(cursor);
+}
+
+void CMultiValueRichEditCtrl::ShowCompletions()
+{
+    const int start = StartOfValue();
+    const QString begun = toPlainText().mid(start, textCursor().position() - start);
+    m_completer->setCompletionPrefix(begun);
+    if (begun.isEmpty() || !m_completer->setCurrentRow(0) || m_completer->currentCompletion() == begun) {
+        m_completer->popup()->hide();
+        return;
+    }
+    QRect place = cursorRect();
+    place.setWidth(m_completer->popup()->sizeHintForColumn(0) + 24);
+    m_completer->complete(place);
+    m_completer->popup()->setCurrentIndex(m_completer->completionModel()->index(0, 0));
+}
+
+void CMultiValueRichEditCtrl::keyPressEvent(QKeyEvent* event)
+{
+    if (m_completer->popup()->isVisible())
+        switch (event->key()) {
+        case Qt::Key_Return:
+        case Qt::Key_Enter:
+        case Qt::Key_Tab:
+        case Qt::Key_Escape:
+            event->ignore(); // the list takes them
+            return;
+        default:
+            break;
+        }
+    CPropsTextEdit::keyPressEvent(event);
+    // Whoever deletes doesn't want it back.
+    const bool isDeleting = event->key() == Qt::Key_Delete || event->key() == Qt::Key_Backspace;
+    if (isDeleting)
+        m_completer->popup()->hide();
+    else if (!event->text().isEmpty() && event->text().at(0).isPrint())
+        ShowCompletions();
+}
+
+void CMultiValueRichEditCtrl::focusInEvent(QFocusEvent* event)
+{
+    CPropsTextEdit::focusInEvent(event);
+    if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason)
+        moveCursor(QTextCursor::End);
+}

@@ -1,0 +1,40 @@
+// CMultiValueRichEditCtrl: several values in one text, separated by commas or semicolons.
+//
+// Values that only some of the selected pictures have are slanted. Known values complete what is typed.
+#pragma once
+
+#include "Products/Mirell/Properties/CPropsTextEdit.h"
+
+#include <QStringList>
+
+class QCompleter;
+
+class CMultiValueRichEditCtrl : public CPropsTextEdit {
+    Q_OBJECT
+public:
+    explicit CMultiValueRichEditCtrl(QWidget* parent = nullptr);
+
+    void SetValues(const QStringList& values, const QStringList& partial);
+    [[nodiscard]] QStringList GetValues() const; // without repetitions
+    void SetKnownValues(const QStringList& values);
+
+    [[nodiscard]] static QStringList Split(const QString& text);
+    [[nodiscard]] static bool CanHold(const QString& value) // else it would fall apart
+    {
+        return !value.contains(u',') && !value.contains(u';');
+    }
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+    void focusInEvent(QFocusEvent* event) override;
+
+private:
+    class CHighlighter;
+
+    void Complete(const QString& value);
+    void ShowCompletions();
+    [[nodiscard]] int StartOfValue() const; // where the value under the cursor begins
+
+    CHighlighter* m_highlighter;
+    QCompleter* m_completer;
+};

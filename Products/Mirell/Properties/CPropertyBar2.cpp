@@ -1,0 +1,388 @@
+#include "Products/Mirell/Properties/CPropertyBar2.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CKeywordHelper.h"
+#include "Common/Settings/COptions.h"
+#include "Common/Settings/CPropertiesOptions.h"
+#include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Properties/CPropsFileDlg.h"
+#include "Products/Mirell/Properties/CPropsHeader.h"
+#include "Products/Mirell/Properties/CPropsMainDlg.h"
+#include "Products/Mirell/Properties/CPropsMetadataView.h"
+
+#include <QHBoxLayout>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QMenu>
+#include <QPushButton>
+#include <QStackedWidget>
+#include <QTabBar>
+#include <QToolButton>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+using orv::Str;
+
+namespace {
+
+// Holding an arrow key in the list passes thirty pictures a second.
+constexpr int SelectionDelayMs = 30;
+constexpr int LoadingDelayMs = 400; // values that come sooner just replace the old ones
+
+} // namespace
+
+CPropertyBar2::CPropertyBar2(IBrowser& browser)
+    : CMirellDockingControlBar(988, Id, browser.GetFrameWnd())
+    , m_browser(browser)
+{
+    browser.Attach(this);
+}
+
+CPropertyBar2::~CPropertyBar2()
+{
+    m_port.Close();
+    m_browser.Detach(this);
+    if (m_writer && m_isModified)
+        Apply();
+}
+
+void CPropertyBar2::OnFirstShow()
+{
+    CDataManager& dataManager = *m_browser.GetDataManager();
+    m_writer = std::make_unique<CMetadataWriter>(dataManager);
+    m_manager = std::make_unique<CPropsDataRequestManager>(dataManager, m_port, m_writer->Pending());
+    m_preferredTab = m_browser.GetOptions()->Get<orv::CPropertiesOptions>()->defaultPropertyTab;
+
+    auto* content = new QWidget;
+    m_header = new CPropsHeader;
+    m_stack = new QStackedWidget;
+    m_nothing = EmptyState(u"info-circle"_s, Str(1095), Str(59107));
+    m_stack->addWidget(m_nothing);
+    m_tabs = new QTabBar;
+    m_tabs->setShape(QTabBar::RoundedSouth);
+    m_tabs->setExpanding(false);
+    m_tabs->setDrawBase(false);
+
+    auto* layout = new QVBoxLayout(content);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(0);
+    layout->addWidget(m_header);
+    layout->addWidget(m_stack, 1);
+    layout->addWidget(MakeFoot());
+
+    m_metadata = new CPropsMainDlg(dataManager);
+    m_metadata->SetView(CPropsMetadataView::GetCurrentViewName());
+    m_pages.reserve(3);
+    AddPage(Metadata, 22175, m_metadata);
+    AddPage(File, 732, new CPropsFileDlg(dataManager));
+
+    connect(m_tabs, &QTabBar::currentChanged, this, &CPropertyBar2::SwitchTab);
+    connect(m_header, &CPropsHeader::Edited, this, [this](std::vector<FieldEdit> edits) {
+        m_writer->Write({m_selection, std::move(edits)});
+    });
+    connect(m_writer.get(), &CMetadataWriter::Progress, this, &CPropertyBar2::ShowProgress);
+    connect(m_writer.get(), &CMetadataWriter::Failed, this, &CPropertyBar2::OnFailed);
+    if (CFileListController* list = m_browser.GetFileListController())
+        connect(list, &CFileListController::SelectionChanged, this,
+            [this] { m_selectionTimer.start(SelectionDelayMs, this); });
+    setWidget(content);
+    LoadKeywordNames();
+    OnSelectionChanged();
+}
+
+QWidget* CPropertyBar2::MakeFoot()
+{
+    auto* foot = new QWidget;
+    auto* rows = new QVBoxLayout(foot);
+    rows->setContentsMargins(0, 0, 0, 0);
+    rows->setSpacing(0);
+
+    m_edited = new QWidget;
+    auto* buttons = new QHBoxLayout(m_edited);
+    buttons->setContentsMargins(Look::PaneMargin, 2 * Look::Step, Look::PaneMargin, 2 * Look::Step);
+    QPushButton* revert = PushButton(Str(59108));
+    QPushButton* apply = PushButton(Str(313), ButtonKind::Default);
+    apply->setToolTip(Str(314));
+    connect(revert, &QPushButton::clicked, this, &CPropertyBar2::Revert);
+    connect(apply, &QPushButton::clicked, this, &CPropertyBar2::Apply);
+    buttons->addStretch();
+    buttons->addWidget(revert);
+    buttons->addWidget(apply);
+    m_edited->hide();
+
+    m_writing = new QWidget;
+    auto* writing = new QHBoxLayout(m_writing);
+    writing->setContentsMargins(Look::PaneMargin, Look::Step, Look::PaneMargin, Look::Step);
+    m_progress = new QLabel;
+    m_progress->setProperty(StyleMark::Quiet, true);
+    QToolButton* cancel = IconButton(u"x"_s, Str(59109), 24);
+    connect(cancel, &QToolButton::clicked, this, [this] { m_writer->Cancel(); });
+    writing->addWidget(m_progress, 1);
+    writing->addWidget(cancel);
+    m_writing->hide();
+
+    auto* tabs = new QHBoxLayout;
+    tabs->setContentsMargins(0, 0, Look::Step, 0);
+    QToolButton* views = IconButton(u"sliders"_s, Str(59110), 24);
+    views->setPopupMode(QToolButton::InstantPopup);
+    auto* menu = new QMenu(views);
+    connect(menu, &QMenu::aboutToShow, this, [this, menu] {
+        menu->clear();
+        const QString current = CPropsMetadataView::GetCurrentViewName();
+        for (const QString& name : CPropsMetadataView::GetViewNames()) {
+            QAction* action = menu->addAction(name, this, [this, name] {
+                Apply(); // the rows go
+                CPropsMetadataView::SetCurrentViewName(name);
+                m_metadata->SetView(name);
+                RequestValues();
+            });
+            action->setCheckable(true);
+            action->setChecked(name == current);
+        }
+    });
+    views->setMenu(menu);
+    tabs->addWidget(m_tabs, 1);
+    tabs->addWidget(views);
+
+    rows->addWidget(m_edited);
+    rows->addWidget(m_writing);
+    rows->addLayout(tabs);
+    return foot;
+}
+
+void CPropertyBar2::AddPage(int tab, int title, CPropertyDialog* page)
+{
+    m_pages.push_back({tab, title, page});
+    m_stack->addWidget(page);
+    connect(page, &CPropertyDialog::Modified, this, [this] { SetModified(true); });
+    connect(page, &CPropertyDialog::Edited, this, [this](std::vector<FieldEdit> edits) {
+        m_writer->Write({m_selection, std::move(edits)});
+    });
+}
+
+void CPropertyBar2::Update(orv::Observable* /*subject*/, const orv::UpdateType* notification)
+{
+    using orv::Notification;
+    if (!notification || !HasContent())
+        return;
+    switch (notification->code) {
+    case Notification::DirEntriesChanged:
+    case Notification::DirEntriesChangedAgain:
+    case Notification::DatabaseAssetUpdated:
+        Refresh();
+        break;
+    case Notification::FolderChanged:
+    case Notification::FolderChangedByFrame:
+    case Notification::BrowseCompleted:
+    case Notification::AfterModeHandOver:
+        m_selectionTimer.start(SelectionDelayMs, this);
+        break;
+    case Notification::CategoriesRefresh:
+    case Notification::CollectionsRefresh:
+        LoadKeywordNames();
+        Refresh();
+        break;
+    default:
+        break;
+    }
+}
+
+void CPropertyBar2::showEvent(QShowEvent* event)
+{
+    CMirellDockingControlBar::showEvent(event);
+    m_selectionTimer.start(SelectionDelayMs, this); // hidden, it didn't follow
+}
+
+void CPropertyBar2::timerEvent(QTimerEvent* event)
+{
+    if (event->timerId() == m_selectionTimer.timerId()) {
+        m_selectionTimer.stop();
+        if (isVisible())
+            OnSelectionChanged();
+    } else if (event->timerId() == m_loadingTimer.timerId()) {
+        m_loadingTimer.stop();
+        if (m_current)
+            m_current->widget->ShowLoading();
+    } else {
+        CMirellDockingControlBar::timerEvent(event);
+    }
+}
+
+void CPropertyBar2::OnSelectionChanged()
+{
+    CDirRefTable selection = m_browser.GetEntries(EntrySource::ItemSelection);
+    const bool isSame = selection.GetCount() == m_selection.GetCount()
+        && std::equal(selection.begin(), selection.end(), m_selection.begin());
+    if (isSame && m_isModified)
+        return;
+    if (m_isModified)
+        Apply(); // to those that it was typed for
+    m_selection = std::move(selection);
+    ShowTabs();
+    RequestValues();
+}
+
+void CPropertyBar2::ShowTabs()
+{
+    const QSignalBlocker blocker(m_tabs);
+    while (m_tabs->count())
+        m_tabs->removeTab(0);
+    m_current = nullptr;
+    for (Page& page : m_pages)
+        if (page.widget->IsApplicable(m_selection)) {
+            m_tabs->setTabData(m_tabs->addTab(Str(page.title)), page.tab);
+            if (!m_current || page.tab == m_preferredTab) {
+                m_current = &page;
+                m_tabs->setCurrentIndex(m_tabs->count() - 1);
+            }
+        }
+    m_stack->setCurrentWidget(m_current ? m_current->widget : m_nothing);
+    m_header->setVisible(m_current && m_pages.front().widget->IsApplicable(m_selection));
+}
+
+void CPropertyBar2::SwitchTab(int index)
+{
+    if (m_isModified)
+        Apply();
+    m_preferredTab = m_tabs->tabData(index).toInt();
+    m_browser.GetOptions()->Get<orv::CPropertiesOptions>()->defaultPropertyTab = m_preferredTab;
+    ShowTabs();
+    RequestValues();
+}
+
+void CPropertyBar2::RequestValues()
+{
+    SetModified(false);
+    if (!m_current) {
+        m_manager->Cancel();
+        m_loadingTimer.stop();
+        return;
+    }
+    std::vector<METADATA_TAG> tags = m_current->widget->GetTags();
+    for (const METADATA_TAG tag : CPropsHeader::GetTags())
+        if (std::find(tags.begin(), tags.end(), tag) == tags.end())
+            tags.push_back(tag);
+    if (!m_loadingTimer.isActive())
+        m_loadingTimer.start(LoadingDelayMs, this);
+    m_manager->Request(m_selection, std::move(tags), [this](MergedValueMap& values) { ShowValues(values); });
+}
+
+void CPropertyBar2::ShowValues(const MergedValueMap& values)
+{
+    m_loadingTimer.stop();
+    if (m_isModified || !m_current) // somebody was faster and types already
+        return;
+    m_header->ShowValues(values);
+    m_current->widget->UpdateProperties(m_selection, values);
+}
+
+void CPropertyBar2::Refresh()
+{
+    if (!m_isModified && isVisible() && m_current)
+        RequestValues();
+}
+
+void CPropertyBar2::SetModified(bool modified)
+{
+    m_isModified = modified;
+    m_edited->setVisible(modified);
+}
+
+void CPropertyBar2::Apply()
+{
+    if (!m_isModified || !m_current)
+        return;
+    m_writer->Write({m_selection, m_current->widget->GetEdits()});
+    SetModified(false);
+}
+
+void CPropertyBar2::Revert()
+{
+    RequestValues();
+    if (CFileListController* list = m_browser.GetFileListController())
+        list->FocusList();
+}
+
+void CPropertyBar2::StepSelection(int by)
+{
+    const CDirRefTable all = m_browser.GetEntries(EntrySource::FileList, IBrowserEntries::Which::All);
+    if (m_selection.IsEmpty())
+        return;
+    const int from = all.Find(m_selection[by > 0 ? m_selection.GetCount() - 1 : 0]);
+    if (const DirEntryRefCountPtr next = all.GetAt(from + by); from >= 0 && next)
+        m_browser.SelectEntries(CDirRefTable({next}));
+}
+
+void CPropertyBar2::keyPressEvent(QKeyEvent* event)
+{
+    switch (event->key()) {
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        Apply();
+        Refresh();
+        break;
+    case Qt::Key_Escape:
+        Revert();
+        break;
+    case Qt::Key_PageUp:
+    case Qt::Key_PageDown:
+        Apply(); // the keyboard stays in the field
+        StepSelection(event->key() == Qt::Key_PageDown ? 1 : -1);
+        break;
+    default:
+        CMirellDockingControlBar::keyPressEvent(event);
+    }
+}
+
+void CPropertyBar2::FocusField(METADATA_TAG tag)
+{
+    ShowAndActivate();
+    for (int i = 0; i < m_tabs->count(); ++i)
+        if (m_tabs->tabData(i).toInt() == Metadata)
+            m_tabs->setCurrentIndex(i);
+    m_metadata->FocusField(tag);
+}
+
+void CPropertyBar2::ShowProgress(int done, int total)
+{
+    m_writing->setVisible(total > 0);
+    m_progress->setText(Str(59111).arg(done).arg(total));
+    if (!total)
+        Refresh();
+}
+
+void CPropertyBar2::OnFailed(const CMetadataWriter::Failures& failures)
+{
+    constexpr int MaxNames = 8;
+    QStringList lines;
+    for (int i = 0; i < std::min(MaxNames, failures.job.entries.GetCount()); ++i)
+        lines += failures.job.entries[i]->GetDisplayName() + u": "_s + failures.reasons[i];
+    if (const int others = failures.job.entries.GetCount() - MaxNames; others > 0)
+        lines += Str(59113).arg(others);
+    const QString text = Str(59112).arg(failures.job.entries.GetCount()) + u"\n\n"_s + lines.join(u'\n');
+    if (MirellMessageBox(window(), text, MessageButtons::RetryCancel) == MessageAnswer::Retry)
+        m_writer->Write(failures.job);
+}
+
+void CPropertyBar2::LoadKeywordNames()
+{
+    m_threads.Start(u"Keyword names"_s,
+        [this, port = m_port, dataManager = m_browser.GetDataManager()](orv::CThreadStore::CQuitThread& quit) {
+            QStringList names;
+            if (CKeywordHelper* helper = dataManager->GetKeywordHelper())
+                for (const CDBKeywordTree& tree : helper->GetKeywordTrees())
+                    for (const CDBKeywordRec& keyword : tree)
+                        names += keyword.NAME;
+            names.removeDuplicates();
+            if (!quit.IsQuitRequested())
+                port.Post([this, names] { m_metadata->SetKnownKeywords(names); });
+        });
+}

@@ -1,0 +1,88 @@
+// CPropertyBar2: the properties pane: shows and changes what is known about the selected pictures.
+//
+// Values are read on a worker; what was typed is written on another one, into the pictures that it was typed for, when
+// the selection changes, with Enter, and with Page Up and Page Down, which go on to the next picture. Only Esc drops
+// it.
+#pragma once
+
+#include "Common/Utils/Observable.h"
+#include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
+#include "Products/Mirell/Properties/CMetadataWriter.h"
+#include "Products/Mirell/Properties/CPropsDataRequestManager.h"
+
+#include <QBasicTimer>
+
+class CPropertyDialog;
+class CPropsHeader;
+class CPropsMainDlg;
+class IBrowser;
+class QLabel;
+class QStackedWidget;
+class QTabBar;
+
+class CPropertyBar2
+    : public CMirellDockingControlBar
+    , public orv::Observer {
+    Q_OBJECT
+public:
+    static constexpr int Id = 2003;
+    enum Tab { NothingSelected = 1, File = 4, Metadata = 64, Organize = 128 }; // stored in settings
+
+    explicit CPropertyBar2(IBrowser& browser);
+    ~CPropertyBar2() override;
+
+    void FocusField(METADATA_TAG tag); // brings the pane and the metadata page forward
+    void Refresh();                    // reads the values again, unless something is being typed
+
+    void Update(orv::Observable* subject, const orv::UpdateType* notification) override;
+
+private:
+    struct Page {
+        int tab;
+        int title;
+        CPropertyDialog* widget;
+    };
+
+    void OnFirstShow() override;
+    void showEvent(QShowEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void timerEvent(QTimerEvent* event) override;
+
+    QWidget* MakeFoot();
+    void AddPage(int tab, int title, CPropertyDialog* page);
+    void OnSelectionChanged();
+    void ShowTabs();
+    void SwitchTab(int index);
+    void RequestValues();
+    void ShowValues(const MergedValueMap& values);
+
+    void SetModified(bool modified);
+    void Apply();
+    void Revert();
+    void StepSelection(int by);
+    void ShowProgress(int done, int total);
+    void OnFailed(const CMetadataWriter::Failures& failures);
+    void LoadKeywordNames();
+
+    IBrowser& m_browser;
+    CDirRefTable m_selection;
+    std::vector<Page> m_pages;
+    Page* m_current = nullptr; // null: nothing is selected
+    int m_preferredTab = Metadata;
+    bool m_isModified = false;
+
+    CPropsHeader* m_header = nullptr;
+    CPropsMainDlg* m_metadata = nullptr;
+    QStackedWidget* m_stack = nullptr;
+    QWidget* m_nothing = nullptr;
+    QTabBar* m_tabs = nullptr;
+    QWidget* m_edited = nullptr; // the buttons for what was typed
+    QWidget* m_writing = nullptr;
+    QLabel* m_progress = nullptr;
+    QBasicTimer m_loadingTimer, m_selectionTimer;
+
+    orv::UiPort m_port{this};
+    std::unique_ptr<CMetadataWriter> m_writer;
+    std::unique_ptr<CPropsDataRequestManager> m_manager;
+    orv::CThreadStore m_threads;
+};

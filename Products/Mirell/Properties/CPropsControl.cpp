@@ -1,0 +1,299 @@
+#include "Products/Mirell/Properties/CPropsControl.h"
+
+#include "Common/Metadata/CFieldChanges.h"
+#include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/ThemeLib/Look.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Properties/CDBDateTimeCtrl.h"
+#include "Products/Mirell/Properties/CMultiValueRichEditCtrl.h"
+
+#include <QComboBox>
+#include <QHBoxLayout>
+#include <QLabel>
+
+using namespace Qt::StringLiterals;
+using orv::Str;
+
+namespace {
+
+constexpr int LabelWidth = 108;
+
+constexpr int DifferentValues = 748, Loading = 22184;
+
+// A name that is too long ends with dots and shows whole in its tip.
+QLabel* MakeLabel(METADATA_TAG tag, QWidget* buddy)
+{
+    const QString name = Str(GetFieldInfo(tag).text);
+    auto* label = new QLabel;
+    label->setText(label->fontMetrics().elidedText(name, Qt::ElideRight, LabelWidth));
+    label->setToolTip(label->text() == name ? QString() : name);
+    label->setProperty(StyleMark::Quiet, true);
+    label->setFixedWidth(LabelWidth);
+    label->setContentsMargins(0, 4, 0, 4);
+    label->setBuddy(buddy);
+    buddy->setAccessibleName(name);
+    return label;
+}
+
+class CPropsFactControl : public CPropsControl {
+public:
+    CPropsFactControl(METADATA_TAG tag, QWidget* parent)
+        : CPropsControl(tag, m_text = new QLabel, parent)
+    {
+        m_text->setWordWrap(true);
+        m_text->setTextInteractionFlags(Qt::TextSelectableByMouse);
+        m_text->setContentsMargins(4, 4, 4, 4);
+        m_text->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+    }
+    [[nodiscard]] bool IsFact() const override { return true; }
+
+protected:
+    void Fill(const MergedValue& value) override
+    {
+        m_text->setForegroundRole(value.differs ? QPalette::PlaceholderText : QPalette::WindowText);
+        m_text->setText(value.differs ? Str(DifferentValues) : value.GetText());
+    }
+    void FillLoading() override { m_text->setText(Str(Loading)); }
+
+private:
+    QLabel* m_text;
+};
+
+class CPropsEditControl : public CPropsControl {
+public:
+    CPropsEditControl(const CMetadataFieldDefn& field, QWidget* parent)
+        : CPropsControl(field.GetTag(), m_edit = new CPropsTextEdit, parent)
+    {
+        m_edit->SetMultiLine(field.GetKind() == FieldKind::Memo);
+        connect(m_edit, &QPlainTextEdit::textChanged, this, [this] { SetModified(); });
+        m_edit->installEventFilter(this);
+    }
+
+    [[nodiscard]] FieldEdit GetEdit() const override
+    {
+        FieldEdit edit{GetTag(), m_edit->toPlainText().trimmed()};
+        edit.keepsOwnText = m_differs;
+        return edit;
+    }
+    void TakeEdit(const FieldEdit& edit) override { m_edit->setPlainText(edit.text); }
+
+protected:
+    void Fill(const MergedValue& value) override
+    {
+        m_differs = value.differs;
+        m_edit->setPlaceholderText(m_differs ? Str(DifferentValues) : QString());
+        QString text;
+        if (!value.value.GetText(text)) // as stored: a display text may look different
+            text = value.GetText();
+        m_edit->SetTextQuietly(text);
+    }
+    void FillLoading() override
+    {
+        m_edit->SetTextQuietly({});
+        m_edit->setPlaceholderText(Str(Loading));
+    }
+    void Lock(bool locked) override { m_edit->setReadOnly(locked); }
+
+    // Where texts differ, "*" stands for what each picture has: typing behind it adds, typing over it replaces.
+    bool eventFilter(QObject* object, QEvent* event) override
+    {
+        if (m_differs && !IsModified() && !m_edit->isReadOnly()) {
+            if (event->type() == QEvent::FocusIn) {
+                m_edit->SetTextQuietly(u"*"_s);
+                m_edit->selectAll();
+            } else if (event->type() == QEvent::FocusOut) {
+                m_edit->SetTextQuietly({});
+            }
+        }
+        return CPropsControl::eventFilter(object, event);
+    }
+
+private:
+    CPropsTextEdit* m_edit;
+    bool m_differs = false;
+};
+
+class CPropsRichEditControl : public CPropsControl {
+public:
+    CPropsRichEditControl(METADATA_TAG tag, QWidget* parent)
+        : CPropsControl(tag, m_edit = new CMultiValueRichEditCtrl, parent)
+    {
+        connect(m_edit, &QPlainTextEdit::textChanged, this, [this] { SetModified(); });
+    }
+    [[nodiscard]] CMultiValueRichEditCtrl* GetEditCtrl() const { return m_edit; }
+
+    [[nodiscard]] FieldEdit GetEdit() const override
+    {
+        FieldEdit edit{GetTag()};
+        const QStringList values = m_edit->GetValues();
+        for (const QString& value : values)
+            if (!m_shown.contains(value))
+                edit.added += value;
+        for (const QString& value : m_shown)
+            if (!values.contains(value))
+                edit.removed += value;
+        return edit;
+    }
+
+protected:
+    void Fill(const MergedValue& value) override
+    {
+        QStringList partial;
+        m_shown.clear();
+        for (const MergedValue::Item& item : value.items) {
+            m_shown += item.text;
+            if (item.isPartial)
+                partial += item.text;
+        }
+        m_edit->SetValues(m_shown, partial);
+        m_edit->setPlaceholderText({});
+        // A value with a comma in it would come back in pieces.
+        m_cannotEdit = !std::all_of(m_shown.begin(), m_shown.end(), &CMultiValueRichEditCtrl::CanHold);
+        m_edit->setReadOnly(m_cannotEdit || m_isLocked);
+        m_edit->setToolTip(m_cannotEdit ? Str(59106) : QString());
+    }
+    void FillLoading() override
+    {
+        m_edit->SetTextQuietly({});
+        m_edit->setPlaceholderText(Str(Loading));
+    }
+    void Lock(bool locked) override
+    {
+        m_isLocked = locked;
+        m_edit->setReadOnly(m_cannotEdit || m_isLocked);
+    }
+
+private:
+    CMultiValueRichEditCtrl* m_edit;
+    QStringList m_shown;
+    bool m_cannotEdit = false, m_isLocked = false;
+};
+
+class CPropsDateTimeControl : public CPropsControl {
+public:
+    CPropsDateTimeControl(METADATA_TAG tag, QWidget* parent)
+        : CPropsControl(tag, m_edit = new CDBDateTimeCtrl, parent)
+    {
+        connect(m_edit, &CDBDateTimeCtrl::TimeChanged, this, [this] { SetModified(); });
+    }
+
+    [[nodiscard]] FieldEdit GetEdit() const override { return {GetTag(), {}, false, m_edit->GetTime()}; }
+    void TakeEdit(const FieldEdit& edit) override
+    {
+        m_edit->SetTime(edit.time.value_or(orv::FileTime::None));
+        SetModified();
+    }
+
+protected:
+    void Fill(const MergedValue& value) override
+    {
+        orv::FileTime time = orv::FileTime::None;
+        value.value.GetFileTime(time);
+        m_edit->SetEmptyText(value.differs ? Str(DifferentValues) : QString());
+        m_edit->SetTime(time);
+    }
+    void FillLoading() override
+    {
+        m_edit->SetEmptyText(Str(Loading));
+        m_edit->SetTime(orv::FileTime::None);
+    }
+    void Lock(bool locked) override { m_edit->setReadOnly(locked); }
+
+private:
+    CDBDateTimeCtrl* m_edit;
+};
+
+class CPropsComboBoxControl : public CPropsControl {
+public:
+    CPropsComboBoxControl(const CMetadataFieldDefn& field, QWidget* parent)
+        : CPropsControl(field.GetTag(), m_list = new QComboBox, parent)
+    {
+        m_list->addItem({});
+        for (const CDBLookupListItemRec& item : field.GetLookupItems())
+            m_list->addItem(item.VALUE, item.KEY);
+        m_list->setProperty(StyleMark::Quiet, true);
+        connect(m_list, &QComboBox::activated, this, [this] { SetModified(); });
+    }
+
+    [[nodiscard]] FieldEdit GetEdit() const override { return {GetTag(), m_list->currentData().toString()}; }
+
+protected:
+    void Fill(const MergedValue& value) override
+    {
+        m_list->setPlaceholderText(value.differs ? Str(DifferentValues) : QString());
+        m_list->setCurrentIndex(value.differs ? -1 : std::max(0, m_list->findText(value.GetText())));
+    }
+    void FillLoading() override
+    {
+        m_list->setPlaceholderText(Str(Loading));
+        m_list->setCurrentIndex(-1);
+    }
+    void Lock(bool locked) override { m_list->setEnabled(!locked); }
+
+private:
+    QComboBox* m_list;
+};
+
+} // namespace
+
+CPropsControl::CPropsControl(METADATA_TAG tag, QWidget* editor, QWidget* parent)
+    : QWidget(parent)
+    , m_tag(tag)
+{
+    auto* row = new QHBoxLayout(this);
+    row->setContentsMargins(22, 0, 8, 0);
+    row->setSpacing(4);
+    row->addWidget(MakeLabel(tag, editor), 0, Qt::AlignTop);
+    row->addWidget(editor, 1);
+    setFocusProxy(editor);
+}
+
+void CPropsControl::ShowValue(const MergedValue& value)
+{
+    Fill(value);
+    m_isModified = false;
+}
+
+void CPropsControl::ShowLoading()
+{
+    Lock(true);
+    FillLoading();
+    m_isModified = false;
+}
+
+void CPropsControl::SetLocked(bool locked)
+{
+    Lock(locked);
+}
+
+void CPropsControl::SetModified()
+{
+    m_isModified = true;
+    Q_EMIT Modified();
+}
+
+void CPropsControl::mousePressEvent(QMouseEvent* /*event*/)
+{
+    setFocus(Qt::MouseFocusReason);
+}
+
+CPropsControl* MakePropsControl(const CMetadataFieldDefn& field, QWidget* parent)
+{
+    const METADATA_TAG tag = field.GetTag();
+    const bool canEdit = (tag == MDSF_DB_KEYWORDS || !field.GetInfo().IsReadOnly()) && CFieldChanges::CanWrite(tag);
+    if (!canEdit)
+        return new CPropsFactControl(tag, parent);
+    if (field.GetKind() == FieldKind::DateTime)
+        return new CPropsDateTimeControl(tag, parent);
+    if (field.GetKind() == FieldKind::SingleLookupList)
+        return new CPropsComboBoxControl(field, parent);
+    if (tag == MDSF_DB_KEYWORDS || tag == MDSF_IPTC_KEYWORDS || tag == MDSF_IPTC_SUPPLEMENTALCATEGORIES)
+        return new CPropsRichEditControl(tag, parent);
+    return new CPropsEditControl(field, parent);
+}
+
+CMultiValueRichEditCtrl* FindValuesEdit(const CPropsControl& row)
+{
+    const auto* list = dynamic_cast<const CPropsRichEditControl*>(&row);
+    return list ? list->GetEditCtrl() : nullptr;
+}

@@ -1,0 +1,54 @@
+// CPropsControl: one row of the properties pane, the name of a field and its value.
+//
+// A row shows what the selected pictures have in common and remembers what is typed over it. Which kind of row a field
+// gets is decided in MakePropsControl.
+#pragma once
+
+#include "Products/Mirell/Properties/FieldEdit.h"
+#include "Products/Mirell/Properties/MergedValues.h"
+
+#include <QWidget>
+
+class QLabel;
+
+class CPropsControl : public QWidget {
+    Q_OBJECT
+public:
+    [[nodiscard]] METADATA_TAG GetTag() const { return m_tag; }
+    [[nodiscard]] bool IsModified() const { return m_isModified; }
+
+    void ShowValue(const MergedValue& value); // forgets what was typed
+    void ShowLoading();
+    // Locked for this selection, beside the fields that are never changed.
+    void SetLocked(bool locked);
+
+    // Only of a modified row.
+    [[nodiscard]] virtual FieldEdit GetEdit() const { return {m_tag}; }
+    virtual void TakeEdit(const FieldEdit& edit) { (void)edit; } // of the paired field, as if it were typed here
+
+    // Rows that nobody can fill are hidden while they are empty.
+    [[nodiscard]] virtual bool IsFact() const { return false; }
+
+Q_SIGNALS:
+    void Modified();
+
+protected:
+    CPropsControl(METADATA_TAG tag, QWidget* editor, QWidget* parent);
+
+    virtual void Fill(const MergedValue& value) = 0;
+    virtual void FillLoading() = 0;
+    virtual void Lock(bool locked) { (void)locked; }
+    void SetModified();
+
+    void mousePressEvent(QMouseEvent* event) override; // on the name
+
+private:
+    const METADATA_TAG m_tag;
+    bool m_isModified = false;
+};
+
+[[nodiscard]] CPropsControl* MakePropsControl(const CMetadataFieldDefn& field, QWidget* parent);
+
+class CMultiValueRichEditCtrl;
+// The row's edit when it holds several values, for those who know what completes them; else null.
+[[nodiscard]] CMultiValueRichEditCtrl* FindValuesEdit(const CPropsControl& row);

@@ -1,0 +1,121 @@
+#include "Products/Mirell/Properties/CPropsTextEdit.h"
+
+#include "Common/ThemeLib/Look.h"
+
+#include <QKeyEvent>
+#include <QMimeData>
+#include <QPainter>
+#include <QTextBlock>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int Margin = 4;
+constexpr int MaxLines = 12; // longer texts are scrolled with the keyboard
+
+bool BelongsToPage(const QKeyEvent& event)
+{
+    switch (event.key()) {
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        return !(event.modifiers() & Qt::ShiftModifier);
+    case Qt::Key_Escape:
+    case Qt::Key_PageUp:
+    case Qt::Key_PageDown:
+        return true;
+    default:
+        return false;
+    }
+}
+
+} // namespace
+
+CPropsTextEdit::CPropsTextEdit(QWidget* parent)
+    : QPlainTextEdit(parent)
+{
+    setFrameShape(QFrame::NoFrame);
+    setTabChangesFocus(true);
+    setWordWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+    setAttribute(Qt::WA_Hover);
+    viewport()->setAutoFillBackground(false);
+    document()->setDocumentMargin(Margin);
+    connect(this, &QPlainTextEdit::textChanged, this, &CPropsTextEdit::FitHeight);
+}
+
+void CPropsTextEdit::SetTextQuietly(const QString& text)
+{
+    const QSignalBlocker blocker(this);
+    setPlainText(text);
+    FitHeight();
+}
+
+void CPropsTextEdit::FitHeight()
+{
+    setFixedHeight(sizeHint().height());
+}
+
+QSize CPropsTextEdit::sizeHint() const
+{
+    // The layout counts lines, not pixels.
+    int lines = 0;
+    for (QTextBlock block = document()->begin(); block.isValid(); block = block.next())
+        lines += std::max(1, block.layout()->lineCount());
+    return {100, std::min(lines, MaxLines) * fontMetrics().lineSpacing() + 2 * Margin};
+}
+
+void CPropsTextEdit::resizeEvent(QResizeEvent* event)
+{
+    QPlainTextEdit::resizeEvent(event);
+    if (event->size().width() != event->oldSize().width())
+        FitHeight();
+}
+
+void CPropsTextEdit::keyPressEvent(QKeyEvent* event)
+{
+    if (BelongsToPage(*event)) {
+        event->ignore();
+        return;
+    }
+    const bool isLine = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    const bool isTooLong = m_maxLength && !event->text().isEmpty() && event->text().at(0).isPrint()
+        && document()->characterCount() > m_maxLength && !textCursor().hasSelection();
+    if ((isLine && !m_multiLine) || isTooLong)
+        return;
+    QPlainTextEdit::keyPressEvent(event);
+}
+
+void CPropsTextEdit::insertFromMimeData(const QMimeData* source)
+{
+    QString text = source->text();
+    if (!m_multiLine)
+        text.replace(u'\n', u' ');
+    if (m_maxLength)
+        text.truncate(std::max<qsizetype>(
+            0, m_maxLength - document()->characterCount() + 1 + textCursor().selectedText().size()));
+    textCursor().insertText(text);
+}
+
+bool CPropsTextEdit::event(QEvent* event)
+{
+    // The page's keys aren't shortcuts of the window while somebody types.
+    if (event->type() == QEvent::ShortcutOverride && BelongsToPage(*static_cast<QKeyEvent*>(event))) {
+        event->accept();
+        return true;
+    }
+    if (event->type() == QEvent::HoverEnter || event->type() == QEvent::HoverLeave)
+        viewport()->update();
+    return QPlainTextEdit::event(event);
+}
+
+void CPropsTextEdit::paintEvent(QPaintEvent* event)
+{
+    if (!isReadOnly() && (hasFocus() || underMouse())) {
+        QPainter painter(viewport());
+        Look::Box(painter, viewport()->rect(), Look::Field(), hasFocus() ? Look::Accent() : Look::FieldLine());
+    }
+    QPlainTextEdit::paintEvent(event);
+}

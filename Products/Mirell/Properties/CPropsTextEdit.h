@@ -1,0 +1,32 @@
+// CPropsTextEdit: a value that looks like text until somebody wants to change it. It is as high as its lines.
+//
+// Enter, Esc, Page Up and Page Down belong to the page around it; Shift+Enter begins a line where there may be several.
+#pragma once
+
+#include <QPlainTextEdit>
+
+class CPropsTextEdit : public QPlainTextEdit {
+    Q_OBJECT
+public:
+    explicit CPropsTextEdit(QWidget* parent = nullptr);
+
+    void SetTextQuietly(const QString& text); // without textChanged
+    void SetMultiLine(bool multiLine) { m_multiLine = multiLine; }
+    void SetMaxLength(int letters) { m_maxLength = letters; } // 0: no limit
+
+    [[nodiscard]] QSize sizeHint() const override;
+    [[nodiscard]] QSize minimumSizeHint() const override { return sizeHint(); }
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void insertFromMimeData(const QMimeData* source) override;
+    bool event(QEvent* event) override;
+
+private:
+    void FitHeight();
+
+    bool m_multiLine = false;
+    int m_maxLength = 0;
+};

@@ -1,0 +1,184 @@
+#include "Products/Mirell/Properties/FieldEdit.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CKeywordHelper.h"
+#include "Common/Catalog/Model/CMetadataHandler.h"
+#include "Common/Metadata/CFieldChanges.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+#include <algorithm>
+#include <cerrno>
+
+using namespace Qt::StringLiterals;
+using orv::Str;
+
+namespace {
+
+QStringList ChangeList(QStringList texts, const FieldEdit& edit)
+{
+    for (const QString& text : edit.removed)
+        texts.removeAll(text);
+    for (const QString& text : edit.added)
+        if (!texts.contains(text))
+            texts += text;
+    return texts;
+}
+
+// Texts that the catalog doesn't know yet get their place in the field's list.
+MetadataValue MakeList(const CMetadataFieldDefn& field, const QStringList& texts, CMetadataHandler* handler)
+{
+    MetadataValue value;
+    value.SetStrings(&field, texts);
+    MetadataValue::Items items;
+    if (!handler || !value.GetList(items))
+        return value;
+    for (CDBLookupListItemRec& item : items)
+        if (const auto known = item.LLITEM_ID ? std::nullopt : handler->ObtainLookupItem(field.GetTag(), item.VALUE))
+            item = *known;
+    value.SetList(&field, items);
+    return value;
+}
+
+MetadataValue MakeValue(const IDirEntry& entry, const FieldEdit& edit)
+{
+    CDataManager& dataManager = *entry.GetDataManager();
+    const CMetadataFieldDefn& field = dataManager.GetFieldDefinition(edit.tag);
+    MetadataValue value;
+    if (edit.time) {
+        value.SetFileTime(&field, *edit.time);
+        return value;
+    }
+    if (IsMultiValue(field.GetKind())) {
+        MetadataValue old;
+        QStringList texts;
+        if (entry.GetMetadata(edit.tag, old))
+            old.GetStrings(texts);
+        const QStringList wanted = edit.added.isEmpty() && edit.removed.isEmpty()
+            ? (edit.text.isEmpty() ? QStringList() : QStringList{edit.text})
+            : ChangeList(texts, edit);
+        return MakeList(field, wanted, dataManager.GetMetadataHandler());
+    }
+    QString text = edit.text;
+    if (edit.keepsOwnText && text.contains(u'*')) {
+        MetadataValue old;
+        QString own;
+        if (entry.GetMetadata(edit.tag, old))
+            old.GetText(own);
+        text.replace(u'*', own);
+    }
+    if (text.isEmpty())
+        value.SetEmpty(&field);
+    else
+        value.SetFromText(&field, text.trimmed());
+    return value;
+}
+
+QString Explain(const orv::Error& error)
+{
+    switch (error.code) {
+    case EACCES:
+    case EPERM:
+    case EROFS:
+        return Str(59101);
+    case ENOSPC:
+    case EDQUOT:
+        return Str(59102);
+    case ENOENT:
+        return Str(59103);
+    case ESTALE:
+        return Str(59104);
+    default:
+        return Str(59105);
+    }
+}
+
+// What the file's format has no place for stays in the catalog alone.
+void UpdateCatalog(IDirEntry& entry, const std::vector<MetadataValue>& values)
+{
+    MetadataValue read;
+    if (!values.empty())
+        entry.GetMetadata(values.front().GetTag(), read, LoadMode::FileAndStore);
+    for (const MetadataValue& value : values)
+        if (!entry.GetMetadata(value.GetTag(), read, LoadMode::Loaded) || !read.Equals(value))
+            entry.SetMetadata(value.GetTag(), value, StoreMode::Record);
+}
+
+} // namespace
+
+METADATA_TAG GetPairedField(METADATA_TAG tag)
+{
+    constexpr std::pair<METADATA_TAG, METADATA_TAG> pairs[] = {
+        {MDSF_EXIF_IMAGEDESCRIPTION, MDSF_IPTC_CAPTIONABSTRACT},
+        {MDSF_EXIF_COPYRIGHT, MDSF_IPTC_COPYRIGHTNOTICE},
+        {MDSF_EXIF_ARTIST, MDSF_IPTC_BYLINE},
+        {MDSF_EXIF_DATETIMEORIGINAL, MDSF_IPTC_DATETIMECREATED},
+    };
+    for (const auto& [exif, iptc] : pairs)
+        if (tag == exif || tag == iptc)
+            return tag == exif ? iptc : exif;
+    return -1;
+}
+
+orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<FieldEdit>& edits)
+{
+    const DirEntryRefCountPtr target = entry->IsLink() ? entry->GetLinkTarget() : entry;
+    if (!target)
+        return orv::Failure(Str(59103).toStdString(), ENOENT);
+
+    CFieldChanges changes;
+    std::vector<MetadataValue> ofFile, ofCatalog;
+    for (const FieldEdit& edit : edits) {
+        if (edit.tag == MDSF_DB_KEYWORDS)
+            continue;
+        MetadataValue value = MakeValue(*target, edit);
+        if (IsCatalogField(edit.tag))
+            ofCatalog.push_back(std::move(value));
+        else if (changes.Add(value))
+            ofFile.push_back(std::move(value));
+    }
+    orv::Result<> written;
+    if (!changes.IsEmpty()) {
+        written = target->IsReadOnly() ? orv::Result<>(orv::Failure({}, EACCES))
+                                       : WriteFieldChanges(target->GetPath(), changes);
+        if (written)
+            UpdateCatalog(*target, ofFile);
+        else
+            written.error().message = Explain(written.error()).toStdString();
+    }
+    for (const MetadataValue& value : ofCatalog)
+        target->SetMetadata(value.GetTag(), value, StoreMode::Record);
+    if ((!ofCatalog.empty() || (written && !ofFile.empty())) && !target->CommitRecord(true) && written
+        && !ofCatalog.empty())
+        return orv::Failure(Str(59114).toStdString());
+    return written;
+}
+
+bool ApplyKeywordEdit(const CDirRefTable& entries, const FieldEdit& edit, CDataManager& dataManager)
+{
+    CKeywordHelper* helper = dataManager.GetKeywordHelper();
+    if (!helper)
+        return false;
+    std::map<QString, int64_t> known; // by name in small letters; of several the uppermost
+    for (const CDBKeywordTree& tree : helper->GetKeywordTrees())
+        for (const CDBKeywordRec& keyword : tree)
+            known.try_emplace(keyword.NAME.toLower(), keyword.KW_ID);
+
+    bool done = true;
+    CDBIDVector ids;
+    for (const QString& name : edit.added) {
+        CDBKeywordRec keyword;
+        const auto found = known.find(name.toLower());
+        if (found != known.end())
+            ids.Add(found->second);
+        else if (helper->AddKeyword(0, name, keyword))
+            ids.Add(keyword.KW_ID);
+        else
+            done = false;
+    }
+    if (!ids.IsEmpty())
+        done &= helper->AssignKeywords(ids, entries);
+    for (const QString& name : edit.removed)
+        if (const auto found = known.find(name.toLower()); found != known.end())
+            done &= helper->RemoveKeyword(found->second, entries);
+    return done;
+}

@@ -1,0 +1,30 @@
+// What a person typed into the rows of the properties pane, and how it changes a picture.
+#pragma once
+
+#include "Common/Base/Result.h"
+#include "Common/Catalog/Folders/CDirRefTable.h"
+#include "Common/Metadata/MetadataValue.h"
+
+#include <optional>
+
+struct FieldEdit {
+    METADATA_TAG tag = -1;
+
+    QString text = {}; // empty clears the field
+    // The pictures had different texts: "*" stands for what each of them has.
+    bool keepsOwnText = false;
+    std::optional<orv::FileTime> time = {}; // of dates
+
+    // Lists: what every picture gets and what none keeps. Everything else stays as each has it.
+    QStringList added = {}, removed = {};
+};
+
+// Some facts stand in two fields; both change together.
+[[nodiscard]] METADATA_TAG GetPairedField(METADATA_TAG tag); // -1: none
+
+// Into the file or its sidecar first, then into the catalog, so that both say the same. Keywords are left out: see
+// ApplyKeywordEdit. Error::message is for people.
+orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<FieldEdit>& edits);
+
+// The catalog's keywords of all pictures at once; new ones are added at the top.
+bool ApplyKeywordEdit(const CDirRefTable& entries, const FieldEdit& edit, CDataManager& dataManager);

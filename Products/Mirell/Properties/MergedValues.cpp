@@ -1,0 +1,136 @@
+#include "Products/Mirell/Properties/MergedValues.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CCategoryHelper.h"
+#include "Common/Catalog/Model/CCollectionHelper.h"
+#include "Common/Catalog/Model/CKeywordHelper.h"
+#include "Common/Catalog/Model/CMetadataHandler.h"
+#include "Common/Threads/Parallel.h"
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+void LoadFromCatalog(const CDirRefTable& entries, const std::vector<METADATA_TAG>& tags, CDataManager& dataManager)
+{
+    CMetadataHandler* handler = dataManager.GetMetadataHandler();
+    if (!handler)
+        return;
+    CMetadataHandler::LoadRequest request;
+    for (const METADATA_TAG tag : tags)
+        handler->AddToLoadRequest(tag, request);
+    CDirRefTable(entries).LoadRecords(dataManager, request.fields, request.fieldIDs);
+}
+
+// Each asks its file once, for all fields. Several at a time: a folder that was never scanned is on a slow disk.
+void LoadFromFiles(const CDirRefTable& entries, METADATA_TAG tag, const std::stop_token& quit)
+{
+    (void)orv::ParallelRows(entries.GetCount(), 8, [&](int first, int end) {
+        for (int i = first; i < end && !quit.stop_requested(); ++i) {
+            MetadataValue value;
+            entries[i]->GetMetadata(tag, value);
+        }
+    });
+}
+
+std::map<int64_t, LinkStatus> GetAssignments(METADATA_TAG tag, const CDirRefTable& entries, CDataManager& dataManager)
+{
+    if (!dataManager.GetDatabase())
+        return {};
+    return tag == MDSF_DB_KEYWORDS  ? dataManager.GetKeywordHelper()->GetEntryKeywords(entries)
+        : tag == MDSF_DB_CATEGORIES ? dataManager.GetCategoryHelper()->GetEntryCategories(entries)
+                                    : dataManager.GetCollectionHelper()->GetEntryCollections(entries);
+}
+
+void SortItems(std::vector<MergedValue::Item>& items)
+{
+    std::sort(items.begin(), items.end(),
+        [](const auto& a, const auto& b) { return QString::localeAwareCompare(a.text, b.text) < 0; });
+}
+
+MergedValue MergeAssignments(METADATA_TAG tag, const CDirRefTable& entries, CDataManager& dataManager)
+{
+    MergedValue merged;
+    const CMetadataFieldDefn& definition = dataManager.GetFieldDefinition(tag);
+    for (const auto& [id, status] : GetAssignments(tag, entries, dataManager)) {
+        MetadataValue value;
+        QStringList names;
+        value.SetKeywordList(&definition, {{id, 0}}, &dataManager);
+        if (!value.GetStrings(names) || names.isEmpty())
+            continue;
+        const QString name
+            = tag == MDSF_DB_KEYWORDS ? names.first() : IMetadataNames::SplitPath(names.first()).value(0);
+        merged.items.push_back({name, status == LinkStatus::Some, id});
+    }
+    SortItems(merged.items);
+    return merged;
+}
+
+MergedValue MergeLists(METADATA_TAG tag, const CDirRefTable& entries, const std::stop_token& quit)
+{
+    std::map<QString, int> counts;
+    for (const DirEntryRefCountPtr& entry : entries) {
+        if (quit.stop_requested())
+            return {};
+        MetadataValue value;
+        QStringList texts;
+        if (entry->GetMetadata(tag, value) && value.GetStrings(texts)) {
+            texts.removeDuplicates();
+            for (const QString& text : texts)
+                ++counts[text];
+        }
+    }
+    MergedValue merged;
+    for (const auto& [text, count] : counts)
+        if (!text.isEmpty())
+            merged.items.push_back({text, count != entries.GetCount()});
+    SortItems(merged.items);
+    return merged;
+}
+
+MergedValue MergeSingle(METADATA_TAG tag, const CDirRefTable& entries, const std::stop_token& quit)
+{
+    const auto read = [tag](const DirEntryRefCountPtr& entry) {
+        MetadataValue value;
+        QString text;
+        const bool hasValue = entry->GetMetadata(tag, value) && value.FormatForDisplay(text);
+        return hasValue ? value : MetadataValue();
+    };
+    MergedValue merged{read(entries[0])};
+    for (int i = 1; i < entries.GetCount() && !quit.stop_requested(); ++i)
+        if (!read(entries[i]).Equals(merged.value))
+            return {{}, true};
+    return merged;
+}
+
+} // namespace
+
+QString MergedValue::GetText() const
+{
+    if (QString text; value.FormatForDisplay(text))
+        return text;
+    QStringList texts;
+    for (const Item& item : items)
+        texts += item.text;
+    return texts.join(u", "_s);
+}
+
+MergedValueMap MergeValues(const CDirRefTable& entries, const std::vector<METADATA_TAG>& tags,
+    CDataManager& dataManager, const std::stop_token& quit)
+{
+    MergedValueMap values;
+    if (entries.IsEmpty() || tags.empty())
+        return values;
+    LoadFromCatalog(entries, tags, dataManager);
+    LoadFromFiles(entries, MDSF_EXIF_MAKE, quit);
+    for (const METADATA_TAG tag : tags) {
+        if (quit.stop_requested())
+            break;
+        values[tag] = IsAssignedField(tag)                                ? MergeAssignments(tag, entries, dataManager)
+            : IsMultiValue(dataManager.GetFieldDefinition(tag).GetKind()) ? MergeLists(tag, entries, quit)
+                                                                          : MergeSingle(tag, entries, quit);
+    }
+    return values;
+}
