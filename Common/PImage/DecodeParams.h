@@ -6,7 +6,7 @@
 namespace orv {
 
 enum class DecodeMode : int {
-    Embedded = 0, // the scanner's own thumbnails: like Thumbnail
+    Embedded = 0, // the preview inside the file, however small; without one like Thumbnail
     Normal = 1,
     Display = 2,
     Thumbnail = 3,  // a preview inside the file will do, when it is large enough and shows the same picture

@@ -106,7 +106,7 @@ int DecoderSession::State::ReadPreview(QSize native, SmallPicture& preview)
 
     const orv_frame& size = preview.frame.frame;
     const bool isLargeEnough = int(std::max(size.width, size.height)) >= std::max(wanted.width(), wanted.height());
-    if (!isLargeEnough && params.mode != DecodeMode::RawPreview) {
+    if (!isLargeEnough && params.mode == DecodeMode::Thumbnail) {
         handle.End();
         return PlugInNoPage;
     }

@@ -67,6 +67,18 @@ void CCatalogWriter::Store(std::vector<ScannedPicture> pictures, Stored stored)
     m_changed.notify_all();
 }
 
+void CCatalogWriter::StoreThumbnail(const DirEntryRefCountPtr& entry, EncodedThumbnail thumbnail)
+{
+    const std::lock_guard lock(m_lock);
+    if (m_waiting.size() >= 100 * MostWaiting)
+        return;
+    std::vector<ScannedPicture> one(1);
+    one[0].entry = entry;
+    one[0].thumbnail = std::move(thumbnail);
+    m_waiting.push_back({.pictures = std::move(one), .stored = {}, .thumbnailsOnly = true});
+    m_changed.notify_all();
+}
+
 void CCatalogWriter::WaitUntilStored()
 {
     std::unique_lock lock(m_lock);
@@ -94,6 +106,10 @@ void CCatalogWriter::Work()
 
 void CCatalogWriter::Write(Batch& batch)
 {
+    if (batch.thumbnailsOnly) {
+        WriteThumbnail(batch.pictures[0]);
+        return;
+    }
     while (!WriteRecords(batch.pictures)) {
         std::unique_lock lock(m_lock); // another program has the tables
         if (m_changed.wait_for(lock, 50ms, [this] { return m_stopping; }))
@@ -126,18 +142,23 @@ bool CCatalogWriter::WriteRecords(std::vector<ScannedPicture>& pictures)
         picture.entry->MergeRecord(records[i]);
         if (records[i].LookupStatus & AssetLookup::Added)
             TakeOverAssignments(picture);
-        if (picture.thumbnail.isEmpty())
-            continue;
-        CDBThumbnailRec thumbnail;
-        thumbnail.THM_DEF_ID = 1;
-        thumbnail.ASSET_ID = records[i].ASSET_ID;
-        thumbnail.WIDTH = picture.thumbnailSize.width();
-        thumbnail.HEIGHT = picture.thumbnailSize.height();
-        thumbnail.THUMBNAIL = picture.thumbnail;
-        thumbnail.IS_EMBED = picture.isThumbnailEmbedded;
-        database.Do(Request::SetThumbnailInfo, thumbnail); // else it is made again when it is shown
+        WriteThumbnail(picture);
     }
     return true;
+}
+
+void CCatalogWriter::WriteThumbnail(const ScannedPicture& picture)
+{
+    CDBThumbnailRec thumbnail;
+    thumbnail.ASSET_ID = picture.entry->GetAssetID(LoadMode::Loaded);
+    if (thumbnail.ASSET_ID == 0 || picture.thumbnail.bytes.isEmpty())
+        return;
+    thumbnail.THM_DEF_ID = 1;
+    thumbnail.WIDTH = picture.thumbnail.size.width();
+    thumbnail.HEIGHT = picture.thumbnail.size.height();
+    thumbnail.THUMBNAIL = picture.thumbnail.bytes;
+    thumbnail.IS_EMBED = picture.thumbnail.isEmbedded;
+    m_dataManager.GetDatabase()->Do(Request::SetThumbnailInfo, thumbnail); // else it is made again when it is shown
 }
 
 // A new picture brings its keywords, categories and collections along.

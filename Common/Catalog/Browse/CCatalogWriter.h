@@ -17,12 +17,16 @@
 #include <mutex>
 #include <thread>
 
+struct EncodedThumbnail {
+    QByteArray bytes; // empty: none
+    QSize size;
+    bool isEmbedded = false; // the picture's own, which may be small
+};
+
 struct ScannedPicture {
     DirEntryRefCountPtr entry;
     PictureImport import; // empty for files that aren't pictures
-    QByteArray thumbnail; // encoded; empty: none
-    QSize thumbnailSize;
-    bool isThumbnailEmbedded = false; // the picture's own small one
+    EncodedThumbnail thumbnail;
 };
 
 class CCatalogWriter {
@@ -33,16 +37,20 @@ public:
     // Waits while too much is waiting already. `stored` comes on the writer's thread.
     using Stored = std::function<void(const CDirRefTable& entries)>;
     void Store(std::vector<ScannedPicture> pictures, Stored stored);
+    // A better one than the catalog has. Never waits: when there is much to do it is dropped and made again some day.
+    void StoreThumbnail(const DirEntryRefCountPtr& entry, EncodedThumbnail thumbnail);
     void WaitUntilStored(); // everything that was handed over so far
 
 private:
     struct Batch {
         std::vector<ScannedPicture> pictures;
         Stored stored;
+        bool thumbnailsOnly = false;
     };
     void Work();
     void Write(Batch& batch);
     bool WriteRecords(std::vector<ScannedPicture>& pictures); // false: busy
+    void WriteThumbnail(const ScannedPicture& picture);
     void TakeOverAssignments(const ScannedPicture& picture);
 
     CDataManager& m_dataManager;

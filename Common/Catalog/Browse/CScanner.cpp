@@ -2,29 +2,17 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/FileFacts.h"
+#include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Browse/ThumbnailMaker.h"
 #include "Common/Catalog/Browse/ViewLoadRequest.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Threads/Parallel.h"
-
-#include <QBuffer>
 
 using Request = CDatabaseRequestManager;
 
 namespace {
 
 constexpr int BatchSize = 256;
-
-constexpr int ThumbnailQuality = 75;
-
-QByteArray Encode(const QImage& image)
-{
-    QByteArray bytes;
-    QBuffer buffer(&bytes);
-    const bool seesThrough = image.hasAlphaChannel();
-    image.save(&buffer, seesThrough ? "PNG" : "JPG", seesThrough ? -1 : ThumbnailQuality);
-    return bytes;
-}
 
 } // namespace
 
@@ -62,6 +50,9 @@ void CScanner::Run()
             [&](int, int) { return !quit.stop_requested(); });
         if (!complete || quit.stop_requested())
             return;
+        for (const ScannedPicture& picture : pictures)
+            if (picture.thumbnail.isEmbedded)
+                m_small.Add(picture.entry);
         writer->Store(std::move(pictures), [job = m_job](const CDirRefTable& entries) {
             if (!job->IsCancelled())
                 job->Listener().Post(EntriesScannedMsg{job, entries});
@@ -73,6 +64,31 @@ void CScanner::Run()
         return;
     m_job->SetState(CFolderEnumJob::State::Finished);
     m_job->Listener().Post(ScanCompletedMsg{m_job});
+    if (writer && m_param.visibleEntries)
+        ImproveThumbnails(*writer, quit);
+}
+
+// While a window shows the folder: the small previews make room for good thumbnails.
+void CScanner::ImproveThumbnails(CCatalogWriter& writer, const std::stop_token& quit)
+{
+    const auto& wanted = BrowseHost().GetHighQualityThumbnails;
+    if (wanted && !wanted())
+        return;
+    const auto improve = [&](const DirEntryRefCountPtr& entry) {
+        const auto image = orv::OpenImageShared(entry->GetPath());
+        EncodedThumbnail better = MakeStoredThumbnail(*entry, *image, ThumbnailKind::Good, quit);
+        if (!quit.stop_requested() && !better.bytes.isEmpty())
+            writer.StoreThumbnail(entry, std::move(better));
+    };
+    const bool complete = orv::ParallelRows(
+        m_small.GetCount(), 1,
+        [&](int first, int end) {
+            for (int i = first; i < end && !quit.stop_requested(); ++i)
+                improve(m_small[i]);
+        },
+        [&](int, int) { return !quit.stop_requested(); });
+    if (complete && !quit.stop_requested())
+        m_job->Listener().Post(EntriesScannedMsg{m_job, m_small});
 }
 
 CDirRefTable CScanner::TakeNextBatch()
@@ -140,15 +156,8 @@ ScannedPicture CScanner::Read(const DirEntryRefCountPtr& entry) const
 
     const QString path = entry->GetPath();
     const auto image = orv::OpenImageShared(path);
-    if (m_param.makeThumbnails) {
-        const QImage thumbnail = DecodeThumbnail(
-            *image, entry->IsRaw(), {StoredThumbnailSize, StoredThumbnailSize}, m_job->GetQuitToken());
-        if (!thumbnail.isNull()) {
-            picture.thumbnail = Encode(thumbnail);
-            picture.thumbnailSize = thumbnail.size();
-            picture.isThumbnailEmbedded = image->GetPageValue();
-        }
-    }
+    if (m_param.makeThumbnails)
+        picture.thumbnail = MakeStoredThumbnail(*entry, *image, ThumbnailKind::Quick, m_job->GetQuitToken());
     if (m_param.importExifMetadata && !m_job->IsCancelled())
         picture.import = ImportPicture(path, *image, m_dataManager.GetMetadataHandler());
     return picture;

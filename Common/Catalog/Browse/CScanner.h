@@ -22,6 +22,7 @@ private:
     CDirRefTable FindChanged(const CDirRefTable& batch); // others get their records at once
     ScannedPicture Read(const DirEntryRefCountPtr& entry) const;
     void Report(const CDirRefTable& entries);
+    void ImproveThumbnails(CCatalogWriter& writer, const std::stop_token& quit);
 
     CDataManager& m_dataManager;
     const std::shared_ptr<CFolderEnumJob> m_job;
@@ -31,5 +32,6 @@ private:
     const CDirRefTable m_entries;
     int m_next = 0;
     std::unordered_set<DirEntryRefCountPtr> m_taken;
-    std::atomic<int> m_done = 0;
+    CDirRefTable m_small; // have a small preview for a thumbnail
+    int m_done = 0;
 };

@@ -5,7 +5,12 @@
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/PImage/ToQImage.h"
 
+#include <QBuffer>
+
 namespace {
+
+constexpr int StoredSize = 240; // longer side of those in the catalog
+constexpr int ThumbnailQuality = 75;
 
 class CStopDecoding : public RImage::CDecodeImageCancel {
 public:
@@ -19,52 +24,89 @@ private:
     const std::stop_token& m_quit;
 };
 
-// Null when the catalog has none, an old one, or one that is too small for the box.
-QImage LoadStoredThumbnail(const IDirEntry& entry, QSize box)
+QImage Fit(const QImage& image, QSize box)
 {
-    CDataManager* const dataManager = entry.GetDataManager();
-    if (!dataManager->IsConnected() || (box.width() > StoredThumbnailSize && box.height() > StoredThumbnailSize))
-        return {};
-    const int64_t assetID = entry.GetAssetID(LoadMode::Catalog);
-    if (assetID == 0)
-        return {};
-    bool isCurrent = entry.IsOnUnmountedVolume(); // then it is all there is
-    if (!isCurrent) {
-        const orv::FileTime modified = entry.GetModifiedTime(LoadMode::Catalog);
-        if (CDBAssetRec* const record = entry.LockRecord()) {
-            isCurrent = SameTimeInMilliseconds(record->LMTSCNCMPL, modified);
-            entry.UnlockRecord();
-        }
-    }
-    CDBThumbnailRec thumbnail;
-    if (!isCurrent || !dataManager->GetDatabase()->Do(CDatabaseRequestManager::GetThumbnailInfo, 1, assetID, thumbnail))
-        return {};
-    const QImage image = QImage::fromData(thumbnail.THUMBNAIL);
-    const QSize wanted = image.size().scaled(box, Qt::KeepAspectRatio);
-    const bool fits = image.width() <= box.width() && image.height() <= box.height();
-    return image.isNull() || fits
-        ? image
-        : image.scaled(wanted.expandedTo({1, 1}), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    if (image.isNull() || (image.width() <= box.width() && image.height() <= box.height()))
+        return image;
+    const QSize size = image.size().scaled(box, Qt::KeepAspectRatio).expandedTo({1, 1});
+    return image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
 }
 
-} // namespace
-
-QImage DecodeThumbnail(orv::Image& image, bool isRaw, QSize box, const std::stop_token& quit)
+QImage Decode(const IDirEntry& entry, orv::Image& image, orv::DecodeMode mode, QSize box, const std::stop_token& quit)
 {
     const auto& usesPreview = BrowseHost().GetUseRawEmbeddedPreview;
     orv::DecodeParams params;
     params.width = box.width();
     params.height = box.height();
-    params.mode = isRaw && (!usesPreview || usesPreview()) ? orv::DecodeMode::RawPreview : orv::DecodeMode::Thumbnail;
+    params.mode = entry.IsRaw() && (!usesPreview || usesPreview()) ? orv::DecodeMode::RawPreview : mode;
     const CStopDecoding cancel(quit);
     return image.DecodeInSteps(params, nullptr, &cancel) ? orv::ToQImage(image.GetPagePreviewDIB()) : QImage();
+}
+
+EncodedThumbnail Encode(const QImage& image, bool isEmbedded)
+{
+    EncodedThumbnail thumbnail;
+    thumbnail.size = image.size();
+    thumbnail.isEmbedded = isEmbedded;
+    QBuffer buffer(&thumbnail.bytes);
+    const bool seesThrough = image.hasAlphaChannel();
+    if (!image.isNull() && !image.save(&buffer, seesThrough ? "PNG" : "JPG", seesThrough ? -1 : ThumbnailQuality))
+        thumbnail.bytes.clear();
+    return thumbnail;
+}
+
+bool IsCurrent(const IDirEntry& entry)
+{
+    if (entry.IsOnUnmountedVolume())
+        return true; // it is all there is
+    const orv::FileTime modified = entry.GetModifiedTime(LoadMode::Catalog);
+    const CDBAssetRec* const record = entry.LockRecord();
+    const bool current = record && SameTimeInMilliseconds(record->LMTSCNCMPL, modified);
+    entry.UnlockRecord();
+    return current;
+}
+
+// Null when the catalog has none that will do for this box.
+QImage LoadStoredThumbnail(const IDirEntry& entry, int64_t assetID, QSize box)
+{
+    CDBThumbnailRec thumbnail;
+    if (!IsCurrent(entry)
+        || !entry.GetDataManager()->GetDatabase()->Do(CDatabaseRequestManager::GetThumbnailInfo, 1, assetID, thumbnail))
+        return {};
+    const bool isSmall = thumbnail.WIDTH < box.width() && thumbnail.HEIGHT < box.height();
+    const bool couldBeLarger = thumbnail.IS_EMBED || std::max(thumbnail.WIDTH, thumbnail.HEIGHT) >= StoredSize;
+    if (isSmall && couldBeLarger && !entry.IsOnUnmountedVolume())
+        return {};
+    return Fit(QImage::fromData(thumbnail.THUMBNAIL), box);
+}
+
+} // namespace
+
+EncodedThumbnail MakeStoredThumbnail(
+    const IDirEntry& entry, orv::Image& image, ThumbnailKind kind, const std::stop_token& quit)
+{
+    const auto mode = kind == ThumbnailKind::Quick ? orv::DecodeMode::Embedded : orv::DecodeMode::Thumbnail;
+    const QImage picture = Decode(entry, image, mode, {StoredSize, StoredSize}, quit);
+    const bool isSmall = std::max(picture.width(), picture.height()) < StoredSize;
+    return Encode(picture, kind == ThumbnailKind::Quick && isSmall && image.GetPageValue());
 }
 
 QImage MakeThumbnail(const IDirEntry& entry, QSize box, const std::stop_token& quit)
 {
     if (!entry.IsImage() || quit.stop_requested())
         return {};
-    if (QImage stored = LoadStoredThumbnail(entry, box); !stored.isNull())
-        return stored;
-    return DecodeThumbnail(*orv::OpenImageShared(entry.GetPath()), entry.IsRaw(), box, quit);
+    CDataManager& dataManager = *entry.GetDataManager();
+    const int64_t assetID = dataManager.IsConnected() ? entry.GetAssetID(LoadMode::Catalog) : 0;
+    if (assetID != 0)
+        if (QImage stored = LoadStoredThumbnail(entry, assetID, box); !stored.isNull())
+            return stored;
+
+    // At least as large as the catalog keeps them, so that it is made once.
+    const QSize size = assetID != 0 ? box.expandedTo({StoredSize, StoredSize}) : box;
+    const QImage picture
+        = Decode(entry, *orv::OpenImageShared(entry.GetPath()), orv::DecodeMode::Thumbnail, size, quit);
+    if (assetID != 0 && !picture.isNull() && IsCurrent(entry))
+        dataManager.GetCatalogWriter()->StoreThumbnail(
+            DirEntryRefCountPtr(const_cast<IDirEntry*>(&entry)), Encode(Fit(picture, {StoredSize, StoredSize}), false));
+    return Fit(picture, box);
 }

@@ -3,10 +3,11 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CDirEntry.h"
 #include "Common/Catalog/Model/AssetFields.h"
+#include "Common/Catalog/Model/CatalogValues.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
-#include "Common/Catalog/Model/FieldValues.h"
 #include "Common/Catalog/Model/PictureImport.h"
+#include "Common/Metadata/CFieldChanges.h"
 #include "Common/RImage/Image.h"
 
 namespace {
@@ -122,6 +123,10 @@ bool CAsset::GetFieldValue(const CMetadataFieldDefn& field, MetadataValue& value
 
 bool CAsset::SetFieldValue(const CMetadataFieldDefn& field, const MetadataValue& value, StoreMode mode)
 {
+    CFieldChanges changes;
+    if (mode == StoreMode::FileAndCatalog && (!changes.Add(value) || !WriteFieldChanges(m_entry.GetPath(), changes)))
+        return false;
+
     CDBFieldValueRecMap before;
     {
         const std::lock_guard lock(m_lock);

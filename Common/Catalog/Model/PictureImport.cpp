@@ -1,139 +1,46 @@
 #include "Common/Catalog/Model/PictureImport.h"
 
+#include "Common/Catalog/Model/CatalogValues.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
-#include "Common/Catalog/Model/FieldValues.h"
+#include "Common/Metadata/FieldValues.h"
 #include "Common/Metadata/FileMetadata.h"
-#include "Common/Metadata/MakerNotes.h"
 #include "Common/RImage/Image.h"
-
-using namespace Qt::StringLiterals;
 
 namespace {
 
-namespace Tag {
-constexpr uint16_t MakerNote = 37500, IsoSpeed = 34855, RecommendedExposure = 34866, Make = 271;
+// Columns of the record itself are filled from the summary.
+bool IsFieldValue(const CMetadataFieldDefn& field, const CMetadataHandler* handler)
+{
+    return field.GetInfo().assetBit == 0 && (!handler || field.catalogFieldID != 0);
 }
 
-class CImporter {
-public:
-    CImporter(CMetadataHandler* handler, CDBAssetRec& record)
-        : m_pHandler(handler)
-        , m_record(record)
-    {
+// Values of lists that the catalog doesn't have yet are added to it.
+void ObtainItems(MetadataValue& value, const CMetadataFieldDefn& field, CMetadataHandler& handler)
+{
+    MetadataValue::Items items;
+    value.GetList(items);
+    for (CDBLookupListItemRec& item : items)
+        if (item.LLITEM_ID == 0)
+            if (auto known = handler.ObtainLookupItem(field.GetTag(), item.VALUE))
+                item = std::move(*known);
+    value.SetList(&field, items);
+}
+
+void FillFieldValues(
+    const PictureMetadata& metadata, const CMetadataList& list, CMetadataHandler* handler, CDBFieldValueRecMap& values)
+{
+    const auto find = [&](METADATA_TAG tag) -> const CMetadataFieldDefn* {
+        const CMetadataFieldDefn* const field
+            = handler ? &handler->GetFieldDefinition(tag) : CMetadataFieldDefn::FindBuiltIn(tag);
+        return field && IsFieldValue(*field, handler) ? field : nullptr;
+    };
+    for (MetadataValue& value : ReadFieldValues(metadata, list, find)) {
+        const CMetadataFieldDefn& field = *find(value.GetTag());
+        if (handler && IsMultiValue(field.GetKind()))
+            ObtainItems(value, field, *handler);
+        StoreFieldValue(field, value, values);
     }
-
-    void Exif(const ExifMetadata& exif)
-    {
-        for (const ExifMetadataItem& item : exif)
-            if (item.tag != Tag::MakerNote)
-                if (const METADATA_TAG tag = GetFieldIdForKey(FieldSource::Exif, item.tag); tag >= 0)
-                    Store(tag, ToValue(Field(tag), item));
-
-        // Some cameras can't say more than 65535 in the usual place.
-        const int speed = exif.GetInteger(Tag::IsoSpeed);
-        if (speed != 0 && speed != 65535)
-            return;
-        if (const int recommended = exif.GetInteger(Tag::RecommendedExposure); recommended != 0)
-            Store(MDSF_EXIF_ISOSPEEDRATINGS, MetadataValue(&Field(MDSF_EXIF_ISOSPEEDRATINGS), recommended));
-    }
-
-    void MakerNoteOf(const ExifMetadata& exif, const CMetadataList& list, uint32_t format)
-    {
-        if (const auto note = FindMakerNote(exif, list))
-            Store(MDSF_EXIF_STOREDMAKERNOTE,
-                MetadataValue(&Field(MDSF_EXIF_STOREDMAKERNOTE), StoreMakerNote(*note, format)));
-    }
-
-    void Iptc(const IptcMetadata& iptc)
-    {
-        for (const IptcItem& item : iptc)
-            if (const METADATA_TAG tag = GetFieldIdForKey(FieldSource::Iptc, item.key);
-                tag >= 0 && !item.texts.isEmpty())
-                Store(tag, ToValue(tag, item.texts));
-        Date(MDSF_IPTC_RELEASEDATETIME, iptc.GetDate(::Iptc::ReleaseDate, ::Iptc::ReleaseTime));
-        Date(MDSF_IPTC_DATETIMECREATED, iptc.GetDate(::Iptc::DateCreated, ::Iptc::TimeCreated));
-    }
-
-private:
-    const CMetadataFieldDefn& Field(METADATA_TAG tag) const
-    {
-        return m_pHandler ? m_pHandler->GetFieldDefinition(tag) : CMetadataFieldDefn::GetBuiltIn(tag);
-    }
-
-    // Columns of the record itself are filled from the summary.
-    void Store(METADATA_TAG tag, const MetadataValue& value)
-    {
-        const CMetadataFieldDefn& field = Field(tag);
-        if (value.IsSet() && field.GetInfo().assetBit == 0 && (!m_pHandler || field.catalogFieldID != 0))
-            StoreFieldValue(field, value, m_record.FieldValues);
-    }
-
-    void Date(METADATA_TAG tag, orv::FileTime time)
-    {
-        if (time != orv::FileTime::None)
-            Store(tag, MetadataValue(&Field(tag), time));
-    }
-
-    static MetadataValue ToValue(const CMetadataFieldDefn& field, const ExifMetadataItem& item)
-    {
-        MetadataValue value;
-        int number = 0;
-        double real = 0;
-        orv::FileTime time{};
-        Rational fraction;
-        QString text;
-        switch (field.GetKind()) {
-        case FieldKind::Integer:
-        case FieldKind::Boolean:
-            if (item.GetInteger(number))
-                value.SetInteger(&field, number);
-            break;
-        case FieldKind::Double:
-            if (item.GetDouble(real))
-                value.SetReal(&field, real);
-            break;
-        case FieldKind::DateTime:
-            if (item.GetDate(time))
-                value.SetFileTime(&field, time);
-            break;
-        case FieldKind::Rational:
-            if (item.GetRational(fraction))
-                value.SetRational(&field, fraction);
-            break;
-        case FieldKind::SingleLookupList:
-            value.SetFromText(&field, item.GetKeyText());
-            break;
-        default:
-            if (item.GetText(text) && !text.trimmed().isEmpty())
-                value.SetString(&field, text.trimmed());
-        }
-        return value;
-    }
-
-    MetadataValue ToValue(METADATA_TAG tag, const QStringList& texts)
-    {
-        const CMetadataFieldDefn& field = Field(tag);
-        MetadataValue value;
-        if (!IsMultiValue(field.GetKind())) {
-            value.SetFromText(&field, texts.first().trimmed());
-            return value;
-        }
-        if (!m_pHandler) {
-            value.SetStrings(&field, texts);
-            return value;
-        }
-        MetadataValue::Items items;
-        for (const QString& text : texts)
-            if (auto item = text.trimmed().isEmpty() ? std::nullopt : m_pHandler->ObtainLookupItem(tag, text.trimmed()))
-                items.push_back(std::move(*item));
-        if (!items.empty())
-            value.SetList(&field, items);
-        return value;
-    }
-
-    CMetadataHandler* const m_pHandler;
-    CDBAssetRec& m_record;
-};
+}
 
 void FillFromSummary(const PictureSummary& summary, PictureImport& import)
 {
@@ -186,10 +93,7 @@ PictureImport ImportPicture(const QString& path, orv::Image& image, CMetadataHan
     const PictureMetadata metadata = list->Split();
     FillFromSummary(SummariseMetadata(metadata), import);
 
-    CImporter importer(handler, record);
-    importer.Exif(metadata.exif);
-    importer.MakerNoteOf(metadata.exif, *list, image.GetFormatID());
-    importer.Iptc(metadata.iptc);
+    FillFieldValues(metadata, *list, handler, record.FieldValues);
     record.HASEXIFSCN = TriState::Yes;
     record.LoadedFields |= AssetField::HASEXIFSCN;
     return import;

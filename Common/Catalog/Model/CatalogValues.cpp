@@ -1,4 +1,4 @@
-#include "Common/Catalog/Model/FieldValues.h"
+#include "Common/Catalog/Model/CatalogValues.h"
 
 namespace {
 
