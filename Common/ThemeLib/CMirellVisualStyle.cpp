@@ -191,6 +191,8 @@ QSize CMirellVisualStyle::sizeFromContents(
 
 QRect CMirellVisualStyle::subElementRect(SubElement element, const QStyleOption* option, const QWidget* widget) const
 {
+    if (element == SE_ItemViewItemFocusRect)
+        return option->rect; // the ring goes around the whole item, not around its text
     const QRect rect = QProxyStyle::subElementRect(element, option, widget);
     // Text beside an icon in a row: 7 pixels apart, like everywhere else.
     if (element == SE_ItemViewItemText)

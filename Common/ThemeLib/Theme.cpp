@@ -2,6 +2,7 @@
 
 #include "Common/ThemeLib/CMirellThemeManager.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/Utils/ResourceLibrary.h"
 
 #include <QFontDatabase>
 #include <QLoggingCategory>
@@ -50,6 +51,8 @@ QColor ThemeColor(const char* path)
 
 void StartTheme(const QString& name)
 {
+    static_cast<void>(orv::ResourceLibrary::LanguageId()); // registers the packed file in which the themes lie
+
     QApplication::setStyle(new CMirellVisualStyle);
 
     QFont font(QStringLiteral("Inter"));

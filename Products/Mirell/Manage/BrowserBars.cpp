@@ -1,6 +1,5 @@
 // The bars and panes of the Manage window, and how it finds them again at the next start.
 #include "Common/Settings/COptions.h"
-#include "Common/Utils/RegKey.h"
 #include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
@@ -54,17 +53,17 @@ void CBrowser::RestoreLayout()
     const auto placement = PlacementKey().QueryValue(s_placement);
     if (!placement || !restoreGeometry(*placement))
         setWindowState(Qt::WindowMaximized);
-    if (const auto layout = SectionKey().QueryValue(s_layout))
+    if (const auto layout = GetSectionKey().QueryValue(s_layout))
         LoadLayout(*layout);
 }
 
 void CBrowser::KeepLayout() const
 {
     PlacementKey().SetBinary(s_placement, saveGeometry());
-    SectionKey().SetBinary(s_layout, SaveLayout());
+    GetSectionKey().SetBinary(s_layout, SaveLayout());
 }
 
-orv::RegKey CBrowser::SectionKey() const
+orv::RegKey CBrowser::GetSectionKey() const
 {
     return {orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath) + u"\\Browser"_s};
 }

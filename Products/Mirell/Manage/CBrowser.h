@@ -6,7 +6,6 @@
 
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Threads/CThreadStore.h"
-#include "Common/Utils/RegKey.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 
@@ -30,6 +29,7 @@ public:
     CBrowseAndScanManager* GetBrowseAndScanManager() override { return &m_browseManager; }
     CViewFilter* GetViewFilter() override { return m_filter.get(); }
     CFileListController* GetFileListController() override { return m_fileList.get(); }
+    orv::RegKey GetSectionKey() const override;
 
     void OnFoldersSelected(const CDirRefTable& folders, bool withSubfolders) override;
     void OnCategoriesSelected(const CatalogSelection& selection) override;
@@ -70,7 +70,6 @@ private:
     void RestoreLayout();
     void KeepLayout() const;
     void ResetToDefaultWorkspace();
-    [[nodiscard]] orv::RegKey SectionKey() const; // what the window keeps to itself
 
     void TakeCommands();
     void TakeWindowCommands();

@@ -7,6 +7,7 @@
 
 #include "Common/Catalog/Folders/CDirRefTable.h"
 #include "Common/Utils/Observable.h"
+#include "Common/Utils/RegKey.h"
 #include "Products/Mirell/Manage/EntrySource.h"
 
 #include <QPoint>
@@ -107,6 +108,7 @@ public:
     virtual CBrowseAndScanManager* GetBrowseAndScanManager() { return nullptr; }
     virtual CViewFilter* GetViewFilter() { return nullptr; }
     virtual CFileListController* GetFileListController() { return nullptr; }
+    virtual orv::RegKey GetSectionKey() const { return {}; } // where this kind of window keeps what is its own
 
 protected:
     ~IBrowserServices() = default;

@@ -72,7 +72,7 @@ QString DescribeTotalSize(const CDirRefTable& entries, const std::stop_token& qu
     uint64_t sum = 0;
     for (const auto& entry : entries)
         sum += static_cast<uint64_t>(entry->GetFileSize().value_or(0));
-    return orv::FormatByteSize(sum);
+    return sum > 0 ? orv::FormatByteSize(sum) : QString();
 }
 
 QStringList DescribeSelection(

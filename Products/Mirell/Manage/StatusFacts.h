@@ -5,7 +5,7 @@
 
 #include <QStringList>
 
-// "31.4 MB"; empty when the token asked to stop.
+// "31.4 MB"; empty when there are only folders, or the token asked to stop.
 [[nodiscard]] QString DescribeTotalSize(const CDirRefTable& entries, const std::stop_token& quit);
 
 // Which date stands beside the size. The numbers are stored in settings.

@@ -1,12 +1,15 @@
 #include "Products/Mirell/Trees/CBaseTreeCtrl.h"
 
 #include "Common/ThemeLib/Look.h"
+#include "Common/Utils/RegKey.h"
 
 #include <QDrag>
 #include <QDragMoveEvent>
 #include <QMimeData>
 #include <QPainter>
 #include <QScopedValueRollback>
+
+using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -15,6 +18,20 @@ constexpr int OpenNodeMs = 700; // under the pointer that drags
 constexpr int MostOpenItems = 500;
 
 } // namespace
+
+TreeState TreeState::Load(const orv::RegKey& section, const QString& tree)
+{
+    TreeState state;
+    static_cast<void>(section.GetMultiString(tree + u"Open"_s, state.openItems)); // nothing was open
+    state.topItem = section.GetString(tree + u"Top"_s, {});
+    return state;
+}
+
+void TreeState::Save(const orv::RegKey& section, const QString& tree) const
+{
+    section.SetMultiString(tree + u"Open"_s, openItems);
+    section.SetString(tree + u"Top"_s, topItem);
+}
 
 CBaseTreeCtrl::CBaseTreeCtrl(QWidget* parent)
     : QTreeView(parent)
@@ -152,6 +169,12 @@ void CBaseTreeCtrl::startDrag(Qt::DropActions actions)
     drag->setMimeData(data);
     drag->setPixmap(currentIndex().data(Qt::DecorationRole).value<QIcon>().pixmap(24));
     drag->exec(actions | Qt::CopyAction | Qt::MoveAction, Qt::MoveAction); // whoever takes it does the work
+}
+
+void CBaseTreeCtrl::dragEnterEvent(QDragEnterEvent* event)
+{
+    setState(DraggingState);
+    event->accept(); // each item decides for itself
 }
 
 void CBaseTreeCtrl::dragMoveEvent(QDragMoveEvent* event)

@@ -11,12 +11,19 @@
 
 class QMimeData;
 
+namespace orv {
+class RegKey;
+}
+
 constexpr int TreeKeyRole = Qt::UserRole + 1;
 
-// What is open, and which item stands at the top.
+// What is open, and which item stands at the top of the view.
 struct TreeState {
     QStringList openItems;
     QString topItem;
+
+    [[nodiscard]] static TreeState Load(const orv::RegKey& section, const QString& tree);
+    void Save(const orv::RegKey& section, const QString& tree) const;
 };
 
 class CBaseTreeCtrl : public QTreeView {
@@ -55,6 +62,7 @@ protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
     void timerEvent(QTimerEvent* event) override;
     void startDrag(Qt::DropActions actions) override;
+    void dragEnterEvent(QDragEnterEvent* event) override;
     void dragMoveEvent(QDragMoveEvent* event) override;
     void dragLeaveEvent(QDragLeaveEvent* event) override;
     void dropEvent(QDropEvent* event) override;

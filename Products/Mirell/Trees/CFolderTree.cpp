@@ -17,13 +17,7 @@
 
 using namespace Qt::StringLiterals;
 
-struct CFolderTree::Node {
-    Item item;
-    Node* parent = nullptr;
-    std::vector<std::unique_ptr<Node>> children = {};
-    enum class State { Closed, Listing, Listed } state = State::Closed;
-    bool mayHaveFolders = true; // until a look at the disk proves that there are none
-};
+using Listing = FolderState::Listing;
 
 namespace {
 
@@ -89,10 +83,9 @@ CDirRefTable FindLeaves(
 } // namespace
 
 CFolderTree::CFolderTree(CDataManager& dataManager, orv::COptions& options, QObject* parent)
-    : QAbstractItemModel(parent)
+    : TreeModel(parent)
     , m_dataManager(dataManager)
     , m_options(options)
-    , m_top(std::make_unique<Node>())
     , m_watch(dataManager, [this, port = m_port](const FolderChanges& changes) {
         port.Post([this, changes] { OnFolderChanged(changes); });
     })
@@ -106,13 +99,13 @@ CFolderTree::~CFolderTree()
     m_threads.QuitAll(true);
 }
 
-std::vector<CFolderTree::Item> CFolderTree::ListRoots() const
+std::vector<FolderItem> CFolderTree::ListRoots() const
 {
-    std::vector<Item> roots{{m_dataManager.GetSpecialEntry(EntryKind::Home), orv::Str(124001), u"house"_s}};
+    std::vector<FolderItem> roots{{m_dataManager.GetSpecialEntry(EntryKind::Home), orv::Str(124001), u"house"_s}};
     for (const orv::Volume& volume : orv::GetVolumes())
         if (IsForPeople(volume))
             roots.push_back({m_dataManager.GetEntryForPath(volume.mountPoint), {}, IconOf(volume.type)});
-    roots.push_back({m_dataManager.GetSpecialEntry(EntryKind::Computer)});
+    roots.push_back({m_dataManager.GetSpecialEntry(EntryKind::Computer), {}, u"display"_s});
     return roots;
 }
 
@@ -120,10 +113,10 @@ std::vector<CFolderTree::Item> CFolderTree::ListRoots() const
 
 void CFolderTree::List(const DirEntryRefCountPtr& folder)
 {
-    ForEachNode(folder, [](Node& node) { node.state = Node::State::Listing; });
+    ForEachNode(folder, [](Node& node) { node.state.listing = Listing::Running; });
     const bool hiddenToo = m_options.Get<orv::CFileListOptions>()->showHiddenFiles;
     m_threads.Start(u"Folder tree"_s, [this, port = m_port, folder, hiddenToo](orv::CThreadStore::CQuitThread& quit) {
-        std::vector<Item> items;
+        std::vector<FolderItem> items;
         CDirRefTable folders;
         if (folder) {
             folders = ListSubfolders(m_dataManager, folder, hiddenToo);
@@ -133,10 +126,7 @@ void CFolderTree::List(const DirEntryRefCountPtr& folder)
             items = ListRoots();
         }
         port.Post([this, folder, items] {
-            ForEachNode(folder, [&](Node& node) {
-                if (node.state != Node::State::Closed)
-                    TakeListing(node, items);
-            });
+            TakeListing(folder, items);
             FollowWay();
         });
         if (!folder)
@@ -146,64 +136,15 @@ void CFolderTree::List(const DirEntryRefCountPtr& folder)
     });
 }
 
-// Brings the children to the new list; those that stay keep what is open below them.
-void CFolderTree::TakeListing(Node& node, const std::vector<Item>& items)
+void CFolderTree::TakeListing(const DirEntryRefCountPtr& folder, const std::vector<FolderItem>& items)
 {
-    node.state = Node::State::Listed;
-    node.mayHaveFolders = !items.empty();
-    const QModelIndex parent = IndexOf(node);
-    auto& children = node.children;
-    RemoveOthers(node, items);
-
-    for (size_t row = 0; row < items.size(); ++row) {
-        const auto place = children.begin() + static_cast<ptrdiff_t>(row);
-        const auto known = std::find_if(
-            place, children.end(), [&](const auto& child) { return child->item.entry == items[row].entry; });
-        if (known == children.end()) {
-            row = InsertRun(node, items, row);
-        } else if (known != place) { // renamed: it stands elsewhere now
-            const int from = static_cast<int>(known - children.begin());
-            beginMoveRows(parent, from, from, parent, static_cast<int>(row));
-            std::rotate(place, known, known + 1);
-            endMoveRows();
-        }
-    }
-    if (!items.empty())
-        Q_EMIT dataChanged(index(0, 0, parent), index(static_cast<int>(items.size()) - 1, 0, parent));
+    ForEachNode(folder, [&](Node& node) {
+        if (node.state.listing == Listing::None)
+            return; // stands in the tree a second time, and wasn't opened there
+        node.state = {Listing::Done, !items.empty()};
+        SetChildren(node, items);
+    });
     m_rewatch.start(500, this);
-}
-
-void CFolderTree::RemoveOthers(Node& node, const std::vector<Item>& items)
-{
-    std::unordered_set<const IDirEntry*> wanted;
-    for (const Item& item : items)
-        wanted.insert(item.entry.Get());
-    for (int row = static_cast<int>(node.children.size()) - 1; row >= 0; --row) {
-        const auto child = node.children.begin() + row;
-        if (wanted.contains((*child)->item.entry.Get()))
-            continue;
-        beginRemoveRows(IndexOf(node), row, row);
-        node.children.erase(child);
-        endRemoveRows();
-    }
-}
-
-// All new ones that follow each other come in one step: a folder may have thousands. Answers the last row of them.
-size_t CFolderTree::InsertRun(Node& node, const std::vector<Item>& items, size_t first)
-{
-    std::unordered_set<const IDirEntry*> known;
-    for (const auto& child : node.children)
-        known.insert(child->item.entry.Get());
-    std::vector<std::unique_ptr<Node>> added;
-    for (size_t i = first; i < items.size() && !known.contains(items[i].entry.Get()); ++i)
-        added.push_back(std::make_unique<Node>(Node{.item = items[i], .parent = &node}));
-
-    const size_t last = first + added.size() - 1;
-    beginInsertRows(IndexOf(node), static_cast<int>(first), static_cast<int>(last));
-    node.children.insert(node.children.begin() + static_cast<ptrdiff_t>(first), std::move_iterator(added.begin()),
-        std::move_iterator(added.end()));
-    endInsertRows();
-    return last;
 }
 
 void CFolderTree::TakeLeaves(const DirEntryRefCountPtr& folder, const CDirRefTable& leaves)
@@ -213,8 +154,8 @@ void CFolderTree::TakeLeaves(const DirEntryRefCountPtr& folder, const CDirRefTab
     const std::unordered_set<DirEntryRefCountPtr> isLeaf(leaves.begin(), leaves.end());
     ForEachNode(folder, [&](Node& node) {
         for (const auto& child : node.children)
-            if (child->state == Node::State::Closed && isLeaf.contains(child->item.entry))
-                child->mayHaveFolders = false;
+            if (child->state.listing == Listing::None && isLeaf.contains(child->item.entry))
+                child->state.mayHaveFolders = false;
     });
     Q_EMIT layoutChanged(); // a view asks only then for the arrows again
 }
@@ -223,8 +164,8 @@ void CFolderTree::Refresh(const DirEntryRefCountPtr& folder)
 {
     bool isShown = false;
     ForEachNode(folder, [&](Node& node) {
-        isShown |= node.state != Node::State::Closed;
-        node.mayHaveFolders = true;
+        isShown |= node.state.listing != Listing::None;
+        node.state.mayHaveFolders = true;
     });
     if (isShown)
         List(folder);
@@ -243,12 +184,12 @@ CDirRefTable CFolderTree::GetListedFolders() const
 {
     CDirRefTable folders;
     const std::function<void(const Node&)> collect = [&](const Node& node) {
-        if (node.state != Node::State::Closed)
+        if (node.state.listing != Listing::None)
             folders.Add(node.item.entry);
         for (const auto& child : node.children)
             collect(*child);
     };
-    collect(*m_top);
+    collect(Top());
     return folders;
 }
 
@@ -268,7 +209,7 @@ void CFolderTree::OnFolderChanged(const FolderChanges& changes)
 void CFolderTree::timerEvent(QTimerEvent* event)
 {
     if (event->timerId() != m_rewatch.timerId()) {
-        QAbstractItemModel::timerEvent(event);
+        TreeModel::timerEvent(event);
         return;
     }
     m_rewatch.stop();
@@ -287,7 +228,7 @@ void CFolderTree::NavigateTo(const DirEntryRefCountPtr& folder, Operation operat
 // Goes as far as folders are listed. What is missing is listed, and the end of that comes here again.
 void CFolderTree::FollowWay()
 {
-    if (!m_wayTo || m_top->state != Node::State::Listed)
+    if (!m_wayTo || Top().state.listing != Listing::Done)
         return;
     const auto childOf = [](const Node& node, const DirEntryRefCountPtr& entry) {
         const auto child
@@ -299,14 +240,14 @@ void CFolderTree::FollowWay()
     std::vector<DirEntryRefCountPtr> way;
     Node* node = nullptr;
     for (DirEntryRefCountPtr entry = m_wayTo; entry && !node; entry = entry->GetParent()) {
-        node = childOf(*m_top, entry);
+        node = childOf(Top(), entry);
         if (!node)
             way.push_back(entry);
     }
     for (; node && !way.empty(); way.pop_back()) {
-        if (node->state == Node::State::Closed)
+        if (node->state.listing == Listing::None)
             List(node->item.entry);
-        if (node->state != Node::State::Listed)
+        if (node->state.listing != Listing::Done)
             return;
         node = childOf(*node, way.back());
     }
@@ -322,20 +263,6 @@ DirEntryRefCountPtr CFolderTree::GetEntry(const QModelIndex& index) const
     return index.isValid() ? NodeOf(index).item.entry : DirEntryRefCountPtr();
 }
 
-CFolderTree::Node& CFolderTree::NodeOf(const QModelIndex& index) const
-{
-    return index.isValid() ? *static_cast<Node*>(index.internalPointer()) : *m_top;
-}
-
-QModelIndex CFolderTree::IndexOf(const Node& node) const
-{
-    if (!node.parent)
-        return {};
-    const auto& siblings = node.parent->children;
-    const auto place = std::ranges::find_if(siblings, [&](const auto& each) { return each.get() == &node; });
-    return createIndex(static_cast<int>(place - siblings.begin()), 0, &node);
-}
-
 void CFolderTree::ForEachNode(const DirEntryRefCountPtr& folder, const std::function<void(Node&)>& call) const
 {
     const std::function<void(Node&)> visit = [&](Node& node) {
@@ -345,36 +272,17 @@ void CFolderTree::ForEachNode(const DirEntryRefCountPtr& folder, const std::func
             for (size_t i = 0; i < node.children.size(); ++i)
                 visit(*node.children[i]);
     };
-    visit(*m_top);
-}
-
-QModelIndex CFolderTree::index(int row, int column, const QModelIndex& parent) const
-{
-    const auto& children = NodeOf(parent).children;
-    return column == 0 && row >= 0 && row < static_cast<int>(children.size())
-        ? createIndex(row, 0, children[static_cast<size_t>(row)].get())
-        : QModelIndex();
-}
-
-QModelIndex CFolderTree::parent(const QModelIndex& index) const
-{
-    const Node& node = NodeOf(index);
-    return node.parent ? IndexOf(*node.parent) : QModelIndex();
-}
-
-int CFolderTree::rowCount(const QModelIndex& parent) const
-{
-    return static_cast<int>(NodeOf(parent).children.size());
+    visit(Top());
 }
 
 bool CFolderTree::hasChildren(const QModelIndex& parent) const
 {
-    return NodeOf(parent).mayHaveFolders;
+    return NodeOf(parent).state.mayHaveFolders;
 }
 
 bool CFolderTree::canFetchMore(const QModelIndex& parent) const
 {
-    return NodeOf(parent).state == Node::State::Closed;
+    return NodeOf(parent).state.listing == Listing::None;
 }
 
 void CFolderTree::fetchMore(const QModelIndex& parent)
@@ -384,7 +292,7 @@ void CFolderTree::fetchMore(const QModelIndex& parent)
 
 QVariant CFolderTree::data(const QModelIndex& index, int role) const
 {
-    const Item& item = NodeOf(index).item;
+    const FolderItem& item = NodeOf(index).item;
     switch (role) {
     case Qt::DisplayRole:
         return item.name.isEmpty() ? item.entry->GetDisplayName() : item.name;
@@ -414,7 +322,7 @@ Qt::ItemFlags CFolderTree::flags(const QModelIndex& index) const
 {
     Qt::ItemFlags flags = Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemIsDragEnabled | Qt::ItemIsDropEnabled;
     const Node& node = NodeOf(index);
-    if (index.isValid() && node.parent != m_top.get() && node.item.entry->GetCapabilities().canRename)
+    if (index.isValid() && node.parent != &Top() && node.item.entry->GetCapabilities().canRename)
         flags |= Qt::ItemIsEditable;
     return flags;
 }

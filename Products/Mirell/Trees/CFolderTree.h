@@ -8,15 +8,27 @@
 #include "Common/Platform/Volumes.h"
 #include "Common/Threads/CThreadStore.h"
 #include "Common/Threads/UiPort.h"
+#include "Products/Mirell/Trees/TreeModel.h"
 
-#include <QAbstractItemModel>
 #include <QBasicTimer>
 
 namespace orv {
 class COptions;
 }
 
-class CFolderTree : public QAbstractItemModel {
+struct FolderItem {
+    DirEntryRefCountPtr entry;
+    QString name = {}, icon = {}; // the entry's own when empty
+
+    [[nodiscard]] bool IsSame(const FolderItem& other) const { return entry == other.entry; }
+};
+
+struct FolderState {
+    enum class Listing { None, Running, Done } listing = Listing::None;
+    bool mayHaveFolders = true; // until a look at the disk proves that there are none
+};
+
+class CFolderTree : public TreeModel<FolderItem, FolderState> {
     Q_OBJECT
 
 public:
@@ -33,10 +45,6 @@ public:
     void Refresh(const DirEntryRefCountPtr& folder); // reads its subfolders again, where the tree shows them
     void RefreshAll(); // also the volumes; hidden folders come or go with the list's option
 
-    QModelIndex index(int row, int column, const QModelIndex& parent = {}) const override;
-    QModelIndex parent(const QModelIndex& index) const override;
-    int rowCount(const QModelIndex& parent = {}) const override;
-    int columnCount(const QModelIndex& /*parent*/ = {}) const override { return 1; }
     bool hasChildren(const QModelIndex& parent = {}) const override;
     bool canFetchMore(const QModelIndex& parent) const override;
     void fetchMore(const QModelIndex& parent) override;
@@ -50,24 +58,12 @@ Q_SIGNALS:
 protected:
     void timerEvent(QTimerEvent* event) override;
 
-    struct Item {
-        DirEntryRefCountPtr entry;
-        QString name = {}, icon = {}; // the entry's own when empty
-        bool operator==(const Item&) const = default;
-    };
-    [[nodiscard]] virtual std::vector<Item> ListRoots() const; // what stands at the top; on a worker
+    [[nodiscard]] virtual std::vector<FolderItem> ListRoots() const; // what stands at the top; on a worker
 
 private:
-    struct Node;
-
-    [[nodiscard]] Node& NodeOf(const QModelIndex& index) const;
-    [[nodiscard]] QModelIndex IndexOf(const Node& node) const;
     void ForEachNode(const DirEntryRefCountPtr& folder, const std::function<void(Node&)>& call) const;
-
-    void List(const DirEntryRefCountPtr& folder); // empty: the roots
-    void TakeListing(Node& node, const std::vector<Item>& items);
-    void RemoveOthers(Node& node, const std::vector<Item>& items);
-    size_t InsertRun(Node& node, const std::vector<Item>& items, size_t first);
+    void List(const DirEntryRefCountPtr& folder); // empty: what stands at the top
+    void TakeListing(const DirEntryRefCountPtr& folder, const std::vector<FolderItem>& items);
     void TakeLeaves(const DirEntryRefCountPtr& folder, const CDirRefTable& leaves);
     [[nodiscard]] CDirRefTable GetListedFolders() const;
     void FollowWay();
@@ -77,7 +73,6 @@ private:
     orv::COptions& m_options;
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads; // list folders
-    std::unique_ptr<Node> m_top; // holds the roots
     DirEntryRefCountPtr m_wayTo; // while NavigateTo is on its way
     Operation m_atItsEnd;
     QBasicTimer m_rewatch;

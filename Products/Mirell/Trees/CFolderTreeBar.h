@@ -12,6 +12,7 @@ class CFolderTreeBar : public CMirellDockingControlBar {
 public:
     static constexpr int Id = 2001;
     explicit CFolderTreeBar(IBrowser& browser);
+    ~CFolderTreeBar() override;
 
     [[nodiscard]] CFolderTreeCtrl* GetTreeCtrl() const { return m_tree; } // null until the pane was seen
 

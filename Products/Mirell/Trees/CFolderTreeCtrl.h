@@ -1,7 +1,10 @@
 // CFolderTreeCtrl: a tree of folders that browses what is chosen in it, and follows what the window shows.
+//
+// While it has the keyboard, the commands for files mean its folder.
 #pragma once
 
 #include "Products/Mirell/Chrome/CommandTarget.h"
+#include "Products/Mirell/Controls/FileMimeData.h"
 #include "Products/Mirell/Trees/CBaseTreeCtrl.h"
 #include "Products/Mirell/Trees/CFolderTree.h"
 
@@ -14,15 +17,26 @@ class CFolderTreeCtrl
 
 public:
     CFolderTreeCtrl(IBrowser& browser, CFolderTree* tree, QWidget* parent); // takes the tree over
+    ~CFolderTreeCtrl() override;
 
-    [[nodiscard]] CFolderTree& Tree() const { return *m_tree; }
     [[nodiscard]] DirEntryRefCountPtr GetTargetFolder() const { return m_tree->GetEntry(GetTargetIndex()); }
     [[nodiscard]] CDirRefTable GetSelectedFolders() const;
 
-private:
-    void FollowFilter();
+protected:
     void ShowContextMenu(QPoint globalPosition) override;
+    QMimeData* MakeMimeData(const QModelIndexList& items) const override;
+    Qt::DropAction ChooseDropAction(const QMimeData& data, const QModelIndex& target, Qt::DropActions possible,
+        Qt::KeyboardModifiers modifiers) const override;
+    void Drop(const QMimeData& data, const QModelIndex& target, Qt::DropAction action) override;
+
+private:
+    void TakeCommands();
+    void FollowFilter();
+    void CopyToClipboard(FileTransfer transfer);
+    void CreateFolderBelow(const DirEntryRefCountPtr& parent);
 
     IBrowser& m_browser;
     CFolderTree* m_tree;
+    orv::UiPort m_port{this};
+    orv::CThreadStore m_threads; // make folders
 };

@@ -1,0 +1,119 @@
+// TreeModel: base of the models behind our trees. The derived class says what belongs below a node, the tree finds out
+// what that changes: items that stay keep their selection and what is open below them.
+//
+// An Item has IsSame(other): the same thing, perhaps with another name. State is what the model remembers of a node.
+#pragma once
+
+#include <QAbstractItemModel>
+
+#include <algorithm>
+#include <memory>
+#include <vector>
+
+struct NoState { };
+
+template<class Item, class State = NoState>
+class TreeModel : public QAbstractItemModel {
+public:
+    using QAbstractItemModel::QAbstractItemModel;
+
+    QModelIndex index(int row, int column, const QModelIndex& parent = {}) const override
+    {
+        const auto& children = NodeOf(parent).children;
+        return column == 0 && row >= 0 && row < static_cast<int>(children.size())
+            ? createIndex(row, 0, children[static_cast<size_t>(row)].get())
+            : QModelIndex();
+    }
+    QModelIndex parent(const QModelIndex& index) const override
+    {
+        const Node& node = NodeOf(index);
+        return node.parent ? IndexOf(*node.parent) : QModelIndex();
+    }
+    using QObject::parent;
+    int rowCount(const QModelIndex& parent = {}) const override
+    {
+        return static_cast<int>(NodeOf(parent).children.size());
+    }
+    int columnCount(const QModelIndex& /*parent*/ = {}) const override { return 1; }
+
+protected:
+    struct Node {
+        Item item{};
+        Node* parent = nullptr; // null: the node that holds those at the top
+        State state{};
+        std::vector<std::unique_ptr<Node>> children{};
+    };
+
+    [[nodiscard]] Node& Top() const { return *m_top; }
+    [[nodiscard]] Node& NodeOf(const QModelIndex& index) const
+    {
+        return index.isValid() ? *static_cast<Node*>(index.internalPointer()) : *m_top;
+    }
+    [[nodiscard]] QModelIndex IndexOf(const Node& node) const
+    {
+        if (!node.parent)
+            return {};
+        const auto& siblings = node.parent->children;
+        const auto place = std::ranges::find_if(siblings, [&](const auto& each) { return each.get() == &node; });
+        return createIndex(static_cast<int>(place - siblings.begin()), 0, &node);
+    }
+
+    // Brings what stands below the node to the new list.
+    void SetChildren(Node& node, const std::vector<Item>& items)
+    {
+        RemoveOthers(node, items);
+        const QModelIndex parent = IndexOf(node);
+        auto& children = node.children;
+        for (size_t row = 0; row < items.size(); ++row) {
+            const auto place = children.begin() + static_cast<ptrdiff_t>(row);
+            const auto known
+                = std::find_if(place, children.end(), [&](const auto& each) { return each->item.IsSame(items[row]); });
+            if (known == children.end()) {
+                row = InsertRun(node, items, row);
+                continue;
+            }
+            (*known)->item = items[row];
+            if (known != place) { // stands elsewhere now
+                const int from = static_cast<int>(known - children.begin());
+                beginMoveRows(parent, from, from, parent, static_cast<int>(row));
+                std::rotate(place, known, known + 1);
+                endMoveRows();
+            }
+        }
+        if (!items.empty())
+            Q_EMIT dataChanged(index(0, 0, parent), index(static_cast<int>(items.size()) - 1, 0, parent));
+    }
+
+private:
+    void RemoveOthers(Node& node, const std::vector<Item>& items)
+    {
+        for (int row = static_cast<int>(node.children.size()) - 1; row >= 0; --row) {
+            const auto child = node.children.begin() + row;
+            if (std::ranges::any_of(items, [&](const Item& item) { return (*child)->item.IsSame(item); }))
+                continue;
+            beginRemoveRows(IndexOf(node), row, row);
+            node.children.erase(child);
+            endRemoveRows();
+        }
+    }
+
+    // All new ones that follow each other come in one step: there may be thousands. Answers the last row of them.
+    size_t InsertRun(Node& node, const std::vector<Item>& items, size_t first)
+    {
+        const auto isKnown = [&](const Item& item) {
+            return std::ranges::any_of(node.children, [&](const auto& child) { return child->item.IsSame(item); });
+        };
+        std::vector<std::unique_ptr<Node>> added;
+        for (size_t i = first; i < items.size() && !isKnown(items[i]); ++i)
+            added.push_back(std::make_unique<Node>(Node{.item = items[i], .parent = &node}));
+
+        const size_t last = first + added.size() - 1;
+        beginInsertRows(IndexOf(node), static_cast<int>(first), static_cast<int>(last));
+        node.children.insert(node.children.begin() + static_cast<ptrdiff_t>(first), std::move_iterator(added.begin()),
+            std::move_iterator(added.end()));
+        endInsertRows();
+        return last;
+    }
+
+    const std::unique_ptr<Node> m_top = std::make_unique<Node>();
+};
