@@ -26,6 +26,7 @@ public:
     void SetPage(int page);
     void Reload(); // the file has changed; place and zoom stay
     [[nodiscard]] const ViewPage& GetPage() const { return m_page; }
+    [[nodiscard]] const std::shared_ptr<Image>& GetImage() const { return m_image; }
     [[nodiscard]] bool HasImage() const { return m_image != nullptr; }
 
     // Zooming

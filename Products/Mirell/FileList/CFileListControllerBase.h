@@ -78,10 +78,10 @@ public:
     void SelectAdjacentItem(int direction); // +1 the next, -1 the previous
 
     // View settings, kept in CFileListOptions and CThumbnailOptions.
-    [[nodiscard]] FileListStyle GetStyle() const;
+    [[nodiscard]] virtual FileListStyle GetStyle() const;
     void SetStyle(FileListStyle style);
     [[nodiscard]] bool HasThumbnails() const;
-    [[nodiscard]] bool IsFilmstrip() const;
+    [[nodiscard]] virtual bool IsFilmstrip() const;
     [[nodiscard]] bool ShowGrid() const;
     [[nodiscard]] bool SelectsFullRow() const;
     [[nodiscard]] bool RenamesOnClick() const;

@@ -12,6 +12,7 @@
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/StatusFacts.h"
+#include "Products/Mirell/View/Viewer.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QCloseEvent>
@@ -119,6 +120,11 @@ CDirRefTable CBrowser::GetBrowsedFolders() const
 DirEntryRefCountPtr CBrowser::GetSingleFolder() const
 {
     return m_filter->GetSingleFolder();
+}
+
+void CBrowser::OpenSelectionInViewer(const CDirRefTable& entries, int index)
+{
+    Viewer::Open(GetGroup(), entries, index);
 }
 
 void CBrowser::Refresh()

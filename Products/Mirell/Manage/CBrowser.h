@@ -49,6 +49,7 @@ public:
     EntrySource ResolveEntrySource(EntrySource source) const override;
     FocusPaneId GetActivePane() const override { return m_activePane; }
     void SelectEntries(const CDirRefTable& entries) override;
+    void OpenSelectionInViewer(const CDirRefTable& entries, int index) override;
 
     void OnDirEntriesAdded(const CDirRefTable& entries) override;
     void OnDirEntriesDeleted(const CDirRefTable& entries) override;

@@ -1,0 +1,47 @@
+#include "Products/Mirell/View/CFilmStrip.h"
+
+#include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
+
+#include <QScopedValueRollback>
+#include <QScrollBar>
+
+CFilmStrip::CFilmStrip(IBrowser& browser)
+    : CFileListController(browser)
+{
+}
+
+QWidget* CFilmStrip::CreateStrip(QWidget* parent)
+{
+    CAdvancedFileListCtrl* list = CreateListCtrl(parent);
+    list->setFocusPolicy(Qt::NoFocus); // keys belong to the picture
+    list->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    list->setFixedHeight(list->Layout().cell.height() + list->horizontalScrollBar()->sizeHint().height() + 8);
+    return list;
+}
+
+void CFilmStrip::SetEntries(const CDirRefTable& entries, int current)
+{
+    const QScopedValueRollback setting(m_isSetting, true);
+    auto groups = std::make_shared<CGroupTable>();
+    groups->AddEntriesToRestGroup(entries);
+    SetListing(std::move(groups));
+    SetCurrent(current);
+}
+
+void CFilmStrip::SetCurrent(int index)
+{
+    const QScopedValueRollback setting(m_isSetting, true);
+    if (index >= 0 && index < GetListCtrl()->RowCount())
+        GetListCtrl()->SelectOnly(index);
+}
+
+QImage CFilmStrip::GetThumbnailOf(int index) const
+{
+    return GetThumbnail(GetListCtrl()->Layout().Locate(index));
+}
+
+void CFilmStrip::OnFocusChanged(const DirEntryRefCountPtr& /*entry*/)
+{
+    if (!m_isSetting)
+        Q_EMIT Chosen(GetListCtrl()->GetFocusRow());
+}

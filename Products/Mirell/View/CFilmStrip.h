@@ -1,0 +1,37 @@
+// CFilmStrip: the pictures of the View window's listing in one row below the picture.
+//
+// What is shown large is selected here. So the file list's commands for a selection (rate, label, rename, delete)
+// work on it, and the View window needs none of its own.
+#pragma once
+
+#include "Products/Mirell/FileList/CFileListController.h"
+
+class CFilmStrip : public CFileListController {
+    Q_OBJECT
+public:
+    explicit CFilmStrip(IBrowser& browser);
+
+    QWidget* CreateStrip(QWidget* parent);
+
+    void SetEntries(const CDirRefTable& entries, int current);
+    void SetCurrent(int index); // without telling anybody
+
+    // What the strip has of a picture already; null when it has nothing.
+    [[nodiscard]] QImage GetThumbnailOf(int index) const;
+
+    [[nodiscard]] FileListStyle GetStyle() const override { return FileListStyle::Thumbnails; }
+    [[nodiscard]] bool IsFilmstrip() const override { return true; }
+    [[nodiscard]] QSize GetThumbnailSize() const override { return {100, 66}; }
+    [[nodiscard]] bool ShowLabels() const override { return true; }
+    [[nodiscard]] int GetInfoLineCount() const override { return 0; }
+    void OnFocusChanged(const DirEntryRefCountPtr& entry) override;
+    void ActivateSelection() override { }
+    void OnContextMenu(QPoint globalPosition) override { Q_EMIT MenuRequested(globalPosition); }
+
+Q_SIGNALS:
+    void Chosen(int index);
+    void MenuRequested(QPoint globalPosition);
+
+private:
+    bool m_isSetting = false;
+};

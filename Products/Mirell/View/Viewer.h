@@ -1,0 +1,96 @@
+// Viewer: the window of the View mode. It pages through a listing and shows one picture of it.
+//
+// A window group has at most one; it is made when something is opened for the first time and only hidden when
+// another mode takes over. GoToItem is the one way by which another picture comes.
+#pragma once
+
+#include "Common/Settings/CViewerOptions.h"
+#include "Common/Utils/LockedRefPtr.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/View/CReadAhead.h"
+
+#include <QBasicTimer>
+
+class CFilmStrip;
+class CImageViewWnd;
+
+class Viewer
+    : public CModeFrameWnd
+    , public IBrowser {
+    Q_OBJECT
+public:
+    Viewer(const std::shared_ptr<CAssociatedModes>& group, orv::COptions* options);
+    ~Viewer() override;
+
+    // In the group's View window, which takes the place of the one that is seen.
+    static void Open(const std::shared_ptr<CAssociatedModes>& group, const CDirRefTable& listing, int index);
+
+    // Shows the item at the index; the others are paged through.
+    void OpenListing(const CDirRefTable& listing, int index);
+
+    [[nodiscard]] const CDirRefTable& GetListing() const { return m_listing; }
+    [[nodiscard]] int GetCurrentIndex() const { return m_currentIndex; }
+    [[nodiscard]] DirEntryRefCountPtr GetCurrentEntry() const { return m_listing.GetAt(m_currentIndex); }
+    [[nodiscard]] CImageViewWnd* GetImageView() const { return m_view; }
+
+    bool GoToItem(int index);
+    void GoToNext() { GoToItem(m_currentIndex + 1); }
+    void GoToPrevious() { GoToItem(m_currentIndex - 1); }
+    void RemoveCurrentEntry(); // from the listing; the next one takes its place
+
+    void SetFullScreen(bool fullScreen);
+    void LeaveForManage(); // with the current picture selected there
+    void StartSlideShow();
+    void StopSlideShow();
+
+    // IBrowser
+    CModeFrameWnd* GetFrameWnd() override { return this; }
+    orv::COptions* GetOptions() override { return CModeFrameWnd::GetOptions(); }
+    CDataManager* GetDataManager() override;
+    CDirRefTable GetEntries(EntrySource source, Which which) const override;
+    int GetSelectedCount(EntrySource source) const override;
+    DirEntryRefCountPtr GetFocusedEntry(EntrySource source) const override;
+    void SelectEntries(const CDirRefTable& entries) override;
+    CFileListController* GetFileListController() override;
+    void OnDirEntriesDeleted(const CDirRefTable& entries) override;
+    void OnDirEntriesChanged(const CDirRefTable& entries) override;
+    void UpdateStatusBar() override;
+
+    bool OnCmdMsg(int id, CmdUI* ui) override;
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+    void contextMenuEvent(QContextMenuEvent* event) override;
+    void closeEvent(QCloseEvent* event) override;
+    void timerEvent(QTimerEvent* event) override;
+
+private:
+    void CreateFrame() override;
+    void ApplyOptions();
+
+    // ViewerNavigation.cpp
+    void TakeNavigationCommands();
+    void SetShortcutKeys();
+    void ShowCurrentItem();
+    void ShowMenu(QPoint globalPosition);
+    void ReadAhead();
+    void OnPageChanged();
+    void StepZoom(int direction, std::optional<QPointF> position = {});
+    void NextSlide();
+
+    [[nodiscard]] orv::LockedRefPtr<orv::CViewerOptions> ViewerOptions() const;
+
+    CDirRefTable m_listing;
+    int m_currentIndex = -1;
+    int m_direction = 1; // in which the user moves
+
+    CImageViewWnd* m_view = nullptr;
+    CFilmStrip* m_filmStrip = nullptr;
+    QByteArray m_layoutBeforeFullScreen;
+    bool m_wasMaximized = false;
+    QBasicTimer m_slideTimer;
+    bool m_isSlideShow = false;
+
+    CReadAhead m_readAhead;
+};

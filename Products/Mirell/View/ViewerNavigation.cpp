@@ -1,0 +1,374 @@
+// The Viewer's way through its listing, through pages and through zooms.
+#include "Common/PImage/ToQImage.h"
+#include "Common/RImage/ImageDescription.h"
+#include "Common/Settings/CDisplayOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
+#include "Products/Mirell/View/CFilmStrip.h"
+#include "Products/Mirell/View/CImageViewWnd.h"
+#include "Products/Mirell/View/Viewer.h"
+
+#include <QDockWidget>
+#include <QKeyEvent>
+#include <QMenu>
+#include <QToolBar>
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr std::array s_zoomSteps{1, 2, 3, 5, 7, 10, 15, 20, 30, 50, 70, 100, 150, 200, 300, 500, 700, 1000, 2000, 3000,
+    5000, 7000, 10000}; // percent
+
+double NextZoomStep(double zoom, int direction)
+{
+    const int percent = int(std::lround(zoom * 100));
+    const auto above = std::ranges::upper_bound(s_zoomSteps, percent);
+    if (direction > 0)
+        return (above == s_zoomSteps.end() ? s_zoomSteps.back() : *above) / 100.0;
+    const auto notBelow = std::ranges::lower_bound(s_zoomSteps, percent);
+    return (notBelow == s_zoomSteps.begin() ? s_zoomSteps.front() : *(notBelow - 1)) / 100.0;
+}
+
+} // namespace
+
+void Viewer::TakeNavigationCommands()
+{
+    const auto canGo = [this](int direction) {
+        return [this, direction](CmdUI& ui) {
+            ui.enabled = direction > 0 ? m_currentIndex + 1 < m_listing.GetCount() : m_currentIndex > 0;
+        };
+    };
+    On(
+        1993, [this] { GoToPrevious(); }, canGo(-1));
+    On(
+        1992, [this] { GoToNext(); }, canGo(1));
+    On(
+        2234, [this] { GoToItem(0); }, canGo(-1));
+    On(
+        2236, [this] { GoToItem(m_listing.GetCount() - 1); }, canGo(1));
+    On(
+        2243, [this] { m_isSlideShow ? StopSlideShow() : StartSlideShow(); },
+        [this](CmdUI& ui) {
+            ui.enabled = m_listing.GetCount() > 1;
+            ui.checkable = true;
+            ui.checked = m_isSlideShow;
+        });
+
+    const auto page = [this](int id, const std::function<int(const ViewPage&)>& target) {
+        On(
+            id, [this, target] { m_view->SetPage(target(m_view->GetPage())); },
+            [this, target](CmdUI& ui) {
+                const ViewPage& shown = m_view->GetPage();
+                const int wanted = target(shown);
+                ui.enabled = !shown.isAnimated && wanted != shown.page && wanted >= 0 && wanted < shown.pageCount;
+            });
+    };
+    page(2248, [](const ViewPage&) { return 0; });
+    page(2249, [](const ViewPage& shown) { return shown.page + 1; });
+    page(2250, [](const ViewPage& shown) { return shown.page - 1; });
+    page(2251, [](const ViewPage& shown) { return shown.pageCount - 1; });
+
+    On(
+        2238, [this] { StepZoom(1); },
+        [this](CmdUI& ui) { ui.enabled = m_view->HasImage() && m_view->GetZoom() < 100; });
+    On(
+        2239, [this] { StepZoom(-1); },
+        [this](CmdUI& ui) { ui.enabled = m_view->HasImage() && m_view->GetZoom() > 0.01; });
+    const auto zoomMode = [this](int id, ZoomMode mode) {
+        On(
+            id,
+            [this, mode] {
+                m_view->SetZoomMode(mode);
+                if (mode != ZoomMode::Locked)
+                    ViewerOptions()->zoomMode = int(mode);
+            },
+            [this, mode](CmdUI& ui) {
+                ui.checkable = true;
+                ui.checked = m_view->GetZoomMode() == mode;
+            });
+    };
+    zoomMode(2254, ZoomMode::ActualSize);
+    zoomMode(2300, ZoomMode::FitWidth);
+    zoomMode(2301, ZoomMode::FitHeight);
+    zoomMode(2253, ZoomMode::FitWindow);
+    zoomMode(2277, ZoomMode::Locked);
+
+    On(
+        2242, [this] { SetFullScreen(!isFullScreen()); },
+        [this](CmdUI& ui) {
+            ui.checkable = true;
+            ui.checked = isFullScreen();
+        });
+    const auto bar = [this](int id, const std::function<QWidget*()>& widget, Option<bool> CViewerOptions::*shown) {
+        On(
+            id,
+            [this, widget, shown] {
+                const bool show = widget()->isHidden();
+                widget()->setVisible(show);
+                if (!isFullScreen())
+                    (*ViewerOptions().Lock()).*shown = show;
+            },
+            [widget](CmdUI& ui) {
+                ui.checkable = true;
+                ui.checked = widget() && !widget()->isHidden();
+            });
+    };
+    bar(
+        2247, [this] { return StatusBar(); }, &CViewerOptions::showStatusbar);
+    bar(
+        11007, [this]() -> QWidget* { return m_filmStrip ? m_filmStrip->GetListCtrl() : nullptr; },
+        &CViewerOptions::showFilmstrip);
+    On(29219, [this] { LeaveForManage(); });
+    On(
+        29221, [] {}, [](CmdUI& ui) { ui.checkable = ui.checked = true; });
+}
+
+void Viewer::SetShortcutKeys()
+{
+    const auto set = [this](int id, const QList<QKeySequence>& keys) { Actions().SetShortcuts(id, keys); };
+    set(1992, {Qt::Key_PageDown, Qt::Key_Space});
+    set(1993, {Qt::Key_PageUp, Qt::Key_Backspace});
+    set(2234, {Qt::Key_Home});
+    set(2236, {Qt::Key_End});
+    set(2238, {Qt::Key_Plus, QKeySequence::ZoomIn});
+    set(2239, {Qt::Key_Minus, QKeySequence::ZoomOut});
+    set(2254, {Qt::Key_Slash, Qt::CTRL | Qt::Key_1});
+    set(2253, {Qt::Key_Asterisk, Qt::CTRL | Qt::Key_0});
+    set(2249, {Qt::SHIFT | Qt::Key_PageDown});
+    set(2250, {Qt::SHIFT | Qt::Key_PageUp});
+    set(2242, {Qt::Key_F, Qt::Key_F11});
+    set(2243, {Qt::CTRL | Qt::Key_S});
+    set(2031, {Qt::Key_Delete, Qt::SHIFT | Qt::Key_Delete});
+    set(2032, {Qt::Key_F2});
+}
+
+void Viewer::keyPressEvent(QKeyEvent* event)
+{
+    const QPoint step(m_view->width() / 10 + 1, m_view->height() / 10 + 1);
+    const bool pans = m_view->IsScrollable();
+    switch (event->key()) {
+    case Qt::Key_Escape:
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        return isFullScreen() && event->key() == Qt::Key_Escape ? SetFullScreen(false) : LeaveForManage();
+    case Qt::Key_Left:
+        return pans ? m_view->ScrollBy({-step.x(), 0}) : GoToPrevious();
+    case Qt::Key_Right:
+        return pans ? m_view->ScrollBy({step.x(), 0}) : GoToNext();
+    case Qt::Key_Up:
+        return pans ? m_view->ScrollBy({0, -step.y()}) : GoToPrevious();
+    case Qt::Key_Down:
+        return pans ? m_view->ScrollBy({0, step.y()}) : GoToNext();
+    default:
+        CModeFrameWnd::keyPressEvent(event);
+    }
+}
+
+void Viewer::contextMenuEvent(QContextMenuEvent* event)
+{
+    ShowMenu(event->globalPos());
+}
+
+void Viewer::ShowMenu(QPoint globalPosition)
+{
+    QMenu* menu = Actions().MakeSubMenu(406, 0, this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    menu->popup(globalPosition);
+}
+
+// ---- The listing
+
+void Viewer::OpenListing(const CDirRefTable& listing, int index)
+{
+    StopSlideShow();
+    m_readAhead.Clear();
+    m_listing = listing;
+    m_currentIndex = -1;
+    m_filmStrip->SetEntries(listing, index);
+    m_view->setFocus();
+    GoToItem(index);
+}
+
+bool Viewer::GoToItem(int index)
+{
+    const DirEntryRefCountPtr entry = m_listing.GetAt(index);
+    if (!entry)
+        return false;
+    if (index == m_currentIndex)
+        return true;
+    m_direction = index < m_currentIndex ? -1 : 1;
+    if (const auto before = GetCurrentEntry())
+        m_readAhead.Keep({before, m_view->GetImage(), m_view->GetPage()});
+    m_currentIndex = index;
+    ShowCurrentItem();
+    m_filmStrip->SetCurrent(index);
+    if (m_isSlideShow)
+        m_slideTimer.start(ViewerOptions()->ssFlipDelay, this);
+    Actions().ScheduleUpdate();
+    return true;
+}
+
+void Viewer::ShowCurrentItem()
+{
+    const DirEntryRefCountPtr entry = GetCurrentEntry();
+    setWindowTitle(entry->GetDisplayName());
+    if (m_view->GetZoomMode() == ZoomMode::Locked && !ViewerOptions()->stickyZoom)
+        m_view->SetZoomMode(ZoomMode(std::clamp<int>(ViewerOptions()->zoomMode, 0, 3)));
+
+    if (auto ready = m_readAhead.Take(entry))
+        return m_view->SetImage(std::move(ready->image), ready->page);
+
+    // The thumbnail stands in. Its size tells the proportions, which is enough to fit it.
+    ViewPage substitute;
+    if (const QImage thumbnail = m_filmStrip->GetThumbnailOf(m_currentIndex);
+        !thumbnail.isNull() && ViewerOptions()->showPlaceHolder) {
+        substitute.isSubstitute = true;
+        substitute.dib = FromQImage(thumbnail.convertToFormat(QImage::Format_RGB888));
+        substitute.decoded = substitute.dib->GetRect();
+        const auto width = entry->GetWidth(), height = entry->GetHeight();
+        substitute.nativeSize = width && height ? QSize(*width, *height) : thumbnail.size() * 30;
+    }
+    m_view->SetImage(OpenImageShared(entry->GetPath()), substitute);
+}
+
+void Viewer::OnPageChanged()
+{
+    const ViewPage& page = m_view->GetPage();
+    m_view->SetMessage(page.isComplete && !page.HasPixels() && page.error ? page.errorText : QString());
+    if (page.isComplete || page.isAnimated)
+        ReadAhead();
+    UpdateStatusBar();
+    Actions().ScheduleUpdate();
+}
+
+// The next two in the direction of travel, then the one before.
+void Viewer::ReadAhead()
+{
+    if (!ViewerOptions()->ssReadAhead)
+        return;
+    CDirRefTable neighbours;
+    for (const int step : {1, 2, -1})
+        neighbours.Add(m_listing.GetAt(m_currentIndex + step * m_direction));
+    PageOrder like;
+    like.box = m_view->GetFitBox({});
+    like.useRawPreview = GetOptions()->Get<CDisplayOptions>()->useRAWEmbeddedPreview;
+    m_readAhead.Want(neighbours, like);
+}
+
+void Viewer::RemoveCurrentEntry()
+{
+    m_readAhead.Forget(GetCurrentEntry());
+    m_listing.RemoveAt(m_currentIndex);
+    const int next = std::min(m_currentIndex, m_listing.GetCount() - 1);
+    m_currentIndex = -1;
+    m_view->SetImage(nullptr);
+    m_filmStrip->SetEntries(m_listing, next);
+    if (m_listing.IsEmpty()) {
+        UpdateStatusBar();
+        LeaveForManage();
+    } else
+        GoToItem(next);
+}
+
+void Viewer::StepZoom(int direction, std::optional<QPointF> position)
+{
+    m_view->SetZoom(NextZoomStep(m_view->GetZoom(), direction), position);
+}
+
+// ---- Slide show
+
+void Viewer::StartSlideShow()
+{
+    m_isSlideShow = m_listing.GetCount() > 1;
+    if (m_isSlideShow)
+        m_slideTimer.start(ViewerOptions()->ssFlipDelay, this);
+    Actions().ScheduleUpdate();
+}
+
+void Viewer::StopSlideShow()
+{
+    m_isSlideShow = false;
+    m_slideTimer.stop();
+    Actions().ScheduleUpdate();
+}
+
+void Viewer::NextSlide()
+{
+    if (!m_view->GetPage().isComplete && !m_view->GetPage().isAnimated)
+        return; // nobody has seen it yet: with the next tick
+    const bool backwards = ViewerOptions()->ssSequenceMode == 1;
+    int next = m_currentIndex + (backwards ? -1 : 1);
+    if (next < 0 || next >= m_listing.GetCount()) {
+        if (!ViewerOptions()->ssWrap)
+            return StopSlideShow();
+        next = backwards ? m_listing.GetCount() - 1 : 0;
+    }
+    GoToItem(next);
+}
+
+void Viewer::timerEvent(QTimerEvent* event)
+{
+    event->timerId() == m_slideTimer.timerId() ? NextSlide() : CModeFrameWnd::timerEvent(event);
+}
+
+// ---- Full screen
+
+void Viewer::SetFullScreen(bool fullScreen)
+{
+    if (fullScreen == isFullScreen())
+        return;
+    ViewerOptions()->fullScreenMode = fullScreen;
+    if (fullScreen) {
+        m_layoutBeforeFullScreen = SaveLayout();
+        m_wasMaximized = isMaximized();
+        for (QDockWidget* pane : findChildren<QDockWidget*>())
+            pane->hide();
+        for (QToolBar* bar : findChildren<QToolBar*>())
+            bar->hide();
+    }
+    GetMenuCaptionBar()->setVisible(!fullScreen);
+    StatusBar()->setVisible(!fullScreen && ViewerOptions()->showStatusbar);
+    m_filmStrip->GetListCtrl()->setVisible(!fullScreen && ViewerOptions()->showFilmstrip);
+    m_view->HidePointerWhenIdle(fullScreen && ViewerOptions()->blankCursor);
+    if (fullScreen)
+        showFullScreen();
+    else {
+        m_wasMaximized ? showMaximized() : showNormal();
+        LoadLayout(m_layoutBeforeFullScreen);
+    }
+    Actions().ScheduleUpdate();
+}
+
+// ---- Status bar
+
+void Viewer::UpdateStatusBar()
+{
+    if (!m_view)
+        return;
+    const DirEntryRefCountPtr entry = GetCurrentEntry();
+    if (!entry)
+        return StatusBar()->SetFacts({Str(957)});
+    const ViewPage& page = m_view->GetPage();
+    QStringList facts{u"%1/%2"_s.arg(m_currentIndex + 1).arg(m_listing.GetCount()),
+        ViewerOptions()->showFullPath ? entry->GetDisplayPath() : entry->GetDisplayName(), entry->GetFileSizeText()};
+    if (page.error != 0)
+        facts << page.errorText;
+    else if (!page.nativeSize.isEmpty() && page.pageCount > 0) {
+        facts << u"%1 × %2, %3"_s.arg(page.nativeSize.width())
+                     .arg(page.nativeSize.height())
+                     .arg(FormatIdToText(page.formatId));
+        if (page.pageCount > 1 && !page.isAnimated)
+            facts << Str(1089).arg(page.page + 1).arg(page.pageCount);
+    }
+    const bool isHeld = m_view->GetZoomMode() == ZoomMode::Locked;
+    facts << u"%1%2 %"_s.arg(isHeld ? u"*"_s : QString()).arg(std::lround(m_view->GetZoom() * 100));
+    if (page.isComplete && page.decodeMs > 0)
+        facts << Str(956).arg(page.decodeMs / 1000).arg(page.decodeMs % 1000 / 10, 2, 10, QChar(u'0'));
+    facts.removeAll(QString());
+    StatusBar()->SetFacts(facts);
+}
