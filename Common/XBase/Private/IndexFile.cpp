@@ -104,7 +104,7 @@ void IndexFile::ReadPages(uint32_t number)
     }
 }
 
-Page& IndexFile::PageAt(uint32_t offset)
+Page& IndexFile::FetchPage(uint32_t offset)
 {
     LookAtSize();
     if (offset % BlockSize != 0 || offset >= m_end)
@@ -112,14 +112,7 @@ Page& IndexFile::PageAt(uint32_t offset)
     const uint32_t number = offset / PageSize;
     if (number >= m_pages.size() || !m_pages[number] || m_pages[number]->epoch != m_storage.Epoch())
         ReadPages(number);
-    Page& page = *m_pages[number];
-    page.usedLately = true;
-    return page;
-}
-
-const uint8_t* IndexFile::Block(uint32_t offset)
-{
-    return PageAt(offset).bytes + offset % PageSize;
+    return *m_pages[number];
 }
 
 const uint8_t* IndexFile::LeafBlock(uint32_t offset, KeyFormat format)

@@ -50,7 +50,7 @@ public:
     IndexFile(const IndexFile&) = delete;
     IndexFile& operator=(const IndexFile&) = delete;
 
-    const uint8_t* Block(uint32_t offset);
+    const uint8_t* Block(uint32_t offset) { return PageAt(offset).bytes + offset % PageSize; }
     const uint8_t* LeafBlock(uint32_t offset, KeyFormat format); // its sizes can be trusted
     uint8_t* Change(uint32_t offset);
     uint32_t Allocate(); // its contents are undefined
@@ -80,7 +80,16 @@ private:
     uint32_t m_lastMissing = 0;
     uint32_t m_pagesAhead = 1;
 
-    Page& PageAt(uint32_t offset);
+    Page& PageAt(uint32_t offset)
+    {
+        const uint32_t number = offset / PageSize;
+        const bool isKnown = m_sizeEpoch == m_storage.Epoch() && offset < m_end && offset % BlockSize == 0
+            && number < m_pages.size() && m_pages[number] && m_pages[number]->epoch == m_storage.Epoch();
+        Page& page = isKnown ? *m_pages[number] : FetchPage(offset);
+        page.usedLately = true;
+        return page;
+    }
+    Page& FetchPage(uint32_t offset);
     void ReadPages(uint32_t number);
     void LookAtSize();
     void WritePage(Page& page);

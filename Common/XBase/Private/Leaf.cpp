@@ -37,15 +37,6 @@ void Leaf::Clear(uint8_t* block, KeyFormat format, uint32_t largestRow)
     Store(block + sizeof(BlockHeader), header);
 }
 
-Leaf::Entry Leaf::Unpack(const LeafHeader& header, const uint8_t* at)
-{
-    // Eight bytes may reach behind the entry: the cache keeps that much room behind its last block.
-    const auto bits = Load<uint64_t>(at);
-    const auto counts = bits >> header.rowBits;
-    return {static_cast<uint32_t>(bits) & header.rowMask, static_cast<int>(counts & header.sharedMask),
-        static_cast<int>((counts >> header.sharedBits) & header.fillMask)};
-}
-
 void Leaf::Pack(const LeafHeader& header, uint8_t* at, const Entry& entry)
 {
     const uint64_t bits = entry.row | static_cast<uint64_t>(entry.shared) << header.rowBits
@@ -109,10 +100,23 @@ Leaf::Place Leaf::Find(Key key, uint32_t row) const
     const uint8_t* at = m_block + LeafEntriesAt;
 
     Place place{.dataEnd = BlockSize};
+    int fillBefore = -1;
+    bool isEqual = false; // the entry before has this key
     for (; place.index < count; ++place.index, at += header.entryBytes) {
         const Entry entry = Unpack(header, at);
         const int end = m_format.length - entry.fill;
         const int length = end - entry.shared;
+
+        // Many rows have the same key as the one before.
+        if (length == 0 && entry.fill == fillBefore) {
+            if (!isEqual || entry.row < row)
+                continue;
+            place.sharedAfter = m_format.length;
+            place.exact = entry.row == row;
+            return place;
+        }
+        fillBefore = entry.fill;
+        isEqual = false;
 
         // An entry that shares more with its forerunner than the key does lies before the key as well.
         if (entry.shared <= place.sharedBefore) {
@@ -137,6 +141,7 @@ Leaf::Place Leaf::Find(Key key, uint32_t row) const
                 return place;
             }
             place.sharedBefore = same;
+            isEqual = order == 0;
         }
         place.dataEnd -= length;
     }

@@ -76,7 +76,14 @@ private:
     KeyFormat m_format;
 
     [[nodiscard]] LeafHeader Header() const { return Load<LeafHeader>(m_block + sizeof(BlockHeader)); }
-    [[nodiscard]] static Entry Unpack(const LeafHeader& header, const uint8_t* at);
+    [[nodiscard]] static Entry Unpack(const LeafHeader& header, const uint8_t* at)
+    {
+        // Eight bytes may reach behind the entry: the cache keeps that much room behind its last block.
+        const auto bits = Load<uint64_t>(at);
+        const auto counts = bits >> header.rowBits;
+        return {static_cast<uint32_t>(bits) & header.rowMask, static_cast<int>(counts & header.sharedMask),
+            static_cast<int>((counts >> header.sharedBits) & header.fillMask)};
+    }
     static void Pack(const LeafHeader& header, uint8_t* at, const Entry& entry);
     void SetSizes(LeafHeader header, int count, int free);
 };

@@ -44,7 +44,7 @@ const char* Table::RowAt(uint32_t recNo)
     if (recNo == 0 || recNo > rowCount)
         throw Failure(IndexDamaged, "An index leads to a row that the table doesn't have");
     const bool goesOn = known && recNo > m_windowFirst && recNo < m_windowFirst + 2 * m_windowRows + 2;
-    m_windowBytes = goesOn ? std::min(2 * m_windowBytes, s_largestWindow) : s_smallestWindow;
+    m_windowBytes = goesOn ? std::clamp(2 * m_windowBytes, s_smallestWindow, s_largestWindow) : 0;
     const auto rows = static_cast<uint32_t>(std::clamp<size_t>(m_windowBytes / length, 1, rowCount - recNo + 1));
     if (m_window.size() < rows * length)
         m_window.resize(rows * length);

@@ -275,7 +275,8 @@ private:
 
     // Rebuilding
     int m_rebuildStatus = Done;
-    int Rebuild(); // DuplicateKey: a unique tag has one; all tags are there all the same
+    bool m_indexIsTorn = false; // alone: a change of the blocks in memory has failed half-way
+    int Rebuild();              // DuplicateKey: a unique tag has one; all tags are there all the same
     bool BuildTags(size_t first, size_t end, Progress& progress);
     void FindEndOfMemos();
     template<typename Visit>

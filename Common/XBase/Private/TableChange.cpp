@@ -33,6 +33,8 @@ template<typename Body>
 int Table::Change(Body&& body)
 {
     return Answer([&] {
+        if (m_indexIsTorn)
+            Rebuild();
         try {
             return TryChange(body);
         } catch (const Failure& failure) {
@@ -53,10 +55,12 @@ int Table::TryChange(Body&& body)
     };
     m_storage->Begin();
     const Scope scope{*m_storage};
+    const uint64_t indexVersion = m_index->Version();
     try {
         const int status = body();
         if (status != Done) {
-            m_memos ? m_memos->Cancelled() : void();
+            if (m_memos)
+                m_memos->Cancelled();
             m_storage->Cancel();
             return status;
         }
@@ -66,7 +70,9 @@ int Table::TryChange(Body&& body)
             m_memos->WriteHeader();
         m_storage->Commit();
     } catch (...) {
-        if (!m_storage->IsAlone())
+        if (m_storage->IsAlone()) // its blocks are nowhere else
+            m_indexIsTorn |= m_index->Version() != indexVersion;
+        else
             m_index->Discard();
         if (m_memos)
             m_memos->Cancelled();

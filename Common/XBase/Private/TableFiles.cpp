@@ -186,15 +186,15 @@ void WriteEmptyIndex(const std::shared_ptr<File>& file, const Names& names, cons
     storage.SetFile(Storage::Index, file);
     PageCache cache(0);
     IndexFile index(storage, cache);
-    TreeBuilder names10(
-        index, 0, DirectoryFormat, FirstTagHeader + static_cast<uint32_t>(headers.size() * sizeof(TagHeader)));
+    Tree directoryTree(index, 0, DirectoryFormat);
+    TreeBuilder list(directoryTree, FirstTagHeader + static_cast<uint32_t>(headers.size() * sizeof(TagHeader)));
     for (const auto& [name, offset] : offsets) {
         std::array<uint8_t, 10> key;
         key.fill(' ');
         std::copy_n(name.data(), std::min(name.size(), key.size()), key.data());
-        names10.Add(key, offset);
+        list.Add(key, offset);
     }
-    names10.Finish();
+    list.Finish();
     for (size_t i = 0; i < headers.size(); ++i)
         Tree(index, FirstTagHeader + static_cast<uint32_t>(i * sizeof(TagHeader)), formats[i]).Clear();
     index.Write();

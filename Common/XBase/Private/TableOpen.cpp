@@ -403,6 +403,8 @@ int Table::Flush()
 {
     const int status = StoreChanges();
     const int written = Answer([&] {
+        if (m_indexIsTorn)
+            Rebuild(); // when that fails, too, the table doesn't settle and the next one to open it does it
         if (m_storage->Mode() == Sharing::Alone)
             m_index->Write();
         m_storage->Settle();

@@ -35,6 +35,7 @@ void SortAll(std::vector<KeySorter>& sorters, size_t rowCount)
 
 int Table::Rebuild()
 {
+    m_indexIsTorn = m_storage->IsAlone();
     m_storage->BeginRebuild();
     try {
         m_index->Restart(m_storage->indexHead);
@@ -52,6 +53,7 @@ int Table::Rebuild()
 
         m_index->Write();
         m_storage->EndRebuild();
+        m_indexIsTorn = false;
         m_rebuildStatus = isUnique ? Done : DuplicateKey;
     } catch (...) {
         m_index->Discard();
@@ -86,7 +88,7 @@ bool Table::BuildTags(size_t first, size_t end, Progress& progress)
     for (size_t i = first; i < end; ++i) {
         const Tag& tag = m_tags[i];
         const auto length = static_cast<size_t>(tag.tree->Format().length);
-        TreeBuilder builder(*m_index, tag.tree->HeaderOffset(), tag.tree->Format(), m_storage->header.rowCount);
+        TreeBuilder builder(*tag.tree, m_storage->header.rowCount);
         std::array<uint8_t, LongestKey> before; // NOLINT: written before it is read
         bool hasBefore = false;
         sorters[i - first].ForEach([&](Key key, uint32_t recNo) {

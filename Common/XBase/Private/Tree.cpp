@@ -50,6 +50,7 @@ uint32_t Tree::Root() const
 
 void Tree::SetRoot(uint32_t block)
 {
+    m_wayEpoch = 0;
     Store(m_file.Change(m_header), block);
 }
 
@@ -75,29 +76,70 @@ const uint8_t* Tree::InnerBlock(uint32_t block) const
 
 // --- Reading
 
-uint32_t Tree::Descend(Key key, uint32_t row, Way* way) const
+// Whether (key, row) belongs before an entry of an inner block, or is that entry.
+bool Tree::IsUpTo(Key key, uint32_t row, const uint8_t* entry) const
 {
+    const uint32_t entryRow = Load<RowAndChild>(entry + m_format.length).row;
+    if (m_format.length == 8) { // numbers, ids, dates
+        const uint64_t wanted = Swapped(Load<uint64_t>(key.data()));
+        const uint64_t there = Swapped(Load<uint64_t>(entry));
+        return wanted < there || (wanted == there && row <= entryRow);
+    }
+    const int order = std::memcmp(key.data(), entry, key.size());
+    return order < 0 || (order == 0 && row <= entryRow);
+}
+
+// Neighbouring keys are asked for one after the other: most lie in the leaf of the last one.
+bool Tree::IsOnLastWay(Key key, uint32_t row) const
+{
+    if (m_wayEpoch != m_file.Files().Epoch())
+        return false;
+    const BlockHeader leaf = HeaderOf(m_file.Block(m_wayLeaf));
+    bool isBehindStart = leaf.left == NoBlock;
+    bool isBeforeEnd = leaf.right == NoBlock;
+    for (int depth = m_way.depth - 1; depth >= 0 && !(isBehindStart && isBeforeEnd); --depth) {
+        const auto [at, index] = m_way.steps[static_cast<size_t>(depth)];
+        const uint8_t* block = InnerBlock(at);
+        if (!isBeforeEnd) {
+            isBeforeEnd = IsUpTo(key, row, block + EntryOffset(index));
+            if (!isBeforeEnd)
+                return false;
+        }
+        if (!isBehindStart && index > 0) {
+            isBehindStart = !IsUpTo(key, row, block + EntryOffset(index - 1));
+            if (!isBehindStart)
+                return false;
+        }
+    }
+    return isBehindStart && isBeforeEnd;
+}
+
+// The leaf where (key, row) belongs. The way there is m_way.
+uint32_t Tree::Descend(Key key, uint32_t row) const
+{
+    if (IsOnLastWay(key, row))
+        return m_wayLeaf;
+    m_wayEpoch = 0;
     uint32_t at = Root();
     for (int depth = 0; depth < static_cast<int>(std::tuple_size_v<decltype(Way::steps)>); ++depth) {
-        if (HeaderOf(m_file.Block(at)).attributes & BlockHeader::Leaf) {
-            if (way)
-                way->depth = depth;
+        const uint8_t* block = m_file.Block(at);
+        if (HeaderOf(block).attributes & BlockHeader::Leaf) {
+            m_way.depth = depth;
+            m_wayLeaf = at;
+            m_wayEpoch = m_file.Files().Epoch();
             return at;
         }
-        const uint8_t* block = InnerBlock(at);
+        block = InnerBlock(at);
         int low = 0;
         int high = HeaderOf(block).count - 1; // behind everything: the last child
         while (low < high) {
             const int middle = (low + high) / 2;
-            const uint8_t* entry = block + EntryOffset(middle);
-            const int order = std::memcmp(entry, key.data(), key.size());
-            if (order < 0 || (order == 0 && Load<RowAndChild>(entry + key.size()).row < row))
-                low = middle + 1;
-            else
+            if (IsUpTo(key, row, block + EntryOffset(middle)))
                 high = middle;
+            else
+                low = middle + 1;
         }
-        if (way)
-            way->steps[static_cast<size_t>(depth)] = {at, low};
+        m_way.steps[static_cast<size_t>(depth)] = {at, low};
         at = Load<RowAndChild>(block + EntryOffset(low) + key.size()).child;
     }
     Damaged("The index leads in circles");
@@ -118,7 +160,7 @@ uint32_t Tree::EdgeLeaf(bool last) const
 
 Position Tree::Find(Key key, uint32_t row, int* shared) const
 {
-    const uint32_t at = Descend(key, row, nullptr);
+    const uint32_t at = Descend(key, row);
     const Leaf leaf(m_file.LeafBlock(at, m_format), m_format);
     const Leaf::Place place = leaf.Find(key, row);
     if (place.index < leaf.Count()) {
@@ -198,41 +240,39 @@ void Tree::KeyAt(Position position, uint8_t* key) const
 
 void Tree::Insert(Key key, uint32_t row)
 {
-    Way way;
-    const uint32_t at = Descend(key, row, &way);
+    const uint32_t at = Descend(key, row);
     const Leaf leaf(m_file.LeafBlock(at, m_format), m_format);
     const Leaf::Place place = leaf.Find(key, row);
     if (place.exact)
         return;
     const bool isLast = place.index == leaf.Count();
     if (!Leaf(m_file.Change(at), m_format).Insert(place, key, row))
-        SpreadLeaf(at, way, place, key, row);
+        SpreadLeaf(at, m_way, place, key, row);
     else if (isLast)
-        SetLast(way, key, row);
+        SetLast(m_way, key, row);
 }
 
 bool Tree::Remove(Key key, uint32_t row)
 {
-    Way way;
-    const uint32_t at = Descend(key, row, &way);
+    const uint32_t at = Descend(key, row);
     const Leaf::Place place = Leaf(m_file.LeafBlock(at, m_format), m_format).Find(key, row);
     if (!place.exact)
         return false;
 
     Leaf leaf(m_file.Change(at), m_format);
     if (!leaf.Remove(place.index)) { // the next key has to hold more itself than there is room for
-        SpreadLeaf(at, way, place, {}, 0);
+        SpreadLeaf(at, m_way, place, {}, 0);
         return true;
     }
     const int count = leaf.Count();
-    if (count == 0 && way.depth > 0) {
+    if (count == 0 && m_way.depth > 0) {
         Unlink(at);
         m_file.Free(at);
-        ReplaceChild(way, {});
+        ReplaceChild(m_way, {});
     } else if (count > 0 && place.index == count) {
         std::array<uint8_t, LongestKey> last;
         leaf.KeyAt(count - 1, last.data());
-        SetLast(way, {last.data(), key.size()}, leaf.Row(count - 1));
+        SetLast(m_way, {last.data(), key.size()}, leaf.Row(count - 1));
     }
     return true;
 }
@@ -297,6 +337,7 @@ void Tree::SpreadLeaf(uint32_t block, const Way& way, const Leaf::Place& place, 
 // Puts `children` in the place of the child to which the way leads.
 void Tree::ReplaceChild(Way way, const Children& children)
 {
+    m_wayEpoch = 0;
     if (way.depth == 0) {
         if (children.Count() == 0)
             Clear();
@@ -494,8 +535,8 @@ void Tree::Verify(const std::function<void(Key key, uint32_t row)>& entry) const
 
 // --- Building
 
-TreeBuilder::TreeBuilder(IndexFile& file, uint32_t header, KeyFormat format, uint32_t largestRow)
-    : m_tree(file, header, format)
+TreeBuilder::TreeBuilder(Tree& tree, uint32_t largestRow)
+    : m_tree(tree)
     , m_largestRow(largestRow)
 {
 }

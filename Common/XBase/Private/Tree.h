@@ -79,13 +79,18 @@ private:
     IndexFile& m_file;
     uint32_t m_header;
     KeyFormat m_format;
+    mutable Way m_way; // the last one, and the leaf to which it led
+    mutable uint32_t m_wayLeaf = NoBlock;
+    mutable uint64_t m_wayEpoch = 0; // of the storage when they were true; 0: no longer
 
     [[nodiscard]] uint32_t Root() const;
     void SetRoot(uint32_t block);
     [[nodiscard]] int InnerCapacity() const;
     [[nodiscard]] const uint8_t* InnerBlock(uint32_t block) const;
     [[nodiscard]] size_t EntryOffset(int index) const;
-    uint32_t Descend(Key key, uint32_t row, Way* way) const;
+    [[nodiscard]] bool IsUpTo(Key key, uint32_t row, const uint8_t* entry) const;
+    [[nodiscard]] bool IsOnLastWay(Key key, uint32_t row) const;
+    uint32_t Descend(Key key, uint32_t row) const;
     [[nodiscard]] uint32_t EdgeLeaf(bool last) const;
 
     void SpreadLeaf(uint32_t block, const Way& way, const Leaf::Place& place, Key key, uint32_t row);
@@ -129,13 +134,13 @@ void Tree::ForEachEntry(Visit&& visit) const
 // Builds a tree from entries that come in order, with full blocks.
 class TreeBuilder {
 public:
-    TreeBuilder(IndexFile& file, uint32_t header, KeyFormat format, uint32_t largestRow);
+    TreeBuilder(Tree& tree, uint32_t largestRow);
 
     void Add(Key key, uint32_t row);
     void Finish();
 
 private:
-    Tree m_tree;
+    Tree& m_tree;
     uint32_t m_largestRow;
     uint32_t m_block = NoBlock; // the leaf that is being filled
     std::unique_ptr<LeafWriter> m_writer;
