@@ -362,6 +362,16 @@ bool CAdvancedFileListCtrl::PressItemMark(int row, QMouseEvent* event)
     return star > 0 && m_controller.RateItem(row, star);
 }
 
+void CAdvancedFileListCtrl::mouseMoveEvent(QMouseEvent* event)
+{
+    GroupingListView::mouseMoveEvent(event);
+    m_thumbnail.SetPointer(event->pos());
+    const int row = HitTest(event->pos());
+    const bool onStars = row >= 0 && m_thumbnail.HitRating(GetThumbnailLayout(), GetRowRect(row), event->pos()) > 0;
+    if (std::exchange(m_onStars, onStars) != onStars)
+        UpdateRow(row);
+}
+
 void CAdvancedFileListCtrl::BeginDrag()
 {
     m_controller.BeginDrag();

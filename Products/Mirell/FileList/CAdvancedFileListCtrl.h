@@ -45,6 +45,7 @@ protected:
 
     bool viewportEvent(QEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
     void scrollContentsBy(int dx, int dy) override;
     void timerEvent(QTimerEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
@@ -68,6 +69,7 @@ private:
     CEZSnakeCtrl* m_busy = nullptr;
     QBasicTimer m_busyDelay;
     bool m_isBusy = false;
+    bool m_onStars = false; // the pointer, where a click rates
     QString m_title;
     QString m_emptyMessage;
     QStringList m_groupTitles;

@@ -215,8 +215,8 @@ int CThumbnail::DrawRating(QPainter& painter, const QRect& line, const Thumbnail
     int right = line.right();
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(Qt::NoPen);
-    // Under the pointer all five stars can be clicked.
-    const int stars = state.hot && !facts.isFolder ? 5 : facts.rating;
+    // Where the pointer comes to the stars all five can be clicked.
+    const int stars = state.hot && !facts.isFolder && StarsRect(line).contains(m_pointer) ? 5 : facts.rating;
     for (int star = stars; star > 0; --star) {
         painter.setBrush(star <= facts.rating ? Look::Star() : Look::Track());
         painter.drawPolygon(Star().translated(right - s_starWidth / 2. + 1, line.center().y() + 0.5));
@@ -233,12 +233,16 @@ int CThumbnail::DrawRating(QPainter& painter, const QRect& line, const Thumbnail
     return right == line.right() ? 0 : line.right() - right + 6;
 }
 
+QRect CThumbnail::StarsRect(const QRect& line)
+{
+    return {line.right() - 5 * s_starWidth + 1, line.top(), 5 * s_starWidth, line.height()};
+}
+
 int CThumbnail::HitRating(ThumbnailLayout layout, const QRect& cell, QPoint point) const
 {
     QRect line = GetLabelRect(layout, cell);
     if (layout == ThumbnailLayout::Tile)
         line.translate(0, (m_owner.GetInfoLineCount() + 1) * s_lineHeight);
-    const QRect stars(line.right() - 5 * s_starWidth + 1, line.top(), 5 * s_starWidth, line.height());
-    return layout != ThumbnailLayout::Picture && stars.contains(point) ? (point.x() - stars.left()) / s_starWidth + 1
-                                                                       : 0;
+    const QRect stars = StarsRect(line);
+    return layout != ThumbnailLayout::Picture && stars.contains(point) ? (point.x() - stars.left()) / s_starWidth + 1 : 0;
 }

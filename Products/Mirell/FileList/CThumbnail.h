@@ -28,6 +28,8 @@ public:
     // The star under the point, 1 to 5; 0 beside them. A click on the last shown star takes the rating away.
     [[nodiscard]] int HitRating(ThumbnailLayout layout, const QRect& cell, QPoint point) const;
 
+    void SetPointer(QPoint point) { m_pointer = point; } // in the coordinates that Draw gets
+
     void Draw(QPainter& painter, ThumbnailLayout layout, const QRect& cell, ListLayout::Position item,
         ListRowState state) const;
 
@@ -37,5 +39,8 @@ private:
     void DrawMarks(QPainter& painter, const QRect& box, const ThumbnailFacts& facts) const;
     int DrawRating(QPainter& painter, const QRect& line, const ThumbnailFacts& facts, ListRowState state) const;
 
+    [[nodiscard]] static QRect StarsRect(const QRect& line);
+
     const IThumbnailInterface& m_owner;
+    QPoint m_pointer{-1, -1};
 };
