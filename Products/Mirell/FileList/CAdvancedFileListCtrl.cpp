@@ -131,6 +131,11 @@ void CAdvancedFileListCtrl::RebuildColumns()
     SetColumnsWidth(m_header->length());
 }
 
+int CAdvancedFileListCtrl::GetStripHeight() const
+{
+    return m_thumbnail.GetCellSize(GetThumbnailLayout()).height() + horizontalScrollBar()->sizeHint().height();
+}
+
 void CAdvancedFileListCtrl::PlaceHeader()
 {
     const QRect view = viewport()->geometry();
@@ -261,7 +266,7 @@ void CAdvancedFileListCtrl::DrawDetails(QPainter& painter, const QRect& rect, in
     const QFontMetrics metrics(font);
     for (int column = 0; column < m_header->count(); ++column) {
         const int section = m_header->logicalIndex(column);
-        QRect cell(rect.left() + m_header->sectionPosition(section), rect.top(), m_header->sectionSize(section),
+        QRect cell(m_header->sectionPosition(section) - Origin().x(), rect.top(), m_header->sectionSize(section),
             rect.height());
         const int field = m_header->FieldAt(column);
         if (field == MDSF_FILE_NAME) {

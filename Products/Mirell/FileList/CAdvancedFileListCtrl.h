@@ -20,6 +20,7 @@ public:
     void ApplyViewMode(); // after a change of style, thumbnail size or shown texts
     void RebuildRows();   // from the controller's groups; groups that were collapsed stay so
     void RebuildColumns();
+    [[nodiscard]] int GetStripHeight() const; // of one line of thumbnails with the scroll bar
 
     void ShowBusyIndicator(bool busy);   // after a moment: most folders are there before
     void SetTitle(const QString& title); // above an ungrouped list

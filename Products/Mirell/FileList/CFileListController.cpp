@@ -6,6 +6,7 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Controls/FileMimeData.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
+#include "Products/Mirell/FileList/CWrapperWnd.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
@@ -32,12 +33,12 @@ CFileListController::~CFileListController()
 
 QWidget* CFileListController::CreateWindows(QWidget* parent)
 {
-    CAdvancedFileListCtrl* list = CreateListCtrl(parent);
-    connect(list, &CAdvancedFileListCtrl::SortRequested, this, [this](int field) {
+    auto* wrapper = new CWrapperWnd(*this, parent);
+    connect(GetListCtrl(), &CAdvancedFileListCtrl::SortRequested, this, [this](int field) {
         const ListingSort sort = GetSort();
         GetBrowser().GetViewFilter()->SortBy(field, sort.field == field && !sort.descending);
     });
-    return list;
+    return wrapper;
 }
 
 void CFileListController::FocusList()

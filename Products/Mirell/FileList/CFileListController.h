@@ -11,6 +11,7 @@
 #include "Products/Mirell/Chrome/CommandTarget.h"
 #include "Products/Mirell/Controls/FileMimeData.h"
 #include "Products/Mirell/FileList/CFileListControllerBase.h"
+#include "Products/Mirell/ViewFilter/FileTypeFilter.h"
 
 class CFileListController
     : public CFileListControllerBase
@@ -32,6 +33,10 @@ public:
     // Now or in the next listing: the folder one came from, new files. An empty table: nothing any more.
     enum class Then { Nothing, Rename };
     void SelectWhenListed(const CDirRefTable& entries, Then then = Then::Nothing);
+
+    // Which files are shown at all. The caption is empty when all are.
+    void ViewBy(::ViewBy viewBy);
+    [[nodiscard]] QString GetViewByCaption() const;
 
     // Of the selection. What the catalog doesn't take is shown as it was.
     void SetRating(int rating);

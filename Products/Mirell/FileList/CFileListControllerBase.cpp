@@ -416,7 +416,11 @@ void CFileListControllerBase::CheckLoaded()
 
 QImage CFileListControllerBase::GetThumbnail(ListLayout::Position item) const
 {
-    const auto entry = GetEntry(item);
+    return FindThumbnail(GetEntry(item));
+}
+
+QImage CFileListControllerBase::FindThumbnail(const DirEntryRefCountPtr& entry) const
+{
     const auto thumbnail = entry ? m_thumbnails.Lookup(entry, GetThumbnailBox()) : std::nullopt;
     return thumbnail ? thumbnail->image : QImage();
 }
@@ -461,6 +465,8 @@ ThumbnailFacts CFileListControllerBase::GetThumbnailFacts(ListLayout::Position i
 
 QString CFileListControllerBase::GetItemFieldText(const IDirEntry& entry, int field) const
 {
+    if (field == MDSF_DB_RATING)
+        return QString(entry.GetRating(), QChar(0x2605));
     MetadataValue value;
     QString text;
     if (entry.GetMetadata(field, value, LoadMode::Loaded))

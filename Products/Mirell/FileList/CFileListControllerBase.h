@@ -62,7 +62,8 @@ public:
     [[nodiscard]] CDirRefTable GetEntries() const;                         // all, each once
     // What is in view, for workers: good on any thread, and also when the list has gone.
     [[nodiscard]] std::function<CDirRefTable()> VisibleEntries() const;
-    [[nodiscard]] bool IsLoading() const { return m_isLoading; } // thumbnails in view are on their way
+    [[nodiscard]] QImage FindThumbnail(const DirEntryRefCountPtr& entry) const; // null unless it is there already
+    [[nodiscard]] bool IsLoading() const { return m_isLoading; }                // thumbnails in view are on their way
 
     // Selection.
     [[nodiscard]] CDirRefTable GetSelection() const; // each entry once, in the list's order

@@ -38,6 +38,15 @@ QColor NameColor(ListRowState state)
                               : ThemeColor("FileListController/Thumbnail/SelectedTextInactive");
 }
 
+// The extension goes first. Names of a series differ at their end.
+QString ShortenName(const QString& name, const QFontMetrics& metrics, int width)
+{
+    if (metrics.horizontalAdvance(name) <= width)
+        return name;
+    const auto dot = name.lastIndexOf(u'.');
+    return metrics.elidedText(dot > 0 ? name.left(dot) : name, Qt::ElideMiddle, width);
+}
+
 // Five points, the first one up.
 const QPolygonF& Star()
 {
@@ -116,8 +125,7 @@ void CThumbnail::Draw(
         if (layout == ThumbnailLayout::Grid)
             name.setRight(name.right() - DrawRating(painter, line, facts, state));
         painter.setPen(layout == ThumbnailLayout::Tile && !state.selected ? Look::Text() : nameColor);
-        // Names of a series differ at their end.
-        painter.drawText(name, Qt::AlignVCenter, metrics.elidedText(facts.name, Qt::ElideMiddle, name.width()));
+        painter.drawText(name, Qt::AlignVCenter, ShortenName(facts.name, metrics, name.width()));
     } else {
         line = QRect(box.left(), box.bottom() + 4 - s_lineHeight, box.width(), s_lineHeight);
     }
@@ -244,5 +252,6 @@ int CThumbnail::HitRating(ThumbnailLayout layout, const QRect& cell, QPoint poin
     if (layout == ThumbnailLayout::Tile)
         line.translate(0, (m_owner.GetInfoLineCount() + 1) * s_lineHeight);
     const QRect stars = StarsRect(line);
-    return layout != ThumbnailLayout::Picture && stars.contains(point) ? (point.x() - stars.left()) / s_starWidth + 1 : 0;
+    return layout != ThumbnailLayout::Picture && stars.contains(point) ? (point.x() - stars.left()) / s_starWidth + 1
+                                                                       : 0;
 }

@@ -1,12 +1,40 @@
 // The menu commands that work on the file list: views, selection, sorting and grouping, ratings and labels.
 #include "Common/Metadata/Fields.h"
 #include "Common/Settings/CFileListOptions.h"
+#include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Controls/CColorLabelMapper.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 #include "Products/Mirell/ViewFilter/FileTypeFilter.h"
+#include "Products/Mirell/ViewFilter/FilterCaptions.h"
+
+namespace {
+
+constexpr std::pair<int, ::ViewBy> s_viewByCommands[] = {
+    {31097, ::ViewBy::Everything},
+    {31098, ::ViewBy::Rated},
+    {31099, ::ViewBy(1)},
+    {31100, ::ViewBy(2)},
+    {31101, ::ViewBy(3)},
+    {31102, ::ViewBy(4)},
+    {31103, ::ViewBy(5)},
+    {31104, ::ViewBy::NotRated},
+    {31105, ::ViewBy::Tagged},
+    {31106, ::ViewBy::NotTagged},
+    {31107, ::ViewBy::Uncategorized},
+    {22335, ::ViewBy::AnyLabel},
+    {22336, ::ViewBy(12)},
+    {22337, ::ViewBy(13)},
+    {22338, ::ViewBy(14)},
+    {22339, ::ViewBy(15)},
+    {22340, ::ViewBy(16)},
+    {22341, ::ViewBy::NoLabel},
+    {22810, ::ViewBy::NoKeywords},
+};
+
+} // namespace
 
 void CFileListController::TakeViewCommands()
 {
@@ -157,42 +185,14 @@ void CFileListController::TakeArrangeCommands()
             });
 
     // Only pictures with this rating, label or tag.
-    constexpr struct {
-        int command;
-        int viewBy;
-    } filters[] = {
-        {31097, -1},
-        {31098, 6},
-        {31099, 1},
-        {31100, 2},
-        {31101, 3},
-        {31102, 4},
-        {31103, 5},
-        {31104, 0},
-        {31105, 7},
-        {31106, 8},
-        {31107, 9},
-        {22335, 17},
-        {22336, 12},
-        {22337, 13},
-        {22338, 14},
-        {22339, 15},
-        {22340, 16},
-        {22341, 11},
-        {22810, 18},
-    };
-    for (const auto& [command, viewBy] : filters)
+    for (const auto& [command, viewBy] : s_viewByCommands)
         On(
-            command,
-            [this, viewBy = viewBy] {
-                FileListOptions()->viewByRating = viewBy;
-                GetBrowser().GetViewFilter()->RegroupListing();
-            },
+            command, [this, viewBy = viewBy] { ViewBy(viewBy); },
             [this, viewBy = viewBy](CmdUI& ui) {
                 ui.checkable = true;
-                ui.checked = FileListOptions()->viewByRating == viewBy;
-                if (ui.id >= 22336 && ui.id <= 22340)
-                    ui.text = CColorLabelMapper::GetLabelName(ui.id - 22335);
+                ui.checked = FileListOptions()->viewByRating == static_cast<int>(viewBy);
+                if (viewBy >= ::ViewBy::FirstLabel && viewBy < ::ViewBy::AnyLabel)
+                    ui.text = DescribeViewBy(viewBy);
             });
 
     On(
@@ -225,4 +225,17 @@ void CFileListController::TakeAssignCommands()
         });
     On(
         12021, [this] { ToggleTag(); }, hasFiles);
+}
+
+void CFileListController::ViewBy(::ViewBy viewBy)
+{
+    FileListOptions()->viewByRating = static_cast<int>(viewBy);
+    GetBrowser().GetViewFilter()->RegroupListing();
+    Q_EMIT ViewChanged();
+}
+
+QString CFileListController::GetViewByCaption() const
+{
+    const QString shown = DescribeViewBy(static_cast<::ViewBy>(static_cast<int>(FileListOptions()->viewByRating)));
+    return shown.isEmpty() ? QString() : orv::Str(122071).arg(shown);
 }

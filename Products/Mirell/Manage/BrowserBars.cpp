@@ -6,6 +6,7 @@
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileList/CThumbSizeCtrl.h"
 #include "Products/Mirell/Manage/CBrowser.h"
+#include "Products/Mirell/Preview/CPreviewBar.h"
 #include "Products/Mirell/Properties/CPropertyBar2.h"
 #include "Products/Mirell/Trees/CFolderTreeBar.h"
 #include "Products/Mirell/ViewFilter/CViewFilterCtrl.h"
@@ -42,9 +43,12 @@ void CBrowser::CreatePanes()
 {
     m_folders = new CFolderTreeBar(*this);
     AddPane(m_folders, Qt::LeftDockWidgetArea);
+    auto* preview = new CPreviewBar(*this);
+    AddPane(preview, Qt::LeftDockWidgetArea);
     auto* properties = new CPropertyBar2(*this);
     AddPane(properties, Qt::RightDockWidgetArea);
     resizeDocks({m_folders, properties}, {250, 290}, Qt::Horizontal);
+    resizeDocks({m_folders, preview}, {700, 220}, Qt::Vertical);
     m_factoryLayout = SaveLayout();
 }
 

@@ -414,9 +414,9 @@ QString CViewFilter::GetDescription() const
 
 QString CViewFilter::GetEmptyText() const
 {
-    const auto viewBy = static_cast<int>(m_browser.GetOptions()->Get<CFileListOptions>()->viewByRating);
-    if (viewBy != static_cast<int>(ViewBy::Everything))
-        return Str(123001);
+    const int viewBy = m_browser.GetOptions()->Get<CFileListOptions>()->viewByRating;
+    if (const QString shown = DescribeViewBy(static_cast<ViewBy>(viewBy)); !shown.isEmpty())
+        return Str(208).arg(shown);
     switch (m_state.mode) {
     case ViewFilterMode::Folders:
         return Str(1329);

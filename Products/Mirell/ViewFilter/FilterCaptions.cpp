@@ -4,6 +4,7 @@
 #include "Common/Settings/COptions.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Controls/CColorLabelMapper.h"
 
 #include <QLocale>
 
@@ -113,4 +114,33 @@ QString DescribeFilter(const CHistoryItem& state, orv::COptions& options)
         return state.searchText.isEmpty() ? Str(1255) : QStringLiteral("%1: %2").arg(Str(1255), state.searchText);
     }
     return {};
+}
+
+QString DescribeViewBy(ViewBy viewBy)
+{
+    const int number = static_cast<int>(viewBy);
+    if (number >= 1 && number <= 5)
+        return Str(2115 + number - 1);
+    if (viewBy >= ViewBy::FirstLabel && viewBy < ViewBy::AnyLabel)
+        return CColorLabelMapper::GetLabelName(number - static_cast<int>(ViewBy::FirstLabel) + 1);
+    switch (viewBy) {
+    case ViewBy::NotRated:
+        return Str(1397);
+    case ViewBy::Rated:
+        return Str(211);
+    case ViewBy::Tagged:
+        return Str(155);
+    case ViewBy::NotTagged:
+        return Str(210);
+    case ViewBy::Uncategorized:
+        return Str(1399);
+    case ViewBy::NoLabel:
+        return Str(22352);
+    case ViewBy::AnyLabel:
+        return Str(22345);
+    case ViewBy::NoKeywords:
+        return Str(22809);
+    default:
+        return {};
+    }
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Products/Mirell/ViewFilter/CHistoryItem.h"
+#include "Products/Mirell/ViewFilter/FileTypeFilter.h"
 
 namespace orv {
 class COptions;
@@ -11,3 +12,5 @@ class COptions;
 
 // One range of dates as short as it can be said: "2024", "March 2024", "5 March 2024".
 [[nodiscard]] QString DescribeDateRange(const CalendarDateRange& range);
+
+[[nodiscard]] QString DescribeViewBy(ViewBy viewBy); // "Rating 3"; empty when everything is shown
