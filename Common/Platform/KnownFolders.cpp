@@ -5,6 +5,7 @@
 
 #include <QStandardPaths>
 
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <climits>
@@ -46,7 +47,7 @@ QString Find(KnownFolder folder)
     case KnownFolder::Cache:
         return XdgFolder("XDG_CACHE_HOME", u".cache"_s) + u"/Orv Systems"_s;
     case KnownFolder::Temporary:
-        return XdgFolder("TMPDIR", u".cache"_s) + u"/Orv Systems/Temporary"_s;
+        return Find(KnownFolder::Cache) + u"/Temporary"_s; // not /tmp, which all users and homes share
     case KnownFolder::Desktop:
         return UserFolder(QStandardPaths::DesktopLocation);
     case KnownFolder::Documents:
@@ -71,7 +72,10 @@ QString GetKnownFolder(KnownFolder folder)
 {
     const QString path = Find(folder);
     if (folder <= KnownFolder::Temporary) {
-        [[maybe_unused]] const Result<> made = CreateFolders(path); // without it, whoever writes there learns why
+        QStringList created;
+        [[maybe_unused]] const Result<> made = CreateFolders(path, &created); // whoever writes there learns why not
+        if (!created.isEmpty() && folder != KnownFolder::LocalData)
+            chmod(ToFileBytes(path).c_str(), 0700); // settings hold names of folders, and passwords of accounts
     }
     return path;
 }

@@ -29,14 +29,14 @@ namespace {
     return depth == 0 ? 0 : RecurseFar(depth - 1) + room[depth % 1000];
 }
 
-TEST(CrashReports, DISABLED_Crash)
+TEST(CrashingProgram, DISABLED_Crash)
 {
     StartCrashReports(u"Mirell Test"_s, u"25.0.0.7"_s);
     std::thread other([] { QThread::sleep(100); });
     CrashHere(nullptr);
 }
 
-TEST(CrashReports, DISABLED_Overflow)
+TEST(CrashingProgram, DISABLED_Overflow)
 {
     StartCrashReports(u"Mirell Test"_s, u"25.0.0.7"_s);
     RecurseFar(1'000'000);
@@ -47,7 +47,7 @@ TEST(CrashReports, DISABLED_Overflow)
 std::pair<int, std::string> ReportOf(const char* test, bool isWatched = false)
 {
     const std::string program = QCoreApplication::applicationFilePath().toStdString();
-    const std::string filter = std::string("--gtest_filter=CrashReports.DISABLED_") + test;
+    const std::string filter = std::string("--gtest_filter=CrashingProgram.DISABLED_") + test;
     const pid_t process = fork();
     if (process == 0) {
         if (isWatched)
@@ -66,7 +66,16 @@ std::pair<int, std::string> ReportOf(const char* test, bool isWatched = false)
     return {WTERMSIG(status), "no report"};
 }
 
-TEST(CrashReports, NameTheFunctionsOfAllThreads)
+class CrashReports : public testing::Test {
+#ifdef __SANITIZE_ADDRESS__
+    void SetUp() override
+    {
+        GTEST_SKIP() << "the sanitizers have a handler of their own";
+    }
+#endif
+};
+
+TEST_F(CrashReports, NameTheFunctionsOfAllThreads)
 {
     const auto [signal, report] = ReportOf("Crash");
     EXPECT_EQ(signal, SIGSEGV);
@@ -76,7 +85,7 @@ TEST(CrashReports, NameTheFunctionsOfAllThreads)
     EXPECT_THAT(report, HasSubstr("QThread::sleep"));
 }
 
-TEST(CrashReports, NameTheCrashedOneWhereLookingFromOutsideIsForbidden)
+TEST_F(CrashReports, NameTheCrashedOneWhereLookingFromOutsideIsForbidden)
 {
     const auto [signal, report] = ReportOf("Crash", true);
     EXPECT_EQ(signal, SIGSEGV);
@@ -84,7 +93,7 @@ TEST(CrashReports, NameTheCrashedOneWhereLookingFromOutsideIsForbidden)
     EXPECT_THAT(report, HasSubstr("CrashHere"));
 }
 
-TEST(CrashReports, ComeWhenTheStackIsUsedUp)
+TEST_F(CrashReports, ComeWhenTheStackIsUsedUp)
 {
     const auto [signal, report] = ReportOf("Overflow");
     EXPECT_EQ(signal, SIGSEGV);

@@ -3,6 +3,7 @@
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/BrowseForFolder.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
@@ -12,7 +13,6 @@
 
 #include <QClipboard>
 #include <QDrag>
-#include <QFileDialog>
 #include <QMimeData>
 
 using orv::Str;
@@ -167,8 +167,8 @@ void CFileListController::TransferSelectionTo(FileTransfer transfer)
 {
     const CDirRefTable selection = GetSelection();
     const DirEntryRefCountPtr shown = GetBrowser().GetSingleFolder();
-    const QString chosen = QFileDialog::getExistingDirectory(
-        GetListCtrl(), Str(transfer == FileTransfer::Move ? 122063 : 122064), shown ? shown->GetPath() : QString());
+    const QString chosen = orv::BrowseForFolderDialog(
+        GetListCtrl(), shown ? shown->GetPath() : QString(), Str(transfer == FileTransfer::Move ? 122063 : 122064));
     if (!chosen.isEmpty())
         CFileOperation::Transfer(
             GetBrowser(), selection, GetBrowser().GetDataManager()->GetEntryForPath(chosen), transfer);
