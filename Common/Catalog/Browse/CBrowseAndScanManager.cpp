@@ -18,9 +18,9 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// A long listing shows its first screens while the rest is sorted.
+// A listing that takes its time shows some screens meanwhile.
 constexpr int FirstEntries = 1000;
-constexpr int LongListing = 4000;
+constexpr auto Patience = 10ms;
 
 bool NeedsFileFacts(int field)
 {
@@ -60,11 +60,26 @@ public:
     {
     }
 
+    void Start(const QString& name, const std::shared_ptr<CFolderEnumJob>& job, std::function<void()> work,
+        orv::ThreadPriority priority = orv::ThreadPriority::Normal)
+    {
+        job->BeginWork();
+        threads.Start(
+            name,
+            [job, work = std::move(work)](auto&) {
+                work();
+                job->EndWork();
+            },
+            priority);
+    }
+
     void Browse(const CBrowseParam& param, const std::shared_ptr<CFolderEnumJob>& job);
-    bool ListFolders(const CBrowseParam& param, CFolderEnumJob& job, CDirRefTable& listing);
+    static void ShowFirst(
+        const CDirRefTable& found, const CBrowseParam& param, const std::shared_ptr<CFolderEnumJob>& job);
+    bool ListFolders(const CBrowseParam& param, const std::shared_ptr<CFolderEnumJob>& job, CDirRefTable& listing);
     bool AskCatalog(const CBrowseParam& param, const std::shared_ptr<CFolderEnumJob>& job, CDirRefTable& listing);
-    bool ListBelow(
-        const DirEntryRefCountPtr& folder, const CBrowseParam& param, CFolderEnumJob& job, CDirRefTable& listing);
+    bool ListBelow(const DirEntryRefCountPtr& folder, const CBrowseParam& param,
+        const std::shared_ptr<CFolderEnumJob>& job, CDirRefTable& listing);
     void Arrange(CDirRefTable listing, const CBrowseParam& param, const std::shared_ptr<CFolderEnumJob>& job);
     void Scan(const std::shared_ptr<CFolderEnumJob>& job, const CScanParam& param);
     void FolderChanged(FolderChanges changes);
@@ -85,7 +100,7 @@ void CBrowseAndScanManager::Private::Browse(const CBrowseParam& param, const std
 {
     job->SetState(CFolderEnumJob::State::Enumerating);
     CDirRefTable listing;
-    if (param.kind == CBrowseParam::Kind::Folders ? ListFolders(param, *job, listing) : AskCatalog(param, job, listing))
+    if (param.kind == CBrowseParam::Kind::Folders ? ListFolders(param, job, listing) : AskCatalog(param, job, listing))
         Arrange(std::move(listing), param, job);
 
     ViewFilterCallbacks filter;
@@ -101,7 +116,23 @@ void CBrowseAndScanManager::Private::Browse(const CBrowseParam& param, const std
     job->Listener().Post(BrowseCompletedMsg{job});
 }
 
-bool CBrowseAndScanManager::Private::ListFolders(const CBrowseParam& param, CFolderEnumJob& job, CDirRefTable& listing)
+// What was found first, in the wanted order as far as names tell it.
+void CBrowseAndScanManager::Private::ShowFirst(
+    const CDirRefTable& found, const CBrowseParam& param, const std::shared_ptr<CFolderEnumJob>& job)
+{
+    CDirRefTable first;
+    for (const DirEntryRefCountPtr& entry : found)
+        if (first.GetCount() < FirstEntries && IsShown(*entry, param))
+            first.Add(entry);
+    ListingSort byName = param.viewData.sort;
+    if (byName.field != MDSF_FILE_NAME)
+        byName = {};
+    first.SortEntries(byName);
+    job->Listener().Post(EntriesListedMsg{job, std::move(first)});
+}
+
+bool CBrowseAndScanManager::Private::ListFolders(
+    const CBrowseParam& param, const std::shared_ptr<CFolderEnumJob>& job, CDirRefTable& listing)
 {
     std::vector<MasterListItem> kept;
     {
@@ -143,19 +174,27 @@ bool CBrowseAndScanManager::Private::ListFolders(const CBrowseParam& param, CFol
     }
     for (FolderChanges& changes : missed)
         FolderChanged(std::move(changes));
-    return !job.IsCancelled();
+    return !job->IsCancelled();
 }
 
-bool CBrowseAndScanManager::Private::ListBelow(
-    const DirEntryRefCountPtr& folder, const CBrowseParam& param, CFolderEnumJob& job, CDirRefTable& listing)
+bool CBrowseAndScanManager::Private::ListBelow(const DirEntryRefCountPtr& folder, const CBrowseParam& param,
+    const std::shared_ptr<CFolderEnumJob>& job, CDirRefTable& listing)
 {
     const int first = listing.GetCount();
     QString error;
-    if (!folder->EnumerateChildren(
-            listing, [&](const CDirRefTable&) { return !job.IsCancelled(); }, &error)) {
-        if (job.IsCancelled())
+    bool shown = first > 0;
+    const auto start = std::chrono::steady_clock::now();
+    const auto progress = [&](const CDirRefTable& found) {
+        if (!shown && found.GetCount() >= FirstEntries && std::chrono::steady_clock::now() - start > Patience) {
+            shown = true;
+            ShowFirst(found, param, job);
+        }
+        return !job->IsCancelled();
+    };
+    if (!folder->EnumerateChildren(listing, progress, &error)) {
+        if (job->IsCancelled())
             return false;
-        job.SetFault(orv::Str(18161).arg(folder->GetDisplayPath()));
+        job->SetFault(orv::Str(18161).arg(folder->GetDisplayPath()));
     }
     if (!param.withSubfolders)
         return true;
@@ -213,11 +252,6 @@ void CBrowseAndScanManager::Private::Arrange(
 
     if (!listing.SortEntries(view.sort, quit))
         return;
-    if (view.groupProperty == -1 && !filter.RegroupListing && listing.GetCount() > LongListing) {
-        const auto begin = listing.begin();
-        job->Listener().Post(EntriesListedMsg{job, CDirRefTable({begin, begin + FirstEntries})});
-    }
-
     auto groups = std::make_shared<CGroupTable>(view.groupProperty, view.groupLevel, view.groupReverse);
     if (filter.RegroupListing)
         filter.RegroupListing(*groups, listing);
@@ -304,16 +338,15 @@ std::shared_ptr<CFolderEnumJob> CBrowseAndScanManager::Browse(const CBrowseParam
         m_pPrivate->jobs.push_back(job);
         m_pPrivate->listener = std::move(listener);
     }
-    m_pPrivate->threads.Start(
-        u"Browse"_s, [manager = m_pPrivate.get(), param, job](auto&) { manager->Browse(param, job); });
+    m_pPrivate->Start(u"Browse"_s, job, [manager = m_pPrivate.get(), param, job] { manager->Browse(param, job); });
     return job;
 }
 
 void CBrowseAndScanManager::Scan(const std::shared_ptr<CFolderEnumJob>& job, const CScanParam& param)
 {
     if (job && !job->IsCancelled())
-        m_pPrivate->threads.Start(
-            u"Scan"_s, [manager = m_pPrivate.get(), param, job](auto&) { manager->Scan(job, param); },
+        m_pPrivate->Start(
+            u"Scan"_s, job, [manager = m_pPrivate.get(), param, job] { manager->Scan(job, param); },
             orv::ThreadPriority::BelowNormal);
 }
 
@@ -326,10 +359,10 @@ std::shared_ptr<CFolderEnumJob> CBrowseAndScanManager::BrowseAndScan(
         const std::lock_guard lock(m_pPrivate->lock);
         m_pPrivate->jobs.push_back(job);
     }
-    m_pPrivate->threads.Start(u"Browse and scan"_s, [manager = m_pPrivate.get(), param, scan, job](auto&) {
+    m_pPrivate->Start(u"Browse and scan"_s, job, [manager = m_pPrivate.get(), param, scan, job] {
         CDirRefTable listing;
         for (const DirEntryRefCountPtr& folder : param.entries)
-            if (!manager->ListBelow(folder, param, *job, listing))
+            if (!manager->ListBelow(folder, param, job, listing))
                 return;
         job->SetResults(std::move(listing), nullptr);
         manager->Scan(job, scan);
@@ -347,6 +380,23 @@ void CBrowseAndScanManager::CancelAll()
     for (const auto& weak : jobs)
         if (const auto job = weak.lock())
             job->Cancel();
+}
+
+bool CBrowseAndScanManager::CancelAllAndWait()
+{
+    std::vector<std::shared_ptr<CFolderEnumJob>> running;
+    {
+        const std::lock_guard lock(m_pPrivate->lock);
+        for (const auto& weak : m_pPrivate->jobs)
+            if (auto job = weak.lock())
+                running.push_back(std::move(job));
+    }
+    CancelAll();
+    const auto isFree
+        = [&] { return std::none_of(running.begin(), running.end(), [](const auto& job) { return job->IsInWork(); }); };
+    for (int i = 0; i < 2000 && !isFree(); ++i)
+        std::this_thread::sleep_for(1ms);
+    return isFree();
 }
 
 bool CBrowseAndScanManager::IsBusy() const

@@ -12,6 +12,8 @@
 #include "Common/Catalog/Model/CFolderRoots.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
+#include "Common/Catalog/Requests/CatalogNotifications.h"
+#include "Common/Catalog/Requests/CConnectionManager.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 struct CDataManager::Helpers {
@@ -35,6 +37,15 @@ struct CDataManager::Helpers {
 
 namespace {
 
+class CHostNotifications : public CNotificationHandlers {
+public:
+    void HandleNotification(const QString&, uint32_t changes) override
+    {
+        if (const auto& tell = BrowseHost().OnCatalogChanged)
+            tell(changes);
+    }
+};
+
 int GetErrorText(DescriptorState state)
 {
     switch (state) {
@@ -54,14 +65,16 @@ CDataManager::CDataManager(DataManagerInit init)
     : m_init(std::move(init))
     , m_pEntryFactory(std::make_unique<CDirEntryFactory>(this))
 {
+    static CHostNotifications notifications;
+    SetNotificationHandlers(&notifications);
     InstallCatalogNames();
+    CConnectionManager::Get().Start();
 }
 
 CDataManager::~CDataManager()
 {
     m_pHelpers.reset(); // the writer finishes first
-    if (m_pConnected)
-        m_pDatabase->Do([](CAssetDatabase* database) { return CDatabaseRequestManager::CloseCatalog(database); });
+    CConnectionManager::Get().Stop();
 }
 
 bool CDataManager::ConnectCatalog()
@@ -86,9 +99,6 @@ CDatabaseAccess* CDataManager::GetDatabase()
         return m_pConnected;
 
     m_pDatabase = std::make_unique<CDatabaseAccess>(m_init.catalogPath);
-    const auto& host = BrowseHost();
-    if (host.PrepareCatalogNotifications && !host.PrepareCatalogNotifications())
-        return nullptr;
     const DescriptorState descriptor = CheckCatalogDescriptor(m_init.catalogPath);
     if (descriptor != DescriptorState::Ours || !OpenOrCreate()) {
         m_connectError = orv::Str(GetErrorText(descriptor)).arg(GetDescriptorPath(m_init.catalogPath));
@@ -97,8 +107,8 @@ CDatabaseAccess* CDataManager::GetDatabase()
     m_pHelpers = std::make_unique<Helpers>(*this, *m_pDatabase);
     m_pReady = m_pHelpers.get();
     m_pConnected = m_pDatabase.get(); // last: others may use all of it from now on
-    if (host.SetDefaultExcludedFolders)
-        host.SetDefaultExcludedFolders(*this);
+    if (const auto& exclude = BrowseHost().SetDefaultExcludedFolders)
+        exclude(*this);
     return m_pConnected;
 }
 

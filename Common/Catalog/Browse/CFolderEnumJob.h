@@ -35,11 +35,15 @@ public:
     void SetState(State state); // ignored once cancelled
     void SetResults(CDirRefTable entries, std::shared_ptr<CGroupTable> groups);
     void SetFault(const QString& sentence); // the first one stays
+    void BeginWork() { ++m_threads; }
+    void EndWork() { --m_threads; }
+    [[nodiscard]] bool IsInWork() const { return m_threads > 0; }
 
 private:
     BrowseListener m_listener;
     std::stop_source m_quit;
     std::atomic<State> m_state = State::Created;
+    std::atomic<int> m_threads = 0;
 
     mutable std::mutex m_lock; // guards the three below
     CDirRefTable m_entries;

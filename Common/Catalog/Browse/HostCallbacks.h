@@ -18,9 +18,10 @@ struct BrowseHostCallbacks {
     std::function<void(const CDirRefTable&)> OnDirEntriesChanged;
     std::function<void(const DirEntryRefCountPtr& entry, const QString& oldPath)> OnDirEntryRenamed;
 
+    std::function<void(uint32_t changes)> OnCatalogChanged; // bits of CatalogChange, by whatever thread or program
+
     // Opening a catalog.
     std::function<void(CDataManager&)> SetDefaultExcludedFolders;
-    std::function<bool()> PrepareCatalogNotifications; // false: don't open it
     std::function<QString()> GetDefaultCatalogFolder;
     std::function<void(const QString& catalogPath)> SetCatalogPath;
 

@@ -248,7 +248,7 @@ public:
                     return;
             }
             if (files[1].revents) {
-                std::this_thread::sleep_for(GatherTime);
+                poll(files.data(), 1, static_cast<int>(GatherTime.count())); // whoever wants us to stop needn't wait
                 ReadEvents();
             }
             if (ready == 0)

@@ -1,5 +1,6 @@
 #include "Common/Catalog/Requests/CConnectionManager.h"
 
+#include "Common/Catalog/Requests/CatalogNotifications.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/XBase/Code4.h"
@@ -314,7 +315,7 @@ void CConnectionManager::CloseCatalog(const QString& folder)
 void CConnectionManager::Start()
 {
     const std::lock_guard lock(m_lock);
-    if (!m_watch.joinable() && !m_stopping)
+    if (++m_starts == 1)
         m_watch = std::thread([this] { Watch(); });
 }
 
@@ -322,6 +323,9 @@ void CConnectionManager::Watch()
 {
     std::unique_lock lock(m_lock);
     while (!m_changed.wait_for(lock, 1s, [this] { return m_stopping; })) {
+        lock.unlock();
+        DispatchPendingNotifications(); // else the last change would wait for the next request
+        lock.lock();
         for (auto& [folder, catalog] : m_catalogs) {
             if (catalog.held && !catalog.heldInUse && --catalog.countdown <= 0) {
                 EndHold(lock, catalog);
@@ -346,25 +350,25 @@ void CConnectionManager::Watch()
     }
 }
 
-void CConnectionManager::Shutdown()
+void CConnectionManager::Stop()
 {
-    std::thread watch;
-    {
-        std::unique_lock lock(m_lock);
-        m_stopping = true;
-        m_changed.notify_all();
-        watch = std::move(m_watch);
-        while (auto idle = TakeIdle(nullptr))
-            Destroy(lock, std::move(idle));
-        // Requests under way give their connections back; a hold that nobody uses is ours to end.
-        m_changed.wait_for(lock, 2s, [this] {
-            return std::all_of(m_catalogs.begin(), m_catalogs.end(),
-                [](const auto& item) { return item.second.users == 0 && !item.second.heldInUse; });
-        });
-        for (auto& [folder, catalog] : m_catalogs)
-            if (catalog.held && !catalog.heldInUse)
-                EndHold(lock, catalog);
-    }
-    if (watch.joinable())
-        watch.join();
+    std::unique_lock lock(m_lock);
+    if (--m_starts > 0)
+        return;
+    m_stopping = true;
+    m_changed.notify_all();
+    lock.unlock();
+    m_watch.join();
+    lock.lock();
+    while (auto idle = TakeIdle(nullptr))
+        Destroy(lock, std::move(idle));
+    // Requests under way give their connections back; a hold that nobody uses is ours to end.
+    m_changed.wait_for(lock, 2s, [this] {
+        return std::all_of(m_catalogs.begin(), m_catalogs.end(),
+            [](const auto& item) { return item.second.users == 0 && !item.second.heldInUse; });
+    });
+    for (auto& [folder, catalog] : m_catalogs)
+        if (catalog.held && !catalog.heldInUse)
+            EndHold(lock, catalog);
+    m_stopping = false;
 }

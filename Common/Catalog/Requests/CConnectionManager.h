@@ -28,8 +28,10 @@ public:
     // Idle connections of the catalog; those in use follow when they are given back.
     void CloseCatalog(const QString& folder);
 
-    void Start();    // the watch that gives up unused holds and makes room for other programs
-    void Shutdown(); // for ever: every request answers Stopping afterwards
+    // The watch gives up unused holds, makes room for other programs and delivers the last news. The last Stop ends it,
+    // lets requests under way finish and closes every connection.
+    void Start();
+    void Stop();
 
     // Marks the calling thread while it answers a query that runs on the catalog: its requests don't wait for
     // somebody who wants the catalog alone, since that one waits for the query.
@@ -80,6 +82,7 @@ private:
     std::list<Idle> m_idle;   // the longest unused first
     std::list<int> m_waiting; // in the order of their service
     int m_open = 0;
-    bool m_stopping = false;
+    int m_starts = 0;
+    bool m_stopping = false; // requests answer Stopping meanwhile
     std::thread m_watch;
 };

@@ -132,15 +132,3 @@ CatalogResult CDatabaseRequestManager::StreamFullTextSearch(
 {
     return Stream<&CDBQueryInterface::QueueFullTextSearch>(database, query, take);
 }
-
-void StartCatalogRequests(CNotificationHandlers* handlers)
-{
-    SetNotificationHandlers(handlers);
-    CConnectionManager::Get().Start();
-}
-
-void StopCatalogRequests()
-{
-    CConnectionManager::Get().Shutdown();
-    SetNotificationHandlers(nullptr);
-}

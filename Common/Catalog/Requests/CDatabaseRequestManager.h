@@ -243,9 +243,3 @@ struct CDatabaseRequestManager {
     static CatalogResult StreamFullTextSearch(
         CAssetDatabase* database, const CDBQueryInterface::WordQuery& query, const TakePiece& take);
 };
-
-class CNotificationHandlers;
-
-// Around the life of a program. Requests work without the first; it adds the news and frees unused connections.
-void StartCatalogRequests(CNotificationHandlers* handlers);
-void StopCatalogRequests();

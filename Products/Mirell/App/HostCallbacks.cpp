@@ -1,6 +1,7 @@
 #include "Products/Mirell/App/HostCallbacks.h"
 
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
+#include "Common/Catalog/Records/CatalogChange.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Settings/CDisplayOptions.h"
 #include "Common/Settings/CFileListOptions.h"
@@ -34,6 +35,17 @@ void InstallHostCallbacks(ModeRegistry& modes, std::shared_ptr<orv::COptions> op
             modes.ForEachBrowser([](IBrowser& browser) {
                 if (auto* manager = browser.GetBrowseAndScanManager())
                     manager->CancelAll();
+            });
+        });
+    };
+
+    host.OnCatalogChanged = [&modes, ui](uint32_t changes) {
+        ui.Post([&modes, changes] {
+            modes.ForEachBrowser([changes](IBrowser& browser) {
+                if (changes & (CatalogChange::Categories | CatalogChange::Keywords))
+                    browser.NotifyCategoriesRefresh();
+                if (changes & CatalogChange::Collections)
+                    browser.NotifyCollectionsRefresh();
             });
         });
     };
