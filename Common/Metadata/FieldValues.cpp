@@ -189,7 +189,8 @@ std::vector<MetadataValue> ReadFieldValues(
     CValues values(definitions);
     ReadOwn(values, metadata.own);
     ReadExif(values, metadata.exif);
-    ReadMakerNote(values, metadata.exif, list);
+    if (definitions(MDSF_EXIF_STOREDMAKERNOTE) || definitions(MDSF_EXIF_LENSMODEL)) // it takes most of the time
+        ReadMakerNote(values, metadata.exif, list);
     ReadIptc(values, metadata.iptc);
     if (const MediaMetadata* media = list.GetMedia())
         for (const MediaItem& item : *media)

@@ -4,6 +4,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Platform/CrashReports.h"
 #include "Common/Platform/FileName.h"
+#include "Common/PlugIns/MakerNoteModule.h"
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/Utils/RegKey.h"
@@ -96,6 +97,7 @@ bool CMirellApp::InitInstance()
         orv::StartCrashReports(u"Mirell Hemlar"_s, u"25.0.0.0"_s);
     m_options = std::make_shared<orv::COptions>();
     InstallHostCallbacks(m_modes, m_options, m_port);
+    orv::UseMakerNoteModule();
     OpenCatalog();
     StartTheme(m_options->Get<orv::CGenericOptions>()->theme);
     EndInOrderOnSignals();

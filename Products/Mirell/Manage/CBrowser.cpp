@@ -161,6 +161,7 @@ void CBrowser::OnDirEntriesDeleted(const CDirRefTable& entries)
 void CBrowser::OnDirEntriesChanged(const CDirRefTable& entries)
 {
     m_fileList->RedrawEntries(entries);
+    Notify(orv::Notification::DirEntriesChanged);
     UpdateStatusBar();
 }
 

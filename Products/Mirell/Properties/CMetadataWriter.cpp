@@ -1,6 +1,8 @@
 #include "Products/Mirell/Properties/CMetadataWriter.h"
 
 #include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Properties/MergedValues.h"
 
 #include <algorithm>
 #include <thread>
@@ -79,9 +81,10 @@ void CMetadataWriter::Work()
 
 void CMetadataWriter::Run(const Job& job)
 {
+    bool assigned = true;
     for (const FieldEdit& edit : job.edits)
-        if (edit.tag == MDSF_DB_KEYWORDS)
-            ApplyKeywordEdit(job.entries, edit, m_dataManager);
+        if (IsAssignedField(edit.tag) && !ApplyAssignments(job.entries, edit, m_dataManager))
+            assigned = false;
 
     std::mutex lock; // guards the failures
     std::vector<std::pair<int, QString>> failed;
@@ -101,6 +104,8 @@ void CMetadataWriter::Run(const Job& job)
         others.emplace_back(write);
     write();
     others.clear();
+    if (!assigned) // of all or none: the first picture stands for them
+        failed.emplace_back(0, orv::Str(59114));
     if (failed.empty())
         return;
 

@@ -1,7 +1,6 @@
 #include "Products/Mirell/Properties/CPropertyBar2.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CPropertiesOptions.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
@@ -12,10 +11,12 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Properties/CPropsAssignTree.h"
 #include "Products/Mirell/Properties/CPropsFileDlg.h"
 #include "Products/Mirell/Properties/CPropsHeader.h"
 #include "Products/Mirell/Properties/CPropsMainDlg.h"
 #include "Products/Mirell/Properties/CPropsMetadataView.h"
+#include "Products/Mirell/Properties/CPropsOrganizeDlg.h"
 
 #include <QHBoxLayout>
 #include <QKeyEvent>
@@ -82,6 +83,8 @@ void CPropertyBar2::OnFirstShow()
     m_metadata->SetView(CPropsMetadataView::GetCurrentViewName());
     m_pages.reserve(3);
     AddPage(Metadata, 22175, m_metadata);
+    m_organize = new CPropsOrganizeDlg(dataManager);
+    AddPage(Organize, 22364, m_organize);
     AddPage(File, 732, new CPropsFileDlg(dataManager));
 
     connect(m_tabs, &QTabBar::currentChanged, this, &CPropertyBar2::SwitchTab);
@@ -94,7 +97,7 @@ void CPropertyBar2::OnFirstShow()
         connect(list, &CFileListController::SelectionChanged, this,
             [this] { m_selectionTimer.start(SelectionDelayMs, this); });
     setWidget(content);
-    LoadKeywordNames();
+    ReloadKeywords();
     OnSelectionChanged();
 }
 
@@ -187,7 +190,7 @@ void CPropertyBar2::Update(orv::Observable* /*subject*/, const orv::UpdateType* 
         break;
     case Notification::CategoriesRefresh:
     case Notification::CollectionsRefresh:
-        LoadKeywordNames();
+        ReloadKeywords();
         Refresh();
         break;
     default:
@@ -300,8 +303,15 @@ void CPropertyBar2::Apply()
 {
     if (!m_isModified || !m_current)
         return;
-    m_writer->Write({m_selection, m_current->widget->GetEdits()});
+    Write(m_current->widget->GetEdits());
     SetModified(false);
+}
+
+void CPropertyBar2::Write(std::vector<FieldEdit> edits)
+{
+    m_hasNewKeywords |= std::any_of(edits.begin(), edits.end(),
+        [](const FieldEdit& edit) { return edit.tag == MDSF_DB_KEYWORDS && !edit.added.isEmpty(); });
+    m_writer->Write({m_selection, std::move(edits)});
 }
 
 void CPropertyBar2::Revert()
@@ -355,8 +365,11 @@ void CPropertyBar2::ShowProgress(int done, int total)
 {
     m_writing->setVisible(total > 0);
     m_progress->setText(Str(59111).arg(done).arg(total));
-    if (!total)
-        Refresh();
+    if (total)
+        return;
+    if (std::exchange(m_hasNewKeywords, false))
+        ReloadKeywords();
+    Refresh();
 }
 
 void CPropertyBar2::OnFailed(const CMetadataWriter::Failures& failures)
@@ -372,15 +385,14 @@ void CPropertyBar2::OnFailed(const CMetadataWriter::Failures& failures)
         m_writer->Write(failures.job);
 }
 
-void CPropertyBar2::LoadKeywordNames()
+void CPropertyBar2::ReloadKeywords()
 {
+    m_organize->ReloadTrees();
     m_threads.Start(u"Keyword names"_s,
-        [this, port = m_port, dataManager = m_browser.GetDataManager()](orv::CThreadStore::CQuitThread& quit) {
+        [this, port = m_port, &dataManager = *m_browser.GetDataManager()](orv::CThreadStore::CQuitThread& quit) {
             QStringList names;
-            if (CKeywordHelper* helper = dataManager->GetKeywordHelper())
-                for (const CDBKeywordTree& tree : helper->GetKeywordTrees())
-                    for (const CDBKeywordRec& keyword : tree)
-                        names += keyword.NAME;
+            for (const AssignableNode& keyword : LoadAssignableNodes(MDSF_DB_KEYWORDS, dataManager))
+                names += keyword.name;
             names.removeDuplicates();
             if (!quit.IsQuitRequested())
                 port.Post([this, names] { m_metadata->SetKnownKeywords(names); });

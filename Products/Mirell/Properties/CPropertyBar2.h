@@ -15,6 +15,7 @@
 class CPropertyDialog;
 class CPropsHeader;
 class CPropsMainDlg;
+class CPropsOrganizeDlg;
 class IBrowser;
 class QLabel;
 class QStackedWidget;
@@ -58,11 +59,12 @@ private:
 
     void SetModified(bool modified);
     void Apply();
+    void Write(std::vector<FieldEdit> edits);
     void Revert();
     void StepSelection(int by);
     void ShowProgress(int done, int total);
     void OnFailed(const CMetadataWriter::Failures& failures);
-    void LoadKeywordNames();
+    void ReloadKeywords();
 
     IBrowser& m_browser;
     CDirRefTable m_selection;
@@ -70,9 +72,11 @@ private:
     Page* m_current = nullptr; // null: nothing is selected
     int m_preferredTab = Metadata;
     bool m_isModified = false;
+    bool m_hasNewKeywords = false; // among what is being written
 
     CPropsHeader* m_header = nullptr;
     CPropsMainDlg* m_metadata = nullptr;
+    CPropsOrganizeDlg* m_organize = nullptr;
     QStackedWidget* m_stack = nullptr;
     QWidget* m_nothing = nullptr;
     QTabBar* m_tabs = nullptr;

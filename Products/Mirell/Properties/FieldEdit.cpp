@@ -1,10 +1,13 @@
 #include "Products/Mirell/Properties/FieldEdit.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CCategoryHelper.h"
+#include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/Metadata/CFieldChanges.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Properties/MergedValues.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -48,11 +51,18 @@ MetadataValue MakeValue(const IDirEntry& entry, const FieldEdit& edit)
         value.SetFileTime(&field, *edit.time);
         return value;
     }
-    if (IsMultiValue(field.GetKind())) {
+    // What is changed is what the file has now: another program may have been there since the catalog looked.
+    const auto readOld = [&] {
         MetadataValue old;
+        if (IsCatalogField(edit.tag))
+            entry.GetMetadata(edit.tag, old);
+        else
+            old = ReadFromFile(entry, edit.tag);
+        return old;
+    };
+    if (IsMultiValue(field.GetKind())) {
         QStringList texts;
-        if (entry.GetMetadata(edit.tag, old))
-            old.GetStrings(texts);
+        readOld().GetStrings(texts);
         const QStringList wanted = edit.added.isEmpty() && edit.removed.isEmpty()
             ? (edit.text.isEmpty() ? QStringList() : QStringList{edit.text})
             : ChangeList(texts, edit);
@@ -60,10 +70,8 @@ MetadataValue MakeValue(const IDirEntry& entry, const FieldEdit& edit)
     }
     QString text = edit.text;
     if (edit.keepsOwnText && text.contains(u'*')) {
-        MetadataValue old;
         QString own;
-        if (entry.GetMetadata(edit.tag, old))
-            old.GetText(own);
+        readOld().GetText(own);
         text.replace(u'*', own);
     }
     if (text.isEmpty())
@@ -90,6 +98,32 @@ QString Explain(const orv::Error& error)
     default:
         return Str(59105);
     }
+}
+
+// By name, whatever the letters' case; of several the uppermost. False when one can't be added.
+bool FindKeywords(const FieldEdit& edit, CKeywordHelper& helper, CDBIDVector& added, CDBIDVector& removed)
+{
+    if (edit.added.isEmpty() && edit.removed.isEmpty())
+        return true;
+    std::map<QString, int64_t> known;
+    for (const CDBKeywordTree& tree : helper.GetKeywordTrees())
+        for (const CDBKeywordRec& keyword : tree)
+            known.try_emplace(keyword.NAME.toLower(), keyword.KW_ID);
+
+    bool done = true;
+    for (const QString& name : edit.added) {
+        CDBKeywordRec keyword;
+        if (const auto found = known.find(name.toLower()); found != known.end())
+            added.Add(found->second);
+        else if (helper.AddKeyword(0, name, keyword))
+            added.Add(keyword.KW_ID);
+        else
+            done = false;
+    }
+    for (const QString& name : edit.removed)
+        if (const auto found = known.find(name.toLower()); found != known.end())
+            removed.Add(found->second);
+    return done;
 }
 
 // What the file's format has no place for stays in the catalog alone.
@@ -128,7 +162,7 @@ orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<Fie
     CFieldChanges changes;
     std::vector<MetadataValue> ofFile, ofCatalog;
     for (const FieldEdit& edit : edits) {
-        if (edit.tag == MDSF_DB_KEYWORDS)
+        if (IsAssignedField(edit.tag))
             continue;
         MetadataValue value = MakeValue(*target, edit);
         if (IsCatalogField(edit.tag))
@@ -153,32 +187,28 @@ orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<Fie
     return written;
 }
 
-bool ApplyKeywordEdit(const CDirRefTable& entries, const FieldEdit& edit, CDataManager& dataManager)
+bool ApplyAssignments(const CDirRefTable& entries, const FieldEdit& edit, CDataManager& dataManager)
 {
-    CKeywordHelper* helper = dataManager.GetKeywordHelper();
-    if (!helper)
+    if (!dataManager.GetDatabase())
         return false;
-    std::map<QString, int64_t> known; // by name in small letters; of several the uppermost
-    for (const CDBKeywordTree& tree : helper->GetKeywordTrees())
-        for (const CDBKeywordRec& keyword : tree)
-            known.try_emplace(keyword.NAME.toLower(), keyword.KW_ID);
-
+    CDBIDVector added(edit.addedIDs), removed(edit.removedIDs);
     bool done = true;
-    CDBIDVector ids;
-    for (const QString& name : edit.added) {
-        CDBKeywordRec keyword;
-        const auto found = known.find(name.toLower());
-        if (found != known.end())
-            ids.Add(found->second);
-        else if (helper->AddKeyword(0, name, keyword))
-            ids.Add(keyword.KW_ID);
-        else
-            done = false;
+    if (edit.tag == MDSF_DB_KEYWORDS) {
+        CKeywordHelper& keywords = *dataManager.GetKeywordHelper();
+        done = FindKeywords(edit, keywords, added, removed);
+        if (!added.IsEmpty())
+            done &= keywords.AssignKeywords(added, entries);
+        for (const int64_t id : removed)
+            done &= keywords.RemoveKeyword(id, entries);
+        return done;
     }
-    if (!ids.IsEmpty())
-        done &= helper->AssignKeywords(ids, entries);
-    for (const QString& name : edit.removed)
-        if (const auto found = known.find(name.toLower()); found != known.end())
-            done &= helper->RemoveKeyword(found->second, entries);
+    const auto change = [&](auto& helper) {
+        for (const int64_t id : added)
+            done &= helper.AssignEntries(id, entries);
+        for (const int64_t id : removed)
+            done &= helper.RemoveEntries(id, entries);
+    };
+    edit.tag == MDSF_DB_CATEGORIES ? change(*dataManager.GetCategoryHelper())
+                                   : change(*dataManager.GetCollectionHelper());
     return done;
 }

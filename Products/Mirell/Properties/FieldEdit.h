@@ -17,14 +17,15 @@ struct FieldEdit {
 
     // Lists: what every picture gets and what none keeps. Everything else stays as each has it.
     QStringList added = {}, removed = {};
+    std::vector<int64_t> addedIDs = {}, removedIDs = {}; // keywords, categories and collections that are known by id
 };
 
 // Some facts stand in two fields; both change together.
 [[nodiscard]] METADATA_TAG GetPairedField(METADATA_TAG tag); // -1: none
 
-// Into the file or its sidecar first, then into the catalog, so that both say the same. Keywords are left out: see
-// ApplyKeywordEdit. Error::message is for people.
+// Into the file or its sidecar first, then into the catalog, so that both say the same. Assignments are left out: see
+// ApplyAssignments. Error::message is for people.
 orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<FieldEdit>& edits);
 
-// The catalog's keywords of all pictures at once; new ones are added at the top.
-bool ApplyKeywordEdit(const CDirRefTable& entries, const FieldEdit& edit, CDataManager& dataManager);
+// Keywords, categories or collections of all pictures at once. Keywords that are new are added at the top.
+bool ApplyAssignments(const CDirRefTable& entries, const FieldEdit& edit, CDataManager& dataManager);

@@ -5,6 +5,8 @@
 #include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
+#include "Common/Metadata/FieldValues.h"
+#include "Common/Metadata/FileMetadata.h"
 #include "Common/Threads/Parallel.h"
 
 #include <algorithm>
@@ -74,9 +76,13 @@ MergedValue MergeLists(METADATA_TAG tag, const CDirRefTable& entries, const std:
     for (const DirEntryRefCountPtr& entry : entries) {
         if (quit.stop_requested())
             return {};
+        // Lists belong to a catalog; without one the file is asked each time.
         MetadataValue value;
-        QStringList texts;
-        if (entry->GetMetadata(tag, value) && value.GetStrings(texts)) {
+        if (!entry->GetDataManager()->GetDatabase())
+            value = ReadFromFile(*entry, tag);
+        else
+            entry->GetMetadata(tag, value);
+        if (QStringList texts; value.GetStrings(texts)) {
             texts.removeDuplicates();
             for (const QString& text : texts)
                 ++counts[text];
@@ -106,6 +112,18 @@ MergedValue MergeSingle(METADATA_TAG tag, const CDirRefTable& entries, const std
 }
 
 } // namespace
+
+MetadataValue ReadFromFile(const IDirEntry& entry, METADATA_TAG tag)
+{
+    const auto list = ReadFileMetadata(entry.GetPath());
+    if (!list)
+        return {};
+    const auto wanted = [&entry, tag](METADATA_TAG field) {
+        return field == tag ? &entry.GetDataManager()->GetFieldDefinition(tag) : nullptr;
+    };
+    const auto values = ReadFieldValues((*list)->Split(), **list, wanted);
+    return values.empty() ? MetadataValue() : values.front();
+}
 
 QString MergedValue::GetText() const
 {

@@ -28,6 +28,9 @@ using MergedValueMap = std::map<METADATA_TAG, MergedValue>;
 [[nodiscard]] MergedValueMap MergeValues(const CDirRefTable& entries, const std::vector<METADATA_TAG>& tags,
     CDataManager& dataManager, const std::stop_token& quit = {});
 
+// As the picture's file or sidecar has it just now, whatever the catalog says.
+[[nodiscard]] MetadataValue ReadFromFile(const IDirEntry& entry, METADATA_TAG tag);
+
 [[nodiscard]] constexpr bool IsAssignedField(METADATA_TAG tag) // what the catalog keeps as assignments
 {
     return tag == MDSF_DB_KEYWORDS || tag == MDSF_DB_CATEGORIES || tag == MDSF_DB_COLLECTIONS;

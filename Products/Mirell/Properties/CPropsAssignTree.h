@@ -1,0 +1,33 @@
+// CPropsAssignTree: a tree of names with boxes: ticked for all selected pictures, half for some of them.
+#pragma once
+
+#include "Products/Mirell/Properties/MergedValues.h"
+
+#include <QTreeWidget>
+
+struct AssignableNode {
+    int64_t id = 0, parentID = 0; // parents come before their children
+    QString name;
+};
+[[nodiscard]] std::vector<AssignableNode> LoadAssignableNodes(METADATA_TAG tag, CDataManager& dataManager);
+
+class CPropsAssignTree : public QTreeWidget {
+    Q_OBJECT
+public:
+    explicit CPropsAssignTree(QWidget* parent = nullptr);
+
+    void SetNodes(const std::vector<AssignableNode>& nodes);
+    void ShowAssigned(const std::vector<MergedValue::Item>& items);
+
+    [[nodiscard]] QSize sizeHint() const override; // all open rows: the page scrolls
+    [[nodiscard]] QSize minimumSizeHint() const override { return {0, 0}; }
+
+Q_SIGNALS:
+    void Assigned(int64_t id, bool assigned); // by a person
+
+private:
+    void ShowStates();
+
+    std::map<int64_t, QTreeWidgetItem*> m_items;
+    std::map<int64_t, Qt::CheckState> m_states;
+};

@@ -1,0 +1,112 @@
+#include "Products/Mirell/Properties/CPropsOrganizeDlg.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Properties/CMultiValueRichEditCtrl.h"
+#include "Products/Mirell/Properties/CPropsAssignTree.h"
+#include "Products/Mirell/Properties/CPropsControl.h"
+#include "Products/Mirell/Properties/CPropsGroup.h"
+
+#include <QScrollArea>
+#include <QVBoxLayout>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+CPropsOrganizeDlg::CPropsOrganizeDlg(CDataManager& dataManager, QWidget* parent)
+    : CPropertyDialog(parent)
+    , m_dataManager(dataManager)
+{
+    auto* content = new QWidget;
+    auto* groups = new QVBoxLayout(content);
+    groups->setContentsMargins(0, 0, 0, 0);
+    groups->setSpacing(0);
+    for (const METADATA_TAG tag : {MDSF_DB_CATEGORIES, MDSF_DB_KEYWORDS, MDSF_DB_COLLECTIONS}) {
+        auto* group = new CPropsGroup(orv::Str(GetFieldInfo(tag).text));
+        auto* tree = new CPropsAssignTree;
+        tree->setAccessibleName(group->GetTitle());
+        if (tag == MDSF_DB_KEYWORDS) {
+            m_keywords = MakePropsControl(dataManager.GetFieldDefinition(tag), group);
+            group->Body()->addWidget(m_keywords);
+            connect(m_keywords, &CPropsControl::Modified, this, &CPropertyDialog::Modified);
+        }
+        group->Body()->addWidget(tree);
+        groups->addWidget(group);
+        m_trees[tag] = tree;
+        connect(tree, &CPropsAssignTree::Assigned, this, [this, tag = tag](int64_t id, bool assigned) {
+            FieldEdit edit{tag};
+            (assigned ? edit.addedIDs : edit.removedIDs).push_back(id);
+            Q_EMIT Edited({std::move(edit)});
+        });
+    }
+    groups->addStretch();
+    auto* area = new QScrollArea;
+    area->setFrameShape(QFrame::NoFrame);
+    area->setWidgetResizable(true);
+    area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    area->setWidget(content);
+    auto* layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addWidget(area);
+}
+
+CPropsOrganizeDlg::~CPropsOrganizeDlg()
+{
+    m_port.Close();
+}
+
+void CPropsOrganizeDlg::showEvent(QShowEvent* event)
+{
+    CPropertyDialog::showEvent(event);
+    if (!std::exchange(m_isLoaded, true))
+        ReloadTrees();
+}
+
+void CPropsOrganizeDlg::ReloadTrees()
+{
+    if (!m_isLoaded)
+        return;
+    m_threads.Start(u"Categories and keywords"_s,
+        [this, port = m_port, &dataManager = m_dataManager](orv::CThreadStore::CQuitThread& quit) {
+            for (const METADATA_TAG tag : {MDSF_DB_CATEGORIES, MDSF_DB_KEYWORDS, MDSF_DB_COLLECTIONS})
+                if (!quit.IsQuitRequested())
+                    port.Post([this, tag, nodes = LoadAssignableNodes(tag, dataManager)] { SetNodes(tag, nodes); });
+        });
+}
+
+void CPropsOrganizeDlg::SetNodes(METADATA_TAG tag, const std::vector<AssignableNode>& nodes)
+{
+    m_trees[tag]->SetNodes(nodes);
+    if (tag != MDSF_DB_KEYWORDS)
+        return;
+    QStringList names;
+    for (const AssignableNode& node : nodes)
+        names += node.name;
+    FindValuesEdit(*m_keywords)->SetKnownValues(names);
+}
+
+bool CPropsOrganizeDlg::IsApplicable(const CDirRefTable& selection) const
+{
+    return m_dataManager.IsConnected()
+        && std::any_of(selection.begin(), selection.end(), [](const auto& entry) { return !entry->IsFolder(); });
+}
+
+std::vector<METADATA_TAG> CPropsOrganizeDlg::GetTags() const
+{
+    return {MDSF_DB_CATEGORIES, MDSF_DB_KEYWORDS, MDSF_DB_COLLECTIONS};
+}
+
+void CPropsOrganizeDlg::UpdateProperties(const CDirRefTable& /*selection*/, const MergedValueMap& values)
+{
+    for (const auto& [tag, tree] : m_trees)
+        if (const auto found = values.find(tag); found != values.end())
+            tree->ShowAssigned(found->second.items);
+    if (const auto found = values.find(MDSF_DB_KEYWORDS); found != values.end())
+        m_keywords->ShowValue(found->second);
+}
+
+std::vector<FieldEdit> CPropsOrganizeDlg::GetEdits() const
+{
+    return m_keywords->IsModified() ? std::vector{m_keywords->GetEdit()} : std::vector<FieldEdit>();
+}

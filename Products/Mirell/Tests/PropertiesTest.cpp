@@ -1,0 +1,95 @@
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Metadata/CFieldChanges.h"
+#include "Common/Platform/Files.h"
+#include "Products/Mirell/Properties/CMetadataWriter.h"
+#include "Products/Mirell/Properties/MergedValues.h"
+
+#include <QImage>
+#include <QSignalSpy>
+#include <QTemporaryDir>
+#include <QTest>
+
+#include <gmock/gmock.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Pictures without a catalog: everything comes from their files.
+class Properties : public testing::Test {
+protected:
+    DirEntryRefCountPtr AddPicture(const QString& name, const QString& caption, const QString& keywords)
+    {
+        const QString path = m_folder.filePath(name);
+        QImage image(20, 10, QImage::Format_RGB32);
+        image.fill(Qt::green);
+        EXPECT_TRUE(image.save(path));
+        CFieldChanges changes;
+        for (const auto& [tag, text] :
+            {std::pair(MDSF_IPTC_CAPTIONABSTRACT, caption), std::pair(MDSF_IPTC_KEYWORDS, keywords)}) {
+            MetadataValue value;
+            value.SetFromText(&CMetadataFieldDefn::GetBuiltIn(tag), text);
+            changes.Add(value);
+        }
+        EXPECT_TRUE(WriteFieldChanges(path, changes));
+        return m_dataManager.GetEntryForPath(path);
+    }
+    // As another reader finds it.
+    QString Read(const QString& name, METADATA_TAG tag)
+    {
+        CDataManager other({});
+        const MergedValueMap values
+            = MergeValues(CDirRefTable({other.GetEntryForPath(m_folder.filePath(name))}), {tag}, other);
+        return values.at(tag).GetText();
+    }
+
+    QTemporaryDir m_folder;
+    CDataManager m_dataManager{{}};
+};
+
+TEST_F(Properties, TellsWhatPicturesShareAndWhereTheyDiffer)
+{
+    const CDirRefTable entries({AddPicture(u"a.jpg"_s, u"Lake"_s, u"water, alps"_s),
+        AddPicture(u"b.jpg"_s, u"Lake"_s, u"water"_s), AddPicture(u"c.png"_s, u"Lake"_s, u"water, boat"_s)});
+    const MergedValueMap values
+        = MergeValues(entries, {MDSF_IPTC_CAPTIONABSTRACT, MDSF_FILE_NAME, MDSF_IPTC_KEYWORDS}, m_dataManager);
+    EXPECT_EQ(values.at(MDSF_IPTC_CAPTIONABSTRACT).GetText(), u"Lake"_s);
+    EXPECT_TRUE(values.at(MDSF_FILE_NAME).differs);
+
+    QStringList keywords;
+    for (const auto& item : values.at(MDSF_IPTC_KEYWORDS).items)
+        keywords += item.isPartial ? item.text + u'?' : item.text;
+    EXPECT_EQ(keywords, QStringList({u"alps?"_s, u"boat?"_s, u"water"_s}));
+}
+
+TEST_F(Properties, WritesEditsIntoEveryPictureAndNamesThoseThatFail)
+{
+    CDirRefTable entries({AddPicture(u"a.jpg"_s, u"Lake"_s, u"water, alps"_s),
+        AddPicture(u"b.jpg"_s, u"Boat"_s, u"water"_s), AddPicture(u"protected.jpg"_s, u"Old"_s, u"water"_s)});
+    ASSERT_TRUE(orv::SetReadOnly(m_folder.filePath(u"protected.jpg"_s), true));
+    if (!m_dataManager.GetEntryForPath(m_folder.filePath(u"protected.jpg"_s))->IsReadOnly())
+        GTEST_SKIP() << "the administrator may write everywhere";
+
+    CMetadataWriter writer(m_dataManager);
+    QSignalSpy finished(&writer, &CMetadataWriter::Progress);
+    CMetadataWriter::Failures failures;
+    QObject::connect(&writer, &CMetadataWriter::Failed, [&failures](const auto& told) { failures = told; });
+    FieldEdit caption{MDSF_IPTC_CAPTIONABSTRACT, u"* in summer"_s, true};
+    FieldEdit keywords{MDSF_IPTC_KEYWORDS};
+    keywords.added = {u"2024"_s};
+    keywords.removed = {u"water"_s};
+    writer.Write({entries, {caption, keywords}});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !finished.isEmpty() && finished.last()[1].toInt() == 0; }));
+
+    EXPECT_EQ(Read(u"a.jpg"_s, MDSF_IPTC_CAPTIONABSTRACT), u"Lake in summer"_s);
+    EXPECT_EQ(Read(u"b.jpg"_s, MDSF_IPTC_CAPTIONABSTRACT), u"Boat in summer"_s);
+    EXPECT_EQ(Read(u"a.jpg"_s, MDSF_IPTC_KEYWORDS), u"2024, alps"_s);
+    EXPECT_EQ(Read(u"b.jpg"_s, MDSF_IPTC_KEYWORDS), u"2024"_s);
+
+    EXPECT_EQ(Read(u"protected.jpg"_s, MDSF_IPTC_CAPTIONABSTRACT), u"Old"_s);
+    ASSERT_EQ(failures.job.entries.GetCount(), 1);
+    EXPECT_EQ(failures.job.entries[0]->GetName(), u"protected.jpg"_s);
+    EXPECT_EQ(failures.job.edits.size(), 2U);
+}
+
+} // namespace
