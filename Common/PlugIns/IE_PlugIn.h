@@ -1,10 +1,13 @@
-// IE_PlugIn: a module that writes images.
+// IE_PlugIn: a module that writes images. Its code is loaded on first use.
 #pragma once
 
-#include "Common/Codecs/orv_plugin.h"
+#include "Common/PlugIns/CEncoderHandle.h"
 #include "Common/PlugIns/PlugIn.h"
 
 #include <QByteArray>
+
+#include <memory>
+#include <span>
 
 namespace orv {
 
@@ -17,9 +20,16 @@ public:
 
     // The options of a format, a block that starts with its size and flags; empty when there are none.
     [[nodiscard]] QByteArray GetDefaultEncodeParams(uint32_t code) const;
+    [[nodiscard]] std::span<const orv_option> GetEncodeOptions(uint32_t code) const; // the fields, for a form
 
     // The formats of pixel buffers that the encoder takes with these options, the best first.
     [[nodiscard]] std::vector<int> GetValidPixelFormats(uint32_t code, const QByteArray& options) const;
+
+    // Null when the module can't be loaded.
+    [[nodiscard]] std::unique_ptr<CEncoderHandle> MakeHandle(int descriptor) const;
+
+private:
+    [[nodiscard]] const orv_encoder* GetTable() const;
 };
 
 } // namespace orv

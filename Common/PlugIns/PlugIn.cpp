@@ -1,7 +1,6 @@
 #include "Common/PlugIns/PlugIn.h"
 
 #include "Common/PlugIns/ID_PlugIn.h"
-#include "Common/PlugIns/IE_PlugIn.h"
 
 namespace orv {
 

@@ -221,4 +221,34 @@ QString PlugInManager::GetExtensionForFormat(uint32_t formatId) const
     return encoder ? encoder->GetFormats()[size_t(index)].extensions.value(0) : QString();
 }
 
+int TextOfPlugInError(int code)
+{
+    switch (code) {
+    case PlugInOk:
+        return 6742;
+    case PlugInWrongState:
+        return 6744;
+    case PlugInWrongArgument:
+        return 6745;
+    case PlugInMissingFunction:
+        return 6746;
+    case PlugInCantWrite:
+        return 6747;
+    case PlugInNoFormat:
+        return 6748;
+    case PlugInDamaged:
+        return 6749;
+    case PlugInUnsupported:
+        return 6750;
+    case PlugInNoPage:
+        return 6751;
+    case PlugInNoMemory:
+        return 6752;
+    case PlugInCancelled:
+        return 6757;
+    default:
+        return 6743;
+    }
+}
+
 } // namespace orv

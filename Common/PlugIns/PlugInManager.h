@@ -65,4 +65,7 @@ private:
     std::unique_ptr<Tables> m_tables;
 };
 
+// The number of the text that explains a PlugInError.
+[[nodiscard]] int TextOfPlugInError(int code);
+
 } // namespace orv

@@ -17,37 +17,6 @@ namespace {
 // Flags of orv_image_info and orv_page_info.
 constexpr uint32_t MorePages = 1, MorePagesUncounted = 2, GrayPage = 2;
 
-// Texts for the PlugInError codes.
-int TextOfError(int code)
-{
-    switch (code) {
-    case PlugInOk:
-        return 6742;
-    case PlugInWrongState:
-        return 6744;
-    case PlugInWrongArgument:
-        return 6745;
-    case PlugInMissingFunction:
-        return 6746;
-    case PlugInCantWrite:
-        return 6747;
-    case PlugInNoFormat:
-        return 6748;
-    case PlugInDamaged:
-        return 6749;
-    case PlugInUnsupported:
-        return 6750;
-    case PlugInNoPage:
-        return 6751;
-    case PlugInNoMemory:
-        return 6752;
-    case PlugInCancelled:
-        return 6757;
-    default:
-        return 6743;
-    }
-}
-
 // RAW pictures are always shown upright, others unless the user wants them as they lie in the file.
 bool IsTurnedWhenDecoded(const ID_PlugIn* decoder)
 {
@@ -185,7 +154,7 @@ void Image::SetSourceName(const QString& name)
 
 QString Image::GetErrorText() const
 {
-    return Str(TextOfError(m_lastError));
+    return Str(TextOfPlugInError(m_lastError));
 }
 
 // ---- The image

@@ -3,10 +3,15 @@
 #include "Common/Codecs/Module.h"
 
 #include "Common/Codecs/Bmp/BmpDecoder.h"
+#include "Common/Codecs/Bmp/BmpEncoder.h"
 #include "Common/Codecs/Gif/GifDecoder.h"
+#include "Common/Codecs/Gif/GifEncoder.h"
 #include "Common/Codecs/Jpeg/JpegDecoder.h"
+#include "Common/Codecs/Jpeg/JpegEncoder.h"
 #include "Common/Codecs/Png/PngDecoder.h"
+#include "Common/Codecs/Png/PngEncoder.h"
 #include "Common/Codecs/Tiff/TiffDecoder.h"
+#include "Common/Codecs/Tiff/TiffEncoder.h"
 #include "Common/Codecs/Webp/WebpDecoder.h"
 
 namespace {
@@ -15,10 +20,14 @@ using namespace orv;
 
 constexpr std::array s_readers{&JpegReader, &PngReader, &TiffReader, &GifReader, &BmpReader, &WebpReader};
 
+constexpr std::array s_writers{&JpegWriter, &PngWriter, &TiffWriter, &BmpWriter, &GifWriter};
+
 } // namespace
 
 const void* orv_plugin_query(uint32_t api, uint32_t kind, const orv_host* host)
 {
-    static const orv_module module = DescribeModule(ORV_DECODER, "Standard formats");
+    static const orv_module module = DescribeModule(ORV_DECODER | ORV_ENCODER, "Standard formats");
+    if (api == ORV_API && kind == ORV_ENCODER)
+        return EncoderTable<s_writers>();
     return AnswerQuery<s_readers>(module, api, kind, host);
 }

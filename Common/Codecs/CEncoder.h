@@ -1,0 +1,129 @@
+// CEncoder: one file that is being written. Each format derives one.
+//
+// An encoder writes pixels only. Metadata blocks are put into the finished file by the program, with the same code for
+// all formats (Common/MetadataBlocks).
+#pragma once
+
+#include "Common/Codecs/CDecoder.h"
+
+#include <cstring>
+#include <utility>
+
+namespace orv {
+
+class CEncoder {
+public:
+    virtual ~CEncoder() = default;
+
+    // `options`: the block of the format, its size checked; never null for a format that has one.
+    virtual int WritePage(const orv_page& page, const void* options, const orv_progress& progress) = 0;
+    virtual int Finish() { return ORV_OK; }
+};
+
+// What MetadataBlocks writes into JPEG, PNG, WebP and TIFF files.
+constexpr uint32_t AllWrittenBlobs
+    = 1U << ORV_BLOB_EXIF | 1U << ORV_BLOB_IPTC | 1U << ORV_BLOB_XMP | 1U << ORV_BLOB_ICC | 1U << ORV_BLOB_TEXT;
+
+struct CodecWriter {
+    orv_format format;
+    std::span<const orv_option> options;    // fields of the block, for forms and checks
+    std::span<const uint32_t> pixelFormats; // that it takes, the best first
+    uint32_t optionsSize;                   // 0: none
+    int (*start)(const orv_output& out, std::unique_ptr<CEncoder>& encoder);
+    int (*transform)(const orv_input& in, const orv_output& out, int code) = nullptr; // lossless turning
+};
+
+// The head of every options block.
+struct EncodeOptions {
+    uint32_t size, flags;
+};
+
+// Reads a block that may come from outside; numbers out of range and missing fields get their defaults.
+template<typename Options>
+Options ReadOptions(const void* block, std::span<const orv_option> fields)
+{
+    Options options{};
+    auto* bytes = reinterpret_cast<uint8_t*>(&options);
+    for (const orv_option& field : fields)
+        std::memcpy(bytes + field.offset, &field.fallback, 4);
+    if (block)
+        for (const orv_option& field : fields) {
+            int32_t value = 0;
+            std::memcpy(&value, static_cast<const uint8_t*>(block) + field.offset, 4);
+            if (value >= field.low && value <= field.high)
+                std::memcpy(bytes + field.offset, &value, 4);
+        }
+    return options;
+}
+
+// Appends to the output of an encoder.
+class CWriter {
+public:
+    explicit CWriter(const orv_output& output)
+        : m_output(output)
+    {
+    }
+
+    // False when the disk is full; the encoder gives up then.
+    bool Write(const void* from, size_t count)
+    {
+        if (m_output.write_at(m_output.ctx, m_position, from, count) != int64_t(count))
+            return false;
+        m_position += count;
+        return true;
+    }
+
+private:
+    orv_output m_output;
+    uint64_t m_position = 0;
+};
+
+template<const auto& Writers>
+const orv_encoder* EncoderTable();
+
+namespace Private {
+
+const orv_encoder* MakeTable(std::span<const CodecWriter* const> writers, const orv_encoder& functions);
+const CodecWriter* Find(std::span<const CodecWriter* const> writers, uint32_t code);
+int DefaultOptions(const CodecWriter* writer, void* options);
+int PixelFormats(const CodecWriter* writer, uint32_t* count, uint32_t* formats);
+int Start(const CodecWriter* writer, const orv_output* out, void** job);
+
+} // namespace Private
+
+template<const auto& Writers>
+const orv_encoder* EncoderTable()
+{
+    static const orv_encoder* const table = [] {
+        orv_encoder functions{};
+        functions.options_size = [](uint32_t code) {
+            const CodecWriter* writer = Private::Find(Writers, code);
+            return writer ? writer->optionsSize : 0;
+        };
+        functions.options_default = [](uint32_t code, void* options) {
+            return Private::DefaultOptions(Private::Find(Writers, code), options);
+        };
+        functions.options = [](uint32_t code, uint32_t* count) -> const orv_option* {
+            const CodecWriter* writer = Private::Find(Writers, code);
+            *count = writer ? uint32_t(writer->options.size()) : 0;
+            return writer ? writer->options.data() : nullptr;
+        };
+        functions.pixel_formats = [](uint32_t code, const void*, uint32_t* count, uint32_t* formats) {
+            return Private::PixelFormats(Private::Find(Writers, code), count, formats);
+        };
+        functions.start = [](uint32_t code, const orv_output* out, uint32_t, void** job) {
+            return Private::Start(Private::Find(Writers, code), out, job);
+        };
+        functions.transform
+            = [](const orv_input* in, const orv_output* out, int code, const orv_progress*, char*, size_t) {
+                  for (const CodecWriter* writer : Writers)
+                      if (writer->transform)
+                          return writer->transform(*in, *out, code);
+                  return int(ORV_E_MISSING);
+              };
+        return Private::MakeTable(Writers, functions);
+    }();
+    return table;
+}
+
+} // namespace orv

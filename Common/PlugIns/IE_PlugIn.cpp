@@ -1,0 +1,48 @@
+#include "Common/PlugIns/IE_PlugIn.h"
+
+#include "Common/PlugIns/Worker/CModules.h"
+
+#include <QFile>
+
+namespace orv {
+
+const orv_encoder* IE_PlugIn::GetTable() const
+{
+    static auto* const modules = new CModules; // encoders may still run while the program ends
+    return modules->Load(QFile::encodeName(GetPath()).toStdString()).encoder;
+}
+
+QByteArray IE_PlugIn::GetDefaultEncodeParams(uint32_t code) const
+{
+    const orv_encoder* table = GetTable();
+    QByteArray options(table ? qsizetype(table->options_size(code)) : 0, 0);
+    return options.isEmpty() || table->options_default(code, options.data()) != ORV_OK ? QByteArray() : options;
+}
+
+std::span<const orv_option> IE_PlugIn::GetEncodeOptions(uint32_t code) const
+{
+    const orv_encoder* table = GetTable();
+    uint32_t count = 0;
+    const orv_option* options = table ? table->options(code, &count) : nullptr;
+    return {options, count};
+}
+
+std::vector<int> IE_PlugIn::GetValidPixelFormats(uint32_t code, const QByteArray& options) const
+{
+    const orv_encoder* table = GetTable();
+    std::array<uint32_t, 30> formats{};
+    uint32_t count = formats.size();
+    if (!table
+        || table->pixel_formats(code, options.isEmpty() ? nullptr : options.constData(), &count, formats.data())
+            != ORV_OK)
+        return {};
+    return {formats.begin(), formats.begin() + std::min<size_t>(count, formats.size())};
+}
+
+std::unique_ptr<CEncoderHandle> IE_PlugIn::MakeHandle(int descriptor) const
+{
+    const orv_encoder* table = GetTable();
+    return table ? std::make_unique<CEncoderHandle>(*table, descriptor) : nullptr;
+}
+
+} // namespace orv

@@ -1,0 +1,177 @@
+#include "Common/RImage/ImageSaver.h"
+
+#include "Common/PImage/CDIB.h"
+#include "Common/PImage/Convert.h"
+#include "Common/PImage/ToQImage.h"
+#include "Common/RImage/Image.h"
+
+#include <QPainter>
+#include <QTemporaryDir>
+
+#include <gmock/gmock.h>
+#include <sys/resource.h>
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QImage Gradient(QImage::Format format, int width = 60, int height = 40)
+{
+    QImage picture(width, height, QImage::Format_ARGB32);
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+            picture.setPixel(x, y, qRgba(x * 255 / width, y * 255 / height, 96, x < 10 ? 0 : 255));
+    return picture.convertToFormat(format);
+}
+
+// The largest difference of any channel, where the picture isn't transparent.
+int Difference(const QImage& one, const QImage& other)
+{
+    if (one.size() != other.size())
+        return 999;
+    int most = 0;
+    for (int y = 0; y < one.height(); ++y)
+        for (int x = 0; x < one.width(); ++x) {
+            const QRgb a = one.pixel(x, y), b = other.pixel(x, y);
+            if (qAlpha(a) > 0)
+                most = std::max({most, std::abs(qRed(a) - qRed(b)), std::abs(qGreen(a) - qGreen(b)),
+                    std::abs(qBlue(a) - qBlue(b))});
+        }
+    return most;
+}
+
+class Saving : public testing::Test {
+protected:
+    [[nodiscard]] QString Path(const QString& name) const { return m_folder.filePath(name); }
+
+    static QImage Load(const QString& path, int page = 0)
+    {
+        Image image(path);
+        image.SetCurrentPage(page);
+        DecodeParams params;
+        params.keepAlpha = params.deepOutput = true;
+        return image.Decode(params) ? ToQImage(image.GetDisplayDIB()) : QImage();
+    }
+
+    QTemporaryDir m_folder;
+};
+
+TEST_F(Saving, WhatIsSavedComesBack)
+{
+    struct {
+        const char* format;
+        QImage::Format pixels;
+        int tolerance;
+        bool keepsAlpha = false;
+        int bits = 0;
+    } const cases[] = {
+        {"JPG", QImage::Format_RGB888, 12},
+        {"JPG", QImage::Format_Grayscale8, 8},
+        {"PNG", QImage::Format_RGB888, 0, false, 24},
+        {"PNG", QImage::Format_ARGB32, 0, true, 32},
+        {"PNG", QImage::Format_RGBA64, 0, true, 64},
+        {"PNG", QImage::Format_Grayscale16, 0, false, 16},
+        {"TIFF", QImage::Format_RGB888, 0, false, 24},
+        {"TIFF", QImage::Format_ARGB32, 0, true, 32},
+        {"TIFF", QImage::Format_RGBA64, 0, true, 64},
+        {"BMP", QImage::Format_RGB888, 0, false, 24},
+        {"BMP", QImage::Format_Grayscale8, 0, false, 8},
+        {"GIF", QImage::Format_ARGB32, 45, true},
+    };
+    for (const auto& [format, pixels, tolerance, keepsAlpha, bits] : cases) {
+        SCOPED_TRACE(testing::Message() << format << " " << pixels);
+        const QString path = Path(u"saved"_s);
+        uint32_t id = 0;
+        std::memcpy(&id, format, std::min<size_t>(std::strlen(format), 4));
+        const QImage picture = Gradient(pixels);
+        ASSERT_EQ(SaveDIB(FromQImage(picture), id, path), PlugInOk);
+
+        const QImage back = Load(path);
+        EXPECT_LE(Difference(picture, back), tolerance);
+        EXPECT_EQ(keepsAlpha, qAlpha(back.pixel(2, 2)) == 0);
+        if (bits) {
+            EXPECT_EQ(Image(path).GetBitsPerPixel(), bits);
+        }
+    }
+}
+
+TEST_F(Saving, CarriesTheMetadataAlong)
+{
+    MetaBlock exif{kExif, {}};
+    ASSERT_TRUE(EditExifBlock(exif.bytes, {{0, 271, 2, 4, {'C', 'a', 'm', 0}}, {0, 274, 3, 1, {6, 0}}}));
+    const std::string packet = "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "
+                               "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'/></x:xmpmeta>";
+    const auto metadata
+        = std::make_shared<CMetadataList>(std::vector<MetaBlock>{exif, {kXmp, {packet.begin(), packet.end()}}});
+    for (const char* format : {"JPG", "PNG", "TIFF"}) {
+        SCOPED_TRACE(format);
+        uint32_t id = 0;
+        std::memcpy(&id, format, std::strlen(format));
+        ASSERT_EQ(SaveDIB(FromQImage(Gradient(QImage::Format_RGB888)), id, Path(u"tagged"_s), {}, metadata), PlugInOk);
+        Image image(Path(u"tagged"_s));
+        EXPECT_TRUE(image.GetMetadataList()->HasKind(MetadataKind::Exif));
+        EXPECT_TRUE(image.GetMetadataList()->HasKind(MetadataKind::Xmp));
+        EXPECT_EQ(image.GetNativeWidth(), 60) << "the saved pixels are upright";
+    }
+}
+
+TEST_F(Saving, KeepsTheOtherPagesOfAFile)
+{
+    const QString path = Path(u"pages.tif"_s);
+    ImageSaver saver;
+    ASSERT_EQ(saver.Open(FormatId("TIFF"), path), PlugInOk);
+    for (int page = 0; page < 3; ++page) {
+        QImage picture = Gradient(QImage::Format_RGBA64, 30 + page);
+        ASSERT_EQ(saver.WritePage(FromQImage(picture)), PlugInOk);
+    }
+    ASSERT_EQ(saver.Close(), PlugInOk);
+
+    ImageSaver again;
+    ASSERT_EQ(again.Open(FormatId("TIFF"), path, ImageSaver::OtherPages::Keep), PlugInOk);
+    ASSERT_EQ(again.WritePage(FromQImage(Gradient(QImage::Format_RGB888, 90)), 1), PlugInOk);
+    ASSERT_EQ(again.Close(), PlugInOk);
+    EXPECT_EQ(Image(path).GetPageCount(), 3);
+    EXPECT_EQ(Difference(Load(path, 0), Gradient(QImage::Format_RGBA64, 30)), 0);
+    EXPECT_EQ(Load(path, 1).width(), 90);
+    EXPECT_EQ(Load(path, 2).format(), QImage::Format_RGBA64);
+}
+
+TEST_F(Saving, LeavesTheOldFileWhenAnythingFails)
+{
+    const QString path = Path(u"old.jpg"_s);
+    const CDIBPtr picture = FromQImage(Gradient(QImage::Format_RGB888));
+    ASSERT_EQ(SaveDIB(picture, FormatId("JPG"), path), PlugInOk);
+    const QByteArray before = *ReadWholeFile(path);
+
+    {
+        ImageSaver abandoned;
+        ASSERT_EQ(abandoned.Open(FormatId("JPG"), path), PlugInOk);
+        ASSERT_EQ(abandoned.WritePage(picture), PlugInOk);
+    }
+    EXPECT_EQ(*ReadWholeFile(path), before);
+
+    struct Refusing final : IOriginalsController {
+        Result<> KeepOriginal(const QString&) override { return Failure("no room for the original"); }
+        void OnReplaced(const QString&) override { FAIL(); }
+    } refusing;
+    ImageSaver refused;
+    refused.SetOriginalsController(&refusing);
+    ASSERT_EQ(refused.Open(FormatId("JPG"), path), PlugInOk);
+    ASSERT_EQ(refused.WritePage(picture), PlugInOk);
+    EXPECT_EQ(refused.Close(), PlugInCantWrite);
+    EXPECT_EQ(*ReadWholeFile(path), before);
+
+    // A full disk.
+    rlimit limit{};
+    getrlimit(RLIMIT_FSIZE, &limit);
+    const rlimit small{4096, limit.rlim_max};
+    signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &small);
+    EXPECT_EQ(SaveDIB(FromQImage(Gradient(QImage::Format_RGB888, 900, 900)), FormatId("BMP"), path), PlugInCantWrite);
+    setrlimit(RLIMIT_FSIZE, &limit);
+    EXPECT_EQ(*ReadWholeFile(path), before);
+    EXPECT_EQ(QDir(m_folder.path()).entryList(QDir::Files | QDir::Hidden), QStringList(u"old.jpg"_s));
+}
+
+} // namespace
