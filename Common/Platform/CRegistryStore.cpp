@@ -119,7 +119,8 @@ void CRegistryStore::Open()
             break;
         SetAside();
     }
-    qCWarning(logRegistry) << "settings can't be written:" << m_file << sqlite3_errstr(m_error);
+    qCWarning(logRegistry) << "settings can't be written:" << m_file
+                           << (m_counters ? sqlite3_errstr(m_error) : "no file can be made there");
     Close();
     ForgetAll();
     if (!OpenReadOnly() || !ReadChanges())

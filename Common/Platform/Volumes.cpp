@@ -138,6 +138,15 @@ Volume ToVolume(const Mount& mount)
     return volume;
 }
 
+std::vector<Volume> ToVolumes(const std::vector<Mount>& mounts)
+{
+    std::vector<Volume> volumes;
+    for (const Mount& mount : mounts)
+        if (IsForFiles(mount))
+            volumes.push_back(ToVolume(mount));
+    return volumes;
+}
+
 bool Holds(const std::string& mountPoint, const std::string& path)
 {
     return mountPoint == "/"
@@ -181,11 +190,7 @@ bool Volume::IgnoresCase() const
 
 std::vector<Volume> GetVolumes()
 {
-    std::vector<Volume> volumes;
-    for (const Mount& mount : ReadMounts())
-        if (IsForFiles(mount))
-            volumes.push_back(ToVolume(mount));
-    return volumes;
+    return ToVolumes(ReadMounts());
 }
 
 std::optional<Volume> FindVolume(const QString& path)
@@ -241,19 +246,21 @@ bool CVolumeWatch::Start(Callback callback)
     m_stop = eventfd(0, EFD_CLOEXEC);
     if (!list || m_stop < 0)
         return false;
-    m_thread = std::thread([list = std::move(list), stop = m_stop, callback = std::move(callback)] {
-        std::vector<Volume> known = GetVolumes();
-        pollfd events[] = {{stop, POLLIN, 0}, {list.Get(), POLLPRI, 0}};
-        while (events[0].revents == 0) {
-            if (poll(events, 2, -1) <= 0 || (events[1].revents & POLLPRI) == 0)
-                continue;
-            std::vector<Volume> now = GetVolumes();
-            const std::vector<Volume> arrived = Without(now, known), removed = Without(known, now);
-            known = std::move(now);
-            if (!arrived.empty() || !removed.empty())
-                callback(arrived, removed);
-        }
-    });
+    // What is mounted now is read here: the thread may begin after the next change. It alone looks at the disks.
+    m_thread
+        = std::thread([list = std::move(list), stop = m_stop, mounts = ReadMounts(), callback = std::move(callback)] {
+              std::vector<Volume> known = ToVolumes(mounts);
+              pollfd events[] = {{stop, POLLIN, 0}, {list.Get(), POLLPRI, 0}};
+              while (events[0].revents == 0) {
+                  if (poll(events, 2, -1) <= 0 || (events[1].revents & POLLPRI) == 0)
+                      continue;
+                  std::vector<Volume> now = GetVolumes();
+                  const std::vector<Volume> arrived = Without(now, known), removed = Without(known, now);
+                  known = std::move(now);
+                  if (!arrived.empty() || !removed.empty())
+                      callback(arrived, removed);
+              }
+          });
     return true;
 }
 

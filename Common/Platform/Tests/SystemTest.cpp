@@ -7,11 +7,14 @@
 
 #include <QCoreApplication>
 #include <QProcess>
+#include <QTemporaryDir>
 #include <QThread>
 
 #include <gmock/gmock.h>
+#include <sys/mount.h>
 
 #include <csignal>
+#include <mutex>
 
 using namespace Qt::StringLiterals;
 using namespace orv;
@@ -111,6 +114,34 @@ TEST(Volumes, EveryPathLiesOnOne)
     EXPECT_EQ(FindMountPoint(u"/proc/self/fd"_s), u"/proc"_s);
     EXPECT_FALSE(GetVolumes().empty());
     EXPECT_GT(GetDiskSpace(u"/"_s)->total, 0U);
+}
+
+TEST(Volumes, TheWatchTellsWhatComesAndGoes)
+{
+    const QTemporaryDir folder;
+    const QByteArray path = folder.path().toUtf8();
+    std::mutex lock; // guards the list
+    QStringList events;
+    CVolumeWatch watch;
+    ASSERT_TRUE(watch.Start([&](const std::vector<Volume>& arrived, const std::vector<Volume>& removed) {
+        const std::lock_guard guard(lock);
+        for (const Volume& volume : arrived)
+            events += u'+' + volume.mountPoint;
+        for (const Volume& volume : removed)
+            events += u'-' + volume.mountPoint;
+    }));
+    const auto waitFor = [&](const QString& event) {
+        for (int i = 0; i < 1000; ++i, QThread::msleep(5))
+            if (const std::lock_guard guard(lock); events.contains(event))
+                return true;
+        return false;
+    };
+    if (mount("tmpfs", path.constData(), "tmpfs", 0, "size=64k") != 0)
+        GTEST_SKIP() << "this user may not mount";
+    EXPECT_TRUE(waitFor(u'+' + folder.path()));
+    EXPECT_EQ(FindMountPoint(folder.path() + u"/a/b"_s), folder.path());
+    umount(path.constData());
+    EXPECT_TRUE(waitFor(u'-' + folder.path()));
 }
 
 TEST(Volumes, SharesAreNamedAsCatalogsKnowThem)
