@@ -1,3 +1,5 @@
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Common/PlugIns/CodecLease.h"
 
 #include "Common/PlugIns/Worker/CChannel.h"
@@ -97,7 +99,7 @@ std::unique_ptr<CodecLease::CHelper> CodecLease::CHelper::Start()
     posix_spawn_file_actions_adddup2(&files, memoryCopy.Get(), WorkerMemory);
     posix_spawn_file_actions_addclosefrom_np(&files, WorkerMemory + 1);
 
-    const QByteArray program = QFile::encodeName(QCoreApplication::applicationDirPath()) + "/orv-codec";
+    const QByteArray program = QByteArray::fromStdString(ToFileBytes(GetProgramFolder())) + "/orv-codec";
     char* const arguments[] = {const_cast<char*>("orv-codec"), nullptr};
     const int error = posix_spawn(&helper->pid, program.constData(), &files, nullptr, arguments, environ);
     posix_spawn_file_actions_destroy(&files);

@@ -1,3 +1,4 @@
+#include "Common/Platform/KnownFolders.h"
 #include "Common/PlugIns/MakerNoteModule.h"
 
 #include "Common/Metadata/MakerNotes.h"
@@ -42,7 +43,7 @@ std::vector<MakerNoteItem> Decode(const std::string& module, const MakerNote& no
 
 void UseMakerNoteModule()
 {
-    const QString path = QCoreApplication::applicationDirPath() + u"/PlugIns/metadata_makernotes.apl"_s;
+    const QString path = GetProgramFolder() + u"/PlugIns/metadata_makernotes.apl"_s;
     if (QFile::exists(path))
         SetMakerNoteDecoder(
             [module = QFile::encodeName(path).toStdString()](const MakerNote& note) { return Decode(module, note); });

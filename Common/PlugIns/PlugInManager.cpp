@@ -1,3 +1,4 @@
+#include "Common/Platform/KnownFolders.h"
 #include "Common/PlugIns/PlugInManager.h"
 
 #include "Common/PlugIns/CFaultMemory.h"
@@ -58,7 +59,7 @@ PlugInManager& PlugInManager::GetInstance()
 PlugInManager::PlugInManager()
     : m_tables(std::make_unique<Tables>())
 {
-    auto modules = DescribePlugIns(QCoreApplication::applicationDirPath() + u"/PlugIns"_s);
+    auto modules = DescribePlugIns(GetProgramFolder() + u"/PlugIns"_s);
     std::stable_partition(modules.begin(), modules.end(),
         [](const auto& module) { return module.first.endsWith(StandardModule, Qt::CaseInsensitive); });
     for (auto& [path, description] : modules) {

@@ -3,7 +3,6 @@
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Platform/CrashReports.h"
-#include "Common/Platform/FileName.h"
 #include "Common/PlugIns/MakerNoteModule.h"
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/ThemeLib/Theme.h"
@@ -29,16 +28,6 @@ using orv::Str;
 
 namespace {
 
-HandedOver OwnCommandLine(int argc, char** argv)
-{
-    HandedOver line;
-    line.arguments = QList<QByteArray>(argv + 1, argv + argc);
-    if (const std::unique_ptr<char, decltype(&free)> folder(getcwd(nullptr, 0), free); folder)
-        line.currentFolder = orv::FromFileBytes(folder.get());
-    line.activationToken = qgetenv("XDG_ACTIVATION_TOKEN");
-    return line;
-}
-
 // Below the program's settings; 1 while a copy runs.
 constexpr QLatin1StringView s_crashFlag{"CrashDetected"};
 
@@ -51,7 +40,8 @@ orv::RegKey SettingsKey()
 
 CMirellApp::CMirellApp(int& argc, char** argv)
     : QApplication(argc, argv)
-    , m_commandLine(OwnCommandLine(argc, argv))
+    , m_commandLine(HandedOver::Own(argc, argv))
+    , m_instance(u"MirellHemlar250-Instance"_s, QString::fromUtf16(orv::ApplicationKeyPath) + u"\\ADE"_s)
 {
     setQuitOnLastWindowClosed(false); // hidden frames keep the program going, the last closed group ends it
     setDesktopFileName(u"MirellDesk"_s);

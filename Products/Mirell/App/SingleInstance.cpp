@@ -1,6 +1,6 @@
 #include "Products/Mirell/App/SingleInstance.h"
 
-#include "Common/Settings/COptions.h"
+#include "Common/Platform/FileName.h"
 
 #include <unistd.h>
 
@@ -42,9 +42,19 @@ bool IsSenderAlive(const QString& name)
 
 } // namespace
 
-SingleInstance::SingleInstance()
-    : m_running(u"MirellHemlar250-Instance"_s)
-    , m_key(orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath) + u"\\ADE"_s)
+HandedOver HandedOver::Own(int argc, char** argv)
+{
+    HandedOver line;
+    line.arguments = QList<QByteArray>(argv + 1, argv + argc);
+    if (const std::unique_ptr<char, decltype(&free)> folder(getcwd(nullptr, 0), free); folder)
+        line.currentFolder = orv::FromFileBytes(folder.get());
+    line.activationToken = qgetenv("XDG_ACTIVATION_TOKEN");
+    return line;
+}
+
+SingleInstance::SingleInstance(const QString& lockName, const QString& keyPath)
+    : m_running(lockName)
+    , m_key(orv::RegRoot::User, keyPath)
 {
 }
 

@@ -1,4 +1,4 @@
-// SingleInstance: the program runs once for each user; a later start hands its command line to the running copy.
+// SingleInstance: a program runs once for each user; a later start hands its command line to the running copy.
 //
 // A hand-over is one value under a key of the registry store: the later start writes it, the running copy deletes
 // it when it has taken it over. A copy that ends or is killed meanwhile leaves its place to the one that waits.
@@ -11,6 +11,9 @@
 #include <functional>
 
 struct HandedOver {
+    // Of this process.
+    static HandedOver Own(int argc, char** argv);
+
     QList<QByteArray> arguments;
     QString currentFolder;
     QByteArray activationToken; // of the desktop, so that the running copy may come to the front
@@ -18,7 +21,7 @@ struct HandedOver {
 
 class SingleInstance {
 public:
-    SingleInstance();
+    SingleInstance(const QString& lockName, const QString& keyPath); // the key belongs to the hand-over
     ~SingleInstance();
 
     // True: this is the running copy. False: the running copy has taken the command line over. While that takes,

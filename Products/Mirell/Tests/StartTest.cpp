@@ -69,9 +69,17 @@ HandedOver Line(const QByteArray& argument)
 
 enum { TookPlace = 1, HandedIn = 2 };
 
+class Instance : public SingleInstance {
+public:
+    Instance()
+        : SingleInstance(u"Test-Instance"_s, u"Software\\Test\\ADE"_s)
+    {
+    }
+};
+
 int StartCopy(const QByteArray& argument)
 {
-    return SingleInstance().Begin(Line(argument), [](auto) {}) ? TookPlace : HandedIn;
+    return Instance().Begin(Line(argument), [](auto) {}) ? TookPlace : HandedIn;
 }
 
 TEST(SingleInstance, LaterStartsHandTheirLineOver)
@@ -79,7 +87,7 @@ TEST(SingleInstance, LaterStartsHandTheirLineOver)
     int ready[2];
     ASSERT_EQ(pipe(ready), 0);
     const pid_t running = Start([&] {
-        SingleInstance instance;
+        Instance instance;
         if (!instance.Begin(Line("first"), [](auto) {}))
             return 10;
         std::promise<QByteArray> arrived;
@@ -100,7 +108,7 @@ TEST(SingleInstance, LaterStartTakesThePlaceOfACopyThatWasKilled)
     int ready[2];
     ASSERT_EQ(pipe(ready), 0);
     const pid_t running = Start([&] {
-        SingleInstance instance;
+        Instance instance;
         if (!instance.Begin(Line("first"), [](auto) {}))
             return 10;
         static_cast<void>(write(ready[1], "", 1)); // and never listens

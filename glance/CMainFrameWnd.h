@@ -1,0 +1,49 @@
+// CMainFrameWnd: the window of the small viewer: menus, two tool bars, the picture, its facts.
+#pragma once
+
+#include "Products/Mirell/Chrome/CommandActions.h"
+#include "Products/Mirell/Chrome/CommandTarget.h"
+#include "glance/PView.h"
+
+#include <QMainWindow>
+
+class CMirellStatusBar;
+
+class CMainFrameWnd
+    : public QMainWindow
+    , private CommandTarget {
+    Q_OBJECT
+public:
+    CMainFrameWnd();
+
+    [[nodiscard]] PView* GetView() const { return m_view; }
+    [[nodiscard]] const GlancerSettings& GetSettings() const { return m_settings; }
+
+    // Files that the viewer doesn't show go to the main program, and the viewer ends.
+    void OpenPath(const QString& path);
+    void ShowInPlace(); // as it was last time
+
+protected:
+    void closeEvent(QCloseEvent* event) override;
+    void changeEvent(QEvent* event) override;
+
+private:
+    void TakeFileCommands();
+    void TakeViewCommands();
+    void TakeHandOffCommands();
+    void SetKeys();
+    void CreateBars();
+    void UpdateBars();
+    void UpdateStatus();
+
+    void ShowOpenDialog();
+    void CopyPicture();
+    void HandOff(const QStringList& arguments);
+
+    GlancerSettings m_settings;
+    CommandActions m_actions{this, this};
+    PView* m_view;
+    QToolBar* m_tools = nullptr;
+    QToolBar* m_handOff = nullptr;
+    CMirellStatusBar* m_status;
+};

@@ -1,0 +1,219 @@
+#include "glance/PView.h"
+
+#include "Common/Catalog/Browse/CBrowseAndScanManager.h"
+#include "Common/Catalog/Model/CFileOpRequest.h"
+#include "Common/PlugIns/PlugInManager.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/QtValues.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+#include <QMessageBox>
+
+using namespace Qt::StringLiterals;
+using orv::Str;
+
+namespace {
+
+// In percent.
+constexpr int s_zoomSteps[]{
+    5, 10, 15, 20, 30, 50, 70, 100, 150, 200, 300, 500, 700, 1000, 1500, 2000, 3000, 5000, 7000, 10000};
+
+} // namespace
+
+bool CanViewFile(const QString& path)
+{
+    return !orv::PathHasExtension(path, u"pdf"_s) && orv::PlugInManager::GetInstance().HasDecoderForPath(path);
+}
+
+PView::PView(const GlancerSettings& settings, QWidget* parent)
+    : CImageViewWnd(parent)
+    , m_settings(settings)
+    , m_watch(m_dataManager, [this, port = m_port](const FolderChanges& changes) {
+        port.Post([this, changes] {
+            for (const DirEntryRefCountPtr& entry : changes.changed)
+                m_readAhead.Forget(entry);
+            if (changes.changed.Find(m_entry) >= 0)
+                ImageView::Reload(); // in the same place and zoom
+            ListFolder();
+        });
+    })
+{
+    connect(this, &ImageView::PageChanged, this, &PView::OnPageChanged);
+    connect(this, &ImageView::GeometryChanged, this, &PView::StatusChanged);
+    connect(this, &CImageViewWnd::Stepped, this, &PView::Step);
+    connect(this, &CImageViewWnd::PageStepped, this, &PView::StepPage);
+    connect(this, &CImageViewWnd::ZoomStepped, this, [this](int direction, QPointF at) { ZoomStep(direction, at); });
+    ApplySettings();
+}
+
+PView::~PView()
+{
+    m_port.Close();
+}
+
+void PView::ApplySettings()
+{
+    SetClickZoom(false);
+    SetAnimating(!m_settings.disableAnimation);
+    SetUseRawPreview(m_settings.useEmbeddedPreview);
+    SetBackground(m_settings.useThemeBackground ? QColor() : ToQColor(m_settings.background));
+    SetZoomMode(m_settings.autoFitWindow ? orv::ZoomMode::FitWindow : orv::ZoomMode::ActualSize);
+}
+
+// ---- Which picture
+
+void PView::Open(const QString& path, std::shared_ptr<orv::Image> image, const orv::ViewPage& known)
+{
+    m_readAhead.Clear();
+    const DirEntryRefCountPtr entry = m_dataManager.GetEntryForPath(path);
+    m_listing = CDirRefTable({entry});
+    m_index = 0;
+    Show(entry, {entry, image ? std::move(image) : orv::OpenImageShared(path), known});
+    m_watch.Watch(CDirRefTable({m_dataManager.GetEntryForPath(orv::GetParentPath(path))}));
+    ListFolder();
+}
+
+void PView::Close()
+{
+    m_readAhead.Clear();
+    m_entry = {};
+    m_image.reset();
+    m_listing.RemoveAll();
+    SetImage({});
+    Q_EMIT StatusChanged();
+}
+
+void PView::ListFolder()
+{
+    if (!m_entry)
+        return;
+    const QString folder = orv::GetParentPath(m_entry->GetPath());
+    m_threads.QuitAll(false);
+    m_threads.Start(u"Folder list"_s, [this, port = m_port, folder](orv::CThreadStore::CQuitThread& quit) {
+        CDirRefTable all, listing;
+        if (!CBrowseAndScanManager::BrowsePath(m_dataManager, folder, all, false, quit.GetStopToken()))
+            return;
+        for (const DirEntryRefCountPtr& entry : all)
+            if (CanViewFile(entry->GetName()))
+                listing.Add(entry);
+        if (listing.SortEntries({}, quit.GetStopToken()))
+            port.Post([this, folder, listing] {
+                if (m_entry && orv::GetParentPath(m_entry->GetPath()) == folder)
+                    TakeListing(listing);
+            });
+    });
+}
+
+void PView::TakeListing(const CDirRefTable& listing)
+{
+    m_listing = listing;
+    // A picture that has vanished stays on the screen; the next key goes on from its place.
+    const int index = m_listing.Find(m_entry);
+    m_index = index >= 0 ? index : std::clamp(m_index, 0, std::max(0, GetCount() - 1));
+    if (GetPage().isComplete)
+        ReadAhead();
+    Q_EMIT StatusChanged();
+}
+
+void PView::NavigateTo(int index)
+{
+    m_direction = index < m_index ? -1 : 1;
+    if (index < 0 || index >= GetCount() || (index == m_index && m_listing[index] == m_entry))
+        return;
+    m_index = index;
+    const DirEntryRefCountPtr& entry = m_listing[index];
+    auto ready = m_readAhead.Take(entry);
+    Show(entry, ready ? std::move(*ready) : CReadAhead::Picture{entry, orv::OpenImageShared(entry->GetPath()), {}});
+}
+
+void PView::Show(const DirEntryRefCountPtr& entry, CReadAhead::Picture ready)
+{
+    if (m_image)
+        m_readAhead.Keep({m_entry, m_image, GetPage()});
+    m_entry = entry;
+    m_image = std::move(ready.image);
+    SetImage(m_image, ready.page);
+}
+
+void PView::OnPageChanged()
+{
+    const orv::ViewPage& page = GetPage();
+    const bool isEmpty = page.isComplete && !page.HasPixels() && m_entry;
+    SetMessage(!isEmpty ? QString() : m_entry->Exists(true) ? Str(40116) : Str(146).arg(m_entry->GetDisplayName()));
+    if (page.isComplete)
+        ReadAhead();
+    Q_EMIT StatusChanged();
+}
+
+// The next two in the direction of travel, and the one before, to which people go back.
+void PView::ReadAhead()
+{
+    CDirRefTable wanted;
+    for (const int index : {m_index + m_direction, m_index + 2 * m_direction, m_index - m_direction})
+        wanted.Add(m_listing.GetAt(index));
+    orv::PageOrder like;
+    like.box = GetFitBox({});
+    like.useRawPreview = m_settings.useEmbeddedPreview;
+    m_readAhead.Want(wanted, like);
+}
+
+void PView::Reload()
+{
+    m_readAhead.Forget(m_entry);
+    ImageView::Reload();
+}
+
+void PView::DeleteCurrentFile()
+{
+    if (!m_entry)
+        return;
+    m_threads.Start(u"Delete"_s, [this, port = m_port, entry = m_entry](orv::CThreadStore::CQuitThread&) {
+        CFileOpRequest request(FileOpKind::Delete);
+        request.AddEntry(entry);
+        request.decide = [&](FileOpContext& context) {
+            if (context.state != FileOpContext::State::NoTrash)
+                return context.state == FileOpContext::State::Progress ? FileOpAnswer::Continue : FileOpAnswer::Cancel;
+            bool forEver = false;
+            port.Ask([&] {
+                forEver = QMessageBox::question(this, Str(131), Str(152).arg(entry->GetDisplayName())) == QMessageBox::Yes;
+            });
+            return forEver ? FileOpAnswer::Replace : FileOpAnswer::Cancel;
+        };
+        const FileOpResult result = request.Run();
+        port.Post([this, entry, result, error = request.GetError()] {
+            if (result == FileOpResult::Failed)
+                QMessageBox::warning(this, Str(131), error);
+            if (result != FileOpResult::Done)
+                return;
+            m_readAhead.Forget(entry);
+            const int gone = m_listing.Find(entry);
+            if (gone >= 0)
+                m_listing.RemoveAt(gone);
+            if (entry != m_entry)
+                return TakeListing(m_listing);
+            m_image.reset(); // nothing to keep
+            if (m_listing.IsEmpty())
+                return Close();
+            m_entry = {};
+            NavigateTo(std::clamp(m_direction < 0 ? gone - 1 : gone, 0, GetCount() - 1));
+        });
+    });
+}
+
+// ---- How it is shown
+
+void PView::StepPage(int direction)
+{
+    if (!GetPage().isAnimated)
+        SetPage(GetPage().page + direction);
+}
+
+void PView::ZoomStep(int direction, std::optional<QPointF> fixed)
+{
+    const int percent = int(GetZoom() * 100 + 0.5);
+    int next = direction > 0 ? s_zoomSteps[std::size(s_zoomSteps) - 1] : s_zoomSteps[0];
+    for (const int step : s_zoomSteps)
+        if (direction > 0 ? step > percent && step < next : step < percent && step > next)
+            next = step;
+    SetZoom(next / 100.0, fixed);
+}

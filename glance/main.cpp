@@ -1,0 +1,74 @@
+// MirellGlance shows one picture file at once, and the others of its folder. Everything else is the main program's:
+// it takes over what this viewer doesn't show, and every picture while it runs.
+#include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/Programs.h"
+#include "Common/Settings/CGenericOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/Theme.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/App/SingleInstance.h"
+#include "Products/Mirell/App/StartRequest.h"
+#include "glance/CMainFrameWnd.h"
+
+#include <QApplication>
+
+#include <unistd.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString s_settings = QString::fromUtf16(orv::ApplicationKeyPath);
+
+// The file that this viewer shows, or nothing.
+QString FindOwnFile(const HandedOver& commandLine)
+{
+    const StartRequest request = ParseCommandLine(commandLine.arguments, commandLine.currentFolder);
+    const bool isWanted = orv::RegKey(orv::RegRoot::User, s_settings).GetDWORD(u"UseGlancer"_s, 1) != 0;
+    const bool isOne = request.action == StartRequest::Action::ViewFiles && request.paths.size() == 1;
+    return isWanted && isOne && !orv::FindProgram(u"MirellDesk"_s) && CanViewFile(request.paths.first()) ? request.paths.first() : QString();
+}
+
+int BecomeMainProgram(char** argv)
+{
+    const std::string program = orv::ToFileBytes(orv::GetProgramFolder() + u"/MirellDesk"_s);
+    argv[0] = const_cast<char*>(program.c_str());
+    execv(argv[0], argv);
+    perror(program.c_str());
+    return 1;
+}
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    const HandedOver commandLine = HandedOver::Own(argc, argv);
+    const QString path = FindOwnFile(commandLine);
+    if (path.isEmpty())
+        return BecomeMainProgram(argv);
+
+    SingleInstance instance(u"Glancer_of_MirellHemlar250"_s, s_settings + u"\\Glancer\\13\\Open"_s);
+    if (!instance.Begin(commandLine, [](auto) { }))
+        return 0;
+
+    QApplication application(argc, argv);
+    orv::ResourceLibrary::Load(u"MirellGlance"_s);
+    StartTheme(orv::COptions().Get<orv::CGenericOptions>()->theme);
+    CMainFrameWnd frame;
+    frame.GetView()->Open(path);
+    frame.ShowInPlace();
+
+    orv::UiPort port(&application);
+    instance.Listen([&](const HandedOver& line) {
+        port.Post([&frame, line] {
+            const StartRequest request = ParseCommandLine(line.arguments, line.currentFolder);
+            if (!request.paths.isEmpty())
+                frame.OpenPath(request.paths.first());
+        });
+    });
+    const int code = QApplication::exec();
+    port.Close();
+    instance.Stop();
+    return code;
+}
