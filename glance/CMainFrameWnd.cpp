@@ -4,7 +4,6 @@
 #include "Common/Platform/FileAssociations.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Programs.h"
-#include "Common/PlugIns/PlugInManager.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/PathUtils.h"
@@ -208,10 +207,11 @@ void CMainFrameWnd::UpdateStatus()
     QStringList facts{u"%1/%2"_s.arg(m_view->GetIndex() + 1).arg(m_view->GetCount()), entry->GetDisplayName()};
     if (const auto size = entry->GetFileSize())
         facts.append(orv::FormatByteSize(uint64_t(*size)));
-    if (page.HasPixels()) {
-        const QString format = orv::PlugInManager::GetInstance().GetFormatDescription(page.formatId);
-        facts.append(u"%1 × %2, %3 bit, %4"_s.arg(page.nativeSize.width()).arg(page.nativeSize.height()).arg(page.bitsPerPixel).arg(format));
-    }
+    if (page.HasPixels())
+        facts.append(u"%1 × %2, %3 bit, %4"_s.arg(page.nativeSize.width())
+                         .arg(page.nativeSize.height())
+                         .arg(page.bitsPerPixel)
+                         .arg(orv::GetExtension(entry->GetName()).toUpper()));
     if (const auto time = entry->GetModifiedTime(); time != orv::FileTime::None)
         facts.append(orv::FormatDateTime(ToQDateTime(time)));
     facts.append(u"%1 %"_s.arg(int(m_view->GetZoom() * 100)));

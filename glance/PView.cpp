@@ -88,8 +88,8 @@ void PView::ListFolder()
     if (!m_entry)
         return;
     const QString folder = orv::GetParentPath(m_entry->GetPath());
-    m_threads.QuitAll(false);
-    m_threads.Start(u"Folder list"_s, [this, port = m_port, folder](orv::CThreadStore::CQuitThread& quit) {
+    m_threads.QuitThread(m_lister, false);
+    m_lister = m_threads.Start(u"Folder list"_s, [this, port = m_port, folder](orv::CThreadStore::CQuitThread& quit) {
         CDirRefTable all, listing;
         if (!CBrowseAndScanManager::BrowsePath(m_dataManager, folder, all, false, quit.GetStopToken()))
             return;
@@ -133,6 +133,10 @@ void PView::Show(const DirEntryRefCountPtr& entry, CReadAhead::Picture ready)
     m_entry = entry;
     m_image = std::move(ready.image);
     SetImage(m_image, ready.page);
+    m_threads.Start(u"File facts"_s, [this, port = m_port, entry](orv::CThreadStore::CQuitThread&) {
+        if (entry->GetFileSize(LoadMode::CatalogOrFile))
+            port.Post([this] { Q_EMIT StatusChanged(); });
+    });
 }
 
 void PView::OnPageChanged()

@@ -53,6 +53,7 @@ private:
     CDataManager m_dataManager{{}}; // without a catalog
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads;
+    orv::ThreadId m_lister = 0;
 
     CDirRefTable m_listing;
     DirEntryRefCountPtr m_entry; // that is shown; may have gone from the listing

@@ -190,3 +190,15 @@ def wait_for(condition, what, seconds=20):
             return answer
         assert time.monotonic() < end, f"waited {seconds} s for {what}"
         time.sleep(0.05)
+
+
+def make_pictures(folder, count, name="IMG_{:03}.jpg", size="900x600"):
+    """Different pictures that compress and decode like photographs."""
+    Path(folder).mkdir(parents=True, exist_ok=True)
+    paths = [Path(folder) / name.format(number) for number in range(1, count + 1)]
+    command = ["convert", "-seed", "1", "-size", size]
+    for number, path in enumerate(paths):
+        hue = number * 47 % 360
+        command += ["(", f"gradient:hsl({hue},60%,70%)-hsl({hue + 80},50%,25%)", "-write", str(path), "+delete", ")"]
+    subprocess.run([*command, "null:"], check=True)
+    return paths

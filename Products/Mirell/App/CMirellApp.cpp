@@ -12,6 +12,7 @@
 #include "Products/Mirell/App/Watchdog.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/CBrowser.h"
 
 #include <QMessageBox>
@@ -200,7 +201,8 @@ bool CMirellApp::IsBusy() const
     bool busy = false;
     m_modes.ForEachBrowser([&](IBrowser& browser) {
         const auto* manager = browser.GetBrowseAndScanManager();
-        busy = busy || (manager && manager->IsBusy());
+        const auto* list = browser.GetFileListController();
+        busy = busy || (manager && manager->IsBusy()) || (list && list->IsLoading());
     });
     return busy;
 }
