@@ -48,12 +48,15 @@ void CMainFrameWnd::TakeFileCommands()
     const auto needsPicture = [this](CmdUI& ui) { ui.enabled = m_view->GetPage().HasPixels(); };
     const auto needsFile = [this](CmdUI& ui) { ui.enabled = bool(m_view->GetEntry()); };
     On(4427, [this] { ShowOpenDialog(); });
-    On(32778, [this] { m_view->DeleteCurrentFile(); }, needsFile);
+    On(
+        32778, [this] { m_view->DeleteCurrentFile(); }, needsFile);
     On(4412, [this] { close(); });
-    On(4414, [this] { CopyPicture(); }, needsPicture);
+    On(
+        4414, [this] { CopyPicture(); }, needsPicture);
     On(32800, [this] {
         const auto made = orv::MakeDefaultProgram(u"MirellGlance"_s, Str(103),
-            {u"image/jpeg"_s, u"image/png"_s, u"image/tiff"_s, u"image/gif"_s, u"image/bmp"_s, u"image/webp"_s, u"image/heif"_s});
+            {u"image/jpeg"_s, u"image/png"_s, u"image/tiff"_s, u"image/gif"_s, u"image/bmp"_s, u"image/webp"_s,
+                u"image/heif"_s});
         m_status->ShowNotice(made ? Str(153) : QString::fromStdString(made.error().message));
     });
 }
@@ -63,32 +66,46 @@ void CMainFrameWnd::TakeViewCommands()
     const auto needsPicture = [this](CmdUI& ui) { ui.enabled = m_view->GetPage().HasPixels(); };
     const auto before = [this](CmdUI& ui) { ui.enabled = m_view->GetIndex() > 0; };
     const auto behind = [this](CmdUI& ui) { ui.enabled = m_view->GetIndex() + 1 < m_view->GetCount(); };
-    On(4417, [this] { m_view->Step(-1); }, before);
-    On(4418, [this] { m_view->Step(1); }, behind);
-    On(4420, [this] { m_view->NavigateTo(0); }, before);
-    On(4421, [this] { m_view->NavigateTo(m_view->GetCount() - 1); }, behind);
+    On(
+        4417, [this] { m_view->Step(-1); }, before);
+    On(
+        4418, [this] { m_view->Step(1); }, behind);
+    On(
+        4420, [this] { m_view->NavigateTo(0); }, before);
+    On(
+        4421, [this] { m_view->NavigateTo(m_view->GetCount() - 1); }, behind);
 
     const auto hasPages = [this](CmdUI& ui) {
         const orv::ViewPage& page = m_view->GetPage();
         const bool isBack = ui.id == 4422 || ui.id == 4424;
-        ui.enabled = page.pageCount > 1 && !page.isAnimated && (isBack ? page.page > 0 : page.page + 1 < page.pageCount);
+        ui.enabled
+            = page.pageCount > 1 && !page.isAnimated && (isBack ? page.page > 0 : page.page + 1 < page.pageCount);
     };
-    On(4422, [this] { m_view->StepPage(-1); }, hasPages);
-    On(4423, [this] { m_view->StepPage(1); }, hasPages);
-    On(4424, [this] { m_view->SetPage(0); }, hasPages);
-    On(4425, [this] { m_view->SetPage(m_view->GetPage().pageCount - 1); }, hasPages);
+    On(
+        4422, [this] { m_view->StepPage(-1); }, hasPages);
+    On(
+        4423, [this] { m_view->StepPage(1); }, hasPages);
+    On(
+        4424, [this] { m_view->SetPage(0); }, hasPages);
+    On(
+        4425, [this] { m_view->SetPage(m_view->GetPage().pageCount - 1); }, hasPages);
 
-    On(4407, [this] { m_view->ZoomStep(1); }, needsPicture);
-    On(4406, [this] { m_view->ZoomStep(-1); }, needsPicture);
+    On(
+        4407, [this] { m_view->ZoomStep(1); }, needsPicture);
+    On(
+        4406, [this] { m_view->ZoomStep(-1); }, needsPicture);
     const auto zoomMode = [this](orv::ZoomMode mode) {
         return [this, mode](CmdUI& ui) {
             ui.checkable = true;
             ui.checked = m_view->GetZoomMode() == mode;
         };
     };
-    On(4408, [this] { m_view->SetZoomMode(orv::ZoomMode::ActualSize); }, zoomMode(orv::ZoomMode::ActualSize));
-    On(32803, [this] { m_view->SetZoomMode(orv::ZoomMode::FitWindow); }, zoomMode(orv::ZoomMode::FitWindow));
-    On(4410, [this] { m_view->Reload(); }, needsPicture);
+    On(
+        4408, [this] { m_view->SetZoomMode(orv::ZoomMode::ActualSize); }, zoomMode(orv::ZoomMode::ActualSize));
+    On(
+        32803, [this] { m_view->SetZoomMode(orv::ZoomMode::FitWindow); }, zoomMode(orv::ZoomMode::FitWindow));
+    On(
+        4410, [this] { m_view->Reload(); }, needsPicture);
 
     const auto toggle = [this](int id, orv::Option<bool>& option) {
         On(
@@ -110,8 +127,18 @@ void CMainFrameWnd::TakeViewCommands()
 void CMainFrameWnd::TakeHandOffCommands()
 {
     const auto needsFile = [this](CmdUI& ui) { ui.enabled = bool(m_view->GetEntry()); };
-    On(32841, [this] { HandOff({u"--select-images"_s, m_view->GetEntry()->GetPath()}); }, needsFile);
-    On(32842, [this] { HandOff({u"--"_s, m_view->GetEntry()->GetPath()}); }, needsFile);
+    On(
+        32841,
+        [this] {
+            HandOff({u"--select-images"_s, m_view->GetEntry()->GetPath()});
+        },
+        needsFile);
+    On(
+        32842,
+        [this] {
+            HandOff({u"--"_s, m_view->GetEntry()->GetPath()});
+        },
+        needsFile);
 }
 
 void CMainFrameWnd::SetKeys()

@@ -1,9 +1,9 @@
 // CMainFrameWnd: the window of the small viewer: menus, two tool bars, the picture, its facts.
 #pragma once
 
+#include "glance/PView.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
 #include "Products/Mirell/Chrome/CommandTarget.h"
-#include "glance/PView.h"
 
 #include <QMainWindow>
 

@@ -21,7 +21,7 @@ public:
     orv::Option<bool> alwaysOnTop{this, "AlwaysOnTop", false};
     orv::Option<bool> useThemeBackground{this, "DefaultBkClr", true};
     orv::Option<orv::ColorRef> background{this, "CustomColor", orv::ColorRef{}};
-    orv::Option<QString> windowPlace{this, "PViewWndPos"}; // of QWidget::saveGeometry
-    orv::Option<int> viewWidth{this, "ViewWndWidth", 1280}; // of the picture's area, in pixels of the screen: decoding
+    orv::Option<QString> windowPlace{this, "PViewWndPos"};   // of QWidget::saveGeometry
+    orv::Option<int> viewWidth{this, "ViewWndWidth", 1280};  // of the picture's area, in pixels of the screen: decoding
     orv::Option<int> viewHeight{this, "ViewWndHeight", 800}; // begins before there is a window
 };

@@ -179,7 +179,8 @@ void PView::DeleteCurrentFile()
                 return context.state == FileOpContext::State::Progress ? FileOpAnswer::Continue : FileOpAnswer::Cancel;
             bool forEver = false;
             port.Ask([&] {
-                forEver = QMessageBox::question(this, Str(131), Str(152).arg(entry->GetDisplayName())) == QMessageBox::Yes;
+                forEver
+                    = QMessageBox::question(this, Str(131), Str(152).arg(entry->GetDisplayName())) == QMessageBox::Yes;
             });
             return forEver ? FileOpAnswer::Replace : FileOpAnswer::Cancel;
         };

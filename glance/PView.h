@@ -7,9 +7,9 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CFolderWatch.h"
 #include "Common/Threads/CThreadStore.h"
+#include "glance/GlancerSettings.h"
 #include "Products/Mirell/View/CImageViewWnd.h"
 #include "Products/Mirell/View/CReadAhead.h"
-#include "glance/GlancerSettings.h"
 
 // Does the small viewer show this kind of file itself? Documents, sounds and films are the main program's.
 [[nodiscard]] bool CanViewFile(const QString& path);

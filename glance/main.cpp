@@ -1,15 +1,15 @@
 // MirellGlance shows one picture file at once, and the others of its folder. Everything else is the main program's:
 // it takes over what this viewer doesn't show, and every picture while it runs.
-#include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/FileName.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Programs.h"
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "glance/CMainFrameWnd.h"
 #include "Products/Mirell/App/SingleInstance.h"
 #include "Products/Mirell/App/StartRequest.h"
-#include "glance/CMainFrameWnd.h"
 
 #include <QApplication>
 
@@ -27,7 +27,9 @@ QString FindOwnFile(const HandedOver& commandLine)
     const StartRequest request = ParseCommandLine(commandLine.arguments, commandLine.currentFolder);
     const bool isWanted = orv::RegKey(orv::RegRoot::User, s_settings).GetDWORD(u"UseGlancer"_s, 1) != 0;
     const bool isOne = request.action == StartRequest::Action::ViewFiles && request.paths.size() == 1;
-    return isWanted && isOne && !orv::FindProgram(u"MirellDesk"_s) && CanViewFile(request.paths.first()) ? request.paths.first() : QString();
+    return isWanted && isOne && !orv::FindProgram(u"MirellDesk"_s) && CanViewFile(request.paths.first())
+        ? request.paths.first()
+        : QString();
 }
 
 int BecomeMainProgram(char** argv)
@@ -49,7 +51,7 @@ int main(int argc, char** argv)
         return BecomeMainProgram(argv);
 
     SingleInstance instance(u"Glancer_of_MirellHemlar250"_s, s_settings + u"\\Glancer\\13\\Open"_s);
-    if (!instance.Begin(commandLine, [](auto) { }))
+    if (!instance.Begin(commandLine, [](auto) {}))
         return 0;
 
     QApplication application(argc, argv);

@@ -1,7 +1,7 @@
-#include "Common/Platform/FileName.h"
-#include "Common/Platform/KnownFolders.h"
 #include "Common/PlugIns/CodecLease.h"
 
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Common/PlugIns/Worker/CChannel.h"
 
 #include <QCoreApplication>

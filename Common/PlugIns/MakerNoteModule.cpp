@@ -1,7 +1,7 @@
-#include "Common/Platform/KnownFolders.h"
 #include "Common/PlugIns/MakerNoteModule.h"
 
 #include "Common/Metadata/MakerNotes.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Common/PlugIns/CodecLease.h"
 #include "Common/PlugIns/Worker/CPacket.h"
 

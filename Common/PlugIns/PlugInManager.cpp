@@ -1,6 +1,6 @@
-#include "Common/Platform/KnownFolders.h"
 #include "Common/PlugIns/PlugInManager.h"
 
+#include "Common/Platform/KnownFolders.h"
 #include "Common/PlugIns/CFaultMemory.h"
 #include "Common/PlugIns/PlugInDescription.h"
 

@@ -127,6 +127,10 @@ class Program:
     def windows(self):
         return self.ask({"state": True})["windows"]
 
+    def title(self):
+        """Of the window that has the keyboard."""
+        return next((window["title"] for window in self.windows() if window["active"]), "")
+
     def wait_idle(self, seconds=30):
         quiet = 0
 
@@ -200,5 +204,5 @@ def make_pictures(folder, count, name="IMG_{:03}.jpg", size="900x600"):
     for number, path in enumerate(paths):
         hue = number * 47 % 360
         command += ["(", f"gradient:hsl({hue},60%,70%)-hsl({hue + 80},50%,25%)", "-write", str(path), "+delete", ")"]
-    subprocess.run([*command, "null:"], check=True)
+    subprocess.run([*command, "xc:", "null:"], check=True)
     return paths

@@ -22,5 +22,21 @@ with Desktop(sys.argv[1]) as desktop:
 
     program = desktop.start("MirellDesk")
     program.wait_idle()
+    program.click_row("Winter", double=True)
     program.row("IMG_005.jpg")
+
+    # The picture, the next one, and back to the folder.
+    program.click_row("IMG_002.jpg", double=True)
+    program.wait_idle()
+    wait_for(lambda: "IMG_002.jpg" in program.title(), "the picture")
+    program.keys("Page_Down")
+    wait_for(lambda: "IMG_003.jpg" in program.title(), "the next picture")
+    program.keys("Return")
+    program.wait_idle()
+    program.row("IMG_003.jpg")
+
+    # A rating survives a restart.
+    program.click_row("IMG_003.jpg")
+    program.keys("ctrl+4")
+    program.wait_idle()
     assert program.close() < 2

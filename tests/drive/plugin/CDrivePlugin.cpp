@@ -97,7 +97,8 @@ QJsonArray Rows(const QString& wanted)
         }
         // The program's own list has no model of Qt's; it tells the place of a caption itself.
         QRect rect;
-        if (QMetaObject::invokeMethod(
+        if (widget->metaObject()->indexOfMethod("RectOfCaption(QString)") >= 0
+            && QMetaObject::invokeMethod(
                 widget, "RectOfCaption", Qt::DirectConnection, Q_RETURN_ARG(QRect, rect), Q_ARG(QString, wanted))
             && !rect.isEmpty())
             found.append(Place(widget, rect));
