@@ -229,6 +229,13 @@ int Data4::reindex()
 {
     return m_table->Reindex();
 }
+int Data4::verify()
+{
+    return m_table->Answer([this] {
+        m_table->Verify();
+        return Done;
+    });
+}
 int Data4::indexCreate(const Tag4info& tags)
 {
     return Rebound(m_table->CreateIndex(tags));

@@ -89,6 +89,7 @@ public:
     int zap(uint32_t from, uint32_t to); // all rows are removed, a part of them is marked as deleted
     int memoCompress();
     int reindex();
+    int verify(); // every tag against the rows: IndexDamaged when they differ; the hook gets the place
     int indexCreate(const Tag4info& tags);
     int indexTagAdd(const Tag4info& tags);
     int fieldsAdd(const Field4info& fields);

@@ -126,6 +126,20 @@ CDBAccelTable* CDBTableManager::GetAccelTable(int64_t typeID) const
     return found == m_accelTables.end() ? nullptr : found->second.get();
 }
 
+std::vector<CDBTableBase*> CDBTableManager::GetAllTables() const
+{
+    std::vector<CDBTableBase*> tables;
+    for (const auto& table : m_tables)
+        tables.push_back(table.get());
+    for (const auto& [id, table] : Get<CDBAssetTable>().SubTables())
+        tables.push_back(table.get());
+    for (const auto& [id, table] : m_thumbTables)
+        tables.push_back(table.get());
+    for (const auto& [id, table] : m_accelTables)
+        tables.push_back(table.get());
+    return tables;
+}
+
 // --- Opening
 
 CatalogResult CDBTableManager::OpenOne(CDBTableBase& table, bool rebuildIndex, bool& madeAnew)

@@ -39,6 +39,8 @@ public:
     [[nodiscard]] const auto& ThumbTables() const { return m_thumbTables; } // by definition
     [[nodiscard]] const auto& AccelTables() const { return m_accelTables; } // by type
 
+    [[nodiscard]] std::vector<CDBTableBase*> GetAllTables() const;
+
     CatalogResult InitializeNewCatalog(); // makes and fills all tables, and leaves them open
     CatalogResult OpenAllTables(bool rebuildIndexes);
     CatalogResult WriteVersionFile(const QString& folder) const;

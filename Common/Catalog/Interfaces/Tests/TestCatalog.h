@@ -4,6 +4,8 @@
 #include "Common/Catalog/Interfaces/CDBAssetInterface.h"
 #include "Common/Catalog/Interfaces/CDBConnection.h"
 #include "Common/Catalog/Interfaces/CDBFolderInterface.h"
+#include "Common/Catalog/Tables/CatalogCheck.h"
+#include "Common/Catalog/Tables/CDBConnectionCore.h"
 
 #include <QTemporaryDir>
 
@@ -20,6 +22,15 @@ public:
         root.NAME = root.SYS_PATH = "/";
         root.FS_TYPE = fileSystem;
         EXPECT_EQ(Get<CDBFolderInterface>().AddFolderRoot(root, topFolderID), CatalogResult::Success);
+    }
+
+    // Whatever the test did: the tables still fit together.
+    ~TestCatalog()
+    {
+        Connect(CatalogAccess::ReadOnly);
+        CatalogFindings found;
+        EXPECT_EQ(CheckCatalog(connection.Core().Tables(), found), CatalogResult::Success);
+        EXPECT_EQ((found.faults + found.leftovers).join(u'\n').toStdString(), "");
     }
 
     void Connect(CatalogAccess access) { EXPECT_EQ(connection.Connect(Folder(), access), CatalogResult::Success); }

@@ -32,6 +32,7 @@ public:
     CatalogResult RemoveFieldColumns(const std::vector<CDBFieldSetFieldRec>& fields);
     [[nodiscard]] static bool IsFixedColumn(const CDBFieldSetFieldRec& field); // every asset table has it
     [[nodiscard]] CDBSubTableBase* GetSubTable(int64_t tableID) const;         // null: no such table
+    [[nodiscard]] const auto& SubTables() const { return m_subTables; }        // by id
 
     // Single assets. Adding answers AlreadyExists when the folder has the name; `record` then gets the present id.
     CatalogResult AddRecord(CDBAssetRec& record);

@@ -6,6 +6,7 @@
 #include "Common/Catalog/Tables/Folders/CDBFolderRootTable.h"
 
 #include <algorithm>
+#include <ranges>
 
 using enum CatalogResult;
 using Rec = CDBFolderRec;
@@ -284,7 +285,7 @@ CatalogResult CDBFolderTable::DeleteFolder(int64_t folderID, bool withChildren)
     CATALOG_TRY(GetSubtreeFolderIDs(folderID, ids));
     if (ids.GetCount() > 1 && !withChildren)
         return InUse;
-    for (const int64_t id : ids)
+    for (const int64_t id : std::views::reverse(ids.Ids())) // whoever is stopped in between leaves a whole tree
         CATALOG_TRY(DeleteRecordByID(id));
     return Success;
 }

@@ -9,6 +9,7 @@
 #include <QStringList>
 
 #include <functional>
+#include <ranges>
 
 template<class Rec, auto ID>
 class CDBTreeTable : public CDBRecordTable<Rec, ID> {
@@ -82,7 +83,7 @@ public:
     {
         CDBIDVector ids;
         CATALOG_TRY(GetSubtreeIDs(id, ids));
-        for (const int64_t node : ids) {
+        for (const int64_t node : std::views::reverse(ids.Ids())) { // whoever is stopped in between leaves a whole tree
             CATALOG_TRY(CDBTableBase::DeleteRecordByID(node));
             CATALOG_TRY(DeleteReferences(node));
         }

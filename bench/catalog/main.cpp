@@ -1,0 +1,132 @@
+// bench-catalog FOLDER [ASSETS]: what people wait for in a large catalog, warm, the median of several runs.
+//
+// Makes the catalog when the folder has none; a million assets are the default.
+#include "Common/Catalog/Interfaces/CDBConnection.h"
+#include "Common/Catalog/Interfaces/CDBKeywordInterface.h"
+#include "Common/Catalog/Interfaces/CDBQueryInterface.h"
+#include "Common/Catalog/Records/CQueryResultQueue.h"
+#include "Common/Platform/Machine.h"
+#include "GenerateCatalog.h"
+
+#include <QCoreApplication>
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <chrono>
+#include <functional>
+#include <thread>
+
+using enum CatalogResult;
+
+namespace {
+
+double Milliseconds(const std::function<void()>& work)
+{
+    const auto begin = std::chrono::steady_clock::now();
+    work();
+    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - begin).count();
+}
+
+void Measure(const char* what, double goal, const std::function<size_t()>& work)
+{
+    constexpr int runs = 7;
+    std::vector<double> times;
+    size_t found = 0;
+    for (int i = 0; i < runs; ++i)
+        times.push_back(Milliseconds([&] { found = work(); }));
+    std::ranges::sort(times);
+    const double median = times[runs / 2];
+    fmt::print("{:48} {:9.1f} ms   goal {:5.0f} ms   {:7} found   {}\n", what, median, goal, found,
+        median <= goal ? "" : "TOO SLOW");
+}
+
+void Require(CatalogResult result)
+{
+    if (!Succeeded(result))
+        qFatal("The catalog answers %d", static_cast<int>(result));
+}
+
+size_t CountFirstHundred(CDBQueryInterface& query, const CDBSearchCriteria& criteria)
+{
+    CQueryResultQueue queue;
+    std::thread reader([&] {
+        CQueryResult result;
+        queue.Read(result);
+        queue.Close();
+    });
+    const CatalogResult result = query.QueueAssetList(criteria, queue);
+    reader.join();
+    return Succeeded(result) || result == Cancelled ? 100 : 0;
+}
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    const QCoreApplication application(argc, argv);
+    const QStringList arguments = QCoreApplication::arguments();
+    if (arguments.size() < 2) {
+        fmt::print(stderr, "bench-catalog FOLDER [ASSETS]\n");
+        return 2;
+    }
+    const QString& folder = arguments[1];
+    CDBConnection connection;
+    if (connection.Connect(folder, CatalogAccess::Shared) == CatalogNotFound) {
+        const int count = arguments.value(2, "1000000").toInt();
+        const double time = Milliseconds([&] { Require(GenerateCatalog(folder, count)); });
+        fmt::print("{} assets made in {:.1f} s\n", count, time / 1000);
+        Require(connection.Connect(folder, CatalogAccess::Shared));
+    }
+
+    Measure("open the catalog", 100, [&] {
+        CDBConnection another;
+        Require(another.Connect(folder, CatalogAccess::Shared));
+        return size_t{1};
+    });
+
+    auto& query = *connection.Get<CDBQueryInterface>();
+    CollectionClass<CDBAssetRec> assets;
+    int64_t fullFolderID = 0;
+    for (int64_t id = 1; assets.GetCount() < 500 && id < 1000; ++id) {
+        assets.RemoveAll();
+        Require(query.GetAssetListByFolder(id, true, assets));
+        fullFolderID = id;
+    }
+    Measure("list a large folder", 20, [&] {
+        assets.RemoveAll();
+        Require(query.GetAssetListByFolder(fullFolderID, true, assets));
+        return assets.GetCount();
+    });
+
+    CDBIDVector selected;
+    for (int64_t id = 1; id <= 1000; ++id)
+        selected.Add(id * 7 + 500);
+    Measure("keywords of 1000 selected pictures", 20, [&] {
+        std::map<int64_t, LinkStatus> status;
+        Require(connection.Get<CDBKeywordInterface>()->GetKeywordStatusList(selected, status));
+        return status.size();
+    });
+
+    const CDBDateRangeRec years{ToFileTime({2010, 1, 1}), ToFileTime({2014, 12, 31})};
+    const CDBQueryPhraseRec rated{.FieldName = "16", .Operator = 6, .ValueText = "3"};
+    const auto search = [&](const char* what, double goal, const CDBSearchCriteria& criteria) {
+        Measure(what, goal, [&] {
+            assets.RemoveAll();
+            Require(query.GetAssetList(criteria, assets));
+            return assets.GetCount();
+        });
+        Measure("  its first 100", 50, [&] { return CountFirstHundred(query, criteria); });
+    };
+    search("name, keyword, dates and rating", 100,
+        {.masks = "unset", .keywordIDs = {10}, .dateRanges = {years}, .dateFieldID = 23, .phrases = {rated}});
+    search("a frequent keyword", 1000, {.keywordIDs = {1}});
+    search("part of a name", 1000, {.masks = "wedding 00"});
+    search("a year", 1000, {.dateRanges = {{years.from, ToFileTime({2010, 12, 31})}}, .dateFieldID = 23});
+    search("rating", 1000, {.phrases = {{.FieldName = "16", .Operator = 1, .ValueText = "5"}}});
+    search("everything", 10000, {.masks = "*"});
+
+    assets.RemoveAll();
+    fmt::print("memory: {} MB (goal 300 MB)\n", orv::GetOwnMemoryUse() >> 20);
+    return 0;
+}
