@@ -41,6 +41,14 @@ CDBAssetRec MakeRecord(const ScannedPicture& picture)
     return record;
 }
 
+bool HasItsAssignments(const IDirEntry& entry)
+{
+    const CDBAssetRec* const record = entry.LockRecord();
+    const bool has = record && record->HASORVDBSC == TriState::Yes;
+    entry.UnlockRecord();
+    return has;
+}
+
 } // namespace
 
 CCatalogWriter::CCatalogWriter(CDataManager& dataManager)
@@ -135,15 +143,24 @@ bool CCatalogWriter::WriteRecords(std::vector<ScannedPicture>& pictures)
     if (written != CatalogResult::Done)
         qWarning("scanned pictures couldn't be stored: %d", static_cast<int>(written));
 
+    // A program that is killed here leaves pictures whose mark is missing: the next scan brings the rest.
+    std::vector<CDBAssetRec> complete;
     for (size_t i = 0; i < pictures.size(); ++i) {
         const ScannedPicture& picture = pictures[i];
         if (records[i].ASSET_ID == 0)
             continue;
         picture.entry->MergeRecord(records[i]);
-        if (records[i].LookupStatus & AssetLookup::Added)
-            TakeOverAssignments(picture);
         WriteThumbnail(picture);
+        if (HasItsAssignments(*picture.entry))
+            continue;
+        TakeOverAssignments(picture);
+        CDBAssetRec& mark = complete.emplace_back();
+        mark.ASSET_ID = records[i].ASSET_ID;
+        mark.HASORVDBSC = TriState::Yes;
+        mark.ChangedFields = mark.LoadedFields = AssetField::HASORVDBSC;
     }
+    if (!complete.empty() && !database.Do(Request::UpdateAssets, complete, false, false, missing))
+        qWarning("scanned pictures will be scanned again");
     return true;
 }
 

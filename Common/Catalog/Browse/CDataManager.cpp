@@ -14,7 +14,11 @@
 #include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/Catalog/Requests/CatalogNotifications.h"
 #include "Common/Catalog/Requests/CConnectionManager.h"
+#include "Common/Platform/NamedLock.h"
 #include "Common/Utils/ResourceLibrary.h"
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 struct CDataManager::Helpers {
     Helpers(CDataManager& dataManager, CDatabaseAccess& database)
@@ -36,6 +40,8 @@ struct CDataManager::Helpers {
 };
 
 namespace {
+
+constexpr auto OpeningTimeout = 60s; // a repair may take long
 
 class CHostNotifications : public CNotificationHandlers {
 public:
@@ -99,6 +105,10 @@ CDatabaseAccess* CDataManager::GetDatabase()
         return m_pConnected;
 
     m_pDatabase = std::make_unique<CDatabaseAccess>(m_init.catalogPath);
+    // One program at a time makes or repairs a catalog; the others find it complete.
+    orv::CNamedMutex opening(u"Catalog-%1"_s.arg(qHash(m_init.catalogPath), 0, 16));
+    if (!opening.Lock(OpeningTimeout))
+        qWarning("another program has been opening the catalog for long");
     const DescriptorState descriptor = CheckCatalogDescriptor(m_init.catalogPath);
     if (descriptor != DescriptorState::Ours || !OpenOrCreate()) {
         m_connectError = orv::Str(GetErrorText(descriptor)).arg(GetDescriptorPath(m_init.catalogPath));

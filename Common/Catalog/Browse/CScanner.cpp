@@ -131,7 +131,7 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& batch)
         asked.Add(real);
     }
     CDBAssetInterface::ScanOptions options;
-    options.requireExifScan = m_param.importExifMetadata;
+    options.requireExifScan = options.requireEmbeddedData = m_param.importExifMetadata;
     if (records.empty()
         || !database->Do(
             Request::GetScanInfo, records, m_loadRequest.fields, CDBIDVector(m_loadRequest.fieldIDs), options))
@@ -151,8 +151,11 @@ ScannedPicture CScanner::Read(const DirEntryRefCountPtr& entry) const
 {
     ScannedPicture picture;
     picture.entry = entry;
-    if (!entry->IsImage())
+    if (!entry->IsImage()) { // nothing to read, now or later
+        picture.import.record.HASEXIFSCN = TriState::Yes;
+        picture.import.record.LoadedFields = AssetField::HASEXIFSCN;
         return picture;
+    }
 
     const QString path = entry->GetPath();
     const auto image = orv::OpenImageShared(path);
