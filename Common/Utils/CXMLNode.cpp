@@ -488,17 +488,20 @@ void CXMLNode::AddIndexedPointsD(const QString& name, std::span<const QPointF> p
         AddChildPointD(name, points[i])->AddAttributeInt(u"Index"_s, static_cast<int32_t>(i));
 }
 
-bool CXMLNode::GetIndexedPointsD(QStringView name, std::vector<QPointF>& points) const
+namespace {
+
+template<typename Point, typename Number>
+bool ReadIndexedPoints(const std::vector<CXMLNode*>& elements, bool (CXMLNode::*read)(QStringView, Number&) const,
+    std::vector<Point>& points)
 {
     points.clear();
-    std::vector<std::pair<int32_t, QPointF>> found;
-    for (const CXMLNode* element : GetChildrenNamed(name)) {
+    std::vector<std::pair<int32_t, Point>> found;
+    for (const CXMLNode* element : elements) {
         int32_t index = 0;
-        float x = 0, y = 0;
-        if (!element->GetAttributeInt(u"Index", index) || !element->GetChildFloat(u"X", x)
-            || !element->GetChildFloat(u"Y", y))
+        Number x = 0, y = 0;
+        if (!element->GetAttributeInt(u"Index", index) || !(element->*read)(u"X", x) || !(element->*read)(u"Y", y))
             return false;
-        found.emplace_back(index, QPointF(x, y));
+        found.emplace_back(index, Point(x, y));
     }
     std::stable_sort(found.begin(), found.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
     for (const auto& [index, point] : found)
@@ -506,21 +509,16 @@ bool CXMLNode::GetIndexedPointsD(QStringView name, std::vector<QPointF>& points)
     return true;
 }
 
+} // namespace
+
 bool CXMLNode::GetIndexedPoints(QStringView name, std::vector<QPoint>& points) const
 {
-    points.clear();
-    std::vector<std::pair<int32_t, QPoint>> found;
-    for (const CXMLNode* element : GetChildrenNamed(name)) {
-        int32_t index = 0, x = 0, y = 0;
-        if (!element->GetAttributeInt(u"Index", index) || !element->GetChildInt(u"X", x)
-            || !element->GetChildInt(u"Y", y))
-            return false;
-        found.emplace_back(index, QPoint(x, y));
-    }
-    std::stable_sort(found.begin(), found.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
-    for (const auto& [index, point] : found)
-        points.push_back(point);
-    return true;
+    return ReadIndexedPoints(GetChildrenNamed(name), &CXMLNode::GetChildInt, points);
+}
+
+bool CXMLNode::GetIndexedPointsD(QStringView name, std::vector<QPointF>& points) const
+{
+    return ReadIndexedPoints(GetChildrenNamed(name), &CXMLNode::GetChildFloat, points);
 }
 
 } // namespace orv
