@@ -1,6 +1,7 @@
 #include "Common/PlugIns/IE_PlugIn.h"
 
 #include "Common/PlugIns/Worker/CModules.h"
+#include "Common/PlugIns/Worker/CPacket.h"
 
 #include <QFile>
 
@@ -43,6 +44,16 @@ std::unique_ptr<CEncoderHandle> IE_PlugIn::MakeHandle(int descriptor) const
 {
     const orv_encoder* table = GetTable();
     return table ? std::make_unique<CEncoderHandle>(*table, descriptor) : nullptr;
+}
+
+int IE_PlugIn::Transform(int from, int to, Turning turning) const
+{
+    CodecLease lease;
+    CPacket answer;
+    const std::array files{from, to};
+    return lease.Call(
+        CPacket().Put(WorkerCall::Transform).PutText(QFile::encodeName(GetPath()).toStdString()).Put(int32_t(turning)),
+        answer, files);
 }
 
 } // namespace orv

@@ -28,6 +28,11 @@ public:
     // Null when the module can't be loaded.
     [[nodiscard]] std::unique_ptr<CEncoderHandle> MakeHandle(int descriptor) const;
 
+    // Turns the picture in an open file without decoding it, into another one. PlugInUnsupported when that would lose
+    // something: its sides aren't full blocks. Runs in a helper, since the bytes come from outside.
+    enum class Turning { None, Mirror, Flip, Transpose, Transverse, Right, Around, Left };
+    int Transform(int from, int to, Turning turning) const;
+
 private:
     [[nodiscard]] const orv_encoder* GetTable() const;
 };

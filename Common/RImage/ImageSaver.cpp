@@ -3,50 +3,11 @@
 #include "Common/MetadataBlocks/MetadataBlocks.h"
 #include "Common/PImage/Colour/ReduceColours.h"
 #include "Common/PImage/Convert.h"
-#include "Common/Platform/FileName.h"
 #include "Common/RImage/Image.h"
+#include "Common/RImage/Private/CScratchFile.h"
 #include "Common/Utils/ResourceLibrary.h"
 
-#include <fcntl.h>
-#include <sys/mman.h>
-#include <sys/stat.h>
-#include <unistd.h>
-
 namespace orv {
-
-// A file without a name: it goes when the program does.
-class ImageSaver::CScratch {
-public:
-    // In the folder where the picture will lie, since there is room for it; in memory where that can't be.
-    explicit CScratch(const QString& beside)
-    {
-        const std::string folder = ToFileBytes(beside.left(beside.lastIndexOf(u'/') + 1));
-        if (!folder.empty())
-            m_file = open(folder.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0600);
-        if (m_file < 0)
-            m_file = memfd_create("picture", MFD_CLOEXEC);
-    }
-    ~CScratch()
-    {
-        if (m_file >= 0)
-            close(m_file);
-    }
-    CScratch(const CScratch&) = delete;
-    CScratch& operator=(const CScratch&) = delete;
-
-    [[nodiscard]] int Descriptor() const { return m_file; }
-    [[nodiscard]] ByteSource Source() const
-    {
-        struct stat info { };
-        fstat(m_file, &info);
-        return {[file = m_file](
-                    uint64_t offset, void* to, uint64_t count) { return pread(file, to, count, off_t(offset)); },
-            uint64_t(info.st_size)};
-    }
-
-private:
-    int m_file = -1;
-};
 
 namespace {
 
@@ -110,7 +71,7 @@ int ImageSaver::Open(uint32_t format, const QString& path, OtherPages others)
         else if (m_old->GetLastError() != PlugInOk && m_old->GetLastError() != PlugInSourceFailed)
             return Fail(m_old->GetLastError()); // its pages would be lost
     }
-    m_scratch = std::make_unique<CScratch>(path);
+    m_scratch = std::make_unique<CScratchFile>(path);
     m_handle = m_encoder->MakeHandle(m_scratch->Descriptor());
     return Fail(!m_handle ? int(PlugInEncoderCrashed) : m_handle->Start(format, 0));
 }
@@ -210,7 +171,7 @@ int ImageSaver::PutIntoPlace()
         written = written && bool(file.WriteAt(offset, {static_cast<const char*>(from), qsizetype(count)}));
         return written ? int64_t(count) : int64_t(-1);
     }};
-    const ByteSource source = m_scratch->Source();
+    const ByteSource source = SourceOfFile(m_scratch->Descriptor());
     const std::vector<MetaBlock> blocks = m_metadata ? BlocksFor(*m_metadata) : std::vector<MetaBlock>();
     constexpr unsigned all = 1U << kExif | 1U << kIptc | 1U << kXmp | 1U << kIcc | 1U << kComment;
     const MetaResult result = blocks.empty() ? MetaResult::Format : WriteMetaBlocks(source, sink, blocks, all);

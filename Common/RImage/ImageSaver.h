@@ -16,6 +16,7 @@
 namespace orv {
 
 class CDIBPtr;
+class CScratchFile;
 class Image;
 
 // Keeps the originals of edited pictures; the catalog does.
@@ -53,8 +54,6 @@ public:
     [[nodiscard]] QString GetErrorText() const;
 
 private:
-    class CScratch;
-
     int Fail(int error);
     int Encode(const CDIBPtr& dib, int delayMs);
     int KeepPagesUpTo(int end);
@@ -69,8 +68,8 @@ private:
     IOriginalsController* m_originals = nullptr;
     bool m_keepsTimes = false;
 
-    std::unique_ptr<Image> m_old;        // whose pages are kept
-    std::unique_ptr<CScratch> m_scratch; // the encoder's file, before its metadata
+    std::unique_ptr<Image> m_old;            // whose pages are kept
+    std::unique_ptr<CScratchFile> m_scratch; // the encoder's file, before its metadata
     std::unique_ptr<CEncoderHandle> m_handle;
     int m_pages = 0;
     int m_error = 0;

@@ -21,6 +21,7 @@ private:
     void Handle(WorkerCall call, CPacket& packet);
 
     void Describe(CPacket& packet);
+    void Transform(CPacket& packet);
     void Open(CPacket& packet);
     void PageInfo(CPacket& packet);
     void Blobs(CPacket& packet);

@@ -4,6 +4,7 @@
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/RImage/Image.h"
+#include "Common/RImage/RotateImageFile.h"
 
 #include <QPainter>
 #include <QTemporaryDir>
@@ -135,6 +136,35 @@ TEST_F(Saving, KeepsTheOtherPagesOfAFile)
     EXPECT_EQ(Difference(Load(path, 0), Gradient(QImage::Format_RGBA64, 30)), 0);
     EXPECT_EQ(Load(path, 1).width(), 90);
     EXPECT_EQ(Load(path, 2).format(), QImage::Format_RGBA64);
+}
+
+TEST_F(Saving, TurnsFilesAsPeopleSeeThem)
+{
+    const struct {
+        const char* format;
+        QSize size; // 64 x 48 are full blocks of a JPEG, the other isn't
+        bool staysOnItsSide = false;
+    } cases[] = {{"JPG", {64, 48}}, {"JPG", {60, 41}, true}, {"PNG", {60, 41}}};
+    for (const auto& [format, size, staysOnItsSide] : cases) {
+        SCOPED_TRACE(testing::Message() << format << size.width());
+        uint32_t id = 0;
+        std::memcpy(&id, format, std::strlen(format));
+        const QString path = Path(u"turned"_s);
+        const QImage picture = Gradient(QImage::Format_RGB888, size.width(), size.height());
+        ASSERT_EQ(SaveDIB(FromQImage(picture), id, path), PlugInOk);
+        const QImage stored = Load(path);
+        for (int turns = 1; turns <= 4; ++turns) {
+            ASSERT_EQ(RotateImageFile(path, 90), PlugInOk);
+            EXPECT_LE(Difference(stored.transformed(QTransform().rotate(90 * turns)), Load(path)), 6) << turns;
+        }
+        EXPECT_EQ(Difference(stored, Load(path)), 0) << "once around nothing is lost";
+        ASSERT_EQ(RotateImageFile(path, -90), PlugInOk);
+        Image image(path);
+        int degrees = 0;
+        bool mirrored = false;
+        EXPECT_TRUE(image.GetRotation(degrees, mirrored));
+        EXPECT_EQ(degrees != 0, staysOnItsSide);
+    }
 }
 
 TEST_F(Saving, LeavesTheOldFileWhenAnythingFails)
