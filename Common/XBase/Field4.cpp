@@ -1,5 +1,6 @@
 #include "Common/XBase/Field4.h"
 
+#include "Common/Base/Utf8.h"
 #include "Common/XBase/Data4.h"
 #include "Common/XBase/Private/Table.h"
 
@@ -53,13 +54,13 @@ std::string Digits(double number, int decimals)
 std::u16string WideText(std::string_view utf8)
 {
     std::u16string wide;
-    for (size_t i = 0; i < utf8.size();) {
-        const auto first = static_cast<unsigned char>(utf8[i]);
-        const size_t length = first < 0xC0 ? 1 : first < 0xE0 ? 2 : first < 0xF0 ? 3 : 4;
-        uint32_t letter = length == 1 ? first : first & (0x7F >> length);
-        for (size_t k = 1; k < length && i + k < utf8.size(); ++k)
-            letter = letter << 6 | (static_cast<unsigned char>(utf8[i + k]) & 0x3F);
-        i += length;
+    while (!utf8.empty()) {
+        auto [letter, length] = orv::DecodeUtf8(utf8);
+        if (length == 0) { // a byte that is no letter
+            letter = U'\uFFFD';
+            length = 1;
+        }
+        utf8.remove_prefix(length);
         if (letter >= 0x10000) {
             wide += static_cast<char16_t>(0xD7C0 + (letter >> 10));
             letter = 0xDC00 + (letter & 0x3FF);
@@ -229,9 +230,8 @@ int Field4::assignDateTime(std::string_view text)
 int Field4::assignWide(std::u16string_view text)
 {
     if (m_type != 'W') {
-        std::string utf8(text.size() * 3, '\0');
-        const auto* bytes = reinterpret_cast<const char*>(text.data());
-        utf8.resize(Private::WideToUtf8(bytes, static_cast<int>(text.size() * 2), utf8.data()));
+        std::string utf8;
+        Private::AppendWide(utf8, reinterpret_cast<const char*>(text.data()), static_cast<int>(text.size() * 2));
         return assign(utf8);
     }
     size_t room = static_cast<size_t>(m_length) / 2;

@@ -1,6 +1,7 @@
 #include "Common/XBase/Private/Expression.h"
 
 #include "Common/Base/UpperCase.h"
+#include "Common/Base/Utf8.h"
 
 #include <algorithm>
 #include <charconv>
@@ -82,57 +83,39 @@ bool Contains(const Value& needle, const Value& hay)
 {
     if (needle.width == 0 || needle.width > hay.width)
         return false;
-    const uint32_t core = WithoutBlanks(needle.text, needle.length);
-    const uint32_t blanksBehind = needle.width - core;
-    const uint32_t hayCore = WithoutBlanks(hay.text, hay.length);
-    if (blanksBehind == 0)
-        return memmem(hay.text, hayCore, needle.text, core) != nullptr;
-    for (uint32_t at = 0; at + core <= hayCore && at + needle.width <= hay.width; ++at) {
-        const auto* found = static_cast<const char*>(memmem(hay.text + at, hayCore - at, needle.text, core));
-        if (!found)
-            return false;
-        at = static_cast<uint32_t>(found - hay.text);
-        const uint32_t from = at + core;
-        const uint32_t inText = std::min(blanksBehind, hayCore - from);
-        if (at + needle.width <= hay.width && WithoutBlanks(hay.text + from, inText) == 0)
+    const std::string_view wanted(needle.text, WithoutBlanks(needle.text, needle.length));
+    const std::string_view text(hay.text, WithoutBlanks(hay.text, hay.length));
+    for (size_t at = FindText(text, wanted); at != std::string_view::npos && at + needle.width <= hay.width;
+         at = FindText(text, wanted, at + 1)) {
+        const std::string_view behind = text.substr(at + wanted.size(), needle.width - wanted.size());
+        if (behind.find_first_not_of(' ') == std::string_view::npos)
             return true;
     }
     return false;
 }
 
-void AppendUtf8(char*& out, uint32_t letter)
-{
-    if (letter < 0x80) {
-        *out++ = static_cast<char>(letter);
-    } else if (letter < 0x800) {
-        *out++ = static_cast<char>(0xC0 | letter >> 6);
-        *out++ = static_cast<char>(0x80 | (letter & 0x3F));
-    } else if (letter < 0x10000) {
-        *out++ = static_cast<char>(0xE0 | letter >> 12);
-        *out++ = static_cast<char>(0x80 | (letter >> 6 & 0x3F));
-        *out++ = static_cast<char>(0x80 | (letter & 0x3F));
-    } else {
-        *out++ = static_cast<char>(0xF0 | letter >> 18);
-        *out++ = static_cast<char>(0x80 | (letter >> 12 & 0x3F));
-        *out++ = static_cast<char>(0x80 | (letter >> 6 & 0x3F));
-        *out++ = static_cast<char>(0x80 | (letter & 0x3F));
-    }
-}
-
 } // namespace
 
-size_t WideToUtf8(const char* wide, int bytes, char* utf8)
+void AppendWide(std::string& utf8, const char* wide, int bytes)
 {
-    char* out = utf8;
     for (int i = 0; i + 1 < bytes; i += 2) {
-        uint32_t letter = Load<uint16_t>(wide + i);
+        char32_t letter = Load<uint16_t>(wide + i);
         if ((letter & 0xFC00) == 0xD800 && i + 3 < bytes && (Load<uint16_t>(wide + i + 2) & 0xFC00) == 0xDC00) {
             letter = 0x10000 + ((letter & 0x3FF) << 10) + (Load<uint16_t>(wide + i + 2) & 0x3FF);
             i += 2;
         }
-        AppendUtf8(out, letter);
+        orv::AppendUtf8(utf8, letter);
     }
-    return static_cast<size_t>(out - utf8);
+}
+
+size_t FindText(std::string_view text, std::string_view wanted, size_t from)
+{
+    constexpr size_t brief = 64; // memmem prepares a table first, which only pays for longer ones
+    if (text.size() <= brief || from >= text.size())
+        return text.find(wanted, from);
+    const auto* found
+        = static_cast<const char*>(memmem(text.data() + from, text.size() - from, wanted.data(), wanted.size()));
+    return found ? static_cast<size_t>(found - text.data()) : std::string_view::npos;
 }
 
 int CompareTexts(const Value& left, const Value& right)
@@ -291,8 +274,11 @@ Value Expression::Run(size_t from, size_t to, const Row* rows) const
             *top = TextValue(field, static_cast<size_t>(step.b));
             break;
         case Do::WideField: {
-            char* utf8 = Room(static_cast<size_t>(step.b) / 2 * 3);
-            *top = TextValue(utf8, WideToUtf8(field, step.b, utf8));
+            m_text.clear();
+            AppendWide(m_text, field, step.b);
+            char* utf8 = Room(m_text.size());
+            std::ranges::copy(m_text, utf8);
+            *top = TextValue(utf8, m_text.size());
             top->width = static_cast<uint32_t>(step.b / 2 * 3);
             break;
         }
@@ -316,11 +302,11 @@ Value Expression::Run(size_t from, size_t to, const Row* rows) const
                 std::ranges::transform(
                     text, upper, [](char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c; });
             } else {
-                m_upper.clear();
-                orv::AppendUpper(m_upper, text);
-                top->length = std::min(static_cast<uint32_t>(m_upper.size()), top->width);
+                m_text.clear();
+                orv::AppendUpper(m_text, text);
+                top->length = std::min(static_cast<uint32_t>(m_text.size()), top->width);
                 upper = Room(top->length);
-                std::copy_n(m_upper.data(), top->length, upper);
+                std::copy_n(m_text.data(), top->length, upper);
             }
             top->text = upper;
             break;

@@ -142,7 +142,7 @@ private:
     mutable std::vector<std::unique_ptr<char[]>> m_rooms;
     mutable std::vector<size_t> m_roomSizes;
     mutable size_t m_room = 0, m_roomUsed = 0;
-    mutable std::string m_upper;
+    mutable std::string m_text; // while its length isn't known
 
     Value Run(size_t from, size_t to, const Row* rows) const;
     char* Room(size_t length) const;
@@ -152,11 +152,13 @@ private:
 void MakeNumberKey(double number, uint8_t* key);
 double NumberOfKey(const uint8_t* key);
 
+// Where a text begins in another one, or npos.
+size_t FindText(std::string_view text, std::string_view wanted, size_t from = 0);
+
 // Below 0, 0 or above 0, as the language compares texts.
 int CompareTexts(const Value& left, const Value& right);
 
-// UTF-16 to UTF-8, which needs up to three bytes for every two. Answers the length.
-size_t WideToUtf8(const char* wide, int bytes, char* utf8);
+void AppendWide(std::string& utf8, const char* wide, int bytes); // UTF-16
 
 // Milliseconds of a stored date-time, counted from the Julian day 0; 0 when it is empty.
 double StoredTime(const char* field);

@@ -51,6 +51,9 @@ public:
     void KeyAt(int index, uint8_t* key) const;
     template<typename Visit>
     void ForEach(Visit&& visit) const; // visit(Key, row), in order
+    // The same without the fill bytes at the end: visit(key, length, row). There is room for them behind the key.
+    template<typename Visit>
+    void ForEachText(Visit&& visit) const;
 
     // Where (key, row) belongs, with what an insertion there needs to know.
     struct Place {
@@ -91,21 +94,33 @@ private:
 constexpr int LeafEntriesAt = sizeof(BlockHeader) + sizeof(LeafHeader);
 
 template<typename Visit>
-void Leaf::ForEach(Visit&& visit) const
+void Leaf::ForEachText(Visit&& visit) const
 {
     const LeafHeader header = Header();
     const int count = Count();
     const uint8_t* at = m_block + LeafEntriesAt;
     const uint8_t* data = m_block + BlockSize;
     uint8_t key[LongestKey];
+    int known = 0; // bytes of the key before that stand in `key`; behind them it has fill bytes
     for (int i = 0; i < count; ++i, at += header.entryBytes) {
         const Entry entry = Unpack(header, at);
         const int length = m_format.length - entry.shared - entry.fill;
         data -= length;
+        if (entry.shared > known)
+            std::memset(key + known, m_format.fill, static_cast<size_t>(entry.shared - known));
         std::memcpy(key + entry.shared, data, static_cast<size_t>(length));
-        std::memset(key + entry.shared + length, m_format.fill, static_cast<size_t>(entry.fill));
-        visit(Key(key, static_cast<size_t>(m_format.length)), entry.row);
+        known = entry.shared + length;
+        visit(key, known, entry.row);
     }
+}
+
+template<typename Visit>
+void Leaf::ForEach(Visit&& visit) const
+{
+    ForEachText([&](uint8_t* key, int length, uint32_t row) {
+        std::memset(key + length, m_format.fill, static_cast<size_t>(m_format.length - length));
+        visit(Key(key, static_cast<size_t>(m_format.length)), row);
+    });
 }
 
 // Fills a new leaf with entries that come in order.

@@ -24,11 +24,17 @@ File::Access AccessOf(const Storage& storage)
     return storage.IsWritable() ? File::Access::Write : File::Access::Read;
 }
 
-void CheckVersion(uint8_t version, const std::string& path)
+void CheckVersion(const DataHeader& header, const std::string& path)
 {
     constexpr uint8_t known[] = {0x03, 0x30, 0x31, 0x32, 0xF5};
-    if (std::ranges::find(known, version) == std::end(known))
+    constexpr uint8_t foreign[] = {0x02, 0x43, 0x63, 0x83, 0x8B, 0x8E, 0xCB, 0xE5, 0xFB}; // with other memos or fields
+    if (std::ranges::find(foreign, header.version) != std::end(foreign))
+        throw Failure(ForeignVariant, path + " is a table of a kind that isn't supported");
+    if (std::ranges::find(known, header.version) == std::end(known))
         throw Failure(NotADataFile, path + " is no table");
+    constexpr int encrypted = 0x100;
+    if (header.version == 0x03 && header.mark != DataHeader::OwnMark && header.unused == encrypted)
+        throw Failure(ForeignVariant, path + " is encrypted");
 }
 
 uint16_t MemoGenerationOf(const std::string& path)
@@ -93,7 +99,7 @@ void Table::OpenRest()
     DataHeader header;
     if (m_storage->At(Storage::Data).Read(0, &header, sizeof header) != sizeof header)
         throw Failure(NotADataFile, m_path + " is too short for a table");
-    CheckVersion(header.version, m_path);
+    CheckVersion(header, m_path);
     m_storage->header = header;
     ReadColumns(header);
     SettleNewFiles();

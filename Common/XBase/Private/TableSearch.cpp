@@ -146,10 +146,14 @@ bool Table::RowsContaining(const FilterPart& part, const FilterPart& filter, std
     const auto tag = std::ranges::find_if(m_tags, isAsked);
     if (tag == m_tags.end())
         return false;
-    tag->tree->ForEachEntry([&](Key key, uint32_t recNo) {
-        if (key.back() != ' ' || memmem(key.data(), key.size(), part.constant.data(), part.constant.size()))
+    const std::string_view wanted(
+        part.constant.data(), part.constant.find_last_not_of(' ') + 1); // keys end like that, too
+    const int fullLength = tag->tree->Format().length;
+    tag->tree->ForEachText([&](const uint8_t* key, int length, uint32_t recNo) {
+        if (length == fullLength
+            || FindText({reinterpret_cast<const char*>(key), static_cast<size_t>(length)}, wanted)
+                != std::string_view::npos)
             rows.push_back(recNo);
-        return true;
     });
     return true;
 }

@@ -41,11 +41,11 @@ public:
     [[nodiscard]] uint32_t Row(Position position) const;
     void KeyAt(Position position, uint8_t* key) const;
 
-    // The row numbers from `from` up to `end`, which may be none. Both end early when `visit` answers false.
+    // The row numbers from `from` up to `end`, which may be none. Ends early when `visit` answers false.
     template<typename Visit>
     void ForEachRow(Position from, Position end, Visit&& visit) const;
     template<typename Visit>
-    void ForEachEntry(Visit&& visit) const; // visit(Key, row)
+    void ForEachText(Visit&& visit) const; // visit(key, length without fill bytes, row)
 
     void Insert(Key key, uint32_t row);
     bool Remove(Key key, uint32_t row); // false: there was no such entry
@@ -118,15 +118,12 @@ void Tree::ForEachRow(Position from, Position end, Visit&& visit) const
 }
 
 template<typename Visit>
-void Tree::ForEachEntry(Visit&& visit) const
+void Tree::ForEachText(Visit&& visit) const
 {
     Position at = First();
     for (uint32_t blocks = 0; at && blocks <= m_file.End() / BlockSize; ++blocks) {
         const uint8_t* block = m_file.LeafBlock(at.block, m_format);
-        bool goesOn = true;
-        Leaf(block, m_format).ForEach([&](Key key, uint32_t row) { goesOn = goesOn && visit(key, row); });
-        if (!goesOn)
-            return;
+        Leaf(block, m_format).ForEachText(visit);
         at = {Load<BlockHeader>(block).right, 0};
     }
 }
