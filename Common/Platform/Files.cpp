@@ -286,6 +286,14 @@ Result<> CopyFile(
     return output.Commit(ifThere);
 }
 
+Result<> CreateLink(const QString& target, const QString& link)
+{
+    const std::string bytes = ToFileBytes(link);
+    if (symlink(ToFileBytes(target).c_str(), bytes.c_str()) != 0)
+        return SystemFailure("create link", bytes);
+    return {};
+}
+
 Result<> CopyLink(const QString& from, const QString& to)
 {
     const std::string source = ToFileBytes(from), copy = ToFileBytes(to);

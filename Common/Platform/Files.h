@@ -90,6 +90,7 @@ Result<> RenameFile(const QString& from, const QString& to, IfThere ifThere = If
 Result<> CopyFile(const QString& from, const QString& to, IfThere ifThere = IfThere::Fail,
     const std::function<bool(uint64_t done)>& progress = {});
 
+Result<> CreateLink(const QString& target, const QString& link); // a symbolic one; fails when the name is taken
 Result<> CopyLink(const QString& from, const QString& to); // the symbolic link itself; fails when the name is taken
 
 Result<> DeleteFile(const QString& path); // for ever; a link itself, not what it leads to

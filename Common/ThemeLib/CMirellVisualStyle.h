@@ -13,6 +13,7 @@ constexpr char Quiet[] = "quiet";       // label: secondary text; field: its box
 constexpr char Framed[] = "framed";     // list or tree inside a dialog: has a line around it
 constexpr char Bare[] = "bare";         // tool button: switched on, it shows it by its icon alone
 constexpr char OnCanvas[] = "onCanvas"; // scroll bar beside pictures
+constexpr char Ticking[] = "ticking";   // tree: what is selected has its box ticked and no bar
 } // namespace StyleMark
 
 class CMirellVisualStyle : public QProxyStyle {

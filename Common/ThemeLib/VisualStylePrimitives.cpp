@@ -100,7 +100,8 @@ void DrawItemBox(const QStyleOption& option, QPainter& painter, const QWidget* w
 
 void DrawBranchRow(const QStyleOption& option, QPainter& painter, const QWidget* widget)
 {
-    if (!(option.state & QStyle::State_Selected) || !qobject_cast<const QTreeView*>(widget))
+    if (!(option.state & QStyle::State_Selected) || !qobject_cast<const QTreeView*>(widget)
+        || widget->property(StyleMark::Ticking).toBool())
         return;
     painter.save();
     painter.setClipRect(option.rect, Qt::IntersectClip);

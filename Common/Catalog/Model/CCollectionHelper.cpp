@@ -75,7 +75,7 @@ bool CCollectionHelper::CreateDefaultCollections()
     CDBCollectionRec top;
     top.NAME = orv::Str(18331);
     top.ICON_ID = RootIcon;
-    top.ATTRIBS = CollectionAttribute::ThirdKind;
+    top.ATTRIBS = CollectionAttribute::Set;
     if (!CreateCollection(0, top))
         return false;
 

@@ -33,7 +33,7 @@ namespace CollectionAttribute {
 enum : int32_t {
     Smart = 0x10,  // its assets follow from rules, see CDBCollectionQueryRec
     Target = 0x20, // new pictures go into it without a question
-    ThirdKind = 0x40,
+    Set = 0x40,    // holds collections
 };
 }
 

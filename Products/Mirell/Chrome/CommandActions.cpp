@@ -192,8 +192,7 @@ void CommandActions::Update(int id, QAction* action)
     action->setCheckable(ui.checkable);
     if (ui.checkable)
         action->setChecked(ui.checked);
-    if (!ui.text.isEmpty())
-        action->setText(ui.text);
+    action->setText(ui.text.isEmpty() ? CommandName(id, NameStyle::Mnemonic) : ui.text);
 }
 
 void CommandActions::UpdateUI()

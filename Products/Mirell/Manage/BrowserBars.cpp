@@ -8,6 +8,9 @@
 #include "Products/Mirell/Manage/CBrowser.h"
 #include "Products/Mirell/Preview/CPreviewBar.h"
 #include "Products/Mirell/Properties/CPropertyBar2.h"
+#include "Products/Mirell/Trees/CCategoryTreeBar.h"
+#include "Products/Mirell/Trees/CCollectionTreeBar.h"
+#include "Products/Mirell/Trees/CFavoritesTreeBar.h"
 #include "Products/Mirell/Trees/CFolderTreeBar.h"
 #include "Products/Mirell/ViewFilter/CViewFilterCtrl.h"
 
@@ -43,8 +46,20 @@ void CBrowser::CreatePanes()
 {
     m_folders = new CFolderTreeBar(*this);
     AddPane(m_folders, Qt::LeftDockWidgetArea);
+    m_catalog = new CCategoryTreeBar(*this);
+    AddPane(m_catalog, Qt::LeftDockWidgetArea);
+    m_collections = new CCollectionTreeBar(*this);
+    AddPane(m_collections, Qt::LeftDockWidgetArea);
+    m_favorites = new CFavoritesTreeBar(*this);
+    AddPane(m_favorites, Qt::LeftDockWidgetArea);
     auto* preview = new CPreviewBar(*this);
     AddPane(preview, Qt::LeftDockWidgetArea);
+    for (QDockWidget* tab : {static_cast<QDockWidget*>(m_catalog), static_cast<QDockWidget*>(m_collections),
+             static_cast<QDockWidget*>(m_favorites)})
+        tabifyDockWidget(m_folders, tab);
+    m_collections->hide();
+    m_favorites->hide();
+    m_folders->raise();
     auto* properties = new CPropertyBar2(*this);
     AddPane(properties, Qt::RightDockWidgetArea);
     resizeDocks({m_folders, properties}, {250, 290}, Qt::Horizontal);

@@ -1,4 +1,5 @@
 // The commands of the Manage window itself. Those of the file list and the trees stand beside these.
+#include "Common/Settings/CCategoryTreeOptions.h"
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/CMirellThemeManager.h"
@@ -11,8 +12,11 @@
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/CBrowser.h"
+#include "Products/Mirell/Trees/CFavoritesTree.h"
+#include "Products/Mirell/Trees/CFavoritesTreeBar.h"
 #include "Products/Mirell/Trees/CFolderTreeCtrl.h"
 #include "Products/Mirell/ViewFilter/CQuickSearch.h"
+#include "Products/Mirell/ViewFilter/CViewFilter.h"
 #include "Products/Mirell/ViewFilter/CViewFilterCtrl.h"
 
 #include <QToolBar>
@@ -22,8 +26,8 @@ using orv::Str;
 // What has the keyboard is asked first: "Delete" means the folder while the tree has it.
 bool CBrowser::OnCmdMsg(int id, CmdUI* ui)
 {
-    CFolderTreeCtrl* tree = m_folders ? GetActiveTree() : nullptr;
-    return (tree && tree->OnCmdMsg(id, ui)) || (m_fileList && m_fileList->OnCmdMsg(id, ui))
+    CommandTarget* pane = IsActivated() ? GetActiveTarget() : nullptr;
+    return (pane && pane->OnCmdMsg(id, ui)) || (m_fileList && m_fileList->OnCmdMsg(id, ui))
         || CModeFrameWnd::OnCmdMsg(id, ui);
 }
 
@@ -35,14 +39,14 @@ void CBrowser::TakeCommands()
     TakeWindowCommands();
     TakePaneCommands();
     TakeThemeCommands();
+    TakeMatchCommands();
 }
 
 void CBrowser::TakeWindowCommands()
 {
-    On(2024, [this] {
-        const DirEntryRefCountPtr entry = GetFocusedEntry(EntrySource::Selection);
-        TheApp()->OpenManageWindow(entry && entry->IsFolder() ? entry : GetSingleFolder());
-    });
+    On(2024, [this] { TheApp()->OpenManageWindow(GetTargetFolder()); });
+    On(
+        2027, [this] { AddToFavorites(); }, [this](CmdUI& ui) { ui.enabled = !GetTargetFolder().IsEmpty(); });
     On(57602, [this] { close(); });
     On(57665, [] { TheApp()->GetModeRegistry().CloseAllModeFrames(); });
     On(
@@ -57,6 +61,25 @@ void CBrowser::TakeWindowCommands()
     });
     On(2235, [this] { CycleFocus(+1); });
     On(2229, [this] { CycleFocus(-1); });
+}
+
+DirEntryRefCountPtr CBrowser::GetTargetFolder() const
+{
+    const DirEntryRefCountPtr entry = GetFocusedEntry(EntrySource::Selection);
+    return entry && entry->IsFolder() ? entry : GetSingleFolder();
+}
+
+void CBrowser::AddToFavorites()
+{
+    m_workers.Start(QStringLiteral("Add favourite"), [this, port = Port(), folder = GetTargetFolder()](auto&) {
+        const bool added = CFavoritesTree::AddFavorite(*folder).has_value();
+        port.Post([this, added] {
+            if (added)
+                m_favorites->ShowAndActivate();
+            else
+                MirellMessageBox(this, Str(124021));
+        });
+    });
 }
 
 void CBrowser::TakePaneCommands()
@@ -102,6 +125,34 @@ void CBrowser::TakeThemeCommands()
             [theme = theme](CmdUI& ui) {
                 ui.checkable = true;
                 ui.checked = GetCurrentTheme()->GetName() == theme;
+            });
+}
+
+// Whether pictures must have all of the chosen categories or keywords, or one of them.
+void CBrowser::TakeMatchCommands()
+{
+    using orv::CCategoryTreeOptions;
+    constexpr struct {
+        int command;
+        orv::Option<bool> CCategoryTreeOptions::*setting;
+        bool all;
+    } matches[] = {
+        {2990, &CCategoryTreeOptions::categoryTreeMatchAll, true},
+        {2991, &CCategoryTreeOptions::categoryTreeMatchAll, false},
+        {22617, &CCategoryTreeOptions::keywordTreeMatchAll, true},
+        {22618, &CCategoryTreeOptions::keywordTreeMatchAll, false},
+    };
+    for (const auto& [command, setting, all] : matches)
+        On(
+            command,
+            [this, setting = setting, all = all] {
+                (*GetOptions()->Get<CCategoryTreeOptions>().Lock()).*setting = all;
+                if (const CHistoryItem& state = m_filter->GetState(); state.mode == ViewFilterMode::Catalog)
+                    m_filter->SetCatalogSelection(CatalogSelection(state.catalog));
+            },
+            [this, setting = setting, all = all](CmdUI& ui) {
+                ui.checkable = true;
+                ui.checked = (*GetOptions()->Get<CCategoryTreeOptions>().Lock()).*setting == all;
             });
 }
 

@@ -1,6 +1,11 @@
 // Which files and folders a command of the Manage window means: those of the pane that has the keyboard.
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/CBrowser.h"
+#include "Products/Mirell/Trees/CCategoryTreeBar.h"
+#include "Products/Mirell/Trees/CCategoryTreeCtrl.h"
+#include "Products/Mirell/Trees/CCollectionTreeBar.h"
+#include "Products/Mirell/Trees/CCollectionTreeCtrl.h"
+#include "Products/Mirell/Trees/CFavoritesTreeBar.h"
 #include "Products/Mirell/Trees/CFolderTreeBar.h"
 #include "Products/Mirell/Trees/CFolderTreeCtrl.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
@@ -12,6 +17,7 @@ constexpr std::pair<int, FocusPaneId> s_panes[] = {
     {2001, FocusPaneId::FolderTree},
     {1997, FocusPaneId::Favorites},
     {2002, FocusPaneId::CatalogTree},
+    {23400, FocusPaneId::CollectionTree},
     {2005, FocusPaneId::Calendar},
     {2007, FocusPaneId::Search},
     {2003, FocusPaneId::Properties},
@@ -37,7 +43,26 @@ void CBrowser::OnFocusChanged(const QWidget* focused)
 
 CFolderTreeCtrl* CBrowser::GetActiveTree() const
 {
-    return m_activePane == FocusPaneId::FolderTree ? m_folders->GetTreeCtrl() : nullptr;
+    switch (m_activePane) {
+    case FocusPaneId::FolderTree:
+        return m_folders->GetTreeCtrl();
+    case FocusPaneId::Favorites:
+        return m_favorites->GetTreeCtrl();
+    default:
+        return nullptr;
+    }
+}
+
+CommandTarget* CBrowser::GetActiveTarget() const
+{
+    switch (m_activePane) {
+    case FocusPaneId::CatalogTree:
+        return m_catalog->GetTreeCtrl();
+    case FocusPaneId::CollectionTree:
+        return m_collections->GetTreeCtrl();
+    default:
+        return GetActiveTree();
+    }
 }
 
 EntrySource CBrowser::ResolveEntrySource(EntrySource source) const

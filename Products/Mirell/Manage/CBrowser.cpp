@@ -165,6 +165,21 @@ void CBrowser::OnDirEntriesChanged(const CDirRefTable& entries)
     UpdateStatusBar();
 }
 
+void CBrowser::NotifyCategoriesRefresh()
+{
+    Notify(orv::Notification::CategoriesRefresh);
+}
+
+void CBrowser::NotifyCollectionsRefresh()
+{
+    Notify(orv::Notification::CollectionsRefresh);
+}
+
+void CBrowser::NotifyLabelsRefresh()
+{
+    Notify(orv::Notification::LabelsRefresh);
+}
+
 // The status bar
 
 void CBrowser::UpdateTotalSize()

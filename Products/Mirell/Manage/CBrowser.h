@@ -9,6 +9,9 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 
+class CCategoryTreeBar;
+class CCollectionTreeBar;
+class CFavoritesTreeBar;
 class CFolderTreeBar;
 class CFolderTreeCtrl;
 class CViewFilterCtrl;
@@ -54,6 +57,9 @@ public:
     void OnDirEntriesAdded(const CDirRefTable& entries) override;
     void OnDirEntriesDeleted(const CDirRefTable& entries) override;
     void OnDirEntriesChanged(const CDirRefTable& entries) override;
+    void NotifyCategoriesRefresh() override;
+    void NotifyCollectionsRefresh() override;
+    void NotifyLabelsRefresh() override;
 
     void Refresh() override;
     void UpdateStatusBar() override;
@@ -74,11 +80,15 @@ private:
 
     void TakeCommands();
     void TakeWindowCommands();
+    void AddToFavorites();
+    [[nodiscard]] DirEntryRefCountPtr GetTargetFolder() const; // the chosen one, else the one that is shown
     void TakePaneCommands();
     void TakeThemeCommands();
+    void TakeMatchCommands();
     void CycleFocus(int direction);
     void OnFocusChanged(const QWidget* focused);
-    [[nodiscard]] CFolderTreeCtrl* GetActiveTree() const; // the one that has the keyboard
+    [[nodiscard]] CFolderTreeCtrl* GetActiveTree() const; // of folders, while it has the keyboard
+    [[nodiscard]] CommandTarget* GetActiveTarget() const; // the pane that has the keyboard, if it takes commands
 
     void UpdateCaption();
     void UpdateTotalSize();
@@ -90,6 +100,9 @@ private:
     QToolBar* m_toolBar = nullptr;
     CViewFilterCtrl* m_address = nullptr;
     CFolderTreeBar* m_folders = nullptr;
+    CCategoryTreeBar* m_catalog = nullptr;
+    CCollectionTreeBar* m_collections = nullptr;
+    CFavoritesTreeBar* m_favorites = nullptr;
     QByteArray m_factoryLayout;
     DirEntryRefCountPtr m_currentFolder;
     FocusPaneId m_activePane = FocusPaneId::FileList; // stays while the focus is in no pane
@@ -97,4 +110,5 @@ private:
     QBasicTimer m_statusGate;
     QString m_totalSize;                              // of all that is listed; empty while it is added up
     orv::CThreadStore m_sizeThreads, m_statusThreads; // look at files for the status bar
+    orv::CThreadStore m_workers;                      // small things that need the disk
 };

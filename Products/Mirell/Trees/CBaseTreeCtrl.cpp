@@ -198,9 +198,8 @@ void CBaseTreeCtrl::dragLeaveEvent(QDragLeaveEvent* event)
 void CBaseTreeCtrl::dropEvent(QDropEvent* event)
 {
     const QPersistentModelIndex target = m_dropTarget;
-    SetDropTarget({});
-    setState(NoState);
-    stopAutoScroll();
+    QDragLeaveEvent leaves;
+    dragLeaveEvent(&leaves); // ends scrolling and marks
     const Qt::DropAction action = target.isValid()
         ? ChooseDropAction(*event->mimeData(), target, event->possibleActions(), event->modifiers())
         : Qt::IgnoreAction;

@@ -190,6 +190,7 @@ CDirRefTable CFolderTree::GetListedFolders() const
             collect(*child);
     };
     collect(Top());
+    folders.Add(GetTopFolder());
     return folders;
 }
 
@@ -200,7 +201,9 @@ void CFolderTree::OnFolderChanged(const FolderChanges& changes)
     const auto hasFolder = [](const CDirRefTable& entries) {
         return std::any_of(entries.begin(), entries.end(), [](const auto& entry) { return entry->IsFolder(); });
     };
-    if (changes.isGone)
+    if (changes.folder == GetTopFolder())
+        List({});
+    else if (changes.isGone)
         Refresh(changes.folder->GetParent());
     else if (changes.lookAgain || hasFolder(changes.added) || hasFolder(changes.removed) || hasFolder(changes.renamed))
         Refresh(changes.folder);

@@ -19,6 +19,7 @@ class COptions;
 struct FolderItem {
     DirEntryRefCountPtr entry;
     QString name = {}, icon = {}; // the entry's own when empty
+    QString link = {};            // of a favourite
 
     [[nodiscard]] bool IsSame(const FolderItem& other) const { return entry == other.entry; }
 };
@@ -36,6 +37,7 @@ public:
     ~CFolderTree() override;
 
     [[nodiscard]] DirEntryRefCountPtr GetEntry(const QModelIndex& index) const;
+    [[nodiscard]] QString GetLink(const QModelIndex& index) const { return NodeOf(index).item.link; }
 
     // Opens the way down to the folder and hands its item to the operation, perhaps later. A new call replaces the last
     // one. Folders that the tree doesn't show are given up.
@@ -58,7 +60,9 @@ Q_SIGNALS:
 protected:
     void timerEvent(QTimerEvent* event) override;
 
-    [[nodiscard]] virtual std::vector<FolderItem> ListRoots() const; // what stands at the top; on a worker
+    [[nodiscard]] virtual std::vector<FolderItem> ListRoots() const;              // what stands at the top; on a worker
+    [[nodiscard]] virtual DirEntryRefCountPtr GetTopFolder() const { return {}; } // where that comes from, if anywhere
+    [[nodiscard]] CDataManager& GetDataManager() const { return m_dataManager; }
 
 private:
     void ForEachNode(const DirEntryRefCountPtr& folder, const std::function<void(Node&)>& call) const;

@@ -4,30 +4,28 @@
 #include "Products/Mirell/Manage/IBrowser.h"
 #include "Products/Mirell/Trees/CFolderTreeCtrl.h"
 
-using namespace Qt::StringLiterals;
-
-namespace {
-
-constexpr auto s_stateName = "Folders"_L1;
-
-} // namespace
-
-CFolderTreeBar::CFolderTreeBar(IBrowser& browser)
-    : CMirellDockingControlBar(984, Id, browser.GetFrameWnd())
+CFolderTreeBar::CFolderTreeBar(IBrowser& browser, int captionId, int controlId, const QString& stateName)
+    : CMirellDockingControlBar(captionId, controlId, browser.GetFrameWnd())
     , m_browser(browser)
+    , m_stateName(stateName)
 {
 }
 
 CFolderTreeBar::~CFolderTreeBar()
 {
     if (m_tree)
-        m_tree->GetState().Save(m_browser.GetSectionKey(), s_stateName);
+        m_tree->GetState().Save(m_browser.GetSectionKey(), m_stateName);
+}
+
+CFolderTreeCtrl* CFolderTreeBar::MakeTree()
+{
+    return new CFolderTreeCtrl(
+        m_browser, new CFolderTree(*m_browser.GetDataManager(), *m_browser.GetOptions(), nullptr), this);
 }
 
 void CFolderTreeBar::OnFirstShow()
 {
-    m_tree = new CFolderTreeCtrl(
-        m_browser, new CFolderTree(*m_browser.GetDataManager(), *m_browser.GetOptions(), this), this);
-    m_tree->RestoreState(TreeState::Load(m_browser.GetSectionKey(), s_stateName));
+    m_tree = MakeTree();
+    m_tree->RestoreState(TreeState::Load(m_browser.GetSectionKey(), m_stateName));
     setWidget(m_tree);
 }

@@ -11,14 +11,23 @@ class CFolderTreeBar : public CMirellDockingControlBar {
 
 public:
     static constexpr int Id = 2001;
-    explicit CFolderTreeBar(IBrowser& browser);
+    explicit CFolderTreeBar(IBrowser& browser)
+        : CFolderTreeBar(browser, 984, Id, QStringLiteral("Folders"))
+    {
+    }
     ~CFolderTreeBar() override;
 
     [[nodiscard]] CFolderTreeCtrl* GetTreeCtrl() const { return m_tree; } // null until the pane was seen
+
+protected:
+    CFolderTreeBar(IBrowser& browser, int captionId, int controlId, const QString& stateName);
+    [[nodiscard]] IBrowser& GetBrowser() const { return m_browser; }
+    [[nodiscard]] virtual CFolderTreeCtrl* MakeTree();
 
 private:
     void OnFirstShow() override;
 
     IBrowser& m_browser;
+    QString m_stateName; // of what is open, in the settings
     CFolderTreeCtrl* m_tree = nullptr;
 };

@@ -54,6 +54,7 @@ void CFolderTreeCtrl::FollowFilter()
     const CDirRefTable selected = GetSelectedFolders();
     if (selected.GetCount() == shown.GetCount() && selected.Find(shown[0]) >= 0)
         return; // chosen here
+    clearSelection();
     m_tree->NavigateTo(shown[0], [this](const QModelIndex& index) {
         setCurrentIndex(index);
         scrollTo(index);

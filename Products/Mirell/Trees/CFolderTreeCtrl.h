@@ -23,6 +23,7 @@ public:
     [[nodiscard]] CDirRefTable GetSelectedFolders() const;
 
 protected:
+    [[nodiscard]] CFolderTree& GetTree() const { return *m_tree; }
     void ShowContextMenu(QPoint globalPosition) override;
     QMimeData* MakeMimeData(const QModelIndexList& items) const override;
     Qt::DropAction ChooseDropAction(const QMimeData& data, const QModelIndex& target, Qt::DropActions possible,

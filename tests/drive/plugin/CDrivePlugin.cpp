@@ -9,6 +9,7 @@
 #include <QLocalSocket>
 #include <QMenu>
 #include <QMenuBar>
+#include <QTabBar>
 #include <QToolButton>
 
 namespace {
@@ -55,6 +56,10 @@ QJsonArray Find(const QString& wanted)
         if (!widget->isVisible() || widget->visibleRegion().isEmpty())
             continue;
         FindInActions(widget, wanted, found);
+        if (const auto* tabs = qobject_cast<QTabBar*>(widget))
+            for (int tab = 0; tab < tabs->count(); ++tab)
+                if (Plain(tabs->tabText(tab)) == wanted)
+                    found.append(Place(tabs, tabs->tabRect(tab)));
         QString text = widget->property("text").toString();
         if (const auto* button = qobject_cast<QToolButton*>(widget); button && button->defaultAction()) {
             if (button->defaultAction()->objectName() == wanted)

@@ -1,0 +1,70 @@
+#include "Common/Catalog/Browse/CBrowseParam.h"
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CCategoryHelper.h"
+#include "Common/Catalog/Model/CKeywordHelper.h"
+#include "Products/Mirell/Controls/CColorLabelMapper.h"
+#include "Products/Mirell/Trees/CCategoryTree.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+
+#include <gmock/gmock.h>
+
+namespace {
+
+class CategoryTreeTest : public testing::Test {
+protected:
+    void ReadTree()
+    {
+        bool done = false;
+        const auto connection = QObject::connect(&m_tree, &CCategoryTree::ReadDone, [&] { done = true; });
+        m_tree.Read();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return done; }));
+        QObject::disconnect(connection);
+    }
+    QStringList Below(const CatalogTreeItem& parent) const
+    {
+        const QModelIndex index = m_tree.FindItem(parent);
+        QStringList names;
+        for (int row = 0; row < m_tree.rowCount(index); ++row)
+            names.append(m_tree.index(row, 0, index).data().toString());
+        return names;
+    }
+
+    QTemporaryDir m_folder;
+    CDataManager m_data{{m_folder.filePath(QStringLiteral("Catalog"))}};
+    CCategoryTree m_tree{m_data, nullptr};
+};
+
+TEST_F(CategoryTreeTest, ShowsWhatTheCatalogHasInTheOrderOfNames)
+{
+    CDBKeywordRec animals, dog;
+    ASSERT_TRUE(m_data.GetKeywordHelper()->AddKeyword(0, QStringLiteral("Sea"), dog));
+    ASSERT_TRUE(m_data.GetKeywordHelper()->AddKeyword(0, QStringLiteral("Animals"), animals));
+    ASSERT_TRUE(m_data.GetKeywordHelper()->AddKeyword(animals.KW_ID, QStringLiteral("Dog"), dog));
+    ReadTree();
+    EXPECT_EQ(Below({CatalogKind::Heading, 18079}), QStringList({"Animals", "Sea"}));
+    EXPECT_EQ(Below({CatalogKind::Keyword, animals.KW_ID}), QStringList({"Dog"}));
+    EXPECT_EQ(Below({CatalogKind::Heading, 1389}).size(), 4); // a new catalog has some categories
+
+    // What stays is the same row, whatever comes before it.
+    const QPersistentModelIndex row = m_tree.FindItem({CatalogKind::Keyword, dog.KW_ID});
+    ASSERT_TRUE(m_data.GetKeywordHelper()->RenameKeyword(animals.KW_ID, QStringLiteral("Zoo")));
+    ReadTree();
+    EXPECT_EQ(Below({CatalogKind::Heading, 18079}), QStringList({"Sea", "Zoo"}));
+    EXPECT_EQ(row.data().toString(), QStringLiteral("Dog"));
+}
+
+TEST_F(CategoryTreeTest, TurnsRowsIntoASelectionAndBack)
+{
+    ReadTree();
+    CatalogSelection selection;
+    selection.ratings = {5, 0};
+    selection.labels = {CColorLabelMapper::GetLabelName(2), QString()};
+    selection.special = SpecialTagged;
+    const QModelIndexList rows = m_tree.ToRows(selection);
+    EXPECT_EQ(rows.size(), 5);
+    EXPECT_EQ(m_tree.ToSelection(rows), selection);
+}
+
+} // namespace

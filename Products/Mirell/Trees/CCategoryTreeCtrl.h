@@ -1,0 +1,29 @@
+// CCategoryTreeCtrl: shows the pictures that carry what is ticked in it.
+//
+// Several of one kind are joined as the match settings say, several kinds narrow.
+#pragma once
+
+#include "Products/Mirell/Trees/CBaseCategoryTreeCtrl.h"
+
+class CCategoryTree;
+
+class CCategoryTreeCtrl : public CBaseCategoryTreeCtrl {
+    Q_OBJECT
+
+public:
+    CCategoryTreeCtrl(IBrowser& browser, QWidget* parent);
+
+protected:
+    void mousePressEvent(QMouseEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void ShowContextMenu(QPoint globalPosition) override;
+    void ShowChosen() override;
+    void FollowFilter() override;
+    [[nodiscard]] bool IsTopOf(const CatalogTreeItem& dragged, const CatalogTreeItem& target) const override;
+
+private:
+    CCategoryTreeCtrl(IBrowser& browser, CCategoryTree* tree, QWidget* parent);
+    void TakeCommands();
+
+    CCategoryTree* m_tree;
+};

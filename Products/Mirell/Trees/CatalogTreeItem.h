@@ -1,0 +1,36 @@
+// CatalogTreeItem: one thing that pictures can be given, with what may be done to it.
+//
+// The operations ask the catalog: call them from a worker. They answer whether the catalog did it.
+#pragma once
+
+#include "Common/Catalog/Folders/CDirRefTable.h"
+
+enum class CatalogKind { Heading, Category, Keyword, Rating, Label, Special, Collection };
+
+struct CatalogTreeItem {
+    CatalogKind kind = CatalogKind::Heading;
+    int64_t id = 0; // of the catalog; the stars, the number of the label, a bit of CatalogSpecial; a heading's text
+    QString name = {};
+    int iconId = 0;         // of a category at the top
+    int32_t attributes = 0; // of a collection: CollectionAttribute
+
+    [[nodiscard]] bool IsSame(const CatalogTreeItem& other) const { return kind == other.kind && id == other.id; }
+
+    // People make, name, move and delete these.
+    [[nodiscard]] bool IsOwn() const
+    {
+        return kind == CatalogKind::Category || kind == CatalogKind::Keyword || kind == CatalogKind::Collection;
+    }
+    [[nodiscard]] bool TakesPictures() const;
+};
+
+// A new one below the parent; 0: at the top.
+bool CreateCatalogItem(CDataManager& data, const CatalogTreeItem& item, int64_t parentId);
+bool RenameCatalogItem(CDataManager& data, const CatalogTreeItem& item, const QString& name);
+bool DeleteCatalogItem(CDataManager& data, const CatalogTreeItem& item); // with all below it; the pictures stay
+bool MoveCatalogItem(CDataManager& data, const CatalogTreeItem& item, int64_t parentId);
+bool CopyCatalogItem(CDataManager& data, const CatalogTreeItem& item, int64_t parentId);
+
+bool GiveCatalogItem(
+    CDataManager& data, const CatalogTreeItem& item, const CDirRefTable& entries, const std::stop_token& quit);
+bool TakeCatalogItem(CDataManager& data, const CatalogTreeItem& item, const CDirRefTable& entries);
