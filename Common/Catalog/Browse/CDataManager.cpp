@@ -12,6 +12,7 @@
 #include "Common/Catalog/Model/CFolderRoots.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
+#include "Common/Catalog/Model/FileTypes.h"
 #include "Common/Catalog/Requests/CatalogNotifications.h"
 #include "Common/Catalog/Requests/CConnectionManager.h"
 #include "Common/Platform/NamedLock.h"
@@ -29,6 +30,7 @@ struct CDataManager::Helpers {
         , keywords(dataManager, database)
         , writer(dataManager)
     {
+        UpdateFileTypes(database, metadata);
     }
 
     CFolderRoots folderRoots;

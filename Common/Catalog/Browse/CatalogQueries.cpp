@@ -7,6 +7,7 @@
 #include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CFolderRoots.h"
+#include "Common/Utils/FileFormats.h"
 
 #include <unordered_set>
 
@@ -16,7 +17,6 @@ using Request = CDatabaseRequestManager;
 namespace {
 
 constexpr int32_t IsOneOf = 8;
-constexpr int32_t IsYes = 1;
 
 class CQueryRunner {
 public:
@@ -102,9 +102,12 @@ private:
     void AddVideos()
     {
         CDBQueryPhraseRec phrase{.FieldName = "FileTypeID", .Operator = IsOneOf, .ValueText = {}};
-        for (const char* extension :
-            {"MP4", "M4V", "MOV", "AVI", "MKV", "WEBM", "MPG", "MPEG", "MTS", "M2TS", "WMV", "3GP"})
-            phrase.AddValue(QString::number(m_database.GetFileTypeIDByExtension(QString::fromLatin1(extension))));
+        phrase.AddValue(u"-1"_s); // so that there is one
+        CollectionClass<CDBFileTypeRec> types;
+        if (m_database.Do(Request::GetFileTypeList, QString(), types))
+            for (const CDBFileTypeRec& type : types)
+                if (GetFormatFlags(u"x."_s + type.EXT_LIST.section(u',', 0, 0)) & FormatVideo)
+                    phrase.AddValue(QString::number(type.FILE_TP_ID));
         m_base.phrases.push_back(std::move(phrase));
     }
 

@@ -2,7 +2,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CDirEntry.h"
 #include "Common/Metadata/MetadataValue.h"
-#include "Common/Utils/PathUtils.h"
+#include "Common/PlugIns/PlugInManager.h"
 
 #include <type_traits>
 
@@ -45,6 +45,21 @@ bool Get(const CDirEntry& entry, const CMetadataFieldDefn* field, MetadataValue&
         return Put(value, field, (entry.*Getter)());
 }
 
+// What a decoder makes of the name: no catalog and no file is asked.
+bool GetImageType(const CDirEntry& entry, const CMetadataFieldDefn* field, MetadataValue& value, LoadMode)
+{
+    const auto& plugIns = orv::PlugInManager::GetInstance();
+    const uint32_t code = plugIns.GetFormatIdForPath(entry.GetName());
+    int index = -1;
+    const orv::ID_PlugIn* const decoder = plugIns.FindDecoder(code, &index);
+    if (!decoder || index < 0)
+        return false;
+    CDBLookupListItemRec item;
+    item.KEY = QString::number(code);
+    item.VALUE = decoder->GetFormats()[static_cast<size_t>(index)].name;
+    return value.SetList(field, {field->FindLookupItemByKey(item.KEY).value_or(item)});
+}
+
 Read FindReader(int field)
 {
     static const std::map<int, Read> readers{
@@ -63,6 +78,7 @@ Read FindReader(int field)
         {MDSF_IMAGE_HEIGHT, Get<&CDirEntry::GetHeight>},
         {MDSF_IMAGE_BPP, Get<&CDirEntry::GetBitDepth>},
         {MDSF_IMAGE_NUM_PAGES, Get<&CDirEntry::GetPageCount>},
+        {MDSF_IMAGE_TYPE, GetImageType},
         {MDSF_IMAGE_UNCOMPRESSED_SIZE, Get<&CDirEntry::GetUncompressedSizeText>},
         {MDSF_IMAGE_PROPERTIES, Get<&CDirEntry::GetImageInfoText>},
         {MDSF_IMAGE_ORIENTATION, Get<&CDirEntry::GetOrientationText>},

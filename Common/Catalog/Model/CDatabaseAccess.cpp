@@ -1,5 +1,9 @@
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 
+#include "Common/Utils/FileFormats.h"
+
+using namespace Qt::StringLiterals;
+
 namespace {
 
 constexpr int64_t NoExtensionType = 2;
@@ -16,22 +20,62 @@ int64_t CDatabaseAccess::GetFileTypeIDByExtension(const QString& extension)
         if (const auto known = m_fileTypes.find(key); known != m_fileTypes.end())
             return known->second;
     }
-    CollectionClass<CDBFileTypeRec> types;
     int64_t id = 0;
-    if (Do(CDatabaseRequestManager::GetFileTypeList, key, types) && !types.IsEmpty())
-        id = types.GetAt(0).FILE_TP_ID;
-    else {
+    CollectionClass<CDBFileTypeRec> types; // whose lists contain the text, be it a part of another extension
+    if (Do(CDatabaseRequestManager::GetFileTypeList, key, types))
+        for (const CDBFileTypeRec& type : types)
+            if (id == 0 && type.EXT_LIST.split(u',').contains(key, Qt::CaseInsensitive))
+                id = type.FILE_TP_ID;
+    if (id == 0) {
         CDBFileTypeRec type;
-        type.NAME = key;
+        type.NAME = GetProvisionalTypeName(key);
         type.EXT_LIST = key;
-        if (Do(CDatabaseRequestManager::AddFileType, type))
+        if (Do(CDatabaseRequestManager::AddFileType, type)) {
             id = type.FILE_TP_ID;
+            LinkToAssetType(id, key);
+        }
     }
     if (id != 0) {
         const std::lock_guard lock(m_fileTypeLock);
         m_fileTypes[key] = id;
     }
     return id;
+}
+
+QString CDatabaseAccess::GetProvisionalTypeName(const QString& extension)
+{
+    return extension + u" Files"_s;
+}
+
+void CDatabaseAccess::LinkToAssetType(int64_t fileTypeID, const QString& extension)
+{
+    using Request = CDatabaseRequestManager;
+    const uint16_t flags = GetFormatFlags(u"x."_s + extension);
+    const QString name = flags & FormatDocument ? u"Document"_s
+        : flags & FormatImage                   ? u"Image"_s
+        : flags & (FormatVideo | FormatAudio)   ? u"Media"_s
+        : flags & FormatArchive                 ? u"Archive"_s
+                                                : QString();
+    if (name.isEmpty())
+        return;
+
+    const std::lock_guard lock(m_fileTypeLock);
+    if (m_assetTypes.empty()) {
+        CollectionClass<CDBAssetTypeRec> types;
+        if (Do(Request::GetAssetTypeList, types))
+            for (const CDBAssetTypeRec& type : types)
+                m_assetTypes[type.NAME] = type.ASST_TP_ID;
+    }
+    int64_t& assetTypeID = m_assetTypes[name];
+    if (assetTypeID == 0) {
+        CDBAssetTypeRec type;
+        type.NAME = name;
+        type.DESCR = name + u" Assets"_s;
+        if (Do(Request::AddAssetType, type))
+            assetTypeID = type.ASST_TP_ID;
+    }
+    if (assetTypeID != 0)
+        Do(Request::AddFileTypeToAssetType, fileTypeID, assetTypeID);
 }
 
 bool CDatabaseAccess::SetEntriesChanged(const CDBIDVector& assetIDs)

@@ -35,11 +35,17 @@ public:
     // The id of the files that end so ("JPG"), added when the catalog doesn't have it; 2 for names without one.
     int64_t GetFileTypeIDByExtension(const QString& extension);
 
+    // Images, media, documents and archives, as the extension tells.
+    void LinkToAssetType(int64_t fileTypeID, const QString& extension);
+    // The name of a type that was made for an extension alone.
+    [[nodiscard]] static QString GetProvisionalTypeName(const QString& extension);
+
     // Assignments change what waits to be written into the files; the assets are marked.
     bool SetEntriesChanged(const CDBIDVector& assetIDs);
 
 private:
     const QString m_folder;
-    std::mutex m_fileTypeLock;              // guards the map
-    std::map<QString, int64_t> m_fileTypes; // by extension in capitals
+    std::mutex m_fileTypeLock;               // guards the two below
+    std::map<QString, int64_t> m_assetTypes; // by name
+    std::map<QString, int64_t> m_fileTypes;  // by extension in capitals
 };

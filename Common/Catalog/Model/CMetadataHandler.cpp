@@ -113,13 +113,15 @@ std::optional<CDBLookupListItemRec> CMetadataHandler::FindLookupItem(METADATA_TA
     return {};
 }
 
-std::optional<CDBLookupListItemRec> CMetadataHandler::ObtainLookupItem(METADATA_TAG tag, const QString& value)
+std::optional<CDBLookupListItemRec> CMetadataHandler::ObtainLookupItem(
+    METADATA_TAG tag, const QString& value, const QString& key)
 {
     if (auto known = FindLookupItem(tag, value))
         return known;
     CDBLookupListItemRec item;
     item.LUL_ID = GetFieldDefinition(tag).GetLookupListID();
-    item.KEY = item.VALUE = value;
+    item.KEY = key.isEmpty() ? value : key;
+    item.VALUE = value;
     if (item.LUL_ID == 0 || !m_database.Do(Request::AddLookupListItem, item))
         return {};
     m_fields.at(static_cast<size_t>(tag))->AddLookupItem(item);

@@ -37,7 +37,9 @@ public:
 
     // The item of the field's list with just this value.
     std::optional<CDBLookupListItemRec> FindLookupItem(METADATA_TAG tag, const QString& value);
-    std::optional<CDBLookupListItemRec> ObtainLookupItem(METADATA_TAG tag, const QString& value); // added when missing
+    // Added when missing; its key is the value when there is none.
+    std::optional<CDBLookupListItemRec> ObtainLookupItem(
+        METADATA_TAG tag, const QString& value, const QString& key = {});
     bool RenameLookupListItem(int64_t itemID, const QString& value);
     bool DeleteLookupListItem(int64_t itemID);
 

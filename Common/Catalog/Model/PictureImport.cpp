@@ -84,6 +84,13 @@ PictureImport ImportPicture(const QString& path, orv::Image& image, CMetadataHan
             |= AssetField::WIDTH | AssetField::HEIGHT | AssetField::BPP | AssetField::NUM_PAGES | AssetField::ATTRS;
     }
 
+    if (handler)
+        if (const auto type
+            = handler->GetFieldDefinition(MDSF_IMAGE_TYPE).FindLookupItemByKey(QString::number(image.GetFormatID()))) {
+            record.IMAGE_TYPE = type->LLITEM_ID;
+            record.LoadedFields |= AssetField::IMAGE_TYPE;
+        }
+
     // Most formats need no decoder for this.
     std::shared_ptr<const CMetadataList> list;
     if (auto read = ReadFileMetadata(path))

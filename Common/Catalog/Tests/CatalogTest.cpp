@@ -134,6 +134,11 @@ TEST_F(CatalogTest, FindsWhatWasScanned)
     EXPECT_TRUE(keywords.GetStrings(names));
     EXPECT_THAT(names, UnorderedElementsAre(u"beach"_s, u"sun"_s));
     EXPECT_EQ(Entry("below/b.jpg")->GetWidth(LoadMode::Catalog), 90);
+    MetadataValue type;
+    QString text;
+    ASSERT_TRUE(picture->GetMetadata(MDSF_IMAGE_TYPE, type, LoadMode::Loaded));
+    EXPECT_TRUE(type.FormatForDisplay(text));
+    EXPECT_EQ(text, u"JPEG"_s);
 }
 
 TEST_F(CatalogTest, RecordsFollowTheirFiles)
