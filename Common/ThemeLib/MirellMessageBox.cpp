@@ -66,7 +66,7 @@ std::vector<Button> ButtonsOf(MessageButtons buttons)
     case MessageButtons::YesNo:
         return {no, yes};
     case MessageButtons::RetryCancel:
-        return {cancel, {MessageAnswer::Retry, 115001}};
+        return {cancel, {MessageAnswer::Retry, 21992}};
     case MessageButtons::Ok:
         break;
     }

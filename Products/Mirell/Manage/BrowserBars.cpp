@@ -60,9 +60,9 @@ void CBrowser::CreatePanes()
     m_collections->hide();
     m_favorites->hide();
     m_folders->raise();
-    auto* properties = new CPropertyBar2(*this);
-    AddPane(properties, Qt::RightDockWidgetArea);
-    resizeDocks({m_folders, properties}, {250, 290}, Qt::Horizontal);
+    m_properties = new CPropertyBar2(*this);
+    AddPane(m_properties, Qt::RightDockWidgetArea);
+    resizeDocks({m_folders, m_properties}, {250, 290}, Qt::Horizontal);
     resizeDocks({m_folders, preview}, {700, 220}, Qt::Vertical);
     m_factoryLayout = SaveLayout();
 }

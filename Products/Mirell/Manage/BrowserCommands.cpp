@@ -12,6 +12,7 @@
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/CBrowser.h"
+#include "Products/Mirell/Properties/CPropertyBar2.h"
 #include "Products/Mirell/Trees/CFavoritesTree.h"
 #include "Products/Mirell/Trees/CFavoritesTreeBar.h"
 #include "Products/Mirell/Trees/CFolderTreeCtrl.h"
@@ -28,7 +29,7 @@ bool CBrowser::OnCmdMsg(int id, CmdUI* ui)
 {
     CommandTarget* pane = IsActivated() ? GetActiveTarget() : nullptr;
     return (pane && pane->OnCmdMsg(id, ui)) || (m_fileList && m_fileList->OnCmdMsg(id, ui))
-        || CModeFrameWnd::OnCmdMsg(id, ui);
+        || (m_properties && m_properties->OnCmdMsg(id, ui)) || CModeFrameWnd::OnCmdMsg(id, ui);
 }
 
 void CBrowser::TakeCommands()

@@ -13,6 +13,7 @@ class CCategoryTreeBar;
 class CCollectionTreeBar;
 class CFavoritesTreeBar;
 class CFolderTreeBar;
+class CPropertyBar2;
 class CFolderTreeCtrl;
 class CViewFilterCtrl;
 
@@ -103,6 +104,7 @@ private:
     CCategoryTreeBar* m_catalog = nullptr;
     CCollectionTreeBar* m_collections = nullptr;
     CFavoritesTreeBar* m_favorites = nullptr;
+    CPropertyBar2* m_properties = nullptr;
     QByteArray m_factoryLayout;
     DirEntryRefCountPtr m_currentFolder;
     FocusPaneId m_activePane = FocusPaneId::FileList; // stays while the focus is in no pane

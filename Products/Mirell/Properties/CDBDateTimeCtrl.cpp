@@ -14,7 +14,9 @@ CDBDateTimeCtrl::CDBDateTimeCtrl(QWidget* parent)
     setTimeSpec(Qt::UTC);                                                   // a camera's clock knows no time zone
     setMinimumDateTime(QDateTime(QDate(1701, 1, 1), QTime(0, 0), Qt::UTC)); // stands for none
     setMaximumDateTime(QDateTime(QDate(2399, 12, 31), QTime(23, 59), Qt::UTC));
-    setDisplayFormat(locale().dateFormat(QLocale::ShortFormat) + u' ' + locale().timeFormat(QLocale::ShortFormat));
+    // Nobody looks for the second, and some languages would need two lines for it.
+    setDisplayFormat(
+        locale().dateFormat(QLocale::ShortFormat) + u' ' + locale().timeFormat(QLocale::ShortFormat).remove(u":ss"_s));
     setButtonSymbols(NoButtons);
     setAttribute(Qt::WA_Hover);
     setFixedHeight(Look::RowHeight);

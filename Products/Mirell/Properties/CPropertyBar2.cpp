@@ -11,6 +11,7 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Properties/CMetadataClipboard.h"
 #include "Products/Mirell/Properties/CPropsAssignTree.h"
 #include "Products/Mirell/Properties/CPropsFileDlg.h"
 #include "Products/Mirell/Properties/CPropsHeader.h"
@@ -45,6 +46,7 @@ CPropertyBar2::CPropertyBar2(IBrowser& browser)
     , m_browser(browser)
 {
     browser.Attach(this);
+    TakeCommands();
 }
 
 CPropertyBar2::~CPropertyBar2()
@@ -60,6 +62,7 @@ void CPropertyBar2::OnFirstShow()
     CDataManager& dataManager = *m_browser.GetDataManager();
     m_writer = std::make_unique<CMetadataWriter>(dataManager);
     m_manager = std::make_unique<CPropsDataRequestManager>(dataManager, m_port, m_writer->Pending());
+    m_copier = std::make_unique<CPropsDataRequestManager>(dataManager, m_port, m_writer->Pending());
     m_preferredTab = m_browser.GetOptions()->Get<orv::CPropertiesOptions>()->defaultPropertyTab;
 
     auto* content = new QWidget;
@@ -352,13 +355,60 @@ void CPropertyBar2::keyPressEvent(QKeyEvent* event)
     }
 }
 
-void CPropertyBar2::FocusField(METADATA_TAG tag)
+void CPropertyBar2::ActivateTab(Tab tab)
 {
     ShowAndActivate();
     for (int i = 0; i < m_tabs->count(); ++i)
-        if (m_tabs->tabData(i).toInt() == Metadata)
+        if (m_tabs->tabData(i).toInt() == tab)
             m_tabs->setCurrentIndex(i);
+}
+
+void CPropertyBar2::FocusField(METADATA_TAG tag)
+{
+    ActivateTab(Metadata);
     m_metadata->FocusField(tag);
+}
+
+void CPropertyBar2::TakeCommands()
+{
+    const auto selection = [this] { return m_browser.GetEntries(EntrySource::ItemSelection); };
+    On(
+        31095, [this, selection] { CopyMetadata(selection().GetAt(0)); },
+        [selection](CmdUI& ui) {
+            const CDirRefTable entries = selection();
+            ui.enabled = entries.GetCount() == 1 && entries[0]->IsImage();
+        });
+    On(
+        31092, [this] { PasteMetadata(); },
+        [selection](CmdUI& ui) { ui.enabled = CMetadataClipboard::Get().HasContent() && !selection().IsEmpty(); });
+    On(22298, [this] {
+        ActivateTab(Organize);
+        m_organize->FocusKeywords();
+    });
+    On(2533, [this] { StepTab(+1); });
+    On(2534, [this] { StepTab(-1); });
+}
+
+void CPropertyBar2::CopyMetadata(const DirEntryRefCountPtr& entry)
+{
+    EnsureContent();
+    m_copier->Request(CDirRefTable({entry}), CMetadataClipboard::GetTags(), [this](MergedValueMap& values) {
+        if (const auto parts = CMetadataClipboard::AskForParts(window(), values))
+            CMetadataClipboard::Get().Copy(values, *parts);
+    });
+}
+
+void CPropertyBar2::PasteMetadata()
+{
+    EnsureContent();
+    Apply(); // in the order in which it was done
+    m_writer->Write({m_browser.GetEntries(EntrySource::ItemSelection), CMetadataClipboard::Get().GetEdits()});
+}
+
+void CPropertyBar2::StepTab(int by)
+{
+    if (const int count = HasContent() ? m_tabs->count() : 0)
+        m_tabs->setCurrentIndex((m_tabs->currentIndex() + by + count) % count);
 }
 
 void CPropertyBar2::ShowProgress(int done, int total)
@@ -375,13 +425,15 @@ void CPropertyBar2::ShowProgress(int done, int total)
 void CPropertyBar2::OnFailed(const CMetadataWriter::Failures& failures)
 {
     constexpr int MaxNames = 8;
+    const int count = failures.job.entries.GetCount();
     QStringList lines;
-    for (int i = 0; i < std::min(MaxNames, failures.job.entries.GetCount()); ++i)
+    for (int i = 0; i < std::min(MaxNames, count); ++i)
         lines += failures.job.entries[i]->GetDisplayName() + u": "_s + failures.reasons[i];
-    if (const int others = failures.job.entries.GetCount() - MaxNames; others > 0)
-        lines += Str(59113).arg(others);
-    const QString text = Str(59112).arg(failures.job.entries.GetCount()) + u"\n\n"_s + lines.join(u'\n');
-    if (MirellMessageBox(window(), text, MessageButtons::RetryCancel) == MessageAnswer::Retry)
+    if (count > MaxNames)
+        lines += Str(59113).arg(count - MaxNames);
+    const QString what = count == 1 ? Str(59120) : Str(59112).arg(count);
+    if (MirellMessageBox(window(), what + u"\n\n"_s + lines.join(u'\n'), MessageButtons::RetryCancel)
+        == MessageAnswer::Retry)
         m_writer->Write(failures.job);
 }
 

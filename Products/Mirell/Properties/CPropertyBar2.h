@@ -7,6 +7,7 @@
 
 #include "Common/Utils/Observable.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
+#include "Products/Mirell/Chrome/CommandTarget.h"
 #include "Products/Mirell/Properties/CMetadataWriter.h"
 #include "Products/Mirell/Properties/CPropsDataRequestManager.h"
 
@@ -23,6 +24,7 @@ class QTabBar;
 
 class CPropertyBar2
     : public CMirellDockingControlBar
+    , public CommandTarget
     , public orv::Observer {
     Q_OBJECT
 public:
@@ -48,6 +50,12 @@ private:
     void showEvent(QShowEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void timerEvent(QTimerEvent* event) override;
+
+    void TakeCommands();
+    void CopyMetadata(const DirEntryRefCountPtr& entry);
+    void PasteMetadata();
+    void ActivateTab(Tab tab);
+    void StepTab(int by);
 
     QWidget* MakeFoot();
     void AddPage(int tab, int title, CPropertyDialog* page);
@@ -87,6 +95,6 @@ private:
 
     orv::UiPort m_port{this};
     std::unique_ptr<CMetadataWriter> m_writer;
-    std::unique_ptr<CPropsDataRequestManager> m_manager;
+    std::unique_ptr<CPropsDataRequestManager> m_manager, m_copier;
     orv::CThreadStore m_threads;
 };

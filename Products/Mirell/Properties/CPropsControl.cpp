@@ -38,25 +38,27 @@ QLabel* MakeLabel(METADATA_TAG tag, QWidget* buddy)
 class CPropsFactControl : public CPropsControl {
 public:
     CPropsFactControl(METADATA_TAG tag, QWidget* parent)
-        : CPropsControl(tag, m_text = new QLabel, parent)
+        : CPropsControl(tag, m_text = new CPropsTextEdit, parent)
     {
-        m_text->setWordWrap(true);
-        m_text->setTextInteractionFlags(Qt::TextSelectableByMouse);
-        m_text->setContentsMargins(4, 4, 4, 4);
-        m_text->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+        m_text->setReadOnly(true);
+        m_text->setFocusPolicy(Qt::ClickFocus); // to copy it
     }
     [[nodiscard]] bool IsFact() const override { return true; }
 
 protected:
     void Fill(const MergedValue& value) override
     {
-        m_text->setForegroundRole(value.differs ? QPalette::PlaceholderText : QPalette::WindowText);
-        m_text->setText(value.differs ? Str(DifferentValues) : value.GetText());
+        m_text->setPlaceholderText(value.differs ? Str(DifferentValues) : QString());
+        m_text->SetTextQuietly(value.GetText());
     }
-    void FillLoading() override { m_text->setText(Str(Loading)); }
+    void FillLoading() override
+    {
+        m_text->SetTextQuietly({});
+        m_text->setPlaceholderText(Str(Loading));
+    }
 
 private:
-    QLabel* m_text;
+    CPropsTextEdit* m_text;
 };
 
 class CPropsEditControl : public CPropsControl {
@@ -73,6 +75,7 @@ public:
     {
         FieldEdit edit{GetTag(), m_edit->toPlainText().trimmed()};
         edit.keepsOwnText = m_differs;
+        edit.isWholeList = true;
         return edit;
     }
     void TakeEdit(const FieldEdit& edit) override { m_edit->setPlainText(edit.text); }

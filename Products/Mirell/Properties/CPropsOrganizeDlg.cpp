@@ -75,6 +75,11 @@ void CPropsOrganizeDlg::ReloadTrees()
         });
 }
 
+void CPropsOrganizeDlg::FocusKeywords()
+{
+    m_keywords->setFocus(Qt::ShortcutFocusReason);
+}
+
 void CPropsOrganizeDlg::SetNodes(METADATA_TAG tag, const std::vector<AssignableNode>& nodes)
 {
     m_trees[tag]->SetNodes(nodes);

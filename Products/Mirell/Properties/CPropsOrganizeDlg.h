@@ -16,6 +16,7 @@ public:
     ~CPropsOrganizeDlg() override;
 
     void ReloadTrees(); // after somebody changed them
+    void FocusKeywords();
 
     [[nodiscard]] bool IsApplicable(const CDirRefTable& selection) const override;
     [[nodiscard]] std::vector<METADATA_TAG> GetTags() const override;

@@ -61,11 +61,13 @@ MetadataValue MakeValue(const IDirEntry& entry, const FieldEdit& edit)
         return old;
     };
     if (IsMultiValue(field.GetKind())) {
-        QStringList texts;
-        readOld().GetStrings(texts);
-        const QStringList wanted = edit.added.isEmpty() && edit.removed.isEmpty()
-            ? (edit.text.isEmpty() ? QStringList() : QStringList{edit.text})
-            : ChangeList(texts, edit);
+        QStringList wanted = edit.added;
+        if (!edit.text.isEmpty()) {
+            wanted = {edit.text}; // a row for one value, of a field that can hold several
+        } else if (!edit.isWholeList) {
+            readOld().GetStrings(wanted);
+            wanted = ChangeList(wanted, edit);
+        }
         return MakeList(field, wanted, dataManager.GetMetadataHandler());
     }
     QString text = edit.text;

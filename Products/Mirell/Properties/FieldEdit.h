@@ -15,8 +15,10 @@ struct FieldEdit {
     bool keepsOwnText = false;
     std::optional<orv::FileTime> time = {}; // of dates
 
-    // Lists: what every picture gets and what none keeps. Everything else stays as each has it.
+    // Lists: what every picture gets and what none keeps. Everything else stays as each has it, unless `added` is the
+    // whole list.
     QStringList added = {}, removed = {};
+    bool isWholeList = false;
     std::vector<int64_t> addedIDs = {}, removedIDs = {}; // keywords, categories and collections that are known by id
 };
 
