@@ -5,6 +5,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Programs.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/Utils/FileFormats.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
@@ -272,7 +273,7 @@ void CMainFrameWnd::closeEvent(QCloseEvent* event)
 
 void CMainFrameWnd::OpenPath(const QString& path)
 {
-    if (!CanViewFile(path))
+    if (!(GetFormatFlags(path) & FormatImage))
         return HandOff({u"--"_s, path});
     m_view->Open(path);
     if (isMinimized())

@@ -1,11 +1,10 @@
 #include "glance/PView.h"
 
-#include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Model/CFileOpRequest.h"
-#include "Common/PlugIns/PlugInManager.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/View/FolderPictures.h"
 
 #include <QMessageBox>
 
@@ -19,11 +18,6 @@ constexpr int s_zoomSteps[]{
     5, 10, 15, 20, 30, 50, 70, 100, 150, 200, 300, 500, 700, 1000, 1500, 2000, 3000, 5000, 7000, 10000};
 
 } // namespace
-
-bool CanViewFile(const QString& path)
-{
-    return !orv::PathHasExtension(path, u"pdf"_s) && orv::PlugInManager::GetInstance().HasDecoderForPath(path);
-}
 
 PView::PView(const GlancerSettings& settings, QWidget* parent)
     : CImageViewWnd(parent)
@@ -90,13 +84,8 @@ void PView::ListFolder()
     const QString folder = orv::GetParentPath(m_entry->GetPath());
     m_threads.QuitThread(m_lister, false);
     m_lister = m_threads.Start(u"Folder list"_s, [this, port = m_port, folder](orv::CThreadStore::CQuitThread& quit) {
-        CDirRefTable all, listing;
-        if (!CBrowseAndScanManager::BrowsePath(m_dataManager, folder, all, false, quit.GetStopToken()))
-            return;
-        for (const DirEntryRefCountPtr& entry : all)
-            if (CanViewFile(entry->GetName()))
-                listing.Add(entry);
-        if (listing.SortEntries({}, quit.GetStopToken()))
+        const CDirRefTable listing = ListFolderPictures(m_dataManager, folder, quit.GetStopToken());
+        if (!quit.IsQuitRequested())
             port.Post([this, folder, listing] {
                 if (m_entry && orv::GetParentPath(m_entry->GetPath()) == folder)
                     TakeListing(listing);

@@ -11,9 +11,6 @@
 #include "Products/Mirell/View/CImageViewWnd.h"
 #include "Products/Mirell/View/CReadAhead.h"
 
-// Does the small viewer show this kind of file itself? Documents, sounds and films are the main program's.
-[[nodiscard]] bool CanViewFile(const QString& path);
-
 class PView : public CImageViewWnd {
     Q_OBJECT
 public:

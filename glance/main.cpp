@@ -6,6 +6,7 @@
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Theme.h"
+#include "Common/Utils/FileFormats.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "glance/CMainFrameWnd.h"
 #include "Products/Mirell/App/SingleInstance.h"
@@ -27,7 +28,8 @@ QString FindOwnFile(const HandedOver& commandLine)
     const StartRequest request = ParseCommandLine(commandLine.arguments, commandLine.currentFolder);
     const bool isWanted = orv::RegKey(orv::RegRoot::User, s_settings).GetDWORD(u"UseGlancer"_s, 1) != 0;
     const bool isOne = request.action == StartRequest::Action::ViewFiles && request.paths.size() == 1;
-    return isWanted && isOne && !orv::FindProgram(u"MirellDesk"_s) && CanViewFile(request.paths.first())
+    return isWanted && isOne && !orv::FindProgram(u"MirellDesk"_s)
+            && (GetFormatFlags(request.paths.first()) & FormatImage)
         ? request.paths.first()
         : QString();
 }

@@ -6,14 +6,18 @@
 #include "Common/PlugIns/MakerNoteModule.h"
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/ThemeLib/Theme.h"
+#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/App/CTrayWnd.h"
 #include "Products/Mirell/App/HostCallbacks.h"
 #include "Products/Mirell/App/Watchdog.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/CBrowser.h"
+#include "Products/Mirell/View/FolderPictures.h"
+#include "Products/Mirell/View/Viewer.h"
 
 #include <QMessageBox>
 #include <QSocketNotifier>
@@ -45,7 +49,12 @@ CMirellApp::CMirellApp(int& argc, char** argv)
     , m_instance(u"MirellHemlar250-Instance"_s, QString::fromUtf16(orv::ApplicationKeyPath) + u"\\ADE"_s)
 {
     setQuitOnLastWindowClosed(false); // hidden frames keep the program going, the last closed group ends it
+    m_modes.onLastGroupClosed = [this] {
+        if (!m_globalOptions->runInTray)
+            quit();
+    };
     setDesktopFileName(u"MirellDesk"_s);
+    setApplicationVersion(u"25.0.0.0"_s);
 }
 
 CMirellApp::~CMirellApp()
@@ -85,7 +94,7 @@ bool CMirellApp::InitInstance()
 
     m_globalOptions = orv::LockedRefPtr(std::make_unique<orv::CGlobalOptions>());
     if (m_globalOptions->useExceptionFilter)
-        orv::StartCrashReports(u"Mirell Hemlar"_s, u"25.0.0.0"_s);
+        orv::StartCrashReports(u"Mirell Hemlar"_s, applicationVersion());
     m_options = std::make_shared<orv::COptions>();
     InstallHostCallbacks(m_modes, m_options, m_port);
     orv::UseMakerNoteModule();
@@ -95,13 +104,21 @@ bool CMirellApp::InitInstance()
 
     RunRequest(request);
     NoteCrashOfLastRun();
+    if (m_globalOptions->runInTray || m_globalOptions->showTrayIcon)
+        m_tray = std::make_unique<CTrayWnd>();
+    m_trayCommands = std::make_unique<TrayCommands>();
+    TellTray(TrayCommand::Started);
     m_instance.Listen([this](const HandedOver& line) { m_port.Post([this, line] { TakeHandedOver(line); }); });
-    return !m_modes.GetGroups().empty();
+    return !m_modes.GetGroups().empty() || m_tray;
 }
 
 void CMirellApp::ExitInstance()
 {
     m_instance.Stop(); // a start from now on takes this copy's place
+    TellTray(TrayCommand::Exiting);
+    m_trayCommands.reset();
+    m_tray.reset();
+    m_threads.QuitAll(true);
     m_catalogOpener.join();
     m_options->SaveAll();
     m_globalOptions->Save();
@@ -135,7 +152,7 @@ void CMirellApp::RunRequest(const StartRequest& request)
     using Action = StartRequest::Action;
     switch (request.action) {
     case Action::Kill:
-        m_modes.CloseAllModeFrames();
+        CloseAll();
         break;
     case Action::NotUnderstood:
         if (m_modes.GetGroups().empty())
@@ -150,9 +167,79 @@ void CMirellApp::RunRequest(const StartRequest& request)
             OpenManageWindow(folder);
         break;
     }
+    case Action::SelectImages:
+        SelectInManageWindow(m_pDataManager->GetEntryForPath(request.paths.first()));
+        break;
+    case Action::ViewFiles: {
+        CDirRefTable files;
+        for (const QString& path : request.paths)
+            files.Add(m_pDataManager->GetEntryForPath(path));
+        OpenViewWindow(files, request.viewer);
+        break;
+    }
+    case Action::StayHidden:
+        break;
     default:
         OpenManageWindow();
     }
+}
+
+void CMirellApp::SelectInManageWindow(const DirEntryRefCountPtr& entry)
+{
+    const DirEntryRefCountPtr folder = entry->GetParent();
+    IBrowser* browser = m_modes.FindManageWindowForCommand();
+    if (!browser)
+        browser = OpenManageWindow(folder);
+    else if (browser->GetSingleFolder() != folder)
+        browser->OnFoldersSelected(CDirRefTable({folder}));
+    browser->SelectEntries(CDirRefTable({entry}));
+}
+
+Viewer* CMirellApp::OpenViewWindow(const CDirRefTable& files, const ViewerStartOptions& how)
+{
+    Viewer* viewer = nullptr;
+    for (const auto& group : m_modes.GetGroups())
+        if (auto* open = group->Get<Viewer>(); open && open->isVisible() && open->isEnabled())
+            viewer = open;
+    if (!viewer || !viewer->GetOptions()->Get<orv::CViewerOptions>()->startupMode) {
+        const auto options = m_modes.GetGroups().empty() ? m_options : std::make_shared<orv::COptions>();
+        viewer = m_modes.CreateGroup<Viewer>(*m_pDataManager, options, AppMode::View);
+    }
+    const auto settings = viewer->GetOptions()->Get<orv::CViewerOptions>();
+    if (how.fullScreen)
+        settings->fullScreenMode = true;
+    if (how.order != ViewerStartOptions::Order::AsSet)
+        settings->ssSequenceMode = static_cast<int>(how.order) - 1;
+
+    Viewer::Open(viewer->GetGroup(), files, 0);
+    if (files.GetCount() == 1 && settings->viewAll)
+        AddNeighbours(viewer, files[0]);
+    if (how.slideShow)
+        viewer->StartSlideShow();
+    return viewer;
+}
+
+void CMirellApp::AddNeighbours(Viewer* viewer, const DirEntryRefCountPtr& file)
+{
+    m_threads.Start(u"Folder pictures"_s,
+        [this, port = viewer->Port(), viewer, folder = orv::GetParentPath(file->GetPath())](
+            orv::CThreadStore::CQuitThread& quit) {
+            const CDirRefTable pictures = ListFolderPictures(*m_pDataManager, folder, quit.GetStopToken());
+            port.Post([viewer, pictures] { viewer->CompleteListing(pictures); });
+        });
+}
+
+void CMirellApp::CloseAll()
+{
+    m_modes.CloseAllModeFrames();
+    if (m_modes.GetGroups().empty())
+        quit(); // kept alive by its icon
+}
+
+void CMirellApp::TellTray(TrayCommand command)
+{
+    if (m_trayCommands)
+        m_trayCommands->Queue(command);
 }
 
 void CMirellApp::TakeHandedOver(const HandedOver& commandLine)

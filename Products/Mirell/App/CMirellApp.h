@@ -7,17 +7,21 @@
 
 #include "Common/Platform/Programs.h"
 #include "Common/Settings/CGlobalOptions.h"
+#include "Common/Threads/CThreadStore.h"
 #include "Common/Threads/UiPort.h"
 #include "Common/Utils/LockedRefPtr.h"
 #include "Products/Mirell/App/ModeRegistry.h"
 #include "Products/Mirell/App/SingleInstance.h"
 #include "Products/Mirell/App/StartRequest.h"
+#include "Products/Mirell/App/TrayCommands.h"
 
 #include <QApplication>
 
 #include <thread>
 
 class CBrowser;
+class CTrayWnd;
+class Viewer;
 
 class CMirellApp : public QApplication {
     Q_OBJECT
@@ -33,6 +37,11 @@ public:
 
     // A new Manage window in a group of its own. Without a folder it shows what it showed last.
     CBrowser* OpenManageWindow(const DirEntryRefCountPtr& startFolder = {});
+    // A View window with these files; the settings decide whether one that is open takes them.
+    Viewer* OpenViewWindow(const CDirRefTable& files, const ViewerStartOptions& how = {});
+
+    void CloseAll(); // windows may refuse
+    void TellTray(TrayCommand command);
 
     // For tests that drive the program: does anything still browse, scan or decode?
     Q_INVOKABLE bool IsBusy() const;
@@ -43,6 +52,8 @@ private:
 
     void OpenCatalog();
     void RunRequest(const StartRequest& request);
+    void SelectInManageWindow(const DirEntryRefCountPtr& entry);
+    void AddNeighbours(Viewer* viewer, const DirEntryRefCountPtr& file); // the other pictures of its folder
     void TakeHandedOver(const HandedOver& commandLine);
     void NoteCrashOfLastRun();
     void EndInOrderOnSignals();
@@ -56,6 +67,9 @@ private:
     std::shared_ptr<orv::COptions> m_options;
     std::unique_ptr<CDataManager> m_pDataManager;
     std::thread m_catalogOpener;
+    orv::CThreadStore m_threads;
+    std::unique_ptr<TrayCommands> m_trayCommands;
+    std::unique_ptr<CTrayWnd> m_tray; // when the settings ask for it
     ModeRegistry m_modes;
 };
 

@@ -25,8 +25,8 @@ void ModeRegistry::CloseGroup(const IModeInterface* frame)
         (*each)->GetFrameWnd()->hide();
         (*each)->GetFrameWnd()->deleteLater();
     }
-    if (m_groups.empty())
-        QApplication::quit();
+    if (m_groups.empty() && onLastGroupClosed)
+        onLastGroupClosed();
 }
 
 void ModeRegistry::CloseAllModeFrames()

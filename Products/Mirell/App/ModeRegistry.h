@@ -43,8 +43,8 @@ public:
     [[nodiscard]] std::shared_ptr<CAssociatedModes> FindGroup(const IModeInterface* frame) const;
     [[nodiscard]] const std::vector<std::shared_ptr<CAssociatedModes>>& GetGroups() const { return m_groups; }
 
-    // Closes all windows of the frame's group. The program ends with its last group.
-    void CloseGroup(const IModeInterface* frame);
+    void CloseGroup(const IModeInterface* frame); // all windows of the frame's group
+    std::function<void()> onLastGroupClosed;
     void CloseAllModeFrames(); // each window may refuse
 
     // Frames are collected first: one that closes meanwhile doesn't disturb the walk.

@@ -19,7 +19,11 @@ CMirellStatusBar::CMirellStatusBar(QWidget* parent)
     , m_progress(new QProgressBar)
 {
     setSizeGripEnabled(false);
-    addWidget(Gap(4));
+    auto* facts = new QWidget; // hidden as one while there is a notice
+    m_factsRow = new QHBoxLayout(facts);
+    m_factsRow->setContentsMargins(4, 0, 0, 0);
+    m_factsRow->setSpacing(0);
+    addWidget(facts);
 
     m_progress->setTextVisible(false);
     m_progress->setFixedSize(120, 12);
@@ -42,7 +46,7 @@ void CMirellStatusBar::SetFacts(const QStringList& facts)
         auto* label = new QLabel;
         label->setContentsMargins(0, 0, 14, 0);
         label->setProperty(StyleMark::Quiet, !m_facts.empty());
-        addWidget(label);
+        m_factsRow->addWidget(label);
         m_facts.push_back(label);
     }
     for (size_t i = 0; i < m_facts.size(); ++i) {

@@ -5,6 +5,7 @@
 #include <QElapsedTimer>
 #include <QStatusBar>
 
+class QHBoxLayout;
 class QLabel;
 class QProgressBar;
 class QToolButton;
@@ -34,6 +35,7 @@ protected:
 private:
     void UpdateProgress();
 
+    QHBoxLayout* m_factsRow;
     std::vector<QLabel*> m_facts;
     QWidget* m_progressArea;
     QLabel* m_progressText;

@@ -1,6 +1,7 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/App/AboutBox.h"
 #include "Products/Mirell/Chrome/CAutoHideBar.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
 #include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
@@ -55,6 +56,7 @@ CModeFrameWnd::CModeFrameWnd(const std::shared_ptr<CAssociatedModes>& group, orv
     setMenuWidget(m_captionBar);
     m_statusBar = new CMirellStatusBar(this);
     setStatusBar(m_statusBar);
+    On(57664, [this] { ShowAboutBox(this); });
 }
 
 CModeFrameWnd::~CModeFrameWnd()

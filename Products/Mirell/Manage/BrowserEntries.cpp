@@ -115,5 +115,5 @@ DirEntryRefCountPtr CBrowser::GetFocusedEntry(EntrySource source) const
 
 void CBrowser::SelectEntries(const CDirRefTable& entries)
 {
-    m_fileList->SelectEntries(entries);
+    m_fileList->SelectWhenListed(entries);
 }

@@ -3,7 +3,7 @@
 #include "Common/Settings/CDisplayOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Utils/QtValues.h"
-#include "Products/Mirell/App/CAssociatedModes.h"
+#include "Products/Mirell/App/CMirellApp.h"
 #include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
@@ -120,9 +120,14 @@ void Viewer::Open(const std::shared_ptr<CAssociatedModes>& group, const CDirRefT
 void Viewer::LeaveForManage()
 {
     const auto group = GetGroup();
-    auto* browser = group ? group->Get<CBrowser>() : nullptr;
-    if (!browser)
+    if (!group)
         return;
+    auto* browser = group->Get<CBrowser>();
+    if (!browser) { // the program was started with a picture
+        browser = TheApp()->GetModeRegistry().GetFrame<CBrowser>(this, true);
+        browser->Activate();
+        browser->OpenStartFolder(GetCurrentEntry() ? GetCurrentEntry()->GetParent() : DirEntryRefCountPtr());
+    }
     if (isFullScreen())
         SetFullScreen(false);
     StopSlideShow();
@@ -135,6 +140,10 @@ void Viewer::LeaveForManage()
 
 void Viewer::closeEvent(QCloseEvent* event)
 {
+    if (GetGroup() && GetGroup()->GetFrames().size() == 1) {
+        TheApp()->GetModeRegistry().CloseGroup(this);
+        return;
+    }
     event->ignore(); // the group's windows end together
     LeaveForManage();
 }

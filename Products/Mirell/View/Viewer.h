@@ -28,6 +28,8 @@ public:
 
     // Shows the item at the index; the others are paged through.
     void OpenListing(const CDirRefTable& listing, int index);
+    // The current item stays and gets company; nothing happens when it isn't among them.
+    void CompleteListing(const CDirRefTable& listing);
 
     [[nodiscard]] const CDirRefTable& GetListing() const { return m_listing; }
     [[nodiscard]] int GetCurrentIndex() const { return m_currentIndex; }

@@ -194,6 +194,20 @@ void Viewer::OpenListing(const CDirRefTable& listing, int index)
     GoToItem(index);
 }
 
+void Viewer::CompleteListing(const CDirRefTable& listing)
+{
+    const int index = listing.Find(GetCurrentEntry());
+    if (index < 0)
+        return;
+    m_listing = listing;
+    m_currentIndex = index;
+    m_filmStrip->SetEntries(listing, index);
+    if (m_view->GetPage().isComplete)
+        ReadAhead();
+    UpdateStatusBar();
+    Actions().ScheduleUpdate();
+}
+
 bool Viewer::GoToItem(int index)
 {
     const DirEntryRefCountPtr entry = m_listing.GetAt(index);
