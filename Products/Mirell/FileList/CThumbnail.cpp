@@ -2,6 +2,8 @@
 
 #include "Common/ThemeLib/Look.h"
 
+#include <QPixmapCache>
+
 namespace {
 
 constexpr int s_gap = 3;      // between the cell and its background
@@ -116,6 +118,52 @@ void CThumbnail::Draw(
     if (layout == ThumbnailLayout::Picture)
         return;
 
+    if (state.selected || state.hot || state.dropTarget)
+        DrawTexts(painter, layout, cell, facts, state);
+    else
+        DrawKeptTexts(painter, layout, cell, facts, state);
+}
+
+// Most texts stay as they are while one scrolls, and shaping them takes longer than all the rest of a cell.
+void CThumbnail::DrawKeptTexts(
+    QPainter& painter, ThumbnailLayout layout, const QRect& cell, const ThumbnailFacts& facts, ListRowState state) const
+{
+    const QRect image = GetImageRect(layout, cell);
+    QRect area = cell.adjusted(2 * s_gap, 2 * s_gap, -2 * s_gap, -2 * s_gap); // inside of any ring
+    if (layout == ThumbnailLayout::Tile)
+        area.setLeft(image.right() + 1);
+    else
+        area.setTop(image.bottom() + 1);
+    if (area.isEmpty())
+        return;
+
+    const double ratio = painter.device()->devicePixelRatioF();
+    const QColor background = ThemeColor("FileListController/Background");
+    const QString key = QStringLiteral("cell %1 %2 %3 %4x%5@%6 %7 %8")
+                            .arg(facts.rating)
+                            .arg(facts.label.rgba())
+                            .arg(background.rgba())
+                            .arg(area.width())
+                            .arg(area.height())
+                            .arg(ratio)
+                            .arg(facts.name, facts.lines.join(u'\n'));
+    QPixmap texts;
+    if (!QPixmapCache::find(key, &texts)) {
+        texts = QPixmap((QSizeF(area.size()) * ratio).toSize());
+        texts.setDevicePixelRatio(ratio);
+        texts.fill(background);
+        QPainter inside(&texts);
+        inside.translate(-area.topLeft());
+        DrawTexts(inside, layout, cell, facts, state);
+        inside.end();
+        QPixmapCache::insert(key, texts);
+    }
+    painter.drawPixmap(area.topLeft(), texts);
+}
+
+void CThumbnail::DrawTexts(
+    QPainter& painter, ThumbnailLayout layout, const QRect& cell, const ThumbnailFacts& facts, ListRowState state) const
+{
     QRect line = GetLabelRect(layout, cell);
     painter.setFont(Look::Small());
     const QFontMetrics metrics(painter.font());
@@ -127,6 +175,7 @@ void CThumbnail::Draw(
         painter.setPen(layout == ThumbnailLayout::Tile && !state.selected ? Look::Text() : nameColor);
         painter.drawText(name, Qt::AlignVCenter, ShortenName(facts.name, metrics, name.width()));
     } else {
+        const QRect box = GetImageRect(layout, cell);
         line = QRect(box.left(), box.bottom() + 4 - s_lineHeight, box.width(), s_lineHeight);
     }
 

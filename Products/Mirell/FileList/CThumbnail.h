@@ -37,6 +37,10 @@ private:
     void DrawBackground(QPainter& painter, const QRect& cell, ListRowState state) const;
     void DrawPicture(QPainter& painter, const QRect& box, const QImage& picture, const ThumbnailFacts& facts) const;
     void DrawMarks(QPainter& painter, const QRect& box, const ThumbnailFacts& facts) const;
+    void DrawTexts(QPainter& painter, ThumbnailLayout layout, const QRect& cell, const ThumbnailFacts& facts,
+        ListRowState state) const;
+    void DrawKeptTexts(QPainter& painter, ThumbnailLayout layout, const QRect& cell, const ThumbnailFacts& facts,
+        ListRowState state) const;
     int DrawRating(QPainter& painter, const QRect& line, const ThumbnailFacts& facts, ListRowState state) const;
 
     [[nodiscard]] static QRect StarsRect(const QRect& line);

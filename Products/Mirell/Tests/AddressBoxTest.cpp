@@ -1,3 +1,4 @@
+#include "Products/Mirell/Tests/TestPictures.h"
 #include "Products/Mirell/Tests/TestWindow.h"
 #include "Products/Mirell/ViewFilter/CPathBox.h"
 #include "Products/Mirell/ViewFilter/CQuickSearch.h"

@@ -1,3 +1,4 @@
+#include "Products/Mirell/Tests/TestPictures.h"
 #include "Products/Mirell/Tests/TestWindow.h"
 
 #include <QClipboard>

@@ -10,10 +10,7 @@
 #include "Products/Mirell/Manage/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
-#include <QTemporaryDir>
 #include <QTest>
-
-#include <gmock/gmock.h>
 
 class TestWindow
     : private orv::COptions
@@ -97,25 +94,4 @@ public:
     CFileListController m_fileList;
     CDirRefTable m_opened;
     int m_openedIndex = -1;
-};
-
-// A folder with pictures in plain colours: "red.jpg", "green.jpg", "blue.jpg", and an empty folder "Holidays".
-class TestPictures {
-public:
-    TestPictures()
-    {
-        for (const char* name : {"red", "green", "blue"}) {
-            QImage image(300, 200, QImage::Format_RGB32);
-            image.fill(QColor(name));
-            EXPECT_TRUE(image.save(Path(name + QStringLiteral(".jpg"))));
-        }
-        EXPECT_TRUE(QDir(m_folder.path()).mkdir("Holidays"));
-    }
-    [[nodiscard]] QString Path(const QString& name = {}) const
-    {
-        return name.isEmpty() ? m_folder.path() : m_folder.filePath(name);
-    }
-
-private:
-    QTemporaryDir m_folder;
 };
