@@ -12,6 +12,7 @@
 #include "Common/Catalog/Model/CFolderRoots.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
+#include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/FileTypes.h"
 #include "Common/Catalog/Requests/CatalogNotifications.h"
 #include "Common/Catalog/Requests/CConnectionManager.h"
@@ -72,6 +73,7 @@ int GetErrorText(DescriptorState state)
 CDataManager::CDataManager(DataManagerInit init)
     : m_init(std::move(init))
     , m_pEntryFactory(std::make_unique<CDirEntryFactory>(this))
+    , m_pOriginals(std::make_unique<COriginalsController>(*this))
 {
     static CHostNotifications notifications;
     SetNotificationHandlers(&notifications);

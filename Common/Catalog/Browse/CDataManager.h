@@ -18,6 +18,7 @@ class CKeywordHelper;
 class CFolderRoots;
 class CMetadataFieldDefn;
 class CMetadataHandler;
+class COriginalsController;
 
 struct DataManagerInit {
     QString catalogPath; // folder of the catalog, beside its descriptor; empty: browse without one
@@ -44,6 +45,8 @@ public:
     CKeywordHelper* GetKeywordHelper();
     CCatalogWriter* GetCatalogWriter();
 
+    COriginalsController& GetOriginalsController() { return *m_pOriginals; }
+
     // As the open catalog has it, else the built-in one. Never waits.
     const CMetadataFieldDefn& GetFieldDefinition(int field) const;
 
@@ -66,6 +69,7 @@ private:
 
     const DataManagerInit m_init;
     const std::unique_ptr<CDirEntryFactory> m_pEntryFactory;
+    const std::unique_ptr<COriginalsController> m_pOriginals;
 
     std::atomic<Helpers*> m_pReady = nullptr;
     std::atomic<CDatabaseAccess*> m_pConnected = nullptr; // once everything can be used

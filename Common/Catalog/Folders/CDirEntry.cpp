@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CEntryCache.h"
 #include "Common/Catalog/Folders/CFileFolder.h"
+#include "Common/Catalog/Folders/SpecialFolders.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/Format.h"
@@ -139,7 +140,8 @@ orv::FileTime CDirEntry::GetAccessedTime(LoadMode mode) const
 
 bool CDirEntry::IsHidden() const
 {
-    return orv::IsHiddenName(GetName());
+    const QString name = GetName();
+    return orv::IsHiddenName(name) || IsSpecialFolderName(name);
 }
 
 bool CDirEntry::IsReadOnly() const

@@ -1,10 +1,10 @@
 #include "Common/Catalog/Model/RelatedFiles.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/SpecialFolders.h"
 #include "Common/Metadata/Sidecar.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/PathUtils.h"
-#include "Common/Utils/ResourceLibrary.h"
 
 using namespace Qt::StringLiterals;
 
@@ -26,16 +26,6 @@ QString FindEitherCase(const QString& path)
 }
 
 } // namespace
-
-QString GetOriginalsFolderName()
-{
-    return orv::Str(18116);
-}
-
-QString GetDevelopedFolderName()
-{
-    return orv::Str(18304);
-}
 
 std::vector<RelatedFile> FindRelatedFiles(const IDirEntry& entry)
 {

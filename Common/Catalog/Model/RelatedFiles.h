@@ -20,6 +20,3 @@ struct RelatedFile {
 // The name that it gets when the picture gets a new one. Empty: it keeps its own (a camera's thumbnail belongs to the
 // format that the picture had).
 [[nodiscard]] QString GetRelatedNewName(const RelatedFile& related, const IDirEntry& picture, const QString& newName);
-
-[[nodiscard]] QString GetOriginalsFolderName(); // "[Originals]"
-[[nodiscard]] QString GetDevelopedFolderName();

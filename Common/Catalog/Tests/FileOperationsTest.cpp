@@ -1,5 +1,6 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CFileOpRequest.h"
+#include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Platform/Files.h"
 
 #include <QDir>
@@ -149,6 +150,26 @@ TEST_F(FileOperationsTest, FoldersMergeAndNeverSwallowThemselves)
     EXPECT_EQ(Read("to/from/b.jpg"), "new");
     EXPECT_TRUE(QFileInfo(folder.filePath(u"to/from/link"_s)).isSymLink()); // not what it leads to
     EXPECT_TRUE(QFileInfo::exists(folder.filePath(u"to"_s)));
+}
+
+TEST_F(FileOperationsTest, TheFirstOriginalStaysUntilItIsRestored)
+{
+    COriginalsController& originals = data.GetOriginalsController();
+    const QString path = Entry("to")->GetPath() + u"/a.jpg"_s;
+    Write("to/a.jpg", "first");
+    for (const char* edited : {"second", "third"}) {
+        ASSERT_TRUE(originals.KeepOriginal(path));
+        Write("to/a.jpg", edited);
+    }
+    EXPECT_TRUE(originals.AnyHasOriginal(CDirRefTable({Entry("to/a.jpg")})));
+    EXPECT_EQ(Read("to/[Originals]/a.jpg"), "first");
+    EXPECT_TRUE(Entry("to/[Originals]")->IsHidden());
+
+    ASSERT_TRUE(originals.RestoreOriginal(Entry("to/a.jpg")));
+    EXPECT_EQ(Read("to/a.jpg"), "first");
+    EXPECT_THAT(List("to"), ElementsAre(u"a.jpg"_s)); // neither the folder nor a temporary file
+    Write("to/a.jpg", "can be written again");
+    EXPECT_EQ(Read("to/a.jpg"), "can be written again");
 }
 
 TEST_F(FileOperationsTest, AFailureStopsAndSaysWhy)

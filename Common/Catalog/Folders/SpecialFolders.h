@@ -1,0 +1,8 @@
+// The folders in which the program keeps what belongs to the pictures beside them. People don't see them.
+#pragma once
+
+#include <QString>
+
+[[nodiscard]] QString GetOriginalsFolderName(); // "[Originals]"
+[[nodiscard]] QString GetDevelopedFolderName();
+[[nodiscard]] bool IsSpecialFolderName(const QString& name);

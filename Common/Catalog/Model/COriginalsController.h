@@ -1,0 +1,34 @@
+// COriginalsController: keeps the untouched file before an edited picture takes its place.
+//
+// The original of "a.jpg" lies in the folder "[Originals]" beside it, under the same name and write-protected. The
+// first one stays, however often the picture is edited. Any thread but the window's.
+#pragma once
+
+#include "Common/Catalog/Folders/CDirRefTable.h"
+#include "Common/RImage/ImageSaver.h"
+
+class COriginalsController final : public orv::IOriginalsController {
+public:
+    explicit COriginalsController(CDataManager& dataManager)
+        : m_dataManager(dataManager)
+    {
+    }
+
+    orv::Result<> KeepOriginal(const QString& path) override; // nothing when the person doesn't want originals
+    void OnReplaced(const QString& path) override;            // marks the picture as edited
+
+    [[nodiscard]] static QString GetOriginalPath(const QString& path);
+    [[nodiscard]] static bool HasOriginal(const QString& path);
+    [[nodiscard]] bool AnyHasOriginal(const CDirRefTable& entries) const;
+
+    // The edited picture goes to the trash. Nothing to restore is no failure.
+    orv::Result<> RestoreOriginal(const DirEntryRefCountPtr& entry);
+    // The edits are final.
+    orv::Result<> DiscardOriginal(const DirEntryRefCountPtr& entry);
+
+private:
+    void SetEdited(const DirEntryRefCountPtr& entry, bool edited);
+    void RemoveRest(const QString& original);
+
+    CDataManager& m_dataManager;
+};
