@@ -3,6 +3,7 @@
 const QMap<QString, SceneMaker>& AllScenes()
 {
     static const QMap<QString, SceneMaker> s_scenes{
+        {QStringLiteral("adjust"), MakeAdjustScene},
         {QStringLiteral("controls"), MakeControlsScene},
         {QStringLiteral("frame"), MakeFrameScene},
         {QStringLiteral("message"), MakeMessageScene},

@@ -11,6 +11,7 @@ class QWidget;
 using SceneMaker = std::function<QWidget*()>;
 [[nodiscard]] const QMap<QString, SceneMaker>& AllScenes();
 
+QWidget* MakeAdjustScene();
 QWidget* MakeControlsScene();
 QWidget* MakeFrameScene();
 QWidget* MakeMessageScene();

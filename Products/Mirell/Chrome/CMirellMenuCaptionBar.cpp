@@ -1,5 +1,6 @@
 #include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
 
+#include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -29,7 +30,10 @@ CMirellMenuCaptionBar::CMirellMenuCaptionBar(CModeFrameWnd* frame, QWidget* mode
     row->addWidget(m_menu, 0, Qt::AlignVCenter);
     row->addStretch();
     row->addWidget(modeBar);
-    row->addSpacing(20);
+    row->addSpacing(12);
+    m_commands = new QHBoxLayout;
+    row->addLayout(m_commands);
+    row->addSpacing(8);
 
     const auto addButton = [&](const QString& icon, int textId, auto clicked) {
         QToolButton* button = IconButton(icon, orv::Str(textId), 38, 12);
@@ -42,6 +46,19 @@ CMirellMenuCaptionBar::CMirellMenuCaptionBar(CModeFrameWnd* frame, QWidget* mode
     addButton(u"dash-lg"_s, 29250, [this] { m_frame->showMinimized(); });
     m_maximize = addButton(u"square"_s, 29251, [this] { ToggleMaximized(); });
     addButton(u"x-lg"_s, 29249, [this] { m_frame->close(); });
+}
+
+void CMirellMenuCaptionBar::AddCommands(const std::vector<int>& commands)
+{
+    m_commands->setSpacing(0);
+    for (const int command : commands) {
+        auto* button = new QToolButton;
+        button->setDefaultAction(m_frame->Actions().Get(command));
+        button->setProperty(StyleMark::Bare, true);
+        button->setFocusPolicy(Qt::NoFocus);
+        button->setFixedSize(30, 28);
+        m_commands->addWidget(button);
+    }
 }
 
 void CMirellMenuCaptionBar::OnWindowStateChanged()

@@ -8,6 +8,7 @@
 #include <QWidget>
 
 class CModeFrameWnd;
+class QHBoxLayout;
 class QMenuBar;
 class QToolButton;
 
@@ -17,6 +18,7 @@ public:
     CMirellMenuCaptionBar(CModeFrameWnd* frame, QWidget* modeBar);
 
     [[nodiscard]] QMenuBar* Menu() const { return m_menu; }
+    void AddCommands(const std::vector<int>& commands); // as buttons, before those of the window
     void ShowSystemMenu(QPoint globalPosition);
     void OnWindowStateChanged(); // the middle button maximises or restores
 
@@ -32,6 +34,7 @@ private:
 
     CModeFrameWnd* m_frame;
     QMenuBar* m_menu;
+    QHBoxLayout* m_commands;
     QToolButton* m_maximize;
     QPoint m_pressed; // where a drag would begin
 };

@@ -15,7 +15,14 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int LayoutVersion = 1; // grows when saved layouts no longer fit
+constexpr int LayoutVersion = 2; // grows when saved layouts no longer fit
+
+struct SideButton {
+    int command;
+    Qt::DockWidgetArea side;
+};
+constexpr SideButton SideButtons[]
+    = {{29478, Qt::LeftDockWidgetArea}, {29480, Qt::BottomDockWidgetArea}, {29479, Qt::RightDockWidgetArea}};
 
 Qt::Edges EdgesAt(QPoint point, QSize size)
 {
@@ -98,6 +105,35 @@ void CModeFrameWnd::AddPane(CMirellDockingControlBar* pane, Qt::DockWidgetArea s
         });
 }
 
+void CModeFrameWnd::ShowSideButtons()
+{
+    std::vector<int> commands;
+    for (const auto& [command, side] : SideButtons) {
+        commands.push_back(command);
+        On(
+            command, [this, side = side] { m_hiddenPanes.SetHidden(side, !m_hiddenPanes.IsHidden(side)); },
+            [this, side = side](CmdUI& ui) {
+                ui.enabled = m_hiddenPanes.HasPanes(side);
+                ui.checkable = true;
+                ui.checked = ui.enabled && !m_hiddenPanes.IsHidden(side);
+            });
+    }
+    m_captionBar->AddCommands(commands);
+}
+
+void CModeFrameWnd::SetAllPanesHidden(bool hidden)
+{
+    for (const auto& button : SideButtons)
+        m_hiddenPanes.SetHidden(button.side, hidden);
+}
+
+bool CModeFrameWnd::AreAllPanesHidden() const
+{
+    return std::ranges::all_of(SideButtons, [this](const auto& button) {
+        return m_hiddenPanes.IsHidden(button.side) || !m_hiddenPanes.HasPanes(button.side);
+    }) && !m_hiddenPanes.GetMemory().isEmpty();
+}
+
 CAutoHideBar* CModeFrameWnd::AutoHideBar(const CMirellDockingControlBar* pane)
 {
     const auto side = dockWidgetArea(const_cast<CMirellDockingControlBar*>(pane));
@@ -128,7 +164,7 @@ QByteArray CModeFrameWnd::SaveLayout() const
     QByteArray layout;
     QDataStream stream(&layout, QIODevice::WriteOnly);
     stream.setVersion(QDataStream::Qt_6_4);
-    stream << saveState(LayoutVersion) << autoHidden;
+    stream << saveState(LayoutVersion) << autoHidden << m_hiddenPanes.GetMemory();
     return layout;
 }
 
@@ -136,9 +172,10 @@ bool CModeFrameWnd::LoadLayout(const QByteArray& layout)
 {
     QByteArray state;
     QList<int> autoHidden;
+    CHiddenPaneLayout::Memory hidden;
     QDataStream stream(layout);
     stream.setVersion(QDataStream::Qt_6_4);
-    stream >> state >> autoHidden;
+    stream >> state >> autoHidden >> hidden;
     if (stream.status() != QDataStream::Ok)
         return false;
 
@@ -147,6 +184,7 @@ bool CModeFrameWnd::LoadLayout(const QByteArray& layout)
         pane->SetAutoHide(false);
     if (!restoreState(state, LayoutVersion))
         return false;
+    m_hiddenPanes.SetMemory(hidden);
     for (const int id : autoHidden)
         if (CMirellDockingControlBar* pane = Pane(id))
             pane->SetAutoHide(true);

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "Common/Threads/MessageTarget.h"
+#include "Products/Mirell/Chrome/CHiddenPaneLayout.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
 #include "Products/Mirell/Chrome/CommandTarget.h"
 #include "Products/Mirell/Chrome/IModeInterface.h"
@@ -49,6 +50,11 @@ public:
 protected:
     virtual void CreateFrame() = 0;
 
+    // Buttons in the caption bar that hide the panes of a side, and bring them back.
+    void ShowSideButtons();
+    void SetAllPanesHidden(bool hidden);
+    [[nodiscard]] bool AreAllPanesHidden() const;
+
     // The pane's number is also the command that shows and hides it.
     void AddPane(CMirellDockingControlBar* pane, Qt::DockWidgetArea side);
     // A bar with these commands; 0 is a separator.
@@ -70,6 +76,7 @@ private:
     CMirellStatusBar* m_statusBar;
     QMap<int, CMirellDockingControlBar*> m_panes;
     QMap<Qt::DockWidgetArea, CAutoHideBar*> m_autoHideBars;
+    CHiddenPaneLayout m_hiddenPanes{*this};
     bool m_activated = false;
     bool m_edgeCursor = false; // the pointer shows that it stands on an edge
 };

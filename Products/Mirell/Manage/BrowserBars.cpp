@@ -36,6 +36,8 @@ void CBrowser::CreateBars()
     Actions().LoadShortcuts(MenuNumber);
     GetModeToolBar()->SetActiveMode(AppMode::Manage);
 
+    ShowSideButtons();
+
     m_toolBar = AddToolBar(1044, {2172, 2021, 2022, 0, 2156, 2155, 12021, 0, 2009, 2012, 2014});
     m_address = new CViewFilterCtrl(*this, m_toolBar);
     m_toolBar->addWidget(m_address);

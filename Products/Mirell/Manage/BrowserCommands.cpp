@@ -37,6 +37,7 @@ void CBrowser::TakeCommands()
     On(
         ModeCommand(AppMode::Manage), [] {}, [](CmdUI& ui) { ui.checkable = ui.checked = true; });
 
+    TakeOpenCommands();
     TakeWindowCommands();
     TakePaneCommands();
     TakeThemeCommands();
@@ -104,6 +105,13 @@ void CBrowser::TakePaneCommands()
     bar(2154, [this]() -> QWidget* { return m_toolBar; });
 
     On(2107, [this] { ResetToDefaultWorkspace(); });
+    On(
+        2181, [this] { SetAllPanesHidden(!AreAllPanesHidden()); },
+        [this](CmdUI& ui) {
+            ui.checkable = true;
+            ui.checked = AreAllPanesHidden();
+            ui.enabled = !isFullScreen();
+        });
 }
 
 void CBrowser::ResetToDefaultWorkspace()

@@ -82,6 +82,11 @@ private:
     void TakeCommands();
     void TakeWindowCommands();
     void AddToFavorites();
+    void TakeOpenCommands();
+    void ViewSelection();
+    void OpenFiles();
+    void CopyPicture();
+    void GoToFolderOfSelection();
     [[nodiscard]] DirEntryRefCountPtr GetTargetFolder() const; // the chosen one, else the one that is shown
     void TakePaneCommands();
     void TakeThemeCommands();

@@ -1,0 +1,88 @@
+#include "Common/ThemeLib/Controls/CMirellFancySlider.h"
+#include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
+#include "Common/ThemeLib/Controls/CZoomSlider.h"
+
+#include <QLineEdit>
+#include <QTest>
+
+#include <gmock/gmock.h>
+
+namespace {
+
+// The value after a click at this share of the track.
+double ClickAt(CMirellFancySlider& slider, double share)
+{
+    slider.resize(211, 20); // a track of 200
+    QTest::mouseClick(&slider, Qt::LeftButton, {}, {static_cast<int>(std::ceil(5.5 + share * 200)), 10});
+    return slider.GetValue();
+}
+
+TEST(FancySlider, GivesSmallValuesMoreRoomOnBothSidesOfZero)
+{
+    CMirellFancySlider slider;
+    slider.SetRange(-100, 100);
+    slider.SetResponseCurve({{0, 0}, {.5, .1}, {1, 1}});
+    EXPECT_NEAR(ClickAt(slider, .75), 10, 1);
+    EXPECT_NEAR(ClickAt(slider, .25), -10, 1);
+    EXPECT_EQ(ClickAt(slider, 1), 100);
+    QTest::mouseDClick(&slider, Qt::LeftButton);
+    EXPECT_EQ(slider.GetValue(), 0);
+}
+
+TEST(ZoomSlider, HasRoundNumbersAndEveryFactorComesBack)
+{
+    CZoomSliderCtrl slider;
+    slider.SetRange(2, 10'000, 100);
+    double last = 0;
+    for (double share = 0; share <= 1; share += .05) {
+        const double zoom = ClickAt(slider, share);
+        EXPECT_GE(zoom, last);
+        EXPECT_EQ(std::fmod(zoom, zoom > 1000 ? 100 : zoom > 200 ? 10 : 1), 0) << zoom;
+        last = zoom;
+    }
+    EXPECT_EQ(ClickAt(slider, 0), 2);
+    EXPECT_EQ(ClickAt(slider, 1), 10'000);
+}
+
+TEST(SpinControlAndSlider, TakesTypedNumbersWithSignAndUnit)
+{
+    CMirellSpinControlAndSlider line(
+        QStringLiteral("Rotation"), {.least = -45, .greatest = 45, .decimals = 1, .unit = QStringLiteral("°")});
+    auto* number = line.findChild<QLineEdit*>();
+    double told = 0;
+    QObject::connect(&line, &CMirellSpinControlAndSlider::ValueChanged, [&](double value) { told = value; });
+
+    number->setText(QStringLiteral("-3.5"));
+    QTest::keyClick(number, Qt::Key_Return);
+    EXPECT_EQ(told, -3.5);
+    EXPECT_EQ(number->text(), QStringLiteral("\u22123.5°"));
+    number->setText(QStringLiteral("much"));
+    QTest::keyClick(number, Qt::Key_Up);
+    EXPECT_DOUBLE_EQ(line.GetValue(), -3.4);
+}
+
+TEST(MarqueeProgressDialog, EndsWithTheWorkAndCancelsIt)
+{
+    const auto quick = CMirellMarqueeProgressDialog::Run(nullptr, {.work = [](MP_Callbacks& progress) {
+        bool ran = false;
+        progress.RunOnUIThread([&](QWidget* dialog) { ran = !dialog->isVisible(); });
+        return ran; // short work shows no window
+    }});
+    EXPECT_EQ(quick, ORV_ProgressMarqueeResult::Succeeded);
+
+    const auto cancelled = CMirellMarqueeProgressDialog::Run(nullptr,
+        {.work =
+                [](MP_Callbacks& progress) {
+                    while (!progress.IsCancelled())
+                        progress.RunOnUIThread([](QWidget* dialog) {
+                            if (dialog->isVisible())
+                                QTest::keyClick(dialog, Qt::Key_Escape);
+                        });
+                    return true;
+                },
+            .showDelayMs = 10});
+    EXPECT_EQ(cancelled, ORV_ProgressMarqueeResult::Cancelled);
+}
+
+} // namespace

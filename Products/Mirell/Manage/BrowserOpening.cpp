@@ -1,0 +1,95 @@
+// How pictures leave the Manage window: into the View mode, into the clipboard, from anywhere through the Open dialog.
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/PImage/ToQImage.h"
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/KnownFolders.h"
+#include "Common/RImage/Image.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CMirellModeToolBar.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/Manage/CBrowser.h"
+#include "Products/Mirell/ViewFilter/CViewFilter.h"
+
+#include <QClipboard>
+#include <QFileDialog>
+
+using orv::Str;
+
+void CBrowser::TakeOpenCommands()
+{
+    On(
+        ModeCommand(AppMode::View), [this] { ViewSelection(); },
+        [this](CmdUI& ui) { ui.enabled = m_fileList && m_fileList->GetItemCount(false) > 0; });
+    On(2102, [this] { OpenFiles(); });
+    On(
+        2036, [this] { CopyPicture(); },
+        [this](CmdUI& ui) {
+            const DirEntryRefCountPtr entry = GetFocusedEntry(EntrySource::ItemSelection);
+            ui.enabled = entry && entry->IsImage() && GetSelectedCount(EntrySource::Selection) == 1;
+        });
+    On(
+        2064, [this] { GoToFolderOfSelection(); },
+        [this](CmdUI& ui) { ui.enabled = GetSelectedCount(EntrySource::Selection) == 1 && !GetSingleFolder(); });
+}
+
+// The chosen pictures or, with one or none, all that are shown.
+void CBrowser::ViewSelection()
+{
+    const auto picturesOf = [](const CDirRefTable& entries) {
+        CDirRefTable pictures;
+        for (const auto& entry : entries)
+            if (entry->IsImage() || entry->IsMedia())
+                pictures.Add(entry);
+        return pictures;
+    };
+    const CDirRefTable chosen = picturesOf(m_fileList->GetSelection());
+    const CDirRefTable shown = chosen.GetCount() > 1 ? chosen : picturesOf(m_fileList->GetEntries());
+    if (!shown.IsEmpty())
+        OpenSelectionInViewer(shown, std::max(0, shown.Find(m_fileList->GetFocusedItem())));
+}
+
+void CBrowser::OpenFiles()
+{
+    const DirEntryRefCountPtr folder = GetSingleFolder();
+    const QStringList files = QFileDialog::getOpenFileNames(this, Str(1035),
+        orv::ToDisplayName(folder ? folder->GetPath() : orv::GetKnownFolder(orv::KnownFolder::Pictures)));
+    CDirRefTable pictures;
+    for (const QString& file : files)
+        if (const DirEntryRefCountPtr entry = GetDataManager()->GetEntryForPath(file); entry && entry->IsImage())
+            pictures.Add(entry);
+    if (!pictures.IsEmpty())
+        OpenSelectionInViewer(pictures, 0);
+    else if (!files.isEmpty())
+        MirellMessageBox(this, Str(1036));
+}
+
+void CBrowser::CopyPicture()
+{
+    StatusBar()->SetProgress(Str(979), 0, 0);
+    m_workers.Start(QStringLiteral("Copy picture"),
+        [this, port = Port(), entry = GetFocusedEntry(EntrySource::ItemSelection)](auto&) {
+            const auto image = orv::OpenImageShared(entry->GetPath());
+            const QImage picture = image && image->Decode({}) ? orv::ToQImage(image->GetDisplayDIB()) : QImage();
+            port.Post([this, picture] {
+                StatusBar()->EndProgress();
+                if (picture.isNull())
+                    MirellMessageBox(this, Str(605));
+                else
+                    QApplication::clipboard()->setImage(picture);
+            });
+        });
+}
+
+// Of a link: to the folder that holds what it leads to.
+void CBrowser::GoToFolderOfSelection()
+{
+    DirEntryRefCountPtr entry = GetFocusedEntry(EntrySource::ItemSelection);
+    if (const DirEntryRefCountPtr target = entry && entry->IsLink() ? entry->GetLinkTarget() : DirEntryRefCountPtr())
+        entry = target;
+    if (!entry || !entry->GetParent())
+        return;
+    OnFoldersSelected(CDirRefTable({entry->GetParent()}), false);
+    m_fileList->SelectWhenListed(CDirRefTable({entry}));
+}
