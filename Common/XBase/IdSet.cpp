@@ -1,9 +1,37 @@
 #include "Common/XBase/IdSet.h"
 
 #include <algorithm>
+#include <bit>
 #include <iterator>
 
 namespace xbase {
+
+namespace {
+
+// Ids and record numbers lie close together: where a bit for each number between them takes less room than the
+// numbers, they are marked there and read off again. Doubles go to the end.
+void Sort(std::vector<int64_t>::iterator begin, std::vector<int64_t>::iterator end)
+{
+    constexpr uint64_t bits = 64;
+    const auto [lowest, highest] = std::minmax_element(begin, end);
+    const int64_t first = *lowest, last = *highest;
+    const uint64_t words = (static_cast<uint64_t>(last) - static_cast<uint64_t>(first)) / bits + 1;
+    if (words > static_cast<uint64_t>(end - begin)) {
+        std::sort(begin, end);
+        return;
+    }
+    std::vector<uint64_t> marks(words);
+    for (auto id = begin; id != end; ++id) {
+        const auto place = static_cast<uint64_t>(*id - first);
+        marks[place / bits] |= uint64_t{1} << place % bits;
+    }
+    for (size_t word = 0; word < words; ++word)
+        for (uint64_t rest = marks[word]; rest != 0; rest &= rest - 1)
+            *begin++ = first + static_cast<int64_t>(word * bits) + std::countr_zero(rest);
+    std::fill(begin, end, last);
+}
+
+} // namespace
 
 void IdSet::settle()
 {
@@ -13,7 +41,8 @@ void IdSet::settle()
         return;
 
     const auto middle = ids.begin() + static_cast<ptrdiff_t>(m_settled);
-    std::sort(middle, ids.end());
+    if (!std::is_sorted(middle, ids.end()))
+        Sort(middle, ids.end());
     if (middle != ids.begin() && *middle <= *(middle - 1))
         std::inplace_merge(ids.begin(), middle, ids.end());
     ids.erase(std::unique(ids.begin(), ids.end()), ids.end());

@@ -24,6 +24,11 @@ int Tag4::findDouble(double key, uint32_t* recNo)
     return m_table->table().FindNumber(m_index, key, recNo);
 }
 
+int Tag4::numbersBehind(std::string_view prefix, std::vector<int64_t>& numbers)
+{
+    return m_table->table().NumbersBehind(m_index, prefix, numbers);
+}
+
 int Tag4::uniqueSet(int unique)
 {
     return std::exchange(m_table->table().Tags()[static_cast<size_t>(m_index)].unique, unique);

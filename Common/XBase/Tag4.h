@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace xbase {
 
@@ -20,6 +21,10 @@ public:
     // `partial`: the key is the beginning of a longer one. On a numeric tag the key is the number as text.
     int find(std::string_view key, bool partial, uint32_t* recNo = nullptr);
     int findDouble(double key, uint32_t* recNo = nullptr);
+
+    // For keys made of zero-filled numbers: adds what stands behind `prefix` in each key that begins so, ascending.
+    // No row is read.
+    int numbersBehind(std::string_view prefix, std::vector<int64_t>& numbers);
 
     // Changes for this open table what happens to a second row with the same key: 0 stored, 20 refused.
     // Answers the former value.

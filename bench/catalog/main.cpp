@@ -1,6 +1,6 @@
-// bench-catalog FOLDER [ASSETS]: what people wait for in a large catalog, warm, the median of several runs.
+// bench-catalog FOLDER [ASSETS [NAME]]: what people wait for in a large catalog, warm, the median of several runs.
 //
-// Makes the catalog when the folder has none; a million assets are the default.
+// Makes the catalog when the folder has none; a million assets are the default. With a name: only what is called so.
 #include "Common/Catalog/Interfaces/CDBConnection.h"
 #include "Common/Catalog/Interfaces/CDBKeywordInterface.h"
 #include "Common/Catalog/Interfaces/CDBQueryInterface.h"
@@ -21,6 +21,8 @@ using enum CatalogResult;
 
 namespace {
 
+QString s_only;
+
 double Milliseconds(const std::function<void()>& work)
 {
     const auto begin = std::chrono::steady_clock::now();
@@ -30,6 +32,8 @@ double Milliseconds(const std::function<void()>& work)
 
 void Measure(const char* what, double goal, const std::function<size_t()>& work)
 {
+    if (!QString(what).contains(s_only))
+        return;
     constexpr int runs = 7;
     std::vector<double> times;
     size_t found = 0;
@@ -67,10 +71,11 @@ int main(int argc, char** argv)
     const QCoreApplication application(argc, argv);
     const QStringList arguments = QCoreApplication::arguments();
     if (arguments.size() < 2) {
-        fmt::print(stderr, "bench-catalog FOLDER [ASSETS]\n");
+        fmt::print(stderr, "bench-catalog FOLDER [ASSETS [NAME]]\n");
         return 2;
     }
     const QString& folder = arguments[1];
+    s_only = arguments.value(3);
     CDBConnection connection;
     if (connection.Connect(folder, CatalogAccess::Shared) == CatalogNotFound) {
         const int count = arguments.value(2, "1000000").toInt();

@@ -73,7 +73,7 @@ public:
             if (m_fields[i]) // catalogs of older programs may lack a column
                 m_columns[i].read(*m_fields[i], record);
         }
-        ReadField(*m_idField, record.*ID);
+        SetRecordID(record);
         record.TS = Stamp();
     }
 
@@ -92,9 +92,9 @@ protected:
                     m_columns[i].write(*m_fields[i], record);
             }
             if (!Data().hasAutoIncrement())
-                WriteField(*m_idField, record.*ID);
+                Set(m_schema.idField, record.*ID);
         }));
-        ReadField(*m_idField, record.*ID);
+        SetRecordID(record);
         record.TS = Stamp();
         return CatalogResult::Success;
     }
@@ -112,7 +112,14 @@ protected:
         m_fields.clear();
         for (const auto& column : m_columns)
             m_fields.push_back(Data().field(column.name));
-        m_idField = &Field(m_schema.idField);
+    }
+
+    void SetRecordID(Rec& record) const
+    {
+        if constexpr (requires { (record.*ID).value; })
+            (record.*ID).value = CurrentID();
+        else
+            record.*ID = CurrentID();
     }
 
     static int64_t ToNumber(IDType id)
@@ -126,5 +133,4 @@ protected:
 private:
     const std::vector<RecordColumn<Rec>> m_columns;
     std::vector<xbase::Field4*> m_fields; // of m_columns; null where the file has none
-    xbase::Field4* m_idField = nullptr;
 };

@@ -147,6 +147,7 @@ CatalogResult CDBTableBase::OpenTable()
 
 void CDBTableBase::Rebind()
 {
+    m_idField = &Field(m_schema.idField);
     m_stampField = &Field("TS");
     BindFields();
 }

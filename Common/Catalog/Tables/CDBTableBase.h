@@ -187,7 +187,7 @@ protected:
     {
         WriteField(Field(name), value);
     }
-    [[nodiscard]] int64_t CurrentID() { return Get<int64_t>(m_schema.idField); }
+    [[nodiscard]] int64_t CurrentID() const { return m_idField->asLong(); }
     [[nodiscard]] FileTime Stamp() { return ReadTime(*m_stampField); }
 
     // The tags beside those on the id, for a new index.
@@ -220,6 +220,7 @@ private:
     void AddIDTags(xbase::Tag4info& tags, const TableSchema& schema) const;
 
     std::unique_ptr<xbase::Data4> m_data;
+    xbase::Field4* m_idField = nullptr;
     xbase::Field4* m_stampField = nullptr;
     bool m_optimizing = false;
 };

@@ -20,11 +20,22 @@ std::string DateTimeCall(const CalendarTime& t)
 
 } // namespace
 
+// Names fill a small part of their columns: the rest is passed eight blanks at a time.
+std::string_view TrimBlanks(std::string_view text)
+{
+    constexpr uint64_t blanks = 0x2020'2020'2020'2020;
+    for (uint64_t last = blanks; text.size() >= sizeof last;) {
+        std::memcpy(&last, text.data() + text.size() - sizeof last, sizeof last);
+        if (last != blanks)
+            break;
+        text.remove_suffix(sizeof last);
+    }
+    return text.substr(0, text.find_last_not_of(' ') + 1);
+}
+
 QString ReadText(xbase::Field4& field)
 {
-    std::string_view text = field.memo();
-    if (field.type() != 'M')
-        text = text.substr(0, text.find_last_not_of(' ') + 1);
+    const std::string_view text = field.type() == 'M' ? field.memo() : TrimBlanks(field.memo());
     return QString::fromUtf8(text.data(), static_cast<qsizetype>(text.size()));
 }
 
@@ -105,7 +116,12 @@ int64_t DateKey(FileTime date)
                                  : s_dayNumberOf1601 * s_millisecondsPerDay + static_cast<int64_t>(Milliseconds(date));
 }
 
+std::string IDKey(int64_t id, int digits)
+{
+    return fmt::format("{:0{}}", id, digits);
+}
+
 std::string PairKey(int64_t first, int64_t second, int digits)
 {
-    return fmt::format("{:0{}}{:0{}}", first, digits, second, digits);
+    return IDKey(first, digits) + IDKey(second, digits);
 }

@@ -15,7 +15,8 @@
 #include <string>
 #include <type_traits>
 
-QString ReadText(xbase::Field4& field); // without the blanks at the end, unless it is a memo
+std::string_view TrimBlanks(std::string_view text); // at its end
+QString ReadText(xbase::Field4& field);             // without the blanks at the end, unless it is a memo
 void WriteText(xbase::Field4& field, const QString& text);
 FileTime ReadTime(const xbase::Field4& field);
 CatalogResult WriteTime(xbase::Field4& field, FileTime time); // BadDate, and nothing written, beyond the year 3000
@@ -27,8 +28,7 @@ void ReadField(xbase::Field4& field, T& value)
     if constexpr (std::is_same_v<T, QString>) {
         value = ReadText(field);
     } else if constexpr (std::is_same_v<T, std::string>) {
-        value = field.memo();
-        value.erase(value.find_last_not_of(' ') + 1);
+        value = TrimBlanks(field.memo());
     } else if constexpr (std::is_same_v<T, QByteArray>) {
         const std::string_view bytes = field.memo();
         value = QByteArray(bytes.data(), static_cast<qsizetype>(bytes.size()));
@@ -76,5 +76,6 @@ std::string UpperUtf8(const QString& text);                                     
 std::string NameKey(const QString& name); // of LEFT(UPPER(NAME), 240)
 int64_t DateKey(FileTime date);           // of a date or time: milliseconds since the first Julian day
 
-// The key of a pair of ids: both with so many digits.
+// The keys of one id and of a pair: each with so many digits.
+std::string IDKey(int64_t id, int digits = 10);
 std::string PairKey(int64_t first, int64_t second, int digits = 10);

@@ -248,11 +248,11 @@ void Relation::PlanMaster()
     m_masterTag = master.selectedTag;
     IdSet recNos;
     recNos.all = true;
-    if (m_filter)
-        master.FindCandidates(m_filterText, SetNames(*this, 0), recNos);
-    for (const Node& node : m_nodes)
+    for (const Node& node : m_nodes) // first: with few ids no tag is walked for the filter
         if (node.ids && !node.ids->all && node.parent == 0 && node.miss == xbase::SkipMaster)
             master.FindCandidates(node.keyText, *node.ids, recNos);
+    if (m_filter)
+        master.FindCandidates(m_filterText, SetNames(*this, 0), recNos);
 
     m_usesList = !recNos.all;
     m_listAt = 0;

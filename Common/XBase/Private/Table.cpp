@@ -425,6 +425,31 @@ int Table::FindNumber(int tag, double key, uint32_t* recNo)
     });
 }
 
+int Table::NumbersBehind(int tag, std::string_view prefix, std::vector<int64_t>& numbers)
+{
+    return Answer([&] {
+        const Tree& tree = *m_tags[static_cast<size_t>(tag)].tree;
+        const auto length = static_cast<size_t>(tree.Format().length);
+        if (prefix.size() >= length)
+            throw Failure(ArgumentMissing, "The keys of the tag hold nothing behind these letters");
+        std::array<uint8_t, LongestKey> first{};
+        std::ranges::copy(prefix, first.begin());
+        const size_t before = numbers.size();
+        m_storage->Consistently([&] {
+            numbers.resize(before);
+            tree.ForEachEntry(tree.Find({first.data(), length}, 0), [&](Key key, uint32_t) {
+                const std::string_view text(reinterpret_cast<const char*>(key.data()), key.size());
+                const int order = text.compare(0, prefix.size(), prefix);
+                if (order == 0)
+                    std::from_chars(text.data() + prefix.size(), text.data() + text.size(), numbers.emplace_back());
+                return order <= 0;
+            });
+            return Done;
+        });
+        return Done;
+    });
+}
+
 // --- Memos
 
 uint32_t Table::MemoNumber(const Column& column, const char* row)

@@ -80,6 +80,7 @@ public:
     int SeekNextNumber(double key);
     int Find(int tag, std::string_view key, bool partial, uint32_t* recNo);
     int FindNumber(int tag, double key, uint32_t* recNo);
+    int NumbersBehind(int tag, std::string_view prefix, std::vector<int64_t>& numbers);
 
     // --- The buffer of the current row
     [[nodiscard]] const char* Buffer() const { return m_buffer.data(); }

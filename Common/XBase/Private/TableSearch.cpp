@@ -72,6 +72,27 @@ void Collect(const Tree& tree, const KeyRange& range, size_t most, std::vector<i
     });
 }
 
+// The rows whose number is among these, which ascend: both are walked side by side.
+std::vector<int64_t> RowsOfMany(const Tree& tree, const std::vector<int64_t>& numbers)
+{
+    std::vector<int64_t> rows;
+    std::array<uint8_t, 8> wanted; // NOLINT: written by MakeNumberKey
+    auto next = numbers.begin();
+    const auto take = [&] { MakeNumberKey(static_cast<double>(*next), wanted.data()); };
+    take();
+    tree.ForEachEntry(tree.First(), [&](Key key, uint32_t recNo) {
+        int order = std::memcmp(key.data(), wanted.data(), wanted.size());
+        while (order > 0 && ++next != numbers.end()) {
+            take();
+            order = std::memcmp(key.data(), wanted.data(), wanted.size());
+        }
+        if (order == 0)
+            rows.push_back(recNo);
+        return next != numbers.end();
+    });
+    return rows;
+}
+
 } // namespace
 
 // The tag whose keys are these, and which has every row that the filter lets pass.
@@ -206,6 +227,13 @@ void Table::FindCandidates(std::string_view keyText, IdSet& keys, IdSet& recNos)
         if (!tag || tag->tree->Format().length != 8 || keys.count() > m_storage->header.rowCount / 4)
             return Done;
         IdSet rows;
+        constexpr size_t entriesOfSeek = 100; // so many entries are passed while one key is sought
+        if (keys.ids.size() > m_storage->header.rowCount / entriesOfSeek) {
+            rows.ids = RowsOfMany(*tag->tree, keys.ids);
+            rows.settle();
+            recNos.intersect(rows);
+            return Done;
+        }
         KeyRange range; // NOLINT: filled below
         for (const int64_t key : keys.ids) {
             MakeNumberKey(static_cast<double>(key), range.low.data());

@@ -46,6 +46,9 @@ public:
     void ForEachRow(Position from, Position end, Visit&& visit) const;
     template<typename Visit>
     void ForEachText(Visit&& visit) const; // visit(key, length without fill bytes, row)
+    // visit(Key, row), from the first entry of the position's block on, until it answers false
+    template<typename Visit>
+    void ForEachEntry(Position at, Visit&& visit) const;
 
     void Insert(Key key, uint32_t row);
     bool Remove(Key key, uint32_t row); // false: there was no such entry
@@ -124,6 +127,19 @@ void Tree::ForEachText(Visit&& visit) const
     for (uint32_t blocks = 0; at && blocks <= m_file.End() / BlockSize; ++blocks) {
         const uint8_t* block = m_file.LeafBlock(at.block, m_format);
         Leaf(block, m_format).ForEachText(visit);
+        at = {Load<BlockHeader>(block).right, 0};
+    }
+}
+
+template<typename Visit>
+void Tree::ForEachEntry(Position at, Visit&& visit) const
+{
+    for (uint32_t blocks = 0; at && blocks <= m_file.End() / BlockSize; ++blocks) {
+        const uint8_t* block = m_file.LeafBlock(at.block, m_format);
+        bool goesOn = true;
+        Leaf(block, m_format).ForEach([&](Key key, uint32_t row) { goesOn = goesOn && visit(key, row); });
+        if (!goesOn)
+            return;
         at = {Load<BlockHeader>(block).right, 0};
     }
 }

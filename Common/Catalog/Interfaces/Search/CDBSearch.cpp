@@ -45,15 +45,9 @@ CDBSearch::CDBSearch(CDBTableManager& tables, const CDBSearchCriteria& criteria)
 
 void CDBSearch::SetCandidateAssets(const CDBIDVector& assetIDs)
 {
-    Restrict(CDBIDSet(assetIDs.begin(), assetIDs.end()));
-}
-
-void CDBSearch::Restrict(const CDBIDSet& assetIDs)
-{
-    xbase::IdSet ids;
-    for (const int64_t id : assetIDs)
-        ids.add(id);
-    m_assets.intersect(ids);
+    xbase::IdSet candidates;
+    candidates.ids = assetIDs.Ids();
+    Restrict(candidates);
 }
 
 bool CDBSearch::IsEmptyRequest() const
@@ -199,7 +193,7 @@ CatalogResult CDBSearch::AddKeywordPhrase(const CDBQueryPhraseRec& phrase)
     CATALOG_TRY(MakePhraseFilter(phrase, FieldKind::String, 260, "NAME", filter));
     CDBIDVector keywordIDs;
     CATALOG_TRY(m_tables.Get<CDBKeywordTable>().FindIDs(filter, keywordIDs));
-    CDBIDSet assetIDs;
+    xbase::IdSet assetIDs;
     CATALOG_TRY(CollectKeywordAssets(keywordIDs, false, assetIDs));
     Restrict(assetIDs);
     return Success;
@@ -215,8 +209,9 @@ CatalogResult CDBSearch::AddAssetTypePhrase(const CDBQueryPhraseRec& phrase)
     std::string types;
     for (const int64_t id : fileTypeIDs)
         AppendCondition(types, fmt::format("FILE_TP_ID = {}", id), " .OR. ");
+    xbase::IdSet nothing;
     if (types.empty())
-        Restrict(CDBIDSet());
+        Restrict(nothing);
     else
         AppendCondition(m_filter, '(' + types + ')');
     return Success;
@@ -226,14 +221,14 @@ CatalogResult CDBSearch::AddItemPhrase(const CDBQueryPhraseRec& phrase, int64_t 
 {
     CItemPhrase items;
     CATALOG_TRY(ReadItemPhrase(phrase, items));
-    CDBIDSet any;
+    xbase::IdSet any;
     for (const int64_t itemID : items.itemIDs) {
-        CDBIDSet assetIDs;
+        xbase::IdSet assetIDs;
         CATALOG_TRY(m_tables.Get<CDBLookupValueItemTable>().GetAssetIDsOfItem(fieldID, itemID, assetIDs));
         if (items.every)
             Restrict(assetIDs);
         else
-            any.merge(assetIDs);
+            any.unite(assetIDs);
     }
     if (!items.every)
         Restrict(any);
@@ -245,25 +240,24 @@ CatalogResult CDBSearch::AddItemPhrase(const CDBQueryPhraseRec& phrase, int64_t 
 // The assets with one of the owners, or with every one. `expand` gives all ids that count as this owner.
 template<class Expand>
 CatalogResult CDBSearch::CollectLinked(
-    CDBAssetLinkTable& links, const CDBIDVector& ownerIDs, bool every, Expand&& expand, CDBIDSet& assetIDs)
+    CDBAssetLinkTable& links, const CDBIDVector& ownerIDs, bool every, Expand&& expand, xbase::IdSet& assetIDs)
 {
-    bool first = true;
+    assetIDs.all = every; // of which the owners take away
     for (const int64_t ownerID : ownerIDs) {
         CDBIDVector nodes;
         CATALOG_TRY(expand(ownerID, nodes));
-        CDBIDSet ofOwner;
+        xbase::IdSet ofOwner;
         for (const int64_t node : nodes)
             CATALOG_TRY(links.CollectAssetIDs(node, ofOwner));
-        if (every && !first)
-            std::erase_if(assetIDs, [&](int64_t id) { return !ofOwner.contains(id); });
+        if (every)
+            assetIDs.intersect(ofOwner);
         else
-            assetIDs.merge(ofOwner);
-        first = false;
+            assetIDs.unite(ofOwner);
     }
     return Success;
 }
 
-CatalogResult CDBSearch::CollectKeywordAssets(const CDBIDVector& keywordIDs, bool every, CDBIDSet& assetIDs)
+CatalogResult CDBSearch::CollectKeywordAssets(const CDBIDVector& keywordIDs, bool every, xbase::IdSet& assetIDs)
 {
     auto& keywords = m_tables.Get<CDBKeywordTable>();
     return CollectLinked(
@@ -281,7 +275,7 @@ CatalogResult CDBSearch::AddLinks()
                 m_tests.push_back([&links](int64_t assetID) { return !links.HasLinksForAsset(assetID); });
             return Success;
         }
-        CDBIDSet assetIDs;
+        xbase::IdSet assetIDs;
         CATALOG_TRY(CollectLinked(
             links, ids, every,
             [&](int64_t id, CDBIDVector& ownIDs) {
@@ -307,7 +301,7 @@ CatalogResult CDBSearch::AddActivities()
 {
     if (m_criteria.activities.empty())
         return Success;
-    CDBIDSet assetIDs;
+    xbase::IdSet assetIDs;
     for (const CDBActivityQueryRec& query : m_criteria.activities) {
         const bool december = query.month == 12;
         const FileTime from = ToFileTime({query.year, query.month, 1});
@@ -330,9 +324,9 @@ CatalogResult CDBSearch::AddFlags()
     if (Has(WaitingForEmbedding))
         AppendCondition(m_filter, "(ORVDBUPOFF = 1 .OR. FACEEBDPD = 1)");
     if (Has(Tagged)) {
-        CDBIDSet assetIDs;
+        xbase::IdSet assetIDs;
         CATALOG_TRY(m_assetTable.VisitTagged([&] {
-            assetIDs.insert(m_assetTable.CurrentAssetID());
+            assetIDs.add(m_assetTable.CurrentAssetID());
             return Success;
         }));
         Restrict(assetIDs);

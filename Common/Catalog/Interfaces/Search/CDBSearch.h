@@ -34,7 +34,6 @@ private:
     [[nodiscard]] bool Has(uint32_t flag) const { return (m_criteria.flags & flag) != 0; }
     [[nodiscard]] bool IsEmptyRequest() const;
     void Restrict(xbase::IdSet& assets) { m_assets.intersect(assets); }
-    void Restrict(const CDBIDSet& assetIDs);
 
     // Each adds its conditions to m_assets, m_filter or m_tests.
     CatalogResult AddFolders();
@@ -55,11 +54,11 @@ private:
 
     template<class Expand>
     CatalogResult CollectLinked(
-        CDBAssetLinkTable& links, const CDBIDVector& ownerIDs, bool every, Expand&& expand, CDBIDSet& assetIDs);
-    CatalogResult CollectKeywordAssets(const CDBIDVector& keywordIDs, bool every, CDBIDSet& assetIDs);
-    CatalogResult CollectPersonAssets(int64_t personID, CDBIDSet& assetIDs);
-    CatalogResult CollectAssetsByName(const CWordMatch& words, CDBIDSet& assetIDs);
-    CatalogResult CollectAssetsOfNamedPersons(const CWordMatch& words, CDBIDSet& assetIDs);
+        CDBAssetLinkTable& links, const CDBIDVector& ownerIDs, bool every, Expand&& expand, xbase::IdSet& assetIDs);
+    CatalogResult CollectKeywordAssets(const CDBIDVector& keywordIDs, bool every, xbase::IdSet& assetIDs);
+    CatalogResult CollectPersonAssets(int64_t personID, xbase::IdSet& assetIDs);
+    CatalogResult CollectAssetsByName(const CWordMatch& words, xbase::IdSet& assetIDs);
+    CatalogResult CollectAssetsOfNamedPersons(const CWordMatch& words, xbase::IdSet& assetIDs);
     CatalogResult Walk(const Found& use);
 
     CDBTableManager& m_tables;

@@ -29,33 +29,33 @@ bool ManualFacesCount(uint32_t flags)
     return (flags & ConfirmedLinks) || !(flags & (SuggestedLinks | OtherLinks));
 }
 
-CatalogResult CollectAssetsOfDescriptors(CDBFaceTable& faces, const CDBIDVector& descriptorIDs, CDBIDSet& assetIDs)
+CatalogResult CollectAssetsOfDescriptors(CDBFaceTable& faces, const CDBIDVector& descriptorIDs, xbase::IdSet& assetIDs)
 {
     for (const int64_t descriptorID : descriptorIDs) {
         std::vector<CDBFaceRec> found;
         CATALOG_TRY(faces.GetFacesOfDescriptor(descriptorID, found));
         for (const CDBFaceRec& face : found)
-            assetIDs.insert(face.ASSET_ID);
+            assetIDs.add(face.ASSET_ID);
     }
     return Success;
 }
 
 CatalogResult CollectAssetsOfFaces(
-    CDBFaceTable& faces, const std::vector<DB_FaceTable_FaceID>& faceIDs, CDBIDSet& assetIDs)
+    CDBFaceTable& faces, const std::vector<DB_FaceTable_FaceID>& faceIDs, xbase::IdSet& assetIDs)
 {
     for (const DB_FaceTable_FaceID faceID : faceIDs) {
         int64_t assetID = 0;
         const CatalogResult found = faces.GetAssetIDOfFace(faceID, assetID);
         CATALOG_TRY(IgnoreNotFound(found));
         if (Succeeded(found))
-            assetIDs.insert(assetID);
+            assetIDs.add(assetID);
     }
     return Success;
 }
 
 } // namespace
 
-CatalogResult CDBSearch::CollectPersonAssets(int64_t personID, CDBIDSet& assetIDs)
+CatalogResult CDBSearch::CollectPersonAssets(int64_t personID, xbase::IdSet& assetIDs)
 {
     auto& faces = m_tables.Get<CDBFaceTable>();
     CDBIDVector descriptorIDs;
@@ -75,14 +75,14 @@ CatalogResult CDBSearch::AddPersons()
 {
     if (m_criteria.personIDs.IsEmpty())
         return AddFaces();
-    CDBIDSet any;
+    xbase::IdSet any;
     for (const int64_t personID : m_criteria.personIDs) {
-        CDBIDSet ofPerson;
+        xbase::IdSet ofPerson;
         CATALOG_TRY(CollectPersonAssets(personID, ofPerson));
         if (Has(SearchFlag::EveryPerson))
             Restrict(ofPerson);
         else
-            any.merge(ofPerson);
+            any.unite(ofPerson);
     }
     if (!Has(SearchFlag::EveryPerson))
         Restrict(any);
@@ -95,14 +95,14 @@ CatalogResult CDBSearch::AddFaces()
     using namespace SearchFlag;
     auto& faces = m_tables.Get<CDBFaceTable>();
     auto& persons = m_tables.Get<CDBRecognizedPersonTable>();
-    CDBIDSet assetIDs;
+    xbase::IdSet assetIDs;
     if (Has(UnnamedFaces)) {
         CATALOG_TRY(faces.VisitFaces([&](const CDBFaceRec& face) {
             CDBRecognizedPersonRec link;
             const bool recognized = Succeeded(persons.GetRecordByDescriptorID(face.DESC_ID, link));
             if (recognized ? link.ISAUTO == FaceAssignment::Other
                            : !m_tables.Get<CDBManualFacePersonTable>().HasFace(face.FACE_ID))
-                assetIDs.insert(face.ASSET_ID);
+                assetIDs.add(face.ASSET_ID);
         }));
     } else if (Has(AutomaticFaces | SuggestedFaces)) {
         CDBIDVector descriptorIDs;
@@ -116,7 +116,7 @@ CatalogResult CDBSearch::AddFaces()
     return Success;
 }
 
-CatalogResult CDBSearch::CollectAssetsOfNamedPersons(const CWordMatch& words, CDBIDSet& assetIDs)
+CatalogResult CDBSearch::CollectAssetsOfNamedPersons(const CWordMatch& words, xbase::IdSet& assetIDs)
 {
     using namespace SearchFlag;
     // Unlike a search for a person, one for a name also takes confirmed and suggested links when nothing is wished.

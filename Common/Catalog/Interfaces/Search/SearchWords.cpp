@@ -9,7 +9,7 @@
 
 using enum CatalogResult;
 
-CatalogResult CDBSearch::CollectAssetsByName(const CWordMatch& words, CDBIDSet& assetIDs)
+CatalogResult CDBSearch::CollectAssetsByName(const CWordMatch& words, xbase::IdSet& assetIDs)
 {
     const auto matches = [&](const QString& name) { return words.InName(name); };
     if (Has(SearchFlag::WordsInFolders)) {
@@ -17,7 +17,7 @@ CatalogResult CDBSearch::CollectAssetsByName(const CWordMatch& words, CDBIDSet& 
         CATALOG_TRY(m_tables.Get<CDBFolderTable>().FindIDsByName(matches, folderIDs));
         for (const int64_t folderID : folderIDs) {
             CATALOG_TRY(m_assetTable.VisitFolder(folderID, [&] {
-                assetIDs.insert(m_assetTable.CurrentAssetID());
+                assetIDs.add(m_assetTable.CurrentAssetID());
                 return Success;
             }));
         }
@@ -41,7 +41,7 @@ CatalogResult CDBSearch::AddWords()
     if (!Has(SearchFlag::Words) || m_criteria.words.isEmpty())
         return Success;
     const CWordMatch words(m_criteria.words, Has(SearchFlag::EveryWord), Has(SearchFlag::WholeWords));
-    CDBIDSet byName;
+    xbase::IdSet byName;
     CATALOG_TRY(CollectAssetsByName(words, byName));
 
     std::vector<CDBFieldSetFieldRec> fields;
@@ -57,8 +57,8 @@ CatalogResult CDBSearch::AddWords()
         Restrict(byName);
         return Success;
     }
-    m_tests.push_back([this, words, fields = std::move(fields), byName = std::move(byName)](int64_t assetID) {
-        return byName.contains(assetID) || std::ranges::any_of(fields, [&](const CDBFieldSetFieldRec& field) {
+    m_tests.push_back([this, words, fields = std::move(fields), byName = std::move(byName)](int64_t assetID) mutable {
+        return byName.has(assetID) || std::ranges::any_of(fields, [&](const CDBFieldSetFieldRec& field) {
             return words.InText(m_assetTable.GetText(field, assetID));
         });
     });

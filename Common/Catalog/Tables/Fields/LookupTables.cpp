@@ -192,9 +192,9 @@ bool CDBLookupValueItemTable::HasValue(int64_t assetID, int64_t fieldID, int64_t
     return Succeeded(GetValues(assetID, fieldID, itemIDs)) && itemIDs.Contains(itemID);
 }
 
-CatalogResult CDBLookupValueItemTable::GetAssetIDsOfItem(int64_t fieldID, int64_t itemID, CDBIDSet& assetIDs)
+CatalogResult CDBLookupValueItemTable::GetAssetIDsOfItem(int64_t fieldID, int64_t itemID, xbase::IdSet& assetIDs)
 {
-    return VisitRows("FSF_LLI_TG", PairKey(fieldID, itemID, 17), [&] { assetIDs.insert(Get<int64_t>("ASSET_ID")); });
+    return VisitRows("FSF_LLI_TG", PairKey(fieldID, itemID, 17), [&] { assetIDs.add(Get<int64_t>("ASSET_ID")); });
 }
 
 CatalogResult CDBLookupValueItemTable::RemoveValuesOfItem(int64_t itemID)

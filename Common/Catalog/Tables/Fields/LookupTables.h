@@ -33,7 +33,7 @@ public:
     CatalogResult SetValues(int64_t assetID, int64_t fieldID, const CDBIDVector& itemIDs); // in place of the present
     CatalogResult GetValues(int64_t assetID, int64_t fieldID, CDBIDVector& itemIDs);
     [[nodiscard]] bool HasValue(int64_t assetID, int64_t fieldID, int64_t itemID);
-    CatalogResult GetAssetIDsOfItem(int64_t fieldID, int64_t itemID, CDBIDSet& assetIDs);
+    CatalogResult GetAssetIDsOfItem(int64_t fieldID, int64_t itemID, xbase::IdSet& assetIDs);
     CatalogResult RemoveValuesOfItem(int64_t itemID);
     CatalogResult RemoveValuesOfField(int64_t fieldID);
     CatalogResult RemoveAssetValues(int64_t assetID, int64_t exceptFieldID = 0);

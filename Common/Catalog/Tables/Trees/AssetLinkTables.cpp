@@ -170,9 +170,9 @@ CatalogResult CDBAssetLinkTable::GetOwnerAssetIDs(int64_t ownerID, CDBIDVector& 
     return Success;
 }
 
-CatalogResult CDBAssetLinkTable::CollectAssetIDs(int64_t ownerID, CDBIDSet& assetIDs)
+CatalogResult CDBAssetLinkTable::CollectAssetIDs(int64_t ownerID, xbase::IdSet& assetIDs)
 {
-    return VisitRows(m_ownerTag, ownerID, [&] { assetIDs.insert(m_asset->asLong()); });
+    return Map(Tag(m_pairTag)->numbersBehind(IDKey(ownerID), assetIDs.ids));
 }
 
 CatalogResult CDBAssetLinkTable::GetStatusList(const CDBIDVector& assetIDs, std::map<int64_t, LinkStatus>& status)

@@ -26,7 +26,7 @@ public:
     CatalogResult GetOwnerLinks(int64_t ownerID, Records& links);
     CatalogResult GetAssetLinks(int64_t assetID, Records& links);
     CatalogResult GetOwnerAssetIDs(int64_t ownerID, CDBIDVector& assetIDs); // in their manual order
-    CatalogResult CollectAssetIDs(int64_t ownerID, CDBIDSet& assetIDs);
+    CatalogResult CollectAssetIDs(int64_t ownerID, xbase::IdSet& assetIDs);
     CatalogResult GetStatusList(const CDBIDVector& assetIDs, std::map<int64_t, LinkStatus>& status);
     [[nodiscard]] bool HasOwnerLinks(int64_t ownerID) { return HasKey(m_ownerTag, ownerID); }
     [[nodiscard]] bool HasLinksForAsset(int64_t assetID) { return HasKey("ASS_ID_TAG", assetID); }

@@ -69,10 +69,10 @@ CatalogResult CDBJoinActivityAssetTable::GetDateCounts(CDBDateCounts& counts)
 }
 
 CatalogResult CDBJoinActivityAssetTable::CollectAssetIDs(
-    int64_t activityID, FileTime from, FileTime to, CDBIDSet& assetIDs)
+    int64_t activityID, FileTime from, FileTime to, xbase::IdSet& assetIDs)
 {
     return VisitRows("ACT_ID_TAG", activityID, [&] {
         if (const auto date = Get<FileTime>("ACT_DATE"); date >= from && date < to)
-            assetIDs.insert(Get<int64_t>("ASSET_ID"));
+            assetIDs.add(Get<int64_t>("ASSET_ID"));
     });
 }

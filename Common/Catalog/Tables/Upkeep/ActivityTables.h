@@ -24,5 +24,5 @@ public:
     CatalogResult DeleteLinksOfActivity(int64_t activityID) { return DeleteRows("ACT_ID_TAG", activityID); }
     CatalogResult DeleteLinksOfAsset(int64_t assetID) { return DeleteRows("ASS_ID_TAG", assetID); }
     // Assets that the activity touched in this time; `to` doesn't belong to it
-    CatalogResult CollectAssetIDs(int64_t activityID, FileTime from, FileTime to, CDBIDSet& assetIDs);
+    CatalogResult CollectAssetIDs(int64_t activityID, FileTime from, FileTime to, xbase::IdSet& assetIDs);
 };
