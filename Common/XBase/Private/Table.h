@@ -140,7 +140,8 @@ public:
     void FindCandidates(std::string_view keyText, IdSet& keys, IdSet& recNos);
     void Load(uint32_t recNo);
     void LoadNothing(bool atEnd);
-    void Verify(); // every tag against the rows
+    void Verify();              // every tag against the rows
+    static int CountRebuilds(); // by this process so far: kills must not cause any
 
     // Calls `body` and turns what it throws into a status.
     template<typename Body>

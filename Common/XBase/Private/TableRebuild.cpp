@@ -16,6 +16,8 @@ namespace {
 constexpr size_t s_memoryForEntries = 128 << 20;
 constexpr size_t s_memoryOfEntry = 40;
 
+std::atomic<int> s_rebuilds = 0;
+
 void SortAll(std::vector<KeySorter>& sorters, size_t rowCount)
 {
     std::atomic<size_t> next = 0;
@@ -33,8 +35,14 @@ void SortAll(std::vector<KeySorter>& sorters, size_t rowCount)
 
 } // namespace
 
+int Table::CountRebuilds()
+{
+    return s_rebuilds;
+}
+
 int Table::Rebuild()
 {
+    ++s_rebuilds;
     m_indexIsTorn = m_storage->IsAlone();
     m_storage->BeginRebuild();
     try {

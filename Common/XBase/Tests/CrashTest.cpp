@@ -18,6 +18,7 @@ struct ChangeCase {
     const char* what;
     int (*change)(Code4& engine, Data4& table);
     void (*expect)(std::vector<ModelRow>& rows);
+    bool makesIndexAnew = false;
 };
 
 int Rewrite(Data4& table, uint32_t recNo, const ModelRow& row)
@@ -60,9 +61,10 @@ const ChangeCase s_changes[] = {
         },
         [](std::vector<ModelRow>& rows) { rows.clear(); }},
     {"packed", [](Code4&, Data4& table) { return table.pack(); },
-        [](std::vector<ModelRow>& rows) { std::erase_if(rows, &ModelRow::deleted); }},
-    {"with compact memos", [](Code4&, Data4& table) { return table.memoCompress(); }, [](std::vector<ModelRow>&) {}},
-    {"reindexed", [](Code4&, Data4& table) { return table.reindex(); }, [](std::vector<ModelRow>&) {}},
+        [](std::vector<ModelRow>& rows) { std::erase_if(rows, &ModelRow::deleted); }, true},
+    {"with compact memos", [](Code4&, Data4& table) { return table.memoCompress(); }, [](std::vector<ModelRow>&) {},
+        true},
+    {"reindexed", [](Code4&, Data4& table) { return table.reindex(); }, [](std::vector<ModelRow>&) {}, true},
 };
 
 class Crash : public testing::Test {
@@ -117,6 +119,7 @@ TEST_F(Crash, KilledAtAnyWriteTheChangeIsWholeOrNotThere)
             std::vector<ModelRow> after = m_rows;
             change.expect(after);
             bool wasStopped = true;
+            const int rebuilds = xbase::Private::Table::CountRebuilds();
             for (int writes = 0; wasStopped; ++writes) {
                 // Then recovery is killed, too, at each of its writes.
                 bool recoveryStopped = true;
@@ -143,6 +146,9 @@ TEST_F(Crash, KilledAtAnyWriteTheChangeIsWholeOrNotThere)
                     recoveryStopped = WriteStop::Off();
                     ASSERT_EQ(Look(m_rows, after, status == Done), "");
                 }
+            }
+            if (accessMode == 0 && !change.makesIndexAnew) {
+                EXPECT_EQ(xbase::Private::Table::CountRebuilds(), rebuilds) << change.what;
             }
         }
 }
