@@ -1,8 +1,12 @@
 #include "Common/PImage/Convert.h"
 
 #include "Common/PImage/CDIBFactory.h"
+#include "Common/PImage/Colour/ReduceColours.h"
+#include "Common/PImage/ConversionPlan.h"
 #include "Common/PImage/Pixels/RowFormats.h"
+#include "Common/PImage/Private/ConvertToPalette.h"
 
+#include <array>
 #include <atomic>
 #include <cstring>
 
@@ -142,17 +146,62 @@ bool EveryAlpha(const CDIB& source, const Test& test)
 
 } // namespace
 
-CDIBPtr IP_ConvertPixelFormat(const CDIBPtr& source, PixelFormat target, const Progress& progress)
+CDIBPtr IP_ConvertPixelFormat(
+    const CDIBPtr& source, PixelFormat target, const Progress& progress, std::span<const ColorQuad> palette)
 {
-    if (source.IsEmpty() || source->GetPixelFormat() == target)
+    if (source.IsEmpty())
+        return {};
+    const PixelFormat format = source->GetPixelFormat();
+    if (format == target && (palette.empty() || source->GetBitCount() > 8))
         return source;
-    if (const auto direct = DirectConversion(source->GetPixelFormat(), target))
+    if (target == FormatRGB555)
+        return IP_ReduceColors(source, ColourReduction::Ordered, 16, 0, {}, progress);
+    const bool isIndexed = target >= FormatGray1 && target != FormatGray16 && target != FormatBGRA32;
+    if (isIndexed && target != FormatGray8)
+        return ConvertToPalette(source, target, palette, progress);
+
+    if (const auto direct = DirectConversion(format, target))
         return ConvertRows(source, target, direct, progress);
     const CDIBPtr between = ConvertTo24(source, progress);
     if (between.IsEmpty() || target == FormatBGR24)
         return between;
     const auto direct = DirectConversion(FormatBGR24, target);
     return direct ? ConvertRows(between, target, direct, progress) : CDIBPtr();
+}
+
+CDIBPtr IP_ConvertToAlphaFormat(const CDIBPtr& source)
+{
+    if (source.IsEmpty() || source->HasAlpha())
+        return source;
+    return IP_ConvertPixelFormat(source, source->Is16BitPerChannel() ? FormatRGBA64 : FormatBGRA32);
+}
+
+bool IP_ConvertToWorkingFormat(CDIBPtr& buffer)
+{
+    constexpr std::array formats{FormatRGBA64, FormatBGR24};
+    if (buffer)
+        buffer = IP_ConvertPixelFormat(buffer, IP_ChooseBestPixelFormat(buffer->GetPixelFormat(), formats));
+    return !buffer.IsEmpty();
+}
+
+template<typename Sample, int Red, int Blue>
+static void RowToGray(uint8_t* row, int pixels)
+{
+    auto* pixel = reinterpret_cast<Sample*>(row);
+    for (int x = 0; x < pixels; ++x, pixel += 4)
+        pixel[0] = pixel[1] = pixel[2]
+            = Sample((uint32_t(pixel[Red]) * 306 + uint32_t(pixel[1]) * 601 + uint32_t(pixel[Blue]) * 117 + 512) >> 10);
+}
+
+bool IP_ConvertToGrayInPlace(const CDIBPtr& buffer)
+{
+    if (buffer.IsEmpty() || !buffer->HasAlpha())
+        return false;
+    const auto convert = buffer->GetBitCount() == 32 ? RowToGray<uint8_t, 2, 0> : RowToGray<uint16_t, 0, 2>;
+    return ParallelRows(buffer->GetHeight(), 32, [&](int first, int end) {
+        for (int y = first; y < end; ++y)
+            convert(buffer->GetScanLine(y), buffer->GetWidth());
+    });
 }
 
 CDIBPtr IP_FlattenAlphaOnWhite(const CDIBPtr& source, const Progress& progress)

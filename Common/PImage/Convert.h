@@ -6,10 +6,23 @@
 #include "Common/PImage/CDIB.h"
 #include "Common/Threads/Parallel.h"
 
+#include <span>
+
 namespace orv {
 
-// The source itself when nothing is to be done.
-[[nodiscard]] CDIBPtr IP_ConvertPixelFormat(const CDIBPtr& source, PixelFormat target, const Progress& progress = {});
+// The source itself when nothing is to be done. A palette counts for formats that have one; without it the colours
+// are chosen to suit the picture.
+[[nodiscard]] CDIBPtr IP_ConvertPixelFormat(
+    const CDIBPtr& source, PixelFormat target, const Progress& progress = {}, std::span<const ColorQuad> palette = {});
+
+// To 32 or 64 bits, whichever keeps more.
+[[nodiscard]] CDIBPtr IP_ConvertToAlphaFormat(const CDIBPtr& source);
+
+// To 24 or 64 bits, which most filters work on. False without memory.
+bool IP_ConvertToWorkingFormat(CDIBPtr& buffer);
+
+// Colours become greys of the same brightness, the alpha stays. False for other formats than 32 and 64 bits.
+bool IP_ConvertToGrayInPlace(const CDIBPtr& buffer);
 
 // Composed over white; 24 bits, or 64 for a deep source.
 [[nodiscard]] CDIBPtr IP_FlattenAlphaOnWhite(const CDIBPtr& source, const Progress& progress = {});

@@ -29,6 +29,17 @@ void UnpackIndexes(const uint8_t* from, uint8_t* to, int pixels, int bits)
             to[x] = x % 2 ? from[x / 2] & 15 : from[x / 2] >> 4;
 }
 
+void PackIndexes(const uint8_t* from, uint8_t* to, int pixels, int bits)
+{
+    const int perByte = 8 / bits;
+    for (int x = 0; x < pixels; x += perByte) {
+        int packed = 0;
+        for (int i = 0; i < perByte; ++i)
+            packed = packed << bits | (x + i < pixels ? from[x + i] : 0);
+        to[x / perByte] = uint8_t(packed);
+    }
+}
+
 void IndexesToBgr(const uint8_t* from, uint8_t* to, int pixels, const Palette& palette)
 {
     for (int x = 0; x < pixels; ++x, to += 3)

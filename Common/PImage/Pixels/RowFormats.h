@@ -14,6 +14,7 @@ namespace orv {
 using Palette = std::array<ColorQuad, 256>;
 
 void UnpackIndexes(const uint8_t* from, uint8_t* to, int pixels, int bits); // of 1 or 4 bits to bytes
+void PackIndexes(const uint8_t* from, uint8_t* to, int pixels, int bits);   // and back
 
 void IndexesToBgr(const uint8_t* from, uint8_t* to, int pixels, const Palette& palette);
 void IndexesToGray(const uint8_t* from, uint8_t* to, int pixels, const Palette& palette);

@@ -1,0 +1,100 @@
+#include "Common/PImage/Filters/CImageFilter.h"
+
+#include "Common/PImage/Alpha.h"
+#include "Common/PImage/ConversionPlan.h"
+#include "Common/PImage/Convert.h"
+
+#include <algorithm>
+#include <new>
+
+namespace orv {
+
+CDIBPtr CImageFilter::Apply(const CDIBPtr& source, const CFilterParams& params)
+{
+    if (source.IsEmpty())
+        return {};
+    try {
+        const PixelFormat format = source->GetPixelFormat();
+        const bool isConverted = params.m_convertFormat && !SupportsFormat(format, params);
+        const CDIBPtr work = isConverted ? ConvertToSupportedFormat(source, params) : source;
+        CDIBPtr result = work ? Run(work, params) : CDIBPtr();
+        if (result && isConverted)
+            result = IP_ConvertPixelFormat(result, format);
+        if (result.IsEmpty())
+            return {};
+        if (source->HasAlpha() && !(work->HasAlpha() && HandlesAlpha(params)))
+            RestoreAlpha(source, result, params);
+        result->AddFlags(source->GetFlags());
+        return result;
+    } catch (const std::bad_alloc&) {
+        return {};
+    }
+}
+
+QSize CImageFilter::GetOutputSize(const CDIBPtr& source, const CFilterParams& /*params*/) const
+{
+    return source->GetSize();
+}
+
+bool CImageFilter::SupportsFormat(PixelFormat format, const CFilterParams& /*params*/) const
+{
+    return std::ranges::find(m_formats, format) != m_formats.end();
+}
+
+bool CImageFilter::HandlesAlpha(const CFilterParams& params) const
+{
+    return SupportsFormat(FormatBGRA32, params) || SupportsFormat(FormatRGBA64, params);
+}
+
+CDIBPtr CImageFilter::ConvertToSupportedFormat(const CDIBPtr& source, const CFilterParams& /*params*/) const
+{
+    return IP_ConvertPixelFormat(source, IP_ChooseBestPixelFormat(source->GetPixelFormat(), m_formats));
+}
+
+void CImageFilter::RestoreAlpha(const CDIBPtr& source, const CDIBPtr& result, const CFilterParams& params)
+{
+    switch (m_alphaMode) {
+    case AlphaMode::Copy:
+        IP_CopyAlpha(source, result);
+        break;
+    case AlphaMode::Filter:
+        FilterAlphaChannel(source, result, params);
+        break;
+    case AlphaMode::Opaque:
+        IP_SetConstantAlpha(result, 1);
+    }
+}
+
+bool CImageFilter::FilterAlphaChannel(const CDIBPtr& source, const CDIBPtr& result, const CFilterParams& params)
+{
+    CDIBPtr alpha = IP_ExtractAlpha(source);
+    if (alpha && !SupportsFormat(alpha->GetPixelFormat(), params))
+        alpha = ConvertToSupportedFormat(alpha, params);
+    if (alpha)
+        alpha = Run(alpha, params);
+    if (alpha && !alpha->IsGrayscale())
+        alpha = IP_ConvertPixelFormat(alpha, result->Is16BitPerChannel() ? FormatGray16 : FormatGray8);
+    return IP_SetAlphaFromGray(alpha, result);
+}
+
+void CImageFilter::EnableCaching(bool on)
+{
+    m_isCaching = on;
+    if (!on)
+        FreeCaches();
+}
+
+CDIBPtr CImageFilter::Intermediate(const CDIBPtr& source, CImageFilter& filter, const CFilterParams& params)
+{
+    // Results of another source would never be asked for again.
+    std::erase_if(m_cache, [&](const CachedResult& kept) { return !(kept.source == source); });
+    for (const CachedResult& kept : m_cache)
+        if (kept.params->IsEqual(&params))
+            return kept.result;
+    CDIBPtr result = filter.Apply(source, params);
+    if (result && m_isCaching)
+        m_cache.push_back({source, params.Clone(), result});
+    return result;
+}
+
+} // namespace orv

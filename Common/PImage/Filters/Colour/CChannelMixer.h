@@ -1,0 +1,24 @@
+// CChannelMixer: makes a picture black and white, with a say in how bright each colour becomes.
+#pragma once
+
+#include "Common/PImage/Filters/CImageFilter.h"
+
+namespace orv {
+
+struct CChannelMixerParams : CFilterParamsOf<CChannelMixerParams> {
+    int m_red = 30, m_blue = 11, m_green = 59; // percent
+    int m_constant = 0;                        // added, in steps of 1/255
+
+    [[nodiscard]] auto Settings() const { return std::tie(m_red, m_blue, m_green, m_constant); }
+};
+
+class CChannelMixer : public CImageFilter {
+public:
+    CChannelMixer();
+    [[nodiscard]] int GetNameID() const override { return 8139; }
+
+protected:
+    [[nodiscard]] CDIBPtr Run(const CDIBPtr& source, const CFilterParams& params) override;
+};
+
+} // namespace orv

@@ -1,0 +1,41 @@
+// CResample: gives a picture another size. Every resize of the program ends here, or in CRowReducer when speed counts.
+#pragma once
+
+#include "Common/PImage/Filters/CImageFilter.h"
+
+namespace orv {
+
+// Numbers as stored settings hold them.
+enum ResampleAlgorithm : int {
+    IPR_BOX = 0,
+    IPR_TRIANGLE = 1,
+    IPR_BICUBIC = 2,
+    IPR_BELL = 3,
+    IPR_BSPLINE = 4,
+    IPR_LANCZOS = 5, // also stands in for any other number
+    IPR_MITCHELL = 6,
+    IPR_SORVANE = 7,   // keeps edges crisp when enlarging
+    IPR_SELECTION = 8, // the nearest pixel, for masks; other pictures as Lanczos
+    IPR_HIQH_QUALITY_CUBIC_ON_GPU = 9,
+};
+
+struct CResampleParams : CFilterParamsOf<CResampleParams> {
+    QSize m_size;
+    int m_method = IPR_LANCZOS;
+    float m_sharpness = 1;     // 0 to 1.5, for IPR_SORVANE
+    bool m_protectSkin = true; // likewise: less change where the picture has the colour of skin
+
+    [[nodiscard]] auto Settings() const { return std::tie(m_size, m_method, m_sharpness, m_protectSkin); }
+};
+
+class CResample : public CImageFilter {
+public:
+    CResample();
+    [[nodiscard]] int GetNameID() const override { return 8162; }
+    [[nodiscard]] QSize GetOutputSize(const CDIBPtr& source, const CFilterParams& params) const override;
+
+protected:
+    [[nodiscard]] CDIBPtr Run(const CDIBPtr& source, const CFilterParams& params) override;
+};
+
+} // namespace orv

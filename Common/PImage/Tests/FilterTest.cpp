@@ -1,0 +1,214 @@
+#include "Common/PImage/Alpha.h"
+#include "Common/PImage/CDIBFactory.h"
+#include "Common/PImage/Convert.h"
+#include "Common/PImage/Fill.h"
+#include "Common/PImage/Filters/Blur/CGaussianBlur.h"
+#include "Common/PImage/Filters/Colour/CChannelMixer.h"
+#include "Common/PImage/Filters/Colour/CGamma.h"
+#include "Common/PImage/Filters/Geometry/CCrop.h"
+#include "Common/PImage/Filters/Geometry/CResample.h"
+#include "Common/PImage/Filters/Geometry/ResampleKernels.h"
+#include "Common/PImage/Geometry.h"
+#include "Common/PImage/Scaling.h"
+#include "Common/PImage/Tests/TestPicture.h"
+#include "Common/PImage/ToQImage.h"
+
+#include <gmock/gmock.h>
+
+#include <cstring>
+#include <numeric>
+
+using namespace orv;
+
+namespace {
+
+constexpr std::array s_formats{FormatRGB555, FormatBGR24, FormatRGBA64, FormatGray1, FormatGray4, FormatGray8,
+    FormatGray16, FormatPalette1, FormatPalette4, FormatPalette8, FormatBGRA32};
+
+struct FilterCase {
+    const char* name;
+    std::shared_ptr<CImageFilter> filter;
+    std::shared_ptr<CFilterParams> params;
+};
+
+template<typename Params, typename Set>
+std::shared_ptr<CFilterParams> Make(const Set& set)
+{
+    auto params = std::make_shared<Params>();
+    set(*params);
+    return params;
+}
+
+std::vector<FilterCase> AllFilters()
+{
+    return {
+        {"blur", std::make_shared<CGaussianBlur>(), Make<CGaussianBlurParams>([](auto& p) { p.m_radius = 3.3F; })},
+        {"gamma", std::make_shared<CGamma>(), Make<CGammaParams>([](auto& p) { p.m_gamma = 2.2; })},
+        {"mixer", std::make_shared<CChannelMixer>(), Make<CChannelMixerParams>([](auto& p) { p.m_constant = 10; })},
+        {"crop", std::make_shared<CCrop>(), Make<CCropParams>([](auto& p) {
+             p.m_cropRect = {3, 5, 30, 20};
+         })},
+        {"resample", std::make_shared<CResample>(), Make<CResampleParams>([](auto& p) {
+             p.m_size = {50, 70};
+         })},
+    };
+}
+
+TEST(Filters, TakeEveryFormatAndGiveItBack)
+{
+    const CDIBPtr picture = FromQImage(MakeTestPicture(61, 43));
+    for (const FilterCase& test : AllFilters()) {
+        QImage first;
+        for (const PixelFormat format : s_formats) {
+            SCOPED_TRACE(testing::Message() << test.name << " " << format);
+            const CDIBPtr source = IP_ConvertPixelFormat(picture, format);
+            source->AddFlags(4);
+            const CDIBPtr result = test.filter->Apply(source, *test.params);
+            ASSERT_TRUE(result);
+            EXPECT_EQ(result->GetBitCount(), source->GetBitCount());
+            EXPECT_EQ(result->GetSize(), test.filter->GetOutputSize(source, *test.params));
+            EXPECT_EQ(result->GetFlags(), 4U);
+            if (format == FormatBGR24)
+                first = ToQImage(result);
+            else if (format == FormatBGRA32 || format == FormatRGBA64) {
+                EXPECT_TRUE(IP_IsOpaque(result));
+                EXPECT_LT(MeanDifference(first, ToQImage(result)), 1);
+            }
+        }
+        test.params->m_progress = [](int, int) { return false; };
+        const bool isInstant = std::strcmp(test.name, "crop") == 0;
+        EXPECT_EQ(test.filter->Apply(picture, *test.params).IsEmpty(), !isInstant) << test.name;
+    }
+}
+
+TEST(Filters, SeeThroughPixelsDontLendTheirColour)
+{
+    const CDIBPtr source = CDIBFactory::GetInstance()->GetDIB(40, 40, 32);
+    IP_Fill(source, {0, 0, 255}, 0); // invisible red
+    const CDIBPtr green = CDIBFactory::GetInstance()->GetDIB(20, 40, 32);
+    IP_Fill(green, {0, 255, 0});
+    IP_CopyRect(green, green->GetRect(), source, {10, 0});
+    for (const FilterCase& test : AllFilters()) {
+        if (std::strcmp(test.name, "blur") != 0 && std::strcmp(test.name, "resample") != 0)
+            continue;
+        const CDIBPtr result = test.filter->Apply(source, *test.params);
+        ASSERT_TRUE(result);
+        bool isSoft = false;
+        for (int x = 0; x < result->GetWidth(); ++x) {
+            const ColorQuad pixel = result->GetPixelBGRA(x, 20);
+            isSoft |= pixel.reserved > 30 && pixel.reserved < 220;
+            EXPECT_TRUE(pixel.reserved < 3 || (pixel.red < 8 && pixel.green > 245)) << test.name << " " << x;
+        }
+        EXPECT_TRUE(isSoft) << test.name;
+    }
+}
+
+TEST(FilterParams, KnowTheirKind)
+{
+    CResampleParams size;
+    size.m_size = {3, 4};
+    const auto copy = size.Clone();
+    EXPECT_TRUE(copy->IsEqual(&size));
+    size.m_method = IPR_BOX;
+    EXPECT_FALSE(copy->IsEqual(&size));
+    copy->Reset();
+    EXPECT_TRUE(copy->IsEqual(std::make_unique<CResampleParams>().get()));
+    EXPECT_FALSE(CGammaParams().IsEqual(copy.get()));
+    EXPECT_FALSE(CGammaParams().IsEqual(nullptr));
+}
+
+TEST(Resample, WeightsAddUpToOne)
+{
+    for (int method = IPR_BOX; method <= IPR_HIQH_QUALITY_CUBIC_ON_GPU; ++method)
+        for (const auto& [from, to] : {std::pair(100, 37), {100, 250}, {1, 5}, {3, 2}, {7, 7}, {5000, 3}}) {
+            SCOPED_TRACE(testing::Message() << method << ": " << from << " to " << to);
+            const LineWeights line = MakeLineWeights(KernelOf(method), from, to);
+            for (int i = 0; i < to; ++i) {
+                const float* weights = &line.weights[size_t(i * line.taps)];
+                ASSERT_NEAR(std::accumulate(weights, weights + line.taps, 0.0), 1, 1e-5);
+                ASSERT_TRUE(line.first[size_t(i)] >= 0 && line.first[size_t(i)] + line.taps <= from);
+            }
+        }
+}
+
+TEST(Resample, KeepsEverythingInItsPlace)
+{
+    const QImage picture = MakeTestPicture(400, 300);
+    const CDIBPtr source = FromQImage(picture);
+    for (int method = IPR_BOX; method <= IPR_HIQH_QUALITY_CUBIC_ON_GPU; ++method)
+        for (const QSize size : {QSize(100, 75), QSize(600, 450), QSize(200, 450), QSize(20, 15)}) {
+            SCOPED_TRACE(testing::Message() << method << " " << size.width());
+            const QImage expected = picture.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+            EXPECT_LT(MeanDifference(ToQImage(IP_Resample(source, size, method)), expected), 4);
+        }
+    for (const ResizeKind kind : {ResizeKind::Average, ResizeKind::Sharpened, ResizeKind::Nearest})
+        EXPECT_LT(MeanDifference(ToQImage(IP_Resize(source, {133, 99}, kind)),
+                      picture.scaled(133, 99, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)),
+            4);
+
+    // Masks keep their two values.
+    const CDIBPtr mask = CDIBFactory::GetInstance()->GetGrayDIB(9, 9);
+    IP_Fill(mask, {});
+    mask->GetScanLine(4)[4] = 255;
+    const CDIBPtr larger = IP_Resample(mask, {27, 27}, IPR_SELECTION);
+    for (int i = 0; i < 27; ++i)
+        EXPECT_EQ(larger->GetScanLine(13)[i], i / 9 == 1 && i >= 12 && i < 15 ? 255 : 0);
+}
+
+TEST(Resample, FlatAreasStayAsTheyAre)
+{
+    const CDIBPtr flat = CDIBFactory::GetInstance()->GetDIB(50, 40, 64);
+    IP_Fill(flat, {1, 128, 254}, 0x1234);
+    for (int method = IPR_BOX; method <= IPR_HIQH_QUALITY_CUBIC_ON_GPU; ++method) {
+        const CDIBPtr result = IP_Resample(IP_ConvertPixelFormat(flat, FormatBGR24), {13, 99}, method);
+        for (int y = 0; y < 99; ++y)
+            EXPECT_EQ(result->GetPixel(y % 13, y), (ColorQuad{1, 128, 254, 0})) << method;
+    }
+}
+
+TEST(Blur, SpreadsAPointEvenly)
+{
+    const CDIBPtr source = CDIBFactory::GetInstance()->GetDIB(101, 101, 16, 0, nullptr, nullptr, true);
+    IP_Fill(source, {});
+    reinterpret_cast<uint16_t*>(source->GetScanLine(50))[50] = 65535;
+    CGaussianBlurParams params;
+    params.m_radius = 6;
+    const CDIBPtr result = CGaussianBlur().Apply(source, params);
+    const auto at = [&](int x, int y) { return int(reinterpret_cast<const uint16_t*>(result->GetScanLine(y))[x]); };
+    int sum = 0;
+    for (int y = 0; y < 101; ++y)
+        for (int x = 0; x < 101; ++x) {
+            sum += at(x, y);
+            ASSERT_NEAR(at(x, y), at(100 - x, y), 1);
+            ASSERT_NEAR(at(x, y), at(y, x), 1);
+        }
+    EXPECT_NEAR(sum, 65535, 100);
+    EXPECT_GT(at(50, 50), at(52, 50));
+    EXPECT_EQ(at(50, 60), 0);
+
+    // A radius of 0 is the picture itself, and a flat picture stays flat to its corners.
+    const CDIBPtr picture = FromQImage(MakeTestPicture(40, 30));
+    params.m_radius = 0;
+    EXPECT_EQ(ToQImage(CGaussianBlur().Apply(picture, params)), ToQImage(picture));
+    IP_Fill(picture, {10, 200, 255});
+    for (const bool inside : {true, false})
+        for (const float radius : {0.5F, 7.7F, 90.0F}) {
+            params.m_radius = radius;
+            params.m_stopBlurringAtBorders = inside;
+            EXPECT_EQ(ToQImage(CGaussianBlur().Apply(picture, params)), ToQImage(picture)) << radius;
+        }
+}
+
+TEST(Geometry, PointsFollowTheirPicture)
+{
+    const CDIBPtr source = FromQImage(MakeTestPicture(7, 4));
+    for (const int degrees : {0, 90, 180, 270, -90, 450}) {
+        const CDIBPtr turned = IP_Rotate90(source, degrees);
+        EXPECT_EQ(turned->GetSize(), RotatedSize(source->GetSize(), degrees));
+        std::array points{QPoint(2, 1)};
+        RotatePoints(source->GetSize(), degrees, points);
+        EXPECT_EQ(turned->GetPixel(points[0].x(), points[0].y()), source->GetPixel(2, 1)) << degrees;
+    }
+}
+
+} // namespace
