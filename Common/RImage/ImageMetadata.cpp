@@ -1,4 +1,5 @@
 // What comes with the pixels of an Image: metadata, colour profile, develop settings.
+#include "Common/Metadata/Sidecar.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/RImage/Private/ImagePage.h"
 
@@ -49,7 +50,10 @@ std::shared_ptr<const CMetadataList> Image::GetMetadataList(int page, const std:
         std::vector<MetaBlock> blocks;
         for (const PlugInBlob& blob : blobs)
             blocks.push_back({blob.kind, {blob.bytes.begin(), blob.bytes.end()}, blob.noteOffset});
-        record->metadata = std::make_shared<CMetadataList>(blocks);
+        auto metadata = std::make_shared<CMetadataList>(blocks);
+        if (IsRAW()) // what people say about it lies beside it
+            AddSidecar(*metadata, GetSourceName());
+        record->metadata = std::move(metadata);
     }
     if (kinds.empty())
         return record->metadata;

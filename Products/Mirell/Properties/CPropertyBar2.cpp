@@ -1,6 +1,7 @@
 #include "Products/Mirell/Properties/CPropertyBar2.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Settings/CGenericOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CPropertiesOptions.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
@@ -24,8 +25,10 @@
 #include <QLabel>
 #include <QMenu>
 #include <QPushButton>
+#include <QShortcut>
 #include <QStackedWidget>
 #include <QTabBar>
+#include <QTimer>
 #include <QToolButton>
 
 #include <algorithm>
@@ -100,8 +103,19 @@ void CPropertyBar2::OnFirstShow()
         connect(list, &CFileListController::SelectionChanged, this,
             [this] { m_selectionTimer.start(SelectionDelayMs, this); });
     setWidget(content);
+    new QShortcut(
+        u"Alt+K"_s, this, [this] { FocusField(MDSF_IPTC_KEYWORDS); }, Qt::WidgetWithChildrenShortcut);
+    constexpr int WhenWindowsStandMs = 500;
+    QTimer::singleShot(WhenWindowsStandMs, m_metadata, &CPropsMainDlg::Prepare);
+    ApplyOptions();
     ReloadKeywords();
     OnSelectionChanged();
+}
+
+void CPropertyBar2::ApplyOptions()
+{
+    const auto options = m_browser.GetOptions()->Get<orv::CGenericOptions>().Lock();
+    m_header->SetRows(options->propertyPaneHeaderRow1, options->propertyPaneHeaderRow2);
 }
 
 QWidget* CPropertyBar2::MakeFoot()
@@ -190,6 +204,9 @@ void CPropertyBar2::Update(orv::Observable* /*subject*/, const orv::UpdateType* 
     case Notification::BrowseCompleted:
     case Notification::AfterModeHandOver:
         m_selectionTimer.start(SelectionDelayMs, this);
+        break;
+    case Notification::OptionsUpdated:
+        ApplyOptions();
         break;
     case Notification::CategoriesRefresh:
     case Notification::CollectionsRefresh:

@@ -59,6 +59,7 @@ private:
 
     QWidget* MakeFoot();
     void AddPage(int tab, int title, CPropertyDialog* page);
+    void ApplyOptions();
     void OnSelectionChanged();
     void ShowTabs();
     void SwitchTab(int index);

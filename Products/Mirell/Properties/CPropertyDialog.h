@@ -14,7 +14,7 @@ public:
     using QWidget::QWidget;
 
     [[nodiscard]] virtual bool IsApplicable(const CDirRefTable& selection) const = 0;
-    [[nodiscard]] virtual std::vector<METADATA_TAG> GetTags() const { return {}; }
+    [[nodiscard]] virtual std::vector<METADATA_TAG> GetTags() { return {}; }
 
     // Both forget what was typed.
     virtual void UpdateProperties(const CDirRefTable& selection, const MergedValueMap& values) = 0;

@@ -6,6 +6,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Properties/CDBDateTimeCtrl.h"
 #include "Products/Mirell/Properties/CMultiValueRichEditCtrl.h"
+#include "Products/Mirell/Properties/PropsFieldSlot.h"
 
 #include <QComboBox>
 #include <QHBoxLayout>
@@ -20,13 +21,14 @@ constexpr int LabelWidth = 108;
 
 constexpr int DifferentValues = 748, Loading = 22184;
 
-// A name that is too long ends with dots and shows whole in its tip.
+// A name that is too long ends with dots; its tip has the whole and tells what belongs there.
 QLabel* MakeLabel(METADATA_TAG tag, QWidget* buddy)
 {
     const QString name = Str(GetFieldInfo(tag).text);
     auto* label = new QLabel;
     label->setText(label->fontMetrics().elidedText(name, Qt::ElideRight, LabelWidth));
-    label->setToolTip(label->text() == name ? QString() : name);
+    const int help = GetPropsFieldSlot(tag).help;
+    label->setToolTip(help ? Str(help) : label->text() == name ? QString() : name);
     label->setProperty(StyleMark::Quiet, true);
     label->setFixedWidth(LabelWidth);
     label->setContentsMargins(0, 4, 0, 4);
@@ -67,6 +69,7 @@ public:
         : CPropsControl(field.GetTag(), m_edit = new CPropsTextEdit, parent)
     {
         m_edit->SetMultiLine(field.GetKind() == FieldKind::Memo);
+        m_edit->SetMaxLength(GetPropsFieldSlot(field.GetTag()).maxLength);
         connect(m_edit, &QPlainTextEdit::textChanged, this, [this] { SetModified(); });
         m_edit->installEventFilter(this);
     }

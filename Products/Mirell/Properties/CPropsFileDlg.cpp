@@ -22,7 +22,7 @@ CPropsFileDlg::CPropsFileDlg(const CDataManager& dataManager, QWidget* parent)
         MDSF_MEDIA_SAMPLEPERSEC, MDSF_MEDIA_BITSPERSAMPLE});
 }
 
-std::vector<METADATA_TAG> CPropsFileDlg::GetTags() const
+std::vector<METADATA_TAG> CPropsFileDlg::GetTags()
 {
     return m_fields->GetFields();
 }

@@ -12,7 +12,7 @@ public:
     explicit CPropsFileDlg(const CDataManager& dataManager, QWidget* parent = nullptr);
 
     [[nodiscard]] bool IsApplicable(const CDirRefTable& selection) const override { return !selection.IsEmpty(); }
-    [[nodiscard]] std::vector<METADATA_TAG> GetTags() const override;
+    [[nodiscard]] std::vector<METADATA_TAG> GetTags() override;
     void UpdateProperties(const CDirRefTable& selection, const MergedValueMap& values) override;
     void ShowLoading() override;
 

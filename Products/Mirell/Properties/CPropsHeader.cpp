@@ -68,7 +68,15 @@ void CPropsHeader::ShowValues(const MergedValueMap& values)
     m_rating->SetLabel(label.differs ? CRatingCtrl::Mixed : CColorLabelMapper::GetLabelNumber(name));
     const QString categories = m_values[MDSF_DB_CATEGORIES].GetText();
     m_categories->setText(categories);
-    m_categories->setVisible(!categories.isEmpty());
+    m_categories->setVisible(m_hasCategories && !categories.isEmpty());
+}
+
+void CPropsHeader::SetRows(bool withRating, bool withCategories)
+{
+    m_tagged->setVisible(withRating);
+    m_rating->setVisible(withRating);
+    m_hasCategories = withCategories;
+    m_categories->setVisible(withCategories && !m_categories->text().isEmpty());
 }
 
 void CPropsHeader::Decide(METADATA_TAG tag, int question, const QString& value)

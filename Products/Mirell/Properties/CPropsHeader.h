@@ -17,6 +17,7 @@ public:
 
     [[nodiscard]] static std::vector<METADATA_TAG> GetTags();
     void ShowValues(const MergedValueMap& values);
+    void SetRows(bool withRating, bool withCategories); // a person may want neither
 
 Q_SIGNALS:
     void Edited(std::vector<FieldEdit> edits);
@@ -28,5 +29,6 @@ private:
     QCheckBox* m_tagged;
     CRatingCtrl* m_rating;
     QLabel* m_categories;
+    bool m_hasCategories = true;
     MergedValueMap m_values;
 };

@@ -8,6 +8,7 @@
 #include <QVBoxLayout>
 
 #include <algorithm>
+#include <utility>
 
 using namespace Qt::StringLiterals;
 
@@ -24,10 +25,18 @@ CPropsMainDlg::CPropsMainDlg(const CDataManager& dataManager, QWidget* parent)
 
 void CPropsMainDlg::SetView(const QString& name)
 {
+    m_view = name;
+    m_isPrepared = false;
+}
+
+void CPropsMainDlg::Prepare()
+{
+    if (std::exchange(m_isPrepared, true))
+        return;
     // What every view begins with: which picture this is.
     std::vector<METADATA_TAG> tags{
         MDSF_FILE_NAME, MDSF_IMAGE_DIMENSIONS, MDSF_FILE_SIZETEXT, MDSF_EXIF_DATETIMEORIGINAL};
-    for (const METADATA_TAG tag : CPropsMetadataView::Load(name))
+    for (const METADATA_TAG tag : CPropsMetadataView::Load(m_view))
         if (std::find(tags.begin(), tags.end(), tag) == tags.end())
             tags.push_back(tag);
     m_fields->SetFields(tags);
@@ -55,6 +64,7 @@ void CPropsMainDlg::CompleteKnownValues()
 
 void CPropsMainDlg::FocusField(METADATA_TAG tag)
 {
+    Prepare();
     m_fields->FocusField(tag);
 }
 
@@ -63,8 +73,9 @@ bool CPropsMainDlg::IsApplicable(const CDirRefTable& selection) const
     return std::any_of(selection.begin(), selection.end(), [](const auto& entry) { return !entry->IsFolder(); });
 }
 
-std::vector<METADATA_TAG> CPropsMainDlg::GetTags() const
+std::vector<METADATA_TAG> CPropsMainDlg::GetTags()
 {
+    Prepare();
     return m_fields->GetFields();
 }
 

@@ -97,7 +97,7 @@ bool CPropsOrganizeDlg::IsApplicable(const CDirRefTable& selection) const
         && std::any_of(selection.begin(), selection.end(), [](const auto& entry) { return !entry->IsFolder(); });
 }
 
-std::vector<METADATA_TAG> CPropsOrganizeDlg::GetTags() const
+std::vector<METADATA_TAG> CPropsOrganizeDlg::GetTags()
 {
     return {MDSF_DB_CATEGORIES, MDSF_DB_KEYWORDS, MDSF_DB_COLLECTIONS};
 }

@@ -19,7 +19,7 @@ public:
     void FocusKeywords();
 
     [[nodiscard]] bool IsApplicable(const CDirRefTable& selection) const override;
-    [[nodiscard]] std::vector<METADATA_TAG> GetTags() const override;
+    [[nodiscard]] std::vector<METADATA_TAG> GetTags() override;
     void UpdateProperties(const CDirRefTable& selection, const MergedValueMap& values) override;
     [[nodiscard]] std::vector<FieldEdit> GetEdits() const override;
 

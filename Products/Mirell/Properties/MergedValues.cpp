@@ -143,12 +143,15 @@ MergedValueMap MergeValues(const CDirRefTable& entries, const std::vector<METADA
         return values;
     LoadFromCatalog(entries, tags, dataManager);
     LoadFromFiles(entries, MDSF_EXIF_MAKE, quit);
-    for (const METADATA_TAG tag : tags) {
-        if (quit.stop_requested())
-            break;
-        values[tag] = IsAssignedField(tag)                                ? MergeAssignments(tag, entries, dataManager)
-            : IsMultiValue(dataManager.GetFieldDefinition(tag).GetKind()) ? MergeLists(tag, entries, quit)
-                                                                          : MergeSingle(tag, entries, quit);
-    }
+    for (const METADATA_TAG tag : tags)
+        values[tag];
+    (void)orv::ParallelRows(static_cast<int>(tags.size()), 1, [&](int first, int end) {
+        for (int i = first; i < end && !quit.stop_requested(); ++i) {
+            const METADATA_TAG tag = tags[static_cast<size_t>(i)];
+            values.at(tag) = IsAssignedField(tag) ? MergeAssignments(tag, entries, dataManager)
+                : IsMultiValue(dataManager.GetFieldDefinition(tag).GetKind()) ? MergeLists(tag, entries, quit)
+                                                                              : MergeSingle(tag, entries, quit);
+        }
+    });
     return values;
 }
