@@ -4,7 +4,7 @@
 #include "Common/Platform/FileAssociations.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Programs.h"
-#include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/PathUtils.h"
@@ -17,7 +17,6 @@
 #include <QGuiApplication>
 #include <QLabel>
 #include <QMenuBar>
-#include <QMessageBox>
 #include <QToolBar>
 
 using namespace Qt::StringLiterals;
@@ -65,8 +64,8 @@ void CMainFrameWnd::TakeFileCommands()
 void CMainFrameWnd::TakeViewCommands()
 {
     const auto needsPicture = [this](CmdUI& ui) { ui.enabled = m_view->GetPage().HasPixels(); };
-    const auto before = [this](CmdUI& ui) { ui.enabled = m_view->GetIndex() > 0; };
-    const auto behind = [this](CmdUI& ui) { ui.enabled = m_view->GetIndex() + 1 < m_view->GetCount(); };
+    const auto before = [this](CmdUI& ui) { ui.enabled = m_view->CanStep(-1); };
+    const auto behind = [this](CmdUI& ui) { ui.enabled = m_view->CanStep(1); };
     On(
         4417, [this] { m_view->Step(-1); }, before);
     On(
@@ -91,6 +90,14 @@ void CMainFrameWnd::TakeViewCommands()
     On(
         4425, [this] { m_view->SetPage(m_view->GetPage().pageCount - 1); }, hasPages);
 
+    const auto canTurn = [this](CmdUI& ui) {
+        const DirEntryRefCountPtr entry = m_view->GetEntry();
+        ui.enabled = m_view->GetPage().HasPixels() && entry && !IsRawFileName(entry->GetName());
+    };
+    On(
+        32796, [this] { m_view->Rotate(90); }, canTurn);
+    On(
+        32797, [this] { m_view->Rotate(-90); }, canTurn);
     On(
         4407, [this] { m_view->ZoomStep(1); }, needsPicture);
     On(
@@ -162,6 +169,8 @@ void CMainFrameWnd::SetKeys()
         {4408, {Qt::Key_Slash}},
         {32803, {Qt::Key_Asterisk}},
         {4410, {Qt::Key_F5}},
+        {32796, {Qt::Key_BracketRight, Qt::CTRL | Qt::ALT | Qt::Key_Right}},
+        {32797, {Qt::Key_BracketLeft, Qt::CTRL | Qt::ALT | Qt::Key_Left}},
         {4415, {Qt::Key_F, Qt::Key_F11}},
         {32795, {Qt::CTRL | Qt::SHIFT | Qt::Key_T}},
         {32788, {Qt::CTRL | Qt::SHIFT | Qt::Key_B}},
@@ -191,7 +200,7 @@ void CMainFrameWnd::CreateBars()
                 bar->addSeparator();
         return bar;
     };
-    m_tools = add(154, {4417, 4418, 0, 4407, 4406, 0, 32778});
+    m_tools = add(154, {4417, 4418, 0, 32797, 32796, 0, 4407, 4406, 0, 32778});
     m_handOff = add(156, {32841, 32842});
     m_handOff->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     auto* space = new QWidget;
@@ -259,6 +268,8 @@ void CMainFrameWnd::changeEvent(QEvent* event)
 
 void CMainFrameWnd::closeEvent(QCloseEvent* event)
 {
+    if (!m_view->ConfirmLeave())
+        return event->ignore();
     if (!isFullScreen())
         m_settings.windowPlace = QString::fromLatin1(saveGeometry().toBase64());
     const QSize seen = m_view->GetFitBox({});
@@ -275,7 +286,8 @@ void CMainFrameWnd::OpenPath(const QString& path)
 {
     if (!(GetFormatFlags(path) & FormatImage))
         return HandOff({u"--"_s, path});
-    m_view->Open(path);
+    if (m_view->ConfirmLeave())
+        m_view->Open(path);
     if (isMinimized())
         showNormal();
     raise();
@@ -302,5 +314,6 @@ void CMainFrameWnd::HandOff(const QStringList& arguments)
     if (const auto started = orv::StartProgram(u"MirellDesk"_s, arguments))
         close();
     else
-        QMessageBox::warning(this, Str(107), started.error().code == ENOENT ? Str(116) : Str(115));
+        MirellMessageBox(this, started.error().code == ENOENT ? Str(116) : Str(115), MessageButtons::Ok,
+            MessageIcon::Warning, {.title = Str(107)});
 }

@@ -1,12 +1,12 @@
 #include "glance/PView.h"
 
 #include "Common/Catalog/Model/CFileOpRequest.h"
+#include "Common/RImage/RotateImageFile.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/View/FolderPictures.h"
-
-#include <QMessageBox>
 
 using namespace Qt::StringLiterals;
 using orv::Str;
@@ -62,6 +62,8 @@ void PView::Open(const QString& path, std::shared_ptr<orv::Image> image, const o
     const DirEntryRefCountPtr entry = m_dataManager.GetEntryForPath(path);
     m_listing = CDirRefTable({entry});
     m_index = 0;
+    m_isListed = false;
+    m_waitingSteps = 0;
     Show(entry, {entry, image ? std::move(image) : orv::OpenImageShared(path), known});
     m_watch.Watch(CDirRefTable({m_dataManager.GetEntryForPath(orv::GetParentPath(path))}));
     ListFolder();
@@ -99,15 +101,32 @@ void PView::TakeListing(const CDirRefTable& listing)
     // A picture that has vanished stays on the screen; the next key goes on from its place.
     const int index = m_listing.Find(m_entry);
     m_index = index >= 0 ? index : std::clamp(m_index, 0, std::max(0, GetCount() - 1));
+    m_isListed = true;
+    if (const int steps = std::exchange(m_waitingSteps, 0))
+        NavigateTo(std::clamp(m_index + steps, 0, std::max(0, GetCount() - 1)));
     if (GetPage().isComplete)
         ReadAhead();
     Q_EMIT StatusChanged();
 }
 
+bool PView::CanStep(int direction) const
+{
+    const int index = m_index + direction;
+    return m_entry && (!m_isListed || (index >= 0 && index < GetCount()));
+}
+
+void PView::Step(int direction)
+{
+    if (m_isListed)
+        NavigateTo(m_index + direction);
+    else
+        m_waitingSteps += direction;
+}
+
 void PView::NavigateTo(int index)
 {
     m_direction = index < m_index ? -1 : 1;
-    if (index < 0 || index >= GetCount() || (index == m_index && m_listing[index] == m_entry))
+    if (index < 0 || index >= GetCount() || (index == m_index && m_listing[index] == m_entry) || !ConfirmLeave())
         return;
     m_index = index;
     const DirEntryRefCountPtr& entry = m_listing[index];
@@ -117,8 +136,9 @@ void PView::NavigateTo(int index)
 
 void PView::Show(const DirEntryRefCountPtr& entry, CReadAhead::Picture ready)
 {
-    if (m_image)
+    if (m_image && !IsTurned())
         m_readAhead.Keep({m_entry, m_image, GetPage()});
+    m_turnedBy = 0;
     m_entry = entry;
     m_image = std::move(ready.image);
     SetImage(m_image, ready.page);
@@ -168,15 +188,16 @@ void PView::DeleteCurrentFile()
                 return context.state == FileOpContext::State::Progress ? FileOpAnswer::Continue : FileOpAnswer::Cancel;
             bool forEver = false;
             port.Ask([&] {
-                forEver
-                    = QMessageBox::question(this, Str(131), Str(152).arg(entry->GetDisplayName())) == QMessageBox::Yes;
+                forEver = MirellMessageBox(this, Str(152).arg(entry->GetDisplayName()), MessageButtons::OkCancel,
+                              MessageIcon::Question, {.action = Str(131)})
+                    == MessageAnswer::Ok;
             });
             return forEver ? FileOpAnswer::Replace : FileOpAnswer::Cancel;
         };
         const FileOpResult result = request.Run();
         port.Post([this, entry, result, error = request.GetError()] {
             if (result == FileOpResult::Failed)
-                QMessageBox::warning(this, Str(131), error);
+                MirellMessageBox(this, error, MessageButtons::Ok, MessageIcon::Warning, {.title = Str(131)});
             if (result != FileOpResult::Done)
                 return;
             m_readAhead.Forget(entry);
@@ -192,6 +213,62 @@ void PView::DeleteCurrentFile()
             NavigateTo(std::clamp(m_direction < 0 ? gone - 1 : gone, 0, GetCount() - 1));
         });
     });
+}
+
+// ---- Turning
+
+void PView::Rotate(int degrees)
+{
+    if (!GetPage().HasPixels() || GetPage().isAnimated)
+        return;
+    m_turnedBy = (m_turnedBy + degrees + 360) % 360;
+    m_threads.Start(
+        u"Turn"_s, [this, port = m_port, entry = m_entry, by = m_turnedBy](orv::CThreadStore::CQuitThread&) {
+            // All pixels: the person may zoom in.
+            const auto image = orv::OpenImageShared(entry->GetPath());
+            if (!image->Decode({}) || (by && !image->RotatePage(by)))
+                return;
+            auto turned = std::make_shared<orv::Image>();
+            turned->AttachDIB(image->GetPagePreviewDIB());
+            port.Post([this, entry, by, turned] {
+                if (entry == m_entry && by == m_turnedBy)
+                    SetImage(turned);
+            });
+        });
+    Q_EMIT StatusChanged();
+}
+
+bool PView::ConfirmLeave()
+{
+    if (!IsTurned())
+        return true;
+    switch (MirellMessageBox(this, Str(155).arg(m_entry->GetDisplayName()), MessageButtons::YesNoCancel,
+        MessageIcon::Question, {.action = Str(157), .title = Str(143)})) {
+    case MessageAnswer::Yes:
+        SaveTurn();
+        return true;
+    case MessageAnswer::No:
+        m_turnedBy = 0;
+        return true;
+    default:
+        return false;
+    }
+}
+
+// On a worker: the next picture doesn't wait for it.
+void PView::SaveTurn()
+{
+    m_threads.Start(
+        u"Save"_s, [this, port = m_port, entry = m_entry, by = m_turnedBy](orv::CThreadStore::CQuitThread&) {
+            const int error = orv::RotateImageFile(entry->GetPath(), by);
+            port.Post([this, entry, error] {
+                m_readAhead.Forget(entry);
+                if (error)
+                    MirellMessageBox(this, Str(158).arg(entry->GetDisplayName()), MessageButtons::Ok,
+                        MessageIcon::Warning, {.title = Str(149)});
+            });
+        });
+    m_turnedBy = 0;
 }
 
 // ---- How it is shown

@@ -24,12 +24,18 @@ public:
     [[nodiscard]] DirEntryRefCountPtr GetEntry() const { return m_entry; }
     [[nodiscard]] int GetIndex() const { return m_index; }
     [[nodiscard]] int GetCount() const { return m_listing.GetCount(); }
+    [[nodiscard]] bool CanStep(int direction) const;
 
     void NavigateTo(int index);
-    void Step(int direction) { NavigateTo(m_index + direction); }
+    void Step(int direction); // waits for the folder when it isn't known yet
     void StepPage(int direction);
     void ZoomStep(int direction, std::optional<QPointF> fixed = {});
     void Reload();
+
+    // Turns what is seen. The file follows when the person says so; ConfirmLeave asks, and answers false to stay.
+    void Rotate(int degrees);
+    [[nodiscard]] bool IsTurned() const { return m_turnedBy != 0; }
+    [[nodiscard]] bool ConfirmLeave();
 
     // To the trash with what belongs to it; the next picture takes its place. A worker does it.
     void DeleteCurrentFile();
@@ -45,6 +51,7 @@ private:
     void TakeListing(const CDirRefTable& listing);
     void OnPageChanged();
     void ReadAhead();
+    void SaveTurn();
 
     const GlancerSettings& m_settings;
     CDataManager m_dataManager{{}}; // without a catalog
@@ -55,8 +62,11 @@ private:
     CDirRefTable m_listing;
     DirEntryRefCountPtr m_entry; // that is shown; may have gone from the listing
     int m_index = 0;
-    int m_direction = 1; // in which the person goes
+    int m_direction = 1;     // in which the person goes
+    bool m_isListed = false; // the folder is known
+    int m_waitingSteps = 0;
     std::shared_ptr<orv::Image> m_image;
+    int m_turnedBy = 0; // degrees clockwise, and not in the file
     CReadAhead m_readAhead{m_port};
     CFolderWatch m_watch;
 };

@@ -131,6 +131,9 @@ class Program:
         """Of the window that has the keyboard."""
         return next((window["title"] for window in self.windows() if window["active"]), "")
 
+    def wait_title(self, part):
+        wait_for(lambda: part in self.title(), f"a window “{part}”")
+
     def wait_idle(self, seconds=30):
         quiet = 0
 

@@ -28,9 +28,9 @@ with Desktop(sys.argv[1]) as desktop:
     # The picture, the next one, and back to the folder.
     program.click_row("IMG_002.jpg", double=True)
     program.wait_idle()
-    wait_for(lambda: "IMG_002.jpg" in program.title(), "the picture")
+    program.wait_title("IMG_002.jpg")
     program.keys("Page_Down")
-    wait_for(lambda: "IMG_003.jpg" in program.title(), "the next picture")
+    program.wait_title("IMG_003.jpg")
     program.keys("Return")
     program.wait_idle()
     program.row("IMG_003.jpg")

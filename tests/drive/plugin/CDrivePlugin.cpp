@@ -120,7 +120,8 @@ QJsonObject State()
                 {"active", window->isActiveWindow()}, {"name", window->objectName()}});
     }
     bool busy = false;
-    QMetaObject::invokeMethod(qApp, "IsBusy", Qt::DirectConnection, Q_RETURN_ARG(bool, busy));
+    if (qApp->metaObject()->indexOfMethod("IsBusy()") >= 0) // the small programs have no such thing
+        QMetaObject::invokeMethod(qApp, "IsBusy", Qt::DirectConnection, Q_RETURN_ARG(bool, busy));
     return {{"busy", busy}, {"windows", windows}};
 }
 
