@@ -17,6 +17,7 @@
 #include "Common/Catalog/Requests/CatalogNotifications.h"
 #include "Common/Catalog/Requests/CConnectionManager.h"
 #include "Common/Platform/NamedLock.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 using namespace Qt::StringLiterals;
@@ -32,6 +33,7 @@ struct CDataManager::Helpers {
         , writer(dataManager)
     {
         UpdateFileTypes(database, metadata);
+        volumes.Start([this](const auto&, const auto&) { folderRoots.Forget(); });
     }
 
     CFolderRoots folderRoots;
@@ -39,7 +41,8 @@ struct CDataManager::Helpers {
     CCategoryHelper categories;
     CCollectionHelper collections;
     CKeywordHelper keywords;
-    CCatalogWriter writer; // uses the others
+    CCatalogWriter writer; // these two use the others
+    orv::CVolumeWatch volumes;
 };
 
 namespace {

@@ -1,0 +1,137 @@
+// Who wants a catalog alone gets it, and nobody waits for ever.
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Interfaces/CDBConnection.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
+
+#include <QCoreApplication>
+#include <QProcess>
+#include <QTemporaryDir>
+#include <QThread>
+
+#include <gmock/gmock.h>
+
+#include <future>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+using Request = CDatabaseRequestManager;
+
+namespace {
+
+constexpr int Assets = 400; // some pieces of an answer
+
+class CatalogAlone : public testing::Test {
+protected:
+    CatalogAlone()
+    {
+        data = std::make_unique<CDataManager>(DataManagerInit{folder.filePath(u"catalog"_s)});
+        EXPECT_TRUE(data->ConnectCatalog());
+        std::vector<CDBAssetIDRequest> files(Assets);
+        const int64_t folderID = data->GetEntryForPath(folder.path())->GetCatalogFolderID(true);
+        for (int i = 0; i < Assets; ++i)
+            files[static_cast<size_t>(i)]
+                = {.folderID = folderID, .name = u"%1.jpg"_s.arg(i), .fileTypeID = 3, .note = {}};
+        EXPECT_TRUE(data->GetDatabase()->Do(Request::GetAssetIDList, files, true));
+    }
+
+    // Takes the catalog and gives it back.
+    [[nodiscard]] CatalogResult BeAlone() const
+    {
+        CLocalDatabase database(data->GetCatalogPath());
+        const CatalogResult result = Request::OpenExclusiveConnection(&database);
+        uint32_t count = 0;
+        if (result == CatalogResult::Done) {
+            EXPECT_EQ(Request::GetImageCount(&database, count), CatalogResult::Done);
+            EXPECT_EQ(Request::CloseExclusiveConnection(&database), CatalogResult::Done);
+        }
+        return result;
+    }
+
+    [[nodiscard]] std::unique_ptr<QProcess> StartOther(const char* how) const
+    {
+        auto other = std::make_unique<QProcess>();
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.insert(u"ORV_TEST_CATALOG"_s, data->GetCatalogPath());
+        other->setProcessEnvironment(environment);
+        other->start(QCoreApplication::applicationFilePath(),
+            {u"--gtest_also_run_disabled_tests"_s,
+                u"--gtest_filter=OtherProgram.DISABLED_"_s + QString::fromLatin1(how)});
+        while (other->waitForReadyRead(10'000) && !other->readAllStandardOutput().contains("ready"))
+            ;
+        return other;
+    }
+
+    const QTemporaryDir folder;
+    std::unique_ptr<CDataManager> data;
+};
+
+TEST(OtherProgram, DISABLED_Idles)
+{
+    CDataManager data({qEnvironmentVariable("ORV_TEST_CATALOG")});
+    ASSERT_TRUE(data.ConnectCatalog());
+    std::puts("ready");
+    std::fflush(stdout);
+    QThread::sleep(20);
+}
+
+TEST(OtherProgram, DISABLED_Works)
+{
+    CDataManager data({qEnvironmentVariable("ORV_TEST_CATALOG")});
+    ASSERT_TRUE(data.ConnectCatalog());
+    CLocalDatabase database(data.GetCatalogPath());
+    ASSERT_EQ(Request::OpenOptimizedConnection(&database, OptimizationGroup::Assets | OptimizationGroup::WithoutLocks),
+        CatalogResult::Done);
+    std::puts("ready");
+    std::fflush(stdout);
+    QThread::sleep(20);
+}
+
+TEST_F(CatalogAlone, QueriesThatAskForMoreEndAllTheSame)
+{
+    CDBSearchCriteria everything;
+    everything.masks = u""_s;
+    everything.flags = SearchFlag::SkipFolders;
+    std::atomic<bool> started = false;
+    auto query = std::async(std::launch::async, [&] {
+        int count = 0;
+        const CatalogResult result = data->GetDatabase()->Ask(
+            Request::StreamAssetList, everything, [&](const CollectionClass<CDBAssetRec>& piece) {
+                started = true;
+                QThread::msleep(100); // somebody else asks for the catalog meanwhile
+                CDBAssetRec record;
+                EXPECT_TRUE(data->GetDatabase()->Do(
+                    Request::GetAssetInfo, piece.GetAt(0).ASSET_ID, AssetField::ForList, CDBIDVector(), record));
+                count += static_cast<int>(piece.GetCount());
+                return true;
+            });
+        return result == CatalogResult::Done ? count : -1;
+    });
+    while (!started)
+        QThread::msleep(1);
+    auto alone = std::async(std::launch::async, [&] { return BeAlone(); });
+    ASSERT_EQ(query.wait_for(20s), std::future_status::ready);
+    ASSERT_EQ(alone.wait_for(20s), std::future_status::ready);
+    EXPECT_EQ(query.get(), Assets);
+    EXPECT_EQ(alone.get(), CatalogResult::Done);
+}
+
+TEST_F(CatalogAlone, AnotherProgramThatIdlesMakesRoom)
+{
+    const auto other = StartOther("Idles");
+    EXPECT_EQ(BeAlone(), CatalogResult::Done);
+    other->kill();
+    other->waitForFinished();
+}
+
+TEST_F(CatalogAlone, AnotherProgramThatWorksIsToldAboutSoon)
+{
+    const auto other = StartOther("Works");
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_NE(BeAlone(), CatalogResult::Done);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 6s);
+    other->kill();
+    other->waitForFinished();
+    EXPECT_EQ(BeAlone(), CatalogResult::Done); // and nothing is left of the attempt
+}
+
+} // namespace
