@@ -6,10 +6,13 @@
 #include "Common/Codecs/Bmp/BmpEncoder.h"
 #include "Common/Codecs/Gif/GifDecoder.h"
 #include "Common/Codecs/Gif/GifEncoder.h"
+#include "Common/Codecs/Ico/IcoDecoder.h"
+#include "Common/Codecs/Jp2/Jp2Decoder.h"
 #include "Common/Codecs/Jpeg/JpegDecoder.h"
 #include "Common/Codecs/Jpeg/JpegEncoder.h"
 #include "Common/Codecs/Png/PngDecoder.h"
 #include "Common/Codecs/Png/PngEncoder.h"
+#include "Common/Codecs/Psd/PsdDecoder.h"
 #include "Common/Codecs/Tiff/TiffDecoder.h"
 #include "Common/Codecs/Tiff/TiffEncoder.h"
 #include "Common/Codecs/Webp/WebpDecoder.h"
@@ -18,7 +21,8 @@ namespace {
 
 using namespace orv;
 
-constexpr std::array s_readers{&JpegReader, &PngReader, &TiffReader, &GifReader, &BmpReader, &WebpReader};
+constexpr std::array s_readers{
+    &JpegReader, &PngReader, &TiffReader, &GifReader, &BmpReader, &WebpReader, &PsdReader, &Jp2Reader, &IcoReader};
 
 constexpr std::array s_writers{&JpegWriter, &PngWriter, &TiffWriter, &BmpWriter, &GifWriter};
 

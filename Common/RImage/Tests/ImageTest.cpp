@@ -110,6 +110,10 @@ TEST_F(Pictures, EveryFormatShowsTheSamePicture)
         {u"a.gif"_s, {}, "GIF"},
         {u"animated.gif"_s, {u"("_s, u"-clone"_s, u"0"_s, u"-flip"_s, u")"_s}, "GIF", 2},
         {u"a.webp"_s, {u"-quality"_s, u"95"_s}, "WEBP"},
+        {u"a.jp2"_s, {}, "JP2"},
+        {u"a.psd"_s, {}, "PSD"},
+        {u"cmyk.psd"_s, {u"-colorspace"_s, u"CMYK"_s}, "PSD"},
+        {u"a.ico"_s, {}, "ICO"},
         {u"a.heic"_s, {}, "HEIC"},
     };
     for (const auto& [name, options, format, pages] : cases) {
@@ -164,7 +168,8 @@ TEST_F(Pictures, StandUprightHoweverTheCameraWasHeld)
 
 TEST_F(Pictures, ShowTheirReadablePartWhenTheyAreCut)
 {
-    for (const char* name : {"cut.jpg", "cut.png", "cut.tif", "cut.bmp", "cut.gif", "cut.webp", "cut.heic"}) {
+    for (const char* name : {"cut.jpg", "cut.png", "cut.tif", "cut.bmp", "cut.gif", "cut.webp", "cut.heic", "cut.psd",
+             "cut.jp2", "cut.ico"}) {
         SCOPED_TRACE(name);
         const QByteArray whole = Read(Make(QString::fromLatin1(name)));
         for (int tenth = 0; tenth < 6; ++tenth) {

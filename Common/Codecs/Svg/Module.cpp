@@ -1,0 +1,16 @@
+#define ORV_PLUGIN_BUILD
+#include "Common/Codecs/Module.h"
+
+#include "Common/Codecs/Svg/SvgDecoder.h"
+
+namespace {
+
+constexpr std::array s_readers{&orv::SvgReader};
+
+} // namespace
+
+const void* orv_plugin_query(uint32_t api, uint32_t kind, const orv_host* host)
+{
+    static const orv_module module = orv::DescribeModule(ORV_DECODER, "Drawings");
+    return orv::AnswerQuery<s_readers>(module, api, kind, host);
+}
