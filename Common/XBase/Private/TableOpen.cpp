@@ -411,7 +411,7 @@ int Table::Flush()
     const int written = Answer([&] {
         if (m_indexIsTorn)
             Rebuild(); // when that fails, too, the table doesn't settle and the next one to open it does it
-        if (m_storage->Mode() == Sharing::Alone)
+        if (m_storage->IsAlone())
             m_index->Write();
         m_storage->Settle();
         m_storage->Sync();
