@@ -33,7 +33,16 @@ struct CatalogQuery {
     QStringList labels{};
     std::vector<CalendarDateRange> dates{};
     std::vector<std::shared_ptr<const CDBQueryPhraseRec>> phrases{}; // rules of advanced searches
-    QString text{};       // words in names, captions, keywords and the other texts
+    QString text{}; // words in names, captions, keywords and the other texts
+
+    // The same with a choice: words in these fields, and in what the SearchFlag bits name. Names by masks: "*.nef".
+    QStringList words{};
+    std::vector<int> wordFields{};
+    bool wordsInKeywords = false;
+    uint32_t wordFlags = 0;
+    QString masks{};
+
+    bool withSubfolders = true, withSubcategories = true;
     uint32_t special = 0; // CatalogSpecial bits
 };
 
@@ -44,6 +53,7 @@ enum CatalogSpecial : uint32_t {
     SpecialVideos = 8,
     SpecialEmbedPending = 16,
     SpecialImageWell = 32, // everything that is in the catalog
+    SpecialPictures = 64,
 };
 
 class CBrowseParam {

@@ -68,12 +68,13 @@ private:
 
     void SetConditions()
     {
-        m_base.masks = u""_s; // every name
+        m_base.masks = m_query.masks.isNull() ? u""_s : m_query.masks; // an empty one: every name
         m_base.categoryIDs = CDBIDVector(m_query.categories);
         m_base.keywordIDs = CDBIDVector(m_query.keywords);
         const auto set = [&](bool wanted, uint32_t flag) { m_base.flags |= wanted ? flag : 0; };
-        m_base.flags = SearchFlag::SkipFolders | SearchFlag::WithSubfolders | SearchFlag::WithSubcategories
-            | SearchFlag::WithSubcollections;
+        m_base.flags = SearchFlag::SkipFolders | SearchFlag::WithSubcollections;
+        set(m_query.withSubfolders, SearchFlag::WithSubfolders);
+        set(m_query.withSubcategories, SearchFlag::WithSubcategories);
         set(m_query.allCategories, SearchFlag::EveryCategory);
         set(m_query.allKeywords, SearchFlag::EveryKeyword);
         set(m_query.special & SpecialTagged, SearchFlag::Tagged);
@@ -81,7 +82,11 @@ private:
         set(m_query.special & SpecialNoKeywords, SearchFlag::WithoutKeywords);
         set(m_query.special & SpecialEmbedPending, SearchFlag::WaitingForEmbedding);
         if (m_query.special & SpecialVideos)
-            AddVideos();
+            AddFileTypes(FormatVideo);
+        if (m_query.special & SpecialPictures)
+            AddFileTypes(FormatImage);
+        if (!m_query.words.isEmpty())
+            SetWords();
 
         if (!m_query.ratings.empty()) {
             QStringList ratings;
@@ -99,14 +104,24 @@ private:
             m_base.phrases.push_back(*phrase);
     }
 
-    void AddVideos()
+    void SetWords()
+    {
+        m_base.words = m_query.words;
+        m_base.wordsInKeywords = m_query.wordsInKeywords;
+        m_base.flags |= m_query.wordFlags | SearchFlag::Words;
+        for (const int field : m_query.wordFields)
+            if (const int64_t id = m_dataManager.GetMetadataHandler()->GetCatalogFieldID(field))
+                m_base.wordFieldIDs.Add(id);
+    }
+
+    void AddFileTypes(uint32_t format)
     {
         CDBQueryPhraseRec phrase{.FieldName = "FileTypeID", .Operator = IsOneOf, .ValueText = {}};
         phrase.AddValue(u"-1"_s); // so that there is one
         CollectionClass<CDBFileTypeRec> types;
         if (m_database.Do(Request::GetFileTypeList, QString(), types))
             for (const CDBFileTypeRec& type : types)
-                if (GetFormatFlags(u"x."_s + type.EXT_LIST.section(u',', 0, 0)) & FormatVideo)
+                if (GetFormatFlags(u"x."_s + type.EXT_LIST.section(u',', 0, 0)) & format)
                     phrase.AddValue(QString::number(type.FILE_TP_ID));
         m_base.phrases.push_back(std::move(phrase));
     }

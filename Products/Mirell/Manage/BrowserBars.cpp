@@ -8,6 +8,7 @@
 #include "Products/Mirell/Manage/CBrowser.h"
 #include "Products/Mirell/Preview/CPreviewBar.h"
 #include "Products/Mirell/Properties/CPropertyBar2.h"
+#include "Products/Mirell/Search/CSearchBar.h"
 #include "Products/Mirell/Trees/CCategoryTreeBar.h"
 #include "Products/Mirell/Trees/CCollectionTreeBar.h"
 #include "Products/Mirell/Trees/CFavoritesTreeBar.h"
@@ -64,6 +65,10 @@ void CBrowser::CreatePanes()
     m_folders->raise();
     m_properties = new CPropertyBar2(*this);
     AddPane(m_properties, Qt::RightDockWidgetArea);
+    auto* search = new CSearchBar(*this);
+    AddPane(search, Qt::RightDockWidgetArea);
+    tabifyDockWidget(m_properties, search);
+    search->hide();
     resizeDocks({m_folders, m_properties}, {250, 290}, Qt::Horizontal);
     resizeDocks({m_folders, preview}, {700, 220}, Qt::Vertical);
     m_factoryLayout = SaveLayout();

@@ -61,6 +61,7 @@ void CBrowser::TakeWindowCommands()
         if (CQuickSearch* search = m_address->GetQuickSearch())
             search->setFocus();
     });
+    On(2035, [this] { Pane(2007)->ShowAndActivate(); });
     On(2235, [this] { CycleFocus(+1); });
     On(2229, [this] { CycleFocus(-1); });
 }

@@ -1,0 +1,35 @@
+// CMultiplePropertyPickerDialog: people choose metadata fields: for rules of searches and collections, for columns, for
+// texts that a template puts together.
+//
+//     CMultiplePropertyPickerDialog picker(this, Str(1338), [](const FieldInfo& field) { return CanSearch(field.tag);
+//     }); if (picker.exec() == QDialog::Accepted)
+//         for (const METADATA_TAG field : picker.GetFields()) ...
+#pragma once
+
+#include "Common/Metadata/Fields.h"
+#include "Common/ThemeLib/CMirellDialog.h"
+
+class QLineEdit;
+class QTreeWidget;
+class QTreeWidgetItem;
+
+class CMultiplePropertyPickerDialog : public CMirellDialog {
+    Q_OBJECT
+
+public:
+    using Offers = std::function<bool(const FieldInfo&)>;
+    CMultiplePropertyPickerDialog(QWidget* owner, const QString& title, const Offers& offers);
+
+    [[nodiscard]] std::vector<METADATA_TAG> GetFields() const; // in the order of the tree
+    void SetFields(const std::vector<METADATA_TAG>& fields);   // chosen from the start
+
+private:
+    void Fill(const Offers& offers);
+    void Filter(const QString& text);
+    template<class Visit>
+    void ForEachField(Visit visit) const;
+
+    QLineEdit* m_filter;
+    QTreeWidget* m_tree;
+    QPushButton* m_action;
+};

@@ -1,0 +1,42 @@
+#include "Products/Mirell/Search/CSearchBar.h"
+
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Search/CSearchMainWnd.h"
+#include "Products/Mirell/Search/SavedSearchUT.h"
+
+CSearchBar::CSearchBar(IBrowser& browser)
+    : CMirellDockingControlBar(983, Id, browser.GetFrameWnd())
+    , m_browser(browser)
+{
+    browser.Attach(this);
+}
+
+CSearchBar::~CSearchBar()
+{
+    m_browser.Detach(this);
+}
+
+void CSearchBar::Update(orv::Observable* /*subject*/, const orv::UpdateType* notification)
+{
+    const auto* news = dynamic_cast<const SavedSearchUT*>(notification);
+    if (!news)
+        return;
+    if (news->action == SavedSearchUT::Action::Open || news->action == SavedSearchUT::Action::New)
+        ShowAndActivate();
+    if (m_content)
+        m_content->OnSavedSearchNews(*news);
+}
+
+CSearchMainWnd* CSearchBar::GetContent()
+{
+    EnsureContent();
+    return m_content;
+}
+
+void CSearchBar::OnFirstShow()
+{
+    m_content = new CSearchMainWnd(m_browser, this);
+    m_content->setMinimumWidth(220);
+    setWidget(m_content);
+}

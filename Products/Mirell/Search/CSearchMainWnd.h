@@ -1,0 +1,51 @@
+// CSearchMainWnd: what the search pane shows: kept searches above, then words, places and rules, and the buttons below.
+#pragma once
+
+#include "Common/Threads/CThreadStore.h"
+#include "Common/Threads/UiPort.h"
+#include "Products/Mirell/Search/SavedSearch.h"
+
+#include <QWidget>
+
+class CPropsGroup;
+class CSavedSearchWnd;
+class CSearchAdvancedDlg;
+class CSearchBasicDlg;
+class CSearchQuickDlg;
+class IBrowser;
+class QPushButton;
+struct SavedSearchUT;
+
+class CSearchMainWnd : public QWidget {
+    Q_OBJECT
+
+public:
+    explicit CSearchMainWnd(IBrowser& browser, QWidget* parent);
+    ~CSearchMainWnd() override;
+
+    // The whole search, as people see it.
+    [[nodiscard]] SavedSearch GetSearch() const;
+    void SetSearch(const SavedSearch& search);
+    void StartSearch();
+
+    void OnSavedSearchNews(const SavedSearchUT& news);
+
+private:
+    QWidget* MakeButtons();
+    void ShowScope();
+    void Clear();
+    [[nodiscard]] QString Describe(const SavedSearch& search) const;
+
+    IBrowser& m_browser;
+    CSavedSearchWnd* m_saved;
+    CSearchQuickDlg* m_quick;
+    CSearchBasicDlg* m_basic;
+    CSearchAdvancedDlg* m_advanced;
+    std::vector<CPropsGroup*> m_groups; // of the three
+    QPushButton* m_search;
+    QPushButton* m_stop;
+
+    SavedSearch m_kept; // as it was last loaded or saved
+    orv::UiPort m_port{this};
+    orv::CThreadStore m_threads; // look names up in the catalog
+};

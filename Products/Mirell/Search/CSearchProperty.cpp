@@ -1,0 +1,200 @@
+#include "Products/Mirell/Search/CSearchProperty.h"
+
+#include "Common/Catalog/Model/CMetadataHandler.h"
+#include "Common/Utils/QtValues.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+#include <QRegularExpression>
+
+using enum typQueryPhraseOper;
+using orv::Str;
+
+CSearchProperty::Kind CSearchProperty::KindOf(METADATA_TAG field)
+{
+    if (field == MDSF_DB_KEYWORDS)
+        return Kind::Text; // people type them
+    switch (GetFieldInfo(field).kind) {
+    case FieldKind::Integer:
+        return Kind::Integer;
+    case FieldKind::Double:
+        return Kind::Double;
+    case FieldKind::Boolean:
+        return Kind::YesNo;
+    case FieldKind::DateTime:
+        return Kind::Date;
+    case FieldKind::String:
+    case FieldKind::Memo:
+        return Kind::Text;
+    case FieldKind::SingleLookupList:
+    case FieldKind::MultiLookupList:
+    case FieldKind::MultiStringList:
+        return Kind::List;
+    case FieldKind::Rational:
+        return Kind::Rational;
+    default:
+        return Kind::None;
+    }
+}
+
+CSearchProperty::CSearchProperty(METADATA_TAG field)
+    : m_field(field)
+    , m_kind(KindOf(field))
+{
+    const QDate today = QDate::currentDate();
+    dates = {orv::ToFileTime({today, QTime(0, 0), Qt::UTC}), orv::ToFileTime({today, QTime(23, 59, 59), Qt::UTC})};
+    const auto operators = GetOperators();
+    oper = operators.empty() ? Equal : operators.front();
+}
+
+QString CSearchProperty::GetDisplayName() const
+{
+    const QString name = CMetadataFieldDefn::GetBuiltIn(m_field).GetDisplayName();
+    return m_field == MDSF_FILE_SIZE ? QStringLiteral("%1 %2").arg(name, Str(1344)) : name;
+}
+
+std::vector<typQueryPhraseOper> CSearchProperty::GetOperators() const
+{
+    switch (m_kind) {
+    case Kind::Integer:
+    case Kind::Double:
+    case Kind::Rational:
+        return {Equal, NotEqual, Less, AtMost, Greater, AtLeast, Between};
+    case Kind::YesNo:
+        return {Equal};
+    case Kind::Date:
+        return {AtMost, AtLeast, Between};
+    case Kind::Text:
+        if (m_field == MDSF_DB_KEYWORDS)
+            return {Equal, AnyOf, Contains, EqualIgnoringCase};
+        return {Equal, NotEqual, AnyOf, Contains, EqualIgnoringCase};
+    case Kind::List:
+        if (IsMultiValue(GetFieldInfo(m_field).kind))
+            return {AnyOf, AllOf};
+        return {AnyOf};
+    case Kind::None:
+        break;
+    }
+    return {};
+}
+
+QString CSearchProperty::GetOperatorText(typQueryPhraseOper which) const
+{
+    constexpr int firstText = 1225;
+    if (m_kind == Kind::Date && which == AtMost)
+        return Str(1327);
+    if (m_kind == Kind::Date && which == AtLeast)
+        return Str(1328);
+    return Str(firstText + static_cast<int>(which) - 1);
+}
+
+bool CSearchProperty::HasValue() const
+{
+    switch (m_kind) {
+    case Kind::Text:
+        return !text.trimmed().isEmpty();
+    case Kind::List:
+        return !chosen.empty();
+    case Kind::Rational:
+        return rationals[0].denominator != 0 && (oper != Between || rationals[1].denominator != 0);
+    default:
+        return true;
+    }
+}
+
+namespace {
+
+double ToDouble(const Rational& value)
+{
+    return static_cast<double>(value.numerator) / value.denominator;
+}
+
+QString ToText(double number)
+{
+    return QString::number(number, 'f', number == std::floor(number) ? 0 : 6);
+}
+
+} // namespace
+
+void CSearchProperty::Normalize()
+{
+    if (oper != Between)
+        return;
+    numbers[1] = std::max(numbers[0], numbers[1]);
+    dates[1] = std::max(dates[0], dates[1]);
+    if (m_kind == Kind::Rational && HasValue() && ToDouble(rationals[1]) < ToDouble(rationals[0]))
+        rationals[1] = rationals[0];
+}
+
+std::optional<CDBQueryPhraseRec> CSearchProperty::BuildPhrase(const CMetadataHandler& fields) const
+{
+    const int64_t id = fields.GetCatalogFieldID(m_field);
+    if (id == 0 || (m_kind == Kind::Rational && !HasValue()))
+        return {};
+    CDBQueryPhraseRec phrase{.FieldName = std::to_string(id), .Operator = static_cast<int>(oper)};
+    const auto addNumbers = [&](double first, double second) {
+        phrase.AddValue(ToText(first));
+        if (oper == Between)
+            phrase.AddValue(ToText(second));
+    };
+    switch (m_kind) {
+    case Kind::Integer:
+        // "Less than two stars" means one star: pictures without a rating are none of these.
+        if (m_field == MDSF_DB_RATING && (oper == Less || oper == AtMost) && numbers[0] > 1) {
+            phrase.Operator = static_cast<int>(Between);
+            phrase.AddValue(QStringLiteral("1"));
+            phrase.AddValue(ToText(numbers[0] - (oper == Less)));
+        } else if (m_field == MDSF_DB_RATING && (oper == Less || oper == AtMost) && numbers[0] == 1) {
+            phrase.Operator = static_cast<int>(Equal);
+            phrase.AddValue(QString::number(oper == AtMost));
+        } else {
+            addNumbers(numbers[0], numbers[1]);
+        }
+        break;
+    case Kind::Double:
+        addNumbers(numbers[0], numbers[1]);
+        break;
+    case Kind::Rational:
+        addNumbers(ToDouble(rationals[0]), ToDouble(rationals[1]));
+        break;
+    case Kind::YesNo:
+        phrase.Operator = static_cast<int>(yes ? Equal : NotEqual);
+        break;
+    case Kind::Date:
+        phrase.FirstDate = oper == AtMost ? dates[1] : dates[0];
+        if (oper == Between)
+            phrase.SecondDate = dates[1];
+        break;
+    case Kind::Text:
+        for (const QString& value : oper == AnyOf ? SplitIntoWords(text) : QStringList(text))
+            phrase.AddValue(value);
+        break;
+    case Kind::List:
+        for (const int64_t item : chosen)
+            phrase.AddValue(QString::number(item));
+        break;
+    case Kind::None:
+        return {};
+    }
+    return phrase;
+}
+
+bool CSearchProperty::operator==(const CSearchProperty& other) const
+{
+    const auto same = [](const Rational& a, const Rational& b) {
+        return a.numerator == b.numerator && a.denominator == b.denominator;
+    };
+    return m_field == other.m_field && oper == other.oper && numbers == other.numbers && dates == other.dates
+        && text == other.text && chosen == other.chosen && yes == other.yes && same(rationals[0], other.rationals[0])
+        && same(rationals[1], other.rationals[1]);
+}
+
+QStringList SplitIntoWords(const QString& text)
+{
+    static const QRegularExpression s_word(QStringLiteral("\"([^\"]+)\"|([^\\s,;]+)"));
+    QStringList words;
+    for (auto match = s_word.globalMatch(text); match.hasNext();) {
+        const auto word = match.next();
+        words.append(word.captured(word.capturedStart(1) >= 0 ? 1 : 2));
+    }
+    return words;
+}

@@ -1,0 +1,66 @@
+// CSearchProperty: one rule of a search: a metadata field, how it is compared, and with what.
+//
+// Searches, saved searches and smart collections are made of them. A value: copy it freely.
+#pragma once
+
+#include "Common/Catalog/Records/CDBQueryPhraseRec.h"
+#include "Common/Metadata/Fields.h"
+
+#include <array>
+#include <optional>
+#include <vector>
+
+class CMetadataHandler;
+
+// The numbers are those of the catalog and of saved searches.
+enum class typQueryPhraseOper : int {
+    Equal = 1,
+    NotEqual = 2,
+    Less = 3,
+    AtMost = 4,
+    Greater = 5,
+    AtLeast = 6,
+    Between = 7, // both ends belong to it
+    AnyOf = 8,   // of a list, or of the words of a text
+    AllOf = 9,
+    Contains = 10,
+    EqualIgnoringCase = 11,
+};
+
+class CSearchProperty {
+public:
+    enum class Kind { None, Integer, Double, YesNo, Date, Text, List, Rational };
+    [[nodiscard]] static Kind KindOf(METADATA_TAG field); // None: such fields aren't searched
+
+    explicit CSearchProperty(METADATA_TAG field);
+
+    [[nodiscard]] METADATA_TAG GetField() const { return m_field; }
+    [[nodiscard]] Kind GetKind() const { return m_kind; }
+    [[nodiscard]] QString GetDisplayName() const;
+    [[nodiscard]] std::vector<typQueryPhraseOper> GetOperators() const;
+    [[nodiscard]] QString GetOperatorText(typQueryPhraseOper oper) const;
+
+    typQueryPhraseOper oper;
+    // The values of the rule's kind; the second ones count with Between.
+    std::array<double, 2> numbers{};
+    std::array<Rational, 2> rationals{};
+    std::array<orv::FileTime, 2> dates; // as the calendar and the clock show them, without a time zone
+    QString text;
+    std::vector<int64_t> chosen; // items of the field's list
+    bool yes = true;
+
+    [[nodiscard]] bool HasValue() const;
+    void Normalize(); // the second value is never below the first
+
+    // Nothing when the catalog doesn't have the field or a value can't be used.
+    [[nodiscard]] std::optional<CDBQueryPhraseRec> BuildPhrase(const CMetadataHandler& fields) const;
+
+    bool operator==(const CSearchProperty& other) const;
+
+private:
+    METADATA_TAG m_field;
+    Kind m_kind;
+};
+
+// At blanks, commas and semicolons; what stands in double quotes stays together.
+[[nodiscard]] QStringList SplitIntoWords(const QString& text);

@@ -1,0 +1,84 @@
+#include "Common/Catalog/Model/CCategoryHelper.h"
+#include "Common/Catalog/Model/CMetadataHandler.h"
+#include "Common/Settings/CGlobalOptions.h"
+#include "Common/Utils/QtValues.h"
+#include "Products/Mirell/Search/SavedSearch.h"
+
+#include <QFile>
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using enum typQueryPhraseOper;
+using testing::IsEmpty;
+
+CSearchProperty Rule(METADATA_TAG field, typQueryPhraseOper oper)
+{
+    CSearchProperty rule(field);
+    rule.oper = oper;
+    return rule;
+}
+
+TEST(SavedSearch, ComesBackAsItWasSaved)
+{
+    SavedSearch search;
+    search.words = {QStringLiteral("sea"), QStringLiteral("Ålesund")};
+    search.fileMask = QStringLiteral("*.nef; img*");
+    search.textOptions = SearchText::Captions | SearchText::PicturesOnly;
+    search.isLimited = true;
+    search.categories = {QStringLiteral("Places\\Lakes")};
+    search.folders = {QStringLiteral("/home/ann/Pictures")};
+    search.withSubfolders = false;
+
+    CSearchProperty rating = Rule(MDSF_DB_RATING, Between), caption = Rule(MDSF_DB_CAPTION, Contains);
+    rating.numbers = {2, 4};
+    caption.text = QStringLiteral("two words");
+    CSearchProperty date = Rule(MDSF_EXIF_DATETIMEORIGINAL, AtMost), tagged = Rule(MDSF_DB_ISTAGGED, Equal);
+    date.dates[1] = orv::ToFileTime({{2024, 5, 17}, {13, 30}, Qt::UTC});
+    date.dates[0] = orv::FileTime::None;
+    tagged.yes = false;
+    search.rules = {rating, caption, date, tagged};
+    ASSERT_TRUE(SaveSavedSearch(QStringLiteral("Lakes.2024"), search));
+
+    const auto loaded = LoadSavedSearch(QStringLiteral("Lakes.2024"));
+    ASSERT_TRUE(loaded);
+    search.rules[2].dates[0] = loaded->rules.at(2).dates[0]; // not used with "on or before"
+    EXPECT_EQ(*loaded, search);
+    EXPECT_EQ(EnumSavedSearches(), QStringList(QStringLiteral("Lakes.2024")));
+
+    ASSERT_TRUE(RenameSavedSearch(QStringLiteral("Lakes.2024"), QStringLiteral("Lakes")));
+    EXPECT_EQ(EnumSavedSearches(), QStringList(QStringLiteral("Lakes")));
+    ASSERT_TRUE(DeleteSavedSearch(QStringLiteral("Lakes")));
+}
+
+TEST(SavedSearch, DamagedFilesLoadAsFarAsTheyGoOrNotAtAll)
+{
+    SavedSearch search;
+    search.words = {QStringLiteral("sea"), QStringLiteral("sun")};
+    search.rules = {Rule(MDSF_DB_RATING, Equal)};
+    ASSERT_TRUE(SaveSavedSearch(QStringLiteral("damaged"), search));
+    QFile file(orv::CGlobalOptions::GetSavedSearchesFolder() + QStringLiteral("/damaged.search"));
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    const QByteArray whole = file.readAll();
+    for (qsizetype length = 0; length < whole.size(); ++length) {
+        SCOPED_TRACE(length);
+        ASSERT_TRUE(file.resize(length));
+        const auto loaded = LoadSavedSearch(QStringLiteral("damaged"));
+        if (length < 12) {
+            EXPECT_FALSE(loaded);
+        } else if (loaded) {
+            EXPECT_LE(loaded->rules.size(), 1U);
+        }
+        ASSERT_TRUE(file.resize(0) && file.seek(0) && file.write(whole) == whole.size() && file.flush());
+    }
+}
+
+TEST(SearchWords, QuotesKeepWordsTogether)
+{
+    EXPECT_EQ(SplitIntoWords(QStringLiteral("red, \"dark blue\"; car")),
+        QStringList({QStringLiteral("red"), QStringLiteral("dark blue"), QStringLiteral("car")}));
+    EXPECT_THAT(SplitIntoWords(QStringLiteral(" ,; ")), IsEmpty());
+}
+
+} // namespace
