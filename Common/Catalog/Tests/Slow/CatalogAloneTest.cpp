@@ -98,9 +98,8 @@ TEST_F(CatalogAlone, QueriesThatAskForMoreEndAllTheSame)
             Request::StreamAssetList, everything, [&](const CollectionClass<CDBAssetRec>& piece) {
                 started = true;
                 QThread::msleep(100); // somebody else asks for the catalog meanwhile
-                CDBAssetRec record;
-                EXPECT_TRUE(data->GetDatabase()->Do(
-                    Request::GetAssetInfo, piece.GetAt(0).ASSET_ID, AssetField::ForList, CDBIDVector(), record));
+                uint32_t images = 0;
+                EXPECT_TRUE(data->GetDatabase()->Do(Request::GetImageCount, images));
                 count += static_cast<int>(piece.GetCount());
                 return true;
             });
