@@ -37,6 +37,9 @@ PView::PView(const GlancerSettings& settings, QWidget* parent)
     connect(this, &CImageViewWnd::Stepped, this, &PView::Step);
     connect(this, &CImageViewWnd::PageStepped, this, &PView::StepPage);
     connect(this, &CImageViewWnd::ZoomStepped, this, [this](int direction, QPointF at) { ZoomStep(direction, at); });
+    auto colours = std::make_unique<orv::CColorMgtOptions>(QString::fromUtf16(orv::ApplicationKeyPath));
+    colours->Load();
+    SetColorManager(std::make_shared<orv::CMultiMonitorColorManager>(orv::LockedRefPtr(std::move(colours))));
     ApplySettings();
 }
 
@@ -167,6 +170,7 @@ void PView::ReadAhead()
     orv::PageOrder like;
     like.box = GetFitBox({});
     like.useRawPreview = m_settings.useEmbeddedPreview;
+    like.colours = GetColorManager();
     m_readAhead.Want(wanted, like);
 }
 

@@ -18,7 +18,7 @@ int CellOf(int blue, int green, int red)
     return (blue >> 3) << 11 | (green >> 2) << 5 | red >> 3;
 }
 
-using Histogram = std::vector<uint32_t>;
+using Histogram = std::vector<AdaptiveQuantizer::Cell>;
 
 struct Box {
     std::array<int, 3> low{0, 0, 0}, high{31, 63, 31};
@@ -42,14 +42,14 @@ struct Box {
         for (int blue = low[0]; blue <= high[0]; ++blue)
             for (int green = low[1]; green <= high[1]; ++green)
                 for (int red = low[2]; red <= high[2]; ++red)
-                    if (const uint32_t count = histogram[size_t(blue << 11 | green << 5 | red)])
-                        visit(std::array{blue, green, red}, count);
+                    if (const auto& cell = histogram[size_t(blue << 11 | green << 5 | red)]; cell.count > 0)
+                        visit(std::array{blue, green, red}, cell);
     }
 
     void Shrink(const Histogram& histogram)
     {
         Box tight{{Cells[0], Cells[1], Cells[2]}, {-1, -1, -1}};
-        ForEach(histogram, [&](const std::array<int, 3>& cell, uint32_t) {
+        ForEach(histogram, [&](const std::array<int, 3>& cell, const AdaptiveQuantizer::Cell&) {
             ++tight.colours;
             for (size_t axis = 0; axis < 3; ++axis) {
                 tight.low[axis] = std::min(tight.low[axis], cell[axis]);
@@ -61,14 +61,14 @@ struct Box {
 
     [[nodiscard]] ColorQuad Mean(const Histogram& histogram) const
     {
-        std::array<uint64_t, 3> sums{};
-        uint64_t all = 0;
-        ForEach(histogram, [&](const std::array<int, 3>& cell, uint32_t count) {
-            for (size_t axis = 0; axis < 3; ++axis)
-                sums[axis] += uint64_t((cell[axis] << (8 - Bits[axis])) + (1 << (8 - Bits[axis])) / 2) * count;
-            all += count;
+        AdaptiveQuantizer::Cell all;
+        ForEach(histogram, [&](const std::array<int, 3>&, const AdaptiveQuantizer::Cell& cell) {
+            all.count += cell.count;
+            for (size_t channel = 0; channel < 3; ++channel)
+                all.sums[channel] += cell.sums[channel];
         });
-        return all ? ColorQuad{uint8_t(sums[0] / all), uint8_t(sums[1] / all), uint8_t(sums[2] / all)} : ColorQuad{};
+        const auto mean = [&](size_t channel) { return uint8_t((all.sums[channel] + all.count / 2) / all.count); };
+        return all.count ? ColorQuad{mean(0), mean(1), mean(2)} : ColorQuad{};
     }
 };
 
@@ -113,7 +113,7 @@ AdaptiveQuantizer::AdaptiveQuantizer(int width)
 void AdaptiveQuantizer::CountColours(const uint8_t* row)
 {
     for (int x = 0; x < m_width; ++x, row += 3)
-        ++m_histogram[size_t(CellOf(row[0], row[1], row[2]))];
+        m_histogram[size_t(CellOf(row[0], row[1], row[2]))].Add(row);
 }
 
 void AdaptiveQuantizer::SelectColours(int count)

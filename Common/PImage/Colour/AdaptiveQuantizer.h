@@ -13,6 +13,19 @@ namespace orv {
 
 class AdaptiveQuantizer {
 public:
+    // Similar colours, and what they are on average.
+    struct Cell {
+        uint64_t count = 0;
+        std::array<uint64_t, 3> sums{};
+
+        void Add(const uint8_t* pixel)
+        {
+            ++count;
+            for (size_t channel = 0; channel < 3; ++channel)
+                sums[channel] += pixel[channel];
+        }
+    };
+
     explicit AdaptiveQuantizer(int width);
 
     void CountColours(const uint8_t* row);
@@ -27,7 +40,7 @@ private:
     [[nodiscard]] int FindNearest(int blue, int green, int red);
 
     int m_width;
-    std::vector<uint32_t> m_histogram;
+    std::vector<Cell> m_histogram;
     std::vector<ColorQuad> m_palette;
     std::vector<int16_t> m_nearest; // for each cell of the histogram, -1 until it is first asked for
     CErrorDiffuser m_diffuser;

@@ -1,5 +1,9 @@
 #include "Common/PImage/Colour/CColorTransform.h"
 
+#include "Common/PImage/CDIBFactory.h"
+#include "Common/Platform/Files.h"
+#include "Common/Threads/Parallel.h"
+
 #include <lcms2.h>
 
 #include <array>
@@ -18,13 +22,46 @@ Profile Open(const QByteArray& bytes)
         cmsCloseProfile};
 }
 
-// Most pictures carry some edition of sRGB; treating them as such spares the work for each pixel.
-bool ChangesColours(cmsHTRANSFORM transform)
+bool IsRgb(const Profile& profile)
 {
+    return profile && cmsGetColorSpace(profile.get()) == cmsSigRgbData;
+}
+
+cmsUInt32Number LayoutOf(PixelFormat format)
+{
+    return format == FormatBGR24 ? TYPE_BGR_8 : format == FormatRGBA64 ? TYPE_RGBA_16 : TYPE_BGRA_8;
+}
+
+cmsHTRANSFORM MakeTransform(const ColourRoute& route, cmsUInt32Number layout)
+{
+    const Profile from = Open(route.from), to = Open(route.to);
+    if (!IsRgb(from) || !IsRgb(to))
+        return nullptr;
+    cmsUInt32Number flags = cmsFLAGS_NOCACHE | cmsFLAGS_BLACKPOINTCOMPENSATION;
+    if (T_EXTRA(layout))
+        flags |= cmsFLAGS_COPY_ALPHA;
+    if (route.proof.isEmpty())
+        return cmsCreateTransform(from.get(), layout, to.get(), layout, INTENT_RELATIVE_COLORIMETRIC, flags);
+    const Profile proof = Open(route.proof);
+    flags |= cmsFLAGS_SOFTPROOFING | (route.marksLostColours ? cmsFLAGS_GAMUTCHECK : 0);
+    return proof ? cmsCreateProofingTransform(from.get(), layout, to.get(), layout, proof.get(),
+               cmsUInt32Number(route.intent), INTENT_RELATIVE_COLORIMETRIC, flags)
+                 : nullptr;
+}
+
+// Most pictures carry some edition of sRGB; treating them as such spares the work for each pixel.
+bool ChangesColours(const ColourRoute& route)
+{
+    if (!route.proof.isEmpty())
+        return true;
+    const cmsHTRANSFORM transform = MakeTransform(route, TYPE_BGRA_8);
+    if (!transform)
+        return false;
     constexpr std::array<uint8_t, 4 * 7> samples{0, 0, 0, 0, 255, 255, 255, 0, 128, 128, 128, 0, 30, 40, 220, 0, 40,
         200, 40, 0, 220, 60, 30, 0, 120, 160, 200, 0};
     std::array<uint8_t, samples.size()> changed = samples;
     cmsDoTransform(transform, samples.data(), changed.data(), samples.size() / 4);
+    cmsDeleteTransform(transform);
     for (size_t i = 0; i < samples.size(); ++i)
         if (std::abs(samples[i] - changed[i]) > 2)
             return true;
@@ -33,19 +70,12 @@ bool ChangesColours(cmsHTRANSFORM transform)
 
 } // namespace
 
-std::shared_ptr<const CColorTransform> CColorTransform::Make(const QByteArray& picture, const QByteArray& screen)
+std::shared_ptr<const CColorTransform> CColorTransform::Make(const ColourRoute& route, PixelFormat format)
 {
-    if (picture == screen)
+    if ((route.from == route.to && route.proof.isEmpty()) || !ChangesColours(route))
         return {};
-    const Profile from = Open(picture), to = Open(screen);
-    if (!from || !to || cmsGetColorSpace(from.get()) != cmsSigRgbData || cmsGetColorSpace(to.get()) != cmsSigRgbData)
-        return {};
-    const cmsHTRANSFORM transform = cmsCreateTransform(from.get(), TYPE_BGRA_8, to.get(), TYPE_BGRA_8,
-        INTENT_RELATIVE_COLORIMETRIC, cmsFLAGS_NOCACHE | cmsFLAGS_BLACKPOINTCOMPENSATION | cmsFLAGS_COPY_ALPHA);
-    if (!transform)
-        return {};
-    std::shared_ptr<const CColorTransform> made(new CColorTransform(transform));
-    return ChangesColours(transform) ? made : nullptr;
+    const cmsHTRANSFORM transform = MakeTransform(route, LayoutOf(format));
+    return transform ? std::shared_ptr<const CColorTransform>(new CColorTransform(transform)) : nullptr;
 }
 
 CColorTransform::~CColorTransform()
@@ -56,6 +86,37 @@ CColorTransform::~CColorTransform()
 void CColorTransform::Apply(uint8_t* pixels, int count) const
 {
     cmsDoTransform(m_transform, pixels, pixels, cmsUInt32Number(count));
+}
+
+CDIBPtr CColorTransform::Convert(const CDIBPtr& source) const
+{
+    if (source->GetPixelFormat() == FormatPalette8) {
+        std::vector<ColorQuad> colours(source->GetColorTable(), source->GetColorTable() + source->GetColorCount());
+        Apply(reinterpret_cast<uint8_t*>(colours.data()), int(colours.size()));
+        const CDIBPtr result = CDIBFactory::GetInstance()->GetDIB(
+            source->GetWidth(), source->GetHeight(), 8, int(colours.size()), colours.data());
+        if (result)
+            std::copy_n(source->GetBits(), source->GetImageBytes(), result->GetBits());
+        return result;
+    }
+    const CDIBPtr result
+        = CDIBFactory::GetInstance()->GetSimilarDIB(*source, source->GetWidth(), source->GetHeight());
+    if (result)
+        (void)ParallelRows(source->GetHeight(), 16, [&](int first, int end) {
+            for (int y = first; y < end; ++y)
+                cmsDoTransform(
+                    m_transform, source->GetScanLine(y), result->GetScanLine(y), cmsUInt32Number(source->GetWidth()));
+        });
+    return result;
+}
+
+CDIBPtr ConvertDIBBetweenProfiles(const CDIBPtr& source, const QString& fromPath, const QString& toPath, int intent)
+{
+    const auto from = ReadWholeFile(fromPath), to = ReadWholeFile(toPath);
+    if (source.IsEmpty() || source->IsGrayscale() || !from || !to || !IsRgb(Open(*from)) || !IsRgb(Open(*to)))
+        return {};
+    const auto transform = CColorTransform::Make({*from, *to, {}, intent}, source->GetPixelFormat());
+    return transform ? transform->Convert(source) : source;
 }
 
 } // namespace orv

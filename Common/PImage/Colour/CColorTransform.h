@@ -1,25 +1,39 @@
-// CColorTransform: turns the colours of a picture into those of a screen.
+// CColorTransform: turns the colours of a picture into those of a screen or printer.
 //
-// Making one takes about 2 ms, so keep it. Several threads may use one at a time.
+// Making one takes about 2 ms, so keep it; CColorManager does. Several threads may use one at a time.
 #pragma once
+
+#include "Common/PImage/CDIB.h"
 
 #include <QByteArray>
 
-#include <cstdint>
 #include <memory>
 
 namespace orv {
 
+// Profiles by their content; an empty one stands for sRGB.
+struct ColourRoute {
+    QByteArray from, to;
+    QByteArray proof = {}; // shows how the picture would look there; empty: no proof
+    int intent = 1;   // of the proof: 0 perceptual, 1 relative, 2 saturation, 3 absolute
+    bool marksLostColours = false; // in the proof
+
+    bool operator==(const ColourRoute&) const = default;
+};
+
 class CColorTransform {
 public:
-    // Null when there is nothing to do: both have the same colours, or a profile can't be used. An empty profile
-    // stands for sRGB.
+    // Null when there is nothing to do: both have the same colours, or a profile can't be used. For buffers of 24, 32 and
+    // 64 bits, and of 8 with a palette.
     [[nodiscard]] static std::shared_ptr<const CColorTransform> Make(
-        const QByteArray& picture, const QByteArray& screen = {});
+        const ColourRoute& route, PixelFormat format = FormatBGRA32);
     ~CColorTransform();
 
-    // Pixels of 4 bytes: blue, green, red, and one that stays.
+    // Pixels of the format; alpha stays.
     void Apply(uint8_t* pixels, int count) const;
+
+    // A buffer with the new colours.
+    [[nodiscard]] CDIBPtr Convert(const CDIBPtr& source) const;
 
 private:
     explicit CColorTransform(void* transform)
@@ -29,5 +43,9 @@ private:
 
     void* m_transform;
 };
+
+// Between two profile files. Empty when one can't be used and for greys; the source itself when the colours are the same.
+[[nodiscard]] CDIBPtr ConvertDIBBetweenProfiles(
+    const CDIBPtr& source, const QString& fromPath, const QString& toPath, int intent = 1);
 
 } // namespace orv

@@ -90,6 +90,8 @@ TEST(ReduceColours, KeepsWithinItsPalette)
         for (int y = 0; y < 48; ++y)
             EXPECT_LT(*std::max_element(result->GetScanLine(y), result->GetScanLine(y) + 64), most);
     }
+    const CDIBPtr flat = OnePixel(FormatBGR24, {40, 161, 203});
+    EXPECT_EQ(IP_ReduceColors(flat, ColourReduction::Adapted, 8, 256)->GetPixel(0, 0), flat->GetPixel(0, 0));
     EXPECT_FALSE(IP_ReduceColors(source, ColourReduction::Adapted, 8, 257));
     EXPECT_FALSE(IP_ReduceColors(source, ColourReduction::Adapted, 16, 236));
 }

@@ -5,6 +5,7 @@
 // their time, round after round.
 #pragma once
 
+#include "Common/PImage/Colour/CColorManager.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/View/ViewPage.h"
 #include "Common/Threads/UiPort.h"
@@ -21,7 +22,7 @@ struct PageOrder {
     QSize box;                 // the picture is made to fit; empty: all pixels
     bool useRawPreview = true; // the camera's own rendering of RAW files
     bool animate = true;
-    QByteArray screenProfile;
+    std::shared_ptr<CColorManager> colours; // of the screen; null: sRGB
 };
 
 class CPageLoader {

@@ -10,6 +10,7 @@
 #include <QMouseEvent>
 #include <QPainter>
 #include <QStyleHints>
+#include <QWindow>
 
 #include <cmath>
 #include <cstring>
@@ -111,7 +112,8 @@ void ImageView::OrderPixels()
     m_page.isComplete = false;
     m_ordered = box;
     m_hasOrdered = true;
-    m_loader.Load({m_image, m_page.page, box == native ? QSize() : box, m_useRawPreview, m_animates, m_screenProfile});
+    m_loader.Load({m_image, m_page.page, box == native ? QSize() : box, m_useRawPreview, m_animates,
+        GetColorManager()});
 }
 
 void ImageView::TakePage(const ViewPage& page)
@@ -267,12 +269,23 @@ void ImageView::SetBackground(const QColor& colour)
     Redraw();
 }
 
-void ImageView::SetScreenProfile(const QByteArray& profile)
+void ImageView::SetColorManager(std::shared_ptr<CMultiMonitorColorManager> colours)
 {
-    if (profile == m_screenProfile)
-        return;
-    m_screenProfile = profile;
+    m_colours = std::move(colours);
     Reload();
+}
+
+std::shared_ptr<CColorManager> ImageView::GetColorManager() const
+{
+    return m_colours ? m_colours->GetForWindow(*this) : nullptr;
+}
+
+void ImageView::showEvent(QShowEvent* event)
+{
+    QWidget::showEvent(event);
+    // Another screen has other colours.
+    if (const QWindow* const frame = window()->windowHandle())
+        connect(frame, &QWindow::screenChanged, this, &ImageView::Reload, Qt::UniqueConnection);
 }
 
 void ImageView::SetSharpening(bool on)

@@ -51,7 +51,8 @@ public:
 
     // Display
     void SetBackground(const QColor& colour); // invalid: the theme's
-    void SetScreenProfile(const QByteArray& profile);
+    void SetColorManager(std::shared_ptr<CMultiMonitorColorManager> colours); // without one: as for an sRGB screen
+    [[nodiscard]] std::shared_ptr<CColorManager> GetColorManager() const; // of the screen that shows the view
     void SetSharpening(bool on);
     void SetUseRawPreview(bool on);
     void SetAnimating(bool on);
@@ -66,6 +67,7 @@ Q_SIGNALS:
 
 protected:
     void paintEvent(QPaintEvent* event) override;
+    void showEvent(QShowEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void timerEvent(QTimerEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
@@ -97,7 +99,7 @@ private:
     QRect m_place; // of the whole picture
 
     QColor m_background;
-    QByteArray m_screenProfile;
+    std::shared_ptr<CMultiMonitorColorManager> m_colours;
     bool m_sharpens = true, m_useRawPreview = true, m_animates = true;
 
     QImage m_drawing; // what stands on the screen

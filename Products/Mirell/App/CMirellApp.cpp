@@ -3,7 +3,9 @@
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Platform/CrashReports.h"
+#include "Common/PImage/Colour/ProfileFiles.h"
 #include "Common/PlugIns/MakerNoteModule.h"
+#include "Common/Settings/CColorMgtOptions.h"
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/Utils/PathUtils.h"
@@ -98,6 +100,8 @@ bool CMirellApp::InitInstance()
     m_options = std::make_shared<orv::COptions>();
     InstallHostCallbacks(m_modes, m_options, m_port);
     orv::UseMakerNoteModule();
+    orv::CColorMgtOptions::s_findDefaultProfile
+        = [] { return orv::GetColorProfilePath(QString::fromUtf16(orv::StandardProfileName)); };
     OpenCatalog();
     StartTheme(m_options->Get<orv::CGenericOptions>()->theme);
     EndInOrderOnSignals();

@@ -31,6 +31,8 @@ CPreviewCtrl::CPreviewCtrl(IBrowser& browser, QWidget* parent)
     layout->addWidget(m_view);
     m_view->setFocusPolicy(Qt::NoFocus); // the list keeps the keyboard
     m_view->installEventFilter(this);
+    m_view->SetColorManager(std::make_shared<orv::CMultiMonitorColorManager>(
+        browser.GetOptions()->Get<orv::CColorMgtOptions>(), orv::CMultiMonitorColorManager::Kind::Preview));
     m_view->hide();
     connect(m_view, &orv::ImageView::PageChanged, this, &CPreviewCtrl::ImageChanged);
 

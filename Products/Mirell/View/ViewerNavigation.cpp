@@ -271,6 +271,7 @@ void Viewer::ReadAhead()
     PageOrder like;
     like.box = m_view->GetFitBox({});
     like.useRawPreview = GetOptions()->Get<CDisplayOptions>()->useRAWEmbeddedPreview;
+    like.colours = m_view->GetColorManager();
     m_readAhead.Want(neighbours, like);
 }
 
