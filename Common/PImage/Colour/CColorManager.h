@@ -1,7 +1,7 @@
 // CColorManager: turns pictures into the colours of one screen, as the user's settings want it.
 //
-// Any thread may call it, but the first call may wait for the desktop: let it be a worker's. Transforms are kept: making
-// one takes about 2 ms.
+// Any thread may call it, but the first call may wait for the desktop: let it be a worker's. Transforms are kept:
+// making one takes about 2 ms.
 #pragma once
 
 #include "Common/PImage/CDIB.h"
@@ -47,7 +47,7 @@ private:
     std::once_flag m_hasProfile;
     QByteArray m_deviceProfile;
 
-    std::mutex m_lock; // guards what follows
+    std::mutex m_lock;        // guards what follows
     std::vector<Kept> m_kept; // the latest last
 };
 

@@ -99,8 +99,7 @@ CDIBPtr CColorTransform::Convert(const CDIBPtr& source) const
             std::copy_n(source->GetBits(), source->GetImageBytes(), result->GetBits());
         return result;
     }
-    const CDIBPtr result
-        = CDIBFactory::GetInstance()->GetSimilarDIB(*source, source->GetWidth(), source->GetHeight());
+    const CDIBPtr result = CDIBFactory::GetInstance()->GetSimilarDIB(*source, source->GetWidth(), source->GetHeight());
     if (result)
         (void)ParallelRows(source->GetHeight(), 16, [&](int first, int end) {
             for (int y = first; y < end; ++y)

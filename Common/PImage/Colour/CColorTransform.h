@@ -14,8 +14,8 @@ namespace orv {
 // Profiles by their content; an empty one stands for sRGB.
 struct ColourRoute {
     QByteArray from, to;
-    QByteArray proof = {}; // shows how the picture would look there; empty: no proof
-    int intent = 1;   // of the proof: 0 perceptual, 1 relative, 2 saturation, 3 absolute
+    QByteArray proof = {};         // shows how the picture would look there; empty: no proof
+    int intent = 1;                // of the proof: 0 perceptual, 1 relative, 2 saturation, 3 absolute
     bool marksLostColours = false; // in the proof
 
     bool operator==(const ColourRoute&) const = default;
@@ -23,8 +23,8 @@ struct ColourRoute {
 
 class CColorTransform {
 public:
-    // Null when there is nothing to do: both have the same colours, or a profile can't be used. For buffers of 24, 32 and
-    // 64 bits, and of 8 with a palette.
+    // Null when there is nothing to do: both have the same colours, or a profile can't be used. For buffers of 24, 32
+    // and 64 bits, and of 8 with a palette.
     [[nodiscard]] static std::shared_ptr<const CColorTransform> Make(
         const ColourRoute& route, PixelFormat format = FormatBGRA32);
     ~CColorTransform();
@@ -44,7 +44,8 @@ private:
     void* m_transform;
 };
 
-// Between two profile files. Empty when one can't be used and for greys; the source itself when the colours are the same.
+// Between two profile files. Empty when one can't be used and for greys; the source itself when the colours are the
+// same.
 [[nodiscard]] CDIBPtr ConvertDIBBetweenProfiles(
     const CDIBPtr& source, const QString& fromPath, const QString& toPath, int intent = 1);
 

@@ -54,7 +54,8 @@ QByteArray ReadFromRootWindow()
         if (atom && atom->atom != XCB_ATOM_NONE && screen) {
             constexpr uint32_t most = 16 << 20; // bytes, asked for in fours
             xcb_get_property_reply_t* value = xcb_get_property_reply(display,
-                xcb_get_property(display, 0, screen->root, atom->atom, XCB_GET_PROPERTY_TYPE_ANY, 0, most / 4), nullptr);
+                xcb_get_property(display, 0, screen->root, atom->atom, XCB_GET_PROPERTY_TYPE_ANY, 0, most / 4),
+                nullptr);
             if (value)
                 profile = QByteArray(
                     static_cast<const char*>(xcb_get_property_value(value)), xcb_get_property_value_length(value));

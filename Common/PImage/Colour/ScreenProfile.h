@@ -6,8 +6,8 @@
 
 namespace orv {
 
-// `screenName`: QScreen::name(). Empty when there is none: the screen then counts as sRGB. Asks other programs, which may
-// take a moment: call it on a worker thread.
+// `screenName`: QScreen::name(). Empty when there is none: the screen then counts as sRGB. Asks other programs, which
+// may take a moment: call it on a worker thread.
 [[nodiscard]] QByteArray GetDeviceColorProfile(const QString& screenName);
 
 } // namespace orv

@@ -46,9 +46,11 @@ bool CImageFilter::HandlesAlpha(const CFilterParams& params) const
     return SupportsFormat(FormatBGRA32, params) || SupportsFormat(FormatRGBA64, params);
 }
 
-CDIBPtr CImageFilter::ConvertToSupportedFormat(const CDIBPtr& source, const CFilterParams& /*params*/) const
+CDIBPtr CImageFilter::ConvertToSupportedFormat(const CDIBPtr& source, const CFilterParams& params) const
 {
-    return IP_ConvertPixelFormat(source, IP_ChooseBestPixelFormat(source->GetPixelFormat(), m_formats));
+    std::vector<PixelFormat> formats = m_formats;
+    std::erase_if(formats, [&](PixelFormat format) { return !SupportsFormat(format, params); });
+    return IP_ConvertPixelFormat(source, IP_ChooseBestPixelFormat(source->GetPixelFormat(), formats));
 }
 
 void CImageFilter::RestoreAlpha(const CDIBPtr& source, const CDIBPtr& result, const CFilterParams& params)

@@ -38,7 +38,8 @@ public:
         ReadFacts();
         Tell();
         const QByteArray profile = image.HasColorProfile() ? image.GetEmbeddedColorProfile() : QByteArray();
-        m_page.colours = m_order.colours ? m_order.colours->GetTransform(profile) : CColorTransform::Make({profile, {}});
+        m_page.colours
+            = m_order.colours ? m_order.colours->GetTransform(profile) : CColorTransform::Make({profile, {}});
         if (m_page.isAnimated && m_order.animate)
             Animate();
         else

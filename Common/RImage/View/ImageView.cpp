@@ -112,8 +112,8 @@ void ImageView::OrderPixels()
     m_page.isComplete = false;
     m_ordered = box;
     m_hasOrdered = true;
-    m_loader.Load({m_image, m_page.page, box == native ? QSize() : box, m_useRawPreview, m_animates,
-        GetColorManager()});
+    m_loader.Load(
+        {m_image, m_page.page, box == native ? QSize() : box, m_useRawPreview, m_animates, GetColorManager()});
 }
 
 void ImageView::TakePage(const ViewPage& page)

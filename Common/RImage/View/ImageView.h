@@ -50,9 +50,9 @@ public:
     [[nodiscard]] QRect GetPictureRect() const { return m_place; } // in screen pixels, may reach beyond the view
 
     // Display
-    void SetBackground(const QColor& colour); // invalid: the theme's
+    void SetBackground(const QColor& colour);                                 // invalid: the theme's
     void SetColorManager(std::shared_ptr<CMultiMonitorColorManager> colours); // without one: as for an sRGB screen
-    [[nodiscard]] std::shared_ptr<CColorManager> GetColorManager() const; // of the screen that shows the view
+    [[nodiscard]] std::shared_ptr<CColorManager> GetColorManager() const;     // of the screen that shows the view
     void SetSharpening(bool on);
     void SetUseRawPreview(bool on);
     void SetAnimating(bool on);

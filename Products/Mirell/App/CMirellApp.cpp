@@ -2,8 +2,8 @@
 
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/Platform/CrashReports.h"
 #include "Common/PImage/Colour/ProfileFiles.h"
+#include "Common/Platform/CrashReports.h"
 #include "Common/PlugIns/MakerNoteModule.h"
 #include "Common/Settings/CColorMgtOptions.h"
 #include "Common/Settings/CGenericOptions.h"

@@ -23,8 +23,7 @@ size_t CReadAhead::Bytes() const
 
 void CReadAhead::Want(const CDirRefTable& entries, const PageOrder& like)
 {
-    if (like.box != m_like.box || like.colours != m_like.colours
-        || like.useRawPreview != m_like.useRawPreview)
+    if (like.box != m_like.box || like.colours != m_like.colours || like.useRawPreview != m_like.useRawPreview)
         Clear();
     m_like = like;
     m_like.animate = false; // the first frame

@@ -34,6 +34,8 @@ public:
     [[nodiscard]] int GetNameID() const override { return 8162; }
     [[nodiscard]] QSize GetOutputSize(const CDIBPtr& source, const CFilterParams& params) const override;
 
+    [[nodiscard]] bool SupportsFormat(PixelFormat format, const CFilterParams& params) const override;
+
 protected:
     [[nodiscard]] CDIBPtr Run(const CDIBPtr& source, const CFilterParams& params) override;
 };

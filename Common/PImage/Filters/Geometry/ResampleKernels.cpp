@@ -28,25 +28,14 @@ double BSpline(double t)
     return t < 1 ? 0.5 * t * t * t - t * t + 2.0 / 3 : (2 - t) * (2 - t) * (2 - t) / 6;
 }
 
-double Mitchell(double t)
-{
-    return t < 1 ? 7.0 / 6 * t * t * t - 2 * t * t + 8.0 / 9
-                 : -7.0 / 18 * t * t * t + 2 * t * t - 10.0 / 3 * t + 16.0 / 9;
-}
-
-double CatmullRom(double t)
-{
-    return t < 1 ? (1.5 * t - 2.5) * t * t + 1 : ((2.5 - 0.5 * t) * t - 4) * t + 2;
-}
-
-constexpr ResampleKernel s_box{0.5, [](double) { return 1.0; }};
-constexpr ResampleKernel s_triangle{1, [](double t) { return 1 - t; }};
-constexpr ResampleKernel s_bicubic{1, [](double t) { return (2 * t - 3) * t * t + 1; }};
-constexpr ResampleKernel s_bell{1.5, Bell};
-constexpr ResampleKernel s_bSpline{2, BSpline};
-constexpr ResampleKernel s_lanczos{3, [](double t) { return Sinc(t) * Sinc(t / 3); }};
-constexpr ResampleKernel s_mitchell{2, Mitchell};
-constexpr ResampleKernel s_catmullRom{2, CatmullRom};
+const ResampleKernel s_box{0.5, [](double) { return 1.0; }};
+const ResampleKernel s_triangle{1, [](double t) { return 1 - t; }};
+const ResampleKernel s_bicubic{1, [](double t) { return (2 * t - 3) * t * t + 1; }};
+const ResampleKernel s_bell{1.5, Bell};
+const ResampleKernel s_bSpline{2, BSpline};
+const ResampleKernel s_lanczos{3, [](double t) { return Sinc(t) * Sinc(t / 3); }};
+const ResampleKernel s_mitchell = CubicKernel(1);
+const ResampleKernel s_catmullRom = CubicKernel(1.5);
 
 int Mirrored(int index, int count)
 {
@@ -94,6 +83,15 @@ const ResampleKernel& KernelOf(int method)
     default:
         return s_lanczos;
     }
+}
+
+ResampleKernel CubicKernel(double sharpness)
+{
+    const double t = sharpness / 3, slope = sharpness + 1, top = 2 * (t + 1) / 3;
+    return {2, [=](double x) {
+                return x < 1 ? (x * (2 * t + 0.5) - slope) * x * x + top
+                             : ((x * (-4 * t - 1) / 6 + slope) * x - 4 * t - 2) * x + 2 * top;
+            }};
 }
 
 LineWeights MakeLineWeights(const ResampleKernel& kernel, int from, int to)

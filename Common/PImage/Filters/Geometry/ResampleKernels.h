@@ -5,15 +5,20 @@
 #include "Common/PImage/Pixels/RowsWeighted.h"
 #include "Common/Threads/Parallel.h"
 
+#include <functional>
+
 namespace orv {
 
 struct ResampleKernel {
-    double reach;                      // in pixels; the weight is 0 beyond
-    double (*weight)(double distance); // for distances from 0 on
+    double reach;                                  // in pixels; the weight is 0 beyond
+    std::function<double(double distance)> weight; // for distances from 0 on
 };
 
 // By the numbers of ResampleAlgorithm.
 [[nodiscard]] const ResampleKernel& KernelOf(int method);
+
+// From soft (0) to crisp (1.5).
+[[nodiscard]] ResampleKernel CubicKernel(double sharpness);
 
 // For a line of `from` pixels that becomes `to` pixels. The weights of each pixel add up to 1, the picture is mirrored
 // at its edges, and made smaller, the curve gets as much wider.
