@@ -82,6 +82,24 @@ def main(build):
         program.click("Paste metadata")
         program.click("Cancel")
         wait_for_files(pictures, "IPTC:Headline", "The first one", names)
+
+        # In the View mode the pane goes with the picture.
+        program.click_row("picture02.jpg")
+        program.keys("Return")
+        program.wait_title("picture02")
+        program.keys("alt+v")
+        program.click("Properties")
+        program.click("Headline")
+        program.keys("ctrl+a")
+        program.type("Third")
+        program.keys("Next")
+        program.wait_title("picture03")
+        program.wait_idle()
+        program.keys("ctrl+a")
+        program.type("Fourth")
+        program.keys("Return")
+        wait_for_files(pictures, "IPTC:Headline", "Third", ["picture02.jpg"])
+        wait_for_files(pictures, "IPTC:Headline", "Fourth", ["picture03.jpg"])
         program.close()
 
 

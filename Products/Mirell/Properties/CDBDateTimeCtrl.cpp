@@ -4,9 +4,17 @@
 #include "Common/Utils/QtValues.h"
 
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QPainter>
 
 using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int TextMargin = 4;
+constexpr int TextIndent = TextMargin - 2; // a QLineEdit has two more
+
+} // namespace
 
 CDBDateTimeCtrl::CDBDateTimeCtrl(QWidget* parent)
     : QDateTimeEdit(parent)
@@ -21,13 +29,14 @@ CDBDateTimeCtrl::CDBDateTimeCtrl(QWidget* parent)
     setAttribute(Qt::WA_Hover);
     setFixedHeight(Look::RowHeight);
     setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
-    SetEmptyText({});
+    setSpecialValueText(u" "_s);
     connect(this, &QDateTimeEdit::dateTimeChanged, this, &CDBDateTimeCtrl::TimeChanged);
 }
 
 void CDBDateTimeCtrl::SetEmptyText(const QString& text)
 {
-    setSpecialValueText(text.isEmpty() ? u" "_s : text);
+    m_emptyText = text;
+    update();
 }
 
 void CDBDateTimeCtrl::SetTime(orv::FileTime time)
@@ -64,10 +73,19 @@ void CDBDateTimeCtrl::keyPressEvent(QKeyEvent* event)
     QDateTimeEdit::keyPressEvent(event);
 }
 
+void CDBDateTimeCtrl::resizeEvent(QResizeEvent* event)
+{
+    QDateTimeEdit::resizeEvent(event);
+    lineEdit()->setGeometry(rect().adjusted(TextIndent, 0, -TextIndent, 0)); // as the texts above and below
+}
+
 void CDBDateTimeCtrl::paintEvent(QPaintEvent* /*event*/)
 {
-    if (isReadOnly() || (!underMouse() && !hasFocus()))
-        return; // the text alone
     QPainter painter(this);
-    Look::Box(painter, rect(), Look::Field(), hasFocus() ? Look::Accent() : Look::FieldLine());
+    if (!isReadOnly() && (underMouse() || hasFocus()))
+        Look::Box(painter, rect(), Look::Field(), hasFocus() ? Look::Accent() : Look::FieldLine());
+    if (IsEmpty()) {
+        painter.setPen(palette().placeholderText().color());
+        painter.drawText(rect().adjusted(TextMargin, 0, 0, 0), Qt::AlignVCenter, m_emptyText);
+    }
 }

@@ -20,8 +20,11 @@ Q_SIGNALS:
 protected:
     void keyPressEvent(QKeyEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
     void wheelEvent(QWheelEvent* event) override { event->ignore(); } // scrolls the pane
 
 private:
     [[nodiscard]] bool IsEmpty() const { return dateTime() == minimumDateTime(); }
+
+    QString m_emptyText;
 };

@@ -9,6 +9,7 @@
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/Manage/CBrowser.h"
+#include "Products/Mirell/Properties/CPropertyBar2.h"
 #include "Products/Mirell/View/CFilmStrip.h"
 #include "Products/Mirell/View/CImageViewWnd.h"
 
@@ -50,6 +51,12 @@ void Viewer::CreateFrame()
     column->addWidget(m_view, 1);
     column->addWidget(m_filmStrip->CreateStrip(middle));
     setCentralWidget(middle);
+    m_filmStrip->GetListCtrl()->setFocusProxy(m_view); // when a pane gives the keyboard back
+
+    m_properties = new CPropertyBar2(*this);
+    AddPane(m_properties, Qt::RightDockWidgetArea);
+    resizeDocks({m_properties}, {290}, Qt::Horizontal);
+    m_properties->hide();
 
     GetModeToolBar()->SetActiveMode(AppMode::View);
     Actions().FillMenuBar(GetMenuCaptionBar()->Menu(), 405);
@@ -151,7 +158,8 @@ void Viewer::closeEvent(QCloseEvent* event)
 
 bool Viewer::OnCmdMsg(int id, CmdUI* ui)
 {
-    return CModeFrameWnd::OnCmdMsg(id, ui) || (m_filmStrip && m_filmStrip->OnCmdMsg(id, ui));
+    return CModeFrameWnd::OnCmdMsg(id, ui) || (m_filmStrip && m_filmStrip->OnCmdMsg(id, ui))
+        || (m_properties && m_properties->OnCmdMsg(id, ui));
 }
 
 // ---- IBrowser
@@ -208,5 +216,6 @@ void Viewer::OnDirEntriesChanged(const CDirRefTable& entries)
         m_readAhead.Forget(entry);
     if (m_filmStrip)
         m_filmStrip->RedrawEntries(entries);
+    Notify(Notification::DirEntriesChanged);
     UpdateStatusBar();
 }

@@ -14,6 +14,7 @@
 
 class CFilmStrip;
 class CImageViewWnd;
+class CPropertyBar2;
 
 class Viewer
     : public CModeFrameWnd
@@ -89,6 +90,7 @@ private:
 
     CImageViewWnd* m_view = nullptr;
     CFilmStrip* m_filmStrip = nullptr;
+    CPropertyBar2* m_properties = nullptr;
     QByteArray m_layoutBeforeFullScreen;
     bool m_wasMaximized = false;
     QBasicTimer m_slideTimer;

@@ -143,6 +143,7 @@ void Viewer::SetShortcutKeys()
     set(2250, {Qt::SHIFT | Qt::Key_PageUp});
     set(2242, {Qt::Key_F, Qt::Key_F11});
     set(2243, {Qt::CTRL | Qt::Key_S});
+    set(22298, {Qt::CTRL | Qt::Key_K});
     set(2031, {Qt::Key_Delete, Qt::SHIFT | Qt::Key_Delete});
     set(2032, {Qt::Key_F2});
 }
