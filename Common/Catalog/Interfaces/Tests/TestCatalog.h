@@ -7,6 +7,7 @@
 #include "Common/Catalog/Tables/CatalogCheck.h"
 #include "Common/Catalog/Tables/CDBConnectionCore.h"
 
+#include <QDir>
 #include <QTemporaryDir>
 
 #include <gmock/gmock.h>
@@ -15,7 +16,7 @@ class TestCatalog {
 public:
     explicit TestCatalog(const QString& fileSystem = "ext4")
     {
-        EXPECT_EQ(connection.CreateCatalog(Folder(), false, false), CatalogResult::Success);
+        CopyNewCatalog();
         Connect(CatalogAccess::Shared);
         root.ROOT_TYPE = "Local";
         root.DISC_ID = "0A1B2C3D";
@@ -27,6 +28,8 @@ public:
     // Whatever the test did: the tables still fit together.
     ~TestCatalog()
     {
+        if (!isWhole)
+            return;
         Connect(CatalogAccess::ReadOnly);
         CatalogFindings found;
         EXPECT_EQ(CheckCatalog(connection.Core().Tables(), found), CatalogResult::Success);
@@ -61,8 +64,27 @@ public:
         return asset.ASSET_ID;
     }
 
-    QTemporaryDir folder;
+    // Making a catalog takes longer than most tests: one is made, the others are copies.
+    void CopyNewCatalog()
+    {
+        static const QTemporaryDir s_new(InMemory());
+        if (QDir(s_new.path()).isEmpty()) {
+            EXPECT_EQ(connection.CreateCatalog(s_new.path(), false, false), CatalogResult::Success);
+        }
+        EXPECT_TRUE(QDir().mkdir(Folder()));
+        for (const QString& name : QDir(s_new.path()).entryList(QDir::Files))
+            EXPECT_TRUE(QFile::copy(s_new.filePath(name), Folder() + u'/' + name));
+    }
+
+    // Catalogs wait for the disk when they are closed; tests needn't.
+    static QString InMemory()
+    {
+        return (QDir("/dev/shm").exists() ? "/dev/shm" : QDir::tempPath()) + "/catalog-XXXXXX";
+    }
+
+    QTemporaryDir folder{InMemory()};
     CDBConnection connection;
     CDBFolderRootRec root;
     int64_t topFolderID = 0;
+    bool isWhole = true; // false: the test has damaged it
 };
