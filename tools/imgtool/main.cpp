@@ -3,6 +3,9 @@
 //   imgtool info FILE...                     format, size, pages, orientation, metadata kinds
 //   imgtool decode FILE OUT.png [SIZE]       the upright picture, fitted into SIZE x SIZE
 //   imgtool thumb SIZE FILE...               decodes thumbnails and tells how long they took
+//   imgtool scale FACTOR METHOD FILE OUT.png resampled; METHOD: a number of ResampleAlgorithm
+#include "Common/PImage/CDIB.h"
+#include "Common/PImage/Scaling.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/RImage/Image.h"
 
@@ -69,6 +72,15 @@ int TimeThumbnails(int size, const QStringList& files)
     return failures;
 }
 
+int Scale(double factor, int method, const QString& file, const QString& target)
+{
+    const auto image = OpenImageShared(file);
+    if (!image->Decode({}))
+        return 1;
+    const CDIBPtr picture = image->GetDisplayDIB();
+    return ToQImage(IP_Resample(picture, picture->GetSize() * factor, method)).save(target) ? 0 : 1;
+}
+
 } // namespace
 
 int main(int argc, char** argv)
@@ -82,6 +94,9 @@ int main(int argc, char** argv)
         return DecodeTo(arguments[1], arguments[2], arguments.value(3).toInt());
     if (command == u"thumb" && arguments.size() > 2)
         return TimeThumbnails(arguments[1].toInt(), arguments.mid(2));
-    std::puts("imgtool info FILE...\nimgtool decode FILE OUT.png [SIZE]\nimgtool thumb SIZE FILE...");
+    if (command == u"scale" && arguments.size() == 5)
+        return Scale(arguments[1].toDouble(), arguments[2].toInt(), arguments[3], arguments[4]);
+    std::puts("imgtool info FILE...\nimgtool decode FILE OUT.png [SIZE]\nimgtool thumb SIZE FILE...\n"
+              "imgtool scale FACTOR METHOD FILE OUT.png");
     return 2;
 }

@@ -1,7 +1,7 @@
 // CImageFilter: the base of everything that makes a new picture out of a pixel buffer.
 //
 // Callers use Apply. A filter implements Run for the formats that it lists, whole pictures at a time, and spreads its
-// rows with ParallelRows; CPosterize is the one to imitate. One thread at a time uses a filter object.
+// rows with ParallelRows; CChannelMixer is the one to imitate. One thread at a time uses a filter object.
 #pragma once
 
 #include "Common/PImage/CDIB.h"
