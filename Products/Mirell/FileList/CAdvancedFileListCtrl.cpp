@@ -403,12 +403,19 @@ void CAdvancedFileListCtrl::ShowInfoTip(QHelpEvent* event)
 
 void CAdvancedFileListCtrl::contextMenuEvent(QContextMenuEvent* event)
 {
-    QPoint point = event->globalPos();
+    using MenuPlace = CFileListControllerBase::MenuPlace;
     if (event->reason() == QContextMenuEvent::Keyboard) {
         const QRect row = GetRowRect(GetFocusRow()).intersected(viewport()->rect());
-        point = viewport()->mapToGlobal(GetSelectedCount() > 0 && !row.isEmpty() ? row.center() : QPoint());
+        const bool hasRow = GetSelectedCount() > 0 && !row.isEmpty();
+        m_controller.OnContextMenu(viewport()->mapToGlobal(hasRow ? row.center() : QPoint()), MenuPlace::Items);
+        return;
     }
-    m_controller.OnContextMenu(point);
+    const int row = HitTest(viewport()->mapFromGlobal(event->globalPos()));
+    const bool onHeader = m_header->isVisible() && m_header->geometry().contains(event->pos());
+    m_controller.OnContextMenu(event->globalPos(),
+        onHeader                                          ? MenuPlace::ColumnHeader
+            : row >= 0 && Layout().Locate(row).IsHeader() ? MenuPlace::GroupHeader
+                                                          : MenuPlace::Items);
 }
 
 // Names
@@ -468,23 +475,42 @@ void CAdvancedFileListCtrl::dragMoveEvent(QDragMoveEvent* event)
 
 void CAdvancedFileListCtrl::TrackDrop(QDropEvent* event)
 {
-    const int row = HitTest(event->position().toPoint());
+    const QPoint point = event->position().toPoint();
+    const int row = HitTest(point);
     const Qt::DropAction action
         = m_controller.ChooseDropAction(*event->mimeData(), row, event->possibleActions(), event->modifiers());
-    SetDropRow(action != Qt::IgnoreAction && m_controller.TakesDrop(*event->mimeData(), row) ? row : -1);
-    event->setDropAction(action);
-    event->setAccepted(action != Qt::IgnoreAction);
+    const bool ontoItem = action != Qt::IgnoreAction && m_controller.TakesDrop(*event->mimeData(), row);
+    m_reorderRow = !ontoItem && event->source() == this && m_controller.CanReorder() ? PlaceAt(point) : -1;
+    SetDropRow(ontoItem ? row : -1);
+    SetInsertionMark(m_reorderRow < 0 ? -1 : std::min(m_reorderRow, RowCount() - 1), m_reorderRow == RowCount());
+    event->setDropAction(m_reorderRow >= 0 ? Qt::MoveAction : action);
+    event->setAccepted(event->dropAction() != Qt::IgnoreAction);
 }
 
-void CAdvancedFileListCtrl::dragLeaveEvent(QDragLeaveEvent*)
+// Between which items the point lies: the row before which something would be inserted.
+int CAdvancedFileListCtrl::PlaceAt(QPoint point) const
+{
+    const int row = HitTest(point);
+    if (row < 0)
+        return RowCount();
+    const QRect rect = GetRowRect(row);
+    const bool isTable = Mode() == ListMode::Details || Mode() == ListMode::TallDetails || Mode() == ListMode::List;
+    return row + (isTable ? point.y() > rect.center().y() : point.x() > rect.center().x());
+}
+
+void CAdvancedFileListCtrl::dragLeaveEvent(QDragLeaveEvent* /*event*/)
 {
     SetDropRow(-1);
+    SetInsertionMark(-1);
 }
 
 void CAdvancedFileListCtrl::dropEvent(QDropEvent* event)
 {
     TrackDrop(event);
     SetDropRow(-1);
-    if (event->isAccepted())
+    SetInsertionMark(-1);
+    if (m_reorderRow >= 0)
+        m_controller.MoveSelectionTo(m_reorderRow);
+    else if (event->isAccepted())
         m_controller.Drop(*event->mimeData(), HitTest(event->position().toPoint()), event->dropAction());
 }

@@ -63,6 +63,7 @@ private:
     void ShowInfoTip(QHelpEvent* event);
     void PlaceHeader();
     void TrackDrop(QDropEvent* event);
+    [[nodiscard]] int PlaceAt(QPoint point) const;
 
     CFileListControllerBase& m_controller;
     CThumbnail m_thumbnail;
@@ -70,6 +71,7 @@ private:
     CEZSnakeCtrl* m_busy = nullptr;
     QBasicTimer m_busyDelay;
     bool m_isBusy = false;
+    int m_reorderRow = -1;  // before which dragged items would go
     bool m_onStars = false; // the pointer, where a click rates
     QString m_title;
     QString m_emptyMessage;

@@ -133,12 +133,15 @@ void CFileListController::ActivateSelection()
         GetBrowser().OpenSelectionInViewer(pictures, index);
 }
 
-void CFileListController::OnContextMenu(QPoint globalPosition)
+void CFileListController::OnContextMenu(QPoint globalPosition, MenuPlace place)
 {
     const CDirRefTable selection = GetSelection();
     const bool hasFolder = std::any_of(selection.begin(), selection.end(), [](const auto& e) { return e->IsFolder(); });
     const bool hasOther = std::any_of(selection.begin(), selection.end(), [](const auto& e) { return !e->IsImage(); });
-    const int subMenu = selection.IsEmpty() ? 2 : hasFolder ? 1 : hasOther ? 3 : 0;
+    // The menu's parts: a file, folders, nothing, other files, a column, a group.
+    int subMenu = selection.IsEmpty() ? 2 : hasFolder ? 1 : hasOther ? 3 : 0;
+    if (place != MenuPlace::Items)
+        subMenu = place == MenuPlace::ColumnHeader ? 4 : 5;
     QMenu* menu = GetBrowser().GetFrameWnd()->Actions().MakeSubMenu(410, subMenu, GetListCtrl());
     if (!menu)
         return;

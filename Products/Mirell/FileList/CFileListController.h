@@ -38,6 +38,8 @@ public:
     void ViewBy(::ViewBy viewBy);
     [[nodiscard]] QString GetViewByCaption() const;
 
+    void ChooseColumns();
+
     // Of the selection. What the catalog doesn't take is shown as it was.
     void SetRating(int rating);
     void SetLabel(const QString& label);
@@ -55,7 +57,7 @@ public:
     void OnSelectionChanged() override;
     void OnFocusChanged(const DirEntryRefCountPtr& entry) override;
     void ActivateSelection() override;
-    void OnContextMenu(QPoint globalPosition) override;
+    void OnContextMenu(QPoint globalPosition, MenuPlace place) override;
     [[nodiscard]] bool CanRename(const IDirEntry& entry) const override;
     bool RenameEntry(const DirEntryRefCountPtr& entry, const QString& name) override;
     bool RateItem(int row, int star) override;
@@ -65,6 +67,8 @@ public:
         const QMimeData& data, int row, Qt::DropActions possible, Qt::KeyboardModifiers modifiers) const override;
     [[nodiscard]] bool TakesDrop(const QMimeData& data, int row) const override;
     void Drop(const QMimeData& data, int row, Qt::DropAction action) override;
+    [[nodiscard]] bool CanReorder() const override;
+    void MoveSelectionTo(int row) override;
 
 Q_SIGNALS:
     void SelectionChanged();                                    // also after a new listing

@@ -112,7 +112,8 @@ public:
     virtual void OnSelectionChanged() { }
     virtual void OnFocusChanged(const DirEntryRefCountPtr&) { }
     virtual void ActivateSelection() { } // double click or Enter
-    virtual void OnContextMenu(QPoint /*globalPosition*/) { }
+    enum class MenuPlace { Items, ColumnHeader, GroupHeader };
+    virtual void OnContextMenu(QPoint /*globalPosition*/, MenuPlace) { }
     virtual void BeginDrag() { }
     [[nodiscard]] virtual bool CanRename(const IDirEntry&) const { return false; }
     virtual bool RenameEntry(const DirEntryRefCountPtr&, const QString& /*name*/) { return false; }
@@ -126,6 +127,10 @@ public:
     }
     [[nodiscard]] virtual bool TakesDrop(const QMimeData&, int /*row*/) const { return false; } // the item itself
     virtual void Drop(const QMimeData&, int /*row*/, Qt::DropAction) { }
+
+    // Items that are dragged within the list, to another place in it.
+    [[nodiscard]] virtual bool CanReorder() const { return false; }
+    virtual void MoveSelectionTo(int /*row*/) { } // before this one; beyond the last: to the end
 
 Q_SIGNALS:
     void ThumbnailsLoaded(); // all that are in view

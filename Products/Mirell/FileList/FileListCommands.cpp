@@ -3,8 +3,10 @@
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Controls/CColorLabelMapper.h"
+#include "Products/Mirell/Controls/CMultiplePropertyPickerDialog.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/FileList/FileListHeader.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 #include "Products/Mirell/ViewFilter/FileTypeFilter.h"
@@ -62,6 +64,8 @@ void CFileListController::TakeViewCommands()
                 ui.checkable = true;
                 ui.checked = GetStyle() == style && IsFilmstrip() == filmstrip;
             });
+
+    On(2041, [this] { ChooseColumns(); });
 
     const auto groupsThat = [this](bool expanded) {
         return [this, expanded](CmdUI& ui) {
@@ -129,6 +133,14 @@ void CFileListController::TakeArrangeCommands()
                 ui.checkable = true;
                 ui.checked = GetSort().descending == descending;
             });
+
+    On(
+        2182, [this] { GetBrowser().GetViewFilter()->SortBy(CViewFilter::CustomOrder, false); },
+        [this](CmdUI& ui) {
+            ui.checkable = true;
+            ui.checked = GetBrowser().GetViewFilter()->HasCustomOrder();
+            ui.enabled = GetBrowser().GetViewFilter()->CanUseCustomOrder();
+        });
 
     constexpr struct {
         int command;
@@ -230,7 +242,7 @@ void CFileListController::TakeAssignCommands()
 void CFileListController::ViewBy(::ViewBy viewBy)
 {
     FileListOptions()->viewByRating = static_cast<int>(viewBy);
-    GetBrowser().GetViewFilter()->RegroupListing();
+    GetBrowser().GetViewFilter()->FilterAgain();
     Q_EMIT ViewChanged();
 }
 
@@ -238,4 +250,29 @@ QString CFileListController::GetViewByCaption() const
 {
     const QString shown = DescribeViewBy(static_cast<::ViewBy>(static_cast<int>(FileListOptions()->viewByRating)));
     return shown.isEmpty() ? QString() : orv::Str(122071).arg(shown);
+}
+
+void CFileListController::ChooseColumns()
+{
+    CMultiplePropertyPickerDialog picker(
+        GetListCtrl()->window(), orv::Str(122080), [](const FieldInfo& field) { return field.tag != MDSF_FILE_NAME; });
+    std::vector<FileListColumn> columns = GetColumns();
+    std::vector<METADATA_TAG> fields;
+    for (const FileListColumn& column : columns)
+        fields.push_back(column.field);
+    picker.SetFields(fields);
+    if (picker.exec() != QDialog::Accepted)
+        return;
+
+    // Those that stay keep their place and width; the name always stays.
+    const std::vector<METADATA_TAG> chosen = picker.GetFields();
+    std::erase_if(columns, [&](const FileListColumn& column) {
+        return column.field != MDSF_FILE_NAME && std::ranges::count(chosen, column.field) == 0;
+    });
+    for (const METADATA_TAG field : chosen)
+        if (std::ranges::count(fields, field) == 0)
+            columns.push_back({field, 110});
+    SetColumns(columns);
+    GetListCtrl()->RebuildColumns();
+    GetBrowser().GetViewFilter()->RegroupListing(); // which also reads what the new columns show
 }

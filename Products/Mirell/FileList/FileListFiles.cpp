@@ -10,6 +10,7 @@
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QClipboard>
 #include <QDrag>
@@ -299,4 +300,16 @@ void CFileListController::Drop(const QMimeData& data, int row, Qt::DropAction ac
     if (const DirEntryRefCountPtr folder = GetDropFolder(row))
         CFileOperation::Paste(
             GetBrowser(), data, folder, action == Qt::MoveAction ? FileTransfer::Move : FileTransfer::Copy);
+}
+
+// Own order
+
+bool CFileListController::CanReorder() const
+{
+    return GetBrowser().GetViewFilter()->HasCustomOrder();
+}
+
+void CFileListController::MoveSelectionTo(int row)
+{
+    GetBrowser().GetViewFilter()->MoveEntries(GetSelection(), row);
 }

@@ -28,4 +28,38 @@ TEST_F(FileList, ShowsFoldersFirstAndRealThumbnails)
     EXPECT_LT(middle.green(), 20);
 }
 
+TEST_F(FileList, DeletedFilesStayAwayWhenTheListIsSorted)
+{
+    ASSERT_TRUE(QFile::remove(m_pictures.Path(QStringLiteral("green.jpg"))));
+    const QStringList left{"Holidays", "blue.jpg", "red.jpg"};
+    ASSERT_TRUE(QTest::qWaitFor([&] { return m_window.Rows() == left; })) << "the folder is watched";
+    m_window.Run(2402);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return m_window.Rows() == QStringList({"Holidays", "red.jpg", "blue.jpg"}); }));
+}
+
+TEST_F(FileList, WhatAFilterHidComesBack)
+{
+    m_window.m_fileList.ViewBy(ViewBy::Rated);
+    ASSERT_TRUE(QTest::qWaitFor([this] { return m_window.List().RowCount() == 0; }));
+    m_window.m_filter.Refresh();
+    ASSERT_TRUE(m_window.WaitForListing());
+    EXPECT_EQ(m_window.List().RowCount(), 0);
+    m_window.m_fileList.ViewBy(ViewBy::Everything);
+    EXPECT_TRUE(QTest::qWaitFor([this] { return m_window.List().RowCount() == 4; }));
+}
+
+TEST_F(FileList, OwnOrderFollowsTheDraggedPictures)
+{
+    m_window.Run(2182);
+    const QStringList names{"blue.jpg", "green.jpg", "Holidays", "red.jpg"}; // until somebody has moved one
+    ASSERT_TRUE(QTest::qWaitFor([&] { return m_window.Rows() == names; }));
+
+    m_window.List().SetSelection({0, 3}, 0);
+    m_window.m_fileList.MoveSelectionTo(2);
+    EXPECT_EQ(m_window.Rows(), QStringList({"green.jpg", "blue.jpg", "red.jpg", "Holidays"}));
+    EXPECT_EQ(m_window.Selected(), QStringList({"blue.jpg", "red.jpg"}));
+    m_window.m_fileList.MoveSelectionTo(4);
+    EXPECT_EQ(m_window.Rows(), QStringList({"green.jpg", "Holidays", "blue.jpg", "red.jpg"}));
+}
+
 } // namespace

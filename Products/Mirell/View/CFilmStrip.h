@@ -26,7 +26,7 @@ public:
     [[nodiscard]] int GetInfoLineCount() const override { return 0; }
     void OnFocusChanged(const DirEntryRefCountPtr& entry) override;
     void ActivateSelection() override { }
-    void OnContextMenu(QPoint globalPosition) override { Q_EMIT MenuRequested(globalPosition); }
+    void OnContextMenu(QPoint globalPosition, MenuPlace /*place*/) override { Q_EMIT MenuRequested(globalPosition); }
 
 Q_SIGNALS:
     void Chosen(int index);

@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/ViewLoadRequest.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CCategoryTreeOptions.h"
@@ -38,6 +39,7 @@ CViewFilter::~CViewFilter()
     if (m_job)
         m_job->Cancel();
     m_threads.QuitAll(true);
+    m_orderThreads.QuitAll(true);
     if (m_ready)
         SaveState();
 }
@@ -329,12 +331,52 @@ void CViewFilter::TakeListing(std::shared_ptr<CGroupTable> groups)
 
 ListingSort CViewFilter::GetSort() const
 {
-    const auto options = m_browser.GetOptions()->Get<CFileListOptions>().Lock();
     ListingSort sort;
-    if (options->sortFieldTag >= 0)
-        sort.field = options->sortFieldTag;
-    sort.descending = options->sortReverse;
+    {
+        const auto options = m_browser.GetOptions()->Get<CFileListOptions>().Lock();
+        if (options->sortFieldTag != CustomOrder) {
+            if (options->sortFieldTag >= 0)
+                sort.field = options->sortFieldTag;
+            sort.descending = options->sortReverse;
+            return sort;
+        }
+    }
+    if (CanUseCustomOrder())
+        sort.manual = m_state.mode == ViewFilterMode::Catalog ? ListingSort::Manual::Category
+            : m_state.mode == ViewFilterMode::Collections     ? ListingSort::Manual::Collection
+                                                              : ListingSort::Manual::Folder;
     return sort;
+}
+
+void CViewFilter::MoveEntries(const CDirRefTable& entries, int place)
+{
+    const CDirRefTable before = m_groups->GetAllEntries();
+    CDirRefTable order;
+    for (int i = 0; i <= before.GetCount(); ++i) {
+        if (i == place)
+            order.AppendTable(entries);
+        if (i < before.GetCount() && entries.Find(before[i]) < 0)
+            order.Add(before[i]);
+    }
+    auto groups = std::make_shared<CGroupTable>();
+    groups->AddEntries(order);
+    m_keepsPlace = true;
+    TakeListing(std::move(groups));
+    Q_EMIT ListingChanged();
+
+    const int64_t container = m_state.mode == ViewFilterMode::Catalog ? m_state.catalog.categories[0].id
+        : m_state.mode == ViewFilterMode::Collections                 ? m_state.collections[0].id
+                                                                      : 0;
+    m_orderThreads.Start(QStringLiteral("Keep the order"), [order, container, mode = m_state.mode](auto&) {
+        for (int i = 0; i < order.GetCount(); ++i) {
+            if (mode == ViewFilterMode::Catalog)
+                order[i]->SetCategorySortOrder(i + 1, container);
+            else if (mode == ViewFilterMode::Collections)
+                order[i]->SetCollectionSortOrder(i + 1, container);
+            else
+                order[i]->SetSortOrder(i + 1);
+        }
+    });
 }
 
 void CViewFilter::SortBy(int field, bool descending)
@@ -363,7 +405,13 @@ void CViewFilter::RegroupListing()
     if (m_browsing)
         Refresh(); // what comes is arranged as the options say now
     else
-        Arrange(m_job ? m_job->GetEntries() : m_groups->GetUniqueEntries());
+        Arrange(m_groups->GetUniqueEntries());
+}
+
+void CViewFilter::FilterAgain()
+{
+    m_keepsPlace = true;
+    Browse(false);
 }
 
 void CViewFilter::Arrange(CDirRefTable entries)
@@ -374,7 +422,10 @@ void CViewFilter::Arrange(CDirRefTable entries)
             filter = FileTypeFilter(*m_browser.GetOptions()),
             data = m_browser.GetDataManager()](orv::CThreadStore::CQuitThread& quit) {
             CDirRefTable shown = filter.Filter(entries);
-            shown.LoadRecords(*data, ~uint64_t(0), {});
+            if (const CMetadataHandler* fields = data->GetMetadataHandler()) {
+                const auto request = MakeLoadRequest(*fields, view);
+                shown.LoadRecords(*data, request.fields, request.fieldIDs);
+            }
             auto groups = std::make_shared<CGroupTable>(view.groupProperty, view.groupLevel, view.groupReverse);
             groups->AddEntries(shown);
             if (!groups->SortEntries(view.sort, quit.GetStopToken()) || quit.IsQuitRequested())

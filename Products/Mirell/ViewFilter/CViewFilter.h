@@ -60,12 +60,18 @@ public:
     [[nodiscard]] bool IsBrowsing() const { return m_browsing; }
     [[nodiscard]] const std::shared_ptr<CFolderEnumJob>& GetJob() const { return m_job; } // for the scan
 
-    // Arranges the listing again as CFileListOptions says: after a change of sorting, grouping or file types.
+    // Arranges the listing again as CFileListOptions says: after a change of sorting or grouping.
     void RegroupListing();
+    void FilterAgain(); // after a change of the kinds of files that are shown
     [[nodiscard]] ListingSort GetSort() const;
     void SortBy(int field, bool descending);
     void GroupBy(int field, DateGrouping level = DateGrouping::None, bool descending = false); // -1: no groups
-    [[nodiscard]] bool CanUseCustomOrder() const; // one folder, category or collection, without groups
+
+    // The order that a person makes by dragging: of one folder, category or collection, without groups.
+    static constexpr int CustomOrder = 2; // for SortBy, in place of a field
+    [[nodiscard]] bool CanUseCustomOrder() const;
+    [[nodiscard]] bool HasCustomOrder() const { return GetSort().manual != ListingSort::Manual::None; }
+    void MoveEntries(const CDirRefTable& entries, int place); // before the entry that stands there now
 
     // The listing in its groups. The file list shows the same table.
     [[nodiscard]] const std::shared_ptr<CGroupTable>& GetGroupTable() const { return m_groups; }
@@ -104,7 +110,8 @@ private:
 
     IBrowser& m_browser;
     orv::UiPort m_port{this};
-    orv::CThreadStore m_threads; // arrange a listing again
+    orv::CThreadStore m_threads;      // arrange a listing again
+    orv::CThreadStore m_orderThreads; // write places into the catalog
 
     CHistoryItem m_state;
     std::vector<CHistoryItem> m_back;
