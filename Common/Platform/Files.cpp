@@ -222,7 +222,13 @@ Result<QByteArray> ReadWholeFile(const QString& path, qint64 limit)
     Result<std::unique_ptr<QFile>> file = OpenFile(path);
     if (!file)
         return tl::unexpected(file.error());
-    QByteArray bytes = (*file)->read(limit + 1); // not size(): some files grow, those of /proc have none
+    QByteArray bytes = (*file)->read(std::min((*file)->size(), limit) + 1);
+    while (bytes.size() <= limit) { // some files grow, those of /proc have no size
+        const QByteArray more = (*file)->read(1 << 16);
+        if (more.isEmpty())
+            break;
+        bytes += more;
+    }
     if (bytes.size() > limit)
         return SystemFailure("read", ToFileBytes(path), EFBIG);
     if ((*file)->error() != QFileDevice::NoError)

@@ -10,6 +10,7 @@
 #include <sys/statvfs.h>
 
 #include <climits>
+#include <mutex>
 
 using namespace Qt::StringLiterals;
 
@@ -35,13 +36,10 @@ std::string Unescape(std::string_view text) // blanks and the like stand as \040
     return result;
 }
 
-std::vector<Mount> ReadMounts()
+std::vector<Mount> ParseMounts(const QByteArray& list)
 {
     std::vector<Mount> mounts;
-    const Result<QByteArray> list = ReadWholeFile(u"/proc/self/mountinfo"_s);
-    if (!list)
-        return mounts;
-    for (const QByteArray& line : list->split('\n')) {
+    for (const QByteArray& line : list.split('\n')) {
         // 36 35 98:0 /root /mount options [optional fields...] - type source super-options
         const QList<QByteArray> fields = line.split(' ');
         const qsizetype dash = fields.indexOf("-", 6);
@@ -50,6 +48,21 @@ std::vector<Mount> ReadMounts()
         mounts.push_back({Unescape(fields[4].toStdString()), Unescape(fields[3].toStdString()), fields[5].toStdString(),
             fields[dash + 1].toStdString(), Unescape(fields[dash + 2].toStdString())});
     }
+    return mounts;
+}
+
+// Asked for every file of a scan, and changes when somebody plugs in a drive: the kernel marks the open file then.
+std::shared_ptr<const std::vector<Mount>> ReadMounts()
+{
+    static std::mutex lock; // guards the two below
+    static const int mark = open("/proc/self/mountinfo", O_RDONLY | O_CLOEXEC);
+    static std::shared_ptr<const std::vector<Mount>> mounts;
+
+    const std::lock_guard guard(lock);
+    pollfd change{mark, POLLPRI, 0};
+    if (!mounts || mark < 0 || poll(&change, 1, 0) != 0)
+        mounts = std::make_shared<std::vector<Mount>>(
+            ParseMounts(ReadWholeFile(u"/proc/self/mountinfo"_s).value_or(QByteArray())));
     return mounts;
 }
 
@@ -161,7 +174,8 @@ std::optional<Mount> FindMount(const QString& path)
         existing.truncate(std::max<qsizetype>(existing.lastIndexOf(u'/'), 0));
     const std::string bytes = RealPath(ToFileBytes(existing.isEmpty() ? u"/"_s : existing));
     std::optional<Mount> best;
-    for (const Mount& mount : ReadMounts())
+    const auto mounts = ReadMounts();
+    for (const Mount& mount : *mounts)
         if (Holds(mount.mountPoint, bytes) && (!best || mount.mountPoint.size() >= best->mountPoint.size()))
             best = mount; // of two at one place the later one covers the other
     return best;
@@ -190,7 +204,7 @@ bool Volume::IgnoresCase() const
 
 std::vector<Volume> GetVolumes()
 {
-    return ToVolumes(ReadMounts());
+    return ToVolumes(*ReadMounts());
 }
 
 std::optional<Volume> FindVolume(const QString& path)
@@ -249,7 +263,7 @@ bool CVolumeWatch::Start(Callback callback)
     // What is mounted now is read here: the thread may begin after the next change. It alone looks at the disks.
     m_thread
         = std::thread([list = std::move(list), stop = m_stop, mounts = ReadMounts(), callback = std::move(callback)] {
-              std::vector<Volume> known = ToVolumes(mounts);
+              std::vector<Volume> known = ToVolumes(*mounts);
               pollfd events[] = {{stop, POLLIN, 0}, {list.Get(), POLLPRI, 0}};
               while (events[0].revents == 0) {
                   if (poll(events, 2, -1) <= 0 || (events[1].revents & POLLPRI) == 0)

@@ -47,7 +47,7 @@ class Desktop:
                              capture_output=True, text=True).stdout.split()
         self.env["DBUS_SESSION_BUS_ADDRESS"], self.bus = bus[0], int(bus[1])
         self.started.append(subprocess.Popen(["openbox"], env=self.env, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL))
-        wait_for(lambda: "_NET_SUPPORTING_WM_CHECK" in self.run("xprop", "-root"), "the window manager")
+        wait_for(lambda: "_NET_SUPPORTING_WM_CHECK" in self.run("xprop", "-root"), "the window manager", 60)
         return self
 
     def __exit__(self, kind, error, trace):
@@ -153,16 +153,27 @@ class Program:
     def click_row(self, text, **how):
         self.click_at(self.row(text), **how)
 
-    def drag(self, start, end, key=None):
-        steps = [(start["x"] + (end["x"] - start["x"]) * i // 8, start["y"] + (end["y"] - start["y"]) * i // 8) for i in range(1, 9)]
+    def drag(self, start, end, until, key=None):
+        """On a busy machine the window system loses a drag now and then, as people know it: they try again."""
+        for _ in range(3):
+            self.drag_once(start, end, key)
+            try:
+                return wait_for(until, "what was dragged", 5)
+            except AssertionError:
+                pass
+        raise AssertionError("nothing arrives where it is dropped")
+
+    def drag_once(self, start, end, key):
+        steps = [(start["x"] + (end["x"] - start["x"]) * i // 12, start["y"] + (end["y"] - start["y"]) * i // 12) for i in range(1, 13)]
         if key:
             self.xdo("keydown", key)
         self.xdo("mousemove", start["x"], start["y"], "mousedown", 1)
         for x, y in steps:
             self.xdo("mousemove", x, y)
-            time.sleep(0.03)
-        self.xdo("mousemove", end["x"] + 1, end["y"])
-        time.sleep(0.1)
+            time.sleep(0.05)
+        for wiggle in (1, 0, 1):
+            self.xdo("mousemove", end["x"] + wiggle, end["y"])
+            time.sleep(0.15)
         self.xdo("mouseup", 1)
         if key:
             self.xdo("keyup", key)

@@ -59,7 +59,7 @@ public:
     }
 
 private:
-    T m_value;
+    T m_value{};
 };
 
 using CDBFieldValueInteger = CDBFieldValueOf<FieldKind::Integer, int32_t>;

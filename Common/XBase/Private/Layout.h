@@ -148,6 +148,7 @@ struct MemoHeader {
     uint16_t unused = 0;
     BigEndian<uint16_t> blockSize;
     BigEndian<uint16_t> generation;
+    uint16_t unusedToo = 0;
 };
 static_assert(sizeof(MemoHeader) == 12 && offsetof(MemoHeader, generation) == 8);
 constexpr size_t MemoHeaderSpace = 512;

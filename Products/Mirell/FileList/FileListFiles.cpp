@@ -1,6 +1,6 @@
 // What the file list does with files: names, folders, clipboard, dragging, deleting, turning.
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/Metadata/FileMetadata.h"
+#include "Common/RImage/RotateImageFile.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/BrowseForFolder.h"
@@ -177,33 +177,6 @@ void CFileListController::TransferSelectionTo(FileTransfer transfer)
 
 // Turning
 
-namespace {
-
-// EXIF's eight ways to hold a camera: each row goes on clockwise, the second one for mirrored pictures.
-uint16_t Turned(int orientation, int quarters)
-{
-    constexpr uint16_t ways[2][4] = {{1, 6, 3, 8}, {2, 7, 4, 5}};
-    for (const auto& way : ways)
-        for (int i = 0; i < 4; ++i)
-            if (way[i] == orientation)
-                return way[(i + quarters) % 4];
-    return ways[0][quarters % 4];
-}
-
-bool TurnFile(const QString& path, int quarters)
-{
-    const orv::Result<PictureSummary> summary = ReadPictureSummary(path);
-    if (!summary)
-        return false;
-    constexpr uint16_t orientationTag = 274;
-    ExifMetadata change;
-    change.Add(ExifMetadataItem::Short(orientationTag, Turned(summary->orientation, quarters)));
-    return WriteFileMetadata(path, {.exif = &change}).has_value();
-}
-
-} // namespace
-
-// The pixels stay as they are: the file says how it is to be held, as the camera does.
 void CFileListController::TurnSelection(int quartersClockwise)
 {
     CDirRefTable pictures;
@@ -215,7 +188,7 @@ void CFileListController::TurnSelection(int quartersClockwise)
         for (const auto& entry : pictures) {
             if (quit.IsQuitRequested())
                 break;
-            (TurnFile(entry->GetPath(), quartersClockwise) ? turned : refused).Add(entry);
+            (orv::RotateImageFile(entry->GetPath(), quartersClockwise * 90) == 0 ? turned : refused).Add(entry);
             entry->ClearScanTime();
         }
         port.Post([this, turned, refused] {
