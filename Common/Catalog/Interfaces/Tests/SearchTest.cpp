@@ -4,6 +4,9 @@
 #include "Common/Catalog/Interfaces/CDBThumbnailInterface.h"
 #include "Common/Catalog/Interfaces/Tests/TestCatalog.h"
 #include "Common/Catalog/Records/CQueryResultQueue.h"
+#include "Common/Catalog/Tables/CDBTableManager.h"
+#include "Common/Catalog/Tables/Faces/FaceTables.h"
+#include "Common/Catalog/Tables/Faces/PersonTables.h"
 
 #include <thread>
 
@@ -208,6 +211,53 @@ TEST_F(Search, CountsPicturesByDate)
     EXPECT_EQ(query.GetAssetsOnDate(filter, Day(2020, 12, 31), onDay), Success);
     EXPECT_EQ(onDay, CDBIDVector{ids["Tower.jpg"]});
     EXPECT_EQ(query.GetNextDate({.dateFieldID = 24}, {}, found), DateNotIndexed);
+}
+
+TEST_F(Search, KnowsThePeople)
+{
+    using namespace SearchFlag;
+    auto& tables = catalog.connection.Core().Tables();
+    auto& faces = tables.Get<CDBFaceTable>();
+    CDBPersonRec anna{.NAME = "Anna"}, ben{.NAME = "Ben Miller"};
+    EXPECT_EQ(tables.Get<CDBPersonTable>().AddRecord(anna), Success);
+    EXPECT_EQ(tables.Get<CDBPersonTable>().AddRecord(ben), Success);
+    CDBPersonRec again{.NAME = " anna "};
+    EXPECT_EQ(tables.Get<CDBPersonTable>().AddRecord(again), AlreadyExists);
+
+    const auto detect = [&](const QString& name, const CDBPersonRec* person, FaceAssignment assignment) {
+        CDBFaceDescriptorRec descriptor{.DESCRIPTOR = "numbers"};
+        EXPECT_EQ(tables.Get<CDBFaceDescriptorTable>().AddRecord(descriptor), Success);
+        CDBFaceRec face{.ASSET_ID = ids[name], .DESC_ID = descriptor.DESC_ID};
+        EXPECT_EQ(faces.AddRecord(face), Success);
+        if (person) {
+            CDBRecognizedPersonRec link{
+                .DESC_ID_R = descriptor.DESC_ID, .PERSON_ID = person->PERSON_ID, .ISAUTO = assignment};
+            EXPECT_EQ(tables.Get<CDBRecognizedPersonTable>().AddRecord(link), Success);
+        }
+    };
+    detect("beach 1.jpg", &anna, FaceAssignment::ByUser);
+    detect("beach 2.JPG", &anna, FaceAssignment::Suggested);
+    detect("boat.png", nullptr, {});
+    CDBFaceRec drawn{.ASSET_ID = ids["beach 1.jpg"], .ISMANUAL = true};
+    EXPECT_EQ(faces.AddRecord(drawn), Success);
+    CDBManualFacePersonRec link{.FACE_ID = drawn.FACE_ID, .PERSON_ID = ben.PERSON_ID};
+    EXPECT_EQ(tables.Get<CDBManualFacePersonTable>().AddRecord(link), Success);
+
+    const int64_t annaID = anna.PERSON_ID.value, benID = ben.PERSON_ID.value;
+    const struct {
+        const char* found;
+        CDBSearchCriteria criteria;
+    } cases[] = {
+        {"beach 1.jpg", {.personIDs = {annaID}, .flags = ConfirmedLinks}},
+        {"beach 2.JPG", {.personIDs = {annaID}, .flags = SuggestedLinks}},
+        {"beach 1.jpg, beach 2.JPG", {.personIDs = {annaID, benID}, .flags = ConfirmedLinks | SuggestedLinks}},
+        {"beach 1.jpg", {.personIDs = {annaID, benID}, .flags = EveryPerson | ConfirmedLinks | SuggestedLinks}},
+        {"boat.png", {.flags = UnnamedFaces}},
+        {"beach 2.JPG", {.flags = SuggestedFaces}},
+        {"beach 1.jpg", {.masks = "", .flags = Words | WordsInPersons, .words = {"miller"}}},
+    };
+    for (size_t i = 0; i < std::size(cases); ++i)
+        EXPECT_EQ(Find(cases[i].criteria), cases[i].found) << "case " << i;
 }
 
 } // namespace

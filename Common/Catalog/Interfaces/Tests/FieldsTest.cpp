@@ -1,0 +1,92 @@
+#include "Common/Catalog/Interfaces/CDBFieldSetInterface.h"
+#include "Common/Catalog/Interfaces/CDBQueryInterface.h"
+#include "Common/Catalog/Interfaces/CDBThumbnailInterface.h"
+#include "Common/Catalog/Interfaces/Tests/TestCatalog.h"
+
+using enum CatalogResult;
+
+namespace {
+
+TEST(Fields, OfOnesOwnCanBeAddedAndRemoved)
+{
+    TestCatalog catalog;
+    const int64_t assetID = catalog.AddAsset(catalog.AddFolder("A"), "a.jpg");
+    std::vector<CDBFieldSetFieldRec> fields{
+        {.DISP_NAME = "Model", .DATA_TYPE = FieldKind::String, .SIZE = 40, .IS_INDEXED = TriState::Yes},
+        {.DISP_NAME = "Price", .DATA_TYPE = FieldKind::Rational}};
+    std::vector<CDBFieldPair> none;
+    EXPECT_EQ(catalog.Get<CDBFieldSetInterface>().AddFieldSetFields(fields, none), NeedsExclusive);
+    catalog.Connect(CatalogAccess::Exclusive);
+    std::vector<CDBFieldSetFieldRec> tooLong{
+        {.DISP_NAME = "Long", .DATA_TYPE = FieldKind::String, .SIZE = 121, .IS_INDEXED = TriState::Yes}};
+    EXPECT_EQ(catalog.Get<CDBFieldSetInterface>().AddFieldSetFields(tooLong, none), FieldTooLong);
+    ASSERT_EQ(catalog.Get<CDBFieldSetInterface>().AddFieldSetFields(fields, none), Success);
+    EXPECT_EQ(fields[0].COL_NAME, "COL00413");
+
+    catalog.Connect(CatalogAccess::Shared);
+    const int64_t model = fields[0].FLD_SET_ID, price = fields[1].FLD_SET_ID;
+    std::vector<CDBAssetRec> changes(1);
+    changes[0].ASSET_ID = assetID;
+    changes[0].FieldValues.Set<CDBFieldValueString>(model, "Anna");
+    changes[0].FieldValues.Set<CDBFieldValueRational>(price, {7, 2});
+    int32_t missing = 0;
+    EXPECT_EQ(catalog.Get<CDBAssetInterface>().UpdateAssets(changes, false, false, missing), Success);
+    CollectionClass<CDBAssetRec> found;
+    CDBSearchCriteria criteria;
+    criteria.phrases = {{.FieldName = std::to_string(model), .Operator = 1, .ValueText = "ANNA"},
+        {.FieldName = std::to_string(price), .Operator = 5, .ValueText = "3.4"}};
+    criteria.resultFieldIDs = {price};
+    EXPECT_EQ(catalog.Get<CDBQueryInterface>().GetAssetList(criteria, found), Success);
+    ASSERT_EQ(found.GetCount(), 1U);
+    EXPECT_EQ(found.GetAt(0).FieldValues.FindAs<CDBFieldValueRational>(price)->GetValue(), (Rational{7, 2}));
+
+    CDBAssetRec copy; // takes them along
+    bool faces = false;
+    EXPECT_EQ(catalog.Get<CDBAssetInterface>().CopyAsset(assetID, catalog.AddFolder("B"), "b.jpg", false, copy, faces),
+        Success);
+    found.RemoveAll();
+    EXPECT_EQ(catalog.Get<CDBQueryInterface>().GetAssetList(criteria, found), Success);
+    EXPECT_EQ(found.GetCount(), 2U);
+
+    catalog.Connect(CatalogAccess::Exclusive);
+    EXPECT_EQ(catalog.Get<CDBFieldSetInterface>().DeleteFieldSetFields({model, price}), Success);
+    CDBAssetRec asset;
+    EXPECT_EQ(catalog.Get<CDBAssetInterface>().GetAssetInfo(assetID, AssetField::NAME, {}, asset), Success);
+    EXPECT_EQ(asset.NAME, "a.jpg");
+    EXPECT_EQ(catalog.Get<CDBAssetInterface>().GetAssetInfo(assetID, AssetField::NAME, {model}, asset), NotFound);
+}
+
+TEST(Calendar, ShowsADayByAThumbnail)
+{
+    TestCatalog catalog;
+    auto& thumbnails = catalog.Get<CDBThumbnailInterface>();
+    const FileTime day = ToFileTime({2021, 5, 4});
+    CDBAssetRec taken;
+    taken.EXIFDATE = ToFileTime({2021, 5, 4, 13, 30});
+    const int64_t folderID = catalog.AddFolder("A");
+    catalog.AddAsset(folderID, "without.jpg", taken);
+    const int64_t assetID = catalog.AddAsset(folderID, "with.jpg", taken);
+    CDBThumbnailRec thumbnail;
+    thumbnail.THM_DEF_ID = 2;
+    thumbnail.ASSET_ID = assetID;
+    thumbnail.WIDTH = 120;
+    thumbnail.THUMBNAIL = "picture";
+    EXPECT_EQ(thumbnails.AddThumbnail(thumbnail), Success);
+
+    CDBDateInfoRec info{.DATEINFDTE = day, .DESC = "Birthday"};
+    EXPECT_EQ(thumbnails.UpdateDateInfoByDate(info, false), NotFound);
+    EXPECT_EQ(thumbnails.UpdateDateInfoByDate(info, true), Success);
+    info.DESC = "Anna's birthday";
+    EXPECT_EQ(thumbnails.UpdateDateInfoByDate(info, true), Success); // the same row
+    CDBDateInfoRecMapByDate days;
+    EXPECT_EQ(
+        thumbnails.GetDateInfoListByDate({.loadImage = true, .searchDay = true, .filter = {.dateFieldID = 23}}, days),
+        Success);
+    ASSERT_EQ(days.GetCount(), 1U);
+    EXPECT_EQ(days.GetAt(0).DATEINFDTE, day);
+    EXPECT_EQ(days.GetAt(0).DESC, "Anna's birthday");
+    EXPECT_EQ(days.GetAt(0).thumbnailAssetID, assetID);
+    EXPECT_EQ(days.GetAt(0).thumbnail, "picture");
+}
+
+} // namespace
