@@ -7,6 +7,7 @@
 #include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/CMirellToolBar.h"
 
 #include <QDataStream>
 #include <QWindow>
@@ -86,7 +87,7 @@ void CModeFrameWnd::AddPane(CMirellDockingControlBar* pane, Qt::DockWidgetArea s
     m_panes[pane->ControlId()] = pane;
     connect(pane, &CMirellDockingControlBar::AutoHideChanged, this,
         [this, pane](bool autoHide) { autoHide ? AutoHideBar(pane)->Add(pane) : AutoHideBar(pane)->Remove(pane); });
-    connect(pane, &QDockWidget::visibilityChanged, this, [this] { m_actions.ScheduleUpdate(); });
+    connect(pane, &QDockWidget::visibilityChanged, &m_actions, &CommandActions::ScheduleUpdate);
 
     On(
         pane->ControlId(),
@@ -143,14 +144,11 @@ CAutoHideBar* CModeFrameWnd::AutoHideBar(const CMirellDockingControlBar* pane)
     return bar;
 }
 
-QToolBar* CModeFrameWnd::AddToolBar(int captionId, const std::vector<int>& commands)
+CMirellToolBar* CModeFrameWnd::AddToolBar(int captionId, const std::vector<int>& commands)
 {
-    QToolBar* bar = addToolBar(orv::Str(captionId));
+    auto* bar = new CMirellToolBar(orv::Str(captionId), m_actions, commands, this);
     bar->setObjectName(u"ToolBar-%1"_s.arg(captionId));
-    bar->setMovable(false);
-    bar->setIconSize({16, 16});
-    for (const int command : commands)
-        command ? bar->addAction(m_actions.Get(command)) : static_cast<void>(bar->addSeparator());
+    addToolBar(bar);
     return bar;
 }
 

@@ -16,6 +16,7 @@ class CAssociatedModes;
 class CAutoHideBar;
 class CMirellDockingControlBar;
 class CMirellStatusBar;
+class CMirellToolBar;
 
 class CModeFrameWnd
     : public QMainWindow
@@ -58,7 +59,7 @@ protected:
     // The pane's number is also the command that shows and hides it.
     void AddPane(CMirellDockingControlBar* pane, Qt::DockWidgetArea side);
     // A bar with these commands; 0 is a separator.
-    QToolBar* AddToolBar(int captionId, const std::vector<int>& commands);
+    CMirellToolBar* AddToolBar(int captionId, const std::vector<int>& commands);
 
     bool event(QEvent* event) override;
     bool eventFilter(QObject* object, QEvent* event) override; // the edges

@@ -127,16 +127,52 @@ void CommandActions::SetShortcuts(int id, const QList<QKeySequence>& keys)
     action->setToolTip(keys.isEmpty() ? name : u"%1 (%2)"_s.arg(name, keys.first().toString(QKeySequence::NativeText)));
 }
 
-void CommandActions::LoadShortcuts(int menu)
+CommandActions::Shortcuts CommandActions::ReadShortcuts(int menu)
 {
+    Shortcuts shortcuts;
     const QJsonObject commands
         = ReadResource(ResourceLibrary::MenuPath(menu).replace(u".json"_s, u".keys.json"_s)).object();
-    for (auto command = commands.begin(); command != commands.end(); ++command) {
-        QList<QKeySequence> keys;
+    for (auto command = commands.begin(); command != commands.end(); ++command)
         for (const QJsonValue& key : command->toArray())
-            keys.append(QKeySequence(key.toString()));
-        SetShortcuts(command.key().toInt(), keys);
+            shortcuts[command.key().toInt()].append(QKeySequence(key.toString()));
+    return shortcuts;
+}
+
+void CommandActions::LoadShortcuts(int menu, const QStringList& changed)
+{
+    Shortcuts shortcuts = ReadShortcuts(menu);
+    for (const QString& command : changed) {
+        const QString keys = command.section(u'=', 1);
+        shortcuts[command.section(u'=', 0, 0).toInt()]
+            = keys.isEmpty() ? QList<QKeySequence>() : QKeySequence::listFromString(keys);
     }
+    for (auto command = shortcuts.begin(); command != shortcuts.end(); ++command)
+        SetShortcuts(command.key(), *command);
+}
+
+QStringList CommandActions::GetChangedShortcuts(int menu) const
+{
+    QStringList changed;
+    const Shortcuts usual = ReadShortcuts(menu);
+    for (auto action = m_actions.begin(); action != m_actions.end(); ++action)
+        if (const auto keys = (*action)->shortcuts(); keys != usual.value(action.key()))
+            changed.append(u"%1=%2"_s.arg(action.key()).arg(QKeySequence::listToString(keys)));
+    return changed;
+}
+
+std::vector<CommandActions::MenuCommand> CommandActions::GetMenuCommands(int menu)
+{
+    std::vector<MenuCommand> commands;
+    const std::function<void(const QJsonArray&, const QString&)> collect = [&](const QJsonArray& items, QString name) {
+        for (const QJsonValue& item : items)
+            if (item.isObject())
+                collect(item["items"_L1].toArray(), name);
+            else if (const int id = item.toInt(); id && Get(id)->isVisible())
+                commands.push_back({id, name.remove(u'&')});
+    };
+    for (const QJsonValue& item : ReadResource(ResourceLibrary::MenuPath(menu)).array())
+        collect(item["items"_L1].toArray(), item["text"_L1].toString());
+    return commands;
 }
 
 QMenu* CommandActions::MakeNamedMenu(const QJsonObject& entry, QWidget* parent)

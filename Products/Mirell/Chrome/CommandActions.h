@@ -28,8 +28,21 @@ public:
     CommandActions(QWidget* frame, CommandTarget* target);
 
     QAction* Get(int id);
+
+    // The commands that the menu bar of this number names, with the menu that holds them; those that nobody takes left
+    // out.
+    struct MenuCommand {
+        int id;
+        QString menu;
+    };
+    [[nodiscard]] std::vector<MenuCommand> GetMenuCommands(int menu);
+
+    // The usual keys of a menu bar stand in menus/<number>.keys.json. What people changed is a text for each command.
+    using Shortcuts = QHash<int, QList<QKeySequence>>;
+    [[nodiscard]] static Shortcuts ReadShortcuts(int menu);
     void SetShortcuts(int id, const QList<QKeySequence>& keys);
-    void LoadShortcuts(int menu); // menus/<number>.keys.json
+    void LoadShortcuts(int menu, const QStringList& changed = {});
+    [[nodiscard]] QStringList GetChangedShortcuts(int menu) const;
 
     // Menus of the resources. Their states are up to date whenever they open.
     void FillMenuBar(QMenuBar* bar, int number);

@@ -3,6 +3,8 @@
 #include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/CMirellToolBar.h"
+#include "Products/Mirell/Chrome/CMirellToolbarCustomize.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileList/CThumbSizeCtrl.h"
 #include "Products/Mirell/Manage/CBrowser.h"
@@ -15,14 +17,13 @@
 #include "Products/Mirell/Trees/CFolderTreeBar.h"
 #include "Products/Mirell/ViewFilter/CViewFilterCtrl.h"
 
-#include <QToolBar>
-
 using namespace Qt::StringLiterals;
 
 namespace {
 
 constexpr int MenuNumber = 2;
-constexpr auto s_placement = "ModeWndPos"_L1, s_layout = "Layout"_L1;
+constexpr auto s_placement = "ModeWndPos"_L1, s_layout = "Layout"_L1, s_shortcuts = "Shortcuts"_L1,
+               s_buttons = "ToolBar"_L1;
 
 orv::RegKey PlacementKey()
 {
@@ -34,12 +35,20 @@ orv::RegKey PlacementKey()
 void CBrowser::CreateBars()
 {
     Actions().FillMenuBar(GetMenuCaptionBar()->Menu(), MenuNumber);
-    Actions().LoadShortcuts(MenuNumber);
+    QStringList keys;
+    static_cast<void>(GetSectionKey().GetMultiString(s_shortcuts, keys)); // nobody changed any
+    Actions().LoadShortcuts(MenuNumber, keys);
     GetModeToolBar()->SetActiveMode(AppMode::Manage);
 
     ShowSideButtons();
 
     m_toolBar = AddToolBar(1044, {2172, 2021, 2022, 0, 2156, 2155, 12021, 0, 2009, 2012, 2014});
+    if (const auto buttons = GetSectionKey().GetString(s_buttons)) {
+        std::vector<int> commands;
+        for (const QString& command : buttons->split(u',', Qt::SkipEmptyParts))
+            commands.push_back(command.toInt());
+        m_toolBar->SetCommands(commands);
+    }
     m_address = new CViewFilterCtrl(*this, m_toolBar);
     m_toolBar->addWidget(m_address);
     StatusBar()->AddControl(new CThumbSizeCtrl(*m_fileList, StatusBar()));
@@ -81,6 +90,18 @@ void CBrowser::RestoreLayout()
         setWindowState(Qt::WindowMaximized);
     if (const auto layout = GetSectionKey().QueryValue(s_layout))
         LoadLayout(*layout);
+}
+
+void CBrowser::Customize()
+{
+    CMirellToolbarCustomize dialog(this, Actions(), *m_toolBar, MenuNumber);
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    QStringList buttons;
+    for (const int command : m_toolBar->GetCommands())
+        buttons.append(QString::number(command));
+    GetSectionKey().SetString(s_buttons, buttons.join(u','));
+    GetSectionKey().SetMultiString(s_shortcuts, Actions().GetChangedShortcuts(MenuNumber));
 }
 
 void CBrowser::KeepLayout() const

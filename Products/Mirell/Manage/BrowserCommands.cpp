@@ -5,11 +5,13 @@
 #include "Common/ThemeLib/CMirellThemeManager.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Theme.h"
+#include "Common/Utils/CHelpLauncher.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/App/CMirellApp.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/CMirellToolBar.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/CBrowser.h"
 #include "Products/Mirell/Properties/CPropertyBar2.h"
@@ -19,8 +21,6 @@
 #include "Products/Mirell/ViewFilter/CQuickSearch.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 #include "Products/Mirell/ViewFilter/CViewFilterCtrl.h"
-
-#include <QToolBar>
 
 using orv::Str;
 
@@ -62,6 +62,8 @@ void CBrowser::TakeWindowCommands()
             search->setFocus();
     });
     On(2035, [this] { Pane(2007)->ShowAndActivate(); });
+    if (const orv::CHelpLauncher help(QString::fromUtf16(orv::ApplicationKeyPath)); help.HasHelp())
+        On(57670, [help] { help.ShowTopic(0); });
     On(2235, [this] { CycleFocus(+1); });
     On(2229, [this] { CycleFocus(-1); });
 }
@@ -106,6 +108,7 @@ void CBrowser::TakePaneCommands()
     bar(2154, [this]() -> QWidget* { return m_toolBar; });
 
     On(2107, [this] { ResetToDefaultWorkspace(); });
+    On(2016, [this] { Customize(); });
     On(
         2181, [this] { SetAllPanesHidden(!AreAllPanesHidden()); },
         [this](CmdUI& ui) {

@@ -78,6 +78,7 @@ private:
     void RestoreLayout();
     void KeepLayout() const;
     void ResetToDefaultWorkspace();
+    void Customize();
 
     void TakeCommands();
     void TakeWindowCommands();
@@ -103,7 +104,7 @@ private:
     CBrowseAndScanManager m_browseManager;
     std::unique_ptr<CFileListController> m_fileList;
     std::unique_ptr<CViewFilter> m_filter;
-    QToolBar* m_toolBar = nullptr;
+    CMirellToolBar* m_toolBar = nullptr;
     CViewFilterCtrl* m_address = nullptr;
     CFolderTreeBar* m_folders = nullptr;
     CCategoryTreeBar* m_catalog = nullptr;

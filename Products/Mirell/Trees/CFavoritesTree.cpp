@@ -34,8 +34,9 @@ std::vector<FolderItem> CFavoritesTree::ListRoots() const
         const auto target = orv::GetRealPath(link);
         FolderItem item{.entry = GetDataManager().GetEntryForPath(target ? *target : link),
             .name = orv::ToDisplayName(reader.Name()),
-            .link = link};
-        if (!target)
+            .link = link,
+            .isGone = !target};
+        if (item.isGone)
             item.icon = u"folder-x"_s;
         favorites.push_back(item);
     }

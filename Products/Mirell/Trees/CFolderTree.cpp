@@ -7,7 +7,7 @@
 #include "Common/Platform/Volumes.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
-#include "Common/ThemeLib/Theme.h"
+#include "Common/ThemeLib/Look.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Trees/CBaseTreeCtrl.h"
 
@@ -305,6 +305,8 @@ QVariant CFolderTree::data(const QModelIndex& index, int role) const
         const QString icon = item.icon.isEmpty() ? item.entry->GetIconName() : item.icon;
         return icon == u"folder"_s ? FolderIcon() : ThemeIcon(icon, CheckedIcon::Plain);
     }
+    case Qt::ForegroundRole:
+        return item.isGone ? Look::Off() : QVariant();
     case Qt::ToolTipRole:
         return item.entry->GetDisplayPath();
     case TreeKeyRole:

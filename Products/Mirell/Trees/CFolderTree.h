@@ -20,6 +20,7 @@ struct FolderItem {
     DirEntryRefCountPtr entry;
     QString name = {}, icon = {}; // the entry's own when empty
     QString link = {};            // of a favourite
+    bool isGone = false;          // the link leads nowhere
 
     [[nodiscard]] bool IsSame(const FolderItem& other) const { return entry == other.entry; }
 };

@@ -1,0 +1,33 @@
+#include "Products/Mirell/Chrome/CMirellToolBar.h"
+
+#include "Products/Mirell/Chrome/CommandActions.h"
+
+CMirellToolBar::CMirellToolBar(const QString& title, CommandActions& actions, std::vector<int> commands, QWidget* frame)
+    : QToolBar(title, frame)
+    , m_actions(actions)
+    , m_usual(std::move(commands))
+    , m_end(new QAction(this))
+{
+    setMovable(false);
+    setIconSize({16, 16});
+    m_end->setVisible(false);
+    addAction(m_end);
+    SetCommands(m_usual);
+}
+
+void CMirellToolBar::SetCommands(const std::vector<int>& commands)
+{
+    for (QAction* action : actions()) {
+        if (action == m_end)
+            break;
+        removeAction(action);
+        if (action->isSeparator())
+            delete action;
+    }
+    m_commands = commands;
+    for (const int command : commands)
+        if (command)
+            insertAction(m_end, m_actions.Get(command));
+        else
+            insertSeparator(m_end);
+}

@@ -1,0 +1,26 @@
+// CMirellToolBar: a tool bar whose buttons people choose themselves. What else stands in it comes after them.
+#pragma once
+
+#include <QToolBar>
+
+#include <vector>
+
+class CommandActions;
+
+class CMirellToolBar : public QToolBar {
+    Q_OBJECT
+
+public:
+    // 0 is a separator. These are the buttons until somebody chooses others.
+    CMirellToolBar(const QString& title, CommandActions& actions, std::vector<int> commands, QWidget* frame);
+
+    void SetCommands(const std::vector<int>& commands);
+    [[nodiscard]] const std::vector<int>& GetCommands() const { return m_commands; }
+    [[nodiscard]] const std::vector<int>& GetUsualCommands() const { return m_usual; }
+
+private:
+    CommandActions& m_actions;
+    const std::vector<int> m_usual;
+    std::vector<int> m_commands;
+    QAction* m_end; // where the buttons end
+};

@@ -1,0 +1,135 @@
+#include "Products/Mirell/Chrome/CMirellToolbarCustomize.h"
+
+#include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CMirellToolBar.h"
+#include "Products/Mirell/Chrome/CommandActions.h"
+#include "Products/Mirell/Chrome/CORVKeyboardCustomize.h"
+
+#include <QLabel>
+#include <QListWidget>
+#include <QPushButton>
+#include <QTabWidget>
+#include <QToolButton>
+#include <QTreeWidget>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+using orv::Str;
+
+namespace {
+
+constexpr int CommandRole = Qt::UserRole;
+
+} // namespace
+
+CMirellToolbarCustomize::CMirellToolbarCustomize(QWidget* frame, CommandActions& actions, CMirellToolBar& bar, int menu)
+    : CMirellDialog(frame, Str(1043), 620)
+    , m_actions(actions)
+    , m_bar(bar)
+    , m_commands(new QTreeWidget)
+    , m_buttons(new QListWidget)
+    , m_keyboard(new CORVKeyboardCustomize(actions, menu))
+{
+    auto* tabs = new QTabWidget;
+    tabs->addTab(MakeBarPage(menu), Str(1044));
+    tabs->addTab(m_keyboard, Str(119009));
+    Body()->addWidget(tabs);
+    SetAction(Str(119010));
+    ShowButtons(bar.GetCommands());
+}
+
+QWidget* CMirellToolbarCustomize::MakeBarPage(int menu)
+{
+    m_commands->setProperty(StyleMark::Framed, true);
+    m_commands->setHeaderHidden(true);
+    m_commands->setAccessibleName(Str(119004));
+    for (const auto& [id, name] : m_actions.GetMenuCommands(menu)) {
+        const QIcon icon = m_actions.Get(id)->icon();
+        if (icon.isNull())
+            continue; // a bar shows icons only
+        auto* item = new QTreeWidgetItem(m_commands, {CommandName(id)});
+        item->setIcon(0, icon);
+        item->setData(0, CommandRole, id);
+        item->setToolTip(0, name);
+    }
+    m_buttons->setProperty(StyleMark::Framed, true);
+    m_buttons->setDragDropMode(QAbstractItemView::InternalMove);
+    m_buttons->setAccessibleName(Str(119011));
+
+    auto* moves = new QVBoxLayout;
+    moves->addStretch();
+    const auto addButton = [&](const QString& icon, int text, auto clicked) {
+        QToolButton* button = IconButton(icon, Str(text));
+        connect(button, &QToolButton::clicked, this, clicked);
+        moves->addWidget(button);
+    };
+    const auto add = [this] {
+        if (const QTreeWidgetItem* item = m_commands->currentItem())
+            AddButton(item->data(0, CommandRole).toInt());
+    };
+    const auto move = [this](int by) {
+        const int row = m_buttons->currentRow();
+        if (row < 0 || row + by < 0 || row + by >= m_buttons->count())
+            return;
+        m_buttons->insertItem(row + by, m_buttons->takeItem(row));
+        m_buttons->setCurrentRow(row + by);
+    };
+    addButton(u"plus-lg"_s, 119012, add);
+    addButton(u"dash-lg"_s, 119013, [this] { delete m_buttons->currentItem(); });
+    addButton(u"vr"_s, 119014, [this] { AddButton(0); });
+    addButton(u"arrow-up"_s, 119015, [move] { move(-1); });
+    addButton(u"arrow-down"_s, 119016, [move] { move(+1); });
+    moves->addStretch();
+    connect(m_commands, &QTreeWidget::itemActivated, this, add);
+
+    const auto column = [](int title, QWidget* list) {
+        auto* whole = new QVBoxLayout;
+        whole->setSpacing(6);
+        whole->addWidget(Heading(Str(title)));
+        whole->addWidget(list);
+        return whole;
+    };
+    auto* page = new QWidget;
+    auto* row = new QHBoxLayout;
+    row->addLayout(column(119004, m_commands), 1);
+    row->addLayout(moves);
+    row->addLayout(column(119011, m_buttons), 1);
+    QPushButton* reset = PushButton(Str(119017));
+    connect(reset, &QPushButton::clicked, this, [this] { ShowButtons(m_bar.GetUsualCommands()); });
+    auto* all = new QVBoxLayout(page);
+    all->setSpacing(Look::RowGap);
+    all->addLayout(row);
+    all->addWidget(reset, 0, Qt::AlignRight);
+    return page;
+}
+
+void CMirellToolbarCustomize::ShowButtons(const std::vector<int>& commands)
+{
+    m_buttons->clear();
+    for (const int command : commands)
+        AddButton(command);
+}
+
+void CMirellToolbarCustomize::AddButton(int command)
+{
+    auto* item = new QListWidgetItem(command ? CommandName(command) : Str(119018));
+    if (command)
+        item->setIcon(m_actions.Get(command)->icon());
+    item->setData(CommandRole, command);
+    m_buttons->insertItem(m_buttons->currentRow() < 0 ? m_buttons->count() : m_buttons->currentRow() + 1, item);
+    if (m_buttons->currentRow() >= 0)
+        m_buttons->setCurrentItem(item);
+}
+
+void CMirellToolbarCustomize::accept()
+{
+    std::vector<int> commands;
+    for (int row = 0; row < m_buttons->count(); ++row)
+        commands.push_back(m_buttons->item(row)->data(CommandRole).toInt());
+    m_bar.SetCommands(commands);
+    m_keyboard->Apply();
+    CMirellDialog::accept();
+}

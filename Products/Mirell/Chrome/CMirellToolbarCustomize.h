@@ -1,0 +1,30 @@
+// CMirellToolbarCustomize: the dialog where people choose the buttons of the tool bar, and the keys of all commands.
+#pragma once
+
+#include "Common/ThemeLib/CMirellDialog.h"
+
+class CMirellToolBar;
+class CORVKeyboardCustomize;
+class CommandActions;
+class QListWidget;
+class QTreeWidget;
+
+class CMirellToolbarCustomize : public CMirellDialog {
+    Q_OBJECT
+
+public:
+    CMirellToolbarCustomize(QWidget* frame, CommandActions& actions, CMirellToolBar& bar, int menu);
+
+    void accept() override;
+
+private:
+    QWidget* MakeBarPage(int menu);
+    void ShowButtons(const std::vector<int>& commands);
+    void AddButton(int command);
+
+    CommandActions& m_actions;
+    CMirellToolBar& m_bar;
+    QTreeWidget* m_commands;
+    QListWidget* m_buttons;
+    CORVKeyboardCustomize* m_keyboard;
+};

@@ -1,0 +1,168 @@
+#include "Products/Mirell/Chrome/CORVKeyboardCustomize.h"
+
+#include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CommandActions.h"
+
+#include <QHeaderView>
+#include <QKeySequenceEdit>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTreeWidget>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+using orv::Str;
+
+namespace {
+
+constexpr int CommandRole = Qt::UserRole;
+
+void ForEachItem(const QTreeWidget& list, const std::function<void(QTreeWidgetItem*)>& call)
+{
+    for (QTreeWidgetItemIterator item(const_cast<QTreeWidget*>(&list)); *item; ++item)
+        if ((*item)->data(0, CommandRole).isValid())
+            call(*item);
+}
+
+} // namespace
+
+CORVKeyboardCustomize::CORVKeyboardCustomize(CommandActions& actions, int menu, QWidget* parent)
+    : QWidget(parent)
+    , m_actions(actions)
+    , m_menu(menu)
+    , m_list(new QTreeWidget)
+    , m_pressed(new QKeySequenceEdit)
+    , m_note(Note({}))
+    , m_assign(PushButton(Str(119001)))
+    , m_remove(PushButton(Str(119002)))
+{
+    auto* find = new QLineEdit;
+    find->setPlaceholderText(Str(119003));
+    find->setClearButtonEnabled(true);
+    connect(find, &QLineEdit::textChanged, this, [this](const QString& text) {
+        ForEachItem(*m_list,
+            [&](QTreeWidgetItem* item) { item->setHidden(!item->text(0).contains(text, Qt::CaseInsensitive)); });
+    });
+    m_list->setProperty(StyleMark::Framed, true);
+    m_list->setHeaderLabels({Str(119004), Str(119005)});
+    m_list->setRootIsDecorated(true);
+    m_list->setMinimumHeight(260);
+    m_list->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+    m_list->header()->setSectionResizeMode(1, QHeaderView::ResizeToContents);
+    m_pressed->setAccessibleName(Str(119006));
+
+    auto* keys = new QHBoxLayout;
+    keys->setSpacing(8);
+    keys->addWidget(new QLabel(Str(119006)));
+    keys->addWidget(m_pressed, 1);
+    keys->addWidget(m_assign);
+    keys->addWidget(m_remove);
+    QPushButton* reset = PushButton(Str(119007));
+    auto* foot = new QHBoxLayout;
+    foot->addWidget(m_note, 1);
+    foot->addWidget(reset);
+    auto* column = new QVBoxLayout(this);
+    column->setSpacing(Look::RowGap);
+    column->addWidget(find);
+    column->addWidget(m_list, 1);
+    column->addLayout(keys);
+    column->addLayout(foot);
+
+    connect(m_list, &QTreeWidget::currentItemChanged, this, &CORVKeyboardCustomize::OnCurrentChanged);
+    connect(m_pressed, &QKeySequenceEdit::keySequenceChanged, this, &CORVKeyboardCustomize::OnKeysPressed);
+    connect(m_assign, &QPushButton::clicked, this, &CORVKeyboardCustomize::Assign);
+    connect(m_remove, &QPushButton::clicked, this, &CORVKeyboardCustomize::Remove);
+    connect(reset, &QPushButton::clicked, this, &CORVKeyboardCustomize::ResetAll);
+    AddCommands();
+    OnCurrentChanged();
+}
+
+void CORVKeyboardCustomize::AddCommands()
+{
+    QHash<QString, QTreeWidgetItem*> menus;
+    for (const auto& [id, menu] : m_actions.GetMenuCommands(m_menu)) {
+        QTreeWidgetItem*& heading = menus[menu];
+        if (!heading) {
+            heading = new QTreeWidgetItem(m_list, {menu});
+            heading->setFont(0, Look::Strong());
+            heading->setExpanded(true);
+        }
+        auto* item = new QTreeWidgetItem(heading, {CommandName(id)});
+        item->setData(0, CommandRole, id);
+        item->setIcon(0, m_actions.Get(id)->icon());
+        m_keys[id] = m_actions.Get(id)->shortcuts();
+        ShowKeys(item);
+    }
+}
+
+void CORVKeyboardCustomize::ShowKeys(QTreeWidgetItem* item)
+{
+    item->setText(1,
+        QKeySequence::listToString(m_keys.value(item->data(0, CommandRole).toInt()), QKeySequence::NativeText)
+            .replace(u"; "_s, u", "_s));
+}
+
+int CORVKeyboardCustomize::Current() const
+{
+    const QTreeWidgetItem* item = m_list->currentItem();
+    return item ? item->data(0, CommandRole).toInt() : 0;
+}
+
+int CORVKeyboardCustomize::FindUser(const QKeySequence& keys) const
+{
+    for (auto command = m_keys.begin(); command != m_keys.end(); ++command)
+        if (command->contains(keys))
+            return command.key();
+    return 0;
+}
+
+void CORVKeyboardCustomize::OnCurrentChanged()
+{
+    m_pressed->clear();
+    m_pressed->setEnabled(Current() != 0);
+    m_remove->setEnabled(!m_keys.value(Current()).isEmpty());
+    OnKeysPressed({});
+}
+
+void CORVKeyboardCustomize::OnKeysPressed(const QKeySequence& keys)
+{
+    const int user = keys.isEmpty() ? 0 : FindUser(keys);
+    m_assign->setEnabled(!keys.isEmpty() && user != Current());
+    m_note->setText(user && user != Current() ? Str(119008).arg(CommandName(user)) : QString());
+}
+
+void CORVKeyboardCustomize::Assign()
+{
+    const QKeySequence keys = m_pressed->keySequence();
+    if (const int user = FindUser(keys))
+        m_keys[user].removeAll(keys);
+    m_keys[Current()].prepend(keys);
+    ForEachItem(*m_list, [this](QTreeWidgetItem* item) { ShowKeys(item); });
+    OnCurrentChanged();
+}
+
+void CORVKeyboardCustomize::Remove()
+{
+    m_keys[Current()].clear();
+    ShowKeys(m_list->currentItem());
+    OnCurrentChanged();
+}
+
+void CORVKeyboardCustomize::ResetAll()
+{
+    const auto usual = CommandActions::ReadShortcuts(m_menu);
+    for (auto command = m_keys.begin(); command != m_keys.end(); ++command)
+        *command = usual.value(command.key());
+    ForEachItem(*m_list, [this](QTreeWidgetItem* item) { ShowKeys(item); });
+    OnCurrentChanged();
+}
+
+void CORVKeyboardCustomize::Apply()
+{
+    for (auto command = m_keys.begin(); command != m_keys.end(); ++command)
+        m_actions.SetShortcuts(command.key(), *command);
+}
