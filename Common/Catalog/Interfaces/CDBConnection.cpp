@@ -1,5 +1,6 @@
 #include "Common/Catalog/Interfaces/CDBConnection.h"
 
+#include "Common/Catalog/Interfaces/CDBAcceleratorInterface.h"
 #include "Common/Catalog/Interfaces/CDBAssetInterface.h"
 #include "Common/Catalog/Interfaces/CDBCategoryInterface.h"
 #include "Common/Catalog/Interfaces/CDBCollectionInterface.h"
@@ -28,7 +29,8 @@ void CDBConnection::CreateInterfaces()
         std::type_identity<CDBCollectionInterface>(), std::type_identity<CDBFieldSetInterface>(),
         std::type_identity<CDBFileTypeInterface>(), std::type_identity<CDBFolderInterface>(),
         std::type_identity<CDBKeywordInterface>(), std::type_identity<CDBLookupListInterface>(),
-        std::type_identity<CDBQueryInterface>(), std::type_identity<CDBThumbnailInterface>());
+        std::type_identity<CDBQueryInterface>(), std::type_identity<CDBThumbnailInterface>(),
+        std::type_identity<CDBAcceleratorInterface>());
 }
 
 CDBInterfaceBase* CDBConnection::Find(std::type_index interface) const

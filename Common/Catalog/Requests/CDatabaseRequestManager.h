@@ -7,6 +7,7 @@
 // Any thread may ask; the answer may have to wait for a disk, so never on the window's thread.
 #pragma once
 
+#include "Common/Catalog/Interfaces/CDBAcceleratorInterface.h"
 #include "Common/Catalog/Interfaces/CDBAssetInterface.h"
 #include "Common/Catalog/Interfaces/CDBCategoryInterface.h"
 #include "Common/Catalog/Interfaces/CDBCollectionInterface.h"
@@ -212,6 +213,11 @@ struct CDatabaseRequestManager {
     static constexpr Operation<&CDBKeywordInterface::RemoveAssetsKeywords> RemoveAssetsKeywords{};
     static constexpr Operation<&CDBKeywordInterface::GetKeywordStatusList> GetKeywordStatusList{};
     static constexpr Operation<&CDBKeywordInterface::VerifyKeywordIDs> VerifyKeywordIDs{};
+
+    // Keys that assign categories and keywords
+    static constexpr Operation<&CDBAcceleratorInterface::GetAcceleratorsByTableTypeID> GetAcceleratorsByTableTypeID{};
+    static constexpr Operation<&CDBAcceleratorInterface::UpdateAcceleratorsByTableTypeID>
+        UpdateAcceleratorsByTableTypeID{};
 
     // Lists of values
     static constexpr Operation<&CDBLookupListInterface::GetLookupListList> GetLookupListList{};

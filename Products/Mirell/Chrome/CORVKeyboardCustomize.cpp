@@ -131,8 +131,12 @@ void CORVKeyboardCustomize::OnCurrentChanged()
 void CORVKeyboardCustomize::OnKeysPressed(const QKeySequence& keys)
 {
     const int user = keys.isEmpty() ? 0 : FindUser(keys);
-    m_assign->setEnabled(!keys.isEmpty() && user != Current());
-    m_note->setText(user && user != Current() ? Str(119008).arg(CommandName(user)) : QString());
+    const QAction* other = m_actions.FindUser(keys);
+    const bool isTaken = other && !other->data().isValid(); // by no command: it can't be taken away here
+    m_assign->setEnabled(!keys.isEmpty() && user != Current() && !isTaken);
+    m_note->setText(isTaken             ? Str(119008).arg(other->text())
+            : user && user != Current() ? Str(119008).arg(CommandName(user))
+                                        : QString());
 }
 
 void CORVKeyboardCustomize::Assign()

@@ -117,6 +117,14 @@ QAction* CommandActions::Get(int id)
     return action;
 }
 
+const QAction* CommandActions::FindUser(const QKeySequence& keys) const
+{
+    const QList<QAction*> actions = m_frame->actions();
+    const auto user = std::ranges::find_if(
+        actions, [&](const QAction* action) { return !keys.isEmpty() && action->shortcuts().contains(keys); });
+    return user == actions.end() ? nullptr : *user;
+}
+
 void CommandActions::SetShortcuts(int id, const QList<QKeySequence>& keys)
 {
     QAction* action = Get(id);

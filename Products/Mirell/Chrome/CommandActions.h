@@ -40,6 +40,8 @@ public:
     // The usual keys of a menu bar stand in menus/<number>.keys.json. What people changed is a text for each command.
     using Shortcuts = QHash<int, QList<QKeySequence>>;
     [[nodiscard]] static Shortcuts ReadShortcuts(int menu);
+    // Also an action that others gave the frame: its data is empty.
+    [[nodiscard]] const QAction* FindUser(const QKeySequence& keys) const;
     void SetShortcuts(int id, const QList<QKeySequence>& keys);
     void LoadShortcuts(int menu, const QStringList& changed = {});
     [[nodiscard]] QStringList GetChangedShortcuts(int menu) const;

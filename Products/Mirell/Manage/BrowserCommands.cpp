@@ -14,7 +14,11 @@
 #include "Products/Mirell/Chrome/CMirellToolBar.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/CBrowser.h"
+#include "Products/Mirell/Manage/CCategoryAccelUpdater.h"
+#include "Products/Mirell/Manage/CFiltersDlg.h"
 #include "Products/Mirell/Properties/CPropertyBar2.h"
+#include "Products/Mirell/Trees/CCategoryTreeBar.h"
+#include "Products/Mirell/Trees/CCategoryTreeCtrl.h"
 #include "Products/Mirell/Trees/CFavoritesTree.h"
 #include "Products/Mirell/Trees/CFavoritesTreeBar.h"
 #include "Products/Mirell/Trees/CFolderTreeCtrl.h"
@@ -104,6 +108,10 @@ void CBrowser::TakePaneCommands()
                 ui.checked = window() && !window()->isHidden();
             });
     };
+    On(12262, [this] {
+        if (CFiltersDlg(this, GetOptions()->Get<orv::CFileListOptions>()).exec() == QDialog::Accepted)
+            Refresh();
+    });
     bar(2151, [this]() -> QWidget* { return StatusBar(); });
     bar(2154, [this]() -> QWidget* { return m_toolBar; });
 
@@ -155,18 +163,34 @@ void CBrowser::TakeMatchCommands()
         {22617, &CCategoryTreeOptions::keywordTreeMatchAll, true},
         {22618, &CCategoryTreeOptions::keywordTreeMatchAll, false},
     };
+    const auto change = [this](orv::Option<bool> CCategoryTreeOptions::*setting, bool value) {
+        (*GetOptions()->Get<CCategoryTreeOptions>().Lock()).*setting = value;
+        if (const CHistoryItem& state = m_filter->GetState(); state.mode == ViewFilterMode::Catalog)
+            m_filter->SetCatalogSelection(CatalogSelection(state.catalog));
+    };
     for (const auto& [command, setting, all] : matches)
         On(
-            command,
-            [this, setting = setting, all = all] {
-                (*GetOptions()->Get<CCategoryTreeOptions>().Lock()).*setting = all;
-                if (const CHistoryItem& state = m_filter->GetState(); state.mode == ViewFilterMode::Catalog)
-                    m_filter->SetCatalogSelection(CatalogSelection(state.catalog));
-            },
+            command, [change, setting = setting, all = all] { change(setting, all); },
             [this, setting = setting, all = all](CmdUI& ui) {
                 ui.checkable = true;
                 ui.checked = (*GetOptions()->Get<CCategoryTreeOptions>().Lock()).*setting == all;
             });
+    const auto target = [this] {
+        const CCategoryTreeCtrl* tree = m_catalog->GetTreeCtrl();
+        return tree ? tree->GetTarget() : CatalogTreeItem();
+    };
+    On(
+        124030, [this, target] { m_categoryKeys->AskForKeys(target()); },
+        [target](CmdUI& ui) { ui.enabled = target().IsOwn(); });
+
+    const auto withBelow
+        = [this]() -> bool { return GetOptions()->Get<CCategoryTreeOptions>()->categoryTreeIncludeSubCategories; };
+    On(
+        2099, [change, withBelow] { change(&CCategoryTreeOptions::categoryTreeIncludeSubCategories, !withBelow()); },
+        [withBelow](CmdUI& ui) {
+            ui.checkable = true;
+            ui.checked = withBelow();
+        });
 }
 
 // From pane to pane, in the order in which they stand; the file list in the middle.

@@ -11,6 +11,7 @@
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/Manage/CCategoryAccelUpdater.h"
 #include "Products/Mirell/Manage/StatusFacts.h"
 #include "Products/Mirell/View/Viewer.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
@@ -43,6 +44,7 @@ void CBrowser::CreateFrame()
     m_fileList = std::make_unique<CFileListController>(*this);
     setCentralWidget(m_fileList->CreateWindows(this));
     m_filter = std::make_unique<CViewFilter>(*this);
+    m_categoryKeys = std::make_unique<CCategoryAccelUpdater>(*this);
 
     CreateBars();
     CreatePanes();
@@ -60,6 +62,7 @@ void CBrowser::CreateFrame()
 void CBrowser::OpenStartFolder(const DirEntryRefCountPtr& folder)
 {
     m_filter->OpenStartFolder(folder);
+    m_categoryKeys->Read();
     m_fileList->FocusList();
 }
 
@@ -168,6 +171,7 @@ void CBrowser::OnDirEntriesChanged(const CDirRefTable& entries)
 void CBrowser::NotifyCategoriesRefresh()
 {
     Notify(orv::Notification::CategoriesRefresh);
+    m_categoryKeys->Read(); // one may have gone, or have another name
 }
 
 void CBrowser::NotifyCollectionsRefresh()

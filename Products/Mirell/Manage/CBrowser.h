@@ -9,6 +9,7 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 
+class CCategoryAccelUpdater;
 class CCategoryTreeBar;
 class CCollectionTreeBar;
 class CFavoritesTreeBar;
@@ -104,6 +105,7 @@ private:
     CBrowseAndScanManager m_browseManager;
     std::unique_ptr<CFileListController> m_fileList;
     std::unique_ptr<CViewFilter> m_filter;
+    std::unique_ptr<CCategoryAccelUpdater> m_categoryKeys;
     CMirellToolBar* m_toolBar = nullptr;
     CViewFilterCtrl* m_address = nullptr;
     CFolderTreeBar* m_folders = nullptr;

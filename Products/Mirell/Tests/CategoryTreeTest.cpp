@@ -1,8 +1,10 @@
 #include "Common/Catalog/Browse/CBrowseParam.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Products/Mirell/Controls/CColorLabelMapper.h"
+#include "Products/Mirell/Manage/CCategoryAccelUpdater.h"
 #include "Products/Mirell/Trees/CCategoryTree.h"
 
 #include <QTemporaryDir>
@@ -65,6 +67,32 @@ TEST_F(CategoryTreeTest, TurnsRowsIntoASelectionAndBack)
     const QModelIndexList rows = m_tree.ToRows(selection);
     EXPECT_EQ(rows.size(), 5);
     EXPECT_EQ(m_tree.ToSelection(rows), selection);
+}
+
+TEST_F(CategoryTreeTest, TheCatalogKeepsTheKeysThatGiveKeywords)
+{
+    using Keys = CCategoryAccelUpdater;
+    for (const char* text : {"K", "7", "Ctrl+Alt+K", "Shift+F12"}) {
+        const QKeySequence keys(QString::fromLatin1(text));
+        EXPECT_EQ(Keys::FromCatalogKey(Keys::ToCatalogKey(keys)), keys);
+    }
+    EXPECT_EQ(Keys::ToCatalogKey(QKeySequence(Qt::Key_Return)), 0);
+    EXPECT_EQ(Keys::ToCatalogKey(QKeySequence(Qt::Key_K, Qt::Key_L)), 0);
+
+    CDBKeywordRec keyword;
+    ASSERT_TRUE(m_data.GetKeywordHelper()->AddKeyword(0, QStringLiteral("Sea"), keyword));
+    const int32_t key = Keys::ToCatalogKey(QKeySequence(Qt::Key_K));
+    std::vector<CDBAccelRec> change(1);
+    std::unordered_map<int32_t, CDBAccelRec> kept;
+    const auto update = [&](int64_t keywordId) {
+        change[0] = {.ACCELKEY = key, .KW_ID = keywordId, .TS = {}};
+        EXPECT_TRUE(m_data.GetDatabase()->Do(CDatabaseRequestManager::UpdateAcceleratorsByTableTypeID, 1, change));
+        EXPECT_TRUE(m_data.GetDatabase()->Do(CDatabaseRequestManager::GetAcceleratorsByTableTypeID, 1, kept));
+    };
+    update(keyword.KW_ID);
+    EXPECT_EQ(kept.at(key).KW_ID, keyword.KW_ID);
+    update(0);
+    EXPECT_TRUE(kept.empty());
 }
 
 } // namespace

@@ -90,22 +90,7 @@ void CBaseCategoryTreeCtrl::DeleteTarget()
 
 void CBaseCategoryTreeCtrl::Assign(const CatalogTreeItem& item, const CDirRefTable& entries, Assignment what)
 {
-    CDirRefTable files;
-    for (const auto& entry : entries)
-        if (!entry->IsFolder())
-            files.Add(entry);
-    if (files.IsEmpty())
-        return;
-    m_threads.Start(u"Assign"_s, [this, port = m_port, item, files, what](orv::CThreadStore::CQuitThread& quit) {
-        CDataManager& data = *m_browser.GetDataManager();
-        const bool done = what == Assignment::Give ? GiveCatalogItem(data, item, files, quit.GetStopToken())
-                                                   : TakeCatalogItem(data, item, files);
-        port.Post([this, files, done] {
-            m_browser.OnDirEntriesChanged(files);
-            if (!done)
-                MirellMessageBox(this, Str(124005));
-        });
-    });
+    ChangeAssignment(m_browser, m_threads, m_port, item, entries, what);
 }
 
 // Dragging and dropping

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Products/Mirell/Chrome/CommandTarget.h"
+#include "Products/Mirell/Trees/Assignment.h"
 #include "Products/Mirell/Trees/CBaseCategoryTree.h"
 #include "Products/Mirell/Trees/CBaseTreeCtrl.h"
 
@@ -18,10 +19,10 @@ public:
     ~CBaseCategoryTreeCtrl() override;
 
     void Refresh() { m_tree->Read(); }
+    [[nodiscard]] CatalogTreeItem GetTarget() const { return m_tree->GetItem(GetTargetIndex()); }
 
 protected:
     [[nodiscard]] IBrowser& GetBrowser() const { return m_browser; }
-    [[nodiscard]] CatalogTreeItem GetTarget() const { return m_tree->GetItem(GetTargetIndex()); }
 
     // Shows in the window what is chosen here, and here what the window shows.
     virtual void ShowChosen() = 0;
@@ -41,7 +42,6 @@ protected:
         return static_cast<void>(dragged), static_cast<void>(target), false;
     }
 
-    enum class Assignment { Give, Take };
     void Assign(const CatalogTreeItem& item, const CDirRefTable& entries, Assignment what);
 
     // Runs on a worker, and tells when the catalog refused.

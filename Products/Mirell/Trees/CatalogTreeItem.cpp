@@ -120,6 +120,17 @@ bool GiveCatalogItem(
     }
 }
 
+bool HasCatalogItem(CDataManager& data, const CatalogTreeItem& item, const CDirRefTable& entries)
+{
+    const auto forAll = [&](const std::map<int64_t, LinkStatus>& status) {
+        const auto found = status.find(item.id);
+        return found != status.end() && found->second == LinkStatus::All;
+    };
+    return ByKind(
+        data, item.kind, [&](auto& helper) { return forAll(helper.GetEntryCategories(entries)); },
+        [&](auto& helper) { return forAll(helper.GetEntryKeywords(entries)); }, [](auto&) { return false; });
+}
+
 bool TakeCatalogItem(CDataManager& data, const CatalogTreeItem& item, const CDirRefTable& entries)
 {
     return ByKind(

@@ -33,4 +33,5 @@ bool CopyCatalogItem(CDataManager& data, const CatalogTreeItem& item, int64_t pa
 
 bool GiveCatalogItem(
     CDataManager& data, const CatalogTreeItem& item, const CDirRefTable& entries, const std::stop_token& quit);
+bool HasCatalogItem(CDataManager& data, const CatalogTreeItem& item, const CDirRefTable& entries); // all of them
 bool TakeCatalogItem(CDataManager& data, const CatalogTreeItem& item, const CDirRefTable& entries);

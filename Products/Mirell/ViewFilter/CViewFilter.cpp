@@ -244,6 +244,7 @@ CBrowseParam CViewFilter::MakeBrowseParam(bool reload) const
     };
     const auto match = m_browser.GetOptions()->Get<orv::CCategoryTreeOptions>().Lock();
     param.query.categories = ids(m_state.catalog.categories);
+    param.query.withSubcategories = match->categoryTreeIncludeSubCategories;
     param.query.allCategories = match->categoryTreeMatchAll;
     param.query.collections = ids(m_state.collections);
     param.query.allCollections = match->categoryTreeMatchAll;

@@ -1,0 +1,166 @@
+#include "Products/Mirell/Manage/CCategoryAccelUpdater.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CCategoryHelper.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/CKeywordHelper.h"
+#include "Common/ThemeLib/CMirellDialog.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Chrome/CommandActions.h"
+#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Trees/Assignment.h"
+
+#include <QAction>
+#include <QKeySequenceEdit>
+#include <QLabel>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+using orv::Str;
+using Request = CDatabaseRequestManager;
+
+namespace {
+
+constexpr int64_t Browsing = CDBAcceleratorInterface::Browsing;
+
+// The catalog's own numbers.
+constexpr int FirstFunctionKey = 0x70;
+constexpr std::pair<uint16_t, Qt::KeyboardModifier> s_modifiers[]
+    = {{0x04, Qt::ShiftModifier}, {0x08, Qt::ControlModifier}, {0x10, Qt::AltModifier}};
+constexpr uint16_t IsKey = 0x01; // not a character
+
+std::optional<CatalogTreeItem> FindItem(CDataManager& data, const CDBAccelRec& accelerator)
+{
+    if (CDBCategoryRec category;
+        accelerator.CAT_ID > 0 && data.GetCategoryHelper()->GetCategoryInfo(accelerator.CAT_ID, category))
+        return CatalogTreeItem{CatalogKind::Category, accelerator.CAT_ID, category.NAME};
+    if (CDBKeywordRec keyword;
+        accelerator.KW_ID > 0 && data.GetKeywordHelper()->GetKeywordInfo(accelerator.KW_ID, keyword))
+        return CatalogTreeItem{CatalogKind::Keyword, accelerator.KW_ID, keyword.NAME};
+    return {};
+}
+
+} // namespace
+
+int32_t CCategoryAccelUpdater::ToCatalogKey(const QKeySequence& keys)
+{
+    if (keys.count() != 1)
+        return 0;
+    int key = keys[0].key();
+    if (key >= Qt::Key_F1 && key <= Qt::Key_F24)
+        key = key - Qt::Key_F1 + FirstFunctionKey;
+    else if (!(key >= Qt::Key_0 && key <= Qt::Key_9) && !(key >= Qt::Key_A && key <= Qt::Key_Z))
+        return 0;
+    uint16_t modifiers = IsKey;
+    for (const auto& [bit, modifier] : s_modifiers)
+        if (keys[0].keyboardModifiers() & modifier)
+            modifiers |= bit;
+    return PackAccelKey(static_cast<uint8_t>(key), modifiers);
+}
+
+QKeySequence CCategoryAccelUpdater::FromCatalogKey(int32_t packed)
+{
+    int key = packed & 0xFF;
+    if (key >= FirstFunctionKey)
+        key = key - FirstFunctionKey + Qt::Key_F1;
+    Qt::KeyboardModifiers modifiers;
+    for (const auto& [bit, modifier] : s_modifiers)
+        modifiers.setFlag(modifier, packed >> 16 & bit);
+    return QKeyCombination(modifiers, static_cast<Qt::Key>(key));
+}
+
+CCategoryAccelUpdater::CCategoryAccelUpdater(IBrowser& browser)
+    : m_browser(browser)
+{
+}
+
+CCategoryAccelUpdater::~CCategoryAccelUpdater()
+{
+    m_port.Close();
+}
+
+void CCategoryAccelUpdater::Read()
+{
+    m_threads.Start(u"Category keys"_s, [this, port = m_port](auto&) {
+        CDataManager& data = *m_browser.GetDataManager();
+        std::unordered_map<int32_t, CDBAccelRec> records;
+        if (!data.GetDatabase() || !data.GetDatabase()->Do(Request::GetAcceleratorsByTableTypeID, Browsing, records))
+            return;
+        std::vector<Accelerator> accelerators;
+        for (const auto& [key, record] : records)
+            if (const auto item = FindItem(data, record))
+                accelerators.push_back({*item, FromCatalogKey(key)});
+        port.Post([this, accelerators] { Take(accelerators); });
+    });
+}
+
+void CCategoryAccelUpdater::Take(const std::vector<Accelerator>& accelerators)
+{
+    for (const auto& [item, action] : m_actions)
+        delete action;
+    m_actions.clear();
+    for (const auto& [item, keys] : accelerators) {
+        auto* action = new QAction(item.name, this);
+        action->setShortcut(keys);
+        connect(action, &QAction::triggered, this, [this, item = item] { Toggle(item); });
+        m_browser.GetFrameWnd()->addAction(action);
+        m_actions.emplace_back(item, action);
+    }
+}
+
+QKeySequence CCategoryAccelUpdater::GetKeys(const CatalogTreeItem& item) const
+{
+    const auto found = std::ranges::find_if(m_actions, [&](const auto& entry) { return entry.first.IsSame(item); });
+    return found == m_actions.end() ? QKeySequence() : found->second->shortcut();
+}
+
+void CCategoryAccelUpdater::AskForKeys(const CatalogTreeItem& item)
+{
+    CMirellDialog dialog(m_browser.GetFrameWnd(), Str(124024).arg(item.name), 420);
+    auto* pressed = new QKeySequenceEdit(GetKeys(item));
+    pressed->setAccessibleName(Str(119006));
+    pressed->setClearButtonEnabled(true);
+    const QString help = Str(124025).arg(item.name);
+    QLabel* note = Note(help);
+    dialog.Body()->addWidget(pressed);
+    dialog.Body()->addWidget(note);
+    QPushButton* assign = dialog.SetAction(Str(119001));
+    connect(pressed, &QKeySequenceEdit::keySequenceChanged, &dialog, [&](const QKeySequence& keys) {
+        const QAction* user = keys == GetKeys(item) ? nullptr : m_browser.GetFrameWnd()->Actions().FindUser(keys);
+        assign->setEnabled(!user && (keys.isEmpty() || ToCatalogKey(keys) != 0));
+        note->setText(user ? Str(119008).arg(user->text().remove(u'&')) : help);
+    });
+    if (dialog.exec() == QDialog::Accepted)
+        SetKeys(item, pressed->keySequence());
+}
+
+void CCategoryAccelUpdater::SetKeys(const CatalogTreeItem& item, const QKeySequence& keys)
+{
+    std::vector<CDBAccelRec> records;
+    if (const QKeySequence old = GetKeys(item); !old.isEmpty())
+        records.push_back({.ACCELKEY = ToCatalogKey(old), .TS = {}});
+    if (!keys.isEmpty())
+        records.push_back({.ACCELKEY = ToCatalogKey(keys),
+            .CAT_ID = item.kind == CatalogKind::Category ? item.id : 0,
+            .KW_ID = item.kind == CatalogKind::Keyword ? item.id : 0,
+            .TS = {}});
+    m_threads.Start(u"Category keys"_s, [this, port = m_port, records](auto&) mutable {
+        const auto* database = m_browser.GetDataManager()->GetDatabase();
+        const bool done = database && database->Do(Request::UpdateAcceleratorsByTableTypeID, Browsing, records);
+        port.Post([this, done] {
+            Read();
+            if (!done)
+                MirellMessageBox(m_browser.GetFrameWnd(), Str(124005));
+        });
+    });
+}
+
+void CCategoryAccelUpdater::Toggle(const CatalogTreeItem& item)
+{
+    ChangeAssignment(
+        m_browser, m_threads, m_port, item, m_browser.GetEntries(EntrySource::ItemSelection), Assignment::Toggle);
+}

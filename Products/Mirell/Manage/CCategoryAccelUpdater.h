@@ -1,0 +1,46 @@
+// CCategoryAccelUpdater: keys that give the selected pictures a category or a keyword; pressed again, they take it
+// away.
+//
+// People choose them in the catalog pane. The catalog keeps them.
+#pragma once
+
+#include "Common/Threads/CThreadStore.h"
+#include "Common/Threads/UiPort.h"
+#include "Products/Mirell/Trees/CatalogTreeItem.h"
+
+#include <QKeySequence>
+#include <QObject>
+
+class IBrowser;
+class QAction;
+
+class CCategoryAccelUpdater : public QObject {
+    Q_OBJECT
+
+public:
+    explicit CCategoryAccelUpdater(IBrowser& browser);
+    ~CCategoryAccelUpdater() override;
+
+    void Read(); // the catalog's keys, on a worker
+
+    void AskForKeys(const CatalogTreeItem& item);
+    [[nodiscard]] QKeySequence GetKeys(const CatalogTreeItem& item) const;
+    void SetKeys(const CatalogTreeItem& item, const QKeySequence& keys); // none: frees those it has
+
+    // The catalog keeps one letter, digit or function key, with Ctrl, Alt or Shift. 0: it can't keep this one.
+    [[nodiscard]] static int32_t ToCatalogKey(const QKeySequence& keys);
+    [[nodiscard]] static QKeySequence FromCatalogKey(int32_t key);
+
+private:
+    struct Accelerator {
+        CatalogTreeItem item;
+        QKeySequence keys;
+    };
+    void Take(const std::vector<Accelerator>& accelerators);
+    void Toggle(const CatalogTreeItem& item);
+
+    IBrowser& m_browser;
+    std::vector<std::pair<CatalogTreeItem, QAction*>> m_actions;
+    orv::UiPort m_port{this};
+    orv::CThreadStore m_threads; // ask the catalog
+};
