@@ -80,7 +80,7 @@ int Open(std::span<const CodecReader* const> readers, const orv_input* in, void*
     // What the bytes say comes before what the name says.
     const CodecReader* chosen = nullptr;
     for (const CodecReader* reader : readers)
-        if (reader->probe(start)) {
+        if (Guarded([&] { return reader->probe(start) ? 1 : 0; }) == 1) {
             chosen = reader;
             break;
         }

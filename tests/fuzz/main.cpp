@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr uint64_t MemoryLimit = 256 << 20;
+constexpr uint64_t MemoryLimit = 64 << 20, PixelLimit = 1 << 22; // small: many files a second
 constexpr uint32_t MaxPages = 4, RowsAtOnce = 100;
 
 int64_t ReadAt(void* ctx, uint64_t offset, void* to, uint64_t count)
@@ -64,7 +64,7 @@ int TakeBlob(void* sum, const orv_blob* blob)
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
-    static const orv_host host{sizeof(orv_host), ORV_API, [](int, const char*) {}, MemoryLimit, uint64_t(1) << 26};
+    static const orv_host host{sizeof(orv_host), ORV_API, [](int, const char*) {}, MemoryLimit, PixelLimit};
     static const auto* decoder = static_cast<const orv_decoder*>(orv_plugin_query(ORV_API, ORV_DECODER, &host));
 
     // By read_at: so the bounds of the file are checked by ourselves, not by the block it lies in.

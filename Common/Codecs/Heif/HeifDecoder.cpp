@@ -226,6 +226,11 @@ private:
 
     int Decode(const heif_image_handle* image, bool deep, bool alpha, const orv_progress& progress)
     {
+        // The library holds its own planes beside the pixels that we ask for.
+        const auto width = uint64_t(heif_image_handle_get_width(image)),
+                   height = uint64_t(heif_image_handle_get_height(image));
+        if (!FitsInMemory(width * height * (deep ? 16 : 8)))
+            return ORV_E_MEMORY;
         const Options options(heif_decoding_options_alloc());
         options->convert_hdr_to_8bit = !deep;
         options->progress_user_data = const_cast<orv_progress*>(&progress);

@@ -1,11 +1,8 @@
 #include "Common/Codecs/Jpeg/JpegEncoder.h"
 
-#include "Common/Codecs/CErrorExit.h"
+#include "Common/Codecs/Jpeg/JpegStripes.h"
 
-#include <jpeglib.h>
 #include <turbojpeg.h>
-
-#include <cstdio>
 
 namespace orv {
 
@@ -29,61 +26,10 @@ constexpr orv_option s_options[]{
 };
 constexpr uint32_t s_pixelFormats[]{40, 72};
 
-// The library with its callbacks.
-class CJpegWriter : public CErrorExit {
-public:
-    explicit CJpegWriter(const orv_output& output)
-        : m_writer(output)
-        , m_buffer(256 << 10)
-    {
-        info.err = jpeg_std_error(&m_error);
-        m_error.error_exit = [](j_common_ptr common) { Self(common).Leave(ORV_E_FAIL); };
-        m_error.output_message = [](j_common_ptr) {};
-        jpeg_create_compress(&info);
-        info.client_data = this;
-        m_target.init_destination = [](j_compress_ptr library) { Self(library).Rewind(); };
-        m_target.empty_output_buffer = [](j_compress_ptr library) { return Self(library).Flush(0); };
-        m_target.term_destination
-            = [](j_compress_ptr library) { Self(library).Flush(Self(library).m_target.free_in_buffer); };
-        info.dest = &m_target;
-    }
-    ~CJpegWriter() { jpeg_destroy_compress(&info); }
-    CJpegWriter(const CJpegWriter&) = delete;
-    CJpegWriter& operator=(const CJpegWriter&) = delete;
-
-    jpeg_compress_struct info{};
-
-private:
-    template<typename Common>
-    static CJpegWriter& Self(Common common)
-    {
-        return *static_cast<CJpegWriter*>(common->client_data);
-    }
-
-    void Rewind()
-    {
-        m_target.next_output_byte = m_buffer.data();
-        m_target.free_in_buffer = m_buffer.size();
-    }
-
-    boolean Flush(size_t free)
-    {
-        if (!m_writer.Write(m_buffer.data(), m_buffer.size() - free))
-            Leave(ORV_E_SPACE);
-        Rewind();
-        return TRUE;
-    }
-
-    CWriter m_writer;
-    std::vector<uint8_t> m_buffer;
-    jpeg_error_mgr m_error{};
-    jpeg_destination_mgr m_target{};
-};
-
 class CJpegEncoder : public CEncoder {
 public:
     explicit CJpegEncoder(const orv_output& output)
-        : m_library(output)
+        : m_output(output)
     {
     }
 
@@ -92,36 +38,21 @@ public:
         if (std::exchange(m_hasPage, true))
             return ORV_E_UNSUPPORTED; // the format holds one picture
         const auto options = ReadOptions<JpegOptions>(block, s_options);
-        jpeg_compress_struct& info = m_library.info;
-        const bool gray = page.format == 72;
-        return m_library.Run([&] {
-            info.image_width = page.width;
-            info.image_height = page.height;
-            info.input_components = gray ? 1 : 3;
-            info.in_color_space = gray ? JCS_GRAYSCALE : JCS_EXT_BGR;
-            jpeg_set_defaults(&info);
-            jpeg_set_quality(&info, options.quality, TRUE);
-            info.optimize_coding = options.optimised != 0;
-            info.dct_method = JDCT_ISLOW;
-            if (!gray) {
-                info.comp_info[0].h_samp_factor = options.sampling == 0 ? 1 : 2;
-                info.comp_info[0].v_samp_factor = options.sampling == 2 ? 2 : 1;
-            }
+        const JpegSettings settings{options.quality, options.sampling, options.optimised != 0};
+        if (!options.progressive && IsWorthStripes(page))
+            return WriteInStripes(page, settings, m_output, progress);
+
+        CJpegWriter library(m_output);
+        jpeg_compress_struct& info = library.info;
+        return library.Run([&] {
+            ApplySettings(info, page, page.height, settings);
             if (options.progressive)
                 jpeg_simple_progression(&info);
-            if (page.dpi_x && page.dpi_y) {
-                info.density_unit = 1;
-                info.X_density = uint16_t(page.dpi_x);
-                info.Y_density = uint16_t(page.dpi_y);
-            }
             jpeg_start_compress(&info, TRUE);
             while (info.next_scanline < info.image_height) {
-                auto* row = const_cast<uint8_t*>(
-                    static_cast<const uint8_t*>(page.pixels) + page.stride * int64_t(info.next_scanline));
-                jpeg_write_scanlines(&info, &row, 1);
-                if (info.next_scanline % 64 == 0 && progress.step
-                    && !progress.step(progress.ctx, info.next_scanline, info.image_height))
-                    m_library.Leave(ORV_E_CANCELLED);
+                WriteRows(info, page, info.next_scanline, 64);
+                if (progress.step && !progress.step(progress.ctx, info.next_scanline, info.image_height))
+                    library.Leave(ORV_E_CANCELLED);
             }
             jpeg_finish_compress(&info);
         });
@@ -130,7 +61,7 @@ public:
     int Finish() override { return m_hasPage ? ORV_OK : ORV_E_STATE; }
 
 private:
-    CJpegWriter m_library;
+    orv_output m_output;
     bool m_hasPage = false;
 };
 

@@ -220,7 +220,7 @@ const CodecReader VideoReader = {
         const std::string_view text(reinterpret_cast<const char*>(head.data()), std::min<size_t>(head.size(), 32));
         const bool isMp4 = text.size() > 12 && text.substr(4, 4) == "ftyp" && text.substr(8, 3) != "hei" && text.substr(8, 3) != "mif"
             && text.substr(8, 3) != "avi" && text.substr(8, 3) != "crx";
-        return int(isMp4 || text.starts_with("\x1A\x45\xDF\xA3") || (text.starts_with("RIFF") && text.substr(8, 4) == "AVI ")
+        return int(isMp4 || text.starts_with("\x1A\x45\xDF\xA3") || (text.size() > 12 && text.starts_with("RIFF") && text.substr(8, 4) == "AVI ")
             || text.starts_with("\x30\x26\xB2\x75"));
     },
     .open = [](const CInput& input, std::unique_ptr<CDecoder>& decoder) {

@@ -35,6 +35,9 @@ public:
         png_set_user_limits(png, 262'000, 262'000);
         png_set_chunk_malloc_max(png, 64 << 20);
         png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_NEVER, nullptr, 0);
+        // Texts are read as metadata; the library would make room for whatever length they claim.
+        constexpr png_byte texts[] = "tEXt\0zTXt\0iTXt";
+        png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_NEVER, texts, 3);
     }
     ~CPngLibrary() { png_destroy_read_struct(&png, &info, nullptr); }
     CPngLibrary(const CPngLibrary&) = delete;

@@ -97,6 +97,22 @@ TEST_F(Saving, WhatIsSavedComesBack)
     }
 }
 
+// Large ones are written in stripes, side by side.
+TEST_F(Saving, LargeJpegsHaveNoSeams)
+{
+    const QImage picture = Gradient(QImage::Format_RGB888, 1777, 1333);
+    const QString path = Path(u"large.jpg"_s);
+    for (const auto format : {QImage::Format_RGB888, QImage::Format_Grayscale8})
+        for (const int sampling : {0, 1, 2})
+            for (const int smaller : {0, 1}) {
+                SCOPED_TRACE(testing::Message() << format << " " << sampling << " " << smaller);
+                const std::array<int32_t, 9> options{36, 0, 95, sampling, smaller};
+                const QByteArray block(reinterpret_cast<const char*>(options.data()), 36);
+                ASSERT_EQ(SaveDIB(FromQImage(picture.convertToFormat(format)), FormatId("JPG"), path, block), PlugInOk);
+                EXPECT_LE(Difference(picture.convertToFormat(format), QImage(path)), 12);
+            }
+}
+
 TEST_F(Saving, CarriesTheMetadataAlong)
 {
     MetaBlock exif{kExif, {}};

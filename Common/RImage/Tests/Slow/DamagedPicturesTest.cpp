@@ -86,6 +86,20 @@ TEST_F(DamagedPictures, NeverHoldAnybodyUp)
     }
 }
 
+// Files that bring a library down. tests/fuzz/run found them.
+TEST_F(DamagedPictures, CostNoOtherPictureWhenALibraryFalls)
+{
+    const QByteArray good = MakeFile(u"good.png"_s);
+    for (const QFileInfo& file : QDir(u"Slow/BrokenFiles"_s).entryInfoList(QDir::Files)) {
+        SCOPED_TRACE(file.fileName().toStdString());
+        QElapsedTimer timer;
+        timer.start();
+        EXPECT_FALSE(Image(file.filePath()).Decode({}));
+        EXPECT_LT(timer.elapsed(), MostMs);
+        EXPECT_TRUE(Decodes(u"good.png"_s, good));
+    }
+}
+
 TEST_F(DamagedPictures, CantAskForMoreThanTheMachineHas)
 {
     struct {
