@@ -6,6 +6,7 @@
 #include <fcntl.h>
 #include <strings.h>
 #include <sys/stat.h>
+#include <sys/uio.h>
 #include <sys/vfs.h>
 #include <unistd.h>
 
@@ -163,6 +164,20 @@ size_t File::Read(uint64_t offset, void* to, size_t length) const
     }
     std::memset(out + done, 0, length - done);
     return done;
+}
+
+void File::ReadPieces(uint64_t offset, std::span<uint8_t* const> pieces, size_t pieceLength) const
+{
+    std::array<iovec, 16> places{};
+    size_t done = 0;
+    if (m_descriptor >= 0 && pieces.size() <= places.size()) {
+        std::ranges::transform(pieces, places.begin(), [&](uint8_t* piece) { return iovec{piece, pieceLength}; });
+        const ssize_t got
+            = preadv(m_descriptor, places.data(), static_cast<int>(pieces.size()), static_cast<off_t>(offset));
+        done = got < 0 ? 0 : static_cast<size_t>(got) / pieceLength; // whole ones; the rest is read again or fails
+    }
+    for (; done < pieces.size(); ++done)
+        Read(offset + done * pieceLength, pieces[done], pieceLength);
 }
 
 void File::Write(uint64_t offset, const void* from, size_t length)

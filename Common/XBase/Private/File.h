@@ -9,6 +9,7 @@
 #include <cstdint>
 #include <memory>
 #include <mutex>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -40,6 +41,8 @@ public:
 
     // Answers how many bytes there were; the rest is filled with zeros.
     size_t Read(uint64_t offset, void* to, size_t length) const;
+    // The same into several places of equal length.
+    void ReadPieces(uint64_t offset, std::span<uint8_t* const> pieces, size_t pieceLength) const;
     void Write(uint64_t offset, const void* from, size_t length);
     [[nodiscard]] uint64_t Size() const;
     void Resize(uint64_t size);

@@ -10,6 +10,7 @@ namespace {
 
 constexpr uint32_t s_blocksOfPage = PageSize / BlockSize;
 constexpr uint32_t s_mostPagesAhead = 16;
+constexpr uint32_t s_mostPagesTogether = 16;
 
 } // namespace
 
@@ -85,23 +86,24 @@ void IndexFile::ReadPages(uint32_t number)
         ++count;
     m_lastMissing = number + count - 1;
 
-    std::array<uint8_t, s_mostPagesAhead * PageSize> bytes; // NOLINT: filled by Read
-    m_storage.Read(Storage::Index, uint64_t{number} * PageSize, bytes.data(), size_t{count} * PageSize);
-
     if (number + count > m_pages.size())
         m_pages.resize(number + count);
+    std::array<uint8_t*, s_mostPagesAhead> pieces{};
     for (uint32_t i = 0; i < count; ++i) {
         Page*& place = m_pages[number + i];
         if (!place)
             place = &m_cache.Take();
         place->owner = this;
         place->number = number + i;
-        place->epoch = m_storage.Epoch();
+        place->epoch = 0; // nothing, as long as it isn't read
         place->changedBlocks = 0;
         place->usedLately = true;
         std::ranges::fill(place->checkedAs, uint8_t{0});
-        std::memcpy(place->bytes, bytes.data() + size_t{i} * PageSize, PageSize);
+        pieces[i] = place->bytes;
     }
+    m_storage.ReadPieces(Storage::Index, uint64_t{number} * PageSize, {pieces.data(), count}, PageSize);
+    for (uint32_t i = 0; i < count; ++i)
+        m_pages[number + i]->epoch = m_storage.Epoch();
 }
 
 Page& IndexFile::FetchPage(uint32_t offset)
@@ -138,29 +140,42 @@ uint8_t* IndexFile::Change(uint32_t offset)
     return page.bytes + offset % PageSize;
 }
 
-uint32_t IndexFile::Allocate()
+uint32_t IndexFile::Allocate(uint32_t header)
 {
     LookAtSize();
-    const uint32_t free = Load<uint32_t>(Block(0) + offsetof(TagHeader, firstFree));
+    const uint32_t free = Load<uint32_t>(Block(header) + offsetof(TagHeader, firstFree));
     if (free != 0) {
         const uint32_t next = Load<uint32_t>(Block(free));
         if (next % BlockSize != 0 || next >= m_end)
             throw Failure(IndexDamaged, "The index has a broken list of free blocks");
-        Store(Change(0) + offsetof(TagHeader, firstFree), next);
+        Store(Change(header) + offsetof(TagHeader, firstFree), next);
         return free;
     }
-    if (m_end > NoBlock - PageSize)
+    if (m_end > NoBlock - s_mostPagesTogether * PageSize)
         throw Failure(IndexDamaged, "The index has reached 4 GB");
-    m_end += BlockSize;
-    return m_end - BlockSize;
+
+    // A small index takes one block, a large one up to 16 pages, of which all but the first become free blocks.
+    constexpr uint32_t small = 1 << 20;
+    constexpr uint32_t forEachPage = 8 << 20;
+    const uint32_t first = m_end;
+    const uint32_t pages = std::min(first / forEachPage + 1, s_mostPagesTogether);
+    m_end = first < small ? first + BlockSize : (first / PageSize + pages) * PageSize;
+    uint32_t next = 0;
+    for (uint32_t block = m_end - BlockSize; block > first; block -= BlockSize) {
+        Store(Change(block), next);
+        next = block;
+    }
+    if (next != 0)
+        Store(Change(header) + offsetof(TagHeader, firstFree), next);
+    return first;
 }
 
-void IndexFile::Free(uint32_t offset)
+void IndexFile::Free(uint32_t offset, uint32_t header)
 {
     uint8_t* block = Change(offset);
     std::memset(block, 0, BlockSize);
-    Store(block, Load<uint32_t>(Block(0) + offsetof(TagHeader, firstFree)));
-    Store(Change(0) + offsetof(TagHeader, firstFree), offset);
+    Store(block, Load<uint32_t>(Block(header) + offsetof(TagHeader, firstFree)));
+    Store(Change(header) + offsetof(TagHeader, firstFree), offset);
 }
 
 void IndexFile::WritePage(Page& page)

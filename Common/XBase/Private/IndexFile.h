@@ -53,8 +53,9 @@ public:
     const uint8_t* Block(uint32_t offset) { return PageAt(offset).bytes + offset % PageSize; }
     const uint8_t* LeafBlock(uint32_t offset, KeyFormat format); // its sizes can be trusted
     uint8_t* Change(uint32_t offset);
-    uint32_t Allocate(); // its contents are undefined
-    void Free(uint32_t offset);
+    // Blocks for the tree of this tag header. Those of one tree lie together, so a walk reads few pages.
+    uint32_t Allocate(uint32_t header); // its contents are undefined
+    void Free(uint32_t offset, uint32_t header);
     [[nodiscard]] Storage& Files() const { return m_storage; }
     [[nodiscard]] uint32_t End() const { return m_end; }
 

@@ -113,11 +113,12 @@ struct TagHeader {
     static constexpr uint8_t Unique = 1, HasFilter = 8, Compact = 0x20, Compound = 0x40, Directory = 0x80;
 
     uint32_t root = NoBlock;
-    uint32_t firstFree = 0; // this and the next group only in the directory's header; a free block holds the next one
+    uint32_t firstFree = 0; // of the blocks kept for this tree; each begins with the next one, the last with 0
     uint32_t zero = 0;
     uint16_t keyLength = 0;
     uint8_t options = Compact | Compound;
     uint8_t signature = 1;
+    // The next three only in the directory's header
     uint64_t bootId = 0; // of the machine's run in which the table was changed; 0: closed in good order
     uint32_t redoLength = 0;
     uint32_t stamp = 0; // the counter of the .dbf that this index belongs to

@@ -46,6 +46,8 @@ public:
 
     [[nodiscard]] int Count() const { return Load<uint16_t>(m_block + offsetof(BlockHeader, count)); }
     [[nodiscard]] uint32_t Row(int index) const;
+    template<typename Visit>
+    bool ForEachRow(int from, int end, Visit&& visit) const; // false: `visit` answered so and ended it early
     [[nodiscard]] const uint8_t* Block() const { return m_block; }
     // Puts the full key into `key`.
     void KeyAt(int index, uint8_t* key) const;
@@ -92,6 +94,17 @@ private:
 };
 
 constexpr int LeafEntriesAt = sizeof(BlockHeader) + sizeof(LeafHeader);
+
+template<typename Visit>
+bool Leaf::ForEachRow(int from, int end, Visit&& visit) const
+{
+    const LeafHeader header = Header();
+    const uint8_t* at = m_block + LeafEntriesAt + from * header.entryBytes;
+    for (int i = from; i < end; ++i, at += header.entryBytes)
+        if (!visit(Unpack(header, at).row))
+            return false;
+    return true;
+}
 
 template<typename Visit>
 void Leaf::ForEachText(Visit&& visit) const

@@ -246,23 +246,20 @@ void Relation::PlanMaster()
 {
     Table& master = *m_nodes[0].table;
     m_masterTag = master.selectedTag;
-    IdSet recNos;
-    recNos.all = true;
+    std::optional<RowSet> rows;
     for (const Node& node : m_nodes) // first: with few ids no tag is walked for the filter
         if (node.ids && !node.ids->all && node.parent == 0 && node.miss == xbase::SkipMaster)
-            master.FindCandidates(node.keyText, *node.ids, recNos);
+            master.FindCandidates(node.keyText, *node.ids, rows);
     if (m_filter)
-        master.FindCandidates(m_filterText, SetNames(*this, 0), recNos);
+        master.FindCandidates(m_filterText, SetNames(*this, 0), rows);
 
-    m_usesList = !recNos.all;
+    m_usesList = rows.has_value();
     m_listAt = 0;
     m_list.clear();
-    if (m_usesList) {
-        recNos.settle();
-        m_list.assign(recNos.ids.begin(), recNos.ids.end());
-        if (m_masterTag >= 0)
-            SortList();
-    }
+    if (rows)
+        rows->ForEach([&](uint32_t recNo) { m_list.push_back(recNo); });
+    if (m_usesList && m_masterTag >= 0)
+        SortList();
 }
 
 // In the order of the master's selected tag, without the rows that it doesn't have.

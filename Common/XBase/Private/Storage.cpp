@@ -127,14 +127,30 @@ size_t Storage::Read(Part part, uint64_t offset, void* to, size_t length)
             got = std::max<size_t>(got, end - offset);
         }
     }
-    if (!IsStable()) {
-        std::atomic_thread_fence(std::memory_order_seq_cst);
-        uint32_t counter = 0;
-        At(Data).Read(offsetof(DataHeader, counter), &counter, sizeof counter);
-        if (counter != header.counter)
-            throw TableMoved();
-    }
+    CheckWhatWasRead();
     return got;
+}
+
+void Storage::ReadPieces(Part part, uint64_t offset, std::span<uint8_t* const> pieces, size_t pieceLength)
+{
+    if (m_patches.empty()) {
+        At(part).ReadPieces(offset, pieces, pieceLength);
+        CheckWhatWasRead();
+        return;
+    }
+    for (size_t i = 0; i < pieces.size(); ++i)
+        Read(part, offset + i * pieceLength, pieces[i], pieceLength);
+}
+
+void Storage::CheckWhatWasRead() const
+{
+    if (IsStable())
+        return;
+    std::atomic_thread_fence(std::memory_order_seq_cst);
+    uint32_t counter = 0;
+    At(Data).Read(offsetof(DataHeader, counter), &counter, sizeof counter);
+    if (counter != header.counter)
+        throw TableMoved();
 }
 
 void Storage::LockForReading()

@@ -24,6 +24,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <span>
 #include <vector>
 
 namespace xbase::Private {
@@ -76,6 +77,7 @@ public:
     auto WithoutLooking(Body&& body);
     // Answers how many bytes there were; the rest is zeros.
     size_t Read(Part part, uint64_t offset, void* to, size_t length);
+    void ReadPieces(Part part, uint64_t offset, std::span<uint8_t* const> pieces, size_t pieceLength);
 
     // --- Changing
 
@@ -142,6 +144,7 @@ private:
     void LockChanges(File::Lock kind);
     void LockForReading();
     void UnlockForReading();
+    void CheckWhatWasRead() const;
     void Unsettle();
     void WriteCounter(uint32_t counter);
     [[nodiscard]] uint32_t ReadStamp() const;

@@ -15,6 +15,7 @@
 #include "Common/XBase/Private/Expression.h"
 #include "Common/XBase/Private/IndexFile.h"
 #include "Common/XBase/Private/MemoFile.h"
+#include "Common/XBase/Private/RowSet.h"
 #include "Common/XBase/Private/Storage.h"
 #include "Common/XBase/Private/TableFiles.h"
 #include "Common/XBase/Private/Tree.h"
@@ -135,9 +136,9 @@ public:
     Storage& Files() { return *m_storage; }
     IndexFile& Index() { return *m_index; }
     const char* RowAt(uint32_t recNo); // valid until the next call
-    // Takes from `recNos` what the tags exclude; `all` stays when they can't tell.
-    void FindCandidates(std::string_view filter, const Names& names, IdSet& recNos);
-    void FindCandidates(std::string_view keyText, IdSet& keys, IdSet& recNos);
+    // Leaves in `rows` what the tags don't exclude; nothing stands for every row.
+    void FindCandidates(std::string_view filter, const Names& names, std::optional<RowSet>& rows);
+    void FindCandidates(std::string_view keyText, IdSet& keys, std::optional<RowSet>& rows);
     void Load(uint32_t recNo);
     void LoadNothing(bool atEnd);
     void Verify();              // every tag against the rows
@@ -261,8 +262,8 @@ private:
     };
     std::vector<TagPiece> PiecesFor(const std::vector<const FilterPart*>& parts, const FilterPart& filter);
     Tag* TagFor(std::string_view keyText, const FilterPart& filter);
-    bool RowsOfPart(const FilterPart& part, const FilterPart& filter, size_t most, std::vector<int64_t>& rows);
-    bool RowsContaining(const FilterPart& part, const FilterPart& filter, std::vector<int64_t>& rows);
+    bool RowsOfPart(const FilterPart& part, const FilterPart& filter, size_t most, RowSet& rows);
+    bool RowsContaining(const FilterPart& part, const FilterPart& filter, RowSet& rows);
 
     // Upkeep
     bool m_hasIndex = true; // else it was opened without

@@ -47,7 +47,8 @@ int Table::Rebuild()
     m_storage->BeginRebuild();
     try {
         m_index->Restart(m_storage->indexHead);
-        Store(m_index->Change(0) + offsetof(TagHeader, firstFree), uint32_t{0});
+        for (const Tag& tag : m_tags)
+            Store(m_index->Change(tag.tree->HeaderOffset()) + offsetof(TagHeader, firstFree), uint32_t{0});
 
         const size_t rowCount = m_storage->header.rowCount;
         const size_t tagsAtATime = std::clamp<size_t>(s_memoryForEntries / (s_memoryOfEntry * (rowCount + 1)), 2, 64);

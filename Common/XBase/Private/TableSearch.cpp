@@ -59,23 +59,24 @@ KeyRange RangeOf(const FilterPart& part, KeyFormat format)
     return range;
 }
 
-void Collect(const Tree& tree, const KeyRange& range, size_t most, std::vector<int64_t>& rows)
+// False when there are more than `most`.
+bool Collect(const Tree& tree, const KeyRange& range, size_t most, RowSet& rows)
 {
     const auto length = static_cast<size_t>(tree.Format().length);
     const Position from = tree.Find({range.low.data(), length}, 0);
     const Position end = tree.Find({range.high.data(), length}, UINT32_MAX);
     if (from == end)
-        return;
-    tree.ForEachRow(from, end, [&](uint32_t recNo) {
-        rows.push_back(recNo);
-        return rows.size() <= most;
+        return true;
+    size_t left = most;
+    return tree.ForEachRow(from, end, [&](uint32_t recNo) {
+        rows.Add(recNo);
+        return left-- > 0;
     });
 }
 
 // The rows whose number is among these, which ascend: both are walked side by side.
-std::vector<int64_t> RowsOfMany(const Tree& tree, const std::vector<int64_t>& numbers)
+void CollectMany(const Tree& tree, const std::vector<int64_t>& numbers, RowSet& rows)
 {
-    std::vector<int64_t> rows;
     std::array<uint8_t, 8> wanted; // NOLINT: written by MakeNumberKey
     auto next = numbers.begin();
     const auto take = [&] { MakeNumberKey(static_cast<double>(*next), wanted.data()); };
@@ -87,10 +88,9 @@ std::vector<int64_t> RowsOfMany(const Tree& tree, const std::vector<int64_t>& nu
             order = std::memcmp(key.data(), wanted.data(), wanted.size());
         }
         if (order == 0)
-            rows.push_back(recNo);
+            rows.Add(recNo);
         return next != numbers.end();
     });
-    return rows;
 }
 
 } // namespace
@@ -135,24 +135,25 @@ std::vector<Table::TagPiece> Table::PiecesFor(const std::vector<const FilterPart
     return pieces;
 }
 
-// False when no tag helps, or when there are more than `most`.
-bool Table::RowsOfPart(const FilterPart& part, const FilterPart& filter, size_t most, std::vector<int64_t>& rows)
+// False when no tag helps, or when there are more than `most`. Then `rows` is of no use.
+bool Table::RowsOfPart(const FilterPart& part, const FilterPart& filter, size_t most, RowSet& rows)
 {
     if (part.what == FilterPart::Or)
         return std::ranges::all_of(
             part.parts, [&](const FilterPart& one) { return RowsOfPart(one, filter, most, rows); });
     std::vector<const FilterPart*> parts;
     AddParts(part, parts);
-    const size_t before = rows.size();
     return std::ranges::any_of(PiecesFor(parts, filter), [&](const TagPiece& piece) {
-        rows.resize(before);
-        Collect(*piece.tag->tree, piece.range, most, rows);
-        return rows.size() <= most;
+        RowSet found(m_storage->header.rowCount);
+        if (!Collect(*piece.tag->tree, piece.range, most, found))
+            return false;
+        rows.Unite(found);
+        return true;
     });
 }
 
 // Rows whose names contain a text. The tag has their beginnings only: where the key is full, the row has to tell.
-bool Table::RowsContaining(const FilterPart& part, const FilterPart& filter, std::vector<int64_t>& rows)
+bool Table::RowsContaining(const FilterPart& part, const FilterPart& filter, RowSet& rows)
 {
     if (part.what == FilterPart::Or)
         return std::ranges::all_of(
@@ -174,12 +175,12 @@ bool Table::RowsContaining(const FilterPart& part, const FilterPart& filter, std
         if (length == fullLength
             || FindText({reinterpret_cast<const char*>(key), static_cast<size_t>(length)}, wanted)
                 != std::string_view::npos)
-            rows.push_back(recNo);
+            rows.Add(recNo);
     });
     return true;
 }
 
-void Table::FindCandidates(std::string_view text, const Names& names, IdSet& recNos)
+void Table::FindCandidates(std::string_view text, const Names& names, std::optional<RowSet>& rows)
 {
     FilterPart filter;
     Expression::Compile(text, names, &filter);
@@ -187,61 +188,56 @@ void Table::FindCandidates(std::string_view text, const Names& names, IdSet& rec
     AddParts(filter, parts);
 
     m_storage->Consistently([&] {
-        IdSet found = recNos;
+        std::optional<RowSet> found = rows;
         const size_t rowCount = m_storage->header.rowCount;
         // Reading a row costs as much as some fifty entries of a tag; a quarter of the rows are read as fast as all.
         constexpr size_t entriesOfRow = 50;
-        const auto most = [&] { return found.all ? rowCount / 4 + 16 : found.ids.size() * entriesOfRow; };
-        const auto intersect = [&](std::vector<int64_t>& rows) {
-            IdSet set;
-            set.ids = std::move(rows);
-            set.settle();
-            found.intersect(set);
+        const auto most = [&] { return found ? found->Count() * entriesOfRow : rowCount / 4 + 16; };
+        const auto restrict = [&](auto&& collect) {
+            RowSet some(m_storage->header.rowCount);
+            if (!collect(some))
+                return;
+            if (found)
+                found->Intersect(some);
+            else
+                found = std::move(some);
         };
-        for (const TagPiece& piece : PiecesFor(parts, filter)) {
-            std::vector<int64_t> rows;
-            Collect(*piece.tag->tree, piece.range, most(), rows);
-            if (rows.size() <= most())
-                intersect(rows);
-        }
-        for (const FilterPart* part : parts) {
-            std::vector<int64_t> rows;
-            if (part->what == FilterPart::Or && RowsOfPart(*part, filter, most(), rows))
-                intersect(rows);
-        }
-        for (const FilterPart* part : parts) {
-            std::vector<int64_t> rows;
-            if ((found.all || found.ids.size() * entriesOfRow > rowCount) && RowsContaining(*part, filter, rows))
-                intersect(rows);
-        }
-        recNos = std::move(found);
+        for (const TagPiece& piece : PiecesFor(parts, filter))
+            restrict([&](RowSet& some) { return Collect(*piece.tag->tree, piece.range, most(), some); });
+        for (const FilterPart* part : parts)
+            if (part->what == FilterPart::Or)
+                restrict([&](RowSet& some) { return RowsOfPart(*part, filter, most(), some); });
+        for (const FilterPart* part : parts)
+            if (!found || found->Count() * entriesOfRow > rowCount)
+                restrict([&](RowSet& some) { return RowsContaining(*part, filter, some); });
+        rows = std::move(found);
         return Done;
     });
 }
 
 // Rows whose key is among `keys`, when a tag has these keys and they are few.
-void Table::FindCandidates(std::string_view keyText, IdSet& keys, IdSet& recNos)
+void Table::FindCandidates(std::string_view keyText, IdSet& keys, std::optional<RowSet>& rows)
 {
     m_storage->Consistently([&] {
+        const uint32_t rowCount = m_storage->header.rowCount;
         const Tag* tag = TagFor(keyText, {});
-        if (!tag || tag->tree->Format().length != 8 || keys.count() > m_storage->header.rowCount / 4)
+        if (!tag || tag->tree->Format().length != 8 || keys.count() > rowCount / 4)
             return Done;
-        IdSet rows;
+        RowSet some(rowCount);
         constexpr size_t entriesOfSeek = 100; // so many entries are passed while one key is sought
-        if (keys.ids.size() > m_storage->header.rowCount / entriesOfSeek) {
-            rows.ids = RowsOfMany(*tag->tree, keys.ids);
-            rows.settle();
-            recNos.intersect(rows);
-            return Done;
+        if (keys.ids.size() > rowCount / entriesOfSeek) {
+            CollectMany(*tag->tree, keys.ids, some);
+        } else {
+            KeyRange range; // NOLINT: filled below
+            for (const int64_t key : keys.ids) {
+                MakeNumberKey(static_cast<double>(key), range.low.data());
+                range.high = range.low;
+                Collect(*tag->tree, range, SIZE_MAX, some);
+            }
         }
-        KeyRange range; // NOLINT: filled below
-        for (const int64_t key : keys.ids) {
-            MakeNumberKey(static_cast<double>(key), range.low.data());
-            range.high = range.low;
-            Collect(*tag->tree, range, SIZE_MAX, rows.ids);
-        }
-        rows.settle();
-        recNos.intersect(rows);
+        if (rows)
+            some.Intersect(*rows);
+        rows = std::move(some);
         return Done;
     });
 }
@@ -283,9 +279,12 @@ int Table::CheckExpression(std::string_view text)
 int Table::Candidates(std::string_view filter, IdSet& recNos)
 {
     return Answer([&] {
+        std::optional<RowSet> rows;
+        FindCandidates(filter, NamesWithCalculations(TableNames(m_columns, m_alias), *m_engine), rows);
         recNos.clear();
-        recNos.all = true;
-        FindCandidates(filter, NamesWithCalculations(TableNames(m_columns, m_alias), *m_engine), recNos);
+        recNos.all = !rows;
+        if (rows)
+            rows->ForEach([&](uint32_t recNo) { recNos.ids.push_back(recNo); });
         return Done;
     });
 }

@@ -267,7 +267,7 @@ bool Tree::Remove(Key key, uint32_t row)
     const int count = leaf.Count();
     if (count == 0 && m_way.depth > 0) {
         Unlink(at);
-        m_file.Free(at);
+        m_file.Free(at, m_header);
         ReplaceChild(m_way, {});
     } else if (count > 0 && place.index == count) {
         std::array<uint8_t, LongestKey> last;
@@ -279,7 +279,7 @@ bool Tree::Remove(Key key, uint32_t row)
 
 void Tree::Clear()
 {
-    const uint32_t block = m_file.Allocate();
+    const uint32_t block = m_file.Allocate(m_header);
     uint8_t* bytes = m_file.Change(block);
     Store(bytes, BlockHeader{.attributes = BlockHeader::Root | BlockHeader::Leaf});
     Leaf::Clear(bytes, m_format, 0);
@@ -324,7 +324,7 @@ void Tree::SpreadLeaf(uint32_t block, const Way& way, const Leaf::Place& place, 
             ++i;
         reserve = 0;
         children.Add(writer.Last(), writer.LastRow(), current);
-        const uint32_t next = i < rows.size() ? m_file.Allocate() : rightOfAll;
+        const uint32_t next = i < rows.size() ? m_file.Allocate(m_header) : rightOfAll;
         Store(m_file.Change(current) + offsetof(BlockHeader, right), next);
         header.left = current;
         current = next;
@@ -366,12 +366,12 @@ void Tree::ReplaceChild(Way way, const Children& children)
     const size_t count = all.Count();
     if (count == 0) {
         Unlink(block);
-        m_file.Free(block);
+        m_file.Free(block, m_header);
         ReplaceChild(way, {});
         return;
     }
     if (count == 1 && way.depth == 0) { // a root with one child isn't needed
-        m_file.Free(block);
+        m_file.Free(block, m_header);
         const uint32_t root = all.rowAndBlock[0].second;
         uint8_t* newRoot = m_file.Change(root);
         Store(newRoot, static_cast<uint16_t>(HeaderOf(newRoot).attributes | BlockHeader::Root));
@@ -397,7 +397,7 @@ void Tree::ReplaceChild(Way way, const Children& children)
         part = std::min(part, count - from);
         WriteInner(current, all, from, part);
         from += part;
-        const uint32_t next = from < count ? m_file.Allocate() : header.right;
+        const uint32_t next = from < count ? m_file.Allocate(m_header) : header.right;
         uint8_t* written = m_file.Change(current);
         Store(written, BlockHeader{0, static_cast<uint16_t>(part), left, next});
         halves.Add(all.KeyOf(from - 1, m_format.length), all.rowAndBlock[from - 1].first, current);
@@ -449,10 +449,10 @@ uint32_t Tree::BuildAbove(Children children)
     while (children.Count() > 1) {
         Children parents;
         uint32_t left = NoBlock;
-        uint32_t current = m_file.Allocate();
+        uint32_t current = m_file.Allocate(m_header);
         for (size_t from = 0; from < children.Count(); from += capacity) {
             const size_t count = std::min(capacity, children.Count() - from);
-            const uint32_t next = from + count < children.Count() ? m_file.Allocate() : NoBlock;
+            const uint32_t next = from + count < children.Count() ? m_file.Allocate(m_header) : NoBlock;
             WriteInner(current, children, from, count);
             Store(m_file.Change(current), BlockHeader{0, static_cast<uint16_t>(count), left, next});
             const size_t last = from + count - 1;
@@ -547,7 +547,7 @@ void TreeBuilder::Add(Key key, uint32_t row)
         return;
 
     IndexFile& file = m_tree.m_file;
-    const uint32_t next = file.Allocate();
+    const uint32_t next = file.Allocate(m_tree.m_header);
     if (m_writer)
         EndLeaf(next);
     constexpr int leavesInMemory = 1024;

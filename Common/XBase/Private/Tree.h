@@ -41,9 +41,9 @@ public:
     [[nodiscard]] uint32_t Row(Position position) const;
     void KeyAt(Position position, uint8_t* key) const;
 
-    // The row numbers from `from` up to `end`, which may be none. Ends early when `visit` answers false.
+    // The row numbers from `from` up to `end`, which may be none. False: `visit` answered so and ended it early.
     template<typename Visit>
-    void ForEachRow(Position from, Position end, Visit&& visit) const;
+    bool ForEachRow(Position from, Position end, Visit&& visit) const;
     template<typename Visit>
     void ForEachText(Visit&& visit) const; // visit(key, length without fill bytes, row)
     // visit(Key, row), from the first entry of the position's block on, until it answers false
@@ -105,19 +105,19 @@ private:
 };
 
 template<typename Visit>
-void Tree::ForEachRow(Position from, Position end, Visit&& visit) const
+bool Tree::ForEachRow(Position from, Position end, Visit&& visit) const
 {
     for (uint32_t blocks = 0; from && blocks <= m_file.End() / BlockSize; ++blocks) {
         const uint8_t* block = m_file.LeafBlock(from.block, m_format);
         const Leaf leaf(block, m_format);
-        const int last = from.block == end.block ? end.index : leaf.Count();
-        for (int i = from.index; i < last; ++i)
-            if (!visit(leaf.Row(i)))
-                return;
-        if (from.block == end.block)
-            return;
+        const bool isLast = from.block == end.block;
+        if (!leaf.ForEachRow(from.index, isLast ? end.index : leaf.Count(), visit))
+            return false;
+        if (isLast)
+            break;
         from = {Load<BlockHeader>(block).right, 0};
     }
+    return true;
 }
 
 template<typename Visit>
