@@ -8,7 +8,6 @@
 #include <deque>
 #include <list>
 #include <unordered_map>
-#include <unordered_set>
 
 using namespace Qt::StringLiterals;
 
@@ -30,7 +29,7 @@ public:
     std::unordered_map<DirEntryRefCountPtr, Items::iterator> index;
     size_t bytes = 0;
     std::deque<DirEntryRefCountPtr> queue;
-    std::unordered_set<DirEntryRefCountPtr> inWork;
+    std::unordered_map<DirEntryRefCountPtr, bool> inWork; // true: its file changed meanwhile
     QSize box;
     CDirRefTable ready;
     bool posted = false;
@@ -76,15 +75,20 @@ public:
         while (wanted.wait(guard, stop, [this] { return !queue.empty(); })) {
             const DirEntryRefCountPtr entry = queue.front();
             queue.pop_front();
-            const QSize size = box;
-            if (Has(entry, size) || !inWork.insert(entry).second)
+            if (Has(entry, box) || inWork.contains(entry))
                 continue;
-            guard.unlock();
-            const QImage image = MakeThumbnail(*entry, size, stop);
-            guard.lock();
+            QSize size;
+            QImage image;
+            do {
+                size = box;
+                inWork[entry] = false;
+                guard.unlock();
+                image = MakeThumbnail(*entry, size, stop);
+                guard.lock();
+                if (stop.stop_requested())
+                    return;
+            } while (inWork[entry] || size != box);
             inWork.erase(entry);
-            if (stop.stop_requested())
-                return;
             Store(entry, image, size);
             ready.Add(entry);
             if (!posted)
@@ -153,7 +157,10 @@ QImage CImageCache::GetThumbnail(const DirEntryRefCountPtr& entry, QSize box, co
 void CImageCache::RemoveEntry(const DirEntryRefCountPtr& entry)
 {
     const std::lock_guard lock(m_pPrivate->lock);
-    m_pPrivate->Remove(entry);
+    if (const auto known = m_pPrivate->index.find(entry); known != m_pPrivate->index.end())
+        known->second->box = {};
+    if (const auto work = m_pPrivate->inWork.find(entry); work != m_pPrivate->inWork.end())
+        work->second = true;
 }
 
 void CImageCache::Clear()

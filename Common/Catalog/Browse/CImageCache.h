@@ -35,7 +35,7 @@ public:
     // For workers that need one picture: makes it when there is none. Null when the entry can't have one.
     QImage GetThumbnail(const DirEntryRefCountPtr& entry, QSize box, const std::stop_token& quit = {});
 
-    void RemoveEntry(const DirEntryRefCountPtr& entry); // its file changed
+    void RemoveEntry(const DirEntryRefCountPtr& entry); // its file changed: the old one shows until the next is made
     void Clear();
 
 private:

@@ -50,9 +50,12 @@ public:
 private:
     bool SetFolders()
     {
-        for (const DirEntryRefCountPtr& folder : m_query.folders)
+        for (const DirEntryRefCountPtr& folder : m_query.folders) {
+            if (const auto content = folder->GetFolder())
+                content->ForgetRecord(); // a scan may have added it a moment ago
             if (const int64_t id = folder->GetCatalogFolderID(false))
                 m_base.folderIDs.Add(id);
+        }
         return m_query.folders.IsEmpty() || !m_base.folderIDs.IsEmpty();
     }
 

@@ -183,6 +183,16 @@ TEST_F(BrowseTest, MakesThumbnailsForWhatIsWanted)
     EXPECT_TRUE(cache.Lookup(entries[0], {100, 100})->image.isNull());
     EXPECT_EQ(cache.Lookup(entries[1], {100, 100})->image.size(), QSize(100, 50));
     EXPECT_GT(cache.Lookup(entries[1], {100, 100})->image.pixelColor(50, 25).red(), 240);
+
+    // The old one shows until the new one is there.
+    picture.fill(Qt::blue);
+    ASSERT_TRUE(picture.save(folder.path() + u"/wide.jpg"_s));
+    cache.RemoveEntry(entries[1]);
+    EXPECT_FALSE(cache.Lookup(entries[1], {100, 100})->isFinal);
+    EXPECT_FALSE(cache.Lookup(entries[1], {100, 100})->image.isNull());
+    cache.Want(entries, {100, 100});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return cache.Lookup(entries[1], {100, 100})->isFinal; }));
+    EXPECT_GT(cache.Lookup(entries[1], {100, 100})->image.pixelColor(50, 25).blue(), 240);
 }
 
 } // namespace

@@ -68,7 +68,7 @@ void CViewFilter::OnFolderChanged(const FolderChanges& changes)
     OnDirEntriesAdded(changes.added);
     if (CFileListController* list = m_browser.GetFileListController()) {
         list->RedrawEntries(changes.changed, CFileListController::Picture::Changed);
-        list->RedrawEntries(changes.renamed);
+        list->RedrawEntries(changes.renamed, CFileListController::Picture::Changed); // was read under the old name?
     }
 }
 

@@ -1,0 +1,50 @@
+"""Other programs work in the folder that is shown; a rating and the file next to a picture follow its new name."""
+import sys
+
+from drive import Desktop, make_pictures, wait_for
+
+with Desktop(sys.argv[1]) as desktop:
+    pictures = desktop.home / "Pictures/Coast"
+    make_pictures(pictures, 12)
+    (pictures / "IMG_003.jpg.xmp").write_text("<x:xmpmeta xmlns:x='adobe:ns:meta/'/>")
+    program = desktop.start("MirellDesk", pictures)
+    program.wait_idle()
+    program.row("IMG_012.jpg")
+
+    # New, renamed and deleted elsewhere.
+    make_pictures(pictures, 1, "Ship.jpg")
+    program.row("Ship.jpg")
+    (pictures / "Ship.jpg").rename(pictures / "Boat.jpg")
+    program.row("Boat.jpg")
+    wait_for(lambda: not program.rows("Ship.jpg"), "the old name to go")
+    (pictures / "IMG_005.jpg").unlink()
+    wait_for(lambda: not program.rows("IMG_005.jpg"), "the deleted picture to go")
+
+    # A rated picture gets another name; what stands next to it goes along.
+    program.click_row("IMG_003.jpg")
+    program.keys("ctrl+4")
+    program.wait_idle()
+    program.keys("F2", "ctrl+a")
+    program.type("Lighthouse.jpg")
+    program.keys("Return")
+    program.row("Lighthouse.jpg")
+    wait_for(lambda: (pictures / "Lighthouse.jpg.xmp").exists(), "the file next to it")
+
+    # Into the trash and out of the list.
+    program.click_row("IMG_008.jpg")
+    program.keys("Delete")
+    wait_for(lambda: len(program.windows()) > 1, "the question")
+    program.wait_idle()
+    program.click("Delete")
+    wait_for(lambda: not program.rows("IMG_008.jpg"), "the deleted picture to go")
+    assert (desktop.home / ".local/share/Trash/files/IMG_008.jpg").exists()
+
+    # The catalog finds it by its new name, from anywhere.
+    program.click_row("Pictures")
+    program.wait_idle()
+    program.click("QuickSearch")
+    program.type("lighthouse")
+    program.keys("Return")
+    program.wait_idle()
+    program.row("Lighthouse.jpg")
+    assert program.close() < 2
