@@ -24,6 +24,11 @@ int Tag4::findDouble(double key, uint32_t* recNo)
     return m_table->table().FindNumber(m_index, key, recNo);
 }
 
+int Tag4::rowsWith(std::string_view key, std::vector<int64_t>& recNos)
+{
+    return m_table->table().RowsWith(m_index, key, recNos);
+}
+
 int Tag4::numbersBehind(std::string_view prefix, std::vector<int64_t>& numbers)
 {
     return m_table->table().NumbersBehind(m_index, prefix, numbers);

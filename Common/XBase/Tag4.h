@@ -22,6 +22,9 @@ public:
     int find(std::string_view key, bool partial, uint32_t* recNo = nullptr);
     int findDouble(double key, uint32_t* recNo = nullptr);
 
+    // Adds the numbers of all rows with exactly this key, ascending. No row is read.
+    int rowsWith(std::string_view key, std::vector<int64_t>& recNos);
+
     // For keys made of zero-filled numbers: adds what stands behind `prefix` in each key that begins so, ascending.
     // No row is read.
     int numbersBehind(std::string_view prefix, std::vector<int64_t>& numbers);

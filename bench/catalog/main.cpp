@@ -1,6 +1,7 @@
 // bench-catalog FOLDER [ASSETS [NAME]]: what people wait for in a large catalog, warm, the median of several runs.
 //
 // Makes the catalog when the folder has none; a million assets are the default. With a name: only what is called so.
+#include "Common/Catalog/Interfaces/CDBAssetInterface.h"
 #include "Common/Catalog/Interfaces/CDBConnection.h"
 #include "Common/Catalog/Interfaces/CDBKeywordInterface.h"
 #include "Common/Catalog/Interfaces/CDBQueryInterface.h"
@@ -102,6 +103,33 @@ int main(int argc, char** argv)
         assets.RemoveAll();
         Require(query.GetAssetListByFolder(fullFolderID, true, assets));
         return assets.GetCount();
+    });
+
+    auto& table = *connection.Get<CDBAssetInterface>();
+    std::vector<CDBAssetRec> files;
+    for (const CDBAssetRec& asset : assets)
+        files.push_back(asset);
+    Measure("compare a large folder with its files", 20, [&] {
+        Require(table.GetScanInfo(files, 0, {}, {}));
+        return files.size();
+    });
+    Measure("store 100 scanned pictures", 100, [&] {
+        std::vector<CDBAssetRec> scanned(100);
+        for (int i = 0; i < 100; ++i) {
+            CDBAssetRec& picture = scanned[static_cast<size_t>(i)];
+            picture.FOLDER_ID = fullFolderID;
+            picture.FILE_TP_ID = 2;
+            picture.NAME = QString("IMG_%1.JPG").arg(5000 + i);
+            picture.CAPTION = "A caption of five words";
+            picture.FieldValues.Set<CDBFieldValueMemo>(45, "Camera maker");
+            picture.FieldValues.Set<CDBFieldValueInteger>(68, 400);
+            picture.ChangedFields = AssetField::ForAdding;
+        }
+        int32_t missing = 0;
+        Require(table.UpdateAssets(scanned, true, true, missing));
+        for (const CDBAssetRec& picture : scanned)
+            Require(table.DeleteAsset(picture.ASSET_ID));
+        return static_cast<size_t>(missing);
     });
 
     CDBIDVector selected;

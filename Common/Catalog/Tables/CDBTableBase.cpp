@@ -8,6 +8,7 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <utility>
 
 using enum CatalogResult;
@@ -280,6 +281,19 @@ CatalogResult CDBTableBase::SeekIn(const char* tag, const std::string& key)
 CatalogResult CDBTableBase::FindRows(const char* tag, int64_t key, std::vector<uint32_t>& recNos)
 {
     return VisitRows(tag, key, [&] { recNos.push_back(m_data->recNo()); });
+}
+
+CatalogResult CDBTableBase::FindNamed(
+    const std::string& nameKey, const char* parentTag, int64_t parentID, std::vector<int64_t>& recNos)
+{
+    CATALOG_TRY(Map(Tag("NAME_TAG")->rowsWith(nameKey, recNos)));
+    if (recNos.size() < 2)
+        return Success;
+    std::vector<int64_t> ofParent, both;
+    CATALOG_TRY(Map(Tag(parentTag)->rowsWith(std::to_string(parentID), ofParent)));
+    std::ranges::set_intersection(recNos, ofParent, std::back_inserter(both));
+    recNos = std::move(both);
+    return Success;
 }
 
 CatalogResult CDBTableBase::DeleteRow(uint32_t recNo)

@@ -139,6 +139,20 @@ protected:
             m_data->top(), [&] { return m_data->skip(); }, visit);
     }
 
+    // Rows with this name under this parent. Cameras use a name again and again: only rows that have both are read.
+    template<class Visit>
+    CatalogResult VisitNamed(const std::string& nameKey, const char* parentTag, int64_t parentID, Visit&& visit)
+    {
+        std::vector<int64_t> rows;
+        CATALOG_TRY(FindNamed(nameKey, parentTag, parentID, rows));
+        for (const int64_t row : rows) {
+            CATALOG_TRY(Map(m_data->go(static_cast<uint32_t>(row))));
+            if (!m_data->deleted())
+                visit();
+        }
+        return CatalogResult::Success;
+    }
+
     // Calls `visit` for each live row that passes, like above. Further tables may belong to the relation.
     template<class Visit>
     CatalogResult VisitRelation(xbase::Relate4& relation, const std::string& filter, Visit&& visit)
@@ -216,6 +230,8 @@ private:
         }
         return Map(status);
     }
+    CatalogResult FindNamed(
+        const std::string& nameKey, const char* parentTag, int64_t parentID, std::vector<int64_t>& recNos);
     CatalogResult RebuildIndex();
     void AddIDTags(xbase::Tag4info& tags, const TableSchema& schema) const;
 

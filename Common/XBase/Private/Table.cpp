@@ -425,6 +425,25 @@ int Table::FindNumber(int tag, double key, uint32_t* recNo)
     });
 }
 
+int Table::RowsWith(int tag, std::string_view key, std::vector<int64_t>& recNos)
+{
+    return Answer([&] {
+        const Tree& tree = *m_tags[static_cast<size_t>(tag)].tree;
+        std::array<uint8_t, LongestKey> bytes; // NOLINT: written by MakeSeekKey
+        MakeSeekKey(m_tags[static_cast<size_t>(tag)], key, true, bytes.data());
+        const Key whole(bytes.data(), static_cast<size_t>(tree.Format().length));
+        const size_t before = recNos.size();
+        return m_storage->Consistently([&] {
+            recNos.resize(before);
+            tree.ForEachRow(tree.Find(whole, 0), tree.Find(whole, UINT32_MAX), [&](uint32_t recNo) {
+                recNos.push_back(recNo);
+                return true;
+            });
+            return Done;
+        });
+    });
+}
+
 int Table::NumbersBehind(int tag, std::string_view prefix, std::vector<int64_t>& numbers)
 {
     return Answer([&] {

@@ -81,6 +81,7 @@ public:
     int SeekNextNumber(double key);
     int Find(int tag, std::string_view key, bool partial, uint32_t* recNo);
     int FindNumber(int tag, double key, uint32_t* recNo);
+    int RowsWith(int tag, std::string_view key, std::vector<int64_t>& recNos);
     int NumbersBehind(int tag, std::string_view prefix, std::vector<int64_t>& numbers);
 
     // --- The buffer of the current row

@@ -108,11 +108,10 @@ CatalogResult CDBAssetTable::FindAssetByFolderAndName(int64_t folderID, const QS
 {
     assetID = 0;
     int64_t otherCase = 0;
-    xbase::Field4& folder = Field("FOLDER_ID");
-    CATALOG_TRY(VisitRows("NAME_TAG", NameKey(name), [&] {
-        if (assetID != 0 || folder.asLong() != folderID)
+    CATALOG_TRY(VisitNamed(NameKey(name), "F_ID_TAG", folderID, [&] {
+        if (assetID != 0 || CurrentFolderID() != folderID)
             return;
-        const QString present = Get<QString>("NAME");
+        const QString present = CurrentName();
         if (present == name)
             assetID = CurrentID();
         else if (otherCase == 0 && UpperUtf8(present) == UpperUtf8(name)) // the tag has only the beginning

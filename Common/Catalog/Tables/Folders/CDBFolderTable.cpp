@@ -66,7 +66,7 @@ CatalogResult CDBFolderTable::FindChildFolder(int64_t parentID, const QString& n
     folderID = 0;
     int64_t otherCase = 0;
     int64_t rootID = 0;
-    CATALOG_TRY(VisitRows("NAME_TAG", NameKey(name), [&] {
+    CATALOG_TRY(VisitNamed(NameKey(name), "PRID_TAG", parentID, [&] {
         if (Get<int64_t>("PRNT_ID") != parentID)
             return;
         const QString present = Get<QString>("NAME");
