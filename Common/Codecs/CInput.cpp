@@ -7,7 +7,7 @@ namespace orv {
 
 size_t CInput::ReadAt(uint64_t offset, void* to, size_t count) const
 {
-    if (offset >= Size())
+    if (offset >= Size() || count == 0)
         return 0;
     count = size_t(std::min<uint64_t>(count, Size() - offset));
     if (m_input->data) {

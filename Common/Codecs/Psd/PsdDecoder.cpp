@@ -193,6 +193,7 @@ private:
     void ReadResources(uint64_t at, uint64_t end)
     {
         std::vector<MetaBlock> blocks;
+        end = std::min(end, m_input.Size()); // the length may be made up
         while (at + 12 <= end) {
             const uint32_t id = Number(at + 4, 2);
             const uint32_t name = (Number(at + 6, 1) + 2) / 2 * 2;
