@@ -93,7 +93,7 @@ EncodedThumbnail MakeStoredThumbnail(
 
 QImage MakeThumbnail(const IDirEntry& entry, QSize box, const std::stop_token& quit)
 {
-    if (!entry.IsImage() || quit.stop_requested())
+    if ((!entry.IsImage() && !entry.IsVideo()) || quit.stop_requested())
         return {};
     CDataManager& dataManager = *entry.GetDataManager();
     const int64_t assetID = dataManager.IsConnected() ? entry.GetAssetID(LoadMode::Catalog) : 0;

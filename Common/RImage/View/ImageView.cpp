@@ -119,6 +119,10 @@ void ImageView::OrderPixels()
 void ImageView::TakePage(const ViewPage& page)
 {
     const QSize before = m_page.nativeSize;
+    // What stands there has other proportions: it stays until there are pixels to replace it.
+    if (!page.HasPixels() && !page.isComplete && m_substitute.HasPixels() && !m_substitute.isSubstitute
+        && page.nativeSize != before)
+        return;
     m_page = page;
     if (page.dib && page.dib->GetPixelFormat() != FormatBGR24 && page.dib->GetPixelFormat() != FormatGray8)
         m_page.dib = IP_ConvertPixelFormat(page.dib, FormatBGR24);

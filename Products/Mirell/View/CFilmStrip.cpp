@@ -16,7 +16,17 @@ QWidget* CFilmStrip::CreateStrip(QWidget* parent)
     list->setFocusPolicy(Qt::NoFocus); // keys belong to the picture
     list->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     list->setFixedHeight(list->Layout().cell.height() + list->horizontalScrollBar()->sizeHint().height() + 8);
+    list->installEventFilter(this);
     return list;
+}
+
+// A strip that became shorter must still show where one is.
+bool CFilmStrip::eventFilter(QObject* object, QEvent* event)
+{
+    if (event->type() == QEvent::Resize)
+        QMetaObject::invokeMethod(
+            this, [this] { GetListCtrl()->ScrollRowIntoView(GetListCtrl()->GetFocusRow()); }, Qt::QueuedConnection);
+    return CFileListController::eventFilter(object, event);
 }
 
 void CFilmStrip::SetEntries(const CDirRefTable& entries, int current)

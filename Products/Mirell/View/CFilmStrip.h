@@ -32,6 +32,9 @@ Q_SIGNALS:
     void Chosen(int index);
     void MenuRequested(QPoint globalPosition);
 
+protected:
+    bool eventFilter(QObject* object, QEvent* event) override;
+
 private:
     bool m_isSetting = false;
 };

@@ -19,7 +19,9 @@ CImageViewWnd::CImageViewWnd(QWidget* parent)
     // A click zooms only when no second one follows.
     connect(this, &ImageView::Clicked, this, [this](QPointF position) {
         m_clickedAt = position;
-        if (m_clickZooms && HasImage())
+        if (m_isPlayable)
+            Q_EMIT PlayRequested();
+        else if (m_clickZooms && HasImage())
             m_clickWaits.start(QApplication::doubleClickInterval(), this);
     });
 }
@@ -30,6 +32,12 @@ void CImageViewWnd::SetMessage(const QString& text)
         return;
     m_message = text;
     setAccessibleDescription(text);
+    update();
+}
+
+void CImageViewWnd::SetPlayable(bool on)
+{
+    m_isPlayable = on;
     update();
 }
 
@@ -104,9 +112,17 @@ void CImageViewWnd::timerEvent(QTimerEvent* event)
 void CImageViewWnd::paintEvent(QPaintEvent* event)
 {
     ImageView::paintEvent(event);
-    if (m_message.isEmpty())
-        return;
     QPainter painter(this);
+    if (m_isPlayable) {
+        constexpr int radius = 36;
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(QColor(0, 0, 0, 140));
+        painter.drawEllipse(rect().center(), radius, radius);
+        painter.setBrush(QColor(255, 255, 255, 230));
+        const QPoint middle = rect().center();
+        painter.drawPolygon(QPolygon{middle + QPoint(-11, -17), middle + QPoint(-11, 17), middle + QPoint(19, 0)});
+    }
     painter.setPen(Look::Dim());
     painter.drawText(rect().marginsRemoved({40, 40, 40, 40}), Qt::AlignCenter | Qt::TextWordWrap, m_message);
 }

@@ -11,6 +11,7 @@ public:
     void SetClickZoom(bool on) { m_clickZooms = on; }
     void SetPanSpeed(int speed) { m_panSpeed = speed; }
     void SetMessage(const QString& text); // in the middle, instead of a picture
+    void SetPlayable(bool on);            // a film: a click plays it
     void HidePointerWhenIdle(bool on);
 
 Q_SIGNALS:
@@ -19,6 +20,7 @@ Q_SIGNALS:
     void ZoomStepped(int direction, QPointF position);
     void LeaveRequested(); // a double click
     void FullScreenRequested();
+    void PlayRequested();
 
 protected:
     void wheelEvent(QWheelEvent* event) override;
@@ -33,6 +35,7 @@ private:
     int m_panSpeed = 1;
     int m_wheel = 0; // what is left of the last turn: fine wheels send many small ones
     QString m_message;
+    bool m_isPlayable = false;
     bool m_hidesPointer = false;
     QBasicTimer m_pointerRests, m_clickWaits;
     QPointF m_clickedAt;

@@ -2,31 +2,55 @@
 
 #include "Common/Settings/CDisplayOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/Controls/CZoomSlider.h"
+#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
+#include "Common/Utils/RegKey.h"
 #include "Products/Mirell/App/CMirellApp.h"
 #include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/CMirellToolBar.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/Manage/CBrowser.h"
 #include "Products/Mirell/Properties/CPropertyBar2.h"
 #include "Products/Mirell/View/CFilmStrip.h"
+#include "Products/Mirell/View/CHistogramBar.h"
 #include "Products/Mirell/View/CImageViewWnd.h"
 
 #include <QCloseEvent>
-#include <QToolBar>
+#include <QDesktopServices>
 #include <QVBoxLayout>
 
 using namespace orv;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int MenuNumber = 405;
+constexpr auto s_layout = "Layout"_L1;
+
+RegKey LayoutKey()
+{
+    return {RegRoot::User, QString::fromUtf16(ApplicationKeyPath) + u"\\Viewer"_s};
+}
+
+} // namespace
 
 Viewer::Viewer(const std::shared_ptr<CAssociatedModes>& group, COptions* options)
     : CModeFrameWnd(group, options)
     , m_readAhead(Port())
 {
     TakeNavigationCommands();
+    TakeSavingCommands();
 }
 
-Viewer::~Viewer() = default;
+Viewer::~Viewer()
+{
+    KeepLayout();
+    for (CMirellDockingControlBar* pane : Panes()) // they ask the film strip
+        delete pane;
+}
 
 CDataManager* Viewer::GetDataManager()
 {
@@ -53,21 +77,17 @@ void Viewer::CreateFrame()
     setCentralWidget(middle);
     m_filmStrip->GetListCtrl()->setFocusProxy(m_view); // when a pane gives the keyboard back
 
-    m_properties = new CPropertyBar2(*this);
-    AddPane(m_properties, Qt::RightDockWidgetArea);
-    resizeDocks({m_properties}, {290}, Qt::Horizontal);
-    m_properties->hide();
-
-    GetModeToolBar()->SetActiveMode(AppMode::View);
-    Actions().FillMenuBar(GetMenuCaptionBar()->Menu(), 405);
-    AddToolBar(21969, {2261, 0, 1993, 1992, 0, 2239, 2238, 2254, 2253, 0, 2243, 2242});
-    SetShortcutKeys();
+    CreateBars();
+    CreatePanes();
 
     connect(m_view, &ImageView::PageChanged, this, &Viewer::OnPageChanged);
     connect(m_view, &ImageView::GeometryChanged, this, [this] {
+        m_zoomSlider->SetZoom(m_view->GetZoom() * 100);
         UpdateStatusBar();
         Actions().ScheduleUpdate();
     });
+    connect(m_view, &CImageViewWnd::PlayRequested, this,
+        [this] { QDesktopServices::openUrl(ToUrl(GetCurrentEntry()->GetPath())); });
     connect(m_view, &CImageViewWnd::Stepped, this, [this](int direction) { GoToItem(m_currentIndex + direction); });
     connect(m_view, &CImageViewWnd::PageStepped, this,
         [this](int direction) { m_view->SetPage(m_view->GetPage().page + direction); });
@@ -77,6 +97,57 @@ void Viewer::CreateFrame()
     connect(m_filmStrip, &CFilmStrip::Chosen, this, &Viewer::GoToItem);
     connect(m_filmStrip, &CFilmStrip::MenuRequested, this, &Viewer::ShowMenu);
     ApplyOptions();
+}
+
+void Viewer::CreateBars()
+{
+    GetModeToolBar()->SetActiveMode(AppMode::View);
+    Actions().FillMenuBar(GetMenuCaptionBar()->Menu(), MenuNumber);
+    Actions().LoadShortcuts(MenuNumber);
+
+    // What acts on the picture left, moving on in the middle, how it is shown right.
+    CMirellToolBar* bar = AddToolBar(21969, {2280, 0, 2156, 2155, 0, 12021, 2033, 2031});
+    const auto addStretch = [bar] {
+        auto* stretch = new QWidget(bar);
+        stretch->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+        bar->addWidget(stretch);
+    };
+    const auto add = [&](int id) { bar->addAction(Actions().Get(id)); };
+    addStretch();
+    add(1993);
+    add(1992);
+    addStretch();
+    add(11007);
+    m_zoomSlider = new CZoomSlider(bar);
+    m_zoomSlider->SetRange(2, 10000);
+    m_zoomSlider->setFixedWidth(280);
+    connect(m_zoomSlider, &CZoomSlider::ZoomChanged, this, [this](double percent) { m_view->SetZoom(percent / 100); });
+    bar->addWidget(m_zoomSlider);
+    add(2254);
+    add(2253);
+    bar->addSeparator();
+    add(2243);
+    add(2242);
+}
+
+void Viewer::CreatePanes()
+{
+    m_histogram = new CHistogramBar(*GetOptions(), this);
+    connect(m_histogram, &CHistogramBar::Shown, this, [this] { m_histogram->ShowPicture(m_view->GetPage().dib); });
+    AddPane(m_histogram, Qt::RightDockWidgetArea);
+    m_histogram->hide();
+    m_properties = new CPropertyBar2(*this);
+    AddPane(m_properties, Qt::RightDockWidgetArea);
+    resizeDocks({m_properties}, {290}, Qt::Horizontal);
+    m_properties->hide();
+    if (const auto layout = LayoutKey().QueryValue(s_layout))
+        LoadLayout(*layout);
+}
+
+void Viewer::KeepLayout() const
+{
+    if (IsActivated())
+        LayoutKey().SetBinary(s_layout, isFullScreen() ? m_layoutBeforeFullScreen : SaveLayout());
 }
 
 void Viewer::ApplyOptions()
@@ -214,8 +285,11 @@ void Viewer::OnDirEntriesChanged(const CDirRefTable& entries)
 {
     for (const auto& entry : entries)
         m_readAhead.Forget(entry);
-    if (m_filmStrip)
-        m_filmStrip->RedrawEntries(entries);
-    Notify(Notification::DirEntriesChanged);
+    if (!m_filmStrip)
+        return;
+    m_filmStrip->RedrawEntries(entries);
+    if (entries.Find(GetCurrentEntry()) >= 0)
+        m_view->Reload(); // what was turned or edited
     UpdateStatusBar();
+    Notify(Notification::DirEntriesChanged);
 }

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "Common/Settings/CViewerOptions.h"
+#include "Common/Threads/CThreadStore.h"
 #include "Common/Utils/LockedRefPtr.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Manage/IBrowser.h"
@@ -13,8 +14,10 @@
 #include <QBasicTimer>
 
 class CFilmStrip;
+class CHistogramBar;
 class CImageViewWnd;
 class CPropertyBar2;
+class CZoomSlider;
 
 class Viewer
     : public CModeFrameWnd
@@ -70,17 +73,24 @@ protected:
 
 private:
     void CreateFrame() override;
+    void CreateBars();
+    void CreatePanes();
     void ApplyOptions();
+    void KeepLayout() const;
 
     // ViewerNavigation.cpp
     void TakeNavigationCommands();
-    void SetShortcutKeys();
     void ShowCurrentItem();
     void ShowMenu(QPoint globalPosition);
     void ReadAhead();
     void OnPageChanged();
     void StepZoom(int direction, std::optional<QPointF> position = {});
     void NextSlide();
+
+    // ViewerSaving.cpp
+    void TakeSavingCommands();
+    void SaveAs();
+    void OnSaved(const QString& target, int result);
 
     [[nodiscard]] orv::LockedRefPtr<orv::CViewerOptions> ViewerOptions() const;
 
@@ -91,10 +101,14 @@ private:
     CImageViewWnd* m_view = nullptr;
     CFilmStrip* m_filmStrip = nullptr;
     CPropertyBar2* m_properties = nullptr;
+    CHistogramBar* m_histogram = nullptr;
+    CZoomSlider* m_zoomSlider = nullptr;
     QByteArray m_layoutBeforeFullScreen;
     bool m_wasMaximized = false;
     QBasicTimer m_slideTimer;
     bool m_isSlideShow = false;
+    bool m_isSaving = false;
+    orv::CThreadStore m_savingThreads;
 
     CReadAhead m_readAhead;
 };

@@ -8,6 +8,7 @@
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/View/CFilmStrip.h"
+#include "Products/Mirell/View/CHistogramBar.h"
 #include "Products/Mirell/View/CImageViewWnd.h"
 #include "Products/Mirell/View/Viewer.h"
 
@@ -128,26 +129,6 @@ void Viewer::TakeNavigationCommands()
         29221, [] {}, [](CmdUI& ui) { ui.checkable = ui.checked = true; });
 }
 
-void Viewer::SetShortcutKeys()
-{
-    const auto set = [this](int id, const QList<QKeySequence>& keys) { Actions().SetShortcuts(id, keys); };
-    set(1992, {Qt::Key_PageDown, Qt::Key_Space});
-    set(1993, {Qt::Key_PageUp, Qt::Key_Backspace});
-    set(2234, {Qt::Key_Home});
-    set(2236, {Qt::Key_End});
-    set(2238, {Qt::Key_Plus, QKeySequence::ZoomIn});
-    set(2239, {Qt::Key_Minus, QKeySequence::ZoomOut});
-    set(2254, {Qt::Key_Slash, Qt::CTRL | Qt::Key_1});
-    set(2253, {Qt::Key_Asterisk, Qt::CTRL | Qt::Key_0});
-    set(2249, {Qt::SHIFT | Qt::Key_PageDown});
-    set(2250, {Qt::SHIFT | Qt::Key_PageUp});
-    set(2242, {Qt::Key_F, Qt::Key_F11});
-    set(2243, {Qt::CTRL | Qt::Key_S});
-    set(22298, {Qt::CTRL | Qt::Key_K});
-    set(2031, {Qt::Key_Delete, Qt::SHIFT | Qt::Key_Delete});
-    set(2032, {Qt::Key_F2});
-}
-
 void Viewer::keyPressEvent(QKeyEvent* event)
 {
     const QPoint step(m_view->width() / 10 + 1, m_view->height() / 10 + 1);
@@ -232,6 +213,7 @@ void Viewer::ShowCurrentItem()
 {
     const DirEntryRefCountPtr entry = GetCurrentEntry();
     setWindowTitle(entry->GetDisplayName());
+    m_view->SetPlayable(entry->IsVideo());
     if (m_view->GetZoomMode() == ZoomMode::Locked && !ViewerOptions()->stickyZoom)
         m_view->SetZoomMode(ZoomMode(std::clamp<int>(ViewerOptions()->zoomMode, 0, 3)));
 
@@ -254,7 +236,10 @@ void Viewer::ShowCurrentItem()
 void Viewer::OnPageChanged()
 {
     const ViewPage& page = m_view->GetPage();
-    m_view->SetMessage(page.isComplete && !page.HasPixels() && page.error ? page.errorText : QString());
+    const bool isMissing = page.isComplete && !page.HasPixels() && page.error != 0;
+    m_view->SetMessage(!isMissing ? QString() : page.error == PlugInDamaged ? Str(1511) : page.errorText);
+    if (page.isComplete)
+        m_histogram->ShowPicture(page.dib);
     if (page.isComplete || page.isAnimated)
         ReadAhead();
     UpdateStatusBar();

@@ -1,0 +1,47 @@
+#include "Common/RImage/EncoderOptions.h"
+
+#include "Common/PlugIns/PlugInManager.h"
+#include "Common/Utils/RegKey.h"
+
+using namespace Qt::StringLiterals;
+
+namespace orv {
+
+namespace {
+
+QString ValueName(const QString& prefix, uint32_t format)
+{
+    return u"%1-%2"_s.arg(prefix).arg(format, 8, 16, QChar(u'0'));
+}
+
+} // namespace
+
+QByteArray LoadEncoderOptions(const QString& keyPath, const QString& prefix, uint32_t format)
+{
+    const IE_PlugIn* encoder = PlugInManager::GetInstance().FindEncoder(format);
+    const QByteArray defaults = encoder ? encoder->GetDefaultEncodeParams(format) : QByteArray();
+    const auto kept = RegKey(RegRoot::User, keyPath).QueryValue(ValueName(prefix, format));
+    uint32_t size = 0;
+    if (!kept || kept->size() < qsizetype(sizeof size) || kept->size() != defaults.size())
+        return defaults;
+    std::memcpy(&size, kept->constData(), sizeof size);
+    return size == uint32_t(kept->size()) ? *kept : defaults;
+}
+
+void SaveEncoderOptions(const QString& keyPath, const QString& prefix, uint32_t format, const QByteArray& options)
+{
+    if (!options.isEmpty())
+        RegKey(RegRoot::User, keyPath).SetBinary(ValueName(prefix, format), options);
+}
+
+std::vector<PlugInFormat> CollectEncoderFormats()
+{
+    std::vector<PlugInFormat> formats;
+    for (const IE_PlugIn* encoder : PlugInManager::GetInstance().GetEncoderList())
+        for (const PlugInFormat& format : encoder->GetFormats())
+            if (std::ranges::find(formats, format.code, &PlugInFormat::code) == formats.end())
+                formats.push_back(format);
+    return formats;
+}
+
+} // namespace orv

@@ -1,0 +1,30 @@
+"""A person looks at a picture closely, turns it, saves it in another format and finds the new file beside it."""
+import sys
+
+from drive import Desktop, make_pictures, wait_for
+
+with Desktop(sys.argv[1]) as desktop:
+    folder = desktop.home / "Pictures/Summer"
+    make_pictures(folder, 3)
+    program = desktop.start("MirellDesk", folder)
+    program.wait_idle()
+    program.click_row("IMG_002.jpg", double=True)
+    program.wait_title("IMG_002.jpg")
+    program.wait_idle()
+    program.keys("plus", "plus", "f", "Escape", "asterisk")
+
+    before = (folder / "IMG_002.jpg").read_bytes()
+    program.keys("ctrl+bracketright")
+    wait_for(lambda: (folder / "IMG_002.jpg").read_bytes() != before, "the turned file")
+    program.wait_idle()
+
+    program.keys("ctrl+shift+s")
+    program.wait_title("Save")
+    program.type("turned")
+    program.keys("Return")
+    wait_for(lambda: (folder / "turned.jpg").exists(), "the saved file")
+    program.wait_title("turned.jpg")
+    program.keys("Return")
+    program.wait_idle()
+    program.row("turned.jpg")
+    assert program.close() < 2
