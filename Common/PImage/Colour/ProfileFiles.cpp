@@ -24,6 +24,14 @@ Profile Open(const QString& path)
     return {cmsOpenProfileFromFile(ToFileBytes(path).c_str(), "r"), cmsCloseProfile};
 }
 
+QString Describe(const Profile& profile)
+{
+    std::array<char, 512> text{};
+    if (profile)
+        cmsGetProfileInfoASCII(profile.get(), cmsInfoDescription, "en", "US", text.data(), text.size());
+    return QString::fromLatin1(text.data());
+}
+
 // The system's and the user's come first.
 QStringList ProfileFolders()
 {
@@ -67,11 +75,12 @@ QString GetColorProfilePath(const QString& fileName)
 
 QString GetColorProfileDescription(const QString& path)
 {
-    const Profile profile = Open(path);
-    std::array<char, 512> text{};
-    if (profile)
-        cmsGetProfileInfoASCII(profile.get(), cmsInfoDescription, "en", "US", text.data(), text.size());
-    return QString::fromLatin1(text.data());
+    return Describe(Open(path));
+}
+
+QString DescribeColorProfile(const QByteArray& profile)
+{
+    return Describe({cmsOpenProfileFromMem(profile.data(), cmsUInt32Number(profile.size())), cmsCloseProfile});
 }
 
 bool IsPrinterProfile(const QString& path)

@@ -13,6 +13,7 @@ inline constexpr char16_t StandardProfileName[] = u"sRGB Color Space Profile.icm
 [[nodiscard]] QString GetColorProfilePath(const QString& fileName);
 
 [[nodiscard]] QString GetColorProfileDescription(const QString& path); // empty for what is no profile
+[[nodiscard]] QString DescribeColorProfile(const QByteArray& profile); // one that comes with a picture
 [[nodiscard]] bool IsPrinterProfile(const QString& path);
 [[nodiscard]] bool SameColorProfile(const QString& a, const QString& b); // two files with the same content
 

@@ -91,7 +91,10 @@ void CPropertyBar2::OnFirstShow()
     AddPage(Metadata, 22175, m_metadata);
     m_organize = new CPropsOrganizeDlg(dataManager);
     AddPage(Organize, 22364, m_organize);
-    AddPage(File, 732, new CPropsFileDlg(dataManager));
+    auto* file = new CPropsFileDlg;
+    AddPage(File, 732, file);
+    connect(file, &CPropsFileDlg::FolderRequested, this,
+        [this](const DirEntryRefCountPtr& folder) { m_browser.OnFoldersSelected(CDirRefTable({folder})); });
 
     connect(m_tabs, &QTabBar::currentChanged, this, &CPropertyBar2::SwitchTab);
     connect(m_header, &CPropsHeader::Edited, this, [this](std::vector<FieldEdit> edits) {

@@ -21,22 +21,6 @@ constexpr int LabelWidth = 108;
 
 constexpr int DifferentValues = 748, Loading = 22184;
 
-// A name that is too long ends with dots; its tip has the whole and tells what belongs there.
-QLabel* MakeLabel(METADATA_TAG tag, QWidget* buddy)
-{
-    const QString name = Str(GetFieldInfo(tag).text);
-    auto* label = new QLabel;
-    label->setText(label->fontMetrics().elidedText(name, Qt::ElideRight, LabelWidth));
-    const int help = GetPropsFieldSlot(tag).help;
-    label->setToolTip(help ? Str(help) : label->text() == name ? QString() : name);
-    label->setProperty(StyleMark::Quiet, true);
-    label->setFixedWidth(LabelWidth);
-    label->setContentsMargins(0, 4, 0, 4);
-    label->setBuddy(buddy);
-    buddy->setAccessibleName(name);
-    return label;
-}
-
 class CPropsFactControl : public CPropsControl {
 public:
     CPropsFactControl(METADATA_TAG tag, QWidget* parent)
@@ -242,15 +226,30 @@ private:
 
 } // namespace
 
+void LayOutPropsRow(QWidget* row, const QString& name, const QString& help, QWidget* value)
+{
+    auto* label = new QLabel;
+    label->setText(label->fontMetrics().elidedText(name, Qt::ElideRight, LabelWidth));
+    label->setToolTip(!help.isEmpty() ? help : label->text() == name ? QString() : name);
+    label->setProperty(StyleMark::Quiet, true);
+    label->setFixedWidth(LabelWidth);
+    label->setContentsMargins(0, 4, 0, 4);
+    label->setBuddy(value);
+    value->setAccessibleName(name);
+
+    auto* layout = new QHBoxLayout(row);
+    layout->setContentsMargins(22, 0, 8, 0);
+    layout->setSpacing(4);
+    layout->addWidget(label, 0, Qt::AlignTop);
+    layout->addWidget(value, 1);
+}
+
 CPropsControl::CPropsControl(METADATA_TAG tag, QWidget* editor, QWidget* parent)
     : QWidget(parent)
     , m_tag(tag)
 {
-    auto* row = new QHBoxLayout(this);
-    row->setContentsMargins(22, 0, 8, 0);
-    row->setSpacing(4);
-    row->addWidget(MakeLabel(tag, editor), 0, Qt::AlignTop);
-    row->addWidget(editor, 1);
+    const int help = GetPropsFieldSlot(tag).help;
+    LayOutPropsRow(this, Str(GetFieldInfo(tag).text), help ? Str(help) : QString(), editor);
     setFocusProxy(editor);
 }
 

@@ -47,6 +47,9 @@ private:
     bool m_isModified = false;
 };
 
+// How every row of the pane looks: a name and behind it a value. `help`: the name's tip.
+void LayOutPropsRow(QWidget* row, const QString& name, const QString& help, QWidget* value);
+
 [[nodiscard]] CPropsControl* MakePropsControl(const CMetadataFieldDefn& field, QWidget* parent);
 
 class CMultiValueRichEditCtrl;

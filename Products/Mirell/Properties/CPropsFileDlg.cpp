@@ -1,38 +1,94 @@
 #include "Products/Mirell/Properties/CPropsFileDlg.h"
 
-#include "Products/Mirell/Properties/CPropsGroupContainer.h"
+#include "Common/Metadata/Fields.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Properties/CPropsControl.h"
+#include "Products/Mirell/Properties/CPropsFactsGroup.h"
 
+#include <QCheckBox>
 #include <QVBoxLayout>
 
-using namespace Qt::StringLiterals;
+#include <algorithm>
+#include <optional>
 
-CPropsFileDlg::CPropsFileDlg(const CDataManager& dataManager, QWidget* parent)
-    : CPropertyDialog(parent)
-    , m_fields(new CPropsGroupContainer(dataManager, u"File\\Groups"_s))
+using namespace Qt::StringLiterals;
+using orv::Str;
+
+namespace {
+
+// Of files: in a protected folder nothing could be written any more. Nothing without a file.
+std::optional<Qt::CheckState> GetProtection(const CDirRefTable& entries)
 {
+    int files = 0, readOnly = 0;
+    for (const DirEntryRefCountPtr& entry : entries)
+        if (!entry->IsFolder()) {
+            ++files;
+            readOnly += entry->IsReadOnly();
+        }
+    if (!files)
+        return {};
+    return !readOnly ? Qt::Unchecked : readOnly == files ? Qt::Checked : Qt::PartiallyChecked;
+}
+
+} // namespace
+
+CPropsFileDlg::CPropsFileDlg(QWidget* parent)
+    : CPropertyDialog(parent)
+    , m_file(new CPropsFactsGroup(Str(18052)))
+    , m_picture(new CPropsFactsGroup(Str(18064)))
+    , m_shot(new CPropsFactsGroup(Str(306)))
+    , m_readOnly(new QCheckBox(Str(GetFieldInfo(MDSF_FILE_READONLY).text)))
+{
+    auto* protection = new QWidget;
+    LayOutPropsRow(protection, {}, {}, m_readOnly);
+    m_file->Body()->addWidget(protection);
+    for (CPropsFactsGroup* group : {m_file, m_picture, m_shot})
+        group->RememberOpen(u"File"_s);
+    auto* column = new CPropsColumn;
+    column->SetGroups({m_file, m_picture, m_shot});
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
-    layout->addWidget(m_fields);
-    m_fields->SetFields({MDSF_FILE_NAME, MDSF_FILE_TYPE, MDSF_FILE_LOCATION, MDSF_FILE_SIZETEXT, MDSF_FILE_MODIFIED,
-        MDSF_FILE_CREATED, MDSF_FILE_ACCESSED, MDSF_FILE_READONLY, MDSF_FILE_HIDDEN, MDSF_IMAGE_DIMENSIONS,
-        MDSF_IMAGE_BPP, MDSF_IMAGE_NUM_PAGES, MDSF_IMAGE_ORIENTATION, MDSF_IMAGE_UNCOMPRESSED_SIZE, MDSF_EXIF_MODEL,
-        MDSF_EXIF_EXPOSURETIME, MDSF_EXIF_FNUMBER, MDSF_EXIF_ISOSPEEDRATINGS, MDSF_EXIF_EXPOSUREBIASVALUE,
-        MDSF_EXIF_METERINGMODE, MDSF_EXIF_FLASH, MDSF_EXIF_FOCALLENGTH, MDSF_EXIF_LENSMODEL,
-        MDSF_MAKERNOTE_WHITEBALANCE, MDSF_MEDIA_LENGTH, MDSF_MEDIA_CHANNEL, MDSF_MEDIA_FRAMERATE,
-        MDSF_MEDIA_SAMPLEPERSEC, MDSF_MEDIA_BITSPERSAMPLE});
+    layout->addWidget(column);
+
+    connect(m_file, &CPropsFactsGroup::FolderRequested, this, [this] { Q_EMIT FolderRequested(m_folder); });
+    connect(m_readOnly, &QCheckBox::clicked, this, [this] {
+        m_readOnly->setTristate(false);
+        Q_EMIT Edited({{MDSF_FILE_READONLY, QString::number(m_readOnly->isChecked())}});
+    });
 }
 
-std::vector<METADATA_TAG> CPropsFileDlg::GetTags()
+CPropsFileDlg::~CPropsFileDlg()
 {
-    return m_fields->GetFields();
+    m_port.Close();
 }
 
-void CPropsFileDlg::UpdateProperties(const CDirRefTable& /*selection*/, const MergedValueMap& values)
+void CPropsFileDlg::UpdateProperties(const CDirRefTable& selection, const MergedValueMap& /*values*/)
 {
-    m_fields->ShowValues(values);
-}
-
-void CPropsFileDlg::ShowLoading()
-{
-    m_fields->ShowLoading();
+    m_folder = selection[0]->GetParent();
+    m_threads.QuitAll(false);
+    m_threads.Start(
+        u"File facts"_s, [this, port = m_port, selection, run = ++m_run](orv::CThreadStore::CQuitThread& quit) {
+            const auto post = [&](const std::function<void()>& show) {
+                port.Post([this, run, show] {
+                    if (run == m_run)
+                        show();
+                });
+            };
+            const bool isPicture = selection.GetCount() == 1 && selection[0]->IsImage();
+            post([this, state = GetProtection(selection), file = DescribeFiles(selection),
+                     picture = isPicture ? DescribePicture(*selection[0]) : PropsFacts(),
+                     shot = isPicture ? DescribeShot(*selection[0]) : PropsFacts()] {
+                m_file->Show(file);
+                m_picture->Show(picture);
+                m_shot->Show(shot);
+                m_readOnly->setVisible(state.has_value());
+                m_readOnly->setTristate(state == Qt::PartiallyChecked);
+                m_readOnly->setCheckState(state.value_or(Qt::Unchecked));
+            });
+            if (std::any_of(selection.begin(), selection.end(), [](const auto& entry) { return entry->IsFolder(); }))
+                SumFileSizes(
+                    selection,
+                    [&](const QString& size) { post([this, size] { m_file->SetText(GetSizeName(), size); }); },
+                    quit.GetStopToken());
+        });
 }

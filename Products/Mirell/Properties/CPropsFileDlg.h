@@ -1,21 +1,34 @@
-// CPropsFileDlg: the page with what the file system and the picture's header tell, and two switches of the file.
+// CPropsFileDlg: the page with what the file system and the picture's header tell, and the switch that protects files.
 #pragma once
 
+#include "Common/Threads/CThreadStore.h"
+#include "Common/Threads/UiPort.h"
 #include "Products/Mirell/Properties/CPropertyDialog.h"
+#include "Products/Mirell/Properties/PropsFacts.h"
 
-class CDataManager;
-class CPropsGroupContainer;
+class CPropsFactsGroup;
+class QCheckBox;
 
 class CPropsFileDlg : public CPropertyDialog {
     Q_OBJECT
 public:
-    explicit CPropsFileDlg(const CDataManager& dataManager, QWidget* parent = nullptr);
+    explicit CPropsFileDlg(QWidget* parent = nullptr);
+    ~CPropsFileDlg() override;
 
     [[nodiscard]] bool IsApplicable(const CDirRefTable& selection) const override { return !selection.IsEmpty(); }
-    [[nodiscard]] std::vector<METADATA_TAG> GetTags() override;
     void UpdateProperties(const CDirRefTable& selection, const MergedValueMap& values) override;
-    void ShowLoading() override;
+
+Q_SIGNALS:
+    void FolderRequested(const DirEntryRefCountPtr& folder);
 
 private:
-    CPropsGroupContainer* m_fields;
+    CPropsFactsGroup* m_file;
+    CPropsFactsGroup* m_picture;
+    CPropsFactsGroup* m_shot;
+    QCheckBox* m_readOnly;
+    DirEntryRefCountPtr m_folder;
+
+    orv::UiPort m_port{this};
+    orv::CThreadStore m_threads;
+    int m_run = 0; // what an older one still tells is about another selection
 };

@@ -1,11 +1,24 @@
 #include "Products/Mirell/Properties/CPropsGroup.h"
 
+#include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/Utils/RegKey.h"
 
-#include <QKeyEvent>
 #include <QPainter>
 #include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+orv::RegKey OpenGroupsKey(const QString& page)
+{
+    const QString pane = QString::fromUtf16(orv::ApplicationKeyPath) + u"\\PropertiesPane\\"_s;
+    return {orv::RegRoot::User, pane + page + u"\\Groups"_s};
+}
+
+} // namespace
 
 CPropsGroupTitle::CPropsGroupTitle(const QString& title, QWidget* parent)
     : CThemedControl(parent)
@@ -71,9 +84,37 @@ CPropsGroup::CPropsGroup(const QString& title, QWidget* parent)
     });
 }
 
+void CPropsGroup::RememberOpen(const QString& page, bool startsOpen)
+{
+    SetOpen(OpenGroupsKey(page).GetDWORD(m_title, startsOpen));
+    connect(this, &CPropsGroup::OpenChanged, this,
+        [this, page](bool open) { OpenGroupsKey(page).SetDWORD(m_title, open); });
+}
+
 void CPropsGroup::SetOpen(bool open)
 {
     m_isOpen = open;
     m_head->SetOpen(open);
     m_content->setVisible(open);
+}
+
+CPropsColumn::CPropsColumn(QWidget* parent)
+    : QScrollArea(parent)
+{
+    setFrameShape(QFrame::NoFrame);
+    setWidgetResizable(true);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setFocusPolicy(Qt::NoFocus);
+}
+
+void CPropsColumn::SetGroups(const std::vector<CPropsGroup*>& groups)
+{
+    auto* content = new QWidget;
+    auto* layout = new QVBoxLayout(content);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(0);
+    for (CPropsGroup* group : groups)
+        layout->addWidget(group);
+    layout->addStretch();
+    setWidget(content);
 }

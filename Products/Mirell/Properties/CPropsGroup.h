@@ -1,7 +1,12 @@
-// CPropsGroup: a title that opens and closes what stands below it.
+// CPropsGroup: a title that opens and closes what stands below it. CPropsColumn: groups below each other.
 #pragma once
 
 #include "Common/ThemeLib/CThemedControl.h"
+
+#include <QKeyEvent>
+#include <QScrollArea>
+
+#include <vector>
 
 class QVBoxLayout;
 
@@ -35,6 +40,8 @@ public:
     [[nodiscard]] QVBoxLayout* Body() const { return m_body; }
     [[nodiscard]] bool IsOpen() const { return m_isOpen; }
     void SetOpen(bool open);
+    // From now on the settings know whether it is open, under the name of its page in the properties pane.
+    void RememberOpen(const QString& page, bool startsOpen = true);
 
 Q_SIGNALS:
     void OpenChanged(bool open); // by a person
@@ -45,4 +52,15 @@ private:
     QWidget* m_content;
     QVBoxLayout* m_body;
     bool m_isOpen = true;
+};
+
+class CPropsColumn : public QScrollArea {
+    Q_OBJECT
+public:
+    explicit CPropsColumn(QWidget* parent = nullptr);
+
+    void SetGroups(const std::vector<CPropsGroup*>& groups); // those that were there are deleted
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override { event->ignore(); } // Page Up and Page Down go to other pictures
 };

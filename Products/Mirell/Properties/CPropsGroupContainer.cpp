@@ -1,36 +1,17 @@
 #include "Products/Mirell/Properties/CPropsGroupContainer.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/Settings/COptions.h"
-#include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/Properties/CPropsGroup.h"
-#include "Products/Mirell/Properties/CPropsMetadataView.h"
 
 #include <QVBoxLayout>
 
 #include <utility>
 
-using namespace Qt::StringLiterals;
-
-namespace {
-
-orv::RegKey StateKey(const QString& name)
-{
-    return {orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath) + u"\\PropertiesPane\\"_s + name};
-}
-
-} // namespace
-
-CPropsGroupContainer::CPropsGroupContainer(const CDataManager& dataManager, QString stateKey, QWidget* parent)
-    : QScrollArea(parent)
+CPropsGroupContainer::CPropsGroupContainer(const CDataManager& dataManager, QString page, QWidget* parent)
+    : CPropsColumn(parent)
     , m_dataManager(dataManager)
-    , m_stateKey(std::move(stateKey))
+    , m_page(std::move(page))
 {
-    setFrameShape(QFrame::NoFrame);
-    setWidgetResizable(true);
-    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    setFocusPolicy(Qt::NoFocus);
 }
 
 void CPropsGroupContainer::SetFields(const std::vector<METADATA_TAG>& tags)
@@ -39,37 +20,32 @@ void CPropsGroupContainer::SetFields(const std::vector<METADATA_TAG>& tags)
         return;
     m_tags = tags;
     m_groups.clear();
-    auto* content = new QWidget;
-    m_layout = new QVBoxLayout(content);
-    m_layout->setContentsMargins(0, 0, 0, 0);
-    m_layout->setSpacing(0);
-    for (const auto& [title, startsOpen] : GetPropsGroups()) {
+    std::vector<CPropsGroup*> groups;
+    for (const PropsGroupInfo& info : GetPropsGroups()) {
         std::vector<METADATA_TAG> rows;
         for (const METADATA_TAG tag : tags)
-            if (GetPropsGroupOf(tag) == title)
+            if (GetPropsGroupOf(tag) == info.title)
                 rows.push_back(tag);
-        if (!rows.empty())
-            AddGroup(title, startsOpen, rows);
+        if (rows.empty())
+            continue;
+        m_groups.push_back(MakeGroup(info, rows));
+        groups.push_back(m_groups.back().widget);
     }
-    m_layout->addStretch();
-    setWidget(content); // the old rows go
+    SetGroups(groups);
 }
 
-void CPropsGroupContainer::AddGroup(int title, bool startsOpen, const std::vector<METADATA_TAG>& tags)
+CPropsGroupContainer::Group CPropsGroupContainer::MakeGroup(
+    const PropsGroupInfo& info, const std::vector<METADATA_TAG>& tags)
 {
-    Group group{new CPropsGroup(orv::Str(title)), {}};
+    Group group{new CPropsGroup(orv::Str(info.title)), {}};
+    group.widget->RememberOpen(m_page, info.startsOpen);
     for (const METADATA_TAG tag : tags) {
         CPropsControl* row = MakePropsControl(m_dataManager.GetFieldDefinition(tag), group.widget);
         group.widget->Body()->addWidget(row);
         group.rows.push_back(row);
         connect(row, &CPropsControl::Modified, this, [this, row] { OnRowModified(*row); });
     }
-    const QString name = group.widget->GetTitle();
-    group.widget->SetOpen(StateKey(m_stateKey).GetDWORD(name, startsOpen));
-    connect(group.widget, &CPropsGroup::OpenChanged, this,
-        [this, name](bool open) { StateKey(m_stateKey).SetDWORD(name, open); });
-    m_layout->addWidget(group.widget);
-    m_groups.push_back(std::move(group));
+    return group;
 }
 
 void CPropsGroupContainer::OnRowModified(const CPropsControl& row)

@@ -2,19 +2,15 @@
 #pragma once
 
 #include "Products/Mirell/Properties/CPropsControl.h"
-
-#include <QKeyEvent>
-#include <QScrollArea>
+#include "Products/Mirell/Properties/CPropsGroup.h"
+#include "Products/Mirell/Properties/CPropsMetadataView.h"
 
 class CDataManager;
-class CPropsGroup;
-class QVBoxLayout;
 
-class CPropsGroupContainer : public QScrollArea {
+class CPropsGroupContainer : public CPropsColumn {
     Q_OBJECT
 public:
-    // `stateKey`: the settings key below the pane's own that remembers which groups are open.
-    CPropsGroupContainer(const CDataManager& dataManager, QString stateKey, QWidget* parent = nullptr);
+    CPropsGroupContainer(const CDataManager& dataManager, QString page, QWidget* parent = nullptr); // see RememberOpen
 
     void SetFields(const std::vector<METADATA_TAG>& tags); // builds the rows anew when they are others
     [[nodiscard]] const std::vector<METADATA_TAG>& GetFields() const { return m_tags; }
@@ -29,23 +25,19 @@ public:
 Q_SIGNALS:
     void Modified();
 
-protected:
-    void keyPressEvent(QKeyEvent* event) override { event->ignore(); } // Page Up and Page Down go to other pictures
-
 private:
     struct Group {
         CPropsGroup* widget;
         std::vector<CPropsControl*> rows;
     };
 
-    void AddGroup(int title, bool startsOpen, const std::vector<METADATA_TAG>& tags);
+    Group MakeGroup(const PropsGroupInfo& info, const std::vector<METADATA_TAG>& tags);
     void OnRowModified(const CPropsControl& row);
     void HideEmptyRows(const MergedValueMap& values);
 
     const CDataManager& m_dataManager;
-    const QString m_stateKey;
+    const QString m_page;
     std::vector<METADATA_TAG> m_tags;
     std::vector<Group> m_groups;
-    QVBoxLayout* m_layout = nullptr;
     bool m_isMirroring = false;
 };

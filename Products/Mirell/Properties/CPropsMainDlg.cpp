@@ -15,7 +15,7 @@ using namespace Qt::StringLiterals;
 CPropsMainDlg::CPropsMainDlg(const CDataManager& dataManager, QWidget* parent)
     : CPropertyDialog(parent)
     , m_dataManager(dataManager)
-    , m_fields(new CPropsGroupContainer(dataManager, u"Metadata\\Groups"_s))
+    , m_fields(new CPropsGroupContainer(dataManager, u"Metadata"_s))
 {
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);

@@ -7,7 +7,6 @@
 #include "Products/Mirell/Properties/CPropsControl.h"
 #include "Products/Mirell/Properties/CPropsGroup.h"
 
-#include <QScrollArea>
 #include <QVBoxLayout>
 
 #include <algorithm>
@@ -18,12 +17,10 @@ CPropsOrganizeDlg::CPropsOrganizeDlg(CDataManager& dataManager, QWidget* parent)
     : CPropertyDialog(parent)
     , m_dataManager(dataManager)
 {
-    auto* content = new QWidget;
-    auto* groups = new QVBoxLayout(content);
-    groups->setContentsMargins(0, 0, 0, 0);
-    groups->setSpacing(0);
+    std::vector<CPropsGroup*> groups;
     for (const METADATA_TAG tag : {MDSF_DB_CATEGORIES, MDSF_DB_KEYWORDS, MDSF_DB_COLLECTIONS}) {
         auto* group = new CPropsGroup(orv::Str(GetFieldInfo(tag).text));
+        group->RememberOpen(u"Organize"_s);
         auto* tree = new CPropsAssignTree;
         tree->setAccessibleName(group->GetTitle());
         if (tag == MDSF_DB_KEYWORDS) {
@@ -32,7 +29,7 @@ CPropsOrganizeDlg::CPropsOrganizeDlg(CDataManager& dataManager, QWidget* parent)
             connect(m_keywords, &CPropsControl::Modified, this, &CPropertyDialog::Modified);
         }
         group->Body()->addWidget(tree);
-        groups->addWidget(group);
+        groups.push_back(group);
         m_trees[tag] = tree;
         connect(tree, &CPropsAssignTree::Assigned, this, [this, tag = tag](int64_t id, bool assigned) {
             FieldEdit edit{tag};
@@ -40,15 +37,11 @@ CPropsOrganizeDlg::CPropsOrganizeDlg(CDataManager& dataManager, QWidget* parent)
             Q_EMIT Edited({std::move(edit)});
         });
     }
-    groups->addStretch();
-    auto* area = new QScrollArea;
-    area->setFrameShape(QFrame::NoFrame);
-    area->setWidgetResizable(true);
-    area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    area->setWidget(content);
+    auto* column = new CPropsColumn;
+    column->SetGroups(groups);
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
-    layout->addWidget(area);
+    layout->addWidget(column);
 }
 
 CPropsOrganizeDlg::~CPropsOrganizeDlg()

@@ -128,6 +128,13 @@ bool FindKeywords(const FieldEdit& edit, CKeywordHelper& helper, CDBIDVector& ad
     return done;
 }
 
+orv::Result<> Protect(IDirEntry& entry, bool readOnly)
+{
+    if (!entry.IsFolder() && entry.IsReadOnly() != readOnly && !entry.SetReadOnly(readOnly))
+        return orv::Failure(Str(59122).toStdString(), EPERM);
+    return {};
+}
+
 // What the file's format has no place for stays in the catalog alone.
 void UpdateCatalog(IDirEntry& entry, const std::vector<MetadataValue>& values)
 {
@@ -160,6 +167,8 @@ orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<Fie
     const DirEntryRefCountPtr target = entry->IsLink() ? entry->GetLinkTarget() : entry;
     if (!target)
         return orv::Failure(Str(59103).toStdString(), ENOENT);
+    if (edits.size() == 1 && edits[0].tag == MDSF_FILE_READONLY)
+        return Protect(*target, edits[0].text.toInt() > 0);
 
     CFieldChanges changes;
     std::vector<MetadataValue> ofFile, ofCatalog;

@@ -26,7 +26,7 @@ struct FieldEdit {
 [[nodiscard]] METADATA_TAG GetPairedField(METADATA_TAG tag); // -1: none
 
 // Into the file or its sidecar first, then into the catalog, so that both say the same. Assignments are left out: see
-// ApplyAssignments. Error::message is for people.
+// ApplyAssignments. MDSF_FILE_READONLY comes alone. Error::message is for people.
 orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<FieldEdit>& edits);
 
 // Keywords, categories or collections of all pictures at once. Keywords that are new are added at the top.

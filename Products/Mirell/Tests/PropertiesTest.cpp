@@ -1,9 +1,12 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Metadata/CFieldChanges.h"
 #include "Common/Platform/Files.h"
+#include "Common/Utils/Format.h"
 #include "Products/Mirell/Properties/CMetadataWriter.h"
 #include "Products/Mirell/Properties/MergedValues.h"
+#include "Products/Mirell/Properties/PropsFacts.h"
 
+#include <QDir>
 #include <QImage>
 #include <QSignalSpy>
 #include <QTemporaryDir>
@@ -90,6 +93,20 @@ TEST_F(Properties, WritesEditsIntoEveryPictureAndNamesThoseThatFail)
     ASSERT_EQ(failures.job.entries.GetCount(), 1);
     EXPECT_EQ(failures.job.entries[0]->GetName(), u"protected.jpg"_s);
     EXPECT_EQ(failures.job.edits.size(), 2U);
+}
+
+TEST_F(Properties, SumsEverythingInAFolderOnceAndFollowsNoLinks)
+{
+    QDir folder(m_folder.path());
+    ASSERT_TRUE(folder.mkpath(u"trip/day"_s) && QFile::link(m_folder.path(), m_folder.filePath(u"trip/day/up"_s)));
+    for (const QString& name : {u"trip/a"_s, u"trip/day/b"_s}) {
+        QFile file(m_folder.filePath(name));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.resize(3 << 20));
+    }
+    QString size;
+    SumFileSizes(CDirRefTable({m_dataManager.GetEntryForPath(m_folder.filePath(u"trip"_s))}),
+        [&size](const QString& told) { size = told; }, {});
+    EXPECT_EQ(size, orv::FormatByteSize(6 << 20));
 }
 
 } // namespace

@@ -261,6 +261,13 @@ void Viewer::SelectEntries(const CDirRefTable& entries)
         GoToItem(m_listing.Find(entries[0]));
 }
 
+void Viewer::OnFoldersSelected(const CDirRefTable& folders, bool withSubfolders)
+{
+    LeaveForManage();
+    if (auto* browser = GetGroup()->Get<CBrowser>())
+        browser->OnFoldersSelected(folders, withSubfolders);
+}
+
 void Viewer::OnDirEntriesDeleted(const CDirRefTable& entries)
 {
     const DirEntryRefCountPtr current = GetCurrentEntry();

@@ -58,6 +58,7 @@ public:
     int GetSelectedCount(EntrySource source) const override;
     DirEntryRefCountPtr GetFocusedEntry(EntrySource source) const override;
     void SelectEntries(const CDirRefTable& entries) override;
+    void OnFoldersSelected(const CDirRefTable& folders, bool withSubfolders) override; // in Manage
     CFileListController* GetFileListController() override;
     void OnDirEntriesDeleted(const CDirRefTable& entries) override;
     void OnDirEntriesChanged(const CDirRefTable& entries) override;

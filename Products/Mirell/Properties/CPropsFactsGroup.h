@@ -1,0 +1,30 @@
+// CPropsFactsGroup: a group of names and texts that nobody changes.
+#pragma once
+
+#include "Products/Mirell/Properties/CPropsGroup.h"
+#include "Products/Mirell/Properties/PropsFacts.h"
+
+class CPropsTextEdit;
+
+class CPropsFactsGroup : public CPropsGroup {
+    Q_OBJECT
+public:
+    using CPropsGroup::CPropsGroup;
+
+    void Show(const PropsFacts& facts); // above what else stands in the group; without any it is hidden
+    void SetText(const QString& name, const QString& text);
+
+Q_SIGNALS:
+    void FolderRequested();
+
+private:
+    struct Row {
+        QString name;
+        QWidget* widget;
+        CPropsTextEdit* text;
+    };
+
+    Row MakeRow(const PropsFact& fact);
+
+    std::vector<Row> m_rows;
+};

@@ -1,0 +1,203 @@
+#include "Products/Mirell/Properties/PropsFacts.h"
+
+#include "Common/Metadata/Fields.h"
+#include "Common/Metadata/MetadataValue.h"
+#include "Common/PImage/Colour/ProfileFiles.h"
+#include "Common/Platform/Files.h"
+#include "Common/RImage/Image.h"
+#include "Common/Utils/Format.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/QtValues.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+
+using namespace Qt::StringLiterals;
+using orv::Str;
+
+namespace {
+
+QString NameOf(METADATA_TAG tag)
+{
+    return Str(GetFieldInfo(tag).text);
+}
+
+void Add(PropsFacts& facts, const QString& name, const QString& text, bool isFolder = false)
+{
+    if (!text.isEmpty())
+        facts.push_back({name, text, isFolder});
+}
+
+QString TimeText(orv::FileTime time)
+{
+    return time == orv::FileTime::None ? QString() : orv::FormatDateTime(orv::ToQDateTime(time));
+}
+
+// Empty unless all entries have the same.
+template<class Get>
+QString Common(const CDirRefTable& entries, Get get)
+{
+    const QString first = get(*entries[0]);
+    const bool isCommon
+        = std::all_of(entries.begin(), entries.end(), [&](const auto& entry) { return get(*entry) == first; });
+    return isCommon ? first : QString();
+}
+
+QString FolderOf(const IDirEntry& entry)
+{
+    const DirEntryRefCountPtr folder = entry.GetParent();
+    return folder ? folder->GetDisplayPath() : QString();
+}
+
+uint64_t SumOwnSizes(const CDirRefTable& entries)
+{
+    uint64_t sum = 0;
+    for (const DirEntryRefCountPtr& entry : entries)
+        if (!entry->IsFolder() || entry->IsArchive())
+            sum += static_cast<uint64_t>(entry->GetFileSize(LoadMode::CatalogOrFile).value_or(0));
+    return sum;
+}
+
+PropsFacts DescribeSeveral(const CDirRefTable& entries)
+{
+    const auto folders
+        = std::count_if(entries.begin(), entries.end(), [](const auto& entry) { return entry->IsFolder(); });
+    const QString type = Common(entries, [](const IDirEntry& entry) { return entry.GetTypeName(); });
+    const QString folder = Common(entries, FolderOf);
+    return {
+        {NameOf(MDSF_FILE_NAME), Str(740).arg(entries.GetCount() - folders).arg(folders)},
+        {NameOf(MDSF_FILE_TYPE), type.isEmpty() ? Str(744) : Str(743) + type},
+        {NameOf(MDSF_FILE_LOCATION), folder.isEmpty() ? Str(742) : Str(741) + folder, !folder.isEmpty()},
+        {GetSizeName(), orv::FormatByteSize(SumOwnSizes(entries))},
+    };
+}
+
+QString DescribeColours(orv::Image& image)
+{
+    const int bits = image.GetBitsPerPixel();
+    if (!image.IsPageGreyscale())
+        return Str(746).arg(bits);
+    return bits == 1 ? Str(1059) : Str(1058).arg(bits);
+}
+
+QString DescribeProfile(orv::Image& image)
+{
+    if (!image.HasColorProfile())
+        return Str(860);
+    const QString description = orv::DescribeColorProfile(image.GetEmbeddedColorProfile());
+    return description.isEmpty() ? Str(18082) : description;
+}
+
+// Dots for an inch, or a centimetre, as a print would have them.
+void AddPrintSize(PropsFacts& facts, const IDirEntry& picture, QSize size)
+{
+    const auto read = [&picture](METADATA_TAG tag) {
+        MetadataValue value;
+        double number = 0;
+        return picture.GetMetadata(tag, value) && value.GetDouble(number) && number > 0 ? number : 0;
+    };
+    double x = std::ceil(read(MDSF_EXIF_XRESOLUTION)), y = std::ceil(read(MDSF_EXIF_YRESOLUTION));
+    if (x <= 0 && y <= 0)
+        return;
+    x = x > 0 ? x : y;
+    y = y > 0 ? y : x;
+    constexpr double Centimetres = 3;
+    const bool isMetric = read(MDSF_EXIF_RESOLUTIONUNIT) == Centimetres;
+    const QString dots = x == y ? QString::number(x) : u"%1 × %2"_s.arg(x).arg(y);
+    const QLocale locale;
+    Add(facts, Str(59121), dots + u' ' + Str(isMetric ? 22579 : 22580));
+    Add(facts, Str(41259),
+        Str(55).arg(locale.toString(size.width() / x, 'f', 1), locale.toString(size.height() / y, 'f', 1)) + u' '
+            + Str(isMetric ? 22576 : 22578));
+}
+
+} // namespace
+
+PropsFacts DescribeFiles(const CDirRefTable& entries)
+{
+    if (entries.GetCount() != 1)
+        return DescribeSeveral(entries);
+    const IDirEntry& entry = *entries[0];
+    PropsFacts facts;
+    Add(facts, NameOf(MDSF_FILE_NAME), entry.GetDisplayName());
+    Add(facts, NameOf(MDSF_FILE_TYPE), entry.GetTypeName());
+    Add(facts, NameOf(MDSF_FILE_LOCATION), FolderOf(entry), true);
+    Add(facts, GetSizeName(), orv::FormatByteSize(SumOwnSizes(entries)));
+    Add(facts, NameOf(MDSF_FILE_MODIFIED), TimeText(entry.GetModifiedTime(LoadMode::CatalogOrFile)));
+    Add(facts, NameOf(MDSF_FILE_CREATED), TimeText(entry.GetCreatedTime(LoadMode::CatalogOrFile)));
+    Add(facts, NameOf(MDSF_FILE_ACCESSED), TimeText(entry.GetAccessedTime(LoadMode::CatalogOrFile)));
+    return facts;
+}
+
+PropsFacts DescribePicture(const IDirEntry& picture)
+{
+    const QSize size = picture.GetImageDimensions();
+    if (size.isEmpty())
+        return {};
+    PropsFacts facts;
+    const double megapixels = double(size.width()) * size.height() / 1e6;
+    Add(facts, NameOf(MDSF_IMAGE_DIMENSIONS),
+        Str(745).arg(size.width()).arg(size.height()).arg(QLocale().toString(megapixels, 'f', 1)));
+    const auto image = orv::OpenImageShared(picture.GetPath());
+    if (!image->CanOpen())
+        return facts;
+    Add(facts, NameOf(MDSF_IMAGE_BPP), DescribeColours(*image));
+    if (const int pages = image->GetPageCount(); pages > 1)
+        Add(facts, NameOf(MDSF_IMAGE_NUM_PAGES), QString::number(pages));
+    Add(facts, NameOf(MDSF_IMAGE_UNCOMPRESSED_SIZE), picture.GetUncompressedSizeText(LoadMode::CatalogOrFile));
+    Add(facts, Str(4279), DescribeProfile(*image));
+    AddPrintSize(facts, picture, size);
+    return facts;
+}
+
+PropsFacts DescribeShot(const IDirEntry& picture)
+{
+    PropsFacts facts;
+    for (const METADATA_TAG tag : {MDSF_EXIF_MODEL, MDSF_EXIF_EXPOSURETIME, MDSF_EXIF_FNUMBER,
+             MDSF_EXIF_ISOSPEEDRATINGS, MDSF_EXIF_EXPOSUREBIASVALUE, MDSF_EXIF_METERINGMODE, MDSF_EXIF_FLASH,
+             MDSF_EXIF_FOCALLENGTH, MDSF_EXIF_LENSMODEL, MDSF_MAKERNOTE_WHITEBALANCE, MDSF_EXIF_DATETIMEORIGINAL}) {
+        MetadataValue value;
+        QString text;
+        if (picture.GetMetadata(tag, value) && value.FormatForDisplay(text))
+            Add(facts, NameOf(tag), text);
+    }
+    return facts;
+}
+
+void SumFileSizes(
+    const CDirRefTable& entries, const std::function<void(const QString& size)>& tell, const std::stop_token& quit)
+{
+    using Clock = std::chrono::steady_clock;
+    constexpr auto Pause = std::chrono::milliseconds(300);
+    uint64_t sum = SumOwnSizes(entries);
+    QStringList folders; // still to be looked into
+    for (const DirEntryRefCountPtr& entry : entries)
+        if (entry->IsFolder() && !entry->IsArchive())
+            folders += entry->GetPath();
+    auto told = Clock::now();
+    while (!folders.isEmpty()) {
+        const QString folder = folders.takeLast();
+        for (orv::CFolderReader reader(folder); reader.Next();) {
+            if (quit.stop_requested())
+                return;
+            if (reader.IsLink()) // what it leads to lies somewhere else
+                continue;
+            if (reader.Kind() == orv::FileKind::Folder)
+                folders += orv::PathCombine(folder, reader.Name());
+            else if (const auto info = reader.Info())
+                sum += info->size;
+            if (Clock::now() - told > Pause) {
+                tell(orv::FormatByteSize(sum));
+                told = Clock::now();
+            }
+        }
+    }
+    tell(orv::FormatByteSize(sum));
+}
+
+QString GetSizeName()
+{
+    return NameOf(MDSF_FILE_SIZETEXT);
+}
