@@ -6,6 +6,7 @@
 #include "Common/PImage/Colour/ProfileFiles.h"
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Effects/CD2DEffectExposure.h"
+#include "Common/PImage/Effects/CD2DEffectGaussianBlur.h"
 #include "Common/PImage/Filters/Blur/CGaussianBlur.h"
 #include "Common/PImage/Filters/Colour/CChannelMixer.h"
 #include "Common/PImage/Filters/Colour/CGamma.h"
@@ -108,6 +109,14 @@ int main(int argc, char** argv)
     bench("five effects, a view of 1920 x 1080", bgra, 0, [&] {
         (void)RenderEffect(*MakeEffects(bgra, 5), bgra->GetRect(), {2000, 1500, 1920, 1080}, [](const EffectTile&) {});
     });
+
+    for (const float deviation : {2.0F, 20.0F}) {
+        auto blur = std::make_shared<CD2DEffectGaussianBlur>();
+        blur->SetInput(0, MakeEffects(bgra, 0));
+        blur->SetStandardDeviation(deviation);
+        bench(deviation < 8 ? "blur effect, deviation 2" : "blur effect, deviation 20", bgra, deviation < 8 ? 0 : 35,
+            [&] { (void)RenderEffectToDIB(*blur, *bgra); });
+    }
 
     bench("reduce to a half, Lanczos, 24 bits", bgr, 8, [&] { (void)IP_Resample(bgr, {3000, 2000}); });
     bench("reduce to a half, Lanczos, 32 bits", bgra, 8, [&] { (void)IP_Resample(bgra, {3000, 2000}); });

@@ -55,6 +55,8 @@ void Compute(const CPixelEffect& effect, const EffectTile& output, CTileStack& s
     const size_t count = effect.Inputs().size();
     for (size_t i = 0; i < count; ++i) {
         const QRect needed = effect.MapOutputRectToInputRect(i, output.area);
+        if (needed.isEmpty())
+            continue;
         const bool inPlace = i == 0 && needed == output.area;
         inputs[i] = inPlace ? output : stack.Push(needed);
         pushed += !inPlace;
@@ -116,8 +118,11 @@ bool RenderEffect(
     CPixelEffect& last, const QRect& image, const QRect& region, const TileSink& sink, const Progress& progress)
 {
     std::set<CPixelEffect*> prepared;
-    if (!Prepare(last, image, progress, prepared))
-        return false;
+    return Prepare(last, image, progress, prepared) && RenderPrepared(last, region, sink, progress);
+}
+
+bool RenderPrepared(const CPixelEffect& effect, const QRect& region, const TileSink& sink, const Progress& progress)
+{
     const int columns = (region.width() + TileSize.width() - 1) / TileSize.width();
     const int rows = (region.height() + TileSize.height() - 1) / TileSize.height();
     const auto tiles = [&](int first, int end) {
@@ -125,7 +130,7 @@ bool RenderEffect(
         for (int i = first; i < end; ++i) {
             const QPoint at(i % columns * TileSize.width(), i / columns * TileSize.height());
             const EffectTile tile = stack.Push(QRect(region.topLeft() + at, TileSize) & region);
-            Compute(last, tile, stack);
+            Compute(effect, tile, stack);
             sink(tile);
             stack.Pop();
         }

@@ -39,7 +39,7 @@ public:
     void SetInput(size_t index, std::shared_ptr<CPixelEffect> input);
     [[nodiscard]] const std::vector<std::shared_ptr<CPixelEffect>>& Inputs() const { return m_inputs; }
 
-    // The part of an input that `output` depends on; a blur grows it by its reach.
+    // The part of an input that `output` depends on; a blur grows it by its reach. Empty: nothing of it.
     [[nodiscard]] virtual QRect MapOutputRectToInputRect(size_t /*input*/, const QRect& output) const { return output; }
 
     // Called once before the tiles, on the caller's thread, after the same of its inputs: tables, or a reduced copy of
@@ -66,6 +66,10 @@ using TileSink = std::function<void(const EffectTile&)>;
 // Computes `region` of an `image`-sized rendering. False when stopped.
 [[nodiscard]] bool RenderEffect(
     CPixelEffect& last, const QRect& image, const QRect& region, const TileSink& sink, const Progress& progress = {});
+
+// The same for an effect that was prepared: an input, in the PrepareForRender of the next effect.
+[[nodiscard]] bool RenderPrepared(
+    const CPixelEffect& effect, const QRect& region, const TileSink& sink, const Progress& progress);
 
 // The first node of a graph: the pixels of a buffer. Outside, its edges go on.
 class CDIBSource : public CPixelEffect {

@@ -1,7 +1,9 @@
 #include "Common/PImage/CDIBFactory.h"
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Effects/CD2DEffectExposure.h"
+#include "Common/PImage/Effects/CD2DEffectGaussianBlur.h"
 #include "Common/PImage/Fill.h"
+#include "Common/PImage/Filters/Blur/CGaussianBlur.h"
 #include "Common/PImage/Tests/TestPicture.h"
 #include "Common/PImage/ToQImage.h"
 
@@ -61,6 +63,25 @@ TEST(PixelEffect, TilesFitTogether)
         EXPECT_EQ(pixels, 300 * 150);
         EXPECT_EQ(wrong, 0);
         EXPECT_FALSE(RenderEffectToDIB(*MakeGraph(source, 0.5F), *source, [](int, int) { return false; }));
+    }
+}
+
+// Small ones directly, wide ones by way of a reduced copy: both look like the blur that takes its time.
+TEST(PixelEffect, BlursOfAllSizesAreSoftAlike)
+{
+    const CDIBPtr source = FromQImage(MakeTestPicture(600, 400));
+    for (const float deviation : {0.5F, 3.0F, 4.1F, 20.0F, 60.0F}) {
+        SCOPED_TRACE(deviation);
+        CD2DEffectGaussianBlur effect;
+        effect.SetInput(0, std::make_shared<CDIBSource>(source));
+        effect.SetStandardDeviation(deviation);
+        const CDIBPtr result = RenderEffectToDIB(effect, *source);
+        ASSERT_TRUE(result);
+
+        CGaussianBlurParams params;
+        params.m_radius = deviation * 3.266F; // of the tent that comes closest to the bell
+        params.m_stopBlurringAtBorders = false;
+        EXPECT_LT(MeanDifference(ToQImage(result), ToQImage(CGaussianBlur().Apply(source, params))), 2);
     }
 }
 
