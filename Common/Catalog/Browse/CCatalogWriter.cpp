@@ -12,12 +12,6 @@ namespace {
 
 constexpr size_t MostWaiting = 8; // batches
 
-bool IsBusy(CatalogResult result)
-{
-    return result == CatalogResult::Locked || result == CatalogResult::Busy || result == CatalogResult::TableBusy
-        || result == CatalogResult::CatalogBusy;
-}
-
 CDBAssetRec MakeRecord(const ScannedPicture& picture)
 {
     const IDirEntry& entry = *picture.entry;
@@ -36,8 +30,7 @@ CDBAssetRec MakeRecord(const ScannedPicture& picture)
     using namespace AssetField;
     record.ChangedFields = record.LoadedFields | NAME | FILE_TP_ID | SIZE | FTMODIFIED | LMTSCNCMPL | FTCREATED
         | FTACCESSED | ISREADONLY | ISHIDDEN | ISORPHAN;
-    if (record.ASSET_ID != 0)
-        record.ChangedFields &= ~picture.import.ownFields; // what people said in the catalog counts
+    record.OnlyWhenAdded = picture.import.ownFields; // what people said in the catalog counts
     return record;
 }
 
@@ -149,6 +142,8 @@ bool CCatalogWriter::WriteRecords(std::vector<ScannedPicture>& pictures)
         const ScannedPicture& picture = pictures[i];
         if (records[i].ASSET_ID == 0)
             continue;
+        if (!(records[i].LookupStatus & AssetLookup::Added))
+            records[i].LoadedFields &= ~records[i].OnlyWhenAdded; // the entry knows what people have said
         picture.entry->MergeRecord(records[i]);
         WriteThumbnail(picture);
         if (HasItsAssignments(*picture.entry))

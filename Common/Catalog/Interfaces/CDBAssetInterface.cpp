@@ -111,6 +111,9 @@ CatalogResult CDBAssetInterface::UpdateAssets(
     auto& assets = Tables().Get<CDBAssetTable>();
     for (CDBAssetRec& record : records) {
         record.LookupStatus = 0;
+        const AssetField::Mask whenAdded = record.ChangedFields;
+        const AssetField::Mask whenThere = record.ChangedFields & ~record.OnlyWhenAdded;
+        record.ChangedFields = whenThere;
         const CatalogResult updated = assets.UpdateRecord(record, replaceMetadata);
         CATALOG_TRY(IgnoreNotFound(updated));
         if (Succeeded(updated))
@@ -124,7 +127,14 @@ CatalogResult CDBAssetInterface::UpdateAssets(
             record.LookupStatus = AssetLookup::CannotBeAdded;
             return NotFound;
         }
-        CATALOG_TRY(assets.AddRecord(record));
+        record.ChangedFields = whenAdded;
+        if (const CatalogResult added = assets.AddRecord(record); added == AlreadyExists) { // by somebody else just now
+            record.ChangedFields = whenThere;
+            CATALOG_TRY(assets.UpdateRecord(record, replaceMetadata));
+            continue;
+        } else if (!Succeeded(added)) {
+            return added;
+        }
         record.LookupStatus = AssetLookup::Added;
     }
     return Success;

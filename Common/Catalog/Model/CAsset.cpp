@@ -10,6 +10,10 @@
 #include "Common/Metadata/CFieldChanges.h"
 #include "Common/RImage/Image.h"
 
+#include <thread>
+
+using namespace std::chrono_literals;
+
 namespace {
 
 // Always read together: one look at the row gives them all.
@@ -230,11 +234,28 @@ bool CAsset::Set(AssetField::Mask fields, StoreMode mode, const std::function<vo
     return false;
 }
 
+// What people say isn't lost because a scan or another program writes the same picture just now.
 bool CAsset::Commit(bool addIfMissing)
+{
+    const auto patienceEnds = std::chrono::steady_clock::now() + (addIfMissing ? 10s : 0s);
+    for (;;) {
+        const CatalogResult result = TryCommit(addIfMissing);
+        const bool isOutdated = result == CatalogResult::RecordChanged || result == CatalogResult::DuplicateKey
+            || result == CatalogResult::AlreadyExists;
+        if (!(IsBusy(result) || isOutdated) || std::chrono::steady_clock::now() >= patienceEnds)
+            return result == CatalogResult::Done;
+        if (isOutdated)
+            AskCatalog(AssetField::NAME, {}); // changed fields keep their new values
+        else
+            std::this_thread::sleep_for(50ms);
+    }
+}
+
+CatalogResult CAsset::TryCommit(bool addIfMissing)
 {
     CDatabaseAccess* const database = GetDatabase();
     if (!database || m_entry.IsExcluded())
-        return false;
+        return CatalogResult::NotFound;
 
     std::vector<CDBAssetRec> records(1);
     {
@@ -243,12 +264,17 @@ bool CAsset::Commit(bool addIfMissing)
     }
     const AssetField::Mask written = records[0].ChangedFields;
     if (!PrepareIdentity(records[0], addIfMissing))
-        return false;
+        return addIfMissing ? CatalogResult::Busy : CatalogResult::NotFound;
 
     int32_t missing = 0;
-    if (!database->Do(CDatabaseRequestManager::UpdateAssets, records, addIfMissing, false, missing)
-        || records[0].LookupStatus & (AssetLookup::Missing | AssetLookup::CannotBeAdded))
-        return false;
+    const CatalogResult result
+        = database->Ask(CDatabaseRequestManager::UpdateAssets, records, addIfMissing, false, missing);
+    if (records[0].LookupStatus & AssetLookup::CannotBeAdded)
+        return CatalogResult::Busy; // its file type or folder is just being added
+    if (result != CatalogResult::Done)
+        return result;
+    if (records[0].LookupStatus & AssetLookup::Missing)
+        return CatalogResult::NotFound;
 
     const std::lock_guard lock(m_lock);
     m_record.ASSET_ID = records[0].ASSET_ID;
@@ -257,5 +283,5 @@ bool CAsset::Commit(bool addIfMissing)
     m_record.ChangedFields &= ~written; // others may have been changed meanwhile
     for (const auto& value : m_record.FieldValues)
         value->modified = false;
-    return true;
+    return CatalogResult::Done;
 }

@@ -46,7 +46,8 @@ public:
     bool GetAssignments(const CMetadataFieldDefn& field, MetadataValue& value, LoadMode mode);
 
     int64_t GetAssetID(LoadMode mode);
-    bool Commit(bool addIfMissing);                                 // writes what changed
+    bool Commit(bool addIfMissing); // writes what changed
+    CatalogResult TryCommit(bool addIfMissing);
     void Merge(const CDBAssetRec& loaded, AssetField::Mask fields); // from a listing or a scan; own changes stay
     void Reset();                                                   // the next question asks the catalog again
 

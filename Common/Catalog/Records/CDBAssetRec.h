@@ -166,7 +166,8 @@ struct CDBAssetRec {
     bool IsRemovable = false;
     AssetField::Mask LoadedFields = 0;
     AssetField::Mask ChangedFields = 0;
-    uint16_t LookupStatus = 0; // AssetLookup and scan bits of the last request
+    AssetField::Mask OnlyWhenAdded = 0; // of the changed ones: a row that is there keeps its own
+    uint16_t LookupStatus = 0;          // AssetLookup and scan bits of the last request
 };
 
 // Bits of CDBAssetRec::LookupStatus after UpdateAssets and GetAssetInfo.

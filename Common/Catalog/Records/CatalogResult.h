@@ -66,6 +66,13 @@ constexpr bool Succeeded(CatalogResult result)
     return result == CatalogResult::Success;
 }
 
+// Somebody else holds what is needed: the same request may well be done in a moment.
+constexpr bool IsBusy(CatalogResult result)
+{
+    return result == CatalogResult::Locked || result == CatalogResult::Busy || result == CatalogResult::TableBusy
+        || result == CatalogResult::CatalogBusy;
+}
+
 // For steps that may have nothing to do: CATALOG_TRY(IgnoreNotFound(links.DeleteOwnerLinks(id)));
 constexpr CatalogResult IgnoreNotFound(CatalogResult result)
 {
