@@ -212,6 +212,11 @@ bool Expression::UsesOtherRows() const
     return std::ranges::any_of(m_fields, [](const FieldPlace& field) { return field.source != 0; });
 }
 
+bool Expression::ReadsMemos() const
+{
+    return std::ranges::any_of(m_steps, [](const Step& step) { return step.what == Do::MemoField; });
+}
+
 Value Expression::Evaluate(const Row* rows) const
 {
     m_room = m_roomUsed = 0;

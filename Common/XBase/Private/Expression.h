@@ -83,6 +83,7 @@ public:
     [[nodiscard]] bool IsTrue(const Row* rows) const { return Evaluate(rows).number != 0; }
 
     [[nodiscard]] bool UsesOtherRows() const; // than the first one
+    [[nodiscard]] bool ReadsMemos() const;
     // How the results are sorted in a tag.
     [[nodiscard]] KeyFormat Format() const;
     void MakeKey(const Row* rows, uint8_t* key) const;

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
+#include <thread>
 
 namespace xbase::Private {
 
@@ -253,7 +253,10 @@ void Relation::PlanMaster()
     if (m_filter)
         master.FindCandidates(m_filterText, SetNames(*this, 0), rows);
 
-    m_usesList = rows.has_value();
+    m_scans = !rows && m_masterTag < 0 && m_filter && !m_filterNeedsSlaves && !m_filter->ReadsMemos();
+    m_scanPiece = 0;
+    m_scanFilters.clear();
+    m_usesList = rows || m_scans;
     m_listAt = 0;
     m_list.clear();
     if (rows)
@@ -341,8 +344,32 @@ bool Relation::FindResult()
     return false;
 }
 
+// The next piece of a table whose tags don't help, searched by several threads when it is large. False at its end.
+bool Relation::ScanOn()
+{
+    Table& master = *m_nodes[0].table;
+    const uint32_t rowCount = master.Files().header.rowCount;
+    if (m_masterRow >= rowCount)
+        return false;
+    constexpr uint32_t firstPiece = 256; // few rows are there at once, many take long strides
+    constexpr uint32_t largestPiece = 1 << 18;
+    constexpr uint32_t worthThreads = 8192;
+    m_scanPiece = m_scanPiece == 0 ? firstPiece : std::min(4 * m_scanPiece, largestPiece);
+    const uint32_t count = std::min(m_scanPiece, rowCount - m_masterRow);
+    const size_t threads = count < worthThreads ? 1 : std::clamp(std::thread::hardware_concurrency(), 1U, 4U);
+    while (m_scanFilters.size() < threads)
+        m_scanFilters.push_back(Expression::Compile(m_filterText, SetNames(*this, 0)));
+    m_list = master.RowsThatPass(m_masterRow + 1, count, {m_scanFilters.data(), threads});
+    m_listAt = 0;
+    m_masterRow += count;
+    return true;
+}
+
 bool Relation::NextMaster()
 {
+    while (m_scans && m_listAt == m_list.size())
+        if (!ScanOn())
+            return false;
     Node& node = m_nodes[0];
     Table& master = *node.table;
     return master.Files().Lightly([&]() -> bool {
@@ -482,8 +509,10 @@ bool Relation::PassesFilter(bool withSlaves)
     if (withSlaves)
         return m_filter->IsTrue(Rows().data());
     Table& master = *m_nodes[0].table;
-    const Row row{master.Files().Lightly([&] { return master.RowAt(m_nodes[0].recNo); }), &master};
-    return m_filter->IsTrue(&row);
+    return master.Files().Lightly([&] {
+        const Row row{master.RowAt(m_nodes[0].recNo), &master};
+        return m_filter->IsTrue(&row);
+    });
 }
 
 } // namespace xbase::Private

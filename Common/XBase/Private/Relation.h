@@ -75,6 +75,9 @@ private:
     bool m_usesList = false; // else every row of the master is looked at
     std::vector<uint32_t> m_list;
     size_t m_listAt = 0;
+    bool m_scans = false; // the list holds what was found up to m_masterRow
+    uint32_t m_scanPiece = 0;
+    std::vector<std::unique_ptr<Expression>> m_scanFilters; // one for each thread
     int m_masterTag = -1;
     uint32_t m_masterRow = 0;
     Position m_masterPosition; // true while the index has this version
@@ -92,6 +95,7 @@ private:
     void CompleteAndSort();
     bool FindResult(); // false: there is no further one
     bool NextMaster();
+    bool ScanOn();
     bool FillSlaves(size_t from);
     bool FillSlave(Node& node);
     bool NextOfSlave(Node& node);

@@ -495,7 +495,7 @@ std::string_view Table::ReadMemo(const char* number)
 {
     std::string& text = m_memosRead[m_nextMemoRead++ % m_memosRead.size()];
     if (m_memos)
-        m_memos->Read(Private::MemoNumber(number, m_memoNumberLength), text);
+        m_storage->Lightly([&] { return m_memos->Read(Private::MemoNumber(number, m_memoNumberLength), text); });
     else
         text.clear();
     return text;

@@ -25,6 +25,7 @@
 #include <cstdint>
 #include <deque>
 #include <memory>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -140,6 +141,9 @@ public:
     // Leaves in `rows` what the tags don't exclude; nothing stands for every row.
     void FindCandidates(std::string_view filter, const Names& names, std::optional<RowSet>& rows);
     void FindCandidates(std::string_view keyText, IdSet& keys, std::optional<RowSet>& rows);
+    // Of `count` rows from `first` on, with a thread for each of the filters, which are the same and read no memos.
+    std::vector<uint32_t> RowsThatPass(
+        uint32_t first, uint32_t count, std::span<const std::unique_ptr<Expression>> filters);
     void Load(uint32_t recNo);
     void LoadNothing(bool atEnd);
     void Verify();              // every tag against the rows

@@ -5,6 +5,8 @@
 #include "Common/XBase/Private/Table.h"
 
 #include <algorithm>
+#include <exception>
+#include <thread>
 
 namespace xbase::Private {
 
@@ -239,6 +241,51 @@ void Table::FindCandidates(std::string_view keyText, IdSet& keys, std::optional<
             some.Intersect(*rows);
         rows = std::move(some);
         return Done;
+    });
+}
+
+std::vector<uint32_t> Table::RowsThatPass(
+    uint32_t first, uint32_t count, std::span<const std::unique_ptr<Expression>> filters)
+{
+    const size_t length = m_storage->header.rowLength;
+    std::vector<std::vector<uint32_t>> found(filters.size());
+    std::vector<std::exception_ptr> failures(filters.size());
+    const auto search = [&](size_t thread, uint32_t from, uint32_t end) {
+        try {
+            constexpr size_t bytesAtATime = 65'536;
+            const auto rowsAtATime = static_cast<uint32_t>(std::max<size_t>(bytesAtATime / length, 1));
+            std::vector<char> bytes(rowsAtATime * length);
+            for (; from < end; from += std::min(rowsAtATime, end - from)) {
+                const uint32_t rows = std::min(rowsAtATime, end - from);
+                m_storage->Read(Storage::Data, RowOffset(from), bytes.data(), rows * length);
+                for (uint32_t i = 0; i < rows; ++i) {
+                    const Row row{bytes.data() + i * length, this};
+                    if (filters[thread]->IsTrue(&row))
+                        found[thread].push_back(from + i);
+                }
+            }
+        } catch (...) {
+            failures[thread] = std::current_exception();
+        }
+    };
+    return m_storage->Consistently([&] {
+        std::ranges::fill(failures, nullptr);
+        std::ranges::for_each(found, [](auto& rows) { rows.clear(); });
+        const auto startOf
+            = [&](size_t thread) { return first + static_cast<uint32_t>(uint64_t{count} * thread / filters.size()); };
+        {
+            std::vector<std::jthread> helpers;
+            for (size_t thread = 1; thread < filters.size(); ++thread)
+                helpers.emplace_back(search, thread, startOf(thread), startOf(thread + 1));
+            search(0, startOf(0), startOf(1));
+        }
+        std::vector<uint32_t> all;
+        for (size_t thread = 0; thread < filters.size(); ++thread) {
+            if (failures[thread])
+                std::rethrow_exception(failures[thread]);
+            all.insert(all.end(), found[thread].begin(), found[thread].end());
+        }
+        return all;
     });
 }
 

@@ -175,6 +175,11 @@ TEST_F(Processes, TwoWritersAndAReaderDontDisturbEachOther)
     clock.start();
     int walks = 0;
     for (; clock.elapsed() < 60'000 && table->recCount() <= 2U * s_rowsOfWriter; ++walks) {
+        table->tagSelect(nullptr);
+        Relate4 withMemos(*table);
+        withMemos.querySet("'cc' $ MEMO");
+        for (int status = withMemos.top(); status == Done; status = withMemos.skip(1))
+            ASSERT_NE(table->field("MEMO")->memo().find("cc"), std::string_view::npos);
         table->tagSelect(table->tag("ID_TAG"));
         int64_t last = 0;
         for (int status = table->top(); status == Done; status = table->skip()) {
