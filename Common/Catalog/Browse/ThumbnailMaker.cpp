@@ -4,8 +4,12 @@
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/PImage/ToQImage.h"
+#include "Common/Platform/Files.h"
+#include "Common/Utils/FileFormats.h"
+#include "Common/Utils/PathUtils.h"
 
 #include <QBuffer>
+#include <QPainter>
 
 namespace {
 
@@ -80,6 +84,51 @@ QImage LoadStoredThumbnail(const IDirEntry& entry, int64_t assetID, QSize box)
     return Fit(QImage::fromData(thumbnail.THUMBNAIL), box);
 }
 
+// The paths of the first pictures of a folder, by their names. A folder of a hundred thousand isn't read to its end.
+std::vector<QString> FindFirstPictures(const QString& folder, size_t count, const std::stop_token& quit)
+{
+    constexpr int mostNames = 2000;
+    std::vector<QString> names;
+    orv::CFolderReader reader(folder);
+    for (int i = 0; i < mostNames && !quit.stop_requested() && reader.Next(); ++i)
+        if (const QString name = reader.Name(); !orv::IsHiddenName(name) && GetFormatFlags(name) & FormatImage)
+            names.push_back(name);
+    count = std::min(count, names.size());
+    const auto end = names.begin() + static_cast<std::ptrdiff_t>(count);
+    std::partial_sort(names.begin(), end, names.end());
+    names.erase(end, names.end());
+    for (QString& name : names)
+        name = orv::PathCombine(folder, name);
+    return names;
+}
+
+// Four pictures that fill the box, or one.
+QImage MakeFolderThumbnail(const IDirEntry& folder, QSize box, const std::stop_token& quit)
+{
+    constexpr int gap = 2;
+    const std::vector<QString> paths = FindFirstPictures(folder.GetPath(), 4, quit);
+    if (paths.empty())
+        return {};
+    const bool isGrid = paths.size() == 4;
+    const QSize cell = isGrid ? QSize((box.width() - gap) / 2, (box.height() - gap) / 2) : box;
+    QImage thumbnail(box, QImage::Format_ARGB32_Premultiplied);
+    thumbnail.fill(Qt::transparent);
+    QPainter painter(&thumbnail);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    for (size_t i = 0; i < (isGrid ? 4 : 1) && !quit.stop_requested(); ++i) {
+        const DirEntryRefCountPtr entry = folder.GetDataManager()->GetEntryForPath(paths[i]);
+        const QImage picture = entry ? MakeThumbnail(*entry, cell * 2, quit) : QImage(); // as large as the cell at least
+        if (picture.isNull())
+            continue;
+        const QRect place(static_cast<int>(i % 2) * (cell.width() + gap), static_cast<int>(i / 2) * (cell.height() + gap),
+            cell.width(), cell.height());
+        QRect part(QPoint(), cell.scaled(picture.size(), Qt::KeepAspectRatio));
+        part.moveCenter(picture.rect().center());
+        painter.drawImage(place, picture, part);
+    }
+    return thumbnail;
+}
+
 } // namespace
 
 EncodedThumbnail MakeStoredThumbnail(
@@ -93,6 +142,8 @@ EncodedThumbnail MakeStoredThumbnail(
 
 QImage MakeThumbnail(const IDirEntry& entry, QSize box, const std::stop_token& quit)
 {
+    if (entry.IsFolder())
+        return MakeFolderThumbnail(entry, box, quit);
     if ((!entry.IsImage() && !entry.IsVideo()) || quit.stop_requested())
         return {};
     CDataManager& dataManager = *entry.GetDataManager();

@@ -416,7 +416,9 @@ void CFileListControllerBase::CheckLoaded()
 
 QImage CFileListControllerBase::GetThumbnail(ListLayout::Position item) const
 {
-    return FindThumbnail(GetEntry(item));
+    const DirEntryRefCountPtr entry = GetEntry(item);
+    const bool isPlainFolder = entry && entry->IsFolder() && !ThumbnailOptions()->showThumbOnFolder;
+    return isPlainFolder ? QImage() : FindThumbnail(entry);
 }
 
 QImage CFileListControllerBase::FindThumbnail(const DirEntryRefCountPtr& entry) const

@@ -213,6 +213,12 @@ void CThumbnail::DrawPicture(
 {
     if (facts.isCut)
         painter.setOpacity(0.5);
+    if (facts.isFolder) {
+        DrawFolder(painter, box, picture);
+        DrawMarks(painter, box, facts);
+        painter.setOpacity(1);
+        return;
+    }
     QRect place = box;
     if (!picture.isNull()) {
         const QSizeF size = QSizeF(picture.size()) / painter.device()->devicePixelRatioF();
@@ -225,11 +231,6 @@ void CThumbnail::DrawPicture(
         place = QRect(QPoint(), fitted.toSize());
         place.moveCenter(box.center());
         painter.drawImage(fitted == size ? QRectF(place.topLeft(), size) : QRectF(place), picture);
-    } else if (facts.isFolder) {
-        QRect icon(0, 0, std::min(box.width(), box.height()) * 5 / 8, 0);
-        icon.setHeight(icon.width());
-        icon.moveCenter(box.center());
-        TintedIcon(QStringLiteral("folder-fill"), Look::Track()).paint(&painter, icon);
     } else {
         Look::Box(painter, box, ThemeColor("FileListController/Thumbnail/Background"), {}, 2);
         if (!facts.icon.isEmpty()) {
@@ -240,6 +241,25 @@ void CThumbnail::DrawPicture(
     }
     DrawMarks(painter, place, facts);
     painter.setOpacity(1);
+}
+
+// With its first pictures in front; an empty one is a mere shape.
+void CThumbnail::DrawFolder(QPainter& painter, const QRect& box, const QImage& contents) const
+{
+    if (contents.isNull()) {
+        QRect icon(0, 0, std::min(box.width(), box.height()) * 5 / 8, 0);
+        icon.setHeight(icon.width());
+        icon.moveCenter(box.center());
+        TintedIcon(QStringLiteral("folder-fill"), Look::Track()).paint(&painter, icon);
+        return;
+    }
+    const int rim = std::max(4, box.width() / 26), tab = std::max(7, box.height() / 11);
+    const QRect body = box.adjusted(0, tab, 0, 0);
+    Look::Box(painter, QRect(box.left(), box.top(), box.width() * 2 / 5, 3 * tab), Look::Track(), {}, 4);
+    Look::Box(painter, body, Look::Track(), {}, 4);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    painter.drawImage(body.adjusted(rim, rim, -rim, -rim), contents);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform, false);
 }
 
 // White on a dark ground, readable on any picture: from the lower left corner to the right.

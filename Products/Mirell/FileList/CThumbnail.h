@@ -36,6 +36,7 @@ public:
 private:
     void DrawBackground(QPainter& painter, const QRect& cell, ListRowState state) const;
     void DrawPicture(QPainter& painter, const QRect& box, const QImage& picture, const ThumbnailFacts& facts) const;
+    void DrawFolder(QPainter& painter, const QRect& box, const QImage& contents) const;
     void DrawMarks(QPainter& painter, const QRect& box, const ThumbnailFacts& facts) const;
     void DrawTexts(QPainter& painter, ThumbnailLayout layout, const QRect& cell, const ThumbnailFacts& facts,
         ListRowState state) const;
