@@ -117,11 +117,12 @@ QImage MakeFolderThumbnail(const IDirEntry& folder, QSize box, const std::stop_t
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
     for (size_t i = 0; i < (isGrid ? 4 : 1) && !quit.stop_requested(); ++i) {
         const DirEntryRefCountPtr entry = folder.GetDataManager()->GetEntryForPath(paths[i]);
-        const QImage picture = entry ? MakeThumbnail(*entry, cell * 2, quit) : QImage(); // as large as the cell at least
+        const QImage picture
+            = entry ? MakeThumbnail(*entry, cell * 2, quit) : QImage(); // as large as the cell at least
         if (picture.isNull())
             continue;
-        const QRect place(static_cast<int>(i % 2) * (cell.width() + gap), static_cast<int>(i / 2) * (cell.height() + gap),
-            cell.width(), cell.height());
+        const QRect place(static_cast<int>(i % 2) * (cell.width() + gap),
+            static_cast<int>(i / 2) * (cell.height() + gap), cell.width(), cell.height());
         QRect part(QPoint(), cell.scaled(picture.size(), Qt::KeepAspectRatio));
         part.moveCenter(picture.rect().center());
         painter.drawImage(place, picture, part);

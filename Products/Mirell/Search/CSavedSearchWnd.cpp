@@ -1,5 +1,7 @@
 #include "Products/Mirell/Search/CSavedSearchWnd.h"
 
+#include "Common/Platform/Files.h"
+#include "Common/Settings/CGlobalOptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -7,6 +9,7 @@
 #include "Products/Mirell/Search/SavedSearchUT.h"
 
 #include <QComboBox>
+#include <QFileSystemWatcher>
 #include <QHBoxLayout>
 #include <QMenu>
 #include <QToolButton>
@@ -40,6 +43,12 @@ CSavedSearchWnd::CSavedSearchWnd(IBrowser& browser, std::function<SavedSearch()>
     connect(m_names, &QComboBox::currentIndexChanged, this, [this](int index) { m_delete->setEnabled(index >= 0); });
     connect(m_delete, &QToolButton::clicked, this, &CSavedSearchWnd::Delete);
     RefillList();
+
+    // Other windows and the catalog tree rename and delete searches, too.
+    const QString folder = orv::CGlobalOptions::GetSavedSearchesFolder();
+    static_cast<void>(orv::CreateFolders(folder));
+    auto* watcher = new QFileSystemWatcher({folder}, this);
+    connect(watcher, &QFileSystemWatcher::directoryChanged, this, &CSavedSearchWnd::RefillList);
 }
 
 QString CSavedSearchWnd::GetName() const

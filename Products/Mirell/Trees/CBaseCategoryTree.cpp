@@ -94,7 +94,7 @@ Qt::ItemFlags CBaseCategoryTree::flags(const QModelIndex& index) const
     Qt::ItemFlags flags = Qt::ItemIsEnabled | Qt::ItemIsDropEnabled;
     if (item.kind != CatalogKind::Heading)
         flags |= Qt::ItemIsSelectable;
-    if (item.IsOwn())
+    if (item.HasOwnName())
         flags |= Qt::ItemIsEditable | Qt::ItemIsDragEnabled;
     return flags;
 }

@@ -8,6 +8,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
 #include "Products/Mirell/Controls/CColorLabelMapper.h"
+#include "Products/Mirell/Search/SavedSearch.h"
 
 using namespace Qt::StringLiterals;
 using orv::Str;
@@ -89,6 +90,11 @@ std::vector<CCategoryTree::Branch> CCategoryTree::ReadCatalog(CDataManager& data
     labels.below.push_back({{CatalogKind::Label, 0, NameOfLabel(0)}});
 
     std::vector<Branch> branches{categories, keywords, ratings, labels};
+    Branch searches{Heading(SavedSearches)};
+    for (const QString& name : EnumSavedSearches())
+        searches.below.push_back({{CatalogKind::SavedSearch, static_cast<int64_t>(qHash(name)), name}});
+    if (!searches.below.empty())
+        branches.push_back(searches);
     for (const auto& special : s_special)
         branches.push_back({{CatalogKind::Special, special.bit, Str(special.text)}});
     return branches;
@@ -162,6 +168,8 @@ QIcon CCategoryTree::GetIcon(const CatalogTreeItem& item) const
             if (special.bit == item.id)
                 return ThemeIcon(QString::fromUtf16(special.icon), CheckedIcon::Plain);
         return {};
+    case CatalogKind::SavedSearch:
+        return ThemeIcon(u"search"_s, CheckedIcon::Plain);
     default:
         return {};
     }

@@ -12,7 +12,7 @@ public:
     using CBaseCategoryTree::CBaseCategoryTree;
 
     // The texts that name the headings below which people make their own.
-    static constexpr int Categories = 1389, Keywords = 18079;
+    static constexpr int Categories = 1389, Keywords = 18079, SavedSearches = 123031;
 
     // Between rows and what the view filter understands.
     [[nodiscard]] CatalogSelection ToSelection(const QModelIndexList& rows) const;

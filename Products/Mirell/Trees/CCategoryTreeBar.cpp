@@ -37,6 +37,7 @@ void CCategoryTreeBar::Update(orv::Observable* /*subject*/, const orv::UpdateTyp
 {
     if (m_tree && notification
         && (notification->code == orv::Notification::CategoriesRefresh
-            || notification->code == orv::Notification::LabelsRefresh))
+            || notification->code == orv::Notification::LabelsRefresh
+            || notification->code == orv::Notification::SavedSearch))
         m_tree->Refresh();
 }

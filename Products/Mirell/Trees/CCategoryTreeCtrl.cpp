@@ -4,6 +4,8 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Search/SavedSearchUT.h"
+#include "Products/Mirell/Search/StartSavedSearch.h"
 #include "Products/Mirell/Trees/CCategoryTree.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
@@ -50,6 +52,14 @@ CCategoryTreeCtrl::CCategoryTreeCtrl(IBrowser& browser, CCategoryTree* tree, QWi
 
 void CCategoryTreeCtrl::ShowChosen()
 {
+    // A search stands for itself.
+    const QModelIndex current = currentIndex();
+    if (selectionModel()->isSelected(current) && m_tree->GetItem(current).kind == CatalogKind::SavedSearch) {
+        const QSignalBlocker blocker(this);
+        SelectRows({current});
+        StartSavedSearch(GetBrowser(), m_tree->GetItem(current).name);
+        return;
+    }
     const CatalogSelection selection = m_tree->ToSelection(selectedIndexes());
     if (!selection.IsEmpty())
         GetBrowser().OnCategoriesSelected(selection);
@@ -60,9 +70,16 @@ void CCategoryTreeCtrl::ShowChosen()
 void CCategoryTreeCtrl::FollowFilter()
 {
     const CHistoryItem& state = GetBrowser().GetViewFilter()->GetState();
+    const QModelIndex current = currentIndex();
+    const bool showsSearch = state.mode == ViewFilterMode::Search && current.isValid()
+        && m_tree->GetItem(current).kind == CatalogKind::SavedSearch
+        && m_tree->GetItem(current).name == state.searchText;
+    if (showsSearch)
+        return;
     const CatalogSelection shown = state.mode == ViewFilterMode::Catalog ? state.catalog : CatalogSelection();
-    if (m_tree->ToSelection(selectedIndexes()) != shown)
-        SelectRows(m_tree->ToRows(shown));
+    const QModelIndexList rows = m_tree->ToRows(shown);
+    if (m_tree->ToSelection(selectedIndexes()) != shown || selectedIndexes().size() != rows.size())
+        SelectRows(rows);
 }
 
 // A click on the box adds or takes away, one on the name chooses this item alone. A heading opens and closes.
@@ -137,7 +154,14 @@ void CCategoryTreeCtrl::TakeCommands()
                                                                      : CommandName(2083, NameStyle::Mnemonic);
         });
     On(9502, [=, this] { Create({CatalogKind::Category}, {}, newCategory); });
-    const auto isOwn = [this](CmdUI& ui) { ui.enabled = GetTarget().IsOwn(); };
+    On(
+        21473,
+        [this] {
+            const SavedSearchUT news(SavedSearchUT::Action::Open, GetTarget().name);
+            GetBrowser().Notify(&news);
+        },
+        [this](CmdUI& ui) { ui.enabled = GetTarget().kind == CatalogKind::SavedSearch; });
+    const auto isOwn = [this](CmdUI& ui) { ui.enabled = GetTarget().HasOwnName(); };
     On(
         2032, [this] { edit(GetTargetIndex()); }, isOwn);
     On(

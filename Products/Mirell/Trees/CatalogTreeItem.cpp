@@ -5,6 +5,7 @@
 #include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
+#include "Products/Mirell/Search/SavedSearch.h"
 
 namespace {
 
@@ -32,6 +33,7 @@ bool CatalogTreeItem::TakesPictures() const
 {
     switch (kind) {
     case CatalogKind::Heading:
+    case CatalogKind::SavedSearch:
         return false;
     case CatalogKind::Special:
         return id == SpecialTagged;
@@ -62,6 +64,8 @@ bool CreateCatalogItem(CDataManager& data, const CatalogTreeItem& item, int64_t 
 
 bool RenameCatalogItem(CDataManager& data, const CatalogTreeItem& item, const QString& name)
 {
+    if (item.kind == CatalogKind::SavedSearch)
+        return !name.contains(u'/') && !SavedSearchExists(name) && RenameSavedSearch(item.name, name);
     return ByKind(
         data, item.kind, [&](auto& helper) { return helper.RenameCategory(item.id, name); },
         [&](auto& helper) { return helper.RenameKeyword(item.id, name); },
@@ -70,6 +74,8 @@ bool RenameCatalogItem(CDataManager& data, const CatalogTreeItem& item, const QS
 
 bool DeleteCatalogItem(CDataManager& data, const CatalogTreeItem& item)
 {
+    if (item.kind == CatalogKind::SavedSearch)
+        return DeleteSavedSearch(item.name).has_value();
     return ByKind(
         data, item.kind, [&](auto& helper) { return helper.DeleteCategory(item.id); },
         [&](auto& helper) { return helper.DeleteKeyword(item.id); },

@@ -5,7 +5,7 @@
 
 #include "Common/Catalog/Folders/CDirRefTable.h"
 
-enum class CatalogKind { Heading, Category, Keyword, Rating, Label, Special, Collection };
+enum class CatalogKind { Heading, Category, Keyword, Rating, Label, Special, Collection, SavedSearch };
 
 struct CatalogTreeItem {
     CatalogKind kind = CatalogKind::Heading;
@@ -21,6 +21,7 @@ struct CatalogTreeItem {
     {
         return kind == CatalogKind::Category || kind == CatalogKind::Keyword || kind == CatalogKind::Collection;
     }
+    [[nodiscard]] bool HasOwnName() const { return IsOwn() || kind == CatalogKind::SavedSearch; }
     [[nodiscard]] bool TakesPictures() const;
 };
 

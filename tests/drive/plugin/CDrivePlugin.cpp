@@ -67,6 +67,8 @@ QJsonArray Find(const QString& wanted)
         }
         if (widget->objectName() == wanted || Plain(text) == wanted || widget->accessibleName() == wanted
             || widget->toolTip() == wanted) {
+            if (const auto* label = qobject_cast<QLabel*>(widget); label && label->buddy())
+                widget = label->buddy(); // whoever names a field means the field
             QJsonObject place = Place(widget, widget->rect());
             place["text"] = widget->property("text").toString();
             place["checked"] = widget->property("checked").toBool();

@@ -7,6 +7,7 @@
 
 #include "Common/Catalog/Interfaces/Search/CWordMatch.h"
 #include "Common/Catalog/Records/CDBSearchCriteria.h"
+#include "Common/Catalog/Records/FieldRecords.h"
 #include "Common/Catalog/Tables/CDBTableManager.h"
 #include "Common/XBase/IdSet.h"
 
@@ -58,6 +59,8 @@ private:
     CatalogResult CollectKeywordAssets(const CDBIDVector& keywordIDs, bool every, xbase::IdSet& assetIDs);
     CatalogResult CollectPersonAssets(int64_t personID, xbase::IdSet& assetIDs);
     CatalogResult CollectAssetsByName(const CWordMatch& words, xbase::IdSet& assetIDs);
+    CatalogResult CollectAssetsByItem(
+        const CDBFieldSetFieldRec& field, const CWordMatch& words, xbase::IdSet& assetIDs);
     CatalogResult CollectAssetsOfNamedPersons(const CWordMatch& words, xbase::IdSet& assetIDs);
     CatalogResult Walk(const Found& use);
 

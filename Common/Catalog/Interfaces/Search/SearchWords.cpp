@@ -2,6 +2,7 @@
 #include "Common/Catalog/Interfaces/Search/CDBSearch.h"
 #include "Common/Catalog/Tables/Assets/CDBAssetTable.h"
 #include "Common/Catalog/Tables/Fields/CDBFieldSetFieldTable.h"
+#include "Common/Catalog/Tables/Fields/LookupTables.h"
 #include "Common/Catalog/Tables/Folders/CDBFolderTable.h"
 #include "Common/Catalog/Tables/Trees/AssetLinkTables.h"
 #include "Common/Catalog/Tables/Trees/CategoryTables.h"
@@ -36,6 +37,18 @@ CatalogResult CDBSearch::CollectAssetsByName(const CWordMatch& words, xbase::IdS
     return Has(SearchFlag::WordsInPersons) ? CollectAssetsOfNamedPersons(words, assetIDs) : Success;
 }
 
+CatalogResult CDBSearch::CollectAssetsByItem(
+    const CDBFieldSetFieldRec& field, const CWordMatch& words, xbase::IdSet& assetIDs)
+{
+    CollectionClass<CDBLookupListItemRec> items;
+    CATALOG_TRY(m_tables.Get<CDBLookupListItemTable>().GetItemList(field.LUL_ID, items));
+    for (const CDBLookupListItemRec& item : items)
+        if (words.InName(item.VALUE))
+            CATALOG_TRY(
+                m_tables.Get<CDBLookupValueItemTable>().GetAssetIDsOfItem(field.FLD_SET_ID, item.LLITEM_ID, assetIDs));
+    return Success;
+}
+
 CatalogResult CDBSearch::AddWords()
 {
     if (!Has(SearchFlag::Words) || m_criteria.words.isEmpty())
@@ -49,9 +62,12 @@ CatalogResult CDBSearch::AddWords()
         const CDBFieldSetFieldRec* field = m_tables.Get<CDBFieldSetFieldTable>().Find(fieldID);
         if (!field)
             return NotFound;
-        if (field->DATA_TYPE != FieldKind::String && field->DATA_TYPE != FieldKind::Memo)
+        if (field->DATA_TYPE == FieldKind::MultiStringList)
+            CATALOG_TRY(CollectAssetsByItem(*field, words, byName));
+        else if (field->DATA_TYPE == FieldKind::String || field->DATA_TYPE == FieldKind::Memo)
+            fields.push_back(*field);
+        else
             return BadArgument;
-        fields.push_back(*field);
     }
     if (fields.empty()) {
         Restrict(byName);

@@ -1,5 +1,7 @@
 #include "Common/Catalog/Interfaces/CDBCategoryInterface.h"
+#include "Common/Catalog/Interfaces/CDBFieldSetInterface.h"
 #include "Common/Catalog/Interfaces/CDBKeywordInterface.h"
+#include "Common/Catalog/Interfaces/CDBLookupListInterface.h"
 #include "Common/Catalog/Interfaces/CDBQueryInterface.h"
 #include "Common/Catalog/Interfaces/CDBThumbnailInterface.h"
 #include "Common/Catalog/Interfaces/Tests/TestCatalog.h"
@@ -141,6 +143,22 @@ TEST_F(Search, FindsWhatEveryConditionAllows)
     };
     for (size_t i = 0; i < std::size(cases); ++i)
         EXPECT_EQ(Find(cases[i].criteria), cases[i].found) << "case " << i;
+}
+
+TEST_F(Search, FindsWordsAmongSeveralTexts)
+{
+    constexpr int64_t subjectField = 347;
+    CDBFieldSetFieldRec field;
+    ASSERT_EQ(catalog.Get<CDBFieldSetInterface>().GetFieldSetFieldInfo(subjectField, field), Success);
+    CDBLookupListItemRec subject{.LUL_ID = field.LUL_ID, .KEY = "market", .VALUE = "Fish market"};
+    ASSERT_EQ(catalog.Get<CDBLookupListInterface>().AddLookupListItem(subject), Success);
+    CDBAssetRec asset;
+    asset.FieldValues.Set<CDBFieldValueMultiStringList>(subjectField, {subject.LLITEM_ID});
+    catalog.AddAsset(folders["sea"], "stall.jpg", asset);
+
+    const CDBSearchCriteria criteria{
+        .masks = "", .flags = SearchFlag::Words, .words = {"fish"}, .wordFieldIDs = {15, subjectField}};
+    EXPECT_EQ(Find(criteria), "stall.jpg");
 }
 
 TEST_F(Search, UnderstandsTheSearchField)
