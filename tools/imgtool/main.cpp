@@ -3,6 +3,7 @@
 //   imgtool info FILE...                     format, size, pages, orientation, metadata kinds
 //   imgtool decode FILE OUT.png [SIZE]       the upright picture, fitted into SIZE x SIZE
 //   imgtool thumb SIZE FILE...               decodes thumbnails and tells how long they took
+//   imgtool diff A B [OUT.png]               how far two pictures differ; OUT shows where, ten times as strong
 //   imgtool scale FACTOR METHOD FILE OUT.png resampled; METHOD: a number of ResampleAlgorithm
 #include "Common/PImage/CDIB.h"
 #include "Common/PImage/Scaling.h"
@@ -72,6 +73,36 @@ int TimeThumbnails(int size, const QStringList& files)
     return failures;
 }
 
+QImage Load(const QString& file)
+{
+    const auto image = OpenImageShared(file);
+    return image->Decode({}) ? ToQImage(image->GetDisplayDIB()).convertToFormat(QImage::Format_RGB888) : QImage();
+}
+
+int Compare(const QString& file, const QString& otherFile, const QString& target)
+{
+    QImage one = Load(file);
+    const QImage other = Load(otherFile);
+    if (one.isNull() || one.size() != other.size()) {
+        std::puts("one can't be read, or their sizes differ");
+        return 2;
+    }
+    int most = 0;
+    double sum = 0;
+    for (int y = 0; y < one.height(); ++y) {
+        uchar* a = one.scanLine(y);
+        const uchar* b = other.constScanLine(y);
+        for (int x = 0; x < 3 * one.width(); ++x) {
+            const int difference = std::abs(a[x] - b[x]);
+            most = std::max(most, difference);
+            sum += difference;
+            a[x] = uchar(std::min(10 * difference, 255));
+        }
+    }
+    std::printf("largest difference %d levels, on average %.3f\n", most, sum / (3.0 * one.width() * one.height()));
+    return (target.isEmpty() || one.save(target)) && most == 0 ? 0 : 1;
+}
+
 int Scale(double factor, int method, const QString& file, const QString& target)
 {
     const auto image = OpenImageShared(file);
@@ -94,9 +125,11 @@ int main(int argc, char** argv)
         return DecodeTo(arguments[1], arguments[2], arguments.value(3).toInt());
     if (command == u"thumb" && arguments.size() > 2)
         return TimeThumbnails(arguments[1].toInt(), arguments.mid(2));
+    if (command == u"diff" && arguments.size() > 2)
+        return Compare(arguments[1], arguments[2], arguments.value(3));
     if (command == u"scale" && arguments.size() == 5)
         return Scale(arguments[1].toDouble(), arguments[2].toInt(), arguments[3], arguments[4]);
     std::puts("imgtool info FILE...\nimgtool decode FILE OUT.png [SIZE]\nimgtool thumb SIZE FILE...\n"
-              "imgtool scale FACTOR METHOD FILE OUT.png");
+              "imgtool diff A B [OUT.png]\nimgtool scale FACTOR METHOD FILE OUT.png");
     return 2;
 }

@@ -14,6 +14,7 @@
 #include "Common/PImage/ToQImage.h"
 
 #include <gmock/gmock.h>
+#include <hwy/highway.h>
 
 #include <cstring>
 #include <numeric>
@@ -101,6 +102,50 @@ TEST(Filters, SeeThroughPixelsDontLendTheirColour)
         }
         EXPECT_TRUE(isSoft) << test.name;
     }
+}
+
+// Takes its picture from a blurred one, as glows and sharpeners do.
+class CBlurredTwice : public CImageFilter {
+public:
+    struct CCountingBlur : CGaussianBlur {
+        CDIBPtr Run(const CDIBPtr& source, const CFilterParams& params) override
+        {
+            ++runs;
+            return CGaussianBlur::Run(source, params);
+        }
+        int runs = 0;
+    };
+
+    CBlurredTwice()
+        : CImageFilter({FormatBGR24})
+    {
+    }
+    int GetNameID() const override { return 8124; }
+    CDIBPtr Run(const CDIBPtr& source, const CFilterParams& params) override
+    {
+        return Intermediate(source, m_blur, params);
+    }
+    CCountingBlur m_blur;
+};
+
+TEST(Filters, KeepWhatASliderNeedsAgain)
+{
+    const CDIBPtr picture = FromQImage(MakeTestPicture(30, 20)), other = FromQImage(MakeTestPicture(30, 20));
+    CBlurredTwice filter;
+    CGaussianBlurParams params;
+    const auto runsAfter = [&](const CDIBPtr& source, float radius) {
+        params.m_radius = radius;
+        EXPECT_TRUE(filter.Apply(source, params));
+        return filter.m_blur.runs;
+    };
+    filter.EnableCaching(true);
+    EXPECT_EQ(runsAfter(picture, 2), 1);
+    EXPECT_EQ(runsAfter(picture, 3), 2);
+    EXPECT_EQ(runsAfter(picture, 2), 2) << "from the cache";
+    EXPECT_EQ(runsAfter(other, 2), 3) << "another picture";
+    filter.EnableCaching(false);
+    EXPECT_EQ(runsAfter(other, 2), 4);
+    EXPECT_EQ(runsAfter(other, 2), 5);
 }
 
 TEST(FilterParams, KnowTheirKind)
@@ -197,6 +242,28 @@ TEST(Blur, SpreadsAPointEvenly)
             params.m_stopBlurringAtBorders = inside;
             EXPECT_EQ(ToQImage(CGaussianBlur().Apply(picture, params)), ToQImage(picture)) << radius;
         }
+}
+
+// Old and new processors make the same picture.
+TEST(Filters, DontDependOnTheProcessor)
+{
+    const CDIBPtr picture = FromQImage(MakeTestPicture(131, 57));
+    std::vector<std::vector<QImage>> results;
+    for (int64_t targets = hwy::SupportedTargets(); targets; targets &= targets - 1) {
+        hwy::SetSupportedTargetsForTest(targets & -targets);
+        hwy::GetChosenTarget().Update(hwy::SupportedTargets());
+        results.emplace_back();
+        for (const FilterCase& test : AllFilters())
+            for (const PixelFormat format : {FormatBGR24, FormatBGRA32, FormatRGBA64})
+                results.back().push_back(
+                    ToQImage(test.filter->Apply(IP_ConvertPixelFormat(picture, format), *test.params)));
+    }
+    hwy::SetSupportedTargetsForTest(0);
+    hwy::GetChosenTarget().Update(hwy::SupportedTargets());
+    EXPECT_GT(results.size(), 1U);
+    for (const auto& other : results)
+        for (size_t i = 0; i < other.size(); ++i)
+            EXPECT_EQ(other[i], results[0][i]) << i;
 }
 
 TEST(Geometry, PointsFollowTheirPicture)
