@@ -4,6 +4,8 @@
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/Catalog/Model/EntryAssets.h"
+#include "Common/PlugIns/PlugInManager.h"
+#include "Common/Utils/FileFormats.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 using namespace Qt::StringLiterals;
@@ -96,13 +98,17 @@ bool CCollectionHelper::CreateDefaultCollections()
             .SecondDate = now};
     };
     CDBQueryPhraseRec videos{.FieldName = {}, .Operator = IsOneOf, .ValueText = {}};
-    for (const QString& format : {u"AVI"_s, u"M4V"_s, u"MOV"_s, u"MP4"_s, u"WMV"_s})
-        if (const auto item = m_dataManager.GetMetadataHandler()->FindLookupItem(MDSF_IMAGE_TYPE, format))
-            videos.AddValue(QString::number(item->LLITEM_ID));
+    for (const orv::ID_PlugIn* const plugIn : orv::PlugInManager::GetInstance().GetDecoderList())
+        for (const orv::PlugInFormat& format : plugIn->GetFormats())
+            if (GetFormatFlags(u"x."_s + format.extensions.value(0)) & FormatVideo)
+                if (const auto item = m_dataManager.GetMetadataHandler()->ObtainLookupItem(
+                        MDSF_IMAGE_TYPE, format.name, QString::number(format.code)))
+                    videos.AddValue(QString::number(item->LLITEM_ID));
 
     const bool modified = addSmart(18332, latestDays(5), MDSF_FILE_MODIFIED);
     const bool added = addSmart(18372, latestDays(7), MDSF_DB_DATEADDED);
-    return addSmart(18333, videos, MDSF_IMAGE_TYPE) && modified && added;
+    const bool hasVideos = videos.ValueText.isEmpty() || addSmart(18333, videos, MDSF_IMAGE_TYPE);
+    return modified && added && hasVideos;
 }
 
 std::vector<CDBCollectionTree> CCollectionHelper::GetCollectionTrees()

@@ -7,6 +7,7 @@
 #include <QRegularExpression>
 
 using enum typQueryPhraseOper;
+using namespace Qt::StringLiterals;
 using orv::Str;
 
 CSearchProperty::Kind CSearchProperty::KindOf(METADATA_TAG field)
@@ -176,6 +177,62 @@ std::optional<CDBQueryPhraseRec> CSearchProperty::BuildPhrase(const CMetadataHan
         return {};
     }
     return phrase;
+}
+
+namespace {
+
+Rational ToRational(double value)
+{
+    constexpr int32_t parts = 1000;
+    if (const double inverse = 1 / value; value > 0 && value < 1 && std::abs(inverse - std::round(inverse)) < 0.01)
+        return {1, static_cast<int32_t>(std::round(inverse))};
+    return value == std::floor(value) ? Rational{static_cast<int32_t>(value), 1}
+                                      : Rational{static_cast<int32_t>(std::round(value * parts)), parts};
+}
+
+} // namespace
+
+std::optional<CSearchProperty> CSearchProperty::FromPhrase(
+    const CDBQueryPhraseRec& phrase, const CMetadataHandler& fields)
+{
+    const METADATA_TAG field = fields.TagFromCatalogFieldID(std::atoll(phrase.FieldName.c_str()));
+    if (field < 0 || KindOf(field) == Kind::None)
+        return {};
+    CSearchProperty rule(field);
+    const auto oper = static_cast<typQueryPhraseOper>(phrase.Operator);
+    if (rule.m_kind == Kind::YesNo) {
+        rule.yes = oper == Equal;
+        return rule;
+    }
+    if (std::ranges::count(rule.GetOperators(), oper) == 0)
+        return {};
+    rule.oper = oper;
+    const QStringList values = phrase.GetValues();
+    switch (rule.m_kind) {
+    case Kind::Date:
+        rule.dates[oper == AtMost ? 1 : 0] = phrase.FirstDate;
+        if (oper == Between)
+            rule.dates[1] = phrase.SecondDate;
+        break;
+    case Kind::Text:
+        for (const QString& value : values)
+            rule.text += (rule.text.isEmpty() ? u""_s : u" "_s)
+                + (oper == AnyOf && value.contains(u' ') ? u'"' + value + u'"' : value);
+        break;
+    case Kind::List:
+        for (const QString& value : values)
+            rule.chosen.push_back(value.toLongLong());
+        break;
+    default:
+        for (size_t i = 0; i < rule.numbers.size() && i < static_cast<size_t>(values.size()); ++i) {
+            rule.numbers[i] = values[static_cast<qsizetype>(i)].toDouble();
+            if (rule.m_kind == Kind::Rational)
+                rule.rationals[i] = ToRational(rule.numbers[i]);
+        }
+    }
+    if (rule.m_kind == Kind::Rational)
+        rule.numbers = {};
+    return rule;
 }
 
 bool CSearchProperty::operator==(const CSearchProperty& other) const

@@ -54,6 +54,9 @@ public:
 
     // Nothing when the catalog doesn't have the field or a value can't be used.
     [[nodiscard]] std::optional<CDBQueryPhraseRec> BuildPhrase(const CMetadataHandler& fields) const;
+    // And back. Nothing for what no rule can say, such as "in the last days".
+    [[nodiscard]] static std::optional<CSearchProperty> FromPhrase(
+        const CDBQueryPhraseRec& phrase, const CMetadataHandler& fields);
 
     bool operator==(const CSearchProperty& other) const;
 

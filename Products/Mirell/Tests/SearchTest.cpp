@@ -1,3 +1,4 @@
+#include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/Settings/CGlobalOptions.h"
@@ -5,6 +6,7 @@
 #include "Products/Mirell/Search/SavedSearch.h"
 
 #include <QFile>
+#include <QTemporaryDir>
 
 #include <gmock/gmock.h>
 
@@ -71,6 +73,26 @@ TEST(SavedSearch, DamagedFilesLoadAsFarAsTheyGoOrNotAtAll)
             EXPECT_LE(loaded->rules.size(), 1U);
         }
         ASSERT_TRUE(file.resize(0) && file.seek(0) && file.write(whole) == whole.size() && file.flush());
+    }
+}
+
+TEST(SearchProperty, ComesBackFromTheRulesOfASmartCollection)
+{
+    const QTemporaryDir folder;
+    CDataManager data{{folder.filePath(QStringLiteral("Catalog"))}};
+    ASSERT_TRUE(data.GetDatabase());
+    const CMetadataHandler& fields = *data.GetMetadataHandler();
+
+    CSearchProperty rating = Rule(MDSF_DB_RATING, Between), caption = Rule(MDSF_DB_CAPTION, AnyOf);
+    rating.numbers = {2, 4};
+    caption.text = QStringLiteral("sea \"dark blue\"");
+    CSearchProperty date = Rule(MDSF_EXIF_DATETIMEORIGINAL, AtLeast), tagged = Rule(MDSF_DB_ISTAGGED, Equal);
+    date.dates[0] = orv::ToFileTime({{2024, 5, 17}, {13, 30}, Qt::UTC});
+    tagged.yes = false;
+    for (const CSearchProperty& rule : {rating, caption, date, tagged}) {
+        const auto phrase = rule.BuildPhrase(fields);
+        ASSERT_TRUE(phrase);
+        EXPECT_EQ(CSearchProperty::FromPhrase(*phrase, fields), rule);
     }
 }
 

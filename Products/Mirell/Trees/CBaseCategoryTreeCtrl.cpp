@@ -52,14 +52,16 @@ void CBaseCategoryTreeCtrl::SelectRows(const QModelIndexList& rows)
 
 // Changes
 
-void CBaseCategoryTreeCtrl::Change(std::function<bool(CDataManager&)> change)
+void CBaseCategoryTreeCtrl::Change(std::function<bool(CDataManager&)> change, std::function<void()> then)
 {
-    m_threads.Start(u"Change catalog"_s, [this, port = m_port, change = std::move(change)](auto&) {
+    m_threads.Start(u"Change catalog"_s, [this, port = m_port, change = std::move(change), then = std::move(then)](auto&) {
         const bool done = change(*m_browser.GetDataManager());
-        port.Post([this, done] {
+        port.Post([this, done, then] {
             m_tree->Read();
             if (!done)
                 MirellMessageBox(this, Str(124005));
+            else if (then)
+                then();
         });
     });
 }

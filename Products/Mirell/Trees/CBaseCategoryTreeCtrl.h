@@ -45,7 +45,7 @@ protected:
     void Assign(const CatalogTreeItem& item, const CDirRefTable& entries, Assignment what);
 
     // Runs on a worker, and tells when the catalog refused.
-    void Change(std::function<bool(CDataManager&)> change);
+    void Change(std::function<bool(CDataManager&)> change, std::function<void()> then = {});
 
     QMimeData* MakeMimeData(const QModelIndexList& items) const override;
     Qt::DropAction ChooseDropAction(const QMimeData& data, const QModelIndex& target, Qt::DropActions possible,

@@ -4,6 +4,7 @@
 #include "Products/Mirell/Trees/CBaseCategoryTreeCtrl.h"
 
 class CCollectionTree;
+class CSearchProperty;
 struct CatalogItem;
 
 class CCollectionTreeCtrl : public CBaseCategoryTreeCtrl {
@@ -24,6 +25,9 @@ private:
     [[nodiscard]] std::vector<CatalogItem> GetChosen() const;
     void TakeCommands();
     void ToggleTarget();
+    void CreateSmart();
+    void ReadRules(const CatalogTreeItem& item); // then EditSmart
+    void EditSmart(const CatalogTreeItem& item, const std::vector<CSearchProperty>& rules);
 
     CCollectionTree* m_tree;
 };
