@@ -77,9 +77,11 @@ QWidget* MakeAdjustScene()
     curve->SetHistogram(histogram, orv::ImageHistogram::Luminance);
     curve->SetPoints({{0, 0}, {.25, .18}, {.7, .78}, {1, 1}});
     pictures->addWidget(Heading(u"Histogram"_s));
+    display->setFixedHeight(display->sizeHint().height());
     pictures->addWidget(display);
     pictures->addSpacing(12);
     pictures->addWidget(Heading(u"Curve"_s));
+    curve->setFixedHeight(curve->sizeHint().height());
     pictures->addWidget(curve);
     pictures->addStretch();
     columns->addLayout(pictures, 1);

@@ -6,6 +6,7 @@ const QMap<QString, SceneMaker>& AllScenes()
         {QStringLiteral("adjust"), MakeAdjustScene},
         {QStringLiteral("controls"), MakeControlsScene},
         {QStringLiteral("frame"), MakeFrameScene},
+        {QStringLiteral("list"), MakeListScene},
         {QStringLiteral("message"), MakeMessageScene},
     };
     return s_scenes;

@@ -14,4 +14,5 @@ using SceneMaker = std::function<QWidget*()>;
 QWidget* MakeAdjustScene();
 QWidget* MakeControlsScene();
 QWidget* MakeFrameScene();
+QWidget* MakeListScene();
 QWidget* MakeMessageScene();

@@ -54,16 +54,17 @@ void CBaseCategoryTreeCtrl::SelectRows(const QModelIndexList& rows)
 
 void CBaseCategoryTreeCtrl::Change(std::function<bool(CDataManager&)> change, std::function<void()> then)
 {
-    m_threads.Start(u"Change catalog"_s, [this, port = m_port, change = std::move(change), then = std::move(then)](auto&) {
-        const bool done = change(*m_browser.GetDataManager());
-        port.Post([this, done, then] {
-            m_tree->Read();
-            if (!done)
-                MirellMessageBox(this, Str(124005));
-            else if (then)
-                then();
+    m_threads.Start(
+        u"Change catalog"_s, [this, port = m_port, change = std::move(change), then = std::move(then)](auto&) {
+            const bool done = change(*m_browser.GetDataManager());
+            port.Post([this, done, then] {
+                m_tree->Read();
+                if (!done)
+                    MirellMessageBox(this, Str(124005));
+                else if (then)
+                    then();
+            });
         });
-    });
 }
 
 void CBaseCategoryTreeCtrl::Create(CatalogTreeItem item, const CatalogTreeItem& parent, NewItemTexts texts)
