@@ -15,10 +15,10 @@ bool IsNamed(const QString& name, const QString& wanted)
 
 // Walks down the trees as far as the names lead and adds the rest.
 template<class Rec, auto ID, class Trees, class Create>
-int64_t Obtain(const Trees& trees, const QString& path, const Create& create)
+int64_t Obtain(const Trees& trees, const QStringList& path, const Create& create)
 {
     int64_t parent = 0;
-    for (const QString& name : IMetadataNames::SplitPath(path)) {
+    for (const QString& name : path) {
         int64_t found = 0;
         for (const auto& tree : trees)
             for (const Rec& node : tree)
@@ -49,20 +49,36 @@ int64_t ObtainKeyword(CDataManager& dataManager, const QString& name)
     return keywords.AddKeyword(0, name, added) ? added.KW_ID : 0;
 }
 
+int64_t ObtainTypedKeyword(CDataManager& dataManager, const QString& text)
+{
+    constexpr qsizetype LongestName = 125;
+    QStringList path; // people write the keyword first, then what it belongs to
+    for (const QString& name : text.split(u'<'))
+        if (!name.trimmed().isEmpty())
+            path.prepend(name.trimmed().left(LongestName).trimmed());
+    if (path.size() < 2)
+        return path.isEmpty() ? 0 : ObtainKeyword(dataManager, path.first());
+    CKeywordHelper& keywords = *dataManager.GetKeywordHelper();
+    return Obtain<CDBKeywordRec, &CDBKeywordRec::KW_ID>(keywords.GetKeywordTrees(), path,
+        [&](int64_t parent, CDBKeywordRec& node) { return keywords.AddKeyword(parent, QString(node.NAME), node); });
+}
+
 int64_t ObtainCategory(CDataManager& dataManager, const QString& path)
 {
     CCategoryHelper& categories = *dataManager.GetCategoryHelper();
     std::vector<CDBCategoryTree> trees;
     for (CategoryTree& tree : categories.GetCategoryTrees())
         trees.push_back(std::move(tree.categories));
-    return Obtain<CDBCategoryRec, &CDBCategoryRec::CAT_ID>(trees, path, [&](int64_t parent, CDBCategoryRec& node) {
-        return categories.CreateCategory(parent, QString(node.NAME), node);
-    });
+    return Obtain<CDBCategoryRec, &CDBCategoryRec::CAT_ID>(
+        trees, IMetadataNames::SplitPath(path), [&](int64_t parent, CDBCategoryRec& node) {
+            return categories.CreateCategory(parent, QString(node.NAME), node);
+        });
 }
 
 int64_t ObtainCollection(CDataManager& dataManager, const QString& path)
 {
     CCollectionHelper& collections = *dataManager.GetCollectionHelper();
-    return Obtain<CDBCollectionRec, &CDBCollectionRec::COL_ID>(collections.GetCollectionTrees(), path,
+    return Obtain<CDBCollectionRec, &CDBCollectionRec::COL_ID>(collections.GetCollectionTrees(),
+        IMetadataNames::SplitPath(path),
         [&](int64_t parent, CDBCollectionRec& node) { return collections.CreateCollection(parent, node); });
 }

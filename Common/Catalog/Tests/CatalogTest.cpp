@@ -2,6 +2,7 @@
 #include "Common/Catalog/Browse/CatalogQueries.h"
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CatalogPaths.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
@@ -139,6 +140,20 @@ TEST_F(CatalogTest, FindsWhatWasScanned)
     ASSERT_TRUE(picture->GetMetadata(MDSF_IMAGE_TYPE, type, LoadMode::Loaded));
     EXPECT_TRUE(type.FormatForDisplay(text));
     EXPECT_EQ(text, u"JPEG"_s);
+}
+
+TEST_F(CatalogTest, TypedKeywordsFindTheirPlaceInTheTree)
+{
+    Open();
+    const int64_t dogs = ObtainTypedKeyword(*data, u"Dogs<Animals"_s);
+    EXPECT_EQ(ObtainTypedKeyword(*data, u" dogs < animals <"_s), dogs);
+    EXPECT_EQ(ObtainTypedKeyword(*data, u"Dogs"_s), dogs);
+    EXPECT_NE(ObtainTypedKeyword(*data, u"Dogs<Toys"_s), dogs);
+    EXPECT_EQ(ObtainTypedKeyword(*data, u" < "_s), 0);
+    CDBKeywordRec keyword, parent;
+    ASSERT_TRUE(data->GetKeywordHelper()->GetKeywordInfo(dogs, keyword));
+    ASSERT_TRUE(data->GetKeywordHelper()->GetKeywordInfo(keyword.PRNT_ID, parent));
+    EXPECT_EQ(QString(parent.NAME), u"Animals"_s);
 }
 
 TEST_F(CatalogTest, RecordsFollowTheirFiles)

@@ -71,7 +71,8 @@ void CPropertyBar2::OnFirstShow()
     auto* content = new QWidget;
     m_header = new CPropsHeader;
     m_stack = new QStackedWidget;
-    m_nothing = EmptyState(u"info-circle"_s, Str(1095), Str(59107));
+    m_listed = Note({});
+    m_nothing = EmptyState(u"info-circle"_s, Str(1095), Str(59107), m_listed);
     m_stack->addWidget(m_nothing);
     m_tabs = new QTabBar;
     m_tabs->setShape(QTabBar::RoundedSouth);
@@ -270,8 +271,18 @@ void CPropertyBar2::ShowTabs()
                 m_tabs->setCurrentIndex(m_tabs->count() - 1);
             }
         }
+    if (!m_current)
+        TellWhatIsListed();
     m_stack->setCurrentWidget(m_current ? m_current->widget : m_nothing);
     m_header->setVisible(m_current && m_pages.front().widget->IsApplicable(m_selection));
+}
+
+void CPropertyBar2::TellWhatIsListed()
+{
+    const CDirRefTable listing = m_browser.GetEntries(EntrySource::Listing, IBrowserEntries::Which::All);
+    const auto folders
+        = std::count_if(listing.begin(), listing.end(), [](const auto& entry) { return entry->IsFolder(); });
+    m_listed->setText(Str(740).arg(listing.GetCount() - folders).arg(folders));
 }
 
 void CPropertyBar2::SwitchTab(int index)

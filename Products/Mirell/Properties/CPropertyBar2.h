@@ -62,6 +62,7 @@ private:
     void ApplyOptions();
     void OnSelectionChanged();
     void ShowTabs();
+    void TellWhatIsListed();
     void SwitchTab(int index);
     void RequestValues();
     void ShowValues(const MergedValueMap& values);
@@ -88,6 +89,7 @@ private:
     CPropsOrganizeDlg* m_organize = nullptr;
     QStackedWidget* m_stack = nullptr;
     QWidget* m_nothing = nullptr;
+    QLabel* m_listed = nullptr; // in the one before
     QTabBar* m_tabs = nullptr;
     QWidget* m_edited = nullptr; // the buttons for what was typed
     QWidget* m_writing = nullptr;

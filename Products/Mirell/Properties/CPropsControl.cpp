@@ -119,9 +119,9 @@ public:
         for (const QString& value : values)
             if (!m_shown.contains(value))
                 edit.added += value;
-        for (const QString& value : m_shown)
-            if (!values.contains(value))
-                edit.removed += value;
+        for (const MergedValue::Item& item : m_items)
+            if (!values.contains(item.text))
+                item.id ? edit.removedIDs.push_back(item.id) : edit.removed.push_back(item.text);
         return edit;
     }
 
@@ -130,6 +130,7 @@ protected:
     {
         QStringList partial;
         m_shown.clear();
+        m_items = value.items;
         for (const MergedValue::Item& item : value.items) {
             m_shown += item.text;
             if (item.isPartial)
@@ -155,7 +156,8 @@ protected:
 
 private:
     CMultiValueRichEditCtrl* m_edit;
-    QStringList m_shown;
+    std::vector<MergedValue::Item> m_items;
+    QStringList m_shown; // their texts
     bool m_cannotEdit = false, m_isLocked = false;
 };
 

@@ -1,6 +1,7 @@
 #include "Products/Mirell/Properties/FieldEdit.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CatalogPaths.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
@@ -102,32 +103,6 @@ QString Explain(const orv::Error& error)
     }
 }
 
-// By name, whatever the letters' case; of several the uppermost. False when one can't be added.
-bool FindKeywords(const FieldEdit& edit, CKeywordHelper& helper, CDBIDVector& added, CDBIDVector& removed)
-{
-    if (edit.added.isEmpty() && edit.removed.isEmpty())
-        return true;
-    std::map<QString, int64_t> known;
-    for (const CDBKeywordTree& tree : helper.GetKeywordTrees())
-        for (const CDBKeywordRec& keyword : tree)
-            known.try_emplace(keyword.NAME.toLower(), keyword.KW_ID);
-
-    bool done = true;
-    for (const QString& name : edit.added) {
-        CDBKeywordRec keyword;
-        if (const auto found = known.find(name.toLower()); found != known.end())
-            added.Add(found->second);
-        else if (helper.AddKeyword(0, name, keyword))
-            added.Add(keyword.KW_ID);
-        else
-            done = false;
-    }
-    for (const QString& name : edit.removed)
-        if (const auto found = known.find(name.toLower()); found != known.end())
-            removed.Add(found->second);
-    return done;
-}
-
 orv::Result<> Protect(IDirEntry& entry, bool readOnly)
 {
     if (!entry.IsFolder() && entry.IsReadOnly() != readOnly && !entry.SetReadOnly(readOnly))
@@ -206,7 +181,11 @@ bool ApplyAssignments(const CDirRefTable& entries, const FieldEdit& edit, CDataM
     bool done = true;
     if (edit.tag == MDSF_DB_KEYWORDS) {
         CKeywordHelper& keywords = *dataManager.GetKeywordHelper();
-        done = FindKeywords(edit, keywords, added, removed);
+        for (const QString& text : edit.added)
+            if (const int64_t id = ObtainTypedKeyword(dataManager, text))
+                added.Add(id);
+            else
+                done = false;
         if (!added.IsEmpty())
             done &= keywords.AssignKeywords(added, entries);
         for (const int64_t id : removed)
