@@ -43,6 +43,27 @@ CDecoder& Decoder(void* image)
     return *static_cast<CDecoder*>(image);
 }
 
+bool HasPage(void* image, uint32_t page)
+{
+    return page < Decoder(image).PageCount();
+}
+
+// What holds for the first page stands for the image.
+int DescribeImage(CDecoder& decoder, orv_image_info& info)
+{
+    orv_page_info first{};
+    const int result = decoder.GetPageInfo(0, first);
+    info.pages = decoder.PageCount();
+    info.flags = info.pages > 1 ? 1 : 0;
+    info.code = decoder.code;
+    info.width = first.width;
+    info.height = first.height;
+    info.bits = first.bits;
+    info.samples = first.samples;
+    info.blobs = first.blobs;
+    return result;
+}
+
 bool HasExtension(const orv_format& format, const char* name)
 {
     const char* dot = name ? std::strrchr(name, '.') : nullptr;
@@ -93,9 +114,12 @@ int Open(std::span<const CodecReader* const> readers, const orv_input* in, void*
     return Guarded([&] {
         std::unique_ptr<CDecoder> decoder;
         const int result = chosen->open(input, decoder);
-        if (result == ORV_OK)
-            *image = decoder.release();
-        return result;
+        if (result != ORV_OK)
+            return result;
+        if (decoder->code == 0)
+            decoder->code = chosen->format.code;
+        *image = decoder.release();
+        return int(ORV_OK);
     });
 }
 
@@ -115,27 +139,29 @@ const orv_decoder* MakeTable(
         .close = [](void* image) { delete &Decoder(image); },
         .image_info =
             [](void* image, orv_image_info* out) {
-                return Answer(out, [&](orv_image_info& info) { return Decoder(image).GetImageInfo(info); });
+                return Answer(out, [&](orv_image_info& info) { return DescribeImage(Decoder(image), info); });
             },
         .page_info =
             [](void* image, uint32_t page, orv_page_info* out) {
                 return Answer(out, [&](orv_page_info& info) {
                     info.orientation = 1;
-                    return Decoder(image).GetPageInfo(page, info);
+                    return HasPage(image, page) ? Decoder(image).GetPageInfo(page, info) : int(ORV_E_NO_PAGE);
                 });
             },
         .blobs =
             [](void* image, uint32_t page, uint32_t kinds, orv_blob_sink sink, void* ctx) {
                 return Guarded([&] {
-                    return Decoder(image).GetBlobs(
-                        page, kinds, [&](const orv_blob& blob) { return sink(ctx, &blob) != 0; });
+                    return HasPage(image, page) ? Decoder(image).GetBlobs(
+                               page, kinds, [&](const orv_blob& blob) { return sink(ctx, &blob) != 0; })
+                                                : int(ORV_E_NO_PAGE);
                 });
             },
         .preview =
             [](void* image, uint32_t page, uint32_t wantWidth, uint32_t wantHeight, orv_preview* out) {
                 return Answer(out, [&](orv_preview& preview) {
                     preview.orientation = 1;
-                    return Decoder(image).GetPreview(page, wantWidth, wantHeight, preview);
+                    return HasPage(image, page) ? Decoder(image).GetPreview(page, wantWidth, wantHeight, preview)
+                                                : int(ORV_E_NO_PAGE);
                 });
             },
         .begin =
@@ -144,7 +170,8 @@ const orv_decoder* MakeTable(
                 std::memcpy(&order, what, std::min<size_t>(what->size, sizeof order));
                 return Answer(out, [&](orv_frame& frame) {
                     frame.reduction = -1;
-                    return Decoder(image).Begin(order, frame);
+                    return order.page >= 0 && HasPage(image, uint32_t(order.page)) ? Decoder(image).Begin(order, frame)
+                                                                                   : int(ORV_E_NO_PAGE);
                 });
             },
         .rows =

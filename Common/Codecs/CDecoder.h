@@ -18,7 +18,8 @@ class CDecoder {
 public:
     virtual ~CDecoder() = default;
 
-    virtual int GetImageInfo(orv_image_info& info) = 0;
+    // Only pages that exist are asked for.
+    [[nodiscard]] virtual uint32_t PageCount() const { return 1; }
     virtual int GetPageInfo(uint32_t page, orv_page_info& info) = 0;
 
     // Metadata as the file holds it; `kinds` holds bits 1 << orv_blob_kind.
@@ -34,6 +35,8 @@ public:
     virtual int Begin(const orv_decode& what, orv_frame& frame) = 0;
     virtual int Rows(uint8_t* to, int64_t stride, uint32_t count, uint32_t& done) = 0;
     virtual void End() { }
+
+    uint32_t code = 0; // of the format; the reader's, unless a decoder knows better
 };
 
 struct CodecReader {
@@ -41,6 +44,17 @@ struct CodecReader {
     int (*probe)(std::span<const uint8_t> head); // non-zero: these are the first bytes of such a file
     int (*open)(const CInput& input, std::unique_ptr<CDecoder>& decoder);
 };
+
+// The usual `open`: makes the decoder and lets it read what comes before the pixels.
+template<typename Decoder>
+int OpenDecoder(const CInput& input, std::unique_ptr<CDecoder>& decoder)
+{
+    auto opened = std::make_unique<Decoder>(input);
+    const int result = opened->ReadHeader();
+    if (result == ORV_OK)
+        decoder = std::move(opened);
+    return result;
+}
 
 // The table of a module that reads these formats; made once, on the first call.
 template<const auto& Readers>

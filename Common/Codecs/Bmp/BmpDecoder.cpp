@@ -30,21 +30,8 @@ public:
         return result;
     }
 
-    int GetImageInfo(orv_image_info& info) override
+    int GetPageInfo(uint32_t /*page*/, orv_page_info& info) override
     {
-        info.code = ORV_CODE('B', 'M', 'P', 0);
-        info.width = m_bitmap.width;
-        info.height = m_bitmap.height;
-        info.bits = std::min(m_bitmap.bits, 8U);
-        info.samples = std::max(m_bitmap.bits / 8, 1U);
-        info.pages = 1;
-        return ORV_OK;
-    }
-
-    int GetPageInfo(uint32_t page, orv_page_info& info) override
-    {
-        if (page > 0)
-            return ORV_E_NO_PAGE;
         info.width = m_bitmap.width;
         info.height = m_bitmap.height;
         info.bits = std::min(m_bitmap.bits, 8U);
@@ -52,10 +39,8 @@ public:
         return ORV_OK;
     }
 
-    int Begin(const orv_decode& what, orv_frame& frame) override
+    int Begin(const orv_decode& /*what*/, orv_frame& frame) override
     {
-        if (what.page != 0)
-            return ORV_E_NO_PAGE;
         m_row = 0;
         m_whole = true;
         m_indexes.clear();
@@ -121,13 +106,7 @@ const CodecReader BmpReader = {
         // The size of the second header follows the first, and two letters alone begin many texts.
         return int(head.size() > 18 && head[0] == 'B' && head[1] == 'M' && (head[14] == 12 || head[14] >= 40) && head[16] == 0);
     },
-    .open = [](const CInput& input, std::unique_ptr<CDecoder>& decoder) {
-        auto bmp = std::make_unique<CBmpDecoder>(input);
-        const int result = bmp->ReadHeader();
-        if (result == ORV_OK)
-            decoder = std::move(bmp);
-        return result;
-    },
+    .open = OpenDecoder<CBmpDecoder>,
 };
 
 } // namespace orv

@@ -105,22 +105,10 @@ public:
         return m_delays.empty() ? ORV_E_DAMAGED : ORV_OK;
     }
 
-    int GetImageInfo(orv_image_info& info) override
-    {
-        info.flags = m_delays.size() > 1 ? 1 : 0;
-        info.code = ORV_CODE('G', 'I', 'F', 0);
-        info.width = m_width;
-        info.height = m_height;
-        info.bits = 8;
-        info.samples = 1;
-        info.pages = uint32_t(m_delays.size());
-        return ORV_OK;
-    }
+    [[nodiscard]] uint32_t PageCount() const override { return uint32_t(m_delays.size()); }
 
     int GetPageInfo(uint32_t page, orv_page_info& info) override
     {
-        if (page >= m_delays.size())
-            return ORV_E_NO_PAGE;
         info.width = m_width;
         info.height = m_height;
         info.bits = 8;
@@ -132,8 +120,6 @@ public:
 
     int Begin(const orv_decode& what, orv_frame& frame) override
     {
-        if (what.page < 0 || size_t(what.page) >= m_delays.size())
-            return ORV_E_NO_PAGE;
         if (!FitsInMemory(uint64_t(m_width) * m_height * 8))
             return ORV_E_MEMORY;
         const auto page = uint32_t(what.page);
@@ -186,13 +172,7 @@ const CodecReader GifReader = {
     .probe = [](std::span<const uint8_t> head) {
         return int(head.size() > 6 && (std::memcmp(head.data(), "GIF87a", 6) == 0 || std::memcmp(head.data(), "GIF89a", 6) == 0));
     },
-    .open = [](const CInput& input, std::unique_ptr<CDecoder>& decoder) {
-        auto gif = std::make_unique<CGifDecoder>(input);
-        const int result = gif->ReadHeader();
-        if (result == ORV_OK)
-            decoder = std::move(gif);
-        return result;
-    },
+    .open = OpenDecoder<CGifDecoder>,
 };
 
 } // namespace orv

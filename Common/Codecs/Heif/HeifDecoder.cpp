@@ -114,24 +114,10 @@ public:
         return ORV_OK;
     }
 
-    int GetImageInfo(orv_image_info& info) override
-    {
-        const heif_image_handle* first = m_pages[0].get();
-        info.flags = m_pages.size() > 1 ? 1 : 0;
-        info.code = ORV_CODE('H', 'E', 'I', 'C');
-        info.width = uint32_t(heif_image_handle_get_width(first));
-        info.height = uint32_t(heif_image_handle_get_height(first));
-        info.bits = BitsOf(first);
-        info.samples = SamplesOf(first);
-        info.pages = uint32_t(m_pages.size());
-        info.blobs = m_blobs.Kinds();
-        return ORV_OK;
-    }
+    [[nodiscard]] uint32_t PageCount() const override { return uint32_t(m_pages.size()); }
 
     int GetPageInfo(uint32_t page, orv_page_info& info) override
     {
-        if (page >= m_pages.size())
-            return ORV_E_NO_PAGE;
         const heif_image_handle* image = m_pages[page].get();
         info.width = uint32_t(heif_image_handle_get_width(image));
         info.height = uint32_t(heif_image_handle_get_height(image));
@@ -149,7 +135,7 @@ public:
     int GetPreview(uint32_t page, uint32_t wantWidth, uint32_t wantHeight, orv_preview& preview) override
     {
         heif_item_id id = 0;
-        if (page >= m_pages.size() || heif_image_handle_get_list_of_thumbnail_IDs(m_pages[page].get(), &id, 1) != 1)
+        if (heif_image_handle_get_list_of_thumbnail_IDs(m_pages[page].get(), &id, 1) != 1)
             return ORV_E_MISSING;
         heif_image_handle* handle = nullptr;
         if (heif_image_handle_get_thumbnail(m_pages[page].get(), id, &handle).code != heif_error_Ok)
@@ -173,8 +159,6 @@ public:
     // Decodes at once: files announce sizes that their pictures don't have.
     int Begin(const orv_decode& what, orv_frame& frame) override
     {
-        if (what.page < 0 || size_t(what.page) >= m_pages.size())
-            return ORV_E_NO_PAGE;
         const heif_image_handle* image = m_pages[size_t(what.page)].get();
         m_deep = what.flags & ORV_D_DEEP && heif_image_handle_get_luma_bits_per_pixel(image) > 8;
         m_alpha = heif_image_handle_has_alpha_channel(image);
@@ -284,13 +268,7 @@ const CodecReader HeifReader = {
     .probe = [](std::span<const uint8_t> head) {
         return int(head.size() > 12 && heif_check_filetype(head.data(), int(head.size())) == heif_filetype_yes_supported);
     },
-    .open = [](const CInput& input, std::unique_ptr<CDecoder>& decoder) {
-        auto heif = std::make_unique<CHeifDecoder>(input);
-        const int result = heif->ReadHeader();
-        if (result == ORV_OK)
-            decoder = std::move(heif);
-        return result;
-    },
+    .open = OpenDecoder<CHeifDecoder>,
 };
 
 } // namespace orv

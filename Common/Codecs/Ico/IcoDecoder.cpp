@@ -63,22 +63,10 @@ public:
         return m_icons.empty() ? ORV_E_DAMAGED : ORV_OK;
     }
 
-    int GetImageInfo(orv_image_info& info) override
-    {
-        info.flags = m_icons.size() > 1 ? 1 : 0;
-        info.code = ORV_CODE('I', 'C', 'O', 0);
-        info.width = m_icons[0].width;
-        info.height = m_icons[0].height;
-        info.bits = 8;
-        info.samples = 4;
-        info.pages = uint32_t(m_icons.size());
-        return ORV_OK;
-    }
+    [[nodiscard]] uint32_t PageCount() const override { return uint32_t(m_icons.size()); }
 
     int GetPageInfo(uint32_t page, orv_page_info& info) override
     {
-        if (page >= m_icons.size())
-            return ORV_E_NO_PAGE;
         info.width = m_icons[page].width;
         info.height = m_icons[page].height;
         info.bits = 8;
@@ -88,8 +76,6 @@ public:
 
     int Begin(const orv_decode& what, orv_frame& frame) override
     {
-        if (what.page < 0 || size_t(what.page) >= m_icons.size())
-            return ORV_E_NO_PAGE;
         m_current = &m_icons[size_t(what.page)];
         m_row = 0;
         if (m_current->png) {
@@ -128,8 +114,8 @@ private:
         icon.part = std::make_unique<CPart>(m_input, offset, size);
         const CInput input = icon.part->Input();
         if (PngReader.probe(input.Read(0, 16))) {
-            orv_image_info info{};
-            if (PngReader.open(input, icon.png) != ORV_OK || icon.png->GetImageInfo(info) != ORV_OK)
+            orv_page_info info{};
+            if (PngReader.open(input, icon.png) != ORV_OK || icon.png->GetPageInfo(0, info) != ORV_OK)
                 return;
             icon.width = info.width;
             icon.height = info.height;
@@ -197,13 +183,7 @@ const CodecReader IcoReader = {
         return int(head.size() > 22 && head[0] == 0 && head[1] == 0 && (head[2] == 1 || head[2] == 2) && head[3] == 0
             && head[4] > 0 && head[5] == 0 && head[9] == 0);
     },
-    .open = [](const CInput& input, std::unique_ptr<CDecoder>& decoder) {
-        auto ico = std::make_unique<CIcoDecoder>(input);
-        const int result = ico->ReadHeader();
-        if (result == ORV_OK)
-            decoder = std::move(ico);
-        return result;
-    },
+    .open = OpenDecoder<CIcoDecoder>,
 };
 
 } // namespace orv

@@ -98,22 +98,8 @@ public:
         return ORV_OK;
     }
 
-    int GetImageInfo(orv_image_info& info) override
+    int GetPageInfo(uint32_t /*page*/, orv_page_info& info) override
     {
-        info.code = ORV_CODE('J', 'P', '2', 0);
-        info.width = m_width;
-        info.height = m_height;
-        info.bits = m_bits;
-        info.samples = m_samples;
-        info.pages = 1;
-        info.blobs = m_blobs.Kinds();
-        return ORV_OK;
-    }
-
-    int GetPageInfo(uint32_t page, orv_page_info& info) override
-    {
-        if (page > 0)
-            return ORV_E_NO_PAGE;
         info.flags = m_samples < 3 ? 2 : 0;
         info.width = m_width;
         info.height = m_height;
@@ -127,8 +113,6 @@ public:
 
     int Begin(const orv_decode& what, orv_frame& frame) override
     {
-        if (what.page != 0)
-            return ORV_E_NO_PAGE;
         if (!FitsInMemory(uint64_t(m_width) * m_height * m_samples * 4))
             return ORV_E_MEMORY;
         uint32_t reduction = 0;
@@ -215,13 +199,7 @@ const CodecReader Jp2Reader = {
         constexpr uint8_t box[]{0, 0, 0, 12, 'j', 'P', ' ', ' '}, stream[]{0xFF, 0x4F, 0xFF, 0x51};
         return int(head.size() > 12 && (std::memcmp(head.data(), box, 8) == 0 || std::memcmp(head.data(), stream, 4) == 0));
     },
-    .open = [](const CInput& input, std::unique_ptr<CDecoder>& decoder) {
-        auto jp2 = std::make_unique<CJp2Decoder>(input);
-        const int result = jp2->ReadHeader();
-        if (result == ORV_OK)
-            decoder = std::move(jp2);
-        return result;
-    },
+    .open = OpenDecoder<CJp2Decoder>,
 };
 
 } // namespace orv

@@ -114,24 +114,10 @@ public:
     {
     }
 
-    bool ReadHeader() { return ReadJpegMarkers(m_input, 0, m_markers) && m_markers.width > 0; }
+    int ReadHeader() { return ReadJpegMarkers(m_input, 0, m_markers) && m_markers.width > 0 ? ORV_OK : ORV_E_DAMAGED; }
 
-    int GetImageInfo(orv_image_info& info) override
+    int GetPageInfo(uint32_t /*page*/, orv_page_info& info) override
     {
-        info.code = ORV_CODE('J', 'P', 'G', 0);
-        info.width = m_markers.width;
-        info.height = m_markers.height;
-        info.bits = 8;
-        info.samples = Samples();
-        info.pages = 1;
-        info.blobs = Kinds();
-        return ORV_OK;
-    }
-
-    int GetPageInfo(uint32_t page, orv_page_info& info) override
-    {
-        if (page > 0)
-            return ORV_E_NO_PAGE;
         info.flags = Samples() == 1 ? 2 : 0;
         info.width = m_markers.width;
         info.height = m_markers.height;
@@ -192,8 +178,6 @@ int CJpegDecoder::GetPreview(uint32_t /*page*/, uint32_t /*wantWidth*/, uint32_t
 
 int CJpegDecoder::Begin(const orv_decode& what, orv_frame& frame)
 {
-    if (what.page != 0)
-        return ORV_E_NO_PAGE;
     m_library = std::make_unique<CJpegLibrary>(m_input);
     m_started = false;
     m_library->progress = what.progress;
@@ -281,13 +265,7 @@ const CodecReader JpegReader = {
     .probe = [](std::span<const uint8_t> head) {
         return int(head.size() > 3 && head[0] == 0xFF && head[1] == 0xD8 && head[2] == 0xFF);
     },
-    .open = [](const CInput& input, std::unique_ptr<CDecoder>& decoder) {
-        auto jpeg = std::make_unique<CJpegDecoder>(input);
-        if (!jpeg->ReadHeader())
-            return int(ORV_E_DAMAGED);
-        decoder = std::move(jpeg);
-        return int(ORV_OK);
-    },
+    .open = OpenDecoder<CJpegDecoder>,
 };
 
 } // namespace orv

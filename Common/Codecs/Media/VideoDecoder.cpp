@@ -79,21 +79,8 @@ public:
         return m_width && m_height ? ORV_OK : ORV_E_DAMAGED;
     }
 
-    int GetImageInfo(orv_image_info& info) override
+    int GetPageInfo(uint32_t /*page*/, orv_page_info& info) override
     {
-        info.code = ORV_CODE('M', 'P', '4', 0);
-        info.width = m_width;
-        info.height = m_height;
-        info.bits = 8;
-        info.samples = 3;
-        info.pages = 1;
-        return ORV_OK;
-    }
-
-    int GetPageInfo(uint32_t page, orv_page_info& info) override
-    {
-        if (page > 0)
-            return ORV_E_NO_PAGE;
         info.width = m_width;
         info.height = m_height;
         info.bits = 8;
@@ -104,8 +91,6 @@ public:
 
     int Begin(const orv_decode& what, orv_frame& frame) override
     {
-        if (what.page != 0)
-            return ORV_E_NO_PAGE;
         // Many films begin black.
         const AVStream* stream = m_format->streams[m_stream];
         const int64_t second = av_rescale_q(1, {1, 1}, stream->time_base);
@@ -223,13 +208,7 @@ const CodecReader VideoReader = {
         return int(isMp4 || text.starts_with("\x1A\x45\xDF\xA3") || (text.size() > 12 && text.starts_with("RIFF") && text.substr(8, 4) == "AVI ")
             || text.starts_with("\x30\x26\xB2\x75"));
     },
-    .open = [](const CInput& input, std::unique_ptr<CDecoder>& decoder) {
-        auto video = std::make_unique<CVideoDecoder>(input);
-        const int result = video->ReadHeader();
-        if (result == ORV_OK)
-            decoder = std::move(video);
-        return result;
-    },
+    .open = OpenDecoder<CVideoDecoder>,
 };
 
 } // namespace orv

@@ -94,22 +94,8 @@ public:
         return ORV_OK;
     }
 
-    int GetImageInfo(orv_image_info& info) override
+    int GetPageInfo(uint32_t /*page*/, orv_page_info& info) override
     {
-        info.code = ORV_CODE('P', 'N', 'G', 0);
-        info.width = m_width;
-        info.height = m_height;
-        info.bits = m_bits;
-        info.samples = m_channels;
-        info.pages = 1;
-        info.blobs = m_blobs.Kinds();
-        return ORV_OK;
-    }
-
-    int GetPageInfo(uint32_t page, orv_page_info& info) override
-    {
-        if (page > 0)
-            return ORV_E_NO_PAGE;
         info.flags = m_colour & PNG_COLOR_MASK_COLOR ? 0 : 2;
         info.width = m_width;
         info.height = m_height;
@@ -141,8 +127,6 @@ private:
 
 int CPngDecoder::Begin(const orv_decode& what, orv_frame& frame)
 {
-    if (what.page != 0)
-        return ORV_E_NO_PAGE;
     m_library = std::make_unique<CPngLibrary>(m_input);
     m_progress = what.progress;
     m_row = 0;
@@ -207,13 +191,7 @@ const CodecReader PngReader = {
         .native_blobs = 0,
     },
     .probe = [](std::span<const uint8_t> head) { return int(head.size() > 8 && png_sig_cmp(head.data(), 0, 8) == 0); },
-    .open = [](const CInput& input, std::unique_ptr<CDecoder>& decoder) {
-        auto png = std::make_unique<CPngDecoder>(input);
-        const int result = png->ReadHeader();
-        if (result == ORV_OK)
-            decoder = std::move(png);
-        return result;
-    },
+    .open = OpenDecoder<CPngDecoder>,
 };
 
 } // namespace orv

@@ -122,22 +122,8 @@ public:
         return m_pixelsAt < m_input.Size() ? ORV_OK : ORV_E_DAMAGED;
     }
 
-    int GetImageInfo(orv_image_info& info) override
+    int GetPageInfo(uint32_t /*page*/, orv_page_info& info) override
     {
-        info.code = ORV_CODE('P', 'S', 'D', 0);
-        info.width = m_width;
-        info.height = m_height;
-        info.bits = m_depth;
-        info.samples = ColourChannels();
-        info.pages = 1;
-        info.blobs = m_blobs.Kinds();
-        return ORV_OK;
-    }
-
-    int GetPageInfo(uint32_t page, orv_page_info& info) override
-    {
-        if (page > 0)
-            return ORV_E_NO_PAGE;
         info.width = m_width;
         info.height = m_height;
         info.bits = m_depth;
@@ -233,10 +219,8 @@ private:
     uint32_t m_row = 0;
 };
 
-int CPsdDecoder::Begin(const orv_decode& what, orv_frame& frame)
+int CPsdDecoder::Begin(const orv_decode& /*what*/, orv_frame& frame)
 {
-    if (what.page != 0)
-        return ORV_E_NO_PAGE;
     const uint32_t packing = Number(m_pixelsAt, 2);
     if (packing > 1)
         return ORV_E_UNSUPPORTED;
@@ -332,13 +316,7 @@ const CodecReader PsdReader = {
         .native_blobs = 0,
     },
     .probe = [](std::span<const uint8_t> head) { return int(head.size() > 26 && std::memcmp(head.data(), "8BPS", 4) == 0); },
-    .open = [](const CInput& input, std::unique_ptr<CDecoder>& decoder) {
-        auto psd = std::make_unique<CPsdDecoder>(input);
-        const int result = psd->ReadHeader();
-        if (result == ORV_OK)
-            decoder = std::move(psd);
-        return result;
-    },
+    .open = OpenDecoder<CPsdDecoder>,
 };
 
 } // namespace orv

@@ -45,6 +45,7 @@ public:
         m_flip = m_raw->imgdata.sizes.flip;
         if (m_raw->imgdata.idata.raw_count == 0 && m_raw->imgdata.idata.is_foveon == 0)
             return ORV_E_FORMAT; // an ordinary TIFF file
+        code = m_raw->imgdata.idata.dng_version ? ORV_CODE('D', 'N', 'G', 0) : ORV_CODE('C', 'R', '2', 0);
         const libraw_image_sizes_t& sizes = m_raw->imgdata.sizes;
         m_width = sizes.width;
         m_height = sizes.height;
@@ -58,22 +59,8 @@ public:
         return m_width && m_height ? ORV_OK : ORV_E_DAMAGED;
     }
 
-    int GetImageInfo(orv_image_info& info) override
+    int GetPageInfo(uint32_t /*page*/, orv_page_info& info) override
     {
-        info.code = m_raw->imgdata.idata.dng_version ? ORV_CODE('D', 'N', 'G', 0) : ORV_CODE('C', 'R', '2', 0);
-        info.width = m_width;
-        info.height = m_height;
-        info.bits = 16;
-        info.samples = 3;
-        info.pages = 1;
-        info.blobs = m_blobs.Kinds();
-        return ORV_OK;
-    }
-
-    int GetPageInfo(uint32_t page, orv_page_info& info) override
-    {
-        if (page > 0)
-            return ORV_E_NO_PAGE;
         info.width = m_width;
         info.height = m_height;
         info.bits = 16;
@@ -115,8 +102,6 @@ public:
     // The whole development happens here: only then the size is certain.
     int Begin(const orv_decode& what, orv_frame& frame) override
     {
-        if (what.page != 0)
-            return ORV_E_NO_PAGE;
         if (const int result = Open(NotTurned))
             return result;
         m_progress = what.progress;
@@ -237,15 +222,6 @@ private:
     uint32_t m_colours = 3, m_bits = 8;
 };
 
-int OpenRaw(const CInput& input, std::unique_ptr<CDecoder>& decoder)
-{
-    auto raw = std::make_unique<CRawDecoder>(input);
-    const int result = raw->ReadHeader();
-    if (result == ORV_OK)
-        decoder = std::move(raw);
-    return result;
-}
-
 // Most cameras write TIFF structures; the library refuses those that hold no sensor data.
 int IsRaw(std::span<const uint8_t> head)
 {
@@ -275,7 +251,7 @@ const CodecReader RawReader = {
         .native_blobs = 0,
     },
     .probe = IsRaw,
-    .open = OpenRaw,
+    .open = OpenDecoder<CRawDecoder>,
 };
 
 const CodecReader DngReader = {
@@ -290,7 +266,7 @@ const CodecReader DngReader = {
         .native_blobs = 0,
     },
     .probe = [](std::span<const uint8_t>) { return 0; }, // known by its name; the other one takes the bytes
-    .open = OpenRaw,
+    .open = OpenDecoder<CRawDecoder>,
 };
 
 } // namespace orv

@@ -41,21 +41,8 @@ public:
         return m_width >= 1 && m_height >= 1 ? ORV_OK : ORV_E_DAMAGED;
     }
 
-    int GetImageInfo(orv_image_info& info) override
+    int GetPageInfo(uint32_t /*page*/, orv_page_info& info) override
     {
-        info.code = ORV_CODE('S', 'V', 'G', 0);
-        info.width = uint32_t(m_width);
-        info.height = uint32_t(m_height);
-        info.bits = 8;
-        info.samples = 4;
-        info.pages = 1;
-        return ORV_OK;
-    }
-
-    int GetPageInfo(uint32_t page, orv_page_info& info) override
-    {
-        if (page > 0)
-            return ORV_E_NO_PAGE;
         info.flags = 0x10;
         info.width = uint32_t(m_width);
         info.height = uint32_t(m_height);
@@ -66,8 +53,6 @@ public:
 
     int Begin(const orv_decode& what, orv_frame& frame) override
     {
-        if (what.page != 0)
-            return ORV_E_NO_PAGE;
         m_size = {what.want_width ? what.want_width : uint32_t(m_width),
             what.want_height ? what.want_height : uint32_t(m_height)};
         frame.flags = 1;
@@ -128,13 +113,7 @@ const CodecReader SvgReader = {
         const std::string_view text(reinterpret_cast<const char*>(head.data()), head.size());
         return int(text.find("<svg") != text.npos && text.find('<') < 64);
     },
-    .open = [](const CInput& input, std::unique_ptr<CDecoder>& decoder) {
-        auto svg = std::make_unique<CSvgDecoder>(input);
-        const int result = svg->ReadHeader();
-        if (result == ORV_OK)
-            decoder = std::move(svg);
-        return result;
-    },
+    .open = OpenDecoder<CSvgDecoder>,
 };
 
 } // namespace orv

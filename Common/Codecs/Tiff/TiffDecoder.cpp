@@ -317,24 +317,10 @@ public:
         return m_pages.empty() ? ORV_E_DAMAGED : ORV_OK;
     }
 
-    int GetImageInfo(orv_image_info& info) override
-    {
-        const Directory& first = m_pages[0][0];
-        info.flags = m_pages.size() > 1 ? 1 : 0;
-        info.code = ORV_CODE('T', 'I', 'F', 'F');
-        info.width = first.width;
-        info.height = first.height;
-        info.bits = first.bits;
-        info.samples = first.samples;
-        info.pages = uint32_t(m_pages.size());
-        info.blobs = KindsOf(0);
-        return ORV_OK;
-    }
+    [[nodiscard]] uint32_t PageCount() const override { return uint32_t(m_pages.size()); }
 
     int GetPageInfo(uint32_t page, orv_page_info& info) override
     {
-        if (page >= m_pages.size())
-            return ORV_E_NO_PAGE;
         const Directory& directory = m_pages[page][0];
         info.flags = directory.IsGray() ? 2 : 0;
         info.width = directory.width;
@@ -397,8 +383,6 @@ private:
 int CTiffDecoder::Begin(const orv_decode& what, orv_frame& frame)
 {
     End();
-    if (what.page < 0 || size_t(what.page) >= m_pages.size())
-        return ORV_E_NO_PAGE;
     m_shown = Choose(uint32_t(what.page), what.want_width, what.want_height);
     m_row = 0;
     m_progress = what.progress;
@@ -461,13 +445,7 @@ const CodecReader TiffReader = {
         return int(head.size() > 8 && (std::memcmp(head.data(), little, 4) == 0 || std::memcmp(head.data(), big, 4) == 0
             || std::memcmp(head.data(), littleLong, 4) == 0 || std::memcmp(head.data(), bigLong, 4) == 0));
     },
-    .open = [](const CInput& input, std::unique_ptr<CDecoder>& decoder) {
-        auto tiff = std::make_unique<CTiffDecoder>(input);
-        const int result = tiff->ReadHeader();
-        if (result == ORV_OK)
-            decoder = std::move(tiff);
-        return result;
-    },
+    .open = OpenDecoder<CTiffDecoder>,
 };
 
 } // namespace orv

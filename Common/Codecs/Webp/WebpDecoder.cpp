@@ -48,23 +48,10 @@ public:
         return m_delays.empty() ? ORV_E_DAMAGED : ORV_OK;
     }
 
-    int GetImageInfo(orv_image_info& info) override
-    {
-        info.flags = m_delays.size() > 1 ? 1 : 0;
-        info.code = ORV_CODE('W', 'E', 'B', 'P');
-        info.width = uint32_t(m_features.width);
-        info.height = uint32_t(m_features.height);
-        info.bits = 8;
-        info.samples = m_features.has_alpha ? 4 : 3;
-        info.pages = uint32_t(m_delays.size());
-        info.blobs = m_blobs.Kinds();
-        return ORV_OK;
-    }
+    [[nodiscard]] uint32_t PageCount() const override { return uint32_t(m_delays.size()); }
 
     int GetPageInfo(uint32_t page, orv_page_info& info) override
     {
-        if (page >= m_delays.size())
-            return ORV_E_NO_PAGE;
         info.width = uint32_t(m_features.width);
         info.height = uint32_t(m_features.height);
         info.bits = 8;
@@ -80,8 +67,6 @@ public:
 
     int Begin(const orv_decode& what, orv_frame& frame) override
     {
-        if (what.page < 0 || size_t(what.page) >= m_delays.size())
-            return ORV_E_NO_PAGE;
         m_page = uint32_t(what.page);
         m_size = {uint32_t(m_features.width), uint32_t(m_features.height)};
         if (!m_features.has_animation) // the library reduces while it decodes
@@ -174,13 +159,7 @@ const CodecReader WebpReader = {
     .probe = [](std::span<const uint8_t> head) {
         return int(head.size() > 16 && std::memcmp(head.data(), "RIFF", 4) == 0 && std::memcmp(head.data() + 8, "WEBP", 4) == 0);
     },
-    .open = [](const CInput& input, std::unique_ptr<CDecoder>& decoder) {
-        auto webp = std::make_unique<CWebpDecoder>(input);
-        const int result = webp->ReadHeader();
-        if (result == ORV_OK)
-            decoder = std::move(webp);
-        return result;
-    },
+    .open = OpenDecoder<CWebpDecoder>,
 };
 
 } // namespace orv
