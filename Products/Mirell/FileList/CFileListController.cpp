@@ -53,6 +53,7 @@ void CFileListController::ApplyGroupedListing(std::shared_ptr<CGroupTable> group
     SetListing(std::move(groups), keep);
     GetListCtrl()->RebuildColumns();
     SelectWhenListed(m_selectWhenListed);
+    OnFocusChanged(GetFocusedItem());
     GetBrowser().UpdateStatusBar();
 }
 
