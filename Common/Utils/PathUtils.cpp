@@ -104,13 +104,15 @@ QString MakeUniqueFileName(const QString& path, QChar separator, Taken taken)
     if (isFree(path))
         return path;
 
-    // "photo_7" goes on with 8, "2019" becomes "2019_2".
+    // "photo_7" goes on with 8, "2019" becomes "2019_2". Cameras count, too: "IMG_0042" isn't followed by "IMG_0043".
+    constexpr qsizetype MostDigits = 2;
     QString base = dot < 0 ? path : path.left(dot);
     int number = 1;
     qsizetype digits = base.size();
     while (digits > folder.size() && base[digits - 1].isDigit())
         --digits;
-    if (digits > folder.size() && digits < base.size() && base[digits - 1] == separator) {
+    if (digits > folder.size() && digits < base.size() && base[digits - 1] == separator && base[digits] != u'0'
+        && base.size() - digits <= MostDigits) {
         number = base.mid(digits).toInt();
         base.truncate(digits - 1);
     }

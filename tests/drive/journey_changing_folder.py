@@ -39,6 +39,11 @@ with Desktop(sys.argv[1]) as desktop:
     wait_for(lambda: not program.rows("IMG_008.jpg"), "the deleted picture to go")
     assert (desktop.home / ".local/share/Trash/files/IMG_008.jpg").exists()
 
+    # The folder itself gets another name.
+    pictures.rename(desktop.home / "Pictures/Shore")
+    program.wait_title("Shore")
+    program.row("Lighthouse.jpg")
+
     # The catalog finds it by its new name, from anywhere.
     program.click_row("Pictures")
     program.wait_idle()

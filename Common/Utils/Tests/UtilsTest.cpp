@@ -44,12 +44,15 @@ TEST(PathUtils, UniqueNamesCountOn)
 {
     const QTemporaryDir folder;
     const auto path = [&](const QString& name) { return folder.path() + u'/' + name; };
-    for (const QString& name : {u"photo.jpg"_s, u"photo_2.jpg"_s, u"2019.jpg"_s, u"a_7"_s, u"b_2.xmp"_s, u"b.jpg"_s})
+    for (const QString& name : {u"photo.jpg"_s, u"photo_2.jpg"_s, u"2019.jpg"_s, u"a_7"_s, u"b_2.xmp"_s, u"b.jpg"_s,
+             u"IMG_1234.JPG"_s, u"IMG_01.JPG"_s})
         ASSERT_TRUE(OpenFile(path(name), QIODevice::WriteOnly));
     EXPECT_EQ(MakeUniqueFileName(path(u"free.jpg"_s)), path(u"free.jpg"_s));
     EXPECT_EQ(MakeUniqueFileName(path(u"photo.jpg"_s)), path(u"photo_3.jpg"_s));
     EXPECT_EQ(MakeUniqueFileName(path(u"2019.jpg"_s)), path(u"2019_2.jpg"_s));
     EXPECT_EQ(MakeUniqueFileName(path(u"a_7"_s)), path(u"a_8"_s));
+    EXPECT_EQ(MakeUniqueFileName(path(u"IMG_1234.JPG"_s)), path(u"IMG_1234_2.JPG"_s));
+    EXPECT_EQ(MakeUniqueFileName(path(u"IMG_01.JPG"_s)), path(u"IMG_01_2.JPG"_s));
     EXPECT_EQ(MakeUniqueFileName(path(u"b.jpg"_s)), path(u"b_2.jpg"_s));
     EXPECT_EQ(MakeUniqueFileName(path(u"b.jpg"_s), u'_', Taken::ByPrefix), path(u"b_3.jpg"_s));
 }

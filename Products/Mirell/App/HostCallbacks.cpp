@@ -30,6 +30,10 @@ void InstallHostCallbacks(ModeRegistry& modes, std::shared_ptr<orv::COptions> op
     host.OnDirEntriesAdded = tell(&IBrowser::OnDirEntriesAdded);
     host.OnDirEntriesDeleted = tell(&IBrowser::OnDirEntriesDeleted);
     host.OnDirEntriesChanged = tell(&IBrowser::OnDirEntriesChanged);
+    host.OnDirEntryRenamed = [&modes, ui](const DirEntryRefCountPtr& entry, const QString& /*oldPath*/) {
+        ui.Post(
+            [&modes, entry] { modes.ForEachBrowser([&](IBrowser& browser) { browser.OnDirEntryRenamed(entry); }); });
+    };
     host.CancelAllBrowses = [&modes, ui] {
         ui.Post([&modes] {
             modes.ForEachBrowser([](IBrowser& browser) {

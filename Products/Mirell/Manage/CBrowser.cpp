@@ -168,6 +168,11 @@ void CBrowser::OnDirEntriesChanged(const CDirRefTable& entries)
     UpdateStatusBar();
 }
 
+void CBrowser::OnDirEntryRenamed(const DirEntryRefCountPtr& entry)
+{
+    m_filter->OnDirEntryRenamed(entry);
+}
+
 void CBrowser::NotifyCategoriesRefresh()
 {
     Notify(orv::Notification::CategoriesRefresh);

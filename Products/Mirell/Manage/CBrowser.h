@@ -59,6 +59,7 @@ public:
     void OnDirEntriesAdded(const CDirRefTable& entries) override;
     void OnDirEntriesDeleted(const CDirRefTable& entries) override;
     void OnDirEntriesChanged(const CDirRefTable& entries) override;
+    void OnDirEntryRenamed(const DirEntryRefCountPtr& entry) override;
     void NotifyCategoriesRefresh() override;
     void NotifyCollectionsRefresh() override;
     void NotifyLabelsRefresh() override;

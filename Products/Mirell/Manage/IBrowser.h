@@ -75,6 +75,7 @@ public:
     virtual void OnDirEntriesAdded(const CDirRefTable&) { } // any thread
     virtual void OnDirEntriesDeleted(const CDirRefTable&) { }
     virtual void OnDirEntriesChanged(const CDirRefTable&) { }
+    virtual void OnDirEntryRenamed(const DirEntryRefCountPtr&) { }
     virtual void OnDirEntrySwapped(const DirEntryRefCountPtr& /*old*/, const DirEntryRefCountPtr& /*by*/) { }
     virtual void NotifyCategoriesRefresh() { }
     virtual void NotifyCollectionsRefresh() { }

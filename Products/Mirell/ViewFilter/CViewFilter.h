@@ -82,6 +82,7 @@ public:
     // News of the window. Added files appear when they belong to what is shown.
     void OnDirEntriesAdded(const CDirRefTable& entries);
     void OnDirEntriesDeleted(const CDirRefTable& entries);
+    void OnDirEntryRenamed(const DirEntryRefCountPtr& entry);
 
 Q_SIGNALS:
     void StateChanged();   // other folders, another selection: address box, trees and window title follow

@@ -110,3 +110,19 @@ void CViewFilter::OnDirEntriesDeleted(const CDirRefTable& entries)
     TakeListing(m_groups);
     Q_EMIT ListingChanged();
 }
+
+// The shown folder, or one above it, has another path.
+void CViewFilter::OnDirEntryRenamed(const DirEntryRefCountPtr& entry)
+{
+    const auto standsIn = [&](DirEntryRefCountPtr folder) {
+        while (folder && folder != entry)
+            folder = folder->GetParent();
+        return folder != nullptr;
+    };
+    if (!entry->IsFolder() || std::none_of(m_state.folders.begin(), m_state.folders.end(), standsIn))
+        return;
+    if (CFileListController* list = m_browser.GetFileListController())
+        list->SetTitle(GetDescription());
+    Q_EMIT StateChanged();
+    Refresh(); // it may have been looked for under its old name
+}
