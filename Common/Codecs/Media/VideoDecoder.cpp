@@ -1,6 +1,9 @@
 // Shows one frame of a film, from its first second: enough for thumbnails and lists.
 #include "Common/Codecs/Media/VideoDecoder.h"
 
+#include "Common/Codecs/CMetaBlobs.h"
+#include "Common/Codecs/Media/DescribeFilm.h"
+
 extern "C" {
 #include <libavcodec/avcodec.h>
 #include <libavformat/avformat.h>
@@ -52,12 +55,11 @@ public:
     {
         AVFormatContext* format = avformat_alloc_context();
         format->pb = m_io.get();
-        // A film that names other files must not make us open them.
+        // Play lists would open other files and addresses.
+        format->protocol_whitelist = av_strdup("none");
         if (avformat_open_input(&format, nullptr, nullptr, nullptr) != 0)
             return ORV_E_DAMAGED;
         m_format.reset(format);
-        if (std::strstr(format->iformat->name, "hls") || std::strstr(format->iformat->name, "concat"))
-            return ORV_E_UNSUPPORTED;
         if (avformat_find_stream_info(format, nullptr) < 0)
             return ORV_E_DAMAGED;
         const AVCodec* codec = nullptr;
@@ -76,6 +78,11 @@ public:
         if (shape.num > 0 && shape.den > 0)
             m_width = uint32_t(int64_t(m_width) * shape.num / shape.den);
         ReadOrientation(*stream);
+        const std::string values = DescribeFilm(*format, m_stream);
+        std::vector<MetaBlock> blocks{{ORV_BLOB_MEDIA, {values.begin(), values.end()}}};
+        if (auto exif = MakeFilmExif(*format); !exif.empty())
+            blocks.push_back({ORV_BLOB_EXIF, std::move(exif)});
+        m_blobs = CMetaBlobs(std::move(blocks));
         return m_width && m_height ? ORV_OK : ORV_E_DAMAGED;
     }
 
@@ -86,8 +93,11 @@ public:
         info.bits = 8;
         info.samples = 3;
         info.orientation = m_orientation;
+        info.blobs = m_blobs.Kinds();
         return ORV_OK;
     }
+
+    int GetBlobs(uint32_t /*page*/, uint32_t kinds, const BlobSink& sink) override { return m_blobs.Send(kinds, sink); }
 
     int Begin(const orv_decode& what, orv_frame& frame) override
     {
@@ -184,6 +194,7 @@ private:
     std::unique_ptr<AVCodecContext, Release> m_codec;
     int m_stream = -1;
     uint32_t m_width = 0, m_height = 0, m_orientation = 1;
+    CMetaBlobs m_blobs;
     std::array<uint32_t, 2> m_size{};
     std::unique_ptr<AVFrame, Release> m_frame; // decoded
 };
@@ -198,7 +209,7 @@ const CodecReader VideoReader = {
         .description = "Film",
         .extensions = "mp4\0mov\0m4v\0avi\0mts\0m2ts\0wmv\0mpg\0mpeg\0" "3gp\0mkv\0webm\0",
         .colour = 0x78503C,
-        .blobs = 0,
+        .blobs = 1U << ORV_BLOB_MEDIA | 1U << ORV_BLOB_EXIF,
         .native_blobs = 0,
     },
     .probe = [](std::span<const uint8_t> head) {

@@ -1,5 +1,6 @@
 #include "Common/RImage/Image.h"
 
+#include "Common/Metadata/FileMetadata.h"
 #include "Common/MetadataBlocks/MetadataBlocks.h"
 #include "Common/PImage/CDIB.h"
 #include "Common/PImage/ToQImage.h"
@@ -198,6 +199,30 @@ TEST_F(Pictures, AreKnownByTheirBytesNotByTheirName)
     Image gone(s_folder.filePath(u"not there.jpg"_s));
     EXPECT_FALSE(gone.Decode({}));
     EXPECT_EQ(gone.GetLastError(), PlugInSourceFailed);
+}
+
+TEST(Films, ShowAPictureAndTellTheirLength)
+{
+    Image film(u"/usr/share/forensics-samples/original-files/movie1/VID_20191220_170832.mp4"_s);
+    EXPECT_EQ(QSize(film.GetNativeWidth(), film.GetNativeHeight()), QSize(1920, 1080));
+    DecodeParams params;
+    params.width = params.height = 160;
+    EXPECT_TRUE(film.Decode(params));
+    ASSERT_TRUE(film.HasMediaMetadata());
+    std::map<int, QString> values;
+    for (const MediaItem& item : *film.GetMediaMetadata())
+        values[item.key] = item.text;
+    EXPECT_EQ(values[61441], u"0:00:02"_s);
+    const PictureSummary summary = SummariseMetadata(film.GetMetadataList()->Split());
+    EXPECT_NE(summary.dateTaken, FileTime::None);
+    ASSERT_TRUE(summary.place);
+    EXPECT_NEAR(summary.place->latitude.GetDegrees(), -15.8355, 0.001);
+
+    // A play list under a film's name must not make us open what it names.
+    Image list(std::make_shared<MemoryImageSource>(u"film.mp4"_s,
+        "#EXTM3U\n#EXT-X-TARGETDURATION:9\n#EXTINF:9,\nfile:///usr/share/forensics-samples/"
+        "original-files/movie1/VID_20191220_170832.mp4\n#EXT-X-ENDLIST\n"));
+    EXPECT_FALSE(list.Decode({}));
 }
 
 TEST_F(Pictures, StopWhenTheirViewerHasGoneOn)
