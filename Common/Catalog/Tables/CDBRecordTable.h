@@ -46,7 +46,7 @@ public:
         if (!SameTimeInMilliseconds(record.TS, Stamp()))
             return CatalogResult::RecordChanged;
         for (size_t i = 0; i < m_columns.size(); ++i) {
-            if (m_columns[i].editable && m_fields[i])
+            if (m_columns[i].editable)
                 m_columns[i].write(*m_fields[i], record);
         }
         CATALOG_TRY(WriteRow());
@@ -69,10 +69,8 @@ public:
     // From the current row
     void ReadRecord(Rec& record)
     {
-        for (size_t i = 0; i < m_columns.size(); ++i) {
-            if (m_fields[i]) // catalogs of older programs may lack a column
-                m_columns[i].read(*m_fields[i], record);
-        }
+        for (size_t i = 0; i < m_columns.size(); ++i)
+            m_columns[i].read(*m_fields[i], record);
         SetRecordID(record);
         record.TS = Stamp();
     }
@@ -87,10 +85,8 @@ protected:
     CatalogResult AppendRecord(Rec& record) // the row stays locked
     {
         CATALOG_TRY(AppendRow([&] {
-            for (size_t i = 0; i < m_columns.size(); ++i) {
-                if (m_fields[i])
-                    m_columns[i].write(*m_fields[i], record);
-            }
+            for (size_t i = 0; i < m_columns.size(); ++i)
+                m_columns[i].write(*m_fields[i], record);
             if (!Data().hasAutoIncrement())
                 Set(m_schema.idField, record.*ID);
         }));
@@ -111,7 +107,7 @@ protected:
     {
         m_fields.clear();
         for (const auto& column : m_columns)
-            m_fields.push_back(Data().field(column.name));
+            m_fields.push_back(&this->Field(column.name));
     }
 
     void SetRecordID(Rec& record) const
@@ -132,5 +128,5 @@ protected:
 
 private:
     const std::vector<RecordColumn<Rec>> m_columns;
-    std::vector<xbase::Field4*> m_fields; // of m_columns; null where the file has none
+    std::vector<xbase::Field4*> m_fields; // of m_columns
 };

@@ -142,8 +142,19 @@ CatalogResult CDBTableBase::OpenTable()
             CATALOG_TRY(RebuildIndex());
         }
     }
+    if (!HasItsColumns()) {
+        m_data.reset();
+        return TableDamaged;
+    }
     Rebind();
     return Success;
+}
+
+bool CDBTableBase::HasItsColumns()
+{
+    const auto has = [&](const std::string& name) { return m_data->field(name) != nullptr; };
+    return has(m_schema.idField) && has("TS")
+        && std::ranges::all_of(m_schema.fields, has, &xbase::Field4info::Item::name);
 }
 
 void CDBTableBase::Rebind()

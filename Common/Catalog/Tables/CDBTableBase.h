@@ -206,6 +206,7 @@ protected:
 
     // The tags beside those on the id, for a new index.
     virtual CatalogResult GetIndexInfo(xbase::Tag4info& tags);
+    [[nodiscard]] virtual bool HasItsColumns();
     // Called when the columns of the open table are known, also after these changed.
     virtual void BindFields() { }
     void Rebind();

@@ -76,9 +76,10 @@ CatalogResult CDBSearch::DoSearch(const Found& use)
 
 CatalogResult CDBSearch::Walk(const Found& use)
 {
-    AppendCondition(m_filter, "ORVONLINE = 0 .AND. ISREMOTE = 0 .AND. .NOT. DELETED()");
     const double rows = std::max(1U, m_assetTable.Data().recCount());
     return m_assetTable.VisitFilter(m_filter, m_subTables, m_assets, [&] {
+        if (m_assetTable.IsOnline())
+            return Success;
         const int64_t assetID = m_assetTable.CurrentAssetID();
         for (const RowTest& test : m_tests) {
             if (!test(assetID))

@@ -34,6 +34,16 @@ Damage Overwrite(const char* name, const char* text)
     };
 }
 
+Damage Rename(const char* name, const char* column)
+{
+    return [=](const QString& folder) {
+        QFile file(folder + u'/' + name);
+        EXPECT_TRUE(file.open(QIODevice::ReadWrite));
+        const qint64 place = file.read(4096).indexOf(column);
+        EXPECT_TRUE(place > 0 && file.seek(place) && file.putChar('_'));
+    };
+}
+
 QMap<QString, QByteArray> ReadAll(const QString& folder)
 {
     QMap<QString, QByteArray> contents;
@@ -60,6 +70,8 @@ TEST(DamagedCatalog, IsMendedOrSaysWhatIsWrong)
         {"calendar lost", Remove("DateInfo.dbf"), Success},
         {"folders lost", Remove("Folder.dbf"), TableMissing},
         {"folders damaged", Overwrite("Folder.dbf", "no table"), TableDamaged},
+        {"column of folders lost", Rename("Folder.dbf", "PRNT_ID"), TableDamaged},
+        {"column of pictures lost", Rename("Asset.dbf", "ISREMOTE"), TableDamaged},
         {"folders cut", Cut("Folder.dbf", 20), TableDamaged},
         {"version lost", Remove("Config.dbf"), CatalogNotFound},
     };

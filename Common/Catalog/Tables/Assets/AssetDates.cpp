@@ -26,7 +26,7 @@ bool CDBAssetTable::IsShown(const DateQuery& query, xbase::Field4& dateField)
         return false;
     if (query.withoutOrphans && Get<bool>("ISORPHAN"))
         return false;
-    return !Get<bool>("ORVONLINE") && !Get<bool>("ISREMOTE");
+    return !IsOnline();
 }
 
 CatalogResult CDBAssetTable::GetDateCount(

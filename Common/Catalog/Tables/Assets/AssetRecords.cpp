@@ -37,7 +37,7 @@ void CDBAssetTable::ReadAssetFields(CDBAssetRec& record, AssetField::Mask fields
     record.TS = Stamp();
     const auto columns = AssetColumns();
     for (size_t i = 0; i < columns.size(); ++i) {
-        if ((fields & columns[i].bit) && m_fields[i])
+        if (fields & columns[i].bit)
             columns[i].read(*m_fields[i], record);
     }
 
@@ -128,7 +128,7 @@ void CDBAssetTable::WriteAssetFields(const CDBAssetRec& record, AssetField::Mask
 {
     const auto columns = AssetColumns();
     for (size_t i = 0; i < columns.size(); ++i) {
-        if ((fields & columns[i].bit) && m_fields[i])
+        if (fields & columns[i].bit)
             columns[i].write(*m_fields[i], record);
     }
 }

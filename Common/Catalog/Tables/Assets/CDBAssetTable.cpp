@@ -143,13 +143,21 @@ CatalogResult CDBAssetTable::GetIndexInfo(xbase::Tag4info& tags)
     return Success;
 }
 
+bool CDBAssetTable::HasItsColumns()
+{
+    return CDBFieldValueTable::HasItsColumns()
+        && std::ranges::all_of(AssetColumns(), [&](const AssetColumn& column) { return Data().field(column.name); });
+}
+
 void CDBAssetTable::BindFields()
 {
     m_fields.clear();
     for (const AssetColumn& column : AssetColumns())
-        m_fields.push_back(Data().field(column.name)); // null in catalogs of older programs
+        m_fields.push_back(&Field(column.name));
     m_name = &Field("NAME");
     m_folderID = &Field("FOLDER_ID");
+    m_online = &Field("ORVONLINE");
+    m_remote = &Field("ISREMOTE");
 }
 
 bool CDBAssetTable::IsFixedColumn(const CDBFieldSetFieldRec& field)

@@ -52,7 +52,7 @@ public:
     CatalogResult Select(int64_t assetID) { return SeekID(assetID); }
     [[nodiscard]] int64_t CurrentAssetID() { return CurrentID(); }
     [[nodiscard]] bool IsFolderItem() { return Get<int64_t>("FILE_TP_ID") == FolderItemType; }
-    [[nodiscard]] bool IsOnline() { return Get<bool>("ORVONLINE") || Get<bool>("ISREMOTE"); } // its file is elsewhere
+    [[nodiscard]] bool IsOnline() const { return m_online->asInt() == 1 || m_remote->asInt() == 1; } // no file here
 
     void ReadAssetFields(CDBAssetRec& record, AssetField::Mask fields);
     CatalogResult ReadFieldValues(CDBFieldValueRecMap& values, const CDBIDVector& fieldIDs, int64_t assetID);
@@ -102,6 +102,7 @@ public:
 
 private:
     CatalogResult GetIndexInfo(xbase::Tag4info& tags) override;
+    [[nodiscard]] bool HasItsColumns() override;
     void BindFields() override;
     CatalogResult OpenSubTables();
     CatalogResult AddMissingColumns();
@@ -121,5 +122,7 @@ private:
     std::vector<xbase::Field4*> m_fields; // by the places of the fixed columns
     xbase::Field4* m_name = nullptr;
     xbase::Field4* m_folderID = nullptr;
+    xbase::Field4* m_online = nullptr;
+    xbase::Field4* m_remote = nullptr;
     std::map<int64_t, std::unique_ptr<CDBSubTableBase>> m_subTables;
 };
