@@ -83,7 +83,7 @@ void CollectMany(const Tree& tree, const std::vector<int64_t>& numbers, RowSet& 
     auto next = numbers.begin();
     const auto take = [&] { MakeNumberKey(static_cast<double>(*next), wanted.data()); };
     take();
-    tree.ForEachEntry(tree.First(), [&](Key key, uint32_t recNo) {
+    tree.ForEachEntry(tree.Find(wanted, 0), [&](Key key, uint32_t recNo) {
         int order = std::memcmp(key.data(), wanted.data(), wanted.size());
         while (order > 0 && ++next != numbers.end()) {
             take();

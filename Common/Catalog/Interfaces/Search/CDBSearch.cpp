@@ -20,6 +20,7 @@
 
 #include <algorithm>
 #include <map>
+#include <span>
 
 using enum CatalogResult;
 
@@ -76,8 +77,24 @@ CatalogResult CDBSearch::DoSearch(const Found& use)
 
 CatalogResult CDBSearch::Walk(const Found& use)
 {
+    if (m_assets.all || !m_filter.empty())
+        return WalkAmong(m_assets, use);
+    // The first pictures are there sooner when the rows of few ids are looked up at first.
+    m_assets.settle();
+    size_t count = 2000;
+    for (std::span<const int64_t> ids = m_assets.ids; !ids.empty(); ids = ids.subspan(count), count *= 8) {
+        count = std::min(count, ids.size());
+        xbase::IdSet some;
+        some.ids.assign(ids.begin(), ids.begin() + static_cast<ptrdiff_t>(count));
+        CATALOG_TRY(WalkAmong(some, use));
+    }
+    return Success;
+}
+
+CatalogResult CDBSearch::WalkAmong(xbase::IdSet& assets, const Found& use)
+{
     const double rows = std::max(1U, m_assetTable.Data().recCount());
-    return m_assetTable.VisitFilter(m_filter, m_subTables, m_assets, [&] {
+    return m_assetTable.VisitFilter(m_filter, m_subTables, assets, [&] {
         if (m_assetTable.IsOnline())
             return Success;
         const int64_t assetID = m_assetTable.CurrentAssetID();

@@ -63,6 +63,7 @@ private:
         const CDBFieldSetFieldRec& field, const CWordMatch& words, xbase::IdSet& assetIDs);
     CatalogResult CollectAssetsOfNamedPersons(const CWordMatch& words, xbase::IdSet& assetIDs);
     CatalogResult Walk(const Found& use);
+    CatalogResult WalkAmong(xbase::IdSet& assets, const Found& use);
 
     CDBTableManager& m_tables;
     CDBAssetTable& m_assetTable;
