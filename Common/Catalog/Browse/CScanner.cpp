@@ -151,7 +151,7 @@ ScannedPicture CScanner::Read(const DirEntryRefCountPtr& entry) const
 {
     ScannedPicture picture;
     picture.entry = entry;
-    if (!entry->IsImage()) { // nothing to read, now or later
+    if (!entry->IsImage() && !entry->IsVideo()) { // nothing to read, now or later
         picture.import.record.HASEXIFSCN = TriState::Yes;
         picture.import.record.LoadedFields = AssetField::HASEXIFSCN;
         return picture;

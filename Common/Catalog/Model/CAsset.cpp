@@ -98,7 +98,7 @@ bool CAsset::AskCatalog(AssetField::Mask fields, const CDBIDVector& fieldIDs)
 
 void CAsset::ReadFile()
 {
-    if (!m_entry.IsImage())
+    if (!m_entry.IsImage() && !m_entry.IsVideo())
         return;
     const QString path = m_entry.GetPath();
     const auto image = orv::OpenImageShared(path);

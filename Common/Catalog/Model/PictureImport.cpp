@@ -91,12 +91,11 @@ PictureImport ImportPicture(const QString& path, orv::Image& image, CMetadataHan
             record.LoadedFields |= AssetField::IMAGE_TYPE;
         }
 
-    // Most formats need no decoder for this.
-    std::shared_ptr<const CMetadataList> list;
-    if (auto read = ReadFileMetadata(path))
-        list = *read;
-    else
-        list = image.GetMetadataList();
+    // Most formats need no decoder for this; pictures of phones and films do.
+    const auto read = ReadFileMetadata(path);
+    const auto list = read ? *read : std::make_shared<CMetadataList>();
+    if (!list->HasKind(MetadataKind::Exif))
+        list->AddMissing(*image.GetMetadataList());
     const PictureMetadata metadata = list->Split();
     FillFromSummary(SummariseMetadata(metadata), import);
 
