@@ -50,6 +50,8 @@ void CMainFrameWnd::TakeFileCommands()
     On(4427, [this] { ShowOpenDialog(); });
     On(
         32778, [this] { m_view->DeleteCurrentFile(); }, needsFile);
+    On(
+        4416, [this] { m_view->SaveAs(); }, needsPicture);
     On(4412, [this] { close(); });
     On(
         4414, [this] { CopyPicture(); }, needsPicture);
@@ -156,6 +158,7 @@ void CMainFrameWnd::SetKeys()
         {32778, {Qt::Key_Delete}},
         {4412, {Qt::Key_Escape, Qt::CTRL | Qt::Key_W}},
         {4414, {QKeySequence::Copy}},
+        {4416, {QKeySequence::Save}},
         {4417, {Qt::Key_PageUp, Qt::Key_Backspace}},
         {4418, {Qt::Key_PageDown, Qt::Key_Space}},
         {4420, {Qt::Key_Home}},

@@ -3,6 +3,7 @@
 #include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/RImage/RotateImageFile.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/UIControls/SaveAs/CSaveAsDialog.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -273,6 +274,26 @@ void PView::SaveTurn()
             });
         });
     m_turnedBy = 0;
+}
+
+void PView::SaveAs()
+{
+    CSaveAsDialog dialog(this, m_entry->GetPath(), QString::fromUtf16(orv::ApplicationKeyPath));
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    m_threads.Start(u"Save"_s,
+        [this, port = m_port, params = dialog.GetParams(), by = m_turnedBy](orv::CThreadStore::CQuitThread&) {
+            int error = orv::SaveImageAs(params);
+            if (!error && by)
+                error = orv::RotateImageFile(params.target, by);
+            if (error)
+                port.Post([this, target = params.target] { ReportFailedSave(orv::GetFileNamePart(target)); });
+        });
+}
+
+void PView::ReportFailedSave(const QString& name)
+{
+    MirellMessageBox(this, Str(158).arg(name), MessageButtons::Ok, MessageIcon::Warning, {.title = Str(149)});
 }
 
 // ---- How it is shown

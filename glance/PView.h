@@ -36,6 +36,7 @@ public:
     void Rotate(int degrees);
     [[nodiscard]] bool IsTurned() const { return m_turnedBy != 0; }
     [[nodiscard]] bool ConfirmLeave();
+    void SaveAs(); // asks for name and format
 
     // To the trash with what belongs to it; the next picture takes its place. A worker does it.
     void DeleteCurrentFile();
@@ -52,6 +53,7 @@ private:
     void OnPageChanged();
     void ReadAhead();
     void SaveTurn();
+    void ReportFailedSave(const QString& name);
 
     const GlancerSettings& m_settings;
     CDataManager m_dataManager{{}}; // without a catalog
