@@ -219,7 +219,7 @@ Viewer* CMirellApp::OpenViewWindow(const CDirRefTable& files, const ViewerStartO
     if (files.GetCount() == 1 && settings->viewAll)
         AddNeighbours(viewer, files[0]);
     if (how.slideShow)
-        viewer->StartSlideShow();
+        viewer->StartAdvancing();
     return viewer;
 }
 

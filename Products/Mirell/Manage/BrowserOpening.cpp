@@ -10,6 +10,7 @@
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/CBrowser.h"
+#include "Products/Mirell/SlideShow/StartSlideShow.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QClipboard>
@@ -23,6 +24,12 @@ void CBrowser::TakeOpenCommands()
         ModeCommand(AppMode::View), [this] { ViewSelection(); },
         [this](CmdUI& ui) { ui.enabled = m_fileList && m_fileList->GetItemCount(false) > 0; });
     On(2102, [this] { OpenFiles(); });
+    const auto showSlides = [this](SlideShowStart start) {
+        StartSlideShow(*this,
+            {GetEntries(EntrySource::FileList, Which::Selected), GetEntries(EntrySource::Listing, Which::All)}, start);
+    };
+    On(2042, [showSlides] { showSlides(SlideShowStart::AtOnce); });
+    On(2201, [showSlides] { showSlides(SlideShowStart::AfterSettings); });
     On(
         2036, [this] { CopyPicture(); },
         [this](CmdUI& ui) {

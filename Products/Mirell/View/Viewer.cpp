@@ -126,7 +126,7 @@ void Viewer::CreateBars()
     add(2254);
     add(2253);
     bar->addSeparator();
-    add(2243);
+    add(2276);
     add(2242);
 }
 
@@ -209,7 +209,7 @@ void Viewer::LeaveForManage()
     }
     if (isFullScreen())
         SetFullScreen(false);
-    StopSlideShow();
+    StopAdvancing();
     group->mode = AppMode::Manage;
     browser->SelectEntries(CDirRefTable({GetCurrentEntry()}));
     browser->show();

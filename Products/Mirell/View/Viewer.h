@@ -47,8 +47,8 @@ public:
 
     void SetFullScreen(bool fullScreen);
     void LeaveForManage(); // with the current picture selected there
-    void StartSlideShow();
-    void StopSlideShow();
+    void StartAdvancing();
+    void StopAdvancing();
 
     // IBrowser
     CModeFrameWnd* GetFrameWnd() override { return this; }
@@ -86,7 +86,7 @@ private:
     void ReadAhead();
     void OnPageChanged();
     void StepZoom(int direction, std::optional<QPointF> position = {});
-    void NextSlide();
+    void Advance();
 
     // ViewerSaving.cpp
     void TakeSavingCommands();
@@ -106,8 +106,8 @@ private:
     CZoomSlider* m_zoomSlider = nullptr;
     QByteArray m_layoutBeforeFullScreen;
     bool m_wasMaximized = false;
-    QBasicTimer m_slideTimer;
-    bool m_isSlideShow = false;
+    QBasicTimer m_advanceTimer;
+    bool m_isAdvancing = false;
     bool m_isSaving = false;
     orv::CThreadStore m_savingThreads;
 

@@ -7,6 +7,7 @@
 #include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
+#include "Products/Mirell/SlideShow/StartSlideShow.h"
 #include "Products/Mirell/View/CFilmStrip.h"
 #include "Products/Mirell/View/CHistogramBar.h"
 #include "Products/Mirell/View/CImageViewWnd.h"
@@ -53,12 +54,23 @@ void Viewer::TakeNavigationCommands()
     On(
         2236, [this] { GoToItem(m_listing.GetCount() - 1); }, canGo(1));
     On(
-        2243, [this] { m_isSlideShow ? StopSlideShow() : StartSlideShow(); },
+        2243, [this] { m_isAdvancing ? StopAdvancing() : StartAdvancing(); },
         [this](CmdUI& ui) {
             ui.enabled = m_listing.GetCount() > 1;
             ui.checkable = true;
-            ui.checked = m_isSlideShow;
+            ui.checked = m_isAdvancing;
         });
+
+    const auto show = [this](int id, SlideShowStart start) {
+        On(
+            id,
+            [this, start] {
+                StartSlideShow(*this, {{}, m_listing, true}, start);
+            },
+            [this](CmdUI& ui) { ui.enabled = m_listing.GetCount() > 1; });
+    };
+    show(2276, SlideShowStart::AtOnce);
+    show(21858, SlideShowStart::AfterSettings);
 
     const auto page = [this](int id, const std::function<int(const ViewPage&)>& target) {
         On(
@@ -167,7 +179,7 @@ void Viewer::ShowMenu(QPoint globalPosition)
 
 void Viewer::OpenListing(const CDirRefTable& listing, int index)
 {
-    StopSlideShow();
+    StopAdvancing();
     m_readAhead.Clear();
     m_listing = listing;
     m_currentIndex = -1;
@@ -203,8 +215,8 @@ bool Viewer::GoToItem(int index)
     m_currentIndex = index;
     ShowCurrentItem();
     m_filmStrip->SetCurrent(index);
-    if (m_isSlideShow)
-        m_slideTimer.start(ViewerOptions()->ssFlipDelay, this);
+    if (m_isAdvancing)
+        m_advanceTimer.start(ViewerOptions()->ssFlipDelay, this);
     Actions().ScheduleUpdate();
     return true;
 }
@@ -281,24 +293,24 @@ void Viewer::StepZoom(int direction, std::optional<QPointF> position)
     m_view->SetZoom(NextZoomStep(m_view->GetZoom(), direction), position);
 }
 
-// ---- Slide show
+// ---- Going on by itself
 
-void Viewer::StartSlideShow()
+void Viewer::StartAdvancing()
 {
-    m_isSlideShow = m_listing.GetCount() > 1;
-    if (m_isSlideShow)
-        m_slideTimer.start(ViewerOptions()->ssFlipDelay, this);
+    m_isAdvancing = m_listing.GetCount() > 1;
+    if (m_isAdvancing)
+        m_advanceTimer.start(ViewerOptions()->ssFlipDelay, this);
     Actions().ScheduleUpdate();
 }
 
-void Viewer::StopSlideShow()
+void Viewer::StopAdvancing()
 {
-    m_isSlideShow = false;
-    m_slideTimer.stop();
+    m_isAdvancing = false;
+    m_advanceTimer.stop();
     Actions().ScheduleUpdate();
 }
 
-void Viewer::NextSlide()
+void Viewer::Advance()
 {
     if (!m_view->GetPage().isComplete && !m_view->GetPage().isAnimated)
         return; // nobody has seen it yet: with the next tick
@@ -306,7 +318,7 @@ void Viewer::NextSlide()
     int next = m_currentIndex + (backwards ? -1 : 1);
     if (next < 0 || next >= m_listing.GetCount()) {
         if (!ViewerOptions()->ssWrap)
-            return StopSlideShow();
+            return StopAdvancing();
         next = backwards ? m_listing.GetCount() - 1 : 0;
     }
     GoToItem(next);
@@ -314,7 +326,7 @@ void Viewer::NextSlide()
 
 void Viewer::timerEvent(QTimerEvent* event)
 {
-    event->timerId() == m_slideTimer.timerId() ? NextSlide() : CModeFrameWnd::timerEvent(event);
+    event->timerId() == m_advanceTimer.timerId() ? Advance() : CModeFrameWnd::timerEvent(event);
 }
 
 // ---- Full screen

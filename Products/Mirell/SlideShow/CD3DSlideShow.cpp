@@ -1,0 +1,431 @@
+#include "Products/Mirell/SlideShow/CD3DSlideShow.h"
+
+#include "Common/PImage/ToQImage.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/SlideShow/CSlideshowControlWnd.h"
+
+#include <QKeyEvent>
+#include <QPainter>
+#include <QRandomGenerator>
+#include <QScreen>
+
+#include <numeric>
+
+using namespace orv;
+
+namespace {
+
+constexpr int TransitionMs = 750;
+constexpr int FrameMs = 15;
+constexpr int PointerRestsMs = 1000;
+
+QImage ToScreenColours(const ViewPage& page)
+{
+    QImage picture = ToQImage(page.dib).convertToFormat(QImage::Format_RGB32);
+    if (page.colours)
+        for (int y = 0; y < picture.height(); ++y)
+            page.colours->Apply(picture.scanLine(y), picture.width());
+    return picture;
+}
+
+} // namespace
+
+CD3DSlideShow::CD3DSlideShow(SlideShowSettings settings, QWidget* parent)
+    : QWidget(parent)
+    , m_settings(std::move(settings))
+    , m_page(m_settings.style, {}, m_settings.background, m_settings.enlarges)
+    , m_loader(m_port, [this](const ViewPage& page) { OnLoaded(page); })
+{
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    setMouseTracking(true);
+}
+
+CD3DSlideShow::~CD3DSlideShow()
+{
+    m_port.Close();
+}
+
+void CD3DSlideShow::ShowFullScreen(QScreen* screen)
+{
+    setAttribute(Qt::WA_DeleteOnClose);
+    setWindowFlag(Qt::Window); // of its own, in front of its owner
+    setWindowTitle(Str(122730));
+    setFocusPolicy(Qt::StrongFocus);
+    setGeometry(screen->geometry());
+    m_bar = new CSlideshowControlWnd(*this);
+    showFullScreen();
+    activateWindow();
+    setFocus();
+    m_pointerTimer.start(PointerRestsMs, this);
+}
+
+void CD3DSlideShow::Start(std::function<Items(const std::stop_token&)> collect)
+{
+    m_threads.Start(QStringLiteral("Slides"), [this, port = m_port, collect](CThreadStore::CQuitThread& quit) {
+        port.Post([this, items = collect(quit.GetStopToken())] { Start(items); });
+    });
+}
+
+void CD3DSlideShow::Start(Items items)
+{
+    m_items = std::move(items);
+    BuildOrder();
+    if (m_items.size() < 2) {
+        Q_EMIT TooFew();
+        return End();
+    }
+    m_position = -1;
+    Step(+1);
+}
+
+void CD3DSlideShow::BuildOrder()
+{
+    m_order.resize(m_items.size());
+    std::iota(m_order.begin(), m_order.end(), 0);
+    if (m_settings.order == SlideOrder::Backward)
+        std::ranges::reverse(m_order);
+    else if (m_settings.order == SlideOrder::Random)
+        std::ranges::shuffle(m_order, *QRandomGenerator::global());
+}
+
+void CD3DSlideShow::Change(const SlideShowSettings& settings)
+{
+    const bool looksOther = settings.style != m_settings.style || settings.background != m_settings.background
+        || settings.enlarges != m_settings.enlarges;
+    m_settings = settings;
+    if (looksOther) {
+        m_page = CSlidePage(settings.style, ScreenPixels(), settings.background, settings.enlarges);
+        m_isChanging = false;
+        m_ready = {};
+        m_loading = -1;
+    }
+    if (m_order.size() > 1)
+        Step(+1); // shows what was chosen
+}
+
+QString CD3DSlideShow::GetCurrentPath() const
+{
+    return m_position < 0 || m_position >= GetItemCount() ? QString()
+                                                          : m_items[size_t(m_order[size_t(m_position)])].path;
+}
+
+// ---- From slide to slide
+
+void CD3DSlideShow::Step(int direction)
+{
+    const int count = GetItemCount();
+    if (m_isEnding || count == 0)
+        return;
+    int position = m_position + direction;
+    if (position >= count && !m_settings.repeat)
+        return BeginFadeOut();
+    position = (position + count) % count;
+    m_displayTimer.stop();
+    m_isDue = true;
+    if (m_loading == position && !m_ready.isNull())
+        BeginChange();
+    else
+        Load(position);
+}
+
+void CD3DSlideShow::Load(int position)
+{
+    if (m_loading == position)
+        return;
+    m_loading = position;
+    m_ready = {};
+    const CD3DSlideShowItem& item = m_items[size_t(m_order[size_t(position)])];
+    PageOrder order;
+    order.image = OpenImageShared(item.path);
+    order.page = item.page;
+    order.box = m_page.GetWantedPictureSize();
+    order.animate = false;
+    order.colours = m_colours ? m_colours->GetForWindow(*this) : nullptr;
+    m_loader.Load(std::move(order));
+}
+
+void CD3DSlideShow::OnLoaded(const ViewPage& page)
+{
+    if (!page.isComplete || m_loading < 0)
+        return;
+    if (!page.HasPixels())
+        return OnUnreadable();
+    const auto item = size_t(m_order[size_t(m_loading)]);
+    if (page.pageCount > 1 && !page.isAnimated && page.page == 0) { // each page is a slide
+        const int first = int(m_items.size());
+        Items pages;
+        for (int number = 1; number < page.pageCount; ++number)
+            pages.push_back({m_items[item].path, number});
+        m_items[item].page = 0;
+        m_items.insert(m_items.end(), pages.begin(), pages.end());
+        std::vector<int> places(pages.size());
+        std::iota(places.begin(), places.end(), first);
+        m_order.insert(m_order.begin() + m_loading + 1, places.begin(), places.end());
+    }
+    m_ready = ToScreenColours(page);
+    if (m_isDue)
+        BeginChange();
+}
+
+// It leaves the show without a word.
+void CD3DSlideShow::OnUnreadable()
+{
+    const int position = std::exchange(m_loading, -1);
+    m_order.erase(m_order.begin() + position);
+    if (position < m_position)
+        --m_position;
+    if (m_order.empty())
+        return End();
+    if (m_isDue || m_order.size() > 1)
+        Load(position % GetItemCount());
+}
+
+void CD3DSlideShow::BeginChange()
+{
+    m_isDue = false;
+    m_from = GrabScene();
+    m_position = m_loading;
+    m_page.Add(m_ready);
+    m_ready = {};
+    m_loading = -1;
+
+    const auto& choice = m_settings.transitions;
+    const SlideStyle style = m_page.GetStyle();
+    m_transition = choice.empty() ? SlideTransition::None
+                                  : choice[size_t(QRandomGenerator::global()->bounded(int(choice.size())))];
+    if (style == SlideStyle::TwoUp || style == SlideStyle::FourUp)
+        m_transition = SlideTransition::Fade; // into its place
+    m_pageMoves
+        = style == SlideStyle::Collage || (style == SlideStyle::PanAndZoom && m_transition <= SlideTransition::Fade);
+    m_arrived = m_moved = 0;
+    m_isChanging = false;
+    if (!m_pageMoves)
+        m_to = GrabScene();
+    m_isChanging = true;
+    m_frameClock.start();
+    m_frameTimer.start(FrameMs, Qt::PreciseTimer, this);
+    Q_EMIT Changed();
+    Advance();
+}
+
+// The last slide goes to the background and the show ends.
+void CD3DSlideShow::BeginFadeOut()
+{
+    m_isEnding = true;
+    m_from = GrabScene();
+    m_to = QImage(m_from.size(), QImage::Format_RGB32);
+    m_to.fill(m_settings.background);
+    m_transition = SlideTransition::Fade;
+    m_pageMoves = false;
+    m_arrived = 0;
+    m_isChanging = true;
+    m_frameClock.start();
+    m_frameTimer.start(FrameMs, Qt::PreciseTimer, this);
+}
+
+void CD3DSlideShow::FinishChange()
+{
+    m_isChanging = false;
+    m_from = m_to = {};
+    if (m_isEnding)
+        return End();
+    if (m_page.GetStyle() != SlideStyle::PanAndZoom)
+        m_frameTimer.stop();
+    if (m_isPlaying)
+        m_displayTimer.start(m_settings.displayMs, this);
+    const int next = m_position + 1;
+    if (next < GetItemCount() || m_settings.repeat)
+        Load(next % GetItemCount());
+}
+
+void CD3DSlideShow::Advance()
+{
+    const double ms = double(m_frameClock.restart());
+    if (m_isPlaying && (!m_isChanging || m_pageMoves))
+        m_moved = std::min(m_moved + ms / (m_settings.displayMs + 2 * TransitionMs), 1.0);
+    if (m_isChanging) {
+        m_arrived = m_transition == SlideTransition::None && !m_pageMoves ? 1 : m_arrived + ms / TransitionMs;
+        if (m_arrived >= 1) {
+            m_arrived = 1;
+            FinishChange();
+        }
+    }
+    update();
+}
+
+void CD3DSlideShow::timerEvent(QTimerEvent* event)
+{
+    if (event->timerId() == m_frameTimer.timerId())
+        Advance();
+    else if (event->timerId() == m_displayTimer.timerId()) {
+        m_displayTimer.stop();
+        Step(+1);
+    } else if (event->timerId() == m_pointerTimer.timerId()) {
+        m_pointerTimer.stop();
+        if (m_isPlaying && (!m_bar || !m_bar->underMouse()))
+            setCursor(Qt::BlankCursor);
+    } else
+        QWidget::timerEvent(event);
+}
+
+// ---- How it runs
+
+void CD3DSlideShow::Play()
+{
+    m_isPlaying = true;
+    m_frameClock.start();
+    if (m_page.GetStyle() == SlideStyle::PanAndZoom)
+        m_frameTimer.start(FrameMs, Qt::PreciseTimer, this);
+    if (!m_isChanging && !m_isDue)
+        m_displayTimer.start(m_settings.displayMs, this);
+    Q_EMIT Changed();
+}
+
+void CD3DSlideShow::Pause()
+{
+    m_isPlaying = false;
+    m_displayTimer.stop();
+    if (!m_isChanging)
+        m_frameTimer.stop();
+    Q_EMIT Changed();
+}
+
+void CD3DSlideShow::End()
+{
+    m_isEnding = true;
+    m_frameTimer.stop();
+    m_displayTimer.stop();
+    m_loader.Stop();
+    close();
+}
+
+void CD3DSlideShow::SetRandomOrder(bool on)
+{
+    const int current = m_position < 0 ? -1 : m_order[size_t(m_position)];
+    m_settings.order = on ? SlideOrder::Random : SlideOrder::Forward;
+    BuildOrder();
+    const auto found = std::ranges::find(m_order, current);
+    m_position = found == m_order.end() ? -1 : int(found - m_order.begin());
+    m_loading = -1;
+    m_ready = {};
+    if (m_isDue || !m_isChanging)
+        Load((m_position + 1) % GetItemCount());
+    Q_EMIT Changed();
+}
+
+void CD3DSlideShow::SetRepeat(bool on)
+{
+    m_settings.repeat = on;
+    Q_EMIT Changed();
+}
+
+void CD3DSlideShow::SetDisplayDuration(int ms)
+{
+    m_settings.displayMs = ms;
+    if (m_displayTimer.isActive())
+        m_displayTimer.start(ms, this);
+    Q_EMIT Changed();
+}
+
+// ---- Drawing
+
+void CD3DSlideShow::DrawScene(QPainter& painter) const
+{
+    if (!m_isChanging)
+        return m_page.Draw(painter, m_moved, m_arrived);
+    if (!m_pageMoves)
+        return DrawSlideTransition(painter, m_transition, m_from, m_to, m_arrived);
+    m_page.Draw(painter, m_moved, m_arrived);
+    if (m_page.GetStyle() != SlideStyle::Collage || m_page.HasRestarted()) {
+        painter.setOpacity(1 - m_arrived);
+        painter.drawImage(0, 0, m_from);
+    }
+}
+
+QImage CD3DSlideShow::GrabScene() const
+{
+    QImage scene(m_page.GetSize().expandedTo({1, 1}), QImage::Format_RGB32);
+    QPainter painter(&scene);
+    DrawScene(painter);
+    return scene;
+}
+
+void CD3DSlideShow::paintEvent(QPaintEvent* /*event*/)
+{
+    QPainter painter(this);
+    painter.scale(1 / devicePixelRatioF(), 1 / devicePixelRatioF());
+    DrawScene(painter);
+}
+
+void CD3DSlideShow::resizeEvent(QResizeEvent* event)
+{
+    QWidget::resizeEvent(event);
+    m_page = CSlidePage(m_settings.style, ScreenPixels(), m_settings.background, m_settings.enlarges);
+    m_isChanging = false;
+    if (m_position >= 0) { // this slide again, in the new size
+        m_loading = -1;
+        m_isDue = true;
+        Load(m_position);
+    }
+    if (m_bar)
+        m_bar->Place();
+}
+
+// ---- Keys and mouse
+
+void CD3DSlideShow::keyPressEvent(QKeyEvent* event)
+{
+    switch (event->key()) {
+    case Qt::Key_Escape:
+        return End();
+    case Qt::Key_Backspace:
+    case Qt::Key_PageUp:
+    case Qt::Key_Left:
+        return Previous();
+    case Qt::Key_Space:
+    case Qt::Key_PageDown:
+    case Qt::Key_Right:
+        return Next();
+    case Qt::Key_P:
+    case Qt::Key_Pause:
+        return TogglePlaying();
+    default:
+        QWidget::keyPressEvent(event);
+    }
+}
+
+void CD3DSlideShow::mouseReleaseEvent(QMouseEvent* event)
+{
+    if (!m_bar)
+        return;
+    if (event->button() == Qt::LeftButton)
+        Next();
+    else if (event->button() == Qt::RightButton)
+        Previous();
+    else if (event->button() == Qt::MiddleButton)
+        TogglePlaying();
+}
+
+void CD3DSlideShow::mouseMoveEvent(QMouseEvent* event)
+{
+    const QPoint before = std::exchange(m_pointer, event->globalPosition().toPoint());
+    if (!m_bar || before == m_pointer)
+        return;
+    unsetCursor();
+    m_pointerTimer.start(PointerRestsMs, this);
+    if (before != QPoint(-1, -1)) // the pointer that was there already asks for nothing
+        m_bar->ShowBar();
+}
+
+void CD3DSlideShow::wheelEvent(QWheelEvent* event)
+{
+    m_wheel += event->angleDelta().y();
+    if (std::abs(m_wheel) >= QWheelEvent::DefaultDeltasPerStep)
+        Step(std::exchange(m_wheel, 0) < 0 ? +1 : -1);
+}
+
+void CD3DSlideShow::closeEvent(QCloseEvent* event)
+{
+    QWidget::closeEvent(event);
+    Q_EMIT Ended();
+}

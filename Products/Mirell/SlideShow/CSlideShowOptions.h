@@ -1,0 +1,32 @@
+// CSlideShowOptions: how slide shows look and run, and which files they take.
+#pragma once
+
+#include "Common/Settings/COptionsTemplate.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+class CSlideShowOptions : public orv::COptionsTemplate {
+    template<typename T>
+    using Option = orv::Option<T>;
+
+public:
+    using COptionsTemplate::COptionsTemplate;
+
+    Option<QStringList> transitions{this, "SlideShowTransitions", {orv::Str(32032)}}; // by name; one is drawn each time
+    Option<orv::ColorRef> bgColor{this, "SlideShowBGColor"};
+    Option<int> delay{this, "SlideShowDelay", 9}; // seconds
+    Option<QString> theme{this, "SlideShowTheme"};
+    Option<bool> stretchImages{this, "SlideShowStretchImages", false};
+    Option<bool> autoHide{this, "SlideShowAutoHide", true}; // the control bar
+    Option<int> direction{this, "SlideShowDirection", 0};   // 0 forward, 1 backward, 2 random
+    Option<bool> repeat{this, "SlideShowRepeat", true};
+
+    // What is shown (a SlideChoice) when nothing, files, folders or both are selected, and whether that is settled.
+    Option<int> noSel{this, "SlideShowNoSel", 0};
+    Option<bool> noSelDontAsk{this, "SlideShowNoSelDontAsk", true};
+    Option<int> media{this, "SlideShowMedia", 2};
+    Option<bool> mediaDontAsk{this, "SlideShowMediaDontAsk", true};
+    Option<int> folder{this, "SlideShowFolder", 3};
+    Option<bool> folderDontAsk{this, "SlideShowFolderDontAsk", true};
+    Option<int> mediaFolder{this, "SlideShowMediaFolder", 5};
+    Option<bool> mediaFolderDontAsk{this, "SlideShowMediaFolderDontAsk", true};
+};

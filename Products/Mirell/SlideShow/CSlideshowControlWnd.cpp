@@ -1,0 +1,144 @@
+#include "Products/Mirell/SlideShow/CSlideshowControlWnd.h"
+
+#include "Common/ThemeLib/Controls/CMirellFancySlider.h"
+#include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/SlideShow/CD3DSlideShow.h"
+
+#include <QGraphicsOpacityEffect>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QPropertyAnimation>
+#include <QToolButton>
+
+using namespace Qt::StringLiterals;
+using orv::Str;
+
+namespace {
+
+constexpr int HideDelayMs = 1500;
+constexpr int FadeMs = 210;
+constexpr int BarHeight = 56;
+constexpr int BarWidth = 720;
+
+} // namespace
+
+CSlideshowControlWnd::CSlideshowControlWnd(CD3DSlideShow& show)
+    : QWidget(&show)
+    , m_show(show)
+{
+    setCursor(Qt::ArrowCursor);
+    auto* row = new QHBoxLayout(this);
+    row->setContentsMargins(20, 0, 12, 0);
+    row->setSpacing(6);
+    const auto button = [&](const QString& icon, const QString& tip, auto action) {
+        QToolButton* made = IconButton(icon, tip, 36, 20);
+        made->setFocusPolicy(Qt::NoFocus); // keys belong to the show
+        connect(made, &QToolButton::clicked, this, action);
+        row->addWidget(made);
+        return made;
+    };
+
+    m_counter = new QLabel;
+    m_counter->setMinimumWidth(90);
+    row->addWidget(m_counter);
+    row->addStretch();
+    button(u"skip-start-fill"_s, Str(122710), [this] { m_show.Previous(); });
+    m_play = button(u"pause-fill"_s, Str(122713), [this] { m_show.TogglePlaying(); });
+    button(u"skip-end-fill"_s, Str(122711), [this] { m_show.Next(); });
+    row->addStretch();
+    m_repeat = button(u"repeat"_s, Str(32042), [this] { m_show.SetRepeat(!m_show.GetSettings().repeat); });
+    m_random = button(
+        u"shuffle"_s, Str(32044), [this] { m_show.SetRandomOrder(m_show.GetSettings().order != SlideOrder::Random); });
+    m_repeat->setCheckable(true);
+    m_random->setCheckable(true);
+
+    m_speed = new CMirellFancySlider;
+    m_speed->SetRange(1, 30);
+    m_speed->setFixedWidth(110);
+    m_speed->setToolTip(Str(32048));
+    m_speed->setAccessibleName(Str(32048));
+    m_speed->setFocusPolicy(Qt::NoFocus);
+    connect(m_speed, &CValueControl::ValueChanged, this,
+        [this](double seconds) { m_show.SetDisplayDuration(int(seconds) * 1000); });
+    row->addSpacing(8);
+    row->addWidget(m_speed);
+    m_seconds = new QLabel;
+    m_seconds->setMinimumWidth(36);
+    row->addWidget(m_seconds);
+    button(u"x-lg"_s, Str(32036), [this] { m_show.End(); });
+
+    m_opacity = new QGraphicsOpacityEffect(this);
+    m_opacity->setOpacity(0);
+    setGraphicsEffect(m_opacity);
+    m_fade = new QPropertyAnimation(m_opacity, "opacity", this);
+    m_fade->setDuration(FadeMs);
+    connect(m_fade, &QPropertyAnimation::finished, this, [this] { setVisible(m_opacity->opacity() > 0); });
+    connect(&show, &CD3DSlideShow::Changed, this, &CSlideshowControlWnd::Refresh);
+    Refresh();
+    hide();
+}
+
+void CSlideshowControlWnd::Place()
+{
+    const int width = std::min(BarWidth, m_show.width());
+    setGeometry((m_show.width() - width) / 2, m_show.height() * 9 / 10 - BarHeight, width, BarHeight);
+}
+
+void CSlideshowControlWnd::Refresh()
+{
+    const SlideShowSettings& settings = m_show.GetSettings();
+    m_counter->setText(u"%1 / %2"_s.arg(m_show.GetPosition() + 1).arg(m_show.GetItemCount()));
+    m_play->setIcon(ThemeIcon(m_show.IsPlaying() ? u"pause-fill"_s : u"play-fill"_s));
+    m_play->setToolTip(Str(m_show.IsPlaying() ? 122713 : 122712));
+    m_play->setAccessibleName(m_play->toolTip());
+    m_repeat->setChecked(settings.repeat);
+    m_repeat->setToolTip(Str(settings.repeat ? 32042 : 32043));
+    m_random->setChecked(settings.order == SlideOrder::Random);
+    m_random->setToolTip(Str(m_random->isChecked() ? 32044 : 32045));
+    m_speed->SetValue(settings.displayMs / 1000.0);
+    m_seconds->setText(Str(122714).arg(settings.displayMs / 1000));
+}
+
+void CSlideshowControlWnd::FadeTo(double opacity)
+{
+    m_fade->stop();
+    m_fade->setStartValue(m_opacity->opacity());
+    m_fade->setEndValue(opacity);
+    m_fade->start();
+}
+
+void CSlideshowControlWnd::ShowBar()
+{
+    m_hideTimer.start(HideDelayMs, this);
+    if (isVisible() && m_fade->endValue().toDouble() > 0)
+        return;
+    show();
+    FadeTo(1);
+}
+
+void CSlideshowControlWnd::timerEvent(QTimerEvent* event)
+{
+    if (event->timerId() != m_hideTimer.timerId())
+        return QWidget::timerEvent(event);
+    if (underMouse() || !m_show.GetSettings().autoHide)
+        return;
+    m_hideTimer.stop();
+    FadeTo(0);
+}
+
+void CSlideshowControlWnd::mouseReleaseEvent(QMouseEvent* event)
+{
+    event->accept(); // between the buttons: no next slide
+}
+
+void CSlideshowControlWnd::paintEvent(QPaintEvent* /*event*/)
+{
+    QPainter painter(this);
+    QColor fill = Look::Pane();
+    fill.setAlpha(235);
+    Look::Box(painter, rect(), fill, Look::Line(), BarHeight / 2.0);
+}

@@ -1,0 +1,38 @@
+// CSlideshowControlWnd: the bar over a slide show. It comes when the mouse moves and goes when it rests elsewhere.
+#pragma once
+
+#include <QBasicTimer>
+#include <QWidget>
+
+class CD3DSlideShow;
+class CMirellFancySlider;
+class QGraphicsOpacityEffect;
+class QLabel;
+class QPropertyAnimation;
+class QToolButton;
+
+class CSlideshowControlWnd : public QWidget {
+    Q_OBJECT
+public:
+    explicit CSlideshowControlWnd(CD3DSlideShow& show);
+
+    void ShowBar();
+    void Place(); // near the lower edge of the show
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+    void timerEvent(QTimerEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+
+private:
+    void Refresh();
+    void FadeTo(double opacity);
+
+    CD3DSlideShow& m_show;
+    QLabel *m_counter, *m_seconds;
+    QToolButton *m_play, *m_repeat, *m_random;
+    CMirellFancySlider* m_speed;
+    QGraphicsOpacityEffect* m_opacity;
+    QPropertyAnimation* m_fade;
+    QBasicTimer m_hideTimer;
+};
