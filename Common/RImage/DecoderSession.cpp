@@ -11,8 +11,6 @@ namespace orv {
 
 namespace {
 
-constexpr uint32_t PageIsScalable = 0x10;
-
 QSize Turned(QSize size, uint32_t orientation)
 {
     return SwapsSides(orientation) ? size.transposed() : size;

@@ -16,6 +16,8 @@
 
 namespace orv {
 
+constexpr uint32_t PageIsScalable = 0x10; // a page information flag: a drawing, decoded at any size
+
 struct PageDecodeRequest {
     uint32_t page = 0;
     DecodeParams params;

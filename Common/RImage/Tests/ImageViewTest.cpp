@@ -42,6 +42,22 @@ protected:
     ImageView m_view;
 };
 
+TEST_F(View, DrawsShapesAnewAtEachZoom)
+{
+    m_view.resize(400, 300);
+    m_view.SetSharpening(false);
+    m_view.SetFitRules(true, true);
+    m_view.show();
+    m_view.SetImage(std::make_shared<Image>(std::make_shared<MemoryImageSource>(u"drawing.svg"_s,
+        "<svg xmlns='http://www.w3.org/2000/svg' width='20' height='15'>"
+        "<rect width='20' height='15' fill='red'/><rect width='10' height='15' fill='blue'/></svg>")));
+    ASSERT_TRUE(
+        QTest::qWaitFor([this] { return m_view.GetPage().isComplete && m_view.GetPage().dib->GetWidth() == 400; }));
+    EXPECT_DOUBLE_EQ(m_view.GetZoom(), 20);
+    EXPECT_EQ(At(198, 100), QColor(Qt::blue));
+    EXPECT_EQ(At(201, 100), QColor(Qt::red)); // 20 pixels of mixed colours lie here when small pixels are stretched
+}
+
 TEST_F(View, FitsLargePicturesAndLeavesSmallOnes)
 {
     Show(Halves(1600, 800));

@@ -1,6 +1,7 @@
 #include "Common/RImage/View/CPageLoader.h"
 
 #include "Common/PImage/Convert.h"
+#include "Common/RImage/DecoderSession.h"
 
 #include <pthread.h>
 
@@ -57,6 +58,7 @@ private:
         m_page.page = image.GetCurrentPage();
         m_page.nativeSize = {image.GetNativeWidth(), image.GetNativeHeight()};
         m_page.bitsPerPixel = image.GetBitsPerPixel();
+        m_page.isDrawing = image.GetPageInfoFlags() & PageIsScalable;
         const ID_PlugIn* decoder = image.GetDecoder();
         int index = 0;
         m_page.isAnimated = m_page.pageCount > 1 && decoder
@@ -88,6 +90,8 @@ private:
         DecodeParams params;
         params.width = m_order.box.width();
         params.height = m_order.box.height();
+        if (m_page.isDrawing && !m_order.box.isEmpty())
+            params.targetArea = m_order.box.width() * m_order.box.height();
         params.mode = m_order.image->IsRAW() && m_order.useRawPreview ? DecodeMode::RawPreview : DecodeMode::Display;
         params.progress = [this](int, int) { return !IsOutdated(); };
         return params;

@@ -22,6 +22,7 @@ namespace {
 constexpr double MinZoom = 0.01, MaxZoom = 100;
 constexpr double SquaresFrom = 3;               // above this zoom people look at single pixels
 constexpr int64_t MaxShownPixels = 400'000'000; // of larger pictures a reduced one serves
+constexpr double MaxDrawnPixels = 50'000'000;   // of a drawing
 constexpr int SettledMs = 120;
 
 QSize Scaled(QSize size, double by)
@@ -96,13 +97,15 @@ void ImageView::OrderPixels()
     if (!m_image || ClientSize().isEmpty())
         return;
     const QSize native = m_page.nativeSize;
-    QSize box = native.isEmpty() ? ClientSize() : Scaled(native, std::min(m_zoom, 1.0));
+    // Drawings are drawn anew at each zoom, as far as memory goes.
+    const double most = m_page.isDrawing ? std::sqrt(MaxDrawnPixels / (double(native.width()) * native.height())) : 1;
+    QSize box = native.isEmpty() ? ClientSize() : Scaled(native, std::min(m_zoom, most));
     // Fitted, the picture has exactly the pixels of the screen. Zoomed in, all of them: the next step needs them too.
     const bool isFitted = m_place.width() <= ClientSize().width() && m_place.height() <= ClientSize().height();
-    if (!native.isEmpty() && !isFitted && int64_t(native.width()) * native.height() <= MaxShownPixels)
+    if (!native.isEmpty() && !isFitted && !m_page.isDrawing
+        && int64_t(native.width()) * native.height() <= MaxShownPixels)
         box = native;
-    const bool serves
-        = m_page.isComplete && (!m_page.dib || m_page.dib->GetWidth() + 1 >= std::min(box.width(), native.width()));
+    const bool serves = m_page.isComplete && (!m_page.dib || m_page.dib->GetWidth() + 1 >= box.width());
     const bool isOnItsWay = m_hasOrdered && m_ordered.width() >= box.width() && m_ordered.height() >= box.height();
     if (isOnItsWay || (serves && !(m_page.isAnimated && !m_hasOrdered)))
         return;
