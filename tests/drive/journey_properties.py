@@ -88,6 +88,7 @@ def main(build):
         program.keys("Return")
         program.wait_title("picture02")
         program.keys("alt+v")
+        program.click("Panes")
         program.click("Properties")
         program.click("Headline")
         program.keys("ctrl+a")
