@@ -30,6 +30,16 @@ void Add(PropsFacts& facts, const QString& name, const QString& text, bool isFol
         facts.push_back({name, text, isFolder});
 }
 
+void AddFields(PropsFacts& facts, const IDirEntry& entry, std::initializer_list<METADATA_TAG> tags)
+{
+    for (const METADATA_TAG tag : tags) {
+        MetadataValue value;
+        QString text;
+        if (entry.GetMetadata(tag, value) && value.FormatForDisplay(text))
+            Add(facts, NameOf(tag), text);
+    }
+}
+
 QString TimeText(orv::FileTime time)
 {
     return time == orv::FileTime::None ? QString() : orv::FormatDateTime(orv::ToQDateTime(time));
@@ -140,6 +150,13 @@ PropsFacts DescribePicture(const IDirEntry& picture)
     const double megapixels = double(size.width()) * size.height() / 1e6;
     Add(facts, NameOf(MDSF_IMAGE_DIMENSIONS),
         Str(745).arg(size.width()).arg(size.height()).arg(QLocale().toString(megapixels, 'f', 1)));
+    if (picture.IsVideo()) {
+        AddFields(facts, picture,
+            {MDSF_MEDIA_LENGTH, MDSF_MEDIA_FRAMERATE, MDSF_MEDIA_CHANNEL, MDSF_MEDIA_SAMPLEPERSEC,
+                MDSF_MEDIA_BITSPERSAMPLE, MDSF_MEDIA_MP3ID3_ARTIST, MDSF_MEDIA_MP3ID3_TITLE, MDSF_MEDIA_MP3ID3_ALBUM,
+                MDSF_MEDIA_MP3ID3_COMMENT});
+        return facts;
+    }
     const auto image = orv::OpenImageShared(picture.GetPath());
     if (!image->CanOpen())
         return facts;
@@ -155,14 +172,10 @@ PropsFacts DescribePicture(const IDirEntry& picture)
 PropsFacts DescribeShot(const IDirEntry& picture)
 {
     PropsFacts facts;
-    for (const METADATA_TAG tag : {MDSF_EXIF_MODEL, MDSF_EXIF_EXPOSURETIME, MDSF_EXIF_FNUMBER,
-             MDSF_EXIF_ISOSPEEDRATINGS, MDSF_EXIF_EXPOSUREBIASVALUE, MDSF_EXIF_METERINGMODE, MDSF_EXIF_FLASH,
-             MDSF_EXIF_FOCALLENGTH, MDSF_EXIF_LENSMODEL, MDSF_MAKERNOTE_WHITEBALANCE, MDSF_EXIF_DATETIMEORIGINAL}) {
-        MetadataValue value;
-        QString text;
-        if (picture.GetMetadata(tag, value) && value.FormatForDisplay(text))
-            Add(facts, NameOf(tag), text);
-    }
+    AddFields(facts, picture,
+        {MDSF_EXIF_MODEL, MDSF_EXIF_EXPOSURETIME, MDSF_EXIF_FNUMBER, MDSF_EXIF_ISOSPEEDRATINGS,
+            MDSF_EXIF_EXPOSUREBIASVALUE, MDSF_EXIF_METERINGMODE, MDSF_EXIF_FLASH, MDSF_EXIF_FOCALLENGTH,
+            MDSF_EXIF_LENSMODEL, MDSF_MAKERNOTE_WHITEBALANCE, MDSF_EXIF_DATETIMEORIGINAL});
     return facts;
 }
 
