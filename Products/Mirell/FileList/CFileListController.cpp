@@ -1,6 +1,7 @@
 #include "Products/Mirell/FileList/CFileListController.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Settings/CThumbnailOptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
@@ -52,9 +53,29 @@ void CFileListController::ApplyGroupedListing(std::shared_ptr<CGroupTable> group
 {
     SetListing(std::move(groups), keep);
     GetListCtrl()->RebuildColumns();
+    FindExcludedFolders();
     SelectWhenListed(m_selectWhenListed);
     OnFocusChanged(GetFocusedItem());
     GetBrowser().UpdateStatusBar();
+}
+
+void CFileListController::FindExcludedFolders()
+{
+    m_excluded.clear();
+    if (!ThumbnailOptions()->showExcludedOverlay)
+        return;
+    m_threads.Start(
+        QStringLiteral("Excluded folders"), [this, port = m_port, all = GetGroups()->GetAllEntries()](auto& quit) {
+            CDirRefTable excluded;
+            for (const auto& entry : all)
+                if (!quit.IsQuitRequested() && entry->IsFolder() && entry->IsExcluded())
+                    excluded.Add(entry);
+            port.Post([this, excluded] {
+                for (const auto& folder : excluded)
+                    m_excluded.insert(folder->GetUniqueID());
+                RedrawEntries(excluded);
+            });
+        });
 }
 
 void CFileListController::SetTitle(const QString& title)

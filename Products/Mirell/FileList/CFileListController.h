@@ -75,6 +75,7 @@ Q_SIGNALS:
     void FocusedEntryChanged(const DirEntryRefCountPtr& entry); // the picture that preview and properties show
 
 private:
+    void FindExcludedFolders();
     void TakeViewCommands();
     void TakeSelectionCommands();
     void TakeArrangeCommands();

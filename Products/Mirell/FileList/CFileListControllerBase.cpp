@@ -60,6 +60,7 @@ void CFileListControllerBase::SetListing(std::shared_ptr<CGroupTable> groups, Ke
 
     m_groups = std::move(groups);
     m_entries = m_groups->GetAllEntries();
+    m_selection = {};
     m_list->RebuildRows();
     if (keep == Keep::Nothing || m_entries.IsEmpty())
         return;
@@ -139,16 +140,36 @@ void CFileListControllerBase::UpdateVisible(const IdSet& uniqueIds)
 
 // Selection
 
-CDirRefTable CFileListControllerBase::GetSelection() const
+const CDirRefTable& CFileListControllerBase::GetSelection() const
 {
-    CDirRefTable entries;
-    if (!m_list)
-        return entries;
+    std::vector<int> rows = m_list ? m_list->GetSelectedRows() : std::vector<int>();
+    if (rows == m_selection.rows)
+        return m_selection.entries;
+
+    m_selection = {.rows = std::move(rows), .entries = {}, .facts = {.can = {true, true, true, true, true}}};
+    SelectionFacts& facts = m_selection.facts;
     IdSet known;
-    for (const int row : m_list->GetSelectedRows())
-        if (auto entry = GetEntry(row); entry && known.insert(entry->GetUniqueID()).second)
-            entries.Add(std::move(entry));
-    return entries;
+    for (const int row : m_selection.rows) {
+        const auto entry = GetEntry(row);
+        if (!entry || !known.insert(entry->GetUniqueID()).second)
+            continue;
+        m_selection.entries.Add(entry);
+        const EntryCapabilities can = entry->GetCapabilities();
+        for (const auto what :
+            {&EntryCapabilities::canDelete, &EntryCapabilities::canMove, &EntryCapabilities::canCopy})
+            facts.can.*what &= can.*what;
+        facts.hasFiles |= !entry->IsFolder();
+        facts.hasPictures |= entry->IsImage() && !entry->IsMedia();
+    }
+    if (m_selection.entries.IsEmpty())
+        facts.can = {};
+    return m_selection.entries;
+}
+
+const CFileListControllerBase::SelectionFacts& CFileListControllerBase::GetSelectionFacts() const
+{
+    static_cast<void>(GetSelection());
+    return m_selection.facts;
 }
 
 int CFileListControllerBase::GetSelectedCount() const
@@ -451,7 +472,7 @@ ThumbnailFacts CFileListControllerBase::GetThumbnailFacts(ListLayout::Position i
     };
     mark(options->showShortcutOverlay, ThumbnailMark::Shortcut, entry->IsLink());
     mark(options->showOfflineOverlay, ThumbnailMark::Offline, entry->IsOnUnmountedVolume());
-    mark(options->showExcludedOverlay, ThumbnailMark::Excluded, facts.isFolder && entry->IsExcluded());
+    mark(options->showExcludedOverlay, ThumbnailMark::Excluded, m_excluded.contains(entry->GetUniqueID()));
     if (facts.isFolder)
         return facts;
     mark(options->showTaggedOverlay, ThumbnailMark::Tagged, entry->IsTagged());

@@ -66,7 +66,13 @@ public:
     [[nodiscard]] bool IsLoading() const { return m_isLoading; }                // thumbnails in view are on their way
 
     // Selection.
-    [[nodiscard]] CDirRefTable GetSelection() const; // each entry once, in the list's order
+    [[nodiscard]] const CDirRefTable& GetSelection() const; // each entry once, in the list's order; copy it to keep it
+    // What commands ask of it whenever a menu is brought up to date.
+    struct SelectionFacts {
+        EntryCapabilities can; // all of them
+        bool hasFiles = false, hasPictures = false;
+    };
+    [[nodiscard]] const SelectionFacts& GetSelectionFacts() const;
     [[nodiscard]] int GetSelectedCount() const;
     [[nodiscard]] DirEntryRefCountPtr GetFocusedItem() const;
     void SelectEntries(const CDirRefTable& entries); // the first one gets the focus and comes into view
@@ -143,6 +149,7 @@ protected:
     void timerEvent(QTimerEvent* event) override;
 
     orv::UiPort m_port{this};
+    IdSet m_excluded; // folders that are kept out of the catalog: drawing can't wait for its answer
 
 private:
     friend class CAdvancedFileListCtrl;
@@ -158,6 +165,13 @@ private:
     CAdvancedFileListCtrl* m_list = nullptr; // its parent's
     std::shared_ptr<CGroupTable> m_groups = std::make_shared<CGroupTable>();
     CDirRefTable m_entries; // group after group: what the rows show
+
+    struct Selection {
+        std::vector<int> rows; // from which the others were made
+        CDirRefTable entries;
+        SelectionFacts facts;
+    };
+    mutable Selection m_selection;
 
     CImageCache m_thumbnails;
     bool m_isLoading = false;

@@ -221,11 +221,7 @@ void CFileListController::TakeArrangeCommands()
 
 void CFileListController::TakeAssignCommands()
 {
-    const auto hasFiles = [this](CmdUI& ui) {
-        const CDirRefTable selection = GetSelection();
-        ui.enabled
-            = std::any_of(selection.begin(), selection.end(), [](const auto& entry) { return !entry->IsFolder(); });
-    };
+    const auto hasFiles = [this](CmdUI& ui) { ui.enabled = GetSelectionFacts().hasFiles; };
     On(
         2114, 2119, [this](int id) { SetRating(id - 2114); }, hasFiles);
     On(

@@ -21,12 +21,7 @@ using orv::Str;
 void CFileListController::TakeFileCommands()
 {
     const auto allCan = [this](bool EntryCapabilities::*can) {
-        return [this, can](CmdUI& ui) {
-            const CDirRefTable selection = GetSelection();
-            ui.enabled = !selection.IsEmpty()
-                && std::all_of(selection.begin(), selection.end(),
-                    [can](const auto& entry) { return entry->GetCapabilities().*can; });
-        };
+        return [this, can](CmdUI& ui) { ui.enabled = GetSelectionFacts().can.*can; };
     };
     const auto hasFolder = [this](CmdUI& ui) { ui.enabled = !GetBrowser().GetSingleFolder().IsEmpty(); };
 
@@ -57,11 +52,7 @@ void CFileListController::TakeFileCommands()
     On(
         2025, [this] { CreateNewFolder(); }, hasFolder);
 
-    const auto hasPictures = [this](CmdUI& ui) {
-        const CDirRefTable selection = GetSelection();
-        ui.enabled = std::any_of(selection.begin(), selection.end(),
-            [](const auto& entry) { return entry->IsImage() && !entry->IsMedia(); });
-    };
+    const auto hasPictures = [this](CmdUI& ui) { ui.enabled = GetSelectionFacts().hasPictures; };
     On(
         2155, [this] { TurnSelection(1); }, hasPictures);
     On(
@@ -161,7 +152,8 @@ ThumbnailFacts CFileListController::GetThumbnailFacts(ListLayout::Position item)
 
 void CFileListController::DeleteSelection()
 {
-    CFileOperation::Delete(GetBrowser(), GetSelection(), QApplication::keyboardModifiers() & Qt::ShiftModifier);
+    CFileOperation::Delete(
+        GetBrowser(), CDirRefTable(GetSelection()), QApplication::keyboardModifiers() & Qt::ShiftModifier);
 }
 
 void CFileListController::TransferSelectionTo(FileTransfer transfer)
@@ -284,5 +276,5 @@ bool CFileListController::CanReorder() const
 
 void CFileListController::MoveSelectionTo(int row)
 {
-    GetBrowser().GetViewFilter()->MoveEntries(GetSelection(), row);
+    GetBrowser().GetViewFilter()->MoveEntries(CDirRefTable(GetSelection()), row);
 }
