@@ -117,25 +117,28 @@ CDatabaseAccess* CDataManager::GetDatabase()
     if (!opening.Lock(OpeningTimeout))
         qWarning("another program has been opening the catalog for long");
     const DescriptorState descriptor = CheckCatalogDescriptor(m_init.catalogPath);
-    if (descriptor != DescriptorState::Ours || !OpenOrCreate()) {
+    bool isNew = false;
+    if (descriptor != DescriptorState::Ours || !OpenOrCreate(isNew)) {
         m_connectError = orv::Str(GetErrorText(descriptor)).arg(GetDescriptorPath(m_init.catalogPath));
         return nullptr;
     }
     m_pHelpers = std::make_unique<Helpers>(*this, *m_pDatabase);
     m_pReady = m_pHelpers.get();
     m_pConnected = m_pDatabase.get(); // last: others may use all of it from now on
-    if (const auto& exclude = BrowseHost().SetDefaultExcludedFolders)
+    if (const auto& exclude = BrowseHost().SetDefaultExcludedFolders; exclude && isNew)
         exclude(*this);
     return m_pConnected;
 }
 
-bool CDataManager::OpenOrCreate() const
+bool CDataManager::OpenOrCreate(bool& isNew) const
 {
     using Request = CDatabaseRequestManager;
     CatalogResult result
         = m_pDatabase->Ask([](CAssetDatabase* database) { return Request::ProbeConnection(database); });
-    if (result == CatalogResult::CatalogNotFound)
+    if (result == CatalogResult::CatalogNotFound) {
         result = m_pDatabase->Ask([](CAssetDatabase* database) { return Request::CreateCatalog(database); });
+        isNew = result == CatalogResult::Done;
+    }
     if (result != CatalogResult::Done && result != CatalogResult::CatalogAlreadyThere) {
         qWarning("the catalog can't be opened: %d", static_cast<int>(result));
         return false;

@@ -64,7 +64,7 @@ public:
 private:
     struct Helpers; // made with the connection
     Helpers* GetHelpers();
-    [[nodiscard]] bool OpenOrCreate() const;
+    [[nodiscard]] bool OpenOrCreate(bool& isNew) const;
     void MoveRecord(const DirEntryRefCountPtr& entry, int64_t id);
 
     const DataManagerInit m_init;

@@ -21,7 +21,7 @@ struct BrowseHostCallbacks {
     std::function<void(uint32_t changes)> OnCatalogChanged; // bits of CatalogChange, by whatever thread or program
 
     // Opening a catalog.
-    std::function<void(CDataManager&)> SetDefaultExcludedFolders;
+    std::function<void(CDataManager&)> SetDefaultExcludedFolders; // once, when a catalog is made
     std::function<QString()> GetDefaultCatalogFolder;
     std::function<void(const QString& catalogPath)> SetCatalogPath;
 

@@ -1,7 +1,9 @@
 #include "Products/Mirell/App/HostCallbacks.h"
 
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
+#include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Records/CatalogChange.h"
+#include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Settings/CDisplayOptions.h"
 #include "Common/Settings/CFileListOptions.h"
@@ -9,6 +11,8 @@
 #include "Common/Utils/RegKey.h"
 #include "Products/Mirell/App/ModeRegistry.h"
 #include "Products/Mirell/Manage/IBrowser.h"
+
+#include <QStandardPaths>
 
 using namespace Qt::StringLiterals;
 
@@ -54,6 +58,13 @@ void InstallHostCallbacks(ModeRegistry& modes, std::shared_ptr<orv::COptions> op
         });
     };
 
+    // Nobody looks for pictures that were thrown away, or that programs keep for themselves.
+    host.SetDefaultExcludedFolders = [](CDataManager& dataManager) {
+        const QString cache = QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation);
+        for (const QString& folder : {orv::LocalDataPath(u"Trash"_s), cache})
+            if (!orv::CreateFolders(folder) || !dataManager.GetEntryForPath(folder)->SetExclusionState(true))
+                qWarning("the catalog takes pictures from %s, too", qPrintable(folder));
+    };
     host.GetDefaultCatalogFolder = [] { return orv::LocalDataPath(u"Orv Systems/Catalogs/250Hemlar"_s); };
 
     host.IsRemovableExcluded = setting(&orv::CFileListOptions::alwaysExcludeRemovableDrives);
