@@ -24,6 +24,15 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("Return")
     wait_for(lambda: (folder / "turned.jpg").exists(), "the saved file")
     program.wait_title("turned.jpg")
+
+    # Another program deletes a picture: it stays on the screen until the person goes on.
+    program.keys("Prior")
+    program.wait_title("IMG_002.jpg")
+    (folder / "IMG_002.jpg").unlink()
+    program.wait_idle()
+    assert "IMG_002.jpg" in program.title()
+    program.keys("Next")
+    program.wait_title("turned.jpg")
     program.keys("Return")
     program.wait_idle()
     program.row("turned.jpg")

@@ -1,9 +1,7 @@
 // How pictures leave the Manage window: into the View mode, into the clipboard, from anywhere through the Open dialog.
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/PImage/ToQImage.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
-#include "Common/RImage/Image.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
@@ -11,6 +9,7 @@
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/CBrowser.h"
 #include "Products/Mirell/SlideShow/StartSlideShow.h"
+#include "Products/Mirell/View/CopyPicture.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QClipboard>
@@ -31,7 +30,7 @@ void CBrowser::TakeOpenCommands()
     On(2042, [showSlides] { showSlides(SlideShowStart::AtOnce); });
     On(2201, [showSlides] { showSlides(SlideShowStart::AfterSettings); });
     On(
-        2036, [this] { CopyPicture(); },
+        2036, [this] { CopyPicture(*this, m_workers, GetFocusedEntry(EntrySource::ItemSelection)); },
         [this](CmdUI& ui) {
             const DirEntryRefCountPtr entry = GetFocusedEntry(EntrySource::ItemSelection);
             ui.enabled = entry && entry->IsImage() && GetSelectedCount(EntrySource::Selection) == 1;
@@ -70,23 +69,6 @@ void CBrowser::OpenFiles()
         OpenSelectionInViewer(pictures, 0);
     else if (!files.isEmpty())
         MirellMessageBox(this, Str(1036));
-}
-
-void CBrowser::CopyPicture()
-{
-    StatusBar()->SetProgress(Str(979), 0, 0);
-    m_workers.Start(QStringLiteral("Copy picture"),
-        [this, port = Port(), entry = GetFocusedEntry(EntrySource::ItemSelection)](auto&) {
-            const auto image = orv::OpenImageShared(entry->GetPath());
-            const QImage picture = image && image->Decode({}) ? orv::ToQImage(image->GetDisplayDIB()) : QImage();
-            port.Post([this, picture] {
-                StatusBar()->EndProgress();
-                if (picture.isNull())
-                    MirellMessageBox(this, Str(605));
-                else
-                    QApplication::clipboard()->setImage(picture);
-            });
-        });
 }
 
 // Of a link: to the folder that holds what it leads to.

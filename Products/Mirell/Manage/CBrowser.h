@@ -88,7 +88,6 @@ private:
     void TakeOpenCommands();
     void ViewSelection();
     void OpenFiles();
-    void CopyPicture();
     void GoToFolderOfSelection();
     [[nodiscard]] DirEntryRefCountPtr GetTargetFolder() const; // the chosen one, else the one that is shown
     void TakePaneCommands();

@@ -123,6 +123,18 @@ void CImageViewWnd::paintEvent(QPaintEvent* event)
         const QPoint middle = rect().center();
         painter.drawPolygon(QPolygon{middle + QPoint(-11, -17), middle + QPoint(-11, 17), middle + QPoint(19, 0)});
     }
-    painter.setPen(Look::Dim());
-    painter.drawText(rect().marginsRemoved({40, 40, 40, 40}), Qt::AlignCenter | Qt::TextWordWrap, m_message);
+    if (m_message.isEmpty())
+        return;
+    const QRect room = rect().marginsRemoved({40, 40, 40, 24});
+    if (!GetPage().HasPixels()) {
+        painter.setPen(Look::Dim());
+        painter.drawText(room, Qt::AlignCenter | Qt::TextWordWrap, m_message);
+        return;
+    }
+    // Quietly, below the picture that is there.
+    const int how = Qt::AlignHCenter | Qt::AlignBottom | Qt::TextWordWrap;
+    const QRect text = painter.boundingRect(room, how, m_message);
+    Look::Box(painter, text.marginsAdded({12, 6, 12, 6}), Look::Pane(), Look::Line(), 6);
+    painter.setPen(Look::Text());
+    painter.drawText(room, how, m_message);
 }

@@ -6,6 +6,7 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/RegKey.h"
+#include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/App/CMirellApp.h"
 #include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
@@ -17,6 +18,7 @@
 #include "Products/Mirell/View/CFilmStrip.h"
 #include "Products/Mirell/View/CHistogramBar.h"
 #include "Products/Mirell/View/CImageViewWnd.h"
+#include "Products/Mirell/View/CSurveyBar.h"
 
 #include <QCloseEvent>
 #include <QDesktopServices>
@@ -40,6 +42,10 @@ RegKey LayoutKey()
 Viewer::Viewer(const std::shared_ptr<CAssociatedModes>& group, COptions* options)
     : CModeFrameWnd(group, options)
     , m_readAhead(Port())
+    , m_watch(
+          std::make_unique<CFolderWatch>(group->GetDataManager(), [this, port = Port()](const FolderChanges& changes) {
+              port.Post([this, changes] { OnFolderChanged(changes); });
+          }))
 {
     TakeNavigationCommands();
     TakeSavingCommands();
@@ -136,6 +142,9 @@ void Viewer::CreatePanes()
     connect(m_histogram, &CHistogramBar::Shown, this, [this] { m_histogram->ShowPicture(m_view->GetPage().dib); });
     AddPane(m_histogram, Qt::RightDockWidgetArea);
     m_histogram->hide();
+    auto* survey = new CSurveyBar(*m_view, this);
+    AddPane(survey, Qt::RightDockWidgetArea);
+    survey->hide();
     m_properties = new CPropertyBar2(*this);
     AddPane(m_properties, Qt::RightDockWidgetArea);
     resizeDocks({m_properties}, {290}, Qt::Horizontal);
@@ -299,4 +308,62 @@ void Viewer::OnDirEntriesChanged(const CDirRefTable& entries)
         m_view->Reload(); // what was turned or edited
     UpdateStatusBar();
     Notify(Notification::DirEntriesChanged);
+}
+
+void Viewer::OnDirEntryRenamed(const DirEntryRefCountPtr& entry)
+{
+    m_readAhead.Forget(entry);
+    if (!m_filmStrip || m_listing.Find(entry) < 0)
+        return;
+    m_filmStrip->RedrawEntries(CDirRefTable({entry}));
+    if (entry != GetCurrentEntry())
+        return;
+    setWindowTitle(entry->GetDisplayName());
+    if (m_view->GetImage())
+        m_view->GetImage()->SetSourceName(entry->GetPath());
+    UpdateStatusBar();
+}
+
+// ---- What other programs do with the files
+
+void Viewer::WatchCurrentFolder()
+{
+    const DirEntryRefCountPtr folder = GetCurrentEntry()->GetParent();
+    if (folder == m_watchedFolder)
+        return;
+    m_watchedFolder = folder;
+    m_watch->Watch(CDirRefTable({folder}));
+}
+
+void Viewer::OnFolderChanged(const FolderChanges& changes)
+{
+    CDirRefTable changed = changes.changed;
+    changed.AppendTable(changes.added); // also a file that was put in another one's place
+    changed.IntersectWith(m_listing);
+    if (changed.Find(GetCurrentEntry()) >= 0)
+        m_isCurrentGone = false; // it is back
+    if (!changed.IsEmpty())
+        OnDirEntriesChanged(changed);
+    for (const DirEntryRefCountPtr& entry : changes.renamed)
+        OnDirEntryRenamed(entry);
+    CDirRefTable others;
+    for (const DirEntryRefCountPtr& entry : changes.removed)
+        if (entry == GetCurrentEntry())
+            m_isCurrentGone = true;
+        else
+            others.Add(entry);
+    if (!others.IsEmpty())
+        OnDirEntriesDeleted(others);
+    ShowState();
+}
+
+void Viewer::ShowState()
+{
+    const ViewPage& page = m_view->GetPage();
+    if (m_isCurrentGone)
+        m_view->SetMessage(Str(122801));
+    else if (page.isComplete && page.error != 0)
+        m_view->SetMessage(page.error == PlugInDamaged ? Str(1511) : page.errorText);
+    else
+        m_view->SetMessage({});
 }

@@ -4,6 +4,7 @@
 // another mode takes over. GoToItem is the one way by which another picture comes.
 #pragma once
 
+#include "Common/Catalog/Folders/CFolderWatch.h"
 #include "Common/Settings/CViewerOptions.h"
 #include "Common/Threads/CThreadStore.h"
 #include "Common/Utils/LockedRefPtr.h"
@@ -62,6 +63,7 @@ public:
     CFileListController* GetFileListController() override;
     void OnDirEntriesDeleted(const CDirRefTable& entries) override;
     void OnDirEntriesChanged(const CDirRefTable& entries) override;
+    void OnDirEntryRenamed(const DirEntryRefCountPtr& entry) override;
     void UpdateStatusBar() override;
 
     bool OnCmdMsg(int id, CmdUI* ui) override;
@@ -78,6 +80,10 @@ private:
     void CreatePanes();
     void ApplyOptions();
     void KeepLayout() const;
+
+    void WatchCurrentFolder();
+    void OnFolderChanged(const FolderChanges& changes);
+    void ShowState(); // of a picture that is damaged or gone
 
     // ViewerNavigation.cpp
     void TakeNavigationCommands();
@@ -109,7 +115,11 @@ private:
     QBasicTimer m_advanceTimer;
     bool m_isAdvancing = false;
     bool m_isSaving = false;
-    orv::CThreadStore m_savingThreads;
+    orv::CThreadStore m_savingThreads, m_copyingThreads;
 
     CReadAhead m_readAhead;
+
+    DirEntryRefCountPtr m_watchedFolder;
+    bool m_isCurrentGone = false;          // the file; its picture stays until the user goes on
+    std::unique_ptr<CFolderWatch> m_watch; // last: its thread ends first
 };

@@ -210,9 +210,14 @@ bool Viewer::GoToItem(int index)
     if (index == m_currentIndex)
         return true;
     m_direction = index < m_currentIndex ? -1 : 1;
-    if (const auto before = GetCurrentEntry())
+    if (std::exchange(m_isCurrentGone, false)) { // its turn is over
+        m_listing.RemoveAt(m_currentIndex);
+        index -= index > m_currentIndex;
+        m_filmStrip->SetEntries(m_listing, index);
+    } else if (const auto before = GetCurrentEntry())
         m_readAhead.Keep({before, m_view->GetImage(), m_view->GetPage()});
     m_currentIndex = index;
+    WatchCurrentFolder();
     ShowCurrentItem();
     m_filmStrip->SetCurrent(index);
     if (m_isAdvancing)
@@ -248,8 +253,7 @@ void Viewer::ShowCurrentItem()
 void Viewer::OnPageChanged()
 {
     const ViewPage& page = m_view->GetPage();
-    const bool isMissing = page.isComplete && !page.HasPixels() && page.error != 0;
-    m_view->SetMessage(!isMissing ? QString() : page.error == PlugInDamaged ? Str(1511) : page.errorText);
+    ShowState();
     if (page.isComplete)
         m_histogram->ShowPicture(page.dib);
     if (page.isComplete || page.isAnimated)

@@ -8,6 +8,8 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/View/CFilmStrip.h"
+#include "Products/Mirell/View/CImageViewWnd.h"
+#include "Products/Mirell/View/CopyPicture.h"
 #include "Products/Mirell/View/Viewer.h"
 
 using namespace orv;
@@ -20,6 +22,9 @@ void Viewer::TakeSavingCommands()
             const DirEntryRefCountPtr entry = GetCurrentEntry();
             ui.enabled = entry && entry->IsImage() && !entry->IsMedia() && !m_isSaving;
         });
+    On(
+        2260, [this] { CopyPicture(*this, m_copyingThreads, GetCurrentEntry(), m_view->GetPage().page); },
+        [this](CmdUI& ui) { ui.enabled = m_view->GetPage().HasPixels(); });
     // The program goes on while a picture is saved; the status bar shows how far it is.
     connect(StatusBar(), &CMirellStatusBar::CancelClicked, this, [this] { m_savingThreads.QuitAll(false); });
 }

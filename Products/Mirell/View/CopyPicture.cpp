@@ -1,0 +1,31 @@
+#include "Products/Mirell/View/CopyPicture.h"
+
+#include "Common/PImage/ToQImage.h"
+#include "Common/RImage/Image.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Threads/CThreadStore.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+
+#include <QApplication>
+#include <QClipboard>
+
+using namespace orv;
+
+void CopyPicture(CModeFrameWnd& frame, CThreadStore& workers, const DirEntryRefCountPtr& entry, int page)
+{
+    frame.StatusBar()->SetProgress(Str(979), 0, 0);
+    workers.Start(QStringLiteral("Copy picture"), [&frame, port = frame.Port(), entry, page](auto&) {
+        const auto image = OpenImageShared(entry->GetPath());
+        image->SetCurrentPage(page);
+        const QImage picture = image->Decode({}) ? ToQImage(image->GetDisplayDIB()) : QImage();
+        port.Post([&frame, picture] {
+            frame.StatusBar()->EndProgress();
+            if (picture.isNull())
+                MirellMessageBox(&frame, Str(605));
+            else
+                QApplication::clipboard()->setImage(picture);
+        });
+    });
+}
