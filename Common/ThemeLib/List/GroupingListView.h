@@ -54,6 +54,7 @@ public:
     // Selection. Only items are ever selected. Changes are announced once, after the current event.
     [[nodiscard]] bool IsSelected(int row) const { return m_selection.Contains(row); }
     [[nodiscard]] int GetSelectedCount() const { return m_selection.Count(); }
+    [[nodiscard]] uint64_t GetSelectionRevision() const { return m_selection.Revision(); }
     [[nodiscard]] std::vector<int> GetSelectedRows() const { return m_selection.Rows(); } // ascending
     void SetSelection(const std::vector<int>& rows, int focusRow);
     void SelectOnly(int row); // with the focus, scrolled into view

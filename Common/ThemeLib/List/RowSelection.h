@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cstdint>
 #include <vector>
 
 class RowSelection {
@@ -10,6 +11,7 @@ public:
     {
         m_rows.assign(static_cast<size_t>(rowCount), false);
         m_count = 0;
+        ++m_revision;
     }
 
     [[nodiscard]] bool Contains(int row) const
@@ -17,6 +19,7 @@ public:
         return row >= 0 && row < static_cast<int>(m_rows.size()) && m_rows[static_cast<size_t>(row)];
     }
     [[nodiscard]] int Count() const { return m_count; }
+    [[nodiscard]] uint64_t Revision() const { return m_revision; } // another one after every change
 
     // Answers whether the row changed.
     bool Set(int row, bool selected)
@@ -25,6 +28,7 @@ public:
             return false;
         m_rows[static_cast<size_t>(row)] = selected;
         m_count += selected ? 1 : -1;
+        ++m_revision;
         return true;
     }
 
@@ -53,4 +57,5 @@ public:
 private:
     std::vector<bool> m_rows;
     int m_count = 0;
+    uint64_t m_revision = 0;
 };

@@ -140,26 +140,31 @@ void CFileListControllerBase::UpdateVisible(const IdSet& uniqueIds)
 
 // Selection
 
+bool CFileListControllerBase::HasFiles() const
+{
+    return std::any_of(m_entries.begin(), m_entries.end(), [](const auto& entry) { return !entry->IsFolder(); });
+}
+
 const CDirRefTable& CFileListControllerBase::GetSelection() const
 {
-    std::vector<int> rows = m_list ? m_list->GetSelectedRows() : std::vector<int>();
-    if (rows == m_selection.rows)
+    const uint64_t revision = m_list ? m_list->GetSelectionRevision() : 0;
+    if (revision == m_selection.revision)
         return m_selection.entries;
 
-    m_selection = {.rows = std::move(rows), .entries = {}, .facts = {.can = {true, true, true, true, true}}};
+    m_selection = {.revision = revision, .entries = {}, .facts = {.can = {true, true, true, true, true}}};
     SelectionFacts& facts = m_selection.facts;
     IdSet known;
-    for (const int row : m_selection.rows) {
+    for (const int row : m_list->GetSelectedRows()) {
         const auto entry = GetEntry(row);
-        if (!entry || !known.insert(entry->GetUniqueID()).second)
-            continue;
+        if (!entry || (m_groups->IsGrouped() && !known.insert(entry->GetUniqueID()).second))
+            continue; // only groups may show an entry twice
         m_selection.entries.Add(entry);
         const EntryCapabilities can = entry->GetCapabilities();
         for (const auto what :
             {&EntryCapabilities::canDelete, &EntryCapabilities::canMove, &EntryCapabilities::canCopy})
             facts.can.*what &= can.*what;
-        facts.hasFiles |= !entry->IsFolder();
-        facts.hasPictures |= entry->IsImage() && !entry->IsMedia();
+        facts.hasFiles = facts.hasFiles || !entry->IsFolder();
+        facts.hasPictures = facts.hasPictures || (entry->IsImage() && !entry->IsMedia());
     }
     if (m_selection.entries.IsEmpty())
         facts.can = {};

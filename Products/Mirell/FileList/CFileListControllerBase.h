@@ -52,7 +52,8 @@ public:
     void SetListing(std::shared_ptr<CGroupTable> groups, Keep keep = Keep::Nothing);
     void ListingChanged() { SetListing(m_groups, Keep::Selection); }
     [[nodiscard]] const std::shared_ptr<CGroupTable>& GetGroups() const { return m_groups; }
-    [[nodiscard]] int GetItemCount(bool foldersToo = true) const { return m_groups->GetEntryCount(foldersToo); }
+    [[nodiscard]] int GetItemCount() const { return m_groups->GetEntryCount(); }
+    [[nodiscard]] bool HasFiles() const;
 
     // Entries of the list; empty for headers and outside.
     [[nodiscard]] DirEntryRefCountPtr GetEntry(ListLayout::Position item) const;
@@ -167,7 +168,7 @@ private:
     CDirRefTable m_entries; // group after group: what the rows show
 
     struct Selection {
-        std::vector<int> rows; // from which the others were made
+        uint64_t revision = 0; // of the list's, from which the others were made
         CDirRefTable entries;
         SelectionFacts facts;
     };

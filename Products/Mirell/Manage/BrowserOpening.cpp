@@ -21,7 +21,7 @@ void CBrowser::TakeOpenCommands()
 {
     On(
         ModeCommand(AppMode::View), [this] { ViewSelection(); },
-        [this](CmdUI& ui) { ui.enabled = m_fileList && m_fileList->GetItemCount(false) > 0; });
+        [this](CmdUI& ui) { ui.enabled = m_fileList && m_fileList->HasFiles(); });
     On(2102, [this] { OpenFiles(); });
     const auto showSlides = [this](SlideShowStart start) {
         StartSlideShow(*this,
