@@ -2,6 +2,8 @@
 
 #include "Common/Base/Utf8.h"
 
+#include <algorithm>
+
 namespace orv {
 
 namespace {
@@ -61,7 +63,10 @@ QString FromFileBytes(std::string_view bytes)
 
 QString ToDisplayName(const QString& path)
 {
-    return QString::fromStdString(ToFileBytes(path));
+    QString name = QString::fromStdString(ToFileBytes(path));
+    std::ranges::replace_if(
+        name, [](QChar letter) { return letter.category() == QChar::Other_Control; }, QChar::ReplacementCharacter);
+    return name;
 }
 
 QString ToStoredPath(QString path)

@@ -56,8 +56,12 @@ void CMirellVisualStyle::polish(QWidget* widget)
             edit->setTextMargins(4, 0, 4, 0);
         widget->setAttribute(Qt::WA_Hover);
     }
-    if (qobject_cast<QLabel*>(widget) && widget->property(StyleMark::Quiet).toBool())
-        widget->setForegroundRole(QPalette::BrightText);
+    if (auto* label = qobject_cast<QLabel*>(widget)) {
+        if (label->textFormat() == Qt::AutoText)
+            label->setTextFormat(Qt::PlainText); // names of files may look like markup
+        if (widget->property(StyleMark::Quiet).toBool())
+            widget->setForegroundRole(QPalette::BrightText);
+    }
     if (qobject_cast<QScrollBar*>(widget) || qobject_cast<QTabBar*>(widget) || qobject_cast<QSlider*>(widget)
         || qobject_cast<QAbstractButton*>(widget) || qobject_cast<QComboBox*>(widget))
         widget->setAttribute(Qt::WA_Hover);

@@ -194,7 +194,8 @@ bool CBrowseAndScanManager::Private::ListBelow(const DirEntryRefCountPtr& folder
     if (!folder->EnumerateChildren(listing, progress, &error)) {
         if (job->IsCancelled())
             return false;
-        job->SetFault(orv::Str(18161).arg(folder->GetDisplayPath()));
+        const bool isThere = orv::IsFolder(folder->GetPath());
+        job->SetFault(orv::Str(isThere ? 111001 : 18161).arg(folder->GetDisplayPath()));
     }
     if (!param.withSubfolders)
         return true;

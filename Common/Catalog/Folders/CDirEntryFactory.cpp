@@ -20,8 +20,15 @@ CDirEntryFactory::CDirEntryFactory(CDataManager* dataManager)
     root(EntryKind::OfflineContainer);
 
     using enum orv::KnownFolder;
-    for (const auto& [kind, folder] :
-        {std::pair{EntryKind::Home, Home}, {EntryKind::Pictures, Pictures}, {EntryKind::Documents, Documents}})
+    const QString home = QDir::cleanPath(orv::GetKnownFolder(Home));
+    const qsizetype name = home.lastIndexOf(u'/') + 1;
+    const DirEntryRefCountPtr above = GetEntryForPath(home.left(name));
+    { // It knows what it is: the way to a folder is shown from there.
+        const std::lock_guard lock(DirEntryRefCountPtr::EntryLock());
+        m_specialEntries[EntryKind::Home]
+            = above && name < home.size() ? FindOrMake(above, home.mid(name), EntryKind::Home) : above;
+    }
+    for (const auto& [kind, folder] : {std::pair{EntryKind::Pictures, Pictures}, {EntryKind::Documents, Documents}})
         m_specialEntries[kind] = GetEntryForPath(orv::GetKnownFolder(folder));
 }
 
@@ -61,12 +68,12 @@ DirEntryRefCountPtr CDirEntryFactory::FindChildEntry(const DirEntryRefCountPtr& 
     return DirEntryRefCountPtr(CEntryCache::Get().Find(folder.Get(), name));
 }
 
-DirEntryRefCountPtr CDirEntryFactory::FindOrMake(const DirEntryRefCountPtr& folder, const QString& name)
+DirEntryRefCountPtr CDirEntryFactory::FindOrMake(const DirEntryRefCountPtr& folder, const QString& name, EntryKind kind)
 {
     if (CDirEntry* const known = CEntryCache::Get().Find(folder.Get(), name))
         return DirEntryRefCountPtr(known);
 
-    auto* const entry = new CDirEntry(m_pDataManager, folder, name);
+    auto* const entry = new CDirEntry(m_pDataManager, folder, name, kind);
     CEntryCache::Get().Insert(*entry);
     return DirEntryRefCountPtr(entry);
 }

@@ -36,7 +36,9 @@ public:
     void RemoveEntry(const DirEntryRefCountPtr& entry);
 
 private:
-    DirEntryRefCountPtr FindOrMake(const DirEntryRefCountPtr& folder, const QString& name); // under the entry lock
+    // Under the entry lock.
+    DirEntryRefCountPtr FindOrMake(
+        const DirEntryRefCountPtr& folder, const QString& name, EntryKind kind = EntryKind::Item);
 
     CDataManager* const m_pDataManager;
     std::map<EntryKind, DirEntryRefCountPtr> m_specialEntries; // filled by the constructor only

@@ -45,4 +45,10 @@ TEST(FileName, RandomBytesComeBack)
     }
 }
 
+TEST(FileName, PeopleSeeOneLineWithoutEscapes)
+{
+    EXPECT_EQ(
+        orv::ToDisplayName(FromFileBytes("/a\\b/caf\xE9\nnew line.jpg ")), u"/a\\b/caf\uFFFD\uFFFDnew line.jpg "_s);
+}
+
 } // namespace

@@ -62,9 +62,14 @@ void CFileListControllerBase::SetListing(std::shared_ptr<CGroupTable> groups, Ke
     m_entries = m_groups->GetAllEntries();
     m_selection = {};
     m_list->RebuildRows();
-    if (keep == Keep::Nothing || m_entries.IsEmpty())
-        return;
+    if (keep == Keep::Selection && !m_entries.IsEmpty())
+        RestoreSelection(selected, focused, oldFocus, oldTop);
+    OnFocusChanged(GetEntry(m_list->GetFocusRow())); // perhaps another entry on the same row
+}
 
+void CFileListControllerBase::RestoreSelection(
+    const IdSet& selected, const DirEntryRefCountPtr& focused, int oldFocus, int oldTop)
+{
     std::vector<int> rows = selected.empty() ? std::vector<int>() : FindRows(selected);
     const std::vector<int> focusRows = focused ? FindRows({focused->GetUniqueID()}) : std::vector<int>();
     int focusRow = focusRows.empty() ? -1 : focusRows.front();

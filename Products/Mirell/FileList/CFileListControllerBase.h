@@ -160,6 +160,7 @@ private:
     void CheckLoaded();
     [[nodiscard]] std::vector<int> GetInfoLines() const; // fields below the name
     void UpdateVisible(const IdSet& uniqueIds);
+    void RestoreSelection(const IdSet& selected, const DirEntryRefCountPtr& focused, int oldFocus, int oldTop);
     void SelectRows(const std::vector<int>& rows);
 
     IBrowser& m_browser;

@@ -28,6 +28,17 @@ TEST_F(FileList, ShowsFoldersFirstAndRealThumbnails)
     EXPECT_LT(middle.green(), 20);
 }
 
+TEST_F(FileList, PreviewLearnsOfAnotherEntryOnTheSameRow)
+{
+    DirEntryRefCountPtr shown = m_window.m_fileList.GetEntry(0);
+    QObject::connect(&m_window.m_fileList, &CFileListController::FocusedEntryChanged, &m_window,
+        [&](const DirEntryRefCountPtr& entry) { shown = entry; });
+    ASSERT_TRUE(m_window.Browse(QFileInfo(m_pictures.Path()).path()));
+    EXPECT_EQ(shown, m_window.m_fileList.GetEntry(0));
+    ASSERT_TRUE(m_window.Browse(m_pictures.Path(QStringLiteral("Holidays"))));
+    EXPECT_FALSE(shown) << "nothing is there";
+}
+
 TEST_F(FileList, DeletedFilesStayAwayWhenTheListIsSorted)
 {
     ASSERT_TRUE(QFile::remove(m_pictures.Path(QStringLiteral("green.jpg"))));
