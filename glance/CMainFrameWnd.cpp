@@ -269,6 +269,24 @@ void CMainFrameWnd::changeEvent(QEvent* event)
     }
 }
 
+// Arrows move a picture that is larger than the view. Otherwise they go on to the next one, with Shift to the next
+// page.
+void CMainFrameWnd::keyPressEvent(QKeyEvent* event)
+{
+    const int key = event->key();
+    const int direction = key == Qt::Key_Left || key == Qt::Key_Up ? -1
+        : key == Qt::Key_Right || key == Qt::Key_Down              ? 1
+                                                                   : 0;
+    if (m_view->ScrollByKey(*event))
+        return;
+    if (direction == 0)
+        QMainWindow::keyPressEvent(event);
+    else if (event->modifiers() & Qt::ShiftModifier)
+        m_view->StepPage(direction);
+    else
+        m_view->Step(direction);
+}
+
 void CMainFrameWnd::closeEvent(QCloseEvent* event)
 {
     if (!m_view->ConfirmLeave())

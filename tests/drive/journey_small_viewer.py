@@ -13,7 +13,7 @@ with Desktop(sys.argv[1]) as desktop:
     pictures = make_pictures(desktop.home / "Pictures", 5)
     program = desktop.start("MirellGlance", pictures[1])
     program.wait_title("IMG_002.jpg")
-    program.keys("Page_Down")
+    program.keys("Right")
     program.wait_title("IMG_003.jpg")
     program.keys("f", "f", "plus", "asterisk")
 

@@ -7,6 +7,7 @@
 #include "Common/Threads/Parallel.h"
 
 #include <QApplication>
+#include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QStyleHints>
@@ -236,6 +237,30 @@ void ImageView::ScrollBy(QPoint delta)
     const QPoint before = m_place.topLeft();
     Place(QPointF(delta - before));
     MoveDrawing(m_place.topLeft() - before);
+}
+
+bool ImageView::ScrollByKey(const QKeyEvent& event)
+{
+    if (!IsScrollable())
+        return false;
+    const QSize client = ClientSize();
+    const QSize step = event.modifiers() & Qt::ShiftModifier ? client : client / 10 + QSize(1, 1);
+    switch (event.key()) {
+    case Qt::Key_Left:
+        ScrollBy({-step.width(), 0});
+        return true;
+    case Qt::Key_Right:
+        ScrollBy({step.width(), 0});
+        return true;
+    case Qt::Key_Up:
+        ScrollBy({0, -step.height()});
+        return true;
+    case Qt::Key_Down:
+        ScrollBy({0, step.height()});
+        return true;
+    default:
+        return false;
+    }
 }
 
 QPointF ImageView::GetScrollFraction() const

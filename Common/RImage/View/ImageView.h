@@ -41,6 +41,7 @@ public:
     // Panning
     [[nodiscard]] bool IsScrollable() const;
     void ScrollBy(QPoint delta);
+    bool ScrollByKey(const QKeyEvent& event);        // arrows, with Shift by the whole view; false when nothing scrolls
     [[nodiscard]] QPointF GetScrollFraction() const; // 0 to 1 on each axis; the middle when nothing scrolls
     void SetScrollFraction(QPointF fraction);
     [[nodiscard]] QRectF GetVisiblePart() const; // of the picture, each side 0 to 1

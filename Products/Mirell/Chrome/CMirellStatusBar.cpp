@@ -20,6 +20,7 @@ CMirellStatusBar::CMirellStatusBar(QWidget* parent)
 {
     setSizeGripEnabled(false);
     auto* facts = new QWidget; // hidden as one while there is a notice
+    facts->setMinimumWidth(1); // a long name doesn't make the window wider
     m_factsRow = new QHBoxLayout(facts);
     m_factsRow->setContentsMargins(4, 0, 0, 0);
     m_factsRow->setSpacing(0);
@@ -106,6 +107,12 @@ void CMirellStatusBar::paintEvent(QPaintEvent* event)
     painter.fillRect(event->rect(), Look::Frame());
     if (currentMessage().isEmpty())
         return;
+    int end = width(); // what stands at the right stays there; the facts are hidden
+    for (const QWidget* control : findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
+        if (control->isVisible())
+            end = std::min(end, control->x());
+    const QRect place(10, 0, end - 20, height());
     painter.setPen(Look::Text());
-    painter.drawText(rect().adjusted(10, 0, -10, 0), Qt::AlignVCenter | Qt::AlignLeft, currentMessage());
+    painter.drawText(place, Qt::AlignVCenter | Qt::AlignLeft,
+        painter.fontMetrics().elidedText(currentMessage(), Qt::ElideRight, place.width()));
 }

@@ -185,7 +185,7 @@ void CFileListController::ChangeEntries(const CDirRefTable& entries, const std::
             RedrawEntries(entries);
             GetBrowser().OnDirEntriesChanged(entries);
             if (failed > 0)
-                MirellMessageBox(GetListCtrl(), Str(122021).arg(failed));
+                MirellMessageBox(GetListCtrl(), failed == 1 ? Str(122020) : Str(122021).arg(failed));
         });
     });
 }

@@ -188,7 +188,7 @@ void CFileListController::TurnSelection(int quartersClockwise)
             GetBrowser().OnDirEntriesChanged(turned);
             if (!refused.IsEmpty())
                 MirellMessageBox(GetListCtrl(),
-                    refused.GetCount() == 1 ? Str(122065).arg(refused[0]->GetName())
+                    refused.GetCount() == 1 ? Str(122065).arg(refused[0]->GetDisplayName())
                                             : Str(122066).arg(refused.GetCount()));
         });
     });

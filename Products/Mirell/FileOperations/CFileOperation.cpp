@@ -62,7 +62,7 @@ void CFileOperation::Delete(IBrowser& browser, const CDirRefTable& entries, bool
         return;
     const auto options = browser.GetOptions()->Get<orv::CFileOperationOptions>();
     forEver |= !options->useRecycleBin;
-    const QString what = entries.GetCount() == 1 ? Str(122040).arg(entries[0]->GetName())
+    const QString what = entries.GetCount() == 1 ? Str(122040).arg(entries[0]->GetDisplayName())
                                                  : Str(122041).arg(QLocale().toString(entries.GetCount()));
     if (forEver || options->confirmDelete) {
         const QString question = what + u' ' + Str(forEver ? 122043 : 122042);
@@ -116,16 +116,16 @@ FileOpAnswer CFileOperation::AskPerson(const FileOpContext& context)
     FileQuestion question;
     switch (context.state) {
     case FileOpContext::State::Exists:
-        question.text = Str(122050).arg(context.entry->GetName());
+        question.text = Str(122050).arg(context.entry->GetDisplayName());
         question.choices
             = {{122051, FileOpAnswer::Rename}, {122052, FileOpAnswer::Replace}, {122053, FileOpAnswer::Skip}};
         break;
     case FileOpContext::State::NoTrash:
-        question.text = Str(122054).arg(context.entry->GetName());
+        question.text = Str(122054).arg(context.entry->GetDisplayName());
         question.choices = {{122055, FileOpAnswer::Replace}, {122053, FileOpAnswer::Skip}};
         break;
     default:
-        question.text = context.error.isEmpty() ? Str(122056).arg(context.entry->GetName()) : context.error;
+        question.text = Str(122056).arg(context.entry->GetDisplayName(), context.error);
         question.choices = {{122057, FileOpAnswer::Retry}, {122053, FileOpAnswer::Skip}};
         break;
     }

@@ -86,5 +86,6 @@ QStringList DescribeSelection(
     for (const auto& entry : selection)
         if (!entry->IsFolder())
             files.Add(entry);
-    return {Str(998).arg(orv::FormatNumberForLocale(files.GetCount()), DescribeTotalSize(files, quit))};
+    const QString count = orv::FormatNumberForLocale(selection.GetCount()), size = DescribeTotalSize(files, quit);
+    return {size.isEmpty() ? Str(120001).arg(count) : Str(998).arg(count, size)};
 }

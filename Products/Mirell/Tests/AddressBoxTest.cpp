@@ -40,6 +40,14 @@ TEST_F(AddressBox, TypedPathIsBrowsedAndRemembered)
     EXPECT_FALSE(field->isVisible()) << "the way to the folder takes its place again";
 }
 
+TEST_F(AddressBox, LongPathNeedsNoMoreRoomThanOthers)
+{
+    const QString folder = m_pictures.Path(QString(200, u'w'));
+    ASSERT_TRUE(QDir().mkdir(folder));
+    ASSERT_TRUE(m_window.Browse(folder));
+    EXPECT_LT(m_bar->minimumSizeHint().width(), 500) << "or the tool bar hides it";
+}
+
 TEST_F(AddressBox, EscapeLeavesEverythingAsItWas)
 {
     ASSERT_TRUE(m_window.Browse(m_pictures.Path()));

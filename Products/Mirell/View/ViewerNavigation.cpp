@@ -143,21 +143,19 @@ void Viewer::TakeNavigationCommands()
 
 void Viewer::keyPressEvent(QKeyEvent* event)
 {
-    const QPoint step(m_view->width() / 10 + 1, m_view->height() / 10 + 1);
-    const bool pans = m_view->IsScrollable();
+    if (m_view->ScrollByKey(*event))
+        return;
     switch (event->key()) {
     case Qt::Key_Escape:
     case Qt::Key_Return:
     case Qt::Key_Enter:
         return isFullScreen() && event->key() == Qt::Key_Escape ? SetFullScreen(false) : LeaveForManage();
     case Qt::Key_Left:
-        return pans ? m_view->ScrollBy({-step.x(), 0}) : GoToPrevious();
-    case Qt::Key_Right:
-        return pans ? m_view->ScrollBy({step.x(), 0}) : GoToNext();
     case Qt::Key_Up:
-        return pans ? m_view->ScrollBy({0, -step.y()}) : GoToPrevious();
+        return GoToPrevious();
+    case Qt::Key_Right:
     case Qt::Key_Down:
-        return pans ? m_view->ScrollBy({0, step.y()}) : GoToNext();
+        return GoToNext();
     default:
         CModeFrameWnd::keyPressEvent(event);
     }

@@ -33,8 +33,10 @@ void CFolderBreadcrumb::SetFolder(const DirEntryRefCountPtr& folder)
 void CFolderBreadcrumb::Place()
 {
     const QFontMetrics metrics = fontMetrics();
-    const auto width = [&](const Level& level) { return metrics.horizontalAdvance(level.name) + 2 * s_padding; };
     int free = this->width() - s_left - 24; // a place to click for typing stays
+    const auto width = [&, most = free](const Level& level) {
+        return std::min(metrics.horizontalAdvance(level.name) + 2 * s_padding, most);
+    };
     auto first = m_levels.end();
     while (first != m_levels.begin() && (first == m_levels.end() || free >= width(*(first - 1)) + s_arrow)) {
         --first;
@@ -65,7 +67,8 @@ void CFolderBreadcrumb::PaintControl(QPainter& painter)
         if (static_cast<int>(i) == m_hot)
             Look::Box(painter, level.rect.adjusted(0, 3, 0, -3), Look::Hover());
         painter.setPen(ThemeColor("Modes/Manage/PathBox/Text"));
-        painter.drawText(level.rect, Qt::AlignCenter, level.name);
+        painter.drawText(level.rect, Qt::AlignCenter,
+            painter.fontMetrics().elidedText(level.name, Qt::ElideMiddle, level.rect.width() - s_padding));
         if (i + 1 < m_levels.size()) {
             const QRect arrow(level.rect.right() + 1, (height() - s_arrow) / 2 + 1, s_arrow, s_arrow);
             TintedIcon(QStringLiteral("chevron-right"), Look::Dim()).paint(&painter, arrow);

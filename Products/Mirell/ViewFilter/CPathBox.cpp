@@ -46,6 +46,7 @@ CPathBox::CPathBox(IBrowser& browser, QWidget* parent)
 
     m_edit->setEditable(true);
     m_edit->setInsertPolicy(QComboBox::NoInsert);
+    m_edit->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon); // not to the longest path
     m_edit->setAccessibleName(Str(123002));
     m_edit->lineEdit()->installEventFilter(this);
     QStringList history;
