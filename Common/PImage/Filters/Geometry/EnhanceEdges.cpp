@@ -11,6 +11,7 @@ namespace orv {
 namespace {
 
 // Values count from 0 to 255 here, whatever the buffer holds.
+constexpr float SmallestEdge = 8;
 
 float Spline(float distance)
 {
@@ -124,6 +125,20 @@ private:
     std::array<std::array<float, 5>, 5> m_values{};
 };
 
+// Whether the nine pixels around a place differ enough to be worth a closer look.
+template<typename Sample>
+bool HasEdge(const std::array<const Sample*, 6>& rows, const Place& column, int channels, int channel)
+{
+    Sample lowest = rows[2][column.pixels[2] * channels + channel], highest = lowest;
+    for (size_t y = 1; y < 4; ++y)
+        for (size_t x = 1; x < 4; ++x) {
+            const Sample value = rows[y][column.pixels[x] * channels + channel];
+            lowest = std::min(lowest, value);
+            highest = std::max(highest, value);
+        }
+    return highest - lowest > int(SmallestEdge) * (sizeof(Sample) == 1 ? 1 : 257);
+}
+
 template<typename Sample>
 float CrispValue(
     const std::array<const Sample*, 6>& rows, const Place& column, const Place& row, int channels, int channel)
@@ -137,16 +152,19 @@ float CrispValue(
 }
 
 // The smallest edge that counts. Grain in skin must not become wrinkles.
-float Threshold(float red, float green, float blue, bool protectSkin)
+float Threshold(uint8_t red, uint8_t green, uint8_t blue)
 {
-    constexpr float ordinary = 8;
-    if (!protectSkin)
-        return ordinary;
-    const auto light = [](float value) { return 106 * std::log10(value + 1); };
+    static const auto lights = [] {
+        std::array<float, 256> table{};
+        for (size_t i = 0; i < table.size(); ++i)
+            table[i] = 106 * std::log10(float(i) + 1);
+        return table;
+    }();
+    const auto light = [](uint8_t value) { return lights[value]; };
     const float a = light(red) - light(green), b = light(blue) - (light(red) + light(green)) / 2;
     const float strength = std::hypot(a, b), angle = std::atan2(a, b) * 57.29578F;
     if (a > 130 || strength < 5 || strength > 130 || angle < 110 || angle > 170)
-        return ordinary;
+        return SmallestEdge;
     const bool isSkin = (strength >= 10 && strength <= 60 && angle >= 120 && angle <= 150)
         || (strength >= 20 && strength <= 120 && angle >= 140 && angle <= 160);
     return isSkin ? 24 : 16;
@@ -220,10 +238,18 @@ bool EnhanceEdges(const CDIB& source, CDIB& enlarged, float sharpness, bool prot
                 Sample* pixel = RowOf<Sample>(enlarged, y);
                 for (int x = 0; x < enlarged.GetWidth(); ++x, pixel += channels) {
                     const Place& column = columns[size_t(x)];
-                    const float threshold = Threshold(
-                        float(pixel[red]) / scale, float(pixel[1]) / scale, float(pixel[2 - red]) / scale, protectSkin);
+                    std::array<bool, 3> hasEdge{};
+                    for (int channel = 0; channel < 3; ++channel)
+                        hasEdge[size_t(channel)] = HasEdge(from, column, channels, channel);
+                    if (!hasEdge[0] && !hasEdge[1] && !hasEdge[2])
+                        continue;
+                    const float threshold = protectSkin ? Threshold(ToSample<uint8_t>(pixel[red]),
+                                                ToSample<uint8_t>(pixel[1]), ToSample<uint8_t>(pixel[2 - red]))
+                                                        : SmallestEdge;
                     CNeighbourhood around(column, row);
                     for (int channel = 0; channel < 3; ++channel) {
+                        if (!hasEdge[size_t(channel)])
+                            continue;
                         around.Read(from, channels, channel);
                         if (around.highest - around.lowest <= threshold)
                             continue;
