@@ -229,7 +229,9 @@ private:
         heif_image* picture = nullptr;
         const int result = ResultOf(heif_decode_image(image, &picture, heif_colorspace_RGB, chroma, options.get()));
         m_picture.reset(picture);
-        return result;
+        const bool hasPixels = picture && heif_image_get_width(picture, heif_channel_interleaved) > 0
+            && heif_image_get_height(picture, heif_channel_interleaved) > 0;
+        return result == ORV_OK && !hasPixels ? ORV_E_DAMAGED : result;
     }
 
     void SwapRedAndBlue()
