@@ -1,4 +1,4 @@
-"""The small viewer opens a picture, goes on, turns one and saves it, deletes one, and hands over to the main program."""
+"""The small viewer opens a picture, goes on, turns one and saves it, saves another one as PNG, deletes it, and hands over to the main program."""
 import subprocess
 import sys
 
@@ -21,6 +21,12 @@ with Desktop(sys.argv[1]) as desktop:
     program.click("Save")
     program.wait_title("IMG_004.jpg")
     wait_for(lambda: size(pictures[2]) == "600x900", "the turned picture")
+
+    program.keys("ctrl+s")
+    program.wait_title("Save picture as")
+    program.type("zoo.png")
+    program.keys("Return")
+    wait_for(lambda: size(pictures[0].with_name("zoo.png")) == "900x600", "the picture under its new name")
 
     program.keys("Delete")
     program.wait_title("IMG_005.jpg")

@@ -43,6 +43,15 @@ QStringList Choices(const orv_option& field)
     return choices;
 }
 
+// The length of the extension at the end of `name` that belongs to the format, with its dot.
+qsizetype ExtensionLength(const QString& name, const PlugInFormat& format)
+{
+    for (const QString& extension : format.extensions)
+        if (name.endsWith(u'.' + extension, Qt::CaseInsensitive))
+            return extension.size() + 1;
+    return 0;
+}
+
 } // namespace
 
 CSaveAsDialog::CSaveAsDialog(QWidget* owner, const QString& picture, const QString& keyPath)
@@ -100,8 +109,7 @@ const PlugInFormat& CSaveAsDialog::Format() const
 QString CSaveAsDialog::Target() const
 {
     QString name = m_name->text().trimmed();
-    const auto isOwn = [&](const QString& extension) { return name.endsWith(u'.' + extension, Qt::CaseInsensitive); };
-    if (std::ranges::none_of(Format().extensions, isOwn))
+    if (!ExtensionLength(name, Format()))
         name += u'.' + Format().extensions.value(0);
     return m_folder->text() + u'/' + name;
 }
@@ -110,6 +118,11 @@ void CSaveAsDialog::OnEdited()
 {
     const QString name = m_name->text().trimmed();
     m_save->setEnabled(!name.isEmpty() && !name.contains(u'/') && !m_folder->text().isEmpty());
+
+    // Who types “.png” wants a PNG.
+    const auto named = std::ranges::find_if(m_formats, [&](const auto& format) { return ExtensionLength(name, format) > 0; });
+    if (named != m_formats.end() && !ExtensionLength(name, Format()))
+        m_format->setCurrentIndex(int(named - m_formats.begin()));
 }
 
 void CSaveAsDialog::OnFormatChosen()
@@ -141,6 +154,14 @@ void CSaveAsDialog::OnFormatChosen()
         }
     }
     Body()->addWidget(form);
+
+    const QString name = m_name->text().trimmed();
+    if (!ExtensionLength(name, Format()))
+        for (const PlugInFormat& other : m_formats)
+            if (const qsizetype length = ExtensionLength(name, other)) {
+                m_name->setText(name.chopped(length));
+                break;
+            }
 }
 
 void CSaveAsDialog::Accept()
