@@ -120,7 +120,8 @@ void CSaveAsDialog::OnEdited()
     m_save->setEnabled(!name.isEmpty() && !name.contains(u'/') && !m_folder->text().isEmpty());
 
     // Who types “.png” wants a PNG.
-    const auto named = std::ranges::find_if(m_formats, [&](const auto& format) { return ExtensionLength(name, format) > 0; });
+    const auto named
+        = std::ranges::find_if(m_formats, [&](const auto& format) { return ExtensionLength(name, format) > 0; });
     if (named != m_formats.end() && !ExtensionLength(name, Format()))
         m_format->setCurrentIndex(int(named - m_formats.begin()));
 }

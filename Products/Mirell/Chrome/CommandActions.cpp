@@ -94,6 +94,7 @@ CommandActions::CommandActions(QWidget* frame, CommandTarget* target)
     , m_frame(frame)
     , m_target(target)
 {
+    frame->installEventFilter(this);
 }
 
 QAction* CommandActions::Get(int id)
@@ -258,4 +259,12 @@ void CommandActions::timerEvent(QTimerEvent* event)
         UpdateUI();
     else
         QObject::timerEvent(event);
+}
+
+// A key reaches only commands that are available. Quick typists press it before the update that is due.
+bool CommandActions::eventFilter(QObject* object, QEvent* event)
+{
+    if (event->type() == QEvent::ShortcutOverride && m_updateGate.isActive())
+        UpdateUI();
+    return QObject::eventFilter(object, event);
 }

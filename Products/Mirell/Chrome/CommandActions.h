@@ -61,6 +61,7 @@ Q_SIGNALS:
 
 protected:
     void timerEvent(QTimerEvent* event) override;
+    bool eventFilter(QObject* object, QEvent* event) override;
 
 private:
     void Fill(QMenu* menu, const QJsonArray& items);
