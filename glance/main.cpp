@@ -56,11 +56,22 @@ int main(int argc, char** argv)
     if (!instance.Begin(commandLine, [](auto) {}))
         return 0;
 
+    // The picture is decoded while the window is built, for the size that it had last time.
+    const GlancerSettings settings;
+    orv::PageOrder order;
+    if (settings.autoFitWindow)
+        order.box = {settings.viewWidth, settings.viewHeight};
+    order.useRawPreview = settings.useEmbeddedPreview;
+    order.animate = !settings.disableAnimation;
+    orv::EarlyPage early = orv::DecodeEarly(path, order);
+    const auto image = early.image;
+
     QApplication application(argc, argv);
     orv::ResourceLibrary::Load(u"MirellGlance"_s);
     StartTheme(orv::COptions().Get<orv::CGenericOptions>()->theme);
     CMainFrameWnd frame;
-    frame.GetView()->Open(path);
+    frame.GetView()->Expect(std::move(early));
+    frame.GetView()->Open(path, image);
     frame.ShowInPlace();
 
     orv::UiPort port(&application);

@@ -106,6 +106,26 @@ TEST_F(View, MovesOnlyAsFarAsThePictureGoes)
     EXPECT_EQ(m_view.GetPictureRect().bottomRight(), QPoint(399, 299));
 }
 
+TEST_F(View, TakesWhatWasDecodedBeforeThereWasAWindow)
+{
+    const QString path = m_folder.filePath(u"early.png"_s);
+    ASSERT_TRUE(Halves(1600, 800).save(path));
+    PageOrder order;
+    order.box = {400, 300};
+    EarlyPage early = DecodeEarly(path, order);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !early.loader->IsBusy(); }));
+    ASSERT_TRUE(QFile::remove(path)); // it isn't read twice
+
+    m_view.resize(400, 300);
+    m_view.show();
+    const auto image = early.image;
+    m_view.Expect(std::move(early));
+    m_view.SetImage(image);
+    ASSERT_TRUE(QTest::qWaitFor([this] { return m_view.GetPage().isComplete; }));
+    EXPECT_EQ(At(100, 150), QColor(Qt::red));
+    EXPECT_EQ(m_view.GetPage().dib->GetWidth(), 400);
+}
+
 TEST_F(View, TellsWhyThereIsNoPicture)
 {
     Show(Halves(800, 400));

@@ -38,9 +38,9 @@ public:
             image.SetCurrentPage(m_order.page = 0);
         ReadFacts();
         Tell();
-        const QByteArray profile = image.HasColorProfile() ? image.GetEmbeddedColorProfile() : QByteArray();
+        m_profile = image.HasColorProfile() ? image.GetEmbeddedColorProfile() : QByteArray();
         m_page.colours
-            = m_order.colours ? m_order.colours->GetTransform(profile) : CColorTransform::Make({profile, {}});
+            = m_order.colours ? m_order.colours->GetTransform(m_profile) : CColorTransform::Make({m_profile, {}});
         if (m_page.isAnimated && m_order.animate)
             Animate();
         else
@@ -66,16 +66,7 @@ private:
             && decoder->GetFormats()[size_t(index)].flags & ORV_F_ANIMATED;
     }
 
-    void Tell()
-    {
-        if (IsOutdated())
-            return;
-        m_loader.m_ui.Post(
-            [page = m_page, answer = m_loader.m_answer, current = m_loader.m_current, number = m_number] {
-                if (*current == number)
-                    (*answer)(page);
-            });
-    }
+    void Tell() { m_loader.Tell(m_page, m_profile, m_number); }
 
     void Fail()
     {
@@ -199,6 +190,7 @@ private:
     PageOrder m_order;
     uint64_t m_number;
     ViewPage m_page;
+    QByteArray m_profile;
 };
 
 CPageLoader::CPageLoader(UiPort ui, Answer answer)
@@ -206,6 +198,44 @@ CPageLoader::CPageLoader(UiPort ui, Answer answer)
     , m_answer(std::make_shared<const Answer>(std::move(answer)))
     , m_thread([this] { Run(); })
 {
+}
+
+CPageLoader::CPageLoader()
+    : m_thread([this] { Run(); })
+{
+}
+
+void CPageLoader::HandOver(UiPort ui, Answer answer, std::shared_ptr<CColorManager> colours)
+{
+    {
+        const std::lock_guard guard(m_lock);
+        m_ui = std::move(ui);
+        m_answer = std::make_shared<const Answer>(std::move(answer));
+        m_screenColours = std::move(colours);
+    }
+    m_changed.notify_all();
+}
+
+void CPageLoader::Tell(ViewPage page, const QByteArray& profile, uint64_t number)
+{
+    std::unique_lock lock(m_lock);
+    if (IsOutdated(number))
+        return;
+    m_hasUntold = !m_answer;
+    m_untold = m_hasUntold ? page : ViewPage();
+    m_untoldProfile = profile;
+    if (m_hasUntold)
+        return;
+    const UiPort ui = m_ui;
+    const auto answer = m_answer;
+    const auto colours = m_screenColours;
+    lock.unlock();
+    if (colours)
+        page.colours = colours->GetTransform(profile);
+    ui.Post([page, answer, current = m_current, number] {
+        if (*current == number)
+            (*answer)(page);
+    });
 }
 
 CPageLoader::~CPageLoader()
@@ -224,6 +254,8 @@ void CPageLoader::Load(PageOrder order)
     {
         const std::lock_guard guard(m_lock);
         m_order = std::move(order);
+        m_screenColours.reset(); // the order names them
+        m_hasUntold = false;
         m_hasOrder = true;
         m_isBusy = true;
         ++m_number;
@@ -236,7 +268,7 @@ void CPageLoader::Stop()
     {
         const std::lock_guard guard(m_lock);
         m_order = {};
-        m_hasOrder = false;
+        m_hasOrder = m_hasUntold = false;
         ++m_number;
     }
     m_changed.notify_all();
@@ -248,9 +280,18 @@ void CPageLoader::Run()
     std::unique_lock lock(m_lock);
     for (;;) {
         m_isBusy = m_hasOrder;
-        m_changed.wait(lock, [this] { return m_hasOrder || m_ends; });
+        m_changed.wait(lock, [this] { return m_hasOrder || m_ends || (m_hasUntold && m_answer); });
         if (m_ends)
             return;
+        if (!m_hasOrder) { // it was ready before the window
+            const ViewPage page = std::move(m_untold);
+            const QByteArray profile = m_untoldProfile;
+            const uint64_t number = m_number;
+            lock.unlock();
+            Tell(page, profile, number);
+            lock.lock();
+            continue;
+        }
         m_hasOrder = false;
         CJob job(*this, std::move(m_order), m_number);
         m_order = {};
@@ -258,6 +299,14 @@ void CPageLoader::Run()
         job.Run();
         lock.lock();
     }
+}
+
+EarlyPage DecodeEarly(const QString& path, PageOrder how)
+{
+    EarlyPage early{OpenImageShared(path), how.box, std::make_unique<CPageLoader>()};
+    how.image = early.image;
+    early.loader->Load(std::move(how));
+    return early;
 }
 
 } // namespace orv

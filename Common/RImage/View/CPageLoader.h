@@ -31,10 +31,14 @@ public:
 
     // `answer` is called as long as `ui` leads to a window.
     CPageLoader(UiPort ui, Answer answer);
+    CPageLoader();  // begins without a window: see HandOver
     ~CPageLoader(); // waits for the thread
 
     void Load(PageOrder order);
     void Stop(); // doesn't wait; no answer comes any more
+
+    // A window takes what is there and what is still on its way, in the colours of its screen.
+    void HandOver(UiPort ui, Answer answer, std::shared_ptr<CColorManager> colours);
 
     [[nodiscard]] bool IsBusy() const { return m_isBusy; }
 
@@ -42,20 +46,33 @@ private:
     class CJob;
 
     void Run();
+    void Tell(ViewPage page, const QByteArray& profile, uint64_t number);
     [[nodiscard]] bool IsOutdated(uint64_t number) const { return m_number != number; }
 
-    UiPort m_ui;
-    std::shared_ptr<const Answer> m_answer;
     std::shared_ptr<std::atomic<uint64_t>> m_current = std::make_shared<std::atomic<uint64_t>>(0);
     std::atomic<uint64_t>& m_number = *m_current; // of the newest order; answers to older ones are dropped
 
-    std::mutex m_lock; // guards the next three
+    std::mutex m_lock; // guards what follows, up to the thread
     std::condition_variable m_changed;
+    UiPort m_ui;
+    std::shared_ptr<const Answer> m_answer;         // null until there is a window
+    std::shared_ptr<CColorManager> m_screenColours; // of the window that took over
+    ViewPage m_untold;                              // the latest, while nobody listens
+    QByteArray m_untoldProfile;
+    bool m_hasUntold = false;
     PageOrder m_order;
     bool m_hasOrder = false, m_ends = false;
 
     std::atomic<bool> m_isBusy = false;
     std::thread m_thread; // last: it uses all of the above
 };
+
+// A picture that is decoded while the program still builds its first window.
+struct EarlyPage {
+    std::shared_ptr<Image> image;
+    QSize box;
+    std::unique_ptr<CPageLoader> loader;
+};
+[[nodiscard]] EarlyPage DecodeEarly(const QString& path, PageOrder how);
 
 } // namespace orv

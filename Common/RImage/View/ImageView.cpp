@@ -35,7 +35,7 @@ QSize Scaled(QSize size, double by)
 
 ImageView::ImageView(QWidget* parent)
     : QWidget(parent)
-    , m_loader(m_port, [this](const ViewPage& page) { TakePage(page); })
+    , m_loader(std::make_unique<CPageLoader>(m_port, [this](const ViewPage& page) { TakePage(page); }))
 {
     setAttribute(Qt::WA_OpaquePaintEvent);
     setMouseTracking(true);
@@ -56,8 +56,10 @@ QSize ImageView::ClientSize() const
 
 void ImageView::SetImage(std::shared_ptr<Image> image, const ViewPage& known)
 {
-    m_loader.Stop();
+    m_loader->Stop();
     m_image = std::move(image);
+    if (m_early.image != m_image)
+        m_early = {};
     m_hasOrdered = false;
     m_page = known.isSubstitute ? ViewPage() : known;
     m_substitute = known.isSubstitute ? known : ViewPage();
@@ -74,7 +76,7 @@ void ImageView::SetPage(int page)
 {
     if (!m_image || page == m_page.page || page < 0 || page >= m_page.pageCount)
         return;
-    m_loader.Stop();
+    m_loader->Stop();
     m_page.page = page;
     m_page.isComplete = false;
     m_hasOrdered = false;
@@ -85,7 +87,7 @@ void ImageView::Reload()
 {
     if (!m_image)
         return;
-    m_loader.Stop();
+    m_loader->Stop();
     m_image = OpenImageShared(m_image->GetSourceName());
     m_page.isComplete = false;
     m_hasOrdered = false;
@@ -111,12 +113,19 @@ void ImageView::OrderPixels()
     if (isOnItsWay || (serves && !(m_page.isAnimated && !m_hasOrdered)))
         return;
 
+    m_hasOrdered = true;
+    if (m_early.loader) {
+        m_ordered = m_early.box.isEmpty() ? QSize(INT_MAX, INT_MAX) : m_early.box;
+        m_loader = std::exchange(m_early, {}).loader;
+        m_loader->HandOver(
+            m_port, [this](const ViewPage& page) { TakePage(page); }, GetColorManager());
+        return;
+    }
     if (m_page.HasPixels())
         m_substitute = m_page; // until there are more
     m_page.isComplete = false;
     m_ordered = box;
-    m_hasOrdered = true;
-    m_loader.Load(
+    m_loader->Load(
         {m_image, m_page.page, box == native ? QSize() : box, m_useRawPreview, m_animates, GetColorManager()});
 }
 

@@ -27,6 +27,8 @@ public:
     void Reload(); // the file has changed; place and zoom stay
     [[nodiscard]] const ViewPage& GetPage() const { return m_page; }
     [[nodiscard]] const std::shared_ptr<Image>& GetImage() const { return m_image; }
+    // What was begun before this window. It counts when SetImage comes with its image.
+    void Expect(EarlyPage early) { m_early = std::move(early); }
     [[nodiscard]] bool HasImage() const { return m_image != nullptr; }
 
     // Zooming
@@ -111,7 +113,8 @@ private:
     bool m_isPanning = false, m_hasMoved = false;
 
     UiPort m_port{this};
-    CPageLoader m_loader; // last: its thread ends first
+    EarlyPage m_early;
+    std::unique_ptr<CPageLoader> m_loader; // last: its thread ends first
 };
 
 } // namespace orv

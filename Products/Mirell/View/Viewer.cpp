@@ -342,8 +342,10 @@ void Viewer::OnFolderChanged(const FolderChanges& changes)
     changed.IntersectWith(m_listing);
     if (changed.Find(GetCurrentEntry()) >= 0)
         m_isCurrentGone = false; // it is back
-    if (!changed.IsEmpty())
+    if (!changed.IsEmpty()) {
+        m_filmStrip->RedrawEntries(changed, CFileListControllerBase::Picture::Changed);
         OnDirEntriesChanged(changed);
+    }
     for (const DirEntryRefCountPtr& entry : changes.renamed)
         OnDirEntryRenamed(entry);
     CDirRefTable others;
