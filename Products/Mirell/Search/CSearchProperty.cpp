@@ -109,9 +109,10 @@ double ToDouble(const Rational& value)
     return static_cast<double>(value.numerator) / value.denominator;
 }
 
+// All digits: the catalog compares exactly, and 1/60 s is to be found.
 QString ToText(double number)
 {
-    return QString::number(number, 'f', number == std::floor(number) ? 0 : 6);
+    return QString::number(number, 'f', QLocale::FloatingPointShortest);
 }
 
 } // namespace

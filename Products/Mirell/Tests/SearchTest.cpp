@@ -89,7 +89,10 @@ TEST(SearchProperty, ComesBackFromTheRulesOfASmartCollection)
     CSearchProperty date = Rule(MDSF_EXIF_DATETIMEORIGINAL, AtLeast), tagged = Rule(MDSF_DB_ISTAGGED, Equal);
     date.dates[0] = orv::ToFileTime({{2024, 5, 17}, {13, 30}, Qt::UTC});
     tagged.yes = false;
-    for (const CSearchProperty& rule : {rating, caption, date, tagged}) {
+    CSearchProperty shutter = Rule(MDSF_EXIF_EXPOSURETIME, Equal);
+    shutter.rationals[0] = {1, 3200};
+    EXPECT_EQ(shutter.BuildPhrase(fields)->GetValues().value(0).toDouble(), 1.0 / 3200);
+    for (const CSearchProperty& rule : {rating, caption, date, tagged, shutter}) {
         const auto phrase = rule.BuildPhrase(fields);
         ASSERT_TRUE(phrase);
         EXPECT_EQ(CSearchProperty::FromPhrase(*phrase, fields), rule);
