@@ -47,19 +47,31 @@ class Desktop:
                              capture_output=True, text=True).stdout.split()
         self.env["DBUS_SESSION_BUS_ADDRESS"], self.bus = bus[0], int(bus[1])
         self.started.append(subprocess.Popen(["openbox"], env=self.env, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL))
-        wait_for(lambda: "_NET_SUPPORTING_WM_CHECK" in self.run("xprop", "-root"), "the window manager", 60)
+        try:
+            wait_for(lambda: "_NET_SUPPORTING_WM_CHECK" in self.run("xprop", "-root"), "the window manager", 60)
+        except AssertionError:
+            self.end()
+            raise
         return self
 
     def __exit__(self, kind, error, trace):
-        if kind:
-            kept = self.build / "drive-failure"
-            shutil.rmtree(kept, ignore_errors=True)
-            kept.mkdir()
-            self.shot(kept / "screen.png")
-            for program in self.programs:
-                shutil.copy(program.log, kept)
-                print(program.log.read_text(errors="replace")[-4000:])
-            print(f"picture and logs: {kept}")
+        try:
+            if kind:
+                self.keep_failure()
+        finally:
+            self.end()
+
+    def keep_failure(self):
+        kept = self.build / "drive-failure"
+        shutil.rmtree(kept, ignore_errors=True)
+        kept.mkdir()
+        self.shot(kept / "screen.png")
+        for program in self.programs:
+            shutil.copy(program.log, kept)
+            print(program.log.read_text(errors="replace")[-4000:])
+        print(f"picture and logs: {kept}")
+
+    def end(self):
         for program in self.programs:
             program.kill()
         for process in self.started:
