@@ -5,7 +5,10 @@
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Products/Mirell/Controls/CColorLabelMapper.h"
 #include "Products/Mirell/Manage/CCategoryAccelUpdater.h"
+#include "Products/Mirell/Tests/TestPictures.h"
+#include "Products/Mirell/Tests/TestWindow.h"
 #include "Products/Mirell/Trees/CCategoryTree.h"
+#include "Products/Mirell/Trees/CCategoryTreeCtrl.h"
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -93,6 +96,23 @@ TEST_F(CategoryTreeTest, TheCatalogKeepsTheKeysThatGiveKeywords)
     EXPECT_EQ(kept.at(key).KW_ID, keyword.KW_ID);
     update(0);
     EXPECT_TRUE(kept.empty());
+}
+
+TEST(CategoryTreeCtrl, MovingOverHeadingsLeavesTheFolder)
+{
+    const TestPictures pictures;
+    TestWindow window;
+    window.show();
+    ASSERT_TRUE(window.Browse(pictures.Path()));
+    const DirEntryRefCountPtr folder = window.GetDataManager()->GetEntryForPath(pictures.Path(QStringLiteral("Holidays")));
+    window.OnFoldersSelected(CDirRefTable({folder}), false);
+
+    CCategoryTreeCtrl tree(window, &window);
+    tree.show();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return tree.model()->rowCount() > 0; }));
+    QTest::keyClick(&tree, Qt::Key_Right);
+    QTest::qWait(400); // the keyboard chooses after a moment
+    EXPECT_EQ(window.GetSingleFolder(), folder);
 }
 
 } // namespace

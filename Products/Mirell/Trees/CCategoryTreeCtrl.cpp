@@ -61,9 +61,10 @@ void CCategoryTreeCtrl::ShowChosen()
         return;
     }
     const CatalogSelection selection = m_tree->ToSelection(selectedIndexes());
+    const ViewFilterMode shown = GetBrowser().GetViewFilter()->GetState().mode;
     if (!selection.IsEmpty())
         GetBrowser().OnCategoriesSelected(selection);
-    else
+    else if (shown == ViewFilterMode::Catalog || shown == ViewFilterMode::Search)
         GetBrowser().GetViewFilter()->GoBack(); // the last tick was taken away
 }
 

@@ -116,6 +116,12 @@ void CFolderBreadcrumb::focusInEvent(QFocusEvent* event)
     SetHot(static_cast<int>(m_levels.size()) - 1);
 }
 
+void CFolderBreadcrumb::focusOutEvent(QFocusEvent* event)
+{
+    CThemedControl::focusOutEvent(event);
+    SetHot(-1);
+}
+
 void CFolderBreadcrumb::keyPressEvent(QKeyEvent* event)
 {
     const int last = static_cast<int>(m_levels.size()) - 1;
