@@ -233,11 +233,15 @@ void PView::Rotate(int degrees)
             const auto image = orv::OpenImageShared(entry->GetPath());
             if (!image->Decode({}) || (by && !image->RotatePage(by)))
                 return;
-            auto turned = std::make_shared<orv::Image>();
-            turned->AttachDIB(image->GetPagePreviewDIB());
-            port.Post([this, entry, by, turned] {
-                if (entry == m_entry && by == m_turnedBy)
-                    SetImage(turned);
+            port.Post([this, entry, by, image] {
+                if (entry != m_entry || by != m_turnedBy)
+                    return;
+                orv::ViewPage turned = GetPage(); // format and colours are the same
+                turned.dib = image->GetDisplayDIB();
+                turned.nativeSize = turned.dib->GetSize();
+                turned.decoded = turned.dib->GetRect();
+                turned.isComplete = true;
+                SetImage(image, turned);
             });
         });
     Q_EMIT StatusChanged();

@@ -16,8 +16,12 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("Right")
     program.wait_title("IMG_003.jpg")
     program.keys("f", "f", "plus", "asterisk")
+    program.find("900 × 600, 24 bit, JPG")
 
-    program.keys("bracketright", "Page_Down")
+    program.keys("bracketright")
+    program.find("600 × 900, 24 bit, JPG")
+    program.keys("Page_Down")
+    program.wait_title("Save picture")  # the window manager has put it in its place
     program.click("Save")
     program.wait_title("IMG_004.jpg")
     wait_for(lambda: size(pictures[2]) == "600x900", "the turned picture")

@@ -104,7 +104,8 @@ TEST(CategoryTreeCtrl, MovingOverHeadingsLeavesTheFolder)
     TestWindow window;
     window.show();
     ASSERT_TRUE(window.Browse(pictures.Path()));
-    const DirEntryRefCountPtr folder = window.GetDataManager()->GetEntryForPath(pictures.Path(QStringLiteral("Holidays")));
+    const DirEntryRefCountPtr folder
+        = window.GetDataManager()->GetEntryForPath(pictures.Path(QStringLiteral("Holidays")));
     window.OnFoldersSelected(CDirRefTable({folder}), false);
 
     CCategoryTreeCtrl tree(window, &window);
