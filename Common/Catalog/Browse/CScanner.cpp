@@ -161,8 +161,11 @@ ScannedPicture CScanner::Read(const DirEntryRefCountPtr& entry) const
     const auto image = orv::OpenImageShared(path);
     if (m_param.makeThumbnails)
         picture.thumbnail = MakeStoredThumbnail(*entry, *image, ThumbnailKind::Quick, m_job->GetQuitToken());
-    if (m_param.importExifMetadata && !m_job->IsCancelled())
-        picture.import = ImportPicture(path, *image, m_dataManager.GetMetadataHandler());
+    if (m_param.importExifMetadata && !m_job->IsCancelled()) {
+        const CDBFieldValueRecMap anything; // may stand in the catalog
+        picture.import = ImportPicture(path, *image, m_dataManager.GetMetadataHandler(),
+            entry->GetAssetID(LoadMode::Loaded) ? &anything : nullptr);
+    }
     return picture;
 }
 

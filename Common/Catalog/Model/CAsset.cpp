@@ -47,14 +47,15 @@ bool CAsset::Ensure(AssetField::Mask fields, LoadMode mode, const CDBIDVector& f
         return (m_record.LoadedFields & fields) == fields
             && std::all_of(fieldIDs.begin(), fieldIDs.end(), [&](int64_t id) { return m_record.FieldValues.Find(id); });
     };
-    bool loaded = false, readsFile = mode >= LoadMode::FileAndStore;
+    bool loaded = false, isKnown = false, readsFile = mode >= LoadMode::FileAndStore;
     {
         const std::lock_guard lock(m_lock);
         loaded = isLoaded();
+        isKnown = m_record.ASSET_ID != 0;
         if (mode == LoadMode::Loaded)
             return m_record.ASSET_ID != 0;
     }
-    if (mode == LoadMode::CatalogAgain || (!loaded && !readsFile))
+    if (mode == LoadMode::CatalogAgain || (readsFile ? !isKnown : !loaded))
         AskCatalog(fields, fieldIDs);
     {
         const std::lock_guard lock(m_lock);
@@ -103,7 +104,15 @@ void CAsset::ReadFile()
     const QString path = m_entry.GetPath();
     const auto image = orv::OpenImageShared(path);
     CDataManager* const dataManager = m_entry.GetDataManager();
-    const PictureImport import = ImportPicture(path, *image, dataManager ? dataManager->GetMetadataHandler() : nullptr);
+    CDBFieldValueRecMap known;
+    bool isInCatalog = false;
+    {
+        const std::lock_guard lock(m_lock);
+        isInCatalog = m_record.ASSET_ID != 0;
+        known.Merge(m_record.FieldValues);
+    }
+    const PictureImport import = ImportPicture(
+        path, *image, dataManager ? dataManager->GetMetadataHandler() : nullptr, isInCatalog ? &known : nullptr);
 
     const std::lock_guard lock(m_lock);
     AssetField::Mask fields = import.record.LoadedFields & ~m_record.ChangedFields;

@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Model/CatalogValues.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
+#include "Common/Metadata/CFieldChanges.h"
 #include "Common/Metadata/FieldValues.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/RImage/Image.h"
@@ -42,6 +43,20 @@ void FillFieldValues(
     }
 }
 
+void EmptyWhatIsGone(const CDBFieldValueRecMap& known, const CMetadataHandler& handler, CDBFieldValueRecMap& values)
+{
+    for (const FieldInfo& info : GetMetadataFields()) {
+        const CMetadataFieldDefn& field = handler.GetFieldDefinition(info.tag);
+        if (IsCatalogField(info.tag) || !CFieldChanges::CanWrite(info.tag) || !IsFieldValue(field, &handler)
+            || values.Find(field.catalogFieldID))
+            continue;
+        MetadataValue old;
+        const bool isKnownEmpty = known.Find(field.catalogFieldID) && !ReadFieldValue(field, known, old);
+        if (!isKnownEmpty)
+            StoreFieldValue(field, {}, values);
+    }
+}
+
 void FillFromSummary(const PictureSummary& summary, PictureImport& import)
 {
     CDBAssetRec& record = import.record;
@@ -70,7 +85,8 @@ void FillFromSummary(const PictureSummary& summary, PictureImport& import)
 
 } // namespace
 
-PictureImport ImportPicture(const QString& path, orv::Image& image, CMetadataHandler* handler)
+PictureImport ImportPicture(
+    const QString& path, orv::Image& image, CMetadataHandler* handler, const CDBFieldValueRecMap* known)
 {
     PictureImport import;
     CDBAssetRec& record = import.record;
@@ -100,6 +116,8 @@ PictureImport ImportPicture(const QString& path, orv::Image& image, CMetadataHan
     FillFromSummary(SummariseMetadata(metadata), import);
 
     FillFieldValues(metadata, *list, handler, record.FieldValues);
+    if (read && handler && known)
+        EmptyWhatIsGone(*known, *handler, record.FieldValues);
     record.HASEXIFSCN = TriState::Yes;
     record.LoadedFields |= AssetField::HASEXIFSCN;
     return import;

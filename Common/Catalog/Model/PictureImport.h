@@ -19,4 +19,6 @@ struct PictureImport {
 };
 
 // The image has been decoded or is opened for it. Without a handler (no catalog) the built-in fields are used.
-[[nodiscard]] PictureImport ImportPicture(const QString& path, orv::Image& image, CMetadataHandler* handler);
+// `known`: of a picture that the catalog has. What people could have taken out of its file since then becomes empty.
+[[nodiscard]] PictureImport ImportPicture(
+    const QString& path, orv::Image& image, CMetadataHandler* handler, const CDBFieldValueRecMap* known = nullptr);

@@ -7,6 +7,7 @@
 #include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
+#include "Common/Metadata/CFieldChanges.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/Platform/FileName.h"
@@ -140,6 +141,43 @@ TEST_F(CatalogTest, FindsWhatWasScanned)
     ASSERT_TRUE(picture->GetMetadata(MDSF_IMAGE_TYPE, type, LoadMode::Loaded));
     EXPECT_TRUE(type.FormatForDisplay(text));
     EXPECT_EQ(text, u"JPEG"_s);
+}
+
+TEST_F(CatalogTest, FollowsWhatOtherProgramsWriteIntoFilesAndTakeOut)
+{
+    WritePicture("a.jpg");
+    Open();
+    const auto write = [&](const QString& title) { // as another program: the catalog isn't told
+        MetadataValue value;
+        if (title.isEmpty())
+            value.SetEmpty(&CMetadataFieldDefn::GetBuiltIn(MDSF_IPTC_OBJECTNAME));
+        else
+            value.SetFromText(&CMetadataFieldDefn::GetBuiltIn(MDSF_IPTC_OBJECTNAME), title);
+        CFieldChanges changes;
+        changes.Add(value);
+        ASSERT_TRUE(WriteFieldChanges(orv::FromFileBytes(Pictures("a.jpg")), changes));
+    };
+    const auto read = [&] {
+        MetadataValue value;
+        QString text;
+        Entry("a.jpg")->GetMetadata(MDSF_IPTC_OBJECTNAME, value, LoadMode::CatalogAgain);
+        value.GetText(text);
+        return text;
+    };
+    for (const QString& title : {u"Lake"_s, u"Sea"_s, QString()}) {
+        write(title);
+        Close();
+        Open();
+        Scan();
+        EXPECT_EQ(read(), title);
+    }
+    write(u"Lake"_s);
+    MetadataValue value;
+    Entry("a.jpg")->GetMetadata(MDSF_EXIF_MAKE, value, LoadMode::FileAndStore);
+    EXPECT_EQ(read(), u"Lake"_s);
+    write({});
+    Entry("a.jpg")->GetMetadata(MDSF_EXIF_MAKE, value, LoadMode::FileAndStore);
+    EXPECT_EQ(read(), QString());
 }
 
 TEST_F(CatalogTest, TypedKeywordsFindTheirPlaceInTheTree)

@@ -40,6 +40,7 @@ CViewFilter::~CViewFilter()
         m_job->Cancel();
     m_threads.QuitAll(true);
     m_orderThreads.QuitAll(true);
+    m_readThreads.QuitAll(true);
     if (m_ready)
         SaveState();
 }

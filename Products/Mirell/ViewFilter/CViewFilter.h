@@ -100,6 +100,7 @@ private:
     void OnBrowseCompleted(const BrowseCompletedMsg& message);
     void TakeNews();
     void OnFolderChanged(const FolderChanges& changes);
+    void ReadAgain(const CDirRefTable& entries);
     void EndScan();
     void TakeListing(std::shared_ptr<CGroupTable> groups);
     void SetBrowsing(bool browsing);
@@ -113,6 +114,7 @@ private:
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads;      // arrange a listing again
     orv::CThreadStore m_orderThreads; // write places into the catalog
+    orv::CThreadStore m_readThreads;  // read files that other programs changed
 
     CHistoryItem m_state;
     std::vector<CHistoryItem> m_back;

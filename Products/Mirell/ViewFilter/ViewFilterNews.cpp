@@ -1,5 +1,6 @@
 // What happens to the files that are shown: the scan reads them, the person and other programs change them.
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
+#include "Common/Metadata/MetadataValue.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -65,11 +66,33 @@ void CViewFilter::OnFolderChanged(const FolderChanges& changes)
     }
     if (!changes.removed.IsEmpty())
         OnDirEntriesDeleted(changes.removed);
+    CDirRefTable written = changes.changed;
+    for (const DirEntryRefCountPtr& entry : changes.added)
+        if (m_groups->Contains(entry)) // many programs save into a new file, which takes the old one's place
+            written.Add(entry);
     OnDirEntriesAdded(changes.added);
+    ReadAgain(written);
     if (CFileListController* list = m_browser.GetFileListController()) {
-        list->RedrawEntries(changes.changed, CFileListController::Picture::Changed);
+        list->RedrawEntries(written, CFileListController::Picture::Changed);
         list->RedrawEntries(changes.renamed, CFileListController::Picture::Changed); // was read under the old name?
     }
+}
+
+// So that the catalog says what the files say, without waiting for the next scan.
+void CViewFilter::ReadAgain(const CDirRefTable& entries)
+{
+    if (entries.IsEmpty())
+        return;
+    m_readThreads.Start(
+        QStringLiteral("Read changed files"), [this, port = m_port, entries](orv::CThreadStore::CQuitThread& quit) {
+            for (const DirEntryRefCountPtr& entry : entries) {
+                if (quit.IsQuitRequested())
+                    return;
+                MetadataValue value; // one field brings them all
+                entry->GetMetadata(MDSF_EXIF_MAKE, value, LoadMode::FileAndStore);
+            }
+            port.Post([this, entries] { m_browser.OnDirEntriesChanged(entries); });
+        });
 }
 
 bool CViewFilter::Contains(const IDirEntry& entry) const
