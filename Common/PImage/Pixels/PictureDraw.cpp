@@ -76,6 +76,8 @@ public:
     {
         if (m_place.size() == m_dib.GetSize())
             return Copy(y, to);
+        if (m_enlarging == Enlarging::Quick)
+            return Repeat(y, to);
         if (m_place.width() <= m_dib.GetWidth())
             return Reduce(y, to, sum);
         m_enlarging == Enlarging::Smooth ? Blend(y, to) : Repeat(y, to);
@@ -118,9 +120,12 @@ private:
     void Repeat(int y, uint8_t* to) const
     {
         const uint8_t* row = Source(int(int64_t(y) * m_dib.GetHeight() / m_place.height()));
-        for (int x = 0; x < m_columns.count; ++x, to += 4) {
-            const int64_t column = int64_t(m_columns.first + x) * m_columns.pixels / m_columns.shown;
-            const uint8_t* from = row + column * m_channels;
+        // Columns in steps of 1/2^32; rounded up, so that a whole one is never missed.
+        const uint64_t step
+            = ((uint64_t(m_columns.pixels) << 32) + uint64_t(m_columns.shown) - 1) / uint64_t(m_columns.shown);
+        uint64_t column = uint64_t(m_columns.first) * step;
+        for (int x = 0; x < m_columns.count; ++x, to += 4, column += step) {
+            const uint8_t* from = row + size_t(column >> 32) * size_t(m_channels);
             to[0] = from[0];
             to[1] = from[m_channels == 1 ? 0 : 1];
             to[2] = from[m_channels == 1 ? 0 : 2];

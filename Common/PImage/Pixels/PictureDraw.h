@@ -10,7 +10,7 @@ class QImage;
 
 namespace orv {
 
-enum class Enlarging { Smooth, Squares };
+enum class Enlarging { Smooth, Squares, Quick }; // Quick: one pixel for each, made smaller too
 
 // `target` has the format RGB32. `place`: where the whole picture lies in it, mostly beyond its edges when zoomed in.
 // `area` is the part of the target to fill; what the picture doesn't cover stays. The buffer has 24 bits or 8-bit grey.

@@ -7,6 +7,7 @@
 #include "Common/Threads/Parallel.h"
 
 #include <QApplication>
+#include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPainter>
@@ -25,6 +26,7 @@ constexpr double SquaresFrom = 3;               // above this zoom people look a
 constexpr int64_t MaxShownPixels = 400'000'000; // of larger pictures a reduced one serves
 constexpr double MaxDrawnPixels = 50'000'000;   // of a drawing
 constexpr int SettledMs = 120;
+constexpr int FrameMs = 12; // what drawing may take, for a smooth zoom
 
 QSize Scaled(QSize size, double by)
 {
@@ -205,6 +207,8 @@ void ImageView::SetZoom(double zoom, std::optional<QPointF> fixed)
     const QPointF point = QPointF(at.x() - m_place.left(), at.y() - m_place.top()) / m_zoom;
     m_zoomMode = ZoomMode::Locked;
     m_zoom = std::clamp(zoom, MinZoom, MaxZoom);
+    m_isHurried = m_isDrawingSlow && m_refine.isActive();
+    m_refine.start(SettledMs, this);
     Place(point * m_zoom - at);
     OrderPixels();
     Redraw();
@@ -387,7 +391,10 @@ void ImageView::DrawPixels(const ViewPage& page, const QRect& area)
             page.decoded.width() * across, page.decoded.height() * down)
                     .toRect();
     const QRect part = ready & area;
-    DrawPicture(*page.dib, m_place, m_drawing, part, m_zoom > SquaresFrom ? Enlarging::Squares : Enlarging::Smooth);
+    DrawPicture(*page.dib, m_place, m_drawing, part,
+        m_isHurried                ? Enlarging::Quick
+            : m_zoom > SquaresFrom ? Enlarging::Squares
+                                   : Enlarging::Smooth);
     if (!page.colours || part.isEmpty())
         return;
     uint8_t* pixels = m_drawing.bits();
@@ -406,7 +413,7 @@ void ImageView::Draw(const QRect& area)
     if (!m_page.isComplete || !m_page.HasPixels())
         DrawPixels(m_substitute, area);
     DrawPixels(m_page, area);
-    if (m_sharpens && m_zoom < 1 && m_page.isComplete && m_page.HasPixels())
+    if (m_sharpens && !m_isHurried && m_zoom < 1 && m_page.isComplete && m_page.HasPixels())
         SharpenReduced(m_drawing, area & m_place);
 }
 
@@ -417,8 +424,13 @@ void ImageView::paintEvent(QPaintEvent* /*event*/)
         m_drawing = QImage(client, QImage::Format_RGB32);
         m_stale = m_drawing.rect();
     }
+    const bool isWhole = m_stale.boundingRect().contains(m_drawing.rect());
+    QElapsedTimer clock;
+    clock.start();
     for (const QRect& area : std::exchange(m_stale, {}))
         Draw(area & m_drawing.rect());
+    if (isWhole && !m_isHurried)
+        m_isDrawingSlow = clock.elapsed() > FrameMs;
     m_drawing.setDevicePixelRatio(devicePixelRatioF());
     QPainter(this).drawImage(0, 0, m_drawing);
     m_drawing.setDevicePixelRatio(1);
@@ -437,10 +449,15 @@ void ImageView::resizeEvent(QResizeEvent* /*event*/)
 
 void ImageView::timerEvent(QTimerEvent* event)
 {
-    if (event->timerId() != m_resized.timerId())
-        return QWidget::timerEvent(event);
-    m_resized.stop();
-    OrderPixels();
+    if (event->timerId() == m_resized.timerId()) {
+        m_resized.stop();
+        OrderPixels();
+    } else if (event->timerId() == m_refine.timerId()) {
+        m_refine.stop();
+        if (std::exchange(m_isHurried, false))
+            Redraw();
+    } else
+        QWidget::timerEvent(event);
 }
 
 // ---- The mouse

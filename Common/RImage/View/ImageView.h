@@ -108,6 +108,9 @@ private:
     QImage m_drawing; // what stands on the screen
     QRegion m_stale;  // parts of it to draw anew
     QBasicTimer m_resized;
+    bool m_isDrawingSlow = false; // the whole view takes longer than a frame
+    bool m_isHurried = false;     // while the zoom changes on: rougher, but in time
+    QBasicTimer m_refine;         // runs since the last change of the zoom
 
     QPointF m_pressed, m_lastMove;
     bool m_isPanning = false, m_hasMoved = false;
