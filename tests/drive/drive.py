@@ -35,13 +35,10 @@ class Desktop:
         self.started = []
 
     def __enter__(self):
-        read, write = os.pipe()
-        self.server = subprocess.Popen(["Xvfb", "-displayfd", str(write), "-screen", "0", f"{self.size}x24", "-nolisten", "tcp"],
-                                       pass_fds=[write], stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
-        os.close(write)
+        self.server, display = self.start_server()
         keep = {k: v for k, v in os.environ.items() if not k.startswith(("XDG_", "WAYLAND", "DBUS", "QT_"))}
         self.env = keep | {
-            "DISPLAY": ":" + os.read(read, 16).decode().strip(), "HOME": str(self.home), "XDG_RUNTIME_DIR": str(self.runtime),
+            "DISPLAY": display, "HOME": str(self.home), "XDG_RUNTIME_DIR": str(self.runtime),
             "QT_QPA_PLATFORM": "xcb", "QT_PLUGIN_PATH": str(self.build / "tests/plugins"), "LC_ALL": "C.UTF-8"}
         bus = subprocess.run(["dbus-daemon", "--session", "--fork", "--print-address=1", "--print-pid=1"], env=self.env, check=True,
                              capture_output=True, text=True).stdout.split()
@@ -53,6 +50,13 @@ class Desktop:
             self.end()
             raise
         return self
+
+    def start_server(self):
+        read, write = os.pipe()
+        server = subprocess.Popen(["Xvfb", "-displayfd", str(write), "-screen", "0", f"{self.size}x24", "-nolisten", "tcp"],
+                                  pass_fds=[write], stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
+        os.close(write)
+        return server, ":" + os.read(read, 16).decode().strip()
 
     def __exit__(self, kind, error, trace):
         try:

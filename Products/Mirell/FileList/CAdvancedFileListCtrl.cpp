@@ -268,6 +268,8 @@ void CAdvancedFileListCtrl::DrawDetails(QPainter& painter, const QRect& rect, in
         const int section = m_header->logicalIndex(column);
         QRect cell(m_header->sectionPosition(section) - Origin().x(), rect.top(), m_header->sectionSize(section),
             rect.height());
+        if (column == 0)
+            cell.setLeft(cell.left() + 10); // inside the row's background
         const int field = m_header->FieldAt(column);
         if (field == MDSF_FILE_NAME) {
             if (withPicture) {
