@@ -1,9 +1,12 @@
-// CPreviewBar: the pane with the picture that has the focus in the file list.
+// CPreviewBar: the pane with the picture that has the focus in the file list, and its tones when they are wanted.
 #pragma once
 
+#include "Common/Threads/CThreadStore.h"
+#include "Common/Threads/UiPort.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
 
 class CPreviewCtrl;
+class HistogramDisplay;
 class IBrowser;
 
 class CPreviewBar : public CMirellDockingControlBar {
@@ -12,9 +15,15 @@ class CPreviewBar : public CMirellDockingControlBar {
 public:
     static constexpr int Id = 2006;
     explicit CPreviewBar(IBrowser& browser);
+    ~CPreviewBar() override;
 
 private:
     void OnFirstShow() override;
+    void ShowHistogram();
 
     IBrowser& m_browser;
+    CPreviewCtrl* m_preview = nullptr;
+    HistogramDisplay* m_histogram = nullptr;
+    orv::UiPort m_port{this};
+    orv::CThreadStore m_threads;
 };

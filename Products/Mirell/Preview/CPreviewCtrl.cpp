@@ -52,6 +52,11 @@ void CPreviewCtrl::Reload()
     m_view->Reload();
 }
 
+const orv::ViewPage& CPreviewCtrl::GetPage() const
+{
+    return m_view->GetPage();
+}
+
 void CPreviewCtrl::showEvent(QShowEvent* event)
 {
     QWidget::showEvent(event);
@@ -118,6 +123,8 @@ void CPreviewCtrl::contextMenuEvent(QContextMenuEvent* event)
     add(orv::Str(121001), s_fit);
     for (int mode = 0; mode < s_fit; ++mode)
         add(QStringLiteral("%1 %").arg(s_zooms[mode] * 100), mode);
+    menu.addSeparator();
+    menu.addActions(actions());
     menu.exec(event->globalPos());
 }
 

@@ -1,7 +1,7 @@
 // CPreviewCtrl: shows one entry as large as there is room: in the preview pane, and above the film strip.
 //
 // It waits a moment before it reads the file, so that who walks fast through a list decodes only the last picture.
-// Until the picture is there, the list's thumbnail stands in.
+// Until the picture is there, the list's thumbnail stands in. Its menu ends with the actions that others add to it.
 #pragma once
 
 #include "Common/Catalog/Folders/DirEntryRefCountPtr.h"
@@ -13,7 +13,8 @@ class IBrowser;
 
 namespace orv {
 class ImageView;
-}
+struct ViewPage;
+} // namespace orv
 
 class CPreviewCtrl : public QWidget {
     Q_OBJECT
@@ -23,6 +24,7 @@ public:
 
     void ShowEntry(const DirEntryRefCountPtr& entry); // empty, or no picture: nothing is shown
     void Reload();                                    // the file has changed
+    [[nodiscard]] const orv::ViewPage& GetPage() const;
 
 Q_SIGNALS:
     void ImageChanged(); // other pixels: for histograms
