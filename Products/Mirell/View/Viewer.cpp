@@ -361,11 +361,13 @@ void Viewer::OnFolderChanged(const FolderChanges& changes)
 
 void Viewer::ShowState()
 {
+    m_view->SetMessage(m_isCurrentGone ? Str(122801) : DescribeError());
+}
+
+QString Viewer::DescribeError() const
+{
     const ViewPage& page = m_view->GetPage();
-    if (m_isCurrentGone)
-        m_view->SetMessage(Str(122801));
-    else if (page.isComplete && page.error != 0)
-        m_view->SetMessage(page.error == PlugInDamaged ? Str(1511) : page.errorText);
-    else
-        m_view->SetMessage({});
+    if (!page.isComplete || page.error == 0)
+        return {};
+    return page.error == PlugInDamaged && !page.HasPixels() ? Str(1511) : page.errorText;
 }

@@ -84,6 +84,7 @@ private:
     void WatchCurrentFolder();
     void OnFolderChanged(const FolderChanges& changes);
     void ShowState(); // of a picture that is damaged or gone
+    [[nodiscard]] QString DescribeError() const;
 
     // ViewerNavigation.cpp
     void TakeNavigationCommands();

@@ -371,8 +371,8 @@ void Viewer::UpdateStatusBar()
     const ViewPage& page = m_view->GetPage();
     QStringList facts{u"%1/%2"_s.arg(m_currentIndex + 1).arg(m_listing.GetCount()),
         ViewerOptions()->showFullPath ? entry->GetDisplayPath() : entry->GetDisplayName(), entry->GetFileSizeText()};
-    if (page.error != 0)
-        facts << page.errorText;
+    if (const QString error = DescribeError(); !error.isEmpty())
+        facts << error;
     else if (!page.nativeSize.isEmpty() && page.pageCount > 0) {
         facts << u"%1 × %2, %3"_s.arg(page.nativeSize.width())
                      .arg(page.nativeSize.height())
