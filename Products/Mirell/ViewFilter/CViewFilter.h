@@ -100,7 +100,7 @@ private:
     void OnBrowseCompleted(const BrowseCompletedMsg& message);
     void TakeNews();
     void OnFolderChanged(const FolderChanges& changes);
-    void ReadAgain(const CDirRefTable& entries);
+    void ReadAgain(const CDirRefTable& written, const FolderChanges& changes);
     void EndScan();
     void TakeListing(std::shared_ptr<CGroupTable> groups);
     void SetBrowsing(bool browsing);

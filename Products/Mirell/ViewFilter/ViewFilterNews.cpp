@@ -1,8 +1,12 @@
 // What happens to the files that are shown: the scan reads them, the person and other programs change them.
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
+#include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Metadata/MetadataValue.h"
+#include "Common/Metadata/Sidecar.h"
+#include "Common/Platform/Files.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
@@ -10,9 +14,32 @@
 #include "Products/Mirell/Manage/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
+#include <QSet>
+
 namespace {
 
 constexpr int s_quietScanMs = 2000; // a short scan isn't worth a word
+
+// What other programs say about pictures that they leave alone stands beside them.
+CDirRefTable FindPicturesOfSidecars(const FolderChanges& changes, CDataManager& dataManager)
+{
+    QSet<QString> sidecars;
+    for (const CDirRefTable* entries : {&changes.added, &changes.changed, &changes.removed, &changes.renamed})
+        for (const DirEntryRefCountPtr& entry : *entries)
+            if (entry->IsXmpFile())
+                sidecars.insert(entry->GetPath());
+    CDirRefTable pictures;
+    if (sidecars.isEmpty())
+        return pictures;
+    const QString folder = changes.folder->GetPath();
+    for (orv::CFolderReader reader(folder); reader.Next();) {
+        const QString path = orv::PathCombine(folder, reader.Name());
+        if (!sidecars.contains(path)
+            && (sidecars.contains(SidecarPathFor(path)) || sidecars.contains(path + QStringLiteral(".xmp"))))
+            pictures.Add(dataManager.GetEntryForPath(path));
+    }
+    return pictures;
+}
 
 } // namespace
 
@@ -71,7 +98,7 @@ void CViewFilter::OnFolderChanged(const FolderChanges& changes)
         if (m_groups->Contains(entry)) // many programs save into a new file, which takes the old one's place
             written.Add(entry);
     OnDirEntriesAdded(changes.added);
-    ReadAgain(written);
+    ReadAgain(written, changes);
     if (CFileListController* list = m_browser.GetFileListController()) {
         list->RedrawEntries(written, CFileListController::Picture::Changed);
         list->RedrawEntries(changes.renamed, CFileListController::Picture::Changed); // was read under the old name?
@@ -79,19 +106,21 @@ void CViewFilter::OnFolderChanged(const FolderChanges& changes)
 }
 
 // So that the catalog says what the files say, without waiting for the next scan.
-void CViewFilter::ReadAgain(const CDirRefTable& entries)
+void CViewFilter::ReadAgain(const CDirRefTable& written, const FolderChanges& changes)
 {
-    if (entries.IsEmpty())
-        return;
-    m_readThreads.Start(
-        QStringLiteral("Read changed files"), [this, port = m_port, entries](orv::CThreadStore::CQuitThread& quit) {
+    m_readThreads.Start(QStringLiteral("Read changed files"),
+        [this, port = m_port, written, changes, &dataManager = *m_browser.GetDataManager()](
+            orv::CThreadStore::CQuitThread& quit) {
+            CDirRefTable entries = FindPicturesOfSidecars(changes, dataManager);
+            entries.AppendTable(written);
             for (const DirEntryRefCountPtr& entry : entries) {
                 if (quit.IsQuitRequested())
                     return;
                 MetadataValue value; // one field brings them all
                 entry->GetMetadata(MDSF_EXIF_MAKE, value, LoadMode::FileAndStore);
             }
-            port.Post([this, entries] { m_browser.OnDirEntriesChanged(entries); });
+            if (!entries.IsEmpty())
+                port.Post([this, entries] { m_browser.OnDirEntriesChanged(entries); });
         });
 }
 
