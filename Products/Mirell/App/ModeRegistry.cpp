@@ -22,8 +22,11 @@ void ModeRegistry::CloseGroup(const IModeInterface* frame)
     const auto frames = group->GetFrames();
     for (auto each = frames.rbegin(); each != frames.rend(); ++each) {
         group->Remove(*each);
-        (*each)->GetFrameWnd()->hide();
-        (*each)->GetFrameWnd()->deleteLater();
+        CModeFrameWnd* window = (*each)->GetFrameWnd();
+        window->hide();
+        window->deleteLater();
+        // A window saves its settings last of all, into options that the group owns.
+        QObject::connect(window, &QObject::destroyed, [group] {});
     }
     if (m_groups.empty() && onLastGroupClosed)
         onLastGroupClosed();

@@ -1,9 +1,13 @@
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Settings/COptions.h"
+#include "Products/Mirell/App/ModeRegistry.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
 #include "Products/Mirell/Chrome/CMirellToolBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 
 #include <QAction>
 #include <QLineEdit>
+#include <QPointer>
 #include <QTest>
 
 #include <gmock/gmock.h>
@@ -108,6 +112,28 @@ TEST(Frame, ACommandIsNamedForWhatItMeansNow)
     frame.text.clear();
     frame.Actions().UpdateUI();
     EXPECT_EQ(command->text(), usual);
+}
+
+class PlainFrame : public CModeFrameWnd {
+public:
+    using CModeFrameWnd::CModeFrameWnd;
+
+protected:
+    void CreateFrame() override { }
+};
+
+TEST(ModeRegistry, OptionsStayUntilTheLastWindowHasGone)
+{
+    CDataManager data{{}};
+    ModeRegistry modes;
+    auto options = std::make_shared<orv::COptions>();
+    const std::weak_ptr<orv::COptions> watched = options;
+    const QPointer<PlainFrame> frame = modes.CreateGroup<PlainFrame>(data, std::move(options), AppMode::Manage);
+    modes.CloseGroup(frame);
+    EXPECT_FALSE(watched.expired());
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_FALSE(frame);
+    EXPECT_TRUE(watched.expired());
 }
 
 } // namespace
