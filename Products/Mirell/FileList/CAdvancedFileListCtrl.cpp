@@ -9,7 +9,6 @@
 #include <QContextMenuEvent>
 #include <QLocale>
 #include <QScrollBar>
-#include <QToolTip>
 
 using orv::Str;
 
@@ -47,6 +46,7 @@ CAdvancedFileListCtrl::CAdvancedFileListCtrl(CFileListControllerBase& controller
     , m_controller(controller)
     , m_thumbnail(controller)
     , m_header(new FileListHeader(this))
+    , m_infoTip(new CThumbnailInfoTips(this))
 {
     setObjectName(QStringLiteral("FileList"));
     setAccessibleName(Str(122001));
@@ -154,6 +154,7 @@ void CAdvancedFileListCtrl::resizeEvent(QResizeEvent* event)
 void CAdvancedFileListCtrl::scrollContentsBy(int dx, int dy)
 {
     GroupingListView::scrollContentsBy(dx, dy);
+    m_infoTip->Dismiss();
     if (dx != 0)
         m_header->setOffset(horizontalScrollBar()->value());
 }
@@ -162,6 +163,8 @@ void CAdvancedFileListCtrl::scrollContentsBy(int dx, int dy)
 
 void CAdvancedFileListCtrl::RebuildRows()
 {
+    m_infoTip->Dismiss();
+
     // Folded groups are recognised by their titles: their numbers may have changed.
     QStringList collapsed;
     for (int group = 0; group < Layout().GroupCount(); ++group)
@@ -387,20 +390,18 @@ void CAdvancedFileListCtrl::BeginDrag()
 bool CAdvancedFileListCtrl::viewportEvent(QEvent* event)
 {
     if (event->type() == QEvent::ToolTip) {
-        ShowInfoTip(static_cast<QHelpEvent*>(event));
+        ShowInfoTip(*static_cast<QHelpEvent*>(event));
         return true;
     }
     return GroupingListView::viewportEvent(event);
 }
 
-void CAdvancedFileListCtrl::ShowInfoTip(QHelpEvent* event)
+void CAdvancedFileListCtrl::ShowInfoTip(const QHelpEvent& event)
 {
-    const int row = HitTest(event->pos());
-    const QString text = Layout().Locate(row).IsItem() ? m_controller.GetInfoTipText(row) : QString();
-    if (text.isEmpty())
-        QToolTip::hideText();
-    else
-        QToolTip::showText(event->globalPos(), text, this, GetRowRect(row));
+    const int row = HitTest(event.pos());
+    const QRect item = GetRowRect(row);
+    m_infoTip->ShowTip(
+        m_controller.GetInfoTip(row), event.globalPos(), {viewport()->mapToGlobal(item.topLeft()), item.size()});
 }
 
 void CAdvancedFileListCtrl::contextMenuEvent(QContextMenuEvent* event)

@@ -60,7 +60,7 @@ private:
     void DrawDetails(QPainter& painter, const QRect& rect, int row, ListRowState state);
     void DrawListItem(QPainter& painter, const QRect& rect, int row, ListRowState state);
     void DrawIconItem(QPainter& painter, const QRect& rect, int row, ListRowState state);
-    void ShowInfoTip(QHelpEvent* event);
+    void ShowInfoTip(const QHelpEvent& event);
     void PlaceHeader();
     void TrackDrop(QDropEvent* event);
     [[nodiscard]] int PlaceAt(QPoint point) const;
@@ -68,6 +68,7 @@ private:
     CFileListControllerBase& m_controller;
     CThumbnail m_thumbnail;
     FileListHeader* m_header;
+    CThumbnailInfoTips* m_infoTip;
     CEZSnakeCtrl* m_busy = nullptr;
     QBasicTimer m_busyDelay;
     bool m_isBusy = false;

@@ -10,12 +10,15 @@
 #include "Products/Mirell/FileList/FileListHeader.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 
+#include <QGuiApplication>
+
 using orv::CFileListOptions;
 using orv::CThumbnailOptions;
 
 namespace {
 
 constexpr int s_resizingMs = 250;
+constexpr int s_tipPicture = 320;
 
 constexpr FileListColumn s_defaultColumns[] = {
     {MDSF_FILE_NAME, 260},
@@ -507,18 +510,40 @@ QString CFileListControllerBase::GetItemFieldText(const IDirEntry& entry, int fi
     return text;
 }
 
-QString CFileListControllerBase::GetInfoTipText(int row) const
+InfoTip CFileListControllerBase::GetInfoTip(int row) const
 {
-    const auto options = FileListOptions().Lock();
     const auto entry = GetEntry(row);
-    if (!entry || !options->showInfoTips)
+    const auto options = FileListOptions().Lock();
+    const bool withShift = options->showPopupsWithShift && QGuiApplication::keyboardModifiers() & Qt::ShiftModifier;
+    if (!entry || (!options->showInfoTips && !withShift))
         return {};
-    QStringList lines{entry->GetDisplayName()};
-    for (const orv::CTilesInfo& item : options->GetItems(orv::ItemView::InfoTips))
-        if (const QString text = GetItemFieldText(*entry, item.tag); !text.isEmpty() && item.tag != MDSF_FILE_NAME)
-            lines.append(QStringLiteral("%1: %2").arg(
-                CMetadataFieldDefn::GetBuiltIn(item.tag).GetDisplayName(), text.left(120)));
-    return lines.join(u'\n');
+    InfoTip tip;
+    tip.entry = entry;
+    tip.hidesItself = options->autoHideInfoTips;
+
+    // Where thumbnails are large, a picture in the tip would tell nothing new.
+    const bool isSmall = !HasThumbnails() || GetThumbnailWidth() < s_tipPicture * 3 / 4;
+    if (options->showTipThumbs && isSmall && (entry->IsImage() || entry->IsVideo())) {
+        const int original = std::max(entry->GetWidth().value_or(0), entry->GetHeight().value_or(0));
+        const int side = original > 0 ? std::min(original, s_tipPicture) : s_tipPicture;
+        tip.pictureBox = {side, side};
+        tip.picture = FindThumbnail(entry);
+    }
+    if (!options->showTextInfoTips)
+        return tip;
+
+    tip.lines.append(entry->GetDisplayName());
+    std::vector<int> fields{MDSF_FILE_MODIFIED, MDSF_FILE_SIZETEXT, MDSF_IMAGE_DIMENSIONS};
+    if (options->HasItems(orv::ItemView::InfoTips)) {
+        fields.clear();
+        for (const orv::CTilesInfo& item : options->GetItems(orv::ItemView::InfoTips))
+            fields.push_back(item.tag);
+    }
+    for (const int field : fields)
+        if (const QString text = GetItemFieldText(*entry, field); !text.isEmpty() && field != MDSF_FILE_NAME)
+            tip.lines.append(
+                QStringLiteral("%1: %2").arg(CMetadataFieldDefn::GetBuiltIn(field).GetDisplayName(), text.left(120)));
+    return tip;
 }
 
 orv::LockedRefPtr<CFileListOptions> CFileListControllerBase::FileListOptions() const

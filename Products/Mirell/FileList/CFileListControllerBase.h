@@ -9,6 +9,7 @@
 #include "Common/Catalog/Browse/CImageCache.h"
 #include "Common/Catalog/Model/CGroupTable.h"
 #include "Common/Utils/LockedRefPtr.h"
+#include "Products/Mirell/FileList/CThumbnailInfoTips.h"
 #include "Products/Mirell/FileList/IThumbnailInterface.h"
 
 #include <QBasicTimer>
@@ -113,7 +114,7 @@ public:
     [[nodiscard]] int GetInfoLineCount() const override;
 
     [[nodiscard]] QString GetItemFieldText(const IDirEntry& entry, int field) const;
-    [[nodiscard]] QString GetInfoTipText(int row) const;
+    [[nodiscard]] InfoTip GetInfoTip(int row) const; // as the options want it; without an entry: none
 
     // What the control reports; derived controllers act on it.
     virtual void OnSelectionChanged() { }

@@ -1,3 +1,4 @@
+#include "Common/Settings/CFileListOptions.h"
 #include "Products/Mirell/Tests/TestPictures.h"
 #include "Products/Mirell/Tests/TestWindow.h"
 
@@ -71,6 +72,39 @@ TEST_F(FileList, OwnOrderFollowsTheDraggedPictures)
     EXPECT_EQ(m_window.Selected(), QStringList({"blue.jpg", "red.jpg"}));
     m_window.m_fileList.MoveSelectionTo(4);
     EXPECT_EQ(m_window.Rows(), QStringList({"green.jpg", "Holidays", "blue.jpg", "red.jpg"}));
+}
+
+TEST_F(FileList, TipBringsALargerPictureAndGoesWithTheWheel)
+{
+    {
+        const auto options = m_window.GetOptions()->Get<orv::CFileListOptions>().Lock();
+        options->showInfoTips = true;
+        options->showTipThumbs = true;
+        options->showTextInfoTips = true;
+    }
+    auto* const tip = m_window.List().findChild<CThumbnailInfoTips*>();
+    const auto rest = [&](int row) {
+        const QPoint point = m_window.List().GetRowRect(row).center();
+        QHelpEvent event(QEvent::ToolTip, point, m_window.List().viewport()->mapToGlobal(point));
+        QApplication::sendEvent(m_window.List().viewport(), &event);
+    };
+    rest(3);
+    EXPECT_TRUE(tip->isVisible()) << "the facts don't wait for the picture";
+    const auto isRed = [&] { return tip->grab().toImage().pixelColor(tip->width() / 2, 100).red() > 240; };
+    EXPECT_TRUE(QTest::qWaitFor(isRed));
+
+    QWheelEvent wheel({}, {}, {}, {0, -120}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+    QApplication::sendEvent(m_window.List().viewport(), &wheel);
+    EXPECT_FALSE(tip->isVisible());
+}
+
+TEST(ThumbnailInfoTips, StayOnTheScreen)
+{
+    const QRect screen(100, 0, 1000, 800);
+    const QSize size(300, 400);
+    EXPECT_EQ(CThumbnailInfoTips::ChoosePlace(size, {200, 100}, screen), QRect({200, 116}, size));
+    EXPECT_EQ(CThumbnailInfoTips::ChoosePlace(size, {1050, 700}, screen), QRect({800, 300}, size)) << "above";
+    EXPECT_TRUE(screen.contains(CThumbnailInfoTips::ChoosePlace({300, 600}, {200, 400}, screen)));
 }
 
 } // namespace
