@@ -3,6 +3,7 @@
 #include "Common/PImage/ToQImage.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/SlideShow/CSlideshowControlWnd.h"
+#include "Products/Mirell/SlideShow/LoadSlideMusic.h"
 
 #include <QKeyEvent>
 #include <QPainter>
@@ -76,6 +77,28 @@ void CD3DSlideShow::Start(Items items)
     }
     m_position = -1;
     Step(+1);
+    if (!m_settings.musicFolder.isEmpty())
+        StartMusic();
+}
+
+void CD3DSlideShow::StartMusic()
+{
+    m_threads.Start(QStringLiteral("Music"), [this, port = m_port, folder = m_settings.musicFolder](auto&) {
+        port.Post([this, files = ListMusic(folder)] {
+            m_music = m_isEnding ? nullptr : LoadSlideMusic(files);
+            if (m_music && m_isPlaying)
+                m_music->Play();
+            Q_EMIT Changed();
+        });
+    });
+}
+
+void CD3DSlideShow::SetMute(bool muted)
+{
+    m_isMuted = muted;
+    if (m_music)
+        m_music->SetMuted(muted);
+    Q_EMIT Changed();
 }
 
 void CD3DSlideShow::BuildOrder()
@@ -278,6 +301,8 @@ void CD3DSlideShow::Play()
         m_frameTimer.start(FrameMs, Qt::PreciseTimer, this);
     if (!m_isChanging && !m_isDue)
         m_displayTimer.start(m_settings.displayMs, this);
+    if (m_music)
+        m_music->Play();
     Q_EMIT Changed();
 }
 
@@ -287,12 +312,15 @@ void CD3DSlideShow::Pause()
     m_displayTimer.stop();
     if (!m_isChanging)
         m_frameTimer.stop();
+    if (m_music)
+        m_music->Pause();
     Q_EMIT Changed();
 }
 
 void CD3DSlideShow::End()
 {
     m_isEnding = true;
+    m_music.reset();
     m_frameTimer.stop();
     m_displayTimer.stop();
     m_loader.Stop();

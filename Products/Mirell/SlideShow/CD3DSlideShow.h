@@ -8,6 +8,7 @@
 #include "Common/RImage/View/CPageLoader.h"
 #include "Common/Threads/CThreadStore.h"
 #include "Products/Mirell/SlideShow/CSlidePage.h"
+#include "Products/Mirell/SlideShow/Music/ISlideMusic.h"
 #include "Products/Mirell/SlideShow/SlideTransitions.h"
 
 #include <QBasicTimer>
@@ -32,6 +33,7 @@ struct SlideShowSettings {
     bool repeat = true;
     SlideOrder order = SlideOrder::Forward;
     int displayMs = 9000;
+    QString musicFolder = {};
 };
 
 class CD3DSlideShow : public QWidget {
@@ -60,6 +62,10 @@ public:
     void SetRepeat(bool on);
     void SetDisplayDuration(int ms);
 
+    void SetMute(bool muted);
+
+    [[nodiscard]] bool HasMusic() const { return m_music != nullptr; }
+    [[nodiscard]] bool IsMuted() const { return m_isMuted; }
     [[nodiscard]] bool IsPlaying() const { return m_isPlaying; }
     [[nodiscard]] int GetPosition() const { return m_position; }
     [[nodiscard]] int GetItemCount() const { return int(m_order.size()); }
@@ -82,6 +88,7 @@ protected:
 
 private:
     [[nodiscard]] QSize ScreenPixels() const { return size() * devicePixelRatioF(); }
+    void StartMusic();
     void BuildOrder();
     void Step(int direction);
     void Load(int position);
@@ -101,6 +108,8 @@ private:
     std::vector<int> m_order; // indices of items
     int m_position = -1;      // in the order, of the slide that came last
     bool m_isPlaying = true;
+    std::unique_ptr<ISlideMusic> m_music;
+    bool m_isMuted = false;
 
     int m_loading = -1; // position that is decoded or ready
     QImage m_ready;

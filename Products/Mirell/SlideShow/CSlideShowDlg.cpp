@@ -3,12 +3,14 @@
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/BrowseForFolder.h"
 #include "Common/Utils/QtValues.h"
 
 #include <QCheckBox>
 #include <QColorDialog>
 #include <QComboBox>
 #include <QLabel>
+#include <QLineEdit>
 #include <QListWidget>
 #include <QPainter>
 #include <QPushButton>
@@ -72,6 +74,7 @@ SlideShowSettings LoadSlideShowSettings(COptions& options)
     settings.autoHide = stored->autoHide;
     settings.repeat = stored->repeat;
     settings.order = SlideOrder(std::clamp<int>(stored->direction, 0, 2));
+    settings.musicFolder = stored->musicFolder;
     settings.displayMs = std::clamp<int>(stored->delay, 1, 30) * 1000;
     return settings;
 }
@@ -113,6 +116,7 @@ CSlideShowDlg::CSlideShowDlg(QWidget* owner, COptions& options, const SlideSelec
     m_colour = new QPushButton;
     m_colour->setAutoDefault(false);
     page->AddRow(Str(122722), m_colour, 80);
+    page->AddRow(Str(21621), MakeMusic());
     m_enlarges = page->AddCheck(Str(122723), settings.enlarges);
     m_repeat = page->AddCheck(Str(122724), settings.repeat);
     m_autoHide = page->AddCheck(Str(122725), settings.autoHide);
@@ -190,6 +194,25 @@ QWidget* CSlideShowDlg::MakeTransitions()
     return group;
 }
 
+QWidget* CSlideShowDlg::MakeMusic()
+{
+    auto* field = new QWidget;
+    auto* line = new QHBoxLayout(field);
+    line->setContentsMargins(0, 0, 0, 0);
+    m_music = new QLineEdit(m_options.Get<CSlideShowOptions>()->musicFolder);
+    m_music->setClearButtonEnabled(true);
+    m_music->setAccessibleName(Str(21621));
+    field->setFocusProxy(m_music);
+    auto* choose = IconButton(QStringLiteral("folder2-open"), Str(21621));
+    connect(choose, &QToolButton::clicked, this, [this] {
+        if (const QString folder = BrowseForFolderDialog(this, m_music->text(), Str(21621)); !folder.isEmpty())
+            m_music->setText(folder);
+    });
+    line->addWidget(m_music, 1);
+    line->addWidget(choose);
+    return field;
+}
+
 void CSlideShowDlg::CheckAll(Qt::CheckState state)
 {
     const QSignalBlocker once(m_transitions);
@@ -242,6 +265,7 @@ void CSlideShowDlg::accept()
         stored->transitions = transitions;
         stored->theme = m_style->currentIndex() ? m_style->currentText() : QString();
         stored->bgColor = ToColorRef(m_background);
+        stored->musicFolder = m_music->text();
         stored->delay = m_delay->value();
         stored->direction = m_order->currentIndex();
         stored->stretchImages = m_enlarges->isChecked();

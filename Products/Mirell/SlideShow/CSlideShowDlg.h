@@ -7,6 +7,7 @@
 
 class QCheckBox;
 class QComboBox;
+class QLineEdit;
 class QListWidget;
 class QPushButton;
 class QSpinBox;
@@ -33,6 +34,7 @@ public:
 private:
     void AddChoices(CFormPage& page);
     QWidget* MakeTransitions();
+    QWidget* MakeMusic();
     void ChooseColour();
     void CheckAll(Qt::CheckState state);
     [[nodiscard]] SlideShowSettings GetSettings() const;
@@ -48,6 +50,7 @@ private:
     QSpinBox* m_delay;
     QComboBox *m_style, *m_order;
     QPushButton* m_colour;
+    QLineEdit* m_music;
     QCheckBox *m_enlarges, *m_repeat, *m_autoHide;
     QListWidget* m_transitions;
     CD3DSlideShow* m_preview;

@@ -19,6 +19,7 @@ public:
     Option<bool> autoHide{this, "SlideShowAutoHide", true}; // the control bar
     Option<int> direction{this, "SlideShowDirection", 0};   // 0 forward, 1 backward, 2 random
     Option<bool> repeat{this, "SlideShowRepeat", true};
+    Option<QString> musicFolder{this, "SlideShowMusicFolder"};
 
     // What is shown (a SlideChoice) when nothing, files, folders or both are selected, and whether that is settled.
     Option<int> noSel{this, "SlideShowNoSel", 0};

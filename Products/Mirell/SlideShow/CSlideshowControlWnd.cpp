@@ -53,6 +53,7 @@ CSlideshowControlWnd::CSlideshowControlWnd(CD3DSlideShow& show)
     m_repeat = button(u"repeat"_s, Str(32042), [this] { m_show.SetRepeat(!m_show.GetSettings().repeat); });
     m_random = button(
         u"shuffle"_s, Str(32044), [this] { m_show.SetRandomOrder(m_show.GetSettings().order != SlideOrder::Random); });
+    m_mute = button(u"volume-up"_s, Str(32046), [this] { m_show.SetMute(!m_show.IsMuted()); });
     m_repeat->setCheckable(true);
     m_random->setCheckable(true);
 
@@ -99,6 +100,9 @@ void CSlideshowControlWnd::Refresh()
     m_repeat->setToolTip(Str(settings.repeat ? 32042 : 32043));
     m_random->setChecked(settings.order == SlideOrder::Random);
     m_random->setToolTip(Str(m_random->isChecked() ? 32044 : 32045));
+    m_mute->setVisible(m_show.HasMusic());
+    m_mute->setIcon(ThemeIcon(m_show.IsMuted() ? u"volume-mute"_s : u"volume-up"_s));
+    m_mute->setToolTip(Str(m_show.IsMuted() ? 32047 : 32046));
     m_speed->SetValue(settings.displayMs / 1000.0);
     m_seconds->setText(Str(122714).arg(settings.displayMs / 1000));
 }

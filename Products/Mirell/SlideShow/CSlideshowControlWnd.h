@@ -30,7 +30,7 @@ private:
 
     CD3DSlideShow& m_show;
     QLabel *m_counter, *m_seconds;
-    QToolButton *m_play, *m_repeat, *m_random;
+    QToolButton *m_play, *m_repeat, *m_random, *m_mute;
     CMirellFancySlider* m_speed;
     QGraphicsOpacityEffect* m_opacity;
     QPropertyAnimation* m_fade;
