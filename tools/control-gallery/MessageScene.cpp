@@ -1,4 +1,6 @@
+#include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/ScreenMessage.h"
 #include "tools/control-gallery/Scenes.h"
 
 #include <QTimer>
@@ -23,5 +25,38 @@ QWidget* MakeMessageScene()
     });
     auto* window = new QWidget;
     window->resize(300, 100);
+    return window;
+}
+
+// Works until it is cancelled.
+QWidget* MakeProgressScene()
+{
+    auto* window = new QWidget;
+    window->resize(300, 100);
+    QTimer::singleShot(0, window, [window] {
+        CMirellMarqueeProgressDialog::Run(window,
+            {.title = u"Export"_s,
+                .work =
+                    [](MP_Callbacks& progress) {
+                        progress.SetText(u"Picture 3 of 8"_s);
+                        progress.SetPos(3, 8);
+                        progress.SetText(u"Writing garden.jpg"_s, 1);
+                        for (int done = 60; !progress.IsCancelled(); done = (done + 1) % 100) {
+                            progress.SetPos(done, 100, 1);
+                            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+                        }
+                        return true;
+                    },
+                .hasSecondLine = true,
+                .showDelayMs = 0});
+    });
+    return window;
+}
+
+QWidget* MakeScreenMessageScene()
+{
+    auto* window = new QWidget;
+    window->resize(600, 400);
+    ShowScreenMessage(window, u"Last picture"_s, std::chrono::hours(1));
     return window;
 }

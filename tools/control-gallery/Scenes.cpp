@@ -8,6 +8,8 @@ const QMap<QString, SceneMaker>& AllScenes()
         {QStringLiteral("frame"), MakeFrameScene},
         {QStringLiteral("list"), MakeListScene},
         {QStringLiteral("message"), MakeMessageScene},
+        {QStringLiteral("progress"), MakeProgressScene},
+        {QStringLiteral("screen-message"), MakeScreenMessageScene},
     };
     return s_scenes;
 }

@@ -16,3 +16,5 @@ QWidget* MakeControlsScene();
 QWidget* MakeFrameScene();
 QWidget* MakeListScene();
 QWidget* MakeMessageScene();
+QWidget* MakeProgressScene();
+QWidget* MakeScreenMessageScene();

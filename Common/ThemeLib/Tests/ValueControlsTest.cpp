@@ -2,7 +2,9 @@
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
 #include "Common/ThemeLib/Controls/CZoomSlider.h"
+#include "Common/ThemeLib/ScreenMessage.h"
 
+#include <QLabel>
 #include <QLineEdit>
 #include <QTest>
 
@@ -83,6 +85,21 @@ TEST(MarqueeProgressDialog, EndsWithTheWorkAndCancelsIt)
                 },
             .showDelayMs = 10});
     EXPECT_EQ(cancelled, ORV_ProgressMarqueeResult::Cancelled);
+}
+
+TEST(ScreenMessage, TheNewestIsSeenInsideItsWindowAndGoesByItself)
+{
+    QWidget first, second;
+    first.show();
+    second.show();
+    ShowScreenMessage(&first, QStringLiteral("First picture"));
+    ShowScreenMessage(&second, QStringLiteral("Last picture"), std::chrono::milliseconds(1));
+    EXPECT_FALSE(first.findChild<QLabel*>());
+    const auto* message = second.findChild<QLabel*>();
+    ASSERT_TRUE(message && message->isVisible());
+    second.resize(300, 120);
+    EXPECT_TRUE(second.rect().contains(message->geometry()));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return message->isHidden(); }));
 }
 
 } // namespace

@@ -94,7 +94,7 @@ void Viewer::CreateFrame()
     });
     connect(m_view, &CImageViewWnd::PlayRequested, this,
         [this] { QDesktopServices::openUrl(ToUrl(GetCurrentEntry()->GetPath())); });
-    connect(m_view, &CImageViewWnd::Stepped, this, [this](int direction) { GoToItem(m_currentIndex + direction); });
+    connect(m_view, &CImageViewWnd::Stepped, this, &Viewer::Step);
     connect(m_view, &CImageViewWnd::PageStepped, this,
         [this](int direction) { m_view->SetPage(m_view->GetPage().page + direction); });
     connect(m_view, &CImageViewWnd::ZoomStepped, this, [this](int direction, QPointF at) { StepZoom(direction, at); });

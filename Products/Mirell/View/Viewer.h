@@ -42,8 +42,8 @@ public:
     [[nodiscard]] CImageViewWnd* GetImageView() const { return m_view; }
 
     bool GoToItem(int index);
-    void GoToNext() { GoToItem(m_currentIndex + 1); }
-    void GoToPrevious() { GoToItem(m_currentIndex - 1); }
+    void GoToNext() { Step(1); }
+    void GoToPrevious() { Step(-1); }
     void RemoveCurrentEntry(); // from the listing; the next one takes its place
 
     void SetFullScreen(bool fullScreen);
@@ -88,11 +88,13 @@ private:
 
     // ViewerNavigation.cpp
     void TakeNavigationCommands();
+    void Step(int direction);
     void ShowCurrentItem();
     void ShowMenu(QPoint globalPosition);
     void ReadAhead();
     void OnPageChanged();
     void StepZoom(int direction, std::optional<QPointF> position = {});
+    void TellZoom();
     void Advance();
 
     // ViewerSaving.cpp

@@ -3,6 +3,7 @@
 #include "Common/RImage/ImageDescription.h"
 #include "Common/Settings/CDisplayOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/ScreenMessage.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
@@ -99,6 +100,7 @@ void Viewer::TakeNavigationCommands()
                 m_view->SetZoomMode(mode);
                 if (mode != ZoomMode::Locked)
                     ViewerOptions()->zoomMode = int(mode);
+                TellZoom();
             },
             [this, mode](CmdUI& ui) {
                 ui.checkable = true;
@@ -157,8 +159,16 @@ void Viewer::keyPressEvent(QKeyEvent* event)
     case Qt::Key_Down:
         return GoToNext();
     default:
-        CModeFrameWnd::keyPressEvent(event);
+        break;
     }
+    // At the ends of the listing the commands are off, and their keys come here.
+    const QAction* command = Actions().FindUser(event->keyCombination());
+    if (command == Actions().Get(1992))
+        GoToNext();
+    else if (command == Actions().Get(1993))
+        GoToPrevious();
+    else
+        CModeFrameWnd::keyPressEvent(event);
 }
 
 void Viewer::contextMenuEvent(QContextMenuEvent* event)
@@ -222,6 +232,12 @@ bool Viewer::GoToItem(int index)
         m_advanceTimer.start(ViewerOptions()->ssFlipDelay, this);
     Actions().ScheduleUpdate();
     return true;
+}
+
+void Viewer::Step(int direction)
+{
+    if (!GoToItem(m_currentIndex + direction))
+        ShowScreenMessage(m_view, Str(direction > 0 ? 122803 : 122802));
 }
 
 void Viewer::ShowCurrentItem()
@@ -293,6 +309,14 @@ void Viewer::RemoveCurrentEntry()
 void Viewer::StepZoom(int direction, std::optional<QPointF> position)
 {
     m_view->SetZoom(NextZoomStep(m_view->GetZoom(), direction), position);
+    TellZoom();
+}
+
+// Where no status bar says it.
+void Viewer::TellZoom()
+{
+    if (StatusBar()->isHidden() && m_view->HasImage())
+        ShowScreenMessage(m_view, u"%1 %"_s.arg(std::lround(m_view->GetZoom() * 100)));
 }
 
 // ---- Going on by itself
@@ -350,9 +374,13 @@ void Viewer::SetFullScreen(bool fullScreen)
     StatusBar()->setVisible(!fullScreen && ViewerOptions()->showStatusbar);
     m_filmStrip->GetListCtrl()->setVisible(!fullScreen && ViewerOptions()->showFilmstrip);
     m_view->HidePointerWhenIdle(fullScreen && ViewerOptions()->blankCursor);
-    if (fullScreen)
+    if (fullScreen) {
         showFullScreen();
-    else {
+        static bool s_knowsTheWayBack = false;
+        if (!std::exchange(s_knowsTheWayBack, true))
+            ShowScreenMessage(m_view, Str(22069).arg(QKeySequence(Qt::Key_Escape).toString(QKeySequence::NativeText)));
+    } else {
+        HideScreenMessage(m_view);
         m_wasMaximized ? showMaximized() : showNormal();
         LoadLayout(m_layoutBeforeFullScreen);
     }
