@@ -1,4 +1,5 @@
 #include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/ThemeLib/Controls/CMirellMultiToggleButton.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "tools/control-gallery/Scenes.h"
@@ -165,7 +166,10 @@ QWidget* MakeControlsScene()
                 18),
             Row({Checked(new QRadioButton(u"Chosen"_s)), new QRadioButton(u"Other"_s),
                     Disabled(new QRadioButton(u"Disabled"_s))},
-                18)}),
+                18),
+            Row({new CMirellMultiToggleButton({{.text = u"Chosen"_s, .icon = u"grid"_s}, {.text = u"Other"_s},
+                     {.icon = u"tag"_s, .tip = u"Tag"_s}}),
+                Disabled(new CMirellMultiToggleButton({{.text = u"Disabled"_s}, {.text = u"Other"_s}}))})}),
         1);
 
     auto* tabs = new QTabWidget;

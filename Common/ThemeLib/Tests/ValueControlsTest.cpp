@@ -1,11 +1,13 @@
 #include "Common/ThemeLib/Controls/CMirellFancySlider.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/Controls/CMirellMultiToggleButton.h"
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
 #include "Common/ThemeLib/Controls/CZoomSlider.h"
 #include "Common/ThemeLib/ScreenMessage.h"
 
 #include <QLabel>
 #include <QLineEdit>
+#include <QSignalSpy>
 #include <QTest>
 
 #include <gmock/gmock.h>
@@ -62,6 +64,24 @@ TEST(SpinControlAndSlider, TakesTypedNumbersWithSignAndUnit)
     number->setText(QStringLiteral("much"));
     QTest::keyClick(number, Qt::Key_Up);
     EXPECT_DOUBLE_EQ(line.GetValue(), -3.4);
+}
+
+TEST(MultiToggleButton, TellsWhatMouseAndKeysChooseOnly)
+{
+    CMirellMultiToggleButton bar({{.text = QStringLiteral("Days")}, {.text = QStringLiteral("Months of the year")},
+        {.text = QStringLiteral("All")}});
+    bar.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&bar)); // the keys need the focus
+    QSignalSpy selected(&bar, &CMirellMultiToggleButton::Selected);
+    bar.SetCheckedIndex(1);
+    EXPECT_TRUE(selected.isEmpty());
+
+    QWidget* last = bar.childAt(bar.width() - 2, 2);
+    QTest::mouseClick(last, Qt::LeftButton, {}, {last->width() - 2, 2});
+    EXPECT_EQ(bar.GetCheckedIndex(), 2);
+    QTest::keyClick(last, Qt::Key_Left);
+    EXPECT_EQ(bar.GetCheckedIndex(), 1);
+    EXPECT_EQ(selected, (QList<QVariantList>{{2}, {1}}));
 }
 
 TEST(MarqueeProgressDialog, EndsWithTheWorkAndCancelsIt)
