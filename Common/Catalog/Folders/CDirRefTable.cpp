@@ -1,5 +1,7 @@
 #include "Common/Catalog/Folders/CDirRefTable.h"
 
+#include "Common/Threads/Parallel.h"
+
 #include <unordered_set>
 
 CDirRefTable::CDirRefTable(Entries entries)
@@ -65,4 +67,20 @@ CDirRefTable CDirRefTable::MergeNew(const CDirRefTable& other)
             added.Add(entry);
     AppendTable(added);
     return added;
+}
+
+CDirRefTable CDirRefTable::Filter(const std::function<bool(const IDirEntry&)>& passes) const
+{
+    std::vector<char> kept(m_entries.size()); // not bool: neighbours are written at the same time
+    (void)orv::ParallelRows(GetCount(), 50, [&](int first, int end) {
+        for (int i = first; i < end; ++i)
+            kept[static_cast<size_t>(i)] = passes(*(*this)[i]);
+    });
+
+    CDirRefTable filtered;
+    filtered.m_entries.reserve(static_cast<size_t>(std::count(kept.begin(), kept.end(), 1)));
+    for (size_t i = 0; i < kept.size(); ++i)
+        if (kept[i])
+            filtered.m_entries.push_back(m_entries[i]);
+    return filtered;
 }

@@ -5,6 +5,7 @@
 
 #include "Common/Catalog/Folders/DirEntryRefCountPtr.h"
 
+#include <functional>
 #include <stop_token>
 #include <vector>
 
@@ -49,6 +50,9 @@ public:
     [[nodiscard]] int Find(const DirEntryRefCountPtr& entry) const; // -1 when it isn't here
     void IntersectWith(const CDirRefTable& other);
     CDirRefTable MergeNew(const CDirRefTable& other); // appends what is missing here and answers it
+
+    // The entries that pass, in the same order. Of a large table many are tested at the same time, on any thread.
+    [[nodiscard]] CDirRefTable Filter(const std::function<bool(const IDirEntry&)>& passes) const;
 
     // Stable. Fields of the catalog must be loaded (LoadRecords); a field that isn't counts as empty.
     // False when the token asked to stop: the order is then the old one.

@@ -94,6 +94,18 @@ TEST_F(BrowseTest, ListsAFolderInTheOrderThatPeopleExpect)
     EXPECT_THAT(Names(groups->GetGroupEntries(2)), ElementsAre(u"img1.jpg"_s));
 }
 
+TEST_F(BrowseTest, FiltersLargeListingsInTheirOrder)
+{
+    CDirRefTable all, pictures;
+    for (int i = 0; i < 5'000; ++i) {
+        all.Add(data.GetEntryForPath(folder.filePath(u"%1.%2"_s.arg(i).arg(i % 3 ? u"jpg"_s : u"txt"_s))));
+        if (i % 3)
+            pictures.Add(all[i]);
+    }
+    EXPECT_TRUE(std::ranges::equal(all.Filter([](const IDirEntry& entry) { return entry.IsImage(); }), pictures));
+    EXPECT_TRUE(CDirRefTable().Filter([](const IDirEntry&) { return true; }).IsEmpty());
+}
+
 TEST_F(BrowseTest, FindsFilesWithAnyNameAgain)
 {
     const std::vector<std::string> names{

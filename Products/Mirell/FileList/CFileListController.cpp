@@ -141,18 +141,11 @@ void CFileListController::ActivateSelection()
     }
 
     // The viewer pages through the whole list, unless several pictures were chosen for it.
-    CDirRefTable pictures;
-    int index = 0;
-    const DirEntryRefCountPtr focused = GetFocusedItem();
-    for (const auto& entry : selection.GetCount() > 1 ? selection : GetEntries()) {
-        if (entry->IsFolder() || (!entry->IsImage() && !entry->IsMedia()))
-            continue;
-        if (entry == focused)
-            index = pictures.GetCount();
-        pictures.Add(entry);
-    }
+    const CDirRefTable pictures = (selection.GetCount() > 1 ? selection : GetEntries()).Filter([](const auto& entry) {
+        return !entry.IsFolder() && (entry.IsImage() || entry.IsMedia());
+    });
     if (!pictures.IsEmpty())
-        GetBrowser().OpenSelectionInViewer(pictures, index);
+        GetBrowser().OpenSelectionInViewer(pictures, std::max(0, pictures.Find(GetFocusedItem())));
 }
 
 void CFileListController::OnContextMenu(QPoint globalPosition, MenuPlace place)

@@ -44,11 +44,7 @@ void CBrowser::TakeOpenCommands()
 void CBrowser::ViewSelection()
 {
     const auto picturesOf = [](const CDirRefTable& entries) {
-        CDirRefTable pictures;
-        for (const auto& entry : entries)
-            if (entry->IsImage() || entry->IsMedia())
-                pictures.Add(entry);
-        return pictures;
+        return entries.Filter([](const IDirEntry& entry) { return entry.IsImage() || entry.IsMedia(); });
     };
     const CDirRefTable chosen = picturesOf(m_fileList->GetSelection());
     const CDirRefTable shown = chosen.GetCount() > 1 ? chosen : picturesOf(m_fileList->GetEntries());

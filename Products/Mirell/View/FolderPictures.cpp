@@ -5,11 +5,10 @@
 
 CDirRefTable ListFolderPictures(CDataManager& dataManager, const QString& folder, const std::stop_token& quit)
 {
-    CDirRefTable all, pictures;
+    CDirRefTable all;
     if (!CBrowseAndScanManager::BrowsePath(dataManager, folder, all, false, quit))
         return {};
-    for (const DirEntryRefCountPtr& entry : all)
-        if (GetFormatFlags(entry->GetName()) & FormatImage)
-            pictures.Add(entry);
+    CDirRefTable pictures
+        = all.Filter([](const IDirEntry& entry) { return (GetFormatFlags(entry.GetName()) & FormatImage) != 0; });
     return pictures.SortEntries({}, quit) ? pictures : CDirRefTable();
 }

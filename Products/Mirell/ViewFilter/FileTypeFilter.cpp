@@ -80,10 +80,5 @@ bool FileTypeFilter::FitsViewBy(const IDirEntry& entry) const
 
 CDirRefTable FileTypeFilter::Filter(const CDirRefTable& entries) const
 {
-    CDirRefTable shown;
-    shown.Reserve(entries.GetCount());
-    for (const auto& entry : entries)
-        if (Shows(*entry))
-            shown.Add(entry);
-    return shown;
+    return entries.Filter([this](const IDirEntry& entry) { return Shows(entry); });
 }
