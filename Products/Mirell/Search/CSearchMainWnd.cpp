@@ -77,6 +77,7 @@ CSearchMainWnd::CSearchMainWnd(IBrowser& browser, QWidget* parent)
     }
     SetSearch(start);
     connect(m_saved, &CSavedSearchWnd::Loaded, this, &CSearchMainWnd::SetSearch);
+    connect(browser.GetViewFilter(), &CViewFilter::StateChanged, this, &CSearchMainWnd::FollowHistory);
     connect(m_quick, &CSearchQuickDlg::Changed, this, &CSearchMainWnd::ShowScope);
     connect(m_quick, &CSearchQuickDlg::SearchWanted, this, &CSearchMainWnd::StartSearch);
     connect(m_advanced, &CSearchAdvancedDlg::SearchWanted, this, &CSearchMainWnd::StartSearch);
@@ -168,11 +169,24 @@ void CSearchMainWnd::StartSearch()
     m_quick->RememberTexts();
     m_threads.QuitAll(false);
     m_threads.Start(QStringLiteral("Prepare search"),
-        [this, port = m_port, search, text = Describe(search), data = m_browser.GetDataManager()](auto& quit) {
+        [this, port = m_port, search, name = m_saved->GetName(), text = Describe(search),
+            data = m_browser.GetDataManager()](auto& quit) {
             const CatalogQuery query = MakeCatalogQuery(search, *data);
             if (!quit.IsQuitRequested())
-                port.Post([this, query, text] { m_browser.OnSearchSelected(query, text); });
+                port.Post(
+                    [this, query, text, pane = std::make_shared<CSearchPaneState>(CSearchPaneState{name, search})] {
+                        m_browser.OnSearchSelected(query, text);
+                        m_browser.GetViewFilter()->SetSearchPane(pane);
+                    });
         });
+}
+
+void CSearchMainWnd::FollowHistory()
+{
+    if (const auto pane = m_browser.GetViewFilter()->GetState().searchPane) {
+        m_saved->SelectName(pane->name);
+        SetSearch(pane->search);
+    }
 }
 
 QString CSearchMainWnd::Describe(const SavedSearch& search) const

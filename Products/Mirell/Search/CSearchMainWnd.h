@@ -16,6 +16,12 @@ class IBrowser;
 class QPushButton;
 struct SavedSearchUT;
 
+// What the pane held when a search began. Back and Forward bring it back with the results.
+struct CSearchPaneState {
+    QString name; // of the kept search that was chosen
+    SavedSearch search;
+};
+
 class CSearchMainWnd : public QWidget {
     Q_OBJECT
 
@@ -33,6 +39,7 @@ public:
 private:
     QWidget* MakeButtons();
     void ShowScope();
+    void FollowHistory();
     void Clear();
     [[nodiscard]] QString Describe(const SavedSearch& search) const;
 

@@ -3,7 +3,9 @@
 #include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/Settings/CGlobalOptions.h"
 #include "Common/Utils/QtValues.h"
-#include "Products/Mirell/Search/SavedSearch.h"
+#include "Products/Mirell/Search/CSearchMainWnd.h"
+#include "Products/Mirell/Tests/TestPictures.h"
+#include "Products/Mirell/Tests/TestWindow.h"
 
 #include <QFile>
 #include <QTemporaryDir>
@@ -97,6 +99,30 @@ TEST(SearchProperty, ComesBackFromTheRulesOfASmartCollection)
         ASSERT_TRUE(phrase);
         EXPECT_EQ(CSearchProperty::FromPhrase(*phrase, fields), rule);
     }
+}
+
+TEST(SearchPane, BackBringsTheFieldsOfThatSearch)
+{
+    const TestPictures pictures;
+    TestWindow window;
+    ASSERT_TRUE(window.Browse(pictures.Path()));
+    CSearchMainWnd pane(window, nullptr);
+    const auto searchFor = [&](const QString& word) {
+        SavedSearch search;
+        search.words = {word};
+        pane.SetSearch(search);
+        pane.StartSearch();
+        return QTest::qWaitFor([&] { return window.m_filter.GetState().searchText == word; });
+    };
+    ASSERT_TRUE(searchFor(QStringLiteral("sea")));
+    ASSERT_TRUE(searchFor(QStringLiteral("sun")));
+    window.m_filter.GoBack();
+    EXPECT_EQ(pane.GetSearch().words, QStringList(QStringLiteral("sea")));
+    window.m_filter.GoBack();
+    EXPECT_EQ(pane.GetSearch().words, QStringList(QStringLiteral("sea"))) << "folders leave the fields alone";
+    window.m_filter.GoForward();
+    window.m_filter.GoForward();
+    EXPECT_EQ(pane.GetSearch().words, QStringList(QStringLiteral("sun")));
 }
 
 TEST(SearchWords, QuotesKeepWordsTogether)

@@ -53,6 +53,7 @@ public:
     {
         m_filter.SetFolders(folders, withSubfolders);
     }
+    void OnSearchSelected(const CatalogQuery& query, const QString& text) override { m_filter.Search(query, text); }
     void OpenSelectionInViewer(const CDirRefTable& entries, int index) override
     {
         m_opened = entries;

@@ -15,6 +15,8 @@ enum class ViewFilterMode : int {
     Collections = 32,
 };
 
+struct CSearchPaneState;
+
 class CHistoryItem {
 public:
     ViewFilterMode mode = ViewFilterMode::Folders;
@@ -25,5 +27,6 @@ public:
     std::vector<CatalogItem> collections;
     std::vector<CalendarDateRange> calendarRanges;
     CatalogQuery search;
-    QString searchText; // as the search box shows it
+    QString searchText;                                 // as the search box shows it
+    std::shared_ptr<const CSearchPaneState> searchPane; // when the search was made there; isn't stored
 };

@@ -40,6 +40,8 @@ public:
     void SetCalendarRanges(const std::vector<CalendarDateRange>& ranges);
     void SearchText(const QString& text);                        // in the folders that are shown, and below them
     void Search(const CatalogQuery& query, const QString& text); // `text` says what is searched for
+    // Comes back with the search that is shown now.
+    void SetSearchPane(std::shared_ptr<const CSearchPaneState> pane) { m_state.searchPane = std::move(pane); }
 
     // Back, forward and up.
     [[nodiscard]] bool CanGoBack() const { return !m_back.empty(); }
