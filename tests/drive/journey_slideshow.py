@@ -12,8 +12,12 @@ with Desktop(sys.argv[1]) as desktop:
 
     program.keys("ctrl+s")
     program.wait_title("Slide show")
-    program.xdo("mousemove", 500, 400)
-    program.xdo("mousemove", 540, 440)  # brings the bar
+
+    def bar():  # comes when the mouse moves
+        program.xdo("mousemove", 500, 400)
+        program.xdo("mousemove", 540, 440)
+        return program.places("Next picture")
+    wait_for(bar, "the control bar")
     program.click("Next picture")
     program.keys("Right", "p", "Escape")
     program.wait_title("Summer")
