@@ -133,6 +133,8 @@ public:
     bool SaveAudio(const QString& path) override;
     bool SaveColorProfile(const QString& path) override;
     [[nodiscard]] QByteArray GetEmbeddedColorProfile();
+    // What the colours mean: the embedded profile, or the one that the camera only names. Empty: the usual colours.
+    [[nodiscard]] QByteArray GetColorProfile();
 
     void SetDevelopSettings(const QString& settings) override;
     QString GetDevelopSettings() const override { return m_developSettings; }

@@ -1,7 +1,11 @@
 // What comes with the pixels of an Image: metadata, colour profile, develop settings.
 #include "Common/Metadata/Sidecar.h"
+#include "Common/PImage/Colour/ProfileFiles.h"
 #include "Common/Platform/CFileReplacement.h"
+#include "Common/Platform/Files.h"
 #include "Common/RImage/Private/ImagePage.h"
+
+using namespace Qt::StringLiterals;
 
 namespace orv {
 
@@ -145,6 +149,21 @@ QByteArray Image::GetEmbeddedColorProfile()
 {
     const auto item = GetMetadataList()->FindItem(MetadataKind::ColorProfile);
     return item ? item->Bytes() : QByteArray();
+}
+
+QByteArray Image::GetColorProfile()
+{
+    if (HasColorProfile())
+        return GetEmbeddedColorProfile();
+    if (IsRAW() || !HasExif()) // the decoder of RAW files chooses the colours itself
+        return {};
+    // Cameras that are set to Adobe RGB say "not sRGB" and give the rule by which the file was made.
+    constexpr uint16_t ColorSpace = 40961, InteropIndex = InteropTagBase + 1;
+    constexpr int Uncalibrated = 0xFFFF;
+    const ExifMetadata& exif = GetExifMetadata();
+    if (exif.GetInteger(ColorSpace) != Uncalibrated || exif.GetText(InteropIndex) != u"R03")
+        return {};
+    return ReadWholeFile(GetColorProfilePath(u"AdobeRGB1998.icc"_s)).value_or(QByteArray());
 }
 
 bool Image::SaveColorProfile(const QString& path)

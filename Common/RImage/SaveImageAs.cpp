@@ -16,6 +16,18 @@ CDIBPtr InUsualColours(const CDIBPtr& dib, const QByteArray& profile)
     return transform ? transform->Convert(dib) : dib;
 }
 
+// For pictures whose colours were turned into the usual ones.
+std::shared_ptr<CMetadataList> NameUsualColours(const std::shared_ptr<CMetadataList>& metadata)
+{
+    if (!metadata->HasKind(MetadataKind::Exif))
+        return metadata;
+    ExifMetadata exif;
+    exif.Add(ExifMetadataItem::Short(40961, 1)); // colour space: sRGB
+    exif.Add(ExifMetadataItem(InteropTagBase + 1));
+    const auto changed = BuildMetadataList(metadata.get(), {.exif = &exif});
+    return changed ? changed : metadata;
+}
+
 } // namespace
 
 int SaveImageAs(const SaveAsParams& params)
@@ -29,7 +41,7 @@ int SaveImageAs(const SaveAsParams& params)
         return PlugInNoFormat;
     const PlugInFormat& format = encoder->GetFormats()[size_t(index)];
     const bool holdsProfile = params.keepProfile && format.blobs & 1U << ORV_BLOB_ICC;
-    const QByteArray profile = image.HasColorProfile() ? image.GetEmbeddedColorProfile() : QByteArray();
+    const QByteArray profile = image.GetColorProfile();
 
     auto metadata = std::make_shared<CMetadataList>();
     if (params.keepMetadata)
@@ -37,6 +49,8 @@ int SaveImageAs(const SaveAsParams& params)
     metadata->RemoveKind(MetadataKind::ColorProfile);
     if (holdsProfile && !profile.isEmpty())
         metadata->Add(std::make_shared<CMetadataItem>(MetadataKind::ColorProfile, profile));
+    else if (!profile.isEmpty())
+        metadata = NameUsualColours(metadata);
 
     ImageSaver saver;
     saver.SetMetadata(metadata);

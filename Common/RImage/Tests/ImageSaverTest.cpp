@@ -5,6 +5,7 @@
 #include "Common/PImage/ToQImage.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/RotateImageFile.h"
+#include "Common/RImage/SaveImageAs.h"
 
 #include <QPainter>
 #include <QTemporaryDir>
@@ -131,6 +132,34 @@ TEST_F(Saving, CarriesTheMetadataAlong)
         EXPECT_TRUE(image.GetMetadataList()->HasKind(MetadataKind::Xmp));
         EXPECT_EQ(image.GetNativeWidth(), 60) << "the saved pixels are upright";
     }
+}
+
+// Cameras often embed no profile and only say in EXIF that the colours are those of Adobe RGB.
+TEST_F(Saving, KeepsColoursThatOnlyTheCameraNames)
+{
+    MetaBlock exif{kExif, {}};
+    ASSERT_TRUE(
+        EditExifBlock(exif.bytes, {{0x8769, 40961, 3, 1, {0xFF, 0xFF}}, {0xA005, 1, 2, 4, {'R', '0', '3', 0}}}));
+    QImage green(32, 32, QImage::Format_RGB888);
+    green.fill(QColor(60, 200, 60));
+    const QString camera = Path(u"camera.jpg"_s);
+    ASSERT_EQ(
+        SaveDIB(FromQImage(green), FormatId("JPG"), camera, {}, std::make_shared<CMetadataList>(std::vector{exif})), 0);
+    EXPECT_FALSE(Image(camera).GetColorProfile().isEmpty());
+
+    SaveAsParams params;
+    params.source = camera;
+    params.target = Path(u"kept.jpg"_s);
+    params.format = FormatId("JPG");
+    ASSERT_EQ(SaveImageAs(params), 0);
+    EXPECT_TRUE(Image(params.target).HasColorProfile());
+    EXPECT_LE(Difference(Load(params.target), green), 3);
+
+    params.target = Path(u"usual.jpg"_s);
+    params.keepProfile = false;
+    ASSERT_EQ(SaveImageAs(params), 0);
+    EXPECT_TRUE(Image(params.target).GetColorProfile().isEmpty()) << "they would be turned twice";
+    EXPECT_GE(Difference(Load(params.target), green), 20);
 }
 
 TEST_F(Saving, KeepsTheOtherPagesOfAFile)

@@ -38,7 +38,7 @@ public:
             image.SetCurrentPage(m_order.page = 0);
         ReadFacts();
         Tell();
-        m_profile = image.HasColorProfile() ? image.GetEmbeddedColorProfile() : QByteArray();
+        m_profile = image.GetColorProfile();
         m_page.colours
             = m_order.colours ? m_order.colours->GetTransform(m_profile) : CColorTransform::Make({m_profile, {}});
         if (m_page.isAnimated && m_order.animate)

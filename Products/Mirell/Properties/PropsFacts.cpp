@@ -94,10 +94,8 @@ QString DescribeColours(orv::Image& image)
 
 QString DescribeProfile(orv::Image& image)
 {
-    if (!image.HasColorProfile())
-        return Str(860);
-    const QString description = orv::DescribeColorProfile(image.GetEmbeddedColorProfile());
-    return description.isEmpty() ? Str(18082) : description;
+    const QString description = orv::DescribeColorProfile(image.GetColorProfile());
+    return !description.isEmpty() ? description : Str(image.HasColorProfile() ? 18082 : 860);
 }
 
 // Dots for an inch, or a centimetre, as a print would have them.
