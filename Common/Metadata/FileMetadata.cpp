@@ -67,6 +67,8 @@ PictureSummary SummariseMetadata(const PictureMetadata& metadata)
     summary.date = ParseMetadataDate(text(OwnKey::Date));
     summary.rating = std::clamp(text(OwnKey::Rating).toInt(), 0, 5);
     summary.isTagged = text(OwnKey::Tagged).toInt() > 0;
+    summary.isDeveloped = !text(OwnKey::DevelopSettings).isEmpty();
+    summary.snapshots = texts(OwnKey::Snapshots);
     summary.label = text(OwnKey::Label);
     summary.caption = text(OwnKey::Caption);
     summary.author = text(OwnKey::Author);

@@ -24,6 +24,8 @@ struct PictureSummary {
     orv::FileTime date = orv::FileTime::None;
     int rating = 0;
     bool isTagged = false;
+    bool isDeveloped = false;
+    QStringList snapshots; // states of the picture's editing that a person kept
     QString label, caption, author, notes;
     QStringList keywords, categories, collections; // the latter two as paths, see IMetadataNames
 };

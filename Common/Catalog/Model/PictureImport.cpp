@@ -7,6 +7,8 @@
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/RImage/Image.h"
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 // Columns of the record itself are filled from the summary.
@@ -80,7 +82,11 @@ void FillFromSummary(const PictureSummary& summary, PictureImport& import)
     import.categories = summary.categories;
     import.collections = summary.collections;
     record.EXIFDATE = summary.dateTaken;
-    record.LoadedFields |= AssetField::EXIFDATE | import.ownFields;
+    // These two change only with the file, so the catalog also forgets what is gone there.
+    record.DEVELOPED = summary.isDeveloped ? TriState::Yes : TriState::Unset;
+    for (const QString& snapshot : summary.snapshots)
+        record.SNAPSHOTS += u"<snapshot>"_s + snapshot + u"</snapshot>"_s;
+    record.LoadedFields |= AssetField::EXIFDATE | AssetField::DEVELOPED | AssetField::SNAPSHOTS | import.ownFields;
 }
 
 } // namespace

@@ -180,6 +180,26 @@ TEST_F(CatalogTest, FollowsWhatOtherProgramsWriteIntoFilesAndTakeOut)
     EXPECT_EQ(read(), QString());
 }
 
+TEST_F(CatalogTest, KnowsWhichPicturesWereDevelopedOrHaveSnapshots)
+{
+    WritePicture("a.jpg");
+    const QString path = orv::FromFileBytes(Pictures("a.jpg"));
+    OrvMetadata own;
+    own.Set(OwnKey::DevelopSettings, u"<settings/>"_s);
+    own.Set(OwnKey::Snapshots, {u"<s>1</s>"_s, u"<s>2</s>"_s});
+    ASSERT_TRUE(WriteFileMetadata(path, {.own = &own}));
+    for (const bool has : {true, false}) {
+        Open();
+        Scan();
+        EXPECT_EQ(Entry("a.jpg")->IsDeveloped(LoadMode::CatalogAgain), has);
+        EXPECT_EQ(Entry("a.jpg")->HasSnapshots(LoadMode::CatalogAgain), has);
+        Close();
+        own.Set(OwnKey::DevelopSettings, QStringList());
+        own.Set(OwnKey::Snapshots, QStringList());
+        ASSERT_TRUE(WriteFileMetadata(path, {.own = &own}));
+    }
+}
+
 TEST_F(CatalogTest, TypedKeywordsFindTheirPlaceInTheTree)
 {
     Open();
