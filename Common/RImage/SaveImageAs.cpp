@@ -9,13 +9,6 @@ namespace orv {
 
 namespace {
 
-// For files that carry no profile: other programs take their colours for the usual ones.
-CDIBPtr InUsualColours(const CDIBPtr& dib, const QByteArray& profile)
-{
-    const auto transform = CColorTransform::Make({.from = profile, .to = {}}, dib->GetPixelFormat());
-    return transform ? transform->Convert(dib) : dib;
-}
-
 // For pictures whose colours were turned into the usual ones.
 std::shared_ptr<CMetadataList> NameUsualColours(const std::shared_ptr<CMetadataList>& metadata)
 {
@@ -69,8 +62,8 @@ int SaveImageAs(const SaveAsParams& params)
         if (image.SetCurrentPage(page) != PlugInOk || !image.Decode(decode))
             return image.GetLastError();
         const CDIBPtr pixels = image.GetDisplayDIB();
-        if (const int result = saver.WritePage(
-                holdsProfile || profile.isEmpty() ? pixels : InUsualColours(pixels, profile), -1, image.GetPageDelay()))
+        if (const int result
+            = saver.WritePage(holdsProfile ? pixels : ConvertToUsualColours(pixels, profile), -1, image.GetPageDelay()))
             return result;
         image.ClearPage();
     }

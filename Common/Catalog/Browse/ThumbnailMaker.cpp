@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/PImage/Colour/CColorTransform.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/FileFormats.h"
@@ -44,7 +45,9 @@ QImage Decode(const IDirEntry& entry, orv::Image& image, orv::DecodeMode mode, Q
     params.height = box.height();
     params.mode = entry.IsRaw() && (!usesPreview || usesPreview()) ? orv::DecodeMode::RawPreview : mode;
     const CStopDecoding cancel(quit);
-    return image.DecodeInSteps(params, nullptr, &cancel) ? orv::ToQImage(image.GetPagePreviewDIB()) : QImage();
+    if (!image.DecodeInSteps(params, nullptr, &cancel))
+        return {};
+    return orv::ToQImage(orv::ConvertToUsualColours(image.GetPagePreviewDIB(), image.GetColorProfile()));
 }
 
 EncodedThumbnail Encode(const QImage& image, bool isEmbedded)

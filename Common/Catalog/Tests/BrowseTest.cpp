@@ -1,10 +1,14 @@
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/CImageCache.h"
+#include "Common/Catalog/Browse/ThumbnailMaker.h"
 #include "Common/Catalog/Model/CGroupTable.h"
 #include "Common/Metadata/Fields.h"
+#include "Common/PImage/Colour/ProfileFiles.h"
+#include "Common/PImage/ToQImage.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/RImage/ImageSaver.h"
 
 #include <QDir>
 #include <QImage>
@@ -177,6 +181,22 @@ TEST_F(BrowseTest, AnotherBrowseEndsTheOneBefore)
     const auto second = Browse(ShowFolder());
     EXPECT_TRUE(first->IsCancelled());
     EXPECT_EQ(second->GetEntries().GetCount(), 3000);
+}
+
+TEST_F(BrowseTest, ThumbnailsShowTheColoursThatTheProfileMeans)
+{
+    const QByteArray wide = orv::ReadWholeFile(orv::GetColorProfilePath(u"AdobeRGB1998.icc"_s)).value_or(QByteArray());
+    ASSERT_FALSE(wide.isEmpty());
+    QImage green(64, 64, QImage::Format_RGB888);
+    green.fill(QColor(120, 200, 120));
+    const QString path = folder.filePath(u"a.jpg"_s);
+    const auto metadata
+        = std::make_shared<CMetadataList>(std::vector<orv::MetaBlock>{{orv::kIcc, {wide.begin(), wide.end()}}});
+    ASSERT_EQ(orv::SaveDIB(orv::FromQImage(green), orv::FormatId("JPG"), path, {}, metadata), 0);
+
+    const QImage thumbnail = MakeThumbnail(*data.GetEntryForPath(path), {32, 32}, {});
+    ASSERT_FALSE(thumbnail.isNull());
+    EXPECT_LT(qRed(thumbnail.pixel(16, 16)), 90); // a stronger green than sRGB's with these numbers
 }
 
 TEST_F(BrowseTest, MakesThumbnailsForWhatIsWanted)

@@ -8,6 +8,8 @@
 
 #include <array>
 #include <cstdlib>
+#include <mutex>
+#include <optional>
 
 namespace orv {
 
@@ -107,6 +109,30 @@ CDIBPtr CColorTransform::Convert(const CDIBPtr& source) const
                     m_transform, source->GetScanLine(y), result->GetScanLine(y), cmsUInt32Number(source->GetWidth()));
         });
     return result;
+}
+
+CDIBPtr ConvertToUsualColours(const CDIBPtr& source, const QByteArray& profile)
+{
+    if (source.IsEmpty() || source->IsGrayscale() || profile.isEmpty())
+        return source;
+    struct Kept {
+        QByteArray profile;
+        PixelFormat format;
+        std::shared_ptr<const CColorTransform> transform;
+    };
+    static std::mutex s_lock;
+    static std::optional<Kept> s_last; // the pictures of a folder mostly have the same
+
+    std::shared_ptr<const CColorTransform> transform;
+    {
+        const std::lock_guard lock(s_lock);
+        if (!s_last || s_last->profile != profile || s_last->format != source->GetPixelFormat())
+            s_last = Kept{profile, source->GetPixelFormat(),
+                CColorTransform::Make({.from = profile, .to = {}}, source->GetPixelFormat())};
+        transform = s_last->transform;
+    }
+    const CDIBPtr result = transform ? transform->Convert(source) : source;
+    return result ? result : source;
 }
 
 CDIBPtr ConvertDIBBetweenProfiles(const CDIBPtr& source, const QString& fromPath, const QString& toPath, int intent)

@@ -44,6 +44,10 @@ private:
     void* m_transform;
 };
 
+// For pictures that go on without their profile: others take their colours for the usual ones. The source itself when
+// they are.
+[[nodiscard]] CDIBPtr ConvertToUsualColours(const CDIBPtr& source, const QByteArray& profile);
+
 // Between two profile files. Empty when one can't be used and for greys; the source itself when the colours are the
 // same.
 [[nodiscard]] CDIBPtr ConvertDIBBetweenProfiles(
