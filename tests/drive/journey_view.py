@@ -33,6 +33,13 @@ with Desktop(sys.argv[1]) as desktop:
     assert "IMG_002.jpg" in program.title()
     program.keys("Next")
     program.wait_title("turned.jpg")
+
+    # Another one adds a picture: it takes its place in the row, and the person stays where they are.
+    make_pictures(folder, 1, "IMG_004.jpg")
+    program.row("IMG_004.jpg")
+    assert "turned.jpg" in program.title()
+    program.keys("Prior")
+    program.wait_title("IMG_004.jpg")
     program.keys("Return")
     program.wait_idle()
     program.row("turned.jpg")

@@ -8,7 +8,6 @@
 #include "Common/Settings/CColorMgtOptions.h"
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/ThemeLib/Theme.h"
-#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/App/CTrayWnd.h"
@@ -18,7 +17,6 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/CBrowser.h"
-#include "Products/Mirell/View/FolderPictures.h"
 #include "Products/Mirell/View/Viewer.h"
 
 #include <QMessageBox>
@@ -122,7 +120,6 @@ void CMirellApp::ExitInstance()
     TellTray(TrayCommand::Exiting);
     m_trayCommands.reset();
     m_tray.reset();
-    m_threads.QuitAll(true);
     m_catalogOpener.join();
     m_options->SaveAll();
     m_globalOptions->Save();
@@ -217,20 +214,10 @@ Viewer* CMirellApp::OpenViewWindow(const CDirRefTable& files, const ViewerStartO
 
     Viewer::Open(viewer->GetGroup(), files, 0);
     if (files.GetCount() == 1 && settings->viewAll)
-        AddNeighbours(viewer, files[0]);
+        viewer->ShowWholeFolder();
     if (how.slideShow)
         viewer->StartAdvancing();
     return viewer;
-}
-
-void CMirellApp::AddNeighbours(Viewer* viewer, const DirEntryRefCountPtr& file)
-{
-    m_threads.Start(u"Folder pictures"_s,
-        [this, port = viewer->Port(), viewer, folder = orv::GetParentPath(file->GetPath())](
-            orv::CThreadStore::CQuitThread& quit) {
-            const CDirRefTable pictures = ListFolderPictures(*m_pDataManager, folder, quit.GetStopToken());
-            port.Post([viewer, pictures] { viewer->CompleteListing(pictures); });
-        });
 }
 
 void CMirellApp::CloseAll()

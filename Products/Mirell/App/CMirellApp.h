@@ -7,7 +7,6 @@
 
 #include "Common/Platform/Programs.h"
 #include "Common/Settings/CGlobalOptions.h"
-#include "Common/Threads/CThreadStore.h"
 #include "Common/Threads/UiPort.h"
 #include "Common/Utils/LockedRefPtr.h"
 #include "Products/Mirell/App/ModeRegistry.h"
@@ -53,7 +52,6 @@ private:
     void OpenCatalog();
     void RunRequest(const StartRequest& request);
     void SelectInManageWindow(const DirEntryRefCountPtr& entry);
-    void AddNeighbours(Viewer* viewer, const DirEntryRefCountPtr& file); // the other pictures of its folder
     void TakeHandedOver(const HandedOver& commandLine);
     void NoteCrashOfLastRun();
     void EndInOrderOnSignals();
@@ -67,7 +65,6 @@ private:
     std::shared_ptr<orv::COptions> m_options;
     std::unique_ptr<CDataManager> m_pDataManager;
     std::thread m_catalogOpener;
-    orv::CThreadStore m_threads;
     std::unique_ptr<TrayCommands> m_trayCommands;
     std::unique_ptr<CTrayWnd> m_tray; // when the settings ask for it
     ModeRegistry m_modes;

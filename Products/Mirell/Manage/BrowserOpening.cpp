@@ -17,6 +17,15 @@
 
 using orv::Str;
 
+namespace {
+
+bool IsViewable(const IDirEntry& entry)
+{
+    return !entry.IsFolder() && (entry.IsImage() || entry.IsMedia());
+}
+
+} // namespace
+
 void CBrowser::TakeOpenCommands()
 {
     On(
@@ -40,14 +49,16 @@ void CBrowser::TakeOpenCommands()
         [this](CmdUI& ui) { ui.enabled = GetSelectedCount(EntrySource::Selection) == 1 && !GetSingleFolder(); });
 }
 
+CDirRefTable CBrowser::GetListedPictures() const
+{
+    return m_fileList->GetEntries().Filter(IsViewable);
+}
+
 // The chosen pictures or, with one or none, all that are shown.
 void CBrowser::ViewSelection()
 {
-    const auto picturesOf = [](const CDirRefTable& entries) {
-        return entries.Filter([](const IDirEntry& entry) { return entry.IsImage() || entry.IsMedia(); });
-    };
-    const CDirRefTable chosen = picturesOf(m_fileList->GetSelection());
-    const CDirRefTable shown = chosen.GetCount() > 1 ? chosen : picturesOf(m_fileList->GetEntries());
+    const CDirRefTable chosen = m_fileList->GetSelection().Filter(IsViewable);
+    const CDirRefTable shown = chosen.GetCount() > 1 ? chosen : GetListedPictures();
     if (!shown.IsEmpty())
         OpenSelectionInViewer(shown, std::max(0, shown.Find(m_fileList->GetFocusedItem())));
 }

@@ -53,6 +53,7 @@ void CBrowser::CreateFrame()
     connect(m_filter.get(), &CViewFilter::StateChanged, this, &CBrowser::UpdateCaption);
     connect(m_filter.get(), &CViewFilter::StateChanged, &Actions(), &CommandActions::ScheduleUpdate);
     connect(m_filter.get(), &CViewFilter::ListingChanged, this, &CBrowser::UpdateTotalSize);
+    connect(m_filter.get(), &CViewFilter::ListingChanged, this, &CBrowser::TellViewer);
     connect(m_fileList.get(), &CFileListController::SelectionChanged, this, &CBrowser::UpdateStatusBar);
     connect(m_fileList.get(), &CFileListController::SelectionChanged, &Actions(), &CommandActions::ScheduleUpdate);
     connect(m_fileList.get(), &CFileListController::FocusedEntryChanged, this, &CBrowser::UpdateStatusBar);
@@ -127,7 +128,16 @@ DirEntryRefCountPtr CBrowser::GetSingleFolder() const
 
 void CBrowser::OpenSelectionInViewer(const CDirRefTable& entries, int index)
 {
+    m_isListViewed = entries.GetCount() == GetListedPictures().GetCount();
     Viewer::Open(GetGroup(), entries, index);
+}
+
+// New files come to the window that is seen, in the order and through the filters of this one.
+void CBrowser::TellViewer()
+{
+    auto* viewer = m_isListViewed && GetGroup() ? GetGroup()->Get<Viewer>() : nullptr;
+    if (viewer && viewer->isVisible())
+        viewer->CompleteListing(GetListedPictures());
 }
 
 void CBrowser::Refresh()

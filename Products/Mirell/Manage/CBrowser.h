@@ -87,6 +87,8 @@ private:
     void AddToFavorites();
     void TakeOpenCommands();
     void ViewSelection();
+    [[nodiscard]] CDirRefTable GetListedPictures() const;
+    void TellViewer();
     void OpenFiles();
     void GoToFolderOfSelection();
     [[nodiscard]] DirEntryRefCountPtr GetTargetFolder() const; // the chosen one, else the one that is shown
@@ -114,6 +116,7 @@ private:
     CFavoritesTreeBar* m_favorites = nullptr;
     CPropertyBar2* m_properties = nullptr;
     QByteArray m_factoryLayout;
+    bool m_isListViewed = false; // by the View window: all of it, not a choice
     DirEntryRefCountPtr m_currentFolder;
     FocusPaneId m_activePane = FocusPaneId::FileList; // stays while the focus is in no pane
 

@@ -356,6 +356,9 @@ void Viewer::OnFolderChanged(const FolderChanges& changes)
             others.Add(entry);
     if (!others.IsEmpty())
         OnDirEntriesDeleted(others);
+    // A download becomes a picture by its last name.
+    if (m_showsWholeFolder && (changes.lookAgain || !changes.added.IsEmpty() || !changes.renamed.IsEmpty()))
+        ShowWholeFolder();
     ShowState();
 }
 

@@ -33,8 +33,10 @@ public:
 
     // Shows the item at the index; the others are paged through.
     void OpenListing(const CDirRefTable& listing, int index);
-    // The current item stays and gets company; nothing happens when it isn't among them.
+    // The current item stays and gets company; nothing happens when it isn't among them or none of them is new.
     void CompleteListing(const CDirRefTable& listing);
+    // Adds the other pictures of the current one's folder, also those that come later.
+    void ShowWholeFolder();
 
     [[nodiscard]] const CDirRefTable& GetListing() const { return m_listing; }
     [[nodiscard]] int GetCurrentIndex() const { return m_currentIndex; }
@@ -100,7 +102,7 @@ private:
     // ViewerSaving.cpp
     void TakeSavingCommands();
     void SaveAs();
-    void OnSaved(const QString& target, int result);
+    void OnSaved(const QString& target, int result, bool wasListed);
 
     [[nodiscard]] orv::LockedRefPtr<orv::CViewerOptions> ViewerOptions() const;
 
@@ -118,7 +120,8 @@ private:
     QBasicTimer m_advanceTimer;
     bool m_isAdvancing = false;
     bool m_isSaving = false;
-    orv::CThreadStore m_savingThreads, m_copyingThreads;
+    bool m_showsWholeFolder = false;
+    orv::CThreadStore m_savingThreads, m_copyingThreads, m_listingThreads;
 
     CReadAhead m_readAhead;
 

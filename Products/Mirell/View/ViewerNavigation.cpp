@@ -12,6 +12,7 @@
 #include "Products/Mirell/View/CFilmStrip.h"
 #include "Products/Mirell/View/CHistogramBar.h"
 #include "Products/Mirell/View/CImageViewWnd.h"
+#include "Products/Mirell/View/FolderPictures.h"
 #include "Products/Mirell/View/Viewer.h"
 
 #include <QDockWidget>
@@ -188,6 +189,8 @@ void Viewer::ShowMenu(QPoint globalPosition)
 void Viewer::OpenListing(const CDirRefTable& listing, int index)
 {
     StopAdvancing();
+    m_showsWholeFolder = false;
+    m_listingThreads.QuitAll(false);
     m_readAhead.Clear();
     m_listing = listing;
     m_currentIndex = -1;
@@ -199,7 +202,7 @@ void Viewer::OpenListing(const CDirRefTable& listing, int index)
 void Viewer::CompleteListing(const CDirRefTable& listing)
 {
     const int index = listing.Find(GetCurrentEntry());
-    if (index < 0)
+    if (index < 0 || CDirRefTable(m_listing).MergeNew(listing).IsEmpty())
         return;
     m_listing = listing;
     m_currentIndex = index;
@@ -208,6 +211,24 @@ void Viewer::CompleteListing(const CDirRefTable& listing)
         ReadAhead();
     UpdateStatusBar();
     Actions().ScheduleUpdate();
+}
+
+void Viewer::ShowWholeFolder()
+{
+    const DirEntryRefCountPtr folder = GetCurrentEntry() ? GetCurrentEntry()->GetParent() : DirEntryRefCountPtr();
+    if (!folder)
+        return;
+    m_showsWholeFolder = true;
+    m_listingThreads.QuitAll(false);
+    m_listingThreads.Start(u"Folder pictures"_s,
+        [this, port = Port(), data = GetDataManager(), path = folder->GetPath()](CThreadStore::CQuitThread& quit) {
+            const std::stop_token stop = quit.GetStopToken();
+            const CDirRefTable pictures = ListFolderPictures(*data, path, stop);
+            port.Post([this, pictures, stop] {
+                if (!stop.stop_requested())
+                    CompleteListing(pictures);
+            });
+        });
 }
 
 bool Viewer::GoToItem(int index)

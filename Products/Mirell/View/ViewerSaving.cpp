@@ -38,8 +38,9 @@ void Viewer::SaveAs()
     m_isSaving = true;
     const QString name = dialog.GetParams().target.section(u'/', -1);
     StatusBar()->SetProgress(Str(3415).arg(name), 0, 0);
+    const bool isListed = m_listing.Find(GetDataManager()->GetEntryForPath(dialog.GetParams().target)) >= 0;
     m_savingThreads.Start(QStringLiteral("Save as"),
-        [this, port = Port(), params = dialog.GetParams(), name](CThreadStore::CQuitThread& quit) mutable {
+        [this, port = Port(), params = dialog.GetParams(), name, isListed](CThreadStore::CQuitThread& quit) mutable {
             int shown = -1;
             params.progress = [&](int done, int total) {
                 if (const int percent = total > 0 ? int(100LL * done / total) : 0;
@@ -48,11 +49,11 @@ void Viewer::SaveAs()
                 return !quit.IsQuitRequested();
             };
             const int result = SaveImageAs(params);
-            port.Post([this, target = params.target, result] { OnSaved(target, result); });
+            port.Post([this, target = params.target, result, isListed] { OnSaved(target, result, isListed); });
         });
 }
 
-void Viewer::OnSaved(const QString& target, int result)
+void Viewer::OnSaved(const QString& target, int result, bool wasListed)
 {
     m_isSaving = false;
     StatusBar()->EndProgress();
@@ -66,8 +67,12 @@ void Viewer::OnSaved(const QString& target, int result)
     const DirEntryRefCountPtr saved = GetDataManager()->GetEntryForPath(target);
     if (!saved)
         return;
-    if (m_listing.Find(saved) >= 0)
+    if (wasListed)
         return OnDirEntriesChanged(CDirRefTable({saved}));
+    if (const int index = m_listing.Find(saved); index >= 0) { // the folder told first
+        GoToItem(index);
+        return;
+    }
     // The new picture stands behind the one it came from, and is what people want to see now.
     m_listing.InsertAt(m_currentIndex + 1, saved);
     m_filmStrip->SetEntries(m_listing, m_currentIndex);
