@@ -1,5 +1,6 @@
 #include "Products/Mirell/SlideShow/CD3DSlideShow.h"
 
+#include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/SlideShow/CSlideshowControlWnd.h"
@@ -34,7 +35,7 @@ QImage ToScreenColours(const ViewPage& page)
 CD3DSlideShow::CD3DSlideShow(SlideShowSettings settings, QWidget* parent)
     : QWidget(parent)
     , m_settings(std::move(settings))
-    , m_page(m_settings.style, {}, m_settings.background, m_settings.enlarges)
+    , m_page(m_settings.look, {})
     , m_loader(m_port, [this](const ViewPage& page) { OnLoaded(page); })
 {
     setAttribute(Qt::WA_OpaquePaintEvent);
@@ -113,11 +114,10 @@ void CD3DSlideShow::BuildOrder()
 
 void CD3DSlideShow::Change(const SlideShowSettings& settings)
 {
-    const bool looksOther = settings.style != m_settings.style || settings.background != m_settings.background
-        || settings.enlarges != m_settings.enlarges;
+    const bool looksOther = settings.look != m_settings.look;
     m_settings = settings;
     if (looksOther) {
-        m_page = CSlidePage(settings.style, ScreenPixels(), settings.background, settings.enlarges);
+        m_page = CSlidePage(settings.look, ScreenPixels());
         m_isChanging = false;
         m_ready = {};
         m_loading = -1;
@@ -145,7 +145,7 @@ void CD3DSlideShow::Step(int direction)
     position = (position + count) % count;
     m_displayTimer.stop();
     m_isDue = true;
-    if (m_loading == position && !m_ready.isNull())
+    if (m_loading == position && !m_ready.picture.isNull())
         BeginChange();
     else
         Load(position);
@@ -156,11 +156,12 @@ void CD3DSlideShow::Load(int position)
     if (m_loading == position)
         return;
     m_loading = position;
+    ++m_loadCount;
     m_ready = {};
     const CD3DSlideShowItem& item = m_items[size_t(m_order[size_t(position)])];
     PageOrder order;
     order.image = OpenImageShared(item.path);
-    order.page = item.page;
+    order.page = std::max(item.page, 0);
     order.box = m_page.GetWantedPictureSize();
     order.animate = false;
     order.colours = m_colours ? m_colours->GetForWindow(*this) : nullptr;
@@ -174,18 +175,39 @@ void CD3DSlideShow::OnLoaded(const ViewPage& page)
     if (!page.HasPixels())
         return OnUnreadable();
     const auto item = size_t(m_order[size_t(m_loading)]);
-    if (page.pageCount > 1 && !page.isAnimated && page.page == 0) { // each page is a slide
+    if (std::exchange(m_items[item].page, page.page) < 0 && page.pageCount > 1
+        && !page.isAnimated) { // each page is a slide
         const int first = int(m_items.size());
         Items pages;
         for (int number = 1; number < page.pageCount; ++number)
-            pages.push_back({m_items[item].path, number});
-        m_items[item].page = 0;
+            pages.push_back({m_items[item].path, m_items[item].entry, number});
         m_items.insert(m_items.end(), pages.begin(), pages.end());
         std::vector<int> places(pages.size());
         std::iota(places.begin(), places.end(), first);
         m_order.insert(m_order.begin() + m_loading + 1, places.begin(), places.end());
     }
-    m_ready = ToScreenColours(page);
+    LoadTexts(ToScreenColours(page));
+}
+
+// On a worker: the file may have to be read for them.
+void CD3DSlideShow::LoadTexts(const QImage& picture)
+{
+    const DirEntryRefCountPtr entry = m_items[size_t(m_order[size_t(m_loading)])].entry;
+    const QString header = m_settings.look.header.text, footer = m_settings.look.footer.text;
+    if (!entry || (header.isEmpty() && footer.isEmpty()))
+        return OnReady({picture});
+    m_threads.Start(QStringLiteral("Slide texts"), [=, this, port = m_port, load = m_loadCount](auto&) {
+        const Slide slide{picture, ExpandFieldPlaceholders(header, *entry), ExpandFieldPlaceholders(footer, *entry)};
+        port.Post([this, load, slide] {
+            if (load == m_loadCount && m_loading >= 0)
+                OnReady(slide);
+        });
+    });
+}
+
+void CD3DSlideShow::OnReady(const Slide& slide)
+{
+    m_ready = slide;
     if (m_isDue)
         BeginChange();
 }
@@ -237,7 +259,7 @@ void CD3DSlideShow::BeginFadeOut()
     m_isEnding = true;
     m_from = GrabScene();
     m_to = QImage(m_from.size(), QImage::Format_RGB32);
-    m_to.fill(m_settings.background);
+    m_to.fill(m_settings.look.background);
     m_transition = SlideTransition::Fade;
     m_pageMoves = false;
     m_arrived = 0;
@@ -388,7 +410,7 @@ void CD3DSlideShow::paintEvent(QPaintEvent* /*event*/)
 void CD3DSlideShow::resizeEvent(QResizeEvent* event)
 {
     QWidget::resizeEvent(event);
-    m_page = CSlidePage(m_settings.style, ScreenPixels(), m_settings.background, m_settings.enlarges);
+    m_page = CSlidePage(m_settings.look, ScreenPixels());
     m_isChanging = false;
     if (m_position >= 0) { // this slide again, in the new size
         m_loading = -1;

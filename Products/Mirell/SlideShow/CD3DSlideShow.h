@@ -4,6 +4,7 @@
 // screen. On the whole screen the window belongs to itself and goes at the end.
 #pragma once
 
+#include "Common/Catalog/Folders/DirEntryRefCountPtr.h"
 #include "Common/PImage/Colour/CColorManager.h"
 #include "Common/RImage/View/CPageLoader.h"
 #include "Common/Threads/CThreadStore.h"
@@ -19,17 +20,16 @@ class CSlideshowControlWnd;
 
 struct CD3DSlideShowItem {
     QString path;
-    int page = 0;
+    DirEntryRefCountPtr entry = {}; // tells what the texts over the slide want
+    int page = -1;                  // the first one, which the others join when it is decoded
 };
 
 enum class SlideOrder { Forward, Backward, Random };
 
 struct SlideShowSettings {
-    SlideStyle style = SlideStyle::Single;
+    SlideLook look = {};
     std::vector<SlideTransition> transitions = {}; // one is drawn for each change; none: at once
-    QColor background = Qt::black;
-    bool enlarges = false; // small pictures too fill the screen
-    bool autoHide = true;  // the control bar
+    bool autoHide = true;                          // the control bar
     bool repeat = true;
     SlideOrder order = SlideOrder::Forward;
     int displayMs = 9000;
@@ -93,6 +93,8 @@ private:
     void Step(int direction);
     void Load(int position);
     void OnLoaded(const orv::ViewPage& page);
+    void LoadTexts(const QImage& picture);
+    void OnReady(const Slide& slide);
     void OnUnreadable();
     void BeginChange();
     void BeginFadeOut();
@@ -112,7 +114,8 @@ private:
     bool m_isMuted = false;
 
     int m_loading = -1; // position that is decoded or ready
-    QImage m_ready;
+    int m_loadCount = 0;
+    Slide m_ready;
     bool m_isDue = false; // the change begins as soon as it is ready
 
     CSlidePage m_page;

@@ -26,40 +26,38 @@ QRectF RandomView(QSize screen, double scale)
 
 } // namespace
 
-CSlidePage::CSlidePage(SlideStyle style, QSize size, const QColor& background, bool enlarges)
-    : m_style(style)
+CSlidePage::CSlidePage(SlideLook look, QSize size)
+    : m_look(std::move(look))
     , m_size(size)
-    , m_background(background)
-    , m_enlarges(enlarges)
 {
 }
 
 QSize CSlidePage::GetWantedPictureSize() const
 {
-    return m_style == SlideStyle::PanAndZoom ? m_size * 1.4 : m_size;
+    return m_look.style == SlideStyle::PanAndZoom ? m_size * 1.4 : m_size;
 }
 
-void CSlidePage::Add(const QImage& picture)
+void CSlidePage::Add(const Slide& slide)
 {
-    const size_t places = PlacesOf(m_style);
-    if (m_style == SlideStyle::Collage && m_pictures.size() == places)
-        m_pictures.clear();
-    if (m_pictures.size() < places) {
-        m_latest = m_pictures.size();
-        m_pictures.push_back(picture);
+    const size_t places = PlacesOf(m_look.style);
+    if (m_look.style == SlideStyle::Collage && m_slides.size() == places)
+        m_slides.clear();
+    if (m_slides.size() < places) {
+        m_latest = m_slides.size();
+        m_slides.push_back(slide);
     } else {
         m_latest = (m_latest + 1) % places;
-        m_pictures[m_latest] = picture;
+        m_slides[m_latest] = slide;
     }
 
-    if (m_style == SlideStyle::PanAndZoom) {
+    if (m_look.style == SlideStyle::PanAndZoom) {
         const double wide = Random(0.95, 1);
         m_startView = RandomView(m_size, wide);
         m_endView = RandomView(m_size, Random(0.7, 0.9));
         if (Random(0, 1) < 0.5)
             std::swap(m_startView, m_endView);
-    } else if (m_style == SlideStyle::Collage) {
-        m_tilts.resize(m_pictures.size());
+    } else if (m_look.style == SlideStyle::Collage) {
+        m_tilts.resize(m_slides.size());
         const double angle = Random(-0.3, 0.3), scale = Random(0.5, 0.75);
         m_tilts.back() = {angle + Random(-0.3, 0.3), angle, scale + Random(0, 0.25), scale};
     }
@@ -67,21 +65,26 @@ void CSlidePage::Add(const QImage& picture)
 
 void CSlidePage::Draw(QPainter& painter, double moved, double arrived) const
 {
-    painter.fillRect(QRect({}, m_size), m_background);
+    painter.fillRect(QRect({}, m_size), m_look.background);
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
-    if (m_style == SlideStyle::PanAndZoom && !m_pictures.empty())
-        return DrawMoving(painter, moved);
-    for (size_t place = 0; place < m_pictures.size(); ++place)
-        if (m_style == SlideStyle::Collage)
+    for (size_t place = 0; place < m_slides.size(); ++place)
+        if (m_look.style == SlideStyle::PanAndZoom)
+            DrawMoving(painter, moved);
+        else if (m_look.style == SlideStyle::Collage)
             DrawTilted(painter, place, place == m_latest ? arrived : 1);
         else
-            DrawFitted(painter, m_pictures[place], PlaceOf(place));
+            DrawFitted(painter, m_slides[place].picture, PlaceOf(place));
+
+    const bool isEachInItsPlace = m_look.style == SlideStyle::TwoUp || m_look.style == SlideStyle::FourUp;
+    for (size_t place = 0; place < m_slides.size(); ++place)
+        if (isEachInItsPlace || place == m_latest)
+            DrawTexts(painter, m_slides[place], isEachInItsPlace ? PlaceOf(place) : QRectF({}, m_size));
 }
 
 void CSlidePage::DrawFitted(QPainter& painter, const QImage& picture, const QRectF& place) const
 {
     QSizeF size = picture.size();
-    if (m_enlarges || size.width() > place.width() || size.height() > place.height())
+    if (m_look.enlarges || size.width() > place.width() || size.height() > place.height())
         size.scale(place.size(), Qt::KeepAspectRatio);
     QRectF target({}, size.toSize());
     target.moveCenter(place.center());
@@ -89,12 +92,18 @@ void CSlidePage::DrawFitted(QPainter& painter, const QImage& picture, const QRec
     painter.drawImage(target, picture);
 }
 
+void CSlidePage::DrawTexts(QPainter& painter, const Slide& slide, const QRectF& place) const
+{
+    DrawSlideText(painter, m_look.header, slide.header, Qt::AlignTop, place, m_size.height());
+    DrawSlideText(painter, m_look.footer, slide.footer, Qt::AlignBottom, place, m_size.height());
+}
+
 QRectF CSlidePage::PlaceOf(size_t place) const
 {
-    if (m_style == SlideStyle::Single)
+    if (m_look.style == SlideStyle::Single)
         return QRectF({}, m_size);
     const double gap = m_size.width() * 0.008;
-    const double columns = 2, rows = m_style == SlideStyle::FourUp ? 2 : 1;
+    const double columns = 2, rows = m_look.style == SlideStyle::FourUp ? 2 : 1;
     const double width = (m_size.width() - gap * (columns + 1)) / columns;
     const double height = (m_size.height() - gap * (rows + 1)) / rows;
     return {gap + double(place % 2) * (width + gap), gap + double(place / 2) * (height + gap), width, height};
@@ -105,7 +114,7 @@ void CSlidePage::DrawMoving(QPainter& painter, double moved) const
     const auto between = [moved](double start, double end) { return start + (end - start) * moved; };
     const QRectF view(between(m_startView.x(), m_endView.x()), between(m_startView.y(), m_endView.y()),
         between(m_startView.width(), m_endView.width()), between(m_startView.height(), m_endView.height()));
-    const QImage& picture = m_pictures[0];
+    const QImage& picture = m_slides[0].picture;
     QRectF target({}, QSizeF(picture.size()) * m_size.height() / picture.height());
     target.moveCenter(QRectF({}, m_size).center());
     painter.save();
@@ -121,7 +130,7 @@ void CSlidePage::DrawTilted(QPainter& painter, size_t place, double arrived) con
     const Tilt& tilt = m_tilts[place];
     const double angle = tilt.startAngle + (tilt.endAngle - tilt.startAngle) * arrived;
     const double scale = tilt.startScale + (tilt.endScale - tilt.startScale) * arrived;
-    QRectF target({}, QSizeF(m_pictures[place].size()).scaled(QSizeF(m_size) * scale, Qt::KeepAspectRatio));
+    QRectF target({}, QSizeF(m_slides[place].picture.size()).scaled(QSizeF(m_size) * scale, Qt::KeepAspectRatio));
     target.moveCenter({});
     const double border = m_size.width() * 0.0075;
     painter.save();
@@ -129,8 +138,8 @@ void CSlidePage::DrawTilted(QPainter& painter, size_t place, double arrived) con
     painter.translate(m_size.width() * (place % 2 ? 0.75 : 0.25), m_size.height() * (place / 2 ? 0.75 : 0.25));
     painter.rotate(angle * 180 / std::numbers::pi);
     painter.setPen(Qt::NoPen);
-    painter.setBrush(m_background.lightness() > 250 ? Qt::black : Qt::white);
+    painter.setBrush(m_look.background.lightness() > 250 ? Qt::black : Qt::white);
     painter.drawRect(target.adjusted(-border, -border, border, border));
-    painter.drawImage(target, m_pictures[place]);
+    painter.drawImage(target, m_slides[place].picture);
     painter.restore();
 }

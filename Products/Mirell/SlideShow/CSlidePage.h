@@ -3,7 +3,8 @@
 // Sizes are pixels of the screen.
 #pragma once
 
-#include <QColor>
+#include "Products/Mirell/SlideShow/SlideText.h"
+
 #include <QImage>
 
 #include <vector>
@@ -13,31 +14,44 @@ class QPainter;
 // In the order in which people choose from them.
 enum class SlideStyle { Single, PanAndZoom, TwoUp, FourUp, Collage };
 
+struct SlideLook {
+    SlideStyle style = SlideStyle::Single;
+    QColor background = Qt::black;
+    bool enlarges = false; // small pictures too fill the screen
+    SlideText header = {}, footer = {};
+
+    friend bool operator==(const SlideLook&, const SlideLook&) = default;
+};
+
+struct Slide {
+    QImage picture;
+    QString header = {}, footer = {};
+};
+
 class CSlidePage {
 public:
-    CSlidePage(SlideStyle style, QSize size, const QColor& background, bool enlarges);
+    CSlidePage(SlideLook look, QSize size);
 
-    void Add(const QImage& picture); // takes its place; on a full page the oldest one goes, in a collage all do
+    void Add(const Slide& slide); // takes its place; on a full page the oldest one goes, in a collage all do
     void Draw(QPainter& painter, double moved, double arrived) const; // both from 0 to 1
 
-    [[nodiscard]] SlideStyle GetStyle() const { return m_style; }
+    [[nodiscard]] SlideStyle GetStyle() const { return m_look.style; }
     [[nodiscard]] QSize GetSize() const { return m_size; }
     // Larger than the place: what comes closer must stay sharp.
     [[nodiscard]] QSize GetWantedPictureSize() const;
-    [[nodiscard]] bool HasRestarted() const { return m_style == SlideStyle::Collage && m_pictures.size() == 1; }
+    [[nodiscard]] bool HasRestarted() const { return m_look.style == SlideStyle::Collage && m_slides.size() == 1; }
 
 private:
     void DrawMoving(QPainter& painter, double moved) const;
     void DrawTilted(QPainter& painter, size_t place, double arrived) const;
     [[nodiscard]] QRectF PlaceOf(size_t place) const;
     void DrawFitted(QPainter& painter, const QImage& picture, const QRectF& place) const;
+    void DrawTexts(QPainter& painter, const Slide& slide, const QRectF& place) const;
 
-    SlideStyle m_style;
+    SlideLook m_look;
     QSize m_size;
-    QColor m_background;
-    bool m_enlarges;
 
-    std::vector<QImage> m_pictures; // by their places
+    std::vector<Slide> m_slides; // by their places
     size_t m_latest = 0;
 
     QRectF m_startView, m_endView; // of the moving picture

@@ -5,6 +5,7 @@
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/BrowseForFolder.h"
 #include "Common/Utils/QtValues.h"
+#include "Products/Mirell/SlideShow/CSlideTextField.h"
 
 #include <QCheckBox>
 #include <QColorDialog>
@@ -57,6 +58,31 @@ constexpr ChoiceOptions s_choiceOptions[] = {
     {&CSlideShowOptions::mediaFolder, &CSlideShowOptions::mediaFolderDontAsk},
 };
 
+constexpr Qt::AlignmentFlag s_alignments[] = {Qt::AlignLeft, Qt::AlignHCenter, Qt::AlignRight};
+
+SlideText LoadText(const CSlideShowOptions::Text& stored)
+{
+    SlideText text;
+    text.text = stored.text;
+    text.align = s_alignments[std::clamp<int>(stored.align, 0, 2)];
+    if (!stored.font->isEmpty())
+        text.font.fromString(stored.font);
+    text.colour = ToQColor(stored.fontColor);
+    text.hasBox = stored.useBG;
+    text.boxColour = ToQColor(stored.bgColor);
+    return text;
+}
+
+void SaveText(const SlideText& text, CSlideShowOptions::Text& stored)
+{
+    stored.text = text.text;
+    stored.align = int(std::ranges::find(s_alignments, text.align) - s_alignments);
+    stored.font = text.font.toString();
+    stored.fontColor = ToColorRef(text.colour);
+    stored.useBG = text.hasBox;
+    stored.bgColor = ToColorRef(text.boxColour);
+}
+
 } // namespace
 
 SlideShowSettings LoadSlideShowSettings(COptions& options)
@@ -65,12 +91,14 @@ SlideShowSettings LoadSlideShowSettings(COptions& options)
     SlideShowSettings settings;
     for (size_t style = 1; style < std::size(s_styleTexts); ++style)
         if (stored->theme == Str(s_styleTexts[style]))
-            settings.style = SlideStyle(style);
+            settings.look.style = SlideStyle(style);
     for (const auto& [text, transition] : SlideTransitionNames)
         if (stored->transitions->contains(Str(text)))
             settings.transitions.push_back(transition);
-    settings.background = ToQColor(stored->bgColor);
-    settings.enlarges = stored->stretchImages;
+    settings.look.background = ToQColor(stored->bgColor);
+    settings.look.enlarges = stored->stretchImages;
+    settings.look.header = LoadText(stored->header);
+    settings.look.footer = LoadText(stored->footer);
     settings.autoHide = stored->autoHide;
     settings.repeat = stored->repeat;
     settings.order = SlideOrder(std::clamp<int>(stored->direction, 0, 2));
@@ -95,7 +123,7 @@ CSlideShowDlg::CSlideShowDlg(QWidget* owner, COptions& options, const SlideSelec
     , m_kind(Classify(selection))
 {
     const SlideShowSettings settings = LoadSlideShowSettings(options);
-    m_background = settings.background;
+    m_background = settings.look.background;
 
     auto* page = new CFormPage(130);
     if (m_kind != SlideSelectionKind::ListingOnly)
@@ -107,7 +135,7 @@ CSlideShowDlg::CSlideShowDlg(QWidget* owner, COptions& options, const SlideSelec
     m_style = new QComboBox;
     for (const int text : s_styleTexts)
         m_style->addItem(Str(text));
-    m_style->setCurrentIndex(int(settings.style));
+    m_style->setCurrentIndex(int(settings.look.style));
     page->AddRow(Str(122717), m_style);
     m_order = new QComboBox;
     m_order->addItems({Str(122719), Str(122720), Str(122721)});
@@ -116,8 +144,12 @@ CSlideShowDlg::CSlideShowDlg(QWidget* owner, COptions& options, const SlideSelec
     m_colour = new QPushButton;
     m_colour->setAutoDefault(false);
     page->AddRow(Str(122722), m_colour, 80);
+    m_header = new CSlideTextField(Str(10607), settings.look.header);
+    m_footer = new CSlideTextField(Str(10608), settings.look.footer);
+    page->AddRow(Str(10607), m_header);
+    page->AddRow(Str(10608), m_footer);
     page->AddRow(Str(21621), MakeMusic());
-    m_enlarges = page->AddCheck(Str(122723), settings.enlarges);
+    m_enlarges = page->AddCheck(Str(122723), settings.look.enlarges);
     m_repeat = page->AddCheck(Str(122724), settings.repeat);
     m_autoHide = page->AddCheck(Str(122725), settings.autoHide);
 
@@ -140,6 +172,8 @@ CSlideShowDlg::CSlideShowDlg(QWidget* owner, COptions& options, const SlideSelec
 
     connect(m_colour, &QPushButton::clicked, this, &CSlideShowDlg::ChooseColour);
     connect(m_style, &QComboBox::currentIndexChanged, this, &CSlideShowDlg::ShowPreview);
+    connect(m_header, &CSlideTextField::Changed, this, &CSlideShowDlg::ShowPreview);
+    connect(m_footer, &CSlideTextField::Changed, this, &CSlideShowDlg::ShowPreview);
     connect(m_enlarges, &QCheckBox::toggled, this, &CSlideShowDlg::ShowPreview);
     connect(m_transitions, &QListWidget::itemChanged, this, &CSlideShowDlg::ShowPreview);
     ShowPreview();
@@ -234,12 +268,14 @@ void CSlideShowDlg::ChooseColour()
 SlideShowSettings CSlideShowDlg::GetSettings() const
 {
     SlideShowSettings settings;
-    settings.style = SlideStyle(m_style->currentIndex());
+    settings.look.style = SlideStyle(m_style->currentIndex());
     for (int row = 0; row < m_transitions->count(); ++row)
         if (const QListWidgetItem* item = m_transitions->item(row); item->checkState() == Qt::Checked)
             settings.transitions.push_back(SlideTransition(item->data(Qt::UserRole).toInt()));
-    settings.background = m_background;
-    settings.enlarges = m_enlarges->isChecked();
+    settings.look.background = m_background;
+    settings.look.enlarges = m_enlarges->isChecked();
+    settings.look.header = m_header->GetText();
+    settings.look.footer = m_footer->GetText();
     return settings;
 }
 
@@ -265,6 +301,8 @@ void CSlideShowDlg::accept()
         stored->transitions = transitions;
         stored->theme = m_style->currentIndex() ? m_style->currentText() : QString();
         stored->bgColor = ToColorRef(m_background);
+        SaveText(m_header->GetText(), stored->header);
+        SaveText(m_footer->GetText(), stored->footer);
         stored->musicFolder = m_music->text();
         stored->delay = m_delay->value();
         stored->direction = m_order->currentIndex();

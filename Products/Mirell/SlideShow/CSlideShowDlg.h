@@ -5,6 +5,7 @@
 #include "Products/Mirell/SlideShow/CSlideShowOptions.h"
 #include "Products/Mirell/SlideShow/StartSlideShow.h"
 
+class CSlideTextField;
 class QCheckBox;
 class QComboBox;
 class QLineEdit;
@@ -51,6 +52,7 @@ private:
     QComboBox *m_style, *m_order;
     QPushButton* m_colour;
     QLineEdit* m_music;
+    CSlideTextField *m_header, *m_footer;
     QCheckBox *m_enlarges, *m_repeat, *m_autoHide;
     QListWidget* m_transitions;
     CD3DSlideShow* m_preview;

@@ -21,6 +21,21 @@ public:
     Option<bool> repeat{this, "SlideShowRepeat", true};
     Option<QString> musicFolder{this, "SlideShowMusicFolder"};
 
+    struct Text { // with placeholders of metadata fields; empty: none
+        Option<QString> text;
+        Option<int> align; // 0 left, 1 centre, 2 right
+        Option<QString> font;
+        Option<orv::ColorRef> fontColor;
+        Option<bool> useBG;
+        Option<orv::ColorRef> bgColor;
+    };
+    Text header{{this, "SlideShowHeaderText"}, {this, "SlideShowHeaderAlign", 1}, {this, "SlideShowHeaderFont"},
+        {this, "SlideShowHeaderFontColor", orv::ColorRef{0xFFFFFF}}, {this, "SlideShowUseHeaderBG", true},
+        {this, "SlideShowHeaderBGColor"}};
+    Text footer{{this, "SlideShowFooterText"}, {this, "SlideShowFooterAlign", 1}, {this, "SlideShowFooterFont"},
+        {this, "SlideShowFooterFontColor", orv::ColorRef{0xFFFFFF}}, {this, "SlideShowUseFooterBG", true},
+        {this, "SlideShowFooterBGColor"}};
+
     // What is shown (a SlideChoice) when nothing, files, folders or both are selected, and whether that is settled.
     Option<int> noSel{this, "SlideShowNoSel", 0};
     Option<bool> noSelDontAsk{this, "SlideShowNoSelDontAsk", true};

@@ -29,7 +29,7 @@ void AddPictures(const CDirRefTable& entries, CD3DSlideShow::Items& items)
 {
     for (const DirEntryRefCountPtr& entry : entries)
         if (entry->IsImage())
-            items.push_back({entry->GetPath()});
+            items.push_back({entry->GetPath(), entry});
 }
 
 } // namespace

@@ -1,3 +1,4 @@
+#include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/SlideShow/StartSlideShow.h"
 #include "Products/Mirell/Tests/TestPictures.h"
@@ -73,6 +74,17 @@ TEST_F(SlideShow, EndsAfterTheLastPictureUnlessItRepeats)
     ASSERT_TRUE(WaitFor(QStringLiteral("blue")));
     m_show.Next();
     EXPECT_TRUE(QTest::qWaitFor([&] { return ended; }));
+}
+
+TEST_F(SlideShow, TellsInItsTextsWhatIsShown)
+{
+    TestWindow window;
+    const auto entry = window.m_dataManager.GetEntryForPath(m_pictures.Path(QStringLiteral("red.jpg")));
+    const QString name = GetFieldPlaceholder(MDSF_FILE_NAME), size = GetFieldPlaceholder(MDSF_IMAGE_DIMENSIONS);
+    ASSERT_NE(name, size);
+    EXPECT_EQ(ExpandFieldPlaceholders(name + QStringLiteral(" <3 <a:b> ") + name, *entry),
+        QStringLiteral("red.jpg <3 <a:b> red.jpg"));
+    EXPECT_TRUE(ExpandFieldPlaceholders(size, *entry).contains(QStringLiteral("300")));
 }
 
 TEST_F(SlideShow, TakesTheFilesOfTheChoice)

@@ -1,0 +1,25 @@
+// SlideText: a line over the slides, at their upper or lower edge.
+#pragma once
+
+#include <QColor>
+#include <QFont>
+#include <QString>
+
+class QPainter;
+class QRectF;
+
+struct SlideText {
+    QString text = {}; // with placeholders of metadata fields
+    Qt::AlignmentFlag align = Qt::AlignHCenter;
+    QFont font = DefaultFont(); // its size is that on a screen of 1080 rows
+    QColor colour = Qt::white;
+    bool hasBox = true;
+    QColor boxColour = Qt::black;
+
+    static QFont DefaultFont();
+    friend bool operator==(const SlideText&, const SlideText&) = default;
+};
+
+// In a part of the screen, whose height is that of the whole screen.
+void DrawSlideText(QPainter& painter, const SlideText& style, const QString& text, Qt::AlignmentFlag edge,
+    const QRectF& area, int screenHeight);
