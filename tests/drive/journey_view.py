@@ -13,6 +13,15 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_idle()
     program.keys("plus", "plus", "f", "Escape", "asterisk")
 
+    # At its actual size nothing scrolls, so that a drag draws a frame. A click into it zooms to it.
+    program.drag({"x": 700, "y": 350}, {"x": 900, "y": 450}, lambda: program.places("Selection: 201 × 100"))
+    program.click_at({"x": 800, "y": 400})
+    wait_for(lambda: not program.places("Selection: 201 × 100"), "the zoom to the frame")
+    program.drag_once({"x": 700, "y": 350}, {"x": 900, "y": 450}, None)  # pans: the menu isn't that of a frame
+    program.click_at({"x": 800, "y": 400}, button=3)
+    program.find("Fit the window")
+    program.keys("Escape", "asterisk")
+
     before = (folder / "IMG_002.jpg").read_bytes()
     program.keys("ctrl+bracketright")
     wait_for(lambda: (folder / "IMG_002.jpg").read_bytes() != before, "the turned file")

@@ -13,14 +13,15 @@
 
 using namespace orv;
 
-void CopyPicture(CModeFrameWnd& frame, CThreadStore& workers, const DirEntryRefCountPtr& entry, int page)
+void CopyPicture(
+    CModeFrameWnd& frame, CThreadStore& workers, const DirEntryRefCountPtr& entry, int page, const QRect& part)
 {
     frame.StatusBar()->SetProgress(Str(979), 0, 0);
-    workers.Start(QStringLiteral("Copy picture"), [&frame, port = frame.Port(), entry, page](auto&) {
+    workers.Start(QStringLiteral("Copy picture"), [&frame, port = frame.Port(), entry, page, part](auto&) {
         const auto image = OpenImageShared(entry->GetPath());
         image->SetCurrentPage(page);
         const QImage picture = image->Decode({}) ? ToQImage(image->GetDisplayDIB()) : QImage();
-        port.Post([&frame, picture] {
+        port.Post([&frame, picture = part.isEmpty() ? picture : picture.copy(part)] {
             frame.StatusBar()->EndProgress();
             if (picture.isNull())
                 MirellMessageBox(&frame, Str(605));

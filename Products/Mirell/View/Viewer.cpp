@@ -98,10 +98,14 @@ void Viewer::CreateFrame()
     connect(m_view, &CImageViewWnd::PageStepped, this,
         [this](int direction) { m_view->SetPage(m_view->GetPage().page + direction); });
     connect(m_view, &CImageViewWnd::ZoomStepped, this, [this](int direction, QPointF at) { StepZoom(direction, at); });
+    connect(m_view, &CImageViewWnd::SelectionChanged, this, [this] {
+        UpdateStatusBar();
+        Actions().ScheduleUpdate();
+    });
     connect(m_view, &CImageViewWnd::LeaveRequested, this, &Viewer::LeaveForManage);
     connect(m_view, &CImageViewWnd::FullScreenRequested, this, [this] { SetFullScreen(!isFullScreen()); });
     connect(m_filmStrip, &CFilmStrip::Chosen, this, &Viewer::GoToItem);
-    connect(m_filmStrip, &CFilmStrip::MenuRequested, this, &Viewer::ShowMenu);
+    connect(m_filmStrip, &CFilmStrip::MenuRequested, this, [this](QPoint at) { ShowMenu(at); });
     ApplyOptions();
 }
 

@@ -92,7 +92,7 @@ private:
     void TakeNavigationCommands();
     void Step(int direction);
     void ShowCurrentItem();
-    void ShowMenu(QPoint globalPosition);
+    void ShowMenu(QPoint globalPosition, int index = 0); // 0 of the picture, 1 of the selection
     void ReadAhead();
     void OnPageChanged();
     void StepZoom(int direction, std::optional<QPointF> position = {});

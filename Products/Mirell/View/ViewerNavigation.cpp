@@ -113,6 +113,19 @@ void Viewer::TakeNavigationCommands()
     zoomMode(2301, ZoomMode::FitHeight);
     zoomMode(2253, ZoomMode::FitWindow);
     zoomMode(2277, ZoomMode::Locked);
+    On(
+        2331, [this] { m_view->ZoomToNextFrame(!m_view->IsZoomingToNextFrame()); },
+        [this](CmdUI& ui) { ui.enabled = m_view->GetPage().HasPixels() && !GetCurrentEntry()->IsVideo(); });
+    const auto hasSelection = [this](CmdUI& ui) { ui.enabled = !m_view->GetSelection().isEmpty(); };
+    On(
+        2338,
+        [this] {
+            m_view->ZoomToSelection();
+            TellZoom();
+        },
+        hasSelection);
+    On(
+        2279, [this] { m_view->ClearSelection(); }, hasSelection);
 
     On(
         2242, [this] { SetFullScreen(!isFullScreen()); },
@@ -150,6 +163,9 @@ void Viewer::keyPressEvent(QKeyEvent* event)
         return;
     switch (event->key()) {
     case Qt::Key_Escape:
+        if (m_view->IsZoomingToNextFrame() || !m_view->GetSelection().isEmpty())
+            return m_view->ClearSelection();
+        [[fallthrough]];
     case Qt::Key_Return:
     case Qt::Key_Enter:
         return isFullScreen() && event->key() == Qt::Key_Escape ? SetFullScreen(false) : LeaveForManage();
@@ -174,12 +190,13 @@ void Viewer::keyPressEvent(QKeyEvent* event)
 
 void Viewer::contextMenuEvent(QContextMenuEvent* event)
 {
-    ShowMenu(event->globalPos());
+    const bool isForSelection = m_view->IsInSelection(m_view->mapFromGlobal(event->globalPos()));
+    ShowMenu(event->globalPos(), isForSelection ? 1 : 0);
 }
 
-void Viewer::ShowMenu(QPoint globalPosition)
+void Viewer::ShowMenu(QPoint globalPosition, int index)
 {
-    QMenu* menu = Actions().MakeSubMenu(406, 0, this);
+    QMenu* menu = Actions().MakeSubMenu(406, index, this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
     menu->popup(globalPosition);
 }
@@ -429,6 +446,8 @@ void Viewer::UpdateStatusBar()
         if (page.pageCount > 1 && !page.isAnimated)
             facts << Str(1089).arg(page.page + 1).arg(page.pageCount);
     }
+    if (const QRect& selection = m_view->GetSelection(); !selection.isEmpty())
+        facts << Str(122805).arg(selection.width()).arg(selection.height());
     const bool isHeld = m_view->GetZoomMode() == ZoomMode::Locked;
     facts << u"%1%2 %"_s.arg(isHeld ? u"*"_s : QString()).arg(std::lround(m_view->GetZoom() * 100));
     if (page.isComplete && page.decodeMs > 0)

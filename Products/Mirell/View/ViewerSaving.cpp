@@ -23,8 +23,15 @@ void Viewer::TakeSavingCommands()
             ui.enabled = entry && entry->IsImage() && !entry->IsMedia() && !m_isSaving;
         });
     On(
-        2260, [this] { CopyPicture(*this, m_copyingThreads, GetCurrentEntry(), m_view->GetPage().page); },
-        [this](CmdUI& ui) { ui.enabled = m_view->GetPage().HasPixels(); });
+        2260,
+        [this] {
+            CopyPicture(*this, m_copyingThreads, GetCurrentEntry(), m_view->GetPage().page, m_view->GetSelection());
+        },
+        [this](CmdUI& ui) {
+            ui.enabled = m_view->GetPage().HasPixels();
+            if (!m_view->GetSelection().isEmpty())
+                ui.text = Str(122804);
+        });
     // The program goes on while a picture is saved; the status bar shows how far it is.
     connect(StatusBar(), &CMirellStatusBar::CancelClicked, this, [this] { m_savingThreads.QuitAll(false); });
 }
