@@ -468,7 +468,7 @@ bool CAdvancedFileListCtrl::CommitLabelEdit(int row, const QString& text, EditEn
 
 void CAdvancedFileListCtrl::dragEnterEvent(QDragEnterEvent* event)
 {
-    TrackDrop(event);
+    event->accept(); // each item decides for itself; whoever refuses here hears nothing more
 }
 
 void CAdvancedFileListCtrl::dragMoveEvent(QDragMoveEvent* event)

@@ -10,6 +10,7 @@
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Trees/Assignment.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QClipboard>
@@ -250,18 +251,30 @@ DirEntryRefCountPtr CFileListController::GetDropFolder(int row) const
 bool CFileListController::TakesDrop(const QMimeData& data, int row) const
 {
     const DirEntryRefCountPtr entry = GetEntry(row);
+    if (const auto item = GetCatalogItem(data))
+        return item->TakesPictures() && entry && !entry->IsFolder();
     return data.hasUrls() && entry && entry->IsFolder();
 }
 
 Qt::DropAction CFileListController::ChooseDropAction(
     const QMimeData& data, int row, Qt::DropActions possible, Qt::KeyboardModifiers modifiers) const
 {
+    if (GetCatalogItem(data))
+        return TakesDrop(data, row) ? Qt::CopyAction : Qt::IgnoreAction;
     const DirEntryRefCountPtr folder = GetDropFolder(row);
     return folder ? CFileOperation::ChooseDropAction(data, folder->GetPath(), possible, modifiers) : Qt::IgnoreAction;
 }
 
 void CFileListController::Drop(const QMimeData& data, int row, Qt::DropAction action)
 {
+    // From a tree of the catalog: the whole selection gets it when it lands on one of its pictures.
+    if (const auto item = GetCatalogItem(data)) {
+        const CDirRefTable target({GetEntry(row)});
+        const bool isSelected = GetSelection().Find(target[0]) >= 0;
+        ChangeAssignment(
+            GetBrowser(), m_threads, m_port, *item, isSelected ? GetSelection() : target, Assignment::Give);
+        return;
+    }
     if (const DirEntryRefCountPtr folder = GetDropFolder(row))
         CFileOperation::Paste(
             GetBrowser(), data, folder, action == Qt::MoveAction ? FileTransfer::Move : FileTransfer::Copy);

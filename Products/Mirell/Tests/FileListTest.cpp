@@ -1,6 +1,9 @@
 #include "Common/Settings/CFileListOptions.h"
 #include "Products/Mirell/Tests/TestPictures.h"
 #include "Products/Mirell/Tests/TestWindow.h"
+#include "Products/Mirell/Trees/CatalogTreeItem.h"
+
+#include <QMimeData>
 
 #include <gmock/gmock.h>
 
@@ -96,6 +99,35 @@ TEST_F(FileList, TipBringsALargerPictureAndGoesWithTheWheel)
     QWheelEvent wheel({}, {}, {}, {0, -120}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
     QApplication::sendEvent(m_window.List().viewport(), &wheel);
     EXPECT_FALSE(tip->isVisible());
+}
+
+TEST(FileListWithCatalog, WhatLandsOnASelectedPictureIsGivenToAllOfThem)
+{
+    const QTemporaryDir folder;
+    const TestPictures pictures;
+    TestWindow window({folder.filePath(QStringLiteral("Catalog"))});
+    window.show();
+    ASSERT_TRUE(window.Browse(pictures.Path()));
+    const auto ratings = [&] {
+        std::vector<int> result;
+        for (int row = 1; row < 4; ++row)
+            result.push_back(window.m_fileList.GetEntry(row)->GetRating());
+        return result;
+    };
+    const auto drop = [&](int stars, int row) {
+        const std::unique_ptr<QMimeData> data(MakeCatalogMimeData({CatalogKind::Rating, stars}));
+        const auto action = window.m_fileList.ChooseDropAction(*data, row, Qt::CopyAction, Qt::NoModifier);
+        if (action == Qt::CopyAction)
+            window.m_fileList.Drop(*data, row, action);
+        return action == Qt::CopyAction;
+    };
+    window.List().SetSelection({1, 3}, 1);
+    EXPECT_TRUE(drop(4, 3));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return ratings() == std::vector{4, 0, 4}; }));
+    EXPECT_TRUE(drop(2, 2));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return ratings() == std::vector{4, 2, 4}; }));
+    EXPECT_FALSE(drop(5, 0)) << "a folder";
+    EXPECT_FALSE(drop(5, -1)) << "beside the pictures";
 }
 
 TEST(ThumbnailInfoTips, StayOnTheScreen)

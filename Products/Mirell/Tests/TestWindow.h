@@ -17,9 +17,9 @@ class TestWindow
     , public CModeFrameWnd
     , public IBrowser {
 public:
-    TestWindow()
+    explicit TestWindow(const DataManagerInit& catalog = {}) // without one it refuses ratings and the like
         : CModeFrameWnd({}, static_cast<orv::COptions*>(this))
-        , m_dataManager({})
+        , m_dataManager(catalog)
         , m_browseManager(m_dataManager)
         , m_filter(*this)
         , m_fileList(*this)

@@ -95,6 +95,8 @@ Qt::ItemFlags CBaseCategoryTree::flags(const QModelIndex& index) const
     if (item.kind != CatalogKind::Heading)
         flags |= Qt::ItemIsSelectable;
     if (item.HasOwnName())
-        flags |= Qt::ItemIsEditable | Qt::ItemIsDragEnabled;
+        flags |= Qt::ItemIsEditable;
+    if (item.CanBeDragged())
+        flags |= Qt::ItemIsDragEnabled;
     return flags;
 }

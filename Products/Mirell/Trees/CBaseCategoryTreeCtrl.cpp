@@ -14,7 +14,6 @@ using orv::Str;
 
 namespace {
 
-constexpr auto s_draggedItem = "application/x-mirell-catalog-item"_L1;
 constexpr auto s_refusedInNames = "\\/:*?\"<>|"_L1;
 
 } // namespace
@@ -98,20 +97,16 @@ void CBaseCategoryTreeCtrl::Assign(const CatalogTreeItem& item, const CDirRefTab
 
 // Dragging and dropping
 
-QMimeData* CBaseCategoryTreeCtrl::MakeMimeData(const QModelIndexList& items) const
+void CBaseCategoryTreeCtrl::startDrag(Qt::DropActions actions)
 {
-    if (items.size() != 1 || !m_tree->GetItem(items[0]).IsOwn())
-        return nullptr;
-    auto* data = new QMimeData;
-    data->setData(s_draggedItem, items[0].data(TreeKeyRole).toString().toUtf8());
-    return data;
+    CBaseTreeCtrl::startDrag(actions);
+    FollowFilter(); // the press selected what was dragged; the window still shows something else
 }
 
-QModelIndex CBaseCategoryTreeCtrl::FindDragged(const QMimeData& data) const
+QMimeData* CBaseCategoryTreeCtrl::MakeMimeData(const QModelIndexList& items) const
 {
-    const QString key = QString::fromUtf8(data.data(s_draggedItem));
-    return m_tree->FindItem(
-        {static_cast<CatalogKind>(key.section(u':', 0, 0).toInt()), key.section(u':', 1).toLongLong()});
+    const bool canBeDragged = items.size() == 1 && m_tree->GetItem(items[0]).CanBeDragged();
+    return canBeDragged ? MakeCatalogMimeData(m_tree->GetItem(items[0])) : nullptr;
 }
 
 Qt::DropAction CBaseCategoryTreeCtrl::ChooseDropAction(
@@ -121,8 +116,9 @@ Qt::DropAction CBaseCategoryTreeCtrl::ChooseDropAction(
     if (data.hasUrls())
         return item.TakesPictures() && possible & Qt::CopyAction ? Qt::CopyAction : Qt::IgnoreAction;
 
-    const CatalogTreeItem dragged = m_tree->GetItem(FindDragged(data));
-    if (!dragged.IsOwn() || dragged.IsSame(item) || (dragged.kind != item.kind && !IsTopOf(dragged, item)))
+    const auto dragged = GetCatalogItem(data);
+    if (!dragged || !dragged->IsOwn() || dragged->IsSame(item)
+        || (dragged->kind != item.kind && !IsTopOf(*dragged, item)))
         return Qt::IgnoreAction;
     return modifiers & Qt::ControlModifier ? Qt::CopyAction : Qt::MoveAction;
 }
@@ -139,8 +135,7 @@ void CBaseCategoryTreeCtrl::Drop(const QMimeData& data, const QModelIndex& targe
         return;
     }
     expand(target);
-    Change([dragged = m_tree->GetItem(FindDragged(data)), parent = item.IsOwn() ? item.id : 0, action](
-               CDataManager& catalog) {
+    Change([dragged = *GetCatalogItem(data), parent = item.IsOwn() ? item.id : 0, action](CDataManager& catalog) {
         return action == Qt::CopyAction ? CopyCatalogItem(catalog, dragged, parent)
                                         : MoveCatalogItem(catalog, dragged, parent);
     });

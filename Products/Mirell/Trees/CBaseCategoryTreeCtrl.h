@@ -47,14 +47,14 @@ protected:
     // Runs on a worker, and tells when the catalog refused.
     void Change(std::function<bool(CDataManager&)> change, std::function<void()> then = {});
 
+    [[nodiscard]] bool ChoosesOnRelease() const override { return true; }
+    void startDrag(Qt::DropActions actions) override;
     QMimeData* MakeMimeData(const QModelIndexList& items) const override;
     Qt::DropAction ChooseDropAction(const QMimeData& data, const QModelIndex& target, Qt::DropActions possible,
         Qt::KeyboardModifiers modifiers) const override;
     void Drop(const QMimeData& data, const QModelIndex& target, Qt::DropAction action) override;
 
 private:
-    [[nodiscard]] QModelIndex FindDragged(const QMimeData& data) const;
-
     IBrowser& m_browser;
     CBaseCategoryTree* m_tree;
     orv::UiPort m_port{this};

@@ -102,10 +102,16 @@ void CBaseTreeCtrl::selectionChanged(const QItemSelection& selected, const QItem
     QTreeView::selectionChanged(selected, deselected);
     if (m_input == Input::Mouse) {
         m_rest.stop();
-        Q_EMIT SelectionChosen();
+        m_chosen = true;
     } else if (m_input == Input::Keyboard) {
         m_rest.start(RestMs, this);
     }
+}
+
+void CBaseTreeCtrl::TellChosen()
+{
+    if (std::exchange(m_chosen, false))
+        Q_EMIT SelectionChosen();
 }
 
 void CBaseTreeCtrl::mousePressEvent(QMouseEvent* event)
@@ -114,12 +120,15 @@ void CBaseTreeCtrl::mousePressEvent(QMouseEvent* event)
         return; // the menu is for the item under the pointer; what is shown stays
     const QScopedValueRollback input(m_input, Input::Mouse);
     QTreeView::mousePressEvent(event);
+    if (!ChoosesOnRelease())
+        TellChosen();
 }
 
 void CBaseTreeCtrl::mouseReleaseEvent(QMouseEvent* event)
 {
     const QScopedValueRollback input(m_input, Input::Mouse);
     QTreeView::mouseReleaseEvent(event);
+    TellChosen();
 }
 
 void CBaseTreeCtrl::keyPressEvent(QKeyEvent* event)
@@ -165,6 +174,7 @@ void CBaseTreeCtrl::startDrag(Qt::DropActions actions)
     QMimeData* data = MakeMimeData(selectedIndexes());
     if (!data)
         return;
+    m_chosen = false;
     auto* drag = new QDrag(this);
     drag->setMimeData(data);
     drag->setPixmap(currentIndex().data(Qt::DecorationRole).value<QIcon>().pixmap(24));

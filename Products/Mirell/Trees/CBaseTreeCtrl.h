@@ -46,6 +46,8 @@ Q_SIGNALS:
     void SelectionChosen();
 
 protected:
+    // Where items are dragged onto what the window shows, a press must leave it as it is.
+    [[nodiscard]] virtual bool ChoosesOnRelease() const { return false; }
     virtual void ShowContextMenu(QPoint /*globalPosition*/) { } // for the target
     [[nodiscard]] virtual QMimeData* MakeMimeData(const QModelIndexList&) const { return nullptr; }
     [[nodiscard]] virtual Qt::DropAction ChooseDropAction(
@@ -71,8 +73,10 @@ protected:
 private:
     void OpenRemembered(const QModelIndex& parent, int first, int last);
     void SetDropTarget(const QModelIndex& index);
+    void TellChosen();
 
     enum class Input { None, Mouse, Keyboard } m_input = Input::None; // what is being handled
+    bool m_chosen = false;                                            // with the mouse, and nobody knows yet
     QBasicTimer m_rest;                                               // of the keyboard
     QBasicTimer m_openNode;                                           // under a dragged file
     QPersistentModelIndex m_menuTarget, m_dropTarget;

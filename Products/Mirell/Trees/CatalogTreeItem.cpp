@@ -7,7 +7,14 @@
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Products/Mirell/Search/SavedSearch.h"
 
+#include <QDataStream>
+#include <QMimeData>
+
+using namespace Qt::StringLiterals;
+
 namespace {
+
+constexpr auto s_mimeType = "application/x-mirell-catalog-item"_L1;
 
 // Calls one of three with the helper of the item's kind. False without a catalog.
 template<class Categories, class Keywords, class Collections>
@@ -42,6 +49,26 @@ bool CatalogTreeItem::TakesPictures() const
     default:
         return true;
     }
+}
+
+QMimeData* MakeCatalogMimeData(const CatalogTreeItem& item)
+{
+    QByteArray bytes;
+    QDataStream stream(&bytes, QIODevice::WriteOnly);
+    stream << item.kind << qint64(item.id) << item.name << item.attributes;
+    auto* data = new QMimeData;
+    data->setData(s_mimeType, bytes);
+    return data;
+}
+
+std::optional<CatalogTreeItem> GetCatalogItem(const QMimeData& data)
+{
+    CatalogTreeItem item;
+    qint64 id = 0;
+    QDataStream stream(data.data(s_mimeType));
+    stream >> item.kind >> id >> item.name >> item.attributes;
+    item.id = id;
+    return stream.status() == QDataStream::Ok ? std::optional(item) : std::nullopt;
 }
 
 bool CreateCatalogItem(CDataManager& data, const CatalogTreeItem& item, int64_t parentId)

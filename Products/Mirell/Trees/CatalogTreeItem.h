@@ -5,6 +5,10 @@
 
 #include "Common/Catalog/Folders/CDirRefTable.h"
 
+#include <optional>
+
+class QMimeData;
+
 enum class CatalogKind { Heading, Category, Keyword, Rating, Label, Special, Collection, SavedSearch };
 
 struct CatalogTreeItem {
@@ -23,7 +27,12 @@ struct CatalogTreeItem {
     }
     [[nodiscard]] bool HasOwnName() const { return IsOwn() || kind == CatalogKind::SavedSearch; }
     [[nodiscard]] bool TakesPictures() const;
+    [[nodiscard]] bool CanBeDragged() const { return IsOwn() || TakesPictures(); }
 };
+
+// Under the pointer, on its way to pictures or to another place in its tree.
+[[nodiscard]] QMimeData* MakeCatalogMimeData(const CatalogTreeItem& item); // the caller's
+[[nodiscard]] std::optional<CatalogTreeItem> GetCatalogItem(const QMimeData& data);
 
 // A new one below the parent; 0: at the top.
 bool CreateCatalogItem(CDataManager& data, const CatalogTreeItem& item, int64_t parentId);
