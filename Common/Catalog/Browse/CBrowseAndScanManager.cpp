@@ -5,6 +5,7 @@
 #include "Common/Catalog/Browse/CScanner.h"
 #include "Common/Catalog/Browse/FileFacts.h"
 #include "Common/Catalog/Browse/ViewLoadRequest.h"
+#include "Common/Catalog/Interfaces/CDBQueryInterface.h"
 #include "Common/Catalog/Model/CGroupTable.h"
 #include "Common/Metadata/Fields.h"
 #include "Common/Platform/Files.h"
@@ -78,6 +79,8 @@ public:
         const CDirRefTable& found, const CBrowseParam& param, const std::shared_ptr<CFolderEnumJob>& job);
     bool ListFolders(const CBrowseParam& param, const std::shared_ptr<CFolderEnumJob>& job, CDirRefTable& listing);
     bool AskCatalog(const CBrowseParam& param, const std::shared_ptr<CFolderEnumJob>& job, CDirRefTable& listing);
+    void FindOnDisk(const DirEntryRefCountPtr& folder, const CBrowseParam& param,
+        const std::shared_ptr<CFolderEnumJob>& job, CDirRefTable& found);
     bool ListBelow(const DirEntryRefCountPtr& folder, const CBrowseParam& param,
         const std::shared_ptr<CFolderEnumJob>& job, CDirRefTable& listing);
     void Arrange(CDirRefTable listing, const CBrowseParam& param, const std::shared_ptr<CFolderEnumJob>& job);
@@ -208,6 +211,25 @@ bool CBrowseAndScanManager::Private::ListBelow(const DirEntryRefCountPtr& folder
     return true;
 }
 
+void CBrowseAndScanManager::Private::FindOnDisk(const DirEntryRefCountPtr& folder, const CBrowseParam& param,
+    const std::shared_ptr<CFolderEnumJob>& job, CDirRefTable& found)
+{
+    CDirRefTable children;
+    folder->EnumerateChildren(children, [&](const CDirRefTable&) { return !job->IsCancelled(); });
+    for (const DirEntryRefCountPtr& child : children) {
+        if (job->IsCancelled())
+            return;
+        if (!IsShown(*child, param))
+            continue;
+        if (!child->IsFolder()) {
+            if (CDBQueryInterface::FitsWords(child->GetName(), param.query.text))
+                found.Add(child);
+        } else if (!child->IsLink()) { // may lead up again
+            FindOnDisk(child, param, job, found);
+        }
+    }
+}
+
 bool CBrowseAndScanManager::Private::AskCatalog(
     const CBrowseParam& param, const std::shared_ptr<CFolderEnumJob>& job, CDirRefTable& listing)
 {
@@ -229,6 +251,12 @@ bool CBrowseAndScanManager::Private::AskCatalog(
           });
     if (result != CatalogResult::Done && !job->IsCancelled())
         job->SetFault(dataManager.IsConnected() ? orv::Str(29726) : dataManager.GetConnectError());
+    if (param.query.onDiskToo) {
+        CDirRefTable found;
+        for (const DirEntryRefCountPtr& folder : param.query.folders)
+            FindOnDisk(folder, param, job, found);
+        listing.MergeNew(found);
+    }
     return !job->IsCancelled();
 }
 

@@ -33,7 +33,8 @@ struct CatalogQuery {
     QStringList labels{};
     std::vector<CalendarDateRange> dates{};
     std::vector<std::shared_ptr<const CDBQueryPhraseRec>> phrases{}; // rules of advanced searches
-    QString text{}; // words in names, captions, keywords and the other texts
+    QString text{};         // words in names, captions, keywords and the other texts
+    bool onDiskToo = false; // the text also finds names of files in the folders that the catalog doesn't know
 
     // The same with a choice: words in these fields, and in what the SearchFlag bits name. Names by masks: "*.nef".
     QStringList words{};

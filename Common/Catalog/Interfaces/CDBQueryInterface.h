@@ -80,6 +80,8 @@ public:
         CDBIDVector fieldIDs{};
         AssetField::Mask fields = AssetField::ForList;
     };
+    // The same question to a name alone, for files that the catalog doesn't know.
+    [[nodiscard]] static bool FitsWords(const QString& name, const QString& words);
     CatalogResult FullTextSearch(const WordQuery& query, CollectionClass<CDBAssetRec>& assets);
     CatalogResult QueueFullTextSearch(const WordQuery& query, CQueryResultQueue& queue);
 

@@ -69,6 +69,18 @@ void Combine(CDBIDVector& found, Joined joined, const CDBIDVector& matches)
 
 } // namespace
 
+bool CDBQueryInterface::FitsWords(const QString& name, const QString& words)
+{
+    bool fits = false;
+    for (const auto& [joined, word] : SplitQuery(words)) {
+        const bool has = name.contains(word, Qt::CaseInsensitive);
+        fits = joined == Joined::First ? has
+            : joined == Joined::Or     ? fits || has
+                                       : fits && has == (joined == Joined::And);
+    }
+    return fits;
+}
+
 // The assets that have the word anywhere the query allows, each once.
 CatalogResult CDBQueryInterface::FindWord(const QString& word, const WordQuery& query, CDBIDVector& matches)
 {

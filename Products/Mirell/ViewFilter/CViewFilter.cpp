@@ -111,6 +111,7 @@ void CViewFilter::SearchText(const QString& text)
 {
     CatalogQuery query;
     query.text = text;
+    query.onDiskToo = !m_browser.GetOptions()->Get<orv::CBrowserOptions>()->simpleSearchDBOnly;
     query.folders = m_state.folders; // a search in a search stays where the first one was
     Search(query, text);
 }
