@@ -1,4 +1,5 @@
 """A person looks at a picture closely, turns it, saves it in another format and finds the new file beside it."""
+import subprocess
 import sys
 
 from drive import Desktop, make_pictures, wait_for
@@ -52,4 +53,13 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("Return")
     program.wait_idle()
     program.row("turned.jpg")
+
+    # A document lists its pages, a picture after it none.
+    pages = [folder / name for name in ("IMG_001.jpg", "IMG_003.jpg", "IMG_004.jpg")]
+    subprocess.run(["convert", *pages, folder / "Album.tif"], check=True)
+    program.click_row("Album.tif", double=True)
+    program.click_row("Page 3")
+    program.wait_idle()
+    program.keys("Next")
+    wait_for(lambda: not program.rows("Page 3"), "the pages to go")
     assert program.close() < 2

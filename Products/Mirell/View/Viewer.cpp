@@ -18,6 +18,7 @@
 #include "Products/Mirell/View/CFilmStrip.h"
 #include "Products/Mirell/View/CHistogramBar.h"
 #include "Products/Mirell/View/CImageViewWnd.h"
+#include "Products/Mirell/View/CPageView.h"
 #include "Products/Mirell/View/CSurveyBar.h"
 
 #include <QCloseEvent>
@@ -153,8 +154,26 @@ void Viewer::CreatePanes()
     AddPane(m_properties, Qt::RightDockWidgetArea);
     resizeDocks({m_properties}, {290}, Qt::Horizontal);
     m_properties->hide();
+    m_pages = new CPageView(this);
+    AddPane(m_pages, Qt::LeftDockWidgetArea);
+    resizeDocks({m_pages}, {154}, Qt::Horizontal);
+    connect(m_pages, &CPageView::PageChosen, this, [this](int page) { m_view->SetPage(page); });
+    const auto want = [this](bool wanted) {
+        ViewerOptions()->showPageView = wanted;
+        UpdatePageView();
+    };
+    connect(m_pages, &CPageView::Closed, this, [want] { want(false); });
+    On(
+        CPageView::Id, [this, want] { want(m_pages->isHidden()); },
+        [this](CmdUI& ui) {
+            ui.text = m_pages->windowTitle();
+            ui.enabled = m_view->GetPage().pageCount > 1 && !m_view->GetPage().isAnimated;
+            ui.checkable = true;
+            ui.checked = !m_pages->isHidden();
+        });
     if (const auto layout = LayoutKey().QueryValue(s_layout))
         LoadLayout(*layout);
+    m_pages->hide(); // until there is a picture with pages
 }
 
 void Viewer::KeepLayout() const
@@ -308,8 +327,10 @@ void Viewer::OnDirEntriesChanged(const CDirRefTable& entries)
     if (!m_filmStrip)
         return;
     m_filmStrip->RedrawEntries(entries);
-    if (entries.Find(GetCurrentEntry()) >= 0)
-        m_view->Reload(); // what was turned or edited
+    if (entries.Find(GetCurrentEntry()) >= 0) { // it was turned or edited
+        m_pages->Clear();
+        m_view->Reload();
+    }
     UpdateStatusBar();
     Notify(Notification::DirEntriesChanged);
 }

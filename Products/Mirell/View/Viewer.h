@@ -17,6 +17,7 @@
 class CFilmStrip;
 class CHistogramBar;
 class CImageViewWnd;
+class CPageView;
 class CPropertyBar2;
 class CZoomSlider;
 
@@ -95,6 +96,7 @@ private:
     void ShowMenu(QPoint globalPosition, int index = 0); // 0 of the picture, 1 of the selection
     void ReadAhead();
     void OnPageChanged();
+    void UpdatePageView();
     void StepZoom(int direction, std::optional<QPointF> position = {});
     void TellZoom();
     void Advance();
@@ -114,6 +116,7 @@ private:
     CFilmStrip* m_filmStrip = nullptr;
     CPropertyBar2* m_properties = nullptr;
     CHistogramBar* m_histogram = nullptr;
+    CPageView* m_pages = nullptr;
     CZoomSlider* m_zoomSlider = nullptr;
     QByteArray m_layoutBeforeFullScreen;
     bool m_wasMaximized = false;

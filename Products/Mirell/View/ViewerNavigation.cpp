@@ -12,6 +12,7 @@
 #include "Products/Mirell/View/CFilmStrip.h"
 #include "Products/Mirell/View/CHistogramBar.h"
 #include "Products/Mirell/View/CImageViewWnd.h"
+#include "Products/Mirell/View/CPageView.h"
 #include "Products/Mirell/View/FolderPictures.h"
 #include "Products/Mirell/View/Viewer.h"
 
@@ -310,8 +311,24 @@ void Viewer::OnPageChanged()
         m_histogram->ShowPicture(page.dib);
     if (page.isComplete || page.isAnimated)
         ReadAhead();
+    UpdatePageView();
     UpdateStatusBar();
     Actions().ScheduleUpdate();
+}
+
+void Viewer::UpdatePageView()
+{
+    const ViewPage& page = m_view->GetPage();
+    if (page.pageCount == 0 && !page.isComplete)
+        return; // not known yet: the pane shall not blink between two documents
+    const bool isWanted
+        = page.pageCount > 1 && !page.isAnimated && !m_isAdvancing && !isFullScreen() && ViewerOptions()->showPageView;
+    if (isWanted)
+        m_pages->ShowPages(GetCurrentEntry()->GetPath(), page.pageCount, page.page);
+    else
+        m_pages->Clear();
+    if (!m_pages->IsAutoHide())
+        m_pages->setVisible(isWanted);
 }
 
 // The next two in the direction of travel, then the one before.
@@ -421,6 +438,7 @@ void Viewer::SetFullScreen(bool fullScreen)
         HideScreenMessage(m_view);
         m_wasMaximized ? showMaximized() : showNormal();
         LoadLayout(m_layoutBeforeFullScreen);
+        UpdatePageView();
     }
     Actions().ScheduleUpdate();
 }

@@ -1,0 +1,121 @@
+#include "Products/Mirell/View/CPageView.h"
+
+#include "Common/PImage/ToQImage.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CMirellTabHeaderLayout.h"
+
+#include <QListWidget>
+#include <QPainter>
+#include <QSignalBlocker>
+
+using namespace orv;
+
+namespace {
+
+constexpr QSize s_thumbnail(120, 120);
+constexpr QSize s_icon(120, 132); // with air above and below
+constexpr QSize s_cell(140, 160);
+
+// All of one size, so that the names stand in line.
+QIcon MakeIcon(const QImage& picture, qreal ratio)
+{
+    QPixmap whole(s_icon * ratio);
+    whole.setDevicePixelRatio(ratio);
+    whole.fill(Qt::transparent);
+    if (!picture.isNull()) {
+        QRect place(QPoint(), picture.size().scaled(s_thumbnail, Qt::KeepAspectRatio));
+        place.moveCenter(QRect(QPoint(), s_icon).center());
+        QPainter painter(&whole);
+        painter.setRenderHint(QPainter::SmoothPixmapTransform);
+        painter.drawImage(place, picture);
+    }
+    QIcon icon(whole);
+    icon.addPixmap(whole, QIcon::Selected); // in its own colours
+    return icon;
+}
+
+} // namespace
+
+CPageView::CPageView(QWidget* frame)
+    : CMirellDockingControlBar(603, Id, frame)
+    , m_loader(m_port, [this](const ViewPage& page) { OnLoaded(page); })
+{
+    // Not closeEvent: a floating pane is also closed with the program.
+    connect(static_cast<CMirellTabHeaderLayout*>(titleBarWidget()), &CMirellTabHeaderLayout::CloseClicked, this,
+        &CPageView::Closed);
+}
+
+CPageView::~CPageView()
+{
+    m_port.Close();
+}
+
+void CPageView::OnFirstShow()
+{
+    m_list = new QListWidget(this);
+    m_list->setViewMode(QListView::IconMode);
+    m_list->setMovement(QListView::Static);
+    m_list->setResizeMode(QListView::Adjust);
+    m_list->setIconSize(s_icon);
+    m_list->setGridSize(s_cell);
+    m_list->setUniformItemSizes(true);
+    m_list->setTextElideMode(Qt::ElideNone);
+    m_list->setVerticalScrollMode(QAbstractItemView::ScrollPerPixel);
+    m_list->setFrameShape(QFrame::NoFrame);
+    m_list->setFocusPolicy(Qt::NoFocus); // keys belong to the picture
+    m_list->setMinimumWidth(s_cell.width() + 14);
+    connect(m_list, &QListWidget::currentRowChanged, this, &CPageView::PageChosen);
+    setWidget(m_list);
+}
+
+void CPageView::ShowPages(const QString& path, int count, int current)
+{
+    EnsureContent();
+    const QSignalBlocker blocker(m_list);
+    if (path != m_path || count != m_list->count()) {
+        Clear();
+        m_path = path;
+        m_image = OpenImageShared(path);
+        const QIcon empty = MakeIcon({}, devicePixelRatioF());
+        for (int page = 0; page < count; ++page) {
+            auto* item = new QListWidgetItem(empty, Str(621).arg(page + 1), m_list);
+            item->setSizeHint(s_cell);
+        }
+        LoadPage(0);
+    }
+    m_list->setCurrentRow(current);
+}
+
+void CPageView::Clear()
+{
+    m_loader.Stop();
+    m_image.reset();
+    m_path.clear();
+    if (m_list) {
+        const QSignalBlocker blocker(m_list);
+        m_list->clear();
+    }
+}
+
+void CPageView::LoadPage(int page)
+{
+    PageOrder order;
+    order.image = m_image;
+    order.page = page;
+    order.box = s_thumbnail * devicePixelRatioF();
+    order.animate = false;
+    m_loader.Load(std::move(order));
+}
+
+void CPageView::OnLoaded(const ViewPage& page)
+{
+    QListWidgetItem* item = m_list->item(page.page);
+    if (!page.isComplete || !item)
+        return;
+    if (page.HasPixels())
+        item->setIcon(MakeIcon(ToQImage(page.dib), devicePixelRatioF()));
+    if (page.page + 1 < m_list->count())
+        LoadPage(page.page + 1);
+    else
+        m_image.reset();
+}

@@ -1,0 +1,36 @@
+// CPageView: the pane with the pages of a picture that has several.
+//
+// The frame shows it only for such pictures; Closed tells that a person doesn't want it at all.
+#pragma once
+
+#include "Common/RImage/View/CPageLoader.h"
+#include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
+
+class QListWidget;
+
+class CPageView : public CMirellDockingControlBar {
+    Q_OBJECT
+public:
+    static constexpr int Id = 2310;
+
+    explicit CPageView(QWidget* frame);
+    ~CPageView() override;
+
+    void ShowPages(const QString& path, int count, int current);
+    void Clear(); // the file changed, or nobody looks
+
+Q_SIGNALS:
+    void PageChosen(int page);
+    void Closed();
+
+private:
+    void OnFirstShow() override;
+    void LoadPage(int page);
+    void OnLoaded(const orv::ViewPage& page);
+
+    QListWidget* m_list = nullptr;
+    QString m_path;
+    std::shared_ptr<orv::Image> m_image; // not the one that the frame shows: each is decoded by one thread
+    orv::UiPort m_port{this};
+    orv::CPageLoader m_loader; // last: its thread ends first
+};
