@@ -1,5 +1,7 @@
 #include "Common/RImage/View/ImageView.h"
 
+#include "Common/PImage/Pixels/PictureDraw.h"
+
 #include <QPainter>
 #include <QTemporaryDir>
 #include <QTest>
@@ -41,6 +43,21 @@ protected:
     QTemporaryDir m_folder;
     ImageView m_view;
 };
+
+TEST_F(View, MagnifiesWithAllPixelsWhatIsShownSmall)
+{
+    Show(Halves(4000, 3000));
+    ASSERT_LT(m_view.GetPage().dib->GetWidth(), 4000);
+    m_view.SetNeedsAllPixels(true);
+    ASSERT_TRUE(
+        QTest::qWaitFor([this] { return m_view.GetPage().isComplete && m_view.GetPage().dib->GetWidth() == 4000; }));
+    const QImage middle = m_view.DrawPart({2000, 1500}, 1, {100, 100}, Enlarging::Smooth);
+    EXPECT_EQ(middle.pixelColor(49, 50), QColor(Qt::red));
+    EXPECT_EQ(middle.pixelColor(50, 50), QColor(Qt::blue));
+    const QImage corner = m_view.DrawPart({0, 0}, 1, {100, 100}, Enlarging::Smooth); // nothing from beyond the edge
+    EXPECT_EQ(corner.pixelColor(0, 0), QColor(Qt::green));
+    EXPECT_EQ(corner.pixelColor(0, 1), QColor(Qt::red));
+}
 
 TEST_F(View, DrawsShapesAnewAtEachZoom)
 {

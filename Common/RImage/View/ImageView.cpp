@@ -33,6 +33,40 @@ QSize Scaled(QSize size, double by)
     return {std::max(int(std::lround(size.width() * by)), 1), std::max(int(std::lround(size.height() * by)), 1)};
 }
 
+// `scroll`: the point of the zoomed picture that stands at the view's corner, as far as there is room to scroll.
+QRect PlaceIn(QSize view, QSize picture, QPointF scroll)
+{
+    const auto axis = [](int room, int length, double at) {
+        return length <= room ? (room - length) / 2 : -std::clamp(int(std::lround(at)), 0, length - room);
+    };
+    return {
+        {axis(view.width(), picture.width(), scroll.x()), axis(view.height(), picture.height(), scroll.y())}, picture};
+}
+
+void DrawPixels(const ViewPage& page, const QRect& place, Enlarging enlarging, QImage& target, const QRect& area)
+{
+    if (!page.HasPixels())
+        return;
+    // The part that is decoded, a pixel less where more is coming: its last row would blend into nothing.
+    const double across = double(place.width()) / page.dib->GetWidth(),
+                 down = double(place.height()) / page.dib->GetHeight();
+    QRect ready = place;
+    if (page.decoded != page.dib->GetRect())
+        ready = QRectF(place.left() + page.decoded.left() * across, place.top() + page.decoded.top() * down,
+            page.decoded.width() * across, page.decoded.height() * down)
+                    .toRect();
+    const QRect part = ready & area;
+    DrawPicture(*page.dib, place, target, part, enlarging);
+    if (!page.colours || part.isEmpty())
+        return;
+    uint8_t* pixels = target.bits();
+    const auto stride = size_t(target.bytesPerLine());
+    (void)ParallelRows(part.height(), 32, [&](int first, int end) {
+        for (int y = part.top() + first; y < part.top() + end; ++y)
+            page.colours->Apply(pixels + size_t(y) * stride + size_t(part.left()) * 4, part.width());
+    });
+}
+
 } // namespace
 
 ImageView::ImageView(QWidget* parent)
@@ -107,7 +141,7 @@ void ImageView::OrderPixels()
     QSize box = native.isEmpty() ? ClientSize() : Scaled(native, std::min(m_zoom, most));
     // Fitted, the picture has exactly the pixels of the screen. Zoomed in, all of them: the next step needs them too.
     const bool isFitted = m_place.width() <= ClientSize().width() && m_place.height() <= ClientSize().height();
-    if (!native.isEmpty() && !isFitted && !m_page.isDrawing
+    if (!native.isEmpty() && (!isFitted || m_needsAllPixels) && !m_page.isDrawing
         && int64_t(native.width()) * native.height() <= MaxShownPixels)
         box = native;
     const bool serves = m_page.isComplete && (!m_page.dib || m_page.dib->GetWidth() + 1 >= box.width());
@@ -227,16 +261,9 @@ void ImageView::ZoomTo(const QRect& part)
     Redraw();
 }
 
-// `scroll`: the point of the zoomed picture that stands at the widget's corner, as far as there is room to scroll.
 void ImageView::Place(QPointF scroll)
 {
-    const QSize client = ClientSize();
-    const QSize size = m_page.nativeSize.isEmpty() ? QSize() : Scaled(m_page.nativeSize, m_zoom);
-    const auto axis = [](int room, int length, double at) {
-        return length <= room ? (room - length) / 2 : -std::clamp(int(std::lround(at)), 0, length - room);
-    };
-    m_place
-        = {{axis(client.width(), size.width(), scroll.x()), axis(client.height(), size.height(), scroll.y())}, size};
+    m_place = PlaceIn(ClientSize(), m_page.nativeSize.isEmpty() ? QSize() : Scaled(m_page.nativeSize, m_zoom), scroll);
     Q_EMIT GeometryChanged();
 }
 
@@ -378,43 +405,40 @@ void ImageView::MoveDrawing(QPoint delta)
     update();
 }
 
-void ImageView::DrawPixels(const ViewPage& page, const QRect& area)
-{
-    if (!page.HasPixels())
-        return;
-    // The part that is decoded, a pixel less where more is coming: its last row would blend into nothing.
-    const double across = double(m_place.width()) / page.dib->GetWidth(),
-                 down = double(m_place.height()) / page.dib->GetHeight();
-    QRect ready = m_place;
-    if (page.decoded != page.dib->GetRect())
-        ready = QRectF(m_place.left() + page.decoded.left() * across, m_place.top() + page.decoded.top() * down,
-            page.decoded.width() * across, page.decoded.height() * down)
-                    .toRect();
-    const QRect part = ready & area;
-    DrawPicture(*page.dib, m_place, m_drawing, part,
-        m_isHurried                ? Enlarging::Quick
-            : m_zoom > SquaresFrom ? Enlarging::Squares
-                                   : Enlarging::Smooth);
-    if (!page.colours || part.isEmpty())
-        return;
-    uint8_t* pixels = m_drawing.bits();
-    const auto stride = size_t(m_drawing.bytesPerLine());
-    (void)ParallelRows(part.height(), 32, [&](int first, int end) {
-        for (int y = part.top() + first; y < part.top() + end; ++y)
-            page.colours->Apply(pixels + size_t(y) * stride + size_t(part.left()) * 4, part.width());
-    });
-}
-
 void ImageView::Draw(const QRect& area)
 {
     QPainter painter(&m_drawing);
     painter.fillRect(area, m_background.isValid() ? m_background : Look::Canvas());
     painter.end();
+    const Enlarging enlarging = m_isHurried ? Enlarging::Quick
+        : m_zoom > SquaresFrom              ? Enlarging::Squares
+                                            : Enlarging::Smooth;
     if (!m_page.isComplete || !m_page.HasPixels())
-        DrawPixels(m_substitute, area);
-    DrawPixels(m_page, area);
+        DrawPixels(m_substitute, m_place, enlarging, m_drawing, area);
+    DrawPixels(m_page, m_place, enlarging, m_drawing, area);
     if (m_sharpens && !m_isHurried && m_zoom < 1 && m_page.isComplete && m_page.HasPixels())
         SharpenReduced(m_drawing, area & m_place);
+}
+
+QImage ImageView::DrawPart(QPointF picturePoint, double zoom, QSize size, Enlarging enlarging) const
+{
+    QImage part(size, QImage::Format_RGB32);
+    part.fill(m_background.isValid() ? m_background : Look::Canvas());
+    if (m_page.nativeSize.isEmpty())
+        return part;
+    zoom = std::clamp(zoom, MinZoom, MaxZoom);
+    const QRect place = PlaceIn(
+        size, Scaled(m_page.nativeSize, zoom), picturePoint * zoom - QPointF(size.width(), size.height()) / 2);
+    if (!m_page.isComplete || !m_page.HasPixels())
+        DrawPixels(m_substitute, place, enlarging, part, part.rect());
+    DrawPixels(m_page, place, enlarging, part, part.rect());
+    return part;
+}
+
+void ImageView::SetNeedsAllPixels(bool on)
+{
+    m_needsAllPixels = on;
+    OrderPixels();
 }
 
 void ImageView::paintEvent(QPaintEvent* /*event*/)

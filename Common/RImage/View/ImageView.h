@@ -13,6 +13,7 @@
 
 namespace orv {
 
+enum class Enlarging;
 enum class ZoomMode { ActualSize, FitWidth, FitHeight, FitWindow, Locked };
 
 class ImageView : public QWidget {
@@ -52,6 +53,10 @@ public:
     [[nodiscard]] QPointF ToPicture(QPointF position) const;
     [[nodiscard]] QRect GetPictureRect() const { return m_place; } // in screen pixels, may reach beyond the view
 
+    // For a magnifier: this point in the middle, as far as the picture's edges allow. `size` in screen pixels.
+    [[nodiscard]] QImage DrawPart(QPointF picturePoint, double zoom, QSize size, Enlarging enlarging) const;
+    void SetNeedsAllPixels(bool on); // also while the picture is shown small
+
     // Display
     void SetBackground(const QColor& colour);                                 // invalid: the theme's
     void SetColorManager(std::shared_ptr<CMultiMonitorColorManager> colours); // without one: as for an sRGB screen
@@ -86,7 +91,6 @@ private:
     void TakePage(const ViewPage& page);
 
     void Draw(const QRect& area);
-    void DrawPixels(const ViewPage& page, const QRect& area);
     void MoveDrawing(QPoint delta);
     void Redraw(const QRect& area = {});
 
@@ -95,6 +99,7 @@ private:
     ViewPage m_substitute; // shown where the page has no pixels yet
     QSize m_ordered;       // the box of the last order; empty: all pixels
     bool m_hasOrdered = false;
+    bool m_needsAllPixels = false;
 
     double m_zoom = 1;
     ZoomMode m_zoomMode = ZoomMode::FitWindow;

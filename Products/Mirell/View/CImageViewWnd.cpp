@@ -96,6 +96,7 @@ void CImageViewWnd::mouseMoveEvent(QMouseEvent* event)
 {
     if (m_hidesPointer)
         m_pointerRests.start(PointerRestsMs, this);
+    Q_EMIT PointerMoved(event->position());
     if (m_frameStart)
         return DrawFrameTo(event->position());
     ImageView::mouseMoveEvent(event);

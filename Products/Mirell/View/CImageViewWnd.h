@@ -30,6 +30,7 @@ Q_SIGNALS:
     void FullScreenRequested();
     void PlayRequested();
     void SelectionChanged();
+    void PointerMoved(QPointF position);
 
 protected:
     void wheelEvent(QWheelEvent* event) override;

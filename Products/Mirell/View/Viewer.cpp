@@ -18,6 +18,7 @@
 #include "Products/Mirell/View/CFilmStrip.h"
 #include "Products/Mirell/View/CHistogramBar.h"
 #include "Products/Mirell/View/CImageViewWnd.h"
+#include "Products/Mirell/View/CMagnifyBar.h"
 #include "Products/Mirell/View/CPageView.h"
 #include "Products/Mirell/View/CSurveyBar.h"
 
@@ -150,6 +151,9 @@ void Viewer::CreatePanes()
     auto* survey = new CSurveyBar(*m_view, this);
     AddPane(survey, Qt::RightDockWidgetArea);
     survey->hide();
+    auto* magnifier = new CMagnifyBar(*m_view, *GetOptions(), this);
+    AddPane(magnifier, Qt::RightDockWidgetArea);
+    magnifier->hide();
     m_properties = new CPropertyBar2(*this);
     AddPane(m_properties, Qt::RightDockWidgetArea);
     resizeDocks({m_properties}, {290}, Qt::Horizontal);
