@@ -125,6 +125,10 @@ int Data4::append()
 {
     return m_table->Append();
 }
+int Data4::appendRows(size_t count, const std::function<void(size_t)>& fill)
+{
+    return m_table->AppendRows(count, fill);
+}
 int Data4::write(uint32_t recNo)
 {
     return m_table->Write(recNo);

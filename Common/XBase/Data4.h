@@ -16,6 +16,7 @@
 #include "Common/XBase/Tag4.h"
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -61,6 +62,9 @@ public:
     int appendStart(bool keepMemos = false);
     void blank();
     int append();
+    // Appends `count` rows: fill(i) writes the fields of the i-th, and nothing else, into a blank buffer. As many as
+    // fit are stored in one change. After a failure or a kill the first ones may be there, each of them whole.
+    int appendRows(size_t count, const std::function<void(size_t)>& fill);
     int write(uint32_t recNo = 0); // stores the buffer as that row; 0: as the current one
     int deleteRec();
     int recall();

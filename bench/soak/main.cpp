@@ -44,8 +44,9 @@ public:
         auto& keywords = *m_connection.Get<CDBKeywordInterface>();
         switch (Any(10)) {
         case 0:
-        case 1:
             return AddAsset(assets);
+        case 1:
+            return ScanAssets(assets);
         case 2:
             return assets.DeleteAsset(AnyAsset());
         case 3:
@@ -84,6 +85,24 @@ private:
         const CatalogResult result = assets.AddAsset(asset);
         m_assets = std::max(m_assets, asset.ASSET_ID);
         return result;
+    }
+
+    CatalogResult ScanAssets(CDBAssetInterface& assets) // as a scan stores them: many at a time, with metadata
+    {
+        constexpr int64_t latitudeField = 143, subjectField = 347; // the latter is searched by word
+        std::vector<CDBAssetRec> records(static_cast<size_t>(Any(60)));
+        const int64_t folderID = Any(1000);
+        for (CDBAssetRec& asset : records) {
+            asset.FOLDER_ID = folderID;
+            asset.FILE_TP_ID = 2;
+            asset.NAME = QString("Scan %1.jpg").arg(Any(500)); // the other program finds some, too
+            asset.LMTSCNCMPL = FileTime{132'000'000'000'000'000};
+            asset.ChangedFields = AssetField::LMTSCNCMPL;
+            asset.FieldValues.Set<CDBFieldValueRational>(latitudeField, {static_cast<int32_t>(Any(90)), 7});
+            asset.FieldValues.Set<CDBFieldValueMultiStringList>(subjectField, {Any(20), 20 + Any(20)});
+        }
+        int32_t missing = 0;
+        return assets.UpdateAssets(records, true, true, missing);
     }
 
     CatalogResult Rate(CDBAssetInterface& assets)

@@ -108,13 +108,31 @@ CatalogResult CDBAssetInterface::UpdateAssets(
 {
     missingCount = 0;
     CATALOG_TRY(CheckWritable());
+    std::vector<CDBAssetRec*> added;
+    const CatalogResult updated = UpdateEach(records, addMissing, replaceMetadata, missingCount, added);
+    const CatalogResult completed = Tables().Get<CDBAssetTable>().CompleteAdded(added);
+    return Succeeded(updated) ? completed : updated;
+}
+
+// Leaves in `added` the new assets that aren't complete yet.
+CatalogResult CDBAssetInterface::UpdateEach(std::vector<CDBAssetRec>& records, bool addMissing, bool replaceMetadata,
+    int32_t& missingCount, std::vector<CDBAssetRec*>& added)
+{
     auto& assets = Tables().Get<CDBAssetTable>();
+    // Before one is updated that is there: it may be among them.
+    const auto complete = [&] { return assets.CompleteAdded(std::exchange(added, {})); };
     for (CDBAssetRec& record : records) {
         record.LookupStatus = 0;
         const AssetField::Mask whenAdded = record.ChangedFields;
         const AssetField::Mask whenThere = record.ChangedFields & ~record.OnlyWhenAdded;
         record.ChangedFields = whenThere;
-        const CatalogResult updated = assets.UpdateRecord(record, replaceMetadata);
+        CatalogResult updated = Success;
+        if (record.ASSET_ID == 0)
+            updated = assets.FindAssetByFolderAndName(record.FOLDER_ID, record.NAME, record.ASSET_ID);
+        if (Succeeded(updated)) {
+            CATALOG_TRY(complete());
+            updated = assets.UpdateRecord(record, replaceMetadata);
+        }
         CATALOG_TRY(IgnoreNotFound(updated));
         if (Succeeded(updated))
             continue;
@@ -128,13 +146,15 @@ CatalogResult CDBAssetInterface::UpdateAssets(
             return NotFound;
         }
         record.ChangedFields = whenAdded;
-        if (const CatalogResult added = assets.AddRecord(record); added == AlreadyExists) { // by somebody else just now
+        const CatalogResult alone = assets.AddRecordAlone(record);
+        if (alone == AlreadyExists) { // by somebody else just now
             record.ChangedFields = whenThere;
+            CATALOG_TRY(complete());
             CATALOG_TRY(assets.UpdateRecord(record, replaceMetadata));
             continue;
-        } else if (!Succeeded(added)) {
-            return added;
         }
+        CATALOG_TRY(alone);
+        added.push_back(&record);
         record.LookupStatus = AssetLookup::Added;
     }
     return Success;

@@ -73,6 +73,8 @@ public:
     CatalogResult DeleteAssetNoFolderCheck(int64_t assetID);
 
 private:
+    CatalogResult UpdateEach(std::vector<CDBAssetRec>& records, bool addMissing, bool replaceMetadata,
+        int32_t& missingCount, std::vector<CDBAssetRec*>& added);
     CatalogResult CopyFaces(int64_t sourceID, int64_t copyID, bool& thumbnailMissing);
     CatalogResult CopyLinks(CDBAssetLinkTable& links, int64_t sourceID, int64_t copyID);
     CatalogResult IsUpright(int64_t assetID, bool& upright);

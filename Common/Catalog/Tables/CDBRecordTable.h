@@ -95,6 +95,16 @@ protected:
         return CatalogResult::Success;
     }
 
+    CatalogResult AppendRecords(const std::vector<Rec>& records) // together; they don't learn their ids
+    {
+        return AppendRows(records.size(), [&](size_t row) {
+            for (size_t i = 0; i < m_columns.size(); ++i)
+                m_columns[i].write(*m_fields[i], records[row]);
+            if (!Data().hasAutoIncrement())
+                Set(m_schema.idField, records[row].*ID);
+        });
+    }
+
     void AddCurrentTo(Records& records)
     {
         auto record = std::make_unique<Rec>();

@@ -109,6 +109,14 @@ protected:
         return Map(m_data->append());
     }
 
+    // Many new rows at once, which costs little more than one: `fill(i)` writes the columns of the i-th and nothing
+    // else.
+    template<class Fill>
+    CatalogResult AppendRows(size_t count, Fill&& fill)
+    {
+        return count == 0 ? CatalogResult::Success : Map(m_data->appendRows(count, fill));
+    }
+
     // The live row of this id becomes the current one, else NotFound.
     CatalogResult SeekID(int64_t id);
     CatalogResult SeekIn(const char* tag, int64_t key);

@@ -3,6 +3,7 @@
 #include "Common/XBase/Status.h"
 
 #include <algorithm>
+#include <bit>
 
 namespace xbase::Private {
 
@@ -205,6 +206,14 @@ void IndexFile::WritePage(Page& page)
         from = end;
     }
     page.changedBlocks = 0;
+}
+
+size_t IndexFile::ChangedBlocks() const
+{
+    size_t count = 0;
+    for (const Page* page : m_changed)
+        count += static_cast<size_t>(std::popcount(page->changedBlocks));
+    return count;
 }
 
 void IndexFile::Write()

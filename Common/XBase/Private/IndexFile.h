@@ -62,9 +62,10 @@ public:
     // Rises with every change of a block, by whomever: what was learnt from the blocks before is void.
     [[nodiscard]] uint64_t Version() const { return m_storage.Epoch() + m_changes; }
 
-    void Write();               // gives the changed blocks to the storage
-    void Discard();             // forgets them
-    void Restart(uint32_t end); // for a rebuild: everything from there on is free
+    [[nodiscard]] size_t ChangedBlocks() const; // since the last Write
+    void Write();                               // gives the changed blocks to the storage
+    void Discard();                             // forgets them
+    void Restart(uint32_t end);                 // for a rebuild: everything from there on is free
     void Trim() { m_cache.Trim(); }
 
 private:

@@ -255,6 +255,12 @@ void Storage::Overwrite(Part part, uint64_t offset, const void* bytes, size_t le
     AddEntry(part == Index ? m_indexRedo : m_redo, part, offset, bytes, length);
 }
 
+bool Storage::FitsRedoArea(size_t indexBlocks)
+{
+    constexpr size_t headers = 256; // of the area and the three files
+    return headers + indexBlocks * (sizeof(RedoEntry) + BlockSize) <= RedoSize;
+}
+
 void Storage::Commit()
 {
     if (m_sharing == Sharing::Temporary)

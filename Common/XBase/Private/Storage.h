@@ -85,6 +85,8 @@ public:
     void Begin();
     void WriteNew(Part part, uint64_t offset, const void* bytes, size_t length);
     void Overwrite(Part part, uint64_t offset, const void* bytes, size_t length);
+    // Whether a change that appends rows and overwrites so many blocks of the index fits into the redo area.
+    [[nodiscard]] static bool FitsRedoArea(size_t indexBlocks);
     void Commit();
     void Cancel(); // after a failure: the files are as they were at Begin
     void End();    // lets go of the change lock

@@ -24,6 +24,7 @@
 
 #include <cstdint>
 #include <deque>
+#include <functional>
 #include <memory>
 #include <span>
 #include <string>
@@ -97,6 +98,7 @@ public:
     int AppendStart(bool keepMemos);
     void Blank();
     int Append();
+    int AppendRows(size_t count, const std::function<void(size_t)>& fill); // see Data4
     int Write(uint32_t recNo);
     int SetDeleted(bool deleted);
     int Flush();
@@ -246,6 +248,8 @@ private:
     int Change(Body&& body);
     template<typename Body>
     int TryChange(Body&& body);
+    int AddRow();
+    [[nodiscard]] bool HasRoomForRow() const;
     void TakeMemosAlong();
     bool HoldRow(uint32_t recNo);
     void StampRow(const char* before);

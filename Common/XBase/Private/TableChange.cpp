@@ -139,27 +139,8 @@ int Table::Append()
             return status;
     }
 
-    uint32_t recNo = 0;
-    const int status = Change([&]() -> int {
-        DataHeader& header = m_storage->header;
-        if (header.rowCount == UINT32_MAX - 1)
-            throw Failure(RecordTooLong, "The table has reached its last row");
-        recNo = header.rowCount + 1;
-        m_buffer[0] = LiveRow;
-        GiveId();
-        StampRow(nullptr);
-        StoreMemos(nullptr);
-        if (CollectKeys(nullptr, recNo) != Done)
-            return DuplicateKey;
-
-        m_buffer.push_back(EndOfRows);
-        const auto withoutEnd = [this](void*) { m_buffer.pop_back(); };
-        const std::unique_ptr<void, decltype(withoutEnd)> end(this, withoutEnd);
-        m_storage->WriteNew(Storage::Data, RowOffset(recNo), m_buffer.data(), m_buffer.size());
-        header.rowCount = recNo;
-        ApplyKeys(recNo);
-        return Done;
-    });
+    const int status = Change([&] { return AddRow(); });
+    const uint32_t recNo = m_storage->header.rowCount;
     if (status == Done)
         AdoptStored(recNo);
     if (status == Done && !HasRowLock(recNo)) { // so that a write may follow at once
@@ -172,6 +153,74 @@ int Table::Append()
         m_appendLocked = false;
     }
     return status;
+}
+
+// The buffer as one more row, under the change lock.
+int Table::AddRow()
+{
+    DataHeader& header = m_storage->header;
+    if (header.rowCount == UINT32_MAX - 1)
+        throw Failure(RecordTooLong, "The table has reached its last row");
+    const uint32_t recNo = header.rowCount + 1;
+    m_buffer[0] = LiveRow;
+    GiveId();
+    StampRow(nullptr);
+    StoreMemos(nullptr);
+    if (CollectKeys(nullptr, recNo) != Done)
+        return DuplicateKey;
+
+    m_buffer.push_back(EndOfRows);
+    const auto withoutEnd = [this](void*) { m_buffer.pop_back(); };
+    const std::unique_ptr<void, decltype(withoutEnd)> end(this, withoutEnd);
+    m_storage->WriteNew(Storage::Data, RowOffset(recNo), m_buffer.data(), m_buffer.size());
+    header.rowCount = recNo;
+    ApplyKeys(recNo);
+    return Done;
+}
+
+int Table::AppendRows(size_t count, const std::function<void(size_t)>& fill)
+{
+    if (const int status = AppendStart(false); status != Done || count == 0)
+        return status;
+    const bool takesLock = !m_storage->IsAlone() && !m_allLocked && !m_appendLocked;
+    if (takesLock) {
+        if (const int status = LockAppend(); status != Done)
+            return status;
+    }
+
+    int status = Done;
+    for (size_t done = 0, added = 0; status == Done && done < count; done += added) {
+        status = Change([&]() -> int {
+            for (added = 0; done + added < count && (added == 0 || HasRoomForRow()); ++added) {
+                const double nextId = m_storage->header.nextId;
+                Blank();
+                fill(done + added);
+                m_changed = false;
+                if (AddRow() == Done)
+                    continue;
+                if (added == 0)
+                    return DuplicateKey;
+                m_storage->header.nextId = nextId; // the rows before it are stored, then it is refused alone
+                break;
+            }
+            return Done;
+        });
+    }
+    if (status == Done)
+        AdoptStored(m_storage->header.rowCount);
+    if (takesLock) {
+        m_storage->At(Storage::Data).Unlock(LockByte::Append);
+        m_appendLocked = false;
+    }
+    return status;
+}
+
+// Whether the change under way can take one more row. It surely has to fit into the redo area: a kill must not cost the
+// index. Alone there is no way back for the keys of the rows before it, and a change costs little.
+bool Table::HasRoomForRow() const
+{
+    constexpr size_t mostBlocksOfTag = 6; // a leaf that is split, its neighbours, two above it, the tag's header
+    return !m_storage->IsAlone() && Storage::FitsRedoArea(m_index->ChangedBlocks() + mostBlocksOfTag * m_tags.size());
 }
 
 int Table::Write(uint32_t recNo)

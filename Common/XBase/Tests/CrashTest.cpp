@@ -19,6 +19,7 @@ struct ChangeCase {
     int (*change)(Code4& engine, Data4& table);
     void (*expect)(std::vector<ModelRow>& rows);
     bool makesIndexAnew = false;
+    bool isWholeAlone = true; // else only while others may have the table open, too
 };
 
 int Rewrite(Data4& table, uint32_t recNo, const ModelRow& row)
@@ -45,6 +46,15 @@ const ChangeCase s_changes[] = {
             rows.push_back(MakeRow(3));
             rows.back().memo.assign(100'000, 'x');
         }},
+    {"appended together",
+        [](Code4&, Data4& table) {
+            return table.appendRows(5, [&](size_t i) { SetFields(table, MakeRow(200 + static_cast<int>(i))); });
+        },
+        [](std::vector<ModelRow>& rows) {
+            for (int number = 200; number < 205; ++number)
+                rows.push_back(MakeRow(number));
+        },
+        false, false},
     {"changed", [](Code4&, Data4& table) { return Rewrite(table, 12, MakeRow(41)); },
         [](std::vector<ModelRow>& rows) { rows[11] = MakeRow(41); }},
     {"deleted",
@@ -116,6 +126,8 @@ TEST_F(Crash, KilledAtAnyWriteTheChangeIsWholeOrNotThere)
 {
     for (const int accessMode : {0, 1})
         for (const ChangeCase& change : s_changes) {
+            if (accessMode != 0 && !change.isWholeAlone)
+                continue;
             std::vector<ModelRow> after = m_rows;
             change.expect(after);
             bool wasStopped = true;
@@ -157,6 +169,8 @@ TEST_F(Crash, OnAFullDiskTheTableStaysAsItWas)
 {
     for (const int accessMode : {0, 1})
         for (const ChangeCase& change : s_changes) {
+            if (accessMode != 0 && !change.isWholeAlone)
+                continue;
             std::vector<ModelRow> after = m_rows;
             change.expect(after);
             bool wasStopped = true;

@@ -74,8 +74,16 @@ private:
 
     void Append()
     {
-        m_rows.push_back(NewRow());
-        ASSERT_EQ(AppendRow(*m_table, m_rows.back()), Done);
+        if (Number(50) == 0) {
+            const size_t first = m_rows.size();
+            for (int i = Number(100); i >= 0; --i)
+                m_rows.push_back(NewRow());
+            const auto fill = [&](size_t i) { SetFields(*m_table, m_rows[first + i]); };
+            ASSERT_EQ(m_table->appendRows(m_rows.size() - first, fill), Done);
+        } else {
+            m_rows.push_back(NewRow());
+            ASSERT_EQ(AppendRow(*m_table, m_rows.back()), Done);
+        }
         ASSERT_EQ(m_table->recNo(), m_rows.size());
     }
 

@@ -59,6 +59,44 @@ TEST(Assets, KeepWhatTheyAreGiven)
     EXPECT_EQ(catalog.Get<CDBAssetInterface>().EditAsset(read), ReadOnly);
 }
 
+// A scan stores hundreds at a time, and may meet a picture twice.
+TEST(Assets, AddedTogetherHaveTheirOwnValuesOnce)
+{
+    TestCatalog catalog;
+    const int64_t folderID = catalog.AddFolder("A");
+    CollectionClass<CDBLookupListRec> lists;
+    EXPECT_EQ(catalog.Get<CDBLookupListInterface>().GetLookupListList(lists), Success);
+    CDBLookupListItemRec item{.LUL_ID = lists.GetAt(0).LUL_ID, .KEY = "beach", .VALUE = "Sunny beach"};
+    EXPECT_EQ(catalog.Get<CDBLookupListInterface>().AddLookupListItem(item), Success);
+
+    constexpr int count = 300;
+    std::vector<CDBAssetRec> records(count + 1);
+    for (int i = 0; i <= count; ++i) {
+        CDBAssetRec& record = records[static_cast<size_t>(i)];
+        record.FOLDER_ID = folderID;
+        record.FILE_TP_ID = 2;
+        record.NAME = QString("%1.jpg").arg(i % count);
+        record.LMTSCNCMPL = ToFileTime({2021, 7, 14, 18, 30, 5, 123});
+        record.ChangedFields = AssetField::LMTSCNCMPL;
+        record.FieldValues.Set<CDBFieldValueRational>(s_latitudeField, {i, 7});
+        record.FieldValues.Set<CDBFieldValueMultiStringList>(s_subjectField, {item.LLITEM_ID});
+    }
+    int32_t missing = 0;
+    ASSERT_EQ(catalog.Get<CDBAssetInterface>().UpdateAssets(records, true, true, missing), Success);
+    EXPECT_EQ(missing, count);
+    EXPECT_EQ(records[0].ASSET_ID, records[count].ASSET_ID);
+    for (int i = 1; i <= count; ++i) {
+        CDBAssetRec read;
+        ASSERT_EQ(catalog.Get<CDBAssetInterface>().GetAssetInfo(records[static_cast<size_t>(i)].ASSET_ID,
+                      AssetField::LMTSCNCMPL, {s_latitudeField, s_subjectField}, read),
+            Success);
+        EXPECT_EQ(read.LMTSCNCMPL, records[0].LMTSCNCMPL);
+        EXPECT_EQ(read.FieldValues.FindAs<CDBFieldValueRational>(s_latitudeField)->GetValue(), (Rational{i, 7}));
+        EXPECT_EQ(read.FieldValues.FindAs<CDBFieldValueMultiStringList>(s_subjectField)->GetValue(),
+            CDBIDVector{item.LLITEM_ID});
+    }
+}
+
 TEST(Assets, RefuseAnEditOfAnOldState)
 {
     TestCatalog catalog;

@@ -25,6 +25,34 @@ constexpr AssetField::Mask s_editable = 0x101E'9FE0'07FF'FFFF;
 constexpr AssetField::Mask s_updatable = ~(AssetField::FOLDER_ID | AssetField::RECCREDATE);
 constexpr AssetField::Mask s_named = AssetField::FILE_TP_ID | AssetField::FOLDER_ID | AssetField::NAME;
 
+// Of a field with several values; others have none.
+CDBIDVector ItemsOf(const CDBFieldValueBase& value)
+{
+    if (const auto* strings = dynamic_cast<const CDBFieldValueMultiStringList*>(&value))
+        return strings->GetValue();
+    const auto* list = dynamic_cast<const CDBFieldValueMultiLookupList*>(&value);
+    return list ? list->GetValue() : CDBIDVector();
+}
+
+void MarkAsStored(const CDBFieldValueRecMap& values)
+{
+    for (const auto& value : values) {
+        if (std::exchange(value->modified, false))
+            value->state = FieldValueState::Stored;
+    }
+}
+
+// The time of the last scan goes in last: an asset without it, because a program was ended in between, is scanned
+// again.
+bool IsMarkedLast(const CDBAssetRec& record)
+{
+    const AssetField::Mask fields = record.ChangedFields | s_named;
+    return (fields & AssetField::LMTSCNCMPL)
+        && (!record.FieldValues.IsEmpty()
+            || std::any_of(std::begin(AssetTexts), std::end(AssetTexts),
+                [&](const AssetText& text) { return (fields & text.bit) && !(record.*text.text).isEmpty(); }));
+}
+
 } // namespace
 
 // --- Reading
@@ -135,16 +163,32 @@ void CDBAssetTable::WriteAssetFields(const CDBAssetRec& record, AssetField::Mask
 
 void CDBAssetTable::WriteOwnFieldValues(const CDBAssetRec& record)
 {
+    const auto& fields = Tables().Get<CDBFieldSetFieldTable>().GetFields();
     for (const auto& value : record.FieldValues) {
-        const CDBFieldSetFieldRec* field = Tables().Get<CDBFieldSetFieldTable>().Find(value->fieldID);
+        const CDBFieldSetFieldRec* field = fields.Find(value->fieldID);
         if (value->modified && field && field->FS_TABL_ID == FieldInAsset && !IsMultiValue(field->DATA_TYPE))
             WriteValue(*field, *value);
     }
 }
 
+QStringList CDBAssetTable::GetWords(const CDBFieldValueBase& value)
+{
+    if (const auto* text = dynamic_cast<const CDBFieldValueString*>(&value))
+        return CreateFTSWordList(text->GetValue());
+    if (const auto* memo = dynamic_cast<const CDBFieldValueMemo*>(&value))
+        return CreateFTSWordList(memo->GetValue());
+    QStringList words;
+    for (const int64_t itemID : ItemsOf(value)) {
+        CDBLookupListItemRec item;
+        if (Succeeded(Tables().Get<CDBLookupListItemTable>().GetRecord(itemID, item)))
+            words += CreateFTSWordList(item.VALUE);
+    }
+    return words;
+}
+
 CatalogResult CDBAssetTable::StoreFieldValues(CDBAssetRec& record)
 {
-    auto& fields = Tables().Get<CDBFieldSetFieldTable>();
+    const auto& fields = Tables().Get<CDBFieldSetFieldTable>().GetFields();
     auto& words = Tables().Get<CDBJoinAssetFTSSearchWordTable>();
     std::map<int64_t, std::vector<const CDBFieldSetFieldRec*>> inSubTables;
     for (const auto& value : record.FieldValues) {
@@ -156,38 +200,64 @@ CatalogResult CDBAssetTable::StoreFieldValues(CDBAssetRec& record)
         if (field->FS_TABL_ID == FieldNotStored)
             continue;
 
-        QStringList newWords;
-        if (IsMultiValue(field->DATA_TYPE)) {
-            const auto* strings = dynamic_cast<const CDBFieldValueMultiStringList*>(value.get());
-            const auto* list = dynamic_cast<const CDBFieldValueMultiLookupList*>(value.get());
-            const CDBIDVector& items = strings ? strings->GetValue() : list->GetValue();
-            CATALOG_TRY(Tables().Get<CDBLookupValueItemTable>().SetValues(record.ASSET_ID, field->FLD_SET_ID, items));
-            for (const int64_t itemID : items) {
-                CDBLookupListItemRec item;
-                if (Succeeded(Tables().Get<CDBLookupListItemTable>().GetRecord(itemID, item)))
-                    newWords += CreateFTSWordList(item.VALUE);
-            }
-        } else if (field->FS_TABL_ID != FieldInAsset) {
+        if (IsMultiValue(field->DATA_TYPE))
+            CATALOG_TRY(
+                Tables().Get<CDBLookupValueItemTable>().SetValues(record.ASSET_ID, field->FLD_SET_ID, ItemsOf(*value)));
+        else if (field->FS_TABL_ID != FieldInAsset)
             inSubTables[field->FS_TABL_ID].push_back(field);
-        }
-        if (const auto* text = dynamic_cast<const CDBFieldValueString*>(value.get()))
-            newWords = CreateFTSWordList(text->GetValue());
-        else if (const auto* memo = dynamic_cast<const CDBFieldValueMemo*>(value.get()))
-            newWords = CreateFTSWordList(memo->GetValue());
         if (field->IS_FULLTXT == TriState::Yes) {
             const int64_t fieldID = field->FLD_SET_ID;
             CATALOG_TRY(words.RemoveJoinRecsByAssetID(record.ASSET_ID, [=](int64_t id) { return id == fieldID; }));
-            CATALOG_TRY(words.AddJoinRecsByAssetID(record.ASSET_ID, newWords, fieldID));
+            CATALOG_TRY(words.AddJoinRecsByAssetID(record.ASSET_ID, GetWords(*value), fieldID));
         }
     }
     for (const auto& [tableID, tableFields] : inSubTables) {
         if (CDBSubTableBase* table = GetSubTable(tableID))
             CATALOG_TRY(table->WriteValues(record.ASSET_ID, tableFields, record.FieldValues));
     }
-    for (const auto& value : record.FieldValues) {
-        if (std::exchange(value->modified, false))
-            value->state = FieldValueState::Stored;
+    MarkAsStored(record.FieldValues);
+    return Success;
+}
+
+CatalogResult CDBAssetTable::StoreFirstFieldValues(const std::vector<CDBAssetRec*>& records)
+{
+    const auto& fields = Tables().Get<CDBFieldSetFieldTable>().GetFields();
+    auto& wordTable = Tables().Get<CDBFTSSearchWordTable>();
+    std::vector<CDBLookupValueItemRec> items;
+    std::vector<CDBAssetWordRec> words;
+    std::map<int64_t, std::vector<CDBSubTableBase::ValuesOfAsset>> inSubTables;
+    for (const CDBAssetRec* record : records) {
+        for (const auto& value : record->FieldValues) {
+            if (!value->modified)
+                continue;
+            const CDBFieldSetFieldRec* field = fields.Find(value->fieldID);
+            if (!field || field->FS_TABL_ID == FieldNotStored) // somebody may have removed the field just now
+                continue;
+
+            const int64_t fieldID = field->FLD_SET_ID;
+            if (IsMultiValue(field->DATA_TYPE)) {
+                for (const int64_t itemID : ItemsOf(*value))
+                    if (itemID != 0)
+                        items.push_back({.FLD_SET_ID = fieldID, .ASSET_ID = record->ASSET_ID, .LLITEM_ID = itemID});
+            } else if (field->FS_TABL_ID != FieldInAsset) {
+                auto& assets = inSubTables[field->FS_TABL_ID];
+                if (assets.empty() || assets.back().assetID != record->ASSET_ID)
+                    assets.push_back({record->ASSET_ID, &record->FieldValues, {}});
+                assets.back().fields.push_back(field);
+            }
+            if (field->IS_FULLTXT == TriState::Yes)
+                for (const QString& word : GetWords(*value))
+                    CATALOG_TRY(wordTable.ObtainWordID(word, words.emplace_back(record->ASSET_ID, 0, fieldID).wordID));
+        }
     }
+    CATALOG_TRY(Tables().Get<CDBLookupValueItemTable>().AddFirstValues(std::move(items)));
+    CATALOG_TRY(Tables().Get<CDBJoinAssetFTSSearchWordTable>().AddJoinRecs(std::move(words)));
+    for (const auto& [tableID, assets] : inSubTables) {
+        if (CDBSubTableBase* table = GetSubTable(tableID))
+            CATALOG_TRY(table->WriteFirstValues(assets));
+    }
+    for (CDBAssetRec* record : records)
+        MarkAsStored(record->FieldValues);
     return Success;
 }
 
@@ -219,8 +289,6 @@ void CDBAssetTable::NotifyDates(AssetField::Mask fields)
     Tables().NotifyChange(changes);
 }
 
-// The time of the last scan goes in last: an asset without it, because a program was ended in between, is scanned
-// again.
 CatalogResult CDBAssetTable::MarkScanned(CDBAssetRec& record)
 {
     CATALOG_TRY(SeekID(record.ASSET_ID));
@@ -234,16 +302,22 @@ CatalogResult CDBAssetTable::MarkScanned(CDBAssetRec& record)
 
 CatalogResult CDBAssetTable::AddRecord(CDBAssetRec& record)
 {
+    CATALOG_TRY(AddRecordAlone(record));
+    return CompleteAdded({&record});
+}
+
+CatalogResult CDBAssetTable::AddRecordAlone(CDBAssetRec& record)
+{
     CATALOG_TRY(Tables().Get<CDBFolderTable>().CheckIDExists(record.FOLDER_ID));
     CATALOG_TRY(Tables().Get<CDBFileTypeTable>().CheckIDExists(record.FILE_TP_ID));
     if (record.NAME.isEmpty())
         return BadArgument;
+    const auto& known = Tables().Get<CDBFieldSetFieldTable>().GetFields();
+    for (const auto& value : record.FieldValues)
+        if (value->modified && !known.Find(value->fieldID))
+            return NotFound;
 
     const AssetField::Mask fields = record.ChangedFields | s_named;
-    const bool hasMore = !record.FieldValues.IsEmpty()
-        || std::any_of(std::begin(AssetTexts), std::end(AssetTexts),
-            [&](const AssetText& text) { return (fields & text.bit) && !(record.*text.text).isEmpty(); });
-    const bool marksScan = hasMore && (fields & AssetField::LMTSCNCMPL);
     {
         const Unlocker unlocker(*this);
         CATALOG_TRY(LockAppend());
@@ -260,19 +334,29 @@ CatalogResult CDBAssetTable::AddRecord(CDBAssetRec& record)
             if (!Data().hasAutoIncrement())
                 Set("ASSET_ID", record.ASSET_ID);
             WriteAssetFields(record,
-                (marksScan ? fields & ~AssetField::LMTSCNCMPL : fields) | AssetField::RECCREDATE
+                (IsMarkedLast(record) ? fields & ~AssetField::LMTSCNCMPL : fields) | AssetField::RECCREDATE
                     | AssetField::ORVDBLMT);
             WriteOwnFieldValues(record);
         }));
         record.ASSET_ID = CurrentID();
         record.TS = Stamp();
     }
-    CATALOG_TRY(StoreFieldValues(record));
-    CATALOG_TRY(StoreWords(record, fields, false));
-    if (marksScan)
-        CATALOG_TRY(MarkScanned(record));
-    record.ChangedFields = 0;
-    NotifyDates(fields);
+    return StoreWords(record, fields, false);
+}
+
+CatalogResult CDBAssetTable::CompleteAdded(const std::vector<CDBAssetRec*>& records)
+{
+    if (Data().hasAutoIncrement()) {
+        CATALOG_TRY(StoreFirstFieldValues(records));
+    } else { // an id may have been there before, with values
+        for (CDBAssetRec* record : records)
+            CATALOG_TRY(StoreFieldValues(*record));
+    }
+    for (CDBAssetRec* record : records) {
+        if (IsMarkedLast(*record))
+            CATALOG_TRY(IgnoreNotFound(MarkScanned(*record))); // deleted meanwhile: the others count
+        NotifyDates(std::exchange(record->ChangedFields, 0) | s_named);
+    }
     return Success;
 }
 

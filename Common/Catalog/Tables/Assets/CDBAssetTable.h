@@ -36,6 +36,9 @@ public:
 
     // Single assets. Adding answers AlreadyExists when the folder has the name; `record` then gets the present id.
     CatalogResult AddRecord(CDBAssetRec& record);
+    // The same in two steps: the rows of many, then what they have beside these, in few changes of the tables.
+    CatalogResult AddRecordAlone(CDBAssetRec& record);
+    CatalogResult CompleteAdded(const std::vector<CDBAssetRec*>& records);
     CatalogResult AddRecordDirect(CDBAssetRec& record); // with its id, without any look
     CatalogResult EditRecord(CDBAssetRec& record);      // RecordChanged when somebody wrote the row since it was read
     CatalogResult UpdateRecord(CDBAssetRec& record, bool replaceMetadata); // found by id, else by folder and name
@@ -110,6 +113,8 @@ private:
 
     void WriteAssetFields(const CDBAssetRec& record, AssetField::Mask fields);
     CatalogResult StoreFieldValues(CDBAssetRec& record); // in the sub-tables and the table of several values
+    CatalogResult StoreFirstFieldValues(const std::vector<CDBAssetRec*>& records); // the same for new assets
+    [[nodiscard]] QStringList GetWords(const CDBFieldValueBase& value);
     void WriteOwnFieldValues(const CDBAssetRec& record); // in the current row
     CatalogResult StoreWords(const CDBAssetRec& record, AssetField::Mask fields, bool replace);
     CatalogResult WriteChanges(CDBAssetRec& record, AssetField::Mask fields);

@@ -175,6 +175,25 @@ CatalogResult CDBSubTableBase::WriteValues(
     return WriteRow();
 }
 
+CatalogResult CDBSubTableBase::WriteFirstValues(const std::vector<ValuesOfAsset>& assets)
+{
+    std::vector<const ValuesOfAsset*> added, present; // somebody else may have been quicker
+    {
+        const Unlocker unlocker(*this);
+        CATALOG_TRY(LockAppend());
+        for (const ValuesOfAsset& asset : assets)
+            (HasKey("ID_ND_TAG", asset.assetID) ? present : added).push_back(&asset);
+        CATALOG_TRY(AppendRows(added.size(), [&](size_t row) {
+            Set("ASSET_ID", added[row]->assetID);
+            for (const CDBFieldSetFieldRec* field : added[row]->fields)
+                WriteValue(*field, *added[row]->values->Find(field->FLD_SET_ID));
+        }));
+    }
+    for (const ValuesOfAsset* asset : present)
+        CATALOG_TRY(WriteValues(asset->assetID, asset->fields, *asset->values));
+    return Success;
+}
+
 QString CDBSubTableBase::GetText(const CDBFieldSetFieldRec& field, int64_t assetID)
 {
     return Succeeded(SeekID(assetID)) ? Get<QString>(field.COL_NAME) : QString();

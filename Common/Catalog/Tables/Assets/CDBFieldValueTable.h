@@ -32,6 +32,12 @@ public:
         int64_t assetID, const std::vector<const CDBFieldSetFieldRec*>& fields, CDBFieldValueRecMap& values);
     CatalogResult WriteValues(
         int64_t assetID, const std::vector<const CDBFieldSetFieldRec*>& fields, const CDBFieldValueRecMap& values);
+    struct ValuesOfAsset {
+        int64_t assetID;
+        const CDBFieldValueRecMap* values;
+        std::vector<const CDBFieldSetFieldRec*> fields;
+    };
+    CatalogResult WriteFirstValues(const std::vector<ValuesOfAsset>& assets);         // of new assets
     [[nodiscard]] QString GetText(const CDBFieldSetFieldRec& field, int64_t assetID); // empty without a row
     CatalogResult DeleteAsset(int64_t assetID);                                       // Success also when it has no row
 

@@ -104,22 +104,28 @@ CatalogResult CDBJoinAssetFTSSearchWordTable::AddJoinRecsByAssetID(
     int64_t assetID, const QStringList& words, int64_t fieldID)
 {
     auto& wordTable = Tables().Get<CDBFTSSearchWordTable>();
-    std::vector<int64_t> wordIDs; // before this table is locked: words come first in the order of locks
+    std::vector<CDBAssetWordRec> found; // before this table is locked: words come first in the order of locks
     for (const QString& word : words)
-        CATALOG_TRY(wordTable.ObtainWordID(word, wordIDs.emplace_back()));
+        CATALOG_TRY(wordTable.ObtainWordID(word, found.emplace_back(assetID, 0, fieldID).wordID));
+    return AddJoinRecs(std::move(found));
+}
 
+CatalogResult CDBJoinAssetFTSSearchWordTable::AddJoinRecs(std::vector<CDBAssetWordRec> words)
+{
+    if (words.empty())
+        return Success;
+    std::ranges::sort(words);
+    words.erase(std::ranges::unique(words).begin(), words.end());
     const Unlocker unlocker(*this);
     CATALOG_TRY(LockAppend());
-    for (const int64_t wordID : wordIDs) {
-        if (HasKey("JASWFSFTAG", JoinKey(assetID, wordID, fieldID)))
-            continue;
-        CATALOG_TRY(AppendRow([&] {
-            Set("ASSET_ID", assetID);
-            Set("FTSWORD_ID", wordID);
-            Set("FLD_SET_ID", fieldID);
-        }));
-    }
-    return Success;
+    std::erase_if(words, [&](const CDBAssetWordRec& word) {
+        return HasKey("JASWFSFTAG", JoinKey(word.assetID, word.wordID, word.fieldID));
+    });
+    return AppendRows(words.size(), [&](size_t i) {
+        Set("ASSET_ID", words[i].assetID);
+        Set("FTSWORD_ID", words[i].wordID);
+        Set("FLD_SET_ID", words[i].fieldID);
+    });
 }
 
 CatalogResult CDBJoinAssetFTSSearchWordTable::RemoveJoinRecsByAssetID(

@@ -21,12 +21,21 @@ public:
     CatalogResult DeleteRecordByID(int64_t wordID) override;             // InUse while an asset has the word
 };
 
+struct CDBAssetWordRec { // a word in a text field of an asset
+    int64_t assetID = 0;
+    int64_t wordID = 0;
+    int64_t fieldID = 0;
+
+    auto operator<=>(const CDBAssetWordRec&) const = default;
+};
+
 class CDBJoinAssetFTSSearchWordTable : public CDBTableBase {
 public:
     explicit CDBJoinAssetFTSSearchWordTable(CDBConnectionCore& core);
 
     // Every occurrence once, whatever the list repeats.
     CatalogResult AddJoinRecsByAssetID(int64_t assetID, const QStringList& words, int64_t fieldID);
+    CatalogResult AddJoinRecs(std::vector<CDBAssetWordRec> words);
     // Those of the fields for which `wanted` is true; without it, all.
     CatalogResult RemoveJoinRecsByAssetID(int64_t assetID, const std::function<bool(int64_t fieldID)>& wanted = {});
     CatalogResult GetAssetsWithWord(const QString& word, CDBIDVector& assetIDs);

@@ -155,6 +155,20 @@ CatalogResult CDBLookupValueItemTable::AddRecord(CDBLookupValueItemRec& value)
     return CDBRecordTable::AddRecord(value);
 }
 
+CatalogResult CDBLookupValueItemTable::AddFirstValues(std::vector<CDBLookupValueItemRec> values)
+{
+    if (values.empty())
+        return Success;
+    for (const CDBLookupValueItemRec& value : values)
+        CATALOG_TRY(Tables().Get<CDBLookupListItemTable>().CheckIDExists(value.LLITEM_ID));
+    const Unlocker unlocker(*this);
+    CATALOG_TRY(LockAppend());
+    std::erase_if(values, [&](const CDBLookupValueItemRec& value) {
+        return HasKey("AFSFID_TAG", PairKey(value.ASSET_ID, value.FLD_SET_ID));
+    });
+    return AppendRecords(values);
+}
+
 CatalogResult CDBLookupValueItemTable::SetValues(int64_t assetID, int64_t fieldID, const CDBIDVector& itemIDs)
 {
     std::vector<uint32_t> rows;

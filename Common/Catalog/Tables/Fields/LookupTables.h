@@ -30,6 +30,8 @@ public:
     explicit CDBLookupValueItemTable(CDBConnectionCore& core);
 
     CatalogResult AddRecord(CDBLookupValueItemRec& value); // NoSuchRecord when a reference is missing
+    // Of new assets. Where somebody else has stored a field's values meanwhile, these stay.
+    CatalogResult AddFirstValues(std::vector<CDBLookupValueItemRec> values);
     CatalogResult SetValues(int64_t assetID, int64_t fieldID, const CDBIDVector& itemIDs); // in place of the present
     CatalogResult GetValues(int64_t assetID, int64_t fieldID, CDBIDVector& itemIDs);
     [[nodiscard]] bool HasValue(int64_t assetID, int64_t fieldID, int64_t itemID);
