@@ -108,7 +108,7 @@ void CCatalogWriter::Work()
 void CCatalogWriter::Write(Batch& batch)
 {
     if (batch.thumbnailsOnly) {
-        WriteThumbnail(batch.pictures[0]);
+        WriteThumbnails(batch.pictures);
         return;
     }
     while (!WriteRecords(batch.pictures)) {
@@ -145,7 +145,6 @@ bool CCatalogWriter::WriteRecords(std::vector<ScannedPicture>& pictures)
         if (!(records[i].LookupStatus & AssetLookup::Added))
             records[i].LoadedFields &= ~records[i].OnlyWhenAdded; // the entry knows what people have said
         picture.entry->MergeRecord(records[i]);
-        WriteThumbnail(picture);
         if (HasItsAssignments(*picture.entry))
             continue;
         TakeOverAssignments(picture);
@@ -154,23 +153,30 @@ bool CCatalogWriter::WriteRecords(std::vector<ScannedPicture>& pictures)
         mark.HASORVDBSC = TriState::Yes;
         mark.ChangedFields = mark.LoadedFields = AssetField::HASORVDBSC;
     }
+    WriteThumbnails(pictures);
     if (!complete.empty() && !database.Do(Request::UpdateAssets, complete, false, false, missing))
         qWarning("scanned pictures will be scanned again");
     return true;
 }
 
-void CCatalogWriter::WriteThumbnail(const ScannedPicture& picture)
+void CCatalogWriter::WriteThumbnails(const std::vector<ScannedPicture>& pictures)
 {
-    CDBThumbnailRec thumbnail;
-    thumbnail.ASSET_ID = picture.entry->GetAssetID(LoadMode::Loaded);
-    if (thumbnail.ASSET_ID == 0 || picture.thumbnail.bytes.isEmpty())
-        return;
-    thumbnail.THM_DEF_ID = 1;
-    thumbnail.WIDTH = picture.thumbnail.size.width();
-    thumbnail.HEIGHT = picture.thumbnail.size.height();
-    thumbnail.THUMBNAIL = picture.thumbnail.bytes;
-    thumbnail.IS_EMBED = picture.thumbnail.isEmbedded;
-    m_dataManager.GetDatabase()->Do(Request::SetThumbnailInfo, thumbnail); // else it is made again when it is shown
+    constexpr int64_t largest = 1; // its definition
+    std::vector<CDBThumbnailRec> thumbnails;
+    for (const ScannedPicture& picture : pictures) {
+        const int64_t assetID = picture.entry->GetAssetID(LoadMode::Loaded);
+        if (assetID == 0 || picture.thumbnail.bytes.isEmpty())
+            continue;
+        CDBThumbnailRec& thumbnail = thumbnails.emplace_back();
+        thumbnail.ASSET_ID = assetID;
+        thumbnail.THM_DEF_ID = largest;
+        thumbnail.WIDTH = picture.thumbnail.size.width();
+        thumbnail.HEIGHT = picture.thumbnail.size.height();
+        thumbnail.THUMBNAIL = picture.thumbnail.bytes;
+        thumbnail.IS_EMBED = picture.thumbnail.isEmbedded;
+    }
+    if (!thumbnails.empty()) // what isn't stored is made again when it is shown
+        m_dataManager.GetDatabase()->Do(Request::SetThumbnailBatch, largest, thumbnails);
 }
 
 // A new picture brings its keywords, categories and collections along.

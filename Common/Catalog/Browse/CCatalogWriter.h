@@ -50,7 +50,7 @@ private:
     void Work();
     void Write(Batch& batch);
     bool WriteRecords(std::vector<ScannedPicture>& pictures); // false: busy
-    void WriteThumbnail(const ScannedPicture& picture);
+    void WriteThumbnails(const std::vector<ScannedPicture>& pictures);
     void TakeOverAssignments(const ScannedPicture& picture);
 
     CDataManager& m_dataManager;

@@ -85,6 +85,11 @@ CatalogResult CDBThumbnailInterface::SetThumbnailInfo(CDBThumbnailRec& thumbnail
     });
 }
 
+CatalogResult CDBThumbnailInterface::SetThumbnailBatch(int64_t definitionID, std::vector<CDBThumbnailRec>& thumbnails)
+{
+    return Write(definitionID, [&](CDBThumbTable& table) { return table.SetImages(thumbnails); });
+}
+
 CatalogResult CDBThumbnailInterface::DeleteThumbnail(int64_t definitionID, int64_t thumbnailID)
 {
     return Write(definitionID, [&](CDBThumbTable& table) { return table.DeleteRecordByID(thumbnailID); });

@@ -22,6 +22,7 @@ public:
     CatalogResult AppendThumbnail(CDBThumbnailRec& thumbnail);  // without that look
     CatalogResult EditThumbnail(CDBThumbnailRec& thumbnail);    // by THUMB_ID
     CatalogResult SetThumbnailInfo(CDBThumbnailRec& thumbnail); // adds it or replaces the asset's
+    CatalogResult SetThumbnailBatch(int64_t definitionID, std::vector<CDBThumbnailRec>& thumbnails); // in any order
     CatalogResult DeleteThumbnail(int64_t definitionID, int64_t thumbnailID);
 
     // Over all definitions

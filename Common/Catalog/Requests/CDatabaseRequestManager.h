@@ -87,6 +87,7 @@ struct CDatabaseRequestManager {
     static constexpr Operation<&CDBThumbnailInterface::GetTotalThumbnailSize> GetTotalThumbnailSize{};
     static constexpr Operation<&CDBThumbnailInterface::GetThumbnailBatch> GetThumbnailBatch{};
     static constexpr Operation<&CDBThumbnailInterface::SetThumbnailInfo> SetThumbnailInfo{};
+    static constexpr Operation<&CDBThumbnailInterface::SetThumbnailBatch> SetThumbnailBatch{};
     static constexpr Operation<&CDBThumbnailInterface::DoAnyThumbnailsExistInFolder> DoAnyThumbnailsExistInFolder{};
     static constexpr Operation<&CDBThumbnailInterface::DeleteThumbnailsInFolder> DeleteThumbnailsInFolder{};
     static constexpr Operation<&CDBThumbnailInterface::GetThumbnailCount> GetThumbnailCount{};

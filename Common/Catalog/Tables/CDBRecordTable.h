@@ -6,6 +6,8 @@
 #include "Common/Catalog/Records/CollectionClass.h"
 #include "Common/Catalog/Tables/CDBTableBase.h"
 
+#include <span>
+
 template<class Rec>
 struct RecordColumn {
     const char* name;
@@ -95,7 +97,7 @@ protected:
         return CatalogResult::Success;
     }
 
-    CatalogResult AppendRecords(const std::vector<Rec>& records) // together; they don't learn their ids
+    CatalogResult AppendRecords(std::span<const Rec> records) // together; they don't learn their ids
     {
         return AppendRows(records.size(), [&](size_t row) {
             for (size_t i = 0; i < m_columns.size(); ++i)

@@ -97,6 +97,30 @@ TEST(Assets, AddedTogetherHaveTheirOwnValuesOnce)
     }
 }
 
+TEST(Assets, HaveOneThumbnailEach)
+{
+    TestCatalog catalog;
+    const int64_t folderID = catalog.AddFolder("A");
+    const int64_t first = catalog.AddAsset(folderID, "a.jpg"), second = catalog.AddAsset(folderID, "b.jpg");
+    auto& interface = catalog.Get<CDBThumbnailInterface>();
+    const auto make = [](int64_t assetID, const char* contents) {
+        CDBThumbnailRec thumbnail;
+        thumbnail.THM_DEF_ID = 1;
+        thumbnail.ASSET_ID = assetID;
+        thumbnail.THUMBNAIL = contents;
+        return thumbnail;
+    };
+    CDBThumbnailRec old = make(first, "old");
+    ASSERT_EQ(interface.SetThumbnailInfo(old), Success);
+    std::vector<CDBThumbnailRec> batch{make(first, "new"), make(second, "early"), make(second, "late")};
+    ASSERT_EQ(interface.SetThumbnailBatch(1, batch), Success);
+    for (const auto& [assetID, contents] : {std::pair(first, "new"), std::pair(second, "late")}) {
+        CDBThumbnailRec read;
+        EXPECT_EQ(interface.GetThumbnailInfo(1, assetID, read), Success);
+        EXPECT_EQ(read.THUMBNAIL, contents);
+    }
+}
+
 TEST(Assets, RefuseAnEditOfAnOldState)
 {
     TestCatalog catalog;

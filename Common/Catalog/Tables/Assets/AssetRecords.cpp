@@ -225,6 +225,7 @@ CatalogResult CDBAssetTable::StoreFirstFieldValues(const std::vector<CDBAssetRec
     auto& wordTable = Tables().Get<CDBFTSSearchWordTable>();
     std::vector<CDBLookupValueItemRec> items;
     std::vector<CDBAssetWordRec> words;
+    std::map<QString, int64_t> wordIDs; // pictures of one camera have most words in common
     std::map<int64_t, std::vector<CDBSubTableBase::ValuesOfAsset>> inSubTables;
     for (const CDBAssetRec* record : records) {
         for (const auto& value : record->FieldValues) {
@@ -246,8 +247,12 @@ CatalogResult CDBAssetTable::StoreFirstFieldValues(const std::vector<CDBAssetRec
                 assets.back().fields.push_back(field);
             }
             if (field->IS_FULLTXT == TriState::Yes)
-                for (const QString& word : GetWords(*value))
-                    CATALOG_TRY(wordTable.ObtainWordID(word, words.emplace_back(record->ASSET_ID, 0, fieldID).wordID));
+                for (const QString& word : GetWords(*value)) {
+                    int64_t& wordID = wordIDs[word];
+                    if (wordID == 0)
+                        CATALOG_TRY(wordTable.ObtainWordID(word, wordID));
+                    words.push_back({record->ASSET_ID, wordID, fieldID});
+                }
         }
     }
     CATALOG_TRY(Tables().Get<CDBLookupValueItemTable>().AddFirstValues(std::move(items)));

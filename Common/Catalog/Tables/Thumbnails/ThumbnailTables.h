@@ -6,6 +6,9 @@
 #include "Common/Catalog/Records/ThumbnailRecords.h"
 #include "Common/Catalog/Tables/CDBRecordTable.h"
 
+#include <algorithm>
+#include <set>
+
 class CDBThumbDefnTable : public CDBRecordTable<CDBThumbDefnRec, &CDBThumbDefnRec::THM_DEF_ID> {
 public:
     explicit CDBThumbDefnTable(CDBConnectionCore& core);
@@ -35,6 +38,23 @@ public:
         image.TS = this->Stamp();
         image.*ID = this->CurrentID();
         return Base::EditRecord(image);
+    }
+
+    // Adds them, or replaces those that their owners have. Changes the order.
+    CatalogResult SetImages(std::vector<Rec>& images)
+    {
+        std::span<Rec> present;
+        {
+            const typename Base::Unlocker unlocker(*this);
+            CATALOG_TRY(this->LockAppend());
+            std::set<int64_t> owners;
+            present = std::ranges::stable_partition(images,
+                [&](const Rec& image) { return !HasImage(image.*Owner) && owners.insert(image.*Owner).second; });
+            CATALOG_TRY(this->AppendRecords(std::span(images).first(images.size() - present.size())));
+        }
+        for (Rec& image : present)
+            CATALOG_TRY(UpdateRecord(image));
+        return CatalogResult::Success;
     }
 
     CatalogResult GetImage(int64_t ownerID, Rec& image)
