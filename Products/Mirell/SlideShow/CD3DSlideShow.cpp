@@ -87,7 +87,7 @@ void CD3DSlideShow::StartMusic()
     m_threads.Start(QStringLiteral("Music"), [this, port = m_port, folder = m_settings.musicFolder](auto&) {
         port.Post([this, files = ListMusic(folder)] {
             m_music = m_isEnding ? nullptr : LoadSlideMusic(files);
-            if (m_music && m_isPlaying)
+            if (m_music && m_isPlaying && !m_film)
                 m_music->Play();
             Q_EMIT Changed();
         });
@@ -97,9 +97,72 @@ void CD3DSlideShow::StartMusic()
 void CD3DSlideShow::SetMute(bool muted)
 {
     m_isMuted = muted;
+    if (m_film)
+        m_film->SetMuted(muted);
     if (m_music)
         m_music->SetMuted(muted);
     Q_EMIT Changed();
+}
+
+// ---- Films
+
+void CD3DSlideShow::BeginDisplay()
+{
+    if (!StartFilm())
+        m_displayTimer.start(m_settings.displayMs, this);
+}
+
+// Only on the whole screen: a preview makes no noise.
+bool CD3DSlideShow::StartFilm()
+{
+    const CD3DSlideShowItem& item = m_items[size_t(m_order[size_t(m_position)])];
+    if (!m_bar || !item.entry || !item.entry->IsVideo())
+        return false;
+    m_filmFrame = std::make_shared<std::atomic_flag>();
+    m_hasFilmFrames = false;
+    const auto post = [port = m_port, film = m_filmFrame, this](const std::function<void()>& what) {
+        port.Post([=, this] {
+            if (film == m_filmFrame)
+                what();
+        });
+    };
+    m_film = LoadSlideFilm(item.path,
+        {[=, this, film = m_filmFrame](const QImage& frame) {
+             if (!film->test_and_set()) // else we are slower than the film
+                 post([=, this] {
+                     film->clear();
+                     m_hasFilmFrames = true;
+                     m_page.ShowFrame(frame);
+                     update();
+                 });
+         },
+            [=, this] { post([this] { OnFilmEnded(); }); }});
+    if (!m_film)
+        return false;
+    if (m_music)
+        m_music->Pause();
+    m_film->SetMuted(m_isMuted);
+    m_film->Play();
+    Q_EMIT Changed();
+    return true;
+}
+
+void CD3DSlideShow::OnFilmEnded()
+{
+    if (m_isDue)
+        return; // the next slide is on its way
+    if (m_hasFilmFrames)
+        return Step(+1);
+    EndFilm(); // its picture has to do
+    if (m_isPlaying)
+        m_displayTimer.start(m_settings.displayMs, this);
+}
+
+void CD3DSlideShow::EndFilm()
+{
+    m_filmFrame.reset();
+    if (std::exchange(m_film, nullptr) && m_music && m_isPlaying)
+        m_music->Play();
 }
 
 void CD3DSlideShow::BuildOrder()
@@ -229,6 +292,7 @@ void CD3DSlideShow::BeginChange()
 {
     m_isDue = false;
     m_from = GrabScene();
+    EndFilm();
     m_position = m_loading;
     m_page.Add(m_ready);
     m_ready = {};
@@ -277,7 +341,7 @@ void CD3DSlideShow::FinishChange()
     if (m_page.GetStyle() != SlideStyle::PanAndZoom)
         m_frameTimer.stop();
     if (m_isPlaying)
-        m_displayTimer.start(m_settings.displayMs, this);
+        BeginDisplay();
     const int next = m_position + 1;
     if (next < GetItemCount() || m_settings.repeat)
         Load(next % GetItemCount());
@@ -321,9 +385,11 @@ void CD3DSlideShow::Play()
     m_frameClock.start();
     if (m_page.GetStyle() == SlideStyle::PanAndZoom)
         m_frameTimer.start(FrameMs, Qt::PreciseTimer, this);
-    if (!m_isChanging && !m_isDue)
-        m_displayTimer.start(m_settings.displayMs, this);
-    if (m_music)
+    if (m_film)
+        m_film->Play();
+    else if (!m_isChanging && !m_isDue)
+        BeginDisplay();
+    if (m_music && !m_film)
         m_music->Play();
     Q_EMIT Changed();
 }
@@ -334,6 +400,8 @@ void CD3DSlideShow::Pause()
     m_displayTimer.stop();
     if (!m_isChanging)
         m_frameTimer.stop();
+    if (m_film)
+        m_film->Pause();
     if (m_music)
         m_music->Pause();
     Q_EMIT Changed();
@@ -343,6 +411,7 @@ void CD3DSlideShow::End()
 {
     m_isEnding = true;
     m_music.reset();
+    EndFilm();
     m_frameTimer.stop();
     m_displayTimer.stop();
     m_loader.Stop();
@@ -410,6 +479,7 @@ void CD3DSlideShow::paintEvent(QPaintEvent* /*event*/)
 void CD3DSlideShow::resizeEvent(QResizeEvent* event)
 {
     QWidget::resizeEvent(event);
+    EndFilm();
     m_page = CSlidePage(m_settings.look, ScreenPixels());
     m_isChanging = false;
     if (m_position >= 0) { // this slide again, in the new size

@@ -64,7 +64,7 @@ public:
 
     void SetMute(bool muted);
 
-    [[nodiscard]] bool HasMusic() const { return m_music != nullptr; }
+    [[nodiscard]] bool HasSound() const { return m_music || m_film; }
     [[nodiscard]] bool IsMuted() const { return m_isMuted; }
     [[nodiscard]] bool IsPlaying() const { return m_isPlaying; }
     [[nodiscard]] int GetPosition() const { return m_position; }
@@ -89,6 +89,10 @@ protected:
 private:
     [[nodiscard]] QSize ScreenPixels() const { return size() * devicePixelRatioF(); }
     void StartMusic();
+    void BeginDisplay();
+    bool StartFilm();
+    void OnFilmEnded();
+    void EndFilm();
     void BuildOrder();
     void Step(int direction);
     void Load(int position);
@@ -112,6 +116,10 @@ private:
     bool m_isPlaying = true;
     std::unique_ptr<ISlideMusic> m_music;
     bool m_isMuted = false;
+
+    std::unique_ptr<ISlideMusic> m_film;           // on the screen, instead of a time
+    std::shared_ptr<std::atomic_flag> m_filmFrame; // set while a frame of it is on its way to us
+    bool m_hasFilmFrames = false;
 
     int m_loading = -1; // position that is decoded or ready
     int m_loadCount = 0;

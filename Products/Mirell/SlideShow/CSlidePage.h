@@ -33,7 +33,8 @@ public:
     CSlidePage(SlideLook look, QSize size);
 
     void Add(const Slide& slide); // takes its place; on a full page the oldest one goes, in a collage all do
-    void Draw(QPainter& painter, double moved, double arrived) const; // both from 0 to 1
+    void ShowFrame(const QImage& frame) { m_slides[m_latest].picture = frame; } // of the film that came last
+    void Draw(QPainter& painter, double moved, double arrived) const;           // both from 0 to 1
 
     [[nodiscard]] SlideStyle GetStyle() const { return m_look.style; }
     [[nodiscard]] QSize GetSize() const { return m_size; }

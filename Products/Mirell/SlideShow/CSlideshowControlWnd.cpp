@@ -100,7 +100,7 @@ void CSlideshowControlWnd::Refresh()
     m_repeat->setToolTip(Str(settings.repeat ? 32042 : 32043));
     m_random->setChecked(settings.order == SlideOrder::Random);
     m_random->setToolTip(Str(m_random->isChecked() ? 32044 : 32045));
-    m_mute->setVisible(m_show.HasMusic());
+    m_mute->setVisible(m_show.HasSound());
     m_mute->setIcon(ThemeIcon(m_show.IsMuted() ? u"volume-mute"_s : u"volume-up"_s));
     m_mute->setToolTip(Str(m_show.IsMuted() ? 32047 : 32046));
     m_speed->SetValue(settings.displayMs / 1000.0);

@@ -17,11 +17,21 @@ QStringList ListMusic(const QString& folder)
     return files;
 }
 
+static QFunctionPointer Resolve(const char* name)
+{
+    return QLibrary::resolve(orv::GetProgramFolder() + u"/PlugIns/SlideMusic.so"_s, name);
+}
+
 std::unique_ptr<ISlideMusic> LoadSlideMusic(const QStringList& files)
 {
     if (files.isEmpty())
         return nullptr;
-    const auto create = reinterpret_cast<CreateSlideMusic*>(
-        QLibrary::resolve(orv::GetProgramFolder() + u"/PlugIns/SlideMusic.so"_s, "orv_create_slide_music"));
+    const auto create = reinterpret_cast<CreateSlideMusic*>(Resolve("orv_create_slide_music"));
     return std::unique_ptr<ISlideMusic>(create ? create(files) : nullptr);
+}
+
+std::unique_ptr<ISlideMusic> LoadSlideFilm(const QString& file, const SlideFilmEvents& events)
+{
+    const auto create = reinterpret_cast<CreateSlideFilm*>(Resolve("orv_create_slide_film"));
+    return std::unique_ptr<ISlideMusic>(create ? create(file, events) : nullptr);
 }

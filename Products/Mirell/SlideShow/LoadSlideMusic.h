@@ -10,3 +10,4 @@
 
 // Null without files, and where nothing can play them.
 [[nodiscard]] std::unique_ptr<ISlideMusic> LoadSlideMusic(const QStringList& files);
+[[nodiscard]] std::unique_ptr<ISlideMusic> LoadSlideFilm(const QString& file, const SlideFilmEvents& events);

@@ -25,10 +25,15 @@ constexpr ChoiceRule s_rules[] = {
     {true, true, true, false},
 };
 
+bool CanShow(const IDirEntry& entry)
+{
+    return entry.IsImage() || entry.IsVideo();
+}
+
 void AddPictures(const CDirRefTable& entries, CD3DSlideShow::Items& items)
 {
     for (const DirEntryRefCountPtr& entry : entries)
-        if (entry->IsImage())
+        if (CanShow(*entry))
             items.push_back({entry->GetPath(), entry});
 }
 
@@ -40,7 +45,7 @@ SlideSelectionKind Classify(const SlideSelection& selection)
         return SlideSelectionKind::ListingOnly;
     int files = 0, folders = 0;
     for (const DirEntryRefCountPtr& entry : selection.chosen)
-        entry->IsFolder() ? ++folders : files += entry->IsImage();
+        entry->IsFolder() ? ++folders : files += CanShow(*entry);
     if (folders)
         return files ? SlideSelectionKind::FilesAndFolders : SlideSelectionKind::Folders;
     return files > 1 ? SlideSelectionKind::Files : SlideSelectionKind::Nothing;

@@ -1,7 +1,11 @@
-// ISlideMusic: the music of a slide show. The main program knows no more of the module that plays it.
+// ISlideMusic: the music of a slide show, or one of its films. The main program knows no more of the module that plays
+// it.
 #pragma once
 
+#include <QImage>
 #include <QStringList>
+
+#include <functional>
 
 class ISlideMusic {
 public:
@@ -12,5 +16,11 @@ public:
     virtual void SetMuted(bool muted) = 0;
 };
 
+struct SlideFilmEvents { // on the film's thread
+    std::function<void(const QImage&)> onFrame;
+    std::function<void()> onEnd; // also when it can't be played
+};
+
 // What the module gives.
 using CreateSlideMusic = ISlideMusic*(const QStringList& files);
+using CreateSlideFilm = ISlideMusic*(const QString& file, const SlideFilmEvents& events);
