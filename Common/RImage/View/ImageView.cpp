@@ -360,6 +360,13 @@ void ImageView::showEvent(QShowEvent* event)
         connect(frame, &QWindow::screenChanged, this, &ImageView::Reload, Qt::UniqueConnection);
 }
 
+void ImageView::changeEvent(QEvent* event)
+{
+    QWidget::changeEvent(event);
+    if (event->type() == QEvent::PaletteChange)
+        Redraw(); // another theme
+}
+
 void ImageView::SetSharpening(bool on)
 {
     m_sharpens = on;

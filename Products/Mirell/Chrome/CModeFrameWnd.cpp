@@ -1,5 +1,9 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 
+#include "Common/Settings/CGenericOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/CMirellThemeManager.h"
+#include "Common/ThemeLib/Theme.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/App/AboutBox.h"
 #include "Products/Mirell/Chrome/CAutoHideBar.h"
@@ -65,6 +69,24 @@ CModeFrameWnd::CModeFrameWnd(const std::shared_ptr<CAssociatedModes>& group, orv
     m_statusBar = new CMirellStatusBar(this);
     setStatusBar(m_statusBar);
     On(57664, [this] { ShowAboutBox(this); });
+    TakeThemeCommands();
+}
+
+void CModeFrameWnd::TakeThemeCommands()
+{
+    constexpr std::pair<int, const char*> themes[] = {{114001, "Light"}, {114002, "Medium"}, {114003, "Dark"}};
+    for (const auto& [command, theme] : themes)
+        On(
+            command,
+            [this, theme = theme] {
+                GetOptions()->Get<orv::CGenericOptions>()->theme = QString::fromLatin1(theme);
+                CMirellThemeManager::Get().SetCurrentTheme(theme);
+                ApplyThemeChangeToAllWindows();
+            },
+            [theme = theme](CmdUI& ui) {
+                ui.checkable = true;
+                ui.checked = GetCurrentTheme()->GetName() == theme;
+            });
 }
 
 CModeFrameWnd::~CModeFrameWnd()

@@ -66,6 +66,7 @@ protected:
     void changeEvent(QEvent* event) override;
 
 private:
+    void TakeThemeCommands();
     CAutoHideBar* AutoHideBar(const CMirellDockingControlBar* pane);
 
     std::weak_ptr<CAssociatedModes> m_group;

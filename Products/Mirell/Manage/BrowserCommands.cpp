@@ -1,8 +1,6 @@
 // The commands of the Manage window itself. Those of the file list and the trees stand beside these.
 #include "Common/Settings/CCategoryTreeOptions.h"
-#include "Common/Settings/CGenericOptions.h"
 #include "Common/Settings/COptions.h"
-#include "Common/ThemeLib/CMirellThemeManager.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/Utils/CHelpLauncher.h"
@@ -44,7 +42,6 @@ void CBrowser::TakeCommands()
     TakeOpenCommands();
     TakeWindowCommands();
     TakePaneCommands();
-    TakeThemeCommands();
     TakeMatchCommands();
 }
 
@@ -130,23 +127,6 @@ void CBrowser::ResetToDefaultWorkspace()
 {
     if (MirellMessageBox(this, Str(29464), MessageButtons::YesNo, MessageIcon::Question) == MessageAnswer::Yes)
         LoadLayout(m_factoryLayout);
-}
-
-void CBrowser::TakeThemeCommands()
-{
-    constexpr std::pair<int, const char*> themes[] = {{114001, "Light"}, {114002, "Medium"}, {114003, "Dark"}};
-    for (const auto& [command, theme] : themes)
-        On(
-            command,
-            [this, theme = theme] {
-                GetOptions()->Get<orv::CGenericOptions>()->theme = QString::fromLatin1(theme);
-                CMirellThemeManager::Get().SetCurrentTheme(theme);
-                ApplyThemeChangeToAllWindows();
-            },
-            [theme = theme](CmdUI& ui) {
-                ui.checkable = true;
-                ui.checked = GetCurrentTheme()->GetName() == theme;
-            });
 }
 
 // Whether pictures must have all of the chosen categories or keywords, or one of them.

@@ -93,7 +93,6 @@ private:
     void GoToFolderOfSelection();
     [[nodiscard]] DirEntryRefCountPtr GetTargetFolder() const; // the chosen one, else the one that is shown
     void TakePaneCommands();
-    void TakeThemeCommands();
     void TakeMatchCommands();
     void CycleFocus(int direction);
     void OnFocusChanged(const QWidget* focused);
