@@ -215,6 +215,12 @@ CatalogResult CConnectionManager::ObtainExclusiveConnection(const QString& folde
 
     catalog.exclusiveWanted = true;
     m_changed.wait(lock, [&] { return m_stopping || (catalog.users == 0 && catalog.hold == Hold::None); });
+    if (m_stopping) {
+        catalog.exclusiveWanted = false;
+        return CatalogResult::Stopping;
+    }
+    catalog.hold = Hold::Exclusive; // from here on callbacks of queries wait, too
+    catalog.owner = std::this_thread::get_id();
     while (auto idle = TakeIdle(&catalog))
         Destroy(lock, std::move(idle));
 
@@ -227,10 +233,10 @@ CatalogResult CConnectionManager::ObtainExclusiveConnection(const QString& folde
         ::close(claim);
 
     catalog.exclusiveWanted = false;
-    if (connection) {
-        catalog.hold = Hold::Exclusive;
+    if (!connection) {
+        catalog.hold = Hold::None;
+    } else {
         catalog.held = connection;
-        catalog.owner = std::this_thread::get_id();
         catalog.countdown = HoldSeconds;
     }
     m_changed.notify_all();
