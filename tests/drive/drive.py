@@ -135,10 +135,10 @@ class Program:
         return self.ask({"row": text})["places"]
 
     def find(self, name):
-        return wait_for(lambda: next((p for p in self.places(name) if p["enabled"]), None), f"“{name}”")
+        return wait_settled(lambda: next((p for p in self.places(name) if p["enabled"]), None), f"“{name}”")
 
     def row(self, text):
-        return wait_for(lambda: next(iter(self.rows(text)), None), f"the row “{text}”")
+        return wait_settled(lambda: next(iter(self.rows(text)), None), f"the row “{text}”")
 
     def windows(self):
         return self.ask({"state": True})["windows"]
@@ -224,6 +224,17 @@ def wait_for(condition, what, seconds=20):
             return answer
         assert time.monotonic() < end, f"waited {seconds} s for {what}"
         time.sleep(0.05)
+
+
+def wait_settled(find, what):
+    """A place that is the same twice: the window manager moves new windows."""
+    last = None
+
+    def settled():
+        nonlocal last
+        before, last = last, find()
+        return last if last == before else None
+    return wait_for(settled, what)
 
 
 def make_pictures(folder, count, name="IMG_{:03}.jpg", size="900x600"):
