@@ -1,11 +1,12 @@
 // The C side of CDecoder: sizes of records, and no exception across the border.
 #include "Common/Codecs/CDecoder.h"
 
+#include "Common/Codecs/Guarded.h"
+
 #include <strings.h>
 
 #include <algorithm>
 #include <cstring>
-#include <new>
 #include <string_view>
 #include <vector>
 
@@ -13,25 +14,13 @@ namespace orv::Private {
 
 namespace {
 
-template<typename Body>
-int Guarded(const Body& body)
-{
-    try {
-        return body();
-    } catch (const std::bad_alloc&) {
-        return ORV_E_MEMORY;
-    } catch (...) {
-        return ORV_E_DAMAGED;
-    }
-}
-
 // Fills a record for a caller who may know fewer or more fields than we do.
 template<typename Record, typename Body>
 int Answer(Record* out, const Body& body)
 {
     Record record{};
     record.size = sizeof record;
-    const int result = Guarded([&] { return body(record); });
+    const int result = Guarded<ORV_E_DAMAGED>([&] { return body(record); });
     const uint32_t size = std::min<uint32_t>(out->size, sizeof record);
     std::memcpy(out, &record, size);
     out->size = size;
@@ -83,7 +72,7 @@ int Probe(std::span<const CodecReader* const> readers, const uint8_t* head, size
 {
     int best = 0;
     for (const CodecReader* reader : readers) {
-        if (Guarded([&] { return reader->probe({head, count}) ? 1 : 0; }) == 1)
+        if (Guarded<ORV_E_DAMAGED>([&] { return reader->probe({head, count}) ? 1 : 0; }) == 1)
             return 2;
         if (HasExtension(reader->format, name))
             best = 1;
@@ -101,7 +90,7 @@ int Open(std::span<const CodecReader* const> readers, const orv_input* in, void*
     // What the bytes say comes before what the name says.
     const CodecReader* chosen = nullptr;
     for (const CodecReader* reader : readers)
-        if (Guarded([&] { return reader->probe(start) ? 1 : 0; }) == 1) {
+        if (Guarded<ORV_E_DAMAGED>([&] { return reader->probe(start) ? 1 : 0; }) == 1) {
             chosen = reader;
             break;
         }
@@ -111,7 +100,7 @@ int Open(std::span<const CodecReader* const> readers, const orv_input* in, void*
     if (!chosen)
         return ORV_E_FORMAT;
 
-    return Guarded([&] {
+    return Guarded<ORV_E_DAMAGED>([&] {
         std::unique_ptr<CDecoder> decoder;
         const int result = chosen->open(input, decoder);
         if (result != ORV_OK)
@@ -150,7 +139,7 @@ const orv_decoder* MakeTable(
             },
         .blobs =
             [](void* image, uint32_t page, uint32_t kinds, orv_blob_sink sink, void* ctx) {
-                return Guarded([&] {
+                return Guarded<ORV_E_DAMAGED>([&] {
                     return HasPage(image, page) ? Decoder(image).GetBlobs(
                                page, kinds, [&](const orv_blob& blob) { return sink(ctx, &blob) != 0; })
                                                 : int(ORV_E_NO_PAGE);
@@ -177,11 +166,12 @@ const orv_decoder* MakeTable(
         .rows =
             [](void* image, void* to, int64_t stride, uint32_t count, uint32_t* done) {
                 *done = 0;
-                return Guarded([&] { return Decoder(image).Rows(static_cast<uint8_t*>(to), stride, count, *done); });
+                return Guarded<ORV_E_DAMAGED>(
+                    [&] { return Decoder(image).Rows(static_cast<uint8_t*>(to), stride, count, *done); });
             },
         .end =
             [](void* image) {
-                Guarded([&] {
+                Guarded<ORV_E_DAMAGED>([&] {
                     Decoder(image).End();
                     return 0;
                 });

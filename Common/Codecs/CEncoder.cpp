@@ -1,23 +1,12 @@
 #include "Common/Codecs/CEncoder.h"
 
+#include "Common/Codecs/Guarded.h"
+
 #include <algorithm>
-#include <new>
 
 namespace orv::Private {
 
 namespace {
-
-template<typename Body>
-int Guarded(const Body& body)
-{
-    try {
-        return body();
-    } catch (const std::bad_alloc&) {
-        return ORV_E_MEMORY;
-    } catch (...) {
-        return ORV_E_FAIL;
-    }
-}
 
 struct Job {
     const CodecWriter& writer;
@@ -40,11 +29,12 @@ const orv_encoder* MakeTable(std::span<const CodecWriter* const> writers, const 
         // A block of another size is none of ours: the defaults serve.
         if (options && static_cast<const EncodeOptions*>(options)->size != open.writer.optionsSize)
             options = nullptr;
-        return Guarded([&] { return open.encoder->WritePage(*page, options, progress ? *progress : orv_progress{}); });
+        return Guarded<ORV_E_FAIL>(
+            [&] { return open.encoder->WritePage(*page, options, progress ? *progress : orv_progress{}); });
     };
     table->finish = [](void* job, int abort) {
         const std::unique_ptr<Job> open(static_cast<Job*>(job));
-        return abort ? ORV_OK : Guarded([&] { return open->encoder->Finish(); });
+        return abort ? ORV_OK : Guarded<ORV_E_FAIL>([&] { return open->encoder->Finish(); });
     };
     return table;
 }
@@ -80,7 +70,7 @@ int Start(const CodecWriter* writer, const orv_output* out, void** job)
 {
     if (!writer)
         return ORV_E_FORMAT;
-    return Guarded([&] {
+    return Guarded<ORV_E_FAIL>([&] {
         auto opened = std::make_unique<Job>(Job{*writer, nullptr});
         const int result = writer->start(*out, opened->encoder);
         if (result == ORV_OK)

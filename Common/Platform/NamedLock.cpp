@@ -5,6 +5,7 @@
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Private/SystemCalls.h"
 
+#include <QStandardPaths>
 #include <QUrl>
 
 #include <fcntl.h>
@@ -23,9 +24,10 @@ namespace {
 std::string PathOf(const QString& name)
 {
     const QString folder = GetKnownFolder(KnownFolder::State) + u"/Locks"_s;
-    if (!CreateFolders(folder)) { // a home that can't be written: still one folder for each home
+    if (!CreateFolders(folder)) { // a home that can't be written: still one folder for each home, and nobody else's
         const QString home = GetKnownFolder(KnownFolder::Home);
-        const QString other = u"/tmp/orv-locks-%1-%2"_s.arg(getuid()).arg(qHash(home), 0, 16);
+        const QString other = QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation)
+            + u"/orv-locks-%1"_s.arg(qHash(home), 0, 16);
         mkdir(ToFileBytes(other).c_str(), 0700);
         return ToFileBytes(other + u'/') + QUrl::toPercentEncoding(name).toStdString();
     }

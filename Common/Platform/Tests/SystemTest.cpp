@@ -54,6 +54,24 @@ TEST(NamedLock, ASemaphoreHasItsPlaces)
     EXPECT_TRUE(c.Lock(std::chrono::milliseconds(0)));
 }
 
+TEST(NamedLock, AHomeThatCantBeWrittenHasLocksWhereOnlyItsUserWrites)
+{
+    const QTemporaryDir runtime;
+    const QByteArray home = qgetenv("HOME"), state = qgetenv("XDG_STATE_HOME"), before = qgetenv("XDG_RUNTIME_DIR");
+    qputenv("HOME", "/proc/nobody");
+    qunsetenv("XDG_STATE_HOME");
+    qputenv("XDG_RUNTIME_DIR", runtime.path().toUtf8());
+    {
+        CNamedMutex first(u"Test/ReadOnly"_s), second(u"Test/ReadOnly"_s);
+        EXPECT_TRUE(first.TryLock());
+        EXPECT_FALSE(second.TryLock());
+        EXPECT_FALSE(QDir(runtime.path()).isEmpty());
+    }
+    qputenv("HOME", home);
+    state.isNull() ? qunsetenv("XDG_STATE_HOME") : qputenv("XDG_STATE_HOME", state);
+    before.isNull() ? qunsetenv("XDG_RUNTIME_DIR") : qputenv("XDG_RUNTIME_DIR", before);
+}
+
 TEST(Programs, DISABLED_Run)
 {
     const CProgramMark mark(u"TestProgram"_s);

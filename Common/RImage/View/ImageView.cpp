@@ -469,12 +469,7 @@ void ImageView::paintEvent(QPaintEvent* /*event*/)
 
 void ImageView::resizeEvent(QResizeEvent* /*event*/)
 {
-    const QPointF kept = GetScrollFraction();
-    if (m_zoomMode != ZoomMode::Locked)
-        m_zoom = ComputeFitZoom(m_page.nativeSize);
-    Place({});
-    SetScrollFraction(kept);
-    Redraw();
+    Refit();
     m_resized.start(m_hasOrdered ? SettledMs : 0, this); // once the window has its size
 }
 
