@@ -139,9 +139,7 @@ void CMirellApp::OpenCatalog()
 
 CBrowser* CMirellApp::OpenManageWindow(const DirEntryRefCountPtr& startFolder)
 {
-    const bool isFirst = m_modes.GetGroups().empty();
-    auto* browser = m_modes.CreateGroup<CBrowser>(
-        *m_pDataManager, isFirst ? m_options : std::make_shared<orv::COptions>(), AppMode::Manage);
+    auto* browser = m_modes.CreateGroup<CBrowser>(*m_pDataManager, GetOptionsForNewGroup(), AppMode::Manage);
     browser->Activate();
     browser->show();
     browser->OpenStartFolder(startFolder);
@@ -196,16 +194,28 @@ void CMirellApp::SelectInManageWindow(const DirEntryRefCountPtr& entry)
     browser->SelectEntries(CDirRefTable({entry}));
 }
 
+Viewer* CMirellApp::CreateViewWindow()
+{
+    return m_modes.CreateGroup<Viewer>(*m_pDataManager, GetOptionsForNewGroup(), AppMode::View);
+}
+
+// A further window begins as the others look now, and goes its own way from there.
+std::shared_ptr<orv::COptions> CMirellApp::GetOptionsForNewGroup()
+{
+    if (m_modes.GetGroups().empty())
+        return m_options;
+    m_modes.GetGroups().back()->GetOptions().SaveAll();
+    return std::make_shared<orv::COptions>();
+}
+
 Viewer* CMirellApp::OpenViewWindow(const CDirRefTable& files, const ViewerStartOptions& how)
 {
     Viewer* viewer = nullptr;
     for (const auto& group : m_modes.GetGroups())
         if (auto* open = group->Get<Viewer>(); open && open->isVisible() && open->isEnabled())
             viewer = open;
-    if (!viewer || !viewer->GetOptions()->Get<orv::CViewerOptions>()->startupMode) {
-        const auto options = m_modes.GetGroups().empty() ? m_options : std::make_shared<orv::COptions>();
-        viewer = m_modes.CreateGroup<Viewer>(*m_pDataManager, options, AppMode::View);
-    }
+    if (!viewer || !viewer->GetOptions()->Get<orv::CViewerOptions>()->startupMode)
+        viewer = CreateViewWindow();
     const auto settings = viewer->GetOptions()->Get<orv::CViewerOptions>();
     if (how.fullScreen)
         settings->fullScreenMode = true;

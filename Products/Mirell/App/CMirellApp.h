@@ -38,6 +38,7 @@ public:
     CBrowser* OpenManageWindow(const DirEntryRefCountPtr& startFolder = {});
     // A View window with these files; the settings decide whether one that is open takes them.
     Viewer* OpenViewWindow(const CDirRefTable& files, const ViewerStartOptions& how = {});
+    Viewer* CreateViewWindow(); // in a group of its own; not shown yet
 
     void CloseAll(); // windows may refuse
     void TellTray(TrayCommand command);
@@ -50,6 +51,7 @@ private:
     void ExitInstance();
 
     void OpenCatalog();
+    [[nodiscard]] std::shared_ptr<orv::COptions> GetOptionsForNewGroup();
     void RunRequest(const StartRequest& request);
     void SelectInManageWindow(const DirEntryRefCountPtr& entry);
     void TakeHandedOver(const HandedOver& commandLine);

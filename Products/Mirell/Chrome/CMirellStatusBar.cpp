@@ -3,20 +3,13 @@
 #include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
-#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 
+#include <QHBoxLayout>
 #include <QLabel>
-#include <QProgressBar>
-#include <QTimerEvent>
-#include <QToolButton>
-
-using namespace Qt::StringLiterals;
 
 CMirellStatusBar::CMirellStatusBar(QWidget* parent)
     : QStatusBar(parent)
-    , m_progressArea(new QWidget(this))
-    , m_progressText(new QLabel)
-    , m_progress(new QProgressBar)
 {
     setSizeGripEnabled(false);
     auto* facts = new QWidget; // hidden as one while there is a notice
@@ -25,26 +18,14 @@ CMirellStatusBar::CMirellStatusBar(QWidget* parent)
     m_factsRow->setContentsMargins(4, 0, 0, 0);
     m_factsRow->setSpacing(0);
     addWidget(facts);
-
-    m_progress->setTextVisible(false);
-    m_progress->setFixedSize(120, 12);
-    m_progressText->setProperty(StyleMark::Quiet, true);
-    QToolButton* cancel = IconButton(u"x"_s, orv::Str(17421), 20, 12);
-    connect(cancel, &QToolButton::clicked, this, &CMirellStatusBar::CancelClicked);
-    auto* row = new QHBoxLayout(m_progressArea);
-    row->setContentsMargins(0, 0, 12, 0);
-    row->setSpacing(8);
-    row->addWidget(m_progressText);
-    row->addWidget(m_progress);
-    row->addWidget(cancel);
-    addPermanentWidget(m_progressArea);
-    m_progressArea->hide();
+    m_progress = new CMirellStatusBarAnimation(this, [this] { Q_EMIT CancelClicked(); });
 }
 
 void CMirellStatusBar::SetFacts(const QStringList& facts)
 {
     while (m_facts.size() < static_cast<size_t>(facts.size())) {
         auto* label = new QLabel;
+        label->setTextFormat(Qt::PlainText); // names of files
         label->setContentsMargins(0, 0, 14, 0);
         label->setProperty(StyleMark::Quiet, !m_facts.empty());
         m_factsRow->addWidget(label);
@@ -69,36 +50,12 @@ void CMirellStatusBar::AddControl(QWidget* control)
 
 void CMirellStatusBar::SetProgress(const QString& what, int done, int total)
 {
-    m_what = what;
-    m_done = done;
-    m_total = total;
-    if (m_progressArea->isVisible())
-        UpdateProgress();
-    else if (!m_appear.isActive())
-        m_appear.start(500, this);
+    m_progress->SetProgress(what, done, total);
 }
 
 void CMirellStatusBar::EndProgress()
 {
-    m_appear.stop();
-    m_progressArea->hide();
-}
-
-void CMirellStatusBar::timerEvent(QTimerEvent* event)
-{
-    if (event->timerId() != m_appear.timerId())
-        return QStatusBar::timerEvent(event);
-    m_appear.stop();
-    UpdateProgress();
-    m_progressArea->show();
-}
-
-void CMirellStatusBar::UpdateProgress()
-{
-    m_progressText->setText(m_what);
-    m_progress->setRange(0, m_total);
-    m_progress->setValue(m_done);
-    m_progress->setAccessibleName(m_what);
+    m_progress->Stop();
 }
 
 void CMirellStatusBar::paintEvent(QPaintEvent* event)

@@ -116,7 +116,7 @@ void CModeFrameWnd::AddPane(CMirellDockingControlBar* pane, Qt::DockWidgetArea s
         [pane] {
             if (pane->IsAutoHide())
                 pane->SetAutoHide(false);
-            else if (pane->isVisible())
+            else if (pane->isVisible() && !pane->visibleRegion().isEmpty()) // a tab behind another comes forward
                 pane->hide();
             else
                 pane->ShowAndActivate();

@@ -4,6 +4,7 @@
 // takes its commands in the constructor and builds bars and panes in CreateFrame, which Activate calls once.
 #pragma once
 
+#include "Common/Threads/CThreadStore.h"
 #include "Common/Threads/MessageTarget.h"
 #include "Products/Mirell/Chrome/CHiddenPaneLayout.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
@@ -41,6 +42,7 @@ public:
     CommandActions& Actions() { return m_actions; }
     CMirellStatusBar* StatusBar() { return m_statusBar; }
     [[nodiscard]] const orv::UiPort& Port() const { return m_port; } // for workers; closed when the frame goes
+    orv::CThreadStore& Workers() { return m_smallWork; } // for small things that need the disk; waited for at the end
     [[nodiscard]] CMirellDockingControlBar* Pane(int controlId) const { return m_panes.value(controlId); }
     [[nodiscard]] QList<CMirellDockingControlBar*> Panes() const { return m_panes.values(); }
 
@@ -79,6 +81,7 @@ private:
     QMap<int, CMirellDockingControlBar*> m_panes;
     QMap<Qt::DockWidgetArea, CAutoHideBar*> m_autoHideBars;
     CHiddenPaneLayout m_hiddenPanes{*this};
+    orv::CThreadStore m_smallWork;
     bool m_activated = false;
     bool m_edgeCursor = false; // the pointer shows that it stands on an edge
 };

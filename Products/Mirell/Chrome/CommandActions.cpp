@@ -5,7 +5,9 @@
 #include "Products/Mirell/Chrome/CommandTarget.h"
 
 #include <QAction>
+#include <QClipboard>
 #include <QFile>
+#include <QGuiApplication>
 #include <QJsonDocument>
 #include <QMenu>
 #include <QMenuBar>
@@ -95,6 +97,7 @@ CommandActions::CommandActions(QWidget* frame, CommandTarget* target)
     , m_target(target)
 {
     frame->installEventFilter(this);
+    connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, this, &CommandActions::ScheduleUpdate);
 }
 
 QAction* CommandActions::Get(int id)

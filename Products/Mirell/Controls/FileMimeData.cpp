@@ -2,13 +2,65 @@
 
 #include "Common/Platform/FileName.h"
 
+#include <QClipboard>
+#include <QGuiApplication>
 #include <QMimeData>
+#include <QPointer>
+
+using namespace Qt::StringLiterals;
 
 namespace {
 
 // The marks that file managers read to tell cut files from copied ones.
 constexpr char s_kdeCut[] = "application/x-kde-cutselection";
 constexpr char s_gnomeCopied[] = "x-special/gnome-copied-files";
+
+// Each form is made when somebody asks for it: a hundred thousand files are copied without a pause.
+class FileMimeData : public QMimeData {
+public:
+    FileMimeData(QStringList paths, FileTransfer transfer)
+        : m_paths(std::move(paths))
+        , m_isCut(transfer == FileTransfer::Move)
+    {
+    }
+
+    [[nodiscard]] const QStringList& Paths() const { return m_paths; }
+
+    [[nodiscard]] QStringList formats() const override
+    {
+        return QStringList{u"text/uri-list"_s, u"text/plain"_s, u"text/html"_s, QLatin1String(s_kdeCut),
+                   QLatin1String(s_gnomeCopied)}
+        + QMimeData::formats();
+    }
+
+protected:
+    [[nodiscard]] QVariant retrieveData(const QString& format, QMetaType type) const override
+    {
+        if (format == u"text/uri-list")
+            return Join("", "\r\n");
+        if (format == u"text/plain")
+            return orv::ToDisplayName(m_paths.join(u'\n'));
+        if (format == u"text/html")
+            return QString::fromLatin1(Join("<IMG src=\"", "\">"));
+        if (format == QLatin1String(s_kdeCut))
+            return QByteArray(m_isCut ? "1" : "0");
+        if (format == QLatin1String(s_gnomeCopied))
+            return QByteArray(m_isCut ? "cut" : "copy").append(Join("\n", ""));
+        return QMimeData::retrieveData(format, type);
+    }
+
+private:
+    [[nodiscard]] QByteArray Join(const char* before, const char* after) const
+    {
+        QByteArray all;
+        for (const QString& path : m_paths)
+            all.append(before).append(ToUrl(path).toEncoded()).append(after);
+        return all;
+    }
+
+    const QStringList m_paths;
+    const bool m_isCut;
+};
 
 } // namespace
 
@@ -29,21 +81,16 @@ QString FromUrl(const QUrl& url)
 
 std::unique_ptr<QMimeData> MakeFileMimeData(const CDirRefTable& entries, FileTransfer transfer)
 {
-    QList<QUrl> urls;
-    QByteArray gnome = transfer == FileTransfer::Move ? "cut" : "copy";
-    for (const auto& entry : entries) {
-        urls.append(ToUrl(entry->GetPath()));
-        gnome += '\n' + urls.last().toEncoded();
-    }
-    auto data = std::make_unique<QMimeData>();
-    data->setUrls(urls);
-    data->setData(QLatin1String(s_kdeCut), transfer == FileTransfer::Move ? "1" : "0");
-    data->setData(QLatin1String(s_gnomeCopied), gnome);
-    return data;
+    QStringList paths;
+    for (const auto& entry : entries)
+        paths.append(entry->GetPath());
+    return std::make_unique<FileMimeData>(std::move(paths), transfer);
 }
 
 QStringList GetFilePaths(const QMimeData& data)
 {
+    if (const auto* own = dynamic_cast<const FileMimeData*>(&data))
+        return own->Paths();
     QStringList paths;
     for (const QUrl& url : data.urls())
         if (const QString path = FromUrl(url); !path.isEmpty())
@@ -56,4 +103,20 @@ FileTransfer GetFileTransfer(const QMimeData& data)
     const bool cut
         = data.data(QLatin1String(s_kdeCut)) == "1" || data.data(QLatin1String(s_gnomeCopied)).startsWith("cut");
     return cut ? FileTransfer::Move : FileTransfer::Copy;
+}
+
+// Asking may mean waiting for another program, so the answer is kept until the clipboard changes.
+bool ClipboardHasPasteableData()
+{
+    static std::optional<bool> s_answer;
+    static QPointer<QClipboard> s_watched;
+    if (!s_watched) {
+        s_watched = QGuiApplication::clipboard();
+        QObject::connect(s_watched, &QClipboard::dataChanged, [] { s_answer.reset(); });
+    }
+    if (!s_answer) {
+        const QMimeData* data = s_watched->mimeData();
+        s_answer = data && (data->hasUrls() || data->hasImage());
+    }
+    return *s_answer;
 }

@@ -18,3 +18,5 @@ enum class FileTransfer { Copy, Move }; // Move: cut, or dragged with Shift
     const CDirRefTable& entries, FileTransfer transfer = FileTransfer::Copy);
 [[nodiscard]] QStringList GetFilePaths(const QMimeData& data);
 [[nodiscard]] FileTransfer GetFileTransfer(const QMimeData& data);
+
+[[nodiscard]] bool ClipboardHasPasteableData(); // files or a picture

@@ -44,6 +44,7 @@ public:
     void SetRating(int rating);
     void SetLabel(const QString& label);
     void ToggleTag(); // tags all unless all are tagged
+    void ChangeEntries(const CDirRefTable& entries, const std::function<bool(IDirEntry&)>& change);
 
     // Files. What takes time runs on workers; see CFileOperation.
     void CreateNewFolder();
@@ -52,7 +53,6 @@ public:
     void Paste(const DirEntryRefCountPtr& folder);
     void DeleteSelection();
     void TransferSelectionTo(FileTransfer transfer); // asks for the folder
-    void TurnSelection(int quartersClockwise);
 
     void OnSelectionChanged() override;
     void OnFocusChanged(const DirEntryRefCountPtr& entry) override;
@@ -81,7 +81,6 @@ private:
     void TakeArrangeCommands();
     void TakeAssignCommands();
     void TakeFileCommands();
-    void ChangeEntries(const CDirRefTable& entries, const std::function<bool(IDirEntry&)>& change);
 
     [[nodiscard]] DirEntryRefCountPtr GetDropFolder(int row) const; // the folder under the pointer, or the shown one
     [[nodiscard]] QPixmap MakeDragPicture(int count) const;

@@ -1,6 +1,5 @@
 // What the file list does with files: names, folders, clipboard, dragging, deleting, turning.
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/RImage/RotateImageFile.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/BrowseForFolder.h"
@@ -9,6 +8,8 @@
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileOperations/CFileOperation.h"
+#include "Products/Mirell/FileOperations/CMyDropTargetHandler.h"
+#include "Products/Mirell/FileOperations/CRotateCommand.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 #include "Products/Mirell/Trees/Assignment.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
@@ -31,12 +32,13 @@ void CFileListController::TakeFileCommands()
     On(
         2104, [this] { CopyToClipboard(FileTransfer::Copy); }, allCan(&EntryCapabilities::canCopy));
     On(
-        2105, [this] { Paste(GetBrowser().GetSingleFolder()); }, hasFolder);
+        2105, [this] { Paste(GetBrowser().GetSingleFolder()); },
+        [this](CmdUI& ui) { ui.enabled = GetBrowser().GetSingleFolder() && ClipboardHasPasteableData(); });
     On(
         2108, [this] { Paste(GetFocusedItem()); },
         [this](CmdUI& ui) {
             const auto entry = GetFocusedItem();
-            ui.enabled = entry && entry->IsFolder();
+            ui.enabled = entry && entry->IsFolder() && GetSelectedCount() > 0 && ClipboardHasPasteableData();
         });
     On(
         2033, [this] { TransferSelectionTo(FileTransfer::Copy); }, allCan(&EntryCapabilities::canCopy));
@@ -55,9 +57,9 @@ void CFileListController::TakeFileCommands()
 
     const auto hasPictures = [this](CmdUI& ui) { ui.enabled = GetSelectionFacts().hasPictures; };
     On(
-        2155, [this] { TurnSelection(1); }, hasPictures);
+        2155, [this] { CRotateCommand::Rotate(GetBrowser(), GetSelection(), 90); }, hasPictures);
     On(
-        2156, [this] { TurnSelection(3); }, hasPictures);
+        2156, [this] { CRotateCommand::Rotate(GetBrowser(), GetSelection(), 270); }, hasPictures);
 }
 
 // Names and folders
@@ -168,33 +170,6 @@ void CFileListController::TransferSelectionTo(FileTransfer transfer)
             GetBrowser(), selection, GetBrowser().GetDataManager()->GetEntryForPath(chosen), transfer);
 }
 
-// Turning
-
-void CFileListController::TurnSelection(int quartersClockwise)
-{
-    CDirRefTable pictures;
-    for (const auto& entry : GetSelection())
-        if (entry->IsImage() && !entry->IsMedia())
-            pictures.Add(entry);
-    m_threads.Start(QStringLiteral("Turn pictures"), [this, port = m_port, pictures, quartersClockwise](auto& quit) {
-        CDirRefTable turned, refused;
-        for (const auto& entry : pictures) {
-            if (quit.IsQuitRequested())
-                break;
-            (orv::RotateImageFile(entry->GetPath(), quartersClockwise * 90) == 0 ? turned : refused).Add(entry);
-            entry->ClearScanTime();
-        }
-        port.Post([this, turned, refused] {
-            RedrawEntries(turned, Picture::Changed);
-            GetBrowser().OnDirEntriesChanged(turned);
-            if (!refused.IsEmpty())
-                MirellMessageBox(GetListCtrl(),
-                    refused.GetCount() == 1 ? Str(122065).arg(refused[0]->GetDisplayName())
-                                            : Str(122066).arg(refused.GetCount()));
-        });
-    });
-}
-
 // Dragging and dropping
 
 void CFileListController::BeginDrag()
@@ -206,7 +181,7 @@ void CFileListController::BeginDrag()
     drag->setMimeData(MakeFileMimeData(selection).release());
     drag->setPixmap(MakeDragPicture(selection.GetCount()));
     drag->setHotSpot({-8, -8});
-    drag->exec(Qt::CopyAction | Qt::MoveAction, Qt::MoveAction);
+    drag->exec(Qt::CopyAction | Qt::MoveAction | Qt::LinkAction, Qt::MoveAction);
 }
 
 // The picture under the pointer, with the number of files when there are several.
@@ -262,7 +237,7 @@ Qt::DropAction CFileListController::ChooseDropAction(
     if (GetCatalogItem(data))
         return TakesDrop(data, row) ? Qt::CopyAction : Qt::IgnoreAction;
     const DirEntryRefCountPtr folder = GetDropFolder(row);
-    return folder ? CFileOperation::ChooseDropAction(data, folder->GetPath(), possible, modifiers) : Qt::IgnoreAction;
+    return folder ? CMyDropTargetHandler::ChooseEffect(data, folder->GetPath(), possible, modifiers) : Qt::IgnoreAction;
 }
 
 void CFileListController::Drop(const QMimeData& data, int row, Qt::DropAction action)
@@ -276,8 +251,7 @@ void CFileListController::Drop(const QMimeData& data, int row, Qt::DropAction ac
         return;
     }
     if (const DirEntryRefCountPtr folder = GetDropFolder(row))
-        CFileOperation::Paste(
-            GetBrowser(), data, folder, action == Qt::MoveAction ? FileTransfer::Move : FileTransfer::Copy);
+        CMyDropTargetHandler::OnDrop(GetBrowser(), data, folder, action);
 }
 
 // Own order

@@ -4,7 +4,6 @@
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/Files.h"
-#include "Common/Platform/Volumes.h"
 #include "Common/Settings/CFileOperationOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -199,20 +198,4 @@ void CFileOperation::Paste(
     const auto image = qvariant_cast<QImage>(data.imageData());
     if (!image.isNull())
         SaveClipboardPicture(browser, image, folder);
-}
-
-Qt::DropAction CFileOperation::ChooseDropAction(
-    const QMimeData& data, const QString& folder, Qt::DropActions possible, Qt::KeyboardModifiers modifiers)
-{
-    const QStringList paths = GetFilePaths(data);
-    if (paths.isEmpty())
-        return data.hasImage() && (possible & Qt::CopyAction) ? Qt::CopyAction : Qt::IgnoreAction;
-    const QString& first = paths.first();
-    const bool isSameVolume = orv::FindMountPoint(first) == orv::FindMountPoint(folder);
-    const bool moves = modifiers & Qt::ShiftModifier || (isSameVolume && !(modifiers & Qt::ControlModifier));
-    if (!moves || !(possible & Qt::MoveAction))
-        return possible & Qt::CopyAction ? Qt::CopyAction : Qt::IgnoreAction;
-    // What lies there already, and a folder onto itself, can't be moved.
-    const bool isThere = first.left(first.lastIndexOf(u'/')) == folder || paths.contains(folder);
-    return isThere ? Qt::IgnoreAction : Qt::MoveAction;
 }

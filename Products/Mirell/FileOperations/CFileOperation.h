@@ -31,10 +31,6 @@ public:
     static void Paste(
         IBrowser& browser, const QMimeData& data, const DirEntryRefCountPtr& folder, FileTransfer transfer);
 
-    // What a drop would do: moving within a volume, copying to another one; Ctrl copies, Shift moves.
-    [[nodiscard]] static Qt::DropAction ChooseDropAction(
-        const QMimeData& data, const QString& folder, Qt::DropActions possible, Qt::KeyboardModifiers modifiers);
-
     ~CFileOperation() override;
 
 private:

@@ -3,6 +3,7 @@
 #include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Chrome/CMirellToolBar.h"
 #include "Products/Mirell/Chrome/CMirellToolbarCustomize.h"
 #include "Products/Mirell/FileList/CFileListController.h"
@@ -17,13 +18,16 @@
 #include "Products/Mirell/Trees/CFolderTreeBar.h"
 #include "Products/Mirell/ViewFilter/CViewFilterCtrl.h"
 
+#include <QMenu>
+#include <QMenuBar>
+
 using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int MenuNumber = 2;
+constexpr int MenuNumber = 2, BarMenuNumber = 551;
 constexpr auto s_placement = "ModeWndPos"_L1, s_layout = "Layout"_L1, s_shortcuts = "Shortcuts"_L1,
-               s_buttons = "ToolBar"_L1;
+               s_buttons = "ToolBar"_L1, s_statusBar = "StatusBar"_L1;
 
 orv::RegKey PlacementKey()
 {
@@ -52,6 +56,7 @@ void CBrowser::CreateBars()
     m_address = new CViewFilterCtrl(*this, m_toolBar);
     m_toolBar->addWidget(m_address);
     StatusBar()->AddControl(new CThumbSizeCtrl(*m_fileList, StatusBar()));
+    m_browseProgress = new CMirellStatusBarAnimation(StatusBar(), [this] { OnBrowseCancelled(); });
 }
 
 void CBrowser::CreatePanes()
@@ -90,6 +95,7 @@ void CBrowser::RestoreLayout()
         setWindowState(Qt::WindowMaximized);
     if (const auto layout = GetSectionKey().QueryValue(s_layout))
         LoadLayout(*layout);
+    StatusBar()->setVisible(GetSectionKey().GetDWORD(s_statusBar, 1) != 0);
 }
 
 void CBrowser::Customize()
@@ -106,8 +112,51 @@ void CBrowser::Customize()
 
 void CBrowser::KeepLayout() const
 {
-    PlacementKey().SetBinary(s_placement, saveGeometry());
-    GetSectionKey().SetBinary(s_layout, SaveLayout());
+    if (!IsActivated())
+        return;
+    PlacementKey().SetBinary(s_placement, m_beforeFullScreen ? m_beforeFullScreen->placement : saveGeometry());
+    GetSectionKey().SetBinary(s_layout, m_beforeFullScreen ? m_beforeFullScreen->layout : SaveLayout());
+    const bool hasStatusBar = m_beforeFullScreen ? m_beforeFullScreen->hadStatusBar : !statusBar()->isHidden();
+    GetSectionKey().SetDWORD(s_statusBar, hasStatusBar);
+}
+
+void CBrowser::ResetToDefaultWorkspace()
+{
+    SetFullScreen(false);
+    LoadLayout(m_factoryLayout);
+    m_toolBar->SetCommands(m_toolBar->GetUsualCommands());
+    GetSectionKey().DeleteValue(s_buttons);
+    GetMenuCaptionBar()->Menu()->show();
+    StatusBar()->show();
+}
+
+// The whole screen for the list: only the tool bar with the address stays.
+void CBrowser::SetFullScreen(bool fullScreen)
+{
+    if (fullScreen == m_beforeFullScreen.has_value())
+        return;
+    GetMenuCaptionBar()->setVisible(!fullScreen);
+    QAction* leave = Actions().Get(2075);
+    if (fullScreen) {
+        m_beforeFullScreen = {saveGeometry(), SaveLayout(), !StatusBar()->isHidden()};
+        SetAllPanesHidden(true);
+        StatusBar()->hide();
+        m_toolBar->addAction(leave);
+        m_toolBar->show();
+    } else {
+        const BeforeFullScreen before = *std::exchange(m_beforeFullScreen, {});
+        m_toolBar->removeAction(leave);
+        LoadLayout(before.layout);
+        StatusBar()->setVisible(before.hadStatusBar);
+    }
+    setWindowState(windowState().setFlag(Qt::WindowFullScreen, fullScreen));
+    m_fileList->FocusList();
+}
+
+// What a right click on a bar or on the caption of a pane offers.
+QMenu* CBrowser::createPopupMenu()
+{
+    return Actions().MakeMenu(BarMenuNumber, this);
 }
 
 orv::RegKey CBrowser::GetSectionKey() const

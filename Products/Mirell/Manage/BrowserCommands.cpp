@@ -1,30 +1,39 @@
 // The commands of the Manage window itself. Those of the file list and the trees stand beside these.
 #include "Common/Settings/CCategoryTreeOptions.h"
 #include "Common/Settings/COptions.h"
-#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/Utils/CHelpLauncher.h"
-#include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/App/CMirellApp.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
+#include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CMirellToolBar.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/CBrowser.h"
 #include "Products/Mirell/Manage/CCategoryAccelUpdater.h"
-#include "Products/Mirell/Manage/CFiltersDlg.h"
 #include "Products/Mirell/Properties/CPropertyBar2.h"
 #include "Products/Mirell/Trees/CCategoryTreeBar.h"
 #include "Products/Mirell/Trees/CCategoryTreeCtrl.h"
-#include "Products/Mirell/Trees/CFavoritesTree.h"
-#include "Products/Mirell/Trees/CFavoritesTreeBar.h"
 #include "Products/Mirell/Trees/CFolderTreeCtrl.h"
 #include "Products/Mirell/ViewFilter/CQuickSearch.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 #include "Products/Mirell/ViewFilter/CViewFilterCtrl.h"
 
-using orv::Str;
+#include <QMenuBar>
+#include <QMouseEvent>
+
+namespace {
+
+int GetHelpTopic(FocusPaneId pane)
+{
+    constexpr std::pair<FocusPaneId, int> topics[] = {{FocusPaneId::FileList, 20}, {FocusPaneId::FolderTree, 21},
+        {FocusPaneId::CatalogTree, 22}, {FocusPaneId::Search, 24}, {FocusPaneId::Properties, 26}};
+    const auto* found = std::ranges::find(topics, pane, &std::pair<FocusPaneId, int>::first);
+    return found == std::end(topics) ? 0 : found->second;
+}
+
+} // namespace
 
 // What has the keyboard is asked first: "Delete" means the folder while the tree has it.
 bool CBrowser::OnCmdMsg(int id, CmdUI* ui)
@@ -41,6 +50,8 @@ void CBrowser::TakeCommands()
 
     TakeOpenCommands();
     TakeWindowCommands();
+    TakeListingCommands();
+    TakeItemCommands();
     TakePaneCommands();
     TakeMatchCommands();
 }
@@ -48,12 +59,10 @@ void CBrowser::TakeCommands()
 void CBrowser::TakeWindowCommands()
 {
     On(2024, [this] { TheApp()->OpenManageWindow(GetTargetFolder()); });
-    On(
-        2027, [this] { AddToFavorites(); }, [this](CmdUI& ui) { ui.enabled = !GetTargetFolder().IsEmpty(); });
     On(57602, [this] { close(); });
     On(57665, [] { TheApp()->GetModeRegistry().CloseAllModeFrames(); });
     On(
-        2075, [this] { setWindowState(windowState() ^ Qt::WindowFullScreen); },
+        2075, [this] { SetFullScreen(!isFullScreen()); },
         [this](CmdUI& ui) {
             ui.checkable = true;
             ui.checked = isFullScreen();
@@ -63,35 +72,35 @@ void CBrowser::TakeWindowCommands()
             search->setFocus();
     });
     On(2035, [this] { Pane(2007)->ShowAndActivate(); });
-    if (const orv::CHelpLauncher help(QString::fromUtf16(orv::ApplicationKeyPath)); help.HasHelp())
+    if (const orv::CHelpLauncher help(QString::fromUtf16(orv::ApplicationKeyPath)); help.HasHelp()) {
         On(57670, [help] { help.ShowTopic(0); });
+        On(2211, [this, help] { help.ShowTopic(GetHelpTopic(m_activePane)); });
+    }
+    On(
+        2162, [this] { SetFullScreen(false); }, [this](CmdUI& ui) { ui.enabled = isFullScreen(); });
     On(2235, [this] { CycleFocus(+1); });
     On(2229, [this] { CycleFocus(-1); });
 }
 
-DirEntryRefCountPtr CBrowser::GetTargetFolder() const
+// The two buttons at the side of a mouse.
+bool CBrowser::eventFilter(QObject* object, QEvent* event)
 {
-    const DirEntryRefCountPtr entry = GetFocusedEntry(EntrySource::Selection);
-    return entry && entry->IsFolder() ? entry : GetSingleFolder();
-}
-
-void CBrowser::AddToFavorites()
-{
-    m_workers.Start(QStringLiteral("Add favourite"), [this, port = Port(), folder = GetTargetFolder()](auto&) {
-        const bool added = CFavoritesTree::AddFavorite(*folder).has_value();
-        port.Post([this, added] {
-            if (added)
-                m_favorites->ShowAndActivate();
-            else
-                MirellMessageBox(this, Str(124021));
-        });
-    });
+    if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick) {
+        const Qt::MouseButton button = static_cast<QMouseEvent*>(event)->button();
+        const auto* widget = qobject_cast<QWidget*>(object);
+        if (widget && widget->window() == this && (button == Qt::BackButton || button == Qt::ForwardButton)) {
+            button == Qt::BackButton ? m_filter->GoBack() : m_filter->GoForward();
+            return true;
+        }
+    }
+    return CModeFrameWnd::eventFilter(object, event);
 }
 
 void CBrowser::TakePaneCommands()
 {
     // Show without hiding again, for the keyboard.
-    constexpr std::pair<int, int> shown[] = {{1568, 2001}, {1569, 2002}, {1570, 2007}, {1573, 2003}, {1577, 1997}};
+    constexpr std::pair<int, int> shown[]
+        = {{1568, 2001}, {1569, 2002}, {1570, 2007}, {1572, 2006}, {1573, 2003}, {1577, 1997}};
     for (const auto& [command, pane] : shown)
         On(
             command, [this, pane = pane] { Pane(pane)->ShowAndActivate(); },
@@ -105,13 +114,13 @@ void CBrowser::TakePaneCommands()
                 ui.checked = window() && !window()->isHidden();
             });
     };
-    On(12262, [this] {
-        if (CFiltersDlg(this, GetOptions()->Get<orv::CFileListOptions>()).exec() == QDialog::Accepted)
-            Refresh();
-    });
+    bar(2149, [this]() -> QWidget* { return GetMenuCaptionBar()->Menu(); });
     bar(2151, [this]() -> QWidget* { return StatusBar(); });
     bar(2154, [this]() -> QWidget* { return m_toolBar; });
 
+    On(2029, [this] { OnCmdMsg(CPropertyBar2::Id, nullptr); });
+    On(2435, [this] { m_properties->ActivateTab(CPropertyBar2::Metadata); });
+    On(2436, [this] { m_properties->FocusField(MDSF_IPTC_KEYWORDS); });
     On(2107, [this] { ResetToDefaultWorkspace(); });
     On(2016, [this] { Customize(); });
     On(
@@ -121,12 +130,6 @@ void CBrowser::TakePaneCommands()
             ui.checked = AreAllPanesHidden();
             ui.enabled = !isFullScreen();
         });
-}
-
-void CBrowser::ResetToDefaultWorkspace()
-{
-    if (MirellMessageBox(this, Str(29464), MessageButtons::YesNo, MessageIcon::Question) == MessageAnswer::Yes)
-        LoadLayout(m_factoryLayout);
 }
 
 // Whether pictures must have all of the chosen categories or keywords, or one of them.

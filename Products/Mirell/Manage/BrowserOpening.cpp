@@ -2,14 +2,18 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Settings/COptions.h"
+#include "Common/Settings/CViewerOptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/App/CMirellApp.h"
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/CBrowser.h"
 #include "Products/Mirell/SlideShow/StartSlideShow.h"
 #include "Products/Mirell/View/CopyPicture.h"
+#include "Products/Mirell/View/Viewer.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QClipboard>
@@ -22,6 +26,11 @@ namespace {
 bool IsViewable(const IDirEntry& entry)
 {
     return !entry.IsFolder() && (entry.IsImage() || entry.IsMedia());
+}
+
+bool IsLinkToFile(const DirEntryRefCountPtr& entry)
+{
+    return entry && entry->IsLink() && !entry->IsFolder();
 }
 
 } // namespace
@@ -39,14 +48,17 @@ void CBrowser::TakeOpenCommands()
     On(2042, [showSlides] { showSlides(SlideShowStart::AtOnce); });
     On(2201, [showSlides] { showSlides(SlideShowStart::AfterSettings); });
     On(
-        2036, [this] { CopyPicture(*this, m_workers, GetFocusedEntry(EntrySource::ItemSelection)); },
+        2036, [this] { CopyPicture(*this, Workers(), GetFocusedEntry(EntrySource::ItemSelection)); },
         [this](CmdUI& ui) {
             const DirEntryRefCountPtr entry = GetFocusedEntry(EntrySource::ItemSelection);
             ui.enabled = entry && entry->IsImage() && GetSelectedCount(EntrySource::Selection) == 1;
         });
     On(
         2064, [this] { GoToFolderOfSelection(); },
-        [this](CmdUI& ui) { ui.enabled = GetSelectedCount(EntrySource::Selection) == 1 && !GetSingleFolder(); });
+        [this](CmdUI& ui) {
+            ui.enabled = GetSelectedCount(EntrySource::Selection) == 1
+                && (!GetSingleFolder() || IsLinkToFile(GetFocusedEntry(EntrySource::ItemSelection)));
+        });
 }
 
 CDirRefTable CBrowser::GetListedPictures() const
@@ -59,8 +71,62 @@ void CBrowser::ViewSelection()
 {
     const CDirRefTable chosen = m_fileList->GetSelection().Filter(IsViewable);
     const CDirRefTable shown = chosen.GetCount() > 1 ? chosen : GetListedPictures();
-    if (!shown.IsEmpty())
-        OpenSelectionInViewer(shown, std::max(0, shown.Find(m_fileList->GetFocusedItem())));
+    OpenSelectionInViewer(shown, std::max(0, shown.Find(m_fileList->GetFocusedItem())));
+}
+
+void CBrowser::OpenSelectionInViewer(const CDirRefTable& entries, int index)
+{
+    if (entries.IsEmpty()) {
+        MirellMessageBox(this, Str(1060));
+        return;
+    }
+    const DirEntryRefCountPtr first = entries[std::clamp(index, 0, entries.GetCount() - 1)];
+    const bool isAlone = m_fileList->GetSelectedCount() == 1 && m_fileList->GetFocusedItem() == first
+        && !GetOptions()->Get<orv::CViewerOptions>()->viewAll;
+    const CDirRefTable pictures = isAlone ? CDirRefTable({first}) : entries;
+    if (QApplication::keyboardModifiers() & Qt::ShiftModifier) { // beside this window
+        Viewer::Open(TheApp()->CreateViewWindow()->GetGroup(), pictures, pictures.Find(first));
+        return;
+    }
+    m_isListViewed
+        = !isAlone && m_fileList->GetGroups()->Contains(first) && pictures.GetCount() == GetListedPictures().GetCount();
+    SetFullScreen(false);
+    Viewer::Open(GetGroup(), pictures, pictures.Find(first));
+}
+
+// New files come to the window that is seen, in the order and through the filters of this one.
+void CBrowser::TellViewer()
+{
+    auto* viewer = m_isListViewed && GetGroup() ? GetGroup()->Get<Viewer>() : nullptr;
+    if (viewer && viewer->isVisible())
+        viewer->CompleteListing(GetListedPictures());
+}
+
+void CBrowser::OnModeActivated(const CModeFrameWnd& from, const DirEntryRefCountPtr& current)
+{
+    GetGroup()->mode = AppMode::Manage;
+    if (current && !m_fileList->GetGroups()->Contains(current))
+        BrowseAndSelectEntry(current);
+    else if (current && m_fileList->GetSelectedCount() <= 1) // a choice of several was made with care
+        m_fileList->SelectEntries(CDirRefTable({current}));
+
+    if (!from.isFullScreen()) { // to people it is one window
+        if (!from.isMaximized())
+            setGeometry(from.geometry());
+        setWindowState(from.windowState());
+    }
+    show();
+    activateWindow();
+}
+
+void CBrowser::BrowseAndSelectEntry(const DirEntryRefCountPtr& entry)
+{
+    const DirEntryRefCountPtr folder = entry->GetParent();
+    if (!folder)
+        return;
+    if (GetSingleFolder() != folder)
+        OnFoldersSelected(CDirRefTable({folder}), false);
+    m_fileList->SelectWhenListed(CDirRefTable({entry}));
 }
 
 void CBrowser::OpenFiles()
@@ -84,8 +150,6 @@ void CBrowser::GoToFolderOfSelection()
     DirEntryRefCountPtr entry = GetFocusedEntry(EntrySource::ItemSelection);
     if (const DirEntryRefCountPtr target = entry && entry->IsLink() ? entry->GetLinkTarget() : DirEntryRefCountPtr())
         entry = target;
-    if (!entry || !entry->GetParent())
-        return;
-    OnFoldersSelected(CDirRefTable({entry->GetParent()}), false);
-    m_fileList->SelectWhenListed(CDirRefTable({entry}));
+    if (entry)
+        BrowseAndSelectEntry(entry);
 }

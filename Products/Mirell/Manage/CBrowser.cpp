@@ -10,10 +10,10 @@
 #include "Products/Mirell/App/CMirellApp.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/CCategoryAccelUpdater.h"
 #include "Products/Mirell/Manage/StatusFacts.h"
-#include "Products/Mirell/View/Viewer.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QCloseEvent>
@@ -54,6 +54,8 @@ void CBrowser::CreateFrame()
     connect(m_filter.get(), &CViewFilter::StateChanged, &Actions(), &CommandActions::ScheduleUpdate);
     connect(m_filter.get(), &CViewFilter::ListingChanged, this, &CBrowser::UpdateTotalSize);
     connect(m_filter.get(), &CViewFilter::ListingChanged, this, &CBrowser::TellViewer);
+    connect(m_filter.get(), &CViewFilter::BrowsingChanged, this,
+        [this](bool browsing) { browsing ? m_browseProgress->SetProgress(Str(1582)) : m_browseProgress->Stop(); });
     connect(m_fileList.get(), &CFileListController::SelectionChanged, this, &CBrowser::UpdateStatusBar);
     connect(m_fileList.get(), &CFileListController::SelectionChanged, &Actions(), &CommandActions::ScheduleUpdate);
     connect(m_fileList.get(), &CFileListController::FocusedEntryChanged, this, &CBrowser::UpdateStatusBar);
@@ -124,20 +126,6 @@ CDirRefTable CBrowser::GetBrowsedFolders() const
 DirEntryRefCountPtr CBrowser::GetSingleFolder() const
 {
     return m_filter->GetSingleFolder();
-}
-
-void CBrowser::OpenSelectionInViewer(const CDirRefTable& entries, int index)
-{
-    m_isListViewed = entries.GetCount() == GetListedPictures().GetCount();
-    Viewer::Open(GetGroup(), entries, index);
-}
-
-// New files come to the window that is seen, in the order and through the filters of this one.
-void CBrowser::TellViewer()
-{
-    auto* viewer = m_isListViewed && GetGroup() ? GetGroup()->Get<Viewer>() : nullptr;
-    if (viewer && viewer->isVisible())
-        viewer->CompleteListing(GetListedPictures());
 }
 
 void CBrowser::Refresh()

@@ -1,7 +1,8 @@
 // CBrowser: the window of the Manage mode: folders and catalog on the left, the file list in the middle.
 //
 // Panes, controllers and other windows talk to it through IBrowser. Its topics have files of their own: BrowserBars.cpp
-// (bars, panes, layout), BrowserCommands.cpp (menus), BrowserEntries.cpp (which entries a command means).
+// (bars, panes, layout), BrowserCommands.cpp (window, panes, focus), BrowserEntries.cpp (which entries a command
+// means), BrowserItems.cpp (captions, links, signs of thumbnails), BrowserOpening.cpp (to the View mode and back).
 #pragma once
 
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
@@ -14,6 +15,7 @@ class CCategoryTreeBar;
 class CCollectionTreeBar;
 class CFavoritesTreeBar;
 class CFolderTreeBar;
+class CMirellStatusBarAnimation;
 class CPropertyBar2;
 class CFolderTreeCtrl;
 class CViewFilterCtrl;
@@ -27,6 +29,9 @@ public:
     ~CBrowser() override;
 
     void OpenStartFolder(const DirEntryRefCountPtr& folder); // without one: what the last run showed
+    void BrowseAndSelectEntry(const DirEntryRefCountPtr& entry);
+    // Another window of the group gives its place back, with the picture that it showed last.
+    void OnModeActivated(const CModeFrameWnd& from, const DirEntryRefCountPtr& current);
 
     CModeFrameWnd* GetFrameWnd() override { return this; }
     orv::COptions* GetOptions() override { return CModeFrameWnd::GetOptions(); }
@@ -55,6 +60,8 @@ public:
     FocusPaneId GetActivePane() const override { return m_activePane; }
     void SelectEntries(const CDirRefTable& entries) override;
     void OpenSelectionInViewer(const CDirRefTable& entries, int index) override;
+    bool OnOverlayIconClicked(const DirEntryRefCountPtr& entry, QPoint at, OverlayKind kind, bool isSelected) override;
+    bool ShowEntryContextMenu(const DirEntryRefCountPtr& entry, QPoint at) override;
 
     void OnDirEntriesAdded(const CDirRefTable& entries) override;
     void OnDirEntriesDeleted(const CDirRefTable& entries) override;
@@ -68,9 +75,11 @@ public:
     void UpdateStatusBar() override;
 
     bool OnCmdMsg(int id, CmdUI* ui) override;
+    QMenu* createPopupMenu() override;
 
 protected:
     void closeEvent(QCloseEvent* event) override;
+    bool eventFilter(QObject* object, QEvent* event) override;
     void timerEvent(QTimerEvent* event) override;
 
 private:
@@ -81,10 +90,19 @@ private:
     void KeepLayout() const;
     void ResetToDefaultWorkspace();
     void Customize();
+    void SetFullScreen(bool fullScreen);
 
     void TakeCommands();
     void TakeWindowCommands();
+    void TakeListingCommands();
+    void BrowsePicturesLibrary();
+    void TakeItemCommands();
     void AddToFavorites();
+    void AskForLinks();
+    void AskForCaptions(const CDirRefTable& files, int index = 0);
+    void AutoRotateByExif(const CDirRefTable& pictures);
+    void ShowRatingPopup(const CDirRefTable& files, int current, QPoint at);
+    void ShowLabelPopup(const CDirRefTable& files, const QString& current, QPoint at);
     void TakeOpenCommands();
     void ViewSelection();
     [[nodiscard]] CDirRefTable GetListedPictures() const;
@@ -92,6 +110,7 @@ private:
     void OpenFiles();
     void GoToFolderOfSelection();
     [[nodiscard]] DirEntryRefCountPtr GetTargetFolder() const; // the chosen one, else the one that is shown
+    [[nodiscard]] DirEntryRefCountPtr GetFolderForNewItems() const;
     void TakePaneCommands();
     void TakeMatchCommands();
     void CycleFocus(int direction);
@@ -114,7 +133,13 @@ private:
     CCollectionTreeBar* m_collections = nullptr;
     CFavoritesTreeBar* m_favorites = nullptr;
     CPropertyBar2* m_properties = nullptr;
+    CMirellStatusBarAnimation* m_browseProgress = nullptr;
     QByteArray m_factoryLayout;
+    struct BeforeFullScreen {
+        QByteArray placement, layout;
+        bool hadStatusBar;
+    };
+    std::optional<BeforeFullScreen> m_beforeFullScreen;
     bool m_isListViewed = false; // by the View window: all of it, not a choice
     DirEntryRefCountPtr m_currentFolder;
     FocusPaneId m_activePane = FocusPaneId::FileList; // stays while the focus is in no pane
@@ -122,5 +147,4 @@ private:
     QBasicTimer m_statusGate;
     QString m_totalSize;                              // of all that is listed; empty while it is added up
     orv::CThreadStore m_sizeThreads, m_statusThreads; // look at files for the status bar
-    orv::CThreadStore m_workers;                      // small things that need the disk
 };

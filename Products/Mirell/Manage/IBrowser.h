@@ -9,6 +9,7 @@
 #include "Common/Utils/Observable.h"
 #include "Common/Utils/RegKey.h"
 #include "Products/Mirell/Manage/EntrySource.h"
+#include "Products/Mirell/Manage/OverlayKind.h"
 
 #include <QPoint>
 
@@ -93,6 +94,12 @@ public:
     virtual void StartScan() { }
     // Opens these in the View mode, beginning with the one at the index.
     virtual void OpenSelectionInViewer(const CDirRefTable&, int /*index*/) { }
+    // A click on a sign of a thumbnail; on a selected one all that are selected are meant. False: it does nothing.
+    virtual bool OnOverlayIconClicked(
+        const DirEntryRefCountPtr&, QPoint /*globalPosition*/, OverlayKind, bool /*isSelected*/)
+    {
+        return false;
+    }
     virtual bool ShowEntryContextMenu(const DirEntryRefCountPtr&, QPoint /*globalPosition*/) { return false; }
     virtual void UpdateStatusBar() { }
 

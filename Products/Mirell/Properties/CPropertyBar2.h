@@ -34,6 +34,7 @@ public:
     explicit CPropertyBar2(IBrowser& browser);
     ~CPropertyBar2() override;
 
+    void ActivateTab(Tab tab);         // brings the pane and this page forward
     void FocusField(METADATA_TAG tag); // brings the pane and the metadata page forward
     void Refresh();                    // reads the values again, unless something is being typed
 
@@ -54,7 +55,6 @@ private:
     void TakeCommands();
     void CopyMetadata(const DirEntryRefCountPtr& entry);
     void PasteMetadata();
-    void ActivateTab(Tab tab);
     void StepTab(int by);
 
     QWidget* MakeFoot();

@@ -178,7 +178,8 @@ void CBaseTreeCtrl::startDrag(Qt::DropActions actions)
     auto* drag = new QDrag(this);
     drag->setMimeData(data);
     drag->setPixmap(currentIndex().data(Qt::DecorationRole).value<QIcon>().pixmap(24));
-    drag->exec(actions | Qt::CopyAction | Qt::MoveAction, Qt::MoveAction); // whoever takes it does the work
+    drag->exec(
+        actions | Qt::CopyAction | Qt::MoveAction | Qt::LinkAction, Qt::MoveAction); // whoever takes it does the work
 }
 
 void CBaseTreeCtrl::dragEnterEvent(QDragEnterEvent* event)

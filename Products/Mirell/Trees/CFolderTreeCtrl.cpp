@@ -6,6 +6,7 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileOperations/CFileOperation.h"
+#include "Products/Mirell/FileOperations/CMyDropTargetHandler.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
@@ -78,10 +79,7 @@ void CFolderTreeCtrl::TakeCommands()
     for (const int paste : {2105, 2108})
         On(
             paste, [this] { m_browser.GetFileListController()->Paste(GetTargetFolder()); },
-            [this](CmdUI& ui) {
-                const QMimeData* data = QApplication::clipboard()->mimeData();
-                ui.enabled = GetTargetFolder() && data && (data->hasUrls() || data->hasImage());
-            });
+            [this](CmdUI& ui) { ui.enabled = GetTargetFolder() && ClipboardHasPasteableData(); });
     On(
         2031, [this] { CFileOperation::Delete(m_browser, CDirRefTable({GetTargetFolder()})); },
         folderCan(&EntryCapabilities::canDelete));
@@ -138,11 +136,10 @@ QMimeData* CFolderTreeCtrl::MakeMimeData(const QModelIndexList& items) const
 Qt::DropAction CFolderTreeCtrl::ChooseDropAction(
     const QMimeData& data, const QModelIndex& target, Qt::DropActions possible, Qt::KeyboardModifiers modifiers) const
 {
-    return CFileOperation::ChooseDropAction(data, m_tree->GetEntry(target)->GetPath(), possible, modifiers);
+    return CMyDropTargetHandler::ChooseEffect(data, m_tree->GetEntry(target)->GetPath(), possible, modifiers);
 }
 
 void CFolderTreeCtrl::Drop(const QMimeData& data, const QModelIndex& target, Qt::DropAction action)
 {
-    CFileOperation::Paste(
-        m_browser, data, m_tree->GetEntry(target), action == Qt::MoveAction ? FileTransfer::Move : FileTransfer::Copy);
+    CMyDropTargetHandler::OnDrop(m_browser, data, m_tree->GetEntry(target), action);
 }

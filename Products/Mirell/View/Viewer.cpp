@@ -246,10 +246,7 @@ void Viewer::LeaveForManage()
     if (isFullScreen())
         SetFullScreen(false);
     StopAdvancing();
-    group->mode = AppMode::Manage;
-    browser->SelectEntries(CDirRefTable({GetCurrentEntry()}));
-    browser->show();
-    browser->activateWindow();
+    browser->OnModeActivated(*this, GetCurrentEntry());
     hide();
 }
 

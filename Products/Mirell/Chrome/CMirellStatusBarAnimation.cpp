@@ -1,0 +1,59 @@
+#include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
+
+#include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
+
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QProgressBar>
+#include <QTimerEvent>
+#include <QToolButton>
+
+using namespace Qt::StringLiterals;
+
+CMirellStatusBarAnimation::CMirellStatusBarAnimation(CMirellStatusBar* bar, std::function<void()> cancel)
+    : QWidget(bar)
+    , m_text(new QLabel)
+    , m_bar(new QProgressBar)
+{
+    m_bar->setTextVisible(false);
+    m_bar->setFixedSize(120, 12);
+    m_text->setProperty(StyleMark::Quiet, true);
+    QToolButton* cross = IconButton(u"x"_s, orv::Str(17421), 20, 12);
+    connect(cross, &QToolButton::clicked, this, std::move(cancel));
+
+    auto* row = new QHBoxLayout(this);
+    row->setContentsMargins(0, 0, 12, 0);
+    row->setSpacing(8);
+    row->addWidget(m_text);
+    row->addWidget(m_bar);
+    row->addWidget(cross);
+    bar->insertPermanentWidget(1, this); // behind the facts
+    hide();
+}
+
+void CMirellStatusBarAnimation::SetProgress(const QString& what, int done, int total)
+{
+    m_text->setText(what);
+    m_bar->setAccessibleName(what);
+    m_bar->setRange(0, total);
+    m_bar->setValue(done);
+    if (isHidden() && !m_appear.isActive())
+        m_appear.start(500, this);
+}
+
+void CMirellStatusBarAnimation::Stop()
+{
+    m_appear.stop();
+    hide();
+}
+
+void CMirellStatusBarAnimation::timerEvent(QTimerEvent* event)
+{
+    if (event->timerId() != m_appear.timerId())
+        return QWidget::timerEvent(event);
+    m_appear.stop();
+    show();
+}

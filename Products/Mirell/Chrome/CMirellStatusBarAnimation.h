@@ -1,0 +1,34 @@
+// CMirellStatusBarAnimation: one piece of long work in the status bar: what it is, how far it has come, and Cancel.
+//
+//     m_progress = new CMirellStatusBarAnimation(StatusBar(), [this] { m_threads.QuitAll(false); });
+//     m_progress->SetProgress(Str(1582), done, total);
+//
+// Each piece of work has its own, so that cancelling one leaves the others alone. They stand side by side.
+#pragma once
+
+#include <QBasicTimer>
+#include <QWidget>
+
+#include <functional>
+
+class CMirellStatusBar;
+class QLabel;
+class QProgressBar;
+
+class CMirellStatusBarAnimation : public QWidget {
+    Q_OBJECT
+public:
+    CMirellStatusBarAnimation(CMirellStatusBar* bar, std::function<void()> cancel);
+
+    // Appears only when the work takes longer than a moment. A total of 0: nobody knows how much there is.
+    void SetProgress(const QString& what, int done = 0, int total = 0);
+    void Stop();
+
+protected:
+    void timerEvent(QTimerEvent* event) override;
+
+private:
+    QLabel* m_text;
+    QProgressBar* m_bar;
+    QBasicTimer m_appear;
+};

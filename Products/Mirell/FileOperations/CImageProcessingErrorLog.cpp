@@ -1,0 +1,35 @@
+#include "Products/Mirell/FileOperations/CImageProcessingErrorLog.h"
+
+#include "Common/ThemeLib/CMirellDialog.h"
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+#include <QHeaderView>
+#include <QPushButton>
+#include <QTreeWidget>
+#include <QVBoxLayout>
+
+using orv::Str;
+
+void CImageProcessingErrorLog::Show(QWidget* owner, const QString& title) const
+{
+    if (m_entries.empty())
+        return;
+    auto* dialog = new CMirellDialog(owner, title, 720);
+    auto* list = new QTreeWidget;
+    list->setAccessibleName(title);
+    list->setRootIsDecorated(false);
+    list->setUniformRowHeights(true);
+    list->setHeaderLabels({Str(120010), Str(120011), Str(120012)});
+    for (const auto& [name, problem, outcome] : m_entries)
+        new QTreeWidgetItem(list, {name, problem, outcome});
+    list->header()->resizeSection(0, 200);
+    list->resizeColumnToContents(1);
+    dialog->Body()->addWidget(list);
+
+    QPushButton* close = PushButton(Str(59006), ButtonKind::Default);
+    QObject::connect(close, &QPushButton::clicked, dialog, &QDialog::accept);
+    dialog->SetButtons({nullptr, close});
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->open();
+}

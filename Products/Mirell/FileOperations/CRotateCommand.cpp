@@ -1,0 +1,108 @@
+#include "Products/Mirell/FileOperations/CRotateCommand.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Platform/Files.h"
+#include "Common/RImage/Image.h"
+#include "Common/RImage/RotateImageFile.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/Manage/IBrowser.h"
+
+using orv::Str;
+
+namespace {
+
+// On a worker. The answer says what was in the way.
+std::optional<CImageProcessingErrorLog::Entry> TurnFile(IDirEntry& picture, int degrees, const std::stop_token& quit)
+{
+    const auto fault = [&](int problem, int outcome = 22093) {
+        return CImageProcessingErrorLog::Entry{picture.GetDisplayName(), Str(problem), Str(outcome)};
+    };
+    const auto path = orv::GetRealPath(picture.GetPath()); // a link stays one
+    const auto file = orv::GetFileInfo(picture.GetPath());
+    if (!path || !file)
+        return fault(1363, 22021);
+    if (file->isReadOnly)
+        return fault(22094);
+    orv::Image image(*path);
+    if (!image.CanOpen())
+        return fault(22108);
+    if (picture.IsRaw() || !picture.CanSave())
+        return fault(120013);
+
+    // Turning a JPEG file back restores it. Of the others, which are written anew, the original is kept.
+    const bool isLossless = image.GetFormatID() == orv::FormatId("JPG");
+    const int result = orv::RotateImageFile(*path, degrees,
+        isLossless ? nullptr : &picture.GetDataManager()->GetOriginalsController(),
+        [&](int, int) { return !quit.stop_requested(); });
+    picture.ClearScanTime();
+    if (result == orv::PlugInOk || result == orv::PlugInCancelled)
+        return {};
+    return fault(result == orv::PlugInCantWrite ? 120014 : 22108);
+}
+
+} // namespace
+
+void CRotateCommand::Rotate(IBrowser& browser, const CDirRefTable& entries, int degrees)
+{
+    auto* command = browser.GetFrameWnd()->findChild<CRotateCommand*>(QString(), Qt::FindDirectChildrenOnly);
+    if (!command)
+        command = new CRotateCommand(browser);
+    for (const DirEntryRefCountPtr& entry : entries)
+        if (entry->IsImage() && !entry->IsMedia() && !entry->IsDocumentFormat())
+            command->m_waiting.push_back({entry, degrees});
+    if (!command->m_isTurning)
+        command->TurnNext();
+}
+
+CRotateCommand::CRotateCommand(IBrowser& browser)
+    : QObject(browser.GetFrameWnd())
+    , m_browser(browser)
+    , m_progress(new CMirellStatusBarAnimation(browser.GetFrameWnd()->StatusBar(), [this] {
+        m_waiting.clear();
+        m_threads.QuitAll(false);
+    }))
+{
+}
+
+CRotateCommand::~CRotateCommand()
+{
+    m_port.Close();
+}
+
+void CRotateCommand::TurnNext()
+{
+    m_isTurning = !m_waiting.empty();
+    if (!m_isTurning) {
+        m_done = 0;
+        m_progress->Stop();
+        std::exchange(m_log, {}).Show(m_browser.GetFrameWnd(), Str(22023));
+        return;
+    }
+    const int count = m_done + static_cast<int>(m_waiting.size());
+    m_progress->SetProgress(
+        Str(22092).arg(Str(22090), QLocale().toString(m_done + 1), Str(11057), QLocale().toString(count)), m_done,
+        count);
+    m_threads.Start(QStringLiteral("Turn a picture"), [this, port = m_port, turn = m_waiting.front()](auto& quit) {
+        const auto fault = TurnFile(*turn.picture, turn.degrees, quit.GetStopToken());
+        port.Post([this, turn, fault] { OnTurned(turn.picture, fault); });
+    });
+    m_waiting.pop_front();
+}
+
+void CRotateCommand::OnTurned(
+    const DirEntryRefCountPtr& picture, const std::optional<CImageProcessingErrorLog::Entry>& fault)
+{
+    ++m_done;
+    if (fault) {
+        m_log.AddEntry(*fault);
+    } else {
+        const CDirRefTable turned({picture});
+        m_browser.GetFileListController()->RedrawEntries(turned, CFileListController::Picture::Changed);
+        m_browser.OnDirEntriesChanged(turned);
+    }
+    TurnNext();
+}

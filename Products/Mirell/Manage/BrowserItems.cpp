@@ -1,0 +1,211 @@
+// What the Manage window does with single items: captions, links, favourites, and clicks on the signs of a thumbnail.
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Platform/FileName.h"
+#include "Common/Settings/CGenericOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
+#include "Products/Mirell/Controls/CColorLabelMapper.h"
+#include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/FileOperations/CMyDropTargetHandler.h"
+#include "Products/Mirell/FileOperations/CRotateCommand.h"
+#include "Products/Mirell/Manage/CBrowser.h"
+#include "Products/Mirell/Manage/CSetCaptionDlg.h"
+#include "Products/Mirell/Properties/CPropertyBar2.h"
+#include "Products/Mirell/Trees/CFavoritesTree.h"
+#include "Products/Mirell/Trees/CFavoritesTreeBar.h"
+
+#include <QFileDialog>
+#include <QMenu>
+
+using namespace Qt::StringLiterals;
+using orv::Str;
+
+void CBrowser::TakeItemCommands()
+{
+    On(
+        2412,
+        [this] { AskForCaptions(GetEntries(EntrySource::ItemSelection, Which::Selected).Filter(&IDirEntry::IsFile)); },
+        [this](CmdUI& ui) { ui.enabled = m_fileList && m_fileList->GetSelectionFacts().hasFiles; });
+    On(
+        2139, [this] { OnFoldersSelected(GetEntries(EntrySource::Selection, Which::Selected), false); },
+        [this](CmdUI& ui) {
+            const DirEntryRefCountPtr entry = GetFocusedEntry(EntrySource::Selection);
+            ui.enabled = entry && entry->IsFolder() && GetSelectedCount(EntrySource::Selection) == 1;
+        });
+    On(
+        2026, [this] { AskForLinks(); }, [this](CmdUI& ui) { ui.enabled = !GetFolderForNewItems().IsEmpty(); });
+    On(
+        2027, [this] { AddToFavorites(); }, [this](CmdUI& ui) { ui.enabled = !GetTargetFolder().IsEmpty(); });
+    On(
+        11014, [this] { AutoRotateByExif(GetEntries(EntrySource::ItemSelection, Which::Selected)); },
+        [this](CmdUI& ui) { ui.enabled = m_fileList && m_fileList->GetSelectionFacts().hasPictures; });
+}
+
+DirEntryRefCountPtr CBrowser::GetTargetFolder() const
+{
+    const DirEntryRefCountPtr entry = GetFocusedEntry(EntrySource::Selection);
+    const bool isChosen = GetActiveTree() || GetSelectedCount(EntrySource::Selection) > 0;
+    return isChosen && entry && entry->IsFolder() ? entry : GetSingleFolder();
+}
+
+DirEntryRefCountPtr CBrowser::GetFolderForNewItems() const
+{
+    return GetActiveTree() ? GetFocusedEntry(EntrySource::Selection) : GetSingleFolder();
+}
+
+void CBrowser::AddToFavorites()
+{
+    CDirRefTable folders = GetEntries(EntrySource::Selection, Which::Selected).Filter(&IDirEntry::IsFolder);
+    if (folders.IsEmpty())
+        folders.Add(GetSingleFolder());
+    Workers().Start(u"Add favourites"_s, [this, port = Port(), folders](auto&) {
+        const bool added = std::all_of(folders.begin(), folders.end(),
+            [](const auto& folder) { return CFavoritesTree::AddFavorite(*folder).has_value(); });
+        port.Post([this, added] {
+            if (added)
+                m_favorites->ShowAndActivate();
+            else
+                MirellMessageBox(this, Str(124021));
+        });
+    });
+}
+
+void CBrowser::AskForLinks()
+{
+    const DirEntryRefCountPtr folder = GetFolderForNewItems();
+    const QStringList files = QFileDialog::getOpenFileNames(
+        this, Str(120016).arg(folder->GetDisplayName()), orv::ToDisplayName(folder->GetPath()));
+    if (!files.isEmpty())
+        CreateLinks(*this, files, folder);
+}
+
+// One picture after the other: what it has now is read by a worker before each question.
+void CBrowser::AskForCaptions(const CDirRefTable& files, int index)
+{
+    if (index >= files.GetCount())
+        return;
+    Workers().Start(u"Read a caption"_s, [=, this, port = Port()](auto&) {
+        port.Post([=, this, old = files[index]->GetCaption(LoadMode::CatalogOrFile)] {
+            CSetCaptionDlg dialog(this, files[index]->GetDisplayName(), old, index == 0 ? files.GetCount() : 1);
+            if (dialog.exec() != QDialog::Accepted)
+                return;
+            m_fileList->ChangeEntries(dialog.AppliesToAll() ? files : CDirRefTable({files[index]}),
+                [caption = dialog.GetCaption()](IDirEntry& entry) { return entry.SetCaption(caption); });
+            if (!dialog.AppliesToAll())
+                AskForCaptions(files, index + 1);
+        });
+    });
+}
+
+void CBrowser::AutoRotateByExif(const CDirRefTable& pictures)
+{
+    if (const auto options = GetOptions()->Get<orv::CGenericOptions>(); options->autoRotateBrowserWarning) {
+        MessageAnswer remembered = MessageAnswer::None;
+        if (MirellMessageBox(this, Str(11005), MessageButtons::OkCancel, MessageIcon::Question,
+                {.action = Str(22091), .checkText = Str(165), .remembered = &remembered})
+            != MessageAnswer::Ok)
+            return;
+        options->autoRotateBrowserWarning = remembered == MessageAnswer::None;
+    }
+    CRotateCommand::Rotate(*this, pictures, 0);
+}
+
+// The signs of a thumbnail
+
+bool CBrowser::OnOverlayIconClicked(const DirEntryRefCountPtr& entry, QPoint at, OverlayKind kind, bool isSelected)
+{
+    if (!entry || entry->IsFolder())
+        return false;
+    m_fileList->FocusList();
+    const CDirRefTable meant
+        = isSelected ? m_fileList->GetSelection().Filter(&IDirEntry::IsFile) : CDirRefTable({entry});
+    const auto showPage = [&](CPropertyBar2::Tab page) {
+        if (!isSelected)
+            m_fileList->SelectEntries(meant);
+        m_properties->ActivateTab(page);
+    };
+    switch (kind) {
+    case OverlayKind::Metadata:
+        showPage(CPropertyBar2::Metadata);
+        return true;
+    case OverlayKind::Categories:
+    case OverlayKind::Collections:
+        showPage(CPropertyBar2::Organize);
+        return true;
+    case OverlayKind::FileType:
+        showPage(CPropertyBar2::File);
+        return true;
+    case OverlayKind::Rating:
+        ShowRatingPopup(meant, entry->GetRating(), at);
+        return true;
+    case OverlayKind::Label:
+        ShowLabelPopup(meant, entry->GetLabel(), at);
+        return true;
+    case OverlayKind::Tagged:
+    case OverlayKind::Untagged:
+        m_fileList->ChangeEntries(meant, [tag = !entry->IsTagged()](IDirEntry& each) { return each.SetTagged(tag); });
+        return true;
+    case OverlayKind::AutoRotate:
+        AutoRotateByExif(meant);
+        return true;
+    default:
+        return false; // selects, like the rest of the thumbnail
+    }
+}
+
+namespace {
+
+QMenu* MakePopup(QWidget* owner)
+{
+    auto* menu = new QMenu(owner);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    return menu;
+}
+
+void AddChoice(QMenu& menu, const QString& text, bool isCurrent, std::function<void()> choose)
+{
+    QAction* choice = menu.addAction(text, &menu, std::move(choose));
+    choice->setCheckable(true);
+    choice->setChecked(isCurrent);
+    if (isCurrent)
+        menu.setActiveAction(choice);
+}
+
+} // namespace
+
+void CBrowser::ShowRatingPopup(const CDirRefTable& files, int current, QPoint at)
+{
+    QMenu* menu = MakePopup(this);
+    for (int stars = 5; stars >= 0; --stars)
+        AddChoice(*menu, CommandName(2114 + stars, NameStyle::Mnemonic), stars == current, [=, this] {
+            m_fileList->ChangeEntries(files, [stars](IDirEntry& entry) { return entry.SetRating(stars); });
+        });
+    menu->popup(at);
+}
+
+void CBrowser::ShowLabelPopup(const CDirRefTable& files, const QString& current, QPoint at)
+{
+    QMenu* menu = MakePopup(this);
+    for (const int number : {1, 2, 3, 4, 5, 0}) {
+        const QString label = CColorLabelMapper::GetLabelName(number);
+        AddChoice(*menu, number == 0 ? CommandName(22323) : label, label == current, [=, this] {
+            m_fileList->ChangeEntries(files, [label](IDirEntry& entry) { return entry.SetLabel(label); });
+        });
+    }
+    menu->popup(at);
+}
+
+bool CBrowser::ShowEntryContextMenu(const DirEntryRefCountPtr& entry, QPoint at)
+{
+    if (!entry)
+        return false;
+    if (m_fileList->GetSelection().Find(entry) < 0)
+        m_fileList->SelectEntries(CDirRefTable({entry}));
+    m_fileList->FocusList();
+    QMenu* menu = Actions().MakeSubMenu(410, 6, this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    menu->popup(at);
+    return true;
+}
