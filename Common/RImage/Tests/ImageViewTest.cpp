@@ -143,6 +143,49 @@ TEST_F(View, TakesWhatWasDecodedBeforeThereWasAWindow)
     EXPECT_EQ(m_view.GetPage().dib->GetWidth(), 400);
 }
 
+TEST_F(View, MarksLostDetailBeforeGammaBrightens)
+{
+    const struct {
+        QColor picture, warned, brightened;
+    } cases[] = {
+        {{255, 255, 255}, {255, 0, 0}, {255, 255, 255}},
+        {{0, 0, 0}, {0, 255, 0}, {0, 0, 0}},
+        {{90, 90, 255}, {145, 60, 170}, {151, 151, 255}},
+        {{64, 64, 64}, {64, 64, 64}, {128, 128, 128}},
+    };
+    for (const auto& [colour, warned, brightened] : cases) {
+        QImage picture(40, 30, QImage::Format_RGB32);
+        picture.fill(colour);
+        Show(picture);
+        m_view.SetGamma(1);
+        m_view.SetExposureWarning(true);
+        EXPECT_EQ(At(200, 150), warned);
+        EXPECT_EQ(At(5, 5), QColor(Qt::black)); // the background is no shadow
+        m_view.SetExposureWarning(false);
+        m_view.SetGamma(2);
+        EXPECT_EQ(At(200, 150), brightened);
+    }
+}
+
+TEST_F(View, TakesOverWhatWasAnsweredToAnotherWindowMeanwhile)
+{
+    const QString path = m_folder.filePath(u"next.png"_s);
+    ASSERT_TRUE(Halves(1600, 800).save(path));
+    QObject other;
+    EarlyPage next{OpenImageShared(path), {400, 300},
+        std::make_unique<CPageLoader>(UiPort(&other), [](const ViewPage&) { ADD_FAILURE(); })};
+    next.loader->Load({.image = next.image, .box = next.box, .mostPixels = 200 * 100, .colours = {}});
+    while (next.loader->IsBusy()) // without taking its answers
+        std::this_thread::yield();
+
+    m_view.resize(400, 300);
+    const auto image = next.image;
+    m_view.Expect(std::move(next));
+    m_view.SetImage(image);
+    ASSERT_TRUE(QTest::qWaitFor([this] { return m_view.GetPage().isComplete; }));
+    EXPECT_EQ(m_view.GetPage().dib->GetWidth(), 200); // no more pixels than the order allowed
+}
+
 TEST_F(View, TellsWhyThereIsNoPicture)
 {
     Show(Halves(800, 400));

@@ -79,8 +79,12 @@ private:
     [[nodiscard]] DecodeParams Params() const
     {
         DecodeParams params;
-        params.width = m_order.box.width();
-        params.height = m_order.box.height();
+        const QSize largest = LimitPixels(m_page.nativeSize, m_order.mostPixels);
+        QSize box = m_order.box;
+        if (largest != m_page.nativeSize)
+            box = box.isEmpty() ? largest : box.boundedTo(largest);
+        params.width = box.width();
+        params.height = box.height();
         if (m_page.isDrawing && !m_order.box.isEmpty())
             params.targetArea = m_order.box.width() * m_order.box.height();
         params.mode = m_order.image->IsRAW() && m_order.useRawPreview ? DecodeMode::RawPreview : DecodeMode::Display;
@@ -195,7 +199,7 @@ private:
 
 CPageLoader::CPageLoader(UiPort ui, Answer answer)
     : m_ui(std::move(ui))
-    , m_answer(std::make_shared<const Answer>(std::move(answer)))
+    , m_answer(std::make_shared<Answer>(std::move(answer)))
     , m_thread([this] { Run(); })
 {
 }
@@ -210,7 +214,9 @@ void CPageLoader::HandOver(UiPort ui, Answer answer, std::shared_ptr<CColorManag
     {
         const std::lock_guard guard(m_lock);
         m_ui = std::move(ui);
-        m_answer = std::make_shared<const Answer>(std::move(answer));
+        if (!m_answer)
+            m_answer = std::make_shared<Answer>();
+        *m_answer = std::move(answer); // also for what is posted already
         m_screenColours = std::move(colours);
     }
     m_changed.notify_all();

@@ -19,7 +19,8 @@ namespace orv {
 struct PageOrder {
     std::shared_ptr<Image> image; // nobody else uses it while it is decoded
     int page = 0;
-    QSize box;                 // the picture is made to fit; empty: all pixels
+    QSize box; // the picture is made to fit; empty: all pixels
+    int64_t mostPixels = MaxShownPixels;
     bool useRawPreview = true; // the camera's own rendering of RAW files
     bool animate = true;
     std::shared_ptr<CColorManager> colours; // of the screen; null: sRGB
@@ -55,7 +56,7 @@ private:
     std::mutex m_lock; // guards what follows, up to the thread
     std::condition_variable m_changed;
     UiPort m_ui;
-    std::shared_ptr<const Answer> m_answer;         // null until there is a window
+    std::shared_ptr<Answer> m_answer;               // null until there is a window; only its thread calls or changes it
     std::shared_ptr<CColorManager> m_screenColours; // of the window that took over
     ViewPage m_untold;                              // the latest, while nobody listens
     QByteArray m_untoldProfile;
@@ -67,7 +68,7 @@ private:
     std::thread m_thread; // last: it uses all of the above
 };
 
-// A picture that is decoded while the program still builds its first window.
+// A picture whose decoding began before a view wanted it: before the first window, or as the next one.
 struct EarlyPage {
     std::shared_ptr<Image> image;
     QSize box;

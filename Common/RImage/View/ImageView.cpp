@@ -1,71 +1,23 @@
 #include "Common/RImage/View/ImageView.h"
 
 #include "Common/PImage/Convert.h"
-#include "Common/PImage/Pixels/PictureDraw.h"
-#include "Common/PImage/Pixels/Sharpen.h"
-#include "Common/ThemeLib/Look.h"
-#include "Common/Threads/Parallel.h"
+#include "Common/RImage/View/ViewGeometry.h"
 
 #include <QApplication>
-#include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QMouseEvent>
-#include <QPainter>
 #include <QStyleHints>
 #include <QWindow>
 
 #include <cmath>
-#include <cstring>
 
 namespace orv {
 
 namespace {
 
-constexpr double MinZoom = 0.01, MaxZoom = 100;
-constexpr double SquaresFrom = 3;               // above this zoom people look at single pixels
-constexpr int64_t MaxShownPixels = 400'000'000; // of larger pictures a reduced one serves
-constexpr double MaxDrawnPixels = 50'000'000;   // of a drawing
+constexpr double MaxDrawnPixels = 50'000'000; // of a drawing
 constexpr int SettledMs = 120;
-constexpr int FrameMs = 12; // what drawing may take, for a smooth zoom
-
-QSize Scaled(QSize size, double by)
-{
-    return {std::max(int(std::lround(size.width() * by)), 1), std::max(int(std::lround(size.height() * by)), 1)};
-}
-
-// `scroll`: the point of the zoomed picture that stands at the view's corner, as far as there is room to scroll.
-QRect PlaceIn(QSize view, QSize picture, QPointF scroll)
-{
-    const auto axis = [](int room, int length, double at) {
-        return length <= room ? (room - length) / 2 : -std::clamp(int(std::lround(at)), 0, length - room);
-    };
-    return {
-        {axis(view.width(), picture.width(), scroll.x()), axis(view.height(), picture.height(), scroll.y())}, picture};
-}
-
-void DrawPixels(const ViewPage& page, const QRect& place, Enlarging enlarging, QImage& target, const QRect& area)
-{
-    if (!page.HasPixels())
-        return;
-    // The part that is decoded, a pixel less where more is coming: its last row would blend into nothing.
-    const double across = double(place.width()) / page.dib->GetWidth(),
-                 down = double(place.height()) / page.dib->GetHeight();
-    QRect ready = place;
-    if (page.decoded != page.dib->GetRect())
-        ready = QRectF(place.left() + page.decoded.left() * across, place.top() + page.decoded.top() * down,
-            page.decoded.width() * across, page.decoded.height() * down)
-                    .toRect();
-    const QRect part = ready & area;
-    DrawPicture(*page.dib, place, target, part, enlarging);
-    if (!page.colours || part.isEmpty())
-        return;
-    uint8_t* pixels = target.bits();
-    const auto stride = size_t(target.bytesPerLine());
-    (void)ParallelRows(part.height(), 32, [&](int first, int end) {
-        for (int y = part.top() + first; y < part.top() + end; ++y)
-            page.colours->Apply(pixels + size_t(y) * stride + size_t(part.left()) * 4, part.width());
-    });
-}
+constexpr int GlideMs = 200;
 
 } // namespace
 
@@ -75,6 +27,10 @@ ImageView::ImageView(QWidget* parent)
 {
     setAttribute(Qt::WA_OpaquePaintEvent);
     setMouseTracking(true);
+    m_glide.setDuration(GlideMs);
+    m_glide.setEasingCurve(QEasingCurve::OutCubic);
+    connect(&m_glide, &QVariantAnimation::valueChanged, this, [this] { Redraw(); });
+    connect(&m_glide, &QVariantAnimation::finished, this, [this] { Redraw(); });
 }
 
 ImageView::~ImageView()
@@ -88,11 +44,18 @@ QSize ImageView::ClientSize() const
     return {int(std::lround(width() * scale)), int(std::lround(height() * scale))};
 }
 
+QSize ImageView::FitRoom() const
+{
+    const int margins = int(std::lround(2 * m_fitMargin * devicePixelRatioF()));
+    return (ClientSize() - QSize(margins, margins)).expandedTo({1, 1});
+}
+
 // ---- The picture
 
 void ImageView::SetImage(std::shared_ptr<Image> image, const ViewPage& known)
 {
     m_loader->Stop();
+    m_glide.stop();
     m_image = std::move(image);
     if (m_early.image != m_image)
         m_early = {};
@@ -106,6 +69,18 @@ void ImageView::SetImage(std::shared_ptr<Image> image, const ViewPage& known)
     }
     Redraw();
     Q_EMIT PageChanged();
+}
+
+void ImageView::SetPreview(const ViewPage& thumbnail)
+{
+    if (!m_image || m_page.isComplete || m_substitute.HasPixels())
+        return;
+    m_substitute = thumbnail;
+    if (m_page.nativeSize.isEmpty()) {
+        m_page.nativeSize = thumbnail.nativeSize;
+        Refit();
+    }
+    Redraw();
 }
 
 void ImageView::SetPage(int page)
@@ -138,13 +113,13 @@ void ImageView::OrderPixels()
     const QSize native = m_page.nativeSize;
     // Drawings are drawn anew at each zoom, as far as memory goes.
     const double most = m_page.isDrawing ? std::sqrt(MaxDrawnPixels / (double(native.width()) * native.height())) : 1;
-    QSize box = native.isEmpty() ? ClientSize() : Scaled(native, std::min(m_zoom, most));
+    QSize box = native.isEmpty() ? FitRoom() : Scaled(native, std::min(m_zoom, most));
     // Fitted, the picture has exactly the pixels of the screen. Zoomed in, all of them: the next step needs them too.
     const bool isFitted = m_place.width() <= ClientSize().width() && m_place.height() <= ClientSize().height();
-    if (!native.isEmpty() && (!isFitted || m_needsAllPixels) && !m_page.isDrawing
-        && int64_t(native.width()) * native.height() <= MaxShownPixels)
-        box = native;
-    const bool serves = m_page.isComplete && (!m_page.dib || m_page.dib->GetWidth() + 1 >= box.width());
+    if (!native.isEmpty() && (!isFitted || m_needsAllPixels) && !m_page.isDrawing)
+        box = LimitPixels(native, MaxShownPixels);
+    const bool serves
+        = m_page.isComplete && (!m_page.dib || m_page.dib->GetWidth() + 1 + box.width() / 1000 >= box.width());
     const bool isOnItsWay = m_hasOrdered && m_ordered.width() >= box.width() && m_ordered.height() >= box.height();
     if (isOnItsWay || (serves && !(m_page.isAnimated && !m_hasOrdered)))
         return;
@@ -152,7 +127,7 @@ void ImageView::OrderPixels()
     m_hasOrdered = true;
     if (m_early.loader) {
         m_ordered = m_early.box.isEmpty() ? QSize(INT_MAX, INT_MAX) : m_early.box;
-        m_loader = std::exchange(m_early, {}).loader;
+        m_retired = std::exchange(m_loader, std::exchange(m_early, {}).loader);
         m_loader->HandOver(
             m_port, [this](const ViewPage& page) { TakePage(page); }, GetColorManager());
         return;
@@ -161,8 +136,12 @@ void ImageView::OrderPixels()
         m_substitute = m_page; // until there are more
     m_page.isComplete = false;
     m_ordered = box;
-    m_loader->Load(
-        {m_image, m_page.page, box == native ? QSize() : box, m_useRawPreview, m_animates, GetColorManager()});
+    m_loader->Load({.image = m_image,
+        .page = m_page.page,
+        .box = box == native ? QSize() : box,
+        .useRawPreview = m_useRawPreview,
+        .animate = m_animates,
+        .colours = GetColorManager()});
 }
 
 void ImageView::TakePage(const ViewPage& page)
@@ -190,9 +169,9 @@ void ImageView::TakePage(const ViewPage& page)
 
 double ImageView::ComputeFitZoom(QSize native) const
 {
-    const QSize client = ClientSize();
-    if (client.isEmpty() || native.isEmpty() || m_zoomMode == ZoomMode::ActualSize)
+    if (ClientSize().isEmpty() || native.isEmpty() || m_zoomMode == ZoomMode::ActualSize)
         return 1;
+    const QSize client = m_zoomMode == ZoomMode::FitWindow ? FitRoom() : ClientSize();
     const double across = double(client.width()) / native.width(), down = double(client.height()) / native.height();
     double zoom = m_zoomMode == ZoomMode::FitWidth ? across
         : m_zoomMode == ZoomMode::FitHeight        ? down
@@ -205,14 +184,39 @@ double ImageView::ComputeFitZoom(QSize native) const
 
 QSize ImageView::GetFitBox(QSize native) const
 {
-    return native.isEmpty() ? ClientSize() : Scaled(native, std::min(ComputeFitZoom(native), 1.0));
+    return native.isEmpty() ? FitRoom() : Scaled(native, std::min(ComputeFitZoom(native), 1.0));
+}
+
+bool ImageView::WantsAllPixels() const
+{
+    return m_needsAllPixels || (m_zoomMode != ZoomMode::FitWindow && IsScrollable());
 }
 
 void ImageView::SetZoomMode(ZoomMode mode)
 {
+    const QRect before = m_place;
     m_zoomMode = mode;
     Refit();
     OrderPixels();
+    GlideFrom(before);
+}
+
+void ImageView::SetFitMargin(int margin)
+{
+    m_fitMargin = margin;
+    Refit();
+    m_resized.start(SettledMs, this); // mostly the size changes with it
+}
+
+void ImageView::GlideFrom(const QRect& before)
+{
+    if (!m_animatesZoom || before.isEmpty() || before.size() == m_place.size())
+        return;
+    const QVariant from = IsGliding() ? m_glide.currentValue() : before;
+    m_glide.stop();
+    m_glide.setStartValue(from);
+    m_glide.setEndValue(m_place);
+    m_glide.start();
 }
 
 void ImageView::SetFitRules(bool makeSmaller, bool makeLarger)
@@ -243,7 +247,9 @@ void ImageView::SetZoom(double zoom, std::optional<QPointF> fixed)
     m_zoom = std::clamp(zoom, MinZoom, MaxZoom);
     m_isHurried = m_isDrawingSlow && m_refine.isActive();
     m_refine.start(SettledMs, this);
+    const QRect before = m_place;
     Place(point * m_zoom - at);
+    GlideFrom(before);
     OrderPixels();
     Redraw();
 }
@@ -256,7 +262,9 @@ void ImageView::ZoomTo(const QRect& part)
     m_zoomMode = ZoomMode::Locked;
     m_zoom = std::clamp(
         std::min(double(client.width()) / part.width(), double(client.height()) / part.height()), MinZoom, MaxZoom);
+    const QRect before = m_place;
     Place(QRectF(part).center() * m_zoom - QPointF(client.width(), client.height()) / 2);
+    GlideFrom(before);
     OrderPixels();
     Redraw();
 }
@@ -333,13 +341,7 @@ QPointF ImageView::ToPicture(QPointF position) const
     return (position * devicePixelRatioF() - QPointF(m_place.topLeft())) / m_zoom;
 }
 
-// ---- Display
-
-void ImageView::SetBackground(const QColor& colour)
-{
-    m_background = colour;
-    Redraw();
-}
+// ---- What is decoded
 
 void ImageView::SetColorManager(std::shared_ptr<CMultiMonitorColorManager> colours)
 {
@@ -360,19 +362,6 @@ void ImageView::showEvent(QShowEvent* event)
         connect(frame, &QWindow::screenChanged, this, &ImageView::Reload, Qt::UniqueConnection);
 }
 
-void ImageView::changeEvent(QEvent* event)
-{
-    QWidget::changeEvent(event);
-    if (event->type() == QEvent::PaletteChange)
-        Redraw(); // another theme
-}
-
-void ImageView::SetSharpening(bool on)
-{
-    m_sharpens = on;
-    Redraw();
-}
-
 void ImageView::SetUseRawPreview(bool on)
 {
     if (on == m_useRawPreview)
@@ -386,85 +375,10 @@ void ImageView::SetAnimating(bool on)
     m_animates = on;
 }
 
-void ImageView::Redraw(const QRect& area)
-{
-    m_stale += area.isNull() ? QRect({}, ClientSize()) : area;
-    update();
-}
-
-// Keeps what stands on the screen and draws only the strips that come into sight.
-void ImageView::MoveDrawing(QPoint delta)
-{
-    if (delta.isNull())
-        return;
-    const QRect all = m_drawing.rect();
-    const QRect kept = all & all.translated(delta);
-    if (kept.isEmpty() || !m_stale.isEmpty())
-        return Redraw();
-    const size_t stride = size_t(m_drawing.bytesPerLine()), bytes = size_t(kept.width()) * 4;
-    uint8_t* pixels = m_drawing.bits();
-    for (int i = 0; i < kept.height(); ++i) {
-        const int y = delta.y() > 0 ? kept.bottom() - i : kept.top() + i;
-        std::memmove(pixels + size_t(y) * stride + size_t(kept.left()) * 4,
-            pixels + size_t(y - delta.y()) * stride + size_t(kept.left() - delta.x()) * 4, bytes);
-    }
-    m_stale = QRegion(all) - kept;
-    update();
-}
-
-void ImageView::Draw(const QRect& area)
-{
-    QPainter painter(&m_drawing);
-    painter.fillRect(area, m_background.isValid() ? m_background : Look::Canvas());
-    painter.end();
-    const Enlarging enlarging = m_isHurried ? Enlarging::Quick
-        : m_zoom > SquaresFrom              ? Enlarging::Squares
-                                            : Enlarging::Smooth;
-    if (!m_page.isComplete || !m_page.HasPixels())
-        DrawPixels(m_substitute, m_place, enlarging, m_drawing, area);
-    DrawPixels(m_page, m_place, enlarging, m_drawing, area);
-    if (m_sharpens && !m_isHurried && m_zoom < 1 && m_page.isComplete && m_page.HasPixels())
-        SharpenReduced(m_drawing, area & m_place);
-}
-
-QImage ImageView::DrawPart(QPointF picturePoint, double zoom, QSize size, Enlarging enlarging) const
-{
-    QImage part(size, QImage::Format_RGB32);
-    part.fill(m_background.isValid() ? m_background : Look::Canvas());
-    if (m_page.nativeSize.isEmpty())
-        return part;
-    zoom = std::clamp(zoom, MinZoom, MaxZoom);
-    const QRect place = PlaceIn(
-        size, Scaled(m_page.nativeSize, zoom), picturePoint * zoom - QPointF(size.width(), size.height()) / 2);
-    if (!m_page.isComplete || !m_page.HasPixels())
-        DrawPixels(m_substitute, place, enlarging, part, part.rect());
-    DrawPixels(m_page, place, enlarging, part, part.rect());
-    return part;
-}
-
 void ImageView::SetNeedsAllPixels(bool on)
 {
     m_needsAllPixels = on;
     OrderPixels();
-}
-
-void ImageView::paintEvent(QPaintEvent* /*event*/)
-{
-    const QSize client = ClientSize();
-    if (m_drawing.size() != client) {
-        m_drawing = QImage(client, QImage::Format_RGB32);
-        m_stale = m_drawing.rect();
-    }
-    const bool isWhole = m_stale.boundingRect().contains(m_drawing.rect());
-    QElapsedTimer clock;
-    clock.start();
-    for (const QRect& area : std::exchange(m_stale, {}))
-        Draw(area & m_drawing.rect());
-    if (isWhole && !m_isHurried)
-        m_isDrawingSlow = clock.elapsed() > FrameMs;
-    m_drawing.setDevicePixelRatio(devicePixelRatioF());
-    QPainter(this).drawImage(0, 0, m_drawing);
-    m_drawing.setDevicePixelRatio(1);
 }
 
 void ImageView::resizeEvent(QResizeEvent* /*event*/)
@@ -488,43 +402,50 @@ void ImageView::timerEvent(QTimerEvent* event)
 
 // ---- The mouse
 
+void ImageView::StartPanning(QPointF position)
+{
+    m_lastMove = position;
+    m_isPanning = IsScrollable();
+}
+
+Qt::CursorShape ImageView::GetPointer(QPointF /*position*/) const
+{
+    return m_isPanning ? Qt::ClosedHandCursor : IsScrollable() ? Qt::OpenHandCursor : Qt::ArrowCursor;
+}
+
 void ImageView::mousePressEvent(QMouseEvent* event)
 {
     if (event->button() != Qt::LeftButton)
         return event->ignore();
-    m_pressed = m_lastMove = event->position();
-    m_isPanning = IsScrollable();
+    m_pressed = event->position();
     m_hasMoved = false;
-    if (m_isPanning)
-        setCursor(Qt::ClosedHandCursor);
+    StartPanning(m_pressed);
+    setCursor(GetPointer(m_pressed));
 }
 
 void ImageView::mouseMoveEvent(QMouseEvent* event)
 {
-    if (!(event->buttons() & Qt::LeftButton)) {
-        setCursor(IsScrollable() ? Qt::OpenHandCursor : Qt::ArrowCursor);
-        return event->ignore();
+    setCursor(GetPointer(event->position()));
+    if (event->buttons() & Qt::LeftButton && !m_hasMoved) {
+        if ((event->position() - m_pressed).manhattanLength() < QGuiApplication::styleHints()->startDragDistance())
+            return;
+        m_hasMoved = true;
     }
-    const QPointF moved = event->position() - m_lastMove;
-    if (!m_hasMoved
-        && (event->position() - m_pressed).manhattanLength() < QGuiApplication::styleHints()->startDragDistance())
-        return;
-    m_hasMoved = true;
-    if (!m_isPanning)
+    if (!m_isPanning || !event->buttons())
         return event->ignore();
-    const QPoint delta = (moved * devicePixelRatioF()).toPoint();
+    const QPoint delta = ((event->position() - m_lastMove) * devicePixelRatioF()).toPoint();
     m_lastMove += QPointF(delta) / devicePixelRatioF();
-    ScrollBy(-delta);
+    ScrollBy(-delta * m_panSpeed);
 }
 
 void ImageView::mouseReleaseEvent(QMouseEvent* event)
 {
     if (event->button() != Qt::LeftButton)
         return event->ignore();
-    m_isPanning = false;
-    setCursor(IsScrollable() ? Qt::OpenHandCursor : Qt::ArrowCursor);
+    EndPanning();
     if (!m_hasMoved)
         Q_EMIT Clicked(event->position());
+    setCursor(GetPointer(event->position()));
 }
 
 } // namespace orv

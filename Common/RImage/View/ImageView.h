@@ -5,10 +5,12 @@
 #pragma once
 
 #include "Common/RImage/View/CPageLoader.h"
+#include "Common/RImage/View/ViewTones.h"
 
 #include <QBasicTimer>
 #include <QImage>
 #include <QRegion>
+#include <QVariantAnimation>
 #include <QWidget>
 
 namespace orv {
@@ -24,6 +26,7 @@ public:
 
     // Null empties the view. `known`: pixels that somebody has already, complete ones or a thumbnail.
     void SetImage(std::shared_ptr<Image> image, const ViewPage& known = {});
+    void SetPreview(const ViewPage& thumbnail); // stands in, unless something better is there by now
     void SetPage(int page);
     void Reload(); // the file has changed; place and zoom stay
     [[nodiscard]] const ViewPage& GetPage() const { return m_page; }
@@ -36,6 +39,8 @@ public:
     void SetZoomMode(ZoomMode mode);
     [[nodiscard]] ZoomMode GetZoomMode() const { return m_zoomMode; }
     void SetFitRules(bool makeSmaller, bool makeLarger); // what fitting may do
+    void SetFitMargin(int margin);                       // around a fitted picture, in the widget's units
+    void SetAnimateZooming(bool on) { m_animatesZoom = on; }
     // Keeps the picture's point at this place of the widget, or that in the middle. Any fitting ends.
     void SetZoom(double zoom, std::optional<QPointF> fixed = {});
     [[nodiscard]] double GetZoom() const { return m_zoom; }
@@ -43,6 +48,7 @@ public:
 
     // Panning
     [[nodiscard]] bool IsScrollable() const;
+    void SetPanSpeed(int speed) { m_panSpeed = std::max(speed, 1); } // times the way of the mouse
     void ScrollBy(QPoint delta);
     bool ScrollByKey(const QKeyEvent& event);        // arrows, with Shift by the whole view; false when nothing scrolls
     [[nodiscard]] QPointF GetScrollFraction() const; // 0 to 1 on each axis; the middle when nothing scrolls
@@ -58,7 +64,11 @@ public:
     void SetNeedsAllPixels(bool on); // also while the picture is shown small
 
     // Display
-    void SetBackground(const QColor& colour);                                 // invalid: the theme's
+    void SetBackground(const QColor& colour);    // invalid: the theme's
+    void SetBackgroundImage(const QImage& tile); // null: the colour
+    void SetGamma(double gamma);
+    void SetExposureWarning(bool on);
+    void SetEnlarging(Enlarging enlarging); // without: smooth up to 300 %, then squares
     void SetColorManager(std::shared_ptr<CMultiMonitorColorManager> colours); // without one: as for an sRGB screen
     [[nodiscard]] std::shared_ptr<CColorManager> GetColorManager() const;     // of the screen that shows the view
     void SetSharpening(bool on);
@@ -67,6 +77,7 @@ public:
 
     // The size in which neighbours are best read ahead.
     [[nodiscard]] QSize GetFitBox(QSize nativeSize) const;
+    [[nodiscard]] bool WantsAllPixels() const; // of the next picture: then no box serves
 
 Q_SIGNALS:
     void PageChanged();     // other facts or pixels: GetPage
@@ -74,6 +85,11 @@ Q_SIGNALS:
     void Clicked(QPointF position);
 
 protected:
+    void StartPanning(QPointF position); // until the button is released
+    void EndPanning() { m_isPanning = false; }
+    [[nodiscard]] bool IsPanning() const { return m_isPanning; }
+    [[nodiscard]] virtual Qt::CursorShape GetPointer(QPointF position) const;
+
     void paintEvent(QPaintEvent* event) override;
     void showEvent(QShowEvent* event) override;
     void changeEvent(QEvent* event) override;
@@ -85,13 +101,20 @@ protected:
 
 private:
     [[nodiscard]] QSize ClientSize() const; // in screen pixels
+    [[nodiscard]] QSize FitRoom() const;
     [[nodiscard]] double ComputeFitZoom(QSize nativeSize) const;
     void Place(QPointF scroll); // after every change of size, zoom or picture
     void Refit();
     void OrderPixels();
     void TakePage(const ViewPage& page);
 
+    void GlideFrom(const QRect& before); // to the place that the picture has now
+
+    // ImageViewPainting.cpp
     void Draw(const QRect& area);
+    void DrawPages(const QRect& place, Enlarging enlarging, QImage& target, const QRect& area) const;
+    [[nodiscard]] Enlarging ChooseEnlarging() const;
+    [[nodiscard]] bool IsGliding() const { return m_glide.state() == QAbstractAnimation::Running; }
     void MoveDrawing(QPoint delta);
     void Redraw(const QRect& area = {});
 
@@ -105,9 +128,15 @@ private:
     double m_zoom = 1;
     ZoomMode m_zoomMode = ZoomMode::FitWindow;
     bool m_mayShrink = true, m_mayEnlarge = false;
+    int m_fitMargin = 0;
     QRect m_place; // of the whole picture
+    bool m_animatesZoom = false;
+    QVariantAnimation m_glide; // where the picture is drawn while it is on its way to that place
 
     QColor m_background;
+    QImage m_backgroundTile;
+    ViewTones m_tones;
+    std::optional<Enlarging> m_enlarging;
     std::shared_ptr<CMultiMonitorColorManager> m_colours;
     bool m_sharpens = true, m_useRawPreview = true, m_animates = true;
 
@@ -120,10 +149,12 @@ private:
 
     QPointF m_pressed, m_lastMove;
     bool m_isPanning = false, m_hasMoved = false;
+    int m_panSpeed = 1;
 
     UiPort m_port{this};
     EarlyPage m_early;
-    std::unique_ptr<CPageLoader> m_loader; // last: its thread ends first
+    std::unique_ptr<CPageLoader> m_retired; // was replaced by an early one; nobody waits until it has stopped
+    std::unique_ptr<CPageLoader> m_loader;  // last: its thread ends first
 };
 
 } // namespace orv

@@ -6,6 +6,7 @@
 
 #include <QMouseEvent>
 #include <QPainter>
+#include <QScreen>
 
 namespace orv {
 
@@ -14,8 +15,26 @@ SurveyWindow::SurveyWindow(ImageView& host, QWidget* parent)
     , m_host(host)
 {
     setMinimumSize(120, 90);
-    connect(&host, &ImageView::PageChanged, this, qOverload<>(&QWidget::update));
+    setMouseTracking(true);
+    connect(&host, &ImageView::PageChanged, this, [this] {
+        m_isCurrent = false;
+        update();
+    });
     connect(&host, &ImageView::GeometryChanged, this, qOverload<>(&QWidget::update));
+}
+
+void SurveyWindow::PopUp(ImageView& host, QPoint globalPosition)
+{
+    auto* window = new SurveyWindow(host, &host);
+    window->setWindowFlags(Qt::Popup);
+    window->setAttribute(Qt::WA_DeleteOnClose);
+    window->setFixedSize(host.GetPage().nativeSize.scaled(240, 240, Qt::KeepAspectRatio).expandedTo({16, 16}));
+    window->TakePicture();
+    const QPoint middle = window->SeenRect().center().toPoint(), wanted = globalPosition - middle;
+    const QRect room = host.screen()->availableGeometry().adjusted(0, 0, -window->width(), -window->height());
+    window->move(qBound(room.left(), wanted.x(), room.right()), qBound(room.top(), wanted.y(), room.bottom()));
+    window->m_grip = globalPosition - window->pos() - middle;
+    window->show();
 }
 
 void SurveyWindow::TakePicture()
@@ -23,14 +42,14 @@ void SurveyWindow::TakePicture()
     const ViewPage& page = m_host.GetPage();
     const QSize room = size() * devicePixelRatioF();
     if (!page.HasPixels() || !(page.isComplete || page.isAnimated)) {
-        if (page.nativeSize.isEmpty())
+        if (page.nativeSize.isEmpty() || page.isComplete)
             m_picture = {};
         return; // what is here stands in
     }
-    const QSize wanted = page.dib->GetRect().size().scaled(room, Qt::KeepAspectRatio);
-    if (m_source == page.dib->GetBits() && m_picture.size() == wanted)
+    const QSize wanted = page.dib->GetRect().size().scaled(room, Qt::KeepAspectRatio).expandedTo({1, 1});
+    if (m_isCurrent && m_picture.size() == wanted)
         return;
-    m_source = page.dib->GetBits();
+    m_isCurrent = true;
     // Some of many pixels are enough for a small picture.
     m_picture = WrapAsQImage(page.dib)
                     .scaled(wanted * 3, Qt::IgnoreAspectRatio, Qt::FastTransformation)
@@ -49,6 +68,13 @@ QRectF SurveyWindow::PictureRect() const
     return place;
 }
 
+QRectF SurveyWindow::SeenRect() const
+{
+    const QRectF all = PictureRect(), part = m_host.GetVisiblePart();
+    return {all.x() + part.x() * all.width(), all.y() + part.y() * all.height(), part.width() * all.width(),
+        part.height() * all.height()};
+}
+
 void SurveyWindow::paintEvent(QPaintEvent* /*event*/)
 {
     TakePicture();
@@ -59,9 +85,7 @@ void SurveyWindow::paintEvent(QPaintEvent* /*event*/)
     painter.drawImage(all, m_picture);
     if (!m_host.IsScrollable())
         return;
-    const QRectF part = m_host.GetVisiblePart();
-    const QRectF seen(all.x() + part.x() * all.width(), all.y() + part.y() * all.height(), part.width() * all.width(),
-        part.height() * all.height());
+    const QRectF seen = SeenRect();
     QRegion dark(all.toAlignedRect());
     dark -= seen.toAlignedRect();
     painter.setClipRegion(dark);
@@ -86,14 +110,31 @@ void SurveyWindow::ScrollHostTo(QPointF position)
 
 void SurveyWindow::mousePressEvent(QMouseEvent* event)
 {
-    if (event->button() == Qt::LeftButton)
-        ScrollHostTo(event->position());
+    if (event->button() != Qt::LeftButton || !rect().contains(event->pos()))
+        return QWidget::mousePressEvent(event);
+    m_grip = SeenRect().contains(event->position()) ? event->position() - SeenRect().center() : QPointF();
+    ScrollHostTo(event->position() - m_grip);
 }
 
 void SurveyWindow::mouseMoveEvent(QMouseEvent* event)
 {
     if (event->buttons() & Qt::LeftButton)
-        ScrollHostTo(event->position());
+        ScrollHostTo(event->position() - m_grip);
+    else
+        setCursor(
+            m_host.IsScrollable() && SeenRect().contains(event->position()) ? Qt::SizeAllCursor : Qt::ArrowCursor);
+}
+
+void SurveyWindow::mouseReleaseEvent(QMouseEvent* /*event*/)
+{
+    if (isWindow())
+        close();
+}
+
+void SurveyWindow::keyPressEvent(QKeyEvent* event)
+{
+    if (!m_host.ScrollByKey(*event) && isWindow())
+        close();
 }
 
 } // namespace orv

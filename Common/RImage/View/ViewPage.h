@@ -8,7 +8,19 @@
 #include <QSize>
 #include <QString>
 
+#include <cmath>
+
 namespace orv {
+
+// Of a larger picture a view never holds all pixels: a reduced one serves at every zoom.
+constexpr int64_t MaxShownPixels = 400'000'000;
+
+// The size itself, or a smaller one of its proportions.
+[[nodiscard]] inline QSize LimitPixels(QSize size, int64_t most)
+{
+    const double share = std::sqrt(double(most) / (double(size.width()) * size.height()));
+    return share >= 1 ? size : (size * share).expandedTo({1, 1});
+}
 
 struct ViewPage {
     // The file

@@ -40,6 +40,7 @@ void CHistogramBar::OnFirstShow()
         {122703, &CViewerOptions::histBlue}, {122704, &CViewerOptions::histGrey}};
     for (const auto& [text, option] : channels) {
         auto* box = new QCheckBox(Str(text));
+        box->setFocusPolicy(Qt::TabFocus); // after a click the keys still belong to the picture
         box->setChecked((*m_options.Get<CViewerOptions>().Lock()).*option);
         connect(box, &QCheckBox::toggled, this, [this, option = option](bool on) {
             (*m_options.Get<CViewerOptions>().Lock()).*option = on;

@@ -4,15 +4,16 @@
 
 #include <QApplication>
 #include <QPainter>
-#include <QPainterPath>
-#include <QStyleHints>
 #include <QWheelEvent>
+
+using orv::ZoomMode;
 
 namespace {
 
 constexpr int PointerRestsMs = 1000;
-constexpr int FrameScrollsMs = 30;
-constexpr int LeastFrame = 3; // pixels of the screen
+constexpr int PeekFromMs = 500;   // a button that is held longer takes its zoom away with it
+constexpr int ClickGuardMs = 300; // a click that comes with the window was meant for the one before
+constexpr int RightDragFrom = 10, SwipeFrom = 100;
 
 } // namespace
 
@@ -20,19 +21,15 @@ CImageViewWnd::CImageViewWnd(QWidget* parent)
     : ImageView(parent)
 {
     setFocusPolicy(Qt::StrongFocus);
+    m_sinceShown.start();
     connect(this, &ImageView::Clicked, this, &CImageViewWnd::OnClicked);
     connect(this, &ImageView::PageChanged, this, &CImageViewWnd::ForgetOldSelection);
 }
 
-void CImageViewWnd::OnClicked(QPointF position)
+void CImageViewWnd::SetTool(ViewTool tool)
 {
-    m_clickedAt = position;
-    if (m_isPlayable)
-        Q_EMIT PlayRequested();
-    else if (!m_selection.isEmpty() && !IsInSelection(position))
-        ClearSelection();
-    else if (HasImage() && (m_clickZooms || !m_selection.isEmpty()))
-        m_clickWaits.start(QApplication::doubleClickInterval(), this); // zooms only when no second one follows
+    m_tool = tool;
+    setCursor(GetPointer(mapFromGlobal(QCursor::pos())));
 }
 
 void CImageViewWnd::SetMessage(const QString& text)
@@ -61,6 +58,81 @@ void CImageViewWnd::HidePointerWhenIdle(bool on)
     }
 }
 
+void CImageViewWnd::ShowMagnifier(const std::optional<orv::MagnifierSettings>& glass)
+{
+    if (!glass) {
+        delete std::exchange(m_glass, nullptr);
+        return;
+    }
+    if (!m_glass)
+        m_glass = new orv::MagnifyWindow(*this, orv::MagnifyWindow::Kind::Floating, this);
+    m_glass->SetSettings(*glass);
+}
+
+// ---- Zooming by clicks
+
+bool CImageViewWnd::MayClickZoom() const
+{
+    return m_clickZooms && m_tool == ViewTool::Scroll && !m_isPlayable && !GetPage().nativeSize.isEmpty()
+        && GetSelection().isEmpty() && m_sinceShown.hasExpired(ClickGuardMs);
+}
+
+void CImageViewWnd::ZoomToActualSizeAt(QPointF position)
+{
+    m_beforeClickZoom = {GetZoomMode(), GetZoom()};
+    SetZoom(1, position);
+    SetZoomMode(ZoomMode::ActualSize);
+}
+
+void CImageViewWnd::UndoClickZoom()
+{
+    if (const auto before = std::exchange(m_beforeClickZoom, {}); before && GetZoomMode() == ZoomMode::ActualSize)
+        Restore(*before);
+}
+
+void CImageViewWnd::Restore(Zoom zoom)
+{
+    zoom.mode == ZoomMode::Locked ? SetZoom(zoom.factor) : SetZoomMode(zoom.mode);
+}
+
+void CImageViewWnd::OnClicked(QPointF position)
+{
+    if (m_drag == Drag::Peek)
+        return;
+    if (m_isPlayable)
+        Q_EMIT PlayRequested();
+    else if (!GetSelection().isEmpty())
+        IsInSelection(position) ? ZoomToSelection() : ClearSelection();
+    else if (m_tool == ViewTool::Zoom) { // the point comes to the middle
+        Q_EMIT ZoomStepped(1, position);
+        ScrollBy(((position - QRectF(rect()).center()) * devicePixelRatioF()).toPoint());
+    } else if (!MayClickZoom())
+        return;
+    else if (GetZoom() < 1)
+        ZoomToActualSizeAt(position);
+    else if (m_beforeClickZoom && GetZoomMode() == ZoomMode::ActualSize)
+        UndoClickZoom();
+    else if (IsScrollable())
+        SetZoomMode(ZoomMode::FitWindow);
+}
+
+// ---- The mouse
+
+Qt::CursorShape CImageViewWnd::GetPointer(QPointF position) const
+{
+    if (m_glass)
+        return Qt::BlankCursor;
+    if (IsPanning() || !HasImage() || m_isPlayable)
+        return ImageView::GetPointer(position);
+    if (const Qt::Edges handle = HitHandle(position))
+        return orv::CViewSelection::PointerFor(handle);
+    if (m_zoomsToFrame || QApplication::keyboardModifiers() & Qt::ShiftModifier)
+        return Qt::CrossCursor;
+    if (IsInSelection(position) || m_tool == ViewTool::Zoom)
+        return Qt::PointingHandCursor;
+    return m_tool == ViewTool::Select ? Qt::CrossCursor : ImageView::GetPointer(position);
+}
+
 void CImageViewWnd::wheelEvent(QWheelEvent* event)
 {
     const QPoint turn = event->angleDelta();
@@ -81,15 +153,41 @@ void CImageViewWnd::wheelEvent(QWheelEvent* event)
 
 void CImageViewWnd::mousePressEvent(QMouseEvent* event)
 {
-    const bool both = event->buttons() == (Qt::LeftButton | Qt::RightButton);
-    if (event->button() == Qt::MiddleButton || both)
+    m_pressedAt = event->position();
+    m_sincePress.start();
+    if (event->button() == Qt::MiddleButton || event->buttons() == (Qt::LeftButton | Qt::RightButton)) {
+        if (std::exchange(m_drag, Drag::Finished) == Drag::Peek)
+            UndoClickZoom();
+        EndPanning();
         Q_EMIT FullScreenRequested();
-    else if (event->button() == Qt::LeftButton && GetPage().HasPixels() && !m_isPlayable
-        && (m_zoomsToFrame || !IsScrollable() || event->modifiers() & Qt::ShiftModifier)) {
-        m_pressedAt = event->position();
-        m_frameStart = ToPicture(m_pressedAt);
-    } else
-        ImageView::mousePressEvent(event);
+    } else if (event->button() == Qt::BackButton || event->button() == Qt::ForwardButton)
+        Q_EMIT Stepped(event->button() == Qt::ForwardButton ? 1 : -1);
+    else if (event->button() == Qt::RightButton)
+        m_drag = Drag::MayMenu;
+    else if (event->button() == Qt::LeftButton)
+        PressLeft(*event);
+}
+
+void CImageViewWnd::PressLeft(QMouseEvent& event)
+{
+    m_drag = Drag::None;
+    m_atPress = {GetZoomMode(), GetZoom()};
+    const bool canFrame = !GetPage().nativeSize.isEmpty() && !m_isPlayable;
+    const bool wantsFrame = m_zoomsToFrame || m_tool == ViewTool::Select || event.modifiers() & Qt::ShiftModifier;
+    const bool isStill = m_tool == ViewTool::Scroll && !IsScrollable(); // a drag has nothing to pan
+    if (const Qt::Edges handle = HitHandle(m_pressedAt)) {
+        m_drag = Drag::Frame;
+        m_selection.BeginChange(handle);
+    } else if (isStill && !wantsFrame && event.deviceType() == QInputDevice::DeviceType::TouchScreen)
+        m_drag = Drag::Swipe;
+    else if (isStill && !wantsFrame && MayClickZoom() && GetZoom() != 1) {
+        m_drag = Drag::Peek;
+        ZoomToActualSizeAt(m_pressedAt);
+        ImageView::mousePressEvent(&event);
+    } else if (canFrame && (wantsFrame || isStill))
+        m_drag = Drag::MayFrame;
+    else
+        ImageView::mousePressEvent(&event);
 }
 
 void CImageViewWnd::mouseMoveEvent(QMouseEvent* event)
@@ -97,33 +195,93 @@ void CImageViewWnd::mouseMoveEvent(QMouseEvent* event)
     if (m_hidesPointer)
         m_pointerRests.start(PointerRestsMs, this);
     Q_EMIT PointerMoved(event->position());
-    if (m_frameStart)
-        return DrawFrameTo(event->position());
-    ImageView::mouseMoveEvent(event);
-    if (event->buttons())
+    if (!event->buttons()) // its release went elsewhere: into a drag, or to another window
+        m_drag = Drag::None;
+    if (m_drag == Drag::MayFrame || m_drag == Drag::Frame)
+        DrawFrameTo(event->position());
+    else if (m_drag == Drag::MayMenu)
+        MoveRight(event->position());
+    else if (m_drag != Drag::Swipe && m_drag != Drag::Finished)
+        ImageView::mouseMoveEvent(event);
+}
+
+void CImageViewWnd::MoveRight(QPointF position)
+{
+    const QPointF moved = position - m_pressedAt;
+    if (std::max(std::abs(moved.x()), std::abs(moved.y())) < RightDragFrom)
         return;
-    if (m_zoomsToFrame || (event->modifiers() & Qt::ShiftModifier && HasImage()))
-        setCursor(Qt::CrossCursor);
-    else if (IsInSelection(event->position()))
-        setCursor(Qt::PointingHandCursor);
+    if (m_tool != ViewTool::Scroll) {
+        m_drag = Drag::RightPan;
+        StartPanning(m_pressedAt);
+    } else if (HasImage()) {
+        m_drag = Drag::Finished;
+        Q_EMIT DragRequested();
+    }
 }
 
 void CImageViewWnd::mouseReleaseEvent(QMouseEvent* event)
 {
-    if (event->button() != Qt::LeftButton || !m_frameStart)
-        return ImageView::mouseReleaseEvent(event);
-    m_frameStart.reset();
-    if (std::exchange(m_isFraming, false))
-        FinishFrame();
-    else
+    const double across = event->position().x() - m_pressedAt.x();
+    switch (m_drag) {
+    case Drag::None:
+        ImageView::mouseReleaseEvent(event);
+        break;
+    case Drag::Peek:
+        ImageView::mouseReleaseEvent(event);
+        if (m_sincePress.hasExpired(PeekFromMs))
+            UndoClickZoom();
+        break;
+    case Drag::Swipe:
+        std::abs(across) < SwipeFrom ? OnClicked(event->position()) : Stepped(across < 0 ? 1 : -1);
+        break;
+    case Drag::MayFrame:
         Q_EMIT Clicked(event->position());
+        break;
+    case Drag::Frame:
+        FinishFrame();
+        break;
+    case Drag::MayMenu:
+        ReleaseRight(*event);
+        break;
+    case Drag::RightPan:
+    case Drag::Finished:
+        EndPanning();
+        break;
+    }
+    m_drag = event->buttons() ? Drag::Finished : Drag::None;
+}
+
+void CImageViewWnd::ReleaseRight(const QMouseEvent& event)
+{
+    if (m_tool == ViewTool::Zoom) {
+        Q_EMIT ZoomStepped(-1, event.position());
+    } else if (parentWidget()) {
+        QContextMenuEvent menu(
+            QContextMenuEvent::Mouse, mapToParent(event.pos()), event.globalPosition().toPoint(), event.modifiers());
+        QApplication::sendEvent(parentWidget(), &menu);
+    }
+}
+
+// The system asks at the press, when it may still become a drag. The frame is asked at the release.
+void CImageViewWnd::contextMenuEvent(QContextMenuEvent* event)
+{
+    event->setAccepted(event->reason() == QContextMenuEvent::Mouse);
 }
 
 void CImageViewWnd::mouseDoubleClickEvent(QMouseEvent* event)
 {
-    m_clickWaits.stop();
-    if (event->button() == Qt::LeftButton)
-        Q_EMIT LeaveRequested();
+    if (event->button() != Qt::LeftButton || m_tool == ViewTool::Zoom)
+        return mousePressEvent(event);
+    m_drag = Drag::Finished;
+    if (GetZoom() != m_atPress.factor)
+        Restore(m_atPress);
+    Q_EMIT LeaveRequested();
+}
+
+void CImageViewWnd::showEvent(QShowEvent* event)
+{
+    ImageView::showEvent(event);
+    m_sinceShown.start();
 }
 
 void CImageViewWnd::timerEvent(QTimerEvent* event)
@@ -131,130 +289,20 @@ void CImageViewWnd::timerEvent(QTimerEvent* event)
     if (event->timerId() == m_pointerRests.timerId()) {
         m_pointerRests.stop();
         setCursor(Qt::BlankCursor);
-    } else if (event->timerId() == m_clickWaits.timerId()) {
-        m_clickWaits.stop();
-        if (!m_selection.isEmpty())
-            return ZoomToSelection();
-        // To the single pixels at this point, and back.
-        if (GetZoomMode() == orv::ZoomMode::Locked && IsScrollable())
-            SetZoomMode(orv::ZoomMode::FitWindow);
-        else if (GetZoom() < 1)
-            SetZoom(1, m_clickedAt);
     } else if (event->timerId() == m_frameScrolls.timerId())
         ScrollWhileFraming();
     else
         ImageView::timerEvent(event);
 }
 
-// ---- The selection
-
-bool CImageViewWnd::IsInSelection(QPointF position) const
-{
-    return !m_selection.isEmpty() && QRectF(m_selection).contains(ToPicture(position));
-}
-
-QRectF CImageViewWnd::ToWidget(const QRectF& part) const
-{
-    const double scale = devicePixelRatioF();
-    return {(part.topLeft() * GetZoom() + GetPictureRect().topLeft()) / scale, part.size() * GetZoom() / scale};
-}
-
-void CImageViewWnd::Select(const QRect& selection)
-{
-    if (selection == m_selection)
-        return;
-    m_selection = selection;
-    m_selectionFile = GetImage() ? GetImage()->GetSourceName() : QString();
-    m_selectionPage = GetPage().page;
-    m_selectionSpace = GetPage().nativeSize;
-    update();
-    Q_EMIT SelectionChanged();
-}
-
-void CImageViewWnd::ClearSelection()
-{
-    m_frameStart.reset();
-    m_isFraming = false;
-    m_frameScrolls.stop();
-    ZoomToNextFrame(false);
-    Select({});
-}
-
-void CImageViewWnd::ForgetOldSelection()
-{
-    const orv::ViewPage& page = GetPage();
-    if (!m_selection.isEmpty()
-        && (!GetImage() || GetImage()->GetSourceName() != m_selectionFile || page.page != m_selectionPage
-            || (!page.nativeSize.isEmpty() && page.nativeSize != m_selectionSpace)))
-        ClearSelection();
-}
-
-void CImageViewWnd::ZoomToSelection()
-{
-    const QRect part = m_selection;
-    ClearSelection();
-    ZoomTo(part);
-}
-
-void CImageViewWnd::ZoomToNextFrame(bool on)
-{
-    m_zoomsToFrame = on;
-    setCursor(on ? Qt::CrossCursor : IsScrollable() ? Qt::OpenHandCursor : Qt::ArrowCursor);
-}
-
-void CImageViewWnd::DrawFrameTo(QPointF position)
-{
-    const QPointF moved = position - m_pressedAt;
-    // Twice the usual way: a hand that trembles while it clicks draws no frame.
-    if (!m_isFraming
-        && std::max(std::abs(moved.x()), std::abs(moved.y())) < 2 * QApplication::styleHints()->startDragDistance())
-        return;
-    m_isFraming = true;
-    setCursor(Qt::CrossCursor);
-    const QRectF frame = QRectF(*m_frameStart, ToPicture(position)).normalized();
-    const QPoint from = frame.topLeft().toPoint(), to = frame.bottomRight().toPoint();
-    Select(QRect(from, QSize(to.x() - from.x(), to.y() - from.y())) & QRect({}, GetPage().nativeSize));
-    if (IsScrollable() && !m_frameScrolls.isActive() && !rect().adjusted(2, 2, -2, -2).contains(position.toPoint()))
-        m_frameScrolls.start(FrameScrollsMs, this);
-}
-
-// At the edge the picture comes to the mouse.
-void CImageViewWnd::ScrollWhileFraming()
-{
-    const QPoint at = mapFromGlobal(QCursor::pos());
-    const auto step = [](int position, int length) {
-        return position < 2 ? -length / 40 : position >= length - 2 ? length / 40 : 0;
-    };
-    const QPoint delta(step(at.x(), width()), step(at.y(), height()));
-    if (!m_isFraming || delta.isNull())
-        return m_frameScrolls.stop();
-    ScrollBy(delta * devicePixelRatioF());
-    DrawFrameTo(at);
-}
-
-void CImageViewWnd::FinishFrame()
-{
-    m_frameScrolls.stop();
-    const QSizeF size = QSizeF(m_selection.size()) * GetZoom();
-    if (m_selection.isEmpty() || std::max(size.width(), size.height()) < LeastFrame)
-        ClearSelection();
-    else if (m_zoomsToFrame)
-        ZoomToSelection();
-}
+// ---- What lies on the picture
 
 void CImageViewWnd::paintEvent(QPaintEvent* event)
 {
     ImageView::paintEvent(event);
     QPainter painter(this);
-    if (!m_selection.isEmpty()) {
-        const QRectF frame = ToWidget(m_selection);
-        QPainterPath others;
-        others.addRect(ToWidget(QRectF({}, QSizeF(GetPage().nativeSize))) & QRectF(rect()));
-        others.addRect(frame & QRectF(rect()));
-        painter.fillPath(others, QColor(0, 0, 0, 110));
-        painter.setPen(QPen(Look::Accent(), 1.5));
-        painter.drawRect(frame);
-    }
+    if (!GetSelection().isEmpty())
+        orv::CViewSelection::Paint(painter, ToWidget(GetSelection()), ToWidget(QRect({}, GetPage().nativeSize)));
     if (m_isPlayable) {
         constexpr int radius = 36;
         painter.setRenderHint(QPainter::Antialiasing);

@@ -1,21 +1,34 @@
-// CImageViewWnd: the picture in the middle of the View window. It hands the frame what mouse and wheel ask for.
+// CImageViewWnd: the picture in the middle of the View window, with what the mouse does to it.
+//
+// It zooms, pans and selects by itself; for everything else it asks its frame.
 #pragma once
 
+#include "Common/RImage/View/CViewSelection.h"
 #include "Common/RImage/View/ImageView.h"
+#include "Common/RImage/View/MagnifyWindow.h"
+
+#include <QElapsedTimer>
+
+// What the left button does; with the last two the right one pans. The numbers are stored in settings.
+enum class ViewTool { Scroll = 0, Select = 1, Zoom = 2 };
 
 class CImageViewWnd : public orv::ImageView {
     Q_OBJECT
 public:
     explicit CImageViewWnd(QWidget* parent);
 
+    void SetTool(ViewTool tool);
+    [[nodiscard]] ViewTool GetTool() const { return m_tool; }
+    // A click shows the single pixels at its point, the next one what was before. Holding the button only peeks.
     void SetClickZoom(bool on) { m_clickZooms = on; }
-    void SetPanSpeed(int speed) { m_panSpeed = speed; }
+    void UndoClickZoom();                 // unless the zoom has changed since
     void SetMessage(const QString& text); // in the middle, instead of a picture
     void SetPlayable(bool on);            // a film: a click plays it
     void HidePointerWhenIdle(bool on);
+    void ShowMagnifier(const std::optional<orv::MagnifierSettings>& glass); // in the place of the pointer
 
-    // The frame that the user draws: by dragging where nothing scrolls, with Shift everywhere.
-    [[nodiscard]] const QRect& GetSelection() const { return m_selection; } // in picture pixels
+    // The frame that the user draws: by dragging where that does nothing else, with Shift everywhere.
+    [[nodiscard]] const QRect& GetSelection() const { return m_selection.GetRect(); } // in picture pixels
     [[nodiscard]] bool IsInSelection(QPointF position) const;
     void ClearSelection();
     void ZoomToSelection();
@@ -29,43 +42,74 @@ Q_SIGNALS:
     void LeaveRequested(); // a double click
     void FullScreenRequested();
     void PlayRequested();
+    void DragRequested(); // of the file, with the right button
     void SelectionChanged();
     void PointerMoved(QPointF position);
 
 protected:
+    [[nodiscard]] Qt::CursorShape GetPointer(QPointF position) const override;
+
     void wheelEvent(QWheelEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
     void mouseDoubleClickEvent(QMouseEvent* event) override;
+    void contextMenuEvent(QContextMenuEvent* event) override;
+    void showEvent(QShowEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     void timerEvent(QTimerEvent* event) override;
 
 private:
+    enum class Drag {
+        None,     // or a pan with the left button
+        Peek,     // the press has zoomed to the actual size
+        Swipe,    // a finger, where nothing scrolls
+        MayFrame, // not yet far enough
+        Frame,    // a new one, or a handle
+        MayMenu,  // the right button, not yet moved
+        RightPan,
+        Finished // nothing more happens until the buttons are up
+    };
+    struct Zoom {
+        orv::ZoomMode mode = orv::ZoomMode::FitWindow;
+        double factor = 1;
+    };
+
+    void PressLeft(QMouseEvent& event);
+    void MoveRight(QPointF position);
+    void ReleaseRight(const QMouseEvent& event);
     void OnClicked(QPointF position);
+    void ZoomToActualSizeAt(QPointF position);
+    void Restore(Zoom zoom);
+    [[nodiscard]] bool MayClickZoom() const;
+
+    // ImageViewWndSelection.cpp
+    [[nodiscard]] Qt::Edges HitHandle(QPointF position) const;
     void DrawFrameTo(QPointF position);
     void FinishFrame();
     void ScrollWhileFraming();
     void ForgetOldSelection(); // of another picture
-    void Select(const QRect& selection);
     [[nodiscard]] QRectF ToWidget(const QRectF& part) const;
 
+    ViewTool m_tool = ViewTool::Scroll;
+    Drag m_drag = Drag::None;
+    QPointF m_pressedAt;
+    QElapsedTimer m_sincePress, m_sinceShown;
     bool m_clickZooms = true;
-    int m_panSpeed = 1;
+    std::optional<Zoom> m_beforeClickZoom;
+    Zoom m_atPress;  // a double click takes back what its first click did
     int m_wheel = 0; // what is left of the last turn: fine wheels send many small ones
+
     QString m_message;
     bool m_isPlayable = false;
     bool m_hidesPointer = false;
-    QBasicTimer m_pointerRests, m_clickWaits;
-    QPointF m_clickedAt;
+    QBasicTimer m_pointerRests;
+    orv::MagnifyWindow* m_glass = nullptr;
 
-    QRect m_selection;
+    orv::CViewSelection m_selection;
     QString m_selectionFile;
     int m_selectionPage = 0;
-    QSize m_selectionSpace;              // the picture's size, which changes when it is turned
-    std::optional<QPointF> m_frameStart; // in picture pixels, while the button is held
-    QPointF m_pressedAt;
-    bool m_isFraming = false; // the mouse has moved far enough
+    QSize m_selectionSpace; // the picture's size, which changes when it is turned
     bool m_zoomsToFrame = false;
     QBasicTimer m_frameScrolls;
 };

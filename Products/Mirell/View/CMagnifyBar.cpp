@@ -1,6 +1,5 @@
 #include "Products/Mirell/View/CMagnifyBar.h"
 
-#include "Common/PImage/Pixels/PictureDraw.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CViewerOptions.h"
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
@@ -9,7 +8,6 @@
 #include "Products/Mirell/View/CImageViewWnd.h"
 
 #include <QCheckBox>
-#include <QPainter>
 #include <QVBoxLayout>
 
 using namespace orv;
@@ -17,39 +15,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-class Glass : public QWidget {
-public:
-    Glass(CImageViewWnd& view, COptions& options, QWidget* parent)
-        : QWidget(parent)
-        , m_view(view)
-        , m_options(options)
-    {
-        setMinimumSize(240, 180);
-        connect(&view, &CImageViewWnd::PointerMoved, this, [this](QPointF position) {
-            m_pointer = position;
-            update();
-        });
-        connect(&view, &ImageView::PageChanged, this, qOverload<>(&QWidget::update));
-        connect(&view, &ImageView::GeometryChanged, this, qOverload<>(&QWidget::update));
-    }
-
-protected:
-    void paintEvent(QPaintEvent* /*event*/) override
-    {
-        const auto options = m_options.Get<CViewerOptions>();
-        const QPointF point = m_view.ToPicture(m_pointer.value_or(QRectF(m_view.rect()).center()));
-        QImage part = m_view.DrawPart(point, m_view.GetZoom() * options->magnifyingGlassPower,
-            (QSizeF(size()) * devicePixelRatioF()).toSize(),
-            options->magnifyingGlassSmoothing ? Enlarging::Smooth : Enlarging::Squares);
-        part.setDevicePixelRatio(devicePixelRatioF());
-        QPainter(this).drawImage(0, 0, part);
-    }
-
-private:
-    CImageViewWnd& m_view;
-    COptions& m_options;
-    std::optional<QPointF> m_pointer; // before it comes: the middle
-};
+constexpr int LeastPower = 10, GreatestPower = 200; // in tenths
 
 } // namespace
 
@@ -66,37 +32,75 @@ void CMagnifyBar::OnFirstShow()
     auto* column = new QVBoxLayout(content);
     column->setContentsMargins(Look::PaneMargin, 8, Look::PaneMargin, 10);
     column->setSpacing(8);
-    auto* glass = new Glass(m_view, m_options, content);
-    column->addWidget(glass, 1);
+    m_docked = new MagnifyWindow(m_view, MagnifyWindow::Kind::Docked, content);
+    m_docked->setMinimumSize(240, 180);
+    column->addWidget(m_docked, 1);
 
-    const auto options = m_options.Get<CViewerOptions>();
-    auto* power = new CMirellSpinControlAndSlider(Str(773), {2, 20, 4, 0, u" ×"_s});
-    power->SetValue(options->magnifyingGlassPower);
-    const auto setPower = [this, glass](double value) {
-        m_options.Get<CViewerOptions>()->magnifyingGlassPower = int(std::lround(value));
-        glass->update();
-    };
-    connect(power, &CMirellSpinControlAndSlider::ValueChanging, glass, setPower);
-    connect(power, &CMirellSpinControlAndSlider::ValueChanged, glass, setPower);
-    column->addWidget(power);
-    auto* smooth = new QCheckBox(Str(716));
-    smooth->setChecked(options->magnifyingGlassSmoothing);
-    connect(smooth, &QCheckBox::toggled, glass, [this, glass](bool on) {
-        m_options.Get<CViewerOptions>()->magnifyingGlassSmoothing = on;
-        glass->update();
-    });
-    column->addWidget(smooth);
+    m_power = new CMirellSpinControlAndSlider(Str(773), {LeastPower / 10.0, GreatestPower / 10.0, 4, 1, u" ×"_s});
+    m_power->SetValue(GetPower() / 10.0);
+    for (const auto changed : {&CMirellSpinControlAndSlider::ValueChanging, &CMirellSpinControlAndSlider::ValueChanged})
+        connect(m_power, changed, this, [this](double value) { SetPower(int(std::lround(value * 10))); });
+    column->addWidget(m_power);
+
+    auto* switches = new QHBoxLayout;
+    for (const auto& [text, option] : {std::pair{716, &CViewerOptions::magnifyingGlassSmoothing},
+             std::pair{817, &CViewerOptions::magnifyingGlassFixed}}) {
+        auto* box = new QCheckBox(Str(text));
+        box->setFocusPolicy(Qt::TabFocus); // after a click the keys still belong to the picture
+        box->setChecked((*m_options.Get<CViewerOptions>().Lock()).*option);
+        connect(box, &QCheckBox::toggled, this, [this, option = option](bool on) {
+            (*m_options.Get<CViewerOptions>().Lock()).*option = on;
+            Apply();
+        });
+        switches->addWidget(box);
+    }
+    column->addLayout(switches);
+    column->addStretch();
     setWidget(content);
+}
+
+int CMagnifyBar::GetPower() const
+{
+    const int stored = m_options.Get<CViewerOptions>()->magnifyingGlassPower;
+    return std::clamp(stored < LeastPower ? stored * 10 : stored, LeastPower, GreatestPower); // small ones are whole
+}
+
+void CMagnifyBar::SetPower(int tenths)
+{
+    m_options.Get<CViewerOptions>()->magnifyingGlassPower = std::clamp(tenths, LeastPower, GreatestPower);
+    Apply();
+}
+
+void CMagnifyBar::StepPower(int direction)
+{
+    SetPower(GetPower() + direction);
+    if (m_power)
+        m_power->SetValue(GetPower() / 10.0);
+}
+
+void CMagnifyBar::Apply()
+{
+    const auto options = m_options.Get<CViewerOptions>();
+    const MagnifierSettings settings{GetPower() / 10.0, options->magnifyingGlassSmoothing};
+    const bool floats = !options->magnifyingGlassFixed;
+    m_view.SetNeedsAllPixels(m_isShown);
+    m_view.ShowMagnifier(m_isShown && floats ? std::optional(settings) : std::nullopt);
+    if (!m_docked)
+        return;
+    m_docked->SetSettings(settings);
+    m_docked->setVisible(!floats);
 }
 
 void CMagnifyBar::showEvent(QShowEvent* event)
 {
     CMirellDockingControlBar::showEvent(event);
-    m_view.SetNeedsAllPixels(true);
+    m_isShown = true;
+    Apply();
 }
 
 void CMagnifyBar::hideEvent(QHideEvent* event)
 {
     CMirellDockingControlBar::hideEvent(event);
-    m_view.SetNeedsAllPixels(false);
+    m_isShown = false;
+    Apply();
 }

@@ -1,12 +1,16 @@
 #include "Products/Mirell/View/CPageView.h"
 
 #include "Common/PImage/ToQImage.h"
+#include "Common/ThemeLib/Look.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellTabHeaderLayout.h"
 
+#include <QComboBox>
+#include <QLineEdit>
 #include <QListWidget>
 #include <QPainter>
 #include <QSignalBlocker>
+#include <QVBoxLayout>
 
 using namespace orv;
 
@@ -52,7 +56,15 @@ CPageView::~CPageView()
 
 void CPageView::OnFirstShow()
 {
-    m_list = new QListWidget(this);
+    m_pageBox = new QComboBox;
+    m_pageBox->setEditable(true);
+    m_pageBox->setInsertPolicy(QComboBox::NoInsert);
+    m_pageBox->setCompleter(nullptr);
+    m_pageBox->setAccessibleName(Str(122806));
+    connect(m_pageBox, &QComboBox::textActivated, this, &CPageView::TakeTyped);
+    connect(m_pageBox->lineEdit(), &QLineEdit::returnPressed, this, [this] { TakeTyped(m_pageBox->currentText()); });
+
+    m_list = new QListWidget;
     m_list->setViewMode(QListView::IconMode);
     m_list->setMovement(QListView::Static);
     m_list->setResizeMode(QListView::Adjust);
@@ -62,10 +74,35 @@ void CPageView::OnFirstShow()
     m_list->setTextElideMode(Qt::ElideNone);
     m_list->setVerticalScrollMode(QAbstractItemView::ScrollPerPixel);
     m_list->setFrameShape(QFrame::NoFrame);
-    m_list->setFocusPolicy(Qt::NoFocus); // keys belong to the picture
+    m_list->setFocusPolicy(Qt::TabFocus); // after a click the keys still belong to the picture
     m_list->setMinimumWidth(s_cell.width() + 14);
     connect(m_list, &QListWidget::currentRowChanged, this, &CPageView::PageChosen);
-    setWidget(m_list);
+
+    auto* content = new QWidget(this);
+    auto* column = new QVBoxLayout(content);
+    column->setContentsMargins(0, 8, 0, 0);
+    auto* row = new QHBoxLayout;
+    row->setContentsMargins(Look::PaneMargin, 0, Look::PaneMargin, 0);
+    row->addWidget(m_pageBox);
+    column->addLayout(row);
+    column->addWidget(m_list);
+    setWidget(content);
+}
+
+void CPageView::TakeTyped(const QString& text)
+{
+    bool isNumber = false;
+    const int number = text.toInt(&isNumber);
+    if (isNumber && m_list->count() > 0)
+        m_list->setCurrentRow(std::clamp(number, 1, m_list->count()) - 1);
+    m_pageBox->setCurrentIndex(m_list->currentRow()); // also in the place of what was no page
+    Q_EMIT NumberTyped();
+}
+
+void CPageView::FocusList()
+{
+    EnsureContent();
+    m_list->setFocus();
 }
 
 void CPageView::ShowPages(const QString& path, int count, int current)
@@ -80,10 +117,13 @@ void CPageView::ShowPages(const QString& path, int count, int current)
         for (int page = 0; page < count; ++page) {
             auto* item = new QListWidgetItem(empty, Str(621).arg(page + 1), m_list);
             item->setSizeHint(s_cell);
+            m_pageBox->addItem(QString::number(page + 1));
         }
         LoadPage(0);
     }
     m_list->setCurrentRow(current);
+    if (!m_pageBox->hasFocus())
+        m_pageBox->setCurrentIndex(current);
 }
 
 void CPageView::Clear()
@@ -94,6 +134,7 @@ void CPageView::Clear()
     if (m_list) {
         const QSignalBlocker blocker(m_list);
         m_list->clear();
+        m_pageBox->clear();
     }
 }
 

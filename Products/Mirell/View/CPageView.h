@@ -6,6 +6,7 @@
 #include "Common/RImage/View/CPageLoader.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
 
+class QComboBox;
 class QListWidget;
 
 class CPageView : public CMirellDockingControlBar {
@@ -17,17 +18,21 @@ public:
     ~CPageView() override;
 
     void ShowPages(const QString& path, int count, int current);
+    void FocusList();
     void Clear(); // the file changed, or nobody looks
 
 Q_SIGNALS:
     void PageChosen(int page);
     void Closed();
+    void NumberTyped(); // the keyboard may go back to the picture
 
 private:
     void OnFirstShow() override;
+    void TakeTyped(const QString& text);
     void LoadPage(int page);
     void OnLoaded(const orv::ViewPage& page);
 
+    QComboBox* m_pageBox = nullptr;
     QListWidget* m_list = nullptr;
     QString m_path;
     std::shared_ptr<orv::Image> m_image; // not the one that the frame shows: each is decoded by one thread

@@ -4,14 +4,9 @@
 
 using namespace orv;
 
-namespace {
-
-constexpr size_t MemoryLimit = 256 << 20;
-
-} // namespace
-
-CReadAhead::CReadAhead(const UiPort& ui)
-    : m_loader(ui, [this](const ViewPage& page) { OnLoaded(page); })
+CReadAhead::CReadAhead(const UiPort& ui, size_t memoryLimit)
+    : m_ui(ui)
+    , m_memoryLimit(memoryLimit)
 {
 }
 
@@ -27,6 +22,7 @@ void CReadAhead::Want(const CDirRefTable& entries, const PageOrder& like)
         Clear();
     m_like = like;
     m_like.animate = false; // the first frame
+    m_like.mostPixels = int64_t(m_memoryLimit / 3);
     std::erase_if(m_ready, [&](const Picture& picture) { return entries.Find(picture.entry) < 0; });
     m_wanted.clear();
     for (const auto& entry : entries)
@@ -34,7 +30,7 @@ void CReadAhead::Want(const CDirRefTable& entries, const PageOrder& like)
             && std::ranges::none_of(m_ready, [&](const Picture& picture) { return picture.entry == entry; }))
             m_wanted.push_back(entry);
     if (m_loading.entry && entries.Find(m_loading.entry) < 0) {
-        m_loader.Stop();
+        m_loader->Stop();
         m_loading = {};
     }
     if (!m_loading.entry)
@@ -44,19 +40,25 @@ void CReadAhead::Want(const CDirRefTable& entries, const PageOrder& like)
 void CReadAhead::LoadNext()
 {
     m_loading = {};
-    if (m_wanted.empty() || Bytes() > MemoryLimit)
+    if (m_wanted.empty() || Bytes() >= m_memoryLimit)
         return;
     m_loading.entry = m_wanted.front();
     m_wanted.pop_front();
     m_loading.image = OpenImageShared(m_loading.entry->GetPath());
     PageOrder order = m_like;
     order.image = m_loading.image;
-    m_loader.Load(std::move(order));
+    if (!m_loader)
+        m_loader = std::make_unique<CPageLoader>(m_ui, [this](const ViewPage& page) { OnLoaded(page); });
+    m_loader->Load(std::move(order));
 }
 
 void CReadAhead::OnLoaded(const ViewPage& page)
 {
-    if (!page.isComplete || !m_loading.entry)
+    if (!m_loading.entry)
+        return;
+    if (Bytes() + page.Bytes() > m_memoryLimit)
+        return Stop(); // the more wanted ones are there
+    if (!page.isComplete)
         return;
     if (page.error == 0) {
         m_loading.page = page;
@@ -67,7 +69,8 @@ void CReadAhead::OnLoaded(const ViewPage& page)
 
 void CReadAhead::Stop()
 {
-    m_loader.Stop();
+    if (m_loader)
+        m_loader->Stop();
     m_wanted.clear();
     m_loading = {};
 }
@@ -82,15 +85,26 @@ std::optional<CReadAhead::Picture> CReadAhead::Take(const DirEntryRefCountPtr& e
     return picture;
 }
 
+EarlyPage CReadAhead::TakeUnfinished(const DirEntryRefCountPtr& entry)
+{
+    if (!entry || entry != m_loading.entry || entry->IsAnimatedFormat()) // of those only one frame would come
+        return {};
+    m_wanted.clear();
+    return {std::exchange(m_loading, {}).image, m_like.box, std::move(m_loader)};
+}
+
 void CReadAhead::Keep(Picture picture)
 {
-    if (picture.page.isComplete && picture.page.error == 0 && picture.page.HasPixels() && !picture.page.isAnimated)
+    if (picture.page.isComplete && picture.page.error == 0 && picture.page.HasPixels() && !picture.page.isAnimated
+        && picture.page.page == 0 && Bytes() + picture.page.Bytes() <= m_memoryLimit)
         m_ready.push_back(std::move(picture));
 }
 
 void CReadAhead::Forget(const DirEntryRefCountPtr& entry)
 {
     std::erase_if(m_ready, [&](const Picture& picture) { return picture.entry == entry; });
+    if (entry && entry == m_loading.entry)
+        Stop();
 }
 
 void CReadAhead::Clear()

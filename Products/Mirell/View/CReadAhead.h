@@ -16,7 +16,7 @@ public:
         orv::ViewPage page;
     };
 
-    explicit CReadAhead(const orv::UiPort& ui);
+    explicit CReadAhead(const orv::UiPort& ui, size_t memoryLimit = 256 << 20); // in bytes
 
     // Prepares these, the most wanted first, and forgets all others. `like` tells size and display.
     void Want(const CDirRefTable& entries, const orv::PageOrder& like);
@@ -24,6 +24,8 @@ public:
 
     // Hands a picture out; nothing when it isn't ready. Keep takes one back that is still wanted soon.
     [[nodiscard]] std::optional<Picture> Take(const DirEntryRefCountPtr& entry);
+    // The one that is being decoded just now, for ImageView::Expect. Without a loader: it isn't this one.
+    [[nodiscard]] orv::EarlyPage TakeUnfinished(const DirEntryRefCountPtr& entry);
     void Keep(Picture picture);
     void Forget(const DirEntryRefCountPtr& entry); // its file changed
     void Clear();
@@ -33,9 +35,11 @@ private:
     void OnLoaded(const orv::ViewPage& page);
     [[nodiscard]] size_t Bytes() const;
 
+    const orv::UiPort m_ui;
+    const size_t m_memoryLimit;
     orv::PageOrder m_like;
     std::deque<DirEntryRefCountPtr> m_wanted;
     Picture m_loading;
     std::vector<Picture> m_ready;
-    orv::CPageLoader m_loader; // last: its thread ends first
+    std::unique_ptr<orv::CPageLoader> m_loader; // made when it is needed. Last: its thread ends first
 };

@@ -1,0 +1,187 @@
+// How an ImageView gets its pixels onto the screen: through one kept picture, of which only what is stale is drawn.
+#include "Common/PImage/Pixels/PictureDraw.h"
+#include "Common/PImage/Pixels/Sharpen.h"
+#include "Common/RImage/View/ImageView.h"
+#include "Common/RImage/View/ViewGeometry.h"
+#include "Common/ThemeLib/Look.h"
+#include "Common/Threads/Parallel.h"
+
+#include <QElapsedTimer>
+#include <QEvent>
+#include <QPainter>
+
+#include <cstring>
+
+namespace orv {
+
+namespace {
+
+constexpr double SquaresFrom = 3; // above this zoom people look at single pixels
+constexpr int FrameMs = 12;       // what drawing may take, for a smooth zoom
+
+void DrawPixels(const ViewPage& page, const ViewTones& tones, const QRect& place, Enlarging enlarging, QImage& target,
+    const QRect& area)
+{
+    if (!page.HasPixels())
+        return;
+    // The part that is decoded, a pixel less where more is coming: its last row would blend into nothing.
+    const double across = double(place.width()) / page.dib->GetWidth(),
+                 down = double(place.height()) / page.dib->GetHeight();
+    QRect ready = place;
+    if (page.decoded != page.dib->GetRect())
+        ready = QRectF(place.left() + page.decoded.left() * across, place.top() + page.decoded.top() * down,
+            page.decoded.width() * across, page.decoded.height() * down)
+                    .toRect();
+    const QRect part = ready & area;
+    DrawPicture(*page.dib, place, target, part, enlarging);
+    if ((!page.colours && tones.IsNeutral()) || part.isEmpty())
+        return;
+    uint8_t* pixels = target.bits();
+    const auto stride = size_t(target.bytesPerLine());
+    (void)ParallelRows(part.height(), 32, [&](int first, int end) {
+        for (int y = part.top() + first; y < part.top() + end; ++y) {
+            uint8_t* const row = pixels + size_t(y) * stride + size_t(part.left()) * 4;
+            tones.Apply(row, part.width());
+            if (page.colours)
+                page.colours->Apply(row, part.width());
+        }
+    });
+}
+
+} // namespace
+
+void ImageView::SetBackground(const QColor& colour)
+{
+    m_background = colour;
+    Redraw();
+}
+
+void ImageView::SetBackgroundImage(const QImage& tile)
+{
+    m_backgroundTile = tile;
+    Redraw();
+}
+
+void ImageView::SetGamma(double gamma)
+{
+    m_tones.SetGamma(gamma);
+    Redraw();
+}
+
+void ImageView::SetExposureWarning(bool on)
+{
+    m_tones.SetExposureWarning(on);
+    Redraw();
+}
+
+void ImageView::SetEnlarging(Enlarging enlarging)
+{
+    m_enlarging = enlarging;
+    Redraw();
+}
+
+void ImageView::SetSharpening(bool on)
+{
+    m_sharpens = on;
+    Redraw();
+}
+
+void ImageView::changeEvent(QEvent* event)
+{
+    QWidget::changeEvent(event);
+    if (event->type() == QEvent::PaletteChange)
+        Redraw(); // another theme
+}
+
+void ImageView::Redraw(const QRect& area)
+{
+    m_stale += area.isNull() ? QRect({}, ClientSize()) : area;
+    update();
+}
+
+// Keeps what stands on the screen and draws only the strips that come into sight.
+void ImageView::MoveDrawing(QPoint delta)
+{
+    if (delta.isNull())
+        return;
+    const QRect all = m_drawing.rect();
+    const QRect kept = all & all.translated(delta);
+    if (kept.isEmpty() || !m_stale.isEmpty())
+        return Redraw();
+    const size_t stride = size_t(m_drawing.bytesPerLine()), bytes = size_t(kept.width()) * 4;
+    uint8_t* pixels = m_drawing.bits();
+    for (int i = 0; i < kept.height(); ++i) {
+        const int y = delta.y() > 0 ? kept.bottom() - i : kept.top() + i;
+        std::memmove(pixels + size_t(y) * stride + size_t(kept.left()) * 4,
+            pixels + size_t(y - delta.y()) * stride + size_t(kept.left() - delta.x()) * 4, bytes);
+    }
+    m_stale = QRegion(all) - kept;
+    update();
+}
+
+Enlarging ImageView::ChooseEnlarging() const
+{
+    if (m_isHurried || IsGliding())
+        return Enlarging::Quick;
+    return m_enlarging.value_or(m_zoom > SquaresFrom ? Enlarging::Squares : Enlarging::Smooth);
+}
+
+void ImageView::DrawPages(const QRect& place, Enlarging enlarging, QImage& target, const QRect& area) const
+{
+    if (!m_page.isComplete || !m_page.HasPixels()) // its pixels aren't the picture's: nobody wants to see them
+        DrawPixels(m_substitute, m_tones, place, enlarging == Enlarging::Squares ? Enlarging::Smooth : enlarging,
+            target, area);
+    DrawPixels(m_page, m_tones, place, enlarging, target, area);
+}
+
+void ImageView::Draw(const QRect& area)
+{
+    const QRect place = IsGliding() ? m_glide.currentValue().toRect() : m_place;
+    const bool coversAll = m_page.isComplete && m_page.HasPixels() && m_page.decoded == m_page.dib->GetRect();
+    QPainter painter(&m_drawing);
+    painter.setBrushOrigin(m_place.topLeft()); // it scrolls with the picture
+    for (const QRect& part : coversAll ? QRegion(area) - place : QRegion(area)) {
+        painter.fillRect(part, m_background.isValid() ? m_background : Look::Canvas());
+        if (!m_backgroundTile.isNull())
+            painter.fillRect(part, m_backgroundTile);
+    }
+    painter.end();
+    const Enlarging enlarging = ChooseEnlarging();
+    DrawPages(place, enlarging, m_drawing, area);
+    if (m_sharpens && enlarging != Enlarging::Quick && m_zoom < 1 && coversAll && !m_tones.HasExposureWarning())
+        SharpenReduced(m_drawing, area & m_place);
+}
+
+QImage ImageView::DrawPart(QPointF picturePoint, double zoom, QSize size, Enlarging enlarging) const
+{
+    QImage part(size, QImage::Format_RGB32);
+    part.fill(m_background.isValid() ? m_background : Look::Canvas());
+    if (m_page.nativeSize.isEmpty())
+        return part;
+    zoom = std::clamp(zoom, MinZoom, MaxZoom);
+    const QRect place = PlaceIn(
+        size, Scaled(m_page.nativeSize, zoom), picturePoint * zoom - QPointF(size.width(), size.height()) / 2);
+    DrawPages(place, enlarging, part, part.rect());
+    return part;
+}
+
+void ImageView::paintEvent(QPaintEvent* /*event*/)
+{
+    const QSize client = ClientSize();
+    if (m_drawing.size() != client) {
+        m_drawing = QImage(client, QImage::Format_RGB32);
+        m_stale = m_drawing.rect();
+    }
+    const bool isWhole = m_stale.boundingRect().contains(m_drawing.rect());
+    QElapsedTimer clock;
+    clock.start();
+    for (const QRect& area : std::exchange(m_stale, {}))
+        Draw(area & m_drawing.rect());
+    if (isWhole && ChooseEnlarging() != Enlarging::Quick)
+        m_isDrawingSlow = clock.elapsed() > FrameMs;
+    m_drawing.setDevicePixelRatio(devicePixelRatioF());
+    QPainter(this).drawImage(0, 0, m_drawing);
+    m_drawing.setDevicePixelRatio(1);
+}
+
+} // namespace orv

@@ -1,0 +1,24 @@
+// ViewTones: what a view does to the tones of the pixels that it has drawn, before they get the screen's colours.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+namespace orv {
+
+class ViewTones {
+public:
+    void SetGamma(double gamma); // above 1 brightens; 1 changes nothing
+    // Highlights without detail turn red, such shadows green: the more channels are lost, the more.
+    void SetExposureWarning(bool on) { m_warns = on; }
+    [[nodiscard]] bool HasExposureWarning() const { return m_warns; }
+
+    [[nodiscard]] bool IsNeutral() const { return !m_warns && !m_hasGamma; }
+    void Apply(uint8_t* pixels, int count) const; // of four bytes, blue first
+
+private:
+    bool m_warns = false, m_hasGamma = false;
+    std::array<uint8_t, 256> m_gamma{};
+};
+
+} // namespace orv
