@@ -95,7 +95,8 @@ QCheckBox* CFormPage::AddCheck(const QString& text, bool isOn)
     box->setChecked(isOn);
     auto* row = new QHBoxLayout;
     row->addSpacing(m_labelWidth);
-    row->addWidget(box, 1);
+    row->addWidget(box);
+    row->addStretch();
     m_rows->addLayout(row);
     return box;
 }

@@ -225,7 +225,8 @@ bool WildcardMatch(QStringView text, QStringView pattern)
 int CompareNamesLogically(const QString& a, const QString& b)
 {
     thread_local const QCollator collator = [] { // making one is slow, and none may be shared between threads
-        QCollator result;
+        QCollator result(
+            QLocale().language() == QLocale::C ? QLocale(QLocale::English) : QLocale()); // "C" knows no numbers
         result.setNumericMode(true);
         result.setCaseSensitivity(Qt::CaseInsensitive);
         return result;

@@ -91,6 +91,10 @@ class Desktop:
     def shot(self, file):
         subprocess.run(["import", "-window", "root", str(file)], env=self.env, check=False)
 
+    def colour_at(self, x, y):
+        """Of the screen, as "#RRGGBB"."""
+        return "#" + self.run("import", "-window", "root", "-crop", f"1x1+{x}+{y}", "-depth", "8", "-format", "%[hex:p{0,0}]", "info:")[:6]
+
     def start(self, name, *arguments):
         program = Program(self, name, arguments)
         self.programs.append(program)

@@ -1,34 +1,18 @@
 #include "Products/Mirell/SlideShow/CD3DSlideShow.h"
 
-#include "Common/Catalog/Folders/FieldPlaceholders.h"
-#include "Common/PImage/ToQImage.h"
-#include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/SlideShow/CSlideshowControlWnd.h"
-#include "Products/Mirell/SlideShow/LoadSlideMusic.h"
+#include "Common/PImage/Colour/CColorManager.h"
+#include "Common/Utils/FileFormats.h"
 
-#include <QKeyEvent>
-#include <QPainter>
 #include <QRandomGenerator>
-#include <QScreen>
-
-#include <numeric>
 
 using namespace orv;
+using namespace Qt::StringLiterals;
 
 namespace {
 
 constexpr int TransitionMs = 750;
+constexpr int LeastDisplayMs = 500;
 constexpr int FrameMs = 15;
-constexpr int PointerRestsMs = 1000;
-
-QImage ToScreenColours(const ViewPage& page)
-{
-    QImage picture = ToQImage(page.dib).convertToFormat(QImage::Format_RGB32);
-    if (page.colours)
-        for (int y = 0; y < picture.height(); ++y)
-            page.colours->Apply(picture.scanLine(y), picture.width());
-    return picture;
-}
 
 } // namespace
 
@@ -36,10 +20,15 @@ CD3DSlideShow::CD3DSlideShow(SlideShowSettings settings, QWidget* parent)
     : QWidget(parent)
     , m_settings(std::move(settings))
     , m_page(m_settings.look, {})
-    , m_loader(m_port, [this](const ViewPage& page) { OnLoaded(page); })
 {
     setAttribute(Qt::WA_OpaquePaintEvent);
     setMouseTracking(true);
+    connect(&m_sound, &CSlideSound::Changed, this, &CD3DSlideShow::Changed);
+    connect(&m_sound, &CSlideSound::ClipEnded, this, &CD3DSlideShow::OnClipEnded);
+    connect(&m_sound, &CSlideSound::FrameCame, this, [this](const QImage& frame) {
+        m_page.ShowFrame(frame);
+        update();
+    });
 }
 
 CD3DSlideShow::~CD3DSlideShow()
@@ -47,272 +36,234 @@ CD3DSlideShow::~CD3DSlideShow()
     m_port.Close();
 }
 
-void CD3DSlideShow::ShowFullScreen(QScreen* screen)
-{
-    setAttribute(Qt::WA_DeleteOnClose);
-    setWindowFlag(Qt::Window); // of its own, in front of its owner
-    setWindowTitle(Str(122730));
-    setFocusPolicy(Qt::StrongFocus);
-    setGeometry(screen->geometry());
-    m_bar = new CSlideshowControlWnd(*this);
-    showFullScreen();
-    activateWindow();
-    setFocus();
-    m_pointerTimer.start(PointerRestsMs, this);
-}
-
 void CD3DSlideShow::Start(std::function<Items(const std::stop_token&)> collect)
 {
-    m_threads.Start(QStringLiteral("Slides"), [this, port = m_port, collect](CThreadStore::CQuitThread& quit) {
+    m_threads.Start(u"Slides"_s, [this, port = m_port, collect](CThreadStore::CQuitThread& quit) {
         port.Post([this, items = collect(quit.GetStopToken())] { Start(items); });
     });
 }
 
 void CD3DSlideShow::Start(Items items)
 {
+    if (m_phase == Phase::Over)
+        return;
     m_items = std::move(items);
-    BuildOrder();
-    if (m_items.size() < 2) {
-        Q_EMIT TooFew();
-        return End();
-    }
-    m_position = -1;
-    Step(+1);
-    if (!m_settings.musicFolder.isEmpty())
-        StartMusic();
+    for (int index = 0; CD3DSlideShowItem & item : m_items)
+        item.index = index++;
+    if (m_items.empty()) // a single file may still have several pages
+        return EndForTooFew();
+    SortItems();
+    GoTo(0, +1);
+    m_sound.SetMusicFolder(m_settings.musicFolder);
 }
 
-void CD3DSlideShow::StartMusic()
+void CD3DSlideShow::EndForTooFew()
 {
-    m_threads.Start(QStringLiteral("Music"), [this, port = m_port, folder = m_settings.musicFolder](auto&) {
-        port.Post([this, files = ListMusic(folder)] {
-            m_music = m_isEnding ? nullptr : LoadSlideMusic(files);
-            if (m_music && m_isPlaying && !m_film)
-                m_music->Play();
-            Q_EMIT Changed();
-        });
-    });
+    Q_EMIT TooFew();
+    End();
 }
 
-void CD3DSlideShow::SetMute(bool muted)
+void CD3DSlideShow::End()
 {
-    m_isMuted = muted;
-    if (m_film)
-        m_film->SetMuted(muted);
-    if (m_music)
-        m_music->SetMuted(muted);
-    Q_EMIT Changed();
-}
-
-// ---- Films
-
-void CD3DSlideShow::BeginDisplay()
-{
-    if (!StartFilm())
-        m_displayTimer.start(m_settings.displayMs, this);
-}
-
-// Only on the whole screen: a preview makes no noise.
-bool CD3DSlideShow::StartFilm()
-{
-    const CD3DSlideShowItem& item = m_items[size_t(m_order[size_t(m_position)])];
-    if (!m_bar || !item.entry || !item.entry->IsVideo())
-        return false;
-    m_filmFrame = std::make_shared<std::atomic_flag>();
-    m_hasFilmFrames = false;
-    const auto post = [port = m_port, film = m_filmFrame, this](const std::function<void()>& what) {
-        port.Post([=, this] {
-            if (film == m_filmFrame)
-                what();
-        });
-    };
-    m_film = LoadSlideFilm(item.path,
-        {[=, this, film = m_filmFrame](const QImage& frame) {
-             if (!film->test_and_set()) // else we are slower than the film
-                 post([=, this] {
-                     film->clear();
-                     m_hasFilmFrames = true;
-                     m_page.ShowFrame(frame);
-                     update();
-                 });
-         },
-            [=, this] { post([this] { OnFilmEnded(); }); }});
-    if (!m_film)
-        return false;
-    if (m_music)
-        m_music->Pause();
-    m_film->SetMuted(m_isMuted);
-    m_film->Play();
-    Q_EMIT Changed();
-    return true;
-}
-
-void CD3DSlideShow::OnFilmEnded()
-{
-    if (m_isDue)
-        return; // the next slide is on its way
-    if (m_hasFilmFrames)
-        return Step(+1);
-    EndFilm(); // its picture has to do
-    if (m_isPlaying)
-        m_displayTimer.start(m_settings.displayMs, this);
-}
-
-void CD3DSlideShow::EndFilm()
-{
-    m_filmFrame.reset();
-    if (std::exchange(m_film, nullptr) && m_music && m_isPlaying)
-        m_music->Play();
-}
-
-void CD3DSlideShow::BuildOrder()
-{
-    m_order.resize(m_items.size());
-    std::iota(m_order.begin(), m_order.end(), 0);
-    if (m_settings.order == SlideOrder::Backward)
-        std::ranges::reverse(m_order);
-    else if (m_settings.order == SlideOrder::Random)
-        std::ranges::shuffle(m_order, *QRandomGenerator::global());
+    close();
 }
 
 void CD3DSlideShow::Change(const SlideShowSettings& settings)
 {
-    const bool looksOther = settings.look != m_settings.look;
-    m_settings = settings;
-    if (looksOther) {
-        m_page = CSlidePage(settings.look, ScreenPixels());
-        m_isChanging = false;
-        m_ready = {};
-        m_loading = -1;
-    }
-    if (m_order.size() > 1)
-        Step(+1); // shows what was chosen
+    if (std::exchange(m_settings, settings).look != settings.look)
+        ClearPage();
+    Next();
+}
+
+// What was decoded for it is of no use any more.
+void CD3DSlideShow::ClearPage()
+{
+    m_sound.EndClip();
+    m_page = CSlidePage(m_settings.look, ScreenPixels());
+    m_from = m_to = {};
+    m_frameTimer.stop();
+    if (m_phase != Phase::Over)
+        m_phase = Phase::Display;
+    m_coming = -1;
+    m_isDue = false;
 }
 
 QString CD3DSlideShow::GetCurrentPath() const
 {
-    return m_position < 0 || m_position >= GetItemCount() ? QString()
-                                                          : m_items[size_t(m_order[size_t(m_position)])].path;
+    return m_position < 0 || m_position >= GetItemCount() ? QString() : m_items[size_t(m_position)].path;
 }
 
-// ---- From slide to slide
+// ---- The order
 
-void CD3DSlideShow::Step(int direction)
+void CD3DSlideShow::SortItems()
 {
-    const int count = GetItemCount();
-    if (m_isEnding || count == 0)
+    if (m_settings.order == SlideOrder::Random) {
+        std::ranges::shuffle(m_items, *QRandomGenerator::global());
         return;
-    int position = m_position + direction;
-    if (position >= count && !m_settings.repeat)
-        return BeginFadeOut();
-    position = (position + count) % count;
+    }
+    const int sign = m_settings.order == SlideOrder::Backward ? -1 : 1;
+    std::ranges::sort(m_items, {}, [sign](const auto& item) { return std::pair(sign * item.index, item.page); });
+}
+
+// The slide on the screen stays; others follow it.
+void CD3DSlideShow::SetRandomOrder(bool on)
+{
+    m_settings.order = on ? SlideOrder::Random : SlideOrder::Forward;
+    if (m_position >= 0) {
+        const CD3DSlideShowItem shown = m_items[size_t(m_position)];
+        SortItems();
+        const auto found = std::ranges::find_if(
+            m_items, [&](const auto& item) { return item.index == shown.index && item.page == shown.page; });
+        m_position = int(found - m_items.begin());
+        m_coming = -1;
+        std::exchange(m_isDue, false) ? Next() : LoadFollowing();
+    }
+    Q_EMIT Changed();
+}
+
+void CD3DSlideShow::Next()
+{
+    if (m_items.empty() || m_phase == Phase::FadeOut)
+        return;
+    const int next = GetAimedPosition() + 1;
+    if (next < GetItemCount() || m_settings.repeat)
+        GoTo(next % GetItemCount(), +1);
+    else if (!m_isDue)
+        BeginFadeOut();
+}
+
+void CD3DSlideShow::Previous()
+{
+    if (m_position < 0)
+        return;
+    const int count = GetItemCount();
+    const int before = GetAimedPosition() - (m_isDue ? 1 : std::max(m_page.GetShownCount(), 1));
+    if (m_settings.repeat)
+        GoTo((before % count + count) % count, -1);
+    else if (GetAimedPosition() > 0)
+        GoTo(std::max(before, 0), -1);
+}
+
+void CD3DSlideShow::GoTo(int position, int direction)
+{
+    if (m_phase == Phase::Over)
+        return;
+    if (m_phase == Phase::FadeOut) // the person has thought better of it
+        m_phase = Phase::Transition;
     m_displayTimer.stop();
+    m_direction = direction;
     m_isDue = true;
-    if (m_loading == position && !m_ready.picture.isNull())
+    if (m_coming == position && m_ready)
         BeginChange();
     else
         Load(position);
 }
 
+// ---- Reading
+
 void CD3DSlideShow::Load(int position)
 {
-    if (m_loading == position)
+    if (std::exchange(m_coming, position) == position)
         return;
-    m_loading = position;
-    ++m_loadCount;
-    m_ready = {};
-    const CD3DSlideShowItem& item = m_items[size_t(m_order[size_t(position)])];
-    PageOrder order;
-    order.image = OpenImageShared(item.path);
-    order.page = std::max(item.page, 0);
-    order.box = m_page.GetWantedPictureSize();
-    order.animate = false;
-    order.colours = m_colours ? m_colours->GetForWindow(*this) : nullptr;
-    m_loader.Load(std::move(order));
-}
-
-void CD3DSlideShow::OnLoaded(const ViewPage& page)
-{
-    if (!page.isComplete || m_loading < 0)
-        return;
-    if (!page.HasPixels())
-        return OnUnreadable();
-    const auto item = size_t(m_order[size_t(m_loading)]);
-    if (std::exchange(m_items[item].page, page.page) < 0 && page.pageCount > 1
-        && !page.isAnimated) { // each page is a slide
-        const int first = int(m_items.size());
-        Items pages;
-        for (int number = 1; number < page.pageCount; ++number)
-            pages.push_back({m_items[item].path, m_items[item].entry, number});
-        m_items.insert(m_items.end(), pages.begin(), pages.end());
-        std::vector<int> places(pages.size());
-        std::iota(places.begin(), places.end(), first);
-        m_order.insert(m_order.begin() + m_loading + 1, places.begin(), places.end());
-    }
-    LoadTexts(ToScreenColours(page));
-}
-
-// On a worker: the file may have to be read for them.
-void CD3DSlideShow::LoadTexts(const QImage& picture)
-{
-    const DirEntryRefCountPtr entry = m_items[size_t(m_order[size_t(m_loading)])].entry;
-    const QString header = m_settings.look.header.text, footer = m_settings.look.footer.text;
-    if (!entry || (header.isEmpty() && footer.isEmpty()))
-        return OnReady({picture});
-    m_threads.Start(QStringLiteral("Slide texts"), [=, this, port = m_port, load = m_loadCount](auto&) {
-        const Slide slide{picture, ExpandFieldPlaceholders(header, *entry), ExpandFieldPlaceholders(footer, *entry)};
-        port.Post([this, load, slide] {
-            if (load == m_loadCount && m_loading >= 0)
-                OnReady(slide);
+    m_ready.reset();
+    const CD3DSlideShowItem& item = m_items[size_t(position)];
+    const SlideLook& look = m_settings.look;
+    const SlideRequest request{IsSlideShowMediaFile(item.path) ? m_page.GetSize() : m_page.GetWantedPictureSize(),
+        look.gamma, m_colours ? m_colours->GetForWindow(*this) : nullptr, look.header.GetShownText(),
+        look.footer.GetShownText(), m_settings.playsItemSounds};
+    m_threads.QuitThread(m_loader, false);
+    m_loader = m_threads.Start(
+        u"Slide"_s, [this, port = m_port, item, request, load = ++m_loadCount](CThreadStore::CQuitThread& quit) {
+            port.Post([this, load, slide = item.Load(request, quit.GetStopToken())] {
+                if (load == m_loadCount && m_coming >= 0 && m_phase != Phase::Over)
+                    OnLoaded(slide);
+            });
         });
-    });
 }
 
-void CD3DSlideShow::OnReady(const Slide& slide)
+void CD3DSlideShow::LoadFollowing()
 {
+    if (!m_isDue && (m_position + 1 < GetItemCount() || m_settings.repeat))
+        Load((m_position + 1) % GetItemCount());
+}
+
+void CD3DSlideShow::OnLoaded(const Slide& slide)
+{
+    if (slide.picture.isNull() && !slide.IsMedia())
+        return OnUnreadable();
+    if (m_items[size_t(m_coming)].page < 0)
+        AddPages(slide.pageCount);
+    if (m_position < 0 && GetItemCount() < 2)
+        return EndForTooFew();
     m_ready = slide;
     if (m_isDue)
         BeginChange();
 }
 
-// It leaves the show without a word.
+// Each page is a slide. They are counted only now: a show of thousands of files begins at once.
+void CD3DSlideShow::AddPages(int count)
+{
+    const auto first = m_items.begin() + m_coming;
+    first->page = 0;
+    if (count < 2)
+        return;
+    Items others(size_t(count - 1), *first);
+    for (int page = 1; CD3DSlideShowItem & other : others)
+        other.page = page++;
+    m_items.insert(first + 1, others.begin(), others.end());
+    if (m_position > m_coming)
+        m_position += count - 1;
+    Q_EMIT Changed();
+}
+
 void CD3DSlideShow::OnUnreadable()
 {
-    const int position = std::exchange(m_loading, -1);
-    m_order.erase(m_order.begin() + position);
-    if (position < m_position)
-        --m_position;
-    if (m_order.empty())
-        return End();
-    if (m_isDue || m_order.size() > 1)
-        Load(position % GetItemCount());
+    const int gone = std::exchange(m_coming, -1);
+    m_items.erase(m_items.begin() + gone);
+    const int count = GetItemCount();
+    if (count == 0)
+        return m_position < 0 ? EndForTooFew() : End();
+    if (gone <= m_position)
+        m_position = std::max(m_position - 1, 0);
+    Q_EMIT Changed();
+
+    if (!std::exchange(m_isDue, false))
+        return LoadFollowing();
+    const int instead = m_direction < 0 ? gone - 1 : gone;
+    if (m_settings.repeat || m_position < 0 || instead < count)
+        GoTo(m_settings.repeat ? (instead + count) % count : std::clamp(instead, 0, count - 1), m_direction);
+    else
+        BeginFadeOut();
 }
+
+// ---- From slide to slide
 
 void CD3DSlideShow::BeginChange()
 {
+    const QImage before = GrabScene();
+    const bool isFirst = m_position < 0;
+    const Slide slide = *std::exchange(m_ready, std::nullopt);
+    m_sound.EndClip();
     m_isDue = false;
-    m_from = GrabScene();
-    EndFilm();
-    m_position = m_loading;
-    m_page.Add(m_ready);
-    m_ready = {};
-    m_loading = -1;
+    m_position = std::exchange(m_coming, -1);
+    m_page.Add(slide, (m_settings.displayMs + TransitionMs) / 1000.0);
+    m_audioFile = slide.audioFile;
 
     const auto& choice = m_settings.transitions;
     const SlideStyle style = m_page.GetStyle();
-    m_transition = choice.empty() ? SlideTransition::None
-                                  : choice[size_t(QRandomGenerator::global()->bounded(int(choice.size())))];
+    m_transition = choice.empty() || isFirst ? SlideTransition::None
+                                             : choice[size_t(QRandomGenerator::global()->bounded(int(choice.size())))];
     if (style == SlideStyle::TwoUp || style == SlideStyle::FourUp)
         m_transition = SlideTransition::Fade; // into its place
     m_pageMoves
         = style == SlideStyle::Collage || (style == SlideStyle::PanAndZoom && m_transition <= SlideTransition::Fade);
     m_arrived = m_moved = 0;
-    m_isChanging = false;
+    m_from = {};
     if (!m_pageMoves)
         m_to = GrabScene();
-    m_isChanging = true;
-    m_frameClock.start();
-    m_frameTimer.start(FrameMs, Qt::PreciseTimer, this);
+    m_from = before;
+    m_phase = Phase::Transition;
+    StartFrames();
     Q_EMIT Changed();
     Advance();
 }
@@ -320,116 +271,108 @@ void CD3DSlideShow::BeginChange()
 // The last slide goes to the background and the show ends.
 void CD3DSlideShow::BeginFadeOut()
 {
-    m_isEnding = true;
+    m_displayTimer.stop();
     m_from = GrabScene();
     m_to = QImage(m_from.size(), QImage::Format_RGB32);
     m_to.fill(m_settings.look.background);
     m_transition = SlideTransition::Fade;
     m_pageMoves = false;
     m_arrived = 0;
-    m_isChanging = true;
-    m_frameClock.start();
-    m_frameTimer.start(FrameMs, Qt::PreciseTimer, this);
+    m_phase = Phase::FadeOut;
+    StartFrames();
 }
 
-void CD3DSlideShow::FinishChange()
+void CD3DSlideShow::StartFrames()
 {
-    m_isChanging = false;
-    m_from = m_to = {};
-    if (m_isEnding)
-        return End();
-    if (m_page.GetStyle() != SlideStyle::PanAndZoom)
-        m_frameTimer.stop();
-    if (m_isPlaying)
-        BeginDisplay();
-    const int next = m_position + 1;
-    if (next < GetItemCount() || m_settings.repeat)
-        Load(next % GetItemCount());
+    m_frameClock.start();
+    m_frameTimer.start(FrameMs, Qt::PreciseTimer, this);
 }
 
 void CD3DSlideShow::Advance()
 {
     const double ms = double(m_frameClock.restart());
-    if (m_isPlaying && (!m_isChanging || m_pageMoves))
-        m_moved = std::min(m_moved + ms / (m_settings.displayMs + 2 * TransitionMs), 1.0);
-    if (m_isChanging) {
-        m_arrived = m_transition == SlideTransition::None && !m_pageMoves ? 1 : m_arrived + ms / TransitionMs;
-        if (m_arrived >= 1) {
-            m_arrived = 1;
-            FinishChange();
-        }
-    }
+    const bool isChanging = m_phase != Phase::Display;
+    if (m_isPlaying && (!isChanging || m_pageMoves))
+        m_moved = std::min(m_moved + ms / (m_settings.displayMs + TransitionMs), 1.0);
     update();
+    if (!isChanging)
+        return;
+    const bool isCut = m_transition == SlideTransition::None && !m_pageMoves;
+    m_arrived = isCut ? 1 : std::min(m_arrived + ms / TransitionMs, 1.0);
+    if (m_arrived >= 1)
+        FinishChange();
 }
 
-void CD3DSlideShow::timerEvent(QTimerEvent* event)
+void CD3DSlideShow::FinishChange()
 {
-    if (event->timerId() == m_frameTimer.timerId())
-        Advance();
-    else if (event->timerId() == m_displayTimer.timerId()) {
-        m_displayTimer.stop();
-        Step(+1);
-    } else if (event->timerId() == m_pointerTimer.timerId()) {
-        m_pointerTimer.stop();
-        if (m_isPlaying && (!m_bar || !m_bar->underMouse()))
-            setCursor(Qt::BlankCursor);
-    } else
-        QWidget::timerEvent(event);
+    if (m_phase == Phase::FadeOut) {
+        if (!m_settings.repeat)
+            return End();
+        ClearPage(); // it was switched on at the last moment
+        return Next();
+    }
+    m_phase = Phase::Display;
+    m_from = m_to = {};
+    if (!m_isPlaying || m_page.GetStyle() != SlideStyle::PanAndZoom)
+        m_frameTimer.stop();
+    if (m_isDue)
+        return;
+    BeginDisplay();
+    LoadFollowing();
+}
+
+void CD3DSlideShow::BeginDisplay()
+{
+    const QString path = GetCurrentPath();
+    m_shownMs = 0;
+    m_waitsForClip = IsSlideShowMediaFile(path);
+    if (m_waitsForClip)
+        m_sound.StartClip(GetFormatFlags(path) & FormatVideo ? CSlideSound::Clip::Film : CSlideSound::Clip::Sound,
+            std::make_shared<const QString>(path), m_page.GetSize());
+    else if (m_audioFile)
+        m_sound.StartClip(CSlideSound::Clip::PictureSound, m_audioFile);
+    RunDisplayClock();
+}
+
+// For what is left of the slide's time.
+void CD3DSlideShow::RunDisplayClock()
+{
+    if (!m_isPlaying || m_isDue || m_waitsForClip || m_position < 0 || m_phase != Phase::Display)
+        return;
+    m_displayClock.start();
+    m_displayTimer.start(std::max(m_settings.displayMs - m_shownMs, LeastDisplayMs), this);
+}
+
+void CD3DSlideShow::OnClipEnded(bool wasPlayed)
+{
+    if (!std::exchange(m_waitsForClip, false) || m_isDue)
+        return;
+    if (wasPlayed && m_isPlaying)
+        Next();
+    else
+        RunDisplayClock(); // its picture or its name has to do
 }
 
 // ---- How it runs
 
 void CD3DSlideShow::Play()
 {
-    m_isPlaying = true;
-    m_frameClock.start();
-    if (m_page.GetStyle() == SlideStyle::PanAndZoom)
-        m_frameTimer.start(FrameMs, Qt::PreciseTimer, this);
-    if (m_film)
-        m_film->Play();
-    else if (!m_isChanging && !m_isDue)
-        BeginDisplay();
-    if (m_music && !m_film)
-        m_music->Play();
-    Q_EMIT Changed();
+    if (std::exchange(m_isPlaying, true) || m_phase == Phase::Over)
+        return;
+    if (m_phase != Phase::Display || m_page.GetStyle() == SlideStyle::PanAndZoom)
+        StartFrames();
+    RunDisplayClock();
+    m_sound.SetPlaying(true);
 }
 
 void CD3DSlideShow::Pause()
 {
     m_isPlaying = false;
+    if (m_displayTimer.isActive())
+        m_shownMs += int(m_displayClock.elapsed());
     m_displayTimer.stop();
-    if (!m_isChanging)
-        m_frameTimer.stop();
-    if (m_film)
-        m_film->Pause();
-    if (m_music)
-        m_music->Pause();
-    Q_EMIT Changed();
-}
-
-void CD3DSlideShow::End()
-{
-    m_isEnding = true;
-    m_music.reset();
-    EndFilm();
     m_frameTimer.stop();
-    m_displayTimer.stop();
-    m_loader.Stop();
-    close();
-}
-
-void CD3DSlideShow::SetRandomOrder(bool on)
-{
-    const int current = m_position < 0 ? -1 : m_order[size_t(m_position)];
-    m_settings.order = on ? SlideOrder::Random : SlideOrder::Forward;
-    BuildOrder();
-    const auto found = std::ranges::find(m_order, current);
-    m_position = found == m_order.end() ? -1 : int(found - m_order.begin());
-    m_loading = -1;
-    m_ready = {};
-    if (m_isDue || !m_isChanging)
-        Load((m_position + 1) % GetItemCount());
-    Q_EMIT Changed();
+    m_sound.SetPlaying(false);
 }
 
 void CD3DSlideShow::SetRepeat(bool on)
@@ -441,111 +384,9 @@ void CD3DSlideShow::SetRepeat(bool on)
 void CD3DSlideShow::SetDisplayDuration(int ms)
 {
     m_settings.displayMs = ms;
-    if (m_displayTimer.isActive())
-        m_displayTimer.start(ms, this);
+    if (m_displayTimer.isActive()) {
+        m_shownMs += int(m_displayClock.elapsed());
+        RunDisplayClock();
+    }
     Q_EMIT Changed();
-}
-
-// ---- Drawing
-
-void CD3DSlideShow::DrawScene(QPainter& painter) const
-{
-    if (!m_isChanging)
-        return m_page.Draw(painter, m_moved, m_arrived);
-    if (!m_pageMoves)
-        return DrawSlideTransition(painter, m_transition, m_from, m_to, m_arrived);
-    m_page.Draw(painter, m_moved, m_arrived);
-    if (m_page.GetStyle() != SlideStyle::Collage || m_page.HasRestarted()) {
-        painter.setOpacity(1 - m_arrived);
-        painter.drawImage(0, 0, m_from);
-    }
-}
-
-QImage CD3DSlideShow::GrabScene() const
-{
-    QImage scene(m_page.GetSize().expandedTo({1, 1}), QImage::Format_RGB32);
-    QPainter painter(&scene);
-    DrawScene(painter);
-    return scene;
-}
-
-void CD3DSlideShow::paintEvent(QPaintEvent* /*event*/)
-{
-    QPainter painter(this);
-    painter.scale(1 / devicePixelRatioF(), 1 / devicePixelRatioF());
-    DrawScene(painter);
-}
-
-void CD3DSlideShow::resizeEvent(QResizeEvent* event)
-{
-    QWidget::resizeEvent(event);
-    EndFilm();
-    m_page = CSlidePage(m_settings.look, ScreenPixels());
-    m_isChanging = false;
-    if (m_position >= 0) { // this slide again, in the new size
-        m_loading = -1;
-        m_isDue = true;
-        Load(m_position);
-    }
-    if (m_bar)
-        m_bar->Place();
-}
-
-// ---- Keys and mouse
-
-void CD3DSlideShow::keyPressEvent(QKeyEvent* event)
-{
-    switch (event->key()) {
-    case Qt::Key_Escape:
-        return End();
-    case Qt::Key_Backspace:
-    case Qt::Key_PageUp:
-    case Qt::Key_Left:
-        return Previous();
-    case Qt::Key_Space:
-    case Qt::Key_PageDown:
-    case Qt::Key_Right:
-        return Next();
-    case Qt::Key_P:
-    case Qt::Key_Pause:
-        return TogglePlaying();
-    default:
-        QWidget::keyPressEvent(event);
-    }
-}
-
-void CD3DSlideShow::mouseReleaseEvent(QMouseEvent* event)
-{
-    if (!m_bar)
-        return;
-    if (event->button() == Qt::LeftButton)
-        Next();
-    else if (event->button() == Qt::RightButton)
-        Previous();
-    else if (event->button() == Qt::MiddleButton)
-        TogglePlaying();
-}
-
-void CD3DSlideShow::mouseMoveEvent(QMouseEvent* event)
-{
-    const QPoint before = std::exchange(m_pointer, event->globalPosition().toPoint());
-    if (!m_bar || before == m_pointer)
-        return;
-    unsetCursor();
-    m_pointerTimer.start(PointerRestsMs, this);
-    if (before != QPoint(-1, -1)) // the pointer that was there already asks for nothing
-        m_bar->ShowBar();
-}
-
-void CD3DSlideShow::wheelEvent(QWheelEvent* event)
-{
-    m_wheel += event->angleDelta().y();
-    if (std::abs(m_wheel) >= QWheelEvent::DefaultDeltasPerStep)
-        Step(std::exchange(m_wheel, 0) < 0 ? +1 : -1);
-}
-
-void CD3DSlideShow::closeEvent(QCloseEvent* event)
-{
-    QWidget::closeEvent(event);
-    Q_EMIT Ended();
 }

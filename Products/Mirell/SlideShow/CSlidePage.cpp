@@ -24,6 +24,16 @@ QRectF RandomView(QSize screen, double scale)
     return {Random(0, screen.width() - width), Random(0, screen.height() - height), width, height};
 }
 
+// Of a page with two or four pictures.
+QRectF CellOf(SlideStyle style, QSize screen, size_t place)
+{
+    const double gap = screen.width() * 0.008;
+    const double columns = 2, rows = style == SlideStyle::FourUp ? 2 : 1;
+    const double width = (screen.width() - gap * (columns + 1)) / columns;
+    const double height = (screen.height() - gap * (rows + 1)) / rows;
+    return {gap + double(place % 2) * (width + gap), gap + double(place / 2) * (height + gap), width, height};
+}
+
 } // namespace
 
 CSlidePage::CSlidePage(SlideLook look, QSize size)
@@ -34,13 +44,18 @@ CSlidePage::CSlidePage(SlideLook look, QSize size)
 
 QSize CSlidePage::GetWantedPictureSize() const
 {
-    return m_look.style == SlideStyle::PanAndZoom ? m_size * 1.4 : m_size;
+    // What comes closer must stay sharp, and a panorama fills the height too.
+    if (m_look.style == SlideStyle::PanAndZoom)
+        return {m_size.width() * 4, int(m_size.height() * 1.4)};
+    if (m_look.style == SlideStyle::TwoUp || m_look.style == SlideStyle::FourUp)
+        return CellOf(m_look.style, m_size, 0).size().toSize();
+    return m_look.style == SlideStyle::Collage ? m_size * 0.75 : m_size;
 }
 
-void CSlidePage::Add(const Slide& slide)
+void CSlidePage::Add(const Slide& slide, double seconds)
 {
     const size_t places = PlacesOf(m_look.style);
-    if (m_look.style == SlideStyle::Collage && m_slides.size() == places)
+    if (slide.IsMedia() || HasMedia() || (m_look.style == SlideStyle::Collage && m_slides.size() == places))
         m_slides.clear();
     if (m_slides.size() < places) {
         m_latest = m_slides.size();
@@ -53,7 +68,7 @@ void CSlidePage::Add(const Slide& slide)
     if (m_look.style == SlideStyle::PanAndZoom) {
         const double wide = Random(0.95, 1);
         m_startView = RandomView(m_size, wide);
-        m_endView = RandomView(m_size, Random(0.7, 0.9));
+        m_endView = RandomView(m_size, Random(std::clamp(wide - 0.04 * seconds, 0.6, 0.95), 0.95));
         if (Random(0, 1) < 0.5)
             std::swap(m_startView, m_endView);
     } else if (m_look.style == SlideStyle::Collage) {
@@ -67,15 +82,18 @@ void CSlidePage::Draw(QPainter& painter, double moved, double arrived) const
 {
     painter.fillRect(QRect({}, m_size), m_look.background);
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    const SlideStyle style = GetStyle();
     for (size_t place = 0; place < m_slides.size(); ++place)
-        if (m_look.style == SlideStyle::PanAndZoom)
+        if (m_slides[place].picture.isNull())
+            DrawMediaName(painter);
+        else if (style == SlideStyle::PanAndZoom)
             DrawMoving(painter, moved);
-        else if (m_look.style == SlideStyle::Collage)
+        else if (style == SlideStyle::Collage)
             DrawTilted(painter, place, place == m_latest ? arrived : 1);
         else
             DrawFitted(painter, m_slides[place].picture, PlaceOf(place));
 
-    const bool isEachInItsPlace = m_look.style == SlideStyle::TwoUp || m_look.style == SlideStyle::FourUp;
+    const bool isEachInItsPlace = style == SlideStyle::TwoUp || style == SlideStyle::FourUp;
     for (size_t place = 0; place < m_slides.size(); ++place)
         if (isEachInItsPlace || place == m_latest)
             DrawTexts(painter, m_slides[place], isEachInItsPlace ? PlaceOf(place) : QRectF({}, m_size));
@@ -84,12 +102,22 @@ void CSlidePage::Draw(QPainter& painter, double moved, double arrived) const
 void CSlidePage::DrawFitted(QPainter& painter, const QImage& picture, const QRectF& place) const
 {
     QSizeF size = picture.size();
-    if (m_look.enlarges || size.width() > place.width() || size.height() > place.height())
+    const bool enlarges
+        = HasMedia() ? m_look.enlargesFilms : m_look.enlargesPictures || m_look.style != SlideStyle::Single;
+    if (enlarges || size.width() > place.width() || size.height() > place.height())
         size.scale(place.size(), Qt::KeepAspectRatio);
     QRectF target({}, size.toSize());
     target.moveCenter(place.center());
     target.moveTopLeft(target.topLeft().toPoint()); // whole pixels stay sharp
     painter.drawImage(target, picture);
+}
+
+void CSlidePage::DrawMediaName(QPainter& painter) const
+{
+    SlideText style;
+    style.hasBox = false;
+    style.colour = m_look.background.lightness() > 128 ? Qt::black : Qt::white;
+    DrawSlideText(painter, style, m_slides[0].mediaName, Qt::AlignVCenter, QRectF({}, m_size), m_size.height());
 }
 
 void CSlidePage::DrawTexts(QPainter& painter, const Slide& slide, const QRectF& place) const
@@ -100,13 +128,7 @@ void CSlidePage::DrawTexts(QPainter& painter, const Slide& slide, const QRectF& 
 
 QRectF CSlidePage::PlaceOf(size_t place) const
 {
-    if (m_look.style == SlideStyle::Single)
-        return QRectF({}, m_size);
-    const double gap = m_size.width() * 0.008;
-    const double columns = 2, rows = m_look.style == SlideStyle::FourUp ? 2 : 1;
-    const double width = (m_size.width() - gap * (columns + 1)) / columns;
-    const double height = (m_size.height() - gap * (rows + 1)) / rows;
-    return {gap + double(place % 2) * (width + gap), gap + double(place / 2) * (height + gap), width, height};
+    return GetStyle() == SlideStyle::Single ? QRectF({}, m_size) : CellOf(m_look.style, m_size, place);
 }
 
 void CSlidePage::DrawMoving(QPainter& painter, double moved) const

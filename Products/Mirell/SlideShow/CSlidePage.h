@@ -3,7 +3,8 @@
 // Sizes are pixels of the screen.
 #pragma once
 
-#include "Products/Mirell/SlideShow/SlideText.h"
+#include "Products/Mirell/SlideShow/CD3DSlideShowItem.h"
+#include "Products/Mirell/SlideShow/SlideShowSettings.h"
 
 #include <QImage>
 
@@ -11,38 +12,25 @@
 
 class QPainter;
 
-// In the order in which people choose from them.
-enum class SlideStyle { Single, PanAndZoom, TwoUp, FourUp, Collage };
-
-struct SlideLook {
-    SlideStyle style = SlideStyle::Single;
-    QColor background = Qt::black;
-    bool enlarges = false; // small pictures too fill the screen
-    SlideText header = {}, footer = {};
-
-    friend bool operator==(const SlideLook&, const SlideLook&) = default;
-};
-
-struct Slide {
-    QImage picture;
-    QString header = {}, footer = {};
-};
-
 class CSlidePage {
 public:
     CSlidePage(SlideLook look, QSize size);
 
-    void Add(const Slide& slide); // takes its place; on a full page the oldest one goes, in a collage all do
+    // It takes its place; on a full page the oldest one goes, in a collage all do. A film has the screen to itself.
+    // `seconds`: how long it will be seen; a picture that moves goes the further the longer it has.
+    void Add(const Slide& slide, double seconds);
     void ShowFrame(const QImage& frame) { m_slides[m_latest].picture = frame; } // of the film that came last
     void Draw(QPainter& painter, double moved, double arrived) const;           // both from 0 to 1
 
-    [[nodiscard]] SlideStyle GetStyle() const { return m_look.style; }
+    [[nodiscard]] SlideStyle GetStyle() const { return HasMedia() ? SlideStyle::Single : m_look.style; }
+    [[nodiscard]] int GetShownCount() const { return int(m_slides.size()); }
     [[nodiscard]] QSize GetSize() const { return m_size; }
-    // Larger than the place: what comes closer must stay sharp.
     [[nodiscard]] QSize GetWantedPictureSize() const;
-    [[nodiscard]] bool HasRestarted() const { return m_look.style == SlideStyle::Collage && m_slides.size() == 1; }
+    [[nodiscard]] bool HasRestarted() const { return GetStyle() == SlideStyle::Collage && m_slides.size() == 1; }
 
 private:
+    [[nodiscard]] bool HasMedia() const { return !m_slides.empty() && m_slides[0].IsMedia(); }
+    void DrawMediaName(QPainter& painter) const;
     void DrawMoving(QPainter& painter, double moved) const;
     void DrawTilted(QPainter& painter, size_t place, double arrived) const;
     [[nodiscard]] QRectF PlaceOf(size_t place) const;

@@ -53,12 +53,12 @@ CSlideshowControlWnd::CSlideshowControlWnd(CD3DSlideShow& show)
     m_repeat = button(u"repeat"_s, Str(32042), [this] { m_show.SetRepeat(!m_show.GetSettings().repeat); });
     m_random = button(
         u"shuffle"_s, Str(32044), [this] { m_show.SetRandomOrder(m_show.GetSettings().order != SlideOrder::Random); });
-    m_mute = button(u"volume-up"_s, Str(32046), [this] { m_show.SetMute(!m_show.IsMuted()); });
+    m_mute = button(u"volume-up"_s, Str(32046), [this] { m_show.Sound().SetMute(!m_show.Sound().IsMuted()); });
     m_repeat->setCheckable(true);
     m_random->setCheckable(true);
 
     m_speed = new CMirellFancySlider;
-    m_speed->SetRange(1, 30);
+    m_speed->SetRange(1, SlideShowSettings::MostSeconds);
     m_speed->setFixedWidth(110);
     m_speed->setToolTip(Str(32048));
     m_speed->setAccessibleName(Str(32048));
@@ -89,6 +89,34 @@ void CSlideshowControlWnd::Place()
     setGeometry((m_show.width() - width) / 2, m_show.height() * 9 / 10 - BarHeight, width, BarHeight);
 }
 
+bool CSlideshowControlWnd::TakeKey(int key)
+{
+    switch (key) {
+    case Qt::Key_R:
+        m_repeat->click();
+        break;
+    case Qt::Key_S:
+        m_random->click();
+        break;
+    case Qt::Key_M:
+        m_mute->click();
+        break;
+    case Qt::Key_1:
+        m_show.SetDisplayDuration(2000);
+        break;
+    case Qt::Key_2:
+        m_show.SetDisplayDuration(3000);
+        break;
+    case Qt::Key_3:
+        m_show.SetDisplayDuration(6000);
+        break;
+    default:
+        return false;
+    }
+    ShowBar(); // so that people see what they did
+    return true;
+}
+
 void CSlideshowControlWnd::Refresh()
 {
     const SlideShowSettings& settings = m_show.GetSettings();
@@ -100,9 +128,13 @@ void CSlideshowControlWnd::Refresh()
     m_repeat->setToolTip(Str(settings.repeat ? 32042 : 32043));
     m_random->setChecked(settings.order == SlideOrder::Random);
     m_random->setToolTip(Str(m_random->isChecked() ? 32044 : 32045));
-    m_mute->setVisible(m_show.HasSound());
-    m_mute->setIcon(ThemeIcon(m_show.IsMuted() ? u"volume-mute"_s : u"volume-up"_s));
-    m_mute->setToolTip(Str(m_show.IsMuted() ? 32047 : 32046));
+    m_mute->setVisible(m_show.Sound().HasSound());
+    m_mute->setIcon(ThemeIcon(m_show.Sound().IsMuted() ? u"volume-mute"_s : u"volume-up"_s));
+    m_mute->setToolTip(Str(m_show.Sound().IsMuted() ? 32047 : 32046));
+    m_mute->setAccessibleName(m_mute->toolTip());
+    m_repeat->setAccessibleName(m_repeat->toolTip());
+    m_random->setAccessibleName(m_random->toolTip());
+    const QSignalBlocker onlyShown(m_speed);
     m_speed->SetValue(settings.displayMs / 1000.0);
     m_seconds->setText(Str(122714).arg(settings.displayMs / 1000));
 }

@@ -18,6 +18,8 @@ public:
 
     void ShowBar();
     void Place(); // near the lower edge of the show
+    // R repeats, S shuffles, M mutes; 1, 2 and 3 are fast, medium and slow. False for other keys.
+    bool TakeKey(int key);
 
 protected:
     void paintEvent(QPaintEvent* event) override;

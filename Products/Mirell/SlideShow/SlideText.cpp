@@ -22,7 +22,8 @@ void DrawSlideText(QPainter& painter, const SlideText& style, const QString& tex
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setFont(font);
     const double padding = font.pixelSize() * 0.4, margin = 16 * scale + padding;
-    const int flags = int(style.align | edge) | Qt::TextWordWrap;
+    constexpr Qt::AlignmentFlag alignments[] = {Qt::AlignLeft, Qt::AlignHCenter, Qt::AlignRight};
+    const int flags = int(alignments[int(style.align)] | edge) | Qt::TextWordWrap;
     const QRectF place = painter.boundingRect(area.adjusted(margin, margin, -margin, -margin), flags, text);
     if (style.hasBox) {
         painter.setPen(Qt::NoPen);

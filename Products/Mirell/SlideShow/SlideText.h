@@ -8,14 +8,18 @@
 class QPainter;
 class QRectF;
 
+enum class SlideTextAlign { Left, Centre, Right };
+
 struct SlideText {
+    bool isOn = false;
     QString text = {}; // with placeholders of metadata fields
-    Qt::AlignmentFlag align = Qt::AlignHCenter;
+    SlideTextAlign align = SlideTextAlign::Centre;
     QFont font = DefaultFont(); // its size is that on a screen of 1080 rows
     QColor colour = Qt::white;
     bool hasBox = true;
     QColor boxColour = Qt::black;
 
+    [[nodiscard]] QString GetShownText() const { return isOn ? text : QString(); }
     static QFont DefaultFont();
     friend bool operator==(const SlideText&, const SlideText&) = default;
 };

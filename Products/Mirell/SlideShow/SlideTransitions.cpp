@@ -97,7 +97,6 @@ void DrawCube(QPainter& painter, const QImage& from, const QImage& to, double pr
 
 void DrawTurning(QPainter& painter, SlideTransition transition, const QImage& from, const QImage& to, double progress)
 {
-    painter.fillRect(from.rect(), Qt::black);
     if (transition == SlideTransition::Spin)
         DrawSpin(painter, from, to, progress);
     else if (transition == SlideTransition::Cube)
@@ -109,8 +108,8 @@ void DrawTurning(QPainter& painter, SlideTransition transition, const QImage& fr
 
 } // namespace
 
-void DrawSlideTransition(
-    QPainter& painter, SlideTransition transition, const QImage& from, const QImage& to, double progress)
+void DrawSlideTransition(QPainter& painter, SlideTransition transition, const QImage& from, const QImage& to,
+    double progress, const QColor& background)
 {
     switch (transition) {
     case SlideTransition::None:
@@ -137,12 +136,14 @@ void DrawSlideTransition(
     }
     default:
         if (from.width() * from.height() <= FullHd) {
+            painter.fillRect(from.rect(), background);
             DrawTurning(painter, transition, from, to, progress);
             break;
         }
         // Turning many pixels takes longer than a frame lasts. Half as many in each direction are enough while it
         // moves.
         QImage half(from.size() / 2, QImage::Format_RGB32);
+        half.fill(background);
         QPainter halfPainter(&half);
         halfPainter.scale(0.5, 0.5);
         DrawTurning(halfPainter, transition, from, to, progress);

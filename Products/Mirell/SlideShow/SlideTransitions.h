@@ -3,6 +3,7 @@
 
 #include <QSize>
 
+class QColor;
 class QImage;
 class QPainter;
 
@@ -25,6 +26,7 @@ inline constexpr SlideTransitionName SlideTransitionNames[] = {
     {32031, SlideTransition::Blinds},
 };
 
-// Both pictures are as large as the screen. Progress goes from 0, where only the old one is seen, to 1.
-void DrawSlideTransition(
-    QPainter& painter, SlideTransition transition, const QImage& from, const QImage& to, double progress);
+// Both pictures are as large as the screen. Progress goes from 0, where only the old one is seen, to 1. The background
+// shows around pictures that turn.
+void DrawSlideTransition(QPainter& painter, SlideTransition transition, const QImage& from, const QImage& to,
+    double progress, const QColor& background);

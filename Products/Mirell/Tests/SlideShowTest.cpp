@@ -1,10 +1,16 @@
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/SlideShow/StartSlideShow.h"
+#include "Products/Mirell/SlideShow/CSlideShowDlg.h"
 #include "Products/Mirell/Tests/TestPictures.h"
 #include "Products/Mirell/Tests/TestWindow.h"
 
+#include <QCheckBox>
 #include <QPainter>
+#include <QProcess>
+#include <QSignalSpy>
+#include <QSpinBox>
+
+using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -17,12 +23,69 @@ TEST(SlideTransitions, BeginWithTheOldPictureAndEndWithTheNewOne)
         for (const auto& [progress, expected] : {std::pair(0.0, red), std::pair(1.0, blue)}) {
             screen.fill(Qt::green);
             QPainter painter(&screen);
-            DrawSlideTransition(painter, transition, red, blue, progress);
+            DrawSlideTransition(painter, transition, red, blue, progress, Qt::black);
             painter.end();
             for (const QPoint point : {QPoint(2, 2), QPoint(160, 90), QPoint(317, 177)})
                 EXPECT_EQ(screen.pixelColor(point), expected.pixelColor(point))
                     << qPrintable(orv::Str(text)) << " at " << progress << ", " << point.x();
         }
+}
+
+TEST(SlideTransitions, ShowSomethingElseOnTheWayAndTurnBeforeTheBackground)
+{
+    QImage red(320, 180, QImage::Format_RGB32), blue(red.size(), red.format()), screen(red.size(), red.format());
+    red.fill(Qt::red);
+    blue.fill(Qt::blue);
+    std::vector<QImage> seen{red, blue};
+    for (const auto& [text, transition] : SlideTransitionNames) {
+        QPainter painter(&screen);
+        DrawSlideTransition(painter, transition, red, blue, 0.4, Qt::white);
+        painter.end();
+        if (transition != SlideTransition::Pixelate) { // of plain colours it is a fade
+            EXPECT_EQ(std::ranges::count(seen, screen), 0) << qPrintable(orv::Str(text));
+        }
+        seen.push_back(screen.copy());
+        EXPECT_EQ(screen.pixelColor(318, 1) == Qt::white, transition >= SlideTransition::FlipUpDown)
+            << qPrintable(orv::Str(text));
+    }
+}
+
+TEST(SlidePage, PutsEachPictureInItsPlaceAndAFilmOnTheWholeScreen)
+{
+    const auto slide = [](Qt::GlobalColor colour, const QString& mediaName = {}) {
+        QImage picture(400, 200, QImage::Format_RGB32);
+        picture.fill(colour);
+        return Slide{.picture = picture, .mediaName = mediaName};
+    };
+    const auto quarters = [](const CSlidePage& page) {
+        QImage screen(page.GetSize(), QImage::Format_RGB32);
+        QPainter painter(&screen);
+        page.Draw(painter, 0.5, 1);
+        QString seen;
+        for (const QPoint at : {QPoint(100, 70), QPoint(300, 70), QPoint(100, 130), QPoint(300, 130)})
+            seen += screen.pixelColor(at) == Qt::red ? u'r' : screen.pixelColor(at) == Qt::blue ? u'b' : u'.';
+        return seen;
+    };
+    const struct {
+        SlideStyle style;
+        int reds; // then a blue one
+        const char* seen;
+    } cases[] = {{SlideStyle::Single, 1, "bbbb"}, {SlideStyle::PanAndZoom, 1, "bbbb"}, {SlideStyle::TwoUp, 0, "b.b."},
+        {SlideStyle::TwoUp, 3, "rbrb"}, {SlideStyle::FourUp, 2, "rrb."}, {SlideStyle::FourUp, 4, "brrr"},
+        {SlideStyle::Collage, 4, "b..."}};
+    for (const auto& [style, reds, seen] : cases) {
+        CSlidePage page({.style = style}, {400, 200});
+        for (int i = 0; i < reds; ++i)
+            page.Add(slide(Qt::red), 5);
+        page.Add(slide(Qt::blue), 5);
+        const QString got = quarters(page);
+        if (style == SlideStyle::Collage) // its pictures reach into the other quarters as chance has it
+            EXPECT_TRUE(got[0] == u'b' && !got.contains(u'r')) << qPrintable(got);
+        else
+            EXPECT_EQ(got, QLatin1String(seen)) << int(style);
+        page.Add(slide(Qt::red, u"film.mp4"_s), 5);
+        EXPECT_EQ(quarters(page), u"rrrr"_s) << int(style);
+    }
 }
 
 class SlideShow : public testing::Test {
@@ -33,21 +96,29 @@ protected:
         return QTest::qWaitFor([&] { return Shown() == name; });
     }
 
+    void Start(std::initializer_list<const char*> names)
+    {
+        m_show.resize(320, 180);
+        m_show.show();
+        CD3DSlideShow::Items items;
+        for (const char* name : names)
+            items.push_back({m_pictures.Path(QString::fromUtf8(name))});
+        m_show.Start(items);
+    }
+    void Write(const QString& name, const QByteArray& bytes)
+    {
+        QFile file(m_pictures.Path(name));
+        ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(bytes) > 0);
+    }
+
     TestPictures m_pictures;
     CD3DSlideShow m_show{{}};
 };
 
 TEST_F(SlideShow, GoesRoundAndLeavesOutWhatCannotBeRead)
 {
-    QFile damaged(m_pictures.Path(QStringLiteral("damaged.jpg")));
-    ASSERT_TRUE(damaged.open(QFile::WriteOnly) && damaged.write("not a picture") > 0);
-    damaged.close();
-    m_show.resize(320, 180);
-    m_show.show();
-    CD3DSlideShow::Items items;
-    for (const char* name : {"red", "damaged", "green", "blue"})
-        items.push_back({m_pictures.Path(name + QStringLiteral(".jpg"))});
-    m_show.Start(items);
+    Write(u"damaged.jpg"_s, "not a picture");
+    Start({"red.jpg", "damaged.jpg", "green.jpg", "blue.jpg"});
 
     ASSERT_TRUE(WaitFor(QStringLiteral("red")));
     m_show.Next();
@@ -76,6 +147,94 @@ TEST_F(SlideShow, EndsAfterTheLastPictureUnlessItRepeats)
     EXPECT_TRUE(QTest::qWaitFor([&] { return ended; }));
 }
 
+TEST_F(SlideShow, GoesBackOverWhatCannotBeReadAndStopsAtTheFirstPicture)
+{
+    Write(u"other.jpg"_s, "not a picture");
+    m_show.SetRepeat(false);
+    Start({"red.jpg", "other.jpg", "blue.jpg"});
+    ASSERT_TRUE(WaitFor(u"red"_s));
+    m_show.Next();
+    m_show.Next(); // before the damaged one is known as such
+    ASSERT_TRUE(WaitFor(u"blue"_s));
+    m_show.Previous();
+    ASSERT_TRUE(WaitFor(u"red"_s));
+    m_show.Previous();
+    m_show.Next();
+    EXPECT_TRUE(WaitFor(u"blue"_s));
+}
+
+TEST_F(SlideShow, MakesASlideOfEachPageAndKeepsThemTogetherWhenTheOrderIsRestored)
+{
+    ASSERT_EQ(QProcess::execute(u"convert"_s,
+                  {u"-size"_s, u"60x40"_s, u"xc:red"_s, u"xc:lime"_s, u"xc:blue"_s, m_pictures.Path(u"pages.tif"_s)}),
+        0);
+    Start({"pages.tif"});
+    ASSERT_TRUE(WaitFor(u"pages"_s));
+    EXPECT_EQ(m_show.GetItemCount(), 3);
+    m_show.SetRandomOrder(true);
+    m_show.SetRandomOrder(false);
+    for (const QColor colour : {Qt::red, Qt::green, Qt::blue}) {
+        EXPECT_TRUE(QTest::qWaitFor([&] { return m_show.grab().toImage().pixelColor(160, 90) == colour; }));
+        m_show.Next();
+    }
+}
+
+TEST_F(SlideShow, WantsMoreThanOneSlide)
+{
+    QSignalSpy tooFew(&m_show, &CD3DSlideShow::TooFew);
+    Start({"red.jpg"});
+    EXPECT_TRUE(tooFew.wait(20000));
+}
+
+TEST_F(SlideShow, FindsTheSoundBesideAPictureAndTheMusicOfAFolder)
+{
+    for (const char* name : {"red.WAV", "song10.ogg", "Song2.MP3", "words.txt", ".hidden.mp3"})
+        Write(QString::fromUtf8(name), "sound");
+    const SlideRequest request{.box = {100, 100}, .wantsSound = true};
+    const Slide slide = CD3DSlideShowItem{m_pictures.Path(u"red.jpg"_s)}.Load(request);
+    ASSERT_TRUE(slide.audioFile);
+    EXPECT_EQ(*slide.audioFile, m_pictures.Path(u"red.WAV"_s));
+    EXPECT_FALSE(CD3DSlideShowItem{m_pictures.Path(u"blue.jpg"_s)}.Load(request).audioFile);
+    EXPECT_FALSE(IsSlideShowMediaFile(*slide.audioFile));
+    EXPECT_EQ(ListMusic(m_pictures.Path()),
+        QStringList({*slide.audioFile, m_pictures.Path(u"Song2.MP3"_s), m_pictures.Path(u"song10.ogg"_s)}));
+}
+
+TEST(SlideShowSettings, AreKeptByTheDialogUnlessPeopleSayNo)
+{
+    const QString key = u"Software\\SlideShowTest"_s;
+    SlideShowSettings settings{.look = {SlideStyle::Collage, Qt::blue, true, true},
+        .transitions = {},
+        .autoHide = false,
+        .repeat = false,
+        .order = SlideOrder::Random,
+        .displayMs = 4000,
+        .musicFolder = u"/music"_s,
+        .playsItemSounds = true};
+    settings.look.footer = {true, u"Summer"_s, SlideTextAlign::Right, QFont(u"Inter"_s, 30), Qt::red, false, Qt::green};
+    settings.look.header.font = settings.look.footer.font;
+    {
+        orv::COptions options(key);
+        EXPECT_EQ(LoadSlideShowSettings(options).transitions, std::vector{SlideTransition::Fade});
+        SaveSlideShowSettings(options, settings);
+    }
+    for (const bool remembers : {false, true}) {
+        orv::COptions options(key);
+        CSlideShowDlg dialog(nullptr, options, {});
+        const SlideShowSettings shown = dialog.GetSettings();
+        EXPECT_EQ(shown.look.footer.font.pointSize(), 30);
+        settings.look.header.font = settings.look.footer.font = shown.look.footer.font;
+        EXPECT_EQ(shown, settings);
+        dialog.findChild<QSpinBox*>()->setValue(45);
+        for (QCheckBox* box : dialog.findChildren<QCheckBox*>())
+            if (box->text() == orv::Str(122757))
+                box->setChecked(remembers);
+        dialog.accept();
+        EXPECT_EQ(dialog.GetSettings().displayMs, 30000);
+        EXPECT_EQ(LoadSlideShowSettings(options).displayMs, remembers ? 30000 : 4000);
+    }
+}
+
 TEST_F(SlideShow, TellsInItsTextsWhatIsShown)
 {
     TestWindow window;
@@ -91,6 +250,10 @@ TEST_F(SlideShow, TakesTheFilesOfTheChoice)
 {
     ASSERT_TRUE(
         QFile::copy(m_pictures.Path(QStringLiteral("red.jpg")), m_pictures.Path(QStringLiteral("Holidays/beach.jpg"))));
+    for (const QString& folder : {u"Holidays/[Originals]"_s, u"Holidays/Later"_s}) {
+        ASSERT_TRUE(QDir(m_pictures.Path()).mkdir(folder));
+        ASSERT_TRUE(QFile::copy(m_pictures.Path(u"red.jpg"_s), m_pictures.Path(folder + u"/deep.jpg"_s)));
+    }
     TestWindow window;
     const auto entry = [&](const char* name) {
         return window.m_dataManager.GetEntryForPath(m_pictures.Path(QString::fromLatin1(name)));
@@ -98,13 +261,14 @@ TEST_F(SlideShow, TakesTheFilesOfTheChoice)
     SlideSelection selection;
     selection.chosen = CDirRefTable({entry("Holidays"), entry("red.jpg")});
     selection.listing = CDirRefTable({entry("Holidays"), entry("blue.jpg"), entry("green.jpg"), entry("red.jpg")});
-    EXPECT_EQ(Classify(selection), SlideSelectionKind::FilesAndFolders);
+    EXPECT_EQ(CountChosen(selection).GetKind(), SlideSelectionKind::FilesAndFolders);
 
     const std::pair<int, QStringList> cases[] = {
         {0, {"blue", "green", "red"}},
-        {1, {"beach", "blue", "green", "red"}},
+        {1, {"beach", "deep", "blue", "green", "red"}},
         {2, {"red"}},
         {3, {"beach"}},
+        {4, {"beach", "deep"}},
         {5, {"beach", "red"}},
     };
     for (const auto& [choice, expected] : cases) {

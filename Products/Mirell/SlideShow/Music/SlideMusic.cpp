@@ -1,7 +1,10 @@
+#include "Products/Mirell/SlideShow/Music/CFilmFrames.h"
 #include "Products/Mirell/SlideShow/Music/ISlideMusic.h"
 
 #include <QAudioDevice>
 #include <QAudioOutput>
+#include <QCoreApplication>
+#include <QFile>
 #include <QMediaDevices>
 #include <QMediaPlayer>
 #include <QThread>
@@ -9,107 +12,162 @@
 #include <QVideoFrame>
 #include <QVideoSink>
 
+#include <fcntl.h>
+
+#include <memory>
+
 namespace {
 
-// Lives on the thread of the music: the first sound may search the system for decoders for seconds.
+// One file on its way to speaker and screen. Never used for another: what a player still tells about a damaged file
+// would count against the next one.
+struct Playback {
+    QFile file;
+    QAudioOutput output;
+    QVideoSink screen;
+    QMediaPlayer player;
+};
+
 class CPlayer : public QObject {
 public:
-    explicit CPlayer(const QString& film, const SlideFilmEvents& events)
-        : m_film(QUrl::fromLocalFile(film))
+    CPlayer(SlideMusicOrder order, QObject* parent)
+        : QObject(parent)
+        , m_order(std::move(order))
     {
-        if (!QMediaDevices::defaultAudioOutput().isNull()) // else it would end at once
-            m_player.setAudioOutput(&m_output);
-        m_player.setVideoSink(&m_screen);
-        connect(&m_screen, &QVideoSink::videoFrameChanged, this, [events](const QVideoFrame& frame) {
-            if (const QImage picture = frame.toImage(); !picture.isNull())
-                events.onFrame(picture);
-        });
-        connect(&m_player, &QMediaPlayer::mediaStatusChanged, this, [events, this](QMediaPlayer::MediaStatus status) {
-            if (status == QMediaPlayer::InvalidMedia && m_tries++ < 3) { // without a sound device it fails now and then
-                m_player.setSource({});
-                m_player.setSource(m_film);
-                m_player.play();
-            } else if (status == QMediaPlayer::EndOfMedia || status == QMediaPlayer::InvalidMedia)
-                events.onEnd();
-        });
-        m_player.setSource(m_film);
-    }
-    explicit CPlayer(const QStringList& files)
-        : m_files(files)
-    {
-        m_player.setAudioOutput(&m_output);
-        connect(&m_player, &QMediaPlayer::mediaStatusChanged, this, [this](QMediaPlayer::MediaStatus status) {
-            if (status == QMediaPlayer::EndOfMedia) {
-                m_unreadable = 0;
-                PlayNext();
-            } else if (status == QMediaPlayer::InvalidMedia && ++m_unreadable < m_files.size())
-                PlayNext();
-        });
-        m_player.setSource(QUrl::fromLocalFile(m_files[0]));
+        if (m_canBeHeard || m_order.onFrame)
+            Open();
+        else
+            m_order.onEnd(false);
     }
 
-    void SetPlaying(bool on) { on ? m_player.play() : m_player.pause(); }
-    void SetMuted(bool muted) { m_output.setMuted(muted); }
+    void SetPlaying(bool on)
+    {
+        m_isPlaying = on;
+        if (m_now)
+            on ? m_now->player.play() : m_now->player.pause();
+    }
+    void SetMuted(bool muted)
+    {
+        m_isMuted = muted;
+        if (m_now)
+            m_now->output.setMuted(muted);
+    }
 
 private:
-    void PlayNext()
+    void Open()
     {
-        m_current = (m_current + 1) % m_files.size();
-        m_player.setSource(QUrl::fromLocalFile(m_files[m_current]));
-        m_player.play();
+        m_now.reset();
+        m_now = std::make_unique<Playback>();
+        auto& [file, output, screen, player] = *m_now;
+        if (m_canBeHeard) { // with an output that leads nowhere a film would end at once
+            output.setVolume(m_order.volume);
+            output.setMuted(m_isMuted);
+            player.setAudioOutput(&output);
+        }
+        if (m_order.onFrame) {
+            player.setVideoSink(&screen);
+            connect(
+                &screen, &QVideoSink::videoFrameChanged, &screen, [this](const QVideoFrame& frame) { OnFrame(frame); });
+        }
+        connect(
+            &player, &QMediaPlayer::mediaStatusChanged, this,
+            [this, number = ++m_opened](auto status) {
+                if (number == m_opened && m_now
+                    && (status == QMediaPlayer::EndOfMedia || status == QMediaPlayer::InvalidMedia))
+                    OnFileEnded(status == QMediaPlayer::EndOfMedia);
+            },
+            Qt::QueuedConnection);
+
+        // By its number: an address can't hold a name that is no UTF-8.
+        if (const int handle = ::open(m_order.files[m_current].c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK); handle >= 0)
+            file.open(handle, QFile::ReadOnly, QFile::AutoCloseHandle);
+        player.setSource(QUrl::fromLocalFile(QStringLiteral("/proc/self/fd/%1").arg(file.handle())));
+        if (m_isPlaying)
+            player.play();
     }
 
-    QUrl m_film;
-    int m_tries = 0;
-    QStringList m_files;
-    qsizetype m_current = 0;
-    qsizetype m_unreadable = 0; // one after the other
-    QAudioOutput m_output;
-    QVideoSink m_screen;
-    QMediaPlayer m_player;
+    void OnFrame(const QVideoFrame& frame)
+    {
+        if (!m_now || frame != m_now->screen.videoFrame()) // we are slower than the film
+            return;
+        if (const QImage picture = m_frames.Convert(frame, m_order.box); !picture.isNull())
+            m_order.onFrame(picture);
+    }
+
+    void OnFileEnded(bool wasPlayed)
+    {
+        if (!wasPlayed && m_order.onFrame && m_tries++ < 3) // without a sound device a film fails now and then
+            return Open();
+        m_unreadable = wasPlayed ? 0 : m_unreadable + 1;
+        m_current = (m_current + 1) % m_order.files.size();
+        if (m_unreadable < m_order.files.size() && (m_current != 0 || m_order.repeats))
+            return Open();
+        m_now.reset();
+        m_order.onEnd(wasPlayed);
+    }
+
+    SlideMusicOrder m_order;
+    const bool m_canBeHeard = !QMediaDevices::defaultAudioOutput().isNull();
+    bool m_isPlaying = false, m_isMuted = false;
+    size_t m_current = 0;
+    size_t m_unreadable = 0; // one after the other
+    int m_tries = 0, m_opened = 0;
+    CFilmFrames m_frames;
+    std::unique_ptr<Playback> m_now; // null at the end
 };
+
+// All players live on one thread, to the end of the program: the first sound may search the system for decoders for
+// seconds, and what it finds belongs to the thread that asked.
+QObject* Home()
+{
+    static QThread* const s_thread = new QThread;
+    static QObject* const s_home = [] {
+        auto* home = new QObject;
+        home->moveToThread(s_thread);
+        QObject::connect(s_thread, &QThread::finished, home, &QObject::deleteLater);
+        s_thread->setObjectName("Slide music");
+        s_thread->start();
+        qAddPostRoutine([] {
+            s_thread->quit();
+            s_thread->wait(2000);
+        });
+        return home;
+    }();
+    return s_home;
+}
 
 class CSlideMusic : public ISlideMusic {
 public:
-    template<class... What>
-    explicit CSlideMusic(const What&... what)
+    explicit CSlideMusic(const SlideMusicOrder& order)
     {
-        m_home->moveToThread(m_thread);
-        QObject::connect(m_thread, &QThread::finished, m_thread, &QObject::deleteLater);
-        m_thread->start();
-        Tell([home = m_home, what...] { (new CPlayer(what...))->setParent(home); });
+        Tell([order](CPlayer*& player) { player = new CPlayer(order, Home()); });
     }
-    ~CSlideMusic() override // doesn't wait: the show is over
+    ~CSlideMusic() override
     {
-        Tell([home = m_home, thread = m_thread] {
-            home->deleteLater();
-            thread->quit();
-        });
+        Tell([](CPlayer* player) { delete player; });
     }
 
-    void Play() override { TellPlayer(&CPlayer::SetPlaying, true); }
-    void Pause() override { TellPlayer(&CPlayer::SetPlaying, false); }
-    void SetMuted(bool muted) override { TellPlayer(&CPlayer::SetMuted, muted); }
+    void SetPlaying(bool on) override
+    {
+        Tell([on](CPlayer* player) { player->SetPlaying(on); });
+    }
+    void SetMuted(bool muted) override
+    {
+        Tell([muted](CPlayer* player) { player->SetMuted(muted); });
+    }
 
 private:
-    void Tell(const std::function<void()>& what) { QMetaObject::invokeMethod(m_home, what, Qt::QueuedConnection); }
-    void TellPlayer(void (CPlayer::*what)(bool), bool value)
+    void Tell(const std::function<void(CPlayer*&)>& what)
     {
-        Tell([home = m_home, what, value] { (static_cast<CPlayer*>(home->children().first())->*what)(value); });
+        QMetaObject::invokeMethod(
+            Home(), [what, player = m_player] { what(*player); }, Qt::QueuedConnection);
     }
 
-    QThread* m_thread = new QThread;
-    QObject* m_home = new QObject; // the player's parent
+    std::shared_ptr<CPlayer*> m_player = std::make_shared<CPlayer*>(); // only its thread looks inside
 };
 
 } // namespace
 
-extern "C" Q_DECL_EXPORT ISlideMusic* orv_create_slide_music(const QStringList& files)
+extern "C" Q_DECL_EXPORT ISlideMusic* orv_create_slide_music(const SlideMusicOrder& order)
 {
-    return new CSlideMusic(files);
-}
-
-extern "C" Q_DECL_EXPORT ISlideMusic* orv_create_slide_film(const QString& file, const SlideFilmEvents& events)
-{
-    return new CSlideMusic(file, events);
+    return new CSlideMusic(order);
 }

@@ -1,0 +1,125 @@
+#include "Products/Mirell/SlideShow/SlideSelection.h"
+
+#include "Common/Catalog/Browse/CBrowseAndScanManager.h"
+#include "Common/Catalog/Folders/SpecialFolders.h"
+#include "Common/Settings/COptions.h"
+#include "Products/Mirell/SlideShow/CSlideShowOptions.h"
+
+using namespace orv;
+
+namespace {
+
+struct ChoiceRule {
+    bool takesListing, entersFolders, withSubfolders, skipsFiles;
+};
+constexpr ChoiceRule s_rules[] = {
+    {true, false, false, false},
+    {true, true, true, false},
+    {false, false, false, false},
+    {false, true, false, true},
+    {false, true, true, true},
+    {false, true, false, false},
+    {false, true, true, false},
+};
+
+// By SlideSelectionKind.
+struct ChoiceOptions {
+    Option<int> CSlideShowOptions::*choice;
+    Option<bool> CSlideShowOptions::*isSettled;
+};
+constexpr ChoiceOptions s_choiceOptions[] = {
+    {&CSlideShowOptions::noSel, &CSlideShowOptions::noSelDontAsk},
+    {&CSlideShowOptions::media, &CSlideShowOptions::mediaDontAsk},
+    {&CSlideShowOptions::folder, &CSlideShowOptions::folderDontAsk},
+    {&CSlideShowOptions::mediaFolder, &CSlideShowOptions::mediaFolderDontAsk},
+};
+
+bool CanShow(const IDirEntry& entry)
+{
+    return entry.IsImage() || (entry.IsMedia() && IsSlideShowMediaFile(entry.GetName()));
+}
+
+void AddSlide(const DirEntryRefCountPtr& entry, CD3DSlideShow::Items& items)
+{
+    if (CanShow(*entry))
+        items.push_back({entry->GetPath(), entry});
+}
+
+// Its own files, then folder after folder. What people don't see in the list, guests don't see either.
+void AddFolder(
+    const DirEntryRefCountPtr& folder, bool withSubfolders, CD3DSlideShow::Items& items, const std::stop_token& quit)
+{
+    CDirRefTable content;
+    if (IsSpecialFolderName(folder->GetName()) || !CBrowseAndScanManager::BrowseEntry(folder, content, false, quit))
+        return;
+    content.SortEntries({}, quit);
+    for (const DirEntryRefCountPtr& entry : content)
+        if (!entry->IsFolder() && !entry->IsHidden())
+            AddSlide(entry, items);
+    for (const DirEntryRefCountPtr& entry : content)
+        if (withSubfolders && entry->IsFolder() && !entry->IsHidden() && !entry->IsLink()) // links may lead in circles
+            AddFolder(entry, true, items, quit);
+}
+
+} // namespace
+
+SlideSelectionKind SlideCounts::GetKind() const
+{
+    if (folders)
+        return slides ? SlideSelectionKind::FilesAndFolders : SlideSelectionKind::Folders;
+    return slides > 1 ? SlideSelectionKind::Files : SlideSelectionKind::Nothing;
+}
+
+SlideCounts CountChosen(const SlideSelection& selection)
+{
+    SlideCounts counts;
+    for (const DirEntryRefCountPtr& entry : selection.chosen)
+        if (entry->IsFolder())
+            counts.folders += !IsSpecialFolderName(entry->GetName());
+        else if (CanShow(*entry))
+            counts.slides
+                += entry->IsImage() && !entry->IsAnimatedFormat() ? std::max(entry->GetPageCount().value_or(1), 1) : 1;
+    return counts;
+}
+
+std::vector<int> GetSlideChoices(SlideSelectionKind kind)
+{
+    switch (kind) {
+    case SlideSelectionKind::Files:
+        return {0, 1, 2};
+    case SlideSelectionKind::Folders:
+        return {0, 1, 3, 4};
+    case SlideSelectionKind::FilesAndFolders:
+        return {0, 1, 2, 5, 6, 3, 4};
+    default:
+        return {0, 1};
+    }
+}
+
+SlideChoice LoadSlideChoice(COptions& options, SlideSelectionKind kind)
+{
+    const auto stored = options.Get<CSlideShowOptions>().Lock();
+    const auto& [choice, isSettled] = s_choiceOptions[size_t(kind)];
+    return {(*stored).*choice, (*stored).*isSettled};
+}
+
+void SetSlideChoice(COptions& options, SlideSelectionKind kind, SlideChoice made)
+{
+    const auto stored = options.Get<CSlideShowOptions>().Lock();
+    const auto& [choice, isSettled] = s_choiceOptions[size_t(kind)];
+    (*stored).*choice = made.choice;
+    (*stored).*isSettled = made.isSettled;
+}
+
+CD3DSlideShow::Items CollectSlides(int choice, const SlideSelection& selection, const std::stop_token& quit)
+{
+    const ChoiceRule rule = s_rules[size_t(choice) < std::size(s_rules) ? choice : 2];
+    CD3DSlideShow::Items items;
+    for (const DirEntryRefCountPtr& entry : rule.takesListing ? selection.listing : selection.chosen)
+        if (entry->IsFolder()) {
+            if (rule.entersFolders)
+                AddFolder(entry, rule.withSubfolders, items, quit);
+        } else if (!rule.skipsFiles)
+            AddSlide(entry, items);
+    return items;
+}
