@@ -18,6 +18,7 @@ Data4::~Data4() = default;
 // Callers keep pointers to fields and tags: what has the same name as before stays the same object.
 void Data4::BindNames()
 {
+    m_fieldsByName.clear();
     const auto take = [](auto& objects, const std::string& name) {
         const auto found
             = std::ranges::find_if(objects, [&](const auto& object) { return object && object->name() == name; });
@@ -173,9 +174,12 @@ int Data4::unlock()
 
 Tag4* Data4::tag(std::string_view name)
 {
-    const std::string wanted = orv::ToUpper(name);
-    const auto found = std::ranges::find(m_tags, wanted, [](const auto& tag) { return tag->name(); });
-    return found == m_tags.end() ? nullptr : found->get();
+    const auto find = [&](std::string_view wanted) {
+        const auto found = std::ranges::find_if(m_tags, [&](const auto& tag) { return tag->name() == wanted; });
+        return found == m_tags.end() ? nullptr : found->get();
+    };
+    Tag4* exact = find(name);
+    return exact ? exact : find(orv::ToUpper(name));
 }
 
 Tag4* Data4::tagDefault()
@@ -202,9 +206,14 @@ void Data4::tagSelect(Tag4* tag)
 
 Field4* Data4::field(std::string_view name)
 {
-    const std::string wanted = orv::ToUpper(name);
-    const auto found = std::ranges::find(m_fields, wanted, [](const auto& field) { return field->name(); });
-    return found == m_fields.end() ? nullptr : found->get();
+    if (m_fieldsByName.empty()) {
+        for (const auto& field : m_fields)
+            m_fieldsByName.emplace(field->name(), field.get());
+    }
+    auto found = m_fieldsByName.find(name);
+    if (found == m_fieldsByName.end())
+        found = m_fieldsByName.find(orv::ToUpper(name));
+    return found == m_fieldsByName.end() ? nullptr : found->second;
 }
 
 Field4* Data4::field(int index)
@@ -300,9 +309,13 @@ void Data4::detachAutoTimestamp()
 {
     m_table->keepsStamps = true;
 }
-void Data4::autoIncrementNext(double next)
+void Data4::attachAutoValues()
 {
-    m_table->SetNextId(next);
+    m_table->keepsIds = m_table->keepsStamps = false;
+}
+int Data4::autoIncrementNext(double next)
+{
+    return m_table->SetNextId(next);
 }
 
 } // namespace xbase

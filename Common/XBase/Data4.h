@@ -20,6 +20,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 namespace xbase {
@@ -98,7 +99,7 @@ public:
     int indexTagAdd(const Tag4info& tags);
     int fieldsAdd(const Field4info& fields);
     int fieldsRemove(const std::vector<std::string>& names);
-    int copyTo(const std::string& utf8Base); // the whole table, under a path without extension
+    int copyTo(const std::string& utf8Base); // the whole table; no extension. NotOpened: the old one there is in use
     int optimize(int on);                    // 1 on, 0 off, -1 when the table is held alone
     int optimizeWrite(int on);
 
@@ -111,7 +112,8 @@ public:
     [[nodiscard]] bool hasAutoIncrement() const;
     void detachAutoIncrement();
     void detachAutoTimestamp();
-    void autoIncrementNext(double next);
+    void attachAutoValues(); // both again
+    int autoIncrementNext(double next);
 
     [[nodiscard]] Private::Table& table() const { return *m_table; } // for the engine itself
 
@@ -119,6 +121,7 @@ private:
     std::unique_ptr<Private::Table> m_table;
     std::vector<std::unique_ptr<Field4>> m_fields;
     std::vector<std::unique_ptr<Tag4>> m_tags;
+    std::unordered_map<std::string_view, Field4*> m_fieldsByName; // the texts are those of the fields
 
     void BindNames();
     int Rebound(int status); // binds the names to the table's new form

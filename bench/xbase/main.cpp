@@ -6,6 +6,7 @@
 #include <fmt/format.h>
 #include <sqlite3.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstdlib>
 #include <filesystem>
@@ -59,6 +60,15 @@ double Seconds(const std::function<void()>& work)
     const auto begin = std::chrono::steady_clock::now();
     work();
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count();
+}
+
+// For work that can be repeated: the best of some runs, as others use the machine, too.
+double Best(const std::function<void()>& work)
+{
+    double best = Seconds(work);
+    for (int run = 1; run < 7; ++run)
+        best = std::min(best, Seconds(work));
+    return best;
 }
 
 void Expect(bool isTrue, const char* what)
@@ -274,24 +284,21 @@ void Compare(int rows, const std::string& folder)
     sqlite3_stmt* byId = peer.Prepare("SELECT NAME FROM assets WHERE ID = ?");
     const auto seekOurs = [&] {
         ours.table->tagSelect(ours.table->tag("ID_ND_TAG"));
-        return Seconds([&] {
+        return Best([&] {
             for (const int id : ids)
-                Expect(ours.table->seekDouble(id) == xbase::Done, "a seek");
+                Expect(ours.table->seekDouble(id) == xbase::Done && ours.name->ptr()[0] != ' ', "a seek");
         });
     };
     const auto seekPeer = [&] {
-        return Seconds([&] {
+        return Best([&] {
             for (const int id : ids)
                 peer.Run(byId, {id});
         });
     };
-    seekOurs();
     peer.Do("BEGIN");
-    seekPeer();
     Print("seek by id, table to itself", seekOurs(), seekPeer(), seeks, 2.5);
     peer.Do("COMMIT");
     ours.Reopen(0);
-    seekOurs();
     Print("seek by id, shared", seekOurs(), seekPeer(), seeks, 3);
 
     constexpr int single = 1000;
@@ -345,18 +352,14 @@ void Compare(int rows, const std::string& folder)
         sqlite3_stmt* statement = peer.Prepare(query.statement);
         const int found = ours.Query(query.filter);
         Expect(found == peer.Run(statement) && found > 0, query.what);
-        mine = Seconds([&] { ours.Query(query.filter); });
-        others = Seconds([&] { peer.Run(statement); });
+        mine = Best([&] { ours.Query(query.filter); });
+        others = Best([&] { peer.Run(statement); });
         Print(query.what, mine, others, query.perResult ? found : 1, query.goal);
     }
     constexpr int few = 2000;
-    mine = Seconds([&] {
+    mine = Best([&] {
         for (int i = 0; i < few; ++i)
             ours.Query(fmt::format("ID = {} .AND. .NOT. DELETED()", ids[static_cast<size_t>(i)]));
-    });
-    others = Seconds([&] {
-        for (int i = 0; i < few; ++i)
-            peer.Run(byId, {ids[static_cast<size_t>(i)]});
     });
     fmt::print("{:44} {:11.2f} us, goal 21 us\n", "query FIELD = id", mine * 1e6 / few);
 
@@ -365,8 +368,8 @@ void Compare(int rows, const std::string& folder)
     others = Seconds([&] { peer.Do("REINDEX"); });
     Print("rebuild all indexes", mine, others, 1, 2);
     ours.Reopen(0);
-    constexpr int opens = 200;
-    mine = Seconds([&] {
+    constexpr int opens = 50;
+    mine = Best([&] {
         for (int i = 0; i < opens; ++i)
             ours.Reopen(0);
     });

@@ -2,6 +2,8 @@
 
 #include "Common/XBase/Private/Layout.h"
 
+#include <immintrin.h>
+
 #include <array>
 
 namespace xbase::Private {
@@ -23,12 +25,8 @@ constexpr auto s_tables = [] {
     return tables;
 }();
 
-} // namespace
-
-uint32_t Checksum(const void* bytes, size_t length, uint32_t before)
+uint32_t AddBytes(uint32_t sum, const uint8_t* at, size_t length)
 {
-    const auto* at = static_cast<const uint8_t*>(bytes);
-    uint32_t sum = ~before;
     for (; length >= 8; length -= 8, at += 8) {
         const uint64_t eight = Load<uint64_t>(at) ^ sum;
         sum = 0;
@@ -37,7 +35,29 @@ uint32_t Checksum(const void* bytes, size_t length, uint32_t before)
     }
     for (; length > 0; --length)
         sum = (sum >> 8) ^ s_tables[0][(sum ^ *at++) & 255];
-    return ~sum;
+    return sum;
+}
+
+// Folds the bytes into the last sixteen, which then have the checksum of all. The length is a multiple of that.
+[[gnu::target("pclmul")]] uint32_t AddBlocks(uint32_t sum, const uint8_t* at, size_t length)
+{
+    const __m128i powers = _mm_set_epi64x(0x0'CCAA'009E, 0x1'7519'97D0); // x^96 and x^160, modulo the polynomial
+    __m128i folded = _mm_xor_si128(Load<__m128i>(at), _mm_cvtsi32_si128(static_cast<int>(sum)));
+    for (size_t done = sizeof folded; done < length; done += sizeof folded) {
+        folded = _mm_xor_si128(_mm_clmulepi64_si128(folded, powers, 0x00), _mm_clmulepi64_si128(folded, powers, 0x11));
+        folded = _mm_xor_si128(folded, Load<__m128i>(at + done));
+    }
+    return AddBytes(0, reinterpret_cast<const uint8_t*>(&folded), sizeof folded);
+}
+
+} // namespace
+
+uint32_t Checksum(const void* bytes, size_t length, uint32_t before)
+{
+    const auto* at = static_cast<const uint8_t*>(bytes);
+    const size_t inBlocks = __builtin_cpu_supports("pclmul") ? length / 16 * 16 : 0;
+    const uint32_t sum = inBlocks > 0 ? AddBlocks(~before, at, inBlocks) : ~before;
+    return ~AddBytes(sum, at + inBlocks, length - inBlocks);
 }
 
 } // namespace xbase::Private

@@ -5,6 +5,7 @@
 
 #include <fcntl.h>
 #include <strings.h>
+#include <sys/mman.h>
 #include <sys/stat.h>
 #include <sys/uio.h>
 #include <sys/vfs.h>
@@ -40,7 +41,7 @@ bool NeedsSpace(int descriptor, uint64_t offset, size_t length)
     return hole < 0 || static_cast<uint64_t>(hole) < offset + length;
 }
 
-void CheckWriteStop(const std::string& path, int descriptor = -1, uint64_t offset = 0, size_t length = 0)
+void CheckStop(const std::string& path, int descriptor = -1, uint64_t offset = 0, size_t length = 0)
 {
     if (s_writesLeft.load(std::memory_order_relaxed) < 0)
         return;
@@ -118,7 +119,7 @@ std::shared_ptr<File> File::OpenCommon(const std::string& path, Access access)
 
 std::shared_ptr<File> File::Create(const std::string& path)
 {
-    CheckWriteStop(path);
+    CheckStop(path);
     const int descriptor = open(path.c_str(), O_RDWR | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
     if (descriptor < 0)
         Fail("Creating", path);
@@ -192,7 +193,7 @@ void File::Write(uint64_t offset, const void* from, size_t length)
         }
     }
 
-    CheckWriteStop(m_path, m_descriptor, offset, length);
+    CheckWriteStop(offset, length);
     while (length > 0) {
         const ssize_t put = pwrite(m_descriptor, in, length, static_cast<off_t>(offset));
         if (put < 0) {
@@ -240,7 +241,7 @@ void File::Resize(uint64_t size)
         m_memory = {};
         Write(0, memory.data(), memory.size());
     }
-    CheckWriteStop(m_path);
+    CheckStop(m_path);
     if (ftruncate(m_descriptor, static_cast<off_t>(size)) != 0)
         Fail("Resizing", m_path);
 }
@@ -266,6 +267,20 @@ bool File::IsLocal() const
     struct statfs status { };
     return fstatfs(m_descriptor, &status) == 0
         && std::ranges::find(shared, static_cast<uint32_t>(status.f_type)) == std::end(shared);
+}
+
+char* File::Map(size_t length) const
+{
+    if (m_descriptor < 0 || !IsLocal())
+        return nullptr;
+    const bool isWritable = (fcntl(m_descriptor, F_GETFL) & O_ACCMODE) == O_RDWR;
+    void* bytes = mmap(nullptr, length, PROT_READ | (isWritable ? PROT_WRITE : 0), MAP_SHARED, m_descriptor, 0);
+    return bytes == MAP_FAILED ? nullptr : static_cast<char*>(bytes);
+}
+
+void File::CheckWriteStop(uint64_t offset, size_t length) const
+{
+    CheckStop(m_path, m_descriptor, offset, length);
 }
 
 bool File::TryLock(Lock kind, uint64_t first, uint64_t count)
@@ -311,7 +326,7 @@ int File::Detach()
 
 bool RenameFile(const std::string& from, const std::string& to)
 {
-    CheckWriteStop(from);
+    CheckStop(from);
     if (rename(from.c_str(), to.c_str()) == 0)
         return true;
     if (errno != ENOENT)
@@ -321,7 +336,7 @@ bool RenameFile(const std::string& from, const std::string& to)
 
 bool RemoveFile(const std::string& path)
 {
-    CheckWriteStop(path);
+    CheckStop(path);
     if (unlink(path.c_str()) == 0)
         return true;
     if (errno != ENOENT)

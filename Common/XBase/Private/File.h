@@ -1,6 +1,6 @@
 // File: bytes on disk, or in memory for temporary tables, and the locks on them.
 //
-// Every byte that the engine writes goes through here, so that a test can end the writing at any point
+// Every byte that the engine writes goes through here or a FileView, so that a test can end the writing at any point
 // (WriteStop). Several threads may read and write one File: it has no position of its own.
 #pragma once
 
@@ -50,6 +50,10 @@ public:
     // Whether this is still the file that the path leads to.
     [[nodiscard]] bool IsAt(const std::string& path) const;
     [[nodiscard]] bool IsLocal() const; // not in a folder that several machines share
+
+    // For FileView. Null: not this file. The length may reach beyond its end.
+    [[nodiscard]] char* Map(size_t length) const;
+    void CheckWriteStop(uint64_t offset, size_t length) const;
 
     // Locks of the open file, not of the process: two Files of one program exclude each other, too.
     enum class Lock { Shared, Exclusive };

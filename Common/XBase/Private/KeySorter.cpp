@@ -1,20 +1,23 @@
 #include "Common/XBase/Private/KeySorter.h"
 
 #include <algorithm>
+#include <numeric>
 
 namespace xbase::Private {
 
 void KeySorter::Add(const uint8_t* key, uint32_t row)
 {
     uint64_t start = 0;
-    std::memcpy(&start, key, static_cast<size_t>(std::min(m_format.length, s_startLength)));
+    if (m_format.length >= s_startLength)
+        start = Load<uint64_t>(key);
+    else
+        std::memcpy(&start, key, static_cast<size_t>(m_format.length));
     m_entries.push_back({Swapped(start), row, static_cast<uint32_t>(m_rests.size())});
-
-    int length = m_format.length;
-    if (length <= s_startLength)
+    if (m_format.length <= s_startLength)
         return;
-    while (length > s_startLength && key[length - 1] == m_format.fill)
-        --length;
+
+    const int length
+        = std::max(LengthWithoutFill({key, static_cast<size_t>(m_format.length)}, m_format.fill), s_startLength);
     m_rests.push_back(static_cast<uint8_t>(length - s_startLength));
     m_rests.insert(m_rests.end(), key + s_startLength, key + length);
 }
@@ -35,16 +38,42 @@ int KeySorter::CompareRests(const Entry& left, const Entry& right) const
     return 0;
 }
 
+// Byte by byte from the last one, which keeps equal keys in their order. Most bytes are the same in all keys.
+void KeySorter::SortByStarts()
+{
+    if (std::ranges::is_sorted(m_entries, {}, &Entry::start))
+        return;
+    uint64_t differing = 0;
+    for (const Entry& entry : m_entries)
+        differing |= entry.start ^ m_entries.front().start;
+    std::vector<Entry> sorted(m_entries.size());
+    for (int shift = 0; shift < 64; shift += 8) {
+        if ((differing >> shift & 255) == 0)
+            continue;
+        std::array<size_t, 256> places{};
+        for (const Entry& entry : m_entries)
+            ++places[entry.start >> shift & 255];
+        std::exclusive_scan(places.begin(), places.end(), places.begin(), size_t{0});
+        for (const Entry& entry : m_entries)
+            sorted[places[entry.start >> shift & 255]++] = entry;
+        m_entries.swap(sorted);
+    }
+}
+
 void KeySorter::Sort()
 {
-    const bool hasRests = m_format.length > s_startLength;
-    std::ranges::sort(m_entries, [&](const Entry& left, const Entry& right) {
-        if (left.start != right.start)
-            return left.start < right.start;
-        if (const int order = hasRests ? CompareRests(left, right) : 0; order != 0)
-            return order < 0;
-        return left.row < right.row;
-    });
+    SortByStarts();
+    if (m_format.length <= s_startLength)
+        return;
+    const auto isBefore = [&](const Entry& left, const Entry& right) {
+        const int order = CompareRests(left, right);
+        return order != 0 ? order < 0 : left.row < right.row;
+    };
+    for (auto first = m_entries.begin(), end = first; first != m_entries.end(); first = end) {
+        end = std::find_if(first, m_entries.end(), [&](const Entry& entry) { return entry.start != first->start; });
+        if (!std::is_sorted(first, end, isBefore))
+            std::sort(first, end, isBefore);
+    }
 }
 
 } // namespace xbase::Private

@@ -8,13 +8,14 @@
 
 namespace xbase::Private {
 
-class KeySorter {
+class alignas(64) KeySorter { // neighbours are filled by different threads
 public:
     explicit KeySorter(KeyFormat format)
         : m_format(format)
     {
     }
 
+    void Reserve(size_t entries) { m_entries.reserve(entries); }
     void Add(const uint8_t* key, uint32_t row);
     void Sort(); // may run on another thread
     template<typename Visit>
@@ -33,6 +34,7 @@ private:
     std::vector<Entry> m_entries;
     std::vector<uint8_t> m_rests; // for each a byte with its length, then the bytes
 
+    void SortByStarts();
     [[nodiscard]] int CompareRests(const Entry& left, const Entry& right) const;
 };
 

@@ -5,17 +5,31 @@
 
 namespace xbase::Private {
 
-namespace {
-
 int LengthWithoutFill(Key key, uint8_t fill)
 {
+    const uint64_t eight = fill * uint64_t{0x0101'0101'0101'0101};
     auto length = static_cast<int>(key.size());
+    for (; length >= 8; length -= 8) {
+        if (const uint64_t other = Load<uint64_t>(key.data() + length - 8) ^ eight)
+            return length - std::countl_zero(other) / 8;
+    }
     while (length > 0 && key[length - 1] == fill)
         --length;
     return length;
 }
 
-} // namespace
+int SharedLength(Key key, const uint8_t* other)
+{
+    const auto length = static_cast<int>(key.size());
+    int same = 0;
+    for (; same + 8 <= length; same += 8) {
+        if (const uint64_t different = Load<uint64_t>(key.data() + same) ^ Load<uint64_t>(other + same))
+            return same + std::countr_zero(different) / 8;
+    }
+    while (same < length && key[same] == other[same])
+        ++same;
+    return same;
+}
 
 void Leaf::Clear(uint8_t* block, KeyFormat format, uint32_t largestRow)
 {
@@ -41,7 +55,8 @@ void Leaf::Pack(const LeafHeader& header, uint8_t* at, const Entry& entry)
 {
     const uint64_t bits = entry.row | static_cast<uint64_t>(entry.shared) << header.rowBits
         | static_cast<uint64_t>(entry.fill) << (header.rowBits + header.sharedBits);
-    std::memcpy(at, &bits, header.entryBytes);
+    for (int i = 0; i < header.entryBytes; ++i)
+        at[i] = static_cast<uint8_t>(bits >> 8 * i);
 }
 
 void Leaf::SetSizes(LeafHeader header, int count, int free)
@@ -92,6 +107,29 @@ void Leaf::KeyAt(int index, uint8_t* key) const
     }
 }
 
+int Leaf::CountAlike(const LeafHeader& header, const uint8_t* at, int most)
+{
+    const uint64_t counts = ((uint64_t{1} << std::min(header.sharedBits + header.fillBits, 31)) - 1) << header.rowBits;
+    const auto first = Load<uint64_t>(at);
+    const size_t step = header.entryBytes;
+    const auto differs = [&](int behind) { return Load<uint64_t>(at + behind * step) ^ first; };
+    int alike = 0;
+    while (alike + 4 <= most
+        && !((differs(alike + 1) | differs(alike + 2) | differs(alike + 3) | differs(alike + 4)) & counts))
+        alike += 4;
+    while (alike < most && !(differs(alike + 1) & counts))
+        ++alike;
+    return alike;
+}
+
+Leaf::Place Leaf::PlaceAtEnd(int sharedWithLast) const
+{
+    const LeafHeader header = Header();
+    return {.index = Count(),
+        .dataEnd = LeafEntriesAt + Count() * header.entryBytes + header.free,
+        .sharedBefore = sharedWithLast};
+}
+
 Leaf::Place Leaf::Find(Key key, uint32_t row) const
 {
     const LeafHeader header = Header();
@@ -109,8 +147,18 @@ Leaf::Place Leaf::Find(Key key, uint32_t row) const
 
         // Many rows have the same key as the one before.
         if (length == 0 && entry.fill == fillBefore) {
-            if (!isEqual || entry.row < row)
+            if (!isEqual || entry.row < row) {
+                const int more = CountAlike(header, at, count - place.index - 1);
+                const uint8_t* last = at + more * header.entryBytes;
+                if (!isEqual || Unpack(header, last).row < row) {
+                    place.index += more;
+                    at = last;
+                } else { // it lies among them
+                    for (; Unpack(header, at + header.entryBytes).row < row; at += header.entryBytes)
+                        ++place.index;
+                }
                 continue;
+            }
             place.sharedAfter = m_format.length;
             place.exact = entry.row == row;
             return place;
@@ -175,13 +223,16 @@ bool Leaf::Insert(const Place& place, Key key, uint32_t row)
 
     const int dataStart = LeafEntriesAt + count * header.entryBytes + header.free;
     const int nextStart = place.dataEnd - nextLength;
-    std::memmove(
-        m_block + dataStart + dropped - length, m_block + dataStart, static_cast<size_t>(nextStart - dataStart));
-    std::memmove(m_block + nextStart + dropped - length, m_block + nextStart + dropped,
-        static_cast<size_t>(nextLength - dropped));
-    std::memcpy(m_block + place.dataEnd - length, key.data() + shared, static_cast<size_t>(length));
-
-    std::memmove(at + header.entryBytes, at, static_cast<size_t>((count - place.index) * header.entryBytes));
+    if (place.index < count) {
+        if (length > 0 || dropped > 0) {
+            std::memmove(m_block + dataStart + dropped - length, m_block + dataStart,
+                static_cast<size_t>(nextStart - dataStart));
+            std::memmove(m_block + nextStart + dropped - length, m_block + nextStart + dropped,
+                static_cast<size_t>(nextLength - dropped));
+        }
+        std::memmove(at + header.entryBytes, at, static_cast<size_t>((count - place.index) * header.entryBytes));
+    }
+    std::copy_n(key.data() + shared, length, m_block + place.dataEnd - length);
     Pack(header, at, {row, shared, m_format.length - keyEnd});
     if (dropped > 0)
         Pack(header, at + header.entryBytes, {next.row, next.shared + dropped, next.fill});
@@ -252,27 +303,26 @@ bool Leaf::Remove(int index)
 LeafWriter::LeafWriter(uint8_t* block, KeyFormat format, uint32_t largestRow)
     : m_block(block)
     , m_format(format)
-    , m_last(static_cast<size_t>(format.length))
 {
     Leaf::Clear(block, format, largestRow);
+    m_header = Leaf(block, format).Header();
 }
 
 bool LeafWriter::Add(Key key, uint32_t row, int reserve)
 {
-    const auto header = Load<LeafHeader>(m_block + sizeof(BlockHeader));
-    Leaf::Place place{.index = m_count};
-    place.dataEnd = LeafEntriesAt + m_count * header.entryBytes + header.free;
-    if (m_count > 0)
-        place.sharedBefore
-            = static_cast<int>(std::mismatch(key.begin(), key.end(), m_last.begin()).first - key.begin());
-
+    Leaf leaf(m_block, m_format);
     const int keyEnd = LengthWithoutFill(key, m_format.fill);
-    const int needed = header.entryBytes + keyEnd - std::min(place.sharedBefore, keyEnd);
-    if (m_count > 0 && header.free - needed < reserve)
+    const int shared = m_count > 0 ? std::min(SharedLength(key, m_last.data()), keyEnd) : 0;
+    const int length = keyEnd - shared;
+    const int entriesEnd = LeafEntriesAt + m_count * m_header.entryBytes;
+    const int free = m_header.free - m_header.entryBytes - length;
+    if (free < (m_count > 0 ? reserve : 0) || row > m_header.rowMask)
         return false;
-    if (!Leaf(m_block, m_format).Insert(place, key, row))
-        return false;
-    std::copy(key.begin(), key.end(), m_last.begin());
+    Leaf::Pack(m_header, m_block + entriesEnd, {row, shared, m_format.length - keyEnd});
+    std::copy_n(key.data() + shared, length, m_block + entriesEnd + m_header.free - length);
+    m_header.free = static_cast<uint16_t>(free);
+    leaf.SetSizes(m_header, m_count + 1, free);
+    std::copy(key.begin() + shared, key.end(), m_last.begin() + shared);
     m_lastRow = row;
     ++m_count;
     return true;

@@ -8,6 +8,7 @@
 
 #include "Common/XBase/Private/Layout.h"
 
+#include <array>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -31,6 +32,9 @@ struct KeyFormat {
     uint8_t fill = 0; // blank for texts, 0 for numbers
 };
 
+int LengthWithoutFill(Key key, uint8_t fill);
+int SharedLength(Key key, const uint8_t* other); // leading bytes that both have
+
 class Leaf {
 public:
     Leaf(const uint8_t* block, KeyFormat format)
@@ -53,7 +57,8 @@ public:
     void KeyAt(int index, uint8_t* key) const;
     template<typename Visit>
     void ForEach(Visit&& visit) const; // visit(Key, row), in order
-    // The same without the fill bytes at the end: visit(key, length, row). There is room for them behind the key.
+    // The same without the fill bytes at the end: visit(key, length, row, shared), the last being the bytes that are as
+    // in the key before. There is room for the fill bytes behind the key.
     template<typename Visit>
     void ForEachText(Visit&& visit) const;
 
@@ -66,12 +71,15 @@ public:
         bool exact = false;   // the entry has this key and row
     };
     [[nodiscard]] Place Find(Key key, uint32_t row) const;
+    [[nodiscard]] Place PlaceAtEnd(int sharedWithLast) const;
 
     // False: no room, nothing was changed.
     bool Insert(const Place& place, Key key, uint32_t row);
     bool Remove(int index);
 
 private:
+    friend class LeafWriter;
+
     struct Entry {
         uint32_t row;
         int shared, fill;
@@ -89,6 +97,7 @@ private:
         return {static_cast<uint32_t>(bits) & header.rowMask, static_cast<int>(counts & header.sharedMask),
             static_cast<int>((counts >> header.sharedBits) & header.fillMask)};
     }
+    static int CountAlike(const LeafHeader& header, const uint8_t* at, int most); // behind it, with the same counts
     static void Pack(const LeafHeader& header, uint8_t* at, const Entry& entry);
     void SetSizes(LeafHeader header, int count, int free);
 };
@@ -121,16 +130,17 @@ void Leaf::ForEachText(Visit&& visit) const
         data -= length;
         if (entry.shared > known)
             std::memset(key + known, m_format.fill, static_cast<size_t>(entry.shared - known));
-        std::memcpy(key + entry.shared, data, static_cast<size_t>(length));
+        if (length > 0)
+            std::memcpy(key + entry.shared, data, static_cast<size_t>(length));
         known = entry.shared + length;
-        visit(key, known, entry.row);
+        visit(key, known, entry.row, entry.shared);
     }
 }
 
 template<typename Visit>
 void Leaf::ForEach(Visit&& visit) const
 {
-    ForEachText([&](uint8_t* key, int length, uint32_t row) {
+    ForEachText([&](uint8_t* key, int length, uint32_t row, int) {
         std::memset(key + length, m_format.fill, static_cast<size_t>(m_format.length - length));
         visit(Key(key, static_cast<size_t>(m_format.length)), row);
     });
@@ -144,13 +154,14 @@ public:
     // False: no room, or less than `reserve` bytes would be left.
     bool Add(Key key, uint32_t row, int reserve = 0);
     [[nodiscard]] int Count() const { return m_count; }
-    [[nodiscard]] Key Last() const { return m_last; }
+    [[nodiscard]] Key Last() const { return {m_last.data(), static_cast<size_t>(m_format.length)}; }
     [[nodiscard]] uint32_t LastRow() const { return m_lastRow; }
 
 private:
     uint8_t* m_block;
     KeyFormat m_format;
-    std::vector<uint8_t> m_last;
+    LeafHeader m_header;
+    std::array<uint8_t, LongestKey> m_last;
     uint32_t m_lastRow = 0;
     int m_count = 0;
 };

@@ -225,7 +225,8 @@ void Relation::Start()
     m_masterRow = 0;
     m_at = 0;
     if (!m_filter && !m_filterText.empty()) {
-        m_filter = Expression::Compile(m_filterText, SetNames(*this, 0));
+        m_filterParts = {};
+        m_filter = Expression::Compile(m_filterText, SetNames(*this, 0), &m_filterParts);
         if (m_filter->ResultKind() != Kind::Logical)
             throw Failure(BadExpression, "The filter is no condition: " + m_filterText);
         m_filterNeedsSlaves = m_filter->UsesOtherRows();
@@ -251,7 +252,7 @@ void Relation::PlanMaster()
         if (node.ids && !node.ids->all && node.parent == 0 && node.miss == xbase::SkipMaster)
             master.FindCandidates(node.keyText, *node.ids, rows);
     if (m_filter)
-        master.FindCandidates(m_filterText, SetNames(*this, 0), rows);
+        master.FindCandidates(m_filterParts, rows);
 
     m_scans = !rows && m_masterTag < 0 && m_filter && !m_filterNeedsSlaves && !m_filter->ReadsMemos();
     m_scanPiece = 0;
@@ -428,7 +429,7 @@ bool Relation::FillSlaves(size_t from)
 // The slave's first row for the present rows of the tables before it.
 bool Relation::FillSlave(Node& node)
 {
-    const auto rows = Rows();
+    const auto& rows = Rows();
     if (!rows[static_cast<size_t>(node.parent)].bytes)
         return false;
     const Value value = node.key->Evaluate(rows.data());
@@ -490,16 +491,16 @@ bool Relation::NextOfSlave(Node& node)
 }
 
 // The present row of every node. A table's row stays valid until another of its rows is asked for.
-std::vector<Row> Relation::Rows() const
+const std::vector<Row>& Relation::Rows()
 {
-    std::vector<Row> rows;
+    m_rows.clear();
     for (const Node& node : m_nodes) {
         const char* bytes = nullptr;
         if (node.table && node.recNo != 0)
             bytes = node.table->Files().Lightly([&] { return node.table->RowAt(node.recNo); });
-        rows.push_back({bytes, node.table});
+        m_rows.push_back({bytes, node.table});
     }
-    return rows;
+    return m_rows;
 }
 
 bool Relation::PassesFilter(bool withSlaves)

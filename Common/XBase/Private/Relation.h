@@ -62,9 +62,11 @@ private:
     std::vector<Node> m_nodes; // the master first
     std::string m_filterText;
     std::unique_ptr<Expression> m_filter;
+    FilterPart m_filterParts;
     bool m_filterNeedsSlaves = false;
     std::unique_ptr<Expression> m_order;
 
+    std::vector<Row> m_rows;         // of Rows, kept for its memory
     std::vector<uint32_t> m_results; // a record number for each node and row
     int64_t m_at = -1;               // the present row among them; -1: not started
     bool m_isComplete = false;
@@ -100,7 +102,7 @@ private:
     bool FillSlave(Node& node);
     bool NextOfSlave(Node& node);
     bool PassesFilter(bool withSlaves);
-    [[nodiscard]] std::vector<Row> Rows() const;
+    [[nodiscard]] const std::vector<Row>& Rows();
     int Show(int64_t row);
 };
 

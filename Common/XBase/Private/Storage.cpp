@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <chrono>
-#include <ctime>
 #include <thread>
 
 namespace xbase::Private {
@@ -65,7 +64,16 @@ uint64_t BootId()
 Storage::Storage(Sharing sharing, std::shared_ptr<File> data)
     : m_sharing(sharing)
 {
-    m_files[Data] = std::move(data);
+    SetFile(Data, std::move(data));
+}
+
+void Storage::SetFile(Part part, std::shared_ptr<File> file)
+{
+    // Rows that were looked at count as memory of the program: only upkeep, which has its tables alone, affords that.
+    constexpr size_t rowsInView = 256 << 20;
+    const size_t lengths[] = {m_sharing == Sharing::Alone ? rowsInView : sizeof(DataHeader), NoBlock, 0};
+    m_views.at(part).Show(m_sharing == Sharing::Temporary ? nullptr : file.get(), lengths[part]);
+    m_files[part] = std::move(file);
 }
 
 bool Storage::TakePresence()
@@ -103,12 +111,22 @@ void Storage::Look(const DataHeader& now)
     Forget();
     m_patches.clear();
     if (m_damagedIndex)
-        m_files[Index] = std::move(m_damagedIndex);
+        SetFile(Index, std::move(m_damagedIndex));
     header = now;
+}
+
+bool Storage::HasCounterMoved()
+{
+    uint32_t counter = 0;
+    if (!m_views[Data].Read(offsetof(DataHeader, counter), &counter, sizeof counter))
+        At(Data).Read(offsetof(DataHeader, counter), &counter, sizeof counter);
+    return counter != header.counter;
 }
 
 void Storage::Refresh()
 {
+    if (!HasCounterMoved())
+        return;
     const DataHeader now = ReadHeader();
     if (now.counter != header.counter && (now.counter & 1))
         throw TableMoved();
@@ -131,6 +149,12 @@ size_t Storage::Read(Part part, uint64_t offset, void* to, size_t length)
     return got;
 }
 
+void Storage::ReadRow(uint64_t offset, void* to, size_t length)
+{
+    if (!m_views[Data].Read(offset, to, length))
+        Read(Data, offset, to, length);
+}
+
 void Storage::ReadPieces(Part part, uint64_t offset, std::span<uint8_t* const> pieces, size_t pieceLength)
 {
     if (m_patches.empty()) {
@@ -142,14 +166,12 @@ void Storage::ReadPieces(Part part, uint64_t offset, std::span<uint8_t* const> p
         Read(part, offset + i * pieceLength, pieces[i], pieceLength);
 }
 
-void Storage::CheckWhatWasRead() const
+void Storage::CheckWhatWasRead()
 {
     if (IsStable())
         return;
     std::atomic_thread_fence(std::memory_order_seq_cst);
-    uint32_t counter = 0;
-    At(Data).Read(offsetof(DataHeader, counter), &counter, sizeof counter);
-    if (counter != header.counter)
+    if (HasCounterMoved())
         throw TableMoved();
 }
 
@@ -213,7 +235,7 @@ void Storage::Begin()
         LockChanges(File::Lock::Exclusive);
     m_changeLocks = 1;
     try {
-        if (!IsAlone()) {
+        if (!IsAlone() && (HasCounterMoved() || (header.counter & 1))) {
             const DataHeader now = ReadHeader();
             if (now.counter & 1)
                 Heal();
@@ -266,12 +288,12 @@ void Storage::Commit()
     if (m_sharing == Sharing::Temporary)
         return;
 
-    const std::time_t now = std::time(nullptr);
-    std::tm day{};
-    gmtime_r(&now, &day);
-    header.year = static_cast<uint8_t>(day.tm_year % 100);
-    header.month = static_cast<uint8_t>(day.tm_mon + 1);
-    header.day = static_cast<uint8_t>(day.tm_mday);
+    const std::chrono::year_month_day today(std::chrono::floor<std::chrono::days>(std::chrono::system_clock::now()));
+    header.year = static_cast<uint8_t>(static_cast<int>(today.year()) % 100);
+    header.month = static_cast<uint8_t>(static_cast<unsigned>(today.month()));
+    header.day = static_cast<uint8_t>(static_cast<unsigned>(today.day()));
+    if (IsAlone() && CountRowsInPlace())
+        return;
     Overwrite(Data, s_headerStart, reinterpret_cast<const char*>(&header) + s_headerStart, s_headerLength);
     if (IsAlone())
         return;
@@ -296,7 +318,7 @@ void Storage::Commit()
         WriteCounter(before | 1);
         if (!coversIndex)
             WriteStamp(0);
-        At(Index).Write(RedoOffset, m_redo.data(), m_redo.size());
+        WriteInPlace(Index, RedoOffset, m_redo.data(), m_redo.size());
     } catch (const Failure&) {
         // Nothing was touched yet. When even this fails, the next one to look takes the change back.
         m_before.counter = 0;
@@ -315,6 +337,18 @@ void Storage::Commit()
     header.counter = after;
 }
 
+// Alone, most changes leave the header but for the next id and the count. Either may be there without the other.
+bool Storage::CountRowsInPlace()
+{
+    DataHeader counted = m_before;
+    counted.nextId = header.nextId;
+    counted.rowCount = header.rowCount;
+    FileView& view = m_views[Data];
+    return m_unsettled && std::memcmp(&counted, &header, sizeof header) == 0
+        && view.Write(offsetof(DataHeader, nextId), &header.nextId, sizeof header.nextId)
+        && view.Write(offsetof(DataHeader, rowCount), &header.rowCount, sizeof header.rowCount);
+}
+
 void Storage::Cancel()
 {
     header = m_before;
@@ -322,12 +356,19 @@ void Storage::Cancel()
         Forget();
 }
 
+// For counters, the redo area and what that holds: being cut anywhere does them no harm.
+void Storage::WriteInPlace(Part part, uint64_t offset, const void* bytes, size_t length)
+{
+    if (IsAlone() || !m_views[part].Write(offset, bytes, length))
+        At(part).Write(offset, bytes, length);
+}
+
 void Storage::Apply(const std::vector<char>& entries, size_t from)
 {
     while (from + sizeof(RedoEntry) <= entries.size()) {
         const auto entry = Load<RedoEntry>(entries.data() + from);
         from += sizeof entry;
-        At(static_cast<Part>(entry.part)).Write(entry.offset, entries.data() + from, entry.length);
+        WriteInPlace(static_cast<Part>(entry.part), entry.offset, entries.data() + from, entry.length);
         from += entry.length;
     }
 }
@@ -380,7 +421,7 @@ void Storage::Sync()
 
 void Storage::WriteCounter(uint32_t counter)
 {
-    At(Data).Write(offsetof(DataHeader, counter), &counter, sizeof counter);
+    WriteInPlace(Data, offsetof(DataHeader, counter), &counter, sizeof counter);
 }
 
 uint32_t Storage::ReadStamp() const
@@ -536,7 +577,7 @@ void Storage::UseIndexInMemory()
     std::erase_if(m_patches, [](const Patch& patch) { return patch.part == Index; });
     if (!m_damagedIndex)
         m_damagedIndex = m_files[Index];
-    m_files[Index] = File::Temporary({});
+    SetFile(Index, File::Temporary({}));
     At(Index).Write(0, head.data(), head.size());
     Forget();
     rebuild();

@@ -18,6 +18,7 @@
 
 #include "Common/XBase/Private/Failure.h"
 #include "Common/XBase/Private/File.h"
+#include "Common/XBase/Private/FileView.h"
 #include "Common/XBase/Private/Layout.h"
 
 #include <array>
@@ -49,7 +50,7 @@ public:
     [[nodiscard]] Sharing Mode() const { return m_sharing; }
     [[nodiscard]] bool IsAlone() const { return m_sharing == Sharing::Alone || m_sharing == Sharing::Temporary; }
     [[nodiscard]] bool IsWritable() const { return m_sharing != Sharing::ReadOnly; }
-    void SetFile(Part part, std::shared_ptr<File> file) { m_files.at(part) = std::move(file); }
+    void SetFile(Part part, std::shared_ptr<File> file);
     [[nodiscard]] File& At(Part part) const { return *m_files[part]; }
     [[nodiscard]] std::shared_ptr<File> Common(Part part) const { return m_files[part]; }
     [[nodiscard]] bool Has(Part part) const { return m_files[part] != nullptr; }
@@ -77,6 +78,7 @@ public:
     auto WithoutLooking(Body&& body);
     // Answers how many bytes there were; the rest is zeros.
     size_t Read(Part part, uint64_t offset, void* to, size_t length);
+    void ReadRow(uint64_t offset, void* to, size_t length); // a single one, far from the last
     void ReadPieces(Part part, uint64_t offset, std::span<uint8_t* const> pieces, size_t pieceLength);
 
     // --- Changing
@@ -119,6 +121,7 @@ private:
 
     Sharing m_sharing;
     std::array<std::shared_ptr<File>, 3> m_files;
+    std::array<FileView, 3> m_views; // of the header, alone also of rows; of the index, for changes only
     uint64_t m_epoch = 1;
 
     int m_changeLocks = 0; // Begin without End
@@ -146,7 +149,10 @@ private:
     void LockChanges(File::Lock kind);
     void LockForReading();
     void UnlockForReading();
-    void CheckWhatWasRead() const;
+    [[nodiscard]] bool HasCounterMoved();
+    void CheckWhatWasRead();
+    void WriteInPlace(Part part, uint64_t offset, const void* bytes, size_t length);
+    bool CountRowsInPlace();
     void Unsettle();
     void WriteCounter(uint32_t counter);
     [[nodiscard]] uint32_t ReadStamp() const;

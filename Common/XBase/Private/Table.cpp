@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <utility>
 
 namespace xbase::Private {
 
@@ -50,7 +51,10 @@ const char* Table::RowAt(uint32_t recNo)
         m_window.resize(rows * length);
 
     m_windowRows = 0; // in case the reading fails
-    m_storage->Read(Storage::Data, RowOffset(recNo), m_window.data(), rows * length);
+    if (rows == 1)
+        m_storage->ReadRow(RowOffset(recNo), m_window.data(), length);
+    else
+        m_storage->Read(Storage::Data, RowOffset(recNo), m_window.data(), rows * length);
     m_windowEpoch = epoch;
     m_windowFirst = recNo;
     m_windowRows = rows;
@@ -66,6 +70,7 @@ void Table::Load(uint32_t recNo)
     m_loadedEpoch = m_storage->Epoch();
     m_memoTexts.clear();
     m_recNo = recNo;
+    m_positionTag = -1;
     m_changed = m_appending = m_atEnd = m_atBegin = false;
 }
 
@@ -318,8 +323,27 @@ size_t Table::MakeSeekKey(const Tag& tag, double number, uint8_t* key)
     return given;
 }
 
+// Rows get their ids in their order: until a table is packed, the id tells the row without the index.
+bool Table::GuessRow(Tag& tag, Key key)
+{
+    const double guess = NumberOfKey(key.data()) - tag.keyAboveRow;
+    if (!tag.guessesRows || !(guess >= 1 && guess <= m_storage->header.rowCount))
+        return false;
+    const auto recNo = static_cast<uint32_t>(guess);
+    const Row row{RowAt(recNo), this};
+    std::array<uint8_t, LongestKey> there; // NOLINT: written by MakeKey
+    tag.keyExpression->MakeKey(&row, there.data());
+    if (Private::Load<uint64_t>(there.data()) != Private::Load<uint64_t>(key.data()) || !tag.Holds(row))
+        return false;
+    Load(recNo);
+    return true;
+}
+
 int Table::SeekPrefix(Tag& tag, Key key, size_t prefix)
 {
+    const bool isID = tag.unique != 0 && tag.keyExpression->ResultKind() == Kind::Number;
+    if (isID && GuessRow(tag, key))
+        return Done;
     int shared = 0;
     const Position position = tag.tree->Find(key, 0, &shared);
     if (!position) {
@@ -327,7 +351,13 @@ int Table::SeekPrefix(Tag& tag, Key key, size_t prefix)
         return EndOfFile;
     }
     LoadAt(tag, position);
-    return static_cast<size_t>(shared) >= prefix ? Done : AfterKey;
+    if (static_cast<size_t>(shared) < prefix)
+        return AfterKey;
+    if (isID) {
+        const double above = NumberOfKey(key.data()) - m_recNo;
+        tag.guessesRows = std::exchange(tag.keyAboveRow, above) == above;
+    }
+    return Done;
 }
 
 int Table::SeekNextPrefix(Tag& tag, Key key, size_t prefix)

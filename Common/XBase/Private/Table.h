@@ -43,10 +43,13 @@ struct Tag {
     std::unique_ptr<Expression> filterExpression; // null: every row
     FilterPart keyText, filterText;
     std::unique_ptr<Tree> tree;
+    double keyAboveRow = 0;   // of the last id that was sought
+    bool guessesRows = false; // it was the same for the one before
 
     [[nodiscard]] bool Holds(const Row& row) const { return !filterExpression || filterExpression->IsTrue(&row); }
 };
 
+class KeySorter;
 class Progress;
 
 struct KeyRange { // both included
@@ -141,7 +144,7 @@ public:
     IndexFile& Index() { return *m_index; }
     const char* RowAt(uint32_t recNo); // valid until the next call
     // Leaves in `rows` what the tags don't exclude; nothing stands for every row.
-    void FindCandidates(std::string_view filter, const Names& names, std::optional<RowSet>& rows);
+    void FindCandidates(const FilterPart& filter, std::optional<RowSet>& rows);
     void FindCandidates(std::string_view keyText, IdSet& keys, std::optional<RowSet>& rows);
     // Of `count` rows from `first` on, with a thread for each of the filters, which are the same and read no memos.
     std::vector<uint32_t> RowsThatPass(
@@ -237,6 +240,7 @@ private:
     int SkipEntries(Tag& tag, long rows);
     template<typename Text>
     int SeekWith(Text key, int (Table::*seek)(Tag&, Key, size_t));
+    bool GuessRow(Tag& tag, Key key);
     int SeekPrefix(Tag& tag, Key key, size_t prefix);
     int SeekNextPrefix(Tag& tag, Key key, size_t prefix);
     size_t MakeSeekKey(const Tag& tag, std::string_view text, bool pad, uint8_t* key) const;
@@ -289,6 +293,7 @@ private:
     int m_rebuildStatus = Done;
     bool m_indexIsTorn = false; // alone: a change of the blocks in memory has failed half-way
     int Rebuild();              // DuplicateKey: a unique tag has one; all tags are there all the same
+    void SortKeys(size_t first, std::span<KeySorter> sorters, size_t stride, Progress* progress);
     bool BuildTags(size_t first, size_t end, Progress& progress);
     void FindEndOfMemos();
     template<typename Visit>
@@ -313,7 +318,7 @@ void Table::ForEachRow(Visit&& visit)
 {
     const size_t length = m_storage->header.rowLength;
     const uint32_t rowCount = m_storage->header.rowCount;
-    constexpr size_t bytesAtATime = 1 << 20;
+    constexpr size_t bytesAtATime = 1 << 17;
     const auto rowsAtATime = static_cast<uint32_t>(std::max<size_t>(bytesAtATime / length, 1));
     std::vector<char> rows(std::min(rowsAtATime, rowCount) * length);
     for (uint32_t first = 1; first <= rowCount && first != 0; first += rowsAtATime) {

@@ -246,7 +246,7 @@ int Table::Write(uint32_t recNo)
         if (recNo == 0 || recNo > m_storage->header.rowCount)
             throw Failure(NoRecord, "Writing without a current row");
         // Not the row as it was loaded: others may have changed it since.
-        m_storage->Read(Storage::Data, RowOffset(recNo), m_before.data(), m_before.size());
+        std::copy_n(RowAt(recNo), m_before.size(), m_before.data());
         StampRow(m_before.data());
         StoreMemos(m_before.data());
         if (CollectKeys(m_before.data(), recNo) != Done)

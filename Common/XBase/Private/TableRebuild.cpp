@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <future>
 #include <thread>
 
 namespace xbase::Private {
@@ -16,22 +17,9 @@ namespace {
 constexpr size_t s_memoryForEntries = 128 << 20;
 constexpr size_t s_memoryOfEntry = 40;
 
-std::atomic<int> s_rebuilds = 0;
+constexpr size_t s_rowsWorthThreads = 5000;
 
-void SortAll(std::vector<KeySorter>& sorters, size_t rowCount)
-{
-    std::atomic<size_t> next = 0;
-    const auto work = [&] {
-        for (size_t i = next++; i < sorters.size(); i = next++)
-            sorters[i].Sort();
-    };
-    constexpr size_t worthThreads = 5000;
-    const size_t processors = rowCount < worthThreads ? 1 : std::thread::hardware_concurrency();
-    std::vector<std::jthread> helpers;
-    for (size_t i = 1; i < std::min<size_t>({sorters.size(), processors, 4}); ++i)
-        helpers.emplace_back(work);
-    work();
-}
+std::atomic<int> s_rebuilds = 0;
 
 } // namespace
 
@@ -72,26 +60,47 @@ int Table::Rebuild()
     return m_rebuildStatus;
 }
 
+// The sorted entries of every `stride`-th tag from `first` on. Several threads may do that for different tags.
+void Table::SortKeys(size_t first, std::span<KeySorter> sorters, size_t stride, Progress* progress)
+{
+    ForEachRow([&](const char* bytes, uint32_t recNo) {
+        const Row row{bytes, this};
+        std::array<uint8_t, LongestKey> key; // NOLINT: written by MakeKey
+        for (size_t i = 0; i < sorters.size(); i += stride) {
+            const Tag& tag = m_tags[first + i];
+            if (!tag.Holds(row))
+                continue;
+            tag.keyExpression->MakeKey(&row, key.data());
+            sorters[i].Add(key.data(), recNo);
+        }
+        constexpr uint32_t step = 1024;
+        if (progress && recNo % step == 0)
+            progress->Add(step);
+    });
+    for (size_t i = 0; i < sorters.size(); i += stride)
+        sorters[i].Sort();
+}
+
 // Answers false when a unique tag has a key twice; both entries are there then.
 bool Table::BuildTags(size_t first, size_t end, Progress& progress)
 {
     std::vector<KeySorter> sorters;
-    for (size_t i = first; i < end; ++i)
-        sorters.emplace_back(m_tags[i].tree->Format());
-    ForEachRow([&](const char* bytes, uint32_t recNo) {
-        const Row row{bytes, this};
-        std::array<uint8_t, LongestKey> key; // NOLINT: written by MakeKey
-        for (size_t i = first; i < end; ++i) {
-            if (!m_tags[i].Holds(row))
-                continue;
-            m_tags[i].keyExpression->MakeKey(&row, key.data());
-            sorters[i - first].Add(key.data(), recNo);
-        }
-        constexpr uint32_t step = 1024;
-        if (recNo % step == 0)
-            progress.Add(step);
-    });
-    SortAll(sorters, m_storage->header.rowCount);
+    bool readsMemos = false; // that only one thread can do
+    for (size_t i = first; i < end; ++i) {
+        const Tag& tag = m_tags[i];
+        sorters.emplace_back(tag.tree->Format()).Reserve(m_storage->header.rowCount);
+        readsMemos |= tag.keyExpression->ReadsMemos() || (tag.filterExpression && tag.filterExpression->ReadsMemos());
+    }
+    const size_t threads = readsMemos || m_storage->header.rowCount < s_rowsWorthThreads
+        ? 1
+        : std::clamp<size_t>(std::thread::hardware_concurrency(), 1, std::min<size_t>(sorters.size(), 4));
+    std::vector<std::future<void>> helpers;
+    for (size_t i = 1; i < threads; ++i)
+        helpers.push_back(std::async(
+            std::launch::async, [&, i] { SortKeys(first + i, std::span(sorters).subspan(i), threads, nullptr); }));
+    SortKeys(first, sorters, threads, &progress);
+    for (auto& helper : helpers)
+        helper.get();
 
     bool isUnique = true;
     for (size_t i = first; i < end; ++i) {

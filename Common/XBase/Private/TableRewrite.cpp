@@ -281,7 +281,13 @@ int Table::CopyTo(const std::string& base)
 {
     if (const int status = Flush(); status != Done)
         return status;
-    return Answer([&] {
+    return Answer([&]() -> int {
+        // An old table there goes first: its rows must never meet our memos. It may even be this one.
+        if (const auto old = File::Open(base + ".dbf", File::Access::Write)) {
+            if (!old->TryLock(File::Lock::Exclusive, LockByte::Presence))
+                return NotOpened;
+            RemoveFile(base + ".dbf");
+        }
         return m_storage->Consistently([&] {
             DataHeader header = m_storage->header;
             const auto copy = [&](Storage::Part part, const char* extension) {
@@ -297,7 +303,7 @@ int Table::CopyTo(const std::string& base)
                 return file;
             };
             if (m_storage->Has(Storage::Memo))
-                copy(Storage::Memo, ".fpt");
+                copy(Storage::Memo, ".fpt")->Sync();
             const auto index = copy(Storage::Index, ".cdx");
             constexpr size_t from = offsetof(TagHeader, bootId);
             constexpr size_t length = offsetof(TagHeader, unused) - from;
@@ -305,6 +311,8 @@ int Table::CopyTo(const std::string& base)
             index->Write(from, reinterpret_cast<const char*>(&closed) + from, length);
             const auto data = copy(Storage::Data, ".dbf.new");
             data->Write(0, &header, sizeof header);
+            index->Sync();
+            data->Sync();
             RenameFile(base + ".dbf.new", base + ".dbf");
             return Done;
         });

@@ -173,19 +173,24 @@ bool Table::RowsContaining(const FilterPart& part, const FilterPart& filter, Row
     const std::string_view wanted(
         part.constant.data(), part.constant.find_last_not_of(' ') + 1); // keys end like that, too
     const int fullLength = tag->tree->Format().length;
-    tag->tree->ForEachText([&](const uint8_t* key, int length, uint32_t recNo) {
-        if (length == fullLength
-            || FindText({reinterpret_cast<const char*>(key), static_cast<size_t>(length)}, wanted)
-                != std::string_view::npos)
+    // Neighbours begin alike: only what differs from the key before is searched.
+    const size_t reach = std::max<size_t>(wanted.size(), 1) - 1;
+    size_t found = std::string_view::npos;
+    tag->tree->ForEachText([&](const uint8_t* key, int length, uint32_t recNo, int sharedBytes) {
+        const auto shared = static_cast<size_t>(sharedBytes);
+        if (found == std::string_view::npos && sharedBytes == length && length > 0 && length < fullLength)
+            return;
+        if (found == std::string_view::npos || found + wanted.size() > shared)
+            found = FindText({reinterpret_cast<const char*>(key), static_cast<size_t>(length)}, wanted,
+                shared - std::min(shared, reach));
+        if (length == fullLength || found != std::string_view::npos)
             rows.Add(recNo);
     });
     return true;
 }
 
-void Table::FindCandidates(std::string_view text, const Names& names, std::optional<RowSet>& rows)
+void Table::FindCandidates(const FilterPart& filter, std::optional<RowSet>& rows)
 {
-    FilterPart filter;
-    Expression::Compile(text, names, &filter);
     std::vector<const FilterPart*> parts;
     AddParts(filter, parts);
 
@@ -224,6 +229,9 @@ void Table::FindCandidates(std::string_view keyText, IdSet& keys, std::optional<
         const uint32_t rowCount = m_storage->header.rowCount;
         const Tag* tag = TagFor(keyText, {});
         if (!tag || tag->tree->Format().length != 8 || keys.count() > rowCount / 4)
+            return Done;
+        constexpr size_t fewRows = 500; // are read sooner than another tag
+        if (rows && rows->Count() < fewRows)
             return Done;
         RowSet some(rowCount);
         constexpr size_t entriesOfSeek = 100; // so many entries are passed while one key is sought
@@ -327,7 +335,9 @@ int Table::Candidates(std::string_view filter, IdSet& recNos)
 {
     return Answer([&] {
         std::optional<RowSet> rows;
-        FindCandidates(filter, NamesWithCalculations(TableNames(m_columns, m_alias), *m_engine), rows);
+        FilterPart parts;
+        Expression::Compile(filter, NamesWithCalculations(TableNames(m_columns, m_alias), *m_engine), &parts);
+        FindCandidates(parts, rows);
         recNos.clear();
         recNos.all = !rows;
         if (rows)

@@ -40,6 +40,7 @@ Tree::Tree(IndexFile& file, uint32_t header, KeyFormat format)
     : m_file(file)
     , m_header(header)
     , m_format(format)
+    , m_innerCapacity(static_cast<int>((BlockSize - sizeof(BlockHeader)) / (format.length + sizeof(RowAndChild))))
 {
 }
 
@@ -54,22 +55,16 @@ void Tree::SetRoot(uint32_t block)
     Store(m_file.Change(m_header), block);
 }
 
-int Tree::InnerCapacity() const
-{
-    return (BlockSize - static_cast<int>(sizeof(BlockHeader)))
-        / (m_format.length + static_cast<int>(sizeof(RowAndChild)));
-}
-
 size_t Tree::EntryOffset(int index) const
 {
     return sizeof(BlockHeader) + static_cast<size_t>(index) * (m_format.length + sizeof(RowAndChild));
 }
 
-const uint8_t* Tree::InnerBlock(uint32_t block) const
+inline const uint8_t* Tree::InnerBlock(uint32_t block) const
 {
     const uint8_t* bytes = m_file.Block(block);
     const int count = HeaderOf(bytes).count;
-    if (count < 1 || count > InnerCapacity())
+    if (count < 1 || count > m_innerCapacity)
         Damaged("The index has a damaged inner block");
     return bytes;
 }
@@ -77,7 +72,7 @@ const uint8_t* Tree::InnerBlock(uint32_t block) const
 // --- Reading
 
 // Whether (key, row) belongs before an entry of an inner block, or is that entry.
-bool Tree::IsUpTo(Key key, uint32_t row, const uint8_t* entry) const
+inline bool Tree::IsUpTo(Key key, uint32_t row, const uint8_t* entry) const
 {
     const uint32_t entryRow = Load<RowAndChild>(entry + m_format.length).row;
     if (m_format.length == 8) { // numbers, ids, dates
@@ -145,6 +140,17 @@ uint32_t Tree::Descend(Key key, uint32_t row) const
     Damaged("The index leads in circles");
 }
 
+Leaf::Place Tree::FindInLeaf(const Leaf& leaf, Key key, uint32_t row) const
+{
+    // New rows mostly come behind all others. The parent knows the last key, which the leaf would have to unpack.
+    if (m_way.depth > 0 && leaf.Count() > 0) {
+        const auto [parent, index] = m_way.steps[static_cast<size_t>(m_way.depth - 1)];
+        if (const uint8_t* last = m_file.Block(parent) + EntryOffset(index); !IsUpTo(key, row, last))
+            return leaf.PlaceAtEnd(SharedLength(key, last));
+    }
+    return leaf.Find(key, row);
+}
+
 uint32_t Tree::EdgeLeaf(bool last) const
 {
     uint32_t at = Root();
@@ -162,7 +168,7 @@ Position Tree::Find(Key key, uint32_t row, int* shared) const
 {
     const uint32_t at = Descend(key, row);
     const Leaf leaf(m_file.LeafBlock(at, m_format), m_format);
-    const Leaf::Place place = leaf.Find(key, row);
+    const Leaf::Place place = FindInLeaf(leaf, key, row);
     if (place.index < leaf.Count()) {
         if (shared)
             *shared = place.sharedAfter;
@@ -242,7 +248,7 @@ void Tree::Insert(Key key, uint32_t row)
 {
     const uint32_t at = Descend(key, row);
     const Leaf leaf(m_file.LeafBlock(at, m_format), m_format);
-    const Leaf::Place place = leaf.Find(key, row);
+    const Leaf::Place place = FindInLeaf(leaf, key, row);
     if (place.exact)
         return;
     const bool isLast = place.index == leaf.Count();
@@ -293,6 +299,8 @@ void Tree::SpreadLeaf(uint32_t block, const Way& way, const Leaf::Place& place, 
     std::vector<uint8_t> keys;
     std::vector<uint32_t> rows;
     const Leaf leaf(m_file.LeafBlock(block, m_format), m_format);
+    keys.reserve((static_cast<size_t>(leaf.Count()) + 1) * length);
+    rows.reserve(static_cast<size_t>(leaf.Count()) + 1);
     leaf.ForEach([&](Key entryKey, uint32_t entryRow) {
         keys.insert(keys.end(), entryKey.begin(), entryKey.end());
         rows.push_back(entryRow);
@@ -362,7 +370,7 @@ void Tree::ReplaceChild(Way way, const Children& children)
         all.Add(children.KeyOf(i, m_format.length), children.rowAndBlock[i].first, children.rowAndBlock[i].second);
     addOld(index + 1, header.count);
 
-    const auto capacity = static_cast<size_t>(InnerCapacity());
+    const auto capacity = static_cast<size_t>(m_innerCapacity);
     const size_t count = all.Count();
     if (count == 0) {
         Unlink(block);
@@ -415,9 +423,10 @@ void Tree::SetLast(const Way& way, Key key, uint32_t row)
 {
     for (int depth = way.depth - 1; depth >= 0; --depth) {
         const auto [block, index] = way.steps[static_cast<size_t>(depth)];
-        const uint8_t* entry = InnerBlock(block) + EntryOffset(index);
-        const bool isLast = index == HeaderOf(InnerBlock(block)).count - 1;
-        if (std::memcmp(entry, key.data(), key.size()) == 0 && Load<RowAndChild>(entry + key.size()).row == row)
+        const uint8_t* inner = InnerBlock(block);
+        const uint8_t* entry = inner + EntryOffset(index);
+        const bool isLast = index == HeaderOf(inner).count - 1;
+        if (Load<RowAndChild>(entry + key.size()).row == row && std::memcmp(entry, key.data(), key.size()) == 0)
             return;
         uint8_t* changed = m_file.Change(block) + EntryOffset(index);
         std::memcpy(changed, key.data(), key.size());
@@ -445,7 +454,7 @@ void Tree::WriteInner(uint32_t block, const Children& children, size_t from, siz
 // Makes the levels above these blocks and answers the root.
 uint32_t Tree::BuildAbove(Children children)
 {
-    const auto capacity = static_cast<size_t>(InnerCapacity());
+    const auto capacity = static_cast<size_t>(m_innerCapacity);
     while (children.Count() > 1) {
         Children parents;
         uint32_t left = NoBlock;

@@ -45,7 +45,7 @@ public:
     template<typename Visit>
     bool ForEachRow(Position from, Position end, Visit&& visit) const;
     template<typename Visit>
-    void ForEachText(Visit&& visit) const; // visit(key, length without fill bytes, row)
+    void ForEachText(Visit&& visit) const; // see Leaf
     // visit(Key, row), from the first entry of the position's block on, until it answers false
     template<typename Visit>
     void ForEachEntry(Position at, Visit&& visit) const;
@@ -82,18 +82,19 @@ private:
     IndexFile& m_file;
     uint32_t m_header;
     KeyFormat m_format;
-    mutable Way m_way; // the last one, and the leaf to which it led
+    int m_innerCapacity; // children of one block
+    mutable Way m_way;   // the last one, and the leaf to which it led
     mutable uint32_t m_wayLeaf = NoBlock;
     mutable uint64_t m_wayEpoch = 0; // of the storage when they were true; 0: no longer
 
     [[nodiscard]] uint32_t Root() const;
     void SetRoot(uint32_t block);
-    [[nodiscard]] int InnerCapacity() const;
     [[nodiscard]] const uint8_t* InnerBlock(uint32_t block) const;
     [[nodiscard]] size_t EntryOffset(int index) const;
     [[nodiscard]] bool IsUpTo(Key key, uint32_t row, const uint8_t* entry) const;
     [[nodiscard]] bool IsOnLastWay(Key key, uint32_t row) const;
     uint32_t Descend(Key key, uint32_t row) const;
+    [[nodiscard]] Leaf::Place FindInLeaf(const Leaf& leaf, Key key, uint32_t row) const; // the one that Descend found
     [[nodiscard]] uint32_t EdgeLeaf(bool last) const;
 
     void SpreadLeaf(uint32_t block, const Way& way, const Leaf::Place& place, Key key, uint32_t row);

@@ -165,6 +165,33 @@ TEST_F(Crash, KilledAtAnyWriteTheChangeIsWholeOrNotThere)
         }
 }
 
+// Then it writes through mapped pages.
+TEST_F(Crash, ATableThatHasBeenBusyIsJustAsSafe)
+{
+    std::vector<ModelRow> before = m_rows;
+    before.resize(s_rows + 40, MakeRow(2));
+    std::vector<ModelRow> after = before;
+    after.push_back(MakeRow(3));
+    for (const int accessMode : {0, 1}) {
+        bool wasStopped = true;
+        for (int writes = 0; wasStopped; ++writes) {
+            StartOver();
+            int status = 0;
+            {
+                Code4 engine;
+                engine.accessMode = accessMode;
+                const auto table = engine.open(Base("table"));
+                while (table->recCount() < before.size())
+                    ASSERT_EQ(AppendRow(*table, before.back()), Done);
+                WriteStop::After(writes, WriteStop::Kill);
+                status = AppendRow(*table, after.back());
+            }
+            wasStopped = WriteStop::Off();
+            ASSERT_EQ(Look(before, after, status == Done), "") << "mode " << accessMode << ", write " << writes;
+        }
+    }
+}
+
 TEST_F(Crash, OnAFullDiskTheTableStaysAsItWas)
 {
     for (const int accessMode : {0, 1})

@@ -1,4 +1,5 @@
 // Files with random bytes changed, cut or extended: any answer will do, but no crash, no endless loop.
+#include "Common/XBase/Private/Checksum.h"
 #include "Common/XBase/Tests/ModelTable.h"
 
 using namespace xbase;
@@ -71,6 +72,35 @@ TEST(Damage, NeitherCrashesNorHangs)
             bad.write(bytes);
         }
         UseEverything(folder.filePath("bad").toStdString(), round % 2, round % 5 == 0);
+    }
+}
+
+// Busy tables look at their files through mapped pages, which the system takes away with the file.
+TEST(Damage, FilesThatAreCutWhileTheyAreUsedDontEndTheProgram)
+{
+    for (const int accessMode : {0, 1})
+        for (const char* file : {"cut.dbf", "cut.cdx"}) {
+            QTemporaryDir folder{FastFolder()};
+            Code4 engine;
+            engine.accessMode = accessMode;
+            const auto table = CreateModelTable(engine, folder.filePath("cut").toStdString().c_str());
+            for (int i = 0; i < 100; ++i)
+                ASSERT_EQ(AppendRow(*table, {false, "name", i, ""}), Done);
+            ASSERT_TRUE(QFile::resize(folder.filePath(file), 0));
+            table->go(50);
+            AppendRow(*table, {false, "name", 100, ""});
+        }
+}
+
+TEST(Damage, ChecksumsAreTheSameOnEveryProcessor)
+{
+    EXPECT_EQ(Private::Checksum("123456789", 9), 0xCBF43926);
+    std::string bytes(1000, 0);
+    std::ranges::generate(bytes, std::minstd_rand());
+    uint32_t oneByOne = 0;
+    for (size_t length = 1; length <= bytes.size(); ++length) {
+        oneByOne = Private::Checksum(&bytes[length - 1], 1, oneByOne);
+        ASSERT_EQ(Private::Checksum(&bytes[1], length - 1, Private::Checksum(bytes.data(), 1)), oneByOne);
     }
 }
 
