@@ -1,17 +1,18 @@
 // bench-catalog FOLDER [ASSETS [NAME]]: what people wait for in a large catalog, warm, the median of several runs.
 //
-// Makes the catalog when the folder has none; a million assets are the default. With a name: only what is called so.
+// A folder without a catalog gets one, to be measured by the next run; a million assets are the default.
+// With a name: only what is called so.
 #include "Common/Catalog/Interfaces/CDBAssetInterface.h"
 #include "Common/Catalog/Interfaces/CDBConnection.h"
 #include "Common/Catalog/Interfaces/CDBKeywordInterface.h"
 #include "Common/Catalog/Interfaces/CDBQueryInterface.h"
 #include "Common/Catalog/Records/CQueryResultQueue.h"
-#include "Common/Platform/Machine.h"
 #include "GenerateCatalog.h"
 
 #include <QCoreApplication>
 
 #include <fmt/format.h>
+#include <sys/resource.h>
 
 #include <algorithm>
 #include <chrono>
@@ -52,17 +53,31 @@ void Require(CatalogResult result)
         qFatal("The catalog answers %d", static_cast<int>(result));
 }
 
-size_t CountFirstHundred(CDBQueryInterface& query, const CDBSearchCriteria& criteria)
+// As the program searches: the records come a hundred at a time, and the reader keeps what it needs of them.
+size_t Stream(CDBQueryInterface& query, const CDBSearchCriteria& criteria, size_t most)
 {
     CQueryResultQueue queue;
+    std::vector<std::pair<int64_t, QString>> names;
     std::thread reader([&] {
-        CQueryResult result;
-        queue.Read(result);
+        for (CQueryResult result; result.status == 0 && names.size() < most && queue.Read(result);) {
+            if (const auto records = result.Get<CollectionClass<CDBAssetRec>>())
+                for (const CDBAssetRec& record : *records)
+                    names.emplace_back(record.ASSET_ID, record.NAME);
+        }
         queue.Close();
     });
     const CatalogResult result = query.QueueAssetList(criteria, queue);
     reader.join();
-    return Succeeded(result) || result == Cancelled ? 100 : 0;
+    if (result != Cancelled)
+        Require(result);
+    return names.size();
+}
+
+long PeakMegabytes()
+{
+    rusage usage{};
+    getrusage(RUSAGE_SELF, &usage);
+    return usage.ru_maxrss >> 10;
 }
 
 } // namespace
@@ -82,7 +97,7 @@ int main(int argc, char** argv)
         const int count = arguments.value(2, "1000000").toInt();
         const double time = Milliseconds([&] { Require(GenerateCatalog(folder, count)); });
         fmt::print("{} assets made in {:.1f} s\n", count, time / 1000);
-        Require(connection.Connect(folder, CatalogAccess::Shared));
+        return 0; // the making needs more memory than the use
     }
 
     Measure("open the catalog", 100, [&] {
@@ -144,22 +159,22 @@ int main(int argc, char** argv)
     const CDBDateRangeRec years{ToFileTime({2010, 1, 1}), ToFileTime({2014, 12, 31})};
     const CDBQueryPhraseRec rated{.FieldName = "16", .Operator = 6, .ValueText = "3"};
     const auto search = [&](const char* what, double goal, const CDBSearchCriteria& criteria) {
-        Measure(what, goal, [&] {
-            assets.RemoveAll();
-            Require(query.GetAssetList(criteria, assets));
-            return assets.GetCount();
-        });
-        Measure("  its first 100", 50, [&] { return CountFirstHundred(query, criteria); });
+        Measure(what, goal, [&] { return Stream(query, criteria, SIZE_MAX); });
+        Measure("  its first 100", 50, [&] { return Stream(query, criteria, 100); });
     };
     search("name, keyword, dates and rating", 100,
         {.masks = "unset", .keywordIDs = {10}, .dateRanges = {years}, .dateFieldID = 23, .phrases = {rated}});
     search("a frequent keyword", 1000, {.keywordIDs = {1}});
     search("part of a name", 1000, {.masks = "wedding 00"});
+    search("parts of two names", 1000, {.masks = "wedding;sunset"});
+    CDBIDVector manyFolders;
+    for (int64_t id = 1; id <= 200; ++id)
+        manyFolders.Add(fullFolderID + id);
+    search("200 folders", 1000, {.folderIDs = manyFolders});
     search("a year", 1000, {.dateRanges = {{years.from, ToFileTime({2010, 12, 31})}}, .dateFieldID = 23});
     search("rating", 1000, {.phrases = {{.FieldName = "16", .Operator = 1, .ValueText = "5"}}});
     search("everything", 10000, {.masks = "*"});
 
-    assets.RemoveAll();
-    fmt::print("memory: {} MB (goal 300 MB)\n", orv::GetOwnMemoryUse() >> 20);
+    fmt::print("most memory at any time: {} MB (goal 300 MB)\n", PeakMegabytes());
     return 0;
 }

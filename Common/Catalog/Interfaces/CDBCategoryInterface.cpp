@@ -32,6 +32,18 @@ CatalogResult CDBCategoryInterface::AddCategoryRoot(
     return Success;
 }
 
+CatalogResult CDBCategoryInterface::DeleteAllCatRoots()
+{
+    CATALOG_TRY(CheckWritable());
+    return Tables().Get<CDBCategoryRootTable>().DeleteAllRecords();
+}
+
+CatalogResult CDBCategoryInterface::DeleteAllCategories()
+{
+    CATALOG_TRY(CheckWritable());
+    return Tables().Get<CDBCategoryTable>().DeleteAllRecords();
+}
+
 CatalogResult CDBCategoryInterface::EditCategoryRoot(CDBCategoryRootRec& root)
 {
     CATALOG_TRY(CheckWritable());

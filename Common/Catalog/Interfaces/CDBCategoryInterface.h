@@ -17,6 +17,8 @@ public:
     CatalogResult AddCategoryRoot(CDBCategoryRootRec& root, bool withTopCategory, int64_t& topCategoryID);
     CatalogResult EditCategoryRoot(CDBCategoryRootRec& root);
     CatalogResult DeleteCategoryRoot(int64_t rootID);
+    CatalogResult DeleteAllCatRoots(); // these two only empty their table, for whoever fills a catalog from another
+    CatalogResult DeleteAllCategories();
     CatalogResult GetCategoryIDByRootID(int64_t rootID, int64_t& categoryID);
 
     // Categories

@@ -10,6 +10,7 @@
 #include "Common/Catalog/Interfaces/CDBKeywordInterface.h"
 #include "Common/Catalog/Interfaces/CDBLookupListInterface.h"
 #include "Common/Catalog/Interfaces/CDBQueryInterface.h"
+#include "Common/Catalog/Interfaces/CDBTestInterface.h"
 #include "Common/Catalog/Interfaces/CDBThumbnailInterface.h"
 #include "Common/Catalog/Tables/CDBConnectionCore.h"
 
@@ -30,7 +31,7 @@ void CDBConnection::CreateInterfaces()
         std::type_identity<CDBFileTypeInterface>(), std::type_identity<CDBFolderInterface>(),
         std::type_identity<CDBKeywordInterface>(), std::type_identity<CDBLookupListInterface>(),
         std::type_identity<CDBQueryInterface>(), std::type_identity<CDBThumbnailInterface>(),
-        std::type_identity<CDBAcceleratorInterface>());
+        std::type_identity<CDBAcceleratorInterface>(), std::type_identity<CDBTestInterface>());
 }
 
 CDBInterfaceBase* CDBConnection::Find(std::type_index interface) const

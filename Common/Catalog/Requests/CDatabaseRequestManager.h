@@ -17,6 +17,7 @@
 #include "Common/Catalog/Interfaces/CDBKeywordInterface.h"
 #include "Common/Catalog/Interfaces/CDBLookupListInterface.h"
 #include "Common/Catalog/Interfaces/CDBQueryInterface.h"
+#include "Common/Catalog/Interfaces/CDBTestInterface.h"
 #include "Common/Catalog/Interfaces/CDBThumbnailInterface.h"
 #include "Common/Catalog/Requests/Operation.h"
 
@@ -151,6 +152,8 @@ struct CDatabaseRequestManager {
     static constexpr Operation<&CDBCategoryInterface::GetCategoryRootInfo> GetCategoryRootInfo{};
     static constexpr Operation<&CDBCategoryInterface::GetCategoryRootList> GetCategoryRootList{};
     static constexpr Operation<&CDBCategoryInterface::AddCategoryRoot> AddCategoryRoot{};
+    static constexpr Operation<&CDBCategoryInterface::DeleteAllCatRoots> DeleteAllCatRoots{};
+    static constexpr Operation<&CDBCategoryInterface::DeleteAllCategories> DeleteAllCategories{};
     static constexpr Operation<&CDBCategoryInterface::EditCategoryRoot> EditCategoryRoot{};
     static constexpr Operation<&CDBCategoryInterface::DeleteCategoryRoot> DeleteCategoryRoot{};
     static constexpr Operation<&CDBCategoryInterface::GetCategoryIDByRootID> GetCategoryIDByRootID{};
@@ -219,6 +222,9 @@ struct CDatabaseRequestManager {
     static constexpr Operation<&CDBAcceleratorInterface::GetAcceleratorsByTableTypeID> GetAcceleratorsByTableTypeID{};
     static constexpr Operation<&CDBAcceleratorInterface::UpdateAcceleratorsByTableTypeID>
         UpdateAcceleratorsByTableTypeID{};
+
+    // Made-up contents, for trying the program with much
+    static constexpr Operation<&CDBTestInterface::Test_AddDBRecords> Test_AddDBRecords{};
 
     // Lists of values
     static constexpr Operation<&CDBLookupListInterface::GetLookupListList> GetLookupListList{};

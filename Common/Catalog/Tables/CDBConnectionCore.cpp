@@ -90,12 +90,16 @@ CatalogResult CDBConnectionCore::SetCatalogFolder(const QString& folder, bool cr
         return NotAFolder;
     if (!create)
         return CatalogNotFound;
-    if (const auto made = orv::CreateFolders(m_folder); !made) {
-        m_lastError = QString::fromStdString(made.error().message);
-        WriteDBErrorLog(m_lastError);
-        return SystemError;
-    }
-    return Success;
+    return ReportOSError(orv::CreateFolders(m_folder));
+}
+
+CatalogResult CDBConnectionCore::ReportOSError(const orv::Result<>& result)
+{
+    if (result)
+        return Success;
+    m_lastError = QString::fromStdString(result.error().message);
+    WriteDBErrorLog(m_lastError);
+    return SystemError;
 }
 
 void CDBConnectionCore::MakeEngine(CatalogAccess access)
@@ -201,14 +205,43 @@ CatalogResult CDBConnectionCore::DeleteCatalog(const QString& folder)
         if (tables.IsCatalogFile(name))
             files.push_back(orv::PathCombine(m_folder, name));
     }
-    for (const QString& file : files) {
-        if (const auto deleted = orv::DeleteFile(file); !deleted) {
-            m_lastError = QString::fromStdString(deleted.error().message);
-            WriteDBErrorLog(m_lastError);
-            return SystemError;
-        }
+    for (const QString& file : files)
+        CATALOG_TRY(ReportOSError(orv::DeleteFile(file)));
+    return Success;
+}
+
+CatalogResult CDBConnectionCore::DeleteTable(const QString& folder, const std::string& table)
+{
+    for (const char* extension : {".dbf", ".cdx", ".fpt"}) {
+        if (const QString file = orv::PathCombine(folder, QString::fromStdString(table + extension));
+            orv::FileExists(file))
+            CATALOG_TRY(ReportOSError(orv::DeleteFile(file)));
     }
     return Success;
+}
+
+CatalogResult CDBConnectionCore::CopyTableFiles(
+    const QString& sourceFolder, const std::string& table, bool mayBeMissing)
+{
+    // Through the engine: it finds names in any letter case, and doesn't trust the index of another program.
+    xbase::Code4 engine;
+    engine.errorHook = KitErrorHook;
+    engine.readOnly = true;
+    const auto source = engine.open(orv::ToFileBytes(sourceFolder) + '/' + table);
+    const int status = source ? source->copyTo(TablePath(table)) : engine.errorCode;
+    switch (status) {
+    case xbase::Done:
+        return Success;
+    case xbase::FileMissing:
+        return mayBeMissing ? Success : NotFound;
+    case xbase::IndexDamaged:
+        return NotFound;
+    case xbase::NotOpened:
+        return TableBusy;
+    default:
+        m_lastError = QString::fromUtf8(xbase::Code4::errorText(status));
+        return SystemError;
+    }
 }
 
 CatalogResult CDBConnectionCore::Disconnect()

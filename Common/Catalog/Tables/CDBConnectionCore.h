@@ -4,6 +4,7 @@
 // same catalog open.
 #pragma once
 
+#include "Common/Base/Result.h"
 #include "Common/Catalog/Records/CatalogAccess.h"
 #include "Common/Catalog/Records/CatalogResult.h"
 
@@ -28,7 +29,10 @@ public:
 
     CatalogResult Connect(const QString& folder, CatalogAccess access);
     CatalogResult CreateCatalog(const QString& folder, bool stayConnected, bool replace);
-    CatalogResult DeleteCatalog(const QString& folder); // empty: the connected one
+    CatalogResult DeleteCatalog(const QString& folder);                         // empty: the connected one
+    CatalogResult DeleteTable(const QString& folder, const std::string& table); // missing files are no failure
+    // From an older catalog in place of ours, which must be closed. NotFound when it is missing and mayn't be.
+    CatalogResult CopyTableFiles(const QString& sourceFolder, const std::string& table, bool mayBeMissing);
     CatalogResult Disconnect();
     [[nodiscard]] bool IsConnected() const { return m_engine != nullptr; }
 
@@ -68,6 +72,7 @@ public:
 
 private:
     CatalogResult SetCatalogFolder(const QString& folder, bool create);
+    CatalogResult ReportOSError(const orv::Result<>& result); // SystemError when it failed, and kept as the last error
     void MakeEngine(CatalogAccess access);
     CatalogResult OpenTables();
     [[nodiscard]] bool HasCatalog();

@@ -1,9 +1,11 @@
 #include "Common/Catalog/Tables/CDBTableBase.h"
 
+#include "Common/Catalog/Records/CDBProgress.h"
 #include "Common/Catalog/Tables/CDBConnectionCore.h"
 #include "Common/Catalog/Tables/CDBTableManager.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
 #include "Common/XBase/Code4.h"
 
 #include <fmt/format.h>
@@ -99,13 +101,18 @@ CatalogResult CDBTableBase::CreateFiles(const TableSchema& schema)
     CATALOG_TRY(CloseTable());
     xbase::Field4info fields;
     fields.items = schema.fields;
-    fields.add(schema.idField, 'B', 8, 0, schema.ownIDs ? xbase::PlainField : xbase::AutoIncrement);
-    fields.add("TS", '7', 8, 0, xbase::AutoTimestamp);
     xbase::Tag4info tags;
     tags.items = schema.tags;
+    xbase::Code4& engine = m_core.Engine();
+    if (schema.temporary) {
+        m_data = engine.create(nullptr, fields, tags);
+        return m_data ? Success : m_core.CheckKitError();
+    }
+
+    fields.add(schema.idField, 'B', 8, 0, schema.ownIDs ? xbase::PlainField : xbase::AutoIncrement);
+    fields.add("TS", '7', 8, 0, xbase::AutoTimestamp);
     AddIDTags(tags, schema);
 
-    xbase::Code4& engine = m_core.Engine();
     const Setting replace(engine.safety, false);
     const Setting blocks(engine.memSizeMemo, schema.smallMemos ? 64 : 512);
     const auto table = engine.create(m_core.TablePath(schema.name).c_str(), fields, tags);
@@ -116,6 +123,8 @@ CatalogResult CDBTableBase::CreateFiles(const TableSchema& schema)
 
 CatalogResult CDBTableBase::OpenTable()
 {
+    if (m_schema.temporary)
+        return TableRefuses;
     if (IsOpen())
         return Success;
     xbase::Code4& engine = m_core.Engine();
@@ -378,19 +387,45 @@ CatalogResult CDBTableBase::GetRecordCount(bool withDeleted, uint32_t& count)
 
 // --- Upkeep
 
-CatalogResult CDBTableBase::PackTable()
+CatalogResult CDBTableBase::Announce(int textNumber, CDBProgress* progress, std::optional<int> pass) const
 {
+    if (!progress)
+        return Success;
+    const QString text = orv::Str(textNumber).arg(QString::fromStdString(Name()));
+    return progress->SetTextAndStep(pass ? QString::number(*pass) + u',' + text : text) ? Success : Cancelled;
+}
+
+CatalogResult CDBTableBase::PackTable(int pass, CDBProgress* progress)
+{
+    CATALOG_TRY(Announce(40004, progress, pass));
     return Map(m_data->pack());
 }
 
-CatalogResult CDBTableBase::CompressMemo()
+CatalogResult CDBTableBase::CompressMemo(int pass, CDBProgress* progress)
 {
+    CATALOG_TRY(Announce(40005, progress, pass));
     return Map(m_data->memoCompress());
 }
 
-CatalogResult CDBTableBase::ReindexTable()
+CatalogResult CDBTableBase::ReindexTable(int pass, CDBProgress* progress)
 {
+    CATALOG_TRY(Announce(40006, progress, pass));
     return Map(m_data->reindex());
+}
+
+CatalogResult CDBTableBase::PoundTable(const char* tag)
+{
+    constexpr long stride = 1000; // the system reads what lies between
+    m_data->tagSelect(tag ? Tag(tag) : nullptr);
+    int status = m_data->top();
+    while (status == xbase::Done)
+        status = m_data->skip(stride);
+    return Map(status);
+}
+
+CatalogResult CDBTableBase::CheckEmpty()
+{
+    return m_data->recCount() == 0 ? Success : InUse;
 }
 
 CatalogResult CDBTableBase::FlushTable()

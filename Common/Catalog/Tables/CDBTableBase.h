@@ -5,6 +5,8 @@
 //
 // Writers go one way: an Unlocker, the lock, the columns, WriteRow. Who adds a row that must be there only once holds
 // the append lock while he looks and appends: other programs use the same catalog.
+//
+// What leaves for another catalog or comes from one lies in the folder Exchange, for the base and all table classes.
 #pragma once
 
 #include "Common/Catalog/Records/CatalogResult.h"
@@ -14,10 +16,13 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 class CDBConnectionCore;
+class CDBProgress;
 class CDBTableManager;
 
 // Filters and keys that many tables have.
@@ -31,6 +36,24 @@ struct TableSchema {
     std::vector<xbase::Tag4info::Item> tags{};     // without those on the id
     bool ownIDs = false;                           // the writer gives the ids, and they may occur twice
     bool smallMemos = false;
+    bool temporary = false; // without files, id and time stamp; it is open from its creation until it is closed
+};
+
+// How another catalog is merged in.
+namespace MergeFlag {
+enum : uint32_t {
+    KeepMatches = 0x1,      // rows that both have stay as they are here
+    UnusedCategories = 0x2, // also those without an asset
+    UnusedKeywords = 0x10,
+    UnusedCollections = 0x20, // and the rules of smart ones
+};
+}
+
+// Where a copy of a table goes.
+struct CopyTarget {
+    QString folder{};
+    std::string name{}; // empty: the table's own
+    CDBProgress* progress = nullptr;
 };
 
 class CDBTableBase {
@@ -68,12 +91,36 @@ public:
     virtual CatalogResult StartOptimization(bool lock);
     virtual void EndOptimization();
 
-    // Upkeep
-    virtual CatalogResult PackTable();
-    virtual CatalogResult CompressMemo();
-    virtual CatalogResult ReindexTable();
+    // Upkeep. The progress is told "pass,text".
+    virtual CatalogResult PackTable(int pass = 0, CDBProgress* progress = nullptr);
+    virtual CatalogResult CompressMemo(int pass = 0, CDBProgress* progress = nullptr);
+    virtual CatalogResult ReindexTable(int pass = 0, CDBProgress* progress = nullptr);
     CatalogResult FlushTable();
-    CatalogResult DisableAutoIncrement(); // new rows keep the ids that they are given
+    CatalogResult PoundTable(const char* tag = nullptr); // reads ahead, so that the first questions don't wait
+    CatalogResult CheckEmpty();                          // InUse when it has a row, even a deleted one
+    CatalogResult DisableAutoIncrement();                // new rows keep the ids that they are given
+
+    // Copies. Rows keep their ids; only the whole copy of a table with rows goes on giving ids by itself.
+    CatalogResult CopyToFolder(const CopyTarget& target, bool structureOnly = false);
+    CatalogResult CreateEmptyCopy(const CopyTarget& target); // one that gives ids and stamps
+    // The live rows whose `column` is among the ids. `copied` may look at each copy and change it.
+    using RowCopied = std::function<void(xbase::Data4& copy)>;
+    CatalogResult CopySubsetTo(
+        const CopyTarget& target, const char* column, xbase::IdSet& ids, const RowCopied& copied = {});
+    // The rows of the assets of the running backup, with the ids that these have there.
+    CatalogResult CopyBackupSetTo(const CopyTarget& target)
+    {
+        return CopyBackupRows(target, [] { return true; });
+    }
+    // In place of its own rows the live ones of the same table of another catalog, with their ids and stamps.
+    CatalogResult RefillFromTable(CDBTableBase& source, int pass = 0, CDBProgress* progress = nullptr);
+
+    // Adds what the same table of another catalog has. The tables that it refers to have to be merged before it.
+    virtual CatalogResult MergeFromTable(CDBTableBase& source, uint32_t flags, CDBProgress* progress = nullptr);
+    // The id here of a row of that catalog, after the merge; LeftOut when it was refused, 0 when it wasn't wanted.
+    static constexpr int64_t LeftOut = -1;
+    [[nodiscard]] int64_t GetMergedID(int64_t sourceID) const;
+    void SetMergedID(int64_t sourceID, int64_t id);
 
     [[nodiscard]] xbase::Data4& Data() { return *m_data; } // only while the table is open
 
@@ -212,6 +259,39 @@ protected:
     [[nodiscard]] int64_t CurrentID() const { return m_idField->asLong(); }
     [[nodiscard]] FileTime Stamp() { return ReadTime(*m_stampField); }
 
+    // The live rows for which `wanted` is true while they are the current one.
+    CatalogResult CopyRows(const CopyTarget& target, const std::function<bool()>& wanted, const RowCopied& copied = {});
+    CatalogResult CopyBackupRows(const CopyTarget& target, const std::function<bool()>& wanted);
+
+    // The steps of a merge, each for the current row of `source`. NoSuchRecord passes the row over, MergeRefused marks
+    // it as LeftOut; TableRefuses says that the table takes no part in merges, as it does without FindMergeMatch.
+    struct Reference {
+        const char* column;
+        CDBTableBase* table;   // whose ids it holds
+        bool optional = false; // else a row is only merged when the row that it names was
+    };
+    [[nodiscard]] virtual std::vector<Reference> GetReferences() const { return {}; }
+    virtual CatalogResult GetMergeOrder(CDBIDVector& ids) { return GetIDs(ids); }  // asked of the source
+    virtual CatalogResult AcceptMergeRecord(CDBTableBase& source, uint32_t flags); // NoSuchRecord: not wanted
+    virtual CatalogResult FindMergeMatch(CDBTableBase& source, int64_t& id);       // stays 0: none
+    virtual CatalogResult MergeUpdateRecord(CDBTableBase& source, int64_t id);
+    virtual CatalogResult MergeAddRecord(CDBTableBase& source, int64_t& id);
+    // For these steps
+    template<class T>
+    [[nodiscard]] static T Of(CDBTableBase& source, std::string_view name)
+    {
+        return source.Get<T>(name);
+    }
+    [[nodiscard]] static CDBTableManager& TablesOf(CDBTableBase& source) { return source.Tables(); }
+    [[nodiscard]] int64_t Translated(CDBTableBase& source, std::string_view column) const; // of a reference
+    CatalogResult MatchKey(const char* tag, int64_t key, int64_t& id);
+    CatalogResult MatchKey(const char* tag, const std::string& key, int64_t& id);
+    CatalogResult MatchText(CDBTableBase& source, const char* column, int64_t& id); // in any letter case
+    // `change` has the last word on the columns. A deleted row comes back when it is overwritten.
+    CatalogResult AppendMerged(CDBTableBase& source, int64_t& id, const std::function<void()>& change = {});
+    CatalogResult OverwriteMerged(CDBTableBase& source, int64_t id, const std::function<void()>& change = {});
+    CatalogResult TakeColumns(CDBTableBase& source, int64_t id, std::initializer_list<const char*> columns);
+
     // The tags beside those on the id, for a new index.
     virtual CatalogResult GetIndexInfo(xbase::Tag4info& tags);
     [[nodiscard]] virtual bool HasItsColumns();
@@ -242,10 +322,15 @@ private:
     CatalogResult FindNamed(
         const std::string& nameKey, const char* parentTag, int64_t parentID, std::vector<int64_t>& recNos);
     CatalogResult RebuildIndex();
+    CatalogResult Announce(int textNumber, CDBProgress* progress, std::optional<int> pass = {}) const;
+    CatalogResult WriteCopy(xbase::Data4& table, const CopyTarget& target);
+    CatalogResult MergeRow(CDBTableBase& source, int64_t sourceID, uint32_t flags);
+    void WriteTranslated(CDBTableBase& source);
     void AddIDTags(xbase::Tag4info& tags, const TableSchema& schema) const;
 
     std::unique_ptr<xbase::Data4> m_data;
     xbase::Field4* m_idField = nullptr;
     xbase::Field4* m_stampField = nullptr;
     bool m_optimizing = false;
+    std::unordered_map<int64_t, int64_t> m_mergedIDs; // by the id in the other catalog
 };

@@ -3,6 +3,7 @@
 #include "Common/Catalog/Tables/Assets/CDBAssetTable.h"
 #include "Common/Catalog/Tables/Assets/WordTables.h"
 #include "Common/Catalog/Tables/CDBConnectionCore.h"
+#include "Common/Catalog/Tables/Exchange/TemporaryTables.h"
 #include "Common/Catalog/Tables/Faces/FaceTables.h"
 #include "Common/Catalog/Tables/Faces/PersonTables.h"
 #include "Common/Catalog/Tables/Fields/CDBFieldSetFieldTable.h"
@@ -67,6 +68,7 @@ void CDBTableManager::Add()
 
 CDBTableManager::CDBTableManager(CDBConnectionCore& core)
     : m_core(core)
+    , m_backupAssets(std::make_unique<CDBBackupAssetTable>(core))
 {
     Add<CDBConfigTable>();
     Add<CDBAccelTableTypeTable>();
@@ -199,6 +201,17 @@ CatalogResult CDBTableManager::OpenAllTables(bool rebuildIndexes)
     return OpenNumbered(Get<CDBAccelTableTypeTable>(), m_accelTables, rebuildIndexes);
 }
 
+CatalogResult CDBTableManager::CloseAllTables()
+{
+    for (const auto& table : m_tables)
+        CATALOG_TRY(table->CloseTable());
+    for (const auto& [id, table] : m_thumbTables)
+        CATALOG_TRY(table->CloseTable());
+    for (const auto& [id, table] : m_accelTables)
+        CATALOG_TRY(table->CloseTable());
+    return Success;
+}
+
 // --- A new catalog
 
 CatalogResult CDBTableManager::InitializeNewCatalog()
@@ -326,5 +339,5 @@ bool CDBTableManager::IsCatalogFile(const QString& name) const
     const qsizetype length = table.size();
     while (!table.isEmpty() && table.back().isDigit())
         table.chop(1);
-    return table.size() < length && (isTable("Thumb") || isTable("AccelTable"));
+    return table.size() < length && (isTable("Thumb") || isTable("TempThumb") || isTable("AccelTable"));
 }

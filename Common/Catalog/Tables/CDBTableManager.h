@@ -18,6 +18,7 @@
 #include <vector>
 
 class CDBAccelTable;
+class CDBBackupAssetTable;
 class CDBConnectionCore;
 class CDBTableBase;
 class CDBThumbTable;
@@ -36,13 +37,15 @@ public:
     }
     [[nodiscard]] CDBThumbTable* GetThumbTable(int64_t definitionID) const; // null: no such definition
     [[nodiscard]] CDBAccelTable* GetAccelTable(int64_t typeID) const;
-    [[nodiscard]] const auto& ThumbTables() const { return m_thumbTables; } // by definition
-    [[nodiscard]] const auto& AccelTables() const { return m_accelTables; } // by type
+    [[nodiscard]] CDBBackupAssetTable& GetBackupAssetTable() const { return *m_backupAssets; } // open during a backup
+    [[nodiscard]] const auto& ThumbTables() const { return m_thumbTables; }                    // by definition
+    [[nodiscard]] const auto& AccelTables() const { return m_accelTables; }                    // by type
 
     [[nodiscard]] std::vector<CDBTableBase*> GetAllTables() const;
 
     CatalogResult InitializeNewCatalog(); // makes and fills all tables, and leaves them open
     CatalogResult OpenAllTables(bool rebuildIndexes);
+    CatalogResult CloseAllTables(); // until OpenAllTables; meanwhile their files may be exchanged
     CatalogResult WriteVersionFile(const QString& folder) const;
 
     // Of one batch: see CDBConnectionCore::StartOptimization.
@@ -71,6 +74,7 @@ private:
     std::unordered_map<std::type_index, CDBTableBase*> m_byType;
     std::map<int64_t, std::unique_ptr<CDBThumbTable>> m_thumbTables;
     std::map<int64_t, std::unique_ptr<CDBAccelTable>> m_accelTables;
+    std::unique_ptr<CDBBackupAssetTable> m_backupAssets;
     uint32_t m_pendingChanges = 0; // of the running batch
     bool m_catalogIsNew = false;   // its tables are missing because nobody has made them yet
 };

@@ -1,6 +1,7 @@
 #include "Common/Catalog/Tables/FieldAccess.h"
 
 #include "Common/Base/UpperCase.h"
+#include "Common/XBase/Data4.h"
 
 #include <fmt/format.h>
 
@@ -124,4 +125,12 @@ std::string IDKey(int64_t id, int digits)
 std::string PairKey(int64_t first, int64_t second, int digits)
 {
     return IDKey(first, digits) + IDKey(second, digits);
+}
+
+void CopyColumns(xbase::Data4& from, xbase::Data4& to)
+{
+    for (int i = 0; i < from.fieldCount(); ++i) {
+        if (xbase::Field4* field = to.field(from.field(i)->name()))
+            field->assignField(*from.field(i));
+    }
 }

@@ -79,3 +79,6 @@ int64_t DateKey(FileTime date);           // of a date or time: milliseconds sin
 // The keys of one id and of a pair: each with so many digits.
 std::string IDKey(int64_t id, int digits = 10);
 std::string PairKey(int64_t first, int64_t second, int digits = 10);
+
+// Into the buffer of `to`: the columns that it has, too, from the current row of `from`.
+void CopyColumns(xbase::Data4& from, xbase::Data4& to);

@@ -26,8 +26,6 @@ using enum CatalogResult;
 
 namespace {
 
-constexpr size_t s_mostFoldersInFilter = 64; // more are looked up row by row
-
 bool HasLinksOnly(const CDBSearchCriteria& criteria)
 {
     return criteria.folderIDs.IsEmpty() && criteria.categoryIDs.IsEmpty() && criteria.collectionIDs.IsEmpty()
@@ -41,7 +39,7 @@ CDBSearch::CDBSearch(CDBTableManager& tables, const CDBSearchCriteria& criteria)
     , m_assetTable(tables.Get<CDBAssetTable>())
     , m_criteria(criteria)
 {
-    m_assets.all = true;
+    m_assets.all = m_folders.all = true;
 }
 
 void CDBSearch::SetCandidateAssets(const CDBIDVector& assetIDs)
@@ -77,7 +75,7 @@ CatalogResult CDBSearch::DoSearch(const Found& use)
 
 CatalogResult CDBSearch::Walk(const Found& use)
 {
-    if (m_assets.all || !m_filter.empty())
+    if (m_assets.all || !m_folders.all || !m_filter.empty())
         return WalkAmong(m_assets, use);
     // The first pictures are there sooner when the rows of few ids are looked up at first.
     m_assets.settle();
@@ -94,7 +92,7 @@ CatalogResult CDBSearch::Walk(const Found& use)
 CatalogResult CDBSearch::WalkAmong(xbase::IdSet& assets, const Found& use)
 {
     const double rows = std::max(1U, m_assetTable.Data().recCount());
-    return m_assetTable.VisitFilter(m_filter, m_subTables, assets, [&] {
+    return m_assetTable.VisitFilter(m_filter, m_subTables, assets, m_folders, [&] {
         if (m_assetTable.IsOnline())
             return Success;
         const int64_t assetID = m_assetTable.CurrentAssetID();
@@ -112,23 +110,14 @@ CatalogResult CDBSearch::AddFolders()
 {
     if (m_criteria.folderIDs.IsEmpty())
         return Success;
-    CDBIDSet folderIDs;
+    m_folders.all = false;
     for (const int64_t folderID : m_criteria.folderIDs) {
         CDBIDVector tree{folderID};
         if (Has(SearchFlag::WithSubfolders)) {
             tree.Clear();
             CATALOG_TRY(m_tables.Get<CDBFolderTable>().GetSubtreeFolderIDs(folderID, tree));
         }
-        folderIDs.insert(tree.begin(), tree.end());
-    }
-    if (folderIDs.size() <= s_mostFoldersInFilter) {
-        std::string filter;
-        for (const int64_t id : folderIDs)
-            AppendCondition(filter, fmt::format("FOLDER_ID = {}", id), " .OR. ");
-        AppendCondition(m_filter, '(' + filter + ')');
-    } else {
-        m_tests.push_back(
-            [this, ids = std::move(folderIDs)](int64_t) { return ids.contains(m_assetTable.CurrentFolderID()); });
+        m_folders.ids.insert(m_folders.ids.end(), tree.begin(), tree.end());
     }
     return Success;
 }
@@ -138,10 +127,14 @@ void CDBSearch::AddMasks()
     std::vector<QString> patterns = SplitFileMasks(m_criteria.masks);
     if (patterns.empty())
         return;
-    if (patterns.size() == 1) { // the index of names finds those that have a piece of it
-        if (const QString piece = GetFixedPiece(patterns[0]); !piece.isEmpty())
-            AppendCondition(m_filter,
-                fmt::format("({} $ UPPER(NAME))", QuoteForExpression(QString::fromStdString(UpperUtf8(piece)))));
+    // The index of names finds those that have a piece of one.
+    if (std::ranges::none_of(patterns, [](const QString& pattern) { return GetFixedPiece(pattern).isEmpty(); })) {
+        std::string pieces;
+        for (const QString& pattern : patterns) {
+            const QString piece = QString::fromStdString(UpperUtf8(GetFixedPiece(pattern)));
+            AppendCondition(pieces, fmt::format("({} $ UPPER(NAME))", QuoteForExpression(piece)), " .OR. ");
+        }
+        AppendCondition(m_filter, '(' + pieces + ')');
     }
     m_tests.push_back([this, patterns = std::move(patterns)](int64_t) {
         const QString name = m_assetTable.CurrentName().toLower();

@@ -70,6 +70,7 @@ private:
     const CDBSearchCriteria& m_criteria;
 
     xbase::IdSet m_assets;         // what the answer can hold; everything at first
+    xbase::IdSet m_folders;        // in which they may lie
     std::string m_filter;          // of the rows, for the table engine
     std::set<int64_t> m_subTables; // that the filter names
     std::vector<RowTest> m_tests;  // of the current row

@@ -171,7 +171,7 @@ CatalogResult MakeMemoFilter(const CDBQueryPhraseRec& phrase, const std::string&
         return Success;
     case 11:
         filter = Join(values, ".OR.", [&](const QString& value) {
-            return fmt::format("(UPPER({}) = UPPER({}))", column, QuoteForExpression(value));
+            return fmt::format("(UPPER({})+'\x04' = UPPER({}))", column, QuoteForExpression(value));
         });
         return Success;
     default:
@@ -267,7 +267,10 @@ CatalogResult MakePhraseFilter(
     case FieldKind::Boolean:
         if (phrase.Operator != 1 && phrase.Operator != 2)
             return BadPhrase;
-        filter = fmt::format("({} = {})", column, phrase.Operator == 1 ? 1 : -1);
+        filter = fmt::format("({} = {})", column,
+            phrase.Operator == 1     ? 1
+                : column == "TAGGED" ? 0
+                                     : -1); // as "no" is stored
         return Success;
     case FieldKind::DateTime:
         return MakeDateFilter(phrase, column, filter);

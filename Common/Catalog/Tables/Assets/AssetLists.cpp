@@ -4,6 +4,7 @@
 #include "Common/Catalog/Tables/CDBTableManager.h"
 #include "Common/Catalog/Tables/Fields/CDBFieldSetFieldTable.h"
 #include "Common/Catalog/Tables/Fields/LookupTables.h"
+#include "Common/Catalog/Tables/Folders/CDBFolderTable.h"
 #include "Common/XBase/Relate4.h"
 
 #include <algorithm>
@@ -47,8 +48,8 @@ CatalogResult CDBAssetTable::VisitNames(const QString& beginning, const Visitor&
     return VisitRows("NAME_TAG", UpperUtf8(beginning), visit);
 }
 
-CatalogResult CDBAssetTable::VisitFilter(
-    const std::string& filter, const std::set<int64_t>& subTableIDs, xbase::IdSet& assetIDs, const Visitor& visit)
+CatalogResult CDBAssetTable::VisitFilter(const std::string& filter, const std::set<int64_t>& subTableIDs,
+    xbase::IdSet& assetIDs, xbase::IdSet& folderIDs, const Visitor& visit)
 {
     xbase::Relate4 relation(Data());
     for (const int64_t tableID : subTableIDs) {
@@ -56,8 +57,10 @@ CatalogResult CDBAssetTable::VisitFilter(
         if (!relation.createSlave(table, "ASSET_ID", table.tag("ID_ND_TAG")))
             return m_core.CheckKitError();
     }
-    if (!assetIDs.all) {
-        xbase::Relate4* ids = relation.createSlave(assetIDs, "ASSET_ID");
+    for (const auto& [set, column] : {std::pair(&assetIDs, "ASSET_ID"), std::pair(&folderIDs, "FOLDER_ID")}) {
+        if (set->all)
+            continue;
+        xbase::Relate4* ids = relation.createSlave(*set, column);
         if (!ids)
             return m_core.CheckKitError();
         ids->errorAction(xbase::SkipMaster);
@@ -197,4 +200,72 @@ CatalogResult CDBAssetTable::UpdateFileAndImageTypes(const CDBUpdateFileAndImage
         }));
     }
     return Success;
+}
+
+CatalogResult CDBAssetTable::ExpandAssetSelection(const CDBIDVector& assetIDs, CDBIDVector& expanded)
+{
+    expanded.Clear();
+    CDBIDSet seen;
+    const auto take = [&] {
+        if (seen.insert(CurrentID()).second)
+            expanded.Add(CurrentID());
+        return Success;
+    };
+    auto& folders = Tables().Get<CDBFolderTable>();
+    CDBIDVector folderIDs;
+    for (const int64_t assetID : assetIDs) {
+        CATALOG_TRY(VisitRows("ID_ND_TAG", assetID, [&] {
+            int64_t folderID = 0;
+            if (IsFolderItem()) {
+                CATALOG_TRY(IgnoreNotFound(folders.FindChildFolder(CurrentFolderID(), CurrentName(), folderID)));
+            }
+            if (folderID != 0)
+                CATALOG_TRY(folders.GetSubtreeFolderIDs(folderID, folderIDs));
+            return take();
+        }));
+    }
+    for (const int64_t folderID : folderIDs)
+        CATALOG_TRY(VisitFolder(folderID, take));
+    return Success;
+}
+
+// --- Changes of all
+
+CatalogResult CDBAssetTable::ChangeAll(
+    const std::string& filter, const std::function<void()>& change, uint32_t& changed)
+{
+    changed = 0;
+    CDBIDVector assetIDs;
+    CATALOG_TRY(FindIDs(filter, assetIDs));
+    for (const int64_t assetID : assetIDs) {
+        CATALOG_TRY(ChangeRows("ID_ND_TAG", assetID, [&] {
+            change();
+            ++changed;
+        }));
+    }
+    return Success;
+}
+
+CatalogResult CDBAssetTable::ClearFaceEmbedPending()
+{
+    return ChangeRows("FACEEPTAG", 1, [&] { Set("FACEEBDPD", 0); });
+}
+
+CatalogResult CDBAssetTable::ResetFaceScanState()
+{
+    const auto reset = [&] {
+        Set("RSVDBOOL1", 0);
+        Set("LMTFACESCN", FileTime::None);
+    };
+    uint32_t changed = 0;
+    return ChangeAll("RSVDBOOL1 <> 0 .OR. LMTFACESCN > DATETIME(0,0,0,0,0,0,0)", reset, changed);
+}
+
+CatalogResult CDBAssetTable::ResetRipInfo(uint32_t& changed)
+{
+    const auto reset = [&] {
+        Set("RAWDATE", FileTime::None);
+        Set("RPPUSED", TriState::No);
+    };
+    return ChangeAll("RPPUSED = 1 .OR. RAWDATE > DATETIME(0,0,0,0,0,0,0)", reset, changed);
 }

@@ -225,27 +225,27 @@ void CDBAssetTable::EndOptimization()
     CDBTableBase::EndOptimization();
 }
 
-CatalogResult CDBAssetTable::PackTable()
+CatalogResult CDBAssetTable::PackTable(int pass, CDBProgress* progress)
 {
-    CATALOG_TRY(CDBTableBase::PackTable());
+    CATALOG_TRY(CDBTableBase::PackTable(pass, progress));
     for (const auto& [id, table] : m_subTables)
-        CATALOG_TRY(table->PackTable());
+        CATALOG_TRY(table->PackTable(pass, progress));
     return Success;
 }
 
-CatalogResult CDBAssetTable::CompressMemo()
+CatalogResult CDBAssetTable::CompressMemo(int pass, CDBProgress* progress)
 {
-    CATALOG_TRY(CDBTableBase::CompressMemo());
+    CATALOG_TRY(CDBTableBase::CompressMemo(pass, progress));
     for (const auto& [id, table] : m_subTables)
-        CATALOG_TRY(table->CompressMemo());
+        CATALOG_TRY(table->CompressMemo(pass, progress));
     return Success;
 }
 
-CatalogResult CDBAssetTable::ReindexTable()
+CatalogResult CDBAssetTable::ReindexTable(int pass, CDBProgress* progress)
 {
-    CATALOG_TRY(CDBTableBase::ReindexTable());
+    CATALOG_TRY(CDBTableBase::ReindexTable(pass, progress));
     for (const auto& [id, table] : m_subTables)
-        CATALOG_TRY(table->ReindexTable());
+        CATALOG_TRY(table->ReindexTable(pass, progress));
     return Success;
 }
 

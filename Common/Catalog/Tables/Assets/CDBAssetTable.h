@@ -23,9 +23,9 @@ public:
     CatalogResult CloseTable() override;
     CatalogResult StartOptimization(bool lock) override;
     void EndOptimization() override;
-    CatalogResult PackTable() override;
-    CatalogResult CompressMemo() override;
-    CatalogResult ReindexTable() override;
+    CatalogResult PackTable(int pass = 0, CDBProgress* progress = nullptr) override;
+    CatalogResult CompressMemo(int pass = 0, CDBProgress* progress = nullptr) override;
+    CatalogResult ReindexTable(int pass = 0, CDBProgress* progress = nullptr) override;
 
     // Columns of further fields; the table must be held alone.
     CatalogResult AddFieldColumns(const std::vector<CDBFieldSetFieldRec>& fields);
@@ -45,6 +45,9 @@ public:
     CatalogResult SetAssetFolder(int64_t assetID, int64_t folderID);
     CatalogResult DeleteAsset(int64_t assetID); // with its texts' words, sub-tables and activities
     CatalogResult SetFaceEmbedPending(const CDBIDVector& assetIDs, TriState value);
+    CatalogResult ClearFaceEmbedPending();         // of all assets
+    CatalogResult ResetFaceScanState();            // all will be searched for faces again
+    CatalogResult ResetRipInfo(uint32_t& changed); // none counts as developed from its camera file any more
 
     CatalogResult GetAssetInfo(
         int64_t assetID, AssetField::Mask fields, const CDBIDVector& fieldIDs, CDBAssetRec& record);
@@ -71,20 +74,23 @@ public:
     // Lists. `visit` is called with the row as the current one and must not move the table; what isn't Success ends it.
     using Visitor = std::function<CatalogResult()>;
     CatalogResult VisitLive(const Visitor& visit) { return VisitAll("ID_ND_TAG", visit); }
+    CatalogResult VisitByFolder(const Visitor& visit) { return VisitAll("F_ID_TAG", visit); }
     CatalogResult VisitFolder(int64_t folderID, const Visitor& visit);
     CatalogResult VisitFileType(int64_t fileTypeID, const Visitor& visit);
     CatalogResult VisitTagged(const Visitor& visit);
     CatalogResult VisitQueued(const Visitor& visit);
     CatalogResult VisitOfflineEdits(bool pending, const Visitor& visit);
     CatalogResult VisitNames(const QString& beginning, const Visitor& visit);
-    // Only these assets, in the order of their ids. The filter may name columns of the sub-tables.
-    CatalogResult VisitFilter(
-        const std::string& filter, const std::set<int64_t>& subTableIDs, xbase::IdSet& assetIDs, const Visitor& visit);
+    // Only these assets in these folders, in the order of their ids. The filter may name columns of the sub-tables.
+    CatalogResult VisitFilter(const std::string& filter, const std::set<int64_t>& subTableIDs, xbase::IdSet& assetIDs,
+        xbase::IdSet& folderIDs, const Visitor& visit);
     CatalogResult GetAssetIDsForEmbedPending(CDBIDVector& catalogData, CDBIDVector& faces, CDBIDVector& both);
     CatalogResult GetRatingStatusList(const CDBIDVector& assetIDs, std::map<int32_t, int32_t>& status);
     CatalogResult GetAutoCategoryItems(const CDBFieldSetFieldRec& field, QStringList& values);
     [[nodiscard]] bool IsFileTypeUsed(int64_t fileTypeID) { return HasLiveRow("FTYPID_TAG", fileTypeID); }
     [[nodiscard]] bool HasAssetsInFolder(int64_t folderID) { return HasLiveRow("F_ID_TAG", folderID); }
+    // With everything in and below the folders whose items are among them
+    CatalogResult ExpandAssetSelection(const CDBIDVector& assetIDs, CDBIDVector& expanded);
     CatalogResult UpdateFileAndImageTypes(const CDBUpdateFileAndImageTypeRec& changes);
 
     // Dates: assets that lists would show, by an indexed date column.
@@ -109,6 +115,7 @@ private:
     void BindFields() override;
     CatalogResult OpenSubTables();
     CatalogResult AddMissingColumns();
+    CatalogResult ChangeAll(const std::string& filter, const std::function<void()>& change, uint32_t& changed);
     void ReadBrowseFields(CDBAssetBasicRec& record, const std::vector<std::string>& columns);
 
     void WriteAssetFields(const CDBAssetRec& record, AssetField::Mask fields);

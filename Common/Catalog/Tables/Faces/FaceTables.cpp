@@ -83,6 +83,59 @@ CatalogResult CDBFaceTable::DeleteFacesOfAsset(int64_t assetID)
     return DeleteRows("ASS_ID_TAG", assetID);
 }
 
+CatalogResult CDBFaceTable::DeleteFacesOfAssetWithDescriptors(int64_t assetID)
+{
+    std::vector<CDBFaceRec> faces;
+    CATALOG_TRY(GetFacesOfAsset(assetID, faces));
+    for (const CDBFaceRec& face : faces) {
+        CATALOG_TRY(IgnoreNotFound(Tables().Get<CDBManualFacePersonTable>().DeleteByFaceID(face.FACE_ID)));
+        Deleted deleted;
+        CATALOG_TRY(DeleteFace(face.FACE_ID, deleted));
+        if (!deleted.descriptorIsUnused)
+            continue;
+        CATALOG_TRY(IgnoreNotFound(Tables().Get<CDBRecognizedPersonTable>().DeleteByDescriptorID(face.DESC_ID)));
+        CATALOG_TRY(IgnoreNotFound(Tables().Get<CDBFaceDescriptorTable>().DeleteRecordByID(face.DESC_ID)));
+    }
+    return faces.empty() ? NotFound : Success;
+}
+
+CatalogResult CDBFaceTable::IsManualFace(DB_FaceTable_FaceID faceID, bool& manual)
+{
+    CATALOG_TRY(SeekID(faceID.value));
+    manual = Get<bool>("ISMANUAL");
+    return Success;
+}
+
+CatalogResult CDBFaceTable::GetAssetIDsForDescriptorIDs(const CDBIDVector& descriptorIDs, xbase::IdSet& assetIDs)
+{
+    for (const int64_t descriptorID : descriptorIDs)
+        CATALOG_TRY(VisitRows("DESC_TAG", descriptorID, [&] { assetIDs.add(Get<int64_t>("ASSET_ID")); }));
+    assetIDs.settle();
+    return Success;
+}
+
+CatalogResult CDBFaceTable::GetValidAssetIDsForFaceIDs(const CDBIDVector& faceIDs, xbase::IdSet& assetIDs)
+{
+    for (const int64_t faceID : faceIDs)
+        CATALOG_TRY(VisitRows("ID_ND_TAG", faceID, [&] { assetIDs.add(Get<int64_t>("ASSET_ID")); }));
+    assetIDs.settle();
+    return Success;
+}
+
+CatalogResult CDBFaceTable::CollectDescriptorsAndManualFaces(
+    const CDBIDVector& assetIDs, CDBIDSet& manualFaceIDs, CDBIDSet& descriptorIDs)
+{
+    for (const int64_t assetID : assetIDs) {
+        CATALOG_TRY(VisitRows("ASS_ID_TAG", assetID, [&] {
+            if (const auto descriptorID = Get<int64_t>("DESC_ID"); descriptorID > 0)
+                descriptorIDs.insert(descriptorID);
+            else
+                manualFaceIDs.insert(CurrentID());
+        }));
+    }
+    return Success;
+}
+
 CatalogResult CDBFaceTable::GetFaces(const char* tag, int64_t key, std::vector<CDBFaceRec>& faces)
 {
     return VisitRows(tag, key, [&] { ReadRecord(faces.emplace_back()); });

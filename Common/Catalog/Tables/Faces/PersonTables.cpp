@@ -164,6 +164,13 @@ CatalogResult CDBRecognizedPersonTable::VisitLinks(const Visitor& visit)
     return VisitAll("ID_ND_TAG", [&] { visit(ReadLink()); });
 }
 
+CatalogResult CDBRecognizedPersonTable::CollectAssetsOfAssignedDescriptors(xbase::IdSet& assetIDs)
+{
+    CDBIDVector descriptorIDs;
+    CATALOG_TRY(VisitLinks([&](const CDBRecognizedPersonRec& link) { descriptorIDs.Add(link.DESC_ID_R); }));
+    return Tables().Get<CDBFaceTable>().GetAssetIDsForDescriptorIDs(descriptorIDs, assetIDs);
+}
+
 // --- Persons of faces drawn by hand
 
 CDBManualFacePersonTable::CDBManualFacePersonTable(CDBConnectionCore& core)
@@ -235,4 +242,11 @@ CatalogResult CDBManualFacePersonTable::GetFacesOfPerson(
     DB_PersonTable_PersonID personID, std::vector<DB_FaceTable_FaceID>& faceIDs)
 {
     return VisitRows("PERSON_TAG", personID.value, [&] { faceIDs.push_back(Get<DB_FaceTable_FaceID>("FACE_ID")); });
+}
+
+CatalogResult CDBManualFacePersonTable::CollectAssetsOfManualFaces(xbase::IdSet& assetIDs)
+{
+    CDBIDVector faceIDs;
+    CATALOG_TRY(VisitAll("ID_ND_TAG", [&] { faceIDs.Add(Get<int64_t>("FACE_ID")); }));
+    return Tables().Get<CDBFaceTable>().GetValidAssetIDsForFaceIDs(faceIDs, assetIDs);
 }

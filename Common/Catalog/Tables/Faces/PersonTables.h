@@ -17,6 +17,9 @@ public:
     CatalogResult EditRecord(CDBPersonRec& person);               // likewise
     CatalogResult DeleteRecord(DB_PersonTable_PersonID personID); // InUse while a face shows the person
     CatalogResult GetPersonIDByName(const QString& name, DB_PersonTable_PersonID& personID);
+
+private:
+    CatalogResult FindMergeMatch(CDBTableBase& source, int64_t& id) override;
 };
 
 class CDBRecognizedPersonTable : public CDBTableBase {
@@ -42,10 +45,22 @@ public:
     CatalogResult VisitState(FaceAssignment state, const Visitor& visit);
     CatalogResult VisitLinks(const Visitor& visit);
     [[nodiscard]] bool HasPerson(DB_PersonTable_PersonID id) { return HasKey("PERSON_TAG", id.value); }
+    CatalogResult CollectAssetsOfAssignedDescriptors(xbase::IdSet& assetIDs);
+
+    CatalogResult MergeFromTable(CDBTableBase& source, uint32_t flags, CDBProgress* progress = nullptr) override;
+    // After it: the assets with a face whose name it has changed, which their files don't know yet.
+    CatalogResult GetMergeMarkedAssets(xbase::IdSet& assetIDs);
 
 private:
+    [[nodiscard]] std::vector<Reference> GetReferences() const override;
+    CatalogResult FindMergeMatch(CDBTableBase& source, int64_t& id) override;
+    CatalogResult MergeUpdateRecord(CDBTableBase& source, int64_t id) override;
+    CatalogResult MergeAddRecord(CDBTableBase& source, int64_t& id) override;
+    void CompleteMerged(); // the row in the buffer
     [[nodiscard]] CDBRecognizedPersonRec ReadLink();
     void WriteLink(const CDBRecognizedPersonRec& link);
+
+    CDBIDVector m_markedDescriptors;
 };
 
 class CDBManualFacePersonTable : public CDBTableBase {
@@ -63,4 +78,10 @@ public:
     CatalogResult GetFacesOfPerson(DB_PersonTable_PersonID personID, std::vector<DB_FaceTable_FaceID>& faceIDs);
     [[nodiscard]] bool HasPerson(DB_PersonTable_PersonID id) { return HasKey("PERSON_TAG", id.value); }
     [[nodiscard]] bool HasFace(DB_FaceTable_FaceID id) { return HasKey("FAC_ID_TAG", id.value); }
+    CatalogResult CollectAssetsOfManualFaces(xbase::IdSet& assetIDs);
+
+private:
+    [[nodiscard]] std::vector<Reference> GetReferences() const override;
+    CatalogResult FindMergeMatch(CDBTableBase& source, int64_t& id) override;
+    CatalogResult MergeUpdateRecord(CDBTableBase& source, int64_t id) override { return OverwriteMerged(source, id); }
 };

@@ -105,6 +105,17 @@ CatalogResult CDBFieldSetFieldTable::GetFieldIDsByClientID(ClientID2DBFSFMap& fi
     });
 }
 
+CatalogResult CDBFieldSetFieldTable::GetColumnNameByClientID(int32_t clientID, std::string& column)
+{
+    return clientID == 0 ? Success : VisitRows("FSC_ID_TAG", clientID, [&] { column = Get<std::string>("COL_NAME"); });
+}
+
+void CDBFieldSetFieldTable::BindFields()
+{
+    CDBRecordTable::BindFields();
+    m_cacheStamp = -1; // a table that is opened again counts from 0
+}
+
 bool CDBFieldSetFieldTable::IsListUsed(int64_t listID)
 {
     return HasLiveRow("LL_ID_TAG", listID);

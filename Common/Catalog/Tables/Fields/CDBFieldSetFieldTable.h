@@ -23,12 +23,14 @@ public:
     [[nodiscard]] const CDBFieldSetFieldRec* FindByText(int textNumber);             // a default field
     [[nodiscard]] const Records& GetFields();                                        // in the order of their ids
 
+    CatalogResult GetColumnNameByClientID(int32_t clientID, std::string& column); // stays when no field has the id
     CatalogResult GetFieldIDsByClientID(ClientID2DBFSFMap& fields, vClientID2LookupListID& lists);
     [[nodiscard]] bool IsListUsed(int64_t listID);
 
 private:
     template<class T>
     CatalogResult Change(CDBFieldSetFieldRec& field, const char* column, T CDBFieldSetFieldRec::*member, T value);
+    void BindFields() override;
 
     Records m_cache;
     QHash<QString, int64_t> m_byName;

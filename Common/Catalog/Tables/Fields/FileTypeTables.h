@@ -11,11 +11,18 @@ public:
     // With a text: only the types whose list of extensions contains it, in any letter case.
     CatalogResult GetRecordList(const QString& extension, Records& types);
     CatalogResult FindByName(const QString& name, CDBFileTypeRec& type);
+
+private:
+    CatalogResult FindMergeMatch(CDBTableBase& source, int64_t& id) override;
 };
 
 class CDBAssetTypeTable : public CDBRecordTable<CDBAssetTypeRec, &CDBAssetTypeRec::ASST_TP_ID> {
 public:
     explicit CDBAssetTypeTable(CDBConnectionCore& core);
+
+private:
+    CatalogResult FindMergeMatch(CDBTableBase& source, int64_t& id) override { return MatchText(source, "NAME", id); }
+    CatalogResult MergeUpdateRecord(CDBTableBase& source, int64_t id) override;
 };
 
 class CDBJoinAssetTypeFileTypeTable : public CDBTableBase {
@@ -29,4 +36,8 @@ public:
     CatalogResult FindFileTypes(const std::string& filter, CDBIDSet& fileTypeIDs); // on ASST_TP_ID
     CatalogResult DeleteLinksOfFileType(int64_t fileTypeID) { return DeleteRows("FTYPID_TAG", fileTypeID); }
     CatalogResult DeleteLinksOfAssetType(int64_t assetTypeID) { return DeleteRows("ATYPID_TAG", assetTypeID); }
+
+private:
+    [[nodiscard]] std::vector<Reference> GetReferences() const override;
+    CatalogResult FindMergeMatch(CDBTableBase& source, int64_t& id) override;
 };

@@ -10,6 +10,10 @@ public:
 
     CatalogResult AddList(const QString& name, TriState keyHidden, TriState keyAutomatic, int64_t& listID);
     CatalogResult FindRecordByName(const QString& name, CDBLookupListRec& list);
+
+private:
+    CatalogResult FindMergeMatch(CDBTableBase& source, int64_t& id) override;
+    CatalogResult MergeUpdateRecord(CDBTableBase& source, int64_t id) override { return OverwriteMerged(source, id); }
 };
 
 class CDBLookupListItemTable : public CDBRecordTable<CDBLookupListItemRec, &CDBLookupListItemRec::LLITEM_ID> {
@@ -23,6 +27,11 @@ public:
     CatalogResult FindItemByKey(int64_t listID, const QString& key, int64_t& itemID);
     CatalogResult FindItemByValue(int64_t listID, const QString& value, int64_t& itemID);
     [[nodiscard]] bool IsListUsed(int64_t listID) { return HasLiveRow("LL_ID_TAG", listID); }
+
+private:
+    [[nodiscard]] std::vector<Reference> GetReferences() const override;
+    CatalogResult FindMergeMatch(CDBTableBase& source, int64_t& id) override;
+    CatalogResult MergeAddRecord(CDBTableBase& source, int64_t& id) override;
 };
 
 class CDBLookupValueItemTable : public CDBRecordTable<CDBLookupValueItemRec, &CDBLookupValueItemRec::LV_ITEM_ID> {

@@ -5,6 +5,8 @@
 #include "Common/Catalog/Tables/CDBTableManager.h"
 #include "Common/Catalog/Tables/Folders/CDBFolderRootTable.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 #include <ranges>
 
@@ -142,6 +144,23 @@ CatalogResult CDBFolderTable::GetFolderIDForPath(
     }
     folderID = current;
     return Success;
+}
+
+CatalogResult CDBFolderTable::GetFolderIDFromPath(
+    const QString& path, MissingFolders missing, bool& added, int64_t& folderID)
+{
+    static const QRegularExpression s_root(R"(^(?:<([^>]+)>:?|([A-Za-z]:))(?:\\|$))");
+    const QRegularExpressionMatch start = s_root.match(path);
+    if (!start.hasMatch())
+        return BadArgument;
+    const bool isDrive = start.hasCaptured(2);
+    const auto isNamed = [&](const CDBFolderRootRec& root) {
+        return start.captured(isDrive ? 2 : 1).compare(isDrive ? root.NAME : root.GetDBRootPath(), Qt::CaseInsensitive)
+            == 0;
+    };
+    CDBFolderRootRec root;
+    CATALOG_TRY(Tables().Get<CDBFolderRootTable>().FindRoot(isNamed, root));
+    return GetFolderIDForPath(root.FOLD_RT_ID, path.mid(start.capturedEnd()), missing, added, folderID);
 }
 
 // --- Trees and lists

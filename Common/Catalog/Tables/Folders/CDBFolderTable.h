@@ -23,6 +23,8 @@ public:
     // `path` is relative to the top folder. Missing folders are made when `missing` says so, each with its item.
     CatalogResult GetFolderIDForPath(
         int64_t rootID, const QString& path, MissingFolders missing, bool& added, int64_t& folderID);
+    // A stored path that begins with its root: "<Local\0A1B2C3D>\A\B", or "X:\A\B" in catalogs of other systems.
+    CatalogResult GetFolderIDFromPath(const QString& path, MissingFolders missing, bool& added, int64_t& folderID);
     CatalogResult GetChildFolderID(
         int64_t rootID, int64_t parentID, const QString& name, MissingFolders missing, bool& added, int64_t& folderID);
 

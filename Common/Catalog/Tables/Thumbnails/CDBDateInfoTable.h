@@ -14,4 +14,11 @@ public:
     CatalogResult UpdateRecordByDate(CDBDateInfoRec& record, bool addMissing); // whoever wrote it last
     CatalogResult DeleteRecordByDate(FileTime day);
     CatalogResult ClearAssetID(int64_t assetID); // of an asset that leaves the catalog
+
+    CatalogResult MergeFromTable(CDBTableBase& source, uint32_t flags, CDBProgress* progress = nullptr) override;
+
+private:
+    [[nodiscard]] std::vector<Reference> GetReferences() const override;
+    CatalogResult FindMergeMatch(CDBTableBase& source, int64_t& id) override;
+    CatalogResult MergeUpdateRecord(CDBTableBase& source, int64_t id) override { return OverwriteMerged(source, id); }
 };

@@ -1,8 +1,12 @@
 #include "Common/Catalog/Tables/Thumbnails/ThumbnailTables.h"
 
+#include "Common/Catalog/Records/CDBProgress.h"
+#include "Common/Catalog/Tables/Assets/CDBAssetTable.h"
+#include "Common/Catalog/Tables/CDBConnectionCore.h"
 #include "Common/Catalog/Tables/CDBTableManager.h"
 #include "Common/Catalog/Tables/Faces/FaceTables.h"
 #include "Common/Catalog/Tables/Faces/PersonTables.h"
+#include "Common/XBase/Code4.h"
 
 using enum CatalogResult;
 using Definition = CDBThumbDefnRec;
@@ -75,6 +79,45 @@ CatalogResult CDBThumbTable::IsThumbnailCurrentForTransform(int64_t assetID, int
     return Success;
 }
 
+CDBTableBase& CDBThumbTable::Owners() const
+{
+    return Tables().Get<CDBAssetTable>();
+}
+
+CatalogResult CDBThumbTable::CopyInFolderOrder(CDBThumbTable& compact, CDBProgress* progress)
+{
+    CATALOG_TRY(compact.CreateTable());
+    CATALOG_TRY(compact.OpenTable());
+    auto& assets = Tables().Get<CDBAssetTable>();
+    CATALOG_TRY(assets.VisitByFolder([&] {
+        CDBThumbnailRec thumbnail;
+        if (const CatalogResult found = GetImage(assets.CurrentAssetID(), thumbnail); !Succeeded(found))
+            return IgnoreNotFound(found);
+        CATALOG_TRY(compact.AddRecordUnchecked(thumbnail));
+        return !progress || progress->Step() ? Success : Cancelled;
+    }));
+    return compact.CloseTable();
+}
+
+CatalogResult CDBThumbTable::CompactThumbTable(CDBProgress* progress)
+{
+    if (m_core.Access() != CatalogAccess::Exclusive)
+        return NeedsExclusive;
+    CDBThumbTable compact(m_core, m_definitionID);
+    compact.m_schema.name = "Temp" + Name();
+    if (const CatalogResult copied = CopyInFolderOrder(compact, progress); !Succeeded(copied)) {
+        (void)compact.CloseTable(); // the first failure is the one to tell
+        (void)m_core.DeleteTable(m_core.Folder(), compact.Name());
+        return copied;
+    }
+    CATALOG_TRY(CloseTable());
+    const int replaced = xbase::Code4::replaceTable(m_core.TablePath(compact.Name()), m_core.TablePath(Name()));
+    CATALOG_TRY(OpenTable());
+    if (progress)
+        progress->Step();
+    return Map(replaced);
+}
+
 CDBFaceThumbTable::CDBFaceThumbTable(CDBConnectionCore& core)
     : CDBImageTable(core, "FaceThumbnail", "FACE_ID", "FAC_ID_TAG", {{"FAC_ID_TAG", "FACE_ID", NotDeleted}})
 {
@@ -87,6 +130,11 @@ CatalogResult CDBFaceThumbTable::AddRecord(CDBFaceThumbnailRec& thumbnail)
     return CDBImageTable::AddRecord(thumbnail);
 }
 
+CDBTableBase& CDBFaceThumbTable::Owners() const
+{
+    return Tables().Get<CDBFaceTable>();
+}
+
 CDBPersonThumbTable::CDBPersonThumbTable(CDBConnectionCore& core)
     : CDBImageTable(core, "PersonThumbnail", "PERSON_ID", "PERSON_TAG", {{"PERSON_TAG", "PERSON_ID", NotDeleted}})
 {
@@ -97,4 +145,9 @@ CatalogResult CDBPersonThumbTable::AddRecord(CDBPersonThumbnailRec& thumbnail)
     const CatalogResult person = Tables().Get<CDBPersonTable>().CheckIDExists(thumbnail.PERSON_ID);
     CATALOG_TRY(person == NoSuchRecord ? NoSuchOwner : person);
     return CDBImageTable::AddRecord(thumbnail);
+}
+
+CDBTableBase& CDBPersonThumbTable::Owners() const
+{
+    return Tables().Get<CDBPersonTable>();
 }

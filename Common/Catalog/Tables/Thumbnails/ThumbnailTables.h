@@ -72,11 +72,27 @@ protected:
         std::vector<RecordColumn<Rec>> moreColumns = {})
         : Base(core, MakeSchema(std::move(name), ownerField, std::move(tags), std::move(moreFields)),
             MakeColumns(ownerField, std::move(moreColumns)))
+        , m_ownerField(ownerField)
         , m_ownerTag(ownerTag)
     {
     }
 
+    [[nodiscard]] virtual CDBTableBase& Owners() const = 0;
+
 private:
+    [[nodiscard]] std::vector<CDBTableBase::Reference> GetReferences() const override
+    {
+        return {{m_ownerField, &Owners()}};
+    }
+    CatalogResult FindMergeMatch(CDBTableBase& source, int64_t& id) override
+    {
+        return this->MatchKey(m_ownerTag, this->Translated(source, m_ownerField), id);
+    }
+    CatalogResult MergeUpdateRecord(CDBTableBase& source, int64_t id) override
+    {
+        return this->OverwriteMerged(source, id);
+    }
+
     static TableSchema MakeSchema(std::string name, const char* ownerField, std::vector<xbase::Tag4info::Item> tags,
         std::vector<xbase::Field4info::Item> moreFields)
     {
@@ -100,6 +116,7 @@ private:
         return more;
     }
 
+    const char* m_ownerField;
     const char* m_ownerTag;
 };
 
@@ -122,7 +139,14 @@ public:
     CatalogResult IsThumbnailCurrentForTransform(int64_t assetID, int32_t boxWidth, int32_t boxHeight,
         int32_t imageWidth, int32_t imageHeight, int32_t colourTransform, Fit& fit);
 
+    // Keeps only the thumbnails of present assets, those of one folder side by side. A step for each, and one more.
+    // Needs the catalog to itself; whatever happens, the table is the old or the new one.
+    CatalogResult CompactThumbTable(CDBProgress* progress = nullptr);
+
 private:
+    [[nodiscard]] CDBTableBase& Owners() const override;
+    CatalogResult CopyInFolderOrder(CDBThumbTable& compact, CDBProgress* progress);
+
     const int64_t m_definitionID;
 };
 
@@ -131,6 +155,9 @@ class CDBFaceThumbTable
 public:
     explicit CDBFaceThumbTable(CDBConnectionCore& core);
     CatalogResult AddRecord(CDBFaceThumbnailRec& thumbnail); // NoSuchOwner without the face
+
+private:
+    [[nodiscard]] CDBTableBase& Owners() const override;
 };
 
 class CDBPersonThumbTable
@@ -138,4 +165,7 @@ class CDBPersonThumbTable
 public:
     explicit CDBPersonThumbTable(CDBConnectionCore& core);
     CatalogResult AddRecord(CDBPersonThumbnailRec& thumbnail); // NoSuchOwner without the person
+
+private:
+    [[nodiscard]] CDBTableBase& Owners() const override;
 };

@@ -30,6 +30,7 @@ CDBAssetLinkTable::CDBAssetLinkTable(CDBConnectionCore& core, const Names& names
     , m_ownerField(names.ownerField)
     , m_ownerTag(names.ownerTag)
     , m_pairTag(names.pairTag)
+    , m_deletedPairTag(names.deletedPairTag)
     , m_change(change)
 {
 }
@@ -56,11 +57,19 @@ CatalogResult CDBAssetLinkTable::AddLinks(int64_t ownerID, const CDBIDVector& as
         const Unlocker unlocker(*this);
         CATALOG_TRY(LockAppend());
         const size_t end = std::min(assetIDs.GetCount(), first + s_linksPerLock);
-        for (size_t i = first; i < end; ++i) {
-            CDBAssetLinkRec link{.ASSET_ID = assetIDs.GetAt(i), .OwnerID = ownerID};
-            if (const CatalogResult added = AppendLink(link); added != AlreadyExists)
-                CATALOG_TRY(added);
+        std::vector<CDBAssetLinkRec> links;
+        CatalogResult known = Success;
+        for (size_t i = first; i < end && Succeeded(known); ++i) {
+            const int64_t assetID = assetIDs.GetAt(i);
+            if (HasKey(m_pairTag, PairKey(ownerID, assetID))
+                || std::ranges::find(links, assetID, &CDBAssetLinkRec::ASSET_ID) != links.end())
+                continue;
+            known = Tables().Get<CDBAssetTable>().CheckIDExists(assetID);
+            if (Succeeded(known))
+                links.push_back({.ASSET_ID = assetID, .OwnerID = ownerID});
         }
+        CATALOG_TRY(AppendRecords(links));
+        CATALOG_TRY(known);
     }
     Tables().NotifyChange(m_change);
     return Success;

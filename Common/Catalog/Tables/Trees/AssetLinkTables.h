@@ -31,6 +31,9 @@ public:
     [[nodiscard]] bool HasOwnerLinks(int64_t ownerID) { return HasKey(m_ownerTag, ownerID); }
     [[nodiscard]] bool HasLinksForAsset(int64_t assetID) { return HasKey("ASS_ID_TAG", assetID); }
 
+    // For a backup, without the links of these owners.
+    CatalogResult ExportLinksForBackup(const CopyTarget& target, const CDBIDSet& leftOutOwnerIDs);
+
 protected:
     struct Names {
         const char *table, *ownerField, *ownerTag, *pairTag, *deletedPairTag;
@@ -42,10 +45,14 @@ protected:
 private:
     CatalogResult AppendLink(CDBAssetLinkRec& link);
     void BindFields() override;
+    [[nodiscard]] std::vector<Reference> GetReferences() const override;
+    CatalogResult FindMergeMatch(CDBTableBase& source, int64_t& id) override;
+    CatalogResult MergeUpdateRecord(CDBTableBase& source, int64_t id) override;
 
     const char* m_ownerField;
     const char* m_ownerTag;
     const char* m_pairTag;
+    const char* m_deletedPairTag;
     CatalogChange::Bits m_change;
     xbase::Field4* m_owner = nullptr;
     xbase::Field4* m_asset = nullptr;

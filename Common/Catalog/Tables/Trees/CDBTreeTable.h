@@ -4,7 +4,9 @@
 // differ; who looks for one gets the first, and letter case doesn't count.
 #pragma once
 
+#include "Common/Catalog/Records/ExchangeElements.h"
 #include "Common/Catalog/Tables/CDBRecordTable.h"
+#include "Common/Catalog/Tables/Trees/AssetLinkTables.h"
 
 #include <QStringList>
 
@@ -91,11 +93,118 @@ public:
         return CatalogResult::Success;
     }
 
+    // Success when an asset is linked to the node or one below it, else NoSuchRecord.
+    CatalogResult IsTreeUsed(int64_t id)
+    {
+        CDBIDVector ids;
+        CATALOG_TRY(GetSubtreeIDs(id, ids));
+        const bool used = std::ranges::any_of(ids, [&](int64_t node) { return Links().HasOwnerLinks(node); });
+        return used ? CatalogResult::Success : CatalogResult::NoSuchRecord;
+    }
+
 protected:
     using Base::Base;
 
+    [[nodiscard]] virtual CDBAssetLinkTable& Links() const = 0;
+    [[nodiscard]] virtual uint32_t UnusedFlag() const = 0; // the MergeFlag that takes nodes without assets, too
+
+    CatalogResult GetMergeOrder(CDBIDVector& ids) override // parents first
+    {
+        Records tops;
+        CATALOG_TRY(GetChildren(0, tops));
+        for (const Rec& top : tops)
+            CATALOG_TRY(GetSubtreeIDs(top.*ID, ids));
+        return CatalogResult::Success;
+    }
+    CatalogResult AcceptMergeRecord(CDBTableBase& source, uint32_t flags) override
+    {
+        auto& other = static_cast<CDBTreeTable&>(source);
+        return flags & UnusedFlag() ? CatalogResult::Success : other.IsTreeUsed(other.CurrentID());
+    }
+    CatalogResult FindMergeMatch(CDBTableBase& source, int64_t& id) override
+    {
+        return FindChildByName(this->Translated(source, "PRNT_ID"), Base::template Of<QString>(source, "NAME"), id);
+    }
+
     virtual CatalogResult DeleteReferences(int64_t id) = 0;
     virtual void Changed() = 0;
+
+    // Below the top only names are exchanged.
+    CatalogResult ExportChildrenToXML(int64_t parentID, std::vector<CXMLTreeNode>& elements)
+    {
+        Records children;
+        CATALOG_TRY(GetChildren(parentID, children));
+        for (const Rec& child : children) {
+            if (parentID == 0 && (child.ATTRIBS & NotExchangedAttribute))
+                continue;
+            elements.push_back({.Name = child.NAME, .Attributes = parentID == 0 ? child.ATTRIBS : 0});
+            CATALOG_TRY(ExportChildrenToXML(child.*ID, elements.back().children));
+        }
+        return CatalogResult::Success;
+    }
+
+    // Without its children. `node` names the parent, and becomes the node that the element stands for.
+    CatalogResult ImportElement(const CXMLTreeNode& element, uint32_t flags, Rec& node)
+    {
+        int64_t id = 0, namesake = 0;
+        CATALOG_TRY(FindChildByName(node.PRNT_ID, element.Name, id));
+        CATALOG_TRY(FindChildByName(node.PRNT_ID, element.NewName, namesake));
+        if (id == 0) {
+            node.NAME = element.Name;
+            node.ATTRIBS = element.Attributes;
+            return AddRecordDirect(node);
+        }
+        CATALOG_TRY(this->GetRecord(id, node));
+        if (flags & MergeFlag::KeepMatches)
+            return CatalogResult::Success;
+        node.ATTRIBS = element.Attributes;
+        if (!element.NewName.isEmpty() && namesake == 0)
+            node.NAME = element.NewName;
+        return EditRecord(node);
+    }
+
+    // The top node of a tree with a root record. A missing one is made like `model`, else NotFound.
+    CatalogResult ObtainTop(
+        const char* tag, int64_t rootID, const QString& name, const Rec* model, bool& created, int64_t& id)
+    {
+        const typename Base::Unlocker unlocker(*this);
+        if (model)
+            CATALOG_TRY(this->LockAppend());
+        CatalogResult found = this->SeekIn(tag, PairKey(rootID, 0));
+        if (found == CatalogResult::NotFound && model) {
+            Rec top = *model;
+            top.NAME = name;
+            found = this->AppendRecord(top);
+            created = true;
+        }
+        CATALOG_TRY(found);
+        id = this->CurrentID();
+        return CatalogResult::Success;
+    }
+
+    // From the node `id` down along the names; `id` becomes the last one found. Missing ones are made like `model`,
+    // else passed over.
+    CatalogResult FollowPath(const QStringList& names, const Rec* model, bool& created, int64_t& id)
+    {
+        for (const QString& name : names) {
+            const typename Base::Unlocker unlocker(*this);
+            if (model)
+                CATALOG_TRY(this->LockAppend());
+            int64_t child = 0;
+            CATALOG_TRY(FindChildByName(id, name, child));
+            if (child == 0 && model) {
+                Rec added = *model;
+                added.PRNT_ID = id;
+                added.NAME = name;
+                CATALOG_TRY(this->AppendRecord(added));
+                child = added.*ID;
+                created = true;
+            }
+            if (child != 0)
+                id = child;
+        }
+        return CatalogResult::Success;
+    }
 
     // `change` writes the columns of the moved node and, when the tree's root changes, of those below it.
     CatalogResult MoveNodes(int64_t id, int64_t newParentID, bool withSubtree, const std::function<void()>& change)
@@ -160,6 +269,21 @@ public:
             }
         }));
         return found ? CatalogResult::Success : CatalogResult::NotFound;
+    }
+
+    // `root` becomes the one of its name, which is added when there is none and `create` is set.
+    CatalogResult FindOrCreate(Rec& root, bool create)
+    {
+        const typename CDBRecordTable<Rec, ID>::Unlocker unlocker(*this);
+        if (create)
+            CATALOG_TRY(this->LockAppend());
+        const CatalogResult found = FindRecordByName(QString(root.NAME), root);
+        return found == CatalogResult::NotFound && create ? this->AppendRecord(root) : found;
+    }
+
+    CatalogResult CopyWithoutRoot(const CopyTarget& target, int64_t rootID)
+    {
+        return this->CopyRows(target, [&] { return this->CurrentID() != rootID; });
     }
 
 protected:

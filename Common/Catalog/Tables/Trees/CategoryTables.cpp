@@ -50,35 +50,11 @@ CatalogResult CDBCategoryTable::FindOrCreateByPath(
     if (names.isEmpty())
         return BadArgument;
 
-    auto& roots = Tables().Get<CDBCategoryRootTable>();
-    CDBCategoryRootRec root;
-    CDBCategoryRec current;
-    const CatalogResult found = roots.FindRecordByName(names.front(), root);
-    if (found == NotFound && create) {
-        root = {.NAME = names.front(), .ICON_ID = icon};
-        CATALOG_TRY(roots.AddRecord(root));
-        current = {.CAT_ROOTID = root.CAT_ROOTID, .NAME = root.NAME};
-        CATALOG_TRY(AddRecordDirect(current));
-        created = true;
-    } else {
-        CATALOG_TRY(found);
-        CATALOG_TRY(GetTopCategory(root.CAT_ROOTID, current));
-    }
-
-    id = current.CAT_ID;
-    for (const QString& name : names.mid(1)) {
-        int64_t child = 0;
-        CATALOG_TRY(FindChildByName(id, name, child));
-        if (child == 0 && create) {
-            CDBCategoryRec added{.CAT_ROOTID = root.CAT_ROOTID, .PRNT_ID = id, .NAME = name};
-            CATALOG_TRY(AddRecordDirect(added));
-            child = added.CAT_ID;
-            created = true;
-        }
-        if (child != 0) // a missing one in between is passed over
-            id = child;
-    }
-    return Success;
+    CDBCategoryRootRec root{.NAME = names.front(), .ICON_ID = icon};
+    CATALOG_TRY(Tables().Get<CDBCategoryRootTable>().FindOrCreate(root, create));
+    const CDBCategoryRec model{.CAT_ROOTID = root.CAT_ROOTID};
+    CATALOG_TRY(ObtainTop("CR_PR_TAG", root.CAT_ROOTID, root.NAME, create ? &model : nullptr, created, id));
+    return FollowPath(names.mid(1), create ? &model : nullptr, created, id);
 }
 
 CatalogResult CDBCategoryTable::DeleteReferences(int64_t id)
@@ -88,6 +64,11 @@ CatalogResult CDBCategoryTable::DeleteReferences(int64_t id)
         CATALOG_TRY(IgnoreNotFound(accelerators->RemoveCategory(id)));
     }
     return Success;
+}
+
+CDBAssetLinkTable& CDBCategoryTable::Links() const
+{
+    return Tables().Get<CDBJoinCategoryAssetTable>();
 }
 
 void CDBCategoryTable::Changed()

@@ -42,11 +42,31 @@ CatalogResult CDBCollectionTable::MoveTree(int64_t id, int64_t newRootID, int64_
     return MoveNodes(id, newParentID, otherTree, [&] { Set("CLR_ROOTID", newRootID); });
 }
 
+CatalogResult CDBCollectionTable::FindOrCreateByPath(
+    const QString& path, bool create, int32_t icon, bool& created, int64_t& id)
+{
+    created = false;
+    const QStringList names = path.split(u'\\', Qt::SkipEmptyParts);
+    if (names.isEmpty())
+        return BadArgument;
+    CDBCollectionRootRec root{.NAME = names.front()};
+    CATALOG_TRY(Tables().Get<CDBCollectionRootTable>().FindOrCreate(root, create));
+    CDBCollectionRec model{.CLR_ROOTID = root.CLR_ROOTID, .ICON_ID = icon};
+    CATALOG_TRY(ObtainTop("COL_PR_TAG", root.CLR_ROOTID, root.NAME, create ? &model : nullptr, created, id));
+    model.ICON_ID = -1;
+    return FollowPath(names.mid(1), create ? &model : nullptr, created, id);
+}
+
 CatalogResult CDBCollectionTable::DeleteReferences(int64_t id)
 {
     CATALOG_TRY(IgnoreNotFound(Tables().Get<CDBCollectionAssetTable>().DeleteOwnerLinks(id)));
     CATALOG_TRY(IgnoreNotFound(Tables().Get<CDBCollectionQueryTable>().DeleteRecordsOfCollection(id)));
     return Success;
+}
+
+CDBAssetLinkTable& CDBCollectionTable::Links() const
+{
+    return Tables().Get<CDBCollectionAssetTable>();
 }
 
 void CDBCollectionTable::Changed()

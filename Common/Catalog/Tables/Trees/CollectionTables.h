@@ -8,6 +8,11 @@
 class CDBCollectionRootTable : public CDBTreeRootTable<CDBCollectionRootRec, &CDBCollectionRootRec::CLR_ROOTID> {
 public:
     explicit CDBCollectionRootTable(CDBConnectionCore& core);
+
+private:
+    CatalogResult AcceptMergeRecord(CDBTableBase& source, uint32_t flags) override;
+    CatalogResult FindMergeMatch(CDBTableBase& source, int64_t& id) override;
+    CatalogResult MergeAddRecord(CDBTableBase& source, int64_t& id) override;
 };
 
 class CDBCollectionTable : public CDBTreeTable<CDBCollectionRec, &CDBCollectionRec::COL_ID> {
@@ -16,10 +21,21 @@ public:
 
     CatalogResult GetTopCollection(int64_t rootID, CDBCollectionRec& collection);
     CatalogResult MoveTree(int64_t id, int64_t newRootID, int64_t newParentID);
+    // The collection that the path names, made with its tree when it is missing and `create` is set.
+    CatalogResult FindOrCreateByPath(const QString& path, bool create, int32_t icon, bool& created, int64_t& id);
+    // Whether a collection of another catalog may become one with ours: of the same kind, smart ones with the same
+    // rules.
+    CatalogResult AreCollectionsEquivalent(CDBCollectionTable& source, int64_t sourceID, int64_t id, bool& equivalent);
+    CatalogResult CopyWithoutRoot(const CopyTarget& target, int64_t rootID);
 
 private:
     CatalogResult DeleteReferences(int64_t id) override;
     void Changed() override;
+    [[nodiscard]] CDBAssetLinkTable& Links() const override;
+    [[nodiscard]] uint32_t UnusedFlag() const override { return MergeFlag::UnusedCollections; }
+    [[nodiscard]] std::vector<Reference> GetReferences() const override;
+    CatalogResult FindMergeMatch(CDBTableBase& source, int64_t& id) override;
+    CatalogResult MergeAddRecord(CDBTableBase& source, int64_t& id) override;
 };
 
 class CDBCollectionQueryTable : public CDBRecordTable<CDBCollectionQueryRec, &CDBCollectionQueryRec::ID> {
@@ -29,4 +45,10 @@ public:
     CatalogResult AddRecord(CDBCollectionQueryRec& rule); // NoSuchRecord without its collection
     CatalogResult GetRecordsOfCollection(int64_t collectionID, Records& rules);
     CatalogResult DeleteRecordsOfCollection(int64_t collectionID);
+    CatalogResult CopyWithoutRoot(const CopyTarget& target, int64_t rootID);
+
+private:
+    [[nodiscard]] std::vector<Reference> GetReferences() const override;
+    CatalogResult AcceptMergeRecord(CDBTableBase& source, uint32_t flags) override;
+    CatalogResult FindMergeMatch(CDBTableBase& source, int64_t& id) override;
 };

@@ -29,22 +29,11 @@ CatalogResult CDBKeywordTable::MoveTree(int64_t id, int64_t newParentID)
 CatalogResult CDBKeywordTable::FindOrCreateByPath(const QString& path, bool create, bool& created, int64_t& id)
 {
     created = false;
-    int64_t parent = 0;
-    for (const QString& name : path.split(u'\\', Qt::SkipEmptyParts)) {
-        const Unlocker unlocker(*this);
-        if (create)
-            CATALOG_TRY(LockAppend());
-        int64_t child = 0;
-        CATALOG_TRY(FindChildByName(parent, name, child));
-        if (child == 0 && create) {
-            CDBKeywordRec added{.PRNT_ID = parent, .NAME = name};
-            CATALOG_TRY(AppendRecord(added));
-            child = added.KW_ID;
-            created = true;
-        }
-        if (child != 0) // a missing one in between is passed over
-            id = parent = child;
-    }
+    const CDBKeywordRec model;
+    int64_t reached = 0;
+    CATALOG_TRY(FollowPath(path.split(u'\\', Qt::SkipEmptyParts), create ? &model : nullptr, created, reached));
+    if (reached != 0)
+        id = reached;
     return Success;
 }
 
@@ -55,6 +44,11 @@ CatalogResult CDBKeywordTable::DeleteReferences(int64_t id)
         CATALOG_TRY(IgnoreNotFound(accelerators->RemoveKeyword(id)));
     }
     return Success;
+}
+
+CDBAssetLinkTable& CDBKeywordTable::Links() const
+{
+    return Tables().Get<CDBJoinKeywordAssetTable>();
 }
 
 void CDBKeywordTable::Changed()

@@ -22,4 +22,10 @@ public:
     CatalogResult GetRecordMap(std::unordered_map<int32_t, CDBAccelRec>& accelerators);
     CatalogResult RemoveCategory(int64_t categoryID) { return DeleteRows("CAT_ID_TAG", categoryID); }
     CatalogResult RemoveKeyword(int64_t keywordID) { return DeleteRows("KEY_ID_TAG", keywordID); }
+
+private:
+    [[nodiscard]] std::vector<Reference> GetReferences() const override;
+    CatalogResult AcceptMergeRecord(CDBTableBase& source, uint32_t flags) override;
+    CatalogResult FindMergeMatch(CDBTableBase& source, int64_t& id) override;
+    CatalogResult MergeUpdateRecord(CDBTableBase& source, int64_t id) override { return OverwriteMerged(source, id); }
 };

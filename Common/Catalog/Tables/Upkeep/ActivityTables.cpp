@@ -52,6 +52,14 @@ CatalogResult CDBJoinActivityAssetTable::GetListByPair(int64_t activityID, int64
     return VisitRows("AAJ_TAG", PairKey(activityID, assetID, 17), [&] { AddCurrentTo(links); });
 }
 
+CatalogResult CDBJoinActivityAssetTable::CountLinksOfPair(int64_t activityID, int64_t assetID, uint32_t& count)
+{
+    count = 0;
+    if (activityID == 0 || assetID == 0)
+        return BadArgument;
+    return VisitRows("AAJ_TAG", PairKey(activityID, assetID, 17), [&] { ++count; });
+}
+
 CatalogResult CDBJoinActivityAssetTable::GetDateCounts(CDBDateCounts& counts)
 {
     CalendarTime month;

@@ -20,6 +20,7 @@ public:
     CatalogResult GetListByActivity(int64_t activityID, Records& links);
     CatalogResult GetListByAsset(int64_t assetID, Records& links);
     CatalogResult GetListByPair(int64_t activityID, int64_t assetID, Records& links);
+    CatalogResult CountLinksOfPair(int64_t activityID, int64_t assetID, uint32_t& count);
     CatalogResult GetDateCounts(CDBDateCounts& counts); // by month, each with the date of its first link
     CatalogResult DeleteLinksOfActivity(int64_t activityID) { return DeleteRows("ACT_ID_TAG", activityID); }
     CatalogResult DeleteLinksOfAsset(int64_t assetID) { return DeleteRows("ASS_ID_TAG", assetID); }

@@ -90,6 +90,17 @@ CatalogResult CDBBackupUnitTable::GetLastBackupDate(FileTime& date)
     return Map(status);
 }
 
+CatalogResult CDBBackupUnitTable::GetLastBackupDate(const CBackupInfo& info, FileTime& date)
+{
+    date = FileTime::None;
+    if (info.rootID < 1 && Data().recCount() > 0)
+        return NotFound;
+    return VisitRows("ROOT_TAG", info.rootID, [&] {
+        if (CurrentID() != info.unitID)
+            date = std::max(date, Get<FileTime>("BKU_DATE"));
+    });
+}
+
 CatalogResult CDBBackupUnitTable::GetBackupInfo(int64_t unitID, CBackupInfo& info)
 {
     CATALOG_TRY(SeekID(unitID));
@@ -142,5 +153,15 @@ CatalogResult CDBJoinBackupAssetTable::GetRestoreAssets(
                 assets.push_back({.id = assetID, .destinationPath = std::move(place)});
         }));
     }
+    return Success;
+}
+
+CatalogResult CDBJoinBackupAssetTable::GetBackupAssetIDs(const CDBIDVector& unitIDs, CDBIDSet& assetIDs)
+{
+    std::vector<CBackupAsset> assets;
+    std::map<int64_t, int64_t> unitOfAsset;
+    CATALOG_TRY(GetRestoreAssets(unitIDs, assets, unitOfAsset));
+    for (const CBackupAsset& asset : assets)
+        assetIDs.insert(asset.id);
     return Success;
 }

@@ -21,7 +21,8 @@ public:
     // The new unit belongs to the root of `unitID`; with 0 it gets a root of its own.
     CatalogResult AddBackupUnit(int64_t unitID, CBackupInfo& info);
     CatalogResult GetBackupUnitIDs(int64_t rootID, CDBIDVector& unitIDs);
-    CatalogResult GetLastBackupDate(FileTime& date); // None: never
+    CatalogResult GetLastBackupDate(FileTime& date);                          // None: never
+    CatalogResult GetLastBackupDate(const CBackupInfo& info, FileTime& date); // of the other units of its root
     CatalogResult GetBackupInfo(int64_t unitID, CBackupInfo& info);
 };
 
@@ -34,4 +35,5 @@ public:
     // What the units hold together: of each asset the newest entry counts, and one without a place means "gone".
     CatalogResult GetRestoreAssets(
         const CDBIDVector& unitIDs, std::vector<CBackupAsset>& assets, std::map<int64_t, int64_t>& unitOfAsset);
+    CatalogResult GetBackupAssetIDs(const CDBIDVector& unitIDs, CDBIDSet& assetIDs);
 };

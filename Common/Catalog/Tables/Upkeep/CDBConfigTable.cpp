@@ -50,3 +50,11 @@ CDBConfigTable::Version CDBConfigTable::CheckVersion()
     const auto order = std::tie(record.MAJOR_VER, record.MINOR_VER) <=> std::tuple(Major, Minor);
     return order < 0 ? Version::Older : order > 0 ? Version::Newer : Version::Current;
 }
+
+CatalogResult CDBConfigTable::GetVersionString(QString& version)
+{
+    CDBConfigRec record;
+    CATALOG_TRY(GetConfigRec(record));
+    version = QStringLiteral("%1.%2.%3").arg(record.MAJOR_VER).arg(record.MINOR_VER).arg(record.PATCH_VER);
+    return CatalogResult::Success;
+}

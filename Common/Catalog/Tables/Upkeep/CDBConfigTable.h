@@ -13,6 +13,7 @@ public:
 
     CatalogResult AddDefaultRecords() override;
     CatalogResult GetConfigRec(CDBConfigRec& record); // the last one; NotFound in an empty table
+    CatalogResult GetVersionString(QString& version); // "1.20.0"
 
     enum class Version { Unreadable, None, Older, Current, Newer }; // None: the catalog was never finished
     [[nodiscard]] Version CheckVersion();

@@ -7,6 +7,9 @@
 class CDBSyncDeviceTable : public CDBRecordTable<CDBSyncDeviceRec, &CDBSyncDeviceRec::SYNCDEV_ID> {
 public:
     explicit CDBSyncDeviceTable(CDBConnectionCore& core);
+
+private:
+    CatalogResult FindMergeMatch(CDBTableBase& source, int64_t& id) override;
 };
 
 class CDBJoinSyncDeviceAssetTable : public CDBRecordTable<CDBJoinSyncDeviceAssetRec, &CDBJoinSyncDeviceAssetRec::ID> {
@@ -21,4 +24,9 @@ public:
     CatalogResult MarkLinksOfAssetDeleted(int64_t assetID);
     CatalogResult DeleteMarkedLinks(int64_t deviceID);
     CatalogResult DeleteLinksOfDevice(int64_t deviceID) { return DeleteRows("SYD_ID_TAG", deviceID); }
+
+private:
+    [[nodiscard]] std::vector<Reference> GetReferences() const override;
+    CatalogResult FindMergeMatch(CDBTableBase& source, int64_t& id) override;
+    CatalogResult MergeAddRecord(CDBTableBase& source, int64_t& id) override;
 };

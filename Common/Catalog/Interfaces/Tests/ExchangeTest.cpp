@@ -1,0 +1,421 @@
+// Tables between catalogs: merges, copies, and the upkeep that replaces a table.
+#include "Common/Catalog/Interfaces/CDBTestInterface.h"
+#include "Common/Catalog/Interfaces/Tests/TestCatalog.h"
+#include "Common/Catalog/Records/CDBProgress.h"
+#include "Common/Catalog/Records/CQueryResultQueue.h"
+#include "Common/Catalog/Tables/Assets/CDBAssetTable.h"
+#include "Common/Catalog/Tables/CDBTableManager.h"
+#include "Common/Catalog/Tables/Exchange/TemporaryTables.h"
+#include "Common/Catalog/Tables/Faces/FaceTables.h"
+#include "Common/Catalog/Tables/Faces/PersonTables.h"
+#include "Common/Catalog/Tables/Fields/FileTypeTables.h"
+#include "Common/Catalog/Tables/Folders/CDBFolderTable.h"
+#include "Common/Catalog/Tables/Thumbnails/ThumbnailTables.h"
+#include "Common/Catalog/Tables/Trees/CategoryTables.h"
+#include "Common/Catalog/Tables/Trees/CollectionTables.h"
+#include "Common/Catalog/Tables/Trees/KeywordTables.h"
+#include "Common/Catalog/Tables/Upkeep/AcceleratorTables.h"
+#include "Common/XBase/XBase.h"
+
+using enum CatalogResult;
+using testing::ElementsAre;
+using testing::UnorderedElementsAre;
+
+namespace {
+
+struct Catalog : TestCatalog {
+    CDBTableManager& Tables() { return connection.Core().Tables(); }
+    template<class T>
+    T& Table()
+    {
+        return Tables().Get<T>();
+    }
+
+    template<class Tree>
+    int64_t Node(const QString& path)
+    {
+        bool created = false;
+        int64_t id = 0;
+        if constexpr (std::is_same_v<Tree, CDBKeywordTable>) {
+            EXPECT_EQ(Table<Tree>().FindOrCreateByPath(path, true, created, id), Success);
+        } else {
+            EXPECT_EQ(Table<Tree>().FindOrCreateByPath(path, true, 7, created, id), Success);
+        }
+        return id;
+    }
+
+    template<class Tree>
+    std::vector<std::string> Paths()
+    {
+        CDBIDVector ids;
+        EXPECT_EQ(Table<Tree>().GetIDs(ids), Success);
+        std::vector<std::string> paths;
+        for (const int64_t id : ids) {
+            QString path;
+            EXPECT_EQ(Table<Tree>().GetPath(id, path), Success);
+            paths.push_back(path.replace(u'\\', u'/').toStdString());
+        }
+        return paths;
+    }
+
+    void AddSmartCollection(const QString& path, const QString& value)
+    {
+        CDBCollectionRec collection;
+        EXPECT_EQ(Table<CDBCollectionTable>().GetRecord(Node<CDBCollectionTable>(path), collection), Success);
+        collection.ATTRIBS = CollectionAttribute::Smart;
+        EXPECT_EQ(Table<CDBCollectionTable>().EditRecord(collection), Success);
+        CDBCollectionQueryRec rule{{.FieldName = "16", .Operator = 1, .ValueText = value}, 0, collection.COL_ID};
+        EXPECT_EQ(Table<CDBCollectionQueryTable>().AddRecord(rule), Success);
+    }
+
+    void SetThumbnail(int64_t assetID, const QByteArray& bytes)
+    {
+        CDBThumbnailRec thumbnail{{.THUMBNAIL = bytes}, 0, 1, assetID};
+        EXPECT_EQ(Tables().GetThumbTable(1)->AddRecord(thumbnail), Success);
+    }
+    QByteArray Thumbnail(int64_t assetID)
+    {
+        CDBThumbnailRec thumbnail;
+        return Succeeded(Tables().GetThumbTable(1)->GetImage(assetID, thumbnail)) ? thumbnail.THUMBNAIL : "none";
+    }
+
+    int64_t AddFace(int64_t assetID, const QByteArray& looks, const QString& name = {})
+    {
+        CDBFaceDescriptorRec descriptor{.HASH_VALUE = 5, .DESCRIPTOR = looks};
+        EXPECT_EQ(Table<CDBFaceDescriptorTable>().AddRecord(descriptor), Success);
+        CDBFaceRec face{.ASSET_ID = assetID, .DESC_ID = descriptor.DESC_ID};
+        EXPECT_EQ(Table<CDBFaceTable>().AddRecord(face), Success);
+        if (CDBPersonRec person{.NAME = name}; !name.isEmpty()) {
+            EXPECT_EQ(Table<CDBPersonTable>().AddRecord(person), Success);
+            CDBRecognizedPersonRec link{descriptor.DESC_ID, person.PERSON_ID, FaceAssignment::ByUser};
+            EXPECT_EQ(Table<CDBRecognizedPersonTable>().AddRecord(link), Success);
+        }
+        return face.FACE_ID.value;
+    }
+    std::vector<std::string> PeopleOn(int64_t assetID)
+    {
+        std::vector<CDBFaceRec> faces;
+        EXPECT_EQ(Table<CDBFaceTable>().GetFacesOfAsset(assetID, faces), Success);
+        std::vector<std::string> names;
+        for (const CDBFaceRec& face : faces) {
+            CDBPersonRec person;
+            EXPECT_EQ(Table<CDBFaceTable>().FindPersonOfFace(face.FACE_ID, person.PERSON_ID), Success);
+            EXPECT_EQ(IgnoreNotFound(Table<CDBPersonTable>().GetRecord(person.PERSON_ID, person)), Success);
+            names.push_back(person.NAME.toStdString());
+        }
+        return names;
+    }
+};
+
+// Two catalogs. The other one has a picture that we have under another id, and one that is left out.
+class Exchange : public testing::Test {
+protected:
+    Exchange()
+    {
+        ours.Table<CDBAssetTable>().SetMergedID(theirBoat, boat);
+        ours.Table<CDBAssetTable>().SetMergedID(leftOut, CDBTableBase::LeftOut);
+    }
+
+    template<class... Tables>
+    void Merge(uint32_t flags = 0)
+    {
+        for (const CatalogResult merged : {ours.Table<Tables>().MergeFromTable(theirs.Table<Tables>(), flags)...})
+            EXPECT_EQ(merged, Success);
+    }
+
+    // A column of a table that was copied to `target`, as its own engine reads it.
+    std::vector<std::string> Copied(const char* table, const char* column)
+    {
+        xbase::Code4 engine;
+        const auto copy = engine.open(target.filePath(table).toStdString());
+        if (!copy || copy->verify() != xbase::Done)
+            return {"damaged"};
+        std::vector<std::string> values;
+        xbase::Field4& field = *copy->field(column);
+        for (int status = copy->top(); status == xbase::Done; status = copy->skip())
+            values.push_back(
+                field.type() == 'B' ? std::to_string(field.asLong()) : std::string(TrimBlanks(field.memo())));
+        return values;
+    }
+
+    Catalog ours, theirs;
+    const int64_t theirBoat = theirs.AddAsset(theirs.topFolderID, "boat.jpg");
+    const int64_t leftOut = theirs.AddAsset(theirs.topFolderID, "left out.jpg");
+    const int64_t tower = ours.AddAsset(ours.AddFolder("City\\Old"), "tower.jpg");
+    const int64_t boat = ours.AddAsset(ours.topFolderID, "boat.jpg");
+    QTemporaryDir target{TestCatalog::InMemory()};
+};
+
+TEST_F(Exchange, KeywordsInUseComeWithTheirLinksAndKeys)
+{
+    auto& links = ours.Table<CDBJoinKeywordAssetTable>();
+    const int64_t sea = ours.Node<CDBKeywordTable>("Places\\Sea");
+    ASSERT_EQ(links.AddLinks(sea, {boat}), Success);
+    ASSERT_EQ(links.RemoveLinks(sea, {boat}), Success);
+    const int64_t unused = theirs.Node<CDBKeywordTable>("Unused");
+    for (const char* path : {"places\\SEA", "places\\Harbour"})
+        ASSERT_EQ(
+            theirs.Table<CDBJoinKeywordAssetTable>().AddLinks(theirs.Node<CDBKeywordTable>(path), {theirBoat, leftOut}),
+            Success);
+    for (CDBAccelRec key : {CDBAccelRec{.ACCELKEY = 1, .KW_ID = unused},
+             CDBAccelRec{.ACCELKEY = 2, .KW_ID = theirs.Node<CDBKeywordTable>("places\\SEA")}})
+        ASSERT_EQ(theirs.Tables().GetAccelTable(1)->UpdateAddRecord(key), Success);
+
+    for (int twice = 0; twice < 2; ++twice)
+        Merge<CDBKeywordTable, CDBJoinKeywordAssetTable>();
+    ASSERT_EQ(ours.Tables().GetAccelTable(1)->MergeFromTable(*theirs.Tables().GetAccelTable(1), 0), Success);
+
+    EXPECT_THAT(ours.Paths<CDBKeywordTable>(), ElementsAre("Places", "Places/Sea", "Places/Harbour"));
+    CollectionClass<CDBAssetLinkRec> ofBoat;
+    ASSERT_EQ(links.GetAssetLinks(boat, ofBoat), Success);
+    EXPECT_EQ(ofBoat.GetCount(), 2U);
+    EXPECT_EQ(links.Data().recCount(), 2U) << "the deleted link has come back";
+    std::unordered_map<int32_t, CDBAccelRec> keys;
+    ASSERT_EQ(ours.Tables().GetAccelTable(1)->GetRecordMap(keys), Success);
+    ASSERT_EQ(keys.size(), 1U);
+    EXPECT_EQ(keys[2].KW_ID, sea);
+
+    Merge<CDBKeywordTable>(MergeFlag::UnusedKeywords);
+    EXPECT_EQ(ours.Paths<CDBKeywordTable>().back(), "Unused");
+}
+
+TEST_F(Exchange, CollectionsOfAnotherKindKeepApart)
+{
+    ours.Node<CDBCollectionTable>("Best");
+    ours.AddSmartCollection("Trips\\Same", "5");
+    ours.AddSmartCollection("Trips\\Other", "5");
+    theirs.AddSmartCollection("best", "4");
+    theirs.AddSmartCollection("Trips\\Same", "5");
+    theirs.AddSmartCollection("Trips\\Other", "3");
+    theirs.Node<CDBCategoryTable>("Family\\Ann");
+
+    Merge<CDBCollectionRootTable, CDBCollectionTable, CDBCollectionQueryTable, CDBCategoryRootTable, CDBCategoryTable>(
+        MergeFlag::UnusedCollections);
+
+    EXPECT_THAT(ours.Paths<CDBCollectionTable>(),
+        UnorderedElementsAre("Best", "best_1", "Trips", "Trips/Same", "Trips/Other", "Trips/Other_1"));
+    EXPECT_EQ(ours.Table<CDBCollectionQueryTable>().Data().recCount(), 4U) << "the same rule isn't there twice";
+    EXPECT_THAT(ours.Paths<CDBCategoryTable>(), ElementsAre());
+    Merge<CDBCategoryRootTable, CDBCategoryTable>(MergeFlag::UnusedCategories);
+    EXPECT_THAT(ours.Paths<CDBCategoryTable>(), ElementsAre("Family", "Family/Ann"));
+}
+
+TEST_F(Exchange, NamesOfFacesReachBothSides)
+{
+    CDBFaceDescriptorTable::SetComparison(std::equal_to());
+    ours.AddFace(tower, "ann", "Ann");
+    ours.AddFace(tower, "bob");
+    theirs.AddFace(leftOut, "stranger");
+    theirs.AddFace(theirBoat, "bob", "Bob");
+    theirs.AddFace(theirBoat, "ann");
+
+    Merge<CDBPersonTable, CDBFaceDescriptorTable, CDBRecognizedPersonTable>();
+    xbase::IdSet renamed;
+    ASSERT_EQ(ours.Table<CDBRecognizedPersonTable>().GetMergeMarkedAssets(renamed), Success);
+    Merge<CDBFaceTable>();
+    CDBFaceDescriptorTable::SetComparison({});
+
+    EXPECT_THAT(ours.PeopleOn(tower), ElementsAre("Ann", "Bob"));
+    EXPECT_THAT(ours.PeopleOn(boat), ElementsAre("Bob", "Ann"));
+    EXPECT_THAT(renamed.ids, ElementsAre(tower));
+    EXPECT_THAT(ours.Table<CDBFaceTable>().GetMergeMarkedAssets().ids, ElementsAre(boat));
+    EXPECT_EQ(ours.Table<CDBFaceDescriptorTable>().Data().recCount(), 2U);
+
+    ASSERT_EQ(ours.Table<CDBFaceTable>().DeleteFacesOfAssetWithDescriptors(tower), Success);
+    EXPECT_THAT(ours.PeopleOn(boat), ElementsAre("Bob", "Ann")) << "shared descriptors stay";
+}
+
+TEST_F(Exchange, ACopyOfTheSameCatalogAddsNothingAndReplacesOnlyWhenAllowed)
+{
+    ours.SetThumbnail(boat, "ours");
+    theirs.SetThumbnail(theirBoat, "theirs");
+    theirs.SetThumbnail(leftOut, "left out");
+    for (const uint32_t flags : {uint32_t{MergeFlag::KeepMatches}, 0U}) {
+        const auto all = ours.Tables().GetAllTables();
+        for (size_t i = 0; i < all.size(); ++i) {
+            const uint32_t rows = all[i]->Data().recCount();
+            if (all[i]->Name() == "Asset") // would forget which pictures are the same
+                continue;
+            EXPECT_EQ(all[i]->MergeFromTable(*theirs.Tables().GetAllTables()[i], flags), Success) << all[i]->Name();
+            EXPECT_EQ(all[i]->Data().recCount(), rows) << all[i]->Name();
+        }
+        EXPECT_EQ(ours.Thumbnail(boat), flags ? "ours" : "theirs");
+    }
+}
+
+TEST_F(Exchange, CopiesHoldWhatWasChosen)
+{
+    ours.SetThumbnail(tower, "of the tower");
+    ours.SetThumbnail(boat, "of the boat");
+    ours.Node<CDBCategoryTable>("Private\\Diary");
+    ours.Node<CDBCategoryTable>("Family");
+    ours.Connect(CatalogAccess::ReadOnly);
+    CDBThumbTable& thumbnails = *ours.Tables().GetThumbTable(1);
+    const CopyTarget to{target.path()};
+
+    ASSERT_EQ(thumbnails.CopyToFolder(to), Success);
+    EXPECT_THAT(Copied("Thumb1", "THUMBNAIL"), ElementsAre("of the tower", "of the boat"));
+    xbase::IdSet chosen;
+    ASSERT_EQ(thumbnails.CopySubsetTo(to, "ASSET_ID", chosen), Success);
+    EXPECT_THAT(Copied("Thumb1", "THUMBNAIL"), ElementsAre()) << "none means none";
+    chosen.add(boat);
+    ASSERT_EQ(thumbnails.CopySubsetTo(to, "ASSET_ID", chosen), Success);
+    EXPECT_THAT(Copied("Thumb1", "THUMBNAIL"), ElementsAre("of the boat"));
+    EXPECT_THAT(Copied("Thumb1", "THUMB_ID"), ElementsAre("2"));
+    ASSERT_EQ(ours.Table<CDBCategoryTable>().CopyWithoutRoot(to, 1), Success);
+    EXPECT_THAT(Copied("Category", "NAME"), ElementsAre("Family"));
+
+    EXPECT_EQ(thumbnails.CopyBackupSetTo(to), BackupNotStarted);
+    CDBBackupAssetTable& backup = ours.Tables().GetBackupAssetTable();
+    ASSERT_EQ(backup.CreateTable(), Success);
+    const CDBBackupAssetRec assets[] = {{.ASSET_ID = tower, .NWASSET_ID = 77}, {.ASSET_ID = tower, .NWASSET_ID = 78}};
+    ASSERT_EQ(backup.AddBackupAssets(assets), Success);
+    ASSERT_EQ(thumbnails.CopyBackupSetTo({target.path(), "Saved"}), Success);
+    EXPECT_THAT(Copied("Saved", "ASSET_ID"), ElementsAre("77"));
+
+    EXPECT_EQ(thumbnails.CopyToFolder({ours.Folder()}), TableBusy) << "never onto itself";
+    EXPECT_EQ(ours.Thumbnail(boat), "of the boat");
+}
+
+TEST_F(Exchange, ATableIsRefilledOrReplacedWithItsIDs)
+{
+    ours.Node<CDBKeywordTable>("Old");
+    ASSERT_EQ(theirs.Table<CDBKeywordTable>().DeleteRecordByID(theirs.Node<CDBKeywordTable>("Gone")), Success);
+    const int64_t kept = theirs.Node<CDBKeywordTable>("Places\\Sea");
+    auto& keywords = ours.Table<CDBKeywordTable>();
+    EXPECT_EQ(keywords.RefillFromTable(keywords), BadArgument);
+    ASSERT_EQ(keywords.RefillFromTable(theirs.Table<CDBKeywordTable>()), Success);
+    EXPECT_EQ(ours.Node<CDBKeywordTable>("Places\\Sea"), kept);
+    EXPECT_EQ(ours.Node<CDBKeywordTable>("New"), kept + 1);
+
+    ASSERT_EQ(ours.Tables().CloseAllTables(), Success);
+    EXPECT_EQ(ours.connection.Core().CopyTableFiles(theirs.Folder(), "Keyword", false), Success);
+    EXPECT_EQ(ours.connection.Core().CopyTableFiles(theirs.Folder(), "Nothing", false), NotFound);
+    ASSERT_EQ(ours.Tables().OpenAllTables(false), Success);
+    EXPECT_THAT(ours.Paths<CDBKeywordTable>(), ElementsAre("Places", "Places/Sea"));
+}
+
+TEST_F(Exchange, TreesGoThroughTheirElements)
+{
+    theirs.Node<CDBCategoryTable>("Family\\Ann\\School");
+    std::vector<CXMLCategory> elements;
+    ASSERT_EQ(theirs.Table<CDBCategoryTable>().ExportToXML(elements), Success);
+    ASSERT_EQ(ours.Table<CDBCategoryTable>().ImportFromXML(elements, 0), Success);
+    std::vector<CXMLCategory> again;
+    ASSERT_EQ(ours.Table<CDBCategoryTable>().ExportToXML(again), Success);
+    EXPECT_EQ(again, elements);
+    EXPECT_EQ(again.at(0).IconID, 7);
+
+    elements[0].NewName = "Kin";
+    ASSERT_EQ(ours.Table<CDBCategoryTable>().ImportFromXML(elements, 0), Success);
+    ours.Node<CDBCategoryTable>("Kin\\Bob"); // found through its root
+    EXPECT_THAT(ours.Paths<CDBCategoryTable>(), ElementsAre("Kin", "Kin/Ann", "Kin/Ann/School", "Kin/Bob"));
+    ASSERT_EQ(ours.Table<CDBKeywordTable>().ImportFromXML(elements, 0), Success);
+    EXPECT_THAT(ours.Paths<CDBKeywordTable>(), ElementsAre("Family", "Family/Ann", "Family/Ann/School"));
+}
+
+TEST_F(Exchange, ThumbnailsAreCompactedOrStayAsTheyWere)
+{
+    ours.SetThumbnail(tower, "of the tower");
+    ours.SetThumbnail(999, QByteArray(100'000, 'x'));
+    ours.SetThumbnail(boat, "of the boat");
+    EXPECT_EQ(ours.Tables().GetThumbTable(1)->CompactThumbTable(), NeedsExclusive);
+    ours.Connect(CatalogAccess::Exclusive);
+    CDBThumbTable& table = *ours.Tables().GetThumbTable(1);
+
+    CQueryResultQueue nobodyReads;
+    nobodyReads.Close();
+    CDBProgress cancelled(&nobodyReads);
+    EXPECT_EQ(table.CompactThumbTable(&cancelled), Cancelled);
+    EXPECT_EQ(table.Data().recCount(), 3U);
+    EXPECT_THAT(QDir(ours.Folder()).entryList({"Temp*"}), ElementsAre());
+
+    ASSERT_EQ(table.CompactThumbTable(), Success);
+    CollectionClass<CDBThumbnailRec> left;
+    ASSERT_EQ(table.GetRecordList(left), Success);
+    ASSERT_EQ(left.GetCount(), 2U);
+    EXPECT_EQ(left.GetAt(0).THUMBNAIL, "of the boat") << "in the order of the folders";
+    EXPECT_EQ(ours.Thumbnail(tower), "of the tower");
+    EXPECT_LT(QFileInfo(ours.Folder() + "/Thumb1.fpt").size(), 10'000);
+}
+
+TEST_F(Exchange, UpkeepTellsItsProgressAndItsEnd)
+{
+    CQueryResultQueue queue;
+    {
+        CDBProgress progress(&queue);
+        progress.Start(0, 4, 1, {});
+        ASSERT_EQ(ours.Table<CDBKeywordTable>().ReindexTable(3, &progress), Success);
+        progress.SetResultCode(Locked);
+    }
+    CQueryResult step, end;
+    ASSERT_TRUE(queue.Read(step) && queue.Read(end));
+    EXPECT_THAT(step.Get<QString>()->toStdString(), testing::MatchesRegex("3,.* Keyword.*"));
+    EXPECT_EQ(step.percent, 25);
+    EXPECT_EQ(end.status, static_cast<int>(Locked));
+}
+
+TEST_F(Exchange, PathsLeadToFoldersAndAssets)
+{
+    bool added = false;
+    int64_t folderID = 0;
+    auto& folders = ours.Table<CDBFolderTable>();
+    EXPECT_EQ(folders.GetFolderIDFromPath("<local\\0A1B2C3D>\\City\\Old", MissingFolders::StayAway, added, folderID),
+        Success);
+    EXPECT_EQ(folderID, ours.AddFolder("City\\Old"));
+    EXPECT_EQ(folders.GetFolderIDFromPath("C:\\City", MissingFolders::AreAdded, added, folderID), NotFound);
+
+    int64_t city = 0;
+    auto& assets = ours.Table<CDBAssetTable>();
+    ASSERT_EQ(assets.FindAssetByFolderAndName(ours.topFolderID, "City", city), Success);
+    CDBIDVector expanded;
+    ASSERT_EQ(assets.ExpandAssetSelection({city, tower}, expanded), Success);
+    EXPECT_THAT(expanded.Ids(), ElementsAre(city, tower, testing::_)); // the item of "Old"
+
+    CDBTempPathAssetIDTable paths(ours.connection.Core());
+    const QString longPath(300, u'a');
+    ASSERT_EQ(paths.CreateTable(), Success);
+    ASSERT_EQ(paths.AddRecord(boat, longPath + "b"), Success);
+    int64_t found = 0;
+    EXPECT_EQ(paths.FindAssetByPath(longPath + "B", found), NotFound);
+    EXPECT_EQ(paths.FindAssetByPath(longPath + "b", found), Success);
+    EXPECT_EQ(found, boat);
+}
+
+TEST_F(Exchange, ResetsReachOnlyWhatIsSet)
+{
+    CDBAssetRec developed{.ASSET_ID = boat,
+        .RPPUSED = TriState::Yes,
+        .FACEEBDPD = TriState::Yes,
+        .LMTFACESCN = GetCurrentFileTime(),
+        .ChangedFields = AssetField::RPPUSED | AssetField::FACEEBDPD | AssetField::LMTFACESCN};
+    auto& assets = ours.Table<CDBAssetTable>();
+    ASSERT_EQ(assets.UpdateRecord(developed, false), Success);
+    uint32_t changed = 0;
+    ASSERT_EQ(assets.ResetRipInfo(changed), Success);
+    ASSERT_EQ(assets.ResetFaceScanState(), Success);
+    ASSERT_EQ(assets.ClearFaceEmbedPending(), Success);
+    EXPECT_EQ(changed, 1U);
+    ASSERT_EQ(assets.GetAssetInfo(boat, AssetField::ForReading, {}, developed), Success);
+    EXPECT_EQ(std::tuple(developed.RPPUSED, developed.FACEEBDPD, developed.LMTFACESCN),
+        std::tuple(TriState::No, TriState::Unset, FileTime::None));
+}
+
+TEST_F(Exchange, MadeUpFacesGoToTheirPersonsInTurn)
+{
+    ours.isWhole = false; // their descriptors are only numbers
+    auto& generator = ours.Get<CDBTestInterface>();
+    const CDBTestInterface::Counts counts{
+        .folders = 2, .assets = 1, .facesPerAsset = 2, .manualFacesPerAsset = 1, .persons = 2};
+    CDBTestInterface::IDRange persons;
+    EXPECT_EQ(generator.Test_AddDBPersonAndThumbRecord(1, persons), NotFound);
+    ours.AddFace(tower, "ann", "Ann");
+    CDBPersonThumbnailRec picture{{.THUMBNAIL = "portrait"}, 0, 1};
+    ASSERT_EQ(ours.Table<CDBPersonThumbTable>().AddRecord(picture), Success);
+
+    ASSERT_EQ(generator.Test_AddDBRecords(ours.AddFolder("City"), counts), Success);
+    using testing::EndsWith;
+    EXPECT_THAT(ours.PeopleOn(boat + 3), ElementsAre(EndsWith(" 0"), EndsWith(" 1"), EndsWith(" 0")));
+}
+
+} // namespace

@@ -1,0 +1,124 @@
+// Tables and parts of them for another folder: exports and backups. And the way back.
+#include "Common/Catalog/Tables/CDBConnectionCore.h"
+#include "Common/Catalog/Tables/CDBTableManager.h"
+#include "Common/Catalog/Tables/Exchange/TemporaryTables.h"
+#include "Common/Platform/FileName.h"
+#include "Common/XBase/Code4.h"
+#include "Common/XBase/Data4.h"
+
+#include <QScopeGuard>
+
+#include <filesystem>
+
+using enum CatalogResult;
+
+namespace {
+
+constexpr int s_copyingText = 40008;
+constexpr int s_replacingText = 40011;
+
+enum class Numbering { AsWritten, Automatic };
+
+// A temporary table with the columns and tags of `table`, also in a catalog that may only be read.
+std::unique_ptr<xbase::Data4> CreateLike(xbase::Code4& engine, xbase::Data4& table, Numbering numbering)
+{
+    xbase::Field4info fields(table);
+    if (numbering == Numbering::AsWritten) {
+        for (auto& field : fields.items)
+            field.code = xbase::PlainField;
+    }
+    return engine.create(nullptr, fields, xbase::Tag4info(table));
+}
+
+int AppendCopy(xbase::Data4& from, xbase::Data4& to, const CDBTableBase::RowCopied& copied = {})
+{
+    if (const int status = to.appendStart(); status != xbase::Done)
+        return status;
+    to.blank();
+    CopyColumns(from, to);
+    if (copied)
+        copied(to);
+    return to.append();
+}
+
+} // namespace
+
+CatalogResult CDBTableBase::WriteCopy(xbase::Data4& table, const CopyTarget& target)
+{
+    CATALOG_TRY(Announce(s_copyingText, target.progress));
+    const int status
+        = table.copyTo(orv::ToFileBytes(target.folder) + '/' + (target.name.empty() ? Name() : target.name));
+    return status == xbase::NotOpened ? TableBusy : Map(status);
+}
+
+CatalogResult CDBTableBase::CopyToFolder(const CopyTarget& target, bool structureOnly)
+{
+    if (!structureOnly && m_data->recCount() > 0)
+        return WriteCopy(*m_data, target);
+    const auto empty = CreateLike(m_core.Engine(), *m_data, Numbering::AsWritten);
+    return empty ? WriteCopy(*empty, target) : m_core.CheckKitError();
+}
+
+CatalogResult CDBTableBase::CreateEmptyCopy(const CopyTarget& target)
+{
+    const auto empty = CreateLike(m_core.Engine(), *m_data, Numbering::Automatic);
+    return empty ? WriteCopy(*empty, target) : m_core.CheckKitError();
+}
+
+CatalogResult CDBTableBase::CopyRows(
+    const CopyTarget& target, const std::function<bool()>& wanted, const RowCopied& copied)
+{
+    const auto copy = CreateLike(m_core.Engine(), *m_data, Numbering::AsWritten);
+    if (!copy)
+        return m_core.CheckKitError();
+    CATALOG_TRY(VisitAll("ID_ND_TAG", [&] { return wanted() ? Map(AppendCopy(*m_data, *copy, copied)) : Success; }));
+    return WriteCopy(*copy, target);
+}
+
+CatalogResult CDBTableBase::CopySubsetTo(
+    const CopyTarget& target, const char* column, xbase::IdSet& ids, const RowCopied& copied)
+{
+    const xbase::Field4* field = m_data->field(column);
+    if (!field)
+        return BadArgument;
+    return CopyRows(
+        target, [&] { return ids.has(field->asLong()); }, copied);
+}
+
+CatalogResult CDBTableBase::CopyBackupRows(const CopyTarget& target, const std::function<bool()>& wanted)
+{
+    CDBBackupAssetTable& backup = Tables().GetBackupAssetTable();
+    if (!backup.IsOpen())
+        return BackupNotStarted;
+    const xbase::Field4* asset = m_data->field("ASSET_ID");
+    if (!asset)
+        return TableRefuses;
+    int64_t newID = 0;
+    CatalogResult looked = Success;
+    const auto isInBackup = [&] {
+        const CatalogResult found = backup.GetNewAssetID(asset->asLong(), newID);
+        if (Succeeded(looked))
+            looked = IgnoreNotFound(found);
+        return Succeeded(found) && wanted();
+    };
+    CATALOG_TRY(CopyRows(target, isInBackup, [&](xbase::Data4& copy) { copy.field("ASSET_ID")->assignLong(newID); }));
+    return looked;
+}
+
+CatalogResult CDBTableBase::RefillFromTable(CDBTableBase& source, int pass, CDBProgress* progress)
+{
+    if (std::error_code unknown; std::filesystem::equivalent(m_data->fileName(), source.Data().fileName(), unknown))
+        return BadArgument;
+    CATALOG_TRY(Announce(s_replacingText, progress, pass));
+    CATALOG_TRY(DeleteAllRecords());
+    m_data->detachAutoIncrement();
+    m_data->detachAutoTimestamp();
+    const auto attach = qScopeGuard([&] { m_data->attachAutoValues(); });
+    const Unlocker unlocker(*this);
+    int64_t lastID = 0;
+    CATALOG_TRY(source.VisitAll("ID_ND_TAG", [&] {
+        lastID = source.CurrentID();
+        return Map(AppendCopy(source.Data(), *m_data));
+    }));
+    return Map(m_data->autoIncrementNext(static_cast<double>(lastID + 1)));
+}
