@@ -107,6 +107,8 @@ CatalogResult CDBFieldSetInterface::DeleteFieldSetFields(const CDBIDVector& fiel
     std::vector<CDBFieldSetFieldRec> fields;
     for (const int64_t id : fieldIDs)
         CATALOG_TRY(GetFieldSetFieldInfo(id, fields.emplace_back()));
+    if (std::ranges::any_of(fields, CDBAssetTable::IsFixedColumn))
+        return BadArgument; // no program would open the catalog again
 
     // The columns first: when they can't be removed, nothing has changed.
     CATALOG_TRY(Tables().Get<CDBAssetTable>().RemoveFieldColumns(fields));

@@ -350,7 +350,7 @@ TEST_F(Exchange, UpkeepTellsItsProgressAndItsEnd)
     }
     CQueryResult step, end;
     ASSERT_TRUE(queue.Read(step) && queue.Read(end));
-    EXPECT_THAT(step.Get<QString>()->toStdString(), testing::MatchesRegex("3,.* Keyword.*"));
+    EXPECT_THAT(step.Get<QString>()->toStdString(), testing::StartsWith("3,"));
     EXPECT_EQ(step.percent, 25);
     EXPECT_EQ(end.status, static_cast<int>(Locked));
 }

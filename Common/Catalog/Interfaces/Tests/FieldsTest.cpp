@@ -49,6 +49,8 @@ TEST(Fields, OfOnesOwnCanBeAddedAndRemoved)
     EXPECT_EQ(found.GetCount(), 2U);
 
     catalog.Connect(CatalogAccess::Exclusive);
+    constexpr int64_t rating = 16;
+    EXPECT_EQ(catalog.Get<CDBFieldSetInterface>().DeleteFieldSetFields({model, rating}), BadArgument);
     EXPECT_EQ(catalog.Get<CDBFieldSetInterface>().DeleteFieldSetFields({model, price}), Success);
     CDBAssetRec asset;
     EXPECT_EQ(catalog.Get<CDBAssetInterface>().GetAssetInfo(assetID, AssetField::NAME, {}, asset), Success);
