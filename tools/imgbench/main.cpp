@@ -16,6 +16,8 @@
 #include <QCoreApplication>
 #include <QElapsedTimer>
 
+#include <opencv2/imgproc.hpp>
+
 #include <cstdio>
 #include <cstring>
 #include <random>
@@ -120,6 +122,11 @@ int main(int argc, char** argv)
 
     bench("reduce to a half, Lanczos, 24 bits", bgr, 8, [&] { (void)IP_Resample(bgr, {3000, 2000}); });
     bench("reduce to a half, Lanczos, 32 bits", bgra, 8, [&] { (void)IP_Resample(bgra, {3000, 2000}); });
+    bench("the same by OpenCV, which skips pixels", bgra, 0, [&] {
+        cv::Mat half;
+        cv::resize(cv::Mat(4000, 6000, CV_8UC4, bgra->GetBits(), bgra->GetStride()), half, {3000, 2000}, 0, 0,
+            cv::INTER_LANCZOS4);
+    });
     bench("reduce to 1920 x 1280, averages", bgr, 0, [&] { (void)IP_Resize(bgr, {1920, 1280}, ResizeKind::Average); });
     bench("enlarge to 9000 x 6000, crisp edges", bgr, 0, [&] { (void)IP_Resample(bgr, {9000, 6000}, IPR_SORVANE); });
 

@@ -11,6 +11,7 @@
 
 #include <map>
 #include <mutex>
+#include <optional>
 
 class QWidget;
 
@@ -31,6 +32,14 @@ public:
     [[nodiscard]] CDIBPtr TransformDIB(const CDIBPtr& source, const QByteArray& pictureProfile = {});
 
 protected:
+    // The picture is shown as it would look on another device.
+    struct Proof {
+        QString profilePath;
+        int intent = 1;
+        bool marksLostColours = false;
+    };
+    [[nodiscard]] virtual std::optional<Proof> GetProof() const;
+
     LockedRefPtr<CColorMgtOptions> m_options;
 
 private:
@@ -58,17 +67,47 @@ public:
     [[nodiscard]] bool IsEnabled() const override;
 };
 
+enum class PrintColorMode { ByProgram = 0, ByPrinter = 1 };
+
+// What the user has chosen for one print.
+class IPrintColorManagementOptions {
+public:
+    virtual ~IPrintColorManagementOptions() = default;
+
+    [[nodiscard]] virtual QString GetProfile() const = 0; // the printer's, as a path
+    [[nodiscard]] virtual int GetIntent() const = 0;
+    [[nodiscard]] virtual PrintColorMode GetMode() const = 0;
+    [[nodiscard]] virtual bool GetUseExif22() const = 0; // JPEG files go to the printer as they are
+    [[nodiscard]] virtual bool GetSoftProof() const = 0;
+    [[nodiscard]] virtual bool GetGamutWarning() const = 0;
+};
+
+// For the preview of a print: shows what the printer will make of the colours.
+class CPrintColorManager : public CColorManager {
+public:
+    CPrintColorManager(
+        LockedRefPtr<CColorMgtOptions> options, QString screenName, const IPrintColorManagementOptions& print);
+
+protected:
+    [[nodiscard]] std::optional<Proof> GetProof() const override;
+
+private:
+    const IPrintColorManagementOptions& m_print;
+};
+
 // One manager for each screen; a window may move from one to another.
 class CMultiMonitorColorManager {
 public:
     enum class Kind { Screen, Preview };
     explicit CMultiMonitorColorManager(LockedRefPtr<CColorMgtOptions> options, Kind kind = Kind::Screen);
+    CMultiMonitorColorManager(LockedRefPtr<CColorMgtOptions> options, const IPrintColorManagementOptions& print);
 
     [[nodiscard]] std::shared_ptr<CColorManager> GetForWindow(const QWidget& window);
 
 private:
     LockedRefPtr<CColorMgtOptions> m_options;
-    Kind m_kind;
+    Kind m_kind = Kind::Screen;
+    const IPrintColorManagementOptions* m_pPrint = nullptr;
     std::map<QString, std::shared_ptr<CColorManager>> m_managers; // by the screen's name
 };
 

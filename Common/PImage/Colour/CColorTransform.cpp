@@ -43,7 +43,7 @@ cmsHTRANSFORM MakeTransform(const ColourRoute& route, cmsUInt32Number layout)
     if (T_EXTRA(layout))
         flags |= cmsFLAGS_COPY_ALPHA;
     if (route.proof.isEmpty())
-        return cmsCreateTransform(from.get(), layout, to.get(), layout, INTENT_RELATIVE_COLORIMETRIC, flags);
+        return cmsCreateTransform(from.get(), layout, to.get(), layout, cmsUInt32Number(route.intent), flags);
     const Profile proof = Open(route.proof);
     flags |= cmsFLAGS_SOFTPROOFING | (route.marksLostColours ? cmsFLAGS_GAMUTCHECK : 0);
     return proof ? cmsCreateProofingTransform(from.get(), layout, to.get(), layout, proof.get(),
@@ -74,7 +74,7 @@ bool ChangesColours(const ColourRoute& route)
 
 std::shared_ptr<const CColorTransform> CColorTransform::Make(const ColourRoute& route, PixelFormat format)
 {
-    if ((route.from == route.to && route.proof.isEmpty()) || !ChangesColours(route))
+    if (format == FormatRGB555 || (route.from == route.to && route.proof.isEmpty()) || !ChangesColours(route))
         return {};
     const cmsHTRANSFORM transform = MakeTransform(route, LayoutOf(format));
     return transform ? std::shared_ptr<const CColorTransform>(new CColorTransform(transform)) : nullptr;
@@ -92,11 +92,11 @@ void CColorTransform::Apply(uint8_t* pixels, int count) const
 
 CDIBPtr CColorTransform::Convert(const CDIBPtr& source) const
 {
-    if (source->GetPixelFormat() == FormatPalette8) {
+    if (source->GetBitCount() <= 8) {
         std::vector<ColorQuad> colours(source->GetColorTable(), source->GetColorTable() + source->GetColorCount());
         Apply(reinterpret_cast<uint8_t*>(colours.data()), int(colours.size()));
         const CDIBPtr result = CDIBFactory::GetInstance()->GetDIB(
-            source->GetWidth(), source->GetHeight(), 8, int(colours.size()), colours.data());
+            source->GetWidth(), source->GetHeight(), source->GetBitCount(), int(colours.size()), colours.data());
         if (result)
             std::copy_n(source->GetBits(), source->GetImageBytes(), result->GetBits());
         return result;
@@ -138,7 +138,8 @@ CDIBPtr ConvertToUsualColours(const CDIBPtr& source, const QByteArray& profile)
 CDIBPtr ConvertDIBBetweenProfiles(const CDIBPtr& source, const QString& fromPath, const QString& toPath, int intent)
 {
     const auto from = ReadWholeFile(fromPath), to = ReadWholeFile(toPath);
-    if (source.IsEmpty() || source->IsGrayscale() || !from || !to || !IsRgb(Open(*from)) || !IsRgb(Open(*to)))
+    if (source.IsEmpty() || source->IsGrayscale() || source->GetPixelFormat() == FormatRGB555 || !from || !to
+        || !IsRgb(Open(*from)) || !IsRgb(Open(*to)))
         return {};
     const auto transform = CColorTransform::Make({*from, *to, {}, intent}, source->GetPixelFormat());
     return transform ? transform->Convert(source) : source;

@@ -14,8 +14,8 @@ namespace orv {
 // Profiles by their content; an empty one stands for sRGB.
 struct ColourRoute {
     QByteArray from, to;
-    QByteArray proof = {};         // shows how the picture would look there; empty: no proof
-    int intent = 1;                // of the proof: 0 perceptual, 1 relative, 2 saturation, 3 absolute
+    QByteArray proof = {}; // shows how the picture would look there; empty: no proof
+    int intent = 1;        // of the proof, else of the way itself: 0 perceptual, 1 relative, 2 saturation, 3 absolute
     bool marksLostColours = false; // in the proof
 
     bool operator==(const ColourRoute&) const = default;
@@ -24,7 +24,7 @@ struct ColourRoute {
 class CColorTransform {
 public:
     // Null when there is nothing to do: both have the same colours, or a profile can't be used. For buffers of 24, 32
-    // and 64 bits, and of 8 with a palette.
+    // and 64 bits, and those with a palette.
     [[nodiscard]] static std::shared_ptr<const CColorTransform> Make(
         const ColourRoute& route, PixelFormat format = FormatBGRA32);
     ~CColorTransform();

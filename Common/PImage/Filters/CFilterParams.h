@@ -60,4 +60,15 @@ private:
     const Kind& Self() const { return static_cast<const Kind&>(*this); }
 };
 
+// Settings for another filter that a run consists of: it reports, and is stopped, as the run is.
+template<typename Kind>
+[[nodiscard]] Kind StepOf(const CFilterParams& run)
+{
+    Kind step;
+    step.m_progress = run.m_progress;
+    step.m_progressStart = run.m_progressStart;
+    step.m_progressEnd = run.m_progressEnd;
+    return step;
+}
+
 } // namespace orv

@@ -93,6 +93,11 @@ CDIBPtr CImageFilter::Intermediate(const CDIBPtr& source, CImageFilter& filter, 
     for (const CachedResult& kept : m_cache)
         if (kept.params->IsEqual(&params))
             return kept.result;
+    // One of each kind: a slider that is dragged would otherwise leave a picture for each of its places.
+    std::erase_if(m_cache, [&](const CachedResult& kept) {
+        const CFilterParams& earlier = *kept.params;
+        return typeid(earlier) == typeid(params);
+    });
     CDIBPtr result = filter.Apply(source, params);
     if (result && m_isCaching)
         m_cache.push_back({source, params.Clone(), result});

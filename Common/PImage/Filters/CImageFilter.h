@@ -1,7 +1,8 @@
 // CImageFilter: the base of everything that makes a new picture out of a pixel buffer.
 //
 // Callers use Apply. A filter implements Run for the formats that it lists, whole pictures at a time, and spreads its
-// rows with ParallelRows; CChannelMixer is the one to imitate. One thread at a time uses a filter object.
+// rows over all cores (Private/FilterRows.h); CSolarize is the one to imitate.
+// One thread at a time uses a filter object.
 #pragma once
 
 #include "Common/PImage/CDIB.h"
@@ -44,7 +45,7 @@ protected:
     [[nodiscard]] virtual bool HandlesAlpha(const CFilterParams& params) const;
     [[nodiscard]] virtual CDIBPtr ConvertToSupportedFormat(const CDIBPtr& source, const CFilterParams& params) const;
 
-    // The result of another filter on the source, from the cache when it has it.
+    // The result of another filter on the source, from the cache when that was the last one of its kind.
     [[nodiscard]] CDIBPtr Intermediate(const CDIBPtr& source, CImageFilter& filter, const CFilterParams& params);
 
 private:

@@ -57,10 +57,27 @@ void SumOfColours(const float* row, const LineWeights& weights, int channels, fl
     const hn::FixedTag<float, 4> pixel;
     const float* weight = weights.weights.data();
     const size_t count = weights.first.size();
-    for (size_t x = 0; x < count; ++x, to += channels) {
+    const int taps = weights.taps;
+    size_t x = 0;
+    // Four at a time: each sum alone would wait for its last addition.
+    for (; x + 4 <= count; x += 4, weight += 4 * taps, to += 4 * channels) {
+        const float* from[4];
+        hn::Vec<decltype(pixel)> sums[4];
+        for (size_t i = 0; i < 4; ++i) {
+            from[i] = row + ptrdiff_t(weights.first[x + i]) * channels;
+            sums[i] = hn::Zero(pixel);
+        }
+        for (ptrdiff_t k = 0; k < taps; ++k)
+            for (ptrdiff_t i = 0; i < 4; ++i)
+                sums[i] = hn::Add(
+                    sums[i], hn::Mul(hn::LoadU(pixel, from[i] + k * channels), hn::Set(pixel, weight[i * taps + k])));
+        for (int i = 0; i < 4; ++i)
+            hn::StoreU(sums[i], pixel, to + i * channels);
+    }
+    for (; x < count; ++x, to += channels) {
         const float* from = row + ptrdiff_t(weights.first[x]) * channels;
         auto sum = hn::Zero(pixel);
-        for (int k = 0; k < weights.taps; ++k, from += channels)
+        for (int k = 0; k < taps; ++k, from += channels)
             sum = hn::Add(sum, hn::Mul(hn::LoadU(pixel, from), hn::Set(pixel, *weight++)));
         hn::StoreU(sum, pixel, to);
     }

@@ -1,6 +1,8 @@
 #include "Common/PImage/CDIBFactory.h"
 #include "Common/PImage/Colour/CColorManager.h"
+#include "Common/PImage/Colour/Hsl.h"
 #include "Common/PImage/Colour/ProfileFiles.h"
+#include "Common/PImage/Colour/YCbCr.h"
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Fill.h"
 #include "Common/Platform/Files.h"
@@ -36,7 +38,7 @@ TEST(ColorTransform, ChangesEveryFormatAlike)
     const CDIBPtr picture = CDIBFactory::GetInstance()->GetDIB(20, 20, 24);
     IP_Fill(picture, {40, 160, 200});
     ColorQuad first;
-    for (const PixelFormat format : {FormatBGR24, FormatBGRA32, FormatRGBA64, FormatPalette8}) {
+    for (const PixelFormat format : {FormatBGR24, FormatBGRA32, FormatRGBA64, FormatPalette8, FormatPalette4}) {
         SCOPED_TRACE(format);
         const CDIBPtr source = IP_ConvertPixelFormat(picture, format);
         const CDIBPtr result = ConvertDIBBetweenProfiles(source, wide, srgb);
@@ -77,6 +79,52 @@ TEST(ColorManager, DoesWhatTheSettingsSay)
 
     options->SetEnabled(false);
     EXPECT_EQ(manager.TransformDIB(picture, wide), picture);
+}
+
+struct CPrintChoice : IPrintColorManagementOptions {
+    QString GetProfile() const override { return GetColorProfilePath(s_srgb); }
+    int GetIntent() const override { return 1; }
+    PrintColorMode GetMode() const override { return mode; }
+    bool GetUseExif22() const override { return false; }
+    bool GetSoftProof() const override { return true; }
+    bool GetGamutWarning() const override { return true; }
+
+    PrintColorMode mode = PrintColorMode::ByProgram;
+};
+
+TEST(ColorManager, MarksWhatThePrinterCantShow)
+{
+    const LockedRefPtr options(std::make_unique<CColorMgtOptions>(u"Software\\Test\\PrintColours"_s));
+    options->SetEnabled(true);
+    const QByteArray wide = ReadWholeFile(GetColorProfilePath(u"AdobeRGB1998.icc"_s)).value_or(QByteArray());
+    const CDIBPtr green = CDIBFactory::GetInstance()->GetDIB(2, 2, 24);
+    IP_Fill(green, {0, 255, 0});
+    CPrintChoice choice;
+    CPrintColorManager manager(options, {}, choice);
+    EXPECT_NEAR(manager.TransformDIB(green, wide)->GetPixel(0, 0).red, 127, 2) << "grey";
+    choice.mode = PrintColorMode::ByPrinter;
+    EXPECT_EQ(manager.TransformDIB(green, wide)->GetPixel(0, 0).green, 255);
+}
+
+TEST(ColourModels, GoThereAndBack)
+{
+    EXPECT_NEAR(RGBToHSL({0, 0, 255}, 255).hue, 2.0 / 3, 1e-6);
+    EXPECT_EQ(RGBToHSL({9, 9, 9}, 255).hue, Hsl::NoHue);
+    for (int number = 0; number < 1 << 24; number += 251) {
+        const Rgb colour{number >> 16, number >> 8 & 255, number & 255};
+        ASSERT_EQ(HSLToRGB(RGBToHSL(colour, 255), 255), colour) << number;
+        uint8_t pixel[3], back[3], luma, cb, cr;
+        StoreRgb(colour, pixel);
+        RgbRowToYCbCr(pixel, &luma, &cb, &cr, 1, 3);
+        YCbCrRowToRgb(&luma, &cb, &cr, back, 1, 3);
+        for (int channel = 0; channel < 3; ++channel)
+            ASSERT_NEAR(back[channel], pixel[channel], 1) << number;
+    }
+
+    const uint8_t cyanThenBlack[]{255, 0, 0, 0, 0, 0, 0, 255};
+    uint8_t bgr[6];
+    CmykRowToRgb(cyanThenBlack, bgr, 2, {});
+    EXPECT_THAT(bgr, testing::ElementsAre(255, 255, 0, 0, 0, 0));
 }
 
 } // namespace

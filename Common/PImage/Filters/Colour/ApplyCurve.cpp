@@ -46,7 +46,9 @@ CDIBPtr MapPalette(const CDIBPtr& source, const std::vector<uint8_t>& table)
 
 CDIBPtr ApplyCurve(const CDIBPtr& source, const std::function<double(double)>& curve, const Progress& progress)
 {
-    if (source->GetPixelFormat() == FormatPalette8)
+    if (source->GetPixelFormat() == FormatRGB555)
+        return {};
+    if (source->GetPixelFormat() == FormatPalette8 || source->GetBitCount() < 8)
         return MapPalette(source, MakeTable<uint8_t>(curve));
     const CDIBPtr result = CDIBFactory::GetInstance()->GetSimilarDIB(*source, source->GetWidth(), source->GetHeight());
     if (result.IsEmpty())

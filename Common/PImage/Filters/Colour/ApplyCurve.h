@@ -9,7 +9,7 @@
 namespace orv {
 
 // `curve` takes and gives 0 (black) to 1; it is asked once for each value that a channel can have. Alpha stays.
-// Formats: from 24 bits on, greys and palettes of 8 bits, 16-bit greys. Empty when stopped or without memory.
+// Empty when stopped, without memory and for pixels of 5-5-5 bits.
 [[nodiscard]] CDIBPtr ApplyCurve(
     const CDIBPtr& source, const std::function<double(double)>& curve, const Progress& progress = {});
 

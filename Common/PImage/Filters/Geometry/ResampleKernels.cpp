@@ -97,12 +97,15 @@ ResampleKernel CubicKernel(double sharpness)
 LineWeights MakeLineWeights(const ResampleKernel& kernel, int from, int to)
 {
     const double scale = double(from) / to, stretch = std::max(scale, 1.0), reach = kernel.reach * stretch;
+    const auto centreOf = [&](int i) { return (i + 0.5) * scale - 0.5; };
     LineWeights line;
-    line.taps = std::min(from, int(std::ceil(2 * reach)) + 1);
+    for (int i = 0; i < to; ++i)
+        line.taps = std::max(line.taps, int(std::floor(centreOf(i) + reach) - std::ceil(centreOf(i) - reach)) + 1);
+    line.taps = std::min(line.taps, from);
     line.first.resize(size_t(to));
     line.weights.resize(size_t(to) * size_t(line.taps));
     for (int i = 0; i < to; ++i) {
-        const double centre = (i + 0.5) * scale - 0.5;
+        const double centre = centreOf(i);
         const int left = int(std::ceil(centre - reach)), right = int(std::floor(centre + reach));
         const int first = std::clamp(left, 0, from - line.taps);
         line.first[size_t(i)] = first;

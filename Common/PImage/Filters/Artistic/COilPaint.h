@@ -1,0 +1,25 @@
+// COilPaint: gives each pixel the colour of the tone that is most frequent around it, like strokes of a brush.
+#pragma once
+
+#include "Common/PImage/Filters/CImageFilter.h"
+
+namespace orv {
+
+struct COilPaintParams : CFilterParamsOf<COilPaintParams> {
+    int m_brushWidth = 2; // pixels to each side
+    int m_intensity = 20; // about so many tones are told apart
+    int m_vibrance = 2;   // strengthens the leading channel of each colour
+
+    [[nodiscard]] auto Settings() const { return std::tie(m_brushWidth, m_intensity, m_vibrance); }
+};
+
+class COilPaint : public CImageFilter {
+public:
+    COilPaint();
+    [[nodiscard]] int GetNameID() const override { return 8156; }
+
+protected:
+    [[nodiscard]] CDIBPtr Run(const CDIBPtr& source, const CFilterParams& params) override;
+};
+
+} // namespace orv

@@ -1,0 +1,49 @@
+#include "Common/PImage/Filters/Edges/CConvolve.h"
+
+#include "Common/PImage/Private/FilterRows.h"
+
+#include <cmath>
+#include <numeric>
+
+namespace orv {
+
+CConvolve::CConvolve()
+    : CImageFilter({FormatBGR24})
+{
+}
+
+CDIBPtr CConvolve::Run(const CDIBPtr& source, const CFilterParams& params)
+{
+    const auto& wanted = static_cast<const CConvolveParams&>(params);
+    const std::vector<int>& weights = wanted.m_matrix;
+    const int side = int(std::sqrt(weights.size())), reach = side / 2;
+    const int width = source->GetWidth(), height = source->GetHeight();
+    if (source->GetPixelFormat() != FormatBGR24 || weights.size() % 2 == 0 || std::min(width, height) < side)
+        return {};
+    const int total = std::accumulate(weights.begin(), weights.end(), 0);
+    const int used = std::accumulate(weights.begin(), weights.begin() + side * side, 0);
+    const bool hasFactor = wanted.m_divisionFactor != 0 && wanted.m_divisionFactor != 1;
+    const double divisor = hasFactor ? wanted.m_divisionFactor : total != 0 ? total : 1;
+    const auto finish
+        = [divisor, bias = wanted.m_bias](int sum) { return uint8_t(std::clamp(int(sum / divisor) + bias, 0, 255)); };
+
+    return MakeRows(*source, params, [&](int y, uint8_t* to) {
+        const uint8_t* row = source->GetScanLine(y);
+        const auto border = [&](int first, int end) {
+            std::transform(row + 3 * first, row + 3 * end, to + 3 * first,
+                [&](uint8_t value) { return wanted.m_restoreEdges ? value : finish(value * used); });
+        };
+        if (y < reach || y >= height - reach)
+            return border(0, width);
+        border(0, reach);
+        border(width - reach, width);
+        std::vector<int> sums(size_t(3 * (width - 2 * reach)));
+        for (int i = 0; i < side * side; ++i)
+            if (const int weight = weights[size_t(i)])
+                std::transform(sums.begin(), sums.end(), source->GetScanLine(y - reach + i / side) + 3 * (i % side),
+                    sums.begin(), [weight](int sum, uint8_t value) { return sum + weight * value; });
+        std::ranges::transform(sums, to + 3 * reach, finish);
+    });
+}
+
+} // namespace orv

@@ -1,0 +1,27 @@
+// CConvolve: each pixel becomes a weighted sum of the square around it.
+#pragma once
+
+#include "Common/PImage/Filters/CImageFilter.h"
+
+namespace orv {
+
+struct CConvolveParams : CFilterParamsOf<CConvolveParams> {
+    // A square with an odd side, its bottom row first.
+    std::vector<int> m_matrix{0, -1, 0, -1, 4, -1, 0, -1, 0};
+    int m_divisionFactor = 1;    // 0 and 1: the sum of the weights
+    int m_bias = 0;              // added at the end
+    bool m_restoreEdges = false; // where the square would leave the picture, pixels stay as they are
+
+    [[nodiscard]] auto Settings() const { return std::tie(m_matrix, m_divisionFactor, m_bias, m_restoreEdges); }
+};
+
+class CConvolve : public CImageFilter {
+public:
+    CConvolve();
+    [[nodiscard]] int GetNameID() const override { return 8142; }
+
+protected:
+    [[nodiscard]] CDIBPtr Run(const CDIBPtr& source, const CFilterParams& params) override;
+};
+
+} // namespace orv

@@ -1,0 +1,21 @@
+// CSobel: a picture of the edges, bright where a channel changes fast. Its border is black.
+#pragma once
+
+#include "Common/PImage/Filters/CImageFilter.h"
+
+namespace orv {
+
+struct CSobelParams : CFilterParamsOf<CSobelParams> {
+    [[nodiscard]] auto Settings() const { return std::tie(); }
+};
+
+class CSobel : public CImageFilter {
+public:
+    CSobel();
+    [[nodiscard]] int GetNameID() const override { return 8167; }
+
+protected:
+    [[nodiscard]] CDIBPtr Run(const CDIBPtr& source, const CFilterParams& params) override;
+};
+
+} // namespace orv
