@@ -33,6 +33,8 @@ struct CDatabaseRequestManager {
     static constexpr Operation<&CDBAssetInterface::UpdateAssets> UpdateAssets{};
     static constexpr Operation<&CDBAssetInterface::DeleteAsset> DeleteAsset{};
     static constexpr Operation<&CDBAssetInterface::SetAssetFolder> SetAssetFolder{};
+    static constexpr Operation<&CDBAssetInterface::MoveAsset> MoveAsset{};
+    static constexpr Operation<&CDBAssetInterface::FindAssetsLike> FindAssetsLike{};
     static constexpr Operation<&CDBAssetInterface::CopyAsset> CopyAsset{};
     static constexpr Operation<&CDBAssetInterface::FireUpdateAssetsNotification> FireUpdateAssetsNotification{};
     static constexpr Operation<&CDBAssetInterface::GetScanInfo> GetScanInfo{};
