@@ -332,13 +332,13 @@ int CDirEntry::GetSortOrder() const
 int CDirEntry::GetCategorySortOrder() const
 {
     const CAsset* const asset = LoadedAsset();
-    return asset ? asset->categorySortOrder : -1;
+    return asset ? asset->categorySortOrder.load() : -1;
 }
 
 int CDirEntry::GetCollectionSortOrder() const
 {
     const CAsset* const asset = LoadedAsset();
-    return asset ? asset->collectionSortOrder : -1;
+    return asset ? asset->collectionSortOrder.load() : -1;
 }
 
 void CDirEntry::SetSortOrder(int order, StoreMode mode)
