@@ -20,7 +20,7 @@ bool IsSameFileOnDisk(const QString& a, const QString& b)
 
 orv::Result<> Refuse(int code)
 {
-    return tl::unexpected(orv::Error{.code = code, .message = {}});
+    return tl::unexpected(orv::Error{{}, code});
 }
 
 } // namespace
@@ -124,7 +124,7 @@ CFileOpEngine::Step CFileOpEngine::TransferFolder(const DirEntryRefCountPtr& ent
     Step step = Try([&]() -> orv::Result<> {
         children.RemoveAll();
         if (QString error; !entry->EnumerateChildren(children, {}, &error))
-            return tl::unexpected(orv::Error{.code = 0, .message = error.toStdString()});
+            return tl::unexpected(orv::Error{error.toStdString()});
         return orv::CreateFolders(target);
     });
     if (step != Step::Done)
