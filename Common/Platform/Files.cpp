@@ -253,8 +253,8 @@ Result<> RenameFile(const QString& from, const QString& to, IfThere ifThere)
     return {};
 }
 
-Result<> CopyFile(
-    const QString& from, const QString& to, IfThere ifThere, const std::function<bool(uint64_t done)>& progress)
+Result<> CopyFile(const QString& from, const QString& to, IfThere ifThere,
+    const std::function<bool(uint64_t done)>& progress, const std::function<Result<>()>& beforeReplacing)
 {
     const std::string source = ToFileBytes(from);
     const CDescriptor input(open(source.c_str(), O_RDONLY | O_CLOEXEC));
@@ -267,6 +267,7 @@ Result<> CopyFile(
     if (Result<> opened = output.Open(); !opened)
         return opened;
     output.TakePropertiesFrom(from);
+    output.BeforeRename(beforeReplacing);
 
     constexpr size_t block = 8 << 20;
     bool inKernel = true; // shares blocks where the file system can

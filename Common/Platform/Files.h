@@ -86,9 +86,10 @@ enum class IfThere { Fail, Replace };
 Result<> RenameFile(const QString& from, const QString& to, IfThere ifThere = IfThere::Fail);
 
 // Copies contents, times, permissions and extended attributes. The target appears whole or not at all.
-// The callback gets the bytes done so far and stops the copy by answering false (ECANCELED).
+// The callback gets the bytes done so far and stops the copy by answering false (ECANCELED). `beforeReplacing` comes
+// when the copy is safe on disk, as the last moment to put the old file aside; its failure ends the copy.
 Result<> CopyFile(const QString& from, const QString& to, IfThere ifThere = IfThere::Fail,
-    const std::function<bool(uint64_t done)>& progress = {});
+    const std::function<bool(uint64_t done)>& progress = {}, const std::function<Result<>()>& beforeReplacing = {});
 
 Result<> CreateLink(const QString& target, const QString& link); // a symbolic one; fails when the name is taken
 Result<> CopyLink(const QString& from, const QString& to); // the symbolic link itself; fails when the name is taken

@@ -124,10 +124,9 @@ VolumeType TypeOf(const Mount& mount, const std::string& device)
     if (mount.type == "iso9660" || mount.type == "udf" || device.starts_with("/dev/sr"))
         return VolumeType::Optical;
 
-    // A partition lies in its disk's folder.
+    // Cards and sticks say so; a disk on a cable, where many people keep all their pictures, doesn't. A partition lies
+    // in its disk's folder.
     const std::string folder = RealPath("/sys/class/block/" + device.substr(device.rfind('/') + 1));
-    if (folder.find("/usb") != std::string::npos)
-        return VolumeType::Removable;
     for (const char* file : {"/removable", "/../removable"})
         if (const Result<QByteArray> flag = ReadWholeFile(FromFileBytes(folder + file)); flag && flag->startsWith('1'))
             return VolumeType::Removable;

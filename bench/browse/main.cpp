@@ -1,7 +1,7 @@
-// bench-browse FOLDER [PHOTOS]: lists a folder as a window does, beside find; with PHOTOS also scans that collection
-// into a new catalog, twice.
+// bench-browse FOLDER [PHOTOS]: lists a folder as a window does, beside find, and scans it into a new catalog, twice;
+// with PHOTOS also scans that collection.
 //
-// FOLDER is filled with 100,000 empty files when it is missing. The best of three runs each.
+// FOLDER is filled with 100,000 empty files when it is missing. Listings: the best of three runs.
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 
@@ -50,19 +50,32 @@ struct Window
     int count = 0;
 };
 
+// Milliseconds for the names, sizes and times of a tree.
+double TimeFind(const QString& folder)
+{
+    QElapsedTimer time;
+    time.start();
+    QProcess peer;
+    peer.setStandardOutputFile(QProcess::nullDevice());
+    peer.start(u"find"_s, {folder, u"-printf"_s, u"%f %s %T@\\n"_s});
+    peer.waitForFinished(-1);
+    return static_cast<double>(time.nsecsElapsed()) / 1e6;
+}
+
+double TimeCancel(CBrowseAndScanManager& manager)
+{
+    QElapsedTimer time;
+    time.start();
+    manager.CancelAllAndWait();
+    return static_cast<double>(time.nsecsElapsed()) / 1e6;
+}
+
 void List(CDataManager& data, const QString& folder)
 {
     double first = 1e9, all = 1e9, find = 1e9, cancel = 0;
     int count = 0;
     for (int run = 0; run < 3; ++run) {
-        QElapsedTimer time;
-        time.start();
-        QProcess peer;
-        peer.setStandardOutputFile(QProcess::nullDevice());
-        peer.start(u"find"_s, {folder, u"-printf"_s, u"%f %s %T@\\n"_s});
-        peer.waitForFinished(-1);
-        find = std::min(find, static_cast<double>(time.nsecsElapsed()) / 1e6);
-
+        find = std::min(find, TimeFind(folder));
         CBrowseAndScanManager manager(data);
         Window window;
         CBrowseParam param;
@@ -78,34 +91,44 @@ void List(CDataManager& data, const QString& folder)
         param.reloadFolders = true;
         manager.Browse(param, {window, window.port});
         QThread::msleep(static_cast<unsigned long>(all / 3));
-        time.restart();
-        manager.CancelAllAndWait();
-        cancel = std::max(cancel, static_cast<double>(time.nsecsElapsed()) / 1e6);
+        cancel = std::max(cancel, TimeCancel(manager));
     }
     fmt::print("{} items: first {:.0f} ms (goal 30), all {:.0f} ms (goal 400), cancelled in {:.0f} ms (goal 50); find "
                "{:.0f} ms\n",
         count, first, all, cancel, find);
 }
 
-void Scan(const QString& photos)
+// As a program that has just started. With `cancelAfter` the seconds are those that cancelling takes.
+std::pair<int, double> ScanOnce(const QString& catalog, const QString& folder, double cancelAfter = 0)
 {
-    const QTemporaryDir catalog;
-    for (const char* goal :
-        {"first scan  {} items {:.2f} s (goal 5 for 10,000)\n", "second scan {} items {:.2f} s (goal 2)\n"}) {
-        CDataManager data({catalog.filePath(u"catalog"_s)});
-        if (!data.ConnectCatalog())
-            return;
-        CBrowseAndScanManager manager(data);
-        CBrowseParam param;
-        param.withSubfolders = true;
-        param.entries.Add(data.GetEntryForPath(photos));
-        QElapsedTimer time;
-        time.start();
-        const auto job = manager.BrowseAndScan(param, {}, {});
-        while (job->GetState() < CFolderEnumJob::State::Finished)
-            QThread::msleep(1);
-        fmt::print(fmt::runtime(goal), job->GetEntries().GetCount(), static_cast<double>(time.elapsed()) / 1000);
-    }
+    CDataManager data({catalog});
+    if (!data.ConnectCatalog())
+        qFatal("%s", qPrintable(data.GetConnectError()));
+    CBrowseAndScanManager manager(data);
+    CBrowseParam param;
+    param.withSubfolders = true;
+    param.entries.Add(data.GetEntryForPath(folder));
+    QElapsedTimer time;
+    time.start();
+    const auto seconds = [&] { return static_cast<double>(time.nsecsElapsed()) / 1e9; };
+    const auto job = manager.BrowseAndScan(param, {}, {});
+    while (job->GetState() < CFolderEnumJob::State::Finished && (cancelAfter == 0 || seconds() < cancelAfter))
+        QThread::msleep(1);
+    return {job->GetEntries().GetCount(), cancelAfter == 0 ? seconds() : TimeCancel(manager) / 1000};
+}
+
+void Scan(const QString& folder)
+{
+    const QTemporaryDir catalogs;
+    const QString catalog = catalogs.filePath(u"whole"_s);
+    const auto [count, first] = ScanOnce(catalog, folder);
+    const double second = ScanOnce(catalog, folder).second;
+    double cancel = ScanOnce(catalogs.filePath(u"begun"_s), folder, first / 3).second;
+    for (const double part : {0.3, 0.6, 0.9})
+        cancel = std::max(cancel, ScanOnce(catalog, folder, second * part).second);
+    fmt::print("{} items: first scan {:.2f} s (goal 5 for 10,000 photos), second {:.2f} s (goal 2 for 100,000), "
+               "cancelled in {:.0f} ms (goal 50); find {:.0f} ms\n",
+        count, first, second, cancel * 1000, TimeFind(folder));
 }
 
 } // namespace
@@ -127,6 +150,7 @@ int main(int argc, char** argv)
         CDataManager data({});
         List(data, folder);
     }
+    Scan(folder);
     if (arguments.size() > 2)
         Scan(QDir(arguments[2]).absolutePath());
     return 0;

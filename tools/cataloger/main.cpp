@@ -5,10 +5,11 @@
 //     cataloger CATALOG keywords           keywords and how many pictures carry them
 //     cataloger CATALOG dates              days on which pictures were taken
 //     cataloger CATALOG find WORDS...      pictures in whose names or texts the words stand
-//     cataloger CATALOG watch FOLDER       tells and catalogs what others do in the folder, until it is interrupted
+//     cataloger CATALOG watch FOLDER...    tells and catalogs what others do in and below the folder, until it is interrupted
 //
 // CATALOG is the folder of the tables; a new one is made when there is none. Everything that the catalog wants from
-// its surroundings is left empty here, so this also proves that it needs none.
+// its surroundings is left empty here, so this also proves that it needs none. The exit code is 1 when something
+// couldn't be read or stored.
 #include "Common/Catalog/Browse/CatalogQueries.h"
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
@@ -17,8 +18,9 @@
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
+#include "Common/Utils/PathUtils.h"
 
-#include <QDir>
 #include <QElapsedTimer>
 #include <QGuiApplication>
 
@@ -34,22 +36,42 @@ std::string Text(const QString& text)
     return orv::ToDisplayName(text).toStdString();
 }
 
+QString Absolute(const QString& path)
+{
+    return path.startsWith(u'/') ? path : orv::PathCombine(orv::GetRealPath(u"."_s).value_or(QString()), path);
+}
+
+int TellFault(const CFolderEnumJob& job)
+{
+    const QString fault = job.GetFault();
+    if (!fault.isEmpty())
+        fmt::print(stderr, "{}\n", Text(fault));
+    return !fault.isEmpty();
+}
+
+CBrowseParam ShowTrees(CDataManager& data, const QStringList& folders)
+{
+    CBrowseParam param;
+    param.withSubfolders = true;
+    for (const QString& path : folders) {
+        const DirEntryRefCountPtr folder = data.GetEntryForPath(Absolute(path));
+        if (folder->IsExcluded())
+            fmt::print(stderr, "{} is kept out of the catalog\n", Text(folder->GetPath()));
+        param.entries.Add(folder);
+    }
+    return param;
+}
+
 int Add(CDataManager& data, const QStringList& folders)
 {
     CBrowseAndScanManager manager(data);
-    CBrowseParam param;
-    param.withSubfolders = true;
-    for (const QString& folder : folders)
-        param.entries.Add(data.GetEntryForPath(QDir(folder).absolutePath()));
     QElapsedTimer time;
     time.start();
-    const auto job = manager.BrowseAndScan(param, {}, {});
+    const auto job = manager.BrowseAndScan(ShowTrees(data, folders), {}, {});
     while (job->GetState() < CFolderEnumJob::State::Finished)
         QThread::msleep(5);
     fmt::print("{} items in {:.2f} s\n", job->GetEntries().GetCount(), static_cast<double>(time.elapsed()) / 1000);
-    if (const QString fault = job->GetFault(); !fault.isEmpty())
-        fmt::print(stderr, "{}\n", Text(fault));
-    return 0;
+    return TellFault(*job);
 }
 
 int PrintFolders(CDataManager& data)
@@ -62,8 +84,9 @@ int PrintFolders(CDataManager& data)
         if (!data.GetDatabase()->Do(Request::GetFolderTree, root.FOLD_RT_ID, 0, tree))
             return 1;
         for (const CDBFolderRec& folder : tree)
-            if (const DirEntryRefCountPtr entry = data.GetEntryForFolderId(folder.FOLDER_ID))
-                fmt::print("{}\n", Text(entry->GetPath()));
+            if (const DirEntryRefCountPtr entry = data.GetEntryForFolderId(folder.FOLDER_ID);
+                entry && (entry->IsOnUnmountedVolume() || entry->Exists()))
+                fmt::print("{}\n", Text(entry->GetDisplayPath()));
     }
     return 0;
 }
@@ -72,10 +95,11 @@ int Find(CDataManager& data, const CatalogQuery& query, bool countOnly)
 {
     int count = 0;
     const CatalogResult result = RunCatalogQuery(data, query, {}, [&](const CDirRefTable& found) {
-        count += found.GetCount();
-        for (const DirEntryRefCountPtr& entry : found)
+        for (const DirEntryRefCountPtr& entry : found) {
+            count += !entry->IsOrphan();
             if (!countOnly)
-                fmt::print("{}\n", Text(entry->GetPath()));
+                fmt::print("{}{}\n", Text(entry->GetDisplayPath()), entry->IsOrphan() ? "  (gone)" : "");
+        }
         return true;
     });
     return result == CatalogResult::Done ? count : -1;
@@ -102,27 +126,45 @@ int PrintDates(CDataManager& data)
     return 0;
 }
 
-int Watch(CDataManager& data, const QString& path)
+// Does what a window does that shows the folder.
+class CWatcher
+    : public QObject
+    , public orv::MessageTarget {
+public:
+    CWatcher(CDataManager& data, const QStringList& folders)
+        : m_manager(data)
+    {
+        OnMsg<BrowseCompletedMsg>([this](BrowseCompletedMsg& message) { m_manager.Scan(message.job, {}); });
+        OnMsg<ScanCompletedMsg>([](ScanCompletedMsg& message) {
+            TellFault(*message.job);
+            fmt::print("watching {} items\n", message.job->GetEntries().GetCount());
+        });
+        OnMsg<FolderChangedMsg>([](FolderChangedMsg& message) {
+            const FolderChanges& changes = message.changes;
+            Print("added", changes.added);
+            Print("changed", changes.changed);
+            Print("renamed", changes.renamed);
+            Print("gone", changes.isGone ? CDirRefTable({changes.folder}) : changes.removed);
+        });
+        m_manager.Browse(ShowTrees(data, folders), {*this, m_port});
+    }
+    ~CWatcher() override { m_port.Close(); }
+
+private:
+    static void Print(const char* what, const CDirRefTable& entries)
+    {
+        for (const DirEntryRefCountPtr& entry : entries)
+            fmt::print("{:8} {}\n", what, Text(entry->GetPath()));
+    }
+
+    orv::UiPort m_port{this};
+    CBrowseAndScanManager m_manager;
+};
+
+int Watch(CDataManager& data, const QStringList& folders)
 {
-    const DirEntryRefCountPtr folder = data.GetEntryForPath(QDir(path).absolutePath());
-    CBrowseAndScanManager manager(data);
-    const CFolderWatch watch(data, [&](const FolderChanges& changes) {
-        const auto print = [](const char* what, const CDirRefTable& entries) {
-            for (const DirEntryRefCountPtr& entry : entries)
-                fmt::print("{:8} {}\n", what, Text(entry->GetPath()));
-        };
-        print("added", changes.added);
-        print("changed", changes.changed);
-        print("renamed", changes.renamed);
-        print("deleted", changes.removed);
-        std::fflush(stdout);
-        for (const DirEntryRefCountPtr& entry : changes.removed)
-            data.RemoveEntry(entry, true);
-        CBrowseParam param;
-        param.entries.Add(folder);
-        manager.BrowseAndScan(param, {}, {});
-    });
-    const_cast<CFolderWatch&>(watch).Watch(CDirRefTable({folder}));
+    std::setvbuf(stdout, nullptr, _IOLBF, 0);
+    const CWatcher watcher(data, folders);
     return QGuiApplication::exec();
 }
 
@@ -133,11 +175,13 @@ int main(int argc, char** argv)
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
     const QGuiApplication application(argc, argv);
-    const QStringList arguments = QGuiApplication::arguments().mid(1);
+    QStringList arguments;
+    for (int i = 1; i < argc; ++i)
+        arguments << orv::FromFileBytes(argv[i]);
     const QString command = arguments.value(1);
     const QStringList rest = arguments.mid(2);
 
-    CDataManager data({arguments.isEmpty() ? QString() : QDir(arguments[0]).absolutePath()});
+    CDataManager data({arguments.isEmpty() ? QString() : Absolute(arguments[0])});
     if (command.isEmpty() || !data.ConnectCatalog()) {
         fmt::print(stderr, "{}\n",
             command.isEmpty() ? "cataloger CATALOG add|folders|keywords|dates|find|watch ..."
@@ -155,7 +199,7 @@ int main(int argc, char** argv)
     if (command == u"find")
         return Find(data, {.text = rest.join(u' ')}, false) < 0;
     if (command == u"watch")
-        return Watch(data, rest.value(0));
+        return Watch(data, rest);
     fmt::print(stderr, "there is no command \"{}\"\n", Text(command));
     return 2;
 }

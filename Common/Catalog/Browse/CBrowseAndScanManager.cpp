@@ -11,8 +11,8 @@
 #include "Common/Platform/Files.h"
 #include "Common/Threads/CThreadStore.h"
 #include "Common/Utils/ResourceLibrary.h"
-
-#include <condition_variable>
+#include "Common/Catalog/Browse/CMasterList.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -33,32 +33,80 @@ bool IsShown(const IDirEntry& entry, const CBrowseParam& param)
     return param.hiddenToo || !entry.IsHidden();
 }
 
+// Where a person has put the pictures in the category or collection that is shown.
+void LoadPlaces(const CDatabaseAccess& database, const CBrowseParam& param, const CDirRefTable& listing)
+{
+    using Request = CDatabaseRequestManager;
+    const ListingSort::Manual manual = param.viewData.sort.manual;
+    const bool isCategory = manual == ListingSort::Manual::Category;
+    const std::vector<int64_t>& ids = isCategory ? param.query.categories : param.query.collections;
+    if ((!isCategory && manual != ListingSort::Manual::Collection) || ids.empty())
+        return;
+    CollectionClass<CDBAssetLinkRec> links;
+    if (!(isCategory ? database.Do(Request::GetCategoryAssetJoinList, ids[0], false, links)
+                     : database.Do(Request::GetCollectionAssetJoinList, ids[0], false, links)))
+        qWarning("the order of a category or collection couldn't be read");
+    std::unordered_map<int64_t, int> places;
+    for (const CDBAssetLinkRec& link : links)
+        places[link.ASSET_ID] = link.SORT_ORDER;
+    for (const DirEntryRefCountPtr& entry : listing) {
+        const auto found = places.find(entry->GetAssetID(LoadMode::Loaded));
+        const int place = found != places.end() && found->second > 0 ? found->second : -1;
+        if (isCategory)
+            entry->SetCategorySortOrder(place, ids[0], StoreMode::Record);
+        else
+            entry->SetCollectionSortOrder(place, ids[0], StoreMode::Record);
+    }
+}
+
+// What the catalog is to get of a tree.
+bool ListForCatalog(
+    const DirEntryRefCountPtr& folder, const CBrowseParam& param, CFolderEnumJob& job, CDirRefTable& listing)
+{
+    CDirRefTable children;
+    if (!CMasterList::ReadFolder(folder, job, {}, children))
+        return false;
+    for (const DirEntryRefCountPtr& child : children) {
+        if (IsShown(*child, param))
+            listing.Add(child);
+        if (param.withSubfolders && CMasterList::IsEntered(*child, param.hiddenToo) && !child->IsExcluded()
+            && !ListForCatalog(child, param, job, listing))
+            return false;
+    }
+    return true;
+}
+
 } // namespace
 
 class CBrowseAndScanManager::Private {
 public:
-    // The listing of one folder, kept from one browse to the next.
-    struct MasterListItem {
-        DirEntryRefCountPtr folder;
-        CDirRefTable entries;
-    };
-
     CDataManager& dataManager;
 
     mutable std::mutex lock; // guards what follows
     ViewFilterCallbacks viewFilter;
-    std::vector<MasterListItem> masterList;
-    std::vector<FolderChanges> early; // of folders that are still being listed
     std::vector<std::weak_ptr<CFolderEnumJob>> jobs;
-    BrowseListener listener; // of the last browse
 
-    CFolderWatch watch; // these two use the rest: last
-    orv::CThreadStore threads;
+    // Of the last browse.
+    std::shared_ptr<CFolderEnumJob> shown;
+    std::optional<CScanParam> shownScan; // once it is scanned, the catalog follows what happens in its folders
+    CDirRefTable written, removed;       // since
+    bool isFollowing = false;
+
+    orv::CThreadStore threads; // these two use the rest: last
+    CMasterList masterList;
 
     explicit Private(CDataManager& data)
         : dataManager(data)
-        , watch(data, [this](FolderChanges changes) { FolderChanged(std::move(changes)); })
+        , masterList(data, [this](FolderChanges changes) { FolderChanged(std::move(changes)); })
     {
+    }
+
+    std::shared_ptr<CFolderEnumJob> AddJob(BrowseListener listener)
+    {
+        auto job = std::make_shared<CFolderEnumJob>(std::move(listener));
+        const std::lock_guard guard(lock);
+        jobs.push_back(job);
+        return job;
     }
 
     void Start(const QString& name, const std::shared_ptr<CFolderEnumJob>& job, std::function<void()> work,
@@ -81,21 +129,12 @@ public:
     bool AskCatalog(const CBrowseParam& param, const std::shared_ptr<CFolderEnumJob>& job, CDirRefTable& listing);
     void FindOnDisk(const DirEntryRefCountPtr& folder, const CBrowseParam& param,
         const std::shared_ptr<CFolderEnumJob>& job, CDirRefTable& found);
-    bool ListBelow(const DirEntryRefCountPtr& folder, const CBrowseParam& param,
-        const std::shared_ptr<CFolderEnumJob>& job, CDirRefTable& listing);
     void Arrange(CDirRefTable listing, const CBrowseParam& param, const std::shared_ptr<CFolderEnumJob>& job);
     void Scan(const std::shared_ptr<CFolderEnumJob>& job, const CScanParam& param);
     void FolderChanged(FolderChanges changes);
-    MasterListItem* FindItem(const DirEntryRefCountPtr& folder);
+    void StartFollowing(); // under the lock
+    void Follow(const std::shared_ptr<CFolderEnumJob>& job, const CScanParam& param);
 };
-
-CBrowseAndScanManager::Private::MasterListItem* CBrowseAndScanManager::Private::FindItem(
-    const DirEntryRefCountPtr& folder)
-{
-    const auto item = std::find_if(
-        masterList.begin(), masterList.end(), [&](const MasterListItem& one) { return one.folder == folder; });
-    return item == masterList.end() ? nullptr : &*item;
-}
 
 // ---- listing
 
@@ -137,78 +176,16 @@ void CBrowseAndScanManager::Private::ShowFirst(
 bool CBrowseAndScanManager::Private::ListFolders(
     const CBrowseParam& param, const std::shared_ptr<CFolderEnumJob>& job, CDirRefTable& listing)
 {
-    std::vector<MasterListItem> kept;
-    {
-        const std::lock_guard guard(lock);
-        if (!param.reloadFolders && !param.withSubfolders)
-            for (MasterListItem& item : masterList)
-                if (param.entries.Find(item.folder) >= 0)
-                    kept.push_back(std::move(item));
-        masterList = std::move(kept);
-        early.clear();
-    }
-    watch.Watch(param.entries); // before the listing: nothing slips through between the two
-
-    for (const DirEntryRefCountPtr& folder : param.entries) {
-        CDirRefTable children;
-        bool known = false;
-        {
-            const std::lock_guard guard(lock);
-            if (const MasterListItem* const item = FindItem(folder)) {
-                children = item->entries;
-                known = true;
-            }
-        }
-        if (!known && !ListBelow(folder, param, job, children))
-            return false;
-        for (const DirEntryRefCountPtr& entry : children)
-            if (IsShown(*entry, param))
-                listing.Add(entry);
-        if (!known) {
-            const std::lock_guard guard(lock);
-            masterList.push_back({folder, std::move(children)});
-        }
-    }
-
-    std::vector<FolderChanges> missed;
-    {
-        const std::lock_guard guard(lock);
-        missed.swap(early);
-    }
-    for (FolderChanges& changes : missed)
-        FolderChanged(std::move(changes));
-    return !job->IsCancelled();
-}
-
-bool CBrowseAndScanManager::Private::ListBelow(const DirEntryRefCountPtr& folder, const CBrowseParam& param,
-    const std::shared_ptr<CFolderEnumJob>& job, CDirRefTable& listing)
-{
-    const int first = listing.GetCount();
-    QString error;
-    bool shown = first > 0;
+    bool isShown = false;
     const auto start = std::chrono::steady_clock::now();
     const auto progress = [&](const CDirRefTable& found) {
-        if (!shown && found.GetCount() >= FirstEntries && std::chrono::steady_clock::now() - start > Patience) {
-            shown = true;
+        if (!isShown && found.GetCount() >= FirstEntries && std::chrono::steady_clock::now() - start > Patience) {
+            isShown = true;
             ShowFirst(found, param, job);
         }
         return !job->IsCancelled();
     };
-    if (!folder->EnumerateChildren(listing, progress, &error)) {
-        if (job->IsCancelled())
-            return false;
-        const bool isThere = orv::IsFolder(folder->GetPath());
-        job->SetFault(orv::Str(isThere ? 111001 : 18161).arg(folder->GetDisplayPath()));
-    }
-    if (!param.withSubfolders)
-        return true;
-
-    // Links aren't followed here: they may lead up again.
-    for (int i = first, count = listing.GetCount(); i < count; ++i)
-        if (const DirEntryRefCountPtr child = listing[i];
-            child->IsFolder() && !child->IsLink() && IsShown(*child, param) && !ListBelow(child, param, job, listing))
-            return false;
-    return true;
+    return masterList.List(param, *job, progress, listing);
 }
 
 void CBrowseAndScanManager::Private::FindOnDisk(const DirEntryRefCountPtr& folder, const CBrowseParam& param,
@@ -233,12 +210,7 @@ void CBrowseAndScanManager::Private::FindOnDisk(const DirEntryRefCountPtr& folde
 bool CBrowseAndScanManager::Private::AskCatalog(
     const CBrowseParam& param, const std::shared_ptr<CFolderEnumJob>& job, CDirRefTable& listing)
 {
-    {
-        const std::lock_guard guard(lock);
-        masterList.clear();
-        early.clear();
-    }
-    watch.Watch({});
+    masterList.Clear();
     bool posted = param.kind != CBrowseParam::Kind::Search;
     const CatalogResult result
         = RunCatalogQuery(dataManager, param.query, param.viewData, [&](const CDirRefTable& found) {
@@ -278,6 +250,9 @@ void CBrowseAndScanManager::Private::Arrange(
     if (const CMetadataHandler* const fields = dataManager.IsConnected() ? dataManager.GetMetadataHandler() : nullptr)
         if (const auto request = MakeOrderLoadRequest(*fields, view); request.fields != 0 || !request.fieldIDs.empty())
             listing.LoadRecords(dataManager, request.fields, request.fieldIDs);
+    LoadValuesBesideRecords(listing, {view.sort.field, view.groupProperty}, quit);
+    if (dataManager.IsConnected())
+        LoadPlaces(*dataManager.GetDatabase(), param, listing);
 
     if (!listing.SortEntries(view.sort, quit))
         return;
@@ -304,39 +279,38 @@ void CBrowseAndScanManager::Private::Scan(const std::shared_ptr<CFolderEnumJob>&
 
 void CBrowseAndScanManager::Private::FolderChanged(FolderChanges changes)
 {
-    CDirRefTable now;
-    if (changes.lookAgain)
-        changes.folder->EnumerateChildren(now);
+    const std::lock_guard guard(lock);
+    if (!shown)
+        return;
+    written.MergeNew(changes.added);
+    written.MergeNew(changes.changed);
+    removed.MergeNew(changes.removed);
+    StartFollowing();
+    shown->Listener().Post(FolderChangedMsg{std::move(changes)});
+}
 
-    BrowseListener who;
-    {
-        const std::lock_guard guard(lock);
-        MasterListItem* const item = FindItem(changes.folder);
-        if (!item) {
-            early.push_back(std::move(changes));
-            return;
-        }
-        if (changes.lookAgain) {
-            changes.added.MergeNew(now);
-            CDirRefTable gone = item->entries;
-            for (int i = gone.GetCount(); i-- > 0;)
-                if (now.Find(gone[i]) >= 0)
-                    gone.RemoveAt(i);
-            changes.removed.MergeNew(gone);
-        }
-        // A file that was replaced whole arrives as a new one.
-        const CDirRefTable added = item->entries.MergeNew(changes.added);
-        for (const DirEntryRefCountPtr& entry : changes.added)
-            if (!changes.lookAgain && added.Find(entry) < 0)
-                changes.changed.Add(entry);
-        changes.added = added;
-        for (const DirEntryRefCountPtr& entry : changes.removed)
-            item->entries.RemoveAt(item->entries.Find(entry));
-        who = listener;
+void CBrowseAndScanManager::Private::StartFollowing()
+{
+    if (isFollowing || !shownScan || shown->IsCancelled() || (written.IsEmpty() && removed.IsEmpty()))
+        return;
+    isFollowing = true;
+    Start(
+        u"Scan changes"_s, shown, [this, job = shown, param = *shownScan] { Follow(job, param); },
+        orv::ThreadPriority::BelowNormal);
+}
+
+void CBrowseAndScanManager::Private::Follow(const std::shared_ptr<CFolderEnumJob>& job, const CScanParam& param)
+{
+    std::this_thread::sleep_for(20ms); // a move between two folders is told twice
+    std::unique_lock guard(lock);
+    if (job == shown) {
+        const CDirRefTable came = std::exchange(written, {}), went = std::exchange(removed, {});
+        guard.unlock();
+        CScanner(dataManager, job, param).Update(came, went);
+        guard.lock();
     }
-    if (!changes.added.IsEmpty() || !changes.removed.IsEmpty() || !changes.changed.IsEmpty()
-        || !changes.renamed.IsEmpty() || changes.isGone)
-        who.Post(FolderChangedMsg{std::move(changes)});
+    isFollowing = false;
+    StartFollowing();
 }
 
 // ---- the manager
@@ -361,11 +335,14 @@ void CBrowseAndScanManager::SetViewFilter(ViewFilterCallbacks callbacks)
 std::shared_ptr<CFolderEnumJob> CBrowseAndScanManager::Browse(const CBrowseParam& param, BrowseListener listener)
 {
     CancelAll();
-    auto job = std::make_shared<CFolderEnumJob>(listener);
+    auto job = m_pPrivate->AddJob(std::move(listener));
+    auto before = job; // let go after the lock
     {
         const std::lock_guard lock(m_pPrivate->lock);
-        m_pPrivate->jobs.push_back(job);
-        m_pPrivate->listener = std::move(listener);
+        m_pPrivate->shown.swap(before);
+        m_pPrivate->shownScan.reset();
+        m_pPrivate->written.RemoveAll();
+        m_pPrivate->removed.RemoveAll();
     }
     m_pPrivate->Start(u"Browse"_s, job, [manager = m_pPrivate.get(), param, job] { manager->Browse(param, job); });
     return job;
@@ -373,25 +350,47 @@ std::shared_ptr<CFolderEnumJob> CBrowseAndScanManager::Browse(const CBrowseParam
 
 void CBrowseAndScanManager::Scan(const std::shared_ptr<CFolderEnumJob>& job, const CScanParam& param)
 {
-    if (job && !job->IsCancelled())
-        m_pPrivate->Start(
-            u"Scan"_s, job, [manager = m_pPrivate.get(), param, job] { manager->Scan(job, param); },
-            orv::ThreadPriority::BelowNormal);
+    if (!job || job->IsCancelled())
+        return;
+    m_pPrivate->Start(
+        u"Scan"_s, job, [manager = m_pPrivate.get(), param, job] { manager->Scan(job, param); },
+        orv::ThreadPriority::BelowNormal);
+    const std::lock_guard lock(m_pPrivate->lock);
+    if (job == m_pPrivate->shown) {
+        m_pPrivate->shownScan = param;
+        m_pPrivate->shownScan->refresh = false;
+        m_pPrivate->StartFollowing();
+    }
+}
+
+std::shared_ptr<CFolderEnumJob> CBrowseAndScanManager::StartScan(
+    const CDirRefTable& entries, const CScanParam& param, BrowseListener listener)
+{
+    auto job = m_pPrivate->AddJob(std::move(listener));
+    job->SetResults(entries, nullptr);
+    Scan(job, param);
+    return job;
+}
+
+bool CBrowseAndScanManager::ScanEntries(
+    CDataManager& dataManager, const CDirRefTable& entries, const CScanParam& param, const std::stop_token& quit)
+{
+    const auto job = std::make_shared<CFolderEnumJob>();
+    const std::stop_callback cancel(quit, [&] { job->Cancel(); });
+    job->SetResults(entries, nullptr);
+    CScanner(dataManager, job, param).Run();
+    return !job->IsCancelled() && job->GetFault().isEmpty();
 }
 
 std::shared_ptr<CFolderEnumJob> CBrowseAndScanManager::BrowseAndScan(
     const CBrowseParam& param, const CScanParam& scan, BrowseListener listener)
 {
     CancelAll();
-    auto job = std::make_shared<CFolderEnumJob>(std::move(listener));
-    {
-        const std::lock_guard lock(m_pPrivate->lock);
-        m_pPrivate->jobs.push_back(job);
-    }
+    auto job = m_pPrivate->AddJob(std::move(listener));
     m_pPrivate->Start(u"Browse and scan"_s, job, [manager = m_pPrivate.get(), param, scan, job] {
         CDirRefTable listing;
         for (const DirEntryRefCountPtr& folder : param.entries)
-            if (!manager->ListBelow(folder, param, job, listing))
+            if (!ListForCatalog(folder, param, *job, listing))
                 return;
         job->SetResults(std::move(listing), nullptr);
         manager->Scan(job, scan);
@@ -459,14 +458,10 @@ bool CBrowseAndScanManager::BrowsePath(CDataManager& dataManager, const QString&
 
 void CBrowseAndScanManager::AddToMasterList(const DirEntryRefCountPtr& entry)
 {
-    const std::lock_guard lock(m_pPrivate->lock);
-    if (auto* const item = m_pPrivate->FindItem(entry->GetParent()))
-        item->entries.MergeNew(CDirRefTable({entry}));
+    m_pPrivate->masterList.Add(entry);
 }
 
 void CBrowseAndScanManager::RemoveFromMasterList(const DirEntryRefCountPtr& entry)
 {
-    const std::lock_guard lock(m_pPrivate->lock);
-    for (auto& item : m_pPrivate->masterList)
-        item.entries.RemoveAt(item.entries.Find(entry));
+    m_pPrivate->masterList.Remove(entry);
 }

@@ -22,7 +22,11 @@ public:
     // Return at once. Messages: EntriesListedMsg now and then, BrowseCompletedMsg in the end.
     std::shared_ptr<CFolderEnumJob> Browse(const CBrowseParam& param, BrowseListener listener);
     // Reads files, fills thumbnails and the catalog. Messages: EntriesScannedMsg, ScanProgressMsg, ScanCompletedMsg.
+    // From then on the catalog follows what others do in the job's folders.
     void Scan(const std::shared_ptr<CFolderEnumJob>& job, const CScanParam& param);
+    // The same for chosen entries, beside what runs.
+    std::shared_ptr<CFolderEnumJob> StartScan(
+        const CDirRefTable& entries, const CScanParam& param, BrowseListener listener = {});
     // Both for whole folder trees, without a listing for the window: "add these folders to the catalog".
     std::shared_ptr<CFolderEnumJob> BrowseAndScan(
         const CBrowseParam& param, const CScanParam& scan, BrowseListener listener);
@@ -35,6 +39,9 @@ public:
     static bool BrowseEntry(const DirEntryRefCountPtr& folder, CDirRefTable& entries, bool withSubfolders,
         const std::stop_token& quit = {});
     static bool BrowsePath(CDataManager& dataManager, const QString& path, CDirRefTable& entries, bool withSubfolders,
+        const std::stop_token& quit = {});
+    // False when it was stopped or something couldn't be read or stored.
+    static bool ScanEntries(CDataManager& dataManager, const CDirRefTable& entries, const CScanParam& param,
         const std::stop_token& quit = {});
 
     // Keep the kept listings true when single entries come and go.

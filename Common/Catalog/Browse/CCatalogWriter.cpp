@@ -4,6 +4,7 @@
 #include "Common/Catalog/Folders/CDirEntry.h"
 #include "Common/Catalog/Model/CatalogPaths.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/AssetFields.h"
 
 using namespace std::chrono_literals;
 using Request = CDatabaseRequestManager;
@@ -12,34 +13,38 @@ namespace {
 
 constexpr size_t MostWaiting = 8; // batches
 
-CDBAssetRec MakeRecord(const ScannedPicture& picture)
+// What the entry's record says before the file's news are in it.
+struct Before {
+    bool hasWhatTheFileSaid = false; // its keywords, rating and so on were taken over once
+    AssetField::Mask emptyFields = 0;
+};
+
+Before LookAtRecord(const IDirEntry& entry)
 {
+    const CDBAssetRec& record = *entry.LockRecord();
+    // Without a size the file wasn't complete then.
+    const Before before{record.HASORVDBSC == TriState::Yes && record.WIDTH > 0, GetEmptyOwnFields(record)};
+    entry.UnlockRecord();
+    return before;
+}
+
+CDBAssetRec MakeRecord(const ScannedPicture& picture, const Before& before)
+{
+    using namespace AssetField;
     const IDirEntry& entry = *picture.entry;
     CDBAssetRec record = picture.import.record;
     record.ASSET_ID = entry.GetAssetID(LoadMode::Loaded);
     record.NAME = entry.GetName();
     record.FOLDER_ID = entry.GetFolderID(true);
     record.FILE_TP_ID = entry.GetFileTypeID();
-    record.SIZE = entry.GetFileSize(LoadMode::Loaded).value_or(0);
-    record.FTMODIFIED = record.LMTSCNCMPL = entry.GetModifiedTime(LoadMode::Loaded);
-    record.FTCREATED = entry.GetCreatedTime(LoadMode::Loaded);
-    record.FTACCESSED = entry.GetAccessedTime(LoadMode::Loaded);
-    record.ISREADONLY = ToTriState(entry.IsReadOnly());
-    record.ISHIDDEN = ToTriState(entry.IsHidden());
     record.ISORPHAN = TriState::No;
-    using namespace AssetField;
-    record.ChangedFields = record.LoadedFields | NAME | FILE_TP_ID | SIZE | FTMODIFIED | LMTSCNCMPL | FTCREATED
-        | FTACCESSED | ISREADONLY | ISHIDDEN | ISORPHAN;
-    record.OnlyWhenAdded = picture.import.ownFields; // what people said in the catalog counts
-    return record;
-}
+    record.ChangedFields |= record.LoadedFields | FILE_TP_ID | ISORPHAN;
+    record.LoadedFields = record.ChangedFields;
 
-bool HasItsAssignments(const IDirEntry& entry)
-{
-    const CDBAssetRec* const record = entry.LockRecord();
-    const bool has = record && record->HASORVDBSC == TriState::Yes;
-    entry.UnlockRecord();
-    return has;
+    // What people said in the catalog counts, and so does their silence once they have seen what the file said.
+    const Mask mayBeFilled = before.hasWhatTheFileSaid ? (picture.isDated ? Mask{ORVDATE} : 0) : OwnAssetFields;
+    record.OnlyWhenAdded = picture.import.ownFields & ~(record.ASSET_ID != 0 ? before.emptyFields & mayBeFilled : 0);
+    return record;
 }
 
 } // namespace
@@ -60,10 +65,10 @@ CCatalogWriter::~CCatalogWriter()
     m_thread.join();
 }
 
-void CCatalogWriter::Store(std::vector<ScannedPicture> pictures, Stored stored)
+void CCatalogWriter::Store(std::vector<ScannedPicture> pictures, Stored stored, const std::stop_token& quit)
 {
     std::unique_lock lock(m_lock);
-    m_changed.wait(lock, [this] { return m_stopping || m_waiting.size() < MostWaiting; });
+    m_changed.wait(lock, quit, [this] { return m_stopping || m_waiting.size() < MostWaiting; });
     m_waiting.push_back({std::move(pictures), std::move(stored)});
     m_changed.notify_all();
 }
@@ -80,10 +85,10 @@ void CCatalogWriter::StoreThumbnail(const DirEntryRefCountPtr& entry, EncodedThu
     m_changed.notify_all();
 }
 
-void CCatalogWriter::WaitUntilStored()
+void CCatalogWriter::WaitUntilStored(const std::stop_token& quit)
 {
     std::unique_lock lock(m_lock);
-    m_changed.wait(lock, [this] { return m_stopping || (m_waiting.empty() && !m_isWriting); });
+    m_changed.wait(lock, quit, [this] { return m_stopping || (m_waiting.empty() && !m_isWriting); });
 }
 
 void CCatalogWriter::Work()
@@ -111,52 +116,66 @@ void CCatalogWriter::Write(Batch& batch)
         WriteThumbnails(batch.pictures);
         return;
     }
-    while (!WriteRecords(batch.pictures)) {
-        std::unique_lock lock(m_lock); // another program has the tables
+    CatalogResult result = WriteRecords(batch.pictures);
+    if (result == CatalogResult::NoSuchRecord) { // another program has taken their folder out of the catalog
+        for (const ScannedPicture& picture : batch.pictures)
+            picture.entry->GetParent()->GetFolder()->ForgetRecord();
+        result = WriteRecords(batch.pictures);
+    }
+    for (; IsBusy(result); result = WriteRecords(batch.pictures)) { // those that were written already are found again
+        std::unique_lock lock(m_lock);
         if (m_changed.wait_for(lock, 50ms, [this] { return m_stopping; }))
             return;
     }
+    if (result != CatalogResult::Done)
+        qWarning("scanned pictures couldn't be stored: %d", static_cast<int>(result));
     CDirRefTable entries;
     for (const ScannedPicture& picture : batch.pictures)
         entries.Add(picture.entry);
     if (batch.stored)
-        batch.stored(entries);
+        batch.stored(entries, result == CatalogResult::Done);
 }
 
-bool CCatalogWriter::WriteRecords(std::vector<ScannedPicture>& pictures)
+CatalogResult CCatalogWriter::WriteRecords(std::vector<ScannedPicture>& pictures)
 {
+    std::erase_if(pictures, [](const ScannedPicture& picture) { // since it was read
+        return !picture.entry->Exists() || picture.entry->IsExcluded();
+    });
+    CDirRefTable known;
+    for (const ScannedPicture& picture : pictures)
+        if (picture.entry->GetAssetID(LoadMode::Loaded) != 0)
+            known.Add(picture.entry);
+    if (!known.LoadRecords(m_dataManager, OwnAssetFields | AssetField::HASORVDBSC | AssetField::WIDTH))
+        return CatalogResult::QueryFailed;
+
     CDatabaseAccess& database = *m_dataManager.GetDatabase();
+    std::vector<Before> before;
     std::vector<CDBAssetRec> records;
     for (const ScannedPicture& picture : pictures)
-        records.push_back(MakeRecord(picture));
+        records.push_back(MakeRecord(picture, before.emplace_back(LookAtRecord(*picture.entry))));
     int32_t missing = 0;
-    const CatalogResult written = database.Ask(Request::UpdateAssets, records, true, true, missing);
-    if (IsBusy(written))
-        return false; // those that were written already are found again
-    if (written != CatalogResult::Done)
-        qWarning("scanned pictures couldn't be stored: %d", static_cast<int>(written));
+    if (const CatalogResult written = database.Ask(Request::UpdateAssets, records, true, true, missing);
+        written != CatalogResult::Done)
+        return written;
 
     // A program that is killed here leaves pictures whose mark is missing: the next scan brings the rest.
-    std::vector<CDBAssetRec> complete;
+    std::vector<const ScannedPicture*> fresh;
+    std::vector<CDBAssetRec> marks;
     for (size_t i = 0; i < pictures.size(); ++i) {
-        const ScannedPicture& picture = pictures[i];
-        if (records[i].ASSET_ID == 0)
-            continue;
         if (!(records[i].LookupStatus & AssetLookup::Added))
             records[i].LoadedFields &= ~records[i].OnlyWhenAdded; // the entry knows what people have said
-        picture.entry->MergeRecord(records[i]);
-        if (HasItsAssignments(*picture.entry))
+        pictures[i].entry->MergeRecord(records[i]);
+        if (before[i].hasWhatTheFileSaid || records[i].HASEXIFSCN != TriState::Yes)
             continue;
-        TakeOverAssignments(picture);
-        CDBAssetRec& mark = complete.emplace_back();
-        mark.ASSET_ID = records[i].ASSET_ID;
-        mark.HASORVDBSC = TriState::Yes;
-        mark.ChangedFields = mark.LoadedFields = AssetField::HASORVDBSC;
+        fresh.push_back(&pictures[i]);
+        marks.push_back(
+            {.ASSET_ID = records[i].ASSET_ID, .HASORVDBSC = TriState::Yes, .ChangedFields = AssetField::HASORVDBSC});
     }
+    const bool isAssigned = TakeOverAssignments(fresh);
     WriteThumbnails(pictures);
-    if (!complete.empty() && !database.Do(Request::UpdateAssets, complete, false, false, missing))
-        qWarning("scanned pictures will be scanned again");
-    return true;
+    if (!isAssigned)
+        return CatalogResult::QueryFailed;
+    return marks.empty() ? CatalogResult::Done : database.Insist(Request::UpdateAssets, marks, false, false, missing);
 }
 
 void CCatalogWriter::WriteThumbnails(const std::vector<ScannedPicture>& pictures)
@@ -176,29 +195,42 @@ void CCatalogWriter::WriteThumbnails(const std::vector<ScannedPicture>& pictures
         thumbnail.IS_EMBED = picture.thumbnail.isEmbedded;
     }
     if (!thumbnails.empty()) // what isn't stored is made again when it is shown
-        m_dataManager.GetDatabase()->Do(Request::SetThumbnailBatch, largest, thumbnails);
+        static_cast<void>(m_dataManager.GetDatabase()->Insist(Request::SetThumbnailBatch, largest, thumbnails));
 }
 
-// A new picture brings its keywords, categories and collections along.
-void CCatalogWriter::TakeOverAssignments(const ScannedPicture& picture)
+// New pictures bring their keywords, categories and collections along.
+bool CCatalogWriter::TakeOverAssignments(const std::vector<const ScannedPicture*>& pictures)
 {
     CDatabaseAccess& database = *m_dataManager.GetDatabase();
-    const CDBIDVector asset{picture.entry->GetAssetID(LoadMode::Loaded)};
-    const auto assign
-        = [&](const QStringList& names, std::map<QString, int64_t>& known, const auto& obtain, const auto& add) {
-              for (const QString& name : names) {
-                  int64_t& id = known[name];
-                  if (id != 0 && add(id))
-                      continue;
-                  id = obtain(m_dataManager, name); // new, or deleted by a person meanwhile
-                  if (id == 0 || !add(id))
-                      known.erase(name);
-              }
-          };
-    assign(picture.import.keywords, m_keywords, ObtainKeyword,
-        [&](int64_t id) { return database.Do(Request::AddAssetsToKeywords, CDBIDVector{id}, asset); });
-    assign(picture.import.categories, m_categories, ObtainCategory,
-        [&](int64_t id) { return database.Do(Request::AddAssetsToCategory, id, asset); });
-    assign(picture.import.collections, m_collections, ObtainCollection,
-        [&](int64_t id) { return database.Do(Request::AddAssetsToCollection, id, asset); });
+    CDirRefTable assigned;
+    bool succeeded = true;
+    const auto assign = [&](QStringList PictureImport::*names, std::map<QString, int64_t>& known, const auto& obtain,
+                            const auto& add) {
+        std::map<QString, CDBIDVector> assets; // by name
+        for (const ScannedPicture* const picture : pictures)
+            for (const QString& name : picture->import.*names) {
+                assets[name].Add(picture->entry->GetAssetID(LoadMode::Loaded));
+                if (assigned.GetAt(assigned.GetCount() - 1) != picture->entry)
+                    assigned.Add(picture->entry);
+            }
+        for (const auto& [name, ids] : assets) {
+            int64_t& id = known[name];
+            if (id != 0 && add(id, ids) == CatalogResult::Done)
+                continue;
+            id = obtain(m_dataManager, name); // new, or deleted by a person meanwhile
+            if (id == 0)
+                qWarning("a name in a picture's file can't be one of the catalog");
+            else
+                succeeded = !IsBusy(add(id, ids)) && succeeded;
+        }
+    };
+    assign(&PictureImport::keywords, m_keywords, ObtainKeyword, [&](int64_t id, const CDBIDVector& assets) {
+        return database.Insist(Request::AddAssetsToKeywords, CDBIDVector{id}, assets);
+    });
+    assign(&PictureImport::categories, m_categories, ObtainCategory,
+        [&](int64_t id, const CDBIDVector& assets) { return database.Insist(Request::AddAssetsToCategory, id, assets); });
+    assign(&PictureImport::collections, m_collections, ObtainCollection,
+        [&](int64_t id, const CDBIDVector& assets) { return database.Insist(Request::AddAssetsToCollection, id, assets); });
+    assigned.LoadRecords(m_dataManager, AssetField::Memberships | AssetField::HasText);
+    return succeeded;
 }

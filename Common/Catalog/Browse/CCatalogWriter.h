@@ -6,6 +6,7 @@
 
 #include "Common/Catalog/Folders/CDirRefTable.h"
 #include "Common/Catalog/Model/PictureImport.h"
+#include "Common/Catalog/Records/CatalogResult.h"
 
 #include <QByteArray>
 #include <QSize>
@@ -25,8 +26,9 @@ struct EncodedThumbnail {
 
 struct ScannedPicture {
     DirEntryRefCountPtr entry;
-    PictureImport import; // empty for files that aren't pictures
+    PictureImport import; // its record has the facts of the file as they were when it was read
     EncodedThumbnail thumbnail;
+    bool isDated = false; // its catalog date is just that of the file, for want of a better one
 };
 
 class CCatalogWriter {
@@ -35,11 +37,11 @@ public:
     ~CCatalogWriter(); // finishes what is in work; what waits is scanned again next time
 
     // Waits while too much is waiting already. `stored` comes on the writer's thread.
-    using Stored = std::function<void(const CDirRefTable& entries)>;
-    void Store(std::vector<ScannedPicture> pictures, Stored stored);
+    using Stored = std::function<void(const CDirRefTable& entries, bool succeeded)>;
+    void Store(std::vector<ScannedPicture> pictures, Stored stored, const std::stop_token& quit = {});
     // A better one than the catalog has. Never waits: when there is much to do it is dropped and made again some day.
     void StoreThumbnail(const DirEntryRefCountPtr& entry, EncodedThumbnail thumbnail);
-    void WaitUntilStored(); // everything that was handed over so far
+    void WaitUntilStored(const std::stop_token& quit = {}); // everything that was handed over so far
 
 private:
     struct Batch {
@@ -49,14 +51,14 @@ private:
     };
     void Work();
     void Write(Batch& batch);
-    bool WriteRecords(std::vector<ScannedPicture>& pictures); // false: busy
+    CatalogResult WriteRecords(std::vector<ScannedPicture>& pictures);
     void WriteThumbnails(const std::vector<ScannedPicture>& pictures);
-    void TakeOverAssignments(const ScannedPicture& picture);
+    bool TakeOverAssignments(const std::vector<const ScannedPicture*>& pictures);
 
     CDataManager& m_dataManager;
     std::map<QString, int64_t> m_keywords, m_categories, m_collections; // ids by name or path; the writer's thread only
     std::mutex m_lock;                                                  // guards the three below
-    std::condition_variable m_changed;
+    std::condition_variable_any m_changed;
     std::deque<Batch> m_waiting;
     bool m_isWriting = false;
     bool m_stopping = false;

@@ -19,6 +19,9 @@
 #include "Common/Platform/NamedLock.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Common/Catalog/Folders/COfflineFolder.h"
+#include "Common/Catalog/Model/CDevelopOutputController.h"
+#include "Common/Catalog/Model/RecordMoves.h"
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -33,7 +36,12 @@ struct CDataManager::Helpers {
         , writer(dataManager)
     {
         UpdateFileTypes(database, metadata);
-        volumes.Start([this](const auto&, const auto&) { folderRoots.Forget(); });
+        volumes.Start([this, &dataManager](const auto& arrived, const auto& removed) {
+            folderRoots.Forget();
+            for (const auto* changed : {&arrived, &removed})
+                for (const orv::Volume& volume : *changed) // the next card may have files of the same names
+                    dataManager.ForgetRecords(dataManager.GetEntryForPath(volume.mountPoint));
+        });
     }
 
     CFolderRoots folderRoots;
@@ -48,6 +56,7 @@ struct CDataManager::Helpers {
 namespace {
 
 constexpr auto OpeningTimeout = 60s; // a repair may take long
+constexpr auto RetryTime = 30s;
 
 class CHostNotifications : public CNotificationHandlers {
 public:
@@ -71,12 +80,23 @@ int GetErrorText(DescriptorState state)
     }
 }
 
+CatalogResult OpenOrCreate(const CDatabaseAccess& database, bool& isNew)
+{
+    CatalogResult result = database.Insist(CDatabaseRequestManager::ProbeConnection);
+    if (result == CatalogResult::CatalogNotFound) {
+        result = database.Ask(CDatabaseRequestManager::CreateCatalog);
+        isNew = result == CatalogResult::Done;
+    }
+    return result == CatalogResult::CatalogAlreadyThere ? CatalogResult::Done : result;
+}
+
 } // namespace
 
 CDataManager::CDataManager(DataManagerInit init)
-    : m_init(std::move(init))
-    , m_pEntryFactory(std::make_unique<CDirEntryFactory>(this))
+    : m_pEntryFactory(std::make_unique<CDirEntryFactory>(this))
     , m_pOriginals(std::make_unique<COriginalsController>(*this))
+    , m_pDevelopOutput(std::make_unique<CDevelopOutputController>(*this))
+    , m_catalogPath(std::move(init.catalogPath))
 {
     static CHostNotifications notifications;
     SetNotificationHandlers(&notifications);
@@ -104,22 +124,33 @@ CDatabaseAccess* CDataManager::GetDatabase()
 {
     if (CDatabaseAccess* const connected = m_pConnected)
         return connected;
-    if (m_init.catalogPath.isEmpty())
+    const QString path = GetCatalogPath();
+    if (path.isEmpty())
         return nullptr;
 
-    const std::lock_guard lock(m_lock);
-    if (m_pDatabase) // open, or refused for good
+    const std::lock_guard lock(m_opening);
+    if (m_pConnected || std::chrono::steady_clock::now() < m_nextAttempt)
         return m_pConnected;
+    m_nextAttempt = std::chrono::steady_clock::time_point::max(); // open from now on, or refused for good
 
-    m_pDatabase = std::make_unique<CDatabaseAccess>(m_init.catalogPath);
+    m_pDatabase = std::make_unique<CDatabaseAccess>(path);
     // One program at a time makes or repairs a catalog; the others find it complete.
-    orv::CNamedMutex opening(u"Catalog-%1"_s.arg(qHash(m_init.catalogPath), 0, 16));
+    orv::CNamedMutex opening(u"Catalog-%1"_s.arg(qHash(path), 0, 16));
     if (!opening.Lock(OpeningTimeout))
         qWarning("another program has been opening the catalog for long");
-    const DescriptorState descriptor = CheckCatalogDescriptor(m_init.catalogPath);
+    const DescriptorState descriptor = CheckCatalogDescriptor(path);
     bool isNew = false;
-    if (descriptor != DescriptorState::Ours || !OpenOrCreate(isNew)) {
-        m_connectError = orv::Str(GetErrorText(descriptor)).arg(GetDescriptorPath(m_init.catalogPath));
+    const CatalogResult opened
+        = descriptor == DescriptorState::Ours ? OpenOrCreate(*m_pDatabase, isNew) : CatalogResult::CatalogNotFound;
+    {
+        const std::lock_guard guard(m_lock);
+        m_connectError
+            = opened == CatalogResult::Done ? QString() : orv::Str(GetErrorText(descriptor)).arg(GetDescriptorPath(path));
+    }
+    if (opened != CatalogResult::Done) {
+        qWarning("the catalog can't be opened: %d", static_cast<int>(opened));
+        if (IsBusy(opened)) // another program has it for itself
+            m_nextAttempt = std::chrono::steady_clock::now() + RetryTime;
         return nullptr;
     }
     m_pHelpers = std::make_unique<Helpers>(*this, *m_pDatabase);
@@ -130,20 +161,29 @@ CDatabaseAccess* CDataManager::GetDatabase()
     return m_pConnected;
 }
 
-bool CDataManager::OpenOrCreate(bool& isNew) const
+bool CDataManager::CreateDefaultCatalog()
 {
-    using Request = CDatabaseRequestManager;
-    CatalogResult result
-        = m_pDatabase->Ask([](CAssetDatabase* database) { return Request::ProbeConnection(database); });
-    if (result == CatalogResult::CatalogNotFound) {
-        result = m_pDatabase->Ask([](CAssetDatabase* database) { return Request::CreateCatalog(database); });
-        isNew = result == CatalogResult::Done;
-    }
-    if (result != CatalogResult::Done && result != CatalogResult::CatalogAlreadyThere) {
-        qWarning("the catalog can't be opened: %d", static_cast<int>(result));
+    const std::lock_guard lock(m_opening);
+    const auto& getFolder = BrowseHost().GetDefaultCatalogFolder;
+    if (m_pConnected || !getFolder)
         return false;
+    const QString path = GetFreeCatalogPath(getFolder());
+    {
+        const std::lock_guard guard(m_lock);
+        m_catalogPath = path;
     }
+    m_nextAttempt = {};
+    if (!GetDatabase())
+        return false;
+    if (const auto& tell = BrowseHost().SetCatalogPath)
+        tell(path);
     return true;
+}
+
+QString CDataManager::GetCatalogPath() const
+{
+    const std::lock_guard lock(m_lock);
+    return m_catalogPath;
 }
 
 CDataManager::Helpers* CDataManager::GetHelpers()
@@ -217,60 +257,81 @@ DirEntryRefCountPtr CDataManager::GetEntryForFolderId(int64_t folderId)
     if (!database || !database->Do(CDatabaseRequestManager::GetFolderInfo, folderId, folder)
         || !database->Do(CDatabaseRequestManager::GetFolderPath, folderId, path))
         return {};
-    const QString onDisk = GetFolderRoots()->GetFolderPath(folder.FOLD_RT_ID, path);
-    return onDisk.isEmpty() ? DirEntryRefCountPtr() : GetEntryForPath(onDisk);
+    return GetEntryForPlace(folder.FOLD_RT_ID, path);
 }
 
-void CDataManager::EntryRenamed(const DirEntryRefCountPtr& entry, const QString& newPath)
+DirEntryRefCountPtr CDataManager::GetEntryForPlace(int64_t rootId, const QString& storedPath)
+{
+    CFolderRoots* const roots = GetFolderRoots();
+    if (!roots)
+        return {};
+    const QString onDisk = roots->GetFolderPath(rootId, storedPath);
+    return onDisk.isEmpty() ? COfflineFolder::GetEntry(*this, roots->GetRoot(rootId), storedPath)
+                            : GetEntryForPath(onDisk);
+}
+
+// ---- what happened on the disks
+
+void CDataManager::EntryRenamed(const DirEntryRefCountPtr& entry, const QString& newPath, RenamedBy who)
 {
     const QString oldPath = entry->GetPath();
-    const bool isFolder = entry->IsFolder() && !entry->IsLink();
-    const int64_t id = isFolder ? entry->GetCatalogFolderID(false) : entry->GetAssetID(LoadMode::Catalog);
+    if (const auto info = orv::GetFileInfo(newPath))
+        static_cast<CDirEntry&>(*entry).SetFileInfo(*info);
+    const bool hasRecords = !entry->IsLink(); // a link answers with those of what it leads to
+    const int64_t assetID = hasRecords ? entry->GetAssetID(LoadMode::Catalog) : 0;
+    const auto folder = hasRecords ? entry->GetFolder() : nullptr;
+    if (folder)
+        folder->ForgetRecord();
+    const int64_t folderID = folder ? entry->GetCatalogFolderID(false) : 0;
     if (!m_pEntryFactory->RenameEntry(entry, newPath))
         return;
-    if (id != 0)
-        MoveRecord(entry, id);
+
+    if (folderID != 0)
+        MoveFolderRecord(entry, folderID, who);
+    if (assetID != 0 && entry->GetParent()->IsExcluded()) {
+        GetDatabase()->Do(CDatabaseRequestManager::DeleteAsset, assetID);
+        entry->ForgetRecord();
+    } else if (assetID != 0 && !MoveRecord(assetID, *entry)) {
+        qWarning("a moved picture keeps its old place in the catalog until the next scan");
+    }
     if (const auto& tell = BrowseHost().OnDirEntryRenamed)
         tell(entry, oldPath);
 }
 
-void CDataManager::MoveRecord(const DirEntryRefCountPtr& entry, int64_t id)
+void CDataManager::MoveFolderRecord(const DirEntryRefCountPtr& folder, int64_t id, RenamedBy who)
 {
-    using Request = CDatabaseRequestManager;
-    CDatabaseAccess& database = *GetDatabase();
-    if (const auto folder = entry->GetFolder(); folder && !entry->IsLink()) {
-        if (const auto place = GetFolderRoots()->FindPlace(entry->GetPath(), true))
-            if (!database.Do(Request::RebindFolder, id, place->rootID, place->path))
-                qWarning("a moved folder kept its old place in the catalog");
-        folder->ForgetRecord();
+    folder->GetFolder()->ForgetRecord();
+    if (const int64_t there = folder->GetCatalogFolderID(false); who == RenamedBy::Others && there != 0) {
+        if (there != id)
+            ForgetRecords(folder); // scans bring the records over one by one
         return;
     }
-
-    const int64_t folderID = entry->IsExcluded() ? 0 : entry->GetFolderID(true);
-    if (folderID == 0) {
-        database.Do(Request::DeleteAsset, id);
-        return;
+    const auto place = GetFolderRoots()->FindPlace(folder->GetPath(), true);
+    if (place
+        && GetDatabase()->Insist(CDatabaseRequestManager::RebindFolder, id, place->rootID, place->path)
+            == CatalogResult::Done) {
+        folder->GetFolder()->ForgetRecord();
+    } else {
+        qWarning("a moved folder keeps its old place in the catalog until the next scan");
+        ForgetRecords(folder);
     }
-    if (int64_t replaced = 0; database.Do(Request::GetAssetID, folderID, entry->GetName(), replaced) && replaced != id)
-        database.Do(Request::DeleteAsset, replaced);
-    std::vector<CDBAssetRec> records(1);
-    records[0].ASSET_ID = id;
-    records[0].NAME = entry->GetName();
-    records[0].ChangedFields = AssetField::NAME;
-    int32_t missing = 0;
-    if (!database.Do(Request::SetAssetFolder, id, folderID)
-        || !database.Do(Request::UpdateAssets, records, false, false, missing))
-        qWarning("a moved picture kept its old place in the catalog");
 }
 
 void CDataManager::RemoveEntry(const DirEntryRefCountPtr& entry, bool fromCatalogToo)
 {
-    if (CDatabaseAccess* const database = fromCatalogToo ? GetDatabase() : nullptr) {
-        const bool isFolder = entry->IsFolder() && !entry->IsLink();
-        if (const int64_t folderID = isFolder ? entry->GetCatalogFolderID(false) : 0)
-            database->Do(CDatabaseRequestManager::DeleteFolder, folderID, true);
-        if (const int64_t assetID = entry->GetAssetID(LoadMode::Catalog))
-            database->Do(CDatabaseRequestManager::DeleteAsset, assetID);
+    using Request = CDatabaseRequestManager;
+    if (CDatabaseAccess* const database = fromCatalogToo && !entry->IsLink() ? GetDatabase() : nullptr) {
+        const int64_t folderID = entry->GetCatalogFolderID(false), assetID = entry->GetAssetID(LoadMode::Catalog);
+        if ((folderID != 0 && database->Insist(Request::DeleteFolder, folderID, true) != CatalogResult::Done)
+            || (assetID != 0 && database->Insist(Request::DeleteAsset, assetID) != CatalogResult::Done))
+            qWarning("the record of a deleted file stays as an orphan");
     }
     m_pEntryFactory->RemoveEntry(entry);
+}
+
+void CDataManager::ForgetRecords(const DirEntryRefCountPtr& folder)
+{
+    folder->ForgetRecord();
+    for (const DirEntryRefCountPtr& entry : m_pEntryFactory->FindEntriesBelow(folder))
+        entry->ForgetRecord();
 }

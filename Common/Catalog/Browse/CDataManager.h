@@ -8,11 +8,13 @@
 
 #include <atomic>
 #include <mutex>
+#include <chrono>
 
 class CCatalogWriter;
 class CCategoryHelper;
 class CCollectionHelper;
 class CDatabaseAccess;
+class CDevelopOutputController;
 class CDirEntryFactory;
 class CKeywordHelper;
 class CFolderRoots;
@@ -31,10 +33,12 @@ public:
     CDataManager(const CDataManager&) = delete;
     CDataManager& operator=(const CDataManager&) = delete;
 
-    [[nodiscard]] const QString& GetCatalogPath() const { return m_init.catalogPath; }
+    [[nodiscard]] QString GetCatalogPath() const;
     bool ConnectCatalog(); // may take long: a damaged catalog is repaired. False: GetConnectError says why
     [[nodiscard]] bool IsConnected() const;
     [[nodiscard]] QString GetConnectError() const;
+    // When the catalog was refused: begins a new one in the host's folder, and tells the host. The old one is left alone.
+    bool CreateDefaultCatalog();
 
     // Null without a catalog.
     CDatabaseAccess* GetDatabase();
@@ -46,35 +50,42 @@ public:
     CCatalogWriter* GetCatalogWriter();
 
     COriginalsController& GetOriginalsController() { return *m_pOriginals; }
+    CDevelopOutputController& GetDevelopOutputController() { return *m_pDevelopOutput; }
 
     // As the open catalog has it, else the built-in one. Never waits.
     const CMetadataFieldDefn& GetFieldDefinition(int field) const;
 
     // One item is one entry as long as anybody holds it. Empty when the path can't be one.
     DirEntryRefCountPtr GetEntryForPath(const QString& path);
+    // Folders of the catalog. Those on volumes that aren't mounted lie below the offline container.
     DirEntryRefCountPtr GetEntryForFolderId(int64_t folderId);
+    DirEntryRefCountPtr GetEntryForPlace(int64_t rootId, const QString& storedPath);
     DirEntryRefCountPtr GetSpecialEntry(EntryKind kind);
     CDirEntryFactory& GetEntryFactory() { return *m_pEntryFactory; }
 
     // After a file or folder was moved, renamed or deleted on disk: its entry and its catalog record follow. What a
     // record says of a file that was replaced is forgotten.
-    void EntryRenamed(const DirEntryRefCountPtr& entry, const QString& newPath);
+    enum class RenamedBy { Us, Others }; // of others we hear late: a scan may have been at the new place already
+    void EntryRenamed(const DirEntryRefCountPtr& entry, const QString& newPath, RenamedBy who = RenamedBy::Us);
     void RemoveEntry(const DirEntryRefCountPtr& entry, bool fromCatalogToo);
+    void ForgetRecords(const DirEntryRefCountPtr& folder); // of it and all below it: they ask the catalog again
 
 private:
     struct Helpers; // made with the connection
     Helpers* GetHelpers();
-    [[nodiscard]] bool OpenOrCreate(bool& isNew) const;
-    void MoveRecord(const DirEntryRefCountPtr& entry, int64_t id);
+    void MoveFolderRecord(const DirEntryRefCountPtr& folder, int64_t id, RenamedBy who);
 
-    const DataManagerInit m_init;
     const std::unique_ptr<CDirEntryFactory> m_pEntryFactory;
     const std::unique_ptr<COriginalsController> m_pOriginals;
+    const std::unique_ptr<CDevelopOutputController> m_pDevelopOutput;
 
     std::atomic<Helpers*> m_pReady = nullptr;
     std::atomic<CDatabaseAccess*> m_pConnected = nullptr; // once everything can be used
-    mutable std::recursive_mutex m_lock;                  // guards the opening, and the rest
+    std::recursive_mutex m_opening;                       // guards the three below
     std::unique_ptr<CDatabaseAccess> m_pDatabase;
-    QString m_connectError;
     std::unique_ptr<Helpers> m_pHelpers; // use the database
+    std::chrono::steady_clock::time_point m_nextAttempt{};
+
+    mutable std::mutex m_lock; // guards the two below; the window's thread may take it
+    QString m_catalogPath, m_connectError;
 };

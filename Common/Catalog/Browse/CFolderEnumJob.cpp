@@ -49,3 +49,15 @@ void CFolderEnumJob::SetFault(const QString& sentence)
     if (m_fault.isEmpty())
         m_fault = sentence;
 }
+
+CDirRefTable CFolderEnumJob::GetListedFolders() const
+{
+    const std::lock_guard lock(m_lock);
+    return m_listedFolders;
+}
+
+void CFolderEnumJob::AddListedFolder(const DirEntryRefCountPtr& folder)
+{
+    const std::lock_guard lock(m_lock);
+    m_listedFolders.Add(folder);
+}

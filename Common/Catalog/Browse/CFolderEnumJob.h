@@ -26,6 +26,7 @@ public:
     // The listing in its order, and in groups. Both are there from BrowseCompletedMsg on.
     [[nodiscard]] CDirRefTable GetEntries() const;
     [[nodiscard]] std::shared_ptr<CGroupTable> GetGroups() const;
+    [[nodiscard]] CDirRefTable GetListedFolders() const; // those that were read to their end
 
     // One sentence for the person when something of the listing is missing, else empty.
     [[nodiscard]] QString GetFault() const;
@@ -34,6 +35,7 @@ public:
     [[nodiscard]] const BrowseListener& Listener() const { return m_listener; }
     void SetState(State state); // ignored once cancelled
     void SetResults(CDirRefTable entries, std::shared_ptr<CGroupTable> groups);
+    void AddListedFolder(const DirEntryRefCountPtr& folder);
     void SetFault(const QString& sentence); // the first one stays
     void BeginWork() { ++m_threads; }
     void EndWork() { --m_threads; }
@@ -45,8 +47,8 @@ private:
     std::atomic<State> m_state = State::Created;
     std::atomic<int> m_threads = 0;
 
-    mutable std::mutex m_lock; // guards the three below
-    CDirRefTable m_entries;
+    mutable std::mutex m_lock; // guards what follows
+    CDirRefTable m_entries, m_listedFolders;
     std::shared_ptr<CGroupTable> m_pGroups;
     QString m_fault;
 };

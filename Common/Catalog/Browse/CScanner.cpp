@@ -1,12 +1,17 @@
 #include "Common/Catalog/Browse/CScanner.h"
 
+#include "Common/Catalog/Browse/CatalogQueries.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/FileFacts.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Browse/ThumbnailMaker.h"
 #include "Common/Catalog/Browse/ViewLoadRequest.h"
+#include "Common/Catalog/Folders/CDirEntryFactory.h"
+#include "Common/Catalog/Model/AssetFields.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Threads/Parallel.h"
+#include "Common/Utils/ResourceLibrary.h"
 
 using Request = CDatabaseRequestManager;
 
@@ -14,13 +19,33 @@ namespace {
 
 constexpr int BatchSize = 256;
 
+bool TurnsPictures()
+{
+    const auto& isOn = BrowseHost().IsExifAutoRotateEnabled;
+    return !isOn || isOn();
+}
+
+// On all processors. False when the token asked to stop.
+bool ForEach(int count, const std::stop_token& quit, const std::function<void(int)>& work)
+{
+    return orv::ParallelRows(
+               count, 1,
+               [&](int first, int end) {
+                   for (int i = first; i < end && !quit.stop_requested(); ++i)
+                       work(i);
+               },
+               [&](int, int) { return !quit.stop_requested(); })
+        && !quit.stop_requested();
+}
+
 } // namespace
 
 CScanner::CScanner(CDataManager& dataManager, std::shared_ptr<CFolderEnumJob> job, const CScanParam& param)
     : m_dataManager(dataManager)
     , m_job(std::move(job))
     , m_param(param)
-    , m_entries(m_job->GetEntries())
+    , m_quit(m_job->GetQuitToken())
+    , m_pWriter(param.addToCatalog ? dataManager.GetCatalogWriter() : nullptr)
 {
     if (const CMetadataHandler* const fields = dataManager.GetMetadataHandler())
         m_loadRequest = MakeLoadRequest(*fields, param.viewData);
@@ -29,66 +54,40 @@ CScanner::CScanner(CDataManager& dataManager, std::shared_ptr<CFolderEnumJob> jo
 void CScanner::Run()
 {
     m_job->SetState(CFolderEnumJob::State::Scanning);
-    const std::stop_token quit = m_job->GetQuitToken();
-    CCatalogWriter* const writer = m_param.addToCatalog ? m_dataManager.GetCatalogWriter() : nullptr;
-
+    m_entries = m_job->GetEntries();
+    int done = 0;
     for (CDirRefTable batch = TakeNextBatch(); !batch.IsEmpty(); batch = TakeNextBatch()) {
-        if (!LoadFileFacts(batch, quit))
+        if (!Scan(batch))
             return;
-        const CDirRefTable changed = FindChanged(batch);
-        Report(batch);
-        if (!writer || changed.IsEmpty())
-            continue;
-
-        std::vector<ScannedPicture> pictures(static_cast<size_t>(changed.GetCount()));
-        const bool complete = orv::ParallelRows(
-            changed.GetCount(), 1,
-            [&](int first, int end) {
-                for (int i = first; i < end && !quit.stop_requested(); ++i)
-                    pictures[static_cast<size_t>(i)] = Read(changed[i]);
-            },
-            [&](int, int) { return !quit.stop_requested(); });
-        if (!complete || quit.stop_requested())
-            return;
-        for (const ScannedPicture& picture : pictures)
-            if (picture.thumbnail.isEmbedded)
-                m_small.Add(picture.entry);
-        writer->Store(std::move(pictures), [job = m_job](const CDirRefTable& entries) {
-            if (!job->IsCancelled())
-                job->Listener().Post(EntriesScannedMsg{job, entries});
-        });
+        done = std::min(done + batch.GetCount(), m_entries.GetCount());
+        m_job->Listener().Post(ScanProgressMsg{m_job, done, m_entries.GetCount()});
     }
-    if (writer && !quit.stop_requested())
-        writer->WaitUntilStored();
-    if (quit.stop_requested())
+    if (m_pWriter) {
+        m_pWriter->WaitUntilStored(m_quit);
+        FindOrphans();
+    }
+    if (m_quit.stop_requested())
         return;
     m_job->SetState(CFolderEnumJob::State::Finished);
     m_job->Listener().Post(ScanCompletedMsg{m_job});
-    if (writer && m_param.visibleEntries)
-        ImproveThumbnails(*writer, quit);
+    if (m_pWriter && m_param.visibleEntries)
+        ImproveThumbnails();
 }
 
-// While a window shows the folder: the small previews make room for good thumbnails.
-void CScanner::ImproveThumbnails(CCatalogWriter& writer, const std::stop_token& quit)
+void CScanner::Update(const CDirRefTable& written, const CDirRefTable& removed)
 {
-    const auto& wanted = BrowseHost().GetHighQualityThumbnails;
-    if (wanted && !wanted())
+    m_entries = written;
+    for (CDirRefTable batch = TakeNextBatch(); !batch.IsEmpty(); batch = TakeNextBatch())
+        if (!Scan(batch))
+            return;
+    if (!m_pWriter)
         return;
-    const auto improve = [&](const DirEntryRefCountPtr& entry) {
-        const auto image = orv::OpenImageShared(entry->GetPath());
-        EncodedThumbnail better = MakeStoredThumbnail(*entry, *image, ThumbnailKind::Good, quit);
-        if (!quit.stop_requested() && !better.bytes.isEmpty())
-            writer.StoreThumbnail(entry, std::move(better));
-    };
-    const bool complete = orv::ParallelRows(
-        m_small.GetCount(), 1,
-        [&](int first, int end) {
-            for (int i = first; i < end && !quit.stop_requested(); ++i)
-                improve(m_small[i]);
-        },
-        [&](int, int) { return !quit.stop_requested(); });
-    if (complete && !quit.stop_requested())
-        m_job->Listener().Post(EntriesScannedMsg{m_job, m_small});
+    m_pWriter->WaitUntilStored(m_quit); // first those that came: they may be the ones that went
+    CDirRefTable lost = removed;
+    lost.LoadRecords(m_dataManager, AssetField::ISORPHAN);
+    MarkOrphans(lost, m_quit);
+    if (m_param.visibleEntries)
+        ImproveThumbnails();
 }
 
 CDirRefTable CScanner::TakeNextBatch()
@@ -98,9 +97,9 @@ CDirRefTable CScanner::TakeNextBatch()
         if (batch.GetCount() < BatchSize && m_taken.insert(entry).second)
             batch.Add(entry);
     };
-    if (m_job->IsCancelled())
+    if (m_quit.stop_requested())
         return batch;
-    if (m_param.visibleEntries)
+    if (m_param.visibleEntries && m_job->GetState() == CFolderEnumJob::State::Scanning)
         for (const DirEntryRefCountPtr& entry : m_param.visibleEntries())
             take(entry);
     if (!batch.IsEmpty())
@@ -110,68 +109,214 @@ CDirRefTable CScanner::TakeNextBatch()
     return batch;
 }
 
-CDirRefTable CScanner::FindChanged(const CDirRefTable& batch)
+bool CScanner::Scan(const CDirRefTable& batch)
+{
+    if (!LoadFileFacts(batch, m_quit, KnownFacts::AreRenewed))
+        return false;
+    CDirRefTable files, others; // of the others the catalog is only read
+    for (const DirEntryRefCountPtr& listed : batch) {
+        const DirEntryRefCountPtr entry = listed->IsLink() ? listed->GetLinkTarget(true) : listed;
+        if (!entry || entry->IsExcluded())
+            continue;
+        const bool exists = entry->Exists(entry != listed);
+        (exists && !entry->IsFolder() ? files : others).Add(entry);
+        if (!exists)
+            m_gone.Add(entry);
+    }
+    others.LoadRecords(m_dataManager, m_loadRequest.fields, m_loadRequest.fieldIDs);
+    const CDirRefTable changed = FindChanged(files, m_pWriter);
+    LoadValuesBesideRecords(batch, m_param.viewData.properties, m_quit);
+    m_job->Listener().Post(EntriesScannedMsg{m_job, batch});
+    if (!m_pWriter || changed.IsEmpty())
+        return true;
+
+    std::vector<std::optional<ScannedPicture>> read(static_cast<size_t>(changed.GetCount()));
+    if (!ForEach(changed.GetCount(), m_quit, [&](int i) { read[static_cast<size_t>(i)] = Read(changed[i]); }))
+        return false;
+    std::vector<ScannedPicture> pictures;
+    for (std::optional<ScannedPicture>& picture : read)
+        if (picture) {
+            if (picture->thumbnail.isEmbedded)
+                m_small.Add(picture->entry);
+            pictures.push_back(std::move(*picture));
+        }
+    const auto stored = [job = m_job, shown = m_param.viewData.properties](const CDirRefTable& entries, bool succeeded) {
+        if (!succeeded)
+            job->SetFault(orv::Str(111004));
+        LoadValuesBesideRecords(entries, shown, job->GetQuitToken());
+        if (!job->IsCancelled())
+            job->Listener().Post(EntriesScannedMsg{job, entries});
+    };
+    m_pWriter->Store(std::move(pictures), stored, m_quit);
+    return !m_quit.stop_requested();
+}
+
+CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts)
 {
     CDirRefTable changed;
     CDatabaseAccess* const database = m_dataManager.GetDatabase();
-    if (!database)
+    if (!database || files.IsEmpty())
         return changed;
 
-    CDirRefTable asked;
-    std::vector<CDBAssetRec> records;
-    for (const DirEntryRefCountPtr& entry : batch) {
-        const DirEntryRefCountPtr real = entry->IsLink() ? entry->GetLinkTarget() : entry;
-        if (!real || real->IsFolder() || !real->Exists() || real->IsExcluded() || real->IsOnUnmountedVolume())
-            continue;
-        CDBAssetRec record;
-        record.FOLDER_ID = real->GetFolderID(m_param.addToCatalog);
-        record.NAME = real->GetName();
-        record.FTMODIFIED = real->GetModifiedTime(LoadMode::Catalog);
-        records.push_back(std::move(record));
-        asked.Add(real);
+    std::vector<CDBAssetRec> asked(static_cast<size_t>(files.GetCount())), records;
+    for (int i = 0; i < files.GetCount(); ++i) {
+        CDBAssetRec& record = asked[static_cast<size_t>(i)];
+        record.FOLDER_ID = files[i]->GetFolderID(m_param.addToCatalog);
+        record.NAME = files[i]->GetName();
+        record.FTMODIFIED = GetScanStamp(*files[i]);
     }
     CDBAssetInterface::ScanOptions options;
     options.requireExifScan = options.requireEmbeddedData = m_param.importExifMetadata;
-    if (records.empty()
-        || !database->Do(
-            Request::GetScanInfo, records, m_loadRequest.fields, CDBIDVector(m_loadRequest.fieldIDs), options))
+    const auto compare = [&](CAssetDatabase* catalog) {
+        records = asked; // an attempt that was given up has written into them
+        return m_quit.stop_requested()
+            ? CatalogResult::Cancelled
+            : Request::GetScanInfo(catalog, records, m_loadRequest.fields, CDBIDVector(m_loadRequest.fieldIDs), options);
+    };
+    if (const CatalogResult result = database->Insist(compare); result != CatalogResult::Done) {
+        if (result != CatalogResult::Cancelled)
+            m_job->SetFault(orv::Str(111004));
         return changed;
-
-    for (size_t i = 0; i < records.size(); ++i) {
-        const DirEntryRefCountPtr& entry = asked[static_cast<int>(i)];
-        if (records[i].ASSET_ID != 0)
-            entry->MergeRecord(records[i]);
-        if (records[i].LookupStatus & (AssetScan::NeedsScan | AssetScan::NotInCatalog))
-            changed.Add(entry);
     }
+
+    const TriState madeOtherwise = TurnsPictures() ? TriState::Unset : TriState::Yes;
+    CDirRefTable unknown;
+    for (int i = 0; i < files.GetCount(); ++i) {
+        const CDBAssetRec& record = records[static_cast<size_t>(i)];
+        if (record.LookupStatus & AssetScan::NoFolderOrName) {
+            if (m_pWriter)
+                m_job->SetFault(orv::Str(111004));
+        } else if (record.LookupStatus & AssetScan::NotInCatalog) {
+            if (files[i]->GetAssetID(LoadMode::Loaded) != 0) // deleted by another program
+                files[i]->ForgetRecord();
+            unknown.Add(files[i]);
+        } else {
+            files[i]->MergeRecord(record);
+            if (m_param.refresh || record.LookupStatus & AssetScan::NeedsScan || record.ISTHMBROT == madeOtherwise)
+                changed.Add(files[i]);
+        }
+    }
+    if (const CDirRefTable moved = adopts ? AdoptRecords(unknown, m_quit) : CDirRefTable(); !moved.IsEmpty()) {
+        unknown.RemoveEntries(moved);
+        changed.AppendTable(FindChanged(moved, false));
+    }
+    changed.AppendTable(unknown);
     return changed;
 }
 
-ScannedPicture CScanner::Read(const DirEntryRefCountPtr& entry) const
+// Nothing of a file that can't be read just now: it keeps what the catalog has, and the next scan tries again.
+std::optional<ScannedPicture> CScanner::Read(const DirEntryRefCountPtr& entry) const
+{
+    for (int attempt = 0; attempt < 2 && !m_quit.stop_requested(); ++attempt) {
+        ScannedPicture picture = ReadOnce(entry);
+        const CDBAssetRec& record = picture.import.record;
+        if (!entry->IsImage() && !entry->IsVideo())
+            return picture;
+        if (!entry->Exists(true))
+            return {};
+        if (record.WIDTH <= 0 && !orv::OpenFile(entry->GetPath()))
+            break;
+        if (entry->GetFileSize(LoadMode::Loaded) == record.SIZE && GetScanStamp(*entry) == record.LMTSCNCMPL)
+            return picture;
+    }
+    if (!m_quit.stop_requested())
+        m_job->SetFault(orv::Str(111002).arg(entry->GetDisplayPath()));
+    return {};
+}
+
+ScannedPicture CScanner::ReadOnce(const DirEntryRefCountPtr& entry) const
 {
     ScannedPicture picture;
     picture.entry = entry;
-    if (!entry->IsImage() && !entry->IsVideo()) { // nothing to read, now or later
-        picture.import.record.HASEXIFSCN = TriState::Yes;
-        picture.import.record.LoadedFields = AssetField::HASEXIFSCN;
-        return picture;
+    CDBAssetRec facts;
+    PutFileFacts(*entry, facts);
+    facts.LMTSCNCMPL = GetScanStamp(*entry);
+
+    PictureImport& import = picture.import;
+    const bool isPicture = entry->IsImage() || entry->IsVideo();
+    if (isPicture) {
+        const QString path = entry->GetPath();
+        const auto image = orv::OpenImageShared(path);
+        if (m_param.makeThumbnails)
+            picture.thumbnail = MakeStoredThumbnail(
+                *entry, *image, m_param.refresh ? ThumbnailKind::Good : ThumbnailKind::Quick, m_quit);
+        if (m_quit.stop_requested())
+            return picture;
+        const CDBFieldValueRecMap anything; // may stand in the catalog
+        CMetadataHandler* const fields = m_dataManager.GetMetadataHandler();
+        import = m_param.importExifMetadata
+            ? ImportPicture(path, *image, fields, entry->GetAssetID(LoadMode::Loaded) ? &anything : nullptr)
+            : ImportPictureHeader(*image, fields);
     }
 
-    const QString path = entry->GetPath();
-    const auto image = orv::OpenImageShared(path);
-    if (m_param.makeThumbnails)
-        picture.thumbnail = MakeStoredThumbnail(*entry, *image, ThumbnailKind::Quick, m_job->GetQuitToken());
-    if (m_param.importExifMetadata && !m_job->IsCancelled()) {
-        const CDBFieldValueRecMap anything; // may stand in the catalog
-        picture.import = ImportPicture(path, *image, m_dataManager.GetMetadataHandler(),
-            entry->GetAssetID(LoadMode::Loaded) ? &anything : nullptr);
+    using namespace AssetField;
+    CDBAssetRec& record = import.record;
+    CopyAssetFields(facts, record, facts.ChangedFields | LMTSCNCMPL);
+    record.HASEXIFSCN = ToTriState(m_param.importExifMetadata || !isPicture);
+    // Unset: it would be turned if the person wanted that.
+    record.ISTHMBROT = import.isUpright ? TriState::No : TurnsPictures() ? TriState::Yes : TriState::Unset;
+    record.LoadedFields |= HASEXIFSCN | ISTHMBROT;
+    if (isPicture && m_param.dbDateMode == 1 && !(import.ownFields & ORVDATE)) {
+        record.ORVDATE = IsFileTimeEmpty(record.EXIFDATE) ? record.FTMODIFIED : record.EXIFDATE;
+        record.LoadedFields |= ORVDATE;
+        import.ownFields |= ORVDATE;
+        picture.isDated = true;
     }
     return picture;
 }
 
-void CScanner::Report(const CDirRefTable& entries)
+// Records of listed entries that are gone, and those in the listed folders that no listed entry has.
+void CScanner::FindOrphans()
 {
-    m_done += entries.GetCount();
-    m_job->Listener().Post(EntriesScannedMsg{m_job, entries});
-    m_job->Listener().Post(ScanProgressMsg{m_job, m_done, m_entries.GetCount()});
+    std::unordered_set<int64_t> seen;
+    for (const DirEntryRefCountPtr& entry : m_entries)
+        seen.insert(entry->GetAssetID(LoadMode::Loaded));
+
+    const CDatabaseAccess& database = *m_dataManager.GetDatabase();
+    CDBSearchCriteria listed{.resultFields = AssetField::NAME | AssetField::FolderPath | AssetField::ISORPHAN};
+    CDBSearchCriteria vanished = listed;
+    vanished.flags = SearchFlag::WithSubfolders;
+    for (const DirEntryRefCountPtr& folder : m_job->GetListedFolders()) {
+        const int64_t id = m_quit.stop_requested() || folder->IsOnUnmountedVolume() ? 0 : folder->GetCatalogFolderID(false);
+        CollectionClass<CDBFolderRec> children;
+        if (id == 0 || !database.Do(Request::GetChildList, id, children))
+            continue;
+        listed.folderIDs.Add(id);
+        for (const CDBFolderRec& child : children)
+            if (const auto entry = m_dataManager.GetEntryFactory().GetChildEntry(folder, child.NAME); entry && !entry->Exists())
+                vanished.folderIDs.Add(child.FOLDER_ID);
+    }
+
+    CDirRefTable suspects = m_gone;
+    CRecordEntries entries(m_dataManager);
+    const auto take = [&](const CollectionClass<CDBAssetRec>& records) {
+        for (const CDBAssetRec& record : records)
+            if (record.ISORPHAN != TriState::Yes && !seen.contains(record.ASSET_ID))
+                suspects.Add(entries.GetEntry(record));
+        return !m_quit.stop_requested();
+    };
+    for (CDBSearchCriteria* const criteria : {&listed, &vanished}) {
+        criteria->masks = QStringLiteral("");
+        criteria->flags |= SearchFlag::SkipFolders;
+        if (!criteria->folderIDs.IsEmpty() && !database.Do(Request::StreamAssetList, *criteria, take))
+            return; // the next scan finds them
+    }
+    if (const CDirRefTable orphans = MarkOrphans(suspects, m_quit); !orphans.IsEmpty() && !m_gone.IsEmpty())
+        m_job->Listener().Post(EntriesScannedMsg{m_job, m_gone});
+}
+
+// While a window shows the folder: the small previews make room for good thumbnails.
+void CScanner::ImproveThumbnails()
+{
+    const auto& wanted = BrowseHost().GetHighQualityThumbnails;
+    if (m_small.IsEmpty() || (wanted && !wanted()))
+        return;
+    const bool complete = ForEach(m_small.GetCount(), m_quit, [&](int i) {
+        const auto image = orv::OpenImageShared(m_small[i]->GetPath());
+        EncodedThumbnail better = MakeStoredThumbnail(*m_small[i], *image, ThumbnailKind::Good, m_quit);
+        if (!m_quit.stop_requested() && !better.bytes.isEmpty())
+            m_pWriter->StoreThumbnail(m_small[i], std::move(better));
+    });
+    if (complete)
+        m_job->Listener().Post(EntriesScannedMsg{m_job, m_small});
 }

@@ -15,23 +15,29 @@ class CScanner {
 public:
     CScanner(CDataManager& dataManager, std::shared_ptr<CFolderEnumJob> job, const CScanParam& param);
 
-    void Run(); // until everything is scanned and stored, or the job cancelled
+    void Run(); // the job's listing, until everything is scanned and stored or the job cancelled
+    // What has happened in its folders since; the job's state stays.
+    void Update(const CDirRefTable& written, const CDirRefTable& removed);
 
 private:
+    bool Scan(const CDirRefTable& batch); // false: cancelled
     CDirRefTable TakeNextBatch();
-    CDirRefTable FindChanged(const CDirRefTable& batch); // others get their records at once
-    ScannedPicture Read(const DirEntryRefCountPtr& entry) const;
-    void Report(const CDirRefTable& entries);
-    void ImproveThumbnails(CCatalogWriter& writer, const std::stop_token& quit);
+    CDirRefTable FindChanged(const CDirRefTable& files, bool adopts); // others get their records at once
+    std::optional<ScannedPicture> Read(const DirEntryRefCountPtr& entry) const;
+    ScannedPicture ReadOnce(const DirEntryRefCountPtr& entry) const;
+    void FindOrphans();
+    void ImproveThumbnails();
 
     CDataManager& m_dataManager;
     const std::shared_ptr<CFolderEnumJob> m_job;
     const CScanParam& m_param;
+    const std::stop_token m_quit;
+    CCatalogWriter* const m_pWriter; // null: nothing is written
     CMetadataHandler::LoadRequest m_loadRequest;
 
-    const CDirRefTable m_entries;
+    CDirRefTable m_entries;
     int m_next = 0;
     std::unordered_set<DirEntryRefCountPtr> m_taken;
     CDirRefTable m_small; // have a small preview for a thumbnail
-    int m_done = 0;
+    CDirRefTable m_gone;
 };

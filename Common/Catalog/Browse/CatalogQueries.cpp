@@ -6,7 +6,6 @@
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
 #include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
-#include "Common/Catalog/Model/CFolderRoots.h"
 #include "Common/Utils/FileFormats.h"
 
 #include <unordered_set>
@@ -261,8 +260,8 @@ DirEntryRefCountPtr CRecordEntries::GetEntry(const CDBAssetRec& record)
     DirEntryRefCountPtr entry = m_dataManager.GetEntryFactory().GetChildEntry(folder, record.NAME);
     if (!entry)
         return {};
-    static_cast<CDirEntry&>(*entry).SetFileKind(
-        record.FILE_TP_ID == FolderItemType ? orv::FileKind::Folder : orv::FileKind::File, false);
+    if (auto& item = static_cast<CDirEntry&>(*entry); !item.HasFileInfo()) // else the disk has told
+        item.SetFileKind(record.FILE_TP_ID == FolderItemType ? orv::FileKind::Folder : orv::FileKind::File, false);
     entry->MergeRecord(record);
     return entry;
 }
@@ -270,19 +269,7 @@ DirEntryRefCountPtr CRecordEntries::GetEntry(const CDBAssetRec& record)
 DirEntryRefCountPtr CRecordEntries::GetFolder(const CDBAssetRec& record)
 {
     DirEntryRefCountPtr& folder = m_folders[record.FOLDER_ID];
-    if (folder)
-        return folder;
-    CFolderRoots& roots = *m_dataManager.GetFolderRoots();
-    if (const QString path = roots.GetFolderPath(record.FolderRootID, record.FolderPath); !path.isEmpty())
-        return folder = m_dataManager.GetEntryForPath(path);
-
-    CDirEntryFactory& factory = m_dataManager.GetEntryFactory();
-    folder = m_dataManager.GetSpecialEntry(EntryKind::OfflineContainer);
-    const QStringList names = QStringList(roots.GetRoot(record.FolderRootID).NAME.replace(u'/', u'\\'))
-        + record.FolderPath.split(u'\\', Qt::SkipEmptyParts);
-    for (const QString& name : names) {
-        folder = factory.GetChildEntry(folder, name);
-        static_cast<CDirEntry&>(*folder).SetFileKind(orv::FileKind::Folder, false);
-    }
+    if (!folder)
+        folder = m_dataManager.GetEntryForPlace(record.FolderRootID, record.FolderPath);
     return folder;
 }

@@ -2,16 +2,26 @@
 
 #include "Common/Catalog/Folders/CDirEntry.h"
 #include "Common/Threads/Parallel.h"
+#include "Common/Metadata/Sidecar.h"
 
-bool LoadFileFacts(const CDirRefTable& entries, const std::stop_token& quit)
+bool LoadFileFacts(const CDirRefTable& entries, const std::stop_token& quit, KnownFacts known)
 {
     return orv::ParallelRows(
                entries.GetCount(), 128,
                [&](int first, int end) {
                    for (int i = first; i < end && !quit.stop_requested(); ++i)
-                       if (const auto& entry = static_cast<const CDirEntry&>(*entries[i]); !entry.HasFileInfo())
+                       if (const auto& entry = static_cast<const CDirEntry&>(*entries[i]); known == KnownFacts::AreRenewed || !entry.HasFileInfo())
                            entry.RefreshFileInfo();
                },
                [&](int, int) { return !quit.stop_requested(); })
         && !quit.stop_requested();
+}
+
+orv::FileTime GetScanStamp(const IDirEntry& entry)
+{
+    const orv::FileTime modified = entry.GetModifiedTime(LoadMode::Catalog);
+    if (!entry.IsRaw())
+        return modified;
+    const auto sidecar = orv::GetFileInfo(SidecarPathFor(entry.GetPath()));
+    return sidecar ? std::max(modified, sidecar->modified) : modified;
 }

@@ -3,5 +3,10 @@
 
 #include "Common/Catalog/Folders/CDirRefTable.h"
 
-// Those that are known are left alone. False when the token asked to stop.
-bool LoadFileFacts(const CDirRefTable& entries, const std::stop_token& quit);
+// False when the token asked to stop.
+enum class KnownFacts { AreKept, AreRenewed };
+bool LoadFileFacts(const CDirRefTable& entries, const std::stop_token& quit, KnownFacts known = KnownFacts::AreKept);
+
+// What a record keeps to tell whether its file has changed: the file's time, or that of a camera file's sidecar when
+// it is later.
+[[nodiscard]] orv::FileTime GetScanStamp(const IDirEntry& entry);

@@ -8,6 +8,8 @@
 #include "Common/Platform/Files.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
+#include "Common/Catalog/Browse/FileFacts.h"
+#include "Common/Catalog/Model/CDevelopOutputController.h"
 
 #include <QBuffer>
 #include <QPainter>
@@ -15,7 +17,7 @@
 namespace {
 
 constexpr int StoredSize = 240; // longer side of those in the catalog
-constexpr int ThumbnailQuality = 75;
+constexpr int ThumbnailQuality = 90;
 
 class CStopDecoding : public RImage::CDecodeImageCancel {
 public:
@@ -39,6 +41,9 @@ QImage Fit(const QImage& image, QSize box)
 
 QImage Decode(const IDirEntry& entry, orv::Image& image, orv::DecodeMode mode, QSize box, const std::stop_token& quit)
 {
+    if (const QString variant = CDevelopOutputController::FindDevelopedVariant(DirEntryRefCountPtr(const_cast<IDirEntry*>(&entry))); !variant.isEmpty())
+        return Decode(*entry.GetDataManager()->GetEntryForPath(variant), *orv::OpenImageShared(variant), orv::DecodeMode::Thumbnail, box, quit);
+
     const auto& usesPreview = BrowseHost().GetUseRawEmbeddedPreview;
     orv::DecodeParams params;
     params.width = box.width();
@@ -64,9 +69,9 @@ EncodedThumbnail Encode(const QImage& image, bool isEmbedded)
 
 bool IsCurrent(const IDirEntry& entry)
 {
-    if (entry.IsOnUnmountedVolume())
+    if (entry.IsOnUnmountedVolume() || !entry.Exists())
         return true; // it is all there is
-    const orv::FileTime modified = entry.GetModifiedTime(LoadMode::Catalog);
+    const orv::FileTime modified = GetScanStamp(entry);
     const CDBAssetRec* const record = entry.LockRecord();
     const bool current = record && SameTimeInMilliseconds(record->LMTSCNCMPL, modified);
     entry.UnlockRecord();
@@ -82,7 +87,7 @@ QImage LoadStoredThumbnail(const IDirEntry& entry, int64_t assetID, QSize box)
         return {};
     const bool isSmall = thumbnail.WIDTH < box.width() && thumbnail.HEIGHT < box.height();
     const bool couldBeLarger = thumbnail.IS_EMBED || std::max(thumbnail.WIDTH, thumbnail.HEIGHT) >= StoredSize;
-    if (isSmall && couldBeLarger && !entry.IsOnUnmountedVolume())
+    if (isSmall && couldBeLarger && entry.Exists(true))
         return {};
     return Fit(QImage::fromData(thumbnail.THUMBNAIL), box);
 }

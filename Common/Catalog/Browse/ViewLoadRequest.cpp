@@ -1,14 +1,15 @@
 #include "Common/Catalog/Browse/ViewLoadRequest.h"
 
 #include "Common/Catalog/Records/CDBAssetRec.h"
+#include "Common/Metadata/MetadataValue.h"
 
 namespace {
 
 using namespace AssetField;
 
 // Always read: one look at a row gives them all.
-constexpr Mask Always = ForList | FTMODIFIED | LMTSCNCMPL | HASEXIFSCN | WIDTH | HEIGHT | ORVDBUPOFF | ISORPHAN;
-constexpr Mask Overlays = Memberships | HasText | RATING | TAGGED | LABEL | ISTHMBROT | DEVELOPED | IMGEDITED
+constexpr Mask Always = ForList | SIZE | FTMODIFIED | LMTSCNCMPL | HASEXIFSCN | WIDTH | HEIGHT | ORVDBUPOFF | ISORPHAN | ISTHMBROT;
+constexpr Mask Overlays = Memberships | HasText | RATING | TAGGED | LABEL | DEVELOPED | IMGEDITED
     | SNAPSHOTS | HASASAUDIO | FACEEBDPD;
 
 bool IsOfFile(int field)
@@ -43,4 +44,17 @@ CMetadataHandler::LoadRequest MakeOrderLoadRequest(const CMetadataHandler& field
     if (view.groupProperty == MDSF_DB_ISDEVELOPED)
         request.fields |= IMGEDITED;
     return request;
+}
+
+void LoadValuesBesideRecords(const CDirRefTable& entries, const std::set<int>& fields, const std::stop_token& quit)
+{
+    for (const int field : fields) {
+        const bool isAssigned = field == MDSF_DB_KEYWORDS || field == MDSF_DB_CATEGORIES || field == MDSF_DB_COLLECTIONS;
+        if (!isAssigned && (field < 0 || field >= MetadataTagCount || GetFieldInfo(field).source != FieldSource::MakerNote))
+            continue;
+        MetadataValue value;
+        for (const DirEntryRefCountPtr& entry : entries)
+            if (!quit.stop_requested() && entry->GetAssetID(LoadMode::Loaded) != 0)
+                entry->GetMetadata(field, value, LoadMode::Catalog);
+    }
 }

@@ -10,3 +10,6 @@
 // Only what the order and the groups of the listing need; empty when the files themselves tell it.
 [[nodiscard]] CMetadataHandler::LoadRequest MakeOrderLoadRequest(
     const CMetadataHandler& fields, const ViewDataRequest& view);
+
+// Keywords, categories, collections and what a camera's maker notes come one by one; other fields are left alone.
+void LoadValuesBesideRecords(const CDirRefTable& entries, const std::set<int>& fields, const std::stop_token& quit);

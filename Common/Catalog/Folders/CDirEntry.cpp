@@ -106,36 +106,48 @@ bool CDirEntry::Exists(bool refresh) const
     return m_known != Known::Gone;
 }
 
-std::optional<int64_t> CDirEntry::GetFileSize(LoadMode mode) const
+bool CDirEntry::IsGone(LoadMode mode) const
 {
     if (mode >= LoadMode::FileAndStore || (mode != LoadMode::Loaded && !HasFileInfo()))
         RefreshFileInfo();
+    const std::lock_guard lock(m_lock);
+    return m_known == Known::Gone;
+}
+
+std::optional<int64_t> CDirEntry::GetFileSize(LoadMode mode) const
+{
+    if (IsGone(mode))
+        return OfRecord<std::optional<int64_t>>(AssetField::SIZE, mode >= LoadMode::Loaded ? LoadMode::Loaded : LoadMode::Catalog,
+            [](const CDBAssetRec& record) { return record.SIZE > 0 ? std::optional(record.SIZE) : std::nullopt; });
     const std::lock_guard lock(m_lock);
     if (m_known != Known::Info || m_fileKind == orv::FileKind::Folder)
         return {};
     return static_cast<int64_t>(m_size);
 }
 
+orv::FileTime CDirEntry::GetTime(
+    orv::FileTime CDirEntry::*own, AssetField::Mask field, orv::FileTime CDBAssetRec::*stored, LoadMode mode) const
+{
+    if (IsGone(mode))
+        return OfRecord<orv::FileTime>(field, mode >= LoadMode::Loaded ? LoadMode::Loaded : LoadMode::Catalog,
+            [=](const CDBAssetRec& record) { return record.*stored; });
+    const std::lock_guard lock(m_lock);
+    return this->*own;
+}
+
 orv::FileTime CDirEntry::GetModifiedTime(LoadMode mode) const
 {
-    if (mode >= LoadMode::FileAndStore || (mode != LoadMode::Loaded && !HasFileInfo()))
-        RefreshFileInfo();
-    const std::lock_guard lock(m_lock);
-    return m_modified;
+    return GetTime(&CDirEntry::m_modified, AssetField::FTMODIFIED, &CDBAssetRec::FTMODIFIED, mode);
 }
 
 orv::FileTime CDirEntry::GetCreatedTime(LoadMode mode) const
 {
-    GetModifiedTime(mode);
-    const std::lock_guard lock(m_lock);
-    return m_created;
+    return GetTime(&CDirEntry::m_created, AssetField::FTCREATED, &CDBAssetRec::FTCREATED, mode);
 }
 
 orv::FileTime CDirEntry::GetAccessedTime(LoadMode mode) const
 {
-    GetModifiedTime(mode);
-    const std::lock_guard lock(m_lock);
-    return m_accessed;
+    return GetTime(&CDirEntry::m_accessed, AssetField::FTACCESSED, &CDBAssetRec::FTACCESSED, mode);
 }
 
 bool CDirEntry::IsHidden() const
@@ -234,7 +246,9 @@ QString CDirEntry::GetDisplayName() const
 
 QString CDirEntry::GetDisplayPath() const
 {
-    return m_kind == EntryKind::OfflineContainer ? GetDisplayName() : orv::ToDisplayName(GetPath());
+    if (m_kind == EntryKind::OfflineContainer)
+        return GetDisplayName();
+    return orv::ToDisplayName(GetPath()).mid(IsOnUnmountedVolume() ? 1 : 0);
 }
 
 QString CDirEntry::GetLocationText() const
@@ -299,39 +313,58 @@ bool CDirEntry::IsFolder() const
     return m_fileKind == orv::FileKind::Folder;
 }
 
+// A link's own name counts when it tells anything: that needs no look at the disk.
+bool CDirEntry::HasFormat(uint16_t flag) const
+{
+    const uint16_t flags = GetFormatFlags(GetName());
+    if (flags != 0)
+        return flags & flag;
+    std::unique_lock lock(m_lock);
+    const DirEntryRefCountPtr target = m_linkTarget;
+    lock.unlock();
+    return target && GetFormatFlags(target->GetName()) & flag;
+}
+
 bool CDirEntry::IsImage() const
 {
-    return GetFormatFlags(GetName()) & FormatImage && !IsFolder();
+    if (!HasFormat(FormatImage))
+        return false;
+    EnsureFileKind();
+    const std::lock_guard lock(m_lock);
+    return m_fileKind != orv::FileKind::Folder && m_fileKind != orv::FileKind::Other; // a pipe would never answer
 }
 
 bool CDirEntry::IsRaw() const
 {
-    return GetFormatFlags(GetName()) & FormatRaw;
+    return HasFormat(FormatRaw);
 }
 
 bool CDirEntry::IsVideo() const
 {
-    return GetFormatFlags(GetName()) & FormatVideo;
+    if (!HasFormat(FormatVideo))
+        return false;
+    const std::lock_guard lock(m_lock);
+    return m_fileKind != orv::FileKind::Folder && m_fileKind != orv::FileKind::Other;
 }
 
 bool CDirEntry::IsAudio() const
 {
-    return GetFormatFlags(GetName()) & FormatAudio;
+    return HasFormat(FormatAudio);
 }
 
 bool CDirEntry::IsDocumentFormat() const
 {
-    return GetFormatFlags(GetName()) & FormatDocument;
+    return HasFormat(FormatDocument);
 }
 
 bool CDirEntry::IsAnimatedFormat() const
 {
-    return GetFormatFlags(GetName()) & FormatAnimated;
+    return HasFormat(FormatAnimated);
 }
 
 bool CDirEntry::IsArchive() const
 {
-    return GetFormatFlags(GetName()) & FormatArchive && !IsFolder();
+    return HasFormat(FormatArchive) && !IsFolder();
 }
 
 bool CDirEntry::IsXmpFile() const
@@ -341,7 +374,7 @@ bool CDirEntry::IsXmpFile() const
 
 bool CDirEntry::CanSave() const
 {
-    return GetFormatFlags(GetName()) & FormatCanSave;
+    return HasFormat(FormatCanSave) && !IsRaw();
 }
 
 bool CDirEntry::IsVolumeRoot() const
@@ -364,9 +397,14 @@ std::shared_ptr<CVirtualFolder> CDirEntry::GetFolder() const
 {
     if (!IsFolder())
         return {};
-    const std::lock_guard lock(m_lock);
+    std::unique_lock lock(m_lock);
+    if (m_pFolder)
+        return m_pFolder;
+    lock.unlock();
+    auto folder = MakeFolder(*this);
+    lock.lock();
     if (!m_pFolder)
-        m_pFolder = MakeFolder(m_pDataManager, m_kind);
+        m_pFolder = std::move(folder);
     return m_pFolder;
 }
 

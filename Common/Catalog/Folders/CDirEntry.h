@@ -62,6 +62,8 @@ public:
     std::optional<int> GetBitDepth(LoadMode mode) const override;
     std::optional<int> GetPageCount(LoadMode mode) const override;
     orv::FileTime GetExifDate(LoadMode mode) const override;
+    bool HasEmbeddedColorProfile(LoadMode mode) const override;
+    bool IsThumbnailRotated(LoadMode mode) const override;
 
     // Catalog
     int GetRating(LoadMode mode) const override;
@@ -82,9 +84,6 @@ public:
     bool IsInCollection(LoadMode mode) const override;
     bool HasKeywords(LoadMode mode) const override;
     bool HasDescription(LoadMode mode) const override;
-    bool IsImageEdited(LoadMode mode) const override;
-    bool IsDeveloped(LoadMode mode) const override;
-    bool HasSnapshots(LoadMode mode) const override;
     bool HasGpsPosition(LoadMode mode) const override;
     bool IsMetadataPending(LoadMode mode) const override;
     bool IsOrphan(LoadMode mode) const override;
@@ -97,6 +96,26 @@ public:
     void SetCollectionSortOrder(int order, int64_t collectionId, StoreMode mode) override;
     bool GetMetadata(int field, MetadataValue& value, LoadMode mode) const override;
     bool SetMetadata(int field, const MetadataValue& value, StoreMode mode) override;
+    bool WriteMetadataFields(const std::vector<int>& fields) override;
+    bool RemoveMetadataFields(const std::vector<int>& fields) override;
+
+    // Development
+    bool IsImageEdited(LoadMode mode) const override;
+    bool IsDeveloped(LoadMode mode) const override;
+    QString GetDevelopSettings(LoadMode mode) const override;
+    bool IsDevelopSettingsUsed(LoadMode mode) const override;
+    bool HasSnapshots(LoadMode mode) const override;
+    QStringList GetSnapshots(LoadMode mode) const override;
+    bool SetImageEdited(bool edited) override;
+    bool SaveDevelopSettings(const QString& settings, DevelopedVariant variant) override;
+    bool SetDevelopSettingsUsed(bool used) override;
+    bool SetSnapshots(const QStringList& snapshots) override;
+
+    // Audio note
+    bool HasAudio(LoadMode mode) const override;
+    QString FindAudioNote() const override;
+    bool CopyAudioNote(const QString& target) const override;
+    bool RemoveAudioAnnotation() override;
 
     // Kinds
     bool IsFolder() const override;
@@ -114,6 +133,9 @@ public:
     bool IsCatalogable() const override;
 
     // Pictures
+    bool GetCatalogThumbnail(orv::CDIBPtr& pixels) const override;
+    std::shared_ptr<orv::Image> GetImage() const override;
+    std::shared_ptr<orv::Image> GetOriginalImage() const override;
     QSize GetImageDimensions() const override;
 
     // Folder
@@ -138,6 +160,7 @@ public:
     void MergeRecord(const CDBAssetRec& record) override;
     bool CommitRecord(bool addIfMissing) override;
     void ClearScanTime() override;
+    void ForgetRecord() override;
 
 private:
     friend class CEntryCache;
@@ -168,7 +191,16 @@ private:
             return asset ? asset->Get<Result>(fields, mode, read) : Result();
         });
     }
-    bool SetRecord(AssetField::Mask fields, StoreMode mode, const std::function<void(CDBAssetRec&)>& change) const;
+    [[nodiscard]] bool HasFlag(AssetField::Mask field, TriState CDBAssetRec::*member, LoadMode mode) const;
+    template<class Value>
+    bool SetOwnValue(METADATA_TAG tag, Value CDBAssetRec::*member, const Value& value, StoreMode mode) const;
+    // For what a file says already: the catalog follows if it may.
+    void NoteInRecord(AssetField::Mask fields, const std::function<void(CDBAssetRec&)>& change) const;
+    // Of a file that is gone or on a volume that isn't mounted, the catalog tells.
+    [[nodiscard]] orv::FileTime GetTime(orv::FileTime CDirEntry::*own, AssetField::Mask field,
+        orv::FileTime CDBAssetRec::*stored, LoadMode mode) const;
+    [[nodiscard]] bool IsGone(LoadMode mode) const; // looks at the disk as far as the mode asks for
+    [[nodiscard]] bool HasFormat(uint16_t flag) const;
 
     CDataManager* const m_pDataManager;
     const uint32_t m_uniqueId;

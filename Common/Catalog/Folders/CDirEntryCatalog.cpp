@@ -11,6 +11,17 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+bool CanEmbedLater(const IDirEntry& entry)
+{
+    const DirEntryRefCountPtr parent = entry.GetParent();
+    const auto folder = parent ? parent->GetFolder() : nullptr;
+    return !entry.IsXmpFile() && !(folder && folder->GetVolumeType(*parent) == orv::VolumeType::Optical);
+}
+
+} // namespace
+
 CAsset& CDirEntry::Asset() const
 {
     const std::lock_guard lock(m_lock);
@@ -66,7 +77,10 @@ bool CDirEntry::IsExcluded() const
 bool CDirEntry::SetExclusionState(bool excluded)
 {
     const auto folder = GetFolder();
-    return folder && (IsExcluded() == excluded || folder->SetExclusionState(*this, excluded));
+    if (!folder || (IsExcluded() != excluded && !folder->SetExclusionState(*this, excluded)))
+        return false;
+    m_pDataManager->ForgetRecords(Self());
+    return IsExcluded() == excluded; // its drive may keep it out all the same
 }
 
 FolderSortOrder CDirEntry::GetFolderSortOrder() const
@@ -142,9 +156,19 @@ QString CDirEntry::GetUncompressedSizeText(LoadMode mode) const
     return bits > 0 ? orv::FormatNumberForLocale((bits / 8 + 1023) / 1024) + u' ' + orv::Str(18232) : QString();
 }
 
-QSize CDirEntry::GetImageDimensions() const
+bool CDirEntry::HasFlag(AssetField::Mask field, TriState CDBAssetRec::*member, LoadMode mode) const
 {
-    return {GetWidth(LoadMode::CatalogOrFile).value_or(0), GetHeight(LoadMode::CatalogOrFile).value_or(0)};
+    return OfRecord<bool>(field, mode, [=](const CDBAssetRec& record) { return record.*member == TriState::Yes; });
+}
+
+bool CDirEntry::HasEmbeddedColorProfile(LoadMode mode) const
+{
+    return HasFlag(AssetField::HASEMCPROF, &CDBAssetRec::HASEMCPROF, mode);
+}
+
+bool CDirEntry::IsThumbnailRotated(LoadMode mode) const
+{
+    return HasFlag(AssetField::ISTHMBROT, &CDBAssetRec::ISTHMBROT, mode);
 }
 
 orv::FileTime CDirEntry::GetExifDate(LoadMode mode) const
@@ -167,8 +191,7 @@ QString CDirEntry::GetLabel(LoadMode mode) const
 
 bool CDirEntry::IsTagged(LoadMode mode) const
 {
-    return OfRecord<bool>(
-        AssetField::TAGGED, mode, [](const CDBAssetRec& record) { return record.TAGGED == TriState::Yes; });
+    return HasFlag(AssetField::TAGGED, &CDBAssetRec::TAGGED, mode);
 }
 
 QString CDirEntry::GetCaption(LoadMode mode) const
@@ -191,60 +214,68 @@ orv::FileTime CDirEntry::GetCatalogDate(LoadMode mode) const
     return OfRecord<orv::FileTime>(AssetField::ORVDATE, mode, [](const CDBAssetRec& record) { return record.ORVDATE; });
 }
 
-// Whatever is changed here waits from then on to be written into the file.
-bool CDirEntry::SetRecord(
-    AssetField::Mask fields, StoreMode mode, const std::function<void(CDBAssetRec&)>& change) const
+// What is changed here waits from then on to be written into the file, unless that is done at once.
+template<class Value>
+bool CDirEntry::SetOwnValue(METADATA_TAG tag, Value CDBAssetRec::*member, const Value& value, StoreMode mode) const
 {
     return OfTarget<bool>([&](const CDirEntry& entry) {
-        const bool embeds = !entry.IsXmpFile();
-        const AssetField::Mask marks = embeds ? AssetField::ORVDBUPOFF | AssetField::ORVDBLMT : 0;
-        return entry.Asset().Set(fields | marks, mode, [&](CDBAssetRec& record) {
+        const AssetField::Mask field = GetFieldInfo(tag).assetBit;
+        CAsset& asset = entry.Asset();
+        const Value before = asset.Get<Value>(field, mode == StoreMode::Record ? LoadMode::Loaded : LoadMode::CatalogAgain,
+            [=](const CDBAssetRec& record) { return record.*member; });
+        const auto change = [&](CDBAssetRec& record) { record.*member = value; };
+
+        if (mode == StoreMode::FileAndCatalog) {
+            asset.Set(field, StoreMode::Record, change);
+            if (const_cast<CDirEntry&>(entry).WriteMetadataFields({tag}))
+                return true;
+            asset.Set(field, StoreMode::Record, [&](CDBAssetRec& record) { record.*member = before; });
+            return false;
+        }
+        const auto& marksTags = BrowseHost().GetEmbedPendingForTagged;
+        if (before == value || !CanEmbedLater(entry) || (tag == MDSF_DB_ISTAGGED && !(marksTags && marksTags())))
+            return asset.Set(field, mode, change);
+        return asset.Set(field | AssetField::ORVDBUPOFF | AssetField::ORVDBLMT, mode, [&](CDBAssetRec& record) {
             change(record);
-            if (embeds) {
-                record.ORVDBUPOFF = TriState::Yes;
-                record.ORVDBLMT = GetCurrentFileTime();
-            }
+            record.ORVDBUPOFF = TriState::Yes;
+            record.ORVDBLMT = GetCurrentFileTime();
         });
     });
 }
 
 bool CDirEntry::SetRating(int rating, StoreMode mode)
 {
-    return SetRecord(AssetField::RATING, mode, [=](CDBAssetRec& record) { record.RATING = std::clamp(rating, 0, 5); });
+    return SetOwnValue(MDSF_DB_RATING, &CDBAssetRec::RATING, std::clamp(rating, 0, 5), mode);
 }
 
 bool CDirEntry::SetLabel(const QString& label, StoreMode mode)
 {
-    return SetRecord(AssetField::LABEL, mode, [&](CDBAssetRec& record) { record.LABEL = label; });
+    return SetOwnValue(MDSF_DB_LABEL, &CDBAssetRec::LABEL, label, mode);
 }
 
 bool CDirEntry::SetTagged(bool tagged, StoreMode mode)
 {
-    const auto change = [=](CDBAssetRec& record) { record.TAGGED = ToTriState(tagged); };
-    const auto& embeds = BrowseHost().GetEmbedPendingForTagged;
-    if (embeds && embeds())
-        return SetRecord(AssetField::TAGGED, mode, change);
-    return OfTarget<bool>([&](const CDirEntry& entry) { return entry.Asset().Set(AssetField::TAGGED, mode, change); });
+    return SetOwnValue(MDSF_DB_ISTAGGED, &CDBAssetRec::TAGGED, ToTriState(tagged), mode);
 }
 
 bool CDirEntry::SetCaption(const QString& text, StoreMode mode)
 {
-    return SetRecord(AssetField::CAPTION, mode, [&](CDBAssetRec& record) { record.CAPTION = text; });
+    return SetOwnValue(MDSF_DB_CAPTION, &CDBAssetRec::CAPTION, text, mode);
 }
 
 bool CDirEntry::SetAuthor(const QString& text, StoreMode mode)
 {
-    return SetRecord(AssetField::AUTHOR, mode, [&](CDBAssetRec& record) { record.AUTHOR = text; });
+    return SetOwnValue(MDSF_DB_AUTHOR, &CDBAssetRec::AUTHOR, text, mode);
 }
 
 bool CDirEntry::SetNotes(const QString& text, StoreMode mode)
 {
-    return SetRecord(AssetField::NOTES, mode, [&](CDBAssetRec& record) { record.NOTES = text; });
+    return SetOwnValue(MDSF_DB_NOTES, &CDBAssetRec::NOTES, text, mode);
 }
 
 bool CDirEntry::SetCatalogDate(orv::FileTime time, StoreMode mode)
 {
-    return SetRecord(AssetField::ORVDATE, mode, [=](CDBAssetRec& record) { record.ORVDATE = time; });
+    return SetOwnValue(MDSF_DB_DATE, &CDBAssetRec::ORVDATE, time, mode);
 }
 
 // ---- its places in the catalog
@@ -269,40 +300,20 @@ bool CDirEntry::HasDescription(LoadMode mode) const
     return OfRecord<bool>(AssetField::HasText, mode, [](const CDBAssetRec& record) { return record.HasText; });
 }
 
-bool CDirEntry::IsImageEdited(LoadMode mode) const
-{
-    return OfRecord<bool>(
-        AssetField::IMGEDITED, mode, [](const CDBAssetRec& record) { return record.IMGEDITED == TriState::Yes; });
-}
-
-bool CDirEntry::IsDeveloped(LoadMode mode) const
-{
-    return OfRecord<bool>(
-        AssetField::DEVELOPED, mode, [](const CDBAssetRec& record) { return record.DEVELOPED == TriState::Yes; });
-}
-
-bool CDirEntry::HasSnapshots(LoadMode mode) const
-{
-    return OfRecord<bool>(
-        AssetField::SNAPSHOTS, mode, [](const CDBAssetRec& record) { return !record.SNAPSHOTS.isEmpty(); });
-}
-
 bool CDirEntry::HasGpsPosition(LoadMode mode) const
 {
-    MetadataValue latitude;
-    return GetMetadata(MDSF_EXIF_GPSLATITUDE, latitude, mode);
+    MetadataValue value;
+    return GetMetadata(MDSF_EXIF_GPSLATITUDE, value, mode) && GetMetadata(MDSF_EXIF_GPSLONGITUDE, value, mode);
 }
 
 bool CDirEntry::IsMetadataPending(LoadMode mode) const
 {
-    return OfRecord<bool>(
-        AssetField::ORVDBUPOFF, mode, [](const CDBAssetRec& record) { return record.ORVDBUPOFF == TriState::Yes; });
+    return HasFlag(AssetField::ORVDBUPOFF, &CDBAssetRec::ORVDBUPOFF, mode);
 }
 
 bool CDirEntry::IsOrphan(LoadMode mode) const
 {
-    return OfRecord<bool>(
-        AssetField::ISORPHAN, mode, [](const CDBAssetRec& record) { return record.ISORPHAN == TriState::Yes; });
+    return HasFlag(AssetField::ISORPHAN, &CDBAssetRec::ISORPHAN, mode);
 }
 
 bool CDirEntry::IsScanned() const
@@ -321,13 +332,13 @@ int CDirEntry::GetSortOrder() const
 int CDirEntry::GetCategorySortOrder() const
 {
     const CAsset* const asset = LoadedAsset();
-    return asset ? asset->categorySortOrder : -1;
+    return asset ? asset->categorySortOrder.load() : -1;
 }
 
 int CDirEntry::GetCollectionSortOrder() const
 {
     const CAsset* const asset = LoadedAsset();
-    return asset ? asset->collectionSortOrder : -1;
+    return asset ? asset->collectionSortOrder.load() : -1;
 }
 
 void CDirEntry::SetSortOrder(int order, StoreMode mode)
@@ -376,4 +387,24 @@ void CDirEntry::ClearScanTime()
 {
     Asset().Set(
         AssetField::LMTSCNCMPL, StoreMode::Catalog, [](CDBAssetRec& record) { record.LMTSCNCMPL = FileTime::None; });
+}
+
+void CDirEntry::ForgetRecord()
+{
+    std::unique_lock lock(m_lock);
+    const std::shared_ptr<CVirtualFolder> folder = m_pFolder;
+    CAsset* const asset = m_pAsset.get();
+    lock.unlock();
+    if (folder)
+        folder->ForgetRecord();
+    if (asset)
+        asset->Reset();
+}
+
+void CDirEntry::NoteInRecord(AssetField::Mask fields, const std::function<void(CDBAssetRec&)>& change) const
+{
+    RefreshFileInfo();
+    Asset().Set(fields, StoreMode::Record, change);
+    if (IsCatalogable() && !Asset().Commit(true))
+        qWarning("the catalog learns of a changed file with its next scan");
 }

@@ -68,6 +68,12 @@ DirEntryRefCountPtr CDirEntryFactory::FindChildEntry(const DirEntryRefCountPtr& 
     return DirEntryRefCountPtr(CEntryCache::Get().Find(folder.Get(), name));
 }
 
+CDirRefTable CDirEntryFactory::FindEntriesBelow(const DirEntryRefCountPtr& folder) const
+{
+    const std::lock_guard lock(DirEntryRefCountPtr::EntryLock());
+    return CDirRefTable(CEntryCache::Get().FindBelow(folder.Get()));
+}
+
 DirEntryRefCountPtr CDirEntryFactory::FindOrMake(const DirEntryRefCountPtr& folder, const QString& name, EntryKind kind)
 {
     if (CDirEntry* const known = CEntryCache::Get().Find(folder.Get(), name))

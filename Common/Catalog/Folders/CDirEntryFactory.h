@@ -22,6 +22,7 @@ public:
     DirEntryRefCountPtr GetSpecialEntry(EntryKind kind); // empty when the program has none of this kind
     // Only when somebody holds it.
     [[nodiscard]] DirEntryRefCountPtr FindChildEntry(const DirEntryRefCountPtr& folder, const QString& name) const;
+    [[nodiscard]] CDirRefTable FindEntriesBelow(const DirEntryRefCountPtr& folder) const; // the same, at any depth
 
     struct FoundFile {
         QString name;

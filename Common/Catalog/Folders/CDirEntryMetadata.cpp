@@ -3,6 +3,10 @@
 #include "Common/Catalog/Folders/CDirEntry.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/PlugIns/PlugInManager.h"
+#include "Common/Metadata/CFieldChanges.h"
+#include "Common/Platform/FileName.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Catalog/Model/DevelopState.h"
 
 #include <type_traits>
 
@@ -60,11 +64,34 @@ bool GetImageType(const CDirEntry& entry, const CMetadataFieldDefn* field, Metad
     return value.SetList(field, {field->FindLookupItemByKey(item.KEY).value_or(item)});
 }
 
+bool GetBaseName(const CDirEntry& entry, const CMetadataFieldDefn* field, MetadataValue& value, LoadMode)
+{
+    const QString name = entry.GetDisplayName();
+    return Put(value, field, entry.IsFolder() ? name : orv::ReplaceFileExtension(name, {}));
+}
+
+bool GetLocation(const CDirEntry& entry, const CMetadataFieldDefn* field, MetadataValue& value, LoadMode)
+{
+    const DirEntryRefCountPtr folder = entry.GetParent();
+    return folder && Put(value, field, folder->GetDisplayPath());
+}
+
+bool GetSnapshots(const CDirEntry& entry, const CMetadataFieldDefn* field, MetadataValue& value, LoadMode mode)
+{
+    return Put(value, field, BuildSnapshotsText(entry.GetSnapshots(mode)));
+}
+
+bool IsPlaceField(int field)
+{
+    return field >= MDSF_EXIF_GPSLATITUDEREF && field <= MDSF_EXIF_GPSLONGITUDE;
+}
+
 Read FindReader(int field)
 {
     static const std::map<int, Read> readers{
         {MDSF_FILE_NAME, Get<&CDirEntry::GetDisplayName>},
-        {MDSF_FILE_LOCATION, Get<&CDirEntry::GetDisplayPath>},
+        {MDSF_FILE_BASENAME, GetBaseName},
+        {MDSF_FILE_LOCATION, GetLocation},
         {MDSF_FILE_PARENTFOLDER, Get<&CDirEntry::GetLocationText>},
         {MDSF_FILE_TYPE, Get<&CDirEntry::GetTypeName>},
         {MDSF_FILE_SIZE, Get<&CDirEntry::GetFileSize>},
@@ -74,6 +101,8 @@ Read FindReader(int field)
         {MDSF_FILE_ACCESSED, Get<&CDirEntry::GetAccessedTime>},
         {MDSF_FILE_READONLY, Get<&CDirEntry::IsReadOnly>},
         {MDSF_FILE_HIDDEN, Get<&CDirEntry::IsHidden>},
+        {MDSF_FILE_HASAUDIO, Get<&CDirEntry::HasAudio>},
+        {MDSF_FILE_HASCOLORPROFILE, Get<&CDirEntry::HasEmbeddedColorProfile>},
         {MDSF_IMAGE_WIDTH, Get<&CDirEntry::GetWidth>},
         {MDSF_IMAGE_HEIGHT, Get<&CDirEntry::GetHeight>},
         {MDSF_IMAGE_BPP, Get<&CDirEntry::GetBitDepth>},
@@ -93,6 +122,10 @@ Read FindReader(int field)
         {MDSF_DB_ISTAGGED, Get<&CDirEntry::IsTagged>},
         {MDSF_DB_ISEDITED, Get<&CDirEntry::IsImageEdited>},
         {MDSF_DB_ISDEVELOPED, Get<&CDirEntry::IsDeveloped>},
+        {MDSF_DB_DEVELOPSETTINGS, Get<&CDirEntry::GetDevelopSettings>},
+        {MDSF_DB_DEVELOPSETTINGSUSED, Get<&CDirEntry::IsDevelopSettingsUsed>},
+        {MDSF_DB_SNAPSHOTS, GetSnapshots},
+        {MDSF_DB_THUMBNAILROTATED, Get<&CDirEntry::IsThumbnailRotated>},
         {MDSF_DB_METADATAPENDING, Get<&CDirEntry::IsMetadataPending>},
     };
     const auto found = readers.find(field);
@@ -108,12 +141,31 @@ bool CDirEntry::GetMetadata(int field, MetadataValue& value, LoadMode mode) cons
     const CMetadataFieldDefn& definition = m_pDataManager->GetFieldDefinition(field);
     if (const Read read = FindReader(field))
         return read(*this, &definition, value, mode);
+
+    const auto column = [&]<class Value>(Value CDBAssetRec::*member) {
+        return OfRecord<Value>(
+            definition.GetInfo().assetBit, mode, [=](const CDBAssetRec& record) { return record.*member; });
+    };
+    switch (field) {
+    case MDSF_DB_DATEADDED:
+        return Put(value, &definition, column(&CDBAssetRec::RECCREDATE));
+    case MDSF_DB_DATEDEVELOPED:
+        return Put(value, &definition, column(&CDBAssetRec::RAWDATE));
+    case MDSF_IMAGE_FLAGS:
+        return IsImage() && Put(value, &definition, column(&CDBAssetRec::ATTRS));
+    case MDSF_DB_FACEDATAPENDING:
+        return column(&CDBAssetRec::FACEEBDPD) == TriState::Yes && value.SetFromText(&definition, QString::number(1));
+    default:
+        break;
+    }
     return OfTarget<bool>([&](const CDirEntry& entry) {
         CAsset* const asset = mode == LoadMode::Loaded ? entry.LoadedAsset() : &entry.Asset();
         if (!asset)
             return false;
         if (field == MDSF_DB_KEYWORDS || field == MDSF_DB_CATEGORIES || field == MDSF_DB_COLLECTIONS)
             return asset->GetAssignments(definition, value, mode);
+        if (definition.GetInfo().source == FieldSource::MakerNote)
+            return asset->GetMakerNoteValue(definition, value, mode);
         return asset->GetFieldValue(definition, value, mode);
     });
 }
@@ -143,10 +195,67 @@ bool CDirEntry::SetMetadata(int field, const MetadataValue& value, StoreMode mod
         return SetLabel(text, mode);
     case MDSF_DB_ISTAGGED:
         return SetTagged(number > 0, mode);
+    case MDSF_DB_ISEDITED:
+        return SetImageEdited(number > 0);
+    case MDSF_DB_DEVELOPSETTINGS:
+        return SaveDevelopSettings(text, DevelopedVariant::Stays);
+    case MDSF_DB_DEVELOPSETTINGSUSED:
+        return SetDevelopSettingsUsed(number > 0);
+    case MDSF_DB_SNAPSHOTS:
+        return SetSnapshots(SplitSnapshots(text));
+    case MDSF_EXIF_DATETIMEORIGINAL:
+        return OfTarget<bool>([&](const CDirEntry& entry) {
+            CFieldChanges changes;
+            if (mode == StoreMode::FileAndCatalog && !(changes.Add(value) && WriteFieldChanges(entry.GetPath(), changes)))
+                return false;
+            return entry.Asset().Set(AssetField::EXIFDATE, mode, [=](CDBAssetRec& record) { record.EXIFDATE = time; })
+                || (mode == StoreMode::FileAndCatalog && !entry.IsCatalogable());
+        });
     default:
         return field > MDSF_DB_FACEDATAPENDING && field < MetadataTagCount
             && OfTarget<bool>([&](const CDirEntry& entry) {
                    return entry.Asset().SetFieldValue(m_pDataManager->GetFieldDefinition(field), value, mode);
                });
     }
+}
+
+bool CDirEntry::WriteMetadataFields(const std::vector<int>& fields)
+{
+    return OfTarget<bool>([&](const CDirEntry& entry) {
+        CFieldChanges changes;
+        for (const int field : fields) {
+            // Snapshots are a list that no value holds, and written when they are set.
+            if (field < 0 || field >= MetadataTagCount || field == MDSF_DB_SNAPSHOTS || !CFieldChanges::CanWrite(field))
+                continue;
+            MetadataValue value;
+            if (!entry.GetMetadata(field, value, LoadMode::CatalogOrFile))
+                value.SetEmpty(&m_pDataManager->GetFieldDefinition(field));
+            if (!changes.Add(value))
+                return false;
+        }
+        if (!changes.IsEmpty() && !WriteFieldChanges(entry.GetPath(), changes))
+            return false;
+        entry.NoteInRecord(0, [](CDBAssetRec&) { });
+        return true;
+    });
+}
+
+bool CDirEntry::RemoveMetadataFields(const std::vector<int>& fields)
+{
+    return OfTarget<bool>([&](const CDirEntry& entry) {
+        std::vector<MetadataValue> values;
+        CFieldChanges changes;
+        for (const int field : fields)
+            if (IsPlaceField(field)) {
+                values.emplace_back().SetEmpty(&m_pDataManager->GetFieldDefinition(field));
+                changes.Add(values.back());
+            }
+        // A sidecar can't take back what the file says.
+        if (values.empty() || !WriteFieldChanges(entry.GetPath(), changes, IfNoRoom::Fail))
+            return false;
+        for (const MetadataValue& value : values)
+            entry.Asset().SetFieldValue(m_pDataManager->GetFieldDefinition(value.GetTag()), value, StoreMode::Record);
+        entry.NoteInRecord(AssetField::GEOLUNDONE, [](CDBAssetRec& record) { record.GEOLUNDONE = TriState::No; });
+        return true;
+    });
 }

@@ -46,6 +46,24 @@ void CDirRefTable::RemoveAt(int index)
         m_entries.erase(m_entries.begin() + index);
 }
 
+void CDirRefTable::RemoveEntries(const CDirRefTable& others)
+{
+    const std::unordered_set<DirEntryRefCountPtr> gone(others.begin(), others.end());
+    if (!gone.empty())
+        std::erase_if(m_entries, [&](const auto& entry) { return gone.contains(entry); });
+}
+
+void CDirRefTable::Move(int from, int to)
+{
+    if (std::min(from, to) < 0 || std::max(from, to) >= GetCount())
+        return;
+    const auto first = m_entries.begin();
+    if (from < to)
+        std::rotate(first + from, first + from + 1, first + to + 1);
+    else
+        std::rotate(first + to, first + from, first + from + 1);
+}
+
 int CDirRefTable::Find(const DirEntryRefCountPtr& entry) const
 {
     const auto found = std::find(m_entries.begin(), m_entries.end(), entry);

@@ -45,6 +45,8 @@ public:
     void InsertAt(int index, DirEntryRefCountPtr entry);
     void SetAt(int index, DirEntryRefCountPtr entry);
     void RemoveAt(int index); // nothing outside the table
+    void RemoveEntries(const CDirRefTable& others);
+    void Move(int from, int to); // `to` is its index afterwards
     void RemoveAll() { m_entries.clear(); }
 
     [[nodiscard]] int Find(const DirEntryRefCountPtr& entry) const; // -1 when it isn't here

@@ -19,6 +19,21 @@ CDirEntry* CEntryCache::Find(const IDirEntry* parent, const QString& name) const
     return entry;
 }
 
+std::vector<DirEntryRefCountPtr> CEntryCache::FindBelow(const IDirEntry* folder) const
+{
+    const auto parentOf = [](const IDirEntry* entry) { return static_cast<const CDirEntry*>(entry)->m_parent.Get(); };
+    std::vector<DirEntryRefCountPtr> found;
+    for (CDirEntry* entry : m_buckets)
+        for (; entry; entry = entry->m_pNextInCache) {
+            const IDirEntry* above = parentOf(entry);
+            while (above && above != folder)
+                above = parentOf(above);
+            if (above)
+                found.emplace_back(entry);
+        }
+    return found;
+}
+
 void CEntryCache::Insert(CDirEntry& entry)
 {
     if (m_count >= m_buckets.size())

@@ -13,6 +13,7 @@ public:
     [[nodiscard]] CDirEntry* Find(const IDirEntry* parent, const QString& name) const;
     void Insert(CDirEntry& entry);
     void Remove(CDirEntry& entry); // nothing when it isn't here
+    [[nodiscard]] std::vector<DirEntryRefCountPtr> FindBelow(const IDirEntry* folder) const; // at any depth
     [[nodiscard]] size_t GetCount() const { return m_count; }
 
 private:

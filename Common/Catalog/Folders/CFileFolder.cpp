@@ -7,6 +7,8 @@
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Common/Catalog/Folders/COfflineFolder.h"
+#include "Common/Catalog/Browse/HostCallbacks.h"
 
 #include <cerrno>
 #include <cstring>
@@ -26,16 +28,13 @@ void Explain(QString* error, const orv::Error& why)
 
 } // namespace
 
-std::shared_ptr<CVirtualFolder> MakeFolder(CDataManager* dataManager, EntryKind kind)
+std::shared_ptr<CVirtualFolder> MakeFolder(const IDirEntry& entry)
 {
-    switch (kind) {
-    case EntryKind::CatalogRoot:
-        return std::make_shared<CRootFolder>(dataManager);
-    case EntryKind::OfflineContainer:
-        return std::make_shared<CNullFolder>(dataManager);
-    default:
-        return std::make_shared<CFileFolder>(dataManager);
-    }
+    if (entry.GetKind() == EntryKind::CatalogRoot)
+        return std::make_shared<CRootFolder>(entry.GetDataManager());
+    if (entry.IsOnUnmountedVolume())
+        return std::make_shared<COfflineFolder>(entry.GetDataManager());
+    return std::make_shared<CFileFolder>(entry.GetDataManager());
 }
 
 bool CFileFolder::EnumerateEntries(
@@ -110,6 +109,15 @@ EntryCapabilities CFileFolder::GetCapabilities(const IDirEntry& child) const
     // What the system will refuse is told by the operation: asking for each file would cost a look at the disk.
     const bool mayMove = !child.IsVolumeRoot();
     return {.canDelete = mayMove, .canRename = mayMove, .canMove = mayMove, .canCopy = true, .isFileSystem = true};
+}
+
+bool CFileFolder::IsExcluded(const IDirEntry& folder)
+{
+    const auto isOn = [](const std::function<bool()>& setting) { return !setting || setting(); };
+    const orv::VolumeType type = GetVolumeType(folder);
+    return (type == orv::VolumeType::Removable && isOn(BrowseHost().IsRemovableExcluded))
+        || (type == orv::VolumeType::Optical && isOn(BrowseHost().IsOpticalExcluded))
+        || CVirtualFolder::IsExcluded(folder);
 }
 
 bool CRootFolder::EnumerateEntries(const DirEntryRefCountPtr&, CDirRefTable& children, const ListingProgress&, QString*)

@@ -18,6 +18,7 @@ public:
     DirEntryRefCountPtr CreateFolder(const DirEntryRefCountPtr& folder, const QString& name, QString* error) override;
     bool IsDropTarget() const override { return true; }
     EntryCapabilities GetCapabilities(const IDirEntry& child) const override;
+    bool IsExcluded(const IDirEntry& folder) override; // also by the kind of its drive
 };
 
 class CRootFolder : public CVirtualFolder {
@@ -32,5 +33,5 @@ public:
     bool HasChildren(const IDirEntry&, bool, bool) override { return true; }
 };
 
-// The folder object for an entry of this kind.
-[[nodiscard]] std::shared_ptr<CVirtualFolder> MakeFolder(CDataManager* dataManager, EntryKind kind);
+// The folder object of the entry's kind.
+[[nodiscard]] std::shared_ptr<CVirtualFolder> MakeFolder(const IDirEntry& entry);

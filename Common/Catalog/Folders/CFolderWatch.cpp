@@ -15,6 +15,7 @@
 
 #include <array>
 #include <thread>
+#include <unordered_map>
 
 using namespace std::chrono_literals;
 
@@ -58,7 +59,8 @@ public:
     const int wake = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
 
     std::mutex lock; // guards the three below
-    std::vector<Folder> folders;
+    std::unordered_map<DirEntryRefCountPtr, Folder> folders;
+    std::unordered_multimap<int, DirEntryRefCountPtr> watched; // by their numbers; links give a folder several entries
     bool stop = false;
     std::thread thread; // last
 
@@ -84,6 +86,28 @@ public:
             folder.modified = info->modified;
     }
 
+    // These two under the lock.
+    void SetWatch(Folder& folder, int number)
+    {
+        const int old = std::exchange(folder.watch, number);
+        if (old == number)
+            return;
+        if (number >= 0)
+            watched.emplace(number, folder.entry);
+        const auto [first, end] = watched.equal_range(old);
+        if (const auto own = std::find_if(first, end, [&](const auto& one) { return one.second == folder.entry; }); own != end)
+            watched.erase(own);
+        if (old >= 0 && !watched.contains(old))
+            inotify_rm_watch(inotify, old);
+    }
+    std::vector<Folder*> FindFolders(int number)
+    {
+        std::vector<Folder*> found;
+        for (auto [one, end] = watched.equal_range(number); one != end; ++one)
+            found.push_back(&folders.at(one->second));
+        return found;
+    }
+
     struct Event {
         int watch;
         uint32_t mask, cookie;
@@ -103,48 +127,45 @@ public:
         return events;
     }
 
-    void ReadEvents()
+    // True when a folder has to be looked for.
+    bool ReadEvents()
     {
         const std::vector<Event> events = TakeEvents();
         const std::map<uint32_t, DirEntryRefCountPtr> moved = FollowMoves(events);
+        bool isLost = false;
         const std::lock_guard guard(lock);
         for (const Event& event : events) {
-            if (event.mask & IN_Q_OVERFLOW) {
-                for (Folder& folder : folders)
+            if (event.mask & IN_Q_OVERFLOW)
+                for (auto& [entry, folder] : folders)
                     folder.lookAgain = true;
-                continue;
-            }
-            const auto folder = std::find_if(
-                folders.begin(), folders.end(), [&](const Folder& one) { return one.watch == event.watch; });
-            if (folder == folders.end())
-                continue;
-            if (event.mask & (IN_DELETE_SELF | IN_MOVE_SELF | IN_UNMOUNT)) {
-                folder->isGone = true;
-                folder->watch = -1; // looked for until it comes back
-                folder->modified = {};
-                continue;
-            }
-            if (event.name.empty() || orv::CFileReplacement::IsTemporaryName(event.name))
-                continue;
-            const QString name = orv::FromFileBytes(event.name);
-            if (event.mask & IN_MOVED_FROM) {
-                if (!moved.contains(event.cookie))
-                    folder->Note(name, Fate::Removed);
-                else
-                    folder->fates.erase(name); // tells itself under its new name
-            } else if (event.mask & IN_MOVED_TO) {
-                folder->Note(name, moved.contains(event.cookie) ? Fate::Renamed : Fate::Added);
-            } else if (event.mask & IN_CREATE) {
-                folder->Note(name, Fate::Added);
-            } else {
-                folder->Note(name, event.mask & IN_DELETE ? Fate::Removed : Fate::Changed);
+            for (Folder* const folder : FindFolders(event.watch)) {
+                if (event.mask & (IN_DELETE_SELF | IN_MOVE_SELF | IN_UNMOUNT)) { // its entry may have followed it
+                    SetWatch(*folder, -1);
+                    folder->lookAgain = isLost = true;
+                } else if (!event.name.empty() && !orv::CFileReplacement::IsTemporaryName(event.name)) {
+                    Note(*folder, event, moved.contains(event.cookie));
+                }
             }
         }
+        return isLost;
+    }
+
+    static void Note(Folder& folder, const Event& event, bool isFollowed)
+    {
+        const QString name = orv::FromFileBytes(event.name);
+        if (event.mask & IN_MOVED_FROM && isFollowed)
+            folder.fates.erase(name); // tells itself under its new name
+        else if (event.mask & (IN_MOVED_FROM | IN_DELETE))
+            folder.Note(name, Fate::Removed);
+        else if (event.mask & (IN_MOVED_TO | IN_CREATE))
+            folder.Note(name, isFollowed ? Fate::Renamed : Fate::Added);
+        else
+            folder.Note(name, Fate::Changed);
     }
 
     // Renames within a watched folder by other programs: the entry stays, and with it selections and ratings. Our own
     // renames have been followed already. A file that was written beside a picture and then put in its place is no
-    // rename of that picture. By cookie.
+    // rename of that picture, and neither is the backup that an editor puts aside. By cookie.
     std::map<uint32_t, DirEntryRefCountPtr> FollowMoves(const std::vector<Event>& events)
     {
         std::map<uint32_t, const Event*> from;
@@ -160,9 +181,9 @@ public:
             const DirEntryRefCountPtr entry
                 = folder ? factory.FindChildEntry(folder, orv::FromFileBytes(start->second->name)) : nullptr;
             const QString newName = orv::FromFileBytes(event.name);
-            if (!entry || factory.FindChildEntry(folder, newName))
+            if (!entry || factory.FindChildEntry(folder, newName) || orv::FileExists(entry->GetPath()))
                 continue;
-            dataManager.EntryRenamed(entry, orv::PathCombine(folder->GetPath(), newName));
+            dataManager.EntryRenamed(entry, orv::PathCombine(folder->GetPath(), newName), CDataManager::RenamedBy::Others);
             followed[event.cookie] = entry;
         }
         return followed;
@@ -171,9 +192,8 @@ public:
     DirEntryRefCountPtr FindFolder(int number)
     {
         const std::lock_guard guard(lock);
-        const auto folder
-            = std::find_if(folders.begin(), folders.end(), [&](const Folder& one) { return one.watch == number; });
-        return folder == folders.end() ? DirEntryRefCountPtr() : folder->entry;
+        const auto found = watched.find(number);
+        return found == watched.end() ? DirEntryRefCountPtr() : found->second;
     }
 
     // Asks the disk without the lock: a dead share answers late or never.
@@ -182,22 +202,25 @@ public:
         CDirRefTable compared;
         {
             const std::lock_guard guard(lock);
-            for (const Folder& folder : folders)
+            for (const auto& [entry, folder] : folders)
                 if (folder.watch < 0)
-                    compared.Add(folder.entry);
+                    compared.Add(entry);
         }
         for (const DirEntryRefCountPtr& entry : compared) {
             Folder now(entry);
             StartWatching(now);
             const std::lock_guard guard(lock);
-            const auto folder
-                = std::find_if(folders.begin(), folders.end(), [&](const Folder& one) { return one.entry == entry; });
-            if (folder == folders.end())
+            const auto found = folders.find(entry);
+            if (found == folders.end()) {
+                SetWatch(now, -1);
                 continue;
-            folder->isGone = now.modified == orv::FileTime::None && folder->modified != orv::FileTime::None;
-            folder->lookAgain = now.modified != orv::FileTime::None && now.modified != folder->modified;
-            folder->modified = now.modified;
-            folder->watch = now.watch;
+            }
+            Folder& folder = found->second;
+            const bool isThere = now.modified != orv::FileTime::None;
+            folder.isGone = !isThere && folder.modified != orv::FileTime::None;
+            folder.lookAgain = isThere && (folder.lookAgain || now.modified != folder.modified);
+            folder.modified = now.modified;
+            SetWatch(folder, now.watch);
         }
     }
 
@@ -206,7 +229,9 @@ public:
         std::vector<FolderChanges> reports;
         {
             const std::lock_guard guard(lock);
-            for (Folder& folder : folders) {
+            for (auto& [watchedEntry, folder] : folders) {
+                if (folder.fates.empty() && !folder.isGone && !folder.lookAgain)
+                    continue;
                 FolderChanges changes;
                 changes.folder = folder.entry;
                 changes.isGone = folder.isGone;
@@ -221,12 +246,11 @@ public:
                 }
                 folder.fates.clear();
                 folder.isGone = folder.lookAgain = false;
-                if (!changes.IsEmpty())
-                    reports.push_back(std::move(changes));
+                reports.push_back(std::move(changes));
             }
         }
         for (FolderChanges& changes : reports) {
-            for (const CDirRefTable* looked : {&changes.added, &changes.changed, &changes.renamed})
+            for (const CDirRefTable* looked : {&changes.added, &changes.changed, &changes.renamed, &changes.removed})
                 for (const DirEntryRefCountPtr& entry : *looked)
                     static_cast<CDirEntry&>(*entry).RefreshFileInfo();
             callback(std::move(changes));
@@ -236,8 +260,9 @@ public:
     void Run()
     {
         std::array<pollfd, 2> files{{{wake, POLLIN, 0}, {inotify, POLLIN, 0}}};
+        auto compared = std::chrono::steady_clock::now();
         while (true) {
-            const int ready = poll(files.data(), files.size(), static_cast<int>(CompareTime.count()));
+            poll(files.data(), files.size(), static_cast<int>(CompareTime.count()));
             if (files[0].revents) {
                 uint64_t count = 0;
                 [[maybe_unused]] const auto got = read(wake, &count, sizeof count);
@@ -247,12 +272,15 @@ public:
                 if (stop)
                     return;
             }
+            bool isLost = false;
             if (files[1].revents) {
                 poll(files.data(), 1, static_cast<int>(GatherTime.count())); // whoever wants us to stop needn't wait
-                ReadEvents();
+                isLost = ReadEvents();
             }
-            if (ready == 0)
+            if (isLost || std::chrono::steady_clock::now() - compared >= CompareTime) {
                 Compare();
+                compared = std::chrono::steady_clock::now();
+            }
             Report();
         }
     }
@@ -278,21 +306,36 @@ CFolderWatch::~CFolderWatch()
 
 void CFolderWatch::Watch(const CDirRefTable& folders)
 {
-    auto& watch = *m_pPrivate;
-    std::vector<Private::Folder> wanted;
-    for (const DirEntryRefCountPtr& entry : folders) {
-        wanted.emplace_back(entry);
-        watch.StartWatching(wanted.back()); // the same number for a folder that is watched already
+    CDirRefTable old;
+    {
+        const std::lock_guard guard(m_pPrivate->lock);
+        for (const auto& [entry, folder] : m_pPrivate->folders)
+            old.Add(entry);
     }
+    old.RemoveEntries(folders);
+    for (const DirEntryRefCountPtr& entry : old)
+        Remove(entry);
+    for (const DirEntryRefCountPtr& entry : folders)
+        Add(entry);
+}
 
-    const std::lock_guard guard(watch.lock);
-    for (Private::Folder& old : watch.folders) {
-        const auto kept
-            = std::find_if(wanted.begin(), wanted.end(), [&](const auto& folder) { return folder.entry == old.entry; });
-        if (kept != wanted.end())
-            kept->fates = std::move(old.fates);
-        else if (old.watch >= 0)
-            inotify_rm_watch(watch.inotify, old.watch);
-    }
-    watch.folders = std::move(wanted);
+bool CFolderWatch::Add(const DirEntryRefCountPtr& folder)
+{
+    if (folder->IsOnUnmountedVolume())
+        return false;
+    Private::Folder now(folder);
+    m_pPrivate->StartWatching(now); // the same number for a folder that is watched already
+    const std::lock_guard guard(m_pPrivate->lock);
+    const auto [known, isNew] = m_pPrivate->folders.try_emplace(folder, folder);
+    if (isNew || known->second.modified == orv::FileTime::None)
+        known->second.modified = now.modified;
+    m_pPrivate->SetWatch(known->second, now.watch);
+    return isNew;
+}
+
+void CFolderWatch::Remove(const DirEntryRefCountPtr& folder)
+{
+    const std::lock_guard guard(m_pPrivate->lock);
+    if (auto known = m_pPrivate->folders.extract(folder))
+        m_pPrivate->SetWatch(known.mapped(), -1);
 }

@@ -31,6 +31,8 @@ public:
     ~CFolderWatch(); // no callback comes after it
 
     void Watch(const CDirRefTable& folders); // instead of those before
+    bool Add(const DirEntryRefCountPtr& folder); // false: it is watched already
+    void Remove(const DirEntryRefCountPtr& folder);
 
 private:
     class Private;

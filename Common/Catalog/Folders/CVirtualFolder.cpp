@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CFolderRoots.h"
+#include "Common/Catalog/Folders/SpecialFolders.h"
 
 using namespace std::chrono_literals;
 
@@ -54,19 +55,39 @@ CDBFolderRec CVirtualFolder::GetFolderRecord(const IDirEntry& folder, bool creat
     }
 
     CDBFolderRec record;
-    if (const auto place = m_pDataManager->GetFolderRoots()->FindPlace(folder.GetPath(), create)) {
-        const MissingFolders missing = !create ? MissingFolders::StayAway
-            : IsExcluded(folder)               ? MissingFolders::AreAddedExcluded
-                                               : MissingFolders::AreAdded;
+    if (const auto place = FindPlace(folder, create)) {
+        const MissingFolders missing = !create   ? MissingFolders::StayAway
+            : CVirtualFolder::IsExcluded(folder) ? MissingFolders::AreAddedExcluded
+                                                 : MissingFolders::AreAdded;
+        if (missing == MissingFolders::AreAddedExcluded)
+            folder.GetFolderID(true); // those above it needn't be excluded
         bool added = false;
-        if (!database->Do(
-                CDatabaseRequestManager::GetFolderInfoForPath, place->rootID, place->path, missing, added, record))
+        if (database->Insist(
+                CDatabaseRequestManager::GetFolderInfoForPath, place->rootID, place->path, missing, added, record)
+            != CatalogResult::Done)
             record = {};
     }
     const std::lock_guard lock(m_lock);
-    m_record = record;
+    if (record.FOLDER_ID != 0) // else another thread may have added it meanwhile
+        m_record = record;
     m_looked = std::chrono::steady_clock::now();
-    return record;
+    return m_record;
+}
+
+std::optional<CFolderRoots::Place> CVirtualFolder::FindPlace(const IDirEntry& folder, bool create)
+{
+    return m_pDataManager->GetFolderRoots()->FindPlace(folder.GetPath(), create);
+}
+
+orv::VolumeType CVirtualFolder::GetVolumeType(const IDirEntry& folder)
+{
+    std::unique_lock lock(m_lock);
+    if (m_volumeType)
+        return *m_volumeType;
+    lock.unlock();
+    const auto volume = m_kind == FolderKind::FileSystem ? orv::FindVolume(folder.GetPath()) : std::nullopt;
+    lock.lock();
+    return *(m_volumeType = volume ? volume->type : orv::VolumeType::Local);
 }
 
 void CVirtualFolder::ForgetRecord()
@@ -74,14 +95,18 @@ void CVirtualFolder::ForgetRecord()
     const std::lock_guard lock(m_lock);
     m_record = {};
     m_looked = {};
+    m_volumeType.reset();
 }
 
 bool CVirtualFolder::IsExcluded(const IDirEntry& folder)
 {
+    if (IsSpecialFolderName(folder.GetName()))
+        return true;
     if (const CDBFolderRec record = GetFolderRecord(folder, false); record.FOLDER_ID != 0)
         return record.IS_EXCLUDE == TriState::Yes;
     const DirEntryRefCountPtr parent = folder.GetParent();
-    return parent && parent->IsExcluded();
+    const auto above = parent ? parent->GetFolder() : nullptr;
+    return above && above->CVirtualFolder::IsExcluded(*parent);
 }
 
 bool CVirtualFolder::SetExclusionState(const IDirEntry& folder, bool excluded)

@@ -6,6 +6,8 @@
 
 #include "Common/Catalog/Folders/CDirRefTable.h"
 #include "Common/Catalog/Records/CDBFolderRec.h"
+#include "Common/Catalog/Model/CFolderRoots.h"
+#include "Common/Platform/Volumes.h"
 
 #include <chrono>
 #include <mutex>
@@ -37,29 +39,19 @@ public:
     bool SetExclusionState(const IDirEntry& folder, bool excluded);
     FolderSortOrder GetSortOrder(const IDirEntry& folder);
     bool SetSortOrder(const IDirEntry& folder, FolderSortOrder order);
-    void ForgetRecord();
+    orv::VolumeType GetVolumeType(const IDirEntry& folder);
+    void ForgetRecord(); // and its volume
 
 protected:
+    virtual std::optional<CFolderRoots::Place> FindPlace(const IDirEntry& folder, bool create);
+
     CDataManager* const m_pDataManager;
 
 private:
     const FolderKind m_kind;
 
-    std::mutex m_lock; // guards the two below; not held while the catalog is asked
+    std::mutex m_lock; // guards what follows; not held while the catalog is asked
     CDBFolderRec m_record;
     std::chrono::steady_clock::time_point m_looked{}; // when there was no record
-};
-
-// For entries that are folders but hold nothing.
-class CNullFolder : public CVirtualFolder {
-public:
-    explicit CNullFolder(CDataManager* dataManager)
-        : CVirtualFolder(dataManager, FolderKind::Null)
-    {
-    }
-    bool EnumerateEntries(const DirEntryRefCountPtr&, CDirRefTable&, const ListingProgress&, QString*) override
-    {
-        return true;
-    }
-    bool IsExcluded(const IDirEntry&) override { return false; }
+    std::optional<orv::VolumeType> m_volumeType;
 };

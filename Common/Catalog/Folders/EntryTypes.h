@@ -20,6 +20,9 @@ enum class StoreMode : int {
     Record = 2, // the next write carries it to the catalog
 };
 
+// What becomes of the JPEG that was developed from a camera file when the settings change.
+enum class DevelopedVariant : uint8_t { Stays, IsDiscarded };
+
 // What an entry stands for in the folder tree. Ordinary files and folders are Item.
 enum class EntryKind : uint8_t {
     Item = 0,

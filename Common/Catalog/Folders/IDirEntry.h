@@ -26,6 +26,7 @@
 
 namespace orv {
 class CDIBPtr;
+class Image;
 }
 struct CDBAssetRec;
 class CDataManager;
@@ -95,10 +96,9 @@ public:
     virtual std::optional<int> GetHeight(LoadMode = LoadMode::Loaded) const { return {}; }
     virtual std::optional<int> GetBitDepth(LoadMode = LoadMode::Loaded) const { return {}; }
     virtual std::optional<int> GetPageCount(LoadMode = LoadMode::Loaded) const { return {}; }
-    virtual orv::FileTime GetExifDate(LoadMode = LoadMode::Loaded) const
-    {
-        return {};
-    } // taken, as the camera's clock said
+    virtual orv::FileTime GetExifDate(LoadMode = LoadMode::Loaded) const { return {}; } // by the camera's clock
+    virtual bool HasEmbeddedColorProfile(LoadMode = LoadMode::Loaded) const { return false; }
+    virtual bool IsThumbnailRotated(LoadMode = LoadMode::Loaded) const { return false; } // as the camera was held
 
 protected:
     ~IEntryFileFacts() = default;
@@ -127,13 +127,7 @@ public:
     virtual bool IsCategorized(LoadMode = LoadMode::Loaded) const { return false; }
     virtual bool IsInCollection(LoadMode = LoadMode::Loaded) const { return false; }
     virtual bool HasKeywords(LoadMode = LoadMode::Loaded) const { return false; }
-    virtual bool HasDescription(LoadMode = LoadMode::Loaded) const
-    {
-        return false;
-    } // caption, author, notes or keywords
-    virtual bool IsImageEdited(LoadMode = LoadMode::Loaded) const { return false; }
-    virtual bool IsDeveloped(LoadMode = LoadMode::Loaded) const { return false; }
-    virtual bool HasSnapshots(LoadMode = LoadMode::Loaded) const { return false; }
+    virtual bool HasDescription(LoadMode = LoadMode::Loaded) const { return false; } // any text or keyword
     virtual bool HasGpsPosition(LoadMode = LoadMode::Loaded) const { return false; }
     virtual bool IsMetadataPending(LoadMode = LoadMode::Loaded) const { return false; } // not yet written into the file
     virtual bool IsOrphan(LoadMode = LoadMode::Loaded) const { return false; }          // its file is gone
@@ -157,6 +151,38 @@ protected:
     ~IEntryCatalogValues() = default;
 };
 
+// How a picture was worked on. The setters write files: beside the kept original of a picture that can be saved, into
+// the sidecar of any other. False when that failed; nothing has changed then.
+class IEntryDevelopment {
+public:
+    virtual bool IsImageEdited(LoadMode = LoadMode::Loaded) const { return false; }
+    virtual bool IsDeveloped(LoadMode = LoadMode::Loaded) const { return false; }
+    virtual QString GetDevelopSettings(LoadMode = LoadMode::Loaded) const { return {}; }
+    virtual bool IsDevelopSettingsUsed(LoadMode = LoadMode::Loaded) const { return false; } // by its developed variant
+    virtual bool HasSnapshots(LoadMode = LoadMode::Loaded) const { return false; }
+    virtual QStringList GetSnapshots(LoadMode = LoadMode::Loaded) const { return {}; }
+
+    virtual bool SetImageEdited(bool) { return false; }
+    virtual bool SaveDevelopSettings(const QString&, DevelopedVariant = DevelopedVariant::Stays) { return false; }
+    virtual bool SetDevelopSettingsUsed(bool) { return false; }
+    virtual bool SetSnapshots(const QStringList&) { return false; }
+
+protected:
+    ~IEntryDevelopment() = default;
+};
+
+// What was spoken about a picture: inside its file, or beside it in one of its name that ends with ".wav".
+class IEntryAudioNote {
+public:
+    virtual bool HasAudio(LoadMode = LoadMode::Loaded) const { return false; } // beside it
+    virtual QString FindAudioNote() const { return {}; }                       // the path of that file, if it is there
+    virtual bool CopyAudioNote(const QString& target) const { return static_cast<void>(target), false; }
+    virtual bool RemoveAudioAnnotation() { return false; }
+
+protected:
+    ~IEntryAudioNote() = default;
+};
+
 // Any metadata field by its number.
 class IEntryMetadata {
 public:
@@ -168,6 +194,10 @@ public:
     {
         return static_cast<void>(field), false;
     }
+    // Into the file or its sidecar: the values that the entry has now. Fields that files don't keep are left out.
+    virtual bool WriteMetadataFields(const std::vector<int>&) { return false; }
+    // From the file and the catalog. Only the four of the place where it was taken can go.
+    virtual bool RemoveMetadataFields(const std::vector<int>&) { return false; }
 
 protected:
     ~IEntryMetadata() = default;
@@ -199,7 +229,9 @@ protected:
 // Pixels. These decode: never on the window's thread.
 class IEntryImages {
 public:
-    virtual bool GetCatalogThumbnail(orv::CDIBPtr&) const { return false; }
+    virtual bool GetCatalogThumbnail(orv::CDIBPtr&) const { return false; } // as it is stored, current or not
+    virtual std::shared_ptr<orv::Image> GetImage() const { return {}; }     // with its develop settings
+    virtual std::shared_ptr<orv::Image> GetOriginalImage() const { return {}; } // null when none was kept
     virtual QSize GetImageDimensions() const { return {}; } // as shown, turned pictures included
 
 protected:
@@ -249,6 +281,7 @@ public:
     virtual void MergeRecord(const CDBAssetRec&) { }
     virtual bool CommitRecord(bool addIfMissing) { return static_cast<void>(addIfMissing), false; }
     virtual void ClearScanTime() { } // the next scan reads the file again
+    virtual void ForgetRecord() { }  // the next question asks the catalog again
 
 protected:
     ~IEntryRecord() = default;
@@ -259,6 +292,8 @@ class IDirEntry
     , public IEntryTexts
     , public IEntryFileFacts
     , public IEntryCatalogValues
+    , public IEntryDevelopment
+    , public IEntryAudioNote
     , public IEntryMetadata
     , public IEntryKindTests
     , public IEntryImages

@@ -21,9 +21,11 @@ bool CDirRefTable::LoadRecords(CDataManager& dataManager, uint64_t fields, const
     const auto ask = [&] {
         if (records.empty())
             return true;
-        if (!database->Do(CDatabaseRequestManager::LookUpAssets, records, fields, CDBIDVector(fieldIds)))
+        if (database->Insist(CDatabaseRequestManager::LookUpAssets, records, fields, CDBIDVector(fieldIds)) != CatalogResult::Done)
             return false;
         for (size_t i = 0; i < asked.size(); ++i) {
+            if (records[i].LookupStatus & AssetLookup::Missing)
+                records[i].ASSET_ID = 0;
             records[i].LoadedFields |= fields; // of a missing item, too: the catalog has no values for it
             asked[i]->MergeRecord(records[i]);
         }
@@ -32,7 +34,10 @@ bool CDirRefTable::LoadRecords(CDataManager& dataManager, uint64_t fields, const
         return true;
     };
 
-    for (const DirEntryRefCountPtr& entry : m_entries) {
+    for (const DirEntryRefCountPtr& listed : m_entries) {
+        const DirEntryRefCountPtr entry = listed->IsLink() ? listed->GetLinkTarget() : listed; // the link holds it
+        if (!entry)
+            continue;
         CDBAssetRec record;
         record.ASSET_ID = entry->GetAssetID(LoadMode::Loaded);
         if (record.ASSET_ID == 0) {

@@ -37,6 +37,13 @@ public:
     CatalogResult SetAssetFolder(int64_t assetID, int64_t folderID);
     CatalogResult FireUpdateAssetsNotification();
 
+    // Gives the record that was read its new FOLDER_ID, NAME and FILE_TP_ID in one step; it is no orphan any more.
+    // AlreadyExists when another asset has the place, RecordChanged when somebody wrote this one meanwhile.
+    CatalogResult MoveAsset(CDBAssetRec& record);
+    // For each file (NAME, SIZE, FTMODIFIED, FTCREATED) the assets that may be the same file under another path, with
+    // these fields and FolderPath.
+    CatalogResult FindAssetsLike(const std::vector<CDBAssetRec>& files, std::vector<std::vector<CDBAssetRec>>& alike);
+
     // One asset. `fields` are AssetField bits; `fieldIDs` name metadata fields to read with it.
     CatalogResult GetAssetInfo(
         int64_t assetID, AssetField::Mask fields, const CDBIDVector& fieldIDs, CDBAssetRec& record);

@@ -1,7 +1,19 @@
-// Copies single fields between asset records.
+// Single fields of asset records.
 #pragma once
 
 #include "Common/Catalog/Records/CDBAssetRec.h"
 
+class IDirEntry;
+
 // The fields of the mask; marks them as loaded in `to`.
 void CopyAssetFields(const CDBAssetRec& from, CDBAssetRec& to, AssetField::Mask fields);
+
+// What people say about a picture. Files may carry it, too, but the catalog's word counts.
+constexpr AssetField::Mask OwnAssetFields = AssetField::RATING | AssetField::LABEL | AssetField::CAPTION
+    | AssetField::AUTHOR | AssetField::NOTES | AssetField::ORVDATE | AssetField::TAGGED;
+
+// Those of OwnAssetFields that the record has loaded and that say nothing.
+[[nodiscard]] AssetField::Mask GetEmptyOwnFields(const CDBAssetRec& record);
+
+// Size, times and attributes as the entry has them loaded, marked as changed. Nothing when it hasn't looked.
+void PutFileFacts(const IDirEntry& entry, CDBAssetRec& record);

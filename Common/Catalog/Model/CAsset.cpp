@@ -9,6 +9,8 @@
 #include "Common/Catalog/Model/PictureImport.h"
 #include "Common/Metadata/CFieldChanges.h"
 #include "Common/RImage/Image.h"
+#include "Common/Catalog/Model/RecordMoves.h"
+#include "Common/Metadata/MakerNotes.h"
 
 #include <thread>
 
@@ -24,7 +26,8 @@ constexpr AssetField::Mask AllFields = ~AssetField::Mask{0};
 
 // Those that the picture's file can tell.
 constexpr AssetField::Mask FileFields = AssetField::WIDTH | AssetField::HEIGHT | AssetField::BPP | AssetField::NUM_PAGES
-    | AssetField::ATTRS | AssetField::EXIFDATE;
+    | AssetField::ATTRS | AssetField::EXIFDATE | AssetField::HASEMCPROF | AssetField::RPP | AssetField::RPPUSED
+    | AssetField::DEVELOPED | AssetField::SNAPSHOTS | AssetField::IMGEDITED;
 
 } // namespace
 
@@ -87,8 +90,13 @@ bool CAsset::AskCatalog(AssetField::Mask fields, const CDBIDVector& fieldIDs)
         Merge(CDBAssetRec(), AllFields);
         return false;
     }
-    if (!database->Do(CDatabaseRequestManager::LookUpAssets, records, fields | UsualFields, fieldIDs))
-        return false; // busy or broken: ask again next time
+    CDBIDVector stored;
+    for (const int64_t id : fieldIDs)
+        if (id > 0)
+            stored.Add(id);
+    if (database->Insist(CDatabaseRequestManager::LookUpAssets, records, fields | UsualFields, stored)
+        != CatalogResult::Done)
+        return false; // ask again next time
     const bool found = !(records[0].LookupStatus & AssetLookup::Missing) && records[0].ASSET_ID != 0;
     if (found)
         Merge(records[0], fields | UsualFields);
@@ -99,7 +107,7 @@ bool CAsset::AskCatalog(AssetField::Mask fields, const CDBIDVector& fieldIDs)
 
 void CAsset::ReadFile()
 {
-    if (!m_entry.IsImage() && !m_entry.IsVideo())
+    if ((!m_entry.IsImage() && !m_entry.IsVideo()) || !m_entry.Exists(true))
         return;
     const QString path = m_entry.GetPath();
     const auto image = orv::OpenImageShared(path);
@@ -115,11 +123,13 @@ void CAsset::ReadFile()
         path, *image, dataManager ? dataManager->GetMetadataHandler() : nullptr, isInCatalog ? &known : nullptr);
 
     const std::lock_guard lock(m_lock);
-    AssetField::Mask fields = import.record.LoadedFields & ~m_record.ChangedFields;
+    AssetField::Mask fields = import.record.LoadedFields & ~(m_record.ChangedFields & ~m_fromFile);
     if (m_record.ASSET_ID != 0)
-        fields &= ~import.ownFields; // what people said since then counts
+        fields &= ~OwnAssetFields; // what people said since then counts
     CopyAssetFields(import.record, m_record, fields);
     m_record.ChangedFields |= fields;
+    m_fromFile |= fields;
+    m_pMakerNote.reset();
     m_record.FieldValues.Merge(import.record.FieldValues);
     m_isFileRead = true;
 }
@@ -132,6 +142,34 @@ bool CAsset::GetFieldValue(const CMetadataFieldDefn& field, MetadataValue& value
         Ensure(0, mode, {GetFieldKey(field)});
     const std::lock_guard lock(m_lock);
     return ReadFieldValue(field, m_record.FieldValues, value);
+}
+
+bool CAsset::GetMakerNoteValue(const CMetadataFieldDefn& field, MetadataValue& value, LoadMode mode)
+{
+    std::unique_lock lock(m_lock);
+    if (mode != LoadMode::Loaded && (!m_pMakerNote || mode >= LoadMode::CatalogAgain)) {
+        lock.unlock();
+        MetadataValue stored, maker, camera;
+        QByteArray bytes;
+        QString make, model;
+        if (!m_entry.GetMetadata(MDSF_EXIF_STOREDMAKERNOTE, stored, mode) || !stored.GetBinary(bytes))
+            return false;
+        const LoadMode rest = mode == LoadMode::CatalogOrFile ? mode : LoadMode::Catalog;
+        if (m_entry.GetMetadata(MDSF_EXIF_MAKE, maker, rest))
+            maker.GetText(make);
+        if (m_entry.GetMetadata(MDSF_EXIF_MODEL, camera, rest))
+            camera.GetText(model);
+        auto texts = std::make_unique<std::map<METADATA_TAG, QString>>();
+        if (const auto note = LoadMakerNote(bytes, make, model))
+            for (const MakerNoteItem& item : DecodeMakerNote(*note))
+                (*texts)[item.field] = item.shown;
+        lock.lock();
+        m_pMakerNote = std::move(texts);
+    }
+    if (!m_pMakerNote)
+        return ReadFieldValue(field, m_record.FieldValues, value); // when the file has just been read
+    const auto found = m_pMakerNote->find(field.GetTag());
+    return found != m_pMakerNote->end() && value.SetString(&field, found->second);
 }
 
 bool CAsset::SetFieldValue(const CMetadataFieldDefn& field, const MetadataValue& value, StoreMode mode)
@@ -194,6 +232,10 @@ void CAsset::Merge(const CDBAssetRec& loaded, AssetField::Mask fields)
     const std::lock_guard lock(m_lock);
     m_record.ASSET_ID = loaded.ASSET_ID;
     m_record.TS = loaded.TS;
+    if (loaded.ASSET_ID != 0) // the catalog knows better than the file what people said
+        m_record.ChangedFields &= ~(m_fromFile & OwnAssetFields & fields);
+    if (fields & AssetField::LMTSCNCMPL && loaded.LMTSCNCMPL != m_record.LMTSCNCMPL)
+        m_pMakerNote.reset();
     CopyAssetFields(loaded, m_record, fields & ~m_record.ChangedFields);
     m_record.FieldValues.Merge(loaded.FieldValues);
     if (fields & AssetField::Memberships)
@@ -206,6 +248,8 @@ void CAsset::Reset()
     m_record = CDBAssetRec();
     m_assignments.clear();
     m_isFileRead = false;
+    m_fromFile = 0;
+    m_pMakerNote.reset();
 }
 
 int64_t CAsset::GetAssetID(LoadMode mode)
@@ -232,6 +276,7 @@ bool CAsset::Set(AssetField::Mask fields, StoreMode mode, const std::function<vo
         change(m_record);
         m_record.LoadedFields |= fields;
         m_record.ChangedFields |= fields;
+        m_fromFile &= ~fields;
     }
     if (mode == StoreMode::Record || Commit(true))
         return true;
@@ -270,16 +315,25 @@ CatalogResult CAsset::TryCommit(bool addIfMissing)
     {
         const std::lock_guard lock(m_lock);
         records[0] = m_record;
+        records[0].OnlyWhenAdded = m_fromFile & OwnAssetFields;
     }
     const AssetField::Mask written = records[0].ChangedFields;
     if (!PrepareIdentity(records[0], addIfMissing))
-        return addIfMissing ? CatalogResult::Busy : CatalogResult::NotFound;
+        return CatalogResult::NotFound;
+    if (records[0].ASSET_ID == 0 && addIfMissing && m_entry.Exists(true)
+        && !AdoptRecords(CDirRefTable({DirEntryRefCountPtr(const_cast<CDirEntry*>(&m_entry))})).IsEmpty())
+        return CatalogResult::RecordChanged;
+    PutFileFacts(m_entry, records[0]); // by these it is known again when others move it
 
     int32_t missing = 0;
     const CatalogResult result
         = database->Ask(CDatabaseRequestManager::UpdateAssets, records, addIfMissing, false, missing);
     if (records[0].LookupStatus & AssetLookup::CannotBeAdded)
         return CatalogResult::Busy; // its file type or folder is just being added
+    if (const DirEntryRefCountPtr folder = m_entry.GetParent(); result == CatalogResult::NoSuchRecord && folder) {
+        folder->GetFolder()->ForgetRecord(); // another program has taken it out of the catalog
+        return CatalogResult::Busy;
+    }
     if (result != CatalogResult::Done)
         return result;
     if (records[0].LookupStatus & AssetLookup::Missing)
@@ -290,6 +344,7 @@ CatalogResult CAsset::TryCommit(bool addIfMissing)
     m_record.FOLDER_ID = records[0].FOLDER_ID;
     m_record.TS = records[0].TS;
     m_record.ChangedFields &= ~written; // others may have been changed meanwhile
+    m_fromFile &= ~written;
     for (const auto& value : m_record.FieldValues)
         value->modified = false;
     return CatalogResult::Done;

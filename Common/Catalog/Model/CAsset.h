@@ -42,6 +42,8 @@ public:
     // Metadata fields that have no column of their own.
     bool GetFieldValue(const CMetadataFieldDefn& field, MetadataValue& value, LoadMode mode);
     bool SetFieldValue(const CMetadataFieldDefn& field, const MetadataValue& value, StoreMode mode);
+    // Those of a camera's maker: the catalog keeps only the note, which is decoded when somebody asks.
+    bool GetMakerNoteValue(const CMetadataFieldDefn& field, MetadataValue& value, LoadMode mode);
     // Keywords, categories and collections.
     bool GetAssignments(const CMetadataFieldDefn& field, MetadataValue& value, LoadMode mode);
 
@@ -58,7 +60,7 @@ public:
     }
     void Unlock() { m_lock.unlock(); }
 
-    int categorySortOrder = -1, collectionSortOrder = -1; // in what is shown now
+    std::atomic<int> categorySortOrder = -1, collectionSortOrder = -1; // in what is shown now
 
 private:
     [[nodiscard]] CDatabaseAccess* GetDatabase() const;
@@ -70,5 +72,7 @@ private:
     std::recursive_mutex m_lock; // guards what follows
     CDBAssetRec m_record;
     bool m_isFileRead = false;
+    AssetField::Mask m_fromFile = 0; // of the changed fields: nobody set them, the file was read
+    std::unique_ptr<std::map<METADATA_TAG, QString>> m_pMakerNote;
     std::map<METADATA_TAG, MetadataValue::Assignments> m_assignments; // those that were asked
 };

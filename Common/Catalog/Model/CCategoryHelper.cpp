@@ -78,8 +78,12 @@ std::vector<CategoryTree> CCategoryHelper::GetCategoryTrees()
     CollectionClass<CDBCategoryRootRec> roots;
     if (!m_database.Do(Request::GetCategoryRootList, roots))
         return {};
-    if (roots.IsEmpty() && (!CreateDefaultRoots() || !m_database.Do(Request::GetCategoryRootList, roots)))
-        return {};
+    if (roots.IsEmpty()) {
+        const CAdditionLock adding(m_database);
+        if (!m_database.Do(Request::GetCategoryRootList, roots)
+            || (roots.IsEmpty() && (!CreateDefaultRoots() || !m_database.Do(Request::GetCategoryRootList, roots))))
+            return {};
+    }
 
     std::vector<CategoryTree> trees;
     for (CDBCategoryRootRec& root : roots) {
@@ -123,20 +127,20 @@ bool CCategoryHelper::RenameCategory(int64_t categoryID, const QString& name)
         return false;
     category.NAME = name;
     if (category.PRNT_ID != 0)
-        return m_database.Do(Request::EditCategory, category);
+        return ChangeTree(m_dataManager, {.categoryIDs = {categoryID}}, [&] { return m_database.Do(Request::EditCategory, category); });
 
     CDBCategoryRootRec root; // the top category has its tree's name
     if (!m_database.Do(Request::GetCategoryRootInfo, category.CAT_ROOTID, root))
         return false;
     root.NAME = name;
-    return m_database.Do(Request::EditCategoryRoot, root);
+    return ChangeTree(m_dataManager, {.categoryIDs = {categoryID}}, [&] { return m_database.Do(Request::EditCategoryRoot, root); });
 }
 
 bool CCategoryHelper::MoveCategory(int64_t categoryID, int64_t newParentID)
 {
     CDBCategoryRec parent; // none: the category gets a tree of its own
     return (newParentID == 0 || GetCategoryInfo(newParentID, parent))
-        && m_database.Do(Request::MoveCategoryTree, categoryID, parent.CAT_ROOTID, newParentID);
+        && ChangeTree(m_dataManager, {.categoryIDs = {categoryID}}, [&] { return m_database.Do(Request::MoveCategoryTree, categoryID, parent.CAT_ROOTID, newParentID); });
 }
 
 bool CCategoryHelper::CopyCategory(int64_t categoryID, int64_t newParentID, int64_t& copyID, int iconID)
@@ -154,7 +158,7 @@ bool CCategoryHelper::CopyCategory(int64_t categoryID, int64_t newParentID, int6
 
 bool CCategoryHelper::MergeCategories(int64_t sourceID, int64_t targetID)
 {
-    return m_database.Do(Request::MergeCategories, sourceID, targetID);
+    return ChangeTree(m_dataManager, {.categoryIDs = {sourceID}}, [&] { return m_database.Do(Request::MergeCategories, sourceID, targetID); });
 }
 
 bool CCategoryHelper::DeleteCategory(int64_t categoryID)
@@ -162,8 +166,8 @@ bool CCategoryHelper::DeleteCategory(int64_t categoryID)
     CDBCategoryRec category;
     if (!GetCategoryInfo(categoryID, category))
         return false;
-    return category.PRNT_ID != 0 ? m_database.Do(Request::DeleteCategory, categoryID, true)
-                                 : m_database.Do(Request::DeleteCategoryRoot, category.CAT_ROOTID);
+    return ChangeTree(m_dataManager, {.categoryIDs = {categoryID}}, [&] { return category.PRNT_ID != 0 ? m_database.Do(Request::DeleteCategory, categoryID, true)
+                                 : m_database.Do(Request::DeleteCategoryRoot, category.CAT_ROOTID); });
 }
 
 bool CCategoryHelper::SetRootIconID(int64_t rootID, int iconID)

@@ -117,9 +117,12 @@ std::vector<CDBCollectionTree> CCollectionHelper::GetCollectionTrees()
     if (!m_database.Do(Request::GetCollectionRootList, roots))
         return {};
     if (roots.IsEmpty()) {
-        if (!CreateDefaultCollections())
-            qWarning("some default collections couldn't be made");
+        const CAdditionLock adding(m_database);
         if (!m_database.Do(Request::GetCollectionRootList, roots))
+            return {};
+        if (roots.IsEmpty() && !CreateDefaultCollections())
+            qWarning("some default collections couldn't be made");
+        if (roots.IsEmpty() && !m_database.Do(Request::GetCollectionRootList, roots))
             return {};
     }
     std::vector<CDBCollectionTree> trees;
@@ -164,7 +167,7 @@ bool CCollectionHelper::RenameCollection(int64_t collectionID, const QString& na
         return false;
     collection.NAME = name;
     if (collection.PRNT_ID != 0)
-        return m_database.Do(Request::EditCollection, collection);
+        return ChangeTree(m_dataManager, {.collectionIDs = {collectionID}}, [&] { return m_database.Do(Request::EditCollection, collection); });
 
     CollectionClass<CDBCollectionRootRec> roots; // the top collection has its tree's name
     if (!m_database.Do(Request::GetCollectionRootList, roots))
@@ -172,7 +175,7 @@ bool CCollectionHelper::RenameCollection(int64_t collectionID, const QString& na
     for (CDBCollectionRootRec& root : roots)
         if (root.CLR_ROOTID == collection.CLR_ROOTID) {
             root.NAME = name;
-            return m_database.Do(Request::EditCollectionRoot, root);
+            return ChangeTree(m_dataManager, {.collectionIDs = {collectionID}}, [&] { return m_database.Do(Request::EditCollectionRoot, root); });
         }
     return false;
 }
@@ -181,7 +184,7 @@ bool CCollectionHelper::MoveCollection(int64_t collectionID, int64_t newParentID
 {
     CDBCollectionRec parent; // none: the collection gets a tree of its own
     return (newParentID == 0 || GetCollectionInfo(newParentID, parent))
-        && m_database.Do(Request::MoveCollectionTree, collectionID, parent.CLR_ROOTID, newParentID);
+        && ChangeTree(m_dataManager, {.collectionIDs = {collectionID}}, [&] { return m_database.Do(Request::MoveCollectionTree, collectionID, parent.CLR_ROOTID, newParentID); });
 }
 
 bool CCollectionHelper::CopyCollection(int64_t collectionID, int64_t newParentID, int64_t& copyID)
@@ -195,7 +198,7 @@ bool CCollectionHelper::CopyCollection(int64_t collectionID, int64_t newParentID
 
 bool CCollectionHelper::MergeCollections(int64_t sourceID, int64_t targetID)
 {
-    return m_database.Do(Request::MergeCollections, sourceID, targetID);
+    return ChangeTree(m_dataManager, {.collectionIDs = {sourceID}}, [&] { return m_database.Do(Request::MergeCollections, sourceID, targetID); });
 }
 
 bool CCollectionHelper::DeleteCollection(int64_t collectionID)
@@ -203,8 +206,8 @@ bool CCollectionHelper::DeleteCollection(int64_t collectionID)
     CDBCollectionRec collection;
     if (!GetCollectionInfo(collectionID, collection))
         return false;
-    return collection.PRNT_ID != 0 ? m_database.Do(Request::DeleteCollection, collectionID, true)
-                                   : m_database.Do(Request::DeleteCollectionRoot, collection.CLR_ROOTID);
+    return ChangeTree(m_dataManager, {.collectionIDs = {collectionID}}, [&] { return collection.PRNT_ID != 0 ? m_database.Do(Request::DeleteCollection, collectionID, true)
+                                   : m_database.Do(Request::DeleteCollectionRoot, collection.CLR_ROOTID); });
 }
 
 // ---- smart collections, the target
@@ -240,7 +243,10 @@ bool CCollectionHelper::SetAttribute(int64_t collectionID, int32_t attribute, bo
 
 bool CCollectionHelper::SetTargetCollection(int64_t collectionID)
 {
-    if (const int64_t old = m_targetID.exchange(collectionID); old != 0 && old != collectionID)
-        SetAttribute(old, CollectionAttribute::Target, false); // it may be deleted by now
+    for (const CDBCollectionTree& tree : GetCollectionTrees())
+        for (const CDBCollectionRec& old : tree)
+            if (old.ATTRIBS & CollectionAttribute::Target && old.COL_ID != collectionID
+                && !SetAttribute(old.COL_ID, CollectionAttribute::Target, false))
+                return false;
     return collectionID == 0 || SetAttribute(collectionID, CollectionAttribute::Target, true);
 }

@@ -2,13 +2,27 @@
 
 #include "Common/Utils/FileFormats.h"
 
+#include <thread>
+
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
 constexpr int64_t NoExtensionType = 2;
 
+thread_local int s_additionDepth = 0;
+
 } // namespace
+
+CatalogResult CDatabaseAccess::Repeat(const std::function<CatalogResult()>& ask)
+{
+    const auto patienceEnds = std::chrono::steady_clock::now() + 10s;
+    CatalogResult result = ask();
+    for (; IsBusy(result) && std::chrono::steady_clock::now() < patienceEnds; result = ask())
+        std::this_thread::sleep_for(20ms);
+    return result;
+}
 
 int64_t CDatabaseAccess::GetFileTypeIDByExtension(const QString& extension)
 {
@@ -20,17 +34,19 @@ int64_t CDatabaseAccess::GetFileTypeIDByExtension(const QString& extension)
         if (const auto known = m_fileTypes.find(key); known != m_fileTypes.end())
             return known->second;
     }
+    const CAdditionLock adding(*this);
     int64_t id = 0;
     CollectionClass<CDBFileTypeRec> types; // whose lists contain the text, be it a part of another extension
-    if (Do(CDatabaseRequestManager::GetFileTypeList, key, types))
-        for (const CDBFileTypeRec& type : types)
+    if (Insist(CDatabaseRequestManager::GetFileTypeList, key, types) != CatalogResult::Done)
+        return 0;
+    for (const CDBFileTypeRec& type : types)
             if (id == 0 && type.EXT_LIST.split(u',').contains(key, Qt::CaseInsensitive))
                 id = type.FILE_TP_ID;
     if (id == 0) {
         CDBFileTypeRec type;
         type.NAME = GetProvisionalTypeName(key);
         type.EXT_LIST = key;
-        if (Do(CDatabaseRequestManager::AddFileType, type)) {
+        if (Insist(CDatabaseRequestManager::AddFileType, type) == CatalogResult::Done) {
             id = type.FILE_TP_ID;
             LinkToAssetType(id, key);
         }
@@ -88,5 +104,17 @@ bool CDatabaseAccess::SetEntriesChanged(const CDBIDVector& assetIDs)
         records[i].ChangedFields = AssetField::ORVDBUPOFF | AssetField::ORVDBLMT;
     }
     int32_t missing = 0;
-    return records.empty() || Do(CDatabaseRequestManager::UpdateAssets, records, false, false, missing);
+    return records.empty() || Insist(CDatabaseRequestManager::UpdateAssets, records, false, false, missing) == CatalogResult::Done;
+}
+
+CAdditionLock::CAdditionLock(const CDatabaseAccess& database)
+    : m_mutex(u"CatalogAdditions-%1"_s.arg(qHash(database.GetPath()), 0, 16))
+{
+    if (s_additionDepth++ == 0 && !m_mutex.Lock(10s))
+        qWarning("another program has been adding names to the catalog for long");
+}
+
+CAdditionLock::~CAdditionLock()
+{
+    --s_additionDepth;
 }

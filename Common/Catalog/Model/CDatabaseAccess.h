@@ -6,6 +6,7 @@
 #pragma once
 
 #include "Common/Catalog/Requests/CDatabaseRequestManager.h"
+#include "Common/Platform/NamedLock.h"
 
 #include <atomic>
 #include <mutex>
@@ -32,6 +33,13 @@ public:
         return request(&database, std::forward<Arguments>(arguments)...);
     }
 
+    // Asks again while others hold what is needed, for some seconds: for what must not be lost.
+    template<class Request, class... Arguments>
+    CatalogResult Insist(const Request& request, Arguments&&... arguments) const
+    {
+        return Repeat([&] { return Ask(request, arguments...); });
+    }
+
     // The id of the files that end so ("JPG"), added when the catalog doesn't have it; 2 for names without one.
     int64_t GetFileTypeIDByExtension(const QString& extension);
 
@@ -44,8 +52,20 @@ public:
     bool SetEntriesChanged(const CDBIDVector& assetIDs);
 
 private:
+    static CatalogResult Repeat(const std::function<CatalogResult()>& ask);
+
     const QString m_folder;
     std::mutex m_fileTypeLock;               // guards the two below
     std::map<QString, int64_t> m_assetTypes; // by name
     std::map<QString, int64_t> m_fileTypes;  // by extension in capitals
+};
+
+// Held from looking for a name to adding it, so that two threads or programs don't both add it. May be nested.
+class CAdditionLock {
+public:
+    explicit CAdditionLock(const CDatabaseAccess& database);
+    ~CAdditionLock();
+
+private:
+    orv::CNamedMutex m_mutex;
 };

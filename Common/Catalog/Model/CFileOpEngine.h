@@ -1,9 +1,13 @@
 // CFileOpEngine: runs a file operation step by step, asks the person and keeps entries and catalog in step.
+//
+// CFileOpEngine.cpp has the run, links, deleting and renaming; FileTransfer.cpp copying and moving.
 #pragma once
 
 #include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/Catalog/Model/RelatedFiles.h"
 #include "Common/Platform/Files.h"
+
+#include <unordered_map>
 
 class CFileOpEngine {
 public:
@@ -14,26 +18,40 @@ public:
 private:
     enum class Step { Done, Skipped, Stop }; // Stop: m_result says why
     Step Stop(FileOpResult result, const QString& error = {});
+    Step Stop(const orv::Error& error);
+    FileOpResult CheckTarget() const;
+    Step RunOne(const DirEntryRefCountPtr& entry);
 
-    Step CopyOrMove(const DirEntryRefCountPtr& entry, const QString& folder, QString name, bool isRelated);
+    Step CopyOrMove(const DirEntryRefCountPtr& entry, const QString& folder, QString name);
     Step CopyOrMoveRelated(
         const std::vector<RelatedFile>& related, const IDirEntry& picture, const QString& folder, const QString& name);
     Step TransferFolder(const DirEntryRefCountPtr& entry, const QString& target);
     Step TransferFile(const DirEntryRefCountPtr& entry, const QString& target, orv::IfThere ifThere);
-    orv::Result<> CopyContents(const DirEntryRefCountPtr& entry, const QString& target, orv::IfThere ifThere);
-    void RemoveLeftovers(const std::vector<RelatedFile>& old);
+    using MakeRoom = std::function<orv::Result<>()>;
+    orv::Result<> MoveContents(const IDirEntry& entry, const QString& target, const MakeRoom& makeRoom);
+    orv::Result<> CopyContents(const IDirEntry& entry, const QString& target, const MakeRoom& makeRoom);
     void CopyRecord(const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& copy);
+    Step AskForName(const QString& folder, QString& name, orv::IfThere& ifThere);
 
+    Step Link(const DirEntryRefCountPtr& entry, const QString& folder, QString name);
     Step Delete(const DirEntryRefCountPtr& entry);
-    orv::Result<> DeleteOne(const DirEntryRefCountPtr& entry, bool forEver);
+    Step Discard(const DirEntryRefCountPtr& entry); // from the disk only
+    Step DeleteRelated(const std::vector<RelatedFile>& related);
     Step Rename(const DirEntryRefCountPtr& entry);
 
+    // Until it works, or the person gives up.
+    Step Try(const std::function<orv::Result<>()>& attempt);
     FileOpAnswer Ask(FileOpContext::State state, const orv::Error& error = {});
     bool Report(uint64_t done, uint64_t total); // false: cancelled
+
+    [[nodiscard]] static bool IsGoodName(const QString& name);
+    [[nodiscard]] static QString MakeFreeName(
+        const IDirEntry& entry, const QString& folder, const QString& name, bool isCopy = false);
 
     CFileOpRequest& m_request;
     CDataManager* m_pDataManager = nullptr;
     FileOpContext m_context;
     FileOpResult m_result = FileOpResult::Done;
-    bool m_deleteForEver;
+    bool m_forEver = false; // of the picture in work, and so of its related files
+    std::unordered_map<DirEntryRefCountPtr, Step> m_related; // those that shared their picture's fate already
 };

@@ -1,4 +1,4 @@
-// CFileOpRequest: one file operation that a person started: copy, move, delete or rename, with the related files.
+// CFileOpRequest: one file operation that a person started: copy, move, link, delete or rename, with related files.
 //
 //     CFileOpRequest request(FileOpKind::Move);
 //     request.AddEntries(selection);
@@ -13,7 +13,7 @@
 
 #include <functional>
 
-enum class FileOpKind { Copy, Move, Delete, Rename };
+enum class FileOpKind { Copy, Move, Link, Delete, Rename };
 
 enum class FileOpResult {
     Done, // also when single items were skipped by decision
@@ -29,9 +29,9 @@ enum class FileOpResult {
 struct FileOpContext {
     enum class State {
         Progress, // Continue or Cancel
-        Exists,   // there is a file of that name: Replace, Skip, Cancel; or Rename, with a new name in `name`
+        Exists,   // a file (or link) of that name: Replace, Skip, Cancel; or Rename, with a new name in `name`
         Failed,   // `error` says why: Retry, Skip, Cancel
-        NoTrash,  // the volume can't have one: Replace deletes for ever, Skip, Cancel
+        NoTrash,  // none for `entry`, which is deleted or replaced: Replace deletes it for ever, Skip, Cancel
     };
     State state = State::Progress;
     DirEntryRefCountPtr entry; // in work
@@ -53,10 +53,10 @@ public:
     void AddEntry(const DirEntryRefCountPtr& entry);
     void AddEntries(const CDirRefTable& entries);
 
-    DirEntryRefCountPtr targetFolder;                   // of copy and move
+    DirEntryRefCountPtr targetFolder;                   // of copy, move and link
     QString newName;                                    // of a single item; afterwards the one that it really got
     std::function<FileOpAnswer(FileOpContext&)> decide; // without it: keep what exists, stop at failures
-    bool deleteForEver = false;                         // else to the trash
+    bool deleteForEver = false;                         // else what is deleted or replaced goes to the trash
     bool copyCatalogData = true;
 
     FileOpResult Run();
@@ -66,13 +66,14 @@ public:
     [[nodiscard]] const CDirRefTable& GetCreated() const { return m_created; }
     [[nodiscard]] const CDirRefTable& GetReplaced() const { return m_replaced; }
     [[nodiscard]] const CDirRefTable& GetRemoved() const { return m_removed; }
+    [[nodiscard]] const CDirRefTable& GetProcessed() const { return m_processed; } // of the chosen: not skipped
 
 private:
     friend class CFileOpEngine;
 
     const FileOpKind m_kind;
     CDirRefTable m_items;
-    CDirRefTable m_created, m_replaced, m_removed;
+    CDirRefTable m_created, m_replaced, m_removed, m_processed;
     QString m_error;
 };
 

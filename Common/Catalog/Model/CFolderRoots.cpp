@@ -4,6 +4,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
+#include "Common/Platform/Files.h"
 
 using namespace Qt::StringLiterals;
 
@@ -20,6 +21,15 @@ CDBFolderRootRec MakeRecord(const orv::Volume& volume)
     return root;
 }
 
+// A folder has one place, however people came to it. It needn't exist.
+QString WithoutLinks(const QString& path)
+{
+    if (const auto real = orv::GetRealPath(path))
+        return *real;
+    const QString above = orv::GetParentPath(path);
+    return above.isEmpty() ? path : orv::PathCombine(WithoutLinks(above), orv::GetFileNamePart(path));
+}
+
 } // namespace
 
 int64_t CFolderRoots::FindRootID(const QString& folder, QString& mountPoint, bool create)
@@ -34,12 +44,16 @@ int64_t CFolderRoots::FindRootID(const QString& folder, QString& mountPoint, boo
             return known->second;
     }
 
+    std::optional<CAdditionLock> adding;
+    if (create)
+        adding.emplace(m_database);
     CDBFolderRootRec root = MakeRecord(*volume), stored;
-    if (!m_database.Do(CDatabaseRequestManager::GetFolderRootByRootPath, root.GetDBRootPath(), stored))
+    if (m_database.Insist(CDatabaseRequestManager::GetFolderRootByRootPath, root.GetDBRootPath(), stored)
+        != CatalogResult::Done)
         return 0;
     root.FOLD_RT_ID = stored.FOLD_RT_ID;
     int64_t topFolder = 0;
-    if (root.FOLD_RT_ID == 0 && (!create || !m_database.Do(CDatabaseRequestManager::AddFolderRoot, root, topFolder)))
+    if (root.FOLD_RT_ID == 0 && (!create || m_database.Insist(CDatabaseRequestManager::AddFolderRoot, root, topFolder) != CatalogResult::Done))
         return 0;
     if (stored.FOLD_RT_ID != 0 && stored.SYS_PATH != root.SYS_PATH) { // the same volume, mounted elsewhere
         root.TS = stored.TS;
@@ -52,8 +66,9 @@ int64_t CFolderRoots::FindRootID(const QString& folder, QString& mountPoint, boo
     return root.FOLD_RT_ID;
 }
 
-std::optional<CFolderRoots::Place> CFolderRoots::FindPlace(const QString& folder, bool create)
+std::optional<CFolderRoots::Place> CFolderRoots::FindPlace(const QString& path, bool create)
 {
+    const QString folder = WithoutLinks(path);
     QString mountPoint;
     const int64_t rootID = FindRootID(folder, mountPoint, create);
     if (rootID == 0)

@@ -21,7 +21,7 @@ public:
         QString path; // names below the root, each followed by a backslash; empty for the root itself
     };
     // Of a folder. Nothing when the catalog doesn't have the volume and may not get it.
-    std::optional<Place> FindPlace(const QString& folder, bool create);
+    std::optional<Place> FindPlace(const QString& path, bool create);
 
     // The folder on the disk; empty while its volume isn't mounted.
     QString GetFolderPath(int64_t rootID, const QString& storedPath);

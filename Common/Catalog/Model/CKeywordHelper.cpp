@@ -68,6 +68,16 @@ bool CKeywordHelper::GetKeywordInfo(int64_t keywordID, CDBKeywordRec& keyword)
     return m_database.Do(Request::GetKeywordInfo, keywordID, keyword);
 }
 
+CDBSearchCriteria CKeywordHelper::FindMembers(int64_t keywordID)
+{
+    CDBSearchCriteria members{.keywordIDs = {keywordID}};
+    if (CDBKeywordTree tree; GetKeywordTree(keywordID, tree))
+        for (const CDBKeywordRec& below : tree)
+            if (below.KW_ID != keywordID)
+                members.keywordIDs.Add(below.KW_ID);
+    return members;
+}
+
 void CKeywordHelper::Tell(KeywordChange::Kind kind, const CDBKeywordRec& keyword)
 {
     const KeywordChange change(kind, keyword);
@@ -78,7 +88,7 @@ bool CKeywordHelper::AddKeyword(int64_t parentID, const QString& name, CDBKeywor
 {
     keyword = {};
     keyword.NAME = name;
-    if (!m_database.Do(Request::AddKeyword, parentID, keyword))
+    if (m_database.Insist(Request::AddKeyword, parentID, keyword) != CatalogResult::Done)
         return false;
     Tell(KeywordChange::Kind::Added, keyword);
     return true;
@@ -90,7 +100,7 @@ bool CKeywordHelper::RenameKeyword(int64_t keywordID, const QString& name)
     if (!GetKeywordInfo(keywordID, keyword))
         return false;
     keyword.NAME = name;
-    if (!m_database.Do(Request::EditKeyword, keyword))
+    if (!ChangeTree(m_dataManager, FindMembers(keywordID), [&] { return m_database.Do(Request::EditKeyword, keyword); }))
         return false;
     Tell(KeywordChange::Kind::Renamed, keyword);
     return true;
@@ -99,7 +109,7 @@ bool CKeywordHelper::RenameKeyword(int64_t keywordID, const QString& name)
 bool CKeywordHelper::MoveKeyword(int64_t keywordID, int64_t newParentID)
 {
     CDBKeywordRec keyword;
-    if (!m_database.Do(Request::MoveKeywordTree, keywordID, newParentID) || !GetKeywordInfo(keywordID, keyword))
+    if (!ChangeTree(m_dataManager, FindMembers(keywordID), [&] { return m_database.Do(Request::MoveKeywordTree, keywordID, newParentID); }) || !GetKeywordInfo(keywordID, keyword))
         return false;
     Tell(KeywordChange::Kind::Moved, keyword);
     return true;
@@ -119,12 +129,12 @@ bool CKeywordHelper::CopyKeyword(int64_t keywordID, int64_t newParentID, CDBKeyw
 
 bool CKeywordHelper::MergeKeywords(int64_t sourceID, int64_t targetID)
 {
-    return m_database.Do(Request::MergeKeywords, sourceID, targetID);
+    return ChangeTree(m_dataManager, FindMembers(sourceID), [&] { return m_database.Do(Request::MergeKeywords, sourceID, targetID); });
 }
 
 bool CKeywordHelper::DeleteKeyword(int64_t keywordID)
 {
-    if (!m_database.Do(Request::DeleteKeyword, keywordID, true))
+    if (!ChangeTree(m_dataManager, FindMembers(keywordID), [&] { return m_database.Do(Request::DeleteKeyword, keywordID, true); }))
         return false;
     CDBKeywordRec gone;
     gone.KW_ID = keywordID;

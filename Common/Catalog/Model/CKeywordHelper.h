@@ -12,6 +12,7 @@
 #include <map>
 
 class CDatabaseAccess;
+struct CDBSearchCriteria;
 
 struct KeywordChange : orv::UpdateType {
     enum class Kind { Added, Deleted, Renamed, Copied, Moved };
@@ -49,6 +50,7 @@ public:
     bool DeleteKeyword(int64_t keywordID);                  // with all below it; the pictures stay
 
 private:
+    CDBSearchCriteria FindMembers(int64_t keywordID);
     void Tell(KeywordChange::Kind kind, const CDBKeywordRec& keyword);
 
     CDataManager& m_dataManager;

@@ -2,7 +2,6 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
-#include "Common/Catalog/Folders/CDirEntry.h"
 #include "Common/Catalog/Folders/SpecialFolders.h"
 #include "Common/Utils/PathUtils.h"
 
@@ -16,6 +15,12 @@ void DeleteOrWarn(const QString& path)
 {
     if (const auto deleted = orv::DeleteFile(path); !deleted)
         qWarning("a file that isn't needed any more stays: %s", deleted.error().message.c_str());
+}
+
+void TellChanged(const DirEntryRefCountPtr& entry)
+{
+    if (const auto& tell = BrowseHost().OnDirEntriesChanged)
+        tell(CDirRefTable({entry}));
 }
 
 } // namespace
@@ -40,15 +45,16 @@ bool COriginalsController::AnyHasOriginal(const CDirRefTable& entries) const
 orv::Result<> COriginalsController::KeepOriginal(const QString& path)
 {
     const auto& wanted = BrowseHost().GetSaveOriginals;
-    if ((wanted && !wanted()) || !orv::FileExists(path) || HasOriginal(path))
-        return {};
+    return wanted && !wanted() ? orv::Result<>() : SaveOriginal(path);
+}
 
-    const QString original = GetOriginalPath(path), folder = orv::GetParentPath(original);
-    QStringList made;
-    if (auto created = orv::CreateFolders(folder, &made); !created)
+orv::Result<> COriginalsController::SaveOriginal(const QString& path)
+{
+    if (!orv::FileExists(path) || HasOriginal(path))
+        return {};
+    const QString original = GetOriginalPath(path);
+    if (auto created = orv::CreateFolders(orv::GetParentPath(original)); !created)
         return created;
-    if (!made.isEmpty())
-        m_dataManager.GetEntryForPath(folder)->SetExclusionState(true);
     if (auto copied = orv::CopyFile(path, original); !copied)
         return copied.error().code == EEXIST ? orv::Result<>() : copied; // another program was first
     return orv::SetReadOnly(original, true);
@@ -56,21 +62,25 @@ orv::Result<> COriginalsController::KeepOriginal(const QString& path)
 
 void COriginalsController::OnReplaced(const QString& path)
 {
-    SetEdited(m_dataManager.GetEntryForPath(path), true);
+    const DirEntryRefCountPtr entry = m_dataManager.GetEntryForPath(path);
+    if (!entry->SetImageEdited(true))
+        qWarning("an edited picture couldn't be marked");
+    TellChanged(entry);
 }
 
-void COriginalsController::SetEdited(const DirEntryRefCountPtr& entry, bool edited)
+orv::Result<> COriginalsController::RestoreOriginals(const CDirRefTable& entries, const Step& step)
 {
-    static_cast<const CDirEntry&>(*entry).RefreshFileInfo();
-    if (CDBAssetRec* const record = entry->LockRecord()) {
-        record->IMGEDITED = ToTriState(edited);
-        record->LoadedFields |= AssetField::IMGEDITED;
-        record->ChangedFields |= AssetField::IMGEDITED;
+    orv::Result<> first;
+    for (const DirEntryRefCountPtr& listed : entries) {
+        const DirEntryRefCountPtr entry = listed->IsLink() ? listed->GetLinkTarget() : listed;
+        if (!entry || !entry->CanSave())
+            continue;
+        if (step && !step(entry))
+            break;
+        if (auto restored = RestoreOriginal(entry); !restored && first)
+            first = std::move(restored);
     }
-    entry->UnlockRecord();
-    entry->CommitRecord(edited); // a picture that the catalog doesn't have needn't be told that it isn't edited
-    if (const auto& tell = BrowseHost().OnDirEntriesChanged)
-        tell(CDirRefTable({entry}));
+    return first;
 }
 
 orv::Result<> COriginalsController::RestoreOriginal(const DirEntryRefCountPtr& entry)
@@ -94,8 +104,8 @@ orv::Result<> COriginalsController::RestoreOriginal(const DirEntryRefCountPtr& e
             DeleteOrWarn(restored);
         return placed;
     }
-    RemoveRest(original);
-    SetEdited(entry, false);
+    DeleteOrWarn(original);
+    EndOriginal(entry);
     return {};
 }
 
@@ -105,17 +115,21 @@ orv::Result<> COriginalsController::DiscardOriginal(const DirEntryRefCountPtr& e
     if (orv::FileExists(original))
         if (auto deleted = orv::MoveToTrash(original); !deleted)
             return deleted;
-    RemoveRest(original);
-    SetEdited(entry, false);
+    if (!entry->SetSnapshots({})) // they were states of the original
+        qWarning("snapshots of a discarded original stay");
+    EndOriginal(entry);
     return {};
 }
 
-// What is left of an original that isn't needed any more. The folder goes with the last one.
-void COriginalsController::RemoveRest(const QString& original)
+// The sidecar stays as long as it holds snapshots; the folder goes with its last file.
+void COriginalsController::EndOriginal(const DirEntryRefCountPtr& entry)
 {
-    for (const QString& path : {original, original + u".xmp"_s})
-        if (orv::FileExists(path))
-            DeleteOrWarn(path);
+    if (!entry->SaveDevelopSettings({}) || !entry->SetImageEdited(false))
+        qWarning("a picture without an original stays marked as worked on");
+    const QString original = GetOriginalPath(entry->GetPath()), sidecar = original + u".xmp"_s;
+    if (orv::FileExists(sidecar) && !entry->HasSnapshots(LoadMode::File))
+        DeleteOrWarn(sidecar);
     if (orv::DeleteEmptyFolder(orv::GetParentPath(original)))
         m_dataManager.RemoveEntry(m_dataManager.GetEntryForPath(orv::GetParentPath(original)), true);
+    TellChanged(entry);
 }

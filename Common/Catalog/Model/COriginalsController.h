@@ -16,6 +16,7 @@ public:
 
     orv::Result<> KeepOriginal(const QString& path) override; // nothing when the person doesn't want originals
     void OnReplaced(const QString& path) override;            // marks the picture as edited
+    static orv::Result<> SaveOriginal(const QString& path);   // whatever the person wants
 
     [[nodiscard]] static QString GetOriginalPath(const QString& path);
     [[nodiscard]] static bool HasOriginal(const QString& path);
@@ -23,12 +24,15 @@ public:
 
     // The edited picture goes to the trash. Nothing to restore is no failure.
     orv::Result<> RestoreOriginal(const DirEntryRefCountPtr& entry);
+    // Goes on after a failure and answers the first. The callback comes before each one;
+    // false stops.
+    using Step = std::function<bool(const DirEntryRefCountPtr& entry)>;
+    orv::Result<> RestoreOriginals(const CDirRefTable& entries, const Step& step = {});
     // The edits are final.
     orv::Result<> DiscardOriginal(const DirEntryRefCountPtr& entry);
 
 private:
-    void SetEdited(const DirEntryRefCountPtr& entry, bool edited);
-    void RemoveRest(const QString& original);
+    void EndOriginal(const DirEntryRefCountPtr& entry);
 
     CDataManager& m_dataManager;
 };

@@ -5,6 +5,7 @@
 #include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Metadata/MetadataValue.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
 
 namespace {
 
@@ -40,6 +41,7 @@ int64_t Obtain(const Trees& trees, const QStringList& path, const Create& create
 
 int64_t ObtainKeyword(CDataManager& dataManager, const QString& name)
 {
+    const CAdditionLock adding(*dataManager.GetDatabase());
     CKeywordHelper& keywords = *dataManager.GetKeywordHelper();
     for (const CDBKeywordTree& tree : keywords.GetKeywordTrees())
         for (const CDBKeywordRec& keyword : tree)
@@ -51,6 +53,7 @@ int64_t ObtainKeyword(CDataManager& dataManager, const QString& name)
 
 int64_t ObtainTypedKeyword(CDataManager& dataManager, const QString& text)
 {
+    const CAdditionLock adding(*dataManager.GetDatabase());
     constexpr qsizetype LongestName = 125;
     QStringList path; // people write the keyword first, then what it belongs to
     for (const QString& name : text.split(u'<'))
@@ -65,6 +68,7 @@ int64_t ObtainTypedKeyword(CDataManager& dataManager, const QString& text)
 
 int64_t ObtainCategory(CDataManager& dataManager, const QString& path)
 {
+    const CAdditionLock adding(*dataManager.GetDatabase());
     CCategoryHelper& categories = *dataManager.GetCategoryHelper();
     std::vector<CDBCategoryTree> trees;
     for (CategoryTree& tree : categories.GetCategoryTrees())
@@ -77,6 +81,7 @@ int64_t ObtainCategory(CDataManager& dataManager, const QString& path)
 
 int64_t ObtainCollection(CDataManager& dataManager, const QString& path)
 {
+    const CAdditionLock adding(*dataManager.GetDatabase());
     CCollectionHelper& collections = *dataManager.GetCollectionHelper();
     return Obtain<CDBCollectionRec, &CDBCollectionRec::COL_ID>(collections.GetCollectionTrees(),
         IMetadataNames::SplitPath(path),

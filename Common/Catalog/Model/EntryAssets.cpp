@@ -3,49 +3,110 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Folders/CDirEntryFactory.h"
+#include "Common/Catalog/Model/AssetFields.h"
+#include "Common/Catalog/Model/RecordMoves.h"
 
-std::optional<CatalogedEntries> ObtainAssets(
-    CDataManager& dataManager, const CDirRefTable& entries, const std::stop_token& quit)
+#include <unordered_set>
+
+using Request = CDatabaseRequestManager;
+
+namespace {
+
+constexpr AssetField::Mask AssignmentFields = AssetField::Memberships | AssetField::HasText | AssetField::ORVDBUPOFF;
+
+// Those that can have a record; for a link, what it leads to.
+CDirRefTable FindOwners(const CDirRefTable& entries)
 {
-    CDatabaseAccess* const database = dataManager.GetDatabase();
-    if (!database)
-        return {};
-
-    CDirRefTable wanted;
-    std::vector<CDBAssetIDRequest> files; // by the place in `wanted`
-    for (const DirEntryRefCountPtr& entry : entries) {
-        if (quit.stop_requested())
-            return {};
-        if (entry->IsExcluded())
-            continue;
-        CDBAssetIDRequest file;
-        file.folderID = entry->GetFolderID(true);
-        file.name = entry->GetName();
-        file.fileTypeID = entry->GetFileTypeID();
-        files.push_back(std::move(file));
-        wanted.Add(entry);
-    }
-    if (files.empty() || !database->Do(CDatabaseRequestManager::GetAssetIDList, files, true) || quit.stop_requested())
-        return {};
-
-    CatalogedEntries assets;
-    for (size_t i = 0; i < files.size(); ++i)
-        if (files[i].assetID != 0) {
-            assets.entries.Add(wanted[static_cast<int>(i)]);
-            assets.ids.Add(files[i].assetID);
-        }
-    return assets;
+    CDirRefTable real, owners;
+    for (const DirEntryRefCountPtr& entry : entries)
+        if (const DirEntryRefCountPtr owner = entry->IsLink() ? entry->GetLinkTarget() : entry; owner && !owner->IsExcluded())
+            real.Add(owner);
+    owners.MergeNew(real);
+    return owners;
 }
 
-CatalogedEntries FindAssets(const CDirRefTable& entries)
+CatalogedEntries ThoseWithIDs(const CDirRefTable& owners)
 {
     CatalogedEntries assets;
-    for (const DirEntryRefCountPtr& entry : entries)
-        if (const int64_t id = entry->IsExcluded() ? 0 : entry->GetAssetID(LoadMode::Catalog); id != 0) {
+    for (const DirEntryRefCountPtr& entry : owners)
+        if (const int64_t id = entry->GetAssetID(LoadMode::Loaded)) {
             assets.entries.Add(entry);
             assets.ids.Add(id);
         }
     return assets;
+}
+
+CDirRefTable ThoseWithoutIDs(const CDirRefTable& owners)
+{
+    return owners.Filter([](const IDirEntry& entry) { return entry.GetAssetID(LoadMode::Loaded) == 0; });
+}
+
+void ShowAssignments(CDataManager& dataManager, CDirRefTable entries)
+{
+    entries.LoadRecords(dataManager, AssignmentFields);
+    if (const auto& tell = BrowseHost().OnDirEntriesChanged; tell && !entries.IsEmpty())
+        tell(entries);
+}
+
+} // namespace
+
+std::optional<CatalogedEntries> ObtainAssets(
+    CDataManager& dataManager, const CDirRefTable& entries, const std::stop_token& quit)
+{
+    CDirRefTable owners = FindOwners(entries);
+    if (owners.IsEmpty() || !owners.LoadRecords(dataManager, AssetField::NAME))
+        return {};
+
+    CDirRefTable unknown = ThoseWithoutIDs(owners).Filter([](const IDirEntry& entry) { return entry.Exists(true); });
+    AdoptRecords(unknown, quit);
+    std::vector<CDBAssetRec> records;
+    for (const DirEntryRefCountPtr& entry : unknown) {
+        if (quit.stop_requested())
+            return {};
+        CDBAssetRec& record = records.emplace_back();
+        record.FOLDER_ID = entry->GetFolderID(true);
+        record.NAME = entry->GetName();
+        record.FILE_TP_ID = entry->GetFileTypeID();
+        PutFileFacts(*entry, record);
+    }
+    int32_t missing = 0;
+    if (!records.empty()
+        && (dataManager.GetDatabase()->Insist(Request::UpdateAssets, records, true, false, missing) != CatalogResult::Done
+            || !unknown.LoadRecords(dataManager, AssetField::NAME)))
+        return {};
+    return quit.stop_requested() ? std::nullopt : std::optional(ThoseWithIDs(owners));
+}
+
+CatalogedEntries FindAssets(const CDirRefTable& entries)
+{
+    const CDirRefTable owners = FindOwners(entries);
+    if (CDirRefTable unknown = ThoseWithoutIDs(owners); !unknown.IsEmpty())
+        unknown.LoadRecords(*unknown[0]->GetDataManager(), AssetField::NAME);
+    return ThoseWithIDs(owners);
+}
+
+bool ChangeTree(CDataManager& dataManager, CDBSearchCriteria members, const std::function<bool()>& request)
+{
+    CDatabaseAccess& database = *dataManager.GetDatabase();
+    members.flags |= SearchFlag::WithSubcategories | SearchFlag::WithSubcollections;
+    members.resultFields = 0;
+    CollectionClass<CDBAssetRec> records;
+    if (database.Insist(Request::GetAssetList, members, records) != CatalogResult::Done || !request())
+        return false;
+
+    CDBIDVector ids;
+    for (const CDBAssetRec& record : records)
+        ids.Add(record.ASSET_ID);
+    if (ids.IsEmpty())
+        return true;
+    if (!database.SetEntriesChanged(ids))
+        qWarning("pictures whose keywords, categories or collections changed aren't marked");
+    const std::unordered_set<int64_t> changed(ids.begin(), ids.end());
+    const CDirRefTable held = dataManager.GetEntryFactory().FindEntriesBelow(dataManager.GetSpecialEntry(EntryKind::Computer));
+    ShowAssignments(dataManager,
+        held.Filter([&](const IDirEntry& entry) { return !entry.IsLink() && changed.contains(entry.GetAssetID()); }));
+    return true;
 }
 
 bool ChangeAssignments(CDataManager& dataManager, const CatalogedEntries& assets, const AssignmentRequest& request)
@@ -55,9 +116,6 @@ bool ChangeAssignments(CDataManager& dataManager, const CatalogedEntries& assets
     if (!request(assets.ids))
         return false;
     dataManager.GetDatabase()->SetEntriesChanged(assets.ids);
-    CDirRefTable entries = assets.entries;
-    entries.LoadRecords(dataManager, AssetField::Memberships | AssetField::HasText | AssetField::ORVDBUPOFF);
-    if (const auto& tell = BrowseHost().OnDirEntriesChanged)
-        tell(entries);
+    ShowAssignments(dataManager, assets.entries);
     return true;
 }

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Common/Catalog/Folders/CDirRefTable.h"
-#include "Common/Catalog/Records/CDBIDVector.h"
+#include "Common/Catalog/Records/CDBSearchCriteria.h"
 
 #include <functional>
 #include <optional>
@@ -24,3 +24,7 @@ struct CatalogedEntries {
 // the new state waits to be written into the files.
 using AssignmentRequest = std::function<bool(const CDBIDVector& assetIDs)>;
 bool ChangeAssignments(CDataManager& dataManager, const CatalogedEntries& assets, const AssignmentRequest& request);
+
+// Renames, moves, merges or deletes a keyword, category or collection: the same for the pictures that the criteria
+// find before the request.
+bool ChangeTree(CDataManager& dataManager, CDBSearchCriteria members, const std::function<bool()>& request);

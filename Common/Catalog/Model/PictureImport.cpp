@@ -6,6 +6,8 @@
 #include "Common/Metadata/FieldValues.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/RImage/Image.h"
+#include "Common/Catalog/Model/DevelopState.h"
+#include "Common/Catalog/Model/RelatedFiles.h"
 
 using namespace Qt::StringLiterals;
 
@@ -82,17 +84,18 @@ void FillFromSummary(const PictureSummary& summary, PictureImport& import)
     import.categories = summary.categories;
     import.collections = summary.collections;
     record.EXIFDATE = summary.dateTaken;
-    // These two change only with the file, so the catalog also forgets what is gone there.
-    record.DEVELOPED = summary.isDeveloped ? TriState::Yes : TriState::Unset;
-    for (const QString& snapshot : summary.snapshots)
-        record.SNAPSHOTS += u"<snapshot>"_s + snapshot + u"</snapshot>"_s;
-    record.LoadedFields |= AssetField::EXIFDATE | AssetField::DEVELOPED | AssetField::SNAPSHOTS | import.ownFields;
+    record.LoadedFields |= AssetField::EXIFDATE | import.ownFields;
+    if (summary.place) {
+        record.GEOLUNDONE = TriState::Yes; // nobody has looked up the names of the place
+        import.ownFields |= AssetField::GEOLUNDONE;
+        record.LoadedFields |= AssetField::GEOLUNDONE;
+    }
+    import.isUpright = summary.orientation <= 1;
 }
 
 } // namespace
 
-PictureImport ImportPicture(
-    const QString& path, orv::Image& image, CMetadataHandler* handler, const CDBFieldValueRecMap* known)
+PictureImport ImportPictureHeader(orv::Image& image, CMetadataHandler* handler)
 {
     PictureImport import;
     CDBAssetRec& record = import.record;
@@ -112,6 +115,14 @@ PictureImport ImportPicture(
             record.IMAGE_TYPE = type->LLITEM_ID;
             record.LoadedFields |= AssetField::IMAGE_TYPE;
         }
+    return import;
+}
+
+PictureImport ImportPicture(
+    const QString& path, orv::Image& image, CMetadataHandler* handler, const CDBFieldValueRecMap* known)
+{
+    PictureImport import = ImportPictureHeader(image, handler);
+    CDBAssetRec& record = import.record;
 
     // Most formats need no decoder for this; pictures of phones and films do.
     const auto read = ReadFileMetadata(path);
@@ -120,11 +131,14 @@ PictureImport ImportPicture(
         list->AddMissing(*image.GetMetadataList());
     const PictureMetadata metadata = list->Split();
     FillFromSummary(SummariseMetadata(metadata), import);
+    ReadDevelopState(path, metadata.own, record);
+    record.HASEMCPROF = ToTriState(list->HasKind(MetadataKind::ColorProfile));
+    record.HASASAUDIO = ToTriState(!FindAudioNoteBeside(path).isEmpty());
 
     FillFieldValues(metadata, *list, handler, record.FieldValues);
     if (read && handler && known)
         EmptyWhatIsGone(*known, *handler, record.FieldValues);
     record.HASEXIFSCN = TriState::Yes;
-    record.LoadedFields |= AssetField::HASEXIFSCN;
+    record.LoadedFields |= AssetField::HASEXIFSCN | AssetField::HASEMCPROF | AssetField::HASASAUDIO;
     return import;
 }

@@ -16,7 +16,12 @@ struct PictureImport {
     // Whether these are taken over is the caller's decision: a catalog that has the picture knows better.
     QStringList keywords, categories, collections; // the latter two as paths
     AssetField::Mask ownFields = 0;                // of the record: rating, caption and so on
+
+    bool isUpright = true; // as its pixels are stored
 };
+
+// Only its size and kind.
+[[nodiscard]] PictureImport ImportPictureHeader(orv::Image& image, CMetadataHandler* handler);
 
 // The image has been decoded or is opened for it. Without a handler (no catalog) the built-in fields are used.
 // `known`: of a picture that the catalog has. What people could have taken out of its file since then becomes empty.

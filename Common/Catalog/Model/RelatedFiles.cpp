@@ -5,6 +5,9 @@
 #include "Common/Metadata/Sidecar.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/PathUtils.h"
+#include "Common/Utils/FileFormats.h"
+#include "Common/Catalog/Model/CDevelopOutputController.h"
+#include "Common/Catalog/Model/COriginalsController.h"
 
 using namespace Qt::StringLiterals;
 
@@ -30,23 +33,24 @@ QString FindEitherCase(const QString& path)
 std::vector<RelatedFile> FindRelatedFiles(const IDirEntry& entry)
 {
     std::vector<RelatedFile> found;
-    if (entry.IsFolder() || entry.IsXmpFile())
+    if (entry.IsFolder() || entry.IsLink() || entry.IsXmpFile())
         return found;
     const auto add = [&](const QString& path, Relation relation) {
         if (const QString there = FindEitherCase(path); !there.isEmpty())
             found.push_back({entry.GetDataManager()->GetEntryForPath(there), relation});
     };
 
-    const QString path = entry.GetPath(), name = entry.GetName();
+    const QString path = entry.GetPath();
     if (HasCameraThumbnail(path))
         add(orv::ReplaceFileExtension(path, u"thm"_s), Relation::Beside);
     add(SidecarPathFor(path), Relation::Beside);
+    if (entry.IsRaw()) // as some other programs name it
+        add(path + u".xmp"_s, Relation::Beside);
 
-    const QString folder = orv::GetParentPath(path);
-    const QString originals = orv::PathCombine(folder, GetOriginalsFolderName());
-    add(orv::PathCombine(originals, name), Relation::Original);
-    add(orv::PathCombine(originals, name + u".xmp"_s), Relation::Original);
-    add(orv::PathCombine(orv::PathCombine(folder, GetDevelopedFolderName()), name + u".jpg"_s), Relation::Developed);
+    const QString original = COriginalsController::GetOriginalPath(path);
+    add(original, Relation::Original);
+    add(original + u".xmp"_s, Relation::Original);
+    add(CDevelopOutputController::GetDevelopedPathForPath(path), Relation::Developed);
     return found;
 }
 
@@ -62,9 +66,25 @@ QString GetRelatedNewName(const RelatedFile& related, const IDirEntry& picture, 
     case Relation::Beside:
         break;
     }
-    if (isSidecar && !picture.IsRaw())
+    const bool hasTwoExtensions = GetFormatFlags(orv::ReplaceFileExtension(related.entry->GetName(), {})) != 0;
+    if (isSidecar && (hasTwoExtensions || !picture.IsRaw()))
         return newName + u'.' + extension;
     const bool sameFormat
         = orv::GetExtension(newName).compare(orv::GetExtension(picture.GetName()), Qt::CaseInsensitive) == 0;
     return isSidecar || sameFormat ? orv::ReplaceFileExtension(newName, extension) : QString();
+}
+
+CDirRefTable PutPicturesFirst(const CDirRefTable& entries)
+{
+    CDirRefTable::Entries ordered(entries.begin(), entries.end());
+    std::ranges::stable_partition(ordered, [](const DirEntryRefCountPtr& entry) {
+        const QString name = entry->GetName();
+        return !entry->IsXmpFile() && !orv::PathHasExtension(name, u"thm"_s) && !IsSpecialFolderName(name);
+    });
+    return CDirRefTable(std::move(ordered));
+}
+
+QString FindAudioNoteBeside(const QString& path)
+{
+    return FindEitherCase(orv::ReplaceFileExtension(path, u"wav"_s));
 }

@@ -14,9 +14,15 @@ struct RelatedFile {
     Relation relation = Relation::Beside;
 };
 
-// Those that are on the disk.
+// Those that are on the disk. A link has none.
 [[nodiscard]] std::vector<RelatedFile> FindRelatedFiles(const IDirEntry& entry);
 
 // The name that it gets when the picture gets a new one. Empty: it keeps its own (a camera's thumbnail belongs to the
 // format that the picture had).
 [[nodiscard]] QString GetRelatedNewName(const RelatedFile& related, const IDirEntry& picture, const QString& newName);
+
+// Files that may belong to a picture come behind the others, so that they can share its fate.
+[[nodiscard]] CDirRefTable PutPicturesFirst(const CDirRefTable& entries);
+
+// "photo.wav" of "photo.jpg"; empty when it isn't there.
+[[nodiscard]] QString FindAudioNoteBeside(const QString& path);

@@ -318,6 +318,13 @@ void CConnectionManager::CloseCatalog(const QString& folder)
         Destroy(lock, std::move(idle));
 }
 
+bool CConnectionManager::IsOptimizedHold(const QString& folder, const CDBConnection* connection)
+{
+    const std::lock_guard lock(m_lock);
+    const Catalog& catalog = FindCatalog(folder);
+    return connection && catalog.held == connection && catalog.hold == Hold::Optimized;
+}
+
 void CConnectionManager::Start()
 {
     const std::lock_guard lock(m_lock);

@@ -24,6 +24,7 @@ public:
     CatalogResult ObtainExclusiveConnection(const QString& folder, CDBConnection*& connection);
     CatalogResult ObtainOptimizedConnection(const QString& folder, uint32_t groups, CDBConnection*& connection);
     CatalogResult CloseHeldConnection(const QString& folder, CDBConnection* connection);
+    [[nodiscard]] bool IsOptimizedHold(const QString& folder, const CDBConnection* connection);
 
     // Idle connections of the catalog; those in use follow when they are given back.
     void CloseCatalog(const QString& folder);

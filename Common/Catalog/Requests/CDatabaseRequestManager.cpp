@@ -24,6 +24,18 @@ CatalogResult CloseHeld(CAssetDatabase* database)
     return ToRequestResult(result);
 }
 
+CatalogResult RunAlone(CAssetDatabase* database, const std::function<CatalogResult(CAssetDatabase*)>& request)
+{
+    if (!database || database->GetConnection())
+        return request(database);
+    CAssetDatabase alone = *database;
+    if (const CatalogResult opened = CDatabaseRequestManager::OpenExclusiveConnection(&alone); opened != CatalogResult::Done)
+        return opened;
+    const CatalogResult result = request(&alone);
+    const CatalogResult closed = CloseHeld(&alone);
+    return result == CatalogResult::Done ? closed : result;
+}
+
 // Runs the search on a thread of its own, and the callback here.
 template<auto Method, class Question>
 CatalogResult Stream(CAssetDatabase* database, const Question& question, const CDatabaseRequestManager::TakePiece& take)
@@ -54,6 +66,35 @@ CatalogResult Stream(CAssetDatabase* database, const Question& question, const C
 }
 
 } // namespace
+
+CatalogResult CDatabaseRequestManager::AddFieldSetFields(
+    CAssetDatabase* database, std::vector<CDBFieldSetFieldRec>& fields, std::vector<CDBFieldPair>& pairs)
+{
+    if (database && CConnectionManager::Get().IsOptimizedHold(database->GetPath(), database->GetConnection()))
+        return CatalogResult::BadOpenMode;
+    return RunAlone(database,
+        [&](CAssetDatabase* alone) { return Operation<&CDBFieldSetInterface::AddFieldSetFields>()(alone, fields, pairs); });
+}
+
+CatalogResult CDatabaseRequestManager::DeleteFieldSetFields(CAssetDatabase* database, const CDBIDVector& fieldIDs)
+{
+    return RunAlone(database,
+        [&](CAssetDatabase* alone) { return Operation<&CDBFieldSetInterface::DeleteFieldSetFields>()(alone, fieldIDs); });
+}
+
+CatalogResult CDatabaseRequestManager::DeleteCatalog(CAssetDatabase* database)
+{
+    if (!database)
+        return CatalogResult::NotSupported;
+    CDBConnection* connection = nullptr;
+    CatalogResult result
+        = CConnectionManager::Get().ObtainConnection(database->GetPath(), database->GetConnection(), connection);
+    if (result == CatalogResult::Success)
+        result = connection->DeleteCatalog(database->GetPath());
+    if (connection)
+        CConnectionManager::Get().ReleaseConnection(*connection);
+    return ToRequestResult(result);
+}
 
 CatalogResult CDatabaseRequestManager::CreateCatalog(CAssetDatabase* database)
 {
@@ -131,4 +172,16 @@ CatalogResult CDatabaseRequestManager::StreamFullTextSearch(
     CAssetDatabase* database, const CDBQueryInterface::WordQuery& query, const TakePiece& take)
 {
     return Stream<&CDBQueryInterface::QueueFullTextSearch>(database, query, take);
+}
+
+void CDatabaseRequestManager::AsyncGetAssetList(CAsyncDatabaseRequestManager& service, CAssetDatabase database,
+    CDBSearchCriteria criteria, TakePiece take, Done done)
+{
+    service.Post([=]() mutable { done(StreamAssetList(&database, criteria, take)); });
+}
+
+void CDatabaseRequestManager::AsyncFullTextSearch(CAsyncDatabaseRequestManager& service, CAssetDatabase database,
+    CDBQueryInterface::WordQuery query, TakePiece take, Done done)
+{
+    service.Post([=]() mutable { done(StreamFullTextSearch(&database, query, take)); });
 }

@@ -34,6 +34,8 @@ struct CDatabaseRequestManager {
     static constexpr Operation<&CDBAssetInterface::UpdateAssets> UpdateAssets{};
     static constexpr Operation<&CDBAssetInterface::DeleteAsset> DeleteAsset{};
     static constexpr Operation<&CDBAssetInterface::SetAssetFolder> SetAssetFolder{};
+    static constexpr Operation<&CDBAssetInterface::MoveAsset> MoveAsset{};
+    static constexpr Operation<&CDBAssetInterface::FindAssetsLike> FindAssetsLike{};
     static constexpr Operation<&CDBAssetInterface::CopyAsset> CopyAsset{};
     static constexpr Operation<&CDBAssetInterface::FireUpdateAssetsNotification> FireUpdateAssetsNotification{};
     static constexpr Operation<&CDBAssetInterface::GetScanInfo> GetScanInfo{};
@@ -73,9 +75,11 @@ struct CDatabaseRequestManager {
     static constexpr Operation<&CDBFieldSetInterface::GetFieldSetFieldIDsOrderByClientID>
         GetFieldSetFieldIDsOrderByClientID{};
     static constexpr Operation<&CDBFieldSetInterface::GetFieldSetFieldInfo> GetFieldSetFieldInfo{};
-    static constexpr Operation<&CDBFieldSetInterface::DeleteFieldSetFields> DeleteFieldSetFields{};
     static constexpr Operation<&CDBFieldSetInterface::UpdateClientID> UpdateClientID{};
-    static constexpr Operation<&CDBFieldSetInterface::AddFieldSetFields> AddFieldSetFields{};
+    // These two have the catalog for themselves meanwhile, unless the caller holds it already.
+    static CatalogResult AddFieldSetFields(
+        CAssetDatabase* database, std::vector<CDBFieldSetFieldRec>& fields, std::vector<CDBFieldPair>& pairs);
+    static CatalogResult DeleteFieldSetFields(CAssetDatabase* database, const CDBIDVector& fieldIDs);
 
     // Thumbnails and days
     static constexpr Operation<&CDBThumbnailInterface::GetThumbDefnList> GetThumbDefnList{};
@@ -146,6 +150,7 @@ struct CDatabaseRequestManager {
     static constexpr Operation<&CDBFileTypeInterface::EditAssetType> EditAssetType{};
     static constexpr Operation<&CDBFileTypeInterface::DeleteAssetType> DeleteAssetType{};
     static constexpr Operation<&CDBFileTypeInterface::AddFileTypeToAssetType> AddFileTypeToAssetType{};
+    static constexpr Operation<&CDBFileTypeInterface::RemoveFileTypeFromAssetType> RemoveFileTypeFromAssetType{};
     static constexpr Operation<&CDBFileTypeInterface::GetFileTypeListForAssetType> GetFileTypeListForAssetType{};
 
     // Categories
@@ -240,6 +245,7 @@ struct CDatabaseRequestManager {
     // The catalog itself. A held connection makes all requests of this database object run on it; close it with the
     // same.
     static CatalogResult CreateCatalog(CAssetDatabase* database); // CatalogAlreadyThere when there is one
+    static CatalogResult DeleteCatalog(CAssetDatabase* database); // only while it is held exclusively
     static CatalogResult OpenExclusiveConnection(CAssetDatabase* database);
     static CatalogResult OpenOptimizedConnection(CAssetDatabase* database, uint32_t groups); // of OptimizationGroup
     static CatalogResult CloseExclusiveConnection(CAssetDatabase* database);
@@ -255,4 +261,11 @@ struct CDatabaseRequestManager {
         CAssetDatabase* database, const CDBSearchCriteria& criteria, const TakePiece& take);
     static CatalogResult StreamFullTextSearch(
         CAssetDatabase* database, const CDBQueryInterface::WordQuery& query, const TakePiece& take);
+
+    // The same without waiting: both callbacks come on a thread of the service.
+    using Done = std::function<void(CatalogResult)>;
+    static void AsyncGetAssetList(CAsyncDatabaseRequestManager& service, CAssetDatabase database,
+        CDBSearchCriteria criteria, TakePiece take, Done done);
+    static void AsyncFullTextSearch(CAsyncDatabaseRequestManager& service, CAssetDatabase database,
+        CDBQueryInterface::WordQuery query, TakePiece take, Done done);
 };

@@ -9,6 +9,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/RImage/ImageSaver.h"
+#include "Common/Catalog/Folders/CFilteredDirRefTable.h"
 
 #include <QDir>
 #include <QImage>
@@ -108,6 +109,34 @@ TEST_F(BrowseTest, FiltersLargeListingsInTheirOrder)
     }
     EXPECT_TRUE(std::ranges::equal(all.Filter([](const IDirEntry& entry) { return entry.IsImage(); }), pictures));
     EXPECT_TRUE(CDirRefTable().Filter([](const IDirEntry&) { return true; }).IsEmpty());
+}
+
+TEST_F(BrowseTest, AFilteredTableTestsOnlyWhatItDoesNotKnow)
+{
+    QImage picture(4, 4, QImage::Format_RGB32);
+    for (const char* name : {"a.jpg", "b.png"})
+        ASSERT_TRUE(picture.save(QString::fromStdString(Bytes(name))));
+    Write("broken.jpg");
+    Write("notes.txt");
+    QDir(folder.path()).mkdir(u"folder.jpg"_s);
+    std::atomic<int> tests = 0;
+    CFilteredDirRefTable table(FilterImage | FilterKnownFormat, FilterBy::Extension, [&](const IDirEntry&, bool passes) {
+        ++tests;
+        return passes;
+    });
+    table.AddTable(Browse(ShowFolder())->GetEntries());
+    EXPECT_THAT(Names(table.GetTable()), ElementsAre(u"a.jpg"_s, u"b.png"_s, u"broken.jpg"_s));
+    EXPECT_EQ(table.Refine(FilterImage, FilterBy::Extension), 0);
+    EXPECT_EQ(tests, 5);
+
+    CDirRefTable byName, byContents;
+    table.FilterInto(byName, FilterSinglePage, FilterBy::Extension);
+    table.FilterInto(byContents, FilterSinglePage, FilterBy::Contents);
+    EXPECT_THAT(Names(byName), ElementsAre(u"a.jpg"_s, u"broken.jpg"_s));
+    EXPECT_THAT(Names(byContents), ElementsAre(u"a.jpg"_s, u"b.png"_s));
+
+    table.AddEntry(data.GetEntryForPath(folder.filePath(u"notes.txt"_s)), CFilteredDirRefTable::Test::No);
+    EXPECT_EQ(table.Refine(FilterImage, FilterBy::Extension), 1);
 }
 
 TEST_F(BrowseTest, FindsFilesWithAnyNameAgain)

@@ -1,7 +1,4 @@
 // A real catalog over a real folder, through everything above the tables.
-#include "Common/Catalog/Browse/CatalogQueries.h"
-#include "Common/Catalog/Browse/CBrowseAndScanManager.h"
-#include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CatalogPaths.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CFileOpRequest.h"
@@ -10,85 +7,17 @@
 #include "Common/Metadata/CFieldChanges.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/MetadataValue.h"
-#include "Common/Platform/FileName.h"
+#include "Common/Catalog/Tests/CatalogFixture.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
 
-#include <QImage>
-#include <QTemporaryDir>
-#include <QTest>
 
-#include <gmock/gmock.h>
 
-#include <filesystem>
 #include <future>
 
-using namespace Qt::StringLiterals;
 using testing::ElementsAre;
 using testing::UnorderedElementsAre;
 
 namespace {
-
-class CatalogTest : public testing::Test {
-protected:
-    CatalogTest() { std::filesystem::create_directories(Pictures("below")); }
-    ~CatalogTest() override
-    {
-        Close();
-        std::filesystem::remove_all(home.path().toStdString());
-    }
-
-    [[nodiscard]] std::string Pictures(const std::string& name) const
-    {
-        return home.path().toStdString() + "/pictures/" + name;
-    }
-    void WritePicture(const std::string& name, int width = 60) const
-    {
-        QImage picture(width, 40, QImage::Format_RGB32);
-        picture.fill(Qt::blue);
-        ASSERT_TRUE(picture.save(home.path() + u"/a.jpg"_s));
-        std::filesystem::rename(home.path().toStdString() + "/a.jpg", Pictures(name));
-    }
-
-    void Open()
-    {
-        data = std::make_unique<CDataManager>(DataManagerInit{home.path() + u"/catalog"_s});
-        ASSERT_TRUE(data->ConnectCatalog()) << data->GetConnectError().toStdString();
-        manager = std::make_unique<CBrowseAndScanManager>(*data);
-    }
-    void Close()
-    {
-        manager.reset();
-        data.reset();
-    }
-    [[nodiscard]] DirEntryRefCountPtr Entry(const std::string& name) const
-    {
-        return data->GetEntryForPath(orv::FromFileBytes(Pictures(name)));
-    }
-
-    void Scan()
-    {
-        CBrowseParam param;
-        param.entries.Add(Entry(""));
-        param.withSubfolders = true;
-        const auto job = manager->BrowseAndScan(param, {}, {});
-        ASSERT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Finished; }, 20'000));
-    }
-    std::set<std::string> Find(const CatalogQuery& query) const
-    {
-        std::set<std::string> names;
-        EXPECT_EQ(RunCatalogQuery(*data, query, {},
-                      [&](const CDirRefTable& found) {
-                          for (const DirEntryRefCountPtr& entry : found)
-                              names.insert(orv::ToFileBytes(entry->GetName()));
-                          return true;
-                      }),
-            CatalogResult::Done);
-        return names;
-    }
-
-    QTemporaryDir home;
-    std::unique_ptr<CDataManager> data;
-    std::unique_ptr<CBrowseAndScanManager> manager;
-};
 
 TEST_F(CatalogTest, WhatPeopleSaySurvivesARestart)
 {
@@ -248,6 +177,154 @@ TEST_F(CatalogTest, RecordsFollowTheirFiles)
     remove.AddEntry(Entry("moved"));
     ASSERT_EQ(remove.Run(), FileOpResult::Done);
     EXPECT_THAT(Find({.ratings = {5}}), testing::IsEmpty());
+}
+
+TEST_F(CatalogTest, AnyNameIsCatalogedFoundRenamedAndFoundAgain)
+{
+    const std::vector<std::string> names{
+        "lake.jpg", "Lake.jpg", "lake\xff.jpg", "lake.jpg ", "lake\\:>.jpg", "lake" + std::string(247, 'n') + ".jpg"};
+    for (const std::string& name : names)
+        WritePicture(name);
+    Open();
+    Scan();
+    EXPECT_THAT(Find({.text = u"lake"_s}), testing::UnorderedElementsAreArray(names));
+
+    std::vector<std::string> renamed;
+    for (const std::string& name : names) {
+        ASSERT_TRUE(Entry(name)->SetCaption(QString::number(renamed.size())));
+        renamed.push_back(name.substr(0, 1) + "ime" + name.substr(4));
+        CFileOpRequest rename(FileOpKind::Rename);
+        rename.AddEntry(Entry(name));
+        rename.newName = orv::FromFileBytes(renamed.back());
+        ASSERT_EQ(rename.Run(), FileOpResult::Done);
+    }
+    Close();
+    Open();
+    EXPECT_THAT(Find({.text = u"lime"_s}), testing::UnorderedElementsAreArray(renamed));
+    EXPECT_THAT(Find({.text = u"lake"_s}), testing::IsEmpty());
+    for (size_t i = 0; i < renamed.size(); ++i)
+        EXPECT_EQ(Entry(renamed[i])->GetCaption(LoadMode::Catalog), QString::number(i));
+}
+
+TEST_F(CatalogTest, WhatHappensToALinkLeavesItsPictureAlone)
+{
+    WritePicture("a.jpg");
+    Open();
+    const auto run = [&](FileOpKind kind, const std::string& name, const QString& newName = {}) {
+        CFileOpRequest request(kind);
+        request.AddEntry(Entry(name));
+        request.targetFolder = Entry("below");
+        request.newName = newName;
+        request.deleteForEver = true;
+        EXPECT_EQ(request.Run(), FileOpResult::Done);
+    };
+    run(FileOpKind::Link, "a.jpg");
+    const DirEntryRefCountPtr link = Entry("below/a.jpg");
+    ASSERT_TRUE(link->Exists() && link->SetRating(3));
+    run(FileOpKind::Rename, "below/a.jpg", u"b.jpg"_s);
+    run(FileOpKind::Copy, "below/b.jpg");
+    Scan();
+    run(FileOpKind::Delete, "below/b.jpg");
+    EXPECT_THAT(Find({.special = SpecialImageWell}), ElementsAre("a.jpg"));
+    EXPECT_EQ(Entry("a.jpg")->GetRating(LoadMode::CatalogAgain), 3);
+
+    std::filesystem::create_directory_symlink(Pictures(""), Pictures("below/up"));
+    EXPECT_EQ(Entry("below/up/a.jpg")->GetRating(LoadMode::Catalog), 3); // one picture, however people came to it
+}
+
+TEST_F(CatalogTest, AScanFillsOnlyWhatPeopleLeftEmpty)
+{
+    WritePicture("a.jpg");
+    OrvMetadata own;
+    own.Set(OwnKey::Rating, 2);
+    own.Set(OwnKey::Caption, u"Lake"_s);
+    ASSERT_TRUE(WriteFileMetadata(orv::FromFileBytes(Pictures("a.jpg")), {.own = &own}));
+    Open();
+    const DirEntryRefCountPtr picture = Entry("a.jpg");
+    ASSERT_TRUE(picture->SetRating(5));
+    CScanParam again;
+    again.refresh = true;
+    again.dbDateMode = 1;
+    Scan("", again);
+    EXPECT_EQ(picture->GetRating(LoadMode::CatalogAgain), 5);
+    EXPECT_EQ(picture->GetCaption(), u"Lake"_s);
+    EXPECT_TRUE(SameTimeInMilliseconds(picture->GetCatalogDate(), picture->GetModifiedTime()));
+
+    ASSERT_TRUE(picture->SetCaption({}));
+    Scan("", again);
+    EXPECT_EQ(picture->GetCaption(LoadMode::CatalogAgain), QString());
+}
+
+TEST_F(CatalogTest, OnlyRealChangesWaitToBeWrittenIntoFiles)
+{
+    WritePicture("a.jpg");
+    OrvMetadata own;
+    own.Set(OwnKey::Keywords, {u"beach"_s});
+    ASSERT_TRUE(WriteFileMetadata(orv::FromFileBytes(Pictures("a.jpg")), {.own = &own}));
+    Open();
+    Scan();
+    const DirEntryRefCountPtr picture = Entry("a.jpg");
+    ASSERT_TRUE(picture->SetRating(0));
+    ASSERT_TRUE(picture->SetRating(4, StoreMode::FileAndCatalog));
+    EXPECT_EQ(ReadPictureSummary(picture->GetPath())->rating, 4);
+    EXPECT_EQ(picture->GetRating(LoadMode::CatalogAgain), 4);
+    EXPECT_FALSE(picture->IsMetadataPending());
+    ASSERT_TRUE(data->GetKeywordHelper()->RenameKeyword(ObtainKeyword(*data, u"beach"_s), u"coast"_s));
+    EXPECT_TRUE(picture->IsMetadataPending());
+}
+
+TEST_F(CatalogTest, ExcludingAFolderReachesWhatIsShownBelowIt)
+{
+    std::filesystem::create_directories(Pictures("below/deep"));
+    WritePicture("below/deep/a.jpg");
+    Open();
+    const DirEntryRefCountPtr picture = Entry("below/deep/a.jpg");
+    ASSERT_TRUE(picture->SetRating(1));
+    ASSERT_TRUE(Entry("below")->SetExclusionState(true));
+    EXPECT_TRUE(picture->IsExcluded());
+    EXPECT_FALSE(picture->SetRating(2));
+    ASSERT_TRUE(Entry("below")->SetExclusionState(false));
+    EXPECT_TRUE(picture->SetRating(2));
+}
+
+TEST_F(CatalogTest, PicturesOfADriveThatIsAwayCanBeBrowsedAndRated)
+{
+    using Request = CDatabaseRequestManager;
+    Open();
+    const CDatabaseAccess& database = *data->GetDatabase();
+    CDBFolderRootRec root{.NAME = u"/media/a"_s, .DISC_ID = u"1234ABCD"_s, .ROOT_TYPE = u"Local"_s, .VOL_NAME = u"Trips"_s};
+    int64_t top = 0, rome = 0;
+    bool added = false;
+    ASSERT_TRUE(database.Do(Request::AddFolderRoot, root, top));
+    ASSERT_TRUE(database.Do(Request::GetFolderIDForPath, root.FOLD_RT_ID, u"Rome\\"_s, MissingFolders::AreAdded, added, rome));
+    CDBAssetRec asset{.FILE_TP_ID = 2, .FOLDER_ID = rome, .SIZE = 1234, .NAME = u"a.jpg"_s};
+    ASSERT_TRUE(database.Do(Request::AddAsset, asset));
+
+    CDirRefTable all;
+    CBrowseAndScanManager::BrowseEntry(data->GetSpecialEntry(EntryKind::OfflineContainer), all, true);
+    ASSERT_EQ(all.GetCount(), 3);
+    EXPECT_EQ(all[2]->GetDisplayPath(), u"Trips <Unmounted [%1]>/Rome/a.jpg"_s.arg(root.FOLD_RT_ID));
+    EXPECT_TRUE(CBrowseAndScanManager::ScanEntries(*data, all, {}));
+    EXPECT_EQ(all[2]->GetFileSize(), 1234);
+    EXPECT_FALSE(all[2]->IsOrphan(LoadMode::CatalogAgain));
+    EXPECT_TRUE(all[2]->SetRating(2));
+    EXPECT_THAT(Find({.ratings = {2}}), ElementsAre("a.jpg"));
+}
+
+TEST_F(CatalogTest, PostedRequestsAnswerOnAnotherThread)
+{
+    Open();
+    const int64_t id = ObtainKeyword(*data, u"beach"_s);
+    QString name;
+    {
+        CAsyncDatabaseRequestManager service;
+        const auto done = [&, asker = std::this_thread::get_id()](CatalogResult result, int64_t, CDBKeywordRec& keyword) {
+            if (result == CatalogResult::Done && std::this_thread::get_id() != asker)
+                name = keyword.NAME;
+        };
+        CDatabaseRequestManager::GetKeywordInfo.Post(service, CLocalDatabase(data->GetCatalogPath()), done, id, {});
+    }
+    EXPECT_EQ(name, u"beach"_s);
 }
 
 TEST_F(CatalogTest, CategoriesAndKeywordsGatherPictures)

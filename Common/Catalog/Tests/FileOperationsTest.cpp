@@ -2,6 +2,7 @@
 #include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/KnownFolders.h"
 
 #include <QDir>
 #include <QTemporaryDir>
@@ -9,6 +10,7 @@
 #include <gmock/gmock.h>
 
 #include <fstream>
+#include <sys/stat.h>
 
 using namespace Qt::StringLiterals;
 using testing::ElementsAre;
@@ -103,6 +105,84 @@ TEST_F(FileOperationsTest, NothingIsOverwrittenUnasked)
     EXPECT_EQ(copy([](auto&) { return FileOpAnswer::Replace; }), FileOpResult::Done);
     EXPECT_EQ(Read("to/a.jpg"), "new");
     EXPECT_EQ(Read("to/a.jpg.xmp"), "missing");
+}
+
+TEST_F(FileOperationsTest, WhatIsReplacedGoesToTheTrashAndOnlyAtTheLastMoment)
+{
+    Write("from/replaced.jpg", "new");
+    Write("to/replaced.jpg", "old");
+    Write("from/sub", "a file");
+    QDir(folder.path()).mkpath(u"to/sub/kept"_s);
+    const auto run = [&](FileOpKind kind, const char* name, bool cancels) {
+        CFileOpRequest request(kind);
+        request.AddEntry(Entry(name));
+        request.targetFolder = Entry("to");
+        request.decide = [&](FileOpContext& context) {
+            using State = FileOpContext::State;
+            return context.state == State::Exists                                ? FileOpAnswer::Replace
+                : context.state == State::Progress && !(cancels && context.bytesDone) ? FileOpAnswer::Continue
+                                                                                 : FileOpAnswer::Cancel;
+        };
+        return request.Run();
+    };
+    EXPECT_EQ(run(FileOpKind::Copy, "from/replaced.jpg", true), FileOpResult::Cancelled);
+    EXPECT_EQ(Read("to/replaced.jpg"), "old");
+    EXPECT_EQ(run(FileOpKind::Move, "from/replaced.jpg", false), FileOpResult::Done);
+    EXPECT_EQ(Read("to/replaced.jpg"), "new");
+    EXPECT_EQ(orv::ReadWholeFile(orv::LocalDataPath(u"Trash/files/replaced.jpg"_s)).value_or(""), "old");
+
+    EXPECT_EQ(run(FileOpKind::Copy, "from/sub", false), FileOpResult::Cancelled); // a file never replaces a folder
+    EXPECT_THAT(List("to/sub"), ElementsAre(u"kept"_s));
+    ASSERT_EQ(mkfifo(folder.filePath(u"from/pipe.jpg"_s).toLocal8Bit(), 0600), 0);
+    EXPECT_EQ(run(FileOpKind::Copy, "from/pipe.jpg", false), FileOpResult::Cancelled); // and doesn't wait for ever
+}
+
+TEST_F(FileOperationsTest, AFolderIsCopiedWithoutAQuestionAndRelatedFilesShareTheFateOfTheirPicture)
+{
+    for (const char* name : {"from/a.CR2", "from/a.xmp", "from/a.CR2.xmp", "from/b.jpg", "from/b.jpg.xmp", "from/[Originals]/b.jpg"})
+        Write(name);
+    int questions = 0;
+    CFileOpRequest copy(FileOpKind::Copy);
+    copy.AddEntry(Entry("from"));
+    copy.targetFolder = Entry("to");
+    copy.decide = [&](FileOpContext& context) {
+        if (context.state == FileOpContext::State::Progress)
+            return FileOpAnswer::Continue;
+        ++questions;
+        context.name = u"c.CR2"_s;
+        return context.entry->IsRaw() ? FileOpAnswer::Rename : FileOpAnswer::Skip;
+    };
+    ASSERT_EQ(copy.Run(), FileOpResult::Done);
+    EXPECT_EQ(questions, 0);
+    EXPECT_EQ(List("to/from"), List("from"));
+
+    ASSERT_EQ(copy.Run(), FileOpResult::Done);
+    EXPECT_EQ(questions, 2);
+    EXPECT_THAT(List("to/from").filter(u"c."_s), UnorderedElementsAre(u"c.CR2"_s, u"c.xmp"_s, u"c.CR2.xmp"_s));
+}
+
+TEST_F(FileOperationsTest, LinksLeadToThePictureAndNeverTakeItsPlace)
+{
+    Write("from/a.jpg", "picture");
+    Write("from/b.jpg");
+    const auto link = [&](const std::vector<const char*>& names, const char* into) {
+        CFileOpRequest request(FileOpKind::Link);
+        for (const char* name : names)
+            request.AddEntry(Entry(name));
+        request.targetFolder = Entry(into);
+        EXPECT_EQ(request.Run(), FileOpResult::Done);
+        return request.GetProcessed().GetCount();
+    };
+    EXPECT_EQ(link({"from/a.jpg"}, "to"), 1);
+    EXPECT_EQ(link({"from/a.jpg", "from/b.jpg"}, "to"), 1); // only the one that is missing
+    EXPECT_EQ(link({"to/a.jpg"}, "from"), 1);
+    EXPECT_EQ(QFileInfo(folder.filePath(u"from/a (2).jpg"_s)).symLinkTarget(), folder.filePath(u"from/a.jpg"_s));
+
+    CFileOpRequest rename(FileOpKind::Rename);
+    rename.AddEntry(Entry("from/a (2).jpg"));
+    rename.newName = u"a.jpg"_s;
+    EXPECT_EQ(rename.Run(), FileOpResult::Done);
+    EXPECT_EQ(Read("from/a.jpg"), "picture");
 }
 
 TEST_F(FileOperationsTest, NamesThatAreTakenGetANumber)

@@ -43,6 +43,7 @@ public:
     CatalogResult EditRecord(CDBAssetRec& record);      // RecordChanged when somebody wrote the row since it was read
     CatalogResult UpdateRecord(CDBAssetRec& record, bool replaceMetadata); // found by id, else by folder and name
     CatalogResult SetAssetFolder(int64_t assetID, int64_t folderID);
+    CatalogResult MoveRecord(CDBAssetRec& record); // EditRecord, unless another asset has the folder and name
     CatalogResult DeleteAsset(int64_t assetID); // with its texts' words, sub-tables and activities
     CatalogResult SetFaceEmbedPending(const CDBIDVector& assetIDs, TriState value);
     CatalogResult ClearFaceEmbedPending();         // of all assets
@@ -78,6 +79,7 @@ public:
     CatalogResult VisitFolder(int64_t folderID, const Visitor& visit);
     CatalogResult VisitFileType(int64_t fileTypeID, const Visitor& visit);
     CatalogResult VisitTagged(const Visitor& visit);
+    CatalogResult VisitModifiedAt(FileTime time, const Visitor& visit);
     CatalogResult VisitQueued(const Visitor& visit);
     CatalogResult VisitOfflineEdits(bool pending, const Visitor& visit);
     CatalogResult VisitNames(const QString& beginning, const Visitor& visit);

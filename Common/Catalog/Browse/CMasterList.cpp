@@ -1,0 +1,215 @@
+#include "Common/Catalog/Browse/CMasterList.h"
+
+#include "Common/Catalog/Folders/CDirEntry.h"
+#include "Common/Catalog/Folders/SpecialFolders.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+namespace {
+
+// A watch couldn't tell what happened.
+void CompareWithDisk(const CDirRefTable& known, FolderChanges& changes)
+{
+    CDirRefTable now;
+    if (!changes.folder->EnumerateChildren(now))
+        return;
+    CDirRefTable gone = known;
+    gone.RemoveEntries(now);
+    for (const DirEntryRefCountPtr& entry : gone)
+        entry->Exists(true);
+    changes.removed.MergeNew(gone);
+
+    CDirRefTable written;
+    for (const DirEntryRefCountPtr& entry : now)
+        if (auto& file = static_cast<CDirEntry&>(*entry); file.HasFileInfo() && !file.IsFolder())
+            if (const auto info = orv::GetFileInfo(file.GetPath()); info && file.SetFileInfo(*info))
+                written.Add(entry);
+    changes.changed.MergeNew(written);
+    now.RemoveEntries(known);
+    changes.added.MergeNew(now);
+}
+
+} // namespace
+
+CMasterList::CMasterList(CDataManager& dataManager, CFolderWatch::Callback changed)
+    : m_changed(std::move(changed))
+    , m_watch(dataManager, [this](FolderChanges changes) { FolderChanged(std::move(changes)); })
+{
+}
+
+bool CMasterList::IsEntered(const IDirEntry& entry, bool hiddenToo)
+{
+    return entry.IsFolder() && !entry.IsLink() && (hiddenToo ? !IsSpecialFolderName(entry.GetName()) : !entry.IsHidden());
+}
+
+bool CMasterList::ReadFolder(
+    const DirEntryRefCountPtr& folder, CFolderEnumJob& job, const ListingProgress& progress, CDirRefTable& children)
+{
+    const auto goesOn = [&](const CDirRefTable& found) { return (!progress || progress(found)) && !job.IsCancelled(); };
+    if (folder->EnumerateChildren(children, goesOn))
+        job.AddListedFolder(folder);
+    else if (!job.IsCancelled())
+        job.SetFault(orv::Str(orv::IsFolder(folder->GetPath()) ? 111001 : 18161).arg(folder->GetDisplayPath()));
+    return !job.IsCancelled();
+}
+
+bool CMasterList::List(
+    const CBrowseParam& param, CFolderEnumJob& job, const ListingProgress& progress, CDirRefTable& listing)
+{
+    CDirRefTable folders; // entries hang on the folder in which they really lie
+    for (const DirEntryRefCountPtr& folder : param.entries) {
+        const DirEntryRefCountPtr target = folder->Exists() && folder->IsLink() ? folder->GetLinkTarget(true) : nullptr;
+        folders.MergeNew(CDirRefTable({target ? target : folder}));
+    }
+    decltype(m_listings) old; // let go after the lock
+    {
+        const std::lock_guard lock(m_lock);
+        if (job.IsCancelled())
+            return false;
+        old.swap(m_listings);
+        if (!param.reloadFolders && !m_isListing)
+            for (const DirEntryRefCountPtr& folder : folders)
+                if (auto kept = old.extract(folder))
+                    m_listings.insert(std::move(kept));
+        m_selected = folders;
+        m_withSubfolders = param.withSubfolders;
+        m_hiddenToo = param.hiddenToo;
+        m_isListing = true;
+        m_early.clear();
+    }
+    m_watch.Watch(folders); // before the listing: nothing slips through between the two
+
+    for (const DirEntryRefCountPtr& folder : folders)
+        if (!ListBelow(folder, job, progress, listing))
+            return false;
+
+    std::vector<FolderChanges> missed;
+    {
+        const std::lock_guard lock(m_lock);
+        if (job.IsCancelled())
+            return false;
+        m_isListing = false;
+        missed.swap(m_early);
+    }
+    for (FolderChanges& changes : missed)
+        FolderChanged(std::move(changes));
+    return true;
+}
+
+bool CMasterList::ListBelow(
+    const DirEntryRefCountPtr& folder, CFolderEnumJob& job, const ListingProgress& progress, CDirRefTable& listing)
+{
+    std::unique_lock lock(m_lock);
+    const auto known = m_listings.find(folder);
+    CDirRefTable children = known == m_listings.end() ? CDirRefTable() : known->second;
+    if (children.IsEmpty()) { // or couldn't be read last time
+        lock.unlock();
+        if (!ReadFolder(folder, job, progress, children))
+            return false;
+        lock.lock();
+        if (job.IsCancelled())
+            return false;
+        m_listings[folder] = children;
+    }
+    const bool withSubfolders = m_withSubfolders, hiddenToo = m_hiddenToo;
+    const CDirRefTable selected = m_selected;
+    lock.unlock();
+
+    for (const DirEntryRefCountPtr& entry : children)
+        if (hiddenToo || !entry->IsHidden())
+            listing.Add(entry);
+    if (withSubfolders)
+        for (const DirEntryRefCountPtr& child : children)
+            if (IsEntered(*child, hiddenToo) && selected.Find(child) < 0) {
+                m_watch.Add(child);
+                if (!ListBelow(child, job, {}, listing) || (progress && !progress(listing)))
+                    return false;
+            }
+    return true;
+}
+
+void CMasterList::Clear()
+{
+    decltype(m_listings) old;
+    {
+        const std::lock_guard lock(m_lock);
+        old.swap(m_listings);
+        m_early.clear();
+        m_isListing = false;
+    }
+    m_watch.Watch({});
+}
+
+void CMasterList::Add(const DirEntryRefCountPtr& entry)
+{
+    const std::lock_guard lock(m_lock);
+    if (const auto listing = m_listings.find(entry->GetParent()); listing != m_listings.end() && listing->second.Find(entry) < 0)
+        listing->second.Add(entry);
+}
+
+void CMasterList::Remove(const DirEntryRefCountPtr& entry)
+{
+    const std::lock_guard lock(m_lock);
+    for (auto& [folder, listing] : m_listings) // it may have another parent by now
+        listing.RemoveAt(listing.Find(entry));
+}
+
+void CMasterList::DropBelow(const DirEntryRefCountPtr& folder, CDirRefTable& dropped)
+{
+    if (m_selected.Find(folder) >= 0)
+        return;
+    if (const auto listing = m_listings.extract(folder)) {
+        m_watch.Remove(folder);
+        dropped.AppendTable(listing.mapped());
+        for (const DirEntryRefCountPtr& child : listing.mapped())
+            DropBelow(child, dropped);
+    }
+}
+
+void CMasterList::FolderChanged(FolderChanges changes)
+{
+    std::unique_lock lock(m_lock);
+    if (m_isListing) {
+        m_early.push_back(std::move(changes));
+        return;
+    }
+    auto found = m_listings.find(changes.folder);
+    if (changes.lookAgain && found != m_listings.end()) {
+        const CDirRefTable known = found->second;
+        lock.unlock();
+        CompareWithDisk(known, changes);
+        lock.lock();
+        found = m_listings.find(changes.folder);
+    }
+    if (found == m_listings.end())
+        return;
+
+    CDirRefTable& listing = found->second;
+    CDirRefTable left = changes.removed; // and what we moved or replaced ourselves
+    for (const DirEntryRefCountPtr& entry : listing)
+        if (entry->GetParent() != changes.folder || !entry->Exists())
+            left.Add(entry);
+    listing.RemoveEntries(changes.isGone ? CDirRefTable(listing) : left);
+    CDirRefTable replaced = changes.added; // a file that was written whole arrives as a new one
+    changes.added = listing.MergeNew(changes.added);
+    replaced.RemoveEntries(changes.added);
+    changes.changed.MergeNew(replaced);
+    changes.isGone = changes.isGone && m_selected.Find(changes.folder) >= 0; // else the folder above tells
+
+    CDirRefTable below;
+    for (const DirEntryRefCountPtr& entry : changes.removed)
+        DropBelow(entry, below);
+    changes.removed.AppendTable(below);
+    const bool withSubfolders = m_withSubfolders, hiddenToo = m_hiddenToo;
+    lock.unlock();
+
+    below.RemoveAll();
+    CFolderEnumJob job;
+    for (const CDirRefTable* const arrived : {&changes.added, &replaced})
+        for (const DirEntryRefCountPtr& entry : *arrived)
+            if (withSubfolders && IsEntered(*entry, hiddenToo) && m_watch.Add(entry))
+                ListBelow(entry, job, {}, below);
+    changes.added.AppendTable(below);
+    changes.lookAgain = false;
+    if (!changes.IsEmpty())
+        m_changed(std::move(changes));
+}

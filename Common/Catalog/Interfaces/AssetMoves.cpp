@@ -1,0 +1,62 @@
+// Records follow files that were moved or renamed.
+#include "Common/Catalog/Interfaces/CDBAssetInterface.h"
+#include "Common/Catalog/Interfaces/Private/CDBFolderPath.h"
+#include "Common/Catalog/Tables/Assets/CDBAssetTable.h"
+#include "Common/Catalog/Tables/CDBTableManager.h"
+
+#include <algorithm>
+
+using enum CatalogResult;
+
+namespace {
+
+constexpr AssetField::Mask s_facts = AssetField::SIZE | AssetField::FTMODIFIED | AssetField::FTCREATED;
+constexpr int s_mostRows = 48; // of one time or name: an unpacked archive may have thousands
+
+// A move keeps the name, a new name keeps the time of birth, and both keep the contents.
+bool IsLike(const CDBAssetRec& file, const CDBAssetRec& asset, bool sameName)
+{
+    const bool sameContents
+        = file.SIZE > 0 && file.SIZE == asset.SIZE && SameTimeInMilliseconds(file.FTMODIFIED, asset.FTMODIFIED);
+    const bool sameBirth = !IsFileTimeEmpty(file.FTCREATED) && SameTimeInMilliseconds(file.FTCREATED, asset.FTCREATED);
+    return sameContents + sameBirth + sameName >= 2;
+}
+
+} // namespace
+
+CatalogResult CDBAssetInterface::MoveAsset(CDBAssetRec& record)
+{
+    if (record.NAME.isEmpty())
+        return BadArgument;
+    CATALOG_TRY(CheckWritable());
+    record.ISORPHAN = TriState::No;
+    record.ChangedFields |= AssetField::FOLDER_ID | AssetField::NAME | AssetField::FILE_TP_ID | AssetField::ISORPHAN;
+    return Tables().Get<CDBAssetTable>().MoveRecord(record);
+}
+
+CatalogResult CDBAssetInterface::FindAssetsLike(
+    const std::vector<CDBAssetRec>& files, std::vector<std::vector<CDBAssetRec>>& alike)
+{
+    using namespace AssetField;
+    auto& assets = Tables().Get<CDBAssetTable>();
+    CDBFolderPath paths(Tables());
+    alike.assign(files.size(), {});
+    CDBAssetRec asset;
+    for (size_t i = 0; i < files.size(); ++i) {
+        int rows = 0;
+        const auto look = [&] {
+            assets.ReadAssetFields(asset, s_facts | NAME);
+            const auto isIt = [&](const CDBAssetRec& found) { return found.ASSET_ID == asset.ASSET_ID; };
+            if (IsLike(files[i], asset, files[i].NAME == asset.NAME) && std::ranges::none_of(alike[i], isIt))
+                assets.ReadAssetFields(alike[i].emplace_back(), s_facts | NAME | FolderPath | ORVDBUPOFF | TAGGED);
+            return ++rows < s_mostRows ? Success : NotFound;
+        };
+        if (!IsFileTimeEmpty(files[i].FTMODIFIED))
+            CATALOG_TRY(IgnoreNotFound(assets.VisitModifiedAt(files[i].FTMODIFIED, look)));
+        rows = 0;
+        CATALOG_TRY(IgnoreNotFound(assets.VisitNames(files[i].NAME, look)));
+        for (CDBAssetRec& found : alike[i])
+            CATALOG_TRY(paths.Complete(found, FolderPath));
+    }
+    return Success;
+}

@@ -1,0 +1,139 @@
+#include "Common/Catalog/Model/CDevelopOutputController.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/Catalog/Folders/SpecialFolders.h"
+#include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/RImage/EncoderOptions.h"
+#include "Common/RImage/Image.h"
+#include "Common/Settings/COptions.h"
+#include "Common/Utils/PathUtils.h"
+
+#include <cerrno>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+void FollowLink(DirEntryRefCountPtr& entry)
+{
+    if (DirEntryRefCountPtr target = entry->GetLinkTarget())
+        entry = std::move(target);
+}
+
+auto Failure(const char* what, int code = EIO)
+{
+    return tl::unexpected(orv::Error{what, code});
+}
+
+void TellChanged(const DirEntryRefCountPtr& entry)
+{
+    entry->ClearScanTime(); // its thumbnail shows the old pixels
+    if (const auto& tell = BrowseHost().OnDirEntriesChanged)
+        tell(CDirRefTable({entry}));
+}
+
+} // namespace
+
+QString CDevelopOutputController::GetDevelopedPathForPath(const QString& path)
+{
+    const QString folder = orv::PathCombine(orv::GetParentPath(path), GetDevelopedFolderName());
+    return orv::PathCombine(folder, orv::GetFileNamePart(path) + u".jpg"_s);
+}
+
+orv::Result<QString> CDevelopOutputController::SaveDevelopedImage(
+    DirEntryRefCountPtr entry, const orv::CDIBPtr& pixels, Metadata metadata)
+{
+    FollowLink(entry);
+    const auto image = entry->GetImage();
+    if (!image || !pixels)
+        return Failure("there is nothing to develop", EINVAL);
+
+    const bool replaces = entry->CanSave();
+    const QString path = replaces ? orv::CreateTempFileName(u"ORV_"_s) : GetDevelopedPathForPath(entry->GetPath());
+    if (path.isEmpty())
+        return Failure("there is no temporary file for a developed picture");
+    if (auto made = orv::CreateFolders(orv::GetParentPath(path)); !made)
+        return tl::unexpected(made.error());
+
+    const uint32_t format = replaces ? image->GetFormatID() : orv::FormatId("JPG");
+    const QByteArray options = orv::LoadEncoderOptions(QString::fromUtf16(orv::ApplicationKeyPath), u"SaveOptions"_s, format);
+    const int error
+        = orv::SaveDIB(pixels, format, path, options, metadata == Metadata::IsKept ? image->GetMetadataList() : nullptr);
+    if (error == 0 && entry->SetDevelopSettingsUsed(true))
+        return path;
+    if (replaces || error == 0)
+        static_cast<void>(orv::DeleteFile(path)); // the failure that counts is answered
+    return Failure("a developed picture couldn't be saved");
+}
+
+orv::Result<QString> CDevelopOutputController::SaveDevelopResult(DirEntryRefCountPtr entry, const orv::CDIBPtr& pixels,
+    const QString& settings, Metadata metadata, const QStringList* snapshots)
+{
+    FollowLink(entry);
+    auto path = SaveDevelopedImage(entry, pixels, metadata);
+    const bool isKept = (!snapshots || entry->SetSnapshots(*snapshots))
+        && entry->SaveDevelopSettings(settings, path ? DevelopedVariant::Stays : DevelopedVariant::IsDiscarded);
+    TellChanged(entry);
+    if (path && !isKept) {
+        static_cast<void>(orv::DeleteFile(*path)); // nothing would tell how it was made
+        return Failure("develop settings couldn't be saved");
+    }
+    return path;
+}
+
+orv::Result<> CDevelopOutputController::ReplaceWithDeveloped(DirEntryRefCountPtr entry, const QString& temporaryPath)
+{
+    FollowLink(entry);
+    const QString path = entry->GetPath();
+    const auto developed = orv::OpenFile(temporaryPath);
+    if (!developed)
+        return tl::unexpected(developed.error());
+
+    orv::CFileReplacement file(path); // keeps the picture's permissions
+    file.BeforeRename([&] { return COriginalsController::SaveOriginal(path); });
+    orv::Result<> done = file.Open();
+    while (done && !(*developed)->atEnd()) {
+        const QByteArray bytes = (*developed)->read(8 << 20);
+        done = bytes.isEmpty() ? orv::Result<>(Failure("a developed picture couldn't be read")) : file.Write(bytes);
+    }
+    if (done)
+        done = file.Commit();
+    if (!done)
+        return done;
+    entry->SetDevelopSettingsUsed(false); // they are in its pixels now
+    TellChanged(entry);
+    return orv::DeleteFile(temporaryPath);
+}
+
+QString CDevelopOutputController::FindDevelopedVariant(DirEntryRefCountPtr entry)
+{
+    FollowLink(entry);
+    if (!entry->IsImage() || entry->CanSave())
+        return {};
+    const QString path = GetDevelopedPathForPath(entry->GetPath());
+    return orv::FileExists(path) && entry->IsDevelopSettingsUsed(LoadMode::CatalogOrFile) ? path : QString();
+}
+
+std::shared_ptr<orv::Image> CDevelopOutputController::OpenDevelopedImage(const DirEntryRefCountPtr& entry)
+{
+    const QString path = FindDevelopedVariant(entry);
+    if (path.isEmpty())
+        return {};
+    auto image = orv::OpenImageShared(path);
+    image->SetDevelopSettings(entry->GetDevelopSettings(LoadMode::CatalogOrFile));
+    return image;
+}
+
+orv::Result<> CDevelopOutputController::DeleteDevelopedVariant(DirEntryRefCountPtr entry)
+{
+    FollowLink(entry);
+    const QString path = GetDevelopedPathForPath(entry->GetPath());
+    if (entry->CanSave() || !orv::FileExists(path))
+        return {};
+    if (auto deleted = orv::DeleteFile(path); !deleted)
+        return deleted;
+    m_dataManager.RemoveEntry(m_dataManager.GetEntryForPath(path), false);
+    TellChanged(entry);
+    return entry->SetDevelopSettingsUsed(false) ? orv::Result<>() : Failure("a sidecar couldn't be written");
+}

@@ -1,0 +1,34 @@
+// CDevelopOutputController: writes the pixels of a developed picture.
+//
+// A picture that can be saved is replaced, and its original kept. Any other, a camera file above all, is never touched
+// and gets a variant: "[Developed]/IMG_1.CR2.jpg" beside it. Any thread but the window's.
+#pragma once
+
+#include "Common/Base/Result.h"
+#include "Common/Catalog/Folders/CDirRefTable.h"
+
+class CDevelopOutputController {
+public:
+    explicit CDevelopOutputController(CDataManager& dataManager)
+        : m_dataManager(dataManager)
+    {
+    }
+
+    enum class Metadata { IsDropped, IsKept };
+    // Answers the path of the variant; for a picture that can be saved, that of a temporary file, which is the caller's
+    // until ReplaceWithDeveloped has taken it.
+    orv::Result<QString> SaveDevelopedImage(DirEntryRefCountPtr entry, const orv::CDIBPtr& pixels, Metadata metadata);
+    // The same, and the picture keeps the settings (even when the pixels can't be saved) and the snapshots.
+    orv::Result<QString> SaveDevelopResult(DirEntryRefCountPtr entry, const orv::CDIBPtr& pixels, const QString& settings,
+        Metadata metadata, const QStringList* snapshots = nullptr);
+    orv::Result<> ReplaceWithDeveloped(DirEntryRefCountPtr entry, const QString& temporaryPath);
+
+    [[nodiscard]] static QString GetDevelopedPathForPath(const QString& path);
+    // Empty, or null, when there is none that shows the picture's present settings.
+    [[nodiscard]] static QString FindDevelopedVariant(DirEntryRefCountPtr entry);
+    [[nodiscard]] static std::shared_ptr<orv::Image> OpenDevelopedImage(const DirEntryRefCountPtr& entry);
+    orv::Result<> DeleteDevelopedVariant(DirEntryRefCountPtr entry);
+
+private:
+    CDataManager& m_dataManager;
+};

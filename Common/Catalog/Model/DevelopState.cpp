@@ -1,0 +1,116 @@
+#include "Common/Catalog/Model/DevelopState.h"
+
+#include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Catalog/Records/CDBAssetRec.h"
+#include "Common/Metadata/FileMetadata.h"
+#include "Common/Metadata/Sidecar.h"
+#include "Common/Utils/FileFormats.h"
+#include "Common/Utils/PathUtils.h"
+
+#include <cerrno>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr QLatin1StringView Opening("<snapshot>"), Closing("</snapshot>");
+
+bool CanSave(const QString& path)
+{
+    return (GetFormatFlags(orv::GetFileNamePart(path)) & (FormatCanSave | FormatRaw)) == FormatCanSave;
+}
+
+QStringList TextsOf(const OrvMetadata& values, OwnKey key)
+{
+    const OrvMetadataItem* const item = values.FindItem(key);
+    return item ? item->texts : QStringList();
+}
+
+bool IsSet(const OrvMetadata& values, OwnKey key)
+{
+    const QString text = TextsOf(values, key).value(0);
+    return text.toInt() != 0 || text.compare(u"true"_s, Qt::CaseInsensitive) == 0;
+}
+
+} // namespace
+
+void ReadDevelopState(const QString& path, const OrvMetadata& own, CDBAssetRec& record)
+{
+    using namespace AssetField;
+    OrvMetadata ofOriginal;
+    bool isOfOriginal = false;
+    if (const QString original = COriginalsController::GetOriginalPath(path);
+        CanSave(path) && orv::FileExists(orv::GetParentPath(original))) {
+        isOfOriginal = orv::FileExists(SidecarPathFor(original));
+        if (isOfOriginal) {
+            CMetadataList list;
+            AddSidecar(list, original);
+            ofOriginal = list.GetOwn();
+        }
+        if (orv::FileExists(original)) {
+            record.IMGEDITED = ToTriState(!isOfOriginal || IsSet(ofOriginal, OwnKey::Edited));
+            record.LoadedFields |= IMGEDITED;
+        }
+    }
+    const OrvMetadata& values = isOfOriginal ? ofOriginal : own;
+    record.RPP = TextsOf(values, OwnKey::DevelopSettings).value(0);
+    record.RPPUSED = ToTriState(IsSet(values, OwnKey::DevelopSettingsUsed));
+    record.DEVELOPED = ToTriState(!record.RPP.isEmpty());
+    record.SNAPSHOTS = BuildSnapshotsText(TextsOf(values, OwnKey::Snapshots));
+    record.LoadedFields |= RPP | RPPUSED | DEVELOPED | SNAPSHOTS;
+}
+
+orv::Result<> WriteDevelopState(const QString& path, const OrvMetadata& values)
+{
+    if (orv::PathHasExtension(path, u"xmp"_s))
+        return tl::unexpected(orv::Error{"a sidecar isn't developed", EINVAL});
+    if (!CanSave(path)) {
+        auto written = WriteFileMetadata(path, {.own = &values});
+        const bool hasNoRoom = !written && written.error().code == static_cast<int>(orv::MetaResult::Format);
+        return hasNoRoom ? WriteSidecar(path, {.own = &values}) : written;
+    }
+
+    const QString original = COriginalsController::GetOriginalPath(path);
+    OrvMetadata all = values;
+    if (!orv::FileExists(SidecarPathFor(original))) {
+        if (std::all_of(values.begin(), values.end(), [](const OrvMetadataItem& item) { return item.texts.isEmpty(); }))
+            return {};
+        if (orv::FileExists(original) && !values.FindItem(OwnKey::Edited))
+            all.Set(OwnKey::Edited, 1); // which an original without a sidecar says by being there
+    }
+    if (auto made = orv::CreateFolders(orv::GetParentPath(original)); !made)
+        return made;
+    return WriteSidecar(original, {.own = &all});
+}
+
+orv::Result<> WriteEditedMark(const QString& path, bool edited)
+{
+    if (!CanSave(path) || !orv::FileExists(SidecarPathFor(COriginalsController::GetOriginalPath(path))))
+        return {};
+    OrvMetadata values;
+    values.Set(OwnKey::Edited, edited ? QStringList{u"1"_s} : QStringList());
+    return WriteDevelopState(path, values);
+}
+
+QString BuildSnapshotsText(const QStringList& snapshots)
+{
+    QString text;
+    for (const QString& snapshot : snapshots)
+        text += Opening + snapshot + Closing;
+    return text;
+}
+
+QStringList SplitSnapshots(const QString& text)
+{
+    QStringList snapshots;
+    qsizetype start = 0;
+    int depth = 0;
+    for (qsizetype at = text.indexOf(u'<'); at >= 0; at = text.indexOf(u'<', at + 1)) {
+        const QStringView rest = QStringView(text).mid(at);
+        if (rest.startsWith(Opening) && depth++ == 0)
+            start = at + Opening.size();
+        else if (rest.startsWith(Closing) && depth > 0 && --depth == 0)
+            snapshots << text.mid(start, at - start);
+    }
+    return snapshots;
+}

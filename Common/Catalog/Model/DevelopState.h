@@ -1,0 +1,20 @@
+// Where files keep how a picture was worked on: develop settings, snapshots, and that it was edited.
+//
+// A picture that can be saved gets new pixels, so these belong to its kept original and stand in that one's sidecar.
+// Any other keeps them itself, or in its own sidecar.
+#pragma once
+
+#include "Common/Base/Result.h"
+#include "Common/Metadata/OrvMetadata.h"
+
+struct CDBAssetRec;
+
+// Fills RPP, RPPUSED, DEVELOPED, SNAPSHOTS and, when the files tell, IMGEDITED. `own`: of the picture itself.
+void ReadDevelopState(const QString& path, const OrvMetadata& own, CDBAssetRec& record);
+
+orv::Result<> WriteDevelopState(const QString& path, const OrvMetadata& values); // one without texts is removed
+orv::Result<> WriteEditedMark(const QString& path, bool edited);
+
+// The catalog keeps a picture's snapshots in one text. Snapshots may hold snapshots.
+[[nodiscard]] QString BuildSnapshotsText(const QStringList& snapshots);
+[[nodiscard]] QStringList SplitSnapshots(const QString& text);

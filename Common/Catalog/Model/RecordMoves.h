@@ -1,0 +1,18 @@
+// Records follow their files, also when other programs move or rename them while nobody looks.
+//
+// A file that the catalog doesn't know takes the record of one that is gone when two of these three agree: its name,
+// its time of birth, its size and time of change. Records that nobody takes stay as orphans. Never on the window's
+// thread.
+#pragma once
+
+#include "Common/Catalog/Folders/CDirRefTable.h"
+
+// To where the entry is now. A record that has the place is deleted.
+bool MoveRecord(int64_t assetID, const IDirEntry& entry);
+
+// Of files that have no record and whose facts are loaded: those that have one now.
+CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit = {});
+
+// Of entries whose records are loaded: those whose files are gone for sure are marked and answered. When a copy of such
+// a file is in the catalog and nobody has said anything about that, the record goes there instead.
+CDirRefTable MarkOrphans(const CDirRefTable& entries, const std::stop_token& quit = {});

@@ -1,0 +1,18 @@
+// What is needed to let a record follow its file.
+#include "Common/Catalog/Tables/Assets/CDBAssetTable.h"
+
+using enum CatalogResult;
+
+CatalogResult CDBAssetTable::MoveRecord(CDBAssetRec& record)
+{
+    const Unlocker unlocker(*this);
+    CATALOG_TRY(LockAppend()); // nobody adds the name meanwhile
+    int64_t present = 0;
+    CATALOG_TRY(IgnoreNotFound(FindAssetByFolderAndName(record.FOLDER_ID, record.NAME, present)));
+    return present != 0 && present != record.ASSET_ID ? AlreadyExists : EditRecord(record);
+}
+
+CatalogResult CDBAssetTable::VisitModifiedAt(FileTime time, const Visitor& visit)
+{
+    return VisitRows("FTMODIFIED", DateKey(time), visit);
+}

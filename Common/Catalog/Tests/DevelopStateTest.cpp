@@ -1,0 +1,104 @@
+#include "Common/Catalog/Model/CDevelopOutputController.h"
+#include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Catalog/Model/DevelopState.h"
+#include "Common/Catalog/Tests/CatalogFixture.h"
+#include "Common/PImage/ToQImage.h"
+#include "Common/RImage/Image.h"
+
+#include <fstream>
+
+namespace fs = std::filesystem;
+using Metadata = CDevelopOutputController::Metadata;
+
+namespace {
+
+class DevelopStateTest : public CatalogTest {
+protected:
+    // What the files say, to a program that has no catalog.
+    void ExpectInFiles(const std::string& name, const QString& settings, const QStringList& snapshots, bool isEdited)
+    {
+        CDataManager alone({});
+        const DirEntryRefCountPtr entry = alone.GetEntryForPath(Entry(name)->GetPath());
+        EXPECT_EQ(entry->GetDevelopSettings(LoadMode::CatalogOrFile), settings);
+        EXPECT_EQ(entry->IsDeveloped(), !settings.isEmpty());
+        EXPECT_EQ(entry->GetSnapshots(), snapshots);
+        EXPECT_EQ(entry->IsImageEdited(), isEdited);
+    }
+    static orv::CDIBPtr Pixels()
+    {
+        QImage picture(30, 20, QImage::Format_RGB888);
+        picture.fill(Qt::red);
+        return orv::FromQImage(picture);
+    }
+};
+
+TEST(Snapshots, AreSplitAtTheirOwnEnds)
+{
+    const QStringList nested{u"a<snapshot>b</snapshot>"_s, u"c"_s};
+    EXPECT_EQ(SplitSnapshots(BuildSnapshotsText(nested)), nested);
+    EXPECT_EQ(SplitSnapshots(u"</snapshot><snapshot>never closed"_s), QStringList());
+}
+
+TEST_F(DevelopStateTest, APictureThatCanBeSavedIsReplacedAndCanBeRestored)
+{
+    WritePicture("a.jpg");
+    Open();
+    const DirEntryRefCountPtr picture = Entry("a.jpg");
+    ASSERT_TRUE(picture->SaveDevelopSettings({}));
+    EXPECT_FALSE(fs::exists(Pictures("[Originals]")));
+
+    CDevelopOutputController& output = data->GetDevelopOutputController();
+    const QStringList snapshots{u"<s>1</s>"_s};
+    const auto temporary = output.SaveDevelopResult(picture, Pixels(), u"<red/>"_s, Metadata::IsKept, &snapshots);
+    ASSERT_TRUE(temporary);
+    ASSERT_TRUE(output.ReplaceWithDeveloped(picture, *temporary));
+    EXPECT_FALSE(orv::FileExists(*temporary));
+    EXPECT_EQ(picture->GetImage()->GetNativeWidth(), 30);
+    EXPECT_EQ(picture->GetOriginalImage()->GetNativeWidth(), 60);
+    EXPECT_TRUE(picture->IsDeveloped(LoadMode::CatalogAgain));
+    ExpectInFiles("a.jpg", u"<red/>"_s, snapshots, false);
+    data->GetOriginalsController().OnReplaced(picture->GetPath());
+    ExpectInFiles("a.jpg", u"<red/>"_s, snapshots, true);
+
+    ASSERT_TRUE(data->GetOriginalsController().RestoreOriginals(CDirRefTable({picture})));
+    EXPECT_FALSE(picture->IsDeveloped(LoadMode::CatalogAgain));
+    ExpectInFiles("a.jpg", {}, snapshots, false);
+    Scan();
+    EXPECT_THAT(Find({.special = SpecialImageWell}), testing::ElementsAre("a.jpg"));
+}
+
+TEST_F(DevelopStateTest, ACameraFileStaysAsItIsAndGetsAVariant)
+{
+    std::ofstream(Pictures("a.CR2")) << "raw";
+    Open();
+    const DirEntryRefCountPtr picture = Entry("a.CR2");
+    CDevelopOutputController& output = data->GetDevelopOutputController();
+    ASSERT_TRUE(output.SaveDevelopResult(picture, Pixels(), u"<red/>"_s, Metadata::IsDropped));
+    EXPECT_EQ(fs::file_size(Pictures("a.CR2")), 3U);
+    EXPECT_EQ(output.FindDevelopedVariant(picture), Entry("[Developed]/a.CR2.jpg")->GetPath());
+    Scan();
+    orv::CDIBPtr thumbnail;
+    EXPECT_TRUE(picture->GetCatalogThumbnail(thumbnail)); // of the variant
+    EXPECT_EQ(picture->GetDevelopSettings(LoadMode::CatalogAgain), u"<red/>"_s);
+
+    ASSERT_TRUE(picture->SaveDevelopSettings(u"<blue/>"_s, DevelopedVariant::IsDiscarded));
+    EXPECT_FALSE(fs::exists(Pictures("[Developed]/a.CR2.jpg")));
+    EXPECT_FALSE(picture->IsDevelopSettingsUsed(LoadMode::CatalogAgain));
+    EXPECT_FALSE(Entry("a.xmp")->SetSnapshots({u"x"_s}));
+}
+
+TEST_F(DevelopStateTest, AnAudioNoteLiesBesideItsPicture)
+{
+    WritePicture("a.jpg");
+    std::ofstream(Pictures("a.WAV")) << "spoken";
+    Open();
+    Scan();
+    const DirEntryRefCountPtr picture = Entry("a.jpg");
+    EXPECT_TRUE(picture->HasAudio(LoadMode::Catalog));
+    EXPECT_TRUE(picture->CopyAudioNote(Entry("below/b.wav")->GetPath()));
+    EXPECT_TRUE(picture->RemoveAudioAnnotation());
+    EXPECT_FALSE(picture->HasAudio(LoadMode::CatalogAgain) || picture->RemoveAudioAnnotation());
+    EXPECT_EQ(fs::file_size(Pictures("below/b.wav")), 6U);
+}
+
+} // namespace

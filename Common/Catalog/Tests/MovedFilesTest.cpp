@@ -1,0 +1,121 @@
+// Other programs move, rename and delete pictures about which people have said something.
+#include "Common/Catalog/Model/CatalogPaths.h"
+#include "Common/Catalog/Model/CFileOpRequest.h"
+#include "Common/Catalog/Model/CKeywordHelper.h"
+#include "Common/Catalog/Tests/CatalogFixture.h"
+#include "Common/Platform/Files.h"
+
+using testing::ElementsAre;
+using testing::UnorderedElementsAre;
+namespace fs = std::filesystem;
+
+namespace {
+
+class MovedFilesTest : public CatalogTest {
+protected:
+    MovedFilesTest()
+    {
+        WritePicture("a.jpg");
+        WritePicture("other.jpg", 70);
+        Open();
+        keyword = ObtainKeyword(*data, u"beach"_s);
+        EXPECT_TRUE(data->GetKeywordHelper()->AssignKeywords({keyword}, CDirRefTable({Entry("a.jpg")})));
+        EXPECT_TRUE(Entry("a.jpg")->SetRating(4));
+    }
+    void Copy(const std::string& from, const std::string& to) const
+    {
+        ASSERT_TRUE(orv::CopyFile(Entry(from)->GetPath(), Entry(to)->GetPath()));
+    }
+    // The paths of the pictures that have the rating and the keyword.
+    [[nodiscard]] std::vector<std::string> FindOurs() const
+    {
+        std::vector<std::string> paths;
+        EXPECT_EQ(RunCatalogQuery(*data, {.keywords = {keyword}, .ratings = {4}}, {},
+                      [&](const CDirRefTable& found) {
+                          for (const DirEntryRefCountPtr& entry : found)
+                              paths.push_back(orv::ToFileBytes(entry->GetPath()).substr(Pictures("").size())
+                                  + (entry->IsOrphan() ? " (gone)" : ""));
+                          return true;
+                      }),
+            CatalogResult::Done);
+        return paths;
+    }
+
+    int64_t keyword = 0;
+};
+
+TEST_F(MovedFilesTest, TheNextScanOfTheNewPlaceBringsTheRecord)
+{
+    fs::rename(Pictures("a.jpg"), Pictures("below/a.jpg"));
+    Scan("below");
+    EXPECT_THAT(FindOurs(), ElementsAre("below/a.jpg"));
+
+    fs::rename(Pictures("below"), Pictures("2019"));
+    Scan();
+    EXPECT_THAT(FindOurs(), ElementsAre("2019/a.jpg"));
+
+    Copy("2019/a.jpg", "a.jpg"); // as between two drives
+    fs::remove_all(Pictures("2019"));
+    Scan();
+    EXPECT_THAT(FindOurs(), ElementsAre("a.jpg"));
+
+    if (Entry("a.jpg")->GetCreatedTime(LoadMode::File) == orv::FileTime::None)
+        return; // on such a file system nothing tells a renamed picture from a copy of it
+    fs::rename(Pictures("a.jpg"), Pictures("lake.jpeg"));
+    ASSERT_TRUE(Entry("lake.jpeg")->SetLabel(u"Red"_s)); // before any scan
+    EXPECT_THAT(FindOurs(), ElementsAre("lake.jpeg"));
+    EXPECT_THAT(Find({.special = SpecialImageWell}), UnorderedElementsAre("lake.jpeg", "other.jpg"));
+}
+
+TEST_F(MovedFilesTest, ACopyTakesOverOnlyWhenThePictureIsGone)
+{
+    Copy("a.jpg", "below/a.jpg");
+    Scan();
+    EXPECT_THAT(FindOurs(), ElementsAre("a.jpg"));
+    fs::remove(Pictures("a.jpg"));
+    Scan();
+    EXPECT_THAT(FindOurs(), ElementsAre("below/a.jpg"));
+}
+
+TEST_F(MovedFilesTest, ALostPictureStaysAsAnOrphanUntilItComesBack)
+{
+    fs::rename(Pictures("a.jpg"), Pictures("../a.jpg"));
+    WritePicture("below/a.jpg", 80); // another one of this name
+    Scan();
+    EXPECT_THAT(FindOurs(), ElementsAre("a.jpg (gone)"));
+
+    CFileOpRequest back(FileOpKind::Copy);
+    back.AddEntry(Entry("../a.jpg"));
+    back.targetFolder = Entry("");
+    ASSERT_EQ(back.Run(), FileOpResult::Done);
+    Scan();
+    EXPECT_THAT(FindOurs(), ElementsAre("a.jpg"));
+}
+
+TEST_F(MovedFilesTest, TheCatalogFollowsWhileAWindowShowsTheTree)
+{
+    CBrowseParam param;
+    param.entries.Add(Entry(""));
+    param.withSubfolders = true;
+    const auto job = manager->Browse(param, {});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Listed; }));
+    manager->Scan(job, {});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Finished; }, 20'000));
+    const auto becomes = [&](const std::string& path) {
+        return QTest::qWaitFor([&] { return FindOurs() == std::vector{path}; }, 20'000);
+    };
+
+    fs::create_directories(Pictures("below/new/deep"));
+    fs::rename(Pictures("a.jpg"), Pictures("below/new/deep/a.jpg"));
+    ASSERT_TRUE(becomes("below/new/deep/a.jpg"));
+    fs::rename(Pictures("below/new"), Pictures("below/old"));
+    ASSERT_TRUE(becomes("below/old/deep/a.jpg"));
+
+    fs::rename(Pictures("below/old/deep/a.jpg"), Pictures("below/old/deep/a.jpg~")); // as editors save
+    WritePicture("below/old/deep/a.jpg", 90);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return Entry("below/old/deep/a.jpg")->GetWidth(LoadMode::CatalogAgain) == 90; }, 20'000));
+    fs::remove_all(Pictures("below/old"));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return FindOurs().at(0).ends_with("(gone)"); }, 20'000));
+}
+
+} // namespace
