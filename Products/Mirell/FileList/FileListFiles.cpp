@@ -142,13 +142,10 @@ void CFileListController::Paste(const DirEntryRefCountPtr& folder)
         clipboard->clear(); // what was cut can be pasted once
 }
 
-ThumbnailFacts CFileListController::GetThumbnailFacts(ListLayout::Position item) const
+bool CFileListController::IsCut(int row) const
 {
-    ThumbnailFacts facts = CFileListControllerBase::GetThumbnailFacts(item);
-    if (!m_cut.empty())
-        if (const auto entry = GetEntry(item))
-            facts.isCut = m_cut.contains(entry->GetUniqueID());
-    return facts;
+    const DirEntryRefCountPtr entry = m_cut.empty() ? DirEntryRefCountPtr() : GetEntry(row);
+    return entry && m_cut.contains(entry->GetUniqueID());
 }
 
 // Deleting, copying and moving

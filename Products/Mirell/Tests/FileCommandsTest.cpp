@@ -60,7 +60,7 @@ TEST_F(FileCommands, CutAndPastedFilesMove)
 {
     Select(QStringLiteral("green.jpg"));
     m_window.Run(2103);
-    EXPECT_TRUE(m_window.m_fileList.GetThumbnailFacts({0, 2}).isCut);
+    EXPECT_TRUE(m_window.m_fileList.IsCut(2));
     Select(QStringLiteral("Holidays"));
     m_window.Run(2108);
     EXPECT_TRUE(
