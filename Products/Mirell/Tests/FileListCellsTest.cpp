@@ -100,14 +100,14 @@ TEST_F(FileListCells, PictureWithTwoKeywordsIsSelectedInBothGroups)
     CKeywordHelper& keywords = *m_window.m_dataManager.GetKeywordHelper();
     const CDirRefTable red({m_files.GetEntry(3)}), both({m_files.GetEntry(1), red[0]});
     CDBKeywordRec boat, sea;
-    ASSERT_TRUE(keywords.CreateKeyword(0, u"Boat"_s, boat) && keywords.CreateKeyword(0, u"Sea"_s, sea));
-    ASSERT_TRUE(keywords.AssignKeywords({boat.KEYWORD_ID}, red) && keywords.AssignKeywords({sea.KEYWORD_ID}, both));
+    ASSERT_TRUE(keywords.AddKeyword(0, u"Boat"_s, boat) && keywords.AddKeyword(0, u"Sea"_s, sea));
+    ASSERT_TRUE(keywords.AssignKeywords({boat.KW_ID}, red) && keywords.AssignKeywords({sea.KW_ID}, both));
     GroupBy(MDSF_DB_KEYWORDS, 4);
 
-    m_files.SelectByKeywords({boat.KEYWORD_ID, sea.KEYWORD_ID}, CFileListController::Match::All);
+    m_files.SelectByKeywords({boat.KW_ID, sea.KW_ID}, CFileListController::Match::All);
     ASSERT_TRUE(QTest::qWaitFor([&] { return m_window.Selected() == QStringList(u"red.jpg"_s); }));
     EXPECT_EQ(m_list.GetSelectedCount(), 2);
-    m_files.SelectByKeywords({boat.KEYWORD_ID, sea.KEYWORD_ID}, CFileListController::Match::Any);
+    m_files.SelectByKeywords({boat.KW_ID, sea.KW_ID}, CFileListController::Match::Any);
     EXPECT_TRUE(QTest::qWaitFor([&] { return m_files.GetSelection().GetCount() == 2; }));
 }
 
