@@ -211,6 +211,16 @@ std::pair<int, int> GroupingListView::GetVisibleRows() const
     return rows;
 }
 
+std::vector<int> GroupingListView::GetRowsInView(int viewsAway) const
+{
+    const QRect view = viewport()->rect();
+    const QPoint step = m_layout.IsHorizontal() ? QPoint(view.width(), 0) : QPoint(0, view.height());
+    std::vector<int> rows;
+    m_layout.ForEachIn(
+        view.translated(Origin() + viewsAway * step), [&](int row, const QRect&) { rows.push_back(row); });
+    return rows;
+}
+
 void GroupingListView::AnnounceVisibleRows()
 {
     const auto rows = GetVisibleRows();
@@ -222,8 +232,7 @@ void GroupingListView::AnnounceVisibleRows()
 
 QRect GroupingListView::RectOfCaption(const QString& text) const
 {
-    const auto [first, last] = GetVisibleRows();
-    for (int row = std::max(0, first); row <= last; ++row)
+    for (const int row : GetRowsInView())
         if (GetRowText(row) == text)
             return GetRowRect(row).intersected(viewport()->rect()).translated(viewport()->pos());
     return {};
@@ -321,6 +330,7 @@ void GroupingListView::SetExpanded(int group, bool expanded)
     m_layout.SetExpanded(group, expanded);
     if (!expanded && m_layout.Locate(m_focusRow).group == group)
         SetFocusRow(m_layout.RowOf({group, -1}));
+    m_announcedRows = {-2, -2}; // others may lie between the same two
     Relayout();
     Q_EMIT GroupToggled(group);
 }
@@ -346,6 +356,7 @@ void GroupingListView::SetAllExpanded(bool expanded)
         m_layout.SetExpanded(group, expanded);
     if (!m_layout.IsShown(m_focusRow))
         SetFocusRow(m_layout.RowOf({m_layout.Locate(m_focusRow).group, -1}));
+    m_announcedRows = {-2, -2};
     Relayout();
     Q_EMIT GroupToggled(-1);
 }

@@ -75,6 +75,8 @@ public:
     [[nodiscard]] QRect GetRowRect(int row) const;
     [[nodiscard]] int HitTest(QPoint point) const;            // -1 beside all rows
     [[nodiscard]] std::pair<int, int> GetVisibleRows() const; // first and last; both -1 when none is in view
+    // The rows that are seen, without what folded groups hide between them; or would be, some views further on or back.
+    [[nodiscard]] std::vector<int> GetRowsInView(int viewsAway = 0) const;
     void UpdateRow(int row);
 
     // Scrolling.

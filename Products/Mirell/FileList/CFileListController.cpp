@@ -9,6 +9,7 @@
 #include "Common/ThemeLib/Theme.h"
 #include "Common/UIControls/CWindowFader.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Controls/FileMimeData.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
@@ -21,6 +22,8 @@
 #include <QUrl>
 
 using orv::Str;
+
+constexpr int s_changesPerReport = 50;
 
 CFileListController::CFileListController(IBrowser& browser)
     : CFileListControllerBase(browser)
@@ -211,11 +214,27 @@ void CFileListController::ChangeEntries(const CDirRefTable& entries, const std::
 {
     if (entries.IsEmpty())
         return;
-    m_threads.Start(QStringLiteral("Write to catalog"), [this, port = m_port, entries, change](auto&) {
+    const auto cancelled = std::make_shared<std::atomic<bool>>(false);
+    auto* const progress
+        = new CMirellStatusBarAnimation(GetBrowser().GetFrameWnd()->StatusBar(), [cancelled] { *cancelled = true; });
+    // One change after the other: of two ratings in a row the second must stay.
+    const auto finished = std::make_shared<std::promise<void>>();
+    const std::shared_future<void> earlier = std::exchange(m_lastChange, finished->get_future().share());
+    m_threads.Start(QStringLiteral("Write to catalog"), [=, this, port = m_port](auto&) {
+        if (earlier.valid())
+            earlier.wait();
         int failed = 0;
-        for (const auto& entry : entries)
-            failed += !change(*entry);
-        port.Post([this, entries, failed] {
+        for (int i = 0; i < entries.GetCount() && !*cancelled; ++i) {
+            failed += !change(*entries[i]);
+            if (i % s_changesPerReport == s_changesPerReport - 1)
+                port.Post([=, this, total = entries.GetCount()] {
+                    progress->SetProgress(Str(122134), i, total);
+                    GetListCtrl()->viewport()->update();
+                });
+        }
+        finished->set_value();
+        port.Post([this, entries, failed, progress] {
+            delete progress;
             RedrawEntries(entries);
             GetBrowser().OnDirEntriesChanged(entries);
             if (failed > 0)

@@ -98,6 +98,7 @@ private:
     [[nodiscard]] QPixmap MakeDragPicture(int count) const;
 
     orv::CThreadStore m_threads; // write into the catalog
+    std::shared_future<void> m_lastChange;
     CDirRefTable m_selectWhenListed;
     CExcludedDriveWarning m_driveWarning{GetBrowser()};
     CWrapperWnd* m_wrapper = nullptr; // the window's

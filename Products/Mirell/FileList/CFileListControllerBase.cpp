@@ -106,7 +106,7 @@ CFileListControllerBase::SavedSelection CFileListControllerBase::SaveSelection()
     // What one looks at stays in its place: the focused item when it is in view, else the first one there.
     const auto [first, last] = m_list->GetVisibleRows();
     int seen = saved.focused && saved.focusRow >= first && saved.focusRow <= last ? saved.focusRow : first;
-    while (seen < last && !GetEntry(seen))
+    if (seen < last && !GetEntry(seen) && m_list->Layout().IsShown(seen + 1)) // a header
         ++seen;
     saved.seen = GetEntry(seen);
     saved.seenRow = seen;
@@ -207,8 +207,7 @@ void CFileListControllerBase::UpdateVisible(const CDirRefTable& entries)
         m_list->viewport()->update();
         return;
     }
-    const auto [first, last] = m_list->GetVisibleRows();
-    for (int row = std::max(0, first); row <= last; ++row)
+    for (const int row : m_list->GetRowsInView())
         if (const auto entry = GetEntry(row); entry && entries.Find(entry) >= 0)
             m_list->UpdateRow(row);
 }
@@ -347,21 +346,25 @@ void CFileListControllerBase::RequestVisibleThumbnails()
 {
     if (!m_list || m_resizing.isActive())
         return;
+    const std::vector<int> rows = m_list->GetRowsInView();
     CDirRefTable visible;
-    if (const auto [first, last] = m_list->GetVisibleRows(); first >= 0) {
-        for (int row = first; row <= last; ++row)
-            visible.Add(GetEntry(row));
-        if (HasThumbnails()) {
-            // Then one view further on, where most people scroll to, and one back.
-            CDirRefTable wanted = visible;
-            const int page = last - first + 1;
-            for (int row = last + 1; row <= last + page; ++row)
-                wanted.Add(GetEntry(row));
-            for (int row = first - 1; row >= first - page; --row)
-                wanted.Add(GetEntry(row));
-            m_thumbnails.Want(wanted, GetThumbnailBox());
-            m_isLoading = true;
+    for (const int row : rows)
+        visible.Add(GetEntry(row));
+    if (HasThumbnails() && !rows.empty()) {
+        // Then one view further in the direction of the last move, and one the other way; the nearest first.
+        const int onwards = rows.front() < m_topRow ? -1 : 1;
+        m_topRow = rows.front();
+        CDirRefTable wanted = visible;
+        for (const int away : {onwards, -onwards}) {
+            std::vector<int> near = m_list->GetRowsInView(away);
+            if (away < 0)
+                std::ranges::reverse(near);
+            for (const int row : near)
+                if (row < rows.front() || row > rows.back())
+                    wanted.Add(GetEntry(row));
         }
+        m_thumbnails.Want(wanted, GetThumbnailBox());
+        m_isLoading = true;
     }
     {
         const std::lock_guard guard(m_visible->lock);

@@ -218,6 +218,7 @@ private:
 
     CImageCache m_thumbnails;
     bool m_isLoading = false;
+    int m_topRow = 0; // when thumbnails were last asked for
     QBasicTimer m_resizing;
 
     struct Visible {

@@ -12,6 +12,7 @@
 #include "Products/Mirell/FileList/CViewPane2.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 
+#include <QMenu>
 #include <QVBoxLayout>
 
 CWrapperWnd::CWrapperWnd(CFileListController& controller, QWidget* parent)
@@ -33,6 +34,11 @@ CWrapperWnd::CWrapperWnd(CFileListController& controller, QWidget* parent)
     row->addWidget(controller.CreateListCtrl(this));
     column->addLayout(row);
     m_contentsPlace->installEventFilter(this);
+    m_toolBar->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(m_toolBar, &QWidget::customContextMenuRequested, this, [this](QPoint at) {
+        if (const std::unique_ptr<QMenu> menu{m_controller.GetBrowser().GetFrameWnd()->createPopupMenu()})
+            menu->exec(m_toolBar->mapToGlobal(at));
+    });
     setFocusProxy(controller.GetListCtrl());
 
     connect(

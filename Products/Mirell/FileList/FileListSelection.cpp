@@ -47,7 +47,7 @@ const CFileListControllerBase::SelectionFacts& CFileListControllerBase::GetSelec
     const CDirRefTable& entries = GetSelection();
     if (m_selection.facts)
         return *m_selection.facts;
-    SelectionFacts& facts = m_selection.facts.emplace();
+    SelectionFacts& facts = *(m_selection.facts = SelectionFacts());
     if (entries.IsEmpty())
         return facts;
     const auto any = [&](auto holds) { return std::any_of(entries.begin(), entries.end(), holds); };

@@ -138,6 +138,7 @@ TEST_F(FileListCells, OnlyAFoldedGroupHasATip)
     const int group = m_list.Layout().ItemCount(0) == 3 ? 0 : 1, header = m_list.Layout().RowOf({group, -1});
     EXPECT_TRUE(m_files.GetInfoTip(header).pictures.empty());
     m_list.SetExpanded(group, false);
+    EXPECT_EQ(m_files.VisibleEntries()().GetCount(), 1) << "nothing is read for what a folded group hides";
     const InfoTip tip = m_files.GetInfoTip(header);
     EXPECT_EQ(tip.pictures.size(), 3U);
     EXPECT_EQ(tip.count, u"(3 items)");
