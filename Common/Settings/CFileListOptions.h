@@ -48,8 +48,8 @@ public:
     Option<bool> useEmbeddedThumbnails{this, "UseEmbeddedThumbnails", true};
     Option<bool> generateHighQualityThumb{this, "GenerateHighQualityThumb", true};
     Option<bool> useSmartCompare{this, "UseSmartCompare", true}; // img2 before img10
-    Option<bool> showFilelistToolbar{this, "ShowFilelistToolbar", true, OnReset::Keep};
-    Option<bool> showFilelistBottomToolbar{this, "ShowFilelistBottomToolbar", true, OnReset::Keep};
+    Option<bool> showFilelistToolbar{this, "ShowFilelistToolbar", false, OnReset::Keep};
+    Option<bool> showFilelistBottomToolbar{this, "ShowFilelistBottomToolbar", false, OnReset::Keep};
 
     // What was last chosen to view by
     Option<int> viewByRating{this, "ViewByRating", -1, OnReset::Keep}; // -1: none

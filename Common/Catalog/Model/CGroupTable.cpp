@@ -146,6 +146,11 @@ void CGroupTable::RemoveAll()
     m_groups.clear();
 }
 
+bool CGroupTable::MayRepeatEntries() const
+{
+    return m_field == MDSF_DB_KEYWORDS;
+}
+
 int CGroupTable::GetGroupCount() const
 {
     const std::lock_guard lock(m_lock);
@@ -202,10 +207,9 @@ CDirRefTable CGroupTable::GetGroupEntries(int group) const
 
 CDirRefTable CGroupTable::GetPreviewEntries(int group) const
 {
-    const CDirRefTable all = GetGroupEntries(group);
     CDirRefTable first;
-    for (int i = 0; i < std::min(4, all.GetCount()); ++i)
-        first.Add(all[i]);
+    for (int i = 0; i < 4; ++i)
+        first.Add(GetItem(group, i));
     return first;
 }
 
@@ -221,8 +225,8 @@ CDirRefTable CGroupTable::GetAllEntries() const
 CDirRefTable CGroupTable::GetUniqueEntries() const
 {
     const std::lock_guard lock(m_lock);
-    if (m_groups.size() == 1)
-        return m_groups[0].GetEntries();
+    if (!MayRepeatEntries())
+        return GetAllEntries();
     CDirRefTable unique;
     unique.MergeNew(GetAllEntries());
     return unique;

@@ -25,6 +25,7 @@ public:
     void RemoveAll();
 
     [[nodiscard]] bool IsGrouped() const { return m_field != -1; }
+    [[nodiscard]] bool MayRepeatEntries() const; // in several groups
     [[nodiscard]] int GetGroupCount() const;
     [[nodiscard]] int GetGroupEntryCount(int group, bool foldersToo = true) const;
     [[nodiscard]] int GetEntryCount(bool foldersToo = true) const; // an entry with three keywords counts three times

@@ -25,6 +25,13 @@ void CLabelEdit::SetText(const QString& text, Select select)
     AutoSize();
 }
 
+void CLabelEdit::MoveTo(int row, const QRect& label)
+{
+    m_row = row;
+    m_label = label;
+    AutoSize();
+}
+
 void CLabelEdit::AutoSize()
 {
     const QSize size(fontMetrics().horizontalAdvance(text()) + 20, fontMetrics().height() + 8);

@@ -18,6 +18,7 @@ public:
     enum class Select { All, Name };
     void SetText(const QString& text, Select select);
 
+    void MoveTo(int row, const QRect& label); // the item has another place
     [[nodiscard]] int Row() const { return m_row; }
     [[nodiscard]] bool IsUnchanged() const { return text() == m_original; }
 

@@ -1,5 +1,5 @@
 // GroupNavigation: the three small buttons below a grouped list's scroll bar: previous group, table of contents, next
-// group. The table of contents lists the groups with their sizes; those in view are marked, a click goes there.
+// group.
 #pragma once
 
 #include <QWidget>
@@ -13,7 +13,7 @@ class GroupNavigation : public QWidget {
 public:
     explicit GroupNavigation(GroupingListView* list);
 
-    void SetVisibleGroups(int first, int last);
+    void SetLastVisibleGroup(int last);
     void ShowTableOfContents();
 
 private:
@@ -23,6 +23,4 @@ private:
     QToolButton* m_previous;
     QToolButton* m_contents;
     QToolButton* m_next;
-    int m_firstGroup = -1;
-    int m_lastGroup = -1;
 };

@@ -8,8 +8,10 @@
 
 namespace {
 
-constexpr int s_typeAheadMs = 1000; // letters typed within this time belong together
+constexpr int s_typeAheadMs = 600; // letters typed within this time belong together
 constexpr int s_autoScrollMs = 15;
+constexpr int s_dragEdge = 32;    // something that is dragged this near an edge scrolls the list
+constexpr int s_dragRestMs = 300; // after a while: it may just be on its way in or out
 
 } // namespace
 
@@ -44,17 +46,26 @@ void GroupingListView::SetFocusRow(int row)
     Q_EMIT FocusRowChanged(row);
 }
 
+bool GroupingListView::SelectItem(int row, bool selected)
+{
+    if (!m_layout.Locate(row).IsItem() || !m_selection.Set(row, selected))
+        return false;
+    const auto next = [this](int from) { return m_nextTwin.empty() ? from : m_nextTwin[static_cast<size_t>(from)]; };
+    for (int twin = next(row); twin != row; twin = next(twin))
+        m_selection.Set(twin, selected);
+    return true;
+}
+
 void GroupingListView::SetRowSelected(int row, bool selected)
 {
-    if (m_layout.Locate(row).IsItem() && m_selection.Set(row, selected))
+    if (SelectItem(row, selected))
         AnnounceSelection();
 }
 
 void GroupingListView::SelectRange(int from, int to, bool selected)
 {
     for (int row = std::max(0, std::min(from, to)), last = std::max(from, to); row <= last; ++row)
-        if (m_layout.Locate(row).IsItem())
-            m_selection.Set(row, selected);
+        SelectItem(row, selected);
     AnnounceSelection();
 }
 
@@ -62,8 +73,7 @@ void GroupingListView::SetSelection(const std::vector<int>& rows, int focusRow)
 {
     m_selection.Reset(m_layout.RowCount());
     for (const int row : rows)
-        if (m_layout.Locate(row).IsItem())
-            m_selection.Set(row, true);
+        SelectItem(row, true);
     SetFocusRow(focusRow);
     if (focusRow >= 0)
         m_anchorRow = focusRow;
@@ -108,6 +118,7 @@ void GroupingListView::mousePressEvent(QMouseEvent* event)
         setFocus(); // ends the editing; the next press acts
         return;
     }
+    SetUsesKeyboard(false);
     m_pressPoint = m_pointer = point;
     m_pressRow = m_clickRow = m_editRow = -1;
     const int row = HitTest(point);
@@ -119,6 +130,7 @@ void GroupingListView::mousePressEvent(QMouseEvent* event)
             SetFocusRow(row);
         else if (!(modifiers & (Qt::ControlModifier | Qt::ShiftModifier)))
             DeselectAll();
+        m_pressRow = m_layout.Locate(row).IsItem() ? row : -1;
         return;
     }
     if (event->button() != Qt::LeftButton) {
@@ -141,6 +153,7 @@ void GroupingListView::ClickItem(int row, Qt::KeyboardModifiers modifiers)
     if (modifiers & Qt::ShiftModifier) {
         if (!(modifiers & Qt::ControlModifier))
             m_selection.Reset(m_layout.RowCount());
+        SetFocusRow(row);
         SelectRange(m_anchorRow, row);
     } else if (modifiers & Qt::ControlModifier || wasSelected) {
         m_clickRow = row; // all selected items may be about to be dragged
@@ -172,7 +185,8 @@ void GroupingListView::mouseMoveEvent(QMouseEvent* event)
         TrackMarquee();
         return;
     }
-    if (m_pressRow >= 0 && event->buttons() & Qt::LeftButton) {
+    if (m_pressRow >= 0
+        && (event->buttons() & Qt::LeftButton || (event->buttons() & Qt::RightButton && DragsWithRightButton()))) {
         if ((m_pointer - m_pressPoint).manhattanLength() >= QApplication::startDragDistance()) {
             if (!IsSelected(m_pressRow)) // pressed with Ctrl
                 SetRowSelected(m_pressRow, true);
@@ -268,9 +282,17 @@ bool GroupingListView::viewportEvent(QEvent* event)
     return QAbstractScrollArea::viewportEvent(event);
 }
 
+void GroupingListView::SetUsesKeyboard(bool uses)
+{
+    if (std::exchange(m_usesKeyboard, uses) != uses)
+        UpdateRow(m_focusRow);
+}
+
 void GroupingListView::focusInEvent(QFocusEvent* event)
 {
     QAbstractScrollArea::focusInEvent(event);
+    if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason)
+        SetUsesKeyboard(true);
     viewport()->update();
 }
 
@@ -304,11 +326,12 @@ void GroupingListView::TrackMarquee()
         m_autoScroll.start(s_autoScrollMs, this);
 
     m_marqueeRect = QRect(m_marqueeStart, m_pointer + Origin()).normalized();
-    m_selection = m_beforeMarquee;
+    m_selection.Assign(m_beforeMarquee);
     if (m_marqueeRect.width() > 2 || m_marqueeRect.height() > 2)
         m_layout.ForEachIn(m_marqueeRect, [this](int row, const QRect& rect) {
-            if (m_layout.Locate(row).IsItem() && rect.adjusted(10, 10, -10, -10).intersects(m_marqueeRect))
-                m_selection.Set(row, m_marquee != Marquee::Toggle || !m_beforeMarquee.Contains(row));
+            const int inset = std::min(10, rect.height() / 4); // lines of text are lower than thumbnails
+            if (rect.adjusted(inset, inset, -inset, -inset).intersects(m_marqueeRect))
+                SelectItem(row, m_marquee != Marquee::Toggle || !m_beforeMarquee.Contains(row));
         });
     AnnounceSelection();
 }
@@ -336,12 +359,37 @@ void GroupingListView::timerEvent(QTimerEvent* event)
         horizontalScrollBar()->setValue(
             horizontalScrollBar()->value() + beyond(m_pointer.x(), view.left(), view.right()) / 3);
         TrackMarquee();
+    } else if (event->timerId() == m_dragScroll.timerId()) {
+        ScrollUnderDrag();
     } else if (event->timerId() == m_editDelay.timerId()) {
         m_editDelay.stop();
         BeginLabelEdit(std::exchange(m_editRow, -1));
     } else {
         QAbstractScrollArea::timerEvent(event);
     }
+}
+
+// Dragging
+
+void GroupingListView::SetDragPointer(std::optional<QPoint> point)
+{
+    const QRect calm = m_layout.IsHorizontal() ? viewport()->rect().adjusted(s_dragEdge, 0, -s_dragEdge, 0)
+                                               : viewport()->rect().adjusted(0, s_dragEdge, 0, -s_dragEdge);
+    m_pointer = point.value_or(m_pointer);
+    if (!point || calm.contains(*point))
+        m_dragScroll.stop();
+    else if (!m_dragScroll.isActive())
+        m_dragScroll.start(s_dragRestMs, this);
+}
+
+// The nearer the edge, the faster.
+void GroupingListView::ScrollUnderDrag()
+{
+    const int at = m_layout.IsHorizontal() ? m_pointer.x() : m_pointer.y();
+    const int length = m_layout.IsHorizontal() ? viewport()->width() : viewport()->height();
+    const int depth = at < s_dragEdge ? at - s_dragEdge : std::max(0, at - (length - s_dragEdge));
+    MainScrollBar()->setValue(MainScrollBar()->value() + depth);
+    m_dragScroll.start(s_autoScrollMs, this);
 }
 
 // Keyboard
@@ -408,6 +456,7 @@ void GroupingListView::MoveFocus(int row, Qt::KeyboardModifiers modifiers, bool 
         row = m_focusRow;
     if (row < 0)
         return;
+    SetUsesKeyboard(true);
     SetFocusRow(row);
     if (newColumn)
         m_columnX = m_layout.RectOf(row).center().x();
@@ -539,6 +588,24 @@ bool GroupingListView::IsEditingLabel() const
     return m_edit != nullptr;
 }
 
+int GroupingListView::GetEditedRow() const
+{
+    return m_edit ? m_edit->Row() : -1;
+}
+
+void GroupingListView::KeepLabelEdit(const std::function<int()>& refill)
+{
+    CLabelEdit* const edit = std::exchange(m_edit, nullptr);
+    const int row = refill();
+    if (!edit)
+        return;
+    m_edit = edit;
+    if (const QRect label = GetLabelRect(row); label.isValid())
+        edit->MoveTo(row, label);
+    else
+        CloseLabelEdit();
+}
+
 void GroupingListView::BeginLabelEdit(int row)
 {
     CloseLabelEdit();
@@ -592,6 +659,8 @@ void GroupingListView::CloseLabelEdit()
     CLabelEdit* edit = m_edit;
     m_edit = nullptr;
     edit->disconnect(this);
+    if (edit->hasFocus())
+        setFocus(); // else it would go to whatever comes next in the window
     edit->hide();
     edit->deleteLater();
     viewport()->update();

@@ -69,9 +69,11 @@ void GroupingListView::SetItemCount(int count)
     ContentChanged();
 }
 
-void GroupingListView::SetGroups(const std::vector<int>& itemCounts)
+void GroupingListView::SetGroups(const std::vector<int>& itemCounts, const std::vector<int>& collapsedGroups)
 {
     m_layout.SetGroups(itemCounts);
+    for (const int group : collapsedGroups)
+        m_layout.SetExpanded(group, false);
     ContentChanged();
 }
 
@@ -85,6 +87,7 @@ void GroupingListView::ContentChanged()
     m_typed.clear();
     const bool hadSelection = m_selection.Count() > 0;
     m_selection.Reset(m_layout.RowCount());
+    m_nextTwin.clear();
     m_layout.top = m_layout.IsGrouped() ? 4 : m_headingHeight;
     m_focusRow = -1;
     m_focusRow = OuterItem(-1);
@@ -94,6 +97,7 @@ void GroupingListView::ContentChanged()
     Relayout();
     verticalScrollBar()->setValue(0);
     horizontalScrollBar()->setValue(0);
+    Q_EMIT ContentReplaced();
     m_announcedRows = {-2, -2}; // other items stand on the same rows
     AnnounceVisibleRows();
     if (hadSelection)
@@ -152,6 +156,8 @@ void GroupingListView::Relayout()
         verticalScrollBar()->setValue(moved.y());
         horizontalScrollBar()->setValue(m_layout.IsHorizontal() ? moved.x() : horizontalScrollBar()->value());
     }
+    if (m_edit)
+        m_edit->MoveTo(m_edit->Row(), GetLabelRect(m_edit->Row()));
     m_navigation->setVisible(m_layout.GroupCount() > 1 && !m_layout.IsHorizontal());
     viewport()->update();
     AnnounceVisibleRows();
@@ -205,19 +211,28 @@ std::pair<int, int> GroupingListView::GetVisibleRows() const
     return rows;
 }
 
+std::vector<int> GroupingListView::GetRowsInView(int viewsAway) const
+{
+    const QRect view = viewport()->rect();
+    const QPoint step = m_layout.IsHorizontal() ? QPoint(view.width(), 0) : QPoint(0, view.height());
+    std::vector<int> rows;
+    m_layout.ForEachIn(
+        view.translated(Origin() + viewsAway * step), [&](int row, const QRect&) { rows.push_back(row); });
+    return rows;
+}
+
 void GroupingListView::AnnounceVisibleRows()
 {
     const auto rows = GetVisibleRows();
     if (rows == std::exchange(m_announcedRows, rows))
         return;
-    m_navigation->SetVisibleGroups(m_layout.Locate(rows.first).group, m_layout.Locate(rows.second).group);
+    m_navigation->SetLastVisibleGroup(m_layout.Locate(rows.second).group);
     Q_EMIT VisibleRowsChanged();
 }
 
 QRect GroupingListView::RectOfCaption(const QString& text) const
 {
-    const auto [first, last] = GetVisibleRows();
-    for (int row = std::max(0, first); row <= last; ++row)
+    for (const int row : GetRowsInView())
         if (GetRowText(row) == text)
             return GetRowRect(row).intersected(viewport()->rect()).translated(viewport()->pos());
     return {};
@@ -276,10 +291,10 @@ void GroupingListView::EnsureVisible(int row)
         ScrollTo(m_layout.IsHorizontal() ? rect.left() : rect.top(), true);
 }
 
-void GroupingListView::PlaceRowAt(int row, int top)
+void GroupingListView::PlaceRowAt(int row, QPoint place)
 {
-    if (const QRect rect = m_layout.RectOf(row); !rect.isEmpty() && !m_layout.IsHorizontal())
-        ScrollTo(rect.top() - top, false);
+    if (const QRect rect = m_layout.RectOf(row); !rect.isEmpty())
+        ScrollTo(m_layout.IsHorizontal() ? rect.left() - place.x() : rect.top() - place.y(), false);
 }
 
 void GroupingListView::ScrollToNextGroup(int direction)
@@ -315,6 +330,7 @@ void GroupingListView::SetExpanded(int group, bool expanded)
     m_layout.SetExpanded(group, expanded);
     if (!expanded && m_layout.Locate(m_focusRow).group == group)
         SetFocusRow(m_layout.RowOf({group, -1}));
+    m_announcedRows = {-2, -2}; // others may lie between the same two
     Relayout();
     Q_EMIT GroupToggled(group);
 }
@@ -340,6 +356,7 @@ void GroupingListView::SetAllExpanded(bool expanded)
         m_layout.SetExpanded(group, expanded);
     if (!m_layout.IsShown(m_focusRow))
         SetFocusRow(m_layout.RowOf({m_layout.Locate(m_focusRow).group, -1}));
+    m_announcedRows = {-2, -2};
     Relayout();
     Q_EMIT GroupToggled(-1);
 }
@@ -354,7 +371,7 @@ QColor GroupingListView::BackgroundColor() const
 ListRowState GroupingListView::StateOf(int row) const
 {
     return {.selected = m_selection.Contains(row),
-        .focused = row == m_focusRow,
+        .focused = row == m_focusRow && m_usesKeyboard,
         .hot = row == m_hotRow,
         .dropTarget = row == m_dropRow,
         .listHasFocus = hasFocus() || IsEditingLabel()};
@@ -410,11 +427,15 @@ void GroupingListView::DrawGroupHeader(QPainter& painter, const QRect& rect, int
 
     painter.setFont(Look::Strong());
     painter.setPen(Look::Text());
-    const QString count = QLocale().toString(m_layout.ItemCount(group));
+    QString count = QLocale().toString(m_layout.ItemCount(group));
+    if (const int selected = m_selection.CountIn(row + 1, row + 1 + m_layout.ItemCount(group)); selected > 0)
+        count = Str(115020).arg(count, QLocale().toString(selected));
     const QFontMetrics strong(painter.font());
     const QRect text = box.adjusted(button.width(), 0, -8, 0);
     const int countWidth = QFontMetrics(Look::Small()).horizontalAdvance(count) + 14;
-    const QString title = strong.elidedText(GetRowText(row), Qt::ElideRight, text.width() - countWidth);
+    QString title = GetRowText(row);
+    title
+        = strong.elidedText(title, title.contains(u'/') ? Qt::ElideMiddle : Qt::ElideRight, text.width() - countWidth);
     painter.drawText(text, Qt::AlignVCenter | Qt::TextSingleLine, title);
     painter.setFont(Look::Small());
     painter.setPen(Look::Dim());
@@ -458,8 +479,10 @@ void GroupingListView::SetDropRow(int row)
 
 void GroupingListView::SetInsertionMark(int row, bool after)
 {
-    if (std::exchange(m_insertionRow, row) != row || std::exchange(m_insertAfter, after) != after)
+    if (m_insertionRow != row || m_insertAfter != after)
         viewport()->update();
+    m_insertionRow = row;
+    m_insertAfter = after;
 }
 
 QString GroupingListView::Describe() const

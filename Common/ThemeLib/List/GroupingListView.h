@@ -16,6 +16,8 @@
 #include <QPointer>
 #include <QVariantAnimation>
 
+#include <optional>
+
 class CLabelEdit;
 class GroupNavigation;
 class QScrollBar;
@@ -23,7 +25,7 @@ class QScrollBar;
 // How a row is to be drawn.
 struct ListRowState {
     bool selected = false;
-    bool focused = false; // the row that keys move from
+    bool focused = false; // the row that keys move from; told only while one works with the keyboard
     bool hot = false;     // under the pointer
     bool dropTarget = false;
     bool listHasFocus = false;
@@ -40,7 +42,10 @@ public:
 
     // New content: nothing is selected, the first item has the focus, the view stands at the top.
     void SetItemCount(int count);
-    void SetGroups(const std::vector<int>& itemCounts); // collapsed ones: SetExpanded afterwards
+    void SetGroups(const std::vector<int>& itemCounts, const std::vector<int>& collapsedGroups = {});
+    // Where one thing stands in several groups, its rows are selected together. For each row the next of the same
+    // thing, in a ring; a row that stands alone names itself. It lasts until the next content.
+    void SetTwinRows(std::vector<int> next) { m_nextTwin = std::move(next); }
     [[nodiscard]] const ListLayout& Layout() const { return m_layout; }
     [[nodiscard]] int RowCount() const { return m_layout.RowCount(); }
 
@@ -70,13 +75,15 @@ public:
     [[nodiscard]] QRect GetRowRect(int row) const;
     [[nodiscard]] int HitTest(QPoint point) const;            // -1 beside all rows
     [[nodiscard]] std::pair<int, int> GetVisibleRows() const; // first and last; both -1 when none is in view
+    // The rows that are seen, without what folded groups hide between them; or would be, some views further on or back.
+    [[nodiscard]] std::vector<int> GetRowsInView(int viewsAway = 0) const;
     void UpdateRow(int row);
 
     // Scrolling.
-    void ScrollRowIntoView(int row);       // no further than needed
-    void EnsureVisible(int row);           // at the top of the view
-    void PlaceRowAt(int row, int top);     // in the viewport, at once
-    void ScrollToNextGroup(int direction); // +1 or -1
+    void ScrollRowIntoView(int row);        // no further than needed
+    void EnsureVisible(int row);            // at the top of the view
+    void PlaceRowAt(int row, QPoint place); // its corner, in the viewport; at once
+    void ScrollToNextGroup(int direction);  // +1 or -1
 
     // Groups.
     void SetExpanded(int group, bool expanded);
@@ -86,10 +93,15 @@ public:
     // Edits the name of an item in place; see GetLabelText, GetLabelRect and CommitLabelEdit.
     void BeginLabelEdit(int row);
     [[nodiscard]] bool IsEditingLabel() const;
+    [[nodiscard]] int GetEditedRow() const; // -1 while no name is edited
+    // New content that doesn't disturb who is typing: `refill` sets it and answers the item's new row, or -1.
+    void KeepLabelEdit(const std::function<int()>& refill);
 
     // Marks where dragged items would go; -1 takes the mark away.
     void SetDropRow(int row);
     void SetInsertionMark(int row, bool after = false);
+    // While something is dragged over the list it scrolls near its edges. Nothing: the drag has left or ended.
+    void SetDragPointer(std::optional<QPoint> point);
 
     [[nodiscard]] virtual QString GetRowText(int row) const = 0; // an item's name or a group's title
     [[nodiscard]] QString Describe() const;                      // the focused row, as a screen reader says it
@@ -97,6 +109,7 @@ public:
     Q_INVOKABLE QRect RectOfCaption(const QString& text) const;
 
 Q_SIGNALS:
+    void ContentReplaced(); // other items or groups
     void SelectionChanged();
     void FocusRowChanged(int row);
     void VisibleRowsChanged();     // after scrolling and after a new layout
@@ -118,6 +131,7 @@ protected:
     // True when the press was for a mark on the item and nothing else is to happen.
     virtual bool PressItemMark(int, QMouseEvent*) { return false; }
     virtual void BeginDrag() { }
+    [[nodiscard]] virtual bool DragsWithRightButton() const { return false; } // its menu then waits for the release
 
     // Editing in place. An invalid rectangle: this row can't be edited.
     [[nodiscard]] virtual QRect GetLabelRect(int) const { return {}; }
@@ -162,6 +176,9 @@ private:
     [[nodiscard]] ListRowState StateOf(int row) const;
 
     void SelectRange(int from, int to, bool selected = true);
+    bool SelectItem(int row, bool selected); // with its twins; false: nothing changed
+    void SetUsesKeyboard(bool uses);
+    void ScrollUnderDrag();
     void ClickItem(int row, Qt::KeyboardModifiers modifiers);
     void ClickGroupHeader(int row, Qt::KeyboardModifiers modifiers);
     void BeginMarquee(QPoint point, Qt::KeyboardModifiers modifiers);
@@ -179,11 +196,13 @@ private:
 
     ListLayout m_layout;
     RowSelection m_selection;
+    std::vector<int> m_nextTwin; // empty: every item has one row
     int m_focusRow = -1;
     int m_anchorRow = 0; // where a range made with Shift starts
     int m_columnX = 0;   // keeps the column while the focus moves over short lines
     int m_headingHeight = 0;
     bool m_selectionAnnounced = true;
+    bool m_usesKeyboard = false; // the ring of the focus is for who needs it
     std::pair<int, int> m_announcedRows{-1, -1};
 
     int m_hotRow = -1;
@@ -202,6 +221,7 @@ private:
     QRect m_marqueeRect;
     RowSelection m_beforeMarquee;
     QBasicTimer m_autoScroll;
+    QBasicTimer m_dragScroll;
     QBasicTimer m_editDelay; // a double click within it opens the item instead
 
     QString m_typed;

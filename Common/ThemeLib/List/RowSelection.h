@@ -14,6 +14,13 @@ public:
         ++m_revision;
     }
 
+    void Assign(const RowSelection& other) // a change like any other: the revision goes on
+    {
+        m_rows = other.m_rows;
+        m_count = other.m_count;
+        ++m_revision;
+    }
+
     [[nodiscard]] bool Contains(int row) const
     {
         return row >= 0 && row < static_cast<int>(m_rows.size()) && m_rows[static_cast<size_t>(row)];

@@ -203,6 +203,46 @@ TEST(GroupingList, EditsNamesInPlace)
     EXPECT_EQ(list.renamed.count(1), 0U);
 }
 
+TEST(GroupingList, TypingGoesOnWhenTheItemMoves)
+{
+    TestList list;
+    list.SetItemCount(3);
+    list.BeginLabelEdit(0);
+    auto* const edit = list.findChild<CLabelEdit*>();
+    QTest::keyClicks(edit, "da");
+    list.KeepLabelEdit([&] { return list.SetItemCount(9), 7; });
+    EXPECT_TRUE(list.GetRowRect(7).contains(edit->geometry().center()));
+    QTest::keyClicks(edit, "wn");
+    QTest::keyClick(edit, Qt::Key_Return);
+    EXPECT_EQ(list.renamed, (std::map<int, QString>{{7, "dawn"}}));
+
+    list.BeginLabelEdit(1);
+    list.KeepLabelEdit([&] { return list.SetItemCount(9), -1; });
+    EXPECT_FALSE(list.IsEditingLabel()) << "it has gone";
+}
+
+TEST(GroupingList, SelectsOneThingInAllItsGroups)
+{
+    TestList list;
+    list.SetGroups({2, 1, 1}); // rows 1, 4 and 6 show the same
+    list.SetTwinRows({0, 4, 2, 3, 6, 5, 1});
+    Click(list, 4);
+    EXPECT_THAT(list.GetSelectedRows(), ElementsAre(1, 4, 6));
+    Click(list, 2, Qt::ControlModifier);
+    Click(list, 1, Qt::ControlModifier);
+    EXPECT_THAT(list.GetSelectedRows(), ElementsAre(2));
+    list.InvertSelection();
+    EXPECT_THAT(list.GetSelectedRows(), ElementsAre(1, 4, 6));
+}
+
+TEST(GroupingList, ScrollsUnderWhatIsDraggedToItsEdge)
+{
+    TestList list;
+    list.SetItemCount(500);
+    list.SetDragPointer(QPoint(100, list.viewport()->height() - 5));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return list.verticalScrollBar()->value() > 100; }));
+}
+
 TEST(GroupingList, KeepsItsPlaceWhenItemsGrow)
 {
     TestList list;

@@ -6,8 +6,6 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/FileList/FileListHeader.h"
 
-#include <QContextMenuEvent>
-#include <QLocale>
 #include <QScrollBar>
 
 using orv::Str;
@@ -17,27 +15,8 @@ namespace {
 constexpr int s_headerHeight = 26;
 constexpr int s_headingHeight = 38;
 constexpr int s_rowHeight = 24;
-constexpr int s_iconSize = 16;
+constexpr int s_namesMeasured = 2000; // of a larger folder these stand for all
 constexpr int s_busyDelayMs = 300;
-
-QColor TextColor(ListRowState state)
-{
-    return state.selected || state.dropTarget ? Look::SelectText() : Look::Text();
-}
-
-void DrawRowBackground(QPainter& painter, const QRect& rect, ListRowState state)
-{
-    if (state.selected || state.dropTarget)
-        Look::Box(painter, rect,
-            state.listHasFocus || state.dropTarget
-                ? ThemeColor("FileListController/Thumbnail/BackgroundSelectedActive")
-                : ThemeColor("FileListController/Thumbnail/BackgroundSelectedInactive"),
-            {}, 3);
-    else if (state.hot)
-        Look::Box(painter, rect, ThemeColor("FileListController/Thumbnail/BackgroundHovered"), {}, 3);
-    if (state.focused && state.listHasFocus)
-        Look::Box(painter, rect, {}, Look::Accent(), 3);
-}
 
 } // namespace
 
@@ -59,16 +38,28 @@ CAdvancedFileListCtrl::CAdvancedFileListCtrl(CFileListControllerBase& controller
         SetColumnsWidth(m_header->length());
     });
     connect(this, &GroupingListView::SelectionChanged, this, [this] { m_controller.OnSelectionChanged(); });
-    connect(this, &GroupingListView::FocusRowChanged, this,
-        [this](int row) { m_controller.OnFocusChanged(m_controller.GetEntry(row)); });
+    connect(m_header, &QHeaderView::sectionHandleDoubleClicked, this,
+        [this](int section) { AutoSizeColumns({m_header->FieldAt(m_header->visualIndex(section))}); });
+    connect(this, &GroupingListView::FocusRowChanged, this, [this](int row) {
+        if (m_controller.GetStyle() == FileListStyle::Icons)
+            viewport()->update(); // its whole name reaches over its neighbours
+        m_controller.OnFocusChanged(m_controller.GetEntry(row));
+    });
+    connect(this, &GroupingListView::HoverChanged, this, [this](int row) {
+        if (row < 0)
+            ReportHotItem(-1);
+    });
     connect(this, &GroupingListView::Activated, this, [this] { m_controller.ActivateSelection(); });
     connect(this, &GroupingListView::VisibleRowsChanged, this, [this] { m_controller.RequestVisibleThumbnails(); });
     connect(this, &GroupingListView::ZoomRequested, this,
-        [this](int steps) { m_controller.SetThumbnailWidth(m_controller.GetThumbnailSize().width() + 20 * steps); });
+        [this](int steps) { m_controller.SetThumbnailWidth(m_controller.GetThumbnailWidth() + 20 * steps); });
     ApplyViewMode();
 }
 
-CAdvancedFileListCtrl::~CAdvancedFileListCtrl() = default;
+CAdvancedFileListCtrl::~CAdvancedFileListCtrl()
+{
+    m_port.Close();
+}
 
 // Views
 
@@ -104,7 +95,7 @@ void CAdvancedFileListCtrl::ApplyViewMode()
         break;
     case FileListStyle::List:
         mode = ListMode::List;
-        cell = {220, s_rowHeight};
+        cell = {GetListColumnWidth(), s_rowHeight};
         break;
     case FileListStyle::Icons:
         mode = ListMode::TightGrid;
@@ -129,6 +120,43 @@ void CAdvancedFileListCtrl::RebuildColumns()
     const ListingSort sort = m_controller.GetSort();
     m_header->SetSort(sort.field, sort.descending);
     SetColumnsWidth(m_header->length());
+}
+
+int CAdvancedFileListCtrl::GetListColumnWidth() const
+{
+    QString longest;
+    for (int row = 0; row < std::min(RowCount(), s_namesMeasured); ++row)
+        if (const QString name = GetRowText(row); name.size() > longest.size())
+            longest = name;
+    return std::clamp(QFontMetrics(Look::Small()).horizontalAdvance(longest) * 11 / 10 + 44, 130, 420);
+}
+
+void CAdvancedFileListCtrl::AutoSizeAllColumns()
+{
+    std::vector<int> fields;
+    for (const FileListColumn& column : m_header->GetColumns())
+        fields.push_back(column.field);
+    AutoSizeColumns(fields);
+}
+
+// A worker finds the texts with the most letters: measuring all would take seconds.
+void CAdvancedFileListCtrl::AutoSizeColumns(const std::vector<int>& fields)
+{
+    m_threads.Start(
+        QStringLiteral("Fit columns"), [this, port = m_port, fields, entries = m_controller.GetEntries()](auto& quit) {
+            for (const int field : fields) {
+                QString longest;
+                for (int i = 0; i < entries.GetCount() && !quit.IsQuitRequested(); ++i)
+                    if (const QString text = CFileListControllerBase::GetItemFieldText(*entries[i], field);
+                        text.size() > longest.size())
+                        longest = text;
+                port.Post([this, field, longest] {
+                    const int before = field == MDSF_FILE_NAME ? GetNameIndent() : 8;
+                    m_header->FitColumn(
+                        field, before + QFontMetrics(Look::Small()).horizontalAdvance(longest) * 21 / 20 + 14);
+                });
+            }
+        });
 }
 
 int CAdvancedFileListCtrl::GetStripHeight() const
@@ -164,28 +192,31 @@ void CAdvancedFileListCtrl::scrollContentsBy(int dx, int dy)
 void CAdvancedFileListCtrl::RebuildRows()
 {
     m_infoTip->Dismiss();
+    const int sideways = horizontalScrollBar()->value(); // columns stay where they are
 
     // Folded groups are recognised by their titles: their numbers may have changed.
-    QStringList collapsed;
+    QSet<QString> collapsed;
     for (int group = 0; group < Layout().GroupCount(); ++group)
         if (!Layout().IsExpanded(group))
-            collapsed.append(m_groupTitles.value(group));
+            collapsed.insert(m_groupTitles.value(group));
 
     const CGroupTable& groups = *m_controller.GetGroups();
     m_groupTitles.clear();
-    if (!groups.IsGrouped()) {
+    if (groups.IsGrouped()) {
+        std::vector<int> counts, folded;
+        for (int group = 0; group < groups.GetGroupCount(); ++group) {
+            counts.push_back(groups.GetGroupEntryCount(group));
+            m_groupTitles.append(groups.GetGroupName(group));
+            if (collapsed.contains(m_groupTitles.last()))
+                folded.push_back(group);
+        }
+        SetGroups(counts, folded);
+    } else {
         SetItemCount(groups.GetEntryCount());
-        return;
     }
-    std::vector<int> counts;
-    for (int group = 0; group < groups.GetGroupCount(); ++group) {
-        counts.push_back(groups.GetGroupEntryCount(group));
-        m_groupTitles.append(groups.GetGroupName(group));
-    }
-    SetGroups(counts);
-    for (int group = 0; group < Layout().GroupCount(); ++group)
-        if (collapsed.contains(m_groupTitles[group]))
-            SetExpanded(group, false);
+    if (Mode() == ListMode::List)
+        ApplyViewMode();
+    horizontalScrollBar()->setValue(m_header->isVisible() ? sideways : 0);
 }
 
 QString CAdvancedFileListCtrl::GetRowText(int row) const
@@ -233,287 +264,4 @@ void CAdvancedFileListCtrl::timerEvent(QTimerEvent* event)
         m_busy = new CEZSnakeCtrl(this);
     m_busy->setGeometry((viewport()->width() - 120) / 2, viewport()->y() + 20, 120, 4);
     m_busy->show();
-}
-
-// Painting
-
-void CAdvancedFileListCtrl::DrawItem(QPainter& painter, const QRect& rect, int row, ListRowState state)
-{
-    switch (m_controller.GetStyle()) {
-    case FileListStyle::Details:
-    case FileListStyle::ThumbnailDetails:
-        DrawDetails(painter, rect, row, state);
-        break;
-    case FileListStyle::List:
-        DrawListItem(painter, rect, row, state);
-        break;
-    case FileListStyle::Icons:
-        DrawIconItem(painter, rect, row, state);
-        break;
-    default:
-        m_thumbnail.Draw(painter, GetThumbnailLayout(), rect, Layout().Locate(row), state);
-        break;
-    }
-}
-
-void CAdvancedFileListCtrl::DrawDetails(QPainter& painter, const QRect& rect, int row, ListRowState state)
-{
-    const auto entry = m_controller.GetEntry(row);
-    if (!entry)
-        return;
-    DrawRowBackground(painter, rect.adjusted(1, 0, -1, 0), state);
-
-    const bool withPicture = m_controller.GetStyle() == FileListStyle::ThumbnailDetails;
-    QFont font = Look::Small();
-    painter.setFont(font);
-    const QFontMetrics metrics(font);
-    for (int column = 0; column < m_header->count(); ++column) {
-        const int section = m_header->logicalIndex(column);
-        QRect cell(m_header->sectionPosition(section) - Origin().x(), rect.top(), m_header->sectionSize(section),
-            rect.height());
-        if (column == 0)
-            cell.setLeft(cell.left() + 10); // inside the row's background
-        const int field = m_header->FieldAt(column);
-        if (field == MDSF_FILE_NAME) {
-            if (withPicture) {
-                m_thumbnail.Draw(painter, ThumbnailLayout::Picture, cell, Layout().Locate(row), state);
-                cell.setLeft(m_thumbnail.GetImageRect(ThumbnailLayout::Picture, cell).right() + 8);
-            } else {
-                const QRect icon(cell.left() + 8, cell.center().y() - s_iconSize / 2 + 1, s_iconSize, s_iconSize);
-                ThemeIcon(entry->GetIconName()).paint(&painter, icon);
-                cell.setLeft(icon.right() + 7);
-            }
-        } else {
-            cell.adjust(8, 0, -8, 0);
-        }
-        const bool right = GetFieldInfo(field).IsRightAligned();
-        painter.setPen(field == MDSF_FILE_NAME || state.selected ? TextColor(state) : Look::Dim());
-        const QString text
-            = field == MDSF_FILE_NAME ? entry->GetDisplayName() : m_controller.GetItemFieldText(*entry, field);
-        if (cell.width() > 8)
-            painter.drawText(cell, Qt::AlignVCenter | (right ? Qt::AlignRight : Qt::AlignLeft),
-                metrics.elidedText(text, field == MDSF_FILE_NAME ? Qt::ElideMiddle : Qt::ElideRight, cell.width()));
-    }
-    if (m_controller.ShowGrid())
-        painter.fillRect(
-            QRect(rect.left(), rect.bottom(), rect.width(), 1), ThemeColor("FileListController/Thumbnail/Grid"));
-}
-
-void CAdvancedFileListCtrl::DrawListItem(QPainter& painter, const QRect& rect, int row, ListRowState state)
-{
-    const ThumbnailFacts facts = m_controller.GetThumbnailFacts(Layout().Locate(row));
-    DrawRowBackground(painter, rect.adjusted(1, 0, -3, 0), state);
-    const QRect icon(rect.left() + 8, rect.center().y() - s_iconSize / 2 + 1, s_iconSize, s_iconSize);
-    ThemeIcon(facts.icon).paint(&painter, icon);
-    painter.setFont(Look::Small());
-    painter.setPen(TextColor(state));
-    const QRect text = rect.adjusted(icon.right() - rect.left() + 7, 0, -10, 0);
-    painter.drawText(
-        text, Qt::AlignVCenter, painter.fontMetrics().elidedText(facts.name, Qt::ElideMiddle, text.width()));
-}
-
-void CAdvancedFileListCtrl::DrawIconItem(QPainter& painter, const QRect& rect, int row, ListRowState state)
-{
-    const ThumbnailFacts facts = m_controller.GetThumbnailFacts(Layout().Locate(row));
-    DrawRowBackground(painter, rect.adjusted(3, 3, -3, -3), state);
-    QRect icon(0, 0, 32, 32);
-    icon.moveCenter({rect.center().x(), rect.top() + 32});
-    ThemeIcon(facts.icon).paint(&painter, icon);
-    painter.setFont(Look::Small());
-    painter.setPen(TextColor(state));
-    const QRect text = rect.adjusted(8, 54, -8, -6);
-    // Two lines, then a shortened name.
-    const QFontMetrics metrics = painter.fontMetrics();
-    const QString name = metrics.elidedText(facts.name, Qt::ElideMiddle, 2 * text.width() - 16);
-    painter.drawText(text, Qt::AlignHCenter | Qt::AlignTop | Qt::TextWrapAnywhere, name);
-}
-
-void CAdvancedFileListCtrl::DrawHeading(QPainter& painter, const QRect& rect)
-{
-    const QRect text = rect.adjusted(6, 8, -6, 0);
-    painter.setFont(Look::Strong());
-    painter.setPen(Look::Text());
-    const QFontMetrics metrics(painter.font());
-    const QString title = metrics.elidedText(m_title, Qt::ElideMiddle, text.width() - 80);
-    painter.drawText(text, Qt::AlignVCenter, title);
-    painter.setFont(Look::Small());
-    painter.setPen(Look::Dim());
-    painter.drawText(text.adjusted(metrics.horizontalAdvance(title) + 14, 0, 0, 0), Qt::AlignVCenter,
-        QLocale().toString(Layout().ItemCount()));
-}
-
-void CAdvancedFileListCtrl::DrawEmpty(QPainter& painter, const QRect& rect)
-{
-    if (m_isBusy)
-        return;
-    painter.setFont(QApplication::font());
-    painter.setPen(Look::Dim());
-    painter.drawText(
-        rect.adjusted(40, 60, -40, -20), Qt::AlignHCenter | Qt::AlignTop | Qt::TextWordWrap, m_emptyMessage);
-}
-
-// Input
-
-bool CAdvancedFileListCtrl::HitsItem(int row, QPoint point) const
-{
-    if (!m_controller.SelectsFullRow() && m_controller.GetStyle() == FileListStyle::Details)
-        return point.x() < GetRowRect(row).left() + m_header->sectionPosition(m_header->logicalIndex(0))
-            + m_header->sectionSize(m_header->logicalIndex(0));
-    return GroupingListView::HitsItem(row, point);
-}
-
-// A click on the stars rates.
-bool CAdvancedFileListCtrl::PressItemMark(int row, QMouseEvent* event)
-{
-    const auto style = m_controller.GetStyle();
-    if ((style != FileListStyle::Thumbnails && style != FileListStyle::Tiles) || event->modifiers() != Qt::NoModifier)
-        return false;
-    const int star = m_thumbnail.HitRating(GetThumbnailLayout(), GetRowRect(row), event->pos());
-    return star > 0 && m_controller.RateItem(row, star);
-}
-
-void CAdvancedFileListCtrl::mouseMoveEvent(QMouseEvent* event)
-{
-    GroupingListView::mouseMoveEvent(event);
-    m_thumbnail.SetPointer(event->pos());
-    const int row = HitTest(event->pos());
-    const bool onStars = row >= 0 && m_thumbnail.HitRating(GetThumbnailLayout(), GetRowRect(row), event->pos()) > 0;
-    if (std::exchange(m_onStars, onStars) != onStars)
-        UpdateRow(row);
-}
-
-void CAdvancedFileListCtrl::BeginDrag()
-{
-    m_controller.BeginDrag();
-}
-
-bool CAdvancedFileListCtrl::viewportEvent(QEvent* event)
-{
-    if (event->type() == QEvent::ToolTip) {
-        ShowInfoTip(*static_cast<QHelpEvent*>(event));
-        return true;
-    }
-    return GroupingListView::viewportEvent(event);
-}
-
-void CAdvancedFileListCtrl::ShowInfoTip(const QHelpEvent& event)
-{
-    const int row = HitTest(event.pos());
-    const QRect item = GetRowRect(row);
-    m_infoTip->ShowTip(
-        m_controller.GetInfoTip(row), event.globalPos(), {viewport()->mapToGlobal(item.topLeft()), item.size()});
-}
-
-void CAdvancedFileListCtrl::contextMenuEvent(QContextMenuEvent* event)
-{
-    using MenuPlace = CFileListControllerBase::MenuPlace;
-    if (event->reason() == QContextMenuEvent::Keyboard) {
-        const QRect row = GetRowRect(GetFocusRow()).intersected(viewport()->rect());
-        const bool hasRow = GetSelectedCount() > 0 && !row.isEmpty();
-        m_controller.OnContextMenu(viewport()->mapToGlobal(hasRow ? row.center() : QPoint()), MenuPlace::Items);
-        return;
-    }
-    const int row = HitTest(viewport()->mapFromGlobal(event->globalPos()));
-    const bool onHeader = m_header->isVisible() && m_header->geometry().contains(event->pos());
-    m_controller.OnContextMenu(event->globalPos(),
-        onHeader                                          ? MenuPlace::ColumnHeader
-            : row >= 0 && Layout().Locate(row).IsHeader() ? MenuPlace::GroupHeader
-                                                          : MenuPlace::Items);
-}
-
-// Names
-
-bool CAdvancedFileListCtrl::EditsOnClick() const
-{
-    return m_controller.RenamesOnClick();
-}
-
-QRect CAdvancedFileListCtrl::GetLabelRect(int row) const
-{
-    const auto entry = m_controller.GetEntry(row);
-    if (!entry || !m_controller.CanRename(*entry))
-        return {};
-    const QRect rect = GetRowRect(row);
-    switch (m_controller.GetStyle()) {
-    case FileListStyle::Thumbnails:
-    case FileListStyle::Tiles:
-        return m_thumbnail.GetLabelRect(GetThumbnailLayout(), rect);
-    case FileListStyle::Icons:
-        return rect.adjusted(6, 54, -6, -20);
-    case FileListStyle::List:
-        return rect.adjusted(30, 2, -10, -2);
-    default: {
-        const int left = m_controller.GetStyle() == FileListStyle::Details
-            ? 30
-            : m_thumbnail.GetImageRect(ThumbnailLayout::Picture, rect).right() - rect.left() + 8;
-        return {
-            rect.left() + left, rect.center().y() - 10, m_header->sectionSize(m_header->logicalIndex(0)) - left, 20};
-    }
-    }
-}
-
-QString CAdvancedFileListCtrl::GetLabelText(int row) const
-{
-    const auto entry = m_controller.GetEntry(row);
-    return entry ? entry->GetName() : QString();
-}
-
-bool CAdvancedFileListCtrl::CommitLabelEdit(int row, const QString& text, EditEnd)
-{
-    const auto entry = m_controller.GetEntry(row);
-    return !entry || m_controller.RenameEntry(entry, text);
-}
-
-// Dropping
-
-void CAdvancedFileListCtrl::dragEnterEvent(QDragEnterEvent* event)
-{
-    event->accept(); // each item decides for itself; whoever refuses here hears nothing more
-}
-
-void CAdvancedFileListCtrl::dragMoveEvent(QDragMoveEvent* event)
-{
-    TrackDrop(event);
-}
-
-void CAdvancedFileListCtrl::TrackDrop(QDropEvent* event)
-{
-    const QPoint point = event->position().toPoint();
-    const int row = HitTest(point);
-    const Qt::DropAction action
-        = m_controller.ChooseDropAction(*event->mimeData(), row, event->possibleActions(), event->modifiers());
-    const bool ontoItem = action != Qt::IgnoreAction && m_controller.TakesDrop(*event->mimeData(), row);
-    m_reorderRow = !ontoItem && event->source() == this && m_controller.CanReorder() ? PlaceAt(point) : -1;
-    SetDropRow(ontoItem ? row : -1);
-    SetInsertionMark(m_reorderRow < 0 ? -1 : std::min(m_reorderRow, RowCount() - 1), m_reorderRow == RowCount());
-    event->setDropAction(m_reorderRow >= 0 ? Qt::MoveAction : action);
-    event->setAccepted(event->dropAction() != Qt::IgnoreAction);
-}
-
-// Between which items the point lies: the row before which something would be inserted.
-int CAdvancedFileListCtrl::PlaceAt(QPoint point) const
-{
-    const int row = HitTest(point);
-    if (row < 0)
-        return RowCount();
-    const QRect rect = GetRowRect(row);
-    const bool isTable = Mode() == ListMode::Details || Mode() == ListMode::TallDetails || Mode() == ListMode::List;
-    return row + (isTable ? point.y() > rect.center().y() : point.x() > rect.center().x());
-}
-
-void CAdvancedFileListCtrl::dragLeaveEvent(QDragLeaveEvent* /*event*/)
-{
-    SetDropRow(-1);
-    SetInsertionMark(-1);
-}
-
-void CAdvancedFileListCtrl::dropEvent(QDropEvent* event)
-{
-    TrackDrop(event);
-    SetDropRow(-1);
-    SetInsertionMark(-1);
-    if (m_reorderRow >= 0)
-        m_controller.MoveSelectionTo(m_reorderRow);
-    else if (event->isAccepted())
-        m_controller.Drop(*event->mimeData(), HitTest(event->position().toPoint()), event->dropAction());
 }

@@ -20,6 +20,7 @@ public:
     void ApplyViewMode(); // after a change of style, thumbnail size or shown texts
     void RebuildRows();   // from the controller's groups; groups that were collapsed stay so
     void RebuildColumns();
+    void AutoSizeAllColumns();                // a moment later each is as wide as its texts
     [[nodiscard]] int GetStripHeight() const; // of one line of thumbnails with the scroll bar
 
     void ShowBusyIndicator(bool busy);   // after a moment: most folders are there before
@@ -38,6 +39,7 @@ protected:
     [[nodiscard]] bool HitsItem(int row, QPoint point) const override;
     bool PressItemMark(int row, QMouseEvent* event) override;
     void BeginDrag() override;
+    [[nodiscard]] bool DragsWithRightButton() const override { return true; }
 
     [[nodiscard]] QRect GetLabelRect(int row) const override;
     [[nodiscard]] QString GetLabelText(int row) const override;
@@ -47,6 +49,9 @@ protected:
     bool viewportEvent(QEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void keyReleaseEvent(QKeyEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
     void scrollContentsBy(int dx, int dy) override;
     void timerEvent(QTimerEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
@@ -60,6 +65,14 @@ private:
     void DrawDetails(QPainter& painter, const QRect& rect, int row, ListRowState state);
     void DrawListItem(QPainter& painter, const QRect& rect, int row, ListRowState state);
     void DrawIconItem(QPainter& painter, const QRect& rect, int row, ListRowState state);
+    [[nodiscard]] QRect GetCellRect(const QRect& row, int column) const; // of details, by the column's visual index
+    [[nodiscard]] QRect GetPictureCell(const QRect& row) const; // where the icon or thumbnail before the name begins
+    [[nodiscard]] int GetNameIndent() const;
+    [[nodiscard]] int GetListColumnWidth() const;
+    void AutoSizeColumns(const std::vector<int>& fields);
+    [[nodiscard]] std::optional<CThumbnail::MarkHit> HitMark(int row, QPoint point) const;
+    void ReportHotItem(int row);
+    void ShowContextMenu(QPoint point);
     void ShowInfoTip(const QHelpEvent& event);
     void PlaceHeader();
     void TrackDrop(QDropEvent* event);
@@ -72,9 +85,14 @@ private:
     CEZSnakeCtrl* m_busy = nullptr;
     QBasicTimer m_busyDelay;
     bool m_isBusy = false;
-    int m_reorderRow = -1;  // before which dragged items would go
-    bool m_onStars = false; // the pointer, where a click rates
+    int m_reorderRow = -1;                        // before which dragged items would go
+    std::optional<CThumbnail::MarkHit> m_hotMark; // under the pointer
+    int m_reportedRow = -1;                       // to the controller, as the hot item
+    bool m_markWasPressed = false;
+    bool m_menuWaits = false; // for the release of the right button
     QString m_title;
     QString m_emptyMessage;
     QStringList m_groupTitles;
+    orv::UiPort m_port{this};
+    orv::CThreadStore m_threads;
 };

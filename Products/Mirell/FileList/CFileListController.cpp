@@ -1,9 +1,15 @@
 #include "Products/Mirell/FileList/CFileListController.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/Settings/CThumbnailOptions.h"
+#include "Common/Settings/CBrowserOptions.h"
+#include "Common/Settings/CFileListOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Common/Settings/ModeOptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/Theme.h"
+#include "Common/UIControls/CWindowFader.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Controls/FileMimeData.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
@@ -17,10 +23,13 @@
 
 using orv::Str;
 
+constexpr int s_changesPerReport = 50;
+
 CFileListController::CFileListController(IBrowser& browser)
     : CFileListControllerBase(browser)
 {
     TakeViewCommands();
+    TakeListCommands();
     TakeSelectionCommands();
     TakeArrangeCommands();
     TakeAssignCommands();
@@ -34,12 +43,12 @@ CFileListController::~CFileListController()
 
 QWidget* CFileListController::CreateWindows(QWidget* parent)
 {
-    auto* wrapper = new CWrapperWnd(*this, parent);
+    m_wrapper = new CWrapperWnd(*this, parent);
     connect(GetListCtrl(), &CAdvancedFileListCtrl::SortRequested, this, [this](int field) {
         const ListingSort sort = GetSort();
         GetBrowser().GetViewFilter()->SortBy(field, sort.field == field && !sort.descending);
     });
-    return wrapper;
+    return m_wrapper;
 }
 
 void CFileListController::FocusList()
@@ -47,11 +56,19 @@ void CFileListController::FocusList()
     GetListCtrl()->setFocus();
 }
 
+void CFileListController::Refresh()
+{
+    m_fadesIn = FileListOptions()->useAnimations;
+    GetBrowser().GetViewFilter()->Refresh();
+}
+
 // The listing
 
 void CFileListController::ApplyGroupedListing(std::shared_ptr<CGroupTable> groups, Keep keep)
 {
     SetListing(std::move(groups), keep);
+    if (std::exchange(m_fadesIn, false))
+        new CWindowFader(GetListCtrl(), ThemeColor("FileListController/Background"));
     GetListCtrl()->RebuildColumns();
     FindExcludedFolders();
     SelectWhenListed(m_selectWhenListed);
@@ -59,23 +76,25 @@ void CFileListController::ApplyGroupedListing(std::shared_ptr<CGroupTable> group
     GetBrowser().UpdateStatusBar();
 }
 
+// Those that are listed, and those that hold listed files.
 void CFileListController::FindExcludedFolders()
 {
-    m_excluded.clear();
-    if (!ThumbnailOptions()->showExcludedOverlay)
-        return;
-    m_threads.Start(
-        QStringLiteral("Excluded folders"), [this, port = m_port, all = GetGroups()->GetAllEntries()](auto& quit) {
-            CDirRefTable excluded;
-            for (const auto& entry : all)
-                if (!quit.IsQuitRequested() && entry->IsFolder() && entry->IsExcluded())
-                    excluded.Add(entry);
-            port.Post([this, excluded] {
-                for (const auto& folder : excluded)
-                    m_excluded.insert(folder->GetUniqueID());
-                RedrawEntries(excluded);
-            });
-        });
+    m_threads.QuitThread(m_exclusionSearch, false);
+    m_exclusionSearch
+        = m_threads.Start(QStringLiteral("Excluded folders"), [this, port = m_port, groups = GetGroups()](auto& quit) {
+              IdSet asked, excluded;
+              for (const auto& entry : groups->GetAllEntries()) {
+                  if (quit.IsQuitRequested())
+                      return;
+                  const DirEntryRefCountPtr folder = entry->IsFolder() ? entry : entry->GetParent();
+                  if (folder && asked.insert(folder->GetUniqueID()).second && folder->IsExcluded())
+                      excluded.insert(folder->GetUniqueID());
+              }
+              port.Post([this, excluded, stop = quit.GetStopToken()] {
+                  if (!stop.stop_requested() && std::exchange(m_excluded, excluded) != excluded)
+                      GetListCtrl()->viewport()->update();
+              });
+          });
 }
 
 void CFileListController::SetTitle(const QString& title)
@@ -97,10 +116,14 @@ void CFileListController::SelectWhenListed(const CDirRefTable& entries, Then the
 {
     m_selectWhenListed = entries;
     m_thenRename |= then == Then::Rename;
-    const bool isListed = std::any_of(
-        entries.begin(), entries.end(), [this](const auto& entry) { return GetGroups()->Contains(entry); });
-    if (!isListed)
+    if (entries.IsEmpty())
+        m_thenRename = false;
+    if (FindRows(entries).empty())
         return;
+    if (GetListCtrl()->IsEditingLabel()) { // one has gone on to the next name already
+        m_selectWhenListed = {};
+        return;
+    }
     SelectEntries(std::exchange(m_selectWhenListed, {}));
     if (std::exchange(m_thenRename, false))
         RenameFocused();
@@ -135,8 +158,11 @@ void CFileListController::ActivateSelection()
         GetBrowser().OnFoldersSelected(folders);
         return;
     }
-    if (selection.GetCount() == 1 && !first->IsImage() && !first->IsMedia()) {
-        QDesktopServices::openUrl(ToUrl(first->GetPath()));
+    const bool isForOthers = first->IsMedia()
+        ? static_cast<bool>(GetBrowser().GetOptions()->Get<orv::CMediaOptions>()->openMediaWithDefaultPlayer)
+        : !first->IsImage();
+    if (selection.GetCount() == 1 && isForOthers) {
+        ShellOpen(first);
         return;
     }
 
@@ -146,6 +172,19 @@ void CFileListController::ActivateSelection()
     });
     if (!pictures.IsEmpty())
         GetBrowser().OpenSelectionInViewer(pictures, std::max(0, pictures.Find(GetFocusedItem())));
+}
+
+void CFileListController::ShellOpen(const DirEntryRefCountPtr& entry)
+{
+    m_threads.Start(QStringLiteral("Open with the desktop"), [this, port = m_port, entry](auto&) {
+        const bool isThere = entry->IsLink() ? !entry->GetLinkTarget(true).IsEmpty() : entry->Exists(true);
+        port.Post([this, entry, isThere] {
+            if (!isThere)
+                MirellMessageBox(GetListCtrl(), Str(51));
+            else if (!QDesktopServices::openUrl(ToUrl(entry->GetPath())))
+                MirellMessageBox(GetListCtrl(), Str(122132).arg(entry->GetDisplayName()));
+        });
+    });
 }
 
 void CFileListController::OnContextMenu(QPoint globalPosition, MenuPlace place)
@@ -160,6 +199,11 @@ void CFileListController::OnContextMenu(QPoint globalPosition, MenuPlace place)
     QMenu* menu = GetBrowser().GetFrameWnd()->Actions().MakeSubMenu(410, subMenu, GetListCtrl());
     if (!menu)
         return;
+    // What can't be done with this selection isn't offered.
+    GetBrowser().GetFrameWnd()->Actions().UpdateUI();
+    for (QAction* action : menu->actions())
+        if (!action->isEnabled())
+            menu->removeAction(action);
     menu->setAttribute(Qt::WA_DeleteOnClose);
     menu->popup(globalPosition);
 }
@@ -170,11 +214,27 @@ void CFileListController::ChangeEntries(const CDirRefTable& entries, const std::
 {
     if (entries.IsEmpty())
         return;
-    m_threads.Start(QStringLiteral("Write to catalog"), [this, port = m_port, entries, change](auto&) {
+    const auto cancelled = std::make_shared<std::atomic<bool>>(false);
+    auto* const progress
+        = new CMirellStatusBarAnimation(GetBrowser().GetFrameWnd()->StatusBar(), [cancelled] { *cancelled = true; });
+    // One change after the other: of two ratings in a row the second must stay.
+    const auto finished = std::make_shared<std::promise<void>>();
+    const std::shared_future<void> earlier = std::exchange(m_lastChange, finished->get_future().share());
+    m_threads.Start(QStringLiteral("Write to catalog"), [=, this, port = m_port](auto&) {
+        if (earlier.valid())
+            earlier.wait();
         int failed = 0;
-        for (const auto& entry : entries)
-            failed += !change(*entry);
-        port.Post([this, entries, failed] {
+        for (int i = 0; i < entries.GetCount() && !*cancelled; ++i) {
+            failed += !change(*entries[i]);
+            if (i % s_changesPerReport == s_changesPerReport - 1)
+                port.Post([=, this, total = entries.GetCount()] {
+                    progress->SetProgress(Str(122134), i, total);
+                    GetListCtrl()->viewport()->update();
+                });
+        }
+        finished->set_value();
+        port.Post([this, entries, failed, progress] {
+            delete progress;
             RedrawEntries(entries);
             GetBrowser().OnDirEntriesChanged(entries);
             if (failed > 0)
@@ -213,16 +273,37 @@ void CFileListController::ToggleTag()
     ChangeEntries(files, [tag = !allTagged](IDirEntry& entry) { return entry.SetTagged(tag); });
 }
 
-bool CFileListController::RateItem(int row, int star)
+// The marks of a thumbnail
+
+// On a selected picture all selected ones are meant. Stars and the tag are given here; the rest is the window's.
+bool CFileListController::OnOverlayClick(int row, OverlayKind kind, int star, QPoint globalPosition)
 {
+    using enum OverlayKind;
     const DirEntryRefCountPtr entry = GetEntry(row);
     if (!entry || entry->IsFolder())
         return false;
-    // On a selected picture all selected ones are meant. The shown star again takes the rating away.
-    const int rating = entry->GetRating() == star ? 0 : star;
-    CDirRefTable one;
-    one.Add(entry);
-    ChangeEntries(GetListCtrl()->IsSelected(row) ? FilesOf(GetSelection()) : one,
-        [rating](IDirEntry& each) { return each.SetRating(rating); });
+    const bool isSelected = GetListCtrl()->IsSelected(row);
+    const auto meant = [&] { return isSelected ? FilesOf(GetSelection()) : CDirRefTable({entry}); };
+    if (kind == Rating) // the shown star again takes the rating away
+        ChangeEntries(meant(),
+            [rating = entry->GetRating() == star ? 0 : star](IDirEntry& each) { return each.SetRating(rating); });
+    else if (kind == Tagged)
+        ChangeEntries(meant(), [tag = !entry->IsTagged()](IDirEntry& each) { return each.SetTagged(tag); });
+    else
+        return (isSelected || kind == Label || kind == AutoRotate)
+            && GetBrowser().OnOverlayIconClicked(entry, globalPosition, kind, isSelected);
     return true;
+}
+
+bool CFileListController::OnOverlayContextMenu(int row, OverlayKind kind, QPoint globalPosition)
+{
+    using enum OverlayKind;
+    return (kind == Rating || kind == Label || kind == Tagged)
+        && GetBrowser().ShowEntryContextMenu(GetEntry(row), globalPosition);
+}
+
+void CFileListController::OnHotItemChanged(const DirEntryRefCountPtr& entry)
+{
+    if (GetBrowser().GetOptions()->Get<orv::CBrowserOptions>()->hotTracking)
+        Q_EMIT HotEntryChanged(entry);
 }

@@ -10,8 +10,11 @@
 #include "Common/Threads/CThreadStore.h"
 #include "Products/Mirell/Chrome/CommandTarget.h"
 #include "Products/Mirell/Controls/FileMimeData.h"
+#include "Products/Mirell/FileList/CExcludedDriveWarning.h"
 #include "Products/Mirell/FileList/CFileListControllerBase.h"
 #include "Products/Mirell/ViewFilter/FileTypeFilter.h"
+
+class CWrapperWnd;
 
 class CFileListController
     : public CFileListControllerBase
@@ -24,12 +27,15 @@ public:
 
     QWidget* CreateWindows(QWidget* parent);
     void FocusList();
+    void Refresh(); // reads everything again, and lets one see that it did
+    [[nodiscard]] CWrapperWnd* GetWrapper() const { return m_wrapper; }
 
     // Called by the view filter.
     void ApplyGroupedListing(std::shared_ptr<CGroupTable> groups, Keep keep);
     void SetTitle(const QString& title);
     void SetEmptyMessage(const QString& text);
     void ShowBusyIndicator(bool busy);
+    void CheckExcludedDrives(const CDirRefTable& folders) { m_driveWarning.CheckExcludedDrives(folders); }
     // Now or in the next listing: the folder one came from, new files. An empty table: nothing any more.
     enum class Then { Nothing, Rename };
     void SelectWhenListed(const CDirRefTable& entries, Then then = Then::Nothing);
@@ -60,8 +66,10 @@ public:
     void OnContextMenu(QPoint globalPosition, MenuPlace place) override;
     [[nodiscard]] bool CanRename(const IDirEntry& entry) const override;
     bool RenameEntry(const DirEntryRefCountPtr& entry, const QString& name) override;
-    bool RateItem(int row, int star) override;
-    [[nodiscard]] ThumbnailFacts GetThumbnailFacts(ListLayout::Position item) const override;
+    bool OnOverlayClick(int row, OverlayKind kind, int star, QPoint globalPosition) override;
+    bool OnOverlayContextMenu(int row, OverlayKind kind, QPoint globalPosition) override;
+    void OnHotItemChanged(const DirEntryRefCountPtr& entry) override;
+    [[nodiscard]] bool IsCut(int row) const override;
     void BeginDrag() override;
     [[nodiscard]] Qt::DropAction ChooseDropAction(
         const QMimeData& data, int row, Qt::DropActions possible, Qt::KeyboardModifiers modifiers) const override;
@@ -73,9 +81,13 @@ public:
 Q_SIGNALS:
     void SelectionChanged();                                    // also after a new listing
     void FocusedEntryChanged(const DirEntryRefCountPtr& entry); // the picture that preview and properties show
+    void HotEntryChanged(const DirEntryRefCountPtr& entry);     // the preview shows it instead; empty: no more
 
 private:
     void FindExcludedFolders();
+    void ShellOpen(const DirEntryRefCountPtr& entry); // with the program that the desktop has for it
+    void TakeListCommands();
+    void ChooseInfoLines();
     void TakeViewCommands();
     void TakeSelectionCommands();
     void TakeArrangeCommands();
@@ -86,7 +98,12 @@ private:
     [[nodiscard]] QPixmap MakeDragPicture(int count) const;
 
     orv::CThreadStore m_threads; // write into the catalog
+    std::shared_future<void> m_lastChange;
     CDirRefTable m_selectWhenListed;
+    CExcludedDriveWarning m_driveWarning{GetBrowser()};
+    CWrapperWnd* m_wrapper = nullptr; // the window's
+    orv::ThreadId m_exclusionSearch = 0;
     bool m_thenRename = false;
-    IdSet m_cut; // wait in the clipboard to be moved
+    bool m_fadesIn = false; // the next listing
+    IdSet m_cut;            // wait in the clipboard to be moved
 };

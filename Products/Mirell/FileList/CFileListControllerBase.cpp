@@ -4,13 +4,11 @@
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CThumbnailOptions.h"
-#include "Common/ThemeLib/Theme.h"
-#include "Products/Mirell/Controls/CColorLabelMapper.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/FileListHeader.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 
-#include <QGuiApplication>
+#include <numeric>
 
 using orv::CFileListOptions;
 using orv::CThumbnailOptions;
@@ -18,7 +16,7 @@ using orv::CThumbnailOptions;
 namespace {
 
 constexpr int s_resizingMs = 250;
-constexpr int s_tipPicture = 320;
+constexpr int s_mostRedrawnSingly = 200;
 
 constexpr FileListColumn s_defaultColumns[] = {
     {MDSF_FILE_NAME, 260},
@@ -42,6 +40,7 @@ CFileListControllerBase::CFileListControllerBase(IBrowser& browser)
 CFileListControllerBase::~CFileListControllerBase()
 {
     m_port.Close();
+    m_selectThreads.QuitAll(true);
 }
 
 CAdvancedFileListCtrl* CFileListControllerBase::CreateListCtrl(QWidget* parent)
@@ -53,37 +52,84 @@ CAdvancedFileListCtrl* CFileListControllerBase::CreateListCtrl(QWidget* parent)
 
 void CFileListControllerBase::SetListing(std::shared_ptr<CGroupTable> groups, Keep keep)
 {
-    const std::vector<int> oldRows = keep == Keep::Selection ? m_list->GetSelectedRows() : std::vector<int>();
-    const int oldFocus = m_list->GetFocusRow(), oldTop = m_list->GetRowRect(oldFocus).top();
-    IdSet selected;
-    for (const int row : oldRows)
-        if (const auto entry = GetEntry(row))
-            selected.insert(entry->GetUniqueID());
-    const DirEntryRefCountPtr focused = keep == Keep::Selection ? GetEntry(oldFocus) : DirEntryRefCountPtr();
-
-    m_groups = std::move(groups);
-    m_entries = m_groups->GetAllEntries();
-    m_selection = {};
-    m_list->RebuildRows();
-    if (keep == Keep::Selection && !m_entries.IsEmpty())
-        RestoreSelection(selected, focused, oldFocus, oldTop);
+    const bool keeps = keep == Keep::Selection;
+    const SavedSelection saved = keeps ? SaveSelection() : SavedSelection();
+    const DirEntryRefCountPtr edited = keeps ? GetEntry(m_list->GetEditedRow()) : DirEntryRefCountPtr();
+    m_list->KeepLabelEdit([&] {
+        m_groups = std::move(groups);
+        m_entries = m_groups->GetAllEntries();
+        m_selection = {};
+        m_list->RebuildRows();
+        if (m_groups->MayRepeatEntries())
+            m_list->SetTwinRows(FindTwinRows());
+        if (keeps && !m_entries.IsEmpty())
+            RestoreSelection(saved);
+        return FindRow(edited);
+    });
     OnFocusChanged(GetEntry(m_list->GetFocusRow())); // perhaps another entry on the same row
 }
 
-void CFileListControllerBase::RestoreSelection(
-    const IdSet& selected, const DirEntryRefCountPtr& focused, int oldFocus, int oldTop)
+// Calls visit(row, entry) for each item.
+template<typename Visit>
+void CFileListControllerBase::ForEachItem(Visit visit) const
 {
-    std::vector<int> rows = selected.empty() ? std::vector<int>() : FindRows(selected);
-    const std::vector<int> focusRows = focused ? FindRows({focused->GetUniqueID()}) : std::vector<int>();
-    int focusRow = focusRows.empty() ? -1 : focusRows.front();
+    const ListLayout& layout = m_list->Layout();
+    int index = 0;
+    for (int group = 0; group < std::max(1, layout.GroupCount()); ++group) {
+        const int headers = layout.IsGrouped() ? group + 1 : 0;
+        for (const int end = layout.IsGrouped() ? index + layout.ItemCount(group) : m_entries.GetCount(); index < end;
+             ++index)
+            visit(index + headers, m_entries[index]);
+    }
+}
+
+std::vector<int> CFileListControllerBase::FindTwinRows() const
+{
+    std::vector<int> next(static_cast<size_t>(m_list->RowCount()));
+    std::iota(next.begin(), next.end(), 0);
+    std::unordered_map<const IDirEntry*, size_t> firstRows;
+    firstRows.reserve(next.size());
+    ForEachItem([&](int row, const DirEntryRefCountPtr& entry) {
+        const size_t first = firstRows.try_emplace(&*entry, row).first->second;
+        std::swap(next[first], next[static_cast<size_t>(row)]); // into the ring of the first
+    });
+    return next;
+}
+
+CFileListControllerBase::SavedSelection CFileListControllerBase::SaveSelection() const
+{
+    SavedSelection saved;
+    saved.selected = GetSelection();
+    saved.focusRow = m_list->GetFocusRow();
+    saved.focused = GetEntry(saved.focusRow);
+
+    // What one looks at stays in its place: the focused item when it is in view, else the first one there.
+    const auto [first, last] = m_list->GetVisibleRows();
+    int seen = saved.focused && saved.focusRow >= first && saved.focusRow <= last ? saved.focusRow : first;
+    if (seen < last && !GetEntry(seen) && m_list->Layout().IsShown(seen + 1)) // a header
+        ++seen;
+    saved.seen = GetEntry(seen);
+    saved.seenRow = seen;
+    saved.seenPlace = m_list->GetRowRect(seen).topLeft();
+    saved.isAtStart = first <= 0 && !(seen == saved.focusRow && m_list->IsSelected(seen));
+    return saved;
+}
+
+void CFileListControllerBase::RestoreSelection(const SavedSelection& saved)
+{
+    std::vector<int> rows = FindRows(saved.selected);
+    int focusRow = FindRow(saved.focused);
     // When the focused entry has gone its neighbour takes over, so pictures can be deleted one after the other.
-    if (focusRow < 0 && oldFocus >= 0) {
-        focusRow = std::min(oldFocus, m_list->RowCount() - 1);
-        if (rows.empty() && !selected.empty())
+    if (focusRow < 0 && saved.focusRow >= 0) {
+        focusRow = std::min(saved.focusRow, m_list->RowCount() - 1);
+        if (saved.focused && !GetEntry(focusRow)) // a header; no group is empty
+            ++focusRow;
+        if (rows.empty() && !saved.selected.IsEmpty())
             rows.push_back(focusRow);
     }
     m_list->SetSelection(rows, focusRow);
-    m_list->PlaceRowAt(focusRow, oldTop);
+    if (const int seen = FindRow(saved.seen); !saved.isAtStart)
+        m_list->PlaceRowAt(seen >= 0 ? seen : std::min(saved.seenRow, m_list->RowCount() - 1), saved.seenPlace);
 }
 
 DirEntryRefCountPtr CFileListControllerBase::GetEntry(ListLayout::Position item) const
@@ -99,17 +145,36 @@ DirEntryRefCountPtr CFileListControllerBase::GetEntry(int row) const
     return GetEntry(m_list->Layout().Locate(row));
 }
 
-std::vector<int> CFileListControllerBase::FindRows(const IdSet& uniqueIds) const
+// Entries mostly come in the list's order; only those that don't are searched for, which takes far longer.
+std::vector<int> CFileListControllerBase::FindRows(const CDirRefTable& entries) const
 {
     std::vector<int> rows;
-    const ListLayout& layout = m_list->Layout();
-    for (int i = 0, row = 0; i < m_entries.GetCount(); ++i, ++row) {
-        while (layout.IsGrouped() && layout.Locate(row).IsHeader())
-            ++row;
-        if (uniqueIds.contains(m_entries[i]->GetUniqueID()))
+    if (entries.IsEmpty())
+        return rows;
+    auto next = entries.begin();
+    ForEachItem([&](int row, const DirEntryRefCountPtr& entry) {
+        if (next != entries.end() && entry == *next) {
             rows.push_back(row);
-    }
+            ++next;
+        }
+    });
+    if (next == entries.end())
+        return rows;
+    std::vector<const IDirEntry*> rest;
+    std::transform(next, entries.end(), std::back_inserter(rest), [](const auto& entry) { return &*entry; });
+    std::ranges::sort(rest);
+    ForEachItem([&](int row, const DirEntryRefCountPtr& entry) {
+        if (std::ranges::binary_search(rest, &*entry))
+            rows.push_back(row);
+    });
+    std::ranges::sort(rows);
     return rows;
+}
+
+int CFileListControllerBase::FindRow(const DirEntryRefCountPtr& entry) const
+{
+    const std::vector<int> rows = entry ? FindRows(CDirRefTable({entry})) : std::vector<int>();
+    return rows.empty() ? -1 : rows.front();
 }
 
 CDirRefTable CFileListControllerBase::GetEntries() const
@@ -127,132 +192,24 @@ std::function<CDirRefTable()> CFileListControllerBase::VisibleEntries() const
 
 void CFileListControllerBase::RedrawEntries(const CDirRefTable& entries, Picture picture)
 {
-    IdSet ids;
-    for (const auto& entry : entries) {
-        ids.insert(entry->GetUniqueID());
-        if (picture == Picture::Changed)
-            m_thumbnails.RemoveEntry(entry);
-    }
-    UpdateVisible(ids);
-    if (picture == Picture::Changed)
-        RequestVisibleThumbnails();
-}
-
-void CFileListControllerBase::UpdateVisible(const IdSet& uniqueIds)
-{
-    const auto [first, last] = m_list->GetVisibleRows();
-    for (int row = std::max(0, first); row <= last; ++row)
-        if (const auto entry = GetEntry(row); entry && uniqueIds.contains(entry->GetUniqueID()))
-            m_list->UpdateRow(row);
-}
-
-// Selection
-
-bool CFileListControllerBase::HasFiles() const
-{
-    return std::any_of(m_entries.begin(), m_entries.end(), [](const auto& entry) { return !entry->IsFolder(); });
-}
-
-const CDirRefTable& CFileListControllerBase::GetSelection() const
-{
-    const uint64_t revision = m_list ? m_list->GetSelectionRevision() : 0;
-    if (revision == m_selection.revision)
-        return m_selection.entries;
-
-    m_selection = {.revision = revision, .entries = {}, .facts = {.can = {true, true, true, true, true}}};
-    SelectionFacts& facts = m_selection.facts;
-    IdSet known;
-    for (const int row : m_list->GetSelectedRows()) {
-        const auto entry = GetEntry(row);
-        if (!entry || (m_groups->IsGrouped() && !known.insert(entry->GetUniqueID()).second))
-            continue; // only groups may show an entry twice
-        m_selection.entries.Add(entry);
-        const EntryCapabilities can = entry->GetCapabilities();
-        for (const auto what :
-            {&EntryCapabilities::canDelete, &EntryCapabilities::canMove, &EntryCapabilities::canCopy})
-            facts.can.*what &= can.*what;
-        facts.hasFiles = facts.hasFiles || !entry->IsFolder();
-        facts.hasPictures = facts.hasPictures || (entry->IsImage() && !entry->IsMedia());
-    }
-    if (m_selection.entries.IsEmpty())
-        facts.can = {};
-    return m_selection.entries;
-}
-
-const CFileListControllerBase::SelectionFacts& CFileListControllerBase::GetSelectionFacts() const
-{
-    static_cast<void>(GetSelection());
-    return m_selection.facts;
-}
-
-int CFileListControllerBase::GetSelectedCount() const
-{
-    return m_list ? m_list->GetSelectedCount() : 0;
-}
-
-DirEntryRefCountPtr CFileListControllerBase::GetFocusedItem() const
-{
-    return m_list ? GetEntry(m_list->GetFocusRow()) : DirEntryRefCountPtr();
-}
-
-void CFileListControllerBase::SelectRows(const std::vector<int>& rows)
-{
-    m_list->SetSelection(rows, rows.empty() ? m_list->GetFocusRow() : rows.front());
-    if (!rows.empty())
-        m_list->ScrollRowIntoView(rows.front());
-}
-
-void CFileListControllerBase::SelectEntries(const CDirRefTable& entries)
-{
-    IdSet ids;
+    UpdateVisible(entries);
+    if (picture != Picture::Changed || entries.IsEmpty())
+        return;
     for (const auto& entry : entries)
-        ids.insert(entry->GetUniqueID());
-    SelectRows(FindRows(ids));
+        m_thumbnails.RemoveEntry(entry);
+    RequestVisibleThumbnails();
+    Q_EMIT PicturesChanged(entries);
 }
 
-void CFileListControllerBase::SelectIf(const std::function<bool(const IDirEntry&)>& matches)
+void CFileListControllerBase::UpdateVisible(const CDirRefTable& entries)
 {
-    std::vector<int> rows;
-    for (int row = 0; row < m_list->RowCount(); ++row)
-        if (const auto entry = GetEntry(row); entry && matches(*entry))
-            rows.push_back(row);
-    SelectRows(rows);
-}
-
-void CFileListControllerBase::SelectAllFiles()
-{
-    SelectIf([](const IDirEntry& entry) { return !entry.IsFolder(); });
-}
-
-void CFileListControllerBase::SelectAllImages()
-{
-    SelectIf([](const IDirEntry& entry) { return entry.IsImage() && !entry.IsMedia() && !entry.IsFolder(); });
-}
-
-void CFileListControllerBase::SelectByRating(int rating)
-{
-    SelectIf([rating](const IDirEntry& entry) { return !entry.IsFolder() && entry.GetRating() == rating; });
-}
-
-void CFileListControllerBase::SelectByLabel(const QString& label)
-{
-    SelectIf([&](const IDirEntry& entry) {
-        return !entry.IsFolder() && entry.GetLabel().compare(label, Qt::CaseInsensitive) == 0;
-    });
-}
-
-void CFileListControllerBase::SelectTagged()
-{
-    SelectIf([](const IDirEntry& entry) { return entry.IsTagged(); });
-}
-
-void CFileListControllerBase::SelectAdjacentItem(int direction)
-{
-    for (int row = m_list->GetFocusRow() + direction; row >= 0 && row < m_list->RowCount(); row += direction)
-        if (m_list->Layout().Locate(row).IsItem() && m_list->Layout().IsShown(row)) {
-            m_list->SelectOnly(row);
-            return;
-        }
+    if (entries.GetCount() > s_mostRedrawnSingly) {
+        m_list->viewport()->update();
+        return;
+    }
+    for (const int row : m_list->GetRowsInView())
+        if (const auto entry = GetEntry(row); entry && entries.Find(entry) >= 0)
+            m_list->UpdateRow(row);
 }
 
 // View settings
@@ -287,6 +244,11 @@ bool CFileListControllerBase::ShowGrid() const
     return FileListOptions()->showGrid;
 }
 
+bool CFileListControllerBase::HighlightsSortColumn() const
+{
+    return FileListOptions()->highlightSortColumn;
+}
+
 bool CFileListControllerBase::SelectsFullRow() const
 {
     return FileListOptions()->fullRowSelect;
@@ -305,6 +267,8 @@ std::vector<FileListColumn> CFileListControllerBase::GetColumns() const
         columns.push_back({options->GetColumns()[i].tag, options->columnWidths.at(i)});
     if (columns.empty())
         columns.assign(std::begin(s_defaultColumns), std::end(s_defaultColumns));
+    for (FileListColumn& column : columns)
+        column.width += GetPictureWidthIn(column.field);
     return columns;
 }
 
@@ -316,7 +280,12 @@ void CFileListControllerBase::SetColumns(const std::vector<FileListColumn>& colu
     const auto options = FileListOptions().Lock();
     options->SetColumns(infos);
     for (size_t i = 0; i < columns.size(); ++i)
-        options->columnWidths[i] = columns[i].width;
+        options->columnWidths[i] = std::max(40, columns[i].width - GetPictureWidthIn(columns[i].field));
+}
+
+int CFileListControllerBase::GetPictureWidthIn(int field) const
+{
+    return field == MDSF_FILE_NAME && GetStyle() == FileListStyle::ThumbnailDetails ? GetThumbnailSize().width() : 0;
 }
 
 ListingSort CFileListControllerBase::GetSort() const
@@ -366,30 +335,6 @@ void CFileListControllerBase::timerEvent(QTimerEvent* event)
     RequestVisibleThumbnails();
 }
 
-bool CFileListControllerBase::ShowLabels() const
-{
-    return ThumbnailOptions()->showLabels;
-}
-
-int CFileListControllerBase::GetInfoLineCount() const
-{
-    return static_cast<int>(GetInfoLines().size());
-}
-
-std::vector<int> CFileListControllerBase::GetInfoLines() const
-{
-    const auto options = FileListOptions().Lock();
-    const bool tiles = GetStyle() == FileListStyle::Tiles;
-    const auto view = tiles ? orv::ItemView::Tiles : orv::ItemView::Thumbs;
-    if (tiles && !options->HasItems(view))
-        return {MDSF_IMAGE_DIMENSIONS, MDSF_FILE_SIZETEXT};
-    std::vector<int> fields;
-    for (const orv::CTilesInfo& item : options->GetItems(view))
-        if (item.tag != MDSF_FILE_NAME) // it stands there anyway
-            fields.push_back(item.tag);
-    return fields;
-}
-
 // Thumbnails
 
 QSize CFileListControllerBase::GetThumbnailBox() const
@@ -401,21 +346,25 @@ void CFileListControllerBase::RequestVisibleThumbnails()
 {
     if (!m_list || m_resizing.isActive())
         return;
+    const std::vector<int> rows = m_list->GetRowsInView();
     CDirRefTable visible;
-    if (const auto [first, last] = m_list->GetVisibleRows(); first >= 0) {
-        for (int row = first; row <= last; ++row)
-            visible.Add(GetEntry(row));
-        if (HasThumbnails()) {
-            // Then one view further on, where most people scroll to, and one back.
-            CDirRefTable wanted = visible;
-            const int page = last - first + 1;
-            for (int row = last + 1; row <= last + page; ++row)
-                wanted.Add(GetEntry(row));
-            for (int row = first - 1; row >= first - page; --row)
-                wanted.Add(GetEntry(row));
-            m_thumbnails.Want(wanted, GetThumbnailBox());
-            m_isLoading = true;
+    for (const int row : rows)
+        visible.Add(GetEntry(row));
+    if (HasThumbnails() && !rows.empty()) {
+        // Then one view further in the direction of the last move, and one the other way; the nearest first.
+        const int onwards = rows.front() < m_topRow ? -1 : 1;
+        m_topRow = rows.front();
+        CDirRefTable wanted = visible;
+        for (const int away : {onwards, -onwards}) {
+            std::vector<int> near = m_list->GetRowsInView(away);
+            if (away < 0)
+                std::ranges::reverse(near);
+            for (const int row : near)
+                if (row < rows.front() || row > rows.back())
+                    wanted.Add(GetEntry(row));
         }
+        m_thumbnails.Want(wanted, GetThumbnailBox());
+        m_isLoading = true;
     }
     {
         const std::lock_guard guard(m_visible->lock);
@@ -426,10 +375,7 @@ void CFileListControllerBase::RequestVisibleThumbnails()
 
 void CFileListControllerBase::OnThumbnailsReady()
 {
-    IdSet ids;
-    for (const auto& entry : m_thumbnails.TakeReady())
-        ids.insert(entry->GetUniqueID());
-    UpdateVisible(ids);
+    UpdateVisible(m_thumbnails.TakeReady());
     CheckLoaded();
 }
 
@@ -446,104 +392,6 @@ void CFileListControllerBase::CheckLoaded()
         return;
     m_isLoading = false;
     Q_EMIT ThumbnailsLoaded();
-}
-
-QImage CFileListControllerBase::GetThumbnail(ListLayout::Position item) const
-{
-    const DirEntryRefCountPtr entry = GetEntry(item);
-    const bool isPlainFolder = entry && entry->IsFolder() && !ThumbnailOptions()->showThumbOnFolder;
-    return isPlainFolder ? QImage() : FindThumbnail(entry);
-}
-
-QImage CFileListControllerBase::FindThumbnail(const DirEntryRefCountPtr& entry) const
-{
-    const auto thumbnail = entry ? m_thumbnails.Lookup(entry, GetThumbnailBox()) : std::nullopt;
-    return thumbnail ? thumbnail->image : QImage();
-}
-
-ThumbnailFacts CFileListControllerBase::GetThumbnailFacts(ListLayout::Position item) const
-{
-    const auto entry = GetEntry(item);
-    if (!entry)
-        return {};
-    const auto options = ThumbnailOptions().Lock();
-    ThumbnailFacts facts;
-    facts.name = entry->GetDisplayName();
-    facts.icon = entry->GetIconName();
-    facts.isFolder = entry->IsFolder();
-    if (options->showRatingsOverlay)
-        facts.rating = entry->GetRating();
-    if (options->showLabelOverlay)
-        facts.label = CColorLabelMapper::GetLabelColor(entry->GetLabel());
-    facts.imageSize = {entry->GetWidth().value_or(0), entry->GetHeight().value_or(0)};
-    for (const int field : GetInfoLines())
-        facts.lines.append(GetItemFieldText(*entry, field));
-
-    const auto mark = [&](bool shown, ThumbnailMark which, bool holds) {
-        if (shown && holds)
-            facts.marks |= 1U << static_cast<int>(which);
-    };
-    mark(options->showShortcutOverlay, ThumbnailMark::Shortcut, entry->IsLink());
-    mark(options->showOfflineOverlay, ThumbnailMark::Offline, entry->IsOnUnmountedVolume());
-    mark(options->showExcludedOverlay, ThumbnailMark::Excluded, m_excluded.contains(entry->GetUniqueID()));
-    if (facts.isFolder)
-        return facts;
-    mark(options->showTaggedOverlay, ThumbnailMark::Tagged, entry->IsTagged());
-    mark(options->showDevelopedOverlay, ThumbnailMark::Developed, entry->IsDeveloped());
-    mark(options->showEditedOverlay, ThumbnailMark::Edited, entry->IsImageEdited());
-    mark(options->showCategoryOverlay, ThumbnailMark::Categories, entry->IsCategorized());
-    mark(options->showCollectionOverlay, ThumbnailMark::Collections, entry->IsInCollection());
-    mark(options->showGeotaggedOverlay, ThumbnailMark::Geotagged, entry->HasGpsPosition());
-    mark(options->showMetadataOverlay, ThumbnailMark::Metadata, entry->IsMetadataPending());
-    mark(options->showSnapshots, ThumbnailMark::Snapshots, entry->HasSnapshots());
-    return facts;
-}
-
-QString CFileListControllerBase::GetItemFieldText(const IDirEntry& entry, int field) const
-{
-    if (field == MDSF_DB_RATING)
-        return QString(entry.GetRating(), QChar(0x2605));
-    MetadataValue value;
-    QString text;
-    if (entry.GetMetadata(field, value, LoadMode::Loaded))
-        value.FormatForDisplay(text);
-    return text;
-}
-
-InfoTip CFileListControllerBase::GetInfoTip(int row) const
-{
-    const auto entry = GetEntry(row);
-    const auto options = FileListOptions().Lock();
-    const bool withShift = options->showPopupsWithShift && QGuiApplication::keyboardModifiers() & Qt::ShiftModifier;
-    if (!entry || (!options->showInfoTips && !withShift))
-        return {};
-    InfoTip tip;
-    tip.entry = entry;
-    tip.hidesItself = options->autoHideInfoTips;
-
-    // Where thumbnails are large, a picture in the tip would tell nothing new.
-    const bool isSmall = !HasThumbnails() || GetThumbnailWidth() < s_tipPicture * 3 / 4;
-    if (options->showTipThumbs && isSmall && (entry->IsImage() || entry->IsVideo())) {
-        const int original = std::max(entry->GetWidth().value_or(0), entry->GetHeight().value_or(0));
-        const int side = original > 0 ? std::min(original, s_tipPicture) : s_tipPicture;
-        tip.pictureBox = {side, side};
-        tip.picture = FindThumbnail(entry);
-    }
-    if (!options->showTextInfoTips)
-        return tip;
-
-    tip.lines.append(entry->GetDisplayName());
-    std::vector<int> fields{MDSF_FILE_MODIFIED, MDSF_FILE_SIZETEXT, MDSF_IMAGE_DIMENSIONS};
-    if (options->HasItems(orv::ItemView::InfoTips)) {
-        fields.clear();
-        for (const orv::CTilesInfo& item : options->GetItems(orv::ItemView::InfoTips))
-            fields.push_back(item.tag);
-    }
-    for (const int field : fields)
-        if (const QString text = GetItemFieldText(*entry, field); !text.isEmpty() && field != MDSF_FILE_NAME)
-            tip.lines.append(
-                QStringLiteral("%1: %2").arg(CMetadataFieldDefn::GetBuiltIn(field).GetDisplayName(), text.left(120)));
-    return tip;
 }
 
 orv::LockedRefPtr<CFileListOptions> CFileListControllerBase::FileListOptions() const

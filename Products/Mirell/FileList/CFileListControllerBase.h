@@ -20,9 +20,12 @@
 #include <unordered_set>
 
 class CAdvancedFileListCtrl;
+class CDatabaseAccess;
+class CDBIDVector;
 class IBrowser;
 class QMimeData;
 class QWidget;
+struct CalendarDateRange;
 struct FileListColumn;
 
 namespace orv {
@@ -60,8 +63,9 @@ public:
     [[nodiscard]] DirEntryRefCountPtr GetEntry(ListLayout::Position item) const;
     [[nodiscard]] DirEntryRefCountPtr GetEntry(int row) const;
     using IdSet = std::unordered_set<uint32_t>;
-    [[nodiscard]] std::vector<int> FindRows(const IdSet& uniqueIds) const; // an entry may stand in several groups
-    [[nodiscard]] CDirRefTable GetEntries() const;                         // all, each once
+    [[nodiscard]] std::vector<int> FindRows(const CDirRefTable& entries) const; // ascending; at least one for each
+    [[nodiscard]] int FindRow(const DirEntryRefCountPtr& entry) const;          // its first; -1 when it isn't listed
+    [[nodiscard]] CDirRefTable GetEntries() const;                              // all, each once
     // What is in view, for workers: good on any thread, and also when the list has gone.
     [[nodiscard]] std::function<CDirRefTable()> VisibleEntries() const;
     [[nodiscard]] QImage FindThumbnail(const DirEntryRefCountPtr& entry) const; // null unless it is there already
@@ -84,7 +88,16 @@ public:
     void SelectByRating(int rating);
     void SelectByLabel(const QString& label);
     void SelectTagged();
-    void SelectAdjacentItem(int direction); // +1 the next, -1 the previous
+    void SelectSameType(const IDirEntry& entry);
+    void SelectItemsInFolder(const DirEntryRefCountPtr& folder);
+    void SelectByProperty(int field, const QString& text);  // as it is shown, or one of a list of texts
+    void SelectByDateRange(const CalendarDateRange& range); // by the date that the calendar uses
+    // These two ask the catalog: the selection follows a moment later, and stays as it is without an answer.
+    enum class Match { Any, All };
+    void SelectByCategories(const std::vector<int64_t>& ids, Match match);
+    void SelectByKeywords(const std::vector<int64_t>& ids, Match match);
+    void SelectAdjacentItem(int direction);                  // +1 the next, -1 the previous
+    [[nodiscard]] int FindAdjacentItem(int direction) const; // its row; -1 at the end
 
     // View settings, kept in CFileListOptions and CThumbnailOptions.
     [[nodiscard]] virtual FileListStyle GetStyle() const;
@@ -92,6 +105,7 @@ public:
     [[nodiscard]] bool HasThumbnails() const;
     [[nodiscard]] virtual bool IsFilmstrip() const;
     [[nodiscard]] bool ShowGrid() const;
+    [[nodiscard]] bool HighlightsSortColumn() const;
     [[nodiscard]] bool SelectsFullRow() const;
     [[nodiscard]] bool RenamesOnClick() const;
     static constexpr int SmallestThumbnail = 75;
@@ -112,9 +126,10 @@ public:
     [[nodiscard]] QSize GetThumbnailSize() const override;
     [[nodiscard]] bool ShowLabels() const override;
     [[nodiscard]] int GetInfoLineCount() const override;
+    [[nodiscard]] ThumbnailLook GetThumbnailLook() const override;
 
-    [[nodiscard]] QString GetItemFieldText(const IDirEntry& entry, int field) const;
-    [[nodiscard]] InfoTip GetInfoTip(int row) const; // as the options want it; without an entry: none
+    [[nodiscard]] static QString GetItemFieldText(const IDirEntry& entry, int field); // any thread
+    [[nodiscard]] InfoTip GetInfoTip(int row) const; // of an item or a folded group, as the options want it
 
     // What the control reports; derived controllers act on it.
     virtual void OnSelectionChanged() { }
@@ -123,9 +138,13 @@ public:
     enum class MenuPlace { Items, ColumnHeader, GroupHeader };
     virtual void OnContextMenu(QPoint /*globalPosition*/, MenuPlace) { }
     virtual void BeginDrag() { }
+    [[nodiscard]] virtual bool IsCut(int /*row*/) const { return false; } // waits in the clipboard to be moved
     [[nodiscard]] virtual bool CanRename(const IDirEntry&) const { return false; }
     virtual bool RenameEntry(const DirEntryRefCountPtr&, const QString& /*name*/) { return false; }
-    virtual bool RateItem(int /*row*/, int /*star*/) { return false; }
+    // A click on a mark of a thumbnail. False: it is a click on the item like any other.
+    virtual bool OnOverlayClick(int /*row*/, OverlayKind, int /*star*/, QPoint /*globalPosition*/) { return false; }
+    virtual bool OnOverlayContextMenu(int /*row*/, OverlayKind, QPoint /*globalPosition*/) { return false; }
+    virtual void OnHotItemChanged(const DirEntryRefCountPtr&) { } // under the pointer while Ctrl is held
 
     // What lands on the list: on an item, or on the folder that is shown (row -1).
     [[nodiscard]] virtual Qt::DropAction ChooseDropAction(
@@ -141,8 +160,9 @@ public:
     virtual void MoveSelectionTo(int /*row*/) { } // before this one; beyond the last: to the end
 
 Q_SIGNALS:
-    void ThumbnailsLoaded(); // all that are in view
-    void ViewChanged();      // another style or thumbnail size
+    void PicturesChanged(const CDirRefTable& entries); // their files have other pixels
+    void ThumbnailsLoaded();                           // all that are in view
+    void ViewChanged();                                // another style or thumbnail size
 
 protected:
     [[nodiscard]] orv::LockedRefPtr<orv::CFileListOptions> FileListOptions() const;
@@ -152,6 +172,7 @@ protected:
 
     orv::UiPort m_port{this};
     IdSet m_excluded; // folders that are kept out of the catalog: drawing can't wait for its answer
+    [[nodiscard]] std::vector<int> GetInfoLines() const; // fields below the name
 
 private:
     friend class CAdvancedFileListCtrl;
@@ -159,10 +180,28 @@ private:
     void RequestVisibleThumbnails();
     void OnThumbnailsReady();
     void CheckLoaded();
-    [[nodiscard]] std::vector<int> GetInfoLines() const; // fields below the name
-    void UpdateVisible(const IdSet& uniqueIds);
-    void RestoreSelection(const IdSet& selected, const DirEntryRefCountPtr& focused, int oldFocus, int oldTop);
+    void UpdateVisible(const CDirRefTable& entries);
+    [[nodiscard]] int GetPictureWidthIn(int field) const; // what a thumbnail takes of this column
+    [[nodiscard]] bool IsExcluded(const IDirEntry& entry) const;
+    [[nodiscard]] InfoTip MakeItemTip(const DirEntryRefCountPtr& entry) const;
+    [[nodiscard]] InfoTip MakeGroupTip(int group) const;
+
+    template<typename Visit>
+    void ForEachItem(Visit visit) const;
+    [[nodiscard]] std::vector<int> FindTwinRows() const;
+    struct SavedSelection {
+        CDirRefTable selected;
+        DirEntryRefCountPtr focused, seen;
+        int focusRow = -1, seenRow = -1;
+        QPoint seenPlace;
+        bool isAtStart = true; // and stays there, whatever comes before what was seen
+    };
+    [[nodiscard]] SavedSelection SaveSelection() const;
+    void RestoreSelection(const SavedSelection& saved);
     void SelectRows(const std::vector<int>& rows);
+    using CatalogQuestion
+        = std::function<bool(CDatabaseAccess&, const CDBIDVector& assets, std::vector<bool>& answers)>;
+    void SelectByCatalog(const CatalogQuestion& ask);
 
     IBrowser& m_browser;
     CAdvancedFileListCtrl* m_list = nullptr; // its parent's
@@ -172,12 +211,14 @@ private:
     struct Selection {
         uint64_t revision = 0; // of the list's, from which the others were made
         CDirRefTable entries;
-        SelectionFacts facts;
+        std::optional<SelectionFacts> facts; // when somebody has asked
     };
     mutable Selection m_selection;
+    orv::CThreadStore m_selectThreads;
 
     CImageCache m_thumbnails;
     bool m_isLoading = false;
+    int m_topRow = 0; // when thumbnails were last asked for
     QBasicTimer m_resizing;
 
     struct Visible {

@@ -1,36 +1,19 @@
 #include "Products/Mirell/FileList/CThumbnail.h"
 
 #include "Common/ThemeLib/Look.h"
+#include "Products/Mirell/FileList/ThumbnailMarks.h"
+#include "Products/Mirell/FileList/ThumbnailShapes.h"
 
 #include <QPixmapCache>
 
 namespace {
 
-constexpr int s_gap = 3;      // between the cell and its background
-constexpr int s_padding = 10; // between the cell and the picture
+constexpr int s_gap = 3; // between the cell and its background
 constexpr int s_lineHeight = 18;
 constexpr int s_labelHeight = 20;
 constexpr int s_starWidth = 11;
 constexpr int s_labelDot = 8;
 constexpr int s_tileTextWidth = 180;
-
-constexpr struct {
-    ThumbnailMark mark;
-    const char* icon;
-} s_marks[] = {
-    {ThumbnailMark::Shortcut, "box-arrow-up-right"},
-    {ThumbnailMark::Offline, "plug"},
-    {ThumbnailMark::Excluded, "slash-circle"},
-    {ThumbnailMark::Tagged, "check-lg"},
-    {ThumbnailMark::Developed, "sliders"},
-    {ThumbnailMark::Edited, "pencil"},
-    {ThumbnailMark::Categories, "tag"},
-    {ThumbnailMark::Collections, "collection"},
-    {ThumbnailMark::Geotagged, "geo-alt"},
-    {ThumbnailMark::Metadata, "arrow-repeat"},
-    {ThumbnailMark::Audio, "mic"},
-    {ThumbnailMark::Snapshots, "clock-history"},
-};
 
 QColor NameColor(ListRowState state)
 {
@@ -63,18 +46,74 @@ const QPolygonF& Star()
     return s_star;
 }
 
+QRect StarsRect(const QRect& line)
+{
+    return {line.right() - 5 * s_starWidth + 1, line.top(), 5 * s_starWidth, line.height()};
+}
+
+// Left of this many stars.
+QRect LabelDotRect(const QRect& line, int stars)
+{
+    const int end = line.right() + 1 - stars * s_starWidth - (stars > 0 ? 4 : 0);
+    return {end - s_labelDot, line.center().y() - s_labelDot / 2 + 1, s_labelDot, s_labelDot};
+}
+
+// Where the pointer comes to the end of the line, all that can be clicked there shows itself.
+std::optional<CThumbnail::MarkHit> HitRatingLine(const QRect& line, const ThumbnailFacts& facts, QPoint point)
+{
+    if (!line.contains(point))
+        return {};
+    const bool hasStars = facts.rating > 0 || facts.hints.Has(OverlayKind::Rating);
+    if (const QRect stars = StarsRect(line); hasStars && stars.contains(point))
+        return CThumbnail::MarkHit{OverlayKind::Rating, (point.x() - stars.left()) / s_starWidth + 1};
+    const QRect dot = LabelDotRect(line, hasStars ? 5 : 0);
+    if ((facts.label.isValid() || facts.hints.Has(OverlayKind::Label)) && point.x() >= dot.left() - 2)
+        return CThumbnail::MarkHit{OverlayKind::Label};
+    return {};
+}
+
+// Where the picture lies in its box. Made for this box, it is painted as it is; one that was made for another box
+// stands in for a moment. A small original is never enlarged.
+QRect FitPicture(const QRect& box, const QImage& picture, const ThumbnailFacts& facts, double pixelRatio)
+{
+    if (picture.isNull() || facts.isFolder)
+        return box;
+    const QSizeF size = QSizeF(picture.size()) / pixelRatio;
+    QSizeF fitted = size.scaled(box.size(), Qt::KeepAspectRatio);
+    const bool isSmallOriginal = !facts.imageSize.isEmpty() && facts.imageSize.width() < fitted.width()
+        && facts.imageSize.height() < fitted.height();
+    if (isSmallOriginal || (size.width() <= fitted.width() + 0.5 && size.width() >= fitted.width() - 1.5))
+        fitted = size;
+    QRect place(QPoint(), fitted.toSize());
+    place.moveCenter(box.center());
+    return place;
+}
+
+// Marks need some room, also on a panorama.
+QRect MarksRect(const QRect& box, const QRect& picture)
+{
+    const int wider = std::max(0, 44 - picture.width()) / 2, higher = std::max(0, 44 - picture.height()) / 2;
+    return picture.adjusted(-wider, -higher, wider, higher).intersected(box);
+}
+
 } // namespace
+
+int CThumbnail::GetPadding() const
+{
+    return 9 + std::clamp(m_owner.GetThumbnailLook().spacing, 1, 16);
+}
 
 QSize CThumbnail::GetCellSize(ThumbnailLayout layout) const
 {
     const QSize box = m_owner.GetThumbnailSize();
-    const QSize cell = box + QSize(2 * s_padding, 2 * s_padding);
+    const QSize cell = box + QSize(2 * GetPadding(), 2 * GetPadding());
     switch (layout) {
     case ThumbnailLayout::Grid:
         return {cell.width(),
             cell.height() + (m_owner.ShowLabels() ? s_labelHeight : 0) + m_owner.GetInfoLineCount() * s_lineHeight};
     case ThumbnailLayout::Tile:
-        return {cell.width() + s_tileTextWidth, std::max(cell.height(), 3 * s_lineHeight + 16)};
+        return {cell.width() + s_tileTextWidth,
+            std::max(cell.height(), (m_owner.GetInfoLineCount() + 2) * s_lineHeight + 2 * GetPadding())};
     case ThumbnailLayout::Picture:
         return box + QSize(8, 8);
     }
@@ -86,9 +125,9 @@ QRect CThumbnail::GetImageRect(ThumbnailLayout layout, const QRect& cell) const
     const QSize box = m_owner.GetThumbnailSize();
     switch (layout) {
     case ThumbnailLayout::Grid:
-        return {{cell.left() + (cell.width() - box.width()) / 2, cell.top() + s_padding}, box};
+        return {{cell.left() + (cell.width() - box.width()) / 2, cell.top() + GetPadding()}, box};
     case ThumbnailLayout::Tile:
-        return {{cell.left() + s_padding, cell.top() + (cell.height() - box.height()) / 2}, box};
+        return {{cell.left() + GetPadding(), cell.top() + (cell.height() - box.height()) / 2}, box};
     case ThumbnailLayout::Picture:
         return {cell.topLeft() + QPoint(4, (cell.height() - box.height()) / 2), box};
     }
@@ -99,7 +138,7 @@ QRect CThumbnail::GetLabelRect(ThumbnailLayout layout, const QRect& cell) const
 {
     const QRect image = GetImageRect(layout, cell);
     if (layout == ThumbnailLayout::Tile)
-        return {image.right() + 13, cell.top() + s_padding, cell.right() - image.right() - 22, s_lineHeight};
+        return {image.right() + 13, cell.top() + GetPadding(), cell.right() - image.right() - 22, s_lineHeight};
     if (layout == ThumbnailLayout::Picture || !m_owner.ShowLabels())
         return {};
     const int left = std::max(cell.left() + s_gap + 6, image.left());
@@ -114,9 +153,12 @@ void CThumbnail::Draw(
         DrawBackground(painter, cell, state);
 
     const QRect box = GetImageRect(layout, cell);
-    DrawPicture(painter, box, m_owner.GetThumbnail(item), facts);
+    m_pixelRatio = painter.device()->devicePixelRatioF();
+    DrawPicture(painter, box, m_owner.GetThumbnail(item), facts, state);
     if (layout == ThumbnailLayout::Picture)
         return;
+    if (layout == ThumbnailLayout::Grid && facts.isFolder && !m_owner.ShowLabels())
+        DrawFolderName(painter, box, facts.name); // one folder looks like the other
 
     if (state.selected || state.hot || state.dropTarget)
         DrawTexts(painter, layout, cell, facts, state);
@@ -186,11 +228,8 @@ void CThumbnail::DrawTexts(
             break;
         painter.drawText(line, Qt::AlignVCenter, metrics.elidedText(text, Qt::ElideRight, line.width()));
     }
-    if (layout == ThumbnailLayout::Tile) {
-        line.translate(0, s_lineHeight);
-        if (line.bottom() <= cell.bottom() - 2)
-            DrawRating(painter, line, facts, state);
-    }
+    if (const QRect rating = GetRatingLine(layout, cell); layout == ThumbnailLayout::Tile && !rating.isEmpty())
+        DrawRating(painter, rating, facts, state);
 }
 
 void CThumbnail::DrawBackground(QPainter& painter, const QRect& cell, ListRowState state) const
@@ -209,118 +248,72 @@ void CThumbnail::DrawBackground(QPainter& painter, const QRect& cell, ListRowSta
 }
 
 void CThumbnail::DrawPicture(
-    QPainter& painter, const QRect& box, const QImage& picture, const ThumbnailFacts& facts) const
+    QPainter& painter, const QRect& box, const QImage& picture, const ThumbnailFacts& facts, ListRowState state) const
 {
-    if (facts.isCut)
-        painter.setOpacity(0.5);
+    const ThumbnailLook look = m_owner.GetThumbnailLook();
+    const QRect place = FitPicture(box, picture, facts, m_pixelRatio);
     if (facts.isFolder) {
-        DrawFolder(painter, box, picture);
-        DrawMarks(painter, box, facts);
-        painter.setOpacity(1);
-        return;
-    }
-    QRect place = box;
-    if (!picture.isNull()) {
-        const QSizeF size = QSizeF(picture.size()) / painter.device()->devicePixelRatioF();
-        QSizeF fitted = size.scaled(box.size(), Qt::KeepAspectRatio);
-        // Made for this box, it is painted as it is. One that was made for another box stands in for a moment.
-        const bool isSmallOriginal = !facts.imageSize.isEmpty() && facts.imageSize.width() < fitted.width()
-            && facts.imageSize.height() < fitted.height();
-        if (isSmallOriginal || (size.width() <= box.width() && size.width() >= fitted.width() - 1.5))
-            fitted = size;
-        place = QRect(QPoint(), fitted.toSize());
-        place.moveCenter(box.center());
-        painter.drawImage(fitted == size ? QRectF(place.topLeft(), size) : QRectF(place), picture);
+        DrawFolder(painter, box, picture, look);
+    } else if (!picture.isNull()) {
+        if (look.hasShadow)
+            DrawDropShadow(painter, place);
+        const QSizeF size = QSizeF(picture.size()) / m_pixelRatio;
+        const bool fits = size.toSize() == place.size();
+        painter.setRenderHint(QPainter::SmoothPixmapTransform, look.scalesSmoothly && !fits);
+        painter.drawImage(fits ? QRectF(place.topLeft(), size) : QRectF(place), picture);
+        painter.setRenderHint(QPainter::SmoothPixmapTransform, false);
     } else {
         Look::Box(painter, box, ThemeColor("FileListController/Thumbnail/Background"), {}, 2);
-        if (!facts.icon.isEmpty()) {
-            QRect icon(0, 0, 28, 28);
-            icon.moveCenter(box.center());
-            TintedIcon(facts.icon, Look::Track()).paint(&painter, icon);
-        }
-    }
-    DrawMarks(painter, place, facts);
-    painter.setOpacity(1);
-}
-
-// With its first pictures in front; an empty one is a mere shape.
-void CThumbnail::DrawFolder(QPainter& painter, const QRect& box, const QImage& contents) const
-{
-    if (contents.isNull()) {
-        QRect icon(0, 0, std::min(box.width(), box.height()) * 5 / 8, 0);
-        icon.setHeight(icon.width());
+        QRect icon(0, 0, 28, 28);
         icon.moveCenter(box.center());
-        TintedIcon(QStringLiteral("folder-fill"), Look::Track()).paint(&painter, icon);
-        return;
+        if (!facts.icon.isEmpty())
+            TintedIcon(facts.icon, Look::Track()).paint(&painter, icon);
     }
-    const int rim = std::max(4, box.width() / 26), tab = std::max(7, box.height() / 11);
-    const QRect body = box.adjusted(0, tab, 0, 0);
-    Look::Box(painter, QRect(box.left(), box.top(), box.width() * 2 / 5, 3 * tab), Look::Track(), {}, 4);
-    Look::Box(painter, body, Look::Track(), {}, 4);
-    painter.setRenderHint(QPainter::SmoothPixmapTransform);
-    painter.drawImage(body.adjusted(rim, rim, -rim, -rim), contents);
-    painter.setRenderHint(QPainter::SmoothPixmapTransform, false);
+    for (const PlacedMark& placed : PlaceMarks(MarksRect(box, place), facts, state.hot))
+        DrawMark(painter, placed, facts, look.highlighted.Has(placed.mark));
 }
 
-// White on a dark ground, readable on any picture: from the lower left corner to the right.
-void CThumbnail::DrawMarks(QPainter& painter, const QRect& box, const ThumbnailFacts& facts) const
-{
-    constexpr int size = 16;
-    QRect place(box.left() + 3, box.bottom() - size - 2, size, size);
-    for (const auto& [mark, icon] : s_marks) {
-        if (!facts.Has(mark))
-            continue;
-        if (place.right() > box.right() - 2)
-            break;
-        Look::Box(painter, place, QColor(0, 0, 0, 140), {}, 3);
-        TintedIcon(QLatin1String(icon), Qt::white).paint(&painter, place.adjusted(3, 3, -3, -3));
-        place.translate(size + 2, 0);
-    }
-    if (facts.format.isEmpty())
-        return;
-    painter.setFont(Look::Small());
-    const int width = QFontMetrics(painter.font()).horizontalAdvance(facts.format) + 8;
-    const QRect badge(box.right() - width - 2, box.top() + 3, width, size);
-    Look::Box(painter, badge, QColor(0, 0, 0, 140), {}, 3);
-    painter.setPen(Qt::white);
-    painter.drawText(badge, Qt::AlignCenter, facts.format);
-}
-
-// Right-aligned in the line. Answers the width that the name leaves free.
+// Right-aligned in the line. Answers the width that it takes from the name.
 int CThumbnail::DrawRating(QPainter& painter, const QRect& line, const ThumbnailFacts& facts, ListRowState state) const
 {
-    int right = line.right();
+    const auto hit = state.hot ? HitRatingLine(line, facts, m_pointer) : std::nullopt;
+    const int stars = hit && (facts.rating > 0 || facts.hints.Has(OverlayKind::Rating)) ? 5 : facts.rating;
+    const int lit = hit && hit->star > 0 ? hit->star : facts.rating; // what a click would give
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(Qt::NoPen);
-    // Where the pointer comes to the stars all five can be clicked.
-    const int stars = state.hot && !facts.isFolder && StarsRect(line).contains(m_pointer) ? 5 : facts.rating;
-    for (int star = stars; star > 0; --star) {
-        painter.setBrush(star <= facts.rating ? Look::Star() : Look::Track());
-        painter.drawPolygon(Star().translated(right - s_starWidth / 2. + 1, line.center().y() + 0.5));
-        right -= s_starWidth;
+    for (int star = 1; star <= stars; ++star) {
+        painter.setBrush(star <= lit ? Look::Star() : Look::Track());
+        painter.drawPolygon(
+            Star().translated(line.right() + 1 - (stars - star + 0.5) * s_starWidth, line.center().y() + 0.5));
     }
-    if (facts.label.isValid()) {
-        right -= stars > 0 ? 4 : 0;
-        painter.setBrush(facts.label);
-        painter.drawEllipse(
-            QRectF(right - s_labelDot + 1, line.center().y() - s_labelDot / 2. + 0.5, s_labelDot, s_labelDot));
-        right -= s_labelDot;
+    const QRect dot = LabelDotRect(line, stars);
+    const bool hasDot = facts.label.isValid() || (hit && facts.hints.Has(OverlayKind::Label));
+    if (hasDot) {
+        painter.setPen(facts.label.isValid() ? QPen(Qt::NoPen) : QPen(Look::Dim()));
+        painter.setBrush(facts.label.isValid() ? QBrush(facts.label) : QBrush());
+        painter.drawEllipse(dot);
     }
     painter.setRenderHint(QPainter::Antialiasing, false);
-    return right == line.right() ? 0 : line.right() - right + 6;
+    return hasDot ? line.right() - dot.left() + 6 : stars > 0 ? stars * s_starWidth + 6 : 0;
 }
 
-QRect CThumbnail::StarsRect(const QRect& line)
-{
-    return {line.right() - 5 * s_starWidth + 1, line.top(), 5 * s_starWidth, line.height()};
-}
-
-int CThumbnail::HitRating(ThumbnailLayout layout, const QRect& cell, QPoint point) const
+// Beside the name; in a tile below its lines.
+QRect CThumbnail::GetRatingLine(ThumbnailLayout layout, const QRect& cell) const
 {
     QRect line = GetLabelRect(layout, cell);
     if (layout == ThumbnailLayout::Tile)
         line.translate(0, (m_owner.GetInfoLineCount() + 1) * s_lineHeight);
-    const QRect stars = StarsRect(line);
-    return layout != ThumbnailLayout::Picture && stars.contains(point) ? (point.x() - stars.left()) / s_starWidth + 1
-                                                                       : 0;
+    return line;
+}
+
+std::optional<CThumbnail::MarkHit> CThumbnail::HitTest(
+    ThumbnailLayout layout, const QRect& cell, ListLayout::Position item, QPoint point) const
+{
+    const ThumbnailFacts facts = m_owner.GetThumbnailFacts(item);
+    const QRect box = GetImageRect(layout, cell);
+    const QRect picture = FitPicture(box, m_owner.GetThumbnail(item), facts, m_pixelRatio);
+    for (const PlacedMark& placed : PlaceMarks(MarksRect(box, picture), facts, true))
+        if (placed.rect.contains(point))
+            return MarkHit{placed.mark};
+    return HitRatingLine(GetRatingLine(layout, cell), facts, point);
 }

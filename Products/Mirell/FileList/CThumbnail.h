@@ -7,6 +7,8 @@
 #include "Common/ThemeLib/List/GroupingListView.h"
 #include "Products/Mirell/FileList/IThumbnailInterface.h"
 
+#include <optional>
+
 enum class ThumbnailLayout {
     Grid,    // picture above the name
     Tile,    // picture beside the texts
@@ -25,8 +27,14 @@ public:
         ThumbnailLayout layout, const QRect& cell) const; // the box, not the fitted picture
     [[nodiscard]] QRect GetLabelRect(ThumbnailLayout layout, const QRect& cell) const; // of the name
 
-    // The star under the point, 1 to 5; 0 beside them. A click on the last shown star takes the rating away.
-    [[nodiscard]] int HitRating(ThumbnailLayout layout, const QRect& cell, QPoint point) const;
+    // The mark under the point, hints included.
+    struct MarkHit {
+        OverlayKind mark;
+        int star = 0; // of the rating, 1 to 5
+        bool operator==(const MarkHit&) const = default;
+    };
+    [[nodiscard]] std::optional<MarkHit> HitTest(
+        ThumbnailLayout layout, const QRect& cell, ListLayout::Position item, QPoint point) const;
 
     void SetPointer(QPoint point) { m_pointer = point; } // in the coordinates that Draw gets
 
@@ -35,17 +43,17 @@ public:
 
 private:
     void DrawBackground(QPainter& painter, const QRect& cell, ListRowState state) const;
-    void DrawPicture(QPainter& painter, const QRect& box, const QImage& picture, const ThumbnailFacts& facts) const;
-    void DrawFolder(QPainter& painter, const QRect& box, const QImage& contents) const;
-    void DrawMarks(QPainter& painter, const QRect& box, const ThumbnailFacts& facts) const;
+    [[nodiscard]] int GetPadding() const; // between the cell and the picture
+    [[nodiscard]] QRect GetRatingLine(ThumbnailLayout layout, const QRect& cell) const; // empty: there is none
+    void DrawPicture(QPainter& painter, const QRect& box, const QImage& picture, const ThumbnailFacts& facts,
+        ListRowState state) const;
     void DrawTexts(QPainter& painter, ThumbnailLayout layout, const QRect& cell, const ThumbnailFacts& facts,
         ListRowState state) const;
     void DrawKeptTexts(QPainter& painter, ThumbnailLayout layout, const QRect& cell, const ThumbnailFacts& facts,
         ListRowState state) const;
     int DrawRating(QPainter& painter, const QRect& line, const ThumbnailFacts& facts, ListRowState state) const;
 
-    [[nodiscard]] static QRect StarsRect(const QRect& line);
-
     const IThumbnailInterface& m_owner;
     QPoint m_pointer{-1, -1};
+    mutable double m_pixelRatio = 1; // of what was last painted on
 };

@@ -32,10 +32,10 @@ CThumbnailInfoTips::~CThumbnailInfoTips()
 
 void CThumbnailInfoTips::ShowTip(const InfoTip& tip, QPoint pointer, const QRect& item)
 {
-    if (tip.entry && tip.entry == m_tip.entry)
+    if (!m_tip.pictures.empty() && item == m_item)
         return; // the pointer only moved a little
     Dismiss();
-    if (!tip.entry || (tip.lines.isEmpty() && tip.pictureBox.isEmpty()))
+    if (tip.pictures.empty() || (tip.lines.isEmpty() && tip.pictureBox.isEmpty()))
         return;
     m_tip = tip;
     m_pointer = pointer;
@@ -45,12 +45,12 @@ void CThumbnailInfoTips::ShowTip(const InfoTip& tip, QPoint pointer, const QRect
         m_hiding.start(s_hidingMs, this);
     Place();
     if (!tip.pictureBox.isEmpty())
-        LoadPicture();
+        LoadPictures();
 }
 
 void CThumbnailInfoTips::Dismiss()
 {
-    if (!m_tip.entry)
+    if (m_tip.pictures.empty())
         return;
     qApp->removeEventFilter(this);
     m_threads.QuitThread(m_loader, false);
@@ -59,43 +59,55 @@ void CThumbnailInfoTips::Dismiss()
     hide();
 }
 
-void CThumbnailInfoTips::LoadPicture()
+void CThumbnailInfoTips::LoadPictures()
 {
     const double ratio = devicePixelRatioF();
     const QSize box = (QSizeF(m_tip.pictureBox) * ratio).toSize();
     m_loader = m_threads.Start(QStringLiteral("Info tip"),
-        [this, port = m_port, entry = m_tip.entry, box, ratio](orv::CThreadStore::CQuitThread& quit) {
-            const QImage picture = MakeThumbnail(*entry, box, quit.GetStopToken());
-            if (picture.isNull() || quit.IsQuitRequested())
-                return;
-            port.Post([this, entry, picture, ratio] {
-                if (m_tip.entry != entry)
-                    return;
-                m_tip.picture = picture;
-                m_tip.pictureBox = (QSizeF(picture.size()) / ratio).toSize(); // a small one isn't enlarged
-                Place();
-            });
+        [this, port = m_port, pictures = m_tip.pictures, box, ratio](orv::CThreadStore::CQuitThread& quit) {
+            for (size_t i = 0; i < pictures.size() && !quit.IsQuitRequested(); ++i) {
+                const QImage image = MakeThumbnail(*pictures[i].entry, box, quit.GetStopToken());
+                port.Post([this, i, image, ratio, stop = quit.GetStopToken(), entry = pictures[i].entry] {
+                    if (image.isNull() || stop.stop_requested() || i >= m_tip.pictures.size()
+                        || m_tip.pictures[i].entry != entry)
+                        return;
+                    m_tip.pictures[i].image = image;
+                    if (m_tip.title.isEmpty())
+                        m_tip.pictureBox = (QSizeF(image.size()) / ratio).toSize(); // a small one isn't enlarged
+                    Place();
+                });
+            }
         });
 }
 
 QSize CThumbnailInfoTips::GetPictureSize() const
 {
-    return m_tip.picture.isNull() ? QSize(0, 0) : m_tip.picture.size().scaled(m_tip.pictureBox, Qt::KeepAspectRatio);
+    const QImage& image = m_tip.pictures.front().image;
+    return image.isNull() ? QSize(0, 0) : image.size().scaled(m_tip.pictureBox, Qt::KeepAspectRatio);
 }
 
-void CThumbnailInfoTips::Place()
+QSize CThumbnailInfoTips::GetInsideSize() const
 {
+    if (!m_tip.title.isEmpty()) {
+        const int places = std::max(2, static_cast<int>(m_tip.pictures.size()));
+        return {places * (m_tip.pictureBox.width() + s_margin) - s_margin,
+            m_tip.pictureBox.height() + 2 * s_lineHeight + s_margin};
+    }
     const QSize picture = GetPictureSize();
-    if (picture.isEmpty() && m_tip.lines.isEmpty())
-        return; // until there is something to show
     int textWidth = 0;
     for (const QString& line : m_tip.lines)
         textWidth = std::max(textWidth, QFontMetrics(Look::Small()).horizontalAdvance(line) + 1);
     const int textHeight = static_cast<int>(m_tip.lines.size()) * s_lineHeight;
     const int gap = picture.isEmpty() || textHeight == 0 ? 0 : s_margin / 2;
-    const QSize size(std::max(picture.width(), std::min(textWidth, s_widestText)) + 2 * s_margin,
-        picture.height() + gap + textHeight + 2 * s_margin);
+    return {std::max(picture.width(), std::min(textWidth, s_widestText)), picture.height() + gap + textHeight};
+}
 
+void CThumbnailInfoTips::Place()
+{
+    const QSize inside = GetInsideSize();
+    if (inside.isEmpty())
+        return; // until there is something to show
+    const QSize size = inside + QSize(2 * s_margin, 2 * s_margin);
     const QScreen* screen = QGuiApplication::screenAt(m_pointer);
     setGeometry(ChoosePlace(size, m_pointer, (screen ? screen : this->screen())->availableGeometry()));
     show();
@@ -118,14 +130,50 @@ void CThumbnailInfoTips::paintEvent(QPaintEvent* /*event*/)
     painter.fillRect(rect(), Look::Line());
     painter.fillRect(rect().adjusted(1, 1, -1, -1), ThemeColor("FileListController/ThumbnailInfo/BackgroundTop"));
 
+    if (m_tip.pictures.empty())
+        return;
     const QRect inside = rect().adjusted(s_margin, s_margin, -s_margin, -s_margin);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    painter.setPen(ThemeColor("FileListController/ThumbnailInfo/Text"));
+    if (m_tip.title.isEmpty())
+        DrawEntry(painter, inside);
+    else
+        DrawEntries(painter, inside);
+}
+
+void CThumbnailInfoTips::DrawEntries(QPainter& painter, const QRect& inside) const
+{
+    const QFontMetrics small(Look::Small());
+    const QRect head(inside.left(), inside.top(), inside.width(), s_lineHeight);
+    painter.setFont(Look::Strong());
+    painter.drawText(head, Qt::AlignVCenter,
+        painter.fontMetrics().elidedText(m_tip.title, m_tip.title.contains(u'/') ? Qt::ElideMiddle : Qt::ElideRight,
+            head.width() - small.horizontalAdvance(m_tip.count) - s_margin));
+    painter.setFont(Look::Small());
+    painter.setPen(Look::Dim());
+    painter.drawText(head, Qt::AlignVCenter | Qt::AlignRight, m_tip.count);
+
+    QRect box({inside.left(), head.bottom() + 1 + s_margin / 2}, m_tip.pictureBox);
+    for (const auto& [entry, image] : m_tip.pictures) {
+        QRect place({}, image.isNull() ? QSize(32, 32) : image.size().scaled(box.size(), Qt::KeepAspectRatio));
+        place.moveCenter(box.center());
+        if (image.isNull())
+            TintedIcon(entry->GetIconName(), Look::Track()).paint(&painter, place);
+        else
+            painter.drawImage(place, image);
+        painter.drawText(QRect(box.left(), inside.bottom() + 1 - s_lineHeight, box.width(), s_lineHeight),
+            Qt::AlignCenter, small.elidedText(entry->GetDisplayName(), Qt::ElideMiddle, box.width()));
+        box.translate(box.width() + s_margin, 0);
+    }
+}
+
+void CThumbnailInfoTips::DrawEntry(QPainter& painter, const QRect& inside) const
+{
     QRect picture(inside.topLeft(), GetPictureSize());
     picture.moveLeft(inside.left() + (inside.width() - picture.width()) / 2);
-    painter.setRenderHint(QPainter::SmoothPixmapTransform);
-    painter.drawImage(picture, m_tip.picture);
+    painter.drawImage(picture, m_tip.pictures.front().image);
 
     painter.setFont(Look::Small());
-    painter.setPen(ThemeColor("FileListController/ThumbnailInfo/Text"));
     const QFontMetrics metrics(painter.font());
     const int textHeight = static_cast<int>(m_tip.lines.size()) * s_lineHeight;
     QRect line(inside.left(), inside.bottom() + 1 - textHeight, inside.width(), s_lineHeight);

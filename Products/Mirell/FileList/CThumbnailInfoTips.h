@@ -1,5 +1,7 @@
 // CThumbnailInfoTips: the tip of an item in a list of files: its picture, larger than in the list, with facts below.
 //
+// A folded group's tip shows its first pictures side by side.
+//
 // The list's thumbnail stands in until a worker has made the larger picture. The tip goes with any key, click or turn
 // of the wheel, and when the pointer leaves the item.
 #pragma once
@@ -14,10 +16,15 @@
 #include <QWidget>
 
 struct InfoTip {
-    DirEntryRefCountPtr entry;
-    QStringList lines; // the name first
-    QSize pictureBox;  // the picture fits into it; empty: none is wanted
-    QImage picture;    // the one that is there already
+    struct Picture {
+        DirEntryRefCountPtr entry;
+        QImage image = {}; // the one that is there already
+    };
+    std::vector<Picture> pictures; // none: no tip
+    QSize pictureBox;              // each fits into it; empty: they aren't wanted
+    QString title;                 // above several pictures, which then have their names below them
+    QString count;                 // behind the title
+    QStringList lines;             // below the picture, the name first
     bool hidesItself = false;
 };
 
@@ -40,11 +47,14 @@ protected:
     bool eventFilter(QObject* object, QEvent* event) override;
 
 private:
-    void LoadPicture();
+    void LoadPictures();
     void Place();
     [[nodiscard]] QSize GetPictureSize() const;
+    [[nodiscard]] QSize GetInsideSize() const;
+    void DrawEntry(QPainter& painter, const QRect& inside) const;
+    void DrawEntries(QPainter& painter, const QRect& inside) const;
 
-    InfoTip m_tip; // without an entry: none is shown
+    InfoTip m_tip; // without pictures: none is shown
     QPoint m_pointer;
     QRect m_item;
     QBasicTimer m_hiding;

@@ -1,27 +1,57 @@
 #include "Products/Mirell/FileList/CWrapperWnd.h"
 
+#include "Common/Settings/CFileListOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Products/Mirell/Chrome/CMirellToolBar.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
+#include "Products/Mirell/FileList/CAFLTOCPane.h"
 #include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/FileList/CFileListToolBar.h"
 #include "Products/Mirell/FileList/CFilterCaptionBar.h"
-#include "Products/Mirell/Preview/CPreviewCtrl.h"
+#include "Products/Mirell/FileList/CViewPane2.h"
+#include "Products/Mirell/Manage/IBrowser.h"
 
+#include <QMenu>
 #include <QVBoxLayout>
 
 CWrapperWnd::CWrapperWnd(CFileListController& controller, QWidget* parent)
     : QWidget(parent)
     , m_controller(controller)
     , m_filterCaption(new CFilterCaptionBar(this))
+    , m_toolBar(new CFileListToolBar(*controller.GetBrowser().GetFrameWnd(), this))
+    , m_contentsPlace(new QWidget(this))
+    , m_viewPane(new CViewPane2(controller.GetBrowser(), this))
 {
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(0);
+    column->addWidget(m_toolBar);
     column->addWidget(m_filterCaption);
-    column->addWidget(controller.CreateListCtrl(this));
+    column->addWidget(m_viewPane, 1);
+    auto* row = new QHBoxLayout;
+    row->addWidget(m_contentsPlace);
+    row->addWidget(controller.CreateListCtrl(this));
+    column->addLayout(row);
+    m_contentsPlace->installEventFilter(this);
+    m_toolBar->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(m_toolBar, &QWidget::customContextMenuRequested, this, [this](QPoint at) {
+        if (const std::unique_ptr<QMenu> menu{m_controller.GetBrowser().GetFrameWnd()->createPopupMenu()})
+            menu->exec(m_toolBar->mapToGlobal(at));
+    });
     setFocusProxy(controller.GetListCtrl());
 
     connect(
         m_filterCaption, &CFilterCaptionBar::CloseClicked, this, [this] { m_controller.ViewBy(ViewBy::Everything); });
     connect(&controller, &CFileListController::ViewChanged, this, &CWrapperWnd::RecalcPanes);
+    connect(controller.GetListCtrl(), &GroupingListView::ContentReplaced, this, &CWrapperWnd::RecalcContents,
+        Qt::QueuedConnection);
+    RecalcPanes();
+}
+
+void CWrapperWnd::showEvent(QShowEvent* event)
+{
+    QWidget::showEvent(event);
     RecalcPanes();
 }
 
@@ -31,16 +61,65 @@ void CWrapperWnd::RecalcPanes()
     m_filterCaption->SetText(filter);
     m_filterCaption->setVisible(!filter.isEmpty());
 
-    auto* column = static_cast<QVBoxLayout*>(layout());
+    IBrowser& browser = m_controller.GetBrowser();
+    const auto options = browser.GetOptions()->Get<orv::CFileListOptions>();
+    m_toolBar->setVisible(options->showFilelistToolbar);
+    if (options->showFilelistBottomToolbar && !m_bottomToolBar && isVisible()) { // now the window knows its commands
+        m_bottomToolBar = new CMirellToolBar(
+            {}, browser.GetFrameWnd()->Actions(), {2156, 2155, 0, 2042, 0, 22730, 22732, 0, 31094, 2009, 2012}, this);
+        layout()->addWidget(m_bottomToolBar);
+    }
+    if (m_bottomToolBar)
+        m_bottomToolBar->setVisible(options->showFilelistBottomToolbar);
+    RecalcContents();
+
     CAdvancedFileListCtrl* const list = m_controller.GetListCtrl();
     const bool isStrip = list->Mode() == ListMode::Strip;
-    if (isStrip && !m_viewPane) {
-        m_viewPane = new CPreviewCtrl(m_controller.GetBrowser(), this);
-        column->insertWidget(1, m_viewPane, 1);
-    }
-    if (m_viewPane)
-        m_viewPane->setVisible(isStrip);
+    m_viewPane->setVisible(isStrip);
     // One line of thumbnails below the picture, or the whole room.
     list->setMinimumHeight(isStrip ? list->GetStripHeight() : 0);
     list->setMaximumHeight(isStrip ? list->GetStripHeight() : QWIDGETSIZE_MAX);
+}
+
+// The table of contents
+
+bool CWrapperWnd::ShowsTableOfContents() const
+{
+    return m_controller.GetGroups()->IsGrouped() ? m_hasContentsWhenGrouped : m_hasContentsWhenUngrouped;
+}
+
+void CWrapperWnd::ShowTableOfContents(bool show)
+{
+    (m_controller.GetGroups()->IsGrouped() ? m_hasContentsWhenGrouped : m_hasContentsWhenUngrouped) = show;
+    RecalcContents();
+    if (show)
+        m_contents->Reveal();
+}
+
+void CWrapperWnd::RecalcContents()
+{
+    if (ShowsTableOfContents() && !m_contents) {
+        const orv::RegKey settings(orv::RegRoot::User, m_controller.GetBrowser().GetOptions()->GetKeyPath());
+        m_contents = new CAFLTOCPane(m_controller.GetListCtrl(), settings, this);
+        connect(m_contents, &CAFLTOCPane::LayoutWidthChanged, this, &CWrapperWnd::RecalcContents);
+        connect(m_contents, &CAFLTOCPane::CloseClicked, this, [this] {
+            setFocus();
+            ShowTableOfContents(false);
+        });
+    }
+    const bool isShown = ShowsTableOfContents() && !m_controller.GetListCtrl()->Layout().IsHorizontal();
+    m_contentsPlace->setVisible(isShown);
+    if (!m_contents)
+        return;
+    m_contentsPlace->setFixedWidth(m_contents->GetLayoutWidth());
+    m_contents->setGeometry(m_contentsPlace->geometry());
+    m_contents->setVisible(isShown);
+    m_contents->raise();
+}
+
+bool CWrapperWnd::eventFilter(QObject* object, QEvent* event)
+{
+    if (m_contents && (event->type() == QEvent::Move || event->type() == QEvent::Resize))
+        m_contents->setGeometry(m_contentsPlace->geometry()); // but for its width, which is its own
+    return QWidget::eventFilter(object, event);
 }

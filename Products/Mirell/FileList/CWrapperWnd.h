@@ -1,14 +1,16 @@
 // CWrapperWnd: the middle of the Manage window: the file list with what belongs around it.
 //
 // Above the list a line tells when it shows a part of the files only; in the film strip the picture stands there,
-// large.
+// large. Left of it stands the table of contents, and who wants them has a tool bar above and one below.
 #pragma once
 
 #include <QWidget>
 
+class CAFLTOCPane;
 class CFileListController;
 class CFilterCaptionBar;
-class CPreviewCtrl;
+class CViewPane2;
+class QToolBar;
 
 class CWrapperWnd : public QWidget {
     Q_OBJECT
@@ -16,10 +18,25 @@ class CWrapperWnd : public QWidget {
 public:
     CWrapperWnd(CFileListController& controller, QWidget* parent);
 
+    void RecalcPanes(); // after another style, filter or option
+
+    // It comes and goes with the groups, until somebody wants it otherwise.
+    [[nodiscard]] bool ShowsTableOfContents() const;
+    void ShowTableOfContents(bool show);
+
+protected:
+    void showEvent(QShowEvent* event) override;
+    bool eventFilter(QObject* object, QEvent* event) override;
+
 private:
-    void RecalcPanes(); // after another style or filter
+    void RecalcContents();
 
     CFileListController& m_controller;
     CFilterCaptionBar* m_filterCaption;
-    CPreviewCtrl* m_viewPane = nullptr; // made when it is first needed
+    QToolBar* m_toolBar;
+    QToolBar* m_bottomToolBar = nullptr; // made when it is first needed, like the next
+    CAFLTOCPane* m_contents = nullptr;
+    QWidget* m_contentsPlace; // which the pane covers
+    CViewPane2* m_viewPane;
+    bool m_hasContentsWhenGrouped = true, m_hasContentsWhenUngrouped = false;
 };

@@ -65,8 +65,6 @@ void CFileListController::TakeViewCommands()
                 ui.checked = GetStyle() == style && IsFilmstrip() == filmstrip;
             });
 
-    On(2041, [this] { ChooseColumns(); });
-
     const auto groupsThat = [this](bool expanded) {
         return [this, expanded](CmdUI& ui) {
             const ListLayout& layout = GetListCtrl()->Layout();
@@ -216,7 +214,7 @@ void CFileListController::TakeArrangeCommands()
     On(
         2022, [this] { GetBrowser().GetViewFilter()->GoUp(); },
         [this](CmdUI& ui) { ui.enabled = GetBrowser().GetViewFilter()->CanGoUp(); });
-    On(2143, [this] { GetBrowser().GetViewFilter()->Refresh(); });
+    On(2143, [this] { Refresh(); });
 }
 
 void CFileListController::TakeAssignCommands()

@@ -3,6 +3,7 @@
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/BrowseForFolder.h"
+#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
@@ -77,15 +78,18 @@ void CFileListController::RenameFocused()
 bool CFileListController::RenameEntry(const DirEntryRefCountPtr& entry, const QString& name)
 {
     const QString newName = name.trimmed();
-    const int fault = newName.isEmpty()       ? 1118
-        : newName == u"." || newName == u".." ? 604
-        : newName.contains(u'/')              ? 1119
-                                              : 0;
+    const bool isBareExtension = newName == u'.' + orv::GetExtension(entry->GetName()) && newName.size() > 1;
+    const int fault = newName.isEmpty() || isBareExtension ? 1118
+        : newName == u"." || newName == u".."              ? 604
+        : newName.contains(u'/')                           ? 1119
+                                                           : 0;
     if (fault != 0) {
         MirellMessageBox(GetListCtrl(), Str(fault), MessageButtons::Ok, MessageIcon::Warning, {.title = Str(1109)});
         return false;
     }
-    CFileOperation::Rename(GetBrowser(), entry, newName);
+    if (newName != entry->GetName())
+        CFileOperation::Rename(
+            GetBrowser(), entry, newName, [this, entry] { GetListCtrl()->BeginLabelEdit(FindRow(entry)); });
     return true;
 }
 
@@ -142,13 +146,10 @@ void CFileListController::Paste(const DirEntryRefCountPtr& folder)
         clipboard->clear(); // what was cut can be pasted once
 }
 
-ThumbnailFacts CFileListController::GetThumbnailFacts(ListLayout::Position item) const
+bool CFileListController::IsCut(int row) const
 {
-    ThumbnailFacts facts = CFileListControllerBase::GetThumbnailFacts(item);
-    if (!m_cut.empty())
-        if (const auto entry = GetEntry(item))
-            facts.isCut = m_cut.contains(entry->GetUniqueID());
-    return facts;
+    const DirEntryRefCountPtr entry = m_cut.empty() ? DirEntryRefCountPtr() : GetEntry(row);
+    return entry && m_cut.contains(entry->GetUniqueID());
 }
 
 // Deleting, copying and moving

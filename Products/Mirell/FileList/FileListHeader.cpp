@@ -86,7 +86,19 @@ void FileListHeader::SetSort(int field, bool descending)
     setSortIndicator(m_model->Find(field), descending ? Qt::DescendingOrder : Qt::AscendingOrder);
 }
 
+void FileListHeader::FitColumn(int field, int contentWidth)
+{
+    constexpr int widest = 800;
+    if (const int section = m_model->Find(field); section >= 0)
+        resizeSection(section, std::max(sectionSizeHint(section), std::min(contentWidth, widest)));
+}
+
 int FileListHeader::FieldAt(int visualIndex) const
 {
     return m_model->FieldAt(logicalIndex(visualIndex));
+}
+
+int FileListHeader::FindColumn(int field) const
+{
+    return visualIndex(m_model->Find(field));
 }

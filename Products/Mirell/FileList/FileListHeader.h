@@ -19,8 +19,10 @@ public:
     void SetColumns(const std::vector<FileListColumn>& columns);
     [[nodiscard]] std::vector<FileListColumn> GetColumns() const;
     void SetSort(int field, bool descending);
+    void FitColumn(int field, int contentWidth); // never narrower than its heading
 
     [[nodiscard]] int FieldAt(int visualIndex) const;
+    [[nodiscard]] int FindColumn(int field) const; // its visual index; -1 without one
 
 Q_SIGNALS:
     void SortRequested(int field);

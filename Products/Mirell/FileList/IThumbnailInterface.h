@@ -5,25 +5,32 @@
 #pragma once
 
 #include "Common/ThemeLib/List/ListLayout.h"
+#include "Products/Mirell/Manage/OverlayKind.h"
 
 #include <QColor>
 #include <QImage>
 #include <QStringList>
 
-// Small signs that tell what is known of a picture. The numbers are places in settings.
-enum class ThumbnailMark : int {
-    Metadata = 0, // waits to be written into the file
-    Categories = 1,
-    Audio = 2,
-    Offline = 5,
-    Excluded = 6,
-    Shortcut = 7,
-    Tagged = 8,
-    Developed = 11,
-    Edited = 12,
-    Geotagged = 13,
-    Collections = 15,
-    Snapshots = 16,
+// A set of the small signs that tell what is known of a picture.
+class ThumbnailMarks {
+public:
+    constexpr ThumbnailMarks(std::initializer_list<OverlayKind> marks = {})
+    {
+        for (const OverlayKind mark : marks)
+            Add(mark);
+    }
+    [[nodiscard]] static constexpr ThumbnailMarks All()
+    {
+        ThumbnailMarks all;
+        all.m_bits = ~0U;
+        return all;
+    }
+
+    constexpr void Add(OverlayKind mark) { m_bits |= 1U << static_cast<int>(mark); }
+    [[nodiscard]] constexpr bool Has(OverlayKind mark) const { return m_bits >> static_cast<int>(mark) & 1; }
+
+private:
+    uint32_t m_bits = 0;
 };
 
 // Everything that a cell shows beside the picture.
@@ -31,15 +38,22 @@ struct ThumbnailFacts {
     QString name;
     QStringList lines; // further lines, as the options ask for them
     QString icon;      // of the theme's set: shown until the picture is there, and where there is none
-    QString format;    // "NEF"; empty when it isn't to be shown
+    QString format;    // "NEF"
     int rating = 0;
-    QColor label;       // invalid: none
-    uint32_t marks = 0; // bits 1 << ThumbnailMark
-    QSize imageSize;    // of the original, empty when unknown: a small picture is never enlarged
+    QColor label;         // invalid: none
+    ThumbnailMarks marks; // always shown
+    ThumbnailMarks hints; // shown under the pointer only: what a click could give, and the kind of file
+    QSize imageSize;      // of the original, empty when unknown: a small picture is never enlarged
     bool isFolder = false;
-    bool isCut = false; // waits in the clipboard to be moved
+};
 
-    [[nodiscard]] bool Has(ThumbnailMark mark) const { return marks >> static_cast<int>(mark) & 1; }
+// How all cells of a list look.
+struct ThumbnailLook {
+    int spacing = 1; // around each cell
+    bool hasShadow = false;
+    bool scalesSmoothly = false; // pictures that stand in, while one of the right size is made
+    bool hasStyledFolders = false;
+    ThumbnailMarks highlighted; // in colour; the others are grey
 };
 
 class IThumbnailInterface {
@@ -51,6 +65,7 @@ public:
     [[nodiscard]] virtual QSize GetThumbnailSize() const = 0; // the box that pictures are fitted into
     [[nodiscard]] virtual bool ShowLabels() const { return true; }
     [[nodiscard]] virtual int GetInfoLineCount() const { return 0; }
+    [[nodiscard]] virtual ThumbnailLook GetThumbnailLook() const { return {}; }
 
 protected:
     ~IThumbnailInterface() = default;

@@ -63,7 +63,11 @@ void CFileOperation::Delete(IBrowser& browser, const CDirRefTable& entries, bool
     forEver |= !options->useRecycleBin;
     const QString what = entries.GetCount() == 1 ? Str(122040).arg(entries[0]->GetDisplayName())
                                                  : Str(122041).arg(QLocale().toString(entries.GetCount()));
-    if (forEver || options->confirmDelete) {
+    // What can be brought back goes without a question while Ctrl is held.
+    const bool asksFor = options->confirmDelete
+        || (options->confirmDirectoryDelete
+            && std::any_of(entries.begin(), entries.end(), [](const auto& entry) { return entry->IsFolder(); }));
+    if (forEver || (asksFor && !(QApplication::keyboardModifiers() & Qt::ControlModifier))) {
         const QString question = what + u' ' + Str(forEver ? 122043 : 122042);
         if (MirellMessageBox(browser.GetFrameWnd(), question, MessageButtons::OkCancel, MessageIcon::Question,
                 {.action = Str(122044)})
@@ -76,12 +80,13 @@ void CFileOperation::Delete(IBrowser& browser, const CDirRefTable& entries, bool
     new CFileOperation(browser, std::move(request), forEver ? 122033 : 122032);
 }
 
-void CFileOperation::Rename(IBrowser& browser, const DirEntryRefCountPtr& entry, const QString& name)
+void CFileOperation::Rename(
+    IBrowser& browser, const DirEntryRefCountPtr& entry, const QString& name, std::function<void()> askAgain)
 {
     auto request = std::make_unique<CFileOpRequest>(FileOpKind::Rename);
     request->AddEntry(entry);
     request->newName = name;
-    new CFileOperation(browser, std::move(request), 122034);
+    (new CFileOperation(browser, std::move(request), 122034))->m_askAgain = std::move(askAgain);
 }
 
 // Asking
@@ -147,6 +152,8 @@ void CFileOperation::Finish(FileOpResult result)
                                                             : 122059;
         MirellMessageBox(m_browser.GetFrameWnd(), error.isEmpty() ? Str(text).arg(m_request->newName) : error);
     }
+    if (m_askAgain && (result == FileOpResult::NameTaken || result == FileOpResult::BadName))
+        m_askAgain();
     deleteLater();
 }
 

@@ -25,7 +25,9 @@ public:
         IBrowser& browser, const CDirRefTable& entries, const DirEntryRefCountPtr& folder, FileTransfer transfer);
     // Into the trash; with `forEver` after a question, as always where there is no trash.
     static void Delete(IBrowser& browser, const CDirRefTable& entries, bool forEver = false);
-    static void Rename(IBrowser& browser, const DirEntryRefCountPtr& entry, const QString& name);
+    // `askAgain` is called when the name is the fault, after the person was told.
+    static void Rename(
+        IBrowser& browser, const DirEntryRefCountPtr& entry, const QString& name, std::function<void()> askAgain = {});
 
     // From the clipboard or a drop: paths, and a picture without a file.
     static void Paste(
@@ -43,6 +45,7 @@ private:
     IBrowser& m_browser;
     const std::unique_ptr<CFileOpRequest> m_request;
     const QString m_what; // "Copying files"
+    std::function<void()> m_askAgain;
     std::atomic<bool> m_cancelled = false;
     std::map<FileOpContext::State, FileOpAnswer> m_remembered; // "do this for all"
     orv::UiPort m_port{this};

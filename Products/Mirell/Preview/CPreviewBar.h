@@ -8,6 +8,7 @@
 class CPreviewCtrl;
 class HistogramDisplay;
 class IBrowser;
+class QBoxLayout;
 
 class CPreviewBar : public CMirellDockingControlBar {
     Q_OBJECT
@@ -19,11 +20,16 @@ public:
 
 private:
     void OnFirstShow() override;
+    void AddPartsMenu();
+    void ShowChannelMenu(QPoint globalPosition);
+    void Arrange(); // the parts, as the options say
     void ShowHistogram();
 
     IBrowser& m_browser;
     CPreviewCtrl* m_preview = nullptr;
     HistogramDisplay* m_histogram = nullptr;
+    QBoxLayout* m_parts = nullptr;
+    QList<QAction*> m_partActions;
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads;
 };

@@ -21,13 +21,15 @@ constexpr int s_fit = 4;
 
 } // namespace
 
-CPreviewCtrl::CPreviewCtrl(IBrowser& browser, QWidget* parent)
+CPreviewCtrl::CPreviewCtrl(IBrowser& browser, Ground ground, QWidget* parent)
     : QWidget(parent)
     , m_browser(browser)
+    , m_ground(ground)
     , m_view(new orv::ImageView(this))
 {
     auto* layout = new QVBoxLayout(this);
-    layout->setContentsMargins(Look::PaneMargin, Look::PaneMargin, Look::PaneMargin, Look::PaneMargin);
+    const int margin = ground == Ground::Canvas ? Look::PaneMargin : 0; // a pane has its own
+    layout->setContentsMargins(margin, margin, margin, margin);
     layout->addWidget(m_view);
     m_view->setFocusPolicy(Qt::NoFocus); // the list keeps the keyboard
     m_view->installEventFilter(this);
@@ -37,19 +39,38 @@ CPreviewCtrl::CPreviewCtrl(IBrowser& browser, QWidget* parent)
     connect(m_view, &orv::ImageView::PageChanged, this, &CPreviewCtrl::ImageChanged);
 
     CFileListController* const list = browser.GetFileListController();
-    connect(list, &CFileListController::FocusedEntryChanged, this, &CPreviewCtrl::ShowEntry);
+    connect(list, &CFileListController::FocusedEntryChanged, this, &CPreviewCtrl::FollowList);
+    connect(list, &CFileListController::HotEntryChanged, this, [this](const DirEntryRefCountPtr& entry) {
+        m_hot = entry;
+        FollowList();
+    });
+    connect(list, &CFileListController::PicturesChanged, this, [this](const CDirRefTable& entries) {
+        if (entries.Find(m_loaded) < 0)
+            return;
+        m_loaded = {};
+        FollowList();
+    });
 }
 
-void CPreviewCtrl::ShowEntry(const DirEntryRefCountPtr& entry)
+void CPreviewCtrl::FollowList()
 {
-    m_entry = entry;
+    m_entry = m_hot ? m_hot : m_browser.GetFileListController()->GetFocusedItem();
     if (isVisible() && m_entry != m_loaded)
         m_delay.start(m_browser.GetOptions()->Get<orv::CBrowserOptions>()->previewDelay, this);
+    else
+        m_delay.stop();
 }
 
-void CPreviewCtrl::Reload()
+QColor CPreviewCtrl::GetGround() const
 {
-    m_view->Reload();
+    return m_ground == Ground::Pane ? Look::Pane() : Look::Canvas();
+}
+
+void CPreviewCtrl::changeEvent(QEvent* event)
+{
+    QWidget::changeEvent(event);
+    if (event->type() == QEvent::PaletteChange || event->type() == QEvent::StyleChange)
+        m_view->SetBackground(GetGround());
 }
 
 const orv::ViewPage& CPreviewCtrl::GetPage() const
@@ -60,7 +81,7 @@ const orv::ViewPage& CPreviewCtrl::GetPage() const
 void CPreviewCtrl::showEvent(QShowEvent* event)
 {
     QWidget::showEvent(event);
-    ShowEntry(m_browser.GetFocusedEntry(EntrySource::FileList));
+    FollowList();
 }
 
 void CPreviewCtrl::timerEvent(QTimerEvent* /*event*/)
@@ -72,7 +93,7 @@ void CPreviewCtrl::timerEvent(QTimerEvent* /*event*/)
 void CPreviewCtrl::LoadEntry()
 {
     m_loaded = m_entry;
-    const bool isPicture = m_entry && m_entry->IsImage() && !m_entry->IsMedia();
+    const bool isPicture = m_entry && (m_entry->IsImage() || m_entry->IsVideo()); // of a film one picture
     m_view->setVisible(isPicture);
     setAccessibleDescription(isPicture ? m_entry->GetDisplayName() : QString());
     if (!isPicture) {
@@ -89,7 +110,7 @@ void CPreviewCtrl::LoadEntry()
             known.isSubstitute = true;
         }
     }
-    m_view->SetBackground(Look::Pane());
+    m_view->SetBackground(GetGround());
     m_view->SetImage(orv::OpenImageShared(m_entry->GetPath()), known);
     ApplyZoomMode();
 }
@@ -105,13 +126,13 @@ void CPreviewCtrl::ApplyZoomMode()
 
 void CPreviewCtrl::paintEvent(QPaintEvent* event)
 {
-    QPainter(this).fillRect(event->rect(), Look::Pane());
+    QPainter(this).fillRect(event->rect(), GetGround());
 }
 
 void CPreviewCtrl::contextMenuEvent(QContextMenuEvent* event)
 {
     const auto options = m_browser.GetOptions()->Get<orv::CBrowserOptions>();
-    QMenu menu;
+    QMenu menu(this);
     const auto add = [&](const QString& text, int mode) {
         QAction* action = menu.addAction(text, this, [this, options, mode] {
             options->previewMode = mode;

@@ -1,7 +1,8 @@
 // CPreviewCtrl: shows one entry as large as there is room: in the preview pane, and above the film strip.
 //
 // It waits a moment before it reads the file, so that who walks fast through a list decodes only the last picture.
-// Until the picture is there, the list's thumbnail stands in. Its menu ends with the actions that others add to it.
+// Until the picture is there, the list's thumbnail stands in. It follows the list by itself: the item with the focus,
+// or the one under the pointer while Ctrl is held. Its menu ends with the actions that others add to it.
 #pragma once
 
 #include "Common/Catalog/Folders/DirEntryRefCountPtr.h"
@@ -20,10 +21,9 @@ class CPreviewCtrl : public QWidget {
     Q_OBJECT
 
 public:
-    CPreviewCtrl(IBrowser& browser, QWidget* parent);
+    enum class Ground { Pane, Canvas };
+    CPreviewCtrl(IBrowser& browser, Ground ground, QWidget* parent);
 
-    void ShowEntry(const DirEntryRefCountPtr& entry); // empty, or no picture: nothing is shown
-    void Reload();                                    // the file has changed
     [[nodiscard]] const orv::ViewPage& GetPage() const;
 
 Q_SIGNALS:
@@ -31,17 +31,22 @@ Q_SIGNALS:
 
 protected:
     void showEvent(QShowEvent* event) override;
+    void changeEvent(QEvent* event) override;
     void timerEvent(QTimerEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
     bool eventFilter(QObject* object, QEvent* event) override;
 
 private:
+    void FollowList();
     void LoadEntry();
+    [[nodiscard]] QColor GetGround() const;
     void ApplyZoomMode();
 
     IBrowser& m_browser;
+    const Ground m_ground;
     orv::ImageView* m_view;
+    DirEntryRefCountPtr m_hot;
     DirEntryRefCountPtr m_entry; // to be shown
     DirEntryRefCountPtr m_loaded;
     QBasicTimer m_delay;

@@ -5,6 +5,7 @@
 #include "Products/Mirell/ViewFilter/CViewFilterCtrl.h"
 
 #include <QComboBox>
+#include <QMenu>
 #include <QToolBar>
 
 namespace {
@@ -31,13 +32,32 @@ TEST_F(AddressBox, TypedPathIsBrowsedAndRemembered)
     auto* field = m_bar->findChild<QComboBox*>();
     EXPECT_EQ(field->currentText(), m_pictures.Path());
 
-    QTest::keyClicks(field->lineEdit(), m_pictures.Path(QStringLiteral("Holidays")) + u' ');
-    QTest::keyClick(field->lineEdit(), Qt::Key_Return);
+    QTest::keyClicks(field, m_pictures.Path(QStringLiteral("Holidays")) + u' ');
+    QTest::keyClick(field, Qt::Key_Return);
     ASSERT_TRUE(QTest::qWaitFor([this] { return m_window.List().RowCount() == 0; }));
     EXPECT_EQ(m_window.GetSingleFolder()->GetName(), u"Holidays");
     EXPECT_EQ(field->itemText(0), m_pictures.Path(QStringLiteral("Holidays")));
     EXPECT_EQ(field->itemText(1), m_pictures.Path());
     EXPECT_FALSE(field->isVisible()) << "the way to the folder takes its place again";
+}
+
+TEST_F(AddressBox, ArrowOfALevelListsItsFolders)
+{
+    ASSERT_TRUE(QDir().mkdir(m_pictures.Path(QStringLiteral(".hidden"))));
+    ASSERT_TRUE(QDir().mkdir(m_pictures.Path(QStringLiteral("Cats & dogs"))));
+    ASSERT_TRUE(m_window.Browse(m_pictures.Path(QStringLiteral("Holidays"))));
+    auto* way = m_bar->findChild<CFolderBreadcrumb*>();
+    QFocusEvent focus(QEvent::FocusIn);
+    QApplication::sendEvent(way, &focus);
+    QTest::keyClick(way, Qt::Key_Left);
+    QTest::keyClick(way, Qt::Key_Down);
+
+    ASSERT_TRUE(QTest::qWaitFor([this] { return m_bar->findChild<QMenu*>() != nullptr; }));
+    const QList<QAction*> folders = m_bar->findChild<QMenu*>()->actions();
+    ASSERT_EQ(folders.size(), 2);
+    EXPECT_TRUE(folders[1]->isChecked()) << "the one that is shown";
+    folders[0]->trigger();
+    EXPECT_EQ(m_window.GetSingleFolder()->GetName(), u"Cats & dogs");
 }
 
 TEST_F(AddressBox, LongPathNeedsNoMoreRoomThanOthers)
@@ -52,7 +72,7 @@ TEST_F(AddressBox, EscapeLeavesEverythingAsItWas)
 {
     ASSERT_TRUE(m_window.Browse(m_pictures.Path()));
     m_bar->GetPathBox()->EditPath(QStringLiteral("/nowhere"));
-    QTest::keyClick(m_bar->findChild<QComboBox*>()->lineEdit(), Qt::Key_Escape);
+    QTest::keyClick(m_bar->findChild<QComboBox*>(), Qt::Key_Escape);
     EXPECT_EQ(m_bar->findChild<QComboBox*>()->currentText(), m_pictures.Path());
     EXPECT_EQ(m_window.List().RowCount(), 4);
 }

@@ -56,11 +56,22 @@ TEST_F(FileCommands, RenamesInPlaceAndKeepsTheSelection)
     EXPECT_TRUE(QTest::qWaitFor([this] { return m_window.Selected() == QStringList(QStringLiteral("zebra.jpg")); }));
 }
 
+TEST_F(FileCommands, NameThatIsTakenIsAskedForAgain)
+{
+    Select(QStringLiteral("blue.jpg"));
+    m_window.Run(2032);
+    Answer(QStringLiteral("OK"));
+    QTest::keyClicks(m_window.List().findChild<QLineEdit*>(), QStringLiteral("red"));
+    QTest::keyClick(m_window.List().findChild<QLineEdit*>(), Qt::Key_Return);
+    EXPECT_TRUE(QTest::qWaitFor([this] { return m_window.List().GetEditedRow() == 1; }));
+    EXPECT_TRUE(QFile::exists(m_pictures.Path(QStringLiteral("blue.jpg"))));
+}
+
 TEST_F(FileCommands, CutAndPastedFilesMove)
 {
     Select(QStringLiteral("green.jpg"));
     m_window.Run(2103);
-    EXPECT_TRUE(m_window.m_fileList.GetThumbnailFacts({0, 2}).isCut);
+    EXPECT_TRUE(m_window.m_fileList.IsCut(2));
     Select(QStringLiteral("Holidays"));
     m_window.Run(2108);
     EXPECT_TRUE(

@@ -3,12 +3,14 @@
 #include "Common/ThemeLib/Look.h"
 
 #include <QKeyEvent>
+#include <QMenu>
 
 namespace {
 
 constexpr int s_left = 30; // behind the folder's icon
-constexpr int s_padding = 6;
-constexpr int s_arrow = 10; // between two names
+constexpr int s_padding = 4;
+constexpr int s_arrow = 14; // between two names
+constexpr int s_arrowIcon = 10;
 
 } // namespace
 
@@ -65,21 +67,23 @@ void CFolderBreadcrumb::PaintControl(QPainter& painter)
         if (level.rect.isEmpty())
             continue;
         if (static_cast<int>(i) == m_hot)
-            Look::Box(painter, level.rect.adjusted(0, 3, 0, -3), Look::Hover());
+            Look::Box(painter, level.rect.adjusted(0, 3, s_arrow, -3), Look::Hover());
         painter.setPen(ThemeColor("Modes/Manage/PathBox/Text"));
         painter.drawText(level.rect, Qt::AlignCenter,
             painter.fontMetrics().elidedText(level.name, Qt::ElideMiddle, level.rect.width() - s_padding));
-        if (i + 1 < m_levels.size()) {
-            const QRect arrow(level.rect.right() + 1, (height() - s_arrow) / 2 + 1, s_arrow, s_arrow);
-            TintedIcon(QStringLiteral("chevron-right"), Look::Dim()).paint(&painter, arrow);
+        if (const bool isHot = static_cast<int>(i) == m_hot; isHot || i + 1 < m_levels.size()) {
+            const QRect arrow(level.rect.right() + 2, (height() - s_arrowIcon) / 2 + 1, s_arrowIcon, s_arrowIcon);
+            TintedIcon(isHot ? QStringLiteral("chevron-down") : QStringLiteral("chevron-right"), Look::Dim())
+                .paint(&painter, arrow);
         }
     }
 }
 
 int CFolderBreadcrumb::LevelAt(QPoint point) const
 {
-    const auto found = std::find_if(
-        m_levels.begin(), m_levels.end(), [&](const Level& level) { return level.rect.contains(point); });
+    const auto found = std::find_if(m_levels.begin(), m_levels.end(), [&](const Level& level) {
+        return !level.rect.isEmpty() && level.rect.adjusted(0, 0, s_arrow, 0).contains(point);
+    });
     return found == m_levels.end() ? -1 : static_cast<int>(found - m_levels.begin());
 }
 
@@ -92,7 +96,7 @@ void CFolderBreadcrumb::SetHot(int level)
 void CFolderBreadcrumb::mouseMoveEvent(QMouseEvent* event)
 {
     SetHot(LevelAt(event->pos()));
-    setCursor(m_hot < 0 ? Qt::IBeamCursor : Qt::ArrowCursor);
+    setCursor(m_hot < 0 && event->pos().x() >= s_left ? Qt::IBeamCursor : Qt::ArrowCursor);
 }
 
 void CFolderBreadcrumb::leaveEvent(QEvent* /*event*/)
@@ -104,10 +108,36 @@ void CFolderBreadcrumb::mouseReleaseEvent(QMouseEvent* event)
 {
     if (event->button() != Qt::LeftButton || !rect().contains(event->pos()))
         return;
-    if (const int level = LevelAt(event->pos()); level >= 0)
-        Q_EMIT FolderChosen(m_levels[static_cast<size_t>(level)].folder);
-    else
+    const int level = LevelAt(event->pos());
+    if (event->pos().x() < s_left)
+        ShowOuterLevels();
+    else if (level < 0)
         Q_EMIT EditRequested({});
+    else if (const Level clicked = m_levels[static_cast<size_t>(level)]; clicked.rect.contains(event->pos()))
+        Q_EMIT FolderChosen(clicked.folder);
+    else
+        RequestSubfolders(level);
+}
+
+void CFolderBreadcrumb::RequestSubfolders(int level)
+{
+    const auto index = static_cast<size_t>(level);
+    Q_EMIT SubfoldersRequested(m_levels[index].folder,
+        index + 1 < m_levels.size() ? m_levels[index + 1].folder : DirEntryRefCountPtr(),
+        mapToGlobal(m_levels[index].rect.bottomLeft()));
+}
+
+void CFolderBreadcrumb::ShowOuterLevels()
+{
+    const auto first = std::ranges::find_if(m_levels, [](const Level& level) { return !level.rect.isEmpty(); });
+    if (first == m_levels.end() || !first->folder->GetParent())
+        return;
+    auto* menu = new QMenu(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    for (DirEntryRefCountPtr folder = first->folder->GetParent(); folder; folder = folder->GetParent())
+        menu->addAction(ThemeIcon(folder->GetIconName()), folder->GetDisplayName().replace(u'&', QStringLiteral("&&")),
+            this, [this, folder] { Q_EMIT FolderChosen(folder); });
+    menu->popup(mapToGlobal(rect().bottomLeft()));
 }
 
 void CFolderBreadcrumb::focusInEvent(QFocusEvent* event)
@@ -122,6 +152,13 @@ void CFolderBreadcrumb::focusOutEvent(QFocusEvent* event)
     SetHot(-1);
 }
 
+bool CFolderBreadcrumb::event(QEvent* event)
+{
+    if (event->type() == QEvent::ShortcutOverride && static_cast<QKeyEvent*>(event)->key() == Qt::Key_F2)
+        event->accept(); // not the window's "Rename"
+    return CThemedControl::event(event);
+}
+
 void CFolderBreadcrumb::keyPressEvent(QKeyEvent* event)
 {
     const int last = static_cast<int>(m_levels.size()) - 1;
@@ -129,6 +166,8 @@ void CFolderBreadcrumb::keyPressEvent(QKeyEvent* event)
     case Qt::Key_Left:
         if (m_hot > 0 && !m_levels[static_cast<size_t>(m_hot - 1)].rect.isEmpty())
             SetHot(m_hot - 1);
+        else
+            ShowOuterLevels();
         return;
     case Qt::Key_Right:
         SetHot(std::min(m_hot + 1, last));
@@ -137,11 +176,17 @@ void CFolderBreadcrumb::keyPressEvent(QKeyEvent* event)
     case Qt::Key_Enter:
     case Qt::Key_Space:
         if (m_hot >= 0)
-            Q_EMIT FolderChosen(m_levels[static_cast<size_t>(m_hot)].folder);
+            Q_EMIT FolderChosen(DirEntryRefCountPtr(m_levels[static_cast<size_t>(m_hot)].folder));
+        return;
+    case Qt::Key_Down:
+        if (m_hot >= 0)
+            RequestSubfolders(m_hot);
         return;
     case Qt::Key_F2:
-    case Qt::Key_F4:
         Q_EMIT EditRequested({});
+        return;
+    case Qt::Key_F4:
+        Q_EMIT HistoryRequested();
         return;
     default:
         break;

@@ -1,6 +1,7 @@
 // CFolderBreadcrumb: the way to a folder, one button for each level. What has no room goes, the outermost first.
 //
-// The arrow keys walk along it, Enter opens a level; a click beside the names, F2 or typing asks for a field instead.
+// The arrow behind a name lists the folders in it, the icon in front those above that aren't shown. The keys left and
+// right walk along it, Enter opens a level, Down lists it; a click beside the names, F2 or typing asks for a field.
 #pragma once
 
 #include "Common/Catalog/Folders/DirEntryRefCountPtr.h"
@@ -18,9 +19,14 @@ public:
 Q_SIGNALS:
     void FolderChosen(const DirEntryRefCountPtr& folder);
     void EditRequested(const QString& typed);
+    void HistoryRequested();
+    // `current` is the one among them that lies on the way; it may be empty.
+    void SubfoldersRequested(
+        const DirEntryRefCountPtr& folder, const DirEntryRefCountPtr& current, QPoint globalPosition);
 
 protected:
     void PaintControl(QPainter& painter) override;
+    bool event(QEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
@@ -36,8 +42,10 @@ private:
         QRect rect; // empty when there is no room for it
     };
     void Place();
-    [[nodiscard]] int LevelAt(QPoint point) const; // -1 beside all
+    [[nodiscard]] int LevelAt(QPoint point) const; // with its arrow; -1 beside all
     void SetHot(int level);
+    void RequestSubfolders(int level);
+    void ShowOuterLevels();
 
     std::vector<Level> m_levels; // the outermost first
     int m_hot = -1;

@@ -3,12 +3,14 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Platform/Files.h"
 #include "Common/Settings/CBrowserOptions.h"
+#include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Controls/FileMimeData.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
@@ -20,6 +22,7 @@
 #include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QMenu>
 #include <QStackedLayout>
 #include <QToolButton>
 
@@ -28,6 +31,7 @@ using orv::Str;
 namespace {
 
 constexpr int s_mostRemembered = 20;
+constexpr int s_longestMenu = 200; // what a screen has room for
 constexpr char s_historyName[] = "HistPaths";
 
 } // namespace
@@ -48,26 +52,38 @@ CPathBox::CPathBox(IBrowser& browser, QWidget* parent)
     m_edit->setInsertPolicy(QComboBox::NoInsert);
     m_edit->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon); // not to the longest path
     m_edit->setAccessibleName(Str(123002));
-    m_edit->lineEdit()->installEventFilter(this);
+    m_edit->setMaxVisibleItems(s_mostRemembered);
+    m_edit->installEventFilter(this); // it has the keyboard, and hands the keys to its field past all filters
+    setFocusProxy(m_breadcrumb);
     QStringList history;
     static_cast<void>(orv::RegKey(orv::RegRoot::User, browser.GetOptions()->GetKeyPath())
                           .GetMultiString(QLatin1String(s_historyName), history));
     m_edit->addItems(history);
 
     QToolButton* refresh = IconButton(QStringLiteral("arrow-clockwise"), Str(123003), Look::ControlHeight - 4);
+    QToolButton* earlier = IconButton(QStringLiteral("chevron-down"), Str(122140), Look::ControlHeight - 4, 10);
+    earlier->setFocusPolicy(Qt::NoFocus); // F4
+    connect(earlier, &QToolButton::clicked, this, &CPathBox::ShowDropDown);
+    connect(m_stack, &QStackedLayout::currentChanged, this, [this, earlier](int index) {
+        earlier->setVisible(index == 0); // the field has an arrow of its own
+        setFocusProxy(m_stack->currentWidget());
+    });
     auto* row = new QHBoxLayout(this);
     row->setContentsMargins(1, 0, 2, 0);
     row->setSpacing(0);
     row->addLayout(m_stack, 1);
+    row->addWidget(earlier);
     row->addWidget(refresh);
     m_stack->addWidget(m_breadcrumb);
     m_stack->addWidget(m_edit);
 
     connect(m_breadcrumb, &CFolderBreadcrumb::FolderChosen, this, &CPathBox::ShowFolder);
     connect(m_breadcrumb, &CFolderBreadcrumb::EditRequested, this, &CPathBox::EditPath);
+    connect(m_breadcrumb, &CFolderBreadcrumb::HistoryRequested, this, &CPathBox::ShowDropDown);
+    connect(m_breadcrumb, &CFolderBreadcrumb::SubfoldersRequested, this, &CPathBox::ShowSubfolders);
     connect(m_edit, &QComboBox::activated, this, [this](int index) { NavigateTo(m_edit->itemText(index)); });
     connect(refresh, &QToolButton::clicked, this, [this] {
-        m_browser.GetViewFilter()->Refresh();
+        m_browser.GetFileListController()->Refresh();
         m_browser.GetFileListController()->FocusList();
     });
 }
@@ -89,6 +105,7 @@ void CPathBox::SetFolder(const DirEntryRefCountPtr& folder)
 {
     m_path = folder->GetPath();
     m_breadcrumb->SetFolder(folder);
+    m_threads.QuitAll(false); // one has gone elsewhere meanwhile
     Remember(m_path);
     ShowPath();
 }
@@ -104,7 +121,12 @@ void CPathBox::Remember(const QString& path)
 {
     m_edit->removeItem(m_edit->findText(path, Qt::MatchExactly | Qt::MatchCaseSensitive));
     m_edit->insertItem(0, path);
+    m_edit->setCurrentIndex(0);
+    SaveHistory();
+}
 
+void CPathBox::SaveHistory() const
+{
     QStringList history;
     if (!m_browser.GetOptions()->Get<orv::CBrowserOptions>()->clearHistoryOnExit)
         for (int i = 0; i < m_edit->count() && history.size() < s_mostRemembered; ++i)
@@ -112,6 +134,62 @@ void CPathBox::Remember(const QString& path)
                 history.append(known);
     static_cast<void>(orv::RegKey(orv::RegRoot::User, m_browser.GetOptions()->GetKeyPath())
                           .SetMultiString(QLatin1String(s_historyName), history));
+}
+
+// Not before somebody looks at them: one may lie on a drive that sleeps.
+void CPathBox::DropLostFolders()
+{
+    QStringList paths;
+    for (int i = 1; i < m_edit->count(); ++i)
+        paths.append(m_edit->itemText(i));
+    m_historyThreads.Start(QStringLiteral("Look for earlier folders"), [this, port = m_port, paths](auto& quit) {
+        for (const QString& path : paths)
+            if (!quit.IsQuitRequested() && !orv::IsFolder(path))
+                port.Post([this, path] {
+                    if (const int index = m_edit->findText(path); index != m_edit->currentIndex())
+                        m_edit->removeItem(index);
+                    SaveHistory();
+                });
+    });
+}
+
+void CPathBox::ShowDropDown()
+{
+    if (m_stack->currentWidget() != m_edit)
+        EditPath();
+    DropLostFolders();
+    m_edit->showPopup();
+}
+
+void CPathBox::ShowSubfolders(
+    const DirEntryRefCountPtr& folder, const DirEntryRefCountPtr& current, QPoint globalPosition)
+{
+    const auto show = [=, this](const CDirRefTable& folders) {
+        auto* menu = new QMenu(this);
+        menu->setAttribute(Qt::WA_DeleteOnClose);
+        for (const DirEntryRefCountPtr& each : folders) {
+            QAction* action = menu->addAction(
+                each->GetDisplayName().replace(u'&', QStringLiteral("&&")), this, [this, each] { ShowFolder(each); });
+            action->setCheckable(true);
+            action->setChecked(each == current);
+        }
+        if (folders.IsEmpty())
+            menu->addAction(Str(122141))->setEnabled(false);
+        menu->popup(globalPosition);
+    };
+    const bool hiddenToo = m_browser.GetOptions()->Get<orv::CFileListOptions>()->showHiddenFiles;
+    m_threads.QuitAll(false);
+    m_threads.Start(QStringLiteral("List subfolders"), [port = m_port, folder, hiddenToo, show](auto& quit) {
+        CDirRefTable children;
+        folder->EnumerateChildren(children, [&](const CDirRefTable&) { return !quit.IsQuitRequested(); });
+        CDirRefTable folders = children.Filter(
+            [=](const IDirEntry& each) { return each.IsFolder() && (hiddenToo || !each.IsHidden()); });
+        folders.SortEntries({});
+        while (folders.GetCount() > s_longestMenu)
+            folders.RemoveAt(folders.GetCount() - 1);
+        if (!quit.IsQuitRequested())
+            port.Post([show, folders] { show(folders); });
+    });
 }
 
 // What has no breadcrumb stands in the field, where it can be replaced by a path.
@@ -155,7 +233,7 @@ bool CPathBox::eventFilter(QObject* object, QEvent* event)
         }
         return true;
     } else if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_F4) {
-        m_edit->showPopup();
+        ShowDropDown();
         return true;
     } else if (event->type() == QEvent::FocusOut && !m_edit->view()->isVisible()
         && static_cast<QFocusEvent*>(event)->reason() != Qt::PopupFocusReason) {
@@ -169,16 +247,21 @@ void CPathBox::NavigateTo(const QString& typed)
     QString path = typed.trimmed();
     if (path == u"~" || path.startsWith(u"~/"))
         path.replace(0, 1, QDir::homePath());
+    if (path.startsWith(u"file://"))
+        path = FromUrl(QUrl(path));
+    path = QDir::cleanPath(path);
     m_threads.QuitAll(false);
-    m_threads.Start(QStringLiteral("Look for a folder"), [this, port = m_port, path](auto&) {
+    m_threads.Start(QStringLiteral("Look for a folder"), [this, port = m_port, path](auto& quit) {
         const bool isFolder = path.startsWith(u'/') && orv::IsFolder(path); // a sleeping drive may take a while
-        port.Post([this, path, isFolder] {
+        port.Post([this, path, isFolder, stop = quit.GetStopToken()] {
+            if (stop.stop_requested())
+                return;
             if (isFolder) {
                 ShowFolder(m_browser.GetDataManager()->GetEntryForPath(path));
                 return;
             }
             MirellMessageBox(this, Str(18161).arg(path));
-            EditPath();
+            EditPath(path); // to be corrected
         });
     });
 }

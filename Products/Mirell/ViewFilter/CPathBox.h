@@ -19,6 +19,7 @@ public:
     void SetFolder(const DirEntryRefCountPtr& folder);
     void SetCaption(const QString& text);     // for what is no single folder
     void EditPath(const QString& typed = {}); // an empty text: the folder that is shown, selected
+    void ShowDropDown();                      // the folders of before
 
     // Which folders are never remembered.
     void SetHistoryFilter(std::function<bool(const QString& path)> isPrivate) { m_isPrivate = std::move(isPrivate); }
@@ -32,10 +33,14 @@ private:
     void ShowFolder(const DirEntryRefCountPtr& folder);
     void ShowPath(); // instead of the field
     void Remember(const QString& path);
+    void SaveHistory() const;
+    void DropLostFolders(); // from the history
+    void ShowSubfolders(const DirEntryRefCountPtr& folder, const DirEntryRefCountPtr& current, QPoint globalPosition);
 
     IBrowser& m_browser;
     orv::UiPort m_port{this};
-    orv::CThreadStore m_threads; // look whether a folder is there
+    orv::CThreadStore m_threads; // look whether a folder is there, and what is in it
+    orv::CThreadStore m_historyThreads;
     QStackedLayout* m_stack;
     CFolderBreadcrumb* m_breadcrumb;
     QComboBox* m_edit;

@@ -81,6 +81,8 @@ void CViewFilter::SetFolders(const CDirRefTable& folders, bool withSubfolders)
     state.folders = folders;
     state.withSubfolders = withSubfolders;
     Apply(std::move(state));
+    if (CFileListController* list = m_browser.GetFileListController())
+        list->CheckExcludedDrives(folders);
 }
 
 void CViewFilter::SetCatalogSelection(const CatalogSelection& selection)

@@ -1,0 +1,37 @@
+#include "Products/Mirell/FileList/CFileListToolBar.h"
+
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+
+#include <QMenu>
+#include <QMenuBar>
+#include <QToolButton>
+
+CFileListToolBar::CFileListToolBar(CModeFrameWnd& frame, QWidget* parent)
+    : QToolBar(orv::Str(1082), parent)
+    , m_frame(frame)
+{
+    setObjectName(QStringLiteral("FileListToolBar"));
+}
+
+// The menus are those of the window's menu bar, which is filled after the list was made. Each is known by one command.
+void CFileListToolBar::showEvent(QShowEvent* event)
+{
+    QToolBar::showEvent(event);
+    const auto* const bar = m_frame.findChild<QMenuBar*>();
+    if (!actions().isEmpty() || !bar)
+        return;
+    const QList<QMenu*> menus = bar->findChildren<QMenu*>();
+    for (const int command : {31097, 12167, 2401, 2009, 2037}) {
+        const auto menu = std::ranges::find_if(menus,
+            [action = m_frame.Actions().Get(command)](const QMenu* each) { return each->actions().contains(action); });
+        if (menu == menus.end())
+            continue;
+        auto* button = new QToolButton(this);
+        button->setText((*menu)->title().remove(u'&'));
+        button->setMenu(*menu);
+        button->setPopupMode(QToolButton::InstantPopup);
+        button->setFocusPolicy(Qt::TabFocus);
+        addWidget(button);
+    }
+}

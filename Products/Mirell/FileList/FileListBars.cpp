@@ -1,0 +1,81 @@
+// The commands for what belongs around the file list and into its cells: bars, table of contents, columns, marks.
+#include "Common/Metadata/Fields.h"
+#include "Common/Settings/CFileListOptions.h"
+#include "Common/Settings/CThumbnailOptions.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Controls/CMultiplePropertyPickerDialog.h"
+#include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
+#include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/FileList/CWrapperWnd.h"
+#include "Products/Mirell/FileList/ThumbnailMarks.h"
+#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/ViewFilter/CViewFilter.h"
+
+void CFileListController::TakeListCommands()
+{
+    using Options = orv::CFileListOptions;
+    for (const auto& [command, bar] :
+        {std::pair{2153, &Options::showFilelistToolbar}, {2152, &Options::showFilelistBottomToolbar}})
+        On(
+            command,
+            [this, bar = bar] {
+                const bool isShown = (*FileListOptions().Lock()).*bar;
+                (*FileListOptions().Lock()).*bar = !isShown;
+                m_wrapper->RecalcPanes();
+            },
+            [this, bar = bar](CmdUI& ui) {
+                ui.checkable = true;
+                ui.checked = (*FileListOptions().Lock()).*bar;
+            });
+    On(
+        31094, [this] { m_wrapper->ShowTableOfContents(!m_wrapper->ShowsTableOfContents()); },
+        [this](CmdUI& ui) {
+            ui.checkable = true;
+            ui.checked = m_wrapper && m_wrapper->ShowsTableOfContents();
+        });
+
+    const auto hasColumns
+        = [this] { return GetStyle() == FileListStyle::Details || GetStyle() == FileListStyle::ThumbnailDetails; };
+    On(
+        2041, [this, hasColumns] { hasColumns() ? ChooseColumns() : ChooseInfoLines(); },
+        [this, hasColumns](CmdUI& ui) {
+            ui.enabled = hasColumns() || (HasThumbnails() && !IsFilmstrip());
+            ui.text = hasColumns() ? QString() : orv::Str(122133);
+        });
+    On(
+        2430, [this] { GetListCtrl()->AutoSizeAllColumns(); }, [hasColumns](CmdUI& ui) { ui.enabled = hasColumns(); });
+
+    // Mode forward and back, preset forward and back.
+    On(
+        22730, 22733,
+        [this](int id) {
+            const auto options = ThumbnailOptions().Lock();
+            (id < 22732 ? CycleOverlayMode : CycleOverlayPreset)(*options, id % 2 == 0 ? 1 : -1);
+            GetBrowser().GetFrameWnd()->StatusBar()->ShowNotice(DescribeHighlightedMarks(*options));
+            GetListCtrl()->viewport()->update();
+        },
+        [this](CmdUI& ui) { ui.enabled = HasThumbnails(); });
+
+    for (const int direction : {1, -1})
+        On(
+            direction > 0 ? 1992 : 1993, [this, direction] { SelectAdjacentItem(direction); },
+            [this, direction](CmdUI& ui) { ui.enabled = GetListCtrl() && FindAdjacentItem(direction) >= 0; });
+}
+
+void CFileListController::ChooseInfoLines()
+{
+    const bool isTiles = GetStyle() == FileListStyle::Tiles;
+    CMultiplePropertyPickerDialog picker(GetListCtrl()->window(), orv::Str(isTiles ? 122131 : 122130),
+        [](const FieldInfo& field) { return field.tag != MDSF_FILE_NAME; });
+    picker.SetFields(GetInfoLines());
+    if (picker.exec() != QDialog::Accepted)
+        return;
+    std::vector<orv::CTilesInfo> lines;
+    for (const METADATA_TAG field : picker.GetFields())
+        lines.push_back({field, GetFieldInfo(field).group});
+    FileListOptions()->SetItems(isTiles ? orv::ItemView::Tiles : orv::ItemView::Thumbs, lines);
+    GetListCtrl()->ApplyViewMode();
+    GetBrowser().GetViewFilter()->RegroupListing(); // which also reads what the new lines show
+}

@@ -1,0 +1,236 @@
+// What the cells of a list of files show of their entries, and what their tips tell.
+#include "Common/Metadata/MetadataValue.h"
+#include "Common/Settings/CDisplayOptions.h"
+#include "Common/Settings/CFileListOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Common/Settings/CThumbnailOptions.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Controls/CColorLabelMapper.h"
+#include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
+#include "Products/Mirell/FileList/CFileListControllerBase.h"
+#include "Products/Mirell/FileList/ThumbnailMarks.h"
+#include "Products/Mirell/Manage/IBrowser.h"
+
+#include <QGuiApplication>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int s_tipPicture = 320;
+constexpr int s_groupTipPicture = 100;
+constexpr int s_longestTipLine = 120;
+
+// As people call it; a format with two extensions has one name.
+QString GetFormatBadge(const IDirEntry& entry)
+{
+    const QString name = entry.GetName();
+    const auto dot = name.lastIndexOf(u'.');
+    const QString extension = dot > 0 && name.size() - dot <= 5 ? name.mid(dot + 1).toUpper() : QString();
+    return extension == u"JPEG" || extension == u"JPE" ? u"JPG"_s : extension == u"TIF" ? u"TIFF"_s : extension;
+}
+
+QImage ApplyGamma(const QImage& picture, double gamma)
+{
+    std::array<int, 256> tones{};
+    for (size_t tone = 0; tone < tones.size(); ++tone)
+        tones[tone] = qRound(255 * std::pow(static_cast<double>(tone) / 255, 1 / gamma));
+    const auto changed = [&](int tone) { return tones[static_cast<size_t>(tone)]; };
+    QImage result = picture.convertToFormat(QImage::Format_ARGB32);
+    for (QRgb& pixel :
+        std::span(reinterpret_cast<QRgb*>(result.bits()), static_cast<size_t>(result.width() * result.height())))
+        pixel = qRgba(changed(qRed(pixel)), changed(qGreen(pixel)), changed(qBlue(pixel)), qAlpha(pixel));
+    return result;
+}
+
+} // namespace
+
+bool CFileListControllerBase::ShowLabels() const
+{
+    return ThumbnailOptions()->showLabels;
+}
+
+int CFileListControllerBase::GetInfoLineCount() const
+{
+    return static_cast<int>(GetInfoLines().size());
+}
+
+std::vector<int> CFileListControllerBase::GetInfoLines() const
+{
+    const auto options = FileListOptions().Lock();
+    const bool tiles = GetStyle() == FileListStyle::Tiles;
+    const auto view = tiles ? orv::ItemView::Tiles : orv::ItemView::Thumbs;
+    if (tiles && !options->HasItems(view))
+        return {MDSF_IMAGE_DIMENSIONS, MDSF_FILE_SIZETEXT};
+    std::vector<int> fields;
+    for (const orv::CTilesInfo& item : options->GetItems(view))
+        if (item.tag != MDSF_FILE_NAME) // it stands there anyway
+            fields.push_back(item.tag);
+    return fields;
+}
+
+ThumbnailLook CFileListControllerBase::GetThumbnailLook() const
+{
+    const auto options = ThumbnailOptions().Lock();
+    return {.spacing = options->thumbSpacingY,
+        .hasShadow = options->showDropShadow,
+        .scalesSmoothly = options->thumbHighQualityScaling,
+        .hasStyledFolders = options->showThumbStyle != 0,
+        .highlighted = GetHighlightedMarks(*options)};
+}
+
+QImage CFileListControllerBase::GetThumbnail(ListLayout::Position item) const
+{
+    const DirEntryRefCountPtr entry = GetEntry(item);
+    const bool isPlainFolder = entry && entry->IsFolder() && !ThumbnailOptions()->showThumbOnFolder;
+    const QImage picture = isPlainFolder ? QImage() : FindThumbnail(entry);
+    const auto display = m_browser.GetOptions()->Get<orv::CDisplayOptions>().Lock();
+    const double gamma = display->useGamma ? static_cast<double>(display->gammaVal) : 1;
+    return picture.isNull() || gamma <= 0 || std::abs(gamma - 1) <= 0.001 ? picture : ApplyGamma(picture, gamma);
+}
+
+QImage CFileListControllerBase::FindThumbnail(const DirEntryRefCountPtr& entry) const
+{
+    const auto thumbnail = entry ? m_thumbnails.Lookup(entry, GetThumbnailBox()) : std::nullopt;
+    return thumbnail ? thumbnail->image : QImage();
+}
+
+bool CFileListControllerBase::IsExcluded(const IDirEntry& entry) const
+{
+    if (m_excluded.empty())
+        return false;
+    const DirEntryRefCountPtr parent = entry.IsFolder() ? DirEntryRefCountPtr() : entry.GetParent();
+    return m_excluded.contains((parent ? *parent : entry).GetUniqueID());
+}
+
+ThumbnailFacts CFileListControllerBase::GetThumbnailFacts(ListLayout::Position item) const
+{
+    using enum OverlayKind;
+    const auto entry = GetEntry(item);
+    if (!entry)
+        return {};
+    ThumbnailFacts facts;
+    facts.name = entry->GetDisplayName();
+    facts.icon = entry->GetIconName();
+    facts.isFolder = entry->IsFolder();
+    facts.imageSize = {entry->GetWidth().value_or(0), entry->GetHeight().value_or(0)};
+    for (const int field : GetInfoLines())
+        facts.lines.append(GetItemFieldText(*entry, field));
+
+    const auto options = ThumbnailOptions().Lock();
+    const auto mark = [&](bool shown, OverlayKind which, bool holds) {
+        if (shown && holds)
+            facts.marks.Add(which);
+    };
+    const bool isExcluded = IsExcluded(*entry);
+    mark(options->showShortcutOverlay, Shortcut, entry->IsLink());
+    mark(options->showOfflineOverlay, Offline, entry->IsOnUnmountedVolume());
+    mark(options->showExcludedOverlay, Excluded, isExcluded);
+    if (facts.isFolder)
+        return facts;
+
+    if (options->showRatingsOverlay)
+        facts.rating = entry->GetRating();
+    if (options->showLabelOverlay)
+        facts.label = CColorLabelMapper::GetLabelColor(entry->GetLabel());
+    mark(options->showTaggedOverlay, Tagged, entry->IsTagged());
+    mark(options->showDevelopedOverlay, Developed, entry->IsDeveloped());
+    mark(options->showEditedOverlay, Edited, entry->IsImageEdited());
+    mark(options->showCategoryOverlay, Categories, entry->IsCategorized());
+    mark(options->showCollectionOverlay, Collections, entry->IsInCollection());
+    mark(options->showGeotaggedOverlay, Geotagged, entry->HasGpsPosition());
+    mark(options->showMetadataOverlay, Metadata, entry->IsMetadataPending());
+    mark(options->showSnapshots, Snapshots, entry->HasSnapshots());
+
+    // A film must not be taken for a picture. Of the others the name tells enough until one asks.
+    facts.format = GetFormatBadge(*entry);
+    mark(options->showIconOverlay, FileType, entry->IsMedia() || GetHighlightedMarks(*options).Has(FileType));
+    const auto hint = [&](bool shown, OverlayKind which) {
+        if (shown)
+            facts.hints.Add(which);
+    };
+    const bool takesValues = options->showUnsetOverlay && !isExcluded;
+    hint(options->showIconOverlay, FileType);
+    hint(takesValues && options->showRatingsOverlay, Rating);
+    hint(takesValues && options->showLabelOverlay, Label);
+    hint(takesValues && options->showTaggedOverlay, Tagged);
+    return facts;
+}
+
+QString CFileListControllerBase::GetItemFieldText(const IDirEntry& entry, int field)
+{
+    if (field == MDSF_FILE_NAME)
+        return entry.GetDisplayName();
+    if (field == MDSF_DB_RATING)
+        return QString(entry.GetRating(), QChar(0x2605));
+    MetadataValue value;
+    QString text;
+    if (entry.GetMetadata(field, value, LoadMode::Loaded))
+        value.FormatForDisplay(text);
+    return text;
+}
+
+// Tips
+
+InfoTip CFileListControllerBase::GetInfoTip(int row) const
+{
+    bool hidesItself = false;
+    {
+        const auto options = FileListOptions().Lock();
+        const bool withShift = options->showPopupsWithShift && QGuiApplication::keyboardModifiers() & Qt::ShiftModifier;
+        if (!options->showInfoTips && !withShift)
+            return {};
+        hidesItself = options->autoHideInfoTips;
+    }
+    const ListLayout::Position place = m_list->Layout().Locate(row);
+    InfoTip tip;
+    if (place.IsItem())
+        tip = MakeItemTip(GetEntry(place));
+    else if (place.IsHeader() && !m_list->Layout().IsExpanded(place.group))
+        tip = MakeGroupTip(place.group);
+    tip.hidesItself = hidesItself;
+    return tip;
+}
+
+InfoTip CFileListControllerBase::MakeGroupTip(int group) const
+{
+    const int count = m_groups->GetGroupEntryCount(group);
+    InfoTip tip;
+    tip.title = m_groups->GetGroupName(group);
+    tip.count = orv::Str(count == 1 ? 190 : 189).arg(QLocale().toString(count));
+    tip.pictureBox = {s_groupTipPicture, s_groupTipPicture};
+    for (const DirEntryRefCountPtr& entry : m_groups->GetPreviewEntries(group))
+        tip.pictures.push_back({entry, FindThumbnail(entry)});
+    return tip;
+}
+
+InfoTip CFileListControllerBase::MakeItemTip(const DirEntryRefCountPtr& entry) const
+{
+    InfoTip tip;
+    tip.pictures.push_back({entry});
+
+    // Where thumbnails are large, a picture in the tip would tell nothing new.
+    const bool isSmall = !HasThumbnails() || GetThumbnailSize().width() < s_tipPicture * 3 / 4;
+    const auto options = FileListOptions().Lock();
+    if (options->showTipThumbs && isSmall && (entry->IsImage() || entry->IsVideo())) {
+        const int original = std::max(entry->GetWidth().value_or(0), entry->GetHeight().value_or(0));
+        const int side = original > 0 ? std::min(original, s_tipPicture) : s_tipPicture;
+        tip.pictureBox = {side, side};
+        tip.pictures.front().image = FindThumbnail(entry);
+    }
+    if (!options->showTextInfoTips)
+        return tip;
+
+    tip.lines.append(entry->GetDisplayName());
+    std::vector<int> fields{MDSF_FILE_MODIFIED, MDSF_FILE_SIZETEXT, MDSF_IMAGE_DIMENSIONS};
+    if (options->HasItems(orv::ItemView::InfoTips)) {
+        fields.clear();
+        for (const orv::CTilesInfo& item : options->GetItems(orv::ItemView::InfoTips))
+            fields.push_back(item.tag);
+    }
+    for (const int field : fields)
+        if (const QString text = GetItemFieldText(*entry, field); !text.isEmpty() && field != MDSF_FILE_NAME)
+            tip.lines.append(u"%1: %2"_s.arg(CMetadataFieldDefn::GetBuiltIn(field).GetDisplayName(),
+                text.left(s_longestTipLine).simplified() + (field == MDSF_FILE_SIZE ? orv::Str(1583) : QString())));
+    return tip;
+}

@@ -1,0 +1,200 @@
+// How the file list draws its rows. Thumbnails and tiles are CThumbnail's.
+#include "Common/Metadata/Fields.h"
+#include "Common/ThemeLib/Look.h"
+#include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
+#include "Products/Mirell/FileList/FileListHeader.h"
+
+#include <QLocale>
+
+namespace {
+
+constexpr int s_iconSize = 16;
+constexpr int s_iconLabelTop = 54;
+
+QColor TextColor(ListRowState state)
+{
+    return state.selected || state.dropTarget ? Look::SelectText() : Look::Text();
+}
+
+void DrawRowBackground(QPainter& painter, const QRect& rect, ListRowState state)
+{
+    if (state.selected || state.dropTarget)
+        Look::Box(painter, rect,
+            state.listHasFocus || state.dropTarget
+                ? ThemeColor("FileListController/Thumbnail/BackgroundSelectedActive")
+                : ThemeColor("FileListController/Thumbnail/BackgroundSelectedInactive"),
+            {}, 3);
+    else if (state.hot)
+        Look::Box(painter, rect, ThemeColor("FileListController/Thumbnail/BackgroundHovered"), {}, 3);
+    if (state.focused && state.listHasFocus)
+        Look::Box(painter, rect, {}, Look::Accent(), 3);
+}
+
+QRect IconLabelRect(const QRect& cell)
+{
+    return cell.adjusted(8, s_iconLabelTop, -8, -6);
+}
+
+// Two lines, then a shortened name.
+QString ShortenIconLabel(const QString& name, const QRect& label)
+{
+    return QFontMetrics(Look::Small()).elidedText(name, Qt::ElideMiddle, 2 * label.width() - 16);
+}
+
+} // namespace
+
+void CAdvancedFileListCtrl::DrawItem(QPainter& painter, const QRect& rect, int row, ListRowState state)
+{
+    painter.setOpacity(m_controller.IsCut(row) ? 0.5 : 1);
+    switch (m_controller.GetStyle()) {
+    case FileListStyle::Details:
+    case FileListStyle::ThumbnailDetails:
+        DrawDetails(painter, rect, row, state);
+        break;
+    case FileListStyle::List:
+        DrawListItem(painter, rect, row, state);
+        break;
+    case FileListStyle::Icons:
+        DrawIconItem(painter, rect, row, state);
+        break;
+    default:
+        m_thumbnail.Draw(painter, GetThumbnailLayout(), rect, Layout().Locate(row), state);
+        break;
+    }
+    painter.setOpacity(1);
+}
+
+QRect CAdvancedFileListCtrl::GetCellRect(const QRect& row, int column) const
+{
+    const int section = m_header->logicalIndex(column);
+    return {m_header->sectionPosition(section) - Origin().x(), row.top(), m_header->sectionSize(section), row.height()};
+}
+
+QRect CAdvancedFileListCtrl::GetPictureCell(const QRect& row) const
+{
+    return GetCellRect(row, m_header->FindColumn(MDSF_FILE_NAME)).adjusted(14, 0, 0, 0);
+}
+
+int CAdvancedFileListCtrl::GetNameIndent() const
+{
+    const bool withPicture = m_controller.GetStyle() == FileListStyle::ThumbnailDetails;
+    return (withPicture ? m_controller.GetThumbnailSize().width() : s_iconSize) + 25;
+}
+
+void CAdvancedFileListCtrl::DrawDetails(QPainter& painter, const QRect& rect, int row, ListRowState state)
+{
+    const auto entry = m_controller.GetEntry(row);
+    if (!entry)
+        return;
+    const QRect nameCell = GetCellRect(rect, m_header->FindColumn(MDSF_FILE_NAME));
+    const bool isWhole = m_controller.SelectsFullRow() || m_controller.GetStyle() != FileListStyle::Details;
+    if (const int sorted = m_header->FindColumn(m_controller.GetSort().field);
+        sorted >= 0 && m_controller.HighlightsSortColumn()) {
+        QColor tint = ThemeColor("FileListController/ColumnSortHightlgiht");
+        tint.setAlpha(40);
+        painter.fillRect(GetCellRect(rect, sorted), tint);
+    }
+    DrawRowBackground(painter, (isWhole ? rect : nameCell).adjusted(1, 0, -1, 0), state);
+
+    const QRect before = GetPictureCell(rect);
+    if (m_controller.GetStyle() == FileListStyle::ThumbnailDetails)
+        m_thumbnail.Draw(painter, ThumbnailLayout::Picture, before, Layout().Locate(row), state);
+    else
+        ThemeIcon(entry->GetIconName())
+            .paint(&painter, {before.left() + 4, rect.center().y() - s_iconSize / 2 + 1, s_iconSize, s_iconSize});
+
+    painter.setFont(Look::Small());
+    const QFontMetrics metrics(painter.font());
+    const QColor grid = m_controller.ShowGrid() ? ThemeColor("FileListController/Thumbnail/Grid") : QColor();
+    for (int column = 0; column < m_header->count(); ++column) {
+        const int field = m_header->FieldAt(column);
+        const bool isName = field == MDSF_FILE_NAME;
+        const QRect whole = GetCellRect(rect, column);
+        if (grid.isValid())
+            painter.fillRect(QRect(whole.right(), whole.top(), 1, whole.height()), grid);
+        const QRect cell = whole.adjusted(isName ? GetNameIndent() : column == 0 ? 18 : 8, 0, -8, 0);
+        if (cell.width() <= 8 || !cell.intersects(viewport()->rect()))
+            continue;
+        painter.setPen(isName || (state.selected && isWhole) ? TextColor(state) : Look::Dim());
+        const QString text = m_controller.GetItemFieldText(*entry, field).replace(u'\n', u' ');
+        painter.drawText(cell,
+            Qt::AlignVCenter | (GetFieldInfo(field).IsRightAligned() ? Qt::AlignRight : Qt::AlignLeft),
+            metrics.elidedText(text, isName ? Qt::ElideMiddle : Qt::ElideRight, cell.width()));
+    }
+    if (grid.isValid())
+        painter.fillRect(QRect(rect.left(), rect.bottom(), rect.width(), 1), grid);
+}
+
+void CAdvancedFileListCtrl::DrawListItem(QPainter& painter, const QRect& rect, int row, ListRowState state)
+{
+    const ThumbnailFacts facts = m_controller.GetThumbnailFacts(Layout().Locate(row));
+    DrawRowBackground(painter, rect.adjusted(1, 0, -3, 0), state);
+    const QRect icon(rect.left() + 8, rect.center().y() - s_iconSize / 2 + 1, s_iconSize, s_iconSize);
+    ThemeIcon(facts.icon).paint(&painter, icon);
+    painter.setFont(Look::Small());
+    painter.setPen(TextColor(state));
+    const QRect text = rect.adjusted(icon.right() - rect.left() + 7, 0, -10, 0);
+    painter.drawText(
+        text, Qt::AlignVCenter, painter.fontMetrics().elidedText(facts.name, Qt::ElideMiddle, text.width()));
+}
+
+void CAdvancedFileListCtrl::DrawIconItem(QPainter& painter, const QRect& rect, int row, ListRowState state)
+{
+    const ThumbnailFacts facts = m_controller.GetThumbnailFacts(Layout().Locate(row));
+    DrawRowBackground(painter, rect.adjusted(3, 3, -3, -3), state);
+    QRect icon(0, 0, 32, 32);
+    icon.moveCenter({rect.center().x(), rect.top() + 32});
+    ThemeIcon(facts.icon).paint(&painter, icon);
+    painter.setFont(Look::Small());
+    painter.setPen(TextColor(state));
+    const QRect label = IconLabelRect(rect);
+    painter.drawText(label, Qt::AlignHCenter | Qt::TextWrapAnywhere, ShortenIconLabel(facts.name, label));
+}
+
+// Among icons the chosen one shows its whole name, over those below it.
+void CAdvancedFileListCtrl::paintEvent(QPaintEvent* event)
+{
+    GroupingListView::paintEvent(event);
+    if (m_controller.GetStyle() != FileListStyle::Icons || !hasFocus() || !IsSelected(GetFocusRow()))
+        return;
+    const QString name = GetRowText(GetFocusRow());
+    const QRect label = IconLabelRect(GetRowRect(GetFocusRow()));
+    if (label.isEmpty() || ShortenIconLabel(name, label) == name)
+        return;
+    QPainter painter(viewport());
+    painter.setFont(Look::Small());
+    constexpr int flags = Qt::AlignHCenter | Qt::TextWrapAnywhere;
+    QRect whole = label;
+    whole.setHeight(painter.boundingRect(label, flags, name).height());
+    Look::Box(painter, whole.adjusted(-4, 0, 4, 4), ThemeColor("FileListController/Thumbnail/BackgroundSelectedActive"),
+        {}, 3);
+    painter.setPen(Look::SelectText());
+    painter.drawText(whole, flags, name);
+}
+
+void CAdvancedFileListCtrl::DrawHeading(QPainter& painter, const QRect& rect)
+{
+    const QRect text = rect.adjusted(6, 8, -6, 0);
+    painter.setFont(Look::Strong());
+    painter.setPen(Look::Text());
+    const QFontMetrics metrics(painter.font());
+    const QString title = metrics.elidedText(m_title, Qt::ElideMiddle, text.width() - 80);
+    painter.drawText(text, Qt::AlignVCenter, title);
+    painter.setFont(Look::Small());
+    painter.setPen(Look::Dim());
+    painter.drawText(text.adjusted(metrics.horizontalAdvance(title) + 14, 0, 0, 0), Qt::AlignVCenter,
+        QLocale().toString(Layout().ItemCount()));
+}
+
+void CAdvancedFileListCtrl::DrawEmpty(QPainter& painter, const QRect& rect)
+{
+    if (m_isBusy || m_emptyMessage.isEmpty())
+        return;
+    QRect icon(0, 0, 32, 32);
+    icon.moveCenter({rect.center().x(), rect.top() + rect.height() / 3});
+    TintedIcon(QStringLiteral("images"), Look::Track()).paint(&painter, icon);
+    painter.setFont(QApplication::font());
+    painter.setPen(Look::Dim());
+    painter.drawText(rect.adjusted(40, icon.bottom() + Look::GroupGap, -40, 0),
+        Qt::AlignHCenter | Qt::AlignTop | Qt::TextWordWrap, m_emptyMessage);
+}

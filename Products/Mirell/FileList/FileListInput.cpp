@@ -1,0 +1,227 @@
+// What the file list adds to the mouse and keys of a grouped list: marks, tips, menus, names, dropping.
+#include "Common/Metadata/Fields.h"
+#include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
+#include "Products/Mirell/FileList/FileListHeader.h"
+#include "Products/Mirell/FileList/ThumbnailMarks.h"
+
+#include <QContextMenuEvent>
+#include <QToolTip>
+
+bool CAdvancedFileListCtrl::HitsItem(int row, QPoint point) const
+{
+    if (!m_controller.SelectsFullRow() && m_controller.GetStyle() == FileListStyle::Details)
+        return GetCellRect(GetRowRect(row), m_header->FindColumn(MDSF_FILE_NAME)).contains(point);
+    return GroupingListView::HitsItem(row, point);
+}
+
+std::optional<CThumbnail::MarkHit> CAdvancedFileListCtrl::HitMark(int row, QPoint point) const
+{
+    if (!m_controller.HasThumbnails() || !Layout().Locate(row).IsItem())
+        return {};
+    const ThumbnailLayout layout = GetThumbnailLayout();
+    const QRect rect = GetRowRect(row);
+    return m_thumbnail.HitTest(
+        layout, layout == ThumbnailLayout::Picture ? GetPictureCell(rect) : rect, Layout().Locate(row), point);
+}
+
+bool CAdvancedFileListCtrl::PressItemMark(int row, QMouseEvent* event)
+{
+    const auto hit = event->modifiers() == Qt::NoModifier ? HitMark(row, event->pos()) : std::nullopt;
+    if (!hit)
+        return false;
+    // The second press of a double click would take back what the first one gave.
+    if (event->type() == QEvent::MouseButtonDblClick)
+        return m_markWasPressed;
+    return m_markWasPressed = m_controller.OnOverlayClick(row, hit->mark, hit->star, event->globalPosition().toPoint());
+}
+
+void CAdvancedFileListCtrl::mouseMoveEvent(QMouseEvent* event)
+{
+    GroupingListView::mouseMoveEvent(event);
+    m_thumbnail.SetPointer(event->pos());
+    const int row = HitTest(event->pos());
+    if (const auto hit = HitMark(row, event->pos()); std::exchange(m_hotMark, hit) != hit)
+        UpdateRow(row);
+    ReportHotItem(event->modifiers() == Qt::ControlModifier && event->buttons() == Qt::NoButton ? row : -1);
+}
+
+void CAdvancedFileListCtrl::keyReleaseEvent(QKeyEvent* event)
+{
+    if (event->key() == Qt::Key_Control)
+        ReportHotItem(-1);
+    GroupingListView::keyReleaseEvent(event);
+}
+
+void CAdvancedFileListCtrl::ReportHotItem(int row)
+{
+    if (std::exchange(m_reportedRow, row) != row)
+        m_controller.OnHotItemChanged(m_controller.GetEntry(row));
+}
+
+void CAdvancedFileListCtrl::BeginDrag()
+{
+    m_menuWaits = false;
+    m_controller.BeginDrag();
+}
+
+bool CAdvancedFileListCtrl::viewportEvent(QEvent* event)
+{
+    if (event->type() == QEvent::ToolTip) {
+        ShowInfoTip(*static_cast<QHelpEvent*>(event));
+        return true;
+    }
+    return GroupingListView::viewportEvent(event);
+}
+
+void CAdvancedFileListCtrl::ShowInfoTip(const QHelpEvent& event)
+{
+    const int row = HitTest(event.pos());
+    if (const auto hit = HitMark(row, event.pos())) {
+        m_infoTip->Dismiss();
+        QToolTip::showText(event.globalPos(),
+            DescribeMark(hit->mark, m_controller.GetThumbnailFacts(Layout().Locate(row))), viewport(),
+            QRect(event.pos() - QPoint(6, 6), QSize(12, 12)));
+        return;
+    }
+    const QRect item = GetRowRect(row);
+    m_infoTip->ShowTip(
+        m_controller.GetInfoTip(row), event.globalPos(), {viewport()->mapToGlobal(item.topLeft()), item.size()});
+}
+
+void CAdvancedFileListCtrl::contextMenuEvent(QContextMenuEvent* event)
+{
+    using MenuPlace = CFileListControllerBase::MenuPlace;
+    if (event->reason() == QContextMenuEvent::Keyboard) {
+        const QRect row = GetRowRect(GetFocusRow()).intersected(viewport()->rect());
+        const bool hasRow = GetSelectedCount() > 0 && !row.isEmpty();
+        m_controller.OnContextMenu(viewport()->mapToGlobal(hasRow ? row.center() : QPoint()), MenuPlace::Items);
+        return;
+    }
+    if (m_header->isVisible() && m_header->rect().contains(m_header->mapFromGlobal(event->globalPos())))
+        m_controller.OnContextMenu(event->globalPos(), MenuPlace::ColumnHeader);
+    else if (QGuiApplication::mouseButtons() & Qt::RightButton)
+        m_menuWaits = true; // it may become a drag
+    else
+        ShowContextMenu(viewport()->mapFromGlobal(event->globalPos()));
+}
+
+void CAdvancedFileListCtrl::mouseReleaseEvent(QMouseEvent* event)
+{
+    GroupingListView::mouseReleaseEvent(event);
+    if (event->button() == Qt::RightButton && std::exchange(m_menuWaits, false))
+        ShowContextMenu(event->pos());
+}
+
+void CAdvancedFileListCtrl::ShowContextMenu(QPoint point)
+{
+    using MenuPlace = CFileListControllerBase::MenuPlace;
+    const int row = HitTest(point);
+    const QPoint global = viewport()->mapToGlobal(point);
+    if (const auto hit = HitMark(row, point); hit && m_controller.OnOverlayContextMenu(row, hit->mark, global))
+        return;
+    m_controller.OnContextMenu(global, Layout().Locate(row).IsHeader() ? MenuPlace::GroupHeader : MenuPlace::Items);
+}
+
+// Names
+
+bool CAdvancedFileListCtrl::EditsOnClick() const
+{
+    return m_controller.RenamesOnClick();
+}
+
+QRect CAdvancedFileListCtrl::GetLabelRect(int row) const
+{
+    const auto entry = m_controller.GetEntry(row);
+    if (!entry || !m_controller.CanRename(*entry))
+        return {};
+    const QRect rect = GetRowRect(row);
+    switch (m_controller.GetStyle()) {
+    case FileListStyle::Thumbnails:
+    case FileListStyle::Tiles: {
+        const QRect label = m_thumbnail.GetLabelRect(GetThumbnailLayout(), rect);
+        return label.isValid() ? label : rect.adjusted(8, rect.height() - 28, -8, -8); // also where none is shown
+    }
+    case FileListStyle::Icons:
+        return rect.adjusted(6, 54, -6, -20);
+    case FileListStyle::List:
+        return rect.adjusted(30, 2, -10, -2);
+    default: {
+        const QRect cell = GetCellRect(rect, m_header->FindColumn(MDSF_FILE_NAME));
+        return {cell.left() + GetNameIndent(), rect.center().y() - 10, std::max(40, cell.width() - GetNameIndent() - 8),
+            20};
+    }
+    }
+}
+
+QString CAdvancedFileListCtrl::GetLabelText(int row) const
+{
+    const auto entry = m_controller.GetEntry(row);
+    return entry ? entry->GetName() : QString();
+}
+
+bool CAdvancedFileListCtrl::CommitLabelEdit(int row, const QString& text, EditEnd)
+{
+    const auto entry = m_controller.GetEntry(row);
+    return !entry || m_controller.RenameEntry(entry, text);
+}
+
+// Dropping
+
+void CAdvancedFileListCtrl::dragEnterEvent(QDragEnterEvent* event)
+{
+    event->accept(); // each item decides for itself; whoever refuses here hears nothing more
+}
+
+void CAdvancedFileListCtrl::dragMoveEvent(QDragMoveEvent* event)
+{
+    SetDragPointer(event->position().toPoint());
+    TrackDrop(event);
+}
+
+void CAdvancedFileListCtrl::TrackDrop(QDropEvent* event)
+{
+    const QPoint point = event->position().toPoint();
+    const int row = HitTest(point);
+    const Qt::DropAction action
+        = m_controller.ChooseDropAction(*event->mimeData(), row, event->possibleActions(), event->modifiers());
+    const bool ontoItem = action != Qt::IgnoreAction && m_controller.TakesDrop(*event->mimeData(), row);
+    m_reorderRow = !ontoItem && event->source() == this && m_controller.CanReorder() ? PlaceAt(point) : -1;
+    SetDropRow(ontoItem ? row : -1);
+    SetInsertionMark(m_reorderRow < 0 ? -1 : std::min(m_reorderRow, RowCount() - 1), m_reorderRow == RowCount());
+    event->setDropAction(m_reorderRow >= 0 ? Qt::MoveAction : action);
+    event->setAccepted(event->dropAction() != Qt::IgnoreAction);
+}
+
+// Between which items the point lies: the row before which something would be inserted.
+int CAdvancedFileListCtrl::PlaceAt(QPoint point) const
+{
+    // Between two items, and behind the last of a line, the nearest one counts.
+    const QPoint at = point + Origin();
+    const QSize content = Layout().ContentSize();
+    const int row = Layout().NearestRow(
+        Layout().IsHorizontal() ? QRect(at.x(), 0, 1, content.height()) : QRect(0, at.y(), content.width(), 1), at);
+    if (row < 0)
+        return at.y() < Layout().top ? 0 : RowCount();
+    const QRect rect = GetRowRect(row);
+    const bool isTable = Mode() == ListMode::Details || Mode() == ListMode::TallDetails || Mode() == ListMode::List;
+    return row + (isTable ? point.y() > rect.center().y() : point.x() > rect.center().x());
+}
+
+void CAdvancedFileListCtrl::dragLeaveEvent(QDragLeaveEvent* /*event*/)
+{
+    SetDragPointer({});
+    SetDropRow(-1);
+    SetInsertionMark(-1);
+}
+
+void CAdvancedFileListCtrl::dropEvent(QDropEvent* event)
+{
+    TrackDrop(event);
+    SetDragPointer({});
+    SetDropRow(-1);
+    SetInsertionMark(-1);
+    if (m_reorderRow >= 0)
+        m_controller.MoveSelectionTo(m_reorderRow);
+    else if (event->isAccepted())
+        m_controller.Drop(*event->mimeData(), HitTest(event->position().toPoint()), event->dropAction());
+}

@@ -1,0 +1,191 @@
+// Marks, tips, the table of contents and what else belongs around the pictures of the file list.
+#include "Common/Catalog/Model/CKeywordHelper.h"
+#include "Common/Metadata/Fields.h"
+#include "Common/Settings/CBrowserOptions.h"
+#include "Common/Settings/CFileListOptions.h"
+#include "Common/Settings/CThumbnailOptions.h"
+#include "Common/ThemeLib/List/CTOCWnd.h"
+#include "Products/Mirell/FileList/CAFLTOCPane.h"
+#include "Products/Mirell/FileList/FileListHeader.h"
+#include "Products/Mirell/FileList/ThumbnailMarks.h"
+#include "Products/Mirell/Tests/TestPictures.h"
+#include "Products/Mirell/Tests/TestWindow.h"
+
+#include <QCheckBox>
+#include <QPushButton>
+#include <QScrollBar>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class FileListCells : public testing::Test {
+protected:
+    void SetUp() override
+    {
+        m_window.show();
+        ASSERT_TRUE(m_window.Browse(m_pictures.Path()));
+    }
+    void GroupBy(int field, int groups)
+    {
+        m_window.m_filter.GroupBy(field);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return m_list.Layout().GroupCount() == groups; }));
+    }
+
+    QTemporaryDir m_catalog;
+    TestPictures m_pictures;
+    TestWindow m_window{{m_catalog.filePath(u"Catalog"_s)}};
+    CFileListController& m_files = m_window.m_fileList;
+    CAdvancedFileListCtrl& m_list = m_window.List();
+};
+
+TEST_F(FileListCells, MarksTakeClicks)
+{
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !m_files.IsLoading(); }));
+    const CThumbnail cell(m_files);
+    const auto find = [&](int row, CThumbnail::MarkHit wanted) {
+        const QRect rect = m_list.GetRowRect(row);
+        for (int y = rect.top(); y < rect.bottom(); y += 3)
+            for (int x = rect.left(); x < rect.right(); x += 3)
+                if (cell.HitTest(ThumbnailLayout::Grid, rect, {0, row}, {x, y}) == wanted)
+                    return QPoint(x, y);
+        return QPoint();
+    };
+    const auto click = [&](int row, CThumbnail::MarkHit mark) {
+        QTest::mouseClick(m_list.viewport(), Qt::LeftButton, {}, find(row, mark));
+    };
+    m_list.SetSelection({1, 2}, 1);
+
+    click(3, {OverlayKind::Tagged});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return m_files.GetEntry(3)->IsTagged(); }));
+    EXPECT_EQ(m_window.Selected(), QStringList({"blue.jpg", "green.jpg"})) << "as it was";
+    EXPECT_FALSE(m_files.GetEntry(1)->IsTagged());
+
+    click(2, {OverlayKind::Rating, 4});
+    EXPECT_TRUE(QTest::qWaitFor(
+        [&] { return m_files.GetEntry(1)->GetRating() == 4 && m_files.GetEntry(2)->GetRating() == 4; }));
+
+    EXPECT_TRUE(find(0, {OverlayKind::Rating, 1}).isNull()) << "a folder";
+    m_window.GetOptions()->Get<orv::CThumbnailOptions>()->showUnsetOverlay = false;
+    EXPECT_TRUE(find(3, {OverlayKind::Rating, 1}).isNull());
+    EXPECT_FALSE(find(3, {OverlayKind::Tagged}).isNull()) << "what is set can be taken away";
+}
+
+TEST_F(FileListCells, HighlightsOneKindOfMarkAfterTheOther)
+{
+    constexpr struct {
+        int command;
+        bool developed, edited, snapshots;
+    } steps[] = {
+        {22730, true, true, true},
+        {22732, true, false, false},
+        {22732, false, true, false},
+        {22733, true, false, false},
+        {22733, false, false, true},
+        {22731, true, true, true}, // as before the presets
+        {22730, false, false, false},
+    };
+    for (const auto& step : steps) {
+        m_window.Run(step.command);
+        const ThumbnailMarks marks = m_files.GetThumbnailLook().highlighted;
+        EXPECT_EQ(std::tuple(marks.Has(OverlayKind::Developed), marks.Has(OverlayKind::Edited),
+                      marks.Has(OverlayKind::Snapshots)),
+            std::tuple(step.developed, step.edited, step.snapshots))
+            << &step - steps;
+    }
+}
+
+TEST_F(FileListCells, PictureWithTwoKeywordsIsSelectedInBothGroups)
+{
+    CKeywordHelper& keywords = *m_window.m_dataManager.GetKeywordHelper();
+    const CDirRefTable red({m_files.GetEntry(3)}), both({m_files.GetEntry(1), red[0]});
+    CDBKeywordRec boat, sea;
+    ASSERT_TRUE(keywords.AddKeyword(0, u"Boat"_s, boat) && keywords.AddKeyword(0, u"Sea"_s, sea));
+    ASSERT_TRUE(keywords.AssignKeywords({boat.KW_ID}, red) && keywords.AssignKeywords({sea.KW_ID}, both));
+    GroupBy(MDSF_DB_KEYWORDS, 4);
+
+    m_files.SelectByKeywords({boat.KW_ID, sea.KW_ID}, CFileListController::Match::All);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return m_window.Selected() == QStringList(u"red.jpg"_s); }));
+    EXPECT_EQ(m_list.GetSelectedCount(), 2);
+    m_files.SelectByKeywords({boat.KW_ID, sea.KW_ID}, CFileListController::Match::Any);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return m_files.GetSelection().GetCount() == 2; }));
+}
+
+TEST_F(FileListCells, TableOfContentsComesWithTheGroupsAndLeadsToThem)
+{
+    m_window.resize(1000, 300);
+    GroupBy(MDSF_FILE_NAME, 4);
+    CAFLTOCPane* pane = nullptr;
+    ASSERT_TRUE(
+        QTest::qWaitFor([&] { return (pane = m_window.findChild<CAFLTOCPane*>()) && m_list.x() == pane->width(); }));
+    auto* const contents = pane->findChild<CTOCWnd*>();
+    const int last = m_list.Layout().RowOf({3, -1});
+    ASSERT_LT(m_list.GetVisibleRows().second, last);
+    QTest::mouseClick(
+        contents->viewport(), Qt::LeftButton, {}, contents->visualRect(contents->model()->index(3, 0)).center());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return m_list.GetVisibleRows().second > last; }));
+
+    m_window.Run(31094);
+    GroupBy(MDSF_FILE_TYPE, 2);
+    QCoreApplication::processEvents();
+    EXPECT_FALSE(pane->isVisible()) << "somebody didn't want it";
+}
+
+TEST_F(FileListCells, OnlyAFoldedGroupHasATip)
+{
+    m_window.GetOptions()->Get<orv::CFileListOptions>()->showInfoTips = true;
+    GroupBy(MDSF_FILE_TYPE, 2);
+    const int group = m_list.Layout().ItemCount(0) == 3 ? 0 : 1, header = m_list.Layout().RowOf({group, -1});
+    EXPECT_TRUE(m_files.GetInfoTip(header).pictures.empty());
+    m_list.SetExpanded(group, false);
+    EXPECT_EQ(m_files.VisibleEntries()().GetCount(), 1) << "nothing is read for what a folded group hides";
+    const InfoTip tip = m_files.GetInfoTip(header);
+    EXPECT_EQ(tip.pictures.size(), 3U);
+    EXPECT_EQ(tip.count, u"(3 items)");
+}
+
+TEST_F(FileListCells, ColumnsFitTheirTexts)
+{
+    m_window.Run(2012);
+    const int before = m_files.GetColumns()[0].width;
+    m_window.Run(2430);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return m_files.GetColumns()[0].width < before; }));
+    const int fitted = m_files.GetColumns()[0].width;
+    m_window.Run(2015);
+    EXPECT_EQ(m_files.GetColumns()[0].width, fitted + m_files.GetThumbnailSize().width());
+}
+
+TEST_F(FileListCells, TellsOnceOfEachCardAndIncludesThemWhenAsked)
+{
+    int questions = 0;
+    QString answer = u"Keep them out"_s;
+    QTimer person;
+    person.callOnTimeout([&] {
+        if (const QWidget* question = QApplication::activeModalWidget())
+            for (QPushButton* button : question->findChildren<QPushButton*>())
+                if (button->text() == answer)
+                    ++questions, button->click();
+    });
+    person.start(10);
+    CExcludedDriveWarning warning(m_window);
+    const auto open = [&](const QString& card) {
+        orv::Volume volume;
+        volume.discId = card;
+        volume.type = orv::VolumeType::Removable;
+        warning.Warn(volume, u"DCIM"_s);
+    };
+    const auto options = m_window.GetOptions()->Get<orv::CFileListOptions>();
+    open(u"A"_s);
+    open(u"A"_s);
+    EXPECT_EQ(questions, 1);
+    EXPECT_TRUE(options->alwaysExcludeRemovableDrives);
+
+    answer = u"Include them"_s;
+    open(u"B"_s);
+    open(u"C"_s);
+    EXPECT_EQ(questions, 2);
+    EXPECT_FALSE(options->alwaysExcludeRemovableDrives);
+    EXPECT_TRUE(options->alwaysExcludeCDDrives);
+}
+
+} // namespace

@@ -1,0 +1,69 @@
+"""The file list with mouse and keyboard: marks, names, groups and their table of contents, address box, preview."""
+import sys
+
+from drive import Desktop, make_pictures, wait_for
+
+
+def beside(place, dx, dy):
+    return {"x": place["x"] + dx, "y": place["y"] + dy}
+
+
+with Desktop(sys.argv[1]) as desktop:
+    summer = desktop.home / "Pictures/Summer"
+    make_pictures(summer, 3, "Boat {}.jpg")
+    make_pictures(summer, 70, "Meadow {}.jpg", "300x200")
+    make_pictures(summer, 2, "Zoo {}.jpg")
+    make_pictures(desktop.home / "Pictures/Winter", 1, "Snow.jpg")
+    program = desktop.start("MirellDesk", summer)
+    program.wait_idle()
+
+    # The fifth star stands at the right end of the name's line.
+    program.click_at(beside(program.row("Boat 2.jpg"), 59, 50))
+
+    # One name after the other.
+    program.click_row("Boat 1.jpg")
+    program.keys("F2")
+    program.type("Barge")
+    program.keys("Tab")
+    wait_for((summer / "Barge.jpg").exists, "the first name")
+    program.row("Barge.jpg")
+    program.type("Bark")
+    program.keys("Return")
+    wait_for((summer / "Bark.jpg").exists, "the second name")
+
+    # Groups come with their table of contents.
+    for item in ("View", "Group by", 12151):
+        program.click(item)
+    assert not program.rows("Zoo 1.jpg")
+    program.click_row("Z")
+    program.click_row("Zoo 1.jpg", button=3)
+    program.find(2031)
+    program.keys("Escape")
+    for item in ("View", "Show only", "Rating", 31103):
+        program.click(item)
+    program.row("Bark.jpg")
+    wait_for(lambda: not program.rows("Barge.jpg"), "only the picture with five stars")
+    for item in ("View", "Show only", 31097):
+        program.click(item)
+
+    # The film strip has the picture above it, and its buttons walk on.
+    program.click(2014)
+    program.click_row("Barge.jpg")
+    program.click(1992)
+    program.find("Bark.jpg")
+    program.click(2009)
+
+    # A typed path, and back by the folders of before.
+    program.click("PathBox")
+    program.type("~/Pictures/Winter")
+    program.keys("Return")
+    program.row("Snow.jpg")
+    program.click("Folders of before (F4)")
+    program.keys("Down", "Return")
+    program.row("Barge.jpg")
+
+    program.keys("ctrl+e")
+    program.type("bark")
+    program.keys("Return")
+    wait_for(lambda: program.rows("Bark.jpg") and not program.rows("Barge.jpg"), "what was searched for")
+    assert program.close() < 2
