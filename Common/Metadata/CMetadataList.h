@@ -50,6 +50,16 @@ public:
     }
 };
 
+// Changes of our own metadata on their way into a file. There it lies inside the XMP packet.
+class COrvMetadataItem : public CMetadataItem {
+public:
+    explicit COrvMetadataItem(const OrvMetadata& own);
+    [[nodiscard]] const OrvMetadata& GetValues() const { return m_values; }
+
+private:
+    OrvMetadata m_values;
+};
+
 // Where the maker note lay in its TIFF structure; its pointers count from there.
 class CMakerNoteMetadataItem : public CMetadataItem {
 public:
@@ -114,6 +124,9 @@ private:
     std::shared_ptr<CMetadataList> m_list;
 };
 
+// The number that codecs have for such items (orv_blob_kind); 0 for a kind that is no block of a file.
+[[nodiscard]] unsigned BlockKindOf(const orv::Guid& kind);
+
 // A list's blocks as values.
 struct PictureMetadata {
     ExifMetadata exif;
@@ -147,6 +160,7 @@ public:
     // The values. Where IPTC and XMP both have one and differ, the side that was changed last wins. Split() reads all
     // three, which takes less time than one after the other.
     [[nodiscard]] PictureMetadata Split() const;
+    [[nodiscard]] PictureMetadata SplitWithoutIptc() const; // spares most files the parsing of their XMP packet
     [[nodiscard]] ExifMetadata GetExif() const;
     [[nodiscard]] IptcMetadata GetIptc() const;
     [[nodiscard]] OrvMetadata GetOwn() const;

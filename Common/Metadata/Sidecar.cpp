@@ -56,6 +56,8 @@ orv::Result<> WriteSidecar(const QString& path, const MetadataChanges& changes)
     if (auto opened = replacement.Open(); !opened)
         return opened;
 
+    if (orv::IsReadOnly(sidecar))
+        return orv::Failure(fmt::format("{} is read-only", sidecar.toStdString()), EACCES);
     const auto old = LoadSidecar(path);
     if (!old)
         return tl::unexpected(old.error());
@@ -75,4 +77,10 @@ orv::Result<> WriteSidecar(const QString& path, const MetadataChanges& changes)
     if (auto written = replacement.Write(packet->Serialize()); !written)
         return written;
     return replacement.Commit();
+}
+
+orv::Result<> WriteSidecarList(const QString& path, const CMetadataList& list)
+{
+    const PictureMetadata values = list.Split();
+    return WriteSidecar(path, {.exif = &values.exif, .iptc = &values.iptc, .own = &values.own});
 }

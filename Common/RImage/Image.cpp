@@ -3,9 +3,11 @@
 #include "Common/PImage/CDIBFactory.h"
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Geometry.h"
+#include "Common/Platform/FileName.h"
+#include "Common/PlugIns/PlugInSettings.h"
 #include "Common/RImage/DecoderSession.h"
 #include "Common/RImage/Private/ImagePage.h"
-#include "Common/Utils/RegKey.h"
+#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 using namespace Qt::StringLiterals;
@@ -20,10 +22,7 @@ constexpr uint32_t MorePages = 1, MorePagesUncounted = 2, GrayPage = 2;
 // RAW pictures are always shown upright, others unless the user wants them as they lie in the file.
 bool IsTurnedWhenDecoded(const ID_PlugIn* decoder)
 {
-    if (decoder && decoder->IsRaw())
-        return true;
-    const RegKey key(RegRoot::User, u"Software\\Orv Systems\\PlugIns\\IDE_OrvStd"_s);
-    return key.GetDWORD(u"ExifRotate"_s, 1) != 0;
+    return (decoder && decoder->IsRaw()) || IsExifAutoRotateEnabled();
 }
 
 } // namespace
@@ -49,6 +48,15 @@ Image::Image(const QString& path, int openMode)
 Image::~Image()
 {
     CloseDecoder();
+}
+
+std::shared_ptr<Image> Image::OpenAgain() const
+{
+    // A file has one descriptor for each source; other sources only hand out their bytes.
+    auto image = m_source && m_source->IsFile() ? std::make_shared<Image>(m_source->GetName(), m_openMode)
+                                                : std::make_shared<Image>(m_source);
+    image->SetDevelopSettings(m_developSettings);
+    return image;
 }
 
 // ---- Opening
@@ -154,7 +162,14 @@ void Image::SetSourceName(const QString& name)
 
 QString Image::GetErrorText() const
 {
-    return Str(TextOfPlugInError(m_lastError));
+    const QString name = ToDisplayName(GetFileNamePart(GetSourceName())), text = Str(TextOfPlugInError(m_lastError));
+    return name.isEmpty() || m_lastError == PlugInOk ? text : Str(123436).arg(name, text);
+}
+
+QString Image::GetNotice()
+{
+    ReadInfoOnce();
+    return GetPageInfoFlags() & ORV_P_PREVIEW_ONLY ? Str(123437) : QString();
 }
 
 // ---- The image
@@ -210,6 +225,12 @@ bool Image::IsAlphaCapableFormat()
 {
     const uint32_t id = GetFormatID();
     return id == FormatId("ORVC") || id == FormatId("TIFF") || id == FormatId("PNG");
+}
+
+bool Image::IsAnimated()
+{
+    const int index = GetPageCount() > 1 && m_decoder ? m_decoder->FindFormat(m_info.code) : -1;
+    return index >= 0 && m_decoder->GetFormats()[size_t(index)].flags & ORV_F_ANIMATED;
 }
 
 int Image::GetLoopCount()

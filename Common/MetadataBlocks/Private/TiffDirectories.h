@@ -34,11 +34,17 @@ struct TiffDirectories {
     [[nodiscard]] TiffDirectory* Find(uint16_t id);
 };
 
+[[nodiscard]] bool LoadDirectory(CBlockReader& file, bool big, uint16_t id, uint32_t offset, TiffDirectory& directory);
+
 // Nothing when there is no first directory. A damaged one of the others is left out.
 [[nodiscard]] std::optional<TiffDirectories> LoadDirectories(CBlockReader& file);
 
 // In the byte order of the file. False when the value lies outside.
 [[nodiscard]] bool LoadValue(CBlockReader& file, const TiffEntry& entry, Bytes& value);
+
+// Of an entry of short or long numbers; none when it is missing.
+[[nodiscard]] std::vector<uint32_t> LoadNumbers(
+    CBlockReader& file, const TiffDirectory& directory, uint16_t tag, bool big);
 
 // All entries with their values in the byte order of this machine; those that can't be read are left out.
 [[nodiscard]] std::vector<ExifEdit> ListEntries(CBlockReader& file, const TiffDirectories& directories);
@@ -62,6 +68,9 @@ struct TiffPlan {
     Bytes tail;
 };
 [[nodiscard]] std::optional<TiffPlan> PlanEdit(CBlockReader& file, const std::vector<ExifEdit>& edits);
+
+// The file as it would be afterwards.
+[[nodiscard]] ByteSource Planned(ByteSource file, TiffPlan plan);
 
 // Gives every directory and long value that asks for it a place from `start` on.
 void PlaceDirectories(TiffDirectories& directories, uint64_t start, TiffPlan& plan);

@@ -12,6 +12,7 @@
 
 #include <gmock/gmock.h>
 #include <sys/resource.h>
+#include <sys/wait.h>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -148,18 +149,18 @@ TEST_F(Saving, KeepsColoursThatOnlyTheCameraNames)
     EXPECT_FALSE(Image(camera).GetColorProfile().isEmpty());
 
     SaveAsParams params;
-    params.source = camera;
-    params.target = Path(u"kept.jpg"_s);
-    params.format = FormatId("JPG");
-    ASSERT_EQ(SaveImageAs(params), 0);
-    EXPECT_TRUE(Image(params.target).HasColorProfile());
-    EXPECT_LE(Difference(Load(params.target), green), 3);
+    params.sourcePath = camera;
+    params.targetPath = Path(u"kept.jpg"_s);
+    params.targetFormat = FormatId("JPG");
+    ASSERT_TRUE(SaveImageAs(params));
+    EXPECT_TRUE(Image(params.targetPath).HasColorProfile());
+    EXPECT_LE(Difference(Load(params.targetPath), green), 3);
 
-    params.target = Path(u"usual.jpg"_s);
-    params.keepProfile = false;
-    ASSERT_EQ(SaveImageAs(params), 0);
-    EXPECT_TRUE(Image(params.target).GetColorProfile().isEmpty()) << "they would be turned twice";
-    EXPECT_GE(Difference(Load(params.target), green), 20);
+    params.targetPath = Path(u"usual.jpg"_s);
+    params.embedProfile = false;
+    ASSERT_TRUE(SaveImageAs(params));
+    EXPECT_TRUE(Image(params.targetPath).GetColorProfile().isEmpty()) << "they would be turned twice";
+    EXPECT_GE(Difference(Load(params.targetPath), green), 20);
 }
 
 TEST_F(Saving, KeepsTheOtherPagesOfAFile)
@@ -169,13 +170,13 @@ TEST_F(Saving, KeepsTheOtherPagesOfAFile)
     ASSERT_EQ(saver.Open(FormatId("TIFF"), path), PlugInOk);
     for (int page = 0; page < 3; ++page) {
         QImage picture = Gradient(QImage::Format_RGBA64, 30 + page);
-        ASSERT_EQ(saver.WritePage(FromQImage(picture)), PlugInOk);
+        ASSERT_EQ(saver.WritePage({FromQImage(picture)}), PlugInOk);
     }
     ASSERT_EQ(saver.Close(), PlugInOk);
 
     ImageSaver again;
     ASSERT_EQ(again.Open(FormatId("TIFF"), path, ImageSaver::OtherPages::Keep), PlugInOk);
-    ASSERT_EQ(again.WritePage(FromQImage(Gradient(QImage::Format_RGB888, 90)), 1), PlugInOk);
+    ASSERT_EQ(again.WritePage({FromQImage(Gradient(QImage::Format_RGB888, 90))}, 1), PlugInOk);
     ASSERT_EQ(again.Close(), PlugInOk);
     EXPECT_EQ(Image(path).GetPageCount(), 3);
     EXPECT_EQ(Difference(Load(path, 0), Gradient(QImage::Format_RGBA64, 30)), 0);
@@ -212,6 +213,34 @@ TEST_F(Saving, TurnsFilesAsPeopleSeeThem)
     }
 }
 
+TEST_F(Saving, LeavesAWholeFileWhenTheProgramIsKilled)
+{
+    enum Moment { WhileEncoding, BeforeRenaming, AfterRenaming };
+    struct Killer final : IOriginalsController {
+        Moment moment = WhileEncoding;
+        bool At(Moment now) const { return now != moment || raise(SIGKILL); }
+        Result<> KeepOriginal(const QString&) override { return At(BeforeRenaming), Result<>(); }
+        void OnReplaced(const QString&) override { At(AfterRenaming); }
+    } killer;
+    const QString path = Path(u"a.jpg"_s);
+    const CDIBPtr wider = FromQImage(Gradient(QImage::Format_RGB888, 90));
+    for (const Moment moment : {WhileEncoding, BeforeRenaming, AfterRenaming}) {
+        ASSERT_EQ(SaveDIB(FromQImage(Gradient(QImage::Format_RGB888)), FormatId("JPG"), path), PlugInOk);
+        killer.moment = moment;
+        const pid_t child = fork();
+        if (child == 0) {
+            ImageSaver saver;
+            saver.SetOriginalsController(&killer);
+            saver.SetProgress([&](int, int) { return killer.At(WhileEncoding); });
+            _exit(saver.Open(FormatId("JPG"), path) || saver.WritePage({wider}) || saver.Close());
+        }
+        int status = 0;
+        ASSERT_EQ(waitpid(child, &status, 0), child);
+        EXPECT_TRUE(WIFSIGNALED(status));
+        EXPECT_EQ(Load(path).width(), moment == AfterRenaming ? 90 : 60);
+    }
+}
+
 TEST_F(Saving, LeavesTheOldFileWhenAnythingFails)
 {
     const QString path = Path(u"old.jpg"_s);
@@ -222,7 +251,7 @@ TEST_F(Saving, LeavesTheOldFileWhenAnythingFails)
     {
         ImageSaver abandoned;
         ASSERT_EQ(abandoned.Open(FormatId("JPG"), path), PlugInOk);
-        ASSERT_EQ(abandoned.WritePage(picture), PlugInOk);
+        ASSERT_EQ(abandoned.WritePage({picture}), PlugInOk);
     }
     EXPECT_EQ(*ReadWholeFile(path), before);
 
@@ -233,9 +262,14 @@ TEST_F(Saving, LeavesTheOldFileWhenAnythingFails)
     ImageSaver refused;
     refused.SetOriginalsController(&refusing);
     ASSERT_EQ(refused.Open(FormatId("JPG"), path), PlugInOk);
-    ASSERT_EQ(refused.WritePage(picture), PlugInOk);
+    ASSERT_EQ(refused.WritePage({picture}), PlugInOk);
     EXPECT_EQ(refused.Close(), PlugInCantWrite);
     EXPECT_EQ(*ReadWholeFile(path), before);
+
+    ASSERT_TRUE(SetReadOnly(path, true));
+    EXPECT_EQ(SaveDIB(picture, FormatId("JPG"), path), PlugInCantWrite);
+    EXPECT_EQ(RotateImageFile(path, 90), PlugInCantWrite);
+    ASSERT_TRUE(SetReadOnly(path, false));
 
     // A full disk.
     rlimit limit{};
