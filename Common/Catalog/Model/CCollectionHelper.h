@@ -8,7 +8,6 @@
 #include "Common/Catalog/Records/CDBQueryPhraseRec.h"
 #include "Common/Catalog/Records/TreeRecords.h"
 
-#include <atomic>
 #include <map>
 
 class CDatabaseAccess;
@@ -49,5 +48,4 @@ private:
 
     CDataManager& m_dataManager;
     CDatabaseAccess& m_database;
-    std::atomic<int64_t> m_targetID = 0;
 };

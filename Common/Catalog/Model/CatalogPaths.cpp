@@ -40,13 +40,7 @@ int64_t Obtain(const Trees& trees, const QStringList& path, const Create& create
 
 int64_t ObtainKeyword(CDataManager& dataManager, const QString& name)
 {
-    CKeywordHelper& keywords = *dataManager.GetKeywordHelper();
-    for (const CDBKeywordTree& tree : keywords.GetKeywordTrees())
-        for (const CDBKeywordRec& keyword : tree)
-            if (IsNamed(keyword.NAME, name))
-                return keyword.KW_ID;
-    CDBKeywordRec added;
-    return keywords.AddKeyword(0, name, added) ? added.KW_ID : 0;
+    return dataManager.GetKeywordHelper()->ObtainKeyword({name});
 }
 
 int64_t ObtainTypedKeyword(CDataManager& dataManager, const QString& text)
@@ -55,12 +49,8 @@ int64_t ObtainTypedKeyword(CDataManager& dataManager, const QString& text)
     QStringList path; // people write the keyword first, then what it belongs to
     for (const QString& name : text.split(u'<'))
         if (!name.trimmed().isEmpty())
-            path.prepend(name.trimmed().left(LongestName).trimmed());
-    if (path.size() < 2)
-        return path.isEmpty() ? 0 : ObtainKeyword(dataManager, path.first());
-    CKeywordHelper& keywords = *dataManager.GetKeywordHelper();
-    return Obtain<CDBKeywordRec, &CDBKeywordRec::KW_ID>(keywords.GetKeywordTrees(), path,
-        [&](int64_t parent, CDBKeywordRec& node) { return keywords.AddKeyword(parent, QString(node.NAME), node); });
+            path.append(name.trimmed().left(LongestName).trimmed());
+    return dataManager.GetKeywordHelper()->ObtainKeyword(path);
 }
 
 int64_t ObtainCategory(CDataManager& dataManager, const QString& path)

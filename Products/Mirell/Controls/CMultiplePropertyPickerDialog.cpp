@@ -1,8 +1,10 @@
 #include "Products/Mirell/Controls/CMultiplePropertyPickerDialog.h"
 
 #include "Common/Metadata/CMetadataFieldDefn.h"
+#include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTreeWidget>
@@ -31,6 +33,7 @@ CMultiplePropertyPickerDialog::CMultiplePropertyPickerDialog(QWidget* owner, con
     m_filter->setAccessibleName(Str(125001));
     m_filter->setClearButtonEnabled(true);
     m_tree->setHeaderHidden(true);
+    m_tree->setProperty(StyleMark::Framed, true);
     m_tree->setMinimumHeight(380);
     m_tree->setAccessibleName(title);
     Body()->addWidget(m_filter);
@@ -40,7 +43,7 @@ CMultiplePropertyPickerDialog::CMultiplePropertyPickerDialog(QWidget* owner, con
 
     const auto update = [this] { m_action->setEnabled(!GetFields().empty()); };
     connect(m_tree, &QTreeWidget::itemChanged, this, update);
-    connect(m_tree, &QTreeWidget::itemActivated, this, [](QTreeWidgetItem* item) {
+    connect(m_tree, &QTreeWidget::itemDoubleClicked, this, [](QTreeWidgetItem* item) {
         if (item->flags() & Qt::ItemIsUserCheckable)
             item->setCheckState(0, item->checkState(0) == Qt::Checked ? Qt::Unchecked : Qt::Checked);
     });
@@ -80,6 +83,14 @@ void CMultiplePropertyPickerDialog::Fill(const Offers& offers)
     m_tree->sortItems(0, Qt::AscendingOrder);
 }
 
+template<class Visit>
+void CMultiplePropertyPickerDialog::ForEachField(Visit visit) const
+{
+    for (QTreeWidgetItemIterator item(m_tree); *item; ++item)
+        if ((*item)->data(0, s_tagRole).isValid())
+            visit(**item, (*item)->data(0, s_tagRole).toInt());
+}
+
 // A field is found by its own name or that of its group.
 void CMultiplePropertyPickerDialog::Filter(const QString& text)
 {
@@ -94,14 +105,28 @@ void CMultiplePropertyPickerDialog::Filter(const QString& text)
     };
     for (int i = 0; i < m_tree->topLevelItemCount(); ++i)
         show(m_tree->topLevelItem(i), false);
+
+    // The shortest name that has the text is the likeliest.
+    QTreeWidgetItem* best = nullptr;
+    ForEachField([&](QTreeWidgetItem& item, METADATA_TAG) {
+        if (!text.isEmpty() && item.text(0).contains(text, Qt::CaseInsensitive)
+            && (!best || item.text(0).size() < best->text(0).size()))
+            best = &item;
+    });
+    m_tree->setCurrentItem(best);
 }
 
-template<class Visit>
-void CMultiplePropertyPickerDialog::ForEachField(Visit visit) const
+// A name and Enter are enough for one field.
+void CMultiplePropertyPickerDialog::keyPressEvent(QKeyEvent* event)
 {
-    for (QTreeWidgetItemIterator item(m_tree); *item; ++item)
-        if ((*item)->data(0, s_tagRole).isValid())
-            visit(**item, (*item)->data(0, s_tagRole).toInt());
+    QTreeWidgetItem* const current = m_tree->currentItem();
+    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (isEnter && current && current->data(0, s_tagRole).isValid() && (m_filter->hasFocus() || GetFields().empty()))
+        current->setCheckState(0, Qt::Checked);
+    if (event->key() == Qt::Key_Down && m_filter->hasFocus())
+        m_tree->setFocus();
+    else
+        CMirellDialog::keyPressEvent(event);
 }
 
 std::vector<METADATA_TAG> CMultiplePropertyPickerDialog::GetFields() const

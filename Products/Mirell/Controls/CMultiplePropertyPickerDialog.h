@@ -23,6 +23,9 @@ public:
     [[nodiscard]] std::vector<METADATA_TAG> GetFields() const; // in the order of the tree
     void SetFields(const std::vector<METADATA_TAG>& fields);   // chosen from the start
 
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+
 private:
     void Fill(const Offers& offers);
     void Filter(const QString& text);

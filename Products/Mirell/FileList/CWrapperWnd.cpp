@@ -10,7 +10,7 @@
 CWrapperWnd::CWrapperWnd(CFileListController& controller, QWidget* parent)
     : QWidget(parent)
     , m_controller(controller)
-    , m_filterCaption(new CFilterCaptionBar(this))
+    , m_filterCaption(new CFilterCaptionBar(controller.GetBrowser(), this))
 {
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
@@ -27,9 +27,7 @@ CWrapperWnd::CWrapperWnd(CFileListController& controller, QWidget* parent)
 
 void CWrapperWnd::RecalcPanes()
 {
-    const QString filter = m_controller.GetViewByCaption();
-    m_filterCaption->SetText(filter);
-    m_filterCaption->setVisible(!filter.isEmpty());
+    m_filterCaption->SetText(m_controller.GetViewByCaption());
 
     auto* column = static_cast<QVBoxLayout*>(layout());
     CAdvancedFileListCtrl* const list = m_controller.GetListCtrl();

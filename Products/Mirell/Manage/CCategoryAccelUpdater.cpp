@@ -76,6 +76,7 @@ QKeySequence CCategoryAccelUpdater::FromCatalogKey(int32_t packed)
 CCategoryAccelUpdater::CCategoryAccelUpdater(IBrowser& browser)
     : m_browser(browser)
 {
+    browser.GetFrameWnd()->installEventFilter(this);
 }
 
 CCategoryAccelUpdater::~CCategoryAccelUpdater()
@@ -83,10 +84,16 @@ CCategoryAccelUpdater::~CCategoryAccelUpdater()
     m_port.Close();
 }
 
+bool CCategoryAccelUpdater::eventFilter(QObject* /*watched*/, QEvent* event)
+{
+    if (event->type() == QEvent::WindowActivate)
+        Read();
+    return false;
+}
+
 void CCategoryAccelUpdater::Read()
 {
-    m_threads.Start(u"Category keys"_s, [this, port = m_port](auto&) {
-        CDataManager& data = *m_browser.GetDataManager();
+    m_threads.Start(u"Category keys"_s, [this, port = m_port, &data = *m_browser.GetDataManager()](auto&) {
         std::unordered_map<int32_t, CDBAccelRec> records;
         if (!data.GetDatabase() || !data.GetDatabase()->Do(Request::GetAcceleratorsByTableTypeID, Browsing, records))
             return;
@@ -104,6 +111,8 @@ void CCategoryAccelUpdater::Take(const std::vector<Accelerator>& accelerators)
         delete action;
     m_actions.clear();
     for (const auto& [item, keys] : accelerators) {
+        if (m_browser.GetFrameWnd()->Actions().FindUser(keys))
+            continue; // a command keeps its keys: with two users neither would get them
         auto* action = new QAction(item.name, this);
         action->setShortcut(keys);
         connect(action, &QAction::triggered, this, [this, item = item] { Toggle(item); });
@@ -161,6 +170,5 @@ void CCategoryAccelUpdater::SetKeys(const CatalogTreeItem& item, const QKeySeque
 
 void CCategoryAccelUpdater::Toggle(const CatalogTreeItem& item)
 {
-    ChangeAssignment(
-        m_browser, m_threads, m_port, item, m_browser.GetEntries(EntrySource::ItemSelection), Assignment::Toggle);
+    ChangeAssignment(m_browser, item, m_browser.GetEntries(EntrySource::ItemSelection), Assignment::Toggle);
 }

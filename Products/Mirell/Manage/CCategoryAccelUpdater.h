@@ -1,7 +1,8 @@
 // CCategoryAccelUpdater: keys that give the selected pictures a category or a keyword; pressed again, they take it
 // away.
 //
-// People choose them in the catalog pane. The catalog keeps them.
+// People choose them in the catalog pane. The catalog keeps them, and every window reads them when it comes to the
+// front.
 #pragma once
 
 #include "Common/Threads/CThreadStore.h"
@@ -30,6 +31,9 @@ public:
     // The catalog keeps one letter, digit or function key, with Ctrl, Alt or Shift. 0: it can't keep this one.
     [[nodiscard]] static int32_t ToCatalogKey(const QKeySequence& keys);
     [[nodiscard]] static QKeySequence FromCatalogKey(int32_t key);
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
     struct Accelerator {
