@@ -4,6 +4,7 @@
 #include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QPushButton>
@@ -25,6 +26,7 @@ constexpr METADATA_TAG s_hidden[] = {16, 25, 29, 30, 33, 34, 35, 38, 39, 40, 41,
 
 CMultiplePropertyPickerDialog::CMultiplePropertyPickerDialog(QWidget* owner, const QString& title, const Offers& offers)
     : CMirellDialog(owner, title, 420)
+    , m_columns(new QHBoxLayout)
     , m_filter(new QLineEdit(this))
     , m_tree(new QTreeWidget(this))
     , m_action(nullptr)
@@ -36,20 +38,32 @@ CMultiplePropertyPickerDialog::CMultiplePropertyPickerDialog(QWidget* owner, con
     m_tree->setProperty(StyleMark::Framed, true);
     m_tree->setMinimumHeight(380);
     m_tree->setAccessibleName(title);
-    Body()->addWidget(m_filter);
-    Body()->addWidget(m_tree, 1);
+    auto* column = new QVBoxLayout;
+    Body()->addLayout(m_columns, 1);
+    AddBeside(column);
+    column->addWidget(m_filter);
+    column->addWidget(m_tree, 1);
     m_action = SetAction(Str(125002));
     Fill(offers);
 
-    const auto update = [this] { m_action->setEnabled(!GetFields().empty()); };
-    connect(m_tree, &QTreeWidget::itemChanged, this, update);
+    connect(m_tree, &QTreeWidget::itemChanged, this, [this] { OnFieldsChanged(); });
     connect(m_tree, &QTreeWidget::itemDoubleClicked, this, [](QTreeWidgetItem* item) {
         if (item->flags() & Qt::ItemIsUserCheckable)
             item->setCheckState(0, item->checkState(0) == Qt::Checked ? Qt::Unchecked : Qt::Checked);
     });
     connect(m_filter, &QLineEdit::textChanged, this, &CMultiplePropertyPickerDialog::Filter);
-    update();
+    m_action->setEnabled(false);
     m_filter->setFocus();
+}
+
+void CMultiplePropertyPickerDialog::AddBeside(QLayout* column)
+{
+    m_columns->addLayout(column, 1);
+}
+
+void CMultiplePropertyPickerDialog::OnFieldsChanged()
+{
+    m_action->setEnabled(!GetFields().empty());
 }
 
 void CMultiplePropertyPickerDialog::Fill(const Offers& offers)

@@ -129,8 +129,8 @@ TEST(SearchPane, BackBringsTheFieldsOfThatSearch)
 
 TEST(SearchProperty, FractionsAreTypedAsPhotographersSayThem)
 {
-    const std::pair<const char*, const char*> cases[]
-        = {{"1/250", "1/250"}, {"1/100", "1/100"}, {"2,8", "2.8"}, {"-2/3", "-2/3"}, {"30", "30"}, {"1/", ""}, {"-", ""}};
+    const std::pair<const char*, const char*> cases[] = {
+        {"1/250", "1/250"}, {"1/100", "1/100"}, {"2,8", "2.8"}, {"-2/3", "-2/3"}, {"30", "30"}, {"1/", ""}, {"-", ""}};
     for (const auto& [typed, shown] : cases)
         EXPECT_EQ(FractionToText(FractionFromText(QString::fromLatin1(typed))).toStdString(), shown);
 }

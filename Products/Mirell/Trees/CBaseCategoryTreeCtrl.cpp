@@ -29,7 +29,7 @@ CBaseCategoryTreeCtrl::CBaseCategoryTreeCtrl(
     tree->ShowIcons(browser.GetOptions()->Get<orv::CCategoryTreeOptions>()->categoryShowIcons);
     setModel(tree);
     auto* counts = new CPictureCounts(browser, this);
-    setItemDelegate(new CCatalogRowDelegate(*tree, *counts, this));
+    setItemDelegate(new CCatalogRowDelegate(*tree, *counts, *browser.GetFrameWnd(), this));
     connect(counts, &CPictureCounts::Changed, viewport(), qOverload<>(&QWidget::update));
     TakeItemCommands();
     TakeClipboardCommands();
@@ -61,7 +61,7 @@ void CBaseCategoryTreeCtrl::Refresh()
                 m_isReading = false;
                 m_tree->Show(branches);
                 Q_EMIT TargetChanged();
-            if (!IsChoosing())
+                if (!IsChoosing())
                     FollowFilter();
                 if (m_readsAgain)
                     return Refresh();

@@ -4,6 +4,7 @@
 #include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/Format.h"
+#include "Products/Mirell/Manage/CCategoryAccelUpdater.h"
 #include "Products/Mirell/Trees/CBaseCategoryTree.h"
 #include "Products/Mirell/Trees/CPictureCounts.h"
 
@@ -12,10 +13,12 @@
 
 using namespace Qt::StringLiterals;
 
-CCatalogRowDelegate::CCatalogRowDelegate(const CBaseCategoryTree& tree, CPictureCounts& counts, QObject* parent)
+CCatalogRowDelegate::CCatalogRowDelegate(
+    const CBaseCategoryTree& tree, CPictureCounts& counts, const QWidget& frame, QObject* parent)
     : QStyledItemDelegate(parent)
     , m_tree(tree)
     , m_counts(counts)
+    , m_frame(frame)
 {
 }
 
@@ -37,7 +40,10 @@ void CCatalogRowDelegate::paint(QPainter* painter, const QStyleOptionViewItem& o
     const QString count = pictures > 0 ? orv::FormatNumberForLocale(pictures) : QString();
     const bool isTarget = item.attributes & CollectionAttribute::Target;
     const QRect inside = option.rect.adjusted(0, 0, -Look::PaneMargin, 0);
-    const int end = inside.right() - option.fontMetrics.horizontalAdvance(count) - (isTarget ? gap + badge : 0);
+    const QString keys = CCategoryAccelUpdater::GetKeys(m_frame, item).toString(QKeySequence::NativeText);
+    const int keysWidth = keys.isEmpty() ? 0 : QFontMetrics(Look::Small()).horizontalAdvance(keys) + 8;
+    const int markWidth = isTarget ? badge : keysWidth; // only collections are targets, and they have no keys
+    const int end = inside.right() - option.fontMetrics.horizontalAdvance(count) - (markWidth ? gap + markWidth : 0);
 
     QStyleOptionViewItem row = option;
     initStyleOption(&row, index);
@@ -51,5 +57,12 @@ void CCatalogRowDelegate::paint(QPainter* painter, const QStyleOptionViewItem& o
     painter->save();
     painter->setPen(Look::Dim());
     painter->drawText(inside, Qt::AlignRight | Qt::AlignVCenter, count);
+    if (!keys.isEmpty()) {
+        const QRect cap(end, inside.top() + 4, keysWidth, inside.height() - 8);
+        Look::Box(*painter, cap, Qt::transparent, Look::FieldLine(), 3);
+        painter->setPen(Look::Dim());
+        painter->setFont(Look::Small());
+        painter->drawText(cap, Qt::AlignCenter, keys);
+    }
     painter->restore();
 }

@@ -1,4 +1,5 @@
-// CCatalogRowDelegate: a row of the catalog's trees: the item, and at the right end how many pictures it has.
+// CCatalogRowDelegate: a row of the catalog's trees: the item, and at the right end its keys and how many pictures it
+// has.
 #pragma once
 
 #include <QStyledItemDelegate>
@@ -8,7 +9,7 @@ class CPictureCounts;
 
 class CCatalogRowDelegate : public QStyledItemDelegate {
 public:
-    CCatalogRowDelegate(const CBaseCategoryTree& tree, CPictureCounts& counts, QObject* parent);
+    CCatalogRowDelegate(const CBaseCategoryTree& tree, CPictureCounts& counts, const QWidget& frame, QObject* parent);
 
     void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override;
 
@@ -19,4 +20,5 @@ protected:
 private:
     const CBaseCategoryTree& m_tree;
     CPictureCounts& m_counts;
+    const QWidget& m_frame;
 };

@@ -23,10 +23,11 @@ CFolderTreeChooserDlg::CFolderTreeChooserDlg(IBrowser& browser, const QString& t
     connect(m_view->selectionModel(), &QItemSelectionModel::currentChanged, button,
         [button](const QModelIndex& index) { button->setEnabled(index.isValid()); });
     const DirEntryRefCountPtr shown = browser.GetCurrentFolder();
-    m_tree->NavigateTo(shown ? shown : browser.GetViewFilter()->GetLastFolders().folders.GetAt(0), [this](const QModelIndex& index) {
-        m_view->setCurrentIndex(index);
-        m_view->scrollTo(index);
-    });
+    m_tree->NavigateTo(
+        shown ? shown : browser.GetViewFilter()->GetLastFolders().folders.GetAt(0), [this](const QModelIndex& index) {
+            m_view->setCurrentIndex(index);
+            m_view->scrollTo(index);
+        });
     m_view->setFocus();
 }
 

@@ -54,7 +54,7 @@ public:
     void GoForward();
     void GoUp();
     [[nodiscard]] CHistoryItem GetLastFolders() const; // before what is shown now
-    void ShowLastFolders(); // away from what the catalog found
+    void ShowLastFolders();                            // away from what the catalog found
     void InvokeHistory(const CHistoryItem& item);
     [[nodiscard]] const CHistoryItem& GetState() const { return m_state; }
 

@@ -96,7 +96,9 @@ QJsonArray Rows(const QString& wanted)
 {
     QJsonArray found;
     for (QWidget* widget : QApplication::allWidgets()) {
-        if (!widget->isVisible() || !widget->window()->rect().intersects(widget->rect().translated(widget->mapTo(widget->window(), QPoint()))))
+        if (!widget->isVisible()
+            || !widget->window()->rect().intersects(
+                widget->rect().translated(widget->mapTo(widget->window(), QPoint()))))
             continue; // a pane behind another one's tab lies outside its window
         if (auto* view = qobject_cast<QAbstractItemView*>(widget); view && view->model()) {
             FindRows(view, view->rootIndex(), wanted, found);
