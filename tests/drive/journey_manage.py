@@ -54,7 +54,6 @@ with Desktop(sys.argv[1]) as desktop:
 
     # By rating: only one picture has four stars.
     program.click("Catalog")
-    program.click_row("Ratings")
     program.click_row("4 stars")
     program.wait_idle()
     program.row("IMG_002.jpg")

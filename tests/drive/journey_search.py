@@ -53,7 +53,6 @@ def main(build):
         program.type("Boats")
         program.keys("Return")
         program.click("Catalog")
-        program.click_row("Saved searches")
         program.click_row("Boats")
         wait_for_list(program, ["boat00.jpg", "boat09.jpg"], ["street01.jpg"])
         program.close()

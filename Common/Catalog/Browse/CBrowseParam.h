@@ -45,6 +45,11 @@ struct CatalogQuery {
 
     bool withSubfolders = true, withSubcategories = true;
     uint32_t special = 0; // CatalogSpecial bits
+
+    // Whole searches of their own: one of them must find the entry, too, or all.
+    std::vector<CatalogQuery> singleSearches{};
+    bool allSingleSearches = false;
+    bool findsNothing = false; // it was limited to things that are gone
 };
 
 enum CatalogSpecial : uint32_t {

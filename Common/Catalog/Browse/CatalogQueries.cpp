@@ -46,6 +46,18 @@ public:
         return m_query.allCollections ? Intersect(searches) : Unite(searches);
     }
 
+    std::optional<int> Count()
+    {
+        if (!SetFolders())
+            return 0;
+        SetConditions();
+        const std::vector<CDBSearchCriteria> searches = MakeCollectionSearches();
+        int32_t count = 0;
+        const bool isKnown = searches.size() <= 1
+            && m_database.Do(Request::GetAssetCount, searches.empty() ? m_base : searches[0], count);
+        return isKnown ? std::optional(count) : std::nullopt;
+    }
+
 private:
     bool SetFolders()
     {
@@ -140,8 +152,11 @@ private:
                 CDBSearchCriteria& search = searches.emplace_back(m_base);
                 for (CDBQueryPhraseRec& rule : collections.GetQueryRules(id))
                     search.phrases.push_back(std::move(rule));
+                if (search.phrases.size() > m_base.phrases.size())
+                    continue;
+                searches.pop_back(); // without rules it would be the whole catalog
             }
-            plain.Add(id); // a smart one may have pictures of its own, too
+            plain.Add(id);
         }
         if (!plain.IsEmpty()) {
             CDBSearchCriteria& search = searches.emplace_back(m_base);
@@ -243,13 +258,53 @@ private:
     CDBSearchCriteria m_base;
 };
 
+CatalogResult RunSingleSearches(
+    CDataManager& dataManager, const CatalogQuery& query, const ViewDataRequest& view, const TakeFound& take)
+{
+    std::vector<CatalogQuery> narrowing, delivering = query.singleSearches;
+    CatalogQuery rest = query;
+    rest.singleSearches.clear();
+    if (!rest.folders.IsEmpty() || !rest.categories.empty() || !rest.collections.empty() || !rest.keywords.empty()
+        || !rest.ratings.empty() || !rest.labels.isEmpty() || !rest.dates.empty() || !rest.phrases.empty()
+        || rest.special != 0)
+        narrowing.push_back(std::move(rest));
+    for (; query.allSingleSearches && delivering.size() > 1; delivering.pop_back())
+        narrowing.push_back(delivering.back());
+
+    std::unordered_map<DirEntryRefCountPtr, size_t> passed; // how many of the narrowing ones; one more: delivered
+    const auto run = [&](const CatalogQuery& search, size_t step) {
+        return RunCatalogQuery(dataManager, search, view, [&](const CDirRefTable& found) {
+            CDirRefTable fresh;
+            for (const DirEntryRefCountPtr& entry : found)
+                if (size_t& count = passed[entry]; count == step && ++count > narrowing.size())
+                    fresh.Add(entry);
+            return take(fresh);
+        });
+    };
+    CatalogResult result = CatalogResult::Done;
+    for (size_t step = 0; step < narrowing.size() && result == CatalogResult::Done; ++step)
+        result = run(narrowing[step], step);
+    for (size_t i = 0; i < delivering.size() && result == CatalogResult::Done; ++i)
+        result = run(delivering[i], narrowing.size());
+    return result;
+}
+
 } // namespace
 
 CatalogResult RunCatalogQuery(
     CDataManager& dataManager, const CatalogQuery& query, const ViewDataRequest& view, const TakeFound& take)
 {
+    if (query.findsNothing)
+        return CatalogResult::Done;
+    if (!query.singleSearches.empty())
+        return RunSingleSearches(dataManager, query, view, take);
     return dataManager.GetDatabase() ? CQueryRunner(dataManager, query, view, take).Run()
                                      : CatalogResult::CatalogNotFound;
+}
+
+std::optional<int> CountCatalogQuery(CDataManager& dataManager, const CatalogQuery& query)
+{
+    return dataManager.GetDatabase() ? CQueryRunner(dataManager, query, {}, {}).Count() : std::nullopt;
 }
 
 // ---- records

@@ -10,6 +10,8 @@ struct CDBAssetRec;
 using TakeFound = std::function<bool(const CDirRefTable& found)>;
 CatalogResult RunCatalogQuery(
     CDataManager& dataManager, const CatalogQuery& query, const ViewDataRequest& view, const TakeFound& take);
+// How many there would be, for a query without a text and with one collection at most. Nothing when that isn't known.
+[[nodiscard]] std::optional<int> CountCatalogQuery(CDataManager& dataManager, const CatalogQuery& query);
 
 // Turns records into entries. One for each request: it remembers the folders that it met.
 class CRecordEntries {

@@ -216,6 +216,15 @@ CatalogResult CDBQueryInterface::QueueAssetList(const CDBSearchCriteria& criteri
         CDBSearch(Tables(), criteria).DoSearch([&](int64_t, int percent) { return results.AddCurrent(percent); }));
 }
 
+CatalogResult CDBQueryInterface::GetAssetCount(const CDBSearchCriteria& criteria, int32_t& count)
+{
+    count = 0;
+    return CDBSearch(Tables(), criteria).DoSearch([&](int64_t, int) {
+        ++count;
+        return Success;
+    });
+}
+
 // Which of these assets the search finds
 CatalogResult CDBQueryInterface::TestAssets(
     const CDBIDVector& assetIDs, const CDBSearchCriteria& criteria, std::vector<bool>& answers)

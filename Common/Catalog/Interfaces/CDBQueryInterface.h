@@ -43,6 +43,7 @@ public:
     // A search. The second form posts std::shared_ptr<CollectionClass<CDBAssetRec>> with up to 100 records each.
     CatalogResult GetAssetList(const CDBSearchCriteria& criteria, CollectionClass<CDBAssetRec>& assets);
     CatalogResult QueueAssetList(const CDBSearchCriteria& criteria, CQueryResultQueue& queue);
+    CatalogResult GetAssetCount(const CDBSearchCriteria& criteria, int32_t& count); // without reading their records
 
     struct BrowseOptions {
         bool categoryLinks = false;

@@ -78,8 +78,30 @@ CDBSearchCriteria CKeywordHelper::FindMembers(int64_t keywordID)
     return members;
 }
 
+QString CKeywordHelper::GetDisplayPath(int64_t keywordID)
+{
+    return m_cache.Ask([&](const CKeywordTree& tree) { return tree.GetDisplayPath(keywordID); });
+}
+
+int64_t CKeywordHelper::ObtainKeyword(const QStringList& path)
+{
+    const std::lock_guard lock(m_obtaining);
+    if (const int64_t known = m_cache.Ask([&](const CKeywordTree& tree) { return tree.FindByPath(path); }))
+        return known;
+    int64_t parentID = 0;
+    for (auto name = path.rbegin(); name != path.rend(); ++name) {
+        CDBKeywordRec keyword;
+        keyword.KW_ID = m_cache.Ask([&](const CKeywordTree& tree) { return tree.FindChild(parentID, *name); });
+        if (keyword.KW_ID == 0 && !AddKeyword(parentID, *name, keyword))
+            return 0;
+        parentID = keyword.KW_ID;
+    }
+    return parentID;
+}
+
 void CKeywordHelper::Tell(KeywordChange::Kind kind, const CDBKeywordRec& keyword)
 {
+    kind == KeywordChange::Kind::Added ? m_cache.OnAdded(keyword) : m_cache.Forget();
     const KeywordChange change(kind, keyword);
     Notify(&change);
 }

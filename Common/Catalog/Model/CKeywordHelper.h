@@ -5,6 +5,7 @@
 #pragma once
 
 #include "Common/Catalog/Folders/CDirRefTable.h"
+#include "Common/Catalog/Model/CKeywordTree.h"
 #include "Common/Catalog/Records/CDBIDVector.h"
 #include "Common/Catalog/Records/TreeRecords.h"
 #include "Common/Utils/Observable.h"
@@ -42,6 +43,10 @@ public:
     bool GetKeywordTree(int64_t keywordID, CDBKeywordTree& tree);
     bool GetKeywordInfo(int64_t keywordID, CDBKeywordRec& keyword);
 
+    [[nodiscard]] QString GetDisplayPath(int64_t keywordID); // see CKeywordTree
+    // The keyword with this path, the keyword first; what is missing of it is added. 0: the catalog refused.
+    [[nodiscard]] int64_t ObtainKeyword(const QStringList& path);
+
     bool AddKeyword(int64_t parentID, const QString& name, CDBKeywordRec& keyword); // parent 0: at the top
     bool RenameKeyword(int64_t keywordID, const QString& name);
     bool MoveKeyword(int64_t keywordID, int64_t newParentID);
@@ -55,4 +60,6 @@ private:
 
     CDataManager& m_dataManager;
     CDatabaseAccess& m_database;
+    CKeywordTreeDBCache m_cache{[this] { return GetKeywordTrees(); }};
+    std::mutex m_obtaining; // two scans that meet a new keyword add it once
 };

@@ -58,12 +58,8 @@ int64_t ObtainTypedKeyword(CDataManager& dataManager, const QString& text)
     QStringList path; // people write the keyword first, then what it belongs to
     for (const QString& name : text.split(u'<'))
         if (!name.trimmed().isEmpty())
-            path.prepend(name.trimmed().left(LongestName).trimmed());
-    if (path.size() < 2)
-        return path.isEmpty() ? 0 : ObtainKeyword(dataManager, path.first());
-    CKeywordHelper& keywords = *dataManager.GetKeywordHelper();
-    return Obtain<CDBKeywordRec, &CDBKeywordRec::KW_ID>(keywords.GetKeywordTrees(), path,
-        [&](int64_t parent, CDBKeywordRec& node) { return keywords.AddKeyword(parent, QString(node.NAME), node); });
+            path.append(name.trimmed().left(LongestName).trimmed());
+    return dataManager.GetKeywordHelper()->ObtainKeyword(path);
 }
 
 int64_t ObtainCategory(CDataManager& dataManager, const QString& path)

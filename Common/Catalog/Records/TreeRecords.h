@@ -29,11 +29,14 @@ struct CDBCollectionRootRec {
     FileTime TS{};
 };
 
+constexpr int32_t HasOwnOrderAttribute = 0x08; // of a category or collection: people put its pictures in order
+
 namespace CollectionAttribute {
 enum : int32_t {
-    Smart = 0x10,  // its assets follow from rules, see CDBCollectionQueryRec
-    Target = 0x20, // new pictures go into it without a question
-    Set = 0x40,    // holds collections
+    Permanent = 0x01, // can't be deleted
+    Smart = 0x10,     // its assets follow from rules, see CDBCollectionQueryRec
+    Target = 0x20,    // new pictures go into it without a question
+    Set = 0x40,       // holds collections
 };
 }
 

@@ -63,6 +63,7 @@ struct CDatabaseRequestManager {
     static constexpr Operation<&CDBQueryInterface::GetTaggedAssets> GetTaggedAssets{};
     static constexpr Operation<&CDBQueryInterface::GetAutoCategoryItems> GetAutoCategoryItems{};
     static constexpr Operation<&CDBQueryInterface::GetMarkedAssets> GetMarkedAssets{};
+    static constexpr Operation<&CDBQueryInterface::GetAssetCount> GetAssetCount{};
     static constexpr Operation<&CDBQueryInterface::GetImageCount> GetImageCount{};
     static constexpr Operation<&CDBQueryInterface::GetBasicFileStatistics> GetBasicFileStatistics{};
     static constexpr Operation<&CDBQueryInterface::GetQueuedAssets> GetQueuedAssets{};

@@ -15,6 +15,7 @@ class CMirellToolbarCustomize : public CMirellDialog {
 public:
     CMirellToolbarCustomize(QWidget* frame, CommandActions& actions, CMirellToolBar& bar, int menu);
 
+    [[nodiscard]] CORVKeyboardCustomize& GetKeyboardPage() const { return *m_keyboard; }
     void accept() override;
 
 private:

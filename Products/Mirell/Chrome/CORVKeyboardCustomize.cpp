@@ -86,17 +86,45 @@ void CORVKeyboardCustomize::AddCommands()
     QHash<QString, QTreeWidgetItem*> menus;
     for (const auto& [id, menu] : m_actions.GetMenuCommands(m_menu)) {
         QTreeWidgetItem*& heading = menus[menu];
-        if (!heading) {
-            heading = new QTreeWidgetItem(m_list, {menu});
-            heading->setFont(0, Look::Strong());
-            heading->setExpanded(true);
-        }
+        if (!heading)
+            heading = AddHeading(menu);
         auto* item = new QTreeWidgetItem(heading, {CommandName(id)});
         item->setData(0, CommandRole, id);
         item->setIcon(0, m_actions.Get(id)->icon());
         m_keys[id] = m_actions.Get(id)->shortcuts();
         ShowKeys(item);
     }
+}
+
+QTreeWidgetItem* CORVKeyboardCustomize::AddHeading(const QString& text)
+{
+    auto* heading = new QTreeWidgetItem(m_list, {text});
+    heading->setFont(0, Look::Strong());
+    heading->setExpanded(true);
+    return heading;
+}
+
+void CORVKeyboardCustomize::AddOthers(
+    const QString& heading, const std::vector<Other>& others, bool (*canKeep)(const QKeySequence&))
+{
+    m_canOthersKeep = canKeep;
+    QList<QTreeWidgetItem*> items;
+    for (const Other& other : others) {
+        const int id = -1 - static_cast<int>(m_others.size());
+        m_others[id] = other;
+        if (!other.keys.isEmpty())
+            m_keys[id] = {other.keys};
+        items.append(new QTreeWidgetItem({other.name}));
+        items.last()->setData(0, CommandRole, id);
+        ShowKeys(items.last());
+    }
+    if (!items.isEmpty())
+        AddHeading(heading)->addChildren(items);
+}
+
+QString CORVKeyboardCustomize::NameOf(int id) const
+{
+    return id < 0 ? m_others[id].name : CommandName(id);
 }
 
 void CORVKeyboardCustomize::ShowKeys(QTreeWidgetItem* item)
@@ -132,10 +160,11 @@ void CORVKeyboardCustomize::OnKeysPressed(const QKeySequence& keys)
 {
     const int user = keys.isEmpty() ? 0 : FindUser(keys);
     const QAction* other = m_actions.FindUser(keys);
-    const bool isTaken = other && !other->data().isValid(); // by no command: it can't be taken away here
-    m_assign->setEnabled(!keys.isEmpty() && user != Current() && !isTaken);
+    const bool isTaken
+        = m_others.isEmpty() && other && !other->data().isValid(); // by no command: it can't be taken away here
+    m_assign->setEnabled(!keys.isEmpty() && user != Current() && !isTaken && (Current() >= 0 || m_canOthersKeep(keys)));
     m_note->setText(isTaken             ? Str(119008).arg(other->text())
-            : user && user != Current() ? Str(119008).arg(CommandName(user))
+            : user && user != Current() ? Str(119008).arg(NameOf(user))
                                         : QString());
 }
 
@@ -144,6 +173,8 @@ void CORVKeyboardCustomize::Assign()
     const QKeySequence keys = m_pressed->keySequence();
     if (const int user = FindUser(keys))
         m_keys[user].removeAll(keys);
+    if (Current() < 0)
+        m_keys[Current()].clear();
     m_keys[Current()].prepend(keys);
     ForEachItem(*m_list, [this](QTreeWidgetItem* item) { ShowKeys(item); });
     OnCurrentChanged();
@@ -160,7 +191,8 @@ void CORVKeyboardCustomize::ResetAll()
 {
     const auto usual = CommandActions::ReadShortcuts(m_menu);
     for (auto command = m_keys.begin(); command != m_keys.end(); ++command)
-        *command = usual.value(command.key());
+        if (command.key() > 0)
+            *command = usual.value(command.key());
     ForEachItem(*m_list, [this](QTreeWidgetItem* item) { ShowKeys(item); });
     OnCurrentChanged();
 }
@@ -168,5 +200,8 @@ void CORVKeyboardCustomize::ResetAll()
 void CORVKeyboardCustomize::Apply()
 {
     for (auto command = m_keys.begin(); command != m_keys.end(); ++command)
-        m_actions.SetShortcuts(command.key(), *command);
+        if (command.key() > 0)
+            m_actions.SetShortcuts(command.key(), *command);
+        else if (const Other& other = m_others[command.key()]; other.keys != command->value(0))
+            other.setKeys(command->value(0));
 }

@@ -20,10 +20,20 @@ class CORVKeyboardCustomize : public QWidget {
 public:
     CORVKeyboardCustomize(CommandActions& actions, int menu, QWidget* parent = nullptr);
 
+    // Things that aren't commands and have one key each. Apply calls `setKeys` of those that were changed.
+    struct Other {
+        QString name;
+        QKeySequence keys;
+        std::function<void(const QKeySequence&)> setKeys;
+    };
+    void AddOthers(const QString& heading, const std::vector<Other>& others, bool (*canKeep)(const QKeySequence&));
+
     void Apply();
 
 private:
     void AddCommands();
+    QTreeWidgetItem* AddHeading(const QString& text);
+    [[nodiscard]] QString NameOf(int id) const;
     void ShowKeys(QTreeWidgetItem* item);
     void OnCurrentChanged();
     void OnKeysPressed(const QKeySequence& keys);
@@ -36,6 +46,8 @@ private:
     CommandActions& m_actions;
     const int m_menu;
     QHash<int, QList<QKeySequence>> m_keys;
+    QHash<int, Other> m_others; // by numbers below 0
+    bool (*m_canOthersKeep)(const QKeySequence&) = nullptr;
     QTreeWidget* m_list;
     QKeySequenceEdit* m_pressed;
     QLabel* m_note;

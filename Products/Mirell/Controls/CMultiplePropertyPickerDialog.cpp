@@ -1,8 +1,11 @@
 #include "Products/Mirell/Controls/CMultiplePropertyPickerDialog.h"
 
 #include "Common/Metadata/CMetadataFieldDefn.h"
+#include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QHBoxLayout>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTreeWidget>
@@ -23,6 +26,7 @@ constexpr METADATA_TAG s_hidden[] = {16, 25, 29, 30, 33, 34, 35, 38, 39, 40, 41,
 
 CMultiplePropertyPickerDialog::CMultiplePropertyPickerDialog(QWidget* owner, const QString& title, const Offers& offers)
     : CMirellDialog(owner, title, 420)
+    , m_columns(new QHBoxLayout)
     , m_filter(new QLineEdit(this))
     , m_tree(new QTreeWidget(this))
     , m_action(nullptr)
@@ -31,22 +35,35 @@ CMultiplePropertyPickerDialog::CMultiplePropertyPickerDialog(QWidget* owner, con
     m_filter->setAccessibleName(Str(125001));
     m_filter->setClearButtonEnabled(true);
     m_tree->setHeaderHidden(true);
+    m_tree->setProperty(StyleMark::Framed, true);
     m_tree->setMinimumHeight(380);
     m_tree->setAccessibleName(title);
-    Body()->addWidget(m_filter);
-    Body()->addWidget(m_tree, 1);
+    auto* column = new QVBoxLayout;
+    Body()->addLayout(m_columns, 1);
+    AddBeside(column);
+    column->addWidget(m_filter);
+    column->addWidget(m_tree, 1);
     m_action = SetAction(Str(125002));
     Fill(offers);
 
-    const auto update = [this] { m_action->setEnabled(!GetFields().empty()); };
-    connect(m_tree, &QTreeWidget::itemChanged, this, update);
-    connect(m_tree, &QTreeWidget::itemActivated, this, [](QTreeWidgetItem* item) {
+    connect(m_tree, &QTreeWidget::itemChanged, this, [this] { OnFieldsChanged(); });
+    connect(m_tree, &QTreeWidget::itemDoubleClicked, this, [](QTreeWidgetItem* item) {
         if (item->flags() & Qt::ItemIsUserCheckable)
             item->setCheckState(0, item->checkState(0) == Qt::Checked ? Qt::Unchecked : Qt::Checked);
     });
     connect(m_filter, &QLineEdit::textChanged, this, &CMultiplePropertyPickerDialog::Filter);
-    update();
+    m_action->setEnabled(false);
     m_filter->setFocus();
+}
+
+void CMultiplePropertyPickerDialog::AddBeside(QLayout* column)
+{
+    m_columns->addLayout(column, 1);
+}
+
+void CMultiplePropertyPickerDialog::OnFieldsChanged()
+{
+    m_action->setEnabled(!GetFields().empty());
 }
 
 void CMultiplePropertyPickerDialog::Fill(const Offers& offers)
@@ -80,6 +97,14 @@ void CMultiplePropertyPickerDialog::Fill(const Offers& offers)
     m_tree->sortItems(0, Qt::AscendingOrder);
 }
 
+template<class Visit>
+void CMultiplePropertyPickerDialog::ForEachField(Visit visit) const
+{
+    for (QTreeWidgetItemIterator item(m_tree); *item; ++item)
+        if ((*item)->data(0, s_tagRole).isValid())
+            visit(**item, (*item)->data(0, s_tagRole).toInt());
+}
+
 // A field is found by its own name or that of its group.
 void CMultiplePropertyPickerDialog::Filter(const QString& text)
 {
@@ -94,14 +119,28 @@ void CMultiplePropertyPickerDialog::Filter(const QString& text)
     };
     for (int i = 0; i < m_tree->topLevelItemCount(); ++i)
         show(m_tree->topLevelItem(i), false);
+
+    // The shortest name that has the text is the likeliest.
+    QTreeWidgetItem* best = nullptr;
+    ForEachField([&](QTreeWidgetItem& item, METADATA_TAG) {
+        if (!text.isEmpty() && item.text(0).contains(text, Qt::CaseInsensitive)
+            && (!best || item.text(0).size() < best->text(0).size()))
+            best = &item;
+    });
+    m_tree->setCurrentItem(best);
 }
 
-template<class Visit>
-void CMultiplePropertyPickerDialog::ForEachField(Visit visit) const
+// A name and Enter are enough for one field.
+void CMultiplePropertyPickerDialog::keyPressEvent(QKeyEvent* event)
 {
-    for (QTreeWidgetItemIterator item(m_tree); *item; ++item)
-        if ((*item)->data(0, s_tagRole).isValid())
-            visit(**item, (*item)->data(0, s_tagRole).toInt());
+    QTreeWidgetItem* const current = m_tree->currentItem();
+    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (isEnter && current && current->data(0, s_tagRole).isValid() && (m_filter->hasFocus() || GetFields().empty()))
+        current->setCheckState(0, Qt::Checked);
+    if (event->key() == Qt::Key_Down && m_filter->hasFocus())
+        m_tree->setFocus();
+    else
+        CMirellDialog::keyPressEvent(event);
 }
 
 std::vector<METADATA_TAG> CMultiplePropertyPickerDialog::GetFields() const

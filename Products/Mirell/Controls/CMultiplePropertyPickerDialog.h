@@ -9,6 +9,7 @@
 #include "Common/Metadata/Fields.h"
 #include "Common/ThemeLib/CMirellDialog.h"
 
+class QHBoxLayout;
 class QLineEdit;
 class QTreeWidget;
 class QTreeWidgetItem;
@@ -23,12 +24,20 @@ public:
     [[nodiscard]] std::vector<METADATA_TAG> GetFields() const; // in the order of the tree
     void SetFields(const std::vector<METADATA_TAG>& fields);   // chosen from the start
 
+protected:
+    void AddBeside(QLayout* column);
+    virtual void OnFieldsChanged();
+    [[nodiscard]] QPushButton& GetActionButton() const { return *m_action; }
+
+    void keyPressEvent(QKeyEvent* event) override;
+
 private:
     void Fill(const Offers& offers);
     void Filter(const QString& text);
     template<class Visit>
     void ForEachField(Visit visit) const;
 
+    QHBoxLayout* m_columns;
     QLineEdit* m_filter;
     QTreeWidget* m_tree;
     QPushButton* m_action;

@@ -3,32 +3,85 @@
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Controls/CChip.h"
+#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QHBoxLayout>
 #include <QLabel>
-#include <QToolButton>
+#include <QPainter>
 
-CFilterCaptionBar::CFilterCaptionBar(QWidget* parent)
+CFilterCaptionBar::CFilterCaptionBar(IBrowser& browser, QWidget* parent)
     : QWidget(parent)
-    , m_text(new QLabel(this))
+    , m_browser(browser)
+    , m_chips(new CChipList)
 {
     setObjectName(QStringLiteral("FilterCaptionBar"));
+    QLabel* label = Note(orv::Str(123005));
+    label->setWordWrap(false);
+    label->setFixedHeight(Look::RowHeight);
     QToolButton* all = TextButton(QStringLiteral("x-lg"), orv::Str(122070));
-    all->setIconSize({10, 10});
-    connect(all, &QToolButton::clicked, this, &CFilterCaptionBar::CloseClicked);
+    all->setIconSize({12, 12});
+    all->setFixedHeight(Look::RowHeight);
     auto* row = new QHBoxLayout(this);
-    row->setContentsMargins(16, 4, 8, 4);
-    row->addWidget(m_text);
-    row->addStretch();
-    row->addWidget(all);
+    row->setContentsMargins(16, 8, 8, 8);
+    row->setSpacing(8);
+    row->addWidget(label, 0, Qt::AlignTop);
+    row->addWidget(m_chips, 1);
+    row->addWidget(all, 0, Qt::AlignTop);
+    connect(all, &QToolButton::clicked, this, &CFilterCaptionBar::ShowAll);
+    connect(m_chips, &CChipList::RemoveClicked, this, &CFilterCaptionBar::Remove);
+    hide();
+
+    // A window makes its list before its filter.
+    QMetaObject::invokeMethod(
+        this,
+        [this] {
+            if (const CViewFilter* filter = m_browser.GetViewFilter())
+                connect(filter, &CViewFilter::StateChanged, this, &CFilterCaptionBar::ShowChips);
+            ShowChips();
+        },
+        Qt::QueuedConnection);
 }
 
 void CFilterCaptionBar::SetText(const QString& text)
 {
-    m_text->setText(text);
+    if (std::exchange(m_text, text) != text)
+        ShowChips();
+}
+
+void CFilterCaptionBar::ShowChips()
+{
+    const CViewFilter* filter = m_browser.GetViewFilter();
+    m_parts = filter ? SplitFilter(filter->GetState()) : std::vector<FilterPart>();
+    std::vector<CChipList::Item> chips;
+    for (const FilterPart& part : m_parts)
+        chips.push_back({part.text});
+    if (!m_text.isEmpty())
+        chips.push_back({m_text});
+    m_chips->SetItems(chips);
+    setVisible(!chips.empty());
+}
+
+void CFilterCaptionBar::Remove(int index)
+{
+    if (static_cast<size_t>(index) == m_parts.size())
+        Q_EMIT CloseClicked();
+    else if (m_parts.size() == 1)
+        m_browser.GetViewFilter()->ShowLastFolders();
+    else
+        m_browser.GetViewFilter()->InvokeHistory(m_parts[static_cast<size_t>(index)].without);
+}
+
+void CFilterCaptionBar::ShowAll()
+{
+    if (!m_text.isEmpty())
+        Q_EMIT CloseClicked();
+    if (!m_parts.empty())
+        m_browser.GetViewFilter()->ShowLastFolders();
 }
 
 void CFilterCaptionBar::paintEvent(QPaintEvent* event)
 {
-    QPainter(this).fillRect(event->rect(), Look::Checked());
+    QPainter(this).fillRect(event->rect(), Look::Pane());
 }

@@ -18,7 +18,7 @@
 CWrapperWnd::CWrapperWnd(CFileListController& controller, QWidget* parent)
     : QWidget(parent)
     , m_controller(controller)
-    , m_filterCaption(new CFilterCaptionBar(this))
+    , m_filterCaption(new CFilterCaptionBar(controller.GetBrowser(), this))
     , m_toolBar(new CFileListToolBar(*controller.GetBrowser().GetFrameWnd(), this))
     , m_contentsPlace(new QWidget(this))
     , m_viewPane(new CViewPane2(controller.GetBrowser(), this))
@@ -57,9 +57,7 @@ void CWrapperWnd::showEvent(QShowEvent* event)
 
 void CWrapperWnd::RecalcPanes()
 {
-    const QString filter = m_controller.GetViewByCaption();
-    m_filterCaption->SetText(filter);
-    m_filterCaption->setVisible(!filter.isEmpty());
+    m_filterCaption->SetText(m_controller.GetViewByCaption());
 
     IBrowser& browser = m_controller.GetBrowser();
     const auto options = browser.GetOptions()->Get<orv::CFileListOptions>();

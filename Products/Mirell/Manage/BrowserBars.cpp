@@ -9,6 +9,7 @@
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileList/CThumbSizeCtrl.h"
 #include "Products/Mirell/Manage/CBrowser.h"
+#include "Products/Mirell/Manage/CCategoryAccelUpdater.h"
 #include "Products/Mirell/Preview/CPreviewBar.h"
 #include "Products/Mirell/Properties/CPropertyBar2.h"
 #include "Products/Mirell/Search/CSearchBar.h"
@@ -101,6 +102,7 @@ void CBrowser::RestoreLayout()
 void CBrowser::Customize()
 {
     CMirellToolbarCustomize dialog(this, Actions(), *m_toolBar, MenuNumber);
+    m_categoryKeys->OfferIn(dialog.GetKeyboardPage());
     if (dialog.exec() != QDialog::Accepted)
         return;
     QStringList buttons;

@@ -13,6 +13,7 @@
 #include "Products/Mirell/Manage/CBrowser.h"
 #include "Products/Mirell/Manage/CCategoryAccelUpdater.h"
 #include "Products/Mirell/Properties/CPropertyBar2.h"
+#include "Products/Mirell/Search/CSearchBar.h"
 #include "Products/Mirell/Trees/CCategoryTreeBar.h"
 #include "Products/Mirell/Trees/CCategoryTreeCtrl.h"
 #include "Products/Mirell/Trees/CFolderTreeCtrl.h"
@@ -71,7 +72,7 @@ void CBrowser::TakeWindowCommands()
         if (CQuickSearch* search = m_address->GetQuickSearch())
             search->setFocus();
     });
-    On(2035, [this] { Pane(2007)->ShowAndActivate(); });
+    On(2035, [this] { static_cast<CSearchBar*>(Pane(CSearchBar::Id))->PrepareFor(GetActivePane()); });
     if (const orv::CHelpLauncher help(QString::fromUtf16(orv::ApplicationKeyPath)); help.HasHelp()) {
         On(57670, [help] { help.ShowTopic(0); });
         On(2211, [this, help] { help.ShowTopic(GetHelpTopic(m_activePane)); });

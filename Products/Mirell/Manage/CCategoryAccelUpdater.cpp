@@ -10,12 +10,15 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
+#include "Products/Mirell/Chrome/CORVKeyboardCustomize.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 #include "Products/Mirell/Trees/Assignment.h"
+#include "Products/Mirell/Trees/CBaseCategoryTree.h"
 
 #include <QAction>
 #include <QKeySequenceEdit>
 #include <QLabel>
+#include <QPointer>
 #include <QPushButton>
 #include <QVBoxLayout>
 
@@ -76,6 +79,7 @@ QKeySequence CCategoryAccelUpdater::FromCatalogKey(int32_t packed)
 CCategoryAccelUpdater::CCategoryAccelUpdater(IBrowser& browser)
     : m_browser(browser)
 {
+    browser.GetFrameWnd()->installEventFilter(this);
 }
 
 CCategoryAccelUpdater::~CCategoryAccelUpdater()
@@ -83,10 +87,16 @@ CCategoryAccelUpdater::~CCategoryAccelUpdater()
     m_port.Close();
 }
 
+bool CCategoryAccelUpdater::eventFilter(QObject* /*watched*/, QEvent* event)
+{
+    if (event->type() == QEvent::WindowActivate)
+        Read();
+    return false;
+}
+
 void CCategoryAccelUpdater::Read()
 {
-    m_threads.Start(u"Category keys"_s, [this, port = m_port](auto&) {
-        CDataManager& data = *m_browser.GetDataManager();
+    m_threads.Start(u"Category keys"_s, [this, port = m_port, &data = *m_browser.GetDataManager()](auto&) {
         std::unordered_map<int32_t, CDBAccelRec> records;
         if (!data.GetDatabase() || !data.GetDatabase()->Do(Request::GetAcceleratorsByTableTypeID, Browsing, records))
             return;
@@ -100,22 +110,63 @@ void CCategoryAccelUpdater::Read()
 
 void CCategoryAccelUpdater::Take(const std::vector<Accelerator>& accelerators)
 {
-    for (const auto& [item, action] : m_actions)
-        delete action;
-    m_actions.clear();
+    qDeleteAll(std::exchange(m_actions, {}));
     for (const auto& [item, keys] : accelerators) {
+        if (m_browser.GetFrameWnd()->Actions().FindUser(keys))
+            continue; // a command keeps its keys: with two users neither would get them
         auto* action = new QAction(item.name, this);
+        action->setObjectName(CBaseCategoryTree::KeyOf(item));
         action->setShortcut(keys);
+        action->setAutoRepeat(false); // a held key would give and take in turn
         connect(action, &QAction::triggered, this, [this, item = item] { Toggle(item); });
         m_browser.GetFrameWnd()->addAction(action);
-        m_actions.emplace_back(item, action);
+        m_actions.push_back(action);
     }
+    m_browser.Notify(nullptr); // the catalog pane shows them
 }
 
 QKeySequence CCategoryAccelUpdater::GetKeys(const CatalogTreeItem& item) const
 {
-    const auto found = std::ranges::find_if(m_actions, [&](const auto& entry) { return entry.first.IsSame(item); });
-    return found == m_actions.end() ? QKeySequence() : found->second->shortcut();
+    return GetKeys(*m_browser.GetFrameWnd(), item);
+}
+
+QKeySequence CCategoryAccelUpdater::GetKeys(const QWidget& frame, const CatalogTreeItem& item)
+{
+    const QString name = CBaseCategoryTree::KeyOf(item);
+    for (const QAction* action : frame.actions())
+        if (action->objectName() == name)
+            return action->shortcut();
+    return {};
+}
+
+void CCategoryAccelUpdater::OfferIn(CORVKeyboardCustomize& page)
+{
+    using Others = std::vector<CORVKeyboardCustomize::Other>;
+    const auto offer = [this, page = QPointer(&page)](int heading, const CatalogBranches& all) {
+        QHash<QString, QKeySequence> keys;
+        for (const QAction* action : m_actions)
+            keys[action->objectName()] = action->shortcut();
+        Others others;
+        const std::function<void(const CatalogBranches&, const QString&)> collect
+            = [&](const CatalogBranches& branches, const QString& way) {
+                  for (const auto& [item, below] : branches) {
+                      others.push_back({way + item.name, keys.value(CBaseCategoryTree::KeyOf(item)),
+                          [this, item = item](const QKeySequence& now) { SetKeys(item, now); }});
+                      collect(below, way + item.name + u" › "_s);
+                  }
+              };
+        collect(all, {});
+        if (page)
+            page->AddOthers(
+                Str(heading), others, [](const QKeySequence& pressed) { return ToCatalogKey(pressed) != 0; });
+    };
+    m_threads.Start(u"Category keys"_s, [offer, port = m_port, &data = *m_browser.GetDataManager()](auto&) {
+        port.Post([offer, categories = ReadBranches(data, CatalogKind::Category),
+                      keywords = ReadBranches(data, CatalogKind::Keyword)] {
+            offer(18217, categories);
+            offer(18079, keywords);
+        });
+    });
 }
 
 void CCategoryAccelUpdater::AskForKeys(const CatalogTreeItem& item)
@@ -140,27 +191,37 @@ void CCategoryAccelUpdater::AskForKeys(const CatalogTreeItem& item)
 
 void CCategoryAccelUpdater::SetKeys(const CatalogTreeItem& item, const QKeySequence& keys)
 {
-    std::vector<CDBAccelRec> records;
     if (const QKeySequence old = GetKeys(item); !old.isEmpty())
-        records.push_back({.ACCELKEY = ToCatalogKey(old), .TS = {}});
+        m_changes.try_emplace(ToCatalogKey(old)); // unless another one gets it
     if (!keys.isEmpty())
-        records.push_back({.ACCELKEY = ToCatalogKey(keys),
+        m_changes[ToCatalogKey(keys)] = item;
+    m_port.Post([this] { Write(); });
+}
+
+// All changes of one dialog at once: two items may have swapped their keys.
+void CCategoryAccelUpdater::Write()
+{
+    std::vector<CDBAccelRec> records;
+    for (const auto& [key, item] : std::exchange(m_changes, {}))
+        records.push_back({.ACCELKEY = key,
             .CAT_ID = item.kind == CatalogKind::Category ? item.id : 0,
             .KW_ID = item.kind == CatalogKind::Keyword ? item.id : 0,
             .TS = {}});
-    m_threads.Start(u"Category keys"_s, [this, port = m_port, records](auto&) mutable {
-        const auto* database = m_browser.GetDataManager()->GetDatabase();
-        const bool done = database && database->Do(Request::UpdateAcceleratorsByTableTypeID, Browsing, records);
-        port.Post([this, done] {
-            Read();
-            if (!done)
-                MirellMessageBox(m_browser.GetFrameWnd(), Str(124005));
+    if (records.empty())
+        return;
+    m_threads.Start(
+        u"Category keys"_s, [this, port = m_port, records, &data = *m_browser.GetDataManager()](auto&) mutable {
+            const auto* database = data.GetDatabase();
+            const bool done = database && database->Do(Request::UpdateAcceleratorsByTableTypeID, Browsing, records);
+            port.Post([this, done] {
+                Read();
+                if (!done)
+                    MirellMessageBox(m_browser.GetFrameWnd(), Str(124005));
+            });
         });
-    });
 }
 
 void CCategoryAccelUpdater::Toggle(const CatalogTreeItem& item)
 {
-    ChangeAssignment(
-        m_browser, m_threads, m_port, item, m_browser.GetEntries(EntrySource::ItemSelection), Assignment::Toggle);
+    ChangeAssignment(m_browser, item, m_browser.GetEntries(EntrySource::ItemSelection), Assignment::Toggle);
 }

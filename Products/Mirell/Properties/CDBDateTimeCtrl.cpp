@@ -33,6 +33,12 @@ CDBDateTimeCtrl::CDBDateTimeCtrl(QWidget* parent)
     connect(this, &QDateTimeEdit::dateTimeChanged, this, &CDBDateTimeCtrl::TimeChanged);
 }
 
+void CDBDateTimeCtrl::ShowAsField()
+{
+    m_isField = true;
+    setFixedHeight(Look::ControlHeight);
+}
+
 void CDBDateTimeCtrl::SetEmptyText(const QString& text)
 {
     m_emptyText = text;
@@ -82,7 +88,7 @@ void CDBDateTimeCtrl::resizeEvent(QResizeEvent* event)
 void CDBDateTimeCtrl::paintEvent(QPaintEvent* /*event*/)
 {
     QPainter painter(this);
-    if (!isReadOnly() && (underMouse() || hasFocus()))
+    if (!isReadOnly() && (m_isField || underMouse() || hasFocus()))
         Look::Box(painter, rect(), Look::Field(), hasFocus() ? Look::Accent() : Look::FieldLine());
     if (IsEmpty()) {
         painter.setPen(palette().placeholderText().color());

@@ -12,6 +12,7 @@ public:
 
     void SetTime(orv::FileTime time); // without a signal
     [[nodiscard]] orv::FileTime GetTime() const;
+    void ShowAsField();                     // in a form: its box is always seen
     void SetEmptyText(const QString& text); // what stands there without a date
 
 Q_SIGNALS:
@@ -27,4 +28,5 @@ private:
     [[nodiscard]] bool IsEmpty() const { return dateTime() == minimumDateTime(); }
 
     QString m_emptyText;
+    bool m_isField = false;
 };

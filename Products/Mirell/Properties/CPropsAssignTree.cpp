@@ -23,7 +23,8 @@ std::vector<AssignableNode> LoadAssignableNodes(METADATA_TAG tag, CDataManager& 
     if (tag == MDSF_DB_KEYWORDS) {
         for (const CDBKeywordTree& tree : dataManager.GetKeywordHelper()->GetKeywordTrees())
             for (const CDBKeywordRec& keyword : tree)
-                nodes.push_back({keyword.KW_ID, keyword.PRNT_ID, keyword.NAME});
+                nodes.push_back({keyword.KW_ID, keyword.PRNT_ID, keyword.NAME,
+                    dataManager.GetKeywordHelper()->GetDisplayPath(keyword.KW_ID)});
     } else if (tag == MDSF_DB_CATEGORIES) {
         for (const CategoryTree& tree : dataManager.GetCategoryHelper()->GetCategoryTrees())
             for (const CDBCategoryRec& category : tree.categories)
@@ -32,7 +33,8 @@ std::vector<AssignableNode> LoadAssignableNodes(METADATA_TAG tag, CDataManager& 
         for (const CDBCollectionTree& tree : dataManager.GetCollectionHelper()->GetCollectionTrees())
             for (const CDBCollectionRec& collection : tree)
                 if (!(collection.ATTRIBS & CollectionAttribute::Smart)) // those fill themselves
-                    nodes.push_back({collection.COL_ID, collection.PRNT_ID, collection.NAME});
+                    nodes.push_back({collection.COL_ID, collection.PRNT_ID, collection.NAME, {},
+                        !(collection.ATTRIBS & CollectionAttribute::Set)});
     }
     return nodes;
 }
@@ -69,7 +71,8 @@ void CPropsAssignTree::SetNodes(const std::vector<AssignableNode>& nodes)
         const auto parent = m_items.find(node.parentID);
         auto* item = new QTreeWidgetItem(parent == m_items.end() ? invisibleRootItem() : parent->second, {node.name});
         item->setData(0, IDRole, QVariant::fromValue(node.id));
-        item->setCheckState(0, Qt::Unchecked);
+        if (!node.takesPictures)
+            item->setFlags(item->flags() & ~Qt::ItemIsUserCheckable);
         m_items[node.id] = item;
     }
     sortItems(0, Qt::AscendingOrder);
@@ -94,7 +97,8 @@ void CPropsAssignTree::ShowStates()
 {
     for (const auto& [id, item] : m_items) {
         const auto state = m_states.find(id);
-        item->setCheckState(0, state == m_states.end() ? Qt::Unchecked : state->second);
+        if (item->flags() & Qt::ItemIsUserCheckable)
+            item->setCheckState(0, state == m_states.end() ? Qt::Unchecked : state->second);
         if (state != m_states.end())
             for (QTreeWidgetItem* parent = item->parent(); parent; parent = parent->parent())
                 parent->setExpanded(true);

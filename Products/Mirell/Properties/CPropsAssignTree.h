@@ -8,6 +8,8 @@
 struct AssignableNode {
     int64_t id = 0, parentID = 0; // parents come before their children
     QString name;
+    QString path = {};         // of a keyword: tells it from others of its name
+    bool takesPictures = true; // a set of collections only holds others
 };
 [[nodiscard]] std::vector<AssignableNode> LoadAssignableNodes(METADATA_TAG tag, CDataManager& dataManager);
 

@@ -80,7 +80,7 @@ void CPropsOrganizeDlg::SetNodes(METADATA_TAG tag, const std::vector<AssignableN
         return;
     QStringList names;
     for (const AssignableNode& node : nodes)
-        names += node.name;
+        names += node.path;
     FindValuesEdit(*m_keywords)->SetKnownValues(names);
 }
 

@@ -57,13 +57,17 @@ MergedValue MergeAssignments(METADATA_TAG tag, const CDirRefTable& entries, CDat
     MergedValue merged;
     const CMetadataFieldDefn& definition = dataManager.GetFieldDefinition(tag);
     for (const auto& [id, status] : GetAssignments(tag, entries, dataManager)) {
+        if (tag == MDSF_DB_KEYWORDS) {
+            if (const QString path = dataManager.GetKeywordHelper()->GetDisplayPath(id); !path.isEmpty())
+                merged.items.push_back({path, status == LinkStatus::Some, id});
+            continue;
+        }
         MetadataValue value;
         QStringList names;
         value.SetKeywordList(&definition, {{id, 0}}, &dataManager);
         if (!value.GetStrings(names) || names.isEmpty())
             continue;
-        const QString name
-            = tag == MDSF_DB_KEYWORDS ? names.first() : IMetadataNames::SplitPath(names.first()).value(0);
+        const QString name = IMetadataNames::SplitPath(names.first()).value(0);
         merged.items.push_back({name, status == LinkStatus::Some, id});
     }
     SortItems(merged.items);

@@ -1,5 +1,6 @@
 #include "Products/Mirell/Search/CMultiSelectionDlg.h"
 
+#include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QLineEdit>
@@ -17,6 +18,8 @@ CMultiSelectionDlg::CMultiSelectionDlg(QWidget* owner, const QString& title)
     filter->setAccessibleName(orv::Str(123012));
     filter->setClearButtonEnabled(true);
     m_list->setMinimumHeight(300);
+    m_list->setProperty(StyleMark::Framed, true);
+    m_list->setSortingEnabled(true);
     m_list->setAccessibleName(title);
     Body()->addWidget(filter);
     Body()->addWidget(m_list, 1);
@@ -50,13 +53,4 @@ std::vector<int64_t> CMultiSelectionDlg::GetChosen() const
         if (m_list->item(i)->checkState() == Qt::Checked)
             ids.push_back(m_list->item(i)->data(Qt::UserRole).toLongLong());
     return ids;
-}
-
-QStringList CMultiSelectionDlg::GetChosenNames() const
-{
-    QStringList names;
-    for (int i = 0; i < m_list->count(); ++i)
-        if (m_list->item(i)->checkState() == Qt::Checked)
-            names.append(m_list->item(i)->text());
-    return names;
 }

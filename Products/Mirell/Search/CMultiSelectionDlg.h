@@ -17,7 +17,6 @@ public:
     void AddItem(int64_t id, const QString& name);
     void SetChosen(const std::vector<int64_t>& ids);
     [[nodiscard]] std::vector<int64_t> GetChosen() const;
-    [[nodiscard]] QStringList GetChosenNames() const;
 
 private:
     QListWidget* m_list;

@@ -6,6 +6,7 @@
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Search/SavedSearchCommands.h"
 #include "Products/Mirell/Search/SavedSearchUT.h"
 
 #include <QComboBox>
@@ -21,7 +22,7 @@ CSavedSearchWnd::CSavedSearchWnd(IBrowser& browser, std::function<SavedSearch()>
     , m_browser(browser)
     , m_getCurrent(std::move(getCurrent))
     , m_names(new QComboBox)
-    , m_delete(IconButton(QStringLiteral("trash"), Str(123030)))
+    , m_delete(IconButton(QStringLiteral("trash3"), Str(123030)))
 {
     m_names->setPlaceholderText(Str(123031));
     m_names->setAccessibleName(Str(123031));
@@ -30,8 +31,7 @@ CSavedSearchWnd::CSavedSearchWnd(IBrowser& browser, std::function<SavedSearch()>
     auto* menu = new QMenu(save);
     menu->addAction(Str(123033), this, &CSavedSearchWnd::Save);
     menu->addAction(Str(123034), this, &CSavedSearchWnd::SaveAs);
-    save->setMenu(menu);
-    save->setPopupMode(QToolButton::InstantPopup);
+    connect(save, &QToolButton::clicked, this, [=] { menu->popup(save->mapToGlobal(save->rect().bottomLeft())); });
 
     auto* row = new QHBoxLayout(this);
     row->setContentsMargins(0, 0, 0, 0);
@@ -41,7 +41,7 @@ CSavedSearchWnd::CSavedSearchWnd(IBrowser& browser, std::function<SavedSearch()>
     row->addWidget(m_delete);
     connect(m_names, &QComboBox::activated, this, [this] { LoadSearch(GetName()); });
     connect(m_names, &QComboBox::currentIndexChanged, this, [this](int index) { m_delete->setEnabled(index >= 0); });
-    connect(m_delete, &QToolButton::clicked, this, &CSavedSearchWnd::Delete);
+    connect(m_delete, &QToolButton::clicked, this, [this] { ConfirmDeleteSavedSearch(m_browser, GetName()); });
     RefillList();
 
     // Other windows and the catalog tree rename and delete searches, too.
@@ -90,39 +90,20 @@ bool CSavedSearchWnd::Save()
 
 bool CSavedSearchWnd::SaveAs()
 {
-    const auto name = AskForName(window(),
-        {.title = Str(123032), .label = Str(123035), .action = Str(123036), .refused = QStringLiteral("<>:\"/\\|")});
-    if (!name)
-        return false;
-    if (SavedSearchExists(*name)
-        && MirellMessageBox(window(), Str(21420), MessageButtons::YesNo, MessageIcon::Question) != MessageAnswer::Yes)
-        return false;
-    if (!SaveUnder(*name))
-        return false;
-    RefillList();
-    SelectName(*name);
-    const SavedSearchUT news(SavedSearchUT::Action::SavedAs, *name);
-    m_browser.Notify(&news);
-    return true;
+    const auto name = AskForSearchName(m_browser);
+    return name && SaveUnder(*name);
 }
 
 bool CSavedSearchWnd::SaveUnder(const QString& name)
 {
-    const bool saved = SaveSavedSearch(name, m_getCurrent()).has_value();
-    if (!saved)
+    if (!SaveSavedSearch(name, m_getCurrent())) {
         MirellMessageBox(window(), Str(21422));
-    return saved;
-}
-
-void CSavedSearchWnd::Delete()
-{
-    const QString name = GetName();
-    if (MirellMessageBox(window(), Str(21419), MessageButtons::YesNo, MessageIcon::Question) != MessageAnswer::Yes)
-        return;
-    if (const auto deleted = DeleteSavedSearch(name); !deleted) {
-        MirellMessageBox(window(), Str(123037).arg(name));
-        return;
+        return false;
     }
-    const SavedSearchUT news(SavedSearchUT::Action::Deleted, name);
-    m_browser.Notify(&news); // the pane fills the list again
+    RefillList();
+    SelectName(name);
+    const SavedSearchUT news(SavedSearchUT::Action::SavedAs, name);
+    m_browser.Notify(&news);
+    Q_EMIT Saved();
+    return true;
 }

@@ -25,10 +25,10 @@ public:
 
 Q_SIGNALS:
     void Loaded(const SavedSearch& search);
+    void Saved();
 
 private:
     bool SaveUnder(const QString& name);
-    void Delete();
 
     IBrowser& m_browser;
     const std::function<SavedSearch()> m_getCurrent;

@@ -1,9 +1,10 @@
 #include "Products/Mirell/Search/CSearchAdvancedDlg.h"
 
+#include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Controls/CMultiplePropertyPickerDialog.h"
-#include "Products/Mirell/Search/CSearchRuleRow.h"
 
 #include <QToolButton>
 #include <QVBoxLayout>
@@ -12,31 +13,70 @@ using orv::Str;
 
 constexpr uint32_t s_forSearches = 4; // of FieldInfo::listFlags
 
-CSearchAdvancedDlg::CSearchAdvancedDlg(CDataManager& dataManager, QWidget* parent)
+CSearchAdvancedDlg::CSearchAdvancedDlg(CDataManager& dataManager, RuleLayout layout, QWidget* parent)
     : QWidget(parent)
     , m_dataManager(dataManager)
+    , m_layout(layout)
     , m_rows(new QVBoxLayout)
+    , m_add(TextButton(QStringLiteral("plus-lg"), Str(123013)))
 {
-    QToolButton* add = TextButton(QStringLiteral("plus"), Str(123013));
+    m_add->setIconSize({12, 12});
+    m_rows->setSpacing(Look::RowGap);
     auto* all = new QVBoxLayout(this);
     all->setContentsMargins(0, 0, 0, 0);
+    all->setSpacing(6);
     all->addLayout(m_rows);
-    all->addWidget(add, 0, Qt::AlignLeft);
-    connect(add, &QToolButton::clicked, this, &CSearchAdvancedDlg::ChooseFields);
+    all->addWidget(m_add, 0, Qt::AlignLeft);
+    all->addStretch();
+    connect(m_add, &QToolButton::clicked, this, &CSearchAdvancedDlg::ChooseFields);
 }
 
 void CSearchAdvancedDlg::AddRule(const CSearchProperty& rule)
 {
-    auto* row = new CSearchRuleRow(rule, m_dataManager, this);
+    auto* row = new CSearchRuleRow(rule, m_dataManager, m_layout, this);
     m_rows->addWidget(row);
     m_rules.push_back(row);
     connect(row, &CSearchRuleRow::Changed, this, &CSearchAdvancedDlg::Changed);
-    connect(row, &CSearchRuleRow::SearchWanted, this, &CSearchAdvancedDlg::SearchWanted);
     connect(row, &CSearchRuleRow::RemoveClicked, this, [this, row] {
-        std::erase(m_rules, row);
-        row->deleteLater();
-        Q_EMIT Changed();
+        m_add->setFocus();
+        RemoveRule(row);
     });
+
+    // Tab comes here before the button that adds, although that is older.
+    QWidget* before = m_add->previousInFocusChain();
+    std::vector<QWidget*> stops;
+    for (QWidget* next = row; next == row || row->isAncestorOf(next); next = next->nextInFocusChain())
+        if (next->focusPolicy() & Qt::TabFocus && !next->focusProxy())
+            stops.push_back(next);
+    while (before != m_add && (!(before->focusPolicy() & Qt::TabFocus) || before->focusProxy()))
+        before = before->previousInFocusChain();
+    for (QWidget* stop : stops)
+        setTabOrder(std::exchange(before, stop), stop);
+}
+
+void CSearchAdvancedDlg::RemoveRule(CSearchRuleRow* row)
+{
+    std::erase(m_rules, row);
+    row->hide();
+    row->deleteLater();
+    Q_EMIT Changed();
+}
+
+bool CSearchAdvancedDlg::ConfirmEmptyRules()
+{
+    for (CSearchRuleRow* row : std::vector(m_rules.rbegin(), m_rules.rend())) {
+        if (row->GetRule().HasValue())
+            continue;
+        const MessageAnswer answer = MirellMessageBox(window(), Str(1337).arg(row->GetRule().GetDisplayName()),
+            MessageButtons::YesNoCancel, MessageIcon::Question);
+        if (answer == MessageAnswer::No) {
+            RemoveRule(row);
+        } else if (answer != MessageAnswer::Yes) {
+            row->FocusValue();
+            return false;
+        }
+    }
+    return true;
 }
 
 void CSearchAdvancedDlg::ChooseFields()
@@ -51,6 +91,7 @@ void CSearchAdvancedDlg::ChooseFields()
         return;
     for (const METADATA_TAG field : picker.GetFields())
         AddRule(CSearchProperty(field));
+    m_rules[rules.size()]->FocusValue();
     Q_EMIT Changed();
 }
 
@@ -64,8 +105,8 @@ std::vector<CSearchProperty> CSearchAdvancedDlg::GetRules() const
 
 void CSearchAdvancedDlg::SetRules(const std::vector<CSearchProperty>& rules)
 {
-    for (CSearchRuleRow* row : std::exchange(m_rules, {}))
-        row->deleteLater();
+    while (!m_rules.empty())
+        RemoveRule(m_rules.back());
     for (const CSearchProperty& rule : rules)
         AddRule(rule);
 }

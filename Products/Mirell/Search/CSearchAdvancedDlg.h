@@ -1,32 +1,35 @@
-// CSearchAdvancedDlg: the third part of the search pane: rules for metadata fields, one for each.
+// CSearchAdvancedDlg: rules for metadata fields, one for each: the third part of the search pane, and what a smart
+// collection looks for.
 #pragma once
 
-#include "Products/Mirell/Search/CSearchProperty.h"
+#include "Products/Mirell/Search/CSearchRuleRow.h"
 
-#include <QWidget>
-
-class CDataManager;
-class CSearchRuleRow;
+class QToolButton;
 class QVBoxLayout;
 
 class CSearchAdvancedDlg : public QWidget {
     Q_OBJECT
 
 public:
-    CSearchAdvancedDlg(CDataManager& dataManager, QWidget* parent);
+    CSearchAdvancedDlg(CDataManager& dataManager, RuleLayout layout, QWidget* parent);
 
     [[nodiscard]] std::vector<CSearchProperty> GetRules() const;
     void SetRules(const std::vector<CSearchProperty>& rules);
 
+    // Asks about each rule without a value: it stays, it goes, or (false) people want to enter one first.
+    [[nodiscard]] bool ConfirmEmptyRules();
+
 Q_SIGNALS:
     void Changed();
-    void SearchWanted();
 
 private:
     void AddRule(const CSearchProperty& rule);
+    void RemoveRule(CSearchRuleRow* row);
     void ChooseFields();
 
     CDataManager& m_dataManager;
+    const RuleLayout m_layout;
     QVBoxLayout* m_rows;
+    QToolButton* m_add;
     std::vector<CSearchRuleRow*> m_rules;
 };

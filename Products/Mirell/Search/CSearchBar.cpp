@@ -4,6 +4,7 @@
 #include "Products/Mirell/Manage/IBrowser.h"
 #include "Products/Mirell/Search/CSearchMainWnd.h"
 #include "Products/Mirell/Search/SavedSearchUT.h"
+#include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 CSearchBar::CSearchBar(IBrowser& browser)
     : CMirellDockingControlBar(983, Id, browser.GetFrameWnd())
@@ -26,6 +27,16 @@ void CSearchBar::Update(orv::Observable* /*subject*/, const orv::UpdateType* not
         ShowAndActivate();
     if (m_content)
         m_content->OnSavedSearchNews(*news);
+}
+
+void CSearchBar::PrepareFor(FocusPaneId pane)
+{
+    const bool showsPlaces = pane == FocusPaneId::FolderTree || pane == FocusPaneId::Favorites
+        || pane == FocusPaneId::CatalogTree
+        || (pane == FocusPaneId::FileList && m_browser.GetViewFilter()->GetState().mode != ViewFilterMode::Search);
+    if (showsPlaces)
+        GetContent()->BeginInWindow();
+    ShowAndActivate();
 }
 
 CSearchMainWnd* CSearchBar::GetContent()

@@ -3,6 +3,7 @@
 
 #include "Common/Utils/Observable.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
+#include "Products/Mirell/Manage/EntrySource.h"
 
 class CSearchMainWnd;
 class IBrowser;
@@ -19,6 +20,9 @@ public:
 
     // Comes to the front when a kept search is opened elsewhere.
     void Update(orv::Observable* subject, const orv::UpdateType* notification) override;
+
+    // Comes to the front with a new search in what this pane shows. A search that is shown stays, to be refined.
+    void PrepareFor(FocusPaneId pane);
 
     [[nodiscard]] CSearchMainWnd* GetContent(); // made when it isn't there yet
 

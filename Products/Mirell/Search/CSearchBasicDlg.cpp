@@ -1,22 +1,38 @@
 #include "Products/Mirell/Search/CSearchBasicDlg.h"
 
-#include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/ThemeLib/Theme.h"
+#include "Common/Platform/FileName.h"
+#include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Controls/CChip.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 #include "Products/Mirell/Search/CategoryPaths.h"
-#include "Products/Mirell/Search/CMultiSelectionDlg.h"
+#include "Products/Mirell/Search/CSearchRuleRow.h"
+#include "Products/Mirell/Trees/CCategoryTreeChooserDlg.h"
+#include "Products/Mirell/Trees/CFolderTreeChooserDlg.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QCheckBox>
-#include <QFileDialog>
 #include <QLabel>
-#include <QListWidget>
-#include <QToolButton>
 #include <QVBoxLayout>
 
+using namespace Qt::StringLiterals;
 using orv::Str;
+
+// The last name is what people know; the whole path stands in the tip.
+void CSearchBasicDlg::Places::Set(const QStringList& these)
+{
+    paths = these;
+    paths.removeAll(QString());
+    paths.removeDuplicates();
+    std::vector<CChipList::Item> items;
+    for (const QString& path : paths) {
+        const QString whole = orv::ToDisplayName(path), name = whole.section(separator, -1);
+        items.push_back({name.isEmpty() ? whole : name, whole});
+    }
+    chips->SetItems(items);
+}
 
 CSearchBasicDlg::CSearchBasicDlg(IBrowser& browser, QWidget* parent)
     : QWidget(parent)
@@ -24,17 +40,18 @@ CSearchBasicDlg::CSearchBasicDlg(IBrowser& browser, QWidget* parent)
 {
     auto* all = new QVBoxLayout(this);
     all->setContentsMargins(0, 0, 0, 0);
-    all->setSpacing(6);
-    QToolButton* take = TextButton(QStringLiteral("arrow-down-left"), Str(1326));
+    all->setSpacing(8);
+    AddList(m_folders, 123025, 123026, &CSearchBasicDlg::ChooseFolder);
+    m_withSubfolders = AddCheck(1219);
+    m_catalogOnly = AddCheck(1490);
+    m_catalogOnly->setToolTip(Str(123029));
+    all->addSpacing(Look::Step);
+    AddList(m_categories, 1218, 123028, &CSearchBasicDlg::ChooseCategory);
+    m_withSubcategories = AddCheck(1220);
+    QToolButton* take = TextButton(u"arrow-down-left"_s, Str(123043));
+    take->setToolTip(Str(1326));
     all->addWidget(take, 0, Qt::AlignLeft);
-    m_categories = AddList(
-        1218, QStringLiteral("tag"), [this] { ChooseCategories(); }, m_withSubcategories, 1220);
-    m_folders = AddList(
-        123025, QStringLiteral("folder"), [this] { ChooseFolder(); }, m_withSubfolders, 1219);
-    connect(take, &QToolButton::clicked, this, [this] {
-        TakeFromWindow();
-        Q_EMIT Changed();
-    });
+    connect(take, &QToolButton::clicked, this, &CSearchBasicDlg::FillFromBrowser);
 }
 
 CSearchBasicDlg::~CSearchBasicDlg()
@@ -43,124 +60,104 @@ CSearchBasicDlg::~CSearchBasicDlg()
     m_threads.QuitAll(true);
 }
 
-QListWidget* CSearchBasicDlg::AddList(
-    int title, const QString& icon, const std::function<void()>& choose, QCheckBox*& below, int belowText)
+void CSearchBasicDlg::AddList(Places& places, int title, int addText, void (CSearchBasicDlg::*choose)())
 {
-    auto* list = new QListWidget;
-    list->setFixedHeight(84);
-    list->setAccessibleName(Str(title));
-    list->setSelectionMode(QAbstractItemView::ExtendedSelection);
-    list->setProperty("icon", icon);
-    QToolButton* add = IconButton(QStringLiteral("plus"), Str(123026), 22, 12);
-    QToolButton* remove = IconButton(QStringLiteral("dash"), Str(123027), 22, 12);
-    remove->setEnabled(false);
-    auto* head = new QHBoxLayout;
-    head->addWidget(new QLabel(Str(title)), 1);
-    head->addWidget(add);
-    head->addWidget(remove);
-    below = new QCheckBox(Str(belowText));
-    auto* all = static_cast<QVBoxLayout*>(layout());
-    all->addLayout(head);
-    all->addWidget(list);
-    all->addWidget(below);
-
+    QToolButton* add = IconButton(u"plus-lg"_s, Str(addText), Look::RowHeight, 12);
+    places.chips = new CChipList(add);
+    auto* label = new QLabel(Str(title));
+    label->setFixedSize(SearchLabelWidth, Look::RowHeight);
+    auto* row = new QHBoxLayout;
+    row->setSpacing(0);
+    row->addWidget(label, 0, Qt::AlignTop);
+    row->addWidget(places.chips, 1);
+    static_cast<QVBoxLayout*>(layout())->addLayout(row);
     connect(add, &QToolButton::clicked, this, choose);
-    connect(below, &QCheckBox::toggled, this, &CSearchBasicDlg::Changed);
-    connect(
-        list, &QListWidget::itemSelectionChanged, this, [=] { remove->setEnabled(!list->selectedItems().isEmpty()); });
-    connect(remove, &QToolButton::clicked, this, [this, list] {
-        qDeleteAll(list->selectedItems());
-        Q_EMIT Changed();
+    connect(places.chips, &CChipList::RemoveClicked, this, [&places](int index) {
+        places.paths.removeAt(index);
+        places.Set(places.paths);
     });
-    return list;
 }
 
-// The last name is what people know; the whole path stands in the tip.
-void CSearchBasicDlg::AddTo(QListWidget* list, const QStringList& paths)
+QCheckBox* CSearchBasicDlg::AddCheck(int text)
 {
-    for (const QString& path : paths) {
-        bool isThere = path.isEmpty();
-        for (int i = 0; i < list->count(); ++i)
-            isThere |= list->item(i)->toolTip() == path;
-        if (isThere)
-            continue;
-        const QChar slash = list == m_folders ? u'/' : u'\\';
-        auto* item = new QListWidgetItem(ThemeIcon(list->property("icon").toString()), path.section(slash, -1), list);
-        item->setToolTip(path);
-    }
+    auto* box = new QCheckBox(Str(text));
+    layout()->addWidget(box);
+    return box;
 }
 
-void CSearchBasicDlg::ChooseCategories()
+void CSearchBasicDlg::Add(Places& places, const QString& path)
 {
-    CDataManager* const data = m_browser.GetDataManager();
-    m_threads.Start(QStringLiteral("Read categories"), [this, port = m_port, data](auto&) {
-        CCategoryHelper* const helper = data->GetCategoryHelper();
-        const QStringList paths = helper ? CategoryPaths(helper->GetCategoryTrees()).GetPaths() : QStringList();
-        port.Post([this, paths] {
-            CMultiSelectionDlg dialog(window(), Str(1218));
-            for (const QString& path : paths)
-                dialog.AddItem(0, path);
-            if (dialog.exec() != QDialog::Accepted)
-                return;
-            AddTo(m_categories, dialog.GetChosenNames());
-            Q_EMIT Changed();
+    if (places.paths.contains(path))
+        MirellMessageBox(window(), Str(1236), MessageButtons::Ok, MessageIcon::Information);
+    else
+        places.Set(places.paths + QStringList(path));
+}
+
+void CSearchBasicDlg::ChooseCategory()
+{
+    m_threads.Start(u"Read categories"_s, [this, port = m_port, data = m_browser.GetDataManager()](auto&) {
+        port.Post([this, categories = ReadBranches(*data, CatalogKind::Category)] {
+            CCategoryTreeChooserDlg dialog(window(), Str(123028), Str(125002), categories);
+            if (dialog.exec() == QDialog::Accepted)
+                Add(m_categories, GetCategoryPath(categories, dialog.GetItem().id));
         });
     });
 }
 
 void CSearchBasicDlg::ChooseFolder()
 {
-    const DirEntryRefCountPtr shown = m_browser.GetSingleFolder();
-    const QString folder
-        = QFileDialog::getExistingDirectory(window(), Str(123025), shown ? shown->GetPath() : QString());
-    if (folder.isEmpty())
+    CFolderTreeChooserDlg dialog(m_browser, Str(123026));
+    if (dialog.exec() != QDialog::Accepted)
         return;
-    AddTo(m_folders, {folder});
-    Q_EMIT Changed();
+    m_threads.Start(u"Look at a folder"_s, [this, port = m_port, chosen = dialog.GetFolder()](auto&) {
+        const DirEntryRefCountPtr folder = chosen->IsLink() ? chosen->GetLinkTarget() : chosen;
+        if (folder)
+            port.Post([this, folder, isExcluded = folder->IsExcluded()] {
+                if (isExcluded)
+                    MirellMessageBox(window(), Str(1482), MessageButtons::Ok, MessageIcon::Information);
+                else
+                    Add(m_folders, folder->GetPath());
+            });
+    });
 }
 
-void CSearchBasicDlg::TakeFromWindow()
+bool CSearchBasicDlg::FillFromBrowser()
 {
     const CHistoryItem& shown = m_browser.GetViewFilter()->GetState();
-    m_folders->clear();
-    m_categories->clear();
-    for (const auto& folder : shown.folders)
-        AddTo(m_folders, {folder->GetPath()});
-    if (shown.catalog.categories.empty())
-        return;
-    m_threads.Start(QStringLiteral("Read categories"),
-        [this, port = m_port, data = m_browser.GetDataManager(), categories = shown.catalog.categories](auto&) {
-            CCategoryHelper* const helper = data->GetCategoryHelper();
-            if (!helper)
-                return;
-            const CategoryPaths paths(helper->GetCategoryTrees());
-            QStringList chosen;
-            for (const CatalogItem& category : categories)
-                chosen.append(paths.FindPath(category.id));
-            port.Post([this, chosen] { AddTo(m_categories, chosen); });
+    const CDirRefTable selected
+        = m_browser.GetEntries(EntrySource::Selection).Filter([](const IDirEntry& entry) { return entry.IsFolder(); });
+    QStringList folders;
+    for (const auto& folder : selected.IsEmpty() ? shown.folders : selected)
+        folders.append(folder->GetPath());
+    m_folders.Set(folders);
+    m_categories.Set({});
+    if (!selected.IsEmpty() || shown.catalog.categories.empty())
+        return !folders.isEmpty();
+    m_threads.Start(u"Read categories"_s,
+        [this, port = m_port, data = m_browser.GetDataManager(), chosen = shown.catalog.categories](auto&) {
+            const CatalogBranches categories = ReadBranches(*data, CatalogKind::Category);
+            QStringList paths;
+            for (const CatalogItem& category : chosen)
+                paths.append(GetCategoryPath(categories, category.id));
+            port.Post([this, paths] { m_categories.Set(paths); });
         });
+    return true;
 }
 
 void CSearchBasicDlg::WriteTo(SavedSearch& search) const
 {
-    const auto paths = [](const QListWidget* list) {
-        QStringList result;
-        for (int i = 0; i < list->count(); ++i)
-            result.append(list->item(i)->toolTip());
-        return result;
-    };
-    search.categories = paths(m_categories);
-    search.folders = paths(m_folders);
+    search.categories = m_categories.paths;
+    search.folders = m_folders.paths;
     search.withSubcategories = m_withSubcategories->isChecked();
     search.withSubfolders = m_withSubfolders->isChecked();
+    search.catalogOnly = m_catalogOnly->isChecked();
 }
 
 void CSearchBasicDlg::ReadFrom(const SavedSearch& search)
 {
-    m_categories->clear();
-    m_folders->clear();
-    AddTo(m_categories, search.categories);
-    AddTo(m_folders, search.folders);
+    m_categories.Set(search.categories);
+    m_folders.Set(search.folders);
     m_withSubcategories->setChecked(search.withSubcategories);
     m_withSubfolders->setChecked(search.withSubfolders);
+    m_catalogOnly->setChecked(search.catalogOnly);
 }

@@ -7,9 +7,9 @@
 
 #include <QWidget>
 
+class CChipList;
 class IBrowser;
 class QCheckBox;
-class QListWidget;
 
 class CSearchBasicDlg : public QWidget {
     Q_OBJECT
@@ -20,23 +20,28 @@ public:
 
     void WriteTo(SavedSearch& search) const;
     void ReadFrom(const SavedSearch& search);
-    void TakeFromWindow(); // the folders and categories that are shown now
 
-Q_SIGNALS:
-    void Changed();
+    // In place of what it has: the selected folders, else the folders and categories that the window shows. False
+    // when there are none.
+    bool FillFromBrowser();
 
 private:
-    QListWidget* AddList(
-        int title, const QString& icon, const std::function<void()>& choose, QCheckBox*& below, int belowText);
-    void AddTo(QListWidget* list, const QStringList& paths);
-    void ChooseCategories();
+    struct Places {
+        QStringList paths;
+        QChar separator;
+        CChipList* chips = nullptr;
+
+        void Set(const QStringList& these);
+    };
+    void AddList(Places& places, int title, int addText, void (CSearchBasicDlg::*choose)());
+    QCheckBox* AddCheck(int text);
+    void Add(Places& places, const QString& path);
+    void ChooseCategory();
     void ChooseFolder();
 
     IBrowser& m_browser;
-    QListWidget* m_categories;
-    QListWidget* m_folders;
-    QCheckBox* m_withSubcategories;
-    QCheckBox* m_withSubfolders;
+    Places m_folders{{}, u'/'}, m_categories{{}, u'\\'};
+    QCheckBox *m_withSubfolders, *m_catalogOnly, *m_withSubcategories;
     orv::UiPort m_port{this};
-    orv::CThreadStore m_threads; // read the categories
+    orv::CThreadStore m_threads; // ask the catalog
 };

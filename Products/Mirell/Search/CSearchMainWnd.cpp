@@ -11,11 +11,13 @@
 #include "Products/Mirell/Search/CSavedSearchWnd.h"
 #include "Products/Mirell/Search/CSearchAdvancedDlg.h"
 #include "Products/Mirell/Search/CSearchBasicDlg.h"
+#include "Products/Mirell/Search/CSearchPreScanDlg.h"
 #include "Products/Mirell/Search/CSearchQuickDlg.h"
 #include "Products/Mirell/Search/SavedSearchUT.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QFrame>
+#include <QKeyEvent>
 #include <QPushButton>
 #include <QScrollArea>
 #include <QVBoxLayout>
@@ -29,18 +31,21 @@ CSearchMainWnd::CSearchMainWnd(IBrowser& browser, QWidget* parent)
           browser, [this] { return GetSearch(); }, this))
     , m_quick(new CSearchQuickDlg(this))
     , m_basic(new CSearchBasicDlg(browser, this))
-    , m_advanced(new CSearchAdvancedDlg(*browser.GetDataManager(), this))
+    , m_advanced(new CSearchAdvancedDlg(*browser.GetDataManager(), RuleLayout::ValuesBelow, this))
 {
     auto* content = new QWidget;
     auto* column = new QVBoxLayout(content);
-    column->setContentsMargins(0, 4, 4, 4);
-    column->setSpacing(8);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(0);
     const int open = browser.GetOptions()->Get<orv::CSearchOptions>()->searchPaneFlags;
     for (const auto& [title, part] :
         std::initializer_list<std::pair<int, QWidget*>>{{1237, m_quick}, {1238, m_basic}, {1239, m_advanced}}) {
         auto* group = new CPropsGroup(Str(title));
-        group->Body()->setContentsMargins(22, 4, 8, 4);
+        group->Body()->setContentsMargins(Look::PaneMargin, Look::Step, Look::PaneMargin, 6);
         group->Body()->addWidget(part);
+        group->layout()->setContentsMargins(0, Look::Step, 0, 0);
+        static_cast<QVBoxLayout*>(group->layout())->addSpacing(Look::Step);
+        group->layout()->addWidget(Divider());
         group->SetOpen(open >> m_groups.size() & 1);
         column->addWidget(group);
         m_groups.push_back(group);
@@ -55,6 +60,7 @@ CSearchMainWnd::CSearchMainWnd(IBrowser& browser, QWidget* parent)
     auto* scroll = new QScrollArea;
     scroll->setWidget(content);
     scroll->setWidgetResizable(true);
+    scroll->setFocusPolicy(Qt::NoFocus);
     scroll->setFrameShape(QFrame::NoFrame);
     scroll->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
 
@@ -64,6 +70,7 @@ CSearchMainWnd::CSearchMainWnd(IBrowser& browser, QWidget* parent)
     m_saved->setContentsMargins(Look::PaneMargin, 8, 8, 4);
     all->addWidget(m_saved);
     all->addWidget(scroll, 1);
+    all->addWidget(Divider());
     all->addWidget(MakeButtons());
     setFocusProxy(m_quick);
 
@@ -74,26 +81,27 @@ CSearchMainWnd::CSearchMainWnd(IBrowser& browser, QWidget* parent)
         start.isLimited = options->searchType != 0;
         start.withSubcategories = options->searchBasicFlags & 1;
         start.withSubfolders = options->searchBasicFlags & 2;
+        start.catalogOnly = options->searchFastDBSearch;
     }
     SetSearch(start);
     connect(m_saved, &CSavedSearchWnd::Loaded, this, &CSearchMainWnd::SetSearch);
     connect(browser.GetViewFilter(), &CViewFilter::StateChanged, this, &CSearchMainWnd::FollowHistory);
-    connect(m_quick, &CSearchQuickDlg::Changed, this, &CSearchMainWnd::ShowScope);
-    connect(m_quick, &CSearchQuickDlg::SearchWanted, this, &CSearchMainWnd::StartSearch);
-    connect(m_advanced, &CSearchAdvancedDlg::SearchWanted, this, &CSearchMainWnd::StartSearch);
+    connect(m_saved, &CSavedSearchWnd::Saved, this, [this] { m_kept = GetSearch(); });
+    connect(m_quick, &CSearchQuickDlg::ScopeChanged, this, &CSearchMainWnd::ShowScope);
 }
 
 CSearchMainWnd::~CSearchMainWnd()
 {
     m_port.Close();
     m_threads.QuitAll(true);
+    KeepOptions();
 }
 
 QWidget* CSearchMainWnd::MakeButtons()
 {
     auto* band = new QWidget;
     auto* row = new QHBoxLayout(band);
-    row->setContentsMargins(Look::PaneMargin, 8, 8, 8);
+    row->setContentsMargins(Look::PaneMargin, 10, Look::PaneMargin, 10);
     row->setSpacing(6);
     QPushButton* clear = PushButton(Str(123040));
     m_stop = PushButton(Str(123041));
@@ -141,43 +149,92 @@ void CSearchMainWnd::ShowScope()
 
 void CSearchMainWnd::Clear()
 {
-    if (MirellMessageBox(window(), Str(1323), MessageButtons::YesNo, MessageIcon::Question) != MessageAnswer::Yes)
-        return;
+    if (MirellMessageBox(window(), Str(1323), MessageButtons::YesNo, MessageIcon::Question) == MessageAnswer::Yes)
+        Reset();
+}
+
+void CSearchMainWnd::Reset()
+{
+    m_isEditing = false;
     m_saved->SelectName({});
     SetSearch({});
 }
 
+// How words are compared stays as people set it.
+void CSearchMainWnd::BeginInWindow()
+{
+    const SavedSearch before = GetSearch();
+    Reset();
+    SetSearch({.textOptions = before.textOptions, .catalogOnly = before.catalogOnly});
+    m_quick->SetLimited(m_basic->FillFromBrowser());
+    m_groups[0]->SetOpen(true);
+    m_groups[1]->SetOpen(true);
+}
+
+void CSearchMainWnd::KeepOptions() const
+{
+    const SavedSearch search = GetSearch();
+    const auto options = m_browser.GetOptions()->Get<orv::CSearchOptions>().Lock();
+    options->searchQuickFlags = static_cast<int>(search.textOptions);
+    options->searchType = search.isLimited;
+    options->searchBasicFlags = search.withSubcategories | search.withSubfolders << 1;
+    options->searchFastDBSearch = search.catalogOnly;
+}
+
+// Searching
+
+void CSearchMainWnd::keyPressEvent(QKeyEvent* event)
+{
+    if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
+        QWidget::keyPressEvent(event);
+    else if (auto* button = qobject_cast<QAbstractButton*>(focusWidget()); button && !button->isCheckable())
+        button->click();
+    else
+        StartSearch();
+}
+
+bool CSearchMainWnd::OfferToSave()
+{
+    const bool hasName = !m_saved->GetName().isEmpty(), isEditing = std::exchange(m_isEditing, false);
+    if ((!hasName && !isEditing) || std::exchange(m_kept, GetSearch()) == m_kept)
+        return false;
+    const bool isSaved
+        = MirellMessageBox(window(), Str(hasName ? 21566 : 21567), MessageButtons::YesNo, MessageIcon::Question)
+            == MessageAnswer::Yes
+        && m_saved->Save();
+    if (!isSaved || !isEditing)
+        return false;
+    const SavedSearchUT news(SavedSearchUT::Action::Saved, m_saved->GetName());
+    m_browser.Notify(&news);
+    return true;
+}
+
 void CSearchMainWnd::StartSearch()
 {
-    SavedSearch search = GetSearch();
-    if (!m_saved->GetName().isEmpty() && search != m_kept) {
-        if (MirellMessageBox(window(), Str(21566), MessageButtons::YesNo, MessageIcon::Question) == MessageAnswer::Yes)
-            m_saved->Save();
-        m_kept = search;
-    }
-    if (search.isLimited && search.categories.isEmpty() && search.folders.isEmpty()) {
+    if (OfferToSave())
+        return;
+    if (const SavedSearch asked = GetSearch();
+        asked.isLimited && asked.categories.isEmpty() && asked.folders.isEmpty()) {
         if (MirellMessageBox(window(), Str(1339), MessageButtons::YesNo, MessageIcon::Question) != MessageAnswer::Yes)
             return;
-        search.isLimited = false;
+        m_quick->SetLimited(false);
     }
-    {
-        const auto options = m_browser.GetOptions()->Get<orv::CSearchOptions>().Lock();
-        options->searchQuickFlags = static_cast<int>(search.textOptions);
-        options->searchType = search.isLimited;
-        options->searchBasicFlags = search.withSubcategories | search.withSubfolders << 1;
-    }
+    if (!m_advanced->ConfirmEmptyRules())
+        return;
+    KeepOptions();
     m_quick->RememberTexts();
+    const auto pane = std::make_shared<const CSearchPaneState>(CSearchPaneState{m_saved->GetName(), GetSearch()});
     m_threads.QuitAll(false);
-    m_threads.Start(QStringLiteral("Prepare search"),
-        [this, port = m_port, search, name = m_saved->GetName(), text = Describe(search),
-            data = m_browser.GetDataManager()](auto& quit) {
-            const CatalogQuery query = MakeCatalogQuery(search, *data);
-            if (!quit.IsQuitRequested())
-                port.Post(
-                    [this, query, text, pane = std::make_shared<CSearchPaneState>(CSearchPaneState{name, search})] {
-                        m_browser.OnSearchSelected(query, text);
-                        m_browser.GetViewFilter()->SetSearchPane(pane);
-                    });
+    m_threads.Start(
+        QStringLiteral("Prepare search"), [this, port = m_port, pane, data = m_browser.GetDataManager()](auto& quit) {
+            port.Post([this, pane, query = MakeCatalogQuery(pane->search, *data), stop = quit.GetStopToken()] {
+                if (stop.stop_requested())
+                    return;
+                if (!pane->search.catalogOnly)
+                    CSearchPreScanDlg::Scan(m_browser, query);
+                m_browser.OnSearchSelected(query, Describe(pane->search));
+                m_browser.GetViewFilter()->SetSearchPane(pane);
+            });
         });
 }
 
@@ -195,7 +252,7 @@ QString CSearchMainWnd::Describe(const SavedSearch& search) const
         return name;
     QStringList parts{search.words.join(u' '), search.fileMask};
     for (const CSearchProperty& rule : search.rules)
-        parts.append(rule.GetDisplayName());
+        parts.append(rule.Describe());
     parts.removeAll(QString());
     return parts.join(QStringLiteral(", "));
 }
@@ -217,8 +274,8 @@ void CSearchMainWnd::OnSavedSearchNews(const SavedSearchUT& news)
         m_saved->LoadSearch(news.name);
         break;
     case SavedSearchUT::Action::New:
-        m_saved->SelectName({});
-        SetSearch({});
+        Reset();
+        m_isEditing = true;
         break;
     default:
         break;

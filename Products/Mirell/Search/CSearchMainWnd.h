@@ -33,14 +33,21 @@ public:
     [[nodiscard]] SavedSearch GetSearch() const;
     void SetSearch(const SavedSearch& search);
     void StartSearch();
+    void BeginInWindow(); // a new search in what is selected or shown there
 
     void OnSavedSearchNews(const SavedSearchUT& news);
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
 
 private:
     QWidget* MakeButtons();
     void ShowScope();
     void FollowHistory();
     void Clear();
+    void Reset();
+    [[nodiscard]] bool OfferToSave(); // true: that was all that people wanted
+    void KeepOptions() const;
     [[nodiscard]] QString Describe(const SavedSearch& search) const;
 
     IBrowser& m_browser;
@@ -52,7 +59,8 @@ private:
     QPushButton* m_search;
     QPushButton* m_stop;
 
-    SavedSearch m_kept; // as it was last loaded or saved
+    SavedSearch m_kept;       // as it was last loaded or saved
+    bool m_isEditing = false; // the catalog pane asked for a new saved search
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads; // look names up in the catalog
 };

@@ -41,8 +41,7 @@ CSearchProperty::CSearchProperty(METADATA_TAG field)
     : m_field(field)
     , m_kind(KindOf(field))
 {
-    const QDate today = QDate::currentDate();
-    dates = {orv::ToFileTime({today, QTime(0, 0), Qt::UTC}), orv::ToFileTime({today, QTime(23, 59, 59), Qt::UTC})};
+    SetDays(1);
     const auto operators = GetOperators();
     oper = operators.empty() ? Equal : operators.front();
 }
@@ -50,7 +49,8 @@ CSearchProperty::CSearchProperty(METADATA_TAG field)
 QString CSearchProperty::GetDisplayName() const
 {
     const QString name = CMetadataFieldDefn::GetBuiltIn(m_field).GetDisplayName();
-    return m_field == MDSF_FILE_SIZE ? QStringLiteral("%1 %2").arg(name, Str(1344)) : name;
+    const int unit = m_field == MDSF_FILE_SIZE ? 1344 : m_field == 179 ? 1345 : 0;
+    return unit ? u"%1 %2"_s.arg(name, Str(unit)) : name;
 }
 
 std::vector<typQueryPhraseOper> CSearchProperty::GetOperators() const
@@ -63,7 +63,7 @@ std::vector<typQueryPhraseOper> CSearchProperty::GetOperators() const
     case Kind::YesNo:
         return {Equal};
     case Kind::Date:
-        return {AtMost, AtLeast, Between};
+        return {AtMost, AtLeast, Between, InLast};
     case Kind::Text:
         if (m_field == MDSF_DB_KEYWORDS)
             return {Equal, AnyOf, Contains, EqualIgnoringCase};
@@ -85,6 +85,8 @@ QString CSearchProperty::GetOperatorText(typQueryPhraseOper which) const
         return Str(1327);
     if (m_kind == Kind::Date && which == AtLeast)
         return Str(1328);
+    if (which == InLast)
+        return Str(23462);
     return Str(firstText + static_cast<int>(which) - 1);
 }
 
@@ -97,9 +99,31 @@ bool CSearchProperty::HasValue() const
         return !chosen.empty();
     case Kind::Rational:
         return rationals[0].denominator != 0 && (oper != Between || rationals[1].denominator != 0);
+    case Kind::Date:
+        return (oper == AtMost || dates[0] != orv::FileTime::None)
+            && (oper == AtLeast || dates[1] != orv::FileTime::None);
     default:
         return true;
     }
+}
+
+bool CSearchProperty::CanBeAsked() const
+{
+    return HasValue() || (m_kind == Kind::Text && m_field != MDSF_DB_KEYWORDS && (oper == Equal || oper == NotEqual));
+}
+
+int CSearchProperty::GetDays() const
+{
+    constexpr double secondsPerDay = 24 * 60 * 60;
+    const auto seconds = static_cast<double>(orv::ToQDateTime(dates[0]).secsTo(orv::ToQDateTime(dates[1])));
+    return std::max(1, static_cast<int>(std::lround(seconds / secondsPerDay)));
+}
+
+void CSearchProperty::SetDays(int days)
+{
+    const QDate today = QDate::currentDate();
+    dates = {orv::ToFileTime({today.addDays(1 - days), QTime(0, 0), Qt::UTC}),
+        orv::ToFileTime({today, QTime(23, 59, 59), Qt::UTC})};
 }
 
 namespace {
@@ -117,9 +141,33 @@ QString ToText(double number)
 
 } // namespace
 
+QString CSearchProperty::Describe() const
+{
+    if (m_kind == Kind::List)
+        return GetDisplayName();
+    if (m_kind == Kind::YesNo)
+        return u"%1: %2"_s.arg(GetDisplayName(), Str(yes ? 22150 : 22151));
+    const auto value = [&](size_t i) {
+        switch (m_kind) {
+        case Kind::Date:
+            return QLocale().toString(orv::ToQDateTime(dates[i]).toUTC().date(), QLocale::ShortFormat);
+        case Kind::Rational:
+            return FractionToText(rationals[i]);
+        case Kind::Text:
+            return u"“%1”"_s.arg(text);
+        default:
+            return ToText(numbers[i]);
+        }
+    };
+    const QString values = oper == InLast ? u"%1 %2"_s.arg(GetDays()).arg(Str(GetDays() == 1 ? 23463 : 23464))
+        : oper == Between                 ? u"%1 %2 %3"_s.arg(value(0), Str(1221), value(1))
+                                          : value(m_kind == Kind::Date && oper == AtMost);
+    return u"%1 %2 %3"_s.arg(GetDisplayName(), GetOperatorText(oper), values);
+}
+
 void CSearchProperty::Normalize()
 {
-    if (oper != Between)
+    if (oper != Between && oper != InLast)
         return;
     numbers[1] = std::max(numbers[0], numbers[1]);
     dates[1] = std::max(dates[0], dates[1]);
@@ -163,7 +211,7 @@ std::optional<CDBQueryPhraseRec> CSearchProperty::BuildPhrase(const CMetadataHan
         break;
     case Kind::Date:
         phrase.FirstDate = oper == AtMost ? dates[1] : dates[0];
-        if (oper == Between)
+        if (oper == Between || oper == InLast)
             phrase.SecondDate = dates[1];
         break;
     case Kind::Text:
@@ -212,13 +260,13 @@ std::optional<CSearchProperty> CSearchProperty::FromPhrase(
     switch (rule.m_kind) {
     case Kind::Date:
         rule.dates[oper == AtMost ? 1 : 0] = phrase.FirstDate;
-        if (oper == Between)
+        if (oper == Between || oper == InLast)
             rule.dates[1] = phrase.SecondDate;
         break;
     case Kind::Text:
         for (const QString& value : values)
             rule.text += (rule.text.isEmpty() ? u""_s : u" "_s)
-                + (oper == AnyOf && value.contains(u' ') ? u'"' + value + u'"' : value);
+                + (oper == AnyOf && SplitIntoWords(value).size() > 1 ? u'"' + value + u'"' : value);
         break;
     case Kind::List:
         for (const QString& value : values)
@@ -244,6 +292,29 @@ bool CSearchProperty::operator==(const CSearchProperty& other) const
     return m_field == other.m_field && oper == other.oper && numbers == other.numbers && dates == other.dates
         && text == other.text && chosen == other.chosen && yes == other.yes && same(rationals[0], other.rationals[0])
         && same(rationals[1], other.rationals[1]);
+}
+
+Rational FractionFromText(QString text)
+{
+    text.replace(u',', u'.');
+    bool isNumber = false;
+    const int numerator = text.section(u'/', 0, 0).remove(u'.').toInt(&isNumber);
+    if (!isNumber)
+        return {0, 0};
+    if (text.contains(u'/'))
+        return {numerator, text.section(u'/', 1).toInt()};
+    return {numerator, static_cast<int32_t>(std::pow(10, text.section(u'.', 1).size()))};
+}
+
+QString FractionToText(const Rational& value)
+{
+    if (value.denominator == 0)
+        return {};
+    const bool isDecimal = value.denominator == 1
+        || (value.numerator != 1 && 10000 % value.denominator == 0 && value.denominator % 10 == 0);
+    return isDecimal
+        ? QString::number(static_cast<double>(value.numerator) / value.denominator, 'f', QLocale::FloatingPointShortest)
+        : u"%1/%2"_s.arg(value.numerator).arg(value.denominator);
 }
 
 QStringList SplitIntoWords(const QString& text)

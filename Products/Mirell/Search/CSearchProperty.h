@@ -25,6 +25,7 @@ enum class typQueryPhraseOper : int {
     AllOf = 9,
     Contains = 10,
     EqualIgnoringCase = 11,
+    InLast = 13, // as long as from the first date to the second, ending now
 };
 
 class CSearchProperty {
@@ -39,6 +40,7 @@ public:
     [[nodiscard]] QString GetDisplayName() const;
     [[nodiscard]] std::vector<typQueryPhraseOper> GetOperators() const;
     [[nodiscard]] QString GetOperatorText(typQueryPhraseOper oper) const;
+    [[nodiscard]] QString Describe() const; // "Rating is at least 3"; of a list only the name
 
     typQueryPhraseOper oper;
     // The values of the rule's kind; the second ones count with Between.
@@ -50,11 +52,14 @@ public:
     bool yes = true;
 
     [[nodiscard]] bool HasValue() const;
-    void Normalize(); // the second value is never below the first
+    [[nodiscard]] bool CanBeAsked() const; // also "is" and "is not" with an empty text
+    [[nodiscard]] int GetDays() const;     // from the first date to the second
+    void SetDays(int days);                // the last of them is today
+    void Normalize();                      // the second value is never below the first
 
     // Nothing when the catalog doesn't have the field or a value can't be used.
     [[nodiscard]] std::optional<CDBQueryPhraseRec> BuildPhrase(const CMetadataHandler& fields) const;
-    // And back. Nothing for what no rule can say, such as "in the last days".
+    // And back. Nothing for a field or an operator that rules don't know.
     [[nodiscard]] static std::optional<CSearchProperty> FromPhrase(
         const CDBQueryPhraseRec& phrase, const CMetadataHandler& fields);
 
@@ -64,6 +69,10 @@ private:
     METADATA_TAG m_field;
     Kind m_kind;
 };
+
+// "1/250", "-2/3", "2.8". Anything else has the denominator 0, and that has no text.
+[[nodiscard]] Rational FractionFromText(QString text);
+[[nodiscard]] QString FractionToText(const Rational& value);
 
 // At blanks, commas and semicolons; what stands in double quotes stays together.
 [[nodiscard]] QStringList SplitIntoWords(const QString& text);

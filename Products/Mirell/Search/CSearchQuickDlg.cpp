@@ -1,20 +1,21 @@
 #include "Products/Mirell/Search/CSearchQuickDlg.h"
 
 #include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Controls/CChoiceButton.h"
+#include "Products/Mirell/Search/CSearchRuleRow.h"
 
 #include <QCheckBox>
 #include <QComboBox>
 #include <QKeyEvent>
-#include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
-#include <QPushButton>
-#include <QRadioButton>
 #include <QVBoxLayout>
 
+using namespace Qt::StringLiterals;
 using orv::Str;
 
 namespace {
@@ -22,17 +23,20 @@ namespace {
 constexpr int s_mostRemembered = 100;
 constexpr char s_wordsHistory[] = "HistSearchQuickText", s_maskHistory[] = "HistSearchFileName";
 
-constexpr std::pair<int, uint32_t> s_fields[] = {
+constexpr std::pair<int, uint32_t> s_matches[] = {
     {1213, SearchText::EveryWord},
-    {1214, SearchText::WholeWords},
-    {0, 0},
+    {123017, 0},
+    {123018, SearchText::EveryWord | SearchText::WholeWords},
+    {123019, SearchText::WholeWords},
+};
+
+constexpr std::pair<int, uint32_t> s_fields[] = {
     {1215, SearchText::Captions},
     {1217, SearchText::Keywords},
     {1216, SearchText::Notes},
     {1218, SearchText::Categories},
     {1379, SearchText::FolderNames},
     {1210, SearchText::Labels},
-    {1209, SearchText::People},
 };
 
 orv::RegKey HistoryKey()
@@ -54,6 +58,26 @@ void Remember(QComboBox& combo, const char* history)
     static_cast<void>(HistoryKey().SetMultiString(QLatin1String(history), texts));
 }
 
+QComboBox* MakeCombo()
+{
+    auto* combo = new QComboBox;
+    combo->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    return combo;
+}
+
+QComboBox* MakeHistoryCombo(const char* history)
+{
+    QComboBox* combo = MakeCombo();
+    combo->setEditable(true);
+    combo->setInsertPolicy(QComboBox::NoInsert);
+    combo->setCompleter(nullptr); // "sea" isn't to become the "seaside" of last week
+    QStringList texts;
+    static_cast<void>(HistoryKey().GetMultiString(QLatin1String(history), texts));
+    combo->addItems(texts);
+    combo->setCurrentIndex(-1);
+    return combo;
+}
+
 // The menu stays open while people tick several things.
 class TickMenu : public QMenu {
 protected:
@@ -72,63 +96,63 @@ protected:
 
 CSearchQuickDlg::CSearchQuickDlg(QWidget* parent)
     : QWidget(parent)
+    , m_words(MakeHistoryCombo(s_wordsHistory))
+    , m_match(MakeCombo())
     , m_fields(new TickMenu(this))
-    , m_picturesOnly(new QCheckBox(Str(1212)))
-    , m_everywhere(new QRadioButton(Str(123020)))
-    , m_limited(new QRadioButton(Str(123021)))
+    , m_lookIn(new CChoiceButton([this] {
+        m_fields->setMinimumWidth(m_lookIn->width());
+        m_fields->popup(m_lookIn->mapToGlobal(m_lookIn->rect().bottomLeft()));
+    }))
+    , m_fileMask(MakeHistoryCombo(s_maskHistory))
+    , m_scope(MakeCombo())
 {
+    m_words->setAccessibleName(Str(123022));
+    m_words->lineEdit()->setPlaceholderText(Str(123022));
+    m_words->lineEdit()->addAction(ThemeIcon(u"search"_s), QLineEdit::LeadingPosition);
+    m_fileMask->lineEdit()->setPlaceholderText(u"*.jpg; IMG_*"_s);
+    for (const auto& [text, bits] : s_matches)
+        m_match->addItem(Str(text), bits);
+    for (const auto& [text, bit] : s_fields) {
+        QAction* action = m_fields->addAction(Str(text), this, &CSearchQuickDlg::NameFields);
+        action->setCheckable(true);
+        action->setData(bit);
+    }
+    m_scope->addItems({Str(123020), Str(123021)});
+    connect(m_scope, &QComboBox::currentIndexChanged, this, &CSearchQuickDlg::ScopeChanged);
+
     auto* all = new QVBoxLayout(this);
     all->setContentsMargins(0, 0, 0, 0);
     all->setSpacing(6);
-    m_words = AddCombo(123022, s_wordsHistory);
-    auto* where = new QPushButton(Str(123023));
-    where->setMenu(m_fields);
-    all->addWidget(where, 0, Qt::AlignLeft);
-    for (const auto& [text, bit] : s_fields) {
-        if (bit == 0) {
-            m_fields->addSeparator();
-            continue;
-        }
-        QAction* action = m_fields->addAction(Str(text));
-        action->setCheckable(true);
-        action->setData(bit);
-        connect(action, &QAction::triggered, this, &CSearchQuickDlg::Changed);
-    }
-    m_fileMask = AddCombo(123024, s_maskHistory);
-    m_fileMask->lineEdit()->setPlaceholderText(QStringLiteral("*.jpg; IMG_*"));
-    for (QAbstractButton* button : std::initializer_list<QAbstractButton*>{m_picturesOnly, m_everywhere, m_limited}) {
-        all->addWidget(button);
-        connect(button, &QAbstractButton::toggled, this, &CSearchQuickDlg::Changed);
-    }
+    all->addWidget(m_words);
+    auto* form = new CFormPage(SearchLabelWidth);
+    all->addWidget(form);
+    form->layout()->setSpacing(6);
+    form->AddRow(Str(123044), m_match);
+    form->AddRow(Str(123023), m_lookIn);
+    form->AddRow(Str(123024), m_fileMask);
+    form->AddRow(Str(123045), m_scope);
+    m_picturesOnly = form->AddCheck(Str(1212));
     setFocusProxy(m_words);
 }
 
-QComboBox* CSearchQuickDlg::AddCombo(int text, const char* history)
+void CSearchQuickDlg::NameFields()
 {
-    auto* label = new QLabel(Str(text));
-    auto* combo = new QComboBox;
-    combo->setEditable(true);
-    combo->setInsertPolicy(QComboBox::NoInsert);
-    combo->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-    combo->setAccessibleName(Str(text));
-    QStringList texts;
-    static_cast<void>(HistoryKey().GetMultiString(QLatin1String(history), texts));
-    combo->addItems(texts);
-    combo->setCurrentIndex(-1);
-    label->setBuddy(combo);
-    layout()->addWidget(label);
-    layout()->addWidget(combo);
-    connect(combo, &QComboBox::editTextChanged, this, &CSearchQuickDlg::Changed);
-    connect(combo->lineEdit(), &QLineEdit::returnPressed, this, &CSearchQuickDlg::SearchWanted);
-    return combo;
+    QStringList names;
+    for (const QAction* action : m_fields->actions())
+        if (action->isChecked())
+            names.append(action->text());
+    m_lookIn->SetSummary(names.isEmpty() ? Str(1211)
+            : names.size() > 2           ? Str(123046).arg(names[0]).arg(names.size() - 1)
+                                         : names.join(u", "_s));
 }
 
 void CSearchQuickDlg::WriteTo(SavedSearch& search) const
 {
     search.words = m_words->currentText().split(u' ', Qt::SkipEmptyParts);
     search.fileMask = m_fileMask->currentText().trimmed();
-    search.isLimited = m_limited->isChecked();
-    search.textOptions = m_picturesOnly->isChecked() ? SearchText::PicturesOnly : 0U;
+    search.isLimited = m_scope->currentIndex() == 1;
+    search.textOptions = m_match->currentData().toUInt() | SearchText::People
+        | (m_picturesOnly->isChecked() ? SearchText::PicturesOnly : 0U);
     for (const QAction* action : m_fields->actions())
         if (action->isChecked())
             search.textOptions |= action->data().toUInt();
@@ -138,15 +162,21 @@ void CSearchQuickDlg::ReadFrom(const SavedSearch& search)
 {
     m_words->setEditText(search.words.join(u' '));
     m_fileMask->setEditText(search.fileMask);
-    (search.isLimited ? m_limited : m_everywhere)->setChecked(true);
+    SetLimited(search.isLimited);
+    m_match->setCurrentIndex(m_match->findData(search.textOptions & (SearchText::EveryWord | SearchText::WholeWords)));
     m_picturesOnly->setChecked(search.textOptions & SearchText::PicturesOnly);
     for (QAction* action : m_fields->actions())
         action->setChecked(search.textOptions & action->data().toUInt());
+    NameFields();
+}
+
+void CSearchQuickDlg::SetLimited(bool isLimited)
+{
+    m_scope->setCurrentIndex(isLimited ? 1 : 0);
 }
 
 void CSearchQuickDlg::RememberTexts()
 {
-    const QSignalBlocker quiet(this);
     Remember(*m_words, s_wordsHistory);
     Remember(*m_fileMask, s_maskHistory);
 }

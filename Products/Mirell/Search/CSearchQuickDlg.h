@@ -5,10 +5,10 @@
 
 #include <QWidget>
 
+class CChoiceButton;
 class QCheckBox;
 class QComboBox;
 class QMenu;
-class QRadioButton;
 
 class CSearchQuickDlg : public QWidget {
     Q_OBJECT
@@ -18,19 +18,20 @@ public:
 
     void WriteTo(SavedSearch& search) const;
     void ReadFrom(const SavedSearch& search);
+    void SetLimited(bool isLimited);
     void RememberTexts(); // for the next search
 
 Q_SIGNALS:
-    void Changed();
-    void SearchWanted();
+    void ScopeChanged();
 
 private:
-    QComboBox* AddCombo(int text, const char* history);
+    void NameFields();
 
     QComboBox* m_words;
+    QComboBox* m_match; // the data of its items, and of the menu's, are SearchText bits
+    QMenu* m_fields;
+    CChoiceButton* m_lookIn; // opens that menu
     QComboBox* m_fileMask;
-    QMenu* m_fields; // what is looked through: the actions' data are SearchText bits
+    QComboBox* m_scope;
     QCheckBox* m_picturesOnly;
-    QRadioButton* m_everywhere;
-    QRadioButton* m_limited;
 };

@@ -5,99 +5,148 @@
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Controls/CChoiceButton.h"
 #include "Products/Mirell/Properties/CDBDateTimeCtrl.h"
 #include "Products/Mirell/Search/CMultiSelectionDlg.h"
+#include "Products/Mirell/Search/CSelectTimeRangeDlg.h"
 
 #include <QComboBox>
 #include <QDoubleSpinBox>
-#include <QHBoxLayout>
+#include <QGridLayout>
 #include <QLabel>
 #include <QLineEdit>
-#include <QPushButton>
 #include <QRegularExpressionValidator>
 #include <QToolButton>
 
 #include <limits>
 
+using namespace Qt::StringLiterals;
+using enum typQueryPhraseOper;
 using orv::Str;
+using Kind = CSearchProperty::Kind;
 
-CSearchRuleRow::CSearchRuleRow(CSearchProperty rule, CDataManager& dataManager, QWidget* parent)
+namespace {
+
+constexpr int WideLabel = 150, WideOperator = 150, MostDays = 36500;
+
+} // namespace
+
+CSearchRuleRow::CSearchRuleRow(CSearchProperty rule, CDataManager& dataManager, RuleLayout layout, QWidget* parent)
     : QWidget(parent)
     , m_rule(std::move(rule))
     , m_dataManager(dataManager)
-    , m_operator(new QComboBox)
+    , m_layout(layout)
+    , m_grid(new QGridLayout(this))
+    , m_operator(new QComboBox(this))
 {
+    const bool isWide = layout == RuleLayout::OneLine;
     const QString name = m_rule.GetDisplayName();
-    setAccessibleName(name);
     for (const typQueryPhraseOper oper : m_rule.GetOperators())
         m_operator->addItem(m_rule.GetOperatorText(oper), static_cast<int>(oper));
-    m_operator->setCurrentIndex(m_operator->findData(static_cast<int>(m_rule.oper)));
     m_operator->setEnabled(m_operator->count() > 1);
-    m_operator->setAccessibleName(name);
+    m_operator->setAccessibleName(Str(123014).arg(name));
+    m_operator->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    if (isWide)
+        m_operator->setFixedWidth(WideOperator);
 
-    QToolButton* remove = IconButton(QStringLiteral("x-lg"), Str(123010), 20, 10);
-    auto* head = new QHBoxLayout;
-    head->addWidget(new QLabel(name), 1);
-    head->addWidget(remove);
-    auto* all = new QVBoxLayout(this);
-    all->setContentsMargins(0, 0, 0, 8);
-    all->setSpacing(4);
-    all->addLayout(head);
-    all->addWidget(m_operator);
-    MakeEditors();
+    auto* label = new QLabel(name);
+    label->setWordWrap(true);
+    label->setFixedWidth((isWide ? WideLabel : SearchLabelWidth) - Look::Step);
+    label->setAlignment(Qt::AlignTop);
+    label->setContentsMargins(0, (Look::ControlHeight - fontMetrics().height()) / 2, 0, 0);
+    QToolButton* remove = IconButton(u"x-lg"_s, Str(123010), 22, 10);
+    m_remove = remove;
+    m_grid->setContentsMargins(0, 0, 0, 0);
+    m_grid->setSpacing(Look::Step);
+    m_grid->addWidget(label, 0, 0, isWide ? 1 : 2, 1);
+    m_grid->addWidget(m_operator, 0, 1);
+    m_grid->addWidget(remove, 0, isWide ? 3 : 2);
+    m_grid->setColumnStretch(isWide ? 2 : 1, 1);
+    SetRule(m_rule);
 
     connect(remove, &QToolButton::clicked, this, &CSearchRuleRow::RemoveClicked);
     connect(m_operator, &QComboBox::activated, this, [this] {
         m_rule.oper = static_cast<typQueryPhraseOper>(m_operator->currentData().toInt());
         m_rule.Normalize();
-        MakeEditors();
-        Q_EMIT Changed();
+        SetRule(m_rule);
     });
+}
+
+// While people type, the second value may be the smaller one.
+CSearchProperty CSearchRuleRow::GetRule() const
+{
+    CSearchProperty rule = m_rule;
+    rule.Normalize();
+    return rule;
+}
+
+void CSearchRuleRow::SetRule(const CSearchProperty& rule)
+{
+    m_rule = rule;
+    m_operator->setCurrentIndex(m_operator->findData(static_cast<int>(m_rule.oper)));
+    MakeEditors();
+    Q_EMIT Changed();
+}
+
+void CSearchRuleRow::FocusValue()
+{
+    m_editors->findChild<QWidget*>({}, Qt::FindDirectChildrenOnly)->setFocus(Qt::TabFocusReason);
 }
 
 void CSearchRuleRow::MakeEditors()
 {
-    delete m_editors;
-    m_editors = new QWidget;
-    auto* column = new QVBoxLayout(m_editors);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(4);
-    using enum typQueryPhraseOper;
-    const bool isDate = m_rule.GetKind() == CSearchProperty::Kind::Date;
-    if (isDate && m_rule.oper == AtMost) {
-        column->addWidget(MakeEditor(1));
-    } else {
-        column->addWidget(MakeEditor(0));
-        if (m_rule.oper == Between)
-            column->addWidget(MakeEditor(1));
+    const bool hadFocus = m_editors && m_editors->isAncestorOf(focusWidget());
+    if (m_editors) {
+        m_editors->hide();
+        m_editors->deleteLater(); // one of them may have asked for this
     }
-    layout()->addWidget(m_editors);
+    m_editors = new QWidget(this);
+    auto* grid = new QGridLayout(m_editors);
+    grid->setContentsMargins(0, 0, 0, 0);
+    grid->setSpacing(Look::Step);
+    QWidget* before = m_operator;
+    const auto add = [&](QWidget* editor, int row, int column) {
+        if (editor->accessibleName().isEmpty()) {
+            editor->setAccessibleName(m_rule.GetDisplayName());
+            editor->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+        }
+        grid->addWidget(editor, row, column);
+        setTabOrder(std::exchange(before, editor), editor);
+    };
+    const bool isDate = m_rule.GetKind() == Kind::Date;
+    add(m_rule.oper == InLast ? MakeDaysEditor() : MakeEditor(isDate && m_rule.oper == AtMost), 0, 0);
+    if (isDate) {
+        if (m_rule.oper == Between)
+            add(MakeEditor(1), 1, 0);
+        QToolButton* choose = IconButton(u"calendar-range"_s, Str(123015), 22, 13);
+        connect(choose, &QToolButton::clicked, this, &CSearchRuleRow::ChooseDates);
+        add(choose, 0, 1);
+    } else if (m_rule.oper == Between) {
+        grid->addWidget(new QLabel(Str(1221)), 0, 1);
+        add(MakeEditor(1), 0, 2);
+        grid->setColumnStretch(2, 1);
+    }
+    grid->setColumnStretch(0, 1);
+    if (m_layout == RuleLayout::OneLine)
+        m_grid->addWidget(m_editors, 0, 2, isDate && m_rule.oper == Between ? 2 : 1, 1);
+    else
+        m_grid->addWidget(m_editors, 1, 1, 1, isDate ? 2 : 1);
+    setTabOrder(before, m_remove);
+    if (hadFocus && !m_operator->hasFocus())
+        FocusValue();
 }
 
 QWidget* CSearchRuleRow::MakeEditor(size_t index)
 {
-    const auto named = [this](auto* editor) {
-        editor->setAccessibleName(m_rule.GetDisplayName());
-        return editor;
-    };
     switch (m_rule.GetKind()) {
-    case CSearchProperty::Kind::Integer:
-    case CSearchProperty::Kind::Double: {
-        auto* number = named(new QDoubleSpinBox);
-        number->setDecimals(m_rule.GetKind() == CSearchProperty::Kind::Integer ? 0 : 3);
-        constexpr double largest = std::numeric_limits<int32_t>::max();
-        number->setRange(
-            m_rule.GetField() == MDSF_DB_RATING ? 0 : -largest, m_rule.GetField() == MDSF_DB_RATING ? 5 : largest);
-        number->setValue(m_rule.numbers[index]);
-        connect(number, &QDoubleSpinBox::valueChanged, this, [this, index](double value) {
-            m_rule.numbers[index] = value;
-            Q_EMIT Changed();
-        });
-        return number;
-    }
-    case CSearchProperty::Kind::YesNo: {
-        auto* choice = named(new QComboBox);
-        choice->addItems({Str(22150), Str(123011)});
+    case Kind::Integer:
+    case Kind::Double:
+        return MakeNumberEditor(index);
+    case Kind::Rational:
+        return MakeFractionEditor(index);
+    case Kind::YesNo: {
+        auto* choice = new QComboBox;
+        choice->addItems({Str(22150), Str(22151)});
         choice->setCurrentIndex(m_rule.yes ? 0 : 1);
         connect(choice, &QComboBox::activated, this, [this](int place) {
             m_rule.yes = place == 0;
@@ -105,8 +154,9 @@ QWidget* CSearchRuleRow::MakeEditor(size_t index)
         });
         return choice;
     }
-    case CSearchProperty::Kind::Date: {
-        auto* time = named(new CDBDateTimeCtrl);
+    case Kind::Date: {
+        auto* time = new CDBDateTimeCtrl;
+        time->ShowAsField();
         time->SetTime(m_rule.dates[index]);
         connect(time, &CDBDateTimeCtrl::TimeChanged, this, [this, time, index] {
             m_rule.dates[index] = time->GetTime();
@@ -114,37 +164,71 @@ QWidget* CSearchRuleRow::MakeEditor(size_t index)
         });
         return time;
     }
-    case CSearchProperty::Kind::Rational: {
-        auto* fraction = named(new QLineEdit);
-        const Rational& value = m_rule.rationals[index];
-        fraction->setText(
-            value.denominator == 0 ? QString() : QStringLiteral("%1/%2").arg(value.numerator).arg(value.denominator));
-        fraction->setPlaceholderText(QStringLiteral("1/250"));
-        fraction->setValidator(
-            new QRegularExpressionValidator(QRegularExpression(QStringLiteral("\\d{1,9}(/\\d{0,9})?")), fraction));
-        connect(fraction, &QLineEdit::textChanged, this, [this, index](const QString& text) {
-            m_rule.rationals[index]
-                = {text.section(u'/', 0, 0).toInt(), text.contains(u'/') ? text.section(u'/', 1).toInt() : 1};
-            Q_EMIT Changed();
-        });
-        connect(fraction, &QLineEdit::returnPressed, this, &CSearchRuleRow::SearchWanted);
-        return fraction;
-    }
-    case CSearchProperty::Kind::List: {
-        auto* choose = named(PushButton(GetChosenText()));
-        connect(choose, &QPushButton::clicked, this, &CSearchRuleRow::ChooseItems);
+    case Kind::List: {
+        auto* choose = new CChoiceButton([this] { ChooseItems(); });
+        choose->SetSummary(GetChosenText());
         return choose;
     }
     default: {
-        auto* text = named(new QLineEdit(m_rule.text));
+        auto* text = new QLineEdit(m_rule.text);
+        text->setPlaceholderText(Str(1211));
         connect(text, &QLineEdit::textChanged, this, [this](const QString& typed) {
             m_rule.text = typed;
             Q_EMIT Changed();
         });
-        connect(text, &QLineEdit::returnPressed, this, &CSearchRuleRow::SearchWanted);
         return text;
     }
     }
+}
+
+QWidget* CSearchRuleRow::MakeNumberEditor(size_t index)
+{
+    auto* number = new QDoubleSpinBox;
+    number->setDecimals(m_rule.GetKind() == Kind::Integer ? 0 : 3);
+    constexpr double largest = std::numeric_limits<int32_t>::max();
+    const bool isRating = m_rule.GetField() == MDSF_DB_RATING;
+    number->setRange(isRating ? 0 : -largest, isRating ? 5 : largest);
+    number->setValue(m_rule.numbers[index]);
+    connect(number, &QDoubleSpinBox::valueChanged, this, [this, index](double value) {
+        m_rule.numbers[index] = value;
+        Q_EMIT Changed();
+    });
+    return number;
+}
+
+QWidget* CSearchRuleRow::MakeFractionEditor(size_t index)
+{
+    auto* fraction = new QLineEdit(FractionToText(m_rule.rationals[index]));
+    fraction->setPlaceholderText(Str(123016));
+    fraction->setValidator(new QRegularExpressionValidator(
+        QRegularExpression(u"-?(\\d{1,9}(/\\d{0,9})?|\\d{1,5}[.,]\\d{0,4})"_s), fraction));
+    connect(fraction, &QLineEdit::textChanged, this, [this, index](const QString& text) {
+        m_rule.rationals[index] = FractionFromText(text);
+        Q_EMIT Changed();
+    });
+    return fraction;
+}
+
+QWidget* CSearchRuleRow::MakeDaysEditor()
+{
+    auto* days = new QSpinBox;
+    const auto showUnit = [days] { days->setSuffix(u' ' + Str(days->value() == 1 ? 23463 : 23464)); };
+    days->setRange(1, MostDays);
+    days->setValue(m_rule.GetDays());
+    showUnit();
+    connect(days, &QSpinBox::editingFinished, days, showUnit);
+    connect(days, &QSpinBox::valueChanged, this, [this](int count) {
+        m_rule.SetDays(count);
+        Q_EMIT Changed();
+    });
+    return days;
+}
+
+void CSearchRuleRow::ChooseDates()
+{
+    CSelectTimeRangeDlg dialog(window(), m_rule);
+    if (dialog.exec() == QDialog::Accepted)
+        SetRule(dialog.GetRule());
 }
 
 QString CSearchRuleRow::GetChosenText() const

@@ -1,37 +1,20 @@
 #include "Products/Mirell/Search/CategoryPaths.h"
 
-#include <QStringList>
-
-#include <algorithm>
-
-CategoryPaths::CategoryPaths(const std::vector<CategoryTree>& trees)
+int64_t FindCategoryByPath(const CatalogBranches& categories, const QString& path)
 {
-    for (const CategoryTree& tree : trees)
-        for (const CDBCategoryRec& category : tree.categories) { // parents come first
-            const QString parent = FindPath(category.PRNT_ID);
-            m_paths.emplace_back(category.CAT_ID,
-                parent.isEmpty() ? category.NAME : QStringLiteral("%1\\%2").arg(parent, category.NAME));
-        }
+    const CatalogBranch* found = nullptr;
+    for (const QString& name : path.split(u'\\', Qt::SkipEmptyParts)) {
+        found = FindChild(found ? found->below : categories, name);
+        if (!found)
+            return 0;
+    }
+    return found ? found->item.id : 0;
 }
 
-int64_t CategoryPaths::FindId(const QString& path) const
+QString GetCategoryPath(const CatalogBranches& categories, int64_t id)
 {
-    const auto found
-        = std::find_if(m_paths.begin(), m_paths.end(), [&](const auto& pair) { return pair.second == path; });
-    return found == m_paths.end() ? 0 : found->first;
-}
-
-QString CategoryPaths::FindPath(int64_t id) const
-{
-    const auto found = std::find_if(m_paths.begin(), m_paths.end(), [&](const auto& pair) { return pair.first == id; });
-    return found == m_paths.end() ? QString() : found->second;
-}
-
-QStringList CategoryPaths::GetPaths() const
-{
-    QStringList paths;
-    for (const auto& [id, path] : m_paths)
-        paths.append(path);
-    paths.sort(Qt::CaseInsensitive);
-    return paths;
+    QStringList names;
+    for (const CatalogTreeItem& category : GetWayTo(categories, id))
+        names.append(category.name);
+    return names.join(u'\\');
 }

@@ -1,5 +1,4 @@
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/Catalog/Records/CDBSearchCriteria.h"
 #include "Products/Mirell/Search/CategoryPaths.h"
@@ -43,11 +42,12 @@ CatalogQuery MakeCatalogQuery(const SavedSearch& search, CDataManager& dataManag
     if (search.isLimited) {
         for (const QString& folder : search.folders)
             query.folders.Add(dataManager.GetEntryForPath(folder));
-        if (CCategoryHelper* categories = dataManager.GetCategoryHelper(); categories && !search.categories.isEmpty()) {
-            const CategoryPaths paths(categories->GetCategoryTrees());
+        if (!search.categories.isEmpty()) {
+            const CatalogBranches categories = ReadBranches(dataManager, CatalogKind::Category);
             for (const QString& path : search.categories)
-                if (const int64_t id = paths.FindId(path))
+                if (const int64_t id = FindCategoryByPath(categories, path))
                     query.categories.push_back(id);
+            query.findsNothing = query.categories.empty() && query.folders.IsEmpty();
         }
         query.withSubfolders = search.withSubfolders;
         query.withSubcategories = search.withSubcategories;
@@ -55,7 +55,7 @@ CatalogQuery MakeCatalogQuery(const SavedSearch& search, CDataManager& dataManag
 
     if (const CMetadataHandler* fields = dataManager.GetMetadataHandler())
         for (const CSearchProperty& rule : search.rules)
-            if (auto phrase = rule.HasValue() ? rule.BuildPhrase(*fields) : std::nullopt)
+            if (auto phrase = rule.CanBeAsked() ? rule.BuildPhrase(*fields) : std::nullopt)
                 query.phrases.push_back(std::make_shared<CDBQueryPhraseRec>(std::move(*phrase)));
     return query;
 }

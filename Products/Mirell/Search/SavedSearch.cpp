@@ -121,7 +121,7 @@ QByteArray ToBytes(const CSearchProperty& rule)
     QByteArray bytes;
     Bytes out(&bytes);
     using enum typQueryPhraseOper;
-    const size_t count = rule.oper == Between ? 2 : 1;
+    const size_t count = rule.oper == Between || rule.oper == InLast ? 2 : 1;
     const ValueKind kind = KindOf(rule);
     // A "no" is stored as "is not".
     const auto oper = kind == ValueKind::None && !rule.yes ? NotEqual : rule.oper;
@@ -240,6 +240,7 @@ orv::Result<SavedSearch> LoadSavedSearch(const QString& name)
             search.isLimited = type != 0;
             search.withSubcategories = basicOptions & 1;
             search.withSubfolders = basicOptions & 2;
+            search.catalogOnly = basicOptions & s_noScan;
             break;
         }
         case Part::FileMask:
@@ -268,7 +269,8 @@ orv::Result<> SaveSavedSearch(const QString& name, const SavedSearch& search)
     std::vector<std::pair<Part, QByteArray>> parts;
     QByteArray options;
     Bytes(&options) << search.textOptions << static_cast<int32_t>(search.isLimited)
-                    << (s_noScan | (search.withSubcategories ? 1U : 0U) | (search.withSubfolders ? 2U : 0U));
+                    << ((search.catalogOnly ? s_noScan : 0U) | (search.withSubcategories ? 1U : 0U)
+                           | (search.withSubfolders ? 2U : 0U));
     parts.emplace_back(Part::Options, options);
     const auto addTexts = [&](Part part, QStringList texts) {
         texts.removeAll(QString());
@@ -284,7 +286,7 @@ orv::Result<> SaveSavedSearch(const QString& name, const SavedSearch& search)
     addTexts(Part::Categories, search.categories);
     addTexts(Part::Folders, search.folders);
     for (const CSearchProperty& rule : search.rules)
-        if (rule.HasValue())
+        if (rule.CanBeAsked())
             parts.emplace_back(Part::Rule, ToBytes(rule));
 
     QByteArray file;

@@ -29,16 +29,17 @@ enum : uint32_t {
 }
 
 struct SavedSearch {
-    QStringList words;
-    QString fileMask; // "*.nef; img*"
+    QStringList words = {};
+    QString fileMask = {}; // "*.nef; img*"
     uint32_t textOptions = SearchText::Standard;
 
-    bool isLimited = false; // to these:
-    QStringList categories; // paths from the top down, joined by "\"
-    QStringList folders;
+    bool isLimited = false;      // to these:
+    QStringList categories = {}; // paths from the top down, joined by "\"
+    QStringList folders = {};
     bool withSubcategories = true, withSubfolders = true;
+    bool catalogOnly = true; // else the folders are read first
 
-    std::vector<CSearchProperty> rules;
+    std::vector<CSearchProperty> rules = {};
 
     bool operator==(const SavedSearch&) const = default;
 };

@@ -19,14 +19,7 @@ namespace {
 
 class CategoryTreeTest : public testing::Test {
 protected:
-    void ReadTree()
-    {
-        bool done = false;
-        const auto connection = QObject::connect(&m_tree, &CCategoryTree::ReadDone, [&] { done = true; });
-        m_tree.Read();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return done; }));
-        QObject::disconnect(connection);
-    }
+    void ReadTree() { m_tree.Show(CCategoryTree::ReadCatalog(m_data)); }
     QStringList Below(const CatalogTreeItem& parent) const
     {
         const QModelIndex index = m_tree.FindItem(parent);
@@ -38,7 +31,7 @@ protected:
 
     QTemporaryDir m_folder;
     CDataManager m_data{{m_folder.filePath(QStringLiteral("Catalog"))}};
-    CCategoryTree m_tree{m_data, nullptr};
+    CCategoryTree m_tree;
 };
 
 TEST_F(CategoryTreeTest, ShowsWhatTheCatalogHasInTheOrderOfNames)

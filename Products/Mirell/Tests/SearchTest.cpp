@@ -94,7 +94,9 @@ TEST(SearchProperty, ComesBackFromTheRulesOfASmartCollection)
     CSearchProperty shutter = Rule(MDSF_EXIF_EXPOSURETIME, Equal);
     shutter.rationals[0] = {1, 3200};
     EXPECT_EQ(shutter.BuildPhrase(fields)->GetValues().value(0).toDouble(), 1.0 / 3200);
-    for (const CSearchProperty& rule : {rating, caption, date, tagged, shutter}) {
+    CSearchProperty lately = Rule(MDSF_DB_DATEADDED, InLast);
+    lately.SetDays(30);
+    for (const CSearchProperty& rule : {rating, caption, date, tagged, shutter, lately}) {
         const auto phrase = rule.BuildPhrase(fields);
         ASSERT_TRUE(phrase);
         EXPECT_EQ(CSearchProperty::FromPhrase(*phrase, fields), rule);
@@ -123,6 +125,14 @@ TEST(SearchPane, BackBringsTheFieldsOfThatSearch)
     window.m_filter.GoForward();
     window.m_filter.GoForward();
     EXPECT_EQ(pane.GetSearch().words, QStringList(QStringLiteral("sun")));
+}
+
+TEST(SearchProperty, FractionsAreTypedAsPhotographersSayThem)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"1/250", "1/250"}, {"1/100", "1/100"}, {"2,8", "2.8"}, {"-2/3", "-2/3"}, {"30", "30"}, {"1/", ""}, {"-", ""}};
+    for (const auto& [typed, shown] : cases)
+        EXPECT_EQ(FractionToText(FractionFromText(QString::fromLatin1(typed))).toStdString(), shown);
 }
 
 TEST(SearchWords, QuotesKeepWordsTogether)

@@ -1,31 +1,132 @@
 #include "Products/Mirell/Trees/Assignment.h"
 
+#include "Common/Settings/CCategoryTreeOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Trees/CCategoriesAddFolderDlg.h"
+#include "Products/Mirell/ViewFilter/CViewFilter.h"
 
-using namespace Qt::StringLiterals;
+using orv::Str;
 
-void ChangeAssignment(IBrowser& browser, orv::CThreadStore& threads, const orv::UiPort& port,
-    const CatalogTreeItem& item, const CDirRefTable& entries, Assignment what)
+namespace {
+
+struct Texts {
+    int title, giving, taking, question;
+};
+
+Texts TextsOf(CatalogKind kind)
 {
-    CDirRefTable files;
-    for (const auto& entry : entries)
-        if (!entry->IsFolder())
-            files.Add(entry);
-    if (files.IsEmpty())
-        return;
-    threads.Start(u"Assign"_s, [&browser, port, item, files, what](orv::CThreadStore::CQuitThread& quit) {
-        CDataManager& data = *browser.GetDataManager();
-        const bool takes
-            = what == Assignment::Take || (what == Assignment::Toggle && HasCatalogItem(data, item, files));
-        const bool done
-            = takes ? TakeCatalogItem(data, item, files) : GiveCatalogItem(data, item, files, quit.GetStopToken());
-        port.Post([&browser, files, done] {
-            browser.OnDirEntriesChanged(files);
-            if (!done)
-                MirellMessageBox(browser.GetFrameWnd(), orv::Str(124005));
-        });
+    switch (kind) {
+    case CatalogKind::Category:
+        return {1498, 1499, 124045, 1302};
+    case CatalogKind::Keyword:
+        return {1513, 1506, 124045, 1305};
+    case CatalogKind::Collection:
+        return {23431, 124046, 23433, 23436};
+    default:
+        return {2, 124045, 124045, 0};
+    }
+}
+
+// Nothing: cancelled.
+std::optional<FolderChoice> AskAboutFolders(QWidget* owner, const AssignmentJob& job)
+{
+    if (job.takes || !job.HasFolders())
+        return FolderChoice::Skip;
+    switch (job.item.kind) {
+    case CatalogKind::Category: {
+        CCategoriesAddFolderDlg dialog(owner, job.item.name);
+        return dialog.exec() == QDialog::Accepted ? std::optional(dialog.GetChoice()) : std::nullopt;
+    }
+    case CatalogKind::Keyword: {
+        const MessageAnswer answer
+            = MirellMessageBox(owner, Str(43), MessageButtons::YesNoCancel, MessageIcon::Question);
+        if (answer == MessageAnswer::Cancel)
+            return {};
+        return answer == MessageAnswer::Yes ? FolderChoice::Files : FolderChoice::Skip;
+    }
+    case CatalogKind::Collection:
+        return job.item.IsSet() ? FolderChoice::Item : FolderChoice::Files;
+    default:
+        return FolderChoice::Skip;
+    }
+}
+
+bool ConfirmRemoval(IBrowser& browser, int question)
+{
+    const auto options = browser.GetOptions()->Get<orv::CCategoryTreeOptions>();
+    if (question == 0 || !options->categoryConfirmFileRemoval)
+        return true;
+    MessageAnswer remembered = MessageAnswer::None;
+    const MessageAnswer answer = MirellMessageBox(browser.GetFrameWnd(), Str(question), MessageButtons::OkCancel,
+        MessageIcon::Question, {.action = Str(123027), .checkText = Str(853), .remembered = &remembered});
+    if (remembered != MessageAnswer::None)
+        options->categoryConfirmFileRemoval = false;
+    return answer == MessageAnswer::Ok;
+}
+
+void TellWindow(IBrowser& browser, const AssignmentJob& job, const CDirRefTable& entries)
+{
+    const bool isCollection = job.item.kind == CatalogKind::Collection;
+    if (job.folders != FolderChoice::Skip && job.folders != FolderChoice::Files)
+        isCollection ? browser.NotifyCollectionsRefresh() : browser.NotifyCategoriesRefresh();
+    browser.OnDirEntriesChanged(entries);
+    browser.Notify(isCollection ? orv::Notification::BrowserNotification53 : orv::Notification::BrowserNotification47);
+
+    // What left the category or collection that is shown leaves the list.
+    CViewFilter* const filter = browser.GetViewFilter();
+    if (job.takes && filter
+        && filter->GetState().mode == (isCollection ? ViewFilterMode::Collections : ViewFilterMode::Catalog))
+        filter->FilterAgain();
+}
+
+void Assign(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& entries, Assignment what)
+{
+    QWidget* const owner = browser.GetFrameWnd();
+    CDataManager& data = *browser.GetDataManager();
+    const Texts texts = TextsOf(item.kind);
+    AssignmentJob job{.item = item, .entries = entries, .takes = what == Assignment::Take};
+    const auto run = [&](std::function<bool(MP_Callbacks&)> work) {
+        return CMirellMarqueeProgressDialog::Run(owner,
+            {.title = Str(texts.title), .text = Str(job.takes ? texts.taking : texts.giving), .work = std::move(work)});
+    };
+
+    const auto looked = run([&](MP_Callbacks&) {
+        job.ResolveEntries();
+        job.takes |= what == Assignment::Toggle && !job.HasFolders() && HasCatalogItem(data, item, job.entries);
+        return true;
     });
+    if (looked != ORV_ProgressMarqueeResult::Succeeded)
+        return;
+    if (job.entries.IsEmpty()) {
+        MirellMessageBox(owner, Str(124047), MessageButtons::Ok, MessageIcon::Information);
+        return;
+    }
+    const std::optional<FolderChoice> folders = AskAboutFolders(owner, job);
+    if (!folders || (job.takes && !ConfirmRemoval(browser, texts.question)))
+        return;
+    job.folders = *folders;
+
+    const auto result = run([&](MP_Callbacks& dialog) {
+        job.progress = [&](int done, int total) {
+            dialog.SetPos(done, total);
+            return !dialog.IsCancelled();
+        };
+        return job.Run(data);
+    });
+    TellWindow(browser, job, entries);
+    if (result == ORV_ProgressMarqueeResult::Failed)
+        MirellMessageBox(owner, Str(124005));
+}
+
+} // namespace
+
+void ChangeAssignment(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& entries, Assignment what)
+{
+    if (!entries.IsEmpty() && item.Takes(entries))
+        browser.GetFrameWnd()->Port().Post([&browser, item, entries, what] { Assign(browser, item, entries, what); });
 }

@@ -1,4 +1,4 @@
-// Assignment: gives pictures a category, a keyword, a rating, or takes it away, while the window goes on.
+// Assignment: gives pictures a category, a keyword, a collection or a rating, or takes it away.
 #pragma once
 
 #include "Common/Threads/CThreadStore.h"
@@ -13,6 +13,12 @@ enum class Assignment {
     Toggle, // takes it away only when all of them have it
 };
 
-// The window is told when it is done, and people when the catalog refused. `port` belongs to the owner of `threads`.
-void ChangeAssignment(IBrowser& browser, orv::CThreadStore& threads, const orv::UiPort& port,
-    const CatalogTreeItem& item, const CDirRefTable& entries, Assignment what);
+// Begins when the running event is over, so that a drop may call it. Links stand for what they lead to. It asks what
+// folders mean and before it takes something away; long work shows its progress and can be cancelled. The window is
+// told when it is done, and people when the catalog refused.
+void ChangeAssignment(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& entries, Assignment what);
+inline void ChangeAssignment(IBrowser& browser, orv::CThreadStore&, const orv::UiPort&, const CatalogTreeItem& item,
+    const CDirRefTable& entries, Assignment what)
+{
+    ChangeAssignment(browser, item, entries, what);
+}

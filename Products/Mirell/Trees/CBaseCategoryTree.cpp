@@ -1,50 +1,126 @@
 #include "Products/Mirell/Trees/CBaseCategoryTree.h"
 
+#include "Common/Catalog/Browse/CBrowseParam.h"
+#include "Common/Catalog/Records/TreeRecords.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Controls/CColorLabelMapper.h"
 #include "Products/Mirell/Trees/CBaseTreeCtrl.h"
 
 using namespace Qt::StringLiterals;
+using orv::Str;
 
-CBaseCategoryTree::CBaseCategoryTree(CDataManager& dataManager, QObject* parent)
-    : TreeModel(parent)
-    , m_dataManager(dataManager)
+namespace {
+
+// The icons of the trees that a new catalog has.
+QString IconOfCategory(int iconId)
 {
+    switch (iconId) {
+    case 18213:
+        return u"journal-album"_s;
+    case 18214:
+        return u"people"_s;
+    case 18215:
+        return u"geo-alt"_s;
+    default:
+        return u"folder"_s;
+    }
 }
 
-CBaseCategoryTree::~CBaseCategoryTree()
+QString IconOfSpecial(int64_t bit)
 {
-    m_port.Close();
-    m_threads.QuitAll(true);
+    switch (bit) {
+    case SpecialUncategorized:
+        return u"folder-x"_s;
+    case SpecialNoKeywords:
+        return u"tags"_s;
+    case SpecialTagged:
+        return u"bookmark-check"_s;
+    case SpecialVideos:
+        return u"film"_s;
+    default:
+        return u"images"_s;
+    }
 }
 
-void CBaseCategoryTree::Read()
+QIcon GetIcon(const CatalogTreeItem& item)
 {
-    m_threads.QuitAll(false);
-    m_threads.Start(
-        u"Read catalog tree"_s, [this, port = m_port, read = GetReader()](orv::CThreadStore::CQuitThread& quit) {
-            port.Post([this, branches = read(m_dataManager), stop = quit.GetStopToken()] {
-                if (stop.stop_requested())
-                    return; // a newer one is on its way
-                Take(Top(), branches);
-                Q_EMIT ReadDone();
-            });
-        });
+    const auto plain = [](const QString& name) { return ThemeIcon(name, CheckedIcon::Plain); };
+    switch (item.kind) {
+    case CatalogKind::Category:
+        return plain(IconOfCategory(item.iconId));
+    case CatalogKind::Keyword:
+        return plain(u"tag"_s);
+    case CatalogKind::Rating:
+        return item.id == 0 ? plain(u"star"_s) : TintedIcon(u"star-fill"_s, Look::Star());
+    case CatalogKind::Label:
+        return item.id == 0 ? plain(u"circle"_s)
+                            : TintedIcon(u"circle-fill"_s, CColorLabelMapper::GetLabelColor(item.name));
+    case CatalogKind::Special:
+        return plain(IconOfSpecial(item.id));
+    case CatalogKind::Collection:
+        return plain(item.IsSmart() ? u"lightning-charge"_s : item.IsSet() ? u"box"_s : u"collection"_s);
+    case CatalogKind::SavedSearch:
+        return plain(u"search"_s);
+    case CatalogKind::Heading:
+        break;
+    }
+    return {};
 }
 
-void CBaseCategoryTree::SortByName(std::vector<Branch>& branches)
+QString GetTip(const CatalogTreeItem& item)
 {
-    std::ranges::sort(branches,
-        [](const Branch& a, const Branch& b) { return orv::CompareNamesLogically(a.item.name, b.item.name) < 0; });
+    if (item.kind != CatalogKind::Collection)
+        return {};
+    const int kind = item.IsSet()                       ? 23467
+        : item.IsSmart()                                ? 23469
+        : item.attributes & CollectionAttribute::Target ? 126008
+                                                        : 23468;
+    return u"%1: “%2”"_s.arg(Str(kind), item.name);
 }
 
-void CBaseCategoryTree::Take(Node& node, const std::vector<Branch>& branches)
+} // namespace
+
+void CBaseCategoryTree::Show(const CatalogBranches& branches)
 {
+    Take(Top(), branches);
+}
+
+void CBaseCategoryTree::Take(Node& node, const CatalogBranches& branches)
+{
+    if (branches.empty() && node.children.empty())
+        return;
     std::vector<CatalogTreeItem> items;
-    for (const Branch& branch : branches)
+    for (const CatalogBranch& branch : branches)
         items.push_back(branch.item);
     SetChildren(node, items);
     for (size_t i = 0; i < branches.size(); ++i)
         Take(*node.children[i], branches[i].below);
+}
+
+CatalogBranches CBaseCategoryTree::GetBranches(CatalogKind kind) const
+{
+    const std::function<void(const Node&, CatalogBranches&)> collect = [&](const Node& node, CatalogBranches& into) {
+        for (const auto& child : node.children)
+            if (child->item.kind == kind)
+                collect(*child, into.emplace_back(CatalogBranch{child->item}).below);
+            else if (child->item.kind == CatalogKind::Heading)
+                collect(*child, into);
+    };
+    CatalogBranches branches;
+    collect(Top(), branches);
+    return branches;
+}
+
+int64_t CBaseCategoryTree::GetParentId(const QModelIndex& index) const
+{
+    const CatalogTreeItem& parent = GetItem(index.parent());
+    return parent.IsOwn() ? parent.id : 0;
+}
+
+QString CBaseCategoryTree::KeyOf(const CatalogTreeItem& item)
+{
+    return u"%1:%2"_s.arg(static_cast<int>(item.kind)).arg(item.id);
 }
 
 QModelIndex CBaseCategoryTree::FindItem(const CatalogTreeItem& item) const
@@ -70,11 +146,13 @@ QVariant CBaseCategoryTree::data(const QModelIndex& index, int role) const
     case Qt::EditRole:
         return item.name;
     case Qt::DecorationRole:
-        return GetIcon(item);
+        return m_showsIcons && item.kind != CatalogKind::Heading ? GetIcon(item) : QVariant();
+    case Qt::ToolTipRole:
+        return GetTip(item);
     case Qt::FontRole:
         return item.kind == CatalogKind::Heading ? Look::Strong() : QVariant();
     case TreeKeyRole:
-        return u"%1:%2"_s.arg(static_cast<int>(item.kind)).arg(item.id);
+        return KeyOf(item);
     default:
         return {};
     }

@@ -1,43 +1,82 @@
 #include "Products/Mirell/Trees/CBaseCategoryTreeCtrl.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Settings/CCategoryTreeOptions.h"
+#include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Controls/FileMimeData.h"
 #include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Trees/Assignment.h"
+#include "Products/Mirell/Trees/CCatalogRowDelegate.h"
+#include "Products/Mirell/Trees/CPictureCounts.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
+#include <QMenu>
 #include <QMimeData>
 
 using namespace Qt::StringLiterals;
-using orv::Str;
 
-namespace {
-
-constexpr auto s_refusedInNames = "\\/:*?\"<>|"_L1;
-
-} // namespace
-
-CBaseCategoryTreeCtrl::CBaseCategoryTreeCtrl(IBrowser& browser, CBaseCategoryTree* tree, QWidget* parent)
+CBaseCategoryTreeCtrl::CBaseCategoryTreeCtrl(
+    IBrowser& browser, CBaseCategoryTree* tree, CBaseCategoryTree::Reader read, QWidget* parent)
     : CBaseTreeCtrl(parent)
     , m_browser(browser)
     , m_tree(tree)
+    , m_read(read)
 {
     tree->setParent(this);
+    tree->ShowIcons(browser.GetOptions()->Get<orv::CCategoryTreeOptions>()->categoryShowIcons);
     setModel(tree);
+    auto* counts = new CPictureCounts(browser, this);
+    setItemDelegate(new CCatalogRowDelegate(*tree, *counts, *browser.GetFrameWnd(), this));
+    connect(counts, &CPictureCounts::Changed, viewport(), qOverload<>(&QWidget::update));
+    TakeItemCommands();
+    TakeClipboardCommands();
+    connect(this, &CBaseTreeCtrl::TargetChanged, &browser.GetFrameWnd()->Actions(), &CommandActions::ScheduleUpdate);
     connect(this, &CBaseTreeCtrl::SelectionChosen, this, [this] { ShowChosen(); });
     connect(browser.GetViewFilter(), &CViewFilter::StateChanged, this, [this] { FollowFilter(); });
-    connect(tree, &CBaseCategoryTree::ReadDone, this, [this] { FollowFilter(); });
     connect(tree, &CBaseCategoryTree::RenameWanted, this, [this](const CatalogTreeItem& item, const QString& name) {
-        Change([item, name](CDataManager& data) { return RenameCatalogItem(data, item, name); });
+        m_port.Post([=, this] { RenameItem(item, name); }); // when the field has closed: there may be a message
     });
-    tree->Read();
+    Refresh();
 }
 
 CBaseCategoryTreeCtrl::~CBaseCategoryTreeCtrl()
 {
     m_port.Close();
-    m_threads.QuitAll(true); // what was assigned last is still written
+    m_threads.QuitAll(true); // what was changed last is still written
+}
+
+// Reading
+
+void CBaseCategoryTreeCtrl::Refresh()
+{
+    m_readsAgain = std::exchange(m_isReading, true);
+    if (m_readsAgain)
+        return;
+    m_threads.Start(
+        u"Read catalog tree"_s, [this, port = m_port, read = m_read, data = m_browser.GetDataManager()](auto&) {
+            port.Post([this, branches = read(*data)] {
+                m_isReading = false;
+                m_tree->Show(branches);
+                Q_EMIT TargetChanged();
+                if (!IsChoosing())
+                    FollowFilter();
+                if (m_readsAgain)
+                    return Refresh();
+                for (const auto& call : std::exchange(m_whenRead, {}))
+                    call();
+            });
+        });
+}
+
+void CBaseCategoryTreeCtrl::WhenRead(std::function<void()> call)
+{
+    if (m_isReading)
+        m_whenRead.push_back(std::move(call));
+    else
+        call();
 }
 
 void CBaseCategoryTreeCtrl::SelectRows(const QModelIndexList& rows)
@@ -47,52 +86,58 @@ void CBaseCategoryTreeCtrl::SelectRows(const QModelIndexList& rows)
         selectionModel()->select(row, QItemSelectionModel::Select);
         scrollTo(row);
     }
+    if (!rows.isEmpty() && !rows.contains(currentIndex()))
+        selectionModel()->setCurrentIndex(rows.last(), QItemSelectionModel::NoUpdate);
+}
+
+void CBaseCategoryTreeCtrl::Reveal(const CatalogTreeItem& item)
+{
+    const QModelIndex row = m_tree->FindItem(item);
+    selectionModel()->setCurrentIndex(row, QItemSelectionModel::NoUpdate);
+    scrollTo(row);
+}
+
+void CBaseCategoryTreeCtrl::ShowMenu(int number, int index, QPoint globalPosition)
+{
+    QMenu* menu = m_browser.GetFrameWnd()->Actions().MakeSubMenu(number, index, this);
+    menu->exec(globalPosition);
+    menu->deleteLater();
 }
 
 // Changes
 
 void CBaseCategoryTreeCtrl::Change(std::function<bool(CDataManager&)> change, std::function<void()> then)
 {
-    m_threads.Start(
-        u"Change catalog"_s, [this, port = m_port, change = std::move(change), then = std::move(then)](auto&) {
-            const bool done = change(*m_browser.GetDataManager());
+    m_threads.Start(u"Change catalog"_s,
+        [this, port = m_port, data = m_browser.GetDataManager(), change = std::move(change), then = std::move(then)](
+            auto&) {
+            const bool done = change(*data);
             port.Post([this, done, then] {
-                m_tree->Read();
+                Refresh();
                 if (!done)
-                    MirellMessageBox(this, Str(124005));
+                    MirellMessageBox(this, orv::Str(124005));
                 else if (then)
-                    then();
+                    WhenRead(then);
             });
         });
 }
 
-void CBaseCategoryTreeCtrl::Create(CatalogTreeItem item, const CatalogTreeItem& parent, NewItemTexts texts)
+void CBaseCategoryTreeCtrl::Create(const CatalogTreeItem& item, int64_t parentId,
+    std::function<bool(CDataManager&, const CatalogTreeItem&)> fill, std::function<void(const CatalogTreeItem&)> then)
 {
-    const int64_t parentId = parent.IsOwn() ? parent.id : 0;
-    const auto name = AskForName(this,
-        {.title = parentId ? Str(texts.below).arg(parent.name) : Str(texts.atTop),
-            .label = Str(124009),
-            .action = Str(124010),
-            .refused = s_refusedInNames});
-    if (!name)
-        return;
-    expand(m_tree->FindItem(parent));
-    item.name = *name;
-    Change([=](CDataManager& data) { return CreateCatalogItem(data, item, parentId); });
+    const auto made = std::make_shared<CatalogTreeItem>(item);
+    Change([made, parentId, fill = std::move(fill)](
+               CDataManager& data) { return CreateCatalogItem(data, *made, parentId) && (!fill || fill(data, *made)); },
+        [this, made, then = std::move(then)] {
+            Reveal(*made);
+            if (then)
+                then(*made);
+        });
 }
 
-void CBaseCategoryTreeCtrl::DeleteTarget()
+CDirRefTable CBaseCategoryTreeCtrl::GetSelectedPictures() const
 {
-    const CatalogTreeItem item = GetTarget();
-    if (MirellMessageBox(this, Str(m_tree->hasChildren(GetTargetIndex()) ? 124012 : 124011).arg(item.name),
-            MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(124013), .picture = u"trash3"_s})
-        == MessageAnswer::Ok)
-        Change([item](CDataManager& data) { return DeleteCatalogItem(data, item); });
-}
-
-void CBaseCategoryTreeCtrl::Assign(const CatalogTreeItem& item, const CDirRefTable& entries, Assignment what)
-{
-    ChangeAssignment(m_browser, m_threads, m_port, item, entries, what);
+    return m_browser.GetEntries(EntrySource::ItemSelection);
 }
 
 // Dragging and dropping
@@ -103,40 +148,46 @@ void CBaseCategoryTreeCtrl::startDrag(Qt::DropActions actions)
     FollowFilter(); // the press selected what was dragged; the window still shows something else
 }
 
-QMimeData* CBaseCategoryTreeCtrl::MakeMimeData(const QModelIndexList& items) const
+// Of several that are selected, the one under the pointer travels.
+QMimeData* CBaseCategoryTreeCtrl::MakeMimeData(const QModelIndexList& /*items*/) const
 {
-    const bool canBeDragged = items.size() == 1 && m_tree->GetItem(items[0]).CanBeDragged();
-    return canBeDragged ? MakeCatalogMimeData(m_tree->GetItem(items[0])) : nullptr;
+    const CatalogTreeItem& item = m_tree->GetItem(currentIndex());
+    return item.CanBeDragged() ? MakeCatalogMimeData(item) : nullptr;
+}
+
+CDirRefTable CBaseCategoryTreeCtrl::GetDroppedEntries(const QMimeData& data) const
+{
+    CDirRefTable entries;
+    for (const QString& path : GetFilePaths(data))
+        entries.Add(m_browser.GetDataManager()->GetEntryForPath(path));
+    return entries;
 }
 
 Qt::DropAction CBaseCategoryTreeCtrl::ChooseDropAction(
     const QMimeData& data, const QModelIndex& target, Qt::DropActions possible, Qt::KeyboardModifiers modifiers) const
 {
-    const CatalogTreeItem& item = m_tree->GetItem(target);
-    if (data.hasUrls())
-        return item.TakesPictures() && possible & Qt::CopyAction ? Qt::CopyAction : Qt::IgnoreAction;
-
+    if (data.hasUrls()) {
+        const CatalogTreeItem& item = m_tree->GetItem(target);
+        const bool takes = item.TakesPictures() || (item.IsSet() && item.Takes(GetDroppedEntries(data)));
+        return takes && possible & Qt::CopyAction ? Qt::CopyAction : Qt::IgnoreAction;
+    }
+    const bool copies = modifiers & Qt::ControlModifier;
     const auto dragged = GetCatalogItem(data);
-    if (!dragged || !dragged->IsOwn() || dragged->IsSame(item)
-        || (dragged->kind != item.kind && !IsTopOf(*dragged, item)))
+    if (!dragged || !CanPlace(*dragged, target, copies ? Transfer::Copy : Transfer::Move))
         return Qt::IgnoreAction;
-    return modifiers & Qt::ControlModifier ? Qt::CopyAction : Qt::MoveAction;
+    return copies ? Qt::CopyAction : Qt::MoveAction;
 }
 
 // Pictures are assigned, never moved. An item of the tree goes below the target.
 void CBaseCategoryTreeCtrl::Drop(const QMimeData& data, const QModelIndex& target, Qt::DropAction action)
 {
-    const CatalogTreeItem item = m_tree->GetItem(target);
     if (data.hasUrls()) {
-        CDirRefTable entries;
-        for (const QString& path : GetFilePaths(data))
-            entries.Add(m_browser.GetDataManager()->GetEntryForPath(path));
-        Assign(item, entries, Assignment::Give);
+        ChangeAssignment(m_browser, m_tree->GetItem(target), GetDroppedEntries(data), Assignment::Give);
+        if (m_tree->GetItem(target).IsOwn())
+            expand(target); // folders may become new items there
         return;
     }
-    expand(target);
-    Change([dragged = *GetCatalogItem(data), parent = item.IsOwn() ? item.id : 0, action](CDataManager& catalog) {
-        return action == Qt::CopyAction ? CopyCatalogItem(catalog, dragged, parent)
-                                        : MoveCatalogItem(catalog, dragged, parent);
+    m_port.Post([this, item = *GetCatalogItem(data), row = QPersistentModelIndex(target), action] {
+        Place(item, row, action == Qt::CopyAction ? Transfer::Copy : Transfer::Move);
     });
 }

@@ -1,9 +1,10 @@
-// CBaseCategoryTreeCtrl: base of the controls for trees of the catalog. People make, name, move and delete their items
-// in it, and drop pictures onto them.
+// CBaseCategoryTreeCtrl: base of the controls for trees of the catalog. People make, name, move, merge and delete their
+// items in it, and drop pictures onto them. The commands stand in CategoryTreeCommands.cpp.
 #pragma once
 
+#include "Common/Threads/CThreadStore.h"
+#include "Common/Threads/UiPort.h"
 #include "Products/Mirell/Chrome/CommandTarget.h"
-#include "Products/Mirell/Trees/Assignment.h"
 #include "Products/Mirell/Trees/CBaseCategoryTree.h"
 #include "Products/Mirell/Trees/CBaseTreeCtrl.h"
 
@@ -15,37 +16,40 @@ class CBaseCategoryTreeCtrl
     Q_OBJECT
 
 public:
-    CBaseCategoryTreeCtrl(IBrowser& browser, CBaseCategoryTree* tree, QWidget* parent); // takes the tree over
+    // Takes the tree over.
+    CBaseCategoryTreeCtrl(IBrowser& browser, CBaseCategoryTree* tree, CBaseCategoryTree::Reader read, QWidget* parent);
     ~CBaseCategoryTreeCtrl() override;
 
-    void Refresh() { m_tree->Read(); }
+    void Refresh(); // many calls while the catalog is being read become one more reading
     [[nodiscard]] CatalogTreeItem GetTarget() const { return m_tree->GetItem(GetTargetIndex()); }
+
+    enum class Transfer { Move, Copy };
+    // Puts it below the item in this row. Where its name is taken there, people may merge the two.
+    void Place(const CatalogTreeItem& item, const QModelIndex& target, Transfer transfer);
 
 protected:
     [[nodiscard]] IBrowser& GetBrowser() const { return m_browser; }
+    [[nodiscard]] CBaseCategoryTree& Tree() const { return *m_tree; }
+    void WhenRead(std::function<void()> call); // at once, unless a reading is on its way
 
     // Shows in the window what is chosen here, and here what the window shows.
     virtual void ShowChosen() = 0;
     virtual void FollowFilter() = 0;
     void SelectRows(const QModelIndexList& rows);
+    void ShowMenu(int number, int index, QPoint globalPosition);
 
-    // The texts of the question for a name: at the top, and below the item in %1.
-    struct NewItemTexts {
-        int atTop, below;
-    };
-    void Create(CatalogTreeItem item, const CatalogTreeItem& parent, NewItemTexts texts);
-    void DeleteTarget();
+    // Whether the item comes to stand at the top when it is put into this row; an invalid one is the room below all.
+    [[nodiscard]] virtual bool IsTopOf(const CatalogTreeItem& item, const QModelIndex& target) const = 0;
+    virtual void RenameItem(const CatalogTreeItem& item, const QString& name);
+    virtual void DeleteTarget();
+    [[nodiscard]] CDirRefTable GetSelectedPictures() const;
 
-    // Whether the dragged item may stand at the top when it is dropped on this one.
-    [[nodiscard]] virtual bool IsTopOf(const CatalogTreeItem& dragged, const CatalogTreeItem& target) const
-    {
-        return static_cast<void>(dragged), static_cast<void>(target), false;
-    }
-
-    void Assign(const CatalogTreeItem& item, const CDirRefTable& entries, Assignment what);
-
-    // Runs on a worker, and tells when the catalog refused.
+    // Runs on a worker, and tells when the catalog refused. `then` finds the tree up to date.
     void Change(std::function<bool(CDataManager&)> change, std::function<void()> then = {});
+    // The same for a new item, which becomes the current one. `fill` gets it with its id.
+    void Create(const CatalogTreeItem& item, int64_t parentId,
+        std::function<bool(CDataManager&, const CatalogTreeItem&)> fill = {},
+        std::function<void(const CatalogTreeItem&)> then = {});
 
     [[nodiscard]] bool ChoosesOnRelease() const override { return true; }
     void startDrag(Qt::DropActions actions) override;
@@ -55,8 +59,19 @@ protected:
     void Drop(const QMimeData& data, const QModelIndex& target, Qt::DropAction action) override;
 
 private:
+    void TakeItemCommands();
+    void TakeClipboardCommands();
+    void Reveal(const CatalogTreeItem& item);
+    [[nodiscard]] bool CanPlace(const CatalogTreeItem& item, const QModelIndex& target, Transfer transfer) const;
+    [[nodiscard]] CDirRefTable GetDroppedEntries(const QMimeData& data) const;
+    void MergeTarget();
+    void Merge(const CatalogTreeItem& source, const CatalogTreeItem& target);
+
     IBrowser& m_browser;
     CBaseCategoryTree* m_tree;
+    const CBaseCategoryTree::Reader m_read;
+    bool m_isReading = false, m_readsAgain = false;
+    std::vector<std::function<void()>> m_whenRead;
     orv::UiPort m_port{this};
-    orv::CThreadStore m_threads; // change the catalog
+    orv::CThreadStore m_threads; // read and change the catalog
 };

@@ -1,5 +1,6 @@
 #include "Products/Mirell/Trees/CBaseTreeCtrl.h"
 
+#include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/RegKey.h"
 
@@ -53,9 +54,27 @@ void CBaseTreeCtrl::setModel(QAbstractItemModel* model)
     connect(model, &QAbstractItemModel::rowsInserted, this, &CBaseTreeCtrl::OpenRemembered);
 }
 
+void CBaseTreeCtrl::MakeChooser(const QString& name)
+{
+    setAccessibleName(name);
+    setSelectionMode(SingleSelection);
+    setEditTriggers(NoEditTriggers);
+    setDragDropMode(NoDragDrop);
+    setFrameShape(StyledPanel);
+    setProperty(StyleMark::Framed, true);
+    setMinimumHeight(340);
+}
+
+void CBaseTreeCtrl::CollapseRecursively(const QModelIndex& item)
+{
+    collapse(item); // first: what is out of sight closes without a new layout
+    for (int row = 0; row < model()->rowCount(item); ++row)
+        CollapseRecursively(model()->index(row, 0, item));
+}
+
 QModelIndex CBaseTreeCtrl::GetTargetIndex() const
 {
-    return m_menuTarget.isValid() ? QModelIndex(m_menuTarget) : currentIndex();
+    return m_isMenuOpen ? QModelIndex(m_menuTarget) : currentIndex();
 }
 
 // What was open
@@ -86,6 +105,8 @@ void CBaseTreeCtrl::OpenRemembered(const QModelIndex& parent, int first, int las
         const QString key = item.data(TreeKeyRole).toString();
         if (m_openWhenThere.remove(key))
             expand(item);
+        if (const int count = model()->rowCount(item); count > 0)
+            OpenRemembered(item, 0, count - 1);
         if (key == m_topWhenThere) {
             m_topWhenThere.clear();
             // Once the rows below it are laid out: a tree can't scroll further than its end.
@@ -106,6 +127,22 @@ void CBaseTreeCtrl::selectionChanged(const QItemSelection& selected, const QItem
     } else if (m_input == Input::Keyboard) {
         m_rest.start(RestMs, this);
     }
+}
+
+void CBaseTreeCtrl::currentChanged(const QModelIndex& current, const QModelIndex& previous)
+{
+    QTreeView::currentChanged(current, previous);
+    Q_EMIT TargetChanged();
+}
+
+void CBaseTreeCtrl::ChooseCurrent()
+{
+    m_rest.stop();
+    if (!(currentIndex().flags() & Qt::ItemIsSelectable))
+        return;
+    if (!selectionModel()->isSelected(currentIndex()))
+        selectionModel()->select(currentIndex(), QItemSelectionModel::ClearAndSelect);
+    Q_EMIT SelectionChosen();
 }
 
 void CBaseTreeCtrl::TellChosen()
@@ -135,9 +172,9 @@ void CBaseTreeCtrl::keyPressEvent(QKeyEvent* event)
 {
     m_topWhenThere.clear();
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    if (isEnter && m_rest.isActive()) {
-        m_rest.stop();
-        Q_EMIT SelectionChosen();
+    if (isEnter && selectionMode() != SingleSelection && state() != EditingState) {
+        if (m_rest.isActive() || !selectionModel()->isSelected(currentIndex()))
+            ChooseCurrent();
         return;
     }
     const QScopedValueRollback input(m_input, Input::Keyboard);
@@ -149,8 +186,11 @@ void CBaseTreeCtrl::contextMenuEvent(QContextMenuEvent* event)
     const bool byKeyboard = event->reason() == QContextMenuEvent::Keyboard;
     m_menuTarget = byKeyboard ? currentIndex() : indexAt(event->pos());
     viewport()->update();
+    m_isMenuOpen = true;
     ShowContextMenu(byKeyboard ? viewport()->mapToGlobal(visualRect(currentIndex()).center()) : event->globalPos());
+    m_isMenuOpen = false;
     m_menuTarget = QModelIndex();
+    Q_EMIT TargetChanged();
     viewport()->update();
 }
 
@@ -192,9 +232,9 @@ void CBaseTreeCtrl::dragMoveEvent(QDragMoveEvent* event)
 {
     QTreeView::dragMoveEvent(event); // scrolls at the edges
     const QModelIndex target = indexAt(event->position().toPoint());
-    const Qt::DropAction action = target.isValid()
-        ? ChooseDropAction(*event->mimeData(), target, event->possibleActions(), event->modifiers())
-        : Qt::IgnoreAction;
+    const Qt::DropAction action
+        = ChooseDropAction(*event->mimeData(), target, event->possibleActions(), event->modifiers());
+    m_takesDrop = action != Qt::IgnoreAction;
     SetDropTarget(target);
     event->setDropAction(action);
     event->setAccepted(action != Qt::IgnoreAction);
@@ -211,9 +251,8 @@ void CBaseTreeCtrl::dropEvent(QDropEvent* event)
     const QPersistentModelIndex target = m_dropTarget;
     QDragLeaveEvent leaves;
     dragLeaveEvent(&leaves); // ends scrolling and marks
-    const Qt::DropAction action = target.isValid()
-        ? ChooseDropAction(*event->mimeData(), target, event->possibleActions(), event->modifiers())
-        : Qt::IgnoreAction;
+    const Qt::DropAction action
+        = ChooseDropAction(*event->mimeData(), target, event->possibleActions(), event->modifiers());
     event->setDropAction(action);
     event->setAccepted(action != Qt::IgnoreAction);
     if (event->isAccepted())
@@ -234,7 +273,7 @@ void CBaseTreeCtrl::SetDropTarget(const QModelIndex& index)
 void CBaseTreeCtrl::drawRow(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const
 {
     QTreeView::drawRow(painter, option, index);
-    if (index != m_menuTarget && index != m_dropTarget)
+    if (index != m_menuTarget && (index != m_dropTarget || !m_takesDrop))
         return;
     const QRectF row(0, option.rect.top(), viewport()->width(), option.rect.height());
     Look::Box(*painter, row.adjusted(1, 1, -1, -1), Qt::transparent, Look::Accent(), 3);

@@ -34,6 +34,10 @@ public:
 
     void setModel(QAbstractItemModel* model) override;
 
+    void MakeChooser(const QString& name); // in a dialog: one item is chosen, and nothing changed
+    void ChooseCurrent();                  // as a click on it would
+    void CollapseRecursively(const QModelIndex& item);
+
     // What commands work on: the item whose context menu is open, else the focused one.
     [[nodiscard]] QModelIndex GetTargetIndex() const;
 
@@ -44,8 +48,11 @@ public:
 Q_SIGNALS:
     // A person selected something else: with the mouse at once, with the keyboard when it comes to rest.
     void SelectionChosen();
+    void TargetChanged(); // commands may have become available, or not
 
 protected:
+    [[nodiscard]] bool IsChoosing() const { return m_chosen || m_rest.isActive(); } // and nobody knows yet
+
     // Where items are dragged onto what the window shows, a press must leave it as it is.
     [[nodiscard]] virtual bool ChoosesOnRelease() const { return false; }
     virtual void ShowContextMenu(QPoint /*globalPosition*/) { } // for the target
@@ -55,9 +62,11 @@ protected:
     {
         return Qt::IgnoreAction;
     }
+    // An invalid target is the room below the last item.
     virtual void Drop(const QMimeData&, const QModelIndex& /*target*/, Qt::DropAction) { }
 
     void selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) override;
+    void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
@@ -79,6 +88,7 @@ private:
     bool m_chosen = false;                                            // with the mouse, and nobody knows yet
     QBasicTimer m_rest;                                               // of the keyboard
     QBasicTimer m_openNode;                                           // under a dragged file
+    bool m_isMenuOpen = false, m_takesDrop = false;
     QPersistentModelIndex m_menuTarget, m_dropTarget;
     QSet<QString> m_openWhenThere;
     QString m_topWhenThere;

@@ -1,16 +1,11 @@
 #include "Products/Mirell/Trees/CCategoryTree.h"
 
 #include "Common/Catalog/Browse/CBrowseParam.h"
-#include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/Catalog/Model/CCategoryHelper.h"
-#include "Common/Catalog/Model/CKeywordHelper.h"
-#include "Common/ThemeLib/Look.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
 #include "Products/Mirell/Controls/CColorLabelMapper.h"
 #include "Products/Mirell/Search/SavedSearch.h"
 
-using namespace Qt::StringLiterals;
 using orv::Str;
 
 namespace {
@@ -35,66 +30,35 @@ QString NameOfLabel(int number)
 constexpr struct {
     CatalogSpecial bit;
     int text;
-    const char16_t* icon;
 } s_special[] = {
-    {SpecialImageWell, 1398, u"images"},
-    {SpecialUncategorized, 1399, u"folder-x"},
-    {SpecialNoKeywords, 22809, u"tags"},
-    {SpecialTagged, 155, u"bookmark-check"},
-    {SpecialVideos, 41029, u"film"},
+    {SpecialImageWell, 1398},
+    {SpecialUncategorized, 1399},
+    {SpecialNoKeywords, 22809},
+    {SpecialTagged, 155},
+    {SpecialVideos, 41029},
 };
 
-// The icons of the trees that a new catalog has.
-QString IconOfCategory(int iconId)
+CatalogTreeItem SavedSearchItem(const QString& name)
 {
-    switch (iconId) {
-    case 18213:
-        return u"journal-album"_s;
-    case 18214:
-        return u"people"_s;
-    case 18215:
-        return u"geo-alt"_s;
-    default:
-        return u"folder"_s;
-    }
+    return {CatalogKind::SavedSearch, static_cast<int64_t>(qHash(name, 0)), name};
 }
 
 } // namespace
 
-std::vector<CCategoryTree::Branch> CCategoryTree::ReadCatalog(CDataManager& dataManager)
+CatalogBranches CCategoryTree::ReadCatalog(CDataManager& dataManager)
 {
-    Branch categories{Heading(Categories)}, keywords{Heading(Keywords)}, ratings{Heading(124002)},
-        labels{Heading(124003)};
-    if (CCategoryHelper* helper = dataManager.GetCategoryHelper())
-        for (const CategoryTree& tree : helper->GetCategoryTrees())
-            std::ranges::move(
-                ToBranches(tree.categories,
-                    [&](const CDBCategoryRec& category) {
-                        const int iconId = category.PRNT_ID == 0 ? tree.root.ICON_ID : 0;
-                        return CatalogTreeItem{CatalogKind::Category, category.CAT_ID, category.NAME, iconId};
-                    }),
-                std::back_inserter(categories.below));
-    if (CKeywordHelper* helper = dataManager.GetKeywordHelper())
-        for (const CDBKeywordTree& tree : helper->GetKeywordTrees())
-            std::ranges::move(ToBranches(tree,
-                                  [](const CDBKeywordRec& keyword) {
-                                      return CatalogTreeItem{CatalogKind::Keyword, keyword.KW_ID, keyword.NAME};
-                                  }),
-                std::back_inserter(keywords.below));
-    SortByName(keywords.below); // each top one is a tree of its own
-
+    CatalogBranch ratings{Heading(Ratings)}, labels{Heading(Labels)}, searches{Heading(SavedSearches)};
     for (int stars = MostStars; stars >= 0; --stars)
         ratings.below.push_back({{CatalogKind::Rating, stars, NameOfRating(stars)}});
     for (int number = 1; number <= CColorLabelMapper::Count; ++number)
         labels.below.push_back({{CatalogKind::Label, number, NameOfLabel(number)}});
     labels.below.push_back({{CatalogKind::Label, 0, NameOfLabel(0)}});
 
-    std::vector<Branch> branches{categories, keywords, ratings, labels};
-    Branch searches{Heading(SavedSearches)};
     for (const QString& name : EnumSavedSearches())
-        searches.below.push_back({{CatalogKind::SavedSearch, static_cast<int64_t>(qHash(name)), name}});
-    if (!searches.below.empty())
-        branches.push_back(searches);
+        searches.below.push_back({SavedSearchItem(name)});
+
+    CatalogBranches branches{{Heading(Categories), ReadBranches(dataManager, CatalogKind::Category)},
+        {Heading(Keywords), ReadBranches(dataManager, CatalogKind::Keyword)}, ratings, labels, searches};
     for (const auto& special : s_special)
         branches.push_back({{CatalogKind::Special, special.bit, Str(special.text)}});
     return branches;
@@ -119,6 +83,9 @@ CatalogSelection CCategoryTree::ToSelection(const QModelIndexList& rows) const
             break;
         case CatalogKind::Label:
             selection.labels.append(item.id == 0 ? QString() : item.name);
+            break;
+        case CatalogKind::SavedSearch:
+            selection.savedSearches.append(item.name);
             break;
         case CatalogKind::Special:
             selection.special |= static_cast<uint32_t>(item.id);
@@ -145,32 +112,10 @@ QModelIndexList CCategoryTree::ToRows(const CatalogSelection& selection) const
         add(CatalogKind::Rating, stars);
     for (const QString& label : selection.labels)
         add(CatalogKind::Label, CColorLabelMapper::GetLabelNumber(label));
+    for (const QString& name : selection.savedSearches)
+        add(CatalogKind::SavedSearch, SavedSearchItem(name).id);
     for (const auto& special : s_special)
         if (selection.special & special.bit)
             add(CatalogKind::Special, special.bit);
     return rows;
-}
-
-QIcon CCategoryTree::GetIcon(const CatalogTreeItem& item) const
-{
-    switch (item.kind) {
-    case CatalogKind::Category:
-        return ThemeIcon(IconOfCategory(item.iconId), CheckedIcon::Plain);
-    case CatalogKind::Keyword:
-        return ThemeIcon(u"tag"_s, CheckedIcon::Plain);
-    case CatalogKind::Rating:
-        return item.id == 0 ? ThemeIcon(u"star"_s, CheckedIcon::Plain) : TintedIcon(u"star-fill"_s, Look::Star());
-    case CatalogKind::Label:
-        return item.id == 0 ? ThemeIcon(u"circle"_s, CheckedIcon::Plain)
-                            : TintedIcon(u"circle-fill"_s, CColorLabelMapper::GetLabelColor(item.name));
-    case CatalogKind::Special:
-        for (const auto& special : s_special)
-            if (special.bit == item.id)
-                return ThemeIcon(QString::fromUtf16(special.icon), CheckedIcon::Plain);
-        return {};
-    case CatalogKind::SavedSearch:
-        return ThemeIcon(u"search"_s, CheckedIcon::Plain);
-    default:
-        return {};
-    }
 }

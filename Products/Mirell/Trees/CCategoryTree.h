@@ -10,18 +10,14 @@ class CCategoryTree : public CBaseCategoryTree {
 
 public:
     using CBaseCategoryTree::CBaseCategoryTree;
+    [[nodiscard]] static CatalogBranches ReadCatalog(CDataManager& dataManager);
 
-    // The texts that name the headings below which people make their own.
+    // The texts that name the headings.
     static constexpr int Categories = 1389, Keywords = 18079, SavedSearches = 123031;
+    static constexpr int Ratings = 124002, Labels = 124003;
+    static constexpr int Headings[] = {Categories, Keywords, Ratings, Labels, SavedSearches};
 
     // Between rows and what the view filter understands.
     [[nodiscard]] CatalogSelection ToSelection(const QModelIndexList& rows) const;
     [[nodiscard]] QModelIndexList ToRows(const CatalogSelection& selection) const;
-
-protected:
-    Reader GetReader() const override { return ReadCatalog; }
-    QIcon GetIcon(const CatalogTreeItem& item) const override;
-
-private:
-    [[nodiscard]] static std::vector<Branch> ReadCatalog(CDataManager& dataManager);
 };

@@ -2,6 +2,8 @@
 
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Search/SavedSearchUT.h"
+#include "Products/Mirell/Trees/CCategoryTree.h"
 #include "Products/Mirell/Trees/CCategoryTreeCtrl.h"
 
 using namespace Qt::StringLiterals;
@@ -29,12 +31,19 @@ CCategoryTreeBar::~CCategoryTreeBar()
 void CCategoryTreeBar::OnFirstShow()
 {
     m_tree = new CCategoryTreeCtrl(m_browser, this);
-    m_tree->RestoreState(TreeState::Load(m_browser.GetSectionKey(), s_stateName));
+    TreeState state = TreeState::Load(m_browser.GetSectionKey(), s_stateName);
+    if (state.topItem.isEmpty()) // the first time
+        for (const int heading : CCategoryTree::Headings)
+            state.openItems.append(CBaseCategoryTree::KeyOf({CatalogKind::Heading, heading}));
+    m_tree->RestoreState(state);
     setWidget(m_tree);
 }
 
 void CCategoryTreeBar::Update(orv::Observable* /*subject*/, const orv::UpdateType* notification)
 {
+    if (const auto* news = dynamic_cast<const SavedSearchUT*>(notification);
+        news && news->action == SavedSearchUT::Action::Saved)
+        ShowAndActivate(); // it was begun here
     if (m_tree && notification
         && (notification->code == orv::Notification::CategoriesRefresh
             || notification->code == orv::Notification::LabelsRefresh

@@ -1,86 +1,56 @@
 #include "Products/Mirell/Trees/CCategoryTreeCtrl.h"
 
+#include "Common/Settings/CCategoryTreeOptions.h"
+#include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Search/SavedSearchCommands.h"
 #include "Products/Mirell/Search/SavedSearchUT.h"
-#include "Products/Mirell/Search/StartSavedSearch.h"
+#include "Products/Mirell/Trees/CCategoryCreateDlg.h"
 #include "Products/Mirell/Trees/CCategoryTree.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
-#include <QMenu>
 #include <QMouseEvent>
-#include <QStyledItemDelegate>
-
-namespace {
-
-// What is selected has its box ticked instead of a bar.
-class TickingDelegate : public QStyledItemDelegate {
-public:
-    using QStyledItemDelegate::QStyledItemDelegate;
-
-protected:
-    void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override
-    {
-        QStyledItemDelegate::initStyleOption(option, index);
-        if (!(index.flags() & Qt::ItemIsSelectable))
-            return;
-        option->features |= QStyleOptionViewItem::HasCheckIndicator;
-        option->checkState = option->state & QStyle::State_Selected ? Qt::Checked : Qt::Unchecked;
-        option->state &= ~QStyle::State_Selected;
-    }
-};
-
-} // namespace
 
 CCategoryTreeCtrl::CCategoryTreeCtrl(IBrowser& browser, QWidget* parent)
-    : CCategoryTreeCtrl(browser, new CCategoryTree(*browser.GetDataManager(), nullptr), parent)
+    : CCategoryTreeCtrl(browser, new CCategoryTree, parent)
 {
 }
 
 CCategoryTreeCtrl::CCategoryTreeCtrl(IBrowser& browser, CCategoryTree* tree, QWidget* parent)
-    : CBaseCategoryTreeCtrl(browser, tree, parent)
+    : CBaseCategoryTreeCtrl(browser, tree, CCategoryTree::ReadCatalog, parent)
     , m_tree(tree)
 {
-    setItemDelegate(new TickingDelegate(this));
     setProperty(StyleMark::Ticking, true);
+    setAccessibleName(orv::Str(985));
     TakeCommands();
+    TakeSearchCommands();
 }
 
 // Choosing
 
 void CCategoryTreeCtrl::ShowChosen()
 {
-    // A search stands for itself.
-    const QModelIndex current = currentIndex();
-    if (selectionModel()->isSelected(current) && m_tree->GetItem(current).kind == CatalogKind::SavedSearch) {
-        const QSignalBlocker blocker(this);
-        SelectRows({current});
-        StartSavedSearch(GetBrowser(), m_tree->GetItem(current).name);
-        return;
-    }
-    const CatalogSelection selection = m_tree->ToSelection(selectedIndexes());
-    const ViewFilterMode shown = GetBrowser().GetViewFilter()->GetState().mode;
+    const CatalogSelection selection = m_tree->ToSelection(selectionModel()->selectedIndexes());
     if (!selection.IsEmpty())
         GetBrowser().OnCategoriesSelected(selection);
-    else if (shown == ViewFilterMode::Catalog || shown == ViewFilterMode::Search)
-        GetBrowser().GetViewFilter()->GoBack(); // the last tick was taken away
+    else if (m_tree->GetItem(currentIndex()).kind == CatalogKind::Heading)
+        FollowFilter(); // the keyboard only passes it
+    else if (GetBrowser().GetViewFilter()->GetState().mode == ViewFilterMode::Catalog)
+        GetBrowser().GetViewFilter()->ShowLastFolders(); // the last tick was taken away
 }
 
 void CCategoryTreeCtrl::FollowFilter()
 {
-    const CHistoryItem& state = GetBrowser().GetViewFilter()->GetState();
-    const QModelIndex current = currentIndex();
-    const bool showsSearch = state.mode == ViewFilterMode::Search && current.isValid()
-        && m_tree->GetItem(current).kind == CatalogKind::SavedSearch
-        && m_tree->GetItem(current).name == state.searchText;
-    if (showsSearch)
+    const QModelIndexList rows = m_tree->ToRows(GetBrowser().GetViewFilter()->GetState().catalog);
+    if (std::ranges::is_permutation(rows, selectionModel()->selectedIndexes()))
         return;
-    const CatalogSelection shown = state.mode == ViewFilterMode::Catalog ? state.catalog : CatalogSelection();
-    const QModelIndexList rows = m_tree->ToRows(shown);
-    if (m_tree->ToSelection(selectedIndexes()) != shown || selectedIndexes().size() != rows.size())
-        SelectRows(rows);
+    const QModelIndex current = currentIndex();
+    SelectRows(rows);
+    if (hasFocus() && current.isValid())
+        selectionModel()->setCurrentIndex(current, QItemSelectionModel::NoUpdate);
 }
 
 // A click on the box adds or takes away, one on the name chooses this item alone. A heading opens and closes.
@@ -106,6 +76,10 @@ void CCategoryTreeCtrl::mousePressEvent(QMouseEvent* event)
 
 void CCategoryTreeCtrl::keyPressEvent(QKeyEvent* event)
 {
+    if (event->key() == Qt::Key_Insert) {
+        OnCmdMsg(2083, nullptr);
+        return;
+    }
     if (event->key() != Qt::Key_Space || !event->text().trimmed().isEmpty()) {
         CBaseTreeCtrl::keyPressEvent(event);
         return;
@@ -127,51 +101,87 @@ CatalogKind KindBelow(const CatalogTreeItem& parent)
 
 } // namespace
 
-bool CCategoryTreeCtrl::IsTopOf(const CatalogTreeItem& dragged, const CatalogTreeItem& target) const
+bool CCategoryTreeCtrl::IsTopOf(const CatalogTreeItem& item, const QModelIndex& target) const
 {
-    return target.kind == CatalogKind::Heading
-        && target.id == (dragged.kind == CatalogKind::Keyword ? CCategoryTree::Keywords : CCategoryTree::Categories);
+    return m_tree->GetItem(target).IsSame({CatalogKind::Heading,
+        item.kind == CatalogKind::Keyword ? CCategoryTree::Keywords : CCategoryTree::Categories});
 }
 
 void CCategoryTreeCtrl::TakeCommands()
 {
-    const auto pictures = [this] { return GetBrowser().GetEntries(EntrySource::ItemSelection); };
     On(
-        2084, [=, this] { Assign(GetTarget(), pictures(), Assignment::Give); },
-        [=, this](CmdUI& ui) { ui.enabled = GetTarget().TakesPictures() && !pictures().IsEmpty(); });
-    On(
-        2086, [=, this] { Assign(GetTarget(), pictures(), Assignment::Take); },
-        [=, this](CmdUI& ui) { ui.enabled = GetTarget().IsOwn() && !pictures().IsEmpty(); });
-
-    constexpr NewItemTexts newCategory{124007, 124008}, newKeyword{124006, 124014};
-    On(
-        2083,
-        [=, this] {
-            const CatalogKind kind = KindBelow(GetTarget());
-            Create({kind}, GetTarget(), kind == CatalogKind::Keyword ? newKeyword : newCategory);
-        },
+        2083, [this] { NewItem(KindBelow(GetTarget()), GetTarget().IsOwn() ? GetTarget() : CatalogTreeItem()); },
         [this](CmdUI& ui) {
-            ui.text = KindBelow(GetTarget()) == CatalogKind::Keyword ? orv::Str(124004)
-                                                                     : CommandName(2083, NameStyle::Mnemonic);
+            if (KindBelow(GetTarget()) == CatalogKind::Keyword)
+                ui.text = orv::Str(124004);
         });
-    On(9502, [=, this] { Create({CatalogKind::Category}, {}, newCategory); });
+    On(9502, [this] { NewItem(CatalogKind::Category, {}); });
+    On(124034, [this] { NewItem(CatalogKind::Keyword, {}); });
+}
+
+void CCategoryTreeCtrl::NewItem(CatalogKind kind, const CatalogTreeItem& parent)
+{
+    WhenRead([=, this] {
+        CCategoryCreateDlg dialog(this, kind, m_tree->GetBranches(kind), parent);
+        if (dialog.exec() == QDialog::Accepted)
+            Create(dialog.GetItem(), dialog.GetParentId());
+    });
+}
+
+// Saved searches
+
+void CCategoryTreeCtrl::TakeSearchCommands()
+{
+    const auto tell = [this](SavedSearchUT::Action action) {
+        const SavedSearchUT news(action, GetTarget().name);
+        GetBrowser().Notify(&news);
+    };
     On(
-        21473,
-        [this] {
-            const SavedSearchUT news(SavedSearchUT::Action::Open, GetTarget().name);
-            GetBrowser().Notify(&news);
-        },
+        21473, [tell] { tell(SavedSearchUT::Action::Open); },
         [this](CmdUI& ui) { ui.enabled = GetTarget().kind == CatalogKind::SavedSearch; });
-    const auto isOwn = [this](CmdUI& ui) { ui.enabled = GetTarget().HasOwnName(); };
-    On(
-        2032, [this] { edit(GetTargetIndex()); }, isOwn);
-    On(
-        2031, [this] { DeleteTarget(); }, isOwn);
+    On(21476, [tell] { tell(SavedSearchUT::Action::New); });
+
+    const auto options = GetBrowser().GetOptions()->Get<orv::CCategoryTreeOptions>();
+    for (const bool all : {true, false})
+        On(
+            all ? 124032 : 124033,
+            [=, this] {
+                options->categoryTreeSavedSearchesMatchAll = all;
+                if (CViewFilter* filter = GetBrowser().GetViewFilter();
+                    filter->GetState().catalog.savedSearches.size() > 1)
+                    filter->FilterAgain();
+            },
+            [=](CmdUI& ui) {
+                ui.checkable = true;
+                ui.checked = options->categoryTreeSavedSearchesMatchAll == all;
+            });
+}
+
+void CCategoryTreeCtrl::RenameItem(const CatalogTreeItem& item, const QString& name)
+{
+    if (item.kind == CatalogKind::SavedSearch)
+        ConfirmRenameSavedSearch(GetBrowser(), item.name, name);
+    else
+        CBaseCategoryTreeCtrl::RenameItem(item, name);
+}
+
+void CCategoryTreeCtrl::DeleteTarget()
+{
+    if (GetTarget().kind == CatalogKind::SavedSearch)
+        ConfirmDeleteSavedSearch(GetBrowser(), GetTarget().name);
+    else
+        CBaseCategoryTreeCtrl::DeleteTarget();
 }
 
 void CCategoryTreeCtrl::ShowContextMenu(QPoint globalPosition)
 {
-    QMenu* menu = GetBrowser().GetFrameWnd()->Actions().MakeSubMenu(402, 0, this);
-    menu->exec(globalPosition);
-    menu->deleteLater();
+    enum Menu { Own, Heading, Search, Mark, Nothing };
+    const CatalogTreeItem item = GetTarget();
+    const auto isHeading = [&](int text) { return item.IsSame({CatalogKind::Heading, text}); };
+    const Menu menu = item.IsOwn()                                                         ? Own
+        : isHeading(CCategoryTree::Categories) || isHeading(CCategoryTree::Keywords)       ? Heading
+        : item.kind == CatalogKind::SavedSearch || isHeading(CCategoryTree::SavedSearches) ? Search
+        : item.TakesPictures()                                                             ? Mark
+                                                                                           : Nothing;
+    ShowMenu(402, menu, globalPosition);
 }

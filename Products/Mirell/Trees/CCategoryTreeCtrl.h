@@ -19,11 +19,15 @@ protected:
     void ShowContextMenu(QPoint globalPosition) override;
     void ShowChosen() override;
     void FollowFilter() override;
-    [[nodiscard]] bool IsTopOf(const CatalogTreeItem& dragged, const CatalogTreeItem& target) const override;
+    [[nodiscard]] bool IsTopOf(const CatalogTreeItem& item, const QModelIndex& target) const override;
+    void RenameItem(const CatalogTreeItem& item, const QString& name) override;
+    void DeleteTarget() override;
 
 private:
     CCategoryTreeCtrl(IBrowser& browser, CCategoryTree* tree, QWidget* parent);
     void TakeCommands();
+    void TakeSearchCommands();
+    void NewItem(CatalogKind kind, const CatalogTreeItem& parent);
 
     CCategoryTree* m_tree;
 };

@@ -2,35 +2,45 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CCollectionHelper.h"
-#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Manage/IBrowser.h"
-#include "Products/Mirell/Trees/CCollectionSmartCreateDlg.h"
-#include "Products/Mirell/Trees/CCollectionTree.h"
+#include "Products/Mirell/Trees/Assignment.h"
+#include "Products/Mirell/Trees/CCollectionSmartDlg.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
-#include <QMenu>
+#include <QKeyEvent>
 
 using orv::Str;
 
+namespace {
+
+CatalogBranches ReadCollections(CDataManager& data)
+{
+    return ReadBranches(data, CatalogKind::Collection);
+}
+
+// When the catalog refuses one, the collection gets its old rules back.
+bool ReplaceRules(CDataManager& data, int64_t id, const std::vector<CDBQueryPhraseRec>& rules)
+{
+    CCollectionHelper& collections = *data.GetCollectionHelper();
+    const auto write = [&](const std::vector<CDBQueryPhraseRec>& these) {
+        return (collections.GetQueryRules(id).empty() || collections.RemoveQueryRules(id))
+            && std::ranges::all_of(these, [&](const auto& rule) { return collections.AddQueryRule(id, rule); });
+    };
+    const auto old = collections.GetQueryRules(id);
+    if (write(rules))
+        return true;
+    write(old);
+    return false;
+}
+
+} // namespace
+
 CCollectionTreeCtrl::CCollectionTreeCtrl(IBrowser& browser, QWidget* parent)
-    : CCollectionTreeCtrl(browser, new CCollectionTree(*browser.GetDataManager(), nullptr), parent)
+    : CBaseCategoryTreeCtrl(browser, new CBaseCategoryTree, ReadCollections, parent)
 {
-}
-
-CCollectionTreeCtrl::CCollectionTreeCtrl(IBrowser& browser, CCollectionTree* tree, QWidget* parent)
-    : CBaseCategoryTreeCtrl(browser, tree, parent)
-    , m_tree(tree)
-{
+    setAccessibleName(Str(23431));
     TakeCommands();
-}
-
-void CCollectionTreeCtrl::SetFilter(const QString& text)
-{
-    m_tree->SetFilter(text);
-    if (!text.isEmpty())
-        connect(m_tree, &CCollectionTree::ReadDone, this, &QTreeView::expandAll, Qt::SingleShotConnection);
 }
 
 // Choosing
@@ -38,8 +48,8 @@ void CCollectionTreeCtrl::SetFilter(const QString& text)
 std::vector<CatalogItem> CCollectionTreeCtrl::GetChosen() const
 {
     std::vector<CatalogItem> chosen;
-    for (const QModelIndex& row : selectedIndexes())
-        chosen.push_back({m_tree->GetItem(row).id, m_tree->GetItem(row).name});
+    for (const QModelIndex& row : selectionModel()->selectedIndexes())
+        chosen.push_back({Tree().GetItem(row).id, Tree().GetItem(row).name});
     return chosen;
 }
 
@@ -47,50 +57,51 @@ void CCollectionTreeCtrl::ShowChosen()
 {
     if (const auto chosen = GetChosen(); !chosen.empty())
         GetBrowser().OnCollectionsSelected(chosen);
+    else if (GetBrowser().GetViewFilter()->GetState().mode == ViewFilterMode::Collections)
+        GetBrowser().GetViewFilter()->ShowLastFolders();
 }
 
 void CCollectionTreeCtrl::FollowFilter()
 {
-    const CHistoryItem& state = GetBrowser().GetViewFilter()->GetState();
-    const auto shown = state.mode == ViewFilterMode::Collections ? state.collections : std::vector<CatalogItem>();
-    if (GetChosen() == shown)
+    const std::vector<CatalogItem>& shown = GetBrowser().GetViewFilter()->GetState().collections;
+    if (std::ranges::is_permutation(GetChosen(), shown))
         return;
     QModelIndexList rows;
     for (const CatalogItem& collection : shown)
-        if (const QModelIndex row = m_tree->FindItem({CatalogKind::Collection, collection.id}); row.isValid())
+        if (const QModelIndex row = Tree().FindItem({CatalogKind::Collection, collection.id}); row.isValid())
             rows.append(row);
     SelectRows(rows);
 }
 
+bool CCollectionTreeCtrl::IsTopOf(const CatalogTreeItem& /*item*/, const QModelIndex& target) const
+{
+    return !target.isValid();
+}
+
 // Commands
+
+void CCollectionTreeCtrl::keyPressEvent(QKeyEvent* event)
+{
+    if (event->key() == Qt::Key_Space && event->modifiers() == Qt::NoModifier)
+        ChangeAssignment(GetBrowser(), GetTarget(), GetSelectedPictures(), Assignment::Toggle);
+    else if (event->key() == Qt::Key_Insert)
+        OnCmdMsg(23406, nullptr);
+    else
+        CBaseCategoryTreeCtrl::keyPressEvent(event);
+}
 
 void CCollectionTreeCtrl::TakeCommands()
 {
-    constexpr NewItemTexts newCollection{124015, 124016}, newSet{124017, 124018};
-    On(23405,
-        [=, this] { Create({.kind = CatalogKind::Collection, .attributes = CollectionAttribute::Set}, {}, newSet); });
-    On(23406, [=, this] { Create({CatalogKind::Collection}, GetTarget(), newCollection); });
-    On(23407, [this] { CreateSmart(); });
+    On(23405, [this] { WhenRead([this] { NewCollection(CollectionAttribute::Set, 0); }); });
+    On(23406, [this] { WhenRead([this, near = GetTarget().id] { NewCollection(0, near); }); });
+    On(23407, [this] { WhenRead([this, near = GetTarget().id] { NewSmartCollection(near); }); });
     On(
-        126004, [this] { ReadRules(GetTarget()); },
-        [this](CmdUI& ui) { ui.enabled = GetTarget().attributes & CollectionAttribute::Smart; });
-
-    const auto pictures = [this] { return GetBrowser().GetEntries(EntrySource::ItemSelection); };
-    for (const auto what : {Assignment::Give, Assignment::Take})
-        On(
-            what == Assignment::Give ? 2084 : 2086, [=, this] { Assign(GetTarget(), pictures(), what); },
-            [=, this](CmdUI& ui) {
-                ui.text = Str(what == Assignment::Give ? 124022 : 124023);
-                ui.enabled = GetTarget().TakesPictures() && !pictures().IsEmpty();
-            });
-
-    const auto isCollection = [this](CmdUI& ui) { ui.enabled = GetTarget().IsOwn(); };
-    for (const int rename : {23409, 2032})
-        On(
-            rename, [this] { edit(GetTargetIndex()); }, isCollection);
-    for (const int remove : {23408, 2031})
-        On(
-            remove, [this] { DeleteTarget(); }, isCollection);
+        23409, [this] { EditCollection(); },
+        [this](CmdUI& ui) {
+            ui.enabled = GetTarget().IsOwn();
+            if (GetTarget().IsSmart())
+                ui.text = Str(126006);
+        });
     On(
         23410, [this] { ToggleTarget(); },
         [this](CmdUI& ui) {
@@ -98,75 +109,67 @@ void CCollectionTreeCtrl::TakeCommands()
             ui.checked = GetTarget().attributes & CollectionAttribute::Target;
             ui.enabled = GetTarget().TakesPictures();
         });
-    On(22630, [this] { expandRecursively(GetTargetIndex()); });
-    On(22631, [this] { collapse(GetTargetIndex()); });
 }
 
-// Collections that find their pictures by rules
-
-namespace {
-
-bool AddRules(CCollectionHelper& collections, int64_t id, const std::vector<CDBQueryPhraseRec>& rules)
+void CCollectionTreeCtrl::NewCollection(int32_t attributes, int64_t near)
 {
-    return std::ranges::all_of(rules, [&](const auto& rule) { return collections.AddQueryRule(id, rule); });
-}
-
-} // namespace
-
-void CCollectionTreeCtrl::CreateSmart()
-{
-    CCollectionSmartCreateDlg dialog(this, *GetBrowser().GetDataManager(), Str(23470), Str(124010));
-    dialog.Show(Str(23470), {});
+    const CDirRefTable pictures = attributes == 0 ? GetSelectedPictures() : CDirRefTable();
+    CCollectionCreateDlg dialog(this, Tree().GetBranches(CatalogKind::Collection), attributes, near);
+    dialog.OfferSelection(pictures.GetCount());
     if (dialog.exec() != QDialog::Accepted)
         return;
-    const CatalogTreeItem parent = GetTarget();
-    const int64_t parentId = parent.attributes & CollectionAttribute::Set ? parent.id : 0;
-    expand(GetTargetIndex());
-    Change([parentId, name = dialog.GetName(), rules = dialog.GetRules()](CDataManager& data) {
-        CDBCollectionRec collection{.NAME = name, .ATTRIBS = CollectionAttribute::Smart};
-        CCollectionHelper* collections = data.GetDatabase() ? data.GetCollectionHelper() : nullptr;
-        return collections && collections->CreateCollection(parentId, collection)
-            && AddRules(*collections, collection.COL_ID, rules);
-    });
+    Create(dialog.GetItem(), dialog.GetParentId(), {},
+        [this, added = dialog.AddsSelection() ? pictures : CDirRefTable()](
+            const CatalogTreeItem& made) { ChangeAssignment(GetBrowser(), made, added, Assignment::Give); });
 }
 
-void CCollectionTreeCtrl::ReadRules(const CatalogTreeItem& item)
+void CCollectionTreeCtrl::NewSmartCollection(int64_t near)
 {
-    auto rules = std::make_shared<std::vector<CSearchProperty>>();
-    auto areAllKnown = std::make_shared<bool>(true);
-    Change(
-        [=](CDataManager& data) {
-            if (!data.GetDatabase())
-                return false;
-            for (const CDBQueryPhraseRec& phrase : data.GetCollectionHelper()->GetQueryRules(item.id))
-                if (const auto rule = CSearchProperty::FromPhrase(phrase, *data.GetMetadataHandler()))
-                    rules->push_back(*rule);
-                else
-                    *areAllKnown = false;
-            return true;
-        },
-        [=, this] {
-            if (*areAllKnown)
-                EditSmart(item, *rules);
-            else
-                MirellMessageBox(this, Str(126002).arg(item.name));
+    CCollectionSmartCreateDlg dialog(
+        this, *GetBrowser().GetDataManager(), Tree().GetBranches(CatalogKind::Collection), near);
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    Create(
+        dialog.GetItem(), dialog.GetParentId(),
+        [rules = dialog.GetRules()](
+            CDataManager& data, const CatalogTreeItem& made) { return ReplaceRules(data, made.id, rules); },
+        [this](const CatalogTreeItem& made) {
+            GetBrowser().OnCollectionsSelected({{made.id, made.name}}); // people want to see what it finds
         });
 }
 
-void CCollectionTreeCtrl::EditSmart(const CatalogTreeItem& item, const std::vector<CSearchProperty>& rules)
+void CCollectionTreeCtrl::EditCollection()
 {
-    CCollectionSmartCreateDlg dialog(this, *GetBrowser().GetDataManager(), item.name, Str(126003));
-    dialog.Show(item.name, rules);
+    const CatalogTreeItem item = GetTarget();
+    if (item.IsSmart()) {
+        const auto rules = std::make_shared<std::vector<CDBQueryPhraseRec>>();
+        Change(
+            [=](CDataManager& data) {
+                *rules = data.GetCollectionHelper()->GetQueryRules(item.id);
+                return true;
+            },
+            [=, this] { EditSmart(item, *rules); });
+        return;
+    }
+    CItemNameDlg dialog(this, Str(item.IsSet() ? 23467 : 23468), Str(126007), Tree().GetBranches(item.kind), item,
+        Tree().GetParentId(GetTargetIndex()));
+    if (dialog.exec() == QDialog::Accepted && dialog.GetItem().name != item.name)
+        RenameItem(item, dialog.GetItem().name);
+}
+
+void CCollectionTreeCtrl::EditSmart(const CatalogTreeItem& item, const std::vector<CDBQueryPhraseRec>& rules)
+{
+    CCollectionSmartEditDlg dialog(this, *GetBrowser().GetDataManager(), Tree().GetBranches(item.kind), item,
+        Tree().GetParentId(Tree().FindItem(item)), rules);
     if (dialog.exec() != QDialog::Accepted)
         return;
     Change(
-        [item, name = dialog.GetName(), phrases = dialog.GetRules()](CDataManager& data) {
-            return RenameCatalogItem(data, item, name) && data.GetCollectionHelper()->RemoveQueryRules(item.id)
-                && AddRules(*data.GetCollectionHelper(), item.id, phrases);
+        [item, name = dialog.GetItem().name, phrases = dialog.GetRules()](CDataManager& data) {
+            return (name == item.name || RenameCatalogItem(data, item, name)) && ReplaceRules(data, item.id, phrases);
         },
         [this, item] {
-            if (selectionModel()->isSelected(m_tree->FindItem(item)))
-                GetBrowser().Refresh();
+            if (selectionModel()->isSelected(Tree().FindItem(item)))
+                GetBrowser().GetViewFilter()->FilterAgain();
         });
 }
 
@@ -175,14 +178,10 @@ void CCollectionTreeCtrl::ToggleTarget()
 {
     const CatalogTreeItem item = GetTarget();
     const int64_t target = item.attributes & CollectionAttribute::Target ? 0 : item.id;
-    Change([target](CDataManager& data) {
-        return data.GetCollectionHelper() && data.GetCollectionHelper()->SetTargetCollection(target);
-    });
+    Change([target](CDataManager& data) { return data.GetCollectionHelper()->SetTargetCollection(target); });
 }
 
 void CCollectionTreeCtrl::ShowContextMenu(QPoint globalPosition)
 {
-    QMenu* menu = GetBrowser().GetFrameWnd()->Actions().MakeSubMenu(23404, 0, this);
-    menu->exec(globalPosition);
-    menu->deleteLater();
+    ShowMenu(23404, GetTargetIndex().isValid() ? 0 : 1, globalPosition);
 }

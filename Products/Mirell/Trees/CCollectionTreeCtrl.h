@@ -3,9 +3,8 @@
 
 #include "Products/Mirell/Trees/CBaseCategoryTreeCtrl.h"
 
-class CCollectionTree;
-class CSearchProperty;
 struct CatalogItem;
+struct CDBQueryPhraseRec;
 
 class CCollectionTreeCtrl : public CBaseCategoryTreeCtrl {
     Q_OBJECT
@@ -13,21 +12,19 @@ class CCollectionTreeCtrl : public CBaseCategoryTreeCtrl {
 public:
     CCollectionTreeCtrl(IBrowser& browser, QWidget* parent);
 
-    void SetFilter(const QString& text);
-
 protected:
+    void keyPressEvent(QKeyEvent* event) override;
     void ShowContextMenu(QPoint globalPosition) override;
     void ShowChosen() override;
     void FollowFilter() override;
+    [[nodiscard]] bool IsTopOf(const CatalogTreeItem& item, const QModelIndex& target) const override;
 
 private:
-    CCollectionTreeCtrl(IBrowser& browser, CCollectionTree* tree, QWidget* parent);
     [[nodiscard]] std::vector<CatalogItem> GetChosen() const;
     void TakeCommands();
+    void NewCollection(int32_t attributes, int64_t near);
+    void NewSmartCollection(int64_t near);
+    void EditCollection();
+    void EditSmart(const CatalogTreeItem& item, const std::vector<CDBQueryPhraseRec>& rules);
     void ToggleTarget();
-    void CreateSmart();
-    void ReadRules(const CatalogTreeItem& item); // then EditSmart
-    void EditSmart(const CatalogTreeItem& item, const std::vector<CSearchProperty>& rules);
-
-    CCollectionTree* m_tree;
 };

@@ -21,8 +21,20 @@ orv::Result<> CFavoritesTree::AddFavorite(const IDirEntry& folder)
 {
     if (const auto made = orv::CreateFolders(FavoritesFolder()); !made)
         return made;
+    const auto place = orv::GetRealPath(folder.GetPath());
+    for (orv::CFolderReader reader(FavoritesFolder()); place && reader.Next();)
+        if (const auto other = orv::GetRealPath(orv::PathCombine(FavoritesFolder(), reader.Name()));
+            other && *other == *place)
+            return {};
     const QString name = folder.GetName().isEmpty() ? folder.GetDisplayName() : folder.GetName();
     return orv::CreateLink(folder.GetPath(), orv::MakeUniqueFileName(orv::PathCombine(FavoritesFolder(), name), u' '));
+}
+
+orv::Result<> CFavoritesTree::RenameFavorite(const QString& link, const QString& name)
+{
+    if (name.trimmed().isEmpty() || name.contains(u'/'))
+        return orv::Failure("no name for a link");
+    return orv::RenameFile(link, orv::PathCombine(FavoritesFolder(), name.trimmed()), orv::IfThere::Fail);
 }
 
 std::vector<FolderItem> CFavoritesTree::ListRoots() const

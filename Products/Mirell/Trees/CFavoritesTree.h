@@ -12,8 +12,9 @@ class CFavoritesTree : public CFolderTree {
 public:
     using CFolderTree::CFolderTree;
 
-    // Waits for the disk: call it from a worker.
-    static orv::Result<> AddFavorite(const IDirEntry& folder);
+    // These wait for the disk: call them from a worker.
+    static orv::Result<> AddFavorite(const IDirEntry& folder); // once
+    static orv::Result<> RenameFavorite(const QString& link, const QString& name);
 
 protected:
     std::vector<FolderItem> ListRoots() const override;

@@ -1,14 +1,30 @@
 #include "Products/Mirell/Trees/CFavoritesTreeCtrl.h"
 
+#include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Platform/Files.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 #include "Products/Mirell/Trees/CFavoritesTree.h"
 
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+using orv::Str;
+
 CFavoritesTreeCtrl::CFavoritesTreeCtrl(IBrowser& browser, QWidget* parent)
     : CFolderTreeCtrl(browser, new CFavoritesTree(*browser.GetDataManager(), *browser.GetOptions(), nullptr), parent)
 {
+    connect(&GetTree(), &CFolderTree::LinkRenameWanted, this, [this](const QString& link, const QString& name) {
+        Change([=] { return CFavoritesTree::RenameFavorite(link, name).has_value(); }, 124059);
+    });
+
+    QWidget* const empty = EmptyState(u"star"_s, Str(124057), Str(124058));
+    empty->setAttribute(Qt::WA_TransparentForMouseEvents);
+    (new QVBoxLayout(viewport()))->addWidget(empty);
+    for (const auto change : {&QAbstractItemModel::rowsInserted, &QAbstractItemModel::rowsRemoved})
+        connect(model(), change, empty, [this, empty] { empty->setVisible(model()->rowCount() == 0); });
 }
 
 CFavoritesTreeCtrl::~CFavoritesTreeCtrl()
@@ -20,19 +36,68 @@ CFavoritesTreeCtrl::~CFavoritesTreeCtrl()
 bool CFavoritesTreeCtrl::OnCmdMsg(int id, CmdUI* ui)
 {
     const QString link = GetTree().GetLink(GetTargetIndex());
-    if (id != 2031 || link.isEmpty())
+    if (link.isEmpty() || (id != 2031 && id != 2103))
         return CFolderTreeCtrl::OnCmdMsg(id, ui);
-    if (ui)
-        ui->text = orv::Str(124019);
-    else
-        Remove(link);
+    if (ui && id == 2031)
+        ui->text = Str(124019);
+    else if (ui)
+        ui->enabled = false; // "Cut" would move the folder itself
+    else if (id == 2031)
+        Change([link] { return orv::DeleteFile(link).has_value(); }, 124020);
     return true;
 }
 
-void CFavoritesTreeCtrl::Remove(const QString& link)
+void CFavoritesTreeCtrl::Change(std::function<bool()> change, int failureText)
 {
-    m_threads.Start(QStringLiteral("Remove favourite"), [this, port = m_port, link](auto&) {
-        if (!orv::DeleteFile(link))
-            port.Post([this] { MirellMessageBox(this, orv::Str(124020)); });
+    m_threads.Start(u"Change favourites"_s, [this, port = m_port, change = std::move(change), failureText](auto&) {
+        port.Post([this, failureText, done = change()] {
+            GetTree().RefreshAll();
+            if (!done)
+                MirellMessageBox(this, Str(failureText));
+        });
     });
+}
+
+// Dragging and dropping
+
+// Who drags a favourite means to sort the list, not to move its folder into another one.
+QMimeData* CFavoritesTreeCtrl::MakeMimeData(const QModelIndexList& items) const
+{
+    const bool hasFavorite
+        = std::ranges::any_of(items, [](const QModelIndex& item) { return !item.parent().isValid(); });
+    return hasFavorite ? nullptr : CFolderTreeCtrl::MakeMimeData(items);
+}
+
+CDirRefTable CFavoritesTreeCtrl::GetDroppedFolders(const QMimeData& data) const
+{
+    CDirRefTable folders;
+    for (const QString& path : GetFilePaths(data)) {
+        const DirEntryRefCountPtr entry = GetBrowser().GetDataManager()->GetEntryForPath(path);
+        if (!entry || !entry->IsFolder())
+            return {};
+        folders.Add(entry);
+    }
+    return folders;
+}
+
+Qt::DropAction CFavoritesTreeCtrl::ChooseDropAction(
+    const QMimeData& data, const QModelIndex& target, Qt::DropActions possible, Qt::KeyboardModifiers modifiers) const
+{
+    if (target.isValid())
+        return CFolderTreeCtrl::ChooseDropAction(data, target, possible, modifiers);
+    return GetDroppedFolders(data).IsEmpty() ? Qt::IgnoreAction
+        : possible & Qt::LinkAction          ? Qt::LinkAction
+                                             : Qt::CopyAction;
+}
+
+void CFavoritesTreeCtrl::Drop(const QMimeData& data, const QModelIndex& target, Qt::DropAction action)
+{
+    if (target.isValid())
+        return CFolderTreeCtrl::Drop(data, target, action);
+    Change(
+        [folders = GetDroppedFolders(data)] {
+            return std::ranges::all_of(
+                folders, [](const auto& folder) { return CFavoritesTree::AddFavorite(*folder).has_value(); });
+        },
+        124021);
 }

@@ -1,4 +1,5 @@
-// CFavoritesTreeCtrl: the favourites. Deleting and renaming one leaves its folder alone.
+// CFavoritesTreeCtrl: the favourites. Deleting and renaming one leaves its folder alone; folders that are dropped below
+// them become favourites.
 #pragma once
 
 #include "Products/Mirell/Trees/CFolderTreeCtrl.h"
@@ -12,9 +13,16 @@ public:
 
     bool OnCmdMsg(int id, CmdUI* ui) override;
 
+protected:
+    QMimeData* MakeMimeData(const QModelIndexList& items) const override;
+    Qt::DropAction ChooseDropAction(const QMimeData& data, const QModelIndex& target, Qt::DropActions possible,
+        Qt::KeyboardModifiers modifiers) const override;
+    void Drop(const QMimeData& data, const QModelIndex& target, Qt::DropAction action) override;
+
 private:
-    void Remove(const QString& link);
+    [[nodiscard]] CDirRefTable GetDroppedFolders(const QMimeData& data) const;
+    void Change(std::function<bool()> change, int failureText);
 
     orv::UiPort m_port{this};
-    orv::CThreadStore m_threads; // remove links
+    orv::CThreadStore m_threads; // change links
 };

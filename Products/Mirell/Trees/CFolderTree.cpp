@@ -300,7 +300,7 @@ QVariant CFolderTree::data(const QModelIndex& index, int role) const
     case Qt::DisplayRole:
         return item.name.isEmpty() ? item.entry->GetDisplayName() : item.name;
     case Qt::EditRole:
-        return item.entry->GetName();
+        return item.link.isEmpty() ? item.entry->GetName() : item.name;
     case Qt::DecorationRole: {
         const QString icon = item.icon.isEmpty() ? item.entry->GetIconName() : item.icon;
         return icon == u"folder"_s ? FolderIcon() : ThemeIcon(icon, CheckedIcon::Plain);
@@ -318,8 +318,12 @@ QVariant CFolderTree::data(const QModelIndex& index, int role) const
 
 bool CFolderTree::setData(const QModelIndex& index, const QVariant& value, int role)
 {
-    if (role == Qt::EditRole && value.toString() != GetEntry(index)->GetName())
+    if (role != Qt::EditRole || value == data(index, role))
+        return false;
+    if (GetLink(index).isEmpty())
         Q_EMIT RenameWanted(GetEntry(index), value.toString());
+    else
+        Q_EMIT LinkRenameWanted(GetLink(index), value.toString());
     return false; // the new name comes from the disk
 }
 
@@ -327,7 +331,8 @@ Qt::ItemFlags CFolderTree::flags(const QModelIndex& index) const
 {
     Qt::ItemFlags flags = Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemIsDragEnabled | Qt::ItemIsDropEnabled;
     const Node& node = NodeOf(index);
-    if (index.isValid() && node.parent != &Top() && node.item.entry->GetCapabilities().canRename)
+    if (!node.item.link.isEmpty()
+        || (index.isValid() && node.parent != &Top() && node.item.entry->GetCapabilities().canRename))
         flags |= Qt::ItemIsEditable;
     return flags;
 }

@@ -22,7 +22,7 @@ struct FolderItem {
     QString link = {};            // of a favourite
     bool isGone = false;          // the link leads nowhere
 
-    [[nodiscard]] bool IsSame(const FolderItem& other) const { return entry == other.entry; }
+    [[nodiscard]] bool IsSame(const FolderItem& other) const { return entry == other.entry && link == other.link; }
 };
 
 struct FolderState {
@@ -57,6 +57,7 @@ public:
 
 Q_SIGNALS:
     void RenameWanted(const DirEntryRefCountPtr& folder, const QString& name);
+    void LinkRenameWanted(const QString& link, const QString& name);
 
 protected:
     void timerEvent(QTimerEvent* event) override;

@@ -24,6 +24,11 @@ CFolderTreeCtrl::CFolderTreeCtrl(IBrowser& browser, CFolderTree* tree, QWidget* 
     TakeCommands();
     connect(tree, &CFolderTree::RenameWanted, this,
         [this](const auto& folder, const QString& name) { CFileOperation::Rename(m_browser, folder, name); });
+    connect(this, &CBaseTreeCtrl::TargetChanged, &browser.GetFrameWnd()->Actions(), &CommandActions::ScheduleUpdate);
+    connect(tree, &CFolderTree::rowsInserted, this, [this](const QModelIndex& parent) {
+        if (!parent.isValid()) // a volume or a favourite may hold what is shown
+            m_port.Post([this] { FollowFilter(); });
+    });
     connect(this, &CBaseTreeCtrl::SelectionChosen, this, [this] {
         if (const CDirRefTable folders = GetSelectedFolders(); !folders.IsEmpty())
             m_browser.OnFoldersSelected(folders);
@@ -40,7 +45,7 @@ CFolderTreeCtrl::~CFolderTreeCtrl()
 CDirRefTable CFolderTreeCtrl::GetSelectedFolders() const
 {
     CDirRefTable folders;
-    for (const QModelIndex& index : selectedIndexes())
+    for (const QModelIndex& index : selectionModel()->selectedIndexes())
         folders.Add(m_tree->GetEntry(index));
     return folders;
 }
@@ -48,17 +53,19 @@ CDirRefTable CFolderTreeCtrl::GetSelectedFolders() const
 void CFolderTreeCtrl::FollowFilter()
 {
     const CDirRefTable shown = m_browser.GetBrowsedFolders();
-    if (shown.IsEmpty()) {
-        clearSelection();
-        return;
-    }
-    const CDirRefTable selected = GetSelectedFolders();
-    if (selected.GetCount() == shown.GetCount() && selected.Find(shown[0]) >= 0)
+    if (!shown.IsEmpty() && std::ranges::is_permutation(GetSelectedFolders(), shown))
         return; // chosen here
     clearSelection();
-    m_tree->NavigateTo(shown[0], [this](const QModelIndex& index) {
-        setCurrentIndex(index);
+    SelectFrom(shown, 0);
+}
+
+// One after the other: the tree finds one way at a time.
+void CFolderTreeCtrl::SelectFrom(const CDirRefTable& folders, int first)
+{
+    m_tree->NavigateTo(folders.GetAt(first), [=, this](const QModelIndex& index) {
+        selectionModel()->setCurrentIndex(index, QItemSelectionModel::Select);
         scrollTo(index);
+        SelectFrom(folders, first + 1);
     });
 }
 
@@ -117,6 +124,8 @@ void CFolderTreeCtrl::CreateFolderBelow(const DirEntryRefCountPtr& parent)
 
 void CFolderTreeCtrl::ShowContextMenu(QPoint globalPosition)
 {
+    if (!GetTargetFolder())
+        return;
     QMenu* menu = m_browser.GetFrameWnd()->Actions().MakeSubMenu(410, 7, this);
     menu->exec(globalPosition);
     menu->deleteLater();
@@ -136,6 +145,8 @@ QMimeData* CFolderTreeCtrl::MakeMimeData(const QModelIndexList& items) const
 Qt::DropAction CFolderTreeCtrl::ChooseDropAction(
     const QMimeData& data, const QModelIndex& target, Qt::DropActions possible, Qt::KeyboardModifiers modifiers) const
 {
+    if (!target.isValid())
+        return Qt::IgnoreAction;
     return CMyDropTargetHandler::ChooseEffect(data, m_tree->GetEntry(target)->GetPath(), possible, modifiers);
 }
 

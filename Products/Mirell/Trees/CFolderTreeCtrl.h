@@ -23,6 +23,7 @@ public:
     [[nodiscard]] CDirRefTable GetSelectedFolders() const;
 
 protected:
+    [[nodiscard]] IBrowser& GetBrowser() const { return m_browser; }
     [[nodiscard]] CFolderTree& GetTree() const { return *m_tree; }
     void ShowContextMenu(QPoint globalPosition) override;
     QMimeData* MakeMimeData(const QModelIndexList& items) const override;
@@ -33,6 +34,7 @@ protected:
 private:
     void TakeCommands();
     void FollowFilter();
+    void SelectFrom(const CDirRefTable& folders, int first);
     void CopyToClipboard(FileTransfer transfer);
     void CreateFolderBelow(const DirEntryRefCountPtr& parent);
 

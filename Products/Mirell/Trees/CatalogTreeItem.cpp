@@ -1,11 +1,10 @@
 #include "Products/Mirell/Trees/CatalogTreeItem.h"
 
-#include "Common/Catalog/Browse/CBrowseParam.h"
+#include "Common/Catalog/Browse/CatalogQueries.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
-#include "Products/Mirell/Search/SavedSearch.h"
 
 #include <QDataStream>
 #include <QMimeData>
@@ -36,6 +35,33 @@ bool ByKind(CDataManager& data, CatalogKind kind, Categories categories, Keyword
 
 } // namespace
 
+bool CatalogTreeItem::IsSet() const
+{
+    return kind == CatalogKind::Collection && attributes & CollectionAttribute::Set;
+}
+
+bool CatalogTreeItem::IsSmart() const
+{
+    return kind == CatalogKind::Collection && attributes & CollectionAttribute::Smart;
+}
+
+bool CatalogTreeItem::Takes(const CDirRefTable& entries) const
+{
+    return IsSet() ? std::ranges::all_of(entries, [](const auto& entry) { return entry->IsFolder(); })
+                   : TakesPictures();
+}
+
+bool CatalogTreeItem::CanBeDeleted() const
+{
+    return HasOwnName() && !(attributes & CollectionAttribute::Permanent);
+}
+
+bool CatalogTreeItem::CanBeMergedInto(const CatalogTreeItem& other) const
+{
+    return IsOwn() && kind == other.kind && id != other.id && IsSet() == other.IsSet() && !IsSmart()
+        && !other.IsSmart();
+}
+
 bool CatalogTreeItem::TakesPictures() const
 {
     switch (kind) {
@@ -45,7 +71,7 @@ bool CatalogTreeItem::TakesPictures() const
     case CatalogKind::Special:
         return id == SpecialTagged;
     case CatalogKind::Collection:
-        return !(attributes & (CollectionAttribute::Smart | CollectionAttribute::Set));
+        return !IsSmart() && !IsSet();
     default:
         return true;
     }
@@ -71,28 +97,57 @@ std::optional<CatalogTreeItem> GetCatalogItem(const QMimeData& data)
     return stream.status() == QDataStream::Ok ? std::optional(item) : std::nullopt;
 }
 
-bool CreateCatalogItem(CDataManager& data, const CatalogTreeItem& item, int64_t parentId)
+CatalogQuery MakeItemQuery(const CatalogTreeItem& item)
+{
+    switch (item.kind) {
+    case CatalogKind::Category:
+        return {.categories = {item.id}};
+    case CatalogKind::Collection:
+        return {.collections = {item.id}};
+    case CatalogKind::Keyword:
+        return {.keywords = {item.id}};
+    case CatalogKind::Rating:
+        return {.ratings = {static_cast<int>(item.id)}};
+    case CatalogKind::Label:
+        return {.labels = {item.id == 0 ? QString() : item.name}};
+    case CatalogKind::Special:
+        return {.special = static_cast<uint32_t>(item.id)};
+    default:
+        return {.findsNothing = true};
+    }
+}
+
+bool CreateCatalogItem(CDataManager& data, CatalogTreeItem& item, int64_t parentId)
 {
     return ByKind(
         data, item.kind,
         [&](CCategoryHelper& helper) {
             CDBCategoryRec category;
-            return helper.CreateCategory(parentId, item.name, category);
+            const bool done = helper.CreateCategory(parentId, item.name, category);
+            item.id = category.CAT_ID;
+            return done;
         },
         [&](CKeywordHelper& helper) {
             CDBKeywordRec keyword;
-            return helper.AddKeyword(parentId, item.name, keyword);
+            const bool done = helper.AddKeyword(parentId, item.name, keyword);
+            item.id = keyword.KW_ID;
+            return done;
         },
         [&](CCollectionHelper& helper) {
-            CDBCollectionRec collection{.NAME = item.name, .ATTRIBS = item.attributes};
-            return helper.CreateCollection(parentId, collection);
+            constexpr int plainIcon = 18334, smartIcon = 18335, setIcon = 18336;
+            CDBCollectionRec collection{.NAME = item.name,
+                .ATTRIBS = item.attributes & ~CollectionAttribute::Target,
+                .ICON_ID = item.IsSet() ? setIcon
+                    : item.IsSmart()    ? smartIcon
+                                        : plainIcon};
+            const bool done = helper.CreateCollection(parentId, collection);
+            item.id = collection.COL_ID;
+            return done && (!(item.attributes & CollectionAttribute::Target) || helper.SetTargetCollection(item.id));
         });
 }
 
 bool RenameCatalogItem(CDataManager& data, const CatalogTreeItem& item, const QString& name)
 {
-    if (item.kind == CatalogKind::SavedSearch)
-        return !name.contains(u'/') && !SavedSearchExists(name) && RenameSavedSearch(item.name, name);
     return ByKind(
         data, item.kind, [&](auto& helper) { return helper.RenameCategory(item.id, name); },
         [&](auto& helper) { return helper.RenameKeyword(item.id, name); },
@@ -101,8 +156,6 @@ bool RenameCatalogItem(CDataManager& data, const CatalogTreeItem& item, const QS
 
 bool DeleteCatalogItem(CDataManager& data, const CatalogTreeItem& item)
 {
-    if (item.kind == CatalogKind::SavedSearch)
-        return DeleteSavedSearch(item.name).has_value();
     return ByKind(
         data, item.kind, [&](auto& helper) { return helper.DeleteCategory(item.id); },
         [&](auto& helper) { return helper.DeleteKeyword(item.id); },
@@ -129,8 +182,26 @@ bool CopyCatalogItem(CDataManager& data, const CatalogTreeItem& item, int64_t pa
         [&](auto& helper) { return helper.CopyCollection(item.id, parentId, copyId); });
 }
 
-bool GiveCatalogItem(
-    CDataManager& data, const CatalogTreeItem& item, const CDirRefTable& entries, const std::stop_token& quit)
+bool ShareCatalogItem(CDataManager& data, const CatalogTreeItem& item, int64_t otherId)
+{
+    return ByKind(
+        data, item.kind, [&](auto& helper) { return helper.MergeCategories(item.id, otherId); },
+        [&](auto& helper) { return helper.MergeKeywords(item.id, otherId); },
+        [&](auto& helper) { return helper.MergeCollections(item.id, otherId); });
+}
+
+// When the catalog doesn't answer, it may be.
+bool IsCatalogItemUsed(CDataManager& data, const CatalogTreeItem& item)
+{
+    bool found = false;
+    const CatalogResult result = RunCatalogQuery(data, MakeItemQuery(item), {}, [&](const CDirRefTable& entries) {
+        found |= !entries.IsEmpty();
+        return !found;
+    });
+    return found || result != CatalogResult::Done;
+}
+
+bool GiveCatalogItem(CDataManager& data, const CatalogTreeItem& item, const CDirRefTable& entries)
 {
     const auto each = [&](auto change) {
         bool done = true;
@@ -147,9 +218,9 @@ bool GiveCatalogItem(
         return each([&](IDirEntry& entry) { return entry.SetTagged(true); });
     default:
         return ByKind(
-            data, item.kind, [&](auto& helper) { return helper.AssignEntries(item.id, entries, quit); },
-            [&](auto& helper) { return helper.AssignKeywords({item.id}, entries, quit); },
-            [&](auto& helper) { return helper.AssignEntries(item.id, entries, quit); });
+            data, item.kind, [&](auto& helper) { return helper.AssignEntries(item.id, entries); },
+            [&](auto& helper) { return helper.AssignKeywords({item.id}, entries); },
+            [&](auto& helper) { return helper.AssignEntries(item.id, entries); });
     }
 }
 
@@ -157,11 +228,15 @@ bool HasCatalogItem(CDataManager& data, const CatalogTreeItem& item, const CDirR
 {
     const auto forAll = [&](const std::map<int64_t, LinkStatus>& status) {
         const auto found = status.find(item.id);
-        return found != status.end() && found->second == LinkStatus::All;
+        // The status speaks only of pictures that the catalog has.
+        return found != status.end() && found->second == LinkStatus::All
+            && std::ranges::all_of(
+                entries, [](const auto& entry) { return entry->GetAssetID(LoadMode::Catalog) != 0; });
     };
     return ByKind(
         data, item.kind, [&](auto& helper) { return forAll(helper.GetEntryCategories(entries)); },
-        [&](auto& helper) { return forAll(helper.GetEntryKeywords(entries)); }, [](auto&) { return false; });
+        [&](auto& helper) { return forAll(helper.GetEntryKeywords(entries)); },
+        [&](auto& helper) { return forAll(helper.GetEntryCollections(entries)); });
 }
 
 bool TakeCatalogItem(CDataManager& data, const CatalogTreeItem& item, const CDirRefTable& entries)

@@ -8,6 +8,7 @@
 #include <optional>
 
 class QMimeData;
+struct CatalogQuery;
 
 enum class CatalogKind { Heading, Category, Keyword, Rating, Label, Special, Collection, SavedSearch };
 
@@ -26,7 +27,12 @@ struct CatalogTreeItem {
         return kind == CatalogKind::Category || kind == CatalogKind::Keyword || kind == CatalogKind::Collection;
     }
     [[nodiscard]] bool HasOwnName() const { return IsOwn() || kind == CatalogKind::SavedSearch; }
+    [[nodiscard]] bool IsSet() const;
+    [[nodiscard]] bool IsSmart() const;
     [[nodiscard]] bool TakesPictures() const;
+    [[nodiscard]] bool Takes(const CDirRefTable& entries) const; // a set takes folders, and makes collections of them
+    [[nodiscard]] bool CanBeDeleted() const;
+    [[nodiscard]] bool CanBeMergedInto(const CatalogTreeItem& other) const;
     [[nodiscard]] bool CanBeDragged() const { return IsOwn() || TakesPictures(); }
 };
 
@@ -34,14 +40,18 @@ struct CatalogTreeItem {
 [[nodiscard]] QMimeData* MakeCatalogMimeData(const CatalogTreeItem& item); // the caller's
 [[nodiscard]] std::optional<CatalogTreeItem> GetCatalogItem(const QMimeData& data);
 
-// A new one below the parent; 0: at the top.
-bool CreateCatalogItem(CDataManager& data, const CatalogTreeItem& item, int64_t parentId);
+[[nodiscard]] CatalogQuery MakeItemQuery(const CatalogTreeItem& item); // for its pictures
+
+// A new one below the parent; 0: at the top. It comes back with its id.
+bool CreateCatalogItem(CDataManager& data, CatalogTreeItem& item, int64_t parentId);
 bool RenameCatalogItem(CDataManager& data, const CatalogTreeItem& item, const QString& name);
 bool DeleteCatalogItem(CDataManager& data, const CatalogTreeItem& item); // with all below it; the pictures stay
 bool MoveCatalogItem(CDataManager& data, const CatalogTreeItem& item, int64_t parentId);
 bool CopyCatalogItem(CDataManager& data, const CatalogTreeItem& item, int64_t parentId);
+bool ShareCatalogItem(
+    CDataManager& data, const CatalogTreeItem& item, int64_t otherId);                 // its pictures get that one, too
+[[nodiscard]] bool IsCatalogItemUsed(CDataManager& data, const CatalogTreeItem& item); // by any picture
 
-bool GiveCatalogItem(
-    CDataManager& data, const CatalogTreeItem& item, const CDirRefTable& entries, const std::stop_token& quit);
+bool GiveCatalogItem(CDataManager& data, const CatalogTreeItem& item, const CDirRefTable& entries);
 bool HasCatalogItem(CDataManager& data, const CatalogTreeItem& item, const CDirRefTable& entries); // all of them
 bool TakeCatalogItem(CDataManager& data, const CatalogTreeItem& item, const CDirRefTable& entries);

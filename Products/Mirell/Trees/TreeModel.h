@@ -41,6 +41,7 @@ protected:
         Item item{};
         Node* parent = nullptr; // null: the node that holds those at the top
         State state{};
+        mutable size_t lastRow = 0; // where it was last seen
         std::vector<std::unique_ptr<Node>> children{};
     };
 
@@ -54,8 +55,10 @@ protected:
         if (!node.parent)
             return {};
         const auto& siblings = node.parent->children;
-        const auto place = std::ranges::find_if(siblings, [&](const auto& each) { return each.get() == &node; });
-        return createIndex(static_cast<int>(place - siblings.begin()), 0, &node);
+        if (node.lastRow >= siblings.size() || siblings[node.lastRow].get() != &node)
+            for (size_t row = 0; row < siblings.size(); ++row)
+                siblings[row]->lastRow = row;
+        return createIndex(static_cast<int>(node.lastRow), 0, &node);
     }
 
     // Brings what stands below the node to the new list.
@@ -87,9 +90,16 @@ protected:
 private:
     void RemoveOthers(Node& node, const std::vector<Item>& items)
     {
+        // Both lists are mostly in one order: the search goes on where the last one ended.
+        auto next = items.rbegin();
         for (int row = static_cast<int>(node.children.size()) - 1; row >= 0; --row) {
             const auto child = node.children.begin() + row;
-            if (std::ranges::any_of(items, [&](const Item& item) { return (*child)->item.IsSame(item); }))
+            const auto isSame = [&](const Item& item) { return (*child)->item.IsSame(item); };
+            if (const auto found = std::find_if(next, items.rend(), isSame); found != items.rend()) {
+                next = found + 1;
+                continue;
+            }
+            if (std::any_of(items.rbegin(), next, isSame))
                 continue;
             beginRemoveRows(IndexOf(node), row, row);
             node.children.erase(child);

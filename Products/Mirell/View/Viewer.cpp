@@ -14,6 +14,7 @@
 #include "Products/Mirell/Chrome/CMirellToolBar.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/Manage/CBrowser.h"
+#include "Products/Mirell/Manage/CCategoryAccelUpdater.h"
 #include "Products/Mirell/Properties/CPropertyBar2.h"
 #include "Products/Mirell/View/CFilmStrip.h"
 #include "Products/Mirell/View/CHistogramBar.h"
@@ -87,6 +88,7 @@ void Viewer::CreateFrame()
 
     CreateBars();
     CreatePanes();
+    (new CCategoryAccelUpdater(*this))->setParent(this);
 
     connect(m_view, &ImageView::PageChanged, this, &Viewer::OnPageChanged);
     connect(m_view, &ImageView::GeometryChanged, this, [this] {

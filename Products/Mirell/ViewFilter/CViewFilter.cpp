@@ -9,6 +9,8 @@
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileList/FileListHeader.h"
 #include "Products/Mirell/Manage/IBrowser.h"
@@ -24,6 +26,7 @@ CViewFilter::CViewFilter(IBrowser& browser)
     OnMsg<EntriesListedMsg>([this](auto& message) { OnEntriesListed(message); });
     OnMsg<BrowseCompletedMsg>([this](auto& message) { OnBrowseCompleted(message); });
     TakeNews();
+    browser.Attach(this);
 
     // On the browse thread: what the person doesn't want to see isn't grouped and sorted either.
     ViewFilterCallbacks callbacks;
@@ -36,10 +39,13 @@ CViewFilter::CViewFilter(IBrowser& browser)
 CViewFilter::~CViewFilter()
 {
     m_port.Close();
+    m_browser.Detach(this);
     if (m_job)
         m_job->Cancel();
     m_threads.QuitAll(true);
     m_orderThreads.QuitAll(true);
+    m_sortThreads.QuitAll(true);
+    m_checkThreads.QuitAll(true);
     m_readThreads.QuitAll(true);
     if (m_ready)
         SaveState();
@@ -57,22 +63,41 @@ void CViewFilter::OpenStartFolder(const DirEntryRefCountPtr& folder)
         = m_browser.GetOptions()->Get<orv::CBrowserOptions>()->startInLastDir ? LoadState() : std::nullopt) {
         state = std::move(*last);
     } else {
-        OpenFallbackFolder();
-        return;
+        state = GetLastFolders();
     }
     m_opening = true;
     Apply(std::move(state), Remember::No);
 }
 
-// The person's start folder, at first the one with the pictures.
-void CViewFilter::OpenFallbackFolder()
+// Without any, the person's start folder; at first that is the one with the pictures.
+CHistoryItem CViewFilter::GetLastFolders() const
 {
+    for (auto item = m_back.rbegin(); item != m_back.rend(); ++item)
+        if (item->mode == ViewFilterMode::Folders)
+            return *item;
     const QString chosen = m_browser.GetOptions()->Get<orv::CBrowserOptions>()->defaultFolder->Path();
     CHistoryItem state;
     state.folders.Add(m_browser.GetDataManager()->GetEntryForPath(
-        chosen.isEmpty() || m_opening ? orv::GetKnownFolder(orv::KnownFolder::Pictures) : chosen));
-    m_opening = false;
+        chosen.isEmpty() ? orv::GetKnownFolder(orv::KnownFolder::Pictures) : chosen));
+    return state;
+}
+
+// The first folder can't be read: the start folder comes next, then the pictures. False when that was this one.
+bool CViewFilter::OpenFallbackFolder()
+{
+    const DirEntryRefCountPtr lost = m_state.folders.GetAt(0);
+    const DirEntryRefCountPtr pictures
+        = m_browser.GetDataManager()->GetEntryForPath(orv::GetKnownFolder(orv::KnownFolder::Pictures));
+    CHistoryItem state = GetLastFolders();
+    if (state.folders.GetAt(0) == lost)
+        state.folders = CDirRefTable({pictures});
+    if (state.folders.GetAt(0) == lost)
+        return false;
+    if (lost)
+        m_browser.GetFrameWnd()->StatusBar()->ShowNotice(Str(18161).arg(lost->GetDisplayPath()));
+    m_opening = state.folders.GetAt(0) != pictures;
     Apply(std::move(state), Remember::No);
+    return true;
 }
 
 void CViewFilter::SetFolders(const CDirRefTable& folders, bool withSubfolders)
@@ -135,12 +160,22 @@ void CViewFilter::Apply(CHistoryItem state, Remember remember)
     if (remember == Remember::Yes) {
         m_back.push_back(std::move(m_state));
         m_forward.clear();
+        m_opening = false;
     }
     m_state = std::move(state);
     m_keepsPlace = false;
     m_browser.SetCurrentFolder(
         m_state.mode == ViewFilterMode::Folders ? m_state.folders.GetAt(0) : DirEntryRefCountPtr());
+    RecallSort();
+    CheckCatalogItems();
     Browse(false);
+    Q_EMIT StateChanged();
+}
+
+void CViewFilter::TellNewName()
+{
+    if (CFileListController* list = m_browser.GetFileListController())
+        list->SetTitle(GetDescription());
     Q_EMIT StateChanged();
 }
 
@@ -169,6 +204,11 @@ void CViewFilter::GoForward()
     m_forward.pop_back();
     m_back.push_back(m_state);
     Apply(std::move(item), Remember::No);
+}
+
+void CViewFilter::ShowLastFolders()
+{
+    Apply(GetLastFolders());
 }
 
 DirEntryRefCountPtr CViewFilter::GetSingleFolder() const
@@ -205,6 +245,7 @@ void CViewFilter::Refresh()
 
 void CViewFilter::CancelBrowse()
 {
+    m_threads.QuitAll(false);
     if (m_job)
         m_job->Cancel();
     SetBrowsing(false);
@@ -218,8 +259,16 @@ void CViewFilter::Browse(bool reload)
         list->SetTitle(GetDescription());
         list->SelectWhenListed({});
     }
-    m_job = m_browser.GetBrowseAndScanManager()->Browse(MakeBrowseParam(reload), {*this, m_port});
+    if (m_state.catalog.savedSearches.isEmpty())
+        StartBrowse(MakeBrowseParam(reload));
+    else
+        BrowseSavedSearches(MakeBrowseParam(reload));
     SetBrowsing(true);
+}
+
+void CViewFilter::StartBrowse(const CBrowseParam& param)
+{
+    m_job = m_browser.GetBrowseAndScanManager()->Browse(param, {*this, m_port});
 }
 
 CBrowseParam CViewFilter::MakeBrowseParam(bool reload) const
@@ -306,11 +355,9 @@ void CViewFilter::OnBrowseCompleted(const BrowseCompletedMsg& message)
         return;
     const auto groups = m_job->GetGroups();
     const QString fault = m_job->GetFault();
-    if (std::exchange(m_opening, false) && !fault.isEmpty() && (!groups || groups->GetEntryCount() == 0)) {
-        m_opening = true;
-        OpenFallbackFolder(); // the folder of the last run has gone
+    if (std::exchange(m_opening, false) && !fault.isEmpty() && (!groups || groups->GetEntryCount() == 0)
+        && OpenFallbackFolder())
         return;
-    }
     if (CFileListController* list = m_browser.GetFileListController())
         list->SetEmptyMessage(fault.isEmpty() ? GetEmptyText() : fault);
     TakeListing(groups ? groups : std::make_shared<CGroupTable>());
@@ -333,77 +380,6 @@ void CViewFilter::TakeListing(std::shared_ptr<CGroupTable> groups)
 }
 
 // Sorting and grouping
-
-ListingSort CViewFilter::GetSort() const
-{
-    ListingSort sort;
-    {
-        const auto options = m_browser.GetOptions()->Get<CFileListOptions>().Lock();
-        if (options->sortFieldTag != CustomOrder) {
-            if (options->sortFieldTag >= 0)
-                sort.field = options->sortFieldTag;
-            sort.descending = options->sortReverse;
-            return sort;
-        }
-    }
-    if (CanUseCustomOrder())
-        sort.manual = m_state.mode == ViewFilterMode::Catalog ? ListingSort::Manual::Category
-            : m_state.mode == ViewFilterMode::Collections     ? ListingSort::Manual::Collection
-                                                              : ListingSort::Manual::Folder;
-    return sort;
-}
-
-void CViewFilter::MoveEntries(const CDirRefTable& entries, int place)
-{
-    const CDirRefTable before = m_groups->GetAllEntries();
-    CDirRefTable order;
-    for (int i = 0; i <= before.GetCount(); ++i) {
-        if (i == place)
-            order.AppendTable(entries);
-        if (i < before.GetCount() && entries.Find(before[i]) < 0)
-            order.Add(before[i]);
-    }
-    auto groups = std::make_shared<CGroupTable>();
-    groups->AddEntries(order);
-    m_keepsPlace = true;
-    TakeListing(std::move(groups));
-    Q_EMIT ListingChanged();
-
-    const int64_t container = m_state.mode == ViewFilterMode::Catalog ? m_state.catalog.categories[0].id
-        : m_state.mode == ViewFilterMode::Collections                 ? m_state.collections[0].id
-                                                                      : 0;
-    m_orderThreads.Start(QStringLiteral("Keep the order"), [order, container, mode = m_state.mode](auto&) {
-        for (int i = 0; i < order.GetCount(); ++i) {
-            if (mode == ViewFilterMode::Catalog)
-                order[i]->SetCategorySortOrder(i + 1, container);
-            else if (mode == ViewFilterMode::Collections)
-                order[i]->SetCollectionSortOrder(i + 1, container);
-            else
-                order[i]->SetSortOrder(i + 1);
-        }
-    });
-}
-
-void CViewFilter::SortBy(int field, bool descending)
-{
-    {
-        const auto options = m_browser.GetOptions()->Get<CFileListOptions>().Lock();
-        options->sortFieldTag = field;
-        options->sortReverse = descending;
-    }
-    RegroupListing();
-}
-
-void CViewFilter::GroupBy(int field, DateGrouping level, bool descending)
-{
-    {
-        const auto options = m_browser.GetOptions()->Get<CFileListOptions>().Lock();
-        options->groupingFieldTag = field;
-        options->groupByID = level == DateGrouping::None ? 0 : static_cast<int>(level);
-        options->groupReverse = descending;
-    }
-    RegroupListing();
-}
 
 void CViewFilter::RegroupListing()
 {
@@ -445,22 +421,6 @@ void CViewFilter::Arrange(CDirRefTable entries)
         });
 }
 
-bool CViewFilter::CanUseCustomOrder() const
-{
-    if (m_browser.GetOptions()->Get<CFileListOptions>()->groupingFieldTag != -1)
-        return false;
-    switch (m_state.mode) {
-    case ViewFilterMode::Folders:
-        return m_state.folders.GetCount() == 1 && !m_state.withSubfolders;
-    case ViewFilterMode::Catalog:
-        return m_state.catalog.categories.size() == 1;
-    case ViewFilterMode::Collections:
-        return m_state.collections.size() == 1;
-    default:
-        return false;
-    }
-}
-
 // Texts
 
 QString CViewFilter::GetDescription() const
@@ -477,7 +437,7 @@ QString CViewFilter::GetEmptyText() const
     case ViewFilterMode::Folders:
         return Str(1329);
     case ViewFilterMode::Catalog:
-        return Str(1330);
+        return Str(m_state.catalog.savedSearches.isEmpty() ? 1330 : 1336);
     case ViewFilterMode::Calendar:
         return Str(1331);
     case ViewFilterMode::Search:

@@ -13,15 +13,18 @@
 #include "Common/Catalog/Browse/BrowseMessages.h"
 #include "Common/Catalog/Model/CGroupTable.h"
 #include "Common/Threads/CThreadStore.h"
+#include "Common/Utils/Observable.h"
 #include "Products/Mirell/ViewFilter/CHistoryItem.h"
 
 #include <QElapsedTimer>
 #include <QObject>
 
 class IBrowser;
+struct SavedSearchUT;
 
 class CViewFilter
     : public QObject
+    , private orv::Observer
     , private orv::MessageTarget {
     Q_OBJECT
 
@@ -50,6 +53,8 @@ public:
     void GoBack();
     void GoForward();
     void GoUp();
+    [[nodiscard]] CHistoryItem GetLastFolders() const; // before what is shown now
+    void ShowLastFolders();                            // away from what the catalog found
     void InvokeHistory(const CHistoryItem& item);
     [[nodiscard]] const CHistoryItem& GetState() const { return m_state; }
 
@@ -73,7 +78,9 @@ public:
     static constexpr int CustomOrder = 2; // for SortBy, in place of a field
     [[nodiscard]] bool CanUseCustomOrder() const;
     [[nodiscard]] bool HasCustomOrder() const { return GetSort().manual != ListingSort::Manual::None; }
-    void MoveEntries(const CDirRefTable& entries, int place); // before the entry that stands there now
+    [[nodiscard]] bool HasStoredOrder() const { return m_hasStoredOrder; } // shown or not
+    void MoveEntries(const CDirRefTable& entries, int place);              // before the entry that stands there now
+    void ResetCustomOrder();
 
     // The listing in its groups. The file list shows the same table.
     [[nodiscard]] const std::shared_ptr<CGroupTable>& GetGroupTable() const { return m_groups; }
@@ -95,6 +102,8 @@ private:
     enum class Remember { Yes, No };
     void Apply(CHistoryItem state, Remember remember = Remember::Yes);
     void Browse(bool reload);
+    void StartBrowse(const CBrowseParam& param);
+    void TellNewName();
     [[nodiscard]] CBrowseParam MakeBrowseParam(bool reload) const;
     [[nodiscard]] ViewDataRequest MakeViewData() const;
     [[nodiscard]] bool Contains(const IDirEntry& entry) const; // belongs to the folders that are shown
@@ -107,7 +116,17 @@ private:
     void TakeListing(std::shared_ptr<CGroupTable> groups);
     void SetBrowsing(bool browsing);
     void Arrange(CDirRefTable entries);
-    void OpenFallbackFolder();
+    bool OpenFallbackFolder();
+    void ForgetFolders(const CDirRefTable& deleted);
+
+    void RecallSort();
+    void TakeStoredSort(FolderSortOrder stored);
+    void StoreSort(FolderSortOrder sort);
+
+    void Update(orv::Observable* subject, const orv::UpdateType* notification) override;
+    void OnSavedSearchNews(const SavedSearchUT& news);
+    void CheckCatalogItems();
+    void BrowseSavedSearches(CBrowseParam param);
 
     [[nodiscard]] std::optional<CHistoryItem> LoadState() const;
     void SaveState() const;
@@ -116,6 +135,8 @@ private:
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads;      // arrange a listing again
     orv::CThreadStore m_orderThreads; // write places into the catalog
+    orv::CThreadStore m_sortThreads;  // read how it was sorted last
+    orv::CThreadStore m_checkThreads; // look whether what is shown is still there
     orv::CThreadStore m_readThreads;  // read files that other programs changed
 
     CHistoryItem m_state;
@@ -124,6 +145,7 @@ private:
     bool m_ready = false;   // OpenStartFolder has run
     bool m_opening = false; // the first folder: when it has gone, another one is opened
     bool m_browsing = false;
+    bool m_showsCustomOrder = false, m_hasStoredOrder = false;
     bool m_keepsPlace = false; // the same listing comes again, or the rest of one that is shown in part
 
     std::shared_ptr<CFolderEnumJob> m_job;

@@ -21,12 +21,13 @@ struct CatalogSelection {
     std::vector<CatalogItem> people;
     std::vector<int> ratings; // 0 is "not rated"
     QStringList labels;       // an empty one is "no label"
-    uint32_t special = 0;     // CatalogSpecial: items that select by themselves
+    QStringList savedSearches;
+    uint32_t special = 0; // CatalogSpecial: items that select by themselves
 
     [[nodiscard]] bool IsEmpty() const
     {
         return categories.empty() && keywords.empty() && people.empty() && ratings.empty() && labels.isEmpty()
-            && special == 0;
+            && savedSearches.isEmpty() && special == 0;
     }
     bool operator==(const CatalogSelection&) const = default;
 };

@@ -4,6 +4,7 @@
 #include "Common/Settings/COptions.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CommandActions.h"
 #include "Products/Mirell/Controls/CColorLabelMapper.h"
 
 #include <QLocale>
@@ -36,36 +37,49 @@ QStringList Names(const std::vector<CatalogItem>& items)
     return names;
 }
 
+constexpr struct {
+    uint32_t bit;
+    int text;
+} s_special[] = {
+    {SpecialImageWell, 1398},
+    {SpecialVideos, 41029},
+    {SpecialEmbedPending, 21702},
+    {SpecialUncategorized, 1399},
+    {SpecialNoKeywords, 22809},
+    {SpecialTagged, 155},
+};
+
+QString NameOfRating(int rating)
+{
+    return rating == 0 ? Str(1397) : CommandName(2114 + rating);
+}
+
+QString NameOfLabel(const QString& label)
+{
+    return label.isEmpty() ? Str(22352) : label;
+}
+
 QString DescribeCatalog(const CatalogSelection& selection, const orv::CCategoryTreeOptions& match)
 {
-    constexpr struct {
-        uint32_t bit;
-        int text;
-    } special[] = {
-        {SpecialImageWell, 1398},
-        {SpecialVideos, 41029},
-        {SpecialEmbedPending, 21702},
-        {SpecialUncategorized, 1399},
-        {SpecialNoKeywords, 22809},
-        {SpecialTagged, 155},
-    };
     QStringList parts;
-    for (const auto& [bit, text] : special)
+    for (const auto& [bit, text] : s_special)
         if (selection.special & bit)
             parts.append(Str(text));
 
     QStringList ratings;
     for (const int rating : selection.ratings)
-        ratings.append(rating == 0 ? Str(1397) : QString(rating, QChar(0x2605)));
+        ratings.append(NameOfRating(rating));
     parts.append(List(ratings, 829, Match::Any));
     QStringList labels;
     for (const QString& label : selection.labels)
-        labels.append(label.isEmpty() ? Str(22352) : label);
+        labels.append(NameOfLabel(label));
     parts.append(List(labels, 22346, Match::Any));
 
     parts.append(List(Names(selection.keywords), 22618, match.keywordTreeMatchAll ? Match::All : Match::Any));
     parts.append(List(Names(selection.categories), 814, match.categoryTreeMatchAll ? Match::All : Match::Any));
     parts.append(List(Names(selection.people), 31160, match.peopleMatchAll ? Match::All : Match::Any));
+    parts.append(
+        List(selection.savedSearches, 123006, match.categoryTreeSavedSearchesMatchAll ? Match::All : Match::Any));
     parts.removeAll(QString());
     return parts.join(QStringLiteral(" %1 ").arg(Str(1322)));
 }
@@ -114,6 +128,41 @@ QString DescribeFilter(const CHistoryItem& state, orv::COptions& options)
         return state.searchText.isEmpty() ? Str(1255) : QStringLiteral("%1: %2").arg(Str(1255), state.searchText);
     }
     return {};
+}
+
+std::vector<FilterPart> SplitFilter(const CHistoryItem& state)
+{
+    std::vector<FilterPart> parts;
+    const auto addEach = [&](auto listOf, auto name) {
+        const auto& list = listOf(state);
+        for (auto item = list.begin(); item != list.end(); ++item) {
+            auto& rest = listOf(parts.emplace_back(FilterPart{name(*item), state}).without);
+            rest.erase(rest.begin() + (item - list.begin()));
+        }
+    };
+    const auto itsName = [](const CatalogItem& item) { return item.name; };
+    addEach(
+        [](auto& of) -> auto& { return of.catalog.categories; }, itsName);
+    addEach(
+        [](auto& of) -> auto& { return of.catalog.keywords; }, itsName);
+    addEach(
+        [](auto& of) -> auto& { return of.catalog.people; }, itsName);
+    addEach(
+        [](auto& of) -> auto& { return of.collections; }, itsName);
+    addEach(
+        [](auto& of) -> auto& { return of.catalog.ratings; }, NameOfRating);
+    addEach(
+        [](auto& of) -> auto& { return of.catalog.labels; }, NameOfLabel);
+    addEach(
+        [](auto& of) -> auto& { return of.catalog.savedSearches; }, std::identity());
+    addEach(
+        [](auto& of) -> auto& { return of.calendarRanges; }, DescribeDateRange);
+    for (const auto& [bit, text] : s_special)
+        if (state.catalog.special & bit)
+            parts.emplace_back(FilterPart{Str(text), state}).without.catalog.special &= ~bit;
+    if (state.mode == ViewFilterMode::Search)
+        parts.push_back({state.searchText.isEmpty() ? Str(1255) : state.searchText, {}});
+    return parts;
 }
 
 QString DescribeViewBy(ViewBy viewBy)

@@ -10,6 +10,13 @@ class COptions;
 
 [[nodiscard]] QString DescribeFilter(const CHistoryItem& state, orv::COptions& options);
 
+// One of the things that a window is narrowed to, and what it would show without it. Folders aren't among them.
+struct FilterPart {
+    QString text;
+    CHistoryItem without;
+};
+[[nodiscard]] std::vector<FilterPart> SplitFilter(const CHistoryItem& state);
+
 // One range of dates as short as it can be said: "2024", "March 2024", "5 March 2024".
 [[nodiscard]] QString DescribeDateRange(const CalendarDateRange& range);
 

@@ -41,6 +41,13 @@ CDirRefTable FindPicturesOfSidecars(const FolderChanges& changes, CDataManager& 
     return pictures;
 }
 
+bool IsAtOrBelow(DirEntryRefCountPtr folder, const DirEntryRefCountPtr& top)
+{
+    while (folder && folder != top)
+        folder = folder->GetParent();
+    return folder != nullptr;
+}
+
 } // namespace
 
 void CViewFilter::TakeNews()
@@ -83,6 +90,7 @@ void CViewFilter::StartScan()
 void CViewFilter::EndScan()
 {
     m_browser.GetFrameWnd()->StatusBar()->EndProgress();
+    m_browser.Notify(nullptr); // the catalog may know more pictures now
 }
 
 void CViewFilter::OnFolderChanged(const FolderChanges& changes)
@@ -161,20 +169,51 @@ void CViewFilter::OnDirEntriesDeleted(const CDirRefTable& entries)
     m_keepsPlace = true;
     TakeListing(m_groups);
     Q_EMIT ListingChanged();
+    ForgetFolders(entries);
+}
+
+// They leave the history. When they were all that is shown, the folder above takes their place.
+void CViewFilter::ForgetFolders(const CDirRefTable& deleted)
+{
+    const CDirRefTable folders = deleted.Filter([](const IDirEntry& entry) { return entry.IsFolder(); });
+    if (folders.IsEmpty())
+        return;
+    DirEntryRefCountPtr above;
+    const auto losesAll = [&](CHistoryItem& state) {
+        CDirRefTable left;
+        for (const DirEntryRefCountPtr& folder : state.folders) {
+            const auto gone
+                = std::ranges::find_if(folders, [&](const auto& each) { return IsAtOrBelow(folder, each); });
+            if (gone == folders.end())
+                left.Add(folder);
+            else
+                above = (*gone)->GetParent();
+        }
+        return !std::exchange(state.folders, left).IsEmpty() && left.IsEmpty();
+    };
+    for (auto* history : {&m_back, &m_forward}) {
+        std::vector<CHistoryItem> kept;
+        for (CHistoryItem& item : *history)
+            if (!losesAll(item))
+                kept.push_back(std::move(item));
+        *history = std::move(kept);
+    }
+
+    CHistoryItem state = m_state;
+    if (state.mode != ViewFilterMode::Folders)
+        return;
+    if (losesAll(state))
+        state.folders.Add(above);
+    if (!std::ranges::equal(state.folders, m_state.folders))
+        Apply(std::move(state), Remember::No);
 }
 
 // The shown folder, or one above it, has another path.
 void CViewFilter::OnDirEntryRenamed(const DirEntryRefCountPtr& entry)
 {
-    const auto standsIn = [&](DirEntryRefCountPtr folder) {
-        while (folder && folder != entry)
-            folder = folder->GetParent();
-        return folder != nullptr;
-    };
+    const auto standsIn = [&](const DirEntryRefCountPtr& folder) { return IsAtOrBelow(folder, entry); };
     if (!entry->IsFolder() || std::none_of(m_state.folders.begin(), m_state.folders.end(), standsIn))
         return;
-    if (CFileListController* list = m_browser.GetFileListController())
-        list->SetTitle(GetDescription());
-    Q_EMIT StateChanged();
+    TellNewName();
     Refresh(); // it may have been looked for under its old name
 }

@@ -61,6 +61,7 @@ void CViewFilter::SaveState() const
     for (const QString& label : m_state.catalog.labels)
         labels.append(u'=' + label); // an empty one means "no label"
     set("ViewFilterSavedLabels", labels);
+    set("ViewFilterSavedSearches", m_state.catalog.savedSearches);
     setNumber("CatBrowsingType", m_state.catalog.special);
     QStringList ranges;
     for (const CalendarDateRange& range : m_state.calendarRanges)
@@ -84,6 +85,7 @@ std::optional<CHistoryItem> CViewFilter::LoadState() const
         state.catalog.ratings.push_back(rating.toInt());
     for (const QString& label : GetTexts(key, "ViewFilterSavedLabels"))
         state.catalog.labels.append(label.mid(1));
+    state.catalog.savedSearches = GetTexts(key, "ViewFilterSavedSearches");
     state.catalog.special = key.GetDWORD(QStringLiteral("CatBrowsingType"), 0);
     for (const QString& range : GetTexts(key, "ViewFilterSavedCalDateRanges"))
         state.calendarRanges.push_back({static_cast<orv::FileTime>(range.section(u'-', 0, 0).toULongLong()),

@@ -96,8 +96,10 @@ QJsonArray Rows(const QString& wanted)
 {
     QJsonArray found;
     for (QWidget* widget : QApplication::allWidgets()) {
-        if (!widget->isVisible())
-            continue;
+        if (!widget->isVisible()
+            || !widget->window()->rect().intersects(
+                widget->rect().translated(widget->mapTo(widget->window(), QPoint()))))
+            continue; // a pane behind another one's tab lies outside its window
         if (auto* view = qobject_cast<QAbstractItemView*>(widget); view && view->model()) {
             FindRows(view, view->rootIndex(), wanted, found);
             continue;

@@ -1,0 +1,66 @@
+#include "Products/Mirell/Search/SavedSearchCommands.h"
+
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Search/SavedSearch.h"
+#include "Products/Mirell/Search/SavedSearchUT.h"
+
+using namespace Qt::StringLiterals;
+using orv::Str;
+
+namespace {
+
+constexpr auto s_refused = "<>:\"/\\|"_L1;
+constexpr int LongestName = 128;
+
+bool MayUse(QWidget* owner, const QString& name)
+{
+    const bool isTooLong = name.size() > LongestName;
+    if (isTooLong || std::ranges::any_of(name, [](QChar letter) { return s_refused.contains(letter); })) {
+        MirellMessageBox(owner, Str(isTooLong ? 123038 : 21423), MessageButtons::Ok, MessageIcon::Information);
+        return false;
+    }
+    return !SavedSearchExists(name)
+        || MirellMessageBox(owner, Str(21420), MessageButtons::YesNo, MessageIcon::Question) == MessageAnswer::Yes;
+}
+
+} // namespace
+
+std::optional<QString> AskForSearchName(IBrowser& browser)
+{
+    NameQuestion question{.title = Str(123032), .label = Str(123035), .action = Str(123036), .refused = s_refused};
+    while (const auto name = AskForName(browser.GetFrameWnd(), question)) {
+        if (MayUse(browser.GetFrameWnd(), *name))
+            return name;
+        question.name = *name;
+    }
+    return {};
+}
+
+void ConfirmRenameSavedSearch(IBrowser& browser, const QString& name, const QString& newName)
+{
+    if (!MayUse(browser.GetFrameWnd(), newName))
+        return;
+    if (!RenameSavedSearch(name, newName)) {
+        MirellMessageBox(browser.GetFrameWnd(), Str(123039).arg(name));
+        return;
+    }
+    const SavedSearchUT news(SavedSearchUT::Action::Renamed, name, newName);
+    browser.Notify(&news);
+}
+
+void ConfirmDeleteSavedSearch(IBrowser& browser, const QString& name)
+{
+    if (MirellMessageBox(browser.GetFrameWnd(), Str(21419), MessageButtons::OkCancel, MessageIcon::Question,
+            {.action = Str(124013), .title = name, .picture = u"trash3"_s})
+        != MessageAnswer::Ok)
+        return;
+    if (!DeleteSavedSearch(name)) {
+        MirellMessageBox(browser.GetFrameWnd(), Str(123037).arg(name));
+        return;
+    }
+    const SavedSearchUT news(SavedSearchUT::Action::Deleted, name);
+    browser.Notify(&news);
+}

@@ -1,0 +1,12 @@
+// Naming, renaming and deleting saved searches, with the questions that belong to it. The window's panes are told.
+#pragma once
+
+#include <QString>
+
+#include <optional>
+
+class IBrowser;
+
+[[nodiscard]] std::optional<QString> AskForSearchName(IBrowser& browser); // one that is free, or may be replaced
+void ConfirmRenameSavedSearch(IBrowser& browser, const QString& name, const QString& newName);
+void ConfirmDeleteSavedSearch(IBrowser& browser, const QString& name);

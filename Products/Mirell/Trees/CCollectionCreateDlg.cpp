@@ -1,0 +1,66 @@
+#include "Products/Mirell/Trees/CCollectionCreateDlg.h"
+
+#include "Common/Catalog/Records/TreeRecords.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Trees/CCollectionTreeCombo.h"
+
+#include <QCheckBox>
+
+using orv::Str;
+
+namespace {
+
+QString DefaultName(int32_t attributes)
+{
+    return Str(attributes & CollectionAttribute::Set ? 23411 : attributes & CollectionAttribute::Smart ? 23470 : 23403);
+}
+
+int64_t FindSetOf(const CatalogBranches& collections, int64_t id)
+{
+    int64_t set = 0;
+    for (const CatalogTreeItem& item : GetWayTo(collections, id)) {
+        if (!item.IsSet())
+            break;
+        set = item.id;
+    }
+    return set;
+}
+
+} // namespace
+
+CCollectionCreateDlg::CCollectionCreateDlg(
+    QWidget* owner, const CatalogBranches& collections, int32_t attributes, int64_t near, int width)
+    : CItemNameDlg(owner, DefaultName(attributes), Str(124010), collections,
+        {.kind = CatalogKind::Collection, .name = DefaultName(attributes), .attributes = attributes},
+        FindSetOf(collections, near), width)
+    , m_place(new CCollectionTreeCombo(collections))
+{
+    m_place->SelectCollection(CItemNameDlg::GetParentId());
+    Form().AddRow(Str(124014), m_place);
+    if (CItemNameDlg::GetItem().TakesPictures())
+        m_isTarget = Form().AddCheck(Str(126005), true);
+}
+
+void CCollectionCreateDlg::OfferSelection(int count)
+{
+    if (count > 0)
+        m_addSelection = Form().AddCheck(Str(124022));
+}
+
+CatalogTreeItem CCollectionCreateDlg::GetItem() const
+{
+    CatalogTreeItem item = CItemNameDlg::GetItem();
+    if (m_isTarget && m_isTarget->isChecked())
+        item.attributes |= CollectionAttribute::Target;
+    return item;
+}
+
+int64_t CCollectionCreateDlg::GetParentId() const
+{
+    return m_place->GetCollectionId();
+}
+
+bool CCollectionCreateDlg::AddsSelection() const
+{
+    return m_addSelection && m_addSelection->isChecked();
+}

@@ -1,0 +1,126 @@
+// What is shown follows the catalog: categories, keywords, collections and saved searches get other names or go.
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Settings/CCategoryTreeOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Search/CSearchPreScanDlg.h"
+#include "Products/Mirell/Search/SavedSearch.h"
+#include "Products/Mirell/Search/SavedSearchUT.h"
+#include "Products/Mirell/ViewFilter/CViewFilter.h"
+
+using namespace Qt::StringLiterals;
+using Request = CDatabaseRequestManager;
+
+namespace {
+
+template<class Record, class Operation>
+void LookUp(const CDatabaseAccess& database, Operation read, std::vector<CatalogItem>& items)
+{
+    std::vector<CatalogItem> known;
+    for (const CatalogItem& item : items) {
+        Record record;
+        const CatalogResult result = database.Ask(read, item.id, record);
+        if (result == CatalogResult::Done)
+            known.push_back({item.id, record.NAME});
+        else if (result != CatalogResult::NotFound) // a catalog that is busy says nothing about it
+            known.push_back(item);
+    }
+    items = std::move(known);
+}
+
+CHistoryItem LookUp(CDataManager& data, CHistoryItem state)
+{
+    if (const CDatabaseAccess* database = data.GetDatabase()) {
+        LookUp<CDBCategoryRec>(*database, Request::GetCategoryInfo, state.catalog.categories);
+        LookUp<CDBKeywordRec>(*database, Request::GetKeywordInfo, state.catalog.keywords);
+        LookUp<CDBCollectionRec>(*database, Request::GetCollectionInfo, state.collections);
+    }
+    state.catalog.savedSearches.removeIf([](const QString& name) { return !SavedSearchExists(name); });
+    return state;
+}
+
+} // namespace
+
+void CViewFilter::Update(orv::Observable* /*subject*/, const orv::UpdateType* notification)
+{
+    if (const auto* news = dynamic_cast<const SavedSearchUT*>(notification))
+        OnSavedSearchNews(*news);
+    else if (notification
+        && (notification->code == orv::Notification::CategoriesRefresh
+            || notification->code == orv::Notification::CollectionsRefresh))
+        CheckCatalogItems();
+}
+
+void CViewFilter::OnSavedSearchNews(const SavedSearchUT& news)
+{
+    const bool isShown = m_state.catalog.savedSearches.contains(news.name);
+    if (news.action == SavedSearchUT::Action::Renamed) {
+        const auto rename
+            = [&](CHistoryItem& state) { std::ranges::replace(state.catalog.savedSearches, news.name, news.newName); };
+        rename(m_state);
+        std::ranges::for_each(m_back, rename);
+        std::ranges::for_each(m_forward, rename);
+        if (isShown)
+            TellNewName();
+    } else if (isShown && news.action == SavedSearchUT::Action::Deleted) {
+        CheckCatalogItems();
+    } else if (isShown && news.action == SavedSearchUT::Action::SavedAs) {
+        FilterAgain();
+    }
+}
+
+// Also for what comes back from the history or from the last run.
+void CViewFilter::CheckCatalogItems()
+{
+    m_checkThreads.QuitAll(false);
+    if (m_state.mode != ViewFilterMode::Catalog && m_state.mode != ViewFilterMode::Collections)
+        return;
+    m_checkThreads.Start(u"Check what is shown"_s,
+        [this, port = m_port, state = m_state, data = m_browser.GetDataManager()](auto& quit) {
+            port.Post([this, now = LookUp(*data, state), stop = quit.GetStopToken()] {
+                if (stop.stop_requested())
+                    return;
+                if (now.catalog.IsEmpty() && now.collections.empty()) {
+                    Apply(GetLastFolders(), Remember::No);
+                } else if (now.catalog != m_state.catalog || now.collections != m_state.collections) {
+                    Apply(now, Remember::No);
+                } else {
+                    const QString before = GetDescription();
+                    m_state = now;
+                    if (GetDescription() != before)
+                        TellNewName();
+                }
+            });
+        });
+}
+
+// Their files are read first.
+void CViewFilter::BrowseSavedSearches(CBrowseParam param)
+{
+    if (const auto job = std::exchange(m_job, {}))
+        job->Cancel();
+    param.kind = CBrowseParam::Kind::Search;
+    param.query.allSingleSearches
+        = m_browser.GetOptions()->Get<orv::CCategoryTreeOptions>()->categoryTreeSavedSearchesMatchAll;
+    m_threads.Start(u"Read saved searches"_s,
+        [this, port = m_port, param, names = m_state.catalog.savedSearches, data = m_browser.GetDataManager(),
+            mayScan = !m_keepsPlace && !m_opening](auto& quit) mutable {
+            std::vector<CatalogQuery> toScan;
+            for (const QString& name : names) {
+                const auto search = LoadSavedSearch(name);
+                const CatalogQuery query
+                    = search ? MakeCatalogQuery(*search, *data) : CatalogQuery{.findsNothing = true};
+                param.query.singleSearches.push_back(query);
+                if (search && mayScan && !search->catalogOnly)
+                    toScan.push_back(query);
+            }
+            port.Post([this, param, toScan, stop = quit.GetStopToken()] {
+                for (const CatalogQuery& query : toScan)
+                    if (!stop.stop_requested())
+                        CSearchPreScanDlg::Scan(m_browser, query);
+                if (!stop.stop_requested())
+                    StartBrowse(param);
+            });
+        });
+}
