@@ -30,6 +30,8 @@ private:
     void ForEachField(Visit visit) const;
 
     QLineEdit* m_filter;
+
+protected:
     QTreeWidget* m_tree;
     QPushButton* m_action;
 };

@@ -11,6 +11,7 @@
 #include "Products/Mirell/Chrome/CommandTarget.h"
 #include "Products/Mirell/Controls/FileMimeData.h"
 #include "Products/Mirell/FileList/CFileListControllerBase.h"
+#include "Products/Mirell/ViewFilter/CatalogSelection.h"
 #include "Products/Mirell/ViewFilter/FileTypeFilter.h"
 
 class CFileListController
@@ -35,7 +36,7 @@ public:
     void SelectWhenListed(const CDirRefTable& entries, Then then = Then::Nothing);
 
     // Which files are shown at all. The caption is empty when all are.
-    void ViewBy(::ViewBy viewBy);
+    void ViewBy(::ViewBy viewBy, const CatalogItem& item = {}); // a category or a collection
     [[nodiscard]] QString GetViewByCaption() const;
 
     void ChooseColumns();
@@ -88,5 +89,6 @@ private:
     orv::CThreadStore m_threads; // write into the catalog
     CDirRefTable m_selectWhenListed;
     bool m_thenRename = false;
-    IdSet m_cut; // wait in the clipboard to be moved
+    QString m_viewByName; // of the category or collection, when it was chosen in this run
+    IdSet m_cut;          // wait in the clipboard to be moved
 };
