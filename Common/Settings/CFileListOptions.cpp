@@ -56,8 +56,6 @@ void CFileListOptions::Load()
     const RegKey key = OpenSubKey(u"Columns"_s), tileKey = OpenSubKey(u"TPColumns"_s);
     SetColumns({});
     const int count = std::min(GetInt(key, u"ColCount"_s, 0), s_mostColumns);
-    if (count <= 0)
-        return;
     sortFieldTag = GetInt(key, u"SortFieldTag"_s, -1);
     if (const int tag = GetInt(key, u"UserSortFieldTag"_s, -1); tag != -1)
         userSortFieldTag = tag;

@@ -11,8 +11,10 @@ Each Desktop has a home of its own, so it sees neither the settings nor the pict
 wait for states, never for times. When one fails, a picture of the screen and the program's log stay in the build
 folder, and the message says where.
 """
+import contextlib
 import json
 import os
+import re
 import shutil
 import signal
 import socket
@@ -62,6 +64,8 @@ class Desktop:
         try:
             if kind:
                 self.keep_failure()
+            for program in self.programs:
+                program.tell_waits()
         finally:
             self.end()
 
@@ -100,6 +104,10 @@ class Desktop:
         self.programs.append(program)
         return program
 
+    def start_again(self, name, *arguments):
+        """A later start, which hands its command line to the running copy and ends."""
+        subprocess.run([self.build / "bin" / name, *map(str, arguments)], env=self.env, check=True, timeout=30)
+
 
 class Program:
     def __init__(self, desktop, name, arguments):
@@ -111,11 +119,12 @@ class Program:
         self.process = subprocess.Popen([desktop.build / "bin" / name, *map(str, arguments)], env=env, stdout=self.log.open("w"),
                                         stderr=subprocess.STDOUT)
         self.socket = None
+        self.successor = None  # the process id of the copy that it started in its place
 
     def ask(self, question):
         if self.socket is None:
             def connect():
-                if self.process.poll() is not None:
+                if self.process.poll() is not None and self.successor is None:
                     raise AssertionError(f"the program ended with {self.process.returncode}")
                 try:
                     self.socket = socket.socket(socket.AF_UNIX)
@@ -154,6 +163,20 @@ class Program:
     def wait_title(self, part):
         wait_for(lambda: part in self.title(), f"a window “{part}”")
 
+    def wait_notice(self, part):
+        wait_for(lambda: any(part in window["notice"] for window in self.windows()), f"“{part}” in a status bar")
+
+    def follow_restart(self):
+        """The program starts itself again: the questions go to the new copy from now on."""
+        assert self.process.wait(20) == 0
+        self.socket, self.successor = None, 0
+        self.successor = self.ask({"state": True})["process"]
+
+    def wait_gone(self):
+        self.socket.settimeout(20)
+        assert self.stream.readline() == ""
+        self.successor = None
+
     def wait_idle(self, seconds=30):
         quiet = 0
 
@@ -169,6 +192,12 @@ class Program:
 
     def click(self, name, **how):
         self.click_at(self.find(name), **how)
+
+    def menu(self, *path):
+        """Through the menu bar and its sub-menus: menu("View", "Sort by", "Size")."""
+        for depth, name in enumerate(path):
+            self.click_at(wait_settled(
+                lambda: next((p for p in self.places(name) if p["enabled"] and p.get("depth") == depth), None), f"“{name}” in a menu"))
 
     def click_row(self, text, **how):
         self.click_at(self.row(text), **how)
@@ -215,7 +244,18 @@ class Program:
         assert self.process.wait(10) == 0, f"ended with {self.process.returncode}"
         return time.monotonic() - begin
 
+    def tell_waits(self):
+        """Where the watchdog found the window's thread busy. It depends on the machine, so it fails nothing."""
+        for head, trace in re.findall(r"was (busy for .*), in((?:\n    .*)*)", self.log.read_text(errors="replace")):
+            symbols = re.findall(r"\((\w+)\+0x", trace)
+            own = re.findall(r"/bin/\w+\((\w+)\+0x", trace)
+            names = self.desktop.run("c++filt", "-p", *symbols[:1], *own[:4]).splitlines() if symbols else []
+            print(f"{head}:", " < ".join(name[:60] for name in names))
+
     def kill(self):
+        if self.successor:
+            with contextlib.suppress(ProcessLookupError):
+                os.kill(self.successor, signal.SIGKILL)
         if self.process.poll() is None:
             self.process.kill()
             self.process.wait()

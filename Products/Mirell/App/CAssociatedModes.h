@@ -37,6 +37,7 @@ public:
 
     [[nodiscard]] CDataManager& GetDataManager() const { return m_dataManager; }
     [[nodiscard]] orv::COptions& GetOptions() const { return *m_options; }
+    [[nodiscard]] const std::shared_ptr<orv::COptions>& ShareOptions() const { return m_options; }
 
     AppMode mode = AppMode::None;    // of the frame that is seen
     DirEntryRefCountPtr currentItem; // goes along when the mode is switched

@@ -7,10 +7,14 @@
 #include "Common/PlugIns/MakerNoteModule.h"
 #include "Common/Settings/CColorMgtOptions.h"
 #include "Common/Settings/CGenericOptions.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/UIControls/SaveAs/SaveDialogs.h"
+#include "Common/Utils/CStopwatch.h"
+#include "Common/Utils/FileLog.h"
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/App/CatalogReport.h"
 #include "Products/Mirell/App/CTrayWnd.h"
 #include "Products/Mirell/App/HostCallbacks.h"
 #include "Products/Mirell/App/Watchdog.h"
@@ -20,8 +24,10 @@
 #include "Products/Mirell/Manage/CBrowser.h"
 #include "Products/Mirell/View/Viewer.h"
 
+#include <QDateTime>
 #include <QMessageBox>
 #include <QSocketNotifier>
+#include <QTimer>
 
 #include <fcntl.h>
 #include <unistd.h>
@@ -50,10 +56,7 @@ CMirellApp::CMirellApp(int& argc, char** argv)
     , m_instance(u"MirellHemlar250-Instance"_s, QString::fromUtf16(orv::ApplicationKeyPath) + u"\\ADE"_s)
 {
     setQuitOnLastWindowClosed(false); // hidden frames keep the program going, the last closed group ends it
-    m_modes.onLastGroupClosed = [this] {
-        if (!m_globalOptions->runInTray)
-            quit();
-    };
+    m_modes.onGroupClosed = [this] { OnGroupClosed(); };
     setDesktopFileName(u"MirellDesk"_s);
     setApplicationVersion(u"25.0.0.0"_s);
 }
@@ -77,6 +80,7 @@ int CMirellApp::Run()
 
 bool CMirellApp::InitInstance()
 {
+    const orv::CStopwatch timer(u"Startup time:\ttotal_time:\t<total>\n"_s, orv::CStopwatch::Run::Now);
     std::unique_ptr<QMessageBox> busy;
     const bool isRunningCopy = m_instance.Begin(m_commandLine, [&](std::chrono::milliseconds waited) {
         if (waited > 5s && !busy) {
@@ -97,17 +101,21 @@ bool CMirellApp::InitInstance()
     if (m_globalOptions->useExceptionFilter)
         orv::StartCrashReports(u"Mirell Hemlar"_s, applicationVersion());
     m_options = std::make_shared<orv::COptions>();
-    InstallHostCallbacks(m_modes, m_options, m_port);
+    InstallHostCallbacks(
+        m_modes, [this] { return m_options.load(); }, m_port);
     orv::UseMakerNoteModule();
     InstallSaveDialogs();
     orv::CColorMgtOptions::s_findDefaultProfile
         = [] { return orv::GetColorProfilePath(QString::fromUtf16(orv::StandardProfileName)); };
+    if (!request.catalog.isEmpty())
+        SwitchCatalogFromCommandLine(request.catalog);
     OpenCatalog();
-    StartTheme(m_options->Get<orv::CGenericOptions>()->theme);
+    StartTheme(m_options.load()->Get<orv::CGenericOptions>()->theme);
     EndInOrderOnSignals();
 
     RunRequest(request);
     NoteCrashOfLastRun();
+    WatchVolumes();
     if (m_globalOptions->runInTray || m_globalOptions->showTrayIcon)
         m_tray = std::make_unique<CTrayWnd>();
     m_trayCommands = std::make_unique<TrayCommands>();
@@ -123,19 +131,39 @@ void CMirellApp::ExitInstance()
     m_trayCommands.reset();
     m_tray.reset();
     m_catalogOpener.join();
-    m_options->SaveAll();
+    m_volumes.Stop();
+    WriteCatalogReport(*m_pDataManager);
+    m_options.load()->SaveAll();
     m_globalOptions->Save();
     SettingsKey().SetDWORD(s_crashFlag, 0);
+    orv::WriteFileLog(orv::GetLogPath(u"exit.tsv"_s),
+        u"\nProgram exited successfully at: "_s
+            + QDateTime::currentDateTimeUtc().toString(u"ddd MMM d hh:mm:ss yyyy\n"));
+    if (m_restartWith && !orv::StartProgram(u"MirellDesk"_s, *m_restartWith))
+        qWarning("the program can't start itself again");
 }
 
-void CMirellApp::OpenCatalog()
+// Settings are written when their window goes, so the next start looks like the window that was closed last.
+void CMirellApp::OnGroupClosed()
 {
-    // A catalog is named by its description file and lies in the folder beside it.
-    const QString file = m_globalOptions->dbFile;
-    m_pDataManager = std::make_unique<CDataManager>(DataManagerInit{file.left(file.lastIndexOf(u'.'))});
-    m_catalogOpener = std::thread([this] {
-        if (!m_pDataManager->ConnectCatalog())
-            m_port.Post([this] { Say(m_pDataManager->GetConnectError()); });
+    m_globalOptions->Save();
+    if (!m_modes.GetGroups().empty())
+        m_options = m_modes.GetGroups().front()->ShareOptions();
+    else if (!m_globalOptions->runInTray)
+        quit();
+}
+
+void CMirellApp::WatchVolumes()
+{
+    m_volumes.Start([this](const std::vector<orv::Volume>& arrived, const std::vector<orv::Volume>& removed) {
+        m_port.Post([this, arrived, removed] {
+            m_modes.ForEachBrowser([&](IBrowser& browser) {
+                for (const orv::Volume& volume : removed)
+                    browser.OnVolumeChanged(volume, false);
+                for (const orv::Volume& volume : arrived)
+                    browser.OnVolumeChanged(volume, true);
+            });
+        });
     });
 }
 
@@ -153,7 +181,10 @@ void CMirellApp::RunRequest(const StartRequest& request)
     using Action = StartRequest::Action;
     switch (request.action) {
     case Action::Kill:
-        CloseAll();
+        DismissDialogsThen([this] { CloseAll(); });
+        break;
+    case Action::OpenViewWindow:
+        OpenViewWindow({}, request.viewer);
         break;
     case Action::NotUnderstood:
         if (m_modes.GetGroups().empty())
@@ -249,7 +280,12 @@ void CMirellApp::TakeHandedOver(const HandedOver& commandLine)
 {
     if (!commandLine.activationToken.isEmpty())
         qputenv("XDG_ACTIVATION_TOKEN", commandLine.activationToken); // the next window that comes to the front uses it
-    RunRequest(ParseCommandLine(commandLine.arguments, commandLine.currentFolder));
+    const StartRequest request = ParseCommandLine(commandLine.arguments, commandLine.currentFolder);
+    if (!request.catalog.isEmpty() && !SwitchCatalogFromCommandLine(request.catalog)
+        && MirellMessageBox(GetFrontFrame(), Str(22823).arg(request.catalog), MessageButtons::YesNo)
+            != MessageAnswer::Yes)
+        return;
+    RunRequest(request);
     m_modes.BringModeFramesToFront();
 }
 
@@ -272,18 +308,42 @@ void CMirellApp::EndInOrderOnSignals()
     if (pipe2(ends, O_CLOEXEC | O_NONBLOCK) != 0)
         return;
     connect(new QSocketNotifier(ends[0], QSocketNotifier::Read, this), &QSocketNotifier::activated, this, [this] {
-        const auto groups = m_modes.GetGroups(); // asks no questions: somebody is waiting
-        for (const auto& group : groups)
-            m_modes.CloseGroup(group->GetFrames().front());
+        for (char bytes[16]; read(ends[0], bytes, sizeof bytes) > 0;) { }
+        DismissDialogsThen([this] {
+            const auto groups = m_modes.GetGroups(); // asks no questions: somebody is waiting
+            for (const auto& group : groups)
+                m_modes.CloseGroup(group->GetFrames().front());
+            exit();
+        });
     });
     for (const int signal : {SIGTERM, SIGINT, SIGHUP})
         std::signal(signal, [](int) { static_cast<void>(write(ends[1], "", 1)); });
 }
 
+// A window must not go while one of its commands still waits for an answer.
+void CMirellApp::DismissDialogsThen(const std::function<void()>& then)
+{
+    QWidget* const open = activePopupWidget() ? activePopupWidget() : activeModalWidget();
+    if (!open)
+        return then();
+    open->close();
+    QTimer::singleShot(10ms, this, [this, then] { DismissDialogsThen(then); });
+}
+
+CModeFrameWnd* CMirellApp::GetFrontFrame() const
+{
+    CModeFrameWnd* front = nullptr;
+    m_modes.ForEachModeFrame([&](IModeInterface& frame) {
+        if (CModeFrameWnd* window = frame.GetFrameWnd(); window->isVisible() && (!front || window->isActiveWindow()))
+            front = window;
+    });
+    return front;
+}
+
 void CMirellApp::Say(const QString& sentence)
 {
-    if (!m_modes.GetGroups().empty())
-        m_modes.GetGroups().front()->GetFrames().front()->GetFrameWnd()->StatusBar()->ShowNotice(sentence);
+    if (CModeFrameWnd* frame = GetFrontFrame())
+        frame->StatusBar()->ShowNotice(sentence);
 }
 
 bool CMirellApp::IsBusy() const

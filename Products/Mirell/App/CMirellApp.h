@@ -1,11 +1,12 @@
 // CMirellApp: the application object of the main program.
 //
 // It brings the program up and down in order and owns what lives for the whole run: the window groups, the open
-// catalog, the settings of the first window. The catalog opens on a thread from the first moment, so the first
+// catalog, the settings of the oldest window. The catalog opens on a thread from the first moment, so the first
 // window doesn't wait for it.
 #pragma once
 
 #include "Common/Platform/Programs.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/Settings/CGlobalOptions.h"
 #include "Common/Threads/UiPort.h"
 #include "Common/Utils/LockedRefPtr.h"
@@ -16,9 +17,11 @@
 
 #include <QApplication>
 
+#include <atomic>
 #include <thread>
 
 class CBrowser;
+class CModeFrameWnd;
 class CTrayWnd;
 class Viewer;
 
@@ -51,22 +54,32 @@ private:
     void ExitInstance();
 
     void OpenCatalog();
+    bool SwitchCatalogFromCommandLine(const QString& descriptor); // false: another one is open
+    void OfferNewCatalog();
+    void BeginNewCatalog(CModeFrameWnd* frame);
+
+    void OnGroupClosed();
+    void WatchVolumes();
+    void DismissDialogsThen(const std::function<void()>& then);
+    [[nodiscard]] CModeFrameWnd* GetFrontFrame() const; // null while no window is seen
     [[nodiscard]] std::shared_ptr<orv::COptions> GetOptionsForNewGroup();
     void RunRequest(const StartRequest& request);
     void SelectInManageWindow(const DirEntryRefCountPtr& entry);
     void TakeHandedOver(const HandedOver& commandLine);
     void NoteCrashOfLastRun();
     void EndInOrderOnSignals();
-    void Say(const QString& sentence); // quietly, in the status bar of the first window
+    void Say(const QString& sentence); // quietly, in the status bar of the window in front
 
     const HandedOver m_commandLine;
     SingleInstance m_instance;
     orv::UiPort m_port{this};
     const orv::CProgramMark m_mark{QStringLiteral("MirellDesk")};
     orv::LockedRefPtr<orv::CGlobalOptions> m_globalOptions;
-    std::shared_ptr<orv::COptions> m_options;
+    std::atomic<std::shared_ptr<orv::COptions>> m_options; // of the oldest window; workers read them too
     std::unique_ptr<CDataManager> m_pDataManager;
     std::thread m_catalogOpener;
+    std::optional<QStringList> m_restartWith; // the command line with which the program starts itself at its end
+    orv::CVolumeWatch m_volumes;
     std::unique_ptr<TrayCommands> m_trayCommands;
     std::unique_ptr<CTrayWnd> m_tray; // when the settings ask for it
     ModeRegistry m_modes;

@@ -11,6 +11,7 @@ CTrayWnd::CTrayWnd()
     : m_icon(QApplication::windowIcon())
 {
     m_menu.addAction(CommandName(2111), [] { TheApp()->OpenManageWindow(); });
+    m_menu.addAction(CommandName(2112), [] { TheApp()->OpenViewWindow({}); });
     m_menu.setDefaultAction(m_menu.addAction(Str(22101), [] { ShowAboutBox(nullptr); }));
     m_menu.addSeparator();
     m_menu.addAction(CommandName(2110), [] { TheApp()->CloseAll(); });

@@ -16,7 +16,7 @@
 
 using namespace Qt::StringLiterals;
 
-void InstallHostCallbacks(ModeRegistry& modes, std::shared_ptr<orv::COptions> options, const orv::UiPort& ui)
+void InstallHostCallbacks(ModeRegistry& modes, const OptionsSource& options, const orv::UiPort& ui)
 {
     // Windows live on one thread, news come from many.
     const auto tell = [&modes, ui](auto operation) {
@@ -27,7 +27,7 @@ void InstallHostCallbacks(ModeRegistry& modes, std::shared_ptr<orv::COptions> op
         };
     };
     const auto setting = [options]<class Group>(orv::Option<bool> Group::*member) {
-        return [options, member] { return ((*options->Get<Group>().Lock()).*member).Get(); };
+        return [options, member] { return ((*options()->Get<Group>().Lock()).*member).Get(); };
     };
 
     BrowseHostCallbacks host;

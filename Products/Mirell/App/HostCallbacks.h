@@ -6,5 +6,7 @@
 
 class ModeRegistry;
 
+using OptionsSource = std::function<std::shared_ptr<orv::COptions>()>; // any thread
+
 // Before the first data manager is made. The callbacks come from any thread; `ui` leads to the thread of the windows.
-void InstallHostCallbacks(ModeRegistry& modes, std::shared_ptr<orv::COptions> options, const orv::UiPort& ui);
+void InstallHostCallbacks(ModeRegistry& modes, const OptionsSource& options, const orv::UiPort& ui);

@@ -28,8 +28,8 @@ void ModeRegistry::CloseGroup(const IModeInterface* frame)
         // A window saves its settings last of all, into options that the group owns.
         QObject::connect(window, &QObject::destroyed, [group] {});
     }
-    if (m_groups.empty() && onLastGroupClosed)
-        onLastGroupClosed();
+    if (onGroupClosed)
+        onGroupClosed();
 }
 
 void ModeRegistry::CloseAllModeFrames()

@@ -44,7 +44,7 @@ public:
     [[nodiscard]] const std::vector<std::shared_ptr<CAssociatedModes>>& GetGroups() const { return m_groups; }
 
     void CloseGroup(const IModeInterface* frame); // all windows of the frame's group
-    std::function<void()> onLastGroupClosed;
+    std::function<void()> onGroupClosed;
     void CloseAllModeFrames(); // each window may refuse
 
     // Frames are collected first: one that closes meanwhile doesn't disturb the walk.

@@ -23,6 +23,7 @@ bool TakeSwitch(const QByteArray& word, StartRequest& request)
     using Order = ViewerStartOptions::Order;
     const std::map<QByteArray, std::function<void()>> switches{
         {"--view", [&] { request.action = Action::OpenViewWindow; }},
+        {"--si", [&] { request.action = Action::SelectImages; }},
         {"--tray", [&] { request.action = Action::StayHidden; }},
         {"--kill", [&] { request.action = Action::Kill; }},
         {"--select-images", [&] { request.action = Action::SelectImages; }},
@@ -46,12 +47,14 @@ StartRequest ParseCommandLine(const QList<QByteArray>& arguments, const QString&
     using Action = StartRequest::Action;
     StartRequest request;
     QStringList files, folders;
-    bool onlyNames = false;
+    bool onlyNames = false, namesCatalog = false;
     for (const QByteArray& argument : arguments) {
         if (argument.isEmpty())
             continue;
         if (!onlyNames && argument == "--") {
             onlyNames = true;
+        } else if (!onlyNames && (argument == "--database" || argument == "--db")) {
+            namesCatalog = true;
         } else if (!onlyNames && argument.startsWith("--")) {
             if (!TakeSwitch(argument, request)) {
                 request.action = Action::NotUnderstood;
@@ -64,6 +67,13 @@ StartRequest ParseCommandLine(const QList<QByteArray>& arguments, const QString&
         }
     }
 
+    if (namesCatalog) {
+        const auto isDescriptor = [](const QString& path) { return path.endsWith(u".dbin", Qt::CaseInsensitive); };
+        for (const QString& file : std::as_const(files))
+            if (isDescriptor(file))
+                request.catalog = file;
+        files.removeIf(isDescriptor);
+    }
     if (request.action == Action::SelectImages) {
         request.paths = files;
         if (files.isEmpty())

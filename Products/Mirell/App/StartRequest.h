@@ -5,6 +5,7 @@
 //     MirellDesk FOLDER                       browses the folder
 //     MirellDesk --select-images FILE         shows the picture in its folder
 //     MirellDesk --view | --tray | --kill     a View window; nothing yet; end the running program
+//     MirellDesk --database CATALOG.dbin      works with this catalog from now on
 // With files also: --fullscreen, --slideshow, --seq:forward, --seq:reverse, --seq:random
 //
 // Only words that begin with "--" are switches: "/media" is a folder here. After "--" everything is a file.
@@ -32,6 +33,7 @@ struct StartRequest {
     Action action = Action::OpenManageWindow;
     ViewerStartOptions viewer;
     QStringList paths;     // absolute, in the form of Common/Platform/FileName.h
+    QString catalog;       // its descriptor; empty: the usual one
     QString notUnderstood; // the word
 };
 

@@ -21,6 +21,16 @@ int TraceSignal()
     return SIGRTMIN + 3;
 }
 
+// On a busy machine a thread is also late because it didn't get its turn.
+std::chrono::milliseconds GetProcessorTime(pthread_t thread)
+{
+    clockid_t clock = 0;
+    timespec used{};
+    if (pthread_getcpuclockid(thread, &clock) == 0)
+        clock_gettime(clock, &used);
+    return std::chrono::milliseconds(used.tv_sec * 1000 + used.tv_nsec / 1'000'000);
+}
+
 } // namespace
 
 Watchdog::Watchdog()
@@ -39,6 +49,7 @@ void Watchdog::Watch(std::stop_token stop)
     using Clock = std::chrono::steady_clock;
     for (; !stop.stop_requested(); std::this_thread::sleep_for(20ms)) {
         const Clock::time_point asked = Clock::now();
+        const std::chrono::milliseconds usedBefore = GetProcessorTime(m_watched);
         m_answered = false;
         QMetaObject::invokeMethod(
             &m_window, [this] { m_answered = true; }, Qt::QueuedConnection);
@@ -57,7 +68,8 @@ void Watchdog::Watch(std::stop_token stop)
         const std::unique_ptr<char*, decltype(&free)> names(backtrace_symbols(s_frames, s_frameCount), free);
         for (int i = 2; names && i < s_frameCount; ++i) // without the handler
             trace += QByteArray("\n    ") + names.get()[i];
-        qCWarning(logWatchdog, "the window thread was busy for %d ms in%s", static_cast<int>(busy.count()),
+        qCWarning(logWatchdog, "the window thread was busy for %d ms, %d of them computing, in%s",
+            static_cast<int>(busy.count()), static_cast<int>((GetProcessorTime(m_watched) - usedBefore).count()),
             trace.constData());
     }
 }

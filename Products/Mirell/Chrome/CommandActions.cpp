@@ -2,6 +2,7 @@
 
 #include "Common/ThemeLib/Theme.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CMirellUsageTracker.h"
 #include "Products/Mirell/Chrome/CommandTarget.h"
 
 #include <QAction>
@@ -32,27 +33,18 @@ QJsonDocument ReadResource(const QString& path)
     return document;
 }
 
-QHash<int, QString> ReadTable(const QString& path)
-{
-    QHash<int, QString> table;
-    const QJsonObject entries = ReadResource(path).object();
-    for (auto entry = entries.begin(); entry != entries.end(); ++entry)
-        table.insert(entry.key().toInt(), entry->toString());
-    return table;
-}
-
 // "Name" or "Sentence for the status bar\nName"
 QString CommandText(int id)
 {
     static const QHash<int, QString> s_texts
-        = ReadTable(u":/%1/menus/commands.json"_s.arg(ResourceLibrary::LanguageId()));
+        = ReadCommandTable(u":/%1/menus/commands.json"_s.arg(ResourceLibrary::LanguageId()));
     const auto found = s_texts.constFind(id);
     return found != s_texts.constEnd() ? *found : ResourceLibrary::Has(id) ? orv::Str(id) : QString();
 }
 
 QString IconName(int id)
 {
-    static const QHash<int, QString> s_icons = ReadTable(u":/icons/commands.json"_s);
+    static const QHash<int, QString> s_icons = ReadCommandTable(u":/icons/commands.json"_s);
     return s_icons.value(id);
 }
 
@@ -75,6 +67,15 @@ void HideEmptySubMenus(const QList<QAction*>& actions)
 }
 
 } // namespace
+
+QHash<int, QString> ReadCommandTable(const QString& path)
+{
+    QHash<int, QString> table;
+    const QJsonObject entries = ReadResource(path).object();
+    for (auto entry = entries.begin(); entry != entries.end(); ++entry)
+        table.insert(entry.key().toInt(), entry->toString());
+    return table;
+}
 
 QString CommandName(int id, NameStyle style)
 {
@@ -114,6 +115,7 @@ QAction* CommandActions::Get(int id)
     if (const QString icon = IconName(id); !icon.isEmpty())
         action->setIcon(ThemeIcon(icon));
     connect(action, &QAction::triggered, this, [this, id] {
+        CMirellUsageTracker::Note(id);
         m_target->OnCmdMsg(id, nullptr);
         ScheduleUpdate();
     });
@@ -235,7 +237,7 @@ QMenu* CommandActions::MakeSubMenu(int number, int index, QWidget* parent)
 void CommandActions::Update(int id, QAction* action)
 {
     CmdUI ui{id};
-    action->setVisible(m_target->OnCmdMsg(id, &ui));
+    action->setVisible(m_target->OnCmdMsg(id, &ui) && ui.isShown);
     action->setEnabled(ui.enabled);
     action->setCheckable(ui.checkable);
     if (ui.checkable)

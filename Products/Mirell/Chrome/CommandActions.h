@@ -20,6 +20,7 @@ class QWidget;
 enum class NameStyle { Plain, Mnemonic };
 [[nodiscard]] QString CommandName(int id, NameStyle style = NameStyle::Plain);
 [[nodiscard]] QString CommandHint(int id); // one sentence for the status bar, or empty
+[[nodiscard]] QHash<int, QString> ReadCommandTable(const QString& resource); // a text for each number
 
 class CommandActions : public QObject {
     Q_OBJECT

@@ -14,7 +14,7 @@
 // What a menu or tool bar shows of a command. Update handlers change what differs from this.
 struct CmdUI {
     int id;
-    bool enabled = true;
+    bool isShown = true, enabled = true;
     bool checkable = false, checked = false;
     QString text = {}; // empty: the command's own
 };

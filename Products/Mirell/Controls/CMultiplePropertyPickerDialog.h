@@ -39,6 +39,8 @@ private:
 
     QHBoxLayout* m_columns;
     QLineEdit* m_filter;
+
+protected:
     QTreeWidget* m_tree;
     QPushButton* m_action;
 };

@@ -38,8 +38,12 @@ protected:
     {
         if (format == u"text/uri-list")
             return Join("", "\r\n");
-        if (format == u"text/plain")
-            return orv::ToDisplayName(m_paths.join(u'\n'));
+        if (format == u"text/plain") {
+            QStringList lines;
+            for (const QString& path : m_paths)
+                lines.append(orv::ToDisplayName(path));
+            return lines.join(u'\n');
+        }
         if (format == u"text/html")
             return QString::fromLatin1(Join("<IMG src=\"", "\">"));
         if (format == QLatin1String(s_kdeCut))
@@ -75,7 +79,7 @@ QString FromUrl(const QUrl& url)
 {
     if (!url.isLocalFile() || !url.host().isEmpty())
         return {};
-    const QByteArray encoded = url.toEncoded(QUrl::FullyEncoded | QUrl::RemoveScheme | QUrl::RemoveAuthority);
+    const QByteArray encoded = url.path(QUrl::FullyEncoded).toLatin1();
     return orv::FromFileBytes(QByteArray::fromPercentEncoding(encoded).toStdString());
 }
 

@@ -12,6 +12,7 @@
 #include "Products/Mirell/Controls/FileMimeData.h"
 #include "Products/Mirell/FileList/CExcludedDriveWarning.h"
 #include "Products/Mirell/FileList/CFileListControllerBase.h"
+#include "Products/Mirell/ViewFilter/CatalogSelection.h"
 #include "Products/Mirell/ViewFilter/FileTypeFilter.h"
 
 class CWrapperWnd;
@@ -41,7 +42,7 @@ public:
     void SelectWhenListed(const CDirRefTable& entries, Then then = Then::Nothing);
 
     // Which files are shown at all. The caption is empty when all are.
-    void ViewBy(::ViewBy viewBy);
+    void ViewBy(::ViewBy viewBy, const CatalogItem& item = {}); // a category or a collection
     [[nodiscard]] QString GetViewByCaption() const;
 
     void ChooseColumns();
@@ -105,5 +106,6 @@ private:
     orv::ThreadId m_exclusionSearch = 0;
     bool m_thenRename = false;
     bool m_fadesIn = false; // the next listing
-    IdSet m_cut;            // wait in the clipboard to be moved
+    QString m_viewByName; // of the category or collection, when it was chosen in this run
+    IdSet m_cut;          // wait in the clipboard to be moved
 };

@@ -59,6 +59,8 @@ void CFileListController::TakeViewCommands()
             [this, style = style, filmstrip = filmstrip] {
                 FileListOptions()->filmStripMode = filmstrip;
                 SetStyle(style);
+                if (FileListOptions()->groupingFieldTag != -1)
+                    GetBrowser().GetViewFilter()->RegroupListing();
             },
             [this, style = style, filmstrip = filmstrip](CmdUI& ui) {
                 ui.checkable = true;
@@ -121,7 +123,7 @@ void CFileListController::TakeArrangeCommands()
         },
         [this](CmdUI& ui) {
             ui.checkable = true;
-            ui.checked = GetSort().field == ui.id - firstSort;
+            ui.checked = GetSort().manual == ListingSort::Manual::None && GetSort().field == ui.id - firstSort;
         });
     for (const bool descending : {false, true})
         On(
@@ -157,7 +159,11 @@ void CFileListController::TakeArrangeCommands()
         {12159, MDSF_FILE_SIZE},
         {12160, MDSF_FILE_LOCATION},
         {12161, MDSF_IMAGE_PROPERTIES},
-        {12162, 24}, // tagged
+        {12162, 24},  // tagged
+        {12163, 28},  // edited or developed
+        {12164, 509}, // country
+        {12165, 507}, // and state
+        {12166, 505}, // and city
         {12167, -1},
         {22342, MDSF_DB_LABEL},
     };
@@ -233,9 +239,15 @@ void CFileListController::TakeAssignCommands()
         12021, [this] { ToggleTag(); }, hasFiles);
 }
 
-void CFileListController::ViewBy(::ViewBy viewBy)
+void CFileListController::ViewBy(::ViewBy viewBy, const CatalogItem& item)
 {
-    FileListOptions()->viewByRating = static_cast<int>(viewBy);
+    {
+        const auto options = FileListOptions().Lock();
+        options->viewByRating = static_cast<int>(viewBy);
+        options->viewByCategoryID = viewBy == ::ViewBy::Category ? item.id : 0;
+        options->viewByCollectionID = viewBy == ::ViewBy::Collection ? static_cast<int>(item.id) : -1;
+    }
+    m_viewByName = item.name;
     GetBrowser().GetViewFilter()->FilterAgain();
     Q_EMIT ViewChanged();
 }
@@ -243,7 +255,7 @@ void CFileListController::ViewBy(::ViewBy viewBy)
 QString CFileListController::GetViewByCaption() const
 {
     const QString shown = DescribeViewBy(static_cast<::ViewBy>(static_cast<int>(FileListOptions()->viewByRating)));
-    return shown.isEmpty() ? QString() : orv::Str(122071).arg(shown);
+    return shown.isEmpty() ? QString() : orv::Str(122071).arg(m_viewByName.isEmpty() ? shown : m_viewByName);
 }
 
 void CFileListController::ChooseColumns()

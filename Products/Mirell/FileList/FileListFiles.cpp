@@ -180,6 +180,8 @@ void CFileListController::BeginDrag()
         return;
     auto* drag = new QDrag(GetListCtrl());
     drag->setMimeData(MakeFileMimeData(selection).release());
+    if (QApplication::mouseButtons() & Qt::RightButton)
+        CMyDropTargetHandler::AskOnDrop(*drag->mimeData());
     drag->setPixmap(MakeDragPicture(selection.GetCount()));
     drag->setHotSpot({-8, -8});
     drag->exec(Qt::CopyAction | Qt::MoveAction | Qt::LinkAction, Qt::MoveAction);

@@ -8,12 +8,16 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Chrome/CommandActions.h"
 #include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 
+#include <QMenu>
 #include <QMimeData>
 
 namespace {
+
+constexpr QLatin1StringView s_asks{"application/x-mirell-ask-on-drop"};
 
 bool IsOnVolumeOf(const QStringList& paths, const QString& folder)
 {
@@ -64,11 +68,45 @@ Qt::DropAction CMyDropTargetHandler::ChooseEffect(
 void CMyDropTargetHandler::OnDrop(
     IBrowser& browser, const QMimeData& data, const DirEntryRefCountPtr& folder, Qt::DropAction effect)
 {
-    if (effect == Qt::LinkAction)
+    if (data.hasFormat(s_asks))
+        OnDropEx(browser, data, folder);
+    else if (effect == Qt::LinkAction)
         CreateLinks(browser, GetFilePaths(data), folder);
     else if (effect != Qt::IgnoreAction)
         CFileOperation::Paste(
             browser, data, folder, effect == Qt::MoveAction ? FileTransfer::Move : FileTransfer::Copy);
+}
+
+void CMyDropTargetHandler::AskOnDrop(QMimeData& data)
+{
+    data.setData(s_asks, "1");
+}
+
+void CMyDropTargetHandler::OnDropEx(IBrowser& browser, const QMimeData& data, const DirEntryRefCountPtr& folder)
+{
+    constexpr Qt::DropActions offered = Qt::CopyAction | Qt::MoveAction | Qt::LinkAction;
+    // The menu opens when the drag has ended, and its data with it.
+    const auto kept = std::make_shared<QMimeData>();
+    kept->setUrls(data.urls());
+    const Qt::DropActions allowed = GetAllowedEffects(GetFilePaths(data), folder->GetPath(), offered);
+    const Qt::DropAction usual = ChooseEffect(data, folder->GetPath(), offered, Qt::NoModifier);
+
+    auto* menu = new QMenu(browser.GetFrameWnd());
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    constexpr std::pair<int, Qt::DropAction> choices[]
+        = {{2127, Qt::MoveAction}, {2128, Qt::CopyAction}, {2129, Qt::LinkAction}};
+    for (const auto& [command, effect] : choices) {
+        if (!(allowed & effect))
+            continue;
+        QAction* choice = menu->addAction(CommandName(command, NameStyle::Mnemonic), menu,
+            [&browser, kept, folder, effect = effect] { OnDrop(browser, *kept, folder, effect); });
+        if (effect == usual)
+            menu->setDefaultAction(choice);
+    }
+    menu->addSeparator();
+    menu->addAction(CommandName(2130, NameStyle::Mnemonic));
+    QMetaObject::invokeMethod(
+        menu, [menu, at = QCursor::pos()] { menu->popup(at); }, Qt::QueuedConnection);
 }
 
 void CreateLinks(IBrowser& browser, const QStringList& paths, const DirEntryRefCountPtr& folder)

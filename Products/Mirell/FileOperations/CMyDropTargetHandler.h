@@ -18,6 +18,12 @@ public:
         const QMimeData& data, const QString& folder, Qt::DropActions offered, Qt::KeyboardModifiers keys);
     static void OnDrop(
         IBrowser& browser, const QMimeData& data, const DirEntryRefCountPtr& folder, Qt::DropAction effect);
+
+    // For a drag with the right button: where it lands, a menu asks what to do.
+    static void AskOnDrop(QMimeData& data);
+
+private:
+    static void OnDropEx(IBrowser& browser, const QMimeData& data, const DirEntryRefCountPtr& folder);
 };
 
 // Symbolic links to these in the folder, on a worker. A name that is taken gets a number.

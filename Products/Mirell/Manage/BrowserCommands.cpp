@@ -40,8 +40,9 @@ int GetHelpTopic(FocusPaneId pane)
 bool CBrowser::OnCmdMsg(int id, CmdUI* ui)
 {
     CommandTarget* pane = IsActivated() ? GetActiveTarget() : nullptr;
-    return (pane && pane->OnCmdMsg(id, ui)) || (m_fileList && m_fileList->OnCmdMsg(id, ui))
-        || (m_properties && m_properties->OnCmdMsg(id, ui)) || CModeFrameWnd::OnCmdMsg(id, ui);
+    return (pane && pane->OnCmdMsg(id, ui)) || (id == 2031 && m_filter && OnDeleteFromCollection(ui))
+        || (m_fileList && m_fileList->OnCmdMsg(id, ui)) || (m_properties && m_properties->OnCmdMsg(id, ui))
+        || CModeFrameWnd::OnCmdMsg(id, ui);
 }
 
 void CBrowser::TakeCommands()

@@ -1,5 +1,6 @@
 // What the Manage window does with single items: captions, links, favourites, and clicks on the signs of a thumbnail.
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/Settings/COptions.h"
@@ -13,8 +14,10 @@
 #include "Products/Mirell/Manage/CBrowser.h"
 #include "Products/Mirell/Manage/CSetCaptionDlg.h"
 #include "Products/Mirell/Properties/CPropertyBar2.h"
+#include "Products/Mirell/Trees/Assignment.h"
 #include "Products/Mirell/Trees/CFavoritesTree.h"
 #include "Products/Mirell/Trees/CFavoritesTreeBar.h"
+#include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QFileDialog>
 #include <QMenu>
@@ -70,6 +73,34 @@ void CBrowser::AddToFavorites()
                 MirellMessageBox(this, Str(124021));
         });
     });
+}
+
+// While a collection is shown, deleting takes pictures out of it; their files stay.
+bool CBrowser::OnDeleteFromCollection(CmdUI* ui)
+{
+    const CHistoryItem& state = m_filter->GetState();
+    if (state.mode != ViewFilterMode::Collections)
+        return false;
+    if (ui) {
+        ui->text = Str(121106);
+        ui->enabled = state.collections.size() == 1 && m_fileList->GetSelectedCount() > 0;
+        return true;
+    }
+    Workers().Start(u"Look at a collection"_s,
+        [this, port = Port(), &data = *GetDataManager(), shown = state.collections.front(),
+            pictures = m_fileList->GetSelection()](auto&) {
+            CDBCollectionRec record;
+            if (!data.IsConnected() || !data.GetCollectionHelper()->GetCollectionInfo(shown.id, record))
+                return; // it has gone, and the list is about to follow
+            port.Post(
+                [=, this, item = CatalogTreeItem{CatalogKind::Collection, shown.id, shown.name, 0, record.ATTRIBS}] {
+                    if (item.TakesPictures())
+                        ChangeAssignment(*this, Workers(), Port(), item, pictures, Assignment::Take);
+                    else
+                        MirellMessageBox(this, Str(121105).arg(item.name));
+                });
+        });
+    return true;
 }
 
 void CBrowser::AskForLinks()

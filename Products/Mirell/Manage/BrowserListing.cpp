@@ -1,12 +1,33 @@
 // The commands of the Manage window that change what its list shows, and in which order.
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Metadata/CMetadataFieldDefn.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Controls/CSinglePropertyPickerDialog.h"
+#include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/FileList/FileListHeader.h"
 #include "Products/Mirell/Manage/CBrowser.h"
 #include "Products/Mirell/Manage/CFiltersDlg.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
+
+#include <QApplication>
+#include <QLineEdit>
+#include <QMenu>
+
+namespace {
+
+constexpr int FirstSortCommand = 56501; // plus the number of the field
+
+QString NameOfField(int field)
+{
+    return CMetadataFieldDefn::GetBuiltIn(field).GetDisplayName().replace(u'&', QLatin1String("&&"));
+}
+
+} // namespace
 
 void CBrowser::TakeListingCommands()
 {
@@ -18,6 +39,91 @@ void CBrowser::TakeListingCommands()
         2157, [this] { m_filter->GoUp(); },
         [this](CmdUI& ui) { ui.enabled = m_activePane == FocusPaneId::FileList && m_filter && m_filter->CanGoUp(); });
     On(21777, [this] { BrowsePicturesLibrary(); });
+
+    const auto options = [this] { return GetOptions()->Get<orv::CFileListOptions>(); };
+    On(
+        2398, [this] { Refresh(); }, [this](CmdUI& ui) { ui.enabled = m_filter && !GetBrowsedFolders().IsEmpty(); });
+    On(
+        2399,
+        [this, options] {
+            const bool watches = !options()->autoRefresh;
+            options()->autoRefresh = watches;
+            if (watches)
+                Refresh();
+        },
+        [options](CmdUI& ui) {
+            ui.checkable = true;
+            ui.checked = options()->autoRefresh;
+        });
+    TakeSortCommands();
+}
+
+// A camera on a cable puts each new picture in front of the person, unless they are typing about another one.
+void CBrowser::OnFilesAppeared(const CDirRefTable& entries)
+{
+    const bool isInUse = QApplication::activeModalWidget() || QApplication::activePopupWidget()
+        || qobject_cast<QLineEdit*>(QApplication::focusWidget()) || m_activePane == FocusPaneId::Properties;
+    if (isInUse || !GetOptions()->Get<orv::CFileListOptions>()->autoSelectNewFiles)
+        return;
+    CDirRefTable files;
+    for (const DirEntryRefCountPtr& entry : entries)
+        if (entry->IsFile() && !entry->IsXmpFile() && !entry->IsHidden() && !m_fileList->GetGroups()->Contains(entry))
+            files.Add(entry);
+    if (!files.IsEmpty())
+        m_fileList->SelectWhenListed(files);
+}
+
+// Sorting
+
+void CBrowser::TakeSortCommands()
+{
+    const auto userField = [this] { return GetOptions()->Get<orv::CFileListOptions>()->userSortFieldTag; };
+    On(2422, [this] { PickSortField(); });
+    On(
+        2423, [this, userField] { m_filter->SortBy(*userField(), false); },
+        [this, userField](CmdUI& ui) {
+            const std::optional<int> field = userField();
+            ui.isShown = ui.checkable = ui.enabled = field && m_filter;
+            if (!ui.isShown)
+                return;
+            ui.text = NameOfField(*field);
+            ui.checked = !m_filter->HasCustomOrder() && m_filter->GetSort().field == *field;
+        });
+    connect(&Actions(), &CommandActions::MenuAboutToShow, this, [this](QMenu* menu) {
+        if (menu->actions().contains(Actions().Get(2422)))
+            FillColumnMenu(*menu);
+    });
+}
+
+// Beside the usual fields, the list sorts by each of its columns.
+void CBrowser::FillColumnMenu(QMenu& menu)
+{
+    qDeleteAll(menu.findChildren<QAction*>(QStringLiteral("Column"), Qt::FindDirectChildrenOnly));
+    for (const FileListColumn& column : m_fileList->GetColumns()) {
+        const int command = FirstSortCommand + column.field;
+        if (std::ranges::any_of(menu.actions(), [&](const QAction* action) { return action->data() == command; }))
+            continue;
+        auto* action = new QAction(NameOfField(column.field), &menu);
+        action->setObjectName(QStringLiteral("Column"));
+        action->setCheckable(true);
+        action->setChecked(!m_filter->HasCustomOrder() && m_filter->GetSort().field == column.field);
+        connect(action, &QAction::triggered, this, [this, field = column.field] { m_filter->SortBy(field, false); });
+        menu.insertAction(Actions().Get(2423), action);
+    }
+}
+
+void CBrowser::PickSortField()
+{
+    CSinglePropertyPickerDialog picker(this, orv::Str(18390), orv::Str(121104));
+    if (picker.exec() != QDialog::Accepted)
+        return;
+    const int field = picker.GetField();
+    if (std::ranges::count(m_fileList->GetColumns(), field, &FileListColumn::field) > 0) {
+        MirellMessageBox(this, orv::Str(1052));
+        return;
+    }
+    GetOptions()->Get<orv::CFileListOptions>()->userSortFieldTag = field;
+    m_filter->SortBy(field, false);
 }
 
 void CBrowser::BrowsePicturesLibrary()

@@ -1,6 +1,7 @@
 #include "Products/Mirell/Manage/CBrowser.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CGlobalOptions.h"
 #include "Common/Settings/COptions.h"
@@ -31,8 +32,8 @@ CBrowser::CBrowser(const std::shared_ptr<CAssociatedModes>& group, orv::COptions
 CBrowser::~CBrowser()
 {
     KeepLayout();
-    m_sizeThreads.QuitAll(false);
-    m_statusThreads.QuitAll(false);
+    m_summing.request_stop();
+    m_describing.request_stop();
     // Panes and list ask the filter, the filter tells the list: whoever asks goes first.
     for (CMirellDockingControlBar* pane : Panes())
         delete pane;
@@ -171,6 +172,17 @@ void CBrowser::OnDirEntryRenamed(const DirEntryRefCountPtr& entry)
     m_filter->OnDirEntryRenamed(entry);
 }
 
+void CBrowser::OnVolumeChanged(const orv::Volume& volume, bool isThere)
+{
+    const CDirRefTable shown = GetBrowsedFolders();
+    if (std::none_of(shown.begin(), shown.end(),
+            [&](const auto& folder) { return orv::IsBelowFolder(folder->GetPath(), volume.mountPoint); }))
+        return;
+    const QString name = volume.label.isEmpty() ? orv::GetFileNamePart(volume.mountPoint) : volume.label;
+    StatusBar()->ShowNotice(isThere ? QString() : Str(120017).arg(name));
+    Refresh();
+}
+
 void CBrowser::NotifyCategoriesRefresh()
 {
     Notify(orv::Notification::CategoriesRefresh);
@@ -191,18 +203,21 @@ void CBrowser::NotifyLabelsRefresh()
 
 void CBrowser::UpdateTotalSize()
 {
-    m_sizeThreads.QuitAll(false); // an older sum must not come later
+    std::exchange(m_summing, {}).request_stop(); // an older sum must not come later
     m_totalSize.clear();
     UpdateStatusBar();
-    m_sizeThreads.Start(
-        u"Total size"_s, [this, port = Port(), entries = m_filter->GetGroupTable()->GetUniqueEntries()](auto& quit) {
-            const QString size = DescribeTotalSize(entries, quit.GetStopToken());
-            if (!size.isEmpty())
-                port.Post([this, size] {
-                    m_totalSize = size;
-                    UpdateStatusBar();
-                });
-        });
+    Workers().Start(
+        u"Total size"_s,
+        [this, port = Port(), entries = m_filter->GetGroupTable()->GetUniqueEntries(), stop = m_summing.get_token()](
+            auto&) {
+            port.Post([this, stop, size = DescribeTotalSize(entries, stop)] {
+                if (stop.stop_requested())
+                    return;
+                m_totalSize = size;
+                UpdateStatusBar();
+            });
+        },
+        orv::ThreadPriority::BelowNormal);
 }
 
 void CBrowser::UpdateStatusBar()
@@ -225,13 +240,13 @@ void CBrowser::DescribeToStatusBar()
     if (!m_totalSize.isEmpty())
         facts += u" (%1)"_s.arg(m_totalSize);
 
-    m_statusThreads.QuitAll(false);
-    m_statusThreads.Start(u"Status bar"_s,
-        [this, port = Port(), facts, selection = GetEntries(EntrySource::Selection, Which::Selected),
+    std::exchange(m_describing, {}).request_stop();
+    Workers().Start(u"Status bar"_s,
+        [this, port = Port(), stop = m_describing.get_token(), facts,
+            selection = GetEntries(EntrySource::Selection, Which::Selected),
             focused = GetFocusedEntry(EntrySource::Selection),
             date = static_cast<StatusDate>(
-                static_cast<int>(GetOptions()->Get<orv::CBrowserOptions>()->statusbarDateType))](auto& quit) {
-            const std::stop_token stop = quit.GetStopToken();
+                static_cast<int>(GetOptions()->Get<orv::CBrowserOptions>()->statusbarDateType))](auto&) {
             const QStringList all = QStringList(facts) + DescribeSelection(selection, focused, date, stop);
             port.Post([this, all, stop] {
                 if (!stop.stop_requested())

@@ -2,7 +2,8 @@
 //
 // Panes, controllers and other windows talk to it through IBrowser. Its topics have files of their own: BrowserBars.cpp
 // (bars, panes, layout), BrowserCommands.cpp (window, panes, focus), BrowserEntries.cpp (which entries a command
-// means), BrowserItems.cpp (captions, links, signs of thumbnails), BrowserOpening.cpp (to the View mode and back).
+// means), BrowserListing.cpp (what the list shows, in which order), BrowserItems.cpp (captions, links, signs of
+// thumbnails), BrowserOpening.cpp (to the View mode and back).
 #pragma once
 
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
@@ -64,9 +65,11 @@ public:
     bool ShowEntryContextMenu(const DirEntryRefCountPtr& entry, QPoint at) override;
 
     void OnDirEntriesAdded(const CDirRefTable& entries) override;
+    void OnFilesAppeared(const CDirRefTable& entries) override;
     void OnDirEntriesDeleted(const CDirRefTable& entries) override;
     void OnDirEntriesChanged(const CDirRefTable& entries) override;
     void OnDirEntryRenamed(const DirEntryRefCountPtr& entry) override;
+    void OnVolumeChanged(const orv::Volume& volume, bool isThere) override;
     void NotifyCategoriesRefresh() override;
     void NotifyCollectionsRefresh() override;
     void NotifyLabelsRefresh() override;
@@ -96,6 +99,10 @@ private:
     void TakeWindowCommands();
     void TakeListingCommands();
     void BrowsePicturesLibrary();
+    void TakeSortCommands();
+    void PickSortField();
+    void FillColumnMenu(QMenu& menu);
+    bool OnDeleteFromCollection(CmdUI* ui);
     void TakeItemCommands();
     void AddToFavorites();
     void AskForLinks();
@@ -145,6 +152,6 @@ private:
     FocusPaneId m_activePane = FocusPaneId::FileList; // stays while the focus is in no pane
 
     QBasicTimer m_statusGate;
-    QString m_totalSize;                              // of all that is listed; empty while it is added up
-    orv::CThreadStore m_sizeThreads, m_statusThreads; // look at files for the status bar
+    QString m_totalSize;                      // of all that is listed; empty while it is added up
+    std::stop_source m_summing, m_describing; // of the workers that look at files for the status bar
 };

@@ -28,7 +28,8 @@ struct CatalogSelection;
 
 namespace orv {
 class COptions;
-}
+struct Volume;
+} // namespace orv
 
 // What the window shows, chosen by trees, calendar, search and history.
 class IBrowserFilter {
@@ -74,10 +75,12 @@ protected:
 class IBrowserNews {
 public:
     virtual void OnDirEntriesAdded(const CDirRefTable&) { } // any thread
+    virtual void OnFilesAppeared(const CDirRefTable&) { }   // in a folder that is shown, before they are listed
     virtual void OnDirEntriesDeleted(const CDirRefTable&) { }
     virtual void OnDirEntriesChanged(const CDirRefTable&) { }
     virtual void OnDirEntryRenamed(const DirEntryRefCountPtr&) { }
     virtual void OnDirEntrySwapped(const DirEntryRefCountPtr& /*old*/, const DirEntryRefCountPtr& /*by*/) { }
+    virtual void OnVolumeChanged(const orv::Volume&, bool /*isThere*/) { }
     virtual void NotifyCategoriesRefresh() { }
     virtual void NotifyCollectionsRefresh() { }
     virtual void NotifyLabelsRefresh() { }

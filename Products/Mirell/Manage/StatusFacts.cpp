@@ -86,6 +86,12 @@ QStringList DescribeSelection(
     for (const auto& entry : selection)
         if (!entry->IsFolder())
             files.Add(entry);
-    const QString count = orv::FormatNumberForLocale(selection.GetCount()), size = DescribeTotalSize(files, quit);
-    return {size.isEmpty() ? Str(120001).arg(count) : Str(998).arg(count, size)};
+    const int folders = selection.GetCount() - files.GetCount();
+    if (files.IsEmpty())
+        return {Str(120001).arg(orv::FormatNumberForLocale(folders))};
+    const QString count = orv::FormatNumberForLocale(files.GetCount()), size = DescribeTotalSize(files, quit);
+    QStringList facts{size.isEmpty() ? Str(120001).arg(count) : Str(998).arg(count, size)};
+    if (folders > 0)
+        facts << (folders == 1 ? Str(120018) : Str(120019).arg(orv::FormatNumberForLocale(folders)));
+    return facts;
 }

@@ -27,6 +27,7 @@ TEST(StartRequest, UnderstandsCommandLines)
         QList<QByteArray> line;
         Action action;
         QStringList paths;
+        QString catalog = {};
     } cases[]{
         {{}, Action::OpenManageWindow, {}},
         {{"a (1).jpg"}, Action::ViewFiles, {here + u"/a (1).jpg"_s}},
@@ -35,13 +36,16 @@ TEST(StartRequest, UnderstandsCommandLines)
         {{"file:///tmp/b%20c.png"}, Action::ViewFiles, {u"/tmp/b c.png"_s}},
         {{"--select-images", "b.jpg"}, Action::SelectImages, {here + u"/b.jpg"_s}},
         {{"--", "--kill"}, Action::ViewFiles, {here + u"/--kill"_s}},
+        {{"/a.dbin", "--database", "/tmp"}, Action::BrowseFolder, {u"/tmp"_s}, u"/a.dbin"_s},
+        {{"/a.dbin"}, Action::ViewFiles, {u"/a.dbin"_s}},
         {{"--kill"}, Action::Kill, {}},
         {{"--what"}, Action::NotUnderstood, {}},
     };
-    for (const auto& [line, action, paths] : cases) {
+    for (const auto& [line, action, paths, catalog] : cases) {
         const StartRequest request = ParseCommandLine(line, here);
         EXPECT_EQ(request.action, action) << line.join(' ').constData();
         EXPECT_EQ(request.paths, paths);
+        EXPECT_EQ(request.catalog, catalog);
     }
 }
 

@@ -316,7 +316,9 @@ ViewDataRequest CViewFilter::MakeViewData() const
     request.sort = GetSort();
     request.showOverlays = true;
     const auto options = m_browser.GetOptions()->Get<CFileListOptions>().Lock();
-    request.groupProperty = options->groupingFieldTag;
+    // A strip and a list of names have no room for headings. The grouping comes back with the next other style.
+    const bool hasGroups = !options->filmStripMode && options->flStyle != static_cast<int>(FileListStyle::List);
+    request.groupProperty = hasGroups ? options->groupingFieldTag.Get() : -1;
     request.groupLevel
         = options->groupByID > 0 ? static_cast<DateGrouping>(static_cast<int>(options->groupByID)) : DateGrouping::None;
     request.groupReverse = options->groupReverse;
@@ -340,7 +342,7 @@ void CViewFilter::SetBrowsing(bool browsing)
 void CViewFilter::OnEntriesListed(const EntriesListedMsg& message)
 {
     // The first ones fill the screen; after that it stands still until everything is there.
-    if (message.job != m_job || m_keepsPlace)
+    if (message.job != m_job || m_keepsPlace || FileTypeFilter(*m_browser.GetOptions()).AsksCatalog())
         return;
     const ViewDataRequest view = MakeViewData();
     auto groups = std::make_shared<CGroupTable>(view.groupProperty, view.groupLevel, view.groupReverse);

@@ -1,8 +1,12 @@
 #include "Products/Mirell/ViewFilter/FileTypeFilter.h"
 
+#include "Common/Catalog/Browse/CatalogQueries.h"
+#include "Common/Catalog/Browse/CBrowseParam.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Products/Mirell/Controls/CColorLabelMapper.h"
+
+#include <unordered_set>
 
 FileTypeFilter::FileTypeFilter(orv::COptions& options)
 {
@@ -19,6 +23,10 @@ FileTypeFilter::FileTypeFilter(orv::COptions& options)
     m_xmp = list->showXmpFiles;
     m_orphans = list->showOrphanFiles;
     m_viewBy = list->viewByRating;
+    if (m_viewBy == static_cast<int>(ViewBy::Category))
+        m_category = list->viewByCategoryID;
+    if (m_viewBy == static_cast<int>(ViewBy::Collection))
+        m_collection = list->viewByCollectionID;
     m_label = CColorLabelMapper::GetLabelName(m_viewBy - static_cast<int>(ViewBy::FirstLabel) + 1);
 }
 
@@ -80,5 +88,23 @@ bool FileTypeFilter::FitsViewBy(const IDirEntry& entry) const
 
 CDirRefTable FileTypeFilter::Filter(const CDirRefTable& entries) const
 {
-    return entries.Filter([this](const IDirEntry& entry) { return Shows(entry); });
+    const CDirRefTable shown = entries.Filter([this](const IDirEntry& entry) { return Shows(entry); });
+    if (!AsksCatalog() || shown.IsEmpty())
+        return shown;
+
+    CatalogQuery query;
+    if (m_category > 0)
+        query.categories = {m_category};
+    else
+        query.collections = {m_collection};
+    std::unordered_set<uint32_t> members;
+    const CatalogResult result
+        = RunCatalogQuery(*shown[0]->GetDataManager(), query, {}, [&](const CDirRefTable& found) {
+              for (const DirEntryRefCountPtr& entry : found)
+                  members.insert(entry->GetUniqueID());
+              return true;
+          });
+    if (result != CatalogResult::Done)
+        qWarning("the catalog doesn't tell what to show: %d", static_cast<int>(result));
+    return shown.Filter([&](const IDirEntry& entry) { return members.contains(entry.GetUniqueID()); });
 }

@@ -14,6 +14,8 @@ public:
     explicit FileTypeFilter(orv::COptions& options);
 
     [[nodiscard]] bool Shows(const IDirEntry& entry) const;
+    // Which pictures are in a category or a collection only the catalog knows: then Filter waits for it.
+    [[nodiscard]] bool AsksCatalog() const { return m_category > 0 || m_collection > 0; }
     [[nodiscard]] CDirRefTable Filter(const CDirRefTable& entries) const;
 
 private:
@@ -23,6 +25,7 @@ private:
     bool m_allFiles, m_images, m_documents, m_pdf, m_media, m_archives;
     bool m_folders, m_hidden, m_thm, m_xmp, m_orphans;
     int m_viewBy;
+    int64_t m_category = 0, m_collection = 0;
     QString m_label; // when only pictures with this label are shown
 };
 
@@ -34,8 +37,10 @@ enum class ViewBy : int {
     Tagged = 7,
     NotTagged = 8,
     Uncategorized = 9,
+    Category = 10, // "ViewByCategoryID"
     NoLabel = 11,
     FirstLabel = 12, // 12 to 16: with the labels 1 to 5
     AnyLabel = 17,
     NoKeywords = 18,
+    Collection = 20, // "ViewByCollectionID"
 };

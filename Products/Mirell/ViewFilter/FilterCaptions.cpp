@@ -189,6 +189,10 @@ QString DescribeViewBy(ViewBy viewBy)
         return Str(22345);
     case ViewBy::NoKeywords:
         return Str(22809);
+    case ViewBy::Category:
+        return Str(121107);
+    case ViewBy::Collection:
+        return Str(121108);
     default:
         return {};
     }

@@ -99,12 +99,15 @@ void CViewFilter::OnFolderChanged(const FolderChanges& changes)
         Refresh(); // the list then says what happened
         return;
     }
+    if (!m_browser.GetOptions()->Get<orv::CFileListOptions>()->autoRefresh)
+        return;
     if (!changes.removed.IsEmpty())
         OnDirEntriesDeleted(changes.removed);
     CDirRefTable written = changes.changed;
     for (const DirEntryRefCountPtr& entry : changes.added)
         if (m_groups->Contains(entry)) // many programs save into a new file, which takes the old one's place
             written.Add(entry);
+    m_browser.OnFilesAppeared(changes.added);
     OnDirEntriesAdded(changes.added);
     ReadAgain(written, changes);
     if (CFileListController* list = m_browser.GetFileListController()) {

@@ -9,6 +9,7 @@
 #include <QLocalSocket>
 #include <QMenu>
 #include <QMenuBar>
+#include <QStatusBar>
 #include <QTabBar>
 #include <QToolButton>
 
@@ -24,6 +25,12 @@ QJsonObject Place(const QWidget* widget, const QRect& inside)
     const QPoint middle = widget->mapToGlobal(inside.center()) * widget->devicePixelRatioF();
     return {{"x", middle.x()}, {"y", middle.y()}, {"width", inside.width()}, {"height", inside.height()},
         {"class", widget->metaObject()->className()}, {"name", widget->objectName()}, {"enabled", widget->isEnabled()}};
+}
+
+// 0 for a menu bar, 1 for its menus and for context menus, 2 for theirs.
+int MenuDepth(const QWidget* widget)
+{
+    return qobject_cast<const QMenu*>(widget) ? 1 + MenuDepth(widget->parentWidget()) : 0;
 }
 
 void FindInActions(QWidget* widget, const QString& wanted, QJsonArray& found)
@@ -44,6 +51,7 @@ void FindInActions(QWidget* widget, const QString& wanted, QJsonArray& found)
             place["text"] = action->text();
             place["enabled"] = action->isEnabled();
             place["checked"] = action->isChecked();
+            place["depth"] = MenuDepth(widget);
             found.append(place);
         }
     }
@@ -119,14 +127,16 @@ QJsonObject State()
 {
     QJsonArray windows;
     for (const QWidget* window : QApplication::topLevelWidgets()) {
+        const auto* statusBar = window->findChild<QStatusBar*>();
         if (window->isVisible())
             windows.append(QJsonObject{{"class", window->metaObject()->className()}, {"title", window->windowTitle()},
-                {"active", window->isActiveWindow()}, {"name", window->objectName()}});
+                {"active", window->isActiveWindow()}, {"name", window->objectName()},
+                {"notice", statusBar ? statusBar->currentMessage() : QString()}});
     }
     bool busy = false;
     if (qApp->metaObject()->indexOfMethod("IsBusy()") >= 0) // the small programs have no such thing
         QMetaObject::invokeMethod(qApp, "IsBusy", Qt::DirectConnection, Q_RETURN_ARG(bool, busy));
-    return {{"busy", busy}, {"windows", windows}};
+    return {{"busy", busy}, {"windows", windows}, {"process", QCoreApplication::applicationPid()}};
 }
 
 } // namespace

@@ -1,0 +1,62 @@
+// Which catalog the program opens, and what it offers when that one can't be opened.
+#include "Common/Catalog/Browse/CatalogDescriptor.h"
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/App/CMirellApp.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Chrome/CNoticeBar.h"
+#include "Products/Mirell/Manage/IBrowser.h"
+
+using orv::Str;
+
+void CMirellApp::OpenCatalog()
+{
+    // A catalog is named by its description file and lies in the folder beside it.
+    const QString file = m_globalOptions->dbFile;
+    m_pDataManager = std::make_unique<CDataManager>(DataManagerInit{file.left(file.lastIndexOf(u'.'))});
+    m_catalogOpener = std::thread([this] {
+        if (!m_pDataManager->ConnectCatalog())
+            m_port.Post([this] { OfferNewCatalog(); });
+    });
+}
+
+bool CMirellApp::SwitchCatalogFromCommandLine(const QString& descriptor)
+{
+    if (m_pDataManager && descriptor != GetDescriptorPath(m_pDataManager->GetCatalogPath()))
+        return false;
+    m_globalOptions->SetDBFile(descriptor, orv::CGlobalOptions::Store::Now);
+    return true;
+}
+
+void CMirellApp::OfferNewCatalog()
+{
+    if (CModeFrameWnd* frame = GetFrontFrame())
+        new CNoticeBar(frame, Str(59010), Str(59011), [this, frame] { BeginNewCatalog(frame); });
+}
+
+// The old one isn't touched: what is wrong may be the disk or a permission, and a later version may read it.
+void CMirellApp::BeginNewCatalog(CModeFrameWnd* frame)
+{
+    const QString old = GetDescriptorPath(m_pDataManager->GetCatalogPath());
+    if (MirellMessageBox(
+            frame, Str(59012).arg(old), MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(59013)})
+        != MessageAnswer::Ok)
+        return;
+    const QString path = GetFreeCatalogPath(BrowseHost().GetDefaultCatalogFolder());
+    if (CheckCatalogDescriptor(path) != DescriptorState::Ours) {
+        MirellMessageBox(frame, Str(59014).arg(path));
+        return;
+    }
+    m_globalOptions->SetDBFile(old, orv::CGlobalOptions::Store::Later); // stays in the history
+    m_globalOptions->SetDBFile(GetDescriptorPath(path), orv::CGlobalOptions::Store::Now);
+
+    m_restartWith.emplace();
+    const IBrowser* browser = m_modes.FindManageWindowForCommand();
+    if (const DirEntryRefCountPtr folder = browser ? browser->GetSingleFolder() : DirEntryRefCountPtr())
+        m_restartWith->append(folder->GetPath());
+    CloseAll();
+    if (!m_modes.GetGroups().empty())
+        m_restartWith.reset(); // a window refused: the new catalog comes with the next start
+}

@@ -1,0 +1,204 @@
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CCollectionHelper.h"
+#include "Common/Settings/CFileListOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Common/Utils/RegKey.h"
+#include "Products/Mirell/App/ModeRegistry.h"
+#include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/FileOperations/CMyDropTargetHandler.h"
+#include "Products/Mirell/Manage/CBrowser.h"
+#include "Products/Mirell/Tests/TestPictures.h"
+#include "Products/Mirell/ViewFilter/CViewFilter.h"
+
+#include <QClipboard>
+#include <QMimeData>
+#include <QPushButton>
+#include <QTest>
+#include <QTreeWidget>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// The whole Manage window, on a catalog of its own.
+class Browser : public testing::Test {
+protected:
+    void SetUp() override { Open(); }
+    void TearDown() override
+    {
+        Close();
+        static_cast<void>(orv::DeleteRegistryTree(
+            orv::CRegistryKey(orv::RegRoot::User), QString::fromUtf16(orv::ApplicationKeyPath)));
+    }
+
+    void Open()
+    {
+        m_window = m_modes.CreateGroup<CBrowser>(m_data, std::make_shared<orv::COptions>(), AppMode::Manage);
+        m_window->Activate();
+        m_window->show();
+        m_window->OpenStartFolder(Entry({}));
+        ASSERT_TRUE(Shows({"Holidays", "blue.jpg", "green.jpg", "red.jpg"}));
+    }
+    void Close()
+    {
+        m_modes.CloseGroup(m_window);
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
+
+    DirEntryRefCountPtr Entry(const QString& name) { return m_data.GetEntryForPath(m_pictures.Path(name)); }
+    void Select(const QStringList& names)
+    {
+        CDirRefTable entries;
+        for (const QString& name : names)
+            entries.Add(Entry(name));
+        Run(2040);
+        m_window->SelectEntries(entries);
+    }
+    QStringList Names(IBrowser::Which which)
+    {
+        QStringList names;
+        for (const auto& entry : m_window->GetEntries(EntrySource::FileList, which))
+            names.append(entry->GetName());
+        return names;
+    }
+    bool Shows(const QStringList& names)
+    {
+        return QTest::qWaitFor(
+            [&] { return !m_window->GetViewFilter()->IsBrowsing() && Names(IBrowser::Which::All) == names; }, 20'000);
+    }
+    void Run(int command) { EXPECT_TRUE(m_window->OnCmdMsg(command, nullptr)) << command; }
+    bool IsEnabled(int command)
+    {
+        CmdUI ui{command};
+        return m_window->OnCmdMsg(command, &ui) && ui.enabled;
+    }
+
+    TestPictures m_pictures;
+    QTemporaryDir m_catalog;
+    CDataManager m_data{{m_catalog.filePath(u"Catalog"_s)}};
+    ModeRegistry m_modes;
+    CBrowser* m_window = nullptr;
+};
+
+TEST_F(Browser, CommandsFollowTheSelectionAndTheClipboard)
+{
+    constexpr int remove = 2031, copyPicture = 2036, paste = 2105, pasteInto = 2108, open = 2139, turn = 2155,
+                  caption = 2412;
+    const struct {
+        QStringList selected;
+        bool isCopied;
+        QList<int> enabled;
+    } cases[] = {
+        {{}, false, {}},
+        {{"red.jpg"}, false, {remove, copyPicture, turn, caption}},
+        {{"red.jpg", "blue.jpg"}, true, {remove, paste, turn, caption}},
+        {{"Holidays"}, false, {remove, open}},
+        {{"Holidays"}, true, {remove, paste, pasteInto, open}},
+    };
+    for (const auto& [selected, isCopied, enabled] : cases) {
+        QApplication::clipboard()->setMimeData(
+            isCopied ? MakeFileMimeData(CDirRefTable({Entry(u"green.jpg"_s)})).release() : new QMimeData);
+        Select(selected);
+        for (const int command : {remove, copyPicture, paste, pasteInto, open, turn, caption})
+            EXPECT_EQ(IsEnabled(command), enabled.contains(command)) << command << qPrintable(selected.join(u' '));
+    }
+}
+
+TEST_F(Browser, EveryCommandOfItsMenusHasAName)
+{
+    for (const auto& [command, menu] : m_window->Actions().GetMenuCommands(2))
+        EXPECT_FALSE(m_window->Actions().Get(command)->text().isEmpty()) << command;
+}
+
+TEST_F(Browser, AWindowClosedInFullScreenComesBackWithItsPanes)
+{
+    Run(2075);
+    EXPECT_TRUE(m_window->Pane(2003)->isHidden());
+    Close();
+    Open();
+    EXPECT_FALSE(m_window->isFullScreen());
+    EXPECT_TRUE(m_window->Pane(2003)->isVisible());
+    EXPECT_TRUE(m_window->StatusBar()->isVisible());
+}
+
+TEST_F(Browser, QuickTurnsAddUpAndWhatCannotBeTurnedIsNamed)
+{
+    Select({"green.jpg"});
+    QFile green(m_pictures.Path(u"green.jpg"_s));
+    ASSERT_TRUE(green.resize(3));
+    Run(2155);
+    Select({"red.jpg"});
+    for (int press = 0; press < 3; ++press)
+        Run(2155);
+
+    ASSERT_TRUE(QTest::qWaitFor([] { return QApplication::activeModalWidget(); }, 20'000));
+    const auto* problems = QApplication::activeModalWidget()->findChild<QTreeWidget*>();
+    ASSERT_EQ(problems->topLevelItemCount(), 1);
+    EXPECT_EQ(problems->topLevelItem(0)->text(0), u"green.jpg");
+    EXPECT_EQ(green.size(), 3);
+    EXPECT_EQ(Entry(u"red.jpg"_s)->GetImageDimensions(), QSize(200, 300));
+}
+
+TEST_F(Browser, ComesBackFromAnotherModeToThePictureThatWasSeen)
+{
+    Select({"blue.jpg", "red.jpg"});
+    m_window->OnModeActivated(*m_window, Entry(u"red.jpg"_s));
+    EXPECT_EQ(Names(IBrowser::Which::Selected), QStringList({"blue.jpg", "red.jpg"}));
+
+    ASSERT_TRUE(QFile::copy(m_pictures.Path(u"red.jpg"_s), m_pictures.Path(u"Holidays/sea.jpg"_s)));
+    m_window->OnModeActivated(*m_window, Entry(u"Holidays/sea.jpg"_s));
+    ASSERT_TRUE(Shows({"sea.jpg"}));
+    EXPECT_EQ(Names(IBrowser::Which::Selected), QStringList({"sea.jpg"}));
+}
+
+TEST_F(Browser, NewFilesAreSelectedUnlessTheFolderIsNotWatched)
+{
+    ASSERT_TRUE(QFile::copy(m_pictures.Path(u"red.jpg"_s), m_pictures.Path(u"shot.jpg"_s)));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Names(IBrowser::Which::Selected) == QStringList({"shot.jpg"}); }, 20'000));
+
+    Run(2399);
+    ASSERT_TRUE(QFile::remove(m_pictures.Path(u"shot.jpg"_s)));
+    Run(2398);
+    EXPECT_TRUE(Shows({"Holidays", "blue.jpg", "green.jpg", "red.jpg"}));
+}
+
+TEST(Dropping, KeysAndPlacesChooseTheEffect)
+{
+    const struct {
+        const char *dragged, *folder;
+        Qt::KeyboardModifiers keys;
+        Qt::DropAction effect;
+    } cases[] = {
+        {"/tmp/a/x.jpg", "/tmp/b", {}, Qt::MoveAction},
+        {"/proc/x.jpg", "/tmp/b", Qt::ShiftModifier, Qt::MoveAction},
+        {"/tmp/a/x.jpg", "/tmp/b", Qt::ControlModifier, Qt::CopyAction},
+        {"/tmp/a/x.jpg", "/tmp/b", Qt::ControlModifier | Qt::ShiftModifier, Qt::LinkAction},
+        {"/tmp/a/x.jpg", "/tmp/a", Qt::ControlModifier, Qt::IgnoreAction}, // it lies there
+        {"/tmp/a", "/tmp/a", {}, Qt::IgnoreAction},
+        {"/tmp/a", "/tmp/a/b", {}, Qt::LinkAction}, // nothing goes into itself
+        {"/tmp/a", "/tmp/ab/c", {}, Qt::MoveAction},
+    };
+    for (const auto& [dragged, folder, keys, effect] : cases) {
+        QMimeData data;
+        data.setUrls({ToUrl(QString::fromLatin1(dragged))});
+        EXPECT_EQ(CMyDropTargetHandler::ChooseEffect(
+                      data, QString::fromLatin1(folder), Qt::CopyAction | Qt::MoveAction | Qt::LinkAction, keys),
+            effect)
+            << dragged << " on " << folder;
+    }
+}
+
+TEST(Clipboard, OtherProgramsGetFilesTextAndAPage)
+{
+    CDataManager data{{}};
+    const CDirRefTable files({data.GetEntryForPath(u"/tmp/a b.jpg"_s), data.GetEntryForPath(u"/tmp/\"><x>.jpg"_s)});
+    const auto cut = MakeFileMimeData(files, FileTransfer::Move);
+    EXPECT_EQ(cut->urls(), QList({ToUrl(files[0]->GetPath()), ToUrl(files[1]->GetPath())}));
+    EXPECT_EQ(cut->text(), u"/tmp/a b.jpg\n/tmp/\"><x>.jpg");
+    EXPECT_EQ(cut->html(), u"<IMG src=\"file:///tmp/a%20b.jpg\"><IMG src=\"file:///tmp/%22%3E%3Cx%3E.jpg\">");
+    EXPECT_EQ(GetFileTransfer(*cut), FileTransfer::Move);
+}
+
+} // namespace

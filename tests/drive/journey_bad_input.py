@@ -1,0 +1,90 @@
+"""A crash, a damaged catalog, a folder and a drive that vanish: the program opens, says what happened and loses nothing."""
+import os
+import shutil
+import subprocess
+import sys
+
+from drive import Desktop, make_pictures, wait_for
+
+# Drives come and go in a mount namespace of our own, where the system allows one.
+if "--own-mounts" not in sys.argv and subprocess.run(["unshare", "-rm", "true"], capture_output=True).returncode == 0:
+    os.execvp("unshare", ["unshare", "-rm", sys.executable, *sys.argv, "--own-mounts"])
+
+
+def shows_four_stars(program, name):
+    program.menu("View", "Show only", "Rating", "4 stars")
+    wait_for(lambda: not program.rows("IMG_001.jpg"), "the unrated pictures to go")
+    program.row(name)
+    program.menu("View", "Show only", "All")
+    program.row("IMG_001.jpg")
+
+
+with Desktop(sys.argv[1]) as desktop:
+    folder = desktop.home / "Pictures/Harbour"
+    make_pictures(folder, 6)
+    program = desktop.start("MirellDesk", folder)
+    program.click_row("IMG_002.jpg")
+    program.keys("ctrl+4")
+    shows_four_stars(program, "IMG_002.jpg")
+
+    # A crash.
+    program.kill()
+    program = desktop.start("MirellDesk", folder)
+    program.wait_notice("wasn't closed properly")
+    shows_four_stars(program, "IMG_002.jpg")
+
+    # A second start hands its folder over, which then vanishes.
+    other = desktop.home / "Pictures/Gone"
+    make_pictures(other, 2, "Old_{}.jpg")
+    desktop.start_again("MirellDesk", other)
+    program.row("Old_1.jpg")
+    shutil.rmtree(other)
+    wait_for(lambda: not program.rows("Old_1.jpg"), "the pictures to go")
+    program.keys("alt+Left")
+    program.row("IMG_001.jpg")
+
+    # A drive is pulled out and comes back.
+    if "--own-mounts" in sys.argv:
+        card, place = desktop.folder / "card", desktop.home / "Card"
+        make_pictures(card / "DCIM", 2, "New_{}.jpg")
+        place.mkdir()
+        subprocess.run(["mount", "--bind", card, place], check=True)
+        desktop.start_again("MirellDesk", place / "DCIM")
+        program.row("New_1.jpg")
+        subprocess.run(["umount", "--lazy", place], check=True)
+        program.wait_notice("has gone")
+        subprocess.run(["mount", "--bind", card, place], check=True)
+        make_pictures(card / "DCIM", 1, "Back.jpg")
+        program.row("Back.jpg")
+        subprocess.run(["umount", "--lazy", place], check=True)
+
+    # The session ends while a question is open.
+    desktop.start_again("MirellDesk", folder)
+    program.click_row("IMG_003.jpg")
+    program.keys("Delete")
+    program.find("Cancel")
+    assert program.close() < 2
+    assert (folder / "IMG_003.jpg").exists()
+
+    # A catalog that can't be read: pictures are shown, and a new one is offered.
+    descriptor = desktop.home / ".local/share/Orv Systems/Catalogs/250Hemlar/Default.dbin"
+    healthy = descriptor.read_bytes()
+    descriptor.write_bytes(b"\xff" * 7)
+    program = desktop.start("MirellDesk", folder)
+    program.row("IMG_001.jpg")
+    program.click("Begin a new catalog…")
+    program.click("Begin and restart")
+    program.follow_restart()
+    program.click_row("IMG_005.jpg")
+    assert not program.places("Begin a new catalog…")
+    program.keys("ctrl+4")
+    shows_four_stars(program, "IMG_005.jpg")
+    desktop.start_again("MirellDesk", "--kill")
+    program.wait_gone()
+
+    # The old one was left alone.
+    descriptor.write_bytes(healthy)
+    program = desktop.start("MirellDesk", "--database", descriptor, folder)
+    program.row("IMG_001.jpg")
+    shows_four_stars(program, "IMG_002.jpg")
+    assert program.close() < 2
