@@ -167,7 +167,7 @@ std::optional<QString> AskForName(QWidget* owner, const NameQuestion& question)
     auto* form = new CFormPage(80);
     auto* edit = new CMirellAlphanumericEdit({.maxChars = 255, .refused = question.refused});
     edit->setText(question.name);
-    edit->selectAll();
+    edit->setSelection(0, int(question.selected > 0 ? question.selected : question.name.size()));
     if (!question.suggestions.isEmpty())
         edit->setCompleter(new QCompleter(question.suggestions, edit));
     form->AddRow(question.label, edit);

@@ -33,5 +33,6 @@ struct NameQuestion {
     QString name = {};
     QString refused = {};
     QStringList suggestions = {};
+    qsizetype selected = 0; // so many characters are replaced by typing; without: all
 };
 std::optional<QString> AskForName(QWidget* owner, const NameQuestion& question);

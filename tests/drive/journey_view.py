@@ -16,8 +16,9 @@ with Desktop(sys.argv[1]) as desktop:
 
     # At its actual size nothing scrolls, so that a drag draws a frame. A click into it zooms to it.
     program.drag({"x": 700, "y": 350}, {"x": 900, "y": 450}, lambda: program.places("Selection: 201 × 100"))
+    program.drag({"x": 700, "y": 400}, {"x": 650, "y": 420}, lambda: program.places("Selection: 250 × 100"))  # a handle
     program.click_at({"x": 800, "y": 400})
-    wait_for(lambda: not program.places("Selection: 201 × 100"), "the zoom to the frame")
+    wait_for(lambda: not program.places("Selection: 250 × 100"), "the zoom to the frame")
     program.drag_once({"x": 700, "y": 350}, {"x": 900, "y": 450}, None)  # pans: the menu isn't that of a frame
     program.click_at({"x": 800, "y": 400}, button=3)
     program.find("Fit the window")
@@ -28,12 +29,19 @@ with Desktop(sys.argv[1]) as desktop:
     wait_for(lambda: (folder / "IMG_002.jpg").read_bytes() != before, "the turned file")
     program.wait_idle()
 
+    # Stars and caption go along to the saved file.
+    program.keys("4", "ctrl+d")
+    program.wait_title("aption")
+    program.type("At the lake\n")
+    program.find("At the lake")
+    program.wait_title("IMG_002.jpg")
     program.keys("ctrl+shift+s")
     program.wait_title("Save")
     program.type("turned")
     program.keys("Return")
     wait_for(lambda: (folder / "turned.jpg").exists(), "the saved file")
     program.wait_title("turned.jpg")
+    program.find("At the lake")
 
     # Another program deletes a picture: it stays on the screen until the person goes on.
     program.keys("Prior")
@@ -59,7 +67,41 @@ with Desktop(sys.argv[1]) as desktop:
     subprocess.run(["convert", *pages, folder / "Album.tif"], check=True)
     program.click_row("Album.tif", double=True)
     program.click_row("Page 3")
-    program.wait_idle()
+    program.find("900 × 600, 24 bit, TIF, Page 3 of 3")
+    program.click("Page number")
+    program.keys("ctrl+a")
+    program.type("2\n")
+    program.find("900 × 600, 24 bit, TIF, Page 2 of 3")
+    wait_for(lambda: program.find("Picture")["focus"], "the keyboard to be the picture's again")
     program.keys("Next")
     wait_for(lambda: not program.rows("Page 3"), "the pages to go")
+
+    # Wheel and film strip go on, too; an animation plays; going on by itself leaves it again.
+    program.wait_title("IMG_001.jpg")
+    program.click_at(program.find("Picture"), button=5)
+    program.wait_title("IMG_003.jpg")
+    subprocess.run(["convert", "-delay", "5", *pages, "-resize", "90x", folder / "Moving.gif"], check=True)
+    program.click_row("Moving.gif")
+    program.wait_title("Moving.gif")
+    program.keys("Pause")
+    program.wait_title("turned.jpg")
+    program.keys("Prior")  # the person takes over
+    program.wait_title("Moving.gif")
+
+    # A picture of the clipboard becomes a file.
+    program.keys("Home")
+    program.find("900 × 600, 24 bit, TIF, Page 1 of 3")
+    program.drag({"x": 800, "y": 350}, {"x": 900, "y": 400}, lambda: program.places("Selection: 101 × 50"))
+    program.keys("ctrl+c")
+
+    def pasted():
+        program.keys("ctrl+v")  # once it has been copied
+        return "clipboard" in program.title()
+    wait_for(pasted, "the question for its name")
+    program.keys("Return")
+    program.wait_title("Clipboard.png")
+    assert desktop.run("identify", "-format", "%wx%h", folder / "Clipboard.png") == "101x50"
+
+    program.keys("Escape")
+    program.wait_title("Summer")
     assert program.close() < 2

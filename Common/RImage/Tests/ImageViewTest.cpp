@@ -174,7 +174,7 @@ TEST_F(View, TakesOverWhatWasAnsweredToAnotherWindowMeanwhile)
     QObject other;
     EarlyPage next{OpenImageShared(path), {400, 300},
         std::make_unique<CPageLoader>(UiPort(&other), [](const ViewPage&) { ADD_FAILURE(); })};
-    next.loader->Load({.image = next.image, .box = next.box, .mostPixels = 200 * 100, .colours = {}});
+    next.loader->Load({.image = next.image, .box = next.box, .colours = {}});
     while (next.loader->IsBusy()) // without taking its answers
         std::this_thread::yield();
 
@@ -183,7 +183,7 @@ TEST_F(View, TakesOverWhatWasAnsweredToAnotherWindowMeanwhile)
     m_view.Expect(std::move(next));
     m_view.SetImage(image);
     ASSERT_TRUE(QTest::qWaitFor([this] { return m_view.GetPage().isComplete; }));
-    EXPECT_EQ(m_view.GetPage().dib->GetWidth(), 200); // no more pixels than the order allowed
+    EXPECT_EQ(m_view.GetPage().dib->GetWidth(), 400);
 }
 
 TEST_F(View, TellsWhyThereIsNoPicture)

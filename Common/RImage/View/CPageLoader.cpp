@@ -59,6 +59,9 @@ private:
         m_page.nativeSize = {image.GetNativeWidth(), image.GetNativeHeight()};
         m_page.bitsPerPixel = image.GetBitsPerPixel();
         m_page.isDrawing = image.GetPageInfoFlags() & PageIsScalable;
+        int degrees = 0;
+        bool isMirrored = false;
+        m_page.isTurned = image.GetRotation(degrees, isMirrored) && (degrees != 0 || isMirrored);
         const ID_PlugIn* decoder = image.GetDecoder();
         int index = 0;
         m_page.isAnimated = m_page.pageCount > 1 && decoder
@@ -79,7 +82,7 @@ private:
     [[nodiscard]] DecodeParams Params() const
     {
         DecodeParams params;
-        const QSize largest = LimitPixels(m_page.nativeSize, m_order.mostPixels);
+        const QSize largest = LimitPixels(m_page.nativeSize, MaxShownPixels);
         QSize box = m_order.box;
         if (largest != m_page.nativeSize)
             box = box.isEmpty() ? largest : box.boundedTo(largest);

@@ -96,10 +96,15 @@ void ImageView::SetPage(int page)
 
 void ImageView::Reload()
 {
-    if (!m_image)
-        return;
+    if (m_image)
+        ReloadFrom(m_image->GetSourceName());
+}
+
+void ImageView::ReloadFrom(const QString& path)
+{
     m_loader->Stop();
-    m_image = OpenImageShared(m_image->GetSourceName());
+    m_early = {};
+    m_image = OpenImageShared(path);
     m_page.isComplete = false;
     m_hasOrdered = false;
     OrderPixels();
@@ -151,6 +156,7 @@ void ImageView::TakePage(const ViewPage& page)
     if (!page.HasPixels() && !page.isComplete && m_substitute.HasPixels() && !m_substitute.isSubstitute
         && page.nativeSize != before)
         return;
+    const QRect drawn = m_page.dib == page.dib ? m_page.decoded : QRect();
     m_page = page;
     if (page.dib && page.dib->GetPixelFormat() != FormatBGR24 && page.dib->GetPixelFormat() != FormatGray8)
         m_page.dib = IP_ConvertPixelFormat(page.dib, FormatBGR24);
@@ -160,8 +166,10 @@ void ImageView::TakePage(const ViewPage& page)
         Refit();
         m_resized.start(0, this); // perhaps its true size asks for other pixels
     }
-    if (page.HasPixels() || page.isComplete)
+    if (page.isComplete)
         Redraw();
+    else if (page.HasPixels()) // only the new rows: the last answer shall not find the window busy
+        Redraw(PlaceOfPart((QRegion(page.decoded) - drawn).boundingRect(), page.dib->GetSize(), m_place).adjusted(-2, -2, 2, 2));
     Q_EMIT PageChanged();
 }
 

@@ -29,6 +29,7 @@ public:
     void SetPreview(const ViewPage& thumbnail); // stands in, unless something better is there by now
     void SetPage(int page);
     void Reload(); // the file has changed; place and zoom stay
+    void ReloadFrom(const QString& path); // it has another name
     [[nodiscard]] const ViewPage& GetPage() const { return m_page; }
     [[nodiscard]] const std::shared_ptr<Image>& GetImage() const { return m_image; }
     // What was begun before this window. It counts when SetImage comes with its image.
@@ -37,6 +38,7 @@ public:
 
     // Zooming
     void SetZoomMode(ZoomMode mode);
+    void SetZoomModeForNext(ZoomMode mode) { m_zoomMode = mode; } // right before SetImage
     [[nodiscard]] ZoomMode GetZoomMode() const { return m_zoomMode; }
     void SetFitRules(bool makeSmaller, bool makeLarger); // what fitting may do
     void SetFitMargin(int margin);                       // around a fitted picture, in the widget's units

@@ -24,15 +24,7 @@ void DrawPixels(const ViewPage& page, const ViewTones& tones, const QRect& place
 {
     if (!page.HasPixels())
         return;
-    // The part that is decoded, a pixel less where more is coming: its last row would blend into nothing.
-    const double across = double(place.width()) / page.dib->GetWidth(),
-                 down = double(place.height()) / page.dib->GetHeight();
-    QRect ready = place;
-    if (page.decoded != page.dib->GetRect())
-        ready = QRectF(place.left() + page.decoded.left() * across, place.top() + page.decoded.top() * down,
-            page.decoded.width() * across, page.decoded.height() * down)
-                    .toRect();
-    const QRect part = ready & area;
+    const QRect part = PlaceOfPart(page.decoded, page.dib->GetSize(), place) & area;
     DrawPicture(*page.dib, place, target, part, enlarging);
     if ((!page.colours && tones.IsNeutral()) || part.isEmpty())
         return;

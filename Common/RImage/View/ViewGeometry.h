@@ -25,4 +25,13 @@ inline QRect PlaceIn(QSize view, QSize picture, QPointF scroll)
         {axis(view.width(), picture.width(), scroll.x()), axis(view.height(), picture.height(), scroll.y())}, picture};
 }
 
+// Where this part of a buffer lies when all of it is at `place`.
+inline QRect PlaceOfPart(const QRect& part, QSize buffer, const QRect& place)
+{
+    const double across = double(place.width()) / buffer.width(), down = double(place.height()) / buffer.height();
+    return QRectF(place.left() + part.left() * across, place.top() + part.top() * down, part.width() * across,
+        part.height() * down)
+        .toRect();
+}
+
 } // namespace orv

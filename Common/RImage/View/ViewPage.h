@@ -32,6 +32,7 @@ struct ViewPage {
     int page = 0;
     QSize nativeSize; // upright, all pixels
     int bitsPerPixel = 0;
+    bool isTurned = false;  // the file has its pixels as the camera was held
     bool isDrawing = false; // made of shapes: sharp at every size
 
     // Its pixels: 24 bits or 8-bit grey, at the size that was asked for or a little above

@@ -133,3 +133,36 @@ void CMirellToolbarCustomize::accept()
     m_keyboard->Apply();
     CMirellDialog::accept();
 }
+
+// ---- In the settings
+
+namespace {
+
+constexpr QLatin1StringView s_shortcuts("Shortcuts"), s_buttons("ToolBar");
+
+} // namespace
+
+void CMirellToolbarCustomize::Restore(const orv::RegKey& key, CommandActions& actions, CMirellToolBar& bar, int menu)
+{
+    QStringList keys;
+    static_cast<void>(key.GetMultiString(s_shortcuts, keys)); // nobody changed any
+    actions.LoadShortcuts(menu, keys);
+    if (const auto buttons = key.GetString(s_buttons)) {
+        std::vector<int> commands;
+        for (const QString& command : buttons->split(u',', Qt::SkipEmptyParts))
+            commands.push_back(command.toInt());
+        bar.SetCommands(commands);
+    }
+}
+
+void CMirellToolbarCustomize::Keep(const orv::RegKey& key, const CommandActions& actions, const CMirellToolBar& bar, int menu)
+{
+    QStringList buttons;
+    for (const int command : bar.GetCommands())
+        buttons.append(QString::number(command));
+    if (bar.GetCommands() == bar.GetUsualCommands())
+        key.DeleteValue(s_buttons);
+    else
+        key.SetString(s_buttons, buttons.join(u','));
+    key.SetMultiString(s_shortcuts, actions.GetChangedShortcuts(menu));
+}

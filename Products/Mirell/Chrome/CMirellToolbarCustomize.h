@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Common/ThemeLib/CMirellDialog.h"
+#include "Common/Utils/RegKey.h"
 
 class CMirellToolBar;
 class CORVKeyboardCustomize;
@@ -14,6 +15,10 @@ class CMirellToolbarCustomize : public CMirellDialog {
 
 public:
     CMirellToolbarCustomize(QWidget* frame, CommandActions& actions, CMirellToolBar& bar, int menu);
+
+    // What people chose, below this key of the settings. Without a choice the usual buttons and keys stay.
+    static void Restore(const orv::RegKey& key, CommandActions& actions, CMirellToolBar& bar, int menu);
+    static void Keep(const orv::RegKey& key, const CommandActions& actions, const CMirellToolBar& bar, int menu);
 
     void accept() override;
 

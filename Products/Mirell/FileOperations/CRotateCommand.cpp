@@ -5,6 +5,8 @@
 #include "Common/Platform/Files.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/RotateImageFile.h"
+#include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
@@ -56,6 +58,20 @@ void CRotateCommand::Rotate(IBrowser& browser, const CDirRefTable& entries, int 
             command->m_waiting.push_back({entry, degrees});
     if (!command->m_isTurning)
         command->TurnNext();
+}
+
+void CRotateCommand::StoreUpright(IBrowser& browser, const CDirRefTable& entries, orv::Option<bool> orv::CGenericOptions::*asks)
+{
+    const auto options = browser.GetOptions()->Get<orv::CGenericOptions>();
+    if (const bool warns = (*options.Lock()).*asks; warns) {
+        MessageAnswer remembered = MessageAnswer::None;
+        if (MirellMessageBox(browser.GetFrameWnd(), Str(11005), MessageButtons::OkCancel, MessageIcon::Question,
+                {.action = Str(22091), .checkText = Str(165), .remembered = &remembered})
+            != MessageAnswer::Ok)
+            return;
+        (*options.Lock()).*asks = remembered == MessageAnswer::None;
+    }
+    Rotate(browser, entries, 0);
 }
 
 CRotateCommand::CRotateCommand(IBrowser& browser)

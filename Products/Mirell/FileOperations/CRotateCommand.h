@@ -5,6 +5,7 @@
 #pragma once
 
 #include "Common/Catalog/Folders/CDirRefTable.h"
+#include "Common/Settings/CGenericOptions.h"
 #include "Common/Threads/CThreadStore.h"
 #include "Common/Threads/UiPort.h"
 #include "Products/Mirell/FileOperations/CImageProcessingErrorLog.h"
@@ -23,6 +24,8 @@ public:
     // Clockwise. 0 stores the pixels as the camera's mark says they are meant. What isn't a still picture is passed
     // over.
     static void Rotate(IBrowser& browser, const CDirRefTable& entries, int degrees);
+    // That, after a question which the setting may have switched off.
+    static void StoreUpright(IBrowser& browser, const CDirRefTable& entries, orv::Option<bool> orv::CGenericOptions::*asks);
 
     ~CRotateCommand() override;
 

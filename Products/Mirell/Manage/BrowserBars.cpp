@@ -26,8 +26,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int MenuNumber = 2, BarMenuNumber = 551;
-constexpr auto s_placement = "ModeWndPos"_L1, s_layout = "Layout"_L1, s_shortcuts = "Shortcuts"_L1,
-               s_buttons = "ToolBar"_L1, s_statusBar = "StatusBar"_L1;
+constexpr auto s_placement = "ModeWndPos"_L1, s_layout = "Layout"_L1, s_statusBar = "StatusBar"_L1;
 
 orv::RegKey PlacementKey()
 {
@@ -39,20 +38,12 @@ orv::RegKey PlacementKey()
 void CBrowser::CreateBars()
 {
     Actions().FillMenuBar(GetMenuCaptionBar()->Menu(), MenuNumber);
-    QStringList keys;
-    static_cast<void>(GetSectionKey().GetMultiString(s_shortcuts, keys)); // nobody changed any
-    Actions().LoadShortcuts(MenuNumber, keys);
     GetModeToolBar()->SetActiveMode(AppMode::Manage);
 
     ShowSideButtons();
 
     m_toolBar = AddToolBar(1044, {2172, 2021, 2022, 0, 2156, 2155, 12021, 0, 2009, 2012, 2014});
-    if (const auto buttons = GetSectionKey().GetString(s_buttons)) {
-        std::vector<int> commands;
-        for (const QString& command : buttons->split(u',', Qt::SkipEmptyParts))
-            commands.push_back(command.toInt());
-        m_toolBar->SetCommands(commands);
-    }
+    CMirellToolbarCustomize::Restore(GetSectionKey(), Actions(), *m_toolBar, MenuNumber);
     m_address = new CViewFilterCtrl(*this, m_toolBar);
     m_toolBar->addWidget(m_address);
     StatusBar()->AddControl(new CThumbSizeCtrl(*m_fileList, StatusBar()));
@@ -101,13 +92,8 @@ void CBrowser::RestoreLayout()
 void CBrowser::Customize()
 {
     CMirellToolbarCustomize dialog(this, Actions(), *m_toolBar, MenuNumber);
-    if (dialog.exec() != QDialog::Accepted)
-        return;
-    QStringList buttons;
-    for (const int command : m_toolBar->GetCommands())
-        buttons.append(QString::number(command));
-    GetSectionKey().SetString(s_buttons, buttons.join(u','));
-    GetSectionKey().SetMultiString(s_shortcuts, Actions().GetChangedShortcuts(MenuNumber));
+    if (dialog.exec() == QDialog::Accepted)
+        CMirellToolbarCustomize::Keep(GetSectionKey(), Actions(), *m_toolBar, MenuNumber);
 }
 
 void CBrowser::KeepLayout() const
@@ -125,7 +111,7 @@ void CBrowser::ResetToDefaultWorkspace()
     SetFullScreen(false);
     LoadLayout(m_factoryLayout);
     m_toolBar->SetCommands(m_toolBar->GetUsualCommands());
-    GetSectionKey().DeleteValue(s_buttons);
+    CMirellToolbarCustomize::Keep(GetSectionKey(), Actions(), *m_toolBar, MenuNumber);
     GetMenuCaptionBar()->Menu()->show();
     StatusBar()->show();
 }

@@ -101,15 +101,7 @@ void CBrowser::AskForCaptions(const CDirRefTable& files, int index)
 
 void CBrowser::AutoRotateByExif(const CDirRefTable& pictures)
 {
-    if (const auto options = GetOptions()->Get<orv::CGenericOptions>(); options->autoRotateBrowserWarning) {
-        MessageAnswer remembered = MessageAnswer::None;
-        if (MirellMessageBox(this, Str(11005), MessageButtons::OkCancel, MessageIcon::Question,
-                {.action = Str(22091), .checkText = Str(165), .remembered = &remembered})
-            != MessageAnswer::Ok)
-            return;
-        options->autoRotateBrowserWarning = remembered == MessageAnswer::None;
-    }
-    CRotateCommand::Rotate(*this, pictures, 0);
+    CRotateCommand::StoreUpright(*this, pictures, &orv::CGenericOptions::autoRotateBrowserWarning);
 }
 
 // The signs of a thumbnail

@@ -12,6 +12,28 @@ namespace {
 
 constexpr qsizetype LongestName = 60;
 
+QStringList DescribeEntry(const DirEntryRefCountPtr& entry, StatusDate date)
+{
+    QString name = entry->GetDisplayName();
+    if (entry->IsLink())
+        if (const DirEntryRefCountPtr target = entry->GetLinkTarget())
+            name += u" → "_s + target->GetDisplayPath();
+    if (name.size() > LongestName)
+        name = name.left(LongestName - 1) + u'…';
+
+    QStringList facts{name};
+    if (entry->IsVolumeRoot())
+        return facts;
+    facts << (entry->IsFolder()
+            ? DescribeDate(*entry, date)
+            : entry->GetFileSizeText(LoadMode::CatalogOrFile) + u", "_s + DescribeDate(*entry, date));
+    if (entry->IsImage())
+        facts << entry->GetImageInfoText(LoadMode::CatalogOrFile);
+    return facts;
+}
+
+} // namespace
+
 QString DescribeDate(const IDirEntry& entry, StatusDate date)
 {
     using enum StatusDate;
@@ -42,28 +64,6 @@ QString DescribeDate(const IDirEntry& entry, StatusDate date)
         = shown.time == orv::FileTime::None ? Str(860) : orv::FormatDateTime(orv::ToQDateTime(shown.time));
     return Str(shown.label) + u": "_s + time;
 }
-
-QStringList DescribeEntry(const DirEntryRefCountPtr& entry, StatusDate date)
-{
-    QString name = entry->GetDisplayName();
-    if (entry->IsLink())
-        if (const DirEntryRefCountPtr target = entry->GetLinkTarget())
-            name += u" → "_s + target->GetDisplayPath();
-    if (name.size() > LongestName)
-        name = name.left(LongestName - 1) + u'…';
-
-    QStringList facts{name};
-    if (entry->IsVolumeRoot())
-        return facts;
-    facts << (entry->IsFolder()
-            ? DescribeDate(*entry, date)
-            : entry->GetFileSizeText(LoadMode::CatalogOrFile) + u", "_s + DescribeDate(*entry, date));
-    if (entry->IsImage())
-        facts << entry->GetImageInfoText(LoadMode::CatalogOrFile);
-    return facts;
-}
-
-} // namespace
 
 QString DescribeTotalSize(const CDirRefTable& entries, const std::stop_token& quit)
 {

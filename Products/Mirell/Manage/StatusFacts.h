@@ -11,6 +11,8 @@
 // Which date stands beside the size. The numbers are stored in settings.
 enum class StatusDate : int { Modified = 0, Created = 1, Accessed = 2, Catalog = 3, Taken = 4 };
 
+[[nodiscard]] QString DescribeDate(const IDirEntry& entry, StatusDate date); // "Date taken: …"
+
 // One entry: its name, size and date, and what kind of picture it is. Several: how many files, and their size.
 [[nodiscard]] QStringList DescribeSelection(
     const CDirRefTable& selection, const DirEntryRefCountPtr& focused, StatusDate date, const std::stop_token& quit);

@@ -25,7 +25,7 @@ bool CFilmStrip::eventFilter(QObject* object, QEvent* event)
 {
     if (event->type() == QEvent::Resize)
         QMetaObject::invokeMethod(
-            this, [this] { GetListCtrl()->ScrollRowIntoView(GetListCtrl()->GetFocusRow()); }, Qt::QueuedConnection);
+            this, [this] { SetCurrent(m_current); }, Qt::QueuedConnection);
     return CFileListController::eventFilter(object, event);
 }
 
@@ -41,8 +41,23 @@ void CFilmStrip::SetEntries(const CDirRefTable& entries, int current)
 void CFilmStrip::SetCurrent(int index)
 {
     const QScopedValueRollback setting(m_isSetting, true);
-    if (index >= 0 && index < GetListCtrl()->RowCount())
-        GetListCtrl()->SelectOnly(index);
+    CAdvancedFileListCtrl& list = *GetListCtrl();
+    m_current = index;
+    if (index < 0 || index >= list.RowCount())
+        return;
+    const bool wasClicked = list.GetFocusRow() == index && list.underMouse();
+    list.SelectOnly(index);
+    if (QScrollBar* bar = list.horizontalScrollBar(); !wasClicked)
+        bar->setValue(bar->value() + list.GetRowRect(index).center().x() - list.viewport()->width() / 2);
+}
+
+// Whatever was done with modifiers and rubber bands: commands mean the picture that is seen.
+void CFilmStrip::OnSelectionChanged()
+{
+    CFileListController::OnSelectionChanged();
+    if (!m_isSetting)
+        QMetaObject::invokeMethod(
+            this, [this] { SetCurrent(m_current); }, Qt::QueuedConnection);
 }
 
 QImage CFilmStrip::GetThumbnailOf(int index) const

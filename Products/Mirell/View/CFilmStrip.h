@@ -1,7 +1,7 @@
 // CFilmStrip: the pictures of the View window's listing in one row below the picture.
 //
-// What is shown large is selected here. So the file list's commands for a selection (rate, label, rename, delete)
-// work on it, and the View window needs none of its own.
+// What is shown large is selected here. So the file list's commands for a selection (copy, move to a folder)
+// work on it.
 #pragma once
 
 #include "Products/Mirell/FileList/CFileListController.h"
@@ -14,7 +14,7 @@ public:
     QWidget* CreateStrip(QWidget* parent);
 
     void SetEntries(const CDirRefTable& entries, int current);
-    void SetCurrent(int index); // without telling anybody
+    void SetCurrent(int index); // without telling anybody; it comes to the middle, unless it was clicked
 
     // What the strip has of a picture already; null when it has nothing.
     [[nodiscard]] QImage GetThumbnailOf(int index) const;
@@ -24,6 +24,8 @@ public:
     [[nodiscard]] QSize GetThumbnailSize() const override { return {100, 66}; }
     [[nodiscard]] bool ShowLabels() const override { return true; }
     [[nodiscard]] int GetInfoLineCount() const override { return 0; }
+    [[nodiscard]] bool CanReorder() const override { return false; }
+    void OnSelectionChanged() override;
     void OnFocusChanged(const DirEntryRefCountPtr& entry) override;
     void ActivateSelection() override { }
     void OnContextMenu(QPoint globalPosition, MenuPlace /*place*/) override { Q_EMIT MenuRequested(globalPosition); }
@@ -36,5 +38,6 @@ protected:
     bool eventFilter(QObject* object, QEvent* event) override;
 
 private:
+    int m_current = -1;
     bool m_isSetting = false;
 };

@@ -22,7 +22,6 @@ void CReadAhead::Want(const CDirRefTable& entries, const PageOrder& like)
         Clear();
     m_like = like;
     m_like.animate = false; // the first frame
-    m_like.mostPixels = int64_t(m_memoryLimit / 3);
     std::erase_if(m_ready, [&](const Picture& picture) { return entries.Find(picture.entry) < 0; });
     m_wanted.clear();
     for (const auto& entry : entries)

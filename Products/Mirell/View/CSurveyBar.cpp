@@ -2,12 +2,27 @@
 
 #include "Common/RImage/View/ImageView.h"
 #include "Common/RImage/View/SurveyWindow.h"
-#include "Common/ThemeLib/Controls/CZoomSlider.h"
 #include "Common/ThemeLib/Look.h"
 
+#include <QComboBox>
 #include <QVBoxLayout>
 
 using namespace orv;
+
+CZoomSlider* MakeZoomSlider(ImageView& view, CZoomSlider::List list, QWidget* parent)
+{
+    auto* zoom = new CZoomSlider(parent, list);
+    zoom->SetZoom(view.GetZoom() * 100);
+    zoom->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
+    zoom->findChild<CZoomSliderCtrl*>()->setFocusPolicy(Qt::TabFocus);
+    QObject::connect(zoom, &CZoomSlider::ZoomChanged, &view, [&view, number = zoom->findChild<QComboBox*>()](double percent) {
+        view.SetZoom(percent / 100);
+        if (number && number->hasFocus()) // when the key that ended the typing is over
+            QMetaObject::invokeMethod(&view, qOverload<>(&QWidget::setFocus), Qt::QueuedConnection);
+    });
+    QObject::connect(&view, &ImageView::GeometryChanged, zoom, [&view, zoom] { zoom->SetZoom(view.GetZoom() * 100); });
+    return zoom;
+}
 
 CSurveyBar::CSurveyBar(ImageView& view, QWidget* frame)
     : CMirellDockingControlBar(1001, Id, frame)
@@ -22,12 +37,7 @@ void CSurveyBar::OnFirstShow()
     column->setContentsMargins(Look::PaneMargin, 8, Look::PaneMargin, 10);
     column->setSpacing(8);
     column->addWidget(new SurveyWindow(m_view, content), 1);
-    auto* zoom = new CZoomSlider(content, CZoomSlider::List::Hidden);
-    zoom->SetRange(2, 10000);
-    zoom->SetZoom(m_view.GetZoom() * 100);
-    connect(zoom, &CZoomSlider::ZoomChanged, &m_view, [this](double percent) { m_view.SetZoom(percent / 100); });
-    connect(&m_view, &ImageView::GeometryChanged, zoom, [this, zoom] { zoom->SetZoom(m_view.GetZoom() * 100); });
-    column->addWidget(zoom);
+    column->addWidget(MakeZoomSlider(m_view, CZoomSlider::List::Hidden, content), 0, Qt::AlignHCenter);
     content->setMaximumHeight(260);
     setWidget(content);
 }

@@ -72,6 +72,7 @@ QJsonArray Find(const QString& wanted)
             QJsonObject place = Place(widget, widget->rect());
             place["text"] = widget->property("text").toString();
             place["checked"] = widget->property("checked").toBool();
+            place["description"] = widget->accessibleDescription();
             place["focus"] = widget->hasFocus();
             found.append(place);
         }

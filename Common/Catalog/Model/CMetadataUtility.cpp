@@ -1,0 +1,84 @@
+#include "Common/Catalog/Model/CMetadataUtility.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CCategoryHelper.h"
+#include "Common/Catalog/Model/CCollectionHelper.h"
+#include "Common/Catalog/Model/CKeywordHelper.h"
+
+namespace {
+
+std::set<int64_t> IdsOf(const std::map<int64_t, LinkStatus>& links)
+{
+    std::set<int64_t> ids;
+    for (const auto& link : links)
+        ids.insert(link.first);
+    return ids;
+}
+
+bool ForEachMissing(const std::set<int64_t>& these, const std::set<int64_t>& in, const std::function<bool(int64_t)>& change)
+{
+    return std::ranges::all_of(these, [&](int64_t id) { return in.contains(id) || change(id); });
+}
+
+} // namespace
+
+bool CMetadataUtility::TakesCatalogMetadata(const DirEntryRefCountPtr& entry)
+{
+    return entry && entry->IsCatalogable() && entry->GetDataManager()->GetDatabase() && !entry->IsExcluded();
+}
+
+std::optional<CMetadataUtility::Snapshot> CMetadataUtility::ReadCatalogMetadata(const DirEntryRefCountPtr& entry)
+{
+    if (!TakesCatalogMetadata(entry))
+        return {};
+    constexpr LoadMode mode = LoadMode::CatalogOrFile;
+    CDataManager& data = *entry->GetDataManager();
+    const CDirRefTable one({entry});
+    return Snapshot{entry->GetCaption(mode), entry->GetNotes(mode), entry->GetAuthor(mode), entry->GetLabel(mode),
+        entry->GetRating(mode), entry->GetCatalogDate(mode), IdsOf(data.GetCategoryHelper()->GetEntryCategories(one)),
+        IdsOf(data.GetCollectionHelper()->GetEntryCollections(one)), IdsOf(data.GetKeywordHelper()->GetEntryKeywords(one))};
+}
+
+bool CMetadataUtility::ApplyCatalogMetadata(const DirEntryRefCountPtr& entry, const Snapshot& snapshot)
+{
+    const std::optional<Snapshot> has = ReadCatalogMetadata(entry);
+    if (!has)
+        return false;
+    const auto write = [&](auto value, auto set) {
+        return (*has).*value == snapshot.*value || ((*entry).*set)(snapshot.*value, StoreMode::Catalog);
+    };
+    const auto link = [&](auto ids, const auto& give, const auto& take) {
+        return ForEachMissing(snapshot.*ids, (*has).*ids, give) && ForEachMissing((*has).*ids, snapshot.*ids, take);
+    };
+    CCategoryHelper& categories = *entry->GetDataManager()->GetCategoryHelper();
+    CCollectionHelper& collections = *entry->GetDataManager()->GetCollectionHelper();
+    CKeywordHelper& keywords = *entry->GetDataManager()->GetKeywordHelper();
+    const CDirRefTable one({entry});
+    return write(&Snapshot::caption, &IDirEntry::SetCaption) && write(&Snapshot::notes, &IDirEntry::SetNotes)
+        && write(&Snapshot::author, &IDirEntry::SetAuthor) && write(&Snapshot::label, &IDirEntry::SetLabel)
+        && write(&Snapshot::rating, &IDirEntry::SetRating) && write(&Snapshot::catalogDate, &IDirEntry::SetCatalogDate)
+        && link(
+            &Snapshot::categories, [&](int64_t id) { return categories.AssignEntries(id, one); },
+            [&](int64_t id) { return categories.RemoveEntries(id, one); })
+        && link(
+            &Snapshot::collections, [&](int64_t id) { return collections.AssignEntries(id, one); },
+            [&](int64_t id) { return collections.RemoveEntries(id, one); })
+        && link(
+            &Snapshot::keywords, [&](int64_t id) { return keywords.AssignKeywords({id}, one); },
+            [&](int64_t id) { return keywords.RemoveKeyword(id, one); });
+}
+
+bool CMetadataUtility::CopyCatalogMetadata(const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& target)
+{
+    const std::optional<Snapshot> snapshot = source == target ? std::nullopt : ReadCatalogMetadata(source);
+    return snapshot && ApplyCatalogMetadata(target, *snapshot);
+}
+
+bool CMetadataUtility::ClearCatalogMetadata(const DirEntryRefCountPtr& entry)
+{
+    if (!TakesCatalogMetadata(entry))
+        return true; // it has nothing
+    Snapshot nothing;
+    nothing.label = entry->GetLabel(LoadMode::Catalog);
+    return ApplyCatalogMetadata(entry, nothing);
+}

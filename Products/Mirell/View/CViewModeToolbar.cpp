@@ -1,0 +1,54 @@
+#include "Products/Mirell/View/CViewModeToolbar.h"
+
+#include "Common/RImage/View/ImageView.h"
+#include "Common/RImage/View/SurveyWindow.h"
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CommandActions.h"
+#include "Products/Mirell/View/CSurveyBar.h"
+
+#include <QToolButton>
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+
+CViewModeToolbar::CViewModeToolbar(CommandActions& actions, ImageView& view, QWidget* frame)
+    : CMirellToolBar(Str(21969), actions, {2280, 0, 2328, 2329, 0, 12210, 2034, 2261}, frame)
+{
+    setObjectName(u"ToolBar-21969"_s);
+    const auto add = [&](std::initializer_list<int> commands) {
+        for (const int command : commands)
+            addAction(actions.Get(command));
+    };
+    AddStretch();
+    add({1993, 1992});
+    AddStretch();
+    add({29789, 11007});
+    static_cast<QToolButton*>(widgetForAction(actions.Get(29789)))->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    AddNavigatorButton(view);
+    addWidget(MakeZoomSlider(view, CZoomSlider::List::Shown, this));
+    add({2254, 2253});
+    addSeparator();
+    add({2371, 2372, 2373});
+    addSeparator();
+    add({2276, 2242});
+}
+
+void CViewModeToolbar::AddStretch()
+{
+    auto* stretch = new QWidget(this);
+    stretch->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+    addWidget(stretch);
+}
+
+void CViewModeToolbar::AddNavigatorButton(ImageView& view)
+{
+    QToolButton* button = IconButton(u"map"_s, Str(26973));
+    button->setEnabled(false);
+    connect(&view, &ImageView::GeometryChanged, button, [button, &view] { button->setEnabled(view.IsScrollable()); });
+    connect(button, &QToolButton::pressed, &view, [button, &view] {
+        button->setDown(false); // the release goes to the navigator
+        SurveyWindow::PopUp(view, button->underMouse() ? QCursor::pos() : button->mapToGlobal(button->rect().center()));
+    });
+    addWidget(button);
+}

@@ -1,0 +1,19 @@
+// CViewModeToolbar: the bar of the View window. What acts on the picture stands left and can be chosen; moving on
+// stands in the middle, how the picture is shown at the right.
+#pragma once
+
+#include "Products/Mirell/Chrome/CMirellToolBar.h"
+
+namespace orv {
+class ImageView;
+}
+
+class CViewModeToolbar : public CMirellToolBar {
+    Q_OBJECT
+public:
+    CViewModeToolbar(CommandActions& actions, orv::ImageView& view, QWidget* frame);
+
+private:
+    void AddStretch();
+    void AddNavigatorButton(orv::ImageView& view);
+};

@@ -1,0 +1,103 @@
+#include "Products/Mirell/View/CZoomToDlg.h"
+
+#include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CommandActions.h"
+
+#include <QButtonGroup>
+#include <QCheckBox>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QRadioButton>
+#include <QRegularExpressionValidator>
+#include <QVBoxLayout>
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr std::array s_zoomSteps{1, 2, 3, 5, 7, 10, 15, 20, 30, 50, 70, 100, 150, 200, 300, 500, 700, 1000, 2000, 3000,
+    5000, 7000, 10000}; // percent
+
+} // namespace
+
+double NextZoomStep(double zoom, int direction)
+{
+    const int percent = int(std::lround(zoom * 100));
+    const auto above = std::ranges::upper_bound(s_zoomSteps, percent);
+    if (direction > 0)
+        return (above == s_zoomSteps.end() ? s_zoomSteps.back() : *above) / 100.0;
+    const auto notBelow = std::ranges::lower_bound(s_zoomSteps, percent);
+    return (notBelow == s_zoomSteps.begin() ? s_zoomSteps.front() : *(notBelow - 1)) / 100.0;
+}
+
+CZoomToDlg::CZoomToDlg(QWidget* owner, double zoom, bool keepsZoom)
+    : CMirellDialog(owner, Str(122807), 340)
+    , m_modes(new QButtonGroup(this))
+    , m_percent(new QComboBox)
+    , m_keep(new QCheckBox(Str(122809)))
+{
+    Body()->setSpacing(Look::RowGap);
+    const auto makeChoice = [this](const QString& text, ZoomMode mode) {
+        auto* choice = new QRadioButton(text);
+        m_modes->addButton(choice, int(mode));
+        return choice;
+    };
+    Body()->addWidget(makeChoice(CommandName(2253, NameStyle::Mnemonic), ZoomMode::FitWindow));
+    Body()->addWidget(makeChoice(CommandName(2300, NameStyle::Mnemonic), ZoomMode::FitWidth));
+    Body()->addWidget(makeChoice(CommandName(2301, NameStyle::Mnemonic), ZoomMode::FitHeight));
+
+    QRadioButton* number = makeChoice(Str(122808), ZoomMode::Locked);
+    number->setChecked(true);
+    m_percent->setEditable(true);
+    m_percent->setInsertPolicy(QComboBox::NoInsert);
+    m_percent->setCompleter(nullptr);
+    m_percent->setValidator(new QRegularExpressionValidator(QRegularExpression(u"[0-9]{0,5}"_s), this));
+    m_percent->setAccessibleName(Str(122807));
+    m_percent->setFixedWidth(100);
+    for (const int step : s_zoomSteps)
+        m_percent->addItem(QString::number(step));
+    m_percent->setEditText(QString::number(std::lround(zoom * 100)));
+    connect(m_percent, &QComboBox::editTextChanged, number, [number] { number->setChecked(true); });
+    auto* row = new QHBoxLayout;
+    row->addWidget(number);
+    row->addWidget(m_percent);
+    row->addStretch();
+    Body()->addLayout(row);
+
+    m_keep->setChecked(keepsZoom);
+    Body()->addSpacing(Look::GroupGap - Look::RowGap);
+    Body()->addWidget(m_keep);
+    SetAction(Str(122810));
+    m_percent->setFocus();
+    m_percent->lineEdit()->selectAll();
+}
+
+ZoomMode CZoomToDlg::GetMode() const
+{
+    return ZoomMode(m_modes->checkedId());
+}
+
+double CZoomToDlg::GetZoom() const
+{
+    return m_percent->currentText().toInt() / 100.0;
+}
+
+bool CZoomToDlg::KeepsZoom() const
+{
+    return m_keep->isChecked();
+}
+
+void CZoomToDlg::accept()
+{
+    const int percent = m_percent->currentText().toInt();
+    const int allowed = std::clamp(percent, s_zoomSteps.front(), s_zoomSteps.back());
+    if (GetMode() != ZoomMode::Locked || percent == allowed)
+        return CMirellDialog::accept();
+    MirellMessageBox(this, Str(958).arg(s_zoomSteps.front()).arg(s_zoomSteps.back()));
+    m_percent->setEditText(QString::number(allowed));
+    m_percent->setFocus();
+    m_percent->lineEdit()->selectAll();
+}

@@ -1,0 +1,239 @@
+// How the Viewer shows its picture: zoom, place, colours and background.
+#include "Common/PImage/Pixels/PictureDraw.h"
+#include "Common/PImage/ToQImage.h"
+#include "Common/Settings/CDisplayOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/ScreenMessage.h"
+#include "Common/Utils/QtValues.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/App/CAssociatedModes.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/View/CImageViewWnd.h"
+#include "Products/Mirell/View/CZoomToDlg.h"
+#include "Products/Mirell/View/Viewer.h"
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr uint32_t ColourOptions = 0x20000; // among the changes of settings
+constexpr int OwnColour = 1, OwnPicture = 2; // styles of the background
+constexpr double PanUnits = 10000;
+
+ZoomMode ToZoomMode(int setting)
+{
+    return ZoomMode(std::clamp(setting, int(ZoomMode::ActualSize), int(ZoomMode::FitWindow)));
+}
+
+} // namespace
+
+// ---- Zoom and place
+
+void Viewer::TakeZoomCommands()
+{
+    const auto hasPicture = [this](CmdUI& ui) { ui.enabled = !m_view->GetPage().nativeSize.isEmpty(); };
+    On(
+        2238, 2239, [this](int id) { StepZoom(id == 2238 ? 1 : -1); },
+        [this, hasPicture](CmdUI& ui) {
+            hasPicture(ui);
+            ui.enabled &= NextZoomStep(m_view->GetZoom(), ui.id == 2238 ? 1 : -1) != m_view->GetZoom();
+        });
+    for (const auto& [id, mode] : {std::pair{2254, ZoomMode::ActualSize}, {2300, ZoomMode::FitWidth},
+             {2301, ZoomMode::FitHeight}, {2253, ZoomMode::FitWindow}})
+        OnToggle(
+            id, [this, mode = mode] { return m_view->GetZoomMode() == mode; },
+            [this, mode = mode](bool) {
+                m_isZoomLocked = false;
+                m_view->SetZoomMode(m_zoomMode = mode);
+                TellZoom();
+            });
+    On(
+        2302, [this] { AskForZoom(); }, hasPicture);
+    OnToggle(
+        2277, [this] { return m_isZoomLocked; },
+        [this](bool on) {
+            m_isZoomLocked = on;
+            UpdateStatusBar();
+        });
+    OnToggle(
+        2160, [this] { return ViewerOptions()->panLock.Get(); },
+        [this](bool on) {
+            const QPointF place = m_view->GetScrollFraction() * PanUnits;
+            ViewerOptions()->panLock = on;
+            ViewerOptions()->panLockPositionX = int(place.x());
+            ViewerOptions()->panLockPositionY = int(place.y());
+            UpdateStatusBar();
+        });
+
+    On(
+        2331, [this] { m_view->ZoomToNextFrame(!m_view->IsZoomingToNextFrame()); }, hasPicture);
+    const auto hasSelection = [this](CmdUI& ui) { ui.enabled = !m_view->GetSelection().isEmpty(); };
+    On(
+        2338,
+        [this] {
+            m_view->ZoomToSelection();
+            TellZoom();
+        },
+        hasSelection);
+    On(
+        2279, [this] { m_view->ClearSelection(); }, hasSelection);
+    for (const auto& [id, tool] : {std::pair{2371, ViewTool::Scroll}, {2372, ViewTool::Select}, {2373, ViewTool::Zoom}})
+        OnToggle(
+            id, [this, tool = tool] { return m_view->GetTool() == tool; },
+            [this, tool = tool](bool) {
+                m_view->SetTool(tool);
+                ViewerOptions()->viewTool = int(tool);
+            });
+}
+
+// A way to fit stays from picture to picture; a zoom that was set by hand only while it is locked.
+void Viewer::ApplyZoomMode()
+{
+    if (m_view->GetZoomMode() != ZoomMode::Locked)
+        m_zoomMode = m_view->GetZoomMode();
+    if (ViewerOptions()->stickyZoom && !ViewerOptions()->panLock)
+        m_zoomMode = ToZoomMode(ViewerOptions()->zoomMode);
+    m_view->SetZoomModeForNext(m_isZoomLocked ? ZoomMode::Locked : m_zoomMode);
+    m_awaitsPanPosition = ViewerOptions()->panLock;
+}
+
+void Viewer::RestorePanPosition()
+{
+    if (m_view->GetPage().pageCount > 0 && std::exchange(m_awaitsPanPosition, false))
+        m_view->SetScrollFraction(
+            QPointF(ViewerOptions()->panLockPositionX, ViewerOptions()->panLockPositionY) / PanUnits);
+}
+
+void Viewer::AskForZoom()
+{
+    CZoomToDlg dialog(this, m_view->GetZoom(), m_isZoomLocked);
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    m_isZoomLocked = dialog.KeepsZoom();
+    if (dialog.GetMode() == ZoomMode::Locked) {
+        m_zoomMode = ZoomMode::FitWindow;
+        m_view->SetZoom(dialog.GetZoom());
+    } else
+        m_view->SetZoomMode(dialog.GetMode());
+}
+
+void Viewer::StepZoom(int direction, std::optional<QPointF> position)
+{
+    m_view->SetZoom(NextZoomStep(m_view->GetZoom(), direction), position);
+    TellZoom();
+}
+
+// Where no status bar says it.
+void Viewer::TellZoom()
+{
+    if (StatusBar()->isHidden() && m_view->HasImage())
+        ShowScreenMessage(m_view, u"%1 %"_s.arg(std::lround(m_view->GetZoom() * 100)));
+}
+
+// ---- Pixels and colours
+
+void Viewer::TakeDisplayCommands()
+{
+    const auto display = [this] { return GetOptions()->Get<CDisplayOptions>(); };
+    OnToggle(
+        22067, [this] { return ViewerOptions()->showExposureWarning.Get(); },
+        [this](bool on) {
+            ViewerOptions()->showExposureWarning = on;
+            m_view->SetExposureWarning(on);
+        },
+        [this](CmdUI& ui) { ui.enabled = m_view->HasImage(); });
+    OnToggle(
+        2340, [display] { return display()->viewingResampleLevel == 1; },
+        [this, display](bool on) {
+            display()->viewingResampleLevel = on ? 1 : 0;
+            m_view->SetEnlarging(on ? Enlarging::Squares : Enlarging::Smooth);
+        });
+    const auto isRaw = [this] { return GetCurrentEntry() && GetCurrentEntry()->IsRaw(); };
+    OnToggle(
+        29789, [display, isRaw] { return isRaw() && display()->useRAWEmbeddedPreview; },
+        [this, display](bool on) {
+            display()->useRAWEmbeddedPreview = on;
+            display()->Save();
+            m_readAhead.Clear();
+            m_view->SetUseRawPreview(on);
+        },
+        [isRaw](CmdUI& ui) { ui.enabled = isRaw(); });
+    On(
+        2237, [this] { ReloadCurrentImage(); }, [this](CmdUI& ui) { ui.enabled = m_view->HasImage(); });
+
+    const auto colours = [this] { return GetOptions()->Get<CColorMgtOptions>(); };
+    OnToggle(
+        22621, [colours] { return colours()->enabled.Get() && colours()->proofEnabled; },
+        [this, colours](bool on) {
+            colours()->proofEnabled = on;
+            if (on)
+                colours()->enabled = true;
+            ShowScreenMessage(m_view, Str(on ? 22622 : 22624));
+            ApplyColorManagementChange();
+        });
+    for (const auto& [id, intent] : {std::pair{22623, 0}, {22625, 1}, {22626, 2}, {22627, 3}})
+        OnToggle(
+            id, [colours, intent = intent] { return colours()->proofIntent == intent; },
+            [this, colours, intent = intent](bool) {
+                colours()->proofIntent = intent;
+                ApplyColorManagementChange();
+            });
+}
+
+void Viewer::ApplyColorManagementChange()
+{
+    for (IModeInterface* frame : GetGroup()->GetFrames())
+        if (auto* browser = dynamic_cast<IBrowser*>(frame))
+            browser->OnOptionsUpdated(ColourOptions, false);
+}
+
+void Viewer::OnOptionsUpdated(uint32_t changes, bool /*rescan*/)
+{
+    if (!IsActivated())
+        return;
+    if (changes != ColourOptions)
+        ApplyOptions();
+    m_readAhead.Clear();
+    m_view->Reload();
+    Notify(Notification::OptionsUpdated);
+}
+
+void Viewer::ApplyOptions()
+{
+    {
+        const auto options = ViewerOptions().Lock();
+        m_view->SetZoomMode(m_zoomMode = ToZoomMode(options->zoomMode));
+        m_view->SetFitRules(options->autoShrink, options->autoZoom);
+        m_view->SetAnimateZooming(options->animateZooming);
+        m_view->SetClickZoom(options->enableClickZoom);
+        m_view->SetTool(options->viewTool <= int(ViewTool::Zoom) ? ViewTool(std::max<int>(options->viewTool, 0)) : ViewTool::Scroll);
+        m_view->SetPanSpeed(options->panSpeed);
+        m_view->SetSharpening(options->sharpen);
+        m_view->SetExposureWarning(options->showExposureWarning);
+        m_view->SetBackground(options->backgroundStyle == OwnColour ? ToQColor(options->backgroundColour) : QColor());
+    }
+    {
+        const auto display = GetOptions()->Get<CDisplayOptions>().Lock();
+        m_view->SetUseRawPreview(display->useRAWEmbeddedPreview);
+        m_view->SetAnimating(display->useImageAnimation);
+        m_view->SetGamma(display->useGamma ? display->gammaVal.Get() : 1);
+        m_view->SetEnlarging(display->viewingResampleLevel == 1 ? Enlarging::Squares : Enlarging::Smooth);
+    }
+    LoadBackgroundImage();
+    ShowBars();
+    UpdateStatusBar();
+}
+
+// One that can't be read leaves the colour.
+void Viewer::LoadBackgroundImage()
+{
+    m_view->SetBackgroundImage({});
+    if (ViewerOptions()->backgroundStyle != OwnPicture)
+        return;
+    Workers().Start(u"Background"_s, [this, port = Port(), path = ViewerOptions()->backgroundImage.Get()](auto&) {
+        Image image(path);
+        if (image.Decode({}))
+            port.Post([this, tile = ToQImage(image.GetDisplayDIB())] { m_view->SetBackgroundImage(tile); });
+    });
+}

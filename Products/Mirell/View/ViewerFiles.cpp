@@ -1,0 +1,183 @@
+// What the Viewer does with the file of its picture: names, marks, turns, the clipboard, the trash.
+#include "Common/Platform/Programs.h"
+#include "Common/Settings/CGenericOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Common/Settings/ModeOptions.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/ScreenMessage.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Controls/CColorLabelMapper.h"
+#include "Products/Mirell/FileOperations/CFileOperation.h"
+#include "Products/Mirell/FileOperations/CRotateCommand.h"
+#include "Products/Mirell/Manage/CSetCaptionDlg.h"
+#include "Products/Mirell/View/CFilmStrip.h"
+#include "Products/Mirell/View/CImageViewWnd.h"
+#include "Products/Mirell/View/CopyPicture.h"
+#include "Products/Mirell/View/Viewer.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QMimeData>
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+
+CommandTarget::Update Viewer::IfFileCan(bool EntryCapabilities::*can) const
+{
+    return [this, can](CmdUI& ui) {
+        const DirEntryRefCountPtr entry = GetCurrentEntry();
+        ui.enabled = entry && !m_isCurrentGone && entry->GetCapabilities().*can;
+    };
+}
+
+void Viewer::TakeFileCommands()
+{
+    On(
+        2261,
+        [this] {
+            m_deleted = GetCurrentEntry();
+            CFileOperation::Delete(*this, CDirRefTable({m_deleted}), QApplication::keyboardModifiers() & Qt::ShiftModifier);
+        },
+        IfFileCan(&EntryCapabilities::canDelete));
+    On(
+        2262, [this] { RenameCurrent(); }, IfFileCan(&EntryCapabilities::canRename));
+    On(
+        2233,
+        [this] {
+            if (!OpenWithUserProgram(GetCurrentEntry()->GetPath()))
+                MirellMessageBox(this, Str(122814));
+        },
+        IfFileCan(&EntryCapabilities::isFileSystem));
+
+    // The others are turned by develop settings, which leave their files as they are.
+    On(
+        2328, 2329, [this](int id) { CRotateCommand::Rotate(*this, CDirRefTable({GetCurrentEntry()}), id == 2329 ? 90 : 270); },
+        [this](CmdUI& ui) {
+            const bool isRewritten = m_view->GetPage().formatId == FormatId("JPG") || HasPages();
+            ui.enabled = GetCurrentEntry() && !m_isCurrentGone && isRewritten && GetCurrentEntry()->CanSave();
+        });
+    On(
+        11176, [this] { RotateByOrientation(); },
+        [this](CmdUI& ui) {
+            const DirEntryRefCountPtr entry = GetCurrentEntry();
+            ui.enabled = entry && !entry->IsRaw() && entry->CanSave() && m_view->GetPage().isTurned;
+        });
+}
+
+void Viewer::RenameCurrent()
+{
+    const DirEntryRefCountPtr entry = GetCurrentEntry();
+    NameQuestion question{Str(122815), Str(122816), Str(122815), entry->GetDisplayName(), u"/"_s};
+    question.selected = question.name.lastIndexOf(u'.'); // not the extension
+    std::optional<QString> name;
+    while ((name = AskForName(this, question)) && *name != entry->GetDisplayName() && !m_filmStrip->RenameEntry(entry, *name))
+        question.name = *name;
+}
+
+void Viewer::RotateByOrientation()
+{
+    const DirEntryRefCountPtr entry = GetCurrentEntry();
+    CRotateCommand::StoreUpright(*this, CDirRefTable({entry}), &CGenericOptions::autoRotateViewerWarning);
+}
+
+// ---- Stars, labels, tags, captions
+
+void Viewer::TakeMarkCommands()
+{
+    const auto canMark = [this](CmdUI& ui) { ui.enabled = GetCurrentEntry() && !m_isCurrentGone; };
+    On(
+        2114, 2119,
+        [this](int id) {
+            Mark(CommandName(id), &CAutoAdvanceOptions::ratingEnabled, [id](IDirEntry& entry) { return entry.SetRating(id - 2114); });
+        },
+        [this, canMark](CmdUI& ui) {
+            canMark(ui);
+            ui.checkable = true;
+            ui.checked = ui.enabled && GetCurrentEntry()->GetRating() == ui.id - 2114;
+        });
+    On(
+        22323, 22328,
+        [this](int id) {
+            const QString label = CColorLabelMapper::GetLabelName(id - 22323);
+            Mark(label.isEmpty() ? CommandName(id) : label, &CAutoAdvanceOptions::labelEnabled,
+                [label](IDirEntry& entry) { return entry.SetLabel(label); });
+        },
+        [this, canMark](CmdUI& ui) {
+            canMark(ui);
+            ui.text = CColorLabelMapper::GetLabelName(ui.id - 22323);
+            ui.checkable = true;
+            ui.checked = ui.enabled && GetCurrentEntry()->GetLabel() == ui.text;
+        });
+    OnToggle(
+        12210, [this] { return GetCurrentEntry() && GetCurrentEntry()->IsTagged(); },
+        [this](bool on) {
+            Mark(Str(on ? 122817 : 122818), &CAutoAdvanceOptions::tagEnabled,
+                [](IDirEntry& entry) { return entry.SetTagged(!entry.IsTagged(LoadMode::Catalog)); });
+        },
+        canMark);
+    On(
+        2263, [this] { SetCurrentCaption(); }, canMark);
+    OnToggle(
+        31035, [this] { return GetOptions()->Get<CAutoAdvanceOptions>()->enabledView.Get(); },
+        [this](bool on) { GetOptions()->Get<CAutoAdvanceOptions>()->enabledView = on; });
+}
+
+void Viewer::Mark(const QString& name, Option<bool> CAutoAdvanceOptions::*advances, const std::function<bool(IDirEntry&)>& change)
+{
+    m_filmStrip->ChangeEntries(GetEntries(EntrySource::Selection, Which::Selected), change);
+    if (StatusBar()->isHidden()) // nothing else shows it
+        ShowScreenMessage(m_view, name);
+    const auto options = GetOptions()->Get<CAutoAdvanceOptions>();
+    if (const bool isWanted = (*options.Lock()).*advances; isWanted && options->enabledView)
+        GoToItem(m_currentIndex + 1);
+}
+
+void Viewer::SetCurrentCaption()
+{
+    Workers().Start(u"Read a caption"_s, [this, port = Port(), entry = GetCurrentEntry()](auto&) {
+        port.Post([this, entry, old = entry->GetCaption(LoadMode::CatalogOrFile)] {
+            CSetCaptionDlg dialog(this, entry->GetDisplayName(), old);
+            if (dialog.exec() == QDialog::Accepted)
+                m_filmStrip->ChangeEntries(CDirRefTable({entry}),
+                    [caption = dialog.GetCaption()](IDirEntry& each) { return each.SetCaption(caption); });
+        });
+    });
+}
+
+// ---- The clipboard
+
+void Viewer::TakeClipboardCommands()
+{
+    On(
+        2281,
+        [this] {
+            QApplication::clipboard()->setMimeData(
+                MakeFileMimeData(CDirRefTable({GetCurrentEntry()}), FileTransfer::Move).release());
+            m_isOwnListing = true;
+            RemoveCurrentEntry();
+        },
+        IfFileCan(&EntryCapabilities::canMove));
+    On(
+        2260, [this] { CopyPicture(*this, Workers(), GetCurrentEntry(), m_view->GetPage().page, m_view->GetSelection()); },
+        [this](CmdUI& ui) {
+            ui.enabled = m_view->GetPage().HasPixels() && !m_isCurrentGone;
+            if (!m_view->GetSelection().isEmpty())
+                ui.text = Str(122804);
+        });
+    On(
+        2273, [this] { Paste(); }, [](CmdUI& ui) { ui.enabled = ClipboardHasPasteableData(); });
+}
+
+// Files are shown where they lie; a picture without one is saved first.
+void Viewer::Paste()
+{
+    const QMimeData* data = QApplication::clipboard()->mimeData();
+    if (!data)
+        return;
+    if (const QStringList paths = GetFilePaths(*data); !paths.isEmpty()) {
+        if (!OpenFiles(paths, Placement::BeforeCurrent))
+            MirellMessageBox(this, Str(285));
+    } else if (const auto picture = qvariant_cast<QImage>(data->imageData()); !picture.isNull())
+        SaveClipboardImage(picture);
+}

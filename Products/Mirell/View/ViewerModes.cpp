@@ -1,0 +1,187 @@
+// How the Viewer comes and goes: in the place of another mode, alone, on the whole screen.
+#include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/ScreenMessage.h"
+#include "Common/Utils/CHelpLauncher.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/App/CMirellApp.h"
+#include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
+#include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
+#include "Products/Mirell/Manage/CBrowser.h"
+#include "Products/Mirell/Manage/CCategoryAccelUpdater.h"
+#include "Products/Mirell/View/CFilmStrip.h"
+#include "Products/Mirell/View/CImageViewWnd.h"
+#include "Products/Mirell/View/CViewModeToolbar.h"
+#include "Products/Mirell/View/Viewer.h"
+
+#include <QCloseEvent>
+#include <QWindow>
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr auto s_placement = "ModeWndPos"_L1; // of the windows of all modes
+constexpr int StartsAdvancing = 2;            // a value of the setting
+
+RegKey PlacementKey()
+{
+    return {RegRoot::User, QString::fromUtf16(ApplicationKeyPath)};
+}
+
+} // namespace
+
+void Viewer::TakeModeCommands()
+{
+    On(29219, [this] { LeaveForManage(); });
+    On(
+        29221, [this] { m_view->setFocus(); }, [](CmdUI& ui) { ui.checkable = ui.checked = true; });
+    On(57665, [] { TheApp()->GetModeRegistry().CloseAllModeFrames(); });
+    if (const CHelpLauncher help(QString::fromUtf16(ApplicationKeyPath)); help.HasHelp())
+        On(57670, [help] { help.ShowTopic(0); });
+    On(2352, [this] { CloseViewer(); });
+    OnToggle(
+        2242, [this] { return isFullScreen(); }, [this](bool on) { SetFullScreen(on); });
+    OnToggle(
+        954, [this] { return ViewerOptions()->alwaysOnTop.Get(); },
+        [this](bool on) {
+            ViewerOptions()->alwaysOnTop = on;
+            windowHandle()->setFlag(Qt::WindowStaysOnTopHint, on); // the widget's own way would hide it first
+        });
+}
+
+void Viewer::Open(const std::shared_ptr<CAssociatedModes>& group, const CDirRefTable& listing, int index)
+{
+    auto* viewer = group->Get<Viewer>();
+    if (!viewer) {
+        viewer = new Viewer(group, &group->GetOptions());
+        group->Add(viewer);
+    }
+    viewer->Activate();
+    const bool isAlone = group->GetFrames().size() == 1;
+    if (!viewer->isVisible())
+        viewer->TakePlace();
+    group->mode = AppMode::View;
+    viewer->SetFullScreen(viewer->ViewerOptions()->fullScreenMode);
+    viewer->show();
+    viewer->OpenListing(listing, index);
+    viewer->activateWindow();
+    for (IModeInterface* frame : group->GetFrames())
+        if (frame->GetFrameWnd() != viewer)
+            frame->GetFrameWnd()->hide();
+    viewer->m_categoryKeys->Read();
+    if (isAlone && listing.GetCount() > 1 && viewer->ViewerOptions()->ssAuto == StartsAdvancing)
+        viewer->StartAdvancing();
+}
+
+// To people all modes are one window.
+void Viewer::TakePlace()
+{
+    setWindowFlag(Qt::WindowStaysOnTopHint, ViewerOptions()->alwaysOnTop);
+    for (IModeInterface* frame : GetGroup()->GetFrames())
+        if (const CModeFrameWnd* seen = frame->GetFrameWnd(); seen->isVisible()) {
+            setGeometry(seen->normalGeometry().isValid() ? seen->normalGeometry() : seen->geometry());
+            setWindowState(seen->windowState() & Qt::WindowMaximized);
+            return;
+        }
+    if (const auto placement = PlacementKey().QueryValue(s_placement); !placement || !restoreGeometry(*placement))
+        setWindowState(Qt::WindowMaximized);
+    setWindowState(windowState() & Qt::WindowMaximized);
+}
+
+void Viewer::LeaveForManage()
+{
+    const auto group = GetGroup();
+    if (!group || !m_editSession->ConfirmLeaveItem())
+        return;
+    const DirEntryRefCountPtr current = m_isCurrentGone ? DirEntryRefCountPtr() : GetCurrentEntry();
+    auto* browser = group->Get<CBrowser>();
+    if (!browser) { // the program was started with a picture
+        browser = TheApp()->GetModeRegistry().GetFrame<CBrowser>(this, true);
+        browser->Activate();
+        browser->OpenStartFolder(m_watchedFolder);
+    }
+    browser->OnModeActivated(*this, current);
+    hide();
+    const bool wasFullScreen = isFullScreen();
+    SetFullScreen(false);
+    ViewerOptions()->fullScreenMode = wasFullScreen; // so it comes next time
+    m_view->UndoClickZoom();
+    ClearListing();
+}
+
+void Viewer::CloseViewer()
+{
+    if (GetGroup() && GetGroup()->Get<CBrowser>())
+        LeaveForManage();
+    else
+        close();
+}
+
+void Viewer::closeEvent(QCloseEvent* event)
+{
+    if (m_isSaving || !m_editSession->ConfirmLeaveItem())
+        return event->ignore();
+    if (isVisible()) {
+        // The Manage window ends after this one and stores its own place.
+        const QByteArray placement = isFullScreen() ? m_placeBeforeFullScreen : saveGeometry();
+        if (auto* browser = GetGroup() ? GetGroup()->Get<CBrowser>() : nullptr)
+            browser->restoreGeometry(placement);
+        PlacementKey().SetBinary(s_placement, placement);
+    }
+    TheApp()->GetModeRegistry().CloseGroup(this);
+}
+
+void Viewer::changeEvent(QEvent* event)
+{
+    CModeFrameWnd::changeEvent(event);
+    if (event->type() == QEvent::WindowStateChange && isMinimized())
+        StopAdvancing();
+}
+
+// ---- Full screen
+
+void Viewer::SetFullScreen(bool fullScreen)
+{
+    if (fullScreen == isFullScreen())
+        return;
+    ViewerOptions()->fullScreenMode = fullScreen;
+    if (fullScreen) {
+        NoteLayout();
+        m_placeBeforeFullScreen = saveGeometry();
+        m_wasMaximized = isMaximized();
+        for (CMirellDockingControlBar* pane : Panes())
+            pane->hide();
+        for (QToolBar* bar : findChildren<QToolBar*>(Qt::FindDirectChildrenOnly))
+            bar->hide();
+        setWindowState(Qt::WindowFullScreen);
+    } else {
+        HideScreenMessage(m_view);
+        setWindowState(m_wasMaximized ? Qt::WindowMaximized : Qt::WindowNoState);
+        LoadLayout(m_layoutBeforeFullScreen);
+        UpdatePageView();
+    }
+    ShowBars();
+    m_view->setFocus();
+    static bool s_knowsTheWayBack = false;
+    if (fullScreen && !std::exchange(s_knowsTheWayBack, true)) {
+        const QString keys = Actions().Get(2242)->shortcut().toString(QKeySequence::NativeText);
+        Port().Post([this, keys] { ShowScreenMessage(m_view, keys.isEmpty() ? Str(29791) : Str(22069).arg(keys)); });
+    }
+    Actions().ScheduleUpdate();
+}
+
+void Viewer::ShowBars()
+{
+    const bool hasFrame = !isFullScreen();
+    const auto shown = [&](ViewerPane pane) { return hasFrame && ViewerOptions()->SwitchOf(pane).Get(); };
+    GetMenuCaptionBar()->setVisible(hasFrame);
+    m_toolBar->setVisible(shown(ViewerPane::Toolbar));
+    StatusBar()->setVisible(shown(ViewerPane::StatusBar));
+    m_filmStrip->GetListCtrl()->setVisible(shown(ViewerPane::FilmStrip));
+    m_view->SetFitMargin(hasFrame ? Look::PaneMargin : 0);
+    m_view->HidePointerWhenIdle(!hasFrame && ViewerOptions()->blankCursor);
+}
