@@ -2,8 +2,8 @@
 
 #include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/RImage/RotateImageFile.h"
+#include "Common/RImage/SaveImageAs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
-#include "Common/UIControls/SaveAs/CSaveAsDialog.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -282,22 +282,13 @@ void PView::SaveTurn()
 
 void PView::SaveAs()
 {
-    CSaveAsDialog dialog(this, m_entry->GetPath(), QString::fromUtf16(orv::ApplicationKeyPath));
-    if (dialog.exec() != QDialog::Accepted)
-        return;
-    m_threads.Start(u"Save"_s,
-        [this, port = m_port, params = dialog.GetParams(), by = m_turnedBy](orv::CThreadStore::CQuitThread&) {
-            int error = orv::SaveImageAs(params);
-            if (!error && by)
-                error = orv::RotateImageFile(params.target, by);
-            if (error)
-                port.Post([this, target = params.target] { ReportFailedSave(orv::GetFileNamePart(target)); });
-        });
-}
-
-void PView::ReportFailedSave(const QString& name)
-{
-    MirellMessageBox(this, Str(158).arg(name), MessageButtons::Ok, MessageIcon::Warning, {.title = Str(149)});
+    orv::SaveAsParams params;
+    params.owner = this;
+    params.sourcePath = m_entry->GetPath();
+    params.page = GetPage().page;
+    params.turnDegrees = m_turnedBy;
+    params.showKeepCatalogData = false;
+    (void)orv::SaveImageAs(params); // it tells failures itself
 }
 
 // ---- How it is shown

@@ -53,7 +53,6 @@ private:
     void OnPageChanged();
     void ReadAhead();
     void SaveTurn();
-    void ReportFailedSave(const QString& name);
 
     const GlancerSettings& m_settings;
     CDataManager m_dataManager{{}}; // without a catalog

@@ -6,6 +6,7 @@
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Theme.h"
+#include "Common/UIControls/SaveAs/SaveDialogs.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "glance/CMainFrameWnd.h"
@@ -69,6 +70,7 @@ int main(int argc, char** argv)
     QApplication application(argc, argv);
     orv::ResourceLibrary::Load(u"MirellGlance"_s);
     StartTheme(orv::COptions().Get<orv::CGenericOptions>()->theme);
+    InstallSaveDialogs();
     CMainFrameWnd frame;
     frame.GetView()->Expect(std::move(early));
     frame.GetView()->Open(path, image);

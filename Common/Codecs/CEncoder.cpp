@@ -13,6 +13,29 @@ struct Job {
     std::unique_ptr<CEncoder> encoder;
 };
 
+// Goes by the file's bytes, whatever format its name says.
+int SetBlobs(const orv_input& in, const orv_output& out, std::span<const orv_blob> blobs, const orv_progress* progress)
+{
+    std::vector<MetaBlock> blocks;
+    unsigned changed = 0;
+    for (const orv_blob& blob : blobs) {
+        const auto* bytes = static_cast<const uint8_t*>(blob.data);
+        blocks.push_back({blob.kind, {bytes, bytes + blob.size}});
+        changed |= 1U << blob.kind % 32;
+    }
+    const ByteSource source = CInput(in).Source();
+    if (changed & ~WritableKinds(source))
+        return ORV_E_UNSUPPORTED;
+    bool goesOn = true;
+    const ByteSink sink{[&](uint64_t offset, const void* from, uint64_t count) {
+        goesOn = !progress || !progress->step
+            || progress->step(progress->ctx, uint32_t(offset >> 10), uint32_t(in.total >> 10));
+        return goesOn ? out.write_at(out.ctx, offset, from, count) : -1;
+    }};
+    const int result = ResultOfWriting(WriteMetaBlocks(source, sink, blocks, changed));
+    return goesOn ? result : ORV_E_CANCELLED;
+}
+
 } // namespace
 
 const orv_encoder* MakeTable(std::span<const CodecWriter* const> writers, const orv_encoder& functions)
@@ -31,6 +54,17 @@ const orv_encoder* MakeTable(std::span<const CodecWriter* const> writers, const 
             options = nullptr;
         return Guarded<ORV_E_FAIL>(
             [&] { return open.encoder->WritePage(*page, options, progress ? *progress : orv_progress{}); });
+    };
+    table->copy_page = [](void* job, const orv_input* in, uint32_t page, const orv_progress* progress) {
+        return Guarded<ORV_E_DAMAGED>([&] {
+            return static_cast<Job*>(job)->encoder->CopyPage(CInput(*in), page, progress ? *progress : orv_progress{});
+        });
+    };
+    table->set_blobs = [](uint32_t, const orv_input* in, const orv_output* out, uint32_t page, const orv_blob* blobs,
+                           uint32_t count, const orv_progress* progress) {
+        return page > 0 ? int(ORV_E_UNSUPPORTED) : Guarded<ORV_E_DAMAGED>([&] {
+            return SetBlobs(*in, *out, {blobs, count}, progress);
+        });
     };
     table->finish = [](void* job, int abort) {
         const std::unique_ptr<Job> open(static_cast<Job*>(job));
@@ -56,20 +90,23 @@ int DefaultOptions(const CodecWriter* writer, void* options)
     return ORV_OK;
 }
 
-int PixelFormats(const CodecWriter* writer, uint32_t* count, uint32_t* formats)
+int PixelFormats(const CodecWriter* writer, const void* options, uint32_t* count, uint32_t* formats)
 {
     if (!writer)
         return ORV_E_FORMAT;
-    const uint32_t room = *count;
-    *count = uint32_t(writer->pixelFormats.size());
-    std::copy_n(writer->pixelFormats.begin(), std::min(room, *count), formats);
+    const bool isOurs = options && static_cast<const EncodeOptions*>(options)->size == writer->optionsSize;
+    auto taken = writer->narrowFormats && isOurs ? writer->narrowFormats(options) : writer->pixelFormats;
+    if (taken.empty())
+        taken = writer->pixelFormats;
+    std::copy_n(taken.begin(), std::min<size_t>(*count, taken.size()), formats);
+    *count = uint32_t(taken.size());
     return ORV_OK;
 }
 
 int Start(const CodecWriter* writer, const orv_output* out, void** job)
 {
-    if (!writer)
-        return ORV_E_FORMAT;
+    if (!writer || !writer->start)
+        return writer ? ORV_E_MISSING : ORV_E_FORMAT;
     return Guarded<ORV_E_FAIL>([&] {
         auto opened = std::make_unique<Job>(Job{*writer, nullptr});
         const int result = writer->start(*out, opened->encoder);
@@ -80,3 +117,19 @@ int Start(const CodecWriter* writer, const orv_output* out, void** job)
 }
 
 } // namespace orv::Private
+
+namespace orv {
+
+ByteSink SinkOf(const orv_output& output)
+{
+    return {[output](uint64_t offset, const void* from, uint64_t count) {
+        return output.write_at(output.ctx, offset, from, count);
+    }};
+}
+
+int ResultOfWriting(MetaResult result)
+{
+    return result == MetaResult::Io ? int(ORV_E_SPACE) : int(result);
+}
+
+} // namespace orv

@@ -17,6 +17,8 @@ public:
 
     // `options`: the block of the format, its size checked; never null for a format that has one.
     virtual int WritePage(const orv_page& page, const void* options, const orv_progress& progress) = 0;
+    // For formats with ORV_F_COPIES_PAGES.
+    virtual int CopyPage(const CInput& /*input*/, uint32_t /*page*/, const orv_progress&) { return ORV_E_MISSING; }
     virtual int Finish() { return ORV_OK; }
 };
 
@@ -29,9 +31,20 @@ struct CodecWriter {
     std::span<const orv_option> options;    // fields of the block, for forms and checks
     std::span<const uint32_t> pixelFormats; // that it takes, the best first
     uint32_t optionsSize;                   // 0: none
-    int (*start)(const orv_output& out, std::unique_ptr<CEncoder>& encoder);
+    int (*start)(const orv_output& out, std::unique_ptr<CEncoder>& encoder);          // null with ORV_F_METADATA_ONLY
     int (*transform)(const orv_input& in, const orv_output& out, int code) = nullptr; // lossless turning
+    std::span<const uint32_t> (*narrowFormats)(const void* options) = nullptr; // when options allow fewer; empty: all
 };
+
+// A format whose pixels we can't write, listed for the metadata that can be changed.
+constexpr CodecWriter MetadataWriter(const orv_format& read, uint32_t blobs, uint32_t nativeBlobs)
+{
+    return {{ORV_F_METADATA_ONLY, read.code, read.name, read.description, read.extensions, -1, blobs, nativeBlobs}, {},
+        {}, 0, nullptr};
+}
+
+[[nodiscard]] ByteSink SinkOf(const orv_output& output);
+[[nodiscard]] int ResultOfWriting(MetaResult result);
 
 // The head of every options block.
 struct EncodeOptions {
@@ -86,7 +99,7 @@ namespace Private {
 const orv_encoder* MakeTable(std::span<const CodecWriter* const> writers, const orv_encoder& functions);
 const CodecWriter* Find(std::span<const CodecWriter* const> writers, uint32_t code);
 int DefaultOptions(const CodecWriter* writer, void* options);
-int PixelFormats(const CodecWriter* writer, uint32_t* count, uint32_t* formats);
+int PixelFormats(const CodecWriter* writer, const void* options, uint32_t* count, uint32_t* formats);
 int Start(const CodecWriter* writer, const orv_output* out, void** job);
 
 } // namespace Private
@@ -108,8 +121,8 @@ const orv_encoder* EncoderTable()
             *count = writer ? uint32_t(writer->options.size()) : 0;
             return writer ? writer->options.data() : nullptr;
         };
-        functions.pixel_formats = [](uint32_t code, const void*, uint32_t* count, uint32_t* formats) {
-            return Private::PixelFormats(Private::Find(Writers, code), count, formats);
+        functions.pixel_formats = [](uint32_t code, const void* options, uint32_t* count, uint32_t* formats) {
+            return Private::PixelFormats(Private::Find(Writers, code), options, count, formats);
         };
         functions.start = [](uint32_t code, const orv_output* out, uint32_t, void** job) {
             return Private::Start(Private::Find(Writers, code), out, job);

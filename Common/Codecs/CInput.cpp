@@ -34,4 +34,11 @@ std::vector<uint8_t> CInput::Read(uint64_t offset, uint64_t count, uint64_t limi
     return bytes;
 }
 
+ByteSource CInput::Source() const
+{
+    return {[input = *this](
+                uint64_t offset, void* to, uint64_t count) { return int64_t(input.ReadAt(offset, to, size_t(count))); },
+        Size()};
+}
+
 } // namespace orv

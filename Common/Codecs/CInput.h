@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Common/Codecs/orv_plugin.h"
+#include "Common/MetadataBlocks/MetadataBlocks.h"
 
 #include <vector>
 
@@ -23,6 +24,8 @@ public:
 
     // Shorter than `count` when the file ends before. Empty for more than the limit: sizes come from the file.
     [[nodiscard]] std::vector<uint8_t> Read(uint64_t offset, uint64_t count, uint64_t limit = 256 << 20) const;
+
+    [[nodiscard]] ByteSource Source() const; // as the readers of metadata take it
 
 private:
     const orv_input* m_input;

@@ -4,11 +4,8 @@
 
 namespace orv {
 
-CMetaBlobs::CMetaBlobs(const CInput& input, uint32_t kinds)
+CMetaBlobs::CMetaBlobs(const ByteSource& source, uint32_t kinds)
 {
-    const ByteSource source{
-        [&](uint64_t offset, void* to, uint64_t count) { return int64_t(input.ReadAt(offset, to, size_t(count))); },
-        input.Size()};
     if (ReadMetaBlocks(source, kinds, m_blocks) != MetaResult::Ok)
         m_blocks.clear();
 }

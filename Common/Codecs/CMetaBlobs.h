@@ -9,7 +9,11 @@ namespace orv {
 class CMetaBlobs {
 public:
     // `kinds`: bits 1 << orv_blob_kind. A damaged file has none.
-    CMetaBlobs(const CInput& input, uint32_t kinds);
+    CMetaBlobs(const ByteSource& source, uint32_t kinds);
+    CMetaBlobs(const CInput& input, uint32_t kinds)
+        : CMetaBlobs(input.Source(), kinds)
+    {
+    }
     explicit CMetaBlobs(std::vector<MetaBlock> blocks = {})
         : m_blocks(std::move(blocks))
     {

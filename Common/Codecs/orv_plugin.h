@@ -66,6 +66,7 @@ typedef struct orv_input { /* encoded bytes; read_at is always there, data only 
     int64_t (*read_at)(void* ctx, uint64_t offset, void* to, uint64_t count); /* bytes read; 0 = end; < 0 = error */
     void* ctx;
 } orv_input;
+enum orv_output_flags { ORV_OUT_BIG_ENDIAN = 1 /* where the format leaves the choice */ };
 typedef struct orv_output { /* where encoders write; the host made the temporary file and renames it */
     uint32_t size, flags;
     int64_t (*write_at)(void* ctx, uint64_t offset, const void* from, uint64_t count);
@@ -94,7 +95,9 @@ enum orv_format_flags {
     ORV_F_MULTIPAGE = 2,
     ORV_F_RAW_OPTIONS = 0x400,
     ORV_F_LAYERS = 0x800,
-    ORV_F_PREMULTIPLIED = 0x1000
+    ORV_F_PREMULTIPLIED = 0x1000,
+    ORV_F_COPIES_PAGES = 0x2000, /* copy_page takes files of this format; a job then gets no other pages */
+    ORV_F_METADATA_ONLY = 0x4000 /* no pixels are written: the format is listed for its kinds of metadata */
 };
 typedef struct orv_format {
     uint32_t flags, code;
@@ -124,6 +127,7 @@ typedef struct orv_page_info {
     uint32_t blobs;                        /* bit set of the kinds present */
     uint32_t loops;
     char label[96];
+    uint32_t dpi_x, dpi_y; /* 0 = the file does not say */
 } orv_page_info;
 typedef struct orv_image_info {
     uint32_t size, flags; /* 1, 2 further pages (2: their count is not known yet) */
@@ -182,6 +186,7 @@ typedef struct orv_option { /* one field of the options block; the host builds t
     int32_t low, high, fallback;
     const char* choices;     /* "4:4:4\0" "4:2:2\0" "4:2:0\0" */
     uint32_t depends_offset; /* enabled while this field is non-zero; 0 = always */
+    int32_t depends_value;   /* non-zero: only while that field has this value */
 } orv_option;
 typedef struct orv_page {
     uint32_t size, flags; /* 1 = the alpha channel counts */
@@ -192,6 +197,7 @@ typedef struct orv_page {
     uint32_t dpi_x, dpi_y, delay_ms;
     uint32_t blob_count;
     const orv_blob* blobs;
+    uint32_t loops; /* how often an animation is shown; 0 = for ever */
 } orv_page;
 typedef struct orv_encoder {
     uint32_t size, count;

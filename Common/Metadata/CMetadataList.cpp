@@ -13,6 +13,16 @@ namespace {
 // What codecs hand over beside the blocks of orv::MetaBlockKind.
 constexpr unsigned AudioBlock = 6, MediaBlock = 7;
 
+constexpr std::pair<orv::Guid, unsigned> s_blockKinds[] = {
+    {MetadataKind::Exif, orv::kExif},
+    {MetadataKind::Iptc, orv::kIptc},
+    {MetadataKind::Xmp, orv::kXmp},
+    {MetadataKind::ColorProfile, orv::kIcc},
+    {MetadataKind::Comment, orv::kComment},
+    {MetadataKind::Audio, AudioBlock},
+    {MetadataKind::Media, MediaBlock},
+};
+
 QByteArray ToByteArray(const std::vector<uint8_t>& bytes)
 {
     return {reinterpret_cast<const char*>(bytes.data()), static_cast<qsizetype>(bytes.size())};
@@ -32,6 +42,23 @@ std::optional<XmpPacket> ParsePacket(const CMetadataList& list, Rank& rank)
         return {};
     rank = item->GetRank();
     return XmpPacket::Parse(item->Bytes());
+}
+
+QByteArray PacketOf(const OrvMetadata& own)
+{
+    XmpPacket packet;
+    orv::SetInXmp(packet, own);
+    return packet.Serialize();
+}
+
+// An item of its own is what somebody has put into the list: newer than the packet.
+OrvMetadata ReadOwn(const CMetadataList& list, const XmpPacket* packet)
+{
+    OrvMetadata own = packet ? orv::OwnFromXmp(*packet) : OrvMetadata();
+    if (const auto item = std::dynamic_pointer_cast<const COrvMetadataItem>(list.FindItem(MetadataKind::Own)))
+        for (const OrvMetadataItem& value : item->GetValues())
+            own.Set(value.key, value.texts);
+    return own;
 }
 
 ExifMetadata ReadExif(const CMetadataList& list, const XmpPacket* packet, Rank rank)
@@ -56,6 +83,18 @@ IptcMetadata ReadIptc(const CMetadataList& list, const XmpPacket* packet, Rank r
 }
 
 } // namespace
+
+unsigned BlockKindOf(const orv::Guid& kind)
+{
+    const auto* found = std::ranges::find(s_blockKinds, kind, [](const auto& pair) { return pair.first; });
+    return found == std::end(s_blockKinds) ? 0 : found->second;
+}
+
+COrvMetadataItem::COrvMetadataItem(const OrvMetadata& own)
+    : CMetadataItem(MetadataKind::Own, PacketOf(own))
+    , m_values(own)
+{
+}
 
 CFileMetadataItem::CFileMetadataItem(const orv::Guid& kind, const QString& path)
     : CMetadataItem(kind, orv::ReadWholeFile(path).value_or(QByteArray()))
@@ -163,7 +202,7 @@ PictureMetadata CMetadataList::Split() const
     Rank rank = Rank::Oldest;
     const auto packet = ParsePacket(*this, rank);
     const XmpPacket* xmp = packet ? &*packet : nullptr;
-    return {ReadExif(*this, xmp, rank), ReadIptc(*this, xmp, rank), xmp ? orv::OwnFromXmp(*xmp) : OrvMetadata()};
+    return {ReadExif(*this, xmp, rank), ReadIptc(*this, xmp, rank), ReadOwn(*this, xmp)};
 }
 
 ExifMetadata CMetadataList::GetExif() const
@@ -187,24 +226,14 @@ OrvMetadata CMetadataList::GetOwn() const
 {
     Rank rank = Rank::Oldest;
     const auto packet = ParsePacket(*this, rank);
-    return packet ? orv::OwnFromXmp(*packet) : OrvMetadata();
+    return ReadOwn(*this, packet ? &*packet : nullptr);
 }
 
 std::vector<orv::MetaBlock> CMetadataList::ToBlocks() const
 {
-    struct {
-        const orv::Guid& kind;
-        unsigned block;
-    } const kinds[] = {
-        {MetadataKind::Exif, orv::kExif},
-        {MetadataKind::Iptc, orv::kIptc},
-        {MetadataKind::Xmp, orv::kXmp},
-        {MetadataKind::ColorProfile, orv::kIcc},
-        {MetadataKind::Comment, orv::kComment},
-    };
     std::vector<orv::MetaBlock> blocks;
-    for (const auto& [kind, block] : kinds)
-        if (const Item item = FindItem(kind); item && !item->Bytes().isEmpty())
+    for (const auto& [kind, block] : s_blockKinds)
+        if (const Item item = FindItem(kind); item && block <= orv::kComment && !item->Bytes().isEmpty())
             blocks.push_back({block, {item->Bytes().begin(), item->Bytes().end()}});
     return blocks;
 }

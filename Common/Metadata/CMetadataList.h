@@ -50,6 +50,16 @@ public:
     }
 };
 
+// Changes of our own metadata on their way into a file. There it lies inside the XMP packet.
+class COrvMetadataItem : public CMetadataItem {
+public:
+    explicit COrvMetadataItem(const OrvMetadata& own);
+    [[nodiscard]] const OrvMetadata& GetValues() const { return m_values; }
+
+private:
+    OrvMetadata m_values;
+};
+
 // Where the maker note lay in its TIFF structure; its pointers count from there.
 class CMakerNoteMetadataItem : public CMetadataItem {
 public:
@@ -113,6 +123,9 @@ public:
 private:
     std::shared_ptr<CMetadataList> m_list;
 };
+
+// The number that codecs have for such items (orv_blob_kind); 0 for a kind that is no block of a file.
+[[nodiscard]] unsigned BlockKindOf(const orv::Guid& kind);
 
 // A list's blocks as values.
 struct PictureMetadata {

@@ -76,3 +76,9 @@ orv::Result<> WriteSidecar(const QString& path, const MetadataChanges& changes)
         return written;
     return replacement.Commit();
 }
+
+orv::Result<> WriteSidecarList(const QString& path, const CMetadataList& list)
+{
+    const PictureMetadata values = list.Split();
+    return WriteSidecar(path, {.exif = &values.exif, .iptc = &values.iptc, .own = &values.own});
+}

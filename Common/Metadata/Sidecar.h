@@ -16,3 +16,4 @@ void AddSidecar(CMetadataList& list, const QString& path);
 // Merges the changes into the sidecar and replaces it whole; properties of other programs stay. A sidecar that can't
 // be read is left as it is. One in which nothing remains is deleted.
 orv::Result<> WriteSidecar(const QString& path, const MetadataChanges& changes);
+orv::Result<> WriteSidecarList(const QString& path, const CMetadataList& list); // all values of its blocks

@@ -1,6 +1,6 @@
 #include "Common/MetadataBlocks/MetadataBlocks.h"
 
-#include "Common/MetadataBlocks/Private/Bytes.h"
+#include "Common/MetadataBlocks/Private/TiffDirectories.h"
 
 namespace orv {
 
@@ -59,6 +59,25 @@ MetaResult WriteMetaBlocks(
     CBlockWriter writer(sink);
     const MetaResult result = format.write(file, writer, blocks, changed);
     return result == MetaResult::Ok ? writer.Outcome() : result;
+}
+
+MetaResult CopyBytes(const ByteSource& source, const ByteSink& sink)
+{
+    CBlockReader file(source);
+    CBlockWriter writer(sink);
+    writer.Copy(file, 0, source.total);
+    return writer.Outcome();
+}
+
+ByteSource StartingAtTiffDirectory(ByteSource file, uint64_t directory)
+{
+    uint8_t header[8] = {};
+    if (file.readAt(0, header, 8) != 8 || Load16(header + 2, header[0] == 'M') != 42)
+        return file;
+    Bytes pointer;
+    Append32(pointer, static_cast<uint32_t>(directory), header[0] == 'M');
+    const uint64_t total = file.total;
+    return Planned(std::move(file), {{{4, std::move(pointer)}}, total, {}});
 }
 
 } // namespace orv

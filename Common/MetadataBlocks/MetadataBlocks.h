@@ -43,7 +43,7 @@ enum class [[nodiscard]] MetaResult : int{Ok = 0,
     Format = -6,      // not a file that we know
     Damaged = -7,     // cut short or nonsense: nothing was written
     Unsupported = -8, // a block is too big for the format, or can't be changed without harm
-    Io = -15};
+    Cancelled = -11, Io = -15};
 
 // Blocks of the kinds in the set `which`, in the order of the file, one of a kind. A damaged block is left out.
 MetaResult ReadMetaBlocks(const ByteSource& source, unsigned which, std::vector<MetaBlock>& blocks);
@@ -60,6 +60,11 @@ struct PictureSize {
 // Copies the file. Kinds in the set `changed` are replaced by the given block, or removed when there is none.
 MetaResult WriteMetaBlocks(
     const ByteSource& source, const ByteSink& sink, const std::vector<MetaBlock>& blocks, unsigned changed);
+
+MetaResult CopyBytes(const ByteSource& source, const ByteSink& sink);
+
+// A TIFF file that seems to begin with this directory: the way to the blocks of further pages.
+[[nodiscard]] ByteSource StartingAtTiffDirectory(ByteSource file, uint64_t directory);
 
 // One entry to set in an EXIF block.
 struct ExifEdit {

@@ -1,4 +1,5 @@
 // TIFF files, DNG, and camera files that are built alike: all metadata are entries of the first directory.
+#include "Common/MetadataBlocks/CTiffJoiner.h"
 #include "Common/MetadataBlocks/Private/PhotoshopResources.h"
 #include "Common/MetadataBlocks/Private/TiffDirectories.h"
 
@@ -12,6 +13,7 @@ namespace {
 constexpr uint16_t XmpTag = 700, IptcTag = 33723, ResourcesTag = 34377, IccTag = 34675, JpegTag = 0x2E,
                    DngVersionTag = 50706, PrivateDataTag = 50740;
 constexpr uint64_t MaxEntryInExif = 60000; // maker notes may be longer
+constexpr uint64_t MaxRoomBeforeNote = 8U << 10;
 
 Bytes ValueOf(CBlockReader& file, TiffDirectories& directories, uint16_t tag)
 {
@@ -33,7 +35,7 @@ uint32_t NumberOf(const TiffDirectories& directories, uint16_t tag)
 // A block of its own with what tells about the picture, in the file's byte order.
 MetaBlock MakeExifBlock(CBlockReader& file, TiffDirectories directories)
 {
-    MetaBlock block{kExif, {}, 0};
+    MetaBlock block{kExif, Bytes(8), 0};
     for (TiffDirectory& directory : directories.list) {
         directory.next = 0;
         directory.isRewritten = true;
@@ -48,17 +50,22 @@ MetaBlock MakeExifBlock(CBlockReader& file, TiffDirectories directories)
                 return true;
             if (entry.tag == MakerNoteTag)
                 block.noteOffset = static_cast<uint32_t>(entry.offset);
-            if (entry.size > 4)
+            // The pointers inside many notes count from the start of the file: it keeps its place where that is cheap.
+            if (entry.tag == MakerNoteTag && entry.offset >= block.bytes.size() && entry.offset <= MaxRoomBeforeNote) {
+                block.bytes.resize(entry.offset);
+                Append(block.bytes, value);
+            } else if (entry.size > 4) {
                 entry.moved = std::move(value);
+            }
             return false;
         };
         std::erase_if(directory.entries, leftOut);
     }
     TiffPlan plan;
-    PlaceDirectories(directories, 8, plan);
-    Append(block.bytes, directories.big ? "MM" : "II");
-    Append16(block.bytes, 42, directories.big);
-    Append32(block.bytes, static_cast<uint32_t>(directories.list.front().offset), directories.big);
+    PlaceDirectories(directories, block.bytes.size(), plan);
+    block.bytes[0] = block.bytes[1] = directories.big ? 'M' : 'I';
+    Store16(&block.bytes[2], 42, directories.big);
+    Store32(&block.bytes[4], static_cast<uint32_t>(directories.list.front().offset), directories.big);
     Append(block.bytes, plan.tail);
     return block;
 }
@@ -124,6 +131,17 @@ bool CompareExif(
             old == present.end() || old->type != entry.type || old->bytes != entry.bytes)
             edits.push_back(entry);
     return true;
+}
+
+// A maker note that comes from another file has to lie where it lay there; 0 when none comes.
+uint32_t PlaceOfNewNote(const std::vector<ExifEdit>& edits, const MetaBlock* block)
+{
+    const auto isNote = [](const ExifEdit& edit) { return edit.tag == MakerNoteTag && edit.type; };
+    std::vector<ExifEdit> entries;
+    uint32_t makerId = 0;
+    return block && std::any_of(edits.begin(), edits.end(), isNote) && ReadExifEntries(block->bytes, entries, makerId)
+        ? makerId & ~(1U << 31)
+        : 0;
 }
 
 ExifEdit BytesEdit(uint16_t tag, uint16_t type, const Bytes& bytes)
@@ -197,6 +215,11 @@ MetaResult WriteTiffBlocks(
     auto plan = PlanEdit(file, edits);
     if (!plan)
         return MetaResult::Unsupported;
+    if (const uint32_t note = PlaceOfNewNote(edits, FindBlock(blocks, kExif)); note && !directories->list.front().next)
+        if (const MetaResult result
+            = CTiffJoiner(writer.Sink()).AddPage(Planned(file.Source(), *plan), 0, {.noteOffset = note});
+            result != MetaResult::Unsupported)
+            return result;
     std::sort(
         plan->patches.begin(), plan->patches.end(), [](const auto& a, const auto& b) { return a.offset < b.offset; });
     for (const auto& patch : plan->patches) {

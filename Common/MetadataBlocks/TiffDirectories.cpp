@@ -5,8 +5,6 @@
 
 namespace orv::blocks {
 
-namespace {
-
 constexpr uint32_t MaxEntries = 4096;
 constexpr uint64_t MaxValue = 16U << 20;
 
@@ -34,6 +32,8 @@ bool LoadDirectory(CBlockReader& file, bool big, uint16_t id, uint32_t offset, T
         directory.next = Load32(next, big);
     return true;
 }
+
+namespace {
 
 void LoadChild(CBlockReader& file, TiffDirectories& directories, uint16_t parentId, uint16_t id)
 {

@@ -204,6 +204,28 @@ std::optional<TiffPlan> PlanEdit(CBlockReader& file, const std::vector<ExifEdit>
     return plan;
 }
 
+ByteSource Planned(ByteSource file, TiffPlan plan)
+{
+    const uint64_t total = plan.keep + plan.tail.size();
+    plan.patches.push_back({plan.keep, std::move(plan.tail)});
+    const auto read = [file = std::move(file), plan = std::move(plan), total](
+                          uint64_t offset, void* to, uint64_t count) -> int64_t {
+        const uint64_t end = offset < plan.keep ? plan.keep : total;
+        count = offset < end ? std::min(count, end - offset) : 0;
+        const int64_t done = offset < plan.keep ? file.readAt(offset, to, count) : static_cast<int64_t>(count);
+        for (const auto& patch : plan.patches) {
+            const uint64_t first = std::max(offset, patch.offset);
+            const uint64_t last = std::min(
+                offset + static_cast<uint64_t>(std::max<int64_t>(done, 0)), patch.offset + patch.bytes.size());
+            if (first < last)
+                std::memcpy(
+                    static_cast<uint8_t*>(to) + (first - offset), &patch.bytes[first - patch.offset], last - first);
+        }
+        return done;
+    };
+    return {read, total};
+}
+
 } // namespace orv::blocks
 
 namespace orv {

@@ -1,42 +1,16 @@
 #include "Common/PlugIns/CEncoderHandle.h"
 
-#include <unistd.h>
+#include "Common/PlugIns/Worker/FileStreams.h"
 
-#include <cerrno>
 #include <utility>
 
 namespace orv {
 
-namespace {
-
-// The whole block or a failure: a disk may take less than it is given.
-int64_t WriteAt(void* context, uint64_t offset, const void* from, uint64_t count)
-{
-    const int file = *static_cast<const int*>(context);
-    for (uint64_t done = 0; done < count;) {
-        const ssize_t written
-            = pwrite(file, static_cast<const uint8_t*>(from) + done, size_t(count - done), off_t(offset + done));
-        if (written < 0 && errno == EINTR)
-            continue;
-        if (written <= 0)
-            return -1;
-        done += uint64_t(written);
-    }
-    return int64_t(count);
-}
-
-int64_t ReadAt(void* context, uint64_t offset, void* to, uint64_t count)
-{
-    return pread(*static_cast<const int*>(context), to, size_t(count), off_t(offset));
-}
-
-} // namespace
-
-CEncoderHandle::CEncoderHandle(const orv_encoder& table, int descriptor)
+CEncoderHandle::CEncoderHandle(const orv_encoder& table, int descriptor, uint32_t outputFlags)
     : m_table(table)
-    , m_descriptor(descriptor)
-    , m_output{sizeof(orv_output), 0, WriteAt, ReadAt, &m_descriptor}
+    , m_output(OutputToFile(descriptor))
 {
+    m_output.flags = outputFlags;
 }
 
 CEncoderHandle::~CEncoderHandle()

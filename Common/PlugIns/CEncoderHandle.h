@@ -13,7 +13,7 @@ namespace orv {
 class CEncoderHandle {
 public:
     // Writes into this open file, from its start on; the descriptor stays the caller's.
-    CEncoderHandle(const orv_encoder& table, int descriptor);
+    CEncoderHandle(const orv_encoder& table, int descriptor, uint32_t outputFlags);
     ~CEncoderHandle();
     CEncoderHandle(const CEncoderHandle&) = delete;
     CEncoderHandle& operator=(const CEncoderHandle&) = delete;
@@ -25,7 +25,6 @@ public:
 
 private:
     const orv_encoder& m_table;
-    int m_descriptor;
     orv_output m_output{};
     void* m_job = nullptr;
 };

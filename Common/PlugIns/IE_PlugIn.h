@@ -1,6 +1,7 @@
 // IE_PlugIn: a module that writes images. Its code is loaded on first use.
 #pragma once
 
+#include "Common/PlugIns/CDecoderHandle.h"
 #include "Common/PlugIns/CEncoderHandle.h"
 #include "Common/PlugIns/PlugIn.h"
 
@@ -26,15 +27,25 @@ public:
     [[nodiscard]] std::vector<int> GetValidPixelFormats(uint32_t code, const QByteArray& options) const;
 
     // Null when the module can't be loaded.
-    [[nodiscard]] std::unique_ptr<CEncoderHandle> MakeHandle(int descriptor) const;
+    [[nodiscard]] std::unique_ptr<CEncoderHandle> MakeHandle(int descriptor, uint32_t outputFlags = 0) const;
 
     // Turns the picture in an open file without decoding it, into another one. PlugInUnsupported when that would lose
     // something: its sides aren't full blocks. Runs in a helper, since the bytes come from outside.
     enum class Turning { None, Mirror, Flip, Transpose, Transverse, Right, Around, Left };
     int Transform(int from, int to, Turning turning) const;
 
+    // Copies a file with other metadata and the same pixels, in a helper too. An empty block removes its kind.
+    int SetBlobs(
+        uint32_t code, int from, int to, std::span<const PlugInBlob> blobs, const PlugInProgress& progress) const;
+
 private:
     [[nodiscard]] const orv_encoder* GetTable() const;
 };
+
+// Of a helper that wrote a file.
+[[nodiscard]] inline int AsEncoderResult(int result)
+{
+    return result == CodecLease::Crashed ? int(PlugInEncoderCrashed) : result;
+}
 
 } // namespace orv

@@ -3,6 +3,7 @@
 #include "Common/Metadata/MakerNotes.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/PlugIns/CodecLease.h"
+#include "Common/PlugIns/PlugInSettings.h"
 #include "Common/PlugIns/Worker/CPacket.h"
 
 #include <QCoreApplication>
@@ -43,8 +44,8 @@ std::vector<MakerNoteItem> Decode(const std::string& module, const MakerNote& no
 
 void UseMakerNoteModule()
 {
-    const QString path = GetProgramFolder() + u"/PlugIns/metadata_makernotes.apl"_s;
-    if (QFile::exists(path))
+    const QString name = u"metadata_makernotes.apl"_s, path = GetProgramFolder() + u"/PlugIns/"_s + name;
+    if (QFile::exists(path) && PlugInSettings::Load().IsEnabled(name))
         SetMakerNoteDecoder(
             [module = QFile::encodeName(path).toStdString()](const MakerNote& note) { return Decode(module, note); });
 }

@@ -15,7 +15,7 @@ namespace orv {
 namespace {
 
 // Raised when the records below change.
-constexpr quint32 CacheVersion = ORV_API << 16 | 1;
+constexpr quint32 CacheVersion = ORV_API << 16 | 2;
 
 struct CachedModule {
     qint64 size = 0, modified = 0;
@@ -70,7 +70,8 @@ Cache ReadCache()
         QString name;
         CachedModule module;
         stream >> name >> module.size >> module.modified >> module.description.kinds >> module.description.name
-            >> module.description.reads >> module.description.writes;
+            >> module.description.licence >> module.description.version >> module.description.reads
+            >> module.description.writes;
         cache[name] = std::move(module);
     }
     return stream.status() == QDataStream::Ok ? cache : Cache();
@@ -86,7 +87,8 @@ void WriteCache(const Cache& cache)
     stream << CacheVersion;
     for (const auto& [name, module] : cache)
         stream << name << module.size << module.modified << module.description.kinds << module.description.name
-               << module.description.reads << module.description.writes;
+               << module.description.licence << module.description.version << module.description.reads
+               << module.description.writes;
     file.commit();
 }
 
@@ -117,9 +119,11 @@ PlugInDescription AskModule(const QString& path)
     if (lease.Call(question, answer) != ORV_OK)
         return description;
     description.kinds = answer.Get<uint32_t>();
-    (void)answer.Get<uint32_t>();                // flags
-    (void)answer.Get<std::array<uint16_t, 4>>(); // version
+    (void)answer.Get<uint32_t>(); // flags
+    const auto version = answer.Get<std::array<uint16_t, 4>>();
+    description.version = {version[0], version[1], version[2]};
     description.name = QString::fromStdString(answer.GetText());
+    description.licence = QString::fromStdString(answer.GetText());
     description.reads = GetFormats(answer);
     description.writes = GetFormats(answer);
     return description;

@@ -3,11 +3,14 @@
 
 #include "Common/PlugIns/PlugIn.h"
 
+#include <QVersionNumber>
+
 namespace orv {
 
 struct PlugInDescription {
-    uint32_t kinds = 0; // PlugInKind bits; 0: not usable
-    QString name;
+    uint32_t kinds = 0;    // PlugInKind bits; 0: not usable
+    QString name, licence; // the latter where it asks something of those who pass the module on
+    QVersionNumber version;
     std::vector<PlugInFormat> reads, writes;
 };
 

@@ -2,7 +2,8 @@
 
 #include "Common/Platform/KnownFolders.h"
 #include "Common/PlugIns/CFaultMemory.h"
-#include "Common/PlugIns/PlugInDescription.h"
+#include "Common/PlugIns/PlugInSettings.h"
+#include "Common/Utils/ResourceLibrary.h"
 
 #include <QCoreApplication>
 #include <QHash>
@@ -13,9 +14,6 @@ namespace orv {
 
 namespace {
 
-constexpr QLatin1String StandardModule("IDE_OrvStd.apl");
-constexpr QLatin1String RawModule("ID_DCRaw.apl");
-
 QString ExtensionOf(const QString& path)
 {
     const QString name = path.section(u'/', -1);
@@ -24,10 +22,12 @@ QString ExtensionOf(const QString& path)
 }
 
 template<typename Kind>
-Kind* FindFormat(const std::vector<std::unique_ptr<Kind>>& plugIns, uint32_t formatId, int* index)
+Kind* FindFormat(
+    const std::vector<std::unique_ptr<Kind>>& plugIns, uint32_t formatId, int* index, uint32_t unwantedFlags = 0)
 {
     for (const auto& plugIn : plugIns)
-        if (const int found = plugIn->FindFormat(formatId); found >= 0 && plugIn->IsUsable()) {
+        if (const int found = plugIn->FindFormat(formatId);
+            found >= 0 && plugIn->IsUsable() && !(plugIn->GetFormats()[size_t(found)].flags & unwantedFlags)) {
             if (index)
                 *index = found;
             return plugIn.get();
@@ -43,6 +43,7 @@ struct PlugInManager::Tables {
         const PlugInFormat* format;
     };
 
+    std::vector<PlugInModule> modules;
     std::vector<std::unique_ptr<ID_PlugIn>> decoders; // the standard formats first
     std::vector<std::unique_ptr<IE_PlugIn>> encoders;
     QHash<QString, Reader> byExtension;
@@ -52,17 +53,21 @@ struct PlugInManager::Tables {
 
 PlugInManager& PlugInManager::GetInstance()
 {
-    static PlugInManager manager;
+    static PlugInManager manager(GetProgramFolder() + u"/PlugIns"_s);
     return manager;
 }
 
-PlugInManager::PlugInManager()
+PlugInManager::PlugInManager(const QString& folder)
     : m_tables(std::make_unique<Tables>())
 {
-    auto modules = DescribePlugIns(GetProgramFolder() + u"/PlugIns"_s);
+    auto modules = DescribePlugIns(folder);
+    const PlugInSettings settings = PlugInSettings::Load();
     std::stable_partition(modules.begin(), modules.end(),
-        [](const auto& module) { return module.first.endsWith(StandardModule, Qt::CaseInsensitive); });
+        [](const auto& module) { return module.first.endsWith(StandardModuleName, Qt::CaseInsensitive); });
     for (auto& [path, description] : modules) {
+        m_tables->modules.push_back({path.section(u'/', -1), description});
+        if (!settings.IsEnabled(m_tables->modules.back().fileName))
+            continue;
         if (!description.reads.empty()) {
             auto& decoder = m_tables->decoders.emplace_back(std::make_unique<ID_PlugIn>(path));
             decoder->m_name = description.name;
@@ -86,6 +91,11 @@ PlugInManager::PlugInManager()
 }
 
 PlugInManager::~PlugInManager() = default;
+
+const std::vector<PlugInModule>& PlugInManager::GetModules() const
+{
+    return m_tables->modules;
+}
 
 uint32_t PlugInManager::GetFormatIdForExtension(const QString& extension) const
 {
@@ -152,7 +162,7 @@ int PlugInManager::OpenDecoder(
     putFirst(FindDecoderForExtension(extension));
     if (extension.startsWith(u"tif", Qt::CaseInsensitive))
         std::stable_partition(
-            order.begin(), order.end(), [](const ID_PlugIn* other) { return other->IsFile(RawModule); });
+            order.begin(), order.end(), [](const ID_PlugIn* other) { return other->IsFile(RawModuleName); });
     if (decoder)
         putFirst(decoder);
 
@@ -192,9 +202,36 @@ int PlugInManager::GetFormatColour(uint32_t formatId) const
     return decoder ? decoder->GetFormats()[size_t(index)].colour : -1;
 }
 
+QStringList PlugInManager::BuildOpenFilter() const
+{
+    const auto filter = [](const QString& name, QStringList extensions) {
+        extensions.sort();
+        return u"%1 (*.%2)"_s.arg(name, extensions.join(u" *."));
+    };
+    QStringList filters;
+    for (const ID_PlugIn* decoder : GetDecoderList())
+        for (const PlugInFormat& format : decoder->GetFormats())
+            filters += filter(format.name, format.extensions);
+    filters.sort(Qt::CaseInsensitive);
+    filters.prepend(filter(Str(6766), m_tables->extensions.values()));
+    return filters;
+}
+
 IE_PlugIn* PlugInManager::FindEncoder(uint32_t formatId, int* index) const
 {
+    return FindFormat(m_tables->encoders, formatId, index, ORV_F_METADATA_ONLY);
+}
+
+IE_PlugIn* PlugInManager::FindMetadataWriter(uint32_t formatId, int* index) const
+{
     return FindFormat(m_tables->encoders, formatId, index);
+}
+
+const PlugInFormat* PlugInManager::FindSaveFormat(uint32_t formatId) const
+{
+    int index = 0;
+    const IE_PlugIn* encoder = FindEncoder(formatId, &index);
+    return encoder ? &encoder->GetFormats()[size_t(index)] : nullptr;
 }
 
 IE_PlugIn* PlugInManager::FindEncoderForFormat(const QString& extension, int* index) const
@@ -210,7 +247,7 @@ std::vector<IE_PlugIn*> PlugInManager::GetEncoderList() const
 {
     std::vector<IE_PlugIn*> list;
     for (const auto& encoder : m_tables->encoders)
-        if (encoder->IsUsable() && !encoder->IsFile(RawModule))
+        if (encoder->IsUsable() && !encoder->IsFile(RawModuleName))
             list.push_back(encoder.get());
     return list;
 }
@@ -247,6 +284,9 @@ int TextOfPlugInError(int code)
         return 6752;
     case PlugInCancelled:
         return 6757;
+    case PlugInEncoderCrashed:
+    case PlugInDecoderCrashed:
+        return 6759;
     default:
         return 6743;
     }

@@ -6,6 +6,7 @@
 
 #include "Common/PlugIns/ID_PlugIn.h"
 #include "Common/PlugIns/IE_PlugIn.h"
+#include "Common/PlugIns/PlugInDescription.h"
 
 #include <QSet>
 
@@ -25,10 +26,22 @@ constexpr uint32_t FormatId(const char (&text)[4])
 constexpr uint32_t FormatIdUnknown = 1;  // no extension, or one that no module knows
 constexpr uint32_t FormatIdAttached = 2; // a pixel buffer that no file has
 
+inline constexpr QLatin1String StandardModuleName("IDE_OrvStd.apl"), RawModuleName("ID_DCRaw.apl");
+
+// A file in the folder of the modules, also one that is switched off or broken.
+struct PlugInModule {
+    QString fileName;
+    PlugInDescription description;
+};
+
 class PlugInManager {
 public:
     // One for the whole program; the first call looks at the folder PlugIns beside the program.
     [[nodiscard]] static PlugInManager& GetInstance();
+    explicit PlugInManager(const QString& folder);
+    ~PlugInManager();
+
+    [[nodiscard]] const std::vector<PlugInModule>& GetModules() const;
 
     // Reading
     [[nodiscard]] uint32_t GetFormatIdForPath(const QString& path) const;
@@ -51,16 +64,18 @@ public:
     [[nodiscard]] QString GetFormatDescription(uint32_t formatId) const; // empty when unknown
     [[nodiscard]] int GetFormatColour(uint32_t formatId) const;          // -1 when it has none
 
-    // Writing
+    // For file dialogs: all pictures, then format by format.
+    [[nodiscard]] QStringList BuildOpenFilter() const;
+
+    // Writing. Encoders are found for formats whose pixels can be written; metadata can be changed in more of them.
+    [[nodiscard]] const PlugInFormat* FindSaveFormat(uint32_t formatId) const;
+    [[nodiscard]] IE_PlugIn* FindMetadataWriter(uint32_t formatId, int* index = nullptr) const;
     [[nodiscard]] IE_PlugIn* FindEncoder(uint32_t formatId, int* index = nullptr) const;
     [[nodiscard]] IE_PlugIn* FindEncoderForFormat(const QString& extension, int* index = nullptr) const;
     [[nodiscard]] std::vector<IE_PlugIn*> GetEncoderList() const;
     [[nodiscard]] QString GetExtensionForFormat(uint32_t formatId) const; // "jpg"; empty when nothing writes it
 
 private:
-    PlugInManager();
-    ~PlugInManager();
-
     struct Tables;
     std::unique_ptr<Tables> m_tables;
 };

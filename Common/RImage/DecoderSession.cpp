@@ -171,7 +171,12 @@ int DecoderSession::State::BeginPage(QSize native)
     const QSize delivered = Turned({int(frame.width), int(frame.height)}, orientation);
     size = params.keepDecoderSize || scalable ? delivered : size.boundedTo(delivered);
     writer.emplace(frame, CPageWriter::Wish{size, orientation, params.keepAlpha, params.deepOutput});
-    return writer->GetDIB().IsEmpty() ? PlugInNoMemory : PlugInOk;
+    if (writer->GetDIB().IsEmpty())
+        return PlugInNoMemory;
+    const auto perMetre = [](uint32_t dpi) { return int(std::min(dpi, 65535U) / 0.0254 + 0.5); };
+    const QSize resolution = Turned({perMetre(page.dpi_x), perMetre(page.dpi_y)}, orientation);
+    writer->GetDIB()->SetResolution(resolution.width(), resolution.height());
+    return PlugInOk;
 }
 
 int DecoderSession::Begin(const PageDecodeRequest& request)

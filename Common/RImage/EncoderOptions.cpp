@@ -20,9 +20,11 @@ QByteArray LoadEncoderOptions(const QString& keyPath, const QString& prefix, uin
 {
     const IE_PlugIn* encoder = PlugInManager::GetInstance().FindEncoder(format);
     const QByteArray defaults = encoder ? encoder->GetDefaultEncodeParams(format) : QByteArray();
+    if (keyPath.isEmpty())
+        return defaults;
     const auto kept = RegKey(RegRoot::User, keyPath).QueryValue(ValueName(prefix, format));
     uint32_t size = 0;
-    if (!kept || kept->size() < qsizetype(sizeof size) || kept->size() != defaults.size())
+    if (!kept || kept->size() < qsizetype(sizeof size) || (!defaults.isEmpty() && kept->size() != defaults.size()))
         return defaults;
     std::memcpy(&size, kept->constData(), sizeof size);
     return size == uint32_t(kept->size()) ? *kept : defaults;
@@ -30,7 +32,7 @@ QByteArray LoadEncoderOptions(const QString& keyPath, const QString& prefix, uin
 
 void SaveEncoderOptions(const QString& keyPath, const QString& prefix, uint32_t format, const QByteArray& options)
 {
-    if (!options.isEmpty())
+    if (!options.isEmpty() && !keyPath.isEmpty())
         RegKey(RegRoot::User, keyPath).SetBinary(ValueName(prefix, format), options);
 }
 
@@ -39,7 +41,8 @@ std::vector<PlugInFormat> CollectEncoderFormats()
     std::vector<PlugInFormat> formats;
     for (const IE_PlugIn* encoder : PlugInManager::GetInstance().GetEncoderList())
         for (const PlugInFormat& format : encoder->GetFormats())
-            if (std::ranges::find(formats, format.code, &PlugInFormat::code) == formats.end())
+            if (!(format.flags & ORV_F_METADATA_ONLY)
+                && std::ranges::find(formats, format.code, &PlugInFormat::code) == formats.end())
                 formats.push_back(format);
     return formats;
 }

@@ -3,9 +3,9 @@
 #include "Common/PImage/CDIBFactory.h"
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Geometry.h"
+#include "Common/PlugIns/PlugInSettings.h"
 #include "Common/RImage/DecoderSession.h"
 #include "Common/RImage/Private/ImagePage.h"
-#include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 using namespace Qt::StringLiterals;
@@ -20,10 +20,7 @@ constexpr uint32_t MorePages = 1, MorePagesUncounted = 2, GrayPage = 2;
 // RAW pictures are always shown upright, others unless the user wants them as they lie in the file.
 bool IsTurnedWhenDecoded(const ID_PlugIn* decoder)
 {
-    if (decoder && decoder->IsRaw())
-        return true;
-    const RegKey key(RegRoot::User, u"Software\\Orv Systems\\PlugIns\\IDE_OrvStd"_s);
-    return key.GetDWORD(u"ExifRotate"_s, 1) != 0;
+    return (decoder && decoder->IsRaw()) || IsExifAutoRotateEnabled();
 }
 
 } // namespace
@@ -49,6 +46,15 @@ Image::Image(const QString& path, int openMode)
 Image::~Image()
 {
     CloseDecoder();
+}
+
+std::shared_ptr<Image> Image::OpenAgain() const
+{
+    // A file has one descriptor for each source; other sources only hand out their bytes.
+    auto image = m_source && m_source->IsFile() ? std::make_shared<Image>(m_source->GetName(), m_openMode)
+                                                : std::make_shared<Image>(m_source);
+    image->SetDevelopSettings(m_developSettings);
+    return image;
 }
 
 // ---- Opening
@@ -210,6 +216,12 @@ bool Image::IsAlphaCapableFormat()
 {
     const uint32_t id = GetFormatID();
     return id == FormatId("ORVC") || id == FormatId("TIFF") || id == FormatId("PNG");
+}
+
+bool Image::IsAnimated()
+{
+    const int index = GetPageCount() > 1 && m_decoder ? m_decoder->FindFormat(m_info.code) : -1;
+    return index >= 0 && m_decoder->GetFormats()[size_t(index)].flags & ORV_F_ANIMATED;
 }
 
 int Image::GetLoopCount()

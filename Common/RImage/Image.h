@@ -36,6 +36,9 @@ public:
 
     struct Page;
 
+    // Another image over the same bytes, for another thread: nothing is decoded or read yet.
+    [[nodiscard]] std::shared_ptr<Image> OpenAgain() const;
+
     bool CanOpen() override;
     bool HasSource() const override { return m_source != nullptr; }
     QString GetSourceName() const override;
@@ -70,6 +73,7 @@ public:
     double GetPageScaleY(int page = -1) override;
     QString GetPageLabel(int page = -1) const;
     int GetPageDelay(int page = -1) const; // milliseconds that an animation shows it
+    [[nodiscard]] bool IsAnimated();       // its pages are frames
     int GetLoopCount();                    // of an animation; 0 = for ever
 
     bool IsPageLoaded(int page = -1) const override;
@@ -88,6 +92,7 @@ public:
     // Like Decode; asks `cancel` all the time and is free within 50 ms. False also when it was cancelled.
     bool DecodeInSteps(
         const DecodeParams& params, bool* interrupted = nullptr, const RImage::CDecodeImageCancel* cancel = nullptr);
+    bool DecodeForSaving(const DecodeProgress& progress = {}); // whole, with all its depth and its alpha
     bool CanDecodeInSteps() override;
     bool BeginStepDecode(const DecodeParams& params) override;
     bool DecodeStep(int rows, std::vector<QRect>* updated = nullptr) override;
@@ -111,6 +116,8 @@ public:
 
     // How the picture was turned in the file: degrees clockwise that make it upright, and whether it is mirrored.
     bool GetRotation(int& degrees, bool& mirrored);
+    // The EXIF orientation of the decoded pixels: 1 when they were turned.
+    [[nodiscard]] int GetRemainingOrientation(int page = -1) const;
 
     // Read through the decoder on first use, then kept with the page. The list is never null; with kinds given it
     // is a new one with only these.

@@ -15,14 +15,7 @@ constexpr uint32_t AllBlobs = ~0U;
 
 uint32_t BlobOfKind(const Guid& kind)
 {
-    return kind == MetadataKind::Exif        ? 1U << ORV_BLOB_EXIF
-        : kind == MetadataKind::Iptc         ? 1U << ORV_BLOB_IPTC
-        : kind == MetadataKind::Xmp          ? 1U << ORV_BLOB_XMP
-        : kind == MetadataKind::ColorProfile ? 1U << ORV_BLOB_ICC
-        : kind == MetadataKind::Comment      ? 1U << ORV_BLOB_TEXT
-        : kind == MetadataKind::Audio        ? 1U << ORV_BLOB_AUDIO
-        : kind == MetadataKind::Media        ? 1U << ORV_BLOB_MEDIA
-                                             : 0;
+    return 1U << BlockKindOf(kind) & ~1U;
 }
 
 template<typename Value, typename Make>

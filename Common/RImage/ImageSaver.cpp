@@ -1,193 +1,216 @@
 #include "Common/RImage/ImageSaver.h"
 
-#include "Common/MetadataBlocks/MetadataBlocks.h"
-#include "Common/PImage/Colour/ReduceColours.h"
-#include "Common/PImage/Convert.h"
+#include "Common/PImage/CDIB.h"
+#include "Common/PlugIns/CPageCopier.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/Private/CScratchFile.h"
+#include "Common/RImage/Private/PageForEncoder.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 namespace orv {
 
 namespace {
 
-// The cheapest format that loses nothing, else the first.
-PixelFormat ChooseFormat(const CDIB& dib, bool hasAlpha, const std::vector<int>& taken)
+constexpr int UsualDelayMs = 100; // of frames that name none
+
+// Copies an encoder's file and puts the blocks in on the way.
+int CopyWithBlocks(int from, int to, const std::vector<MetaBlock>& blocks)
 {
-    const bool gray = dib.GetPixelFormat() == FormatGray8 || dib.GetPixelFormat() == FormatGray16;
-    std::vector<PixelFormat> wishes;
-    if (dib.Is16BitPerChannel())
-        wishes = gray ? std::vector{FormatGray16, FormatRGBA64, FormatGray8} : std::vector{FormatRGBA64};
-    else if (gray)
-        wishes = {FormatGray8};
-    if (hasAlpha)
-        wishes.push_back(FormatBGRA32);
-    wishes.insert(wishes.end(), {FormatBGR24, FormatBGRA32, FormatPalette8});
-    for (const PixelFormat wish : wishes)
-        if (std::ranges::find(taken, int(wish)) != taken.end())
-            return wish;
-    return FormatNone;
+    const ByteSource source = SourceOfFile(from);
+    const ByteSink sink = SinkOfFile(to);
+    unsigned kinds = 0;
+    for (const MetaBlock& block : blocks)
+        kinds |= 1U << block.kind;
+    const MetaResult result = kinds ? WriteMetaBlocks(source, sink, blocks, kinds) : CopyBytes(source, sink);
+    return result == MetaResult::Ok ? PlugInOk : result == MetaResult::Io ? PlugInCantWrite : PlugInUnsupported;
 }
 
-// Blocks for a file whose pixels are new: upright, and without the old preview.
-std::vector<MetaBlock> BlocksFor(const CMetadataList& metadata)
+int EncodePixels(CEncoderHandle& handle, const IE_PlugIn& encoder, uint32_t format, const PageToSave& page,
+    const QByteArray& options, const PlugInProgress& progress)
 {
-    std::vector<MetaBlock> blocks = metadata.ToBlocks();
-    for (MetaBlock& block : blocks)
-        if (block.kind == kExif) {
-            const QByteArray fresh
-                = ExifForNewPixels({reinterpret_cast<const char*>(block.bytes.data()), qsizetype(block.bytes.size())});
-            block.bytes.assign(fresh.begin(), fresh.end());
-            (void)EditExifBlock(block.bytes, {{0, 274, 3, 1, {1, 0}}});
-        }
-    return blocks;
+    const PageForEncoder ready(page, encoder.GetValidPixelFormats(format, options));
+    return ready.pixels.IsEmpty() ? int(PlugInNoMemory) : handle.WritePage(ready.record, options, progress);
+}
+
+// A whole file of one page, without metadata.
+int EncodeAlone(int file, uint32_t outputFlags, const IE_PlugIn& encoder, uint32_t format, const PageToSave& page,
+    const QByteArray& options, const PlugInProgress& progress)
+{
+    const auto handle = encoder.MakeHandle(file, outputFlags);
+    int result = handle ? handle->Start(format, 1) : int(PlugInEncoderCrashed);
+    if (result == PlugInOk)
+        result = EncodePixels(*handle, encoder, format, page, options, progress);
+    return result == PlugInOk ? handle->Finish() : result;
 }
 
 } // namespace
 
+PageToSave PageToSave::Of(Image& image)
+{
+    return {image.GetDisplayDIB(), image.GetMetadataList(), image.GetRemainingOrientation(),
+        image.IsAnimated() && !image.GetPageDelay() ? UsualDelayMs : image.GetPageDelay(), image.GetLoopCount()};
+}
+
+// A file is written in one of two ways. Where the format can copy pages, each new one becomes a file of its own and is
+// copied like the kept ones. Else the encoder gets all pages, and the metadata is put in at the end.
+struct ImageSaver::Job {
+    Job(const QString& path, const IE_PlugIn& encoder, const PlugInFormat& format)
+        : path(path)
+        , encoder(encoder)
+        , format(format)
+        , file(path)
+    {
+    }
+
+    QString path;
+    const IE_PlugIn& encoder;
+    const PlugInFormat& format;
+    CFileReplacement file;
+    int pages = 0;
+
+    std::unique_ptr<Image> old; // whose pages are kept
+    std::unique_ptr<QFile> oldFile;
+
+    std::optional<CPageCopier> copier;
+    std::optional<bool> isBigEndian; // all pages have one byte order
+
+    std::optional<CScratchFile> scratch;
+    std::unique_ptr<CEncoderHandle> handle;
+    std::vector<MetaBlock> blocks;
+};
+
 ImageSaver::ImageSaver() = default;
 ImageSaver::~ImageSaver() = default;
 
-int ImageSaver::Fail(int error)
-{
-    return m_error = error;
-}
-
 int ImageSaver::Open(uint32_t format, const QString& path, OtherPages others)
 {
-    if (m_handle)
+    if (m_job)
         return Fail(PlugInWrongState);
     int index = 0;
-    m_encoder = PlugInManager::GetInstance().FindEncoder(format, &index);
-    if (!m_encoder)
+    const IE_PlugIn* encoder = PlugInManager::GetInstance().FindEncoder(format, &index);
+    if (!encoder)
         return Fail(PlugInNoFormat);
-    m_path = path;
-    m_format = format;
-    m_pages = 0;
-    if (others == OtherPages::Keep && m_encoder->GetFormats()[size_t(index)].flags & ORV_F_MULTIPAGE) {
-        m_old = std::make_unique<Image>(path);
-        if (m_old->CanOpen() && m_old->GetPageCount() < 2)
-            m_old.reset();
-        else if (m_old->GetLastError() != PlugInOk && m_old->GetLastError() != PlugInSourceFailed)
-            return Fail(m_old->GetLastError()); // its pages would be lost
+    Job& job = *(m_job = std::make_unique<Job>(path, *encoder, encoder->GetFormats()[size_t(index)]));
+
+    const auto info = GetFileInfo(path);
+    int result = (info && info->isReadOnly) || !job.file.Open() ? PlugInCantWrite : PlugInOk;
+    if (result == PlugInOk && info && others == OtherPages::Keep && job.format.flags & ORV_F_MULTIPAGE)
+        result = OpenOldFile();
+    if (result == PlugInOk && job.format.flags & ORV_F_COPIES_PAGES) {
+        result = job.copier.emplace().Start(*encoder, format, job.file.Descriptor());
+    } else if (result == PlugInOk) {
+        job.handle = encoder->MakeHandle(job.scratch.emplace(path).Descriptor());
+        result = job.handle ? job.handle->Start(format, 0) : int(PlugInEncoderCrashed);
     }
-    m_scratch = std::make_unique<CScratchFile>(path);
-    m_handle = m_encoder->MakeHandle(m_scratch->Descriptor());
-    return Fail(!m_handle ? int(PlugInEncoderCrashed) : m_handle->Start(format, 0));
+    if (result != PlugInOk)
+        m_job.reset();
+    return Fail(result);
+}
+
+int ImageSaver::OpenOldFile()
+{
+    auto old = std::make_unique<Image>(m_job->path);
+    auto file = OpenFile(m_job->path);
+    if (!file || !old->CanOpen()) // its pages would be lost
+        return file ? old->GetLastError() : int(PlugInSourceFailed);
+    if (old->GetFormatID() == m_job->format.code) {
+        m_job->isBigEndian = (*file)->peek(1) == "M";
+        m_job->oldFile = std::move(*file);
+    }
+    m_job->old = std::move(old);
+    return PlugInOk;
 }
 
 int ImageSaver::KeepPagesUpTo(int end)
 {
-    for (; m_old && m_pages < std::min(end, m_old->GetPageCount());) {
-        DecodeParams params;
-        params.keepAlpha = params.deepOutput = true;
-        if (m_old->SetCurrentPage(m_pages) != PlugInOk || !m_old->Decode(params))
-            return Fail(m_old->GetLastError());
-        if (const int result = Encode(m_old->GetDisplayDIB(), m_old->GetPageDelay()))
-            return result;
-        m_old->ClearPage();
-    }
-    return PlugInOk;
-}
-
-int ImageSaver::WritePage(const CDIBPtr& dib, int index, int delayMs)
-{
-    if (!m_handle || dib.IsEmpty())
-        return Fail(dib.IsEmpty() ? PlugInWrongArgument : PlugInWrongState);
-    if (index > m_pages)
-        if (const int result = KeepPagesUpTo(index))
-            return result;
-    return Encode(dib, delayMs);
-}
-
-int ImageSaver::Encode(const CDIBPtr& dib, int delayMs)
-{
-    const bool hasAlpha = dib->HasAlpha() && !IP_IsOpaque(dib) && !IP_IsFullyTransparent(dib);
-    const PixelFormat format = ChooseFormat(*dib, hasAlpha, m_encoder->GetValidPixelFormats(m_format, m_options));
-    const bool keepsAlpha = hasAlpha && (format == FormatBGRA32 || format == FormatRGBA64);
-
-    CDIBPtr pixels = dib;
-    int transparent = -1;
-    if (format == FormatPalette8) {
-        const ReducedPicture reduced = ReduceColours(dib);
-        pixels = reduced.dib;
-        transparent = reduced.transparent;
-    } else {
-        if (hasAlpha && !keepsAlpha)
-            pixels = IP_FlattenAlphaOnWhite(pixels);
-        pixels = IP_ConvertPixelFormat(pixels, format);
-    }
-    if (pixels.IsEmpty())
-        return Fail(PlugInNoMemory);
-
-    orv_page page{};
-    page.size = sizeof page;
-    page.flags = keepsAlpha || transparent >= 0 ? 1 : 0;
-    page.width = uint32_t(pixels->GetWidth());
-    page.height = uint32_t(pixels->GetHeight());
-    page.format = uint32_t(format);
-    page.stride = -int64_t(pixels->GetStride()); // the top row is the last one
-    page.pixels = pixels->GetScanLine(pixels->GetHeight() - 1);
-    page.delay_ms = uint32_t(delayMs);
-    page.dpi_x = uint32_t(std::lround(pixels->GetHeader().xPelsPerMeter * 0.0254));
-    page.dpi_y = uint32_t(std::lround(pixels->GetHeader().yPelsPerMeter * 0.0254));
-    if (format == FormatPalette8) {
-        page.colours = uint32_t(pixels->GetColorCount());
-        for (uint32_t i = 0; i < page.colours; ++i) {
-            const ColorQuad& colour = pixels->GetColorTable()[i];
-            page.palette[i] = (int(i) == transparent ? 0 : 0xFF000000) | uint32_t(colour.red) << 16
-                | uint32_t(colour.green) << 8 | colour.blue;
+    Job& job = *m_job;
+    for (; job.old && job.pages < std::min(end, job.old->GetPageCount()); ++job.pages) {
+        int result = job.copier && job.oldFile ? job.copier->CopyPage(job.oldFile->handle(), job.pages, m_progress)
+                                               : int(PlugInUnsupported);
+        if (result == PlugInUnsupported) {
+            const bool decoded = job.old->SetCurrentPage(job.pages) == PlugInOk && job.old->DecodeForSaving(m_progress);
+            result = decoded ? Encode(PageToSave::Of(*job.old)) : job.old->GetLastError();
+            job.old->ClearPage();
         }
+        if (result != PlugInOk)
+            return result;
     }
-    if (const int result = m_handle->WritePage(page, m_options, m_progress))
-        return Fail(result);
-    ++m_pages;
     return PlugInOk;
+}
+
+int ImageSaver::WritePage(const PageToSave& page, int index)
+{
+    if (!m_job || page.pixels.IsEmpty())
+        return Fail(m_job ? PlugInWrongArgument : PlugInWrongState);
+    if (const int result = KeepPagesUpTo(index))
+        return Fail(result);
+    if ((index >= 0 && index != m_job->pages) || (m_job->pages > 0 && !(m_job->format.flags & ORV_F_MULTIPAGE)))
+        return Fail(PlugInWrongState);
+    const int result = Encode(page);
+    m_job->pages += result == PlugInOk;
+    return Fail(result);
+}
+
+int ImageSaver::WriteImagePage(Image& image, int index)
+{
+    if (!image.IsPageLoaded() && !image.DecodeForSaving(m_progress))
+        return Fail(image.GetLastError());
+    return WritePage(PageToSave::Of(image), index);
+}
+
+int ImageSaver::Encode(const PageToSave& page)
+{
+    Job& job = *m_job;
+    if (job.copier)
+        return EncodeAndCopy(page);
+    if (job.pages == 0)
+        job.blocks = BlocksForEncoder(page, job.format);
+    return EncodePixels(*job.handle, job.encoder, job.format.code, page, m_options, m_progress);
+}
+
+int ImageSaver::EncodeAndCopy(const PageToSave& page)
+{
+    Job& job = *m_job;
+    const std::vector<MetaBlock> blocks = BlocksForEncoder(page, job.format);
+    if (!job.isBigEndian) // a maker note can't be brought into the other order
+        job.isBigEndian = !blocks.empty() && blocks[0].kind == kExif && blocks[0].bytes[0] == 'M';
+
+    const CScratchFile bare(job.path), described(job.path);
+    int result = EncodeAlone(bare.Descriptor(), *job.isBigEndian ? ORV_OUT_BIG_ENDIAN : 0, job.encoder, job.format.code,
+        page, m_options, m_progress);
+    if (result == PlugInOk && !blocks.empty())
+        result = CopyWithBlocks(bare.Descriptor(), described.Descriptor(), blocks);
+    const PlugInProgress atEnd = [this](int, int) { return !m_progress || m_progress(1, 1); };
+    return result == PlugInOk ? job.copier->CopyPage((blocks.empty() ? bare : described).Descriptor(), 0, atEnd)
+                              : result;
 }
 
 int ImageSaver::Close()
 {
-    if (!m_handle || m_pages == 0)
+    if (!m_job)
         return Fail(PlugInWrongState);
-    if (m_old)
-        if (const int result = KeepPagesUpTo(m_old->GetPageCount()))
-            return result;
-    const int finished = std::exchange(m_handle, nullptr)->Finish();
-    return Fail(finished != PlugInOk ? finished : PutIntoPlace());
+    const int result = m_job->pages == 0 ? int(PlugInWrongState) : FinishFile();
+    const QString path = std::exchange(m_job, nullptr)->path;
+    if (result == PlugInOk && m_originals)
+        m_originals->OnReplaced(path);
+    return Fail(result);
 }
 
-int ImageSaver::PutIntoPlace()
+int ImageSaver::FinishFile()
 {
-    CFileReplacement file(m_path);
-    if (!file.Open())
-        return PlugInCantWrite;
+    Job& job = *m_job;
+    int result = KeepPagesUpTo(std::numeric_limits<int>::max());
+    if (result == PlugInOk)
+        result = job.copier ? job.copier->Finish() : job.handle->Finish();
+    if (result == PlugInOk && job.scratch)
+        result = CopyWithBlocks(job.scratch->Descriptor(), job.file.Descriptor(), job.blocks);
+    if (result != PlugInOk)
+        return result;
     if (m_keepsTimes)
-        file.KeepTimes();
+        job.file.KeepTimes();
     if (m_originals)
-        file.BeforeRename([this] { return m_originals->KeepOriginal(m_path); });
-
-    bool written = true;
-    const ByteSink sink{[&](uint64_t offset, const void* from, uint64_t count) {
-        written = written && bool(file.WriteAt(offset, {static_cast<const char*>(from), qsizetype(count)}));
-        return written ? int64_t(count) : int64_t(-1);
-    }};
-    const ByteSource source = SourceOfFile(m_scratch->Descriptor());
-    const std::vector<MetaBlock> blocks = m_metadata ? BlocksFor(*m_metadata) : std::vector<MetaBlock>();
-    constexpr unsigned all = 1U << kExif | 1U << kIptc | 1U << kXmp | 1U << kIcc | 1U << kComment;
-    const MetaResult result = blocks.empty() ? MetaResult::Format : WriteMetaBlocks(source, sink, blocks, all);
-    if (result == MetaResult::Format) { // nothing to add, or nothing that this format could hold
-        std::vector<uint8_t> part(1 << 20);
-        for (uint64_t at = 0; written && at < source.total; at += part.size()) {
-            const int64_t got = source.readAt(at, part.data(), part.size());
-            written = got > 0 && sink.writeAt(at, part.data(), uint64_t(got)) > 0;
-        }
-    } else if (result != MetaResult::Ok)
-        return written ? PlugInUnsupported : PlugInCantWrite;
-    if (!written || !file.Commit())
-        return PlugInCantWrite;
-    if (m_originals)
-        m_originals->OnReplaced(m_path);
-    return PlugInOk;
+        job.file.BeforeRename([&] { return m_originals->KeepOriginal(job.path); });
+    return job.file.Commit() ? PlugInOk : PlugInCantWrite;
 }
 
 QString ImageSaver::GetErrorText() const
@@ -200,12 +223,25 @@ int SaveDIB(const CDIBPtr& dib, uint32_t format, const QString& path, const QByt
 {
     ImageSaver saver;
     saver.SetOptions(options);
-    saver.SetMetadata(std::move(metadata));
     if (const int result = saver.Open(format, path))
         return result;
-    if (const int result = saver.WritePage(dib))
+    if (const int result = saver.WritePage({.pixels = dib, .metadata = std::move(metadata)}))
         return result;
     return saver.Close();
+}
+
+int EncodeDIBToBuffer(
+    const CDIBPtr& dib, uint32_t format, QByteArray& bytes, const QByteArray& options, const PlugInProgress& progress)
+{
+    const IE_PlugIn* encoder = PlugInManager::GetInstance().FindEncoder(format);
+    if (!encoder || dib.IsEmpty())
+        return dib.IsEmpty() ? PlugInWrongArgument : PlugInNoFormat;
+    const CScratchFile memory({});
+    if (const int result = EncodeAlone(memory.Descriptor(), 0, *encoder, format, {.pixels = dib}, options, progress))
+        return result;
+    const ByteSource source = SourceOfFile(memory.Descriptor());
+    bytes.resize(qsizetype(source.total));
+    return source.readAt(0, bytes.data(), source.total) == int64_t(source.total) ? PlugInOk : PlugInNoMemory;
 }
 
 } // namespace orv

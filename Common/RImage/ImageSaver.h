@@ -2,21 +2,19 @@
 //
 //     ImageSaver saver;
 //     saver.Open(FormatId("TIFF"), path);
-//     saver.SetMetadata(image.GetMetadataList());
-//     saver.WritePage(dib);
+//     saver.WritePage({.pixels = dib, .metadata = image.GetMetadataList()});
 //     if (saver.Close() != PlugInOk) ...               until here the old file stands
 //
 // Answers are 0 or a PlugInError; GetErrorText says it to people. One thread uses a saver.
 #pragma once
 
 #include "Common/Metadata/CMetadataList.h"
+#include "Common/PImage/CDIBPtr.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/PlugIns/PlugInManager.h"
 
 namespace orv {
 
-class CDIBPtr;
-class CScratchFile;
 class Image;
 
 // Keeps the originals of edited pictures; the catalog does.
@@ -30,6 +28,19 @@ protected:
     ~IOriginalsController() = default;
 };
 
+// A page on its way into a file.
+struct PageToSave {
+    CDIBPtr pixels = {};
+    // What describes the old pixels (their size, the small preview) is brought up to date. Formats that have one place
+    // for it take that of the first page.
+    std::shared_ptr<const CMetadataList> metadata = {};
+    int orientation = 1;        // of EXIF: how the pixels still have to be turned
+    int delayMs = 0, loops = 0; // of an animation
+
+    // The image's current page with all that belongs to it; it has been decoded.
+    [[nodiscard]] static PageToSave Of(Image& image);
+};
+
 class ImageSaver {
 public:
     ImageSaver();
@@ -37,46 +48,47 @@ public:
     ImageSaver(const ImageSaver&) = delete;
     ImageSaver& operator=(const ImageSaver&) = delete;
 
-    // Keep: pages of the existing file that aren't written anew stay. Formats with one page have none to keep.
+    // Keep: pages of the existing file that aren't written anew stay, in TIFF files to the byte. Formats with one page
+    // have none to keep.
     enum class OtherPages { Drop, Keep };
     int Open(uint32_t format, const QString& path, OtherPages others = OtherPages::Drop);
 
-    // Of the whole file. The EXIF orientation becomes 1: the pixels are upright.
-    void SetMetadata(std::shared_ptr<const CMetadataList> metadata) { m_metadata = std::move(metadata); }
     void SetOptions(const QByteArray& options) { m_options = options; } // a block of the encoder; else its defaults
     void SetProgress(PlugInProgress progress) { m_progress = std::move(progress); }
     void SetOriginalsController(IOriginalsController* controller) { m_originals = controller; }
     void KeepTimes() { m_keepsTimes = true; }
 
-    int WritePage(const CDIBPtr& dib, int index = -1, int delayMs = 0); // -1: behind the last one
+    // Pages come in their order; -1: behind the last one. Only kept pages may be left out.
+    int WritePage(const PageToSave& page, int index = -1);
+    int WriteImagePage(Image& image, int index = -1); // its current page, decoded with all its depth unless it is
     int Close();
 
     [[nodiscard]] QString GetErrorText() const;
 
 private:
-    int Fail(int error);
-    int Encode(const CDIBPtr& dib, int delayMs);
-    int KeepPagesUpTo(int end);
-    int PutIntoPlace();
+    struct Job;
 
-    QString m_path;
-    uint32_t m_format = 0;
-    IE_PlugIn* m_encoder = nullptr;
-    std::shared_ptr<const CMetadataList> m_metadata;
+    int Fail(int error) { return m_error = error; }
+    int OpenOldFile();
+    int KeepPagesUpTo(int end);
+    int Encode(const PageToSave& page);
+    int EncodeAndCopy(const PageToSave& page);
+    int FinishFile();
+
     QByteArray m_options;
     PlugInProgress m_progress;
     IOriginalsController* m_originals = nullptr;
     bool m_keepsTimes = false;
 
-    std::unique_ptr<Image> m_old;            // whose pages are kept
-    std::unique_ptr<CScratchFile> m_scratch; // the encoder's file, before its metadata
-    std::unique_ptr<CEncoderHandle> m_handle;
-    int m_pages = 0;
+    std::unique_ptr<Job> m_job; // from Open to Close
     int m_error = 0;
 };
 
 // One picture in one call.
 int SaveDIB(const CDIBPtr& dib, uint32_t format, const QString& path, const QByteArray& options = {},
     std::shared_ptr<const CMetadataList> metadata = {});
+// The same into memory: for the clipboard and for pages of the web.
+int EncodeDIBToBuffer(const CDIBPtr& dib, uint32_t format, QByteArray& bytes, const QByteArray& options = {},
+    const PlugInProgress& progress = {});
 
 } // namespace orv

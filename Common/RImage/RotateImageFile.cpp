@@ -49,10 +49,7 @@ int Replace(const QString& path, int from, uint16_t orientation, IOriginalsContr
         return PlugInCantWrite;
     if (originals)
         file.BeforeRename([&] { return originals->KeepOriginal(path); });
-    const ByteSink sink{[&](uint64_t offset, const void* bytes, uint64_t count) {
-        return file.WriteAt(offset, {static_cast<const char*>(bytes), qsizetype(count)}) ? int64_t(count) : int64_t(-1);
-    }};
-    if (WriteMetaBlocks(source, sink, blocks, 1U << kExif) != MetaResult::Ok || !file.Commit())
+    if (WriteMetaBlocks(source, SinkOfFile(file.Descriptor()), blocks, 1U << kExif) != MetaResult::Ok || !file.Commit())
         return PlugInCantWrite;
     if (originals)
         originals->OnReplaced(path);
@@ -90,18 +87,15 @@ int RotateImageFile(const QString& path, int degrees, IOriginalsController* orig
         return RotateJpeg(path, quarters, originals);
 
     ImageSaver saver;
-    saver.SetMetadata(image.GetMetadataList());
     saver.SetOriginalsController(originals);
     if (const int result = saver.Open(image.GetFormatID(), path))
         return result;
-    DecodeParams params;
-    params.keepAlpha = params.deepOutput = true;
-    params.progress = progress;
-    for (int page = 0; page < image.GetPageCount(); ++page) {
-        if (image.SetCurrentPage(page) != PlugInOk || !image.Decode(params))
+    for (int number = 0; number < image.GetPageCount(); ++number) {
+        if (image.SetCurrentPage(number) != PlugInOk || !image.DecodeForSaving(progress))
             return image.GetLastError();
-        const CDIBPtr turned = IP_Rotate90(image.GetDisplayDIB(), quarters * 90);
-        if (const int result = saver.WritePage(turned, -1, image.GetPageDelay()))
+        PageToSave page = PageToSave::Of(image);
+        page.pixels = IP_Rotate90(page.pixels, quarters * 90);
+        if (const int result = saver.WritePage(page))
             return result;
         image.ClearPage();
     }

@@ -1,73 +1,184 @@
 #include "Common/RImage/SaveImageAs.h"
 
-#include "Common/PImage/CDIB.h"
-#include "Common/PImage/Colour/CColorTransform.h"
+#include "Common/PImage/Colour/ProfileFiles.h"
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
+#include "Common/RImage/EncoderOptions.h"
 #include "Common/RImage/Image.h"
-#include "Common/RImage/ImageSaver.h"
+#include "Common/RImage/Private/WriteSavedPages.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/RegKey.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+using namespace Qt::StringLiterals;
 
 namespace orv {
 
 namespace {
 
-// For pictures whose colours were turned into the usual ones.
-std::shared_ptr<CMetadataList> NameUsualColours(const std::shared_ptr<CMetadataList>& metadata)
-{
-    if (!metadata->HasKind(MetadataKind::Exif))
-        return metadata;
-    ExifMetadata exif;
-    exif.Add(ExifMetadataItem::Short(40961, 1)); // colour space: sRGB
-    exif.Add(ExifMetadataItem(InteropTagBase + 1));
-    const auto changed = BuildMetadataList(metadata.get(), {.exif = &exif});
-    return changed ? changed : metadata;
-}
+ISaveDialogs* s_dialogs = nullptr;
+
+const QString s_formatForRaw = u"LastUsedSaveFormatForRAW"_s;
+
+class SaveAsOperation {
+public:
+    explicit SaveAsOperation(SaveAsParams& params)
+        : m_params(params)
+        , m_dialogs(params.mode == SaveAsMode::Silent ? nullptr : s_dialogs)
+    {
+    }
+
+    int Run()
+    {
+        if (const int result = Work([this](const auto&) { return OpenSource(); }))
+            return Fail(result, m_source ? Str(123416).arg(Name(m_source->GetSourceName())) : QString());
+        if (!ChooseTarget() || !CheckLoss())
+            return PlugInCancelled;
+        if (m_params.options.isEmpty())
+            m_params.options = LoadEncoderOptions(m_params.optionsKey, m_params.optionsPrefix, m_params.targetFormat);
+        if (const int result = Work([this](const auto& report) { return WritePages(report); }))
+            return Fail(result, Str(123416).arg(Name(m_params.targetPath)));
+        if (m_isRaw && !m_params.optionsKey.isEmpty())
+            RegKey(RegRoot::User, m_params.optionsKey).SetDWORD(s_formatForRaw, m_params.targetFormat);
+        return PlugInOk;
+    }
+
+private:
+    static QString Name(const QString& path) { return ToDisplayName(GetFileNamePart(path)); }
+
+    // Whatever waits for a disk or a decoder goes through here.
+    int Work(const std::function<int(const ISaveDialogs::Report&)>& work)
+    {
+        int result = PlugInOk;
+        const auto run = [&](const ISaveDialogs::Report& show) {
+            result = work([&](const QString& text, int done, int total) {
+                return (!m_params.progress || m_params.progress(done, total)) && (!show || show(text, done, total));
+            });
+        };
+        const QString& path = m_params.targetPath.isEmpty() ? m_params.sourcePath : m_params.targetPath;
+        m_dialogs ? m_dialogs->RunWithProgress(m_params.owner, Str(3415).arg(Name(path)), run) : run({});
+        return result;
+    }
+
+    int Fail(int error, const QString& what)
+    {
+        if (!m_dialogs || !m_params.showErrors || error == PlugInCancelled)
+            return error;
+        const int why = !m_source && !m_params.pixels ? 3411
+            : m_isReadOnly                            ? 3418
+            : m_isProtected                           ? 3426
+            : error == PlugInDamaged                  ? 123417
+                                                      : TextOfPlugInError(error);
+        m_dialogs->ShowFailure(m_params.owner, what.isEmpty() ? Str(why) : what + u' ' + Str(why));
+        return error;
+    }
+
+    int OpenSource()
+    {
+        if (m_params.sourceImage && m_params.sourceImage->HasSource())
+            m_source = m_params.sourceImage->OpenAgain();
+        else if (m_params.sourceImage && !m_params.pixels)
+            m_params.pixels = m_params.sourceImage->GetDisplayDIB();
+        else if (!m_params.sourcePath.isEmpty())
+            m_source = OpenImageShared(m_params.sourcePath);
+        if (m_source && m_source->SetCurrentPage(m_params.page) != PlugInOk) {
+            if (!m_params.pixels)
+                return m_source->CanOpen() ? int(PlugInNoPage) : m_source->GetLastError();
+            m_source.reset(); // the file is gone, but what is on the screen can be saved
+        }
+        if (!m_source && !m_params.pixels)
+            return PlugInWrongArgument;
+
+        m_isRaw = m_source && m_source->IsRAW();
+        m_hasAudio = (m_source && m_source->HasAudio())
+            || (m_params.metadata && m_params.metadata->HasKind(MetadataKind::Audio));
+        if (const QByteArray profile = ProfileOfSavedPage(m_params, m_source.get()); !profile.isEmpty())
+            if (m_profileName = DescribeColorProfile(profile); m_profileName.isEmpty())
+                m_profileName = Str(123418);
+        ProposeTarget();
+        return PlugInOk;
+    }
+
+    void ProposeTarget()
+    {
+        const PlugInManager& plugIns = PlugInManager::GetInstance();
+        QString& path = m_params.targetPath;
+        uint32_t& format = m_params.targetFormat;
+        if (!plugIns.FindSaveFormat(format))
+            format = plugIns.GetFormatIdForPath(path);
+        if (!plugIns.FindSaveFormat(format) && m_source)
+            format = m_source->GetFormatID();
+        if (!plugIns.FindSaveFormat(format)) {
+            m_mustAsk = true;
+            format
+                = m_isRaw ? RegKey(RegRoot::User, m_params.optionsKey).GetDWORD(s_formatForRaw, FormatId("TIFF")) : 0;
+        }
+        if (!plugIns.FindSaveFormat(format))
+            format = FormatId("JPG");
+
+        if (path.isEmpty())
+            path = m_source ? m_source->GetSourceName() : m_params.sourcePath;
+        if (!path.startsWith(u'/') && !(m_params.initialFolder.isEmpty() && m_params.sourcePath.isEmpty()))
+            path = PathCombine(
+                m_params.initialFolder.isEmpty() ? GetParentPath(m_params.sourcePath) : m_params.initialFolder, path);
+        if (plugIns.GetFormatIdForPath(path) != format && !GetFileNamePart(path).isEmpty()) {
+            const QString extension = plugIns.GetExtensionForFormat(format);
+            // The dots of "Day 1.5" are no extension.
+            path = plugIns.HasDecoderForPath(path) ? ReplaceFileExtension(path, extension)
+                                                   : AppendExtension(path, extension);
+            m_mustAsk = m_mustAsk || FileExists(path); // nobody has named this file
+        }
+    }
+
+    bool ChooseTarget()
+    {
+        const bool asks = m_params.mode == SaveAsMode::Ask || m_mustAsk;
+        return !m_dialogs || !asks || m_dialogs->ChooseTarget(m_params, m_profileName);
+    }
+
+    bool CheckLoss()
+    {
+        const PlugInFormat* format = PlugInManager::GetInstance().FindSaveFormat(m_params.targetFormat);
+        if (!format || !m_dialogs || !m_params.warnOfLosses)
+            return true;
+        const auto agrees = [&](bool has, uint32_t kind, int question) {
+            return !has || format->blobs & 1U << kind || m_dialogs->ConfirmLoss(m_params.owner, Str(question));
+        };
+        return agrees(m_hasAudio, ORV_BLOB_AUDIO, 3414) && agrees(!m_profileName.isEmpty(), ORV_BLOB_ICC, 3420);
+    }
+
+    int WritePages(const ISaveDialogs::Report& report)
+    {
+        const auto target = GetFileInfo(m_params.targetPath);
+        m_isReadOnly = target && target->isReadOnly;
+        m_isProtected = m_params.protectSource && IsSameFile(m_params.sourcePath, m_params.targetPath);
+        return m_isReadOnly || m_isProtected ? int(PlugInCantWrite) : WriteSavedPages(m_params, m_source.get(), report);
+    }
+
+    SaveAsParams& m_params;
+    ISaveDialogs* m_dialogs;
+    std::shared_ptr<Image> m_source; // our own: the caller's may be in use
+    QString m_profileName;
+    bool m_isRaw = false, m_hasAudio = false, m_mustAsk = false;
+    bool m_isReadOnly = false, m_isProtected = false;
+};
 
 } // namespace
 
-int SaveImageAs(const SaveAsParams& params)
+void SetSaveDialogs(ISaveDialogs* dialogs)
 {
-    Image image(params.source);
-    if (!image.CanOpen())
-        return image.GetLastError();
-    int index = 0;
-    const IE_PlugIn* encoder = PlugInManager::GetInstance().FindEncoder(params.format, &index);
-    if (!encoder)
-        return PlugInNoFormat;
-    const PlugInFormat& format = encoder->GetFormats()[size_t(index)];
-    const bool holdsProfile = params.keepProfile && format.blobs & 1U << ORV_BLOB_ICC;
-    const QByteArray profile = image.GetColorProfile();
+    s_dialogs = dialogs;
+}
 
-    auto metadata = std::make_shared<CMetadataList>();
-    if (params.keepMetadata)
-        metadata->Add(*image.GetMetadataList());
-    metadata->RemoveKind(MetadataKind::ColorProfile);
-    if (holdsProfile && !profile.isEmpty())
-        metadata->Add(std::make_shared<CMetadataItem>(MetadataKind::ColorProfile, profile));
-    else if (!profile.isEmpty())
-        metadata = NameUsualColours(metadata);
+ISaveDialogs* GetSaveDialogs()
+{
+    return s_dialogs;
+}
 
-    ImageSaver saver;
-    saver.SetMetadata(metadata);
-    saver.SetOptions(params.options);
-    saver.SetOriginalsController(params.originals);
-    saver.SetProgress(
-        [&](int done, int total) { return !params.progress || params.progress(total + done, 2 * total); });
-    if (const int result = saver.Open(params.format, params.target))
-        return result;
-
-    DecodeParams decode;
-    decode.keepAlpha = decode.deepOutput = true;
-    decode.progress = [&](int done, int total) { return !params.progress || params.progress(done, 2 * total); };
-    const int pages = format.flags & ORV_F_MULTIPAGE ? image.GetPageCount() : 1;
-    for (int page = 0; page < pages; ++page) {
-        if (image.SetCurrentPage(page) != PlugInOk || !image.Decode(decode))
-            return image.GetLastError();
-        const CDIBPtr pixels = image.GetDisplayDIB();
-        if (const int result
-            = saver.WritePage(holdsProfile ? pixels : ConvertToUsualColours(pixels, profile), -1, image.GetPageDelay()))
-            return result;
-        image.ClearPage();
-    }
-    return saver.Close();
+bool SaveImageAs(SaveAsParams& params)
+{
+    params.error = SaveAsOperation(params).Run();
+    return params.error == PlugInOk;
 }
 
 } // namespace orv

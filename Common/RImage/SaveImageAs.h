@@ -1,27 +1,75 @@
-// Saves a picture file under another name, in the same format or another one.
+// SaveImageAs: saves a picture under a name and in a format that the person or the caller chooses.
+//
+//     SaveAsParams params;
+//     params.owner = this;
+//     params.sourcePath = entry->GetPath();
+//     params.page = view->GetPage();
+//     if (SaveImageAs(params))
+//         Show(params.targetPath);
+//
+// It asks, warns of what the format would lose, shows progress and says when it fails, all through ISaveDialogs. The
+// work runs on another thread meanwhile: windows go on painting, and their timers and ports go on too.
 #pragma once
 
+#include "Common/Metadata/CMetadataList.h"
+#include "Common/PImage/CDIBPtr.h"
+#include "Common/PImage/DecodeParams.h"
 #include "Common/PlugIns/CodecLease.h"
+#include "Common/Settings/COptions.h"
 
-#include <QByteArray>
-#include <QString>
+#include <QRect>
+
+class QWidget;
 
 namespace orv {
 
+class Image;
 class IOriginalsController;
 
-struct SaveAsParams {
-    QString source, target;
-    uint32_t format = 0; // of the target
-    QByteArray options;  // of its encoder; empty: the defaults
-    bool keepMetadata = true;
-    bool keepProfile = true; // without it the colours are turned into the usual ones
-    IOriginalsController* originals = nullptr;
-    PlugInProgress progress;
+enum class SaveAsMode {
+    Ask,
+    AskWhenNeeded, // "Save": only when the format can't be written
+    Silent         // no window at all, and on any thread. Without ISaveDialogs every mode is this one
 };
 
-// Takes as long as decoding and encoding do: not for the thread of the windows. All pages where the format holds them.
-// Answers 0 or a PlugInError; an existing target is replaced whole or not at all.
-int SaveImageAs(const SaveAsParams& params);
+struct SaveAsParams {
+    // What is saved. The source is decoded anew, whole and with all its depth.
+    QString sourcePath;
+    std::shared_ptr<Image> sourceImage;            // for pictures that lie in no file; it stays as it is
+    int page = 0;                                  // the one that is meant; formats with pages get the others too
+    CDIBPtr pixels;                                // when given, they take the place of that page
+    int turnDegrees = 0;                           // then the page is turned clockwise by full quarters
+    QRect crop;                                    // then this part of it is taken; empty: all
+    std::shared_ptr<const CMetadataList> metadata; // its kinds replace those of the source
+    ExifMetadata exifOverrides;
+    bool keepHighBitDepth = true;
+    DecodeMode decodeMode = DecodeMode::Display;
+
+    // What is proposed; afterwards what was chosen.
+    QString targetPath;        // empty: the source's; a mere name lies in `initialFolder`, else beside the source
+    uint32_t targetFormat = 0; // 0: that of the target's extension, else the source's
+    QByteArray options;        // of the format's encoder; empty: the remembered ones
+    bool embedProfile = true;  // without it the colours are turned into the usual ones
+    bool keepMetadata = true;
+    bool keepCatalogData = true; // only asked here: the caller carries rating and keywords over
+
+    SaveAsMode mode = SaveAsMode::Ask;
+    QWidget* owner = nullptr;
+    QString title; // of the dialog; empty: the usual one
+    QString initialFolder;
+    QString optionsKey = QString::fromUtf16(ApplicationKeyPath); // where choices are remembered; empty: nowhere
+    QString optionsPrefix = QStringLiteral("SaveOptions");
+    bool showKeepMetadata = true, showKeepCatalogData = true;
+    bool warnOfLosses = true, showErrors = true;
+    bool protectSource = false; // the source itself is refused as the target
+
+    IOriginalsController* originals = nullptr; // keeps the source when the target is the source itself
+    PlugInProgress progress;                   // called on the thread that works
+
+    int error = 0; // afterwards: why nothing was saved, a PlugInError; PlugInCancelled when the person said no
+};
+
+// True when the file was written. An existing target is replaced whole or not at all.
+[[nodiscard]] bool SaveImageAs(SaveAsParams& params);
 
 } // namespace orv

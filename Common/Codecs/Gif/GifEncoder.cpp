@@ -16,8 +16,8 @@ struct GifOptions {
 static_assert(sizeof(GifOptions) == 16);
 
 constexpr orv_option s_options[]{
-    {ORV_O_BOOL, offsetof(GifOptions, interlaced), "Interlaced", "Interlaced", 0, 1, 0, "", 0},
-    {ORV_O_BOOL, offsetof(GifOptions, transparent), "Transparent", "Keep transparency", 0, 1, 1, "", 0},
+    {ORV_O_BOOL, offsetof(GifOptions, interlaced), "Interlaced", "Interlaced", 0, 1, 0, "", 0, 0},
+    {ORV_O_BOOL, offsetof(GifOptions, transparent), "Transparent", "Keep transparency", 0, 1, 1, "", 0, 0},
 };
 constexpr uint32_t s_pixelFormats[]{136, 72};
 
@@ -58,8 +58,7 @@ public:
         }
         const std::unique_ptr<ColorMapObject, decltype(&GifFreeMapObject)> map(
             GifMakeMapObject(256, colours.data()), GifFreeMapObject);
-        if (!std::exchange(m_hasPage, true)
-            && EGifPutScreenDesc(m_gif, int(page.width), int(page.height), 8, 0, nullptr) != GIF_OK)
+        if (!std::exchange(m_hasPage, true) && !WriteHead(page))
             return ORV_E_SPACE;
         if (page.delay_ms || transparent != NO_TRANSPARENT_COLOR) {
             const GraphicsControlBlock control{DISPOSE_BACKGROUND, false, int(page.delay_ms / 10), transparent};
@@ -81,6 +80,19 @@ public:
     }
 
 private:
+    bool WriteHead(const orv_page& first)
+    {
+        if (EGifPutScreenDesc(m_gif, int(first.width), int(first.height), 8, 0, nullptr) != GIF_OK)
+            return false;
+        if (!first.delay_ms || first.loops == 1)
+            return true;
+        const uint32_t repeats = std::min(first.loops ? first.loops - 1 : 0, 65535U);
+        const GifByteType count[]{1, GifByteType(repeats), GifByteType(repeats >> 8)};
+        return EGifPutExtensionLeader(m_gif, APPLICATION_EXT_FUNC_CODE) == GIF_OK
+            && EGifPutExtensionBlock(m_gif, 11, "NETSCAPE2.0") == GIF_OK
+            && EGifPutExtensionBlock(m_gif, sizeof count, count) == GIF_OK && EGifPutExtensionTrailer(m_gif) == GIF_OK;
+    }
+
     int WritePixels(const orv_page& page, bool interlaced, const orv_progress& progress)
     {
         constexpr uint32_t starts[]{0, 4, 2, 1}, steps[]{8, 8, 4, 2};

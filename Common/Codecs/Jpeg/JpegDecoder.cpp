@@ -125,6 +125,8 @@ public:
         info.samples = Samples();
         info.orientation = CExifView(m_markers.exif).Orientation();
         info.blobs = Kinds();
+        info.dpi_x = m_markers.dpiX;
+        info.dpi_y = m_markers.dpiY;
         return ORV_OK;
     }
 

@@ -15,14 +15,14 @@ struct JpegOptions {
 static_assert(sizeof(JpegOptions) == 36);
 
 constexpr orv_option s_options[]{
-    {ORV_O_INT, offsetof(JpegOptions, quality), "Quality", "Quality", 1, 100, 90, "", 0},
+    {ORV_O_INT, offsetof(JpegOptions, quality), "Quality", "Quality", 1, 100, 90, "", 0, 0},
     {ORV_O_CHOICE, offsetof(JpegOptions, sampling), "Sampling", "Colour sampling", 0, 2, 2,
         "4:4:4\0"
         "4:2:2\0"
         "4:2:0\0",
-        0},
-    {ORV_O_BOOL, offsetof(JpegOptions, optimised), "Optimised", "Smaller file", 0, 1, 1, "", 0},
-    {ORV_O_BOOL, offsetof(JpegOptions, progressive), "Progressive", "Progressive", 0, 1, 0, "", 0},
+        0, 0},
+    {ORV_O_BOOL, offsetof(JpegOptions, optimised), "Optimised", "Smaller file", 0, 1, 1, "", 0, 0},
+    {ORV_O_BOOL, offsetof(JpegOptions, progressive), "Progressive", "Progressive", 0, 1, 0, "", 0, 0},
 };
 constexpr uint32_t s_pixelFormats[]{40, 72};
 

@@ -44,6 +44,15 @@ bool IsFrameHeader(uint8_t marker)
     return marker >= 0xC0 && marker <= 0xCF && marker != 0xC4 && marker != 0xC8 && marker != 0xCC;
 }
 
+void ReadDensity(const std::vector<uint8_t>& segment, JpegMarkers& markers)
+{
+    if (segment.size() < 12 || !StartsWith(segment, "JFIF"))
+        return;
+    const double perInch = segment[7] == 1 ? 1 : segment[7] == 2 ? 2.54 : 0; // else only proportions
+    markers.dpiX = uint32_t((segment[8] << 8 | segment[9]) * perInch + 0.5);
+    markers.dpiY = uint32_t((segment[10] << 8 | segment[11]) * perInch + 0.5);
+}
+
 } // namespace
 
 bool ReadJpegMarkers(const CInput& input, uint64_t start, JpegMarkers& markers)
@@ -71,6 +80,8 @@ bool ReadJpegMarkers(const CInput& input, uint64_t start, JpegMarkers& markers)
             return false;
         at += 2 + length;
 
+        if (marker == 0xE0)
+            ReadDensity(window.Read(body, std::min<size_t>(length - 2, 12)), markers);
         if (IsFrameHeader(marker)) {
             const auto frame = window.Read(body, 6);
             if (frame.size() < 6)

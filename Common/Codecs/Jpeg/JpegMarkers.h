@@ -11,6 +11,7 @@ namespace orv {
 
 struct JpegMarkers {
     uint32_t width = 0, height = 0, bits = 0, components = 0;
+    uint32_t dpiX = 0, dpiY = 0;
     uint32_t blobs = 0;           // bits 1 << orv_blob_kind: metadata in the header
     std::vector<uint8_t> exif;    // the TIFF structure
     uint64_t exifOffset = 0;      // where it lies in the file

@@ -24,7 +24,10 @@ using namespace orv;
 constexpr std::array s_readers{
     &JpegReader, &PngReader, &TiffReader, &GifReader, &BmpReader, &WebpReader, &PsdReader, &Jp2Reader, &IcoReader};
 
-constexpr std::array s_writers{&JpegWriter, &PngWriter, &TiffWriter, &BmpWriter, &GifWriter};
+constexpr uint32_t WebpBlobs = 1U << ORV_BLOB_EXIF | 1U << ORV_BLOB_XMP | 1U << ORV_BLOB_ICC;
+const CodecWriter WebpWriter = MetadataWriter(WebpReader.format, WebpBlobs | 1U << ORV_BLOB_IPTC, WebpBlobs);
+
+constexpr std::array s_writers{&JpegWriter, &PngWriter, &TiffWriter, &BmpWriter, &GifWriter, &WebpWriter};
 
 } // namespace
 

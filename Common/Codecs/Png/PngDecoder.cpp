@@ -90,6 +90,8 @@ public:
         m_bits = png_get_bit_depth(library.png, library.info);
         m_colour = png_get_color_type(library.png, library.info);
         m_channels = png_get_channels(library.png, library.info);
+        m_dpi = {
+            png_get_x_pixels_per_inch(library.png, library.info), png_get_y_pixels_per_inch(library.png, library.info)};
         m_transparent = m_colour & PNG_COLOR_MASK_ALPHA || png_get_valid(library.png, library.info, PNG_INFO_tRNS);
         return ORV_OK;
     }
@@ -103,6 +105,8 @@ public:
         info.samples = m_channels;
         info.orientation = m_blobs.Orientation();
         info.blobs = m_blobs.Kinds();
+        info.dpi_x = m_dpi.first;
+        info.dpi_y = m_dpi.second;
         return ORV_OK;
     }
 
@@ -115,6 +119,7 @@ public:
 private:
     CInput m_input;
     CMetaBlobs m_blobs;
+    std::pair<uint32_t, uint32_t> m_dpi;
     uint32_t m_width = 0, m_height = 0, m_bits = 0, m_channels = 0;
     int m_colour = 0;
     bool m_transparent = false;

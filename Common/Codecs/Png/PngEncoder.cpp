@@ -15,7 +15,7 @@ struct PngOptions {
 static_assert(sizeof(PngOptions) == 12);
 
 constexpr orv_option s_options[]{
-    {ORV_O_BOOL, offsetof(PngOptions, interlaced), "Interlaced", "Interlaced", 0, 1, 0, "", 0},
+    {ORV_O_BOOL, offsetof(PngOptions, interlaced), "Interlaced", "Interlaced", 0, 1, 0, "", 0, 0},
 };
 constexpr uint32_t s_pixelFormats[]{40, 296, 48, 72, 80};
 

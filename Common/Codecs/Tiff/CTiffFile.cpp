@@ -80,7 +80,7 @@ CTiffFile::CTiffFile(const CInput& input)
 
 CTiffFile::CTiffFile(const orv_output& output)
     : m_stream(std::make_unique<Stream>(Stream{nullptr, &output}))
-    , m_tiff(m_stream->Open("w"))
+    , m_tiff(m_stream->Open(output.flags & ORV_OUT_BIG_ENDIAN ? "wb" : "wl"))
 {
 }
 

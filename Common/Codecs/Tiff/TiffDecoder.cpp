@@ -9,6 +9,7 @@
 #include <cmath>
 #include <cstring>
 #include <optional>
+#include <utility>
 
 namespace orv {
 
@@ -17,8 +18,8 @@ namespace {
 constexpr size_t MaxPages = 10'000;
 
 struct Directory {
-    tdir_t number = 0;
-    uint32_t width = 0, height = 0;
+    uint64_t offset = 0;
+    uint32_t width = 0, height = 0, dpiX = 0, dpiY = 0;
     uint16_t bits = 1, samples = 1, photometric = 0, planes = 0, sampleFormat = 0, compression = 0, orientation = 1;
     int alpha = 0; // 0 none, 1 straight, 2 multiplied in
 
@@ -37,10 +38,19 @@ struct Directory {
     }
 };
 
+uint32_t ReadResolution(const CTiffFile& file, uint32_t tag)
+{
+    const auto unit = file.Field<uint16_t>(TIFFTAG_RESOLUTIONUNIT);
+    const double dpi = file.Field<float>(tag) * (unit == RESUNIT_CENTIMETER ? 2.54 : 1);
+    return unit != RESUNIT_NONE && dpi >= 1 && dpi < 65535 ? uint32_t(dpi + 0.5) : 0;
+}
+
 Directory ReadDirectory(const CTiffFile& file)
 {
     Directory page;
-    page.number = TIFFCurrentDirectory(file.Get());
+    page.offset = TIFFCurrentDirOffset(file.Get());
+    page.dpiX = ReadResolution(file, TIFFTAG_XRESOLUTION);
+    page.dpiY = ReadResolution(file, TIFFTAG_YRESOLUTION);
     TIFFGetField(file.Get(), TIFFTAG_IMAGEWIDTH, &page.width);
     TIFFGetField(file.Get(), TIFFTAG_IMAGELENGTH, &page.height);
     page.bits = file.Field<uint16_t>(TIFFTAG_BITSPERSAMPLE);
@@ -296,7 +306,6 @@ public:
     explicit CTiffDecoder(const CInput& input)
         : m_input(input)
         , m_file(m_input)
-        , m_blobs(input, AllPictureBlobs)
     {
     }
 
@@ -329,12 +338,14 @@ public:
         info.samples = directory.samples;
         info.orientation = directory.orientation;
         info.blobs = KindsOf(page);
+        info.dpi_x = directory.dpiX;
+        info.dpi_y = directory.dpiY;
         return ORV_OK;
     }
 
     int GetBlobs(uint32_t page, uint32_t kinds, const BlobSink& sink) override
     {
-        return m_blobs.Send(kinds & KindsOf(page), sink);
+        return BlobsOf(page).Send(kinds & KindsOf(page), sink);
     }
 
     int Begin(const orv_decode& what, orv_frame& frame) override;
@@ -347,12 +358,18 @@ public:
     }
 
 private:
-    // All but the first page have only their own pixels.
-    [[nodiscard]] uint32_t KindsOf(uint32_t page) const
+    const CMetaBlobs& BlobsOf(uint32_t page)
+    {
+        if (std::exchange(m_pageOfBlobs, page) != page)
+            m_blobs = CMetaBlobs(StartingAtTiffDirectory(m_input.Source(), m_pages[page][0].offset), AllPictureBlobs);
+        return m_blobs;
+    }
+
+    uint32_t KindsOf(uint32_t page)
     {
         const Directory& directory = m_pages[page][0];
         const bool isConverted = directory.IsCmyk() || directory.IsLab();
-        return page > 0 ? 0 : m_blobs.Kinds() & ~(isConverted ? 1U << ORV_BLOB_ICC : 0U);
+        return BlobsOf(page).Kinds() & ~(isConverted ? 1U << ORV_BLOB_ICC : 0U);
     }
 
     // The page itself, or the smallest of its reduced copies that is large enough.
@@ -370,6 +387,7 @@ private:
     CInput m_input;
     CTiffFile m_file;
     CMetaBlobs m_blobs;
+    std::optional<uint32_t> m_pageOfBlobs;
     std::vector<std::vector<Directory>> m_pages; // each with its reduced copies
 
     Directory m_shown;
@@ -386,7 +404,7 @@ int CTiffDecoder::Begin(const orv_decode& what, orv_frame& frame)
     m_shown = Choose(uint32_t(what.page), what.want_width, what.want_height);
     m_row = 0;
     m_progress = what.progress;
-    if (!TIFFSetDirectory(m_file.Get(), m_shown.number))
+    if (!TIFFSetSubDirectory(m_file.Get(), m_shown.offset))
         return ORV_E_DAMAGED;
     frame.width = m_shown.width;
     frame.height = m_shown.height;
@@ -395,7 +413,7 @@ int CTiffDecoder::Begin(const orv_decode& what, orv_frame& frame)
         if (m_shown.photometric == PHOTOMETRIC_YCBCR)
             TIFFSetField(m_file.Get(), TIFFTAG_JPEGCOLORMODE, JPEGCOLORMODE_RGB);
         m_samples.emplace(m_file, m_shown);
-        m_maker.emplace(m_shown, what.flags & ORV_D_DEEP, m_blobs.Find(ORV_BLOB_ICC));
+        m_maker.emplace(m_shown, what.flags & ORV_D_DEEP, BlobsOf(uint32_t(what.page)).Find(ORV_BLOB_ICC));
         frame.format = m_maker->Format();
         frame.scratch = m_samples->Memory();
         return ORV_OK;

@@ -1,8 +1,10 @@
 #include "Common/Codecs/Tiff/TiffEncoder.h"
 
 #include "Common/Codecs/Tiff/CTiffFile.h"
+#include "Common/MetadataBlocks/CTiffJoiner.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace orv {
 
@@ -20,9 +22,10 @@ constexpr orv_option s_options[]{
         "LZW\0"
         "Deflate\0"
         "JPEG\0"
-        "Fax\0",
-        0},
-    {ORV_O_INT, offsetof(TiffOptions, jpegQuality), "Quality", "JPEG quality", 1, 100, 90, "", 0},
+        "Fax (black and white)\0",
+        0, 0},
+    {ORV_O_INT, offsetof(TiffOptions, jpegQuality), "Quality", "JPEG quality", 1, 100, 90, "",
+        offsetof(TiffOptions, compression), 3},
 };
 constexpr uint32_t s_pixelFormats[]{40, 296, 48, 72, 80};
 constexpr std::array<uint16_t, 5> s_compressions{
@@ -31,13 +34,15 @@ constexpr std::array<uint16_t, 5> s_compressions{
 class CTiffEncoder : public CEncoder {
 public:
     explicit CTiffEncoder(const orv_output& output)
-        : m_file(output)
+        : m_output(output)
     {
     }
 
     int WritePage(const orv_page& page, const void* block, const orv_progress& progress) override
     {
-        TIFF* tiff = m_file.Get();
+        if (m_joiner)
+            return ORV_E_STATE;
+        TIFF* tiff = (m_file ? *m_file : m_file.emplace(m_output)).Get();
         if (!tiff)
             return ORV_E_SPACE;
         const auto options = ReadOptions<TiffOptions>(block, s_options);
@@ -91,7 +96,22 @@ public:
         return TIFFWriteDirectory(tiff) ? ORV_OK : ORV_E_SPACE;
     }
 
-    int Finish() override { return m_file.Close() ? ORV_OK : ORV_E_SPACE; }
+    int CopyPage(const CInput& input, uint32_t page, const orv_progress& progress) override
+    {
+        if (m_file)
+            return ORV_E_STATE;
+        if (!m_joiner)
+            m_joiner.emplace(SinkOf(m_output));
+        const auto goOn = [&progress](uint64_t done, uint64_t total) {
+            return !progress.step || progress.step(progress.ctx, uint32_t(done >> 10), uint32_t(total >> 10));
+        };
+        return ResultOfWriting(m_joiner->AddPage(input.Source(), page, {goOn}));
+    }
+
+    int Finish() override
+    {
+        return m_file ? (m_file->Close() ? ORV_OK : ORV_E_SPACE) : m_joiner ? ORV_OK : ORV_E_STATE;
+    }
 
 private:
     static void MakeRow(const orv_page& page, uint32_t y, uint32_t samples, bool bilevel, uint8_t* to)
@@ -116,20 +136,22 @@ private:
             }
     }
 
-    CTiffFile m_file;
+    orv_output m_output;
+    std::optional<CTiffFile> m_file; // one of these two writes
+    std::optional<CTiffJoiner> m_joiner;
 };
 
 } // namespace
 
 const CodecWriter TiffWriter = {
     .format = {
-        .flags = ORV_F_HAS_OPTIONS | ORV_F_MULTIPAGE,
+        .flags = ORV_F_HAS_OPTIONS | ORV_F_MULTIPAGE | ORV_F_COPIES_PAGES,
         .code = ORV_CODE('T', 'I', 'F', 'F'),
         .name = "TIFF",
         .description = "Tagged Image File Format",
         .extensions = "tif\0tiff\0",
         .colour = -1,
-        .blobs = AllWrittenBlobs,
+        .blobs = AllWrittenBlobs & ~(1U << ORV_BLOB_TEXT),
         .native_blobs = AllWrittenBlobs & ~(1U << ORV_BLOB_TEXT),
     },
     .options = s_options,
@@ -138,6 +160,14 @@ const CodecWriter TiffWriter = {
     .start = [](const orv_output& out, std::unique_ptr<CEncoder>& encoder) {
         encoder = std::make_unique<CTiffEncoder>(out);
         return int(ORV_OK);
+    },
+    .transform = nullptr,
+    .narrowFormats = [](const void* block) -> std::span<const uint32_t> {
+        static constexpr uint32_t fax[]{72}, jpeg[]{40, 72};
+        const uint16_t compression = s_compressions[size_t(ReadOptions<TiffOptions>(block, s_options).compression)];
+        if (compression == COMPRESSION_CCITTFAX4)
+            return fax;
+        return compression == COMPRESSION_JPEG ? jpeg : std::span<const uint32_t>();
     },
 };
 

@@ -63,6 +63,7 @@ public:
         : m_source(source)
     {
     }
+    [[nodiscard]] const ByteSource& Source() const { return m_source; }
     [[nodiscard]] uint64_t Total() const { return m_source.total; }
 
     // All `count` bytes or nothing.
@@ -83,20 +84,22 @@ private:
 // Writes a file from front to back. After a failure it does nothing more; ask at the end.
 class CBlockWriter {
 public:
-    explicit CBlockWriter(const ByteSink& sink)
+    explicit CBlockWriter(const ByteSink& sink, uint64_t position = 0)
         : m_sink(sink)
+        , m_position(position)
     {
     }
     void Write(const void* bytes, uint64_t count);
     void Write(const Bytes& bytes) { Write(bytes.data(), bytes.size()); }
     void Copy(CBlockReader& from, uint64_t offset, uint64_t count);
 
+    [[nodiscard]] const ByteSink& Sink() const { return m_sink; }
     [[nodiscard]] uint64_t Position() const { return m_position; }
     [[nodiscard]] MetaResult Outcome() const { return m_outcome; }
 
 private:
     const ByteSink& m_sink;
-    uint64_t m_position = 0;
+    uint64_t m_position;
     MetaResult m_outcome = MetaResult::Ok;
 };
 

@@ -34,6 +34,8 @@ struct TiffDirectories {
     [[nodiscard]] TiffDirectory* Find(uint16_t id);
 };
 
+[[nodiscard]] bool LoadDirectory(CBlockReader& file, bool big, uint16_t id, uint32_t offset, TiffDirectory& directory);
+
 // Nothing when there is no first directory. A damaged one of the others is left out.
 [[nodiscard]] std::optional<TiffDirectories> LoadDirectories(CBlockReader& file);
 
@@ -62,6 +64,9 @@ struct TiffPlan {
     Bytes tail;
 };
 [[nodiscard]] std::optional<TiffPlan> PlanEdit(CBlockReader& file, const std::vector<ExifEdit>& edits);
+
+// The file as it would be afterwards.
+[[nodiscard]] ByteSource Planned(ByteSource file, TiffPlan plan);
 
 // Gives every directory and long value that asks for it a place from `start` on.
 void PlaceDirectories(TiffDirectories& directories, uint64_t start, TiffPlan& plan);

@@ -126,6 +126,14 @@ void CWorker::Handle(WorkerCall call, CPacket& packet)
         return Begin(packet);
     case WorkerCall::Transform:
         return Transform(packet);
+    case WorkerCall::SetBlobs:
+        return SetBlobs(packet);
+    case WorkerCall::StartEncode:
+        return StartEncode(packet);
+    case WorkerCall::CopyPage:
+        return CopyPage(packet);
+    case WorkerCall::FinishEncode:
+        return Answer(EndEncode(false));
     case WorkerCall::StartRows:
         return StreamRows();
     case WorkerCall::EndRows:
@@ -137,6 +145,7 @@ void CWorker::Handle(WorkerCall call, CPacket& packet)
     case WorkerCall::Close:
         m_image.reset();
         m_file = {};
+        EndEncode(true);
         return;
     case WorkerCall::Sleep:
         m_idleMs = packet.Get<int32_t>();
@@ -153,45 +162,10 @@ void CWorker::Describe(CPacket& packet)
         return Answer(ORV_E_UNSUPPORTED);
     CPacket answer;
     answer.Put(module.info->kinds).Put(module.info->flags).Put(module.info->version).PutText(module.info->name);
+    answer.PutText(module.info->licence ? module.info->licence : "");
     PutFormats(answer, module.decoder ? module.decoder->count : 0, module.decoder ? module.decoder->formats : nullptr);
     PutFormats(answer, module.encoder ? module.encoder->count : 0, module.encoder ? module.encoder->formats : nullptr);
     Answer(ORV_OK, std::move(answer));
-}
-
-void CWorker::Transform(CPacket& packet)
-{
-    const CodecModule& module = m_modules.Load(packet.GetText());
-    const auto code = packet.Get<int32_t>();
-    if (!module.encoder || !module.encoder->transform)
-        return Answer(ORV_E_MISSING);
-    if (packet.files.size() < 2)
-        return Answer(ORV_E_ARGUMENT);
-    int from = packet.files[0].Get(), to = packet.files[1].Get();
-    struct stat info { };
-    if (fstat(from, &info) != 0)
-        return Answer(ORV_E_IO);
-    orv_input input{};
-    input.size = sizeof input;
-    input.total = uint64_t(info.st_size);
-    input.ctx = &from;
-    input.read_at = [](void* file, uint64_t offset, void* bytes, uint64_t count) {
-        return int64_t(pread(*static_cast<const int*>(file), bytes, size_t(count), off_t(offset)));
-    };
-    orv_output output{};
-    output.size = sizeof output;
-    output.ctx = &to;
-    output.write_at = [](void* file, uint64_t offset, const void* bytes, uint64_t count) {
-        uint64_t done = 0;
-        while (done < count) {
-            const ssize_t written = pwrite(*static_cast<const int*>(file), static_cast<const uint8_t*>(bytes) + done,
-                size_t(count - done), off_t(offset + done));
-            if (written <= 0)
-                return int64_t(-1);
-            done += uint64_t(written);
-        }
-        return int64_t(count);
-    };
-    Answer(module.encoder->transform(&input, &output, code, &m_progress, nullptr, 0));
 }
 
 void CWorker::Open(CPacket& packet)

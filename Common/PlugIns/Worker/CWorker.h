@@ -21,7 +21,6 @@ private:
     void Handle(WorkerCall call, CPacket& packet);
 
     void Describe(CPacket& packet);
-    void Transform(CPacket& packet);
     void Open(CPacket& packet);
     void PageInfo(CPacket& packet);
     void Blobs(CPacket& packet);
@@ -29,6 +28,13 @@ private:
     void StreamRows();
     void EndRows();
     void DecodeMakerNote(CPacket& packet);
+
+    // WorkerWriting.cpp
+    void Transform(CPacket& packet);
+    void SetBlobs(CPacket& packet);
+    void StartEncode(CPacket& packet);
+    void CopyPage(CPacket& packet);
+    int EndEncode(bool abort);
 
     bool TakeFreeSlot(uint32_t& slot);
     int FillSlot(RowsReady& rows);
@@ -46,6 +52,13 @@ private:
     std::vector<uint8_t> m_whole; // frames that come in one piece
     std::array<bool, SlotCount> m_slotFree{};
     orv_progress m_progress{};
+
+    struct {
+        const orv_encoder* table = nullptr;
+        void* job = nullptr;
+        CDescriptor file;
+        orv_output output{};
+    } m_encoding; // from StartEncode on
 };
 
 } // namespace orv

@@ -13,23 +13,22 @@
 namespace orv {
 
 enum class WorkerCall : uint32_t {
-    Describe,     // module file -> what it offers
-    Open,         // module files in the order to try, name; the image's file -> index of the module, image information
-    PageInfo,     // page -> orv_page_info
-    Blobs,        // page, kinds -> metadata blocks
-    Begin,        // orv_decode, preview? -> orv_frame, orientation
-    StartRows,    // -> RowsReady, again and again; the last one says so
-    SlotFree,     // no answer
-    EndRows,      // stops the decode
-    Close,        // the image; no answer
-    SetBlobs,     // module, format, page, blocks; old and new file
-    Transform,    // module, code; old and new file -> error text
-    MakerNote,    // module, the note, make, model -> its values
-    StartEncode,  // module, format, pages; new file
-    EncodePage,   // options, page; its pixels as a file
-    CopyPage,     // page; the old file
-    FinishEncode, // abort?
-    Sleep,        // milliseconds after which an idle helper may end; no answer
+    Describe,    // module file -> what it offers
+    Open,        // module files in the order to try, name; the image's file -> index of the module, image information
+    PageInfo,    // page -> orv_page_info
+    Blobs,       // page, kinds -> metadata blocks
+    Begin,       // orv_decode, preview? -> orv_frame, orientation
+    StartRows,   // -> RowsReady, again and again; the last one says so
+    SlotFree,    // no answer
+    EndRows,     // stops the decode
+    Close,       // the image, or gives the new file up; no answer
+    SetBlobs,    // module, format, page, blocks; old and new file
+    Transform,   // module, code; old and new file -> error text
+    MakerNote,   // module, the note, make, model -> its values
+    StartEncode, // module, format; new file
+    CopyPage,    // page; the old file
+    FinishEncode,
+    Sleep, // milliseconds after which an idle helper may end; no answer
 };
 
 enum class WorkerAnswer : uint32_t { Result, RowsReady };

@@ -1,10 +1,10 @@
 #include "Common/RImage/Private/CScratchFile.h"
 
 #include "Common/Platform/FileName.h"
+#include "Common/PlugIns/Worker/FileStreams.h"
 
 #include <fcntl.h>
 #include <sys/mman.h>
-#include <sys/stat.h>
 #include <unistd.h>
 
 namespace orv {
@@ -26,12 +26,14 @@ CScratchFile::~CScratchFile()
 
 ByteSource SourceOfFile(int descriptor)
 {
-    struct stat info { };
-    fstat(descriptor, &info);
-    return {[descriptor](uint64_t offset, void* to, uint64_t count) {
-                return int64_t(pread(descriptor, to, count, off_t(offset)));
-            },
-        uint64_t(info.st_size)};
+    const orv_input input = InputOfFile(descriptor);
+    return {std::bind_front(input.read_at, input.ctx), input.total};
+}
+
+ByteSink SinkOfFile(int descriptor)
+{
+    const orv_output output = OutputToFile(descriptor);
+    return {std::bind_front(output.write_at, output.ctx)};
 }
 
 } // namespace orv

@@ -23,5 +23,6 @@ private:
 
 // The whole of an open file, which stays the caller's.
 [[nodiscard]] ByteSource SourceOfFile(int descriptor);
+[[nodiscard]] ByteSink SinkOfFile(int descriptor);
 
 } // namespace orv

@@ -148,18 +148,18 @@ TEST_F(Saving, KeepsColoursThatOnlyTheCameraNames)
     EXPECT_FALSE(Image(camera).GetColorProfile().isEmpty());
 
     SaveAsParams params;
-    params.source = camera;
-    params.target = Path(u"kept.jpg"_s);
-    params.format = FormatId("JPG");
-    ASSERT_EQ(SaveImageAs(params), 0);
-    EXPECT_TRUE(Image(params.target).HasColorProfile());
-    EXPECT_LE(Difference(Load(params.target), green), 3);
+    params.sourcePath = camera;
+    params.targetPath = Path(u"kept.jpg"_s);
+    params.targetFormat = FormatId("JPG");
+    ASSERT_TRUE(SaveImageAs(params));
+    EXPECT_TRUE(Image(params.targetPath).HasColorProfile());
+    EXPECT_LE(Difference(Load(params.targetPath), green), 3);
 
-    params.target = Path(u"usual.jpg"_s);
-    params.keepProfile = false;
-    ASSERT_EQ(SaveImageAs(params), 0);
-    EXPECT_TRUE(Image(params.target).GetColorProfile().isEmpty()) << "they would be turned twice";
-    EXPECT_GE(Difference(Load(params.target), green), 20);
+    params.targetPath = Path(u"usual.jpg"_s);
+    params.embedProfile = false;
+    ASSERT_TRUE(SaveImageAs(params));
+    EXPECT_TRUE(Image(params.targetPath).GetColorProfile().isEmpty()) << "they would be turned twice";
+    EXPECT_GE(Difference(Load(params.targetPath), green), 20);
 }
 
 TEST_F(Saving, KeepsTheOtherPagesOfAFile)
@@ -169,13 +169,13 @@ TEST_F(Saving, KeepsTheOtherPagesOfAFile)
     ASSERT_EQ(saver.Open(FormatId("TIFF"), path), PlugInOk);
     for (int page = 0; page < 3; ++page) {
         QImage picture = Gradient(QImage::Format_RGBA64, 30 + page);
-        ASSERT_EQ(saver.WritePage(FromQImage(picture)), PlugInOk);
+        ASSERT_EQ(saver.WritePage({FromQImage(picture)}), PlugInOk);
     }
     ASSERT_EQ(saver.Close(), PlugInOk);
 
     ImageSaver again;
     ASSERT_EQ(again.Open(FormatId("TIFF"), path, ImageSaver::OtherPages::Keep), PlugInOk);
-    ASSERT_EQ(again.WritePage(FromQImage(Gradient(QImage::Format_RGB888, 90)), 1), PlugInOk);
+    ASSERT_EQ(again.WritePage({FromQImage(Gradient(QImage::Format_RGB888, 90))}, 1), PlugInOk);
     ASSERT_EQ(again.Close(), PlugInOk);
     EXPECT_EQ(Image(path).GetPageCount(), 3);
     EXPECT_EQ(Difference(Load(path, 0), Gradient(QImage::Format_RGBA64, 30)), 0);
@@ -222,7 +222,7 @@ TEST_F(Saving, LeavesTheOldFileWhenAnythingFails)
     {
         ImageSaver abandoned;
         ASSERT_EQ(abandoned.Open(FormatId("JPG"), path), PlugInOk);
-        ASSERT_EQ(abandoned.WritePage(picture), PlugInOk);
+        ASSERT_EQ(abandoned.WritePage({picture}), PlugInOk);
     }
     EXPECT_EQ(*ReadWholeFile(path), before);
 
@@ -233,7 +233,7 @@ TEST_F(Saving, LeavesTheOldFileWhenAnythingFails)
     ImageSaver refused;
     refused.SetOriginalsController(&refusing);
     ASSERT_EQ(refused.Open(FormatId("JPG"), path), PlugInOk);
-    ASSERT_EQ(refused.WritePage(picture), PlugInOk);
+    ASSERT_EQ(refused.WritePage({picture}), PlugInOk);
     EXPECT_EQ(refused.Close(), PlugInCantWrite);
     EXPECT_EQ(*ReadWholeFile(path), before);
 

@@ -1,18 +1,23 @@
 #include "Common/UIControls/SaveAs/CSaveAsDialog.h"
 
+#include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/RImage/EncoderOptions.h"
+#include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/UIControls/SaveAs/CEncodeOptionsForm.h"
 #include "Common/Utils/BrowseForFolder.h"
+#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QCheckBox>
 #include <QComboBox>
+#include <QDir>
 #include <QLineEdit>
 #include <QPushButton>
-#include <QSpinBox>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -21,84 +26,79 @@ using namespace orv;
 
 namespace {
 
-const QString s_prefix = u"SaveOptions"_s;
+constexpr int Width = 560;
 
-int32_t ReadField(const QByteArray& options, const orv_option& field)
+bool IsNamedAs(const QString& name, const PlugInFormat& format)
 {
-    int32_t value = 0;
-    std::memcpy(&value, options.constData() + field.offset, sizeof value);
-    return value;
-}
-
-void WriteField(QByteArray& options, const orv_option& field, int32_t value)
-{
-    std::memcpy(options.data() + field.offset, &value, sizeof value);
-}
-
-QStringList Choices(const orv_option& field)
-{
-    QStringList choices;
-    for (const char* text = field.choices; *text; text += std::strlen(text) + 1)
-        choices.append(QString::fromUtf8(text));
-    return choices;
-}
-
-// The length of the extension at the end of `name` that belongs to the format, with its dot.
-qsizetype ExtensionLength(const QString& name, const PlugInFormat& format)
-{
-    for (const QString& extension : format.extensions)
-        if (name.endsWith(u'.' + extension, Qt::CaseInsensitive))
-            return extension.size() + 1;
-    return 0;
+    return PlugInManager::GetInstance().GetFormatIdForPath(name) == format.code;
 }
 
 } // namespace
 
-CSaveAsDialog::CSaveAsDialog(QWidget* owner, const QString& picture, const QString& keyPath)
-    : CMirellDialog(owner, Str(3412), 520)
-    , m_picture(picture)
-    , m_keyPath(keyPath)
+CSaveAsDialog::CSaveAsDialog(SaveAsParams& params, const QString& profileName)
+    : CMirellDialog(params.owner, params.title.isEmpty() ? Str(3412) : params.title, Width)
+    , m_params(params)
+    , m_profileName(profileName)
     , m_formats(CollectEncoderFormats())
+    , m_name(new QLineEdit(GetFileNamePart(params.targetPath)))
+    , m_format(new QComboBox)
 {
-    const QString file = picture.section(u'/', -1);
-    const qsizetype dot = file.lastIndexOf(u'.');
-    auto* form = new CFormPage(110);
-    m_name = new QLineEdit(dot > 0 ? file.left(dot) : file);
-    form->AddRow(Str(4212), m_name);
-
-    auto* place = new QWidget;
-    auto* line = new QHBoxLayout(place);
-    line->setContentsMargins(0, 0, 0, 0);
-    m_folder = new QLineEdit(picture.left(picture.lastIndexOf(u'/')));
-    auto* choose = IconButton(u"folder2-open"_s, Str(123410));
-    line->addWidget(m_folder, 1);
-    line->addWidget(choose);
-    form->AddRow(Str(980), place);
-
-    m_format = new QComboBox;
     for (const PlugInFormat& format : m_formats)
         m_format->addItem(u"%1 (%2)"_s.arg(format.name, format.extensions.value(0)), format.code);
-    form->AddRow(Str(123411), m_format, 200);
-    m_metadata = form->AddCheck(Str(123412), true);
+    m_format->setCurrentIndex(std::max(m_format->findData(params.targetFormat), 0));
+
+    auto* form = new CFormPage(CEncodeOptionsForm::LabelWidth);
+    form->AddRow(Str(4212), m_name);
+    form->AddRow(Str(980), MakeFolderField());
+    form->AddRow(Str(123411), m_format, CEncodeOptionsForm::FieldWidth);
     Body()->addWidget(form);
+    Body()->addWidget(MakeChoices());
+    Body()->addStretch();
 
     m_save = SetAction(Str(21013));
     disconnect(m_save, nullptr, this, nullptr); // an existing file is asked about first
     connect(m_save, &QPushButton::clicked, this, &CSaveAsDialog::Accept);
-    connect(choose, &QToolButton::clicked, this, [this] {
-        if (const QString folder = BrowseForFolderDialog(this, m_folder->text(), Str(123410)); !folder.isEmpty())
-            m_folder->setText(folder);
-    });
     connect(m_format, &QComboBox::currentIndexChanged, this, &CSaveAsDialog::OnFormatChosen);
     connect(m_name, &QLineEdit::textChanged, this, &CSaveAsDialog::OnEdited);
     connect(m_folder, &QLineEdit::textChanged, this, &CSaveAsDialog::OnEdited);
 
-    // The picture's own format where it can be written, else the usual one.
-    const int own = m_format->findData(PlugInManager::GetInstance().GetFormatIdForPath(picture));
-    m_format->setCurrentIndex(std::max(own, 0));
     OnFormatChosen();
-    m_name->selectAll();
+    OnEdited();
     m_name->setFocus();
+    m_name->setSelection(0, int(ReplaceFileExtension(m_name->text(), {}).size()));
+}
+
+QWidget* CSaveAsDialog::MakeFolderField()
+{
+    const QString folder = GetParentPath(m_params.targetPath);
+    m_folder = new QLineEdit(folder.isEmpty() ? QDir::homePath() : folder);
+    m_folder->setAccessibleName(Str(980));
+    auto* choose = IconButton(u"folder2-open"_s, Str(123410));
+    connect(choose, &QToolButton::clicked, this, [this] {
+        if (const QString chosen = BrowseForFolderDialog(this, m_folder->text(), Str(123410)); !chosen.isEmpty())
+            m_folder->setText(chosen);
+    });
+    auto* field = new QWidget;
+    auto* line = new QHBoxLayout(field);
+    line->setContentsMargins(0, 0, 0, 0);
+    line->addWidget(m_folder, 1);
+    line->addWidget(choose);
+    return field;
+}
+
+QWidget* CSaveAsDialog::MakeChoices()
+{
+    auto* form = new CFormPage(CEncodeOptionsForm::LabelWidth);
+    form->layout()->setContentsMargins(0, Look::GroupGap - Look::RowGap, 0, 0);
+    if (m_params.showKeepMetadata)
+        m_metadata = form->AddCheck(Str(123412), m_params.keepMetadata);
+    if (m_params.showKeepCatalogData)
+        m_catalogData = form->AddCheck(Str(123421), m_params.keepCatalogData);
+    if (!m_profileName.isEmpty()) {
+        const QString name = fontMetrics().elidedText(m_profileName, Qt::ElideRight, 190).replace(u'&', u"&&"_s);
+        m_profile = form->AddCheck(Str(123422).arg(name), m_params.embedProfile);
+    }
+    return form;
 }
 
 const PlugInFormat& CSaveAsDialog::Format() const
@@ -108,10 +108,11 @@ const PlugInFormat& CSaveAsDialog::Format() const
 
 QString CSaveAsDialog::Target() const
 {
-    QString name = m_name->text().trimmed();
-    if (!ExtensionLength(name, Format()))
-        name += u'.' + Format().extensions.value(0);
-    return m_folder->text() + u'/' + name;
+    const QString name = m_name->text().trimmed();
+    QString folder = m_folder->text();
+    if (folder == u"~" || folder.startsWith(u"~/"))
+        folder.replace(0, 1, QDir::homePath());
+    return PathCombine(folder, IsNamedAs(name, Format()) ? name : AppendExtension(name, Format().extensions.value(0)));
 }
 
 void CSaveAsDialog::OnEdited()
@@ -119,74 +120,84 @@ void CSaveAsDialog::OnEdited()
     const QString name = m_name->text().trimmed();
     m_save->setEnabled(!name.isEmpty() && !name.contains(u'/') && !m_folder->text().isEmpty());
 
-    // Who types “.png” wants a PNG.
-    const auto named
-        = std::ranges::find_if(m_formats, [&](const auto& format) { return ExtensionLength(name, format) > 0; });
-    if (named != m_formats.end() && !ExtensionLength(name, Format()))
-        m_format->setCurrentIndex(int(named - m_formats.begin()));
+    // Who types “.png” wants a PNG, also in front of the extension that was proposed.
+    const auto formatOf = [this](const QString& text) {
+        return m_format->findData(PlugInManager::GetInstance().GetFormatIdForPath(text));
+    };
+    const QString typed = m_name->text().left(m_name->cursorPosition());
+    if (m_name->isModified() && typed == ReplaceFileExtension(m_name->text(), {}) && formatOf(typed) >= 0)
+        return m_name->setText(typed);
+    if (formatOf(name) >= 0)
+        m_format->setCurrentIndex(formatOf(name));
 }
 
 void CSaveAsDialog::OnFormatChosen()
 {
-    delete m_optionsArea;
-    auto* form = new CFormPage(110);
-    m_optionsArea = form;
-    const uint32_t format = Format().code;
-    m_options = LoadEncoderOptions(m_keyPath, s_prefix, format);
-    m_metadata->setEnabled(Format().blobs != 0);
-    for (const orv_option& field : PlugInManager::GetInstance().FindEncoder(format)->GetEncodeOptions(format)) {
-        const int value = ReadField(m_options, field);
-        const QString label = QString::fromUtf8(field.label);
-        const auto take = [this, &field](int chosen) { WriteField(m_options, field, chosen); };
-        if (field.type == ORV_O_BOOL)
-            connect(form->AddCheck(label, value != 0), &QCheckBox::toggled, this, take);
-        else if (field.type == ORV_O_CHOICE) {
-            auto* box = new QComboBox;
-            box->addItems(Choices(field));
-            box->setCurrentIndex(value);
-            connect(box, &QComboBox::currentIndexChanged, this, take);
-            form->AddRow(label, box, 200);
-        } else {
-            auto* box = new QSpinBox;
-            box->setRange(field.low, field.high);
-            box->setValue(value);
-            connect(box, &QSpinBox::valueChanged, this, take);
-            form->AddRow(label, box, 100);
-        }
-    }
-    Body()->addWidget(form);
+    const PlugInFormat& format = Format();
+    const bool isProposed = format.code == m_params.targetFormat && !m_params.options.isEmpty();
+    delete m_options;
+    m_options = new CEncodeOptionsForm(format.code,
+        isProposed ? m_params.options : LoadEncoderOptions(m_params.optionsKey, m_params.optionsPrefix, format.code));
+    Body()->insertWidget(1, m_options);
+    m_options->setVisible(format.flags & ORV_F_HAS_OPTIONS);
+    QWidget* before = m_format;
+    for (QWidget* field : m_options->findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
+        if (field->focusPolicy() & Qt::TabFocus)
+            setTabOrder(std::exchange(before, field), field);
+
+    if (m_metadata)
+        m_metadata->setVisible(format.blobs & 1U << ORV_BLOB_EXIF);
+    if (m_profile)
+        m_profile->setVisible(format.blobs & 1U << ORV_BLOB_ICC);
 
     const QString name = m_name->text().trimmed();
-    if (!ExtensionLength(name, Format()))
-        for (const PlugInFormat& other : m_formats)
-            if (const qsizetype length = ExtensionLength(name, other)) {
-                m_name->setText(name.chopped(length));
-                break;
-            }
+    if (!IsNamedAs(name, format) && PlugInManager::GetInstance().HasDecoderForPath(name))
+        m_name->setText(ReplaceFileExtension(name, format.extensions.value(0)));
+}
+
+bool CSaveAsDialog::MayWrite(const QString& target)
+{
+    bool hasFolder = false, isSource = false;
+    Result<FileInfo> there;
+    CMirellMarqueeProgressDialog::Run(this,
+        {.title = windowTitle(),
+            .text = Str(3416).arg(ToDisplayName(GetFileNamePart(target))),
+            .work =
+                [&](MP_Callbacks&) {
+                    hasFolder = target.startsWith(u'/') && IsFolder(GetParentPath(target));
+                    there = GetFileInfo(target);
+                    isSource = IsSameFile(target, m_params.sourcePath);
+                    return true;
+                },
+            .canCancel = false});
+
+    const QString refusal = !hasFolder           ? Str(123423).arg(ToDisplayName(GetParentPath(target)))
+        : isSource && m_params.protectSource     ? Str(3426)
+        : there && there->kind != FileKind::File ? Str(123424).arg(ToDisplayName(GetFileNamePart(target)))
+        : there && there->isReadOnly             ? Str(3418)
+                                                 : QString();
+    if (!refusal.isEmpty()) {
+        MirellMessageBox(this, refusal, MessageButtons::Ok, MessageIcon::Information, {.title = windowTitle()});
+        (hasFolder ? m_name : m_folder)->setFocus();
+        return false;
+    }
+    return !there
+        || MirellMessageBox(this, isSource ? Str(123415) : Str(123413).arg(ToDisplayName(GetFileNamePart(target))),
+               MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(123414)})
+        == MessageAnswer::Ok;
 }
 
 void CSaveAsDialog::Accept()
 {
-    if (Target() != m_picture && GetFileInfo(Target())
-        && MirellMessageBox(this, Str(123413).arg(Target().section(u'/', -1)), MessageButtons::OkCancel,
-               MessageIcon::Question, {.action = Str(123414)})
-            != MessageAnswer::Ok)
+    if (!MayWrite(Target()))
         return;
-    if (Target() == m_picture
-        && MirellMessageBox(this, Str(123415), MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(123414)})
-            != MessageAnswer::Ok)
-        return;
-    SaveEncoderOptions(m_keyPath, s_prefix, Format().code, m_options);
+    m_params.targetPath = Target();
+    m_params.targetFormat = Format().code;
+    m_params.options = m_options->GetOptions();
+    const auto take = [](const QCheckBox* box, bool& choice) { choice = box ? box->isChecked() : choice; };
+    take(m_metadata, m_params.keepMetadata);
+    take(m_profile, m_params.embedProfile);
+    take(m_catalogData, m_params.keepCatalogData);
+    SaveEncoderOptions(m_params.optionsKey, m_params.optionsPrefix, m_params.targetFormat, m_params.options);
     accept();
-}
-
-SaveAsParams CSaveAsDialog::GetParams() const
-{
-    SaveAsParams params;
-    params.source = m_picture;
-    params.target = Target();
-    params.format = Format().code;
-    params.options = m_options;
-    params.keepMetadata = m_metadata->isChecked();
-    return params;
 }

@@ -1,10 +1,11 @@
-// CSaveAsDialog: asks for name, folder, format and the options of that format, in one window.
+// CSaveAsDialog: asks for name, folder, format, the options of that format and what goes along, in one window.
 #pragma once
 
 #include "Common/PlugIns/PlugIn.h"
 #include "Common/RImage/SaveImageAs.h"
 #include "Common/ThemeLib/CMirellDialog.h"
 
+class CEncodeOptionsForm;
 class QCheckBox;
 class QComboBox;
 class QLineEdit;
@@ -13,24 +14,25 @@ class QPushButton;
 class CSaveAsDialog : public CMirellDialog {
     Q_OBJECT
 public:
-    // Begins with the picture's own name and folder. `keyPath`: where the options of formats are kept.
-    CSaveAsDialog(QWidget* owner, const QString& picture, const QString& keyPath);
-
-    [[nodiscard]] orv::SaveAsParams GetParams() const;
+    // Begins with what `params` propose; they get the choices when it is accepted.
+    CSaveAsDialog(orv::SaveAsParams& params, const QString& profileName);
 
 private:
+    QWidget* MakeFolderField();
+    QWidget* MakeChoices();
     void OnFormatChosen();
     void OnEdited();
     void Accept();
+    bool MayWrite(const QString& target);
     [[nodiscard]] const orv::PlugInFormat& Format() const;
     [[nodiscard]] QString Target() const;
 
-    QString m_picture, m_keyPath;
+    orv::SaveAsParams& m_params;
+    QString m_profileName;
     std::vector<orv::PlugInFormat> m_formats;
-    QLineEdit *m_name, *m_folder;
+    QLineEdit *m_name, *m_folder = nullptr;
     QComboBox* m_format;
-    QCheckBox* m_metadata;
-    QWidget* m_optionsArea = nullptr; // made anew for each format
-    QByteArray m_options;             // as the fields have them
+    CEncodeOptionsForm* m_options = nullptr; // made anew for each format
+    QCheckBox *m_metadata = nullptr, *m_profile = nullptr, *m_catalogData = nullptr;
     QPushButton* m_save;
 };

@@ -8,6 +8,7 @@
 #include "Common/Settings/CColorMgtOptions.h"
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/ThemeLib/Theme.h"
+#include "Common/UIControls/SaveAs/SaveDialogs.h"
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/App/CTrayWnd.h"
@@ -98,6 +99,7 @@ bool CMirellApp::InitInstance()
     m_options = std::make_shared<orv::COptions>();
     InstallHostCallbacks(m_modes, m_options, m_port);
     orv::UseMakerNoteModule();
+    InstallSaveDialogs();
     orv::CColorMgtOptions::s_findDefaultProfile
         = [] { return orv::GetColorProfilePath(QString::fromUtf16(orv::StandardProfileName)); };
     OpenCatalog();

@@ -104,7 +104,6 @@ private:
     // ViewerSaving.cpp
     void TakeSavingCommands();
     void SaveAs();
-    void OnSaved(const QString& target, int result, bool wasListed);
 
     [[nodiscard]] orv::LockedRefPtr<orv::CViewerOptions> ViewerOptions() const;
 
@@ -124,7 +123,7 @@ private:
     bool m_isAdvancing = false;
     bool m_isSaving = false;
     bool m_showsWholeFolder = false;
-    orv::CThreadStore m_savingThreads, m_copyingThreads, m_listingThreads;
+    orv::CThreadStore m_copyingThreads, m_listingThreads;
 
     CReadAhead m_readAhead;
 

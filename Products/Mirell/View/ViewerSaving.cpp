@@ -1,10 +1,6 @@
 // Saving the picture that the Viewer shows.
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/PlugIns/CDecoderHandle.h"
-#include "Common/PlugIns/PlugInManager.h"
-#include "Common/Settings/COptions.h"
-#include "Common/ThemeLib/MirellMessageBox.h"
-#include "Common/UIControls/SaveAs/CSaveAsDialog.h"
+#include "Common/RImage/SaveImageAs.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/View/CFilmStrip.h"
@@ -32,51 +28,24 @@ void Viewer::TakeSavingCommands()
             if (!m_view->GetSelection().isEmpty())
                 ui.text = Str(122804);
         });
-    // The program goes on while a picture is saved; the status bar shows how far it is.
-    connect(StatusBar(), &CMirellStatusBar::CancelClicked, this, [this] { m_savingThreads.QuitAll(false); });
 }
 
 void Viewer::SaveAs()
 {
-    const DirEntryRefCountPtr entry = GetCurrentEntry();
-    CSaveAsDialog dialog(this, entry->GetPath(), QString::fromUtf16(ApplicationKeyPath));
-    if (dialog.exec() != QDialog::Accepted)
-        return;
+    SaveAsParams params;
+    params.owner = this;
+    params.sourcePath = GetCurrentEntry()->GetPath();
+    params.page = m_view->GetPage().page;
+    params.showKeepCatalogData = false;
     m_isSaving = true;
-    const QString name = dialog.GetParams().target.section(u'/', -1);
-    StatusBar()->SetProgress(Str(3415).arg(name), 0, 0);
-    const bool isListed = m_listing.Find(GetDataManager()->GetEntryForPath(dialog.GetParams().target)) >= 0;
-    m_savingThreads.Start(QStringLiteral("Save as"),
-        [this, port = Port(), params = dialog.GetParams(), name, isListed](CThreadStore::CQuitThread& quit) mutable {
-            int shown = -1;
-            params.progress = [&](int done, int total) {
-                if (const int percent = total > 0 ? int(100LL * done / total) : 0;
-                    percent != std::exchange(shown, percent))
-                    port.Post([this, name, percent] { StatusBar()->SetProgress(Str(3415).arg(name), percent, 100); });
-                return !quit.IsQuitRequested();
-            };
-            const int result = SaveImageAs(params);
-            port.Post([this, target = params.target, result, isListed] { OnSaved(target, result, isListed); });
-        });
-}
-
-void Viewer::OnSaved(const QString& target, int result, bool wasListed)
-{
+    const bool isSaved = SaveImageAs(params);
     m_isSaving = false;
-    StatusBar()->EndProgress();
-    Actions().ScheduleUpdate();
-    if (result != PlugInOk) {
-        if (result != PlugInCancelled)
-            MirellMessageBox(
-                this, Str(TextOfPlugInError(result)), MessageButtons::Ok, MessageIcon::Warning, {.title = Str(3410)});
-        return;
-    }
-    const DirEntryRefCountPtr saved = GetDataManager()->GetEntryForPath(target);
+    const DirEntryRefCountPtr saved
+        = isSaved ? GetDataManager()->GetEntryForPath(params.targetPath) : DirEntryRefCountPtr();
     if (!saved)
         return;
-    if (wasListed)
-        return OnDirEntriesChanged(CDirRefTable({saved}));
-    if (const int index = m_listing.Find(saved); index >= 0) { // the folder told first
+    if (const int index = m_listing.Find(saved); index >= 0) {
+        OnDirEntriesChanged(CDirRefTable({saved}));
         GoToItem(index);
         return;
     }

@@ -1,0 +1,32 @@
+// CTiffJoiner: makes a TIFF file of pages of other TIFF files, with their pixels' bytes and their tags unchanged.
+#pragma once
+
+#include "Common/MetadataBlocks/MetadataBlocks.h"
+
+namespace orv {
+
+class CTiffJoiner {
+public:
+    explicit CTiffJoiner(ByteSink sink)
+        : m_sink(std::move(sink))
+    {
+    }
+
+    struct Wishes {
+        std::function<bool(uint64_t done, uint64_t total)> progress = {}; // false stops
+        uint32_t noteOffset = 0; // where the maker note's own pointers expect it; 0: where it lies
+    };
+
+    // Pages count as decoders count them: reduced copies belong to the page before them and go along. The first page
+    // decides the byte order. Unsupported, with nothing written, for a page of the other order and for kinds that
+    // can't be taken apart (BigTIFF, the first way to hold JPEG data): these have to be encoded anew.
+    MetaResult AddPage(const ByteSource& source, uint32_t page, const Wishes& wishes);
+
+private:
+    ByteSink m_sink;
+    bool m_big = false;
+    uint64_t m_end = 0;  // 0: no header yet
+    uint64_t m_link = 4; // the pointer that leads to the next directory
+};
+
+} // namespace orv

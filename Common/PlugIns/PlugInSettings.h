@@ -1,0 +1,22 @@
+// PlugInSettings: what a person has chosen about modules and the opening of pictures. All programs share it.
+#pragma once
+
+#include <QStringList>
+
+namespace orv {
+
+struct PlugInSettings {
+    bool turnsUpright = true;      // pictures are shown as the camera was held; RAW files always are
+    bool ignoresExtension = false; // files count as pictures by their content, whatever their name
+    QStringList disabledModules;   // file names; counts from the next start on
+
+    [[nodiscard]] static PlugInSettings Load();
+    void Save() const;
+
+    [[nodiscard]] bool IsEnabled(const QString& fileName) const;
+    void SetEnabled(const QString& fileName, bool enabled);
+};
+
+[[nodiscard]] bool IsExifAutoRotateEnabled(); // only `turnsUpright`: asked for each picture
+
+} // namespace orv

@@ -1,0 +1,57 @@
+#include "Common/PlugIns/Worker/FileStreams.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+
+namespace orv {
+
+namespace {
+
+// The context is the descriptor itself.
+void* ContextOf(int descriptor)
+{
+    return reinterpret_cast<void*>(intptr_t(descriptor));
+}
+
+int FileOf(void* context)
+{
+    return int(reinterpret_cast<intptr_t>(context));
+}
+
+int64_t ReadAt(void* context, uint64_t offset, void* to, uint64_t count)
+{
+    return pread(FileOf(context), to, size_t(count), off_t(offset));
+}
+
+// The whole block or a failure: a disk may take less than it is given.
+int64_t WriteAt(void* context, uint64_t offset, const void* from, uint64_t count)
+{
+    for (uint64_t done = 0; done < count;) {
+        const ssize_t written = pwrite(
+            FileOf(context), static_cast<const uint8_t*>(from) + done, size_t(count - done), off_t(offset + done));
+        if (written < 0 && errno == EINTR)
+            continue;
+        if (written <= 0)
+            return -1;
+        done += uint64_t(written);
+    }
+    return int64_t(count);
+}
+
+} // namespace
+
+orv_input InputOfFile(int descriptor)
+{
+    struct stat info { };
+    fstat(descriptor, &info); // without it the file counts as empty
+    return {sizeof(orv_input), 0, nullptr, nullptr, uint64_t(info.st_size), ReadAt, ContextOf(descriptor)};
+}
+
+orv_output OutputToFile(int descriptor)
+{
+    return {sizeof(orv_output), 0, WriteAt, ReadAt, ContextOf(descriptor)};
+}
+
+} // namespace orv

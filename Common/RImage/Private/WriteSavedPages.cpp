@@ -1,0 +1,165 @@
+#include "Common/RImage/Private/WriteSavedPages.h"
+
+#include "Common/PImage/CDIB.h"
+#include "Common/PImage/Colour/CColorTransform.h"
+#include "Common/PImage/Filters/Geometry/CCrop.h"
+#include "Common/PImage/Geometry.h"
+#include "Common/Platform/FileName.h"
+#include "Common/RImage/Image.h"
+#include "Common/RImage/ImageSaver.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+namespace orv {
+
+namespace {
+
+class CPagesWriter {
+public:
+    CPagesWriter(
+        const SaveAsParams& params, const PlugInFormat& format, Image* source, const ISaveDialogs::Report& report)
+        : m_params(params)
+        , m_format(format)
+        , m_source(source)
+        , m_report(report)
+        , m_isAnimation(source && source->GetPageCount() > 1 && source->IsAnimated())
+        , m_isOverSource(IsSameFile(params.sourcePath, params.targetPath))
+    {
+    }
+
+    int Run()
+    {
+        // A page that is changed in its own file leaves the others as they are.
+        const bool hasPages = m_source && m_format.flags & ORV_F_MULTIPAGE && m_source->GetPageCount() > 1
+            && !(m_isAnimation && m_params.pixels);
+        const bool isChanged = m_params.pixels || m_params.turnDegrees % 360 != 0 || !m_params.crop.isEmpty();
+        const bool keepsOthers = hasPages && isChanged && m_isOverSource && !m_isAnimation && m_params.keepMetadata
+            && m_params.embedProfile && m_source->GetFormatID() == m_format.code;
+        const bool writesAll = hasPages && !keepsOthers;
+        m_steps = 2 * (writesAll ? m_source->GetPageCount() : 1);
+
+        ImageSaver saver;
+        saver.SetOptions(m_params.options);
+        saver.SetOriginalsController(m_isOverSource ? m_params.originals : nullptr);
+        saver.SetProgress(Progress(Str(3416).arg(NameOf(m_params.targetPath))));
+        if (const int result = saver.Open(m_format.code, m_params.targetPath,
+                keepsOthers ? ImageSaver::OtherPages::Keep : ImageSaver::OtherPages::Drop))
+            return result;
+        for (int i = 0; i < m_steps / 2; ++i) {
+            const int number = writesAll ? i : m_params.page;
+            PageToSave page;
+            m_step = 2 * i;
+            int result = Prepare(number, page);
+            ++m_step;
+            if (result == PlugInOk)
+                result = saver.WritePage(page, keepsOthers ? number : -1);
+            if (result != PlugInOk)
+                return result;
+        }
+        return m_report({}, 1, 1) ? saver.Close() : int(PlugInCancelled);
+    }
+
+private:
+    static QString NameOf(const QString& path) { return ToDisplayName(GetFileNamePart(path)); }
+
+    // Each page has two steps: decoding and encoding.
+    PlugInProgress Progress(const QString& text) const
+    {
+        return [this, text](int done, int total) {
+            constexpr int Fine = 1000;
+            const int part = total > 0 ? int(int64_t(std::min(done, total)) * Fine / total) : 0;
+            return m_report(text, m_step * Fine + part, m_steps * Fine);
+        };
+    }
+
+    int Decode(int number, bool withPixels, PageToSave& page) const
+    {
+        DecodeParams decode;
+        decode.keepAlpha = true;
+        decode.deepOutput = m_params.keepHighBitDepth;
+        decode.mode = m_params.decodeMode;
+        decode.progress = Progress(Str(3413) + u' ' + NameOf(m_source->GetSourceName()));
+        if (m_source->SetCurrentPage(number) != PlugInOk || (withPixels && !m_source->Decode(decode)))
+            return m_source->GetLastError();
+        page = PageToSave::Of(*m_source);
+        m_source->ClearPage();
+        return PlugInOk;
+    }
+
+    int Prepare(int number, PageToSave& page) const
+    {
+        const bool isMeant = number == m_params.page;
+        if (m_source)
+            if (const int result = Decode(number, !isMeant || !m_params.pixels, page))
+                return result;
+        if (isMeant && m_params.pixels)
+            page.pixels = m_params.pixels;
+        if (isMeant || m_isAnimation) // frames have one size
+            page.pixels = TurnAndCrop(page.pixels);
+        if (page.pixels)
+            Describe(isMeant, page);
+        return page.pixels ? PlugInOk : PlugInNoMemory;
+    }
+
+    CDIBPtr TurnAndCrop(CDIBPtr pixels) const
+    {
+        if (m_params.turnDegrees % 360 != 0)
+            pixels = IP_Rotate90(pixels, m_params.turnDegrees);
+        CCropParams crop;
+        crop.m_cropRect = pixels ? m_params.crop & pixels->GetRect() : QRect();
+        return crop.m_cropRect.isEmpty() ? pixels : CCrop().Apply(pixels, crop);
+    }
+
+    void Describe(bool isMeant, PageToSave& page) const
+    {
+        auto list = std::make_shared<CMetadataList>();
+        ExifMetadata exif;
+        if (m_params.keepMetadata && page.metadata)
+            list->Add(*page.metadata);
+        if (m_params.keepMetadata && isMeant) {
+            if (m_params.metadata)
+                list->Add(*m_params.metadata);
+            exif = m_params.exifOverrides;
+            page.orientation = exif.GetInteger(274, page.orientation);
+        }
+
+        list->RemoveKind(MetadataKind::ColorProfile);
+        const QByteArray profile = isMeant ? ProfileOfSavedPage(m_params, m_source) : m_source->GetColorProfile();
+        if (!profile.isEmpty() && m_params.embedProfile && m_format.blobs & 1U << ORV_BLOB_ICC) {
+            list->Add(std::make_shared<CMetadataItem>(MetadataKind::ColorProfile, profile));
+        } else if (!profile.isEmpty()
+            || (m_source && m_source->IsRAW())) { // RAW files are decoded to the usual colours
+            page.pixels = ConvertToUsualColours(page.pixels, profile);
+            if (list->HasKind(MetadataKind::Exif)) {
+                exif.Add(ExifMetadataItem::Short(40961, 1)); // colour space: sRGB
+                exif.Add(ExifMetadataItem(InteropTagBase + 1));
+            }
+        }
+        const auto changed = exif.IsEmpty() ? nullptr : BuildMetadataList(list.get(), {.exif = &exif});
+        page.metadata = changed ? changed : list;
+    }
+
+    const SaveAsParams& m_params;
+    const PlugInFormat& m_format;
+    Image* m_source;
+    const ISaveDialogs::Report& m_report;
+    bool m_isAnimation, m_isOverSource;
+    int m_step = 0, m_steps = 1;
+};
+
+} // namespace
+
+QByteArray ProfileOfSavedPage(const SaveAsParams& params, Image* source)
+{
+    if (const auto given = params.metadata ? params.metadata->FindItem(MetadataKind::ColorProfile) : nullptr)
+        return given->Bytes();
+    return source && source->SetCurrentPage(params.page) == PlugInOk ? source->GetColorProfile() : QByteArray();
+}
+
+int WriteSavedPages(const SaveAsParams& params, Image* source, const ISaveDialogs::Report& report)
+{
+    const PlugInFormat* format = PlugInManager::GetInstance().FindSaveFormat(params.targetFormat);
+    return format ? CPagesWriter(params, *format, source, report).Run() : int(PlugInNoFormat);
+}
+
+} // namespace orv

@@ -1,0 +1,127 @@
+// What other programs find in the files that we save.
+#include "Common/PImage/Colour/ProfileFiles.h"
+#include "Common/PImage/ToQImage.h"
+#include "Common/RImage/Image.h"
+#include "Common/RImage/ImageSaver.h"
+#include "Common/RImage/SaveImageAs.h"
+#include "Common/RImage/WriteMetadata.h"
+
+#include <QProcess>
+#include <QTemporaryDir>
+
+#include <gmock/gmock.h>
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+using testing::HasSubstr;
+
+namespace {
+
+class SavedFiles : public testing::Test {
+protected:
+    [[nodiscard]] QString Path(const QString& name) const { return m_folder.filePath(name); }
+
+    std::string Run(const QString& command)
+    {
+        QProcess shell;
+        shell.setWorkingDirectory(m_folder.path());
+        shell.start(u"sh"_s, {u"-c"_s, command});
+        EXPECT_TRUE(shell.waitForFinished(120'000));
+        EXPECT_EQ(shell.exitCode(), 0) << shell.readAllStandardError().constData();
+        return shell.readAllStandardOutput().toStdString();
+    }
+
+    bool Save(const QString& source, const QString& target, bool keepMetadata = true)
+    {
+        SaveAsParams params;
+        params.sourcePath = Path(source);
+        params.targetPath = target;
+        params.keepMetadata = keepMetadata;
+        return SaveImageAs(params);
+    }
+
+    QTemporaryDir m_folder;
+};
+
+TEST_F(SavedFiles, SayAllThatTheSourceSaid)
+{
+    // The pointers inside this maker's notes count from the start of the EXIF data.
+    Run(uR"(convert -size 64x48 plasma: -density 300 -units PixelsPerInch a.jpg &&
+        exiv2 -M'set Exif.Image.Make Canon' -M'set Exif.Canon.OwnerName Somebody with a long name' a.jpg &&
+        exiftool -q -overwrite_original -Orientation#=6 -XMP-tiff:Orientation#=6 -ExifImageWidth=64 -ExifImageHeight=48 \
+            -XMP:City=Old -IPTC:City=Bergen -IPTC:Keywords=fjord -XMP:Rating=4 -Comment=Rain "-ICC_Profile<=%1" a.jpg)"_s
+            .arg(GetColorProfilePath(u"AdobeRGB1998.icc"_s)));
+    QString source = u"a.jpg"_s;
+    for (const QString& target : {u"b.jpg"_s, u"c.tif"_s, u"d.jpg"_s, u"e.png"_s}) {
+        SCOPED_TRACE(target.toStdString());
+        ASSERT_TRUE(Save(std::exchange(source, target), target));
+        EXPECT_EQ(Run(u"exiftool -T -n -Warning -Make -OwnerName -EXIF:Orientation -XMP:Orientation -ExifImageWidth "
+                      "-XMP:City -Subject -Rating -ProfileDescription "_s
+                      + target),
+            "-\tCanon\tSomebody with a long name\t1\t1\t48\tBergen\tfjord\t4\t"
+                + GetColorProfileDescription(GetColorProfilePath(u"AdobeRGB1998.icc"_s)).toStdString() + "\n");
+        EXPECT_THAT(Run(u"exiftool -T -Comment -UserComment "_s + target), HasSubstr("Rain"));
+    }
+
+    ASSERT_TRUE(Save(u"a.jpg"_s, u"bare.jpg"_s, false));
+    EXPECT_EQ(Run(u"exiftool -T -Make -City -Rating -Comment -XResolution -ColorSpaceData bare.jpg"_s),
+        "-\t-\t-\t-\t300\tRGB\n");
+}
+
+TEST_F(SavedFiles, KeepOtherPagesToTheByte)
+{
+    const QString describe = u"identify -format '%C %z %l %#\\n' 'pages.tif[0]' 'pages.tif[2]'"_s;
+    for (const QString& kind : {u"-compress zip -define tiff:endian=msb pages.tif"_s,
+             u"-compress none -define tiff:tile-geometry=16x16 pages.tif"_s, u"-compress lzw TIFF64:pages.tif"_s}) {
+        SCOPED_TRACE(kind.toStdString());
+        Run(u"convert -size 50x40 -label one plasma: -label two plasma: -label three plasma: -depth 16 "_s + kind);
+        const std::string before = Run(describe);
+
+        QImage page(30, 20, QImage::Format_RGBA64);
+        page.fill(QColor::fromRgba64(0x1234, 0x5678, 0x9ABC));
+        ImageSaver saver;
+        ASSERT_EQ(saver.Open(FormatId("TIFF"), Path(u"pages.tif"_s), ImageSaver::OtherPages::Keep), PlugInOk);
+        ASSERT_EQ(saver.WritePage({FromQImage(page)}, 1), PlugInOk);
+        ASSERT_EQ(saver.Close(), PlugInOk);
+
+        EXPECT_EQ(Run(u"identify -format '%w ' pages.tif"_s), "50 30 50 ");
+        EXPECT_THAT(Run(u"convert 'pages.tif[1]' -crop 1x1+0+0 txt:"_s), HasSubstr("#123456789ABC"));
+        const bool isEncodedAnew = kind.contains(u"TIFF64"); // the same pixels then, without their labels
+        EXPECT_EQ(Run(describe),
+            isEncodedAnew ? QString::fromStdString(before).remove(u"one"_s).remove(u"three"_s).toStdString() : before);
+    }
+}
+
+TEST_F(SavedFiles, TakeMetadataWithoutLosingAPixel)
+{
+    OrvMetadata own;
+    own.Set(OwnKey::Rating, 5);
+    CMetadataList items;
+    items.Add(std::make_shared<COrvMetadataItem>(own));
+    for (const QString& name : {u"a.jpg"_s, u"a.png"_s, u"a.tif"_s, u"a.webp"_s}) {
+        SCOPED_TRACE(name.toStdString());
+        const QString describe = u"identify -format %# %1; exiftool -T -City -Artist %1"_s.arg(name);
+        Run(u"convert -size 20x20 plasma: %1 && exiftool -q -overwrite_original -XMP:City=Oslo -Artist=Me %1"_s.arg(
+            name));
+        const std::string before = Run(describe);
+        EXPECT_TRUE(CanWriteMetadataKind(Path(name), MetadataKind::Own));
+        EXPECT_EQ(WriteMetadataListToFile(Path(name), items), MetadataWriteResult::Written);
+        EXPECT_EQ(Run(describe), before);
+        EXPECT_EQ(Run(u"exiftool -T -Rating "_s + name), "5\n");
+    }
+
+    EXPECT_EQ(WriteTextMetadataItem(Path(u"a.jpg"_s), u"Größe"_s), MetadataWriteResult::Written);
+    EXPECT_EQ(Image(Path(u"a.jpg"_s)).GetMetadataText(), u"Größe"_s);
+    EXPECT_EQ(WriteTextMetadataItem(Path(u"a.jpg"_s), {}), MetadataWriteResult::Written);
+    EXPECT_FALSE(Image(Path(u"a.jpg"_s)).HasMetadataText());
+
+    Run(u"echo camera > a.nef; head -c 300 a.jpg > cut.jpg"_s);
+    EXPECT_EQ(WriteMetadataListToFile(Path(u"a.nef"_s), items), MetadataWriteResult::Written);
+    EXPECT_EQ(Run(u"cat a.nef; exiftool -T -Rating a.xmp"_s), "camera\n5\n");
+    EXPECT_EQ(WriteTextMetadataItem(Path(u"a.webp"_s), u"no room"_s), MetadataWriteResult::KindRefused);
+    EXPECT_EQ(WriteMetadataListToFile(Path(u"a"_s), items), MetadataWriteResult::NoEncoder);
+    EXPECT_EQ(WriteMetadataListToFile(Path(u"gone.jpg"_s), items), MetadataWriteResult::NoFile);
+    EXPECT_EQ(WriteMetadataListToFile(Path(u"cut.jpg"_s), items), MetadataWriteResult::Failed);
+}
+
+} // namespace
