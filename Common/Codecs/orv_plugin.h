@@ -119,6 +119,9 @@ typedef struct orv_module { /* query kind 0 */
 /* ---- pixels. Format codes: 40 BGR, 296 BGRA, 48 RGBA in 16-bit words, 37 5-5-5, 72 grey, 80 grey in 16 bits,
    64 + n grey palette and 128 + n colour palette of n bits. Alpha is straight. Rows are given from the top;
    a stride may be negative. */
+enum orv_page_flags {
+    ORV_P_PREVIEW_ONLY = 0x1000 /* the picture itself cannot be read: the page is the preview in its file */
+};
 typedef struct orv_page_info {
     uint32_t size, flags;                  /* 2 grey, 0x10 scalable (a drawing: decoded whole at the wanted size) */
     uint32_t width, height, bits, samples; /* as stored: not turned */

@@ -61,6 +61,24 @@ OrvMetadata ReadOwn(const CMetadataList& list, const XmpPacket* packet)
     return own;
 }
 
+bool NeedsPacketForExif(const CMetadataList& list)
+{
+    const auto item = std::dynamic_pointer_cast<const CXmpMetadataItem>(list.FindItem(MetadataKind::Xmp));
+    return item && (!list.HasKind(MetadataKind::Exif) || item->GetRank() == Rank::Newest);
+}
+
+// Parsing takes longer than all else together, and a packet has to name what it speaks of.
+bool NeedsPacketForOwn(const CMetadataList& list)
+{
+    const auto item = list.FindItem(MetadataKind::Xmp);
+    if (!item)
+        return false;
+    const std::string_view packet(item->Bytes().constData(), static_cast<size_t>(item->Bytes().size()));
+    const auto names = [&packet](const char* text) { return memmem(packet.data(), packet.size(), text, strlen(text)); };
+    const bool isWide = packet.substr(0, 4).find('\0') != std::string_view::npos;
+    return isWide || names(XmpPacket::Own) || names(XmpPacket::FaceRegions);
+}
+
 ExifMetadata ReadExif(const CMetadataList& list, const XmpPacket* packet, Rank rank)
 {
     const auto item = list.FindItem(MetadataKind::Exif);
@@ -205,13 +223,18 @@ PictureMetadata CMetadataList::Split() const
     return {ReadExif(*this, xmp, rank), ReadIptc(*this, xmp, rank), ReadOwn(*this, xmp)};
 }
 
+PictureMetadata CMetadataList::SplitWithoutIptc() const
+{
+    Rank rank = Rank::Oldest;
+    const auto packet = NeedsPacketForExif(*this) || NeedsPacketForOwn(*this) ? ParsePacket(*this, rank) : std::nullopt;
+    const XmpPacket* xmp = packet ? &*packet : nullptr;
+    return {ReadExif(*this, xmp, rank), {}, ReadOwn(*this, xmp)};
+}
+
 ExifMetadata CMetadataList::GetExif() const
 {
     Rank rank = Rank::Oldest;
-    const auto item = std::dynamic_pointer_cast<const CXmpMetadataItem>(FindItem(MetadataKind::Xmp));
-    if (HasKind(MetadataKind::Exif) && (!item || item->GetRank() != Rank::Newest))
-        return ReadExif(*this, nullptr, rank); // most files: the packet isn't needed
-    const auto packet = ParsePacket(*this, rank);
+    const auto packet = NeedsPacketForExif(*this) ? ParsePacket(*this, rank) : std::nullopt;
     return ReadExif(*this, packet ? &*packet : nullptr, rank);
 }
 
@@ -225,7 +248,7 @@ IptcMetadata CMetadataList::GetIptc() const
 OrvMetadata CMetadataList::GetOwn() const
 {
     Rank rank = Rank::Oldest;
-    const auto packet = ParsePacket(*this, rank);
+    const auto packet = NeedsPacketForOwn(*this) ? ParsePacket(*this, rank) : std::nullopt;
     return ReadOwn(*this, packet ? &*packet : nullptr);
 }
 

@@ -160,6 +160,7 @@ public:
     // The values. Where IPTC and XMP both have one and differ, the side that was changed last wins. Split() reads all
     // three, which takes less time than one after the other.
     [[nodiscard]] PictureMetadata Split() const;
+    [[nodiscard]] PictureMetadata SplitWithoutIptc() const; // spares most files the parsing of their XMP packet
     [[nodiscard]] ExifMetadata GetExif() const;
     [[nodiscard]] IptcMetadata GetIptc() const;
     [[nodiscard]] OrvMetadata GetOwn() const;

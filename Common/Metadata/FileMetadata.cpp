@@ -85,7 +85,8 @@ orv::Result<PictureSummary> ReadPictureSummary(const QString& path)
     if (!file)
         return tl::unexpected(file.error());
     const orv::CFileSource source(**file);
-    PictureSummary summary = SummariseMetadata(ReadList(path, source, 1U << orv::kExif | 1U << orv::kXmp)->Split());
+    const auto list = ReadList(path, source, 1U << orv::kExif | 1U << orv::kXmp);
+    PictureSummary summary = SummariseMetadata(list->SplitWithoutIptc());
     if (orv::PictureSize size; orv::ReadPictureSize(source, size)) {
         summary.width = static_cast<int>(size.width);
         summary.height = static_cast<int>(size.height);
@@ -133,6 +134,8 @@ orv::Result<> RewriteFileMetadata(const QString& path, const MetadataRewriter& r
     const MetaResult read = orv::ReadMetaBlocks(source, writable, blocks);
     if (!writable)
         return Refuse(MetaResult::Format, path, "files of this format are never changed");
+    if (orv::IsReadOnly(path))
+        return orv::Failure(fmt::format("{} is read-only", path.toStdString()), EACCES);
     if (read != MetaResult::Ok)
         return Refuse(read, path, "is damaged and was left alone");
 

@@ -56,6 +56,8 @@ orv::Result<> WriteSidecar(const QString& path, const MetadataChanges& changes)
     if (auto opened = replacement.Open(); !opened)
         return opened;
 
+    if (orv::IsReadOnly(sidecar))
+        return orv::Failure(fmt::format("{} is read-only", sidecar.toStdString()), EACCES);
     const auto old = LoadSidecar(path);
     if (!old)
         return tl::unexpected(old.error());

@@ -75,14 +75,14 @@ void CBlockWriter::Write(const void* bytes, uint64_t count)
 void CBlockWriter::Copy(CBlockReader& from, uint64_t offset, uint64_t count)
 {
     constexpr uint64_t Step = 1U << 20;
-    Bytes buffer(std::min(count, Step));
+    const auto buffer = std::make_unique_for_overwrite<uint8_t[]>(std::min(count, Step));
     while (count && m_outcome == MetaResult::Ok) {
         const uint64_t now = std::min(count, Step);
-        if (!from.Read(offset, buffer.data(), now)) {
+        if (!from.Read(offset, buffer.get(), now)) {
             m_outcome = MetaResult::Damaged;
             return;
         }
-        Write(buffer.data(), now);
+        Write(buffer.get(), now);
         offset += now;
         count -= now;
     }

@@ -72,15 +72,7 @@ public:
 private:
     std::vector<uint32_t> Numbers(const TiffDirectory& directory, uint16_t tag)
     {
-        const auto entry = std::ranges::find(directory.entries, tag, &TiffEntry::tag);
-        Bytes value;
-        std::vector<uint32_t> numbers;
-        if (entry == directory.entries.end() || !LoadValue(m_file, *entry, value))
-            return numbers;
-        const size_t width = TypeSize(entry->type);
-        for (size_t at = 0; (width == 2 || width == 4) && at < value.size(); at += width)
-            numbers.push_back(width == 2 ? Load16(&value[at], m_big) : Load32(&value[at], m_big));
-        return numbers;
+        return LoadNumbers(m_file, directory, tag, m_big);
     }
 
     uint32_t First(const TiffDirectory& directory, uint16_t tag)

@@ -27,6 +27,10 @@ Format Recognise(CBlockReader& file)
         return {ReadPngBlocks, WritePngBlocks, WithComment};
     if (head.size() >= 12 && StartsWith(head, "RIFF") && std::memcmp(&head[8], "WEBP", 4) == 0)
         return {ReadWebpBlocks, WriteWebpBlocks, ExifXmpIcc};
+    if (head.size() >= 12 && std::memcmp(&head[4], "ftypcrx ", 8) == 0)
+        return {ReadCr3Blocks, nullptr, 0};
+    if (StartsWith(head, "FUJIFILM"))
+        return {ReadRafBlocks, nullptr, 0};
     if (StartsWith(head, "II") || StartsWith(head, "MM"))
         return {ReadTiffBlocks, WriteTiffBlocks, WithIptc};
     return {};

@@ -1,7 +1,7 @@
 // Metadata blocks inside picture files: finds them, takes them out and replaces them.
 //
-// JPEG, PNG, WebP and TIFF are read and written; DNG and TIFF-based camera files are read. What a file is tell its
-// first bytes, never its name. Everything else in a file is copied byte for byte, known to us or not.
+// JPEG, PNG, WebP and TIFF are read and written; DNG, CR3, RAF and TIFF-based camera files are read. What a file is
+// tell its first bytes, never its name. Everything else in a file is copied byte for byte, known to us or not.
 #pragma once
 
 #include <cstdint>
@@ -65,6 +65,12 @@ MetaResult CopyBytes(const ByteSource& source, const ByteSink& sink);
 
 // A TIFF file that seems to begin with this directory: the way to the blocks of further pages.
 [[nodiscard]] ByteSource StartingAtTiffDirectory(ByteSource file, uint64_t directory);
+
+struct FileRange {
+    uint64_t offset = 0, length = 0;
+};
+// Where the directories of a camera file name whole JPEG pictures.
+[[nodiscard]] std::vector<FileRange> FindJpegsInTiff(const ByteSource& source);
 
 // One entry to set in an EXIF block.
 struct ExifEdit {

@@ -12,6 +12,8 @@ namespace orv::blocks {
 namespace {
 
 constexpr auto XmpKeyword = "XML:com.adobe.xmp\0"sv, CommentKeyword = "Comment\0"sv;
+// EXIF data from before the format had a chunk for it; many programs still write it so.
+constexpr auto ExifKeyword = "Raw profile type exif\0"sv, OtherExifKeyword = "Raw profile type APP1\0"sv;
 constexpr auto PlainText = "\0\0\0\0"sv; // not compressed, no language, no translated keyword
 
 struct Chunk {
@@ -29,10 +31,12 @@ unsigned KindOf(CBlockReader& file, const Chunk& chunk)
     if (chunk.name != "iTXt" && chunk.name != "tEXt" && chunk.name != "zTXt")
         return 0;
     Bytes keyword;
-    if (!file.Read(chunk.data, std::min<uint64_t>(chunk.size, XmpKeyword.size()), keyword))
+    if (!file.Read(chunk.data, std::min<uint64_t>(chunk.size, ExifKeyword.size()), keyword))
         return 0;
     if (StartsWith(keyword, XmpKeyword))
         return kXmp;
+    if (StartsWith(keyword, ExifKeyword) || StartsWith(keyword, OtherExifKeyword))
+        return kExif;
     return StartsWith(keyword, CommentKeyword) ? kComment : 0U;
 }
 
@@ -112,6 +116,25 @@ Bytes TextOf(const Chunk& chunk, const Bytes& data)
     return isCompressed ? Inflate(text.data(), text.size()) : text;
 }
 
+// A line with a name, one with the length, then the bytes as pairs of digits.
+Bytes FromDigits(const Bytes& text)
+{
+    Bytes bytes;
+    int lines = 0, digits = 0;
+    for (const uint8_t letter : text) {
+        lines += letter == '\n';
+        if (lines < 3 || !std::isxdigit(letter))
+            continue;
+        if (digits++ % 2 == 0)
+            bytes.push_back(0);
+        bytes.back()
+            = static_cast<uint8_t>(bytes.back() << 4 | (letter <= '9' ? letter - '0' : (letter | 32) - 'a' + 10));
+    }
+    if (StartsWith(bytes, "Exif\0\0"sv))
+        bytes.erase(bytes.begin(), bytes.begin() + 6);
+    return bytes;
+}
+
 Bytes ProfileOf(const Bytes& data)
 {
     const auto at = std::find(data.begin(), data.end(), 0);
@@ -142,6 +165,8 @@ MetaResult ReadPngBlocks(CBlockReader& file, unsigned which, std::vector<MetaBlo
         Bytes data;
         if (!file.Read(chunk.data, chunk.size, data))
             continue;
+        if (chunk.kind == kExif && chunk.name != "eXIf")
+            data = FromDigits(TextOf(chunk, data));
         if (chunk.kind == kIcc)
             data = ProfileOf(data);
         else if (chunk.kind != kExif)

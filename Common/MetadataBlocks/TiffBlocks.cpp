@@ -70,20 +70,6 @@ MetaBlock MakeExifBlock(CBlockReader& file, TiffDirectories directories)
     return block;
 }
 
-// Some cameras keep everything in the JPEG inside their file.
-MetaResult ReadInnerJpeg(CBlockReader& file, const TiffEntry& entry, unsigned which, std::vector<MetaBlock>& blocks)
-{
-    if (entry.offset > file.Total() || entry.size > file.Total() - entry.offset)
-        return MetaResult::Damaged;
-    const ByteSource inner{[&](uint64_t offset, void* to, uint64_t count) {
-                               count = std::min(count, entry.size - offset);
-                               return file.Read(entry.offset + offset, to, count) ? static_cast<int64_t>(count) : -1;
-                           },
-        entry.size};
-    CBlockReader reader(inner);
-    return ReadJpegBlocks(reader, which, blocks);
-}
-
 // Their makers' programs expect them as the camera wrote them.
 bool IsCameraFile(CBlockReader& file, const TiffDirectories& directories)
 {
@@ -164,7 +150,7 @@ MetaResult ReadTiffBlocks(CBlockReader& file, unsigned which, std::vector<MetaBl
         return MetaResult::Damaged;
     for (const TiffEntry& entry : directories->list.front().entries)
         if (entry.tag == JpegTag && directories->magic == 0x55)
-            return ReadInnerJpeg(file, entry, which, blocks);
+            return ReadInnerJpeg(file, {entry.offset, entry.size}, which, blocks);
 
     const auto add = [&](unsigned kind, Bytes bytes, uint32_t note = 0) {
         if (!bytes.empty())

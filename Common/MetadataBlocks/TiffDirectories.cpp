@@ -102,6 +102,20 @@ bool LoadValue(CBlockReader& file, const TiffEntry& entry, Bytes& value)
     return entry.size <= MaxValue && file.Read(entry.offset, entry.size, value);
 }
 
+std::vector<uint32_t> LoadNumbers(CBlockReader& file, const TiffDirectory& directory, uint16_t tag, bool big)
+{
+    const auto entry = std::find_if(
+        directory.entries.begin(), directory.entries.end(), [tag](const TiffEntry& one) { return one.tag == tag; });
+    Bytes value;
+    std::vector<uint32_t> numbers;
+    if (entry == directory.entries.end() || !LoadValue(file, *entry, value))
+        return numbers;
+    const size_t width = TypeSize(entry->type);
+    for (size_t at = 0; (width == 2 || width == 4) && at < value.size(); at += width)
+        numbers.push_back(width == 2 ? Load16(&value[at], big) : Load32(&value[at], big));
+    return numbers;
+}
+
 std::vector<ExifEdit> ListEntries(CBlockReader& file, const TiffDirectories& directories)
 {
     std::vector<ExifEdit> entries;

@@ -12,6 +12,7 @@
 
 #include <climits>
 #include <condition_variable>
+#include <map>
 #include <mutex>
 #include <set>
 
@@ -25,7 +26,7 @@ Q_LOGGING_CATEGORY(logFiles, "orv.files")
 
 constexpr std::string_view s_begin = "ORV", s_end = ".tmp"; // with six letters between them
 
-std::mutex s_lock; // guards the set
+std::mutex s_lock; // guards the set, and the times of IsTimeToTidy
 std::condition_variable s_free;
 std::set<std::string> s_inWork; // targets that this program replaces just now
 
@@ -49,6 +50,18 @@ std::string FollowLinks(const std::string& path)
 bool SameTime(const timespec& a, const timespec& b)
 {
     return a.tv_sec == b.tv_sec && a.tv_nsec == b.tv_nsec;
+}
+
+// Reading a folder of 100,000 names for each file that is written would take longer than the writing.
+bool IsTimeToTidy(const std::string& folder)
+{
+    static std::map<std::string, time_t> s_tidied;
+    const std::lock_guard lock(s_lock);
+    const time_t now = time(nullptr);
+    if (s_tidied.size() > 1000)
+        s_tidied.clear();
+    time_t& last = s_tidied[folder];
+    return now - last > 3600 && (last = now);
 }
 
 // What killed programs left in the folder, a day later.
@@ -120,7 +133,8 @@ Result<> CFileReplacement::Open()
         return SystemFailure("replace", m_target, S_ISDIR(m_original->data.st_mode) ? EISDIR : EINVAL);
 
     const std::string folder = FolderOf(m_target);
-    RemoveOldFiles(folder);
+    if (IsTimeToTidy(folder))
+        RemoveOldFiles(folder);
     std::string name = folder + '/' + std::string(s_begin) + "XXXXXX" + std::string(s_end);
     const int descriptor = mkostemps(name.data(), static_cast<int>(s_end.size()), O_CLOEXEC);
     if (descriptor < 0)
@@ -154,6 +168,9 @@ Result<> CFileReplacement::WriteOut(const QByteArrayView& bytes, int64_t positio
         }
         done += count;
     }
+    // The disk begins while the rest is still being copied: Commit waits a third less for it.
+    if (bytes.size() >= 256 << 10)
+        sync_file_range(Descriptor(), 0, 0, SYNC_FILE_RANGE_WRITE);
     return {};
 }
 

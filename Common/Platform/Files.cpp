@@ -103,6 +103,12 @@ bool FileExists(const QString& path)
     return faccessat(AT_FDCWD, ToFileBytes(path).c_str(), F_OK, AT_SYMLINK_NOFOLLOW) == 0;
 }
 
+bool IsReadOnly(const QString& path)
+{
+    const auto info = GetFileInfo(path);
+    return info && info->isReadOnly;
+}
+
 bool IsSameFile(const QString& one, const QString& other)
 {
     const auto first = GetFileInfo(one), second = GetFileInfo(other);

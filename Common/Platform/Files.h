@@ -38,6 +38,7 @@ struct FileInfo {
 [[nodiscard]] Result<FileInfo> GetFileInfo(const QString& path);
 [[nodiscard]] bool FileExists(const QString& path); // also a folder or a broken link
 [[nodiscard]] bool IsFolder(const QString& path);
+[[nodiscard]] bool IsReadOnly(const QString& path);                      // false when it is missing
 [[nodiscard]] bool IsSameFile(const QString& one, const QString& other); // false when one is missing
 [[nodiscard]] Result<QString> GetRealPath(const QString& path);          // without links; the file must exist
 [[nodiscard]] inline bool IsHiddenName(QStringView name)

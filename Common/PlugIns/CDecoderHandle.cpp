@@ -4,38 +4,27 @@
 
 #include <QFile>
 
-#include <unistd.h>
-
 namespace orv {
 
 namespace {
 
-constexpr uint32_t MaxSide = 262'000;
-constexpr uint64_t MaxPixels = 1'000'000'000;
-
-uint64_t MemoryLimit()
-{
-    static const uint64_t limit = uint64_t(sysconf(_SC_PHYS_PAGES)) * uint64_t(sysconf(_SC_PAGESIZE)) / 4;
-    return limit;
-}
-
 // The size comes from the file, or from a helper that the file has confused.
-int CheckFrame(const orv_frame& frame)
+int CheckFrame(const orv_frame& frame, const DecodeLimits& limits)
 {
     const uint64_t pixels = uint64_t(frame.width) * frame.height;
     const uint32_t bits = BitsOfFormat(frame.format);
     if (frame.width == 0 || frame.height == 0 || bits == 0 || frame.colours > 256)
         return PlugInDamaged;
-    if (frame.width > MaxSide || frame.height > MaxSide || pixels > MaxPixels
-        || pixels * bits / 8 + frame.scratch > MemoryLimit())
+    if (frame.width > limits.side || frame.height > limits.side || pixels > limits.pixels
+        || frame.scratch > limits.memory || pixels * bits / 8 + frame.scratch > limits.memory)
         return PlugInNoMemory;
     return PlugInOk;
 }
 
 } // namespace
 
-int CDecoderHandle::Open(
-    const QStringList& modules, const DecoderInput& input, std::unique_ptr<CDecoderHandle>& handle, int& chosen)
+int CDecoderHandle::Open(const QStringList& modules, const DecoderInput& input, const DecodeLimits& limits,
+    std::unique_ptr<CDecoderHandle>& handle, int& chosen)
 {
     CPacket question, answer;
     question.Put(WorkerCall::Open).Put(uint32_t(modules.size()));
@@ -51,8 +40,10 @@ int CDecoderHandle::Open(
         return PlugInNoMemory;
 
     std::unique_ptr<CDecoderHandle> opened(new CDecoderHandle);
+    opened->m_limits = limits;
+    opened->SetPatience(limits.patience);
     const int result = opened->m_lease.Call(question, answer, {&file, 1});
-    chosen = result == CodecLease::Crashed ? -1 : int(answer.Get<uint32_t>());
+    chosen = result == CodecLease::Crashed ? int(opened->m_lease.Module()) : int(answer.Get<uint32_t>());
     if (result != PlugInOk)
         return result;
     opened->m_info = answer.Get<orv_image_info>();
@@ -67,6 +58,13 @@ CDecoderHandle::~CDecoderHandle()
     m_lease.Tell(CPacket().Put(WorkerCall::Close));
 }
 
+int CDecoderHandle::Noted(int result)
+{
+    if (result == PlugInDecoderCrashed && m_tellCrash)
+        std::exchange(m_tellCrash, nullptr)();
+    return result;
+}
+
 int CDecoderHandle::GetPageInfo(uint32_t page, orv_page_info& info)
 {
     if (page == 0) {
@@ -76,7 +74,7 @@ int CDecoderHandle::GetPageInfo(uint32_t page, orv_page_info& info)
     CPacket answer;
     const int result = m_lease.Call(CPacket().Put(WorkerCall::PageInfo).Put(page), answer);
     info = answer.Get<orv_page_info>();
-    return result;
+    return Noted(result);
 }
 
 int CDecoderHandle::GetBlobs(uint32_t page, uint32_t kinds, std::vector<PlugInBlob>& blobs)
@@ -93,7 +91,7 @@ int CDecoderHandle::GetBlobs(uint32_t page, uint32_t kinds, std::vector<PlugInBl
         blob.bytes = QByteArray(reinterpret_cast<const char*>(bytes.data()), qsizetype(bytes.size()));
         blobs.push_back(std::move(blob));
     }
-    return result;
+    return Noted(result);
 }
 
 int CDecoderHandle::Begin(const DecodeOrder& order, DecodeFrame& frame)
@@ -111,9 +109,9 @@ int CDecoderHandle::Begin(const DecodeOrder& order, DecodeFrame& frame)
     int result = m_lease.Call(
         CPacket().Put(WorkerCall::Begin).Put(what).Put(uint32_t(order.preview)), answer, {}, order.progress);
     if (result != PlugInOk)
-        return result;
+        return Noted(result);
     m_frame = answer.Get<orv_frame>();
-    result = CheckFrame(m_frame);
+    result = CheckFrame(m_frame, m_limits);
     if (result != PlugInOk)
         return result;
     frame.frame = m_frame;
@@ -140,7 +138,7 @@ int CDecoderHandle::NextRows(RowBlock& rows)
     const int outcome = m_lease.NextRows(m_rows, m_progress);
     if (outcome != PlugInOk) { // cancelled, or the helper is lost
         m_isDecoding = false;
-        return m_result = outcome;
+        return m_result = Noted(outcome);
     }
     m_isDecoding = !m_rows.last;
     m_result = m_rows.result;

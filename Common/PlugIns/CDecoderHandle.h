@@ -6,6 +6,7 @@
 
 #include "Common/Codecs/orv_plugin.h"
 #include "Common/PlugIns/CodecLease.h"
+#include "Common/PlugIns/PlugInSettings.h"
 
 #include <QByteArray>
 #include <QStringList>
@@ -69,9 +70,12 @@ struct RowBlock {
 class CDecoderHandle {
 public:
     // Tries these module files in this order; `chosen` gets the index of the one that was busy last.
-    static int Open(
-        const QStringList& modules, const DecoderInput& input, std::unique_ptr<CDecoderHandle>& handle, int& chosen);
+    static int Open(const QStringList& modules, const DecoderInput& input, const DecodeLimits& limits,
+        std::unique_ptr<CDecoderHandle>& handle, int& chosen);
     ~CDecoderHandle();
+
+    void SetPatience(std::chrono::seconds patience) { m_lease.SetPatience(patience); }
+    void OnCrash(std::function<void()> tell) { m_tellCrash = std::move(tell); } // also when the decoder hangs
 
     [[nodiscard]] const orv_image_info& GetImageInfo() const { return m_info; }
     int GetPageInfo(uint32_t page, orv_page_info& info);
@@ -88,7 +92,11 @@ public:
 private:
     CDecoderHandle() = default;
 
+    int Noted(int result);
+
     CodecLease m_lease;
+    DecodeLimits m_limits;
+    std::function<void()> m_tellCrash;
     orv_image_info m_info{};
     orv_page_info m_firstPage{};
     PlugInProgress m_progress; // of the decode that runs

@@ -10,6 +10,7 @@
 #include <fcntl.h>
 #include <spawn.h>
 #include <sys/mman.h>
+#include <sys/resource.h>
 #include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -30,6 +31,13 @@ constexpr int Retired = 1;
 
 // Times that a user would notice: half of the 50 ms after which a cancelled caller must be free.
 constexpr int TickMs = 20;
+
+// A helper inherits the priority of the thread that starts it and can never get a higher one. So threads that work in
+// the background have helpers of their own.
+static bool IsInBackground()
+{
+    return getpriority(PRIO_PROCESS, id_t(gettid())) > getpriority(PRIO_PROCESS, id_t(getpid()));
+}
 
 class CodecLease::CHelper {
 public:
@@ -72,6 +80,7 @@ public:
     uint8_t* memory = nullptr;
     int answersDue = 0;
     bool isGone = false;
+    const bool isInBackground = IsInBackground();
 };
 
 std::unique_ptr<CodecLease::CHelper> CodecLease::CHelper::Start()
@@ -100,7 +109,8 @@ std::unique_ptr<CodecLease::CHelper> CodecLease::CHelper::Start()
     posix_spawn_file_actions_addclosefrom_np(&files, WorkerMemory + 1);
 
     const QByteArray program = QByteArray::fromStdString(ToFileBytes(GetProgramFolder())) + "/orv-codec";
-    char* const arguments[] = {const_cast<char*>("orv-codec"), nullptr};
+    char* const arguments[] = {
+        const_cast<char*>("orv-codec"), helper->isInBackground ? const_cast<char*>("--one-thread") : nullptr, nullptr};
     const int error = posix_spawn(&helper->pid, program.constData(), &files, nullptr, arguments, environ);
     posix_spawn_file_actions_destroy(&files);
     if (error != 0) {
@@ -123,12 +133,12 @@ public:
     std::unique_ptr<CHelper> Take()
     {
         {
-            std::vector<std::unique_ptr<CHelper>> gone; // dropped when the lock is free
+            const bool isInBackground = IsInBackground();
             const std::lock_guard guard(m_lock);
             // The one used last has the warmest caches.
             for (size_t i = m_helpers.size(); i-- > 0;) {
                 CHelper& helper = *m_helpers[i];
-                if (helper.Drain()) {
+                if (helper.isInBackground == isInBackground && helper.Drain()) {
                     auto taken = std::move(m_helpers[i]);
                     m_helpers.erase(m_helpers.begin() + ptrdiff_t(i));
                     return taken;
@@ -143,7 +153,8 @@ public:
     void GiveBack(std::unique_ptr<CHelper> helper)
     {
         const std::lock_guard guard(m_lock);
-        if (int(m_helpers.size()) >= m_keep)
+        const auto isAlike = [&](const auto& other) { return other->isInBackground == helper->isInBackground; };
+        if (std::ranges::count_if(m_helpers, isAlike) >= m_keep)
             helper->channel.Send(CPacket().Put(WorkerCall::Sleep).Put(int32_t(m_surplusLives.count() * 1000)));
         m_helpers.push_back(std::move(helper));
     }
@@ -204,6 +215,7 @@ void CodecLease::SetIdleHelpers(int count, std::chrono::seconds surplusLives)
 
 int CodecLease::Lose()
 {
+    m_lostModule = Module();
     m_helper.reset();
     return Crashed;
 }
@@ -318,7 +330,7 @@ void CodecLease::Cancel()
 
 uint32_t CodecLease::Module() const
 {
-    return m_helper ? m_helper->State().module.load() : 0;
+    return m_helper ? m_helper->State().module.load() : m_lostModule;
 }
 
 } // namespace orv

@@ -59,6 +59,7 @@ private:
 
     std::unique_ptr<CHelper> m_helper; // null after a crash, or when none could be started
     bool m_isFresh = true;             // has not answered yet
+    uint32_t m_lostModule = 0;
     std::chrono::seconds m_patience{30};
 };
 

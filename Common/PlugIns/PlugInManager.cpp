@@ -49,6 +49,7 @@ struct PlugInManager::Tables {
     QHash<QString, Reader> byExtension;
     QSet<QString> extensions, rawExtensions;
     CFaultMemory faults;
+    const DecodeLimits limits = DecodeLimits::Load();
 };
 
 PlugInManager& PlugInManager::GetInstance()
@@ -170,17 +171,22 @@ int PlugInManager::OpenDecoder(
     for (const ID_PlugIn* plugIn : order)
         modules.append(plugIn->GetPath());
     int chosen = -1;
-    const int result = CDecoderHandle::Open(modules, input, handle, chosen);
-    decoder = size_t(chosen) < order.size() && result == PlugInOk ? order[size_t(chosen)] : nullptr;
+    const int result = CDecoderHandle::Open(modules, input, m_tables->limits, handle, chosen);
+    ID_PlugIn* last = size_t(chosen) < order.size() ? order[size_t(chosen)] : nullptr;
+    const auto noteFault = [this, file, last, name = input.name] {
+        qWarning("%s failed on %s", last ? qPrintable(last->GetFileName()) : "a decoder", qPrintable(name));
+        if (m_tables->faults.Remember(file, last))
+            last->SetUnusable();
+    };
+    decoder = result == PlugInOk ? last : nullptr;
     if (result == PlugInDecoderCrashed)
-        m_tables->faults.Remember(file);
+        noteFault();
+    if (decoder) {
+        handle->OnCrash(noteFault);
+        if (decoder->GetFormats().front().flags & (ORV_F_RAW | ORV_F_VIDEO))
+            handle->SetPatience(2 * m_tables->limits.patience);
+    }
     return result;
-}
-
-void PlugInManager::ReportFault(const DecoderInput& input, ID_PlugIn* decoder) const
-{
-    if (m_tables->faults.Remember(CFaultMemory::FileKey(input.descriptor), decoder))
-        decoder->SetUnusable();
 }
 
 bool PlugInManager::HasFormat(uint32_t formatId) const

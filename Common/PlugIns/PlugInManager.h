@@ -54,11 +54,9 @@ public:
     [[nodiscard]] const QSet<QString>& GetRawExtensions() const;
 
     // Opens the image in the decoder that accepts its bytes, whatever their name says. `decoder` is the one to try
-    // first, or null, and then the one that took it. Answers 0 or a PlugInError.
+    // first, or null, and then the one that took it. Answers 0 or a PlugInError. A file on which a decoder
+    // has crashed or hung isn't opened again until it changes or the program starts anew.
     int OpenDecoder(const DecoderInput& input, ID_PlugIn*& decoder, std::unique_ptr<CDecoderHandle>& handle) const;
-
-    // A decoder crashed or hung on this file: it isn't opened again until it changes or the program starts anew.
-    void ReportFault(const DecoderInput& input, ID_PlugIn* decoder) const;
 
     [[nodiscard]] bool HasFormat(uint32_t formatId) const;
     [[nodiscard]] QString GetFormatDescription(uint32_t formatId) const; // empty when unknown

@@ -2,6 +2,8 @@
 
 #include "Common/Utils/RegKey.h"
 
+#include <unistd.h>
+
 using namespace Qt::StringLiterals;
 
 namespace orv {
@@ -18,6 +20,16 @@ RegKey Key(const QString& name)
 bool IsExifAutoRotateEnabled()
 {
     return Key(u"IDE_OrvStd"_s).GetDWORD(u"ExifRotate"_s, 1) != 0;
+}
+
+DecodeLimits DecodeLimits::Load()
+{
+    const RegKey key = Key(u"V2"_s);
+    const auto machineMB = uint32_t(uint64_t(sysconf(_SC_PHYS_PAGES)) * uint64_t(sysconf(_SC_PAGESIZE)) >> 20);
+    return {.pixels = key.GetDWORD(u"MaxMegapixels"_s, 1000) * 1'000'000ULL,
+        .side = key.GetDWORD(u"MaxSide"_s, 262'000),
+        .memory = uint64_t(key.GetDWORD(u"MaxMemoryMB"_s, machineMB / 4)) << 20,
+        .patience = std::chrono::seconds(key.GetDWORD(u"HangSeconds"_s, 30))};
 }
 
 PlugInSettings PlugInSettings::Load()

@@ -3,6 +3,8 @@
 
 #include <QStringList>
 
+#include <chrono>
+
 namespace orv {
 
 struct PlugInSettings {
@@ -15,6 +17,15 @@ struct PlugInSettings {
 
     [[nodiscard]] bool IsEnabled(const QString& fileName) const;
     void SetEnabled(const QString& fileName, bool enabled);
+};
+
+// What a picture may ask for. Only the settings editor changes them.
+struct DecodeLimits {
+    uint64_t pixels = 0, side = 0;
+    uint64_t memory = 0;             // bytes, with what the decoder needs for itself
+    std::chrono::seconds patience{}; // without a step a decoder hangs; twice as long for RAW files and films
+
+    [[nodiscard]] static DecodeLimits Load();
 };
 
 [[nodiscard]] bool IsExifAutoRotateEnabled(); // only `turnsUpright`: asked for each picture

@@ -1,5 +1,7 @@
 #include "Common/RImage/DecoderSession.h"
 
+#include "Common/PImage/Colour/ReduceColours.h"
+#include "Common/PImage/Filters/Colour/CGamma.h"
 #include "Common/PlugIns/Worker/Protocol.h"
 #include "Common/RImage/FitSize.h"
 #include "Common/RImage/Private/CPageWriter.h"
@@ -71,6 +73,7 @@ struct DecoderSession::State {
     bool TakePreview(QSize native);
     int ReadPreview(QSize native, SmallPicture& preview);
     int BeginPage(QSize native);
+    int Finish();
 
     CDecoderHandle& handle;
     PageDecodeRequest request;
@@ -78,6 +81,7 @@ struct DecoderSession::State {
     uint32_t orientation = 1;
     orv_frame frame{};
     std::optional<CPageWriter> writer;
+    CDIBPtr finished; // when the rows as they came aren't the result
     bool fromPreview = false;
     std::atomic<int> progress = 0; // 0 to 10000
 };
@@ -179,10 +183,36 @@ int DecoderSession::State::BeginPage(QSize native)
     return PlugInOk;
 }
 
+// Gamma and fewer colours, when all rows are there.
+int DecoderSession::State::Finish()
+{
+    const DecodeParams& params = request.params;
+    const bool reduces
+        = params.bitsPerPixel < 24 && (params.bitsPerPixel < writer->GetDIB()->GetBitCount() || params.paletteOutput);
+    if (finished || (params.gamma == 1 && !reduces))
+        return PlugInOk;
+    finished = writer->GetDIB();
+    if (params.gamma != 1) {
+        CGammaParams gamma;
+        gamma.m_gamma = params.gamma;
+        finished = CGamma().Apply(finished, gamma);
+    }
+    if (finished && reduces) {
+        const bool isFixed = params.paletteOutput && params.reductionMode == int(ColourReduction::Adapted);
+        const auto method = isFixed ? ColourReduction::Diffused : ColourReduction(params.reductionMode);
+        const int colours = params.bitsPerPixel == 16 ? 0 : method == ColourReduction::Adapted ? 236 : 240;
+        finished = IP_ReduceColors(finished, method, params.bitsPerPixel, colours);
+    }
+    return finished ? PlugInOk : PlugInNoMemory;
+}
+
 int DecoderSession::Begin(const PageDecodeRequest& request)
 {
     End();
     m_state->request = request;
+    const int bits = request.params.bitsPerPixel, reduction = request.params.reductionMode;
+    if (bits < 24 && (reduction < 0 || reduction > (bits == 8 ? 3 : bits == 16 ? 1 : -1)))
+        return PlugInWrongArgument;
     if (const int result = m_state->handle.GetPageInfo(request.page, m_state->page))
         return result;
     const orv_page_info& page = m_state->page;
@@ -192,7 +222,7 @@ int DecoderSession::Begin(const PageDecodeRequest& request)
     if (native.isEmpty())
         return PlugInDamaged;
     if (m_state->TakePreview(native))
-        return PlugInOk;
+        return m_state->Finish();
     return m_state->BeginPage(native);
 }
 
@@ -220,6 +250,8 @@ int DecoderSession::DecodeRows(int rows, std::vector<QRect>* updated)
     RowBlock rest;
     if (result == PlugInOk && state.progress == 10000 && !state.fromPreview)
         result = state.handle.NextRows(rest); // a file cut near its end tells it with its last rows
+    if (result == PlugInOk && state.progress == 10000)
+        result = state.Finish();
     if (updated && state.writer->GetWrittenRect() != before)
         updated->push_back(state.writer->GetWrittenRect());
     return result;
@@ -237,6 +269,7 @@ void DecoderSession::End()
 {
     m_state->handle.End();
     m_state->writer.reset();
+    m_state->finished.Reset();
     m_state->fromPreview = false;
     m_state->progress = 0;
 }
@@ -253,7 +286,7 @@ QRect DecoderSession::GetDecodedRect() const
 
 CDIBPtr DecoderSession::GetDIB() const
 {
-    return m_state->writer ? m_state->writer->GetDIB() : CDIBPtr();
+    return m_state->finished || !m_state->writer ? m_state->finished : m_state->writer->GetDIB();
 }
 
 bool DecoderSession::IsFromPreview() const

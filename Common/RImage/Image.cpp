@@ -3,9 +3,11 @@
 #include "Common/PImage/CDIBFactory.h"
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Geometry.h"
+#include "Common/Platform/FileName.h"
 #include "Common/PlugIns/PlugInSettings.h"
 #include "Common/RImage/DecoderSession.h"
 #include "Common/RImage/Private/ImagePage.h"
+#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 using namespace Qt::StringLiterals;
@@ -160,7 +162,14 @@ void Image::SetSourceName(const QString& name)
 
 QString Image::GetErrorText() const
 {
-    return Str(TextOfPlugInError(m_lastError));
+    const QString name = ToDisplayName(GetFileNamePart(GetSourceName())), text = Str(TextOfPlugInError(m_lastError));
+    return name.isEmpty() || m_lastError == PlugInOk ? text : Str(123436).arg(name, text);
+}
+
+QString Image::GetNotice()
+{
+    ReadInfoOnce();
+    return GetPageInfoFlags() & ORV_P_PREVIEW_ONLY ? Str(123437) : QString();
 }
 
 // ---- The image

@@ -107,6 +107,7 @@ public:
     // Of the last operation: 0 or a PlugInError; the sentence names the file.
     [[nodiscard]] int GetLastError() const { return m_lastError; }
     [[nodiscard]] QString GetErrorText() const;
+    [[nodiscard]] QString GetNotice(); // what people should know about a picture that is shown; mostly nothing
 
     [[nodiscard]] ID_PlugIn* GetDecoder() const { return m_decoder; }
     [[nodiscard]] bool IsRAW();

@@ -62,10 +62,6 @@ bool Image::DecodeWith(const DecodeParams& params, const RImage::CDecodeImageCan
     CloseDecoder();
     m_infoRead = true;
     m_decodeTime = int(std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - m_decodeStart).count());
-    if (result == PlugInDecoderCrashed && m_source && m_source->Open()) {
-        PlugInManager::GetInstance().ReportFault({m_source->GetName(), m_source->Descriptor(), {}}, m_decoder);
-        m_source->Close();
-    }
     return result == PlugInOk;
 }
 

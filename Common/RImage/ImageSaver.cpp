@@ -92,9 +92,8 @@ int ImageSaver::Open(uint32_t format, const QString& path, OtherPages others)
         return Fail(PlugInNoFormat);
     Job& job = *(m_job = std::make_unique<Job>(path, *encoder, encoder->GetFormats()[size_t(index)]));
 
-    const auto info = GetFileInfo(path);
-    int result = (info && info->isReadOnly) || !job.file.Open() ? PlugInCantWrite : PlugInOk;
-    if (result == PlugInOk && info && others == OtherPages::Keep && job.format.flags & ORV_F_MULTIPAGE)
+    int result = IsReadOnly(path) || !job.file.Open() ? PlugInCantWrite : PlugInOk;
+    if (result == PlugInOk && others == OtherPages::Keep && FileExists(path) && job.format.flags & ORV_F_MULTIPAGE)
         result = OpenOldFile();
     if (result == PlugInOk && job.format.flags & ORV_F_COPIES_PAGES) {
         result = job.copier.emplace().Start(*encoder, format, job.file.Descriptor());

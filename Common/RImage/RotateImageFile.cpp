@@ -45,7 +45,7 @@ int Replace(const QString& path, int from, uint16_t orientation, IOriginalsContr
         return PlugInDamaged;
 
     CFileReplacement file(path);
-    if (!file.Open())
+    if (IsReadOnly(path) || !file.Open())
         return PlugInCantWrite;
     if (originals)
         file.BeforeRename([&] { return originals->KeepOriginal(path); });

@@ -149,8 +149,7 @@ private:
 
     int WritePages(const ISaveDialogs::Report& report)
     {
-        const auto target = GetFileInfo(m_params.targetPath);
-        m_isReadOnly = target && target->isReadOnly;
+        m_isReadOnly = IsReadOnly(m_params.targetPath);
         m_isProtected = m_params.protectSource && IsSameFile(m_params.sourcePath, m_params.targetPath);
         return m_isReadOnly || m_isProtected ? int(PlugInCantWrite) : WriteSavedPages(m_params, m_source.get(), report);
     }

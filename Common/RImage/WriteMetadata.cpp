@@ -15,8 +15,7 @@ namespace {
 
 bool MayChange(const QString& path)
 {
-    const auto info = GetFileInfo(path);
-    return !(info && info->isReadOnly) && IsFolderWritable(GetParentPath(path));
+    return !IsReadOnly(path) && IsFolderWritable(GetParentPath(path));
 }
 
 // Items without a place of their own in the format go into its XMP packet.

@@ -1,11 +1,12 @@
 // bench-codecs PICTURE.jpg [RAW] [FILM]: opens and saves one large picture in every format, beside the usual tools.
 //
 // Everything runs in one go and is the best of five, warm; only the ratio counts. A tool that isn't installed is passed
-// over. Other formats are made of the picture first.
+// over. Other formats are made of the picture first; tools/make-camera-file makes a RAW file.
 #include "Common/PImage/CDIB.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/ImageDescription.h"
 #include "Common/RImage/ImageSaver.h"
+#include "Common/RImage/RotateImageFile.h"
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
@@ -120,7 +121,16 @@ int main(int argc, char** argv)
     Compare("save as TIFF", 1.0, save(FormatId("TIFF"), "s.tif"),
         u"vips copy %1 %2[compression=lzw]"_s.arg(plain, path("o.tif")));
 
+    QFile::copy(jpeg, path("t.jpg"));
+    QFile::setPermissions(path("t.jpg"), QFile::ReadOwner | QFile::WriteOwner);
+    Compare(
+        "lossless turn", 1.1, [&] { return RotateImageFile(path("t.jpg"), 90) == PlugInOk; },
+        u"jpegtran -rotate 90 -copy all "_s + jpeg);
+
     if (!raw.isEmpty()) {
+        Compare(
+            "RAW preview for a screen", 0.05, [&] { return Decode(raw, 1500, DecodeMode::RawPreview); },
+            u"dcraw_emu -h -T "_s + raw);
         Compare(
             "RAW preview", 0.05, [&] { return Decode(raw, 160, DecodeMode::Thumbnail); }, u"dcraw_emu -h -T "_s + raw);
         Compare(

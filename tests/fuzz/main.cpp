@@ -60,12 +60,56 @@ int TakeBlob(void* sum, const orv_blob* blob)
     return 1;
 }
 
+// The jobs that make a new file of an old one.
+void Rewrite(const orv_encoder& encoder, const orv_input& input)
+{
+    orv_output output{};
+    output.size = sizeof output;
+    output.write_at = [](void*, uint64_t offset, const void* from, uint64_t count) -> int64_t {
+        const orv_blob bytes{0, 0, from, std::min<uint64_t>(count, 4096)};
+        unsigned sum = 0;
+        return TakeBlob(&sum, &bytes) && offset + count <= MemoryLimit ? int64_t(count) : -1;
+    };
+    // A maker note in it makes TIFF files be laid out anew.
+    constexpr uint8_t exif[]{
+        'I', 'I', 42, 0, 8, 0, 0, 0, 1, 0, 0x7C, 0x92, 7, 0, 6, 0, 0, 0, 26, 0, 0, 0, 0, 0, 0, 0, 1, 2, 3, 4, 5, 6};
+    const orv_blob blobs[]{{ORV_BLOB_EXIF, 0, exif, sizeof exif}, {ORV_BLOB_XMP, 0, "<x/>", 4},
+        {ORV_BLOB_ICC, 0, "", 0}, {ORV_BLOB_IPTC, 0, "\x1C\2\5\0\1a", 6}};
+    encoder.set_blobs(0, &input, &output, 0, blobs, 3 + input.total % 2, nullptr);
+
+    void* job = nullptr;
+    if (encoder.start(ORV_CODE('T', 'I', 'F', 'F'), &output, 0, &job) != ORV_OK)
+        return;
+    for (uint32_t page = 0; page < 2; ++page)
+        encoder.copy_page(job, &input, page, nullptr);
+    encoder.finish(job, 0);
+}
+
+// The first byte chooses the maker.
+void ReadNote(const orv_makernotes& notes, const uint8_t* data, size_t size)
+{
+    constexpr const char* makers[]{
+        "Canon", "CASIO", "OLYMPUS", "NIKON", "FUJIFILM", "Minolta", "PENTAX", "SONY", "Panasonic", "SAMSUNG", "EPSON"};
+    if (size < 2)
+        return;
+    const orv_note note{sizeof(orv_note), 8U | uint32_t(data[0] >> 7) << 31, data + 1, size - 1,
+        makers[data[0] % 128 % std::size(makers)], "X1", 0, nullptr};
+    notes.decode(
+        &note, [](void*, const orv_note_value*) { return 1; }, nullptr);
+}
+
 } // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
     static const orv_host host{sizeof(orv_host), ORV_API, [](int, const char*) {}, MemoryLimit, PixelLimit};
     static const auto* decoder = static_cast<const orv_decoder*>(orv_plugin_query(ORV_API, ORV_DECODER, &host));
+    static const auto* encoder = static_cast<const orv_encoder*>(orv_plugin_query(ORV_API, ORV_ENCODER, &host));
+    static const auto* notes = static_cast<const orv_makernotes*>(orv_plugin_query(ORV_API, ORV_MAKERNOTES, &host));
+    if (notes)
+        ReadNote(*notes, data, size);
+    if (!decoder)
+        return 0;
 
     // By read_at: so the bounds of the file are checked by ourselves, not by the block it lies in.
     orv_input whole{};
@@ -78,6 +122,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
     input.read_at = ReadAt;
     input.ctx = &whole;
 
+    if (encoder)
+        Rewrite(*encoder, input);
     decoder->probe(data, std::min<size_t>(size, 4096), "");
     void* image = nullptr;
     if (decoder->open(&input, &image) != ORV_OK)

@@ -5,10 +5,15 @@
 //   imgtool thumb SIZE FILE...               decodes thumbnails and tells how long they took
 //   imgtool diff A B [OUT.png]               how far two pictures differ; OUT shows where, ten times as strong
 //   imgtool scale FACTOR METHOD FILE OUT.png resampled; METHOD: a number of ResampleAlgorithm
+//   imgtool save FILE OUT [OPTION=N...]      as Save As does, in the format that OUT names; Quality=95, Compression=2
+//   imgtool turn DEGREES FILE...             on disk; JPEG files without loss
 #include "Common/PImage/CDIB.h"
 #include "Common/PImage/Scaling.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/RImage/Image.h"
+#include "Common/RImage/RotateImageFile.h"
+#include "Common/RImage/SaveImageAs.h"
+#include "Common/Utils/ResourceLibrary.h"
 
 #include <QElapsedTimer>
 #include <QGuiApplication>
@@ -25,7 +30,7 @@ int ShowInfo(const QStringList& files)
     for (const QString& file : files) {
         const auto image = OpenImageShared(file);
         if (!image->CanOpen()) {
-            std::printf("%s: %d %s\n", qPrintable(file), image->GetLastError(), qPrintable(image->GetErrorText()));
+            std::printf("%s (%d)\n", qPrintable(image->GetErrorText()), image->GetLastError());
             ++failures;
             continue;
         }
@@ -49,7 +54,8 @@ int DecodeTo(const QString& file, const QString& target, int size)
     params.width = params.height = size;
     params.keepAlpha = true;
     const bool done = image->Decode(params);
-    std::printf("%s: %s, %d ms\n", qPrintable(file), qPrintable(image->GetErrorText()), image->GetDecodeTime());
+    std::printf("%s %s %d ms\n", qPrintable(done ? file : image->GetErrorText()), qPrintable(image->GetNotice()),
+        image->GetDecodeTime());
     const QImage picture = ToQImage(image->GetDisplayDIB());
     return !picture.isNull() && picture.save(target) && done ? 0 : 1;
 }
@@ -112,6 +118,44 @@ int Scale(double factor, int method, const QString& file, const QString& target)
     return ToQImage(IP_Resample(picture, picture->GetSize() * factor, method)).save(target) ? 0 : 1;
 }
 
+int Report(const QString& file, int result)
+{
+    if (result != PlugInOk)
+        std::printf("%s: %s\n", qPrintable(file), qPrintable(Str(TextOfPlugInError(result))));
+    return result != PlugInOk;
+}
+
+int Save(const QString& file, const QString& target, const QStringList& options)
+{
+    SaveAsParams params;
+    params.sourcePath = QFileInfo(file).absoluteFilePath();
+    params.targetPath = QFileInfo(target).absoluteFilePath();
+    params.targetFormat = PlugInManager::GetInstance().GetFormatIdForPath(target);
+    params.optionsKey.clear();
+    const IE_PlugIn* encoder = PlugInManager::GetInstance().FindEncoder(params.targetFormat);
+    if (!encoder)
+        return Report(target, PlugInMissingFunction);
+    params.options = encoder->GetDefaultEncodeParams(params.targetFormat);
+    const auto fields = encoder->GetEncodeOptions(params.targetFormat);
+    for (const QString& option : options) {
+        const auto field = std::ranges::find(
+            fields, option.section(u'=', 0, 0), [](const orv_option& one) { return QString::fromUtf8(one.key); });
+        if (field == fields.end())
+            return Report(option, PlugInMissingFunction);
+        const int32_t value = option.section(u'=', 1).toInt();
+        std::memcpy(params.options.data() + field->offset, &value, sizeof value);
+    }
+    return SaveImageAs(params) ? 0 : Report(file, params.error);
+}
+
+int Turn(int degrees, const QStringList& files)
+{
+    int failures = 0;
+    for (const QString& file : files)
+        failures += Report(file, RotateImageFile(file, degrees));
+    return failures;
+}
+
 } // namespace
 
 int main(int argc, char** argv)
@@ -129,7 +173,12 @@ int main(int argc, char** argv)
         return Compare(arguments[1], arguments[2], arguments.value(3));
     if (command == u"scale" && arguments.size() == 5)
         return Scale(arguments[1].toDouble(), arguments[2].toInt(), arguments[3], arguments[4]);
+    if (command == u"save" && arguments.size() > 2)
+        return Save(arguments[1], arguments[2], arguments.mid(3));
+    if (command == u"turn" && arguments.size() > 2)
+        return Turn(arguments[1].toInt(), arguments.mid(2));
     std::puts("imgtool info FILE...\nimgtool decode FILE OUT.png [SIZE]\nimgtool thumb SIZE FILE...\n"
-              "imgtool diff A B [OUT.png]\nimgtool scale FACTOR METHOD FILE OUT.png");
+              "imgtool diff A B [OUT.png]\nimgtool scale FACTOR METHOD FILE OUT.png\n"
+              "imgtool save FILE OUT [OPTION=N...]\nimgtool turn DEGREES FILE...");
     return 2;
 }

@@ -2,16 +2,22 @@
 #include "Common/Codecs/Raw/RawDecoder.h"
 
 #include "Common/Codecs/CMetaBlobs.h"
+#include "Common/Codecs/Jpeg/JpegMarkers.h"
+#include "Common/Codecs/Raw/CRawPreviews.h"
 #include "Common/Codecs/Raw/CRawStream.h"
+#include "Common/Codecs/Raw/ExifOfLibrary.h"
 
 #include <algorithm>
 #include <array>
 #include <bit>
+#include <cstring>
 #include <string_view>
 
 namespace orv {
 
 namespace {
+
+constexpr uint32_t ReadBlobs = AllPictureBlobs & ~(1U << ORV_BLOB_ICC); // the colours are our own choice
 
 int ResultOf(int error)
 {
@@ -53,10 +59,33 @@ public:
             m_width = uint32_t(m_width * sizes.pixel_aspect + 0.5);
         else if (sizes.pixel_aspect > 0 && sizes.pixel_aspect < 0.99)
             m_height = uint32_t(m_height / sizes.pixel_aspect + 0.5);
-        m_blobs = CMetaBlobs(m_input, AllPictureBlobs & ~(1U << ORV_BLOB_ICC));
+        m_blobs = CMetaBlobs(m_input, ReadBlobs);
         if (!(m_blobs.Kinds() & 1U << ORV_BLOB_EXIF) && UnpackPreview())
             m_blobs = PreviewBlobs(); // files of a kind of their own carry it in the JPEG
+        if (!(m_blobs.Kinds() & 1U << ORV_BLOB_EXIF))
+            m_blobs = CMetaBlobs({ExifOfLibrary(m_raw->imgdata, Orientation())});
         return m_width && m_height ? ORV_OK : ORV_E_DAMAGED;
+    }
+
+    // Of a camera that is newer than the library the sensor's values would give wrong colours at best. Where the
+    // library has no name for the file either, ReadHeader has failed before.
+    int OpenPreviewIfUnknown(int headerResult, std::unique_ptr<CDecoder>& decoder)
+    {
+        constexpr uint32_t WorthShowing = 1000; // pixels; cameras of long ago have only tiny ones
+        if (headerResult == ORV_OK ? KnowsColours() : strcasestr(m_input.Name(), ".tif") != nullptr)
+            return ORV_E_MISSING;
+        const FileRange range = LargestJpeg(headerResult == ORV_OK);
+        JpegMarkers markers;
+        if (!range.length || !ReadJpegMarkers(m_input, range.offset, markers)
+            || (headerResult == ORV_OK && markers.width < WorthShowing))
+            return ORV_E_MISSING;
+        if (headerResult != ORV_OK)
+            m_blobs = CMetaBlobs(m_input, ReadBlobs);
+        const int result = OpenPreviewInstead(
+            m_input, range, m_blobs, headerResult == ORV_OK ? Orientation() : m_blobs.Orientation(), decoder);
+        if (result == ORV_OK)
+            decoder->code = code;
+        return result;
     }
 
     int GetPageInfo(uint32_t /*page*/, orv_page_info& info) override
@@ -72,14 +101,24 @@ public:
 
     int GetBlobs(uint32_t /*page*/, uint32_t kinds, const BlobSink& sink) override { return m_blobs.Send(kinds, sink); }
 
-    int GetPreview(uint32_t /*page*/, uint32_t /*wantWidth*/, uint32_t /*wantHeight*/, orv_preview& preview) override
+    int GetPreview(uint32_t /*page*/, uint32_t wantWidth, uint32_t wantHeight, orv_preview& preview) override
     {
+        preview.orientation = Orientation();
+        const CRawPreviews previews(m_input);
+        if (const auto* fitting
+            = wantWidth ? previews.Fitting(wantWidth, wantHeight, double(m_width) / m_height) : nullptr) {
+            preview.code = ORV_CODE('J', 'P', 'G', 0);
+            preview.width = fitting->width;
+            preview.height = fitting->height;
+            preview.offset = fitting->range.offset;
+            preview.length = fitting->range.length;
+            return ORV_OK;
+        }
         if (!UnpackPreview())
             return ORV_E_MISSING;
         const libraw_thumbnail_t& thumbnail = m_raw->imgdata.thumbnail;
         preview.width = thumbnail.twidth;
         preview.height = thumbnail.theight;
-        preview.orientation = Orientation();
         preview.data = thumbnail.thumb;
         preview.length = thumbnail.tlength;
         if (thumbnail.tformat == LIBRAW_THUMBNAIL_JPEG) {
@@ -108,8 +147,8 @@ public:
         libraw_output_params_t& params = m_raw->imgdata.params;
         params.use_camera_wb = 1;
         params.output_bps = what.flags & ORV_D_DEEP ? 16 : 8;
-        constexpr int Fast = 6;
-        params.half_size = what.mode == Fast
+        constexpr int InsteadOfPreview = 4, Fast = 6;
+        params.half_size = what.mode == Fast || what.mode == InsteadOfPreview
             || (what.want_width && m_width / 2 >= what.want_width && m_height / 2 >= what.want_height);
         m_raw->set_progress_handler(
             [](void* context, LibRaw_progress stage, int, int) {
@@ -174,6 +213,24 @@ private:
         return ResultOf(m_raw->open_datastream(&m_stream));
     }
 
+    [[nodiscard]] bool KnowsColours() const
+    {
+        const libraw_colordata_t& colour = m_raw->imgdata.color;
+        return m_raw->imgdata.idata.dng_version || m_raw->imgdata.idata.colors == 1 || colour.cam_xyz[0][0] != 0
+            || colour.cmatrix[0][0] != 0 || colour.rgb_cam[0][1] != 0;
+    }
+
+    FileRange LargestJpeg(bool asksLibrary) const
+    {
+        const CRawPreviews previews(m_input);
+        const FileRange own = previews.Largest() ? previews.Largest()->range : FileRange();
+        const FileRange other{
+            uint64_t(m_raw->get_internal_data_pointer()->internal_data.toffset), m_raw->imgdata.thumbnail.tlength};
+        const bool isBetter = asksLibrary && other.length > own.length
+            && m_input.Read(other.offset, 2) == std::vector<uint8_t>{0xFF, 0xD8};
+        return isBetter ? other : own;
+    }
+
     bool UnpackPreview()
     {
         if (!m_hasPreview)
@@ -191,7 +248,7 @@ private:
             .total = thumbnail.tlength,
             .read_at = nullptr,
             .ctx = nullptr};
-        return CMetaBlobs(CInput(input), AllPictureBlobs & ~(1U << ORV_BLOB_ICC));
+        return CMetaBlobs(CInput(input), ReadBlobs);
     }
 
     [[nodiscard]] uint32_t Orientation() const
@@ -222,6 +279,17 @@ private:
     uint32_t m_colours = 3, m_bits = 8;
 };
 
+int OpenRaw(const CInput& input, std::unique_ptr<CDecoder>& decoder)
+{
+    auto opened = std::make_unique<CRawDecoder>(input);
+    const int result = opened->ReadHeader();
+    if (opened->OpenPreviewIfUnknown(result, decoder) == ORV_OK)
+        return ORV_OK;
+    if (result == ORV_OK)
+        decoder = std::move(opened);
+    return result;
+}
+
 // Most cameras write TIFF structures; the library refuses those that hold no sensor data.
 int IsRaw(std::span<const uint8_t> head)
 {
@@ -251,7 +319,7 @@ const CodecReader RawReader = {
         .native_blobs = 0,
     },
     .probe = IsRaw,
-    .open = OpenDecoder<CRawDecoder>,
+    .open = OpenRaw,
 };
 
 const CodecReader DngReader = {
@@ -266,7 +334,7 @@ const CodecReader DngReader = {
         .native_blobs = 0,
     },
     .probe = [](std::span<const uint8_t>) { return 0; }, // known by its name; the other one takes the bytes
-    .open = OpenDecoder<CRawDecoder>,
+    .open = OpenRaw,
 };
 
 } // namespace orv

@@ -67,6 +67,21 @@ Directory ReadDirectory(const CTiffFile& file)
     return page;
 }
 
+// For the kind of file with long offsets, which our own reader of metadata doesn't know.
+CMetaBlobs BlobsOfLibrary(const CTiffFile& file, const Directory& page)
+{
+    std::vector<MetaBlock> blocks;
+    if (TIFFSetSubDirectory(file.Get(), page.offset))
+        for (const auto& [tag, kind] :
+            {std::pair<uint32_t, unsigned>(TIFFTAG_ICCPROFILE, kIcc), {TIFFTAG_XMLPACKET, kXmp}}) {
+            uint32_t size = 0;
+            const uint8_t* bytes = nullptr;
+            if (TIFFGetField(file.Get(), tag, &size, &bytes) && bytes)
+                blocks.push_back({kind, {bytes, bytes + size}});
+        }
+    return CMetaBlobs(std::move(blocks));
+}
+
 // Reads rows of samples: interleaved, in the order of the file, whatever way it cuts the picture into pieces.
 class CSampleReader {
 public:
@@ -361,7 +376,9 @@ private:
     const CMetaBlobs& BlobsOf(uint32_t page)
     {
         if (std::exchange(m_pageOfBlobs, page) != page)
-            m_blobs = CMetaBlobs(StartingAtTiffDirectory(m_input.Source(), m_pages[page][0].offset), AllPictureBlobs);
+            m_blobs = TIFFIsBigTIFF(m_file.Get())
+                ? BlobsOfLibrary(m_file, m_pages[page][0])
+                : CMetaBlobs(StartingAtTiffDirectory(m_input.Source(), m_pages[page][0].offset), AllPictureBlobs);
         return m_blobs;
     }
 
@@ -404,6 +421,7 @@ int CTiffDecoder::Begin(const orv_decode& what, orv_frame& frame)
     m_shown = Choose(uint32_t(what.page), what.want_width, what.want_height);
     m_row = 0;
     m_progress = what.progress;
+    const auto profile = BlobsOf(uint32_t(what.page)).Find(ORV_BLOB_ICC); // first: it may go to another directory
     if (!TIFFSetSubDirectory(m_file.Get(), m_shown.offset))
         return ORV_E_DAMAGED;
     frame.width = m_shown.width;
@@ -413,7 +431,7 @@ int CTiffDecoder::Begin(const orv_decode& what, orv_frame& frame)
         if (m_shown.photometric == PHOTOMETRIC_YCBCR)
             TIFFSetField(m_file.Get(), TIFFTAG_JPEGCOLORMODE, JPEGCOLORMODE_RGB);
         m_samples.emplace(m_file, m_shown);
-        m_maker.emplace(m_shown, what.flags & ORV_D_DEEP, BlobsOf(uint32_t(what.page)).Find(ORV_BLOB_ICC));
+        m_maker.emplace(m_shown, what.flags & ORV_D_DEEP, profile);
         frame.format = m_maker->Format();
         frame.scratch = m_samples->Memory();
         return ORV_OK;

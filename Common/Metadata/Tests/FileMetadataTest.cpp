@@ -63,6 +63,42 @@ orv::MetaBlock MakePacket()
     return {orv::kXmp, {bytes.begin(), bytes.end()}};
 }
 
+TEST(FileMetadata, IsFoundInCameraFilesOfAKindOfTheirOwn)
+{
+    const auto bytesOf = [](const std::vector<orv::ExifEdit>& entries) {
+        std::vector<uint8_t> block;
+        EXPECT_TRUE(orv::EditExifBlock(block, entries));
+        return QByteArray(reinterpret_cast<const char*>(block.data()), qsizetype(block.size()));
+    };
+    const auto number
+        = [](qsizetype value) { return QByteArray::fromHex(QByteArray::number(value, 16).rightJustified(8, '0')); };
+    const auto box = [&](const QByteArray& name, const QByteArray& content) {
+        return number(4 + name.size() + content.size()) + name + content;
+    };
+    const std::string date = "2023:07:14 21:05:09";
+    const QByteArray boxes = box("CMT1", bytesOf({{0, 274, 3, 1, {6, 0}}}))
+        + box("CMT2", bytesOf({{0, 36867, 2, 20, {date.c_str(), date.c_str() + 20}}}))
+        + box("CMT3", bytesOf({{0, 1, 3, 1, {7, 0}}}));
+    const QTemporaryDir folder;
+    const QByteArray jpeg = *orv::ReadWholeFile(SavePicture(folder, u"jpg"_s, {MakeExif()}));
+    const std::pair<QString, QByteArray> files[] = {
+        {u"a.cr3"_s,
+            box("ftyp", QByteArray("crx ").leftJustified(16))
+                + box("moov", box("uuid" + QByteArray::fromHex("85c0b687820f11e08111f4ce462b6a48"), boxes))},
+        {u"a.raf"_s, QByteArray("FUJIFILMCCD-RAW").leftJustified(84) + number(92) + number(jpeg.size()) + jpeg},
+    };
+    for (const auto& [name, bytes] : files) {
+        SCOPED_TRACE(name.toStdString());
+        ASSERT_TRUE(orv::ReplaceFile(folder.filePath(name), bytes));
+        const auto summary = ReadPictureSummary(folder.filePath(name));
+        ASSERT_TRUE(summary);
+        EXPECT_EQ(summary->dateTaken, ParseMetadataDate(QString::fromStdString(date)));
+        EXPECT_EQ(summary->orientation, 6);
+        EXPECT_FALSE(RemoveFileMetadata(folder.filePath(name), RemoveExif)) << "they are never changed";
+    }
+    EXPECT_EQ((*ReadFileMetadata(folder.filePath(u"a.cr3"_s)))->GetExif().GetMakerId(), 8U);
+}
+
 TEST(FileMetadata, TellsInOneCallWhatAListShows)
 {
     const QTemporaryDir folder;

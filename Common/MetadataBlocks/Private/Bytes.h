@@ -118,8 +118,11 @@ inline const MetaBlock* FindBlock(const std::vector<MetaBlock>& blocks, unsigned
 using ReadBlocks = MetaResult(CBlockReader&, unsigned which, std::vector<MetaBlock>&);
 using WriteBlocks = MetaResult(CBlockReader&, CBlockWriter&, const std::vector<MetaBlock>&, unsigned changed);
 
-ReadBlocks ReadJpegBlocks, ReadPngBlocks, ReadWebpBlocks, ReadTiffBlocks;
+ReadBlocks ReadJpegBlocks, ReadPngBlocks, ReadWebpBlocks, ReadTiffBlocks, ReadCr3Blocks, ReadRafBlocks;
 WriteBlocks WriteJpegBlocks, WritePngBlocks, WriteWebpBlocks, WriteTiffBlocks;
+
+// Some cameras keep everything in the JPEG inside their file.
+MetaResult ReadInnerJpeg(CBlockReader& file, FileRange range, unsigned which, std::vector<MetaBlock>& blocks);
 
 // Among the TIFF-like files: such ones are read and never written.
 [[nodiscard]] bool IsCameraFile(CBlockReader& file);

@@ -42,6 +42,10 @@ struct TiffDirectories {
 // In the byte order of the file. False when the value lies outside.
 [[nodiscard]] bool LoadValue(CBlockReader& file, const TiffEntry& entry, Bytes& value);
 
+// Of an entry of short or long numbers; none when it is missing.
+[[nodiscard]] std::vector<uint32_t> LoadNumbers(
+    CBlockReader& file, const TiffDirectory& directory, uint16_t tag, bool big);
+
 // All entries with their values in the byte order of this machine; those that can't be read are left out.
 [[nodiscard]] std::vector<ExifEdit> ListEntries(CBlockReader& file, const TiffDirectories& directories);
 

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <csignal>
 #include <cstdio>
+#include <cstdlib>
 
 namespace {
 
@@ -22,7 +23,7 @@ void Limit(int resource, rlim_t value)
 
 } // namespace
 
-int main()
+int main(int argc, char** argv)
 {
     void* memory = mmap(nullptr, orv::SharedSize, PROT_READ | PROT_WRITE, MAP_SHARED, orv::WorkerMemory, 0);
     if (memory == MAP_FAILED) {
@@ -32,6 +33,8 @@ int main()
     close(orv::WorkerMemory);
     Limit(RLIMIT_CORE, 0);
     Limit(RLIMIT_AS, rlim_t(sysconf(_SC_PHYS_PAGES)) * rlim_t(sysconf(_SC_PAGESIZE)) / 2);
+    if (argc > 1 && std::string_view(argv[1]) == "--one-thread") // a scan has a helper for each core
+        setenv("OMP_NUM_THREADS", "1", 1);
     std::signal(SIGINT, SIG_IGN); // the program decides when it ends
 
     orv::CWorker(orv::CChannel(orv::CDescriptor(orv::WorkerSocket)), static_cast<uint8_t*>(memory)).Run();

@@ -51,8 +51,8 @@ public:
     CPacket& Put(const Record& record)
     {
         static_assert(std::is_trivially_copyable_v<Record>);
-        const auto* bytes = reinterpret_cast<const uint8_t*>(&record);
-        m_bytes.insert(m_bytes.end(), bytes, bytes + sizeof record);
+        m_bytes.resize(m_bytes.size() + sizeof record);
+        std::memcpy(&m_bytes[m_bytes.size() - sizeof record], &record, sizeof record);
         return *this;
     }
     CPacket& PutBytes(std::span<const uint8_t> bytes)

@@ -145,6 +145,7 @@ void CWorker::Handle(WorkerCall call, CPacket& packet)
     case WorkerCall::Close:
         m_image.reset();
         m_file = {};
+        std::vector<uint8_t>().swap(m_whole);
         EndEncode(true);
         return;
     case WorkerCall::Sleep:
@@ -312,7 +313,7 @@ void CWorker::EndRows()
 {
     if (m_image)
         m_image->End();
-    m_whole = {};
+    std::vector<uint8_t>().swap(m_whole);
     Answer(ORV_OK);
 }
 

@@ -1,5 +1,6 @@
 #include "Common/RImage/Private/WriteSavedPages.h"
 
+#include "Common/Metadata/Sidecar.h"
 #include "Common/PImage/CDIB.h"
 #include "Common/PImage/Colour/CColorTransform.h"
 #include "Common/PImage/Filters/Geometry/CCrop.h"
@@ -116,6 +117,9 @@ private:
         ExifMetadata exif;
         if (m_params.keepMetadata && page.metadata)
             list->Add(*page.metadata);
+        if (m_params.keepMetadata && m_source
+            && !PlugInManager::GetInstance().FindMetadataWriter(m_source->GetFormatID()))
+            AddSidecar(*list, m_source->GetSourceName()); // what such a file can't hold itself
         if (m_params.keepMetadata && isMeant) {
             if (m_params.metadata)
                 list->Add(*m_params.metadata);

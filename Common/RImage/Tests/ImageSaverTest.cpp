@@ -12,6 +12,7 @@
 
 #include <gmock/gmock.h>
 #include <sys/resource.h>
+#include <sys/wait.h>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -212,6 +213,34 @@ TEST_F(Saving, TurnsFilesAsPeopleSeeThem)
     }
 }
 
+TEST_F(Saving, LeavesAWholeFileWhenTheProgramIsKilled)
+{
+    enum Moment { WhileEncoding, BeforeRenaming, AfterRenaming };
+    struct Killer final : IOriginalsController {
+        Moment moment = WhileEncoding;
+        bool At(Moment now) const { return now != moment || raise(SIGKILL); }
+        Result<> KeepOriginal(const QString&) override { return At(BeforeRenaming), Result<>(); }
+        void OnReplaced(const QString&) override { At(AfterRenaming); }
+    } killer;
+    const QString path = Path(u"a.jpg"_s);
+    const CDIBPtr wider = FromQImage(Gradient(QImage::Format_RGB888, 90));
+    for (const Moment moment : {WhileEncoding, BeforeRenaming, AfterRenaming}) {
+        ASSERT_EQ(SaveDIB(FromQImage(Gradient(QImage::Format_RGB888)), FormatId("JPG"), path), PlugInOk);
+        killer.moment = moment;
+        const pid_t child = fork();
+        if (child == 0) {
+            ImageSaver saver;
+            saver.SetOriginalsController(&killer);
+            saver.SetProgress([&](int, int) { return killer.At(WhileEncoding); });
+            _exit(saver.Open(FormatId("JPG"), path) || saver.WritePage({wider}) || saver.Close());
+        }
+        int status = 0;
+        ASSERT_EQ(waitpid(child, &status, 0), child);
+        EXPECT_TRUE(WIFSIGNALED(status));
+        EXPECT_EQ(Load(path).width(), moment == AfterRenaming ? 90 : 60);
+    }
+}
+
 TEST_F(Saving, LeavesTheOldFileWhenAnythingFails)
 {
     const QString path = Path(u"old.jpg"_s);
@@ -236,6 +265,11 @@ TEST_F(Saving, LeavesTheOldFileWhenAnythingFails)
     ASSERT_EQ(refused.WritePage({picture}), PlugInOk);
     EXPECT_EQ(refused.Close(), PlugInCantWrite);
     EXPECT_EQ(*ReadWholeFile(path), before);
+
+    ASSERT_TRUE(SetReadOnly(path, true));
+    EXPECT_EQ(SaveDIB(picture, FormatId("JPG"), path), PlugInCantWrite);
+    EXPECT_EQ(RotateImageFile(path, 90), PlugInCantWrite);
+    ASSERT_TRUE(SetReadOnly(path, false));
 
     // A full disk.
     rlimit limit{};

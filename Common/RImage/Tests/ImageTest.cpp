@@ -187,6 +187,21 @@ TEST_F(Pictures, ShowTheirReadablePartWhenTheyAreCut)
     EXPECT_EQ(CornersOf(ToQImage(cut.GetDisplayDIB())).substr(2), "23"); // a bitmap begins with its bottom
 }
 
+TEST_F(Pictures, ComeWithFewerColoursOrBrighterWhenAsked)
+{
+    Image image(s_folder.filePath(u"source.png"_s));
+    DecodeParams params;
+    params.bitsPerPixel = 8;
+    params.reductionMode = 3;
+    EXPECT_EQ(CornersOf(Decoded(image, params)), "0123");
+    EXPECT_EQ(image.GetPageBitCount(), 8);
+    params.bitsPerPixel = 16;
+    EXPECT_FALSE(image.Decode(params)) << "sixteen bits have no table of colours";
+    params = {};
+    params.gamma = 2;
+    EXPECT_NEAR(qGreen(Decoded(image, params).pixel(0, 0)), 87, 2);
+}
+
 TEST_F(Pictures, AreKnownByTheirBytesNotByTheirName)
 {
     const QString path = s_folder.filePath(u"really a png.jpg"_s);

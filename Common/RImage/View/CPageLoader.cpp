@@ -116,7 +116,7 @@ private:
             }
         }
         m_page.error = image.GetLastError();
-        m_page.errorText = good ? QString() : image.GetErrorText();
+        m_page.errorText = good ? image.GetNotice() : image.GetErrorText();
         image.EndStepDecode(true);
         TakePixels();
         m_page.isComplete = true;

@@ -63,6 +63,10 @@ TEST_F(SavedFiles, SayAllThatTheSourceSaid)
         EXPECT_THAT(Run(u"exiftool -T -Comment -UserComment "_s + target), HasSubstr("Rain"));
     }
 
+    Run(u"convert -size 8x8 plasma: old.png && exiv2 -M'set Exif.Image.Make Pinhole' old.png"_s); // as a text chunk
+    ASSERT_TRUE(Save(u"old.png"_s, u"old.jpg"_s));
+    EXPECT_EQ(Run(u"exiftool -T -Make old.jpg"_s), "Pinhole\n");
+
     ASSERT_TRUE(Save(u"a.jpg"_s, u"bare.jpg"_s, false));
     EXPECT_EQ(Run(u"exiftool -T -Make -City -Rating -Comment -XResolution -ColorSpaceData bare.jpg"_s),
         "-\t-\t-\t-\t300\tRGB\n");

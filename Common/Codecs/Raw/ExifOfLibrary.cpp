@@ -1,0 +1,53 @@
+#include "Common/Codecs/Raw/ExifOfLibrary.h"
+
+#include <cmath>
+#include <cstring>
+#include <ctime>
+
+namespace orv {
+
+MetaBlock ExifOfLibrary(const libraw_data_t& file, uint32_t orientation)
+{
+    constexpr uint16_t First = 0, Exif = 0x8769;
+    std::vector<ExifEdit> entries;
+    const auto add
+        = [&entries](uint16_t directory, uint16_t tag, uint16_t type, size_t count, const void* value, size_t size) {
+              const auto* bytes = static_cast<const uint8_t*>(value);
+              entries.push_back({directory, tag, type, uint32_t(count), {bytes, bytes + size}});
+          };
+    const auto addText = [&add](uint16_t directory, uint16_t tag, const auto& field) {
+        if (const std::string text(field, strnlen(field, sizeof field)); !text.empty())
+            add(directory, tag, 2, text.size() + 1, text.c_str(), text.size() + 1);
+    };
+    const auto addShort = [&add](uint16_t directory, uint16_t tag, double value) {
+        if (const auto number = uint16_t(value >= 1 && value <= 65535 ? value : 0))
+            add(directory, tag, 3, 1, &number, 2);
+    };
+    const auto addFraction = [&add](uint16_t tag, double value) {
+        if (!(value > 1e-6 && value < 1e6))
+            return;
+        const bool isShort = value < 0.3; // times are written as 1/250
+        const uint32_t parts[]{
+            isShort ? 1 : uint32_t(std::lround(value * 10)), isShort ? uint32_t(std::lround(1 / value)) : 10};
+        add(Exif, tag, 5, 1, parts, 8);
+    };
+
+    addText(First, 271, file.idata.make);
+    addText(First, 272, file.idata.model);
+    addShort(First, 274, orientation);
+    addFraction(33434, file.other.shutter);
+    addFraction(33437, file.other.aperture);
+    addShort(Exif, 34855, file.other.iso_speed);
+    addFraction(37386, file.other.focal_len);
+    addText(Exif, 42036, file.lens.Lens);
+    char date[20]{};
+    if (tm local{}; file.other.timestamp > 0 && localtime_r(&file.other.timestamp, &local)
+        && std::strftime(date, sizeof date, "%Y:%m:%d %H:%M:%S", &local))
+        addText(Exif, 36867, date);
+
+    MetaBlock block{kExif, {}};
+    (void)EditExifBlock(block.bytes, entries); // a new block takes everything
+    return block;
+}
+
+} // namespace orv

@@ -1,0 +1,54 @@
+#include "Common/PlugIns/PlugInManager.h"
+#include "Common/UIControls/SaveAs/CSaveAsDialog.h"
+
+#include <QComboBox>
+#include <QLineEdit>
+#include <QSpinBox>
+#include <QTemporaryDir>
+#include <QTest>
+
+#include <gmock/gmock.h>
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+TEST(SaveAsDialog, KeepsNameAndFormatInStepAndRemembersOptions)
+{
+    const QTemporaryDir folder;
+    const struct {
+        const char* typed; // over the proposed name
+        QString chosen;    // afterwards, in the list of formats
+        QString saved;
+    } cases[] = {
+        {"Day 1.5", {}, u"Day 1.5.jpg"_s},
+        {"zoo.png", {}, u"zoo.png"_s},
+        {"zoo.jpeg", {}, u"zoo.jpeg"_s},
+        {"zoo", u"TIFF"_s, u"zoo.tif"_s},
+    };
+    int quality = 90;
+    for (const auto& [typed, chosen, saved] : cases) {
+        SCOPED_TRACE(typed);
+        SaveAsParams params;
+        params.targetPath = folder.filePath(u"a.jpg"_s);
+        params.targetFormat = FormatId("JPG");
+        CSaveAsDialog dialog(params, {});
+        dialog.show();
+        EXPECT_EQ(dialog.findChild<QSpinBox*>()->value(), quality);
+        auto* name = qobject_cast<QLineEdit*>(dialog.focusWidget());
+        ASSERT_TRUE(name);
+        QTest::keyClicks(name, QString::fromLatin1(typed));
+        if (auto* formats = dialog.findChild<QComboBox*>(); !chosen.isEmpty())
+            formats->setCurrentIndex(formats->findText(chosen, Qt::MatchStartsWith));
+        if (saved.contains(u".jp"))
+            dialog.findChild<QSpinBox*>()->setValue(--quality);
+        QTest::keyClick(name, Qt::Key_Return);
+
+        EXPECT_EQ(dialog.result(), QDialog::Accepted);
+        EXPECT_EQ(params.targetPath, folder.filePath(saved));
+        EXPECT_EQ(params.targetFormat, PlugInManager::GetInstance().GetFormatIdForPath(saved));
+    }
+}
+
+} // namespace
