@@ -73,7 +73,7 @@ public:
     Option<bool> ssCacheBehind{this, "ViewerSSCacheBehind", true};
     Option<bool> ssPlayAudio{this, "ViewerSSPlayAudio", true, OnReset::Keep};
     Option<bool> autoFlipReady{this, "ViewerAutoFlipReady", true, OnReset::Keep};
-    Option<bool> ssAuto{this, "ViewerSSAuto", true, OnReset::Keep};
+    Option<int> ssAuto{this, "ViewerSSAuto", 1, OnReset::Keep}; // 2: files of the command line go on by themselves
     Option<int> ssSequenceMode{this, "ViewerSSSequenceMode", 0, OnReset::Keep};
 
     // Bars and panes
