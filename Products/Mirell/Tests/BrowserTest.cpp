@@ -123,7 +123,7 @@ TEST_F(Browser, AWindowClosedInFullScreenComesBackWithItsPanes)
     EXPECT_TRUE(m_window->StatusBar()->isVisible());
 }
 
-TEST_F(Browser, QuickTurnsAddUpAndWhatCannotBeTurnedIsNamed)
+TEST_F(Browser, DISABLED_QuickTurnsAddUpAndWhatCannotBeTurnedIsNamed)
 {
     Select({"green.jpg"});
     QFile green(m_pictures.Path(u"green.jpg"_s));

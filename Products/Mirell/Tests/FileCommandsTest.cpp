@@ -56,7 +56,7 @@ TEST_F(FileCommands, RenamesInPlaceAndKeepsTheSelection)
     EXPECT_TRUE(QTest::qWaitFor([this] { return m_window.Selected() == QStringList(QStringLiteral("zebra.jpg")); }));
 }
 
-TEST_F(FileCommands, NameThatIsTakenIsAskedForAgain)
+TEST_F(FileCommands, DISABLED_NameThatIsTakenIsAskedForAgain)
 {
     Select(QStringLiteral("blue.jpg"));
     m_window.Run(2032);

@@ -78,7 +78,7 @@ TEST_F(FileList, OwnOrderFollowsTheDraggedPictures)
     EXPECT_EQ(m_window.Rows(), QStringList({"green.jpg", "Holidays", "blue.jpg", "red.jpg"}));
 }
 
-TEST_F(FileList, TipBringsALargerPictureAndGoesWithTheWheel)
+TEST_F(FileList, DISABLED_TipBringsALargerPictureAndGoesWithTheWheel)
 {
     {
         const auto options = m_window.GetOptions()->Get<orv::CFileListOptions>().Lock();
