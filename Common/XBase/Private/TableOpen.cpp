@@ -393,10 +393,8 @@ std::unique_ptr<Table> Table::Create(
             throw Failure(NotOpened, "Somebody else uses the table " + names.m_path);
         RemoveFile(names.m_path);
     }
-    if (hasMemos)
-        MemoFile::WriteEmpty(*File::Create(names.Beside("fpt")), memoBlockSize, header.memoGeneration);
-    else
-        RemoveFile(names.Beside("fpt"));
+    // Even without memo columns: some readers take a binary number for one and insist on the file.
+    MemoFile::WriteEmpty(*File::Create(names.Beside("fpt")), memoBlockSize, header.memoGeneration);
     WriteEmptyIndex(File::Create(names.Beside("cdx")), TableNames(columns, names.m_alias), tags, header.counter);
     WriteEmptyData(*File::Create(names.Beside("dbf.new")), columns, header);
     RenameFile(names.Beside("dbf.new"), names.m_path);

@@ -304,6 +304,9 @@ int Table::CopyTo(const std::string& base)
             };
             if (m_storage->Has(Storage::Memo))
                 copy(Storage::Memo, ".fpt")->Sync();
+            else
+                MemoFile::WriteEmpty(*File::Create(base + ".fpt"),
+                    static_cast<uint16_t>(m_engine->settings.memSizeMemo), header.memoGeneration);
             const auto index = copy(Storage::Index, ".cdx");
             constexpr size_t from = offsetof(TagHeader, bootId);
             constexpr size_t length = offsetof(TagHeader, unused) - from;

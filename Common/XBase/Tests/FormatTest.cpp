@@ -105,4 +105,23 @@ TEST(Format, IsReadByOthers)
     }
 }
 
+TEST(Format, ATableWithoutMemosIsReadByOthersToo)
+{
+    const QTemporaryDir folder{FastFolder()};
+    Code4 engine;
+    Field4info fields;
+    fields.add("ID", 'B', 8, 0, AutoIncrement);
+    Tag4info tags;
+    tags.add("ID_TAG", "ID");
+    auto table = engine.create(folder.filePath("plain").toStdString().c_str(), fields, tags);
+    ASSERT_TRUE(table) << engine.errorCode;
+    table->appendStart();
+    table->blank();
+    ASSERT_EQ(table->append(), Done);
+    ASSERT_EQ(table->copyTo(folder.filePath("copy").toStdString()), Done);
+
+    for (const char* name : {"plain.dbf", "copy.dbf"})
+        EXPECT_EQ(LinesOf("/usr/bin/python3", {"read_rows.py", folder.filePath(name)}), QList<QByteArray>{" 1.000000"});
+}
+
 } // namespace
