@@ -67,7 +67,8 @@ void CFileListController::TakeListCommands()
 void CFileListController::ChooseInfoLines()
 {
     const bool isTiles = GetStyle() == FileListStyle::Tiles;
-    CGenericPropertyPickerDialog picker(GetListCtrl()->window(), orv::Str(isTiles ? 122131 : 122130),
+    CGenericPropertyPickerDialog picker(
+        GetListCtrl()->window(), orv::Str(isTiles ? 122131 : 122130),
         [](const FieldInfo& field) { return field.tag != MDSF_FILE_NAME; }, GetInfoLines());
     if (picker.exec() != QDialog::Accepted)
         return;

@@ -49,9 +49,8 @@ CSearchMainWnd::CSearchMainWnd(IBrowser& browser, QWidget* parent)
         group->SetOpen(open >> m_groups.size() & 1);
         column->addWidget(group);
         m_groups.push_back(group);
-        connect(group, &CPropsGroup::OpenChanged, this, [this] {
-            m_browser.GetOptions()->Get<orv::CSearchOptions>()->searchPaneFlags = GetOpenGroups();
-        });
+        connect(group, &CPropsGroup::OpenChanged, this,
+            [this] { m_browser.GetOptions()->Get<orv::CSearchOptions>()->searchPaneFlags = GetOpenGroups(); });
     }
     column->addStretch();
     auto* scroll = new QScrollArea;
@@ -220,8 +219,8 @@ void CSearchMainWnd::StartSearch()
         return;
     KeepOptions();
     m_quick->RememberTexts();
-    const auto pane = std::make_shared<const CSearchPaneState>(CSearchPaneState{
-        m_saved->GetName(), GetSearch(), GetOpenGroups()});
+    const auto pane
+        = std::make_shared<const CSearchPaneState>(CSearchPaneState{m_saved->GetName(), GetSearch(), GetOpenGroups()});
     m_threads.QuitAll(false);
     m_threads.Start(
         QStringLiteral("Prepare search"), [this, port = m_port, pane, data = m_browser.GetDataManager()](auto& quit) {
