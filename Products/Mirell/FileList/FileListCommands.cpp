@@ -141,9 +141,6 @@ void CFileListController::TakeArrangeCommands()
             ui.checked = GetBrowser().GetViewFilter()->HasCustomOrder();
             ui.enabled = GetBrowser().GetViewFilter()->CanUseCustomOrder();
         });
-    On(
-        2183, [this] { GetBrowser().GetViewFilter()->ResetCustomOrder(); },
-        [this](CmdUI& ui) { ui.enabled = GetBrowser().GetViewFilter()->HasStoredOrder(); });
 
     constexpr struct {
         int command;

@@ -77,7 +77,7 @@ TEST_F(FileList, OwnOrderFollowsTheDraggedPictures)
     m_window.m_fileList.MoveSelectionTo(4);
     EXPECT_EQ(m_window.Rows(), QStringList({"green.jpg", "Holidays", "blue.jpg", "red.jpg"}));
 
-    m_window.Run(2183);
+    m_window.m_filter.ResetCustomOrder();
     const QStringList sorted{"Holidays", "blue.jpg", "green.jpg", "red.jpg"};
     EXPECT_TRUE(QTest::qWaitFor([&] { return m_window.Rows() == sorted; }));
 }
