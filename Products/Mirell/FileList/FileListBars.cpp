@@ -5,7 +5,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
-#include "Products/Mirell/Controls/CMultiplePropertyPickerDialog.h"
+#include "Products/Mirell/Controls/CGenericPropertyPickerDialog.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileList/CWrapperWnd.h"
@@ -67,13 +67,13 @@ void CFileListController::TakeListCommands()
 void CFileListController::ChooseInfoLines()
 {
     const bool isTiles = GetStyle() == FileListStyle::Tiles;
-    CMultiplePropertyPickerDialog picker(GetListCtrl()->window(), orv::Str(isTiles ? 122131 : 122130),
-        [](const FieldInfo& field) { return field.tag != MDSF_FILE_NAME; });
-    picker.SetFields(GetInfoLines());
+    CGenericPropertyPickerDialog picker(
+        GetListCtrl()->window(), orv::Str(isTiles ? 122131 : 122130),
+        [](const FieldInfo& field) { return field.tag != MDSF_FILE_NAME; }, GetInfoLines());
     if (picker.exec() != QDialog::Accepted)
         return;
     std::vector<orv::CTilesInfo> lines;
-    for (const METADATA_TAG field : picker.GetFields())
+    for (const METADATA_TAG field : picker.GetOrderedFields())
         lines.push_back({field, GetFieldInfo(field).group});
     FileListOptions()->SetItems(isTiles ? orv::ItemView::Tiles : orv::ItemView::Thumbs, lines);
     GetListCtrl()->ApplyViewMode();

@@ -95,7 +95,7 @@ bool CBrowser::OnDeleteFromCollection(CmdUI* ui)
             port.Post(
                 [=, this, item = CatalogTreeItem{CatalogKind::Collection, shown.id, shown.name, 0, record.ATTRIBS}] {
                     if (item.TakesPictures())
-                        ChangeAssignment(*this, Workers(), Port(), item, pictures, Assignment::Take);
+                        ChangeAssignment(*this, item, pictures, Assignment::Take);
                     else
                         MirellMessageBox(this, Str(121105).arg(item.name));
                 });

@@ -1,7 +1,5 @@
 #include "Products/Mirell/Search/CSavedSearchWnd.h"
 
-#include "Common/Platform/Files.h"
-#include "Common/Settings/CGlobalOptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -10,7 +8,6 @@
 #include "Products/Mirell/Search/SavedSearchUT.h"
 
 #include <QComboBox>
-#include <QFileSystemWatcher>
 #include <QHBoxLayout>
 #include <QMenu>
 #include <QToolButton>
@@ -44,11 +41,7 @@ CSavedSearchWnd::CSavedSearchWnd(IBrowser& browser, std::function<SavedSearch()>
     connect(m_delete, &QToolButton::clicked, this, [this] { ConfirmDeleteSavedSearch(m_browser, GetName()); });
     RefillList();
 
-    // Other windows and the catalog tree rename and delete searches, too.
-    const QString folder = orv::CGlobalOptions::GetSavedSearchesFolder();
-    static_cast<void>(orv::CreateFolders(folder));
-    auto* watcher = new QFileSystemWatcher({folder}, this);
-    connect(watcher, &QFileSystemWatcher::directoryChanged, this, &CSavedSearchWnd::RefillList);
+    WatchSavedSearches(*this, [this] { RefillList(); });
 }
 
 QString CSavedSearchWnd::GetName() const

@@ -49,12 +49,8 @@ CSearchMainWnd::CSearchMainWnd(IBrowser& browser, QWidget* parent)
         group->SetOpen(open >> m_groups.size() & 1);
         column->addWidget(group);
         m_groups.push_back(group);
-        connect(group, &CPropsGroup::OpenChanged, this, [this] {
-            int flags = 0;
-            for (size_t i = 0; i < m_groups.size(); ++i)
-                flags |= m_groups[i]->IsOpen() << i;
-            m_browser.GetOptions()->Get<orv::CSearchOptions>()->searchPaneFlags = flags;
-        });
+        connect(group, &CPropsGroup::OpenChanged, this,
+            [this] { m_browser.GetOptions()->Get<orv::CSearchOptions>()->searchPaneFlags = GetOpenGroups(); });
     }
     column->addStretch();
     auto* scroll = new QScrollArea;
@@ -223,7 +219,8 @@ void CSearchMainWnd::StartSearch()
         return;
     KeepOptions();
     m_quick->RememberTexts();
-    const auto pane = std::make_shared<const CSearchPaneState>(CSearchPaneState{m_saved->GetName(), GetSearch()});
+    const auto pane
+        = std::make_shared<const CSearchPaneState>(CSearchPaneState{m_saved->GetName(), GetSearch(), GetOpenGroups()});
     m_threads.QuitAll(false);
     m_threads.Start(
         QStringLiteral("Prepare search"), [this, port = m_port, pane, data = m_browser.GetDataManager()](auto& quit) {
@@ -238,11 +235,21 @@ void CSearchMainWnd::StartSearch()
         });
 }
 
+int CSearchMainWnd::GetOpenGroups() const
+{
+    int flags = 0;
+    for (size_t i = 0; i < m_groups.size(); ++i)
+        flags |= m_groups[i]->IsOpen() << i;
+    return flags;
+}
+
 void CSearchMainWnd::FollowHistory()
 {
     if (const auto pane = m_browser.GetViewFilter()->GetState().searchPane) {
         m_saved->SelectName(pane->name);
         SetSearch(pane->search);
+        for (size_t i = 0; i < m_groups.size(); ++i)
+            m_groups[i]->SetOpen(pane->openGroups >> i & 1);
     }
 }
 

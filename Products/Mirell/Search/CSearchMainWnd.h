@@ -20,6 +20,7 @@ struct SavedSearchUT;
 struct CSearchPaneState {
     QString name; // of the kept search that was chosen
     SavedSearch search;
+    int openGroups = 0; // a bit for each
 };
 
 class CSearchMainWnd : public QWidget {
@@ -43,6 +44,7 @@ protected:
 private:
     QWidget* MakeButtons();
     void ShowScope();
+    [[nodiscard]] int GetOpenGroups() const;
     void FollowHistory();
     void Clear();
     void Reset();

@@ -90,7 +90,10 @@ void CSearchRuleRow::SetRule(const CSearchProperty& rule)
 
 void CSearchRuleRow::FocusValue()
 {
-    m_editors->findChild<QWidget*>({}, Qt::FindDirectChildrenOnly)->setFocus(Qt::TabFocusReason);
+    auto* const editor = m_editors->findChild<QWidget*>({}, Qt::FindDirectChildrenOnly);
+    editor->setFocus(Qt::TabFocusReason);
+    if (auto* const number = qobject_cast<QAbstractSpinBox*>(editor))
+        number->selectAll(); // the focus doesn't do it while another window is still the active one
 }
 
 void CSearchRuleRow::MakeEditors()

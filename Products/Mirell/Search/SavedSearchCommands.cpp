@@ -1,11 +1,15 @@
 #include "Products/Mirell/Search/SavedSearchCommands.h"
 
+#include "Common/Platform/Files.h"
+#include "Common/Settings/CGlobalOptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 #include "Products/Mirell/Search/SavedSearch.h"
 #include "Products/Mirell/Search/SavedSearchUT.h"
+
+#include <QFileSystemWatcher>
 
 using namespace Qt::StringLiterals;
 using orv::Str;
@@ -27,6 +31,13 @@ bool MayUse(QWidget* owner, const QString& name)
 }
 
 } // namespace
+
+void WatchSavedSearches(QObject& owner, const std::function<void()>& onChange)
+{
+    const QString folder = orv::CGlobalOptions::GetSavedSearchesFolder();
+    static_cast<void>(orv::CreateFolders(folder));
+    QObject::connect(new QFileSystemWatcher({folder}, &owner), &QFileSystemWatcher::directoryChanged, &owner, onChange);
+}
 
 std::optional<QString> AskForSearchName(IBrowser& browser)
 {

@@ -3,9 +3,14 @@
 
 #include <QString>
 
+#include <functional>
 #include <optional>
 
 class IBrowser;
+class QObject;
+
+// Tells when searches are saved, renamed or deleted, in whichever window, for as long as the owner lives.
+void WatchSavedSearches(QObject& owner, const std::function<void()>& onChange);
 
 [[nodiscard]] std::optional<QString> AskForSearchName(IBrowser& browser); // one that is free, or may be replaced
 void ConfirmRenameSavedSearch(IBrowser& browser, const QString& name, const QString& newName);

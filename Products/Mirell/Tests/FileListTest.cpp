@@ -76,6 +76,10 @@ TEST_F(FileList, OwnOrderFollowsTheDraggedPictures)
     EXPECT_EQ(m_window.Selected(), QStringList({"blue.jpg", "red.jpg"}));
     m_window.m_fileList.MoveSelectionTo(4);
     EXPECT_EQ(m_window.Rows(), QStringList({"green.jpg", "Holidays", "blue.jpg", "red.jpg"}));
+
+    m_window.m_filter.ResetCustomOrder();
+    const QStringList sorted{"Holidays", "blue.jpg", "green.jpg", "red.jpg"};
+    EXPECT_TRUE(QTest::qWaitFor([&] { return m_window.Rows() == sorted; }));
 }
 
 TEST_F(FileList, DISABLED_TipBringsALargerPictureAndGoesWithTheWheel)

@@ -17,8 +17,3 @@ enum class Assignment {
 // folders mean and before it takes something away; long work shows its progress and can be cancelled. The window is
 // told when it is done, and people when the catalog refused.
 void ChangeAssignment(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& entries, Assignment what);
-inline void ChangeAssignment(IBrowser& browser, orv::CThreadStore&, const orv::UiPort&, const CatalogTreeItem& item,
-    const CDirRefTable& entries, Assignment what)
-{
-    ChangeAssignment(browser, item, entries, what);
-}

@@ -102,9 +102,12 @@ private:
 void AssignmentJob::ResolveEntries()
 {
     CDirRefTable resolved;
-    for (const auto& entry : entries)
-        if (const auto target = entry->IsLink() ? entry->GetLinkTarget() : entry; target && !target->IsExcluded())
+    for (const auto& entry : entries) {
+        const bool exists = entry->Exists(false); // only after this does it know whether it is a link
+        const auto target = !entry->IsLink() ? entry : exists ? entry->GetLinkTarget() : DirEntryRefCountPtr();
+        if (target && !target->IsExcluded())
             resolved.Add(target);
+    }
     entries = std::move(resolved);
 }
 

@@ -2,6 +2,7 @@
 
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Search/SavedSearchCommands.h"
 #include "Products/Mirell/Search/SavedSearchUT.h"
 #include "Products/Mirell/Trees/CCategoryTree.h"
 #include "Products/Mirell/Trees/CCategoryTreeCtrl.h"
@@ -37,6 +38,7 @@ void CCategoryTreeBar::OnFirstShow()
             state.openItems.append(CBaseCategoryTree::KeyOf({CatalogKind::Heading, heading}));
     m_tree->RestoreState(state);
     setWidget(m_tree);
+    WatchSavedSearches(*m_tree, [this] { m_tree->Refresh(); });
 }
 
 void CCategoryTreeBar::Update(orv::Observable* /*subject*/, const orv::UpdateType* notification)

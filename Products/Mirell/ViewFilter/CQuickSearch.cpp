@@ -74,7 +74,7 @@ void CQuickSearch::SetHistory(const QStringList& searches)
 void CQuickSearch::RestoreText()
 {
     const CHistoryItem& shown = m_browser.GetViewFilter()->GetState();
-    setText(shown.mode == ViewFilterMode::Search ? shown.searchText : QString());
+    setText(shown.mode == ViewFilterMode::Search ? shown.search.text : QString());
 }
 
 void CQuickSearch::ShowHistory()

@@ -102,10 +102,9 @@ void CViewFilter::SortBy(int field, bool descending)
     m_showsCustomOrder = field == CustomOrder;
     m_hasStoredOrder |= m_showsCustomOrder;
     const auto options = m_browser.GetOptions()->Get<CFileListOptions>();
-    if (!m_showsCustomOrder) {
+    if (!m_showsCustomOrder)
         options->sortFieldTag = field;
-        options->sortReverse = descending;
-    }
+    options->sortReverse = descending;
     if (m_showsCustomOrder || (Container(m_state).folder && options->rememberFolderSort))
         StoreSort({field, descending});
     RegroupListing();
