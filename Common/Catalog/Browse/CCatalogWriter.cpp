@@ -2,9 +2,9 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CDirEntry.h"
+#include "Common/Catalog/Model/AssetFields.h"
 #include "Common/Catalog/Model/CatalogPaths.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
-#include "Common/Catalog/Model/AssetFields.h"
 
 using namespace std::chrono_literals;
 using Request = CDatabaseRequestManager;
@@ -202,6 +202,14 @@ void CCatalogWriter::WriteThumbnails(const std::vector<ScannedPicture>& pictures
 bool CCatalogWriter::TakeOverAssignments(const std::vector<const ScannedPicture*>& pictures)
 {
     CDatabaseAccess& database = *m_dataManager.GetDatabase();
+    QStringList unknown; // a collection may bring thousands
+    for (const ScannedPicture* const picture : pictures)
+        for (const QString& name : picture->import.keywords)
+            if (!m_keywords.contains(name))
+                unknown << name;
+    if (!unknown.isEmpty())
+        m_keywords.merge(ObtainKeywords(m_dataManager, unknown));
+
     CDirRefTable assigned;
     bool succeeded = true;
     const auto assign = [&](QStringList PictureImport::*names, std::map<QString, int64_t>& known, const auto& obtain,
@@ -227,10 +235,12 @@ bool CCatalogWriter::TakeOverAssignments(const std::vector<const ScannedPicture*
     assign(&PictureImport::keywords, m_keywords, ObtainKeyword, [&](int64_t id, const CDBIDVector& assets) {
         return database.Insist(Request::AddAssetsToKeywords, CDBIDVector{id}, assets);
     });
-    assign(&PictureImport::categories, m_categories, ObtainCategory,
-        [&](int64_t id, const CDBIDVector& assets) { return database.Insist(Request::AddAssetsToCategory, id, assets); });
-    assign(&PictureImport::collections, m_collections, ObtainCollection,
-        [&](int64_t id, const CDBIDVector& assets) { return database.Insist(Request::AddAssetsToCollection, id, assets); });
+    assign(&PictureImport::categories, m_categories, ObtainCategory, [&](int64_t id, const CDBIDVector& assets) {
+        return database.Insist(Request::AddAssetsToCategory, id, assets);
+    });
+    assign(&PictureImport::collections, m_collections, ObtainCollection, [&](int64_t id, const CDBIDVector& assets) {
+        return database.Insist(Request::AddAssetsToCollection, id, assets);
+    });
     assigned.LoadRecords(m_dataManager, AssetField::Memberships | AssetField::HasText);
     return succeeded;
 }
