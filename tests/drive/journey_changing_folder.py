@@ -59,7 +59,7 @@ with Desktop(sys.argv[1]) as desktop:
     best.mkdir()
     (desktop.home / "Pictures/Shore/Lighthouse.jpg").rename(best / "Lighthouse.jpg")
     make_pictures(best, 1, "Plain.jpg")
-    program = desktop.start_again("MirellDesk", best)
+    program = desktop.start("MirellDesk", best)
     program.row("Plain.jpg")
     program.wait_idle()
     program.click("QuickSearch")

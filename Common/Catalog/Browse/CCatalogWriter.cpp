@@ -19,11 +19,12 @@ struct Before {
     AssetField::Mask emptyFields = 0;
 };
 
-Before LookAtRecord(const IDirEntry& entry)
+Before LookAtRecord(const ScannedPicture& picture)
 {
+    const IDirEntry& entry = *picture.entry;
     const CDBAssetRec& record = *entry.LockRecord();
-    // Without a size the file wasn't complete then.
-    const Before before{record.HASORVDBSC == TriState::Yes && record.WIDTH > 0, GetEmptyOwnFields(record)};
+    const bool wasIncomplete = record.WIDTH <= 0 && record.SIZE < picture.import.record.SIZE; // still being copied
+    const Before before{record.HASORVDBSC == TriState::Yes && !wasIncomplete, GetEmptyOwnFields(record)};
     entry.UnlockRecord();
     return before;
 }
@@ -145,14 +146,15 @@ CatalogResult CCatalogWriter::WriteRecords(std::vector<ScannedPicture>& pictures
     for (const ScannedPicture& picture : pictures)
         if (picture.entry->GetAssetID(LoadMode::Loaded) != 0)
             known.Add(picture.entry);
-    if (!known.LoadRecords(m_dataManager, OwnAssetFields | AssetField::HASORVDBSC | AssetField::WIDTH))
+    if (!known.LoadRecords(
+            m_dataManager, OwnAssetFields | AssetField::HASORVDBSC | AssetField::WIDTH | AssetField::SIZE))
         return CatalogResult::QueryFailed;
 
     CDatabaseAccess& database = *m_dataManager.GetDatabase();
     std::vector<Before> before;
     std::vector<CDBAssetRec> records;
     for (const ScannedPicture& picture : pictures)
-        records.push_back(MakeRecord(picture, before.emplace_back(LookAtRecord(*picture.entry))));
+        records.push_back(MakeRecord(picture, before.emplace_back(LookAtRecord(picture))));
     int32_t missing = 0;
     if (const CatalogResult written = database.Ask(Request::UpdateAssets, records, true, true, missing);
         written != CatalogResult::Done)
