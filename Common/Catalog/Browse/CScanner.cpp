@@ -247,7 +247,7 @@ ScannedPicture CScanner::ReadOnce(const DirEntryRefCountPtr& entry) const
     facts.LMTSCNCMPL = GetScanStamp(*entry);
 
     PictureImport& import = picture.import;
-    const bool isPicture = entry->IsImage() || entry->IsVideo();
+    const bool isPicture = facts.SIZE > 0 && (entry->IsImage() || entry->IsVideo());
     if (isPicture) {
         const QString path = entry->GetPath();
         const auto image = orv::OpenImageShared(path);

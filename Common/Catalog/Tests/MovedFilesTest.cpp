@@ -93,6 +93,24 @@ TEST_F(MovedFilesTest, ALostPictureStaysAsAnOrphanUntilItComesBack)
     EXPECT_THAT(FindOurs(), ElementsAre("a.jpg"));
 }
 
+TEST_F(MovedFilesTest, WeTakeTheRecordToAnotherDriveAndBack)
+{
+    const QTemporaryDir drive(u"/dev/shm/orv-XXXXXX"_s);
+    if (!drive.isValid())
+        GTEST_SKIP() << "there is no second drive";
+    const auto move = [&](const DirEntryRefCountPtr& entry, const DirEntryRefCountPtr& folder) {
+        CFileOpRequest request(FileOpKind::Move);
+        request.AddEntry(entry);
+        request.targetFolder = folder;
+        EXPECT_EQ(request.Run(), FileOpResult::Done);
+    };
+    move(Entry("a.jpg"), Entry("below"));
+    move(Entry("below"), data->GetEntryForPath(drive.path()));
+    EXPECT_FALSE(fs::exists(Pictures("below")));
+    move(data->GetEntryForPath(drive.filePath(u"below/a.jpg"_s)), Entry(""));
+    EXPECT_THAT(FindOurs(), ElementsAre("a.jpg"));
+}
+
 TEST_F(MovedFilesTest, TheCatalogFollowsWhileAWindowShowsTheTree)
 {
     CBrowseParam param;
