@@ -53,3 +53,19 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_idle()
     program.row("Lighthouse.jpg")
     assert program.close() < 2
+
+    # Others move it while the program doesn't run: its record follows, and none stays behind.
+    best = desktop.home / "Pictures/Best"
+    best.mkdir()
+    (desktop.home / "Pictures/Shore/Lighthouse.jpg").rename(best / "Lighthouse.jpg")
+    make_pictures(best, 1, "Plain.jpg")
+    program = desktop.start("MirellDesk", best)
+    program.row("Plain.jpg")
+    program.wait_idle()
+    program.click("QuickSearch")
+    program.type("lighthouse")
+    program.keys("Return")
+    wait_for(lambda: not program.rows("Plain.jpg"), "the result of the search")
+    program.wait_idle()
+    assert len(program.rows("Lighthouse.jpg")) == 1
+    assert program.close() < 2

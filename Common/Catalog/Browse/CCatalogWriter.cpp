@@ -2,9 +2,9 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CDirEntry.h"
+#include "Common/Catalog/Model/AssetFields.h"
 #include "Common/Catalog/Model/CatalogPaths.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
-#include "Common/Catalog/Model/AssetFields.h"
 
 using namespace std::chrono_literals;
 using Request = CDatabaseRequestManager;
@@ -19,11 +19,12 @@ struct Before {
     AssetField::Mask emptyFields = 0;
 };
 
-Before LookAtRecord(const IDirEntry& entry)
+Before LookAtRecord(const ScannedPicture& picture)
 {
+    const IDirEntry& entry = *picture.entry;
     const CDBAssetRec& record = *entry.LockRecord();
-    // Without a size the file wasn't complete then.
-    const Before before{record.HASORVDBSC == TriState::Yes && record.WIDTH > 0, GetEmptyOwnFields(record)};
+    const bool wasIncomplete = record.WIDTH <= 0 && record.SIZE < picture.import.record.SIZE; // still being copied
+    const Before before{record.HASORVDBSC == TriState::Yes && !wasIncomplete, GetEmptyOwnFields(record)};
     entry.UnlockRecord();
     return before;
 }
@@ -145,14 +146,15 @@ CatalogResult CCatalogWriter::WriteRecords(std::vector<ScannedPicture>& pictures
     for (const ScannedPicture& picture : pictures)
         if (picture.entry->GetAssetID(LoadMode::Loaded) != 0)
             known.Add(picture.entry);
-    if (!known.LoadRecords(m_dataManager, OwnAssetFields | AssetField::HASORVDBSC | AssetField::WIDTH))
+    if (!known.LoadRecords(
+            m_dataManager, OwnAssetFields | AssetField::HASORVDBSC | AssetField::WIDTH | AssetField::SIZE))
         return CatalogResult::QueryFailed;
 
     CDatabaseAccess& database = *m_dataManager.GetDatabase();
     std::vector<Before> before;
     std::vector<CDBAssetRec> records;
     for (const ScannedPicture& picture : pictures)
-        records.push_back(MakeRecord(picture, before.emplace_back(LookAtRecord(*picture.entry))));
+        records.push_back(MakeRecord(picture, before.emplace_back(LookAtRecord(picture))));
     int32_t missing = 0;
     if (const CatalogResult written = database.Ask(Request::UpdateAssets, records, true, true, missing);
         written != CatalogResult::Done)
@@ -202,6 +204,14 @@ void CCatalogWriter::WriteThumbnails(const std::vector<ScannedPicture>& pictures
 bool CCatalogWriter::TakeOverAssignments(const std::vector<const ScannedPicture*>& pictures)
 {
     CDatabaseAccess& database = *m_dataManager.GetDatabase();
+    QStringList unknown; // a collection may bring thousands
+    for (const ScannedPicture* const picture : pictures)
+        for (const QString& name : picture->import.keywords)
+            if (!m_keywords.contains(name))
+                unknown << name;
+    if (!unknown.isEmpty())
+        m_keywords.merge(ObtainKeywords(m_dataManager, unknown));
+
     CDirRefTable assigned;
     bool succeeded = true;
     const auto assign = [&](QStringList PictureImport::*names, std::map<QString, int64_t>& known, const auto& obtain,
@@ -227,10 +237,12 @@ bool CCatalogWriter::TakeOverAssignments(const std::vector<const ScannedPicture*
     assign(&PictureImport::keywords, m_keywords, ObtainKeyword, [&](int64_t id, const CDBIDVector& assets) {
         return database.Insist(Request::AddAssetsToKeywords, CDBIDVector{id}, assets);
     });
-    assign(&PictureImport::categories, m_categories, ObtainCategory,
-        [&](int64_t id, const CDBIDVector& assets) { return database.Insist(Request::AddAssetsToCategory, id, assets); });
-    assign(&PictureImport::collections, m_collections, ObtainCollection,
-        [&](int64_t id, const CDBIDVector& assets) { return database.Insist(Request::AddAssetsToCollection, id, assets); });
+    assign(&PictureImport::categories, m_categories, ObtainCategory, [&](int64_t id, const CDBIDVector& assets) {
+        return database.Insist(Request::AddAssetsToCategory, id, assets);
+    });
+    assign(&PictureImport::collections, m_collections, ObtainCollection, [&](int64_t id, const CDBIDVector& assets) {
+        return database.Insist(Request::AddAssetsToCollection, id, assets);
+    });
     assigned.LoadRecords(m_dataManager, AssetField::Memberships | AssetField::HasText);
     return succeeded;
 }

@@ -18,6 +18,7 @@ using Request = CDatabaseRequestManager;
 namespace {
 
 constexpr int BatchSize = 256;
+constexpr int BatchesAtOnce = 4; // where nothing has changed, the catalog is asked on several connections
 
 bool TurnsPictures()
 {
@@ -93,8 +94,9 @@ void CScanner::Update(const CDirRefTable& written, const CDirRefTable& removed)
 CDirRefTable CScanner::TakeNextBatch()
 {
     CDirRefTable batch;
+    const int size = m_isQuiet ? BatchesAtOnce * BatchSize : BatchSize;
     const auto take = [&](const DirEntryRefCountPtr& entry) {
-        if (batch.GetCount() < BatchSize && m_taken.insert(entry).second)
+        if (batch.GetCount() < size && m_taken.insert(entry).second)
             batch.Add(entry);
     };
     if (m_quit.stop_requested())
@@ -104,7 +106,7 @@ CDirRefTable CScanner::TakeNextBatch()
             take(entry);
     if (!batch.IsEmpty())
         return batch; // small and quick
-    for (; m_next < m_entries.GetCount() && batch.GetCount() < BatchSize; ++m_next)
+    for (; m_next < m_entries.GetCount() && batch.GetCount() < size; ++m_next)
         take(m_entries[m_next]);
     return batch;
 }
@@ -124,7 +126,19 @@ bool CScanner::Scan(const CDirRefTable& batch)
             m_gone.Add(entry);
     }
     others.LoadRecords(m_dataManager, m_loadRequest.fields, m_loadRequest.fieldIDs);
-    const CDirRefTable changed = FindChanged(files, m_pWriter);
+    std::vector<CDirRefTable> parts(static_cast<size_t>((files.GetCount() + BatchSize - 1) / BatchSize));
+    for (int i = 0; i < files.GetCount(); ++i)
+        parts[static_cast<size_t>(i / BatchSize)].Add(files[i]);
+    const auto compare = [&](int i) {
+        CDirRefTable& part = parts[static_cast<size_t>(i)];
+        part = FindChanged(part, m_pWriter);
+    };
+    if (!ForEach(static_cast<int>(parts.size()), m_quit, compare))
+        return false;
+    CDirRefTable changed;
+    for (const CDirRefTable& part : parts)
+        changed.AppendTable(part);
+    m_isQuiet = changed.IsEmpty() && files.GetCount() >= BatchSize / 2;
     LoadValuesBesideRecords(batch, m_param.viewData.properties, m_quit);
     m_job->Listener().Post(EntriesScannedMsg{m_job, batch});
     if (!m_pWriter || changed.IsEmpty())
@@ -151,7 +165,7 @@ bool CScanner::Scan(const CDirRefTable& batch)
     return !m_quit.stop_requested();
 }
 
-CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts)
+CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
 {
     CDirRefTable changed;
     CDatabaseAccess* const database = m_dataManager.GetDatabase();
@@ -233,7 +247,7 @@ ScannedPicture CScanner::ReadOnce(const DirEntryRefCountPtr& entry) const
     facts.LMTSCNCMPL = GetScanStamp(*entry);
 
     PictureImport& import = picture.import;
-    const bool isPicture = entry->IsImage() || entry->IsVideo();
+    const bool isPicture = facts.SIZE > 0 && (entry->IsImage() || entry->IsVideo());
     if (isPicture) {
         const QString path = entry->GetPath();
         const auto image = orv::OpenImageShared(path);

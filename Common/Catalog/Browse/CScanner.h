@@ -22,7 +22,7 @@ public:
 private:
     bool Scan(const CDirRefTable& batch); // false: cancelled
     CDirRefTable TakeNextBatch();
-    CDirRefTable FindChanged(const CDirRefTable& files, bool adopts); // others get their records at once
+    CDirRefTable FindChanged(const CDirRefTable& files, bool adopts) const; // others get their records at once
     std::optional<ScannedPicture> Read(const DirEntryRefCountPtr& entry) const;
     ScannedPicture ReadOnce(const DirEntryRefCountPtr& entry) const;
     void FindOrphans();
@@ -37,6 +37,7 @@ private:
 
     CDirRefTable m_entries;
     int m_next = 0;
+    bool m_isQuiet = false; // the last batch had no news
     std::unordered_set<DirEntryRefCountPtr> m_taken;
     CDirRefTable m_small; // have a small preview for a thumbnail
     CDirRefTable m_gone;

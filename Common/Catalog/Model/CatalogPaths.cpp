@@ -3,9 +3,9 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CCollectionHelper.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Metadata/MetadataValue.h"
-#include "Common/Catalog/Model/CDatabaseAccess.h"
 
 namespace {
 
@@ -39,16 +39,26 @@ int64_t Obtain(const Trees& trees, const QStringList& path, const Create& create
 
 } // namespace
 
-int64_t ObtainKeyword(CDataManager& dataManager, const QString& name)
+std::map<QString, int64_t> ObtainKeywords(CDataManager& dataManager, const QStringList& names)
 {
     const CAdditionLock adding(*dataManager.GetDatabase());
     CKeywordHelper& keywords = *dataManager.GetKeywordHelper();
+    std::map<QString, int64_t> known, ids;
     for (const CDBKeywordTree& tree : keywords.GetKeywordTrees())
         for (const CDBKeywordRec& keyword : tree)
-            if (IsNamed(keyword.NAME, name))
-                return keyword.KW_ID;
-    CDBKeywordRec added;
-    return keywords.AddKeyword(0, name, added) ? added.KW_ID : 0;
+            known.try_emplace(keyword.NAME.toCaseFolded(), keyword.KW_ID);
+    for (const QString& name : names) {
+        int64_t& id = known[name.toCaseFolded()];
+        if (CDBKeywordRec added; id == 0 && keywords.AddKeyword(0, name, added))
+            id = added.KW_ID;
+        ids[name] = id;
+    }
+    return ids;
+}
+
+int64_t ObtainKeyword(CDataManager& dataManager, const QString& name)
+{
+    return ObtainKeywords(dataManager, {name})[name];
 }
 
 int64_t ObtainTypedKeyword(CDataManager& dataManager, const QString& text)

@@ -1,16 +1,14 @@
 // A real catalog over a real folder, through everything above the tables.
 #include "Common/Catalog/Model/CatalogPaths.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
+#include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Metadata/CFieldChanges.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/MetadataValue.h"
-#include "Common/Catalog/Tests/CatalogFixture.h"
-#include "Common/Catalog/Model/CDatabaseAccess.h"
-
-
 
 #include <future>
 
@@ -292,11 +290,13 @@ TEST_F(CatalogTest, PicturesOfADriveThatIsAwayCanBeBrowsedAndRated)
     using Request = CDatabaseRequestManager;
     Open();
     const CDatabaseAccess& database = *data->GetDatabase();
-    CDBFolderRootRec root{.NAME = u"/media/a"_s, .DISC_ID = u"1234ABCD"_s, .ROOT_TYPE = u"Local"_s, .VOL_NAME = u"Trips"_s};
+    CDBFolderRootRec root{
+        .NAME = u"/media/a"_s, .DISC_ID = u"1234ABCD"_s, .ROOT_TYPE = u"Local"_s, .VOL_NAME = u"Trips"_s};
     int64_t top = 0, rome = 0;
     bool added = false;
     ASSERT_TRUE(database.Do(Request::AddFolderRoot, root, top));
-    ASSERT_TRUE(database.Do(Request::GetFolderIDForPath, root.FOLD_RT_ID, u"Rome\\"_s, MissingFolders::AreAdded, added, rome));
+    ASSERT_TRUE(
+        database.Do(Request::GetFolderIDForPath, root.FOLD_RT_ID, u"Rome\\"_s, MissingFolders::AreAdded, added, rome));
     CDBAssetRec asset{.FILE_TP_ID = 2, .FOLDER_ID = rome, .SIZE = 1234, .NAME = u"a.jpg"_s};
     ASSERT_TRUE(database.Do(Request::AddAsset, asset));
 
@@ -311,6 +311,32 @@ TEST_F(CatalogTest, PicturesOfADriveThatIsAwayCanBeBrowsedAndRated)
     EXPECT_THAT(Find({.ratings = {2}}), ElementsAre("a.jpg"));
 }
 
+TEST_F(CatalogTest, ACategoryKeepsTheOrderThatAPersonGaveIt)
+{
+    Open();
+    CDirRefTable pictures;
+    for (const char* name : {"a.jpg", "b.jpg", "c.jpg"}) {
+        WritePicture(name);
+        pictures.Add(Entry(name));
+    }
+    const int64_t id = ObtainCategory(*data, u"Trips"_s);
+    ASSERT_TRUE(data->GetCategoryHelper()->AssignEntries(id, pictures));
+    pictures.Move(2, 0);
+    for (int i = 0; i < pictures.GetCount(); ++i)
+        pictures[i]->SetCategorySortOrder(i + 1, id);
+    pictures.RemoveAll();
+    Close();
+
+    Open();
+    CBrowseParam param;
+    param.kind = CBrowseParam::Kind::Query;
+    param.query.categories = {id};
+    param.viewData.sort.manual = ListingSort::Manual::Category;
+    const auto job = manager->Browse(param, {});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return job->GetState() == CFolderEnumJob::State::Listed; }, 20'000));
+    EXPECT_TRUE(std::ranges::equal(job->GetEntries(), std::vector{Entry("c.jpg"), Entry("a.jpg"), Entry("b.jpg")}));
+}
+
 TEST_F(CatalogTest, PostedRequestsAnswerOnAnotherThread)
 {
     Open();
@@ -318,10 +344,11 @@ TEST_F(CatalogTest, PostedRequestsAnswerOnAnotherThread)
     QString name;
     {
         CAsyncDatabaseRequestManager service;
-        const auto done = [&, asker = std::this_thread::get_id()](CatalogResult result, int64_t, CDBKeywordRec& keyword) {
-            if (result == CatalogResult::Done && std::this_thread::get_id() != asker)
-                name = keyword.NAME;
-        };
+        const auto done
+            = [&, asker = std::this_thread::get_id()](CatalogResult result, int64_t, CDBKeywordRec& keyword) {
+                  if (result == CatalogResult::Done && std::this_thread::get_id() != asker)
+                      name = keyword.NAME;
+              };
         CDatabaseRequestManager::GetKeywordInfo.Post(service, CLocalDatabase(data->GetCatalogPath()), done, id, {});
     }
     EXPECT_EQ(name, u"beach"_s);

@@ -77,18 +77,37 @@ TEST_F(MovedFilesTest, ACopyTakesOverOnlyWhenThePictureIsGone)
     EXPECT_THAT(FindOurs(), ElementsAre("below/a.jpg"));
 }
 
-TEST_F(MovedFilesTest, DISABLED_ALostPictureStaysAsAnOrphanUntilItComesBack)
+TEST_F(MovedFilesTest, ALostPictureStaysAsAnOrphanUntilItComesBack)
 {
-    fs::rename(Pictures("a.jpg"), Pictures("../a.jpg"));
+    fs::create_directory(Pictures("../away"));
+    fs::rename(Pictures("a.jpg"), Pictures("../away/a.jpg"));
     WritePicture("below/a.jpg", 80); // another one of this name
     Scan();
     EXPECT_THAT(FindOurs(), ElementsAre("a.jpg (gone)"));
 
     CFileOpRequest back(FileOpKind::Copy);
-    back.AddEntry(Entry("../a.jpg"));
+    back.AddEntry(Entry("../away/a.jpg"));
     back.targetFolder = Entry("");
     ASSERT_EQ(back.Run(), FileOpResult::Done);
     Scan();
+    EXPECT_THAT(FindOurs(), ElementsAre("a.jpg"));
+}
+
+TEST_F(MovedFilesTest, WeTakeTheRecordToAnotherDriveAndBack)
+{
+    const QTemporaryDir drive(u"/dev/shm/orv-XXXXXX"_s);
+    if (!drive.isValid())
+        GTEST_SKIP() << "there is no second drive";
+    const auto move = [&](const DirEntryRefCountPtr& entry, const DirEntryRefCountPtr& folder) {
+        CFileOpRequest request(FileOpKind::Move);
+        request.AddEntry(entry);
+        request.targetFolder = folder;
+        EXPECT_EQ(request.Run(), FileOpResult::Done);
+    };
+    move(Entry("a.jpg"), Entry("below"));
+    move(Entry("below"), data->GetEntryForPath(drive.path()));
+    EXPECT_FALSE(fs::exists(Pictures("below")));
+    move(data->GetEntryForPath(drive.filePath(u"below/a.jpg"_s)), Entry(""));
     EXPECT_THAT(FindOurs(), ElementsAre("a.jpg"));
 }
 
@@ -113,7 +132,8 @@ TEST_F(MovedFilesTest, TheCatalogFollowsWhileAWindowShowsTheTree)
 
     fs::rename(Pictures("below/old/deep/a.jpg"), Pictures("below/old/deep/a.jpg~")); // as editors save
     WritePicture("below/old/deep/a.jpg", 90);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return Entry("below/old/deep/a.jpg")->GetWidth(LoadMode::CatalogAgain) == 90; }, 20'000));
+    ASSERT_TRUE(
+        QTest::qWaitFor([&] { return Entry("below/old/deep/a.jpg")->GetWidth(LoadMode::CatalogAgain) == 90; }, 20'000));
     fs::remove_all(Pictures("below/old"));
     EXPECT_TRUE(QTest::qWaitFor([&] { return FindOurs().at(0).ends_with("(gone)"); }, 20'000));
 }

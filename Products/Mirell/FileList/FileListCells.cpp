@@ -124,7 +124,7 @@ ThumbnailFacts CFileListControllerBase::GetThumbnailFacts(ListLayout::Position i
     };
     const bool isExcluded = IsExcluded(*entry);
     mark(options->showShortcutOverlay, Shortcut, entry->IsLink());
-    mark(options->showOfflineOverlay, Offline, entry->IsOnUnmountedVolume());
+    mark(options->showOfflineOverlay, Offline, entry->IsOnUnmountedVolume() || entry->IsOrphan());
     mark(options->showExcludedOverlay, Excluded, isExcluded);
     if (facts.isFolder)
         return facts;

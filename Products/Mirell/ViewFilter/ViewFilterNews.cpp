@@ -61,8 +61,11 @@ void CViewFilter::TakeNews()
             m_browser.GetFrameWnd()->StatusBar()->SetProgress(orv::Str(123004), message.done, message.total);
     });
     OnMsg<ScanCompletedMsg>([this](ScanCompletedMsg& message) {
-        if (message.job == m_job)
-            EndScan();
+        if (message.job != m_job)
+            return;
+        EndScan();
+        if (const QString fault = m_job->GetFault(); !fault.isEmpty() && m_groups->GetEntryCount() > 0)
+            m_browser.GetFrameWnd()->StatusBar()->ShowNotice(fault); // an empty list says it itself
     });
     OnMsg<FolderChangedMsg>([this](FolderChangedMsg& message) { OnFolderChanged(message.changes); });
 }
@@ -80,6 +83,7 @@ void CViewFilter::StartScan()
     disconnect(list, &CFileListController::ThumbnailsLoaded, this, &CViewFilter::StartScan);
 
     CScanParam param;
+    param.dbDateMode = m_browser.GetOptions()->Get<orv::CFileListOptions>()->dbDateMode;
     param.visibleEntries = list->VisibleEntries();
     param.importExifMetadata = m_browser.GetOptions()->Get<orv::CFileListOptions>()->importExifMetadata;
     param.viewData = MakeViewData();

@@ -114,6 +114,16 @@ TEST_F(CatalogAlone, QueriesThatAskForMoreEndAllTheSame)
     EXPECT_EQ(alone.get(), CatalogResult::Done);
 }
 
+TEST_F(CatalogAlone, FieldsAreAddedAndDeletedWithoutAHoldOfTheCaller)
+{
+    std::vector<CDBFieldSetFieldRec> fields{{.DISP_NAME = "Model", .DATA_TYPE = FieldKind::String, .SIZE = 40}};
+    std::vector<CDBFieldPair> none;
+    const CDatabaseAccess& database = *data->GetDatabase();
+    ASSERT_EQ(database.Ask(Request::AddFieldSetFields, fields, none), CatalogResult::Done);
+    EXPECT_EQ(database.Ask(Request::DeleteFieldSetFields, CDBIDVector{fields[0].FLD_SET_ID}), CatalogResult::Done);
+    EXPECT_EQ(BeAlone(), CatalogResult::Done);
+}
+
 TEST_F(CatalogAlone, AnotherProgramThatIdlesMakesRoom)
 {
     const auto other = StartOther("Idles");
