@@ -145,8 +145,8 @@ void SwapValue(Bytes& value, uint16_t type, bool big)
 
 bool IsPixelTag(uint16_t tag)
 {
-    constexpr std::array<uint16_t, 13> single{
-        273, 284, 301, 317, 700, 33723, 34377, 34675, 37724, 0x2E, 297, 530, 50740};
+    constexpr std::array<uint16_t, 15> single{
+        273, 284, 301, 317, 700, 33723, 34377, 34675, 37724, 0x2E, 297, 529, 530, 532, 50740};
     return (tag >= 254 && tag <= 269) || (tag >= 277 && tag <= 281) || (tag >= 288 && tag <= 293)
         || (tag >= 320 && tag <= 347) || (tag >= 512 && tag <= 521) || (tag >= 32781 && tag <= 33422)
         || (tag >= 50706 && tag <= 52600) || std::find(single.begin(), single.end(), tag) != single.end();

@@ -62,6 +62,11 @@ struct ImageSaver::Job {
     {
     }
 
+    [[nodiscard]] std::vector<MetaBlock> BlocksFor(const PageToSave& page, const QByteArray& options) const
+    {
+        return BlocksForEncoder(page, format, encoder.GetValidPixelFormats(format.code, options));
+    }
+
     QString path;
     const IE_PlugIn& encoder;
     const PlugInFormat& format;
@@ -163,14 +168,14 @@ int ImageSaver::Encode(const PageToSave& page)
     if (job.copier)
         return EncodeAndCopy(page);
     if (job.pages == 0)
-        job.blocks = BlocksForEncoder(page, job.format);
+        job.blocks = job.BlocksFor(page, m_options);
     return EncodePixels(*job.handle, job.encoder, job.format.code, page, m_options, m_progress);
 }
 
 int ImageSaver::EncodeAndCopy(const PageToSave& page)
 {
     Job& job = *m_job;
-    const std::vector<MetaBlock> blocks = BlocksForEncoder(page, job.format);
+    const std::vector<MetaBlock> blocks = job.BlocksFor(page, m_options);
     if (!job.isBigEndian) // a maker note can't be brought into the other order
         job.isBigEndian = !blocks.empty() && blocks[0].kind == kExif && blocks[0].bytes[0] == 'M';
 

@@ -96,6 +96,8 @@ private:
             if (m_profileName = DescribeColorProfile(profile); m_profileName.isEmpty())
                 m_profileName = Str(123418);
         ProposeTarget();
+        // The first question loads the encoder's libraries: here, where no window waits for it.
+        (void)LoadEncoderOptions({}, {}, m_params.targetFormat);
         return PlugInOk;
     }
 

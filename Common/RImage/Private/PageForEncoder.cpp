@@ -8,12 +8,18 @@ namespace orv {
 
 namespace {
 
-constexpr uint16_t OrientationTag = 274, WidthTag = 40962, HeightTag = 40963, UserCommentTag = 37510;
+constexpr uint16_t OrientationTag = 274, ResolutionTag = 282, ResolutionUnitTag = 296, WidthTag = 40962,
+                   HeightTag = 40963, UserCommentTag = 37510;
 constexpr size_t MaxExifInJpeg = 65527;
 
-bool IsGray(const CDIB& dib)
+bool IsGray(int format)
 {
-    return dib.GetPixelFormat() == FormatGray8 || dib.GetPixelFormat() == FormatGray16;
+    return format == FormatGray8 || format == FormatGray16;
+}
+
+QSize DotsPerInch(const CDIB& dib)
+{
+    return QSize(dib.GetHeader().xPelsPerMeter, dib.GetHeader().yPelsPerMeter) * 0.0254;
 }
 
 // The cheapest format that loses nothing, else the first.
@@ -21,8 +27,9 @@ PixelFormat ChooseFormat(const CDIB& dib, bool hasAlpha, const std::vector<int>&
 {
     std::vector<PixelFormat> wishes;
     if (dib.Is16BitPerChannel())
-        wishes = IsGray(dib) ? std::vector{FormatGray16, FormatRGBA64, FormatGray8} : std::vector{FormatRGBA64};
-    else if (IsGray(dib))
+        wishes = IsGray(dib.GetPixelFormat()) ? std::vector{FormatGray16, FormatRGBA64, FormatGray8}
+                                              : std::vector{FormatRGBA64};
+    else if (IsGray(dib.GetPixelFormat()))
         wishes = {FormatGray8};
     if (hasAlpha)
         wishes.push_back(FormatBGRA32);
@@ -49,6 +56,11 @@ ExifMetadata ChangesOfExif(const PageToSave& page, const CMetadataList& list, bo
         changes.Add(ExifMetadataItem::Long(WidthTag, uint32_t(page.pixels->GetWidth())));
         changes.Add(ExifMetadataItem::Long(HeightTag, uint32_t(page.pixels->GetHeight())));
     }
+    if (const QSize dpi = DotsPerInch(*page.pixels); block && !valid.FindItem(ResolutionTag) && !dpi.isEmpty()) {
+        changes.Add(ExifMetadataItem::Fraction(ResolutionTag, uint32_t(dpi.width()), 1));
+        changes.Add(ExifMetadataItem::Fraction(ResolutionTag + 1, uint32_t(dpi.height()), 1));
+        changes.Add(ExifMetadataItem::Short(ResolutionUnitTag, 2)); // inches
+    }
     ExifMetadataItem comment(UserCommentTag, TiffType::Undefined);
     if (!holdsComment && !list.GetComment().isEmpty() && valid.GetText(UserCommentTag).trimmed().isEmpty()
         && comment.SetFromText(list.GetComment()))
@@ -71,7 +83,7 @@ void ShortenExif(std::vector<uint8_t>& block)
 }
 
 // A profile of greys says nothing about colours, nor the other way round.
-bool FitsPixels(const std::vector<uint8_t>& profile, const CDIB& pixels)
+bool FitsPixels(const std::vector<uint8_t>& profile, PixelFormat pixels)
 {
     return profile.size() > 20 && std::memcmp(&profile[16], IsGray(pixels) ? "GRAY" : "RGB ", 4) == 0;
 }
@@ -107,8 +119,8 @@ PageForEncoder::PageForEncoder(const PageToSave& page, const std::vector<int>& t
     record.pixels = pixels->GetScanLine(pixels->GetHeight() - 1);
     record.delay_ms = uint32_t(page.delayMs);
     record.loops = uint32_t(page.loops);
-    record.dpi_x = uint32_t(std::lround(page.pixels->GetHeader().xPelsPerMeter * 0.0254));
-    record.dpi_y = uint32_t(std::lround(page.pixels->GetHeader().yPelsPerMeter * 0.0254));
+    record.dpi_x = uint32_t(DotsPerInch(*page.pixels).width());
+    record.dpi_y = uint32_t(DotsPerInch(*page.pixels).height());
     if (format == FormatPalette8) {
         record.colours = uint32_t(pixels->GetColorCount());
         for (uint32_t i = 0; i < record.colours; ++i) {
@@ -119,7 +131,8 @@ PageForEncoder::PageForEncoder(const PageToSave& page, const std::vector<int>& t
     }
 }
 
-std::vector<MetaBlock> BlocksForEncoder(const PageToSave& page, const PlugInFormat& format)
+std::vector<MetaBlock> BlocksForEncoder(
+    const PageToSave& page, const PlugInFormat& format, const std::vector<int>& takenFormats)
 {
     const auto holds = [&format](unsigned kind) { return (format.nativeBlobs >> kind & 1) != 0; };
     CMetadataList list = page.metadata ? *page.metadata : CMetadataList();
@@ -142,7 +155,8 @@ std::vector<MetaBlock> BlocksForEncoder(const PageToSave& page, const PlugInForm
 
     std::vector<MetaBlock> blocks = built ? built->ToBlocks() : list.ToBlocks();
     std::erase_if(blocks, [&](const MetaBlock& block) {
-        return !holds(block.kind) || (block.kind == kIcc && !FitsPixels(block.bytes, *page.pixels));
+        return !holds(block.kind)
+            || (block.kind == kIcc && !FitsPixels(block.bytes, ChooseFormat(*page.pixels, false, takenFormats)));
     });
     for (MetaBlock& block : blocks)
         if (block.kind == kExif && format.code == FormatId("JPG"))

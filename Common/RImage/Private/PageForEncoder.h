@@ -13,6 +13,7 @@ struct PageForEncoder {
 };
 
 // Blocks for a file of this format. What has no place of its own there goes into one that it has.
-[[nodiscard]] std::vector<MetaBlock> BlocksForEncoder(const PageToSave& page, const PlugInFormat& format);
+[[nodiscard]] std::vector<MetaBlock> BlocksForEncoder(
+    const PageToSave& page, const PlugInFormat& format, const std::vector<int>& takenFormats);
 
 } // namespace orv

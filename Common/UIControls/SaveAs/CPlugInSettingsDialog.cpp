@@ -44,7 +44,7 @@ QString DetailsOf(const PlugInModule& module)
 } // namespace
 
 CPlugInSettingsDialog::CPlugInSettingsDialog(QWidget* owner)
-    : CMirellDialog(owner, Str(6767), 720)
+    : CMirellDialog(owner, Str(6767), 780)
     , m_before(PlugInSettings::Load())
     , m_list(new QTreeWidget)
     , m_details(Note({}))

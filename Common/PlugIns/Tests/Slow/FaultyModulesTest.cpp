@@ -100,6 +100,7 @@ TEST_F(FaultyModules, AreLookedAtAgainWhenTheyChange)
     PlugInSettings().Save();
     EXPECT_TRUE(reads());
 
+    const CodecLease used; // it has the old one loaded; a program starts with new helpers
     Install(u"ID_TooNew.apl"_s, u"ID_Faulty.apl"_s);
     ASSERT_TRUE(SetModifiedTime(m_folder.filePath(u"ID_Faulty.apl"_s), FileTime{130'000'000'000'000'000}));
     EXPECT_FALSE(reads());

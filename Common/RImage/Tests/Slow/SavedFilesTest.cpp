@@ -67,6 +67,13 @@ TEST_F(SavedFiles, SayAllThatTheSourceSaid)
     ASSERT_TRUE(Save(u"old.png"_s, u"old.jpg"_s));
     EXPECT_EQ(Run(u"exiftool -T -Make old.jpg"_s), "Pinhole\n");
 
+    SaveAsParams fax;
+    fax.sourcePath = Path(u"a.jpg"_s);
+    fax.targetPath = u"fax.tif"_s;
+    fax.options = QByteArray::fromHex("10000000 00000000 04000000 5a000000");
+    ASSERT_TRUE(SaveImageAs(fax));
+    EXPECT_EQ(Run(u"exiftool -T -n -Compression -ColorSpaceData -XResolution fax.tif"_s), "4\t-\t300\n");
+
     ASSERT_TRUE(Save(u"a.jpg"_s, u"bare.jpg"_s, false));
     EXPECT_EQ(Run(u"exiftool -T -Make -City -Rating -Comment -XResolution -ColorSpaceData bare.jpg"_s),
         "-\t-\t-\t-\t300\tRGB\n");
