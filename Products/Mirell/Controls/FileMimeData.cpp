@@ -117,18 +117,27 @@ FileTransfer GetFileTransfer(const QMimeData& data)
     return cut ? FileTransfer::Move : FileTransfer::Copy;
 }
 
-// Asking may mean waiting for another program, so the answer is kept until the clipboard changes.
-bool ClipboardHasPasteableData()
+// Empty: nobody has looked since the clipboard changed.
+static std::optional<bool>& KnownOfClipboard()
 {
-    static std::optional<bool> s_answer;
+    static std::optional<bool> s_isPasteable;
     static QPointer<QClipboard> s_watched;
     if (!s_watched) {
         s_watched = QGuiApplication::clipboard();
-        QObject::connect(s_watched, &QClipboard::dataChanged, [] { s_answer.reset(); });
+        QObject::connect(s_watched, &QClipboard::dataChanged, [] { s_isPasteable.reset(); });
     }
-    if (!s_answer) {
-        const QMimeData* data = s_watched->mimeData();
-        s_answer = data && (data->hasUrls() || data->hasImage());
+    return s_isPasteable;
+}
+
+void LookAtClipboard()
+{
+    if (std::optional<bool>& known = KnownOfClipboard(); !known) {
+        const QMimeData* data = QGuiApplication::clipboard()->mimeData();
+        known = data && (data->hasUrls() || data->hasImage());
     }
-    return *s_answer;
+}
+
+bool ClipboardHasPasteableData()
+{
+    return KnownOfClipboard().value_or(true);
 }

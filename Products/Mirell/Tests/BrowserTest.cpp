@@ -95,6 +95,7 @@ TEST_F(Browser, CommandsFollowTheSelectionAndTheClipboard)
     for (const auto& [selected, isCopied, enabled] : cases) {
         QApplication::clipboard()->setMimeData(
             isCopied ? MakeFileMimeData(CDirRefTable({Entry(u"green.jpg"_s)})).release() : new QMimeData);
+        LookAtClipboard();
         Select(selected);
         for (const int command : {remove, copyPicture, paste, pasteInto, open, turn, caption})
             EXPECT_EQ(IsEnabled(command), enabled.contains(command)) << command << qPrintable(selected.join(u' '));
