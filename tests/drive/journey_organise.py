@@ -72,6 +72,13 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("ctrl+w")
     program.wait_title("Summer")
 
+    # With Shift a picture gets a window of its own.
+    program.keys("shift+Return")
+    program.wait_title("IMG_004.jpg")
+    assert len(program.windows()) == 2
+    program.keys("alt+F4")
+    program.wait_title("Summer")
+
     program.keys("F11")
     wait_for(lambda: not program.places("Properties"), "the panes to go")
     program.keys("Escape")
