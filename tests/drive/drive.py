@@ -11,7 +11,6 @@ Each Desktop has a home of its own, so it sees neither the settings nor the pict
 wait for states, never for times. When one fails, a picture of the screen and the program's log stay in the build
 folder, and the message says where.
 """
-import contextlib
 import json
 import os
 import re
@@ -119,12 +118,11 @@ class Program:
         self.process = subprocess.Popen([desktop.build / "bin" / name, *map(str, arguments)], env=env, stdout=self.log.open("w"),
                                         stderr=subprocess.STDOUT)
         self.socket = None
-        self.successor = None  # the process id of the copy that it started in its place
 
     def ask(self, question):
         if self.socket is None:
             def connect():
-                if self.process.poll() is not None and self.successor is None:
+                if self.process.poll() is not None:
                     raise AssertionError(f"the program ended with {self.process.returncode}")
                 try:
                     self.socket = socket.socket(socket.AF_UNIX)
@@ -165,17 +163,6 @@ class Program:
 
     def wait_notice(self, part):
         wait_for(lambda: any(part in window["notice"] for window in self.windows()), f"“{part}” in a status bar")
-
-    def follow_restart(self):
-        """The program starts itself again: the questions go to the new copy from now on."""
-        assert self.process.wait(20) == 0
-        self.socket, self.successor = None, 0
-        self.successor = self.ask({"state": True})["process"]
-
-    def wait_gone(self):
-        self.socket.settimeout(20)
-        assert self.stream.readline() == ""
-        self.successor = None
 
     def wait_idle(self, seconds=30):
         quiet = 0
@@ -253,9 +240,6 @@ class Program:
             print(f"{head}:", " < ".join(name[:60] for name in names))
 
     def kill(self):
-        if self.successor:
-            with contextlib.suppress(ProcessLookupError):
-                os.kill(self.successor, signal.SIGKILL)
         if self.process.poll() is None:
             self.process.kill()
             self.process.wait()

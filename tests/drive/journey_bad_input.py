@@ -73,14 +73,14 @@ with Desktop(sys.argv[1]) as desktop:
     program = desktop.start("MirellDesk", folder)
     program.row("IMG_001.jpg")
     program.click("Begin a new catalog…")
-    program.click("Begin and restart")
-    program.follow_restart()
+    program.click("Begin")
+    program.wait_notice("new catalog is open")
     program.click_row("IMG_005.jpg")
     assert not program.places("Begin a new catalog…")
     program.keys("ctrl+4")
     shows_four_stars(program, "IMG_005.jpg")
     desktop.start_again("MirellDesk", "--kill")
-    program.wait_gone()
+    assert program.process.wait(20) == 0
 
     # The old one was left alone.
     descriptor.write_bytes(healthy)

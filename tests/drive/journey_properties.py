@@ -73,13 +73,11 @@ def main(build):
 
         # What the first one has, onto the others.
         program.click_row("picture00.jpg")
-        program.click("Edit")
-        program.click("Copy metadata…")
+        program.menu("Tools", "Copy metadata…")
         program.click("Copy")
         program.click_row("picture00.jpg")
         program.keys("ctrl+a")
-        program.click("Edit")
-        program.click("Paste metadata")
+        program.menu("Tools", "Paste metadata")
         program.click("Cancel")
         wait_for_files(pictures, "IPTC:Headline", "The first one", names)
 

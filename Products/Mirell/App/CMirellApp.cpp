@@ -139,7 +139,7 @@ void CMirellApp::ExitInstance()
     orv::WriteFileLog(orv::GetLogPath(u"exit.tsv"_s),
         u"\nProgram exited successfully at: "_s
             + QDateTime::currentDateTimeUtc().toString(u"ddd MMM d hh:mm:ss yyyy\n"));
-    if (m_restartWith && !orv::StartProgram(u"MirellDesk"_s, *m_restartWith))
+    if (m_restarts && !orv::StartProgram(u"MirellDesk"_s))
         qWarning("the program can't start itself again");
 }
 
@@ -268,6 +268,12 @@ void CMirellApp::CloseAll()
     m_modes.CloseAllModeFrames();
     if (m_modes.GetGroups().empty())
         quit(); // kept alive by its icon
+}
+
+void CMirellApp::Restart()
+{
+    CloseAll();
+    m_restarts = m_modes.GetGroups().empty();
 }
 
 void CMirellApp::TellTray(TrayCommand command)

@@ -16,6 +16,7 @@
 #include "Products/Mirell/App/TrayCommands.h"
 
 #include <QApplication>
+#include <QPointer>
 
 #include <atomic>
 #include <thread>
@@ -44,6 +45,7 @@ public:
     Viewer* CreateViewWindow(); // in a group of its own; not shown yet
 
     void CloseAll(); // windows may refuse
+    void Restart();  // likewise
     void TellTray(TrayCommand command);
 
     // For tests that drive the program: does anything still browse, scan or decode?
@@ -57,6 +59,7 @@ private:
     bool SwitchCatalogFromCommandLine(const QString& descriptor); // false: another one is open
     void OfferNewCatalog();
     void BeginNewCatalog(CModeFrameWnd* frame);
+    void OnNewCatalog(bool isOpen);
 
     void OnGroupClosed();
     void WatchVolumes();
@@ -78,7 +81,8 @@ private:
     std::atomic<std::shared_ptr<orv::COptions>> m_options; // of the oldest window; workers read them too
     std::unique_ptr<CDataManager> m_pDataManager;
     std::thread m_catalogOpener;
-    std::optional<QStringList> m_restartWith; // the command line with which the program starts itself at its end
+    bool m_restarts = false;
+    QPointer<QWidget> m_catalogNotice;
     orv::CVolumeWatch m_volumes;
     std::unique_ptr<TrayCommands> m_trayCommands;
     std::unique_ptr<CTrayWnd> m_tray; // when the settings ask for it

@@ -1,7 +1,6 @@
 // Which catalog the program opens, and what it offers when that one can't be opened.
 #include "Common/Catalog/Browse/CatalogDescriptor.h"
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/App/CMirellApp.h"
@@ -33,7 +32,7 @@ bool CMirellApp::SwitchCatalogFromCommandLine(const QString& descriptor)
 void CMirellApp::OfferNewCatalog()
 {
     if (CModeFrameWnd* frame = GetFrontFrame())
-        new CNoticeBar(frame, Str(59010), Str(59011), [this, frame] { BeginNewCatalog(frame); });
+        m_catalogNotice = new CNoticeBar(frame, Str(59010), Str(59011), [this, frame] { BeginNewCatalog(frame); });
 }
 
 // The old one isn't touched: what is wrong may be the disk or a permission, and a later version may read it.
@@ -44,19 +43,28 @@ void CMirellApp::BeginNewCatalog(CModeFrameWnd* frame)
             frame, Str(59012).arg(old), MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(59013)})
         != MessageAnswer::Ok)
         return;
-    const QString path = GetFreeCatalogPath(BrowseHost().GetDefaultCatalogFolder());
-    if (CheckCatalogDescriptor(path) != DescriptorState::Ours) {
-        MirellMessageBox(frame, Str(59014).arg(path));
+    m_catalogNotice->deleteLater();
+    m_globalOptions->SetDBFile(old, orv::CGlobalOptions::Store::Later); // stays in the history
+    m_catalogOpener.join();
+    m_catalogOpener = std::thread([this] {
+        const bool isOpen = m_pDataManager->ConnectCatalog() || m_pDataManager->CreateDefaultCatalog();
+        m_port.Post([this, isOpen] { OnNewCatalog(isOpen); });
+    });
+}
+
+void CMirellApp::OnNewCatalog(bool isOpen)
+{
+    const QString path = m_pDataManager->GetCatalogPath();
+    if (!isOpen) {
+        MirellMessageBox(GetFrontFrame(), Str(59014).arg(path));
+        OfferNewCatalog();
         return;
     }
-    m_globalOptions->SetDBFile(old, orv::CGlobalOptions::Store::Later); // stays in the history
     m_globalOptions->SetDBFile(GetDescriptorPath(path), orv::CGlobalOptions::Store::Now);
-
-    m_restartWith.emplace();
-    const IBrowser* browser = m_modes.FindManageWindowForCommand();
-    if (const DirEntryRefCountPtr folder = browser ? browser->GetSingleFolder() : DirEntryRefCountPtr())
-        m_restartWith->append(folder->GetPath());
-    CloseAll();
-    if (!m_modes.GetGroups().empty())
-        m_restartWith.reset(); // a window refused: the new catalog comes with the next start
+    m_modes.ForEachBrowser([](IBrowser& browser) {
+        browser.NotifyCategoriesRefresh();
+        browser.NotifyCollectionsRefresh();
+        browser.Refresh();
+    });
+    Say(Str(59015));
 }

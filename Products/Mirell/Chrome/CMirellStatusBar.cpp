@@ -17,7 +17,8 @@ CMirellStatusBar::CMirellStatusBar(QWidget* parent)
     m_factsRow = new QHBoxLayout(facts);
     m_factsRow->setContentsMargins(4, 0, 0, 0);
     m_factsRow->setSpacing(0);
-    addWidget(facts);
+    m_factsRow->setAlignment(Qt::AlignLeft);
+    addWidget(facts, 1);
     m_progress = new CMirellStatusBarAnimation(this, [this] { Q_EMIT CancelClicked(); });
 }
 

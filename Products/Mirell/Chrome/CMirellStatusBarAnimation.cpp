@@ -30,6 +30,7 @@ CMirellStatusBarAnimation::CMirellStatusBarAnimation(CMirellStatusBar* bar, std:
     row->addWidget(m_text);
     row->addWidget(m_bar);
     row->addWidget(cross);
+    setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Preferred);
     bar->insertPermanentWidget(1, this); // behind the facts
     hide();
 }

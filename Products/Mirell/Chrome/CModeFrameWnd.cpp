@@ -12,8 +12,10 @@
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CMirellToolBar.h"
+#include "Products/Mirell/Controls/FileMimeData.h"
 
 #include <QDataStream>
+#include <QMenu>
 #include <QWindow>
 
 using namespace Qt::StringLiterals;
@@ -21,6 +23,8 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int LayoutVersion = 2; // grows when saved layouts no longer fit
+
+constexpr int PasteCommands[] = {2105, 2108, 2273};
 
 struct SideButton {
     int command;
@@ -70,6 +74,11 @@ CModeFrameWnd::CModeFrameWnd(const std::shared_ptr<CAssociatedModes>& group, orv
     setStatusBar(m_statusBar);
     On(57664, [this] { ShowAboutBox(this); });
     TakeThemeCommands();
+    connect(&m_actions, &CommandActions::MenuAboutToShow, this, [](const QMenu* menu) {
+        if (std::ranges::any_of(menu->actions(),
+                [](const QAction* action) { return std::ranges::count(PasteCommands, action->data().toInt()) > 0; }))
+            LookAtClipboard();
+    });
 }
 
 void CModeFrameWnd::TakeThemeCommands()

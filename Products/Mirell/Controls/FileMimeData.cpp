@@ -7,6 +7,8 @@
 #include <QMimeData>
 #include <QPointer>
 
+#include <future>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -15,16 +17,25 @@ namespace {
 constexpr char s_kdeCut[] = "application/x-kde-cutselection";
 constexpr char s_gnomeCopied[] = "x-special/gnome-copied-files";
 
+// Lets go of the entries: the clipboard outlives the catalog.
+QStringList ListPaths(CDirRefTable entries)
+{
+    QStringList paths;
+    for (const auto& entry : entries)
+        paths.append(entry->GetPath());
+    return paths;
+}
+
 // Each form is made when somebody asks for it: a hundred thousand files are copied without a pause.
 class FileMimeData : public QMimeData {
 public:
-    FileMimeData(QStringList paths, FileTransfer transfer)
-        : m_paths(std::move(paths))
+    FileMimeData(const CDirRefTable& entries, FileTransfer transfer)
+        : m_paths(std::async(std::launch::async, ListPaths, entries))
         , m_isCut(transfer == FileTransfer::Move)
     {
     }
 
-    [[nodiscard]] const QStringList& Paths() const { return m_paths; }
+    [[nodiscard]] const QStringList& Paths() const { return m_paths.get(); }
 
     [[nodiscard]] QStringList formats() const override
     {
@@ -40,7 +51,7 @@ protected:
             return Join("", "\r\n");
         if (format == u"text/plain") {
             QStringList lines;
-            for (const QString& path : m_paths)
+            for (const QString& path : Paths())
                 lines.append(orv::ToDisplayName(path));
             return lines.join(u'\n');
         }
@@ -57,12 +68,12 @@ private:
     [[nodiscard]] QByteArray Join(const char* before, const char* after) const
     {
         QByteArray all;
-        for (const QString& path : m_paths)
+        for (const QString& path : Paths())
             all.append(before).append(ToUrl(path).toEncoded()).append(after);
         return all;
     }
 
-    const QStringList m_paths;
+    const std::shared_future<QStringList> m_paths;
     const bool m_isCut;
 };
 
@@ -85,10 +96,7 @@ QString FromUrl(const QUrl& url)
 
 std::unique_ptr<QMimeData> MakeFileMimeData(const CDirRefTable& entries, FileTransfer transfer)
 {
-    QStringList paths;
-    for (const auto& entry : entries)
-        paths.append(entry->GetPath());
-    return std::make_unique<FileMimeData>(std::move(paths), transfer);
+    return std::make_unique<FileMimeData>(entries, transfer);
 }
 
 QStringList GetFilePaths(const QMimeData& data)
@@ -109,18 +117,27 @@ FileTransfer GetFileTransfer(const QMimeData& data)
     return cut ? FileTransfer::Move : FileTransfer::Copy;
 }
 
-// Asking may mean waiting for another program, so the answer is kept until the clipboard changes.
-bool ClipboardHasPasteableData()
+// Empty: nobody has looked since the clipboard changed.
+static std::optional<bool>& KnownOfClipboard()
 {
-    static std::optional<bool> s_answer;
+    static std::optional<bool> s_isPasteable;
     static QPointer<QClipboard> s_watched;
     if (!s_watched) {
         s_watched = QGuiApplication::clipboard();
-        QObject::connect(s_watched, &QClipboard::dataChanged, [] { s_answer.reset(); });
+        QObject::connect(s_watched, &QClipboard::dataChanged, [] { s_isPasteable.reset(); });
     }
-    if (!s_answer) {
-        const QMimeData* data = s_watched->mimeData();
-        s_answer = data && (data->hasUrls() || data->hasImage());
+    return s_isPasteable;
+}
+
+void LookAtClipboard()
+{
+    if (std::optional<bool>& known = KnownOfClipboard(); !known) {
+        const QMimeData* data = QGuiApplication::clipboard()->mimeData();
+        known = data && (data->hasUrls() || data->hasImage());
     }
-    return *s_answer;
+}
+
+bool ClipboardHasPasteableData()
+{
+    return KnownOfClipboard().value_or(true);
 }

@@ -19,4 +19,7 @@ enum class FileTransfer { Copy, Move }; // Move: cut, or dragged with Shift
 [[nodiscard]] QStringList GetFilePaths(const QMimeData& data);
 [[nodiscard]] FileTransfer GetFileTransfer(const QMimeData& data);
 
-[[nodiscard]] bool ClipboardHasPasteableData(); // files or a picture
+// Files or a picture. What another program put there counts until LookAtClipboard has asked it, which may take a while:
+// that is done when a menu opens, not whenever a key might be pressed.
+[[nodiscard]] bool ClipboardHasPasteableData();
+void LookAtClipboard();

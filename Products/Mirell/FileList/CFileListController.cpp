@@ -1,6 +1,7 @@
 #include "Products/Mirell/FileList/CFileListController.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
@@ -236,7 +237,8 @@ void CFileListController::ChangeEntries(const CDirRefTable& entries, const std::
         port.Post([this, entries, failed, progress] {
             delete progress;
             RedrawEntries(entries);
-            GetBrowser().OnDirEntriesChanged(entries);
+            if (const auto& tellAllWindows = BrowseHost().OnDirEntriesChanged)
+                tellAllWindows(entries);
             if (failed > 0)
                 MirellMessageBox(GetListCtrl(), failed == 1 ? Str(122020) : Str(122021).arg(failed));
         });
@@ -290,7 +292,7 @@ bool CFileListController::OnOverlayClick(int row, OverlayKind kind, int star, QP
     else if (kind == Tagged)
         ChangeEntries(meant(), [tag = !entry->IsTagged()](IDirEntry& each) { return each.SetTagged(tag); });
     else
-        return (isSelected || kind == Label || kind == AutoRotate)
+        return (isSelected || kind == Label || kind == AutoRotate || kind == Audio)
             && GetBrowser().OnOverlayIconClicked(entry, globalPosition, kind, isSelected);
     return true;
 }

@@ -11,6 +11,7 @@
 #include "Common/Utils/LockedRefPtr.h"
 #include "Products/Mirell/FileList/CThumbnailInfoTips.h"
 #include "Products/Mirell/FileList/IThumbnailInterface.h"
+#include "Products/Mirell/Manage/CSelectionProperties.h"
 
 #include <QBasicTimer>
 #include <QObject>
@@ -74,11 +75,7 @@ public:
     // Selection.
     [[nodiscard]] const CDirRefTable& GetSelection() const; // each entry once, in the list's order; copy it to keep it
     // What commands ask of it whenever a menu is brought up to date.
-    struct SelectionFacts {
-        EntryCapabilities can; // all of them
-        bool hasFiles = false, hasPictures = false;
-    };
-    [[nodiscard]] const SelectionFacts& GetSelectionFacts() const;
+    [[nodiscard]] const CSelectionProperties& GetSelectionFacts() const;
     [[nodiscard]] int GetSelectedCount() const;
     [[nodiscard]] DirEntryRefCountPtr GetFocusedItem() const;
     void SelectEntries(const CDirRefTable& entries); // the first one gets the focus and comes into view
@@ -211,7 +208,7 @@ private:
     struct Selection {
         uint64_t revision = 0; // of the list's, from which the others were made
         CDirRefTable entries;
-        std::optional<SelectionFacts> facts; // when somebody has asked
+        std::optional<CSelectionProperties> facts; // when somebody has asked
     };
     mutable Selection m_selection;
     orv::CThreadStore m_selectThreads;

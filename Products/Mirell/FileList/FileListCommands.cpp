@@ -255,7 +255,7 @@ void CFileListController::ViewBy(::ViewBy viewBy, const CatalogItem& item)
 QString CFileListController::GetViewByCaption() const
 {
     const QString shown = DescribeViewBy(static_cast<::ViewBy>(static_cast<int>(FileListOptions()->viewByRating)));
-    return shown.isEmpty() ? QString() : orv::Str(122071).arg(m_viewByName.isEmpty() ? shown : m_viewByName);
+    return m_viewByName.isEmpty() ? shown : m_viewByName;
 }
 
 void CFileListController::ChooseColumns()

@@ -10,17 +10,6 @@
 #include "Products/Mirell/FileList/CFileListControllerBase.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 
-namespace {
-
-constexpr int s_mostAsked = 1000;
-
-bool IsPicture(const IDirEntry& entry)
-{
-    return entry.IsImage() && !entry.IsMedia() && !entry.IsDocumentFormat();
-}
-
-} // namespace
-
 bool CFileListControllerBase::HasFiles() const
 {
     return std::any_of(m_entries.begin(), m_entries.end(), [](const auto& entry) { return !entry->IsFolder(); });
@@ -42,27 +31,10 @@ const CDirRefTable& CFileListControllerBase::GetSelection() const
     return m_selection.entries;
 }
 
-const CFileListControllerBase::SelectionFacts& CFileListControllerBase::GetSelectionFacts() const
+const CSelectionProperties& CFileListControllerBase::GetSelectionFacts() const
 {
     const CDirRefTable& entries = GetSelection();
-    if (m_selection.facts)
-        return *m_selection.facts;
-    SelectionFacts& facts = *(m_selection.facts = SelectionFacts());
-    if (entries.IsEmpty())
-        return facts;
-    const auto any = [&](auto holds) { return std::any_of(entries.begin(), entries.end(), holds); };
-    facts.hasFiles = any([](const auto& entry) { return !entry->IsFolder(); });
-    facts.hasPictures = any([](const auto& entry) { return IsPicture(*entry); });
-
-    // Of very many a sample stands for all: the window must not wait, and the work itself asks each one.
-    facts.can = {true, true, true, true, true};
-    for (int i = 0; i < entries.GetCount(); i += entries.GetCount() / s_mostAsked + 1) {
-        const EntryCapabilities can = entries[i]->GetCapabilities();
-        for (const auto what :
-            {&EntryCapabilities::canDelete, &EntryCapabilities::canMove, &EntryCapabilities::canCopy})
-            facts.can.*what &= can.*what;
-    }
-    return facts;
+    return m_selection.facts ? *m_selection.facts : m_selection.facts.emplace(entries);
 }
 
 int CFileListControllerBase::GetSelectedCount() const
@@ -103,7 +75,7 @@ void CFileListControllerBase::SelectAllFiles()
 
 void CFileListControllerBase::SelectAllImages()
 {
-    SelectIf(IsPicture);
+    SelectIf(IsStillPicture);
 }
 
 void CFileListControllerBase::SelectByRating(int rating)

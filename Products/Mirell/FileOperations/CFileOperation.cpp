@@ -55,6 +55,15 @@ void CFileOperation::Transfer(
     new CFileOperation(browser, std::move(request), moves ? 122031 : 122030);
 }
 
+void CFileOperation::Link(IBrowser& browser, const QStringList& paths, const DirEntryRefCountPtr& folder)
+{
+    auto request = std::make_unique<CFileOpRequest>(FileOpKind::Link);
+    for (const QString& path : paths)
+        request->AddEntry(browser.GetDataManager()->GetEntryForPath(path));
+    request->targetFolder = folder;
+    new CFileOperation(browser, std::move(request), 120015);
+}
+
 void CFileOperation::Delete(IBrowser& browser, const CDirRefTable& entries, bool forEver)
 {
     if (entries.IsEmpty())

@@ -23,6 +23,7 @@ class CFileOperation : public QObject {
 public:
     static void Transfer(
         IBrowser& browser, const CDirRefTable& entries, const DirEntryRefCountPtr& folder, FileTransfer transfer);
+    static void Link(IBrowser& browser, const QStringList& paths, const DirEntryRefCountPtr& folder); // symbolic ones
     // Into the trash; with `forEver` after a question, as always where there is no trash.
     static void Delete(IBrowser& browser, const CDirRefTable& entries, bool forEver = false);
     // `askAgain` is called when the name is the fault, after the person was told.

@@ -19,6 +19,7 @@ void CImageProcessingErrorLog::Show(QWidget* owner, const QString& title) const
     auto* list = new QTreeWidget;
     list->setAccessibleName(title);
     list->setRootIsDecorated(false);
+    list->setMinimumHeight(160);
     list->setUniformRowHeights(true);
     list->setHeaderLabels({Str(120010), Str(120011), Str(120012)});
     for (const auto& [name, problem, outcome] : m_entries)

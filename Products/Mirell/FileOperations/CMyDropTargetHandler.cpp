@@ -1,12 +1,7 @@
 #include "Products/Mirell/FileOperations/CMyDropTargetHandler.h"
 
-#include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/Catalog/Browse/HostCallbacks.h"
-#include "Common/Platform/Files.h"
 #include "Common/Platform/Volumes.h"
-#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/PathUtils.h"
-#include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
 #include "Products/Mirell/FileOperations/CFileOperation.h"
@@ -71,7 +66,7 @@ void CMyDropTargetHandler::OnDrop(
     if (data.hasFormat(s_asks))
         OnDropEx(browser, data, folder);
     else if (effect == Qt::LinkAction)
-        CreateLinks(browser, GetFilePaths(data), folder);
+        CFileOperation::Link(browser, GetFilePaths(data), folder);
     else if (effect != Qt::IgnoreAction)
         CFileOperation::Paste(
             browser, data, folder, effect == Qt::MoveAction ? FileTransfer::Move : FileTransfer::Copy);
@@ -107,25 +102,4 @@ void CMyDropTargetHandler::OnDropEx(IBrowser& browser, const QMimeData& data, co
     menu->addAction(CommandName(2130, NameStyle::Mnemonic));
     QMetaObject::invokeMethod(
         menu, [menu, at = QCursor::pos()] { menu->popup(at); }, Qt::QueuedConnection);
-}
-
-void CreateLinks(IBrowser& browser, const QStringList& paths, const DirEntryRefCountPtr& folder)
-{
-    CModeFrameWnd* const frame = browser.GetFrameWnd();
-    frame->Workers().Start(QStringLiteral("Make links"), [frame, port = frame->Port(), paths, folder](auto& quit) {
-        CDirRefTable links;
-        for (const QString& path : paths) {
-            const QString link
-                = orv::MakeUniqueFileName(orv::PathCombine(folder->GetPath(), orv::GetFileNamePart(path)), u' ');
-            if (quit.IsQuitRequested())
-                break;
-            if (!orv::CreateLink(path, link)) {
-                port.Post([frame, folder] { MirellMessageBox(frame, orv::Str(120015).arg(folder->GetDisplayName())); });
-                break;
-            }
-            links.Add(folder->GetDataManager()->GetEntryForPath(link));
-        }
-        if (const auto& tell = BrowseHost().OnDirEntriesAdded)
-            tell(links);
-    });
 }

@@ -25,6 +25,3 @@ public:
 private:
     static void OnDropEx(IBrowser& browser, const QMimeData& data, const DirEntryRefCountPtr& folder);
 };
-
-// Symbolic links to these in the folder, on a worker. A name that is taken gets a number.
-void CreateLinks(IBrowser& browser, const QStringList& paths, const DirEntryRefCountPtr& folder);

@@ -41,6 +41,8 @@ std::optional<CImageProcessingErrorLog::Entry> TurnFile(IDirEntry& picture, int 
         isLossless ? nullptr : &picture.GetDataManager()->GetOriginalsController(),
         [&](int, int) { return !quit.stop_requested(); });
     picture.ClearScanTime();
+    if (result == orv::PlugInOk)
+        picture.GetWidth(LoadMode::FileAndStore); // reads all of it again: no folder may be watched
     if (result == orv::PlugInOk || result == orv::PlugInCancelled)
         return {};
     return fault(result == orv::PlugInCantWrite ? 120014 : 22108);
@@ -54,13 +56,14 @@ void CRotateCommand::Rotate(IBrowser& browser, const CDirRefTable& entries, int 
     if (!command)
         command = new CRotateCommand(browser);
     for (const DirEntryRefCountPtr& entry : entries)
-        if (entry->IsImage() && !entry->IsMedia() && !entry->IsDocumentFormat())
+        if (IsStillPicture(*entry))
             command->m_waiting.push_back({entry, degrees});
     if (!command->m_isTurning)
         command->TurnNext();
 }
 
-void CRotateCommand::StoreUpright(IBrowser& browser, const CDirRefTable& entries, orv::Option<bool> orv::CGenericOptions::*asks)
+void CRotateCommand::StoreUpright(
+    IBrowser& browser, const CDirRefTable& entries, orv::Option<bool> orv::CGenericOptions::*asks)
 {
     const auto options = browser.GetOptions()->Get<orv::CGenericOptions>();
     if (const bool warns = (*options.Lock()).*asks; warns) {

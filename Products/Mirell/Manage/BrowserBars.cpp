@@ -6,8 +6,10 @@
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Chrome/CMirellToolBar.h"
 #include "Products/Mirell/Chrome/CMirellToolbarCustomize.h"
+#include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileList/CThumbSizeCtrl.h"
+#include "Products/Mirell/FileList/FileListHeader.h"
 #include "Products/Mirell/Manage/CBrowser.h"
 #include "Products/Mirell/Manage/CCategoryAccelUpdater.h"
 #include "Products/Mirell/Preview/CPreviewBar.h"
@@ -114,6 +116,8 @@ void CBrowser::ResetToDefaultWorkspace()
     LoadLayout(m_factoryLayout);
     m_toolBar->SetCommands(m_toolBar->GetUsualCommands());
     CMirellToolbarCustomize::Keep(GetSectionKey(), Actions(), *m_toolBar, MenuNumber);
+    m_fileList->SetColumns({});
+    m_fileList->GetListCtrl()->RebuildColumns();
     GetMenuCaptionBar()->Menu()->show();
     StatusBar()->show();
 }

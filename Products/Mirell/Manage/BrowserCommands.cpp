@@ -1,8 +1,11 @@
 // The commands of the Manage window itself. Those of the file list and the trees stand beside these.
+#include "Common/RImage/ISaveDialogs.h"
 #include "Common/Settings/CCategoryTreeOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/Utils/CHelpLauncher.h"
+#include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/App/CMirellApp.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
 #include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
@@ -54,6 +57,8 @@ void CBrowser::TakeCommands()
     TakeWindowCommands();
     TakeListingCommands();
     TakeItemCommands();
+    TakeSoundCommands();
+    TakeCatalogMenuCommands();
     TakePaneCommands();
     TakeMatchCommands();
 }
@@ -61,6 +66,14 @@ void CBrowser::TakeCommands()
 void CBrowser::TakeWindowCommands()
 {
     On(2024, [this] { TheApp()->OpenManageWindow(GetTargetFolder()); });
+    if (orv::ISaveDialogs* dialogs = orv::GetSaveDialogs())
+        On(2051, [this, dialogs] {
+            if (dialogs->ShowSettings(this) == orv::PlugInSettingsResult::RestartNeeded
+                && MirellMessageBox(this, orv::Str(22937), MessageButtons::OkCancel, MessageIcon::Information,
+                       {.action = orv::Str(121112)})
+                    == MessageAnswer::Ok)
+                TheApp()->Restart();
+        });
     On(57602, [this] { close(); });
     On(57665, [] { TheApp()->GetModeRegistry().CloseAllModeFrames(); });
     On(

@@ -109,6 +109,8 @@ int CBrowser::GetSelectedCount(EntrySource source) const
 
 DirEntryRefCountPtr CBrowser::GetFocusedEntry(EntrySource source) const
 {
+    if (!m_fileList)
+        return {};
     return source != EntrySource::ItemSelection && GetActiveTree() ? GetActiveTree()->GetTargetFolder()
                                                                    : m_fileList->GetFocusedItem();
 }
@@ -116,4 +118,9 @@ DirEntryRefCountPtr CBrowser::GetFocusedEntry(EntrySource source) const
 void CBrowser::SelectEntries(const CDirRefTable& entries)
 {
     m_fileList->SelectWhenListed(entries);
+}
+
+bool CBrowser::HasSelectedFiles() const
+{
+    return m_fileList && m_fileList->GetSelectionFacts().hasFiles;
 }

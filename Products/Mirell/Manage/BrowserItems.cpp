@@ -7,12 +7,14 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Controls/CColorLabelMapper.h"
 #include "Products/Mirell/FileList/CFileListController.h"
-#include "Products/Mirell/FileOperations/CMyDropTargetHandler.h"
+#include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/FileOperations/CRotateCommand.h"
 #include "Products/Mirell/Manage/CBrowser.h"
 #include "Products/Mirell/Manage/CSetCaptionDlg.h"
+#include "Products/Mirell/Manage/SoundPlayer.h"
 #include "Products/Mirell/Properties/CPropertyBar2.h"
 #include "Products/Mirell/Trees/Assignment.h"
 #include "Products/Mirell/Trees/CFavoritesTree.h"
@@ -30,7 +32,7 @@ void CBrowser::TakeItemCommands()
     On(
         2412,
         [this] { AskForCaptions(GetEntries(EntrySource::ItemSelection, Which::Selected).Filter(&IDirEntry::IsFile)); },
-        [this](CmdUI& ui) { ui.enabled = m_fileList && m_fileList->GetSelectionFacts().hasFiles; });
+        [this](CmdUI& ui) { ui.enabled = HasSelectedFiles(); });
     On(
         2139, [this] { OnFoldersSelected(GetEntries(EntrySource::Selection, Which::Selected), false); },
         [this](CmdUI& ui) {
@@ -109,7 +111,7 @@ void CBrowser::AskForLinks()
     const QStringList files = QFileDialog::getOpenFileNames(
         this, Str(120016).arg(folder->GetDisplayName()), orv::ToDisplayName(folder->GetPath()));
     if (!files.isEmpty())
-        CreateLinks(*this, files, folder);
+        CFileOperation::Link(*this, files, folder);
 }
 
 // One picture after the other: what it has now is read by a worker before each question.
@@ -133,6 +135,43 @@ void CBrowser::AskForCaptions(const CDirRefTable& files, int index)
 void CBrowser::AutoRotateByExif(const CDirRefTable& pictures)
 {
     CRotateCommand::StoreUpright(*this, pictures, &orv::CGenericOptions::autoRotateBrowserWarning);
+}
+
+// Sound
+
+void CBrowser::TakeSoundCommands()
+{
+    m_sound = new SoundPlayer;
+    m_sound->setParent(this);
+    connect(m_sound, &SoundPlayer::Changed, &Actions(), &CommandActions::ScheduleUpdate);
+    connect(m_sound, &SoundPlayer::Failed, this,
+        [this](const auto& entry) { StatusBar()->ShowNotice(Str(121111).arg(entry->GetDisplayName())); });
+
+    const auto focused = [this] { return GetFocusedEntry(EntrySource::Selection); };
+    On(
+        2493, [this, focused] { m_sound->Play(focused()); },
+        [focused](CmdUI& ui) { ui.enabled = SoundPlayer::HasSound(focused()); });
+    On(
+        2189, [this] { m_sound->Stop(); }, [this](CmdUI& ui) { ui.enabled = m_sound->IsPlaying(); });
+    On(
+        2171, [this, focused] { m_sound->Toggle(focused()); },
+        [this, focused](CmdUI& ui) { ui.enabled = m_sound->IsPlaying() || SoundPlayer::HasSound(focused()); });
+    On(
+        2191, [this, focused] { RemoveAudioNote(focused()); },
+        [this, focused](CmdUI& ui) {
+            const DirEntryRefCountPtr entry = focused();
+            ui.enabled = entry && entry->HasAudio() && GetSelectedCount(EntrySource::Selection) == 1;
+        });
+}
+
+void CBrowser::RemoveAudioNote(const DirEntryRefCountPtr& picture)
+{
+    if (MirellMessageBox(this, Str(596), MessageButtons::OkCancel, MessageIcon::Question,
+            {.action = Str(121110), .title = Str(1299)})
+        != MessageAnswer::Ok)
+        return;
+    m_sound->Stop();
+    m_fileList->ChangeEntries(CDirRefTable({picture}), [](IDirEntry& entry) { return entry.RemoveAudioAnnotation(); });
 }
 
 // The signs of a thumbnail
@@ -169,6 +208,9 @@ bool CBrowser::OnOverlayIconClicked(const DirEntryRefCountPtr& entry, QPoint at,
     case OverlayKind::Tagged:
     case OverlayKind::Untagged:
         m_fileList->ChangeEntries(meant, [tag = !entry->IsTagged()](IDirEntry& each) { return each.SetTagged(tag); });
+        return true;
+    case OverlayKind::Audio:
+        m_sound->Toggle(entry);
         return true;
     case OverlayKind::AutoRotate:
         AutoRotateByExif(meant);

@@ -78,6 +78,9 @@ void CBrowser::OnFilesAppeared(const CDirRefTable& entries)
 void CBrowser::TakeSortCommands()
 {
     const auto userField = [this] { return GetOptions()->Get<orv::CFileListOptions>()->userSortFieldTag; };
+    On(
+        2183, [this] { m_filter->ResetCustomOrder(); },
+        [this](CmdUI& ui) { ui.enabled = m_filter && m_filter->HasStoredOrder(); });
     On(2422, [this] { PickSortField(); });
     On(
         2423, [this, userField] { m_filter->SortBy(*userField(), false); },

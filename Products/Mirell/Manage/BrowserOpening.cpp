@@ -2,6 +2,8 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/PlugIns/PlugInManager.h"
+#include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CViewerOptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -88,8 +90,7 @@ void CBrowser::OpenSelectionInViewer(const CDirRefTable& entries, int index)
         Viewer::Open(TheApp()->CreateViewWindow()->GetGroup(), pictures, pictures.Find(first));
         return;
     }
-    m_isListViewed
-        = !isAlone && m_fileList->GetGroups()->Contains(first) && pictures.GetCount() == GetListedPictures().GetCount();
+    m_isListViewed = !isAlone && m_fileList->GetSelectedCount() <= 1;
     SetFullScreen(false);
     Viewer::Open(GetGroup(), pictures, pictures.Find(first));
 }
@@ -132,16 +133,24 @@ void CBrowser::BrowseAndSelectEntry(const DirEntryRefCountPtr& entry)
 void CBrowser::OpenFiles()
 {
     const DirEntryRefCountPtr folder = GetSingleFolder();
+    const QStringList kinds = orv::PlugInManager::GetInstance().BuildOpenFilter();
+    const auto options = GetOptions()->Get<orv::CBrowserOptions>();
+    QString kind = kinds.value(options->getOpenDialogDefaultFilter);
     const QStringList files = QFileDialog::getOpenFileNames(this, Str(1035),
-        orv::ToDisplayName(folder ? folder->GetPath() : orv::GetKnownFolder(orv::KnownFolder::Pictures)));
+        orv::ToDisplayName(folder ? folder->GetPath() : orv::GetKnownFolder(orv::KnownFolder::Pictures)),
+        kinds.join(u";;"), &kind);
+    if (!files.isEmpty())
+        options->getOpenDialogDefaultFilter = std::max(0, static_cast<int>(kinds.indexOf(kind)));
     CDirRefTable pictures;
     for (const QString& file : files)
         if (const DirEntryRefCountPtr entry = GetDataManager()->GetEntryForPath(file); entry && entry->IsImage())
             pictures.Add(entry);
-    if (!pictures.IsEmpty())
+    if (!pictures.IsEmpty()) {
         OpenSelectionInViewer(pictures, 0);
-    else if (!files.isEmpty())
+        m_isListViewed = false;
+    } else if (!files.isEmpty()) {
         MirellMessageBox(this, Str(1036));
+    }
 }
 
 // Of a link: to the folder that holds what it leads to.

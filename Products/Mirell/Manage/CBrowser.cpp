@@ -31,6 +31,7 @@ CBrowser::CBrowser(const std::shared_ptr<CAssociatedModes>& group, orv::COptions
 
 CBrowser::~CBrowser()
 {
+    m_browseManager.CancelAll(); // ends while the rest is taken down
     KeepLayout();
     m_summing.request_stop();
     m_describing.request_stop();

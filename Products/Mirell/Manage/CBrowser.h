@@ -20,6 +20,7 @@ class CMirellStatusBarAnimation;
 class CPropertyBar2;
 class CFolderTreeCtrl;
 class CViewFilterCtrl;
+class SoundPlayer;
 
 class CBrowser
     : public CModeFrameWnd
@@ -103,7 +104,13 @@ private:
     void PickSortField();
     void FillColumnMenu(QMenu& menu);
     bool OnDeleteFromCollection(CmdUI* ui);
+    void TakeCatalogMenuCommands();
+    void FillFromCatalog(QMenu& menu);
+    void RemoveAllCategories();
+    [[nodiscard]] bool HasSelectedFiles() const;
     void TakeItemCommands();
+    void TakeSoundCommands();
+    void RemoveAudioNote(const DirEntryRefCountPtr& picture);
     void AddToFavorites();
     void AskForLinks();
     void AskForCaptions(const CDirRefTable& files, int index = 0);
@@ -133,6 +140,7 @@ private:
     std::unique_ptr<CFileListController> m_fileList;
     std::unique_ptr<CViewFilter> m_filter;
     std::unique_ptr<CCategoryAccelUpdater> m_categoryKeys;
+    SoundPlayer* m_sound = nullptr;
     CMirellToolBar* m_toolBar = nullptr;
     CViewFilterCtrl* m_address = nullptr;
     CFolderTreeBar* m_folders = nullptr;

@@ -5,14 +5,12 @@
 
 class CSelectionProperties {
 public:
-    CSelectionProperties() = default;
     // Asks only what is loaded: it never waits for a disk.
     explicit CSelectionProperties(const CDirRefTable& entries);
 
-    int count = 0;
-    int folders = 0;
-    // Of every entry; false when there is none.
-    bool allDeletable = false, allMovable = false, allCopyable = false, allRenamable = false, allImages = false;
-    // Of some entry.
-    bool anyFolder = false, anyImage = false, anyExcluded = false;
+    EntryCapabilities can; // all of them; nothing when there is none
+    bool hasFiles = false;
+    bool hasPictures = false; // still ones
 };
+
+[[nodiscard]] bool IsStillPicture(const IDirEntry& entry); // no film, sound or document

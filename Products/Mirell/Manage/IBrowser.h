@@ -18,7 +18,6 @@ class CDataManager;
 class CFileListController;
 class CHistoryItem;
 class CModeFrameWnd;
-class CSelectionProperties;
 class CViewFilter;
 class QWidget;
 struct CalendarDateRange;
@@ -64,7 +63,6 @@ public:
     virtual DirEntryRefCountPtr GetFocusedEntry(EntrySource = EntrySource::Selection) const { return {}; }
     virtual EntrySource ResolveEntrySource(EntrySource source) const { return source; }
     virtual FocusPaneId GetActivePane() const { return FocusPaneId::None; }
-    virtual const CSelectionProperties* GetSelectionProperties() const { return nullptr; }
     virtual void SelectEntries(const CDirRefTable&) { }
 
 protected:

@@ -15,7 +15,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-void LoadFromCatalog(const CDirRefTable& entries, const std::vector<METADATA_TAG>& tags, CDataManager& dataManager)
+void LoadFromCatalog(const CDirRefTable& entries, const std::vector<METADATA_TAG>& tags, CDataManager& dataManager,
+    const std::stop_token& quit)
 {
     CMetadataHandler* handler = dataManager.GetMetadataHandler();
     if (!handler)
@@ -23,7 +24,13 @@ void LoadFromCatalog(const CDirRefTable& entries, const std::vector<METADATA_TAG
     CMetadataHandler::LoadRequest request;
     for (const METADATA_TAG tag : tags)
         handler->AddToLoadRequest(tag, request);
-    CDirRefTable(entries).LoadRecords(dataManager, request.fields, request.fieldIDs);
+    constexpr int atOnce = 1000; // another selection, or the end of the program, waits for no more than these
+    for (int first = 0; first < entries.GetCount() && !quit.stop_requested(); first += atOnce) {
+        CDirRefTable some;
+        for (int i = first; i < std::min(first + atOnce, entries.GetCount()); ++i)
+            some.Add(entries[i]);
+        some.LoadRecords(dataManager, request.fields, request.fieldIDs);
+    }
 }
 
 // Each asks its file once, for all fields. Several at a time: a folder that was never scanned is on a slow disk.
@@ -145,7 +152,7 @@ MergedValueMap MergeValues(const CDirRefTable& entries, const std::vector<METADA
     MergedValueMap values;
     if (entries.IsEmpty() || tags.empty())
         return values;
-    LoadFromCatalog(entries, tags, dataManager);
+    LoadFromCatalog(entries, tags, dataManager, quit);
     LoadFromFiles(entries, MDSF_EXIF_MAKE, quit);
     for (const METADATA_TAG tag : tags)
         values[tag];

@@ -9,6 +9,7 @@
 #include "Common/RImage/Image.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
+#include "Products/Mirell/SlideShow/CSlideSound.h"
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -43,22 +44,6 @@ bool HasPages(Image& image)
     int index = 0;
     const ID_PlugIn* decoder = PlugInManager::GetInstance().FindDecoder(image.GetFormatID(), &index);
     return decoder && !(decoder->GetFormats()[size_t(index)].flags & ORV_F_ANIMATED);
-}
-
-// Cameras put a spoken note into the picture or beside it.
-std::shared_ptr<const QString> GetAudioFile(Image& image, const QString& path)
-{
-    if (image.HasAudio()) {
-        const std::shared_ptr<const QString> file(new QString(CreateTempFileName(u"Audio"_s)), [](const QString* made) {
-            (void)DeleteFile(*made);
-            delete made;
-        });
-        return !file->isEmpty() && image.SaveAudio(*file) ? file : nullptr;
-    }
-    for (const QString& extension : {u"wav"_s, u"WAV"_s})
-        if (const QString beside = ReplaceFileExtension(path, extension); FileExists(beside))
-            return std::make_shared<const QString>(beside);
-    return nullptr;
 }
 
 } // namespace

@@ -3,6 +3,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/RImage/Image.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
 
@@ -26,6 +27,21 @@ QStringList ListMusic(const QString& folder)
             files.append(PathCombine(folder, name));
     std::ranges::sort(files, [](const QString& a, const QString& b) { return CompareNamesLogically(a, b) < 0; });
     return files;
+}
+
+std::shared_ptr<const QString> GetAudioFile(Image& image, const QString& path)
+{
+    if (image.HasAudio()) {
+        const std::shared_ptr<const QString> file(new QString(CreateTempFileName(u"Audio"_s)), [](const QString* made) {
+            (void)DeleteFile(*made);
+            delete made;
+        });
+        return !file->isEmpty() && image.SaveAudio(*file) ? file : nullptr;
+    }
+    for (const QString& extension : {u"wav"_s, u"WAV"_s})
+        if (const QString beside = ReplaceFileExtension(path, extension); FileExists(beside))
+            return std::make_shared<const QString>(beside);
+    return nullptr;
 }
 
 CSlideSound::~CSlideSound()

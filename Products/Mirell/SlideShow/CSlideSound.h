@@ -10,8 +10,14 @@
 
 #include <atomic>
 
+namespace orv {
+class Image;
+}
+
 // The sound files of the folder, in the order of their names.
 [[nodiscard]] QStringList ListMusic(const QString& folder);
+// Cameras put a spoken note into the picture or beside it.
+[[nodiscard]] std::shared_ptr<const QString> GetAudioFile(orv::Image& image, const QString& path);
 
 class CSlideSound : public QObject {
     Q_OBJECT

@@ -2,7 +2,6 @@
 #include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
-#include "Common/Utils/RegKey.h"
 #include "Products/Mirell/App/ModeRegistry.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
@@ -16,6 +15,7 @@
 #include <QMimeData>
 #include <QPushButton>
 #include <QTest>
+#include <QTimer>
 #include <QTreeWidget>
 
 using namespace Qt::StringLiterals;
@@ -26,12 +26,7 @@ namespace {
 class Browser : public testing::Test {
 protected:
     void SetUp() override { Open(); }
-    void TearDown() override
-    {
-        Close();
-        static_cast<void>(orv::DeleteRegistryTree(
-            orv::CRegistryKey(orv::RegRoot::User), QString::fromUtf16(orv::ApplicationKeyPath)));
-    }
+    void TearDown() override { Close(); }
 
     void Open()
     {
@@ -100,6 +95,7 @@ TEST_F(Browser, CommandsFollowTheSelectionAndTheClipboard)
     for (const auto& [selected, isCopied, enabled] : cases) {
         QApplication::clipboard()->setMimeData(
             isCopied ? MakeFileMimeData(CDirRefTable({Entry(u"green.jpg"_s)})).release() : new QMimeData);
+        LookAtClipboard();
         Select(selected);
         for (const int command : {remove, copyPicture, paste, pasteInto, open, turn, caption})
             EXPECT_EQ(IsEnabled(command), enabled.contains(command)) << command << qPrintable(selected.join(u' '));
@@ -123,7 +119,7 @@ TEST_F(Browser, AWindowClosedInFullScreenComesBackWithItsPanes)
     EXPECT_TRUE(m_window->StatusBar()->isVisible());
 }
 
-TEST_F(Browser, DISABLED_QuickTurnsAddUpAndWhatCannotBeTurnedIsNamed)
+TEST_F(Browser, QuickTurnsAddUpAndWhatCannotBeTurnedIsNamed)
 {
     Select({"green.jpg"});
     QFile green(m_pictures.Path(u"green.jpg"_s));
@@ -162,6 +158,30 @@ TEST_F(Browser, NewFilesAreSelectedUnlessTheFolderIsNotWatched)
     ASSERT_TRUE(QFile::remove(m_pictures.Path(u"shot.jpg"_s)));
     Run(2398);
     EXPECT_TRUE(Shows({"Holidays", "blue.jpg", "green.jpg", "red.jpg"}));
+}
+
+TEST_F(Browser, DeletingInACollectionLeavesTheFile)
+{
+    CDBCollectionRec best;
+    best.NAME = u"Best"_s;
+    ASSERT_TRUE(m_data.GetCollectionHelper()->CreateCollection(0, best));
+    ASSERT_TRUE(
+        m_data.GetCollectionHelper()->AssignEntries(best.COL_ID, CDirRefTable({Entry("red.jpg"), Entry("blue.jpg")})));
+    m_window->OnCollectionsSelected({{best.COL_ID, best.NAME}});
+    ASSERT_TRUE(Shows({"blue.jpg", "red.jpg"}));
+
+    Select({"red.jpg"});
+    QTimer agree;
+    agree.callOnTimeout([] {
+        if (const QWidget* question = QApplication::activeModalWidget())
+            for (QPushButton* button : question->findChildren<QPushButton*>())
+                if (button->isDefault())
+                    button->click();
+    });
+    agree.start(10);
+    Run(2031);
+    EXPECT_TRUE(Shows({"blue.jpg"}));
+    EXPECT_TRUE(QFile::exists(m_pictures.Path(u"red.jpg"_s)));
 }
 
 TEST(Dropping, KeysAndPlacesChooseTheEffect)

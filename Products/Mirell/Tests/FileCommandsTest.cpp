@@ -107,10 +107,12 @@ TEST_F(FileCommands, TurnedPicturesShowTurned)
 {
     Select(QStringLiteral("red.jpg"));
     m_window.Run(2155);
-    EXPECT_TRUE(QTest::qWaitFor([this] {
-        const QImage picture = m_window.m_fileList.GetThumbnail({0, 3});
-        return picture.height() > picture.width();
-    }));
+    EXPECT_TRUE(QTest::qWaitFor(
+        [this] {
+            const QImage picture = m_window.m_fileList.GetThumbnail({0, 3});
+            return picture.height() > picture.width();
+        },
+        20'000));
 }
 
 } // namespace

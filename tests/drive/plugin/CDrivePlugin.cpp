@@ -137,7 +137,7 @@ QJsonObject State()
     bool busy = false;
     if (qApp->metaObject()->indexOfMethod("IsBusy()") >= 0) // the small programs have no such thing
         QMetaObject::invokeMethod(qApp, "IsBusy", Qt::DirectConnection, Q_RETURN_ARG(bool, busy));
-    return {{"busy", busy}, {"windows", windows}, {"process", QCoreApplication::applicationPid()}};
+    return {{"busy", busy}, {"windows", windows}};
 }
 
 } // namespace

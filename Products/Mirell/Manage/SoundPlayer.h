@@ -1,0 +1,31 @@
+// SoundPlayer: plays one item of a list at a time: a sound file, or what was spoken about a picture.
+#pragma once
+
+#include "Common/Catalog/Folders/CDirRefTable.h"
+#include "Products/Mirell/SlideShow/CSlideSound.h"
+
+class SoundPlayer : public QObject {
+    Q_OBJECT
+public:
+    SoundPlayer();
+    ~SoundPlayer() override;
+
+    [[nodiscard]] static bool HasSound(const DirEntryRefCountPtr& entry); // never waits
+
+    void Play(const DirEntryRefCountPtr& entry); // in place of what is heard
+    void Stop();
+    void Toggle(const DirEntryRefCountPtr& entry);
+    [[nodiscard]] bool IsPlaying() const { return !m_playing.IsEmpty(); }
+
+Q_SIGNALS:
+    void Changed();
+    void Failed(const DirEntryRefCountPtr& entry);
+
+private:
+    void End(bool wasPlayed);
+
+    CSlideSound m_sound;
+    DirEntryRefCountPtr m_playing;
+    orv::UiPort m_port{this};
+    orv::CThreadStore m_threads; // take the sound out of a picture
+};
