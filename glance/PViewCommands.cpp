@@ -137,6 +137,7 @@ void PView::RenameCurrentFile()
 {
     const DirEntryRefCountPtr entry = GetEntry();
     NameQuestion question{Str(164), Str(165), Str(164), entry->GetDisplayName(), u"/"_s};
+    question.selected = question.name.lastIndexOf(u'.'); // not the extension
     for (std::optional<QString> name; (name = AskForName(this, question)) && *name != entry->GetDisplayName();) {
         question.name = *name;
         CFileOpRequest request(FileOpKind::Rename);
