@@ -5,6 +5,7 @@
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QGestureEvent>
 #include <QMouseEvent>
 
 using namespace orv;
@@ -13,6 +14,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr size_t ReadAheadBytes = 32 << 20;
+constexpr double PinchStep = 1.3;
 
 // In percent.
 constexpr int s_zoomSteps[]{
@@ -33,6 +35,7 @@ PView::PView(const GlancerSettings& settings, QWidget* parent)
     connect(this, &CImageViewWnd::PageStepped, this, [this](int direction) { GoToPage(GetPage().page + direction); });
     connect(this, &CImageViewWnd::ZoomStepped, this, [this](int direction, QPointF at) { ZoomStep(direction, at); });
     setAccessibleName(Str(171));
+    grabGesture(Qt::PinchGesture);
     ApplySettings();
     m_volumes.Start([this, port = m_port](const auto&, const std::vector<Volume>& removed) {
         for (const Volume& volume : removed)
@@ -245,6 +248,29 @@ void PView::ZoomStep(int direction, std::optional<QPointF> fixed)
             next = step;
     if (next != percent)
         SetZoom(next / 100.0, fixed);
+}
+
+// Two fingers, on a screen or on a touch pad.
+bool PView::event(QEvent* event)
+{
+    if (event->type() == QEvent::Gesture) {
+        if (const auto* pinch
+            = static_cast<QPinchGesture*>(static_cast<QGestureEvent*>(event)->gesture(Qt::PinchGesture)))
+            Pinch(pinch->scaleFactor(), mapFromGlobal(pinch->centerPoint()));
+    } else if (event->type() == QEvent::NativeGesture) {
+        if (const auto* gesture = static_cast<QNativeGestureEvent*>(event);
+            gesture->gestureType() == Qt::ZoomNativeGesture)
+            Pinch(1 + gesture->value(), gesture->position());
+    } else
+        return CImageViewWnd::event(event);
+    return true;
+}
+
+void PView::Pinch(double factor, QPointF position)
+{
+    m_pinched *= factor;
+    if (m_pinched > PinchStep || m_pinched < 1 / PinchStep)
+        ZoomStep(std::exchange(m_pinched, 1) > 1 ? 1 : -1, position);
 }
 
 // A click into the selection zooms to it, by a whole number: all pixels are then equally large.

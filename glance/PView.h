@@ -52,10 +52,12 @@ Q_SIGNALS:
     void Emptied();       // no picture is left, and the person has been told
 
 protected:
+    bool event(QEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
 
 private:
     void ApplySettings();
+    void Pinch(double factor, QPointF position);
     void WhenListed(std::function<void()> step);
     void NavigateTo(int index);
     void Show(CReadAhead::Picture ready);
@@ -76,6 +78,7 @@ private:
     std::vector<std::function<void()>> m_waitingSteps;
     int m_direction = 1; // in which the person goes
     orv::ZoomMode m_usualZoom = orv::ZoomMode::FitWindow;
+    double m_pinched = 1; // since the last step of the zoom
     QString m_lastSaveFolder;
     bool m_isDeleting = false;
 

@@ -126,9 +126,10 @@ void PView::OnSavedInPlace()
 {
     if (!GetEntry())
         return;
-    ViewPage first;
-    first.page = GetPage().isAnimated ? 0 : GetPage().page;
-    SetImage(OpenImageShared(GetEntry()->GetPath()), first);
+    ViewPage known;
+    known.page = GetPage().isAnimated ? 0 : GetPage().page;
+    known.pageCount = GetPage().pageCount;
+    SetImage(OpenImageShared(GetEntry()->GetPath()), known);
 }
 
 // ---- Renaming and deleting

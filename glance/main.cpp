@@ -3,6 +3,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Programs.h"
+#include "Common/PlugIns/CodecLease.h"
 #include "Common/PlugIns/PlugInSettings.h"
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/Settings/COptions.h"
@@ -66,6 +67,7 @@ int main(int argc, char** argv)
         order.box = {settings.viewWidth, settings.viewHeight};
     order.useRawPreview = settings.useEmbeddedPreview;
     order.animate = !settings.disableAnimation;
+    orv::CodecLease::SetIdleHelpers(0, std::chrono::seconds(2)); // a picture that is only looked at needs no decoder
     orv::EarlyPage early = orv::DecodeEarly(path, order);
     const auto image = early.image;
 

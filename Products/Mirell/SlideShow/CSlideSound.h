@@ -13,6 +13,9 @@
 // The sound files of the folder, in the order of their names.
 [[nodiscard]] QStringList ListMusic(const QString& folder);
 
+// Null where there is none. The first call reads many libraries: let it be a worker's.
+CreateSlideMusic* LoadSlideMusicModule();
+
 class CSlideSound : public QObject {
     Q_OBJECT
 public:
