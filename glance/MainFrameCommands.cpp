@@ -36,10 +36,10 @@ void CMainFrameWnd::TakeFileCommands()
     On(
         4410, [this] { m_view->Reload(); }, needsFile);
     On(
-        4414, [this] { m_view->CopyToClipboard(); }, [this](CmdUI& ui) { ui.enabled = m_view->GetPage().HasPixels(); });
+        4414, [this] { m_view->CopyToClipboard(); }, [this](CmdUI& ui) { ui.enabled = m_view->HasPicture(); });
     On(
         4416, [this] { m_view->SaveImageAs(); },
-        [this](CmdUI& ui) { ui.enabled = m_view->GetPage().HasPixels() && !m_view->GetEntry()->IsRaw(); });
+        [this](CmdUI& ui) { ui.enabled = m_view->HasPicture() && !m_view->GetEntry()->IsRaw(); });
     for (const auto& [id, degrees] : {std::pair(32796, 90), std::pair(32797, -90)})
         On(
             id, [this, degrees = degrees] { m_view->Rotate(degrees); },
@@ -67,7 +67,7 @@ void CMainFrameWnd::TakeStepCommands()
 
 void CMainFrameWnd::TakeViewCommands()
 {
-    const auto needsPicture = [this](CmdUI& ui) { ui.enabled = !m_view->GetPage().nativeSize.isEmpty(); };
+    const auto needsPicture = [this](CmdUI& ui) { ui.enabled = m_view->HasPicture(); };
     On(
         4407, [this] { m_view->ZoomStep(1); }, needsPicture);
     On(

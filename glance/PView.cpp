@@ -239,7 +239,7 @@ void PView::SetUsualZoom(ZoomMode mode)
 
 void PView::ZoomStep(int direction, std::optional<QPointF> fixed)
 {
-    if (!GetPage().HasPixels())
+    if (!HasPicture())
         return;
     const int percent = int(GetZoom() * 100 + 0.5);
     int next = direction > 0 ? s_zoomSteps[std::size(s_zoomSteps) - 1] : std::min(s_zoomSteps[0], percent);
@@ -284,8 +284,8 @@ void PView::mouseReleaseEvent(QMouseEvent* event)
 
 bool PView::CanRotate() const
 {
-    return HasFile() && !GetEntry()->IsRaw() && !PathHasExtension(GetEntry()->GetName(), u"orvc"_s)
-        && !GetPage().nativeSize.isEmpty() && !GetPage().isAnimated;
+    return HasFile() && !GetEntry()->IsRaw() && !PathHasExtension(GetEntry()->GetName(), u"orvc"_s) && HasPicture()
+        && !GetPage().isAnimated;
 }
 
 void PView::Rotate(int degrees)

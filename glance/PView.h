@@ -21,6 +21,7 @@ public:
 
     [[nodiscard]] const CFEntryTable& GetList() const { return m_list; }
     [[nodiscard]] const DirEntryRefCountPtr& GetEntry() const { return m_list.GetCurrent(); }
+    [[nodiscard]] bool HasPicture() const { return !GetPage().nativeSize.isEmpty(); } // also while its pixels come
     [[nodiscard]] bool HasFile() const { return GetEntry() && !m_list.IsCurrentGone(); }
 
     // All of these wait for the folder when it isn't known yet.

@@ -159,10 +159,10 @@ void ImageView::OrderPixels()
     m_loader->Load({.image = m_image,
         .page = m_page.page,
         .box = box == native ? QSize() : box,
-        .turnDegrees = m_turnDegrees,
         .useRawPreview = m_useRawPreview,
         .animate = m_animates,
-        .colours = GetColorManager()});
+        .colours = GetColorManager(),
+        .turnDegrees = m_turnDegrees});
 }
 
 void ImageView::TakePage(const ViewPage& page)

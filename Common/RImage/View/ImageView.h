@@ -28,8 +28,6 @@ public:
     void SetImage(std::shared_ptr<Image> image, const ViewPage& known = {});
     void SetPreview(const ViewPage& thumbnail); // stands in, unless something better is there by now
     void SetPage(int page);
-    void SetTurn(int degrees); // 0, 90, 180 or 270, clockwise: only on the screen, and until the next image
-    [[nodiscard]] int GetTurn() const { return m_turnDegrees; }
     void Reload();                        // the file has changed; place and zoom stay
     void ReloadFrom(const QString& path); // it has another name
     [[nodiscard]] const ViewPage& GetPage() const { return m_page; }
@@ -37,6 +35,10 @@ public:
     // What was begun before this window. It counts when SetImage comes with its image.
     void Expect(EarlyPage early) { m_early = std::move(early); }
     [[nodiscard]] bool HasImage() const { return m_image != nullptr; }
+
+    // Turning
+    void SetTurn(int degrees); // 0, 90, 180 or 270, clockwise: only on the screen, and until the next image
+    [[nodiscard]] int GetTurn() const { return m_turnDegrees; }
 
     // Zooming
     void SetZoomMode(ZoomMode mode);
