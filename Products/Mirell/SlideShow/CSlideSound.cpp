@@ -17,6 +17,13 @@ constexpr float BesidePictures = 0.5F; // the volume of what isn't the slide its
 
 } // namespace
 
+CreateSlideMusic* LoadSlideMusicModule()
+{
+    static const auto s_create = reinterpret_cast<CreateSlideMusic*>(
+        QLibrary::resolve(GetProgramFolder() + u"/PlugIns/SlideMusic.so"_s, "orv_create_slide_music"));
+    return s_create;
+}
+
 QStringList ListMusic(const QString& folder)
 {
     QStringList files;
@@ -26,13 +33,6 @@ QStringList ListMusic(const QString& folder)
             files.append(PathCombine(folder, name));
     std::ranges::sort(files, [](const QString& a, const QString& b) { return CompareNamesLogically(a, b) < 0; });
     return files;
-}
-
-CreateSlideMusic* LoadSlideMusicModule()
-{
-    static const auto s_create = reinterpret_cast<CreateSlideMusic*>(
-        QLibrary::resolve(GetProgramFolder() + u"/PlugIns/SlideMusic.so"_s, "orv_create_slide_music"));
-    return s_create;
 }
 
 CSlideSound::~CSlideSound()
