@@ -1,186 +1,79 @@
 #include "glance/CMainFrameWnd.h"
 
-#include "Common/PImage/ToQImage.h"
-#include "Common/Platform/FileAssociations.h"
-#include "Common/Platform/FileName.h"
-#include "Common/Platform/Programs.h"
-#include "Common/ThemeLib/MirellMessageBox.h"
-#include "Common/Utils/FileFormats.h"
+#include "Common/PlugIns/PlugInManager.h"
+#include "Common/PlugIns/PlugInSettings.h"
 #include "Common/Utils/Format.h"
-#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "glance/CanViewFile.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 
-#include <QClipboard>
-#include <QFileDialog>
-#include <QGuiApplication>
+#include <QApplication>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QMenuBar>
+#include <QTimer>
 #include <QToolBar>
 
+using namespace orv;
 using namespace Qt::StringLiterals;
-using orv::Str;
+
+namespace {
+
+// The digits of the number block carry arrows too.
+int ArrowOf(const QKeyEvent& event)
+{
+    static const QHash<int, int> s_arrows{
+        {Qt::Key_4, Qt::Key_Left}, {Qt::Key_6, Qt::Key_Right}, {Qt::Key_8, Qt::Key_Up}, {Qt::Key_2, Qt::Key_Down}};
+    return event.modifiers() & Qt::KeypadModifier ? s_arrows.value(event.key(), event.key()) : event.key();
+}
+
+QString DescribePixels(const ViewPage& page, const IDirEntry& entry)
+{
+    if (page.nativeSize.isEmpty())
+        return page.isComplete ? Str(40116) : QString();
+    const QString format
+        = entry.IsRaw() ? u"RAW"_s : PlugInManager::GetInstance().GetExtensionForFormat(page.formatId).toUpper();
+    return Str(169).arg(page.nativeSize.width()).arg(page.nativeSize.height()).arg(page.bitsPerPixel).arg(format);
+}
+
+} // namespace
 
 CMainFrameWnd::CMainFrameWnd()
     : m_view(new PView(m_settings, this))
     , m_status(new CMirellStatusBar(this))
 {
     TakeFileCommands();
+    TakeStepCommands();
     TakeViewCommands();
-    TakeHandOffCommands();
-    SetKeys();
+    TakeProgramCommands();
     CreateBars();
     setCentralWidget(m_view);
     setStatusBar(m_status);
+    setMinimumSize(200, 100);
+    m_view->setFocus();
 
     connect(m_view, &PView::StatusChanged, this, &CMainFrameWnd::UpdateStatus);
+    connect(m_view, &PView::Emptied, this, &CMainFrameWnd::ShowOpenDialog);
     connect(m_view, &CImageViewWnd::LeaveRequested, this, [this] { OnCmdMsg(32841, nullptr); });
     connect(m_view, &CImageViewWnd::FullScreenRequested, this, [this] { OnCmdMsg(4415, nullptr); });
     setWindowFlag(Qt::WindowStaysOnTopHint, m_settings.alwaysOnTop);
     UpdateStatus();
 }
 
-// ---- Commands
-
-void CMainFrameWnd::TakeFileCommands()
+void CMainFrameWnd::OpenPath(const QString& path)
 {
-    const auto needsPicture = [this](CmdUI& ui) { ui.enabled = m_view->GetPage().HasPixels(); };
-    const auto needsFile = [this](CmdUI& ui) { ui.enabled = bool(m_view->GetEntry()); };
-    On(4427, [this] { ShowOpenDialog(); });
-    On(
-        32778, [this] { m_view->DeleteCurrentFile(); }, needsFile);
-    On(
-        4416, [this] { m_view->SaveAs(); }, needsPicture);
-    On(4412, [this] { close(); });
-    On(
-        4414, [this] { CopyPicture(); }, needsPicture);
-    On(32800, [this] {
-        const auto made = orv::MakeDefaultProgram(u"MirellGlance"_s, Str(103),
-            {u"image/jpeg"_s, u"image/png"_s, u"image/tiff"_s, u"image/gif"_s, u"image/bmp"_s, u"image/webp"_s,
-                u"image/heif"_s});
-        m_status->ShowNotice(made ? Str(153) : QString::fromStdString(made.error().message));
-    });
-}
-
-void CMainFrameWnd::TakeViewCommands()
-{
-    const auto needsPicture = [this](CmdUI& ui) { ui.enabled = m_view->GetPage().HasPixels(); };
-    const auto before = [this](CmdUI& ui) { ui.enabled = m_view->CanStep(-1); };
-    const auto behind = [this](CmdUI& ui) { ui.enabled = m_view->CanStep(1); };
-    On(
-        4417, [this] { m_view->Step(-1); }, before);
-    On(
-        4418, [this] { m_view->Step(1); }, behind);
-    On(
-        4420, [this] { m_view->NavigateTo(0); }, before);
-    On(
-        4421, [this] { m_view->NavigateTo(m_view->GetCount() - 1); }, behind);
-
-    const auto hasPages = [this](CmdUI& ui) {
-        const orv::ViewPage& page = m_view->GetPage();
-        const bool isBack = ui.id == 4422 || ui.id == 4424;
-        ui.enabled
-            = page.pageCount > 1 && !page.isAnimated && (isBack ? page.page > 0 : page.page + 1 < page.pageCount);
-    };
-    On(
-        4422, [this] { m_view->StepPage(-1); }, hasPages);
-    On(
-        4423, [this] { m_view->StepPage(1); }, hasPages);
-    On(
-        4424, [this] { m_view->SetPage(0); }, hasPages);
-    On(
-        4425, [this] { m_view->SetPage(m_view->GetPage().pageCount - 1); }, hasPages);
-
-    const auto canTurn = [this](CmdUI& ui) {
-        const DirEntryRefCountPtr entry = m_view->GetEntry();
-        ui.enabled = m_view->GetPage().HasPixels() && entry && !IsRawFileName(entry->GetName());
-    };
-    On(
-        32796, [this] { m_view->Rotate(90); }, canTurn);
-    On(
-        32797, [this] { m_view->Rotate(-90); }, canTurn);
-    On(
-        4407, [this] { m_view->ZoomStep(1); }, needsPicture);
-    On(
-        4406, [this] { m_view->ZoomStep(-1); }, needsPicture);
-    const auto zoomMode = [this](orv::ZoomMode mode) {
-        return [this, mode](CmdUI& ui) {
-            ui.checkable = true;
-            ui.checked = m_view->GetZoomMode() == mode;
-        };
-    };
-    On(
-        4408, [this] { m_view->SetZoomMode(orv::ZoomMode::ActualSize); }, zoomMode(orv::ZoomMode::ActualSize));
-    On(
-        32803, [this] { m_view->SetZoomMode(orv::ZoomMode::FitWindow); }, zoomMode(orv::ZoomMode::FitWindow));
-    On(
-        4410, [this] { m_view->Reload(); }, needsPicture);
-
-    const auto toggle = [this](int id, orv::Option<bool>& option) {
-        On(
-            id,
-            [this, &option] {
-                option = !option;
-                UpdateBars();
-            },
-            [&option](CmdUI& ui) {
-                ui.checkable = true;
-                ui.checked = option;
-            });
-    };
-    toggle(4415, m_settings.fullScreen);
-    toggle(32795, m_settings.showToolbar);
-    toggle(32788, m_settings.showStatus);
-}
-
-void CMainFrameWnd::TakeHandOffCommands()
-{
-    const auto needsFile = [this](CmdUI& ui) { ui.enabled = bool(m_view->GetEntry()); };
-    On(
-        32841,
-        [this] {
-            HandOff({u"--select-images"_s, m_view->GetEntry()->GetPath()});
-        },
-        needsFile);
-    On(
-        32842,
-        [this] {
-            HandOff({u"--"_s, m_view->GetEntry()->GetPath()});
-        },
-        needsFile);
-}
-
-void CMainFrameWnd::SetKeys()
-{
-    const QHash<int, QList<QKeySequence>> keys{
-        {4427, {QKeySequence::Open}},
-        {32778, {Qt::Key_Delete}},
-        {4412, {Qt::Key_Escape, Qt::CTRL | Qt::Key_W}},
-        {4414, {QKeySequence::Copy}},
-        {4416, {QKeySequence::Save}},
-        {4417, {Qt::Key_PageUp, Qt::Key_Backspace}},
-        {4418, {Qt::Key_PageDown, Qt::Key_Space}},
-        {4420, {Qt::Key_Home}},
-        {4421, {Qt::Key_End}},
-        {4422, {Qt::SHIFT | Qt::Key_PageUp}},
-        {4423, {Qt::SHIFT | Qt::Key_PageDown}},
-        {4424, {Qt::SHIFT | Qt::Key_Home}},
-        {4425, {Qt::SHIFT | Qt::Key_End}},
-        {4407, {Qt::Key_Plus, Qt::Key_Equal}},
-        {4406, {Qt::Key_Minus}},
-        {4408, {Qt::Key_Slash}},
-        {32803, {Qt::Key_Asterisk}},
-        {4410, {Qt::Key_F5}},
-        {32796, {Qt::Key_BracketRight, Qt::CTRL | Qt::ALT | Qt::Key_Right}},
-        {32797, {Qt::Key_BracketLeft, Qt::CTRL | Qt::ALT | Qt::Key_Left}},
-        {4415, {Qt::Key_F, Qt::Key_F11}},
-        {32795, {Qt::CTRL | Qt::SHIFT | Qt::Key_T}},
-        {32788, {Qt::CTRL | Qt::SHIFT | Qt::Key_B}},
-        {32841, {Qt::Key_Return, Qt::Key_Enter}},
-    };
-    for (auto entry = keys.begin(); entry != keys.end(); ++entry)
-        m_actions.SetShortcuts(entry.key(), entry.value());
+    if (QApplication::activeModalWidget()) // that question is about the picture that is shown
+        return QTimer::singleShot(200, this, [this, path] { OpenPath(path); });
+    setWindowState(windowState() & ~Qt::WindowMinimized);
+    raise();
+    activateWindow();
+    if (!m_view->ConfirmLeaveImage())
+        return;
+    if (CanViewFile(path, PlugInSettings::Load().ignoresExtension))
+        m_view->Open(path);
+    else
+        HandOffToMainProgram({u"--"_s, path});
 }
 
 // ---- Bars
@@ -188,9 +81,7 @@ void CMainFrameWnd::SetKeys()
 void CMainFrameWnd::CreateBars()
 {
     m_actions.FillMenuBar(menuBar(), 4401);
-    m_view->setContextMenuPolicy(Qt::CustomContextMenu);
-    connect(m_view, &QWidget::customContextMenuRequested, this,
-        [this](QPoint at) { m_actions.MakeMenu(4402, m_view)->popup(m_view->mapToGlobal(at)); });
+    m_actions.LoadShortcuts(4401);
 
     const auto add = [this](int name, const std::vector<int>& commands) {
         QToolBar* bar = addToolBar(Str(name));
@@ -237,28 +128,33 @@ void CMainFrameWnd::UpdateStatus()
 {
     m_actions.ScheduleUpdate();
     const DirEntryRefCountPtr entry = m_view->GetEntry();
-    if (!entry) {
-        setWindowTitle(Str(103));
-        m_status->SetFacts({Str(150)});
-        return;
-    }
-    const orv::ViewPage& page = m_view->GetPage();
-    setWindowTitle(entry->GetDisplayName());
-    QStringList facts{u"%1/%2"_s.arg(m_view->GetIndex() + 1).arg(m_view->GetCount()), entry->GetDisplayName()};
-    if (const auto size = entry->GetFileSize())
-        facts.append(orv::FormatByteSize(uint64_t(*size)));
-    if (page.HasPixels())
-        facts.append(u"%1 × %2, %3 bit, %4"_s.arg(page.nativeSize.width())
-                         .arg(page.nativeSize.height())
-                         .arg(page.bitsPerPixel)
-                         .arg(orv::GetExtension(entry->GetName()).toUpper()));
-    if (const auto time = entry->GetModifiedTime(); time != orv::FileTime::None)
-        facts.append(orv::FormatDateTime(ToQDateTime(time)));
-    facts.append(u"%1 %"_s.arg(int(m_view->GetZoom() * 100)));
-    if (!page.errorText.isEmpty() && page.HasPixels())
-        facts.append(page.errorText); // what could be read is shown
-    m_status->SetFacts(facts);
+    const QString name = entry ? entry->GetDisplayName() : Str(150);
+    setWindowTitle(u"%1 - %2"_s.arg(name, Str(104)));
+    if (!entry)
+        return m_status->SetFacts({name});
+
+    const ViewPage& page = m_view->GetPage();
+    const CFEntryTable& list = m_view->GetList();
+    const auto size = entry->GetFileSize();
+    const FileTime time = entry->GetModifiedTime();
+    m_status->SetFacts({
+        u"%1/%2"_s.arg(m_view->HasFile() ? QString::number(list.GetIndex() + 1) : u"–"_s).arg(list.GetCount()),
+        name,
+        size ? FormatByteSize(uint64_t(*size)) : QString(),
+        DescribePixels(page, *entry),
+        page.pageCount > 1 && !page.isAnimated ? Str(170).arg(page.page + 1).arg(page.pageCount) : QString(),
+        time != FileTime::None ? FormatDateTime(ToQDateTime(time)) : QString(),
+        page.nativeSize.isEmpty() ? QString() : u"%1 %"_s.arg(int(m_view->GetZoom() * 100 + 1e-6)),
+    });
 }
+
+void CMainFrameWnd::SavePlacement()
+{
+    if (!isFullScreen())
+        m_settings.windowPlace = QString::fromLatin1(saveGeometry().toBase64());
+}
+
+// ---- Events
 
 void CMainFrameWnd::changeEvent(QEvent* event)
 {
@@ -273,68 +169,42 @@ void CMainFrameWnd::changeEvent(QEvent* event)
 // page.
 void CMainFrameWnd::keyPressEvent(QKeyEvent* event)
 {
-    const int key = event->key();
+    const int key = ArrowOf(*event);
     const int direction = key == Qt::Key_Left || key == Qt::Key_Up ? -1
         : key == Qt::Key_Right || key == Qt::Key_Down              ? 1
                                                                    : 0;
-    if (m_view->ScrollByKey(*event))
-        return;
-    if (direction == 0)
+    if (key == Qt::Key_Space || key == Qt::Key_Backspace)
+        m_view->StepRound(key == Qt::Key_Space ? 1 : -1);
+    else if (key == Qt::Key_8) // where the star needs Shift
+        OnCmdMsg(32803, nullptr);
+    else if (direction == 0 || event->modifiers() & Qt::AltModifier)
         QMainWindow::keyPressEvent(event);
+    else if (m_view->ScrollByKey(QKeyEvent(QEvent::KeyPress, key, event->modifiers())))
+        return;
     else if (event->modifiers() & Qt::ShiftModifier)
-        m_view->StepPage(direction);
+        m_view->GoToPage(m_view->GetPage().page + direction);
     else
         m_view->Step(direction);
 }
 
+void CMainFrameWnd::contextMenuEvent(QContextMenuEvent* event)
+{
+    const bool isByKey = event->reason() == QContextMenuEvent::Keyboard;
+    if (!isByKey && !m_view->geometry().contains(event->pos()))
+        return;
+    QMenu* menu = m_actions.MakeMenu(4402, this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    menu->popup(isByKey ? m_view->mapToGlobal(m_view->rect().center()) : event->globalPos());
+}
+
 void CMainFrameWnd::closeEvent(QCloseEvent* event)
 {
-    if (!m_view->ConfirmLeave())
+    if (!m_view->ConfirmLeaveImage())
         return event->ignore();
-    if (!isFullScreen())
-        m_settings.windowPlace = QString::fromLatin1(saveGeometry().toBase64());
+    SavePlacement();
     const QSize seen = m_view->GetFitBox({});
     m_settings.viewWidth = seen.width();
     m_settings.viewHeight = seen.height();
-    m_settings.autoFitWindow = m_view->GetZoomMode() != orv::ZoomMode::ActualSize;
     m_settings.Save();
     QMainWindow::closeEvent(event);
-}
-
-// ---- Files
-
-void CMainFrameWnd::OpenPath(const QString& path)
-{
-    if (!(GetFormatFlags(path) & FormatImage))
-        return HandOff({u"--"_s, path});
-    if (m_view->ConfirmLeave())
-        m_view->Open(path);
-    if (isMinimized())
-        showNormal();
-    raise();
-    activateWindow();
-}
-
-void CMainFrameWnd::ShowOpenDialog()
-{
-    const DirEntryRefCountPtr entry = m_view->GetEntry();
-    const QString folder = entry ? orv::GetParentPath(entry->GetPath()) : QString();
-    const QString chosen = QFileDialog::getOpenFileName(this, Str(124), folder, Str(40120) + u" (*)"_s);
-    if (!chosen.isEmpty())
-        OpenPath(orv::FromFileBytes(QFile::encodeName(chosen).toStdString()));
-}
-
-// What is on the screen, at the size at which it was decoded.
-void CMainFrameWnd::CopyPicture()
-{
-    QGuiApplication::clipboard()->setImage(orv::ToQImage(m_view->GetPage().dib));
-}
-
-void CMainFrameWnd::HandOff(const QStringList& arguments)
-{
-    if (const auto started = orv::StartProgram(u"MirellDesk"_s, arguments))
-        close();
-    else
-        MirellMessageBox(this, started.error().code == ENOENT ? Str(116) : Str(115), MessageButtons::Ok,
-            MessageIcon::Warning, {.title = Str(107)});
 }

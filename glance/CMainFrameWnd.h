@@ -1,4 +1,6 @@
 // CMainFrameWnd: the window of the small viewer: menus, two tool bars, the picture, its facts.
+//
+// MainFrameCommands.cpp has the table of its commands.
 #pragma once
 
 #include "glance/PView.h"
@@ -17,7 +19,6 @@ public:
     CMainFrameWnd();
 
     [[nodiscard]] PView* GetView() const { return m_view; }
-    [[nodiscard]] const GlancerSettings& GetSettings() const { return m_settings; }
 
     // Files that the viewer doesn't show go to the main program, and the viewer ends.
     void OpenPath(const QString& path);
@@ -27,19 +28,21 @@ protected:
     void closeEvent(QCloseEvent* event) override;
     void changeEvent(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
+    void contextMenuEvent(QContextMenuEvent* event) override;
 
 private:
     void TakeFileCommands();
+    void TakeStepCommands();
     void TakeViewCommands();
-    void TakeHandOffCommands();
-    void SetKeys();
+    void TakeProgramCommands();
+    void ShowOpenDialog();
+    void HandOffToMainProgram(const QStringList& arguments);
+    void WaitForMainProgram(int looksLeft);
+
     void CreateBars();
     void UpdateBars();
     void UpdateStatus();
-
-    void ShowOpenDialog();
-    void CopyPicture();
-    void HandOff(const QStringList& arguments);
+    void SavePlacement();
 
     GlancerSettings m_settings;
     CommandActions m_actions{this, this};

@@ -11,7 +11,17 @@ public:
         Load();
     }
 
-    orv::Option<bool> autoFitWindow{this, "AutoFitWindow", true}; // else pictures open at 100 %
+    // The main program's: whether the user wants this viewer at all, and how reduced pictures are shown.
+    [[nodiscard]] static bool IsWanted() { return IsOnInMainProgram(QStringLiteral("UseGlancer")); }
+    [[nodiscard]] static bool IsSharpening() { return IsOnInMainProgram(QStringLiteral("ViewerSharpen")); }
+
+    [[nodiscard]] bool OpensFitted() const { return autoFitWindow || !actualSize; }
+    [[nodiscard]] double GetGamma() const { return gammaEnable ? std::clamp<double>(gammaFactor, 0.1, 3) : 1; }
+
+    orv::Option<bool> autoFitWindow{this, "AutoFitWindow", true};
+    orv::Option<bool> actualSize{this, "ActualSize", false};
+    orv::Option<bool> gammaEnable{this, "GammaEnable", false};
+    orv::Option<double> gammaFactor{this, "GammaFactor", 1.2};
     orv::Option<bool> disableAnimation{this, "DisableAnim", false};
     orv::Option<bool> fullScreen{this, "FullScreen", false};
     orv::Option<bool> showToolbar{this, "ShowToolbar", true};
@@ -24,4 +34,10 @@ public:
     orv::Option<QString> windowPlace{this, "PViewWndPos"};   // of QWidget::saveGeometry
     orv::Option<int> viewWidth{this, "ViewWndWidth", 1280};  // of the picture's area, in pixels of the screen: decoding
     orv::Option<int> viewHeight{this, "ViewWndHeight", 800}; // begins before there is a window
+
+private:
+    [[nodiscard]] static bool IsOnInMainProgram(const QString& name)
+    {
+        return orv::RegKey(orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath)).GetDWORD(name, 1) != 0;
+    }
 };

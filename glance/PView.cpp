@@ -1,18 +1,20 @@
 #include "glance/PView.h"
 
-#include "Common/Catalog/Model/CFileOpRequest.h"
-#include "Common/RImage/RotateImageFile.h"
-#include "Common/RImage/SaveImageAs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/View/FolderPictures.h"
 
+#include <QGestureEvent>
+#include <QMouseEvent>
+
+using namespace orv;
 using namespace Qt::StringLiterals;
-using orv::Str;
 
 namespace {
+
+constexpr size_t ReadAheadBytes = 32 << 20;
+constexpr double PinchStep = 1.3;
 
 // In percent.
 constexpr int s_zoomSteps[]{
@@ -23,25 +25,22 @@ constexpr int s_zoomSteps[]{
 PView::PView(const GlancerSettings& settings, QWidget* parent)
     : CImageViewWnd(parent)
     , m_settings(settings)
-    , m_watch(m_dataManager, [this, port = m_port](const FolderChanges& changes) {
-        port.Post([this, changes] {
-            for (const DirEntryRefCountPtr& entry : changes.changed)
-                m_readAhead.Forget(entry);
-            if (changes.changed.Find(m_entry) >= 0)
-                ImageView::Reload(); // in the same place and zoom
-            ListFolder();
-        });
-    })
+    , m_readAhead(m_port, ReadAheadBytes)
 {
-    connect(this, &ImageView::PageChanged, this, &PView::OnPageChanged);
+    connect(&m_list, &CFEntryTable::Listed, this, &PView::OnListed);
+    connect(&m_list, &CFEntryTable::FileChanged, this, &PView::OnFileChanged);
+    connect(this, &ImageView::PageChanged, this, &PView::ShowState);
     connect(this, &ImageView::GeometryChanged, this, &PView::StatusChanged);
     connect(this, &CImageViewWnd::Stepped, this, &PView::Step);
-    connect(this, &CImageViewWnd::PageStepped, this, &PView::StepPage);
+    connect(this, &CImageViewWnd::PageStepped, this, [this](int direction) { GoToPage(GetPage().page + direction); });
     connect(this, &CImageViewWnd::ZoomStepped, this, [this](int direction, QPointF at) { ZoomStep(direction, at); });
-    auto colours = std::make_unique<orv::CColorMgtOptions>(QString::fromUtf16(orv::ApplicationKeyPath));
-    colours->Load();
-    SetColorManager(std::make_shared<orv::CMultiMonitorColorManager>(orv::LockedRefPtr(std::move(colours))));
+    setAccessibleName(Str(171));
+    grabGesture(Qt::PinchGesture);
     ApplySettings();
+    m_volumes.Start([this, port = m_port](const auto&, const std::vector<Volume>& removed) {
+        for (const Volume& volume : removed)
+            port.Post([this, volume] { OnVolumeRemoved(volume.mountPoint); });
+    });
 }
 
 PView::~PView()
@@ -51,260 +50,247 @@ PView::~PView()
 
 void PView::ApplySettings()
 {
+    auto colours = std::make_unique<CColorMgtOptions>(QString::fromUtf16(ApplicationKeyPath));
+    colours->Load();
+    SetColorManager(std::make_shared<CMultiMonitorColorManager>(LockedRefPtr(std::move(colours))));
     SetClickZoom(false);
     SetAnimating(!m_settings.disableAnimation);
     SetUseRawPreview(m_settings.useEmbeddedPreview);
+    SetGamma(m_settings.GetGamma());
+    SetSharpening(GlancerSettings::IsSharpening());
     SetBackground(m_settings.useThemeBackground ? QColor() : ToQColor(m_settings.background));
-    SetZoomMode(m_settings.autoFitWindow ? orv::ZoomMode::FitWindow : orv::ZoomMode::ActualSize);
+    SetUsualZoom(m_settings.OpensFitted() ? ZoomMode::FitWindow : ZoomMode::ActualSize);
 }
 
 // ---- Which picture
 
-void PView::Open(const QString& path, std::shared_ptr<orv::Image> image, const orv::ViewPage& known)
+void PView::Open(const QString& path, std::shared_ptr<Image> image)
 {
     m_readAhead.Clear();
-    const DirEntryRefCountPtr entry = m_dataManager.GetEntryForPath(path);
-    m_listing = CDirRefTable({entry});
-    m_index = 0;
-    m_isListed = false;
-    m_waitingSteps = 0;
-    Show(entry, {entry, image ? std::move(image) : orv::OpenImageShared(path), known});
-    m_watch.Watch(CDirRefTable({m_dataManager.GetEntryForPath(orv::GetParentPath(path))}));
-    ListFolder();
+    m_waitingSteps.clear();
+    m_list.Open(path);
+    Show({GetEntry(), image ? std::move(image) : OpenImageShared(path), {}});
 }
 
 void PView::Close()
 {
     m_readAhead.Clear();
-    m_entry = {};
-    m_image.reset();
-    m_listing.RemoveAll();
+    m_waitingSteps.clear();
+    m_list.Close();
     SetImage({});
-    Q_EMIT StatusChanged();
 }
 
-void PView::ListFolder()
+void PView::CloseWithMessage(const QString& text, const QString& title)
 {
-    if (!m_entry)
-        return;
-    const QString folder = orv::GetParentPath(m_entry->GetPath());
-    m_threads.QuitThread(m_lister, false);
-    m_lister = m_threads.Start(u"Folder list"_s, [this, port = m_port, folder](orv::CThreadStore::CQuitThread& quit) {
-        const CDirRefTable listing = ListFolderPictures(m_dataManager, folder, quit.GetStopToken());
-        if (!quit.IsQuitRequested())
-            port.Post([this, folder, listing] {
-                if (m_entry && orv::GetParentPath(m_entry->GetPath()) == folder)
-                    TakeListing(listing);
-            });
-    });
-}
-
-void PView::TakeListing(const CDirRefTable& listing)
-{
-    m_listing = listing;
-    // A picture that has vanished stays on the screen; the next key goes on from its place.
-    const int index = m_listing.Find(m_entry);
-    m_index = index >= 0 ? index : std::clamp(m_index, 0, std::max(0, GetCount() - 1));
-    m_isListed = true;
-    if (const int steps = std::exchange(m_waitingSteps, 0))
-        NavigateTo(std::clamp(m_index + steps, 0, std::max(0, GetCount() - 1)));
-    if (GetPage().isComplete)
-        ReadAhead();
-    Q_EMIT StatusChanged();
+    Close();
+    MirellMessageBox(this, text, MessageButtons::Ok, MessageIcon::Information, {.title = title});
+    Q_EMIT Emptied();
 }
 
 bool PView::CanStep(int direction) const
 {
-    const int index = m_index + direction;
-    return m_entry && (!m_isListed || (index >= 0 && index < GetCount()));
+    return GetEntry() && (!m_list.IsListed() || m_list.GetAt(m_list.GetIndexAfter(direction)));
+}
+
+void PView::WhenListed(std::function<void()> step)
+{
+    if (m_list.IsListed())
+        step();
+    else
+        m_waitingSteps.push_back(std::move(step));
 }
 
 void PView::Step(int direction)
 {
-    if (m_isListed)
-        NavigateTo(m_index + direction);
-    else
-        m_waitingSteps += direction;
+    m_direction = direction;
+    WhenListed([this, direction] { NavigateTo(m_list.GetIndexAfter(direction)); });
+}
+
+void PView::StepRound(int direction)
+{
+    WhenListed([this, direction] {
+        CanStep(direction) ? Step(direction) : GoToEnd(-direction);
+        m_direction = direction;
+    });
+}
+
+void PView::GoToEnd(int direction)
+{
+    m_direction = -direction; // from there is only one way
+    WhenListed([this, direction] { NavigateTo(direction < 0 ? 0 : m_list.GetCount() - 1); });
 }
 
 void PView::NavigateTo(int index)
 {
-    m_direction = index < m_index ? -1 : 1;
-    if (index < 0 || index >= GetCount() || (index == m_index && m_listing[index] == m_entry) || !ConfirmLeave())
+    const DirEntryRefCountPtr entry = m_list.GetAt(index);
+    if (!entry || entry == GetEntry() || !ConfirmLeaveImage())
         return;
-    m_index = index;
-    const DirEntryRefCountPtr& entry = m_listing[index];
-    auto ready = m_readAhead.Take(entry);
-    Show(entry, ready ? std::move(*ready) : CReadAhead::Picture{entry, orv::OpenImageShared(entry->GetPath()), {}});
+    if (m_list.GetAt(index) != entry) // the folder has changed while the person was asked
+        index = m_list.Find(entry);
+    if (index < 0)
+        return;
+    if (HasFile())
+        m_readAhead.Keep({GetEntry(), GetImage(), GetPage()});
+    m_list.SetCurrent(index);
+    if (auto ready = m_readAhead.Take(entry))
+        return Show(std::move(*ready));
+    EarlyPage begun = m_readAhead.TakeUnfinished(entry);
+    const auto image = begun.image ? begun.image : OpenImageShared(entry->GetPath());
+    Expect(std::move(begun));
+    Show({entry, image, {}});
 }
 
-void PView::Show(const DirEntryRefCountPtr& entry, CReadAhead::Picture ready)
+void PView::Show(CReadAhead::Picture ready)
 {
-    if (m_image && !IsTurned())
-        m_readAhead.Keep({m_entry, m_image, GetPage()});
-    m_turnedBy = 0;
-    m_entry = entry;
-    m_image = std::move(ready.image);
-    SetImage(m_image, ready.page);
-    m_threads.Start(u"File facts"_s, [this, port = m_port, entry](orv::CThreadStore::CQuitThread&) {
-        if (entry->GetFileSize(LoadMode::CatalogOrFile))
-            port.Post([this] { Q_EMIT StatusChanged(); });
+    SetZoomModeForNext(m_usualZoom);
+    SetImage(std::move(ready.image), ready.page);
+    m_threads.Start(u"File facts"_s, [this, port = m_port, entry = ready.entry](auto&) {
+        const bool exists = entry->Exists(true);
+        port.Post([this, exists] { exists ? StatusChanged() : m_list.RefreshFolder(); });
     });
 }
 
-void PView::OnPageChanged()
+void PView::ShowState()
 {
-    const orv::ViewPage& page = GetPage();
-    const bool isEmpty = page.isComplete && !page.HasPixels() && m_entry;
-    SetMessage(!isEmpty ? QString() : m_entry->Exists(true) ? Str(40116) : Str(146).arg(m_entry->GetDisplayName()));
-    if (page.isComplete)
+    const ViewPage& page = GetPage();
+    const bool isDamaged = page.isComplete && (page.error != 0 || !page.HasPixels());
+    SetMessage(!GetEntry()             ? QString()
+            : !HasFile()               ? Str(146).arg(GetEntry()->GetDisplayName())
+            : !isDamaged               ? QString()
+            : page.HasPixels()         ? Str(160)
+            : page.errorText.isEmpty() ? Str(40116)
+                                       : page.errorText);
+    if (page.isComplete && !(page.isAnimated && page.page > 0))
         ReadAhead();
     Q_EMIT StatusChanged();
 }
 
-// The next two in the direction of travel, and the one before, to which people go back.
+// The next two in the direction of travel, and the one before, to which people go back. Round the ends, as Space goes.
 void PView::ReadAhead()
 {
+    const int count = m_list.GetCount();
+    if (count == 0)
+        return;
     CDirRefTable wanted;
-    for (const int index : {m_index + m_direction, m_index + 2 * m_direction, m_index - m_direction})
-        wanted.Add(m_listing.GetAt(index));
-    orv::PageOrder like;
-    like.box = GetFitBox({});
+    for (const int steps : {m_direction, 2 * m_direction, -m_direction})
+        if (const auto entry = m_list.GetAt((m_list.GetIndexAfter(steps) + 2 * count) % count);
+            entry != GetEntry() && wanted.Find(entry) < 0)
+            wanted.Add(entry);
+    PageOrder like;
+    if (m_usualZoom == ZoomMode::FitWindow)
+        like.box = GetFitBox({});
     like.useRawPreview = m_settings.useEmbeddedPreview;
     like.colours = GetColorManager();
     m_readAhead.Want(wanted, like);
 }
 
+// ---- What happens on the disk
+
+void PView::OnListed()
+{
+    for (const auto& step : std::exchange(m_waitingSteps, {}))
+        step();
+    ShowState();
+}
+
+void PView::OnFileChanged(const DirEntryRefCountPtr& entry)
+{
+    m_readAhead.Forget(entry);
+    if (entry == GetEntry())
+        ReloadFrom(entry->GetPath()); // in the same place and zoom
+}
+
+void PView::OnVolumeRemoved(const QString& mountPoint)
+{
+    if (GetEntry() && IsBelowFolder(GetEntry()->GetPath(), mountPoint))
+        CloseWithMessage(Str(198), Str(210));
+}
+
 void PView::Reload()
 {
-    m_readAhead.Forget(m_entry);
-    ImageView::Reload();
-}
-
-void PView::DeleteCurrentFile()
-{
-    if (!m_entry)
+    if (!ConfirmLeaveImage())
         return;
-    m_threads.Start(u"Delete"_s, [this, port = m_port, entry = m_entry](orv::CThreadStore::CQuitThread&) {
-        CFileOpRequest request(FileOpKind::Delete);
-        request.AddEntry(entry);
-        request.decide = [&](FileOpContext& context) {
-            if (context.state != FileOpContext::State::NoTrash)
-                return context.state == FileOpContext::State::Progress ? FileOpAnswer::Continue : FileOpAnswer::Cancel;
-            bool forEver = false;
-            port.Ask([&] {
-                forEver = MirellMessageBox(this, Str(152).arg(entry->GetDisplayName()), MessageButtons::OkCancel,
-                              MessageIcon::Question, {.action = Str(131)})
-                    == MessageAnswer::Ok;
-            });
-            return forEver ? FileOpAnswer::Replace : FileOpAnswer::Cancel;
-        };
-        const FileOpResult result = request.Run();
-        port.Post([this, entry, result, error = request.GetError()] {
-            if (result == FileOpResult::Failed)
-                MirellMessageBox(this, error, MessageButtons::Ok, MessageIcon::Warning, {.title = Str(131)});
-            if (result != FileOpResult::Done)
-                return;
-            m_readAhead.Forget(entry);
-            const int gone = m_listing.Find(entry);
-            if (gone >= 0)
-                m_listing.RemoveAt(gone);
-            if (entry != m_entry)
-                return TakeListing(m_listing);
-            m_image.reset(); // nothing to keep
-            if (m_listing.IsEmpty())
-                return Close();
-            m_entry = {};
-            NavigateTo(std::clamp(m_direction < 0 ? gone - 1 : gone, 0, GetCount() - 1));
-        });
-    });
-}
-
-// ---- Turning
-
-void PView::Rotate(int degrees)
-{
-    if (!GetPage().HasPixels() || GetPage().isAnimated)
-        return;
-    m_turnedBy = (m_turnedBy + degrees + 360) % 360;
-    m_threads.Start(
-        u"Turn"_s, [this, port = m_port, entry = m_entry, by = m_turnedBy](orv::CThreadStore::CQuitThread&) {
-            // All pixels: the person may zoom in.
-            const auto image = orv::OpenImageShared(entry->GetPath());
-            if (!image->Decode({}) || (by && !image->RotatePage(by)))
-                return;
-            port.Post([this, entry, by, image] {
-                if (entry != m_entry || by != m_turnedBy)
-                    return;
-                orv::ViewPage turned = GetPage(); // format and colours are the same
-                turned.dib = image->GetDisplayDIB();
-                turned.nativeSize = turned.dib->GetSize();
-                turned.decoded = turned.dib->GetRect();
-                turned.isComplete = true;
-                SetImage(image, turned);
-            });
-        });
-    Q_EMIT StatusChanged();
-}
-
-bool PView::ConfirmLeave()
-{
-    if (!IsTurned())
-        return true;
-    switch (MirellMessageBox(this, Str(155).arg(m_entry->GetDisplayName()), MessageButtons::YesNoCancel,
-        MessageIcon::Question, {.action = Str(157), .title = Str(143)})) {
-    case MessageAnswer::Yes:
-        SaveTurn();
-        return true;
-    case MessageAnswer::No:
-        m_turnedBy = 0;
-        return true;
-    default:
-        return false;
-    }
-}
-
-// On a worker: the next picture doesn't wait for it.
-void PView::SaveTurn()
-{
-    m_threads.Start(
-        u"Save"_s, [this, port = m_port, entry = m_entry, by = m_turnedBy](orv::CThreadStore::CQuitThread&) {
-            const int error = orv::RotateImageFile(entry->GetPath(), by);
-            port.Post([this, entry, error] {
-                m_readAhead.Forget(entry);
-                if (error)
-                    MirellMessageBox(this, Str(158).arg(entry->GetDisplayName()), MessageButtons::Ok,
-                        MessageIcon::Warning, {.title = Str(149)});
-            });
-        });
-    m_turnedBy = 0;
-}
-
-void PView::SaveAs()
-{
-    orv::SaveAsParams params;
-    params.owner = this;
-    params.sourcePath = m_entry->GetPath();
-    params.page = GetPage().page;
-    params.turnDegrees = m_turnedBy;
-    params.showKeepCatalogData = false;
-    (void)orv::SaveImageAs(params); // it tells failures itself
+    SetZoomMode(m_usualZoom);
+    OnFileChanged(GetEntry());
+    m_list.RefreshFolder();
 }
 
 // ---- How it is shown
 
-void PView::StepPage(int direction)
+bool PView::CanStepPage(int direction) const
 {
-    if (!GetPage().isAnimated)
-        SetPage(GetPage().page + direction);
+    const ViewPage& page = GetPage();
+    return !page.isAnimated && page.page + direction >= 0 && page.page + direction < page.pageCount;
+}
+
+void PView::GoToPage(int page)
+{
+    if (page == GetPage().page || !CanStepPage(page - GetPage().page) || !ConfirmLeaveImage())
+        return;
+    SetZoomMode(m_usualZoom);
+    SetPage(page);
+}
+
+void PView::SetUsualZoom(ZoomMode mode)
+{
+    m_usualZoom = mode;
+    SetZoomMode(mode);
 }
 
 void PView::ZoomStep(int direction, std::optional<QPointF> fixed)
 {
+    if (!HasPicture())
+        return;
     const int percent = int(GetZoom() * 100 + 0.5);
-    int next = direction > 0 ? s_zoomSteps[std::size(s_zoomSteps) - 1] : s_zoomSteps[0];
+    int next = direction > 0 ? s_zoomSteps[std::size(s_zoomSteps) - 1] : std::min(s_zoomSteps[0], percent);
     for (const int step : s_zoomSteps)
         if (direction > 0 ? step > percent && step < next : step < percent && step > next)
             next = step;
-    SetZoom(next / 100.0, fixed);
+    if (next != percent)
+        SetZoom(next / 100.0, fixed);
+}
+
+// Two fingers, on a screen or on a touch pad.
+bool PView::event(QEvent* event)
+{
+    if (event->type() == QEvent::Gesture) {
+        if (const auto* pinch
+            = static_cast<QPinchGesture*>(static_cast<QGestureEvent*>(event)->gesture(Qt::PinchGesture)))
+            Pinch(pinch->scaleFactor(), mapFromGlobal(pinch->centerPoint()));
+    } else if (event->type() == QEvent::NativeGesture) {
+        if (const auto* gesture = static_cast<QNativeGestureEvent*>(event);
+            gesture->gestureType() == Qt::ZoomNativeGesture)
+            Pinch(1 + gesture->value(), gesture->position());
+    } else
+        return CImageViewWnd::event(event);
+    return true;
+}
+
+void PView::Pinch(double factor, QPointF position)
+{
+    m_pinched *= factor;
+    if (m_pinched > PinchStep || m_pinched < 1 / PinchStep)
+        ZoomStep(std::exchange(m_pinched, 1) > 1 ? 1 : -1, position);
+}
+
+// A click into the selection zooms to it, by a whole number: all pixels are then equally large.
+void PView::mouseReleaseEvent(QMouseEvent* event)
+{
+    const double before = GetZoom();
+    CImageViewWnd::mouseReleaseEvent(event);
+    if (GetZoom() != before && GetZoom() > 1)
+        SetZoom(std::floor(GetZoom()));
+}
+
+bool PView::CanRotate() const
+{
+    return HasFile() && !GetEntry()->IsRaw() && !PathHasExtension(GetEntry()->GetName(), u"orvc"_s) && HasPicture()
+        && !GetPage().isAnimated;
+}
+
+void PView::Rotate(int degrees)
+{
+    ClearSelection();
+    SetZoomModeForNext(m_usualZoom);
+    SetTurn((GetTurn() + degrees + 360) % 360);
 }

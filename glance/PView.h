@@ -1,12 +1,10 @@
 // PView: the picture in the middle of the small viewer. It pages through the other pictures of the folder.
 //
-// At first it knows only the picture that was opened; a worker lists the folder meanwhile, and again when files come
-// and go. User-interface thread only.
+// PViewCommands.cpp has what touches files: saving, renaming, deleting, copying. User-interface thread only.
 #pragma once
 
-#include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/Catalog/Folders/CFolderWatch.h"
-#include "Common/Threads/CThreadStore.h"
+#include "Common/Platform/Volumes.h"
+#include "glance/CFEntryTable.h"
 #include "glance/GlancerSettings.h"
 #include "Products/Mirell/View/CImageViewWnd.h"
 #include "Products/Mirell/View/CReadAhead.h"
@@ -18,56 +16,75 @@ public:
     ~PView() override;
 
     // The image may be on its way already, from before there was a window.
-    void Open(const QString& path, std::shared_ptr<orv::Image> image = {}, const orv::ViewPage& known = {});
+    void Open(const QString& path, std::shared_ptr<orv::Image> image = {});
     void Close(); // shows nothing
 
-    [[nodiscard]] DirEntryRefCountPtr GetEntry() const { return m_entry; }
-    [[nodiscard]] int GetIndex() const { return m_index; }
-    [[nodiscard]] int GetCount() const { return m_listing.GetCount(); }
-    [[nodiscard]] bool CanStep(int direction) const;
+    [[nodiscard]] const CFEntryTable& GetList() const { return m_list; }
+    [[nodiscard]] const DirEntryRefCountPtr& GetEntry() const { return m_list.GetCurrent(); }
+    [[nodiscard]] bool HasPicture() const { return !GetPage().nativeSize.isEmpty(); } // also while its pixels come
+    [[nodiscard]] bool HasFile() const { return GetEntry() && !m_list.IsCurrentGone(); }
 
-    void NavigateTo(int index);
-    void Step(int direction); // waits for the folder when it isn't known yet
-    void StepPage(int direction);
-    void ZoomStep(int direction, std::optional<QPointF> fixed = {});
+    // All of these wait for the folder when it isn't known yet.
+    [[nodiscard]] bool CanStep(int direction) const;
+    void Step(int direction);
+    void StepRound(int direction); // from the last picture to the first, and back
+    void GoToEnd(int direction);
+
+    [[nodiscard]] bool CanStepPage(int direction) const;
+    void GoToPage(int page);
     void Reload();
 
-    // Turns what is seen. The file follows when the person says so; ConfirmLeave asks, and answers false to stay.
+    void ZoomStep(int direction, std::optional<QPointF> fixed = {});
+    void SetUsualZoom(orv::ZoomMode mode); // fitted or actual size, for the following pictures too
+    [[nodiscard]] orv::ZoomMode GetUsualZoom() const { return m_usualZoom; }
+
+    // Turns what is seen. The file follows when the person says so; ConfirmLeaveImage asks, and answers false to stay.
+    [[nodiscard]] bool CanRotate() const;
     void Rotate(int degrees);
-    [[nodiscard]] bool IsTurned() const { return m_turnedBy != 0; }
-    [[nodiscard]] bool ConfirmLeave();
-    void SaveAs(); // asks for name and format
+    [[nodiscard]] bool ConfirmLeaveImage();
+    bool SaveImageAs();
 
-    // To the trash with what belongs to it; the next picture takes its place. A worker does it.
-    void DeleteCurrentFile();
-
-    void ApplySettings();
+    void RenameCurrentFile();
+    void DeleteCurrentFile(); // to the trash with what belongs to it; the next picture takes its place
+    void CopyToClipboard();   // all pixels, of the selection when there is one
 
 Q_SIGNALS:
     void StatusChanged(); // another picture, place in the folder, fact or zoom
+    void Emptied();       // no picture is left, and the person has been told
+
+protected:
+    bool event(QEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
 
 private:
-    void Show(const DirEntryRefCountPtr& entry, CReadAhead::Picture ready);
-    void ListFolder();
-    void TakeListing(const CDirRefTable& listing);
-    void OnPageChanged();
+    void ApplySettings();
+    void Pinch(double factor, QPointF position);
+    void WhenListed(std::function<void()> step);
+    void NavigateTo(int index);
+    void Show(CReadAhead::Picture ready);
     void ReadAhead();
-    void SaveTurn();
+    void ShowState();
+    void OnListed();
+    void OnFileChanged(const DirEntryRefCountPtr& entry);
+    void OnVolumeRemoved(const QString& mountPoint);
+    void CloseWithMessage(const QString& text, const QString& title);
+
+    [[nodiscard]] bool SaveTurn();
+    [[nodiscard]] bool SaveImage(bool asksForName);
+    void OnSavedInPlace();
+    void OnDeleted(const DirEntryRefCountPtr& entry);
 
     const GlancerSettings& m_settings;
-    CDataManager m_dataManager{{}}; // without a catalog
+    CFEntryTable m_list;
+    std::vector<std::function<void()>> m_waitingSteps;
+    int m_direction = 1; // in which the person goes
+    orv::ZoomMode m_usualZoom = orv::ZoomMode::FitWindow;
+    double m_pinched = 1; // since the last step of the zoom
+    QString m_lastSaveFolder;
+    bool m_isDeleting = false;
+
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads;
-    orv::ThreadId m_lister = 0;
-
-    CDirRefTable m_listing;
-    DirEntryRefCountPtr m_entry; // that is shown; may have gone from the listing
-    int m_index = 0;
-    int m_direction = 1;     // in which the person goes
-    bool m_isListed = false; // the folder is known
-    int m_waitingSteps = 0;
-    std::shared_ptr<orv::Image> m_image;
-    int m_turnedBy = 0; // degrees clockwise, and not in the file
-    CReadAhead m_readAhead{m_port};
-    CFolderWatch m_watch;
+    CReadAhead m_readAhead;
+    orv::CVolumeWatch m_volumes;
 };

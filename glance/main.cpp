@@ -3,12 +3,14 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Programs.h"
+#include "Common/PlugIns/CodecLease.h"
+#include "Common/PlugIns/PlugInSettings.h"
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/UIControls/SaveAs/SaveDialogs.h"
-#include "Common/Utils/FileFormats.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "glance/CanViewFile.h"
 #include "glance/CMainFrameWnd.h"
 #include "Products/Mirell/App/SingleInstance.h"
 #include "Products/Mirell/App/StartRequest.h"
@@ -27,12 +29,13 @@ const QString s_settings = QString::fromUtf16(orv::ApplicationKeyPath);
 QString FindOwnFile(const HandedOver& commandLine)
 {
     const StartRequest request = ParseCommandLine(commandLine.arguments, commandLine.currentFolder);
-    const bool isWanted = orv::RegKey(orv::RegRoot::User, s_settings).GetDWORD(u"UseGlancer"_s, 1) != 0;
     const bool isOne = request.action == StartRequest::Action::ViewFiles && request.paths.size() == 1;
-    return isWanted && isOne && !orv::FindProgram(u"MirellDesk"_s)
-            && (GetFormatFlags(request.paths.first()) & FormatImage)
-        ? request.paths.first()
-        : QString();
+    const bool hasSwitch = std::ranges::any_of(
+        commandLine.arguments, [](const QByteArray& word) { return word.startsWith("--") && word != "--"; });
+    if (!isOne || hasSwitch || !GlancerSettings::IsWanted() || orv::FindProgram(u"MirellDesk"_s))
+        return {};
+    const QString& path = request.paths.first();
+    return CanViewFile(path, orv::PlugInSettings::Load().ignoresExtension) ? path : QString();
 }
 
 int BecomeMainProgram(char** argv)
@@ -60,15 +63,21 @@ int main(int argc, char** argv)
     // The picture is decoded while the window is built, for the size that it had last time.
     const GlancerSettings settings;
     orv::PageOrder order;
-    if (settings.autoFitWindow)
+    if (settings.OpensFitted())
         order.box = {settings.viewWidth, settings.viewHeight};
     order.useRawPreview = settings.useEmbeddedPreview;
     order.animate = !settings.disableAnimation;
+    orv::CodecLease::SetIdleHelpers(0, std::chrono::seconds(2)); // a picture that is only looked at needs no decoder
     orv::EarlyPage early = orv::DecodeEarly(path, order);
     const auto image = early.image;
 
     QApplication application(argc, argv);
-    orv::ResourceLibrary::Load(u"MirellGlance"_s);
+    QApplication::setDesktopFileName(u"MirellGlance"_s);
+    QApplication::setApplicationVersion(u"25.0.0.0"_s);
+    if (QString missing; !orv::ResourceLibrary::Load(u"MirellGlance"_s, &missing)) {
+        qWarning("%s is missing", qPrintable(missing));
+        return 1;
+    }
     StartTheme(orv::COptions().Get<orv::CGenericOptions>()->theme);
     InstallSaveDialogs();
     CMainFrameWnd frame;
@@ -80,6 +89,8 @@ int main(int argc, char** argv)
     instance.Listen([&](const HandedOver& line) {
         port.Post([&frame, line] {
             const StartRequest request = ParseCommandLine(line.arguments, line.currentFolder);
+            if (!line.activationToken.isEmpty())
+                qputenv("XDG_ACTIVATION_TOKEN", line.activationToken); // lets the window come to the front
             if (!request.paths.isEmpty())
                 frame.OpenPath(request.paths.first());
         });

@@ -32,7 +32,8 @@ with Desktop(sys.argv[1]) as desktop:
         return wait_for(comes, f"“{name}” in the control bar")[0]
 
     def settings():
-        program.keys("alt+v", "n")
+        program.keys("alt+v")
+        program.click(2201)
         program.wait_title("Slide show settings")
 
     def leave():

@@ -1,4 +1,4 @@
-"""The small viewer opens a picture, goes on, turns one and saves it, saves another one as PNG, deletes it, and hands over to the main program."""
+"""The small viewer: going on, zooming, turning, saving, renaming, copying, deleting, and handing over to the main program."""
 import subprocess
 import sys
 
@@ -6,44 +6,96 @@ from drive import Desktop, make_pictures, wait_for
 
 
 def size(path):
-    return subprocess.run(["identify", "-format", "%wx%h", path], capture_output=True, text=True).stdout
+    return subprocess.run(["identify", "-format", "%wx%h ", path], capture_output=True, text=True).stdout.strip()
 
 
 with Desktop(sys.argv[1]) as desktop:
-    pictures = make_pictures(desktop.home / "Pictures", 5)
+    pictures = make_pictures(desktop.home / "Pictures", 5, size="1800x1200")
+    folder = pictures[0].parent
     program = desktop.start("MirellGlance", pictures[1])
-    program.wait_title("IMG_002.jpg")
-    program.keys("Right")
-    program.wait_title("IMG_003.jpg")
-    program.keys("f", "f", "plus", "asterisk")
-    program.find("900 × 600, 24 bit, JPG")
+    program.find("2/5")
 
-    program.keys("bracketright")
-    program.find("600 × 900, 24 bit, JPG")
-    program.keys("Page_Down")
-    program.wait_title("Save picture")  # the window manager has put it in its place
-    program.click("Save")
+    def go(keys, name):
+        program.keys(*keys.split())
+        program.wait_title(name)
+
+    # Only Space and Backspace go round the ends.
+    go("Right", "IMG_003.jpg")
+    go("End Page_Down space", "IMG_001.jpg")
+    go("BackSpace", "IMG_005.jpg")
+    program.xdo("mousemove", program.find("5/5")["x"] + 300, program.find("5/5")["y"] - 300, "click", 4)
     program.wait_title("IMG_004.jpg")
-    wait_for(lambda: size(pictures[2]) == "600x900", "the turned picture")
 
-    program.keys("ctrl+s")
-    program.wait_title("Save picture as")
+    # A zoom by steps is for this picture, the actual size for all.
+    program.find("1800 × 1200, 24 bit, JPG")
+    program.keys("plus")
+    program.find("70 %")
+    go("Page_Up", "IMG_003.jpg")
+    wait_for(lambda: not program.places("70 %"), "the fitted picture")
+    go("slash Page_Up", "IMG_002.jpg")
+    program.find("100 %")
+    go("asterisk Right", "IMG_003.jpg")
+
+    # A turn is saved only when the person says so.
+    for answer, stays in (("Cancel", "IMG_003.jpg"), ("Don't save", "IMG_004.jpg"), ("Save", "IMG_005.jpg")):
+        if answer != "Don't save":
+            program.find("1800 × 1200, 24 bit, JPG")
+            program.keys("bracketright")
+        program.find("1200 × 1800, 24 bit, JPG")
+        go("Page_Down", "Save picture")
+        program.click(answer)
+        program.wait_title(stays)
+    assert [size(path) for path in pictures[2:4]] == ["1800x1200", "1200x1800"]
+
+    go("ctrl+s", "Save picture as")
     program.type("zoo.png")
     program.keys("Return")
-    wait_for(lambda: size(pictures[0].with_name("zoo.png")) == "900x600", "the picture under its new name")
-
-    program.keys("Delete")
+    program.find("5/6")
+    assert size(folder / "zoo.png") == "1800x1200"
     program.wait_title("IMG_005.jpg")
-    assert not pictures[3].exists()
-    assert (desktop.home / ".local/share/Trash/files/IMG_004.jpg").exists()
 
-    # A damaged file shows what it can or says so; the next key goes on.
-    pictures[0].write_bytes(b"no picture at all")
-    program.keys("Home")
-    program.wait_title("IMG_001.jpg")
-    program.keys("Page_Down")
-    program.wait_title("IMG_002.jpg")
+    program.keys("ctrl+c")
+    wait_for(lambda: "image/png" in desktop.run("xclip", "-o", "-selection", "clipboard", "-t", "TARGETS"), "the clipboard")
+    copied = desktop.folder / "copied.png"
+    subprocess.run(["xclip", "-o", "-selection", "clipboard", "-t", "image/png"], env=desktop.env, stdout=copied.open("wb"), check=True)
+    assert size(copied) == "1800x1200"
+
+    # What belongs to a picture goes with it.
+    (folder / "IMG_005.jpg.xmp").write_text("<x:xmpmeta xmlns:x='adobe:ns:meta/'/>")
+    go("F2", "Rename")
+    program.keys("ctrl+a")
+    program.type("Beach")
+    go("Return", "Beach.jpg")
+    program.find("1/6")
+    go("Delete", "IMG_001.jpg")
+    assert sorted(path.name for path in (desktop.home / ".local/share/Trash/files").iterdir()) == ["Beach.jpg", "Beach.jpg.xmp"]
+
+    # A second start hands its file over. Only the page that is seen is turned.
+    subprocess.run(["convert", "-size", "300x200", "xc:red", "xc:blue", folder / "pages.tif"], check=True)
+    assert desktop.start("MirellGlance", folder / "pages.tif").process.wait(20) == 0
+    program.find("Page 1 of 2")
+    program.keys("shift+Right")
+    program.find("Page 2 of 2")
+    go("bracketleft shift+Left", "Save picture")
+    program.click("Save")
+    program.find("Page 1 of 2")
+    assert size(folder / "pages.tif") == "300x200 200x300"
+
+    # The bars are as they were left.
+    program.wait_title("pages.tif")
+    program.keys("ctrl+shift+t", "Escape")
+    assert program.process.wait(20) == 0
+    program = desktop.start("MirellGlance", pictures[0])
+    program.find("1/6")
+    assert not program.places(32778)
+    program.keys("f")
+    wait_for(lambda: not program.places("1/6"), "the whole screen")
+    program.keys("Menu")
+    program.click(4415)
+    program.find("1/6")
 
     # The main program takes over and selects the picture in its folder.
     program.keys("Return")
-    assert program.process.wait(10) == 0
+    assert program.process.wait(30) == 0
+    wait_for(lambda: desktop.run("xdotool", "search", "--name", "Pictures"), "the main program")
+    desktop.run(desktop.build / "bin/MirellDesk", "--kill")

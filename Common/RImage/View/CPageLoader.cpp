@@ -69,7 +69,7 @@ private:
             && decoder->GetFormats()[size_t(index)].flags & ORV_F_ANIMATED;
     }
 
-    void Tell() { m_loader.Tell(m_page, m_profile, m_number); }
+    void Tell() { m_loader.Tell(Turned(m_page, m_order.turnDegrees), m_profile, m_number); }
 
     void Fail()
     {
@@ -83,7 +83,7 @@ private:
     {
         DecodeParams params;
         const QSize largest = LimitPixels(m_page.nativeSize, MaxShownPixels);
-        QSize box = m_order.box;
+        QSize box = m_order.turnDegrees % 180 ? m_order.box.transposed() : m_order.box;
         if (largest != m_page.nativeSize)
             box = box.isEmpty() ? largest : box.boundedTo(largest);
         params.width = box.width();

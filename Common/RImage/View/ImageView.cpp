@@ -57,6 +57,7 @@ void ImageView::SetImage(std::shared_ptr<Image> image, const ViewPage& known)
     m_loader->Stop();
     m_glide.stop();
     m_image = std::move(image);
+    m_turnDegrees = 0;
     if (m_early.image != m_image)
         m_early = {};
     m_hasOrdered = false;
@@ -92,6 +93,20 @@ void ImageView::SetPage(int page)
     m_page.isComplete = false;
     m_hasOrdered = false;
     OrderPixels();
+}
+
+void ImageView::SetTurn(int degrees)
+{
+    const int further = (degrees - std::exchange(m_turnDegrees, degrees) + 360) % 360;
+    if (further == 0)
+        return;
+    m_loader->Stop();
+    m_page = Turned(m_page, further);
+    m_substitute = Turned(m_substitute, further);
+    m_hasOrdered = false;
+    Refit();
+    OrderPixels();
+    Q_EMIT PageChanged();
 }
 
 void ImageView::Reload()
@@ -146,7 +161,8 @@ void ImageView::OrderPixels()
         .box = box == native ? QSize() : box,
         .useRawPreview = m_useRawPreview,
         .animate = m_animates,
-        .colours = GetColorManager()});
+        .colours = GetColorManager(),
+        .turnDegrees = m_turnDegrees});
 }
 
 void ImageView::TakePage(const ViewPage& page)
@@ -169,7 +185,8 @@ void ImageView::TakePage(const ViewPage& page)
     if (page.isComplete)
         Redraw();
     else if (page.HasPixels()) // only the new rows: the last answer shall not find the window busy
-        Redraw(PlaceOfPart((QRegion(page.decoded) - drawn).boundingRect(), page.dib->GetSize(), m_place).adjusted(-2, -2, 2, 2));
+        Redraw(PlaceOfPart((QRegion(page.decoded) - drawn).boundingRect(), page.dib->GetSize(), m_place)
+                   .adjusted(-2, -2, 2, 2));
     Q_EMIT PageChanged();
 }
 

@@ -28,13 +28,17 @@ public:
     void SetImage(std::shared_ptr<Image> image, const ViewPage& known = {});
     void SetPreview(const ViewPage& thumbnail); // stands in, unless something better is there by now
     void SetPage(int page);
-    void Reload(); // the file has changed; place and zoom stay
+    void Reload();                        // the file has changed; place and zoom stay
     void ReloadFrom(const QString& path); // it has another name
     [[nodiscard]] const ViewPage& GetPage() const { return m_page; }
     [[nodiscard]] const std::shared_ptr<Image>& GetImage() const { return m_image; }
     // What was begun before this window. It counts when SetImage comes with its image.
     void Expect(EarlyPage early) { m_early = std::move(early); }
     [[nodiscard]] bool HasImage() const { return m_image != nullptr; }
+
+    // Turning
+    void SetTurn(int degrees); // 0, 90, 180 or 270, clockwise: only on the screen, and until the next image
+    [[nodiscard]] int GetTurn() const { return m_turnDegrees; }
 
     // Zooming
     void SetZoomMode(ZoomMode mode);
@@ -125,6 +129,7 @@ private:
     ViewPage m_substitute; // shown where the page has no pixels yet
     QSize m_ordered;       // the box of the last order; empty: all pixels
     bool m_hasOrdered = false;
+    int m_turnDegrees = 0;
     bool m_needsAllPixels = false;
 
     double m_zoom = 1;

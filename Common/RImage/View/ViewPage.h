@@ -50,4 +50,7 @@ struct ViewPage {
     [[nodiscard]] size_t Bytes() const { return dib ? dib->GetImageBytes() : 0; }
 };
 
+// By full quarters, clockwise. Pixels that are still growing are left out.
+[[nodiscard]] ViewPage Turned(ViewPage page, int degrees);
+
 } // namespace orv

@@ -174,7 +174,10 @@ void CD3DSlideShow::Load(int position)
     m_threads.QuitThread(m_loader, false);
     m_loader = m_threads.Start(
         u"Slide"_s, [this, port = m_port, item, request, load = ++m_loadCount](CThreadStore::CQuitThread& quit) {
-            port.Post([this, load, slide = item.Load(request, quit.GetStopToken())] {
+            const Slide slide = item.Load(request, quit.GetStopToken());
+            if (slide.IsMedia() || slide.audioFile)
+                LoadSlideMusicModule();
+            port.Post([this, load, slide] {
                 if (load == m_loadCount && m_coming >= 0 && m_phase != Phase::Over)
                     OnLoaded(slide);
             });

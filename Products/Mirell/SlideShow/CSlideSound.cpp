@@ -18,6 +18,13 @@ constexpr float BesidePictures = 0.5F; // the volume of what isn't the slide its
 
 } // namespace
 
+CreateSlideMusic* LoadSlideMusicModule()
+{
+    static const auto s_create = reinterpret_cast<CreateSlideMusic*>(
+        QLibrary::resolve(GetProgramFolder() + u"/PlugIns/SlideMusic.so"_s, "orv_create_slide_music"));
+    return s_create;
+}
+
 QStringList ListMusic(const QString& folder)
 {
     QStringList files;
@@ -51,9 +58,7 @@ CSlideSound::~CSlideSound()
 
 std::unique_ptr<ISlideMusic> CSlideSound::MakePlayer(const SlideMusicOrder& order) const
 {
-    const auto create = reinterpret_cast<CreateSlideMusic*>(
-        QLibrary::resolve(GetProgramFolder() + u"/PlugIns/SlideMusic.so"_s, "orv_create_slide_music"));
-    if (create)
+    if (const auto create = LoadSlideMusicModule())
         return std::unique_ptr<ISlideMusic>(create(order));
     order.onEnd(false);
     return nullptr;
@@ -63,13 +68,14 @@ void CSlideSound::SetMusicFolder(const QString& folder)
 {
     if (!folder.isEmpty())
         m_threads.Start(u"Music"_s, [this, port = m_port, folder](auto&) {
-            port.Post([this, files = ListMusic(folder)] { StartMusic(files); });
+            if (const QStringList files = ListMusic(folder); !files.isEmpty() && LoadSlideMusicModule())
+                port.Post([this, files] { StartMusic(files); });
         });
 }
 
 void CSlideSound::StartMusic(const QStringList& files)
 {
-    if (files.isEmpty() || m_hasEnded)
+    if (m_hasEnded)
         return;
     SlideMusicOrder order{.files = {}, .repeats = true, .volume = BesidePictures};
     for (const QString& file : files)

@@ -19,6 +19,9 @@ class Image;
 // Cameras put a spoken note into the picture or beside it.
 [[nodiscard]] std::shared_ptr<const QString> GetAudioFile(orv::Image& image, const QString& path);
 
+// Null where there is none. The first call reads many libraries: let it be a worker's.
+CreateSlideMusic* LoadSlideMusicModule();
+
 class CSlideSound : public QObject {
     Q_OBJECT
 public:

@@ -1,0 +1,166 @@
+// The commands of the small viewer. Their places and keys stand in the menus 4401 and 4402 of the resources.
+#include "Common/Platform/FileAssociations.h"
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/Programs.h"
+#include "Common/PlugIns/PlugInManager.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/CHelpLauncher.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "glance/CMainFrameWnd.h"
+#include "Products/Mirell/App/AboutBox.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
+
+#include <QFileDialog>
+#include <QTimer>
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString s_mainProgram = u"MirellDesk"_s;
+constexpr int HelpTopic = 14;
+
+} // namespace
+
+void CMainFrameWnd::TakeFileCommands()
+{
+    const auto needsFile = [this](CmdUI& ui) { ui.enabled = m_view->HasFile(); };
+    On(4427, [this] { ShowOpenDialog(); });
+    On(4412, [this] { close(); });
+    On(
+        32778, [this] { m_view->DeleteCurrentFile(); }, needsFile);
+    On(
+        32779, [this] { m_view->RenameCurrentFile(); }, needsFile);
+    On(
+        4410, [this] { m_view->Reload(); }, needsFile);
+    On(
+        4414, [this] { m_view->CopyToClipboard(); }, [this](CmdUI& ui) { ui.enabled = m_view->HasPicture(); });
+    On(
+        4416, [this] { m_view->SaveImageAs(); },
+        [this](CmdUI& ui) { ui.enabled = m_view->HasPicture() && !m_view->GetEntry()->IsRaw(); });
+    for (const auto& [id, degrees] : {std::pair(32796, 90), std::pair(32797, -90)})
+        On(
+            id, [this, degrees = degrees] { m_view->Rotate(degrees); },
+            [this](CmdUI& ui) { ui.enabled = m_view->CanRotate(); });
+}
+
+void CMainFrameWnd::TakeStepCommands()
+{
+    const auto take = [this](int direction, int step, int end, int pageStep, int pageEnd) {
+        const auto canStep = [this, direction](CmdUI& ui) { ui.enabled = m_view->CanStep(direction); };
+        const auto hasPage = [this, direction](CmdUI& ui) { ui.enabled = m_view->CanStepPage(direction); };
+        On(
+            step, [this, direction] { m_view->Step(direction); }, canStep);
+        On(
+            end, [this, direction] { m_view->GoToEnd(direction); }, canStep);
+        On(
+            pageStep, [this, direction] { m_view->GoToPage(m_view->GetPage().page + direction); }, hasPage);
+        On(
+            pageEnd, [this, direction] { m_view->GoToPage(direction < 0 ? 0 : m_view->GetPage().pageCount - 1); },
+            hasPage);
+    };
+    take(-1, 4417, 4420, 4422, 4424);
+    take(+1, 4418, 4421, 4423, 4425);
+}
+
+void CMainFrameWnd::TakeViewCommands()
+{
+    const auto needsPicture = [this](CmdUI& ui) { ui.enabled = m_view->HasPicture(); };
+    On(
+        4407, [this] { m_view->ZoomStep(1); }, needsPicture);
+    On(
+        4406, [this] { m_view->ZoomStep(-1); }, needsPicture);
+    for (const auto& [id, mode] : {std::pair(4408, ZoomMode::ActualSize), std::pair(32803, ZoomMode::FitWindow)})
+        On(
+            id, [this, mode = mode] { m_view->SetUsualZoom(mode); },
+            [this, needsPicture, mode = mode](CmdUI& ui) {
+                needsPicture(ui);
+                ui.checkable = true;
+                ui.checked = m_view->GetUsualZoom() == mode;
+            });
+
+    const auto toggle = [this](int id, Option<bool>& option) {
+        On(
+            id,
+            [this, &option] {
+                SavePlacement(); // the window's own, before the whole screen
+                option = !option;
+                UpdateBars();
+            },
+            [this, &option](CmdUI& ui) {
+                ui.enabled = !m_settings.fullScreen || &option == &m_settings.fullScreen; // there are no bars then
+                ui.checkable = true;
+                ui.checked = option;
+            });
+    };
+    toggle(4415, m_settings.fullScreen);
+    toggle(32795, m_settings.showToolbar);
+    toggle(32788, m_settings.showStatus);
+}
+
+void CMainFrameWnd::TakeProgramCommands()
+{
+    for (const auto& [id, how] : {std::pair(32841, u"--select-images"_s), std::pair(32842, u"--"_s)})
+        On(
+            id,
+            [this, how = how] {
+                if (m_view->HasFile() && m_view->ConfirmLeaveImage())
+                    HandOffToMainProgram({how, m_view->GetEntry()->GetPath()});
+            },
+            [this](CmdUI& ui) { ui.enabled = m_view->HasFile(); });
+    On(32800, [this] {
+        const auto made = MakeDefaultProgram(u"MirellGlance"_s, Str(103),
+            {u"image/jpeg"_s, u"image/png"_s, u"image/tiff"_s, u"image/gif"_s, u"image/bmp"_s, u"image/webp"_s,
+                u"image/heif"_s});
+        MirellMessageBox(
+            this, Str(made ? 153 : 168), MessageButtons::Ok, made ? MessageIcon::Information : MessageIcon::Warning);
+    });
+    On(32843, [this] { ShowAboutBox(this); });
+    if (const CHelpLauncher help(QString::fromUtf16(ApplicationKeyPath)); help.HasHelp())
+        On(4426, [help] { help.ShowTopic(HelpTopic); });
+}
+
+// A viewer without a picture has nothing to do.
+void CMainFrameWnd::ShowOpenDialog()
+{
+    if (!m_view->ConfirmLeaveImage())
+        return;
+    const DirEntryRefCountPtr entry = m_view->GetEntry();
+    const QString chosen = QFileDialog::getOpenFileName(this, Str(124),
+        entry ? ToDisplayName(GetParentPath(entry->GetPath())) : QString(),
+        PlugInManager::GetInstance().BuildOpenFilter().value(0) + u";;"_s + Str(40120) + u" (*)"_s);
+    if (!chosen.isEmpty())
+        OpenPath(FromFileBytes(QFile::encodeName(chosen).toStdString()));
+    else if (!m_view->GetEntry())
+        close();
+}
+
+void CMainFrameWnd::HandOffToMainProgram(const QStringList& arguments)
+{
+    const bool wasRunning = FindProgram(s_mainProgram).has_value();
+    if (const auto started = StartProgram(s_mainProgram, arguments); !started) {
+        const int code = started.error().code;
+        MirellMessageBox(this,
+            Str(code == ENOMEM        ? 113
+                    : code == ENOENT  ? 116
+                    : code == ENOEXEC ? 114
+                                      : 115),
+            MessageButtons::Ok, MessageIcon::Warning, {.title = Str(107)});
+    } else if (wasRunning)
+        close();
+    else {
+        setEnabled(false);
+        WaitForMainProgram(100);
+    }
+}
+
+// The picture stays on the screen until the other window has had time to come.
+void CMainFrameWnd::WaitForMainProgram(int looksLeft)
+{
+    if (looksLeft > 0 && !FindProgram(s_mainProgram))
+        QTimer::singleShot(100, this, [this, looksLeft] { WaitForMainProgram(looksLeft - 1); });
+    else
+        QTimer::singleShot(1000, this, &QWidget::close);
+}
