@@ -32,7 +32,8 @@ with Desktop(sys.argv[1]) as desktop:
     # Stars and caption go along to the saved file.
     program.keys("4", "ctrl+d")
     program.wait_title("aption")
-    program.type("At the lake\n")
+    program.type("At the lake")
+    program.keys("Return")
     program.find("At the lake")
     program.wait_title("IMG_002.jpg")
     program.keys("ctrl+shift+s")
@@ -70,7 +71,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.find("900 × 600, 24 bit, TIF, Page 3 of 3")
     program.click("Page number")
     program.keys("ctrl+a")
-    program.type("2\n")
+    program.keys("2", "Return")
     program.find("900 × 600, 24 bit, TIF, Page 2 of 3")
     wait_for(lambda: program.find("Picture")["focus"], "the keyboard to be the picture's again")
     program.keys("Next")

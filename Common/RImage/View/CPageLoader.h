@@ -19,7 +19,7 @@ namespace orv {
 struct PageOrder {
     std::shared_ptr<Image> image; // nobody else uses it while it is decoded
     int page = 0;
-    QSize box; // the picture is made to fit; empty: all pixels
+    QSize box;                 // the picture is made to fit; empty: all pixels
     bool useRawPreview = true; // the camera's own rendering of RAW files
     bool animate = true;
     std::shared_ptr<CColorManager> colours; // of the screen; null: sRGB

@@ -169,7 +169,8 @@ void ImageView::TakePage(const ViewPage& page)
     if (page.isComplete)
         Redraw();
     else if (page.HasPixels()) // only the new rows: the last answer shall not find the window busy
-        Redraw(PlaceOfPart((QRegion(page.decoded) - drawn).boundingRect(), page.dib->GetSize(), m_place).adjusted(-2, -2, 2, 2));
+        Redraw(PlaceOfPart((QRegion(page.decoded) - drawn).boundingRect(), page.dib->GetSize(), m_place)
+                   .adjusted(-2, -2, 2, 2));
     Q_EMIT PageChanged();
 }
 
@@ -237,11 +238,12 @@ void ImageView::SetFitRules(bool makeSmaller, bool makeLarger)
 
 void ImageView::Refit()
 {
-    const QPointF kept = GetScrollFraction();
+    if (!m_place.isEmpty()) // else the size of the next picture isn't known yet
+        m_keptScroll = GetScrollFraction();
     if (m_zoomMode != ZoomMode::Locked)
         m_zoom = ComputeFitZoom(m_page.nativeSize);
     Place({});
-    SetScrollFraction(kept);
+    SetScrollFraction(m_keptScroll);
     Redraw();
 }
 

@@ -28,7 +28,7 @@ public:
     void SetImage(std::shared_ptr<Image> image, const ViewPage& known = {});
     void SetPreview(const ViewPage& thumbnail); // stands in, unless something better is there by now
     void SetPage(int page);
-    void Reload(); // the file has changed; place and zoom stay
+    void Reload();                        // the file has changed; place and zoom stay
     void ReloadFrom(const QString& path); // it has another name
     [[nodiscard]] const ViewPage& GetPage() const { return m_page; }
     [[nodiscard]] const std::shared_ptr<Image>& GetImage() const { return m_image; }
@@ -131,7 +131,8 @@ private:
     ZoomMode m_zoomMode = ZoomMode::FitWindow;
     bool m_mayShrink = true, m_mayEnlarge = false;
     int m_fitMargin = 0;
-    QRect m_place; // of the whole picture
+    QRect m_place;                  // of the whole picture
+    QPointF m_keptScroll{0.5, 0.5}; // from one picture to the next
     bool m_animatesZoom = false;
     QVariantAnimation m_glide; // where the picture is drawn while it is on its way to that place
 

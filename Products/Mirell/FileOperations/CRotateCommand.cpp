@@ -60,7 +60,8 @@ void CRotateCommand::Rotate(IBrowser& browser, const CDirRefTable& entries, int 
         command->TurnNext();
 }
 
-void CRotateCommand::StoreUpright(IBrowser& browser, const CDirRefTable& entries, orv::Option<bool> orv::CGenericOptions::*asks)
+void CRotateCommand::StoreUpright(
+    IBrowser& browser, const CDirRefTable& entries, orv::Option<bool> orv::CGenericOptions::*asks)
 {
     const auto options = browser.GetOptions()->Get<orv::CGenericOptions>();
     if (const bool warns = (*options.Lock()).*asks; warns) {

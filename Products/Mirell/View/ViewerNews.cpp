@@ -187,7 +187,8 @@ void Viewer::OnFolderChanged(const FolderChanges& changes)
     if (current && (changes.removed.Find(current) >= 0 || (changes.isGone && changes.folder == current->GetParent())))
         m_isCurrentGone = true;
     if (!changes.removed.IsEmpty())
-        OnDirEntriesDeleted(changes.removed.Filter([&](const IDirEntry& entry) { return !entry.IsSameEntry(current); }));
+        OnDirEntriesDeleted(
+            changes.removed.Filter([&](const IDirEntry& entry) { return !entry.IsSameEntry(current); }));
     // A download becomes a picture by its last name.
     if (m_showsWholeFolder && (changes.lookAgain || !changes.added.IsEmpty() || !changes.renamed.IsEmpty()))
         ShowWholeFolder();
