@@ -43,6 +43,7 @@ with Desktop(sys.argv[1]) as desktop:
     wait_for(lambda: (folder / "turned.jpg").exists(), "the saved file")
     program.wait_title("turned.jpg")
     program.find("At the lake")
+    assert desktop.run("convert", folder / "turned.jpg", "-auto-orient", "-format", "%wx%h", "info:") == "600x900"
 
     # Another program deletes a picture: it stays on the screen until the person goes on.
     program.keys("Prior")
@@ -68,11 +69,11 @@ with Desktop(sys.argv[1]) as desktop:
     subprocess.run(["convert", *pages, folder / "Album.tif"], check=True)
     program.click_row("Album.tif", double=True)
     program.click_row("Page 3")
-    program.find("900 × 600, 24 bit, TIF, Page 3 of 3")
+    program.find("900 × 600, 24 bit, TIFF, Page 3 of 3")
     program.click("Page number")
     program.keys("ctrl+a")
     program.keys("2", "Return")
-    program.find("900 × 600, 24 bit, TIF, Page 2 of 3")
+    program.find("900 × 600, 24 bit, TIFF, Page 2 of 3")
     wait_for(lambda: program.find("Picture")["focus"], "the keyboard to be the picture's again")
     program.keys("Next")
     wait_for(lambda: not program.rows("Page 3"), "the pages to go")
@@ -91,7 +92,7 @@ with Desktop(sys.argv[1]) as desktop:
 
     # A picture of the clipboard becomes a file.
     program.keys("Home")
-    program.find("900 × 600, 24 bit, TIF, Page 1 of 3")
+    program.find("900 × 600, 24 bit, TIFF, Page 1 of 3")
     program.drag({"x": 800, "y": 350}, {"x": 900, "y": 400}, lambda: program.places("Selection: 101 × 50"))
     program.keys("ctrl+c")
 
