@@ -32,7 +32,8 @@ with Desktop(sys.argv[1]) as desktop:
     # Stars and caption go along to the saved file.
     program.keys("4", "ctrl+d")
     program.wait_title("aption")
-    program.type("At the lake\n")
+    program.type("At the lake")
+    program.keys("Return")
     program.find("At the lake")
     program.wait_title("IMG_002.jpg")
     program.keys("ctrl+shift+s")
@@ -42,6 +43,7 @@ with Desktop(sys.argv[1]) as desktop:
     wait_for(lambda: (folder / "turned.jpg").exists(), "the saved file")
     program.wait_title("turned.jpg")
     program.find("At the lake")
+    assert desktop.run("convert", folder / "turned.jpg", "-auto-orient", "-format", "%wx%h", "info:") == "600x900"
 
     # Another program deletes a picture: it stays on the screen until the person goes on.
     program.keys("Prior")
@@ -67,11 +69,11 @@ with Desktop(sys.argv[1]) as desktop:
     subprocess.run(["convert", *pages, folder / "Album.tif"], check=True)
     program.click_row("Album.tif", double=True)
     program.click_row("Page 3")
-    program.find("900 × 600, 24 bit, TIF, Page 3 of 3")
+    program.find("900 × 600, 24 bit, TIFF, Page 3 of 3")
     program.click("Page number")
     program.keys("ctrl+a")
-    program.type("2\n")
-    program.find("900 × 600, 24 bit, TIF, Page 2 of 3")
+    program.keys("2", "Return")
+    program.find("900 × 600, 24 bit, TIFF, Page 2 of 3")
     wait_for(lambda: program.find("Picture")["focus"], "the keyboard to be the picture's again")
     program.keys("Next")
     wait_for(lambda: not program.rows("Page 3"), "the pages to go")
@@ -90,7 +92,7 @@ with Desktop(sys.argv[1]) as desktop:
 
     # A picture of the clipboard becomes a file.
     program.keys("Home")
-    program.find("900 × 600, 24 bit, TIF, Page 1 of 3")
+    program.find("900 × 600, 24 bit, TIFF, Page 1 of 3")
     program.drag({"x": 800, "y": 350}, {"x": 900, "y": 400}, lambda: program.places("Selection: 101 × 50"))
     program.keys("ctrl+c")
 

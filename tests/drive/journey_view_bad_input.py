@@ -61,7 +61,8 @@ with Desktop(sys.argv[1]) as desktop:
     assert not mark()
     program.keys("F2")
     program.wait_title("Rename")
-    program.type("5 mended\n")
+    program.type("5 mended")
+    program.keys("Return")
     wait_for((folder / "5 mended.jpg").exists, "the new name")
     program.wait_title("5 mended.jpg")
 

@@ -15,7 +15,8 @@ std::set<int64_t> IdsOf(const std::map<int64_t, LinkStatus>& links)
     return ids;
 }
 
-bool ForEachMissing(const std::set<int64_t>& these, const std::set<int64_t>& in, const std::function<bool(int64_t)>& change)
+bool ForEachMissing(
+    const std::set<int64_t>& these, const std::set<int64_t>& in, const std::function<bool(int64_t)>& change)
 {
     return std::ranges::all_of(these, [&](int64_t id) { return in.contains(id) || change(id); });
 }
@@ -36,7 +37,8 @@ std::optional<CMetadataUtility::Snapshot> CMetadataUtility::ReadCatalogMetadata(
     const CDirRefTable one({entry});
     return Snapshot{entry->GetCaption(mode), entry->GetNotes(mode), entry->GetAuthor(mode), entry->GetLabel(mode),
         entry->GetRating(mode), entry->GetCatalogDate(mode), IdsOf(data.GetCategoryHelper()->GetEntryCategories(one)),
-        IdsOf(data.GetCollectionHelper()->GetEntryCollections(one)), IdsOf(data.GetKeywordHelper()->GetEntryKeywords(one))};
+        IdsOf(data.GetCollectionHelper()->GetEntryCollections(one)),
+        IdsOf(data.GetKeywordHelper()->GetEntryKeywords(one))};
 }
 
 bool CMetadataUtility::ApplyCatalogMetadata(const DirEntryRefCountPtr& entry, const Snapshot& snapshot)

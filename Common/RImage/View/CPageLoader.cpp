@@ -3,6 +3,8 @@
 #include "Common/PImage/Convert.h"
 #include "Common/RImage/DecoderSession.h"
 
+#include <QThread>
+
 #include <pthread.h>
 
 #include <chrono>
@@ -312,6 +314,8 @@ void CPageLoader::Run()
 
 EarlyPage DecodeEarly(const QString& path, PageOrder how)
 {
+    // Qt takes the first thread that it meets for the main one: that must not be the loader.
+    QThread::currentThread();
     EarlyPage early{OpenImageShared(path), how.box, std::make_unique<CPageLoader>()};
     how.image = early.image;
     early.loader->Load(std::move(how));

@@ -254,11 +254,12 @@ void ImageView::SetFitRules(bool makeSmaller, bool makeLarger)
 
 void ImageView::Refit()
 {
-    const QPointF kept = GetScrollFraction();
+    if (!m_place.isEmpty()) // else the size of the next picture isn't known yet
+        m_keptScroll = GetScrollFraction();
     if (m_zoomMode != ZoomMode::Locked)
         m_zoom = ComputeFitZoom(m_page.nativeSize);
     Place({});
-    SetScrollFraction(kept);
+    SetScrollFraction(m_keptScroll);
     Redraw();
 }
 

@@ -136,7 +136,8 @@ private:
     ZoomMode m_zoomMode = ZoomMode::FitWindow;
     bool m_mayShrink = true, m_mayEnlarge = false;
     int m_fitMargin = 0;
-    QRect m_place; // of the whole picture
+    QRect m_place;                  // of the whole picture
+    QPointF m_keptScroll{0.5, 0.5}; // from one picture to the next
     bool m_animatesZoom = false;
     QVariantAnimation m_glide; // where the picture is drawn while it is on its way to that place
 

@@ -155,7 +155,8 @@ void CMirellToolbarCustomize::Restore(const orv::RegKey& key, CommandActions& ac
     }
 }
 
-void CMirellToolbarCustomize::Keep(const orv::RegKey& key, const CommandActions& actions, const CMirellToolBar& bar, int menu)
+void CMirellToolbarCustomize::Keep(
+    const orv::RegKey& key, const CommandActions& actions, const CMirellToolBar& bar, int menu)
 {
     QStringList buttons;
     for (const int command : bar.GetCommands())

@@ -25,7 +25,8 @@ public:
     // over.
     static void Rotate(IBrowser& browser, const CDirRefTable& entries, int degrees);
     // That, after a question which the setting may have switched off.
-    static void StoreUpright(IBrowser& browser, const CDirRefTable& entries, orv::Option<bool> orv::CGenericOptions::*asks);
+    static void StoreUpright(
+        IBrowser& browser, const CDirRefTable& entries, orv::Option<bool> orv::CGenericOptions::*asks);
 
     ~CRotateCommand() override;
 

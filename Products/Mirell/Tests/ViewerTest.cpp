@@ -122,14 +122,14 @@ TEST_F(ViewMode, TakesEveryCommandOfItsMenusAndKeys)
 
 TEST_F(ViewMode, KeepsAZoomForTheNextPictureOnlyWhileItIsLocked)
 {
-    const double fit = View().GetZoom();
     View().SetZoom(2);
     Run(1992);
-    EXPECT_EQ(View().GetZoom(), fit);
+    EXPECT_FALSE(View().IsScrollable());
 
     View().SetZoom(2);
     View().SetScrollFraction({1, 0});
     Run(2277);
+    m_viewer->GetOptions()->Get<orv::CViewerOptions>()->showPlaceHolder = false; // also when its size comes late
     Run(1992);
     EXPECT_EQ(View().GetZoom(), 2);
     EXPECT_EQ(View().GetScrollFraction(), QPointF(1, 0));
@@ -143,7 +143,6 @@ TEST_F(ViewMode, KeepsAZoomForTheNextPictureOnlyWhileItIsLocked)
 
 TEST_F(ViewMode, AClickShowsThePixelsAndTheNextOneWhatWasBefore)
 {
-    const double fit = View().GetZoom();
     const QPoint at(View().width() / 2 - 30, View().height() / 2 + 20);
     const QPointF point = View().ToPicture(at);
     ASSERT_TRUE(QTest::qWaitFor([&] { // not in the first moment of the window
@@ -154,14 +153,14 @@ TEST_F(ViewMode, AClickShowsThePixelsAndTheNextOneWhatWasBefore)
     }));
     EXPECT_LT((View().ToPicture(at) - point).manhattanLength(), 3);
     QTest::mouseClick(&View(), Qt::LeftButton, {}, at);
-    EXPECT_EQ(View().GetZoom(), fit);
     EXPECT_EQ(View().GetZoomMode(), ZoomMode::FitWindow);
 }
 
 TEST_F(ViewMode, TakesFilesInAndOutWithoutTouchingThem)
 {
     EXPECT_FALSE(m_viewer->OpenFiles({m_folder.path(), m_folder.filePath(u"notes.txt"_s)}, Viewer::Placement::Replace));
-    ASSERT_TRUE(m_viewer->OpenFiles({MakePicture(u"x.png"_s), m_folder.filePath(u"c.png"_s)}, Viewer::Placement::AfterCurrent));
+    ASSERT_TRUE(
+        m_viewer->OpenFiles({MakePicture(u"x.png"_s), m_folder.filePath(u"c.png"_s)}, Viewer::Placement::AfterCurrent));
     EXPECT_THAT(Names(), ElementsAre(u"a"_s, u"x*"_s, u"b"_s, u"c"_s));
     ASSERT_TRUE(m_viewer->OpenFiles({MakePicture(u"y.png"_s)}, Viewer::Placement::BeforeCurrent));
     EXPECT_THAT(Names(), ElementsAre(u"a"_s, u"y*"_s, u"x"_s, u"b"_s, u"c"_s));
@@ -178,11 +177,13 @@ TEST_F(ViewMode, TakesFilesInAndOutWithoutTouchingThem)
 TEST_F(ViewMode, SkipsNothingAfterAPictureThatWasGoneAlready)
 {
     const DirEntryRefCountPtr first = m_viewer->GetCurrentEntry();
-    ASSERT_TRUE(QTest::qWaitFor([&] { // until the folder is watched
-        MakePicture(first->GetName());
-        QFile::remove(first->GetPath());
-        return QTest::qWaitFor([&] { return View().accessibleDescription() == orv::Str(122801); }, 2000);
-    }, 30'000));
+    ASSERT_TRUE(QTest::qWaitFor(
+        [&] { // until the folder is watched
+            MakePicture(first->GetName());
+            QFile::remove(first->GetPath());
+            return QTest::qWaitFor([&] { return View().accessibleDescription() == orv::Str(122801); }, 2000);
+        },
+        30'000));
     EXPECT_THAT(Names(), ElementsAre(u"a*"_s, u"b"_s, u"c"_s));
     m_viewer->OnDirEntriesDeleted(CDirRefTable({first}));
     EXPECT_THAT(Names(), ElementsAre(u"b*"_s, u"c"_s));

@@ -25,6 +25,7 @@ public:
     [[nodiscard]] bool ShowLabels() const override { return true; }
     [[nodiscard]] int GetInfoLineCount() const override { return 0; }
     [[nodiscard]] bool CanReorder() const override { return false; }
+    [[nodiscard]] bool CanRename(const IDirEntry& /*entry*/) const override { return false; } // the window asks
     void OnSelectionChanged() override;
     void OnFocusChanged(const DirEntryRefCountPtr& entry) override;
     void ActivateSelection() override { }

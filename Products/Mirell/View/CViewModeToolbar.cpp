@@ -2,6 +2,7 @@
 
 #include "Common/RImage/View/ImageView.h"
 #include "Common/RImage/View/SurveyWindow.h"
+#include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
@@ -20,9 +21,9 @@ CViewModeToolbar::CViewModeToolbar(CommandActions& actions, ImageView& view, QWi
         for (const int command : commands)
             addAction(actions.Get(command));
     };
-    AddStretch();
+    m_beforeArrows = AddStretch(200);
     add({1993, 1992});
-    AddStretch();
+    AddStretch(1);
     add({29789, 11007});
     static_cast<QToolButton*>(widgetForAction(actions.Get(29789)))->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     AddNavigatorButton(view);
@@ -34,11 +35,21 @@ CViewModeToolbar::CViewModeToolbar(CommandActions& actions, ImageView& view, QWi
     add({2276, 2242});
 }
 
-void CViewModeToolbar::AddStretch()
+QWidget* CViewModeToolbar::AddStretch(int share)
 {
     auto* stretch = new QWidget(this);
-    stretch->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+    QSizePolicy policy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+    policy.setHorizontalStretch(share);
+    stretch->setSizePolicy(policy);
     addWidget(stretch);
+    return stretch;
+}
+
+// The arrows stand in the middle of the window, as far as there is room.
+void CViewModeToolbar::resizeEvent(QResizeEvent* event)
+{
+    CMirellToolBar::resizeEvent(event);
+    m_beforeArrows->setMaximumWidth(std::max(0, width() / 2 - m_beforeArrows->x() - Look::ControlHeight));
 }
 
 void CViewModeToolbar::AddNavigatorButton(ImageView& view)

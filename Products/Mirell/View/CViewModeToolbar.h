@@ -13,7 +13,12 @@ class CViewModeToolbar : public CMirellToolBar {
 public:
     CViewModeToolbar(CommandActions& actions, orv::ImageView& view, QWidget* frame);
 
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+
 private:
-    void AddStretch();
+    QWidget* AddStretch(int share);
     void AddNavigatorButton(orv::ImageView& view);
+
+    QWidget* m_beforeArrows;
 };

@@ -105,20 +105,21 @@ void CViewerStatus::Read()
     if (!m_place.entry)
         return;
     const auto date = StatusDate(m_frame.GetOptions()->Get<CBrowserOptions>()->statusbarDateType.Get());
-    m_threads.Start(u"Picture facts"_s, [this, port = m_port, entry = m_place.entry, date](CThreadStore::CQuitThread& quit) {
-        constexpr LoadMode mode = LoadMode::CatalogOrFile;
-        static_cast<void>(entry->IsTagged(LoadMode::Catalog)); // for the state of its button
-        Details details{entry->GetFileSizeText(mode), DescribeDate(*entry, date), DescribeExposure(*entry),
-            entry->GetCaption(mode).simplified(), entry->GetRating(mode)};
-        port.Post([this, details, label = entry->GetLabel(mode), stop = quit.GetStopToken()] {
-            if (stop.stop_requested())
-                return;
-            m_details = details;
-            m_details.label = CColorLabelMapper::GetLabelNumber(label);
-            Update();
-            m_frame.Actions().ScheduleUpdate();
+    m_threads.Start(
+        u"Picture facts"_s, [this, port = m_port, entry = m_place.entry, date](CThreadStore::CQuitThread& quit) {
+            constexpr LoadMode mode = LoadMode::CatalogOrFile;
+            static_cast<void>(entry->IsTagged(LoadMode::Catalog)); // for the state of its button
+            Details details{entry->GetFileSizeText(mode), DescribeDate(*entry, date), DescribeExposure(*entry),
+                entry->GetCaption(mode).simplified(), entry->GetRating(mode)};
+            port.Post([this, details, label = entry->GetLabel(mode), stop = quit.GetStopToken()] {
+                if (stop.stop_requested())
+                    return;
+                m_details = details;
+                m_details.label = CColorLabelMapper::GetLabelNumber(label);
+                Update();
+                m_frame.Actions().ScheduleUpdate();
+            });
         });
-    });
 }
 
 // "6000 × 4000, 24 bit, JPG"
@@ -133,7 +134,8 @@ QString CViewerStatus::DescribePicture() const
                        .arg(page.bitsPerPixel)
                        .arg(FormatIdToText(page.formatId));
     if (page.pageCount > 1)
-        text += u", "_s + (page.isAnimated ? Str(1088).arg(page.pageCount) : Str(1089).arg(page.page + 1).arg(page.pageCount));
+        text += u", "_s
+            + (page.isAnimated ? Str(1088).arg(page.pageCount) : Str(1089).arg(page.page + 1).arg(page.pageCount));
     return text;
 }
 
@@ -179,8 +181,8 @@ void CViewerStatus::Update()
     const QString pointer = DescribePointer();
     const QString& caption = m_details.caption;
     QStringList facts{u"%1/%2"_s.arg(m_place.index + 1).arg(m_place.count),
-        m_place.showsFullPath ? entry->GetDisplayPath() : entry->GetDisplayName(), m_details.size,
-        DescribePicture(), m_details.date, m_details.exposure,
+        m_place.showsFullPath ? entry->GetDisplayPath() : entry->GetDisplayName(), m_details.size, DescribePicture(),
+        m_details.date, m_details.exposure,
         u"%1%2 %"_s.arg(m_place.isLocked ? u"*"_s : QString()).arg(std::lround(m_view.GetZoom() * 100)),
         pointer.isEmpty() ? DescribeDecoding() : pointer,
         caption.size() > LongestCaption ? caption.left(LongestCaption - 1) + u'…' : caption};

@@ -35,13 +35,16 @@ void CopyPicture(
     workers.Start(QStringLiteral("Copy picture"), [&frame, port = frame.Port(), entry, page, part](auto&) {
         const auto image = OpenImageShared(entry->GetPath());
         image->SetCurrentPage(page);
-        const QImage picture = image->Decode({}) ? ToQImage(ConvertToUsualColours(image->GetDisplayDIB(), image->GetColorProfile())) : QImage();
+        const QImage picture = image->Decode({})
+            ? ToQImage(ConvertToUsualColours(image->GetDisplayDIB(), image->GetColorProfile()))
+            : QImage();
         port.Post([&frame, entry, part, picture = part.isEmpty() ? picture : picture.copy(part)] {
             frame.StatusBar()->EndProgress();
             if (picture.isNull())
                 MirellMessageBox(&frame, Str(605));
             else
-                QApplication::clipboard()->setMimeData(MakePictureMimeData(picture, part.isEmpty() ? entry : DirEntryRefCountPtr()));
+                QApplication::clipboard()->setMimeData(
+                    MakePictureMimeData(picture, part.isEmpty() ? entry : DirEntryRefCountPtr()));
         });
     });
 }

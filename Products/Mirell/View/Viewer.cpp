@@ -17,8 +17,8 @@
 #include "Products/Mirell/View/CMagnifyBar.h"
 #include "Products/Mirell/View/CPageView.h"
 #include "Products/Mirell/View/CSurveyBar.h"
-#include "Products/Mirell/View/CViewModeToolbar.h"
 #include "Products/Mirell/View/CViewerStatus.h"
+#include "Products/Mirell/View/CViewModeToolbar.h"
 #include "Products/Mirell/View/FirstPicture.h"
 
 #include <QVBoxLayout>
@@ -32,9 +32,9 @@ constexpr int MenuNumber = 405;
 constexpr auto s_layout = "Layout"_L1;
 
 // The settings tell whether these are shown, the layout where.
-constexpr std::pair<int, ViewerPane> s_panes[] = {{CHistogramBar::Id, ViewerPane::Histogram},
-    {CSurveyBar::Id, ViewerPane::Navigator}, {CMagnifyBar::Id, ViewerPane::Magnifier},
-    {CPropertyBar2::Id, ViewerPane::Properties}};
+constexpr std::pair<int, ViewerPane> s_panes[]
+    = {{CHistogramBar::Id, ViewerPane::Histogram}, {CSurveyBar::Id, ViewerPane::Navigator},
+        {CMagnifyBar::Id, ViewerPane::Magnifier}, {CPropertyBar2::Id, ViewerPane::Properties}};
 
 } // namespace
 

@@ -170,7 +170,8 @@ private:
     void RenameCurrent();
     void SetCurrentCaption();
     void RotateByOrientation();
-    void Mark(const QString& name, orv::Option<bool> orv::CAutoAdvanceOptions::*advances, const std::function<bool(IDirEntry&)>& change);
+    void Mark(const QString& name, orv::Option<bool> orv::CAutoAdvanceOptions::*advances,
+        const std::function<bool(IDirEntry&)>& change);
     void Paste();
 
     // ViewerSaving.cpp
@@ -182,8 +183,8 @@ private:
     CDirRefTable m_listing;
     int m_currentIndex = -1;
     bool m_showsWholeFolder = false;
-    bool m_isOwnListing = false; // the person has added or taken out files: it follows no folder any more
-    bool m_isCurrentGone = false; // the file; its picture stays until the user goes on
+    bool m_isOwnListing = false;   // the person has added or taken out files: it follows no folder any more
+    bool m_isCurrentGone = false;  // the file; its picture stays until the user goes on
     DirEntryRefCountPtr m_deleted; // here, last
 
     CPlayOrder m_order;

@@ -24,8 +24,8 @@ void Viewer::TakeAdvanceCommands()
         On(
             id, [this, kind] { GoToItem(m_order.NextIndex(kind(), m_currentIndex, ViewerOptions()->ssWrap)); },
             [this, kind](CmdUI& ui) {
-                ui.enabled
-                    = m_listing.GetCount() > 1 && (ViewerOptions()->ssWrap || m_order.Peek(kind(), m_currentIndex) >= 0);
+                ui.enabled = m_listing.GetCount() > 1
+                    && (ViewerOptions()->ssWrap || m_order.Peek(kind(), m_currentIndex) >= 0);
             });
     }
 

@@ -17,7 +17,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr uint32_t ColourOptions = 0x20000; // among the changes of settings
+constexpr uint32_t ColourOptions = 0x20000;  // among the changes of settings
 constexpr int OwnColour = 1, OwnPicture = 2; // styles of the background
 constexpr double PanUnits = 10000;
 
@@ -207,7 +207,8 @@ void Viewer::ApplyOptions()
         m_view->SetFitRules(options->autoShrink, options->autoZoom);
         m_view->SetAnimateZooming(options->animateZooming);
         m_view->SetClickZoom(options->enableClickZoom);
-        m_view->SetTool(options->viewTool <= int(ViewTool::Zoom) ? ViewTool(std::max<int>(options->viewTool, 0)) : ViewTool::Scroll);
+        m_view->SetTool(options->viewTool <= int(ViewTool::Zoom) ? ViewTool(std::max<int>(options->viewTool, 0))
+                                                                 : ViewTool::Scroll);
         m_view->SetPanSpeed(options->panSpeed);
         m_view->SetSharpening(options->sharpen);
         m_view->SetExposureWarning(options->showExposureWarning);

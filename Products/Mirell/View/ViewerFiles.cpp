@@ -37,7 +37,8 @@ void Viewer::TakeFileCommands()
         2261,
         [this] {
             m_deleted = GetCurrentEntry();
-            CFileOperation::Delete(*this, CDirRefTable({m_deleted}), QApplication::keyboardModifiers() & Qt::ShiftModifier);
+            CFileOperation::Delete(
+                *this, CDirRefTable({m_deleted}), QApplication::keyboardModifiers() & Qt::ShiftModifier);
         },
         IfFileCan(&EntryCapabilities::canDelete));
     On(
@@ -52,7 +53,8 @@ void Viewer::TakeFileCommands()
 
     // The others are turned by develop settings, which leave their files as they are.
     On(
-        2328, 2329, [this](int id) { CRotateCommand::Rotate(*this, CDirRefTable({GetCurrentEntry()}), id == 2329 ? 90 : 270); },
+        2328, 2329,
+        [this](int id) { CRotateCommand::Rotate(*this, CDirRefTable({GetCurrentEntry()}), id == 2329 ? 90 : 270); },
         [this](CmdUI& ui) {
             const bool isRewritten = m_view->GetPage().formatId == FormatId("JPG") || HasPages();
             ui.enabled = GetCurrentEntry() && !m_isCurrentGone && isRewritten && GetCurrentEntry()->CanSave();
@@ -71,7 +73,8 @@ void Viewer::RenameCurrent()
     NameQuestion question{Str(122815), Str(122816), Str(122815), entry->GetDisplayName(), u"/"_s};
     question.selected = question.name.lastIndexOf(u'.'); // not the extension
     std::optional<QString> name;
-    while ((name = AskForName(this, question)) && *name != entry->GetDisplayName() && !m_filmStrip->RenameEntry(entry, *name))
+    while ((name = AskForName(this, question)) && *name != entry->GetDisplayName()
+        && !m_filmStrip->RenameEntry(entry, *name))
         question.name = *name;
 }
 
@@ -89,7 +92,8 @@ void Viewer::TakeMarkCommands()
     On(
         2114, 2119,
         [this](int id) {
-            Mark(CommandName(id), &CAutoAdvanceOptions::ratingEnabled, [id](IDirEntry& entry) { return entry.SetRating(id - 2114); });
+            Mark(CommandName(id), &CAutoAdvanceOptions::ratingEnabled,
+                [id](IDirEntry& entry) { return entry.SetRating(id - 2114); });
         },
         [this, canMark](CmdUI& ui) {
             canMark(ui);
@@ -123,7 +127,8 @@ void Viewer::TakeMarkCommands()
         [this](bool on) { GetOptions()->Get<CAutoAdvanceOptions>()->enabledView = on; });
 }
 
-void Viewer::Mark(const QString& name, Option<bool> CAutoAdvanceOptions::*advances, const std::function<bool(IDirEntry&)>& change)
+void Viewer::Mark(
+    const QString& name, Option<bool> CAutoAdvanceOptions::*advances, const std::function<bool(IDirEntry&)>& change)
 {
     m_filmStrip->ChangeEntries(GetEntries(EntrySource::Selection, Which::Selected), change);
     if (StatusBar()->isHidden()) // nothing else shows it
@@ -159,14 +164,18 @@ void Viewer::TakeClipboardCommands()
         },
         IfFileCan(&EntryCapabilities::canMove));
     On(
-        2260, [this] { CopyPicture(*this, Workers(), GetCurrentEntry(), m_view->GetPage().page, m_view->GetSelection()); },
+        2260,
+        [this] { CopyPicture(*this, Workers(), GetCurrentEntry(), m_view->GetPage().page, m_view->GetSelection()); },
         [this](CmdUI& ui) {
             ui.enabled = m_view->GetPage().HasPixels() && !m_isCurrentGone;
             if (!m_view->GetSelection().isEmpty())
                 ui.text = Str(122804);
         });
+    // The first look at the clipboard loads libraries for a good while: not before a menu has to show the answer.
+    const auto hadMenu = std::make_shared<bool>(false);
+    connect(&Actions(), &CommandActions::MenuAboutToShow, this, [hadMenu] { *hadMenu = true; });
     On(
-        2273, [this] { Paste(); }, [](CmdUI& ui) { ui.enabled = ClipboardHasPasteableData(); });
+        2273, [this] { Paste(); }, [hadMenu](CmdUI& ui) { ui.enabled = !*hadMenu || ClipboardHasPasteableData(); });
 }
 
 // Files are shown where they lie; a picture without one is saved first.

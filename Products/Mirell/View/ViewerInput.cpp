@@ -71,7 +71,8 @@ void Viewer::KeyboardPanStep()
 {
     const Qt::KeyboardModifiers modifiers = QApplication::keyboardModifiers();
     const double speed = (modifiers & Qt::ShiftModifier ? 1.0 / 16 : 1) * (modifiers & Qt::ControlModifier ? 4 : 1);
-    const QSizeF way = QSizeF(m_view->size()) * m_view->devicePixelRatioF() * speed * double(m_sincePanStep.restart()) / 500;
+    const QSizeF way
+        = QSizeF(m_view->size()) * m_view->devicePixelRatioF() * speed * double(m_sincePanStep.restart()) / 500;
     const auto pixels = [](double length) { return std::clamp(int(length), 1, 1000); };
     m_view->ScrollBy({m_heldNavigation.x() * pixels(way.width()), m_heldNavigation.y() * pixels(way.height())});
 }
@@ -128,10 +129,11 @@ void Viewer::contextMenuEvent(QContextMenuEvent* event)
 void Viewer::ShowMenu(QPoint globalPosition, Menu which)
 {
     QMenu* menu = Actions().MakeSubMenu(406, int(which), this);
-    Actions().UpdateUI();
-    for (QAction* action : menu->actions())
-        if (!action->isEnabled())
-            menu->removeAction(action);
+    connect(menu, &QMenu::aboutToShow, menu, [menu] {
+        for (QAction* action : menu->actions())
+            if (!action->isEnabled())
+                menu->removeAction(action);
+    });
     menu->setDefaultAction(Actions().Get(2338));
     menu->setAttribute(Qt::WA_DeleteOnClose);
     menu->popup(globalPosition);
@@ -151,7 +153,8 @@ void Viewer::BeginDragImage()
 void Viewer::dragEnterEvent(QDragEnterEvent* event)
 {
     const auto* source = qobject_cast<QWidget*>(event->source());
-    if (m_editSession->IsEditing() || (source && source->window() == this) || GetFilePaths(*event->mimeData()).isEmpty())
+    if (m_editSession->IsEditing() || (source && source->window() == this)
+        || GetFilePaths(*event->mimeData()).isEmpty())
         return;
     event->setDropAction(Qt::CopyAction); // never a move: its source would delete them
     event->accept();
@@ -164,7 +167,8 @@ void Viewer::dropEvent(QDropEvent* event)
     // The program that they come from waits until this returns.
     Port().Post([this, paths = GetFilePaths(*event->mimeData())] {
         activateWindow();
-        if (!OpenFiles(paths, ViewerOptions()->dropTargetMode == DropReplaces ? Placement::Replace : Placement::AfterCurrent))
+        if (!OpenFiles(
+                paths, ViewerOptions()->dropTargetMode == DropReplaces ? Placement::Replace : Placement::AfterCurrent))
             MirellMessageBox(this, Str(656));
     });
 }

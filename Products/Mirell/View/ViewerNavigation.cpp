@@ -214,8 +214,8 @@ void Viewer::ShowCurrentItem()
 
 void Viewer::ShowStandIn(const DirEntryRefCountPtr& entry)
 {
-    m_standInThreads.Start(u"Stand-in"_s,
-        [this, port = Port(), entry, box = m_view->GetFitBox({})](CThreadStore::CQuitThread& quit) {
+    m_standInThreads.Start(
+        u"Stand-in"_s, [this, port = Port(), entry, box = m_view->GetFitBox({})](CThreadStore::CQuitThread& quit) {
             port.Post([this, page = LoadStandIn(*entry, box), stop = quit.GetStopToken()] {
                 if (page.HasPixels() && !stop.stop_requested())
                     m_view->SetPreview(page);
@@ -266,7 +266,8 @@ void Viewer::ReadAhead()
         return m_readAhead.Clear();
     CDirRefTable neighbours;
     for (const int steps : {1, 2, -1})
-        neighbours.Add(m_listing.GetAt(m_order.Peek(m_isAdvancing ? GetPlayKind() : m_direction, m_currentIndex, steps)));
+        neighbours.Add(
+            m_listing.GetAt(m_order.Peek(m_isAdvancing ? GetPlayKind() : m_direction, m_currentIndex, steps)));
     PageOrder like;
     if (!m_view->WantsAllPixels() || (m_view->GetZoomMode() == ZoomMode::Locked && !m_isZoomLocked))
         like.box = m_view->GetFitBox({});

@@ -80,19 +80,21 @@ void Viewer::SaveImage(bool silent)
     }
     GoToItem(m_listing.Find(saved));
 
-    Workers().Start(u"Catalog a saved file"_s, [this, port = Port(), source, saved, keeps = params.keepCatalogData](auto&) {
-        saved->ClearScanTime();
-        bool isDone = true;
-        if (saved == source && !keeps)
-            isDone = CMetadataUtility::ClearCatalogMetadata(saved);
-        else if (saved != source && keeps && CMetadataUtility::TakesCatalogMetadata(source) && CMetadataUtility::TakesCatalogMetadata(saved))
-            isDone = CMetadataUtility::CopyCatalogMetadata(source, saved);
-        port.Post([this, saved, isDone] {
-            OnDirEntriesChanged(CDirRefTable({saved}));
-            if (!isDone)
-                MirellMessageBox(this, Str(122819));
+    Workers().Start(
+        u"Catalog a saved file"_s, [this, port = Port(), source, saved, keeps = params.keepCatalogData](auto&) {
+            saved->ClearScanTime();
+            bool isDone = true;
+            if (saved == source && !keeps)
+                isDone = CMetadataUtility::ClearCatalogMetadata(saved);
+            else if (saved != source && keeps && CMetadataUtility::TakesCatalogMetadata(source)
+                && CMetadataUtility::TakesCatalogMetadata(saved))
+                isDone = CMetadataUtility::CopyCatalogMetadata(source, saved);
+            port.Post([this, saved, isDone] {
+                OnDirEntriesChanged(CDirRefTable({saved}));
+                if (!isDone)
+                    MirellMessageBox(this, Str(122819));
+            });
         });
-    });
 }
 
 void Viewer::SaveClipboardImage(const QImage& picture)
