@@ -533,7 +533,7 @@ void GroupingListView::keyPressEvent(QKeyEvent* event)
         return;
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        if (modifiers != Qt::NoModifier)
+        if (modifiers & ~Qt::ShiftModifier)
             break;
         if (focus.IsHeader())
             ToggleGroup(focus.group);

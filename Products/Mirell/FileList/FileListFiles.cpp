@@ -230,7 +230,7 @@ bool CFileListController::TakesDrop(const QMimeData& data, int row) const
 {
     const DirEntryRefCountPtr entry = GetEntry(row);
     if (const auto item = GetCatalogItem(data))
-        return item->TakesPictures() && entry && !entry->IsFolder();
+        return item->TakesPictures() && entry;
     return data.hasUrls() && entry && entry->IsFolder();
 }
 
@@ -249,8 +249,7 @@ void CFileListController::Drop(const QMimeData& data, int row, Qt::DropAction ac
     if (const auto item = GetCatalogItem(data)) {
         const CDirRefTable target({GetEntry(row)});
         const bool isSelected = GetSelection().Find(target[0]) >= 0;
-        ChangeAssignment(
-            GetBrowser(), m_threads, m_port, *item, isSelected ? GetSelection() : target, Assignment::Give);
+        ChangeAssignment(GetBrowser(), *item, isSelected ? GetSelection() : target, Assignment::Give);
         return;
     }
     if (const DirEntryRefCountPtr folder = GetDropFolder(row))

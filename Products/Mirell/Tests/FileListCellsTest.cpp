@@ -95,7 +95,7 @@ TEST_F(FileListCells, HighlightsOneKindOfMarkAfterTheOther)
     }
 }
 
-TEST_F(FileListCells, DISABLED_PictureWithTwoKeywordsIsSelectedInBothGroups)
+TEST_F(FileListCells, PictureWithTwoKeywordsIsSelectedInBothGroups)
 {
     CKeywordHelper& keywords = *m_window.m_dataManager.GetKeywordHelper();
     const CDirRefTable red({m_files.GetEntry(3)}), both({m_files.GetEntry(1), red[0]});

@@ -14,6 +14,7 @@
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
+#include "Products/Mirell/ViewFilter/FieldKeys.h"
 
 #include <QAbstractItemView>
 #include <QComboBox>
@@ -209,6 +210,7 @@ void CPathBox::EditPath(const QString& typed)
         auto* completer = new QCompleter(folders, this);
         completer->setCompletionMode(QCompleter::PopupCompletion);
         m_edit->setCompleter(completer);
+        completer->popup()->installEventFilter(this); // while it is open it has the keys
     }
     m_stack->setCurrentIndex(1);
     m_edit->setFocus();
@@ -220,19 +222,25 @@ void CPathBox::EditPath(const QString& typed)
 
 bool CPathBox::eventFilter(QObject* object, QEvent* event)
 {
-    const auto isEditKey
-        = [](int key) { return key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Escape; };
-    if (event->type() == QEvent::ShortcutOverride) {
-        event->accept(); // while one types, no shortcut of the window takes a key
-    } else if (event->type() == QEvent::KeyPress && isEditKey(static_cast<QKeyEvent*>(event)->key())) {
-        if (static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape) {
-            NavigateTo(m_edit->currentText());
-        } else {
-            ShowPath();
-            m_browser.GetFileListController()->FocusList();
-        }
+    const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
+    const auto* const keyEvent = isKey ? static_cast<QKeyEvent*>(event) : nullptr;
+    const int key = event->type() == QEvent::KeyPress ? keyEvent->key() : 0;
+    if (key == Qt::Key_Return || key == Qt::Key_Enter) {
+        if (object != m_edit)
+            static_cast<QWidget*>(object)->hide();
+        NavigateTo(m_edit->currentText());
         return true;
-    } else if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_F4) {
+    }
+    if (object != m_edit) // the suggestions
+        return false;
+    if (event->type() == QEvent::ShortcutOverride) {
+        if (!LeavesField(*keyEvent))
+            event->accept();
+    } else if (key == Qt::Key_Escape) {
+        ShowPath();
+        m_browser.GetFileListController()->FocusList();
+        return true;
+    } else if (key == Qt::Key_F4) {
         ShowDropDown();
         return true;
     } else if (event->type() == QEvent::FocusOut && !m_edit->view()->isVisible()
