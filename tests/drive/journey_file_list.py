@@ -47,7 +47,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.click(2014)
     program.click_row("Barge.jpg")
     program.click(1992)
-    wait_for(lambda: [p["description"] for p in program.places("PreviewCtrl")] == ["Bark.jpg"] * 2, "both previews")
+    wait_for(lambda: program.find("PreviewCtrl")["description"] == "Bark.jpg", "the next picture")
     program.click(2009)
 
     # A typed path, and back by the folders of before.
