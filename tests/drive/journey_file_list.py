@@ -50,10 +50,11 @@ with Desktop(sys.argv[1]) as desktop:
     wait_for(lambda: program.find("PreviewCtrl")["description"] == "Bark.jpg", "the next picture")
     program.click(2009)
 
-    # A typed path, and back by the folders of before.
+    # A typed path is completed, and back by the folders of before.
     program.click("PathBox")
-    program.type("~/Pictures/Winter")
-    program.keys("Return")
+    program.type("~/Pictures/W")
+    program.row("~/Pictures/Winter")
+    program.keys("Down", "Return")
     program.row("Snow.jpg")
     program.click("Folders of before (F4)")
     program.keys("Down", "Return")

@@ -13,6 +13,21 @@
 #include "Products/Mirell/Manage/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
+#include <QPushButton>
+
+namespace {
+
+// No line at all is a choice, too.
+class CLinesPicker : public CMultiplePropertyPickerDialog {
+public:
+    using CMultiplePropertyPickerDialog::CMultiplePropertyPickerDialog;
+
+protected:
+    void OnFieldsChanged() override { GetActionButton().setEnabled(true); }
+};
+
+} // namespace
+
 void CFileListController::TakeListCommands()
 {
     using Options = orv::CFileListOptions;
@@ -67,7 +82,7 @@ void CFileListController::TakeListCommands()
 void CFileListController::ChooseInfoLines()
 {
     const bool isTiles = GetStyle() == FileListStyle::Tiles;
-    CMultiplePropertyPickerDialog picker(GetListCtrl()->window(), orv::Str(isTiles ? 122131 : 122130),
+    CLinesPicker picker(GetListCtrl()->window(), orv::Str(isTiles ? 122131 : 122130),
         [](const FieldInfo& field) { return field.tag != MDSF_FILE_NAME; });
     picker.SetFields(GetInfoLines());
     if (picker.exec() != QDialog::Accepted)

@@ -19,12 +19,13 @@
 #include <QAbstractItemView>
 #include <QComboBox>
 #include <QCompleter>
-#include <QFileSystemModel>
+#include <QDir>
 #include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QMenu>
 #include <QStackedLayout>
+#include <QStringListModel>
 #include <QToolButton>
 
 using orv::Str;
@@ -35,6 +36,11 @@ constexpr int s_mostRemembered = 20;
 constexpr int s_longestMenu = 200; // what a screen has room for
 constexpr char s_historyName[] = "HistPaths";
 
+QString ExpandHome(QString path)
+{
+    return path == u"~" || path.startsWith(u"~/") ? path.replace(0, 1, QDir::homePath()) : path;
+}
+
 } // namespace
 
 CPathBox::CPathBox(IBrowser& browser, QWidget* parent)
@@ -43,6 +49,7 @@ CPathBox::CPathBox(IBrowser& browser, QWidget* parent)
     , m_stack(new QStackedLayout)
     , m_breadcrumb(new CFolderBreadcrumb(this))
     , m_edit(new QComboBox(this))
+    , m_suggestions(new QStringListModel(this))
 {
     setObjectName(QStringLiteral("PathBox"));
     setFixedHeight(Look::ControlHeight);
@@ -143,7 +150,7 @@ void CPathBox::DropLostFolders()
     QStringList paths;
     for (int i = 1; i < m_edit->count(); ++i)
         paths.append(m_edit->itemText(i));
-    m_historyThreads.Start(QStringLiteral("Look for earlier folders"), [this, port = m_port, paths](auto& quit) {
+    m_lookThreads.Start(QStringLiteral("Look for earlier folders"), [this, port = m_port, paths](auto& quit) {
         for (const QString& path : paths)
             if (!quit.IsQuitRequested() && !orv::IsFolder(path))
                 port.Post([this, path] {
@@ -203,21 +210,41 @@ void CPathBox::ShowPath()
 
 void CPathBox::EditPath(const QString& typed)
 {
-    if (!m_edit->completer() || !qobject_cast<QFileSystemModel*>(m_edit->completer()->model())) {
-        auto* folders = new QFileSystemModel(this); // reads folders on a thread of its own
-        folders->setFilter(QDir::Dirs | QDir::NoDotAndDotDot | QDir::Drives);
-        folders->setRootPath(QString());
-        auto* completer = new QCompleter(folders, this);
-        completer->setCompletionMode(QCompleter::PopupCompletion);
-        m_edit->setCompleter(completer);
-        completer->popup()->installEventFilter(this); // while it is open it has the keys
+    if (!m_edit->completer() || m_edit->completer()->model() != m_suggestions) {
+        m_edit->lineEdit()->setCompleter(
+            new QCompleter(m_suggestions, this)); // the box would look for them in its list
+        connect(m_edit->completer(), qOverload<const QString&>(&QCompleter::activated), this, &CPathBox::NavigateTo);
+        m_edit->completer()->popup()->installEventFilter(this); // while it is open it has the keys
+        connect(m_edit->lineEdit(), &QLineEdit::textEdited, this, &CPathBox::Suggest);
     }
+    m_suggestedIn.clear(); // folders come and go
     m_stack->setCurrentIndex(1);
     m_edit->setFocus();
     if (typed.isEmpty())
         m_edit->lineEdit()->selectAll();
     else
         m_edit->setEditText(typed);
+}
+
+void CPathBox::Suggest(const QString& typed)
+{
+    const QString above = typed.left(typed.lastIndexOf(u'/') + 1);
+    if (std::exchange(m_suggestedIn, above) == above || !ExpandHome(above).startsWith(u'/'))
+        return;
+    m_lookThreads.Start(QStringLiteral("Suggest folders"), [this, port = m_port, above](auto& quit) {
+        QStringList paths;
+        for (orv::CFolderReader reader(ExpandHome(above)); reader.Next() && !quit.IsQuitRequested();)
+            if (!reader.Name().startsWith(u'.') && reader.Kind() == orv::FileKind::Folder)
+                paths.append(above + reader.Name());
+        paths.sort(Qt::CaseInsensitive);
+        port.Post([this, above, paths] {
+            if (above != m_suggestedIn)
+                return;
+            m_suggestions->setStringList(paths);
+            if (m_edit->hasFocus())
+                m_edit->completer()->complete();
+        });
+    });
 }
 
 bool CPathBox::eventFilter(QObject* object, QEvent* event)
@@ -252,9 +279,8 @@ bool CPathBox::eventFilter(QObject* object, QEvent* event)
 
 void CPathBox::NavigateTo(const QString& typed)
 {
-    QString path = typed.trimmed();
-    if (path == u"~" || path.startsWith(u"~/"))
-        path.replace(0, 1, QDir::homePath());
+    m_suggestedIn.clear();
+    QString path = ExpandHome(typed.trimmed());
     if (path.startsWith(u"file://"))
         path = FromUrl(QUrl(path));
     path = QDir::cleanPath(path);
