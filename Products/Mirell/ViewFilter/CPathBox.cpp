@@ -214,6 +214,7 @@ void CPathBox::EditPath(const QString& typed)
         m_edit->lineEdit()->setCompleter(
             new QCompleter(m_suggestions, this)); // the box would look for them in its list
         connect(m_edit->completer(), qOverload<const QString&>(&QCompleter::activated), this, &CPathBox::NavigateTo);
+        m_edit->completer()->popup()->setFrameShape(QFrame::Box);
         m_edit->completer()->popup()->installEventFilter(this); // while it is open it has the keys
         connect(m_edit->lineEdit(), &QLineEdit::textEdited, this, &CPathBox::Suggest);
     }
