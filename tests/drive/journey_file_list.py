@@ -32,31 +32,29 @@ with Desktop(sys.argv[1]) as desktop:
     wait_for((summer / "Bark.jpg").exists, "the second name")
 
     # Groups come with their table of contents.
-    for item in ("View", "Group by", 12151):
-        program.click(item)
+    program.menu("View", "Group by", 12151)
     assert not program.rows("Zoo 1.jpg")
     program.click_row("Z")
     program.click_row("Zoo 1.jpg", button=3)
     program.find(2031)
     program.keys("Escape")
-    for item in ("View", "Show only", "Rating", 31103):
-        program.click(item)
+    program.menu("View", "Show only", "Rating", 31103)
     program.row("Bark.jpg")
     wait_for(lambda: not program.rows("Barge.jpg"), "only the picture with five stars")
-    for item in ("View", "Show only", 31097):
-        program.click(item)
+    program.menu("View", "Show only", 31097)
 
     # The film strip has the picture above it, and its buttons walk on.
     program.click(2014)
     program.click_row("Barge.jpg")
     program.click(1992)
-    program.find("Bark.jpg")
+    wait_for(lambda: program.find("PreviewCtrl")["description"] == "Bark.jpg", "the next picture")
     program.click(2009)
 
-    # A typed path, and back by the folders of before.
+    # A typed path is completed, and back by the folders of before.
     program.click("PathBox")
-    program.type("~/Pictures/Winter")
-    program.keys("Return")
+    program.type("~/Pictures/W")
+    program.row("~/Pictures/Winter")
+    program.keys("Down", "Return")
     program.row("Snow.jpg")
     program.click("Folders of before (F4)")
     program.keys("Down", "Return")

@@ -21,6 +21,7 @@ GroupNavigation::GroupNavigation(GroupingListView* list)
     : QWidget(list)
     , m_list(list)
 {
+    setFixedHeight(3 * s_buttonHeight); // the scroll bar gets the rest
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(0);

@@ -57,7 +57,7 @@ public:
     void SetListing(std::shared_ptr<CGroupTable> groups, Keep keep = Keep::Nothing);
     void ListingChanged() { SetListing(m_groups, Keep::Selection); }
     [[nodiscard]] const std::shared_ptr<CGroupTable>& GetGroups() const { return m_groups; }
-    [[nodiscard]] int GetItemCount() const { return m_groups->GetEntryCount(); }
+    [[nodiscard]] int GetItemCount() const { return m_entries.GetCount(); }
     [[nodiscard]] bool HasFiles() const;
 
     // Entries of the list; empty for headers and outside.
@@ -193,6 +193,7 @@ private:
         QPoint seenPlace;
         bool isAtStart = true; // and stays there, whatever comes before what was seen
     };
+    void ReleaseListing(); // leaves none
     [[nodiscard]] SavedSelection SaveSelection() const;
     void RestoreSelection(const SavedSelection& saved);
     void SelectRows(const std::vector<int>& rows);
@@ -212,6 +213,7 @@ private:
     };
     mutable Selection m_selection;
     orv::CThreadStore m_selectThreads;
+    orv::CThreadStore m_releaseThreads;
 
     CImageCache m_thumbnails;
     bool m_isLoading = false;

@@ -127,7 +127,7 @@ QRect CThumbnailInfoTips::ChoosePlace(QSize size, QPoint pointer, const QRect& s
 void CThumbnailInfoTips::paintEvent(QPaintEvent* /*event*/)
 {
     QPainter painter(this);
-    painter.fillRect(rect(), Look::Line());
+    painter.fillRect(rect(), Look::Track());
     painter.fillRect(rect().adjusted(1, 1, -1, -1), ThemeColor("FileListController/ThumbnailInfo/BackgroundTop"));
 
     if (m_tip.pictures.empty())

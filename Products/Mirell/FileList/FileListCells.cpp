@@ -141,6 +141,7 @@ ThumbnailFacts CFileListControllerBase::GetThumbnailFacts(ListLayout::Position i
     mark(options->showGeotaggedOverlay, Geotagged, entry->HasGpsPosition());
     mark(options->showMetadataOverlay, Metadata, entry->IsMetadataPending());
     mark(options->showSnapshots, Snapshots, entry->HasSnapshots());
+    mark(options->showAudioOverlay, Audio, entry->HasAudio());
 
     // A film must not be taken for a picture. Of the others the name tells enough until one asks.
     facts.format = GetFormatBadge(*entry);
@@ -151,6 +152,11 @@ ThumbnailFacts CFileListControllerBase::GetThumbnailFacts(ListLayout::Position i
     };
     const bool takesValues = options->showUnsetOverlay && !isExcluded;
     hint(options->showIconOverlay, FileType);
+
+    // Every upright picture of a camera has this one: it shows when it is asked for.
+    const bool isTurned = options->showAutoRotateOverlay && entry->IsThumbnailRotated() && !entry->IsRaw();
+    mark(isTurned, AutoRotate, GetHighlightedMarks(*options).Has(AutoRotate));
+    hint(isTurned, AutoRotate);
     hint(takesValues && options->showRatingsOverlay, Rating);
     hint(takesValues && options->showLabelOverlay, Label);
     hint(takesValues && options->showTaggedOverlay, Tagged);

@@ -82,7 +82,7 @@ PlacedMarks PlaceMarks(const QRect& picture, const ThumbnailFacts& facts, bool w
 void DrawMark(QPainter& painter, const PlacedMark& placed, const ThumbnailFacts& facts, bool isHighlighted)
 {
     const MarkLook* const look = FindLook(placed.mark);
-    if (look && placed.isHint) { // an empty box, to be ticked
+    if (placed.mark == Tagged && placed.isHint) { // an empty box, to be ticked
         Look::Box(painter, placed.rect, QColor(0, 0, 0, 90), QColor(255, 255, 255, 200), 3);
         return;
     }

@@ -209,9 +209,8 @@ void CBrowser::UpdateTotalSize()
     UpdateStatusBar();
     Workers().Start(
         u"Total size"_s,
-        [this, port = Port(), entries = m_filter->GetGroupTable()->GetUniqueEntries(), stop = m_summing.get_token()](
-            auto&) {
-            port.Post([this, stop, size = DescribeTotalSize(entries, stop)] {
+        [this, port = Port(), groups = m_filter->GetGroupTable(), stop = m_summing.get_token()](auto&) {
+            port.Post([this, stop, size = DescribeTotalSize(groups->GetUniqueEntries(), stop)] {
                 if (stop.stop_requested())
                     return;
                 m_totalSize = size;

@@ -27,6 +27,7 @@ CPreviewCtrl::CPreviewCtrl(IBrowser& browser, Ground ground, QWidget* parent)
     , m_ground(ground)
     , m_view(new orv::ImageView(this))
 {
+    setObjectName(QStringLiteral("PreviewCtrl"));
     auto* layout = new QVBoxLayout(this);
     const int margin = ground == Ground::Canvas ? Look::PaneMargin : 0; // a pane has its own
     layout->setContentsMargins(margin, margin, margin, margin);

@@ -405,8 +405,9 @@ void CPropertyBar2::TakeCommands()
     const auto selection = [this] { return m_browser.GetEntries(EntrySource::ItemSelection); };
     On(
         31095, [this, selection] { CopyMetadata(selection().GetAt(0)); },
-        [selection](CmdUI& ui) {
-            const CDirRefTable entries = selection();
+        [this, selection](CmdUI& ui) {
+            const bool isMany = m_browser.GetSelectedCount(EntrySource::FileList) > 100; // not worth copying
+            const CDirRefTable entries = isMany ? CDirRefTable() : selection();
             ui.enabled = entries.GetCount() == 1 && entries[0]->IsImage();
         });
     On(

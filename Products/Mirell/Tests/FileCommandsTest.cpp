@@ -56,15 +56,16 @@ TEST_F(FileCommands, RenamesInPlaceAndKeepsTheSelection)
     EXPECT_TRUE(QTest::qWaitFor([this] { return m_window.Selected() == QStringList(QStringLiteral("zebra.jpg")); }));
 }
 
-TEST_F(FileCommands, DISABLED_NameThatIsTakenIsAskedForAgain)
+TEST_F(FileCommands, FolderNameThatIsTakenIsAskedForAgain)
 {
-    Select(QStringLiteral("blue.jpg"));
+    Select(QStringLiteral("Holidays"));
     m_window.Run(2032);
     Answer(QStringLiteral("OK"));
-    QTest::keyClicks(m_window.List().findChild<QLineEdit*>(), QStringLiteral("red"));
+    QTest::keyClicks(m_window.List().findChild<QLineEdit*>(), QStringLiteral("red.jpg"));
     QTest::keyClick(m_window.List().findChild<QLineEdit*>(), Qt::Key_Return);
-    EXPECT_TRUE(QTest::qWaitFor([this] { return m_window.List().GetEditedRow() == 1; }));
-    EXPECT_TRUE(QFile::exists(m_pictures.Path(QStringLiteral("blue.jpg"))));
+    ASSERT_FALSE(m_window.List().IsEditingLabel());
+    EXPECT_TRUE(QTest::qWaitFor([this] { return m_window.List().GetEditedRow() == 0; }));
+    EXPECT_TRUE(QFile::exists(m_pictures.Path(QStringLiteral("Holidays"))));
 }
 
 TEST_F(FileCommands, CutAndPastedFilesMove)

@@ -95,7 +95,7 @@ TEST_F(FileListCells, HighlightsOneKindOfMarkAfterTheOther)
     }
 }
 
-TEST_F(FileListCells, DISABLED_PictureWithTwoKeywordsIsSelectedInBothGroups)
+TEST_F(FileListCells, PictureWithTwoKeywordsIsSelectedInBothGroups)
 {
     CKeywordHelper& keywords = *m_window.m_dataManager.GetKeywordHelper();
     const CDirRefTable red({m_files.GetEntry(3)}), both({m_files.GetEntry(1), red[0]});
@@ -109,6 +109,22 @@ TEST_F(FileListCells, DISABLED_PictureWithTwoKeywordsIsSelectedInBothGroups)
     EXPECT_EQ(m_list.GetSelectedCount(), 2);
     m_files.SelectByKeywords({boat.KW_ID, sea.KW_ID}, CFileListController::Match::Any);
     EXPECT_TRUE(QTest::qWaitFor([&] { return m_files.GetSelection().GetCount() == 2; }));
+}
+
+TEST_F(FileListCells, SelectsByRule)
+{
+    const DirEntryRefCountPtr blue = m_files.GetEntry(1);
+    ASSERT_TRUE(blue->SetCaption(u"Sea"_s));
+    const std::pair<std::function<void()>, QStringList> rules[] = {
+        {[&] { m_files.SelectSameType(*blue); }, {"blue.jpg", "green.jpg", "red.jpg"}},
+        {[&] { m_files.SelectByProperty(MDSF_DB_CAPTION, u"Sea"_s); }, {"blue.jpg"}},
+        {[&] { m_files.SelectItemsInFolder(blue->GetParent()); }, m_window.Rows()},
+        {[&] { m_files.SelectItemsInFolder(m_files.GetEntry(0)); }, {}},
+    };
+    for (const auto& [select, selected] : rules) {
+        select();
+        EXPECT_EQ(m_window.Selected(), selected);
+    }
 }
 
 TEST_F(FileListCells, TableOfContentsComesWithTheGroupsAndLeadsToThem)

@@ -82,7 +82,7 @@ TEST_F(FileList, OwnOrderFollowsTheDraggedPictures)
     EXPECT_TRUE(QTest::qWaitFor([&] { return m_window.Rows() == sorted; }));
 }
 
-TEST_F(FileList, DISABLED_TipBringsALargerPictureAndGoesWithTheWheel)
+TEST_F(FileList, TipBringsALargerPictureAndGoesWithTheWheel)
 {
     {
         const auto options = m_window.GetOptions()->Get<orv::CFileListOptions>().Lock();
@@ -131,7 +131,8 @@ TEST(FileListWithCatalog, WhatLandsOnASelectedPictureIsGivenToAllOfThem)
     EXPECT_TRUE(QTest::qWaitFor([&] { return ratings() == std::vector{4, 0, 4}; }));
     EXPECT_TRUE(drop(2, 2));
     EXPECT_TRUE(QTest::qWaitFor([&] { return ratings() == std::vector{4, 2, 4}; }));
-    EXPECT_FALSE(drop(5, 0)) << "a folder";
+    const std::unique_ptr<QMimeData> stars(MakeCatalogMimeData({CatalogKind::Rating, 5}));
+    EXPECT_TRUE(window.m_fileList.TakesDrop(*stars, 0)) << "a folder, for the files in it";
     EXPECT_FALSE(drop(5, -1)) << "beside the pictures";
 }
 

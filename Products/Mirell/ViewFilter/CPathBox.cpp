@@ -14,16 +14,18 @@
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
+#include "Products/Mirell/ViewFilter/FieldKeys.h"
 
 #include <QAbstractItemView>
 #include <QComboBox>
 #include <QCompleter>
-#include <QFileSystemModel>
+#include <QDir>
 #include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QMenu>
 #include <QStackedLayout>
+#include <QStringListModel>
 #include <QToolButton>
 
 using orv::Str;
@@ -34,6 +36,11 @@ constexpr int s_mostRemembered = 20;
 constexpr int s_longestMenu = 200; // what a screen has room for
 constexpr char s_historyName[] = "HistPaths";
 
+QString ExpandHome(QString path)
+{
+    return path == u"~" || path.startsWith(u"~/") ? path.replace(0, 1, QDir::homePath()) : path;
+}
+
 } // namespace
 
 CPathBox::CPathBox(IBrowser& browser, QWidget* parent)
@@ -42,6 +49,7 @@ CPathBox::CPathBox(IBrowser& browser, QWidget* parent)
     , m_stack(new QStackedLayout)
     , m_breadcrumb(new CFolderBreadcrumb(this))
     , m_edit(new QComboBox(this))
+    , m_suggestions(new QStringListModel(this))
 {
     setObjectName(QStringLiteral("PathBox"));
     setFixedHeight(Look::ControlHeight);
@@ -142,7 +150,7 @@ void CPathBox::DropLostFolders()
     QStringList paths;
     for (int i = 1; i < m_edit->count(); ++i)
         paths.append(m_edit->itemText(i));
-    m_historyThreads.Start(QStringLiteral("Look for earlier folders"), [this, port = m_port, paths](auto& quit) {
+    m_lookThreads.Start(QStringLiteral("Look for earlier folders"), [this, port = m_port, paths](auto& quit) {
         for (const QString& path : paths)
             if (!quit.IsQuitRequested() && !orv::IsFolder(path))
                 port.Post([this, path] {
@@ -202,14 +210,15 @@ void CPathBox::ShowPath()
 
 void CPathBox::EditPath(const QString& typed)
 {
-    if (!m_edit->completer() || !qobject_cast<QFileSystemModel*>(m_edit->completer()->model())) {
-        auto* folders = new QFileSystemModel(this); // reads folders on a thread of its own
-        folders->setFilter(QDir::Dirs | QDir::NoDotAndDotDot | QDir::Drives);
-        folders->setRootPath(QString());
-        auto* completer = new QCompleter(folders, this);
-        completer->setCompletionMode(QCompleter::PopupCompletion);
-        m_edit->setCompleter(completer);
+    if (!m_edit->completer() || m_edit->completer()->model() != m_suggestions) {
+        m_edit->lineEdit()->setCompleter(
+            new QCompleter(m_suggestions, this)); // the box would look for them in its list
+        connect(m_edit->completer(), qOverload<const QString&>(&QCompleter::activated), this, &CPathBox::NavigateTo);
+        m_edit->completer()->popup()->setFrameShape(QFrame::Box);
+        m_edit->completer()->popup()->installEventFilter(this); // while it is open it has the keys
+        connect(m_edit->lineEdit(), &QLineEdit::textEdited, this, &CPathBox::Suggest);
     }
+    m_suggestedIn.clear(); // folders come and go
     m_stack->setCurrentIndex(1);
     m_edit->setFocus();
     if (typed.isEmpty())
@@ -218,21 +227,48 @@ void CPathBox::EditPath(const QString& typed)
         m_edit->setEditText(typed);
 }
 
+void CPathBox::Suggest(const QString& typed)
+{
+    const QString above = typed.left(typed.lastIndexOf(u'/') + 1);
+    if (std::exchange(m_suggestedIn, above) == above || !ExpandHome(above).startsWith(u'/'))
+        return;
+    m_lookThreads.Start(QStringLiteral("Suggest folders"), [this, port = m_port, above](auto& quit) {
+        QStringList paths;
+        for (orv::CFolderReader reader(ExpandHome(above)); reader.Next() && !quit.IsQuitRequested();)
+            if (!reader.Name().startsWith(u'.') && reader.Kind() == orv::FileKind::Folder)
+                paths.append(above + reader.Name());
+        paths.sort(Qt::CaseInsensitive);
+        port.Post([this, above, paths] {
+            if (above != m_suggestedIn)
+                return;
+            m_suggestions->setStringList(paths);
+            if (m_edit->hasFocus())
+                m_edit->completer()->complete();
+        });
+    });
+}
+
 bool CPathBox::eventFilter(QObject* object, QEvent* event)
 {
-    const auto isEditKey
-        = [](int key) { return key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Escape; };
-    if (event->type() == QEvent::ShortcutOverride) {
-        event->accept(); // while one types, no shortcut of the window takes a key
-    } else if (event->type() == QEvent::KeyPress && isEditKey(static_cast<QKeyEvent*>(event)->key())) {
-        if (static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape) {
-            NavigateTo(m_edit->currentText());
-        } else {
-            ShowPath();
-            m_browser.GetFileListController()->FocusList();
-        }
+    const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
+    const auto* const keyEvent = isKey ? static_cast<QKeyEvent*>(event) : nullptr;
+    const int key = event->type() == QEvent::KeyPress ? keyEvent->key() : 0;
+    if (key == Qt::Key_Return || key == Qt::Key_Enter) {
+        if (object != m_edit)
+            static_cast<QWidget*>(object)->hide();
+        NavigateTo(m_edit->currentText());
         return true;
-    } else if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_F4) {
+    }
+    if (object != m_edit) // the suggestions
+        return false;
+    if (event->type() == QEvent::ShortcutOverride) {
+        if (!LeavesField(*keyEvent))
+            event->accept();
+    } else if (key == Qt::Key_Escape) {
+        ShowPath();
+        m_browser.GetFileListController()->FocusList();
+        return true;
+    } else if (key == Qt::Key_F4) {
         ShowDropDown();
         return true;
     } else if (event->type() == QEvent::FocusOut && !m_edit->view()->isVisible()
@@ -244,9 +280,8 @@ bool CPathBox::eventFilter(QObject* object, QEvent* event)
 
 void CPathBox::NavigateTo(const QString& typed)
 {
-    QString path = typed.trimmed();
-    if (path == u"~" || path.startsWith(u"~/"))
-        path.replace(0, 1, QDir::homePath());
+    m_suggestedIn.clear();
+    QString path = ExpandHome(typed.trimmed());
     if (path.startsWith(u"file://"))
         path = FromUrl(QUrl(path));
     path = QDir::cleanPath(path);

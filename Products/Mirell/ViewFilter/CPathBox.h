@@ -8,6 +8,7 @@
 class IBrowser;
 class QComboBox;
 class QStackedLayout;
+class QStringListModel;
 
 class CPathBox : public QWidget {
     Q_OBJECT
@@ -34,16 +35,19 @@ private:
     void ShowPath(); // instead of the field
     void Remember(const QString& path);
     void SaveHistory() const;
-    void DropLostFolders(); // from the history
+    void Suggest(const QString& typed); // the folders that it may become
+    void DropLostFolders();             // from the history
     void ShowSubfolders(const DirEntryRefCountPtr& folder, const DirEntryRefCountPtr& current, QPoint globalPosition);
 
     IBrowser& m_browser;
     orv::UiPort m_port{this};
-    orv::CThreadStore m_threads; // look whether a folder is there, and what is in it
-    orv::CThreadStore m_historyThreads;
+    orv::CThreadStore m_threads;     // look whether a folder is there, and what is in it
+    orv::CThreadStore m_lookThreads; // for suggestions and the history; going elsewhere doesn't stop them
     QStackedLayout* m_stack;
     CFolderBreadcrumb* m_breadcrumb;
     QComboBox* m_edit;
     QString m_path;
+    QStringListModel* m_suggestions;
+    QString m_suggestedIn; // as it was typed, with its slash
     std::function<bool(const QString&)> m_isPrivate;
 };

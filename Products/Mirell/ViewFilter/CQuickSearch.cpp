@@ -7,6 +7,7 @@
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
+#include "Products/Mirell/ViewFilter/FieldKeys.h"
 
 #include <QKeyEvent>
 #include <QMenu>
@@ -91,8 +92,8 @@ void CQuickSearch::ShowHistory()
 
 bool CQuickSearch::event(QEvent* event)
 {
-    if (event->type() == QEvent::ShortcutOverride) {
-        event->accept(); // while one types, no shortcut of the window takes a key
+    if (event->type() == QEvent::ShortcutOverride && !LeavesField(*static_cast<QKeyEvent*>(event))) {
+        event->accept();
         return true;
     }
     return QLineEdit::event(event);

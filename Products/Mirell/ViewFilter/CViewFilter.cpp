@@ -408,6 +408,9 @@ void CViewFilter::Arrange(CDirRefTable entries)
             if (const CMetadataHandler* fields = data->GetMetadataHandler()) {
                 const auto request = MakeLoadRequest(*fields, view);
                 shown.LoadRecords(*data, request.fields, request.fieldIDs);
+                std::set<int> wanted = view.properties;
+                wanted.insert({view.sort.field, view.groupProperty});
+                LoadValuesBesideRecords(shown, wanted, quit.GetStopToken());
             }
             auto groups = std::make_shared<CGroupTable>(view.groupProperty, view.groupLevel, view.groupReverse);
             groups->AddEntries(shown);
