@@ -19,6 +19,8 @@ with Desktop(sys.argv[1]) as desktop:
     wait_for(lambda: not program.rows("Ship.jpg"), "the old name to go")
     (pictures / "IMG_005.jpg").unlink()
     wait_for(lambda: not program.rows("IMG_005.jpg"), "the deleted picture to go")
+    (pictures / "IMG_006.jpg").rename(pictures / ".IMG_006.jpg")
+    wait_for(lambda: not program.rows("IMG_006.jpg") and not program.rows(".IMG_006.jpg"), "the hidden picture to go")
 
     # A rated picture gets another name; what stands next to it goes along.
     program.click_row("IMG_003.jpg")

@@ -3,7 +3,7 @@
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Controls/CColorLabelMapper.h"
-#include "Products/Mirell/Controls/CMultiplePropertyPickerDialog.h"
+#include "Products/Mirell/Controls/CGenericPropertyPickerDialog.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileList/FileListHeader.h"
@@ -260,24 +260,25 @@ QString CFileListController::GetViewByCaption() const
 
 void CFileListController::ChooseColumns()
 {
-    CMultiplePropertyPickerDialog picker(
-        GetListCtrl()->window(), orv::Str(122080), [](const FieldInfo& field) { return field.tag != MDSF_FILE_NAME; });
-    std::vector<FileListColumn> columns = GetColumns();
+    const std::vector<FileListColumn> before = GetColumns();
     std::vector<METADATA_TAG> fields;
-    for (const FileListColumn& column : columns)
+    for (const FileListColumn& column : before)
         fields.push_back(column.field);
-    picker.SetFields(fields);
+    CGenericPropertyPickerDialog picker(
+        GetListCtrl()->window(), orv::Str(122080), [](const FieldInfo& field) { return field.tag != MDSF_FILE_NAME; },
+        fields);
     if (picker.exec() != QDialog::Accepted)
         return;
 
-    // Those that stay keep their place and width; the name always stays.
-    const std::vector<METADATA_TAG> chosen = picker.GetFields();
-    std::erase_if(columns, [&](const FileListColumn& column) {
-        return column.field != MDSF_FILE_NAME && std::ranges::count(chosen, column.field) == 0;
-    });
-    for (const METADATA_TAG field : chosen)
-        if (std::ranges::count(fields, field) == 0)
-            columns.push_back({field, 110});
+    // The name always stays, at its place; the others that stay keep their width.
+    const auto namePlace = std::ranges::find(fields, MDSF_FILE_NAME) - fields.begin();
+    fields = picker.GetOrderedFields();
+    fields.insert(fields.begin() + std::min(namePlace, std::ssize(fields)), MDSF_FILE_NAME);
+    std::vector<FileListColumn> columns;
+    for (const METADATA_TAG field : fields) {
+        const auto known = std::ranges::find(before, field, &FileListColumn::field);
+        columns.push_back(known != before.end() ? *known : FileListColumn{field, 110});
+    }
     SetColumns(columns);
     GetListCtrl()->RebuildColumns();
     GetBrowser().GetViewFilter()->RegroupListing(); // which also reads what the new columns show

@@ -114,6 +114,9 @@ void CViewFilter::OnFolderChanged(const FolderChanges& changes)
     m_browser.OnFilesAppeared(changes.added);
     OnDirEntriesAdded(changes.added);
     ReadAgain(written, changes);
+    if (std::any_of(
+            changes.renamed.begin(), changes.renamed.end(), [](const auto& entry) { return entry->IsHidden(); }))
+        RegroupListing(); // which leaves them out, unless hidden files are shown
     if (CFileListController* list = m_browser.GetFileListController()) {
         list->RedrawEntries(written, CFileListController::Picture::Changed);
         list->RedrawEntries(changes.renamed, CFileListController::Picture::Changed); // was read under the old name?
