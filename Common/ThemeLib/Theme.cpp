@@ -59,6 +59,7 @@ void StartTheme(const QString& name)
     font.setPixelSize(13);
     font.setHintingPreference(QFont::PreferNoHinting);
     QApplication::setFont(font);
+    QApplication::setWindowIcon(TintedIcon(QStringLiteral("camera2"), QColor(0x5E9CCF))); // on light and dark task bars
 
     auto& manager = CMirellThemeManager::Get();
     if (const auto shipped = manager.LoadFromFile(QStringLiteral(":/theme/theme.json")); !shipped)
