@@ -1,11 +1,14 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 
+#include "Common/RImage/ISaveDialogs.h"
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/CMirellThemeManager.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/App/AboutBox.h"
+#include "Products/Mirell/App/CMirellApp.h"
 #include "Products/Mirell/Chrome/CAutoHideBar.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
 #include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
@@ -73,6 +76,16 @@ CModeFrameWnd::CModeFrameWnd(const std::shared_ptr<CAssociatedModes>& group, orv
     m_statusBar = new CMirellStatusBar(this);
     setStatusBar(m_statusBar);
     On(57664, [this] { ShowAboutBox(this); });
+    On(
+        2051,
+        [this] {
+            if (orv::GetSaveDialogs()->ShowSettings(this) == orv::PlugInSettingsResult::RestartNeeded
+                && MirellMessageBox(this, orv::Str(22937), MessageButtons::OkCancel, MessageIcon::Information,
+                       {.action = orv::Str(121112)})
+                    == MessageAnswer::Ok)
+                TheApp()->Restart();
+        },
+        [](CmdUI& ui) { ui.enabled = orv::GetSaveDialogs() != nullptr; });
     TakeThemeCommands();
     connect(&m_actions, &CommandActions::MenuAboutToShow, this, [](const QMenu* menu) {
         if (std::ranges::any_of(menu->actions(),

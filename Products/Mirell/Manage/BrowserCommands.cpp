@@ -1,5 +1,4 @@
 // The commands of the Manage window itself. Those of the file list and the trees stand beside these.
-#include "Common/RImage/ISaveDialogs.h"
 #include "Common/Settings/CCategoryTreeOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -66,14 +65,6 @@ void CBrowser::TakeCommands()
 void CBrowser::TakeWindowCommands()
 {
     On(2024, [this] { TheApp()->OpenManageWindow(GetTargetFolder()); });
-    if (orv::ISaveDialogs* dialogs = orv::GetSaveDialogs())
-        On(2051, [this, dialogs] {
-            if (dialogs->ShowSettings(this) == orv::PlugInSettingsResult::RestartNeeded
-                && MirellMessageBox(this, orv::Str(22937), MessageButtons::OkCancel, MessageIcon::Information,
-                       {.action = orv::Str(121112)})
-                    == MessageAnswer::Ok)
-                TheApp()->Restart();
-        });
     On(57602, [this] { close(); });
     On(57665, [] { TheApp()->GetModeRegistry().CloseAllModeFrames(); });
     On(

@@ -4,6 +4,7 @@
 #include "Common/Metadata/Fields.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/PImage/Pixels/PictureDraw.h"
+#include "Common/PlugIns/PlugInManager.h"
 #include "Common/RImage/ImageDescription.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/COptions.h"
@@ -128,11 +129,13 @@ QString CViewerStatus::DescribePicture() const
     const ViewPage& page = m_view.GetPage();
     if (page.nativeSize.isEmpty() || page.pageCount == 0)
         return {};
+    // All camera files have one format number, which is named after the first of them.
+    const bool isRaw = page.formatId == FormatId("CR2");
     QString text = Str(122811)
                        .arg(page.nativeSize.width())
                        .arg(page.nativeSize.height())
                        .arg(page.bitsPerPixel)
-                       .arg(FormatIdToText(page.formatId));
+                       .arg(isRaw ? u"RAW"_s : FormatIdToText(page.formatId));
     if (page.pageCount > 1)
         text += u", "_s
             + (page.isAnimated ? Str(1088).arg(page.pageCount) : Str(1089).arg(page.page + 1).arg(page.pageCount));
