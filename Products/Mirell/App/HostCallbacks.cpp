@@ -1,6 +1,7 @@
 #include "Products/Mirell/App/HostCallbacks.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Records/CatalogChange.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
