@@ -7,10 +7,10 @@
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/Catalog/Model/PictureImport.h"
-#include "Common/Metadata/CFieldChanges.h"
-#include "Common/RImage/Image.h"
 #include "Common/Catalog/Model/RecordMoves.h"
+#include "Common/Metadata/CFieldChanges.h"
 #include "Common/Metadata/MakerNotes.h"
+#include "Common/RImage/Image.h"
 
 #include <thread>
 
@@ -23,6 +23,10 @@ constexpr AssetField::Mask UsualFields = AssetField::ForReading;
 
 // What has no value is as good as loaded when the catalog doesn't know the item.
 constexpr AssetField::Mask AllFields = ~AssetField::Mask{0};
+
+// They change without the row.
+constexpr AssetField::Mask NotColumns
+    = AssetField::Memberships | AssetField::HasText | AssetField::HasKeywords | AssetField::InCollection;
 
 // Those that the picture's file can tell.
 constexpr AssetField::Mask FileFields = AssetField::WIDTH | AssetField::HEIGHT | AssetField::BPP | AssetField::NUM_PAGES
@@ -230,6 +234,8 @@ bool CAsset::GetAssignments(const CMetadataFieldDefn& field, MetadataValue& valu
 void CAsset::Merge(const CDBAssetRec& loaded, AssetField::Mask fields)
 {
     const std::lock_guard lock(m_lock);
+    if (loaded.ASSET_ID != 0 && loaded.ASSET_ID == m_record.ASSET_ID && loaded.TS < m_record.TS)
+        fields &= ~m_record.LoadedFields | NotColumns; // was read before our last write
     m_record.ASSET_ID = loaded.ASSET_ID;
     m_record.TS = loaded.TS;
     if (loaded.ASSET_ID != 0) // the catalog knows better than the file what people said
