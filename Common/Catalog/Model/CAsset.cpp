@@ -12,6 +12,7 @@
 #include "Common/Metadata/MakerNotes.h"
 #include "Common/RImage/Image.h"
 
+#include <array>
 #include <thread>
 
 using namespace std::chrono_literals;
@@ -113,6 +114,7 @@ void CAsset::ReadFile()
 {
     if ((!m_entry.IsImage() && !m_entry.IsVideo()) || !m_entry.Exists(true))
         return;
+    const orv::FileTime modified = m_entry.GetModifiedTime(LoadMode::Loaded);
     const QString path = m_entry.GetPath();
     const auto image = orv::OpenImageShared(path);
     CDataManager* const dataManager = m_entry.GetDataManager();
@@ -127,6 +129,8 @@ void CAsset::ReadFile()
         path, *image, dataManager ? dataManager->GetMetadataHandler() : nullptr, isInCatalog ? &known : nullptr);
 
     const std::lock_guard lock(m_lock);
+    if (m_isFileRead && m_entry.HasFileInfo() && m_entry.GetModifiedTime(LoadMode::Loaded) != modified)
+        return; // written again meanwhile: whoever saw that reads it
     AssetField::Mask fields = import.record.LoadedFields & ~(m_record.ChangedFields & ~m_fromFile);
     if (m_record.ASSET_ID != 0)
         fields &= ~OwnAssetFields; // what people said since then counts
@@ -317,13 +321,17 @@ CatalogResult CAsset::TryCommit(bool addIfMissing)
     if (!database || m_entry.IsExcluded())
         return CatalogResult::NotFound;
 
+    // One write of an asset at a time, or an older value could be stored last.
+    static std::array<std::mutex, 61> turns;
+    const std::lock_guard turn(turns[reinterpret_cast<uintptr_t>(this) % turns.size()]);
     std::vector<CDBAssetRec> records(1);
     {
         const std::lock_guard lock(m_lock);
         records[0] = m_record;
         records[0].OnlyWhenAdded = m_fromFile & OwnAssetFields;
     }
-    const AssetField::Mask written = records[0].ChangedFields;
+    CDBAssetRec sent;
+    CopyAssetFields(records[0], sent, records[0].ChangedFields);
     if (!PrepareIdentity(records[0], addIfMissing))
         return CatalogResult::NotFound;
     if (records[0].ASSET_ID == 0 && addIfMissing && m_entry.Exists(true)
@@ -349,7 +357,8 @@ CatalogResult CAsset::TryCommit(bool addIfMissing)
     m_record.ASSET_ID = records[0].ASSET_ID;
     m_record.FOLDER_ID = records[0].FOLDER_ID;
     m_record.TS = records[0].TS;
-    m_record.ChangedFields &= ~written; // others may have been changed meanwhile
+    const AssetField::Mask written = FindEqualFields(sent, m_record, sent.LoadedFields); // else changed again meanwhile
+    m_record.ChangedFields &= ~written;
     m_fromFile &= ~written;
     for (const auto& value : m_record.FieldValues)
         value->modified = false;
