@@ -29,6 +29,12 @@ Before LookAtRecord(const ScannedPicture& picture)
     return before;
 }
 
+// The file has been written again since it was read, and whoever saw that reads it again.
+bool IsOutdated(const ScannedPicture& picture)
+{
+    return picture.entry->GetModifiedTime(LoadMode::Loaded) != picture.import.record.FTMODIFIED;
+}
+
 CDBAssetRec MakeRecord(const ScannedPicture& picture, const Before& before)
 {
     using namespace AssetField;
@@ -140,7 +146,7 @@ void CCatalogWriter::Write(Batch& batch)
 CatalogResult CCatalogWriter::WriteRecords(std::vector<ScannedPicture>& pictures)
 {
     std::erase_if(pictures, [](const ScannedPicture& picture) { // since it was read
-        return !picture.entry->Exists() || picture.entry->IsExcluded();
+        return !picture.entry->Exists() || picture.entry->IsExcluded() || IsOutdated(picture);
     });
     CDirRefTable known;
     for (const ScannedPicture& picture : pictures)
@@ -166,7 +172,10 @@ CatalogResult CCatalogWriter::WriteRecords(std::vector<ScannedPicture>& pictures
     for (size_t i = 0; i < pictures.size(); ++i) {
         if (!(records[i].LookupStatus & AssetLookup::Added))
             records[i].LoadedFields &= ~records[i].OnlyWhenAdded; // the entry knows what people have said
-        pictures[i].entry->MergeRecord(records[i]);
+        if (IsOutdated(pictures[i])) // just now: what we wrote may have come after the news
+            pictures[i].entry->GetWidth(LoadMode::FileAndStore);
+        else
+            pictures[i].entry->MergeRecord(records[i]);
         if (before[i].hasWhatTheFileSaid || records[i].HASEXIFSCN != TriState::Yes)
             continue;
         fresh.push_back(&pictures[i]);

@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CatalogQueries.h"
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/CScanPause.h"
 #include "Common/Catalog/Browse/FileFacts.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Browse/ThumbnailMaker.h"
@@ -84,6 +85,8 @@ void CScanner::Update(const CDirRefTable& written, const CDirRefTable& removed)
     if (!m_pWriter)
         return;
     m_pWriter->WaitUntilStored(m_quit); // first those that came: they may be the ones that went
+    if (!CScanPause::WaitUntilOver(m_quit))
+        return;
     CDirRefTable lost = removed;
     lost.LoadRecords(m_dataManager, AssetField::ISORPHAN);
     MarkOrphans(lost, m_quit);
@@ -113,7 +116,7 @@ CDirRefTable CScanner::TakeNextBatch()
 
 bool CScanner::Scan(const CDirRefTable& batch)
 {
-    if (!LoadFileFacts(batch, m_quit, KnownFacts::AreRenewed))
+    if (!CScanPause::WaitUntilOver(m_quit) || !LoadFileFacts(batch, m_quit, KnownFacts::AreRenewed))
         return false;
     CDirRefTable files, others; // of the others the catalog is only read
     for (const DirEntryRefCountPtr& listed : batch) {
@@ -154,13 +157,14 @@ bool CScanner::Scan(const CDirRefTable& batch)
                 m_small.Add(picture->entry);
             pictures.push_back(std::move(*picture));
         }
-    const auto stored = [job = m_job, shown = m_param.viewData.properties](const CDirRefTable& entries, bool succeeded) {
-        if (!succeeded)
-            job->SetFault(orv::Str(111004));
-        LoadValuesBesideRecords(entries, shown, job->GetQuitToken());
-        if (!job->IsCancelled())
-            job->Listener().Post(EntriesScannedMsg{job, entries});
-    };
+    const auto stored
+        = [job = m_job, shown = m_param.viewData.properties](const CDirRefTable& entries, bool succeeded) {
+              if (!succeeded)
+                  job->SetFault(orv::Str(111004));
+              LoadValuesBesideRecords(entries, shown, job->GetQuitToken());
+              if (!job->IsCancelled())
+                  job->Listener().Post(EntriesScannedMsg{job, entries});
+          };
     m_pWriter->Store(std::move(pictures), stored, m_quit);
     return !m_quit.stop_requested();
 }
@@ -183,9 +187,9 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
     options.requireExifScan = options.requireEmbeddedData = m_param.importExifMetadata;
     const auto compare = [&](CAssetDatabase* catalog) {
         records = asked; // an attempt that was given up has written into them
-        return m_quit.stop_requested()
-            ? CatalogResult::Cancelled
-            : Request::GetScanInfo(catalog, records, m_loadRequest.fields, CDBIDVector(m_loadRequest.fieldIDs), options);
+        return m_quit.stop_requested() ? CatalogResult::Cancelled
+                                       : Request::GetScanInfo(catalog, records, m_loadRequest.fields,
+                                           CDBIDVector(m_loadRequest.fieldIDs), options);
     };
     if (const CatalogResult result = database->Insist(compare); result != CatalogResult::Done) {
         if (result != CatalogResult::Cancelled)
@@ -282,6 +286,8 @@ ScannedPicture CScanner::ReadOnce(const DirEntryRefCountPtr& entry) const
 // Records of listed entries that are gone, and those in the listed folders that no listed entry has.
 void CScanner::FindOrphans()
 {
+    if (!CScanPause::WaitUntilOver(m_quit))
+        return;
     std::unordered_set<int64_t> seen;
     for (const DirEntryRefCountPtr& entry : m_entries)
         seen.insert(entry->GetAssetID(LoadMode::Loaded));
@@ -291,13 +297,15 @@ void CScanner::FindOrphans()
     CDBSearchCriteria vanished = listed;
     vanished.flags = SearchFlag::WithSubfolders;
     for (const DirEntryRefCountPtr& folder : m_job->GetListedFolders()) {
-        const int64_t id = m_quit.stop_requested() || folder->IsOnUnmountedVolume() ? 0 : folder->GetCatalogFolderID(false);
+        const int64_t id
+            = m_quit.stop_requested() || folder->IsOnUnmountedVolume() ? 0 : folder->GetCatalogFolderID(false);
         CollectionClass<CDBFolderRec> children;
         if (id == 0 || !database.Do(Request::GetChildList, id, children))
             continue;
         listed.folderIDs.Add(id);
         for (const CDBFolderRec& child : children)
-            if (const auto entry = m_dataManager.GetEntryFactory().GetChildEntry(folder, child.NAME); entry && !entry->Exists())
+            if (const auto entry = m_dataManager.GetEntryFactory().GetChildEntry(folder, child.NAME);
+                entry && !entry->Exists())
                 vanished.folderIDs.Add(child.FOLDER_ID);
     }
 

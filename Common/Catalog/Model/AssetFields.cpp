@@ -2,22 +2,35 @@
 
 #include "Common/Catalog/Folders/CDirEntry.h"
 
+// clang-format off
+#define FOR_EACH_FIELD(DO) \
+    DO(FILE_TP_ID) DO(FOLDER_ID) DO(NAME) DO(CRC) DO(SORT_ORDER) DO(ISREADONLY) DO(ISHIDDEN) \
+    DO(HASASAUDIO) DO(HASEMCPROF) DO(ATTRS) DO(FTMODIFIED) DO(FTCREATED) DO(FTACCESSED) DO(ORVDATE) \
+    DO(EXIFDATE) DO(LMTSCNCMPL) DO(SIZE) DO(WIDTH) DO(HEIGHT) DO(BPP) DO(NUM_PAGES) DO(IMAGE_TYPE) \
+    DO(CAPTION) DO(AUTHOR) DO(NOTES) DO(RATING) DO(HASEXIFSCN) DO(HasText) DO(FolderPath) \
+    DO(RECCREDATE) DO(TAGGED) DO(RAWDATE) DO(RPP) DO(RPPUSED) DO(ISTHMBROT) DO(ORVDBUPOFF) \
+    DO(HASORVDBSC) DO(IMGEDITED) DO(DEVELOPED) DO(ORVONLINE) DO(ORVDBLMT) DO(MDDIRTY) DO(LABEL) \
+    DO(HasKeywords) DO(InCollection) DO(GEOLUNDONE) DO(SNAPSHOTS) DO(ISORPHAN) DO(ISREMOTE) \
+    DO(LMTFACESCN) DO(FACEEBDPD) DO(RSVDBOOL1) DO(RSVDBOOL2) DO(RSVDBOOL3) DO(RSVDMEMO1) \
+    DO(RSVDINT1) DO(RSVDINT2) DO(RSVDINT3)
+// clang-format on
+
+AssetField::Mask FindEqualFields(const CDBAssetRec& a, const CDBAssetRec& b, AssetField::Mask fields)
+{
+#define COMPARE(name) fields &= a.name == b.name ? fields : ~AssetField::name;
+    FOR_EACH_FIELD(COMPARE)
+#undef COMPARE
+    return fields;
+}
+
 void CopyAssetFields(const CDBAssetRec& from, CDBAssetRec& to, AssetField::Mask fields)
 {
-    // clang-format off
-#define COPY(name) if (fields & AssetField::name) to.name = from.name;
-    COPY(FILE_TP_ID) COPY(FOLDER_ID) COPY(NAME) COPY(CRC) COPY(SORT_ORDER) COPY(ISREADONLY) COPY(ISHIDDEN)
-    COPY(HASASAUDIO) COPY(HASEMCPROF) COPY(ATTRS) COPY(FTMODIFIED) COPY(FTCREATED) COPY(FTACCESSED) COPY(ORVDATE)
-    COPY(EXIFDATE) COPY(LMTSCNCMPL) COPY(SIZE) COPY(WIDTH) COPY(HEIGHT) COPY(BPP) COPY(NUM_PAGES) COPY(IMAGE_TYPE)
-    COPY(CAPTION) COPY(AUTHOR) COPY(NOTES) COPY(RATING) COPY(HASEXIFSCN) COPY(HasText) COPY(FolderPath)
-    COPY(RECCREDATE) COPY(TAGGED) COPY(RAWDATE) COPY(RPP) COPY(RPPUSED) COPY(ISTHMBROT) COPY(ORVDBUPOFF)
-    COPY(HASORVDBSC) COPY(IMGEDITED) COPY(DEVELOPED) COPY(ORVONLINE) COPY(ORVDBLMT) COPY(MDDIRTY) COPY(LABEL)
-    COPY(HasKeywords) COPY(InCollection) COPY(GEOLUNDONE) COPY(SNAPSHOTS) COPY(ISORPHAN) COPY(ISREMOTE)
-    COPY(LMTFACESCN) COPY(FACEEBDPD) COPY(RSVDBOOL1) COPY(RSVDBOOL2) COPY(RSVDBOOL3) COPY(RSVDMEMO1)
-    COPY(RSVDINT1) COPY(RSVDINT2) COPY(RSVDINT3)
+#define COPY(name)                                                                                                     \
+    if (fields & AssetField::name)                                                                                     \
+        to.name = from.name;
+    FOR_EACH_FIELD(COPY)
 #undef COPY
     if (fields & AssetField::Memberships) {
-        // clang-format on
         to.InCategory = from.InCategory;
         to.InCollection = from.InCollection;
         to.HasKeywords = from.HasKeywords;

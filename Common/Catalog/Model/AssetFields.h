@@ -7,6 +7,8 @@ class IDirEntry;
 
 // The fields of the mask; marks them as loaded in `to`.
 void CopyAssetFields(const CDBAssetRec& from, CDBAssetRec& to, AssetField::Mask fields);
+// Those of the mask in which the two agree.
+[[nodiscard]] AssetField::Mask FindEqualFields(const CDBAssetRec& a, const CDBAssetRec& b, AssetField::Mask fields);
 
 // What people say about a picture. Files may carry it, too, but the catalog's word counts.
 constexpr AssetField::Mask OwnAssetFields = AssetField::RATING | AssetField::LABEL | AssetField::CAPTION

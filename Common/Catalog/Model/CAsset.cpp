@@ -7,11 +7,12 @@
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/Catalog/Model/PictureImport.h"
-#include "Common/Metadata/CFieldChanges.h"
-#include "Common/RImage/Image.h"
 #include "Common/Catalog/Model/RecordMoves.h"
+#include "Common/Metadata/CFieldChanges.h"
 #include "Common/Metadata/MakerNotes.h"
+#include "Common/RImage/Image.h"
 
+#include <array>
 #include <thread>
 
 using namespace std::chrono_literals;
@@ -23,6 +24,10 @@ constexpr AssetField::Mask UsualFields = AssetField::ForReading;
 
 // What has no value is as good as loaded when the catalog doesn't know the item.
 constexpr AssetField::Mask AllFields = ~AssetField::Mask{0};
+
+// They change without the row.
+constexpr AssetField::Mask NotColumns
+    = AssetField::Memberships | AssetField::HasText | AssetField::HasKeywords | AssetField::InCollection;
 
 // Those that the picture's file can tell.
 constexpr AssetField::Mask FileFields = AssetField::WIDTH | AssetField::HEIGHT | AssetField::BPP | AssetField::NUM_PAGES
@@ -109,6 +114,7 @@ void CAsset::ReadFile()
 {
     if ((!m_entry.IsImage() && !m_entry.IsVideo()) || !m_entry.Exists(true))
         return;
+    const orv::FileTime modified = m_entry.GetModifiedTime(LoadMode::Loaded);
     const QString path = m_entry.GetPath();
     const auto image = orv::OpenImageShared(path);
     CDataManager* const dataManager = m_entry.GetDataManager();
@@ -123,6 +129,8 @@ void CAsset::ReadFile()
         path, *image, dataManager ? dataManager->GetMetadataHandler() : nullptr, isInCatalog ? &known : nullptr);
 
     const std::lock_guard lock(m_lock);
+    if (m_isFileRead && m_entry.HasFileInfo() && m_entry.GetModifiedTime(LoadMode::Loaded) != modified)
+        return; // written again meanwhile: whoever saw that reads it
     AssetField::Mask fields = import.record.LoadedFields & ~(m_record.ChangedFields & ~m_fromFile);
     if (m_record.ASSET_ID != 0)
         fields &= ~OwnAssetFields; // what people said since then counts
@@ -230,6 +238,8 @@ bool CAsset::GetAssignments(const CMetadataFieldDefn& field, MetadataValue& valu
 void CAsset::Merge(const CDBAssetRec& loaded, AssetField::Mask fields)
 {
     const std::lock_guard lock(m_lock);
+    if (loaded.ASSET_ID != 0 && loaded.ASSET_ID == m_record.ASSET_ID && loaded.TS < m_record.TS)
+        fields &= ~m_record.LoadedFields | NotColumns; // was read before our last write
     m_record.ASSET_ID = loaded.ASSET_ID;
     m_record.TS = loaded.TS;
     if (loaded.ASSET_ID != 0) // the catalog knows better than the file what people said
@@ -311,13 +321,17 @@ CatalogResult CAsset::TryCommit(bool addIfMissing)
     if (!database || m_entry.IsExcluded())
         return CatalogResult::NotFound;
 
+    // One write of an asset at a time, or an older value could be stored last.
+    static std::array<std::mutex, 61> turns;
+    const std::lock_guard turn(turns[reinterpret_cast<uintptr_t>(this) % turns.size()]);
     std::vector<CDBAssetRec> records(1);
     {
         const std::lock_guard lock(m_lock);
         records[0] = m_record;
         records[0].OnlyWhenAdded = m_fromFile & OwnAssetFields;
     }
-    const AssetField::Mask written = records[0].ChangedFields;
+    CDBAssetRec sent;
+    CopyAssetFields(records[0], sent, records[0].ChangedFields);
     if (!PrepareIdentity(records[0], addIfMissing))
         return CatalogResult::NotFound;
     if (records[0].ASSET_ID == 0 && addIfMissing && m_entry.Exists(true)
@@ -343,7 +357,8 @@ CatalogResult CAsset::TryCommit(bool addIfMissing)
     m_record.ASSET_ID = records[0].ASSET_ID;
     m_record.FOLDER_ID = records[0].FOLDER_ID;
     m_record.TS = records[0].TS;
-    m_record.ChangedFields &= ~written; // others may have been changed meanwhile
+    const AssetField::Mask written = FindEqualFields(sent, m_record, sent.LoadedFields); // else changed again meanwhile
+    m_record.ChangedFields &= ~written;
     m_fromFile &= ~written;
     for (const auto& value : m_record.FieldValues)
         value->modified = false;

@@ -1,5 +1,6 @@
 #include "Common/Catalog/Model/CFileOpRequest.h"
 
+#include "Common/Catalog/Browse/CScanPause.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/CFileOpEngine.h"
 #include "Common/Utils/PathUtils.h"
@@ -21,6 +22,7 @@ FileOpResult CFileOpRequest::Run()
 {
     if (m_items.IsEmpty())
         return FileOpResult::Done;
+    const CScanPause pause;
     if (const auto& cancel = BrowseHost().CancelAllBrowses)
         cancel();
     const FileOpResult result = CFileOpEngine(*this).Run();

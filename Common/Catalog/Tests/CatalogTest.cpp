@@ -1,4 +1,5 @@
 // A real catalog over a real folder, through everything above the tables.
+#include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/CatalogPaths.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
@@ -8,6 +9,7 @@
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Metadata/CFieldChanges.h"
 #include "Common/Metadata/FileMetadata.h"
+#include "Common/Metadata/MakerNotes.h"
 #include "Common/Metadata/MetadataValue.h"
 
 #include <future>
@@ -269,6 +271,55 @@ TEST_F(CatalogTest, OnlyRealChangesWaitToBeWrittenIntoFiles)
     EXPECT_FALSE(picture->IsMetadataPending());
     ASSERT_TRUE(data->GetKeywordHelper()->RenameKeyword(ObtainKeyword(*data, u"beach"_s), u"coast"_s));
     EXPECT_TRUE(picture->IsMetadataPending());
+}
+
+TEST_F(CatalogTest, ThePlaceOfAPictureGoesFromFileAndCatalog)
+{
+    WritePicture("a.jpg");
+    Open();
+    const DirEntryRefCountPtr picture = Entry("a.jpg");
+    for (const int field : {MDSF_EXIF_GPSLATITUDE, MDSF_EXIF_GPSLONGITUDE}) {
+        const MetadataValue degrees(&data->GetFieldDefinition(field), u"52/1 31/1 12/1"_s);
+        ASSERT_TRUE(picture->SetMetadata(field, degrees, StoreMode::FileAndCatalog));
+    }
+    ASSERT_TRUE(picture->HasGpsPosition(LoadMode::File));
+    EXPECT_FALSE(picture->RemoveMetadataFields({MDSF_FILE_MODIFIED}));
+    EXPECT_TRUE(picture->RemoveMetadataFields({MDSF_FILE_MODIFIED, MDSF_EXIF_GPSLATITUDE, MDSF_EXIF_GPSLONGITUDE}));
+    picture->ForgetRecord();
+    EXPECT_FALSE(picture->HasGpsPosition(LoadMode::Catalog));
+    EXPECT_FALSE(picture->HasGpsPosition(LoadMode::File));
+}
+
+TEST_F(CatalogTest, FieldsOfAMakerComeFromTheStoredNote)
+{
+    WritePicture("a.jpg");
+    Open();
+    SetMakerNoteDecoder([](const MakerNote& note) {
+        return std::vector<MakerNoteItem>{{MDSF_CANON_MACROMODE, {}, QString::fromLatin1(note.bytes)}};
+    });
+    const auto restore = qScopeGuard([] { SetMakerNoteDecoder({}); });
+    const MetadataValue note(
+        &data->GetFieldDefinition(MDSF_EXIF_STOREDMAKERNOTE), StoreMakerNote({"Macro", 1, {}, {}}, 0));
+    ASSERT_TRUE(Entry("a.jpg")->SetMetadata(MDSF_EXIF_STOREDMAKERNOTE, note));
+    ASSERT_TRUE(Entry("a.jpg")->SetMetadata(MDSF_EXIF_MAKE, {&data->GetFieldDefinition(MDSF_EXIF_MAKE), u"Maker"_s}));
+    MetadataValue value;
+    QString text;
+    EXPECT_TRUE(Entry("a.jpg")->GetMetadata(MDSF_CANON_MACROMODE, value, LoadMode::Catalog) && value.GetText(text));
+    EXPECT_EQ(text, u"Macro"_s);
+}
+
+TEST_F(CatalogTest, ARefusedCatalogMakesRoomForANewOne)
+{
+    WritePicture("a.jpg");
+    data = std::make_unique<CDataManager>(DataManagerInit{home.filePath(u"pictures"_s)}); // somebody else's files
+    EXPECT_FALSE(data->ConnectCatalog() || data->CreateDefaultCatalog());
+    BrowseHostCallbacks host;
+    host.GetDefaultCatalogFolder = [this] { return home.path(); };
+    InstallBrowseHostCallbacks(host);
+    EXPECT_TRUE(data->CreateDefaultCatalog() && Entry("a.jpg")->SetRating(1));
+    EXPECT_EQ(data->GetConnectError(), QString());
+    Close();
+    InstallBrowseHostCallbacks({});
 }
 
 TEST_F(CatalogTest, ExcludingAFolderReachesWhatIsShownBelowIt)

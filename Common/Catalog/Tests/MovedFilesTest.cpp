@@ -124,6 +124,11 @@ TEST_F(MovedFilesTest, TheCatalogFollowsWhileAWindowShowsTheTree)
         return QTest::qWaitFor([&] { return FindOurs() == std::vector{path}; }, 20'000);
     };
 
+    CFileOpRequest copy(FileOpKind::Copy); // our own work holds the scans up, and doesn't end them
+    copy.AddEntry(Entry("other.jpg"));
+    copy.targetFolder = Entry("below");
+    ASSERT_EQ(copy.Run(), FileOpResult::Done);
+
     fs::create_directories(Pictures("below/new/deep"));
     fs::rename(Pictures("a.jpg"), Pictures("below/new/deep/a.jpg"));
     ASSERT_TRUE(becomes("below/new/deep/a.jpg"));

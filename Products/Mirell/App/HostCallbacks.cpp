@@ -1,7 +1,7 @@
 #include "Products/Mirell/App/HostCallbacks.h"
 
-#include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Records/CatalogChange.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
@@ -37,14 +37,6 @@ void InstallHostCallbacks(ModeRegistry& modes, const OptionsSource& options, con
     host.OnDirEntryRenamed = [&modes, ui](const DirEntryRefCountPtr& entry, const QString& /*oldPath*/) {
         ui.Post(
             [&modes, entry] { modes.ForEachBrowser([&](IBrowser& browser) { browser.OnDirEntryRenamed(entry); }); });
-    };
-    host.CancelAllBrowses = [&modes, ui] {
-        ui.Post([&modes] {
-            modes.ForEachBrowser([](IBrowser& browser) {
-                if (auto* manager = browser.GetBrowseAndScanManager())
-                    manager->CancelAll();
-            });
-        });
     };
 
     host.OnCatalogChanged = [&modes, ui](uint32_t changes) {

@@ -1,0 +1,17 @@
+// CScanPause: while one exists, the scans of this program wait, and go on by themselves afterwards.
+//
+// For work that changes files and records together: a scan in between would give a copy a record of its own before it
+// gets that of its picture.
+#pragma once
+
+#include <stop_token>
+
+class CScanPause {
+public:
+    CScanPause();
+    ~CScanPause();
+    CScanPause(const CScanPause&) = delete;
+    CScanPause& operator=(const CScanPause&) = delete;
+
+    static bool WaitUntilOver(const std::stop_token& quit); // false when the token asked to stop
+};
