@@ -55,9 +55,10 @@ void CFilmStrip::SetCurrent(int index)
 void CFilmStrip::OnSelectionChanged()
 {
     CFileListController::OnSelectionChanged();
-    if (!m_isSetting)
-        QMetaObject::invokeMethod(
-            this, [this] { SetCurrent(m_current); }, Qt::QueuedConnection);
+    // This comes after our own choice too; answering that with the same choice would go on for ever.
+    const CAdvancedFileListCtrl& list = *GetListCtrl();
+    if (m_current >= 0 && m_current < list.RowCount() && (list.GetSelectedCount() != 1 || !list.IsSelected(m_current)))
+        SetCurrent(m_current);
 }
 
 QImage CFilmStrip::GetThumbnailOf(int index) const
