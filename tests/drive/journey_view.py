@@ -95,12 +95,11 @@ with Desktop(sys.argv[1]) as desktop:
     program.find("900 × 600, 24 bit, TIFF, Page 1 of 3")
     program.drag({"x": 800, "y": 350}, {"x": 900, "y": 400}, lambda: program.places("Selection: 101 × 50"))
     program.keys("ctrl+c")
-
-    def pasted():
-        program.keys("ctrl+v")  # once it has been copied
-        return "clipboard" in program.title()
-    wait_for(pasted, "the question for its name")
-    program.keys("Return")
+    wait_for(lambda: "image/png" in desktop.run("xclip", "-o", "-selection", "clipboard", "-t", "TARGETS"), "the copy")
+    program.keys("ctrl+v")
+    program.wait_title("clipboard")
+    program.wait_idle()
+    program.click("Save")
     program.wait_title("Clipboard.png")
     assert desktop.run("identify", "-format", "%wx%h", folder / "Clipboard.png") == "101x50"
 

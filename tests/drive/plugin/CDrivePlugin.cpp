@@ -20,11 +20,21 @@ QString Plain(QString text) // without the mark of the access key, the shortcut 
     return text.remove(u'&').section(u'\t', 0, 0);
 }
 
+// A button there takes no click, and often has the same name as one of the dialog.
+bool IsBehindDialog(const QWidget* widget)
+{
+    const QWidget* dialog = QApplication::activeModalWidget();
+    while (widget && widget != dialog)
+        widget = widget->parentWidget();
+    return widget != dialog;
+}
+
 QJsonObject Place(const QWidget* widget, const QRect& inside)
 {
     const QPoint middle = widget->mapToGlobal(inside.center()) * widget->devicePixelRatioF();
     return {{"x", middle.x()}, {"y", middle.y()}, {"width", inside.width()}, {"height", inside.height()},
-        {"class", widget->metaObject()->className()}, {"name", widget->objectName()}, {"enabled", widget->isEnabled()}};
+        {"class", widget->metaObject()->className()}, {"name", widget->objectName()},
+        {"enabled", widget->isEnabled() && !IsBehindDialog(widget)}};
 }
 
 // 0 for a menu bar, 1 for its menus and for context menus, 2 for theirs.
