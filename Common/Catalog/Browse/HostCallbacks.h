@@ -35,6 +35,8 @@ struct BrowseHostCallbacks {
     std::function<bool()> GetShowXmpFiles;
     std::function<bool()> IsExifAutoRotateEnabled; // yes when empty
     std::function<bool()> GetSaveOriginals;
+    // The original can't be kept, or not even its folder be made. Waits for the person; no when empty.
+    std::function<bool(bool hasFolder)> AskToSaveWithoutOriginal;
     std::function<bool()> GetHighQualityThumbnails; // yes when empty
     std::function<bool()> GetUseRawEmbeddedPreview; // yes when empty
     std::function<bool()> GetEmbedPendingForTagged;

@@ -58,6 +58,8 @@ public:
     std::function<FileOpAnswer(FileOpContext&)> decide; // without it: keep what exists, stop at failures
     bool deleteForEver = false;                         // else what is deleted or replaced goes to the trash
     bool copyCatalogData = true;
+    bool keepMetadata = true;  // else copies come without related files, develop settings and snapshots
+    bool keepExclusion = true; // folders that are kept out of the catalog are so at their new place too
 
     FileOpResult Run();
     [[nodiscard]] const QString& GetError() const { return m_error; } // for the person; may be empty

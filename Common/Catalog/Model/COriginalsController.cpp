@@ -45,7 +45,14 @@ bool COriginalsController::AnyHasOriginal(const CDirRefTable& entries) const
 orv::Result<> COriginalsController::KeepOriginal(const QString& path)
 {
     const auto& wanted = BrowseHost().GetSaveOriginals;
-    return wanted && !wanted() ? orv::Result<>() : SaveOriginal(path);
+    if (wanted && !wanted())
+        return {};
+    const orv::Result<> saved = SaveOriginal(path);
+    const auto& ask = BrowseHost().AskToSaveWithoutOriginal;
+    if (saved || !ask)
+        return saved;
+    const auto folder = orv::GetFileInfo(orv::GetParentPath(GetOriginalPath(path)));
+    return ask(folder && folder->kind == orv::FileKind::Folder) ? orv::Result<>() : saved;
 }
 
 orv::Result<> COriginalsController::SaveOriginal(const QString& path)

@@ -18,6 +18,12 @@ bool IsSameFileOnDisk(const QString& a, const QString& b)
     return first && second && first->IsSameFile(*second);
 }
 
+void ForgetEdits(IDirEntry& picture)
+{
+    if (!picture.SaveDevelopSettings({}) || !picture.SetImageEdited(false) || !picture.SetSnapshots({}))
+        qWarning("a copy stays marked as worked on");
+}
+
 orv::Result<> Refuse(int code)
 {
     return tl::unexpected(orv::Error{{}, code});
@@ -59,7 +65,8 @@ CFileOpEngine::Step CFileOpEngine::CopyOrMove(const DirEntryRefCountPtr& entry, 
     if (entry->IsFolder() && !entry->IsLink())
         return TransferFolder(entry, orv::PathCombine(folder, name));
 
-    const std::vector<RelatedFile> related = FindRelatedFiles(*entry);
+    const bool isBare = m_request.m_kind == FileOpKind::Copy && !m_request.keepMetadata;
+    const std::vector<RelatedFile> related = isBare ? std::vector<RelatedFile>() : FindRelatedFiles(*entry);
     for (const RelatedFile& file : related)
         m_related[file.entry] = Step::Skipped; // unless the picture goes
     auto ifThere = orv::IfThere::Fail;
@@ -82,7 +89,11 @@ CFileOpEngine::Step CFileOpEngine::CopyOrMove(const DirEntryRefCountPtr& entry, 
     if (const Step step = TransferFile(entry, target, ifThere); step != Step::Done)
         return step;
     std::erase_if(leftovers, [&](const RelatedFile& file) { return m_related.contains(file.entry); });
-    return DeleteRelated(leftovers) == Step::Stop ? Step::Stop : CopyOrMoveRelated(related, *entry, folder, name);
+    if (DeleteRelated(leftovers) == Step::Stop)
+        return Step::Stop;
+    if (isBare && entry->IsImage() && !entry->IsLink())
+        ForgetEdits(*m_pDataManager->GetEntryForPath(target));
+    return CopyOrMoveRelated(related, *entry, folder, name);
 }
 
 CFileOpEngine::Step CFileOpEngine::CopyOrMoveRelated(
@@ -115,6 +126,8 @@ CFileOpEngine::Step CFileOpEngine::TransferFolder(const DirEntryRefCountPtr& ent
     if (moves && isNew && orv::RenameFile(entry->GetPath(), target)) {
         m_request.m_removed.Add(entry);
         m_pDataManager->EntryRenamed(entry, target);
+        if (!m_request.keepExclusion && entry->IsExcluded())
+            entry->SetExclusionState(false);
         m_request.m_created.Add(entry);
         return Step::Done;
     }
@@ -133,7 +146,8 @@ CFileOpEngine::Step CFileOpEngine::TransferFolder(const DirEntryRefCountPtr& ent
         const DirEntryRefCountPtr folder = m_pDataManager->GetEntryForPath(target);
         folder->Exists(true);
         m_request.m_created.Add(folder);
-        if (const auto parent = entry->GetParent(); entry->IsExcluded() && !parent->IsExcluded())
+        if (const auto parent = entry->GetParent();
+            m_request.keepExclusion && entry->IsExcluded() && !parent->IsExcluded())
             folder->SetExclusionState(true);
         if (const FolderSortOrder order = entry->GetFolderSortOrder(); order.column >= 0)
             folder->SetFolderSortOrder(order);
@@ -162,7 +176,7 @@ orv::Result<> CFileOpEngine::CopyContents(const IDirEntry& entry, const QString&
     if (!source)
         return tl::unexpected(source.error());
     if (!source->isLink && source->kind != orv::FileKind::File)
-        return Refuse(ENOTSUP); // a pipe or a device has no end
+        return Refuse(ENOTSUP);                                                 // a pipe or a device has no end
     const bool beforehand = makeRoom && old && (source->isLink || old->isLink); // nothing is written through a link
     if (beforehand)
         if (auto made = makeRoom(); !made)
@@ -248,8 +262,8 @@ void CFileOpEngine::CopyRecord(const DirEntryRefCountPtr& source, const DirEntry
         return;
     CDBAssetRec record;
     bool faceThumbnailMissing = false;
-    if (database->Insist(CDatabaseRequestManager::CopyAsset, assetID, folderID, copy->GetName(), true, record,
-            faceThumbnailMissing)
+    if (database->Insist(
+            CDatabaseRequestManager::CopyAsset, assetID, folderID, copy->GetName(), true, record, faceThumbnailMissing)
         == CatalogResult::Done)
         copy->MergeRecord(record);
     else

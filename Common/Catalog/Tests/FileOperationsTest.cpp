@@ -1,4 +1,5 @@
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Platform/Files.h"
@@ -8,9 +9,9 @@
 #include <QTemporaryDir>
 
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 
 #include <fstream>
-#include <sys/stat.h>
 
 using namespace Qt::StringLiterals;
 using testing::ElementsAre;
@@ -119,9 +120,9 @@ TEST_F(FileOperationsTest, WhatIsReplacedGoesToTheTrashAndOnlyAtTheLastMoment)
         request.targetFolder = Entry("to");
         request.decide = [&](FileOpContext& context) {
             using State = FileOpContext::State;
-            return context.state == State::Exists                                ? FileOpAnswer::Replace
+            return context.state == State::Exists                                     ? FileOpAnswer::Replace
                 : context.state == State::Progress && !(cancels && context.bytesDone) ? FileOpAnswer::Continue
-                                                                                 : FileOpAnswer::Cancel;
+                                                                                      : FileOpAnswer::Cancel;
         };
         return request.Run();
     };
@@ -139,7 +140,8 @@ TEST_F(FileOperationsTest, WhatIsReplacedGoesToTheTrashAndOnlyAtTheLastMoment)
 
 TEST_F(FileOperationsTest, AFolderIsCopiedWithoutAQuestionAndRelatedFilesShareTheFateOfTheirPicture)
 {
-    for (const char* name : {"from/a.CR2", "from/a.xmp", "from/a.CR2.xmp", "from/b.jpg", "from/b.jpg.xmp", "from/[Originals]/b.jpg"})
+    for (const char* name :
+        {"from/a.CR2", "from/a.xmp", "from/a.CR2.xmp", "from/b.jpg", "from/b.jpg.xmp", "from/[Originals]/b.jpg"})
         Write(name);
     int questions = 0;
     CFileOpRequest copy(FileOpKind::Copy);
@@ -250,6 +252,31 @@ TEST_F(FileOperationsTest, TheFirstOriginalStaysUntilItIsRestored)
     EXPECT_THAT(List("to"), ElementsAre(u"a.jpg"_s)); // neither the folder nor a temporary file
     Write("to/a.jpg", "can be written again");
     EXPECT_EQ(Read("to/a.jpg"), "can be written again");
+}
+
+TEST_F(FileOperationsTest, ThePersonDecidesWhenAnOriginalCannotBeKept)
+{
+    Write("to/a.jpg");
+    Write("to/[Originals]", "a file stands in the folder's way");
+    for (const bool agrees : {false, true}) {
+        BrowseHostCallbacks host;
+        host.AskToSaveWithoutOriginal = [agrees](bool hasFolder) { return agrees && !hasFolder; };
+        InstallBrowseHostCallbacks(std::move(host));
+        EXPECT_EQ(data.GetOriginalsController().KeepOriginal(Entry("to/a.jpg")->GetPath()).has_value(), agrees);
+    }
+    InstallBrowseHostCallbacks({});
+}
+
+TEST_F(FileOperationsTest, ACopyWithoutMetadataComesAlone)
+{
+    Write("from/a.jpg");
+    Write("from/a.jpg.xmp");
+    CFileOpRequest copy(FileOpKind::Copy);
+    copy.AddEntry(Entry("from/a.jpg"));
+    copy.targetFolder = Entry("to");
+    copy.keepMetadata = false;
+    ASSERT_EQ(copy.Run(), FileOpResult::Done);
+    EXPECT_THAT(List("to"), ElementsAre(u"a.jpg"_s));
 }
 
 TEST_F(FileOperationsTest, AFailureStopsAndSaysWhy)

@@ -8,7 +8,9 @@
 #include "Common/Settings/CDisplayOptions.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/CFileOperationOptions.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/RegKey.h"
+#include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/App/ModeRegistry.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 
@@ -65,6 +67,16 @@ void InstallHostCallbacks(ModeRegistry& modes, const OptionsSource& options, con
     host.GetHighQualityThumbnails = setting(&orv::CFileListOptions::generateHighQualityThumb);
     host.GetEmbedPendingForTagged = setting(&orv::CFileListOptions::embedPendingForTagged);
     host.GetSaveOriginals = setting(&orv::CFileOperationOptions::saveOriginals);
+    host.AskToSaveWithoutOriginal = [ui](bool hasFolder) {
+        bool agrees = false;
+        ui.Ask([&] {
+            const QString text = orv::Str(hasFolder ? 21491 : 21483) + u'\n' + orv::Str(21484);
+            agrees = MirellMessageBox(QApplication::activeWindow(), text, MessageButtons::OkCancel,
+                         MessageIcon::Warning, {.title = orv::Str(21482)})
+                == MessageAnswer::Ok;
+        });
+        return agrees;
+    };
     host.GetUseRawEmbeddedPreview = setting(&orv::CDisplayOptions::useRAWEmbeddedPreview);
     host.IsExifAutoRotateEnabled = [] {
         return orv::RegKey(orv::RegRoot::User, u"Software\\Orv Systems\\PlugIns\\IDE_OrvStd"_s)
