@@ -22,6 +22,7 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/CBrowser.h"
+#include "Products/Mirell/Preview/CPreviewCtrl.h"
 #include "Products/Mirell/View/Viewer.h"
 
 #include <QDateTime>
@@ -359,6 +360,8 @@ bool CMirellApp::IsBusy() const
         const auto* manager = browser.GetBrowseAndScanManager();
         const auto* list = browser.GetFileListController();
         busy = busy || (manager && manager->IsBusy()) || (list && list->IsLoading());
+        for (const CPreviewCtrl* preview : browser.GetFrameWnd()->findChildren<CPreviewCtrl*>())
+            busy = busy || preview->IsLoading();
     });
     return busy;
 }

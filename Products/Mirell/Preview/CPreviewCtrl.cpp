@@ -79,6 +79,11 @@ const orv::ViewPage& CPreviewCtrl::GetPage() const
     return m_view->GetPage();
 }
 
+bool CPreviewCtrl::IsLoading() const
+{
+    return isVisible() && (m_delay.isActive() || (GetPage().isSubstitute && GetPage().error == 0));
+}
+
 void CPreviewCtrl::showEvent(QShowEvent* event)
 {
     QWidget::showEvent(event);

@@ -25,6 +25,7 @@ public:
     CPreviewCtrl(IBrowser& browser, Ground ground, QWidget* parent);
 
     [[nodiscard]] const orv::ViewPage& GetPage() const;
+    [[nodiscard]] bool IsLoading() const;
 
 Q_SIGNALS:
     void ImageChanged(); // other pixels: for histograms

@@ -42,9 +42,14 @@ std::optional<FolderChoice> AskAboutFolders(QWidget* owner, const AssignmentJob&
         CCategoriesAddFolderDlg dialog(owner, job.item.name);
         return dialog.exec() == QDialog::Accepted ? std::optional(dialog.GetChoice()) : std::nullopt;
     }
-    case CatalogKind::Keyword: {
+    case CatalogKind::Keyword:
+    case CatalogKind::Rating:
+    case CatalogKind::Label: {
+        const int question = job.item.kind == CatalogKind::Keyword ? 43
+            : job.item.kind == CatalogKind::Rating                 ? 1068
+                                                                   : 22355;
         const MessageAnswer answer
-            = MirellMessageBox(owner, Str(43), MessageButtons::YesNoCancel, MessageIcon::Question);
+            = MirellMessageBox(owner, Str(question), MessageButtons::YesNoCancel, MessageIcon::Question);
         if (answer == MessageAnswer::Cancel)
             return {};
         return answer == MessageAnswer::Yes ? FolderChoice::Files : FolderChoice::Skip;
