@@ -75,8 +75,9 @@ class Desktop:
         self.shot(kept / "screen.png")
         for program in self.programs:
             shutil.copy(program.log, kept)
-            print(program.log.read_text(errors="replace")[-4000:])
-        print(f"picture and logs: {kept}")
+            said = re.sub(r".*window thread was busy.*(?:\n    .*)*\n?", "", program.log.read_text(errors="replace"))
+            print(said[-1500:], flush=True)  # the watchdog's traces come in short, from tell_waits
+        print(f"picture and logs: {kept}", flush=True)
 
     def end(self):
         for program in self.programs:
@@ -237,7 +238,7 @@ class Program:
             symbols = re.findall(r"\((\w+)\+0x", trace)
             own = re.findall(r"/bin/\w+\((\w+)\+0x", trace)
             names = self.desktop.run("c++filt", "-p", *symbols[:1], *own[:4]).splitlines() if symbols else []
-            print(f"{head}:", " < ".join(name[:60] for name in names))
+            print(f"{head}:", " < ".join(name[:60] for name in names), flush=True)
 
     def kill(self):
         if self.process.poll() is None:
