@@ -88,7 +88,8 @@ void CThreadStore::QuitAll(bool wait)
     std::list<Token> tokens;
     {
         const std::lock_guard guard(m_lock);
-        tokens.swap(m_tokens);
+        // Those that nobody waits for now stay listed: they may use what the store's owner holds until they end.
+        tokens = wait ? std::exchange(m_tokens, {}) : m_tokens;
     }
     for (const Token& token : tokens) {
         token->RequestQuit();

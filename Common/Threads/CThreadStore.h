@@ -62,7 +62,7 @@ public:
 
     // False when it waited and the worker didn't end in time.
     bool QuitThread(ThreadId thread, bool wait);
-    // Each worker gets its own 5 seconds. The store is empty afterwards.
+    // Each worker gets its own 5 seconds. The store is empty after waiting.
     void QuitAll(bool wait);
 
 private:

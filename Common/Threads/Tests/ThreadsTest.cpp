@@ -47,6 +47,20 @@ TEST(ThreadStore, StopsWorkersThatSleepAndFreesWhatTheyHeld)
     EXPECT_TRUE(store.QuitThread(12345, true)); // nobody there: nothing to wait for
 }
 
+TEST(ThreadStore, WaitsAtItsEndForWorkersThatWereToldToStopEarlier)
+{
+    const auto hasEnded = std::make_shared<std::atomic<bool>>(false);
+    {
+        CThreadStore store;
+        store.Start(QStringLiteral("Slow to stop"), [hasEnded](CThreadStore::CQuitThread&) {
+            QThread::msleep(100);
+            *hasEnded = true;
+        });
+        store.QuitAll(false);
+    }
+    EXPECT_TRUE(*hasEnded);
+}
+
 struct AddMsg {
     int value = 0;
 };
