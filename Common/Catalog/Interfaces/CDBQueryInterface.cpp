@@ -122,6 +122,12 @@ CatalogResult CDBQueryInterface::GetQueuedAssets(AssetField::Mask fields, std::v
     });
 }
 
+CatalogResult CDBQueryInterface::GetReScanVector(CDBIDVector& assetIDs)
+{
+    assetIDs = Tables().Get<CDBAssetTable>().TakeReScanList();
+    return Success;
+}
+
 CatalogResult CDBQueryInterface::GetMarkedAssets(
     int64_t folderID, bool withSubfolders, CollectionClass<CDBAssetRec>& assets)
 {

@@ -61,6 +61,7 @@ public:
     CatalogResult GetQueuedAssets(AssetField::Mask fields, std::vector<CDBAssetRec>& assets);
     CatalogResult GetMarkedAssets(int64_t folderID, bool withSubfolders, CollectionClass<CDBAssetRec>& assets);
     CatalogResult GetImageCount(uint32_t& count);
+    CatalogResult GetReScanVector(CDBIDVector& assetIDs); // merged in over this connection; each is handed out once
 
     // For each asset whether it is in one of these. `flags` are those of a search.
     CatalogResult AreAssetsInCategories(

@@ -67,6 +67,7 @@ struct CDatabaseRequestManager {
     static constexpr Operation<&CDBQueryInterface::GetImageCount> GetImageCount{};
     static constexpr Operation<&CDBQueryInterface::GetBasicFileStatistics> GetBasicFileStatistics{};
     static constexpr Operation<&CDBQueryInterface::GetQueuedAssets> GetQueuedAssets{};
+    static constexpr Operation<&CDBQueryInterface::GetReScanVector> GetReScanVector{};
     static constexpr Operation<&CDBQueryInterface::GetPhotoDiscVersion> GetPhotoDiscVersion{};
     static constexpr Operation<&CDBQueryInterface::GetFolderListContainingAssetTypes>
         GetFolderListContainingAssetTypes{};

@@ -1,4 +1,5 @@
 // Tables between catalogs: merges, copies, and the upkeep that replaces a table.
+#include "Common/Catalog/Interfaces/CDBQueryInterface.h"
 #include "Common/Catalog/Interfaces/CDBTestInterface.h"
 #include "Common/Catalog/Interfaces/Tests/TestCatalog.h"
 #include "Common/Catalog/Records/CDBProgress.h"
@@ -9,6 +10,7 @@
 #include "Common/Catalog/Tables/Faces/FaceTables.h"
 #include "Common/Catalog/Tables/Faces/PersonTables.h"
 #include "Common/Catalog/Tables/Fields/FileTypeTables.h"
+#include "Common/Catalog/Tables/Fields/LookupTables.h"
 #include "Common/Catalog/Tables/Folders/CDBFolderTable.h"
 #include "Common/Catalog/Tables/Thumbnails/ThumbnailTables.h"
 #include "Common/Catalog/Tables/Trees/CategoryTables.h"
@@ -177,6 +179,42 @@ TEST_F(Exchange, KeywordsInUseComeWithTheirLinksAndKeys)
 
     Merge<CDBKeywordTable>(MergeFlag::UnusedKeywords);
     EXPECT_EQ(ours.Paths<CDBKeywordTable>().back(), "Unused");
+}
+
+TEST_F(Exchange, MergedPicturesAreHandedOutOnceToBeReadAgain)
+{
+    constexpr int64_t cameraMaker = 45;
+    CDBLookupListItemRec type{.LUL_ID = 1, .KEY = "NEW", .VALUE = "A new format"};
+    ASSERT_EQ(theirs.Table<CDBLookupListItemTable>().AddRecord(false, type), Success);
+    const auto addPicture = [&](int64_t folderID, const QString& name) {
+        CDBAssetRec picture{.IMAGE_TYPE = type.LLITEM_ID, .RATING = 4};
+        picture.ChangedFields = AssetField::IMAGE_TYPE | AssetField::RATING;
+        picture.FieldValues.Set<CDBFieldValueMemo>(cameraMaker, "Maker");
+        return theirs.AddAsset(folderID, name, picture);
+    };
+    const int64_t theirFolder = theirs.AddFolder("Old");
+    const int64_t theirBridge = addPicture(theirFolder, "bridge.jpg");
+    addPicture(theirFolder, "tower.jpg");
+    theirs.AddAsset(theirFolder, "notes.txt");
+    ours.Table<CDBFolderTable>().SetMergedID(theirFolder, ours.AddFolder("City\\Old"));
+
+    const auto takeList = [&] {
+        CDBIDVector ids;
+        EXPECT_EQ(ours.Get<CDBQueryInterface>().GetReScanVector(ids), Success);
+        return std::vector(ids.begin(), ids.end());
+    };
+    Merge<CDBFileTypeTable, CDBLookupListTable, CDBLookupListItemTable, CDBAssetTable>(MergeFlag::ReScan);
+    const int64_t bridge = ours.Table<CDBAssetTable>().GetMergedID(theirBridge);
+    EXPECT_THAT(takeList(), ElementsAre(bridge, tower));
+    EXPECT_THAT(takeList(), ElementsAre());
+    for (const int64_t id : {bridge, tower}) {
+        CDBAssetRec merged;
+        ASSERT_EQ(ours.Table<CDBAssetTable>().GetAssetInfo(id, AssetField::RATING, {cameraMaker}, merged), Success);
+        EXPECT_EQ(merged.RATING, 4);
+        EXPECT_EQ(merged.FieldValues.FindAs<CDBFieldValueMemo>(cameraMaker)->GetValue(), "Maker");
+    }
+    Merge<CDBAssetTable>();
+    EXPECT_THAT(takeList(), ElementsAre()) << "nobody asked for it";
 }
 
 TEST_F(Exchange, CollectionsOfAnotherKindKeepApart)

@@ -1,7 +1,7 @@
 // CDBAssetTable: the cataloged files, one row each, with the sub-tables that hold more of their metadata.
 //
 // Its sources are sorted by topic: CDBAssetTable.cpp the tables and their columns, AssetRecords.cpp single assets,
-// AssetLists.cpp lists, AssetDates.cpp the calendar.
+// AssetLists.cpp lists, AssetDates.cpp the calendar, Exchange/MergeAssets.cpp those of another catalog.
 #pragma once
 
 #include "Common/Catalog/Records/CDBAssetRec.h"
@@ -111,6 +111,8 @@ public:
     CatalogResult GetNextDate(const DateQuery& query, FileTime date, FileTime& next);
     CatalogResult GetPreviousDate(const DateQuery& query, FileTime date, FileTime& previous);
 
+    [[nodiscard]] CDBIDVector TakeReScanList(); // what merges with MergeFlag::ReScan have noted since the last call
+
 private:
     CatalogResult GetIndexInfo(xbase::Tag4info& tags) override;
     [[nodiscard]] bool HasItsColumns() override;
@@ -133,6 +135,16 @@ private:
 
     [[nodiscard]] bool IsShown(const DateQuery& query, xbase::Field4& dateField);
 
+    [[nodiscard]] std::vector<Reference> GetReferences() const override;
+    CatalogResult AcceptMergeRecord(CDBTableBase& source, uint32_t flags) override;
+    CatalogResult FindMergeMatch(CDBTableBase& source, int64_t& id) override;
+    CatalogResult MergeAddRecord(CDBTableBase& source, int64_t& id) override;
+    CatalogResult MergeUpdateRecord(CDBTableBase& source, int64_t id) override;
+    CatalogResult ReadMerged(CDBTableBase& source, CDBAssetRec& record);
+    CatalogResult NoteForReScan(const CDBAssetRec& record);
+
+    uint32_t m_mergeFlags = 0;
+    CDBIDVector m_reScanIDs;
     std::vector<xbase::Field4*> m_fields; // by the places of the fixed columns
     xbase::Field4* m_name = nullptr;
     xbase::Field4* m_folderID = nullptr;

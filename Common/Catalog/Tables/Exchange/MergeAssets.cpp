@@ -1,0 +1,138 @@
+// The assets of another catalog: the same is what has the same name in the same folder.
+#include "Common/Catalog/Tables/Assets/CDBAssetTable.h"
+#include "Common/Catalog/Tables/CDBTableManager.h"
+#include "Common/Catalog/Tables/Faces/FaceTables.h"
+#include "Common/Catalog/Tables/Fields/CDBFieldSetFieldTable.h"
+#include "Common/Catalog/Tables/Fields/FileTypeTables.h"
+#include "Common/Catalog/Tables/Fields/LookupTables.h"
+#include "Common/Catalog/Tables/Folders/CDBFolderRootTable.h"
+#include "Common/Catalog/Tables/Folders/CDBFolderTable.h"
+#include "Common/Catalog/Tables/Trees/AssetLinkTables.h"
+
+using enum CatalogResult;
+
+namespace {
+
+constexpr AssetField::Mask s_development = AssetField::RPP | AssetField::RPPUSED | AssetField::RAWDATE;
+
+void ForgetDevelopment(CDBAssetRec& record)
+{
+    record.RPPUSED = TriState::No;
+    record.RAWDATE = FileTime::None;
+}
+
+// Items of lists have other ids here.
+void TranslateItems(CDBFieldValueBase& value, const CDBTableBase& items)
+{
+    const auto here = [&](int64_t id) { return std::max<int64_t>(items.GetMergedID(id), 0); };
+    const auto translateAll = [&](auto& list) {
+        CDBIDVector ids;
+        for (const int64_t id : list.GetValue())
+            if (here(id) != 0)
+                ids.Add(here(id));
+        list.SetValue(std::move(ids));
+    };
+    if (auto* one = dynamic_cast<CDBFieldValueSingleLookupList*>(&value))
+        one->SetValue(here(one->GetValue()));
+    else if (auto* several = dynamic_cast<CDBFieldValueMultiLookupList*>(&value))
+        translateAll(*several);
+    else if (auto* texts = dynamic_cast<CDBFieldValueMultiStringList*>(&value))
+        translateAll(*texts);
+}
+
+} // namespace
+
+CDBIDVector CDBAssetTable::TakeReScanList()
+{
+    return std::exchange(m_reScanIDs, {});
+}
+
+auto CDBAssetTable::GetReferences() const -> std::vector<Reference>
+{
+    return {{"FOLDER_ID", &Tables().Get<CDBFolderTable>()}, {"FILE_TP_ID", &Tables().Get<CDBFileTypeTable>()},
+        {.column = "IMAGE_TYPE", .table = &Tables().Get<CDBLookupListItemTable>(), .optional = true}};
+}
+
+CatalogResult CDBAssetTable::AcceptMergeRecord(CDBTableBase&, uint32_t flags)
+{
+    m_mergeFlags = flags;
+    return Success;
+}
+
+CatalogResult CDBAssetTable::FindMergeMatch(CDBTableBase& source, int64_t& id)
+{
+    CDBFolderRec folder;
+    CATALOG_TRY(Tables().Get<CDBFolderTable>().GetRecord(Translated(source, "FOLDER_ID"), folder));
+    CATALOG_TRY(IgnoreNotFound(FindAssetByFolderAndName(folder.FOLDER_ID, Of<QString>(source, "NAME"), id)));
+    return id == 0 && folder.IS_EXCLUDE == TriState::Yes ? MergeRefused : Success;
+}
+
+// All that the other catalog knows of its current asset, with the ids of this one.
+CatalogResult CDBAssetTable::ReadMerged(CDBTableBase& source, CDBAssetRec& record)
+{
+    auto& theirs = static_cast<CDBAssetTable&>(source);
+    theirs.ReadAssetFields(record, AssetField::ForAdding);
+    record.FOLDER_ID = Translated(source, "FOLDER_ID");
+    record.FILE_TP_ID = Translated(source, "FILE_TP_ID");
+    record.IMAGE_TYPE = Translated(source, "IMAGE_TYPE");
+    record.ChangedFields = AssetField::ForAdding;
+
+    CDBIDVector fieldIDs; // the same number may be another field here
+    auto& ourFields = Tables().Get<CDBFieldSetFieldTable>();
+    for (const CDBFieldSetFieldRec& field : TablesOf(source).Get<CDBFieldSetFieldTable>().GetFields())
+        if (const CDBFieldSetFieldRec* const ours = ourFields.FindByName(field.DISP_NAME);
+            ours && ours->FLD_SET_ID == field.FLD_SET_ID && ours->DATA_TYPE == field.DATA_TYPE && !IsFixedColumn(field))
+            fieldIDs.Add(field.FLD_SET_ID);
+    CATALOG_TRY(theirs.ReadFieldValues(record.FieldValues, fieldIDs, record.ASSET_ID));
+    for (const auto& value : record.FieldValues) {
+        TranslateItems(*value, Tables().Get<CDBLookupListItemTable>());
+        value->modified = true;
+    }
+    return Success;
+}
+
+CatalogResult CDBAssetTable::MergeAddRecord(CDBTableBase& source, int64_t& id)
+{
+    CDBAssetRec record;
+    CATALOG_TRY(ReadMerged(source, record));
+    if (m_mergeFlags & MergeFlag::WithoutDevelopment)
+        ForgetDevelopment(record);
+    CATALOG_TRY(AddRecord(record));
+    id = record.ASSET_ID;
+    return NoteForReScan(record);
+}
+
+// The other catalog's links and faces come with their tables, in place of ours.
+CatalogResult CDBAssetTable::MergeUpdateRecord(CDBTableBase& source, int64_t id)
+{
+    CDBAssetRec record, ours;
+    CATALOG_TRY(ReadMerged(source, record));
+    CATALOG_TRY(GetAssetInfo(id, AssetField::RPP, {}, ours));
+    CATALOG_TRY(IgnoreNotFound(Tables().Get<CDBJoinCategoryAssetTable>().DeleteAssetLinks(id)));
+    CATALOG_TRY(IgnoreNotFound(Tables().Get<CDBCollectionAssetTable>().DeleteAssetLinks(id)));
+    CATALOG_TRY(IgnoreNotFound(Tables().Get<CDBJoinKeywordAssetTable>().DeleteAssetLinks(id)));
+    CATALOG_TRY(IgnoreNotFound(Tables().Get<CDBFaceTable>().DeleteFacesOfAsset(id)));
+
+    record.ASSET_ID = id;
+    record.ChangedFields &= ~AssetField::NAME;
+    if (ours.RPP.compare(record.RPP, Qt::CaseInsensitive) == 0)
+        record.ChangedFields &= ~s_development;
+    else
+        ForgetDevelopment(record);
+    CATALOG_TRY(UpdateRecord(record, false));
+    return NoteForReScan(record);
+}
+
+// Only pictures on built-in disks can be read again without asking for a medium.
+CatalogResult CDBAssetTable::NoteForReScan(const CDBAssetRec& record)
+{
+    if (!(m_mergeFlags & MergeFlag::ReScan) || record.IMAGE_TYPE <= 0)
+        return Success;
+    CDBFolderRec folder;
+    CDBFolderRootRec root;
+    CATALOG_TRY(Tables().Get<CDBFolderTable>().GetRecord(record.FOLDER_ID, folder));
+    CATALOG_TRY(Tables().Get<CDBFolderRootTable>().GetRecord(folder.FOLD_RT_ID, root));
+    if (root.ROOT_TYPE.compare(QLatin1String("Local"), Qt::CaseInsensitive) == 0)
+        m_reScanIDs.Add(record.ASSET_ID);
+    return Success;
+}
