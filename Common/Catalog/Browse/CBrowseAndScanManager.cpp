@@ -21,7 +21,7 @@ namespace {
 
 // A listing that takes its time shows some screens meanwhile.
 constexpr int FirstEntries = 1000;
-constexpr auto Patience = 10ms;
+constexpr auto Patience = 20ms;
 
 bool NeedsFileFacts(int field)
 {
@@ -183,7 +183,7 @@ bool CBrowseAndScanManager::Private::ListFolders(
             isShown = true;
             ShowFirst(found, param, job);
         }
-        return !job->IsCancelled();
+        return !isShown;
     };
     return masterList.List(param, *job, progress, listing);
 }
@@ -263,6 +263,7 @@ void CBrowseAndScanManager::Private::Arrange(
         groups->AddEntries(listing);
     if (job->IsCancelled())
         return;
+    static_cast<void>(groups->GetViewableEntries()); // here, and not on the window's thread
     if (filter.SetGroupTable)
         filter.SetGroupTable(groups);
     job->SetResults(groups->GetUniqueEntries(), groups);

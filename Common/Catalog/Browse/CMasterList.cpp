@@ -44,7 +44,11 @@ bool CMasterList::IsEntered(const IDirEntry& entry, bool hiddenToo)
 bool CMasterList::ReadFolder(
     const DirEntryRefCountPtr& folder, CFolderEnumJob& job, const ListingProgress& progress, CDirRefTable& children)
 {
-    const auto goesOn = [&](const CDirRefTable& found) { return (!progress || progress(found)) && !job.IsCancelled(); };
+    const auto goesOn = [&](const CDirRefTable& found) {
+        if (progress)
+            progress(found);
+        return !job.IsCancelled();
+    };
     if (folder->EnumerateChildren(children, goesOn))
         job.AddListedFolder(folder);
     else if (!job.IsCancelled())
@@ -61,6 +65,7 @@ bool CMasterList::List(
         folders.MergeNew(CDirRefTable({target ? target : folder}));
     }
     decltype(m_listings) old; // let go after the lock
+    bool beginsWithKept = false;
     {
         const std::lock_guard lock(m_lock);
         if (job.IsCancelled())
@@ -75,7 +80,16 @@ bool CMasterList::List(
         m_hiddenToo = param.hiddenToo;
         m_isListing = true;
         m_early.clear();
+        beginsWithKept = m_listings.contains(folders.GetAt(0));
     }
+    // The kernel needs 50 ms to watch a folder of 100,000, and lets nobody open it meanwhile. So the first entries are
+    // read before, only to be shown; the listing reads them again.
+    CDirRefTable first;
+    if (progress && !beginsWithKept && !folders.IsEmpty() && !folders[0]->IsOnUnmountedVolume())
+        folders[0]->EnumerateChildren(
+            first, [&](const CDirRefTable& found) { return progress(found) && !job.IsCancelled(); });
+    if (job.IsCancelled())
+        return false;
     m_watch.Watch(folders); // before the listing: nothing slips through between the two
 
     for (const DirEntryRefCountPtr& folder : folders)
@@ -121,8 +135,10 @@ bool CMasterList::ListBelow(
         for (const DirEntryRefCountPtr& child : children)
             if (IsEntered(*child, hiddenToo) && selected.Find(child) < 0) {
                 m_watch.Add(child);
-                if (!ListBelow(child, job, {}, listing) || (progress && !progress(listing)))
+                if (!ListBelow(child, job, {}, listing))
                     return false;
+                if (progress)
+                    progress(listing);
             }
     return true;
 }

@@ -15,6 +15,7 @@ public:
     CMasterList(CDataManager& dataManager, CFolderWatch::Callback changed);
 
     // Appends what the folders show, in place of those before. False when the job was cancelled.
+    // `progress` sees what was found so far, and answers whether it still waits for something to show.
     bool List(const CBrowseParam& param, CFolderEnumJob& job, const ListingProgress& progress, CDirRefTable& listing);
     void Clear();
 

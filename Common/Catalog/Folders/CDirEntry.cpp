@@ -23,6 +23,7 @@ CDirEntry::CDirEntry(CDataManager* dataManager, DirEntryRefCountPtr parent, QStr
     : m_pDataManager(dataManager)
     , m_uniqueId(++s_lastUniqueId)
     , m_kind(kind)
+    , m_formatFlags(GetFormatFlags(name))
     , m_parent(std::move(parent))
     , m_name(std::move(name))
 {
@@ -295,7 +296,7 @@ QString CDirEntry::GetIconName() const
     if (IsFolder())
         return IsVolumeRoot() ? u"hdd"_s : IsLink() ? u"folder-symlink"_s : u"folder"_s;
 
-    const uint16_t flags = GetFormatFlags(GetName());
+    const uint16_t flags = m_formatFlags;
     return flags & FormatImage   ? u"file-earmark-image"_s
         : flags & FormatVideo    ? u"file-earmark-play"_s
         : flags & FormatAudio    ? u"file-earmark-music"_s
@@ -316,7 +317,7 @@ bool CDirEntry::IsFolder() const
 // A link's own name counts when it tells anything: that needs no look at the disk.
 bool CDirEntry::HasFormat(uint16_t flag) const
 {
-    const uint16_t flags = GetFormatFlags(GetName());
+    const uint16_t flags = m_formatFlags;
     if (flags != 0)
         return flags & flag;
     std::unique_lock lock(m_lock);

@@ -205,6 +205,7 @@ private:
     CDataManager* const m_pDataManager;
     const uint32_t m_uniqueId;
     const EntryKind m_kind;
+    std::atomic<uint16_t> m_formatFlags; // of the name
 
     // Of the entry cache, under the entry lock.
     bool m_isInCache = false;

@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Folders/CEntryCache.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Utils/FileFormats.h"
 
 #include <QDir>
 
@@ -117,6 +118,7 @@ bool CDirEntryFactory::RenameEntry(const DirEntryRefCountPtr& entry, const QStri
         const std::lock_guard own(renamed.m_lock);
         oldParent = std::exchange(renamed.m_parent, folder);
         renamed.m_name = name;
+        renamed.m_formatFlags = GetFormatFlags(name);
     }
     cache.Insert(renamed);
     return true;

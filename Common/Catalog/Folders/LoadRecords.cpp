@@ -34,7 +34,7 @@ bool CDirRefTable::LoadRecords(CDataManager& dataManager, uint64_t fields, const
         return true;
     };
 
-    for (const DirEntryRefCountPtr& listed : m_entries) {
+    for (const DirEntryRefCountPtr& listed : *this) {
         const DirEntryRefCountPtr entry = listed->IsLink() ? listed->GetLinkTarget() : listed; // the link holds it
         if (!entry)
             continue;

@@ -117,14 +117,14 @@ int GetManualPlace(const IDirEntry& entry, ListingSort::Manual manual)
 bool CDirRefTable::SortEntries(const ListingSort& sort, const std::stop_token& quit)
 {
     std::u16string letters; // of all keys, one behind the other
-    letters.reserve(m_entries.size() * 24);
-    std::vector<SortItem> items(m_entries.size());
+    letters.reserve(Read().size() * 24);
+    std::vector<SortItem> items(Read().size());
     const bool manual = sort.manual != ListingSort::Manual::None;
 
     for (uint32_t i = 0; i < items.size(); ++i) {
         if (i % 1024 == 0 && quit.stop_requested())
             return false;
-        const IDirEntry& entry = *m_entries[i];
+        const IDirEntry& entry = *Read()[i];
         SortItem& item = items[i];
         item.index = i;
         item.name.begin = static_cast<uint32_t>(letters.size());
@@ -164,21 +164,23 @@ bool CDirRefTable::SortEntries(const ListingSort& sort, const std::stop_token& q
     if (quit.stop_requested())
         return false;
 
+    Entries& entries = Edit();
     Entries sorted;
-    sorted.reserve(m_entries.size());
+    sorted.reserve(entries.size());
     for (const SortItem& item : items)
-        sorted.push_back(std::move(m_entries[item.index]));
-    m_entries = std::move(sorted);
+        sorted.push_back(std::move(entries[item.index]));
+    entries = std::move(sorted);
     return true;
 }
 
 void CDirRefTable::SortByPath()
 {
     std::vector<std::pair<QString, DirEntryRefCountPtr>> paths;
-    paths.reserve(m_entries.size());
-    for (DirEntryRefCountPtr& entry : m_entries)
+    Entries& entries = Edit();
+    paths.reserve(entries.size());
+    for (DirEntryRefCountPtr& entry : entries)
         paths.emplace_back(entry->GetPath(), std::move(entry));
     std::stable_sort(paths.begin(), paths.end(),
         [](const auto& a, const auto& b) { return a.first.compare(b.first, Qt::CaseInsensitive) < 0; });
-    std::transform(paths.begin(), paths.end(), m_entries.begin(), [](auto& path) { return std::move(path.second); });
+    std::transform(paths.begin(), paths.end(), entries.begin(), [](auto& path) { return std::move(path.second); });
 }

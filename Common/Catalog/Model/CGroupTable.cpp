@@ -1,9 +1,15 @@
 #include "Common/Catalog/Model/CGroupTable.h"
 
 #include "Common/Metadata/Fields.h"
+#include "Common/Threads/ReleaseLater.h"
 #include "Common/Utils/ResourceLibrary.h"
 
-#include <unordered_set>
+#include <QSet>
+
+bool IsViewable(const IDirEntry& entry)
+{
+    return !entry.IsFolder() && (entry.IsImage() || entry.IsMedia());
+}
 
 CGroupTable::CGroupTable(int field, DateGrouping level, bool descending)
     : m_field(field)
@@ -23,10 +29,24 @@ CGroupTable& CGroupTable::operator=(const CGroupTable& other)
         return *this;
     const std::scoped_lock lock(m_lock, other.m_lock);
     m_groups = other.m_groups;
+    m_derived = other.m_derived;
     m_field = other.m_field;
     m_level = other.m_level;
     m_descending = other.m_descending;
     return *this;
+}
+
+CGroupTable::~CGroupTable()
+{
+    if (GetEntryCount() > CDirRefTable::MostReleasedAtOnce) // perhaps in many small groups
+        orv::ReleaseLater(std::make_shared<std::vector<CGroup>>(std::move(m_groups)));
+}
+
+std::unique_lock<std::recursive_mutex> CGroupTable::LockToChange()
+{
+    std::unique_lock lock(m_lock);
+    m_derived = {};
+    return lock;
 }
 
 CGroup& CGroupTable::FindOrAddGroup(CGroup key)
@@ -69,14 +89,14 @@ void CGroupTable::AddToGroups(const DirEntryRefCountPtr& entry)
 
 void CGroupTable::AddEntry(const DirEntryRefCountPtr& entry)
 {
-    const std::lock_guard lock(m_lock);
+    const auto lock = LockToChange();
     if (entry)
         AddToGroups(entry);
 }
 
 void CGroupTable::AddEntries(const CDirRefTable& entries)
 {
-    const std::lock_guard lock(m_lock);
+    const auto lock = LockToChange();
     if (!IsGrouped()) {
         FindOrAddGroup({{}, GroupRank::Everything, m_field, m_descending, 0}).Entries().AppendTable(entries);
         return;
@@ -87,7 +107,7 @@ void CGroupTable::AddEntries(const CDirRefTable& entries)
 
 void CGroupTable::AddEntriesToRestGroup(const CDirRefTable& entries)
 {
-    const std::lock_guard lock(m_lock);
+    const auto lock = LockToChange();
     if (entries.IsEmpty())
         return;
     CGroup key = IsGrouped() ? CGroup(orv::Str(18294), GroupRank::NoValue, m_field, m_descending, 0)
@@ -97,7 +117,7 @@ void CGroupTable::AddEntriesToRestGroup(const CDirRefTable& entries)
 
 void CGroupTable::InsertEntryAt(int group, int index, const DirEntryRefCountPtr& entry)
 {
-    const std::lock_guard lock(m_lock);
+    const auto lock = LockToChange();
     if (group >= 0 && group < GetGroupCount())
         m_groups[static_cast<size_t>(group)].Entries().InsertAt(index, entry);
     else
@@ -107,20 +127,22 @@ void CGroupTable::InsertEntryAt(int group, int index, const DirEntryRefCountPtr&
 void CGroupTable::RemoveEntries(const CDirRefTable& entries)
 {
     const std::lock_guard lock(m_lock);
-    const std::unordered_set<DirEntryRefCountPtr> gone(entries.begin(), entries.end());
-    for (CGroup& group : m_groups) {
-        CDirRefTable kept;
-        for (const DirEntryRefCountPtr& entry : group.GetEntries())
-            if (!gone.contains(entry))
-                kept.Add(entry);
-        group.Entries() = std::move(kept);
-    }
+    QSet<const IDirEntry*> gone;
+    for (const DirEntryRefCountPtr& entry : entries)
+        gone.insert(entry.Get());
+    const auto goes = [&](const DirEntryRefCountPtr& entry) { return gone.contains(entry.Get()); };
+    const bool isAllViewable = m_derived.viewable && m_derived.viewable->GetCount() == GetEntryCount();
+    m_derived = {};
+    for (CGroup& group : m_groups)
+        group.Entries().RemoveIf(goes);
+    if (isAllViewable && !MayRepeatEntries())
+        m_derived.viewable = GetAllEntries();
     std::erase_if(m_groups, [](const CGroup& group) { return group.GetEntries().IsEmpty(); });
 }
 
 void CGroupTable::RemoveEntryAt(int group, int index)
 {
-    const std::lock_guard lock(m_lock);
+    const auto lock = LockToChange();
     if (group < 0 || group >= GetGroupCount())
         return;
     const auto place = m_groups.begin() + group;
@@ -131,7 +153,7 @@ void CGroupTable::RemoveEntryAt(int group, int index)
 
 bool CGroupTable::ReplaceEntry(const DirEntryRefCountPtr& entry, const DirEntryRefCountPtr& by)
 {
-    const std::lock_guard lock(m_lock);
+    const auto lock = LockToChange();
     for (CGroup& group : m_groups)
         if (const int index = group.GetEntries().Find(entry); index >= 0) {
             group.Entries().SetAt(index, by);
@@ -142,7 +164,7 @@ bool CGroupTable::ReplaceEntry(const DirEntryRefCountPtr& entry, const DirEntryR
 
 void CGroupTable::RemoveAll()
 {
-    const std::lock_guard lock(m_lock);
+    const auto lock = LockToChange();
     m_groups.clear();
 }
 
@@ -216,10 +238,12 @@ CDirRefTable CGroupTable::GetPreviewEntries(int group) const
 CDirRefTable CGroupTable::GetAllEntries() const
 {
     const std::lock_guard lock(m_lock);
-    CDirRefTable all;
-    for (const CGroup& group : m_groups)
-        all.AppendTable(group.GetEntries());
-    return all;
+    if (!m_derived.all) {
+        m_derived.all.emplace();
+        for (const CGroup& group : m_groups)
+            m_derived.all->AppendTable(group.GetEntries());
+    }
+    return *m_derived.all;
 }
 
 CDirRefTable CGroupTable::GetUniqueEntries() const
@@ -227,9 +251,17 @@ CDirRefTable CGroupTable::GetUniqueEntries() const
     const std::lock_guard lock(m_lock);
     if (!MayRepeatEntries())
         return GetAllEntries();
-    CDirRefTable unique;
-    unique.MergeNew(GetAllEntries());
-    return unique;
+    if (!m_derived.unique)
+        m_derived.unique = CDirRefTable().MergeNew(GetAllEntries());
+    return *m_derived.unique;
+}
+
+CDirRefTable CGroupTable::GetViewableEntries() const
+{
+    const std::lock_guard lock(m_lock);
+    if (!m_derived.viewable)
+        m_derived.viewable = GetUniqueEntries().Filter(IsViewable);
+    return *m_derived.viewable;
 }
 
 int64_t CGroupTable::GetTotalSize() const
@@ -242,7 +274,7 @@ int64_t CGroupTable::GetTotalSize() const
 
 void CGroupTable::SetDescending(bool descending)
 {
-    const std::lock_guard lock(m_lock);
+    const auto lock = LockToChange();
     m_descending = descending;
     for (CGroup& group : m_groups)
         group.SetDescending(descending);
@@ -251,7 +283,7 @@ void CGroupTable::SetDescending(bool descending)
 
 bool CGroupTable::SortEntries(const ListingSort& sort, const std::stop_token& quit)
 {
-    const std::lock_guard lock(m_lock);
+    const auto lock = LockToChange();
     return std::all_of(
         m_groups.begin(), m_groups.end(), [&](CGroup& group) { return group.Entries().SortEntries(sort, quit); });
 }

@@ -1,6 +1,7 @@
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/CImageCache.h"
+#include "Common/Catalog/Browse/CMasterList.h"
 #include "Common/Catalog/Browse/ThumbnailMaker.h"
 #include "Common/Catalog/Model/CGroupTable.h"
 #include "Common/Metadata/Fields.h"
@@ -111,6 +112,32 @@ TEST_F(BrowseTest, FiltersLargeListingsInTheirOrder)
     EXPECT_TRUE(CDirRefTable().Filter([](const IDirEntry&) { return true; }).IsEmpty());
 }
 
+TEST_F(BrowseTest, CopiesOfAListingGoTheirOwnWays)
+{
+    const auto table = [&](const QString& names) {
+        CDirRefTable entries;
+        for (const QChar name : names)
+            entries.Add(data.GetEntryForPath(folder.filePath(name)));
+        return entries;
+    };
+    const std::pair<std::function<void(CDirRefTable&)>, const char*> cases[] = {
+        {[](auto& copy) { copy.AppendTable(copy); }, "cabcab"},
+        {[&](auto& copy) { copy.MergeNew(table(u"cdbdae"_s)); }, "cabde"},
+        {[&](auto& copy) { copy.IntersectWith(table(u"bdc"_s)); }, "cb"},
+        {[&](auto& copy) { copy.RemoveEntries(table(u"ad"_s)); }, "cb"},
+        {[](auto& copy) { copy.Move(0, 2); }, "abc"},
+        {[](auto& copy) { copy.SetAt(0, copy[2]); }, "bab"},
+        {[](auto& copy) { copy.SortEntries({}); }, "abc"},
+    };
+    const CDirRefTable original = table(u"cab"_s);
+    for (const auto& [change, expected] : cases) {
+        CDirRefTable copy = original;
+        change(copy);
+        EXPECT_EQ(Names(copy).join(u"").toStdString(), expected);
+        EXPECT_EQ(Names(original).join(u"").toStdString(), "cab") << expected;
+    }
+}
+
 TEST_F(BrowseTest, AFilteredTableTestsOnlyWhatItDoesNotKnow)
 {
     QImage picture(4, 4, QImage::Format_RGB32);
@@ -200,6 +227,30 @@ TEST_F(BrowseTest, HearsWhatOthersDoInTheFolder)
     EXPECT_THAT(Names(renamed), ElementsAre(u"renamed.jpg"_s));
     EXPECT_GE(before.Find(renamed[0]), 0); // still the same entry: selections and ratings stay with it
     EXPECT_THAT(Names(Browse(ShowFolder())->GetEntries()), ElementsAre(u"new.jpg"_s, u"renamed.jpg"_s));
+}
+
+TEST_F(BrowseTest, MissesNothingThatHappensWhileAFolderIsListed)
+{
+    Write("early.jpg");
+    Write("late.jpg");
+    std::atomic<bool> isTold = false;
+    CMasterList list(data, [&](const FolderChanges& changes) { isTold = isTold || !changes.removed.IsEmpty(); });
+    int reading = 0;
+    const auto change = [&](const CDirRefTable&) { // after the first entries, then after the whole
+        const std::string name = ++reading == 1 ? "early.jpg" : "late.jpg";
+        Write("new " + name);
+        std::filesystem::remove(Bytes(name));
+        return false;
+    };
+    CFolderEnumJob job;
+    CDirRefTable listing;
+    ASSERT_TRUE(list.List(ShowFolder(), job, change, listing));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return isTold.load(); }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { // the kept listing: the disk isn't asked again
+        CDirRefTable kept;
+        return list.List(ShowFolder(), job, {}, kept) && kept.SortEntries({})
+            && Names(kept) == QStringList{u"new early.jpg"_s, u"new late.jpg"_s};
+    }));
 }
 
 TEST_F(BrowseTest, AnotherBrowseEndsTheOneBefore)

@@ -168,9 +168,8 @@ void CFileListController::ActivateSelection()
     }
 
     // The viewer pages through the whole list, unless several pictures were chosen for it.
-    const CDirRefTable pictures = (selection.GetCount() > 1 ? selection : GetEntries()).Filter([](const auto& entry) {
-        return !entry.IsFolder() && (entry.IsImage() || entry.IsMedia());
-    });
+    const bool isChoice = selection.GetCount() > 1 && selection.GetCount() < GetEntries().GetCount();
+    const CDirRefTable pictures = isChoice ? selection.Filter(IsViewable) : GetGroups()->GetViewableEntries();
     if (!pictures.IsEmpty())
         GetBrowser().OpenSelectionInViewer(pictures, std::max(0, pictures.Find(GetFocusedItem())));
 }

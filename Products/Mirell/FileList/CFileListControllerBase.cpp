@@ -17,7 +17,6 @@ namespace {
 
 constexpr int s_resizingMs = 250;
 constexpr int s_mostRedrawnSingly = 200;
-constexpr int s_mostReleasedAtOnce = 5000;
 
 constexpr FileListColumn s_defaultColumns[] = {
     {MDSF_FILE_NAME, 260},
@@ -57,7 +56,7 @@ void CFileListControllerBase::SetListing(std::shared_ptr<CGroupTable> groups, Ke
     const SavedSelection saved = keeps ? SaveSelection() : SavedSelection();
     const DirEntryRefCountPtr edited = keeps ? GetEntry(m_list->GetEditedRow()) : DirEntryRefCountPtr();
     m_list->KeepLabelEdit([&] {
-        ReleaseListing();
+        m_selection = {};
         m_groups = std::move(groups);
         m_entries = m_groups->GetAllEntries();
         m_list->RebuildRows();
@@ -68,17 +67,6 @@ void CFileListControllerBase::SetListing(std::shared_ptr<CGroupTable> groups, Ke
         return FindRow(edited);
     });
     OnFocusChanged(GetEntry(m_list->GetFocusRow())); // perhaps another entry on the same row
-}
-
-// Letting go of a hundred thousand entries takes longer than a window may wait.
-void CFileListControllerBase::ReleaseListing()
-{
-    using Listing = std::tuple<std::shared_ptr<CGroupTable>, CDirRefTable, Selection>;
-    const bool isLarge = m_entries.GetCount() > s_mostReleasedAtOnce;
-    auto old
-        = std::make_shared<Listing>(std::move(m_groups), std::exchange(m_entries, {}), std::exchange(m_selection, {}));
-    if (isLarge)
-        m_releaseThreads.Start(QStringLiteral("Release a listing"), [old](auto&) { *old = {}; });
 }
 
 // Calls visit(row, entry) for each item.

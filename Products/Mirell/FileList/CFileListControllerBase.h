@@ -193,7 +193,6 @@ private:
         QPoint seenPlace;
         bool isAtStart = true; // and stays there, whatever comes before what was seen
     };
-    void ReleaseListing(); // leaves none
     [[nodiscard]] SavedSelection SaveSelection() const;
     void RestoreSelection(const SavedSelection& saved);
     void SelectRows(const std::vector<int>& rows);
@@ -213,7 +212,6 @@ private:
     };
     mutable Selection m_selection;
     orv::CThreadStore m_selectThreads;
-    orv::CThreadStore m_releaseThreads;
 
     CImageCache m_thumbnails;
     bool m_isLoading = false;

@@ -25,11 +25,6 @@ using orv::Str;
 
 namespace {
 
-bool IsViewable(const IDirEntry& entry)
-{
-    return !entry.IsFolder() && (entry.IsImage() || entry.IsMedia());
-}
-
 bool IsLinkToFile(const DirEntryRefCountPtr& entry)
 {
     return entry && entry->IsLink() && !entry->IsFolder();
@@ -65,7 +60,7 @@ void CBrowser::TakeOpenCommands()
 
 CDirRefTable CBrowser::GetListedPictures() const
 {
-    return m_fileList->GetEntries().Filter(IsViewable);
+    return m_fileList->GetGroups()->GetViewableEntries();
 }
 
 // The chosen pictures or, with one or none, all that are shown.

@@ -416,6 +416,7 @@ void CViewFilter::Arrange(CDirRefTable entries)
             groups->AddEntries(shown);
             if (!groups->SortEntries(view.sort, quit.GetStopToken()) || quit.IsQuitRequested())
                 return;
+            static_cast<void>(groups->GetViewableEntries()); // here, and not on the window's thread
             port.Post([this, groups, stop = quit.GetStopToken()] {
                 if (stop.stop_requested())
                     return;
