@@ -159,6 +159,10 @@ class Program:
         """Of the window that has the keyboard."""
         return next((window["title"] for window in self.windows() if window["active"]), "")
 
+    def longest_hold(self):
+        """Since the last call: for how many milliseconds the window was "held", and how many of them it was "computing"."""
+        return self.ask({"hold": True})
+
     def wait_title(self, part):
         wait_for(lambda: part in self.title(), f"a window “{part}”")
 
@@ -229,7 +233,9 @@ class Program:
         """Asks the program to end in order and answers how long that took."""
         begin = time.monotonic()
         self.process.terminate()
-        assert self.process.wait(10) == 0, f"ended with {self.process.returncode}"
+        while self.process.poll() is None and time.monotonic() - begin < 10:  # wait() looks only every 50 ms
+            time.sleep(0.002)
+        assert self.process.returncode == 0, f"ended with {self.process.returncode}"
         return time.monotonic() - begin
 
     def tell_waits(self):

@@ -2,17 +2,17 @@
 
 #include "Common/Catalog/Browse/CatalogQueries.h"
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/CMasterList.h"
 #include "Common/Catalog/Browse/CScanner.h"
 #include "Common/Catalog/Browse/FileFacts.h"
 #include "Common/Catalog/Browse/ViewLoadRequest.h"
 #include "Common/Catalog/Interfaces/CDBQueryInterface.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CGroupTable.h"
 #include "Common/Metadata/Fields.h"
 #include "Common/Platform/Files.h"
 #include "Common/Threads/CThreadStore.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Common/Catalog/Browse/CMasterList.h"
-#include "Common/Catalog/Model/CDatabaseAccess.h"
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;

@@ -38,7 +38,8 @@ CMasterList::CMasterList(CDataManager& dataManager, CFolderWatch::Callback chang
 
 bool CMasterList::IsEntered(const IDirEntry& entry, bool hiddenToo)
 {
-    return entry.IsFolder() && !entry.IsLink() && (hiddenToo ? !IsSpecialFolderName(entry.GetName()) : !entry.IsHidden());
+    return entry.IsFolder() && !entry.IsLink()
+        && (hiddenToo ? !IsSpecialFolderName(entry.GetName()) : !entry.IsHidden());
 }
 
 bool CMasterList::ReadFolder(
@@ -158,7 +159,8 @@ void CMasterList::Clear()
 void CMasterList::Add(const DirEntryRefCountPtr& entry)
 {
     const std::lock_guard lock(m_lock);
-    if (const auto listing = m_listings.find(entry->GetParent()); listing != m_listings.end() && listing->second.Find(entry) < 0)
+    if (const auto listing = m_listings.find(entry->GetParent());
+        listing != m_listings.end() && listing->second.Find(entry) < 0)
         listing->second.Add(entry);
 }
 

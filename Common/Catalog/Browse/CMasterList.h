@@ -23,14 +23,14 @@ public:
     void Remove(const DirEntryRefCountPtr& entry);
 
     // Reads one folder; what goes wrong is the job's fault. False when that was cancelled.
-    static bool ReadFolder(
-        const DirEntryRefCountPtr& folder, CFolderEnumJob& job, const ListingProgress& progress, CDirRefTable& children);
+    static bool ReadFolder(const DirEntryRefCountPtr& folder, CFolderEnumJob& job, const ListingProgress& progress,
+        CDirRefTable& children);
     // Links aren't followed: they may lead up again.
     [[nodiscard]] static bool IsEntered(const IDirEntry& entry, bool hiddenToo);
 
 private:
-    bool ListBelow(const DirEntryRefCountPtr& folder, CFolderEnumJob& job, const ListingProgress& progress,
-        CDirRefTable& listing);
+    bool ListBelow(
+        const DirEntryRefCountPtr& folder, CFolderEnumJob& job, const ListingProgress& progress, CDirRefTable& listing);
     void FolderChanged(FolderChanges changes);
     void DropBelow(const DirEntryRefCountPtr& folder, CDirRefTable& dropped); // under the lock
 

@@ -118,7 +118,8 @@ bool CDirEntry::IsGone(LoadMode mode) const
 std::optional<int64_t> CDirEntry::GetFileSize(LoadMode mode) const
 {
     if (IsGone(mode))
-        return OfRecord<std::optional<int64_t>>(AssetField::SIZE, mode >= LoadMode::Loaded ? LoadMode::Loaded : LoadMode::Catalog,
+        return OfRecord<std::optional<int64_t>>(AssetField::SIZE,
+            mode >= LoadMode::Loaded ? LoadMode::Loaded : LoadMode::Catalog,
             [](const CDBAssetRec& record) { return record.SIZE > 0 ? std::optional(record.SIZE) : std::nullopt; });
     const std::lock_guard lock(m_lock);
     if (m_known != Known::Info || m_fileKind == orv::FileKind::Folder)

@@ -197,8 +197,8 @@ private:
     // For what a file says already: the catalog follows if it may.
     void NoteInRecord(AssetField::Mask fields, const std::function<void(CDBAssetRec&)>& change) const;
     // Of a file that is gone or on a volume that isn't mounted, the catalog tells.
-    [[nodiscard]] orv::FileTime GetTime(orv::FileTime CDirEntry::*own, AssetField::Mask field,
-        orv::FileTime CDBAssetRec::*stored, LoadMode mode) const;
+    [[nodiscard]] orv::FileTime GetTime(
+        orv::FileTime CDirEntry::*own, AssetField::Mask field, orv::FileTime CDBAssetRec::*stored, LoadMode mode) const;
     [[nodiscard]] bool IsGone(LoadMode mode) const; // looks at the disk as far as the mode asks for
     [[nodiscard]] bool HasFormat(uint16_t flag) const;
 

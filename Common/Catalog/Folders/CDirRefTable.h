@@ -36,10 +36,7 @@ public:
     [[nodiscard]] int GetCount() const { return static_cast<int>(Read().size()); }
     [[nodiscard]] bool IsEmpty() const { return Read().empty(); }
     [[nodiscard]] DirEntryRefCountPtr GetAt(int index) const; // empty outside the table
-    [[nodiscard]] const DirEntryRefCountPtr& operator[](int index) const
-    {
-        return Read()[static_cast<size_t>(index)];
-    }
+    [[nodiscard]] const DirEntryRefCountPtr& operator[](int index) const { return Read()[static_cast<size_t>(index)]; }
     [[nodiscard]] Entries::const_iterator begin() const { return Read().begin(); }
     [[nodiscard]] Entries::const_iterator end() const { return Read().end(); }
 
@@ -51,7 +48,7 @@ public:
     void RemoveAt(int index); // nothing outside the table
     void RemoveEntries(const CDirRefTable& others);
     void RemoveIf(const std::function<bool(const DirEntryRefCountPtr&)>& goes); // may ask twice
-    void Move(int from, int to); // `to` is its index afterwards
+    void Move(int from, int to);                                                // `to` is its index afterwards
     void RemoveAll() { m_pShared.reset(); }
 
     [[nodiscard]] int Find(const DirEntryRefCountPtr& entry) const; // -1 when it isn't here

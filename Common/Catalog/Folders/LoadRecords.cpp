@@ -21,7 +21,8 @@ bool CDirRefTable::LoadRecords(CDataManager& dataManager, uint64_t fields, const
     const auto ask = [&] {
         if (records.empty())
             return true;
-        if (database->Insist(CDatabaseRequestManager::LookUpAssets, records, fields, CDBIDVector(fieldIds)) != CatalogResult::Done)
+        if (database->Insist(CDatabaseRequestManager::LookUpAssets, records, fields, CDBIDVector(fieldIds))
+            != CatalogResult::Done)
             return false;
         for (size_t i = 0; i < asked.size(); ++i) {
             if (records[i].LookupStatus & AssetLookup::Missing)

@@ -43,7 +43,7 @@ public:
     [[nodiscard]] CDirRefTable GetAllEntries() const;
     [[nodiscard]] CDirRefTable GetUniqueEntries() const;
     [[nodiscard]] CDirRefTable GetViewableEntries() const; // each once
-    [[nodiscard]] int64_t GetTotalSize() const; // of the sizes that are known
+    [[nodiscard]] int64_t GetTotalSize() const;            // of the sizes that are known
 
     void SetDescending(bool descending);
     bool SortEntries(const ListingSort& sort, const std::stop_token& quit = {});

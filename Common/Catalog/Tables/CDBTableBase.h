@@ -42,9 +42,9 @@ struct TableSchema {
 // How another catalog is merged in.
 namespace MergeFlag {
 enum : uint32_t {
-    KeepMatches = 0x1,      // rows that both have stay as they are here
-    UnusedCategories = 0x2, // also those without an asset
-    ReScan = 0x4,           // merged pictures are noted, to be read again
+    KeepMatches = 0x1,        // rows that both have stay as they are here
+    UnusedCategories = 0x2,   // also those without an asset
+    ReScan = 0x4,             // merged pictures are noted, to be read again
     WithoutDevelopment = 0x8, // added camera files count as not developed yet
     UnusedKeywords = 0x10,
     UnusedCollections = 0x20, // and the rules of smart ones

@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CImageCache.h"
 #include "Common/Catalog/Browse/CMasterList.h"
 #include "Common/Catalog/Browse/ThumbnailMaker.h"
+#include "Common/Catalog/Folders/CFilteredDirRefTable.h"
 #include "Common/Catalog/Model/CGroupTable.h"
 #include "Common/Metadata/Fields.h"
 #include "Common/PImage/Colour/ProfileFiles.h"
@@ -10,7 +11,6 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/RImage/ImageSaver.h"
-#include "Common/Catalog/Folders/CFilteredDirRefTable.h"
 
 #include <QDir>
 #include <QImage>
@@ -147,10 +147,11 @@ TEST_F(BrowseTest, AFilteredTableTestsOnlyWhatItDoesNotKnow)
     Write("notes.txt");
     QDir(folder.path()).mkdir(u"folder.jpg"_s);
     std::atomic<int> tests = 0;
-    CFilteredDirRefTable table(FilterImage | FilterKnownFormat, FilterBy::Extension, [&](const IDirEntry&, bool passes) {
-        ++tests;
-        return passes;
-    });
+    CFilteredDirRefTable table(
+        FilterImage | FilterKnownFormat, FilterBy::Extension, [&](const IDirEntry&, bool passes) {
+            ++tests;
+            return passes;
+        });
     table.AddTable(Browse(ShowFolder())->GetEntries());
     EXPECT_THAT(Names(table.GetTable()), ElementsAre(u"a.jpg"_s, u"b.png"_s, u"broken.jpg"_s));
     EXPECT_EQ(table.Refine(FilterImage, FilterBy::Extension), 0);

@@ -165,7 +165,7 @@ void CDrivePlugin::Serve()
 {
     while (QLocalSocket* socket = m_server.nextPendingConnection()) {
         connect(socket, &QLocalSocket::disconnected, socket, &QObject::deleteLater);
-        connect(socket, &QLocalSocket::readyRead, this, [socket] {
+        connect(socket, &QLocalSocket::readyRead, this, [this, socket] {
             while (socket->canReadLine()) {
                 const QJsonObject answer = Answer(QJsonDocument::fromJson(socket->readLine()).object());
                 socket->write(QJsonDocument(answer).toJson(QJsonDocument::Compact) + '\n');
@@ -180,5 +180,7 @@ QJsonObject CDrivePlugin::Answer(const QJsonObject& question)
         return {{"places", Find(question["find"].toString())}};
     if (question.contains("row"))
         return {{"places", Rows(question["row"].toString())}};
+    if (question.contains("hold"))
+        return m_holds.TakeLongest();
     return State();
 }

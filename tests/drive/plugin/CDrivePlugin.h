@@ -5,8 +5,11 @@
 //   {"find": NAME}          widgets, actions of open menus and tool buttons whose object name, text or tip is NAME
 //   {"row": TEXT}           rows of trees, lists and the file list that show TEXT
 //   {"state": true}         is the program busy, and which windows are there
+//   {"hold": true}          the longest time for which the window didn't answer since this was last asked
 // A place is {"x", "y"} (middle, in screen pixels), with what else is worth knowing of it.
 #pragma once
+
+#include "HoldMeter.h"
 
 #include <QGenericPlugin>
 #include <QJsonObject>
@@ -21,7 +24,8 @@ public:
 
 private:
     void Serve();
-    static QJsonObject Answer(const QJsonObject& question);
+    QJsonObject Answer(const QJsonObject& question);
 
     QLocalServer m_server;
+    HoldMeter m_holds;
 };

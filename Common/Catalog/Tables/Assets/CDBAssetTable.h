@@ -44,7 +44,7 @@ public:
     CatalogResult UpdateRecord(CDBAssetRec& record, bool replaceMetadata); // found by id, else by folder and name
     CatalogResult SetAssetFolder(int64_t assetID, int64_t folderID);
     CatalogResult MoveRecord(CDBAssetRec& record); // EditRecord, unless another asset has the folder and name
-    CatalogResult DeleteAsset(int64_t assetID); // with its texts' words, sub-tables and activities
+    CatalogResult DeleteAsset(int64_t assetID);    // with its texts' words, sub-tables and activities
     CatalogResult SetFaceEmbedPending(const CDBIDVector& assetIDs, TriState value);
     CatalogResult ClearFaceEmbedPending();         // of all assets
     CatalogResult ResetFaceScanState();            // all will be searched for faces again
