@@ -227,7 +227,7 @@ bool CBrowseAndScanManager::Private::AskCatalog(
         CDirRefTable found;
         for (const DirEntryRefCountPtr& folder : param.query.folders)
             FindOnDisk(folder, param, job, found);
-        listing.MergeNew(found);
+        listing.MergeNew(KeepWhatCatalogAllows(dataManager, param.query, found, listing));
     }
     return !job->IsCancelled();
 }

@@ -24,6 +24,14 @@ struct CalendarDateRange { // both ends belong to it
     orv::FileTime first = orv::FileTime::None, last = orv::FileTime::None;
 };
 
+// Where a text is looked for beside captions, keywords and the like. The numbers are stored.
+enum TextScope : uint32_t {
+    TextInFileNames = 1,
+    TextInCategories = 4,
+    TextInFolderNames = 8,
+    TextInPeople = 16,
+};
+
 // What the catalog is asked. Entries must meet every kind of condition that isn't empty.
 struct CatalogQuery {
     CDirRefTable folders{}; // and what lies below them
@@ -33,7 +41,8 @@ struct CatalogQuery {
     QStringList labels{};
     std::vector<CalendarDateRange> dates{};
     std::vector<std::shared_ptr<const CDBQueryPhraseRec>> phrases{}; // rules of advanced searches
-    QString text{};         // words in names, captions, keywords and the other texts
+    QString text{}; // words in names, captions, keywords and the other texts
+    uint32_t textScopes = TextInFileNames | TextInCategories | TextInFolderNames | TextInPeople;
     bool onDiskToo = false; // the text also finds names of files in the folders that the catalog doesn't know
 
     // The same with a choice: words in these fields, and in what the SearchFlag bits name. Names by masks: "*.nef".

@@ -15,7 +15,21 @@ using Request = CDatabaseRequestManager;
 
 namespace {
 
-constexpr int32_t IsOneOf = 8;
+constexpr int32_t IsNot = 2, IsLess = 3, IsAtMost = 4, IsOneOf = 8;
+
+// No picture has 0 of these: that is what the catalog holds when it isn't known.
+constexpr METADATA_TAG s_neverZero[] = {MDSF_IMAGE_WIDTH, MDSF_IMAGE_HEIGHT, MDSF_IMAGE_BPP, MDSF_IMAGE_NUM_PAGES,
+    MDSF_EXIF_EXPOSURETIME, MDSF_EXIF_FNUMBER, MDSF_EXIF_ISOSPEEDRATINGS, MDSF_EXIF_FOCALLENGTH,
+    MDSF_EXIF_FOCALLENGTHIN35MMFILM, MDSF_EXIF_APERTUREVALUE, MDSF_EXIF_MAXAPERTUREVALUE, MDSF_EXIF_SUBJECTDISTANCE,
+    MDSF_EXIF_XRESOLUTION, MDSF_EXIF_YRESOLUTION};
+
+// Apart from its text and its single searches.
+bool HasConditions(const CatalogQuery& query)
+{
+    return !query.folders.IsEmpty() || !query.categories.empty() || !query.collections.empty()
+        || !query.keywords.empty() || !query.ratings.empty() || !query.labels.isEmpty() || !query.dates.empty()
+        || !query.phrases.empty() || !query.words.isEmpty() || !query.masks.isEmpty() || query.special != 0;
+}
 
 class CQueryRunner {
 public:
@@ -70,14 +84,25 @@ private:
         return m_query.folders.IsEmpty() || !m_base.folderIDs.IsEmpty();
     }
 
-    void AddPhrase(METADATA_TAG field, int32_t operation, const QStringList& values)
+    void AddPhrase(METADATA_TAG field, int32_t operation, QStringList values)
     {
+        std::ranges::sort(values, std::greater()); // "no label" is an empty value, and a phrase can't begin with one
         CDBQueryPhraseRec phrase;
         phrase.FieldName = std::to_string(m_dataManager.GetMetadataHandler()->GetCatalogFieldID(field));
         phrase.Operator = operation;
         for (const QString& value : values)
             phrase.AddValue(value);
         m_base.phrases.push_back(std::move(phrase));
+    }
+
+    // "ISO is less than 400" doesn't mean the scans and documents that have none.
+    void AddRule(CDBSearchCriteria& criteria, const CDBQueryPhraseRec& rule) const
+    {
+        criteria.phrases.push_back(rule);
+        const METADATA_TAG field
+            = m_dataManager.GetMetadataHandler()->TagFromCatalogFieldID(std::atoll(rule.FieldName.c_str()));
+        if ((rule.Operator == IsLess || rule.Operator == IsAtMost) && std::ranges::count(s_neverZero, field) > 0)
+            criteria.phrases.push_back({.FieldName = rule.FieldName, .Operator = IsNot, .ValueText = u"0"_s});
     }
 
     void SetConditions()
@@ -115,7 +140,7 @@ private:
         if (!m_query.dates.empty())
             m_base.dateFieldID = m_dataManager.GetMetadataHandler()->GetCatalogFieldID(MDSF_EXIF_DATETIMEORIGINAL);
         for (const auto& phrase : m_query.phrases)
-            m_base.phrases.push_back(*phrase);
+            AddRule(m_base, *phrase);
     }
 
     void SetWords()
@@ -150,8 +175,8 @@ private:
             CDBCollectionRec collection;
             if (collections.GetCollectionInfo(id, collection) && collection.ATTRIBS & CollectionAttribute::Smart) {
                 CDBSearchCriteria& search = searches.emplace_back(m_base);
-                for (CDBQueryPhraseRec& rule : collections.GetQueryRules(id))
-                    search.phrases.push_back(std::move(rule));
+                for (const CDBQueryPhraseRec& rule : collections.GetQueryRules(id))
+                    AddRule(search, rule);
                 if (search.phrases.size() > m_base.phrases.size())
                     continue;
                 searches.pop_back(); // without rules it would be the whole catalog
@@ -218,11 +243,25 @@ private:
         return m_take(common) ? CatalogResult::Done : CatalogResult::Cancelled;
     }
 
-    bool HasOtherConditions() const
+    CatalogResult CollectIDs(CDBIDSet& ids)
     {
-        return !m_query.folders.IsEmpty() || !m_query.categories.empty() || !m_query.collections.empty()
-            || !m_query.keywords.empty() || !m_base.phrases.empty() || !m_base.dateRanges.empty()
-            || m_query.special != 0;
+        std::vector<CDBSearchCriteria> searches = MakeCollectionSearches();
+        if (searches.empty())
+            searches.push_back(m_base);
+        for (CDBSearchCriteria& where : searches) {
+            where.resultFields = 0;
+            where.resultFieldIDs = {};
+            CollectionClass<CDBAssetRec> records;
+            if (const CatalogResult result = m_database.Ask(Request::GetAssetList, where, records);
+                result != CatalogResult::Done)
+                return result;
+            const bool narrows = m_query.allCollections && &where != &searches.front();
+            const CDBIDSet before = narrows ? std::exchange(ids, {}) : CDBIDSet();
+            for (const CDBAssetRec& record : records)
+                if (!narrows || before.contains(record.ASSET_ID))
+                    ids.insert(record.ASSET_ID);
+        }
+        return CatalogResult::Done;
     }
 
     // Words may stand in names, captions, keywords and every other text; the other conditions say where to look.
@@ -230,21 +269,16 @@ private:
     {
         CDBQueryInterface::WordQuery words;
         words.text = m_query.text;
-        words.fileNames = words.categoryNames = words.folderNames = words.personNames = true;
+        words.fileNames = m_query.textScopes & TextInFileNames;
+        words.categoryNames = m_query.textScopes & TextInCategories;
+        words.folderNames = m_query.textScopes & TextInFolderNames;
+        words.personNames = m_query.textScopes & TextInPeople;
         words.fields = m_base.resultFields;
         words.fieldIDs = m_base.resultFieldIDs;
-        if (HasOtherConditions()) {
-            CDBSearchCriteria where = m_base;
-            where.collectionIDs = CDBIDVector(m_query.collections);
-            where.resultFields = 0;
-            where.resultFieldIDs = {};
-            CollectionClass<CDBAssetRec> records;
-            if (const CatalogResult result = m_database.Ask(Request::GetAssetList, where, records);
-                result != CatalogResult::Done)
-                return result;
+        if (HasConditions(m_query)) {
             words.onlyThese = std::make_shared<CDBIDSet>();
-            for (const CDBAssetRec& record : records)
-                words.onlyThese->insert(record.ASSET_ID);
+            if (const CatalogResult result = CollectIDs(*words.onlyThese); result != CatalogResult::Done)
+                return result;
         }
         return m_database.Ask(Request::StreamFullTextSearch, words,
             [&](const CollectionClass<CDBAssetRec>& records) { return m_take(ToEntries(records)); });
@@ -264,9 +298,7 @@ CatalogResult RunSingleSearches(
     std::vector<CatalogQuery> narrowing, delivering = query.singleSearches;
     CatalogQuery rest = query;
     rest.singleSearches.clear();
-    if (!rest.folders.IsEmpty() || !rest.categories.empty() || !rest.collections.empty() || !rest.keywords.empty()
-        || !rest.ratings.empty() || !rest.labels.isEmpty() || !rest.dates.empty() || !rest.phrases.empty()
-        || rest.special != 0)
+    if (HasConditions(rest) || !rest.text.isEmpty())
         narrowing.push_back(std::move(rest));
     for (; query.allSingleSearches && delivering.size() > 1; delivering.pop_back())
         narrowing.push_back(delivering.back());
@@ -305,6 +337,25 @@ CatalogResult RunCatalogQuery(
 std::optional<int> CountCatalogQuery(CDataManager& dataManager, const CatalogQuery& query)
 {
     return dataManager.GetDatabase() ? CQueryRunner(dataManager, query, {}, {}).Count() : std::nullopt;
+}
+
+CDirRefTable KeepWhatCatalogAllows(
+    CDataManager& dataManager, const CatalogQuery& query, CDirRefTable named, const CDirRefTable& found)
+{
+    named.RemoveEntries(found);
+    if (named.IsEmpty() || !named.LoadRecords(dataManager, AssetField::NAME))
+        return named;
+    CDirRefTable known = named.Filter([](const IDirEntry& entry) { return entry.GetAssetID(LoadMode::Loaded) != 0; });
+    if (known.IsEmpty())
+        return named;
+    // It is asked again: a scan may have stored them after its first answer.
+    const CatalogResult result = RunCatalogQuery(dataManager, query, {}, [&](const CDirRefTable& allowed) {
+        known.RemoveEntries(allowed);
+        return true;
+    });
+    if (result == CatalogResult::Done)
+        named.RemoveEntries(known);
+    return named;
 }
 
 // ---- records

@@ -12,6 +12,10 @@ CatalogResult RunCatalogQuery(
     CDataManager& dataManager, const CatalogQuery& query, const ViewDataRequest& view, const TakeFound& take);
 // How many there would be, for a query without a text and with one collection at most. Nothing when that isn't known.
 [[nodiscard]] std::optional<int> CountCatalogQuery(CDataManager& dataManager, const CatalogQuery& query);
+// Of files whose names fit the query's text, those that belong to its results beside what the catalog has `found`.
+// A file that the catalog knows may have an unwanted word in its caption.
+[[nodiscard]] CDirRefTable KeepWhatCatalogAllows(
+    CDataManager& dataManager, const CatalogQuery& query, CDirRefTable named, const CDirRefTable& found);
 
 // Turns records into entries. One for each request: it remembers the folders that it met.
 class CRecordEntries {

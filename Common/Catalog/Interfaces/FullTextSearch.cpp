@@ -4,6 +4,7 @@
 #include "Common/Catalog/Interfaces/Search/CSearchResults.h"
 #include "Common/Catalog/Tables/Assets/CDBAssetTable.h"
 #include "Common/Catalog/Tables/Assets/WordTables.h"
+#include "Common/Catalog/Tables/FieldAccess.h"
 #include "Common/Catalog/Tables/Folders/CDBFolderTable.h"
 
 #include <optional>
@@ -106,8 +107,12 @@ CatalogResult CDBQueryInterface::FindWord(const QString& word, const WordQuery& 
             found.Add(assets.CurrentAssetID());
         return Success;
     };
-    if (query.fileNames)
-        CATALOG_TRY(assets.VisitNames(word, add));
+    if (query.fileNames) { // anywhere in the name, as FitsWords has it: a file is found alike before and after its scan
+        xbase::IdSet everyAsset, everyFolder;
+        everyAsset.all = everyFolder.all = true;
+        const std::string piece = QuoteForExpression(QString::fromStdString(UpperUtf8(word)));
+        CATALOG_TRY(assets.VisitFilter(piece + " $ UPPER(NAME)", {}, everyAsset, everyFolder, add));
+    }
     if (query.folderNames) {
         CDBIDVector folderIDs;
         CATALOG_TRY(Tables().Get<CDBFolderTable>().FindFoldersByName(word, folderIDs));

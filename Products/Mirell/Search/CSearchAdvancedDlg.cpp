@@ -83,8 +83,9 @@ void CSearchAdvancedDlg::ChooseFields()
 {
     const auto rules = GetRules();
     const auto isFree = [&](const FieldInfo& field) { // each field can have one rule
-        return CSearchProperty::KindOf(field.tag) != CSearchProperty::Kind::None && field.listFlags & s_forSearches
-            && std::ranges::count(rules, field.tag, &CSearchProperty::GetField) == 0;
+        const bool isInternal = field.tag >= MDSF_DB_RESERVEDFLAG1 && field.tag <= MDSF_DB_FACEDATAPENDING;
+        return !isInternal && CSearchProperty::KindOf(field.tag) != CSearchProperty::Kind::None
+            && field.listFlags & s_forSearches && std::ranges::count(rules, field.tag, &CSearchProperty::GetField) == 0;
     };
     CMultiplePropertyPickerDialog picker(window(), Str(1338), isFree);
     if (picker.exec() != QDialog::Accepted)

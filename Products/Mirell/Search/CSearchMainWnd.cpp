@@ -82,7 +82,10 @@ CSearchMainWnd::CSearchMainWnd(IBrowser& browser, QWidget* parent)
     SetSearch(start);
     connect(m_saved, &CSavedSearchWnd::Loaded, this, &CSearchMainWnd::SetSearch);
     connect(browser.GetViewFilter(), &CViewFilter::StateChanged, this, &CSearchMainWnd::FollowHistory);
-    connect(m_saved, &CSavedSearchWnd::Saved, this, [this] { m_kept = GetSearch(); });
+    connect(m_saved, &CSavedSearchWnd::Saved, this, [this] {
+        m_kept = GetSearch();
+        m_isChanged = false;
+    });
     connect(m_quick, &CSearchQuickDlg::ScopeChanged, this, &CSearchMainWnd::ShowScope);
 }
 
@@ -134,6 +137,7 @@ void CSearchMainWnd::SetSearch(const SavedSearch& search)
     m_basic->ReadFrom(search);
     m_advanced->SetRules(search.rules);
     m_kept = GetSearch();
+    m_isChanged = false;
     ShowScope();
 }
 
@@ -198,6 +202,7 @@ bool CSearchMainWnd::OfferToSave()
         = MirellMessageBox(window(), Str(hasName ? 21566 : 21567), MessageButtons::YesNo, MessageIcon::Question)
             == MessageAnswer::Yes
         && m_saved->Save();
+    m_isChanged = !isSaved;
     if (!isSaved || !isEditing)
         return false;
     const SavedSearchUT news(SavedSearchUT::Action::Saved, m_saved->GetName());
@@ -219,8 +224,8 @@ void CSearchMainWnd::StartSearch()
         return;
     KeepOptions();
     m_quick->RememberTexts();
-    const auto pane
-        = std::make_shared<const CSearchPaneState>(CSearchPaneState{m_saved->GetName(), GetSearch(), GetOpenGroups()});
+    const auto pane = std::make_shared<const CSearchPaneState>(
+        CSearchPaneState{m_saved->GetName(), GetSearch(), GetOpenGroups(), m_isChanged});
     m_threads.QuitAll(false);
     m_threads.Start(
         QStringLiteral("Prepare search"), [this, port = m_port, pane, data = m_browser.GetDataManager()](auto& quit) {
@@ -229,7 +234,8 @@ void CSearchMainWnd::StartSearch()
                     return;
                 if (!pane->search.catalogOnly)
                     CSearchPreScanDlg::Scan(m_browser, query);
-                m_browser.OnSearchSelected(query, Describe(pane->search));
+                m_browser.OnSearchSelected(query, Describe(*pane));
+                m_shown = pane;
                 m_browser.GetViewFilter()->SetSearchPane(pane);
             });
         });
@@ -245,18 +251,21 @@ int CSearchMainWnd::GetOpenGroups() const
 
 void CSearchMainWnd::FollowHistory()
 {
-    if (const auto pane = m_browser.GetViewFilter()->GetState().searchPane) {
-        m_saved->SelectName(pane->name);
-        SetSearch(pane->search);
-        for (size_t i = 0; i < m_groups.size(); ++i)
-            m_groups[i]->SetOpen(pane->openGroups >> i & 1);
-    }
+    const auto pane = m_browser.GetViewFilter()->GetState().searchPane;
+    if (std::exchange(m_shown, pane) == pane || !pane) // what people have typed since then stays
+        return;
+    m_saved->SelectName(pane->name);
+    SetSearch(pane->search);
+    m_isChanged = pane->isChanged;
+    for (size_t i = 0; i < m_groups.size(); ++i)
+        m_groups[i]->SetOpen(pane->openGroups >> i & 1);
 }
 
-QString CSearchMainWnd::Describe(const SavedSearch& search) const
+QString CSearchMainWnd::Describe(const CSearchPaneState& pane)
 {
-    if (const QString name = m_saved->GetName(); !name.isEmpty())
-        return name;
+    if (!pane.name.isEmpty() && !pane.isChanged)
+        return pane.name;
+    const SavedSearch& search = pane.search;
     QStringList parts{search.words.join(u' '), search.fileMask};
     for (const CSearchProperty& rule : search.rules)
         parts.append(rule.Describe());

@@ -20,7 +20,8 @@ struct SavedSearchUT;
 struct CSearchPaneState {
     QString name; // of the kept search that was chosen
     SavedSearch search;
-    int openGroups = 0; // a bit for each
+    int openGroups = 0;     // a bit for each
+    bool isChanged = false; // it isn't what is kept under that name
 };
 
 class CSearchMainWnd : public QWidget {
@@ -50,7 +51,7 @@ private:
     void Reset();
     [[nodiscard]] bool OfferToSave(); // true: that was all that people wanted
     void KeepOptions() const;
-    [[nodiscard]] QString Describe(const SavedSearch& search) const;
+    [[nodiscard]] static QString Describe(const CSearchPaneState& pane);
 
     IBrowser& m_browser;
     CSavedSearchWnd* m_saved;
@@ -61,8 +62,10 @@ private:
     QPushButton* m_search;
     QPushButton* m_stop;
 
-    SavedSearch m_kept;       // as it was last loaded or saved
-    bool m_isEditing = false; // the catalog pane asked for a new saved search
+    SavedSearch m_kept;                              // as it was last loaded or saved
+    bool m_isChanged = false;                        // before that, and people didn't want it saved
+    std::shared_ptr<const CSearchPaneState> m_shown; // whose results the window shows
+    bool m_isEditing = false;                        // the catalog pane asked for a new saved search
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads; // look names up in the catalog
 };

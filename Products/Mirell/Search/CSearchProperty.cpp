@@ -66,8 +66,8 @@ std::vector<typQueryPhraseOper> CSearchProperty::GetOperators() const
         return {AtMost, AtLeast, Between, InLast};
     case Kind::Text:
         if (m_field == MDSF_DB_KEYWORDS)
-            return {Equal, AnyOf, Contains, EqualIgnoringCase};
-        return {Equal, NotEqual, AnyOf, Contains, EqualIgnoringCase};
+            return {Equal, AnyOf, Contains, BeginsWith};
+        return {Equal, NotEqual, AnyOf, Contains, BeginsWith};
     case Kind::List:
         if (IsMultiValue(GetFieldInfo(m_field).kind))
             return {AnyOf, AllOf};

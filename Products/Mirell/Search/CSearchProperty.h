@@ -24,8 +24,8 @@ enum class typQueryPhraseOper : int {
     AnyOf = 8,   // of a list, or of the words of a text
     AllOf = 9,
     Contains = 10,
-    EqualIgnoringCase = 11,
-    InLast = 13, // as long as from the first date to the second, ending now
+    BeginsWith = 11, // like all comparisons of texts, in any letter case
+    InLast = 13,     // as long as from the first date to the second, ending now
 };
 
 class CSearchProperty {

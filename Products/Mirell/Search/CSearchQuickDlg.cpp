@@ -5,14 +5,12 @@
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/Controls/CChoiceButton.h"
+#include "Products/Mirell/Search/CChoiceWindowBtn.h"
 #include "Products/Mirell/Search/CSearchRuleRow.h"
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QKeyEvent>
 #include <QLineEdit>
-#include <QMenu>
 #include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
@@ -78,31 +76,13 @@ QComboBox* MakeHistoryCombo(const char* history)
     return combo;
 }
 
-// The menu stays open while people tick several things.
-class TickMenu : public QMenu {
-protected:
-    using QMenu::QMenu;
-    void mouseReleaseEvent(QMouseEvent* event) override
-    {
-        QAction* action = activeAction();
-        if (action && action->isCheckable())
-            action->trigger();
-        else
-            QMenu::mouseReleaseEvent(event);
-    }
-};
-
 } // namespace
 
 CSearchQuickDlg::CSearchQuickDlg(QWidget* parent)
     : QWidget(parent)
     , m_words(MakeHistoryCombo(s_wordsHistory))
     , m_match(MakeCombo())
-    , m_fields(new TickMenu(this))
-    , m_lookIn(new CChoiceButton([this] {
-        m_fields->setMinimumWidth(m_lookIn->width());
-        m_fields->popup(m_lookIn->mapToGlobal(m_lookIn->rect().bottomLeft()));
-    }))
+    , m_lookIn(new CChoiceWindowBtn)
     , m_fileMask(MakeHistoryCombo(s_maskHistory))
     , m_scope(MakeCombo())
 {
@@ -112,11 +92,8 @@ CSearchQuickDlg::CSearchQuickDlg(QWidget* parent)
     m_fileMask->lineEdit()->setPlaceholderText(u"*.jpg; IMG_*"_s);
     for (const auto& [text, bits] : s_matches)
         m_match->addItem(Str(text), bits);
-    for (const auto& [text, bit] : s_fields) {
-        QAction* action = m_fields->addAction(Str(text), this, &CSearchQuickDlg::NameFields);
-        action->setCheckable(true);
-        action->setData(bit);
-    }
+    for (const auto& [text, bit] : s_fields)
+        m_lookIn->AddChoice(Str(text));
     m_scope->addItems({Str(123020), Str(123021)});
     connect(m_scope, &QComboBox::currentIndexChanged, this, &CSearchQuickDlg::ScopeChanged);
 
@@ -135,17 +112,6 @@ CSearchQuickDlg::CSearchQuickDlg(QWidget* parent)
     setFocusProxy(m_words);
 }
 
-void CSearchQuickDlg::NameFields()
-{
-    QStringList names;
-    for (const QAction* action : m_fields->actions())
-        if (action->isChecked())
-            names.append(action->text());
-    m_lookIn->SetSummary(names.isEmpty() ? Str(1211)
-            : names.size() > 2           ? Str(123046).arg(names[0]).arg(names.size() - 1)
-                                         : names.join(u", "_s));
-}
-
 void CSearchQuickDlg::WriteTo(SavedSearch& search) const
 {
     search.words = m_words->currentText().split(u' ', Qt::SkipEmptyParts);
@@ -153,9 +119,8 @@ void CSearchQuickDlg::WriteTo(SavedSearch& search) const
     search.isLimited = m_scope->currentIndex() == 1;
     search.textOptions = m_match->currentData().toUInt() | SearchText::People
         | (m_picturesOnly->isChecked() ? SearchText::PicturesOnly : 0U);
-    for (const QAction* action : m_fields->actions())
-        if (action->isChecked())
-            search.textOptions |= action->data().toUInt();
+    for (int i = 0; i < std::ssize(s_fields); ++i)
+        search.textOptions |= m_lookIn->GetChoiceCheck(i) ? s_fields[i].second : 0;
 }
 
 void CSearchQuickDlg::ReadFrom(const SavedSearch& search)
@@ -165,9 +130,8 @@ void CSearchQuickDlg::ReadFrom(const SavedSearch& search)
     SetLimited(search.isLimited);
     m_match->setCurrentIndex(m_match->findData(search.textOptions & (SearchText::EveryWord | SearchText::WholeWords)));
     m_picturesOnly->setChecked(search.textOptions & SearchText::PicturesOnly);
-    for (QAction* action : m_fields->actions())
-        action->setChecked(search.textOptions & action->data().toUInt());
-    NameFields();
+    for (int i = 0; i < std::ssize(s_fields); ++i)
+        m_lookIn->SetChoiceCheck(i, search.textOptions & s_fields[i].second);
 }
 
 void CSearchQuickDlg::SetLimited(bool isLimited)

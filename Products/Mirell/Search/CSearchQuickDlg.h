@@ -5,10 +5,9 @@
 
 #include <QWidget>
 
-class CChoiceButton;
+class CChoiceWindowBtn;
 class QCheckBox;
 class QComboBox;
-class QMenu;
 
 class CSearchQuickDlg : public QWidget {
     Q_OBJECT
@@ -25,12 +24,9 @@ Q_SIGNALS:
     void ScopeChanged();
 
 private:
-    void NameFields();
-
     QComboBox* m_words;
-    QComboBox* m_match; // the data of its items, and of the menu's, are SearchText bits
-    QMenu* m_fields;
-    CChoiceButton* m_lookIn; // opens that menu
+    QComboBox* m_match; // the data of its items are SearchText bits
+    CChoiceWindowBtn* m_lookIn;
     QComboBox* m_fileMask;
     QComboBox* m_scope;
     QCheckBox* m_picturesOnly;

@@ -4,9 +4,7 @@
 #include "Common/Platform/Files.h"
 #include "Common/Settings/CGlobalOptions.h"
 #include "Common/Utils/PathUtils.h"
-#include "Common/Utils/QtValues.h"
-
-#include <QDataStream>
+#include "Products/Mirell/Search/CStoredBytes.h"
 
 #include <algorithm>
 
@@ -29,29 +27,8 @@ QString PathOf(const QString& name)
     return orv::PathCombine(orv::CGlobalOptions::GetSavedSearchesFolder(), name + s_extension);
 }
 
-class Bytes : public QDataStream {
-public:
-    explicit Bytes(QByteArray* target)
-        : QDataStream(target, QIODevice::WriteOnly)
-    {
-        Prepare();
-    }
-    explicit Bytes(const QByteArray& source)
-        : QDataStream(source)
-    {
-        Prepare();
-    }
-
-private:
-    void Prepare()
-    {
-        setByteOrder(LittleEndian);
-        setFloatingPointPrecision(DoublePrecision);
-    }
-};
-
 // Each text ends with a zero, the list with one more.
-void WriteTexts(Bytes& out, const QStringList& texts)
+void WriteTexts(CStoredBytes& out, const QStringList& texts)
 {
     for (const QString& text : texts) {
         for (const QChar letter : text)
@@ -65,7 +42,7 @@ QStringList ReadTexts(const QByteArray& bytes)
 {
     QStringList texts;
     QString text;
-    Bytes in(bytes);
+    CStoredBytes in(bytes);
     for (uint16_t letter = 0; !in.atEnd();) {
         in >> letter;
         if (letter != 0) {
@@ -77,23 +54,6 @@ QStringList ReadTexts(const QByteArray& bytes)
         texts.append(std::exchange(text, {}));
     }
     return texts;
-}
-
-void WriteDate(Bytes& out, orv::FileTime fileTime)
-{
-    const QDateTime time = orv::ToQDateTime(fileTime).toUTC();
-    const QDate date = time.date();
-    const QTime clock = time.time();
-    for (const int part : {date.year(), date.month(), date.dayOfWeek() % 7, date.day(), clock.hour(), clock.minute(),
-             clock.second(), clock.msec()})
-        out << static_cast<uint16_t>(part);
-}
-
-orv::FileTime ReadDate(Bytes& in)
-{
-    uint16_t year = 0, month = 0, weekday = 0, day = 0, hour = 0, minute = 0, second = 0, millisecond = 0;
-    in >> year >> month >> weekday >> day >> hour >> minute >> second >> millisecond;
-    return orv::ToFileTime({QDate(year, month, day), QTime(hour, minute, second, millisecond), Qt::UTC});
 }
 
 ValueKind KindOf(const CSearchProperty& rule)
@@ -119,7 +79,7 @@ ValueKind KindOf(const CSearchProperty& rule)
 QByteArray ToBytes(const CSearchProperty& rule)
 {
     QByteArray bytes;
-    Bytes out(&bytes);
+    CStoredBytes out(&bytes);
     using enum typQueryPhraseOper;
     const size_t count = rule.oper == Between || rule.oper == InLast ? 2 : 1;
     const ValueKind kind = KindOf(rule);
@@ -132,7 +92,7 @@ QByteArray ToBytes(const CSearchProperty& rule)
         break;
     case ValueKind::Date:
         for (size_t i = 0; i < count; ++i)
-            WriteDate(out, rule.dates[rule.oper == AtMost ? 1 : i]);
+            out.WriteDate(rule.dates[rule.oper == AtMost ? 1 : i]);
         break;
     case ValueKind::Rational:
         for (size_t i = 0; i < count; ++i)
@@ -158,7 +118,7 @@ QByteArray ToBytes(const CSearchProperty& rule)
 
 std::optional<CSearchProperty> ToRule(const QByteArray& bytes)
 {
-    Bytes in(bytes);
+    CStoredBytes in(bytes);
     qint64 field = 0;
     int32_t oper = 0, kind = 0;
     in >> field >> oper >> kind;
@@ -185,7 +145,7 @@ std::optional<CSearchProperty> ToRule(const QByteArray& bytes)
         qint64 item = 0;
         switch (KindOf(rule)) {
         case ValueKind::Date:
-            rule.dates[rule.oper == AtMost ? 1 : place] = ReadDate(in);
+            rule.dates[rule.oper == AtMost ? 1 : place] = in.ReadDate();
             break;
         case ValueKind::Rational:
             in >> rule.rationals[place].numerator >> rule.rationals[place].denominator;
@@ -215,7 +175,7 @@ orv::Result<SavedSearch> LoadSavedSearch(const QString& name)
     const orv::Result<QByteArray> file = orv::ReadWholeFile(PathOf(name), s_largestFile);
     if (!file)
         return tl::unexpected(file.error());
-    Bytes in(*file);
+    CStoredBytes in(*file);
     QByteArray magic(4, '\0');
     uint32_t version = 0;
     int32_t count = 0;
@@ -230,13 +190,15 @@ orv::Result<SavedSearch> LoadSavedSearch(const QString& name)
         in >> kind >> length;
         if (in.status() != QDataStream::Ok || length < 0)
             return orv::Failure("the saved search ends too early");
-        QByteArray part(std::min<qint64>(length, in.device()->bytesAvailable()), '\0');
+        if (length > in.device()->bytesAvailable()) // half a word or rule would find other pictures
+            return i + 1 == count ? orv::Result<SavedSearch>(search) : orv::Failure("the saved search ends too early");
+        QByteArray part(length, '\0');
         in.readRawData(part.data(), static_cast<int>(part.size()));
         switch (static_cast<Part>(kind)) {
         case Part::Options: {
             uint32_t basicOptions = 0;
             int32_t type = 0;
-            Bytes(part) >> search.textOptions >> type >> basicOptions;
+            CStoredBytes(part) >> search.textOptions >> type >> basicOptions;
             search.isLimited = type != 0;
             search.withSubcategories = basicOptions & 1;
             search.withSubfolders = basicOptions & 2;
@@ -268,16 +230,16 @@ orv::Result<> SaveSavedSearch(const QString& name, const SavedSearch& search)
 {
     std::vector<std::pair<Part, QByteArray>> parts;
     QByteArray options;
-    Bytes(&options) << search.textOptions << static_cast<int32_t>(search.isLimited)
-                    << ((search.catalogOnly ? s_noScan : 0U) | (search.withSubcategories ? 1U : 0U)
-                           | (search.withSubfolders ? 2U : 0U));
+    CStoredBytes(&options) << search.textOptions << static_cast<int32_t>(search.isLimited)
+                           << ((search.catalogOnly ? s_noScan : 0U) | (search.withSubcategories ? 1U : 0U)
+                                  | (search.withSubfolders ? 2U : 0U));
     parts.emplace_back(Part::Options, options);
     const auto addTexts = [&](Part part, QStringList texts) {
         texts.removeAll(QString());
         if (texts.isEmpty())
             return;
         QByteArray bytes;
-        Bytes out(&bytes);
+        CStoredBytes out(&bytes);
         WriteTexts(out, texts);
         parts.emplace_back(part, bytes);
     };
@@ -290,7 +252,7 @@ orv::Result<> SaveSavedSearch(const QString& name, const SavedSearch& search)
             parts.emplace_back(Part::Rule, ToBytes(rule));
 
     QByteArray file;
-    Bytes out(&file);
+    CStoredBytes out(&file);
     out.writeRawData(s_magic, 4);
     out << s_version << static_cast<int32_t>(parts.size());
     for (const auto& [part, bytes] : parts) {

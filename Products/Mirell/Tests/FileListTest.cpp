@@ -136,27 +136,6 @@ TEST(FileListWithCatalog, WhatLandsOnASelectedPictureIsGivenToAllOfThem)
     EXPECT_FALSE(drop(5, -1)) << "beside the pictures";
 }
 
-TEST(FileListWithCatalog, SearchFindsWhatOnlyTheDiskHas)
-{
-    const QTemporaryDir folder;
-    const TestPictures pictures;
-    ASSERT_TRUE(
-        QFile::copy(pictures.Path(QStringLiteral("red.jpg")), pictures.Path(QStringLiteral("Holidays/Red boat.jpg"))));
-    TestWindow window({folder.filePath(QStringLiteral("Catalog"))});
-    window.show();
-    const auto search = [&](const QString& text, bool catalogOnly) {
-        EXPECT_TRUE(window.Browse(pictures.Path()));
-        window.GetOptions()->Get<orv::CBrowserOptions>()->simpleSearchDBOnly = catalogOnly;
-        window.m_filter.SearchText(text);
-        EXPECT_TRUE(window.WaitForListing());
-        return window.Rows();
-    };
-    EXPECT_EQ(search(QStringLiteral("boat"), true), QStringList());
-    EXPECT_EQ(search(QStringLiteral("boat red"), false), QStringList({"Red boat.jpg"}));
-    EXPECT_EQ(search(QStringLiteral("red -boat"), false), QStringList({"red.jpg"}));
-    EXPECT_EQ(search(QStringLiteral("boat|blue"), false), QStringList({"blue.jpg", "Red boat.jpg"}));
-}
-
 TEST(ThumbnailInfoTips, StayOnTheScreen)
 {
     const QRect screen(100, 0, 1000, 800);

@@ -1,13 +1,16 @@
+#include "Common/Catalog/Browse/CatalogQueries.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/Settings/CGlobalOptions.h"
 #include "Common/Utils/QtValues.h"
+#include "Products/Mirell/Search/CChoiceWindowBtn.h"
 #include "Products/Mirell/Search/CSearchMainWnd.h"
 #include "Products/Mirell/Tests/TestPictures.h"
 #include "Products/Mirell/Tests/TestWindow.h"
 
 #include <QFile>
+#include <QMenu>
 #include <QTemporaryDir>
 
 #include <gmock/gmock.h>
@@ -72,7 +75,8 @@ TEST(SavedSearch, DamagedFilesLoadAsFarAsTheyGoOrNotAtAll)
         if (length < 12) {
             EXPECT_FALSE(loaded);
         } else if (loaded) {
-            EXPECT_LE(loaded->rules.size(), 1U);
+            EXPECT_THAT(loaded->rules, IsEmpty()) << "the last part is cut";
+            EXPECT_EQ(loaded->words, search.words);
         }
         ASSERT_TRUE(file.resize(0) && file.seek(0) && file.write(whole) == whole.size() && file.flush());
     }
@@ -101,6 +105,77 @@ TEST(SearchProperty, ComesBackFromTheRulesOfASmartCollection)
         ASSERT_TRUE(phrase);
         EXPECT_EQ(CSearchProperty::FromPhrase(*phrase, fields), rule);
     }
+}
+
+// Ten hours ahead of UTC, in which the catalog holds the dates of files, but not those of cameras.
+TEST(SearchProperty, RulesFindWhatPeopleSeeInTheList)
+{
+    const QByteArray zone = qgetenv("TZ");
+    const auto setZone = [](const QByteArray& name) {
+        name.isEmpty() ? qunsetenv("TZ") : qputenv("TZ", name);
+        tzset();
+    };
+    setZone("AAA-10");
+    const auto restore = qScopeGuard([&] { setZone(zone); });
+    const auto clock = [](const QDateTime& time) { return orv::ToFileTime({time.date(), time.time(), Qt::UTC}); };
+    const QDateTime morning({2024, 5, 17}, {8, 0});
+
+    const TestPictures pictures;
+    QFile note(pictures.Path(QStringLiteral("note.txt")));
+    ASSERT_TRUE(note.open(QIODevice::WriteOnly) && note.setFileTime(morning, QFileDevice::FileModificationTime));
+    const QTemporaryDir folder;
+    CDataManager data{{folder.filePath(QStringLiteral("Catalog"))}};
+    CDirRefTable all;
+    ASSERT_TRUE(CBrowseAndScanManager::BrowsePath(data, pictures.Path(), all, false, {}));
+    ASSERT_TRUE(CBrowseAndScanManager::ScanEntries(data, all, {}, {}));
+    const auto red = data.GetEntryForPath(pictures.Path(QStringLiteral("red.jpg")));
+    ASSERT_TRUE(red->SetCatalogDate(clock(QDateTime::currentDateTime().addSecs(-60))) && red->SetRating(1)
+        && red->SetCaption(QStringLiteral("Sunset")));
+
+    const auto with = [](CSearchProperty rule, auto member, auto value) {
+        rule.*member = value;
+        return rule;
+    };
+    using P = CSearchProperty;
+    const std::pair<CSearchProperty, const char*> cases[] = {
+        {with(Rule(MDSF_IMAGE_WIDTH, Less), &P::numbers, std::array{400.0, 0.0}), "blue.jpg green.jpg red.jpg"},
+        {with(Rule(MDSF_DB_RATING, Less), &P::numbers, std::array{3.0, 0.0}), "red.jpg"},
+        {with(Rule(MDSF_FILE_MODIFIED, Between), &P::dates, std::array{clock(morning), clock(morning.addSecs(60))}),
+            "note.txt"},
+        {Rule(MDSF_DB_DATE, InLast), "red.jpg"},
+        {with(Rule(MDSF_DB_ISEDITED, Equal), &P::yes, false), "blue.jpg green.jpg note.txt red.jpg"},
+        {with(Rule(MDSF_DB_CAPTION, BeginsWith), &P::text, QStringLiteral("sun")), "red.jpg"},
+        {with(Rule(MDSF_DB_CAPTION, Equal), &P::text, QStringLiteral("sun")), ""},
+    };
+    for (const auto& [rule, expected] : cases) {
+        QStringList names;
+        const CatalogQuery query = MakeCatalogQuery({.textOptions = 0, .rules = {rule}}, data);
+        const auto take = [&](const CDirRefTable& found) {
+            for (const auto& entry : found)
+                names.append(entry->GetName());
+            return true;
+        };
+        EXPECT_EQ(RunCatalogQuery(data, query, {}, take), CatalogResult::Done);
+        names.sort();
+        EXPECT_EQ(names.join(u' ').toStdString(), expected) << rule.Describe().toStdString();
+    }
+}
+
+TEST(SearchPane, TheListOfChoicesStaysOpenWhileOneTicks)
+{
+    CChoiceWindowBtn button;
+    button.AddChoice(QStringLiteral("Captions"), true);
+    button.AddChoice(QStringLiteral("Notes"));
+    button.show();
+    button.showPopup();
+    auto* list = button.findChild<QMenu*>();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return list->isVisible(); }));
+    for (const Qt::Key key : {Qt::Key_Space, Qt::Key_Down, Qt::Key_Space})
+        QTest::keyClick(list, key);
+    EXPECT_TRUE(list->isVisible());
+    QTest::keyClick(list, Qt::Key_Return);
+    EXPECT_FALSE(list->isVisible());
+    EXPECT_EQ(button.currentText(), QStringLiteral("Notes"));
 }
 
 TEST(SearchPane, BackBringsTheFieldsOfThatSearch)

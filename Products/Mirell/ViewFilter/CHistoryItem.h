@@ -26,7 +26,7 @@ public:
     CatalogSelection catalog;
     std::vector<CatalogItem> collections;
     std::vector<CalendarDateRange> calendarRanges;
-    CatalogQuery search;
-    QString searchText;                                 // as the search box shows it
+    CatalogQuery search;                                // its text may narrow a selection of the catalog
+    QString searchText;                                 // names what the search pane asked for
     std::shared_ptr<const CSearchPaneState> searchPane; // when the search was made there; isn't stored
 };

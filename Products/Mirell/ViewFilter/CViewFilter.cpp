@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/FileFacts.h"
 #include "Common/Catalog/Browse/ViewLoadRequest.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Settings/CBrowserOptions.h"
@@ -19,6 +20,36 @@
 
 using orv::CFileListOptions;
 using orv::Str;
+
+namespace {
+
+void LoadForView(CDataManager& data, CDirRefTable& entries, const ViewDataRequest& view, const std::stop_token& quit)
+{
+    const CMetadataHandler* fields = data.GetMetadataHandler();
+    const auto isOfFile = [](int field) { return field >= MDSF_FILE_SIZE && field <= MDSF_FILE_HIDDEN; };
+    if (isOfFile(view.sort.field) || isOfFile(view.groupProperty))
+        LoadFileFacts(entries, quit);
+    if (!fields)
+        return;
+    const auto request = MakeLoadRequest(*fields, view);
+    entries.LoadRecords(data, request.fields, request.fieldIDs);
+    std::set<int> wanted = view.properties;
+    wanted.insert({view.sort.field, view.groupProperty});
+    LoadValuesBesideRecords(entries, wanted, quit);
+}
+
+bool AreArrangedAlike(const CGroupTable& one, const CGroupTable& other)
+{
+    if (one.GetGroupCount() != other.GetGroupCount())
+        return false;
+    for (int group = 0; group < one.GetGroupCount(); ++group)
+        if (one.GetGroupName(group) != other.GetGroupName(group)
+            || !std::ranges::equal(one.GetGroupEntries(group), other.GetGroupEntries(group)))
+            return false;
+    return true;
+}
+
+} // namespace
 
 CViewFilter::CViewFilter(IBrowser& browser)
     : m_browser(browser)
@@ -134,13 +165,28 @@ void CViewFilter::SetCalendarRanges(const std::vector<CalendarDateRange>& ranges
     Apply(std::move(state));
 }
 
+// The next text takes the place of the last one, and looks where that one looked.
+CHistoryItem CViewFilter::GetTextSearchScope() const
+{
+    if (m_state.search.text.isEmpty())
+        return m_state;
+    const auto found
+        = std::find_if(m_back.rbegin(), m_back.rend(), [](const auto& item) { return item.search.text.isEmpty(); });
+    return found != m_back.rend() ? *found : GetLastFolders();
+}
+
 void CViewFilter::SearchText(const QString& text)
 {
-    CatalogQuery query;
-    query.text = text;
-    query.onDiskToo = !m_browser.GetOptions()->Get<orv::CBrowserOptions>()->simpleSearchDBOnly;
-    query.folders = m_state.folders; // a search in a search stays where the first one was
-    Search(query, text);
+    const auto options = m_browser.GetOptions()->Get<orv::CBrowserOptions>();
+    CHistoryItem state = options->simpleSearchDBOnly ? CHistoryItem() : GetTextSearchScope();
+    state.search.text = text;
+    state.search.textScopes = static_cast<uint32_t>(options->simpleSearchScopes.Get());
+    if (state.mode == ViewFilterMode::Folders) {
+        state.search.folders = state.folders;
+        state.search.onDiskToo = state.search.textScopes & TextInFileNames;
+    }
+    state.mode = ViewFilterMode::Search;
+    Apply(std::move(state));
 }
 
 void CViewFilter::Search(const CatalogQuery& query, const QString& text)
@@ -167,7 +213,7 @@ void CViewFilter::Apply(CHistoryItem state, Remember remember)
     m_browser.SetCurrentFolder(
         m_state.mode == ViewFilterMode::Folders ? m_state.folders.GetAt(0) : DirEntryRefCountPtr());
     RecallSort();
-    CheckCatalogItems();
+    CheckShownItems(IfAllGone::Tell);
     Browse(false);
     Q_EMIT StateChanged();
 }
@@ -245,15 +291,25 @@ void CViewFilter::Refresh()
 
 void CViewFilter::CancelBrowse()
 {
-    m_threads.QuitAll(false);
     if (m_job)
         m_job->Cancel();
+    if (!m_browsing)
+        return;
+    StopArranging();
+    m_job.reset();       // its answer may be on the way
+    if (!m_keepsPlace) { // the list still shows what was asked for before
+        if (CFileListController* list = m_browser.GetFileListController())
+            list->SetEmptyMessage(Str(123070));
+        TakeListing(std::make_shared<CGroupTable>());
+    }
     SetBrowsing(false);
+    m_browser.GetFrameWnd()->StatusBar()->ShowNotice(Str(123070));
+    Q_EMIT ListingChanged();
 }
 
 void CViewFilter::Browse(bool reload)
 {
-    m_threads.QuitAll(false); // arranges a listing that nobody wants any more
+    StopArranging();
     m_added.RemoveAll();
     if (CFileListController* list = m_browser.GetFileListController(); list && !m_keepsPlace) {
         list->SetTitle(GetDescription());
@@ -286,7 +342,8 @@ CBrowseParam CViewFilter::MakeBrowseParam(bool reload) const
     if (m_state.mode == ViewFilterMode::Search) {
         param.kind = CBrowseParam::Kind::Search;
         param.query = m_state.search;
-        return param;
+        if (m_state.catalog.IsEmpty() && m_state.collections.empty() && m_state.calendarRanges.empty())
+            return param;
     }
 
     const auto ids = [](const std::vector<CatalogItem>& items) {
@@ -357,15 +414,17 @@ void CViewFilter::OnBrowseCompleted(const BrowseCompletedMsg& message)
         return;
     const auto groups = m_job->GetGroups();
     const QString fault = m_job->GetFault();
-    if (std::exchange(m_opening, false) && !fault.isEmpty() && (!groups || groups->GetEntryCount() == 0)
-        && OpenFallbackFolder())
+    // A keyword that has gone is a fault, too, but then CheckShownItems knows what is left.
+    const bool isLost = !fault.isEmpty() && (!groups || groups->GetEntryCount() == 0)
+        && (m_state.mode == ViewFilterMode::Folders || !m_browser.GetDataManager()->IsConnected());
+    if (std::exchange(m_opening, false) && isLost && OpenFallbackFolder())
         return;
     if (CFileListController* list = m_browser.GetFileListController())
         list->SetEmptyMessage(fault.isEmpty() ? GetEmptyText() : fault);
     TakeListing(groups ? groups : std::make_shared<CGroupTable>());
     SetBrowsing(false);
     if (!m_added.IsEmpty())
-        OnDirEntriesAdded(std::exchange(m_added, {}));
+        Arrange();
     m_browser.Notify(orv::Notification::BrowseCompleted);
     Q_EMIT ListingChanged();
     StartScan();
@@ -388,7 +447,7 @@ void CViewFilter::RegroupListing()
     if (m_browsing)
         Refresh(); // what comes is arranged as the options say now
     else
-        Arrange(m_groups->GetUniqueEntries());
+        Arrange();
 }
 
 void CViewFilter::FilterAgain()
@@ -397,28 +456,40 @@ void CViewFilter::FilterAgain()
     Browse(false);
 }
 
-void CViewFilter::Arrange(CDirRefTable entries)
+void CViewFilter::StopArranging()
 {
     m_threads.QuitAll(false);
+    m_arranging = false;
+}
+
+// After a scan the entries have their values, and mostly stand where they belong: the list is then left alone.
+void CViewFilter::Arrange(Because reason)
+{
+    const bool isAfterScan = reason == Because::OfScan && !m_arranging;
+    StopArranging();
+    m_arranging = true;
     m_threads.Start(QStringLiteral("Arrange listing"),
-        [this, port = m_port, view = MakeViewData(), entries = std::move(entries),
+        [this, port = m_port, view = MakeViewData(), before = m_groups, added = m_added, isAfterScan,
             filter = FileTypeFilter(*m_browser.GetOptions()),
             data = m_browser.GetDataManager()](orv::CThreadStore::CQuitThread& quit) {
-            CDirRefTable shown = filter.Filter(entries);
-            if (const CMetadataHandler* fields = data->GetMetadataHandler()) {
-                const auto request = MakeLoadRequest(*fields, view);
-                shown.LoadRecords(*data, request.fields, request.fieldIDs);
-                std::set<int> wanted = view.properties;
-                wanted.insert({view.sort.field, view.groupProperty});
-                LoadValuesBesideRecords(shown, wanted, quit.GetStopToken());
+            const std::stop_token stop = quit.GetStopToken();
+            CDirRefTable entries = before->GetUniqueEntries();
+            if (!isAfterScan) {
+                entries.MergeNew(added);
+                entries = filter.Filter(entries);
+                LoadForView(*data, entries, view, stop);
             }
             auto groups = std::make_shared<CGroupTable>(view.groupProperty, view.groupLevel, view.groupReverse);
-            groups->AddEntries(shown);
-            if (!groups->SortEntries(view.sort, quit.GetStopToken()) || quit.IsQuitRequested())
+            groups->AddEntries(entries);
+            if (!groups->SortEntries(view.sort, stop))
                 return;
             static_cast<void>(groups->GetViewableEntries()); // here, and not on the window's thread
-            port.Post([this, groups, stop = quit.GetStopToken()] {
+            port.Post([this, groups, stop, isSame = isAfterScan && AreArrangedAlike(*before, *groups)] {
                 if (stop.stop_requested())
+                    return;
+                m_arranging = false;
+                m_added.RemoveAll();
+                if (isSame)
                     return;
                 m_keepsPlace = true;
                 TakeListing(groups);

@@ -41,7 +41,7 @@ public:
     void SetCatalogSelection(const CatalogSelection& selection);
     void SetCollections(const std::vector<CatalogItem>& collections);
     void SetCalendarRanges(const std::vector<CalendarDateRange>& ranges);
-    void SearchText(const QString& text);                        // in the folders that are shown, and below them
+    void SearchText(const QString& text);                        // in the catalog or in what is shown, as set
     void Search(const CatalogQuery& query, const QString& text); // `text` says what is searched for
     // Comes back with the search that is shown now.
     void SetSearchPane(std::shared_ptr<const CSearchPaneState> pane) { m_state.searchPane = std::move(pane); }
@@ -62,8 +62,8 @@ public:
 
     // Reads everything again; selection and place of the file list stay.
     void Refresh();
-    void CancelBrowse();
-    void StartScan(); // by itself after every browse
+    void CancelBrowse(); // what has come so far stays
+    void StartScan();    // by itself after every browse
     [[nodiscard]] bool IsBrowsing() const { return m_browsing; }
     [[nodiscard]] const std::shared_ptr<CFolderEnumJob>& GetJob() const { return m_job; } // for the scan
 
@@ -115,7 +115,10 @@ private:
     void EndScan();
     void TakeListing(std::shared_ptr<CGroupTable> groups);
     void SetBrowsing(bool browsing);
-    void Arrange(CDirRefTable entries);
+    enum class Because { OfChange, OfScan };
+    void Arrange(Because reason = Because::OfChange);
+    void StopArranging();
+    [[nodiscard]] CHistoryItem GetTextSearchScope() const;
     bool OpenFallbackFolder();
     void ForgetFolders(const CDirRefTable& deleted);
 
@@ -125,7 +128,8 @@ private:
 
     void Update(orv::Observable* subject, const orv::UpdateType* notification) override;
     void OnSavedSearchNews(const SavedSearchUT& news);
-    void CheckCatalogItems();
+    enum class IfAllGone { Tell, Silent };
+    void CheckShownItems(IfAllGone ifAllGone = IfAllGone::Silent);
     void BrowseSavedSearches(CBrowseParam param);
 
     [[nodiscard]] std::optional<CHistoryItem> LoadState() const;
@@ -145,11 +149,12 @@ private:
     bool m_ready = false;   // OpenStartFolder has run
     bool m_opening = false; // the first folder: when it has gone, another one is opened
     bool m_browsing = false;
+    bool m_arranging = false;
     bool m_showsCustomOrder = false, m_hasStoredOrder = false;
     bool m_keepsPlace = false; // the same listing comes again, or the rest of one that is shown in part
 
     std::shared_ptr<CFolderEnumJob> m_job;
     std::shared_ptr<CGroupTable> m_groups = std::make_shared<CGroupTable>();
-    CDirRefTable m_added; // while a listing is on its way
+    CDirRefTable m_added; // not in the groups yet: a listing or an arrangement is on its way
     QElapsedTimer m_scanTime;
 };

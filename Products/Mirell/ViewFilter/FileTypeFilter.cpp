@@ -2,6 +2,8 @@
 
 #include "Common/Catalog/Browse/CatalogQueries.h"
 #include "Common/Catalog/Browse/CBrowseParam.h"
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Records/CDBAssetRec.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Products/Mirell/Controls/CColorLabelMapper.h"
@@ -81,6 +83,8 @@ bool FileTypeFilter::FitsViewBy(const IDirEntry& entry) const
         return !entry.GetLabel().isEmpty();
     case ViewBy::NoKeywords:
         return !entry.HasKeywords();
+    case ViewBy::InNoCollection:
+        return !entry.IsInCollection();
     default:
         return true;
     }
@@ -88,8 +92,14 @@ bool FileTypeFilter::FitsViewBy(const IDirEntry& entry) const
 
 CDirRefTable FileTypeFilter::Filter(const CDirRefTable& entries) const
 {
+    if (AsksCatalog() && !entries.IsEmpty() && entries[0]->GetDataManager()->GetDatabase()) {
+        using namespace AssetField;
+        if (!CDirRefTable(entries).LoadRecords(
+                *entries[0]->GetDataManager(), RATING | LABEL | TAGGED | Memberships | ISORPHAN))
+            qWarning("the catalog doesn't tell ratings and labels: the filter goes by what is known");
+    }
     const CDirRefTable shown = entries.Filter([this](const IDirEntry& entry) { return Shows(entry); });
-    if (!AsksCatalog() || shown.IsEmpty())
+    if ((m_category <= 0 && m_collection <= 0) || shown.IsEmpty())
         return shown;
 
     CatalogQuery query;

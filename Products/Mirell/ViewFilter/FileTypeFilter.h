@@ -14,8 +14,8 @@ public:
     explicit FileTypeFilter(orv::COptions& options);
 
     [[nodiscard]] bool Shows(const IDirEntry& entry) const;
-    // Which pictures are in a category or a collection only the catalog knows: then Filter waits for it.
-    [[nodiscard]] bool AsksCatalog() const { return m_category > 0 || m_collection > 0; }
+    // Ratings, labels and the like only the catalog knows: then Filter waits for it.
+    [[nodiscard]] bool AsksCatalog() const { return m_viewBy != -1 || !m_orphans; }
     [[nodiscard]] CDirRefTable Filter(const CDirRefTable& entries) const;
 
 private:
@@ -42,5 +42,6 @@ enum class ViewBy : int {
     FirstLabel = 12, // 12 to 16: with the labels 1 to 5
     AnyLabel = 17,
     NoKeywords = 18,
+    InNoCollection = 19,
     Collection = 20, // "ViewByCollectionID"
 };

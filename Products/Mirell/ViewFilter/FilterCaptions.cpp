@@ -24,7 +24,7 @@ QString List(const QStringList& names, int plural, Match match)
         return names.value(0);
     const QString head = QStringLiteral("%1 %2").arg(names.size()).arg(Str(plural));
     if (names.size() > s_mostNames)
-        return head;
+        return match == Match::All ? QStringLiteral("%1 %2").arg(Str(811), head) : head;
     const QString joiner = Str(match == Match::All ? 1320 : 1321);
     return QStringLiteral("%1: %2 %3 %4").arg(head, names.mid(0, names.size() - 1).join(u", "), joiner, names.last());
 }
@@ -67,7 +67,7 @@ QString DescribeCatalog(const CatalogSelection& selection, const orv::CCategoryT
             parts.append(Str(text));
 
     QStringList ratings;
-    for (const int rating : selection.ratings)
+    for (const int rating : std::set(selection.ratings.begin(), selection.ratings.end()))
         ratings.append(NameOfRating(rating));
     parts.append(List(ratings, 829, Match::Any));
     QStringList labels;
@@ -125,7 +125,9 @@ QString DescribeFilter(const CHistoryItem& state, orv::COptions& options)
             names.append(DescribeDateRange(range));
         return List(names, 813, Match::Any);
     case ViewFilterMode::Search:
-        return state.searchText.isEmpty() ? Str(1255) : QStringLiteral("%1: %2").arg(Str(1255), state.searchText);
+        names = {state.searchText, state.search.text};
+        names.removeAll(QString());
+        return names.isEmpty() ? Str(1255) : QStringLiteral("%1: %2").arg(Str(1255), names.join(u", "));
     }
     return {};
 }
@@ -160,8 +162,22 @@ std::vector<FilterPart> SplitFilter(const CHistoryItem& state)
     for (const auto& [bit, text] : s_special)
         if (state.catalog.special & bit)
             parts.emplace_back(FilterPart{Str(text), state}).without.catalog.special &= ~bit;
-    if (state.mode == ViewFilterMode::Search)
-        parts.push_back({state.searchText.isEmpty() ? Str(1255) : state.searchText, {}});
+    if (state.mode != ViewFilterMode::Search)
+        return parts;
+    const QString text = state.search.text;
+    if (state.searchPane || !state.searchText.isEmpty() || text.isEmpty()) {
+        CHistoryItem& rest = parts.emplace_back(state.searchText.isEmpty() ? Str(1255) : state.searchText).without;
+        rest.mode = ViewFilterMode::Search;
+        rest.search = {.text = text, .textScopes = state.search.textScopes};
+    }
+    if (!text.isEmpty()) {
+        CHistoryItem& rest = parts.emplace_back(text, state).without;
+        rest.search.text.clear();
+        rest.mode = !state.catalog.IsEmpty() ? ViewFilterMode::Catalog
+            : !state.collections.empty()     ? ViewFilterMode::Collections
+            : !state.calendarRanges.empty()  ? ViewFilterMode::Calendar
+                                             : ViewFilterMode::Search;
+    }
     return parts;
 }
 
@@ -189,6 +205,8 @@ QString DescribeViewBy(ViewBy viewBy)
         return Str(22345);
     case ViewBy::NoKeywords:
         return Str(22809);
+    case ViewBy::InNoCollection:
+        return Str(123073);
     case ViewBy::Category:
         return Str(121107);
     case ViewBy::Collection:

@@ -3,6 +3,9 @@
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Settings/CCategoryTreeOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 #include "Products/Mirell/Search/CSearchPreScanDlg.h"
 #include "Products/Mirell/Search/SavedSearch.h"
@@ -37,6 +40,9 @@ CHistoryItem LookUp(CDataManager& data, CHistoryItem state)
         LookUp<CDBCollectionRec>(*database, Request::GetCollectionInfo, state.collections);
     }
     state.catalog.savedSearches.removeIf([](const QString& name) { return !SavedSearchExists(name); });
+    if (const CDirRefTable there = state.folders.Filter([](const IDirEntry& folder) { return folder.Exists(true); });
+        !there.IsEmpty()) // else the list tells what has happened
+        state.folders = there;
     return state;
 }
 
@@ -49,7 +55,7 @@ void CViewFilter::Update(orv::Observable* /*subject*/, const orv::UpdateType* no
     else if (notification
         && (notification->code == orv::Notification::CategoriesRefresh
             || notification->code == orv::Notification::CollectionsRefresh))
-        CheckCatalogItems();
+        CheckShownItems();
 }
 
 void CViewFilter::OnSavedSearchNews(const SavedSearchUT& news)
@@ -64,26 +70,30 @@ void CViewFilter::OnSavedSearchNews(const SavedSearchUT& news)
         if (isShown)
             TellNewName();
     } else if (isShown && news.action == SavedSearchUT::Action::Deleted) {
-        CheckCatalogItems();
+        CheckShownItems();
     } else if (isShown && news.action == SavedSearchUT::Action::SavedAs) {
         FilterAgain();
     }
 }
 
 // Also for what comes back from the history or from the last run.
-void CViewFilter::CheckCatalogItems()
+void CViewFilter::CheckShownItems(IfAllGone ifAllGone)
 {
     m_checkThreads.QuitAll(false);
-    if (m_state.mode != ViewFilterMode::Catalog && m_state.mode != ViewFilterMode::Collections)
+    const bool ofCatalog = m_state.mode == ViewFilterMode::Catalog || m_state.mode == ViewFilterMode::Collections;
+    if (!ofCatalog && (m_state.mode != ViewFilterMode::Folders || m_state.folders.GetCount() < 2))
         return;
     m_checkThreads.Start(u"Check what is shown"_s,
-        [this, port = m_port, state = m_state, data = m_browser.GetDataManager()](auto& quit) {
-            port.Post([this, now = LookUp(*data, state), stop = quit.GetStopToken()] {
+        [=, this, port = m_port, state = m_state, data = m_browser.GetDataManager()](auto& quit) {
+            port.Post([this, ofCatalog, ifAllGone, now = LookUp(*data, state), stop = quit.GetStopToken()] {
                 if (stop.stop_requested())
                     return;
-                if (now.catalog.IsEmpty() && now.collections.empty()) {
+                if (ofCatalog && now.catalog.IsEmpty() && now.collections.empty()) {
                     Apply(GetLastFolders(), Remember::No);
-                } else if (now.catalog != m_state.catalog || now.collections != m_state.collections) {
+                    if (ifAllGone == IfAllGone::Tell)
+                        m_browser.GetFrameWnd()->StatusBar()->ShowNotice(orv::Str(123071));
+                } else if (now.catalog != m_state.catalog || now.collections != m_state.collections
+                    || now.folders.GetCount() != m_state.folders.GetCount()) {
                     Apply(now, Remember::No);
                 } else {
                     const QString before = GetDescription();
@@ -107,15 +117,21 @@ void CViewFilter::BrowseSavedSearches(CBrowseParam param)
         [this, port = m_port, param, names = m_state.catalog.savedSearches, data = m_browser.GetDataManager(),
             mayScan = !m_keepsPlace && !m_opening](auto& quit) mutable {
             std::vector<CatalogQuery> toScan;
+            QString damaged;
             for (const QString& name : names) {
                 const auto search = LoadSavedSearch(name);
-                const CatalogQuery query
-                    = search ? MakeCatalogQuery(*search, *data) : CatalogQuery{.findsNothing = true};
-                param.query.singleSearches.push_back(query);
-                if (search && mayScan && !search->catalogOnly)
-                    toScan.push_back(query);
+                if (!search) {
+                    damaged = SavedSearchExists(name) ? name : damaged;
+                    continue;
+                }
+                param.query.singleSearches.push_back(MakeCatalogQuery(*search, *data));
+                if (mayScan && !search->catalogOnly)
+                    toScan.push_back(param.query.singleSearches.back());
             }
-            port.Post([this, param, toScan, stop = quit.GetStopToken()] {
+            param.query.findsNothing = param.query.singleSearches.empty();
+            port.Post([this, param, toScan, damaged, stop = quit.GetStopToken()] {
+                if (!damaged.isEmpty() && !stop.stop_requested())
+                    m_browser.GetFrameWnd()->StatusBar()->ShowNotice(orv::Str(123072).arg(damaged));
                 for (const CatalogQuery& query : toScan)
                     if (!stop.stop_requested())
                         CSearchPreScanDlg::Scan(m_browser, query);

@@ -95,6 +95,10 @@ void CViewFilter::EndScan()
 {
     m_browser.GetFrameWnd()->StatusBar()->EndProgress();
     m_browser.Notify(nullptr); // the catalog may know more pictures now
+    // Of pictures that are seen for the first time, only the scan has told when and with what they were taken.
+    if (const ViewDataRequest view = MakeViewData(); view.sort.manual == ListingSort::Manual::None
+        && (view.sort.field != MDSF_FILE_NAME || view.groupProperty != -1))
+        Arrange(Because::OfScan);
 }
 
 void CViewFilter::OnFolderChanged(const FolderChanges& changes)
@@ -164,20 +168,20 @@ void CViewFilter::OnDirEntriesAdded(const CDirRefTable& entries)
             added.Add(entry);
     if (added.IsEmpty())
         return;
-    if (m_browsing) {
-        m_added.AppendTable(added);
-        return;
-    }
-    CDirRefTable all = m_groups->GetUniqueEntries();
-    all.AppendTable(added);
-    Arrange(std::move(all));
+    m_added.MergeNew(added);
+    if (!m_browsing)
+        Arrange();
 }
 
 void CViewFilter::OnDirEntriesDeleted(const CDirRefTable& entries)
 {
     m_groups->RemoveEntries(entries);
-    m_keepsPlace = true;
+    m_added.RemoveEntries(entries);
+    if (m_arranging) // it would bring them back
+        Arrange();
+    const bool keptPlace = std::exchange(m_keepsPlace, true);
     TakeListing(m_groups);
+    m_keepsPlace = keptPlace || !m_browsing;
     Q_EMIT ListingChanged();
     ForgetFolders(entries);
 }

@@ -29,10 +29,10 @@ struct Container {
         if (state.mode == ViewFilterMode::Folders && state.folders.GetCount() == 1 && !state.withSubfolders) {
             kind = Manual::Folder;
             folder = state.folders[0];
-        } else if (state.catalog.categories.size() == 1 && others.IsEmpty()) {
+        } else if (state.mode == ViewFilterMode::Catalog && state.catalog.categories.size() == 1 && others.IsEmpty()) {
             kind = Manual::Category;
             id = state.catalog.categories[0].id;
-        } else if (state.collections.size() == 1) {
+        } else if (state.mode == ViewFilterMode::Collections && state.collections.size() == 1) {
             kind = Manual::Collection;
             id = state.collections[0].id;
         }

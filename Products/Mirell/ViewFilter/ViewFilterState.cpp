@@ -1,104 +1,184 @@
 // What a window showed last is shown again at the next start.
+//
+// Each list is one binary value, with another that tells its count or its size: a list without items isn't written.
+// Of the catalog's items only the ids are kept; CheckShownItems asks for their names.
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Settings/COptions.h"
+#include "Common/Utils/ItemId.h"
 #include "Common/Utils/RegKey.h"
 #include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Search/CStoredBytes.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
+
+using namespace Qt::StringLiterals;
 
 namespace {
 
-// "12:Lake": the name is kept, too, so that the window can say what it shows before the catalog is open.
-QStringList ToTexts(const std::vector<CatalogItem>& items)
+struct StoredList {
+    const char *name, *count, *size; // the last two may be missing
+};
+constexpr StoredList s_folders{"Folder", "FolderCount", "FolderPIDLArraySize"};
+constexpr StoredList s_categories{"Cat", "CatCount", nullptr};
+constexpr StoredList s_keywords{"KW", "KWCount", nullptr};
+constexpr StoredList s_collections{"Collections", "CollectionsCount", nullptr};
+constexpr StoredList s_ratings{"Ratings", "RatingsCount", nullptr};
+constexpr StoredList s_labels{"Labels", nullptr, "LabelsSize"};
+constexpr StoredList s_searches{"Searches", nullptr, "SearchesSize"};
+constexpr StoredList s_dates{"CalDateRanges", "CalDateRangesCount", nullptr};
+
+// The bits of "CatBrowsingType".
+constexpr uint32_t s_hasRatings = 0x4, s_hasLabels = 0x40, s_hasKeywords = 0x80;
+constexpr std::pair<uint32_t, uint32_t> s_specialBits[] = {
+    {SpecialImageWell, 0x1},
+    {SpecialUncategorized, 0x2},
+    {SpecialTagged, 0x8},
+    {SpecialEmbedPending, 0x20},
+    {SpecialNoKeywords, 0x100},
+    {SpecialVideos, 0x20000},
+};
+
+QString ValueName(const char* name)
 {
-    QStringList texts;
-    for (const CatalogItem& item : items)
-        texts.append(QStringLiteral("%1:%2").arg(item.id).arg(item.name));
-    return texts;
+    return "ViewFilterSaved"_L1 + QLatin1StringView(name);
 }
 
-std::vector<CatalogItem> ToItems(const QStringList& texts)
+void Write(CStoredBytes& out, const CatalogItem& item)
 {
-    std::vector<CatalogItem> items;
-    for (const QString& text : texts)
-        if (const auto colon = text.indexOf(u':'); colon > 0)
-            items.push_back({text.left(colon).toLongLong(), text.mid(colon + 1)});
-    return items;
+    out << static_cast<qint64>(item.id);
+}
+void Read(CStoredBytes& in, CatalogItem& item)
+{
+    qint64 id = 0;
+    in >> id;
+    item.id = id;
 }
 
-QStringList GetTexts(const orv::RegKey& key, const char* name)
+void Write(CStoredBytes& out, int number)
 {
-    QStringList texts;
-    static_cast<void>(key.GetMultiString(QLatin1String(name), texts));
-    return texts;
+    out << number;
+}
+void Read(CStoredBytes& in, int& number)
+{
+    in >> number;
+}
+
+void Write(CStoredBytes& out, const QString& text)
+{
+    const QByteArray bytes = text.toUtf8();
+    out.writeBytes(bytes.constData(), static_cast<uint>(bytes.size())); // behind their number
+}
+void Read(CStoredBytes& in, QString& text)
+{
+    QByteArray bytes;
+    in >> bytes;
+    text = QString::fromUtf8(bytes);
+}
+
+void Write(CStoredBytes& out, const CalendarDateRange& range)
+{
+    out.WriteDate(range.first);
+    out.WriteDate(range.last);
+}
+void Read(CStoredBytes& in, CalendarDateRange& range)
+{
+    range.first = in.ReadDate();
+    range.last = in.ReadDate();
+}
+
+template<class Items>
+void Save(const orv::RegKey& key, const StoredList& list, const Items& items)
+{
+    QByteArray bytes;
+    CStoredBytes out(&bytes);
+    for (const auto& item : items)
+        Write(out, item);
+    if (!items.empty())
+        key.SetBinary(ValueName(list.name), bytes);
+    if (list.count)
+        key.SetDWORD(ValueName(list.count), static_cast<uint32_t>(items.size()));
+    if (list.size)
+        key.SetDWORD(ValueName(list.size), static_cast<uint32_t>(bytes.size()));
+}
+
+// As far as the value holds whole items.
+template<class Items>
+void Load(const orv::RegKey& key, const StoredList& list, Items& items)
+{
+    QByteArray bytes = key.QueryValue(ValueName(list.name)).value_or(QByteArray());
+    if (list.size)
+        bytes.truncate(key.GetDWORD(ValueName(list.size), 0));
+    CStoredBytes in(std::as_const(bytes));
+    for (uint32_t left = list.count ? key.GetDWORD(ValueName(list.count), 0) : UINT32_MAX; left > 0; --left) {
+        typename Items::value_type item{};
+        Read(in, item);
+        if (in.status() != QDataStream::Ok)
+            return;
+        items.push_back(item);
+    }
+}
+
+uint32_t GetBrowsingType(const CatalogSelection& selection)
+{
+    uint32_t type = (selection.ratings.empty() ? 0 : s_hasRatings) | (selection.labels.empty() ? 0 : s_hasLabels)
+        | (selection.keywords.empty() ? 0 : s_hasKeywords);
+    for (const auto& [special, stored] : s_specialBits)
+        type |= selection.special & special ? stored : 0;
+    return type;
 }
 
 } // namespace
 
-// A search isn't started again by itself: its folders are shown.
+// A search isn't started again by itself: the folders that were shown before it come back.
 void CViewFilter::SaveState() const
 {
-    const orv::RegKey key(orv::RegRoot::User, m_browser.GetOptions()->GetKeyPath());
-    const auto set = [&](const char* name, const QStringList& texts) {
-        static_cast<void>(key.SetMultiString(QLatin1String(name), texts));
-    };
-    const auto setNumber
-        = [&](const char* name, uint32_t number) { static_cast<void>(key.SetDWORD(QLatin1String(name), number)); };
-    const bool isSearch = m_state.mode == ViewFilterMode::Search;
-    setNumber("ViewFilterMode", static_cast<uint32_t>(isSearch ? ViewFilterMode::Folders : m_state.mode));
+    const CHistoryItem state = m_state.mode == ViewFilterMode::Search ? GetLastFolders() : m_state;
     QStringList folders;
-    for (const auto& folder : m_state.folders)
-        folders.append(folder->GetPath());
-    set("ViewFilterSavedFolder", folders);
-    setNumber("ViewFilterSavedWithSubfolders", m_state.withSubfolders);
-    set("ViewFilterSavedCat", ToTexts(m_state.catalog.categories));
-    set("ViewFilterSavedKW", ToTexts(m_state.catalog.keywords));
-    set("ViewFilterSavedCollections", ToTexts(m_state.collections));
-    QStringList ratings;
-    for (const int rating : m_state.catalog.ratings)
-        ratings.append(QString::number(rating));
-    set("ViewFilterSavedRatings", ratings);
-    QStringList labels;
-    for (const QString& label : m_state.catalog.labels)
-        labels.append(u'=' + label); // an empty one means "no label"
-    set("ViewFilterSavedLabels", labels);
-    set("ViewFilterSavedSearches", m_state.catalog.savedSearches);
-    setNumber("CatBrowsingType", m_state.catalog.special);
-    QStringList ranges;
-    for (const CalendarDateRange& range : m_state.calendarRanges)
-        ranges.append(
-            QStringLiteral("%1-%2").arg(static_cast<uint64_t>(range.first)).arg(static_cast<uint64_t>(range.last)));
-    set("ViewFilterSavedCalDateRanges", ranges);
+    for (const auto& folder : state.folders)
+        folders.append(QString::fromLatin1(orv::ItemId::FromPath(folder->GetPath()).Url()));
+
+    const orv::RegKey key(orv::RegRoot::User, m_browser.GetOptions()->GetKeyPath());
+    key.SetDWORD(u"ViewFilterMode"_s, static_cast<uint32_t>(state.mode));
+    Save(key, s_folders, folders);
+    key.SetDWORD(ValueName("WithSubfolders"), state.withSubfolders);
+    key.SetDWORD(u"CatBrowsingType"_s, GetBrowsingType(state.catalog));
+    Save(key, s_categories, state.catalog.categories);
+    Save(key, s_keywords, state.catalog.keywords);
+    Save(key, s_ratings, state.catalog.ratings);
+    Save(key, s_labels, state.catalog.labels);
+    Save(key, s_searches, state.catalog.savedSearches);
+    Save(key, s_collections, state.collections);
+    Save(key, s_dates, state.calendarRanges);
 }
 
 std::optional<CHistoryItem> CViewFilter::LoadState() const
 {
     const orv::RegKey key(orv::RegRoot::User, m_browser.GetOptions()->GetKeyPath());
     CHistoryItem state;
-    state.mode = static_cast<ViewFilterMode>(key.GetDWORD(QStringLiteral("ViewFilterMode"), 0));
-    for (const QString& path : GetTexts(key, "ViewFilterSavedFolder"))
-        state.folders.Add(m_browser.GetDataManager()->GetEntryForPath(path));
-    state.withSubfolders = key.GetDWORD(QStringLiteral("ViewFilterSavedWithSubfolders"), 0) != 0;
-    state.catalog.categories = ToItems(GetTexts(key, "ViewFilterSavedCat"));
-    state.catalog.keywords = ToItems(GetTexts(key, "ViewFilterSavedKW"));
-    state.collections = ToItems(GetTexts(key, "ViewFilterSavedCollections"));
-    for (const QString& rating : GetTexts(key, "ViewFilterSavedRatings"))
-        state.catalog.ratings.push_back(rating.toInt());
-    for (const QString& label : GetTexts(key, "ViewFilterSavedLabels"))
-        state.catalog.labels.append(label.mid(1));
-    state.catalog.savedSearches = GetTexts(key, "ViewFilterSavedSearches");
-    state.catalog.special = key.GetDWORD(QStringLiteral("CatBrowsingType"), 0);
-    for (const QString& range : GetTexts(key, "ViewFilterSavedCalDateRanges"))
-        state.calendarRanges.push_back({static_cast<orv::FileTime>(range.section(u'-', 0, 0).toULongLong()),
-            static_cast<orv::FileTime>(range.section(u'-', 1, 1).toULongLong())});
-
+    state.mode = static_cast<ViewFilterMode>(key.GetDWORD(u"ViewFilterMode"_s, 1));
+    QStringList folders;
     switch (state.mode) {
     case ViewFilterMode::Folders:
+        Load(key, s_folders, folders);
+        for (const QString& url : folders)
+            if (const auto folder = orv::ItemId::FromUrl(url.toLatin1()); folder.IsPath())
+                state.folders.Add(m_browser.GetDataManager()->GetEntryForPath(folder.Path()));
+        state.withSubfolders = key.GetDWORD(ValueName("WithSubfolders"), 0) != 0;
         return state.folders.IsEmpty() ? std::nullopt : std::optional(state);
     case ViewFilterMode::Catalog:
+        for (const auto& [special, stored] : s_specialBits)
+            state.catalog.special |= key.GetDWORD(u"CatBrowsingType"_s, 0) & stored ? special : 0;
+        Load(key, s_categories, state.catalog.categories);
+        Load(key, s_keywords, state.catalog.keywords);
+        Load(key, s_ratings, state.catalog.ratings);
+        std::erase_if(state.catalog.ratings, [](int rating) { return rating < 0 || rating > 5; });
+        Load(key, s_labels, state.catalog.labels);
+        Load(key, s_searches, state.catalog.savedSearches);
         return state.catalog.IsEmpty() ? std::nullopt : std::optional(state);
     case ViewFilterMode::Collections:
+        Load(key, s_collections, state.collections);
         return state.collections.empty() ? std::nullopt : std::optional(state);
     case ViewFilterMode::Calendar:
+        Load(key, s_dates, state.calendarRanges);
         return state.calendarRanges.empty() ? std::nullopt : std::optional(state);
     default:
         return {};

@@ -190,6 +190,12 @@ FileTime LocalToUtc(FileTime local)
         utc.time().second(), utc.time().msec()});
 }
 
+// People mean their own clock. Cameras write that, too; what the program and the file system note is UTC.
+bool IsStoredAsUtc(std::string_view column)
+{
+    return column == "RECCREDATE" || column == "FTMODIFIED" || column == "FTCREATED" || column == "FTACCESSED";
+}
+
 CatalogResult MakeDateFilter(const CDBQueryPhraseRec& phrase, const std::string& column, std::string& filter)
 {
     FileTime from = phrase.FirstDate;
@@ -208,7 +214,9 @@ CatalogResult MakeDateFilter(const CDBQueryPhraseRec& phrase, const std::string&
         break;
     case 13: { // the last time of this length
         const uint64_t span = static_cast<uint64_t>(to) - static_cast<uint64_t>(from);
-        to = GetCurrentFileTime();
+        constexpr int64_t ticksPerSecond = 10'000'000;
+        const int64_t ahead = IsStoredAsUtc(column) ? 0 : QDateTime::currentDateTime().offsetFromUtc() * ticksPerSecond;
+        to = static_cast<FileTime>(static_cast<int64_t>(GetCurrentFileTime()) + ahead);
         from = static_cast<FileTime>(static_cast<uint64_t>(to) - std::min(span, static_cast<uint64_t>(to)));
         filter = DateTimeRangeFilter(column, from, to);
         return Success;
@@ -216,7 +224,7 @@ CatalogResult MakeDateFilter(const CDBQueryPhraseRec& phrase, const std::string&
     default:
         return BadPhrase;
     }
-    if (column == "RECCREDATE") { // people mean their own clock; dates of files and pictures are compared as they stand
+    if (IsStoredAsUtc(column)) {
         from = LocalToUtc(from);
         to = LocalToUtc(to);
     }
@@ -267,10 +275,7 @@ CatalogResult MakePhraseFilter(
     case FieldKind::Boolean:
         if (phrase.Operator != 1 && phrase.Operator != 2)
             return BadPhrase;
-        filter = fmt::format("({} = {})", column,
-            phrase.Operator == 1     ? 1
-                : column == "TAGGED" ? 0
-                                     : -1); // as "no" is stored
+        filter = fmt::format("({} {} 1)", column, phrase.Operator == 1 ? "=" : "<>"); // never set is "no", too
         return Success;
     case FieldKind::DateTime:
         return MakeDateFilter(phrase, column, filter);

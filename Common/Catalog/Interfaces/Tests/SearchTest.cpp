@@ -175,6 +175,8 @@ TEST_F(Search, UnderstandsTheSearchField)
         {"sunset | boat", "beach 1.jpg, boat.png"},
         {" (sunset) +pier", "beach 1.jpg"},
         {"sunset |- boat", "beach 1.jpg"},
+        {"each -2.jp", "beach 1.jpg"},
+        {"'\"", ""},
         {"nothing", ""},
     };
     for (const auto& [text, expected] : cases) {

@@ -1,0 +1,171 @@
+#include "Common/Catalog/Model/CKeywordHelper.h"
+#include "Common/Metadata/Fields.h"
+#include "Common/Settings/CBrowserOptions.h"
+#include "Common/Settings/CFileListOptions.h"
+#include "Common/Utils/RegKey.h"
+#include "Products/Mirell/Tests/TestPictures.h"
+#include "Products/Mirell/Tests/TestWindow.h"
+#include "Products/Mirell/ViewFilter/FileTypeFilter.h"
+#include "Products/Mirell/ViewFilter/FilterCaptions.h"
+
+#include <gmock/gmock.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class ViewFilter : public testing::Test {
+protected:
+    ViewFilter() { Restart(); }
+
+    void Restart()
+    {
+        m_window.reset();
+        m_window.emplace(DataManagerInit{m_catalog.filePath(u"Catalog"_s)});
+        m_window->GetOptions()->Get<orv::CBrowserOptions>()->startInLastDir = true;
+        m_window->show();
+    }
+    CViewFilter& Filter() { return m_window->m_filter; }
+    DirEntryRefCountPtr Entry(const QString& name)
+    {
+        return m_window->m_dataManager.GetEntryForPath(m_pictures.Path(name));
+    }
+    void Scan(const QString& name)
+    {
+        ASSERT_TRUE(CBrowseAndScanManager::ScanEntries(m_window->m_dataManager, CDirRefTable({Entry(name)}), {}, {}));
+    }
+    int64_t GiveKeyword(const QString& keyword, const CDirRefTable::Entries& entries)
+    {
+        CKeywordHelper& keywords = *m_window->m_dataManager.GetKeywordHelper();
+        const int64_t id = keywords.ObtainKeyword({keyword});
+        EXPECT_TRUE(keywords.AssignKeywords({id}, CDirRefTable(entries)));
+        return id;
+    }
+    QStringList Search(const QString& text, bool wholeCatalog)
+    {
+        m_window->GetOptions()->Get<orv::CBrowserOptions>()->simpleSearchDBOnly = wholeCatalog;
+        Filter().SearchText(text);
+        EXPECT_TRUE(m_window->WaitForListing());
+        return m_window->Rows();
+    }
+    testing::AssertionResult ComesToShow(const QStringList& rows)
+    {
+        if (QTest::qWaitFor([&] { return !Filter().IsBrowsing() && m_window->Rows() == rows; }, 20'000))
+            return testing::AssertionSuccess();
+        return testing::AssertionFailure() << "it shows " << m_window->Rows().join(u", ").toStdString();
+    }
+
+    TestPictures m_pictures;
+    QTemporaryDir m_catalog;
+    std::optional<TestWindow> m_window;
+};
+
+TEST_F(ViewFilter, SearchFindsWhatOnlyTheDiskHasAndTheSameAfterItsScan)
+{
+    const QString boat = u"Holidays/Red boat.jpg"_s;
+    ASSERT_TRUE(QFile::copy(m_pictures.Path(u"red.jpg"_s), m_pictures.Path(boat)));
+    ASSERT_TRUE(m_window->Browse(m_pictures.Path()));
+    EXPECT_EQ(Search(u"boat"_s, true), QStringList());
+    for (const bool isScanned : {false, true}) {
+        SCOPED_TRACE(isScanned);
+        if (isScanned)
+            Scan(boat);
+        EXPECT_EQ(Search(u"red -boat"_s, false), QStringList({"red.jpg"}));
+        EXPECT_EQ(Search(u"boat red"_s, false), QStringList({"Red boat.jpg"}));
+        EXPECT_EQ(Search(u"boat|blue"_s, false), QStringList({"blue.jpg", "Red boat.jpg"}));
+    }
+    EXPECT_EQ(Search(u"boat"_s, true), QStringList({"Red boat.jpg"}));
+    ASSERT_TRUE(Entry(u"red.jpg"_s)->SetCaption(u"A boat"_s));
+    EXPECT_EQ(Search(u"red -boat"_s, false), QStringList()) << "its name alone would fit";
+}
+
+TEST_F(ViewFilter, SearchLooksInTheWholeCatalogOrInWhatIsShown)
+{
+    const int64_t sea = GiveKeyword(u"Sea"_s, {Entry(u"red.jpg"_s), Entry(u"blue.jpg"_s)});
+    Scan(u"green.jpg"_s);
+    ASSERT_TRUE(m_window->Browse(m_pictures.Path(u"Holidays"_s)));
+    EXPECT_EQ(Search(u"red.|green."_s, true), QStringList({"green.jpg", "red.jpg"}));
+    EXPECT_EQ(Search(u"red.|green."_s, false), QStringList());
+
+    CatalogSelection selection;
+    selection.keywords = {{sea, u"Sea"_s}};
+    Filter().SetCatalogSelection(selection);
+    EXPECT_EQ(Search(u"blue"_s, false), QStringList({"blue.jpg"}));
+    EXPECT_EQ(Search(u"red.|green."_s, false), QStringList({"red.jpg"})) << "not in the results of the text before";
+    const std::vector<FilterPart> parts = SplitFilter(Filter().GetState());
+    ASSERT_EQ(parts.size(), 2U);
+    Filter().InvokeHistory(parts[0].without);
+    EXPECT_TRUE(ComesToShow({"green.jpg", "red.jpg"}));
+    Filter().InvokeHistory(parts[1].without);
+    EXPECT_TRUE(ComesToShow({"blue.jpg", "red.jpg"}));
+}
+
+TEST_F(ViewFilter, ShowsByRatingWhatThisRunHasNotSeenYet)
+{
+    ASSERT_TRUE(Entry(u"green.jpg"_s)->SetRating(4));
+    Restart();
+    m_window->GetOptions()->Get<orv::CFileListOptions>()->viewByRating = 4;
+    ASSERT_TRUE(m_window->Browse(m_pictures.Path()));
+    EXPECT_EQ(m_window->Rows(), QStringList({"green.jpg"}));
+}
+
+TEST_F(ViewFilter, SortsNewPicturesByWhatTheScanTells)
+{
+    QImage narrow(100, 200, QImage::Format_RGB32);
+    narrow.fill(Qt::white);
+    ASSERT_TRUE(narrow.save(m_pictures.Path(u"white.jpg"_s)));
+    m_window->GetOptions()->Get<orv::CFileListOptions>()->sortFieldTag = MDSF_IMAGE_WIDTH;
+    ASSERT_TRUE(m_window->Browse(m_pictures.Path()));
+    EXPECT_TRUE(ComesToShow({"Holidays", "white.jpg", "blue.jpg", "green.jpg", "red.jpg"}));
+}
+
+TEST_F(ViewFilter, LosesNoNewsThatComeWhileItArranges)
+{
+    m_window->GetOptions()->Get<orv::CFileListOptions>()->autoRefresh = false;
+    ASSERT_TRUE(m_window->Browse(m_pictures.Path()));
+    for (const QString& name : {u"a.jpg"_s, u"z.jpg"_s}) {
+        ASSERT_TRUE(QFile::copy(m_pictures.Path(u"red.jpg"_s), m_pictures.Path(name)));
+        Filter().OnDirEntriesAdded(CDirRefTable({Entry(name)}));
+    }
+    Filter().OnDirEntriesDeleted(CDirRefTable({Entry(u"green.jpg"_s)}));
+    EXPECT_TRUE(ComesToShow({"Holidays", "a.jpg", "blue.jpg", "red.jpg", "z.jpg"}));
+}
+
+TEST_F(ViewFilter, AStoppedSearchDoesNotShowTheFolderAsItsResult)
+{
+    ASSERT_TRUE(m_window->Browse(m_pictures.Path()));
+    Filter().SearchText(u"red"_s);
+    Filter().CancelBrowse();
+    EXPECT_EQ(m_window->Rows(), QStringList());
+}
+
+TEST_F(ViewFilter, TheNextStartShowsWhatIsLeftOfTheSelection)
+{
+    ASSERT_TRUE(Entry(u"red.jpg"_s)->SetRating(2));
+    CatalogSelection selection;
+    selection.keywords = {{GiveKeyword(u"Sea"_s, {Entry(u"red.jpg"_s), Entry(u"blue.jpg"_s)}), u"Sea"_s}, {999, {}}};
+    selection.ratings = {2, 3};
+    selection.labels = {QString(), u"Grün"_s};
+    selection.special = SpecialUncategorized;
+    ASSERT_TRUE(m_window->Browse(m_pictures.Path()));
+    Filter().SetCatalogSelection(selection);
+    Restart();
+    const orv::RegKey key(orv::RegRoot::User, m_window->GetOptions()->GetKeyPath());
+    EXPECT_EQ(key.GetDWORD(u"CatBrowsingType"_s, 0), 0xC6U);
+    EXPECT_EQ(key.QueryValue(u"ViewFilterSavedLabels"_s), QByteArray::fromHex("00000000 05000000 4772c3bc6e"));
+    Filter().OpenStartFolder();
+    selection.keywords.pop_back();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Filter().GetState().catalog == selection; }));
+    EXPECT_EQ(Filter().GetState().catalog.keywords.at(0).name, u"Sea"_s);
+    EXPECT_TRUE(ComesToShow({"red.jpg"}));
+
+    Filter().SetFolders(CDirRefTable({Entry(u"Holidays"_s), Entry({})}));
+    Filter().SearchText(u"red"_s);
+    Restart();
+    ASSERT_TRUE(QDir(m_pictures.Path()).rmdir(u"Holidays"_s));
+    Filter().OpenStartFolder();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Filter().GetSingleFolder() == Entry({}); }));
+    EXPECT_TRUE(ComesToShow({"blue.jpg", "green.jpg", "red.jpg"}));
+}
+
+} // namespace
