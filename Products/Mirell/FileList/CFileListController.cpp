@@ -92,8 +92,8 @@ void CFileListController::FindExcludedFolders()
                       excluded.insert(folder->GetUniqueID());
               }
               port.Post([this, excluded, stop = quit.GetStopToken()] {
-                  if (!stop.stop_requested() && std::exchange(m_excluded, excluded) != excluded)
-                      GetListCtrl()->viewport()->update();
+                  if (!stop.stop_requested())
+                      SetExcludedFolders(excluded);
               });
           });
 }

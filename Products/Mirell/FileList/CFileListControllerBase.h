@@ -168,7 +168,7 @@ protected:
     void timerEvent(QTimerEvent* event) override;
 
     orv::UiPort m_port{this};
-    IdSet m_excluded; // folders that are kept out of the catalog: drawing can't wait for its answer
+    void SetExcludedFolders(const IdSet& folders);       // kept out of the catalog: drawing can't wait for its answer
     [[nodiscard]] std::vector<int> GetInfoLines() const; // fields below the name
 
 private:
@@ -204,6 +204,7 @@ private:
     CAdvancedFileListCtrl* m_list = nullptr; // its parent's
     std::shared_ptr<CGroupTable> m_groups = std::make_shared<CGroupTable>();
     CDirRefTable m_entries; // group after group: what the rows show
+    IdSet m_excluded;
 
     struct Selection {
         uint64_t revision = 0; // of the list's, from which the others were made

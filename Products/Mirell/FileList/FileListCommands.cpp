@@ -8,6 +8,7 @@
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileList/FileListHeader.h"
 #include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Trees/Assignment.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 #include "Products/Mirell/ViewFilter/FileTypeFilter.h"
 #include "Products/Mirell/ViewFilter/FilterCaptions.h"
@@ -225,18 +226,30 @@ void CFileListController::TakeArrangeCommands()
 
 void CFileListController::TakeAssignCommands()
 {
-    const auto hasFiles = [this](CmdUI& ui) { ui.enabled = GetSelectionFacts().hasFiles; };
+    // With folders among them, people are asked whether the files in those are meant too.
+    const auto give = [this](CatalogKind kind, int value, const QString& label = {}) {
+        if (GetSelectionFacts().hasFolders && value > 0)
+            ChangeAssignment(GetBrowser(), {kind, value, label}, GetSelection(), Assignment::Give);
+        else
+            kind == CatalogKind::Rating ? SetRating(value) : SetLabel(label);
+    };
+    const auto takes = [this](CmdUI& ui, int value) {
+        const CSelectionProperties& selection = GetSelectionFacts();
+        ui.enabled = selection.TakesCatalogValues() && (value > 0 || selection.hasFiles);
+    };
     On(
-        2114, 2119, [this](int id) { SetRating(id - 2114); }, hasFiles);
+        2114, 2119, [give](int id) { give(CatalogKind::Rating, id - 2114); },
+        [takes](CmdUI& ui) { takes(ui, ui.id - 2114); });
     On(
-        22323, 22328, [this](int id) { SetLabel(CColorLabelMapper::GetLabelName(id - 22323)); },
-        [hasFiles](CmdUI& ui) {
-            hasFiles(ui);
+        22323, 22328,
+        [give](int id) { give(CatalogKind::Label, id - 22323, CColorLabelMapper::GetLabelName(id - 22323)); },
+        [takes](CmdUI& ui) {
+            takes(ui, ui.id - 22323);
             if (ui.id > 22323)
                 ui.text = CColorLabelMapper::GetLabelName(ui.id - 22323);
         });
     On(
-        12021, [this] { ToggleTag(); }, hasFiles);
+        12021, [this] { ToggleTag(); }, [takes](CmdUI& ui) { takes(ui, 0); });
 }
 
 void CFileListController::ViewBy(::ViewBy viewBy, const CatalogItem& item)

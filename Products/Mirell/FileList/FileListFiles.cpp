@@ -56,7 +56,7 @@ void CFileListController::TakeFileCommands()
     On(
         2025, [this] { CreateNewFolder(); }, hasFolder);
 
-    const auto hasPictures = [this](CmdUI& ui) { ui.enabled = GetSelectionFacts().hasPictures; };
+    const auto hasPictures = [this](CmdUI& ui) { ui.enabled = GetSelectionFacts().CanBeTurned(); };
     On(
         2155, [this] { CRotateCommand::Rotate(GetBrowser(), GetSelection(), 90); }, hasPictures);
     On(

@@ -34,7 +34,18 @@ const CDirRefTable& CFileListControllerBase::GetSelection() const
 const CSelectionProperties& CFileListControllerBase::GetSelectionFacts() const
 {
     const CDirRefTable& entries = GetSelection();
-    return m_selection.facts ? *m_selection.facts : m_selection.facts.emplace(entries);
+    if (!m_selection.facts)
+        m_selection.facts.emplace(entries, [this](const IDirEntry& entry) { return IsExcluded(entry); });
+    return *m_selection.facts;
+}
+
+void CFileListControllerBase::SetExcludedFolders(const IdSet& folders)
+{
+    if (std::exchange(m_excluded, folders) == folders)
+        return;
+    m_selection.facts.reset();
+    m_list->viewport()->update();
+    OnSelectionChanged(); // it allows other things now
 }
 
 int CFileListControllerBase::GetSelectedCount() const

@@ -33,7 +33,11 @@ void CBrowser::TakeCatalogMenuCommands()
     forward(124034, &CBrowser::m_catalog);
     forward(23406, &CBrowser::m_collections);
     On(
-        9501, [this] { RemoveAllCategories(); }, [this](CmdUI& ui) { ui.enabled = HasSelectedFiles(); });
+        9501, [this] { RemoveAllCategories(); },
+        [this](CmdUI& ui) {
+            const CSelectionProperties selection = GetSelectionProperties(EntrySource::ItemSelection);
+            ui.enabled = selection.hasFiles && selection.TakesCatalogValues();
+        });
 
     // A moment before they can be opened, so that the catalog has answered by then.
     connect(&Actions(), &CommandActions::MenuAboutToShow, this, [this](const QMenu* opening) {
@@ -56,7 +60,7 @@ void CBrowser::FillFromCatalog(QMenu& menu)
                     ChangeAssignment(*this, item, m_fileList->GetSelection(), Assignment::Give);
                 },
                 [this](QAction& action, const CatalogTreeItem& item) {
-                    action.setEnabled(item.TakesPictures() && m_fileList->GetSelectedCount() > 0);
+                    action.setEnabled(item.TakesPictures() && m_fileList->GetSelectionFacts().TakesCatalogValues());
                 });
 
     const bool byCategory = menu.objectName() == "ViewByCategory"_L1;

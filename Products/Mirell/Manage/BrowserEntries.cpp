@@ -120,7 +120,11 @@ void CBrowser::SelectEntries(const CDirRefTable& entries)
     m_fileList->SelectWhenListed(entries);
 }
 
-bool CBrowser::HasSelectedFiles() const
+CSelectionProperties CBrowser::GetSelectionProperties(EntrySource source) const
 {
-    return m_fileList && m_fileList->GetSelectionFacts().hasFiles;
+    if (!m_fileList)
+        return {};
+    return ResolveEntrySource(source) == EntrySource::FileList
+        ? m_fileList->GetSelectionFacts()
+        : CSelectionProperties(GetEntries(source, Which::Selected));
 }

@@ -32,12 +32,15 @@ void CBrowser::TakeItemCommands()
     On(
         2412,
         [this] { AskForCaptions(GetEntries(EntrySource::ItemSelection, Which::Selected).Filter(&IDirEntry::IsFile)); },
-        [this](CmdUI& ui) { ui.enabled = HasSelectedFiles(); });
+        [this](CmdUI& ui) {
+            const CSelectionProperties selection = GetSelectionProperties(EntrySource::ItemSelection);
+            ui.enabled = selection.hasFiles && selection.TakesCatalogValues();
+        });
     On(
         2139, [this] { OnFoldersSelected(GetEntries(EntrySource::Selection, Which::Selected), false); },
         [this](CmdUI& ui) {
-            const DirEntryRefCountPtr entry = GetFocusedEntry(EntrySource::Selection);
-            ui.enabled = entry && entry->IsFolder() && GetSelectedCount(EntrySource::Selection) == 1;
+            const CSelectionProperties selection = GetSelectionProperties();
+            ui.enabled = selection.count == 1 && selection.hasFolders;
         });
     On(
         2026, [this] { AskForLinks(); }, [this](CmdUI& ui) { ui.enabled = !GetFolderForNewItems().IsEmpty(); });
@@ -45,7 +48,7 @@ void CBrowser::TakeItemCommands()
         2027, [this] { AddToFavorites(); }, [this](CmdUI& ui) { ui.enabled = !GetTargetFolder().IsEmpty(); });
     On(
         11014, [this] { AutoRotateByExif(GetEntries(EntrySource::ItemSelection, Which::Selected)); },
-        [this](CmdUI& ui) { ui.enabled = m_fileList && m_fileList->GetSelectionFacts().hasPictures; });
+        [this](CmdUI& ui) { ui.enabled = GetSelectionProperties(EntrySource::ItemSelection).CanBeTurned(); });
 }
 
 DirEntryRefCountPtr CBrowser::GetTargetFolder() const

@@ -45,10 +45,10 @@ void CBrowser::TakeOpenCommands()
     On(2042, [showSlides] { showSlides(SlideShowStart::AtOnce); });
     On(2201, [showSlides] { showSlides(SlideShowStart::AfterSettings); });
     On(
-        2036, [this] { CopyPicture(*this, Workers(), GetFocusedEntry(EntrySource::ItemSelection)); },
+        2036, [this] { CopyPicture(*this, Workers(), m_fileList->GetSelection().GetAt(0)); },
         [this](CmdUI& ui) {
-            const DirEntryRefCountPtr entry = GetFocusedEntry(EntrySource::ItemSelection);
-            ui.enabled = entry && entry->IsImage() && GetSelectedCount(EntrySource::Selection) == 1;
+            const CSelectionProperties selection = GetSelectionProperties();
+            ui.enabled = selection.count == 1 && selection.allImages;
         });
     On(
         2064, [this] { GoToFolderOfSelection(); },

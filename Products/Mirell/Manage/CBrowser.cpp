@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Settings/CBrowserOptions.h"
+#include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/CGlobalOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Utils/Format.h"
@@ -15,6 +16,8 @@
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/CCategoryAccelUpdater.h"
 #include "Products/Mirell/Manage/StatusFacts.h"
+#include "Products/Mirell/Search/CSearchBar.h"
+#include "Products/Mirell/Search/CSearchMainWnd.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QCloseEvent>
@@ -119,6 +122,15 @@ void CBrowser::OnBrowseCancelled()
     m_filter->CancelBrowse();
 }
 
+void CBrowser::ShowSearchText(const QString& text)
+{
+    auto* const pane = static_cast<CSearchBar*>(Pane(CSearchBar::Id));
+    SavedSearch search = pane->GetContent()->GetSearch();
+    search.words = text.split(u' ', Qt::SkipEmptyParts);
+    pane->GetContent()->SetSearch(search);
+    pane->ShowAndActivate();
+}
+
 CDirRefTable CBrowser::GetBrowsedFolders() const
 {
     const CHistoryItem& state = m_filter->GetState();
@@ -133,6 +145,20 @@ DirEntryRefCountPtr CBrowser::GetSingleFolder() const
 void CBrowser::Refresh()
 {
     m_filter->Refresh();
+}
+
+void CBrowser::StartScan()
+{
+    m_filter->StartScan();
+}
+
+void CBrowser::ScanEntries(const CDirRefTable& entries)
+{
+    CScanParam param;
+    param.dbDateMode = GetOptions()->Get<orv::CFileListOptions>()->dbDateMode;
+    param.importExifMetadata = GetOptions()->Get<orv::CFileListOptions>()->importExifMetadata;
+    m_fileList->RedrawEntries(entries, CFileListController::Picture::Changed);
+    m_browseManager.StartScan(entries, param);
 }
 
 // "2026 - MirellDesk"
@@ -198,6 +224,17 @@ void CBrowser::NotifyCollectionsRefresh()
 void CBrowser::NotifyLabelsRefresh()
 {
     Notify(orv::Notification::LabelsRefresh);
+}
+
+void CBrowser::OnOptionsUpdated(uint32_t /*changes*/, bool rescan)
+{
+    if (!IsActivated())
+        return;
+    Notify(orv::Notification::OptionsUpdated);
+    UpdateCaption();
+    UpdateStatusBar();
+    if (rescan)
+        StartScan();
 }
 
 // The status bar

@@ -50,6 +50,7 @@ public:
     void OnSearchSelected(const CatalogQuery& query, const QString& text) override;
     void OnHistoryInvoked(const CHistoryItem& item) override;
     void OnBrowseCancelled() override;
+    void ShowSearchText(const QString& text) override;
     CDirRefTable GetBrowsedFolders() const override;
     DirEntryRefCountPtr GetSingleFolder() const override;
     DirEntryRefCountPtr GetCurrentFolder() const override { return m_currentFolder; }
@@ -59,6 +60,7 @@ public:
     int GetSelectedCount(EntrySource source) const override;
     DirEntryRefCountPtr GetFocusedEntry(EntrySource source) const override;
     EntrySource ResolveEntrySource(EntrySource source) const override;
+    CSelectionProperties GetSelectionProperties(EntrySource source = EntrySource::Selection) const override;
     FocusPaneId GetActivePane() const override { return m_activePane; }
     void SelectEntries(const CDirRefTable& entries) override;
     void OpenSelectionInViewer(const CDirRefTable& entries, int index) override;
@@ -74,8 +76,11 @@ public:
     void NotifyCategoriesRefresh() override;
     void NotifyCollectionsRefresh() override;
     void NotifyLabelsRefresh() override;
+    void OnOptionsUpdated(uint32_t changes, bool rescan) override;
 
     void Refresh() override;
+    void StartScan() override;
+    void ScanEntries(const CDirRefTable& entries) override;
     void UpdateStatusBar() override;
 
     bool OnCmdMsg(int id, CmdUI* ui) override;
@@ -107,7 +112,6 @@ private:
     void TakeCatalogMenuCommands();
     void FillFromCatalog(QMenu& menu);
     void RemoveAllCategories();
-    [[nodiscard]] bool HasSelectedFiles() const;
     void TakeItemCommands();
     void TakeSoundCommands();
     void RemoveAudioNote(const DirEntryRefCountPtr& picture);

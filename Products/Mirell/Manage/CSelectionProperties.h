@@ -1,16 +1,46 @@
 // CSelectionProperties: what a selection allows, so that commands are enabled without looking at its files again.
+//
+// "has" speaks of some entry, "all" of each. Nothing holds of an empty selection.
 #pragma once
 
 #include "Common/Catalog/Folders/CDirRefTable.h"
 
 class CSelectionProperties {
 public:
-    // Asks only what is loaded: it never waits for a disk.
-    explicit CSelectionProperties(const CDirRefTable& entries);
+    // Whether the catalog leaves an entry out. Its own answer may take long: a list remembers those of its folders.
+    using ExclusionTest = std::function<bool(const IDirEntry&)>;
 
-    EntryCapabilities can; // all of them; nothing when there is none
+    CSelectionProperties() = default;
+    // Asks only what is loaded: it never waits for a disk.
+    explicit CSelectionProperties(const CDirRefTable& entries, const ExclusionTest& isExcluded = {});
+
+    // Ratings, labels, captions, keywords, categories and collections.
+    [[nodiscard]] bool TakesCatalogValues() const { return count > 0 && !hasExcluded; }
+    [[nodiscard]] bool CanBeTurned() const { return hasWritableStills && !hasDocuments; }
+
+    int count = 0;
+    EntryCapabilities can; // all of them
+    bool hasRenamable = false;
+    bool hasFileSystemItems = false;
+
     bool hasFiles = false;
-    bool hasPictures = false; // still ones
+    bool hasFolders = false; // a link counts as what it leads to
+    bool hasRoots = false;   // of volumes
+    bool hasArchives = false, allArchives = false;
+    bool hasDocuments = false;
+    bool hasMedia = false, allMedia = false;
+    bool hasImages = false, allImages = false; // what a decoder reads; for "all", no document
+    bool hasPictures = false;                  // still ones
+    bool hasRaw = false;
+
+    bool hasEncodable = false, hasNotEncodable = false; // of a format that can be written
+    bool hasReadOnly = false;
+    bool hasWritableStills = false;
+    bool hasExcluded = false, allExcluded = false;
+    bool allExist = false;
+
+private:
+    void Add(const IDirEntry& entry, const ExclusionTest& isExcluded);
 };
 
 [[nodiscard]] bool IsStillPicture(const IDirEntry& entry); // no film, sound or document

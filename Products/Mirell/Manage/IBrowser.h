@@ -8,6 +8,7 @@
 #include "Common/Catalog/Folders/CDirRefTable.h"
 #include "Common/Utils/Observable.h"
 #include "Common/Utils/RegKey.h"
+#include "Products/Mirell/Manage/CSelectionProperties.h"
 #include "Products/Mirell/Manage/EntrySource.h"
 #include "Products/Mirell/Manage/OverlayKind.h"
 
@@ -62,6 +63,7 @@ public:
     virtual int GetSelectedCount(EntrySource) const { return 0; }
     virtual DirEntryRefCountPtr GetFocusedEntry(EntrySource = EntrySource::Selection) const { return {}; }
     virtual EntrySource ResolveEntrySource(EntrySource source) const { return source; }
+    virtual CSelectionProperties GetSelectionProperties(EntrySource = EntrySource::Selection) const { return {}; }
     virtual FocusPaneId GetActivePane() const { return FocusPaneId::None; }
     virtual void SelectEntries(const CDirRefTable&) { }
 
@@ -91,8 +93,9 @@ protected:
 // What a pane may have the window do.
 class IBrowserActions {
 public:
-    virtual void Refresh() { } // reads everything again
-    virtual void StartScan() { }
+    virtual void Refresh() { }                        // reads everything again
+    virtual void StartScan() { }                      // compares what is listed with the catalog
+    virtual void ScanEntries(const CDirRefTable&) { } // the same for files with new pixels, whose thumbnails go
     // Opens these in the View mode, beginning with the one at the index.
     virtual void OpenSelectionInViewer(const CDirRefTable&, int /*index*/) { }
     // A click on a sign of a thumbnail; on a selected one all that are selected are meant. False: it does nothing.

@@ -102,6 +102,27 @@ TEST_F(Browser, CommandsFollowTheSelectionAndTheClipboard)
     }
 }
 
+TEST_F(Browser, WhatIsWriteProtectedOrKeptOutOfTheCatalogIsNotOffered)
+{
+    constexpr int rate = 2117, label = 22325, tag = 12021, caption = 2412, turn = 2155, upright = 11014;
+    const auto enabled = [&](const QStringList& selected) {
+        Select(selected);
+        QList<int> commands{rate, label, tag, caption, turn, upright};
+        commands.removeIf([&](int command) { return !IsEnabled(command); });
+        return commands;
+    };
+    ASSERT_TRUE(Entry(u"red.jpg"_s)->SetReadOnly(true));
+    EXPECT_EQ(enabled({"red.jpg"}), QList({rate, label, tag, caption}));
+    EXPECT_EQ(enabled({"red.jpg", "blue.jpg"}), QList({rate, label, tag, caption, turn, upright}));
+    EXPECT_EQ(enabled({"Holidays"}), QList({rate, label}));
+
+    ASSERT_TRUE(Entry({})->SetExclusionState(true));
+    Select({"blue.jpg"});
+    m_window->Refresh();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !IsEnabled(rate); }, 20'000));
+    EXPECT_EQ(enabled({"blue.jpg"}), QList({turn, upright}));
+}
+
 TEST_F(Browser, EveryCommandOfItsMenusHasAName)
 {
     for (const auto& [command, menu] : m_window->Actions().GetMenuCommands(2))
