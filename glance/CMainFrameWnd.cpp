@@ -201,10 +201,15 @@ void CMainFrameWnd::closeEvent(QCloseEvent* event)
 {
     if (!m_view->ConfirmLeaveImage())
         return event->ignore();
+    KeepSettings();
+    QMainWindow::closeEvent(event);
+}
+
+void CMainFrameWnd::KeepSettings()
+{
     SavePlacement();
     const QSize seen = m_view->GetFitBox({});
     m_settings.viewWidth = seen.width();
     m_settings.viewHeight = seen.height();
     m_settings.Save();
-    QMainWindow::closeEvent(event);
 }

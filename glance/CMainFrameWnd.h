@@ -22,7 +22,8 @@ public:
 
     // Files that the viewer doesn't show go to the main program, and the viewer ends.
     void OpenPath(const QString& path);
-    void ShowInPlace(); // as it was last time
+    void ShowInPlace();  // as it was last time
+    void KeepSettings(); // for next time
 
 protected:
     void closeEvent(QCloseEvent* event) override;

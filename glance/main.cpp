@@ -12,6 +12,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "glance/CanViewFile.h"
 #include "glance/CMainFrameWnd.h"
+#include "Products/Mirell/App/EndSignals.h"
 #include "Products/Mirell/App/SingleInstance.h"
 #include "Products/Mirell/App/StartRequest.h"
 
@@ -30,9 +31,7 @@ QString FindOwnFile(const HandedOver& commandLine)
 {
     const StartRequest request = ParseCommandLine(commandLine.arguments, commandLine.currentFolder);
     const bool isOne = request.action == StartRequest::Action::ViewFiles && request.paths.size() == 1;
-    const bool hasSwitch = std::ranges::any_of(
-        commandLine.arguments, [](const QByteArray& word) { return word.startsWith("--") && word != "--"; });
-    if (!isOne || hasSwitch || !GlancerSettings::IsWanted() || orv::FindProgram(u"MirellDesk"_s))
+    if (!isOne || request.hasSwitches || !GlancerSettings::IsWanted() || orv::FindProgram(u"MirellDesk"_s))
         return {};
     const QString& path = request.paths.first();
     return CanViewFile(path, orv::PlugInSettings::Load().ignoresExtension) ? path : QString();
@@ -85,14 +84,21 @@ int main(int argc, char** argv)
     frame.GetView()->Open(path, image);
     frame.ShowInPlace();
 
+    EndInOrderOnSignals([&frame] {
+        frame.KeepSettings();
+        QApplication::exit();
+    });
+
     orv::UiPort port(&application);
-    instance.Listen([&](const HandedOver& line) {
-        port.Post([&frame, line] {
-            const StartRequest request = ParseCommandLine(line.arguments, line.currentFolder);
-            if (!line.activationToken.isEmpty())
-                qputenv("XDG_ACTIVATION_TOKEN", line.activationToken); // lets the window come to the front
-            if (!request.paths.isEmpty())
-                frame.OpenPath(request.paths.first());
+    instance.Listen([&] {
+        port.Post([&] {
+            for (const HandedOver& line : instance.TakeAll()) {
+                const StartRequest request = ParseCommandLine(line.arguments, line.currentFolder);
+                if (!line.activationToken.isEmpty())
+                    qputenv("XDG_ACTIVATION_TOKEN", line.activationToken); // lets the window come to the front
+                if (!request.paths.isEmpty())
+                    frame.OpenPath(request.paths.first());
+            }
         });
     });
     const int code = QApplication::exec();

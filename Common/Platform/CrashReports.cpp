@@ -30,6 +30,7 @@ constexpr int s_fixedArguments = 8; // program, folder, product, version, proces
 // everything here.
 struct Prepared {
     std::string reporter, folder, product, version;
+    const char* messenger[3]; // the command; without a switch there is none
     char numbers[s_fixedArguments + s_mostFrames][20];
     char* arguments[s_fixedArguments + s_mostFrames + 1];
     void* frames[s_mostFrames];
@@ -81,6 +82,10 @@ void OnCrash(int signal, siginfo_t* info, void* context)
     while (reporter > 0 && waitpid(reporter, &status, 0) < 0 && errno == EINTR) { }
     if (reporter < 0 || status != 0)
         backtrace_symbols_fd(all.frames, frames, STDERR_FILENO);
+    if (all.messenger[1] && vfork() == 0) {
+        execve("/proc/self/exe", const_cast<char**>(all.messenger), environ);
+        _exit(127);
+    }
 
     ::signal(signal, SIG_DFL);
     raise(signal); // comes when this handler returns
@@ -93,9 +98,11 @@ QString GetCrashReportFolder()
     return GetKnownFolder(KnownFolder::State) + u"/MirellCrashDumps/MirellHemlar25"_s;
 }
 
-void StartCrashReports(const QString& product, const QString& version)
+void StartCrashReports(const QString& product, const QString& version, const char* messageSwitch)
 {
     Prepared& all = s_prepared;
+    all.messenger[0] = program_invocation_name;
+    all.messenger[1] = messageSwitch;
     all.reporter = ToFileBytes(GetProgramFolder() + u"/orv-crash-report"_s);
     all.folder = ToFileBytes(GetCrashReportFolder());
     all.product = product.toStdString();

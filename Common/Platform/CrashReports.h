@@ -10,7 +10,8 @@
 namespace orv {
 
 // Once at start. The product's name and its version of four numbers, "25.0.0.0", are part of the reports' names.
-void StartCrashReports(const QString& product, const QString& version);
+// With a switch, the program is started with it after the report, to tell the person.
+void StartCrashReports(const QString& product, const QString& version, const char* messageSwitch = nullptr);
 void StopCrashReports(); // the system's own handling from now on
 
 [[nodiscard]] QString GetCrashReportFolder();

@@ -21,6 +21,7 @@ class Image;
 class IOriginalsController {
 public:
     // The last moment before the old file goes. A failure ends the saving.
+    [[nodiscard]] virtual bool KeepsOriginals() const { return true; } // the person may not want them
     virtual Result<> KeepOriginal(const QString& path) = 0;
     virtual void OnReplaced(const QString& path) = 0;
 

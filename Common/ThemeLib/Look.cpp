@@ -10,7 +10,10 @@ namespace {
 QFont Resized(int designSize, QFont::Weight weight)
 {
     QFont font = QApplication::font();
-    font.setPixelSize(font.pixelSize() * designSize / 13);
+    if (font.pixelSize() > 0)
+        font.setPixelSize(font.pixelSize() * designSize / 13);
+    else // the desktop's, before the theme has started
+        font.setPointSizeF(font.pointSizeF() * designSize / 13);
     font.setWeight(weight);
     return font;
 }

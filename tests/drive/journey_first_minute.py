@@ -22,7 +22,7 @@ with Desktop(sys.argv[1]) as desktop:
 
     program = desktop.start("MirellDesk")
     program.wait_idle()
-    program.click_row("Winter", double=True)
+    program.wait_title("Winter")
     program.row("IMG_005.jpg")
 
     # The picture, the next one, and back to the folder.

@@ -42,10 +42,15 @@ bool COriginalsController::AnyHasOriginal(const CDirRefTable& entries) const
         [](const DirEntryRefCountPtr& entry) { return entry->CanSave() && HasOriginal(entry->GetPath()); });
 }
 
-orv::Result<> COriginalsController::KeepOriginal(const QString& path)
+bool COriginalsController::KeepsOriginals() const
 {
     const auto& wanted = BrowseHost().GetSaveOriginals;
-    if (wanted && !wanted())
+    return !wanted || wanted();
+}
+
+orv::Result<> COriginalsController::KeepOriginal(const QString& path)
+{
+    if (!KeepsOriginals())
         return {};
     const orv::Result<> saved = SaveOriginal(path);
     const auto& ask = BrowseHost().AskToSaveWithoutOriginal;

@@ -14,6 +14,7 @@ public:
     {
     }
 
+    [[nodiscard]] bool KeepsOriginals() const override;
     orv::Result<> KeepOriginal(const QString& path) override; // nothing when the person doesn't want originals
     void OnReplaced(const QString& path) override;            // marks the picture as edited
     static orv::Result<> SaveOriginal(const QString& path);   // whatever the person wants

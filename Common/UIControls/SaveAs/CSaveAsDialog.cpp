@@ -4,6 +4,7 @@
 #include "Common/Platform/Files.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/RImage/EncoderOptions.h"
+#include "Common/RImage/ImageSaver.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -181,9 +182,11 @@ bool CSaveAsDialog::MayWrite(const QString& target)
         (hasFolder ? m_name : m_folder)->setFocus();
         return false;
     }
+    const bool keepsOriginal = m_params.originals && m_params.originals->KeepsOriginals();
+    const QString question
+        = isSource ? Str(keepsOriginal ? 123425 : 123415) : Str(123413).arg(ToDisplayName(GetFileNamePart(target)));
     return !there
-        || MirellMessageBox(this, isSource ? Str(123415) : Str(123413).arg(ToDisplayName(GetFileNamePart(target))),
-               MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(123414)})
+        || MirellMessageBox(this, question, MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(123414)})
         == MessageAnswer::Ok;
 }
 

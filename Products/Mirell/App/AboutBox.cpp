@@ -5,6 +5,8 @@
 #include "Common/Platform/Programs.h"
 #include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
 
@@ -29,6 +31,20 @@ QLabel* QuietLine(const QString& text)
     return line;
 }
 
+// Hidden when there is nothing to open.
+QPushButton* OpeningButton(const QString& text, const QString& pathOrUrl)
+{
+    auto* button = new QPushButton(text);
+    button->setAutoDefault(false);
+    if (pathOrUrl.isEmpty())
+        button->hide();
+    QObject::connect(button, &QPushButton::clicked, button, [button, pathOrUrl] {
+        if (!orv::OpenWithUserProgram(pathOrUrl))
+            MirellMessageBox(button, Str(122132).arg(pathOrUrl));
+    });
+    return button;
+}
+
 } // namespace
 
 void ShowAboutBox(QWidget* owner)
@@ -36,9 +52,15 @@ void ShowAboutBox(QWidget* owner)
     CMirellDialog box(owner, CommandName(57664), 460);
     auto* heading = new QLabel(Str(29466));
     heading->setFont(Look::Title());
-    box.Body()->addWidget(heading);
-    box.Body()->addWidget(QuietLine(
-        Str(59004).arg(QCoreApplication::applicationVersion().section(u'.', 0, 1)).arg(QDate::currentDate().year())));
+    auto* head = new QGridLayout;
+    head->setHorizontalSpacing(Look::PaneMargin);
+    head->setVerticalSpacing(0);
+    head->setColumnStretch(1, 1);
+    head->addWidget(IconPicture(u"camera2"_s, 44), 0, 0, 2, 1);
+    head->addWidget(heading, 0, 1);
+    const QString version = QCoreApplication::applicationVersion().section(u'.', 0, 1);
+    head->addWidget(QuietLine(Str(59004).arg(version).arg(QDate::currentDate().year())), 1, 1);
+    box.Body()->addLayout(head);
 
     const QString folder = orv::GetProgramFolder();
     if (const auto thanks = orv::ReadWholeFile(folder + u"/AboutBox.txt"_s, s_longestText)) {
@@ -49,15 +71,12 @@ void ShowAboutBox(QWidget* owner)
         box.Body()->addWidget(text);
     }
 
-    auto* licences = new QPushButton(Str(59005));
     const QString notices = folder + u'/' + Str(636);
-    licences->setAutoDefault(false);
-    licences->setVisible(orv::FileExists(notices));
-    QObject::connect(
-        licences, &QPushButton::clicked, &box, [notices] { static_cast<void>(orv::OpenWithUserProgram(notices)); });
+    QPushButton* licences = OpeningButton(Str(59005), orv::FileExists(notices) ? notices : QString());
     auto* close = new QPushButton(Str(59006));
     close->setDefault(true);
     QObject::connect(close, &QPushButton::clicked, &box, &QDialog::accept);
-    box.SetButtons({licences, nullptr, close});
+    box.SetButtons({licences, OpeningButton(Str(59007), Str(47659)), nullptr, close});
+    close->setFocus();
     box.exec();
 }

@@ -39,8 +39,7 @@ public:
     [[nodiscard]] orv::COptions& GetOptions() const { return *m_options; }
     [[nodiscard]] const std::shared_ptr<orv::COptions>& ShareOptions() const { return m_options; }
 
-    AppMode mode = AppMode::None;    // of the frame that is seen
-    DirEntryRefCountPtr currentItem; // goes along when the mode is switched
+    AppMode mode = AppMode::None; // of the frame that is seen
 
 private:
     CDataManager& m_dataManager;

@@ -19,6 +19,7 @@
 #include <QPointer>
 
 #include <atomic>
+#include <deque>
 #include <thread>
 
 class CBrowser;
@@ -52,31 +53,36 @@ public:
     Q_INVOKABLE bool IsBusy() const;
 
 private:
-    bool InitInstance();
+    bool BecomeRunningCopy(); // false: another one has taken the command line over
+    void InitInstance(const StartRequest& request);
     void ExitInstance();
 
+    // MirellAppCatalog.cpp
     void OpenCatalog();
     bool SwitchCatalogFromCommandLine(const QString& descriptor); // false: another one is open
     void OfferNewCatalog();
     void BeginNewCatalog(CModeFrameWnd* frame);
     void OnNewCatalog(bool isOpen);
 
+    // MirellAppWindows.cpp
     void OnGroupClosed();
-    void WatchVolumes();
-    void DismissDialogsThen(const std::function<void()>& then);
     [[nodiscard]] CModeFrameWnd* GetFrontFrame() const; // null while no window is seen
     [[nodiscard]] std::shared_ptr<orv::COptions> GetOptionsForNewGroup();
     void RunRequest(const StartRequest& request);
-    void SelectInManageWindow(const DirEntryRefCountPtr& entry);
-    void TakeHandedOver(const HandedOver& commandLine);
+    CModeFrameWnd* OpenWhatIsAsked(const StartRequest& request);
+    CBrowser* SelectImageInManageWindow(const DirEntryRefCountPtr& entry);
+    void TakeHandedOver();
+    void RunHandedOver();
+
+    void WatchVolumes();
     void NoteCrashOfLastRun();
-    void EndInOrderOnSignals();
     void Say(const QString& sentence); // quietly, in the status bar of the window in front
 
     const HandedOver m_commandLine;
     SingleInstance m_instance;
     orv::UiPort m_port{this};
-    const orv::CProgramMark m_mark{QStringLiteral("MirellDesk")};
+    std::optional<orv::CProgramMark> m_mark;                      // as long as this is the running copy
+    std::deque<std::pair<StartRequest, QByteArray>> m_handedOver; // with activation tokens; wait while a dialog is open
     orv::LockedRefPtr<orv::CGlobalOptions> m_globalOptions;
     std::atomic<std::shared_ptr<orv::COptions>> m_options; // of the oldest window; workers read them too
     std::unique_ptr<CDataManager> m_pDataManager;

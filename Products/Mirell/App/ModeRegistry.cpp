@@ -1,10 +1,26 @@
 #include "Products/Mirell/App/ModeRegistry.h"
 
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
-#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Manage/CBrowser.h"
 
 #include <QApplication>
 #include <QPointer>
+
+void BringToFront(QWidget& window)
+{
+    if (window.isMinimized())
+        window.setWindowState(window.windowState().setFlag(Qt::WindowMinimized, false));
+    window.raise();
+    window.activateWindow();
+}
+
+bool TakesRequests(const QWidget& frame)
+{
+    const QWidget* owner = QApplication::activeModalWidget();
+    while (owner && owner != &frame)
+        owner = owner->parentWidget();
+    return frame.isVisible() && !owner;
+}
 
 std::shared_ptr<CAssociatedModes> ModeRegistry::FindGroup(const IModeInterface* frame) const
 {
@@ -34,7 +50,11 @@ void ModeRegistry::CloseGroup(const IModeInterface* frame)
 
 void ModeRegistry::CloseAllModeFrames()
 {
-    ForEachModeFrame([](IModeInterface& frame) { frame.GetFrameWnd()->close(); });
+    // The one that is seen speaks for its group: it knows where the window stands, and what isn't saved yet.
+    ForEachModeFrame([](IModeInterface& frame) {
+        if (frame.GetFrameWnd()->isVisible())
+            frame.GetFrameWnd()->close();
+    });
 }
 
 void ModeRegistry::ForEachModeFrame(const std::function<void(IModeInterface&)>& call) const
@@ -59,32 +79,17 @@ void ModeRegistry::ForEachBrowser(const std::function<void(IBrowser&)>& call) co
 void ModeRegistry::BringModeFramesToFront() const
 {
     ForEachModeFrame([](IModeInterface& frame) {
-        CModeFrameWnd* window = frame.GetFrameWnd();
-        if (!window->isVisible())
-            return;
-        if (window->isMinimized())
-            window->showNormal();
-        window->raise();
-        window->activateWindow();
+        if (frame.GetFrameWnd()->isVisible())
+            BringToFront(*frame.GetFrameWnd());
     });
 }
 
-IBrowser* ModeRegistry::FindManageWindowForCommand() const
+CBrowser* ModeRegistry::FindManageWindowForCommand() const
 {
-    IBrowser* found = nullptr;
-    for (const auto& group : m_groups) {
-        if (group->mode != AppMode::Manage)
-            continue;
-        for (IModeInterface* frame : group->GetFrames()) {
-            auto* browser = dynamic_cast<IBrowser*>(frame);
-            const QWidget* window = frame->GetFrameWnd();
-            if (!browser || !window->isVisible() || !window->isEnabled())
-                continue;
-            if (window->isActiveWindow())
-                return browser;
-            if (!found)
+    CBrowser* found = nullptr;
+    for (const auto& group : m_groups)
+        if (auto* browser = group->Get<CBrowser>(); browser && TakesRequests(*browser))
+            if (!found || browser->isActiveWindow())
                 found = browser;
-        }
-    }
     return found;
 }

@@ -9,7 +9,12 @@
 
 #include <functional>
 
+class CBrowser;
 class IBrowser;
+class QWidget;
+
+void BringToFront(QWidget& window);                     // also out of the task bar, as large as it was
+[[nodiscard]] bool TakesRequests(const QWidget& frame); // it is seen, and nothing holds it up
 
 class ModeRegistry {
 public:
@@ -53,7 +58,7 @@ public:
     void BringModeFramesToFront() const;
 
     // The Manage window that has the focus, else the first that is seen; null when there is none.
-    [[nodiscard]] IBrowser* FindManageWindowForCommand() const;
+    [[nodiscard]] CBrowser* FindManageWindowForCommand() const;
 
 private:
     std::vector<std::shared_ptr<CAssociatedModes>> m_groups;

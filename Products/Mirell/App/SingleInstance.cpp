@@ -86,11 +86,10 @@ bool SingleInstance::Begin(
     return false;
 }
 
-void SingleInstance::Listen(std::function<void(HandedOver)> take)
+void SingleInstance::Listen(const std::function<void()>& look)
 {
-    m_take = std::move(take);
-    m_monitor.Start(m_key, [this] { TakeAll(); });
-    TakeAll(); // what came before the monitor watched
+    m_monitor.Start(m_key, look);
+    look(); // for what came before the monitor watched
 }
 
 void SingleInstance::Stop()
@@ -99,14 +98,15 @@ void SingleInstance::Stop()
     m_running.Unlock();
 }
 
-void SingleInstance::TakeAll()
+std::vector<HandedOver> SingleInstance::TakeAll()
 {
-    const std::lock_guard guard(m_taking);
+    std::vector<HandedOver> lines;
     for (const QString& name : m_key.Values()) {
         const auto value = m_key.Value(name);
         const bool isWanted = IsSenderAlive(name); // else it is left from a start that was given up
         m_key.DeleteValue(name);
         if (value && isWanted)
-            m_take(FromBytes(value->data));
+            lines.push_back(FromBytes(value->data));
     }
+    return lines;
 }

@@ -28,16 +28,15 @@ public:
     // `whileWaiting` is called ten times a second with the time that has gone.
     bool Begin(const HandedOver& commandLine, const std::function<void(std::chrono::milliseconds)>& whileWaiting);
 
-    // Hands out what later starts bring, what came since Begin first. Called on a thread of its own.
-    void Listen(std::function<void(HandedOver)> take);
+    // `look` is called on a thread of its own when a later start may have brought something, and once now.
+    void Listen(const std::function<void()>& look);
+    // The oldest first. Their senders end now, so it is for the thread that acts on them: while that one hangs or
+    // winds the program up, they wait.
+    [[nodiscard]] std::vector<HandedOver> TakeAll();
     void Stop(); // later starts take their place from now on
 
 private:
-    void TakeAll();
-
     orv::CNamedMutex m_running;
     orv::CRegistryKey m_key;
     orv::RegKeyMonitor m_monitor;
-    std::function<void(HandedOver)> m_take;
-    std::mutex m_taking; // one value is handed out once
 };

@@ -8,7 +8,8 @@
 //     MirellDesk --database CATALOG.dbin      works with this catalog from now on
 // With files also: --fullscreen, --slideshow, --seq:forward, --seq:reverse, --seq:random
 //
-// Only words that begin with "--" are switches: "/media" is a folder here. After "--" everything is a file.
+// A switch may begin with "/" too, unless there is such a file: "/media" is a folder here. After "--" everything is a
+// file.
 #pragma once
 
 #include <QStringList>
@@ -19,24 +20,17 @@ struct ViewerStartOptions {
 };
 
 struct StartRequest {
-    enum class Action {
-        OpenManageWindow,
-        OpenViewWindow,
-        ViewFiles,
-        BrowseFolder,
-        SelectImages,
-        StayHidden,
-        Kill,
-        NotUnderstood
-    };
+    // Of several on one line the later one here wins.
+    enum class Action { OpenManageWindow, BrowseFolder, ViewFiles, SelectImages, Kill, StayHidden, OpenViewWindow };
 
     Action action = Action::OpenManageWindow;
-    ViewerStartOptions viewer;
-    QStringList paths;     // absolute, in the form of Common/Platform/FileName.h
-    QString catalog;       // its descriptor; empty: the usual one
-    QString notUnderstood; // the word
+    ViewerStartOptions viewer = {};
+    QStringList paths = {};     // absolute, in the form of Common/Platform/FileName.h
+    QString catalog = {};       // its descriptor; empty: the usual one
+    QString notUnderstood = {}; // a switch; the rest of the line counts all the same
+    bool hasSwitches = false;
 };
 
-// Names become absolute by the folder in which the command was given; missing folders are left out, missing
-// files are kept, since the window says better what is wrong.
+// Names become absolute by the folder in which the command was given; missing files are kept,
+// since the window says better what is wrong.
 [[nodiscard]] StartRequest ParseCommandLine(const QList<QByteArray>& arguments, const QString& currentFolder);

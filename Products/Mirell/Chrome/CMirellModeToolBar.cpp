@@ -13,17 +13,18 @@ struct Mode {
     AppMode mode;
     int command;
     bool withText; // the modes of daily work carry their names
+    const char* logName;
 };
 
 constexpr Mode s_modes[] = {
-    {AppMode::Manage, 29219, true},
-    {AppMode::Media, 29220, true},
-    {AppMode::View, 29221, true},
-    {AppMode::Develop, 29222, true},
-    {AppMode::Edit, 29223, true},
-    {AppMode::People, 29227, false},
-    {AppMode::Online, 29224, false},
-    {AppMode::Dashboard, 29225, false},
+    {AppMode::Manage, 29219, true, "Manage"},
+    {AppMode::Media, 29220, true, "Media"},
+    {AppMode::View, 29221, true, "View"},
+    {AppMode::Develop, 29222, true, "Develop"},
+    {AppMode::Edit, 29223, true, "Edit"},
+    {AppMode::People, 29227, false, "People"},
+    {AppMode::Online, 29224, false, "Online"},
+    {AppMode::Dashboard, 29225, false, "Statistics"},
 };
 
 // Follows its action also where the action isn't shown: a button by itself would stay as an empty place.
@@ -56,6 +57,14 @@ AppMode ModeOfCommand(int command)
     const auto* found
         = std::find_if(std::begin(s_modes), std::end(s_modes), [=](auto& row) { return row.command == command; });
     return found == std::end(s_modes) ? AppMode::None : found->mode;
+}
+
+QString ModeSwitchTimingLine(int command)
+{
+    const auto* found = std::ranges::find(s_modes, command, &Mode::command);
+    return found == std::end(s_modes)
+        ? QString()
+        : QStringLiteral("%1 Mode General:\ttotal_time:\t<total>\n").arg(QLatin1String(found->logName));
 }
 
 CMirellModeToolBar::CMirellModeToolBar(CommandActions& actions, QWidget* parent)

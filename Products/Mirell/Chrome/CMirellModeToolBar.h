@@ -12,6 +12,7 @@ class CommandActions;
 // The command that switches to a mode, and back; 0 and None for others.
 [[nodiscard]] int ModeCommand(AppMode mode);
 [[nodiscard]] AppMode ModeOfCommand(int command);
+[[nodiscard]] QString ModeSwitchTimingLine(int command); // for CStopwatch; empty for other commands
 
 class CMirellModeToolBar : public QWidget {
     Q_OBJECT

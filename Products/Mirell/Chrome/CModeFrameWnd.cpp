@@ -58,6 +58,20 @@ Qt::CursorShape CursorFor(Qt::Edges edges)
     return falling ? Qt::SizeFDiagCursor : Qt::SizeBDiagCursor;
 }
 
+// Panes and bars that float are windows, which Qt leaves on the screen when another mode takes their frame's place.
+void ShowFloatingParts(const QWidget& frame, bool show)
+{
+    for (QWidget* part : frame.findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) {
+        if (!part->isWindow() || part->isHidden() || !(part->inherits("QDockWidget") || part->inherits("QToolBar")))
+            continue;
+        part->setVisible(show);
+        if (!show) { // like the docked ones, it still counts as shown in the layout
+            part->setAttribute(Qt::WA_WState_Hidden, false);
+            part->setAttribute(Qt::WA_WState_ExplicitShowHide, false);
+        }
+    }
+}
+
 } // namespace
 
 CModeFrameWnd::CModeFrameWnd(const std::shared_ptr<CAssociatedModes>& group, orv::COptions* options)
@@ -100,8 +114,10 @@ void CModeFrameWnd::TakeThemeCommands()
     for (const auto& [command, theme] : themes)
         On(
             command,
-            [this, theme = theme] {
-                GetOptions()->Get<orv::CGenericOptions>()->theme = QString::fromLatin1(theme);
+            [theme = theme] {
+                for (QWidget* window : QApplication::topLevelWidgets()) // whichever is closed last stores it
+                    if (auto* frame = qobject_cast<CModeFrameWnd*>(window))
+                        frame->GetOptions()->Get<orv::CGenericOptions>()->theme = QString::fromLatin1(theme);
                 CMirellThemeManager::Get().SetCurrentTheme(theme);
                 ApplyThemeChangeToAllWindows();
             },
@@ -237,6 +253,8 @@ bool CModeFrameWnd::event(QEvent* event)
 {
     if (event->type() == QEvent::WindowActivate)
         m_actions.ScheduleUpdate();
+    if ((event->type() == QEvent::Hide || event->type() == QEvent::Show) && !event->spontaneous())
+        ShowFloatingParts(*this, event->type() == QEvent::Show);
     return QMainWindow::event(event);
 }
 

@@ -6,6 +6,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
 
+#include <QApplication>
 #include <QHeaderView>
 #include <QKeySequenceEdit>
 #include <QLabel>
@@ -26,6 +27,19 @@ void ForEachItem(const QTreeWidget& list, const std::function<void(QTreeWidgetIt
     for (QTreeWidgetItemIterator item(const_cast<QTreeWidget*>(&list)); *item; ++item)
         if ((*item)->data(0, CommandRole).isValid())
             call(*item);
+}
+
+// With the other windows of the same kind. Keys of categories and keywords travel through the catalog.
+void ShareCustomShortcuts(const CommandActions& changed, const CommandActions::Shortcuts& keys)
+{
+    for (const QWidget* window : QApplication::topLevelWidgets()) {
+        auto* actions = window->findChild<CommandActions*>({}, Qt::FindDirectChildrenOnly);
+        if (!actions || actions == &changed || window->metaObject() != changed.parent()->metaObject())
+            continue;
+        for (const auto& [command, sequences] : keys.asKeyValueRange())
+            if (command > 0)
+                actions->SetShortcuts(command, sequences);
+    }
 }
 
 } // namespace
@@ -204,4 +218,5 @@ void CORVKeyboardCustomize::Apply()
             m_actions.SetShortcuts(command.key(), *command);
         else if (const Other& other = m_others[command.key()]; other.keys != command->value(0))
             other.setKeys(command->value(0));
+    ShareCustomShortcuts(m_actions, m_keys);
 }

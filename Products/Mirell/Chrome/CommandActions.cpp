@@ -1,7 +1,9 @@
 #include "Products/Mirell/Chrome/CommandActions.h"
 
 #include "Common/ThemeLib/Theme.h"
+#include "Common/Utils/CStopwatch.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/CMirellUsageTracker.h"
 #include "Products/Mirell/Chrome/CommandTarget.h"
 
@@ -116,6 +118,9 @@ QAction* CommandActions::Get(int id)
         action->setIcon(ThemeIcon(icon));
     connect(action, &QAction::triggered, this, [this, id] {
         CMirellUsageTracker::Note(id);
+        std::optional<orv::CStopwatch> timer;
+        if (const QString line = ModeSwitchTimingLine(id); !line.isEmpty())
+            timer.emplace(line, orv::CStopwatch::Run::Now);
         m_target->OnCmdMsg(id, nullptr);
         ScheduleUpdate();
     });

@@ -12,6 +12,7 @@ constexpr int s_gap = 3; // between the cell and its background
 constexpr int s_lineHeight = 18;
 constexpr int s_labelHeight = 20;
 constexpr int s_starWidth = 11;
+constexpr int s_widthForAllStars = 120; // of the line that they share with the name
 constexpr int s_labelDot = 8;
 constexpr int s_tileTextWidth = 180;
 
@@ -277,7 +278,14 @@ void CThumbnail::DrawPicture(
 int CThumbnail::DrawRating(QPainter& painter, const QRect& line, const ThumbnailFacts& facts, ListRowState state) const
 {
     const auto hit = state.hot ? HitRatingLine(line, facts, m_pointer) : std::nullopt;
-    const int stars = hit && (facts.rating > 0 || facts.hints.Has(OverlayKind::Rating)) ? 5 : facts.rating;
+    int stars = hit && (facts.rating > 0 || facts.hints.Has(OverlayKind::Rating)) ? 5 : facts.rating;
+    const bool isBrief = !hit && stars > 2 && line.width() < s_widthForAllStars;
+    if (isBrief) { // a digit and one star leave room for the name
+        painter.setPen(Look::Star());
+        painter.drawText(
+            line.adjusted(0, 0, -s_starWidth - 1, 0), Qt::AlignRight | Qt::AlignVCenter, QString::number(stars));
+        stars = 1;
+    }
     const int lit = hit && hit->star > 0 ? hit->star : facts.rating; // what a click would give
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(Qt::NoPen);
@@ -286,6 +294,7 @@ int CThumbnail::DrawRating(QPainter& painter, const QRect& line, const Thumbnail
         painter.drawPolygon(
             Star().translated(line.right() + 1 - (stars - star + 0.5) * s_starWidth, line.center().y() + 0.5));
     }
+    stars += isBrief ? 1 : 0; // the digit takes the room of one
     const QRect dot = LabelDotRect(line, stars);
     const bool hasDot = facts.label.isValid() || (hit && facts.hints.Has(OverlayKind::Label));
     if (hasDot) {

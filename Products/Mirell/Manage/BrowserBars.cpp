@@ -1,4 +1,6 @@
 // The bars and panes of the Manage window, and how it finds them again at the next start.
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
@@ -6,6 +8,7 @@
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Chrome/CMirellToolBar.h"
 #include "Products/Mirell/Chrome/CMirellToolbarCustomize.h"
+#include "Products/Mirell/Chrome/ModePlacement.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileList/CThumbSizeCtrl.h"
@@ -29,12 +32,8 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int MenuNumber = 2, BarMenuNumber = 551;
-constexpr auto s_placement = "ModeWndPos"_L1, s_layout = "Layout"_L1, s_statusBar = "StatusBar"_L1;
-
-orv::RegKey PlacementKey()
-{
-    return {orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath)};
-}
+constexpr auto s_layout = "Layout"_L1, s_statusBar = "StatusBar"_L1;
+constexpr auto s_focusedEntry = "FocusedItem"_L1;
 
 } // namespace
 
@@ -84,9 +83,7 @@ void CBrowser::CreatePanes()
 
 void CBrowser::RestoreLayout()
 {
-    const auto placement = PlacementKey().QueryValue(s_placement);
-    if (!placement || !restoreGeometry(*placement))
-        setWindowState(Qt::WindowMaximized);
+    RestoreModeWindowPlacement(*this);
     if (const auto layout = GetSectionKey().QueryValue(s_layout))
         LoadLayout(*layout);
     StatusBar()->setVisible(GetSectionKey().GetDWORD(s_statusBar, 1) != 0);
@@ -104,10 +101,20 @@ void CBrowser::KeepLayout() const
 {
     if (!IsActivated())
         return;
-    PlacementKey().SetBinary(s_placement, m_beforeFullScreen ? m_beforeFullScreen->placement : saveGeometry());
+    SaveWindowPlacement(m_beforeFullScreen ? m_beforeFullScreen->placement : saveGeometry());
     GetSectionKey().SetBinary(s_layout, m_beforeFullScreen ? m_beforeFullScreen->layout : SaveLayout());
     const bool hasStatusBar = m_beforeFullScreen ? m_beforeFullScreen->hadStatusBar : !statusBar()->isHidden();
     GetSectionKey().SetDWORD(s_statusBar, hasStatusBar);
+    const DirEntryRefCountPtr focused = m_fileList->GetFocusedItem();
+    GetSectionKey().SetString(s_focusedEntry, focused ? focused->GetPath() : QString());
+}
+
+// Among ten thousand pictures the folder alone doesn't tell where one was.
+void CBrowser::RestoreFocusedEntry()
+{
+    const QString path = GetSectionKey().GetString(s_focusedEntry, {});
+    if (!path.isEmpty() && GetOptions()->Get<orv::CBrowserOptions>()->startInLastDir)
+        m_fileList->SelectWhenListed(CDirRefTable({GetDataManager()->GetEntryForPath(path)}));
 }
 
 void CBrowser::ResetToDefaultWorkspace()
@@ -125,8 +132,8 @@ void CBrowser::ResetToDefaultWorkspace()
 // The whole screen for the list: only the tool bar with the address stays.
 void CBrowser::SetFullScreen(bool fullScreen)
 {
-    if (fullScreen == m_beforeFullScreen.has_value())
-        return;
+    if (fullScreen == m_beforeFullScreen.has_value()) // the desktop's own keys may have changed the rest
+        return setWindowState(windowState().setFlag(Qt::WindowFullScreen, fullScreen));
     GetMenuCaptionBar()->setVisible(!fullScreen);
     QAction* leave = Actions().Get(2075);
     if (fullScreen) {

@@ -11,6 +11,7 @@
 #include "Products/Mirell/App/CMirellApp.h"
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/ModePlacement.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/CBrowser.h"
 #include "Products/Mirell/SlideShow/StartSlideShow.h"
@@ -21,6 +22,8 @@
 #include <QClipboard>
 #include <QFileDialog>
 
+#include <future>
+
 using orv::Str;
 
 namespace {
@@ -28,6 +31,16 @@ namespace {
 bool IsLinkToFile(const DirEntryRefCountPtr& entry)
 {
     return entry && entry->IsLink() && !entry->IsFolder();
+}
+
+// A disk that is slow to answer gets the benefit of the doubt: the View window then says what it finds.
+bool IsKnownToBeGone(const DirEntryRefCountPtr& entry, orv::CThreadStore& workers)
+{
+    const auto isThere = std::make_shared<std::promise<bool>>();
+    std::future<bool> answer = isThere->get_future();
+    workers.Start(
+        QStringLiteral("Look for a file"), [entry, isThere](auto&) { isThere->set_value(entry->Exists(true)); });
+    return answer.wait_for(std::chrono::milliseconds(30)) == std::future_status::ready && !answer.get();
 }
 
 } // namespace
@@ -78,16 +91,22 @@ void CBrowser::OpenSelectionInViewer(const CDirRefTable& entries, int index)
         return;
     }
     const DirEntryRefCountPtr first = entries[std::clamp(index, 0, entries.GetCount() - 1)];
-    const bool isAlone = m_fileList->GetSelectedCount() == 1 && m_fileList->GetFocusedItem() == first
-        && !GetOptions()->Get<orv::CViewerOptions>()->viewAll;
-    const CDirRefTable pictures = isAlone ? CDirRefTable({first}) : entries;
-    if (QApplication::keyboardModifiers() & Qt::ShiftModifier) { // beside this window
-        Viewer::Open(TheApp()->CreateViewWindow()->GetGroup(), pictures, pictures.Find(first));
+    if (IsKnownToBeGone(first, Workers())) {
+        MirellMessageBox(this, Str(1433), MessageButtons::Ok, MessageIcon::Error, {.title = Str(647)});
         return;
     }
-    m_isListViewed = !isAlone && m_fileList->GetSelectedCount() <= 1;
-    SetFullScreen(false);
-    Viewer::Open(GetGroup(), pictures, pictures.Find(first));
+
+    // One picture of the list brings the others along, unless the person wants to see it alone.
+    const CDirRefTable listed = GetListedPictures();
+    const int selected = m_fileList->GetSelectedCount();
+    const bool isOne = (entries.GetCount() == 1 || (selected <= 1 && entries.GetCount() == listed.GetCount()))
+        && listed.Find(first) >= 0;
+    const bool viewsList = isOne && (selected == 0 || GetOptions()->Get<orv::CViewerOptions>()->viewAll);
+    const CDirRefTable pictures = viewsList ? listed : isOne ? CDirRefTable({first}) : entries;
+    const bool opensBeside = QApplication::keyboardModifiers() & Qt::ShiftModifier;
+    if (!opensBeside)
+        m_isListViewed = viewsList;
+    Viewer::Open(opensBeside ? TheApp()->CreateViewWindow()->GetGroup() : GetGroup(), pictures, pictures.Find(first));
 }
 
 // New files come to the window that is seen, in the order and through the filters of this one.
@@ -106,13 +125,12 @@ void CBrowser::OnModeActivated(const CModeFrameWnd& from, const DirEntryRefCount
     else if (current && m_fileList->GetSelectedCount() <= 1) // a choice of several was made with care
         m_fileList->SelectEntries(CDirRefTable({current}));
 
-    if (!from.isFullScreen()) { // to people it is one window
-        if (!from.isMaximized())
-            setGeometry(from.geometry());
-        setWindowState(from.windowState());
-    }
+    if (!isFullScreen())
+        TakePlaceOf(*this, from.isFullScreen() ? *this : from);
     show();
     activateWindow();
+    Notify(orv::Notification::AfterModeHandOver);
+    Notify(orv::Notification::FrameActivated);
 }
 
 void CBrowser::BrowseAndSelectEntry(const DirEntryRefCountPtr& entry)

@@ -16,6 +16,7 @@
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/CCategoryAccelUpdater.h"
 #include "Products/Mirell/Manage/StatusFacts.h"
+#include "Products/Mirell/Preview/CPreviewCtrl.h"
 #include "Products/Mirell/Search/CSearchBar.h"
 #include "Products/Mirell/Search/CSearchMainWnd.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
@@ -42,6 +43,7 @@ CBrowser::~CBrowser()
     for (CMirellDockingControlBar* pane : Panes())
         delete pane;
     m_filter.reset();
+    qDeleteAll(findChildren<CPreviewCtrl*>()); // the one above the film strip listens to this window
 }
 
 void CBrowser::CreateFrame()
@@ -70,6 +72,8 @@ void CBrowser::CreateFrame()
 void CBrowser::OpenStartFolder(const DirEntryRefCountPtr& folder)
 {
     m_filter->OpenStartFolder(folder);
+    if (!folder)
+        RestoreFocusedEntry();
     m_categoryKeys->Read();
     m_fileList->FocusList();
 }

@@ -97,6 +97,7 @@ private:
     void CreatePanes();
     void RestoreLayout();
     void KeepLayout() const;
+    void RestoreFocusedEntry();
     void ResetToDefaultWorkspace();
     void Customize();
     void SetFullScreen(bool fullScreen);

@@ -51,6 +51,24 @@ CPreviewCtrl::CPreviewCtrl(IBrowser& browser, Ground ground, QWidget* parent)
         m_loaded = {};
         FollowList();
     });
+    browser.Attach(this);
+}
+
+CPreviewCtrl::~CPreviewCtrl()
+{
+    m_browser.Detach(this);
+}
+
+// While another mode or a slide show is seen, it holds neither the file nor its pixels.
+void CPreviewCtrl::Update(orv::Observable* /*subject*/, const orv::UpdateType* notification)
+{
+    if (notification && notification->code == orv::Notification::BeforeModeHandOver) {
+        m_delay.stop();
+        m_entry = {};
+        LoadEntry();
+    } else if (notification && notification->code == orv::Notification::AfterModeHandOver) {
+        FollowList();
+    }
 }
 
 void CPreviewCtrl::FollowList()

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "Common/Catalog/Folders/DirEntryRefCountPtr.h"
+#include "Common/Utils/Observable.h"
 
 #include <QBasicTimer>
 #include <QWidget>
@@ -17,12 +18,15 @@ class ImageView;
 struct ViewPage;
 } // namespace orv
 
-class CPreviewCtrl : public QWidget {
+class CPreviewCtrl
+    : public QWidget
+    , private orv::Observer {
     Q_OBJECT
 
 public:
     enum class Ground { Pane, Canvas };
     CPreviewCtrl(IBrowser& browser, Ground ground, QWidget* parent);
+    ~CPreviewCtrl() override;
 
     [[nodiscard]] const orv::ViewPage& GetPage() const;
     [[nodiscard]] bool IsLoading() const;
@@ -39,6 +43,7 @@ protected:
     bool eventFilter(QObject* object, QEvent* event) override;
 
 private:
+    void Update(orv::Observable* subject, const orv::UpdateType* notification) override;
     void FollowList();
     void LoadEntry();
     [[nodiscard]] QColor GetGround() const;

@@ -5,6 +5,7 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Manage/IBrowser.h"
 #include "Products/Mirell/SlideShow/CSlideShowDlg.h"
 
 using namespace orv;
@@ -53,6 +54,11 @@ void StartSlideShow(CModeFrameWnd& frame, const SlideSelection& selection, Slide
     });
     QObject::connect(show, &CD3DSlideShow::Ended, &frame,
         [show, &options, settings] { KeepChanges(options, settings, show->GetSettings()); });
+    if (auto* browser = dynamic_cast<IBrowser*>(&frame)) { // its preview lets go meanwhile
+        browser->Notify(Notification::BeforeModeHandOver);
+        QObject::connect(
+            show, &CD3DSlideShow::Ended, &frame, [browser] { browser->Notify(Notification::AfterModeHandOver); });
+    }
     show->ShowFullScreen(frame.screen());
     show->Start(
         [choice, selection](const std::stop_token& quit) { return CollectSlides(choice.choice, selection, quit); });

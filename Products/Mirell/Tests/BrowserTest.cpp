@@ -8,7 +8,9 @@
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileOperations/CMyDropTargetHandler.h"
 #include "Products/Mirell/Manage/CBrowser.h"
+#include "Products/Mirell/Preview/CPreviewCtrl.h"
 #include "Products/Mirell/Tests/TestPictures.h"
+#include "Products/Mirell/View/Viewer.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QClipboard>
@@ -138,6 +140,22 @@ TEST_F(Browser, AWindowClosedInFullScreenComesBackWithItsPanes)
     EXPECT_FALSE(m_window->isFullScreen());
     EXPECT_TRUE(m_window->Pane(2003)->isVisible());
     EXPECT_TRUE(m_window->StatusBar()->isVisible());
+}
+
+TEST_F(Browser, ThePreviewLetsGoWhileTheViewModeIsSeen)
+{
+    const auto* preview = m_window->findChild<CPreviewCtrl*>();
+    Select({"green.jpg"});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return preview->GetPage().HasPixels(); }, 20'000));
+
+    m_window->OpenSelectionInViewer(CDirRefTable({Entry(u"green.jpg"_s)}), 0);
+    Viewer* viewer = m_window->GetGroup()->Get<Viewer>();
+    EXPECT_EQ(viewer->GetListing().GetCount(), 3); // one picture brings the others of the list along
+    EXPECT_EQ(viewer->GetCurrentIndex(), 1);
+    EXPECT_FALSE(preview->GetPage().HasPixels());
+
+    viewer->LeaveForManage();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return preview->GetPage().HasPixels(); }, 20'000));
 }
 
 TEST_F(Browser, QuickTurnsAddUpAndWhatCannotBeTurnedIsNamed)

@@ -9,7 +9,7 @@
 #include <unistd.h>
 
 #include <csignal>
-#include <future>
+#include <semaphore>
 
 using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
@@ -27,7 +27,7 @@ TEST(StartRequest, UnderstandsCommandLines)
         QList<QByteArray> line;
         Action action;
         QStringList paths;
-        QString catalog = {};
+        QString catalog = {}, notUnderstood = {};
     } cases[]{
         {{}, Action::OpenManageWindow, {}},
         {{"a (1).jpg"}, Action::ViewFiles, {here + u"/a (1).jpg"_s}},
@@ -39,13 +39,18 @@ TEST(StartRequest, UnderstandsCommandLines)
         {{"/a.dbin", "--database", "/tmp"}, Action::BrowseFolder, {u"/tmp"_s}, u"/a.dbin"_s},
         {{"/a.dbin"}, Action::ViewFiles, {u"/a.dbin"_s}},
         {{"--kill"}, Action::Kill, {}},
-        {{"--what"}, Action::NotUnderstood, {}},
+        {{"--kill", "/V", "--si", "b.jpg"}, Action::OpenViewWindow, {}}, // the strongest, wherever it stands
+        {{"/si", "b.jpg"}, Action::SelectImages, {here + u"/b.jpg"_s}},
+        {{"/KILL"}, Action::ViewFiles, {u"/KILL"_s}},
+        {{"mirell-brastow-hemlar-2022:browse/x", "b.jpg"}, Action::OpenManageWindow, {}},
+        {{"--what", "b.jpg"}, Action::ViewFiles, {here + u"/b.jpg"_s}, {}, u"--what"_s},
     };
-    for (const auto& [line, action, paths, catalog] : cases) {
+    for (const auto& [line, action, paths, catalog, notUnderstood] : cases) {
         const StartRequest request = ParseCommandLine(line, here);
         EXPECT_EQ(request.action, action) << line.join(' ').constData();
         EXPECT_EQ(request.paths, paths);
         EXPECT_EQ(request.catalog, catalog);
+        EXPECT_EQ(request.notUnderstood, notUnderstood);
     }
 }
 
@@ -94,10 +99,15 @@ TEST(SingleInstance, LaterStartsHandTheirLineOver)
         Instance instance;
         if (!instance.Begin(Line("first"), [](auto) {}))
             return 10;
-        std::promise<QByteArray> arrived;
+        std::counting_semaphore<> news(0);
         static_cast<void>(write(ready[1], "", 1));
-        instance.Listen([&](const HandedOver& line) { arrived.set_value(line.arguments.value(0)); });
-        const QByteArray name = arrived.get_future().get();
+        instance.Listen([&] { news.release(); });
+        std::vector<HandedOver> lines;
+        while (lines.empty()) {
+            news.acquire();
+            lines = instance.TakeAll();
+        }
+        const QByteArray name = lines[0].arguments.value(0);
         instance.Stop();
         return name == "caf\xE9 (2).jpg" ? 0 : 11;
     });

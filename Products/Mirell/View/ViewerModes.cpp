@@ -8,6 +8,7 @@
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
 #include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/ModePlacement.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/Manage/CBrowser.h"
 #include "Products/Mirell/Manage/CCategoryAccelUpdater.h"
@@ -20,17 +21,10 @@
 #include <QWindow>
 
 using namespace orv;
-using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr auto s_placement = "ModeWndPos"_L1; // of the windows of all modes
-constexpr int StartsAdvancing = 2;            // a value of the setting
-
-RegKey PlacementKey()
-{
-    return {RegRoot::User, QString::fromUtf16(ApplicationKeyPath)};
-}
+constexpr int StartsAdvancing = 2; // a value of the setting
 
 } // namespace
 
@@ -70,26 +64,23 @@ void Viewer::Open(const std::shared_ptr<CAssociatedModes>& group, const CDirRefT
     viewer->OpenListing(listing, index);
     viewer->activateWindow();
     for (IModeInterface* frame : group->GetFrames())
-        if (frame->GetFrameWnd() != viewer)
-            frame->GetFrameWnd()->hide();
+        if (CModeFrameWnd* left = frame->GetFrameWnd(); left != viewer && left->isVisible()) {
+            left->hide();
+            if (auto* browser = dynamic_cast<IBrowser*>(left))
+                browser->Notify(Notification::BeforeModeHandOver);
+        }
     viewer->m_categoryKeys->Read();
     if (isAlone && listing.GetCount() > 1 && viewer->ViewerOptions()->ssAuto == StartsAdvancing)
         viewer->StartAdvancing();
 }
 
-// To people all modes are one window.
 void Viewer::TakePlace()
 {
     setWindowFlag(Qt::WindowStaysOnTopHint, ViewerOptions()->alwaysOnTop);
     for (IModeInterface* frame : GetGroup()->GetFrames())
-        if (const CModeFrameWnd* seen = frame->GetFrameWnd(); seen->isVisible()) {
-            setGeometry(seen->normalGeometry().isValid() ? seen->normalGeometry() : seen->geometry());
-            setWindowState(seen->windowState() & Qt::WindowMaximized);
-            return;
-        }
-    if (const auto placement = PlacementKey().QueryValue(s_placement); !placement || !restoreGeometry(*placement))
-        setWindowState(Qt::WindowMaximized);
-    setWindowState(windowState() & Qt::WindowMaximized);
+        if (const CModeFrameWnd* seen = frame->GetFrameWnd(); seen->isVisible())
+            return TakePlaceOf(*this, *seen);
+    RestoreModeWindowPlacement(*this);
 }
 
 void Viewer::LeaveForManage()
@@ -130,7 +121,7 @@ void Viewer::closeEvent(QCloseEvent* event)
         const QByteArray placement = isFullScreen() ? m_placeBeforeFullScreen : saveGeometry();
         if (auto* browser = GetGroup() ? GetGroup()->Get<CBrowser>() : nullptr)
             browser->restoreGeometry(placement);
-        PlacementKey().SetBinary(s_placement, placement);
+        SaveWindowPlacement(placement);
     }
     TheApp()->GetModeRegistry().CloseGroup(this);
 }

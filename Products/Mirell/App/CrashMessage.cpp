@@ -1,0 +1,17 @@
+#include "Products/Mirell/App/CrashMessage.h"
+
+#include "Common/Settings/CGenericOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/Theme.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+#include <QApplication>
+
+int ShowCrashMessage(int& argc, char** argv)
+{
+    const QApplication application(argc, argv);
+    StartTheme(orv::COptions().Get<orv::CGenericOptions>()->theme);
+    MirellMessageBox(nullptr, orv::Str(659).arg(orv::Str(1034)), MessageButtons::Ok, MessageIcon::Error);
+    return 0;
+}

@@ -1,0 +1,10 @@
+// How a program ends when the session or a terminal tells it to: in order, and without questions.
+#pragma once
+
+#include <functional>
+
+// `end` is called on the user-interface thread after SIGTERM, SIGINT or SIGHUP, when no dialog is open any more.
+void EndInOrderOnSignals(std::function<void()> end);
+
+// Cancels menus and questions first: a window must not go while one of its commands still waits for an answer.
+void DismissDialogsThen(const std::function<void()>& then);

@@ -1,0 +1,180 @@
+// The windows that command lines ask for, the program's own and those of later starts.
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/App/CMirellApp.h"
+#include "Products/Mirell/App/EndSignals.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Manage/CBrowser.h"
+#include "Products/Mirell/View/Viewer.h"
+
+#include <QTimer>
+
+using namespace std::chrono_literals;
+using orv::Str;
+using Action = StartRequest::Action;
+
+namespace {
+
+// One that holds all windows up; a slide show holds only its own.
+QWidget* GetOpenQuestion()
+{
+    QWidget* const modal = QApplication::activeModalWidget();
+    return modal && modal->windowModality() == Qt::ApplicationModal ? modal : nullptr;
+}
+
+} // namespace
+
+CBrowser* CMirellApp::OpenManageWindow(const DirEntryRefCountPtr& startFolder)
+{
+    auto* browser = m_modes.CreateGroup<CBrowser>(*m_pDataManager, GetOptionsForNewGroup(), AppMode::Manage);
+    browser->Activate();
+    browser->show();
+    browser->OpenStartFolder(startFolder);
+    return browser;
+}
+
+void CMirellApp::TakeHandedOver()
+{
+    const bool isWaiting = !m_handedOver.empty();
+    for (const HandedOver& line : m_instance.TakeAll()) {
+        const StartRequest request = ParseCommandLine(line.arguments, line.currentFolder);
+        if (request.action == Action::Kill)
+            return DismissDialogsThen([this] { CloseAll(); });
+        m_handedOver.emplace_back(request, line.activationToken);
+        if (QWidget* question = GetOpenQuestion())
+            BringToFront(*question);
+    }
+    if (!isWaiting)
+        RunHandedOver();
+}
+
+void CMirellApp::RunHandedOver()
+{
+    for (; !m_handedOver.empty(); m_handedOver.pop_front()) {
+        if (GetOpenQuestion()) // it is about what is shown now, and a new window wouldn't take a key
+            return QTimer::singleShot(100ms, this, &CMirellApp::RunHandedOver);
+        const auto& [request, activationToken] = m_handedOver.front();
+        if (!activationToken.isEmpty())
+            qputenv("XDG_ACTIVATION_TOKEN", activationToken); // the next window that comes to the front uses it
+        if (request.catalog.isEmpty() || SwitchCatalogFromCommandLine(request.catalog)
+            || MirellMessageBox(GetFrontFrame(), Str(22823).arg(request.catalog), MessageButtons::YesNo)
+                == MessageAnswer::Yes)
+            RunRequest(request);
+    }
+}
+
+void CMirellApp::RunRequest(const StartRequest& request)
+{
+    CModeFrameWnd* frame = OpenWhatIsAsked(request);
+    if (!frame)
+        return;
+    BringToFront(*frame);
+    if (!request.notUnderstood.isEmpty())
+        frame->StatusBar()->ShowNotice(Str(1080).arg(request.notUnderstood));
+}
+
+CModeFrameWnd* CMirellApp::OpenWhatIsAsked(const StartRequest& request)
+{
+    CDirRefTable entries;
+    for (const QString& path : request.paths)
+        entries.Add(m_pDataManager->GetEntryForPath(path));
+    CBrowser* const browser = m_modes.FindManageWindowForCommand();
+    switch (request.action) {
+    case Action::OpenManageWindow:
+        return browser && !request.notUnderstood.isEmpty() ? browser : OpenManageWindow();
+    case Action::BrowseFolder:
+        if (!browser)
+            return OpenManageWindow(entries.GetAt(0));
+        browser->OnFoldersSelected(entries, false);
+        return browser;
+    case Action::SelectImages:
+        return SelectImageInManageWindow(entries.GetAt(0));
+    case Action::ViewFiles:
+    case Action::OpenViewWindow:
+        return OpenViewWindow(entries, request.viewer);
+    case Action::StayHidden:
+    case Action::Kill:
+        break;
+    }
+    return nullptr;
+}
+
+CBrowser* CMirellApp::SelectImageInManageWindow(const DirEntryRefCountPtr& entry)
+{
+    CBrowser* browser = m_modes.FindManageWindowForCommand();
+    if (!browser)
+        browser = OpenManageWindow(entry ? entry->GetParent() : entry);
+    if (entry)
+        browser->BrowseAndSelectEntry(entry);
+    return browser;
+}
+
+Viewer* CMirellApp::CreateViewWindow()
+{
+    return m_modes.CreateGroup<Viewer>(*m_pDataManager, GetOptionsForNewGroup(), AppMode::View);
+}
+
+// A further window begins as the others look now, and goes its own way from there.
+std::shared_ptr<orv::COptions> CMirellApp::GetOptionsForNewGroup()
+{
+    if (m_modes.GetGroups().empty())
+        return m_options;
+    m_modes.GetGroups().back()->GetOptions().SaveAll();
+    return std::make_shared<orv::COptions>();
+}
+
+Viewer* CMirellApp::OpenViewWindow(const CDirRefTable& files, const ViewerStartOptions& how)
+{
+    Viewer* viewer = nullptr;
+    for (const auto& group : m_modes.GetGroups())
+        if (auto* open = group->Get<Viewer>(); open && TakesRequests(*open))
+            viewer = open;
+    if (!viewer || !viewer->GetOptions()->Get<orv::CViewerOptions>()->startupMode)
+        viewer = CreateViewWindow();
+    const auto settings = viewer->GetOptions()->Get<orv::CViewerOptions>();
+    if (how.order != ViewerStartOptions::Order::AsSet)
+        settings->ssSequenceMode = static_cast<int>(how.order) - 1;
+
+    if (how.fullScreen)
+        settings->fullScreenMode = true;
+    Viewer::Open(viewer->GetGroup(), files, 0);
+    if (files.GetCount() == 1 && settings->viewAll)
+        viewer->ShowWholeFolder();
+    if (how.slideShow)
+        viewer->StartAdvancing();
+    return viewer;
+}
+
+void CMirellApp::CloseAll()
+{
+    m_modes.CloseAllModeFrames();
+    if (m_modes.GetGroups().empty())
+        quit(); // kept alive by its icon
+}
+
+void CMirellApp::Restart()
+{
+    CloseAll();
+    m_restarts = m_modes.GetGroups().empty();
+}
+
+// Settings are written when their window goes, so the next start looks like the window that was closed last.
+void CMirellApp::OnGroupClosed()
+{
+    m_globalOptions->Save();
+    if (!m_modes.GetGroups().empty())
+        m_options = m_modes.GetGroups().front()->ShareOptions();
+    else if (!m_globalOptions->runInTray)
+        quit();
+}
+
+CModeFrameWnd* CMirellApp::GetFrontFrame() const
+{
+    CModeFrameWnd* front = nullptr;
+    m_modes.ForEachModeFrame([&](IModeInterface& frame) {
+        if (CModeFrameWnd* window = frame.GetFrameWnd(); window->isVisible() && (!front || window->isActiveWindow()))
+            front = window;
+    });
+    return front;
+}

@@ -1,0 +1,58 @@
+"""Command lines, of the first start and of later ones, while the program is idle, asks something, hangs or crashes."""
+import signal
+import sys
+
+from drive import Desktop, make_pictures, wait_for
+
+with Desktop(sys.argv[1]) as desktop:
+    pictures = make_pictures(desktop.home / "Pictures/Harbour", 4)
+    others = make_pictures(desktop.home / "Pictures/Hills", 3, "Hill_{}.jpg")
+
+    desktop.start_again("MirellDesk", "--kill")  # nothing runs, and nothing starts
+    program = desktop.start("MirellDesk", "--tray")
+    assert program.windows() == []
+
+    desktop.start_again("MirellDesk", "--select-images", pictures[2])
+    program.wait_title("Harbour")
+    program.find("IMG_003.jpg")  # the status bar names it
+    desktop.start_again("MirellDesk", "--sharpen", others[0].parent)
+    program.wait_notice("doesn't understand")
+    program.wait_title("Hills")
+
+    # Pictures get a View window of their own; Manage comes to the front again when it is meant.
+    desktop.start_again("MirellDesk", "--slideshow", "--seq:reverse", *pictures)
+    program.wait_title("IMG_004.jpg")
+    desktop.start_again("MirellDesk", "/si", others[1])
+    program.wait_title("Hills")
+
+    # An open question is answered first.
+    program.keys("Delete")
+    program.find("Cancel")
+    desktop.start_again("MirellDesk", pictures[0].parent)
+    assert not any("Harbour" in window["title"] for window in program.windows())
+    program.click("Cancel")
+    program.wait_title("Harbour")
+    assert others[1].exists()
+
+    # While the program hangs, a later start says so and keeps the picture for it.
+    program.process.send_signal(signal.SIGSTOP)
+    later = desktop.start("MirellDesk", "--fullscreen", others[2])
+    later.find("OK")
+    program.process.send_signal(signal.SIGCONT)
+    assert later.process.wait(20) == 0
+    program.wait_title("Hill_3.jpg")
+    wait_for(lambda: len(program.places("Manage")) == 1, "the View window to lose its bars")
+
+    program.process.send_signal(signal.SIGSEGV)
+    assert program.process.wait(30) == -signal.SIGSEGV
+    assert list(desktop.home.glob(".local/state/**/*.dmp"))
+    wait_for(lambda: desktop.run("xdotool", "search", "--onlyvisible", "--name", "^MirellDesk$"), "the message")
+
+    program = desktop.start("MirellDesk", "--view")
+    program.wait_notice("wasn't closed properly")
+    assert [window["class"] for window in program.windows()] == ["Viewer"]
+    assert program.close() < 2
+
+    program = desktop.start("MirellGlance", pictures[0])
+    program.wait_title("IMG_001.jpg")
+    assert program.close() < 2
