@@ -164,6 +164,11 @@ void CMirellVisualStyle::drawPrimitive(
         painter->setPen(ThemeColor("ToolBar/Menu/Border"));
         painter->drawRect(option->rect.adjusted(0, 0, -1, -1));
         return;
+    case PE_IndicatorHeaderArrow: // Qt calls the rising order "down"
+        if (const auto* header = qstyleoption_cast<const QStyleOptionHeader*>(option))
+            PaintChevron(*painter, QRectF(option->rect).center(),
+                header->sortIndicator == QStyleOptionHeader::SortDown ? Chevron::Up : Chevron::Down, Look::Text());
+        return;
     case PE_IndicatorBranch:
         if (option->state & State_Children)
             PaintChevron(*painter, QRectF(option->rect).center(),

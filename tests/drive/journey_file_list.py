@@ -1,4 +1,5 @@
 """The file list with mouse and keyboard: marks, names, groups and their table of contents, address box, preview."""
+import subprocess
 import sys
 
 from drive import Desktop, make_pictures, wait_for
@@ -14,6 +15,8 @@ with Desktop(sys.argv[1]) as desktop:
     make_pictures(summer, 70, "Meadow {}.jpg", "300x200")
     make_pictures(summer, 2, "Zoo {}.jpg")
     make_pictures(desktop.home / "Pictures/Winter", 1, "Snow.jpg")
+    subprocess.run(["exiftool", "-q", "-overwrite_original", "-Model=Kestrel 8", "-FNumber=2.8", summer / "Boat 3.jpg"], check=True)
+    (summer / "Broken.jpg").write_bytes(b"no picture")
     program = desktop.start("MirellDesk", summer)
     program.wait_idle()
 
@@ -30,6 +33,17 @@ with Desktop(sys.argv[1]) as desktop:
     program.type("Bark")
     program.keys("Return")
     wait_for((summer / "Bark.jpg").exists, "the second name")
+
+    # Typed letters find a picture, and the preview tells how it was taken.
+    program.menu("View", "Preview", 21995)
+    program.menu("View", "Preview", 21996)
+    program.type("bo")
+    wait_for(lambda: program.find("InfoPalette")["description"] == "Kestrel 8, F-number: f/2.8", "the camera")
+    program.menu("View", "Preview", 10731)
+    wait_for(lambda: program.find("InfoPalette")["x"] < program.find("Histogram")["x"] - 200, "the parts side by side")
+    program.menu("View", "Preview", 10732)
+    program.click_row("Broken.jpg")
+    wait_for(lambda: not program.places("Preview of the picture"), "the preview to give up")
 
     # Groups come with their table of contents.
     program.menu("View", "Group by", 12151)

@@ -235,12 +235,17 @@ void GroupingListView::mouseDoubleClickEvent(QMouseEvent* event)
 void GroupingListView::wheelEvent(QWheelEvent* event)
 {
     if (event->modifiers() & Qt::ControlModifier) {
-        if (const int steps = event->angleDelta().y() / 120; steps != 0)
+        m_zoomAngle += event->angleDelta().y();
+        if (const int steps = m_zoomAngle / 120; steps != 0) {
+            m_zoomAngle %= 120;
             Q_EMIT ZoomRequested(steps);
+        }
         return;
     }
-    if (event->modifiers() & Qt::ShiftModifier && !m_layout.IsHorizontal()) {
-        horizontalScrollBar()->setValue(horizontalScrollBar()->value() - event->angleDelta().y());
+    const QPoint angle
+        = event->modifiers() & Qt::ShiftModifier ? event->angleDelta().transposed() : event->angleDelta();
+    if (std::abs(angle.x()) > std::abs(angle.y()) && !m_layout.IsHorizontal()) {
+        horizontalScrollBar()->setValue(horizontalScrollBar()->value() - angle.x());
         return;
     }
     if (!event->pixelDelta().isNull()) { // a touch pad glides by itself
@@ -559,26 +564,34 @@ void GroupingListView::keyPressEvent(QKeyEvent* event)
         event->ignore();
 }
 
-// The next item whose name begins with what was typed. One letter again and again walks through its items.
+// The next item whose name begins with what was typed. One letter again and again walks through its items, unless
+// a name begins with them all, as "007" does.
 void GroupingListView::TypeAhead(const QString& text)
 {
     if (m_sinceTyped.isValid() && m_sinceTyped.elapsed() >= s_typeAheadMs)
         m_typed.clear();
     m_sinceTyped.start();
-    const bool again = m_typed == text;
-    if (!again)
-        m_typed += text;
+    m_typed += text;
 
+    const int focus = std::max(0, m_focusRow);
+    int row = FindItem(m_typed, m_typed == text && IsSelected(focus) ? focus + 1 : focus);
+    if (row < 0 && m_typed.size() > 1 && m_typed.count(text) == m_typed.size())
+        row = FindItem(text, focus + 1);
+    if (row < 0)
+        return;
+    SetUsesKeyboard(true);
+    Unfold(row);
+    SelectOnly(row);
+}
+
+int GroupingListView::FindItem(const QString& beginning, int fromRow) const
+{
     const int count = m_layout.RowCount();
-    const int start = std::max(0, m_focusRow) + (m_typed.size() == 1 ? 1 : 0);
-    for (int i = 0; i < count; ++i) {
-        const int row = (start + i) % count;
-        if (m_layout.Locate(row).IsItem() && m_layout.IsShown(row)
-            && GetRowText(row).startsWith(m_typed, Qt::CaseInsensitive)) {
-            SelectOnly(row);
-            return;
-        }
-    }
+    for (int i = 0; i < count; ++i)
+        if (const int row = (fromRow + i) % count;
+            m_layout.Locate(row).IsItem() && GetRowText(row).startsWith(beginning, Qt::CaseInsensitive))
+            return row;
+    return -1;
 }
 
 // Editing in place

@@ -350,6 +350,12 @@ void GroupingListView::ToggleGroup(int group)
         ScrollRowIntoView(last);
 }
 
+void GroupingListView::Unfold(int row)
+{
+    if (const auto position = m_layout.Locate(row); position.IsItem() && m_layout.IsGrouped())
+        SetExpanded(position.group, true);
+}
+
 void GroupingListView::SetAllExpanded(bool expanded)
 {
     for (int group = 0; group < m_layout.GroupCount(); ++group)
@@ -381,7 +387,7 @@ void GroupingListView::paintEvent(QPaintEvent* event)
 {
     QPainter painter(viewport());
     const QRect clip = event->rect();
-    painter.fillRect(clip, BackgroundColor());
+    DrawGround(painter, clip);
     if (m_layout.RowCount() == 0) {
         DrawEmpty(painter, viewport()->rect());
         return;
@@ -440,6 +446,11 @@ void GroupingListView::DrawGroupHeader(QPainter& painter, const QRect& rect, int
     painter.setFont(Look::Small());
     painter.setPen(Look::Dim());
     painter.drawText(text.adjusted(strong.horizontalAdvance(title) + 14, 0, 0, 0), Qt::AlignVCenter, count);
+}
+
+void GroupingListView::DrawGround(QPainter& painter, const QRect& area)
+{
+    painter.fillRect(area, BackgroundColor());
 }
 
 void GroupingListView::DrawHeading(QPainter&, const QRect&) { }

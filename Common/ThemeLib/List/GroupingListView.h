@@ -88,6 +88,7 @@ public:
     // Groups.
     void SetExpanded(int group, bool expanded);
     void ToggleGroup(int group);
+    void Unfold(int row); // the group that hides it
     void SetAllExpanded(bool expanded);
 
     // Edits the name of an item in place; see GetLabelText, GetLabelRect and CommitLabelEdit.
@@ -120,6 +121,7 @@ Q_SIGNALS:
 
 protected:
     // What a derived list draws and answers. Rectangles to draw in are the viewport's.
+    virtual void DrawGround(QPainter& painter, const QRect& area); // behind the rows
     virtual void DrawItem(QPainter& painter, const QRect& rect, int row, ListRowState state) = 0;
     virtual void DrawGroupHeader(QPainter& painter, const QRect& rect, int row, ListRowState state);
     virtual void DrawHeading(QPainter& painter, const QRect& rect); // of an ungrouped list, scrolls with it
@@ -191,6 +193,7 @@ private:
     [[nodiscard]] int OuterItem(int direction) const; // the first or the last that is shown
     void SpaceKey(Qt::KeyboardModifiers modifiers);
     void TypeAhead(const QString& text);
+    [[nodiscard]] int FindItem(const QString& beginning, int fromRow) const; // round the end; -1 without one
     void EndLabelEdit(EditEnd end);
     void CloseLabelEdit();
 
@@ -224,6 +227,7 @@ private:
     QBasicTimer m_dragScroll;
     QBasicTimer m_editDelay; // a double click within it opens the item instead
 
+    int m_zoomAngle = 0; // fine wheels and touch pads send parts of a notch
     QString m_typed;
     QElapsedTimer m_sinceTyped;
 

@@ -175,6 +175,16 @@ TEST(GroupingList, FindsTypedNames)
     EXPECT_EQ(list.GetFocusRow(), 5);
 }
 
+TEST(GroupingList, FindsNamesWithDoubleLettersInFoldedGroups)
+{
+    TestList list;
+    list.names = {"A", "012", "B", "006", "007"};
+    list.SetGroups({1, 2}, {1});
+    QTest::keyClicks(&list, "007");
+    EXPECT_EQ(list.GetSelectedRows(), std::vector{4});
+    EXPECT_EQ(list.GetFocusRow(), 4);
+}
+
 TEST(GroupingList, EditsNamesInPlace)
 {
     TestList list;

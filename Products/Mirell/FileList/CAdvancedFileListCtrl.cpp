@@ -51,8 +51,10 @@ CAdvancedFileListCtrl::CAdvancedFileListCtrl(CFileListControllerBase& controller
     });
     connect(this, &GroupingListView::Activated, this, [this] { m_controller.ActivateSelection(); });
     connect(this, &GroupingListView::VisibleRowsChanged, this, [this] { m_controller.RequestVisibleThumbnails(); });
-    connect(this, &GroupingListView::ZoomRequested, this,
-        [this](int steps) { m_controller.SetThumbnailWidth(m_controller.GetThumbnailWidth() + 20 * steps); });
+    connect(this, &GroupingListView::ZoomRequested, this, [this](int steps) {
+        if (m_controller.HasThumbnails())
+            m_controller.SetThumbnailWidth(m_controller.GetThumbnailWidth() + 20 * steps);
+    });
     ApplyViewMode();
 }
 
@@ -118,7 +120,7 @@ void CAdvancedFileListCtrl::RebuildColumns()
 {
     m_header->SetColumns(m_controller.GetColumns());
     const ListingSort sort = m_controller.GetSort();
-    m_header->SetSort(sort.field, sort.descending);
+    m_header->SetSort(m_controller.CanReorder() ? -1 : sort.field, sort.descending);
     SetColumnsWidth(m_header->length());
 }
 
@@ -151,7 +153,7 @@ void CAdvancedFileListCtrl::AutoSizeColumns(const std::vector<int>& fields)
                         text.size() > longest.size())
                         longest = text;
                 port.Post([this, field, longest] {
-                    const int before = field == MDSF_FILE_NAME ? GetNameIndent() : 8;
+                    const int before = field == MDSF_FILE_NAME ? GetNameIndent() : field == MDSF_DB_LABEL ? 22 : 8;
                     m_header->FitColumn(
                         field, before + QFontMetrics(Look::Small()).horizontalAdvance(longest) * 21 / 20 + 14);
                 });

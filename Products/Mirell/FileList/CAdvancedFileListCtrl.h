@@ -33,6 +33,7 @@ Q_SIGNALS:
     void SortRequested(int field);
 
 protected:
+    void DrawGround(QPainter& painter, const QRect& area) override;
     void DrawItem(QPainter& painter, const QRect& rect, int row, ListRowState state) override;
     void DrawHeading(QPainter& painter, const QRect& rect) override;
     void DrawEmpty(QPainter& painter, const QRect& rect) override;
@@ -63,14 +64,17 @@ protected:
 private:
     [[nodiscard]] ThumbnailLayout GetThumbnailLayout() const;
     void DrawDetails(QPainter& painter, const QRect& rect, int row, ListRowState state);
+    void DrawCell(QPainter& painter, QRect cell, int field, const IDirEntry& entry) const; // with the painter's pen
     void DrawListItem(QPainter& painter, const QRect& rect, int row, ListRowState state);
     void DrawIconItem(QPainter& painter, const QRect& rect, int row, ListRowState state);
     [[nodiscard]] QRect GetCellRect(const QRect& row, int column) const; // of details, by the column's visual index
     [[nodiscard]] QRect GetPictureCell(const QRect& row) const; // where the icon or thumbnail before the name begins
     [[nodiscard]] int GetNameIndent() const;
+    [[nodiscard]] QRect GetNameRect(int row) const;
+    [[nodiscard]] bool ShortensName(int row) const;
     [[nodiscard]] int GetListColumnWidth() const;
     void AutoSizeColumns(const std::vector<int>& fields);
-    [[nodiscard]] std::optional<CThumbnail::MarkHit> HitMark(int row, QPoint point) const;
+    [[nodiscard]] std::optional<MarkHit> HitMark(int row, QPoint point) const;
     void ReportHotItem(int row);
     void ShowContextMenu(QPoint point);
     void ShowInfoTip(const QHelpEvent& event);
@@ -85,9 +89,9 @@ private:
     CEZSnakeCtrl* m_busy = nullptr;
     QBasicTimer m_busyDelay;
     bool m_isBusy = false;
-    int m_reorderRow = -1;                        // before which dragged items would go
-    std::optional<CThumbnail::MarkHit> m_hotMark; // under the pointer
-    int m_reportedRow = -1;                       // to the controller, as the hot item
+    int m_reorderRow = -1;            // before which dragged items would go
+    std::optional<MarkHit> m_hotMark; // under the pointer
+    int m_reportedRow = -1;           // to the controller, as the hot item
     bool m_markWasPressed = false;
     bool m_menuWaits = false; // for the release of the right button
     QString m_title;

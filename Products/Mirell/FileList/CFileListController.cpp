@@ -35,11 +35,21 @@ CFileListController::CFileListController(IBrowser& browser)
     TakeArrangeCommands();
     TakeAssignCommands();
     TakeFileCommands();
+    browser.Attach(this);
 }
 
 CFileListController::~CFileListController()
 {
+    GetBrowser().Detach(this);
     m_threads.QuitAll(true); // what was rated last is still written
+}
+
+void CFileListController::Update(orv::Observable* /*subject*/, const orv::UpdateType* notification)
+{
+    if (!notification || notification->code != orv::Notification::OptionsUpdated || !GetListCtrl())
+        return;
+    GetListCtrl()->ApplyViewMode();
+    Q_EMIT ViewChanged();
 }
 
 QWidget* CFileListController::CreateWindows(QWidget* parent)
@@ -59,7 +69,7 @@ void CFileListController::FocusList()
 
 void CFileListController::Refresh()
 {
-    m_fadesIn = FileListOptions()->useAnimations;
+    m_isRefreshing = true;
     GetBrowser().GetViewFilter()->Refresh();
 }
 
@@ -67,9 +77,12 @@ void CFileListController::Refresh()
 
 void CFileListController::ApplyGroupedListing(std::shared_ptr<CGroupTable> groups, Keep keep)
 {
+    const bool isRefreshed = std::exchange(m_isRefreshing, false) && keep == Keep::Selection;
+    if (isRefreshed)
+        ForgetThumbnails(); // what couldn't be read is tried again, and folders show what they hold now
     SetListing(std::move(groups), keep);
-    if (std::exchange(m_fadesIn, false))
-        new CWindowFader(GetListCtrl(), ThemeColor("FileListController/Background"));
+    if (isRefreshed && FileListOptions()->useAnimations)
+        new CWindowFader(GetListCtrl()->viewport(), ThemeColor("FileListController/Background"));
     GetListCtrl()->RebuildColumns();
     FindExcludedFolders();
     SelectWhenListed(m_selectWhenListed);

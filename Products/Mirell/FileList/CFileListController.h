@@ -8,6 +8,7 @@
 #pragma once
 
 #include "Common/Threads/CThreadStore.h"
+#include "Common/Utils/Observable.h"
 #include "Products/Mirell/Chrome/CommandTarget.h"
 #include "Products/Mirell/Controls/FileMimeData.h"
 #include "Products/Mirell/FileList/CExcludedDriveWarning.h"
@@ -19,7 +20,8 @@ class CWrapperWnd;
 
 class CFileListController
     : public CFileListControllerBase
-    , public CommandTarget {
+    , public CommandTarget
+    , private orv::Observer {
     Q_OBJECT
 
 public:
@@ -85,6 +87,7 @@ Q_SIGNALS:
     void HotEntryChanged(const DirEntryRefCountPtr& entry);     // the preview shows it instead; empty: no more
 
 private:
+    void Update(orv::Observable* subject, const orv::UpdateType* notification) override;
     void FindExcludedFolders();
     void ShellOpen(const DirEntryRefCountPtr& entry); // with the program that the desktop has for it
     void TakeListCommands();
@@ -105,7 +108,7 @@ private:
     CWrapperWnd* m_wrapper = nullptr; // the window's
     orv::ThreadId m_exclusionSearch = 0;
     bool m_thenRename = false;
-    bool m_fadesIn = false; // the next listing
+    bool m_isRefreshing = false;
     QString m_viewByName; // of the category or collection, when it was chosen in this run
     IdSet m_cut;          // wait in the clipboard to be moved
 };

@@ -15,6 +15,7 @@ using orv::CThumbnailOptions;
 
 namespace {
 
+constexpr int s_narrowestColumn = 40;
 constexpr int s_resizingMs = 250;
 constexpr int s_mostRedrawnSingly = 200;
 
@@ -27,6 +28,28 @@ constexpr FileListColumn s_defaultColumns[] = {
     {MDSF_DB_CAPTION, 160},
     {MDSF_DB_RATING, 80},
 };
+
+// The two styles with columns have the same ones, but widths of their own.
+using Widths = std::vector<int> CFileListOptions::*;
+Widths WidthsOf(FileListStyle style)
+{
+    return style == FileListStyle::ThumbnailDetails ? &CFileListOptions::tileColumnWidths
+                                                    : &CFileListOptions::columnWidths;
+}
+
+// Whatever is stored: the name is among them, and each is a field that can be seen.
+std::vector<FileListColumn> ReadColumns(const CFileListOptions& options, Widths widths)
+{
+    std::vector<FileListColumn> columns;
+    for (size_t i = 0; i < options.GetColumns().size(); ++i)
+        if (const int field = options.GetColumns()[i].tag; field >= 0 && field < MetadataTagCount)
+            columns.push_back({field, std::max(s_narrowestColumn, (options.*widths).at(i))});
+    if (columns.empty())
+        columns.assign(std::begin(s_defaultColumns), std::end(s_defaultColumns));
+    if (std::ranges::count(columns, MDSF_FILE_NAME, &FileListColumn::field) == 0)
+        columns.insert(columns.begin(), s_defaultColumns[0]);
+    return columns;
+}
 
 } // namespace
 
@@ -55,6 +78,9 @@ void CFileListControllerBase::SetListing(std::shared_ptr<CGroupTable> groups, Ke
     const bool keeps = keep == Keep::Selection;
     const SavedSelection saved = keeps ? SaveSelection() : SavedSelection();
     const DirEntryRefCountPtr edited = keeps ? GetEntry(m_list->GetEditedRow()) : DirEntryRefCountPtr();
+    if (!keeps)
+        for (const DirEntryRefCountPtr& folder : std::exchange(m_picturedFolders, {}))
+            m_thumbnails.RemoveEntry(folder);
     m_list->KeepLabelEdit([&] {
         m_selection = {};
         m_groups = std::move(groups);
@@ -102,6 +128,16 @@ CFileListControllerBase::SavedSelection CFileListControllerBase::SaveSelection()
     saved.selected = GetSelection();
     saved.focusRow = m_list->GetFocusRow();
     saved.focused = GetEntry(saved.focusRow);
+    const auto unselected = [&](int direction) {
+        for (int row = saved.focusRow + direction; row >= 0 && row < m_list->RowCount(); row += direction)
+            if (!m_list->IsSelected(row) && m_list->Layout().Locate(row).IsItem())
+                return GetEntry(row);
+        return DirEntryRefCountPtr();
+    };
+    if (saved.focused) {
+        saved.after = unselected(1);
+        saved.before = unselected(-1);
+    }
 
     // What one looks at stays in its place: the focused item when it is in view, else the first one there.
     const auto [first, last] = m_list->GetVisibleRows();
@@ -121,7 +157,10 @@ void CFileListControllerBase::RestoreSelection(const SavedSelection& saved)
     int focusRow = FindRow(saved.focused);
     // When the focused entry has gone its neighbour takes over, so pictures can be deleted one after the other.
     if (focusRow < 0 && saved.focusRow >= 0) {
-        focusRow = std::min(saved.focusRow, m_list->RowCount() - 1);
+        if (saved.focused && !rows.empty()) // the rest of the selection may follow it
+            focusRow = *std::ranges::lower_bound(rows, std::min(saved.focusRow, rows.back()));
+        else if (focusRow = FindRow(saved.after ? saved.after : saved.before); focusRow < 0)
+            focusRow = std::min(saved.focusRow, m_list->RowCount() - 1);
         if (saved.focused && !GetEntry(focusRow)) // a header; no group is empty
             ++focusRow;
         if (rows.empty() && !saved.selected.IsEmpty())
@@ -201,6 +240,12 @@ void CFileListControllerBase::RedrawEntries(const CDirRefTable& entries, Picture
     Q_EMIT PicturesChanged(entries);
 }
 
+void CFileListControllerBase::RedrawFolderOf(const DirEntryRefCountPtr& file)
+{
+    if (const DirEntryRefCountPtr folder = file->GetParent(); m_picturedFolders.contains(folder))
+        RedrawEntries(CDirRefTable({folder}), Picture::Changed);
+}
+
 void CFileListControllerBase::UpdateVisible(const CDirRefTable& entries)
 {
     if (entries.GetCount() > s_mostRedrawnSingly) {
@@ -262,11 +307,7 @@ bool CFileListControllerBase::RenamesOnClick() const
 std::vector<FileListColumn> CFileListControllerBase::GetColumns() const
 {
     const auto options = FileListOptions().Lock();
-    std::vector<FileListColumn> columns;
-    for (size_t i = 0; i < options->GetColumns().size(); ++i)
-        columns.push_back({options->GetColumns()[i].tag, options->columnWidths.at(i)});
-    if (columns.empty())
-        columns.assign(std::begin(s_defaultColumns), std::end(s_defaultColumns));
+    std::vector<FileListColumn> columns = ReadColumns(*options, WidthsOf(GetStyle()));
     for (FileListColumn& column : columns)
         column.width += GetPictureWidthIn(column.field);
     return columns;
@@ -278,9 +319,17 @@ void CFileListControllerBase::SetColumns(const std::vector<FileListColumn>& colu
     for (const FileListColumn& column : columns)
         infos.push_back({column.field, GetFieldInfo(column.field).group});
     const auto options = FileListOptions().Lock();
+    const Widths own = WidthsOf(GetStyle());
+    const Widths other = own == WidthsOf(FileListStyle::Details) ? WidthsOf(FileListStyle::ThumbnailDetails)
+                                                                 : WidthsOf(FileListStyle::Details);
+    const std::vector<FileListColumn> others = ReadColumns(*options, other);
     options->SetColumns(infos);
-    for (size_t i = 0; i < columns.size(); ++i)
-        options->columnWidths[i] = std::max(40, columns[i].width - GetPictureWidthIn(columns[i].field));
+    for (size_t i = 0; i < columns.size(); ++i) {
+        const int width = std::max(s_narrowestColumn, columns[i].width - GetPictureWidthIn(columns[i].field));
+        const auto known = std::ranges::find(others, columns[i].field, &FileListColumn::field);
+        ((*options).*own)[i] = width;
+        ((*options).*other)[i] = known != others.end() ? known->width : width;
+    }
 }
 
 int CFileListControllerBase::GetPictureWidthIn(int field) const
@@ -300,9 +349,7 @@ ListingSort CFileListControllerBase::GetSort() const
 
 QSize CFileListControllerBase::GetThumbnailSize() const
 {
-    return ThumbnailOptions()->GetThumbCellSize(GetStyle() == FileListStyle::ThumbnailDetails
-            ? CThumbnailOptions::Cell::Small
-            : CThumbnailOptions::Cell::Chosen);
+    return ThumbnailOptions()->GetThumbCellSize();
 }
 
 int CFileListControllerBase::GetThumbnailWidth() const
@@ -322,7 +369,12 @@ void CFileListControllerBase::SetThumbnailWidth(int width)
         return;
     ThumbnailOptions()->thumbWidth = width;
     m_resizing.start(s_resizingMs, this);
+    const int focus = m_list->GetFocusRow();
+    const bool isWatched
+        = m_list->IsSelected(focus) && m_list->GetRowRect(focus).intersects(m_list->viewport()->rect());
     m_list->ApplyViewMode();
+    if (isWatched)
+        m_list->ScrollRowIntoView(focus);
     Q_EMIT ViewChanged();
 }
 
@@ -363,6 +415,9 @@ void CFileListControllerBase::RequestVisibleThumbnails()
                 if (row < rows.front() || row > rows.back())
                     wanted.Add(GetEntry(row));
         }
+        for (const DirEntryRefCountPtr& entry : wanted)
+            if (entry->IsFolder())
+                m_picturedFolders.insert(entry);
         m_thumbnails.Want(wanted, GetThumbnailBox());
         m_isLoading = true;
     }

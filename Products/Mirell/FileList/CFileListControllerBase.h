@@ -116,6 +116,7 @@ public:
     // Shows these again: rating, label, name or picture changed.
     enum class Picture { Same, Changed };
     void RedrawEntries(const CDirRefTable& entries, Picture picture = Picture::Same);
+    void RedrawFolderOf(const DirEntryRefCountPtr& file); // which came or went, when that folder is listed
 
     // IThumbnailInterface
     [[nodiscard]] ThumbnailFacts GetThumbnailFacts(ListLayout::Position item) const override;
@@ -167,6 +168,8 @@ protected:
 
     void timerEvent(QTimerEvent* event) override;
 
+    void ForgetThumbnails() { m_thumbnails.Clear(); }
+
     orv::UiPort m_port{this};
     void SetExcludedFolders(const IdSet& folders);       // kept out of the catalog: drawing can't wait for its answer
     [[nodiscard]] std::vector<int> GetInfoLines() const; // fields below the name
@@ -189,6 +192,7 @@ private:
     struct SavedSelection {
         CDirRefTable selected;
         DirEntryRefCountPtr focused, seen;
+        DirEntryRefCountPtr after, before; // the nearest ones to the focus that aren't selected
         int focusRow = -1, seenRow = -1;
         QPoint seenPlace;
         bool isAtStart = true; // and stays there, whatever comes before what was seen
@@ -215,6 +219,7 @@ private:
     orv::CThreadStore m_selectThreads;
 
     CImageCache m_thumbnails;
+    std::unordered_set<DirEntryRefCountPtr> m_picturedFolders; // of this listing: the next one looks into them again
     bool m_isLoading = false;
     int m_topRow = 0; // when thumbnails were last asked for
     QBasicTimer m_resizing;

@@ -7,6 +7,7 @@
 #include <QHBoxLayout>
 #include <QSlider>
 #include <QToolButton>
+#include <QToolTip>
 
 CThumbSizeCtrl::CThumbSizeCtrl(CFileListControllerBase& list, QWidget* parent)
     : QWidget(parent)
@@ -16,11 +17,12 @@ CThumbSizeCtrl::CThumbSizeCtrl(CFileListControllerBase& list, QWidget* parent)
     setObjectName(QStringLiteral("ThumbSizeCtrl"));
     m_slider->setAccessibleName(orv::Str(122002));
     m_slider->setFixedWidth(130);
-    m_slider->setRange(CFileListControllerBase::SmallestThumbnail, list.GetLargestThumbnail());
     m_slider->setPageStep(20);
 
     QToolButton* smaller = IconButton(QStringLiteral("dash"), orv::Str(122003), 20, 12);
     QToolButton* larger = IconButton(QStringLiteral("plus"), orv::Str(122004), 20, 12);
+    smaller->setAutoRepeat(true);
+    larger->setAutoRepeat(true);
     setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     auto* row = new QHBoxLayout(this);
     row->setContentsMargins(0, 0, 0, 0);
@@ -32,6 +34,13 @@ CThumbSizeCtrl::CThumbSizeCtrl(CFileListControllerBase& list, QWidget* parent)
     connect(smaller, &QToolButton::clicked, this, [this] { m_slider->setValue(m_slider->value() - 20); });
     connect(larger, &QToolButton::clicked, this, [this] { m_slider->setValue(m_slider->value() + 20); });
     connect(m_slider, &QSlider::valueChanged, this, [this](int width) { m_list.SetThumbnailWidth(width); });
+    connect(
+        m_slider, &QSlider::sliderMoved, this,
+        [this] { // after the value has followed
+            QToolTip::showText(
+                m_slider->mapToGlobal(QPoint(m_slider->width() / 4, -48)), m_slider->toolTip(), m_slider);
+        },
+        Qt::QueuedConnection);
     connect(&list, &CFileListControllerBase::ViewChanged, this, &CThumbSizeCtrl::UpdateFromList);
     UpdateFromList();
 }
@@ -39,6 +48,8 @@ CThumbSizeCtrl::CThumbSizeCtrl(CFileListControllerBase& list, QWidget* parent)
 void CThumbSizeCtrl::UpdateFromList()
 {
     const QSize size = m_list.GetThumbnailSize();
+    const QSignalBlocker quiet(m_slider);
+    m_slider->setRange(CFileListControllerBase::SmallestThumbnail, m_list.GetLargestThumbnail());
     m_slider->setValue(m_list.GetThumbnailWidth());
     m_slider->setToolTip(QStringLiteral("%1 × %2").arg(size.width()).arg(size.height()));
     for (QWidget* part : findChildren<QWidget*>())

@@ -11,9 +11,7 @@ namespace {
 constexpr int s_gap = 3; // between the cell and its background
 constexpr int s_lineHeight = 18;
 constexpr int s_labelHeight = 20;
-constexpr int s_starWidth = 11;
-constexpr int s_widthForAllStars = 120; // of the line that they share with the name
-constexpr int s_labelDot = 8;
+constexpr int s_narrowName = 64; // has no room for both ends of a name
 constexpr int s_tileTextWidth = 180;
 
 QColor NameColor(ListRowState state)
@@ -30,47 +28,8 @@ QString ShortenName(const QString& name, const QFontMetrics& metrics, int width)
     if (metrics.horizontalAdvance(name) <= width)
         return name;
     const auto dot = name.lastIndexOf(u'.');
-    return metrics.elidedText(dot > 0 ? name.left(dot) : name, Qt::ElideMiddle, width);
-}
-
-// Five points, the first one up.
-const QPolygonF& Star()
-{
-    static const QPolygonF s_star = [] {
-        QPolygonF star;
-        for (int i = 0; i < 10; ++i) {
-            const double angle = (i * 36 - 90) * M_PI / 180, radius = i % 2 == 0 ? 5 : 2.2;
-            star << QPointF(std::cos(angle) * radius, std::sin(angle) * radius);
-        }
-        return star;
-    }();
-    return s_star;
-}
-
-QRect StarsRect(const QRect& line)
-{
-    return {line.right() - 5 * s_starWidth + 1, line.top(), 5 * s_starWidth, line.height()};
-}
-
-// Left of this many stars.
-QRect LabelDotRect(const QRect& line, int stars)
-{
-    const int end = line.right() + 1 - stars * s_starWidth - (stars > 0 ? 4 : 0);
-    return {end - s_labelDot, line.center().y() - s_labelDot / 2 + 1, s_labelDot, s_labelDot};
-}
-
-// Where the pointer comes to the end of the line, all that can be clicked there shows itself.
-std::optional<CThumbnail::MarkHit> HitRatingLine(const QRect& line, const ThumbnailFacts& facts, QPoint point)
-{
-    if (!line.contains(point))
-        return {};
-    const bool hasStars = facts.rating > 0 || facts.hints.Has(OverlayKind::Rating);
-    if (const QRect stars = StarsRect(line); hasStars && stars.contains(point))
-        return CThumbnail::MarkHit{OverlayKind::Rating, (point.x() - stars.left()) / s_starWidth + 1};
-    const QRect dot = LabelDotRect(line, hasStars ? 5 : 0);
-    if ((facts.label.isValid() || facts.hints.Has(OverlayKind::Label)) && point.x() >= dot.left() - 2)
-        return CThumbnail::MarkHit{OverlayKind::Label};
-    return {};
+    return metrics.elidedText(dot > 0 && name.size() - dot <= 5 ? name.left(dot) : name,
+        width < s_narrowName ? Qt::ElideLeft : Qt::ElideMiddle, width);
 }
 
 // Where the picture lies in its box. Made for this box, it is painted as it is; one that was made for another box
@@ -111,7 +70,7 @@ QSize CThumbnail::GetCellSize(ThumbnailLayout layout) const
     switch (layout) {
     case ThumbnailLayout::Grid:
         return {cell.width(),
-            cell.height() + (m_owner.ShowLabels() ? s_labelHeight : 0) + m_owner.GetInfoLineCount() * s_lineHeight};
+            cell.height() + (HasNameLine() ? s_labelHeight : 0) + m_owner.GetInfoLineCount() * s_lineHeight};
     case ThumbnailLayout::Tile:
         return {cell.width() + s_tileTextWidth,
             std::max(cell.height(), (m_owner.GetInfoLineCount() + 2) * s_lineHeight + 2 * GetPadding())};
@@ -135,15 +94,32 @@ QRect CThumbnail::GetImageRect(ThumbnailLayout layout, const QRect& cell) const
     return {};
 }
 
+bool CThumbnail::HasNameLine() const
+{
+    return m_owner.ShowLabels() || m_owner.GetThumbnailLook().showsRatings;
+}
+
 QRect CThumbnail::GetLabelRect(ThumbnailLayout layout, const QRect& cell) const
+{
+    return layout == ThumbnailLayout::Tile || m_owner.ShowLabels() ? GetNameLine(layout, cell) : QRect();
+}
+
+bool CThumbnail::ShortensName(ThumbnailLayout layout, const QRect& cell, ListLayout::Position item) const
+{
+    const ThumbnailFacts facts = m_owner.GetThumbnailFacts(item);
+    const int taken = layout == ThumbnailLayout::Grid ? GetRatingLine(layout, cell, facts).GetWidth() : 0;
+    return QFontMetrics(Look::Small()).horizontalAdvance(facts.name) > GetLabelRect(layout, cell).width() - taken;
+}
+
+QRect CThumbnail::GetNameLine(ThumbnailLayout layout, const QRect& cell) const
 {
     const QRect image = GetImageRect(layout, cell);
     if (layout == ThumbnailLayout::Tile)
-        return {image.right() + 13, cell.top() + GetPadding(), cell.right() - image.right() - 22, s_lineHeight};
-    if (layout == ThumbnailLayout::Picture || !m_owner.ShowLabels())
+        return {
+            image.right() + 1 + TextGap, cell.top() + GetPadding(), cell.right() - image.right() - 22, s_lineHeight};
+    if (layout == ThumbnailLayout::Picture || !HasNameLine())
         return {};
-    const int left = std::max(cell.left() + s_gap + 6, image.left());
-    return {left, image.bottom() + 7, 2 * (cell.center().x() - left) + 1, s_lineHeight};
+    return {image.left(), image.bottom() + 7, image.width(), s_lineHeight};
 }
 
 void CThumbnail::Draw(
@@ -156,8 +132,10 @@ void CThumbnail::Draw(
     const QRect box = GetImageRect(layout, cell);
     m_pixelRatio = painter.device()->devicePixelRatioF();
     DrawPicture(painter, box, m_owner.GetThumbnail(item), facts, state);
-    if (layout == ThumbnailLayout::Picture)
+    if (layout == ThumbnailLayout::Picture) {
+        DrawRating(painter, GetRatingLine(layout, cell, facts), state);
         return;
+    }
     if (layout == ThumbnailLayout::Grid && facts.isFolder && !m_owner.ShowLabels())
         DrawFolderName(painter, box, facts.name); // one folder looks like the other
 
@@ -182,20 +160,22 @@ void CThumbnail::DrawKeptTexts(
 
     const double ratio = painter.device()->devicePixelRatioF();
     const QColor background = ThemeColor("FileListController/Background");
-    const QString key = QStringLiteral("cell %1 %2 %3 %4x%5@%6 %7 %8")
-                            .arg(facts.rating)
-                            .arg(facts.label.rgba())
-                            .arg(background.rgba())
-                            .arg(area.width())
-                            .arg(area.height())
-                            .arg(ratio)
-                            .arg(facts.name, facts.lines.join(u'\n'));
+    const QString key
+        = QStringLiteral("cell %1 %2 %3 %4x%5@%6 %7 %8")
+              .arg(facts.rating)
+              .arg(facts.label.rgba())
+              .arg(background.rgba())
+              .arg(area.width())
+              .arg(area.height())
+              .arg(ratio)
+              .arg(GetLabelRect(layout, cell).isEmpty() ? QString() : facts.name, facts.lines.join(u'\n'));
     QPixmap texts;
     if (!QPixmapCache::find(key, &texts)) {
         texts = QPixmap((QSizeF(area.size()) * ratio).toSize());
         texts.setDevicePixelRatio(ratio);
         texts.fill(background);
         QPainter inside(&texts);
+        inside.setLayoutDirection(painter.layoutDirection()); // else each name would choose its own
         inside.translate(-area.topLeft());
         DrawTexts(inside, layout, cell, facts, state);
         inside.end();
@@ -207,30 +187,29 @@ void CThumbnail::DrawKeptTexts(
 void CThumbnail::DrawTexts(
     QPainter& painter, ThumbnailLayout layout, const QRect& cell, const ThumbnailFacts& facts, ListRowState state) const
 {
-    QRect line = GetLabelRect(layout, cell);
     painter.setFont(Look::Small());
     const QFontMetrics metrics(painter.font());
     const QColor nameColor = NameColor(state);
-    if (!line.isEmpty()) {
-        QRect name = line;
+    const int ratingWidth = DrawRating(painter, GetRatingLine(layout, cell, facts), state);
+    if (QRect name = GetLabelRect(layout, cell); !name.isEmpty()) {
         if (layout == ThumbnailLayout::Grid)
-            name.setRight(name.right() - DrawRating(painter, line, facts, state));
+            name.setRight(name.right() - ratingWidth);
         painter.setPen(layout == ThumbnailLayout::Tile && !state.selected ? Look::Text() : nameColor);
         painter.drawText(name, Qt::AlignVCenter, ShortenName(facts.name, metrics, name.width()));
-    } else {
-        const QRect box = GetImageRect(layout, cell);
-        line = QRect(box.left(), box.bottom() + 4 - s_lineHeight, box.width(), s_lineHeight);
     }
 
+    QRect line = GetNameLine(layout, cell);
+    if (const QRect box = GetImageRect(layout, cell); line.isEmpty())
+        line = QRect(box.left(), box.bottom() + 4 - s_lineHeight, box.width(), s_lineHeight);
     painter.setPen(state.selected ? nameColor : Look::Dim());
     for (const QString& text : facts.lines) {
+        if (text.isEmpty() && layout == ThumbnailLayout::Tile)
+            continue; // in a grid like lines stand side by side
         line.translate(0, s_lineHeight);
         if (line.bottom() > cell.bottom() - 2)
             break;
         painter.drawText(line, Qt::AlignVCenter, metrics.elidedText(text, Qt::ElideRight, line.width()));
     }
-    if (const QRect rating = GetRatingLine(layout, cell); layout == ThumbnailLayout::Tile && !rating.isEmpty())
-        DrawRating(painter, rating, facts, state);
 }
 
 void CThumbnail::DrawBackground(QPainter& painter, const QRect& cell, ListRowState state) const
@@ -265,57 +244,38 @@ void CThumbnail::DrawPicture(
         painter.setRenderHint(QPainter::SmoothPixmapTransform, false);
     } else {
         Look::Box(painter, box, ThemeColor("FileListController/Thumbnail/Background"), {}, 2);
-        QRect icon(0, 0, 28, 28);
+        QRect icon(0, 0, 28, 28); // tells that no picture will come
         icon.moveCenter(box.center());
-        if (!facts.icon.isEmpty())
-            TintedIcon(facts.icon, Look::Track()).paint(&painter, icon);
+        if (!facts.isAwaited)
+            TintedIcon(facts.isUnreadable ? QStringLiteral("file-earmark-x") : facts.icon, Look::Off())
+                .paint(&painter, icon);
     }
     for (const PlacedMark& placed : PlaceMarks(MarksRect(box, place), facts, state.hot))
         DrawMark(painter, placed, facts, look.highlighted.Has(placed.mark));
 }
 
-// Right-aligned in the line. Answers the width that it takes from the name.
-int CThumbnail::DrawRating(QPainter& painter, const QRect& line, const ThumbnailFacts& facts, ListRowState state) const
+int CThumbnail::DrawRating(QPainter& painter, const RatingLine& rating, ListRowState state) const
 {
-    const auto hit = state.hot ? HitRatingLine(line, facts, m_pointer) : std::nullopt;
-    int stars = hit && (facts.rating > 0 || facts.hints.Has(OverlayKind::Rating)) ? 5 : facts.rating;
-    const bool isBrief = !hit && stars > 2 && line.width() < s_widthForAllStars;
-    if (isBrief) { // a digit and one star leave room for the name
-        painter.setPen(Look::Star());
-        painter.drawText(
-            line.adjusted(0, 0, -s_starWidth - 1, 0), Qt::AlignRight | Qt::AlignVCenter, QString::number(stars));
-        stars = 1;
-    }
-    const int lit = hit && hit->star > 0 ? hit->star : facts.rating; // what a click would give
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(Qt::NoPen);
-    for (int star = 1; star <= stars; ++star) {
-        painter.setBrush(star <= lit ? Look::Star() : Look::Track());
-        painter.drawPolygon(
-            Star().translated(line.right() + 1 - (stars - star + 0.5) * s_starWidth, line.center().y() + 0.5));
-    }
-    stars += isBrief ? 1 : 0; // the digit takes the room of one
-    const QRect dot = LabelDotRect(line, stars);
-    const bool hasDot = facts.label.isValid() || (hit && facts.hints.Has(OverlayKind::Label));
-    if (hasDot) {
-        painter.setPen(facts.label.isValid() ? QPen(Qt::NoPen) : QPen(Look::Dim()));
-        painter.setBrush(facts.label.isValid() ? QBrush(facts.label) : QBrush());
-        painter.drawEllipse(dot);
-    }
-    painter.setRenderHint(QPainter::Antialiasing, false);
-    return hasDot ? line.right() - dot.left() + 6 : stars > 0 ? stars * s_starWidth + 6 : 0;
+    const auto hit = state.hot ? rating.HitTest(m_pointer) : std::nullopt;
+    rating.Draw(painter, hit);
+    return rating.GetWidth(hit);
 }
 
-// Beside the name; in a tile below its lines.
-QRect CThumbnail::GetRatingLine(ThumbnailLayout layout, const QRect& cell) const
+// In a grid beside the name, else below the texts.
+RatingLine CThumbnail::GetRatingLine(ThumbnailLayout layout, const QRect& cell, const ThumbnailFacts& facts) const
 {
-    QRect line = GetLabelRect(layout, cell);
-    if (layout == ThumbnailLayout::Tile)
-        line.translate(0, (m_owner.GetInfoLineCount() + 1) * s_lineHeight);
-    return line;
+    const QRect name = GetNameLine(layout, cell);
+    if (layout == ThumbnailLayout::Grid)
+        return {name, Qt::RightEdge, facts};
+    if (layout == ThumbnailLayout::Tile) {
+        const auto lines = std::ranges::count(facts.lines, false, &QString::isEmpty);
+        return {name.translated(0, static_cast<int>(lines + 1) * s_lineHeight), Qt::LeftEdge, facts};
+    }
+    const int left = GetImageRect(layout, cell).right() + 1 + TextGap;
+    return {QRect(left, cell.center().y() + 9, cell.right() - left, s_lineHeight), Qt::LeftEdge, facts};
 }
 
-std::optional<CThumbnail::MarkHit> CThumbnail::HitTest(
+std::optional<MarkHit> CThumbnail::HitTest(
     ThumbnailLayout layout, const QRect& cell, ListLayout::Position item, QPoint point) const
 {
     const ThumbnailFacts facts = m_owner.GetThumbnailFacts(item);
@@ -324,5 +284,5 @@ std::optional<CThumbnail::MarkHit> CThumbnail::HitTest(
     for (const PlacedMark& placed : PlaceMarks(MarksRect(box, picture), facts, true))
         if (placed.rect.contains(point))
             return MarkHit{placed.mark};
-    return HitRatingLine(GetRatingLine(layout, cell), facts, point);
+    return GetRatingLine(layout, cell, facts).HitTest(point);
 }

@@ -5,18 +5,18 @@
 #pragma once
 
 #include "Common/ThemeLib/List/GroupingListView.h"
-#include "Products/Mirell/FileList/IThumbnailInterface.h"
-
-#include <optional>
+#include "Products/Mirell/FileList/RatingLine.h"
 
 enum class ThumbnailLayout {
     Grid,    // picture above the name
     Tile,    // picture beside the texts
-    Picture, // only the picture, in a column
+    Picture, // picture and stars, in a column whose owner writes the name
 };
 
 class CThumbnail {
 public:
+    static constexpr int TextGap = 12; // between a picture and texts beside it
+
     explicit CThumbnail(const IThumbnailInterface& owner)
         : m_owner(owner)
     {
@@ -27,12 +27,9 @@ public:
         ThumbnailLayout layout, const QRect& cell) const; // the box, not the fitted picture
     [[nodiscard]] QRect GetLabelRect(ThumbnailLayout layout, const QRect& cell) const; // of the name
 
+    [[nodiscard]] bool ShortensName(ThumbnailLayout layout, const QRect& cell, ListLayout::Position item) const;
+
     // The mark under the point, hints included.
-    struct MarkHit {
-        OverlayKind mark;
-        int star = 0; // of the rating, 1 to 5
-        bool operator==(const MarkHit&) const = default;
-    };
     [[nodiscard]] std::optional<MarkHit> HitTest(
         ThumbnailLayout layout, const QRect& cell, ListLayout::Position item, QPoint point) const;
 
@@ -43,15 +40,18 @@ public:
 
 private:
     void DrawBackground(QPainter& painter, const QRect& cell, ListRowState state) const;
-    [[nodiscard]] int GetPadding() const; // between the cell and the picture
-    [[nodiscard]] QRect GetRatingLine(ThumbnailLayout layout, const QRect& cell) const; // empty: there is none
+    [[nodiscard]] int GetPadding() const;   // between the cell and the picture
+    [[nodiscard]] bool HasNameLine() const; // in a grid, for the name or for the stars alone
+    [[nodiscard]] QRect GetNameLine(ThumbnailLayout layout, const QRect& cell) const;
+    [[nodiscard]] RatingLine GetRatingLine(
+        ThumbnailLayout layout, const QRect& cell, const ThumbnailFacts& facts) const;
     void DrawPicture(QPainter& painter, const QRect& box, const QImage& picture, const ThumbnailFacts& facts,
         ListRowState state) const;
     void DrawTexts(QPainter& painter, ThumbnailLayout layout, const QRect& cell, const ThumbnailFacts& facts,
         ListRowState state) const;
     void DrawKeptTexts(QPainter& painter, ThumbnailLayout layout, const QRect& cell, const ThumbnailFacts& facts,
         ListRowState state) const;
-    int DrawRating(QPainter& painter, const QRect& line, const ThumbnailFacts& facts, ListRowState state) const;
+    int DrawRating(QPainter& painter, const RatingLine& rating, ListRowState state) const; // answers its width
 
     const IThumbnailInterface& m_owner;
     QPoint m_pointer{-1, -1};

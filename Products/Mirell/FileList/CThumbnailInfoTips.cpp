@@ -12,7 +12,7 @@ namespace {
 
 constexpr int s_margin = 8;
 constexpr int s_lineHeight = 18;
-constexpr int s_widestText = 320;
+constexpr int s_widestText = 560;
 constexpr int s_belowPointer = 16;
 constexpr int s_hidingMs = 6000;
 

@@ -76,6 +76,7 @@ ThumbnailLook CFileListControllerBase::GetThumbnailLook() const
         .hasShadow = options->showDropShadow,
         .scalesSmoothly = options->thumbHighQualityScaling,
         .hasStyledFolders = options->showThumbStyle != 0,
+        .showsRatings = options->showRatingsOverlay || options->showLabelOverlay,
         .highlighted = GetHighlightedMarks(*options)};
 }
 
@@ -114,6 +115,12 @@ ThumbnailFacts CFileListControllerBase::GetThumbnailFacts(ListLayout::Position i
     facts.icon = entry->GetIconName();
     facts.isFolder = entry->IsFolder();
     facts.imageSize = {entry->GetWidth().value_or(0), entry->GetHeight().value_or(0)};
+    if (entry->IsImage() || entry->IsVideo()) {
+        const auto thumbnail = m_thumbnails.Lookup(entry, GetThumbnailBox());
+        facts.isAwaited = !thumbnail;
+        facts.isUnreadable
+            = thumbnail && thumbnail->image.isNull() && entry->IsImage() && !entry->IsOnUnmountedVolume();
+    }
     for (const int field : GetInfoLines())
         facts.lines.append(GetItemFieldText(*entry, field));
 
@@ -234,9 +241,14 @@ InfoTip CFileListControllerBase::MakeItemTip(const DirEntryRefCountPtr& entry) c
         for (const orv::CTilesInfo& item : options->GetItems(orv::ItemView::InfoTips))
             fields.push_back(item.tag);
     }
-    for (const int field : fields)
-        if (const QString text = GetItemFieldText(*entry, field); !text.isEmpty() && field != MDSF_FILE_NAME)
-            tip.lines.append(u"%1: %2"_s.arg(CMetadataFieldDefn::GetBuiltIn(field).GetDisplayName(),
-                text.left(s_longestTipLine).simplified() + (field == MDSF_FILE_SIZE ? orv::Str(1583) : QString())));
+    for (const int field : fields) {
+        QString text = IsCatalogField(field) && IsExcluded(*entry) ? orv::Str(860) : GetItemFieldText(*entry, field);
+        if (text.isEmpty() || field == MDSF_FILE_NAME)
+            continue;
+        if (text.size() > s_longestTipLine)
+            text = text.left(s_longestTipLine) + u'…';
+        tip.lines.append(u"%1: %2"_s.arg(CMetadataFieldDefn::GetBuiltIn(field).GetDisplayName(),
+            text.simplified() + (field == MDSF_FILE_SIZE ? orv::Str(1583) : QString())));
+    }
     return tip;
 }

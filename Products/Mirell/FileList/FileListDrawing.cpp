@@ -1,6 +1,7 @@
 // How the file list draws its rows. Thumbnails and tiles are CThumbnail's.
 #include "Common/Metadata/Fields.h"
 #include "Common/ThemeLib/Look.h"
+#include "Products/Mirell/Controls/CColorLabelMapper.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/FileListHeader.h"
 
@@ -35,6 +36,16 @@ QRect IconLabelRect(const QRect& cell)
     return cell.adjusted(8, s_iconLabelTop, -8, -6);
 }
 
+// Quieter than the names: all pictures have the same one.
+void DrawIcon(QPainter& painter, const QRect& rect, const IDirEntry& entry, ListRowState state)
+{
+    const bool isAway = entry.IsOnUnmountedVolume() || entry.IsOrphan();
+    const QString name = isAway               ? QStringLiteral("plug")
+        : entry.IsLink() && !entry.IsFolder() ? QStringLiteral("box-arrow-up-right")
+                                              : entry.GetIconName();
+    TintedIcon(name, state.selected || entry.IsFolder() ? TextColor(state) : Look::Dim()).paint(&painter, rect);
+}
+
 // Two lines, then a shortened name.
 QString ShortenIconLabel(const QString& name, const QRect& label)
 {
@@ -42,6 +53,20 @@ QString ShortenIconLabel(const QString& name, const QRect& label)
 }
 
 } // namespace
+
+// Columns go on below the last row and behind the headers of groups.
+void CAdvancedFileListCtrl::DrawGround(QPainter& painter, const QRect& area)
+{
+    GroupingListView::DrawGround(painter, area);
+    if (m_header->isHidden() || RowCount() == 0)
+        return;
+    if (const int sorted = m_header->FindColumn(m_controller.GetSort().field);
+        sorted >= 0 && m_controller.HighlightsSortColumn() && m_header->isSortIndicatorShown()) {
+        QColor tint = ThemeColor("FileListController/ColumnSortHightlgiht");
+        tint.setAlpha(40);
+        painter.fillRect(GetCellRect(area, sorted), tint);
+    }
+}
 
 void CAdvancedFileListCtrl::DrawItem(QPainter& painter, const QRect& rect, int row, ListRowState state)
 {
@@ -78,7 +103,7 @@ QRect CAdvancedFileListCtrl::GetPictureCell(const QRect& row) const
 int CAdvancedFileListCtrl::GetNameIndent() const
 {
     const bool withPicture = m_controller.GetStyle() == FileListStyle::ThumbnailDetails;
-    return (withPicture ? m_controller.GetThumbnailSize().width() : s_iconSize) + 25;
+    return 18 + (withPicture ? m_controller.GetThumbnailSize().width() + CThumbnail::TextGap : s_iconSize + 7);
 }
 
 void CAdvancedFileListCtrl::DrawDetails(QPainter& painter, const QRect& rect, int row, ListRowState state)
@@ -88,23 +113,16 @@ void CAdvancedFileListCtrl::DrawDetails(QPainter& painter, const QRect& rect, in
         return;
     const QRect nameCell = GetCellRect(rect, m_header->FindColumn(MDSF_FILE_NAME));
     const bool isWhole = m_controller.SelectsFullRow() || m_controller.GetStyle() != FileListStyle::Details;
-    if (const int sorted = m_header->FindColumn(m_controller.GetSort().field);
-        sorted >= 0 && m_controller.HighlightsSortColumn()) {
-        QColor tint = ThemeColor("FileListController/ColumnSortHightlgiht");
-        tint.setAlpha(40);
-        painter.fillRect(GetCellRect(rect, sorted), tint);
-    }
     DrawRowBackground(painter, (isWhole ? rect : nameCell).adjusted(1, 0, -1, 0), state);
 
     const QRect before = GetPictureCell(rect);
     if (m_controller.GetStyle() == FileListStyle::ThumbnailDetails)
         m_thumbnail.Draw(painter, ThumbnailLayout::Picture, before, Layout().Locate(row), state);
     else
-        ThemeIcon(entry->GetIconName())
-            .paint(&painter, {before.left() + 4, rect.center().y() - s_iconSize / 2 + 1, s_iconSize, s_iconSize});
+        DrawIcon(painter, {before.left() + 4, rect.center().y() - s_iconSize / 2 + 1, s_iconSize, s_iconSize}, *entry,
+            state);
 
     painter.setFont(Look::Small());
-    const QFontMetrics metrics(painter.font());
     const QColor grid = m_controller.ShowGrid() ? ThemeColor("FileListController/Thumbnail/Grid") : QColor();
     for (int column = 0; column < m_header->count(); ++column) {
         const int field = m_header->FieldAt(column);
@@ -116,39 +134,83 @@ void CAdvancedFileListCtrl::DrawDetails(QPainter& painter, const QRect& rect, in
         if (cell.width() <= 8 || !cell.intersects(viewport()->rect()))
             continue;
         painter.setPen(isName || (state.selected && isWhole) ? TextColor(state) : Look::Dim());
-        const QString text = m_controller.GetItemFieldText(*entry, field).replace(u'\n', u' ');
-        painter.drawText(cell,
-            Qt::AlignVCenter | (GetFieldInfo(field).IsRightAligned() ? Qt::AlignRight : Qt::AlignLeft),
-            metrics.elidedText(text, isName ? Qt::ElideMiddle : Qt::ElideRight, cell.width()));
+        DrawCell(painter, cell, field, *entry);
     }
     if (grid.isValid())
         painter.fillRect(QRect(rect.left(), rect.bottom(), rect.width(), 1), grid);
 }
 
+// Stars, label and tag look as they do below a thumbnail.
+void CAdvancedFileListCtrl::DrawCell(QPainter& painter, QRect cell, int field, const IDirEntry& entry) const
+{
+    if (field == MDSF_DB_ISTAGGED) {
+        if (entry.IsTagged())
+            TintedIcon(QStringLiteral("check-lg"), painter.pen().color())
+                .paint(&painter, {cell.left(), cell.center().y() - 6, 14, 14});
+        return;
+    }
+    if (field == MDSF_DB_RATING || field == MDSF_DB_LABEL) {
+        ThumbnailFacts facts;
+        facts.rating = field == MDSF_DB_RATING ? entry.GetRating() : 0;
+        if (field == MDSF_DB_LABEL || m_header->FindColumn(MDSF_DB_LABEL) < 0)
+            facts.label = CColorLabelMapper::GetLabelColor(entry.GetLabel());
+        const RatingLine rating(cell, Qt::LeftEdge, facts);
+        painter.save();
+        painter.setClipRect(cell.adjusted(0, 0, 6, 0), Qt::IntersectClip);
+        rating.Draw(painter);
+        painter.restore();
+        if (field == MDSF_DB_RATING)
+            return;
+        cell.setLeft(cell.left() + rating.GetWidth() + 2);
+    }
+    const QString text = m_controller.GetItemFieldText(entry, field).replace(u'\n', u' ');
+    painter.drawText(cell, Qt::AlignVCenter | (GetFieldInfo(field).IsRightAligned() ? Qt::AlignRight : Qt::AlignLeft),
+        painter.fontMetrics().elidedText(
+            text, field == MDSF_FILE_NAME ? Qt::ElideMiddle : Qt::ElideRight, cell.width()));
+}
+
 void CAdvancedFileListCtrl::DrawListItem(QPainter& painter, const QRect& rect, int row, ListRowState state)
 {
-    const ThumbnailFacts facts = m_controller.GetThumbnailFacts(Layout().Locate(row));
+    const auto entry = m_controller.GetEntry(row);
+    if (!entry)
+        return;
     DrawRowBackground(painter, rect.adjusted(1, 0, -3, 0), state);
     const QRect icon(rect.left() + 8, rect.center().y() - s_iconSize / 2 + 1, s_iconSize, s_iconSize);
-    ThemeIcon(facts.icon).paint(&painter, icon);
+    DrawIcon(painter, icon, *entry, state);
     painter.setFont(Look::Small());
     painter.setPen(TextColor(state));
     const QRect text = rect.adjusted(icon.right() - rect.left() + 7, 0, -10, 0);
-    painter.drawText(
-        text, Qt::AlignVCenter, painter.fontMetrics().elidedText(facts.name, Qt::ElideMiddle, text.width()));
+    painter.drawText(text, Qt::AlignVCenter,
+        painter.fontMetrics().elidedText(entry->GetDisplayName(), Qt::ElideMiddle, text.width()));
 }
 
 void CAdvancedFileListCtrl::DrawIconItem(QPainter& painter, const QRect& rect, int row, ListRowState state)
 {
-    const ThumbnailFacts facts = m_controller.GetThumbnailFacts(Layout().Locate(row));
+    const auto entry = m_controller.GetEntry(row);
+    if (!entry)
+        return;
     DrawRowBackground(painter, rect.adjusted(3, 3, -3, -3), state);
     QRect icon(0, 0, 32, 32);
     icon.moveCenter({rect.center().x(), rect.top() + 32});
-    ThemeIcon(facts.icon).paint(&painter, icon);
+    DrawIcon(painter, icon, *entry, state);
     painter.setFont(Look::Small());
     painter.setPen(TextColor(state));
     const QRect label = IconLabelRect(rect);
-    painter.drawText(label, Qt::AlignHCenter | Qt::TextWrapAnywhere, ShortenIconLabel(facts.name, label));
+    painter.drawText(label, Qt::AlignHCenter | Qt::TextWrapAnywhere, ShortenIconLabel(entry->GetDisplayName(), label));
+}
+
+bool CAdvancedFileListCtrl::ShortensName(int row) const
+{
+    const QString name = GetRowText(row);
+    switch (m_controller.GetStyle()) {
+    case FileListStyle::Thumbnails:
+    case FileListStyle::Tiles:
+        return m_thumbnail.ShortensName(GetThumbnailLayout(), GetRowRect(row), Layout().Locate(row));
+    case FileListStyle::Icons:
+        return ShortenIconLabel(name, IconLabelRect(GetRowRect(row))) != name;
+    default:
+        return QFontMetrics(Look::Small()).horizontalAdvance(name) > GetNameRect(row).width();
+    }
 }
 
 // Among icons the chosen one shows its whole name, over those below it.

@@ -83,6 +83,7 @@ std::vector<FileListColumn> FileListHeader::GetColumns() const
 
 void FileListHeader::SetSort(int field, bool descending)
 {
+    setSortIndicatorShown(field >= 0);
     setSortIndicator(m_model->Find(field), descending ? Qt::DescendingOrder : Qt::AscendingOrder);
 }
 

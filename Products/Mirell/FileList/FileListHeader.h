@@ -18,7 +18,7 @@ public:
     // In the order in which they are shown; the first one is the name.
     void SetColumns(const std::vector<FileListColumn>& columns);
     [[nodiscard]] std::vector<FileListColumn> GetColumns() const;
-    void SetSort(int field, bool descending);
+    void SetSort(int field, bool descending);    // -1: by hand
     void FitColumn(int field, int contentWidth); // never narrower than its heading
 
     [[nodiscard]] int FieldAt(int visualIndex) const;

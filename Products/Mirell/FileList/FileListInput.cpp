@@ -5,6 +5,7 @@
 #include "Products/Mirell/FileList/ThumbnailMarks.h"
 
 #include <QContextMenuEvent>
+#include <QTextDocument>
 #include <QToolTip>
 
 bool CAdvancedFileListCtrl::HitsItem(int row, QPoint point) const
@@ -14,7 +15,7 @@ bool CAdvancedFileListCtrl::HitsItem(int row, QPoint point) const
     return GroupingListView::HitsItem(row, point);
 }
 
-std::optional<CThumbnail::MarkHit> CAdvancedFileListCtrl::HitMark(int row, QPoint point) const
+std::optional<MarkHit> CAdvancedFileListCtrl::HitMark(int row, QPoint point) const
 {
     if (!m_controller.HasThumbnails() || !Layout().Locate(row).IsItem())
         return {};
@@ -84,8 +85,11 @@ void CAdvancedFileListCtrl::ShowInfoTip(const QHelpEvent& event)
         return;
     }
     const QRect item = GetRowRect(row);
-    m_infoTip->ShowTip(
-        m_controller.GetInfoTip(row), event.globalPos(), {viewport()->mapToGlobal(item.topLeft()), item.size()});
+    const InfoTip tip = m_controller.GetInfoTip(row);
+    if (tip.lines.isEmpty() && tip.pictureBox.isEmpty() && Layout().Locate(row).IsItem() && ShortensName(row))
+        QToolTip::showText(
+            event.globalPos(), Qt::convertFromPlainText(GetRowText(row), Qt::WhiteSpacePre), viewport(), item);
+    m_infoTip->ShowTip(tip, event.globalPos(), {viewport()->mapToGlobal(item.topLeft()), item.size()});
 }
 
 void CAdvancedFileListCtrl::contextMenuEvent(QContextMenuEvent* event)
@@ -132,8 +136,11 @@ bool CAdvancedFileListCtrl::EditsOnClick() const
 QRect CAdvancedFileListCtrl::GetLabelRect(int row) const
 {
     const auto entry = m_controller.GetEntry(row);
-    if (!entry || !m_controller.CanRename(*entry))
-        return {};
+    return entry && m_controller.CanRename(*entry) ? GetNameRect(row) : QRect();
+}
+
+QRect CAdvancedFileListCtrl::GetNameRect(int row) const
+{
     const QRect rect = GetRowRect(row);
     switch (m_controller.GetStyle()) {
     case FileListStyle::Thumbnails:

@@ -60,6 +60,8 @@ DirEntryRefCountPtr CFileListControllerBase::GetFocusedItem() const
 
 void CFileListControllerBase::SelectRows(const std::vector<int>& rows)
 {
+    if (!rows.empty())
+        m_list->Unfold(rows.front());
     m_list->SetSelection(rows, rows.empty() ? m_list->GetFocusRow() : rows.front());
     if (!rows.empty())
         m_list->ScrollRowIntoView(rows.front());

@@ -37,7 +37,7 @@ private:
 struct ThumbnailFacts {
     QString name;
     QStringList lines; // further lines, as the options ask for them
-    QString icon;      // of the theme's set: shown until the picture is there, and where there is none
+    QString icon;      // of the theme's set: shown where there is no picture
     QString format;    // "NEF"
     int rating = 0;
     QColor label;         // invalid: none
@@ -45,6 +45,8 @@ struct ThumbnailFacts {
     ThumbnailMarks hints; // shown under the pointer only: what a click could give, and the kind of file
     QSize imageSize;      // of the original, empty when unknown: a small picture is never enlarged
     bool isFolder = false;
+    bool isAwaited = false;    // its picture is on the way
+    bool isUnreadable = false; // it should have one, but none could be made
 };
 
 // How all cells of a list look.
@@ -53,6 +55,7 @@ struct ThumbnailLook {
     bool hasShadow = false;
     bool scalesSmoothly = false; // pictures that stand in, while one of the right size is made
     bool hasStyledFolders = false;
+    bool showsRatings = false;  // or colour labels: they keep their line where names are off
     ThumbnailMarks highlighted; // in colour; the others are grey
 };
 

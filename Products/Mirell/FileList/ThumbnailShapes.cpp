@@ -4,6 +4,14 @@
 
 namespace {
 
+// As much of its middle as has the proportions of the place.
+void DrawFilling(QPainter& painter, const QRect& place, const QImage& picture)
+{
+    QRect part({}, place.size().scaled(picture.size(), Qt::KeepAspectRatio));
+    part.moveCenter(picture.rect().center());
+    painter.drawImage(place, picture, part);
+}
+
 // An open folder: the pictures lean in it, behind its flap.
 void DrawLeaningContents(QPainter& painter, const QRect& body, const QImage& contents)
 {
@@ -12,7 +20,7 @@ void DrawLeaningContents(QPainter& painter, const QRect& body, const QImage& con
     painter.setRenderHint(QPainter::Antialiasing);
     painter.translate(sheet.center());
     painter.rotate(-5);
-    painter.drawImage(sheet.translated(-sheet.center()), contents);
+    DrawFilling(painter, sheet.translated(-sheet.center()), contents);
     painter.restore();
     QColor flap = Look::Track();
     flap.setAlpha(220);
@@ -23,24 +31,22 @@ void DrawLeaningContents(QPainter& painter, const QRect& body, const QImage& con
 
 void DrawFolder(QPainter& painter, const QRect& box, const QImage& contents, const ThumbnailLook& look)
 {
-    if (contents.isNull()) {
-        const int side = std::min(box.width(), box.height()) * 5 / 8;
-        QRect icon(0, 0, side, side);
-        icon.moveCenter(box.center());
-        TintedIcon(QStringLiteral("folder-fill"), Look::Track()).paint(&painter, icon);
-        return;
-    }
     const int rim = std::max(4, box.width() / 26), tab = std::max(7, box.height() / 11);
     const QRect body = box.adjusted(0, tab, 0, 0);
     if (look.hasShadow)
         DrawDropShadow(painter, body);
     Look::Box(painter, QRect(box.left(), box.top(), box.width() * 2 / 5, 3 * tab), Look::Track(), {}, 4);
     Look::Box(painter, body, Look::Track(), {}, 4);
+    if (contents.isNull()) {
+        Look::Box(
+            painter, body.adjusted(rim, rim, -rim, -rim), ThemeColor("FileListController/Thumbnail/Background"), {}, 2);
+        return;
+    }
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
     if (look.hasStyledFolders)
         DrawLeaningContents(painter, body, contents);
     else
-        painter.drawImage(body.adjusted(rim, rim, -rim, -rim), contents);
+        DrawFilling(painter, body.adjusted(rim, rim, -rim, -rim), contents);
     painter.setRenderHint(QPainter::SmoothPixmapTransform, false);
 }
 

@@ -63,6 +63,7 @@ void CBrowser::CreatePanes()
     m_favorites = new CFavoritesTreeBar(*this);
     AddPane(m_favorites, Qt::LeftDockWidgetArea);
     auto* preview = new CPreviewBar(*this);
+    m_preview = preview;
     AddPane(preview, Qt::LeftDockWidgetArea);
     for (QDockWidget* tab : {static_cast<QDockWidget*>(m_catalog), static_cast<QDockWidget*>(m_collections),
              static_cast<QDockWidget*>(m_favorites)})

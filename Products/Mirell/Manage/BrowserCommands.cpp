@@ -44,7 +44,7 @@ bool CBrowser::OnCmdMsg(int id, CmdUI* ui)
     CommandTarget* pane = IsActivated() ? GetActiveTarget() : nullptr;
     return (pane && pane->OnCmdMsg(id, ui)) || (id == 2031 && m_filter && OnDeleteFromCollection(ui))
         || (m_fileList && m_fileList->OnCmdMsg(id, ui)) || (m_properties && m_properties->OnCmdMsg(id, ui))
-        || CModeFrameWnd::OnCmdMsg(id, ui);
+        || (m_preview && m_preview->OnCmdMsg(id, ui)) || CModeFrameWnd::OnCmdMsg(id, ui);
 }
 
 void CBrowser::TakeCommands()

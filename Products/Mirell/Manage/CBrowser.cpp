@@ -40,6 +40,7 @@ CBrowser::~CBrowser()
     m_summing.request_stop();
     m_describing.request_stop();
     // Panes and list ask the filter, the filter tells the list: whoever asks goes first.
+    m_preview = nullptr;
     for (CMirellDockingControlBar* pane : Panes())
         delete pane;
     m_filter.reset();

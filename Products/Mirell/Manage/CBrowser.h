@@ -153,6 +153,7 @@ private:
     CCollectionTreeBar* m_collections = nullptr;
     CFavoritesTreeBar* m_favorites = nullptr;
     CPropertyBar2* m_properties = nullptr;
+    CommandTarget* m_preview = nullptr;
     CMirellStatusBarAnimation* m_browseProgress = nullptr;
     QByteArray m_factoryLayout;
     struct BeforeFullScreen {

@@ -7,18 +7,24 @@
 #include "Common/UIControls/HistogramDisplay.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Preview/CInfoPalette.h"
 #include "Products/Mirell/Preview/CPreviewCtrl.h"
 
 #include <QBoxLayout>
-#include <QMenu>
+#include <QTimer>
+
+#include <bit>
 
 using orv::CBrowserOptions;
 
 namespace {
 
-constexpr int s_picturePart = 1, s_histogramPart = 4; // of "PreviewShowInfoImage"
-constexpr int s_beside = 0, s_below = 1;              // "PreviewInfoPosition"
+constexpr int s_picturePart = 1, s_palettePart = 2, s_histogramPart = 4; // of "PreviewShowInfoImage"
+constexpr int s_beside = 0, s_below = 1;                                 // "PreviewInfoPosition"
+constexpr int s_histogramHeight = 80;
+constexpr int s_belowWidth = 250, s_besideWidth = 600, s_besideHeight = 200;
 
 struct Channels {
     int command;
@@ -26,10 +32,13 @@ struct Channels {
 };
 constexpr Channels s_channels[] = {{21293, false, true}, {21294, true, false}, {21295, true, true}};
 
+constexpr std::array s_colours{
+    &CBrowserOptions::previewHistRed, &CBrowserOptions::previewHistGreen, &CBrowserOptions::previewHistBlue};
+
 // At least one is shown.
 int GetShownParts(const CBrowserOptions& options)
 {
-    const int parts = options.previewShowInfoImage & (s_picturePart | s_histogramPart);
+    const int parts = options.previewShowInfoImage & (s_picturePart | s_palettePart | s_histogramPart);
     return parts != 0 ? parts : s_picturePart;
 }
 
@@ -39,98 +48,163 @@ CPreviewBar::CPreviewBar(IBrowser& browser)
     : CMirellDockingControlBar(987, Id, browser.GetFrameWnd())
     , m_browser(browser)
 {
+    TakeCommands();
+    browser.Attach(this);
 }
 
 CPreviewBar::~CPreviewBar()
 {
+    m_browser.Detach(this);
     m_port.Close();
 }
 
 void CPreviewBar::OnFirstShow()
 {
     auto* content = new QWidget(this);
+    m_palette = new CInfoPalette(m_browser, content);
     m_preview = new CPreviewCtrl(m_browser, CPreviewCtrl::Ground::Pane, content);
     m_histogram = new HistogramDisplay(content);
     m_histogram->setAccessibleName(orv::Str(1000));
-    m_histogram->setContextMenuPolicy(Qt::CustomContextMenu);
+    m_histogram->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
     m_parts = new QBoxLayout(QBoxLayout::TopToBottom, content);
     m_parts->setContentsMargins(Look::PaneMargin, Look::Step, Look::PaneMargin, Look::Step);
-    m_parts->setSpacing(Look::RowGap);
+    m_parts->setSpacing(2 * Look::Step);
+    m_parts->addWidget(m_palette);
     m_parts->addWidget(m_preview, 3);
     m_parts->addWidget(m_histogram, 2);
 
-    AddPartsMenu();
+    connect(m_preview, &CPreviewCtrl::EntryChanged, m_palette, &CInfoPalette::SetEntry);
     connect(m_preview, &CPreviewCtrl::ImageChanged, this, &CPreviewBar::ShowHistogram);
-    connect(m_histogram, &QWidget::customContextMenuRequested, this,
-        [this](QPoint at) { ShowChannelMenu(m_histogram->mapToGlobal(at)); });
+    for (const auto& [part, menu] : std::initializer_list<std::pair<QWidget*, int>>{
+             {content, 0}, {titleBarWidget(), 0}, {m_palette, 2}, {m_histogram, 3}}) {
+        part->setContextMenuPolicy(Qt::CustomContextMenu);
+        connect(part, &QWidget::customContextMenuRequested, this, [this, part = part, menu = menu](QPoint at) {
+            CPreviewCtrl::ShowMenu(m_browser, menu, part->mapToGlobal(at));
+        });
+    }
     setWidget(content);
     Arrange();
 }
 
-void CPreviewBar::AddPartsMenu()
+void CPreviewBar::Update(orv::Observable* /*subject*/, const orv::UpdateType* notification)
+{
+    if (!notification || !HasContent())
+        return;
+    if (notification->code == orv::Notification::OptionsUpdated)
+        Arrange();
+    else if (notification->code == orv::Notification::DirEntriesChanged)
+        m_palette->Refresh();
+}
+
+// Commands
+
+void CPreviewBar::TakeCommands()
 {
     const auto options = m_browser.GetOptions()->Get<CBrowserOptions>();
-    const auto add = [this](int command, auto change) {
-        auto* action = new QAction(CommandName(command, NameStyle::Mnemonic), this);
-        action->setObjectName(QString::number(command));
-        action->setCheckable(true);
-        connect(action, &QAction::triggered, this, [this, change] {
-            change();
-            Arrange();
-        });
-        m_partActions.append(action);
+    const auto check = [](CmdUI& ui, bool checked) {
+        ui.checkable = true;
+        ui.checked = checked;
     };
-    for (const int part : {s_picturePart, s_histogramPart})
-        add(part == s_picturePart ? 21994 : 21996, [options, part] {
-            if (const int parts = GetShownParts(*options.Lock()) ^ part; parts != 0)
-                options->previewShowInfoImage = parts;
-        });
-    add(10731, [options] { options->previewInfoPosition = s_beside; });
-    add(10732, [options] { options->previewInfoPosition = s_below; });
-    m_preview->addActions(m_partActions); // they stand in its menu
+    const auto modeOf = [](int id) { return id == 2120 ? CPreviewCtrl::FitMode : id - 2121; };
+    On(
+        2120, 2124,
+        [=, this](int id) {
+            options->previewMode = modeOf(id);
+            OnOptionsChanged();
+        },
+        [=](CmdUI& ui) { check(ui, options->previewMode == modeOf(ui.id)); });
+    On(
+        21994, 21996, [this](int id) { TogglePart(1 << (id - 21994)); },
+        [=](CmdUI& ui) { check(ui, GetShownParts(*options.Lock()) & 1 << (ui.id - 21994)); });
+    for (const int position : {s_beside, s_below})
+        On(
+            position == s_beside ? 10731 : 10732,
+            [=, this] {
+                if (options->previewInfoPosition == position)
+                    return;
+                options->previewInfoPosition = position;
+                OnOptionsChanged();
+                AskForRoom(Qt::Horizontal, position == s_beside ? s_besideWidth : s_belowWidth);
+                if (position == s_beside)
+                    AskForRoom(Qt::Vertical, s_besideHeight);
+            },
+            [=](CmdUI& ui) {
+                check(ui, options->previewInfoPosition == position);
+                ui.enabled = !std::has_single_bit(static_cast<unsigned>(GetShownParts(*options.Lock())));
+            });
+    for (const Channels& channels : s_channels)
+        On(
+            channels.command,
+            [=, this] {
+                for (const auto colour : s_colours)
+                    (*options.Lock()).*colour = channels.colours;
+                options->previewHistGrey = channels.brightness;
+                ShowHistogram();
+            },
+            [=, this](CmdUI& ui) {
+                const auto now = options.Lock();
+                check(
+                    ui, now->previewHistGrey == channels.brightness && std::ranges::all_of(s_colours, [&](auto colour) {
+                        return (*now).*colour == channels.colours;
+                    }));
+                ui.enabled = HasContent() && !m_histogram->isHidden();
+            });
+    On(
+        21296, [this] { m_palette->ChooseFooter(); },
+        [this](CmdUI& ui) { ui.enabled = HasContent() && !m_palette->isHidden(); });
 }
+
+// The pane grows and shrinks with its parts, so that the picture keeps its size.
+void CPreviewBar::TogglePart(int part)
+{
+    const auto options = m_browser.GetOptions()->Get<CBrowserOptions>();
+    const int parts = GetShownParts(*options.Lock()) ^ part;
+    if (parts == 0)
+        return;
+    ShowAndActivate();
+    const int before = height();
+    options->previewShowInfoImage = parts;
+    OnOptionsChanged();
+    m_browser.GetFileListController()->FocusList();
+    if (part == s_picturePart || options->previewInfoPosition != s_below)
+        return;
+    const int room = m_parts->spacing() + (part == s_palettePart ? m_palette->sizeHint().height() : s_histogramHeight);
+    AskForRoom(Qt::Vertical, before + (parts & part ? room : -room));
+}
+
+// When the window has learnt the least size of the new parts.
+void CPreviewBar::AskForRoom(Qt::Orientation orientation, int length)
+{
+    if (isFloating() || IsAutoHide())
+        return;
+    QTimer::singleShot(0, this, [=, this] { m_browser.GetFrameWnd()->resizeDocks({this}, {length}, orientation); });
+}
+
+void CPreviewBar::OnOptionsChanged()
+{
+    m_browser.Notify(orv::Notification::OptionsUpdated);
+}
+
+// Parts
 
 void CPreviewBar::Arrange()
 {
     const auto options = m_browser.GetOptions()->Get<CBrowserOptions>();
     const int parts = GetShownParts(*options.Lock());
-    const bool isBelow = options->previewInfoPosition == s_below, hasBoth = parts == (s_picturePart | s_histogramPart);
-    const bool checked[] = {(parts & s_picturePart) != 0, (parts & s_histogramPart) != 0, !isBelow, isBelow};
-    for (int i = 0; i < m_partActions.size(); ++i) {
-        m_partActions[i]->setChecked(checked[i]);
-        m_partActions[i]->setEnabled(i < 2 || hasBoth);
-    }
+    const bool isBelow = options->previewInfoPosition == s_below, hasPicture = parts & s_picturePart;
     m_parts->setDirection(isBelow ? QBoxLayout::TopToBottom : QBoxLayout::LeftToRight);
     // Without a size the picture is still read, for its tones.
-    m_preview->setMinimumSize(parts & s_picturePart ? QSize(90, 90) : QSize(0, 0));
-    m_preview->setMaximumSize(parts & s_picturePart ? QSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX) : QSize(0, 0));
-    m_histogram->setMinimumSize(90, 40);
-    m_histogram->setMaximumHeight(!hasBoth ? QWIDGETSIZE_MAX : isBelow ? 90 : 150);
-    m_histogram->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
+    m_preview->setMinimumSize(hasPicture ? QSize(90, 90) : QSize(0, 0));
+    m_preview->setMaximumSize(hasPicture ? QSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX) : QSize(0, 0));
+    m_histogram->setMinimumSize(120, 40);
+    m_histogram->setMaximumSize(isBelow ? QWIDGETSIZE_MAX : 400,
+        !isBelow         ? 150
+            : hasPicture ? s_histogramHeight
+                         : QWIDGETSIZE_MAX);
     m_histogram->setVisible(parts & s_histogramPart);
+    m_palette->setVisible(parts & s_palettePart);
+    m_palette->Refresh();
     ShowHistogram();
-}
-
-void CPreviewBar::ShowChannelMenu(QPoint globalPosition)
-{
-    const auto options = m_browser.GetOptions()->Get<CBrowserOptions>();
-    QMenu menu(this);
-    for (const Channels& channels : s_channels) {
-        QAction* action
-            = menu.addAction(CommandName(channels.command, NameStyle::Mnemonic), this, [this, options, channels] {
-                  for (const auto colour : {&CBrowserOptions::previewHistRed, &CBrowserOptions::previewHistGreen,
-                           &CBrowserOptions::previewHistBlue})
-                      (*options.Lock()).*colour = channels.colours;
-                  options->previewHistGrey = channels.brightness;
-                  ShowHistogram();
-              });
-        action->setCheckable(true);
-        action->setChecked(options->previewHistRed == channels.colours && options->previewHistGreen == channels.colours
-            && options->previewHistBlue == channels.colours && options->previewHistGrey == channels.brightness);
-    }
-    menu.addSeparator();
-    menu.addActions(m_partActions);
-    menu.exec(globalPosition);
 }
 
 void CPreviewBar::ShowHistogram()

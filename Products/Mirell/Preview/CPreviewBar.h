@@ -1,16 +1,25 @@
-// CPreviewBar: the pane with the picture that has the focus in the file list, and its tones when they are wanted.
+// CPreviewBar: the pane with the picture that has the focus in the file list; how it was taken and its tones when they
+// are wanted.
+//
+// The window puts it into its OnCmdMsg: its zoom also holds for the picture above the film strip.
 #pragma once
 
 #include "Common/Threads/CThreadStore.h"
 #include "Common/Threads/UiPort.h"
+#include "Common/Utils/Observable.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
+#include "Products/Mirell/Chrome/CommandTarget.h"
 
+class CInfoPalette;
 class CPreviewCtrl;
 class HistogramDisplay;
 class IBrowser;
 class QBoxLayout;
 
-class CPreviewBar : public CMirellDockingControlBar {
+class CPreviewBar
+    : public CMirellDockingControlBar
+    , public CommandTarget
+    , private orv::Observer {
     Q_OBJECT
 
 public:
@@ -20,16 +29,19 @@ public:
 
 private:
     void OnFirstShow() override;
-    void AddPartsMenu();
-    void ShowChannelMenu(QPoint globalPosition);
+    void Update(orv::Observable* subject, const orv::UpdateType* notification) override;
+    void TakeCommands();
+    void TogglePart(int part);
+    void AskForRoom(Qt::Orientation orientation, int length);
+    void OnOptionsChanged();
     void Arrange(); // the parts, as the options say
     void ShowHistogram();
 
     IBrowser& m_browser;
     CPreviewCtrl* m_preview = nullptr;
+    CInfoPalette* m_palette = nullptr;
     HistogramDisplay* m_histogram = nullptr;
     QBoxLayout* m_parts = nullptr;
-    QList<QAction*> m_partActions;
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads;
 };

@@ -3,23 +3,17 @@
 #include "Common/PImage/ToQImage.h"
 #include "Common/RImage/View/ImageView.h"
 #include "Common/Settings/CBrowserOptions.h"
+#include "Common/Settings/CDisplayOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 
 #include <QContextMenuEvent>
 #include <QMenu>
 #include <QVBoxLayout>
-
-namespace {
-
-// "PreviewMode" of the options: the place in this list; the last one fits the picture.
-constexpr double s_zooms[] = {1, 0.5, 0.25, 0.125};
-constexpr int s_fit = 4;
-
-} // namespace
 
 CPreviewCtrl::CPreviewCtrl(IBrowser& browser, Ground ground, QWidget* parent)
     : QWidget(parent)
@@ -36,11 +30,13 @@ CPreviewCtrl::CPreviewCtrl(IBrowser& browser, Ground ground, QWidget* parent)
     m_view->installEventFilter(this);
     m_view->SetColorManager(std::make_shared<orv::CMultiMonitorColorManager>(
         browser.GetOptions()->Get<orv::CColorMgtOptions>(), orv::CMultiMonitorColorManager::Kind::Preview));
+    m_view->setAccessibleName(orv::Str(121202));
     m_view->hide();
-    connect(m_view, &orv::ImageView::PageChanged, this, &CPreviewCtrl::ImageChanged);
+    connect(m_view, &orv::ImageView::PageChanged, this, &CPreviewCtrl::OnPageChanged);
 
     CFileListController* const list = browser.GetFileListController();
     connect(list, &CFileListController::FocusedEntryChanged, this, &CPreviewCtrl::FollowList);
+    connect(list, &CFileListController::SelectionChanged, this, &CPreviewCtrl::FollowList);
     connect(list, &CFileListController::HotEntryChanged, this, [this](const DirEntryRefCountPtr& entry) {
         m_hot = entry;
         FollowList();
@@ -68,16 +64,24 @@ void CPreviewCtrl::Update(orv::Observable* /*subject*/, const orv::UpdateType* n
         LoadEntry();
     } else if (notification && notification->code == orv::Notification::AfterModeHandOver) {
         FollowList();
+    } else if (notification && notification->code == orv::Notification::OptionsUpdated && m_view->HasImage()) {
+        ApplyViewSettings();
+        ApplyZoomMode();
+        m_view->Reload(); // perhaps in other colours
     }
 }
 
 void CPreviewCtrl::FollowList()
 {
-    m_entry = m_hot ? m_hot : m_browser.GetFileListController()->GetFocusedItem();
+    const CFileListController& list = *m_browser.GetFileListController();
+    m_entry = m_hot ? m_hot : list.GetFocusedItem();
+    if (!m_entry) // the header of a group has the focus
+        m_entry = list.GetSelection().GetAt(0);
     if (isVisible() && m_entry != m_loaded)
         m_delay.start(m_browser.GetOptions()->Get<orv::CBrowserOptions>()->previewDelay, this);
     else
         m_delay.stop();
+    update();
 }
 
 QColor CPreviewCtrl::GetGround() const
@@ -120,8 +124,11 @@ void CPreviewCtrl::LoadEntry()
     const bool isPicture = m_entry && (m_entry->IsImage() || m_entry->IsVideo()); // of a film one picture
     m_view->setVisible(isPicture);
     setAccessibleDescription(isPicture ? m_entry->GetDisplayName() : QString());
+    update();
+    Q_EMIT EntryChanged(m_entry);
     if (!isPicture) {
         m_view->SetImage(nullptr);
+        Q_EMIT ImageChanged();
         return;
     }
     orv::ViewPage known;
@@ -134,43 +141,67 @@ void CPreviewCtrl::LoadEntry()
             known.isSubstitute = true;
         }
     }
-    m_view->SetBackground(GetGround());
+    ApplyViewSettings();
     m_view->SetImage(orv::OpenImageShared(m_entry->GetPath()), known);
     ApplyZoomMode();
+}
+
+void CPreviewCtrl::OnPageChanged()
+{
+    if (GetPage().error != 0 && GetPage().decoded.isEmpty())
+        m_view->hide(); // what is left of a damaged file, or of one whose drive is away, is shown
+    Q_EMIT ImageChanged();
+}
+
+void CPreviewCtrl::ApplyViewSettings()
+{
+    const auto display = m_browser.GetOptions()->Get<orv::CDisplayOptions>();
+    m_view->SetBackground(GetGround());
+    m_view->SetGamma(display->useGamma ? display->gammaVal.Get() : 1);
+    m_view->SetAnimating(display->useImageAnimation);
+    m_view->SetUseRawPreview(display->useRAWEmbeddedPreview);
 }
 
 void CPreviewCtrl::ApplyZoomMode()
 {
     const int mode = m_browser.GetOptions()->Get<orv::CBrowserOptions>()->previewMode;
-    if (mode >= 0 && mode < s_fit)
-        m_view->SetZoom(s_zooms[mode]);
+    if (mode >= 0 && mode < FitMode)
+        m_view->SetZoom(1. / (1 << mode));
     else
         m_view->SetZoomMode(orv::ZoomMode::FitWindow);
 }
 
+// Without a picture it says why.
 void CPreviewCtrl::paintEvent(QPaintEvent* event)
 {
-    QPainter(this).fillRect(event->rect(), GetGround());
+    QPainter painter(this);
+    painter.fillRect(event->rect(), GetGround());
+    if (!m_view->isHidden() || m_delay.isActive())
+        return;
+    const bool hasFailed = m_view->HasImage();
+    const QString icon = hasFailed ? QStringLiteral("file-earmark-x")
+        : m_loaded                 ? m_loaded->GetIconName()
+                                   : QStringLiteral("image");
+    const QString text = hasFailed ? orv::Str(121204) : m_loaded ? m_loaded->GetDisplayName() : orv::Str(121203);
+    const QRect place(rect().center() - QPoint(16, 36), QSize(32, 32));
+    TintedIcon(icon, Look::Off()).paint(&painter, place);
+    painter.setFont(Look::Small());
+    painter.setPen(Look::Dim());
+    painter.drawText(QRect(0, place.bottom() + Look::RowGap, width(), height()), Qt::AlignHCenter | Qt::TextWordWrap,
+        painter.fontMetrics().elidedText(text, Qt::ElideMiddle, m_loaded && !hasFailed ? width() : 2 * width()));
 }
 
 void CPreviewCtrl::contextMenuEvent(QContextMenuEvent* event)
 {
-    const auto options = m_browser.GetOptions()->Get<orv::CBrowserOptions>();
-    QMenu menu(this);
-    const auto add = [&](const QString& text, int mode) {
-        QAction* action = menu.addAction(text, this, [this, options, mode] {
-            options->previewMode = mode;
-            ApplyZoomMode();
-        });
-        action->setCheckable(true);
-        action->setChecked(options->previewMode == mode);
-    };
-    add(orv::Str(121001), s_fit);
-    for (int mode = 0; mode < s_fit; ++mode)
-        add(QStringLiteral("%1 %").arg(s_zooms[mode] * 100), mode);
-    menu.addSeparator();
-    menu.addActions(actions());
-    menu.exec(event->globalPos());
+    ShowMenu(m_browser, m_ground == Ground::Pane ? 0 : 1, event->globalPos());
+}
+
+void CPreviewCtrl::ShowMenu(IBrowser& browser, int subMenu, QPoint globalPosition)
+{
+    if (QMenu* menu = browser.GetFrameWnd()->Actions().MakeSubMenu(404, subMenu, browser.GetFrameWnd())) {
+        menu->setAttribute(Qt::WA_DeleteOnClose);
+        menu->popup(globalPosition);
+    }
 }
 
 // A double click opens the picture.

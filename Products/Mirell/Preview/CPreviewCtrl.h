@@ -2,7 +2,7 @@
 //
 // It waits a moment before it reads the file, so that who walks fast through a list decodes only the last picture.
 // Until the picture is there, the list's thumbnail stands in. It follows the list by itself: the item with the focus,
-// or the one under the pointer while Ctrl is held. Its menu ends with the actions that others add to it.
+// or the one under the pointer while Ctrl is held.
 #pragma once
 
 #include "Common/Catalog/Folders/DirEntryRefCountPtr.h"
@@ -24,6 +24,7 @@ class CPreviewCtrl
     Q_OBJECT
 
 public:
+    static constexpr int FitMode = 4; // of "PreviewMode"; below it 100 %, 50 % and so on
     enum class Ground { Pane, Canvas };
     CPreviewCtrl(IBrowser& browser, Ground ground, QWidget* parent);
     ~CPreviewCtrl() override;
@@ -31,8 +32,12 @@ public:
     [[nodiscard]] const orv::ViewPage& GetPage() const;
     [[nodiscard]] bool IsLoading() const;
 
+    // 0 of the pane, 1 of the picture above the film strip, 2 of the card, 3 of the histogram.
+    static void ShowMenu(IBrowser& browser, int subMenu, QPoint globalPosition);
+
 Q_SIGNALS:
-    void ImageChanged(); // other pixels: for histograms
+    void EntryChanged(const DirEntryRefCountPtr& entry); // also when its file changed
+    void ImageChanged();                                 // other pixels: for histograms
 
 protected:
     void showEvent(QShowEvent* event) override;
@@ -47,7 +52,9 @@ private:
     void FollowList();
     void LoadEntry();
     [[nodiscard]] QColor GetGround() const;
+    void ApplyViewSettings();
     void ApplyZoomMode();
+    void OnPageChanged();
 
     IBrowser& m_browser;
     const Ground m_ground;

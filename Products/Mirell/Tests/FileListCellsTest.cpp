@@ -43,7 +43,7 @@ TEST_F(FileListCells, MarksTakeClicks)
 {
     ASSERT_TRUE(QTest::qWaitFor([&] { return !m_files.IsLoading(); }));
     const CThumbnail cell(m_files);
-    const auto find = [&](int row, CThumbnail::MarkHit wanted) {
+    const auto find = [&](int row, MarkHit wanted) {
         const QRect rect = m_list.GetRowRect(row);
         for (int y = rect.top(); y < rect.bottom(); y += 3)
             for (int x = rect.left(); x < rect.right(); x += 3)
@@ -51,9 +51,8 @@ TEST_F(FileListCells, MarksTakeClicks)
                     return QPoint(x, y);
         return QPoint();
     };
-    const auto click = [&](int row, CThumbnail::MarkHit mark) {
-        QTest::mouseClick(m_list.viewport(), Qt::LeftButton, {}, find(row, mark));
-    };
+    const auto click
+        = [&](int row, MarkHit mark) { QTest::mouseClick(m_list.viewport(), Qt::LeftButton, {}, find(row, mark)); };
     m_list.SetSelection({1, 2}, 1);
 
     click(3, {OverlayKind::Tagged});
@@ -168,7 +167,33 @@ TEST_F(FileListCells, ColumnsFitTheirTexts)
     ASSERT_TRUE(QTest::qWaitFor([&] { return m_files.GetColumns()[0].width < before; }));
     const int fitted = m_files.GetColumns()[0].width;
     m_window.Run(2015);
-    EXPECT_EQ(m_files.GetColumns()[0].width, fitted + m_files.GetThumbnailSize().width());
+    EXPECT_EQ(m_files.GetColumns()[0].width, before + m_files.GetThumbnailSize().width()) << "widths of its own";
+    m_files.SetThumbnailWidth(200);
+    EXPECT_EQ(m_files.GetColumns()[0].width, before + 200);
+    m_window.Run(2012);
+    EXPECT_EQ(m_files.GetColumns()[0].width, fitted);
+}
+
+TEST_F(FileListCells, AfterADeletionTheNextPictureIsChosen)
+{
+    const auto remove = [&](const std::vector<int>& rows) {
+        m_list.SetSelection(rows, rows.back());
+        m_window.m_filter.OnDirEntriesDeleted(CDirRefTable(m_files.GetSelection()));
+    };
+    remove({0, 1}); // not the one that now has the row of the focus
+    EXPECT_TRUE(QTest::qWaitFor([&] { return m_window.Selected() == QStringList(u"green.jpg"_s); }));
+    remove({1});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return m_window.Selected() == QStringList(u"green.jpg"_s); }));
+}
+
+TEST_F(FileListCells, FolderShowsWhatCameIntoIt)
+{
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !m_files.IsLoading(); }));
+    ASSERT_TRUE(m_files.GetThumbnail({0, 0}).isNull());
+    const QString copy = m_pictures.Path(u"Holidays/red.jpg"_s);
+    ASSERT_TRUE(QFile::copy(m_pictures.Path(u"red.jpg"_s), copy));
+    m_window.m_filter.OnDirEntriesAdded(CDirRefTable({m_window.m_dataManager.GetEntryForPath(copy)}));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !m_files.GetThumbnail({0, 0}).isNull(); }));
 }
 
 TEST_F(FileListCells, TellsOnceOfEachCardAndIncludesThemWhenAsked)

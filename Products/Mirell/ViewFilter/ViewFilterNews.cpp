@@ -162,6 +162,8 @@ bool CViewFilter::Contains(const IDirEntry& entry) const
 
 void CViewFilter::OnDirEntriesAdded(const CDirRefTable& entries)
 {
+    if (CFileListController* list = m_browser.GetFileListController(); list && !entries.IsEmpty())
+        list->RedrawFolderOf(entries[0]);
     CDirRefTable added;
     for (const auto& entry : entries)
         if (Contains(*entry) && !m_groups->Contains(entry))
