@@ -1,4 +1,5 @@
-"""Finds pictures by a keyword and by their names, keeps the search and asks for it again in the catalog tree."""
+"""Finds pictures by a keyword, by their names and by a rule, keeps a search, asks for it again in the catalog tree,
+and walks back through all of it."""
 import subprocess
 import sys
 
@@ -55,6 +56,26 @@ def main(build):
         program.click("Catalog")
         program.click_row("Boats")
         wait_for_list(program, ["boat00.jpg", "boat09.jpg"], ["street01.jpg"])
+
+        program.keys("ctrl+e")
+        program.type("t0 -boat")
+        program.keys("Return")
+        wait_for_list(program, ["street01.jpg", "street08.jpg"], ["boat00.jpg", "street10.jpg"])
+
+        program.keys("ctrl+f", "alt+Left", "alt+Left")  # the fields come back with the results
+        wait_for_list(program, ["street01.jpg", "street02.jpg"], ["street04.jpg", "boat00.jpg"])
+        program.click("Categories and folders")  # makes room
+        program.click("Add a rule…")
+        program.wait_title("Add search rules")
+        program.type("Tagged")
+        program.keys("Return")
+        program.find("Remove this rule")
+        program.keys("Return")
+        program.wait_title("Tagged: Yes")
+        wait_for_list(program, [], ["street01.jpg"])
+        program.keys("alt+Left")
+        wait_for_list(program, ["street01.jpg"], [])
+        assert not program.places("Remove this rule")
         program.close()
 
 

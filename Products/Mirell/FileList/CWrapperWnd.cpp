@@ -15,6 +15,13 @@
 #include <QMenu>
 #include <QVBoxLayout>
 
+static const QString s_hasContentsName = QStringLiteral("TOCInUse");
+
+static orv::RegKey GetKey(IBrowser& browser)
+{
+    return {orv::RegRoot::User, browser.GetOptions()->GetKeyPath()};
+}
+
 CWrapperWnd::CWrapperWnd(CFileListController& controller, QWidget* parent)
     : QWidget(parent)
     , m_controller(controller)
@@ -40,6 +47,7 @@ CWrapperWnd::CWrapperWnd(CFileListController& controller, QWidget* parent)
             menu->exec(m_toolBar->mapToGlobal(at));
     });
     setFocusProxy(controller.GetListCtrl());
+    GetKeptContentsFlag() = GetKey(controller.GetBrowser()).GetDWORD(s_hasContentsName, GetKeptContentsFlag()) != 0;
 
     connect(
         m_filterCaption, &CFilterCaptionBar::CloseClicked, this, [this] { m_controller.ViewBy(ViewBy::Everything); });
@@ -80,6 +88,17 @@ void CWrapperWnd::RecalcPanes()
 }
 
 // The table of contents
+
+bool& CWrapperWnd::GetKeptContentsFlag()
+{
+    const bool isGrouped = m_controller.GetBrowser().GetOptions()->Get<orv::CFileListOptions>()->groupingFieldTag != -1;
+    return isGrouped ? m_hasContentsWhenGrouped : m_hasContentsWhenUngrouped;
+}
+
+void CWrapperWnd::hideEvent(QHideEvent* /*event*/)
+{
+    GetKey(m_controller.GetBrowser()).SetDWORD(s_hasContentsName, GetKeptContentsFlag());
+}
 
 bool CWrapperWnd::ShowsTableOfContents() const
 {

@@ -26,10 +26,12 @@ public:
 
 protected:
     void showEvent(QShowEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
     bool eventFilter(QObject* object, QEvent* event) override;
 
 private:
     void RecalcContents();
+    [[nodiscard]] bool& GetKeptContentsFlag(); // of the grouping that the next start begins with
 
     CFileListController& m_controller;
     CFilterCaptionBar* m_filterCaption;

@@ -29,6 +29,10 @@ CSavedSearchWnd::CSavedSearchWnd(IBrowser& browser, std::function<SavedSearch()>
     menu->addAction(Str(123033), this, &CSavedSearchWnd::Save);
     menu->addAction(Str(123034), this, &CSavedSearchWnd::SaveAs);
     connect(save, &QToolButton::clicked, this, [=] { menu->popup(save->mapToGlobal(save->rect().bottomLeft())); });
+    connect(menu, &QMenu::aboutToHide, save, [save] { // it would stay lit behind the question that follows
+        save->setAttribute(Qt::WA_UnderMouse, false);
+        save->update();
+    });
 
     auto* row = new QHBoxLayout(this);
     row->setContentsMargins(0, 0, 0, 0);
@@ -69,6 +73,7 @@ bool CSavedSearchWnd::LoadSearch(const QString& name)
     const orv::Result<SavedSearch> search = LoadSavedSearch(name);
     if (!search) {
         MirellMessageBox(window(), Str(21421));
+        SelectName({}); // the fields still hold another search
         return false;
     }
     SelectName(name);

@@ -94,6 +94,7 @@ void CSearchAdvancedDlg::ChooseFields()
         AddRule(CSearchProperty(field));
     m_rules[rules.size()]->FocusValue();
     Q_EMIT Changed();
+    Q_EMIT RuleAdded(m_add);
 }
 
 std::vector<CSearchProperty> CSearchAdvancedDlg::GetRules() const
@@ -102,6 +103,15 @@ std::vector<CSearchProperty> CSearchAdvancedDlg::GetRules() const
     for (const CSearchRuleRow* row : m_rules)
         rules.push_back(row->GetRule());
     return rules;
+}
+
+QStringList CSearchAdvancedDlg::DescribeRules() const
+{
+    QStringList sentences;
+    for (const CSearchRuleRow* row : m_rules)
+        if (const CSearchProperty rule = row->GetRule(); rule.CanBeAsked())
+            sentences.append(rule.Describe(row->GetChosenText()));
+    return sentences;
 }
 
 void CSearchAdvancedDlg::SetRules(const std::vector<CSearchProperty>& rules)

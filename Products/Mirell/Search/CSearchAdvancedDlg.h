@@ -14,6 +14,7 @@ public:
     CSearchAdvancedDlg(CDataManager& dataManager, RuleLayout layout, QWidget* parent);
 
     [[nodiscard]] std::vector<CSearchProperty> GetRules() const;
+    [[nodiscard]] QStringList DescribeRules() const; // those that take part
     void SetRules(const std::vector<CSearchProperty>& rules);
 
     // Asks about each rule without a value: it stays, it goes, or (false) people want to enter one first.
@@ -21,6 +22,7 @@ public:
 
 Q_SIGNALS:
     void Changed();
+    void RuleAdded(QWidget* below); // by a person; this follows the new rules
 
 private:
     void AddRule(const CSearchProperty& rule);

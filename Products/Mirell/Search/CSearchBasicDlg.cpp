@@ -26,10 +26,12 @@ void CSearchBasicDlg::Places::Set(const QStringList& these)
     paths = these;
     paths.removeAll(QString());
     paths.removeDuplicates();
+    names.clear();
     std::vector<CChipList::Item> items;
     for (const QString& path : paths) {
         const QString whole = orv::ToDisplayName(path), name = whole.section(separator, -1);
-        items.push_back({name.isEmpty() ? whole : name, whole});
+        names.append(name.isEmpty() ? whole : name);
+        items.push_back({names.last(), whole});
     }
     chips->SetItems(items);
 }

@@ -20,6 +20,7 @@ public:
 
     void WriteTo(SavedSearch& search) const;
     void ReadFrom(const SavedSearch& search);
+    [[nodiscard]] QStringList GetNames() const { return m_folders.names + m_categories.names; }
 
     // In place of what it has: the selected folders, else the folders and categories that the window shows. False
     // when there are none.
@@ -29,6 +30,7 @@ private:
     struct Places {
         QStringList paths;
         QChar separator;
+        QStringList names = {};
         CChipList* chips = nullptr;
 
         void Set(const QStringList& these);

@@ -16,10 +16,12 @@
 #include "Products/Mirell/Search/SavedSearchUT.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
+#include <QCoreApplication>
 #include <QFrame>
 #include <QKeyEvent>
 #include <QPushButton>
 #include <QScrollArea>
+#include <QTimer>
 #include <QVBoxLayout>
 
 using orv::Str;
@@ -69,6 +71,7 @@ CSearchMainWnd::CSearchMainWnd(IBrowser& browser, QWidget* parent)
     all->addWidget(Divider());
     all->addWidget(MakeButtons());
     setFocusProxy(m_quick);
+    m_advanced->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
 
     SavedSearch start;
     {
@@ -86,6 +89,13 @@ CSearchMainWnd::CSearchMainWnd(IBrowser& browser, QWidget* parent)
         m_kept = GetSearch();
         m_isChanged = false;
     });
+    connect(
+        m_advanced, &CSearchAdvancedDlg::RuleAdded, this,
+        [scroll](QWidget* below) {
+            QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest); // so that it has its place
+            QTimer::singleShot(0, below, [=] { scroll->ensureWidgetVisible(below, 0, Look::PaneMargin); });
+        },
+        Qt::QueuedConnection);
     connect(m_quick, &CSearchQuickDlg::ScopeChanged, this, &CSearchMainWnd::ShowScope);
 }
 
@@ -105,6 +115,7 @@ QWidget* CSearchMainWnd::MakeButtons()
     QPushButton* clear = PushButton(Str(123040));
     m_stop = PushButton(Str(123041));
     m_search = PushButton(Str(123042), ButtonKind::Default);
+    m_search->setAutoDefault(false); // outside a dialog it would lose its accent with the focus
     row->addWidget(clear);
     row->addStretch();
     row->addWidget(m_stop);
@@ -114,6 +125,12 @@ QWidget* CSearchMainWnd::MakeButtons()
     connect(m_search, &QPushButton::clicked, this, &CSearchMainWnd::StartSearch);
     const auto showState = [this](bool browsing) {
         const bool searching = browsing && m_browser.GetViewFilter()->GetState().mode == ViewFilterMode::Search;
+        const bool hasFocus = m_search->hasFocus() || m_stop->hasFocus();
+        QPushButton* usable = searching ? m_stop : m_search;
+        usable->setEnabled(true);
+        usable->show();
+        if (hasFocus)
+            usable->setFocus();
         m_stop->setVisible(searching);
         m_search->setEnabled(!searching);
     };
@@ -226,15 +243,16 @@ void CSearchMainWnd::StartSearch()
     m_quick->RememberTexts();
     const auto pane = std::make_shared<const CSearchPaneState>(
         CSearchPaneState{m_saved->GetName(), GetSearch(), GetOpenGroups(), m_isChanged});
+    const QString text = Describe();
     m_threads.QuitAll(false);
     m_threads.Start(
-        QStringLiteral("Prepare search"), [this, port = m_port, pane, data = m_browser.GetDataManager()](auto& quit) {
-            port.Post([this, pane, query = MakeCatalogQuery(pane->search, *data), stop = quit.GetStopToken()] {
+        QStringLiteral("Prepare search"), [this, port = m_port, pane, text, data = m_browser.GetDataManager()](auto& quit) {
+            port.Post([this, pane, text, query = MakeCatalogQuery(pane->search, *data), stop = quit.GetStopToken()] {
                 if (stop.stop_requested())
                     return;
                 if (!pane->search.catalogOnly)
                     CSearchPreScanDlg::Scan(m_browser, query);
-                m_browser.OnSearchSelected(query, Describe(*pane));
+                m_browser.OnSearchSelected(query, text);
                 m_shown = pane;
                 m_browser.GetViewFilter()->SetSearchPane(pane);
             });
@@ -261,14 +279,15 @@ void CSearchMainWnd::FollowHistory()
         m_groups[i]->SetOpen(pane->openGroups >> i & 1);
 }
 
-QString CSearchMainWnd::Describe(const CSearchPaneState& pane)
+// "sea, Rating is at least 3, in Town"
+QString CSearchMainWnd::Describe() const
 {
-    if (!pane.name.isEmpty() && !pane.isChanged)
-        return pane.name;
-    const SavedSearch& search = pane.search;
-    QStringList parts{search.words.join(u' '), search.fileMask};
-    for (const CSearchProperty& rule : search.rules)
-        parts.append(rule.Describe());
+    if (const QString name = m_saved->GetName(); !name.isEmpty() && !m_isChanged)
+        return name;
+    const SavedSearch search = GetSearch();
+    QStringList parts = QStringList{search.words.join(u' '), search.fileMask} + m_advanced->DescribeRules();
+    if (search.isLimited)
+        parts.append(Str(123074).arg(m_basic->GetNames().join(u", ")));
     parts.removeAll(QString());
     return parts.join(QStringLiteral(", "));
 }

@@ -51,7 +51,7 @@ private:
     void Reset();
     [[nodiscard]] bool OfferToSave(); // true: that was all that people wanted
     void KeepOptions() const;
-    [[nodiscard]] static QString Describe(const CSearchPaneState& pane);
+    [[nodiscard]] QString Describe() const;
 
     IBrowser& m_browser;
     CSavedSearchWnd* m_saved;

@@ -141,10 +141,8 @@ QString ToText(double number)
 
 } // namespace
 
-QString CSearchProperty::Describe() const
+QString CSearchProperty::Describe(const QString& chosenText) const
 {
-    if (m_kind == Kind::List)
-        return GetDisplayName();
     if (m_kind == Kind::YesNo)
         return u"%1: %2"_s.arg(GetDisplayName(), Str(yes ? 22150 : 22151));
     const auto value = [&](size_t i) {
@@ -155,6 +153,8 @@ QString CSearchProperty::Describe() const
             return FractionToText(rationals[i]);
         case Kind::Text:
             return u"“%1”"_s.arg(text);
+        case Kind::List:
+            return chosenText;
         default:
             return ToText(numbers[i]);
         }

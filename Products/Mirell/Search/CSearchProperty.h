@@ -40,7 +40,7 @@ public:
     [[nodiscard]] QString GetDisplayName() const;
     [[nodiscard]] std::vector<typQueryPhraseOper> GetOperators() const;
     [[nodiscard]] QString GetOperatorText(typQueryPhraseOper oper) const;
-    [[nodiscard]] QString Describe() const; // "Rating is at least 3"; of a list only the name
+    [[nodiscard]] QString Describe(const QString& chosenText = {}) const; // "Rating is at least 3"
 
     typQueryPhraseOper oper;
     // The values of the rule's kind; the second ones count with Between.

@@ -20,6 +20,7 @@ public:
     CSearchRuleRow(CSearchProperty rule, CDataManager& dataManager, RuleLayout layout, QWidget* parent);
 
     [[nodiscard]] CSearchProperty GetRule() const;
+    [[nodiscard]] QString GetChosenText() const; // the items of a list, by their names
     void FocusValue();
 
 Q_SIGNALS:
@@ -35,7 +36,6 @@ private:
     QWidget* MakeDaysEditor();
     void ChooseItems();
     void ChooseDates();
-    [[nodiscard]] QString GetChosenText() const;
 
     CSearchProperty m_rule;
     CDataManager& m_dataManager;

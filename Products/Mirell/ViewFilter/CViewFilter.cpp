@@ -10,13 +10,12 @@
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/Chrome/CMirellStatusBar.h"
-#include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileList/FileListHeader.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 #include "Products/Mirell/ViewFilter/FileTypeFilter.h"
 #include "Products/Mirell/ViewFilter/FilterCaptions.h"
+#include "Products/Mirell/ViewFilter/ListingNotice.h"
 
 using orv::CFileListOptions;
 using orv::Str;
@@ -125,7 +124,7 @@ bool CViewFilter::OpenFallbackFolder()
     if (state.folders.GetAt(0) == lost)
         return false;
     if (lost)
-        m_browser.GetFrameWnd()->StatusBar()->ShowNotice(Str(18161).arg(lost->GetDisplayPath()));
+        ShowListingNotice(m_browser, Str(18161).arg(lost->GetDisplayPath()));
     m_opening = state.folders.GetAt(0) != pictures;
     Apply(std::move(state), Remember::No);
     return true;
@@ -303,7 +302,7 @@ void CViewFilter::CancelBrowse()
         TakeListing(std::make_shared<CGroupTable>());
     }
     SetBrowsing(false);
-    m_browser.GetFrameWnd()->StatusBar()->ShowNotice(Str(123070));
+    ShowListingNotice(m_browser, Str(123070));
     Q_EMIT ListingChanged();
 }
 

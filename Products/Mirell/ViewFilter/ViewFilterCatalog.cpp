@@ -4,13 +4,12 @@
 #include "Common/Settings/CCategoryTreeOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/Chrome/CMirellStatusBar.h"
-#include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 #include "Products/Mirell/Search/CSearchPreScanDlg.h"
 #include "Products/Mirell/Search/SavedSearch.h"
 #include "Products/Mirell/Search/SavedSearchUT.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
+#include "Products/Mirell/ViewFilter/ListingNotice.h"
 
 using namespace Qt::StringLiterals;
 using Request = CDatabaseRequestManager;
@@ -91,7 +90,7 @@ void CViewFilter::CheckShownItems(IfAllGone ifAllGone)
                 if (ofCatalog && now.catalog.IsEmpty() && now.collections.empty()) {
                     Apply(GetLastFolders(), Remember::No);
                     if (ifAllGone == IfAllGone::Tell)
-                        m_browser.GetFrameWnd()->StatusBar()->ShowNotice(orv::Str(123071));
+                        ShowListingNotice(m_browser, orv::Str(123071));
                 } else if (now.catalog != m_state.catalog || now.collections != m_state.collections
                     || now.folders.GetCount() != m_state.folders.GetCount()) {
                     Apply(now, Remember::No);
@@ -131,7 +130,7 @@ void CViewFilter::BrowseSavedSearches(CBrowseParam param)
             param.query.findsNothing = param.query.singleSearches.empty();
             port.Post([this, param, toScan, damaged, stop = quit.GetStopToken()] {
                 if (!damaged.isEmpty() && !stop.stop_requested())
-                    m_browser.GetFrameWnd()->StatusBar()->ShowNotice(orv::Str(123072).arg(damaged));
+                    ShowListingNotice(m_browser, orv::Str(123072).arg(damaged));
                 for (const CatalogQuery& query : toScan)
                     if (!stop.stop_requested())
                         CSearchPreScanDlg::Scan(m_browser, query);
