@@ -123,8 +123,8 @@ QWidget* CSearchMainWnd::MakeButtons()
     connect(clear, &QPushButton::clicked, this, &CSearchMainWnd::Clear);
     connect(m_stop, &QPushButton::clicked, this, [this] { m_browser.OnBrowseCancelled(); });
     connect(m_search, &QPushButton::clicked, this, &CSearchMainWnd::StartSearch);
-    const auto showState = [this](bool browsing) {
-        const bool searching = browsing && m_browser.GetViewFilter()->GetState().mode == ViewFilterMode::Search;
+    const auto showState = [this, filter = m_browser.GetViewFilter()] {
+        const bool searching = filter->IsBrowsing() && filter->GetState().mode == ViewFilterMode::Search;
         const bool hasFocus = m_search->hasFocus() || m_stop->hasFocus();
         QPushButton* usable = searching ? m_stop : m_search;
         usable->setEnabled(true);
@@ -135,7 +135,8 @@ QWidget* CSearchMainWnd::MakeButtons()
         m_search->setEnabled(!searching);
     };
     connect(m_browser.GetViewFilter(), &CViewFilter::BrowsingChanged, this, showState);
-    showState(false);
+    connect(m_browser.GetViewFilter(), &CViewFilter::StateChanged, this, showState);
+    showState();
     return band;
 }
 
@@ -224,6 +225,7 @@ bool CSearchMainWnd::OfferToSave()
         return false;
     const SavedSearchUT news(SavedSearchUT::Action::Saved, m_saved->GetName());
     m_browser.Notify(&news);
+    m_browser.OnCategoriesSelected({.savedSearches = {news.name}});
     return true;
 }
 

@@ -28,6 +28,7 @@ using Kind = CSearchProperty::Kind;
 namespace {
 
 constexpr int WideLabel = 150, WideOperator = 150, MostDays = 36500;
+constexpr double LargestFile = 1e13; // bytes
 
 } // namespace
 
@@ -187,10 +188,11 @@ QWidget* CSearchRuleRow::MakeEditor(size_t index)
 QWidget* CSearchRuleRow::MakeNumberEditor(size_t index)
 {
     auto* number = new QDoubleSpinBox;
-    number->setDecimals(m_rule.GetKind() == Kind::Integer ? 0 : 3);
-    constexpr double largest = std::numeric_limits<int32_t>::max();
-    const bool isRating = m_rule.GetField() == MDSF_DB_RATING;
-    number->setRange(isRating ? 0 : -largest, isRating ? 5 : largest);
+    const bool isSize = m_rule.GetField() == MDSF_FILE_SIZE, isRating = m_rule.GetField() == MDSF_DB_RATING;
+    number->setDecimals(m_rule.GetKind() == Kind::Integer || isSize ? 0 : 3);
+    number->setGroupSeparatorShown(isSize);
+    const double largest = isRating ? 5 : isSize ? LargestFile : std::numeric_limits<int32_t>::max();
+    number->setRange(isRating || isSize ? 0 : -largest, largest);
     number->setValue(m_rule.numbers[index]);
     connect(number, &QDoubleSpinBox::valueChanged, this, [this, index](double value) {
         m_rule.numbers[index] = value;

@@ -17,10 +17,14 @@
 #include "Products/Mirell/ViewFilter/FilterCaptions.h"
 #include "Products/Mirell/ViewFilter/ListingNotice.h"
 
+#include <QTimer>
+
 using orv::CFileListOptions;
 using orv::Str;
 
 namespace {
+
+constexpr int s_patienceMs = 250;
 
 void LoadForView(CDataManager& data, CDirRefTable& entries, const ViewDataRequest& view, const std::stop_token& quit)
 {
@@ -313,6 +317,13 @@ void CViewFilter::Browse(bool reload)
     if (CFileListController* list = m_browser.GetFileListController(); list && !m_keepsPlace) {
         list->SetTitle(GetDescription());
         list->SelectWhenListed({});
+        // Under the new title nobody is to work on the old pictures. A quick answer replaces them without a flash.
+        QTimer::singleShot(s_patienceMs, this, [this, old = std::weak_ptr(m_groups)] {
+            if (!m_browsing || m_keepsPlace || m_groups != old.lock() || m_groups->GetGroupCount() == 0)
+                return;
+            TakeListing(std::make_shared<CGroupTable>());
+            Q_EMIT ListingChanged();
+        });
     }
     if (m_state.catalog.savedSearches.isEmpty())
         StartBrowse(MakeBrowseParam(reload));

@@ -107,7 +107,10 @@ void CViewFilter::SortBy(int field, bool descending)
     options->sortReverse = descending;
     if (m_showsCustomOrder || (Container(m_state).folder && options->rememberFolderSort))
         StoreSort({field, descending});
-    RegroupListing();
+    if (m_showsCustomOrder)
+        FilterAgain(); // the places that the entries know may be those of another category
+    else
+        RegroupListing();
 }
 
 void CViewFilter::GroupBy(int field, DateGrouping level, bool descending)
