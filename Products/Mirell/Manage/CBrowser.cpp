@@ -62,11 +62,10 @@ void CBrowser::CreateFrame()
     connect(m_filter.get(), &CViewFilter::StateChanged, &Actions(), &CommandActions::ScheduleUpdate);
     connect(m_filter.get(), &CViewFilter::ListingChanged, this, &CBrowser::UpdateTotalSize);
     connect(m_filter.get(), &CViewFilter::ListingChanged, this, &CBrowser::TellViewer);
-    connect(m_filter.get(), &CViewFilter::BrowsingChanged, this,
-        [this](bool browsing) {
-            const int text = m_filter->GetState().mode == ViewFilterMode::Folders ? 1582 : 1373;
-            browsing ? m_browseProgress->SetProgress(Str(text)) : m_browseProgress->Stop();
-        });
+    connect(m_filter.get(), &CViewFilter::BrowsingChanged, this, [this](bool browsing) {
+        const int text = m_filter->GetState().mode == ViewFilterMode::Folders ? 1582 : 1373;
+        browsing ? m_browseProgress->SetProgress(Str(text)) : m_browseProgress->Stop();
+    });
     connect(m_fileList.get(), &CFileListController::SelectionChanged, this, &CBrowser::UpdateStatusBar);
     connect(m_fileList.get(), &CFileListController::SelectionChanged, &Actions(), &CommandActions::ScheduleUpdate);
     connect(m_fileList.get(), &CFileListController::FocusedEntryChanged, this, &CBrowser::UpdateStatusBar);

@@ -247,8 +247,8 @@ void CSearchMainWnd::StartSearch()
         CSearchPaneState{m_saved->GetName(), GetSearch(), GetOpenGroups(), m_isChanged});
     const QString text = Describe();
     m_threads.QuitAll(false);
-    m_threads.Start(
-        QStringLiteral("Prepare search"), [this, port = m_port, pane, text, data = m_browser.GetDataManager()](auto& quit) {
+    m_threads.Start(QStringLiteral("Prepare search"),
+        [this, port = m_port, pane, text, data = m_browser.GetDataManager()](auto& quit) {
             port.Post([this, pane, text, query = MakeCatalogQuery(pane->search, *data), stop = quit.GetStopToken()] {
                 if (stop.stop_requested())
                     return;
