@@ -114,6 +114,7 @@ TEST_F(Browser, WhatIsWriteProtectedOrKeptOutOfTheCatalogIsNotOffered)
         return commands;
     };
     ASSERT_TRUE(Entry(u"red.jpg"_s)->SetReadOnly(true));
+    ASSERT_TRUE(Entry(u"red.jpg"_s)->Exists(true)); // commands go by what has been looked at
     EXPECT_EQ(enabled({"red.jpg"}), QList({rate, label, tag, caption}));
     EXPECT_EQ(enabled({"red.jpg", "blue.jpg"}), QList({rate, label, tag, caption, turn, upright}));
     EXPECT_EQ(enabled({"Holidays"}), QList({rate, label}));
