@@ -83,6 +83,7 @@ void CAutoHideBar::Add(CMirellDockingControlBar* pane)
     auto* tab = new CAutoHideTab(pane->windowTitle(), m_side != Qt::BottomDockWidgetArea);
     m_tabs[pane] = addWidget(tab);
     connect(tab, &QToolButton::clicked, this, [this, pane] { m_open == pane ? SlideIn() : SlideOut(pane); });
+    connect(pane, &CMirellDockingControlBar::SlideOutWanted, tab, [this, pane] { SlideOut(pane); });
     pane->hide();
     show();
 }

@@ -17,11 +17,17 @@ CMirellDockingControlBar::CMirellDockingControlBar(int captionId, int controlId,
     connect(header, &CMirellTabHeaderLayout::PinClicked, this, [this] { SetAutoHide(!m_autoHide); });
 }
 
+CMirellDockingControlBar::~CMirellDockingControlBar()
+{
+    delete m_content;
+}
+
 void CMirellDockingControlBar::SetAutoHide(bool autoHide)
 {
     if (m_autoHide == autoHide)
         return;
     EnsureContent();
+    m_content = Content();
     m_autoHide = autoHide;
     Q_EMIT AutoHideChanged(autoHide);
 }
@@ -34,9 +40,15 @@ void CMirellDockingControlBar::EnsureContent()
 
 void CMirellDockingControlBar::ShowAndActivate()
 {
+    if (m_autoHide) {
+        Q_EMIT SlideOutWanted();
+        return;
+    }
     EnsureContent();
     show();
     raise();
+    if (isFloating())
+        activateWindow();
     widget()->setFocus();
 }
 

@@ -4,6 +4,7 @@
 // it is first seen, in OnFirstShow, so that hidden panes cost nothing at the start of the program.
 #pragma once
 
+#include <QPointer>
 #include <QDockWidget>
 
 class CMirellTabHeaderLayout;
@@ -13,9 +14,12 @@ class CMirellDockingControlBar : public QDockWidget {
 public:
     // The control's number is its key in the saved layout and the command that shows and hides it.
     CMirellDockingControlBar(int captionId, int controlId, QWidget* frame);
+    ~CMirellDockingControlBar() override;
 
     [[nodiscard]] int ControlId() const { return m_controlId; }
-    [[nodiscard]] bool HasContent() const { return widget() != nullptr; }
+    [[nodiscard]] QWidget* Content() const { return m_content ? m_content.get() : widget(); }
+    [[nodiscard]] bool HasContent() const { return Content() != nullptr; }
+    [[nodiscard]] bool IsOpen() const { return !isHidden() || m_autoHide; } // if only as a tab
 
     // Auto-hidden, a tab at the edge of the frame slides the content in while it is used.
     [[nodiscard]] bool IsAutoHide() const { return m_autoHide; }
@@ -28,6 +32,7 @@ public:
 
 Q_SIGNALS:
     void AutoHideChanged(bool autoHide);
+    void SlideOutWanted();
 
 protected:
     virtual void OnFirstShow() = 0; // ends with setWidget
@@ -37,4 +42,5 @@ protected:
 private:
     int m_controlId;
     bool m_autoHide = false;
+    QPointer<QWidget> m_content; // while it is slid out, it has another parent
 };

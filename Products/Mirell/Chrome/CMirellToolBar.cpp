@@ -31,3 +31,25 @@ void CMirellToolBar::SetCommands(const std::vector<int>& commands)
         else
             insertSeparator(m_end);
 }
+
+void CMirellToolBar::RestoreButtons(const orv::RegKey& key, const QString& value)
+{
+    const auto buttons = key.GetString(value);
+    if (!buttons)
+        return;
+    std::vector<int> commands;
+    for (const QString& command : buttons->split(u',', Qt::SkipEmptyParts))
+        commands.push_back(command.toInt());
+    SetCommands(commands);
+}
+
+void CMirellToolBar::KeepButtons(const orv::RegKey& key, const QString& value) const
+{
+    QStringList buttons;
+    for (const int command : m_commands)
+        buttons.append(QString::number(command));
+    if (m_commands == m_usual)
+        key.DeleteValue(value);
+    else
+        key.SetString(value, buttons.join(u','));
+}

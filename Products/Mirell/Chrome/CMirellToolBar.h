@@ -1,6 +1,8 @@
 // CMirellToolBar: a tool bar whose buttons people choose themselves. What else stands in it comes after them.
 #pragma once
 
+#include "Common/Utils/RegKey.h"
+
 #include <QToolBar>
 
 #include <vector>
@@ -17,6 +19,10 @@ public:
     void SetCommands(const std::vector<int>& commands);
     [[nodiscard]] const std::vector<int>& GetCommands() const { return m_commands; }
     [[nodiscard]] const std::vector<int>& GetUsualCommands() const { return m_usual; }
+
+    // What people chose, as one value of the settings. Without a choice the usual buttons stay.
+    void RestoreButtons(const orv::RegKey& key, const QString& value);
+    void KeepButtons(const orv::RegKey& key, const QString& value) const;
 
 private:
     CommandActions& m_actions;

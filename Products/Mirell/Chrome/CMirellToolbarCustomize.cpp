@@ -8,6 +8,7 @@
 #include "Products/Mirell/Chrome/CommandActions.h"
 #include "Products/Mirell/Chrome/CORVKeyboardCustomize.h"
 
+#include <QComboBox>
 #include <QLabel>
 #include <QListWidget>
 #include <QPushButton>
@@ -28,7 +29,7 @@ constexpr int CommandRole = Qt::UserRole;
 CMirellToolbarCustomize::CMirellToolbarCustomize(QWidget* frame, CommandActions& actions, CMirellToolBar& bar, int menu)
     : CMirellDialog(frame, Str(1043), 620)
     , m_actions(actions)
-    , m_bar(bar)
+    , m_barChoice(new QComboBox)
     , m_commands(new QTreeWidget)
     , m_buttons(new QListWidget)
     , m_keyboard(new CORVKeyboardCustomize(actions, menu))
@@ -38,7 +39,22 @@ CMirellToolbarCustomize::CMirellToolbarCustomize(QWidget* frame, CommandActions&
     tabs->addTab(m_keyboard, Str(119009));
     Body()->addWidget(tabs);
     SetAction(Str(119010));
-    ShowButtons(bar.GetCommands());
+    AddBar(bar);
+}
+
+void CMirellToolbarCustomize::AddBar(CMirellToolBar& bar)
+{
+    m_bars.push_back({&bar, bar.GetCommands()});
+    m_barChoice->addItem(bar.windowTitle());
+    m_barChoice->setVisible(m_bars.size() > 1);
+}
+
+void CMirellToolbarCustomize::ShowBar(int index)
+{
+    if (m_shownBar >= 0)
+        m_bars[m_shownBar].commands = GetButtons();
+    m_shownBar = index;
+    ShowButtons(m_bars[index].commands);
 }
 
 QWidget* CMirellToolbarCustomize::MakeBarPage(int menu)
@@ -46,15 +62,20 @@ QWidget* CMirellToolbarCustomize::MakeBarPage(int menu)
     m_commands->setProperty(StyleMark::Framed, true);
     m_commands->setHeaderHidden(true);
     m_commands->setAccessibleName(Str(119004));
+    QHash<QString, QTreeWidgetItem*> headings;
     for (const auto& [id, name] : m_actions.GetMenuCommands(menu)) {
-        const QIcon icon = m_actions.Get(id)->icon();
-        if (icon.isNull())
-            continue; // a bar shows icons only
-        auto* item = new QTreeWidgetItem(m_commands, {CommandName(id)});
-        item->setIcon(0, icon);
+        QTreeWidgetItem*& heading = headings[name];
+        if (!heading) {
+            heading = new QTreeWidgetItem(m_commands, {name});
+            heading->setFont(0, Look::Strong());
+        }
+        auto* item = new QTreeWidgetItem(heading, {CommandName(id)}); // without an icon its button has the name
+        item->setIcon(0, m_actions.Get(id)->icon());
         item->setData(0, CommandRole, id);
-        item->setToolTip(0, name);
     }
+    m_commands->expandAll();
+    m_barChoice->setAccessibleName(Str(1044));
+    connect(m_barChoice, &QComboBox::currentIndexChanged, this, &CMirellToolbarCustomize::ShowBar);
     m_buttons->setProperty(StyleMark::Framed, true);
     m_buttons->setDragDropMode(QAbstractItemView::InternalMove);
     m_buttons->setAccessibleName(Str(119011));
@@ -67,7 +88,7 @@ QWidget* CMirellToolbarCustomize::MakeBarPage(int menu)
         moves->addWidget(button);
     };
     const auto add = [this] {
-        if (const QTreeWidgetItem* item = m_commands->currentItem())
+        if (const QTreeWidgetItem* item = m_commands->currentItem(); item && item->parent())
             AddButton(item->data(0, CommandRole).toInt());
     };
     const auto move = [this](int by) {
@@ -98,9 +119,10 @@ QWidget* CMirellToolbarCustomize::MakeBarPage(int menu)
     row->addLayout(moves);
     row->addLayout(column(119011, m_buttons), 1);
     QPushButton* reset = PushButton(Str(119017));
-    connect(reset, &QPushButton::clicked, this, [this] { ShowButtons(m_bar.GetUsualCommands()); });
+    connect(reset, &QPushButton::clicked, this, [this] { ShowButtons(m_bars[m_shownBar].bar->GetUsualCommands()); });
     auto* all = new QVBoxLayout(page);
     all->setSpacing(Look::RowGap);
+    all->addWidget(m_barChoice, 0, Qt::AlignLeft);
     all->addLayout(row);
     all->addWidget(reset, 0, Qt::AlignRight);
     return page;
@@ -124,12 +146,19 @@ void CMirellToolbarCustomize::AddButton(int command)
         m_buttons->setCurrentItem(item);
 }
 
-void CMirellToolbarCustomize::accept()
+std::vector<int> CMirellToolbarCustomize::GetButtons() const
 {
     std::vector<int> commands;
     for (int row = 0; row < m_buttons->count(); ++row)
         commands.push_back(m_buttons->item(row)->data(CommandRole).toInt());
-    m_bar.SetCommands(commands);
+    return commands;
+}
+
+void CMirellToolbarCustomize::accept()
+{
+    m_bars[m_shownBar].commands = GetButtons();
+    for (const auto& [bar, commands] : m_bars)
+        bar->SetCommands(commands);
     m_keyboard->Apply();
     CMirellDialog::accept();
 }
@@ -147,23 +176,12 @@ void CMirellToolbarCustomize::Restore(const orv::RegKey& key, CommandActions& ac
     QStringList keys;
     static_cast<void>(key.GetMultiString(s_shortcuts, keys)); // nobody changed any
     actions.LoadShortcuts(menu, keys);
-    if (const auto buttons = key.GetString(s_buttons)) {
-        std::vector<int> commands;
-        for (const QString& command : buttons->split(u',', Qt::SkipEmptyParts))
-            commands.push_back(command.toInt());
-        bar.SetCommands(commands);
-    }
+    bar.RestoreButtons(key, s_buttons);
 }
 
 void CMirellToolbarCustomize::Keep(
     const orv::RegKey& key, const CommandActions& actions, const CMirellToolBar& bar, int menu)
 {
-    QStringList buttons;
-    for (const int command : bar.GetCommands())
-        buttons.append(QString::number(command));
-    if (bar.GetCommands() == bar.GetUsualCommands())
-        key.DeleteValue(s_buttons);
-    else
-        key.SetString(s_buttons, buttons.join(u','));
+    bar.KeepButtons(key, s_buttons);
     key.SetMultiString(s_shortcuts, actions.GetChangedShortcuts(menu));
 }

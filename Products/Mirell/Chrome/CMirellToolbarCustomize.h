@@ -1,4 +1,4 @@
-// CMirellToolbarCustomize: the dialog where people choose the buttons of the tool bar, and the keys of all commands.
+// CMirellToolbarCustomize: the dialog where people choose the buttons of tool bars, and the keys of all commands.
 #pragma once
 
 #include "Common/ThemeLib/CMirellDialog.h"
@@ -7,6 +7,7 @@
 class CMirellToolBar;
 class CORVKeyboardCustomize;
 class CommandActions;
+class QComboBox;
 class QListWidget;
 class QTreeWidget;
 
@@ -16,6 +17,7 @@ class CMirellToolbarCustomize : public CMirellDialog {
 public:
     CMirellToolbarCustomize(QWidget* frame, CommandActions& actions, CMirellToolBar& bar, int menu);
 
+    void AddBar(CMirellToolBar& bar); // a further one, known by its title
     [[nodiscard]] CORVKeyboardCustomize& GetKeyboardPage() const { return *m_keyboard; }
     // What people chose, below this key of the settings. Without a choice the usual buttons and keys stay.
     static void Restore(const orv::RegKey& key, CommandActions& actions, CMirellToolBar& bar, int menu);
@@ -25,11 +27,19 @@ public:
 
 private:
     QWidget* MakeBarPage(int menu);
+    void ShowBar(int index);
+    [[nodiscard]] std::vector<int> GetButtons() const;
     void ShowButtons(const std::vector<int>& commands);
     void AddButton(int command);
 
     CommandActions& m_actions;
-    CMirellToolBar& m_bar;
+    struct Bar {
+        CMirellToolBar* bar;
+        std::vector<int> commands; // as they will be
+    };
+    QList<Bar> m_bars;
+    int m_shownBar = -1;
+    QComboBox* m_barChoice;
     QTreeWidget* m_commands;
     QListWidget* m_buttons;
     CORVKeyboardCustomize* m_keyboard;

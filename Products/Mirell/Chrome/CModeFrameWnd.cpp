@@ -162,7 +162,7 @@ void CModeFrameWnd::AddPane(CMirellDockingControlBar* pane, Qt::DockWidgetArea s
         [pane](CmdUI& ui) {
             ui.text = pane->windowTitle();
             ui.checkable = true;
-            ui.checked = !pane->isHidden() || pane->IsAutoHide();
+            ui.checked = pane->IsOpen();
         });
 }
 
@@ -193,6 +193,12 @@ bool CModeFrameWnd::AreAllPanesHidden() const
     return std::ranges::all_of(SideButtons, [this](const auto& button) {
         return m_hiddenPanes.IsHidden(button.side) || !m_hiddenPanes.HasPanes(button.side);
     }) && !m_hiddenPanes.GetMemory().isEmpty();
+}
+
+bool CModeFrameWnd::IsHiddenWithItsSide(const CMirellDockingControlBar& pane) const
+{
+    return std::ranges::any_of(
+        m_hiddenPanes.GetMemory(), [&](const QList<int>& side) { return side.contains(pane.ControlId()); });
 }
 
 CAutoHideBar* CModeFrameWnd::AutoHideBar(const CMirellDockingControlBar* pane)

@@ -57,6 +57,7 @@ protected:
     void ShowSideButtons();
     void SetAllPanesHidden(bool hidden);
     [[nodiscard]] bool AreAllPanesHidden() const;
+    [[nodiscard]] bool IsHiddenWithItsSide(const CMirellDockingControlBar& pane) const;
 
     // The pane's number is also the command that shows and hides it.
     void AddPane(CMirellDockingControlBar* pane, Qt::DockWidgetArea side);

@@ -79,6 +79,11 @@ QHash<int, QString> ReadCommandTable(const QString& path)
     return table;
 }
 
+QJsonArray ReadMenuResource(int number)
+{
+    return ReadResource(ResourceLibrary::MenuPath(number)).array();
+}
+
 QString CommandName(int id, NameStyle style)
 {
     const QString name = CommandText(id).section(u'\n', -1);
@@ -185,11 +190,12 @@ std::vector<CommandActions::MenuCommand> CommandActions::GetMenuCommands(int men
     const std::function<void(const QJsonArray&, const QString&)> collect = [&](const QJsonArray& items, QString name) {
         for (const QJsonValue& item : items)
             if (item.isObject())
-                collect(item["items"_L1].toArray(), name);
-            else if (const int id = item.toInt(); id && Get(id)->isVisible())
+                collect(item["items"_L1].toArray(), name + u" › "_s + item["text"_L1].toString());
+            else if (const int id = item.toInt();
+                     id && Get(id)->isVisible() && !std::ranges::count(commands, id, &MenuCommand::id))
                 commands.push_back({id, name.remove(u'&')});
     };
-    for (const QJsonValue& item : ReadResource(ResourceLibrary::MenuPath(menu)).array())
+    for (const QJsonValue& item : ReadMenuResource(menu))
         collect(item["items"_L1].toArray(), item["text"_L1].toString());
     return commands;
 }
@@ -222,21 +228,22 @@ void CommandActions::Fill(QMenu* menu, const QJsonArray& items)
 
 void CommandActions::FillMenuBar(QMenuBar* bar, int number)
 {
-    for (const QJsonValue& item : ReadResource(ResourceLibrary::MenuPath(number)).array())
-        bar->addMenu(MakeNamedMenu(item.toObject(), bar));
+    for (const QJsonValue& item : ReadMenuResource(number))
+        if (!item["keysOnly"_L1].toBool())
+            bar->addMenu(MakeNamedMenu(item.toObject(), bar));
     HideEmptySubMenus(bar->actions());
 }
 
 QMenu* CommandActions::MakeMenu(int number, QWidget* parent)
 {
     auto* menu = new QMenu(parent);
-    Fill(menu, ReadResource(ResourceLibrary::MenuPath(number)).array());
+    Fill(menu, ReadMenuResource(number));
     return menu;
 }
 
 QMenu* CommandActions::MakeSubMenu(int number, int index, QWidget* parent)
 {
-    return MakeNamedMenu(ReadResource(ResourceLibrary::MenuPath(number)).array().at(index).toObject(), parent);
+    return MakeNamedMenu(ReadMenuResource(number).at(index).toObject(), parent);
 }
 
 void CommandActions::Update(int id, QAction* action)
@@ -255,6 +262,7 @@ void CommandActions::UpdateUI()
     m_updateGate.stop();
     for (auto action = m_actions.begin(); action != m_actions.end(); ++action)
         Update(action.key(), *action);
+    Q_EMIT Updated();
 }
 
 void CommandActions::ScheduleUpdate()

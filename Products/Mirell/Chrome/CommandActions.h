@@ -21,6 +21,7 @@ enum class NameStyle { Plain, Mnemonic };
 [[nodiscard]] QString CommandName(int id, NameStyle style = NameStyle::Plain);
 [[nodiscard]] QString CommandHint(int id); // one sentence for the status bar, or empty
 [[nodiscard]] QHash<int, QString> ReadCommandTable(const QString& resource); // a text for each number
+[[nodiscard]] QJsonArray ReadMenuResource(int number);
 
 class CommandActions : public QObject {
     Q_OBJECT
@@ -30,8 +31,8 @@ public:
 
     QAction* Get(int id);
 
-    // The commands that the menu bar of this number names, with the menu that holds them; those that nobody takes left
-    // out.
+    // The commands that the menu bar of this number names, each once, with the way to the menu that holds it; those
+    // that nobody takes left out. A menu marked "keysOnly" stands in no bar.
     struct MenuCommand {
         int id;
         QString menu;
@@ -59,6 +60,7 @@ public:
 Q_SIGNALS:
     // Before a menu opens, so that the frame can fill in what depends on the moment.
     void MenuAboutToShow(QMenu* menu);
+    void Updated(); // all actions
 
 protected:
     void timerEvent(QTimerEvent* event) override;

@@ -1,6 +1,5 @@
 #include "Products/Mirell/FileList/CFileListToolBar.h"
 
-#include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 
 #include <QMenu>
@@ -8,7 +7,7 @@
 #include <QToolButton>
 
 CFileListToolBar::CFileListToolBar(CModeFrameWnd& frame, QWidget* parent)
-    : QToolBar(orv::Str(1082), parent)
+    : CMirellToolBar(CommandName(2153), frame.Actions(), {}, parent)
     , m_frame(frame)
 {
     setObjectName(QStringLiteral("FileListToolBar"));
@@ -19,7 +18,7 @@ void CFileListToolBar::showEvent(QShowEvent* event)
 {
     QToolBar::showEvent(event);
     const auto* const bar = m_frame.findChild<QMenuBar*>();
-    if (!actions().isEmpty() || !bar)
+    if (!bar || std::exchange(m_hasMenus, true))
         return;
     const QList<QMenu*> menus = bar->findChildren<QMenu*>();
     for (const int command : {31097, 12167, 2401, 2009, 2037}) {

@@ -1,12 +1,12 @@
 // CFileListToolBar: above the file list, for who wants them at hand: the menus that filter, group, sort, show and
-// select.
+// select, behind the buttons that people put there.
 #pragma once
 
-#include <QToolBar>
+#include "Products/Mirell/Chrome/CMirellToolBar.h"
 
 class CModeFrameWnd;
 
-class CFileListToolBar : public QToolBar {
+class CFileListToolBar : public CMirellToolBar {
     Q_OBJECT
 
 public:
@@ -17,4 +17,5 @@ protected:
 
 private:
     CModeFrameWnd& m_frame;
+    bool m_hasMenus = false;
 };

@@ -26,14 +26,12 @@ CWrapperWnd::CWrapperWnd(CFileListController& controller, QWidget* parent)
     : QWidget(parent)
     , m_controller(controller)
     , m_filterCaption(new CFilterCaptionBar(controller.GetBrowser(), this))
-    , m_toolBar(new CFileListToolBar(*controller.GetBrowser().GetFrameWnd(), this))
     , m_contentsPlace(new QWidget(this))
     , m_viewPane(new CViewPane2(controller.GetBrowser(), this))
 {
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(0);
-    column->addWidget(m_toolBar);
     column->addWidget(m_filterCaption);
     column->addWidget(m_viewPane, 1);
     auto* row = new QHBoxLayout;
@@ -41,11 +39,6 @@ CWrapperWnd::CWrapperWnd(CFileListController& controller, QWidget* parent)
     row->addWidget(controller.CreateListCtrl(this));
     column->addLayout(row);
     m_contentsPlace->installEventFilter(this);
-    m_toolBar->setContextMenuPolicy(Qt::CustomContextMenu);
-    connect(m_toolBar, &QWidget::customContextMenuRequested, this, [this](QPoint at) {
-        if (const std::unique_ptr<QMenu> menu{m_controller.GetBrowser().GetFrameWnd()->createPopupMenu()})
-            menu->exec(m_toolBar->mapToGlobal(at));
-    });
     setFocusProxy(controller.GetListCtrl());
     GetKeptContentsFlag() = GetKey(controller.GetBrowser()).GetDWORD(s_hasContentsName, GetKeptContentsFlag()) != 0;
 
@@ -69,14 +62,11 @@ void CWrapperWnd::RecalcPanes()
 
     IBrowser& browser = m_controller.GetBrowser();
     const auto options = browser.GetOptions()->Get<orv::CFileListOptions>();
-    m_toolBar->setVisible(options->showFilelistToolbar);
-    if (options->showFilelistBottomToolbar && !m_bottomToolBar && isVisible()) { // now the window knows its commands
-        m_bottomToolBar = new CMirellToolBar(
-            {}, browser.GetFrameWnd()->Actions(), {2156, 2155, 0, 2042, 0, 22730, 22732, 0, 31094, 2009, 2012}, this);
-        layout()->addWidget(m_bottomToolBar);
+    const bool isAnyWanted = options->showFilelistToolbar || options->showFilelistBottomToolbar;
+    if (m_toolBar || (isAnyWanted && isVisible())) { // now the window knows its commands
+        GetToolBars()[0]->setVisible(options->showFilelistToolbar);
+        GetToolBars()[1]->setVisible(options->showFilelistBottomToolbar);
     }
-    if (m_bottomToolBar)
-        m_bottomToolBar->setVisible(options->showFilelistBottomToolbar);
     RecalcContents();
 
     CAdvancedFileListCtrl* const list = m_controller.GetListCtrl();
@@ -85,6 +75,44 @@ void CWrapperWnd::RecalcPanes()
     // One line of thumbnails below the picture, or the whole room.
     list->setMinimumHeight(isStrip ? list->GetStripHeight() : 0);
     list->setMaximumHeight(isStrip ? list->GetStripHeight() : QWIDGETSIZE_MAX);
+}
+
+// The tool bars
+
+std::array<CMirellToolBar*, 2> CWrapperWnd::GetToolBars()
+{
+    if (m_toolBar)
+        return {m_toolBar, m_bottomToolBar};
+    CModeFrameWnd* const frame = m_controller.GetBrowser().GetFrameWnd();
+    m_toolBar = new CFileListToolBar(*frame, this);
+    m_bottomToolBar = new CMirellToolBar(
+        CommandName(2152), frame->Actions(), {2156, 2155, 0, 2042, 0, 22730, 22732, 0, 31094, 2009, 2012}, this);
+    m_bottomToolBar->setObjectName(QStringLiteral("FileListBottomToolBar"));
+    static_cast<QVBoxLayout*>(layout())->insertWidget(0, m_toolBar);
+    layout()->addWidget(m_bottomToolBar);
+    for (CMirellToolBar* bar : GetToolBars()) {
+        bar->hide();
+        bar->RestoreButtons(m_controller.GetBrowser().GetSectionKey(), bar->objectName());
+        bar->setContextMenuPolicy(Qt::CustomContextMenu);
+        connect(bar, &QWidget::customContextMenuRequested, this, [frame, bar](QPoint at) {
+            if (const std::unique_ptr<QMenu> menu{frame->createPopupMenu()})
+                menu->exec(bar->mapToGlobal(at));
+        });
+    }
+    return GetToolBars();
+}
+
+void CWrapperWnd::ResetBars()
+{
+    for (CMirellToolBar* bar : GetToolBars()) {
+        bar->SetCommands(bar->GetUsualCommands());
+        bar->KeepButtons(m_controller.GetBrowser().GetSectionKey(), bar->objectName());
+    }
+    const auto options = m_controller.GetBrowser().GetOptions()->Get<orv::CFileListOptions>();
+    options->showFilelistToolbar = false;
+    options->showFilelistBottomToolbar = false;
+    ShowTableOfContents(false);
+    RecalcPanes();
 }
 
 // The table of contents

@@ -4,13 +4,14 @@
 // large. Left of it stands the table of contents, and who wants them has a tool bar above and one below.
 #pragma once
 
+#include <array>
 #include <QWidget>
 
 class CAFLTOCPane;
 class CFileListController;
 class CFilterCaptionBar;
+class CMirellToolBar;
 class CViewPane2;
-class QToolBar;
 
 class CWrapperWnd : public QWidget {
     Q_OBJECT
@@ -19,6 +20,9 @@ public:
     CWrapperWnd(CFileListController& controller, QWidget* parent);
 
     void RecalcPanes(); // after another style, filter or option
+
+    [[nodiscard]] std::array<CMirellToolBar*, 2> GetToolBars(); // above and below, shown or not
+    void ResetBars();                                           // as at the first start
 
     // It comes and goes with the groups, until somebody wants it otherwise.
     [[nodiscard]] bool ShowsTableOfContents() const;
@@ -35,8 +39,8 @@ private:
 
     CFileListController& m_controller;
     CFilterCaptionBar* m_filterCaption;
-    QToolBar* m_toolBar;
-    QToolBar* m_bottomToolBar = nullptr; // made when it is first needed, like the next
+    CMirellToolBar* m_toolBar = nullptr; // made when it is first needed, like the next two
+    CMirellToolBar* m_bottomToolBar = nullptr;
     CAFLTOCPane* m_contents = nullptr;
     QWidget* m_contentsPlace; // which the pane covers
     CViewPane2* m_viewPane;

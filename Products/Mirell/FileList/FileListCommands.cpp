@@ -13,6 +13,8 @@
 #include "Products/Mirell/ViewFilter/FileTypeFilter.h"
 #include "Products/Mirell/ViewFilter/FilterCaptions.h"
 
+#include <QDeadlineTimer>
+
 namespace {
 
 constexpr std::pair<int, ::ViewBy> s_viewByCommands[] = {
@@ -84,31 +86,35 @@ void CFileListController::TakeViewCommands()
 
 void CFileListController::TakeSelectionCommands()
 {
-    const auto hasItems = [this](CmdUI& ui) { ui.enabled = GetItemCount() > 0; };
-    On(
-        2037, [this] { GetListCtrl()->SelectAll(); }, hasItems);
-    On(
-        2038, [this] { SelectAllFiles(); }, hasItems);
-    On(
-        2039, [this] { SelectAllImages(); }, hasItems);
+    // The keyboard goes to the list, so that the next command means what was selected.
+    const auto onSelect = [this](int command, auto select, QString (*text)(int) = nullptr) {
+        On(
+            command,
+            [this, select] {
+                select();
+                FocusList();
+            },
+            [this, text](CmdUI& ui) {
+                ui.enabled = GetItemCount() > 0;
+                if (text)
+                    ui.text = text(ui.id);
+            });
+    };
+    onSelect(2037, [this] { GetListCtrl()->SelectAll(); });
+    onSelect(2038, [this] { SelectAllFiles(); });
+    onSelect(2039, [this] { SelectAllImages(); });
+    onSelect(2494, [this] { GetListCtrl()->InvertSelection(); });
+    onSelect(10657, [this] { SelectTagged(); });
+    onSelect(2081, [this] { SelectByRating(0); });
+    onSelect(22334, [this] { SelectByLabel({}); });
+    for (int number = 1; number <= 5; ++number) {
+        onSelect(2075 + number, [this, number] { SelectByRating(number); });
+        onSelect(
+            22328 + number, [this, number] { SelectByLabel(CColorLabelMapper::GetLabelName(number)); },
+            [](int id) { return CColorLabelMapper::GetLabelName(id - 22328); });
+    }
     On(
         2040, [this] { GetListCtrl()->DeselectAll(); }, [this](CmdUI& ui) { ui.enabled = GetSelectedCount() > 0; });
-    On(
-        2494, [this] { GetListCtrl()->InvertSelection(); }, hasItems);
-    On(
-        2076, 2080, [this](int id) { SelectByRating(id - 2075); }, hasItems);
-    On(
-        2081, [this] { SelectByRating(0); }, hasItems);
-    On(
-        10657, [this] { SelectTagged(); }, hasItems);
-    On(
-        22329, 22333, [this](int id) { SelectByLabel(CColorLabelMapper::GetLabelName(id - 22328)); },
-        [this](CmdUI& ui) {
-            ui.enabled = GetItemCount() > 0;
-            ui.text = CColorLabelMapper::GetLabelName(ui.id - 22328);
-        });
-    On(
-        22334, [this] { SelectByLabel({}); }, hasItems);
 }
 
 void CFileListController::TakeArrangeCommands()
@@ -221,7 +227,12 @@ void CFileListController::TakeArrangeCommands()
     On(
         2022, [this] { GetBrowser().GetViewFilter()->GoUp(); },
         [this](CmdUI& ui) { ui.enabled = GetBrowser().GetViewFilter()->CanGoUp(); });
-    On(2143, [this] { Refresh(); });
+    On(2143, [this, gate = std::make_shared<QDeadlineTimer>()] {
+        if (!gate->hasExpired())
+            return; // a held key would begin again and again, and never show anything
+        gate->setRemainingTime(500);
+        Refresh();
+    });
 }
 
 void CFileListController::TakeAssignCommands()

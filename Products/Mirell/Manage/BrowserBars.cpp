@@ -23,7 +23,10 @@
 #include "Products/Mirell/Trees/CFavoritesTreeBar.h"
 #include "Products/Mirell/Trees/CFolderTreeBar.h"
 #include "Products/Mirell/ViewFilter/CViewFilterCtrl.h"
+#include "Products/Mirell/Manage/CTaskPaneBar.h"
+#include "Products/Mirell/FileList/CWrapperWnd.h"
 
+#include <QApplication>
 #include <QMenu>
 #include <QMenuBar>
 
@@ -77,6 +80,10 @@ void CBrowser::CreatePanes()
     AddPane(search, Qt::RightDockWidgetArea);
     tabifyDockWidget(m_properties, search);
     search->hide();
+    auto* tasks = new CTaskPaneBar(*this);
+    AddPane(tasks, Qt::RightDockWidgetArea);
+    tabifyDockWidget(search, tasks);
+    tasks->hide();
     resizeDocks({m_folders, m_properties}, {250, 290}, Qt::Horizontal);
     resizeDocks({m_folders, preview}, {700, 220}, Qt::Vertical);
     m_factoryLayout = SaveLayout();
@@ -87,15 +94,33 @@ void CBrowser::RestoreLayout()
     RestoreModeWindowPlacement(*this);
     if (const auto layout = GetSectionKey().QueryValue(s_layout))
         LoadLayout(*layout);
+    if (!m_folders->IsOpen() && !IsHiddenWithItsSide(*m_folders))
+        ShowDefaultPanes();
     StatusBar()->setVisible(GetSectionKey().GetDWORD(s_statusBar, 1) != 0);
+}
+
+// Nobody starts in a window without a way to their folders.
+void CBrowser::ShowDefaultPanes()
+{
+    m_toolBar->show();
+    for (CMirellDockingControlBar* pane : {Pane(CPreviewBar::Id), Pane(CPropertyBar2::Id), Pane(2002), Pane(2001)})
+        if (!pane->IsOpen() && !IsHiddenWithItsSide(*pane))
+            pane->show();
+    m_folders->raise();
 }
 
 void CBrowser::Customize()
 {
     CMirellToolbarCustomize dialog(this, Actions(), *m_toolBar, MenuNumber);
+    const auto listBars = m_fileList->GetWrapper()->GetToolBars();
+    for (CMirellToolBar* bar : listBars)
+        dialog.AddBar(*bar);
     m_categoryKeys->OfferIn(dialog.GetKeyboardPage());
-    if (dialog.exec() == QDialog::Accepted)
-        CMirellToolbarCustomize::Keep(GetSectionKey(), Actions(), *m_toolBar, MenuNumber);
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    CMirellToolbarCustomize::Keep(GetSectionKey(), Actions(), *m_toolBar, MenuNumber);
+    for (const CMirellToolBar* bar : listBars)
+        bar->KeepButtons(GetSectionKey(), bar->objectName());
 }
 
 void CBrowser::KeepLayout() const
@@ -124,6 +149,7 @@ void CBrowser::ResetToDefaultWorkspace()
     LoadLayout(m_factoryLayout);
     m_toolBar->SetCommands(m_toolBar->GetUsualCommands());
     CMirellToolbarCustomize::Keep(GetSectionKey(), Actions(), *m_toolBar, MenuNumber);
+    m_fileList->GetWrapper()->ResetBars();
     m_fileList->SetColumns({});
     m_fileList->GetListCtrl()->RebuildColumns();
     GetMenuCaptionBar()->Menu()->show();
@@ -156,7 +182,13 @@ void CBrowser::SetFullScreen(bool fullScreen)
 // What a right click on a bar or on the caption of a pane offers.
 QMenu* CBrowser::createPopupMenu()
 {
-    return Actions().MakeMenu(BarMenuNumber, this);
+    QMenu* menu = Actions().MakeMenu(BarMenuNumber, this);
+    const QWidget* clicked = QApplication::widgetAt(QCursor::pos());
+    while (clicked && !qobject_cast<const CMirellToolBar*>(clicked))
+        clicked = clicked->parentWidget();
+    if (!clicked)
+        menu->removeAction(Actions().Get(2016)); // there are no buttons here
+    return menu;
 }
 
 orv::RegKey CBrowser::GetSectionKey() const

@@ -22,6 +22,8 @@
 #include "Products/Mirell/ViewFilter/CQuickSearch.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 #include "Products/Mirell/ViewFilter/CViewFilterCtrl.h"
+#include "Products/Mirell/ViewFilter/CPathBox.h"
+#include "Common/Settings/CFileListOptions.h"
 
 #include <QMenuBar>
 #include <QMouseEvent>
@@ -77,9 +79,11 @@ void CBrowser::TakeWindowCommands()
         if (CQuickSearch* search = m_address->GetQuickSearch())
             search->setFocus();
     });
+    On(2194, [this] { m_address->GetPathBox()->ShowDropDown(); });
     On(2035, [this] { static_cast<CSearchBar*>(Pane(CSearchBar::Id))->PrepareFor(GetActivePane()); });
     if (const orv::CHelpLauncher help(QString::fromUtf16(orv::ApplicationKeyPath)); help.HasHelp()) {
         On(57670, [help] { help.ShowTopic(0); });
+        On(29790, [help] { help.ShowTopic(102227); });
         On(2211, [this, help] { help.ShowTopic(GetHelpTopic(m_activePane)); });
     }
     On(
@@ -88,9 +92,13 @@ void CBrowser::TakeWindowCommands()
     On(2229, [this] { CycleFocus(-1); });
 }
 
-// The two buttons at the side of a mouse.
 bool CBrowser::eventFilter(QObject* object, QEvent* event)
 {
+    if (event->type() == QEvent::ShortcutOverride && IsKeyForTyping(*static_cast<QKeyEvent*>(event))) {
+        event->accept();
+        return true;
+    }
+    // The two buttons at the side of a mouse.
     if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick) {
         const Qt::MouseButton button = static_cast<QMouseEvent*>(event)->button();
         const auto* widget = qobject_cast<QWidget*>(object);
@@ -128,7 +136,12 @@ void CBrowser::TakePaneCommands()
     On(2435, [this] { m_properties->ActivateTab(CPropertyBar2::Metadata); });
     On(2436, [this] { m_properties->FocusField(MDSF_IPTC_KEYWORDS); });
     On(2107, [this] { ResetToDefaultWorkspace(); });
-    On(2016, [this] { Customize(); });
+    On(
+        2016, [this] { Customize(); },
+        [this](CmdUI& ui) {
+            ui.enabled = (m_toolBar && !m_toolBar->isHidden())
+                || GetOptions()->Get<orv::CFileListOptions>()->showFilelistToolbar;
+        });
     On(
         2181, [this] { SetAllPanesHidden(!AreAllPanesHidden()); },
         [this](CmdUI& ui) {
@@ -180,28 +193,4 @@ void CBrowser::TakeMatchCommands()
             ui.checkable = true;
             ui.checked = withBelow();
         });
-}
-
-// From pane to pane, in the order in which they stand; the file list in the middle.
-void CBrowser::CycleFocus(int direction)
-{
-    std::vector<QWidget*> stops;
-    for (const int id : {2001, 2002, 23400, 2005, 1997})
-        stops.push_back(Pane(id));
-    stops.push_back(centralWidget());
-    for (QWidget* window :
-        {static_cast<QWidget*>(m_address), static_cast<QWidget*>(Pane(2003)), static_cast<QWidget*>(Pane(2007))})
-        stops.push_back(window);
-    std::erase_if(
-        stops, [](const QWidget* stop) { return !stop || !stop->isVisible() || stop->visibleRegion().isEmpty(); });
-
-    const auto now = std::ranges::find_if(
-        stops, [](const QWidget* stop) { return stop->isAncestorOf(QApplication::focusWidget()); });
-    const auto count = static_cast<ptrdiff_t>(stops.size());
-    const ptrdiff_t next = now == stops.end() ? 0 : (now - stops.begin() + direction + count) % count;
-    QWidget* target = now == stops.end() ? centralWidget() : stops[static_cast<size_t>(next)];
-    if (auto* pane = qobject_cast<CMirellDockingControlBar*>(target))
-        pane->ShowAndActivate();
-    else
-        target->setFocus(Qt::TabFocusReason);
 }

@@ -10,37 +10,6 @@
 #include "Products/Mirell/Trees/CFolderTreeCtrl.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
-namespace {
-
-// By the number of the pane.
-constexpr std::pair<int, FocusPaneId> s_panes[] = {
-    {2001, FocusPaneId::FolderTree},
-    {1997, FocusPaneId::Favorites},
-    {2002, FocusPaneId::CatalogTree},
-    {23400, FocusPaneId::CollectionTree},
-    {2005, FocusPaneId::Calendar},
-    {2007, FocusPaneId::Search},
-    {2003, FocusPaneId::Properties},
-};
-
-} // namespace
-
-void CBrowser::OnFocusChanged(const QWidget* focused)
-{
-    if (!focused || focused->window() != this)
-        return;
-    FocusPaneId active = m_activePane;
-    if (centralWidget()->isAncestorOf(focused))
-        active = FocusPaneId::FileList;
-    for (const auto& [pane, id] : s_panes)
-        if (const QWidget* window = Pane(pane); window && window->isAncestorOf(focused))
-            active = id;
-    if (std::exchange(m_activePane, active) != active) {
-        Actions().ScheduleUpdate();
-        UpdateStatusBar();
-    }
-}
-
 CFolderTreeCtrl* CBrowser::GetActiveTree() const
 {
     switch (m_activePane) {

@@ -83,7 +83,7 @@ void CBrowser::TakeSortCommands()
         [this](CmdUI& ui) { ui.enabled = m_filter && m_filter->HasStoredOrder(); });
     On(2422, [this] { PickSortField(); });
     On(
-        2423, [this, userField] { m_filter->SortBy(*userField(), false); },
+        2423, [this, userField] { m_filter->SortBy(*userField(), m_filter->GetSort().descending); },
         [this, userField](CmdUI& ui) {
             const std::optional<int> field = userField();
             ui.isShown = ui.checkable = ui.enabled = field && m_filter;
@@ -110,7 +110,7 @@ void CBrowser::FillColumnMenu(QMenu& menu)
         action->setObjectName(QStringLiteral("Column"));
         action->setCheckable(true);
         action->setChecked(!m_filter->HasCustomOrder() && m_filter->GetSort().field == column.field);
-        connect(action, &QAction::triggered, this, [this, field = column.field] { m_filter->SortBy(field, false); });
+        connect(action, &QAction::triggered, this, [this, command] { OnCmdMsg(command, nullptr); });
         menu.insertAction(Actions().Get(2423), action);
     }
 }
@@ -126,7 +126,7 @@ void CBrowser::PickSortField()
         return;
     }
     GetOptions()->Get<orv::CFileListOptions>()->userSortFieldTag = field;
-    m_filter->SortBy(field, false);
+    m_filter->SortBy(field, m_filter->GetSort().descending);
 }
 
 void CBrowser::BrowsePicturesLibrary()

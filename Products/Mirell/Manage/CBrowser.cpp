@@ -69,6 +69,7 @@ void CBrowser::CreateFrame()
     connect(m_fileList.get(), &CFileListController::SelectionChanged, this, &CBrowser::UpdateStatusBar);
     connect(m_fileList.get(), &CFileListController::SelectionChanged, &Actions(), &CommandActions::ScheduleUpdate);
     connect(m_fileList.get(), &CFileListController::FocusedEntryChanged, this, &CBrowser::UpdateStatusBar);
+    connect(&Actions(), &CommandActions::Updated, this, &CBrowser::UpdateTaskPaneContext);
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) { OnFocusChanged(now); });
 }
 
@@ -147,6 +148,12 @@ CDirRefTable CBrowser::GetBrowsedFolders() const
 DirEntryRefCountPtr CBrowser::GetSingleFolder() const
 {
     return m_filter->GetSingleFolder();
+}
+
+void CBrowser::SetCurrentFolder(const DirEntryRefCountPtr& folder)
+{
+    if (std::exchange(m_currentFolder, folder) != folder)
+        Notify(orv::Notification::FolderChangedByFrame);
 }
 
 void CBrowser::Refresh()

@@ -1,7 +1,7 @@
 // CBrowser: the window of the Manage mode: folders and catalog on the left, the file list in the middle.
 //
 // Panes, controllers and other windows talk to it through IBrowser. Its topics have files of their own: BrowserBars.cpp
-// (bars, panes, layout), BrowserCommands.cpp (window, panes, focus), BrowserEntries.cpp (which entries a command
+// (bars, panes, layout), BrowserCommands.cpp (window, panes), BrowserFocus.cpp (keyboard), BrowserEntries.cpp (which entries a command
 // means), BrowserListing.cpp (what the list shows, in which order), BrowserItems.cpp (captions, links, signs of
 // thumbnails), BrowserOpening.cpp (to the View mode and back).
 #pragma once
@@ -54,7 +54,7 @@ public:
     CDirRefTable GetBrowsedFolders() const override;
     DirEntryRefCountPtr GetSingleFolder() const override;
     DirEntryRefCountPtr GetCurrentFolder() const override { return m_currentFolder; }
-    void SetCurrentFolder(const DirEntryRefCountPtr& folder) override { m_currentFolder = folder; }
+    void SetCurrentFolder(const DirEntryRefCountPtr& folder) override;
 
     CDirRefTable GetEntries(EntrySource source, Which which) const override;
     int GetSelectedCount(EntrySource source) const override;
@@ -98,6 +98,7 @@ private:
     void RestoreLayout();
     void KeepLayout() const;
     void RestoreFocusedEntry();
+    void ShowDefaultPanes();
     void ResetToDefaultWorkspace();
     void Customize();
     void SetFullScreen(bool fullScreen);
@@ -134,6 +135,8 @@ private:
     void TakeMatchCommands();
     void CycleFocus(int direction);
     void OnFocusChanged(const QWidget* focused);
+    [[nodiscard]] bool IsKeyForTyping(const QKeyEvent& key);
+    void UpdateTaskPaneContext();
     [[nodiscard]] CFolderTreeCtrl* GetActiveTree() const; // of folders, while it has the keyboard
     [[nodiscard]] CommandTarget* GetActiveTarget() const; // the pane that has the keyboard, if it takes commands
 
