@@ -155,6 +155,14 @@ class Program:
     def windows(self):
         return self.ask({"state": True})["windows"]
 
+    def menu_items(self):
+        """Of the menu that was opened last."""
+        return wait_settled(lambda: self.ask({"state": True})["menu"], "a menu")
+
+    def wait_focus(self, kind):
+        """For the keyboard to be in a widget of this class."""
+        wait_for(lambda: kind in self.ask({"state": True})["focus"], f"the keyboard in {kind}")
+
     def title(self):
         """Of the window that has the keyboard."""
         return next((window["title"] for window in self.windows() if window["active"]), "")

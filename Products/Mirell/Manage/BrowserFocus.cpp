@@ -7,7 +7,7 @@
 #include "Products/Mirell/Trees/CCollectionTreeCtrl.h"
 #include "Products/Mirell/ViewFilter/CViewFilterCtrl.h"
 
-#include <QAbstractItemView>
+#include <QAbstractScrollArea>
 #include <QApplication>
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -68,11 +68,11 @@ void CBrowser::CycleFocus(int direction)
 bool CBrowser::IsKeyForTyping(const QKeyEvent& key)
 {
     QWidget* const field = QApplication::focusWidget();
-    if (!field || !field->testAttribute(Qt::WA_InputMethodEnabled) || qobject_cast<QAbstractItemView*>(field))
+    if (!isActiveWindow() || !field || field->isWindow())
         return false;
     const auto* list = qobject_cast<QAbstractScrollArea*>(field->parentWidget()->parentWidget());
-    const bool isRenaming = qobject_cast<QLineEdit*>(field) && list && list->viewport() == field->parentWidget();
-    if (!isRenaming && !m_address->isAncestorOf(field))
+    const bool isRenaming = qobject_cast<QLineEdit*>(field) && list;
+    if (!isRenaming && !(m_address->isAncestorOf(field) && field->testAttribute(Qt::WA_InputMethodEnabled)))
         return false;
     const QAction* const command = Actions().FindUser(key.keyCombination());
     return command && !QList{2035, 2229, 2235, 31190, 57602, 57665}.contains(command->data().toInt());

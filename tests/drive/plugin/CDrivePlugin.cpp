@@ -134,6 +134,27 @@ QJsonArray Rows(const QString& wanted)
     return found;
 }
 
+// Of the menu that was opened last.
+QJsonArray MenuItems()
+{
+    QJsonArray items;
+    if (const auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget()))
+        for (const QAction* action : menu->actions())
+            if (action->isVisible() && !action->isSeparator())
+                items.append(QJsonObject{{"text", Plain(action->text())}, {"enabled", action->isEnabled()},
+                    {"checked", action->isChecked()}, {"opens", action->menu() != nullptr}});
+    return items;
+}
+
+// The classes of the widget that has the keyboard and of those around it.
+QJsonArray FocusChain()
+{
+    QJsonArray classes;
+    for (const QWidget* widget = QApplication::focusWidget(); widget; widget = widget->parentWidget())
+        classes.append(widget->metaObject()->className());
+    return classes;
+}
+
 QJsonObject State()
 {
     QJsonArray windows;
@@ -147,7 +168,7 @@ QJsonObject State()
     bool busy = false;
     if (qApp->metaObject()->indexOfMethod("IsBusy()") >= 0) // the small programs have no such thing
         QMetaObject::invokeMethod(qApp, "IsBusy", Qt::DirectConnection, Q_RETURN_ARG(bool, busy));
-    return {{"busy", busy}, {"windows", windows}};
+    return {{"busy", busy}, {"windows", windows}, {"menu", MenuItems()}, {"focus", FocusChain()}};
 }
 
 } // namespace
