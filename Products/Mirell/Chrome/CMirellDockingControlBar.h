@@ -4,8 +4,8 @@
 // it is first seen, in OnFirstShow, so that hidden panes cost nothing at the start of the program.
 #pragma once
 
-#include <QPointer>
 #include <QDockWidget>
+#include <QPointer>
 
 class CMirellTabHeaderLayout;
 

@@ -38,6 +38,21 @@ void CMirellStatusBar::SetFacts(const QStringList& facts)
     }
 }
 
+void CMirellStatusBar::SetItemIcon(const QString& name)
+{
+    if (m_icon && m_icon->objectName() == name)
+        return;
+    delete std::exchange(m_icon, nullptr);
+    if (name.isEmpty() || m_facts.empty())
+        return;
+    m_icon = new QWidget;
+    m_icon->setObjectName(name);
+    auto* room = new QHBoxLayout(m_icon);
+    room->setContentsMargins(0, 0, Look::Step, 0);
+    room->addWidget(IconPicture(name, 12));
+    m_factsRow->insertWidget(1, m_icon);
+}
+
 void CMirellStatusBar::ShowNotice(const QString& sentence)
 {
     showMessage(sentence, 15'000);

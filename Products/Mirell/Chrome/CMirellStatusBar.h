@@ -14,6 +14,7 @@ public:
 
     // The first fact is the one that matters; the others stand behind it more quietly.
     void SetFacts(const QStringList& facts);
+    void SetItemIcon(const QString& name); // before the second fact, which names the item; empty: none
     // A sentence that stays for a while, such as what happened at the last start.
     void ShowNotice(const QString& sentence);
     void AddControl(QWidget* control); // at the right end
@@ -31,5 +32,6 @@ protected:
 private:
     QHBoxLayout* m_factsRow;
     std::vector<QLabel*> m_facts;
+    QWidget* m_icon = nullptr;
     CMirellStatusBarAnimation* m_progress;
 };

@@ -70,13 +70,15 @@ QWidget* CMirellToolbarCustomize::MakeBarPage(int menu)
             heading->setFont(0, Look::Strong());
         }
         auto* item = new QTreeWidgetItem(heading, {CommandName(id)}); // without an icon its button has the name
-        item->setIcon(0, m_actions.Get(id)->icon());
+        item->setIcon(0, IconOf(id));
         item->setData(0, CommandRole, id);
     }
     m_commands->expandAll();
     m_barChoice->setAccessibleName(Str(1044));
     connect(m_barChoice, &QComboBox::currentIndexChanged, this, &CMirellToolbarCustomize::ShowBar);
     m_buttons->setProperty(StyleMark::Framed, true);
+    m_buttons->setIconSize({16, 16});
+    m_buttons->setMinimumHeight(320);
     m_buttons->setDragDropMode(QAbstractItemView::InternalMove);
     m_buttons->setAccessibleName(Str(119011));
 
@@ -128,6 +130,16 @@ QWidget* CMirellToolbarCustomize::MakeBarPage(int menu)
     return page;
 }
 
+// An empty one keeps the names in one line.
+QIcon CMirellToolbarCustomize::IconOf(int command) const
+{
+    if (const QIcon icon = command ? m_actions.Get(command)->icon() : QIcon(); !icon.isNull())
+        return icon;
+    QPixmap empty(16, 16);
+    empty.fill(Qt::transparent);
+    return empty;
+}
+
 void CMirellToolbarCustomize::ShowButtons(const std::vector<int>& commands)
 {
     m_buttons->clear();
@@ -138,8 +150,7 @@ void CMirellToolbarCustomize::ShowButtons(const std::vector<int>& commands)
 void CMirellToolbarCustomize::AddButton(int command)
 {
     auto* item = new QListWidgetItem(command ? CommandName(command) : Str(119018));
-    if (command)
-        item->setIcon(m_actions.Get(command)->icon());
+    item->setIcon(IconOf(command));
     item->setData(CommandRole, command);
     m_buttons->insertItem(m_buttons->currentRow() < 0 ? m_buttons->count() : m_buttons->currentRow() + 1, item);
     if (m_buttons->currentRow() >= 0)

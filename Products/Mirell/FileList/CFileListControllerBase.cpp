@@ -231,6 +231,7 @@ std::function<CDirRefTable()> CFileListControllerBase::VisibleEntries() const
 
 void CFileListControllerBase::RedrawEntries(const CDirRefTable& entries, Picture picture)
 {
+    m_selection.facts.reset(); // one may be write-protected now
     UpdateVisible(entries);
     if (picture != Picture::Changed || entries.IsEmpty())
         return;

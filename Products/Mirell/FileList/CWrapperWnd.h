@@ -4,8 +4,9 @@
 // large. Left of it stands the table of contents, and who wants them has a tool bar above and one below.
 #pragma once
 
-#include <array>
 #include <QWidget>
+
+#include <array>
 
 class CAFLTOCPane;
 class CFileListController;

@@ -2,19 +2,23 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Common/Utils/CHelpLauncher.h"
 #include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Chrome/CMirellToolBar.h"
 #include "Products/Mirell/Chrome/CMirellToolbarCustomize.h"
+#include "Products/Mirell/Chrome/CORVKeyboardCustomize.h"
 #include "Products/Mirell/Chrome/ModePlacement.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileList/CThumbSizeCtrl.h"
+#include "Products/Mirell/FileList/CWrapperWnd.h"
 #include "Products/Mirell/FileList/FileListHeader.h"
 #include "Products/Mirell/Manage/CBrowser.h"
 #include "Products/Mirell/Manage/CCategoryAccelUpdater.h"
+#include "Products/Mirell/Manage/CTaskPaneBar.h"
 #include "Products/Mirell/Preview/CPreviewBar.h"
 #include "Products/Mirell/Properties/CPropertyBar2.h"
 #include "Products/Mirell/Search/CSearchBar.h"
@@ -23,12 +27,11 @@
 #include "Products/Mirell/Trees/CFavoritesTreeBar.h"
 #include "Products/Mirell/Trees/CFolderTreeBar.h"
 #include "Products/Mirell/ViewFilter/CViewFilterCtrl.h"
-#include "Products/Mirell/Manage/CTaskPaneBar.h"
-#include "Products/Mirell/FileList/CWrapperWnd.h"
 
 #include <QApplication>
 #include <QMenu>
 #include <QMenuBar>
+#include <QShortcut>
 
 using namespace Qt::StringLiterals;
 
@@ -115,6 +118,10 @@ void CBrowser::Customize()
     const auto listBars = m_fileList->GetWrapper()->GetToolBars();
     for (CMirellToolBar* bar : listBars)
         dialog.AddBar(*bar);
+    new QShortcut(QKeySequence::HelpContents, &dialog, [&dialog] {
+        orv::CHelpLauncher(QString::fromUtf16(orv::ApplicationKeyPath))
+            .ShowTopic(dialog.GetKeyboardPage().isVisible() ? 18500 : 29);
+    });
     m_categoryKeys->OfferIn(dialog.GetKeyboardPage());
     if (dialog.exec() != QDialog::Accepted)
         return;
@@ -154,6 +161,7 @@ void CBrowser::ResetToDefaultWorkspace()
     m_fileList->GetListCtrl()->RebuildColumns();
     GetMenuCaptionBar()->Menu()->show();
     StatusBar()->show();
+    UpdateStatusBar();
 }
 
 // The whole screen for the list: only the tool bar with the address stays.
@@ -174,6 +182,7 @@ void CBrowser::SetFullScreen(bool fullScreen)
         m_toolBar->removeAction(leave);
         LoadLayout(before.layout);
         StatusBar()->setVisible(before.hadStatusBar);
+        UpdateStatusBar();
     }
     setWindowState(windowState().setFlag(Qt::WindowFullScreen, fullScreen));
     m_fileList->FocusList();

@@ -1,5 +1,6 @@
 // The commands of the Manage window itself. Those of the file list and the trees stand beside these.
 #include "Common/Settings/CCategoryTreeOptions.h"
+#include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Theme.h"
@@ -19,14 +20,15 @@
 #include "Products/Mirell/Trees/CCategoryTreeBar.h"
 #include "Products/Mirell/Trees/CCategoryTreeCtrl.h"
 #include "Products/Mirell/Trees/CFolderTreeCtrl.h"
+#include "Products/Mirell/ViewFilter/CPathBox.h"
 #include "Products/Mirell/ViewFilter/CQuickSearch.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 #include "Products/Mirell/ViewFilter/CViewFilterCtrl.h"
-#include "Products/Mirell/ViewFilter/CPathBox.h"
-#include "Common/Settings/CFileListOptions.h"
 
+#include <QLineEdit>
 #include <QMenuBar>
 #include <QMouseEvent>
+#include <QTreeView>
 
 namespace {
 
@@ -94,7 +96,9 @@ void CBrowser::TakeWindowCommands()
 
 bool CBrowser::eventFilter(QObject* object, QEvent* event)
 {
-    if (event->type() == QEvent::ShortcutOverride && IsKeyForTyping(*static_cast<QKeyEvent*>(event))) {
+    // While a name is typed in a tree, keys don't rate, turn or move pictures.
+    if (event->type() == QEvent::ShortcutOverride && qobject_cast<QLineEdit*>(object)
+        && qobject_cast<QTreeView*>(object->parent() ? object->parent()->parent() : nullptr)) {
         event->accept();
         return true;
     }
@@ -122,7 +126,11 @@ void CBrowser::TakePaneCommands()
 
     const auto bar = [this](int command, auto window) {
         On(
-            command, [window] { window()->setVisible(window()->isHidden()); },
+            command,
+            [this, window] {
+                window()->setVisible(window()->isHidden());
+                UpdateStatusBar();
+            },
             [window](CmdUI& ui) {
                 ui.checkable = true;
                 ui.checked = window() && !window()->isHidden();

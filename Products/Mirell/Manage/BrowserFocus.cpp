@@ -5,12 +5,10 @@
 #include "Products/Mirell/Trees/CCategoryTreeCtrl.h"
 #include "Products/Mirell/Trees/CCollectionTreeBar.h"
 #include "Products/Mirell/Trees/CCollectionTreeCtrl.h"
+#include "Products/Mirell/ViewFilter/CPathBox.h"
 #include "Products/Mirell/ViewFilter/CViewFilterCtrl.h"
 
-#include <QAbstractScrollArea>
 #include <QApplication>
-#include <QKeyEvent>
-#include <QLineEdit>
 
 namespace {
 
@@ -61,21 +59,7 @@ void CBrowser::CycleFocus(int direction)
     if (auto* pane = qobject_cast<CMirellDockingControlBar*>(target))
         pane->ShowAndActivate();
     else
-        target->setFocus(Qt::TabFocusReason);
-}
-
-// While a path, a search or a new name is typed, keys don't rate, turn or move pictures. Those that lead away work.
-bool CBrowser::IsKeyForTyping(const QKeyEvent& key)
-{
-    QWidget* const field = QApplication::focusWidget();
-    if (!isActiveWindow() || !field || field->isWindow())
-        return false;
-    const auto* list = qobject_cast<QAbstractScrollArea*>(field->parentWidget()->parentWidget());
-    const bool isRenaming = qobject_cast<QLineEdit*>(field) && list;
-    if (!isRenaming && !(m_address->isAncestorOf(field) && field->testAttribute(Qt::WA_InputMethodEnabled)))
-        return false;
-    const QAction* const command = Actions().FindUser(key.keyCombination());
-    return command && !QList{2035, 2229, 2235, 31190, 57602, 57665}.contains(command->data().toInt());
+        (target == m_address ? m_address->GetPathBox() : target)->setFocus(Qt::TabFocusReason);
 }
 
 void CBrowser::UpdateTaskPaneContext()

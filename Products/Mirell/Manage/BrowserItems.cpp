@@ -151,19 +151,20 @@ void CBrowser::TakeSoundCommands()
         [this](const auto& entry) { StatusBar()->ShowNotice(Str(121111).arg(entry->GetDisplayName())); });
 
     const auto focused = [this] { return GetFocusedEntry(EntrySource::Selection); };
+    connect(&Actions(), &CommandActions::MenuAboutToShow, this, [this, focused] { m_sound->LookForNote(focused()); });
     On(
         2493, [this, focused] { m_sound->Play(focused()); },
-        [focused](CmdUI& ui) { ui.enabled = SoundPlayer::HasSound(focused()); });
+        [this, focused](CmdUI& ui) { ui.enabled = m_sound->HasSound(focused()); });
     On(
         2189, [this] { m_sound->Stop(); }, [this](CmdUI& ui) { ui.enabled = m_sound->IsPlaying(); });
     On(
         2171, [this, focused] { m_sound->Toggle(focused()); },
-        [this, focused](CmdUI& ui) { ui.enabled = m_sound->IsPlaying() || SoundPlayer::HasSound(focused()); });
+        [this, focused](CmdUI& ui) { ui.enabled = m_sound->IsPlaying() || m_sound->HasSound(focused()); });
     On(
         2191, [this, focused] { RemoveAudioNote(focused()); },
         [this, focused](CmdUI& ui) {
-            const DirEntryRefCountPtr entry = focused();
-            ui.enabled = entry && entry->HasAudio() && GetSelectedCount(EntrySource::Selection) == 1;
+            ui.enabled = m_activePane == FocusPaneId::FileList && GetSelectionProperties().count == 1
+                && m_sound->HasNote(focused());
         });
 }
 

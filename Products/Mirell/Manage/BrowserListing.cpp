@@ -129,9 +129,13 @@ void CBrowser::PickSortField()
     m_filter->SortBy(field, m_filter->GetSort().descending);
 }
 
-void CBrowser::BrowsePicturesLibrary()
+QString CBrowser::GetDefaultFolder()
 {
     const QString chosen = GetOptions()->Get<orv::CBrowserOptions>()->defaultFolder->Path();
-    const QString path = chosen.isEmpty() ? orv::GetKnownFolder(orv::KnownFolder::Pictures) : chosen;
-    OnFoldersSelected(CDirRefTable({GetDataManager()->GetEntryForPath(path)}), false);
+    return chosen.isEmpty() ? orv::GetKnownFolder(orv::KnownFolder::Pictures) : chosen;
+}
+
+void CBrowser::BrowsePicturesLibrary()
+{
+    OnFoldersSelected(CDirRefTable({GetDataManager()->GetEntryForPath(GetDefaultFolder())}), false);
 }

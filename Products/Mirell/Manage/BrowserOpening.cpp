@@ -1,7 +1,6 @@
 // How pictures leave the Manage window: into the View mode, into the clipboard, from anywhere through the Open dialog.
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Platform/FileName.h"
-#include "Common/Platform/KnownFolders.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/COptions.h"
@@ -145,13 +144,11 @@ void CBrowser::BrowseAndSelectEntry(const DirEntryRefCountPtr& entry)
 
 void CBrowser::OpenFiles()
 {
-    const DirEntryRefCountPtr folder = GetSingleFolder();
     const QStringList kinds = orv::PlugInManager::GetInstance().BuildOpenFilter();
     const auto options = GetOptions()->Get<orv::CBrowserOptions>();
     QString kind = kinds.value(options->getOpenDialogDefaultFilter);
-    const QStringList files = QFileDialog::getOpenFileNames(this, Str(1035),
-        orv::ToDisplayName(folder ? folder->GetPath() : orv::GetKnownFolder(orv::KnownFolder::Pictures)),
-        kinds.join(u";;"), &kind);
+    const QStringList files = QFileDialog::getOpenFileNames(
+        this, Str(1035), orv::ToDisplayName(GetDefaultFolder()), kinds.join(u";;"), &kind);
     if (!files.isEmpty())
         options->getOpenDialogDefaultFilter = std::max(0, static_cast<int>(kinds.indexOf(kind)));
     CDirRefTable pictures;

@@ -15,6 +15,7 @@
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/CCategoryAccelUpdater.h"
+#include "Products/Mirell/Manage/SoundPlayer.h"
 #include "Products/Mirell/Manage/StatusFacts.h"
 #include "Products/Mirell/Preview/CPreviewCtrl.h"
 #include "Products/Mirell/Search/CSearchBar.h"
@@ -35,7 +36,8 @@ CBrowser::CBrowser(const std::shared_ptr<CAssociatedModes>& group, orv::COptions
 
 CBrowser::~CBrowser()
 {
-    m_browseManager.CancelAll(); // ends while the rest is taken down
+    m_browseManager.CancelAll();                                  // ends while the rest is taken down
+    disconnect(qApp, &QApplication::focusChanged, this, nullptr); // it moves while the panes go
     KeepLayout();
     m_summing.request_stop();
     m_describing.request_stop();
@@ -60,7 +62,11 @@ void CBrowser::CreateFrame()
 
     connect(m_filter.get(), &CViewFilter::StateChanged, this, &CBrowser::UpdateCaption);
     connect(m_filter.get(), &CViewFilter::StateChanged, &Actions(), &CommandActions::ScheduleUpdate);
-    connect(m_filter.get(), &CViewFilter::ListingChanged, this, &CBrowser::UpdateTotalSize);
+    connect(m_filter.get(), &CViewFilter::ListingChanged, this, [this] {
+        m_totalSize.clear();
+        UpdateTotalSize();
+    });
+    connect(m_fileList.get(), &CFileListController::PicturesChanged, this, &CBrowser::UpdateTotalSize);
     connect(m_filter.get(), &CViewFilter::ListingChanged, this, &CBrowser::TellViewer);
     connect(m_filter.get(), &CViewFilter::BrowsingChanged, this, [this](bool browsing) {
         const int text = m_filter->GetState().mode == ViewFilterMode::Folders ? 1582 : 1373;
@@ -69,6 +75,7 @@ void CBrowser::CreateFrame()
     connect(m_fileList.get(), &CFileListController::SelectionChanged, this, &CBrowser::UpdateStatusBar);
     connect(m_fileList.get(), &CFileListController::SelectionChanged, &Actions(), &CommandActions::ScheduleUpdate);
     connect(m_fileList.get(), &CFileListController::FocusedEntryChanged, this, &CBrowser::UpdateStatusBar);
+    connect(m_fileList.get(), &CFileListController::FocusedEntryChanged, m_sound, &SoundPlayer::LookForNote);
     connect(&Actions(), &CommandActions::Updated, this, &CBrowser::UpdateTaskPaneContext);
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) { OnFocusChanged(now); });
 }
@@ -205,6 +212,7 @@ void CBrowser::OnDirEntriesChanged(const CDirRefTable& entries)
 {
     m_fileList->RedrawEntries(entries);
     Notify(orv::Notification::DirEntriesChanged);
+    Actions().ScheduleUpdate();
     UpdateStatusBar();
 }
 
@@ -256,7 +264,6 @@ void CBrowser::OnOptionsUpdated(uint32_t /*changes*/, bool rescan)
 void CBrowser::UpdateTotalSize()
 {
     std::exchange(m_summing, {}).request_stop(); // an older sum must not come later
-    m_totalSize.clear();
     UpdateStatusBar();
     Workers().Start(
         u"Total size"_s,
@@ -286,22 +293,29 @@ void CBrowser::timerEvent(QTimerEvent* event)
 
 void CBrowser::DescribeToStatusBar()
 {
+    if (StatusBar()->isHidden())
+        return;
     const int count = m_fileList->GetItemCount();
     QString facts = count == 1 ? Str(995) : Str(996).arg(orv::FormatNumberForLocale(count));
     if (!m_totalSize.isEmpty())
         facts += u" (%1)"_s.arg(m_totalSize);
 
+    // Of a single item: the one of the pane that has the keyboard.
+    CDirRefTable items = m_fileList->GetSelection();
+    if (items.GetCount() < 2)
+        items = GetEntries(EntrySource::Selection, Which::Selected);
+    if (items.IsEmpty())
+        items = CDirRefTable({GetFocusedEntry(EntrySource::Selection)});
+    const auto date = static_cast<StatusDate>(GetOptions()->Get<orv::CBrowserOptions>()->statusbarDateType.Get());
+
     std::exchange(m_describing, {}).request_stop();
-    Workers().Start(u"Status bar"_s,
-        [this, port = Port(), stop = m_describing.get_token(), facts,
-            selection = GetEntries(EntrySource::Selection, Which::Selected),
-            focused = GetFocusedEntry(EntrySource::Selection),
-            date = static_cast<StatusDate>(
-                static_cast<int>(GetOptions()->Get<orv::CBrowserOptions>()->statusbarDateType))](auto&) {
-            const QStringList all = QStringList(facts) + DescribeSelection(selection, focused, date, stop);
-            port.Post([this, all, stop] {
-                if (!stop.stop_requested())
-                    StatusBar()->SetFacts(all);
-            });
+    Workers().Start(u"Status bar"_s, [=, this, port = Port(), stop = m_describing.get_token()](auto&) {
+        const QStringList all = QStringList(facts) + DescribeSelection(items, date, stop);
+        port.Post([this, all, stop, icon = items.GetCount() == 1 ? items[0]->GetIconName() : QString()] {
+            if (stop.stop_requested())
+                return;
+            StatusBar()->SetFacts(all);
+            StatusBar()->SetItemIcon(icon);
         });
+    });
 }

@@ -1,9 +1,9 @@
 // CBrowser: the window of the Manage mode: folders and catalog on the left, the file list in the middle.
 //
 // Panes, controllers and other windows talk to it through IBrowser. Its topics have files of their own: BrowserBars.cpp
-// (bars, panes, layout), BrowserCommands.cpp (window, panes), BrowserFocus.cpp (keyboard), BrowserEntries.cpp (which entries a command
-// means), BrowserListing.cpp (what the list shows, in which order), BrowserItems.cpp (captions, links, signs of
-// thumbnails), BrowserOpening.cpp (to the View mode and back).
+// (bars, panes, layout), BrowserCommands.cpp (window, panes), BrowserFocus.cpp (keyboard), BrowserEntries.cpp (which
+// entries a command means), BrowserListing.cpp (what the list shows, in which order), BrowserItems.cpp (captions,
+// links, signs of thumbnails), BrowserOpening.cpp (to the View mode and back).
 #pragma once
 
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
@@ -106,6 +106,7 @@ private:
     void TakeCommands();
     void TakeWindowCommands();
     void TakeListingCommands();
+    [[nodiscard]] QString GetDefaultFolder();
     void BrowsePicturesLibrary();
     void TakeSortCommands();
     void PickSortField();
@@ -135,7 +136,6 @@ private:
     void TakeMatchCommands();
     void CycleFocus(int direction);
     void OnFocusChanged(const QWidget* focused);
-    [[nodiscard]] bool IsKeyForTyping(const QKeyEvent& key);
     void UpdateTaskPaneContext();
     [[nodiscard]] CFolderTreeCtrl* GetActiveTree() const; // of folders, while it has the keyboard
     [[nodiscard]] CommandTarget* GetActiveTarget() const; // the pane that has the keyboard, if it takes commands

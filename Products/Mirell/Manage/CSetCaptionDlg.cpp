@@ -1,5 +1,7 @@
 #include "Products/Mirell/Manage/CSetCaptionDlg.h"
 
+#include "Common/Settings/COptions.h"
+#include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QCheckBox>
@@ -8,6 +10,8 @@
 #include <QVBoxLayout>
 
 using orv::Str;
+
+constexpr QLatin1StringView s_left("SetCaptionDlgLeft"), s_top("SetCaptionDlgTop");
 
 CSetCaptionDlg::CSetCaptionDlg(QWidget* owner, const QString& name, const QString& caption, int selected)
     : CMirellDialog(owner, Str(121101), 520)
@@ -24,6 +28,16 @@ CSetCaptionDlg::CSetCaptionDlg(QWidget* owner, const QString& name, const QStrin
     SetAction(Str(121103));
     m_caption->selectAll();
     m_caption->setFocus();
+
+    // Whoever moved it off the picture needn't do that for each one.
+    const orv::RegKey key(orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath));
+    const QPoint place(static_cast<int>(key.GetDWORD(s_left, INT_MAX)), static_cast<int>(key.GetDWORD(s_top, INT_MAX)));
+    if (owner->frameGeometry().contains(place))
+        move(place);
+    connect(this, &QDialog::finished, this, [this, key] {
+        key.SetDWORD(s_left, static_cast<uint32_t>(x()));
+        key.SetDWORD(s_top, static_cast<uint32_t>(y()));
+    });
 }
 
 QString CSetCaptionDlg::GetCaption() const

@@ -12,9 +12,30 @@ SoundPlayer::~SoundPlayer()
     m_port.Close();
 }
 
-bool SoundPlayer::HasSound(const DirEntryRefCountPtr& entry)
+void SoundPlayer::LookForNote(const DirEntryRefCountPtr& picture)
 {
-    return entry && (entry->IsAudio() || entry->HasAudio());
+    m_lookThreads.QuitAll(false);
+    if (!picture || !picture->IsImage())
+        return;
+    m_lookThreads.Start(QStringLiteral("Look for a note"), [this, port = m_port, picture](auto& quit) {
+        port.Post([=, this, hasNote = picture->HasAudio(LoadMode::CatalogOrFile), stop = quit.GetStopToken()] {
+            if (stop.stop_requested())
+                return;
+            m_lookedAt = picture;
+            m_hasNote = hasNote;
+            Q_EMIT Changed();
+        });
+    });
+}
+
+bool SoundPlayer::HasNote(const DirEntryRefCountPtr& entry) const
+{
+    return entry && (entry == m_lookedAt ? m_hasNote : entry->HasAudio());
+}
+
+bool SoundPlayer::HasSound(const DirEntryRefCountPtr& entry) const
+{
+    return entry && (entry->IsAudio() || HasNote(entry));
 }
 
 void SoundPlayer::Play(const DirEntryRefCountPtr& entry)

@@ -10,7 +10,10 @@ public:
     SoundPlayer();
     ~SoundPlayer() override;
 
-    [[nodiscard]] static bool HasSound(const DirEntryRefCountPtr& entry); // never waits
+    // A note may have come after its picture was catalogued, and the catalog knows nothing of a camera's card.
+    void LookForNote(const DirEntryRefCountPtr& picture);
+    [[nodiscard]] bool HasNote(const DirEntryRefCountPtr& entry) const; // these never wait
+    [[nodiscard]] bool HasSound(const DirEntryRefCountPtr& entry) const;
 
     void Play(const DirEntryRefCountPtr& entry); // in place of what is heard
     void Stop();
@@ -26,6 +29,9 @@ private:
 
     CSlideSound m_sound;
     DirEntryRefCountPtr m_playing;
+    DirEntryRefCountPtr m_lookedAt;
+    bool m_hasNote = false; // that one
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads; // take the sound out of a picture
+    orv::CThreadStore m_lookThreads;
 };

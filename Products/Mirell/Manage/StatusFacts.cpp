@@ -75,13 +75,10 @@ QString DescribeTotalSize(const CDirRefTable& entries, const std::stop_token& qu
     return sum > 0 ? orv::FormatByteSize(sum) : QString();
 }
 
-QStringList DescribeSelection(
-    const CDirRefTable& selection, const DirEntryRefCountPtr& focused, StatusDate date, const std::stop_token& quit)
+QStringList DescribeSelection(const CDirRefTable& selection, StatusDate date, const std::stop_token& quit)
 {
-    if (selection.GetCount() < 2) {
-        const DirEntryRefCountPtr one = selection.IsEmpty() ? focused : selection[0];
-        return one ? DescribeEntry(one, date) : QStringList();
-    }
+    if (selection.GetCount() < 2)
+        return selection.IsEmpty() ? QStringList() : DescribeEntry(selection[0], date);
     CDirRefTable files;
     for (const auto& entry : selection)
         if (!entry->IsFolder())

@@ -15,4 +15,4 @@ enum class StatusDate : int { Modified = 0, Created = 1, Accessed = 2, Catalog =
 
 // One entry: its name, size and date, and what kind of picture it is. Several: how many files, and their size.
 [[nodiscard]] QStringList DescribeSelection(
-    const CDirRefTable& selection, const DirEntryRefCountPtr& focused, StatusDate date, const std::stop_token& quit);
+    const CDirRefTable& selection, StatusDate date, const std::stop_token& quit);

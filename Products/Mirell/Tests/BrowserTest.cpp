@@ -14,10 +14,12 @@
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QClipboard>
+#include <QMenu>
 #include <QMimeData>
 #include <QPushButton>
 #include <QTest>
 #include <QTimer>
+#include <QToolButton>
 #include <QTreeWidget>
 
 using namespace Qt::StringLiterals;
@@ -126,10 +128,66 @@ TEST_F(Browser, WhatIsWriteProtectedOrKeptOutOfTheCatalogIsNotOffered)
     EXPECT_EQ(enabled({"blue.jpg"}), QList({turn, upright}));
 }
 
-TEST_F(Browser, EveryCommandOfItsMenusHasAName)
+TEST_F(Browser, EveryCommandOfItsMenusHasANameAndALetterOfItsOwn)
 {
     for (const auto& [command, menu] : m_window->Actions().GetMenuCommands(2))
         EXPECT_FALSE(m_window->Actions().Get(command)->text().isEmpty()) << command;
+    for (const int number : {2, 410, 551})
+        m_window->Actions().MakeMenu(number, m_window);
+    for (const QMenu* menu : m_window->findChildren<QMenu*>()) {
+        QSet<QKeySequence> letters;
+        for (const QAction* action : menu->actions()) {
+            const QKeySequence letter = QKeySequence::mnemonic(action->text());
+            if (!action->isVisible() || letter.isEmpty())
+                continue;
+            EXPECT_FALSE(letters.contains(letter)) << qPrintable(menu->title() + u' ' + action->text());
+            letters.insert(letter);
+        }
+    }
+}
+
+TEST_F(Browser, TheTasksFollowTheSelection)
+{
+    Run(1999);
+    const auto tasks = [&](const QStringList& selected) {
+        Select(selected);
+        m_window->Actions().UpdateUI();
+        QStringList names;
+        for (const QToolButton* task : m_window->Pane(1999)->Content()->findChildren<QToolButton*>())
+            if (task->isVisible() && task->isEnabled())
+                names.append(task->text());
+        return names;
+    };
+    using testing::AllOf, testing::Contains, testing::Not;
+    EXPECT_THAT(tasks({}), AllOf(Contains(u"New folder"_s), Not(Contains(u"Delete"_s))));
+    EXPECT_THAT(tasks({"red.jpg"}), AllOf(Contains(u"Turn left"_s), Not(Contains(u"Open"_s))));
+    EXPECT_THAT(tasks({"Holidays"}), AllOf(Contains(u"Open"_s), Not(Contains(u"Tag"_s))));
+}
+
+TEST_F(Browser, APaneAtTheEdgeSlidesOutWithItsContentAndTakesTheCommands)
+{
+    CMirellDockingControlBar* const folders = m_window->Pane(2001);
+    folders->SetAutoHide(true);
+    const QWidget* const tree = folders->Content();
+    m_window->activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(m_window));
+    for (int again = 0; again < 2; ++again) {
+        Run(1568);
+        EXPECT_EQ(folders->Content(), tree);
+        EXPECT_TRUE(tree->isVisible() && folders->isHidden());
+        EXPECT_EQ(m_window->GetActivePane(), FocusPaneId::FolderTree);
+    }
+}
+
+TEST_F(Browser, StartsWithItsFoldersUnlessAllPanesWereHidden)
+{
+    for (const auto& [command, comesBack] : {std::pair{2001, true}, {2181, false}}) {
+        m_window->Pane(2001)->ShowAndActivate();
+        Run(command);
+        Close();
+        Open();
+        EXPECT_EQ(m_window->Pane(2001)->isVisible(), comesBack) << command;
+    }
 }
 
 TEST_F(Browser, AWindowClosedInFullScreenComesBackWithItsPanes)
