@@ -53,7 +53,7 @@ struct Button {
     int textId;
 };
 
-// From left to right: the one that agrees is the last.
+// From left to right: the one that does nothing is the first, the one that agrees the last.
 std::vector<Button> ButtonsOf(MessageButtons buttons)
 {
     constexpr Button ok{MessageAnswer::Ok, 17420}, cancel{MessageAnswer::Cancel, 17421};
@@ -109,11 +109,7 @@ public:
     [[nodiscard]] bool IsChecked() const { return m_check && m_check->isChecked(); }
 
 protected:
-    void reject() override // Escape and the window's cross
-    {
-        if (m_cancel != MessageAnswer::None)
-            done(static_cast<int>(m_cancel));
-    }
+    void reject() override { done(static_cast<int>(m_cancel)); } // Escape, the window's cross, the end of the session
 
     void keyPressEvent(QKeyEvent* event) override
     {
@@ -138,15 +134,14 @@ private:
                 agrees ? ButtonKind::Default : ButtonKind::Normal);
             connect(button, &QPushButton::clicked, this, [this, entry] { done(static_cast<int>(entry.answer)); });
             layout->addWidget(button);
-            if (entry.answer == MessageAnswer::Cancel || all.size() == 1)
-                m_cancel = entry.answer;
         }
+        m_cancel = all.front().answer;
         SetButtons({nullptr, row});
     }
 
     QString m_text;
     QCheckBox* m_check = nullptr;
-    MessageAnswer m_cancel = MessageAnswer::None; // what Escape means; None: it has to be answered
+    MessageAnswer m_cancel = MessageAnswer::None; // what Escape means
 };
 
 } // namespace

@@ -6,6 +6,7 @@
 
 #include <QFontDatabase>
 #include <QLoggingCategory>
+#include <QPainter>
 #include <QStandardPaths>
 #include <QWidget>
 
@@ -24,6 +25,27 @@ QColor FindColor(const char* path)
     if (element->GetColorRef(key) == Theme::InvalidColor)
         qCWarning(log, "no colour %s", path);
     return element->GetColor(key);
+}
+
+// It brings its own ground, for task bars and title bars of any colour.
+QIcon MakeProgramIcon()
+{
+    QIcon icon;
+    for (const int size : {16, 32, 64, 128}) {
+        QPixmap picture(size, size);
+        picture.fill(Qt::transparent);
+        QPainter painter(&picture);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(QColor(0x2F74AD));
+        painter.drawRoundedRect(picture.rect(), size / 5.0, size / 5.0);
+        const int margin = size / 7;
+        TintedIcon(QStringLiteral("camera2"), Qt::white)
+            .paint(&painter, picture.rect().adjusted(margin, margin, -margin, -margin));
+        painter.end();
+        icon.addPixmap(picture);
+    }
+    return icon;
 }
 
 } // namespace
@@ -59,7 +81,7 @@ void StartTheme(const QString& name)
     font.setPixelSize(13);
     font.setHintingPreference(QFont::PreferNoHinting);
     QApplication::setFont(font);
-    QApplication::setWindowIcon(TintedIcon(QStringLiteral("camera2"), QColor(0x5E9CCF))); // on light and dark task bars
+    QApplication::setWindowIcon(MakeProgramIcon());
 
     auto& manager = CMirellThemeManager::Get();
     if (const auto shipped = manager.LoadFromFile(QStringLiteral(":/theme/theme.json")); !shipped)

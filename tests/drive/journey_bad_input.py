@@ -88,3 +88,8 @@ with Desktop(sys.argv[1]) as desktop:
     program.row("IMG_001.jpg")
     shows_four_stars(program, "IMG_002.jpg")
     assert program.close() < 2
+
+    # A catalog that has gone isn't replaced without a word.
+    shutil.rmtree(descriptor.with_suffix(""))
+    program = desktop.start("MirellDesk")
+    program.wait_notice("catalog wasn't found")

@@ -5,6 +5,10 @@ import sys
 from drive import Desktop, make_pictures, wait_for
 
 with Desktop(sys.argv[1]) as desktop:
+    program = desktop.start("MirellDesk")  # an account without a folder for pictures
+    program.wait_title("home")
+    assert program.close() < 2
+
     pictures = make_pictures(desktop.home / "Pictures/Harbour", 4)
     others = make_pictures(desktop.home / "Pictures/Hills", 3, "Hill_{}.jpg")
 
@@ -51,6 +55,8 @@ with Desktop(sys.argv[1]) as desktop:
     program = desktop.start("MirellDesk", "--view")
     program.wait_notice("wasn't closed properly")
     assert [window["class"] for window in program.windows()] == ["Viewer"]
+    desktop.start_again("MirellDesk", "--database", desktop.home / "Other.dbin")
+    program.find("No")  # the session ends while it asks whether the open catalog will do
     assert program.close() < 2
 
     program = desktop.start("MirellGlance", pictures[0])

@@ -28,6 +28,7 @@
 
 #include <QDateTime>
 #include <QMessageBox>
+#include <QWindow>
 
 using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
@@ -52,6 +53,7 @@ CMirellApp::CMirellApp(int& argc, char** argv)
 {
     setQuitOnLastWindowClosed(false); // hidden frames keep the program going, the last closed group ends it
     m_modes.onGroupClosed = [this] { OnGroupClosed(); };
+    connect(this, &QGuiApplication::focusWindowChanged, this, &CMirellApp::ShowCatalogNotice, Qt::QueuedConnection);
     setDesktopFileName(u"MirellDesk"_s);
     setApplicationVersion(u"25.0.0.0"_s);
 }
@@ -112,9 +114,10 @@ void CMirellApp::InitInstance(const StartRequest& request)
         = [] { return orv::GetColorProfilePath(QString::fromUtf16(orv::StandardProfileName)); };
     if (!request.catalog.isEmpty())
         SwitchCatalogFromCommandLine(request.catalog);
-    OpenCatalog();
+    const bool isFirstRun = IsFirstRun();
+    OpenCatalog(!isFirstRun && request.catalog.isEmpty());
     StartTheme(m_options.load()->Get<orv::CGenericOptions>()->theme);
-    if (IsFirstRun())
+    if (isFirstRun)
         PrepareFirstRun(*m_globalOptions.Lock(), *m_options.load());
     EndInOrderOnSignals([this] {
         const auto groups = m_modes.GetGroups(); // asks no questions: somebody is waiting

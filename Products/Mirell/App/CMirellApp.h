@@ -58,9 +58,10 @@ private:
     void ExitInstance();
 
     // MirellAppCatalog.cpp
-    void OpenCatalog();
+    void OpenCatalog(bool mustBeThere);
     bool SwitchCatalogFromCommandLine(const QString& descriptor); // false: another one is open
     void OfferNewCatalog();
+    void ShowCatalogNotice();
     void BeginNewCatalog(CModeFrameWnd* frame);
     void OnNewCatalog(bool isOpen);
 
@@ -89,6 +90,7 @@ private:
     std::thread m_catalogOpener;
     bool m_restarts = false;
     QPointer<QWidget> m_catalogNotice;
+    bool m_owesCatalogNotice = false; // no window was seen yet
     orv::CVolumeWatch m_volumes;
     std::unique_ptr<TrayCommands> m_trayCommands;
     std::unique_ptr<CTrayWnd> m_tray; // when the settings ask for it

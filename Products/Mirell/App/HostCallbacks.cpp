@@ -11,6 +11,7 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/App/Broadcasts.h"
 #include "Products/Mirell/App/ModeRegistry.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 
@@ -44,6 +45,8 @@ void InstallHostCallbacks(ModeRegistry& modes, const OptionsSource& options, con
     host.OnCatalogChanged = [&modes, ui](uint32_t changes) {
         ui.Post([&modes, changes] {
             modes.ForEachBrowser([changes](IBrowser& browser) {
+                const DatabaseAssetUpdatedUT news(changes);
+                browser.Notify(&news);
                 if (changes & (CatalogChange::Categories | CatalogChange::Keywords))
                     browser.NotifyCategoriesRefresh();
                 if (changes & CatalogChange::Collections)

@@ -1,6 +1,8 @@
 // Which catalog the program opens, and what it offers when that one can't be opened.
 #include "Common/Catalog/Browse/CatalogDescriptor.h"
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/App/CMirellApp.h"
@@ -10,14 +12,18 @@
 
 using orv::Str;
 
-void CMirellApp::OpenCatalog()
+void CMirellApp::OpenCatalog(bool mustBeThere)
 {
     // A catalog is named by its description file and lies in the folder beside it.
     const QString file = m_globalOptions->dbFile;
     m_pDataManager = std::make_unique<CDataManager>(DataManagerInit{file.left(file.lastIndexOf(u'.'))});
-    m_catalogOpener = std::thread([this] {
+    m_catalogOpener = std::thread([this, mustBeThere] {
+        const QString folder = m_pDataManager->GetCatalogPath();
+        const bool isLost = mustBeThere && !orv::IsFolder(folder);
         if (!m_pDataManager->ConnectCatalog())
             m_port.Post([this] { OfferNewCatalog(); });
+        else if (isLost)
+            m_port.Post([this, folder] { Say(Str(59016).arg(orv::ToDisplayName(folder))); });
     });
 }
 
@@ -31,8 +37,20 @@ bool CMirellApp::SwitchCatalogFromCommandLine(const QString& descriptor)
 
 void CMirellApp::OfferNewCatalog()
 {
-    if (CModeFrameWnd* frame = GetFrontFrame())
-        m_catalogNotice = new CNoticeBar(frame, Str(59010), Str(59011), [this, frame] { BeginNewCatalog(frame); });
+    m_owesCatalogNotice = true;
+    ShowCatalogNotice();
+}
+
+// It follows from mode to mode until it is answered or closed.
+void CMirellApp::ShowCatalogNotice()
+{
+    const bool isOutOfSight = m_owesCatalogNotice || (m_catalogNotice && !m_catalogNotice->window()->isVisible());
+    CModeFrameWnd* const frame = isOutOfSight ? GetFrontFrame() : nullptr;
+    if (!frame)
+        return;
+    m_owesCatalogNotice = false;
+    delete m_catalogNotice;
+    m_catalogNotice = new CNoticeBar(frame, Str(59010), Str(59011), [this, frame] { BeginNewCatalog(frame); });
 }
 
 // The old one isn't touched: what is wrong may be the disk or a permission, and a later version may read it.

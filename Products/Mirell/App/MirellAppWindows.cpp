@@ -134,7 +134,7 @@ Viewer* CMirellApp::OpenViewWindow(const CDirRefTable& files, const ViewerStartO
         viewer = CreateViewWindow();
     const auto settings = viewer->GetOptions()->Get<orv::CViewerOptions>();
     if (how.order != ViewerStartOptions::Order::AsSet)
-        settings->ssSequenceMode = static_cast<int>(how.order) - 1;
+        viewer->SetPlayKind(StepKind(static_cast<int>(how.order) - 1));
 
     if (how.fullScreen)
         settings->fullScreenMode = true;

@@ -29,10 +29,10 @@ CMirellMenuCaptionBar::CMirellMenuCaptionBar(CModeFrameWnd* frame, QWidget* mode
     m_menu->setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Fixed);
     row->addWidget(m_menu, 0, Qt::AlignVCenter);
     row->addStretch();
-    row->addWidget(modeBar);
-    row->addSpacing(12);
     m_commands = new QHBoxLayout;
     row->addLayout(m_commands);
+    row->addSpacing(12);
+    row->addWidget(modeBar); // at the same place in every mode
     row->addSpacing(8);
 
     const auto addButton = [&](const QString& icon, int textId, auto clicked) {

@@ -19,6 +19,7 @@
 
 #include <QDataStream>
 #include <QMenu>
+#include <QVBoxLayout>
 #include <QWindow>
 
 using namespace Qt::StringLiterals;
@@ -86,7 +87,12 @@ CModeFrameWnd::CModeFrameWnd(const std::shared_ptr<CAssociatedModes>& group, orv
 
     m_modeBar = new CMirellModeToolBar(m_actions, this);
     m_captionBar = new CMirellMenuCaptionBar(this, m_modeBar);
-    setMenuWidget(m_captionBar);
+    auto* top = new QWidget(this); // notices come below the caption bar
+    auto* rows = new QVBoxLayout(top);
+    rows->setContentsMargins(0, 0, 0, 0);
+    rows->setSpacing(0);
+    rows->addWidget(m_captionBar);
+    setMenuWidget(top);
     m_statusBar = new CMirellStatusBar(this);
     setStatusBar(m_statusBar);
     On(57664, [this] { ShowAboutBox(this); });

@@ -1,21 +1,24 @@
 #include "Products/Mirell/Chrome/CNoticeBar.h"
 
+#include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
 
 #include <QHBoxLayout>
 #include <QLabel>
-#include <QMainWindow>
+#include <QPainter>
+#include <QPaintEvent>
 #include <QPushButton>
 #include <QToolButton>
 
 using namespace Qt::StringLiterals;
 
-CNoticeBar::CNoticeBar(QMainWindow* frame, const QString& sentence, const QString& action, std::function<void()> accept)
-    : QToolBar(frame)
+CNoticeBar::CNoticeBar(
+    CModeFrameWnd* frame, const QString& sentence, const QString& action, std::function<void()> accept)
+    : QWidget(frame)
 {
     setObjectName(u"NoticeBar"_s);
-    setMovable(false);
     auto* text = new QLabel(sentence);
     text->setTextFormat(Qt::PlainText);
     QPushButton* mend = PushButton(action);
@@ -23,18 +26,18 @@ CNoticeBar::CNoticeBar(QMainWindow* frame, const QString& sentence, const QStrin
     QToolButton* close = IconButton(u"x"_s, orv::Str(59006));
     connect(close, &QToolButton::clicked, this, &QObject::deleteLater);
 
-    auto* strip = new QWidget;
-    auto* row = new QHBoxLayout(strip);
-    row->setContentsMargins(8, 0, 0, 4);
+    auto* row = new QHBoxLayout(this);
+    row->setContentsMargins(Look::PaneMargin, 6, 6, 6);
     row->setSpacing(12);
     row->addWidget(IconPicture(u"exclamation-triangle"_s, 16));
     row->addWidget(text);
     row->addWidget(mend);
     row->addStretch();
     row->addWidget(close);
-    strip->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
-    addWidget(strip);
+    frame->menuWidget()->layout()->addWidget(this); // not a tool bar: those belong to the layout that is kept
+}
 
-    frame->addToolBarBreak();
-    frame->addToolBar(this);
+void CNoticeBar::paintEvent(QPaintEvent* event)
+{
+    QPainter(this).fillRect(event->rect(), Look::Select());
 }

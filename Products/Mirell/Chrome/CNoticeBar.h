@@ -1,17 +1,20 @@
-// CNoticeBar: a strip below the tool bar that says what is amiss, with the button that mends it.
+// CNoticeBar: a strip below the caption bar that says what is amiss, with the button that mends it.
 //
 // For what lasts and can wait: it asks nothing, takes no focus, and stays until it is answered or closed.
 #pragma once
 
-#include <QToolBar>
+#include <QWidget>
 
 #include <functional>
 
-class QMainWindow;
+class CModeFrameWnd;
 
-class CNoticeBar : public QToolBar {
+class CNoticeBar : public QWidget {
     Q_OBJECT
 public:
     // Adds itself to the frame, which owns it.
-    CNoticeBar(QMainWindow* frame, const QString& sentence, const QString& action, std::function<void()> accept);
+    CNoticeBar(CModeFrameWnd* frame, const QString& sentence, const QString& action, std::function<void()> accept);
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
 };

@@ -8,6 +8,7 @@
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/App/Broadcasts.h"
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FileList/CFileListController.h"
@@ -119,9 +120,7 @@ void CRotateCommand::OnTurned(
     if (fault) {
         m_log.AddEntry(*fault);
     } else {
-        const CDirRefTable turned({picture});
-        m_browser.GetFileListController()->RedrawEntries(turned, CFileListController::Picture::Changed);
-        m_browser.OnDirEntriesChanged(turned);
+        BroadcastDirEntriesReplaced(CDirRefTable({picture}));
     }
     TurnNext();
 }

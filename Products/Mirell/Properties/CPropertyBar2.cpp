@@ -1,6 +1,7 @@
 #include "Products/Mirell/Properties/CPropertyBar2.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Records/CatalogChange.h"
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CPropertiesOptions.h"
@@ -9,6 +10,7 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/App/Broadcasts.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/IBrowser.h"
@@ -200,8 +202,12 @@ void CPropertyBar2::Update(orv::Observable* /*subject*/, const orv::UpdateType* 
     switch (notification->code) {
     case Notification::DirEntriesChanged:
     case Notification::DirEntriesChangedAgain:
-    case Notification::DatabaseAssetUpdated:
         Refresh();
+        break;
+    case Notification::DatabaseAssetUpdated: // a scan brings new dates all the time
+        if (static_cast<const DatabaseAssetUpdatedUT*>(notification)->changes
+            & (CatalogChange::CategoryLinks | CatalogChange::CollectionLinks))
+            Refresh();
         break;
     case Notification::FolderChanged:
     case Notification::FolderChangedByFrame:

@@ -65,7 +65,8 @@ public:
     void ClearListing();
 
     void SetFullScreen(bool fullScreen);
-    void LeaveForManage(); // with the current picture selected there
+    void LeaveForManage();                                 // with the current picture selected there
+    void SetPlayKind(StepKind kind) { m_playKind = kind; } // for this window only
     void StartAdvancing();
     void StopAdvancing();
 
@@ -189,6 +190,7 @@ private:
 
     CPlayOrder m_order;
     StepKind m_direction = StepKind::Next; // in which the user moves
+    std::optional<StepKind> m_playKind;    // instead of the one of the settings
     QTimer m_advanceTimer;
     bool m_isAdvancing = false, m_isPaused = false;
 

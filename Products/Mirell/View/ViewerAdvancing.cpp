@@ -41,7 +41,8 @@ void Viewer::TakeAdvanceCommands()
 
 StepKind Viewer::GetPlayKind() const
 {
-    return StepKind(std::clamp<int>(ViewerOptions()->ssSequenceMode, 0, int(StepKind::ShuffledNext)));
+    return m_playKind.value_or(
+        StepKind(std::clamp<int>(ViewerOptions()->ssSequenceMode, 0, int(StepKind::ShuffledNext))));
 }
 
 void Viewer::StartAdvancing()

@@ -8,6 +8,7 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/App/Broadcasts.h"
 #include "Products/Mirell/View/CImageViewWnd.h"
 #include "Products/Mirell/View/Viewer.h"
 
@@ -71,6 +72,7 @@ void Viewer::SaveImage(bool silent)
     if (!saved)
         return;
     m_view->ClearSelection();
+    BroadcastDirEntriesReplaced(CDirRefTable({saved}));
     if (m_listing.Find(saved) >= 0) {
         OnFilesChanged(CDirRefTable({saved}));
     } else { // it stands behind the one it came from, and is what people want to see now

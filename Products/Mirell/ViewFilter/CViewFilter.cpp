@@ -116,20 +116,25 @@ CHistoryItem CViewFilter::GetLastFolders() const
     return state;
 }
 
-// The first folder can't be read: the start folder comes next, then the pictures. False when that was this one.
+// The first folder can't be read: the start folder comes next, then the pictures, then home. False when that was this
+// one.
 bool CViewFilter::OpenFallbackFolder()
 {
+    const auto known = [this](orv::KnownFolder folder) {
+        return m_browser.GetDataManager()->GetEntryForPath(orv::GetKnownFolder(folder));
+    };
     const DirEntryRefCountPtr lost = m_state.folders.GetAt(0);
-    const DirEntryRefCountPtr pictures
-        = m_browser.GetDataManager()->GetEntryForPath(orv::GetKnownFolder(orv::KnownFolder::Pictures));
-    CHistoryItem state = GetLastFolders();
-    if (state.folders.GetAt(0) == lost)
-        state.folders = CDirRefTable({pictures});
-    if (state.folders.GetAt(0) == lost)
+    const DirEntryRefCountPtr pictures = known(orv::KnownFolder::Pictures), home = known(orv::KnownFolder::Home);
+    if (lost == home)
         return false;
-    if (lost)
+    CHistoryItem state = GetLastFolders();
+    if (lost == pictures)
+        state.folders = CDirRefTable({home});
+    else if (state.folders.GetAt(0) == lost)
+        state.folders = CDirRefTable({pictures});
+    if (lost && lost != pictures) // many accounts never had that one
         ShowListingNotice(m_browser, Str(18161).arg(lost->GetDisplayPath()));
-    m_opening = state.folders.GetAt(0) != pictures;
+    m_opening = true;
     Apply(std::move(state), Remember::No);
     return true;
 }
