@@ -18,6 +18,7 @@ CThumbSizeCtrl::CThumbSizeCtrl(CFileListControllerBase& list, QWidget* parent)
     m_slider->setAccessibleName(orv::Str(122002));
     m_slider->setFixedWidth(130);
     m_slider->setPageStep(20);
+    m_slider->setFocusPolicy(Qt::TabFocus); // a click leaves the keyboard to the list
 
     QToolButton* smaller = IconButton(QStringLiteral("dash"), orv::Str(122003), 20, 12);
     QToolButton* larger = IconButton(QStringLiteral("plus"), orv::Str(122004), 20, 12);

@@ -6,6 +6,7 @@
 #include "Products/Mirell/FileList/FileListHeader.h"
 
 #include <QLocale>
+#include <QTextLayout>
 
 namespace {
 
@@ -46,10 +47,22 @@ void DrawIcon(QPainter& painter, const QRect& rect, const IDirEntry& entry, List
     TintedIcon(name, state.selected || entry.IsFolder() ? TextColor(state) : Look::Dim()).paint(&painter, rect);
 }
 
-// Two lines, then a shortened name.
-QString ShortenIconLabel(const QString& name, const QRect& label)
+QTextOption IconLabelOption()
 {
-    return QFontMetrics(Look::Small()).elidedText(name, Qt::ElideMiddle, 2 * label.width() - 16);
+    QTextOption option(Qt::AlignHCenter);
+    option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+    return option;
+}
+
+// The first line, and all that follows it: of this the end is shown.
+std::pair<QString, QString> SplitIconLabel(const QString& name, const QRect& label)
+{
+    QTextLayout layout(name, Look::Small());
+    layout.setTextOption(IconLabelOption());
+    layout.beginLayout();
+    QTextLine line = layout.createLine();
+    line.setLineWidth(label.width());
+    return {name.left(line.textLength()).trimmed(), name.mid(line.textLength())};
 }
 
 } // namespace
@@ -196,7 +209,8 @@ void CAdvancedFileListCtrl::DrawIconItem(QPainter& painter, const QRect& rect, i
     painter.setFont(Look::Small());
     painter.setPen(TextColor(state));
     const QRect label = IconLabelRect(rect);
-    painter.drawText(label, Qt::AlignHCenter | Qt::TextWrapAnywhere, ShortenIconLabel(entry->GetDisplayName(), label));
+    const auto [first, rest] = SplitIconLabel(entry->GetDisplayName(), label);
+    painter.drawText(label, Qt::AlignHCenter, first + u'\n' + painter.fontMetrics().elidedText(rest, Qt::ElideLeft, label.width()));
 }
 
 bool CAdvancedFileListCtrl::ShortensName(int row) const
@@ -206,8 +220,10 @@ bool CAdvancedFileListCtrl::ShortensName(int row) const
     case FileListStyle::Thumbnails:
     case FileListStyle::Tiles:
         return m_thumbnail.ShortensName(GetThumbnailLayout(), GetRowRect(row), Layout().Locate(row));
-    case FileListStyle::Icons:
-        return ShortenIconLabel(name, IconLabelRect(GetRowRect(row))) != name;
+    case FileListStyle::Icons: {
+        const QRect label = IconLabelRect(GetRowRect(row));
+        return QFontMetrics(Look::Small()).horizontalAdvance(SplitIconLabel(name, label).second) > label.width();
+    }
     default:
         return QFontMetrics(Look::Small()).horizontalAdvance(name) > GetNameRect(row).width();
     }
@@ -221,17 +237,16 @@ void CAdvancedFileListCtrl::paintEvent(QPaintEvent* event)
         return;
     const QString name = GetRowText(GetFocusRow());
     const QRect label = IconLabelRect(GetRowRect(GetFocusRow()));
-    if (label.isEmpty() || ShortenIconLabel(name, label) == name)
+    if (label.isEmpty() || !ShortensName(GetFocusRow()))
         return;
     QPainter painter(viewport());
     painter.setFont(Look::Small());
-    constexpr int flags = Qt::AlignHCenter | Qt::TextWrapAnywhere;
-    QRect whole = label;
-    whole.setHeight(painter.boundingRect(label, flags, name).height());
+    QRectF whole = label;
+    whole.setHeight(painter.boundingRect(label, name, IconLabelOption()).height());
     Look::Box(painter, whole.adjusted(-4, 0, 4, 4), ThemeColor("FileListController/Thumbnail/BackgroundSelectedActive"),
         {}, 3);
     painter.setPen(Look::SelectText());
-    painter.drawText(whole, flags, name);
+    painter.drawText(whole, name, IconLabelOption());
 }
 
 void CAdvancedFileListCtrl::DrawHeading(QPainter& painter, const QRect& rect)

@@ -5,7 +5,6 @@
 #include "Products/Mirell/FileList/ThumbnailMarks.h"
 
 #include <QContextMenuEvent>
-#include <QTextDocument>
 #include <QToolTip>
 
 bool CAdvancedFileListCtrl::HitsItem(int row, QPoint point) const
@@ -88,7 +87,7 @@ void CAdvancedFileListCtrl::ShowInfoTip(const QHelpEvent& event)
     const InfoTip tip = m_controller.GetInfoTip(row);
     if (tip.lines.isEmpty() && tip.pictureBox.isEmpty() && Layout().Locate(row).IsItem() && ShortensName(row))
         QToolTip::showText(
-            event.globalPos(), Qt::convertFromPlainText(GetRowText(row), Qt::WhiteSpacePre), viewport(), item);
+            event.globalPos(), GetRowText(row), viewport(), item);
     m_infoTip->ShowTip(tip, event.globalPos(), {viewport()->mapToGlobal(item.topLeft()), item.size()});
 }
 

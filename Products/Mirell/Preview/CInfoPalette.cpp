@@ -8,7 +8,6 @@
 #include "Products/Mirell/Manage/IBrowser.h"
 
 #include <QHelpEvent>
-#include <QTextDocument>
 #include <QToolTip>
 
 using namespace Qt::StringLiterals;
@@ -184,7 +183,6 @@ bool CInfoPalette::event(QEvent* event)
     if (event->type() != QEvent::ToolTip)
         return CThemedControl::event(event);
     const auto& help = *static_cast<QHelpEvent*>(event);
-    const QString tip = GetTip(help.pos()); // from the file: never taken for markup
-    QToolTip::showText(help.globalPos(), tip.isEmpty() ? tip : Qt::convertFromPlainText(tip, Qt::WhiteSpacePre), this);
+    QToolTip::showText(help.globalPos(), GetTip(help.pos()), this);
     return true;
 }
