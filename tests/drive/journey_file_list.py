@@ -79,3 +79,11 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("Return")
     wait_for(lambda: program.rows("Bark.jpg") and not program.rows("Barge.jpg"), "what was searched for")
     assert program.close() < 2
+
+    # Each way of showing them is there again at the next start.
+    program = desktop.start("MirellDesk", summer)
+    for style, height in ((2012, 24), (2015, 105), (2014, 137)):
+        program.menu("View", "Show as", style)
+        program.close()
+        program = desktop.start("MirellDesk", summer)
+        assert program.row("Barge.jpg")["height"] == height

@@ -16,7 +16,7 @@ using orv::Str;
 namespace {
 
 constexpr auto s_widthName = "TOCPaneWidth"_L1, s_autoHideName = "TOCPaneAutoHide"_L1;
-constexpr int s_usualWidth = 180, s_leastWidth = 110, s_largestWidth = 600;
+constexpr int s_usualWidth = 210, s_leastWidth = 110, s_largestWidth = 600;
 constexpr int s_revealMs = 400, s_watchMs = 1200, s_slideMs = 140;
 
 } // namespace

@@ -46,6 +46,7 @@ CAdvancedFileListCtrl::CAdvancedFileListCtrl(CFileListControllerBase& controller
         m_controller.OnFocusChanged(m_controller.GetEntry(row));
     });
     connect(this, &GroupingListView::HoverChanged, this, [this](int row) {
+        m_thumbnail.SetHotMark({});
         if (row < 0)
             ReportHotItem(-1);
     });

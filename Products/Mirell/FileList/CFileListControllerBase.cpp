@@ -157,7 +157,8 @@ void CFileListControllerBase::RestoreSelection(const SavedSelection& saved)
     int focusRow = FindRow(saved.focused);
     // When the focused entry has gone its neighbour takes over, so pictures can be deleted one after the other.
     if (focusRow < 0 && saved.focusRow >= 0) {
-        if (saved.focused && !rows.empty()) // the rest of the selection may follow it
+        // The rest of the selection may follow it. The row of a header may be an item's by now.
+        if (!rows.empty() && (saved.focused || GetEntry(saved.focusRow)))
             focusRow = *std::ranges::lower_bound(rows, std::min(saved.focusRow, rows.back()));
         else if (focusRow = FindRow(saved.after ? saved.after : saved.before); focusRow < 0)
             focusRow = std::min(saved.focusRow, m_list->RowCount() - 1);

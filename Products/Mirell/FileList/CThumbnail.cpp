@@ -11,7 +11,8 @@ namespace {
 constexpr int s_gap = 3; // between the cell and its background
 constexpr int s_lineHeight = 18;
 constexpr int s_labelHeight = 20;
-constexpr int s_narrowName = 64; // has no room for both ends of a name
+constexpr int s_narrowName = 64;     // has no room for both ends of a name
+constexpr int s_leastForRating = 20; // at the end of a name that fills its line
 constexpr int s_tileTextWidth = 180;
 
 QColor NameColor(ListRowState state)
@@ -94,6 +95,16 @@ QRect CThumbnail::GetImageRect(ThumbnailLayout layout, const QRect& cell) const
     return {};
 }
 
+bool CThumbnail::IsRatingHot() const
+{
+    return m_hotMark && (m_hotMark->mark == OverlayKind::Rating || m_hotMark->mark == OverlayKind::Label);
+}
+
+bool CThumbnail::ShowsName(ThumbnailLayout layout, const ThumbnailFacts& facts) const
+{
+    return layout == ThumbnailLayout::Tile || m_owner.ShowLabels() || facts.isFolder; // one folder looks like the other
+}
+
 bool CThumbnail::HasNameLine() const
 {
     return m_owner.ShowLabels() || m_owner.GetThumbnailLook().showsRatings;
@@ -136,8 +147,8 @@ void CThumbnail::Draw(
         DrawRating(painter, GetRatingLine(layout, cell, facts), state);
         return;
     }
-    if (layout == ThumbnailLayout::Grid && facts.isFolder && !m_owner.ShowLabels())
-        DrawFolderName(painter, box, facts.name); // one folder looks like the other
+    if (layout == ThumbnailLayout::Grid && facts.isFolder && !HasNameLine())
+        DrawFolderName(painter, box, facts.name);
 
     if (state.selected || state.hot || state.dropTarget)
         DrawTexts(painter, layout, cell, facts, state);
@@ -160,15 +171,14 @@ void CThumbnail::DrawKeptTexts(
 
     const double ratio = painter.device()->devicePixelRatioF();
     const QColor background = ThemeColor("FileListController/Background");
-    const QString key
-        = QStringLiteral("cell %1 %2 %3 %4x%5@%6 %7 %8")
-              .arg(facts.rating)
-              .arg(facts.label.rgba())
-              .arg(background.rgba())
-              .arg(area.width())
-              .arg(area.height())
-              .arg(ratio)
-              .arg(GetLabelRect(layout, cell).isEmpty() ? QString() : facts.name, facts.lines.join(u'\n'));
+    const QString key = QStringLiteral("cell %1 %2 %3 %4x%5@%6 %7 %8")
+                            .arg(facts.rating)
+                            .arg(facts.label.rgba())
+                            .arg(background.rgba())
+                            .arg(area.width())
+                            .arg(area.height())
+                            .arg(ratio)
+                            .arg(ShowsName(layout, facts) ? facts.name : QString(), facts.lines.join(u'\n'));
     QPixmap texts;
     if (!QPixmapCache::find(key, &texts)) {
         texts = QPixmap((QSizeF(area.size()) * ratio).toSize());
@@ -191,7 +201,7 @@ void CThumbnail::DrawTexts(
     const QFontMetrics metrics(painter.font());
     const QColor nameColor = NameColor(state);
     const int ratingWidth = DrawRating(painter, GetRatingLine(layout, cell, facts), state);
-    if (QRect name = GetLabelRect(layout, cell); !name.isEmpty()) {
+    if (QRect name = GetNameLine(layout, cell); !name.isEmpty() && ShowsName(layout, facts)) {
         if (layout == ThumbnailLayout::Grid)
             name.setRight(name.right() - ratingWidth);
         painter.setPen(layout == ThumbnailLayout::Tile && !state.selected ? Look::Text() : nameColor);
@@ -256,7 +266,7 @@ void CThumbnail::DrawPicture(
 
 int CThumbnail::DrawRating(QPainter& painter, const RatingLine& rating, ListRowState state) const
 {
-    const auto hit = state.hot ? rating.HitTest(m_pointer) : std::nullopt;
+    const auto hit = state.hot && IsRatingHot() ? m_hotMark : std::nullopt;
     rating.Draw(painter, hit);
     return rating.GetWidth(hit);
 }
@@ -284,5 +294,14 @@ std::optional<MarkHit> CThumbnail::HitTest(
     for (const PlacedMark& placed : PlaceMarks(MarksRect(box, picture), facts, true))
         if (placed.rect.contains(point))
             return MarkHit{placed.mark};
-    return GetRatingLine(layout, cell, facts).HitTest(point);
+
+    // Who clicks a name wants to choose the picture, not to rate it.
+    const RatingLine rating = GetRatingLine(layout, cell, facts);
+    if (const QRect name = GetLabelRect(layout, cell);
+        layout == ThumbnailLayout::Grid && name.contains(point) && !IsRatingHot()) {
+        const int nameEnd = name.left() + QFontMetrics(Look::Small()).horizontalAdvance(facts.name);
+        if (point.x() < std::min(nameEnd, name.right() - std::max(rating.GetWidth(), s_leastForRating)))
+            return {};
+    }
+    return rating.HitTest(point);
 }

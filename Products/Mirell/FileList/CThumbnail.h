@@ -29,18 +29,22 @@ public:
 
     [[nodiscard]] bool ShortensName(ThumbnailLayout layout, const QRect& cell, ListLayout::Position item) const;
 
-    // The mark under the point, hints included.
+    // The mark under the point, hints included. Stars that would cover a name wait until the pointer has been behind
+    // it.
     [[nodiscard]] std::optional<MarkHit> HitTest(
         ThumbnailLayout layout, const QRect& cell, ListLayout::Position item, QPoint point) const;
 
-    void SetPointer(QPoint point) { m_pointer = point; } // in the coordinates that Draw gets
+    // Under the pointer. False: it was that one already.
+    bool SetHotMark(const std::optional<MarkHit>& hit) { return std::exchange(m_hotMark, hit) != hit; }
 
     void Draw(QPainter& painter, ThumbnailLayout layout, const QRect& cell, ListLayout::Position item,
         ListRowState state) const;
 
 private:
     void DrawBackground(QPainter& painter, const QRect& cell, ListRowState state) const;
-    [[nodiscard]] int GetPadding() const;   // between the cell and the picture
+    [[nodiscard]] int GetPadding() const; // between the cell and the picture
+    [[nodiscard]] bool IsRatingHot() const;
+    [[nodiscard]] bool ShowsName(ThumbnailLayout layout, const ThumbnailFacts& facts) const;
     [[nodiscard]] bool HasNameLine() const; // in a grid, for the name or for the stars alone
     [[nodiscard]] QRect GetNameLine(ThumbnailLayout layout, const QRect& cell) const;
     [[nodiscard]] RatingLine GetRatingLine(
@@ -54,6 +58,6 @@ private:
     int DrawRating(QPainter& painter, const RatingLine& rating, ListRowState state) const; // answers its width
 
     const IThumbnailInterface& m_owner;
-    QPoint m_pointer{-1, -1};
+    std::optional<MarkHit> m_hotMark;
     mutable double m_pixelRatio = 1; // of what was last painted on
 };

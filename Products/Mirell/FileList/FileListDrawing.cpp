@@ -210,7 +210,8 @@ void CAdvancedFileListCtrl::DrawIconItem(QPainter& painter, const QRect& rect, i
     painter.setPen(TextColor(state));
     const QRect label = IconLabelRect(rect);
     const auto [first, rest] = SplitIconLabel(entry->GetDisplayName(), label);
-    painter.drawText(label, Qt::AlignHCenter, first + u'\n' + painter.fontMetrics().elidedText(rest, Qt::ElideLeft, label.width()));
+    painter.drawText(
+        label, Qt::AlignHCenter, first + u'\n' + painter.fontMetrics().elidedText(rest, Qt::ElideLeft, label.width()));
 }
 
 bool CAdvancedFileListCtrl::ShortensName(int row) const

@@ -260,7 +260,8 @@ void CFileListController::Drop(const QMimeData& data, int row, Qt::DropAction ac
 
 bool CFileListController::CanReorder() const
 {
-    return GetBrowser().GetViewFilter()->HasCustomOrder();
+    const CViewFilter* filter = GetBrowser().GetViewFilter(); // a window makes its list before its filter
+    return filter && filter->HasCustomOrder();
 }
 
 void CFileListController::MoveSelectionTo(int row)

@@ -38,9 +38,8 @@ bool CAdvancedFileListCtrl::PressItemMark(int row, QMouseEvent* event)
 void CAdvancedFileListCtrl::mouseMoveEvent(QMouseEvent* event)
 {
     GroupingListView::mouseMoveEvent(event);
-    m_thumbnail.SetPointer(event->pos());
     const int row = HitTest(event->pos());
-    if (const auto hit = HitMark(row, event->pos()); std::exchange(m_hotMark, hit) != hit)
+    if (m_thumbnail.SetHotMark(HitMark(row, event->pos())))
         UpdateRow(row);
     ReportHotItem(event->modifiers() == Qt::ControlModifier && event->buttons() == Qt::NoButton ? row : -1);
 }
@@ -86,8 +85,7 @@ void CAdvancedFileListCtrl::ShowInfoTip(const QHelpEvent& event)
     const QRect item = GetRowRect(row);
     const InfoTip tip = m_controller.GetInfoTip(row);
     if (tip.lines.isEmpty() && tip.pictureBox.isEmpty() && Layout().Locate(row).IsItem() && ShortensName(row))
-        QToolTip::showText(
-            event.globalPos(), GetRowText(row), viewport(), item);
+        QToolTip::showText(event.globalPos(), GetRowText(row), viewport(), item);
     m_infoTip->ShowTip(tip, event.globalPos(), {viewport()->mapToGlobal(item.topLeft()), item.size()});
 }
 

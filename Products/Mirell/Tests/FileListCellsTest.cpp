@@ -70,6 +70,34 @@ TEST_F(FileListCells, MarksTakeClicks)
     EXPECT_FALSE(find(3, {OverlayKind::Tagged}).isNull()) << "what is set can be taken away";
 }
 
+TEST_F(FileListCells, AClickOnANameChoosesAndDoesntRate)
+{
+    m_files.SetThumbnailWidth(CFileListController::SmallestThumbnail);
+    const QRect name = CThumbnail(m_files).GetLabelRect(ThumbnailLayout::Grid, m_list.GetRowRect(2));
+    const QPoint secondStar(name.right() - 38, name.center().y());
+    const auto click = [&](std::initializer_list<QPoint> way) {
+        for (const QPoint point : way) {
+            QMouseEvent move(QEvent::MouseMove, point, point, Qt::NoButton, {}, {});
+            QCoreApplication::sendEvent(m_list.viewport(), &move);
+        }
+        QTest::mouseClick(m_list.viewport(), Qt::LeftButton, {}, secondStar);
+    };
+    click({secondStar});
+    EXPECT_EQ(m_window.Selected(), QStringList(u"green.jpg"_s));
+    click({{name.right() - 2, secondStar.y()}, secondStar});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return m_files.GetEntry(2)->GetRating() == 2; }));
+}
+
+TEST_F(FileListCells, FocusOnAFoldedGroupReturnsToTheSelectionWhenGroupsGo)
+{
+    GroupBy(MDSF_FILE_TYPE, 2);
+    const DirEntryRefCountPtr red = m_window.m_dataManager.GetEntryForPath(m_pictures.Path(u"red.jpg"_s));
+    m_files.SelectEntries(CDirRefTable({red}));
+    m_list.SetAllExpanded(false);
+    GroupBy(-1, 0);
+    EXPECT_EQ(m_files.GetFocusedItem(), red);
+}
+
 TEST_F(FileListCells, HighlightsOneKindOfMarkAfterTheOther)
 {
     constexpr struct {
