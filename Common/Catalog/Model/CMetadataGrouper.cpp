@@ -44,7 +44,7 @@ GroupLabel GetDateLabel(orv::FileTime time, DateGrouping level)
     const QDate day(date.year, date.month, date.day);
     const QLocale locale;
     const QString name = level == DateGrouping::Year ? locale.toString(day, u"yyyy"_s)
-        : level == DateGrouping::Month               ? locale.toString(day, u"MMMM yyyy"_s)
+        : level == DateGrouping::Month               ? locale.toString(day, u"MMMM, yyyy"_s)
                                                      : locale.toString(day, QLocale::LongFormat);
     return {name, static_cast<uint64_t>(ToFileTime(date))};
 }

@@ -7,11 +7,26 @@
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Metadata/MetadataValue.h"
 
+#include <QRegularExpression>
+
 namespace {
+
+constexpr qsizetype LongestName = 125;
 
 bool IsNamed(const QString& name, const QString& wanted)
 {
     return name.compare(wanted, Qt::CaseInsensitive) == 0;
+}
+
+// What the name of a keyword can't hold becomes "_".
+QStringList SplitKeywordPath(QString path)
+{
+    static const QRegularExpression s_refused(QStringLiteral(R"([\\/:*?"<>])"));
+    QStringList names;
+    for (const QString& name : path.replace(s_refused, QStringLiteral("_")).split(u'|'))
+        if (!name.trimmed().isEmpty())
+            names.append(name.trimmed().left(LongestName).trimmed());
+    return names;
 }
 
 // Walks down the trees as far as the names lead and adds the rest.
@@ -43,15 +58,26 @@ std::map<QString, int64_t> ObtainKeywords(CDataManager& dataManager, const QStri
 {
     const CAdditionLock adding(*dataManager.GetDatabase());
     CKeywordHelper& keywords = *dataManager.GetKeywordHelper();
-    std::map<QString, int64_t> known, ids;
+    CKeywordTree known;
     for (const CDBKeywordTree& tree : keywords.GetKeywordTrees())
         for (const CDBKeywordRec& keyword : tree)
-            known.try_emplace(keyword.NAME.toCaseFolded(), keyword.KW_ID);
+            known.Insert(keyword);
+    std::map<QString, int64_t> ids;
     for (const QString& name : names) {
-        int64_t& id = known[name.toCaseFolded()];
-        if (CDBKeywordRec added; id == 0 && keywords.AddKeyword(0, name, added))
-            id = added.KW_ID;
-        ids[name] = id;
+        const QStringList path = SplitKeywordPath(name);
+        int64_t& id = ids[name] = path.size() == 1 ? known.FindByPath(path) : 0;
+        if (id != 0)
+            continue;
+        for (const QString& level : path) {
+            const int64_t parentID = id;
+            id = known.FindChild(parentID, level);
+            if (CDBKeywordRec added; id == 0 && keywords.AddKeyword(parentID, level, added)) {
+                known.Insert(added);
+                id = added.KW_ID;
+            }
+            if (id == 0)
+                break;
+        }
     }
     return ids;
 }
@@ -64,7 +90,6 @@ int64_t ObtainKeyword(CDataManager& dataManager, const QString& name)
 int64_t ObtainTypedKeyword(CDataManager& dataManager, const QString& text)
 {
     const CAdditionLock adding(*dataManager.GetDatabase());
-    constexpr qsizetype LongestName = 125;
     QStringList path; // people write the keyword first, then what it belongs to
     for (const QString& name : text.split(u'<'))
         if (!name.trimmed().isEmpty())

@@ -9,6 +9,7 @@
 class CDataManager;
 
 // 0 when the catalog refused. Letter case doesn't count. Paths are those of IMetadataNames: "top:sub".
+// A keyword is a name, wherever it stands, or a path from the top: "Places|Europe|Paris".
 int64_t ObtainKeyword(CDataManager& dataManager, const QString& name);
 std::map<QString, int64_t> ObtainKeywords(CDataManager& dataManager, const QStringList& names); // with one look
 int64_t ObtainTypedKeyword(CDataManager& dataManager, const QString& text); // "Dogs", or "Dogs<Animals"

@@ -25,6 +25,9 @@ CGenericPropertyPickerDialog::CGenericPropertyPickerDialog(QWidget* owner, const
 {
     m_chosen->setAccessibleName(Str(1385));
     m_chosen->setProperty(StyleMark::Framed, true);
+    m_chosen->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    m_chosen->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    m_chosen->setTextElideMode(Qt::ElideLeft); // the field's own name stands last
     m_chosen->setDragDropMode(QAbstractItemView::InternalMove);
     auto* head = new QHBoxLayout;
     head->setSpacing(2);
@@ -44,32 +47,41 @@ CGenericPropertyPickerDialog::CGenericPropertyPickerDialog(QWidget* owner, const
 
     connect(m_up, &QToolButton::clicked, this, [this] { Move(-1); });
     connect(m_down, &QToolButton::clicked, this, [this] { Move(+1); });
-    connect(m_remove, &QToolButton::clicked, this, &CGenericPropertyPickerDialog::RemoveCurrent);
-    connect(m_chosen, &QListWidget::itemDoubleClicked, this, &CGenericPropertyPickerDialog::RemoveCurrent,
+    connect(m_remove, &QToolButton::clicked, this, &CGenericPropertyPickerDialog::RemoveSelected);
+    connect(m_chosen, &QListWidget::itemDoubleClicked, this, &CGenericPropertyPickerDialog::RemoveSelected,
         Qt::QueuedConnection);
-    connect(m_chosen, &QListWidget::currentRowChanged, this, &CGenericPropertyPickerDialog::UpdateButtons);
+    connect(m_chosen, &QListWidget::itemSelectionChanged, this, &CGenericPropertyPickerDialog::UpdateButtons);
     connect(m_chosen->model(), &QAbstractItemModel::rowsMoved, this, &CGenericPropertyPickerDialog::UpdateButtons);
     new QShortcut(
-        QKeySequence::Delete, m_chosen, this, [this] { RemoveCurrent(); }, Qt::WidgetShortcut);
+        QKeySequence::Delete, m_chosen, this, [this] { RemoveSelected(); }, Qt::WidgetShortcut);
     Show(current);
 }
 
 void CGenericPropertyPickerDialog::Show(const Fields& fields)
 {
     SetFields(fields);
-    const Fields offered = GetFields();
     m_chosen->clear();
     for (const METADATA_TAG field : fields)
-        if (std::ranges::count(offered, field) > 0)
-            Append(field);
+        if (field >= 0 && field < MetadataTagCount && m_fields.FindField(GetFieldInfo(field).group, field))
+            Insert(field);
     OnFieldsChanged();
 }
 
-void CGenericPropertyPickerDialog::Append(METADATA_TAG field)
+// Behind the one that is selected. With its groups: several have a field "Keywords".
+void CGenericPropertyPickerDialog::Insert(METADATA_TAG field)
 {
-    auto* item = new QListWidgetItem(CMetadataFieldDefn::GetBuiltIn(field).GetDisplayName(), m_chosen);
+    auto* item = new QListWidgetItem(u"%1: %2"_s.arg(m_fields.FindGroupNode(GetFieldInfo(field).group)->path,
+        CMetadataFieldDefn::GetBuiltIn(field).GetDisplayName()));
     item->setData(Qt::UserRole, field);
-    m_chosen->setCurrentItem(item);
+    const int selected = GetSingleRow();
+    m_chosen->insertItem(selected >= 0 ? selected + 1 : m_chosen->count(), item);
+    m_chosen->setCurrentItem(item, QItemSelectionModel::ClearAndSelect);
+}
+
+int CGenericPropertyPickerDialog::GetSingleRow() const
+{
+    const QList<QListWidgetItem*> selected = m_chosen->selectedItems();
+    return selected.size() == 1 ? m_chosen->row(selected[0]) : -1;
 }
 
 CGenericPropertyPickerDialog::Fields CGenericPropertyPickerDialog::GetOrderedFields() const
@@ -89,31 +101,31 @@ void CGenericPropertyPickerDialog::OnFieldsChanged()
             delete m_chosen->takeItem(row);
     for (const METADATA_TAG field : ticked)
         if (std::ranges::count(listed, field) == 0)
-            Append(field);
+            Insert(field);
     GetActionButton().setEnabled(true);
     UpdateButtons();
 }
 
 void CGenericPropertyPickerDialog::Move(int by)
 {
-    const int row = m_chosen->currentRow();
+    const int row = GetSingleRow();
     m_chosen->insertItem(row + by, m_chosen->takeItem(row));
-    m_chosen->setCurrentRow(row + by);
+    m_chosen->setCurrentRow(row + by, QItemSelectionModel::ClearAndSelect);
 }
 
-void CGenericPropertyPickerDialog::RemoveCurrent()
+void CGenericPropertyPickerDialog::RemoveSelected()
 {
-    if (const QListWidgetItem* item = m_chosen->currentItem()) {
-        Fields rest = GetOrderedFields();
+    Fields rest = GetOrderedFields();
+    for (const QListWidgetItem* item : m_chosen->selectedItems())
         std::erase(rest, item->data(Qt::UserRole).toInt());
-        SetFields(rest);
-    }
+    SetFields(rest);
+    m_chosen->setCurrentItem(m_chosen->currentItem(), QItemSelectionModel::ClearAndSelect); // the one that moved up
 }
 
 void CGenericPropertyPickerDialog::UpdateButtons()
 {
-    const int row = m_chosen->currentRow();
+    const int row = GetSingleRow();
     m_up->setEnabled(row > 0);
     m_down->setEnabled(row >= 0 && row + 1 < m_chosen->count());
-    m_remove->setEnabled(row >= 0);
+    m_remove->setEnabled(!m_chosen->selectedItems().isEmpty());
 }

@@ -22,9 +22,10 @@ public:
 private:
     void Show(const Fields& fields);
     void OnFieldsChanged() override;
-    void Append(METADATA_TAG field);
+    void Insert(METADATA_TAG field);
+    [[nodiscard]] int GetSingleRow() const; // -1 unless exactly one is selected
     void Move(int by);
-    void RemoveCurrent();
+    void RemoveSelected();
     void UpdateButtons();
 
     QListWidget* m_chosen;

@@ -11,16 +11,11 @@
 #include <QTreeWidget>
 #include <QTreeWidgetItemIterator>
 
-#include <map>
-
 using orv::Str;
 
 namespace {
 
 constexpr int s_tagRole = Qt::UserRole;
-
-// What the program keeps for itself.
-constexpr METADATA_TAG s_hidden[] = {16, 25, 29, 30, 33, 34, 35, 38, 39, 40, 41, 42, 43, 44, 103, 104};
 
 } // namespace
 
@@ -28,6 +23,7 @@ CMultiplePropertyPickerDialog::CMultiplePropertyPickerDialog(QWidget* owner, con
     : CMirellDialog(owner, title, 420)
     , m_columns(new QHBoxLayout)
     , m_filter(new QLineEdit(this))
+    , m_fields(offers)
     , m_tree(new QTreeWidget(this))
     , m_action(nullptr)
 {
@@ -44,7 +40,8 @@ CMultiplePropertyPickerDialog::CMultiplePropertyPickerDialog(QWidget* owner, con
     column->addWidget(m_filter);
     column->addWidget(m_tree, 1);
     m_action = SetAction(Str(125002));
-    Fill(offers);
+    Fill(*m_tree->invisibleRootItem(), m_fields.GetRoot());
+    m_tree->sortItems(0, Qt::AscendingOrder);
 
     connect(m_tree, &QTreeWidget::itemChanged, this, [this] { OnFieldsChanged(); });
     connect(m_tree, &QTreeWidget::itemDoubleClicked, this, [](QTreeWidgetItem* item) {
@@ -66,35 +63,18 @@ void CMultiplePropertyPickerDialog::OnFieldsChanged()
     m_action->setEnabled(!GetFields().empty());
 }
 
-void CMultiplePropertyPickerDialog::Fill(const Offers& offers)
+void CMultiplePropertyPickerDialog::Fill(QTreeWidgetItem& item, const MetadataFieldTree::MetadataFieldTreeNode& group)
 {
-    std::map<int, QTreeWidgetItem*> groups;
-    const std::function<QTreeWidgetItem*(int)> obtainGroup = [&](int number) -> QTreeWidgetItem* {
-        if (const auto known = groups.find(number); known != groups.end())
-            return known->second;
-        for (const FieldGroupInfo& group : GetMetadataGroups()) {
-            if (group.group != number)
-                continue;
-            QTreeWidgetItem* const parent = group.parent > 0 ? obtainGroup(group.parent) : nullptr;
-            auto* item = parent ? new QTreeWidgetItem(parent) : new QTreeWidgetItem(m_tree);
-            item->setText(0, Str(group.text));
-            item->setFlags(Qt::ItemIsEnabled | Qt::ItemIsSelectable);
-            return groups[number] = item;
-        }
-        return nullptr;
-    };
-    for (const FieldInfo& field : GetMetadataFields()) {
-        if (field.group < 0 || std::ranges::count(s_hidden, field.tag) > 0 || !offers(field))
-            continue;
-        QTreeWidgetItem* const group = obtainGroup(field.group);
-        if (!group)
-            continue;
-        auto* item = new QTreeWidgetItem(group);
-        item->setText(0, CMetadataFieldDefn::GetBuiltIn(field.tag).GetDisplayName());
-        item->setData(0, s_tagRole, field.tag);
-        item->setCheckState(0, Qt::Unchecked);
+    for (const FieldInfo* field : group.fields) {
+        auto* leaf = new QTreeWidgetItem(&item, {CMetadataFieldDefn::GetBuiltIn(field->tag).GetDisplayName()});
+        leaf->setData(0, s_tagRole, field->tag);
+        leaf->setCheckState(0, Qt::Unchecked);
     }
-    m_tree->sortItems(0, Qt::AscendingOrder);
+    for (const auto& child : group.children) {
+        auto* below = new QTreeWidgetItem(&item, {child.name});
+        below->setFlags(Qt::ItemIsEnabled | Qt::ItemIsSelectable);
+        Fill(*below, child);
+    }
 }
 
 template<class Visit>

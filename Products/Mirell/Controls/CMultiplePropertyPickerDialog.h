@@ -1,12 +1,12 @@
 // CMultiplePropertyPickerDialog: people choose metadata fields: for rules of searches and collections, for columns, for
 // texts that a template puts together.
 //
-//     CMultiplePropertyPickerDialog picker(this, Str(1338), [](const FieldInfo& field) { return CanSearch(field.tag);
-//     }); if (picker.exec() == QDialog::Accepted)
+//     CMultiplePropertyPickerDialog picker(this, Str(1338), CanBeSearched);
+//     if (picker.exec() == QDialog::Accepted)
 //         for (const METADATA_TAG field : picker.GetFields()) ...
 #pragma once
 
-#include "Common/Metadata/Fields.h"
+#include "Common/Catalog/Model/MetadataFieldTree.h"
 #include "Common/ThemeLib/CMirellDialog.h"
 
 class QHBoxLayout;
@@ -18,7 +18,7 @@ class CMultiplePropertyPickerDialog : public CMirellDialog {
     Q_OBJECT
 
 public:
-    using Offers = std::function<bool(const FieldInfo&)>;
+    using Offers = MetadataFieldTree::Offers;
     CMultiplePropertyPickerDialog(QWidget* owner, const QString& title, const Offers& offers);
 
     [[nodiscard]] std::vector<METADATA_TAG> GetFields() const; // in the order of the tree
@@ -32,7 +32,7 @@ protected:
     void keyPressEvent(QKeyEvent* event) override;
 
 private:
-    void Fill(const Offers& offers);
+    void Fill(QTreeWidgetItem& item, const MetadataFieldTree::MetadataFieldTreeNode& group);
     void Filter(const QString& text);
     template<class Visit>
     void ForEachField(Visit visit) const;
@@ -41,6 +41,7 @@ private:
     QLineEdit* m_filter;
 
 protected:
+    const MetadataFieldTree m_fields;
     QTreeWidget* m_tree;
     QPushButton* m_action;
 };

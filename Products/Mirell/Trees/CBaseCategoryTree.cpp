@@ -1,7 +1,6 @@
 #include "Products/Mirell/Trees/CBaseCategoryTree.h"
 
 #include "Common/Catalog/Browse/CBrowseParam.h"
-#include "Common/Catalog/Records/TreeRecords.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Controls/CColorLabelMapper.h"
@@ -72,10 +71,7 @@ QString GetTip(const CatalogTreeItem& item)
 {
     if (item.kind != CatalogKind::Collection)
         return {};
-    const int kind = item.IsSet()                       ? 23467
-        : item.IsSmart()                                ? 23469
-        : item.attributes & CollectionAttribute::Target ? 126008
-                                                        : 23468;
+    const int kind = item.IsSet() ? 23467 : item.IsSmart() ? 23469 : item.IsTarget() ? 126008 : 23468;
     return u"%1: “%2”"_s.arg(Str(kind), item.name);
 }
 

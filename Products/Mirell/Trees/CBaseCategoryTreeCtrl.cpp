@@ -13,6 +13,7 @@
 #include "Products/Mirell/Trees/CPictureCounts.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
+#include <QDragEnterEvent>
 #include <QMenu>
 #include <QMimeData>
 
@@ -93,6 +94,7 @@ void CBaseCategoryTreeCtrl::SelectRows(const QModelIndexList& rows)
 void CBaseCategoryTreeCtrl::Reveal(const CatalogTreeItem& item)
 {
     const QModelIndex row = m_tree->FindItem(item);
+    Q_EMIT AboutToReveal(item.name);
     selectionModel()->setCurrentIndex(row, QItemSelectionModel::NoUpdate);
     scrollTo(row);
 }
@@ -148,6 +150,26 @@ void CBaseCategoryTreeCtrl::startDrag(Qt::DropActions actions)
     FollowFilter(); // the press selected what was dragged; the window still shows something else
 }
 
+// Only the catalog knows which files it leaves out.
+void CBaseCategoryTreeCtrl::dragEnterEvent(QDragEnterEvent* event)
+{
+    CBaseTreeCtrl::dragEnterEvent(event);
+    m_dragsExcluded = false;
+    m_threads.Start(u"Look at dragged files"_s,
+        [this, port = m_port, data = m_browser.GetDataManager(), paths = GetFilePaths(*event->mimeData()),
+            drag = ++m_drags](auto& quit) {
+            for (const QString& path : paths) {
+                const DirEntryRefCountPtr entry = data->GetEntryForPath(path);
+                if (quit.IsQuitRequested() || !entry)
+                    return;
+                if (entry->IsExcluded()) {
+                    port.Post([this, drag] { m_dragsExcluded |= drag == m_drags; });
+                    return;
+                }
+            }
+        });
+}
+
 // Of several that are selected, the one under the pointer travels.
 QMimeData* CBaseCategoryTreeCtrl::MakeMimeData(const QModelIndexList& /*items*/) const
 {
@@ -167,6 +189,8 @@ Qt::DropAction CBaseCategoryTreeCtrl::ChooseDropAction(
     const QMimeData& data, const QModelIndex& target, Qt::DropActions possible, Qt::KeyboardModifiers modifiers) const
 {
     if (data.hasUrls()) {
+        if (m_dragsExcluded && state() == DraggingState)
+            return Qt::IgnoreAction;
         const CatalogTreeItem& item = m_tree->GetItem(target);
         const bool takes = item.TakesPictures() || (item.IsSet() && item.Takes(GetDroppedEntries(data)));
         return takes && possible & Qt::CopyAction ? Qt::CopyAction : Qt::IgnoreAction;

@@ -21,16 +21,19 @@ public:
     ~CBaseCategoryTreeCtrl() override;
 
     void Refresh(); // many calls while the catalog is being read become one more reading
+    void WhenRead(std::function<void()> call); // at once, unless a reading is on its way
     [[nodiscard]] CatalogTreeItem GetTarget() const { return m_tree->GetItem(GetTargetIndex()); }
 
     enum class Transfer { Move, Copy };
     // Puts it below the item in this row. Where its name is taken there, people may merge the two.
     void Place(const CatalogTreeItem& item, const QModelIndex& target, Transfer transfer);
 
+Q_SIGNALS:
+    void AboutToReveal(const QString& name); // of an item that was made or moved: it must not be hidden
+
 protected:
     [[nodiscard]] IBrowser& GetBrowser() const { return m_browser; }
     [[nodiscard]] CBaseCategoryTree& Tree() const { return *m_tree; }
-    void WhenRead(std::function<void()> call); // at once, unless a reading is on its way
 
     // Shows in the window what is chosen here, and here what the window shows.
     virtual void ShowChosen() = 0;
@@ -53,6 +56,7 @@ protected:
 
     [[nodiscard]] bool ChoosesOnRelease() const override { return true; }
     void startDrag(Qt::DropActions actions) override;
+    void dragEnterEvent(QDragEnterEvent* event) override;
     QMimeData* MakeMimeData(const QModelIndexList& items) const override;
     Qt::DropAction ChooseDropAction(const QMimeData& data, const QModelIndex& target, Qt::DropActions possible,
         Qt::KeyboardModifiers modifiers) const override;
@@ -71,6 +75,8 @@ private:
     CBaseCategoryTree* m_tree;
     const CBaseCategoryTree::Reader m_read;
     bool m_isReading = false, m_readsAgain = false;
+    int m_drags = 0;              // that came in; only the last one counts
+    bool m_dragsExcluded = false; // files that are kept out of the catalog
     std::vector<std::function<void()>> m_whenRead;
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads; // read and change the catalog

@@ -1,6 +1,5 @@
 #include "Products/Mirell/Trees/CCatalogRowDelegate.h"
 
-#include "Common/Catalog/Records/TreeRecords.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/Format.h"
@@ -38,7 +37,7 @@ void CCatalogRowDelegate::paint(QPainter* painter, const QStyleOptionViewItem& o
     const CatalogTreeItem& item = m_tree.GetItem(index);
     const int pictures = m_counts.Get(item).value_or(0);
     const QString count = pictures > 0 ? orv::FormatNumberForLocale(pictures) : QString();
-    const bool isTarget = item.attributes & CollectionAttribute::Target;
+    const bool isTarget = item.IsTarget();
     const QRect inside = option.rect.adjusted(0, 0, -Look::PaneMargin, 0);
     const QString keys = CCategoryAccelUpdater::GetKeys(m_frame, item).toString(QKeySequence::NativeText);
     const int keysWidth = keys.isEmpty() ? 0 : QFontMetrics(Look::Small()).horizontalAdvance(keys) + 8;

@@ -1,6 +1,6 @@
 #include "Products/Mirell/Trees/CCategoryTreeBar.h"
 
-#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 #include "Products/Mirell/Search/SavedSearchCommands.h"
 #include "Products/Mirell/Search/SavedSearchUT.h"
@@ -9,35 +9,20 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
-
-constexpr auto s_stateName = "Catalog"_L1;
-
-} // namespace
-
 CCategoryTreeBar::CCategoryTreeBar(IBrowser& browser)
-    : CMirellDockingControlBar(985, Id, browser.GetFrameWnd())
-    , m_browser(browser)
+    : CCatalogTreeBar(browser, 985, Id, u"Catalog"_s)
 {
-    browser.Attach(this);
-}
-
-CCategoryTreeBar::~CCategoryTreeBar()
-{
-    m_browser.Detach(this);
-    if (m_tree)
-        m_tree->GetState().Save(m_browser.GetSectionKey(), s_stateName);
 }
 
 void CCategoryTreeBar::OnFirstShow()
 {
     m_tree = new CCategoryTreeCtrl(m_browser, this);
-    TreeState state = TreeState::Load(m_browser.GetSectionKey(), s_stateName);
-    if (state.topItem.isEmpty()) // the first time
+    if (!SetContent({m_tree, orv::Str(124060), orv::Str(124061), {124034, 9502, 21476}})) {
+        TreeState state;
         for (const int heading : CCategoryTree::Headings)
             state.openItems.append(CBaseCategoryTree::KeyOf({CatalogKind::Heading, heading}));
-    m_tree->RestoreState(state);
-    setWidget(m_tree);
+        m_tree->RestoreState(state);
+    }
     WatchSavedSearches(*m_tree, [this] { m_tree->Refresh(); });
 }
 

@@ -1,21 +1,16 @@
 // CCategoryTreeBar: the pane with what the catalog knows: categories, keywords, ratings, labels.
 #pragma once
 
-#include "Common/Utils/Observable.h"
-#include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
+#include "Products/Mirell/Trees/CCatalogTreeBar.h"
 
 class CCategoryTreeCtrl;
-class IBrowser;
 
-class CCategoryTreeBar
-    : public CMirellDockingControlBar
-    , public orv::Observer {
+class CCategoryTreeBar : public CCatalogTreeBar {
     Q_OBJECT
 
 public:
     static constexpr int Id = 2002;
     explicit CCategoryTreeBar(IBrowser& browser);
-    ~CCategoryTreeBar() override;
 
     [[nodiscard]] CCategoryTreeCtrl* GetTreeCtrl() const { return m_tree; } // null until the pane was seen
 
@@ -24,6 +19,5 @@ public:
 private:
     void OnFirstShow() override;
 
-    IBrowser& m_browser;
     CCategoryTreeCtrl* m_tree = nullptr;
 };

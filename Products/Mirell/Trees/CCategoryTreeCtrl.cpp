@@ -23,7 +23,7 @@ CCategoryTreeCtrl::CCategoryTreeCtrl(IBrowser& browser, CCategoryTree* tree, QWi
     : CBaseCategoryTreeCtrl(browser, tree, CCategoryTree::ReadCatalog, parent)
     , m_tree(tree)
 {
-    setProperty(StyleMark::Ticking, true);
+    setProperty(StyleMark::Ticking, browser.GetOptions()->Get<orv::CCategoryTreeOptions>()->showCategoryTreeEasySelect.Get());
     setAccessibleName(orv::Str(985));
     TakeCommands();
     TakeSearchCommands();
@@ -64,7 +64,7 @@ void CCategoryTreeCtrl::mousePressEvent(QMouseEvent* event)
             return;
         }
         const int box = style()->pixelMetric(QStyle::PM_IndicatorWidth, nullptr, this) + 6;
-        if (fromItem >= 0 && fromItem < box) {
+        if (fromItem >= 0 && fromItem < box && property(StyleMark::Ticking).toBool()) {
             QMouseEvent withControl(event->type(), event->position(), event->globalPosition(), event->button(),
                 event->buttons(), event->modifiers() | Qt::ControlModifier);
             CBaseTreeCtrl::mousePressEvent(&withControl);

@@ -1,70 +1,69 @@
 #include "Products/Mirell/Trees/CCollectionTreeBar.h"
 
-#include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 #include "Products/Mirell/Trees/CCollectionTreeCtrl.h"
-#include "Products/Mirell/Trees/CTreeFindEdit.h"
 
-#include <QMenu>
-#include <QToolButton>
-#include <QVBoxLayout>
+#include <QPointer>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr auto s_stateName = "Collections"_L1;
+const CatalogTreeItem* FindTarget(const CatalogBranches& collections)
+{
+    for (const CatalogBranch& branch : collections)
+        if (const CatalogTreeItem* target = branch.item.IsTarget() ? &branch.item : FindTarget(branch.below))
+            return target;
+    return nullptr;
+}
 
 } // namespace
 
 CCollectionTreeBar::CCollectionTreeBar(IBrowser& browser)
-    : CMirellDockingControlBar(23401, Id, browser.GetFrameWnd())
-    , m_browser(browser)
+    : CCatalogTreeBar(browser, 23401, Id, u"Collections"_s)
 {
-    browser.Attach(this);
-}
-
-CCollectionTreeBar::~CCollectionTreeBar()
-{
-    m_browser.Detach(this);
-    if (m_tree)
-        m_tree->GetState().Save(m_browser.GetSectionKey(), s_stateName);
+    Read();
 }
 
 void CCollectionTreeBar::OnFirstShow()
 {
-    auto* content = new QWidget;
-    m_tree = new CCollectionTreeCtrl(m_browser, content);
-    m_tree->RestoreState(TreeState::Load(m_browser.GetSectionKey(), s_stateName));
+    m_tree = new CCollectionTreeCtrl(m_browser, this);
+    if (!SetContent({m_tree, orv::Str(25264), orv::Str(23403), {23406, 23407, 23405}}))
+        m_tree->WhenRead([this] { m_tree->expandRecursively(m_tree->model()->index(0, 0)); });
+}
 
-    auto* find = new CTreeFindEdit(*m_tree, orv::Str(25264));
-    connect(find, &QLineEdit::returnPressed, m_tree, &CBaseTreeCtrl::ChooseCurrent);
+void CCollectionTreeBar::Read()
+{
+    CModeFrameWnd& frame = *m_browser.GetFrameWnd();
+    frame.Workers().Start(u"Read collections"_s,
+        [bar = QPointer(this), port = frame.Port(), data = m_browser.GetDataManager(), reading = ++m_readings](auto&) {
+            port.Post([=, collections = ReadBranches(*data, CatalogKind::Collection)] {
+                if (!bar || reading != bar->m_readings)
+                    return;
+                bar->m_collections = collections;
+                bar->m_browser.GetFrameWnd()->Actions().ScheduleUpdate();
+            });
+        });
+}
 
-    QToolButton* add = IconButton(u"plus-lg"_s, orv::Str(23403));
-    auto* menu = new QMenu(add);
-    for (const int command : {23406, 23407, 23405})
-        menu->addAction(
-            CommandName(command, NameStyle::Mnemonic), this, [=, this] { m_tree->OnCmdMsg(command, nullptr); });
-    connect(add, &QToolButton::clicked, this, [=] { menu->popup(add->mapToGlobal(add->rect().bottomLeft())); });
+const CatalogTreeItem* CCollectionTreeBar::FindCollection(int64_t id) const
+{
+    const CatalogBranch* branch = FindBranch(m_collections, id);
+    return branch ? &branch->item : nullptr;
+}
 
-    auto* column = new QVBoxLayout(content);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(0);
-    auto* row = new QHBoxLayout;
-    row->setContentsMargins(8, 6, 8, 6);
-    row->setSpacing(4);
-    row->addWidget(find);
-    row->addWidget(add);
-    column->addLayout(row);
-    column->addWidget(m_tree);
-    content->setFocusProxy(m_tree);
-    setWidget(content);
+const CatalogTreeItem* CCollectionTreeBar::GetTargetCollection() const
+{
+    return FindTarget(m_collections);
 }
 
 void CCollectionTreeBar::Update(orv::Observable* /*subject*/, const orv::UpdateType* notification)
 {
-    if (m_tree && notification && notification->code == orv::Notification::CollectionsRefresh)
+    if (!notification || notification->code != orv::Notification::CollectionsRefresh)
+        return;
+    Read();
+    if (m_tree)
         m_tree->Refresh();
 }

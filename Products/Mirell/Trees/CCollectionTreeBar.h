@@ -1,29 +1,31 @@
-// CCollectionTreeBar: the pane with the collections, and a field to find one by its name.
+// CCollectionTreeBar: the pane with the collections. Also while it isn't seen it knows them, for the window's commands.
 #pragma once
 
-#include "Common/Utils/Observable.h"
-#include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
+#include "Products/Mirell/Trees/CatalogBranch.h"
+#include "Products/Mirell/Trees/CCatalogTreeBar.h"
 
 class CCollectionTreeCtrl;
-class IBrowser;
 
-class CCollectionTreeBar
-    : public CMirellDockingControlBar
-    , public orv::Observer {
+class CCollectionTreeBar : public CCatalogTreeBar {
     Q_OBJECT
 
 public:
     static constexpr int Id = 23400;
     explicit CCollectionTreeBar(IBrowser& browser);
-    ~CCollectionTreeBar() override;
 
     [[nodiscard]] CCollectionTreeCtrl* GetTreeCtrl() const { return m_tree; } // null until the pane was seen
+
+    // Null when there is none.
+    [[nodiscard]] const CatalogTreeItem* FindCollection(int64_t id) const;
+    [[nodiscard]] const CatalogTreeItem* GetTargetCollection() const;
 
     void Update(orv::Observable* subject, const orv::UpdateType* notification) override;
 
 private:
     void OnFirstShow() override;
+    void Read();
 
-    IBrowser& m_browser;
     CCollectionTreeCtrl* m_tree = nullptr;
+    CatalogBranches m_collections;
+    int m_readings = 0; // only the last one counts
 };

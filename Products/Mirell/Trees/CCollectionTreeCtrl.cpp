@@ -106,7 +106,7 @@ void CCollectionTreeCtrl::TakeCommands()
         23410, [this] { ToggleTarget(); },
         [this](CmdUI& ui) {
             ui.checkable = true;
-            ui.checked = GetTarget().attributes & CollectionAttribute::Target;
+            ui.checked = GetTarget().IsTarget();
             ui.enabled = GetTarget().TakesPictures();
         });
 }
@@ -177,7 +177,7 @@ void CCollectionTreeCtrl::EditSmart(const CatalogTreeItem& item, const std::vect
 void CCollectionTreeCtrl::ToggleTarget()
 {
     const CatalogTreeItem item = GetTarget();
-    const int64_t target = item.attributes & CollectionAttribute::Target ? 0 : item.id;
+    const int64_t target = item.IsTarget() ? 0 : item.id;
     Change([target](CDataManager& data) { return data.GetCollectionHelper()->SetTargetCollection(target); });
 }
 

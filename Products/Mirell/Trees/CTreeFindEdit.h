@@ -13,11 +13,16 @@ class CTreeFindEdit : public QLineEdit {
 public:
     CTreeFindEdit(CBaseTreeCtrl& tree, const QString& prompt);
 
+    // What is open without the text. Nothing while the tree is still empty: it has no state then.
+    [[nodiscard]] std::optional<TreeState> GetUnfilteredState() const;
+    void LetThrough(const QString& name); // the text goes when it would hide an item of this name
+
 protected:
     void keyPressEvent(QKeyEvent* event) override;
 
 private:
     void Filter();
+    void FilterChangedTree();
     bool ShowMatches(const QModelIndex& parent, const QString& text, QModelIndex& best);
 
     CBaseTreeCtrl& m_tree;

@@ -1,52 +1,105 @@
 #include "Products/Mirell/Trees/CatalogMenus.h"
 
-#include "Common/Threads/CThreadStore.h"
-#include "Common/Threads/UiPort.h"
+#include "Common/ThemeLib/Theme.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Trees/Assignment.h"
+#include "Products/Mirell/Trees/AssignmentJob.h"
+#include "Products/Mirell/Trees/CCategoryTreeChooserDlg.h"
 
 #include <QMenu>
+#include <QPointer>
+
+#include <span>
 
 using namespace Qt::StringLiterals;
+using orv::Str;
 
 namespace {
+
+constexpr size_t LongestMenu = 22;   // with its commands it fits a small screen
+constexpr int MostForTicks = 10'000; // pictures: the menu is to be there when it opens
+
+QString Escaped(QString name)
+{
+    return name.replace(u'&', u"&&"_s);
+}
+
+size_t CountAll(const CatalogBranches& branches)
+{
+    size_t count = branches.size();
+    for (const CatalogBranch& branch : branches)
+        count += CountAll(branch.below);
+    return count;
+}
 
 // Owns what it put into the menu, its parent.
 class CatalogMenuItems : public QObject {
 public:
-    static constexpr auto Name = "CatalogMenuItems"_L1;
+    using Reader = std::function<CatalogBranches(CDataManager&)>; // on a worker
 
-    CatalogMenuItems(QMenu& menu, CatalogItemChosen onChosen, CatalogActionMade onMade)
-        : QObject(&menu)
-        , m_menu(menu)
-        , m_onChosen(std::move(onChosen))
-        , m_onMade(std::move(onMade))
+    static void Fill(QMenu& menu, IBrowser& browser, Reader read, CatalogItemChosen onChosen, CatalogActionMade onMade)
     {
-        setObjectName(Name);
-    }
-    ~CatalogMenuItems() override { m_port.Close(); }
-
-    void Read(CDataManager& data, CatalogKind kind)
-    {
-        m_threads.Start(u"Catalog menu"_s, [this, port = m_port, &data, kind](auto&) {
-            port.Post([this, branches = ReadBranches(data, kind)]() mutable {
-                m_branches = std::move(branches);
-                m_menu.insertActions(m_menu.actions().value(0), MakeActions(m_branches));
+        constexpr auto name = "CatalogMenuItems"_L1;
+        delete menu.findChild<QObject*>(name, Qt::FindDirectChildrenOnly);
+        CModeFrameWnd& frame = *browser.GetFrameWnd();
+        const QPointer items = new CatalogMenuItems(menu, frame, std::move(onChosen), std::move(onMade));
+        items->setObjectName(name);
+        // The window's worker: a menu that closes must not wait for it.
+        frame.Workers().Start(u"Catalog menu"_s, [items, read, port = frame.Port(), data = browser.GetDataManager()](auto&) {
+            port.Post([items, branches = read(*data)]() mutable {
+                if (items)
+                    items->Show(std::move(branches));
             });
         });
     }
 
 private:
-    QList<QAction*> MakeActions(const CatalogBranches& branches)
+    using Branches = std::span<const CatalogBranch>;
+
+    CatalogMenuItems(QMenu& menu, CModeFrameWnd& frame, CatalogItemChosen onChosen, CatalogActionMade onMade)
+        : QObject(&menu)
+        , m_menu(menu)
+        , m_frame(frame)
+        , m_onChosen(std::move(onChosen))
+        , m_onMade(std::move(onMade))
+    {
+    }
+
+    void Show(CatalogBranches branches)
+    {
+        m_branches = std::move(branches);
+        QList<QAction*> actions = MakeActions(m_branches);
+        if (CountAll(m_branches) > LongestMenu)
+            actions.prepend(MakeFindAction());
+        m_menu.insertActions(m_menu.actions().value(0), actions);
+    }
+
+    QList<QAction*> MakeActions(Branches branches)
     {
         QList<QAction*> actions;
-        for (const CatalogBranch& branch : branches)
-            actions.append(branch.below.empty() ? MakeAction(branch.item) : MakeSubMenu(branch));
+        if (branches.size() <= LongestMenu) {
+            for (const CatalogBranch& branch : branches)
+                actions.append(branch.below.empty() ? MakeAction(branch.item)
+                                                    : MakeSubMenu(branch.item.name, branch.below, &branch.item));
+            return actions;
+        }
+        size_t room = LongestMenu; // of one sub-menu, with those below it
+        while (room * LongestMenu < branches.size())
+            room *= LongestMenu;
+        const size_t parts = (branches.size() + room - 1) / room;
+        for (size_t part = 0; part < parts; ++part) {
+            const size_t first = branches.size() * part / parts, end = branches.size() * (part + 1) / parts;
+            actions.append(MakeSubMenu(u"%1 – %2"_s.arg(branches[first].item.name, branches[end - 1].item.name),
+                branches.subspan(first, end - first)));
+        }
         return actions;
     }
 
     QAction* MakeAction(const CatalogTreeItem& item)
     {
-        auto* action = new QAction(QString(item.name).replace(u'&', u"&&"_s), this);
+        auto* action = new QAction(Escaped(item.name), this);
         connect(action, &QAction::triggered, this, [this, item] { m_onChosen(item); });
         if (m_onMade)
             m_onMade(*action, item);
@@ -54,28 +107,49 @@ private:
     }
 
     // Filled when it opens: there may be thousands of keywords.
-    QAction* MakeSubMenu(const CatalogBranch& branch)
+    QAction* MakeSubMenu(const QString& title, Branches branches, const CatalogTreeItem* head = nullptr)
     {
         QMenu* const menu = m_subMenus.emplace_back(std::make_unique<QMenu>()).get();
-        menu->setTitle(QString(branch.item.name).replace(u'&', u"&&"_s));
+        menu->setTitle(Escaped(title));
         connect(
             menu, &QMenu::aboutToShow, this,
-            [this, menu, &branch] {
-                menu->addAction(MakeAction(branch.item));
-                menu->addSeparator();
-                menu->addActions(MakeActions(branch.below));
+            [this, menu, branches, head] {
+                if (head) {
+                    menu->addAction(MakeAction(*head));
+                    menu->addSeparator();
+                }
+                menu->addActions(MakeActions(branches));
             },
             Qt::SingleShotConnection);
         return menu->menuAction();
     }
 
+    QAction* MakeFindAction()
+    {
+        auto* action = new QAction(ThemeIcon(u"search"_s), Str(126010), this);
+        connect(action, &QAction::triggered, this, [this] {
+            // With copies: a context menu is gone by then.
+            m_frame.Port().Post([frame = &m_frame, title = m_menu.title().remove(u'&'), branches = m_branches,
+                                    onChosen = m_onChosen, onMade = m_onMade] {
+                CCategoryTreeChooserDlg chooser(frame, title, Str(125002), branches, [&](const CatalogTreeItem& item) {
+                    QAction entry;
+                    if (onMade)
+                        onMade(entry, item);
+                    return entry.isEnabled();
+                });
+                if (chooser.exec() == QDialog::Accepted)
+                    onChosen(chooser.GetItem());
+            });
+        });
+        return action;
+    }
+
     QMenu& m_menu;
+    CModeFrameWnd& m_frame;
     const CatalogItemChosen m_onChosen;
     const CatalogActionMade m_onMade;
     CatalogBranches m_branches;
     std::vector<std::unique_ptr<QMenu>> m_subMenus;
-    orv::UiPort m_port{this};
-    orv::CThreadStore m_threads;
 };
 
 } // namespace
@@ -83,6 +157,36 @@ private:
 void FillCatalogMenu(
     QMenu& menu, IBrowser& browser, CatalogKind kind, CatalogItemChosen onChosen, CatalogActionMade onMade)
 {
-    delete menu.findChild<QObject*>(CatalogMenuItems::Name, Qt::FindDirectChildrenOnly);
-    (new CatalogMenuItems(menu, std::move(onChosen), std::move(onMade)))->Read(*browser.GetDataManager(), kind);
+    CatalogMenuItems::Fill(
+        menu, browser, [kind](CDataManager& data) { return ReadBranches(data, kind); }, std::move(onChosen),
+        std::move(onMade));
+}
+
+void FillAssignmentMenu(QMenu& menu, IBrowser& browser, CatalogKind kind, const CDirRefTable& pictures)
+{
+    struct Facts { // the worker's until the items are made
+        std::set<int64_t> shared;
+        bool onlyFolders = false;
+    };
+    const auto facts = std::make_shared<Facts>();
+    CatalogMenuItems::Fill(
+        menu, browser,
+        [=](CDataManager& data) {
+            if (pictures.GetCount() <= MostForTicks) {
+                AssignmentJob job{.item = {}, .entries = pictures};
+                job.ResolveEntries();
+                facts->onlyFolders = std::ranges::all_of(job.entries, [](const auto& each) { return each->IsFolder(); });
+                if (!job.HasFolders())
+                    facts->shared = GetSharedCatalogItems(data, kind, job.entries);
+            }
+            return ReadBranches(data, kind);
+        },
+        [=, &browser](const CatalogTreeItem& item) {
+            ChangeAssignment(browser, item, pictures, facts->shared.contains(item.id) ? Assignment::Take : Assignment::Give);
+        },
+        [facts, hasPictures = !pictures.IsEmpty()](QAction& action, const CatalogTreeItem& item) {
+            action.setEnabled(hasPictures && (item.TakesPictures() || (item.IsSet() && facts->onlyFolders)));
+            action.setCheckable(facts->shared.contains(item.id));
+            action.setChecked(action.isCheckable());
+        });
 }

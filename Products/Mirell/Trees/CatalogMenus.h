@@ -1,4 +1,8 @@
 // Menus of all categories, keywords or collections.
+//
+// They stand before what the menu has, in place of those of an earlier call, as soon as the catalog has answered. An
+// item with others below it is a sub-menu that begins with the item itself. More than a screen holds are divided into
+// sub-menus by their names, and can be searched for.
 #pragma once
 
 #include "Products/Mirell/Trees/CatalogBranch.h"
@@ -10,7 +14,8 @@ class QMenu;
 using CatalogItemChosen = std::function<void(const CatalogTreeItem&)>;
 using CatalogActionMade = std::function<void(QAction&, const CatalogTreeItem&)>; // to tick or dim it
 
-// Puts them before what the menu has, in place of those of an earlier call. They come as soon as the catalog has
-// answered. An item with others below it is a sub-menu that begins with the item itself.
 void FillCatalogMenu(
     QMenu& menu, IBrowser& browser, CatalogKind kind, CatalogItemChosen onChosen, CatalogActionMade onMade = {});
+
+// Gives these pictures what is chosen. What all of them have is ticked, and choosing it takes it away.
+void FillAssignmentMenu(QMenu& menu, IBrowser& browser, CatalogKind kind, const CDirRefTable& pictures);

@@ -45,6 +45,11 @@ bool CatalogTreeItem::IsSmart() const
     return kind == CatalogKind::Collection && attributes & CollectionAttribute::Smart;
 }
 
+bool CatalogTreeItem::IsTarget() const
+{
+    return kind == CatalogKind::Collection && attributes & CollectionAttribute::Target;
+}
+
 bool CatalogTreeItem::Takes(const CDirRefTable& entries) const
 {
     return IsSet() ? std::ranges::all_of(entries, [](const auto& entry) { return entry->IsFolder(); })
@@ -142,7 +147,7 @@ bool CreateCatalogItem(CDataManager& data, CatalogTreeItem& item, int64_t parent
                                         : plainIcon};
             const bool done = helper.CreateCollection(parentId, collection);
             item.id = collection.COL_ID;
-            return done && (!(item.attributes & CollectionAttribute::Target) || helper.SetTargetCollection(item.id));
+            return done && (!item.IsTarget() || helper.SetTargetCollection(item.id));
         });
 }
 
@@ -226,17 +231,27 @@ bool GiveCatalogItem(CDataManager& data, const CatalogTreeItem& item, const CDir
 
 bool HasCatalogItem(CDataManager& data, const CatalogTreeItem& item, const CDirRefTable& entries)
 {
-    const auto forAll = [&](const std::map<int64_t, LinkStatus>& status) {
-        const auto found = status.find(item.id);
-        // The status speaks only of pictures that the catalog has.
-        return found != status.end() && found->second == LinkStatus::All
-            && std::ranges::all_of(
-                entries, [](const auto& entry) { return entry->GetAssetID(LoadMode::Catalog) != 0; });
+    return GetSharedCatalogItems(data, item.kind, entries).contains(item.id);
+}
+
+std::set<int64_t> GetSharedCatalogItems(CDataManager& data, CatalogKind kind, const CDirRefTable& entries)
+{
+    std::set<int64_t> shared;
+    const auto take = [&](const std::map<int64_t, LinkStatus>& status) {
+        for (const auto& [id, link] : status)
+            if (link == LinkStatus::All)
+                shared.insert(id);
+        return true;
     };
-    return ByKind(
-        data, item.kind, [&](auto& helper) { return forAll(helper.GetEntryCategories(entries)); },
-        [&](auto& helper) { return forAll(helper.GetEntryKeywords(entries)); },
-        [&](auto& helper) { return forAll(helper.GetEntryCollections(entries)); });
+    ByKind(
+        data, kind, [&](auto& helper) { return take(helper.GetEntryCategories(entries)); },
+        [&](auto& helper) { return take(helper.GetEntryKeywords(entries)); },
+        [&](auto& helper) { return take(helper.GetEntryCollections(entries)); });
+    // The status speaks only of pictures that the catalog has.
+    const auto isUnknown = [](const auto& entry) { return entry->GetAssetID(LoadMode::Catalog) == 0; };
+    if (!shared.empty() && std::ranges::any_of(entries, isUnknown))
+        shared.clear();
+    return shared;
 }
 
 bool TakeCatalogItem(CDataManager& data, const CatalogTreeItem& item, const CDirRefTable& entries)

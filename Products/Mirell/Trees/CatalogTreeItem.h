@@ -6,6 +6,7 @@
 #include "Common/Catalog/Folders/CDirRefTable.h"
 
 #include <optional>
+#include <set>
 
 class QMimeData;
 struct CatalogQuery;
@@ -29,6 +30,7 @@ struct CatalogTreeItem {
     [[nodiscard]] bool HasOwnName() const { return IsOwn() || kind == CatalogKind::SavedSearch; }
     [[nodiscard]] bool IsSet() const;
     [[nodiscard]] bool IsSmart() const;
+    [[nodiscard]] bool IsTarget() const; // the one collection that takes pictures without a question
     [[nodiscard]] bool TakesPictures() const;
     [[nodiscard]] bool Takes(const CDirRefTable& entries) const; // a set takes folders, and makes collections of them
     [[nodiscard]] bool CanBeDeleted() const;
@@ -54,4 +56,6 @@ bool ShareCatalogItem(
 
 bool GiveCatalogItem(CDataManager& data, const CatalogTreeItem& item, const CDirRefTable& entries);
 bool HasCatalogItem(CDataManager& data, const CatalogTreeItem& item, const CDirRefTable& entries); // all of them
+// The ids of the items of this kind that all of them have.
+[[nodiscard]] std::set<int64_t> GetSharedCatalogItems(CDataManager& data, CatalogKind kind, const CDirRefTable& entries);
 bool TakeCatalogItem(CDataManager& data, const CatalogTreeItem& item, const CDirRefTable& entries);

@@ -61,7 +61,7 @@ void CFolderBreadcrumb::PaintControl(QPainter& painter)
 {
     if (m_levels.empty())
         return;
-    ThemeIcon(QStringLiteral("folder")).paint(&painter, QRect(8, (height() - 16) / 2, 16, 16));
+    ThemeIcon(m_levels.back().folder->GetIconName()).paint(&painter, QRect(8, (height() - 16) / 2, 16, 16));
     for (size_t i = 0; i < m_levels.size(); ++i) {
         const Level& level = m_levels[i];
         if (level.rect.isEmpty())

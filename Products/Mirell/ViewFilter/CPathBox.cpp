@@ -66,7 +66,8 @@ CPathBox::CPathBox(IBrowser& browser, QWidget* parent)
     QStringList history;
     static_cast<void>(orv::RegKey(orv::RegRoot::User, browser.GetOptions()->GetKeyPath())
                           .GetMultiString(QLatin1String(s_historyName), history));
-    m_edit->addItems(history);
+    for (const QString& path : history)
+        m_edit->addItem(ThemeIcon(QStringLiteral("folder")), path); // until somebody looks at them
 
     QToolButton* refresh = IconButton(QStringLiteral("arrow-clockwise"), Str(123003), Look::ControlHeight - 4);
     QToolButton* earlier = IconButton(QStringLiteral("chevron-down"), Str(122140), Look::ControlHeight - 4, 10);
@@ -114,7 +115,7 @@ void CPathBox::SetFolder(const DirEntryRefCountPtr& folder)
     m_path = folder->GetPath();
     m_breadcrumb->SetFolder(folder);
     m_threads.QuitAll(false); // one has gone elsewhere meanwhile
-    Remember(m_path);
+    Remember(m_path, folder->GetIconName());
     ShowPath();
 }
 
@@ -122,13 +123,14 @@ void CPathBox::SetCaption(const QString& text)
 {
     m_path = text;
     m_breadcrumb->SetFolder({});
+    m_edit->setCurrentIndex(-1); // and no icon
     ShowPath();
 }
 
-void CPathBox::Remember(const QString& path)
+void CPathBox::Remember(const QString& path, const QString& icon)
 {
     m_edit->removeItem(m_edit->findText(path, Qt::MatchExactly | Qt::MatchCaseSensitive));
-    m_edit->insertItem(0, path);
+    m_edit->insertItem(0, ThemeIcon(icon), path);
     m_edit->setCurrentIndex(0);
     SaveHistory();
 }
@@ -145,27 +147,33 @@ void CPathBox::SaveHistory() const
 }
 
 // Not before somebody looks at them: one may lie on a drive that sleeps.
-void CPathBox::DropLostFolders()
+void CPathBox::CheckHistory()
 {
     QStringList paths;
-    for (int i = 1; i < m_edit->count(); ++i)
+    for (int i = 0; i < m_edit->count(); ++i)
         paths.append(m_edit->itemText(i));
-    m_lookThreads.Start(QStringLiteral("Look for earlier folders"), [this, port = m_port, paths](auto& quit) {
-        for (const QString& path : paths)
-            if (!quit.IsQuitRequested() && !orv::IsFolder(path))
-                port.Post([this, path] {
-                    if (const int index = m_edit->findText(path); index != m_edit->currentIndex())
-                        m_edit->removeItem(index);
+    m_lookThreads.Start(QStringLiteral("Look for earlier folders"),
+        [this, port = m_port, paths, data = m_browser.GetDataManager()](auto& quit) {
+            for (auto path = paths.begin(); path != paths.end() && !quit.IsQuitRequested(); ++path) {
+                const DirEntryRefCountPtr folder = orv::IsFolder(*path) ? data->GetEntryForPath(*path) : DirEntryRefCountPtr();
+                port.Post([this, path = *path, icon = folder && folder->Exists(false) ? folder->GetIconName() : QString()] {
+                    const int index = m_edit->findText(path);
+                    if (index == m_edit->currentIndex()) // a change would replace what is being typed
+                        return;
+                    if (!icon.isEmpty())
+                        return m_edit->setItemIcon(index, ThemeIcon(icon));
+                    m_edit->removeItem(index);
                     SaveHistory();
                 });
-    });
+            }
+        });
 }
 
 void CPathBox::ShowDropDown()
 {
     if (m_stack->currentWidget() != m_edit)
         EditPath();
-    DropLostFolders();
+    CheckHistory();
     m_edit->showPopup();
 }
 
@@ -214,6 +222,7 @@ void CPathBox::EditPath(const QString& typed)
         m_edit->lineEdit()->setCompleter(
             new QCompleter(m_suggestions, this)); // the box would look for them in its list
         connect(m_edit->completer(), qOverload<const QString&>(&QCompleter::activated), this, &CPathBox::NavigateTo);
+        m_edit->completer()->setCaseSensitivity(Qt::CaseInsensitive);
         m_edit->completer()->popup()->setFrameShape(QFrame::Box);
         m_edit->completer()->popup()->installEventFilter(this); // while it is open it has the keys
         connect(m_edit->lineEdit(), &QLineEdit::textEdited, this, &CPathBox::Suggest);
@@ -232,10 +241,11 @@ void CPathBox::Suggest(const QString& typed)
     const QString above = typed.left(typed.lastIndexOf(u'/') + 1);
     if (std::exchange(m_suggestedIn, above) == above || !ExpandHome(above).startsWith(u'/'))
         return;
-    m_lookThreads.Start(QStringLiteral("Suggest folders"), [this, port = m_port, above](auto& quit) {
+    const bool hiddenToo = m_browser.GetOptions()->Get<orv::CFileListOptions>()->showHiddenFiles;
+    m_lookThreads.Start(QStringLiteral("Suggest folders"), [this, port = m_port, above, hiddenToo](auto& quit) {
         QStringList paths;
         for (orv::CFolderReader reader(ExpandHome(above)); reader.Next() && !quit.IsQuitRequested();)
-            if (!reader.Name().startsWith(u'.') && reader.Kind() == orv::FileKind::Folder)
+            if ((hiddenToo || !reader.Name().startsWith(u'.')) && reader.Kind() == orv::FileKind::Folder)
                 paths.append(above + reader.Name());
         paths.sort(Qt::CaseInsensitive);
         port.Post([this, above, paths] {
@@ -246,6 +256,18 @@ void CPathBox::Suggest(const QString& typed)
                 m_edit->completer()->complete();
         });
     });
+}
+
+// As in a shell: the folder is completed, and those in it are offered.
+void CPathBox::TakeSuggestion()
+{
+    QCompleter* const completer = m_edit->completer();
+    const QModelIndex chosen = completer->popup()->currentIndex();
+    const QString path = (chosen.isValid() ? chosen.data().toString() : completer->currentCompletion()) + u'/';
+    completer->popup()->hide();
+    m_edit->setEditText(path);
+    completer->setCompletionPrefix(path);
+    Suggest(path);
 }
 
 bool CPathBox::eventFilter(QObject* object, QEvent* event)
@@ -259,8 +281,11 @@ bool CPathBox::eventFilter(QObject* object, QEvent* event)
         NavigateTo(m_edit->currentText());
         return true;
     }
-    if (object != m_edit) // the suggestions
-        return false;
+    if (object != m_edit) { // the suggestions
+        if (key == Qt::Key_Tab)
+            TakeSuggestion();
+        return key == Qt::Key_Tab;
+    }
     if (event->type() == QEvent::ShortcutOverride) {
         if (!LeavesField(*keyEvent))
             event->accept();
@@ -281,9 +306,13 @@ bool CPathBox::eventFilter(QObject* object, QEvent* event)
 void CPathBox::NavigateTo(const QString& typed)
 {
     m_suggestedIn.clear();
+    if (m_breadcrumb->IsEmpty() && typed == m_path) // a caption that nobody changed
+        return m_browser.GetFileListController()->FocusList();
     QString path = ExpandHome(typed.trimmed());
     if (path.startsWith(u"file://"))
         path = FromUrl(QUrl(path));
+    else if (!path.isEmpty() && !path.startsWith(u'/') && !m_breadcrumb->IsEmpty())
+        path = m_path + u'/' + path;
     path = QDir::cleanPath(path);
     m_threads.QuitAll(false);
     m_threads.Start(QStringLiteral("Look for a folder"), [this, port = m_port, path](auto& quit) {

@@ -33,10 +33,11 @@ private:
     void NavigateTo(const QString& typed);
     void ShowFolder(const DirEntryRefCountPtr& folder);
     void ShowPath(); // instead of the field
-    void Remember(const QString& path);
+    void Remember(const QString& path, const QString& icon);
     void SaveHistory() const;
     void Suggest(const QString& typed); // the folders that it may become
-    void DropLostFolders();             // from the history
+    void TakeSuggestion();
+    void CheckHistory(); // what is gone leaves it, the others get their own icons
     void ShowSubfolders(const DirEntryRefCountPtr& folder, const DirEntryRefCountPtr& current, QPoint globalPosition);
 
     IBrowser& m_browser;

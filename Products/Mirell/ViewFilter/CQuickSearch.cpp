@@ -26,10 +26,7 @@ CQuickSearch::CQuickSearch(IBrowser& browser, QWidget* parent)
 {
     setObjectName(QStringLiteral("QuickSearch"));
     setFixedHeight(Look::ControlHeight);
-    setPlaceholderText(Str(1561));
     setAccessibleName(Str(1561));
-    const auto options = browser.GetOptions()->Get<orv::CBrowserOptions>();
-    m_history = options->simpleSearchHistory;
 
     connect(addAction(ThemeIcon(QStringLiteral("search")), LeadingPosition), &QAction::triggered, this,
         &CQuickSearch::ShowHistory);
@@ -50,6 +47,7 @@ void CQuickSearch::ShowScope()
 {
     const bool catalogOnly = m_browser.GetOptions()->Get<orv::CBrowserOptions>()->simpleSearchDBOnly;
     m_scope->setIcon(ThemeIcon(catalogOnly ? QStringLiteral("database") : QStringLiteral("folder2-open")));
+    setPlaceholderText(Str(catalogOnly ? 126020 : 126021));
     m_scope->setToolTip(Str(catalogOnly ? 41363 : 41360));
 }
 
@@ -57,12 +55,19 @@ void CQuickSearch::RunSearch(const QString& text)
 {
     if (text.trimmed().isEmpty())
         return;
-    QStringList history = m_history;
+    QStringList history = GetHistory();
     erase_if(history, [&](const QString& other) { return other.compare(text, Qt::CaseInsensitive) == 0; });
     history.prepend(text);
     SetHistory(history);
     m_browser.GetViewFilter()->SearchText(text);
     m_browser.GetFileListController()->FocusList();
+}
+
+// Another window may have searched meanwhile.
+QStringList CQuickSearch::GetHistory() const
+{
+    const QStringList stored = m_browser.GetOptions()->Get<orv::CBrowserOptions>()->simpleSearchHistory;
+    return stored == m_history.mid(0, s_mostRemembered) ? m_history : stored;
 }
 
 void CQuickSearch::SetHistory(const QStringList& searches)
@@ -81,11 +86,15 @@ void CQuickSearch::RestoreText()
 void CQuickSearch::ShowHistory()
 {
     QMenu menu;
-    for (const QString& search : m_history)
+    const QStringList history = GetHistory();
+    for (const QString& search : history)
         menu.addAction(
             QString(search).replace(u'&', QStringLiteral("&&")), this, [this, search] { RunSearch(search); });
     menu.addSeparator();
-    menu.addAction(Str(21301), this, [this] { SetHistory({}); })->setEnabled(!m_history.isEmpty());
+    QAction* const catalogOnly = menu.addAction(Str(126022), this, &CQuickSearch::ToggleScope);
+    catalogOnly->setCheckable(true);
+    catalogOnly->setChecked(m_browser.GetOptions()->Get<orv::CBrowserOptions>()->simpleSearchDBOnly);
+    menu.addAction(Str(21301), this, [this] { SetHistory({}); })->setEnabled(!history.isEmpty());
     menu.setMinimumWidth(width());
     menu.exec(mapToGlobal(QPoint(0, height() + 2)));
 }
@@ -96,6 +105,8 @@ bool CQuickSearch::event(QEvent* event)
         event->accept();
         return true;
     }
+    if (event->type() == QEvent::WindowActivate)
+        ShowScope(); // another window may have changed it
     return QLineEdit::event(event);
 }
 

@@ -22,6 +22,7 @@ protected:
 private:
     void RunSearch(const QString& text);
     void RestoreText(); // of the search that is shown
+    [[nodiscard]] QStringList GetHistory() const;
     void SetHistory(const QStringList& searches);
     void ToggleScope();
     void ShowScope();
