@@ -16,9 +16,17 @@ CatalogResult CDBKeywordInterface::GetKeywordInfo(int64_t keywordID, CDBKeywordR
     return Tables().Get<CDBKeywordTable>().GetRecord(keywordID, keyword);
 }
 
+// 0 stands for the root: all keywords, tree by tree.
 CatalogResult CDBKeywordInterface::GetKeywordTree(int64_t keywordID, CDBKeywordTree& tree)
 {
-    return Tables().Get<CDBKeywordTable>().GetTree(keywordID, tree);
+    auto& table = Tables().Get<CDBKeywordTable>();
+    if (keywordID != 0)
+        return table.GetTree(keywordID, tree);
+    CollectionClass<CDBKeywordRec> tops;
+    CATALOG_TRY(table.GetChildren(0, tops));
+    for (const CDBKeywordRec& top : tops)
+        CATALOG_TRY(table.GetTree(top.KW_ID, tree));
+    return CatalogResult::Success;
 }
 
 CatalogResult CDBKeywordInterface::AddKeyword(int64_t parentID, CDBKeywordRec& keyword)

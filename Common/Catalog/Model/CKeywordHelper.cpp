@@ -48,13 +48,12 @@ std::map<int64_t, LinkStatus> CKeywordHelper::GetEntryKeywords(const CDirRefTabl
 
 std::vector<CDBKeywordTree> CKeywordHelper::GetKeywordTrees()
 {
-    CollectionClass<CDBKeywordRec> tops;
-    if (!m_database.Do(Request::GetKeywordRootRecList, tops))
+    CDBKeywordTree all; // with one request: there may be thousands at the top
+    if (!GetKeywordTree(0, all))
         return {};
     std::vector<CDBKeywordTree> trees;
-    for (const CDBKeywordRec& top : tops)
-        if (CDBKeywordTree tree; GetKeywordTree(top.KW_ID, tree))
-            trees.push_back(std::move(tree));
+    for (const CDBKeywordRec& keyword : all)
+        (keyword.PRNT_ID == 0 ? trees.emplace_back() : trees.back()).Add(keyword);
     return trees;
 }
 

@@ -20,7 +20,7 @@ void AddGroups(Node& parent, const MetadataFieldTree::Offers& offers)
         if (group.parent != parent.group)
             continue;
         Node node{.group = group.group, .name = orv::Str(group.text)};
-        node.path = parent.path.isEmpty() ? node.name : parent.path + u": " + node.name;
+        node.path = parent.path.isEmpty() ? node.name : parent.path + QStringLiteral(": ") + node.name;
         for (const FieldInfo& field : GetMetadataFields())
             if (field.group == group.group && !IsHiddenPickerTag(field.tag) && offers(field))
                 node.fields.push_back(&field);

@@ -49,7 +49,7 @@ void InstallHostCallbacks(ModeRegistry& modes, const OptionsSource& options, con
                 browser.Notify(&news);
                 if (changes & (CatalogChange::Categories | CatalogChange::Keywords))
                     browser.NotifyCategoriesRefresh();
-                if (changes & CatalogChange::Collections)
+                if (changes & (CatalogChange::Collections | CatalogChange::CollectionRules))
                     browser.NotifyCollectionsRefresh();
             });
         });

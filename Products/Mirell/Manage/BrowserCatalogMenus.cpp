@@ -1,10 +1,6 @@
 // The menus of the Manage window that list what the catalog has: to give it to pictures, or to show only those.
-#include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/Catalog/Model/CCategoryHelper.h"
-#include "Common/Catalog/Records/TreeRecords.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
-#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/CBrowser.h"
@@ -14,6 +10,7 @@
 #include "Products/Mirell/Trees/CCategoryTreeCtrl.h"
 #include "Products/Mirell/Trees/CCollectionTreeBar.h"
 #include "Products/Mirell/Trees/CCollectionTreeCtrl.h"
+#include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QMenu>
 
@@ -32,11 +29,39 @@ void CBrowser::TakeCatalogMenuCommands()
     forward(9502, &CBrowser::m_catalog);
     forward(124034, &CBrowser::m_catalog);
     forward(23406, &CBrowser::m_collections);
+    const auto takesValues = [this] {
+ const CSelectionProperties selection = GetSelectionProperties(EntrySource::ItemSelection);
+ return selection.hasFiles && selection.TakesCatalogValues(); };
+    for (const auto kind : {CatalogKind::Category, CatalogKind::Collection})
+        On(
+            kind == CatalogKind::Category ? 9501 : 23430,
+            [this, kind] { RemoveAllAssignments(*this, kind, m_fileList->GetSelection()); },
+            [=](CmdUI& ui) { ui.enabled = takesValues(); });
     On(
-        9501, [this] { RemoveAllCategories(); },
-        [this](CmdUI& ui) {
-            const CSelectionProperties selection = GetSelectionProperties(EntrySource::ItemSelection);
-            ui.enabled = selection.hasFiles && selection.TakesCatalogValues();
+        23428,
+        [this] {
+            if (const CatalogTreeItem* target = m_collections->GetTargetCollection())
+                ChangeAssignment(*this, *target, m_fileList->GetSelection(), Assignment::Give);
+        },
+        [=, this](CmdUI& ui) {
+            const CatalogTreeItem* target = m_collections ? m_collections->GetTargetCollection() : nullptr;
+            ui.enabled = target && takesValues();
+            if (target)
+                ui.text = Str(126011).arg(QString(target->name).replace(u'&', u"&&"_s));
+        });
+    const auto shownCollection = [this]() -> const CatalogTreeItem* {
+        return m_collections && m_filter->GetState().collections.size() == 1
+            ? m_collections->FindCollection(m_filter->GetState().collections[0].id)
+            : nullptr;
+    };
+    On(
+        23429,
+        [=, this] {
+            if (const CatalogTreeItem* shown = shownCollection())
+                ChangeAssignment(*this, *shown, m_fileList->GetSelection(), Assignment::Take);
+        },
+        [=](CmdUI& ui) {
+            ui.enabled = shownCollection() && shownCollection()->TakesPictures() && takesValues();
         });
 
     // A moment before they can be opened, so that the catalog has answered by then.
@@ -54,14 +79,7 @@ void CBrowser::FillFromCatalog(QMenu& menu)
         {"GiveKeyword"_L1, CatalogKind::Keyword}, {"AddToCollection"_L1, CatalogKind::Collection}};
     for (const auto& [name, kind] : giving)
         if (menu.objectName() == name)
-            FillCatalogMenu(
-                menu, *this, kind,
-                [this](const CatalogTreeItem& item) {
-                    ChangeAssignment(*this, item, m_fileList->GetSelection(), Assignment::Give);
-                },
-                [this](QAction& action, const CatalogTreeItem& item) {
-                    action.setEnabled(item.TakesPictures() && m_fileList->GetSelectionFacts().TakesCatalogValues());
-                });
+            FillAssignmentMenu(menu, *this, kind, m_fileList->GetSelectionFacts().TakesCatalogValues() ? m_fileList->GetSelection() : CDirRefTable());
 
     const bool byCategory = menu.objectName() == "ViewByCategory"_L1;
     if (!byCategory && menu.objectName() != "ViewByCollection"_L1)
@@ -76,22 +94,6 @@ void CBrowser::FillFromCatalog(QMenu& menu)
             action.setCheckable(true);
             action.setChecked(
                 item.id == (byCategory ? options->viewByCategoryID.Get() : options->viewByCollectionID.Get()));
-            action.setEnabled(byCategory || !(item.attributes & CollectionAttribute::Set));
+            action.setEnabled(!item.IsSet());
         });
-}
-
-void CBrowser::RemoveAllCategories()
-{
-    const CDirRefTable files = m_fileList->GetSelection().Filter(&IDirEntry::IsFile);
-    if (MirellMessageBox(this, Str(121109), MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(121110)})
-        != MessageAnswer::Ok)
-        return;
-    Workers().Start(u"Remove categories"_s, [this, port = Port(), &data = *GetDataManager(), files](auto&) {
-        CCategoryHelper* const categories = data.GetCategoryHelper();
-        port.Post([this, files, done = categories && categories->UncategorizeEntries(files)] {
-            OnDirEntriesChanged(files);
-            if (!done)
-                MirellMessageBox(this, Str(124005));
-        });
-    });
 }

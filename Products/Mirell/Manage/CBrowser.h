@@ -114,7 +114,6 @@ private:
     bool OnDeleteFromCollection(CmdUI* ui);
     void TakeCatalogMenuCommands();
     void FillFromCatalog(QMenu& menu);
-    void RemoveAllCategories();
     void TakeItemCommands();
     void TakeSoundCommands();
     void RemoveAudioNote(const DirEntryRefCountPtr& picture);

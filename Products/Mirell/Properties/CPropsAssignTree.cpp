@@ -1,10 +1,9 @@
 #include "Products/Mirell/Properties/CPropsAssignTree.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/Catalog/Model/CCategoryHelper.h"
-#include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/ThemeLib/Look.h"
+#include "Products/Mirell/Trees/CatalogBranch.h"
 
 #include <QHeaderView>
 #include <QTreeWidgetItemIterator>
@@ -17,25 +16,20 @@ constexpr int IDRole = Qt::UserRole;
 
 std::vector<AssignableNode> LoadAssignableNodes(METADATA_TAG tag, CDataManager& dataManager)
 {
+    const CatalogKind kind = tag == MDSF_DB_KEYWORDS ? CatalogKind::Keyword
+        : tag == MDSF_DB_CATEGORIES ? CatalogKind::Category : CatalogKind::Collection;
     std::vector<AssignableNode> nodes;
-    if (!dataManager.GetDatabase())
-        return nodes;
-    if (tag == MDSF_DB_KEYWORDS) {
-        for (const CDBKeywordTree& tree : dataManager.GetKeywordHelper()->GetKeywordTrees())
-            for (const CDBKeywordRec& keyword : tree)
-                nodes.push_back({keyword.KW_ID, keyword.PRNT_ID, keyword.NAME,
-                    dataManager.GetKeywordHelper()->GetDisplayPath(keyword.KW_ID)});
-    } else if (tag == MDSF_DB_CATEGORIES) {
-        for (const CategoryTree& tree : dataManager.GetCategoryHelper()->GetCategoryTrees())
-            for (const CDBCategoryRec& category : tree.categories)
-                nodes.push_back({category.CAT_ID, category.PRNT_ID, category.NAME});
-    } else {
-        for (const CDBCollectionTree& tree : dataManager.GetCollectionHelper()->GetCollectionTrees())
-            for (const CDBCollectionRec& collection : tree)
-                if (!(collection.ATTRIBS & CollectionAttribute::Smart)) // those fill themselves
-                    nodes.push_back({collection.COL_ID, collection.PRNT_ID, collection.NAME, {},
-                        !(collection.ATTRIBS & CollectionAttribute::Set)});
-    }
+    const std::function<void(const CatalogBranches&, int64_t)> add = [&](const CatalogBranches& branches, int64_t parentID) {
+        for (const auto& [item, below] : branches) {
+            if (item.IsSmart()) // those fill themselves
+                continue;
+            nodes.push_back({item.id, parentID, item.name,
+                kind == CatalogKind::Keyword ? dataManager.GetKeywordHelper()->GetDisplayPath(item.id) : QString(),
+                item.TakesPictures()});
+            add(below, item.id);
+        }
+    };
+    add(ReadBranches(dataManager, kind), 0);
     return nodes;
 }
 
@@ -67,15 +61,21 @@ void CPropsAssignTree::SetNodes(const std::vector<AssignableNode>& nodes)
             open.insert(id);
     clear();
     m_items.clear();
+    QList<QTreeWidgetItem*> tops; // the tree gets them in one step: there may be thousands
     for (const AssignableNode& node : nodes) {
-        const auto parent = m_items.find(node.parentID);
-        auto* item = new QTreeWidgetItem(parent == m_items.end() ? invisibleRootItem() : parent->second, {node.name});
+        auto* item = new QTreeWidgetItem({node.name});
+        if (const auto parent = m_items.find(node.parentID); parent != m_items.end())
+            parent->second->addChild(item);
+        else
+            tops.append(item);
         item->setData(0, IDRole, QVariant::fromValue(node.id));
-        if (!node.takesPictures)
+        if (node.takesPictures)
+            item->setCheckState(0, Qt::Unchecked);
+        else
             item->setFlags(item->flags() & ~Qt::ItemIsUserCheckable);
         m_items[node.id] = item;
     }
-    sortItems(0, Qt::AscendingOrder);
+    addTopLevelItems(tops);
     for (const int64_t id : open)
         if (const auto item = m_items.find(id); item != m_items.end())
             item->second->setExpanded(true);

@@ -6,7 +6,7 @@
 #include <QTreeWidget>
 
 struct AssignableNode {
-    int64_t id = 0, parentID = 0; // parents come before their children
+    int64_t id = 0, parentID = 0; // parents come before their children, siblings in the order of their names
     QString name;
     QString path = {};         // of a keyword: tells it from others of its name
     bool takesPictures = true; // a set of collections only holds others

@@ -1,5 +1,8 @@
 #include "Products/Mirell/Trees/Assignment.h"
 
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CCategoryHelper.h"
+#include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Settings/CCategoryTreeOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
@@ -134,4 +137,28 @@ void ChangeAssignment(IBrowser& browser, const CatalogTreeItem& item, const CDir
 {
     if (!entries.IsEmpty() && item.Takes(entries))
         browser.GetFrameWnd()->Port().Post([&browser, item, entries, what] { Assign(browser, item, entries, what); });
+}
+
+void RemoveAllAssignments(IBrowser& browser, CatalogKind kind, const CDirRefTable& entries)
+{
+    CModeFrameWnd& frame = *browser.GetFrameWnd();
+    const bool isCollection = kind == CatalogKind::Collection;
+    if (MirellMessageBox(&frame, Str(isCollection ? 126012 : 121109), MessageButtons::OkCancel, MessageIcon::Question,
+            {.action = Str(121110)})
+        != MessageAnswer::Ok)
+        return;
+    frame.Workers().Start(QStringLiteral("Remove assignments"),
+        [=, &browser, port = frame.Port(), &data = *browser.GetDataManager()](auto&) {
+            AssignmentJob job{.item = {kind}, .entries = entries, .takes = true};
+            job.ResolveEntries();
+            const CDirRefTable files = job.entries.Filter(&IDirEntry::IsFile);
+            const bool done = data.GetDatabase()
+                && (isCollection ? data.GetCollectionHelper()->UncollectEntries(files)
+                                 : data.GetCategoryHelper()->UncategorizeEntries(files));
+            port.Post([=, &browser] {
+                TellWindow(browser, job, entries);
+                if (!done)
+                    MirellMessageBox(browser.GetFrameWnd(), Str(124005));
+            });
+        });
 }

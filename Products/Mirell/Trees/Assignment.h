@@ -17,3 +17,6 @@ enum class Assignment {
 // folders mean and before it takes something away; long work shows its progress and can be cancelled. The window is
 // told when it is done, and people when the catalog refused.
 void ChangeAssignment(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& entries, Assignment what);
+
+// Takes all categories, or all collections, from the files among them, after a question.
+void RemoveAllAssignments(IBrowser& browser, CatalogKind kind, const CDirRefTable& entries);

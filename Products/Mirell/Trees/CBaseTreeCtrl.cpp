@@ -65,6 +65,12 @@ void CBaseTreeCtrl::MakeChooser(const QString& name)
     setMinimumHeight(340);
 }
 
+void CBaseTreeCtrl::ShowCurrent(bool show)
+{
+    m_showsCurrent = show;
+    viewport()->update();
+}
+
 void CBaseTreeCtrl::CollapseRecursively(const QModelIndex& item)
 {
     collapse(item); // first: what is out of sight closes without a new layout
@@ -273,7 +279,7 @@ void CBaseTreeCtrl::SetDropTarget(const QModelIndex& index)
 void CBaseTreeCtrl::drawRow(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const
 {
     QTreeView::drawRow(painter, option, index);
-    if (index != m_menuTarget && (index != m_dropTarget || !m_takesDrop))
+    if (index != m_menuTarget && (index != m_dropTarget || !m_takesDrop) && (index != currentIndex() || !m_showsCurrent))
         return;
     const QRectF row(0, option.rect.top(), viewport()->width(), option.rect.height());
     Look::Box(*painter, row.adjusted(1, 1, -1, -1), Qt::transparent, Look::Accent(), 3);

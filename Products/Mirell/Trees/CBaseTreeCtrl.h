@@ -36,6 +36,7 @@ public:
 
     void MakeChooser(const QString& name); // in a dialog: one item is chosen, and nothing changed
     void ChooseCurrent();                  // as a click on it would
+    void ShowCurrent(bool show);           // also without the keyboard: a field that has it means this item
     void CollapseRecursively(const QModelIndex& item);
 
     // What commands work on: the item whose context menu is open, else the focused one.
@@ -88,7 +89,7 @@ private:
     bool m_chosen = false;                                            // with the mouse, and nobody knows yet
     QBasicTimer m_rest;                                               // of the keyboard
     QBasicTimer m_openNode;                                           // under a dragged file
-    bool m_isMenuOpen = false, m_takesDrop = false;
+    bool m_isMenuOpen = false, m_takesDrop = false, m_showsCurrent = false;
     QPersistentModelIndex m_menuTarget, m_dropTarget;
     QSet<QString> m_openWhenThere;
     QString m_topWhenThere;

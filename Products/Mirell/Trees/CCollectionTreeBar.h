@@ -4,6 +4,8 @@
 #include "Products/Mirell/Trees/CatalogBranch.h"
 #include "Products/Mirell/Trees/CCatalogTreeBar.h"
 
+#include <map>
+
 class CCollectionTreeCtrl;
 
 class CCollectionTreeBar : public CCatalogTreeBar {
@@ -22,10 +24,16 @@ public:
     void Update(orv::Observable* subject, const orv::UpdateType* notification) override;
 
 private:
+    struct Collections {
+        CatalogBranches branches;
+        std::map<int64_t, QString> contents = {}; // by id: its rules, or the collections in it
+    };
+
     void OnFirstShow() override;
     void Read();
+    void Take(const Collections& now);
 
     CCollectionTreeCtrl* m_tree = nullptr;
-    CatalogBranches m_collections;
+    Collections m_collections;
     int m_readings = 0; // only the last one counts
 };

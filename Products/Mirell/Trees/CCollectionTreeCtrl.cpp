@@ -166,10 +166,6 @@ void CCollectionTreeCtrl::EditSmart(const CatalogTreeItem& item, const std::vect
     Change(
         [item, name = dialog.GetItem().name, phrases = dialog.GetRules()](CDataManager& data) {
             return (name == item.name || RenameCatalogItem(data, item, name)) && ReplaceRules(data, item.id, phrases);
-        },
-        [this, item] {
-            if (selectionModel()->isSelected(Tree().FindItem(item)))
-                GetBrowser().GetViewFilter()->FilterAgain();
         });
 }
 

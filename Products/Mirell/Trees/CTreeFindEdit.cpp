@@ -56,6 +56,7 @@ void CTreeFindEdit::FilterChangedTree()
 void CTreeFindEdit::Filter()
 {
     const QString wanted = text().trimmed();
+    m_tree.ShowCurrent(hasFocus() && !wanted.isEmpty());
     if (!m_unfiltered && wanted.isEmpty())
         return;
     if (!m_unfiltered)
@@ -97,6 +98,12 @@ bool CTreeFindEdit::ShowMatches(const QModelIndex& parent, const QString& text, 
         any |= isShown;
     }
     return any;
+}
+
+void CTreeFindEdit::focusOutEvent(QFocusEvent* event)
+{
+    QLineEdit::focusOutEvent(event);
+    m_tree.ShowCurrent(false);
 }
 
 void CTreeFindEdit::keyPressEvent(QKeyEvent* event)

@@ -18,6 +18,7 @@ public:
     void LetThrough(const QString& name); // the text goes when it would hide an item of this name
 
 protected:
+    void focusOutEvent(QFocusEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
 
 private:

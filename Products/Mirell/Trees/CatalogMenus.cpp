@@ -26,12 +26,24 @@ QString Escaped(QString name)
     return name.replace(u'&', u"&&"_s);
 }
 
-size_t CountAll(const CatalogBranches& branches)
+// What a menu lists. It outlives the menu: a context menu is gone when "Find…" has its turn.
+struct MenuContent {
+    CatalogItemChosen onChosen;
+    CatalogActionMade onMade;
+    std::optional<CatalogBranches> branches = {}; // once they are read
+    std::function<void(const MenuContent&)> whenRead = {};
+};
+
+void ChooseByName(QWidget* owner, const QString& title, const MenuContent& content)
 {
-    size_t count = branches.size();
-    for (const CatalogBranch& branch : branches)
-        count += CountAll(branch.below);
-    return count;
+    CCategoryTreeChooserDlg chooser(owner, title, Str(125002), *content.branches, [&](const CatalogTreeItem& item) {
+        QAction entry;
+        if (content.onMade)
+            content.onMade(entry, item);
+        return entry.isEnabled();
+    });
+    if (chooser.exec() == QDialog::Accepted)
+        content.onChosen(chooser.GetItem());
 }
 
 // Owns what it put into the menu, its parent.
@@ -44,13 +56,17 @@ public:
         constexpr auto name = "CatalogMenuItems"_L1;
         delete menu.findChild<QObject*>(name, Qt::FindDirectChildrenOnly);
         CModeFrameWnd& frame = *browser.GetFrameWnd();
-        const QPointer items = new CatalogMenuItems(menu, frame, std::move(onChosen), std::move(onMade));
+        const auto content = std::make_shared<MenuContent>(std::move(onChosen), std::move(onMade));
+        const QPointer items = new CatalogMenuItems(menu, frame, content);
         items->setObjectName(name);
         // The window's worker: a menu that closes must not wait for it.
-        frame.Workers().Start(u"Catalog menu"_s, [items, read, port = frame.Port(), data = browser.GetDataManager()](auto&) {
-            port.Post([items, branches = read(*data)]() mutable {
+        frame.Workers().Start(u"Catalog menu"_s, [=, port = frame.Port(), data = browser.GetDataManager()](auto&) {
+            port.Post([items, content, branches = read(*data)]() mutable {
+                content->branches = std::move(branches);
                 if (items)
-                    items->Show(std::move(branches));
+                    items->m_menu.insertActions(items->m_end, items->MakeActions(*content->branches));
+                if (content->whenRead)
+                    content->whenRead(*content);
             });
         });
     }
@@ -58,22 +74,23 @@ public:
 private:
     using Branches = std::span<const CatalogBranch>;
 
-    CatalogMenuItems(QMenu& menu, CModeFrameWnd& frame, CatalogItemChosen onChosen, CatalogActionMade onMade)
+    CatalogMenuItems(QMenu& menu, CModeFrameWnd& frame, std::shared_ptr<MenuContent> content)
         : QObject(&menu)
         , m_menu(menu)
-        , m_frame(frame)
-        , m_onChosen(std::move(onChosen))
-        , m_onMade(std::move(onMade))
+        , m_end(menu.actions().value(0))
+        , m_content(std::move(content))
     {
-    }
-
-    void Show(CatalogBranches branches)
-    {
-        m_branches = std::move(branches);
-        QList<QAction*> actions = MakeActions(m_branches);
-        if (CountAll(m_branches) > LongestMenu)
-            actions.prepend(MakeFindAction());
-        m_menu.insertActions(m_menu.actions().value(0), actions);
+        auto* find = new QAction(ThemeIcon(u"search"_s), Str(126010), this);
+        menu.insertAction(m_end, find);
+        connect(find, &QAction::triggered, this, [this, &frame] {
+            frame.Port().Post([&frame, title = m_menu.title().remove(u'&'), content = m_content] {
+                const auto choose = [&frame, title](const MenuContent& read) { ChooseByName(&frame, title, read); };
+                if (content->branches)
+                    choose(*content);
+                else
+                    content->whenRead = choose;
+            });
+        });
     }
 
     QList<QAction*> MakeActions(Branches branches)
@@ -100,9 +117,9 @@ private:
     QAction* MakeAction(const CatalogTreeItem& item)
     {
         auto* action = new QAction(Escaped(item.name), this);
-        connect(action, &QAction::triggered, this, [this, item] { m_onChosen(item); });
-        if (m_onMade)
-            m_onMade(*action, item);
+        connect(action, &QAction::triggered, this, [this, item] { m_content->onChosen(item); });
+        if (m_content->onMade)
+            m_content->onMade(*action, item);
         return action;
     }
 
@@ -124,31 +141,9 @@ private:
         return menu->menuAction();
     }
 
-    QAction* MakeFindAction()
-    {
-        auto* action = new QAction(ThemeIcon(u"search"_s), Str(126010), this);
-        connect(action, &QAction::triggered, this, [this] {
-            // With copies: a context menu is gone by then.
-            m_frame.Port().Post([frame = &m_frame, title = m_menu.title().remove(u'&'), branches = m_branches,
-                                    onChosen = m_onChosen, onMade = m_onMade] {
-                CCategoryTreeChooserDlg chooser(frame, title, Str(125002), branches, [&](const CatalogTreeItem& item) {
-                    QAction entry;
-                    if (onMade)
-                        onMade(entry, item);
-                    return entry.isEnabled();
-                });
-                if (chooser.exec() == QDialog::Accepted)
-                    onChosen(chooser.GetItem());
-            });
-        });
-        return action;
-    }
-
     QMenu& m_menu;
-    CModeFrameWnd& m_frame;
-    const CatalogItemChosen m_onChosen;
-    const CatalogActionMade m_onMade;
-    CatalogBranches m_branches;
+    const QPointer<QAction> m_end; // the first of the menu's own
+    const std::shared_ptr<MenuContent> m_content;
     std::vector<std::unique_ptr<QMenu>> m_subMenus;
 };
 

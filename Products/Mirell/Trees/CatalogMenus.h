@@ -2,7 +2,7 @@
 //
 // They stand before what the menu has, in place of those of an earlier call, as soon as the catalog has answered. An
 // item with others below it is a sub-menu that begins with the item itself. More than a screen holds are divided into
-// sub-menus by their names, and can be searched for.
+// sub-menus by their names. "Find…" stands first, at once, for the keyboard.
 #pragma once
 
 #include "Products/Mirell/Trees/CatalogBranch.h"
