@@ -53,7 +53,7 @@ std::vector<CDBKeywordTree> CKeywordHelper::GetKeywordTrees()
         return {};
     std::vector<CDBKeywordTree> trees;
     for (const CDBKeywordRec& keyword : all)
-        (keyword.PRNT_ID == 0 ? trees.emplace_back() : trees.back()).Add(keyword);
+        (keyword.PRNT_ID == 0 ? trees.emplace_back() : trees.back()).Add(keyword.KW_ID, keyword);
     return trees;
 }
 

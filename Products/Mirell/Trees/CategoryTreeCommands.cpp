@@ -97,7 +97,11 @@ void CBaseCategoryTreeCtrl::RenameItem(const CatalogTreeItem& item, const QStrin
     const CatalogBranches branches = m_tree->GetBranches(item.kind);
     if (CheckItemName(
             this, item.kind, name, GetChildren(branches, m_tree->GetParentId(m_tree->FindItem(item))), item.name))
-        Change([item, name](CDataManager& data) { return RenameCatalogItem(data, item, name); });
+        Change([item, name](CDataManager& data) { return RenameCatalogItem(data, item, name); },
+            [this, item, name] { // it stands elsewhere now
+                if (m_tree->GetItem(currentIndex()).IsSame(item))
+                    Reveal({item.kind, item.id, name});
+            });
 }
 
 // An empty one goes without a question.

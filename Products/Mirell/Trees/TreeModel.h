@@ -76,7 +76,12 @@ protected:
                 continue;
             }
             (*known)->item = items[row];
-            if (known != place) { // stands elsewhere now
+            if (known == place + 1 && known + 1 != children.end()) {
+                // The one in its way moves down, to be fetched from the end; else thousands would pass it one by one.
+                beginMoveRows(parent, static_cast<int>(row), static_cast<int>(row), parent, static_cast<int>(children.size()));
+                std::rotate(place, known, children.end());
+                endMoveRows();
+            } else if (known != place) { // stands elsewhere now
                 const int from = static_cast<int>(known - children.begin());
                 beginMoveRows(parent, from, from, parent, static_cast<int>(row));
                 std::rotate(place, known, known + 1);
