@@ -9,6 +9,26 @@
 #include <QLabel>
 #include <QPushButton>
 
+namespace {
+
+// Tab follows the order in which controls were made, and a base class makes the buttons before the rest.
+void PutLastInTabOrder(const QWidget& band)
+{
+    QWidget* const dialog = band.window();
+    QWidget* last = nullptr;
+    QWidgetList buttons;
+    for (QWidget* stop = dialog->nextInFocusChain(); stop != dialog; stop = stop->nextInFocusChain())
+        if (band.isAncestorOf(stop))
+            buttons.append(stop);
+        else if (stop->focusPolicy() & Qt::TabFocus && !stop->focusProxy() && stop->window() == dialog)
+            last = stop;
+    for (QWidget* button : buttons)
+        if (last && button->focusPolicy() & Qt::TabFocus)
+            QWidget::setTabOrder(std::exchange(last, button), button);
+}
+
+} // namespace
+
 CMirellDialog::CMirellDialog(QWidget* owner, const QString& title, int width)
     : QDialog(owner)
     , m_all(new QVBoxLayout(this))
@@ -51,6 +71,8 @@ void CMirellDialog::showEvent(QShowEvent* event)
 {
     if (!event->spontaneous() && m_all->hasHeightForWidth())
         resize(width(), std::max(height(), m_all->totalHeightForWidth(width())));
+    if (!event->spontaneous() && m_all->count() > 1)
+        PutLastInTabOrder(*m_all->itemAt(m_all->count() - 1)->widget());
     QDialog::showEvent(event);
 }
 

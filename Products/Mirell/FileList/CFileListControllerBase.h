@@ -172,6 +172,7 @@ protected:
 
     orv::UiPort m_port{this};
     void SetExcludedFolders(const IdSet& folders);       // kept out of the catalog: drawing can't wait for its answer
+    [[nodiscard]] bool IsExcluded(const IDirEntry& entry) const;
     [[nodiscard]] std::vector<int> GetInfoLines() const; // fields below the name
 
 private:
@@ -182,7 +183,6 @@ private:
     void CheckLoaded();
     void UpdateVisible(const CDirRefTable& entries);
     [[nodiscard]] int GetPictureWidthIn(int field) const; // what a thumbnail takes of this column
-    [[nodiscard]] bool IsExcluded(const IDirEntry& entry) const;
     [[nodiscard]] InfoTip MakeItemTip(const DirEntryRefCountPtr& entry) const;
     [[nodiscard]] InfoTip MakeGroupTip(int group) const;
 

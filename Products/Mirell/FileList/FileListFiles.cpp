@@ -230,7 +230,7 @@ bool CFileListController::TakesDrop(const QMimeData& data, int row) const
 {
     const DirEntryRefCountPtr entry = GetEntry(row);
     if (const auto item = GetCatalogItem(data))
-        return item->TakesPictures() && entry;
+        return item->TakesPictures() && entry && !IsExcluded(*entry);
     return data.hasUrls() && entry && entry->IsFolder();
 }
 

@@ -232,11 +232,21 @@ namespace {
 
 Rational ToRational(double value)
 {
-    constexpr int32_t parts = 1000;
     if (const double inverse = 1 / value; value > 0 && value < 1 && std::abs(inverse - std::round(inverse)) < 0.01)
         return {1, static_cast<int32_t>(std::round(inverse))};
-    return value == std::floor(value) ? Rational{static_cast<int32_t>(value), 1}
-                                      : Rational{static_cast<int32_t>(std::round(value * parts)), parts};
+    // A decimal if it is one, else the simplest fraction: 2/3 must not come back as 0.667, which no picture has.
+    constexpr int32_t mostParts = 10'000;
+    const auto inParts = [value](int32_t parts) {
+        constexpr double largest = std::numeric_limits<int32_t>::max();
+        return Rational{static_cast<int32_t>(std::clamp(std::round(value * parts), -largest, largest)), parts};
+    };
+    for (int32_t parts = 1; parts <= mostParts; parts *= 10)
+        if (ToDouble(inParts(parts)) == value)
+            return inParts(parts);
+    int32_t parts = 2;
+    while (parts < mostParts && ToDouble(inParts(parts)) != value)
+        ++parts;
+    return inParts(parts);
 }
 
 } // namespace

@@ -39,6 +39,7 @@ protected:
     virtual void ShowChosen() = 0;
     virtual void FollowFilter() = 0;
     void SelectRows(const QModelIndexList& rows);
+    void Reveal(const CatalogTreeItem& item); // it becomes the current one
     void ShowMenu(int number, int index, QPoint globalPosition);
 
     // Whether the item comes to stand at the top when it is put into this row; an invalid one is the room below all.
@@ -65,7 +66,6 @@ protected:
 private:
     void TakeItemCommands();
     void TakeClipboardCommands();
-    void Reveal(const CatalogTreeItem& item);
     [[nodiscard]] bool CanPlace(const CatalogTreeItem& item, const QModelIndex& target, Transfer transfer) const;
     [[nodiscard]] CDirRefTable GetDroppedEntries(const QMimeData& data) const;
     void MergeTarget();

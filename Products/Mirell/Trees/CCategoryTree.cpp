@@ -38,12 +38,12 @@ constexpr struct {
     {SpecialVideos, 41029},
 };
 
-CatalogTreeItem SavedSearchItem(const QString& name)
+} // namespace
+
+CatalogTreeItem CCategoryTree::SavedSearchItem(const QString& name)
 {
     return {CatalogKind::SavedSearch, static_cast<int64_t>(qHash(name, 0)), name};
 }
-
-} // namespace
 
 CatalogBranches CCategoryTree::ReadCatalog(CDataManager& dataManager)
 {

@@ -11,6 +11,7 @@ class CCategoryTree : public CBaseCategoryTree {
 public:
     using CBaseCategoryTree::CBaseCategoryTree;
     [[nodiscard]] static CatalogBranches ReadCatalog(CDataManager& dataManager);
+    [[nodiscard]] static CatalogTreeItem SavedSearchItem(const QString& name);
 
     // The texts that name the headings.
     static constexpr int Categories = 1389, Keywords = 18079, SavedSearches = 123031;

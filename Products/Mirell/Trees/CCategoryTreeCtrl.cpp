@@ -159,10 +159,13 @@ void CCategoryTreeCtrl::TakeSearchCommands()
 
 void CCategoryTreeCtrl::RenameItem(const CatalogTreeItem& item, const QString& name)
 {
-    if (item.kind == CatalogKind::SavedSearch)
-        ConfirmRenameSavedSearch(GetBrowser(), item.name, name);
-    else
-        CBaseCategoryTreeCtrl::RenameItem(item, name);
+    if (item.kind != CatalogKind::SavedSearch)
+        return CBaseCategoryTreeCtrl::RenameItem(item, name);
+    ConfirmRenameSavedSearch(GetBrowser(), item.name, name);
+    WhenRead([this, item, name] { // with its name it is another row
+        if (!m_tree->FindItem(item).isValid())
+            Reveal(CCategoryTree::SavedSearchItem(name));
+    });
 }
 
 void CCategoryTreeCtrl::DeleteTarget()

@@ -41,7 +41,7 @@ void CBaseCategoryTreeCtrl::TakeItemCommands()
                 if (item.kind == CatalogKind::Collection)
                     ui.text = Str(what == Assignment::Give ? 124022 : 124023);
                 ui.enabled = item.TakesPictures() && (what == Assignment::Give || item.IsOwn())
-                    && m_browser.GetSelectedCount(EntrySource::FileList) > 0;
+                    && m_browser.GetSelectionProperties(EntrySource::ItemSelection).TakesCatalogValues();
             });
     On(
         2032, [this] { edit(GetTargetIndex()); }, [this](CmdUI& ui) { ui.enabled = GetTarget().HasOwnName(); });
