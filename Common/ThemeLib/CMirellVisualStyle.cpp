@@ -56,6 +56,8 @@ void CMirellVisualStyle::polish(QWidget* widget)
             edit->setTextMargins(4, 0, 4, 0);
         widget->setAttribute(Qt::WA_Hover);
     }
+    if (qobject_cast<QComboBox*>(widget->parentWidget()) && widget->isWindow())
+        widget->setProperty(StyleMark::Framed, true); // its list, which would melt into what lies behind it
     if (auto* label = qobject_cast<QLabel*>(widget)) {
         if (label->textFormat() == Qt::AutoText)
             label->setTextFormat(Qt::PlainText); // names of files may look like markup

@@ -121,7 +121,8 @@ bool CKeywordHelper::RenameKeyword(int64_t keywordID, const QString& name)
     if (!GetKeywordInfo(keywordID, keyword))
         return false;
     keyword.NAME = name;
-    if (!ChangeTree(m_dataManager, FindMembers(keywordID), [&] { return m_database.Do(Request::EditKeyword, keyword); }))
+    if (!ChangeTree(
+            m_dataManager, FindMembers(keywordID), [&] { return m_database.Do(Request::EditKeyword, keyword); }))
         return false;
     Tell(KeywordChange::Kind::Renamed, keyword);
     return true;
@@ -130,7 +131,9 @@ bool CKeywordHelper::RenameKeyword(int64_t keywordID, const QString& name)
 bool CKeywordHelper::MoveKeyword(int64_t keywordID, int64_t newParentID)
 {
     CDBKeywordRec keyword;
-    if (!ChangeTree(m_dataManager, FindMembers(keywordID), [&] { return m_database.Do(Request::MoveKeywordTree, keywordID, newParentID); }) || !GetKeywordInfo(keywordID, keyword))
+    if (!ChangeTree(m_dataManager, FindMembers(keywordID),
+            [&] { return m_database.Do(Request::MoveKeywordTree, keywordID, newParentID); })
+        || !GetKeywordInfo(keywordID, keyword))
         return false;
     Tell(KeywordChange::Kind::Moved, keyword);
     return true;
@@ -150,12 +153,14 @@ bool CKeywordHelper::CopyKeyword(int64_t keywordID, int64_t newParentID, CDBKeyw
 
 bool CKeywordHelper::MergeKeywords(int64_t sourceID, int64_t targetID)
 {
-    return ChangeTree(m_dataManager, FindMembers(sourceID), [&] { return m_database.Do(Request::MergeKeywords, sourceID, targetID); });
+    return ChangeTree(m_dataManager, FindMembers(sourceID),
+        [&] { return m_database.Do(Request::MergeKeywords, sourceID, targetID); });
 }
 
 bool CKeywordHelper::DeleteKeyword(int64_t keywordID)
 {
-    if (!ChangeTree(m_dataManager, FindMembers(keywordID), [&] { return m_database.Do(Request::DeleteKeyword, keywordID, true); }))
+    if (!ChangeTree(m_dataManager, FindMembers(keywordID),
+            [&] { return m_database.Do(Request::DeleteKeyword, keywordID, true); }))
         return false;
     CDBKeywordRec gone;
     gone.KW_ID = keywordID;

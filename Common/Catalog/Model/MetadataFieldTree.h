@@ -26,7 +26,8 @@ public:
     [[nodiscard]] const MetadataFieldTreeNode& GetRoot() const { return m_root; }
 
     // Null for what isn't offered.
-    [[nodiscard]] const MetadataFieldTreeNode* FindGroupNode(int group, const MetadataFieldTreeNode* start = nullptr) const;
+    [[nodiscard]] const MetadataFieldTreeNode* FindGroupNode(
+        int group, const MetadataFieldTreeNode* start = nullptr) const;
     [[nodiscard]] const FieldInfo* FindField(int group, METADATA_TAG field) const;
 
 private:

@@ -100,11 +100,14 @@ void CMultiplePropertyPickerDialog::Filter(const QString& text)
     for (int i = 0; i < m_tree->topLevelItemCount(); ++i)
         show(m_tree->topLevelItem(i), false);
 
-    // The shortest name that has the text is the likeliest.
+    // The shortest name that has the text is the likeliest; of several "Width", the one that every picture has.
+    const auto distance = [](const QTreeWidgetItem& item) {
+        return std::pair(item.text(0).size(), GetFieldInfo(item.data(0, s_tagRole).toInt()).group);
+    };
     QTreeWidgetItem* best = nullptr;
     ForEachField([&](QTreeWidgetItem& item, METADATA_TAG) {
         if (!text.isEmpty() && item.text(0).contains(text, Qt::CaseInsensitive)
-            && (!best || item.text(0).size() < best->text(0).size()))
+            && (!best || distance(item) < distance(*best)))
             best = &item;
     });
     m_tree->setCurrentItem(best);

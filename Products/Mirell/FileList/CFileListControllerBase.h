@@ -171,7 +171,7 @@ protected:
     void ForgetThumbnails() { m_thumbnails.Clear(); }
 
     orv::UiPort m_port{this};
-    void SetExcludedFolders(const IdSet& folders);       // kept out of the catalog: drawing can't wait for its answer
+    void SetExcludedFolders(const IdSet& folders); // kept out of the catalog: drawing can't wait for its answer
     [[nodiscard]] bool IsExcluded(const IDirEntry& entry) const;
     [[nodiscard]] std::vector<int> GetInfoLines() const; // fields below the name
 

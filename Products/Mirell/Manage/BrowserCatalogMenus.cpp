@@ -30,8 +30,9 @@ void CBrowser::TakeCatalogMenuCommands()
     forward(124034, &CBrowser::m_catalog);
     forward(23406, &CBrowser::m_collections);
     const auto takesValues = [this] {
- const CSelectionProperties selection = GetSelectionProperties(EntrySource::ItemSelection);
- return selection.hasFiles && selection.TakesCatalogValues(); };
+        const CSelectionProperties selection = GetSelectionProperties(EntrySource::ItemSelection);
+        return selection.hasFiles && selection.TakesCatalogValues();
+    };
     for (const auto kind : {CatalogKind::Category, CatalogKind::Collection})
         On(
             kind == CatalogKind::Category ? 9501 : 23430,
@@ -60,9 +61,7 @@ void CBrowser::TakeCatalogMenuCommands()
             if (const CatalogTreeItem* shown = shownCollection())
                 ChangeAssignment(*this, *shown, m_fileList->GetSelection(), Assignment::Take);
         },
-        [=](CmdUI& ui) {
-            ui.enabled = shownCollection() && shownCollection()->TakesPictures() && takesValues();
-        });
+        [=](CmdUI& ui) { ui.enabled = shownCollection() && shownCollection()->TakesPictures() && takesValues(); });
 
     // A moment before they can be opened, so that the catalog has answered by then.
     connect(&Actions(), &CommandActions::MenuAboutToShow, this, [this](const QMenu* opening) {
@@ -79,7 +78,8 @@ void CBrowser::FillFromCatalog(QMenu& menu)
         {"GiveKeyword"_L1, CatalogKind::Keyword}, {"AddToCollection"_L1, CatalogKind::Collection}};
     for (const auto& [name, kind] : giving)
         if (menu.objectName() == name)
-            FillAssignmentMenu(menu, *this, kind, m_fileList->GetSelectionFacts().TakesCatalogValues() ? m_fileList->GetSelection() : CDirRefTable());
+            FillAssignmentMenu(menu, *this, kind,
+                m_fileList->GetSelectionFacts().TakesCatalogValues() ? m_fileList->GetSelection() : CDirRefTable());
 
     const bool byCategory = menu.objectName() == "ViewByCategory"_L1;
     if (!byCategory && menu.objectName() != "ViewByCollection"_L1)

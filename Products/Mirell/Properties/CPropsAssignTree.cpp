@@ -17,9 +17,11 @@ constexpr int IDRole = Qt::UserRole;
 std::vector<AssignableNode> LoadAssignableNodes(METADATA_TAG tag, CDataManager& dataManager)
 {
     const CatalogKind kind = tag == MDSF_DB_KEYWORDS ? CatalogKind::Keyword
-        : tag == MDSF_DB_CATEGORIES ? CatalogKind::Category : CatalogKind::Collection;
+        : tag == MDSF_DB_CATEGORIES                  ? CatalogKind::Category
+                                                     : CatalogKind::Collection;
     std::vector<AssignableNode> nodes;
-    const std::function<void(const CatalogBranches&, int64_t)> add = [&](const CatalogBranches& branches, int64_t parentID) {
+    const std::function<void(const CatalogBranches&, int64_t)> add = [&](const CatalogBranches& branches,
+                                                                         int64_t parentID) {
         for (const auto& [item, below] : branches) {
             if (item.IsSmart()) // those fill themselves
                 continue;

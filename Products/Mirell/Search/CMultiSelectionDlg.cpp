@@ -28,6 +28,12 @@ CMultiSelectionDlg::CMultiSelectionDlg(QWidget* owner, const QString& title)
         for (int i = 0; i < m_list->count(); ++i)
             m_list->item(i)->setHidden(!m_list->item(i)->text().contains(text, Qt::CaseInsensitive));
     });
+    connect(filter, &QLineEdit::returnPressed, this, [this, filter] { // a name and Enter are enough for one
+        const auto found = m_list->findItems(filter->text(), Qt::MatchStartsWith)
+            + m_list->findItems(filter->text(), Qt::MatchContains);
+        if (!filter->text().isEmpty() && !found.isEmpty())
+            found[0]->setCheckState(Qt::Checked);
+    });
 }
 
 void CMultiSelectionDlg::AddItem(int64_t id, const QString& name)

@@ -4,7 +4,9 @@
 #include "Products/Mirell/ViewFilter/CQuickSearch.h"
 #include "Products/Mirell/ViewFilter/CViewFilterCtrl.h"
 
+#include <QAbstractItemView>
 #include <QComboBox>
+#include <QCompleter>
 #include <QMenu>
 #include <QToolBar>
 
@@ -39,6 +41,29 @@ TEST_F(AddressBox, TypedPathIsBrowsedAndRemembered)
     EXPECT_EQ(field->itemText(0), m_pictures.Path(QStringLiteral("Holidays")));
     EXPECT_EQ(field->itemText(1), m_pictures.Path());
     EXPECT_FALSE(field->isVisible()) << "the way to the folder takes its place again";
+}
+
+TEST_F(AddressBox, TabCompletesAFolderAndTheHistoryForgetsOneThatIsGone)
+{
+    ASSERT_TRUE(m_window.Browse(m_pictures.Path()));
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&m_window));
+    m_bar->GetPathBox()->EditPath();
+    auto* field = m_bar->findChild<QComboBox*>();
+    QTest::keyClicks(field, m_pictures.Path(QStringLiteral("hol")));
+    ASSERT_TRUE(QTest::qWaitFor([=] { return field->completer()->popup()->isVisible(); }));
+    QTest::keyClick(field->completer()->popup(), Qt::Key_Tab);
+    EXPECT_EQ(field->currentText(), m_pictures.Path(QStringLiteral("Holidays/")));
+    QTest::keyClick(field, Qt::Key_Return);
+    ASSERT_TRUE(QTest::qWaitFor([this] { return m_window.GetSingleFolder()->GetName() == u"Holidays"; }));
+
+    m_bar->GetPathBox()->EditPath(QStringLiteral(".."));
+    QTest::keyClick(field, Qt::Key_Return);
+    ASSERT_TRUE(QTest::qWaitFor([this] { return m_window.GetSingleFolder()->GetPath() == m_pictures.Path(); }));
+    const QString gone = field->itemText(1);
+    ASSERT_TRUE(QDir().rmdir(gone));
+    m_bar->GetPathBox()->ShowDropDown();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return field->findText(gone) < 0; }));
+    EXPECT_EQ(field->currentText(), m_pictures.Path());
 }
 
 TEST_F(AddressBox, ArrowOfALevelListsItsFolders)

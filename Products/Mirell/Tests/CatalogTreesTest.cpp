@@ -7,8 +7,12 @@
 #include "Products/Mirell/Tests/TestPictures.h"
 #include "Products/Mirell/Tests/TestWindow.h"
 #include "Products/Mirell/Trees/AssignmentJob.h"
+#include "Products/Mirell/Trees/CatalogMenus.h"
+#include "Products/Mirell/Trees/CBaseCategoryTree.h"
 
+#include <QAbstractItemModelTester>
 #include <QFile>
+#include <QMenu>
 
 using namespace Qt::StringLiterals;
 
@@ -163,6 +167,68 @@ TEST_F(CatalogTrees, KeywordsOfOneNameAreToldApartByWhatTheyBelongTo)
     EXPECT_EQ(path(shop), "Dog<Pets<Shop");
     ASSERT_TRUE(m_data.GetKeywordHelper()->RenameKeyword(shop, u"Puppy"_s));
     EXPECT_EQ(path(house), "Dog<Pets");
+}
+
+TEST_F(CatalogTrees, KeywordsInFilesAreNamesOrPathsFromTheTop)
+{
+    const CatalogTreeItem places = Make(CatalogKind::Keyword, u"Places"_s);
+    const int64_t paris = ObtainKeyword(m_data, u"places|Europe|Paris"_s);
+    EXPECT_EQ(ObtainKeyword(m_data, u"Paris"_s), paris);
+    EXPECT_NE(ObtainKeyword(m_data, u"Europe|Paris"_s), paris);
+    EXPECT_EQ(ObtainKeyword(m_data, u"|"_s), 0);
+    ObtainKeywords(m_data, {u"Places||A/B"_s, u"Places|a_b|C?"_s});
+    EXPECT_EQ(Tell(places), "Places(A_B(C_()), Europe(Paris()))");
+}
+
+TEST_F(CatalogTrees, AMenuReachesEachOfManyKeywordsAndTicksWhatAllPicturesHave)
+{
+    constexpr int count = 500;
+    const CDirRefTable pictures = Entries({u"red.jpg"_s, u"green.jpg"_s});
+    QStringList names;
+    for (int i = 0; i < count; ++i)
+        names.append(u"Word %1"_s.arg(i));
+    auto ids = ObtainKeywords(m_data, names);
+    GiveCatalogItem(m_data, {CatalogKind::Keyword, ids[names[7]]}, pictures);
+    GiveCatalogItem(m_data, {CatalogKind::Keyword, ids[names[8]]}, Entries({u"red.jpg"_s}));
+
+    QMenu menu;
+    FillAssignmentMenu(menu, m_window, CatalogKind::Keyword, pictures);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return menu.actions().size() > 1; }));
+    QList<QAction*> entries;
+    const std::function<void(QMenu&)> open = [&](QMenu& level) {
+        Q_EMIT level.aboutToShow();
+        EXPECT_LT(level.actions().size(), 30);
+        for (QAction* action : level.actions())
+            action->menu() ? open(*action->menu()) : entries.append(action);
+    };
+    open(menu);
+    entries.removeFirst(); // "Find…"
+    ASSERT_EQ(entries.size(), count);
+    for (int i = 0; i < count; ++i) {
+        EXPECT_EQ(entries[i]->text(), names[i]);
+        EXPECT_EQ(entries[i]->isChecked(), i == 7);
+    }
+}
+
+TEST(CatalogTreeModel, RowsKeepTheirPlaceInTheViewWhateverTheNewOrder)
+{
+    CBaseCategoryTree tree;
+    const QAbstractItemModelTester tester(&tree, QAbstractItemModelTester::FailureReportingMode::Fatal);
+    const auto show = [&](const std::vector<int64_t>& ids) {
+        CatalogBranches branches;
+        for (const int64_t id : ids)
+            branches.push_back({{CatalogKind::Keyword, id}});
+        tree.Show(branches);
+    };
+    std::vector<int64_t> order{1, 2, 3, 4, 5};
+    do {
+        show({1, 2, 3, 4});
+        const QPersistentModelIndex first = tree.index(0, 0);
+        show(order);
+        for (size_t row = 0; row < order.size(); ++row)
+            ASSERT_EQ(tree.GetItem(tree.index(static_cast<int>(row), 0)).id, order[row]);
+        ASSERT_EQ(tree.GetItem(first).id, 1);
+    } while (std::ranges::next_permutation(order).found);
 }
 
 // The view filter

@@ -98,9 +98,11 @@ TEST(SearchProperty, ComesBackFromTheRulesOfASmartCollection)
     CSearchProperty shutter = Rule(MDSF_EXIF_EXPOSURETIME, Equal);
     shutter.rationals[0] = {1, 3200};
     EXPECT_EQ(shutter.BuildPhrase(fields)->GetValues().value(0).toDouble(), 1.0 / 3200);
+    CSearchProperty brightness = Rule(MDSF_EXIF_EXPOSUREBIASVALUE, Between);
+    brightness.rationals = {{{-2, 3}, {7, 10}}};
     CSearchProperty lately = Rule(MDSF_DB_DATEADDED, InLast);
     lately.SetDays(30);
-    for (const CSearchProperty& rule : {rating, caption, date, tagged, shutter, lately}) {
+    for (const CSearchProperty& rule : {rating, caption, date, tagged, shutter, brightness, lately}) {
         const auto phrase = rule.BuildPhrase(fields);
         ASSERT_TRUE(phrase);
         EXPECT_EQ(CSearchProperty::FromPhrase(*phrase, fields), rule);

@@ -164,6 +164,8 @@ bool CBaseCategoryTree::setData(const QModelIndex& index, const QVariant& value,
 
 Qt::ItemFlags CBaseCategoryTree::flags(const QModelIndex& index) const
 {
+    if (!index.isValid())
+        return Qt::ItemIsDropEnabled;
     const CatalogTreeItem& item = GetItem(index);
     Qt::ItemFlags flags = Qt::ItemIsEnabled | Qt::ItemIsDropEnabled;
     if (item.kind != CatalogKind::Heading)

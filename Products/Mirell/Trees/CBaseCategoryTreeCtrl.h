@@ -20,7 +20,7 @@ public:
     CBaseCategoryTreeCtrl(IBrowser& browser, CBaseCategoryTree* tree, CBaseCategoryTree::Reader read, QWidget* parent);
     ~CBaseCategoryTreeCtrl() override;
 
-    void Refresh(); // many calls while the catalog is being read become one more reading
+    void Refresh();                            // many calls while the catalog is being read become one more reading
     void WhenRead(std::function<void()> call); // at once, unless a reading is on its way
     [[nodiscard]] CatalogTreeItem GetTarget() const { return m_tree->GetItem(GetTargetIndex()); }
 

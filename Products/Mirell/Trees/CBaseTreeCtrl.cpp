@@ -279,7 +279,8 @@ void CBaseTreeCtrl::SetDropTarget(const QModelIndex& index)
 void CBaseTreeCtrl::drawRow(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const
 {
     QTreeView::drawRow(painter, option, index);
-    if (index != m_menuTarget && (index != m_dropTarget || !m_takesDrop) && (index != currentIndex() || !m_showsCurrent))
+    if (index != m_menuTarget && (index != m_dropTarget || !m_takesDrop)
+        && (index != currentIndex() || !m_showsCurrent))
         return;
     const QRectF row(0, option.rect.top(), viewport()->width(), option.rect.height());
     Look::Box(*painter, row.adjusted(1, 1, -1, -1), Qt::transparent, Look::Accent(), 3);

@@ -23,7 +23,8 @@ CCategoryTreeCtrl::CCategoryTreeCtrl(IBrowser& browser, CCategoryTree* tree, QWi
     : CBaseCategoryTreeCtrl(browser, tree, CCategoryTree::ReadCatalog, parent)
     , m_tree(tree)
 {
-    setProperty(StyleMark::Ticking, browser.GetOptions()->Get<orv::CCategoryTreeOptions>()->showCategoryTreeEasySelect.Get());
+    setProperty(
+        StyleMark::Ticking, browser.GetOptions()->Get<orv::CCategoryTreeOptions>()->showCategoryTreeEasySelect.Get());
     setAccessibleName(orv::Str(985));
     TakeCommands();
     TakeSearchCommands();

@@ -30,8 +30,11 @@ QString DescribeContents(CDataManager& data, const CatalogBranches& collections,
         QString content = DescribeContents(data, below, contents);
         if (item.IsSmart())
             for (const CDBQueryPhraseRec& rule : data.GetCollectionHelper()->GetQueryRules(item.id))
-                content += u"%1 %2 %3 %4 %5\n"_s.arg(rule.FieldName.c_str()).arg(rule.Operator)
-                    .arg(static_cast<qint64>(rule.FirstDate)).arg(static_cast<qint64>(rule.SecondDate)).arg(rule.ValueText);
+                content += u"%1 %2 %3 %4 %5\n"_s.arg(rule.FieldName.c_str())
+                               .arg(rule.Operator)
+                               .arg(static_cast<qint64>(rule.FirstDate))
+                               .arg(static_cast<qint64>(rule.SecondDate))
+                               .arg(rule.ValueText);
         contents[item.id] = content;
         all += u"%1(%2)"_s.arg(item.id).arg(content);
     }
@@ -75,7 +78,8 @@ void CCollectionTreeBar::Take(const Collections& now)
         return before.contents.contains(shown.id) && now.contents.contains(shown.id)
             && before.contents.at(shown.id) != now.contents.at(shown.id);
     };
-    if (CViewFilter* filter = m_browser.GetViewFilter(); std::ranges::any_of(filter->GetState().collections, hasChanged))
+    if (CViewFilter* filter = m_browser.GetViewFilter();
+        std::ranges::any_of(filter->GetState().collections, hasChanged))
         filter->FilterAgain();
     m_browser.GetFrameWnd()->Actions().ScheduleUpdate();
 }

@@ -163,10 +163,9 @@ void CCollectionTreeCtrl::EditSmart(const CatalogTreeItem& item, const std::vect
         Tree().GetParentId(Tree().FindItem(item)), rules);
     if (dialog.exec() != QDialog::Accepted)
         return;
-    Change(
-        [item, name = dialog.GetItem().name, phrases = dialog.GetRules()](CDataManager& data) {
-            return (name == item.name || RenameCatalogItem(data, item, name)) && ReplaceRules(data, item.id, phrases);
-        });
+    Change([item, name = dialog.GetItem().name, phrases = dialog.GetRules()](CDataManager& data) {
+        return (name == item.name || RenameCatalogItem(data, item, name)) && ReplaceRules(data, item.id, phrases);
+    });
 }
 
 // At most one collection is the target: pictures go into it without a question.

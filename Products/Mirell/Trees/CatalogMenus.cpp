@@ -170,14 +170,16 @@ void FillAssignmentMenu(QMenu& menu, IBrowser& browser, CatalogKind kind, const 
             if (pictures.GetCount() <= MostForTicks) {
                 AssignmentJob job{.item = {}, .entries = pictures};
                 job.ResolveEntries();
-                facts->onlyFolders = std::ranges::all_of(job.entries, [](const auto& each) { return each->IsFolder(); });
+                facts->onlyFolders
+                    = std::ranges::all_of(job.entries, [](const auto& each) { return each->IsFolder(); });
                 if (!job.HasFolders())
                     facts->shared = GetSharedCatalogItems(data, kind, job.entries);
             }
             return ReadBranches(data, kind);
         },
         [=, &browser](const CatalogTreeItem& item) {
-            ChangeAssignment(browser, item, pictures, facts->shared.contains(item.id) ? Assignment::Take : Assignment::Give);
+            ChangeAssignment(
+                browser, item, pictures, facts->shared.contains(item.id) ? Assignment::Take : Assignment::Give);
         },
         [facts, hasPictures = !pictures.IsEmpty()](QAction& action, const CatalogTreeItem& item) {
             action.setEnabled(hasPictures && (item.TakesPictures() || (item.IsSet() && facts->onlyFolders)));

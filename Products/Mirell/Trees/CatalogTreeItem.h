@@ -57,5 +57,6 @@ bool ShareCatalogItem(
 bool GiveCatalogItem(CDataManager& data, const CatalogTreeItem& item, const CDirRefTable& entries);
 bool HasCatalogItem(CDataManager& data, const CatalogTreeItem& item, const CDirRefTable& entries); // all of them
 // The ids of the items of this kind that all of them have.
-[[nodiscard]] std::set<int64_t> GetSharedCatalogItems(CDataManager& data, CatalogKind kind, const CDirRefTable& entries);
+[[nodiscard]] std::set<int64_t> GetSharedCatalogItems(
+    CDataManager& data, CatalogKind kind, const CDirRefTable& entries);
 bool TakeCatalogItem(CDataManager& data, const CatalogTreeItem& item, const CDirRefTable& entries);

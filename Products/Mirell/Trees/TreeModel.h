@@ -78,7 +78,8 @@ protected:
             (*known)->item = items[row];
             if (known == place + 1 && known + 1 != children.end()) {
                 // The one in its way moves down, to be fetched from the end; else thousands would pass it one by one.
-                beginMoveRows(parent, static_cast<int>(row), static_cast<int>(row), parent, static_cast<int>(children.size()));
+                beginMoveRows(
+                    parent, static_cast<int>(row), static_cast<int>(row), parent, static_cast<int>(children.size()));
                 std::rotate(place, known, children.end());
                 endMoveRows();
             } else if (known != place) { // stands elsewhere now

@@ -155,16 +155,18 @@ void CPathBox::CheckHistory()
     m_lookThreads.Start(QStringLiteral("Look for earlier folders"),
         [this, port = m_port, paths, data = m_browser.GetDataManager()](auto& quit) {
             for (auto path = paths.begin(); path != paths.end() && !quit.IsQuitRequested(); ++path) {
-                const DirEntryRefCountPtr folder = orv::IsFolder(*path) ? data->GetEntryForPath(*path) : DirEntryRefCountPtr();
-                port.Post([this, path = *path, icon = folder && folder->Exists(false) ? folder->GetIconName() : QString()] {
-                    const int index = m_edit->findText(path);
-                    if (index == m_edit->currentIndex()) // a change would replace what is being typed
-                        return;
-                    if (!icon.isEmpty())
-                        return m_edit->setItemIcon(index, ThemeIcon(icon));
-                    m_edit->removeItem(index);
-                    SaveHistory();
-                });
+                const DirEntryRefCountPtr folder
+                    = orv::IsFolder(*path) ? data->GetEntryForPath(*path) : DirEntryRefCountPtr();
+                port.Post(
+                    [this, path = *path, icon = folder && folder->Exists(false) ? folder->GetIconName() : QString()] {
+                        const int index = m_edit->findText(path);
+                        if (index == m_edit->currentIndex()) // a change would replace what is being typed
+                            return;
+                        if (!icon.isEmpty())
+                            return m_edit->setItemIcon(index, ThemeIcon(icon));
+                        m_edit->removeItem(index);
+                        SaveHistory();
+                    });
             }
         });
 }
