@@ -21,7 +21,7 @@ namespace {
 
 // A listing that takes its time shows some screens meanwhile.
 constexpr int FirstEntries = 1000;
-constexpr auto Patience = 20ms;
+constexpr auto Patience = 20ms, PatienceWithCatalog = 200ms;
 
 bool NeedsFileFacts(int field)
 {
@@ -211,13 +211,16 @@ bool CBrowseAndScanManager::Private::AskCatalog(
     const CBrowseParam& param, const std::shared_ptr<CFolderEnumJob>& job, CDirRefTable& listing)
 {
     masterList.Clear();
-    bool posted = param.kind != CBrowseParam::Kind::Search;
+    bool posted = false;
+    const auto start = std::chrono::steady_clock::now();
     const CatalogResult result
         = RunCatalogQuery(dataManager, param.query, param.viewData, [&](const CDirRefTable& found) {
               listing.AppendTable(found);
-              if (!posted && !found.IsEmpty()) {
+              if (!posted && !listing.IsEmpty()
+                  && (param.kind == CBrowseParam::Kind::Search
+                      || std::chrono::steady_clock::now() - start > PatienceWithCatalog)) {
                   posted = true; // something to look at while the search goes on
-                  job->Listener().Post(EntriesListedMsg{job, found});
+                  ShowFirst(listing, param, job);
               }
               return !job->IsCancelled();
           });
@@ -249,7 +252,7 @@ void CBrowseAndScanManager::Private::Arrange(
 
     if (const CMetadataHandler* const fields = dataManager.IsConnected() ? dataManager.GetMetadataHandler() : nullptr)
         if (const auto request = MakeOrderLoadRequest(*fields, view); request.fields != 0 || !request.fieldIDs.empty())
-            listing.LoadRecords(dataManager, request.fields, request.fieldIDs);
+            LoadRecordsInParts(dataManager, listing, request, quit);
     LoadValuesBesideRecords(listing, {view.sort.field, view.groupProperty}, quit);
     if (dataManager.IsConnected())
         LoadPlaces(*dataManager.GetDatabase(), param, listing);

@@ -46,6 +46,26 @@ CMetadataHandler::LoadRequest MakeOrderLoadRequest(const CMetadataHandler& field
     return request;
 }
 
+void LoadRecordsInParts(CDataManager& dataManager, const CDirRefTable& entries,
+    const CMetadataHandler::LoadRequest& request, const std::stop_token& quit, KnownFacts known)
+{
+    const auto isLoaded = [&](const IDirEntry& entry) {
+        const CDBAssetRec& record = *entry.LockRecord();
+        const bool hasAll = record.ASSET_ID != 0 && (record.LoadedFields & request.fields) == request.fields
+            && std::ranges::all_of(request.fieldIDs, [&](int64_t id) { return record.FieldValues.Find(id); });
+        entry.UnlockRecord();
+        return hasAll;
+    };
+    constexpr int atOnce = 1000;
+    for (int next = 0; next < entries.GetCount() && !quit.stop_requested();) {
+        CDirRefTable some;
+        for (; next < entries.GetCount() && some.GetCount() < atOnce && !quit.stop_requested(); ++next)
+            if (known == KnownFacts::AreRenewed || !isLoaded(*entries[next]))
+                some.Add(entries[next]);
+        some.LoadRecords(dataManager, request.fields, request.fieldIDs);
+    }
+}
+
 void LoadValuesBesideRecords(const CDirRefTable& entries, const std::set<int>& fields, const std::stop_token& quit)
 {
     for (const int field : fields) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Common/Catalog/Browse/CBrowseParam.h"
+#include "Common/Catalog/Browse/FileFacts.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
 
 [[nodiscard]] CMetadataHandler::LoadRequest MakeLoadRequest(
@@ -13,3 +14,7 @@
 
 // Keywords, categories, collections and what a camera's maker notes come one by one; other fields are left alone.
 void LoadValuesBesideRecords(const CDirRefTable& entries, const std::set<int>& fields, const std::stop_token& quit);
+
+// Ends soon when the token asks for that.
+void LoadRecordsInParts(CDataManager& dataManager, const CDirRefTable& entries,
+    const CMetadataHandler::LoadRequest& request, const std::stop_token& quit, KnownFacts known = KnownFacts::AreKept);

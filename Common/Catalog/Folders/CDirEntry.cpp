@@ -48,8 +48,8 @@ void CDirEntry::SetFileKind(orv::FileKind kind, bool isLink)
     const std::lock_guard lock(m_lock);
     if (m_known == Known::Info && m_fileKind == kind && m_isLink == isLink)
         return;
-    m_known = Known::Kind;
     m_fileKind = kind;
+    m_known = Known::Kind;
     m_isLink = isLink;
 }
 
@@ -58,8 +58,8 @@ bool CDirEntry::SetFileInfo(const orv::FileInfo& info)
     const std::lock_guard lock(m_lock);
     const bool changed
         = m_known == Known::Gone || (m_known == Known::Info && (m_size != info.size || m_modified != info.modified));
-    m_known = Known::Info;
     m_fileKind = info.kind;
+    m_known = Known::Info;
     m_isLink = info.isLink;
     m_isReadOnly = info.isReadOnly;
     m_isVolumeRoot = info.isMountPoint;
@@ -84,18 +84,13 @@ bool CDirEntry::RefreshFileInfo() const
 
 bool CDirEntry::HasFileInfo() const
 {
-    const std::lock_guard lock(m_lock);
     return m_known == Known::Info;
 }
 
 void CDirEntry::EnsureFileKind() const
 {
-    {
-        const std::lock_guard lock(m_lock);
-        if (m_known != Known::Nothing)
-            return;
-    }
-    RefreshFileInfo();
+    if (m_known == Known::Nothing)
+        RefreshFileInfo();
 }
 
 bool CDirEntry::Exists(bool refresh) const
@@ -103,7 +98,6 @@ bool CDirEntry::Exists(bool refresh) const
     if (refresh)
         return RefreshFileInfo();
     EnsureFileKind();
-    const std::lock_guard lock(m_lock);
     return m_known != Known::Gone;
 }
 
@@ -111,7 +105,6 @@ bool CDirEntry::IsGone(LoadMode mode) const
 {
     if (mode >= LoadMode::FileAndStore || (mode != LoadMode::Loaded && !HasFileInfo()))
         RefreshFileInfo();
-    const std::lock_guard lock(m_lock);
     return m_known == Known::Gone;
 }
 
@@ -311,7 +304,6 @@ QString CDirEntry::GetIconName() const
 bool CDirEntry::IsFolder() const
 {
     EnsureFileKind();
-    const std::lock_guard lock(m_lock);
     return m_fileKind == orv::FileKind::Folder;
 }
 
@@ -332,7 +324,6 @@ bool CDirEntry::IsImage() const
     if (!HasFormat(FormatImage))
         return false;
     EnsureFileKind();
-    const std::lock_guard lock(m_lock);
     return m_fileKind != orv::FileKind::Folder && m_fileKind != orv::FileKind::Other; // a pipe would never answer
 }
 
@@ -345,7 +336,6 @@ bool CDirEntry::IsVideo() const
 {
     if (!HasFormat(FormatVideo))
         return false;
-    const std::lock_guard lock(m_lock);
     return m_fileKind != orv::FileKind::Folder && m_fileKind != orv::FileKind::Other;
 }
 

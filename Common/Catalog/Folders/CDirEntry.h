@@ -211,13 +211,14 @@ private:
     bool m_isInCache = false;
     CDirEntry* m_pNextInCache = nullptr;
 
+    // Changed under the entry's own lock, the kind first. Read without it: a window asks a million entries in a row.
     enum class Known : uint8_t { Nothing, Kind, Info, Gone };
+    mutable std::atomic<Known> m_known = Known::Nothing;
+    mutable std::atomic<orv::FileKind> m_fileKind = orv::FileKind::File;
 
     mutable std::mutex m_lock; // guards what follows; the first two change under the entry lock too
     DirEntryRefCountPtr m_parent;
     QString m_name;
-    mutable Known m_known = Known::Nothing;
-    mutable orv::FileKind m_fileKind = orv::FileKind::File;
     mutable bool m_isLink = false;
     mutable bool m_isReadOnly = false;
     mutable bool m_isVolumeRoot = false;

@@ -27,6 +27,11 @@ QSet<const IDirEntry*> ToSet(const CDirRefTable& entries)
     return set;
 }
 
+auto IsAmong(const CDirRefTable& entries)
+{
+    return [set = ToSet(entries)](const DirEntryRefCountPtr& entry) { return set.contains(entry.Get()); };
+}
+
 } // namespace
 
 CDirRefTable::Shared::~Shared()
@@ -104,8 +109,13 @@ void CDirRefTable::RemoveIf(const std::function<bool(const DirEntryRefCountPtr&)
 
 void CDirRefTable::RemoveEntries(const CDirRefTable& others)
 {
-    if (!others.IsEmpty() && !IsEmpty())
-        RemoveIf([gone = ToSet(others)](const auto& entry) { return gone.contains(entry.Get()); });
+    if (others.GetCount() > GetCount()) { // the set is made of the smaller one
+        CDirRefTable common = *this;
+        common.IntersectWith(others);
+        RemoveIf(IsAmong(common));
+    } else if (!others.IsEmpty()) {
+        RemoveIf(IsAmong(others));
+    }
 }
 
 void CDirRefTable::Move(int from, int to)

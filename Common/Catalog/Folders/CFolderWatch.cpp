@@ -58,9 +58,10 @@ public:
     const int inotify = inotify_init1(IN_CLOEXEC | IN_NONBLOCK);
     const int wake = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
 
-    std::mutex lock; // guards the three below
+    std::mutex lock; // guards the four below
     std::unordered_map<DirEntryRefCountPtr, Folder> folders;
     std::unordered_multimap<int, DirEntryRefCountPtr> watched; // by their numbers; links give a folder several entries
+    std::optional<CDirRefTable> wanted; // in place of those that are watched
     bool stop = false;
     std::thread thread; // last
 
@@ -257,7 +258,7 @@ public:
         }
     }
 
-    void Run()
+    void Run(CFolderWatch& owner)
     {
         std::array<pollfd, 2> files{{{wake, POLLIN, 0}, {inotify, POLLIN, 0}}};
         auto compared = std::chrono::steady_clock::now();
@@ -267,11 +268,13 @@ public:
                 uint64_t count = 0;
                 [[maybe_unused]] const auto got = read(wake, &count, sizeof count);
             }
-            {
-                const std::lock_guard guard(lock);
-                if (stop)
-                    return;
-            }
+            std::unique_lock guard(lock);
+            if (stop)
+                return;
+            const std::optional<CDirRefTable> others = std::exchange(wanted, {});
+            guard.unlock();
+            if (others)
+                owner.Watch(*others);
             bool isLost = false;
             if (files[1].revents) {
                 poll(files.data(), 1, static_cast<int>(GatherTime.count())); // whoever wants us to stop needn't wait
@@ -289,7 +292,7 @@ public:
 CFolderWatch::CFolderWatch(CDataManager& dataManager, Callback callback)
     : m_pPrivate(std::make_unique<Private>(dataManager, std::move(callback)))
 {
-    m_pPrivate->thread = std::thread([watch = m_pPrivate.get()] { watch->Run(); });
+    m_pPrivate->thread = std::thread([this] { m_pPrivate->Run(*this); });
 }
 
 CFolderWatch::~CFolderWatch()
@@ -317,6 +320,13 @@ void CFolderWatch::Watch(const CDirRefTable& folders)
         Remove(entry);
     for (const DirEntryRefCountPtr& entry : folders)
         Add(entry);
+}
+
+void CFolderWatch::WatchSoon(CDirRefTable folders)
+{
+    const std::lock_guard guard(m_pPrivate->lock);
+    m_pPrivate->wanted = std::move(folders);
+    m_pPrivate->Wake();
 }
 
 bool CFolderWatch::Add(const DirEntryRefCountPtr& folder)

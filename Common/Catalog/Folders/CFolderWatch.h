@@ -31,6 +31,7 @@ public:
     ~CFolderWatch(); // no callback comes after it
 
     void Watch(const CDirRefTable& folders); // instead of those before
+    void WatchSoon(CDirRefTable folders); // the same for a window: the watch's thread asks the disk
     bool Add(const DirEntryRefCountPtr& folder); // false: it is watched already
     void Remove(const DirEntryRefCountPtr& folder);
 

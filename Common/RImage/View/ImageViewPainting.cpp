@@ -157,11 +157,21 @@ QImage ImageView::DrawPart(QPointF picturePoint, double zoom, QSize size, Enlarg
     return part;
 }
 
+// In the memory of pixel buffers: the first touch of a screenful in small pages takes longer than drawing it.
+static QImage MakeDrawing(QSize size)
+{
+    uint8_t* const pixels = size.isEmpty() ? nullptr : CDIB::AllocatePixels(size_t(size.width()) * size_t(size.height()) * 4);
+    if (!pixels)
+        return {};
+    const auto release = [](void* memory) { CDIB::FreePixels(static_cast<uint8_t*>(memory)); };
+    return {pixels, size.width(), size.height(), QImage::Format_RGB32, release, pixels};
+}
+
 void ImageView::paintEvent(QPaintEvent* /*event*/)
 {
     const QSize client = ClientSize();
     if (m_drawing.size() != client) {
-        m_drawing = QImage(client, QImage::Format_RGB32);
+        m_drawing = MakeDrawing(client);
         m_stale = m_drawing.rect();
     }
     const bool isWhole = m_stale.boundingRect().contains(m_drawing.rect());

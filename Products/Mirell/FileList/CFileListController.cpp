@@ -19,12 +19,14 @@
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QDesktopServices>
+#include <QDeadlineTimer>
 #include <QMenu>
 #include <QUrl>
 
 using orv::Str;
 
-constexpr int s_changesPerReport = 50;
+constexpr int s_reportMs = 100;
+constexpr int s_lastWritesMs = 4000; // after the window has closed; less than a thread store waits
 
 CFileListController::CFileListController(IBrowser& browser)
     : CFileListControllerBase(browser)
@@ -233,17 +235,22 @@ void CFileListController::ChangeEntries(const CDirRefTable& entries, const std::
     // One change after the other: of two ratings in a row the second must stay.
     const auto finished = std::make_shared<std::promise<void>>();
     const std::shared_future<void> earlier = std::exchange(m_lastChange, finished->get_future().share());
-    m_threads.Start(QStringLiteral("Write to catalog"), [=, this, port = m_port](auto&) {
+    m_threads.Start(QStringLiteral("Write to catalog"), [=, this, port = m_port](auto& quit) {
         if (earlier.valid())
             earlier.wait();
         int failed = 0;
-        for (int i = 0; i < entries.GetCount() && !*cancelled; ++i) {
+        QDeadlineTimer nextReport(s_reportMs), lastWrite(QDeadlineTimer::Forever);
+        for (int i = 0; i < entries.GetCount() && !*cancelled && !lastWrite.hasExpired(); ++i) {
             failed += !change(*entries[i]);
-            if (i % s_changesPerReport == s_changesPerReport - 1)
-                port.Post([=, this, total = entries.GetCount()] {
-                    progress->SetProgress(Str(122134), i, total);
-                    GetListCtrl()->viewport()->update();
-                });
+            if (quit.IsQuitRequested() && lastWrite.isForever())
+                lastWrite.setRemainingTime(s_lastWritesMs);
+            if (!nextReport.hasExpired())
+                continue;
+            nextReport.setRemainingTime(s_reportMs);
+            port.Post([=, this, total = entries.GetCount()] {
+                progress->SetProgress(Str(122134), i, total);
+                GetListCtrl()->viewport()->update();
+            });
         }
         finished->set_value();
         port.Post([this, entries, failed, progress] {
@@ -261,11 +268,7 @@ namespace {
 
 CDirRefTable FilesOf(const CDirRefTable& entries)
 {
-    CDirRefTable files;
-    for (const auto& entry : entries)
-        if (!entry->IsFolder())
-            files.Add(entry);
-    return files;
+    return entries.Filter([](const IDirEntry& entry) { return !entry.IsFolder(); });
 }
 
 } // namespace
@@ -283,8 +286,11 @@ void CFileListController::SetLabel(const QString& label)
 void CFileListController::ToggleTag()
 {
     const CDirRefTable files = FilesOf(GetSelection());
-    const bool allTagged = std::all_of(files.begin(), files.end(), [](const auto& entry) { return entry->IsTagged(); });
-    ChangeEntries(files, [tag = !allTagged](IDirEntry& entry) { return entry.SetTagged(tag); });
+    ChangeEntries(files, [files, tag = std::optional<bool>()](IDirEntry& entry) mutable {
+        if (!tag) // by the worker: there may be a million, and an earlier change may still be under way
+            tag = !std::all_of(files.begin(), files.end(), [](const auto& file) { return file->IsTagged(); });
+        return entry.SetTagged(*tag);
+    });
 }
 
 // The marks of a thumbnail

@@ -8,6 +8,10 @@
 #include "Products/Mirell/FileList/FileListHeader.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 
+#include <QHash>
+
+#include <bit>
+#include <bitset>
 #include <numeric>
 
 using orv::CFileListOptions;
@@ -50,6 +54,31 @@ std::vector<FileListColumn> ReadColumns(const CFileListOptions& options, Widths 
         columns.insert(columns.begin(), s_defaultColumns[0]);
     return columns;
 }
+
+// A set of entries with one bit for each place in memory: it is made of a million in a few milliseconds, since it
+// neither looks at them nor allocates for each.
+class EntryMarks {
+public:
+    explicit EntryMarks(const CDirRefTable& entries)
+    {
+        for (const DirEntryRefCountPtr& entry : entries)
+            m_blocks[PlaceOf(entry) / BlockSize].set(PlaceOf(entry) % BlockSize);
+    }
+    [[nodiscard]] bool Contains(const DirEntryRefCountPtr& entry) const
+    {
+        const auto block = m_blocks.constFind(PlaceOf(entry) / BlockSize);
+        return block != m_blocks.cend() && block->test(PlaceOf(entry) % BlockSize);
+    }
+
+private:
+    static constexpr size_t BlockSize = 1 << 14;
+    static size_t PlaceOf(const DirEntryRefCountPtr& entry)
+    {
+        return reinterpret_cast<uintptr_t>(entry.Get()) / std::bit_floor(sizeof(IDirEntry)); // no two share one
+    }
+
+    QHash<size_t, std::bitset<BlockSize>> m_blocks;
+};
 
 } // namespace
 
@@ -148,11 +177,17 @@ CFileListControllerBase::SavedSelection CFileListControllerBase::SaveSelection()
     saved.seenRow = seen;
     saved.seenPlace = m_list->GetRowRect(seen).topLeft();
     saved.isAtStart = first <= 0 && !(seen == saved.focusRow && m_list->IsSelected(seen));
+    if (saved.isAtStart && saved.selected.IsEmpty() && saved.focused == m_entries.GetAt(0)) { // nobody has chosen it
+        saved.focused = {};
+        saved.focusRow = -1;
+    }
     return saved;
 }
 
 void CFileListControllerBase::RestoreSelection(const SavedSelection& saved)
 {
+    if (saved.isAtStart && saved.focusRow < 0 && saved.selected.IsEmpty())
+        return;
     std::vector<int> rows = FindRows(saved.selected);
     int focusRow = FindRow(saved.focused);
     // When the focused entry has gone its neighbour takes over, so pictures can be deleted one after the other.
@@ -185,12 +220,13 @@ DirEntryRefCountPtr CFileListControllerBase::GetEntry(int row) const
     return GetEntry(m_list->Layout().Locate(row));
 }
 
-// Entries mostly come in the list's order; only those that don't are searched for, which takes far longer.
+// Entries mostly come in the list's order; else they are looked up, which takes longer.
 std::vector<int> CFileListControllerBase::FindRows(const CDirRefTable& entries) const
 {
     std::vector<int> rows;
     if (entries.IsEmpty())
         return rows;
+    rows.reserve(static_cast<size_t>(entries.GetCount()));
     auto next = entries.begin();
     ForEachItem([&](int row, const DirEntryRefCountPtr& entry) {
         if (next != entries.end() && entry == *next) {
@@ -200,14 +236,12 @@ std::vector<int> CFileListControllerBase::FindRows(const CDirRefTable& entries) 
     });
     if (next == entries.end())
         return rows;
-    std::vector<const IDirEntry*> rest;
-    std::transform(next, entries.end(), std::back_inserter(rest), [](const auto& entry) { return &*entry; });
-    std::ranges::sort(rest);
+    rows.clear();
+    const EntryMarks wanted(entries);
     ForEachItem([&](int row, const DirEntryRefCountPtr& entry) {
-        if (std::ranges::binary_search(rest, &*entry))
+        if (wanted.Contains(entry))
             rows.push_back(row);
     });
-    std::ranges::sort(rows);
     return rows;
 }
 

@@ -22,6 +22,8 @@ const CDirRefTable& CFileListControllerBase::GetSelection() const
         return m_selection.entries;
 
     m_selection = {.revision = revision, .entries = {}, .facts = {}};
+    if (m_list->GetSelectedCount() == m_entries.GetCount() && m_groups->GetEntryCount() == m_entries.GetCount())
+        return m_selection.entries = GetEntries();
     m_selection.entries.Reserve(m_list->GetSelectedCount());
     IdSet known;
     for (const int row : m_list->GetSelectedRows())

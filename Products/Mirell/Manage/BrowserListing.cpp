@@ -67,8 +67,9 @@ void CBrowser::OnFilesAppeared(const CDirRefTable& entries)
         return;
     CDirRefTable files;
     for (const DirEntryRefCountPtr& entry : entries)
-        if (entry->IsFile() && !entry->IsXmpFile() && !entry->IsHidden() && !m_fileList->GetGroups()->Contains(entry))
+        if (entry->IsFile() && !entry->IsXmpFile() && !entry->IsHidden())
             files.Add(entry);
+    files.RemoveEntries(m_fileList->GetEntries());
     if (!files.IsEmpty())
         m_fileList->SelectWhenListed(files);
 }

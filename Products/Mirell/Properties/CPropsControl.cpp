@@ -130,14 +130,17 @@ protected:
     {
         QStringList partial;
         m_shown.clear();
-        m_items = value.items;
+        m_items.clear();
         for (const MergedValue::Item& item : value.items) {
+            if (item.isPartial && partial.size() == MostPartial) // what isn't shown stays as it is
+                continue;
+            m_items.push_back(item);
             m_shown += item.text;
             if (item.isPartial)
                 partial += item.text;
         }
         m_edit->SetValues(m_shown, partial);
-        m_edit->setPlaceholderText({});
+        m_edit->setPlaceholderText(value.differs ? Str(DifferentValues) : QString());
         // A value with a comma in it would come back in pieces.
         m_cannotEdit = !std::all_of(m_shown.begin(), m_shown.end(), &CMultiValueRichEditCtrl::CanHold);
         m_edit->setReadOnly(m_cannotEdit || m_isLocked);
@@ -155,6 +158,8 @@ protected:
     }
 
 private:
+    static constexpr int MostPartial = 200; // a whole catalog has thousands, which nobody reads
+
     CMultiValueRichEditCtrl* m_edit;
     std::vector<MergedValue::Item> m_items;
     QStringList m_shown; // their texts

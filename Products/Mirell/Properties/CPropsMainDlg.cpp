@@ -55,8 +55,8 @@ void CPropsMainDlg::CompleteKnownValues()
         if (CMultiValueRichEditCtrl* edit = FindValuesEdit(*m_fields->FindRow(tag))) {
             QStringList known = m_keywords; // what one person calls a thing is the same in both places
             for (const CDBLookupListItemRec& item : m_dataManager.GetFieldDefinition(tag).GetLookupItems())
-                if (!known.contains(item.VALUE))
-                    known += item.VALUE;
+                known += item.VALUE;
+            known.removeDuplicates();
             known.sort(Qt::CaseInsensitive);
             edit->SetKnownValues(known);
         }

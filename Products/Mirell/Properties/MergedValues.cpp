@@ -1,6 +1,7 @@
 #include "Products/Mirell/Properties/MergedValues.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/ViewLoadRequest.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
@@ -24,13 +25,8 @@ void LoadFromCatalog(const CDirRefTable& entries, const std::vector<METADATA_TAG
     CMetadataHandler::LoadRequest request;
     for (const METADATA_TAG tag : tags)
         handler->AddToLoadRequest(tag, request);
-    constexpr int atOnce = 1000; // another selection, or the end of the program, waits for no more than these
-    for (int first = 0; first < entries.GetCount() && !quit.stop_requested(); first += atOnce) {
-        CDirRefTable some;
-        for (int i = first; i < std::min(first + atOnce, entries.GetCount()); ++i)
-            some.Add(entries[i]);
-        some.LoadRecords(dataManager, request.fields, request.fieldIDs);
-    }
+    LoadRecordsInParts(dataManager, entries, request, quit,
+        entries.GetCount() <= MostCompared ? KnownFacts::AreRenewed : KnownFacts::AreKept);
 }
 
 // Each asks its file once, for all fields. Several at a time: a folder that was never scanned is on a slow disk.
@@ -53,17 +49,36 @@ std::map<int64_t, LinkStatus> GetAssignments(METADATA_TAG tag, const CDirRefTabl
                                     : dataManager.GetCollectionHelper()->GetEntryCollections(entries);
 }
 
+// In parts: another selection, or the end of the program, waits for one only.
+std::map<int64_t, LinkStatus> GetAssignments(
+    METADATA_TAG tag, const CDirRefTable& entries, CDataManager& dataManager, const std::stop_token& quit)
+{
+    constexpr int atOnce = 2000;
+    std::map<int64_t, int> partsWithAll;
+    int parts = 0;
+    for (int first = 0; first < entries.GetCount() && !quit.stop_requested(); first += atOnce) {
+        const CDirRefTable part(CDirRefTable::Entries(entries.begin() + first, entries.begin() + std::min(first + atOnce, entries.GetCount())));
+        for (const auto& [id, status] : GetAssignments(tag, part, dataManager))
+            partsWithAll[id] += status != LinkStatus::Some;
+        ++parts;
+    }
+    std::map<int64_t, LinkStatus> all;
+    for (const auto& [id, count] : partsWithAll)
+        all[id] = count == parts ? LinkStatus::All : LinkStatus::Some;
+    return all;
+}
+
 void SortItems(std::vector<MergedValue::Item>& items)
 {
     std::sort(items.begin(), items.end(),
         [](const auto& a, const auto& b) { return QString::localeAwareCompare(a.text, b.text) < 0; });
 }
 
-MergedValue MergeAssignments(METADATA_TAG tag, const CDirRefTable& entries, CDataManager& dataManager)
+MergedValue MergeAssignments(METADATA_TAG tag, const CDirRefTable& entries, CDataManager& dataManager, const std::stop_token& quit)
 {
     MergedValue merged;
     const CMetadataFieldDefn& definition = dataManager.GetFieldDefinition(tag);
-    for (const auto& [id, status] : GetAssignments(tag, entries, dataManager)) {
+    for (const auto& [id, status] : GetAssignments(tag, entries, dataManager, quit)) {
         if (tag == MDSF_DB_KEYWORDS) {
             if (const QString path = dataManager.GetKeywordHelper()->GetDisplayPath(id); !path.isEmpty())
                 merged.items.push_back({path, status == LinkStatus::Some, id});
@@ -152,14 +167,20 @@ MergedValueMap MergeValues(const CDirRefTable& entries, const std::vector<METADA
     MergedValueMap values;
     if (entries.IsEmpty() || tags.empty())
         return values;
-    LoadFromCatalog(entries, tags, dataManager, quit);
-    LoadFromFiles(entries, MDSF_EXIF_MAKE, quit);
-    for (const METADATA_TAG tag : tags)
-        values[tag];
-    (void)orv::ParallelRows(static_cast<int>(tags.size()), 1, [&](int first, int end) {
+    const bool comparesAll = entries.GetCount() <= MostCompared;
+    std::vector<METADATA_TAG> compared;
+    for (const METADATA_TAG tag : tags) {
+        values[tag].differs = true;
+        if (comparesAll || IsAssignedField(tag) || tag == MDSF_DB_RATING || tag == MDSF_DB_LABEL || tag == MDSF_DB_ISTAGGED)
+            compared.push_back(tag);
+    }
+    LoadFromCatalog(entries, compared, dataManager, quit);
+    if (comparesAll)
+        LoadFromFiles(entries, MDSF_EXIF_MAKE, quit);
+    (void)orv::ParallelRows(static_cast<int>(compared.size()), 1, [&](int first, int end) {
         for (int i = first; i < end && !quit.stop_requested(); ++i) {
-            const METADATA_TAG tag = tags[static_cast<size_t>(i)];
-            values.at(tag) = IsAssignedField(tag) ? MergeAssignments(tag, entries, dataManager)
+            const METADATA_TAG tag = compared[static_cast<size_t>(i)];
+            values.at(tag) = IsAssignedField(tag) ? MergeAssignments(tag, entries, dataManager, quit)
                 : IsMultiValue(dataManager.GetFieldDefinition(tag).GetKind()) ? MergeLists(tag, entries, quit)
                                                                               : MergeSingle(tag, entries, quit);
         }

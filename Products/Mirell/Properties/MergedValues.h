@@ -23,6 +23,10 @@ struct MergedValue {
 };
 using MergedValueMap = std::map<METADATA_TAG, MergedValue>;
 
+// Of more entries only marks and assignments are compared, and other fields count as different: all fields of a
+// million would take minutes and gigabytes.
+constexpr int MostCompared = 20'000;
+
 // Reads the catalog in few requests, and the files that it doesn't know. Stops early when asked to; what is missing
 // then doesn't matter.
 [[nodiscard]] MergedValueMap MergeValues(const CDirRefTable& entries, const std::vector<METADATA_TAG>& tags,

@@ -65,6 +65,14 @@ TEST_F(Properties, TellsWhatPicturesShareAndWhereTheyDiffer)
     EXPECT_EQ(keywords, QStringList({u"alps?"_s, u"boat?"_s, u"water"_s}));
 }
 
+TEST_F(Properties, OfAHugeSelectionOnlyMarksAreCompared)
+{
+    const CDirRefTable entries(CDirRefTable::Entries(MostCompared + 1, AddPicture(u"a.jpg"_s, u"Lake"_s, u"water"_s)));
+    const MergedValueMap values = MergeValues(entries, {MDSF_IPTC_CAPTIONABSTRACT, MDSF_DB_RATING}, m_dataManager);
+    EXPECT_TRUE(values.at(MDSF_IPTC_CAPTIONABSTRACT).differs) << "an empty field would say that none has a caption";
+    EXPECT_FALSE(values.at(MDSF_DB_RATING).differs);
+}
+
 TEST_F(Properties, WritesEditsIntoEveryPictureAndNamesThoseThatFail)
 {
     CDirRefTable entries({AddPicture(u"a.jpg"_s, u"Lake"_s, u"water, alps"_s),

@@ -216,7 +216,7 @@ void CFolderTree::timerEvent(QTimerEvent* event)
         return;
     }
     m_rewatch.stop();
-    m_watch.Watch(GetListedFolders());
+    m_watch.WatchSoon(GetListedFolders());
 }
 
 // The way to a folder

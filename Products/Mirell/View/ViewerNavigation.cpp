@@ -76,7 +76,7 @@ void Viewer::ClearListing()
     m_listingThreads.QuitAll(false);
     m_readAhead.Clear();
     m_watchedFolder = {};
-    m_watch->Watch({});
+    m_watch->WatchSoon({});
     SetListing({}, -1);
     ShowCurrentItem();
 }

@@ -171,7 +171,7 @@ void Viewer::WatchCurrentFolder()
     if (folder == m_watchedFolder)
         return;
     m_watchedFolder = folder;
-    m_watch->Watch(CDirRefTable({folder}));
+    m_watch->WatchSoon(CDirRefTable({folder}));
 }
 
 void Viewer::OnFolderChanged(const FolderChanges& changes)

@@ -35,7 +35,7 @@ void LoadForView(CDataManager& data, CDirRefTable& entries, const ViewDataReques
     if (!fields)
         return;
     const auto request = MakeLoadRequest(*fields, view);
-    entries.LoadRecords(data, request.fields, request.fieldIDs);
+    LoadRecordsInParts(data, entries, request, quit);
     std::set<int> wanted = view.properties;
     wanted.insert({view.sort.field, view.groupProperty});
     LoadValuesBesideRecords(entries, wanted, quit);
@@ -414,7 +414,8 @@ void CViewFilter::SetBrowsing(bool browsing)
 void CViewFilter::OnEntriesListed(const EntriesListedMsg& message)
 {
     // The first ones fill the screen; after that it stands still until everything is there.
-    if (message.job != m_job || m_keepsPlace || FileTypeFilter(*m_browser.GetOptions()).AsksCatalog())
+    if (message.job != m_job || m_job->GetState() == CFolderEnumJob::State::Listed || m_keepsPlace
+        || FileTypeFilter(*m_browser.GetOptions()).AsksCatalog())
         return;
     const ViewDataRequest view = MakeViewData();
     auto groups = std::make_shared<CGroupTable>(view.groupProperty, view.groupLevel, view.groupReverse);

@@ -111,10 +111,9 @@ void CViewFilter::OnFolderChanged(const FolderChanges& changes)
         return;
     if (!changes.removed.IsEmpty())
         OnDirEntriesDeleted(changes.removed);
-    CDirRefTable written = changes.changed;
-    for (const DirEntryRefCountPtr& entry : changes.added)
-        if (m_groups->Contains(entry)) // many programs save into a new file, which takes the old one's place
-            written.Add(entry);
+    CDirRefTable written = changes.added; // many programs save into a new file, which takes the old one's place
+    written.IntersectWith(m_groups->GetAllEntries());
+    written.AppendTable(changes.changed);
     m_browser.OnFilesAppeared(changes.added);
     OnDirEntriesAdded(changes.added);
     ReadAgain(written, changes);
@@ -164,10 +163,9 @@ void CViewFilter::OnDirEntriesAdded(const CDirRefTable& entries)
 {
     if (CFileListController* list = m_browser.GetFileListController(); list && !entries.IsEmpty())
         list->RedrawFolderOf(entries[0]);
-    CDirRefTable added;
-    for (const auto& entry : entries)
-        if (Contains(*entry) && !m_groups->Contains(entry))
-            added.Add(entry);
+    CDirRefTable added = entries;
+    added.RemoveIf([this](const auto& entry) { return !Contains(*entry); });
+    added.RemoveEntries(m_groups->GetAllEntries());
     if (added.IsEmpty())
         return;
     m_added.MergeNew(added);
