@@ -5,6 +5,7 @@
 #include "Common/Catalog/Model/AssetFields.h"
 #include "Common/Catalog/Model/CatalogPaths.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Requests/WriteBack.h"
 
 using namespace std::chrono_literals;
 using Request = CDatabaseRequestManager;
@@ -12,6 +13,7 @@ using Request = CDatabaseRequestManager;
 namespace {
 
 constexpr size_t MostWaiting = 8; // batches
+constexpr auto WriteBackTime = 1s;  // else the program's end would wait for half a minute of scanning
 
 // What the entry's record says before the file's news are in it.
 struct Before {
@@ -100,6 +102,7 @@ void CCatalogWriter::WaitUntilStored(const std::stop_token& quit)
 
 void CCatalogWriter::Work()
 {
+    auto writtenBack = std::chrono::steady_clock::now();
     std::unique_lock lock(m_lock);
     while (true) {
         m_changed.wait(lock, [this] { return m_stopping || !m_waiting.empty(); });
@@ -111,6 +114,10 @@ void CCatalogWriter::Work()
         m_changed.notify_all();
         lock.unlock();
         Write(batch);
+        if (const auto now = std::chrono::steady_clock::now(); now - writtenBack > WriteBackTime) {
+            StartWritingBack(m_dataManager.GetCatalogPath());
+            writtenBack = now;
+        }
         lock.lock();
         m_isWriting = false;
         m_changed.notify_all();

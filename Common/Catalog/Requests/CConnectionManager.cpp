@@ -1,6 +1,7 @@
 #include "Common/Catalog/Requests/CConnectionManager.h"
 
 #include "Common/Catalog/Requests/CatalogNotifications.h"
+#include "Common/Catalog/Requests/WriteBack.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/XBase/Code4.h"
@@ -373,6 +374,9 @@ void CConnectionManager::Stop()
     lock.unlock();
     m_watch.join();
     lock.lock();
+    for (const auto& [name, catalog] : m_catalogs)
+        if (std::ranges::count(m_idle, &catalog, &Idle::catalog) > 0)
+            StartWritingBack(catalog.folder);
     while (auto idle = TakeIdle(nullptr))
         Destroy(lock, std::move(idle));
     // Requests under way give their connections back; a hold that nobody uses is ours to end.

@@ -19,8 +19,9 @@ CSelectionProperties::CSelectionProperties(const CDirRefTable& entries, const Ex
     if (step == 1)
         return;
     // A single one of these decides what commands do.
-    for (const auto isOne : {+[](const IDirEntry& entry) { return entry.IsFolder(); },
-             +[](const IDirEntry& entry) { return entry.IsFile(); }, &IsStillPicture})
+    if (const DirEntryRefCountPtr folder = entries.Filter(&IDirEntry::IsFolder).GetAt(0)) // mostly there is none
+        Add(*folder, isExcluded);
+    for (const auto isOne : {+[](const IDirEntry& entry) { return entry.IsFile(); }, &IsStillPicture})
         if (const auto one
             = std::find_if(entries.begin(), entries.end(), [&](const auto& each) { return isOne(*each); });
             one != entries.end())

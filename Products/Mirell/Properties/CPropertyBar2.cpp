@@ -21,6 +21,7 @@
 #include "Products/Mirell/Properties/CPropsMainDlg.h"
 #include "Products/Mirell/Properties/CPropsMetadataView.h"
 #include "Products/Mirell/Properties/CPropsOrganizeDlg.h"
+#include "Products/Mirell/Properties/PropsFacts.h"
 
 #include <QHBoxLayout>
 #include <QKeyEvent>
@@ -286,9 +287,7 @@ void CPropertyBar2::ShowTabs()
 void CPropertyBar2::TellWhatIsListed()
 {
     const CDirRefTable listing = m_browser.GetEntries(EntrySource::Listing, IBrowserEntries::Which::All);
-    const auto folders
-        = std::count_if(listing.begin(), listing.end(), [](const auto& entry) { return entry->IsFolder(); });
-    m_listed->setText(Str(740).arg(listing.GetCount() - folders).arg(folders));
+    m_listed->setText(DescribeCounts(listing));
 }
 
 void CPropertyBar2::SwitchTab(int index)

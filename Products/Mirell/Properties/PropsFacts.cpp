@@ -72,12 +72,10 @@ uint64_t SumOwnSizes(const CDirRefTable& entries)
 
 PropsFacts DescribeSeveral(const CDirRefTable& entries)
 {
-    const auto folders
-        = std::count_if(entries.begin(), entries.end(), [](const auto& entry) { return entry->IsFolder(); });
     const QString type = Common(entries, [](const IDirEntry& entry) { return entry.GetTypeName(); });
     const QString folder = Common(entries, FolderOf);
     return {
-        {NameOf(MDSF_FILE_NAME), Str(740).arg(entries.GetCount() - folders).arg(folders)},
+        {NameOf(MDSF_FILE_NAME), DescribeCounts(entries)},
         {NameOf(MDSF_FILE_TYPE), type.isEmpty() ? Str(744) : Str(743) + type},
         {NameOf(MDSF_FILE_LOCATION), folder.isEmpty() ? Str(742) : Str(741) + folder, !folder.isEmpty()},
         {GetSizeName(), orv::FormatByteSize(SumOwnSizes(entries))},
@@ -122,6 +120,12 @@ void AddPrintSize(PropsFacts& facts, const IDirEntry& picture, QSize size)
 }
 
 } // namespace
+
+QString DescribeCounts(const CDirRefTable& entries)
+{
+    const int folders = entries.Filter(&IDirEntry::IsFolder).GetCount();
+    return Str(740).arg(orv::FormatNumberForLocale(entries.GetCount() - folders), orv::FormatNumberForLocale(folders));
+}
 
 PropsFacts DescribeFiles(const CDirRefTable& entries)
 {

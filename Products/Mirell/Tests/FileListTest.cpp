@@ -53,6 +53,24 @@ TEST_F(FileList, DeletedFilesStayAwayWhenTheListIsSorted)
     EXPECT_TRUE(QTest::qWaitFor([&] { return m_window.Rows() == QStringList({"Holidays", "red.jpg", "blue.jpg"}); }));
 }
 
+TEST_F(FileList, InAnotherOrderOnlyWhatWasChosenIsFollowed)
+{
+    CFileListController& list = m_window.m_fileList;
+    const CDirRefTable all = list.GetEntries();
+    const auto show = [&](CDirRefTable::Entries entries) {
+        const auto groups = std::make_shared<CGroupTable>();
+        groups->AddEntries(CDirRefTable(std::move(entries)));
+        list.SetListing(groups, CFileListController::Keep::Selection);
+    };
+    show({all[3], all[2], all[1], all[0]});
+    EXPECT_EQ(list.GetFocusedItem(), all[3]) << "the first entries of a huge folder come in any order";
+
+    list.SelectEntries(CDirRefTable({all[3], all[1]}));
+    show({all[0], all[1], all[2], all[3]});
+    EXPECT_TRUE(std::ranges::equal(list.GetSelection(), CDirRefTable({all[1], all[3]})));
+    EXPECT_EQ(list.GetFocusedItem(), all[3]);
+}
+
 TEST_F(FileList, WhatAFilterHidComesBack)
 {
     m_window.m_fileList.ViewBy(ViewBy::Rated);
