@@ -12,8 +12,8 @@ using Request = CDatabaseRequestManager;
 
 namespace {
 
-constexpr size_t MostWaiting = 8; // batches
-constexpr auto WriteBackTime = 1s;  // else the program's end would wait for half a minute of scanning
+constexpr size_t MostWaiting = 8;  // batches
+constexpr auto WriteBackTime = 1s; // else the program's end would wait for half a minute of scanning
 
 // What the entry's record says before the file's news are in it.
 struct Before {

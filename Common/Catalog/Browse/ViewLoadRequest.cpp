@@ -8,9 +8,10 @@ namespace {
 using namespace AssetField;
 
 // Always read: one look at a row gives them all.
-constexpr Mask Always = ForList | SIZE | FTMODIFIED | LMTSCNCMPL | HASEXIFSCN | WIDTH | HEIGHT | ORVDBUPOFF | ISORPHAN | ISTHMBROT;
-constexpr Mask Overlays = Memberships | HasText | RATING | TAGGED | LABEL | DEVELOPED | IMGEDITED
-    | SNAPSHOTS | HASASAUDIO | FACEEBDPD;
+constexpr Mask Always
+    = ForList | SIZE | FTMODIFIED | LMTSCNCMPL | HASEXIFSCN | WIDTH | HEIGHT | ORVDBUPOFF | ISORPHAN | ISTHMBROT;
+constexpr Mask Overlays
+    = Memberships | HasText | RATING | TAGGED | LABEL | DEVELOPED | IMGEDITED | SNAPSHOTS | HASASAUDIO | FACEEBDPD;
 
 bool IsOfFile(int field)
 {
@@ -69,8 +70,10 @@ void LoadRecordsInParts(CDataManager& dataManager, const CDirRefTable& entries,
 void LoadValuesBesideRecords(const CDirRefTable& entries, const std::set<int>& fields, const std::stop_token& quit)
 {
     for (const int field : fields) {
-        const bool isAssigned = field == MDSF_DB_KEYWORDS || field == MDSF_DB_CATEGORIES || field == MDSF_DB_COLLECTIONS;
-        if (!isAssigned && (field < 0 || field >= MetadataTagCount || GetFieldInfo(field).source != FieldSource::MakerNote))
+        const bool isAssigned
+            = field == MDSF_DB_KEYWORDS || field == MDSF_DB_CATEGORIES || field == MDSF_DB_COLLECTIONS;
+        if (!isAssigned
+            && (field < 0 || field >= MetadataTagCount || GetFieldInfo(field).source != FieldSource::MakerNote))
             continue;
         MetadataValue value;
         for (const DirEntryRefCountPtr& entry : entries)

@@ -61,7 +61,7 @@ public:
     std::mutex lock; // guards the four below
     std::unordered_map<DirEntryRefCountPtr, Folder> folders;
     std::unordered_multimap<int, DirEntryRefCountPtr> watched; // by their numbers; links give a folder several entries
-    std::optional<CDirRefTable> wanted; // in place of those that are watched
+    std::optional<CDirRefTable> wanted;                        // in place of those that are watched
     bool stop = false;
     std::thread thread; // last
 
@@ -96,7 +96,8 @@ public:
         if (number >= 0)
             watched.emplace(number, folder.entry);
         const auto [first, end] = watched.equal_range(old);
-        if (const auto own = std::find_if(first, end, [&](const auto& one) { return one.second == folder.entry; }); own != end)
+        if (const auto own = std::find_if(first, end, [&](const auto& one) { return one.second == folder.entry; });
+            own != end)
             watched.erase(own);
         if (old >= 0 && !watched.contains(old))
             inotify_rm_watch(inotify, old);
@@ -184,7 +185,8 @@ public:
             const QString newName = orv::FromFileBytes(event.name);
             if (!entry || factory.FindChildEntry(folder, newName) || orv::FileExists(entry->GetPath()))
                 continue;
-            dataManager.EntryRenamed(entry, orv::PathCombine(folder->GetPath(), newName), CDataManager::RenamedBy::Others);
+            dataManager.EntryRenamed(
+                entry, orv::PathCombine(folder->GetPath(), newName), CDataManager::RenamedBy::Others);
             followed[event.cookie] = entry;
         }
         return followed;

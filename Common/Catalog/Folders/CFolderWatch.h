@@ -30,8 +30,8 @@ public:
     CFolderWatch(CDataManager& dataManager, Callback callback);
     ~CFolderWatch(); // no callback comes after it
 
-    void Watch(const CDirRefTable& folders); // instead of those before
-    void WatchSoon(CDirRefTable folders); // the same for a window: the watch's thread asks the disk
+    void Watch(const CDirRefTable& folders);     // instead of those before
+    void WatchSoon(CDirRefTable folders);        // the same for a window: the watch's thread asks the disk
     bool Add(const DirEntryRefCountPtr& folder); // false: it is watched already
     void Remove(const DirEntryRefCountPtr& folder);
 

@@ -206,7 +206,7 @@ bool CAsset::GetAssignments(const CMetadataFieldDefn& field, MetadataValue& valu
     bool known = false;
     {
         const std::lock_guard lock(m_lock);
-        known = m_assignments.contains(tag);
+        known = m_assignments.contains(tag) && !m_assignments[tag].mayBeOld;
     }
     if (const int64_t id = GetAssetID(mode);
         id != 0 && mode != LoadMode::Loaded && (!known || mode == LoadMode::CatalogAgain)) {
@@ -227,12 +227,12 @@ bool CAsset::GetAssignments(const CMetadataFieldDefn& field, MetadataValue& valu
         if (named.SetKeywordList(&field, assignments, m_entry.GetDataManager()))
             named.GetStrings(names); // so that the names are known when a list paints them
         const std::lock_guard lock(m_lock);
-        m_assignments[tag] = std::move(assignments);
+        m_assignments[tag] = {std::move(assignments)};
     }
     const std::lock_guard lock(m_lock);
     const auto found = m_assignments.find(tag);
-    return found != m_assignments.end() && !found->second.empty()
-        && value.SetKeywordList(&field, found->second, m_entry.GetDataManager());
+    return found != m_assignments.end() && !found->second.items.empty()
+        && value.SetKeywordList(&field, found->second.items, m_entry.GetDataManager());
 }
 
 void CAsset::Merge(const CDBAssetRec& loaded, AssetField::Mask fields)
@@ -249,7 +249,8 @@ void CAsset::Merge(const CDBAssetRec& loaded, AssetField::Mask fields)
     CopyAssetFields(loaded, m_record, fields & ~m_record.ChangedFields);
     m_record.FieldValues.Merge(loaded.FieldValues);
     if (fields & AssetField::Memberships)
-        m_assignments.clear();
+        for (auto& [tag, assigned] : m_assignments)
+            assigned.mayBeOld = true;
 }
 
 void CAsset::Reset()

@@ -74,5 +74,9 @@ private:
     bool m_isFileRead = false;
     AssetField::Mask m_fromFile = 0; // of the changed fields: nobody set them, the file was read
     std::unique_ptr<std::map<METADATA_TAG, QString>> m_pMakerNote;
-    std::map<METADATA_TAG, MetadataValue::Assignments> m_assignments; // those that were asked
+    struct Assigned {
+        MetadataValue::Assignments items;
+        bool mayBeOld = false; // still better than none for whoever can't wait: a list that is being grouped
+    };
+    std::map<METADATA_TAG, Assigned> m_assignments; // those that were asked
 };

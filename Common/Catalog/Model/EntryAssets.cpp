@@ -2,10 +2,11 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
-#include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
 #include "Common/Catalog/Model/AssetFields.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/RecordMoves.h"
+#include "Common/Metadata/MetadataValue.h"
 
 #include <unordered_set>
 
@@ -20,7 +21,8 @@ CDirRefTable FindOwners(const CDirRefTable& entries)
 {
     CDirRefTable real, owners;
     for (const DirEntryRefCountPtr& entry : entries)
-        if (const DirEntryRefCountPtr owner = entry->IsLink() ? entry->GetLinkTarget() : entry; owner && !owner->IsExcluded())
+        if (const DirEntryRefCountPtr owner = entry->IsLink() ? entry->GetLinkTarget() : entry;
+            owner && !owner->IsExcluded())
             real.Add(owner);
     owners.MergeNew(real);
     return owners;
@@ -45,6 +47,10 @@ CDirRefTable ThoseWithoutIDs(const CDirRefTable& owners)
 void ShowAssignments(CDataManager& dataManager, CDirRefTable entries)
 {
     entries.LoadRecords(dataManager, AssignmentFields);
+    for (const DirEntryRefCountPtr& entry : entries) // a list may show their names
+        for (const METADATA_TAG tag : {MDSF_DB_KEYWORDS, MDSF_DB_CATEGORIES, MDSF_DB_COLLECTIONS})
+            if (MetadataValue names; entry->GetMetadata(tag, names, LoadMode::Loaded))
+                entry->GetMetadata(tag, names, LoadMode::Catalog);
     if (const auto& tell = BrowseHost().OnDirEntriesChanged; tell && !entries.IsEmpty())
         tell(entries);
 }
@@ -72,7 +78,8 @@ std::optional<CatalogedEntries> ObtainAssets(
     }
     int32_t missing = 0;
     if (!records.empty()
-        && (dataManager.GetDatabase()->Insist(Request::UpdateAssets, records, true, false, missing) != CatalogResult::Done
+        && (dataManager.GetDatabase()->Insist(Request::UpdateAssets, records, true, false, missing)
+                != CatalogResult::Done
             || !unknown.LoadRecords(dataManager, AssetField::NAME)))
         return {};
     return quit.stop_requested() ? std::nullopt : std::optional(ThoseWithIDs(owners));
@@ -103,7 +110,8 @@ bool ChangeTree(CDataManager& dataManager, CDBSearchCriteria members, const std:
     if (!database.SetEntriesChanged(ids))
         qWarning("pictures whose keywords, categories or collections changed aren't marked");
     const std::unordered_set<int64_t> changed(ids.begin(), ids.end());
-    const CDirRefTable held = dataManager.GetEntryFactory().FindEntriesBelow(dataManager.GetSpecialEntry(EntryKind::Computer));
+    const CDirRefTable held
+        = dataManager.GetEntryFactory().FindEntriesBelow(dataManager.GetSpecialEntry(EntryKind::Computer));
     ShowAssignments(dataManager,
         held.Filter([&](const IDirEntry& entry) { return !entry.IsLink() && changed.contains(entry.GetAssetID()); }));
     return true;

@@ -160,7 +160,8 @@ QImage ImageView::DrawPart(QPointF picturePoint, double zoom, QSize size, Enlarg
 // In the memory of pixel buffers: the first touch of a screenful in small pages takes longer than drawing it.
 static QImage MakeDrawing(QSize size)
 {
-    uint8_t* const pixels = size.isEmpty() ? nullptr : CDIB::AllocatePixels(size_t(size.width()) * size_t(size.height()) * 4);
+    uint8_t* const pixels
+        = size.isEmpty() ? nullptr : CDIB::AllocatePixels(size_t(size.width()) * size_t(size.height()) * 4);
     if (!pixels)
         return {};
     const auto release = [](void* memory) { CDIB::FreePixels(static_cast<uint8_t*>(memory)); };

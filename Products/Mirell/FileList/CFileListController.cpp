@@ -18,8 +18,8 @@
 #include "Products/Mirell/Manage/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
-#include <QDesktopServices>
 #include <QDeadlineTimer>
+#include <QDesktopServices>
 #include <QMenu>
 #include <QUrl>
 

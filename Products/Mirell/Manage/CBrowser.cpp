@@ -65,6 +65,7 @@ void CBrowser::CreateFrame()
     connect(m_filter.get(), &CViewFilter::ListingChanged, this, [this] {
         m_totalSize.clear();
         UpdateTotalSize();
+        Actions().ScheduleUpdate();
     });
     connect(m_fileList.get(), &CFileListController::PicturesChanged, this, &CBrowser::UpdateTotalSize);
     connect(m_filter.get(), &CViewFilter::ListingChanged, this, &CBrowser::TellViewer);

@@ -57,7 +57,8 @@ std::map<int64_t, LinkStatus> GetAssignments(
     std::map<int64_t, int> partsWithAll;
     int parts = 0;
     for (int first = 0; first < entries.GetCount() && !quit.stop_requested(); first += atOnce) {
-        const CDirRefTable part(CDirRefTable::Entries(entries.begin() + first, entries.begin() + std::min(first + atOnce, entries.GetCount())));
+        const CDirRefTable part(CDirRefTable::Entries(
+            entries.begin() + first, entries.begin() + std::min(first + atOnce, entries.GetCount())));
         for (const auto& [id, status] : GetAssignments(tag, part, dataManager))
             partsWithAll[id] += status != LinkStatus::Some;
         ++parts;
@@ -74,7 +75,8 @@ void SortItems(std::vector<MergedValue::Item>& items)
         [](const auto& a, const auto& b) { return QString::localeAwareCompare(a.text, b.text) < 0; });
 }
 
-MergedValue MergeAssignments(METADATA_TAG tag, const CDirRefTable& entries, CDataManager& dataManager, const std::stop_token& quit)
+MergedValue MergeAssignments(
+    METADATA_TAG tag, const CDirRefTable& entries, CDataManager& dataManager, const std::stop_token& quit)
 {
     MergedValue merged;
     const CMetadataFieldDefn& definition = dataManager.GetFieldDefinition(tag);
@@ -171,7 +173,8 @@ MergedValueMap MergeValues(const CDirRefTable& entries, const std::vector<METADA
     std::vector<METADATA_TAG> compared;
     for (const METADATA_TAG tag : tags) {
         values[tag].differs = true;
-        if (comparesAll || IsAssignedField(tag) || tag == MDSF_DB_RATING || tag == MDSF_DB_LABEL || tag == MDSF_DB_ISTAGGED)
+        if (comparesAll || IsAssignedField(tag) || tag == MDSF_DB_RATING || tag == MDSF_DB_LABEL
+            || tag == MDSF_DB_ISTAGGED)
             compared.push_back(tag);
     }
     LoadFromCatalog(entries, compared, dataManager, quit);

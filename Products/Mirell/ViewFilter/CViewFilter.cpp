@@ -494,6 +494,8 @@ void CViewFilter::Arrange(Because reason)
                 entries.MergeNew(added);
                 entries = filter.Filter(entries);
                 LoadForView(*data, entries, view, stop);
+            } else {
+                LoadValuesBesideRecords(entries, {view.sort.field, view.groupProperty}, stop);
             }
             auto groups = std::make_shared<CGroupTable>(view.groupProperty, view.groupLevel, view.groupReverse);
             groups->AddEntries(entries);
