@@ -8,6 +8,7 @@
 #include <charconv>
 #include <cmath>
 #include <limits>
+#include <utility>
 
 namespace xbase {
 
@@ -154,6 +155,10 @@ int Field4::assignDouble(double value)
 
 int Field4::assignLong(int64_t value)
 {
+    if (m_type == 'I' && std::in_range<int32_t>(value)) {
+        Private::Store(m_table->table().ChangeBuffer() + m_offset, static_cast<int32_t>(value));
+        return Done;
+    }
     return assignDouble(static_cast<double>(value));
 }
 

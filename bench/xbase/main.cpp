@@ -3,8 +3,10 @@
 //     build/release/bin/bench-xbase [rows] [folder]
 #include "Common/XBase/XBase.h"
 
+#include <fcntl.h>
 #include <fmt/format.h>
 #include <sqlite3.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <chrono>
@@ -43,16 +45,19 @@ struct Asset {
     std::string name, label, author;
     int64_t folder;
     int rating;
-    int day; // since 2000
+    int day;           // since 2000
+    std::string taken; // the same as tables take it
     int number;
 };
 
 Asset MakeAsset(int number)
 {
     static std::minstd_rand s_random(1);
+    const int day = number / 30;
     return {fmt::format("IMG_{:04}{}.jpg", number % 10000, s_random() % 50 ? "" : " Holiday"),
         s_random() % 3 ? "" : "Red", fmt::format("Author {}", s_random() % 50), number / 500 + 1,
-        static_cast<int>(s_random() % 6), number / 30, number};
+        static_cast<int>(s_random() % 6), day,
+        fmt::format("{}{:02}{:02}10:00:00.000", 2000 + day / 336, day / 28 % 12 + 1, day % 28 + 1), number};
 }
 
 double Seconds(const std::function<void()>& work)
@@ -128,8 +133,7 @@ public:
         author->assign(asset.author);
         folder->assignLong(asset.folder);
         rating->assignLong(asset.rating);
-        taken->assignDateTime(fmt::format(
-            "{}{:02}{:02}10:00:00.000", 2000 + asset.day / 336, asset.day / 28 % 12 + 1, asset.day % 28 + 1));
+        taken->assignDateTime(asset.taken);
         for (xbase::Field4* field : numbers)
             field->assignLong(asset.number % 100);
         Expect(table->append() == xbase::Done, "adding a row");
@@ -191,6 +195,18 @@ public:
         m_insert = Prepare(insert + ") VALUES (" + values + ")");
     }
 
+    // A further connection, as far as its first statement: that reads the list of columns and indexes.
+    void OpenAndClose() const
+    {
+        sqlite3* base = nullptr;
+        sqlite3_stmt* statement = nullptr;
+        Expect(sqlite3_open(sqlite3_db_filename(m_base, "main"), &base) == SQLITE_OK
+                && sqlite3_prepare_v2(base, "SELECT NAME FROM assets", -1, &statement, nullptr) == SQLITE_OK,
+            "opening SQLite again");
+        sqlite3_finalize(statement);
+        sqlite3_close(base);
+    }
+
     ~Peer()
     {
         for (sqlite3_stmt* statement : m_statements)
@@ -213,8 +229,9 @@ public:
 
     void Add(const Asset& asset)
     {
+        static const std::vector<ColumnOfBoth> s_columns = Columns();
         int at = 0;
-        for (const ColumnOfBoth& column : Columns()) {
+        for (const ColumnOfBoth& column : s_columns) {
             const std::string_view name = column.name;
             ++at;
             const auto text = [&](const std::string& value) {
@@ -256,6 +273,31 @@ private:
     sqlite3_stmt* m_insert = nullptr;
     std::vector<sqlite3_stmt*> m_statements;
 };
+
+// What the system alone asks for the work that is done call by call: where that is above a goal, no code reaches it.
+void PrintSystemCalls(const std::string& folder)
+{
+    const std::string path = folder + "/calls";
+    const int file = open(path.c_str(), O_RDWR | O_CREAT, 0600);
+    constexpr int times = 20'000;
+    const std::vector<char> row(1100);
+    const auto each = [&](const char* what, const std::function<bool(off_t)>& calls) {
+        const double seconds = Seconds([&] {
+            for (off_t i = 0; i < times; ++i)
+                Expect(calls(i * std::ssize(row)), what);
+        });
+        fmt::print("{:44} {:11.2f} us\n", what, seconds * 1e6 / times);
+    };
+    const auto lock = [&](short kind) {
+        struct flock byte = {.l_type = kind, .l_whence = SEEK_SET, .l_start = 0, .l_len = 1, .l_pid = 0};
+        return fcntl(file, F_OFD_SETLK, &byte) == 0;
+    };
+    each("system: a row added to a file", [&](off_t at) { return pwrite(file, row.data(), row.size(), at) > 0; });
+    each("system: a block overwritten", [&](off_t at) { return pwrite(file, row.data(), 512, at) > 0; });
+    each("system: a lock taken and given back", [&](off_t) { return lock(F_WRLCK) && lock(F_UNLCK); });
+    each("system: a file opened and closed", [&](off_t) { return close(open(path.c_str(), O_RDWR)) == 0; });
+    close(file);
+}
 
 void Compare(int rows, const std::string& folder)
 {
@@ -373,7 +415,11 @@ void Compare(int rows, const std::string& folder)
         for (int i = 0; i < opens; ++i)
             ours.Reopen(0);
     });
-    fmt::print("{:44} {:11.2f} us, goal 40 us\n", "open a table", mine * 1e6 / opens);
+    others = Best([&] {
+        for (int i = 0; i < opens; ++i)
+            peer.OpenAndClose();
+    });
+    Print("open and close a table", mine, others, opens, 8.5);
 }
 
 } // namespace
@@ -385,6 +431,7 @@ int main(int argc, char** argv)
         = (argc > 2 ? std::string(argv[2]) : std::filesystem::temp_directory_path().string()) + "/bench-xbaseXXXXXX";
     Expect(mkdtemp(folder.data()) != nullptr, "making a folder");
     Compare(rows, folder);
+    PrintSystemCalls(folder);
     std::filesystem::remove_all(folder);
     return 0;
 }

@@ -137,6 +137,10 @@ CatalogResult CDBTableBase::OpenTable()
             engine.errorCode = 0;
             return error == xbase::FileMissing ? TableMissing : TableBusy;
         }
+        if (error == xbase::MemoDamaged) {
+            engine.errorCode = 0;
+            return TableDamaged;
+        }
         const bool headerDamaged = error == xbase::NotADataFile;
         if (engine.readOnly || !(headerDamaged || error == xbase::IndexDamaged))
             return m_core.CheckKitError();

@@ -38,15 +38,27 @@ uint32_t AddBytes(uint32_t sum, const uint8_t* at, size_t length)
     return sum;
 }
 
+[[gnu::target("pclmul")]] __m128i Fold(__m128i earlier, __m128i powers, __m128i later)
+{
+    return _mm_clmulepi64_si128(earlier, powers, 0x00) ^ _mm_clmulepi64_si128(earlier, powers, 0x11) ^ later;
+}
+
 // Folds the bytes into the last sixteen, which then have the checksum of all. The length is a multiple of that.
 [[gnu::target("pclmul")]] uint32_t AddBlocks(uint32_t sum, const uint8_t* at, size_t length)
 {
     const __m128i powers = _mm_set_epi64x(0x0'CCAA'009E, 0x1'7519'97D0); // x^96 and x^160, modulo the polynomial
     __m128i folded = _mm_xor_si128(Load<__m128i>(at), _mm_cvtsi32_si128(static_cast<int>(sum)));
-    for (size_t done = sizeof folded; done < length; done += sizeof folded) {
-        folded = _mm_xor_si128(_mm_clmulepi64_si128(folded, powers, 0x00), _mm_clmulepi64_si128(folded, powers, 0x11));
-        folded = _mm_xor_si128(folded, Load<__m128i>(at + done));
+    size_t done = sizeof folded;
+    if (length >= 64) { // four side by side, so that no multiplication waits for the one before
+        const __m128i farPowers = _mm_set_epi64x(0x1'C6E4'1596, 0x1'5444'2BD4); // x^480 and x^544
+        __m128i lanes[] = {folded, Load<__m128i>(at + 16), Load<__m128i>(at + 32), Load<__m128i>(at + 48)};
+        for (done = sizeof lanes; done + sizeof lanes <= length; done += sizeof lanes)
+            for (size_t i = 0; i < 4; ++i)
+                lanes[i] = Fold(lanes[i], farPowers, Load<__m128i>(at + done + i * sizeof folded));
+        folded = Fold(Fold(Fold(lanes[0], powers, lanes[1]), powers, lanes[2]), powers, lanes[3]);
     }
+    for (; done < length; done += sizeof folded)
+        folded = Fold(folded, powers, Load<__m128i>(at + done));
     return AddBytes(0, reinterpret_cast<const uint8_t*>(&folded), sizeof folded);
 }
 

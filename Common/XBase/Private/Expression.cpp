@@ -60,7 +60,12 @@ double DateNumber(const char* digits)
     return parts[0] == 0 ? 0 : JulianDay(parts[0], parts[1], parts[2]) * MillisecondsOfDay;
 }
 
-bool Compares(char comparison, double order)
+int Order(double left, double right)
+{
+    return (left > right) - (left < right);
+}
+
+bool Compares(char comparison, int order)
 {
     switch (comparison) {
     case '=':
@@ -187,6 +192,14 @@ KeyFormat Expression::Format() const
 
 void Expression::MakeKey(const Row* rows, uint8_t* key) const
 {
+    // Most tags hold one number as it stands in the row.
+    if (const Step& step = m_steps.front(); m_steps.size() == 1 && rows[step.source].bytes) {
+        const char* field = rows[step.source].bytes + step.a;
+        if (step.what == Do::Double)
+            return MakeNumberKey(Load<double>(field), key);
+        if (step.what == Do::Integer)
+            return MakeNumberKey(Load<int32_t>(field), key);
+    }
     const Value value = Evaluate(rows);
     if (m_kind == Kind::Logical) {
         *key = value.number != 0 ? 'T' : 'F';
@@ -393,10 +406,11 @@ Value Expression::Run(size_t from, size_t to, const Row* rows) const
         }
         case Do::CompareNumbers:
             --top;
-            top->number = Compares(step.comparison,
-                top->number < top[1].number       ? -1
-                    : top->number > top[1].number ? 1
-                                                  : 0);
+            top->number = Compares(step.comparison, Order(top->number, top[1].number));
+            break;
+        case Do::CompareWithConstant:
+            top->number
+                = Compares(step.comparison, Order(top->number, m_constants[static_cast<size_t>(step.a)].number));
             break;
         case Do::CompareTexts:
             --top;

@@ -11,7 +11,7 @@
 #include "Common/XBase/Private/Leaf.h"
 
 #include <cstdint>
-#include <deque>
+#include <forward_list>
 #include <memory>
 #include <optional>
 #include <string>
@@ -82,7 +82,8 @@ public:
     [[nodiscard]] Value Evaluate(const Row* rows) const;
     [[nodiscard]] bool IsTrue(const Row* rows) const { return Evaluate(rows).number != 0; }
 
-    [[nodiscard]] bool UsesOtherRows() const; // than the first one
+    [[nodiscard]] std::span<const FieldPlace> Fields() const { return m_fields; } // that it reads
+    [[nodiscard]] bool UsesOtherRows() const;                                     // than the first one
     [[nodiscard]] bool ReadsMemos() const;
     // How the results are sorted in a tag.
     [[nodiscard]] KeyFormat Format() const;
@@ -117,6 +118,7 @@ private:
         Subtract,
         Join,
         CompareNumbers,
+        CompareWithConstant, // of numbers
         CompareTexts,
         Contains,
         Not,
@@ -134,7 +136,7 @@ private:
 
     std::vector<Step> m_steps;
     std::vector<Value> m_constants;
-    std::deque<std::string> m_texts; // of the constants
+    std::forward_list<std::string> m_texts; // of the constants
     std::vector<FieldPlace> m_fields;
     Kind m_kind = Kind::Number;
     int m_width = 0;

@@ -128,7 +128,7 @@ private:
 
     void AddText(std::string text)
     {
-        const std::string& kept = m_result.m_texts.emplace_back(std::move(text));
+        const std::string& kept = m_result.m_texts.emplace_front(std::move(text));
         const auto length = static_cast<uint32_t>(kept.size());
         AddConstant({.number = 0, .text = kept.data(), .length = length, .width = length});
     }
@@ -263,6 +263,8 @@ private:
             Fail("A text and a number are compared");
         if (comparison == '$')
             Emit({.what = Do::Contains}, -1);
+        else if (!areTexts && right.isConstant && !left.isConstant)
+            CompareWithLastConstant(comparison);
         else
             Emit({.what = areTexts ? Do::CompareTexts : Do::CompareNumbers, .comparison = comparison}, -1);
 
@@ -289,6 +291,15 @@ private:
         }
         Fold(node);
         return node;
+    }
+
+    // One step for two: most filters are made of these.
+    void CompareWithLastConstant(char comparison)
+    {
+        Step& step = m_result.m_steps.back();
+        step.what = Do::CompareWithConstant;
+        step.comparison = comparison;
+        --m_values;
     }
 
     static char Mirrored(char comparison)

@@ -16,7 +16,6 @@
 #include <cstring>
 #include <filesystem>
 #include <map>
-#include <tuple>
 
 namespace xbase::Private {
 
@@ -92,6 +91,7 @@ std::shared_ptr<File> File::Open(const std::string& path, Access access)
     }
     std::shared_ptr<File> file(new File);
     file->m_descriptor = descriptor;
+    file->m_access = access;
     file->m_path = path;
     return file;
 }
@@ -99,18 +99,18 @@ std::shared_ptr<File> File::Open(const std::string& path, Access access)
 std::shared_ptr<File> File::OpenCommon(const std::string& path, Access access)
 {
     static std::mutex s_lock; // guards the map
-    static std::map<std::tuple<dev_t, ino_t, Access>, std::weak_ptr<File>> s_files;
+    static std::map<Identity, std::weak_ptr<File>> s_files;
 
     auto file = Open(path, access);
     if (!file)
         return nullptr;
-    struct stat status { };
-    if (fstat(file->m_descriptor, &status) != 0)
+    const auto identity = file->Identify();
+    if (!identity)
         Fail("Looking at", path);
 
     // The entry of a closed file stays until its number is used again; there are as many as tables.
     const std::scoped_lock guard(s_lock);
-    auto& known = s_files[{status.st_dev, status.st_ino, access}];
+    auto& known = s_files[*identity];
     if (auto common = known.lock())
         return common;
     known = file;
@@ -269,12 +269,24 @@ bool File::IsLocal() const
         && std::ranges::find(shared, static_cast<uint32_t>(status.f_type)) == std::end(shared);
 }
 
+std::optional<File::Identity> File::Identify() const
+{
+    struct stat status { };
+    if (m_descriptor < 0 || fstat(m_descriptor, &status) != 0)
+        return {};
+    return Identity{status.st_dev, status.st_ino, m_access};
+}
+
 char* File::Map(size_t length) const
 {
     if (m_descriptor < 0 || !IsLocal())
         return nullptr;
-    const bool isWritable = (fcntl(m_descriptor, F_GETFL) & O_ACCMODE) == O_RDWR;
-    void* bytes = mmap(nullptr, length, PROT_READ | (isWritable ? PROT_WRITE : 0), MAP_SHARED, m_descriptor, 0);
+    // A mapping keeps its file open, and the locks with it: it gets a file of its own.
+    const int own = OpenDescriptor("/proc/self/fd/" + std::to_string(m_descriptor), m_access);
+    if (own < 0)
+        return nullptr;
+    void* bytes = mmap(nullptr, length, PROT_READ | (m_access == Access::Write ? PROT_WRITE : 0), MAP_SHARED, own, 0);
+    close(own);
     return bytes == MAP_FAILED ? nullptr : static_cast<char*>(bytes);
 }
 

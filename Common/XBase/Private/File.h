@@ -9,8 +9,10 @@
 #include <cstdint>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <span>
 #include <string>
+#include <tuple>
 #include <vector>
 
 namespace xbase::Private {
@@ -51,7 +53,11 @@ public:
     [[nodiscard]] bool IsAt(const std::string& path) const;
     [[nodiscard]] bool IsLocal() const; // not in a folder that several machines share
 
-    // For FileView. Null: not this file. The length may reach beyond its end.
+    // The same for all Files that were opened on one file with one access. Nothing for a file in memory.
+    using Identity = std::tuple<uint64_t, uint64_t, Access>;
+    [[nodiscard]] std::optional<Identity> Identify() const;
+
+    // For FileView. Null: not this file. The length may reach beyond its end. It keeps no lock of this File alive.
     [[nodiscard]] char* Map(size_t length) const;
     void CheckWriteStop(uint64_t offset, size_t length) const;
 
@@ -66,6 +72,7 @@ private:
     File() = default;
 
     int m_descriptor = -1;
+    Access m_access = Access::Write;
     std::string m_path;
     std::string m_tempFolder;
     std::vector<char> m_memory; // while there is no descriptor

@@ -26,6 +26,9 @@ void MemoFile::Open()
 {
     MemoHeader header;
     m_storage.At(Storage::Memo).Read(0, &header, sizeof header);
+    // New memos would take the blocks that old rows still name, and those rows would show them as their own.
+    if (header.nextFree == 0 && m_storage.header.rowCount > 0 && m_storage.IsWritable())
+        throw Failure(MemoDamaged, "The memo file has lost its header");
     m_blockSize = header.blockSize;
     if (m_blockSize == 0) // some writers leave the usual size out
         m_blockSize = 512;

@@ -29,6 +29,8 @@ struct RedoEntry {
 static_assert(sizeof(RedoHeader) == 16 && sizeof(RedoEntry) == 16);
 
 constexpr size_t s_pageOfDisk = 4096; // a kill never cuts a write inside one
+// A hundred thousand pictures. Of a larger table only a small part could be in memory, which helps little.
+constexpr size_t s_largestInView = 128 << 20;
 constexpr uint64_t s_headerStart = 1; // version and counter are never part of a change
 constexpr size_t s_headerLength = offsetof(DataHeader, counter) - s_headerStart;
 
@@ -69,9 +71,7 @@ Storage::Storage(Sharing sharing, std::shared_ptr<File> data)
 
 void Storage::SetFile(Part part, std::shared_ptr<File> file)
 {
-    // Rows that were looked at count as memory of the program: only upkeep, which has its tables alone, affords that.
-    constexpr size_t rowsInView = 256 << 20;
-    const size_t lengths[] = {m_sharing == Sharing::Alone ? rowsInView : sizeof(DataHeader), NoBlock, 0};
+    const size_t lengths[] = {s_largestInView, NoBlock, 0};
     m_views.at(part).Show(m_sharing == Sharing::Temporary ? nullptr : file.get(), lengths[part]);
     m_files[part] = std::move(file);
 }
@@ -149,10 +149,34 @@ size_t Storage::Read(Part part, uint64_t offset, void* to, size_t length)
     return got;
 }
 
-void Storage::ReadRow(uint64_t offset, void* to, size_t length)
+bool Storage::ShowsRows() const
 {
-    if (!m_views[Data].Read(offset, to, length))
-        Read(Data, offset, to, length);
+    return m_patches.empty() && uint64_t{header.rowCount} * header.rowLength <= s_largestInView;
+}
+
+bool Storage::ReadRowAtHand(uint64_t offset, char* to, bool goesOn)
+{
+    FileView& view = m_views[Data];
+    if (!m_patches.empty() || !view.IsReadOften(offset, header.rowLength) || !view.Read(offset, to, header.rowLength))
+        return false;
+    if (goesOn) // the processor's own guess ends with each page
+        view.Expect(offset + 3 * header.rowLength, header.rowLength);
+    CheckWhatWasRead();
+    return true;
+}
+
+void Storage::ReadRows(uint64_t offset, char* to, size_t rows, std::span<const Stripe> stripes)
+{
+    FileView& view = m_views[Data];
+    const size_t length = rows * header.rowLength;
+    if (!stripes.empty() && m_patches.empty() && view.IsReadOften(offset, length)
+        && view.Read(offset, to, rows, header.rowLength, stripes)) {
+        CheckWhatWasRead();
+        return;
+    }
+    if (ShowsRows())
+        view.NoteReading(offset, length);
+    Read(Data, offset, to, length);
 }
 
 void Storage::ReadPieces(Part part, uint64_t offset, std::span<uint8_t* const> pieces, size_t pieceLength)
@@ -170,7 +194,7 @@ void Storage::CheckWhatWasRead()
 {
     if (IsStable())
         return;
-    std::atomic_thread_fence(std::memory_order_seq_cst);
+    std::atomic_thread_fence(std::memory_order_acquire);
     if (HasCounterMoved())
         throw TableMoved();
 }
@@ -413,10 +437,12 @@ void Storage::Sync()
 {
     if (!m_unsynced || m_sharing == Sharing::Temporary)
         return;
+    const uint32_t counter = ReadHeader().counter;
     for (const auto& file : m_files)
         if (file)
             file->Sync();
     m_unsynced = false;
+    m_syncedCounter = counter & 1 ? 0 : counter;
 }
 
 void Storage::WriteCounter(uint32_t counter)
@@ -447,12 +473,9 @@ void Storage::MarkRunning()
 
 // --- Opening, recovery, closing
 
-bool Storage::FilesFit() const
+bool Storage::FilesFit(uint32_t stamp) const
 {
-    TagHeader directory;
-    if (At(Index).Read(0, &directory, 32) != 32 || directory.stamp != header.counter || (header.counter & 1))
-        return false;
-    return HasAllRows();
+    return stamp == header.counter && !(header.counter & 1) && HasAllRows();
 }
 
 bool Storage::HasAllRows() const
@@ -463,10 +486,11 @@ bool Storage::HasAllRows() const
 void Storage::Check()
 {
     Look(ReadHeader());
-    uint64_t runsSince = 0;
-    At(Index).Read(offsetof(TagHeader, bootId), &runsSince, sizeof runsSince);
+    TagHeader directory;
+    At(Index).Read(0, &directory, offsetof(TagHeader, stamp) + sizeof directory.stamp);
+    uint64_t runsSince = directory.bootId;
     m_wentDown = runsSince != 0 && runsSince != BootId() && At(Data).IsLocal();
-    if (!m_wentDown && FilesFit())
+    if (!m_wentDown && FilesFit(directory.stamp))
         return;
 
     if (!IsWritable()) {
@@ -540,7 +564,7 @@ void Storage::Heal()
             m_unsynced = true;
             return;
         }
-    } else if (FilesFit() && !m_wentDown) {
+    } else if (FilesFit(ReadStamp()) && !m_wentDown) {
         return;
     }
     rebuild();
@@ -651,14 +675,12 @@ void Storage::Close()
     if (!IsWritable() || m_sharing == Sharing::Temporary)
         return;
     Sync();
-    // Others still have it open, or nobody changed it.
-    if (!At(Data).TryLock(File::Lock::Exclusive, LockByte::Presence))
-        return;
+    // Nobody changed it, or others still have it open.
     uint64_t running = 0;
     At(Index).Read(offsetof(TagHeader, bootId), &running, sizeof running);
-    if (running != BootId() || !At(Data).IsLocal())
+    if (running != BootId() || !At(Data).TryLock(File::Lock::Exclusive, LockByte::Presence) || !At(Data).IsLocal())
         return;
-    m_unsynced = true; // perhaps by one who was killed
+    m_unsynced = ReadHeader().counter != m_syncedCounter; // perhaps by one who was killed
     Sync();
     running = 0;
     At(Index).Write(offsetof(TagHeader, bootId), &running, sizeof running);

@@ -78,7 +78,11 @@ public:
     auto WithoutLooking(Body&& body);
     // Answers how many bytes there were; the rest is zeros.
     size_t Read(Part part, uint64_t offset, void* to, size_t length);
-    void ReadRow(uint64_t offset, void* to, size_t length); // a single one, far from the last
+    // Of the bytes of the rows at least these stripes. After PrepareThreads several threads may call it.
+    void ReadRows(uint64_t offset, char* to, size_t rows, std::span<const Stripe> stripes = {});
+    // False: it would take a system call, which may as well bring the rows behind it.
+    bool ReadRowAtHand(uint64_t offset, char* to, bool goesOn);
+    void PrepareThreads() { m_views[Data].Open(); }
     void ReadPieces(Part part, uint64_t offset, std::span<uint8_t* const> pieces, size_t pieceLength);
 
     // --- Changing
@@ -121,7 +125,7 @@ private:
 
     Sharing m_sharing;
     std::array<std::shared_ptr<File>, 3> m_files;
-    std::array<FileView, 3> m_views; // of the header, alone also of rows; of the index, for changes only
+    std::array<FileView, 3> m_views; // of the header and the rows; of the index, for changes only
     uint64_t m_epoch = 1;
 
     int m_changeLocks = 0; // Begin without End
@@ -132,6 +136,7 @@ private:
     bool m_rebuilding = false;
     bool m_unsettled = false; // alone: the counter is odd, the stamp 0
     bool m_unsynced = false;
+    uint32_t m_syncedCounter = 0; // everything up to it is on the disk, whoever wrote it
     bool m_markedRunning = false;
     bool m_wentDown = false;       // the machine, while the table was open
     DataHeader m_before;           // at Begin
@@ -151,13 +156,14 @@ private:
     void UnlockForReading();
     [[nodiscard]] bool HasCounterMoved();
     void CheckWhatWasRead();
+    [[nodiscard]] bool ShowsRows() const;
     void WriteInPlace(Part part, uint64_t offset, const void* bytes, size_t length);
     bool CountRowsInPlace();
     void Unsettle();
     void WriteCounter(uint32_t counter);
     [[nodiscard]] uint32_t ReadStamp() const;
     void WriteStamp(uint32_t stamp);
-    [[nodiscard]] bool FilesFit() const;
+    [[nodiscard]] bool FilesFit(uint32_t stamp) const;
     [[nodiscard]] bool HasAllRows() const;
     void Heal();
     void HealInMemory();

@@ -45,16 +45,15 @@ const char* Table::RowAt(uint32_t recNo)
     if (recNo == 0 || recNo > rowCount)
         throw Failure(IndexDamaged, "An index leads to a row that the table doesn't have");
     const bool goesOn = known && recNo > m_windowFirst && recNo < m_windowFirst + 2 * m_windowRows + 2;
-    m_windowBytes = goesOn ? std::clamp(2 * m_windowBytes, s_smallestWindow, s_largestWindow) : 0;
-    const auto rows = static_cast<uint32_t>(std::clamp<size_t>(m_windowBytes / length, 1, rowCount - recNo + 1));
-    if (m_window.size() < rows * length)
-        m_window.resize(rows * length);
-
     m_windowRows = 0; // in case the reading fails
-    if (rows == 1)
-        m_storage->ReadRow(RowOffset(recNo), m_window.data(), length);
-    else
-        m_storage->Read(Storage::Data, RowOffset(recNo), m_window.data(), rows * length);
+    uint32_t rows = 1;
+    if (!m_storage->ReadRowAtHand(RowOffset(recNo), m_window.data(), goesOn)) {
+        m_windowBytes = goesOn ? std::clamp(2 * m_windowBytes, s_smallestWindow, s_largestWindow) : 0;
+        rows = static_cast<uint32_t>(std::clamp<size_t>(m_windowBytes / length, 1, rowCount - recNo + 1));
+        if (m_window.size() < rows * length)
+            m_window.resize(rows * length);
+        m_storage->ReadRows(RowOffset(recNo), m_window.data(), rows);
+    }
     m_windowEpoch = epoch;
     m_windowFirst = recNo;
     m_windowRows = rows;
@@ -66,9 +65,10 @@ void Table::Load(uint32_t recNo)
     const char* row = RowAt(recNo);
     const size_t length = m_storage->header.rowLength;
     std::memcpy(m_buffer.data(), row, length);
-    std::memcpy(m_loaded.data(), row, length);
+    m_isTouched = false;
     m_loadedEpoch = m_storage->Epoch();
-    m_memoTexts.clear();
+    if (!m_memoTexts.empty())
+        m_memoTexts.clear();
     m_recNo = recNo;
     m_positionTag = -1;
     m_changed = m_appending = m_atEnd = m_atBegin = false;
@@ -77,7 +77,7 @@ void Table::Load(uint32_t recNo)
 void Table::LoadNothing(bool atEnd)
 {
     std::ranges::copy(m_blank, m_buffer.begin());
-    std::ranges::copy(m_blank, m_loaded.begin());
+    m_isTouched = false;
     m_memoTexts.clear();
     m_recNo = 0;
     m_changed = m_appending = m_atBegin = false;
@@ -225,7 +225,7 @@ Position Table::FindCurrent(Tag& tag, bool* isThere)
         return m_position;
     }
     std::array<uint8_t, LongestKey> key;
-    const Row row{m_loaded.data(), this};
+    const Row row{Loaded(), this};
     tag.keyExpression->MakeKey(&row, key.data());
     const int length = tag.tree->Format().length;
     int shared = 0;
@@ -364,7 +364,7 @@ int Table::SeekNextPrefix(Tag& tag, Key key, size_t prefix)
 {
     std::array<uint8_t, LongestKey> there;
     if (m_recNo != 0) {
-        const Row row{m_loaded.data(), this};
+        const Row row{Loaded(), this};
         tag.keyExpression->MakeKey(&row, there.data());
     }
     if (m_recNo == 0 || !std::equal(key.begin(), key.begin() + static_cast<ptrdiff_t>(prefix), there.begin()))
@@ -547,7 +547,7 @@ std::string_view Table::MemoOf(int column)
     Answer([&] {
         return m_storage->Consistently([&] {
             // When others changed the table, the old blocks may hold another memo by now.
-            const char* row = m_loadedEpoch == m_storage->Epoch() ? m_loaded.data() : RowAt(m_recNo);
+            const char* row = m_loadedEpoch == m_storage->Epoch() ? Loaded() : RowAt(m_recNo);
             readStatus = m_memos->Read(MemoNumber(which, row), contents);
             return Done;
         });
@@ -569,8 +569,15 @@ void Table::AssignMemo(int column, std::string_view contents)
     m_changed = true;
 }
 
+void Table::TouchBuffer()
+{
+    if (!std::exchange(m_isTouched, true))
+        m_loaded = m_buffer;
+}
+
 char* Table::ChangeBuffer()
 {
+    TouchBuffer();
     m_changed = true;
     return m_buffer.data();
 }

@@ -182,7 +182,8 @@ private:
 
     // The current row
     std::vector<char> m_buffer; // as the program sees and changes it
-    std::vector<char> m_loaded; // as the file had it
+    std::vector<char> m_loaded; // as the file had it, once the buffer is touched: most rows are only read
+    bool m_isTouched = false;
     uint64_t m_loadedEpoch = 0;
     std::deque<Memo> m_memoTexts; // their contents stay where they are
     uint32_t m_recNo = 0;         // 0: none
@@ -232,6 +233,8 @@ private:
 
     // Moving
     [[nodiscard]] uint64_t RowOffset(uint32_t recNo) const;
+    [[nodiscard]] const char* Loaded() const { return m_isTouched ? m_loaded.data() : m_buffer.data(); }
+    void TouchBuffer(); // before anything is written into it
     [[nodiscard]] Tag* SeekTag();
     Position FindCurrent(Tag& tag, bool* isThere);
     int LoadAt(Tag& tag, Position position);

@@ -89,6 +89,7 @@ int Table::TryChange(Body&& body)
 
 void Table::Blank()
 {
+    TouchBuffer();
     std::ranges::copy(m_blank, m_buffer.begin());
     m_memoTexts.clear();
     for (size_t i = 0; i < m_columns.size(); ++i)
@@ -106,6 +107,7 @@ int Table::AppendStart(bool keepMemos)
         TakeMemosAlong();
     else
         m_memoTexts.clear();
+    TouchBuffer();
     m_buffer[0] = LiveRow;
     for (const Column& column : m_columns)
         if (column.IsMemo())
@@ -143,13 +145,16 @@ int Table::Append()
     const uint32_t recNo = m_storage->header.rowCount;
     if (status == Done)
         AdoptStored(recNo);
+    uint64_t freed = takesLock ? 1 : 0;         // bytes from the append lock on
     if (status == Done && !HasRowLock(recNo)) { // so that a write may follow at once
-        if (m_lockedRow != 0)
+        if (takesLock && m_lockedRow < recNo)
+            freed += m_lockedRow; // one call for both
+        else if (m_lockedRow != 0)
             m_storage->At(Storage::Data).Unlock(LockByte::Append + m_lockedRow);
         m_lockedRow = HoldRow(recNo) ? recNo : 0;
     }
     if (takesLock) {
-        m_storage->At(Storage::Data).Unlock(LockByte::Append);
+        m_storage->At(Storage::Data).Unlock(LockByte::Append, freed);
         m_appendLocked = false;
     }
     return status;
@@ -162,6 +167,7 @@ int Table::AddRow()
     if (header.rowCount == UINT32_MAX - 1)
         throw Failure(RecordTooLong, "The table has reached its last row");
     const uint32_t recNo = header.rowCount + 1;
+    TouchBuffer();
     m_buffer[0] = LiveRow;
     GiveId();
     StampRow(nullptr);
@@ -247,6 +253,7 @@ int Table::Write(uint32_t recNo)
             throw Failure(NoRecord, "Writing without a current row");
         // Not the row as it was loaded: others may have changed it since.
         std::copy_n(RowAt(recNo), m_before.size(), m_before.data());
+        TouchBuffer();
         StampRow(m_before.data());
         StoreMemos(m_before.data());
         if (CollectKeys(m_before.data(), recNo) != Done)
@@ -277,6 +284,7 @@ int Table::SetDeleted(bool deleted)
         return NotOpened;
     if (m_recNo != 0 && IsDeleted() == deleted)
         return StoreChanges();
+    TouchBuffer();
     const char before = m_buffer[0];
     m_buffer[0] = deleted ? DeletedRow : LiveRow;
     const int status = Write(0);
@@ -309,7 +317,7 @@ int Table::RemoveAllRows()
 // The buffer is what the file has now.
 void Table::AdoptStored(uint32_t recNo)
 {
-    std::ranges::copy(m_buffer, m_loaded.begin());
+    m_isTouched = false;
     if (recNo - m_windowFirst < m_windowRows)
         std::ranges::copy(
             m_buffer, m_window.begin() + static_cast<ptrdiff_t>((recNo - m_windowFirst) * m_buffer.size()));

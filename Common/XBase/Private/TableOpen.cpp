@@ -119,6 +119,7 @@ void Table::ReadColumns(const DataHeader& header)
         throw damaged();
 
     m_columns.clear();
+    m_columns.reserve(bytes.size() / sizeof(ColumnHeader));
     int offset = 1;
     for (size_t at = 0; at + sizeof(ColumnHeader) <= bytes.size() && bytes[at] != EndOfColumns;
          at += sizeof(ColumnHeader)) {
@@ -227,6 +228,7 @@ bool Table::ReadTags()
             if (found.size() > most)
                 throw Failure(IndexDamaged, "The list of tags is damaged");
         }
+        m_tags.reserve(found.size());
         std::ranges::sort(found); // the order in which they were made
         uint32_t end = Private::Load<uint32_t>(m_index->Block(0)) + BlockSize;
         for (auto& [offset, name] : found) {
@@ -346,7 +348,8 @@ void Table::WriteNewIndex(const Tag4info& tags)
 void Table::PrepareBuffer()
 {
     m_blank = BlankRow(m_columns, m_storage->header.rowLength);
-    m_buffer = m_loaded = m_before = m_blank;
+    m_buffer = m_loaded = m_before = m_window = m_blank;
+    m_isTouched = false;
     m_windowRows = 0;
 }
 

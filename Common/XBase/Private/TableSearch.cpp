@@ -258,6 +258,9 @@ std::vector<uint32_t> Table::RowsThatPass(
     const size_t length = m_storage->header.rowLength;
     std::vector<std::vector<uint32_t>> found(filters.size());
     std::vector<std::exception_ptr> failures(filters.size());
+    std::vector<Stripe> stripes = {{0, 1}}; // the mark of deleted rows
+    for (const FieldPlace& field : filters.front()->Fields())
+        stripes.push_back({static_cast<uint32_t>(field.offset), static_cast<uint32_t>(field.length)});
     const auto search = [&](size_t thread, uint32_t from, uint32_t end) {
         try {
             constexpr size_t bytesAtATime = 65'536;
@@ -265,7 +268,7 @@ std::vector<uint32_t> Table::RowsThatPass(
             std::vector<char> bytes(rowsAtATime * length);
             for (; from < end; from += std::min(rowsAtATime, end - from)) {
                 const uint32_t rows = std::min(rowsAtATime, end - from);
-                m_storage->Read(Storage::Data, RowOffset(from), bytes.data(), rows * length);
+                m_storage->ReadRows(RowOffset(from), bytes.data(), rows, stripes);
                 for (uint32_t i = 0; i < rows; ++i) {
                     const Row row{bytes.data() + i * length, this};
                     if (filters[thread]->IsTrue(&row))
@@ -277,6 +280,8 @@ std::vector<uint32_t> Table::RowsThatPass(
         }
     };
     return m_storage->Consistently([&] {
+        if (filters.size() > 1)
+            m_storage->PrepareThreads();
         std::ranges::fill(failures, nullptr);
         std::ranges::for_each(found, [](auto& rows) { rows.clear(); });
         const auto startOf

@@ -76,9 +76,10 @@ inline bool Tree::IsUpTo(Key key, uint32_t row, const uint8_t* entry) const
 {
     const uint32_t entryRow = Load<RowAndChild>(entry + m_format.length).row;
     if (m_format.length == 8) { // numbers, ids, dates
-        const uint64_t wanted = Swapped(Load<uint64_t>(key.data()));
-        const uint64_t there = Swapped(Load<uint64_t>(entry));
-        return wanted < there || (wanted == there && row <= entryRow);
+        const auto joined = [](const uint8_t* number, uint32_t itsRow) {
+            return static_cast<__uint128_t>(Swapped(Load<uint64_t>(number))) << 64 | itsRow;
+        };
+        return joined(key.data(), row) <= joined(entry, entryRow);
     }
     const int order = std::memcmp(key.data(), entry, key.size());
     return order < 0 || (order == 0 && row <= entryRow);
@@ -126,14 +127,9 @@ uint32_t Tree::Descend(Key key, uint32_t row) const
         }
         block = InnerBlock(at);
         int low = 0;
-        int high = HeaderOf(block).count - 1; // behind everything: the last child
-        while (low < high) {
-            const int middle = (low + high) / 2;
-            if (IsUpTo(key, row, block + EntryOffset(middle)))
-                high = middle;
-            else
-                low = middle + 1;
-        }
+        // Without a jump that the processor would have to guess. Behind everything: the last child.
+        for (int left = HeaderOf(block).count; left > 1; left -= left / 2)
+            low += IsUpTo(key, row, block + EntryOffset(low + left / 2 - 1)) ? 0 : left / 2;
         m_way.steps[static_cast<size_t>(depth)] = {at, low};
         at = Load<RowAndChild>(block + EntryOffset(low) + key.size()).child;
     }

@@ -86,10 +86,25 @@ TEST(Damage, FilesThatAreCutWhileTheyAreUsedDontEndTheProgram)
             const auto table = CreateModelTable(engine, folder.filePath("cut").toStdString().c_str());
             for (int i = 0; i < 100; ++i)
                 ASSERT_EQ(AppendRow(*table, {false, "name", i, ""}), Done);
+            for (uint32_t recNo = 0; recNo < 100; ++recNo)
+                table->go(recNo * 37 % 100 + 1);
             ASSERT_TRUE(QFile::resize(folder.filePath(file), 0));
             table->go(50);
             AppendRow(*table, {false, "name", 100, ""});
         }
+}
+
+TEST(Damage, AnEmptiedMemoFileIsRefused)
+{
+    QTemporaryDir folder{FastFolder()};
+    const std::string path = folder.filePath("table").toStdString();
+    Code4 engine;
+    ASSERT_EQ(AppendRow(*CreateModelTable(engine, path.c_str()), {false, "name", 1, "memo"}), Done);
+    ASSERT_TRUE(QFile::resize(folder.filePath("table.fpt"), 0));
+    EXPECT_FALSE(engine.open(path));
+    EXPECT_EQ(engine.errorCode, MemoDamaged);
+    engine.readOnly = true; // the rows can still be saved
+    EXPECT_TRUE(engine.open(path));
 }
 
 TEST(Damage, ChecksumsAreTheSameOnEveryProcessor)

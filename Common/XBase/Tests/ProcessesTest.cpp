@@ -137,7 +137,8 @@ TEST_F(Processes, NothingThatWasReportedDoneIsMissingAfterAKill)
 
 constexpr int s_rowsOfWriter = 800;
 
-int AddRowsAndCount(const std::string& path)
+// Half-way it waits for a byte from `goOn`.
+int AddRowsAndCount(const std::string& path, int goOn)
 {
     Code4 engine;
     engine.lockEnforce = true;
@@ -146,6 +147,8 @@ int AddRowsAndCount(const std::string& path)
     if (!table)
         return 1;
     for (int i = 0; i < s_rowsOfWriter; ++i) {
+        if (char byte = 0; i == s_rowsOfWriter / 2 && read(goOn, &byte, 1) != 1)
+            return 5;
         if (AppendRow(*table, NumberedRow(i + 1)) != Done)
             return 2;
         table->unlock();
@@ -168,13 +171,20 @@ TEST_F(Processes, TwoWritersAndAReaderDontDisturbEachOther)
     table->unlock();
     const int32_t changesBefore = table->changeCount();
 
-    const pid_t writers[]
-        = {Start([&] { return AddRowsAndCount(m_path); }), Start([&] { return AddRowsAndCount(m_path); })};
+    int goOn[2];
+    ASSERT_EQ(pipe(goOn), 0);
+    const auto writer = [&] {
+        close(goOn[1]);
+        return AddRowsAndCount(m_path, goOn[0]);
+    };
+    const pid_t writers[] = {Start(writer), Start(writer)};
     // Without a lock, the reader never sees half a row.
     QElapsedTimer clock;
     clock.start();
-    int walks = 0;
-    for (; clock.elapsed() < 60'000 && table->recCount() <= 2U * s_rowsOfWriter; ++walks) {
+    for (int walks = 0; clock.elapsed() < 60'000 && table->recCount() <= 2U * s_rowsOfWriter; ++walks) {
+        if (walks == 1) { // so a slow reader meets them at work, too
+            ASSERT_EQ(write(goOn[1], "12", 2), 2);
+        }
         table->tagSelect(nullptr);
         Relate4 withMemos(*table);
         withMemos.querySet("'cc' $ MEMO");
@@ -191,7 +201,8 @@ TEST_F(Processes, TwoWritersAndAReaderDontDisturbEachOther)
             }
         }
     }
-    EXPECT_GT(walks, 1);
+    close(goOn[0]);
+    close(goOn[1]);
     EXPECT_EQ(ExitOf(writers[0]), 0);
     EXPECT_EQ(ExitOf(writers[1]), 0);
 
@@ -226,6 +237,39 @@ TEST_F(Processes, WhoLooksAgainUnderTheAppendLockAddsNothingTwice)
     EXPECT_EQ(ExitOf(other), 0);
     Code4 engine;
     EXPECT_EQ(engine.open(m_path)->recCount(), 300U);
+}
+
+// Rows that are read again and again come from memory that all connections of a program share.
+TEST_F(Processes, MuchReadRowsAreNeverOldAndKeepNoLockAlive)
+{
+    Code4 mine;
+    Code4 others;
+    others.lockAttempts = 1;
+    auto table = mine.open(m_path);
+    auto same = others.open(m_path);
+    std::vector<ModelRow> rows;
+    for (int i = 1; i <= 600; ++i)
+        ASSERT_EQ(AppendRow(*table, rows.emplace_back(NumberedRow(i))), Done);
+    const auto countChanged = [&] {
+        Relate4 relation(*same);
+        relation.querySet("'changed' $ NAME .AND. .NOT. DELETED()");
+        return relation.count();
+    };
+    for (uint32_t round = 1; round <= 12; ++round) {
+        const uint32_t recNo = 50 * round;
+        table->go(recNo);
+        SetFields(*table, rows[recNo - 1] = {round % 2 == 0, "changed", 0, "new memo"});
+        ASSERT_EQ(round % 2 == 0 ? table->deleteRec() : table->write(), Done);
+        ASSERT_EQ(Difference(*same, rows), "");
+        ASSERT_EQ(countChanged(), (round + 1) / 2);
+    }
+
+    ASSERT_EQ(table->lockAll(), Done);
+    table.reset();
+    EXPECT_EQ(same->lockAll(), Done);
+    EXPECT_EQ(same->pack(), Done); // needs the table to itself
+    std::erase_if(rows, [](const ModelRow& row) { return row.deleted; });
+    EXPECT_EQ(Difference(*same, rows), "");
 }
 
 TEST_F(Processes, LocksKeepOthersOut)
