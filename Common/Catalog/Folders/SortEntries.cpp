@@ -109,7 +109,7 @@ int GetManualPlace(const IDirEntry& entry, ListingSort::Manual manual)
     const int place = manual == Manual::Category ? entry.GetCategorySortOrder()
         : manual == Manual::Collection           ? entry.GetCollectionSortOrder()
                                                  : entry.GetSortOrder();
-    return place < 0 ? std::numeric_limits<int>::max() : place;
+    return place <= 0 ? std::numeric_limits<int>::max() : place; // places begin at 1; a new record has 0
 }
 
 } // namespace

@@ -2,6 +2,7 @@
 
 #include "Common/ThemeLib/Look.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
+#include "Products/Mirell/Chrome/CMirellTabHeaderLayout.h"
 
 #include <QKeyEvent>
 #include <QMainWindow>
@@ -73,9 +74,11 @@ CAutoHideBar::CAutoHideBar(QMainWindow* frame, Qt::DockWidgetArea side)
     hide();
 
     m_flyOut->setAutoFillBackground(true);
-    m_flyOut->setBackgroundRole(QPalette::Mid); // one line around the content
+    m_flyOut->setFrameStyle(QFrame::Box | QFrame::Plain);
+    m_flyOut->setForegroundRole(QPalette::Mid); // one line around the content
     m_flyOut->hide();
-    (new QVBoxLayout(m_flyOut))->setContentsMargins(1, 1, 1, 1);
+    (new QVBoxLayout(m_flyOut))->setContentsMargins({});
+    m_flyOut->layout()->setSpacing(0);
 }
 
 void CAutoHideBar::Add(CMirellDockingControlBar* pane)
@@ -102,6 +105,13 @@ void CAutoHideBar::SlideOut(CMirellDockingControlBar* pane)
     SlideIn();
     m_open = pane;
     QWidget* content = pane->widget();
+    auto* caption = new CMirellTabHeaderLayout(pane);
+    connect(caption, &CMirellTabHeaderLayout::PinClicked, pane, [pane] { pane->SetAutoHide(false); });
+    connect(caption, &CMirellTabHeaderLayout::CloseClicked, pane, [pane] {
+        pane->SetAutoHide(false);
+        pane->close();
+    });
+    m_flyOut->layout()->addWidget(caption);
     m_flyOut->layout()->addWidget(content);
     content->show();
     PlaceFlyOut();
@@ -117,7 +127,11 @@ void CAutoHideBar::SlideIn()
         return;
     qApp->removeEventFilter(this);
     const bool hadFocus = m_flyOut->isAncestorOf(QApplication::focusWidget());
-    m_open->setWidget(m_flyOut->layout()->itemAt(0)->widget());
+    QWidget* const caption = m_flyOut->layout()->itemAt(0)->widget();
+    m_flyOut->layout()->removeWidget(caption);
+    caption->hide();
+    caption->deleteLater(); // its button may be what was clicked
+    m_open->setWidget(m_open->Content());
     m_open = nullptr;
     m_flyOut->hide();
     if (hadFocus && m_frame->centralWidget())

@@ -3,6 +3,8 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellTabHeaderLayout.h"
 
+#include <QPainter>
+
 using namespace Qt::StringLiterals;
 
 CMirellDockingControlBar::CMirellDockingControlBar(int captionId, int controlId, QWidget* frame)
@@ -56,4 +58,14 @@ void CMirellDockingControlBar::showEvent(QShowEvent* event)
 {
     EnsureContent();
     QDockWidget::showEvent(event);
+}
+
+// Floating, it has no border of the desktop.
+void CMirellDockingControlBar::paintEvent(QPaintEvent* /*event*/)
+{
+    if (!isFloating())
+        return;
+    QPainter painter(this);
+    painter.setPen(palette().color(QPalette::Mid));
+    painter.drawRect(rect().adjusted(0, 0, -1, -1));
 }

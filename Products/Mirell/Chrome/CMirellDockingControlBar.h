@@ -38,6 +38,7 @@ protected:
     virtual void OnFirstShow() = 0; // ends with setWidget
 
     void showEvent(QShowEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
 
 private:
     int m_controlId;

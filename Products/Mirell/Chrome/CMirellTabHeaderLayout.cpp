@@ -33,7 +33,7 @@ CMirellTabHeaderLayout::CMirellTabHeaderLayout(QDockWidget* pane)
 
 void CMirellTabHeaderLayout::paintEvent(QPaintEvent* /*event*/)
 {
-    const bool active = m_pane->isAncestorOf(QApplication::focusWidget());
+    const bool active = parentWidget()->isAncestorOf(QApplication::focusWidget());
     QPainter painter(this);
     painter.fillRect(rect(), ThemeColor("ControlBar/Caption/TabBackground"));
     QFont font = Look::Small();

@@ -74,6 +74,7 @@ QWidget* CMirellToolbarCustomize::MakeBarPage(int menu)
         item->setData(0, CommandRole, id);
     }
     m_commands->expandAll();
+    m_barChoice->setObjectName(u"Bar"_s);
     m_barChoice->setAccessibleName(Str(1044));
     connect(m_barChoice, &QComboBox::currentIndexChanged, this, &CMirellToolbarCustomize::ShowBar);
     m_buttons->setProperty(StyleMark::Framed, true);

@@ -7,6 +7,7 @@
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/FileListHeader.h"
 #include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QHash>
 
@@ -375,6 +376,8 @@ int CFileListControllerBase::GetPictureWidthIn(int field) const
 
 ListingSort CFileListControllerBase::GetSort() const
 {
+    if (const CViewFilter* filter = m_browser.GetViewFilter(); filter && filter->HasCustomOrder())
+        return filter->GetSort();
     const auto options = FileListOptions().Lock();
     ListingSort sort;
     if (options->sortFieldTag >= 0)

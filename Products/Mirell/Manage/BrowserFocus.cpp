@@ -49,7 +49,9 @@ void CBrowser::CycleFocus(int direction)
 {
     std::vector<QWidget*> stops{Pane(2001), Pane(2002), Pane(23400), Pane(1997), centralWidget(), m_address, Pane(2003),
         Pane(2007), Pane(CTaskPaneBar::Id)};
-    std::erase_if(stops, [](const QWidget* stop) { return !stop->isVisible() || stop->visibleRegion().isEmpty(); });
+    std::erase_if(stops, [](const QWidget* stop) { // also a pane behind another one's tab
+        return !stop->isVisible() || (qobject_cast<const QDockWidget*>(stop) && stop->visibleRegion().isEmpty());
+    });
 
     const auto now
         = std::ranges::find_if(stops, [](const QWidget* stop) { return Holds(stop, QApplication::focusWidget()); });

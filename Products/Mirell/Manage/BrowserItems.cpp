@@ -20,6 +20,7 @@
 #include "Products/Mirell/Trees/CFavoritesTree.h"
 #include "Products/Mirell/Trees/CFavoritesTreeBar.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
+#include "Common/ThemeLib/Theme.h"
 
 #include <QFileDialog>
 #include <QMenu>
@@ -175,7 +176,14 @@ void CBrowser::RemoveAudioNote(const DirEntryRefCountPtr& picture)
         != MessageAnswer::Ok)
         return;
     m_sound->Stop();
-    m_fileList->ChangeEntries(CDirRefTable({picture}), [](IDirEntry& entry) { return entry.RemoveAudioAnnotation(); });
+    m_fileList->ChangeEntries(CDirRefTable({picture}), [&data = *GetDataManager()](IDirEntry& entry) {
+        const QString path = entry.FindAudioNote();
+        const DirEntryRefCountPtr note = path.isEmpty() ? DirEntryRefCountPtr() : data.GetEntryForPath(path);
+        const bool isRemoved = entry.RemoveAudioAnnotation();
+        if (const auto& tellAllWindows = BrowseHost().OnDirEntriesDeleted; tellAllWindows && note && !note->Exists(true))
+            tellAllWindows(CDirRefTable({note}));
+        return isRemoved;
+    });
 }
 
 // The signs of a thumbnail
@@ -233,13 +241,14 @@ QMenu* MakePopup(QWidget* owner)
     return menu;
 }
 
-void AddChoice(QMenu& menu, const QString& text, bool isCurrent, std::function<void()> choose)
+QAction* AddChoice(QMenu& menu, const QString& text, bool isCurrent, std::function<void()> choose)
 {
     QAction* choice = menu.addAction(text, &menu, std::move(choose));
     choice->setCheckable(true);
     choice->setChecked(isCurrent);
     if (isCurrent)
         menu.setActiveAction(choice);
+    return choice;
 }
 
 } // namespace
@@ -259,9 +268,12 @@ void CBrowser::ShowLabelPopup(const CDirRefTable& files, const QString& current,
     QMenu* menu = MakePopup(this);
     for (const int number : {1, 2, 3, 4, 5, 0}) {
         const QString label = CColorLabelMapper::GetLabelName(number);
-        AddChoice(*menu, number == 0 ? CommandName(22323) : label, label == current, [=, this] {
+        QAction* choice = AddChoice(*menu, number == 0 ? CommandName(22323) : label, label == current, [=, this] {
             m_fileList->ChangeEntries(files, [label](IDirEntry& entry) { return entry.SetLabel(label); });
         });
+        if (number > 0)
+            choice->setIcon(TintedIcon(
+                label == current ? u"check-circle-fill"_s : u"circle-fill"_s, CColorLabelMapper::GetLabelColor(label)));
     }
     menu->popup(at);
 }

@@ -137,9 +137,16 @@ void CBrowser::BrowseAndSelectEntry(const DirEntryRefCountPtr& entry)
     const DirEntryRefCountPtr folder = entry->GetParent();
     if (!folder)
         return;
-    if (GetSingleFolder() != folder)
-        OnFoldersSelected(CDirRefTable({folder}), false);
-    m_fileList->SelectWhenListed(CDirRefTable({entry}));
+    const auto select = [this, entry] { m_fileList->SelectWhenListed(CDirRefTable({entry})); };
+    if (GetSingleFolder() == folder)
+        return select();
+    // What is still shown may hold it, too.
+    const bool isListed = m_fileList->FindRow(entry) >= 0;
+    OnFoldersSelected(CDirRefTable({folder}), false);
+    if (isListed)
+        connect(m_filter.get(), &CViewFilter::ListingChanged, this, select, Qt::SingleShotConnection);
+    else
+        select();
 }
 
 void CBrowser::OpenFiles()
