@@ -51,7 +51,7 @@ void CFileListController::TakeFileCommands()
         2032, [this] { RenameFocused(); },
         [this](CmdUI& ui) {
             const auto entry = GetFocusedItem();
-            ui.enabled = entry && CanRename(*entry);
+            ui.enabled = entry && CanRename(*entry) && GetSelectionFacts().can.canRename;
         });
     On(
         2025, [this] { CreateNewFolder(); }, hasFolder);

@@ -5,6 +5,7 @@
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/Theme.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
@@ -20,7 +21,6 @@
 #include "Products/Mirell/Trees/CFavoritesTree.h"
 #include "Products/Mirell/Trees/CFavoritesTreeBar.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
-#include "Common/ThemeLib/Theme.h"
 
 #include <QFileDialog>
 #include <QMenu>
@@ -180,7 +180,8 @@ void CBrowser::RemoveAudioNote(const DirEntryRefCountPtr& picture)
         const QString path = entry.FindAudioNote();
         const DirEntryRefCountPtr note = path.isEmpty() ? DirEntryRefCountPtr() : data.GetEntryForPath(path);
         const bool isRemoved = entry.RemoveAudioAnnotation();
-        if (const auto& tellAllWindows = BrowseHost().OnDirEntriesDeleted; tellAllWindows && note && !note->Exists(true))
+        if (const auto& tellAllWindows = BrowseHost().OnDirEntriesDeleted;
+            tellAllWindows && note && !note->Exists(true))
             tellAllWindows(CDirRefTable({note}));
         return isRemoved;
     });
