@@ -28,7 +28,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.click_row("IMG_002.jpg")
     program.wait_idle()
 
-    # A second window: a new name and the theme reach the first one.
+    # A second window: a new name, the theme and a new key reach the first one.
     program.keys("ctrl+n")
     wait_for(lambda: len(program.rows("IMG_003.jpg")) == 2, "the second window")
     program.click_row("IMG_003.jpg")
@@ -37,6 +37,16 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("Return")
     wait_for(lambda: len(program.rows("Lighthouse.jpg")) == 2, "the new name in both windows")
     program.menu("View", "Theme", 114001)
+    program.menu("Window", 2016)
+    program.click("Keyboard")
+    program.click("Find a command")
+    program.type("Full screen")
+    program.click_row("Full screen")
+    program.click("New keys")
+    program.keys("F9")
+    program.click("Assign")
+    program.click("Apply")
+    program.wait_title("Harbour")
     program.keys("ctrl+w")
     wait_windows(program, 1)
 
@@ -56,7 +66,7 @@ with Desktop(sys.argv[1]) as desktop:
     assert place_of_window(desktop) == place
 
     # Full screen outlasts a look at a picture.
-    program.keys("F11")
+    program.keys("F9")
     wait_for(lambda: is_full_screen(desktop), "full screen")
     program.keys("Return")
     program.wait_title("IMG_002.jpg")
@@ -77,6 +87,15 @@ with Desktop(sys.argv[1]) as desktop:
     assert not any(window["notice"] for window in program.windows())
     menu = program.find("Help")
     assert desktop.colour_at(menu["x"] + 80, menu["y"]) == "#E4E4E4"  # Light
+
+    # A pane that slides out only when it is wanted has its tab at the edge again.
+    program.click("Maximise")
+    wait_for(lambda: "1600x1000" in place_of_window(desktop), "the whole screen")
+    program.click_at(max(program.places("Hide automatically"), key=lambda pin: pin["x"]))
+    tab = wait_settled(lambda: next((p for p in program.places("Properties") if p["width"] < 40), None), "the tab")
+    assert program.close() < 2
+    program = desktop.start("MirellDesk")
+    wait_for(lambda: tab in program.places("Properties"), "the tab")
 
     # Some plug-in settings need a new start, which the program makes itself.
     program.menu("Tools", 2051)

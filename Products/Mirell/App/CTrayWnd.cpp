@@ -4,6 +4,8 @@
 #include "Products/Mirell/App/AboutBox.h"
 #include "Products/Mirell/App/CMirellApp.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
+#include "Products/Mirell/App/EndSignals.h"
+#include "Products/Mirell/View/Viewer.h"
 
 using orv::Str;
 
@@ -11,10 +13,10 @@ CTrayWnd::CTrayWnd()
     : m_icon(QApplication::windowIcon())
 {
     m_menu.addAction(CommandName(2111), [] { TheApp()->OpenManageWindow(); });
-    m_menu.addAction(CommandName(2112), [] { TheApp()->OpenViewWindow({}); });
+    m_menu.addAction(CommandName(2112), [] { Viewer::Open(TheApp()->CreateViewWindow()->GetGroup(), {}, 0); });
     m_menu.setDefaultAction(m_menu.addAction(Str(22101), [] { ShowAboutBox(nullptr); }));
     m_menu.addSeparator();
-    m_menu.addAction(CommandName(2110), [] { TheApp()->CloseAll(); });
+    m_menu.addAction(CommandName(2110), [] { DismissDialogsThen([] { TheApp()->CloseAll(); }); });
 
     m_icon.setToolTip(Str(1034));
     m_icon.setContextMenu(&m_menu);
@@ -24,8 +26,13 @@ CTrayWnd::CTrayWnd()
 
 void CTrayWnd::OnActivated(QSystemTrayIcon::ActivationReason reason)
 {
-    if (reason == QSystemTrayIcon::Trigger && !TheApp()->GetModeRegistry().GetGroups().empty())
-        TheApp()->GetModeRegistry().BringModeFramesToFront();
-    else if (reason == QSystemTrayIcon::Trigger || reason == QSystemTrayIcon::DoubleClick)
+    ModeRegistry& modes = TheApp()->GetModeRegistry();
+    if (reason == QSystemTrayIcon::Trigger) {
+        m_clickOpened = modes.GetGroups().empty();
+        if (m_clickOpened)
+            TheApp()->OpenManageWindow();
+        modes.BringModeFramesToFront();
+    } else if (reason == QSystemTrayIcon::DoubleClick && !std::exchange(m_clickOpened, false)) {
         TheApp()->OpenManageWindow();
+    }
 }

@@ -14,4 +14,5 @@ private:
 
     QMenu m_menu;
     QSystemTrayIcon m_icon;
+    bool m_clickOpened = false; // the last one, which may be half of a double click
 };

@@ -56,10 +56,16 @@ CORVKeyboardCustomize::CORVKeyboardCustomize(CommandActions& actions, int menu, 
 {
     auto* find = new QLineEdit;
     find->setPlaceholderText(Str(119003));
+    find->setAccessibleName(Str(119003));
     find->setClearButtonEnabled(true);
     connect(find, &QLineEdit::textChanged, this, [this](const QString& text) {
-        ForEachItem(*m_list,
-            [&](QTreeWidgetItem* item) { item->setHidden(!item->text(0).contains(text, Qt::CaseInsensitive)); });
+        for (int heading = 0; heading < m_list->topLevelItemCount(); ++heading)
+            m_list->topLevelItem(heading)->setHidden(true);
+        ForEachItem(*m_list, [&](QTreeWidgetItem* item) {
+            item->setHidden(!item->text(0).contains(text, Qt::CaseInsensitive));
+            if (!item->isHidden())
+                item->parent()->setHidden(false);
+        });
     });
     m_list->setProperty(StyleMark::Framed, true);
     m_list->setHeaderLabels({Str(119004), Str(119005)});
@@ -71,7 +77,9 @@ CORVKeyboardCustomize::CORVKeyboardCustomize(CommandActions& actions, int menu, 
 
     auto* keys = new QHBoxLayout;
     keys->setSpacing(8);
-    keys->addWidget(new QLabel(Str(119006)));
+    auto* label = new QLabel(Str(119006));
+    label->setBuddy(m_pressed);
+    keys->addWidget(label);
     keys->addWidget(m_pressed, 1);
     keys->addWidget(m_assign);
     keys->addWidget(m_remove);
