@@ -14,7 +14,8 @@ namespace {
 // Parts end with a zero byte, which no argument can hold.
 QByteArray ToBytes(const HandedOver& line)
 {
-    QByteArray bytes = line.activationToken + '\0' + line.currentFolder.toUtf8() + '\0';
+    QByteArray bytes
+        = line.activationToken + '\0' + QByteArray::fromStdString(orv::ToFileBytes(line.currentFolder)) + '\0';
     for (const QByteArray& argument : line.arguments)
         bytes += argument + '\0';
     return bytes;
@@ -28,7 +29,7 @@ HandedOver FromBytes(const QByteArray& bytes)
     parts.removeLast(); // behind the last zero
     HandedOver line;
     line.activationToken = parts.takeFirst();
-    line.currentFolder = QString::fromUtf8(parts.takeFirst());
+    line.currentFolder = orv::FromFileBytes(parts.takeFirst().toStdString());
     line.arguments = parts;
     return line;
 }

@@ -11,8 +11,9 @@ namespace {
 QString AbsolutePath(const QByteArray& argument, const QString& currentFolder)
 {
     // File managers hand over URLs when a desktop file asks for them.
-    if (argument.startsWith("file://"))
-        return orv::FromFileBytes(QByteArray::fromPercentEncoding(argument.mid(7)).toStdString());
+    for (const QByteArrayView scheme : {"file:///", "file://localhost/"})
+        if (argument.startsWith(scheme))
+            return orv::FromFileBytes(QByteArray::fromPercentEncoding(argument.mid(scheme.size() - 1)).toStdString());
     const QString path = orv::FromFileBytes(std::string_view(argument.constData(), size_t(argument.size())));
     // No cleaning of "..": a symbolic link in the middle would lead elsewhere.
     return path.startsWith(u'/') ? path : currentFolder + u'/' + path;

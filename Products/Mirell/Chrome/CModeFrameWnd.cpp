@@ -253,7 +253,8 @@ bool CModeFrameWnd::LoadLayout(const QByteArray& layout)
     for (CMirellDockingControlBar* pane : std::as_const(m_panes))
         pane->SetAutoHide(false);
     // Qt lays a maximised window out by this state once more when it appears, and loses bars that came after it.
-    for (const auto side : {Qt::LeftDockWidgetArea, Qt::RightDockWidgetArea, Qt::TopDockWidgetArea, Qt::BottomDockWidgetArea})
+    for (const auto side :
+        {Qt::LeftDockWidgetArea, Qt::RightDockWidgetArea, Qt::TopDockWidgetArea, Qt::BottomDockWidgetArea})
         if (!autoHidden.isEmpty() && !m_autoHideBars.contains(side))
             m_autoHideBars[side] = new CAutoHideBar(this, side);
     if (!restoreState(state, LayoutVersion))

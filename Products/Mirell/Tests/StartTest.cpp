@@ -1,3 +1,4 @@
+#include "Common/Platform/FileName.h"
 #include "Products/Mirell/App/SingleInstance.h"
 #include "Products/Mirell/App/StartRequest.h"
 
@@ -34,6 +35,7 @@ TEST(StartRequest, UnderstandsCommandLines)
         {{"--fullscreen", "gone.jpg"}, Action::ViewFiles, {here + u"/gone.jpg"_s}}, // the window says what is wrong
         {{"/tmp"}, Action::BrowseFolder, {u"/tmp"_s}},
         {{"file:///tmp/b%20c.png"}, Action::ViewFiles, {u"/tmp/b c.png"_s}},
+        {{"file://localhost/tmp"}, Action::BrowseFolder, {u"/tmp"_s}},
         {{"--select-images", "b.jpg"}, Action::SelectImages, {here + u"/b.jpg"_s}},
         {{"--", "--kill"}, Action::ViewFiles, {here + u"/--kill"_s}},
         {{"/a.dbin", "--database", "/tmp"}, Action::BrowseFolder, {u"/tmp"_s}, u"/a.dbin"_s},
@@ -73,7 +75,7 @@ int ExitCode(pid_t process)
 
 HandedOver Line(const QByteArray& argument)
 {
-    return {{argument}, u"/home"_s, {}};
+    return {{argument}, orv::FromFileBytes("/\xE9t\xE9"), {}};
 }
 
 enum { TookPlace = 1, HandedIn = 2 };
@@ -109,7 +111,7 @@ TEST(SingleInstance, LaterStartsHandTheirLineOver)
         }
         const QByteArray name = lines[0].arguments.value(0);
         instance.Stop();
-        return name == "caf\xE9 (2).jpg" ? 0 : 11;
+        return name == "caf\xE9 (2).jpg" && lines[0].currentFolder == Line({}).currentFolder ? 0 : 11;
     });
     char byte = 0;
     ASSERT_EQ(read(ready[0], &byte, 1), 1);
