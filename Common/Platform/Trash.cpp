@@ -38,8 +38,8 @@ Result<QString> TrashOnVolume(const QString& mountPoint)
     }
     const QString folder = mountPoint + u"/.Trash-"_s + user;
     const std::string bytes = ToFileBytes(folder);
-    if (mkdir(bytes.c_str(), 0700) != 0 && errno != EEXIST)
-        return SystemFailure("no trash on this volume:", bytes, ENOTSUP);
+    if (mkdir(bytes.c_str(), 0700) != 0 && errno != EEXIST) // where nothing can be written, nothing can be deleted
+        return SystemFailure("no trash on this volume:", bytes, errno == EROFS ? EROFS : ENOTSUP);
     if (lstat(bytes.c_str(), &data) != 0 || !S_ISDIR(data.st_mode)) // a link could lead anywhere
         return SystemFailure("no trash on this volume:", bytes, ENOTSUP);
     return folder;
@@ -70,7 +70,9 @@ Result<> MoveToTrash(const QString& path)
     const QByteArray note
         = "[Trash Info]\nPath=" + QByteArray::fromStdString(ToFileBytes(origin)).toPercentEncoding("/")
         + "\nDeletionDate=" + QDateTime::currentDateTime().toString(u"yyyy-MM-ddTHH:mm:ss"_s).toLatin1() + '\n';
-    const QString name = path.mid(path.lastIndexOf(u'/') + 1);
+    QString name = path.mid(path.lastIndexOf(u'/') + 1);
+    while (ToFileBytes(name).size() > 230) // the note's name is longer, and knows the whole one
+        name.remove(0, name[0].isHighSurrogate() ? 2 : 1);
     for (int number = 1;; ++number) {
         const QString unique = number == 1 ? name : name + u'.' + QString::number(number);
         const QString info = trash + u"/info/"_s + unique + u".trashinfo"_s;

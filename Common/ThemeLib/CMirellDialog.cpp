@@ -55,6 +55,14 @@ void CMirellDialog::SetButtons(std::initializer_list<QWidget*> buttons)
         button ? row->addWidget(button) : row->addStretch();
     m_all->addWidget(Divider());
     m_all->addWidget(band);
+    // Enter presses the button that has the keyboard: on Cancel it must not mean the action. The dialog learns of its
+    // default button only from one that is inside it already.
+    for (QPushButton* button : band->findChildren<QPushButton*>()) {
+        const bool isDefault = button->isDefault();
+        button->setAutoDefault(true);
+        button->setDefault(false);
+        button->setDefault(isDefault);
+    }
 }
 
 QPushButton* CMirellDialog::SetAction(const QString& action)

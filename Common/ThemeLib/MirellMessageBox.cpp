@@ -96,6 +96,8 @@ public:
         column->addWidget(first);
         if (end < text.size())
             column->addWidget(Note(text.mid(end).trimmed()));
+        for (QLabel* label : findChildren<QLabel*>())
+            label->setTextFormat(Qt::PlainText); // a file may be called "<b>"
 
         if (!extras.checkText.isEmpty() && extras.remembered) {
             m_check = new QCheckBox(extras.checkText);

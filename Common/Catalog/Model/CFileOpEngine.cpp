@@ -81,7 +81,7 @@ bool CFileOpEngine::Report(uint64_t done, uint64_t total)
 {
     m_context.bytesDone = done;
     m_context.bytesTotal = total;
-    return Ask(State::Progress) != FileOpAnswer::Cancel;
+    return Ask(State::Progress) != FileOpAnswer::Cancel || m_isFinishing;
 }
 
 CFileOpEngine::Step CFileOpEngine::Try(const std::function<orv::Result<>()>& attempt)
@@ -100,28 +100,47 @@ CFileOpEngine::Step CFileOpEngine::Try(const std::function<orv::Result<>()>& att
 
 // ---- the run
 
-FileOpResult CFileOpEngine::CheckTarget() const
+CFileOpEngine::Step CFileOpEngine::CheckTarget()
 {
     const FileOpKind kind = m_request.m_kind;
-    if (m_context.count == 1 && !m_request.newName.isEmpty() && !IsGoodName(m_request.newName))
-        return FileOpResult::BadName;
+    if (HasOneItem() && !m_request.newName.isEmpty() && !IsGoodName(m_request.newName))
+        return Stop(FileOpResult::BadName);
     if (kind == FileOpKind::Delete || kind == FileOpKind::Rename)
-        return FileOpResult::Done;
-    if (!m_request.targetFolder || m_request.targetFolder->IsOnUnmountedVolume())
-        return FileOpResult::Failed;
+        return Step::Done;
+    const DirEntryRefCountPtr& folder = m_request.targetFolder;
+    if (!folder)
+        return Stop(FileOpResult::Failed);
+    // Said once and of the folder: each file would fail with words that blame the file.
+    if (folder->IsOnUnmountedVolume() || !orv::IsFolder(folder->GetPath()))
+        return Stop(FileOpResult::Failed, orv::Str(120100).arg(folder->GetDisplayName()));
+    if (!folder->CanCreateFiles())
+        return Stop(FileOpResult::NotAllowed, orv::Str(120101).arg(folder->GetDisplayName()));
 
-    const auto real = [](const IDirEntry& folder) { return orv::GetRealPath(folder.GetPath()).value_or(folder.GetPath()); };
-    const QString target = real(*m_request.targetFolder);
+    const auto real = [](const IDirEntry& each) { return orv::GetRealPath(each.GetPath()).value_or(each.GetPath()); };
+    const QString target = real(*folder);
     for (const DirEntryRefCountPtr& entry : m_request.m_items)
         if (kind != FileOpKind::Link && entry->IsFolder() && !entry->IsLink() && orv::IsBelowFolder(target, real(*entry)))
-            return FileOpResult::IntoItself;
-    return FileOpResult::Done;
+            return Stop(FileOpResult::IntoItself);
+    return Step::Done;
+}
+
+// Not where the folder forbids it anyway: a yes would only lead to a refusal.
+CFileOpEngine::Step CFileOpEngine::ConfirmReadOnly(const IDirEntry& entry)
+{
+    const QString path = entry.GetPath();
+    if (!m_request.confirmReadOnly || entry.IsFolder() || entry.IsLink() || !orv::IsReadOnly(path)
+        || !orv::IsFolderWritable(orv::GetParentPath(path)))
+        return Step::Done;
+    const FileOpAnswer answer = Ask(State::ReadOnly);
+    return answer == FileOpAnswer::Continue ? Step::Done
+        : answer == FileOpAnswer::Skip      ? Step::Skipped
+                                            : Stop(FileOpResult::Cancelled);
 }
 
 FileOpResult CFileOpEngine::Run()
 {
-    if (const FileOpResult checked = CheckTarget(); checked != FileOpResult::Done)
-        return checked;
+    if (CheckTarget() == Step::Stop)
+        return m_result;
 
     for (const DirEntryRefCountPtr& entry : PutPicturesFirst(m_request.m_items)) {
         m_context.entry = entry;
@@ -143,7 +162,7 @@ CFileOpEngine::Step CFileOpEngine::RunOne(const DirEntryRefCountPtr& entry)
 {
     entry->Exists(true); // a list from the catalog doesn't know links from files
     m_forEver = m_request.deleteForEver;
-    const QString name = m_context.count == 1 && !m_request.newName.isEmpty() ? m_request.newName : entry->GetName();
+    const QString name = HasOneItem() && !m_request.newName.isEmpty() ? m_request.newName : entry->GetName();
     switch (m_request.m_kind) {
     case FileOpKind::Delete:
         return Delete(entry);
@@ -164,7 +183,7 @@ CFileOpEngine::Step CFileOpEngine::Link(const DirEntryRefCountPtr& entry, const 
     const DirEntryRefCountPtr there = m_pDataManager->GetEntryForPath(orv::PathCombine(folder, name));
     auto ifThere = orv::IfThere::Fail;
     if (there->Exists(true) && there->IsLink() && there != entry) {
-        if (m_context.count > 1)
+        if (!HasOneItem())
             return Step::Skipped;
         if (const Step step = AskForName(folder, name, ifThere); step != Step::Done)
             return step;
@@ -224,7 +243,9 @@ CFileOpEngine::Step CFileOpEngine::Delete(const DirEntryRefCountPtr& entry)
     const std::vector<RelatedFile> related = FindRelatedFiles(*entry);
     const auto info = orv::GetFileInfo(entry->GetPath());
     const bool isLost = !info && info.error().code == ENOENT; // all that is left is what the catalog knows
-    const Step step = isLost ? Step::Done : Discard(entry);
+    Step step = ConfirmReadOnly(*entry);
+    if (step == Step::Done && !isLost)
+        step = Discard(entry);
     if (step == Step::Skipped)
         for (const RelatedFile& file : related)
             m_related[file.entry] = step;
@@ -261,6 +282,8 @@ CFileOpEngine::Step CFileOpEngine::Rename(const DirEntryRefCountPtr& entry)
         return Step::Done;
     if (!IsGoodName(name))
         return Stop(FileOpResult::BadName);
+    if (const Step step = ConfirmReadOnly(*entry); step != Step::Done)
+        return step;
 
     const bool sameFile = IsOtherSpelling(oldPath, orv::PathCombine(folder, name));
     if (!sameFile && entry->IsFolder() && orv::FileExists(orv::PathCombine(folder, name)))
@@ -276,7 +299,7 @@ CFileOpEngine::Step CFileOpEngine::Rename(const DirEntryRefCountPtr& entry)
     const QString newPath = orv::PathCombine(folder, name);
     if (const auto renamed = orv::RenameFile(oldPath, newPath, sameFile ? orv::IfThere::Replace : orv::IfThere::Fail);
         !renamed)
-        return Stop(renamed.error());
+        return Stop(FileOpResult::Failed, orv::Str(120102).arg(entry->GetDisplayName(), ToSentence(renamed.error())));
     m_pDataManager->EntryRenamed(entry, newPath);
 
     for (const auto& [file, path] : related) {

@@ -19,7 +19,8 @@ private:
     enum class Step { Done, Skipped, Stop }; // Stop: m_result says why
     Step Stop(FileOpResult result, const QString& error = {});
     Step Stop(const orv::Error& error);
-    FileOpResult CheckTarget() const;
+    Step CheckTarget();
+    Step ConfirmReadOnly(const IDirEntry& entry);
     Step RunOne(const DirEntryRefCountPtr& entry);
 
     Step CopyOrMove(const DirEntryRefCountPtr& entry, const QString& folder, QString name);
@@ -44,6 +45,7 @@ private:
     FileOpAnswer Ask(FileOpContext::State state, const orv::Error& error = {});
     bool Report(uint64_t done, uint64_t total); // false: cancelled
 
+    [[nodiscard]] bool HasOneItem() const { return m_request.m_items.GetCount() == 1; }
     [[nodiscard]] static bool IsGoodName(const QString& name);
     [[nodiscard]] static QString MakeFreeName(
         const IDirEntry& entry, const QString& folder, const QString& name, bool isCopy = false);
@@ -52,6 +54,7 @@ private:
     CDataManager* m_pDataManager = nullptr;
     FileOpContext m_context;
     FileOpResult m_result = FileOpResult::Done;
+    bool m_isFinishing = false; // the picture has gone: cancelling now would part it from its related files
     bool m_forEver = false; // of the picture in work, and so of its related files
     std::unordered_map<DirEntryRefCountPtr, Step> m_related; // those that shared their picture's fate already
 };

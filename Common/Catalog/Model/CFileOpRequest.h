@@ -29,6 +29,7 @@ enum class FileOpResult {
 struct FileOpContext {
     enum class State {
         Progress, // Continue or Cancel
+        ReadOnly, // `entry` is about to be deleted or renamed: Continue, Skip, Cancel
         Exists,   // a file (or link) of that name: Replace, Skip, Cancel; or Rename, with a new name in `name`
         Failed,   // `error` says why: Retry, Skip, Cancel
         NoTrash,  // none for `entry`, which is deleted or replaced: Replace deletes it for ever, Skip, Cancel
@@ -38,7 +39,7 @@ struct FileOpContext {
     QString targetPath;
     QString name;
     uint64_t bytesDone = 0, bytesTotal = 0; // of this file
-    int index = 0, count = 0;               // of the chosen items
+    int index = 0, count = 0;               // of the chosen items and of what their folders turn out to hold
     QString error;
 };
 enum class FileOpAnswer { Continue, Replace, Rename, Skip, Retry, Cancel };
@@ -57,6 +58,7 @@ public:
     QString newName;                                    // of a single item; afterwards the one that it really got
     std::function<FileOpAnswer(FileOpContext&)> decide; // without it: keep what exists, stop at failures
     bool deleteForEver = false;                         // else what is deleted or replaced goes to the trash
+    bool confirmReadOnly = false;                       // `decide` is asked before such a file is deleted or renamed
     bool copyCatalogData = true;
     bool keepMetadata = true;  // else copies come without related files, develop settings and snapshots
     bool keepExclusion = true; // folders that are kept out of the catalog are so at their new place too

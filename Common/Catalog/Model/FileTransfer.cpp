@@ -5,6 +5,9 @@
 #include "Common/Catalog/Model/CFileOpEngine.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+#include <QScopedValueRollback>
 
 #include <cerrno>
 
@@ -18,10 +21,11 @@ bool IsSameFileOnDisk(const QString& a, const QString& b)
     return first && second && first->IsSameFile(*second);
 }
 
-void ForgetEdits(IDirEntry& picture)
+orv::Result<> ForgetEdits(IDirEntry& picture)
 {
-    if (!picture.SaveDevelopSettings({}) || !picture.SetImageEdited(false) || !picture.SetSnapshots({}))
-        qWarning("a copy stays marked as worked on");
+    if (picture.SaveDevelopSettings({}) && picture.SetImageEdited(false) && picture.SetSnapshots({}))
+        return {};
+    return orv::Failure(orv::Str(120103).toStdString());
 }
 
 orv::Result<> Refuse(int code)
@@ -92,13 +96,14 @@ CFileOpEngine::Step CFileOpEngine::CopyOrMove(const DirEntryRefCountPtr& entry, 
     if (DeleteRelated(leftovers) == Step::Stop)
         return Step::Stop;
     if (isBare && entry->IsImage() && !entry->IsLink())
-        ForgetEdits(*m_pDataManager->GetEntryForPath(target));
+        return Try([&] { return ForgetEdits(*m_pDataManager->GetEntryForPath(target)); });
     return CopyOrMoveRelated(related, *entry, folder, name);
 }
 
 CFileOpEngine::Step CFileOpEngine::CopyOrMoveRelated(
     const std::vector<RelatedFile>& related, const IDirEntry& picture, const QString& folder, const QString& name)
 {
+    const QScopedValueRollback finishing(m_isFinishing, true);
     for (const RelatedFile& file : related) {
         QString into = folder;
         if (file.relation != Relation::Beside) {
@@ -153,7 +158,9 @@ CFileOpEngine::Step CFileOpEngine::TransferFolder(const DirEntryRefCountPtr& ent
             folder->SetFolderSortOrder(order);
         CopyRecord(entry, folder);
     }
+    m_context.count += children.GetCount();
     for (const DirEntryRefCountPtr& child : PutPicturesFirst(children)) {
+        ++m_context.index;
         if (m_related.contains(child) || !child->Exists(true))
             continue;
         m_context.entry = child;

@@ -103,6 +103,8 @@ void CExcludedDriveWarning::Warn(const orv::Volume& volume, const QString& folde
     const auto tells = isDisc ? &CBrowserOptions::informAboutPhotoDiscs : &CBrowserOptions::informAboutRemoveableDrives;
     const auto list = m_browser.GetOptions()->Get<CFileListOptions>();
     const auto window = m_browser.GetOptions()->Get<CBrowserOptions>();
+    if (!window->informAboutPhotoDiscs) // silences both
+        return;
     if (m_told.contains(volume.discId) || !((*list.Lock()).*excludes) || !((*window.Lock()).*tells))
         return;
     m_told.insert(volume.discId);

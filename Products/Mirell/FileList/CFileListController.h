@@ -110,5 +110,4 @@ private:
     bool m_thenRename = false;
     bool m_isRefreshing = false;
     QString m_viewByName; // of the category or collection, when it was chosen in this run
-    IdSet m_cut;          // wait in the clipboard to be moved
 };

@@ -1,28 +1,27 @@
 // What the file list does with files: names, folders, clipboard, dragging, deleting, turning.
-#include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/ThemeLib/Look.h"
-#include "Common/ThemeLib/MirellMessageBox.h"
-#include "Common/Utils/BrowseForFolder.h"
-#include "Common/Utils/PathUtils.h"
-#include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/FileOperations/CCutWatch.h"
 #include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/FileOperations/CMyDropTargetHandler.h"
 #include "Products/Mirell/FileOperations/CRotateCommand.h"
+#include "Products/Mirell/FileOperations/FileNames.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 #include "Products/Mirell/Trees/Assignment.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
-#include <QClipboard>
 #include <QDrag>
 #include <QMimeData>
 
-using orv::Str;
-
 void CFileListController::TakeFileCommands()
 {
+    connect(&CCutWatch::Get(), &CCutWatch::Changed, this, [this] {
+        if (GetListCtrl())
+            GetListCtrl()->viewport()->update();
+    });
+
     const auto allCan = [this](bool EntryCapabilities::*can) {
         return [this, can](CmdUI& ui) { ui.enabled = GetSelectionFacts().can.*can; };
     };
@@ -53,8 +52,9 @@ void CFileListController::TakeFileCommands()
             const auto entry = GetFocusedItem();
             ui.enabled = entry && CanRename(*entry) && GetSelectionFacts().can.canRename;
         });
-    On(
-        2025, [this] { CreateNewFolder(); }, hasFolder);
+    for (const int newFolder : {2025, 23309})
+        On(
+            newFolder, [this] { CreateNewFolder(); }, hasFolder);
 
     const auto hasPictures = [this](CmdUI& ui) { ui.enabled = GetSelectionFacts().CanBeTurned(); };
     On(
@@ -77,79 +77,32 @@ void CFileListController::RenameFocused()
 
 bool CFileListController::RenameEntry(const DirEntryRefCountPtr& entry, const QString& name)
 {
-    const QString newName = name.trimmed();
-    const bool isBareExtension = newName == u'.' + orv::GetExtension(entry->GetName()) && newName.size() > 1;
-    const int fault = newName.isEmpty() || isBareExtension ? 1118
-        : newName == u"." || newName == u".."              ? 604
-        : newName.contains(u'/')                           ? 1119
-                                                           : 0;
-    if (fault != 0) {
-        MirellMessageBox(GetListCtrl(), Str(fault), MessageButtons::Ok, MessageIcon::Warning, {.title = Str(1109)});
-        return false;
-    }
-    if (newName != entry->GetName())
-        CFileOperation::Rename(
-            GetBrowser(), entry, newName, [this, entry] { GetListCtrl()->BeginLabelEdit(FindRow(entry)); });
-    return true;
+    return CFileOperation::Rename(
+        GetBrowser(), entry, name, [this, entry] { GetListCtrl()->BeginLabelEdit(FindRow(entry)); });
 }
 
 void CFileListController::CreateNewFolder()
 {
-    const DirEntryRefCountPtr parent = GetBrowser().GetSingleFolder();
-    if (!parent)
-        return;
-    m_threads.Start(QStringLiteral("New folder"), [this, port = m_port, parent](auto&) {
-        QString error;
-        const DirEntryRefCountPtr folder = ::CreateNewFolder(parent, &error);
-        port.Post([this, folder, error] {
-            if (folder)
-                SelectWhenListed(CDirRefTable({folder}), Then::Rename);
-            else
-                MirellMessageBox(GetListCtrl(), error.isEmpty() ? Str(122024) : error);
-        });
-    });
+    if (const DirEntryRefCountPtr parent = GetBrowser().GetSingleFolder())
+        MakeNewFolder(GetListCtrl(), m_threads, m_port, parent,
+            [this](const auto& folder) { SelectWhenListed(CDirRefTable({folder}), Then::Rename); });
 }
 
 // The clipboard
 
 void CFileListController::CopyToClipboard(FileTransfer transfer)
 {
-    const CDirRefTable selection = GetSelection();
-    if (selection.IsEmpty())
-        return;
-    QClipboard* clipboard = QApplication::clipboard();
-    clipboard->setMimeData(MakeFileMimeData(selection, transfer).release());
-    m_cut.clear();
-    if (transfer == FileTransfer::Move) {
-        for (const auto& entry : selection)
-            m_cut.insert(entry->GetUniqueID());
-        connect(
-            clipboard, &QClipboard::dataChanged, this,
-            [this] {
-                m_cut.clear();
-                GetListCtrl()->viewport()->update();
-            },
-            Qt::SingleShotConnection);
-    }
-    GetListCtrl()->viewport()->update();
+    CCutWatch::Get().PutSelectionOnClipboard(GetSelection(), transfer);
 }
 
 void CFileListController::Paste(const DirEntryRefCountPtr& folder)
 {
-    QClipboard* clipboard = QApplication::clipboard();
-    const QMimeData* data = clipboard->mimeData();
-    if (!folder || !data)
-        return;
-    const FileTransfer transfer = GetFileTransfer(*data);
-    CFileOperation::Paste(GetBrowser(), *data, folder, transfer);
-    if (transfer == FileTransfer::Move)
-        clipboard->clear(); // what was cut can be pasted once
+    CFileOperation::PasteClipboardFiles(GetBrowser(), folder);
 }
 
 bool CFileListController::IsCut(int row) const
 {
-    const DirEntryRefCountPtr entry = m_cut.empty() ? DirEntryRefCountPtr() : GetEntry(row);
-    return entry && m_cut.contains(entry->GetUniqueID());
+    return CCutWatch::Get().IsCut(GetEntry(row));
 }
 
 // Deleting, copying and moving
@@ -162,13 +115,7 @@ void CFileListController::DeleteSelection()
 
 void CFileListController::TransferSelectionTo(FileTransfer transfer)
 {
-    const CDirRefTable selection = GetSelection();
-    const DirEntryRefCountPtr shown = GetBrowser().GetSingleFolder();
-    const QString chosen = orv::BrowseForFolderDialog(
-        GetListCtrl(), shown ? shown->GetPath() : QString(), Str(transfer == FileTransfer::Move ? 122063 : 122064));
-    if (!chosen.isEmpty())
-        CFileOperation::Transfer(
-            GetBrowser(), selection, GetBrowser().GetDataManager()->GetEntryForPath(chosen), transfer);
+    CFileOperation::TransferTo(GetBrowser(), CDirRefTable(GetSelection()), transfer);
 }
 
 // Dragging and dropping

@@ -1,67 +1,109 @@
 #include "Products/Mirell/FileOperations/CFileOperation.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/Catalog/Browse/HostCallbacks.h"
-#include "Common/Platform/CFileReplacement.h"
-#include "Common/Platform/Files.h"
+#include "Common/Platform/FileName.h"
 #include "Common/Settings/CFileOperationOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/Format.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/FileOperations/CCutWatch.h"
+#include "Products/Mirell/FileOperations/CMoveCopyExtractFilesToDlg.h"
+#include "Products/Mirell/FileOperations/ClipboardImage.h"
+#include "Products/Mirell/FileOperations/FileNames.h"
 #include "Products/Mirell/FileOperations/FileQuestion.h"
 #include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Trees/CFavoritesTree.h"
 
-#include <QBuffer>
-#include <QImage>
+#include <QClipboard>
 #include <QMimeData>
 
-using orv::Str;
+using namespace Qt::StringLiterals;
+using orv::FormatNumberForLocale, orv::Str;
+using State = FileOpContext::State;
 
-CFileOperation::CFileOperation(IBrowser& browser, std::unique_ptr<CFileOpRequest> request, int text)
+namespace {
+
+FileOpKind KindOf(FileTransfer transfer)
+{
+    return transfer == FileTransfer::Move ? FileOpKind::Move : FileOpKind::Copy;
+}
+
+} // namespace
+
+CFileOperation::CFileOperation(IBrowser& browser, FileOpKind kind, const DirEntryRefCountPtr& folder)
     : QObject(browser.GetFrameWnd())
     , m_browser(browser)
-    , m_request(std::move(request))
-    , m_what(Str(text))
+    , m_kind(kind)
+    , m_request(kind)
+    , m_progress(
+          new CMirellStatusBarAnimation(browser.GetFrameWnd()->StatusBar(), [this] { m_threads.QuitAll(false); }))
 {
-    CMirellStatusBar* const statusBar = browser.GetFrameWnd()->StatusBar();
-    statusBar->SetProgress(m_what, 0, 0);
-    connect(statusBar, &CMirellStatusBar::CancelClicked, this, [this] { m_cancelled = true; });
-    m_request->decide = [this](FileOpContext& context) { return Decide(context); };
-    m_threads.Start(QStringLiteral("File operation"), [this, port = m_port](auto&) {
-        const FileOpResult result = m_request->Run();
-        port.Post([this, result] { Finish(result); });
-    });
+    const auto options = browser.GetOptions()->Get<orv::CFileOperationOptions>();
+    m_request.targetFolder = folder;
+    m_request.copyCatalogData = options->copyPreserveDBInfo;
+    m_request.confirmReadOnly = options->confirmReadOnly;
+    m_separator = options->renameSeparator.Get();
+    m_showsPictures = browser.GetOptions()->Get<orv::CMoveCopyOptions>()->moveCopyShowImages;
+    if (const auto answer = GetCollideAnswer(*browser.GetOptions()); answer && kind != FileOpKind::Link)
+        m_remembered[State::Exists] = *answer;
 }
 
 CFileOperation::~CFileOperation()
 {
-    m_cancelled = true;
     m_port.Close();
     m_threads.QuitAll(true);
+    delete m_progress;
 }
 
+// What people ask for
+
 void CFileOperation::Transfer(
-    IBrowser& browser, const CDirRefTable& entries, const DirEntryRefCountPtr& folder, FileTransfer transfer)
+    IBrowser& browser, const QStringList& paths, const DirEntryRefCountPtr& folder, FileTransfer transfer)
 {
-    const bool moves = transfer == FileTransfer::Move;
-    auto request = std::make_unique<CFileOpRequest>(moves ? FileOpKind::Move : FileOpKind::Copy);
-    request->AddEntries(entries);
-    request->targetFolder = folder;
-    request->copyCatalogData = browser.GetOptions()->Get<orv::CFileOperationOptions>()->copyPreserveDBInfo;
-    new CFileOperation(browser, std::move(request), moves ? 122031 : 122030);
+    (new CFileOperation(browser, KindOf(transfer), folder))->Start({}, paths);
+}
+
+void CFileOperation::TransferTo(IBrowser& browser, const CDirRefTable& entries, FileTransfer transfer)
+{
+    if (entries.IsEmpty())
+        return;
+    CMoveCopyExtractFilesToDlg dialog(browser, entries, transfer);
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    auto* operation = new CFileOperation(browser, KindOf(transfer), dialog.GetFolder());
+    operation->m_remembered.clear();
+    if (const auto answer = dialog.GetCollideAnswer())
+        operation->m_remembered[State::Exists] = *answer;
+    operation->Start(entries);
 }
 
 void CFileOperation::Link(IBrowser& browser, const QStringList& paths, const DirEntryRefCountPtr& folder)
 {
-    auto request = std::make_unique<CFileOpRequest>(FileOpKind::Link);
-    for (const QString& path : paths)
-        request->AddEntry(browser.GetDataManager()->GetEntryForPath(path));
-    request->targetFolder = folder;
-    new CFileOperation(browser, std::move(request), 120015);
+    (new CFileOperation(browser, FileOpKind::Link, folder))->Start({}, paths);
+}
+
+void CFileOperation::PasteClipboardFiles(IBrowser& browser, const DirEntryRefCountPtr& folder)
+{
+    const QMimeData* const data = QApplication::clipboard()->mimeData();
+    if (!folder || !data)
+        return;
+    const QStringList paths = GetFilePaths(*data);
+    if (paths.isEmpty())
+        return PasteImage(browser, qvariant_cast<QImage>(data->imageData()), folder);
+
+    auto* operation = new CFileOperation(browser, KindOf(GetFileTransfer(*data)), folder);
+    if (operation->m_kind == FileOpKind::Move) // after a refusal they can still be pasted elsewhere
+        operation->m_then = [operation, endCut = CCutWatch::Get().HandlePaste()](FileOpResult result) {
+            if (result == FileOpResult::Done || !operation->m_request.GetProcessed().IsEmpty())
+                endCut();
+        };
+    operation->Start({}, paths);
 }
 
 void CFileOperation::Delete(IBrowser& browser, const CDirRefTable& entries, bool forEver)
@@ -70,148 +112,175 @@ void CFileOperation::Delete(IBrowser& browser, const CDirRefTable& entries, bool
         return;
     const auto options = browser.GetOptions()->Get<orv::CFileOperationOptions>();
     forEver |= !options->useRecycleBin;
-    const QString what = entries.GetCount() == 1 ? Str(122040).arg(entries[0]->GetDisplayName())
-                                                 : Str(122041).arg(QLocale().toString(entries.GetCount()));
+    const QString what = entries.GetCount() > 1           ? Str(122041).arg(FormatNumberForLocale(entries.GetCount()))
+        : entries[0]->IsFolder() && !entries[0]->IsLink() ? Str(120118).arg(entries[0]->GetDisplayName())
+                                                          : Str(122040).arg(entries[0]->GetDisplayName());
     // What can be brought back goes without a question while Ctrl is held.
     const bool asksFor = options->confirmDelete
         || (options->confirmDirectoryDelete
             && std::any_of(entries.begin(), entries.end(), [](const auto& entry) { return entry->IsFolder(); }));
     if (forEver || (asksFor && !(QApplication::keyboardModifiers() & Qt::ControlModifier))) {
         const QString question = what + u' ' + Str(forEver ? 122043 : 122042);
-        if (MirellMessageBox(browser.GetFrameWnd(), question, MessageButtons::OkCancel, MessageIcon::Question,
-                {.action = Str(122044)})
+        if (MirellMessageBox(browser.GetFrameWnd(), question, MessageButtons::OkCancel,
+                forEver ? MessageIcon::Warning : MessageIcon::Question, {.action = Str(forEver ? 122055 : 122044)})
             != MessageAnswer::Ok)
             return;
     }
-    auto request = std::make_unique<CFileOpRequest>(FileOpKind::Delete);
-    request->AddEntries(entries);
-    request->deleteForEver = forEver;
-    new CFileOperation(browser, std::move(request), forEver ? 122033 : 122032);
+    auto* operation = new CFileOperation(browser, FileOpKind::Delete);
+    operation->m_request.deleteForEver = forEver;
+    operation->Start(entries);
 }
 
-void CFileOperation::Rename(
+bool CFileOperation::Rename(
     IBrowser& browser, const DirEntryRefCountPtr& entry, const QString& name, std::function<void()> askAgain)
 {
-    auto request = std::make_unique<CFileOpRequest>(FileOpKind::Rename);
-    request->AddEntry(entry);
-    request->newName = name;
-    (new CFileOperation(browser, std::move(request), 122034))->m_askAgain = std::move(askAgain);
+    const QString newName = name.trimmed(), oldName = entry->GetName();
+    if (newName == oldName)
+        return true;
+    if (!ValidateFileName(browser.GetFrameWnd(), newName, oldName))
+        return false;
+    const QString extension = orv::GetExtension(oldName);
+    if (!entry->IsFolder() && !extension.isEmpty() && !orv::PathHasExtension(newName, extension)
+        && MirellMessageBox(browser.GetFrameWnd(), Str(18102), MessageButtons::OkCancel, MessageIcon::Warning,
+               {.action = Str(120116), .title = Str(18100)})
+            != MessageAnswer::Ok)
+        return false;
+
+    auto* operation = new CFileOperation(browser, FileOpKind::Rename);
+    operation->m_request.newName = operation->m_wantedName = newName;
+    operation->m_then = [askAgain = std::move(askAgain)](FileOpResult result) {
+        if (askAgain && (result == FileOpResult::NameTaken || result == FileOpResult::BadName))
+            askAgain();
+    };
+    operation->Start(CDirRefTable({entry}));
+    return true;
 }
 
-// Asking
+// The work
 
-FileOpAnswer CFileOperation::Decide(FileOpContext& context)
+void CFileOperation::Start(const CDirRefTable& entries, const QStringList& paths)
 {
-    if (m_cancelled)
+    m_progress->SetProgress(DescribeWork());
+    m_lastProgress.start();
+    m_threads.Start(u"File operation"_s, [this, port = m_port, entries, paths](auto& quit) {
+        m_request.decide = [this, stop = quit.GetStopToken()](FileOpContext& context) { return Decide(context, stop); };
+        port.Post([this, result = Run(entries, paths)] { Finish(result); });
+    });
+}
+
+FileOpResult CFileOperation::Run(CDirRefTable entries, const QStringList& paths)
+{
+    for (const QString& path : paths)
+        entries.Add(m_browser.GetDataManager()->GetEntryForPath(path));
+    m_request.AddEntries(entries);
+    QStringList folders; // where they were
+    if (m_kind == FileOpKind::Move || m_kind == FileOpKind::Rename)
+        for (const DirEntryRefCountPtr& entry : entries.Filter(&IDirEntry::IsFolder))
+            folders.append(entry->GetPath());
+
+    const FileOpResult result = m_request.Run();
+    for (const QString& from : folders) {
+        const QString to = m_kind == FileOpKind::Rename
+            ? orv::PathCombine(orv::GetParentPath(from), m_request.newName)
+            : orv::PathCombine(m_request.targetFolder->GetPath(), orv::GetFileNamePart(from));
+        if (const auto followed = CFavoritesTree::FollowMove(from, to); !followed) // the pane shows it as gone
+            qWarning("a favourite stays behind: %s", followed.error().message.c_str());
+    }
+    return result;
+}
+
+FileOpAnswer CFileOperation::Decide(FileOpContext& context, const std::stop_token& quit)
+{
+    if (quit.stop_requested())
         return FileOpAnswer::Cancel;
-    if (context.state == FileOpContext::State::Progress) {
-        // The share of the current file counts, too: one film may take longer than a hundred pictures.
-        const double share = context.bytesTotal > 0
-            ? static_cast<double>(context.bytesDone) / static_cast<double>(context.bytesTotal)
-            : 0;
-        m_port.Post([this, done = static_cast<int>((context.index + share) * 100), total = context.count * 100] {
-            m_browser.GetFrameWnd()->StatusBar()->SetProgress(m_what, done, total);
-        });
+    if (context.state == State::Progress) {
+        ShowProgress(context);
         return FileOpAnswer::Continue;
     }
-    FileOpAnswer answer = FileOpAnswer::Cancel;
-    m_port.Ask([&] { answer = AskPerson(context); });
-    if (answer == FileOpAnswer::Rename)
-        context.name = orv::GetFileNamePart(orv::MakeUniqueFileName(context.targetPath));
-    return answer;
-}
-
-FileOpAnswer CFileOperation::AskPerson(const FileOpContext& context)
-{
-    if (const auto known = m_remembered.find(context.state); known != m_remembered.end())
-        return known->second;
-
-    FileQuestion question;
-    switch (context.state) {
-    case FileOpContext::State::Exists:
-        question.text = Str(122050).arg(context.entry->GetDisplayName());
-        question.choices
-            = {{122051, FileOpAnswer::Rename}, {122052, FileOpAnswer::Replace}, {122053, FileOpAnswer::Skip}};
-        break;
-    case FileOpContext::State::NoTrash:
-        question.text = Str(122054).arg(context.entry->GetDisplayName());
-        question.choices = {{122055, FileOpAnswer::Replace}, {122053, FileOpAnswer::Skip}};
-        break;
-    default:
-        question.text = Str(122056).arg(context.entry->GetDisplayName(), context.error);
-        question.choices = {{122057, FileOpAnswer::Retry}, {122053, FileOpAnswer::Skip}};
-        break;
+    FileDecision decision;
+    if (const auto known = m_remembered.find(context.state); known != m_remembered.end()) {
+        decision.answer = known->second;
+    } else {
+        const FileQuestion question = MakeFileQuestion(context, m_kind, m_showsPictures, quit);
+        m_port.Ask([&] { decision = AskFileQuestion(m_browser.GetFrameWnd(), question); });
     }
-    question.mayRepeat = context.count > 1;
-    const auto [answer, forAll] = AskFileQuestion(m_browser.GetFrameWnd(), question);
-    if (forAll)
-        m_remembered[context.state] = answer;
-    return answer;
+    if (decision.forAll)
+        m_remembered[context.state] = decision.answer;
+    if (decision.answer == FileOpAnswer::Rename)
+        context.name = orv::GetFileNamePart(orv::MakeUniqueFileName(context.targetPath, m_separator));
+    return decision.answer;
 }
+
+void CFileOperation::ShowProgress(const FileOpContext& context)
+{
+    if (!m_lastProgress.hasExpired(50))
+        return;
+    m_lastProgress.restart();
+    // The share of the current file counts, too: one film may take longer than a hundred pictures.
+    const int share = context.bytesTotal > 0 ? static_cast<int>(context.bytesDone * 100 / context.bytesTotal) : 0;
+    m_port.Post([this, index = context.index, count = context.count, share] {
+        const QString what = count == 1
+            ? DescribeWork()
+            : Str(120108).arg(DescribeWork(), FormatNumberForLocale(index + 1), FormatNumberForLocale(count));
+        m_progress->SetProgress(what, index * 100 + share, count * 100);
+    });
+}
+
+// The end
 
 void CFileOperation::Finish(FileOpResult result)
 {
-    m_browser.GetFrameWnd()->StatusBar()->EndProgress();
-    if (CFileListController* list = m_browser.GetFileListController(); list && !m_request->GetCreated().IsEmpty())
-        list->SelectWhenListed(m_request->GetCreated());
-    if (result != FileOpResult::Done && result != FileOpResult::Cancelled) {
-        const QString& error = m_request->GetError();
-        const int text = result == FileOpResult::IntoItself ? 122058
-            : result == FileOpResult::NameTaken             ? 122022
-                                                            : 122059;
-        MirellMessageBox(m_browser.GetFrameWnd(), error.isEmpty() ? Str(text).arg(m_request->newName) : error);
+    const bool wasSeen = m_progress->isVisible();
+    m_progress->Stop();
+    CModeFrameWnd* const frame = m_browser.GetFrameWnd();
+    if (CFileListController* list = m_browser.GetFileListController()) {
+        list->RedrawEntries(m_request.GetReplaced(), CFileListController::Picture::Changed);
+        if (!m_request.GetCreated().IsEmpty())
+            list->SelectWhenListed(m_request.GetCreated());
     }
-    if (m_askAgain && (result == FileOpResult::NameTaken || result == FileOpResult::BadName))
-        m_askAgain();
+    if (result == FileOpResult::Done) {
+        if (const QString outcome = DescribeOutcome(); !outcome.isEmpty())
+            frame->StatusBar()->ShowNotice(outcome);
+    } else if (result == FileOpResult::Cancelled) {
+        if (wasSeen && !m_request.GetProcessed().IsEmpty())
+            frame->StatusBar()->ShowNotice(Str(120114));
+    } else {
+        const QString& error = m_request.GetError();
+        MirellMessageBox(frame, !error.isEmpty() ? error : Str(result == FileOpResult::IntoItself ? 122058 : 122059));
+    }
+    if (m_then)
+        m_then(result);
     deleteLater();
 }
 
-// The clipboard
-
-namespace {
-
-void SaveClipboardPicture(IBrowser& browser, const QImage& picture, const DirEntryRefCountPtr& folder)
+QString CFileOperation::DescribeWork() const
 {
-    auto save = [&browser, port = browser.GetFrameWnd()->Port(), picture, folder] {
-        QByteArray bytes;
-        QBuffer buffer(&bytes);
-        buffer.open(QIODevice::WriteOnly);
-        picture.save(&buffer, "PNG");
-
-        const QString path = orv::MakeUniqueFileName(orv::PathCombine(folder->GetPath(), Str(963)));
-        orv::CFileReplacement file(path);
-        orv::Result<> saved = file.Open();
-        if (saved)
-            saved = file.Write(bytes);
-        if (saved)
-            saved = file.Commit(orv::IfThere::Fail);
-        port.Post([&browser, path, saved] {
-            if (!saved) {
-                MirellMessageBox(browser.GetFrameWnd(), Str(122060));
-                return;
-            }
-            const CDirRefTable added({browser.GetDataManager()->GetEntryForPath(path)});
-            browser.GetFileListController()->SelectWhenListed(added);
-            if (const auto& tell = BrowseHost().OnDirEntriesAdded)
-                tell(added);
-        });
-    };
-    orv::ThreadLib::Resume(orv::ThreadLib::Create(std::move(save), QStringLiteral("Save the clipboard")));
+    switch (m_kind) {
+    case FileOpKind::Copy:
+        return Str(122030);
+    case FileOpKind::Move:
+        return Str(122031);
+    case FileOpKind::Link:
+        return Str(120015);
+    case FileOpKind::Delete:
+        return Str(m_request.deleteForEver ? 122033 : 122032);
+    case FileOpKind::Rename:
+        break;
+    }
+    return Str(122034);
 }
 
-} // namespace
-
-void CFileOperation::Paste(
-    IBrowser& browser, const QMimeData& data, const DirEntryRefCountPtr& folder, FileTransfer transfer)
+// What the list doesn't show by itself.
+QString CFileOperation::DescribeOutcome() const
 {
-    CDirRefTable entries;
-    for (const QString& path : GetFilePaths(data))
-        entries.Add(browser.GetDataManager()->GetEntryForPath(path));
-    if (!entries.IsEmpty()) {
-        Transfer(browser, entries, folder, transfer);
-        return;
-    }
-    const auto image = qvariant_cast<QImage>(data.imageData());
-    if (!image.isNull())
-        SaveClipboardPicture(browser, image, folder);
+    const CDirRefTable& done = m_request.GetProcessed();
+    if (m_request.newName != m_wantedName)
+        return Str(120113).arg(orv::ToDisplayName(m_request.newName));
+    if (done.IsEmpty() || (m_kind != FileOpKind::Copy && m_kind != FileOpKind::Move)
+        || m_request.targetFolder == m_browser.GetSingleFolder())
+        return {};
+    const bool copies = m_kind == FileOpKind::Copy;
+    const QString folder = m_request.targetFolder->GetDisplayName();
+    return done.GetCount() == 1 ? Str(copies ? 120109 : 120111).arg(done[0]->GetDisplayName(), folder)
+                                : Str(copies ? 120110 : 120112).arg(FormatNumberForLocale(done.GetCount()), folder);
 }

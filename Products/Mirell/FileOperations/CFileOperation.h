@@ -1,8 +1,8 @@
 // CFileOperation: what people do with files: runs it on a worker, asks where it must, and shows how far it is.
 //
-//     CFileOperation::Transfer(m_browser, entries, folder, FileTransfer::Move);
+//     CFileOperation::Transfer(m_browser, paths, folder, FileTransfer::Move);
 //
-// The status bar shows the progress and cancels. Entries, catalog and all windows follow by themselves.
+// The status bar shows the progress and cancels. Entries, catalog, favourites and all windows follow by themselves.
 #pragma once
 
 #include "Common/Catalog/Model/CFileOpRequest.h"
@@ -10,11 +10,13 @@
 #include "Common/Threads/UiPort.h"
 #include "Products/Mirell/Controls/FileMimeData.h"
 
+#include <QElapsedTimer>
 #include <QObject>
+#include <QPointer>
 
-#include <atomic>
 #include <map>
 
+class CMirellStatusBarAnimation;
 class IBrowser;
 
 class CFileOperation : public QObject {
@@ -22,33 +24,41 @@ class CFileOperation : public QObject {
 
 public:
     static void Transfer(
-        IBrowser& browser, const CDirRefTable& entries, const DirEntryRefCountPtr& folder, FileTransfer transfer);
+        IBrowser& browser, const QStringList& paths, const DirEntryRefCountPtr& folder, FileTransfer transfer);
+    static void TransferTo(IBrowser& browser, const CDirRefTable& entries, FileTransfer transfer); // asks where to
     static void Link(IBrowser& browser, const QStringList& paths, const DirEntryRefCountPtr& folder); // symbolic ones
+    static void PasteClipboardFiles(IBrowser& browser, const DirEntryRefCountPtr& folder); // or its picture
     // Into the trash; with `forEver` after a question, as always where there is no trash.
     static void Delete(IBrowser& browser, const CDirRefTable& entries, bool forEver = false);
-    // `askAgain` is called when the name is the fault, after the person was told.
-    static void Rename(
+    // False when the name won't do, after the person was told. `askAgain` is called when only the disk finds that out.
+    static bool Rename(
         IBrowser& browser, const DirEntryRefCountPtr& entry, const QString& name, std::function<void()> askAgain = {});
-
-    // From the clipboard or a drop: paths, and a picture without a file.
-    static void Paste(
-        IBrowser& browser, const QMimeData& data, const DirEntryRefCountPtr& folder, FileTransfer transfer);
 
     ~CFileOperation() override;
 
 private:
-    CFileOperation(IBrowser& browser, std::unique_ptr<CFileOpRequest> request, int text);
+    CFileOperation(IBrowser& browser, FileOpKind kind, const DirEntryRefCountPtr& folder = {});
+    void Start(const CDirRefTable& entries, const QStringList& paths = {});
 
-    [[nodiscard]] FileOpAnswer Decide(FileOpContext& context); // on the worker
-    [[nodiscard]] FileOpAnswer AskPerson(const FileOpContext& context);
+    // On the worker.
+    [[nodiscard]] FileOpResult Run(CDirRefTable entries, const QStringList& paths);
+    [[nodiscard]] FileOpAnswer Decide(FileOpContext& context, const std::stop_token& quit);
+    void ShowProgress(const FileOpContext& context);
+
     void Finish(FileOpResult result);
+    [[nodiscard]] QString DescribeWork() const; // "Copying files"
+    [[nodiscard]] QString DescribeOutcome() const;
 
     IBrowser& m_browser;
-    const std::unique_ptr<CFileOpRequest> m_request;
-    const QString m_what; // "Copying files"
-    std::function<void()> m_askAgain;
-    std::atomic<bool> m_cancelled = false;
+    const FileOpKind m_kind;
+    CFileOpRequest m_request;
+    QString m_wantedName;
+    QChar m_separator;                                         // before the number of a name that is taken
+    bool m_showsPictures = true;                               // in the question about such a name
     std::map<FileOpContext::State, FileOpAnswer> m_remembered; // "do this for all"
+    std::function<void(FileOpResult)> m_then;                  // after the person was told
+    QPointer<CMirellStatusBarAnimation> m_progress;
+    QElapsedTimer m_lastProgress;
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads;
 };

@@ -5,6 +5,7 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
 #include "Products/Mirell/FileOperations/CFileOperation.h"
+#include "Products/Mirell/FileOperations/ClipboardImage.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 
 #include <QMenu>
@@ -14,7 +15,7 @@ namespace {
 
 constexpr QLatin1StringView s_asks{"application/x-mirell-ask-on-drop"};
 
-bool IsOnVolumeOf(const QStringList& paths, const QString& folder)
+bool AskDisksWhetherOnVolumeOf(const QStringList& paths, const QString& folder)
 {
     const QString volume = orv::FindMountPoint(folder);
     QString known; // most files of a drag lie in one folder
@@ -24,16 +25,42 @@ bool IsOnVolumeOf(const QStringList& paths, const QString& folder)
     });
 }
 
+// Links lead to other volumes, so the disks are asked; a share that sleeps counts as another one until it answers.
+bool IsOnVolumeOf(const QStringList& paths, const QString& folder)
+{
+    static QStringList s_paths;
+    static QString s_folder;
+    static std::shared_future<bool> s_answer;
+    if (folder != s_folder || paths != s_paths) {
+        const auto ask = std::make_shared<std::packaged_task<bool()>>(
+            [paths = s_paths = paths, folder = s_folder = folder] { return AskDisksWhetherOnVolumeOf(paths, folder); });
+        s_answer = ask->get_future();
+        orv::ThreadLib::Resume(orv::ThreadLib::Create([ask] { (*ask)(); }, QStringLiteral("Find the volume")));
+    }
+    return s_answer.wait_for(std::chrono::milliseconds(30)) == std::future_status::ready && s_answer.get();
+}
+
+void DropFiles(IBrowser& browser, const QStringList& paths, const DirEntryRefCountPtr& folder, Qt::DropAction effect)
+{
+    if (effect == Qt::LinkAction)
+        CFileOperation::Link(browser, paths, folder);
+    else if (effect != Qt::IgnoreAction)
+        CFileOperation::Transfer(
+            browser, paths, folder, effect == Qt::MoveAction ? FileTransfer::Move : FileTransfer::Copy);
+}
+
 } // namespace
 
 Qt::DropActions CMyDropTargetHandler::GetAllowedEffects(
     const QStringList& paths, const QString& folder, Qt::DropActions offered)
 {
     Qt::DropActions allowed = offered & (Qt::CopyAction | Qt::MoveAction | Qt::LinkAction);
+    // For each move of the pointer and each of a hundred thousand paths: no text is made here.
+    const QString inside = orv::SetTrailingSlash(folder, orv::Slash::Add);
     for (const QString& path : paths) {
-        if (path == folder || orv::GetParentPath(path) == folder)
+        if (path == folder || (path.startsWith(inside) && path.indexOf(u'/', inside.size()) < 0))
             return {};
-        if (orv::IsBelowFolder(folder, path))
+        if (folder.startsWith(path) && orv::IsBelowFolder(folder, path))
             allowed &= Qt::LinkAction;
     }
     return allowed;
@@ -63,13 +90,13 @@ Qt::DropAction CMyDropTargetHandler::ChooseEffect(
 void CMyDropTargetHandler::OnDrop(
     IBrowser& browser, const QMimeData& data, const DirEntryRefCountPtr& folder, Qt::DropAction effect)
 {
+    browser.GetFrameWnd()->activateWindow(); // questions may follow
     if (data.hasFormat(s_asks))
         OnDropEx(browser, data, folder);
-    else if (effect == Qt::LinkAction)
-        CFileOperation::Link(browser, GetFilePaths(data), folder);
+    else if (const QStringList paths = GetFilePaths(data); !paths.isEmpty())
+        DropFiles(browser, paths, folder, effect);
     else if (effect != Qt::IgnoreAction)
-        CFileOperation::Paste(
-            browser, data, folder, effect == Qt::MoveAction ? FileTransfer::Move : FileTransfer::Copy);
+        PasteImage(browser, qvariant_cast<QImage>(data.imageData()), folder);
 }
 
 void CMyDropTargetHandler::AskOnDrop(QMimeData& data)
@@ -81,9 +108,8 @@ void CMyDropTargetHandler::OnDropEx(IBrowser& browser, const QMimeData& data, co
 {
     constexpr Qt::DropActions offered = Qt::CopyAction | Qt::MoveAction | Qt::LinkAction;
     // The menu opens when the drag has ended, and its data with it.
-    const auto kept = std::make_shared<QMimeData>();
-    kept->setUrls(data.urls());
-    const Qt::DropActions allowed = GetAllowedEffects(GetFilePaths(data), folder->GetPath(), offered);
+    const QStringList paths = GetFilePaths(data);
+    const Qt::DropActions allowed = GetAllowedEffects(paths, folder->GetPath(), offered);
     const Qt::DropAction usual = ChooseEffect(data, folder->GetPath(), offered, Qt::NoModifier);
 
     auto* menu = new QMenu(browser.GetFrameWnd());
@@ -94,7 +120,7 @@ void CMyDropTargetHandler::OnDropEx(IBrowser& browser, const QMimeData& data, co
         if (!(allowed & effect))
             continue;
         QAction* choice = menu->addAction(CommandName(command, NameStyle::Mnemonic), menu,
-            [&browser, kept, folder, effect = effect] { OnDrop(browser, *kept, folder, effect); });
+            [&browser, paths, folder, effect = effect] { DropFiles(browser, paths, folder, effect); });
         if (effect == usual)
             menu->setDefaultAction(choice);
     }

@@ -1,42 +1,146 @@
 #include "Products/Mirell/FileOperations/FileQuestion.h"
 
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/ThumbnailMaker.h"
+#include "Common/Platform/Files.h"
 #include "Common/ThemeLib/CMirellDialog.h"
+#include "Common/ThemeLib/Theme.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/Format.h"
+#include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QCheckBox>
 #include <QLabel>
 #include <QPushButton>
+#include <QVBoxLayout>
+
+#include <ranges>
+
+using orv::Str;
+
+namespace {
+
+constexpr QSize PictureBox(220, 150);
+constexpr int Sharpness = 2; // pixels for each point: enough for every screen
+
+FileQuestion::File Describe(const IDirEntry& entry, int heading, bool withPicture, const std::stop_token& quit)
+{
+    FileQuestion::File file{Str(heading), {}, entry.GetIconName(), {}};
+    if (withPicture)
+        file.picture = MakeThumbnail(entry, PictureBox * Sharpness, quit);
+    if (const auto info = orv::GetFileInfo(entry.GetPath()); info && info->kind == orv::FileKind::File)
+        file.facts = {orv::FormatByteSize(info->size), orv::FormatDateTime(orv::ToQDateTime(info->modified))};
+    return file;
+}
+
+QLabel* PlainText(QLabel* label)
+{
+    label->setTextFormat(Qt::PlainText);
+    label->setWordWrap(true);
+    return label;
+}
+
+QLayout* MakeCard(const FileQuestion::File& file, const QWidget& window)
+{
+    auto* picture = new QLabel;
+    picture->setFixedSize(PictureBox);
+    picture->setAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+    QPixmap pixels = ThemeIcon(file.icon).pixmap(64);
+    if (!file.picture.isNull()) {
+        const double ratio = window.devicePixelRatioF();
+        pixels = QPixmap::fromImage(
+            file.picture.scaled(PictureBox * ratio, Qt::KeepAspectRatio, Qt::SmoothTransformation));
+        pixels.setDevicePixelRatio(ratio);
+    }
+    picture->setPixmap(pixels);
+
+    auto* card = new QVBoxLayout;
+    card->setSpacing(4);
+    card->addWidget(new QLabel(file.heading));
+    card->addWidget(picture);
+    card->addWidget(Note(file.facts.join(u" · ")));
+    return card;
+}
+
+} // namespace
+
+FileQuestion MakeFileQuestion(
+    const FileOpContext& context, FileOpKind kind, bool showsPictures, const std::stop_token& quit)
+{
+    using enum FileOpAnswer;
+    const QString name = context.entry->GetDisplayName();
+    const bool deletes = kind == FileOpKind::Delete;
+    FileQuestion question;
+    question.mayRepeat = context.count > 1;
+    switch (context.state) {
+    case FileOpContext::State::Exists: {
+        const DirEntryRefCountPtr there = context.entry->GetDataManager()->GetEntryForPath(context.targetPath);
+        there->Exists(true);
+        question.text = Str(122050).arg(there->GetDisplayName(), there->GetParent()->GetDisplayName());
+        question.choices = {{122051, Rename}, {122052, Replace}};
+        question.files
+            = {Describe(*there, 120106, showsPictures, quit), Describe(*context.entry, 120107, showsPictures, quit)};
+        break;
+    }
+    case FileOpContext::State::NoTrash:
+        // The Enter that agreed to the trash, pressed twice, must not destroy anything.
+        question.text = Str(122054).arg(name);
+        question.choices = {{122053, Skip}, {122055, Replace}};
+        return question;
+    case FileOpContext::State::ReadOnly:
+        question.text = Str(deletes ? 120104 : 120105).arg(name);
+        question.choices = {{deletes ? 122044 : 18100, Continue}};
+        break;
+    default:
+        question.text = Str(122056).arg(name, context.error);
+        question.choices = {{122057, Retry}};
+        break;
+    }
+    if (question.mayRepeat)
+        question.choices.push_back({122053, Skip});
+    return question;
+}
 
 FileDecision AskFileQuestion(QWidget* owner, const FileQuestion& question)
 {
-    CMirellDialog dialog(owner, QString(), 440);
-    auto* text = new QLabel(question.text);
-    text->setWordWrap(true);
-    dialog.Body()->addWidget(text);
-    auto* forAll = new QCheckBox(orv::Str(122061));
-    forAll->setVisible(question.mayRepeat);
+    CMirellDialog dialog(owner, QApplication::applicationDisplayName(), 500);
+    dialog.Body()->addWidget(PlainText(Heading(question.text.section(u'\n', 0, 0))));
+    dialog.Body()->addWidget(PlainText(Note(question.text.section(u'\n', 1))));
+    auto* cards = new QHBoxLayout;
+    cards->setSpacing(20);
+    for (const FileQuestion::File& file : question.files)
+        cards->addLayout(MakeCard(file, *owner));
+    dialog.Body()->addLayout(cards);
+    auto* forAll = new QCheckBox(Str(122061));
     dialog.Body()->addWidget(forAll);
+    forAll->setVisible(question.mayRepeat);
 
     FileDecision decision;
-    QPushButton* cancel = PushButton(orv::Str(17421));
+    QPushButton* cancel = PushButton(Str(17421));
     QObject::connect(cancel, &QPushButton::clicked, &dialog, &QDialog::reject);
-    std::vector<QPushButton*> buttons;
-    for (const FileQuestion::Choice& choice : question.choices) {
-        QPushButton* button
-            = PushButton(orv::Str(choice.text), buttons.empty() ? ButtonKind::Default : ButtonKind::Normal);
-        QObject::connect(button, &QPushButton::clicked, &dialog, [&dialog, &decision, answer = choice.answer] {
+    auto* choices = new QWidget;
+    auto* row = new QHBoxLayout(choices);
+    row->setContentsMargins(0, 0, 0, 0);
+    row->setSpacing(8);
+    QPushButton* usual = nullptr;
+    for (const FileQuestion::Choice& choice : std::views::reverse(question.choices)) { // the usual one at the right
+        const bool isUsual = &choice == &question.choices.front();
+        usual = PushButton(Str(choice.text), isUsual ? ButtonKind::Default : ButtonKind::Normal);
+        QObject::connect(usual, &QPushButton::clicked, &dialog, [&dialog, &decision, answer = choice.answer] {
             decision.answer = answer;
             dialog.accept();
         });
-        buttons.push_back(button);
+        row->addWidget(usual);
     }
-    // From the right: the usual choice, the others, and Cancel at the far left.
-    if (buttons.size() == 3)
-        dialog.SetButtons({cancel, nullptr, buttons[2], buttons[1], buttons[0]});
+    if (question.choices.size() == 1)
+        dialog.SetButtons({nullptr, cancel, choices});
     else
-        dialog.SetButtons({cancel, nullptr, buttons[1], buttons[0]});
+        dialog.SetButtons({cancel, nullptr, choices});
+    usual->setFocus();
     dialog.exec();
-    decision.forAll = forAll->isChecked() && decision.answer != FileOpAnswer::Cancel;
+    // Trying again without ever asking would have no end.
+    decision.forAll
+        = forAll->isChecked() && decision.answer != FileOpAnswer::Cancel && decision.answer != FileOpAnswer::Retry;
     return decision;
 }

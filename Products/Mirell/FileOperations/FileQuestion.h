@@ -3,6 +3,10 @@
 
 #include "Common/Catalog/Model/CFileOpRequest.h"
 
+#include <QImage>
+
+#include <stop_token>
+
 class QWidget;
 
 struct FileQuestion {
@@ -10,10 +14,21 @@ struct FileQuestion {
         int text;
         FileOpAnswer answer;
     };
-    QString text;
+    struct File {
+        QString heading;
+        QImage picture; // null: the icon
+        QString icon;
+        QStringList facts;
+    };
+    QString text;                // the first line is the heading
     std::vector<Choice> choices; // the first one is the usual one; cancelling is always possible
+    std::vector<File> files;     // side by side, to choose between
     bool mayRepeat = false;
 };
+
+// Reads the file: on the worker.
+[[nodiscard]] FileQuestion MakeFileQuestion(
+    const FileOpContext& context, FileOpKind kind, bool showsPictures, const std::stop_token& quit);
 
 struct FileDecision {
     FileOpAnswer answer = FileOpAnswer::Cancel;

@@ -17,8 +17,8 @@
 #include "Products/Mirell/Manage/CSetCaptionDlg.h"
 #include "Products/Mirell/Manage/SoundPlayer.h"
 #include "Products/Mirell/Properties/CPropertyBar2.h"
+#include "Products/Mirell/Trees/AddToFavorites.h"
 #include "Products/Mirell/Trees/Assignment.h"
-#include "Products/Mirell/Trees/CFavoritesTree.h"
 #include "Products/Mirell/Trees/CFavoritesTreeBar.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
@@ -46,7 +46,8 @@ void CBrowser::TakeItemCommands()
     On(
         2026, [this] { AskForLinks(); }, [this](CmdUI& ui) { ui.enabled = !GetFolderForNewItems().IsEmpty(); });
     On(
-        2027, [this] { AddToFavorites(); }, [this](CmdUI& ui) { ui.enabled = !GetTargetFolder().IsEmpty(); });
+        2027, [this] { AddToFavorites(); },
+        [this](CmdUI& ui) { ui.enabled = GetTargetFolder() || (!GetActiveTree() && HasSelectedFiles()); });
     On(
         11014, [this] { AutoRotateByExif(GetEntries(EntrySource::ItemSelection, Which::Selected)); },
         [this](CmdUI& ui) { ui.enabled = GetSelectionProperties(EntrySource::ItemSelection).CanBeTurned(); });
@@ -66,19 +67,10 @@ DirEntryRefCountPtr CBrowser::GetFolderForNewItems() const
 
 void CBrowser::AddToFavorites()
 {
-    CDirRefTable folders = GetEntries(EntrySource::Selection, Which::Selected).Filter(&IDirEntry::IsFolder);
-    if (folders.IsEmpty())
-        folders.Add(GetSingleFolder());
-    Workers().Start(u"Add favourites"_s, [this, port = Port(), folders](auto&) {
-        const bool added = std::all_of(folders.begin(), folders.end(),
-            [](const auto& folder) { return CFavoritesTree::AddFavorite(*folder).has_value(); });
-        port.Post([this, added] {
-            if (added)
-                m_favorites->ShowAndActivate();
-            else
-                MirellMessageBox(this, Str(124021));
-        });
-    });
+    CDirRefTable entries = GetEntries(EntrySource::Selection, Which::Selected);
+    if (entries.IsEmpty())
+        entries.Add(GetSingleFolder());
+    ::AddToFavorites(*this, entries, [this] { m_favorites->ShowAndActivate(); });
 }
 
 // While a collection is shown, deleting takes pictures out of it; their files stay.

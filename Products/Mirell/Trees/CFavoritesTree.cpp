@@ -6,6 +6,8 @@
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Utils/PathUtils.h"
 
+#include <filesystem>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -15,16 +17,29 @@ QString FavoritesFolder()
     return orv::LocalDataPath(u"Orv Systems/Favorites"_s);
 }
 
+// Where it points, whether that is there or not. Empty for what is no link.
+QString ReadLink(const QString& link)
+{
+    std::error_code ignored;
+    return orv::FromFileBytes(std::filesystem::read_symlink(orv::ToFileBytes(link), ignored).string());
+}
+
+QStringList ListLinks()
+{
+    QStringList links;
+    for (orv::CFolderReader reader(FavoritesFolder()); reader.Next();)
+        links.append(orv::PathCombine(FavoritesFolder(), reader.Name()));
+    return links;
+}
+
 } // namespace
 
 orv::Result<> CFavoritesTree::AddFavorite(const IDirEntry& folder)
 {
     if (const auto made = orv::CreateFolders(FavoritesFolder()); !made)
         return made;
-    const auto place = orv::GetRealPath(folder.GetPath());
-    for (orv::CFolderReader reader(FavoritesFolder()); place && reader.Next();)
-        if (const auto other = orv::GetRealPath(orv::PathCombine(FavoritesFolder(), reader.Name()));
-            other && *other == *place)
+    for (const QString& link : ListLinks())
+        if (orv::IsSameFile(link, folder.GetPath()))
             return {};
     const QString name = folder.GetName().isEmpty() ? folder.GetDisplayName() : folder.GetName();
     return orv::CreateLink(folder.GetPath(), orv::MakeUniqueFileName(orv::PathCombine(FavoritesFolder(), name), u' '));
@@ -37,19 +52,59 @@ orv::Result<> CFavoritesTree::RenameFavorite(const QString& link, const QString&
     return orv::RenameFile(link, orv::PathCombine(FavoritesFolder(), name.trimmed()), orv::IfThere::Fail);
 }
 
+orv::Result<> CFavoritesTree::RemoveFavorite(const QString& link)
+{
+    return ReadLink(link).isEmpty() ? orv::MoveToTrash(link) : orv::DeleteFile(link); // a group may hold real files
+}
+
+orv::Result<> CFavoritesTree::FollowMove(const QString& from, const QString& to)
+{
+    for (const QString& link : ListLinks()) {
+        const QString target = ReadLink(link);
+        if (target.isEmpty() || !orv::IsBelowFolder(target, from) || orv::FileExists(target))
+            continue;
+        // A name that the person gave stays.
+        const bool isNamedAlike = target == from && orv::GetFileNamePart(link) == orv::GetFileNamePart(from);
+        const QString name = orv::GetFileNamePart(isNamedAlike ? to : link);
+        const QString spare = orv::MakeUniqueFileName(orv::PathCombine(FavoritesFolder(), name), u' ');
+        orv::Result<> done = orv::CreateLink(to + target.mid(from.size()), spare);
+        if (done)
+            done = name == orv::GetFileNamePart(link) ? orv::RenameFile(spare, link, orv::IfThere::Replace)
+                                                      : orv::DeleteFile(link);
+        if (!done)
+            return done;
+    }
+    return {};
+}
+
+QStringList CFavoritesTree::ListGroups()
+{
+    QStringList names;
+    for (const QString& link : ListLinks())
+        if (ReadLink(link).isEmpty())
+            names.append(orv::GetFileNamePart(link));
+    return names;
+}
+
+orv::Result<QString> CFavoritesTree::MakeGroup(const QString& name)
+{
+    QString path = orv::PathCombine(FavoritesFolder(), name);
+    if (!ReadLink(path).isEmpty()) // the links would land in that favourite's folder
+        path = orv::MakeUniqueFileName(path, u' ');
+    return orv::CreateFolders(path).map([&] { return path; });
+}
+
 std::vector<FolderItem> CFavoritesTree::ListRoots() const
 {
     std::vector<FolderItem> favorites;
-    orv::CFolderReader reader(FavoritesFolder());
-    while (reader.Next()) {
-        const QString link = orv::PathCombine(FavoritesFolder(), reader.Name());
-        const auto target = orv::GetRealPath(link);
-        FolderItem item{.entry = GetDataManager().GetEntryForPath(target ? *target : link),
-            .name = orv::ToDisplayName(reader.Name()),
+    for (const QString& link : ListLinks()) {
+        // By the path that the person knows it by: the address and the other tree then agree with this one.
+        const QString target = ReadLink(link);
+        FolderItem item{.entry = GetDataManager().GetEntryForPath(target.startsWith(u'/') ? target : link),
+            .name = orv::ToDisplayName(orv::GetFileNamePart(link)),
             .link = link,
-            .isGone = !target};
-        if (item.isGone)
-            item.icon = u"folder-x"_s;
+            .isGone = !orv::IsFolder(link)};
+        item.icon = item.isGone ? u"folder-x"_s : target.isEmpty() ? u"star"_s : u"folder"_s;
         favorites.push_back(item);
     }
     std::ranges::sort(favorites,

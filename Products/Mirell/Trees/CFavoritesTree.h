@@ -15,6 +15,11 @@ public:
     // These wait for the disk: call them from a worker.
     static orv::Result<> AddFavorite(const IDirEntry& folder); // once
     static orv::Result<> RenameFavorite(const QString& link, const QString& name);
+    static orv::Result<> RemoveFavorite(const QString& link);
+    static orv::Result<> FollowMove(const QString& from, const QString& to); // of a folder, with those inside it
+    // Single files stand in groups: folders of links, which are favourites themselves.
+    [[nodiscard]] static QStringList ListGroups();
+    [[nodiscard]] static orv::Result<QString> MakeGroup(const QString& name); // its path; it may be there already
 
 protected:
     std::vector<FolderItem> ListRoots() const override;

@@ -1,14 +1,15 @@
 #include "Products/Mirell/Trees/CFavoritesTreeCtrl.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/Platform/Files.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 #include "Products/Mirell/Trees/CFavoritesTree.h"
+#include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QVBoxLayout>
+#include <QWindow>
 
 using namespace Qt::StringLiterals;
 using orv::Str;
@@ -19,6 +20,10 @@ CFavoritesTreeCtrl::CFavoritesTreeCtrl(IBrowser& browser, QWidget* parent)
     connect(&GetTree(), &CFolderTree::LinkRenameWanted, this, [this](const QString& link, const QString& name) {
         Change([=] { return CFavoritesTree::RenameFavorite(link, name).has_value(); }, 124059);
     });
+
+    // Their folders aren't watched, as any of them may lie on a drive that sleeps: they are looked for when people come.
+    connect(qApp, &QGuiApplication::focusWindowChanged, &GetTree(), &CFolderTree::RefreshTop);
+    connect(browser.GetViewFilter(), &CViewFilter::StateChanged, &GetTree(), &CFolderTree::RefreshTop);
 
     QWidget* const empty = EmptyState(u"star"_s, Str(124057), Str(124058));
     empty->setAttribute(Qt::WA_TransparentForMouseEvents);
@@ -36,14 +41,14 @@ CFavoritesTreeCtrl::~CFavoritesTreeCtrl()
 bool CFavoritesTreeCtrl::OnCmdMsg(int id, CmdUI* ui)
 {
     const QString link = GetTree().GetLink(GetTargetIndex());
-    if (link.isEmpty() || (id != 2031 && id != 2103))
+    if (link.isEmpty() || (id != 2031 && id != 2027))
         return CFolderTreeCtrl::OnCmdMsg(id, ui);
     if (ui && id == 2031)
         ui->text = Str(124019);
     else if (ui)
-        ui->enabled = false; // "Cut" would move the folder itself
+        ui->enabled = false; // it is one
     else if (id == 2031)
-        Change([link] { return orv::DeleteFile(link).has_value(); }, 124020);
+        Change([link] { return CFavoritesTree::RemoveFavorite(link).has_value(); }, 124020);
     return true;
 }
 

@@ -9,6 +9,7 @@
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/FileOperations/CCutWatch.h"
 #include "Products/Mirell/Trees/CBaseTreeCtrl.h"
 
 #include <QTimerEvent>
@@ -280,7 +281,7 @@ void CFolderTree::ForEachNode(const DirEntryRefCountPtr& folder, const std::func
 
 bool CFolderTree::hasChildren(const QModelIndex& parent) const
 {
-    return NodeOf(parent).state.mayHaveFolders;
+    return NodeOf(parent).state.mayHaveFolders && !IsGone(parent);
 }
 
 bool CFolderTree::canFetchMore(const QModelIndex& parent) const
@@ -302,13 +303,15 @@ QVariant CFolderTree::data(const QModelIndex& index, int role) const
     case Qt::EditRole:
         return item.link.isEmpty() ? item.entry->GetName() : item.name;
     case Qt::DecorationRole: {
+        if (CCutWatch::Get().IsCut(item.entry)) // the selected row has no dimmed text
+            return ThemeIcon(u"scissors"_s, CheckedIcon::Plain);
         const QString icon = item.icon.isEmpty() ? item.entry->GetIconName() : item.icon;
         return icon == u"folder"_s ? FolderIcon() : ThemeIcon(icon, CheckedIcon::Plain);
     }
     case Qt::ForegroundRole:
-        return item.isGone ? Look::Off() : QVariant();
+        return item.isGone || CCutWatch::Get().IsCut(item.entry) ? Look::Off() : QVariant();
     case Qt::ToolTipRole:
-        return item.entry->GetDisplayPath();
+        return item.isGone ? orv::Str(120144).arg(item.entry->GetDisplayPath()) : item.entry->GetDisplayPath();
     case TreeKeyRole:
         return item.entry->GetPath();
     default:

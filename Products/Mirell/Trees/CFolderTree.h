@@ -39,6 +39,7 @@ public:
 
     [[nodiscard]] DirEntryRefCountPtr GetEntry(const QModelIndex& index) const;
     [[nodiscard]] QString GetLink(const QModelIndex& index) const { return NodeOf(index).item.link; }
+    [[nodiscard]] bool IsGone(const QModelIndex& index) const { return NodeOf(index).item.isGone; }
 
     // Opens the way down to the folder and hands its item to the operation, perhaps later. A new call replaces the last
     // one. Folders that the tree doesn't show are given up.
@@ -46,6 +47,7 @@ public:
     void NavigateTo(const DirEntryRefCountPtr& folder, Operation operation);
 
     void Refresh(const DirEntryRefCountPtr& folder); // reads its subfolders again, where the tree shows them
+    void RefreshTop() { List({}); }
     void RefreshAll(); // also the volumes; hidden folders come or go with the list's option
 
     bool hasChildren(const QModelIndex& parent = {}) const override;

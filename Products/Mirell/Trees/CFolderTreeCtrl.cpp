@@ -1,16 +1,13 @@
 #include "Products/Mirell/Trees/CFolderTreeCtrl.h"
 
-#include "Common/Catalog/Model/CFileOpRequest.h"
-#include "Common/ThemeLib/MirellMessageBox.h"
-#include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
-#include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/FileOperations/CCutWatch.h"
 #include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/FileOperations/CMyDropTargetHandler.h"
+#include "Products/Mirell/FileOperations/FileNames.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
-#include <QClipboard>
 #include <QMenu>
 #include <QMimeData>
 
@@ -23,7 +20,8 @@ CFolderTreeCtrl::CFolderTreeCtrl(IBrowser& browser, CFolderTree* tree, QWidget* 
     setModel(tree);
     TakeCommands();
     connect(tree, &CFolderTree::RenameWanted, this,
-        [this](const auto& folder, const QString& name) { CFileOperation::Rename(m_browser, folder, name); });
+        &CFolderTreeCtrl::RenameFolder, Qt::QueuedConnection); // the field has closed before anything is asked
+    connect(&CCutWatch::Get(), &CCutWatch::Changed, viewport(), qOverload<>(&QWidget::update));
     connect(this, &CBaseTreeCtrl::TargetChanged, &browser.GetFrameWnd()->Actions(), &CommandActions::ScheduleUpdate);
     connect(tree, &CFolderTree::rowsInserted, this, [this](const QModelIndex& parent) {
         if (!parent.isValid()) // a volume or a favourite may hold what is shown
@@ -74,57 +72,83 @@ void CFolderTreeCtrl::SelectFrom(const CDirRefTable& folders, int first)
 void CFolderTreeCtrl::TakeCommands()
 {
     const auto folderCan = [this](bool EntryCapabilities::*can) {
-        return [this, can](CmdUI& ui) {
-            const DirEntryRefCountPtr folder = GetTargetFolder();
-            ui.enabled = folder && folder->GetCapabilities().*can;
-        };
+        return [this, can](CmdUI& ui) { ui.enabled = Can(GetTargetIndex(), can); };
     };
-    On(
-        2103, [this] { CopyToClipboard(FileTransfer::Move); }, folderCan(&EntryCapabilities::canMove));
-    On(
-        2104, [this] { CopyToClipboard(FileTransfer::Copy); }, folderCan(&EntryCapabilities::canCopy));
+    const auto target = [this] { return CDirRefTable({GetTargetFolder()}); };
+    constexpr struct {
+        FileTransfer transfer;
+        int toClipboard, toFolder;
+        bool EntryCapabilities::*can;
+    } transfers[] = {{FileTransfer::Move, 2103, 2034, &EntryCapabilities::canMove},
+        {FileTransfer::Copy, 2104, 2033, &EntryCapabilities::canCopy}};
+    for (const auto& each : transfers) {
+        On(
+            each.toClipboard, [=] { CCutWatch::Get().PutSelectionOnClipboard(target(), each.transfer); },
+            folderCan(each.can));
+        On(
+            each.toFolder, [=, this] { CFileOperation::TransferTo(m_browser, target(), each.transfer); },
+            folderCan(each.can));
+    }
     for (const int paste : {2105, 2108})
         On(
-            paste, [this] { m_browser.GetFileListController()->Paste(GetTargetFolder()); },
+            paste, [this] { CFileOperation::PasteClipboardFiles(m_browser, GetTargetFolder()); },
             [this](CmdUI& ui) { ui.enabled = GetTargetFolder() && ClipboardHasPasteableData(); });
     On(
-        2031, [this] { CFileOperation::Delete(m_browser, CDirRefTable({GetTargetFolder()})); },
+        2031,
+        [=, this] {
+            CFileOperation::Delete(m_browser, target(), QApplication::keyboardModifiers() & Qt::ShiftModifier);
+        },
         folderCan(&EntryCapabilities::canDelete));
     On(
         2032, [this] { edit(GetTargetIndex()); },
         [this](CmdUI& ui) { ui.enabled = GetTargetIndex().flags() & Qt::ItemIsEditable; });
-    On(
-        2025, [this] { CreateFolderBelow(GetTargetFolder()); },
-        [this](CmdUI& ui) { ui.enabled = !GetTargetFolder().IsEmpty(); });
+    for (const int newFolder : {2025, 23309})
+        On(
+            newFolder, [this] { CreateFolderBelow(GetTargetFolder()); },
+            [this](CmdUI& ui) { ui.enabled = !GetTargetFolder().IsEmpty(); });
 }
 
-void CFolderTreeCtrl::CopyToClipboard(FileTransfer transfer)
+DirEntryRefCountPtr CFolderTreeCtrl::GetTargetFolder() const
 {
-    QApplication::clipboard()->setMimeData(MakeFileMimeData(CDirRefTable({GetTargetFolder()}), transfer).release());
+    const QModelIndex target = GetTargetIndex();
+    return m_tree->IsGone(target) ? DirEntryRefCountPtr() : m_tree->GetEntry(target);
+}
+
+// What stands at the top stays where it is: Home, a volume, the folder of a favourite.
+bool CFolderTreeCtrl::Can(const QModelIndex& index, bool EntryCapabilities::*can) const
+{
+    const DirEntryRefCountPtr folder = m_tree->GetEntry(index);
+    if (!folder || m_tree->IsGone(index) || folder->IsVolumeRoot())
+        return false;
+    return (index.parent().isValid() || can == &EntryCapabilities::canCopy) && folder->GetCapabilities().*can;
 }
 
 void CFolderTreeCtrl::CreateFolderBelow(const DirEntryRefCountPtr& parent)
 {
-    m_threads.Start(QStringLiteral("New folder"), [this, port = m_port, parent](auto&) {
-        QString error;
-        const DirEntryRefCountPtr folder = CreateNewFolder(parent, &error);
-        port.Post([this, parent, folder, error] {
-            if (!folder) {
-                MirellMessageBox(this, error.isEmpty() ? orv::Str(122024) : error);
-                return;
-            }
-            m_tree->Refresh(parent);
-            m_tree->NavigateTo(folder, [this](const QModelIndex& index) {
-                scrollTo(index);
-                edit(index); // the first thing that a new folder needs is a name
-            });
-        });
+    MakeNewFolder(this, m_threads, m_port, parent, [this, parent](const auto& folder) {
+        m_tree->Refresh(parent);
+        EditName(folder); // the first thing that a new folder needs is a name
     });
+}
+
+void CFolderTreeCtrl::EditName(const DirEntryRefCountPtr& folder)
+{
+    m_tree->NavigateTo(folder, [this](const QModelIndex& index) {
+        scrollTo(index);
+        edit(index);
+    });
+}
+
+void CFolderTreeCtrl::RenameFolder(const DirEntryRefCountPtr& folder, const QString& name)
+{
+    const auto askAgain = [this, port = m_port, folder] { port.Post([this, folder] { EditName(folder); }); };
+    if (!CFileOperation::Rename(m_browser, folder, name, askAgain))
+        askAgain();
 }
 
 void CFolderTreeCtrl::ShowContextMenu(QPoint globalPosition)
 {
-    if (!GetTargetFolder())
+    if (!GetTargetIndex().isValid())
         return;
     QMenu* menu = m_browser.GetFrameWnd()->Actions().MakeSubMenu(410, 7, this);
     menu->exec(globalPosition);
@@ -137,15 +161,15 @@ QMimeData* CFolderTreeCtrl::MakeMimeData(const QModelIndexList& items) const
 {
     CDirRefTable folders;
     for (const QModelIndex& item : items)
-        if (const DirEntryRefCountPtr folder = m_tree->GetEntry(item); folder->GetCapabilities().canMove)
-            folders.Add(folder);
+        if (Can(item, &EntryCapabilities::canMove))
+            folders.Add(m_tree->GetEntry(item));
     return folders.IsEmpty() ? nullptr : MakeFileMimeData(folders).release();
 }
 
 Qt::DropAction CFolderTreeCtrl::ChooseDropAction(
     const QMimeData& data, const QModelIndex& target, Qt::DropActions possible, Qt::KeyboardModifiers modifiers) const
 {
-    if (!target.isValid())
+    if (!target.isValid() || m_tree->IsGone(target))
         return Qt::IgnoreAction;
     return CMyDropTargetHandler::ChooseEffect(data, m_tree->GetEntry(target)->GetPath(), possible, modifiers);
 }

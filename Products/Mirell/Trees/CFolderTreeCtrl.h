@@ -19,7 +19,7 @@ public:
     CFolderTreeCtrl(IBrowser& browser, CFolderTree* tree, QWidget* parent); // takes the tree over
     ~CFolderTreeCtrl() override;
 
-    [[nodiscard]] DirEntryRefCountPtr GetTargetFolder() const { return m_tree->GetEntry(GetTargetIndex()); }
+    [[nodiscard]] DirEntryRefCountPtr GetTargetFolder() const; // none for a favourite that leads nowhere
     [[nodiscard]] CDirRefTable GetSelectedFolders() const;
 
 protected:
@@ -35,8 +35,10 @@ private:
     void TakeCommands();
     void FollowFilter();
     void SelectFrom(const CDirRefTable& folders, int first);
-    void CopyToClipboard(FileTransfer transfer);
+    [[nodiscard]] bool Can(const QModelIndex& index, bool EntryCapabilities::*can) const;
     void CreateFolderBelow(const DirEntryRefCountPtr& parent);
+    void EditName(const DirEntryRefCountPtr& folder);
+    void RenameFolder(const DirEntryRefCountPtr& folder, const QString& name);
 
     IBrowser& m_browser;
     CFolderTree* m_tree;

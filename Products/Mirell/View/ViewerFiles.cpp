@@ -8,6 +8,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Controls/CColorLabelMapper.h"
+#include "Products/Mirell/FileOperations/CCutWatch.h"
 #include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/FileOperations/CRotateCommand.h"
 #include "Products/Mirell/Manage/CSetCaptionDlg.h"
@@ -157,8 +158,7 @@ void Viewer::TakeClipboardCommands()
     On(
         2281,
         [this] {
-            QApplication::clipboard()->setMimeData(
-                MakeFileMimeData(CDirRefTable({GetCurrentEntry()}), FileTransfer::Move).release());
+            CCutWatch::Get().PutSelectionOnClipboard(CDirRefTable({GetCurrentEntry()}), FileTransfer::Move);
             m_isOwnListing = true;
             RemoveCurrentEntry();
         },

@@ -2,13 +2,13 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CMetadataUtility.h"
 #include "Common/Catalog/Model/COriginalsController.h"
-#include "Common/PImage/ToQImage.h"
 #include "Common/RImage/SaveImageAs.h"
 #include "Common/Settings/CFileOperationOptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/App/Broadcasts.h"
+#include "Products/Mirell/FileOperations/ClipboardImage.h"
 #include "Products/Mirell/View/CImageViewWnd.h"
 #include "Products/Mirell/View/Viewer.h"
 
@@ -105,15 +105,11 @@ void Viewer::SaveClipboardImage(const QImage& picture)
     const QString folder = !s_folder.isEmpty() ? s_folder
         : GetCurrentEntry()                    ? GetParentPath(GetCurrentEntry()->GetPath())
                                                : QStandardPaths::writableLocation(QStandardPaths::DesktopLocation);
-    SaveAsParams params;
-    params.pixels = FromQImage(picture);
-    params.title = Str(644);
-    params.optionsPrefix = u"ClipboardSaveOptions"_s;
-    params.targetPath = MakeUniqueFileName(
-        PathCombine(folder, Str(963)), GetOptions()->Get<CFileOperationOptions>()->renameSeparator.Get());
-    params.showKeepMetadata = params.showKeepCatalogData = false;
-    if (!Save(params))
+    const QScopedValueRollback saving(m_isSaving, true);
+    StopAdvancing();
+    const QString path = SaveClipboardImageAs(this, *GetOptions(), picture, folder);
+    if (path.isEmpty())
         return;
-    s_folder = GetParentPath(params.targetPath);
-    OpenFiles({params.targetPath}, Placement::BeforeCurrent);
+    s_folder = GetParentPath(path);
+    OpenFiles({path}, Placement::BeforeCurrent);
 }

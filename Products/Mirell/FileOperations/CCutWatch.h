@@ -1,0 +1,33 @@
+// CCutWatch: puts files on the clipboard, and knows which ones wait there to be moved. Lists and trees of all windows
+// show those dimmed, until they are pasted or the clipboard gets something else.
+#pragma once
+
+#include "Products/Mirell/Controls/FileMimeData.h"
+
+#include <QObject>
+
+#include <unordered_set>
+
+class CCutWatch : public QObject {
+    Q_OBJECT
+
+public:
+    [[nodiscard]] static CCutWatch& Get();
+
+    void PutSelectionOnClipboard(const CDirRefTable& entries, FileTransfer transfer); // without roots of volumes
+    [[nodiscard]] bool IsCut(const DirEntryRefCountPtr& entry) const;
+
+    // To be called when the files that the clipboard holds now have been moved: what was cut can be pasted once. It
+    // does nothing when something else was put there meanwhile.
+    [[nodiscard]] std::function<void()> HandlePaste();
+
+Q_SIGNALS:
+    void Changed();
+
+private:
+    CCutWatch();
+    void EndCutPending();
+
+    std::unordered_set<uint32_t> m_cut; // unique ids
+    int m_changes = 0;                  // of the clipboard
+};

@@ -1,0 +1,232 @@
+#include "Products/Mirell/FileOperations/CMoveCopyExtractFilesToDlg.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Platform/Files.h"
+#include "Common/Settings/CFileOperationOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/Format.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/FileOperations/FileNames.h"
+#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Trees/CBaseTreeCtrl.h"
+#include "Products/Mirell/Trees/CFolderTree.h"
+
+#include <QComboBox>
+#include <QDir>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+#include <cstring>
+
+using namespace Qt::StringLiterals;
+using orv::Str;
+
+namespace {
+
+constexpr int MostRemembered = 100;
+constexpr QLatin1StringView s_historyName{"HistMCFDestFolder"};
+
+// By the number in the settings.
+constexpr struct {
+    int text;
+    std::optional<FileOpAnswer> answer;
+} s_collideActions[]
+    = {{120122, {}}, {122052, FileOpAnswer::Replace}, {122053, FileOpAnswer::Skip}, {122051, FileOpAnswer::Rename}};
+
+int GetCollideAction(orv::COptions& options)
+{
+    const int action = options.Get<orv::CMoveCopyOptions>()->moveCopyCollideAction;
+    return action >= 0 && action < std::ssize(s_collideActions) ? action : 0;
+}
+
+orv::RegKey HistoryKey(IBrowser& browser)
+{
+    return {orv::RegRoot::User, browser.GetOptions()->GetKeyPath()};
+}
+
+} // namespace
+
+std::optional<FileOpAnswer> GetCollideAnswer(orv::COptions& options)
+{
+    return s_collideActions[GetCollideAction(options)].answer;
+}
+
+CMoveCopyExtractFilesToDlg::CMoveCopyExtractFilesToDlg(
+    IBrowser& browser, const CDirRefTable& entries, FileTransfer transfer)
+    : CMirellDialog(browser.GetFrameWnd(), Str(transfer == FileTransfer::Move ? 122063 : 122064), 540)
+    , m_browser(browser)
+    , m_path(new QComboBox)
+    , m_collide(new QComboBox)
+    , m_tree(new CFolderTree(*browser.GetDataManager(), *browser.GetOptions(), this))
+    , m_view(new CBaseTreeCtrl(this))
+{
+    const bool moves = transfer == FileTransfer::Move;
+    const QString what = entries.GetCount() == 1
+        ? Str(moves ? 120125 : 120127).arg(entries[0]->GetDisplayName())
+        : Str(moves ? 120126 : 120128).arg(orv::FormatNumberForLocale(entries.GetCount()));
+    QLabel* const heading = Heading(what);
+    heading->setTextFormat(Qt::PlainText);
+    heading->setWordWrap(true);
+
+    m_path->setEditable(true);
+    m_path->setInsertPolicy(QComboBox::NoInsert);
+    m_path->setCompleter(nullptr); // "/a/Best" must not become "/a/Best of 2024" by itself
+    m_path->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    m_path->setAccessibleName(Str(120120));
+    m_view->setModel(m_tree);
+    m_view->MakeChooser(windowTitle());
+    for (const auto& action : s_collideActions)
+        m_collide->addItem(Str(action.text));
+    m_collide->setCurrentIndex(GetCollideAction(*browser.GetOptions()));
+    auto* form = new CFormPage;
+    form->AddRow(Str(120121), m_collide, 160);
+    Body()->addWidget(heading);
+    Body()->addWidget(m_path);
+    Body()->addWidget(m_view, 1);
+    Body()->addWidget(form);
+
+    QPushButton* const newFolder = PushButton(Str(120131));
+    QPushButton* const cancel = PushButton(Str(17421));
+    QPushButton* const action = PushButton(Str(moves ? 120123 : 120124), ButtonKind::Default);
+    SetButtons({newFolder, nullptr, cancel, action});
+    setTabOrder(m_path, m_view);
+    connect(newFolder, &QPushButton::clicked, this, &CMoveCopyExtractFilesToDlg::AskForNewFolder);
+    connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
+    connect(action, &QPushButton::clicked, this, &QDialog::accept);
+
+    connect(m_path, &QComboBox::editTextChanged, this, [=, this] {
+        action->setEnabled(!GetFolder().IsEmpty());
+        newFolder->setEnabled(action->isEnabled());
+        RevealFolder();
+    });
+    connect(m_view->selectionModel(), &QItemSelectionModel::currentChanged, this, [this](const QModelIndex& index) {
+        if (const DirEntryRefCountPtr folder = m_tree->GetEntry(index); folder && folder != GetFolder() && m_view->hasFocus())
+            m_path->setEditText(folder->GetPath());
+    });
+    LoadFolderHistory();
+    if (m_path->count() == 0 && entries[0]->GetParent())
+        m_path->setEditText(entries[0]->GetParent()->GetPath());
+    m_path->lineEdit()->selectAll();
+    m_path->setFocus();
+}
+
+CMoveCopyExtractFilesToDlg::~CMoveCopyExtractFilesToDlg()
+{
+    m_port.Close();
+}
+
+DirEntryRefCountPtr CMoveCopyExtractFilesToDlg::GetFolder() const
+{
+    QString path = m_path->currentText();
+    if (path == u"~" || path.startsWith(u"~/"))
+        path.replace(0, 1, QDir::homePath());
+    return path.startsWith(u'/') ? m_browser.GetDataManager()->GetEntryForPath(QDir::cleanPath(path))
+                                 : DirEntryRefCountPtr();
+}
+
+std::optional<FileOpAnswer> CMoveCopyExtractFilesToDlg::GetCollideAnswer() const
+{
+    return s_collideActions[m_collide->currentIndex()].answer;
+}
+
+void CMoveCopyExtractFilesToDlg::RevealFolder()
+{
+    const DirEntryRefCountPtr folder = GetFolder();
+    if (folder == m_tree->GetEntry(m_view->currentIndex()) && m_view->selectionModel()->hasSelection())
+        return;
+    m_view->clearSelection();
+    m_tree->NavigateTo(folder, [this](const QModelIndex& index) {
+        m_view->setCurrentIndex(index);
+        m_view->scrollTo(index);
+    });
+}
+
+void CMoveCopyExtractFilesToDlg::accept()
+{
+    const DirEntryRefCountPtr folder = GetFolder();
+    if (!folder)
+        return;
+    const auto done = [this] {
+        SaveFolderHistory();
+        CMirellDialog::accept();
+    };
+    m_threads.Start(u"Look for a folder"_s, [=, this, port = m_port](auto&) {
+        port.Post([=, this, isThere = orv::IsFolder(folder->GetPath())] {
+            if (!isVisible() || folder != GetFolder())
+                return;
+            if (isThere)
+                done();
+            else if (MirellMessageBox(this, Str(120129).arg(folder->GetDisplayPath()), MessageButtons::OkCancel,
+                         MessageIcon::Question, {.action = Str(120130)})
+                == MessageAnswer::Ok)
+                MakeFolder(folder, done);
+        });
+    });
+}
+
+// New folders
+
+void CMoveCopyExtractFilesToDlg::AskForNewFolder()
+{
+    NameQuestion question{Str(18105), Str(120132), Str(120130), Str(18105)};
+    std::optional<QString> name;
+    while ((name = AskForName(this, question)) && !ValidateFileName(this, *name))
+        question.name = *name;
+    if (!name)
+        return;
+    const DirEntryRefCountPtr parent = GetFolder();
+    const QString path = orv::PathCombine(parent->GetPath(), *name);
+    MakeFolder(m_browser.GetDataManager()->GetEntryForPath(path), [this, parent, path] {
+        m_tree->Refresh(parent);
+        m_path->setEditText(path);
+        m_path->setFocus();
+    });
+}
+
+void CMoveCopyExtractFilesToDlg::MakeFolder(const DirEntryRefCountPtr& folder, std::function<void()> then)
+{
+    m_threads.Start(u"New folder"_s, [this, port = m_port, folder, then = std::move(then)](auto&) {
+        const orv::Result<> made = orv::CreateFolders(folder->GetPath());
+        folder->Exists(true);
+        port.Post([=, this] {
+            if (made)
+                return then();
+            const QString why = QString::fromLocal8Bit(std::strerror(made.error().code));
+            MirellMessageBox(this, Str(120115).arg(folder->GetParent()->GetDisplayName(), why));
+        });
+    });
+}
+
+// Earlier folders
+
+void CMoveCopyExtractFilesToDlg::LoadFolderHistory()
+{
+    QStringList history;
+    static_cast<void>(HistoryKey(m_browser).GetMultiString(s_historyName, history)); // none at first
+    m_path->addItems(history);
+    m_threads.Start(u"Look for earlier folders"_s, [this, port = m_port, history](auto& quit) {
+        for (const QString& path : history)
+            if (!quit.IsQuitRequested() && !orv::IsFolder(path))
+                port.Post([this, path] {
+                    // What the field says stays: Enter must not send the files to a folder that nobody saw there.
+                    if (const int index = m_path->findText(path); index != m_path->currentIndex())
+                        m_path->removeItem(index);
+                });
+    });
+}
+
+void CMoveCopyExtractFilesToDlg::SaveFolderHistory() const
+{
+    QStringList history;
+    const orv::RegKey key = HistoryKey(m_browser);
+    static_cast<void>(key.GetMultiString(s_historyName, history)); // with those of drives that are away
+    history.prepend(GetFolder()->GetPath());
+    history.removeDuplicates();
+    key.SetMultiString(s_historyName, history.mid(0, MostRemembered));
+}

@@ -1,0 +1,59 @@
+#include "Products/Mirell/FileOperations/ClipboardImage.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/PImage/ToQImage.h"
+#include "Common/PlugIns/PlugInManager.h"
+#include "Common/RImage/SaveImageAs.h"
+#include "Common/Settings/CFileOperationOptions.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/Manage/IBrowser.h"
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+
+QString SaveClipboardImageAs(QWidget* owner, COptions& options, const QImage& picture, const QString& folder)
+{
+    const auto settings = options.Get<CFileOperationOptions>();
+    SaveAsParams params;
+    params.owner = owner;
+    params.pixels = FromQImage(picture);
+    params.title = Str(644);
+    params.optionsPrefix = u"ClipboardSaveOptions"_s;
+    params.showKeepMetadata = params.showKeepCatalogData = false;
+
+    QString name = Str(963);
+    const auto lastFormat = static_cast<uint32_t>(settings->saveClipFormatID.Get());
+    if (const PlugInFormat* format = PlugInManager::GetInstance().FindSaveFormat(lastFormat)) {
+        params.targetFormat = lastFormat;
+        name = ReplaceFileExtension(name, format->extensions.value(0));
+    }
+    params.targetPath = MakeUniqueFileName(PathCombine(folder, name), settings->renameSeparator.Get());
+    if (!SaveImageAs(params))
+        return {};
+    settings->saveClipFormatID = static_cast<int>(params.targetFormat);
+    return params.targetPath;
+}
+
+void PasteImage(IBrowser& browser, const QImage& picture, const DirEntryRefCountPtr& folder)
+{
+    if (picture.isNull())
+        return;
+    browser.GetFrameWnd()->Port().Post([&browser, picture, folder] {
+        const QString path
+            = SaveClipboardImageAs(browser.GetFrameWnd(), *browser.GetOptions(), picture, folder->GetPath());
+        if (path.isEmpty())
+            return;
+        const CDirRefTable saved({browser.GetDataManager()->GetEntryForPath(path)});
+        saved[0]->ClearScanTime(); // it may have taken the place of another one
+        if (CFileListController* list = browser.GetFileListController()) {
+            list->RedrawEntries(saved, CFileListController::Picture::Changed);
+            list->SelectWhenListed(saved);
+        }
+        if (const auto& tell = BrowseHost().OnDirEntriesAdded)
+            tell(saved);
+    });
+}

@@ -1,0 +1,20 @@
+// A picture without a file, from the clipboard or a drop, gets one.
+#pragma once
+
+#include "Common/Catalog/Folders/DirEntryRefCountPtr.h"
+
+#include <QImage>
+
+class IBrowser;
+class QWidget;
+
+namespace orv {
+class COptions;
+}
+
+// Asks for name and format, beginning with the format of last time. The path; empty when nothing was saved.
+[[nodiscard]] QString SaveClipboardImageAs(
+    QWidget* owner, orv::COptions& options, const QImage& picture, const QString& folder);
+
+// That, when the running event is over, so that a drop may call it. The windows are told, and the list selects it.
+void PasteImage(IBrowser& browser, const QImage& picture, const DirEntryRefCountPtr& folder);
