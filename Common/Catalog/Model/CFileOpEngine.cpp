@@ -119,7 +119,8 @@ CFileOpEngine::Step CFileOpEngine::CheckTarget()
     const auto real = [](const IDirEntry& each) { return orv::GetRealPath(each.GetPath()).value_or(each.GetPath()); };
     const QString target = real(*folder);
     for (const DirEntryRefCountPtr& entry : m_request.m_items)
-        if (kind != FileOpKind::Link && entry->IsFolder() && !entry->IsLink() && orv::IsBelowFolder(target, real(*entry)))
+        if (kind != FileOpKind::Link && entry->IsFolder() && !entry->IsLink()
+            && orv::IsBelowFolder(target, real(*entry)))
             return Stop(FileOpResult::IntoItself);
     return Step::Done;
 }
@@ -230,8 +231,9 @@ CFileOpEngine::Step CFileOpEngine::Discard(const DirEntryRefCountPtr& entry)
                                                 : Stop(trashed.error());
     }
     if (step == Step::Done && m_forEver)
-        step = Try(
-            [&] { return entry->IsFolder() && !entry->IsLink() ? orv::DeleteFolderTree(path) : orv::DeleteFile(path); });
+        step = Try([&] {
+            return entry->IsFolder() && !entry->IsLink() ? orv::DeleteFolderTree(path) : orv::DeleteFile(path);
+        });
     m_context.entry = inWork;
     return step;
 }

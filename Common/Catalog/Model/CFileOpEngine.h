@@ -55,6 +55,6 @@ private:
     FileOpContext m_context;
     FileOpResult m_result = FileOpResult::Done;
     bool m_isFinishing = false; // the picture has gone: cancelling now would part it from its related files
-    bool m_forEver = false; // of the picture in work, and so of its related files
+    bool m_forEver = false;     // of the picture in work, and so of its related files
     std::unordered_map<DirEntryRefCountPtr, Step> m_related; // those that shared their picture's fate already
 };

@@ -279,6 +279,51 @@ TEST_F(FileOperationsTest, ACopyWithoutMetadataComesAlone)
     EXPECT_THAT(List("to"), ElementsAre(u"a.jpg"_s));
 }
 
+TEST_F(FileOperationsTest, AReadOnlyFileGoesOnlyAfterAYes)
+{
+    Write("from/a.jpg");
+    Write("from/a.jpg.xmp");
+    ASSERT_TRUE(orv::SetReadOnly(Entry("from/a.jpg")->GetPath(), true));
+    const auto run = [&](FileOpKind kind, FileOpAnswer answer) {
+        CFileOpRequest request(kind);
+        request.AddEntry(Entry("from/a.jpg"));
+        request.newName = u"b.jpg"_s;
+        request.confirmReadOnly = true;
+        request.decide = [=](FileOpContext& context) {
+            return context.state == FileOpContext::State::ReadOnly ? answer : FileOpAnswer::Continue;
+        };
+        return request.Run();
+    };
+    EXPECT_EQ(run(FileOpKind::Rename, FileOpAnswer::Cancel), FileOpResult::Cancelled);
+    EXPECT_EQ(run(FileOpKind::Delete, FileOpAnswer::Skip), FileOpResult::Done);
+    EXPECT_THAT(List("from"), UnorderedElementsAre(u"[Originals]"_s, u"a.jpg"_s, u"a.jpg.xmp"_s));
+    EXPECT_EQ(run(FileOpKind::Delete, FileOpAnswer::Continue), FileOpResult::Done);
+    EXPECT_THAT(List("from"), ElementsAre(u"[Originals]"_s));
+}
+
+TEST_F(FileOperationsTest, CancellingNeverPartsAPictureFromItsSidecar)
+{
+    Write("from/a.jpg");
+    Write("from/a.jpg.xmp");
+    Write("from/b.jpg");
+    CFileOpRequest copy(FileOpKind::Copy);
+    copy.AddEntries(CDirRefTable({Entry("from/a.jpg"), Entry("from/b.jpg")}));
+    copy.targetFolder = Entry("to");
+    copy.decide = [&](auto&) { return Read("to/a.jpg") == "missing" ? FileOpAnswer::Continue : FileOpAnswer::Cancel; };
+    EXPECT_EQ(copy.Run(), FileOpResult::Cancelled);
+    EXPECT_THAT(List("to"), ElementsAre(u"a.jpg"_s, u"a.jpg.xmp"_s));
+}
+
+TEST_F(FileOperationsTest, TheLongestNameGoesToTheTrashToo)
+{
+    const std::string name = "from/" + std::string(251, 'n') + ".jpg";
+    Write(name.c_str());
+    CFileOpRequest remove(FileOpKind::Delete);
+    remove.AddEntry(Entry(name.c_str()));
+    EXPECT_EQ(remove.Run(), FileOpResult::Done);
+    EXPECT_EQ(Read(name.c_str()), "missing");
+}
+
 TEST_F(FileOperationsTest, AFailureStopsAndSaysWhy)
 {
     Write("from/a.jpg");

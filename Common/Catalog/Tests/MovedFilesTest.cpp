@@ -111,6 +111,23 @@ TEST_F(MovedFilesTest, WeTakeTheRecordToAnotherDriveAndBack)
     EXPECT_THAT(FindOurs(), ElementsAre("a.jpg"));
 }
 
+TEST_F(MovedFilesTest, AFolderStaysOutOfTheCatalogAtItsNewPlaceUnlessThatIsNotWanted)
+{
+    int round = 0;
+    for (const FileOpKind kind : {FileOpKind::Copy, FileOpKind::Move})
+        for (const bool keeps : {true, false}) {
+            const std::string name = "private" + std::to_string(++round);
+            fs::create_directory(Pictures(name));
+            ASSERT_TRUE(Entry(name)->SetExclusionState(true));
+            CFileOpRequest request(kind);
+            request.AddEntry(Entry(name));
+            request.targetFolder = Entry("below");
+            request.keepExclusion = keeps;
+            ASSERT_EQ(request.Run(), FileOpResult::Done);
+            EXPECT_EQ(Entry("below/" + name)->IsExcluded(), keeps) << round;
+        }
+}
+
 TEST_F(MovedFilesTest, TheCatalogFollowsWhileAWindowShowsTheTree)
 {
     CBrowseParam param;

@@ -15,11 +15,11 @@
 #include "Products/Mirell/Controls/FileMimeData.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/CWrapperWnd.h"
+#include "Products/Mirell/FileOperations/ShellOpenFile.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QDeadlineTimer>
-#include <QDesktopServices>
 #include <QMenu>
 #include <QUrl>
 
@@ -193,10 +193,10 @@ void CFileListController::ShellOpen(const DirEntryRefCountPtr& entry)
 {
     m_threads.Start(QStringLiteral("Open with the desktop"), [this, port = m_port, entry](auto&) {
         const bool isThere = entry->IsLink() ? !entry->GetLinkTarget(true).IsEmpty() : entry->Exists(true);
-        port.Post([this, entry, isThere] {
+        port.Post([this, entry, isThere, opened = isThere && ShellOpenFile(entry->GetPath())] {
             if (!isThere)
                 MirellMessageBox(GetListCtrl(), Str(51));
-            else if (!QDesktopServices::openUrl(ToUrl(entry->GetPath())))
+            else if (!opened)
                 MirellMessageBox(GetListCtrl(), Str(122132).arg(entry->GetDisplayName()));
         });
     });

@@ -13,8 +13,8 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileOperations/CCutWatch.h"
-#include "Products/Mirell/FileOperations/CMoveCopyExtractFilesToDlg.h"
 #include "Products/Mirell/FileOperations/ClipboardImage.h"
+#include "Products/Mirell/FileOperations/CMoveCopyExtractFilesToDlg.h"
 #include "Products/Mirell/FileOperations/FileNames.h"
 #include "Products/Mirell/FileOperations/FileQuestion.h"
 #include "Products/Mirell/Manage/IBrowser.h"
@@ -162,6 +162,7 @@ void CFileOperation::Start(const CDirRefTable& entries, const QStringList& paths
 {
     m_progress->SetProgress(DescribeWork());
     m_lastProgress.start();
+    parent()->installEventFilter(this);
     m_threads.Start(u"File operation"_s, [this, port = m_port, entries, paths](auto& quit) {
         m_request.decide = [this, stop = quit.GetStopToken()](FileOpContext& context) { return Decide(context, stop); };
         port.Post([this, result = Run(entries, paths)] { Finish(result); });
@@ -174,19 +175,28 @@ FileOpResult CFileOperation::Run(CDirRefTable entries, const QStringList& paths)
         entries.Add(m_browser.GetDataManager()->GetEntryForPath(path));
     m_request.AddEntries(entries);
     QStringList folders; // where they were
-    if (m_kind == FileOpKind::Move || m_kind == FileOpKind::Rename)
-        for (const DirEntryRefCountPtr& entry : entries.Filter(&IDirEntry::IsFolder))
-            folders.append(entry->GetPath());
+    CDirRefTable parents({m_request.targetFolder});
+    for (const DirEntryRefCountPtr& entry : entries.Filter(&IDirEntry::IsFolder)) {
+        folders.append(entry->GetPath());
+        parents.MergeNew(CDirRefTable({entry->GetParent()}));
+    }
 
     const FileOpResult result = m_request.Run();
-    for (const QString& from : folders) {
-        const QString to = m_kind == FileOpKind::Rename
-            ? orv::PathCombine(orv::GetParentPath(from), m_request.newName)
-            : orv::PathCombine(m_request.targetFolder->GetPath(), orv::GetFileNamePart(from));
-        if (const auto followed = CFavoritesTree::FollowMove(from, to); !followed) // the pane shows it as gone
-            qWarning("a favourite stays behind: %s", followed.error().message.c_str());
-    }
+    if (m_kind == FileOpKind::Move || m_kind == FileOpKind::Rename)
+        for (const QString& from : folders)
+            TakeFavoritesAlong(from);
+    if (!folders.isEmpty())
+        m_port.Post([parents] { CFolderTree::RefreshEverywhere(parents); });
     return result;
+}
+
+void CFileOperation::TakeFavoritesAlong(const QString& from) const
+{
+    const QString to = m_kind == FileOpKind::Rename
+        ? orv::PathCombine(orv::GetParentPath(from), m_request.newName)
+        : orv::PathCombine(m_request.targetFolder->GetPath(), orv::GetFileNamePart(from));
+    if (const auto followed = CFavoritesTree::FollowMove(from, to); !followed) // the pane shows it as gone
+        qWarning("a favourite stays behind: %s", followed.error().message.c_str());
 }
 
 FileOpAnswer CFileOperation::Decide(FileOpContext& context, const std::stop_token& quit)
@@ -228,10 +238,23 @@ void CFileOperation::ShowProgress(const FileOpContext& context)
 
 // The end
 
+// Who believes that a card has been copied may wipe it next.
+bool CFileOperation::eventFilter(QObject* /*window*/, QEvent* event)
+{
+    if (event->type() != QEvent::Close || m_progress->isHidden())
+        return false;
+    const bool stays = MirellMessageBox(m_browser.GetFrameWnd(), Str(120156).arg(DescribeWork()),
+                           MessageButtons::OkCancel, MessageIcon::Warning, {.action = Str(120157)})
+        != MessageAnswer::Ok;
+    event->setAccepted(!stays);
+    return stays;
+}
+
 void CFileOperation::Finish(FileOpResult result)
 {
     const bool wasSeen = m_progress->isVisible();
     m_progress->Stop();
+    parent()->removeEventFilter(this);
     CModeFrameWnd* const frame = m_browser.GetFrameWnd();
     if (CFileListController* list = m_browser.GetFileListController()) {
         list->RedrawEntries(m_request.GetReplaced(), CFileListController::Picture::Changed);

@@ -25,9 +25,9 @@ class CFileOperation : public QObject {
 public:
     static void Transfer(
         IBrowser& browser, const QStringList& paths, const DirEntryRefCountPtr& folder, FileTransfer transfer);
-    static void TransferTo(IBrowser& browser, const CDirRefTable& entries, FileTransfer transfer); // asks where to
+    static void TransferTo(IBrowser& browser, const CDirRefTable& entries, FileTransfer transfer);    // asks where to
     static void Link(IBrowser& browser, const QStringList& paths, const DirEntryRefCountPtr& folder); // symbolic ones
-    static void PasteClipboardFiles(IBrowser& browser, const DirEntryRefCountPtr& folder); // or its picture
+    static void PasteClipboardFiles(IBrowser& browser, const DirEntryRefCountPtr& folder);            // or its picture
     // Into the trash; with `forEver` after a question, as always where there is no trash.
     static void Delete(IBrowser& browser, const CDirRefTable& entries, bool forEver = false);
     // False when the name won't do, after the person was told. `askAgain` is called when only the disk finds that out.
@@ -36,6 +36,9 @@ public:
 
     ~CFileOperation() override;
 
+protected:
+    bool eventFilter(QObject* window, QEvent* event) override;
+
 private:
     CFileOperation(IBrowser& browser, FileOpKind kind, const DirEntryRefCountPtr& folder = {});
     void Start(const CDirRefTable& entries, const QStringList& paths = {});
@@ -43,6 +46,7 @@ private:
     // On the worker.
     [[nodiscard]] FileOpResult Run(CDirRefTable entries, const QStringList& paths);
     [[nodiscard]] FileOpAnswer Decide(FileOpContext& context, const std::stop_token& quit);
+    void TakeFavoritesAlong(const QString& from) const;
     void ShowProgress(const FileOpContext& context);
 
     void Finish(FileOpResult result);

@@ -106,7 +106,8 @@ CMoveCopyExtractFilesToDlg::CMoveCopyExtractFilesToDlg(
         RevealFolder();
     });
     connect(m_view->selectionModel(), &QItemSelectionModel::currentChanged, this, [this](const QModelIndex& index) {
-        if (const DirEntryRefCountPtr folder = m_tree->GetEntry(index); folder && folder != GetFolder() && m_view->hasFocus())
+        if (const DirEntryRefCountPtr folder = m_tree->GetEntry(index);
+            folder && folder != GetFolder() && m_view->hasFocus())
             m_path->setEditText(folder->GetPath());
     });
     LoadFolderHistory();
@@ -183,7 +184,7 @@ void CMoveCopyExtractFilesToDlg::AskForNewFolder()
     const DirEntryRefCountPtr parent = GetFolder();
     const QString path = orv::PathCombine(parent->GetPath(), *name);
     MakeFolder(m_browser.GetDataManager()->GetEntryForPath(path), [this, parent, path] {
-        m_tree->Refresh(parent);
+        CFolderTree::RefreshEverywhere(CDirRefTable({parent}));
         m_path->setEditText(path);
         m_path->setFocus();
     });

@@ -28,7 +28,7 @@ public:
     CMoveCopyExtractFilesToDlg(IBrowser& browser, const CDirRefTable& entries, FileTransfer transfer);
     ~CMoveCopyExtractFilesToDlg() override;
 
-    [[nodiscard]] DirEntryRefCountPtr GetFolder() const; // that the field names
+    [[nodiscard]] DirEntryRefCountPtr GetFolder() const;                // that the field names
     [[nodiscard]] std::optional<FileOpAnswer> GetCollideAnswer() const; // for this time only
 
     void accept() override; // once the folder is known to be there

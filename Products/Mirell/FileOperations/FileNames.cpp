@@ -5,6 +5,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Trees/CFolderTree.h"
 
 #include <climits>
 
@@ -46,6 +47,7 @@ void MakeNewFolder(QWidget* owner, orv::CThreadStore& threads, const orv::UiPort
         if (const auto& tell = BrowseHost().OnDirEntriesAdded; tell && folder)
             tell(CDirRefTable({folder})); // the parent may not be watched
         port.Post([=] {
+            CFolderTree::RefreshEverywhere(CDirRefTable({parent}));
             if (folder)
                 then(folder);
             else

@@ -34,6 +34,12 @@ FileQuestion::File Describe(const IDirEntry& entry, int heading, bool withPictur
     return file;
 }
 
+int FailureText(FileOpKind kind)
+{
+    constexpr int texts[] = {120150, 120151, 120152, 120153, 120154}; // in the order of the kinds
+    return texts[static_cast<int>(kind)];
+}
+
 QLabel* PlainText(QLabel* label)
 {
     label->setTextFormat(Qt::PlainText);
@@ -93,7 +99,7 @@ FileQuestion MakeFileQuestion(
         question.choices = {{deletes ? 122044 : 18100, Continue}};
         break;
     default:
-        question.text = Str(122056).arg(name, context.error);
+        question.text = Str(FailureText(kind)).arg(name) + u'\n' + Str(120155).arg(context.error);
         question.choices = {{122057, Retry}};
         break;
     }

@@ -1,3 +1,5 @@
+#include "Products/Mirell/FileOperations/CFileOperation.h"
+#include "Products/Mirell/FileOperations/FileNames.h"
 #include "Products/Mirell/Tests/TestPictures.h"
 #include "Products/Mirell/Tests/TestWindow.h"
 
@@ -79,6 +81,41 @@ TEST_F(FileCommands, CutAndPastedFilesMove)
         QTest::qWaitFor([this] { return QFile::exists(m_pictures.Path(QStringLiteral("Holidays/green.jpg"))); }));
     EXPECT_FALSE(QFile::exists(m_pictures.Path(QStringLiteral("green.jpg"))));
     EXPECT_TRUE(WaitForRows({"Holidays", "blue.jpg", "red.jpg"}));
+}
+
+TEST_F(FileCommands, WhatWasCutWaitsOnAfterARefusal)
+{
+    Select(QStringLiteral("Holidays"));
+    m_window.Run(2103);
+    Answer(QStringLiteral("OK"));
+    m_window.Run(2108); // into itself
+    ASSERT_TRUE(QTest::qWaitFor([this] { return !m_window.findChild<CFileOperation*>(); }));
+    EXPECT_TRUE(m_window.m_fileList.IsCut(0));
+    EXPECT_TRUE(QApplication::clipboard()->mimeData()->hasUrls());
+
+    QApplication::clipboard()->setText(QStringLiteral("something else"));
+    EXPECT_FALSE(m_window.m_fileList.IsCut(0));
+}
+
+TEST(FileNames, OnlyThoseThatTravelWell)
+{
+    const struct {
+        QString name, oldName;
+        bool isValid;
+    } cases[] = {
+        {"no dot", "", true},
+        {"a.b.jpg", "", true},
+        {"  ", "", false},
+        {"..", ".a", false},
+        {".jpg", "a.jpg", false},
+        {".b", ".a", true},
+        {"12:30.jpg", "a.jpg", false},
+        {"12:30 beach.jpg", "12:30.jpg", true},
+        {"../a.jpg", "a.jpg", false},
+        {QString(128, u'é'), "", false},
+    };
+    for (const auto& [name, oldName, isValid] : cases)
+        EXPECT_EQ(ValidateFileName(nullptr, name, oldName), isValid) << qPrintable(name);
 }
 
 TEST_F(FileCommands, PastedTwiceBothAreKept)

@@ -21,7 +21,8 @@ CFavoritesTreeCtrl::CFavoritesTreeCtrl(IBrowser& browser, QWidget* parent)
         Change([=] { return CFavoritesTree::RenameFavorite(link, name).has_value(); }, 124059);
     });
 
-    // Their folders aren't watched, as any of them may lie on a drive that sleeps: they are looked for when people come.
+    // Their folders aren't watched, as any of them may lie on a drive that sleeps: they are looked for when people
+    // come.
     connect(qApp, &QGuiApplication::focusWindowChanged, &GetTree(), &CFolderTree::RefreshTop);
     connect(browser.GetViewFilter(), &CViewFilter::StateChanged, &GetTree(), &CFolderTree::RefreshTop);
 

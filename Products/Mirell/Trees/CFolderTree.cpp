@@ -81,6 +81,17 @@ CDirRefTable FindLeaves(
     return leaves;
 }
 
+// Asks the disk about new entries: on the watch's thread.
+bool TouchesFolders(const FolderChanges& changes)
+{
+    const auto hasFolder = [](const CDirRefTable& entries) {
+        return std::any_of(entries.begin(), entries.end(), [](const auto& entry) { return entry->IsFolder(); });
+    };
+    return changes.lookAgain || hasFolder(changes.added) || hasFolder(changes.removed) || hasFolder(changes.renamed);
+}
+
+std::vector<CFolderTree*> s_trees;
+
 } // namespace
 
 CFolderTree::CFolderTree(CDataManager& dataManager, orv::COptions& options, QObject* parent)
@@ -88,9 +99,10 @@ CFolderTree::CFolderTree(CDataManager& dataManager, orv::COptions& options, QObj
     , m_dataManager(dataManager)
     , m_options(options)
     , m_watch(dataManager, [this, port = m_port](const FolderChanges& changes) {
-        port.Post([this, changes] { OnFolderChanged(changes); });
+        port.Post([this, changes, touches = TouchesFolders(changes)] { OnFolderChanged(changes, touches); });
     })
 {
+    s_trees.push_back(this);
     m_volumeWatch.Start([this, port = m_port](auto&&, auto&&) { port.Post([this] { List({}); }); });
 }
 
@@ -98,6 +110,7 @@ CFolderTree::~CFolderTree()
 {
     m_port.Close();
     m_threads.QuitAll(true);
+    std::erase(s_trees, this);
 }
 
 std::vector<FolderItem> CFolderTree::ListRoots() const
@@ -174,6 +187,15 @@ void CFolderTree::Refresh(const DirEntryRefCountPtr& folder)
         Q_EMIT layoutChanged();
 }
 
+void CFolderTree::RefreshEverywhere(const CDirRefTable& folders)
+{
+    for (CFolderTree* tree : s_trees) {
+        tree->RefreshTop();
+        for (const DirEntryRefCountPtr& folder : folders)
+            tree->Refresh(folder);
+    }
+}
+
 void CFolderTree::RefreshAll()
 {
     List({});
@@ -197,16 +219,13 @@ CDirRefTable CFolderTree::GetListedFolders() const
 
 // News from the disk
 
-void CFolderTree::OnFolderChanged(const FolderChanges& changes)
+void CFolderTree::OnFolderChanged(const FolderChanges& changes, bool touchesFolders)
 {
-    const auto hasFolder = [](const CDirRefTable& entries) {
-        return std::any_of(entries.begin(), entries.end(), [](const auto& entry) { return entry->IsFolder(); });
-    };
     if (changes.folder == GetTopFolder())
         List({});
     else if (changes.isGone)
         Refresh(changes.folder->GetParent());
-    else if (changes.lookAgain || hasFolder(changes.added) || hasFolder(changes.removed) || hasFolder(changes.renamed))
+    else if (touchesFolders)
         Refresh(changes.folder);
 }
 

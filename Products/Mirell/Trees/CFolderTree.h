@@ -47,6 +47,8 @@ public:
     void NavigateTo(const DirEntryRefCountPtr& folder, Operation operation);
 
     void Refresh(const DirEntryRefCountPtr& folder); // reads its subfolders again, where the tree shows them
+    // In all trees, and what stands at their top: folders that are closed, or were opened just now, aren't watched.
+    static void RefreshEverywhere(const CDirRefTable& folders);
     void RefreshTop() { List({}); }
     void RefreshAll(); // also the volumes; hidden folders come or go with the list's option
 
@@ -75,7 +77,7 @@ private:
     void TakeLeaves(const DirEntryRefCountPtr& folder, const CDirRefTable& leaves);
     [[nodiscard]] CDirRefTable GetListedFolders() const;
     void FollowWay();
-    void OnFolderChanged(const FolderChanges& changes);
+    void OnFolderChanged(const FolderChanges& changes, bool touchesFolders);
 
     CDataManager& m_dataManager;
     orv::COptions& m_options;

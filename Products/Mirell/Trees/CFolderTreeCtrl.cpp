@@ -19,8 +19,8 @@ CFolderTreeCtrl::CFolderTreeCtrl(IBrowser& browser, CFolderTree* tree, QWidget* 
     tree->setParent(this);
     setModel(tree);
     TakeCommands();
-    connect(tree, &CFolderTree::RenameWanted, this,
-        &CFolderTreeCtrl::RenameFolder, Qt::QueuedConnection); // the field has closed before anything is asked
+    connect(tree, &CFolderTree::RenameWanted, this, &CFolderTreeCtrl::RenameFolder,
+        Qt::QueuedConnection); // the field has closed before anything is asked
     connect(&CCutWatch::Get(), &CCutWatch::Changed, viewport(), qOverload<>(&QWidget::update));
     connect(this, &CBaseTreeCtrl::TargetChanged, &browser.GetFrameWnd()->Actions(), &CommandActions::ScheduleUpdate);
     connect(tree, &CFolderTree::rowsInserted, this, [this](const QModelIndex& parent) {
@@ -125,10 +125,8 @@ bool CFolderTreeCtrl::Can(const QModelIndex& index, bool EntryCapabilities::*can
 
 void CFolderTreeCtrl::CreateFolderBelow(const DirEntryRefCountPtr& parent)
 {
-    MakeNewFolder(this, m_threads, m_port, parent, [this, parent](const auto& folder) {
-        m_tree->Refresh(parent);
-        EditName(folder); // the first thing that a new folder needs is a name
-    });
+    // The first thing that a new folder needs is a name.
+    MakeNewFolder(this, m_threads, m_port, parent, [this](const auto& folder) { EditName(folder); });
 }
 
 void CFolderTreeCtrl::EditName(const DirEntryRefCountPtr& folder)

@@ -1,0 +1,49 @@
+#include "Products/Mirell/FileOperations/ShellOpenFile.h"
+
+#include "Common/Platform/Files.h"
+#include "Common/Platform/Programs.h"
+
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusUnixFileDescriptor>
+#include <QMimeDatabase>
+#include <QProcess>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// The opener ends without a word when there is none.
+bool HasProgram(const QMimeType& type)
+{
+    for (const QString& name : QStringList{type.name()} + type.allAncestors()) {
+        QProcess query;
+        query.start(u"xdg-mime"_s, {u"query"_s, u"default"_s, name});
+        if (!query.waitForFinished(2000) || !query.readAllStandardOutput().trimmed().isEmpty())
+            return true; // or nobody knows: it is worth a try
+    }
+    return false;
+}
+
+bool AskDesktopForProgram(const QFile& file)
+{
+    QDBusMessage call = QDBusMessage::createMethodCall(u"org.freedesktop.portal.Desktop"_s,
+        u"/org/freedesktop/portal/desktop"_s, u"org.freedesktop.portal.OpenURI"_s, u"OpenFile"_s);
+    call << QString() << QVariant::fromValue(QDBusUnixFileDescriptor(file.handle())) << QVariantMap{{u"ask"_s, true}};
+    return QDBusConnection::sessionBus().call(call, QDBus::Block, 3000).type() == QDBusMessage::ReplyMessage;
+}
+
+} // namespace
+
+bool ShellOpenFile(const QString& path)
+{
+    const auto info = orv::GetFileInfo(path);
+    if (!info || info->kind != orv::FileKind::File) // reading a pipe would never end
+        return false;
+    const auto file = orv::OpenFile(path);
+    if (!file)
+        return false;
+    return HasProgram(QMimeDatabase().mimeTypeForFileNameAndData(path, file->get()))
+        ? orv::OpenWithUserProgram(path).has_value()
+        : AskDesktopForProgram(**file);
+}

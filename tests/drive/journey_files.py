@@ -1,0 +1,97 @@
+"""Files and folders are copied, moved, linked, named and deleted: by dialog, clipboard and drag, in list and trees."""
+import subprocess
+import sys
+
+from drive import Desktop, make_pictures, wait_for
+
+
+def answer(program, button):
+    program.click(button)
+    wait_for(lambda: not program.places(button), f"“{button}” to go")
+
+
+def ready(program, title):
+    """The window has the keyboard again, and nothing is on its way."""
+    program.wait_title(title)
+    program.wait_idle()
+
+
+def enter(program, text):
+    program.type(text)
+    program.keys("Return")
+
+
+with Desktop(sys.argv[1]) as desktop:
+    pictures = desktop.home / "Pictures"
+    summer, best, trash = pictures / "Summer", pictures / "Best", desktop.home / ".local/share/Trash/files"
+    first, second, third, fourth = make_pictures(summer, 4)
+    old = make_pictures(best, 1, size="300x400")[0].read_bytes()
+    (summer / "IMG_002.jpg.xmp").write_text("<x:xmpmeta xmlns:x='adobe:ns:meta/'/>")
+    third.chmod(0o444)
+    program = desktop.start("MirellDesk", summer)
+
+    # Into a folder that is typed; what it replaces goes to the trash.
+    program.click_row("IMG_001.jpg")
+    program.keys("alt+c")
+    program.wait_title("Copy to folder")
+    enter(program, "~/Pictures/Best")
+    answer(program, "Replace")
+    program.wait_notice("was copied to “Best”")
+    assert (best / first.name).read_bytes() == first.read_bytes() and (trash / first.name).read_bytes() == old
+
+    # The next time that folder is proposed.
+    ready(program, "Summer")
+    program.click_row("IMG_002.jpg")
+    program.keys("alt+m")
+    program.wait_title("Move to folder")
+    program.keys("Return")
+    program.wait_notice("was moved to “Best”")
+    assert (best / "IMG_002.jpg.xmp").exists() and not second.exists()
+
+    # Enter on Cancel cancels; a read-only file asks once more.
+    ready(program, "Summer")
+    program.click_row("IMG_003.jpg")
+    program.keys("Delete")
+    wait_for(lambda: program.title() == "MirellDesk", "the question")
+    program.keys("Tab", "Return")
+    ready(program, "Summer")
+    program.keys("Delete")
+    program.click("Delete")
+    program.find("“IMG_003.jpg” is read-only.")
+    assert third.exists()
+    answer(program, "Delete")
+    wait_for((trash / third.name).exists, "the file in the trash")
+
+    ready(program, "Summer")
+    program.drag(program.row("IMG_004.jpg"), program.row("Best"), (best / fourth.name).is_symlink, key="ctrl+shift")
+
+    # A picture without a file.
+    copied = subprocess.Popen(["xclip", "-quiet", "-selection", "clipboard", "-t", "image/jpeg", first], env=desktop.env,
+                              stderr=subprocess.DEVNULL)
+    desktop.started.append(copied)
+    wait_for(lambda: "image/jpeg" in desktop.run("xclip", "-o", "-selection", "clipboard", "-t", "TARGETS"), "the clipboard")
+    program.keys("ctrl+v")
+    program.wait_title("Save picture from clipboard")
+    program.keys("Return")
+    program.row("Clipboard.png")
+
+    # A favourite follows its folder, and stays when that has gone.
+    ready(program, "Summer")
+    program.click_row("Best", button=3)
+    program.click("Add to favourites")
+    favorites = desktop.home / ".local/share/Orv Systems/Favorites"
+    wait_for((favorites / "Best").is_symlink, "the favourite")
+    program.click("Folders")
+    program.click_row("Best", button=3)
+    program.click("Cut")
+    program.click_row("Summer", button=3)
+    program.click("Paste")
+    wait_for(lambda: (favorites / "Best").resolve() == (summer / "Best").resolve(), "the favourite to follow")
+    (summer / "Best").rename(desktop.home / "Elsewhere")
+    program.click("Favourites")
+    wait_for(lambda: len(program.rows("Best")) == 1, "the favourite alone")
+    program.click_row("Best", button=3)
+    program.click("Remove from the favourites")
+    wait_for(lambda: not (favorites / "Best").is_symlink(), "the favourite to go")
+    assert (desktop.home / "Elsewhere/IMG_002.jpg").exists()
+    assert program.close() < 2
