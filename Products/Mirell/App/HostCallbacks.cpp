@@ -75,7 +75,7 @@ void InstallHostCallbacks(ModeRegistry& modes, const OptionsSource& options, con
         ui.Ask([&] {
             const QString text = orv::Str(hasFolder ? 21491 : 21483) + u'\n' + orv::Str(21484);
             agrees = MirellMessageBox(QApplication::activeWindow(), text, MessageButtons::OkCancel,
-                         MessageIcon::Warning, {.title = orv::Str(21482)})
+                         MessageIcon::Warning, {.action = orv::Str(120158), .title = orv::Str(21482)})
                 == MessageAnswer::Ok;
         });
         return agrees;

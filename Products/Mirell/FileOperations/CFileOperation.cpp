@@ -265,7 +265,7 @@ void CFileOperation::Finish(FileOpResult result)
         if (const QString outcome = DescribeOutcome(); !outcome.isEmpty())
             frame->StatusBar()->ShowNotice(outcome);
     } else if (result == FileOpResult::Cancelled) {
-        if (wasSeen && !m_request.GetProcessed().IsEmpty())
+        if (wasSeen && !(m_request.GetCreated().IsEmpty() && m_request.GetProcessed().IsEmpty()))
             frame->StatusBar()->ShowNotice(Str(120114));
     } else {
         const QString& error = m_request.GetError();

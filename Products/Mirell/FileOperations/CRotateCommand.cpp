@@ -18,8 +18,27 @@ using orv::Str;
 
 namespace {
 
+// Notes that the person wouldn't go on without the original.
+struct WatchedOriginals final : orv::IOriginalsController {
+    explicit WatchedOriginals(COriginalsController& originals)
+        : originals(originals)
+    {
+    }
+    orv::Result<> KeepOriginal(const QString& path) override
+    {
+        const orv::Result<> kept = originals.KeepOriginal(path);
+        isRefused = !kept;
+        return kept;
+    }
+    void OnReplaced(const QString& path) override { originals.OnReplaced(path); }
+
+    COriginalsController& originals;
+    bool isRefused = false;
+};
+
 // On a worker. The answer says what was in the way.
-std::optional<CImageProcessingErrorLog::Entry> TurnFile(IDirEntry& picture, int degrees, const std::stop_token& quit)
+std::optional<CImageProcessingErrorLog::Entry> TurnFile(
+    IDirEntry& picture, int degrees, WatchedOriginals& originals, const std::stop_token& quit)
 {
     const auto fault = [&](int problem, int outcome = 22093) {
         return CImageProcessingErrorLog::Entry{picture.GetDisplayName(), Str(problem), Str(outcome)};
@@ -38,14 +57,15 @@ std::optional<CImageProcessingErrorLog::Entry> TurnFile(IDirEntry& picture, int 
 
     // Turning a JPEG file back restores it. Of the others, which are written anew, the original is kept.
     const bool isLossless = image.GetFormatID() == orv::FormatId("JPG");
-    const int result = orv::RotateImageFile(*path, degrees,
-        isLossless ? nullptr : &picture.GetDataManager()->GetOriginalsController(),
-        [&](int, int) { return !quit.stop_requested(); });
+    const int result = orv::RotateImageFile(
+        *path, degrees, isLossless ? nullptr : &originals, [&](int, int) { return !quit.stop_requested(); });
     picture.ClearScanTime();
     if (result == orv::PlugInOk)
         picture.GetWidth(LoadMode::FileAndStore); // reads all of it again: no folder may be watched
     if (result == orv::PlugInOk || result == orv::PlugInCancelled)
         return {};
+    if (originals.isRefused)
+        return fault(120159, 120160);
     return fault(result == orv::PlugInCantWrite ? 120014 : 22108);
 }
 
@@ -107,8 +127,13 @@ void CRotateCommand::TurnNext()
         Str(22092).arg(Str(22090), QLocale().toString(m_done + 1), Str(11057), QLocale().toString(count)), m_done,
         count);
     m_threads.Start(QStringLiteral("Turn a picture"), [this, port = m_port, turn = m_waiting.front()](auto& quit) {
-        const auto fault = TurnFile(*turn.picture, turn.degrees, quit.GetStopToken());
-        port.Post([this, turn, fault] { OnTurned(turn.picture, fault); });
+        WatchedOriginals originals(turn.picture->GetDataManager()->GetOriginalsController());
+        const auto fault = TurnFile(*turn.picture, turn.degrees, originals, quit.GetStopToken());
+        port.Post([this, turn, fault, ends = originals.isRefused] {
+            if (ends) // or the same question would come for each of them
+                m_waiting.clear();
+            OnTurned(turn.picture, fault);
+        });
     });
     m_waiting.pop_front();
 }

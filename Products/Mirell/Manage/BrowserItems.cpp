@@ -47,7 +47,7 @@ void CBrowser::TakeItemCommands()
         2026, [this] { AskForLinks(); }, [this](CmdUI& ui) { ui.enabled = !GetFolderForNewItems().IsEmpty(); });
     On(
         2027, [this] { AddToFavorites(); },
-        [this](CmdUI& ui) { ui.enabled = GetTargetFolder() || (!GetActiveTree() && HasSelectedFiles()); });
+        [this](CmdUI& ui) { ui.enabled = GetTargetFolder() || GetSelectionProperties().hasFiles; });
     On(
         11014, [this] { AutoRotateByExif(GetEntries(EntrySource::ItemSelection, Which::Selected)); },
         [this](CmdUI& ui) { ui.enabled = GetSelectionProperties(EntrySource::ItemSelection).CanBeTurned(); });
