@@ -256,6 +256,10 @@ public:
             for (const CDirRefTable* looked : {&changes.added, &changes.changed, &changes.renamed, &changes.removed})
                 for (const DirEntryRefCountPtr& entry : *looked)
                     static_cast<CDirEntry&>(*entry).RefreshFileInfo();
+            // Our own copying and moving may have given the file another entry meanwhile, and tells of that itself.
+            changes.added = changes.added.Filter([&](const IDirEntry& entry) {
+                return entry.IsSameEntry(dataManager.GetEntryFactory().FindChildEntry(changes.folder, entry.GetName()));
+            });
             callback(std::move(changes));
         }
     }

@@ -32,7 +32,9 @@ FileOpResult CFileOpRequest::Run()
             callback(entries);
     };
     tell(BrowseHost().OnDirEntriesDeleted, m_removed);
+    tell(BrowseHost().OnDirEntriesDeleted, m_superseded);
     tell(BrowseHost().OnDirEntriesAdded, m_created);
+    tell(BrowseHost().OnDirEntriesAdded, m_replaced);
     tell(BrowseHost().OnDirEntriesChanged, m_replaced);
     if (const auto& rescan = BrowseHost().RunPendingRescans)
         rescan();

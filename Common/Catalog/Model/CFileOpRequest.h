@@ -78,6 +78,7 @@ private:
     const FileOpKind m_kind;
     CDirRefTable m_items;
     CDirRefTable m_created, m_replaced, m_removed, m_processed;
+    CDirRefTable m_superseded; // had the path of a new file: a window may list them, even when they never had a file
     QString m_error;
 };
 

@@ -242,6 +242,7 @@ CFileOpEngine::Step CFileOpEngine::TransferFile(
         return step == Step::Done ? discarded : step;
 
     m_pDataManager->RemoveEntry(old, !comesBack); // what was said about another picture isn't about this one
+    m_request.m_superseded.Add(old);
     if (moves) {
         m_request.m_removed.Add(entry); // from where it was
         if (comesBack)

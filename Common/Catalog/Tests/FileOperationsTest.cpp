@@ -314,6 +314,25 @@ TEST_F(FileOperationsTest, CancellingNeverPartsAPictureFromItsSidecar)
     EXPECT_THAT(List("to"), ElementsAre(u"a.jpg"_s, u"a.jpg.xmp"_s));
 }
 
+TEST_F(FileOperationsTest, WindowsEndWithOneEntryForEachFile)
+{
+    Write("from/a.jpg");
+    Write("from/b.jpg");
+    Write("to/a.jpg");
+    CDirRefTable listed({Entry("to/a.jpg"), Entry("to/b.jpg")}); // the second as a watch sees it arrive
+    BrowseHostCallbacks window;
+    window.OnDirEntriesAdded = [&](const CDirRefTable& entries) { listed.MergeNew(entries); };
+    window.OnDirEntriesDeleted = [&](const CDirRefTable& entries) { listed.RemoveEntries(entries); };
+    InstallBrowseHostCallbacks(window);
+    CFileOpRequest move(FileOpKind::Move);
+    move.AddEntries(CDirRefTable({Entry("from/a.jpg"), Entry("from/b.jpg")}));
+    move.targetFolder = Entry("to");
+    move.decide = [](auto&) { return FileOpAnswer::Replace; };
+    EXPECT_EQ(move.Run(), FileOpResult::Done);
+    InstallBrowseHostCallbacks({});
+    EXPECT_TRUE(std::ranges::is_permutation(listed, std::vector{Entry("to/a.jpg"), Entry("to/b.jpg")}));
+}
+
 TEST_F(FileOperationsTest, TheLongestNameGoesToTheTrashToo)
 {
     const std::string name = "from/" + std::string(251, 'n') + ".jpg";

@@ -29,8 +29,10 @@ using State = FileOpContext::State;
 
 namespace {
 
-FileOpKind KindOf(FileTransfer transfer)
+FileOpKind KindOf(FileTransfer transfer, const DirEntryRefCountPtr& folder)
 {
+    if (CFavoritesTree::IsGroup(folder->GetPath()))
+        return FileOpKind::Link;
     return transfer == FileTransfer::Move ? FileOpKind::Move : FileOpKind::Copy;
 }
 
@@ -66,7 +68,7 @@ CFileOperation::~CFileOperation()
 void CFileOperation::Transfer(
     IBrowser& browser, const QStringList& paths, const DirEntryRefCountPtr& folder, FileTransfer transfer)
 {
-    (new CFileOperation(browser, KindOf(transfer), folder))->Start({}, paths);
+    (new CFileOperation(browser, KindOf(transfer, folder), folder))->Start({}, paths);
 }
 
 void CFileOperation::TransferTo(IBrowser& browser, const CDirRefTable& entries, FileTransfer transfer)
@@ -76,7 +78,7 @@ void CFileOperation::TransferTo(IBrowser& browser, const CDirRefTable& entries, 
     CMoveCopyExtractFilesToDlg dialog(browser, entries, transfer);
     if (dialog.exec() != QDialog::Accepted)
         return;
-    auto* operation = new CFileOperation(browser, KindOf(transfer), dialog.GetFolder());
+    auto* operation = new CFileOperation(browser, KindOf(transfer, dialog.GetFolder()), dialog.GetFolder());
     operation->m_remembered.clear();
     if (const auto answer = dialog.GetCollideAnswer())
         operation->m_remembered[State::Exists] = *answer;
@@ -97,7 +99,7 @@ void CFileOperation::PasteClipboardFiles(IBrowser& browser, const DirEntryRefCou
     if (paths.isEmpty())
         return PasteImage(browser, qvariant_cast<QImage>(data->imageData()), folder);
 
-    auto* operation = new CFileOperation(browser, KindOf(GetFileTransfer(*data)), folder);
+    auto* operation = new CFileOperation(browser, KindOf(GetFileTransfer(*data), folder), folder);
     if (operation->m_kind == FileOpKind::Move) // after a refusal they can still be pasted elsewhere
         operation->m_then = [operation, endCut = CCutWatch::Get().HandlePaste()](FileOpResult result) {
             if (result == FileOpResult::Done || !operation->m_request.GetProcessed().IsEmpty())

@@ -7,6 +7,7 @@
 #include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/FileOperations/ClipboardImage.h"
 #include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Trees/CFavoritesTree.h"
 
 #include <QMenu>
 #include <QMimeData>
@@ -55,6 +56,8 @@ Qt::DropActions CMyDropTargetHandler::GetAllowedEffects(
     const QStringList& paths, const QString& folder, Qt::DropActions offered)
 {
     Qt::DropActions allowed = offered & (Qt::CopyAction | Qt::MoveAction | Qt::LinkAction);
+    if (CFavoritesTree::IsGroup(folder))
+        allowed &= Qt::LinkAction;
     // For each move of the pointer and each of a hundred thousand paths: no text is made here.
     const QString inside = orv::SetTrailingSlash(folder, orv::Slash::Add);
     for (const QString& path : paths) {

@@ -20,12 +20,13 @@ public:
         CatalogBranches siblings;
         if (makesItems)
             siblings = GetChildren(ReadBranches(m_data, m_job.item.kind), m_job.item.id);
+        const bool isMark = m_job.item.kind == CatalogKind::Rating || m_job.item.kind == CatalogKind::Label;
         CDirRefTable files;
         for (const auto& entry : m_job.entries) {
             if (!entry->IsFolder())
                 files.Add(entry);
             else if (m_job.folders == FolderChoice::Files)
-                files.AppendTable(List(entry).files);
+                files.AppendTable((isMark ? ListAllBelow(entry) : List(entry)).files);
             else if (makesItems && !MakeItemOf(entry, m_job.item.id, siblings))
                 return false;
         }
@@ -55,21 +56,26 @@ private:
         return listing;
     }
 
-    bool MakeItemOf(const DirEntryRefCountPtr& folder, int64_t parentId, CatalogBranches& siblings)
+    Listing ListAllBelow(const DirEntryRefCountPtr& folder)
     {
         Listing listing = List(folder);
+        for (int i = 0; i < listing.folders.GetCount() && GoesOn(); ++i) {
+            const Listing inside = List(listing.folders[i]);
+            listing.files.AppendTable(inside.files);
+            listing.folders.AppendTable(inside.folders);
+        }
+        return listing;
+    }
+
+    bool MakeItemOf(const DirEntryRefCountPtr& folder, int64_t parentId, CatalogBranches& siblings)
+    {
+        const Listing listing = m_job.folders == FolderChoice::ItemForAll ? ListAllBelow(folder) : List(folder);
         if (!GoesOn())
             return true;
         CatalogTreeItem item{m_job.item.kind, 0, MakeUniqueName(siblings, ToValidItemName(folder->GetDisplayName()))};
         if (!CreateCatalogItem(m_data, item, parentId))
             return false;
         siblings.push_back({item});
-        if (m_job.folders == FolderChoice::ItemForAll)
-            for (int i = 0; i < listing.folders.GetCount() && GoesOn(); ++i) {
-                const Listing inside = List(listing.folders[i]);
-                listing.files.AppendTable(inside.files);
-                listing.folders.AppendTable(inside.folders);
-            }
         if (!Change(item, listing.files))
             return false;
         CatalogBranches below;

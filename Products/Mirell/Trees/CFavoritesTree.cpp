@@ -21,7 +21,8 @@ QString FavoritesFolder()
 QString ReadLink(const QString& link)
 {
     std::error_code ignored;
-    return orv::FromFileBytes(std::filesystem::read_symlink(orv::ToFileBytes(link), ignored).string());
+    const std::filesystem::path place = orv::ToFileBytes(link), target = std::filesystem::read_symlink(place, ignored);
+    return target.empty() ? QString() : orv::FromFileBytes((place.parent_path() / target).lexically_normal().string());
 }
 
 QStringList ListLinks()
@@ -33,6 +34,11 @@ QStringList ListLinks()
 }
 
 } // namespace
+
+bool CFavoritesTree::IsGroup(const QString& folder)
+{
+    return orv::IsBelowFolder(folder, FavoritesFolder());
+}
 
 orv::Result<> CFavoritesTree::AddFavorite(const IDirEntry& folder)
 {
@@ -100,7 +106,7 @@ std::vector<FolderItem> CFavoritesTree::ListRoots() const
     for (const QString& link : ListLinks()) {
         // By the path that the person knows it by: the address and the other tree then agree with this one.
         const QString target = ReadLink(link);
-        FolderItem item{.entry = GetDataManager().GetEntryForPath(target.startsWith(u'/') ? target : link),
+        FolderItem item{.entry = GetDataManager().GetEntryForPath(target.isEmpty() ? link : target),
             .name = orv::ToDisplayName(orv::GetFileNamePart(link)),
             .link = link,
             .isGone = !orv::IsFolder(link)};

@@ -12,6 +12,8 @@ class CFavoritesTree : public CFolderTree {
 public:
     using CFolderTree::CFolderTree;
 
+    [[nodiscard]] static bool IsGroup(const QString& folder); // it takes links only: nobody looks for pictures there
+
     // These wait for the disk: call them from a worker.
     static orv::Result<> AddFavorite(const IDirEntry& folder); // once
     static orv::Result<> RenameFavorite(const QString& link, const QString& name);
