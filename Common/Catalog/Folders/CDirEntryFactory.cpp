@@ -1,6 +1,5 @@
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
 
-#include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Folders/CEntryCache.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Utils/FileFormats.h"
@@ -109,13 +108,11 @@ bool CDirEntryFactory::RenameEntry(const DirEntryRefCountPtr& entry, const QStri
         return false;
 
     auto& renamed = static_cast<CDirEntry&>(*entry);
-    DirEntryRefCountPtr oldParent, replaced; // let go after the lock
-    std::unique_lock lock(DirEntryRefCountPtr::EntryLock());
+    DirEntryRefCountPtr oldParent; // let go after the lock
+    const std::lock_guard lock(DirEntryRefCountPtr::EntryLock());
     CEntryCache& cache = CEntryCache::Get();
-    if (CDirEntry* const other = cache.Find(folder.Get(), name); other && other != &renamed) {
-        replaced = DirEntryRefCountPtr(other);
-        cache.Remove(*other);
-    }
+    if (CDirEntry* const replaced = cache.Find(folder.Get(), name); replaced && replaced != &renamed)
+        cache.Remove(*replaced);
     cache.Remove(renamed);
     {
         const std::lock_guard own(renamed.m_lock);
@@ -124,10 +121,6 @@ bool CDirEntryFactory::RenameEntry(const DirEntryRefCountPtr& entry, const QStri
         renamed.m_formatFlags = GetFormatFlags(name);
     }
     cache.Insert(renamed);
-    lock.unlock();
-    // Whoever saw the file at its new place a moment earlier would list it twice.
-    if (const auto& tell = BrowseHost().OnDirEntriesDeleted; tell && replaced && !entry->IsFolder())
-        tell(CDirRefTable({replaced}));
     return true;
 }
 

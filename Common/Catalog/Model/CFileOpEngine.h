@@ -31,6 +31,7 @@ private:
     using MakeRoom = std::function<orv::Result<>()>;
     orv::Result<> MoveContents(const IDirEntry& entry, const QString& target, const MakeRoom& makeRoom);
     orv::Result<> CopyContents(const IDirEntry& entry, const QString& target, const MakeRoom& makeRoom);
+    void FollowWithEntry(const DirEntryRefCountPtr& entry, const QString& target);
     void CopyRecord(const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& copy);
     Step AskForName(const QString& folder, QString& name, orv::IfThere& ifThere);
 

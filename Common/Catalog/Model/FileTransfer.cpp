@@ -130,7 +130,7 @@ CFileOpEngine::Step CFileOpEngine::TransferFolder(const DirEntryRefCountPtr& ent
     const bool isNew = !orv::FileExists(target);
     if (moves && isNew && orv::RenameFile(entry->GetPath(), target)) {
         m_request.m_removed.Add(entry);
-        m_pDataManager->EntryRenamed(entry, target);
+        FollowWithEntry(entry, target);
         if (!m_request.keepExclusion && entry->IsExcluded())
             entry->SetExclusionState(false);
         m_request.m_created.Add(entry);
@@ -248,7 +248,7 @@ CFileOpEngine::Step CFileOpEngine::TransferFile(
         if (comesBack)
             m_pDataManager->RemoveEntry(entry, true);
         else
-            m_pDataManager->EntryRenamed(entry, target);
+            FollowWithEntry(entry, target);
     }
     const DirEntryRefCountPtr now = m_pDataManager->GetEntryForPath(target);
     now->Exists(true);
@@ -256,6 +256,15 @@ CFileOpEngine::Step CFileOpEngine::TransferFile(
         CopyRecord(entry, now);
     (existed ? m_request.m_replaced : m_request.m_created).Add(now);
     return Step::Done;
+}
+
+// Whoever sees the file at its new place before the entry is there gets another one, and would list it twice.
+void CFileOpEngine::FollowWithEntry(const DirEntryRefCountPtr& entry, const QString& target)
+{
+    const DirEntryRefCountPtr other = m_pDataManager->GetEntryForPath(target);
+    other->Exists(true); // or the window would ask the disk what it is
+    m_request.m_superseded.Add(other);
+    m_pDataManager->EntryRenamed(entry, target);
 }
 
 void CFileOpEngine::CopyRecord(const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& copy)

@@ -10,6 +10,7 @@
 #include "Products/Mirell/Controls/CSinglePropertyPickerDialog.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileList/FileListHeader.h"
+#include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/Manage/CBrowser.h"
 #include "Products/Mirell/Manage/CFiltersDlg.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
@@ -63,7 +64,8 @@ void CBrowser::OnFilesAppeared(const CDirRefTable& entries)
 {
     const bool isInUse = QApplication::activeModalWidget() || QApplication::activePopupWidget()
         || qobject_cast<QLineEdit*>(QApplication::focusWidget()) || m_activePane == FocusPaneId::Properties;
-    if (isInUse || !GetOptions()->Get<orv::CFileListOptions>()->autoSelectNewFiles)
+    const bool areOurs = findChild<CFileOperation*>(QString(), Qt::FindDirectChildrenOnly); // selected at its end
+    if (isInUse || areOurs || !GetOptions()->Get<orv::CFileListOptions>()->autoSelectNewFiles)
         return;
     CDirRefTable files;
     for (const DirEntryRefCountPtr& entry : entries)
