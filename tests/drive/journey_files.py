@@ -75,6 +75,17 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("Return")
     program.row("Clipboard.png")
 
+    # The folder that is shown vanishes: its neighbour in the tree doesn't take its place.
+    (pictures / "Brief").mkdir()
+    program.click_row("Brief")
+    ready(program, "Brief")
+    (pictures / "Brief").rmdir()
+    wait_for(lambda: not program.rows("Brief"), "the folder to go")
+    program.menu("Edit")
+    wait_for(lambda: [place["enabled"] for place in program.places(2031)] == [False], "nothing to delete")
+    program.keys("Escape")
+    program.click_row("Summer")
+
     # A favourite follows its folder, and stays when that has gone.
     ready(program, "Summer")
     program.click_row("Best", button=3)

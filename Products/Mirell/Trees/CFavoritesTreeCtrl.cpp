@@ -41,7 +41,7 @@ CFavoritesTreeCtrl::~CFavoritesTreeCtrl()
 // "Delete" on a favourite takes it from the list; below it, the commands mean folders as everywhere.
 bool CFavoritesTreeCtrl::OnCmdMsg(int id, CmdUI* ui)
 {
-    const QString link = GetTree().GetLink(GetTargetIndex());
+    const QString link = GetTree().GetLink(GetChosenIndex());
     if (link.isEmpty() || (id != 2031 && id != 2027))
         return CFolderTreeCtrl::OnCmdMsg(id, ui);
     if (ui && id == 2031)

@@ -10,6 +10,7 @@
 
 #include <QMenu>
 #include <QMimeData>
+#include <QScopedValueRollback>
 
 CFolderTreeCtrl::CFolderTreeCtrl(IBrowser& browser, CFolderTree* tree, QWidget* parent)
     : CBaseTreeCtrl(parent)
@@ -23,6 +24,7 @@ CFolderTreeCtrl::CFolderTreeCtrl(IBrowser& browser, CFolderTree* tree, QWidget* 
         Qt::QueuedConnection); // the field has closed before anything is asked
     connect(&CCutWatch::Get(), &CCutWatch::Changed, viewport(), qOverload<>(&QWidget::update));
     connect(this, &CBaseTreeCtrl::TargetChanged, &browser.GetFrameWnd()->Actions(), &CommandActions::ScheduleUpdate);
+    connect(selectionModel(), &QItemSelectionModel::selectionChanged, this, &CBaseTreeCtrl::TargetChanged);
     connect(tree, &CFolderTree::rowsInserted, this, [this](const QModelIndex& parent) {
         if (!parent.isValid()) // a volume or a favourite may hold what is shown
             m_port.Post([this] { FollowFilter(); });
@@ -72,7 +74,7 @@ void CFolderTreeCtrl::SelectFrom(const CDirRefTable& folders, int first)
 void CFolderTreeCtrl::TakeCommands()
 {
     const auto folderCan = [this](bool EntryCapabilities::*can) {
-        return [this, can](CmdUI& ui) { ui.enabled = Can(GetTargetIndex(), can); };
+        return [this, can](CmdUI& ui) { ui.enabled = Can(GetChosenIndex(), can); };
     };
     const auto target = [this] { return CDirRefTable({GetTargetFolder()}); };
     constexpr struct {
@@ -100,17 +102,24 @@ void CFolderTreeCtrl::TakeCommands()
         },
         folderCan(&EntryCapabilities::canDelete));
     On(
-        2032, [this] { edit(GetTargetIndex()); },
-        [this](CmdUI& ui) { ui.enabled = GetTargetIndex().flags() & Qt::ItemIsEditable; });
+        2032, [this] { edit(GetChosenIndex()); },
+        [this](CmdUI& ui) { ui.enabled = GetChosenIndex().flags() & Qt::ItemIsEditable; });
     for (const int newFolder : {2025, 23309})
         On(
             newFolder, [this] { CreateFolderBelow(GetTargetFolder()); },
             [this](CmdUI& ui) { ui.enabled = !GetTargetFolder().IsEmpty(); });
 }
 
-DirEntryRefCountPtr CFolderTreeCtrl::GetTargetFolder() const
+// When a folder vanishes the focus falls on its neighbour, which nobody meant to paste into or to delete.
+QModelIndex CFolderTreeCtrl::GetChosenIndex() const
 {
     const QModelIndex target = GetTargetIndex();
+    return m_hasMenu || selectionModel()->isSelected(target) ? target : QModelIndex();
+}
+
+DirEntryRefCountPtr CFolderTreeCtrl::GetTargetFolder() const
+{
+    const QModelIndex target = GetChosenIndex();
     return m_tree->IsGone(target) ? DirEntryRefCountPtr() : m_tree->GetEntry(target);
 }
 
@@ -148,6 +157,7 @@ void CFolderTreeCtrl::ShowContextMenu(QPoint globalPosition)
 {
     if (!GetTargetIndex().isValid())
         return;
+    const QScopedValueRollback hasMenu(m_hasMenu, true);
     QMenu* menu = m_browser.GetFrameWnd()->Actions().MakeSubMenu(410, 7, this);
     menu->exec(globalPosition);
     menu->deleteLater();

@@ -25,6 +25,7 @@ public:
 protected:
     [[nodiscard]] IBrowser& GetBrowser() const { return m_browser; }
     [[nodiscard]] CFolderTree& GetTree() const { return *m_tree; }
+    [[nodiscard]] QModelIndex GetChosenIndex() const; // the target, when it is selected or has its menu open
     void ShowContextMenu(QPoint globalPosition) override;
     QMimeData* MakeMimeData(const QModelIndexList& items) const override;
     Qt::DropAction ChooseDropAction(const QMimeData& data, const QModelIndex& target, Qt::DropActions possible,
@@ -42,6 +43,7 @@ private:
 
     IBrowser& m_browser;
     CFolderTree* m_tree;
+    bool m_hasMenu = false;
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads; // make folders
 };
