@@ -8,6 +8,7 @@
 #include "Common/Settings/CFileOperationOptions.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/App/Broadcasts.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/IBrowser.h"
@@ -49,10 +50,9 @@ void PasteImage(IBrowser& browser, const QImage& picture, const DirEntryRefCount
             return;
         const CDirRefTable saved({browser.GetDataManager()->GetEntryForPath(path)});
         saved[0]->ClearScanTime(); // it may have taken the place of another one
-        if (CFileListController* list = browser.GetFileListController()) {
-            list->RedrawEntries(saved, CFileListController::Picture::Changed);
+        BroadcastDirEntriesReplaced(saved);
+        if (CFileListController* list = browser.GetFileListController())
             list->SelectWhenListed(saved);
-        }
         if (const auto& tell = BrowseHost().OnDirEntriesAdded)
             tell(saved);
     });
