@@ -22,6 +22,7 @@ namespace {
 
 constexpr int s_narrowestColumn = 40;
 constexpr int s_resizingMs = 250;
+constexpr int s_textsDelayMs = 60;
 constexpr int s_mostRedrawnSingly = 200;
 
 constexpr FileListColumn s_defaultColumns[] = {
@@ -269,6 +270,8 @@ void CFileListControllerBase::RedrawEntries(const CDirRefTable& entries, Picture
 {
     m_selection.facts.reset(); // one may be write-protected now
     UpdateVisible(entries);
+    if (!m_textsDue.isActive())
+        m_textsDue.start(s_textsDelayMs, this);
     if (picture != Picture::Changed || entries.IsEmpty())
         return;
     for (const auto& entry : entries)
@@ -417,13 +420,15 @@ void CFileListControllerBase::SetThumbnailWidth(int width)
     Q_EMIT ViewChanged();
 }
 
-// Until the size has settled, the pictures of the old size stand in.
 void CFileListControllerBase::timerEvent(QTimerEvent* event)
 {
-    if (event->timerId() != m_resizing.timerId())
-        return;
-    m_resizing.stop();
-    RequestVisibleThumbnails();
+    if (event->timerId() == m_textsDue.timerId()) {
+        m_textsDue.stop();
+        LoadVisibleTexts();
+    } else if (event->timerId() == m_resizing.timerId()) { // until now the pictures of the old size stood in
+        m_resizing.stop();
+        RequestVisibleThumbnails();
+    }
 }
 
 // Thumbnails
@@ -464,6 +469,7 @@ void CFileListControllerBase::RequestVisibleThumbnails()
         const std::lock_guard guard(m_visible->lock);
         std::swap(m_visible->entries, visible);
     }
+    m_textsDue.start(s_textsDelayMs, this);
     CheckLoaded();
 }
 

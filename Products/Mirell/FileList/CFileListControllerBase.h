@@ -181,6 +181,7 @@ private:
     void RequestVisibleThumbnails();
     void OnThumbnailsReady();
     void CheckLoaded();
+    void LoadVisibleTexts();
     void UpdateVisible(const CDirRefTable& entries);
     [[nodiscard]] int GetPictureWidthIn(int field) const; // what a thumbnail takes of this column
     [[nodiscard]] InfoTip MakeItemTip(const DirEntryRefCountPtr& entry) const;
@@ -223,6 +224,8 @@ private:
     bool m_isLoading = false;
     int m_topRow = 0; // when thumbnails were last asked for
     QBasicTimer m_resizing;
+    QBasicTimer m_textsDue;
+    orv::CThreadStore m_textThreads;
 
     struct Visible {
         std::mutex lock; // guards the other

@@ -1,4 +1,5 @@
 // What the cells of a list of files show of their entries, and what their tips tell.
+#include "Common/Catalog/Browse/ViewLoadRequest.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/Settings/CDisplayOptions.h"
 #include "Common/Settings/CFileListOptions.h"
@@ -8,6 +9,7 @@
 #include "Products/Mirell/Controls/CColorLabelMapper.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/CFileListControllerBase.h"
+#include "Products/Mirell/FileList/FileListHeader.h"
 #include "Products/Mirell/FileList/ThumbnailMarks.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 
@@ -67,6 +69,25 @@ std::vector<int> CFileListControllerBase::GetInfoLines() const
         if (item.tag != MDSF_FILE_NAME) // it stands there anyway
             fields.push_back(item.tag);
     return fields;
+}
+
+// Keywords, categories and collections aren't part of a record: after a change they are asked for when they are seen.
+void CFileListControllerBase::LoadVisibleTexts()
+{
+    std::set<int> fields;
+    if (GetStyle() == FileListStyle::Details || GetStyle() == FileListStyle::ThumbnailDetails)
+        for (const FileListColumn& column : GetColumns())
+            fields.insert(column.field);
+    else
+        std::ranges::copy(GetInfoLines(), std::inserter(fields, fields.end()));
+    std::erase_if(fields, [](int field) { return field != MDSF_DB_KEYWORDS && field != MDSF_DB_CATEGORIES && field != MDSF_DB_COLLECTIONS; });
+    if (fields.empty())
+        return;
+    m_textThreads.QuitAll(false);
+    m_textThreads.Start(u"Texts of cells"_s, [this, port = m_port, fields, entries = m_visible->entries](auto& quit) {
+        LoadValuesBesideRecords(entries, fields, quit.GetStopToken());
+        port.Post([this] { m_list->viewport()->update(); });
+    });
 }
 
 ThumbnailLook CFileListControllerBase::GetThumbnailLook() const

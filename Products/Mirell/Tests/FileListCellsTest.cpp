@@ -138,6 +138,23 @@ TEST_F(FileListCells, PictureWithTwoKeywordsIsSelectedInBothGroups)
     EXPECT_TRUE(QTest::qWaitFor([&] { return m_files.GetSelection().GetCount() == 2; }));
 }
 
+TEST_F(FileListCells, AColumnOfKeywordsFollowsTheCatalog)
+{
+    m_window.Run(2012);
+    m_files.SetColumns({{MDSF_FILE_NAME}, {MDSF_DB_KEYWORDS}});
+    CKeywordHelper& keywords = *m_window.m_dataManager.GetKeywordHelper();
+    const CDirRefTable red({m_files.GetEntry(3)});
+    const auto shows = [&](const QString& text) {
+        m_files.RedrawEntries(red);
+        return QTest::qWaitFor([&] { return m_files.GetItemFieldText(*red[0], MDSF_DB_KEYWORDS) == text; });
+    };
+    CDBKeywordRec boat;
+    ASSERT_TRUE(keywords.AddKeyword(0, u"Boat"_s, boat) && keywords.AssignKeywords({boat.KW_ID}, red));
+    EXPECT_TRUE(shows(u"Boat"_s));
+    ASSERT_TRUE(keywords.RemoveKeyword(boat.KW_ID, red));
+    EXPECT_TRUE(shows({}));
+}
+
 TEST_F(FileListCells, SelectsByRule)
 {
     const DirEntryRefCountPtr blue = m_files.GetEntry(1);
