@@ -83,6 +83,8 @@ void CFileListController::ApplyGroupedListing(std::shared_ptr<CGroupTable> group
     if (isRefreshed)
         ForgetThumbnails(); // what couldn't be read is tried again, and folders show what they hold now
     SetListing(std::move(groups), keep);
+    if (const DirEntryRefCountPtr focused = GetFocusedItem(); isRefreshed && focused)
+        Q_EMIT PicturesChanged(CDirRefTable({focused}));
     if (isRefreshed && FileListOptions()->useAnimations)
         new CWindowFader(GetListCtrl()->viewport(), ThemeColor("FileListController/Background"));
     GetListCtrl()->RebuildColumns();

@@ -26,13 +26,13 @@ constexpr int s_textsDelayMs = 60;
 constexpr int s_mostRedrawnSingly = 200;
 
 constexpr FileListColumn s_defaultColumns[] = {
-    {MDSF_FILE_NAME, 260},
-    {MDSF_FILE_SIZETEXT, 90},
+    {MDSF_FILE_NAME, 250},
+    {MDSF_FILE_SIZETEXT, 80},
     {MDSF_IMAGE_TYPE, 110},
     {MDSF_FILE_MODIFIED, 150},
     {MDSF_IMAGE_DIMENSIONS, 110},
+    {MDSF_DB_RATING, 90},
     {MDSF_DB_CAPTION, 160},
-    {MDSF_DB_RATING, 80},
 };
 
 // The two styles with columns have the same ones, but widths of their own.

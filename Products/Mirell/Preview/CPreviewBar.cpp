@@ -24,7 +24,7 @@ namespace {
 constexpr int s_picturePart = 1, s_palettePart = 2, s_histogramPart = 4; // of "PreviewShowInfoImage"
 constexpr int s_beside = 0, s_below = 1;                                 // "PreviewInfoPosition"
 constexpr int s_histogramHeight = 80;
-constexpr int s_belowWidth = 250, s_besideWidth = 600, s_besideHeight = 200;
+constexpr int s_belowWidth = 250, s_besideWidth = 600, s_pictureHeight = 220;
 
 struct Channels {
     int command;
@@ -122,11 +122,12 @@ void CPreviewBar::TakeCommands()
             [=, this] {
                 if (options->previewInfoPosition == position)
                     return;
+                EnsureContent();
                 options->previewInfoPosition = position;
                 OnOptionsChanged();
                 AskForRoom(Qt::Horizontal, position == s_beside ? s_besideWidth : s_belowWidth);
-                if (position == s_beside)
-                    AskForRoom(Qt::Vertical, s_besideHeight);
+                const int parts = GetShownParts(*options.Lock());
+                AskForRoom(Qt::Vertical, s_pictureHeight + (position == s_below ? GetRoomOf(parts) : 0));
             },
             [=](CmdUI& ui) {
                 check(ui, options->previewInfoPosition == position);
@@ -168,8 +169,15 @@ void CPreviewBar::TogglePart(int part)
     m_browser.GetFileListController()->FocusList();
     if (part == s_picturePart || options->previewInfoPosition != s_below)
         return;
-    const int room = m_parts->spacing() + (part == s_palettePart ? m_palette->sizeHint().height() : s_histogramHeight);
+    const int room = GetRoomOf(part);
     AskForRoom(Qt::Vertical, before + (parts & part ? room : -room));
+}
+
+// The height that these take above and below the picture.
+int CPreviewBar::GetRoomOf(int parts) const
+{
+    return (parts & s_palettePart ? m_palette->sizeHint().height() + m_parts->spacing() : 0)
+        + (parts & s_histogramPart ? s_histogramHeight + m_parts->spacing() : 0);
 }
 
 // When the window has learnt the least size of the new parts.

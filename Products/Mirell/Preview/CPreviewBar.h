@@ -32,6 +32,7 @@ private:
     void Update(orv::Observable* subject, const orv::UpdateType* notification) override;
     void TakeCommands();
     void TogglePart(int part);
+    [[nodiscard]] int GetRoomOf(int parts) const;
     void AskForRoom(Qt::Orientation orientation, int length);
     void OnOptionsChanged();
     void Arrange(); // the parts, as the options say
