@@ -32,6 +32,7 @@ struct FileListColumn;
 namespace orv {
 class CFileListOptions;
 class CThumbnailOptions;
+struct CTilesInfo;
 } // namespace orv
 
 // "FLStyle" of CFileListOptions.
@@ -123,7 +124,7 @@ public:
     [[nodiscard]] QImage GetThumbnail(ListLayout::Position item) const override;
     [[nodiscard]] QSize GetThumbnailSize() const override;
     [[nodiscard]] bool ShowLabels() const override;
-    [[nodiscard]] int GetInfoLineCount() const override;
+    [[nodiscard]] int GetInfoRowCount() const override;
     [[nodiscard]] ThumbnailLook GetThumbnailLook() const override;
 
     [[nodiscard]] static QString GetItemFieldText(const IDirEntry& entry, int field); // any thread
@@ -173,7 +174,7 @@ protected:
     orv::UiPort m_port{this};
     void SetExcludedFolders(const IdSet& folders); // kept out of the catalog: drawing can't wait for its answer
     [[nodiscard]] bool IsExcluded(const IDirEntry& entry) const;
-    [[nodiscard]] std::vector<int> GetInfoLines() const; // fields below the name
+    [[nodiscard]] std::vector<orv::CTilesInfo> GetInfoLines() const; // below the name
 
 private:
     friend class CAdvancedFileListCtrl;

@@ -3,6 +3,7 @@
 #include "Common/ThemeLib/Look.h"
 #include "Products/Mirell/FileList/ThumbnailMarks.h"
 #include "Products/Mirell/FileList/ThumbnailShapes.h"
+#include "Products/Mirell/FileList/WrapText.h"
 
 #include <QPixmapCache>
 
@@ -31,6 +32,19 @@ QString ShortenName(const QString& name, const QFontMetrics& metrics, int width)
     const auto dot = name.lastIndexOf(u'.');
     return metrics.elidedText(dot > 0 && name.size() - dot <= 5 ? name.left(dot) : name,
         width < s_narrowName ? Qt::ElideLeft : Qt::ElideMiddle, width);
+}
+
+// In a grid like lines stand side by side; a tile closes the gaps.
+QStringList GetRows(ThumbnailLayout layout, const ThumbnailFacts& facts, int width)
+{
+    QStringList rows;
+    for (const ThumbnailFacts::Line& line : facts.lines) {
+        const auto end = rows.size() + line.rows;
+        rows += WrapText(line.text, width, line.rows, Qt::ElideRight);
+        if (layout == ThumbnailLayout::Grid)
+            rows.resize(end);
+    }
+    return rows;
 }
 
 // Where the picture lies in its box. Made for this box, it is painted as it is; one that was made for another box
@@ -71,10 +85,10 @@ QSize CThumbnail::GetCellSize(ThumbnailLayout layout) const
     switch (layout) {
     case ThumbnailLayout::Grid:
         return {cell.width(),
-            cell.height() + (HasNameLine() ? s_labelHeight : 0) + m_owner.GetInfoLineCount() * s_lineHeight};
+            cell.height() + (HasNameLine() ? s_labelHeight : 0) + m_owner.GetInfoRowCount() * s_lineHeight};
     case ThumbnailLayout::Tile:
         return {cell.width() + s_tileTextWidth,
-            std::max(cell.height(), (m_owner.GetInfoLineCount() + 2) * s_lineHeight + 2 * GetPadding())};
+            std::max(cell.height(), (m_owner.GetInfoRowCount() + 2) * s_lineHeight + 2 * GetPadding())};
     case ThumbnailLayout::Picture:
         return box + QSize(8, 8);
     }
@@ -171,14 +185,16 @@ void CThumbnail::DrawKeptTexts(
 
     const double ratio = painter.device()->devicePixelRatioF();
     const QColor background = ThemeColor("FileListController/Background");
-    const QString key = QStringLiteral("cell %1 %2 %3 %4x%5@%6 %7 %8")
-                            .arg(facts.rating)
-                            .arg(facts.label.rgba())
-                            .arg(background.rgba())
-                            .arg(area.width())
-                            .arg(area.height())
-                            .arg(ratio)
-                            .arg(ShowsName(layout, facts) ? facts.name : QString(), facts.lines.join(u'\n'));
+    QString key = QStringLiteral("cell %1 %2 %3 %4x%5@%6 %7")
+                      .arg(facts.rating)
+                      .arg(facts.label.rgba())
+                      .arg(background.rgba())
+                      .arg(area.width())
+                      .arg(area.height())
+                      .arg(ratio)
+                      .arg(ShowsName(layout, facts) ? facts.name : QString());
+    for (const ThumbnailFacts::Line& line : facts.lines)
+        key += u'\n' + QString::number(line.rows) + u' ' + line.text;
     QPixmap texts;
     if (!QPixmapCache::find(key, &texts)) {
         texts = QPixmap((QSizeF(area.size()) * ratio).toSize());
@@ -212,13 +228,11 @@ void CThumbnail::DrawTexts(
     if (const QRect box = GetImageRect(layout, cell); line.isEmpty())
         line = QRect(box.left(), box.bottom() + 4 - s_lineHeight, box.width(), s_lineHeight);
     painter.setPen(state.selected ? nameColor : Look::Dim());
-    for (const QString& text : facts.lines) {
-        if (text.isEmpty() && layout == ThumbnailLayout::Tile)
-            continue; // in a grid like lines stand side by side
+    for (const QString& text : GetRows(layout, facts, line.width())) {
         line.translate(0, s_lineHeight);
         if (line.bottom() > cell.bottom() - 2)
             break;
-        painter.drawText(line, Qt::AlignVCenter, metrics.elidedText(text, Qt::ElideRight, line.width()));
+        painter.drawText(line, Qt::AlignVCenter, text);
     }
 }
 
@@ -278,7 +292,7 @@ RatingLine CThumbnail::GetRatingLine(ThumbnailLayout layout, const QRect& cell, 
     if (layout == ThumbnailLayout::Grid)
         return {name, Qt::RightEdge, facts};
     if (layout == ThumbnailLayout::Tile) {
-        const auto lines = std::ranges::count(facts.lines, false, &QString::isEmpty);
+        const auto lines = GetRows(layout, facts, name.width()).size();
         return {name.translated(0, static_cast<int>(lines + 1) * s_lineHeight), Qt::LeftEdge, facts};
     }
     const int left = GetImageRect(layout, cell).right() + 1 + TextGap;

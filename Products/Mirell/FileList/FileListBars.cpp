@@ -67,14 +67,19 @@ void CFileListController::TakeListCommands()
 void CFileListController::ChooseInfoLines()
 {
     const bool isTiles = GetStyle() == FileListStyle::Tiles;
+    const std::vector<orv::CTilesInfo> before = GetInfoLines();
+    std::vector<METADATA_TAG> fields;
+    std::ranges::transform(before, std::back_inserter(fields), &orv::CTilesInfo::tag);
     CGenericPropertyPickerDialog picker(
         GetListCtrl()->window(), orv::Str(isTiles ? 122131 : 122130),
-        [](const FieldInfo& field) { return field.tag != MDSF_FILE_NAME; }, GetInfoLines());
+        [](const FieldInfo& field) { return field.tag != MDSF_FILE_NAME; }, fields);
     if (picker.exec() != QDialog::Accepted)
         return;
     std::vector<orv::CTilesInfo> lines;
-    for (const METADATA_TAG field : picker.GetOrderedFields())
-        lines.push_back({field, GetFieldInfo(field).group});
+    for (const METADATA_TAG field : picker.GetOrderedFields()) {
+        const auto known = std::ranges::find(before, field, &orv::CTilesInfo::tag);
+        lines.push_back({field, GetFieldInfo(field).group, known != before.end() ? known->lineCount : 1});
+    }
     FileListOptions()->SetItems(isTiles ? orv::ItemView::Tiles : orv::ItemView::Thumbs, lines);
     GetListCtrl()->ApplyViewMode();
     GetBrowser().GetViewFilter()->RegroupListing(); // which also reads what the new lines show

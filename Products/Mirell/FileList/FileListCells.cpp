@@ -21,6 +21,7 @@ namespace {
 
 constexpr int s_tipPicture = 320;
 constexpr int s_groupTipPicture = 100;
+constexpr int s_mostRowsOfALine = 10;
 constexpr int s_longestTipLine = 120;
 
 // As people call it; a format with two extensions has one name.
@@ -52,23 +53,26 @@ bool CFileListControllerBase::ShowLabels() const
     return ThumbnailOptions()->showLabels;
 }
 
-int CFileListControllerBase::GetInfoLineCount() const
+int CFileListControllerBase::GetInfoRowCount() const
 {
-    return static_cast<int>(GetInfoLines().size());
+    int rows = 0;
+    for (const orv::CTilesInfo& line : GetInfoLines())
+        rows += line.lineCount;
+    return rows;
 }
 
-std::vector<int> CFileListControllerBase::GetInfoLines() const
+std::vector<orv::CTilesInfo> CFileListControllerBase::GetInfoLines() const
 {
     const auto options = FileListOptions().Lock();
     const bool tiles = GetStyle() == FileListStyle::Tiles;
     const auto view = tiles ? orv::ItemView::Tiles : orv::ItemView::Thumbs;
     if (tiles && !options->HasItems(view))
-        return {MDSF_IMAGE_DIMENSIONS, MDSF_FILE_SIZETEXT};
-    std::vector<int> fields;
+        return {{MDSF_IMAGE_DIMENSIONS}, {MDSF_FILE_SIZETEXT}};
+    std::vector<orv::CTilesInfo> lines;
     for (const orv::CTilesInfo& item : options->GetItems(view))
         if (item.tag != MDSF_FILE_NAME) // it stands there anyway
-            fields.push_back(item.tag);
-    return fields;
+            lines.push_back({item.tag, item.group, std::clamp(item.lineCount, 1, s_mostRowsOfALine)});
+    return lines;
 }
 
 // Keywords, categories and collections aren't part of a record: after a change they are asked for when they are seen.
@@ -79,8 +83,11 @@ void CFileListControllerBase::LoadVisibleTexts()
         for (const FileListColumn& column : GetColumns())
             fields.insert(column.field);
     else
-        std::ranges::copy(GetInfoLines(), std::inserter(fields, fields.end()));
-    std::erase_if(fields, [](int field) { return field != MDSF_DB_KEYWORDS && field != MDSF_DB_CATEGORIES && field != MDSF_DB_COLLECTIONS; });
+        for (const orv::CTilesInfo& line : GetInfoLines())
+            fields.insert(line.tag);
+    std::erase_if(fields, [](int field) {
+        return field != MDSF_DB_KEYWORDS && field != MDSF_DB_CATEGORIES && field != MDSF_DB_COLLECTIONS;
+    });
     if (fields.empty())
         return;
     m_textThreads.QuitAll(false);
@@ -142,8 +149,8 @@ ThumbnailFacts CFileListControllerBase::GetThumbnailFacts(ListLayout::Position i
         facts.isUnreadable
             = thumbnail && thumbnail->image.isNull() && entry->IsImage() && !entry->IsOnUnmountedVolume();
     }
-    for (const int field : GetInfoLines())
-        facts.lines.append(GetItemFieldText(*entry, field));
+    for (const orv::CTilesInfo& line : GetInfoLines())
+        facts.lines.push_back({GetItemFieldText(*entry, line.tag).simplified(), line.lineCount});
 
     const auto options = ThumbnailOptions().Lock();
     const auto mark = [&](bool shown, OverlayKind which, bool holds) {

@@ -4,9 +4,9 @@
 #include "Products/Mirell/Controls/CColorLabelMapper.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/FileListHeader.h"
+#include "Products/Mirell/FileList/WrapText.h"
 
 #include <QLocale>
-#include <QTextLayout>
 
 namespace {
 
@@ -47,22 +47,12 @@ void DrawIcon(QPainter& painter, const QRect& rect, const IDirEntry& entry, List
     TintedIcon(name, state.selected || entry.IsFolder() ? TextColor(state) : Look::Dim()).paint(&painter, rect);
 }
 
-QTextOption IconLabelOption()
-{
-    QTextOption option(Qt::AlignHCenter);
-    option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
-    return option;
-}
+constexpr int s_iconLines = 2, s_allLines = 255;
 
-// The first line, and all that follows it: of this the end is shown.
-std::pair<QString, QString> SplitIconLabel(const QString& name, const QRect& label)
+// Names of a series differ at their end.
+QString WrapIconLabel(const QString& name, const QRect& label, int lines)
 {
-    QTextLayout layout(name, Look::Small());
-    layout.setTextOption(IconLabelOption());
-    layout.beginLayout();
-    QTextLine line = layout.createLine();
-    line.setLineWidth(label.width());
-    return {name.left(line.textLength()).trimmed(), name.mid(line.textLength())};
+    return WrapText(name, label.width(), lines, Qt::ElideLeft).join(u'\n');
 }
 
 } // namespace
@@ -209,9 +199,7 @@ void CAdvancedFileListCtrl::DrawIconItem(QPainter& painter, const QRect& rect, i
     painter.setFont(Look::Small());
     painter.setPen(TextColor(state));
     const QRect label = IconLabelRect(rect);
-    const auto [first, rest] = SplitIconLabel(entry->GetDisplayName(), label);
-    painter.drawText(
-        label, Qt::AlignHCenter, first + u'\n' + painter.fontMetrics().elidedText(rest, Qt::ElideLeft, label.width()));
+    painter.drawText(label, Qt::AlignHCenter, WrapIconLabel(entry->GetDisplayName(), label, s_iconLines));
 }
 
 bool CAdvancedFileListCtrl::ShortensName(int row) const
@@ -221,10 +209,8 @@ bool CAdvancedFileListCtrl::ShortensName(int row) const
     case FileListStyle::Thumbnails:
     case FileListStyle::Tiles:
         return m_thumbnail.ShortensName(GetThumbnailLayout(), GetRowRect(row), Layout().Locate(row));
-    case FileListStyle::Icons: {
-        const QRect label = IconLabelRect(GetRowRect(row));
-        return QFontMetrics(Look::Small()).horizontalAdvance(SplitIconLabel(name, label).second) > label.width();
-    }
+    case FileListStyle::Icons:
+        return WrapText(name, IconLabelRect(GetRowRect(row)).width(), s_allLines, Qt::ElideNone).size() > s_iconLines;
     default:
         return QFontMetrics(Look::Small()).horizontalAdvance(name) > GetNameRect(row).width();
     }
@@ -236,18 +222,18 @@ void CAdvancedFileListCtrl::paintEvent(QPaintEvent* event)
     GroupingListView::paintEvent(event);
     if (m_controller.GetStyle() != FileListStyle::Icons || !hasFocus() || !IsSelected(GetFocusRow()))
         return;
-    const QString name = GetRowText(GetFocusRow());
     const QRect label = IconLabelRect(GetRowRect(GetFocusRow()));
     if (label.isEmpty() || !ShortensName(GetFocusRow()))
         return;
     QPainter painter(viewport());
     painter.setFont(Look::Small());
-    QRectF whole = label;
-    whole.setHeight(painter.boundingRect(label, name, IconLabelOption()).height());
+    const QString name = WrapIconLabel(GetRowText(GetFocusRow()), label, s_allLines);
+    QRect whole = label;
+    whole.setHeight(painter.boundingRect(label, Qt::AlignHCenter, name).height());
     Look::Box(painter, whole.adjusted(-4, 0, 4, 4), ThemeColor("FileListController/Thumbnail/BackgroundSelectedActive"),
         {}, 3);
     painter.setPen(Look::SelectText());
-    painter.drawText(whole, name, IconLabelOption());
+    painter.drawText(whole, Qt::AlignHCenter, name);
 }
 
 void CAdvancedFileListCtrl::DrawHeading(QPainter& painter, const QRect& rect)

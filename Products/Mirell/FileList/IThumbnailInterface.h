@@ -35,10 +35,15 @@ private:
 
 // Everything that a cell shows beside the picture.
 struct ThumbnailFacts {
+    struct Line {
+        QString text;
+        int rows = 1; // that it may take
+    };
+
     QString name;
-    QStringList lines; // further lines, as the options ask for them
-    QString icon;      // of the theme's set: shown where there is no picture
-    QString format;    // "NEF"
+    std::vector<Line> lines; // further lines, as the options ask for them
+    QString icon;            // of the theme's set: shown where there is no picture
+    QString format;          // "NEF"
     int rating = 0;
     QColor label;         // invalid: none
     ThumbnailMarks marks; // always shown
@@ -67,7 +72,7 @@ public:
 
     [[nodiscard]] virtual QSize GetThumbnailSize() const = 0; // the box that pictures are fitted into
     [[nodiscard]] virtual bool ShowLabels() const { return true; }
-    [[nodiscard]] virtual int GetInfoLineCount() const { return 0; }
+    [[nodiscard]] virtual int GetInfoRowCount() const { return 0; } // of all further lines together
     [[nodiscard]] virtual ThumbnailLook GetThumbnailLook() const { return {}; }
 
 protected:

@@ -23,7 +23,7 @@ public:
     [[nodiscard]] bool IsFilmstrip() const override { return true; }
     [[nodiscard]] QSize GetThumbnailSize() const override { return {100, 66}; }
     [[nodiscard]] bool ShowLabels() const override { return true; }
-    [[nodiscard]] int GetInfoLineCount() const override { return 0; }
+    [[nodiscard]] int GetInfoRowCount() const override { return 0; }
     [[nodiscard]] bool CanReorder() const override { return false; }
     [[nodiscard]] bool CanRename(const IDirEntry& /*entry*/) const override { return false; } // the window asks
     void OnSelectionChanged() override;

@@ -86,6 +86,7 @@ void CViewFilter::StartScan()
     param.dbDateMode = m_browser.GetOptions()->Get<orv::CFileListOptions>()->dbDateMode;
     param.visibleEntries = list->VisibleEntries();
     param.importExifMetadata = m_browser.GetOptions()->Get<orv::CFileListOptions>()->importExifMetadata;
+    param.useEmbeddedThumbnails = m_browser.GetOptions()->Get<orv::CFileListOptions>()->useEmbeddedThumbnails;
     param.viewData = MakeViewData();
     m_scanTime.start();
     m_browser.GetBrowseAndScanManager()->Scan(m_job, param);
