@@ -32,6 +32,10 @@ CAdvancedFileListCtrl::CAdvancedFileListCtrl(CFileListControllerBase& controller
     setAcceptDrops(true);
     m_header->hide();
 
+    m_header->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(m_header, &QWidget::customContextMenuRequested, this, [this](QPoint at) {
+        m_controller.OnContextMenu(m_header->mapToGlobal(at), CFileListControllerBase::MenuPlace::ColumnHeader);
+    });
     connect(m_header, &FileListHeader::SortRequested, this, &CAdvancedFileListCtrl::SortRequested);
     connect(m_header, &FileListHeader::ColumnsChanged, this, [this] {
         m_controller.SetColumns(m_header->GetColumns());

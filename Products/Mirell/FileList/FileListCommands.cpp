@@ -177,7 +177,9 @@ void CFileListController::TakeArrangeCommands()
     for (const auto& [command, field, level] : groupings)
         On(
             command,
-            [this, field = field, level = level] {
+            [this, command = command, field = field, level = level] {
+                if (CmdUI ui{command}; OnCmdMsg(command, &ui) && ui.checked)
+                    return; // closed groups stay closed
                 GetBrowser().GetViewFilter()->GroupBy(field, level, FileListOptions()->groupReverse);
             },
             [this, field = field, level = level](CmdUI& ui) {

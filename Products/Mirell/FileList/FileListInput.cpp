@@ -98,9 +98,7 @@ void CAdvancedFileListCtrl::contextMenuEvent(QContextMenuEvent* event)
         m_controller.OnContextMenu(viewport()->mapToGlobal(hasRow ? row.center() : QPoint()), MenuPlace::Items);
         return;
     }
-    if (m_header->isVisible() && m_header->rect().contains(m_header->mapFromGlobal(event->globalPos())))
-        m_controller.OnContextMenu(event->globalPos(), MenuPlace::ColumnHeader);
-    else if (QGuiApplication::mouseButtons() & Qt::RightButton)
+    if (QGuiApplication::mouseButtons() & Qt::RightButton)
         m_menuWaits = true; // it may become a drag
     else
         ShowContextMenu(viewport()->mapFromGlobal(event->globalPos()));

@@ -21,6 +21,7 @@
 #include "Products/Mirell/Trees/Assignment.h"
 #include "Products/Mirell/Trees/CFavoritesTreeBar.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
+#include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 
 #include <QFileDialog>
 #include <QMenu>
@@ -140,6 +141,11 @@ void CBrowser::TakeSoundCommands()
     m_sound = new SoundPlayer;
     m_sound->setParent(this);
     connect(m_sound, &SoundPlayer::Changed, &Actions(), &CommandActions::ScheduleUpdate);
+    auto* const heard = new CMirellStatusBarAnimation(StatusBar(), [this] { m_sound->Stop(); });
+    connect(m_sound, &SoundPlayer::Changed, heard, [this, heard] {
+        const DirEntryRefCountPtr& entry = m_sound->GetPlaying();
+        entry ? heard->SetProgress(Str(121120).arg(entry->GetDisplayName())) : heard->Stop();
+    });
     connect(m_sound, &SoundPlayer::Failed, this,
         [this](const auto& entry) { StatusBar()->ShowNotice(Str(121111).arg(entry->GetDisplayName())); });
 
@@ -204,15 +210,8 @@ bool CBrowser::OnOverlayIconClicked(const DirEntryRefCountPtr& entry, QPoint at,
     case OverlayKind::FileType:
         showPage(CPropertyBar2::File);
         return true;
-    case OverlayKind::Rating:
-        ShowRatingPopup(meant, entry->GetRating(), at);
-        return true;
     case OverlayKind::Label:
         ShowLabelPopup(meant, entry->GetLabel(), at);
-        return true;
-    case OverlayKind::Tagged:
-    case OverlayKind::Untagged:
-        m_fileList->ChangeEntries(meant, [tag = !entry->IsTagged()](IDirEntry& each) { return each.SetTagged(tag); });
         return true;
     case OverlayKind::Audio:
         m_sound->Toggle(entry);
@@ -221,52 +220,24 @@ bool CBrowser::OnOverlayIconClicked(const DirEntryRefCountPtr& entry, QPoint at,
         AutoRotateByExif(meant);
         return true;
     default:
-        return false; // selects, like the rest of the thumbnail
+        return false; // the list gives stars and tag itself; other signs select, like the rest of the thumbnail
     }
-}
-
-namespace {
-
-QMenu* MakePopup(QWidget* owner)
-{
-    auto* menu = new QMenu(owner);
-    menu->setAttribute(Qt::WA_DeleteOnClose);
-    return menu;
-}
-
-QAction* AddChoice(QMenu& menu, const QString& text, bool isCurrent, std::function<void()> choose)
-{
-    QAction* choice = menu.addAction(text, &menu, std::move(choose));
-    choice->setCheckable(true);
-    choice->setChecked(isCurrent);
-    if (isCurrent)
-        menu.setActiveAction(choice);
-    return choice;
-}
-
-} // namespace
-
-void CBrowser::ShowRatingPopup(const CDirRefTable& files, int current, QPoint at)
-{
-    QMenu* menu = MakePopup(this);
-    for (int stars = 5; stars >= 0; --stars)
-        AddChoice(*menu, CommandName(2114 + stars, NameStyle::Mnemonic), stars == current, [=, this] {
-            m_fileList->ChangeEntries(files, [stars](IDirEntry& entry) { return entry.SetRating(stars); });
-        });
-    menu->popup(at);
 }
 
 void CBrowser::ShowLabelPopup(const CDirRefTable& files, const QString& current, QPoint at)
 {
-    QMenu* menu = MakePopup(this);
+    auto* menu = new QMenu(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
     for (const int number : {1, 2, 3, 4, 5, 0}) {
         const QString label = CColorLabelMapper::GetLabelName(number);
-        QAction* choice = AddChoice(*menu, number == 0 ? CommandName(22323) : label, label == current, [=, this] {
+        QAction* choice = menu->addAction(number == 0 ? CommandName(22323) : label, this, [=, this] {
             m_fileList->ChangeEntries(files, [label](IDirEntry& entry) { return entry.SetLabel(label); });
         });
         if (number > 0)
             choice->setIcon(TintedIcon(
                 label == current ? u"check-circle-fill"_s : u"circle-fill"_s, CColorLabelMapper::GetLabelColor(label)));
+        if (label == current)
+            menu->setActiveAction(choice);
     }
     menu->popup(at);
 }

@@ -126,6 +126,8 @@ void CBrowser::OnModeActivated(const CModeFrameWnd& from, const DirEntryRefCount
 
     if (!isFullScreen())
         TakePlaceOf(*this, from.isFullScreen() ? *this : from);
+    if (m_activePane == FocusPaneId::FileList)
+        m_fileList->FocusList(); // a window that was left from a dialog has forgotten it
     show();
     activateWindow();
     Notify(orv::Notification::AfterModeHandOver);

@@ -121,7 +121,6 @@ private:
     void AskForLinks();
     void AskForCaptions(const CDirRefTable& files, int index = 0);
     void AutoRotateByExif(const CDirRefTable& pictures);
-    void ShowRatingPopup(const CDirRefTable& files, int current, QPoint at);
     void ShowLabelPopup(const CDirRefTable& files, const QString& current, QPoint at);
     void TakeOpenCommands();
     void ViewSelection();

@@ -19,6 +19,7 @@ public:
     void Stop();
     void Toggle(const DirEntryRefCountPtr& entry);
     [[nodiscard]] bool IsPlaying() const { return !m_playing.IsEmpty(); }
+    [[nodiscard]] const DirEntryRefCountPtr& GetPlaying() const { return m_playing; }
 
 Q_SIGNALS:
     void Changed();
