@@ -68,7 +68,7 @@ int RotateJpeg(const QString& path, int quarters, IOriginalsController* original
     const uint16_t orientation = TurnedOrientation(summary ? uint32_t(summary->orientation) : 1, quarters);
     const CScratchFile scratch(path);
     const int result = encoder->Transform(source.Descriptor(), scratch.Descriptor(), s_makesUpright[orientation]);
-    if (result == PlugInUnsupported)
+    if (result == PlugInUnsupported && quarters != 0)
         return Replace(path, source.Descriptor(), orientation, originals);
     return result == PlugInOk ? Replace(path, scratch.Descriptor(), 1, originals) : result;
 }
@@ -83,6 +83,8 @@ int RotateImageFile(const QString& path, int degrees, IOriginalsController* orig
     Image image(path);
     if (!image.CanOpen())
         return image.GetLastError();
+    if (const auto summary = ReadPictureSummary(path); quarters == 0 && (!summary || summary->orientation <= 1))
+        return PlugInOk;
     if (image.GetFormatID() == FormatId("JPG"))
         return RotateJpeg(path, quarters, originals);
 

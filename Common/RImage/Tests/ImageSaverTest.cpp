@@ -210,6 +210,12 @@ TEST_F(Saving, TurnsFilesAsPeopleSeeThem)
         bool mirrored = false;
         EXPECT_TRUE(image.GetRotation(degrees, mirrored));
         EXPECT_EQ(degrees != 0, staysOnItsSide);
+
+        struct : IOriginalsController {
+            Result<> KeepOriginal(const QString&) override { return Failure("nothing is to be written"); }
+            void OnReplaced(const QString&) override { }
+        } watching;
+        EXPECT_EQ(RotateImageFile(path, 0, &watching), staysOnItsSide ? PlugInUnsupported : PlugInOk);
     }
 }
 

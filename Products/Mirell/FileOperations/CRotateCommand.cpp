@@ -66,6 +66,8 @@ std::optional<CImageProcessingErrorLog::Entry> TurnFile(
         return {};
     if (originals.isRefused)
         return fault(120159, 120160);
+    if (isLossless && result == orv::PlugInUnsupported)
+        return fault(121121);
     return fault(result == orv::PlugInCantWrite ? 120014 : 22108);
 }
 
