@@ -60,6 +60,11 @@ with Desktop(sys.argv[1]) as desktop:
     program.menu("View", "Group by", "Place", "Country")
     wait_first("IMG_002.jpg")
 
+    program.click("Details")
+    program.click("FileListHeader", button=3)
+    assert "Choose columns…" in [item["text"] for item in program.menu_items()]
+    program.keys("Escape")
+
     # A button of one's own below the list, and the tasks beside it, are there at the next start.
     program.menu("Window", "Tool bar below the list")
     program.menu("View", "Panes", "Tasks")

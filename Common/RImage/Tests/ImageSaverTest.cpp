@@ -211,7 +211,7 @@ TEST_F(Saving, TurnsFilesAsPeopleSeeThem)
         EXPECT_TRUE(image.GetRotation(degrees, mirrored));
         EXPECT_EQ(degrees != 0, staysOnItsSide);
 
-        struct : IOriginalsController {
+        struct Watching final : IOriginalsController {
             Result<> KeepOriginal(const QString&) override { return Failure("nothing is to be written"); }
             void OnReplaced(const QString&) override { }
         } watching;

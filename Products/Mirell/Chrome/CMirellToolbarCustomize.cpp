@@ -68,12 +68,12 @@ QWidget* CMirellToolbarCustomize::MakeBarPage(int menu)
         if (!heading) {
             heading = new QTreeWidgetItem(m_commands, {name});
             heading->setFont(0, Look::Strong());
+            heading->setExpanded(true);
         }
         auto* item = new QTreeWidgetItem(heading, {CommandName(id)}); // without an icon its button has the name
-        item->setIcon(0, IconOf(id));
+        item->setIcon(0, IconInList(m_actions, id));
         item->setData(0, CommandRole, id);
     }
-    m_commands->expandAll();
     m_barChoice->setObjectName(u"Bar"_s);
     m_barChoice->setAccessibleName(Str(1044));
     connect(m_barChoice, &QComboBox::currentIndexChanged, this, &CMirellToolbarCustomize::ShowBar);
@@ -131,16 +131,6 @@ QWidget* CMirellToolbarCustomize::MakeBarPage(int menu)
     return page;
 }
 
-// An empty one keeps the names in one line.
-QIcon CMirellToolbarCustomize::IconOf(int command) const
-{
-    if (const QIcon icon = command ? m_actions.Get(command)->icon() : QIcon(); !icon.isNull())
-        return icon;
-    QPixmap empty(16, 16);
-    empty.fill(Qt::transparent);
-    return empty;
-}
-
 void CMirellToolbarCustomize::ShowButtons(const std::vector<int>& commands)
 {
     m_buttons->clear();
@@ -151,7 +141,7 @@ void CMirellToolbarCustomize::ShowButtons(const std::vector<int>& commands)
 void CMirellToolbarCustomize::AddButton(int command)
 {
     auto* item = new QListWidgetItem(command ? CommandName(command) : Str(119018));
-    item->setIcon(IconOf(command));
+    item->setIcon(IconInList(m_actions, command));
     item->setData(CommandRole, command);
     m_buttons->insertItem(m_buttons->currentRow() < 0 ? m_buttons->count() : m_buttons->currentRow() + 1, item);
     if (m_buttons->currentRow() >= 0)

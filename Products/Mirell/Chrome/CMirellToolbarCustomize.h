@@ -29,7 +29,6 @@ private:
     QWidget* MakeBarPage(int menu);
     void ShowBar(int index);
     [[nodiscard]] std::vector<int> GetButtons() const;
-    [[nodiscard]] QIcon IconOf(int command) const;
     void ShowButtons(const std::vector<int>& commands);
     void AddButton(int command);
 

@@ -44,6 +44,15 @@ void ShareCustomShortcuts(const CommandActions& changed, const CommandActions::S
 
 } // namespace
 
+QIcon IconInList(CommandActions& actions, int command)
+{
+    if (const QIcon icon = command ? actions.Get(command)->icon() : QIcon(); !icon.isNull())
+        return icon;
+    QPixmap empty(16, 16);
+    empty.fill(Qt::transparent);
+    return empty;
+}
+
 CORVKeyboardCustomize::CORVKeyboardCustomize(CommandActions& actions, int menu, QWidget* parent)
     : QWidget(parent)
     , m_actions(actions)
@@ -112,7 +121,7 @@ void CORVKeyboardCustomize::AddCommands()
             heading = AddHeading(menu);
         auto* item = new QTreeWidgetItem(heading, {CommandName(id)});
         item->setData(0, CommandRole, id);
-        item->setIcon(0, m_actions.Get(id)->icon());
+        item->setIcon(0, IconInList(m_actions, id));
         m_keys[id] = m_actions.Get(id)->shortcuts();
         ShowKeys(item);
     }

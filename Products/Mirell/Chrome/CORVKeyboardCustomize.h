@@ -14,6 +14,9 @@ class QPushButton;
 class QTreeWidget;
 class QTreeWidgetItem;
 
+// Of a command, or an empty one that keeps the names in one line.
+[[nodiscard]] QIcon IconInList(CommandActions& actions, int command);
+
 class CORVKeyboardCustomize : public QWidget {
     Q_OBJECT
 

@@ -9,6 +9,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Controls/CColorLabelMapper.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileOperations/CFileOperation.h"
@@ -21,7 +22,6 @@
 #include "Products/Mirell/Trees/Assignment.h"
 #include "Products/Mirell/Trees/CFavoritesTreeBar.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
-#include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 
 #include <QFileDialog>
 #include <QMenu>
