@@ -25,7 +25,8 @@ qsizetype FirstSentenceEnd(const QString& text)
     for (qsizetype i = 0; i + 1 < text.size(); ++i) {
         quotes += text[i] == u'“';
         quotes -= text[i] == u'”';
-        if (text[i] == u'\n' || (!quotes && (text[i] == u'.' || text[i] == u'?') && text[i + 1].isSpace()))
+        const bool endsWord = i > 0 && !text[i - 1].isSpace() && text[i + 1].isSpace(); // not in a list of signs
+        if (text[i] == u'\n' || (!quotes && (text[i] == u'.' || text[i] == u'?') && endsWord))
             return i + 1;
     }
     return text.size();

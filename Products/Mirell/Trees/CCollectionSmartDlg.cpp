@@ -21,8 +21,9 @@ constexpr int DialogWidth = 680, RulesHeight = 260;
 } // namespace
 
 CCollectionQueryListView::CCollectionQueryListView(
-    CDataManager& dataManager, const std::vector<CDBQueryPhraseRec>& rules)
-    : m_dataManager(dataManager)
+    CDataManager& dataManager, const std::vector<CDBQueryPhraseRec>& rules, QWidget* parent)
+    : QWidget(parent)
+    , m_dataManager(dataManager)
     , m_rules(new CSearchAdvancedDlg(dataManager, RuleLayout::OneLine, nullptr))
 {
     std::vector<CSearchProperty> shown;
@@ -31,7 +32,6 @@ CCollectionQueryListView::CCollectionQueryListView(
             shown.push_back(*rule);
         else
             m_unknown.push_back(phrase);
-    m_rules->SetRules(shown);
     connect(m_rules, &CSearchAdvancedDlg::Changed, this, &CCollectionQueryListView::Changed);
 
     auto* scroll = new QScrollArea;
@@ -51,6 +51,7 @@ CCollectionQueryListView::CCollectionQueryListView(
     column->addWidget(scroll, 1);
     if (!m_unknown.empty())
         column->addWidget(Note(Str(126002)));
+    m_rules->SetRules(shown); // in their window, where they find their place in the order of Tab
 }
 
 std::vector<CDBQueryPhraseRec> CCollectionQueryListView::GetRules() const
@@ -73,7 +74,7 @@ bool CCollectionQueryListView::IsComplete() const
 CCollectionSmartCreateDlg::CCollectionSmartCreateDlg(
     QWidget* owner, CDataManager& data, const CatalogBranches& collections, int64_t near)
     : CCollectionCreateDlg(owner, collections, CollectionAttribute::Smart, near, DialogWidth)
-    , m_rules(new CCollectionQueryListView(data, {}))
+    , m_rules(new CCollectionQueryListView(data, {}, this))
 {
     Body()->addWidget(m_rules, 1);
     connect(m_rules, &CCollectionQueryListView::Changed, this, [this] { UpdateButtons(); });
@@ -83,7 +84,7 @@ CCollectionSmartCreateDlg::CCollectionSmartCreateDlg(
 CCollectionSmartEditDlg::CCollectionSmartEditDlg(QWidget* owner, CDataManager& data, const CatalogBranches& collections,
     const CatalogTreeItem& item, int64_t parentId, const std::vector<CDBQueryPhraseRec>& rules)
     : CItemNameDlg(owner, Str(23469), Str(126003), collections, item, parentId, DialogWidth)
-    , m_rules(new CCollectionQueryListView(data, rules))
+    , m_rules(new CCollectionQueryListView(data, rules, this))
 {
     Body()->addWidget(m_rules, 1);
     connect(m_rules, &CCollectionQueryListView::Changed, this, [this] { UpdateButtons(); });

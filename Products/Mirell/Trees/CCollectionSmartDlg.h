@@ -11,7 +11,7 @@ class CCollectionQueryListView : public QWidget {
     Q_OBJECT
 
 public:
-    CCollectionQueryListView(CDataManager& dataManager, const std::vector<CDBQueryPhraseRec>& rules);
+    CCollectionQueryListView(CDataManager& dataManager, const std::vector<CDBQueryPhraseRec>& rules, QWidget* parent);
 
     [[nodiscard]] std::vector<CDBQueryPhraseRec> GetRules() const; // as the catalog keeps them
     [[nodiscard]] bool IsComplete() const;                         // there are rules, and each has its value
