@@ -4,11 +4,11 @@
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CKeysEdit.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
 
 #include <QApplication>
 #include <QHeaderView>
-#include <QKeySequenceEdit>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -58,7 +58,7 @@ CORVKeyboardCustomize::CORVKeyboardCustomize(CommandActions& actions, int menu, 
     , m_actions(actions)
     , m_menu(menu)
     , m_list(new QTreeWidget)
-    , m_pressed(new QKeySequenceEdit)
+    , m_pressed(new CKeysEdit)
     , m_note(Note({}))
     , m_assign(PushButton(Str(119001)))
     , m_remove(PushButton(Str(119002)))

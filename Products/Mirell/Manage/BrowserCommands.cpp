@@ -177,6 +177,8 @@ void CBrowser::TakeMatchCommands()
         (*GetOptions()->Get<CCategoryTreeOptions>().Lock()).*setting = value;
         if (const CHistoryItem& state = m_filter->GetState(); state.mode == ViewFilterMode::Catalog)
             m_filter->SetCatalogSelection(CatalogSelection(state.catalog));
+        else if (state.collections.size() > 1) // they match as categories do
+            m_filter->SetCollections(std::vector(state.collections));
     };
     for (const auto& [command, setting, all] : matches)
         On(

@@ -8,6 +8,7 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CKeysEdit.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
 #include "Products/Mirell/Chrome/CORVKeyboardCustomize.h"
@@ -16,7 +17,6 @@
 #include "Products/Mirell/Trees/CBaseCategoryTree.h"
 
 #include <QAction>
-#include <QKeySequenceEdit>
 #include <QLabel>
 #include <QPointer>
 #include <QPushButton>
@@ -172,7 +172,7 @@ void CCategoryAccelUpdater::OfferIn(CORVKeyboardCustomize& page)
 void CCategoryAccelUpdater::AskForKeys(const CatalogTreeItem& item)
 {
     CMirellDialog dialog(m_browser.GetFrameWnd(), Str(124024).arg(item.name), 420);
-    auto* pressed = new QKeySequenceEdit(GetKeys(item));
+    auto* pressed = new CKeysEdit(GetKeys(item));
     pressed->setAccessibleName(Str(119006));
     pressed->setClearButtonEnabled(true);
     const QString help = Str(124025).arg(item.name);
@@ -223,5 +223,8 @@ void CCategoryAccelUpdater::Write()
 
 void CCategoryAccelUpdater::Toggle(const CatalogTreeItem& item)
 {
-    ChangeAssignment(m_browser, item, m_browser.GetEntries(EntrySource::ItemSelection), Assignment::Toggle);
+    ChangeAssignment(m_browser, item, m_browser.GetEntries(EntrySource::ItemSelection), Assignment::Toggle,
+        [frame = m_browser.GetFrameWnd(), given = item.kind == CatalogKind::Category ? 31051 : 31052] {
+            frame->OnCmdMsg(given, nullptr); // it may go on to the next picture
+        });
 }

@@ -92,7 +92,7 @@ void TellWindow(IBrowser& browser, const AssignmentJob& job, const CDirRefTable&
         filter->FilterAgain();
 }
 
-void Assign(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& entries, Assignment what)
+bool Assign(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& entries, Assignment what)
 {
     QWidget* const owner = browser.GetFrameWnd();
     CDataManager& data = *browser.GetDataManager();
@@ -109,14 +109,14 @@ void Assign(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& 
         return true;
     });
     if (looked != ORV_ProgressMarqueeResult::Succeeded)
-        return;
+        return false;
     if (job.entries.IsEmpty()) {
         MirellMessageBox(owner, Str(124047), MessageButtons::Ok, MessageIcon::Information);
-        return;
+        return false;
     }
     const std::optional<FolderChoice> folders = AskAboutFolders(owner, job);
     if (!folders || (job.takes && !ConfirmRemoval(browser, texts.question)))
-        return;
+        return false;
     job.folders = *folders;
 
     const auto result = run([&](MP_Callbacks& dialog) {
@@ -129,14 +129,17 @@ void Assign(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& 
     TellWindow(browser, job, entries);
     if (result == ORV_ProgressMarqueeResult::Failed)
         MirellMessageBox(owner, Str(124005));
+    return result == ORV_ProgressMarqueeResult::Succeeded;
 }
 
 } // namespace
 
-void ChangeAssignment(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& entries, Assignment what)
+void ChangeAssignment(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& entries, Assignment what, std::function<void()> whenDone)
 {
     if (!entries.IsEmpty() && item.Takes(entries))
-        browser.GetFrameWnd()->Port().Post([&browser, item, entries, what] { Assign(browser, item, entries, what); });
+        browser.GetFrameWnd()->Port().Post([=, &browser] {
+ if (Assign(browser, item, entries, what) && whenDone)
+ whenDone(); });
 }
 
 void RemoveAllAssignments(IBrowser& browser, CatalogKind kind, const CDirRefTable& entries)

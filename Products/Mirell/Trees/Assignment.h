@@ -16,7 +16,8 @@ enum class Assignment {
 // Begins when the running event is over, so that a drop may call it. Links stand for what they lead to. It asks what
 // folders mean and before it takes something away; long work shows its progress and can be cancelled. The window is
 // told when it is done, and people when the catalog refused.
-void ChangeAssignment(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& entries, Assignment what);
+void ChangeAssignment(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& entries, Assignment what,
+    std::function<void()> whenDone = {}); // not when it was cancelled or failed
 
 // Takes all categories, or all collections, from the files among them, after a question.
 void RemoveAllAssignments(IBrowser& browser, CatalogKind kind, const CDirRefTable& entries);

@@ -177,12 +177,12 @@ QMimeData* CBaseCategoryTreeCtrl::MakeMimeData(const QModelIndexList& /*items*/)
     return item.CanBeDragged() ? MakeCatalogMimeData(item) : nullptr;
 }
 
-CDirRefTable CBaseCategoryTreeCtrl::GetDroppedEntries(const QMimeData& data) const
+bool CBaseCategoryTreeCtrl::HoldsOnlyFolders(const QMimeData& data) const
 {
-    CDirRefTable entries;
-    for (const QString& path : GetFilePaths(data))
-        entries.Add(m_browser.GetDataManager()->GetEntryForPath(path));
-    return entries;
+    return std::ranges::all_of(GetFilePaths(data), [this](const QString& path) {
+        const DirEntryRefCountPtr entry = m_browser.GetDataManager()->GetEntryForPath(path);
+        return entry && entry->IsFolder();
+    });
 }
 
 Qt::DropAction CBaseCategoryTreeCtrl::ChooseDropAction(
@@ -192,7 +192,7 @@ Qt::DropAction CBaseCategoryTreeCtrl::ChooseDropAction(
         if (m_dragsExcluded && state() == DraggingState)
             return Qt::IgnoreAction;
         const CatalogTreeItem& item = m_tree->GetItem(target);
-        const bool takes = item.TakesPictures() || (item.IsSet() && item.Takes(GetDroppedEntries(data)));
+        const bool takes = item.TakesPictures() || (item.IsSet() && HoldsOnlyFolders(data));
         return takes && possible & Qt::CopyAction ? Qt::CopyAction : Qt::IgnoreAction;
     }
     const bool copies = modifiers & Qt::ControlModifier;
@@ -206,7 +206,14 @@ Qt::DropAction CBaseCategoryTreeCtrl::ChooseDropAction(
 void CBaseCategoryTreeCtrl::Drop(const QMimeData& data, const QModelIndex& target, Qt::DropAction action)
 {
     if (data.hasUrls()) {
-        ChangeAssignment(m_browser, m_tree->GetItem(target), GetDroppedEntries(data), Assignment::Give);
+        m_threads.Start(u"Dropped files"_s,
+            [&browser = m_browser, port = m_port, item = m_tree->GetItem(target), paths = GetFilePaths(data),
+                manager = m_browser.GetDataManager()](auto&) {
+                CDirRefTable entries;
+                for (const QString& path : paths)
+                    entries.Add(manager->GetEntryForPath(path));
+                port.Post([=, &browser] { ChangeAssignment(browser, item, entries, Assignment::Give); });
+            });
         if (m_tree->GetItem(target).IsOwn())
             expand(target); // folders may become new items there
         return;

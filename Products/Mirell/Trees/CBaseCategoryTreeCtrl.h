@@ -67,7 +67,8 @@ private:
     void TakeItemCommands();
     void TakeClipboardCommands();
     [[nodiscard]] bool CanPlace(const CatalogTreeItem& item, const QModelIndex& target, Transfer transfer) const;
-    [[nodiscard]] CDirRefTable GetDroppedEntries(const QMimeData& data) const;
+    [[nodiscard]] bool HoldsOnlyFolders(const QMimeData& data) const;
+    void ShowAgain();
     void MergeTarget();
     void Merge(const CatalogTreeItem& source, const CatalogTreeItem& target);
 

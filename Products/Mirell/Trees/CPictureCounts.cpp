@@ -18,12 +18,12 @@ constexpr int FirstLookMs = 100, ShortestRestMs = 300, RestPerWork = 10;
 CPictureCounts::CPictureCounts(IBrowser& browser, QObject* parent)
     : QObject(parent)
     , m_browser(browser)
+    , m_restMs(ShortestRestMs)
 {
     m_start.setSingleShot(true);
     m_start.setInterval(FirstLookMs);
     connect(&m_start, &QTimer::timeout, this, &CPictureCounts::CountWanted);
     m_outdate.setSingleShot(true);
-    m_outdate.setInterval(ShortestRestMs);
     connect(&m_outdate, &QTimer::timeout, this, [this] {
         for (auto& [key, count] : m_counts)
             count.isCurrent = false;
@@ -39,10 +39,15 @@ CPictureCounts::~CPictureCounts()
     m_browser.Detach(this);
 }
 
-void CPictureCounts::Update(orv::Observable* /*subject*/, const orv::UpdateType* /*notification*/)
+void CPictureCounts::Update(orv::Observable* /*subject*/, const orv::UpdateType* notification)
 {
-    if (!m_outdate.isActive()) // most of what a window tells may change one of the numbers
-        m_outdate.start();
+    const bool wasAssigned = notification
+        && (notification->code == orv::Notification::BrowserNotification47
+            || notification->code == orv::Notification::BrowserNotification53);
+    if (wasAssigned) // people look at the number that they have just changed
+        m_outdate.start(ShortestRestMs);
+    else if (!m_outdate.isActive()) // most of what a window tells may change one of the numbers
+        m_outdate.start(m_restMs);
 }
 
 std::optional<int> CPictureCounts::Get(const CatalogTreeItem& item)
@@ -80,7 +85,7 @@ void CPictureCounts::CountWanted()
             }
             port.Post([this, workMs = static_cast<int>(work.elapsed())] {
                 m_isCounting = false;
-                m_outdate.setInterval(ShortestRestMs + RestPerWork * workMs);
+                m_restMs = ShortestRestMs + RestPerWork * workMs;
                 CountWanted();
             });
         },

@@ -40,6 +40,7 @@ private:
     void CountWanted();
 
     IBrowser& m_browser;
+    int m_restMs;
     std::map<Key, Count> m_counts;
     std::vector<CatalogTreeItem> m_wanted;
     bool m_isCounting = false;

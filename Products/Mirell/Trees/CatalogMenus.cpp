@@ -128,9 +128,11 @@ private:
     {
         QMenu* const menu = m_subMenus.emplace_back(std::make_unique<QMenu>()).get();
         menu->setTitle(Escaped(title));
+        menu->addAction(menu->title()); // the window hides sub-menus that are empty
         connect(
             menu, &QMenu::aboutToShow, this,
             [this, menu, branches, head] {
+                menu->clear();
                 if (head) {
                     menu->addAction(MakeAction(*head));
                     menu->addSeparator();

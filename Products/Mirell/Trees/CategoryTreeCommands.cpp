@@ -104,6 +104,13 @@ void CBaseCategoryTreeCtrl::RenameItem(const CatalogTreeItem& item, const QStrin
             });
 }
 
+// What is chosen may have other items below it now, and with them other pictures.
+void CBaseCategoryTreeCtrl::ShowAgain()
+{
+    if (selectionModel()->hasSelection())
+        m_browser.GetViewFilter()->FilterAgain();
+}
+
 // An empty one goes without a question.
 void CBaseCategoryTreeCtrl::DeleteTarget()
 {
@@ -114,7 +121,7 @@ void CBaseCategoryTreeCtrl::DeleteTarget()
             || MirellMessageBox(this, question, MessageButtons::OkCancel, MessageIcon::Question,
                    {.action = Str(124013), .title = item.name, .picture = u"trash3"_s})
                 == MessageAnswer::Ok)
-            Change([item](CDataManager& data) { return DeleteCatalogItem(data, item); });
+            Change([item](CDataManager& data) { return DeleteCatalogItem(data, item); }, [this] { ShowAgain(); });
     };
     const auto options = m_browser.GetOptions()->Get<orv::CCategoryTreeOptions>();
     if (options->categoryConfirmDelWithSubDirs && m_tree->hasChildren(GetTargetIndex()))
@@ -172,6 +179,7 @@ void CBaseCategoryTreeCtrl::Place(const CatalogTreeItem& item, const QModelIndex
             const CatalogBranches now = m_tree->GetBranches(item.kind);
             if (const CatalogBranch* placed = FindChild(GetChildren(now, parentId), item.name))
                 Reveal(placed->item);
+            ShowAgain();
         });
 }
 
@@ -199,7 +207,6 @@ void CBaseCategoryTreeCtrl::Merge(const CatalogTreeItem& source, const CatalogTr
         },
         [this, target] {
             Reveal(target);
-            if (selectionModel()->hasSelection())
-                m_browser.GetViewFilter()->FilterAgain();
+            ShowAgain();
         });
 }

@@ -171,6 +171,7 @@ private:
     void RenameCurrent();
     void SetCurrentCaption();
     void RotateByOrientation();
+    void AutoAdvanceAfterChange(orv::Option<bool> orv::CAutoAdvanceOptions::*advances);
     void Mark(const QString& name, orv::Option<bool> orv::CAutoAdvanceOptions::*advances,
         const std::function<bool(IDirEntry&)>& change);
     void Paste();

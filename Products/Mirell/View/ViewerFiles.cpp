@@ -121,6 +121,8 @@ void Viewer::TakeMarkCommands()
                 [](IDirEntry& entry) { return entry.SetTagged(!entry.IsTagged(LoadMode::Catalog)); });
         },
         canMark);
+    On(31051, [this] { AutoAdvanceAfterChange(&CAutoAdvanceOptions::categoryEnabled); });
+    On(31052, [this] { AutoAdvanceAfterChange(&CAutoAdvanceOptions::keywordEnabled); });
     On(
         2263, [this] { SetCurrentCaption(); }, canMark);
     OnToggle(
@@ -134,6 +136,11 @@ void Viewer::Mark(
     m_filmStrip->ChangeEntries(GetEntries(EntrySource::Selection, Which::Selected), change);
     if (StatusBar()->isHidden()) // nothing else shows it
         ShowScreenMessage(m_view, name);
+    AutoAdvanceAfterChange(advances);
+}
+
+void Viewer::AutoAdvanceAfterChange(Option<bool> CAutoAdvanceOptions::*advances)
+{
     const auto options = GetOptions()->Get<CAutoAdvanceOptions>();
     if (const bool isWanted = (*options.Lock()).*advances; isWanted && options->enabledView)
         GoToItem(m_currentIndex + 1);

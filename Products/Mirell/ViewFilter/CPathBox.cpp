@@ -5,6 +5,7 @@
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -52,6 +53,7 @@ CPathBox::CPathBox(IBrowser& browser, QWidget* parent)
     , m_suggestions(new QStringListModel(this))
 {
     setObjectName(QStringLiteral("PathBox"));
+    setAttribute(Qt::WA_Hover); // its border shows it
     setFixedHeight(Look::ControlHeight);
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     m_breadcrumb->setAccessibleName(Str(123002));
@@ -60,6 +62,7 @@ CPathBox::CPathBox(IBrowser& browser, QWidget* parent)
     m_edit->setInsertPolicy(QComboBox::NoInsert);
     m_edit->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon); // not to the longest path
     m_edit->setAccessibleName(Str(123002));
+    m_edit->view()->setIconSize(m_edit->iconSize());
     m_edit->setMaxVisibleItems(s_mostRemembered);
     m_edit->installEventFilter(this); // it has the keyboard, and hands the keys to its field past all filters
     setFocusProxy(m_breadcrumb);
@@ -225,7 +228,8 @@ void CPathBox::EditPath(const QString& typed)
             new QCompleter(m_suggestions, this)); // the box would look for them in its list
         connect(m_edit->completer(), qOverload<const QString&>(&QCompleter::activated), this, &CPathBox::NavigateTo);
         m_edit->completer()->setCaseSensitivity(Qt::CaseInsensitive);
-        m_edit->completer()->popup()->setFrameShape(QFrame::Box);
+        m_edit->completer()->popup()->setProperty(StyleMark::Framed, true);
+        m_edit->completer()->popup()->setFrameShape(QFrame::StyledPanel);
         m_edit->completer()->popup()->installEventFilter(this); // while it is open it has the keys
         connect(m_edit->lineEdit(), &QLineEdit::textEdited, this, &CPathBox::Suggest);
     }
