@@ -134,12 +134,14 @@ bool Assign(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& 
 
 } // namespace
 
-void ChangeAssignment(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& entries, Assignment what, std::function<void()> whenDone)
+void ChangeAssignment(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& entries, Assignment what,
+    std::function<void()> whenDone)
 {
     if (!entries.IsEmpty() && item.Takes(entries))
         browser.GetFrameWnd()->Port().Post([=, &browser] {
- if (Assign(browser, item, entries, what) && whenDone)
- whenDone(); });
+            if (Assign(browser, item, entries, what) && whenDone)
+                whenDone();
+        });
 }
 
 void RemoveAllAssignments(IBrowser& browser, CatalogKind kind, const CDirRefTable& entries)

@@ -54,8 +54,6 @@ void CCatalogRowDelegate::paint(QPainter* painter, const QStyleOptionViewItem& o
     if (isTarget)
         TintedIcon(u"bullseye"_s, Look::Link()).paint(painter, end, inside.center().y() - badge / 2 + 1, badge, badge);
     painter->save();
-    if (item.kind == CatalogKind::Special && m_tree.GetItem(index.siblingAtRow(index.row() - 1)).kind != item.kind)
-        painter->fillRect(inside.left(), inside.top(), inside.width(), 1, Look::Line()); // they aren't saved searches
     painter->setPen(Look::Dim());
     painter->drawText(inside, Qt::AlignRight | Qt::AlignVCenter, count);
     if (!keys.isEmpty()) {

@@ -57,11 +57,12 @@ CatalogBranches CCategoryTree::ReadCatalog(CDataManager& dataManager)
     for (const QString& name : EnumSavedSearches())
         searches.below.push_back({SavedSearchItem(name)});
 
-    CatalogBranches branches{{Heading(Categories), ReadBranches(dataManager, CatalogKind::Category)},
-        {Heading(Keywords), ReadBranches(dataManager, CatalogKind::Keyword)}, ratings, labels, searches};
+    CatalogBranch specials{Heading(Specials)};
     for (const auto& special : s_special)
-        branches.push_back({{CatalogKind::Special, special.bit, Str(special.text)}});
-    return branches;
+        specials.below.push_back({{CatalogKind::Special, special.bit, Str(special.text)}});
+
+    return {{Heading(Categories), ReadBranches(dataManager, CatalogKind::Category)},
+        {Heading(Keywords), ReadBranches(dataManager, CatalogKind::Keyword)}, ratings, labels, searches, specials};
 }
 
 // Selections

@@ -15,8 +15,8 @@ public:
 
     // The texts that name the headings.
     static constexpr int Categories = 1389, Keywords = 18079, SavedSearches = 123031;
-    static constexpr int Ratings = 124002, Labels = 124003;
-    static constexpr int Headings[] = {Categories, Keywords, Ratings, Labels, SavedSearches};
+    static constexpr int Ratings = 124002, Labels = 124003, Specials = 124062;
+    static constexpr int Headings[] = {Categories, Keywords, Ratings, Labels, SavedSearches, Specials};
 
     // Between rows and what the view filter understands.
     [[nodiscard]] CatalogSelection ToSelection(const QModelIndexList& rows) const;
