@@ -272,6 +272,11 @@ bool CModeFrameWnd::event(QEvent* event)
         m_actions.ScheduleUpdate();
     if ((event->type() == QEvent::Hide || event->type() == QEvent::Show) && !event->spontaneous())
         ShowFloatingParts(*this, event->type() == QEvent::Show);
+    if (const QString notice = event->type() == QEvent::Show ? m_statusBar->currentMessage() : QString();
+        !notice.isEmpty()) {
+        m_statusBar->clearMessage(); // it came while another mode was seen, so the facts haven't made room for it
+        m_statusBar->ShowNotice(notice);
+    }
     return QMainWindow::event(event);
 }
 

@@ -316,7 +316,9 @@ void CImageViewWnd::paintEvent(QPaintEvent* event)
     if (m_message.isEmpty())
         return;
     const QRect room = rect().marginsRemoved({40, 40, 40, 24});
-    if (!GetPage().HasPixels()) {
+    if (!GetPage().HasPixels()) { // on a ground of its own: a thumbnail may stand in
+        const QRect text = painter.boundingRect(room, Qt::AlignCenter | Qt::TextWordWrap, m_message);
+        Look::Box(painter, text.marginsAdded({12, 6, 12, 6}), Look::Canvas(), {}, 6);
         painter.setPen(Look::Dim());
         painter.drawText(room, Qt::AlignCenter | Qt::TextWordWrap, m_message);
         return;

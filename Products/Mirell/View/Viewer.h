@@ -84,6 +84,7 @@ public:
     void OnDirEntriesDeleted(const CDirRefTable& entries) override;
     void OnDirEntriesChanged(const CDirRefTable& entries) override;
     void OnDirEntryRenamed(const DirEntryRefCountPtr& entry) override;
+    void OnVolumeChanged(const orv::Volume& volume, bool isThere) override;
     void NotifyCategoriesRefresh() override;
     void NotifyCollectionsRefresh() override;
     void OnOptionsUpdated(uint32_t changes, bool rescan) override;

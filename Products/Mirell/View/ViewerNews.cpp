@@ -1,6 +1,9 @@
 // What the Viewer's panes ask of it, and what it does when files or the catalog change.
+#include "Common/Platform/Volumes.h"
+#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/App/CAssociatedModes.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Manage/CBrowser.h"
 #include "Products/Mirell/Manage/CCategoryAccelUpdater.h"
 #include "Products/Mirell/Properties/CPropertyBar2.h"
@@ -149,6 +152,17 @@ void Viewer::OnDirEntryRenamed(const DirEntryRefCountPtr& entry)
     WatchCurrentFolder();
     UpdateStatusBar();
     Notify(Notification::DirEntriesChanged);
+}
+
+void Viewer::OnVolumeChanged(const Volume& volume, bool isThere)
+{
+    const DirEntryRefCountPtr current = GetCurrentEntry();
+    if (!current || !IsBelowFolder(current->GetPath(), volume.mountPoint))
+        return;
+    const QString name = volume.label.isEmpty() ? GetFileNamePart(volume.mountPoint) : volume.label;
+    StatusBar()->ShowNotice(isThere ? QString() : Str(120017).arg(name));
+    if (isThere)
+        OnFilesChanged(CDirRefTable({current}));
 }
 
 void Viewer::NotifyCategoriesRefresh()
