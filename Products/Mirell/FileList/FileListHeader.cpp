@@ -42,7 +42,7 @@ FileListHeader::FileListHeader(QWidget* parent)
     : QHeaderView(Qt::Horizontal, parent)
     , m_model(new Model(this))
 {
-    setObjectName(QStringLiteral("FileListHeader"));
+    viewport()->setObjectName(QStringLiteral("FileListHeader"));
     setModel(m_model);
     setSectionsMovable(true);
     setSectionsClickable(true);

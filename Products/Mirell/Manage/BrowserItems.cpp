@@ -146,6 +146,8 @@ void CBrowser::TakeSoundCommands()
         const DirEntryRefCountPtr& entry = m_sound->GetPlaying();
         entry ? heard->SetProgress(Str(121120).arg(entry->GetDisplayName())) : heard->Stop();
     });
+    connect(
+        m_sound, &SoundPlayer::NoteCameOrWent, this, [this](const auto& entry) { ScanEntries(CDirRefTable({entry})); });
     connect(m_sound, &SoundPlayer::Failed, this,
         [this](const auto& entry) { StatusBar()->ShowNotice(Str(121111).arg(entry->GetDisplayName())); });
 

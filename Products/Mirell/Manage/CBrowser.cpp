@@ -77,6 +77,7 @@ void CBrowser::CreateFrame()
     connect(m_fileList.get(), &CFileListController::SelectionChanged, &Actions(), &CommandActions::ScheduleUpdate);
     connect(m_fileList.get(), &CFileListController::FocusedEntryChanged, this, &CBrowser::UpdateStatusBar);
     connect(m_fileList.get(), &CFileListController::FocusedEntryChanged, m_sound, &SoundPlayer::LookForNote);
+    OnMsg<EntriesScannedMsg>([this](EntriesScannedMsg& message) { m_fileList->RedrawEntries(message.entries); });
     connect(&Actions(), &CommandActions::Updated, this, &CBrowser::UpdateTaskPaneContext);
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) { OnFocusChanged(now); });
 }
@@ -179,8 +180,9 @@ void CBrowser::ScanEntries(const CDirRefTable& entries)
     CScanParam param;
     param.dbDateMode = GetOptions()->Get<orv::CFileListOptions>()->dbDateMode;
     param.importExifMetadata = GetOptions()->Get<orv::CFileListOptions>()->importExifMetadata;
+    param.refresh = true;
     m_fileList->RedrawEntries(entries, CFileListController::Picture::Changed);
-    m_browseManager.StartScan(entries, param);
+    m_browseManager.StartScan(entries, param, {*this, Port()});
 }
 
 // "2026 - MirellDesk"

@@ -21,9 +21,12 @@ void SoundPlayer::LookForNote(const DirEntryRefCountPtr& picture)
         port.Post([=, this, hasNote = picture->HasAudio(LoadMode::CatalogOrFile), stop = quit.GetStopToken()] {
             if (stop.stop_requested())
                 return;
+            const bool isNews = hasNote != HasNote(picture) && picture->IsScanned();
             m_lookedAt = picture;
             m_hasNote = hasNote;
             Q_EMIT Changed();
+            if (isNews)
+                Q_EMIT NoteCameOrWent(picture);
         });
     });
 }

@@ -23,6 +23,7 @@ public:
 
 Q_SIGNALS:
     void Changed();
+    void NoteCameOrWent(const DirEntryRefCountPtr& picture); // and the catalog doesn't know
     void Failed(const DirEntryRefCountPtr& entry);
 
 private:

@@ -146,6 +146,16 @@ TEST_F(Browser, EveryCommandOfItsMenusHasANameAndALetterOfItsOwn)
     }
 }
 
+TEST_F(Browser, AnAudioNoteThatCameAfterItsPictureIsFound)
+{
+    const DirEntryRefCountPtr red = Entry(u"red.jpg"_s);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return red->IsScanned(); }, 20'000));
+    ASSERT_TRUE(QFile(m_pictures.Path(u"red.wav"_s)).open(QIODevice::WriteOnly));
+    ASSERT_TRUE(Shows({"Holidays", "blue.jpg", "green.jpg", "red.jpg", "red.wav"}));
+    Select({"red.jpg"});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return IsEnabled(2493) && red->HasAudio(); }, 20'000));
+}
+
 TEST_F(Browser, TheTasksFollowTheSelection)
 {
     Run(1999);
