@@ -63,6 +63,8 @@ QString FromFileBytes(std::string_view bytes)
 
 QString ToDisplayName(const QString& path)
 {
+    if (std::ranges::all_of(path, [](QChar letter) { return letter >= u' ' && letter <= u'~'; }))
+        return path; // typing into a list asks all its names
     QString name = QString::fromStdString(ToFileBytes(path));
     std::ranges::replace_if(
         name, [](QChar letter) { return letter.category() == QChar::Other_Control; }, QChar::ReplacementCharacter);

@@ -128,7 +128,9 @@ bool CScanner::Scan(const CDirRefTable& batch)
         if (!exists)
             m_gone.Add(entry);
     }
-    others.LoadRecords(m_dataManager, m_loadRequest.fields, m_loadRequest.fieldIDs);
+    const bool isOfCatalog = m_job->GetListedFolders().IsEmpty() && !m_param.refresh; // its records came with it
+    LoadRecordsInParts(
+        m_dataManager, others, m_loadRequest, m_quit, isOfCatalog ? KnownFacts::AreKept : KnownFacts::AreRenewed);
     std::vector<CDirRefTable> parts(static_cast<size_t>((files.GetCount() + BatchSize - 1) / BatchSize));
     for (int i = 0; i < files.GetCount(); ++i)
         parts[static_cast<size_t>(i / BatchSize)].Add(files[i]);

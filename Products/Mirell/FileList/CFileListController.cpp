@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/Catalog/Model/ListedFolders.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
@@ -207,8 +208,9 @@ void CFileListController::ShellOpen(const DirEntryRefCountPtr& entry)
 void CFileListController::OnContextMenu(QPoint globalPosition, MenuPlace place)
 {
     const CDirRefTable selection = GetSelection();
-    const bool hasFolder = std::any_of(selection.begin(), selection.end(), [](const auto& e) { return e->IsFolder(); });
-    const bool hasOther = std::any_of(selection.begin(), selection.end(), [](const auto& e) { return !e->IsImage(); });
+    const bool hasFolder = GetSelectionFacts().hasFolders;
+    const bool hasOther = !GetSelectionFacts().allImages
+        && std::any_of(selection.begin(), selection.end(), [](const auto& e) { return !e->IsImage(); });
     // The menu's parts: a file, folders, nothing, other files, a column, a group.
     int subMenu = selection.IsEmpty() ? 2 : hasFolder ? 1 : hasOther ? 3 : 0;
     if (place != MenuPlace::Items)
@@ -268,26 +270,29 @@ void CFileListController::ChangeEntries(const CDirRefTable& entries, const std::
 
 namespace {
 
-CDirRefTable FilesOf(const CDirRefTable& entries)
+CDirRefTable SelectedFiles(const CFileListController& list)
 {
-    return entries.Filter([](const IDirEntry& entry) { return !entry.IsFolder(); });
+    CDirRefTable files = list.GetSelection();
+    if (list.GetSelectionFacts().hasFolders)
+        files.RemoveEntries(FindFolders(*list.GetGroups()));
+    return files;
 }
 
 } // namespace
 
 void CFileListController::SetRating(int rating)
 {
-    ChangeEntries(FilesOf(GetSelection()), [rating](IDirEntry& entry) { return entry.SetRating(rating); });
+    ChangeEntries(SelectedFiles(*this), [rating](IDirEntry& entry) { return entry.SetRating(rating); });
 }
 
 void CFileListController::SetLabel(const QString& label)
 {
-    ChangeEntries(FilesOf(GetSelection()), [label](IDirEntry& entry) { return entry.SetLabel(label); });
+    ChangeEntries(SelectedFiles(*this), [label](IDirEntry& entry) { return entry.SetLabel(label); });
 }
 
 void CFileListController::ToggleTag()
 {
-    const CDirRefTable files = FilesOf(GetSelection());
+    const CDirRefTable files = SelectedFiles(*this);
     ChangeEntries(files, [files, tag = std::optional<bool>()](IDirEntry& entry) mutable {
         if (!tag) // by the worker: there may be a million, and an earlier change may still be under way
             tag = !std::all_of(files.begin(), files.end(), [](const auto& file) { return file->IsTagged(); });
@@ -305,7 +310,7 @@ bool CFileListController::OnOverlayClick(int row, OverlayKind kind, int star, QP
     if (!entry || entry->IsFolder())
         return false;
     const bool isSelected = GetListCtrl()->IsSelected(row);
-    const auto meant = [&] { return isSelected ? FilesOf(GetSelection()) : CDirRefTable({entry}); };
+    const auto meant = [&] { return isSelected ? SelectedFiles(*this) : CDirRefTable({entry}); };
     if (kind == Rating) // the shown star again takes the rating away
         ChangeEntries(meant(),
             [rating = entry->GetRating() == star ? 0 : star](IDirEntry& each) { return each.SetRating(rating); });

@@ -23,7 +23,7 @@ namespace {
 constexpr int s_narrowestColumn = 40;
 constexpr int s_resizingMs = 250;
 constexpr int s_textsDelayMs = 60;
-constexpr int s_mostRedrawnSingly = 200;
+constexpr int s_mostRedrawnSingly = 2000; // more than a scan reports at once: mostly none of those is seen
 
 constexpr FileListColumn s_defaultColumns[] = {
     {MDSF_FILE_NAME, 250},

@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/EntryAssets.h"
+#include "Common/Catalog/Model/ListedFolders.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/ModeOptions.h"
@@ -36,8 +37,11 @@ const CDirRefTable& CFileListControllerBase::GetSelection() const
 const CSelectionProperties& CFileListControllerBase::GetSelectionFacts() const
 {
     const CDirRefTable& entries = GetSelection();
-    if (!m_selection.facts)
-        m_selection.facts.emplace(entries, [this](const IDirEntry& entry) { return IsExcluded(entry); });
+    if (m_selection.facts)
+        return *m_selection.facts;
+    CDirRefTable folders = entries.GetCount() > 1 ? FindFolders(*m_groups) : CDirRefTable();
+    folders.IntersectWith(entries);
+    m_selection.facts.emplace(entries, folders, [this](const IDirEntry& entry) { return IsExcluded(entry); });
     return *m_selection.facts;
 }
 

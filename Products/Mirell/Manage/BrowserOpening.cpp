@@ -78,7 +78,8 @@ CDirRefTable CBrowser::GetListedPictures() const
 // The chosen pictures or, with one or none, all that are shown.
 void CBrowser::ViewSelection()
 {
-    const CDirRefTable chosen = m_fileList->GetSelection().Filter(IsViewable);
+    const bool isAll = m_fileList->GetSelection().GetCount() == m_fileList->GetEntries().GetCount();
+    const CDirRefTable chosen = isAll ? CDirRefTable() : m_fileList->GetSelection().Filter(IsViewable);
     const CDirRefTable shown = chosen.GetCount() > 1 ? chosen : GetListedPictures();
     OpenSelectionInViewer(shown, std::max(0, shown.Find(m_fileList->GetFocusedItem())));
 }

@@ -5,6 +5,13 @@ constexpr int s_mostAsked = 1000;
 }
 
 CSelectionProperties::CSelectionProperties(const CDirRefTable& entries, const ExclusionTest& isExcluded)
+    : CSelectionProperties(
+        entries, entries.GetCount() < s_mostAsked ? CDirRefTable() : entries.Filter(&IDirEntry::IsFolder), isExcluded)
+{
+}
+
+CSelectionProperties::CSelectionProperties(
+    const CDirRefTable& entries, const CDirRefTable& folders, const ExclusionTest& isExcluded)
     : count(entries.GetCount())
 {
     if (entries.IsEmpty())
@@ -19,8 +26,8 @@ CSelectionProperties::CSelectionProperties(const CDirRefTable& entries, const Ex
     if (step == 1)
         return;
     // A single one of these decides what commands do.
-    if (const DirEntryRefCountPtr folder = entries.Filter(&IDirEntry::IsFolder).GetAt(0)) // mostly there is none
-        Add(*folder, isExcluded);
+    if (!folders.IsEmpty())
+        Add(*folders[0], isExcluded);
     for (const auto isOne : {+[](const IDirEntry& entry) { return entry.IsFile(); }, &IsStillPicture})
         if (const auto one
             = std::find_if(entries.begin(), entries.end(), [&](const auto& each) { return isOne(*each); });

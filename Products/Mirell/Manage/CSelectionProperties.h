@@ -13,6 +13,8 @@ public:
     CSelectionProperties() = default;
     // Asks only what is loaded: it never waits for a disk.
     explicit CSelectionProperties(const CDirRefTable& entries, const ExclusionTest& isExcluded = {});
+    // For whoever knows which of them are folders.
+    CSelectionProperties(const CDirRefTable& entries, const CDirRefTable& folders, const ExclusionTest& isExcluded);
 
     // Ratings, labels, captions, keywords, categories and collections.
     [[nodiscard]] bool TakesCatalogValues() const { return count > 0 && !hasExcluded; }

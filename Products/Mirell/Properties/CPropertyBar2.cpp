@@ -1,6 +1,7 @@
 #include "Products/Mirell/Properties/CPropertyBar2.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/ListedFolders.h"
 #include "Common/Catalog/Records/CatalogChange.h"
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/Settings/COptions.h"
@@ -286,8 +287,8 @@ void CPropertyBar2::ShowTabs()
 
 void CPropertyBar2::TellWhatIsListed()
 {
-    const CDirRefTable listing = m_browser.GetEntries(EntrySource::Listing, IBrowserEntries::Which::All);
-    m_listed->setText(DescribeCounts(listing));
+    if (const CFileListController* list = m_browser.GetFileListController())
+        m_listed->setText(DescribeCounts(list->GetEntries().GetCount(), FindFolders(*list->GetGroups()).GetCount()));
 }
 
 void CPropertyBar2::SwitchTab(int index)

@@ -75,7 +75,7 @@ PropsFacts DescribeSeveral(const CDirRefTable& entries)
     const QString type = Common(entries, [](const IDirEntry& entry) { return entry.GetTypeName(); });
     const QString folder = Common(entries, FolderOf);
     return {
-        {NameOf(MDSF_FILE_NAME), DescribeCounts(entries)},
+        {NameOf(MDSF_FILE_NAME), DescribeCounts(entries.GetCount(), entries.Filter(&IDirEntry::IsFolder).GetCount())},
         {NameOf(MDSF_FILE_TYPE), type.isEmpty() ? Str(744) : Str(743) + type},
         {NameOf(MDSF_FILE_LOCATION), folder.isEmpty() ? Str(742) : Str(741) + folder, !folder.isEmpty()},
         {GetSizeName(), orv::FormatByteSize(SumOwnSizes(entries))},
@@ -121,10 +121,10 @@ void AddPrintSize(PropsFacts& facts, const IDirEntry& picture, QSize size)
 
 } // namespace
 
-QString DescribeCounts(const CDirRefTable& entries)
+QString DescribeCounts(int entries, int foldersAmongThem)
 {
-    const int folders = entries.Filter(&IDirEntry::IsFolder).GetCount();
-    return Str(740).arg(orv::FormatNumberForLocale(entries.GetCount() - folders), orv::FormatNumberForLocale(folders));
+    return Str(740).arg(
+        orv::FormatNumberForLocale(entries - foldersAmongThem), orv::FormatNumberForLocale(foldersAmongThem));
 }
 
 PropsFacts DescribeFiles(const CDirRefTable& entries)

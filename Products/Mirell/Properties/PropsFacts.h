@@ -22,5 +22,5 @@ using PropsFacts = std::vector<PropsFact>; // those that nobody knows are left o
 void SumFileSizes(
     const CDirRefTable& entries, const std::function<void(const QString& size)>& tell, const std::stop_token& quit);
 
-[[nodiscard]] QString GetSizeName();                               // of the fact that SumFileSizes corrects
-[[nodiscard]] QString DescribeCounts(const CDirRefTable& entries); // of files and of folders
+[[nodiscard]] QString GetSizeName(); // of the fact that SumFileSizes corrects
+[[nodiscard]] QString DescribeCounts(int entries, int foldersAmongThem);
