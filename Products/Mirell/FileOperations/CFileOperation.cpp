@@ -164,7 +164,7 @@ void CFileOperation::Start(const CDirRefTable& entries, const QStringList& paths
 {
     m_progress->SetProgress(DescribeWork());
     m_lastProgress.start();
-    parent()->installEventFilter(this);
+    qApp->installEventFilter(this);
     m_threads.Start(u"File operation"_s, [this, port = m_port, entries, paths](auto& quit) {
         m_request.decide = [this, stop = quit.GetStopToken()](FileOpContext& context) { return Decide(context, stop); };
         port.Post([this, result = Run(entries, paths)] { Finish(result); });
@@ -241,12 +241,15 @@ void CFileOperation::ShowProgress(const FileOpContext& context)
 // The end
 
 // Who believes that a card has been copied may wipe it next.
-bool CFileOperation::eventFilter(QObject* /*window*/, QEvent* event)
+bool CFileOperation::eventFilter(QObject* window, QEvent* event)
 {
     if (event->type() != QEvent::Close || m_progress->isHidden())
         return false;
-    const bool stays = MirellMessageBox(m_browser.GetFrameWnd(), Str(120156).arg(DescribeWork()),
-                           MessageButtons::OkCancel, MessageIcon::Warning, {.action = Str(120157)})
+    auto* const closing = qobject_cast<CModeFrameWnd*>(window); // any mode takes its whole group along
+    if (!closing || closing->GetGroup() != m_browser.GetFrameWnd()->GetGroup())
+        return false;
+    const bool stays = MirellMessageBox(closing, Str(120156).arg(DescribeWork()), MessageButtons::OkCancel,
+                           MessageIcon::Warning, {.action = Str(120157)})
         != MessageAnswer::Ok;
     event->setAccepted(!stays);
     return stays;
@@ -256,7 +259,7 @@ void CFileOperation::Finish(FileOpResult result)
 {
     const bool wasSeen = m_progress->isVisible();
     m_progress->Stop();
-    parent()->removeEventFilter(this);
+    qApp->removeEventFilter(this);
     CModeFrameWnd* const frame = m_browser.GetFrameWnd();
     if (CFileListController* list = m_browser.GetFileListController()) {
         list->RedrawEntries(m_request.GetReplaced(), CFileListController::Picture::Changed);
