@@ -17,6 +17,7 @@ CMirellTabHeaderLayout::CMirellTabHeaderLayout(QDockWidget* pane)
     auto* row = new QHBoxLayout(this);
     row->setContentsMargins(10, 3, 4, 3);
     row->setSpacing(0);
+    row->addSpacing(120); // for the title; a pane that is dropped beside another gets no more than its least width
     row->addStretch();
 
     const auto addButton = [&](const QString& icon, int textId, void (CMirellTabHeaderLayout::*clicked)()) {
