@@ -174,7 +174,7 @@ ThumbnailFacts CFileListControllerBase::GetThumbnailFacts(ListLayout::Position i
     mark(options->showCategoryOverlay, Categories, entry->IsCategorized());
     mark(options->showCollectionOverlay, Collections, entry->IsInCollection());
     mark(options->showGeotaggedOverlay, Geotagged, entry->HasGpsPosition());
-    mark(options->showMetadataOverlay, Metadata, entry->IsMetadataPending());
+    // No mark for metadata that waits to be embedded, as long as no command embeds it: it would never go.
     mark(options->showSnapshots, Snapshots, entry->HasSnapshots());
     mark(options->showAudioOverlay, Audio, entry->HasAudio());
 
