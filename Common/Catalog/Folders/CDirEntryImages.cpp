@@ -82,7 +82,7 @@ bool CDirEntry::RemoveAudioAnnotation()
                 && !entry.GetImage()->HasAudio();
         }
         const QString note = entry.FindAudioNote();
-        if (note.isEmpty() || !(orv::MoveToTrash(note) || orv::DeleteFile(note))) // people have agreed
+        if (note.isEmpty() || !orv::MoveToTrash(note))
             return false;
         entry.m_pDataManager->RemoveEntry(entry.m_pDataManager->GetEntryForPath(note), true);
         entry.NoteInRecord(AssetField::HASASAUDIO, [](CDBAssetRec& record) { record.HASASAUDIO = TriState::No; });

@@ -176,15 +176,20 @@ void CBrowser::RemoveAudioNote(const DirEntryRefCountPtr& picture)
         != MessageAnswer::Ok)
         return;
     m_sound->Stop();
-    m_fileList->ChangeEntries(CDirRefTable({picture}), [&data = *GetDataManager()](IDirEntry& entry) {
-        const QString path = entry.FindAudioNote();
-        const DirEntryRefCountPtr note = path.isEmpty() ? DirEntryRefCountPtr() : data.GetEntryForPath(path);
-        const bool isRemoved = entry.RemoveAudioAnnotation();
-        if (const auto& tellAllWindows = BrowseHost().OnDirEntriesDeleted;
-            tellAllWindows && note && !note->Exists(true))
-            tellAllWindows(CDirRefTable({note}));
-        return isRemoved;
-    });
+    m_fileList->ChangeEntries(
+        CDirRefTable({picture}), [this, port = Port(), &data = *GetDataManager()](IDirEntry& entry) {
+            const QString path = entry.FindAudioNote();
+            const DirEntryRefCountPtr note = path.isEmpty() ? DirEntryRefCountPtr() : data.GetEntryForPath(path);
+            const bool isRemoved = entry.RemoveAudioAnnotation();
+            if (!isRemoved && note && note->Exists(true)) { // no trash has taken it: for good only after a question
+                port.Post([this, note] { CFileOperation::Delete(*this, CDirRefTable({note}), true); });
+                return true;
+            }
+            if (const auto& tellAllWindows = BrowseHost().OnDirEntriesDeleted;
+                tellAllWindows && note && !note->Exists(true))
+                tellAllWindows(CDirRefTable({note}));
+            return isRemoved;
+        });
 }
 
 // The signs of a thumbnail
