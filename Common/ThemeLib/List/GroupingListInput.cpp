@@ -8,7 +8,8 @@
 
 namespace {
 
-constexpr int s_typeAheadMs = 600; // letters typed within this time belong together
+constexpr int s_typeAheadMs = 600;  // letters typed within this time belong together
+constexpr int s_searchSliceMs = 10; // a million names take a quarter of a second
 constexpr int s_autoScrollMs = 15;
 constexpr int s_dragEdge = 32;    // something that is dragged this near an edge scrolls the list
 constexpr int s_dragRestMs = 300; // after a while: it may just be on its way in or out
@@ -112,6 +113,7 @@ void GroupingListView::InvertSelection()
 
 void GroupingListView::mousePressEvent(QMouseEvent* event)
 {
+    m_nameSearches.clear();
     const QPoint point = event->pos();
     const auto modifiers = event->modifiers();
     if (IsEditingLabel()) {
@@ -276,6 +278,8 @@ bool GroupingListView::event(QEvent* event)
         if (!m_typed.isEmpty() && m_sinceTyped.elapsed() < s_typeAheadMs && !key->text().isEmpty()
             && !(key->modifiers() & (Qt::ControlModifier | Qt::AltModifier)) && key->text()[0].isPrint())
             event->accept();
+        else if (key->key() != Qt::Key_Shift && key->key() != Qt::Key_AltGr)
+            SearchTyped(QDeadlineTimer::Forever); // Enter and Delete mean the item whose name was typed
     }
     return QAbstractScrollArea::event(event);
 }
@@ -366,6 +370,8 @@ void GroupingListView::timerEvent(QTimerEvent* event)
         TrackMarquee();
     } else if (event->timerId() == m_dragScroll.timerId()) {
         ScrollUnderDrag();
+    } else if (event->timerId() == m_searchingOn.timerId()) {
+        SearchTyped(QDeadlineTimer(s_searchSliceMs));
     } else if (event->timerId() == m_editDelay.timerId()) {
         m_editDelay.stop();
         BeginLabelEdit(std::exchange(m_editRow, -1));
@@ -574,24 +580,29 @@ void GroupingListView::TypeAhead(const QString& text)
     m_typed += text;
 
     const int focus = std::max(0, m_focusRow);
-    int row = FindItem(m_typed, m_typed == text && IsSelected(focus) ? focus + 1 : focus);
-    if (row < 0 && m_typed.size() > 1 && m_typed.count(text) == m_typed.size())
-        row = FindItem(text, focus + 1);
-    if (row < 0)
-        return;
-    SetUsesKeyboard(true);
-    Unfold(row);
-    SelectOnly(row);
+    m_nameSearches.clear();
+    if (m_typed.size() > 1 && m_typed.count(text) == m_typed.size())
+        m_nameSearches.push_back({text, focus + 1});
+    m_nameSearches.push_back({m_typed, m_typed == text && IsSelected(focus) ? focus + 1 : focus});
+    SearchTyped(QDeadlineTimer(s_searchSliceMs));
 }
 
-int GroupingListView::FindItem(const QString& beginning, int fromRow) const
+void GroupingListView::SearchTyped(QDeadlineTimer until)
 {
+    m_searchingOn.stop();
     const int count = m_layout.RowCount();
-    for (int i = 0; i < count; ++i)
-        if (const int row = (fromRow + i) % count;
-            m_layout.Locate(row).IsItem() && GetRowText(row).startsWith(beginning, Qt::CaseInsensitive))
-            return row;
-    return -1;
+    for (; !m_nameSearches.empty(); m_nameSearches.pop_back())
+        for (NameSearch& search = m_nameSearches.back(); search.done < count; ++search.done) {
+            const int row = (search.firstRow + search.done) % count;
+            if (m_layout.Locate(row).IsItem() && GetRowText(row).startsWith(search.beginning, Qt::CaseInsensitive)) {
+                m_nameSearches.clear();
+                SetUsesKeyboard(true);
+                Unfold(row);
+                return SelectOnly(row);
+            }
+            if (search.done % 1024 == 1023 && until.hasExpired())
+                return m_searchingOn.start(0, this);
+        }
 }
 
 // Editing in place

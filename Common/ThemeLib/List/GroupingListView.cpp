@@ -85,6 +85,7 @@ void GroupingListView::ContentChanged()
     m_marquee = Marquee::None;
     m_hotRow = m_dropRow = m_insertionRow = m_pressRow = m_clickRow = m_editRow = -1;
     m_typed.clear();
+    m_nameSearches.clear();
     const bool hadSelection = m_selection.Count() > 0;
     m_selection.Reset(m_layout.RowCount());
     m_nextTwin.clear();

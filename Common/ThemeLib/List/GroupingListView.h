@@ -12,6 +12,7 @@
 
 #include <QAbstractScrollArea>
 #include <QBasicTimer>
+#include <QDeadlineTimer>
 #include <QElapsedTimer>
 #include <QPointer>
 #include <QVariantAnimation>
@@ -193,7 +194,7 @@ private:
     [[nodiscard]] int OuterItem(int direction) const; // the first or the last that is shown
     void SpaceKey(Qt::KeyboardModifiers modifiers);
     void TypeAhead(const QString& text);
-    [[nodiscard]] int FindItem(const QString& beginning, int fromRow) const; // round the end; -1 without one
+    void SearchTyped(QDeadlineTimer until); // goes on later when that wasn't enough
     void EndLabelEdit(EditEnd end);
     void CloseLabelEdit();
 
@@ -228,6 +229,12 @@ private:
     QBasicTimer m_editDelay; // a double click within it opens the item instead
 
     int m_zoomAngle = 0; // fine wheels and touch pads send parts of a notch
+    struct NameSearch {
+        QString beginning;
+        int firstRow = 0, done = 0; // it goes round the end
+    };
+    std::vector<NameSearch> m_nameSearches; // the last one first, until one finds something
+    QBasicTimer m_searchingOn;
     QString m_typed;
     QElapsedTimer m_sinceTyped;
 

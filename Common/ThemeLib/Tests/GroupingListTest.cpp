@@ -175,6 +175,19 @@ TEST(GroupingList, FindsTypedNames)
     EXPECT_EQ(list.GetFocusRow(), 5);
 }
 
+TEST(GroupingList, SearchesALongListBitByBitButEndsThatBeforeAnotherKey)
+{
+    TestList list;
+    list.SetItemCount(1'000'000);
+    QTest::keyClicks(&list, "987654");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return list.GetFocusRow() == 987'654; }));
+
+    list.SetItemCount(1'000'000);
+    QTest::keyClicks(&list, "876543");
+    QTest::keyClick(&list, Qt::Key_Right);
+    EXPECT_EQ(list.GetFocusRow(), 876'544);
+}
+
 TEST(GroupingList, FindsNamesWithDoubleLettersInFoldedGroups)
 {
     TestList list;
