@@ -42,7 +42,7 @@ Sign ShowProgram(const Field& program, const QString& make)
 // Makers have words of their own, which mostly hold one of these.
 Sign ShowWhiteBalance(const Field& balance)
 {
-    const std::pair<std::initializer_list<int>, Sign> rules[] = {
+    const std::pair<std::vector<int>, Sign> rules[] = {
         {{35343}, {.letters = u"AWB"_s}},
         {{35393}, {.letters = u"FL"_s}},
         {{35476, 35370}, {u"sun"_s}},
