@@ -39,8 +39,11 @@ void CMirellApp::TakeHandedOver()
     const bool isWaiting = !m_handedOver.empty();
     for (const HandedOver& line : m_instance.TakeAll()) {
         const StartRequest request = ParseCommandLine(line.arguments, line.currentFolder);
-        if (request.action == Action::Kill)
+        if (request.action == Action::Kill) {
+            if (!isWaiting) // nobody would run them, nor any that came after them if a window stayed
+                m_handedOver.clear();
             return DismissDialogsThen([this] { CloseAll(); });
+        }
         m_handedOver.emplace_back(request, line.activationToken);
         if (QWidget* question = GetOpenQuestion())
             BringToFront(*question);
