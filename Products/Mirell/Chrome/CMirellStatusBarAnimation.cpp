@@ -1,10 +1,13 @@
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 
 #include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
 
+#include <QApplication>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QProgressBar>
@@ -49,6 +52,7 @@ void CMirellStatusBarAnimation::Stop()
 {
     m_appear.stop();
     hide();
+    qApp->removeEventFilter(this);
 }
 
 void CMirellStatusBarAnimation::timerEvent(QTimerEvent* event)
@@ -57,4 +61,23 @@ void CMirellStatusBarAnimation::timerEvent(QTimerEvent* event)
         return QWidget::timerEvent(event);
     m_appear.stop();
     show();
+    if (!m_unfinishedWork.isEmpty())
+        qApp->installEventFilter(this);
+}
+
+// Who believes that a card has been copied may wipe it next.
+bool CMirellStatusBarAnimation::eventFilter(QObject* window, QEvent* event)
+{
+    if (event->type() != QEvent::Close)
+        return false;
+    auto* const closing = qobject_cast<CModeFrameWnd*>(window); // any mode takes its whole group along
+    const auto* const own = qobject_cast<CModeFrameWnd*>(QWidget::window());
+    if (!closing || !own || closing->GetGroup() != own->GetGroup())
+        return false;
+    // The work may end during the question, and this object with it.
+    const bool stays = MirellMessageBox(closing, orv::Str(120156).arg(m_unfinishedWork), MessageButtons::OkCancel,
+                           MessageIcon::Warning, {.action = orv::Str(120157)})
+        != MessageAnswer::Ok;
+    event->setAccepted(!stays);
+    return stays;
 }

@@ -23,12 +23,16 @@ public:
     // Appears only when the work takes longer than a moment. A total of 0: nobody knows how much there is.
     void SetProgress(const QString& what, int done = 0, int total = 0);
     void Stop();
+    // For work that changes files or the catalog: while it is seen, its window closes only after a question.
+    void AskBeforeClosing(const QString& work) { m_unfinishedWork = work; }
 
 protected:
     void timerEvent(QTimerEvent* event) override;
+    bool eventFilter(QObject* window, QEvent* event) override;
 
 private:
     QLabel* m_text;
     QProgressBar* m_bar;
     QBasicTimer m_appear;
+    QString m_unfinishedWork;
 };

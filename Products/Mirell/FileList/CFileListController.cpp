@@ -236,18 +236,24 @@ void CFileListController::ChangeEntries(const CDirRefTable& entries, const std::
     const auto cancelled = std::make_shared<std::atomic<bool>>(false);
     auto* const progress
         = new CMirellStatusBarAnimation(GetBrowser().GetFrameWnd()->StatusBar(), [cancelled] { *cancelled = true; });
+    progress->AskBeforeClosing(Str(122134));
     // One change after the other: of two ratings in a row the second must stay.
     const auto finished = std::make_shared<std::promise<void>>();
     const std::shared_future<void> earlier = std::exchange(m_lastChange, finished->get_future().share());
     m_threads.Start(QStringLiteral("Write to catalog"), [=, this, port = m_port](auto& quit) {
-        if (earlier.valid())
-            earlier.wait();
-        int failed = 0;
-        QDeadlineTimer nextReport(s_reportMs), lastWrite(QDeadlineTimer::Forever);
-        for (int i = 0; i < entries.GetCount() && !*cancelled && !lastWrite.hasExpired(); ++i) {
-            failed += !change(*entries[i]);
+        QDeadlineTimer lastWrite(QDeadlineTimer::Forever);
+        const auto hasTime = [&] {
             if (quit.IsQuitRequested() && lastWrite.isForever())
                 lastWrite.setRemainingTime(s_lastWritesMs);
+            return !lastWrite.hasExpired();
+        };
+        // Waiting counts too: else changes in a queue would together outlive the window and the catalog.
+        while (earlier.valid() && hasTime()
+            && earlier.wait_for(std::chrono::milliseconds(s_reportMs)) != std::future_status::ready) { }
+        int failed = 0;
+        QDeadlineTimer nextReport(s_reportMs);
+        for (int i = 0; i < entries.GetCount() && !*cancelled && hasTime(); ++i) {
+            failed += !change(*entries[i]);
             if (!nextReport.hasExpired())
                 continue;
             nextReport.setRemainingTime(s_reportMs);

@@ -41,6 +41,7 @@ FileOpKind KindOf(FileTransfer transfer, const DirEntryRefCountPtr& folder)
 CFileOperation::CFileOperation(IBrowser& browser, FileOpKind kind, const DirEntryRefCountPtr& folder)
     : QObject(browser.GetFrameWnd())
     , m_browser(browser)
+    , m_dataManager(*browser.GetDataManager())
     , m_kind(kind)
     , m_request(kind)
     , m_progress(
@@ -163,8 +164,8 @@ bool CFileOperation::Rename(
 void CFileOperation::Start(const CDirRefTable& entries, const QStringList& paths)
 {
     m_progress->SetProgress(DescribeWork());
+    m_progress->AskBeforeClosing(DescribeWork());
     m_lastProgress.start();
-    qApp->installEventFilter(this);
     m_threads.Start(u"File operation"_s, [this, port = m_port, entries, paths](auto& quit) {
         m_request.decide = [this, stop = quit.GetStopToken()](FileOpContext& context) { return Decide(context, stop); };
         port.Post([this, result = Run(entries, paths)] { Finish(result); });
@@ -174,7 +175,7 @@ void CFileOperation::Start(const CDirRefTable& entries, const QStringList& paths
 FileOpResult CFileOperation::Run(CDirRefTable entries, const QStringList& paths)
 {
     for (const QString& path : paths)
-        entries.Add(m_browser.GetDataManager()->GetEntryForPath(path));
+        entries.Add(m_dataManager.GetEntryForPath(path));
     m_request.AddEntries(entries);
     QStringList folders; // where they were
     CDirRefTable parents({m_request.targetFolder});
@@ -240,26 +241,10 @@ void CFileOperation::ShowProgress(const FileOpContext& context)
 
 // The end
 
-// Who believes that a card has been copied may wipe it next.
-bool CFileOperation::eventFilter(QObject* window, QEvent* event)
-{
-    if (event->type() != QEvent::Close || m_progress->isHidden())
-        return false;
-    auto* const closing = qobject_cast<CModeFrameWnd*>(window); // any mode takes its whole group along
-    if (!closing || closing->GetGroup() != m_browser.GetFrameWnd()->GetGroup())
-        return false;
-    const bool stays = MirellMessageBox(closing, Str(120156).arg(DescribeWork()), MessageButtons::OkCancel,
-                           MessageIcon::Warning, {.action = Str(120157)})
-        != MessageAnswer::Ok;
-    event->setAccepted(!stays);
-    return stays;
-}
-
 void CFileOperation::Finish(FileOpResult result)
 {
     const bool wasSeen = m_progress->isVisible();
     m_progress->Stop();
-    qApp->removeEventFilter(this);
     CModeFrameWnd* const frame = m_browser.GetFrameWnd();
     if (CFileListController* list = m_browser.GetFileListController()) {
         list->RedrawEntries(m_request.GetReplaced(), CFileListController::Picture::Changed);

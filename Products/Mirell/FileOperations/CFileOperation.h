@@ -36,9 +36,6 @@ public:
 
     ~CFileOperation() override;
 
-protected:
-    bool eventFilter(QObject* window, QEvent* event) override;
-
 private:
     CFileOperation(IBrowser& browser, FileOpKind kind, const DirEntryRefCountPtr& folder = {});
     void Start(const CDirRefTable& entries, const QStringList& paths = {});
@@ -53,7 +50,8 @@ private:
     [[nodiscard]] QString DescribeWork() const; // "Copying files"
     [[nodiscard]] QString DescribeOutcome() const;
 
-    IBrowser& m_browser;
+    IBrowser& m_browser; // not for the worker: a closing window goes before its children
+    CDataManager& m_dataManager;
     const FileOpKind m_kind;
     CFileOpRequest m_request;
     QString m_wantedName;

@@ -108,6 +108,7 @@ CRotateCommand::CRotateCommand(IBrowser& browser)
         m_threads.QuitAll(false);
     }))
 {
+    m_progress->AskBeforeClosing(Str(22090));
 }
 
 CRotateCommand::~CRotateCommand()
@@ -144,10 +145,9 @@ void CRotateCommand::OnTurned(
     const DirEntryRefCountPtr& picture, const std::optional<CImageProcessingErrorLog::Entry>& fault)
 {
     ++m_done;
-    if (fault) {
+    if (fault)
         m_log.AddEntry(*fault);
-    } else {
+    else
         BroadcastDirEntriesReplaced(CDirRefTable({picture}));
-    }
     TurnNext();
 }

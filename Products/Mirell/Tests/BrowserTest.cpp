@@ -2,18 +2,22 @@
 #include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Products/Mirell/App/ModeRegistry.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileOperations/CMyDropTargetHandler.h"
 #include "Products/Mirell/Manage/CBrowser.h"
 #include "Products/Mirell/Preview/CPreviewCtrl.h"
 #include "Products/Mirell/Tests/TestPictures.h"
+#include "Products/Mirell/Trees/CatalogTreeItem.h"
 #include "Products/Mirell/View/Viewer.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QClipboard>
+#include <QDialog>
 #include <QMenu>
 #include <QMimeData>
 #include <QPushButton>
@@ -72,6 +76,15 @@ protected:
     {
         CmdUI ui{command};
         return m_window->OnCmdMsg(command, &ui) && ui.enabled;
+    }
+
+    // As soon as a question is open.
+    void WhenAsked(const std::function<void(QDialog&)>& answer)
+    {
+        QTimer::singleShot(10, m_window, [=, this] {
+            auto* const question = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+            question ? answer(*question) : WhenAsked(answer);
+        });
     }
 
     TestPictures m_pictures;
@@ -243,6 +256,39 @@ TEST_F(Browser, QuickTurnsAddUpAndWhatCannotBeTurnedIsNamed)
     EXPECT_EQ(problems->topLevelItem(0)->text(0), u"green.jpg");
     EXPECT_EQ(green.size(), 3);
     EXPECT_EQ(Entry(u"red.jpg"_s)->GetImageDimensions(), QSize(200, 300));
+}
+
+TEST_F(Browser, AQuestionIsAboutWhatWasSelectedWhenItOpened)
+{
+    const CDirRefTable red({Entry(u"red.jpg"_s)}), blue({Entry(u"blue.jpg"_s)});
+    CatalogTreeItem trips{CatalogKind::Category, 0, u"Trips"_s};
+    ASSERT_TRUE(CreateCatalogItem(m_data, trips, 0));
+    ASSERT_TRUE(GiveCatalogItem(m_data, trips, red) && GiveCatalogItem(m_data, trips, blue));
+    Select({"red.jpg"});
+    WhenAsked([&](QDialog& question) {
+        Select({"blue.jpg"}); // as when another program takes the first one away
+        EXPECT_EQ(Names(IBrowser::Which::Selected), QStringList{"blue.jpg"});
+        question.done(static_cast<int>(MessageAnswer::Ok));
+    });
+    Run(9501);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !HasCatalogItem(m_data, trips, red); }, 20'000));
+    EXPECT_TRUE(HasCatalogItem(m_data, trips, blue));
+}
+
+TEST_F(Browser, ClosingAsksWhileMarksAreBeingWritten)
+{
+    const CDirRefTable many(CDirRefTable::Entries(100'000, Entry(u"red.jpg"_s)));
+    const auto isSlow = std::make_shared<std::atomic<bool>>(true);
+    m_window->GetFileListController()->ChangeEntries(many, [isSlow](IDirEntry&) {
+        if (*isSlow)
+            QThread::msleep(10);
+        return true;
+    });
+    const auto* work = m_window->findChildren<CMirellStatusBarAnimation*>().last();
+    ASSERT_TRUE(QTest::qWaitFor([=] { return work->isVisible(); }, 20'000));
+    WhenAsked([](QDialog& question) { question.reject(); });
+    EXPECT_FALSE(m_window->close());
+    *isSlow = false;
 }
 
 TEST_F(Browser, ComesBackFromAnotherModeToThePictureThatWasSeen)

@@ -144,7 +144,7 @@ void ChangeAssignment(IBrowser& browser, const CatalogTreeItem& item, const CDir
         });
 }
 
-void RemoveAllAssignments(IBrowser& browser, CatalogKind kind, const CDirRefTable& entries)
+void RemoveAllAssignments(IBrowser& browser, CatalogKind kind, CDirRefTable entries)
 {
     CModeFrameWnd& frame = *browser.GetFrameWnd();
     const bool isCollection = kind == CatalogKind::Collection;

@@ -19,5 +19,6 @@ enum class Assignment {
 void ChangeAssignment(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& entries, Assignment what,
     std::function<void()> whenDone = {}); // not when it was cancelled or failed
 
-// Takes all categories, or all collections, from the files among them, after a question.
-void RemoveAllAssignments(IBrowser& browser, CatalogKind kind, const CDirRefTable& entries);
+// Takes all categories, or all collections, from the files among them, after a question. The entries are a copy:
+// the selection may become another one while it is open.
+void RemoveAllAssignments(IBrowser& browser, CatalogKind kind, CDirRefTable entries);
