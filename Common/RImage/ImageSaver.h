@@ -20,8 +20,8 @@ class Image;
 // Keeps the originals of edited pictures; the catalog does.
 class IOriginalsController {
 public:
-    // The last moment before the old file goes. A failure ends the saving.
     [[nodiscard]] virtual bool KeepsOriginals() const { return true; } // the person may not want them
+    // The last moment before the old file goes. A failure ends the saving.
     virtual Result<> KeepOriginal(const QString& path) = 0;
     virtual void OnReplaced(const QString& path) = 0;
 

@@ -23,11 +23,6 @@ namespace {
 constexpr int FirstEntries = 1000;
 constexpr auto Patience = 20ms, PatienceWithCatalog = 200ms;
 
-bool NeedsFileFacts(int field)
-{
-    return field >= MDSF_FILE_SIZE && field <= MDSF_FILE_HIDDEN;
-}
-
 bool IsShown(const IDirEntry& entry, const CBrowseParam& param)
 {
     return param.hiddenToo || !entry.IsHidden();
@@ -246,8 +241,7 @@ void CBrowseAndScanManager::Private::Arrange(
         const std::lock_guard guard(lock);
         filter = viewFilter;
     }
-    const bool needsFacts = NeedsFileFacts(view.sort.field) || NeedsFileFacts(view.groupProperty);
-    if (needsFacts && !LoadFileFacts(listing, quit))
+    if (OrderNeedsFileFacts(view) && !LoadFileFacts(listing, quit))
         return;
 
     if (const CMetadataHandler* const fields = dataManager.IsConnected() ? dataManager.GetMetadataHandler() : nullptr)

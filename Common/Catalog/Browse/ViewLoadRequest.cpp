@@ -47,6 +47,12 @@ CMetadataHandler::LoadRequest MakeOrderLoadRequest(const CMetadataHandler& field
     return request;
 }
 
+bool OrderNeedsFileFacts(const ViewDataRequest& view)
+{
+    const auto isFact = [](int field) { return field >= MDSF_FILE_SIZE && field <= MDSF_FILE_HIDDEN; };
+    return isFact(view.sort.field) || isFact(view.groupProperty);
+}
+
 void LoadRecordsInParts(CDataManager& dataManager, const CDirRefTable& entries,
     const CMetadataHandler::LoadRequest& request, const std::stop_token& quit, KnownFacts known)
 {

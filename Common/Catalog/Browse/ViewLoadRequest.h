@@ -12,6 +12,9 @@
 [[nodiscard]] CMetadataHandler::LoadRequest MakeOrderLoadRequest(
     const CMetadataHandler& fields, const ViewDataRequest& view);
 
+// Whether the listing is sorted or grouped by what LoadFileFacts reads.
+[[nodiscard]] bool OrderNeedsFileFacts(const ViewDataRequest& view);
+
 // Keywords, categories, collections and what a camera's maker notes come one by one; other fields are left alone.
 void LoadValuesBesideRecords(const CDirRefTable& entries, const std::set<int>& fields, const std::stop_token& quit);
 

@@ -124,9 +124,7 @@ CMoveCopyExtractFilesToDlg::~CMoveCopyExtractFilesToDlg()
 
 DirEntryRefCountPtr CMoveCopyExtractFilesToDlg::GetFolder() const
 {
-    QString path = m_path->currentText();
-    if (path == u"~" || path.startsWith(u"~/"))
-        path.replace(0, 1, QDir::homePath());
+    const QString path = ExpandHome(m_path->currentText());
     return path.startsWith(u'/') ? m_browser.GetDataManager()->GetEntryForPath(QDir::cleanPath(path))
                                  : DirEntryRefCountPtr();
 }

@@ -7,6 +7,8 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Trees/CFolderTree.h"
 
+#include <QDir>
+
 #include <climits>
 
 using namespace Qt::StringLiterals;
@@ -36,6 +38,11 @@ bool ValidateFileName(QWidget* owner, const QString& name, const QString& oldNam
     if (fault != 0 && owner)
         MirellMessageBox(owner, Str(fault), MessageButtons::Ok, MessageIcon::Warning, {.title = Str(1109)});
     return fault == 0;
+}
+
+QString ExpandHome(QString path)
+{
+    return path == u"~" || path.startsWith(u"~/") ? path.replace(0, 1, QDir::homePath()) : path;
 }
 
 void MakeNewFolder(QWidget* owner, orv::CThreadStore& threads, const orv::UiPort& port,

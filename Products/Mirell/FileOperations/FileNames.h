@@ -11,6 +11,8 @@ class QWidget;
 // already may stay. With an owner, the person is told what is wrong.
 [[nodiscard]] bool ValidateFileName(QWidget* owner, const QString& name, const QString& oldName = {});
 
+[[nodiscard]] QString ExpandHome(QString path); // as people type it: "~/Pictures"
+
 // With the first free name, on one of the owner's workers. The person is told when it can't be made.
 void MakeNewFolder(QWidget* owner, orv::CThreadStore& threads, const orv::UiPort& port,
     const DirEntryRefCountPtr& parent, std::function<void(const DirEntryRefCountPtr&)> then);

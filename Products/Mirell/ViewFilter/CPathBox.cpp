@@ -13,6 +13,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Controls/FileMimeData.h"
 #include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/FileOperations/FileNames.h"
 #include "Products/Mirell/Manage/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 #include "Products/Mirell/ViewFilter/FieldKeys.h"
@@ -36,11 +37,6 @@ namespace {
 constexpr int s_mostRemembered = 20;
 constexpr int s_longestMenu = 200; // what a screen has room for
 constexpr char s_historyName[] = "HistPaths";
-
-QString ExpandHome(QString path)
-{
-    return path == u"~" || path.startsWith(u"~/") ? path.replace(0, 1, QDir::homePath()) : path;
-}
 
 } // namespace
 

@@ -29,8 +29,7 @@ constexpr int s_patienceMs = 250;
 void LoadForView(CDataManager& data, CDirRefTable& entries, const ViewDataRequest& view, const std::stop_token& quit)
 {
     const CMetadataHandler* fields = data.GetMetadataHandler();
-    const auto isOfFile = [](int field) { return field >= MDSF_FILE_SIZE && field <= MDSF_FILE_HIDDEN; };
-    if (isOfFile(view.sort.field) || isOfFile(view.groupProperty))
+    if (OrderNeedsFileFacts(view))
         LoadFileFacts(entries, quit);
     if (!fields)
         return;
