@@ -50,7 +50,7 @@ with Desktop(sys.argv[1]) as desktop:
 
     # Enter on Cancel cancels; a read-only file asks once more.
     ready(program, "Summer")
-    program.click_row("IMG_003.jpg")
+    wait_for(lambda: not program.rows("IMG_002.jpg"), "the next picture to take its place")  # and the selection
     program.keys("Delete")
     wait_for(lambda: program.title() == "MirellDesk", "the question")
     program.keys("Tab", "Return")
