@@ -32,7 +32,9 @@ int main(int argc, char** argv)
     }
     close(orv::WorkerMemory);
     Limit(RLIMIT_CORE, 0);
+#ifndef __SANITIZE_ADDRESS__ // which reserves terabytes of addresses
     Limit(RLIMIT_AS, rlim_t(sysconf(_SC_PHYS_PAGES)) * rlim_t(sysconf(_SC_PAGESIZE)) / 2);
+#endif
     if (argc > 1 && std::string_view(argv[1]) == "--one-thread") // a scan has a helper for each core
         setenv("OMP_NUM_THREADS", "1", 1);
     std::signal(SIGINT, SIG_IGN); // the program decides when it ends

@@ -157,7 +157,7 @@ void CAutoHideBar::PlaceFlyOut()
 bool CAutoHideBar::eventFilter(QObject* object, QEvent* event)
 {
     const auto* widget = qobject_cast<QWidget*>(object);
-    if (!m_open || !widget || widget->window() != m_frame)
+    if (m_open.isNull() || !widget || widget->window() != m_frame) // a pane that is being destroyed has events, too
         return false;
 
     if (event->type() == QEvent::MouseButtonPress && widget != m_flyOut && !m_flyOut->isAncestorOf(widget)
