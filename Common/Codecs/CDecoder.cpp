@@ -115,14 +115,13 @@ int Open(std::span<const CodecReader* const> readers, const orv_input* in, void*
 const orv_decoder* MakeTable(
     std::span<const CodecReader* const> readers, decltype(orv_decoder::probe) probe, decltype(orv_decoder::open) open)
 {
-    auto* const formats = new std::vector<orv_format>; // lives as long as the module
-    for (const CodecReader* reader : readers)
-        formats->push_back(reader->format);
+    auto* const formats = new orv_format[readers.size()]; // lives as long as the module
+    std::ranges::transform(readers, formats, &CodecReader::format);
 
     return new orv_decoder{
         .size = sizeof(orv_decoder),
-        .count = uint32_t(formats->size()),
-        .formats = formats->data(),
+        .count = uint32_t(readers.size()),
+        .formats = formats,
         .probe = probe,
         .open = open,
         .close = [](void* image) { delete &Decoder(image); },

@@ -40,13 +40,12 @@ int SetBlobs(const orv_input& in, const orv_output& out, std::span<const orv_blo
 
 const orv_encoder* MakeTable(std::span<const CodecWriter* const> writers, const orv_encoder& functions)
 {
-    auto* const formats = new std::vector<orv_format>; // lives as long as the module
-    for (const CodecWriter* writer : writers)
-        formats->push_back(writer->format);
+    auto* const formats = new orv_format[writers.size()]; // lives as long as the module
+    std::ranges::transform(writers, formats, &CodecWriter::format);
     auto* table = new orv_encoder(functions);
     table->size = sizeof(orv_encoder);
-    table->count = uint32_t(formats->size());
-    table->formats = formats->data();
+    table->count = uint32_t(writers.size());
+    table->formats = formats;
     table->page = [](void* job, const orv_page* page, const void* options, const orv_progress* progress) {
         const auto& open = *static_cast<Job*>(job);
         // A block of another size is none of ours: the defaults serve.

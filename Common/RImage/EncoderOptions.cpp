@@ -27,7 +27,8 @@ QByteArray LoadEncoderOptions(const QString& keyPath, const QString& prefix, uin
     if (!kept || kept->size() < qsizetype(sizeof size) || (!defaults.isEmpty() && kept->size() != defaults.size()))
         return defaults;
     std::memcpy(&size, kept->constData(), sizeof size);
-    return size == uint32_t(kept->size()) ? *kept : defaults;
+    // A copy: encoders read it as a structure, and what the settings hand out may begin at any address.
+    return size == uint32_t(kept->size()) ? QByteArray(kept->constData(), kept->size()) : defaults;
 }
 
 void SaveEncoderOptions(const QString& keyPath, const QString& prefix, uint32_t format, const QByteArray& options)

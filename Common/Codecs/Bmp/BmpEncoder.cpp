@@ -46,7 +46,8 @@ public:
         Put(header, uint32_t(pixels), 4);
         Put(header, uint32_t(page.dpi_x / 0.0254 + 0.5), 4);
         Put(header, uint32_t(page.dpi_y / 0.0254 + 0.5), 4);
-        Put(header, 0, 8);
+        Put(header, 0, 4); // all colours are used
+        Put(header, 0, 4); // and all are important
         for (uint32_t level = 0; gray && level < 256; ++level)
             Put(header, level * 0x010101, 4);
         if (!m_writer.Write(header.data(), header.size()))

@@ -62,7 +62,9 @@ TEST_F(FaultyModules, CostOnePicture)
     } cases[] = {
         {"crash at once", PlugInDecoderCrashed},
         {"crash", PlugInDecoderCrashed},
+#ifndef __SANITIZE_ADDRESS__ // there the helper has no limit
         {"eat memory", PlugInNoMemory},
+#endif
         {"be huge", PlugInNoMemory},
     };
     for (const auto& [order, result] : cases) {
