@@ -60,7 +60,8 @@ CFileOperation::CFileOperation(IBrowser& browser, FileOpKind kind, const DirEntr
 CFileOperation::~CFileOperation()
 {
     m_port.Close();
-    m_threads.QuitAll(true);
+    // However slow the disk is: the worker uses this object, and may be between a picture and its sidecar.
+    while (!m_threads.QuitThread(m_worker, true)) { }
     delete m_progress;
 }
 
@@ -166,7 +167,7 @@ void CFileOperation::Start(const CDirRefTable& entries, const QStringList& paths
     m_progress->SetProgress(DescribeWork());
     m_progress->AskBeforeClosing(DescribeWork());
     m_lastProgress.start();
-    m_threads.Start(u"File operation"_s, [this, port = m_port, entries, paths](auto& quit) {
+    m_worker = m_threads.Start(u"File operation"_s, [this, port = m_port, entries, paths](auto& quit) {
         m_request.decide = [this, stop = quit.GetStopToken()](FileOpContext& context) { return Decide(context, stop); };
         port.Post([this, result = Run(entries, paths)] { Finish(result); });
     });

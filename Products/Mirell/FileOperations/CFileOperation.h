@@ -63,4 +63,5 @@ private:
     QElapsedTimer m_lastProgress;
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads;
+    orv::ThreadId m_worker = 0;
 };
