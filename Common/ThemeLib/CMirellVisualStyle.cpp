@@ -13,6 +13,29 @@
 #include <QToolButton>
 #include <QTreeView>
 
+namespace {
+
+// Turning the wheel over a panel scrolls the panel: a field that passes below the pointer keeps its value.
+class WheelNeedsFocus : public QObject {
+public:
+    explicit WheelNeedsFocus(QWidget* field)
+        : QObject(field)
+    {
+        field->setFocusPolicy(Qt::StrongFocus);
+        field->installEventFilter(this);
+    }
+
+    bool eventFilter(QObject* field, QEvent* event) override
+    {
+        if (event->type() != QEvent::Wheel || static_cast<QWidget*>(field)->hasFocus())
+            return false;
+        event->ignore();
+        return true;
+    }
+};
+
+} // namespace
+
 CMirellVisualStyle::CMirellVisualStyle()
     : QProxyStyle(QStringLiteral("Fusion"))
 {
@@ -58,6 +81,9 @@ void CMirellVisualStyle::polish(QWidget* widget)
     }
     if (qobject_cast<QComboBox*>(widget->parentWidget()) && widget->isWindow())
         widget->setProperty(StyleMark::Framed, true); // its list, which would melt into what lies behind it
+    if ((qobject_cast<QComboBox*>(widget) || qobject_cast<QAbstractSpinBox*>(widget))
+        && widget->focusPolicy() == Qt::WheelFocus)
+        new WheelNeedsFocus(widget);
     if (auto* label = qobject_cast<QLabel*>(widget)) {
         if (label->textFormat() == Qt::AutoText)
             label->setTextFormat(Qt::PlainText); // names of files may look like markup

@@ -1,10 +1,14 @@
 #include "Common/ThemeLib/Theme.h"
 
 #include "Common/ThemeLib/CMirellThemeManager.h"
+#include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/Utils/QtValues.h"
 
+#include <QCoreApplication>
 #include <QFile>
+#include <QSpinBox>
 #include <QTemporaryDir>
+#include <QWheelEvent>
 
 #include <gmock/gmock.h>
 
@@ -69,6 +73,18 @@ TEST_F(ThemeTest, ASavedDocumentBringsAllColoursBack)
     ASSERT_TRUE(m_themes.LoadFromFile(path));
     EXPECT_EQ(orv::ToQColor(globals->GetColorRef("WindowText")), QColor(1, 2, 3));
     globals->SetColor("WindowText", before);
+}
+
+TEST(VisualStyle, AFieldWithoutTheKeyboardLeavesTheWheelToItsPanel)
+{
+    CMirellVisualStyle style;
+    QSpinBox field;
+    field.setStyle(&style);
+    field.ensurePolished();
+    QWheelEvent turn({}, {}, {}, {0, 120}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+    QCoreApplication::sendEvent(&field, &turn);
+    EXPECT_EQ(field.value(), 0);
+    EXPECT_FALSE(turn.isAccepted());
 }
 
 } // namespace
