@@ -6,6 +6,9 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Controls/CMultiplePropertyPickerDialog.h"
 
+#include <QCoreApplication>
+#include <QScrollArea>
+#include <QTimer>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -94,7 +97,22 @@ void CSearchAdvancedDlg::ChooseFields()
         AddRule(CSearchProperty(field));
     m_rules[rules.size()]->FocusValue();
     Q_EMIT Changed();
-    Q_EMIT RuleAdded(m_add);
+    QTimer::singleShot(0, this, &CSearchAdvancedDlg::ScrollToNewRules);
+}
+
+// With the button that adds the next one, as far as there is room.
+void CSearchAdvancedDlg::ScrollToNewRules()
+{
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest); // so that they have their places
+    QTimer::singleShot(0, this, [this] {
+        for (QWidget* around = parentWidget(); around; around = around->parentWidget())
+            if (auto* scroll = qobject_cast<QScrollArea*>(around))
+            {
+                scroll->ensureWidgetVisible(m_add, 0, 2 * Look::PaneMargin);
+                if (QWidget* const focused = focusWidget())
+                    scroll->ensureWidgetVisible(focused, 0, 2 * Look::PaneMargin);
+            }
+    });
 }
 
 std::vector<CSearchProperty> CSearchAdvancedDlg::GetRules() const

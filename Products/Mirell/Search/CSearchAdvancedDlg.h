@@ -22,12 +22,12 @@ public:
 
 Q_SIGNALS:
     void Changed();
-    void RuleAdded(QWidget* below); // by a person; this follows the new rules
 
 private:
     void AddRule(const CSearchProperty& rule);
     void RemoveRule(CSearchRuleRow* row);
     void ChooseFields();
+    void ScrollToNewRules();
 
     CDataManager& m_dataManager;
     const RuleLayout m_layout;

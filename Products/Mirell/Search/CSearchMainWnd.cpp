@@ -16,12 +16,10 @@
 #include "Products/Mirell/Search/SavedSearchUT.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
-#include <QCoreApplication>
 #include <QFrame>
 #include <QKeyEvent>
 #include <QPushButton>
 #include <QScrollArea>
-#include <QTimer>
 #include <QVBoxLayout>
 
 using orv::Str;
@@ -89,13 +87,6 @@ CSearchMainWnd::CSearchMainWnd(IBrowser& browser, QWidget* parent)
         m_kept = GetSearch();
         m_isChanged = false;
     });
-    connect(
-        m_advanced, &CSearchAdvancedDlg::RuleAdded, this,
-        [scroll](QWidget* below) {
-            QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest); // so that it has its place
-            QTimer::singleShot(0, below, [=] { scroll->ensureWidgetVisible(below, 0, Look::PaneMargin); });
-        },
-        Qt::QueuedConnection);
     connect(m_quick, &CSearchQuickDlg::ScopeChanged, this, &CSearchMainWnd::ShowScope);
 }
 

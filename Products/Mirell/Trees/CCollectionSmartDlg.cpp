@@ -9,7 +9,6 @@
 
 #include <QLabel>
 #include <QScrollArea>
-#include <QScrollBar>
 #include <QVBoxLayout>
 
 using orv::Str;
@@ -40,10 +39,6 @@ CCollectionQueryListView::CCollectionQueryListView(
     scroll->setFrameShape(QFrame::NoFrame);
     scroll->setFocusPolicy(Qt::NoFocus);
     scroll->setMinimumHeight(RulesHeight);
-    connect(scroll->verticalScrollBar(), &QScrollBar::rangeChanged, scroll, [scroll] { // a new rule has the keyboard
-        if (QWidget* focused = scroll->window()->focusWidget(); scroll->isAncestorOf(focused))
-            scroll->ensureWidgetVisible(focused);
-    });
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(0, Look::GroupGap - Look::RowGap, 0, 0);
     column->setSpacing(Look::RowGap);
