@@ -279,6 +279,19 @@ TEST_F(FileOperationsTest, ACopyWithoutMetadataComesAlone)
     EXPECT_THAT(List("to"), ElementsAre(u"a.jpg"_s));
 }
 
+TEST_F(FileOperationsTest, ACopyThatKeepsTheEditsOfAnEarlierPictureSaysSo)
+{
+    Write("from/a.jpg");
+    QDir(folder.path()).mkpath(u"to/[Originals]/a.jpg.xmp"_s); // where they are noted, nothing can be written
+    CFileOpRequest copy(FileOpKind::Copy);
+    copy.AddEntry(Entry("from/a.jpg"));
+    copy.targetFolder = Entry("to");
+    copy.keepMetadata = false;
+    EXPECT_EQ(copy.Run(), FileOpResult::Failed);
+    EXPECT_THAT(copy.GetError().toStdString(), testing::HasSubstr("still marked as edited"));
+    EXPECT_EQ(Read("to/a.jpg"), "x");
+}
+
 TEST_F(FileOperationsTest, AReadOnlyFileGoesOnlyAfterAYes)
 {
     Write("from/a.jpg");
