@@ -38,6 +38,17 @@ constexpr int s_mostRemembered = 20;
 constexpr int s_longestMenu = 200; // what a screen has room for
 constexpr char s_historyName[] = "HistPaths";
 
+// With an icon, as in the field above them and in the history.
+class FolderSuggestions : public QStringListModel {
+public:
+    using QStringListModel::QStringListModel;
+
+    [[nodiscard]] QVariant data(const QModelIndex& index, int role) const override
+    {
+        return role == Qt::DecorationRole ? ThemeIcon(QStringLiteral("folder")) : QStringListModel::data(index, role);
+    }
+};
+
 } // namespace
 
 CPathBox::CPathBox(IBrowser& browser, QWidget* parent)
@@ -46,10 +57,9 @@ CPathBox::CPathBox(IBrowser& browser, QWidget* parent)
     , m_stack(new QStackedLayout)
     , m_breadcrumb(new CFolderBreadcrumb(this))
     , m_edit(new QComboBox(this))
-    , m_suggestions(new QStringListModel(this))
+    , m_suggestions(new FolderSuggestions(this))
 {
     setObjectName(QStringLiteral("PathBox"));
-    setAttribute(Qt::WA_Hover); // its border shows it
     setFixedHeight(Look::ControlHeight);
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     m_breadcrumb->setAccessibleName(Str(123002));
@@ -75,6 +85,7 @@ CPathBox::CPathBox(IBrowser& browser, QWidget* parent)
     connect(m_stack, &QStackedLayout::currentChanged, this, [this, earlier](int index) {
         earlier->setVisible(index == 0); // the field has an arrow of its own
         setFocusProxy(m_stack->currentWidget());
+        update();
     });
     auto* row = new QHBoxLayout(this);
     row->setContentsMargins(1, 0, 2, 0);
@@ -102,10 +113,18 @@ CPathBox::~CPathBox()
     m_threads.QuitAll(true);
 }
 
+bool CPathBox::event(QEvent* event)
+{
+    if (event->type() == QEvent::Enter || event->type() == QEvent::Leave) // hover events stop while a menu is open
+        update();
+    return QWidget::event(event);
+}
+
 void CPathBox::paintEvent(QPaintEvent* /*event*/)
 {
     QPainter painter(this);
-    const QColor line = ThemeColor(underMouse() ? "Modes/Manage/PathBox/BorderHot" : "Modes/Manage/PathBox/Border");
+    const bool isHot = underMouse() && m_stack->currentWidget() == m_breadcrumb; // the field has a border of its own
+    const QColor line = ThemeColor(isHot ? "Modes/Manage/PathBox/BorderHot" : "Modes/Manage/PathBox/Border");
     Look::Box(painter, rect(), ThemeColor("Modes/Manage/PathBox/Background"), line);
 }
 
@@ -225,6 +244,7 @@ void CPathBox::EditPath(const QString& typed)
         connect(m_edit->completer(), qOverload<const QString&>(&QCompleter::activated), this, &CPathBox::NavigateTo);
         m_edit->completer()->setCaseSensitivity(Qt::CaseInsensitive);
         m_edit->completer()->popup()->setProperty(StyleMark::Framed, true);
+        m_edit->completer()->popup()->setIconSize(m_edit->iconSize());
         m_edit->completer()->popup()->setFrameShape(QFrame::StyledPanel);
         m_edit->completer()->popup()->installEventFilter(this); // while it is open it has the keys
         connect(m_edit->lineEdit(), &QLineEdit::textEdited, this, &CPathBox::Suggest);

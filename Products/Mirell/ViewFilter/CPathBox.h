@@ -26,6 +26,7 @@ public:
     void SetHistoryFilter(std::function<bool(const QString& path)> isPrivate) { m_isPrivate = std::move(isPrivate); }
 
 protected:
+    bool event(QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     bool eventFilter(QObject* object, QEvent* event) override;
 
