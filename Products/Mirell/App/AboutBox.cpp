@@ -66,7 +66,7 @@ void ShowAboutBox(QWidget* owner)
     if (const auto thanks = orv::ReadWholeFile(folder + u"/AboutBox.txt"_s, s_longestText)) {
         auto* text = new QPlainTextEdit(QString::fromUtf8(*thanks));
         text->setReadOnly(true);
-        text->setAccessibleName(Str(59005));
+        text->setAccessibleName(box.windowTitle());
         text->setMinimumHeight(180);
         box.Body()->addWidget(text);
     }

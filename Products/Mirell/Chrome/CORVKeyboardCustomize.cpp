@@ -207,6 +207,7 @@ void CORVKeyboardCustomize::Assign()
     if (Current() < 0)
         m_keys[Current()].clear();
     m_keys[Current()].prepend(keys);
+    m_list->setFocus(); // else the keyboard falls to "Remove" when this button goes off
     ForEachItem(*m_list, [this](QTreeWidgetItem* item) { ShowKeys(item); });
     OnCurrentChanged();
 }
