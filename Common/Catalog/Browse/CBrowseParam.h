@@ -96,7 +96,6 @@ public:
     std::function<CDirRefTable()> visibleEntries;
 
     bool makeThumbnails = true;
-    bool useEmbeddedThumbnails = true; // the small ones of cameras, until there is time for better ones
     bool importExifMetadata = true;
     bool addToCatalog = true; // false: only look, write nothing
     bool refresh = false;     // reads files that haven't changed, too, and makes good thumbnails at once

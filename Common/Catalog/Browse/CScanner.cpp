@@ -258,8 +258,8 @@ ScannedPicture CScanner::ReadOnce(const DirEntryRefCountPtr& entry) const
         const QString path = entry->GetPath();
         const auto image = orv::OpenImageShared(path);
         if (m_param.makeThumbnails)
-            picture.thumbnail = MakeStoredThumbnail(*entry, *image,
-                m_param.refresh || !m_param.useEmbeddedThumbnails ? ThumbnailKind::Good : ThumbnailKind::Quick, m_quit);
+            picture.thumbnail = MakeStoredThumbnail(
+                *entry, *image, m_param.refresh ? ThumbnailKind::Good : ThumbnailKind::Quick, m_quit);
         if (m_quit.stop_requested())
             return picture;
         const CDBFieldValueRecMap anything; // may stand in the catalog

@@ -38,6 +38,7 @@ struct BrowseHostCallbacks {
     // The original can't be kept, or not even its folder be made. Waits for the person; no when empty.
     std::function<bool(bool hasFolder)> AskToSaveWithoutOriginal;
     std::function<bool()> GetHighQualityThumbnails; // yes when empty
+    std::function<bool()> GetUseEmbeddedThumbnails; // yes when empty
     std::function<bool()> GetUseRawEmbeddedPreview; // yes when empty
     std::function<bool()> GetEmbedPendingForTagged;
     std::function<bool()> IsFaceDetectionEnabled;

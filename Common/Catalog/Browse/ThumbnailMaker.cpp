@@ -1,15 +1,15 @@
 #include "Common/Catalog/Browse/ThumbnailMaker.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/FileFacts.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/CDevelopOutputController.h"
 #include "Common/PImage/Colour/CColorTransform.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
-#include "Common/Catalog/Browse/FileFacts.h"
-#include "Common/Catalog/Model/CDevelopOutputController.h"
 
 #include <QBuffer>
 #include <QPainter>
@@ -41,9 +41,15 @@ QImage Fit(const QImage& image, QSize box)
 
 QImage Decode(const IDirEntry& entry, orv::Image& image, orv::DecodeMode mode, QSize box, const std::stop_token& quit)
 {
-    if (const QString variant = CDevelopOutputController::FindDevelopedVariant(DirEntryRefCountPtr(const_cast<IDirEntry*>(&entry))); !variant.isEmpty())
-        return Decode(*entry.GetDataManager()->GetEntryForPath(variant), *orv::OpenImageShared(variant), orv::DecodeMode::Thumbnail, box, quit);
+    if (const QString variant
+        = CDevelopOutputController::FindDevelopedVariant(DirEntryRefCountPtr(const_cast<IDirEntry*>(&entry)));
+        !variant.isEmpty())
+        return Decode(*entry.GetDataManager()->GetEntryForPath(variant), *orv::OpenImageShared(variant),
+            orv::DecodeMode::Thumbnail, box, quit);
 
+    // Some editors leave the camera's thumbnail in a picture that they have changed.
+    if (const auto& usesEmbedded = BrowseHost().GetUseEmbeddedThumbnails; usesEmbedded && !usesEmbedded())
+        mode = orv::DecodeMode::Normal;
     const auto& usesPreview = BrowseHost().GetUseRawEmbeddedPreview;
     orv::DecodeParams params;
     params.width = box.width();

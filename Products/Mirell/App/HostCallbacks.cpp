@@ -68,6 +68,7 @@ void InstallHostCallbacks(ModeRegistry& modes, const OptionsSource& options, con
     host.IsOpticalExcluded = setting(&orv::CFileListOptions::alwaysExcludeCDDrives);
     host.GetShowXmpFiles = setting(&orv::CFileListOptions::showXmpFiles);
     host.GetHighQualityThumbnails = setting(&orv::CFileListOptions::generateHighQualityThumb);
+    host.GetUseEmbeddedThumbnails = setting(&orv::CFileListOptions::useEmbeddedThumbnails);
     host.GetEmbedPendingForTagged = setting(&orv::CFileListOptions::embedPendingForTagged);
     host.GetSaveOriginals = setting(&orv::CFileOperationOptions::saveOriginals);
     host.AskToSaveWithoutOriginal = [ui](bool hasFolder) {

@@ -29,14 +29,15 @@ CSetCaptionDlg::CSetCaptionDlg(QWidget* owner, const QString& name, const QStrin
     m_caption->selectAll();
     m_caption->setFocus();
 
-    // Whoever moved it off the picture needn't do that for each one.
+    // Whoever moved it off the picture needn't do that for each one. The place is that of the inside: with the
+    // frame's, which isn't known before the window is shown, it would creep up by its title each time.
     const orv::RegKey key(orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath));
     const QPoint place(static_cast<int>(key.GetDWORD(s_left, INT_MAX)), static_cast<int>(key.GetDWORD(s_top, INT_MAX)));
     if (owner->frameGeometry().contains(place))
-        move(place);
+        setGeometry({place, size()});
     connect(this, &QDialog::finished, this, [this, key] {
-        key.SetDWORD(s_left, static_cast<uint32_t>(x()));
-        key.SetDWORD(s_top, static_cast<uint32_t>(y()));
+        key.SetDWORD(s_left, static_cast<uint32_t>(geometry().x()));
+        key.SetDWORD(s_top, static_cast<uint32_t>(geometry().y()));
     });
 }
 

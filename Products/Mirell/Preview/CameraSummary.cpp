@@ -48,7 +48,7 @@ Sign ShowWhiteBalance(const Field& balance)
         {{35476, 35370}, {u"sun"_s}},
         {{35225}, {u"house"_s}},
         {{35361}, {u"cloud"_s}},
-        {{35483, 38113}, {u"lightbulb"_s}},
+        {{35483, 35406, 38113}, {u"lightbulb"_s}},
         {{35385}, {u"lightning-charge"_s}},
         {{37820}, {u"water"_s}},
         {{38154, 38153}, {.letters = u"K"_s}},

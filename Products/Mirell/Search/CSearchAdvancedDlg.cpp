@@ -106,8 +106,7 @@ void CSearchAdvancedDlg::ScrollToNewRules()
     QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest); // so that they have their places
     QTimer::singleShot(0, this, [this] {
         for (QWidget* around = parentWidget(); around; around = around->parentWidget())
-            if (auto* scroll = qobject_cast<QScrollArea*>(around))
-            {
+            if (auto* scroll = qobject_cast<QScrollArea*>(around)) {
                 scroll->ensureWidgetVisible(m_add, 0, 2 * Look::PaneMargin);
                 if (QWidget* const focused = focusWidget())
                     scroll->ensureWidgetVisible(focused, 0, 2 * Look::PaneMargin);

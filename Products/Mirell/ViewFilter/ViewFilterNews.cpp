@@ -53,7 +53,12 @@ bool IsAtOrBelow(DirEntryRefCountPtr folder, const DirEntryRefCountPtr& top)
 void CViewFilter::TakeNews()
 {
     OnMsg<EntriesScannedMsg>([this](EntriesScannedMsg& message) {
-        if (CFileListController* list = m_browser.GetFileListController(); list && message.job == m_job)
+        CFileListController* const list = m_browser.GetFileListController();
+        if (!list || message.job != m_job)
+            return;
+        if (message.entries.Find(list->GetFocusedItem()) >= 0)
+            m_browser.OnDirEntriesChanged(message.entries); // the panes show what the catalog knew of it before
+        else
             list->RedrawEntries(message.entries);
     });
     OnMsg<ScanProgressMsg>([this](ScanProgressMsg& message) {
@@ -86,7 +91,6 @@ void CViewFilter::StartScan()
     param.dbDateMode = m_browser.GetOptions()->Get<orv::CFileListOptions>()->dbDateMode;
     param.visibleEntries = list->VisibleEntries();
     param.importExifMetadata = m_browser.GetOptions()->Get<orv::CFileListOptions>()->importExifMetadata;
-    param.useEmbeddedThumbnails = m_browser.GetOptions()->Get<orv::CFileListOptions>()->useEmbeddedThumbnails;
     param.viewData = MakeViewData();
     m_scanTime.start();
     m_browser.GetBrowseAndScanManager()->Scan(m_job, param);
