@@ -1,6 +1,7 @@
 #include "Common/Catalog/Model/CFileOpEngine.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/TrashNotes.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -218,8 +219,10 @@ CFileOpEngine::Step CFileOpEngine::Discard(const DirEntryRefCountPtr& entry)
     orv::Result<> trashed;
     Step step = Step::Done;
     if (!m_forEver)
-        step = Try([&] {
+        step = Try([&, notes = TrashNotes(entry)] {
             trashed = orv::MoveToTrash(path);
+            if (trashed)
+                notes.Keep();
             return !trashed && trashed.error().code == ENOTSUP ? orv::Result<>() : trashed;
         });
     if (step == Step::Done && !trashed) {

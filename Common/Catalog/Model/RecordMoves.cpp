@@ -4,6 +4,7 @@
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
 #include "Common/Catalog/Model/AssetFields.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/TrashNotes.h"
 
 #include <cerrno>
 
@@ -19,11 +20,6 @@ bool IsLost(const IDirEntry& entry)
         return false;
     const auto info = orv::GetFileInfo(entry.GetPath());
     return !info && (info.error().code == ENOENT || info.error().code == ENOTDIR);
-}
-
-bool HoldsWork(const CDBAssetRec& record)
-{
-    return record.ORVDBUPOFF == TriState::Yes || record.TAGGED == TriState::Yes;
 }
 
 DirEntryRefCountPtr GetEntry(CDataManager& dataManager, const CDBAssetRec& record)
@@ -65,6 +61,11 @@ bool MoveToCopy(CDataManager& dataManager, const CDBAssetRec& lost)
 
 } // namespace
 
+bool HoldsWork(const CDBAssetRec& record)
+{
+    return record.ORVDBUPOFF == TriState::Yes || record.TAGGED == TriState::Yes;
+}
+
 bool MoveRecord(int64_t assetID, const IDirEntry& entry)
 {
     const CDatabaseAccess& database = *entry.GetDataManager()->GetDatabase();
@@ -98,6 +99,10 @@ CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit
 
     for (size_t i = 0; i < facts.size() && !quit.stop_requested(); ++i) {
         const DirEntryRefCountPtr& file = files[static_cast<int>(i)];
+        if (!file->IsFolder() && TrashNotes::Restore(file)) {
+            adopted.Add(file);
+            continue;
+        }
         const auto agreement = [&](const CDBAssetRec& record) {
             return std::tuple(record.NAME == facts[i].NAME,
                 SameTimeInMilliseconds(record.FTCREATED, facts[i].FTCREATED), HoldsWork(record));

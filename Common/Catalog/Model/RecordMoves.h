@@ -7,10 +7,15 @@
 
 #include "Common/Catalog/Folders/CDirRefTable.h"
 
+struct CDBAssetRec;
+
+// People have said something that only the catalog knows. Needs ORVDBUPOFF and TAGGED.
+[[nodiscard]] bool HoldsWork(const CDBAssetRec& record);
+
 // To where the entry is now. A record that has the place is deleted.
 bool MoveRecord(int64_t assetID, const IDirEntry& entry);
 
-// Of files that have no record and whose facts are loaded: those that have one now.
+// Of files that have no record and whose facts are loaded: those that have one now, also from `TrashNotes`.
 CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit = {});
 
 // Of entries whose records are loaded: those whose files are gone for sure are marked and answered. When a copy of such

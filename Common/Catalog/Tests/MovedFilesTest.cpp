@@ -4,6 +4,7 @@
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/KnownFolders.h"
 
 using testing::ElementsAre;
 using testing::UnorderedElementsAre;
@@ -91,6 +92,34 @@ TEST_F(MovedFilesTest, ALostPictureStaysAsAnOrphanUntilItComesBack)
     ASSERT_EQ(back.Run(), FileOpResult::Done);
     Scan();
     EXPECT_THAT(FindOurs(), ElementsAre("a.jpg"));
+}
+
+TEST_F(MovedFilesTest, WhatComesBackFromTheTrashIsAsItWas)
+{
+    fs::rename(Pictures("a.jpg"), Pictures("below/a.jpg"));
+    Scan();
+    ASSERT_TRUE(Entry("below/a.jpg")->SetLabel(u"Red"_s));
+    const fs::path trash = orv::ToFileBytes(orv::LocalDataPath(u"Trash/files"_s));
+    for (const fs::path deleted : {"below/a.jpg", "below"}) {
+        fs::remove_all(trash.parent_path());
+        CFileOpRequest request(FileOpKind::Delete);
+        request.AddEntry(Entry(deleted));
+        ASSERT_EQ(request.Run(), FileOpResult::Done);
+
+        fs::create_directory(Pictures("below"));
+        WritePicture("below/a.jpg", 80); // another one of this name gets nothing
+        Scan();
+        EXPECT_THAT(FindOurs(), ElementsAre());
+        CFileOpRequest other(FileOpKind::Delete);
+        other.AddEntry(Entry(deleted));
+        other.deleteForEver = true;
+        ASSERT_EQ(other.Run(), FileOpResult::Done);
+
+        fs::rename(trash / deleted.filename(), Pictures(deleted));
+        Scan();
+        EXPECT_THAT(FindOurs(), ElementsAre("below/a.jpg")) << deleted;
+        EXPECT_EQ(Entry("below/a.jpg")->GetLabel(LoadMode::Catalog), u"Red"_s);
+    }
 }
 
 TEST_F(MovedFilesTest, WeTakeTheRecordToAnotherDriveAndBack)

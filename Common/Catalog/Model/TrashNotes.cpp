@@ -1,0 +1,161 @@
+#include "Common/Catalog/Model/TrashNotes.h"
+
+#include "Common/Catalog/Browse/CatalogQueries.h"
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/AssetFields.h"
+#include "Common/Catalog/Model/CCategoryHelper.h"
+#include "Common/Catalog/Model/CCollectionHelper.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/CKeywordHelper.h"
+#include "Common/Catalog/Model/RecordMoves.h"
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
+#include "Common/Utils/PathUtils.h"
+
+#include <QCryptographicHash>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+
+using namespace Qt::StringLiterals;
+using Request = CDatabaseRequestManager;
+
+namespace {
+
+constexpr int s_keptDays = 365;
+constexpr AssetField::Mask s_notedFields = OwnAssetFields | AssetField::ORVDBUPOFF | AssetField::HASORVDBSC;
+constexpr std::pair<QLatin1StringView, QString CDBAssetRec::*> s_texts[] = {{"label"_L1, &CDBAssetRec::LABEL},
+    {"caption"_L1, &CDBAssetRec::CAPTION}, {"author"_L1, &CDBAssetRec::AUTHOR}, {"notes"_L1, &CDBAssetRec::NOTES}};
+constexpr std::pair<QLatin1StringView, TriState CDBAssetRec::*> s_flags[] = {{"tagged"_L1, &CDBAssetRec::TAGGED},
+    {"waitsForEmbedding"_L1, &CDBAssetRec::ORVDBUPOFF}, {"hasWhatTheFileSaid"_L1, &CDBAssetRec::HASORVDBSC}};
+
+QString GetFolder(const CDataManager& dataManager)
+{
+    return orv::PathCombine(dataManager.GetCatalogPath(), u"Trashed"_s);
+}
+
+QString GetNotePath(const IDirEntry& file)
+{
+    CDBAssetRec facts;
+    PutFileFacts(file, facts);
+    const QByteArray identity = QByteArray::number(facts.SIZE) + ' ' + QByteArray::number(static_cast<quint64>(Milliseconds(facts.FTMODIFIED)))
+        + ' ' + QByteArray::fromStdString(orv::ToFileBytes(file.GetPath()));
+    return orv::PathCombine(GetFolder(*file.GetDataManager()),
+        QString::fromLatin1(QCryptographicHash::hash(identity, QCryptographicHash::Sha1).toHex()) + u".json"_s);
+}
+
+QJsonArray ToIDs(const std::map<int64_t, LinkStatus>& links)
+{
+    QJsonArray ids;
+    for (const auto& [id, status] : links)
+        ids.append(qint64{id});
+    return ids;
+}
+
+void DeleteOldNotes(const QString& folder)
+{
+    const FileTime oldest = AddDaysToFileTime(GetCurrentFileTime(), -s_keptDays);
+    for (orv::CFolderReader reader(folder); reader.Next();)
+        if (const auto info = reader.Info(); info && info->modified < oldest)
+            static_cast<void>(orv::DeleteFile(orv::PathCombine(folder, reader.Name()))); // else the next time
+}
+
+} // namespace
+
+TrashNotes::TrashNotes(const DirEntryRefCountPtr& entry)
+    : m_dataManager(*entry->GetDataManager())
+{
+    if (!m_dataManager.GetDatabase() || entry->IsLink())
+        return;
+    if (!entry->IsFolder()) {
+        Add(entry);
+    } else if (const int64_t folderID = entry->GetCatalogFolderID(false)) {
+        CDBSearchCriteria below{.masks = u""_s, .folderIDs = {folderID},
+            .resultFields = AssetField::NAME | AssetField::FolderPath};
+        below.flags = SearchFlag::WithSubfolders | SearchFlag::SkipFolders;
+        CollectionClass<CDBAssetRec> records;
+        if (m_dataManager.GetDatabase()->Insist(Request::GetAssetList, below, records) != CatalogResult::Done)
+            qWarning("what the catalog knows of a deleted folder isn't kept");
+        CRecordEntries entries(m_dataManager);
+        for (const CDBAssetRec& record : records)
+            if (const DirEntryRefCountPtr file = entries.GetEntry(record))
+                Add(file);
+    }
+}
+
+void TrashNotes::Add(const DirEntryRefCountPtr& file)
+{
+    const int64_t assetID = file->GetAssetID(LoadMode::Catalog);
+    CDBAssetRec record;
+    if (assetID == 0
+        || m_dataManager.GetDatabase()->Insist(Request::GetAssetInfo, assetID, s_notedFields, CDBIDVector(), record)
+            != CatalogResult::Done
+        || !HoldsWork(record) || !file->Exists(true))
+        return;
+    const CDirRefTable one({file});
+    QJsonObject note{{u"rating"_s, record.RATING}, {u"date"_s, static_cast<qint64>(record.ORVDATE)},
+        {u"keywords"_s, ToIDs(m_dataManager.GetKeywordHelper()->GetEntryKeywords(one))},
+        {u"categories"_s, ToIDs(m_dataManager.GetCategoryHelper()->GetEntryCategories(one))},
+        {u"collections"_s, ToIDs(m_dataManager.GetCollectionHelper()->GetEntryCollections(one))}};
+    for (const auto& [name, text] : s_texts)
+        note[name] = record.*text;
+    for (const auto& [name, flag] : s_flags)
+        note[name] = record.*flag == TriState::Yes;
+    m_notes[GetNotePath(*file)] = QJsonDocument(note).toJson(QJsonDocument::Compact);
+}
+
+// Nobody waits for the disk: thousands may be deleted at once, and half a note counts as none.
+void TrashNotes::Keep() const
+{
+    if (m_notes.empty())
+        return;
+    const QString folder = GetFolder(m_dataManager);
+    static std::once_flag tidied;
+    std::call_once(tidied, DeleteOldNotes, folder);
+    static_cast<void>(orv::CreateFolders(folder)); // writing tells
+    for (const auto& [path, note] : m_notes)
+        if (const auto file = orv::OpenFile(path, QIODevice::WriteOnly | QIODevice::Truncate);
+            !file || (*file)->write(note) != note.size() || !(*file)->flush())
+            qWarning("what the catalog knows of a deleted picture isn't kept");
+}
+
+bool TrashNotes::Restore(const DirEntryRefCountPtr& file)
+{
+    const QString path = GetNotePath(*file);
+    const QJsonObject note = QJsonDocument::fromJson(orv::ReadWholeFile(path).value_or(QByteArray())).object();
+    if (note.isEmpty())
+        return false;
+
+    std::vector<CDBAssetRec> records(1);
+    CDBAssetRec& record = records[0];
+    record.FOLDER_ID = file->GetFolderID(true);
+    record.NAME = file->GetName();
+    record.FILE_TP_ID = file->GetFileTypeID();
+    PutFileFacts(*file, record);
+    record.RATING = note["rating"_L1].toInt();
+    record.ORVDATE = static_cast<FileTime>(note["date"_L1].toInteger());
+    for (const auto& [name, text] : s_texts)
+        record.*text = note[name].toString();
+    for (const auto& [name, flag] : s_flags)
+        record.*flag = ToTriState(note[name].toBool());
+    record.ChangedFields |= s_notedFields;
+    record.LoadedFields |= s_notedFields;
+
+    CDataManager& dataManager = *file->GetDataManager();
+    const CDatabaseAccess& database = *dataManager.GetDatabase();
+    if (int32_t missing = 0; database.Insist(Request::UpdateAssets, records, true, false, missing) != CatalogResult::Done)
+        return false;
+    // The catalog refuses those that were deleted meanwhile.
+    const CDBIDVector asset{records[0].ASSET_ID};
+    for (const QJsonValue& id : note["keywords"_L1].toArray())
+        static_cast<void>(database.Insist(Request::AddAssetsToKeywords, CDBIDVector{id.toInteger()}, asset));
+    for (const QJsonValue& id : note["categories"_L1].toArray())
+        static_cast<void>(database.Insist(Request::AddAssetsToCategory, id.toInteger(), asset));
+    for (const QJsonValue& id : note["collections"_L1].toArray())
+        static_cast<void>(database.Insist(Request::AddAssetsToCollection, id.toInteger(), asset));
+    static_cast<void>(orv::DeleteFile(path)); // a file with a record never asks for it
+
+    file->ForgetRecord();
+    CDirRefTable({file}).LoadRecords(dataManager, s_notedFields | AssetField::Memberships | AssetField::HasText);
+    return true;
+}

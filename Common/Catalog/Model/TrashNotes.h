@@ -1,0 +1,28 @@
+// A picture that the desktop brings back from the trash gets back what people had said about it.
+//
+// Its record is deleted, so that nothing finds or counts it. What was work (rating, caption, keywords, categories,
+// collections and so on) waits for a year in a note in the catalog's folder. The note is found again by the picture's
+// path, size and time of change. Never on the window's thread.
+#pragma once
+
+#include "Common/Catalog/Folders/CDirRefTable.h"
+
+#include <QByteArray>
+
+#include <map>
+
+class TrashNotes {
+public:
+    // Of a file, or of all below a folder, while they are still there.
+    explicit TrashNotes(const DirEntryRefCountPtr& entry);
+    void Keep() const; // once they are in the trash
+
+    // Of a file that has no record and whose facts are loaded. True when it has one now.
+    static bool Restore(const DirEntryRefCountPtr& file);
+
+private:
+    void Add(const DirEntryRefCountPtr& file);
+
+    CDataManager& m_dataManager;
+    std::map<QString, QByteArray> m_notes; // by their paths
+};
