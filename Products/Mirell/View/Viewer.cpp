@@ -68,6 +68,7 @@ Viewer::~Viewer()
     m_view->disconnect(this);
     for (CMirellDockingControlBar* pane : Panes()) // they ask the film strip
         delete pane;
+    delete m_filmStrip; // it listens to this window
 }
 
 CDataManager* Viewer::GetDataManager()
