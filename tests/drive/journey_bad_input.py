@@ -56,6 +56,22 @@ with Desktop(sys.argv[1]) as desktop:
         subprocess.run(["mount", "--bind", card, place], check=True)
         make_pictures(card / "DCIM", 1, "Back.jpg")
         program.row("Back.jpg")
+
+        # A drive without a trash.
+        shelf = desktop.home / "Shelf"
+        shelf.mkdir()
+        subprocess.run(["mount", "-t", "tmpfs", "none", shelf], check=True)
+        (shelf / f".Trash-{os.getuid()}").touch()
+        doomed, = make_pictures(shelf, 1, "Doomed.jpg")
+        desktop.start_again("MirellDesk", shelf)
+        program.click_row(doomed.name)
+        program.keys("Delete")
+        program.click("Delete")
+        for_ever = program.find("Delete for ever")
+        assert doomed.exists()
+        program.click_at(for_ever)
+        wait_for(lambda: not doomed.exists(), "the picture to go")
+        subprocess.run(["umount", "--lazy", shelf], check=True)
         subprocess.run(["umount", "--lazy", place], check=True)
 
     # The session ends while a question is open.

@@ -4,15 +4,24 @@ import sys
 
 from drive import Desktop, make_pictures, wait_for
 
+
+def shows_picture(place):
+    """The window itself is grey."""
+    colour = bytes.fromhex(desktop.colour_at(place["x"], place["y"])[1:])
+    return max(colour) - min(colour) > 20
+
+
 with Desktop(sys.argv[1]) as desktop:
     make_pictures(desktop.home / "Pictures/Summer", 40)
     make_pictures(desktop.home / "Pictures/Winter", 5)
 
     program = desktop.start("MirellDesk")
+    program.wait_title("Pictures")
     program.wait_idle()
+    assert len(program.windows()) == 1  # no question
     program.click_row("Summer", double=True)
-    program.wait_idle()
-    program.row("IMG_001.jpg")
+    for name in ("IMG_001.jpg", "IMG_030.jpg"):
+        wait_for(lambda: shows_picture(program.row(name)), f"the thumbnail of {name}")
 
     # A second start brings its folder to the running copy.
     subprocess.run([desktop.build / "bin/MirellDesk", desktop.home / "Pictures/Winter"], env=desktop.env, check=True, timeout=10)
@@ -35,8 +44,8 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_idle()
     program.row("IMG_003.jpg")
 
-    # A rating survives a restart.
-    program.click_row("IMG_003.jpg")
-    program.keys("ctrl+4")
-    program.wait_idle()
+    # The keys of the folder tree.
+    program.click_row("Winter")
+    program.keys("Up")
+    program.wait_title("Summer")
     assert program.close() < 2

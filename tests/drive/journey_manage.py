@@ -10,6 +10,10 @@ def size(path):
     return subprocess.run(["convert", path, "-auto-orient", "-format", "%wx%h", "info:"], capture_output=True, text=True).stdout
 
 
+def shows_only(program, name):
+    wait_for(lambda: program.rows(name) and not program.rows("IMG_003.jpg"), f"{name} alone")
+
+
 with Desktop(sys.argv[1]) as desktop:
     summer = desktop.home / "Pictures/Summer"
     pictures = make_pictures(summer, 12)
@@ -52,10 +56,14 @@ with Desktop(sys.argv[1]) as desktop:
     program = desktop.start("MirellDesk", summer)
     program.wait_idle()
 
-    # By rating: only one picture has four stars.
-    program.click("Catalog")
+    # Only one picture has stars, label and tag.
+    program.menu("View", "Panes", "Catalog")
     program.click_row("4 stars")
-    program.wait_idle()
-    program.row("IMG_002.jpg")
-    wait_for(lambda: not program.rows("IMG_003.jpg"), "the others to go")
+    shows_only(program, "IMG_002.jpg")
+    program.click("Show all")
+    for choice in (["Label", "Green"], [31105]):
+        program.row("IMG_003.jpg")
+        program.menu("View", "Show only", *choice)
+        shows_only(program, "IMG_002.jpg")
+        program.menu("View", "Show only", "All")
     assert program.close() < 2

@@ -49,7 +49,8 @@ bool MoveToCopy(CDataManager& dataManager, const CDBAssetRec& lost)
         return false;
     for (const CDBAssetRec& other : alike[0]) {
         const DirEntryRefCountPtr copy = GetEntry(dataManager, other);
-        if (other.ASSET_ID == lost.ASSET_ID || other.NAME != lost.NAME || HoldsWork(other) || !copy || !copy->Exists(true))
+        if (other.ASSET_ID == lost.ASSET_ID || other.NAME != lost.NAME || HoldsWork(other) || !copy
+            || !copy->Exists(true))
             continue;
         const bool moved = MoveRecord(lost.ASSET_ID, *copy);
         copy->ForgetRecord();

@@ -38,8 +38,9 @@ QString GetNotePath(const IDirEntry& file)
 {
     CDBAssetRec facts;
     PutFileFacts(file, facts);
-    const QByteArray identity = QByteArray::number(facts.SIZE) + ' ' + QByteArray::number(static_cast<quint64>(Milliseconds(facts.FTMODIFIED)))
-        + ' ' + QByteArray::fromStdString(orv::ToFileBytes(file.GetPath()));
+    const QByteArray identity = QByteArray::number(facts.SIZE) + ' '
+        + QByteArray::number(static_cast<quint64>(Milliseconds(facts.FTMODIFIED))) + ' '
+        + QByteArray::fromStdString(orv::ToFileBytes(file.GetPath()));
     return orv::PathCombine(GetFolder(*file.GetDataManager()),
         QString::fromLatin1(QCryptographicHash::hash(identity, QCryptographicHash::Sha1).toHex()) + u".json"_s);
 }
@@ -70,8 +71,8 @@ TrashNotes::TrashNotes(const DirEntryRefCountPtr& entry)
     if (!entry->IsFolder()) {
         Add(entry);
     } else if (const int64_t folderID = entry->GetCatalogFolderID(false)) {
-        CDBSearchCriteria below{.masks = u""_s, .folderIDs = {folderID},
-            .resultFields = AssetField::NAME | AssetField::FolderPath};
+        CDBSearchCriteria below{
+            .masks = u""_s, .folderIDs = {folderID}, .resultFields = AssetField::NAME | AssetField::FolderPath};
         below.flags = SearchFlag::WithSubfolders | SearchFlag::SkipFolders;
         CollectionClass<CDBAssetRec> records;
         if (m_dataManager.GetDatabase()->Insist(Request::GetAssetList, below, records) != CatalogResult::Done)
@@ -143,7 +144,8 @@ bool TrashNotes::Restore(const DirEntryRefCountPtr& file)
 
     CDataManager& dataManager = *file->GetDataManager();
     const CDatabaseAccess& database = *dataManager.GetDatabase();
-    if (int32_t missing = 0; database.Insist(Request::UpdateAssets, records, true, false, missing) != CatalogResult::Done)
+    if (int32_t missing = 0;
+        database.Insist(Request::UpdateAssets, records, true, false, missing) != CatalogResult::Done)
         return false;
     // The catalog refuses those that were deleted meanwhile.
     const CDBIDVector asset{records[0].ASSET_ID};

@@ -1,5 +1,7 @@
 // What the file list does with files: names, folders, clipboard, dragging, deleting, turning.
 #include "Common/ThemeLib/Look.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/CFileListController.h"
@@ -11,6 +13,7 @@
 #include "Products/Mirell/Manage/IBrowser.h"
 #include "Products/Mirell/Trees/Assignment.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
+#include "Products/Mirell/ViewFilter/FileTypeFilter.h"
 
 #include <QDrag>
 #include <QMimeData>
@@ -84,8 +87,12 @@ bool CFileListController::RenameEntry(const DirEntryRefCountPtr& entry, const QS
 void CFileListController::CreateNewFolder()
 {
     if (const DirEntryRefCountPtr parent = GetBrowser().GetSingleFolder())
-        MakeNewFolder(GetListCtrl(), m_threads, m_port, parent,
-            [this](const auto& folder) { SelectWhenListed(CDirRefTable({folder}), Then::Rename); });
+        MakeNewFolder(GetListCtrl(), m_threads, m_port, parent, [this](const auto& folder) {
+            if (FileTypeFilter(*GetBrowser().GetOptions()).Shows(*folder))
+                SelectWhenListed(CDirRefTable({folder}), Then::Rename);
+            else
+                GetBrowser().GetFrameWnd()->StatusBar()->ShowNotice(orv::Str(120175).arg(folder->GetDisplayName()));
+        });
 }
 
 // The clipboard

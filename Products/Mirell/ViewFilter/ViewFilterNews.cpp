@@ -180,15 +180,19 @@ void CViewFilter::OnDirEntriesAdded(const CDirRefTable& entries)
 
 void CViewFilter::OnDirEntriesDeleted(const CDirRefTable& entries)
 {
-    m_groups->RemoveEntries(entries);
-    m_added.RemoveEntries(entries);
-    if (m_arranging) // it would bring them back
+    // Those that are still there have moved: they leave their folder, but no keyword, collection or search.
+    const CDirRefTable gone = entries.Filter([](const IDirEntry& entry) { return !entry.Exists(); });
+    const CDirRefTable& leaving = m_state.mode == ViewFilterMode::Folders ? entries : gone;
+    m_groups->RemoveEntries(leaving);
+    m_added.RemoveEntries(leaving);
+    const bool mayChangeGroups = leaving.GetCount() < entries.GetCount() && !m_browsing;
+    if (m_arranging || mayChangeGroups) // what is being arranged would bring them back
         Arrange();
     const bool keptPlace = std::exchange(m_keepsPlace, true);
     TakeListing(m_groups);
     m_keepsPlace = keptPlace || !m_browsing;
     Q_EMIT ListingChanged();
-    ForgetFolders(entries);
+    ForgetFolders(gone);
 }
 
 // They leave the history. When they were all that is shown, the folder above takes their place.
