@@ -40,6 +40,13 @@ with Desktop(sys.argv[1]) as desktop:
         program.keys("F6")
         program.wait_focus(pane)
 
+    # Tab goes round, past the pane that is behind another one.
+    for _ in range(16):
+        program.keys("shift+Tab")
+        program.wait_idle()
+        assert "CCategoryTreeBar" not in program.ask({"state": True})["focus"]
+    program.click_row("IMG_001.jpg")
+
     # An order of one's own, in a category; from there back to the picture in its folder.
     program.menu("Edit", "Select", "All pictures")
     program.menu("Edit", "Category", "Places")

@@ -44,6 +44,23 @@ void CBrowser::OnFocusChanged(const QWidget* focused)
     }
 }
 
+// Qt keeps a pane behind another one's tab outside the window, where Tab would still stop.
+bool CBrowser::focusNextPrevChild(bool next)
+{
+    const auto isUnseen = [this] {
+        return std::ranges::any_of(Panes(), [this](const CMirellDockingControlBar* pane) {
+            return pane->isAncestorOf(focusWidget()) && pane->visibleRegion().isEmpty();
+        });
+    };
+    const FocusPaneId active = m_activePane;
+    bool moved = false;
+    do {
+        m_activePane = active; // not one that was only passed
+        moved = CModeFrameWnd::focusNextPrevChild(next);
+    } while (moved && isUnseen());
+    return moved;
+}
+
 // From pane to pane, in the order in which they stand; the file list in the middle.
 void CBrowser::CycleFocus(int direction)
 {
