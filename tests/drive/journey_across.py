@@ -26,6 +26,8 @@ with Desktop(sys.argv[1]) as desktop:
     wait_for(lambda: [row for row in program.rows("Alps") if row["y"] > program.row("Best")["y"]], "its new place in the tree")
     program.wait_idle()
     assert "Alps" in program.title()
+    program.keys("Up")  # it is still chosen there
+    program.wait_title("Best")
 
     # Among the pictures with four stars: one moves and stays, one is deleted and comes back.
     program.menu("View", "Panes", "Catalog")

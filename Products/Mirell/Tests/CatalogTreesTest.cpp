@@ -261,7 +261,10 @@ TEST_F(CatalogTrees, ADeletedFolderLeavesTheWindowAndItsHistory)
     m_filter.SetCatalogSelection(rated);
     m_filter.SetFolders(Entries({u"Holidays/2019"_s}));
     ASSERT_TRUE(m_window.WaitForListing());
-    m_filter.OnDirEntriesDeleted(Entries({u"Holidays"_s}));
+    const CDirRefTable deleted = Entries({u"Holidays"_s});
+    ASSERT_TRUE(QDir(deleted[0]->GetPath()).removeRecursively());
+    ASSERT_FALSE(deleted[0]->Exists(true));
+    m_filter.OnDirEntriesDeleted(deleted);
     EXPECT_EQ(m_filter.GetSingleFolder()->GetPath(), m_pictures.Path());
     m_filter.GoBack();
     EXPECT_EQ(m_filter.GetState().catalog, rated);

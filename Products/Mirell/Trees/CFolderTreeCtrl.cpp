@@ -29,13 +29,13 @@ CFolderTreeCtrl::CFolderTreeCtrl(IBrowser& browser, CFolderTree* tree, QWidget* 
         if (!parent.isValid()) // a volume or a favourite may hold what is shown
             m_port.Post([this] { FollowFilter(); });
     });
-    connect(tree, &CFolderTree::rowsAboutToBeRemoved, this, [this] {
-        if (selectionModel()->hasSelection()) // what is shown may be moving to another branch
+    for (const auto changed : {&CFolderTree::rowsInserted, &CFolderTree::rowsRemoved})
+        connect(tree, changed, this, [this] { // what is shown may have moved to another branch
             m_port.Post([this] {
-                if (!selectionModel()->hasSelection())
+                if (!selectionModel()->hasSelection() && !m_browser.GetBrowsedFolders().IsEmpty())
                     FollowFilter();
             });
-    });
+        });
     connect(this, &CBaseTreeCtrl::SelectionChosen, this, [this] {
         if (const CDirRefTable folders = GetSelectedFolders(); !folders.IsEmpty())
             m_browser.OnFoldersSelected(folders);
