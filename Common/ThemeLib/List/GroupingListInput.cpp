@@ -8,8 +8,8 @@
 
 namespace {
 
-constexpr int s_typeAheadMs = 600;  // letters typed within this time belong together
-constexpr int s_searchSliceMs = 10; // a million names take a quarter of a second
+constexpr int s_typeAheadMs = 600; // letters typed within this time belong together
+constexpr int s_searchSliceMs = 4; // a million names take a quarter of a second
 constexpr int s_autoScrollMs = 15;
 constexpr int s_dragEdge = 32;    // something that is dragged this near an edge scrolls the list
 constexpr int s_dragRestMs = 300; // after a while: it may just be on its way in or out

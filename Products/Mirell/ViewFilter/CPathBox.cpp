@@ -153,15 +153,20 @@ void CPathBox::Remember(const QString& path, const QString& icon)
     SaveHistory();
 }
 
-void CPathBox::SaveHistory() const
+// At every change of folder, so not on the window's thread: a busy disk holds even a small write.
+void CPathBox::SaveHistory()
 {
     QStringList history;
     if (!m_browser.GetOptions()->Get<orv::CBrowserOptions>()->clearHistoryOnExit)
         for (int i = 0; i < m_edit->count() && history.size() < s_mostRemembered; ++i)
             if (const QString known = m_edit->itemText(i); !m_isPrivate || !m_isPrivate(known))
                 history.append(known);
-    static_cast<void>(orv::RegKey(orv::RegRoot::User, m_browser.GetOptions()->GetKeyPath())
-                          .SetMultiString(QLatin1String(s_historyName), history));
+    m_saving = std::async(std::launch::async,
+        [history, key = m_browser.GetOptions()->GetKeyPath(), earlier = std::move(m_saving)]() mutable {
+            earlier = {}; // waits for it
+            static_cast<void>(
+                orv::RegKey(orv::RegRoot::User, key).SetMultiString(QLatin1String(s_historyName), history));
+        });
 }
 
 // Not before somebody looks at them: one may lie on a drive that sleeps.

@@ -5,6 +5,8 @@
 #include "Common/Threads/UiPort.h"
 #include "Products/Mirell/ViewFilter/CFolderBreadcrumb.h"
 
+#include <future>
+
 class IBrowser;
 class QComboBox;
 class QStackedLayout;
@@ -35,7 +37,7 @@ private:
     void ShowFolder(const DirEntryRefCountPtr& folder);
     void ShowPath(); // instead of the field
     void Remember(const QString& path, const QString& icon);
-    void SaveHistory() const;
+    void SaveHistory();
     void Suggest(const QString& typed); // the folders that it may become
     void TakeSuggestion();
     void CheckHistory(); // what is gone leaves it, the others get their own icons
@@ -45,6 +47,7 @@ private:
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads;     // look whether a folder is there, and what is in it
     orv::CThreadStore m_lookThreads; // for suggestions and the history; going elsewhere doesn't stop them
+    std::future<void> m_saving;      // waits for the write when it goes
     QStackedLayout* m_stack;
     CFolderBreadcrumb* m_breadcrumb;
     QComboBox* m_edit;
