@@ -298,7 +298,7 @@ void CBrowser::DescribeToStatusBar()
 {
     if (StatusBar()->isHidden())
         return;
-    const int count = m_fileList->GetItemCount();
+    const int count = m_fileList->GetEntries().GetCount(); // once, also what stands in several groups
     QString facts = count == 1 ? Str(995) : Str(996).arg(orv::FormatNumberForLocale(count));
     if (!m_totalSize.isEmpty())
         facts += u" (%1)"_s.arg(m_totalSize);

@@ -23,6 +23,7 @@
 #include "Products/Mirell/Properties/CPropsMetadataView.h"
 #include "Products/Mirell/Properties/CPropsOrganizeDlg.h"
 #include "Products/Mirell/Properties/PropsFacts.h"
+#include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QHBoxLayout>
 #include <QKeyEvent>
@@ -110,6 +111,11 @@ void CPropertyBar2::OnFirstShow()
     if (CFileListController* list = m_browser.GetFileListController())
         connect(list, &CFileListController::SelectionChanged, this,
             [this] { m_selectionTimer.start(SelectionDelayMs, this); });
+    if (CViewFilter* filter = m_browser.GetViewFilter())
+        connect(filter, &CViewFilter::ListingChanged, this, [this] {
+            if (!m_current)
+                TellWhatIsListed();
+        });
     setWidget(content);
     new QShortcut(
         u"Alt+K"_s, this, [this] { FocusField(MDSF_IPTC_KEYWORDS); }, Qt::WidgetWithChildrenShortcut);
