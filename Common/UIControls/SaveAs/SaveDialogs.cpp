@@ -1,6 +1,7 @@
 #include "Common/UIControls/SaveAs/SaveDialogs.h"
 
 #include "Common/PlugIns/PlugInManager.h"
+#include "Common/RImage/EncoderOptions.h"
 #include "Common/RImage/ISaveDialogs.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -19,6 +20,10 @@ class CSaveDialogs final : public ISaveDialogs {
 public:
     bool ChooseTarget(SaveAsParams& params, const QString& profileName) override
     {
+        if (CollectEncoderFormats().empty()) {
+            ShowFailure(params.owner, Str(123438));
+            return false;
+        }
         return CSaveAsDialog(params, profileName).exec() == QDialog::Accepted;
     }
 
