@@ -17,6 +17,14 @@ def answer(program, dialog, text, then="Summer"):
     program.wait_idle()
 
 
+def has_target(program):
+    program.keys("alt+e", "i")
+    enabled = wait_for(lambda: program.places(23428), "the menu")[0]["enabled"]
+    program.keys("Escape", "Escape", "Escape")
+    program.wait_focus("CAdvancedFileListCtrl")
+    return enabled
+
+
 with Desktop(sys.argv[1]) as desktop:
     summer = desktop.home / "Pictures/Summer"
     make_pictures(summer, 4)
@@ -26,6 +34,7 @@ with Desktop(sys.argv[1]) as desktop:
     # A new collection is the target: one key fills it.
     program.keys("End", "alt+e", "i", "n")
     answer(program, "New collection", "Book")
+    wait_for(lambda: has_target(program), "the target")
     program.keys("ctrl+shift+c", "Home", "ctrl+shift+c", "alt+e", "k", "k")
     answer(program, "New keyword", "Harbour")
     program.keys("Right", "alt+e", "k", "f")
