@@ -23,8 +23,7 @@ QString ExpandFieldPlaceholders(const QString& text, const IDirEntry& entry)
     QString expanded;
     qsizetype copied = 0;
     for (const QRegularExpressionMatch& match : s_placeholder.globalMatch(text)) {
-        const METADATA_TAG field
-            = entry.GetDataManager()->GetMetadataHandler()->FindTagByDisplayName(match.captured(1), match.captured(2));
+        const METADATA_TAG field = CMetadataHandler::FindTagByDisplayName(match.captured(1), match.captured(2));
         if (field < 0)
             continue;
         MetadataValue value;

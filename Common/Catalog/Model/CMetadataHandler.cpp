@@ -65,7 +65,7 @@ METADATA_TAG CMetadataHandler::TagFromCatalogFieldID(int64_t fieldID) const
     return found == m_tags.end() ? -1 : found->second;
 }
 
-METADATA_TAG CMetadataHandler::FindTagByDisplayName(const QString& group, const QString& field) const
+METADATA_TAG CMetadataHandler::FindTagByDisplayName(const QString& group, const QString& field)
 {
     const auto groups = GetMetadataGroups();
     for (const FieldInfo& info : GetMetadataFields()) {

@@ -26,7 +26,7 @@ public:
     }                                                                        // 0: none
     [[nodiscard]] METADATA_TAG TagFromCatalogFieldID(int64_t fieldID) const; // -1: none
     // Exact names as people read them; -1: none.
-    [[nodiscard]] METADATA_TAG FindTagByDisplayName(const QString& group, const QString& field) const;
+    [[nodiscard]] static METADATA_TAG FindTagByDisplayName(const QString& group, const QString& field);
 
     // What a catalog has to read so that these fields can be shown.
     struct LoadRequest {

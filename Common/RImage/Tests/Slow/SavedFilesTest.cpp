@@ -70,7 +70,11 @@ TEST_F(SavedFiles, SayAllThatTheSourceSaid)
     SaveAsParams fax;
     fax.sourcePath = Path(u"a.jpg"_s);
     fax.targetPath = u"fax.tif"_s;
-    fax.options = QByteArray::fromHex("10000000 00000000 04000000 5a000000");
+    fax.options = QByteArray("\x10\0\0\0"
+                             "\0\0\0\0"
+                             "\x04\0\0\0"
+                             "\x5a\0\0\0",
+        16);
     ASSERT_TRUE(SaveImageAs(fax));
     EXPECT_EQ(Run(u"exiftool -T -n -Compression -ColorSpaceData -XResolution fax.tif"_s), "4\t-\t300\n");
 
