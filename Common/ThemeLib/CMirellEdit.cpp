@@ -1,39 +1,31 @@
 #include "Common/ThemeLib/CMirellEdit.h"
 
-#include <QClipboard>
-#include <QCompleter>
 #include <QKeyEvent>
-#include <QValidator>
 
-namespace {
+CTextRules::CTextRules(const Rules& rules, QObject* parent)
+    : QValidator(parent)
+    , m_rules(rules)
+{
+}
 
-class CAlphanumericRules : public QValidator {
-public:
-    CAlphanumericRules(const CMirellAlphanumericEdit::Rules& rules, QObject* parent)
-        : QValidator(parent)
-        , m_rules(rules)
-    {
-    }
+QValidator::State CTextRules::validate(QString& input, int& position) const
+{
+    QString before = input.left(position);
+    fixup(before);
+    fixup(input);
+    position = static_cast<int>(before.size());
+    return Acceptable;
+}
 
-    State validate(QString& input, int& /*position*/) const override
-    {
-        QString corrected = input;
-        fixup(corrected);
-        return corrected == input ? Acceptable : Invalid;
-    }
-
-    void fixup(QString& input) const override
-    {
-        input.removeIf([this](QChar c) { return m_rules.refused.contains(c); });
-        if (m_rules.maxChars)
-            input.truncate(m_rules.maxChars);
-    }
-
-private:
-    const CMirellAlphanumericEdit::Rules m_rules;
-};
-
-} // namespace
+void CTextRules::fixup(QString& input) const
+{
+    input.removeIf([this](QChar c) { return m_rules.refused.contains(c); });
+    for (QChar& c : input)
+        if (c.category() == QChar::Other_Control) // line breaks and tabs of a pasted text
+            c = u' ';
+    if (m_rules.maxChars && input.size() > m_rules.maxChars)
+        input.truncate(m_rules.maxChars - input[m_rules.maxChars].isLowSurrogate());
+}
 
 CMirellEdit::CMirellEdit(QWidget* parent)
     : QLineEdit(parent)
@@ -55,36 +47,33 @@ void CMirellEdit::setText(const QString& text)
         QLineEdit::setText(corrected);
 }
 
-void CMirellEdit::PasteCorrected()
-{
-    // A validator would refuse the whole clipboard for one character.
-    insert(GetCorrectedText(QGuiApplication::clipboard()->text().simplified()));
-}
-
-void CMirellEdit::keyPressEvent(QKeyEvent* event)
-{
-    if (event->matches(QKeySequence::Paste) && !isReadOnly())
-        return PasteCorrected();
-
-    const QString before = text();
-    QLineEdit::keyPressEvent(event);
-    const bool typed = !event->text().isEmpty() && event->text().front().isPrint();
-    if (typed && event->modifiers() <= Qt::ShiftModifier && text() == before && validator())
-        QApplication::beep();
-}
-
 CMirellAlphanumericEdit::CMirellAlphanumericEdit(const Rules& rules, QWidget* parent)
     : CMirellEdit(parent)
+    , m_rules(rules)
 {
-    setValidator(new CAlphanumericRules(rules, this));
+    SetRefusedCharacters(rules.refused);
     if (rules.maxChars)
         setMaxLength(rules.maxChars);
 }
 
 void CMirellAlphanumericEdit::SetRefusedCharacters(const QString& refused)
 {
-    setValidator(new CAlphanumericRules({.maxChars = 0, .refused = refused}, this));
+    m_rules.refused = refused;
+    delete validator();
+    setValidator(new CTextRules(m_rules, this));
     ReapplyRules();
+}
+
+void CMirellAlphanumericEdit::keyPressEvent(QKeyEvent* event)
+{
+    const QString typed = event->text();
+    if (!typed.isEmpty() && typed.front().isPrint() && !(event->modifiers() & Qt::ControlModifier) && !isReadOnly()) {
+        if (m_rules.refused.contains(typed))
+            return QApplication::beep();
+        if (m_rules.overwritesWhenFull && text().size() == maxLength() && !hasSelectedText())
+            cursorForward(true);
+    }
+    CMirellEdit::keyPressEvent(event);
 }
 
 void CMirellAlphanumericEdit::End(EndKey key)

@@ -5,6 +5,25 @@
 #pragma once
 
 #include <QLineEdit>
+#include <QValidator>
+
+// Takes out what is refused and keeps the rest, so that one character doesn't spoil a whole pasted text.
+// Editable combo boxes use it too: combo->setValidator(new CTextRules({.refused = u"/"_s}, combo)).
+class CTextRules : public QValidator {
+public:
+    struct Rules {
+        int maxChars = 0; // 0: as many as you like
+        QString refused = {};
+        bool overwritesWhenFull = false; // typing into a full field replaces what follows
+    };
+    CTextRules(const Rules& rules, QObject* parent);
+
+    State validate(QString& input, int& position) const override;
+    void fixup(QString& input) const override;
+
+private:
+    const Rules m_rules;
+};
 
 class CMirellEdit : public QLineEdit {
     Q_OBJECT
@@ -15,19 +34,12 @@ public:
     [[nodiscard]] QString GetCorrectedText(const QString& text) const;
     void setText(const QString& text); // corrected
     void ReapplyRules() { setText(text()); }
-
-protected:
-    void keyPressEvent(QKeyEvent* event) override;
-    void PasteCorrected();
 };
 
 class CMirellAlphanumericEdit : public CMirellEdit {
     Q_OBJECT
 public:
-    struct Rules {
-        int maxChars = 0; // 0: as many as you like
-        QString refused = {};
-    };
+    using Rules = CTextRules::Rules;
     explicit CMirellAlphanumericEdit(const Rules& rules, QWidget* parent = nullptr);
 
     void SetRefusedCharacters(const QString& refused);
@@ -40,11 +52,13 @@ Q_SIGNALS:
 
 protected:
     bool event(QEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
 
 private:
     void End(EndKey key);
 
+    Rules m_rules;
     bool m_endNotified = false;
 };

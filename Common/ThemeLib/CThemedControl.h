@@ -17,8 +17,10 @@ public:
     [[nodiscard]] bool IsHovered() const { return isEnabled() && underMouse(); }
     // True when the focus should be seen: the user works with the keyboard.
     [[nodiscard]] bool ShowsFocus() const;
+    [[nodiscard]] virtual QString GetValueText() const { return {}; } // as a screen reader says it
 
 protected:
+    void ShowNewValue(); // repaints, and tells screen readers
     virtual void PaintControl(QPainter& painter) = 0;
     // The ring's place, in the control's coordinates; an empty one draws none.
     [[nodiscard]] virtual QRectF FocusRect() const { return rect(); }

@@ -29,7 +29,10 @@ public:
     }
 
     QVariant currentValue() const override { return Control()->GetValue(); }
-    void setCurrentValue(const QVariant& value) override { Control()->SetValue(value.toDouble()); }
+    void setCurrentValue(const QVariant& value) override
+    {
+        Control()->SetValueByUser(value.toDouble(), CValueControl::Settled::Yes);
+    }
     QVariant minimumValue() const override { return Control()->Least(); }
     QVariant maximumValue() const override { return Control()->Greatest(); }
     QVariant minimumStepSize() const override { return Control()->Step(); }
@@ -54,24 +57,42 @@ CValueControl::CValueControl(QWidget* parent)
 
 void CValueControl::SetRange(double least, double greatest, double standard, double step)
 {
-    m_least = least;
-    m_greatest = std::max(least, greatest);
     m_step = step > 0 ? step : 1;
-    m_pageStep = 10 * m_step;
-    m_standard = std::clamp(standard, m_least, m_greatest);
+    SetLimits(least, greatest);
+    SetStandard(standard);
     SetValue(m_standard);
 }
 
-// Steps are counted from the least value; the greatest can always be reached.
+void CValueControl::SetLimits(double least, double greatest)
+{
+    m_least = least;
+    m_greatest = std::max(least, greatest);
+    const double reach = m_least < 0 && m_greatest > 0 ? std::max(-m_least, m_greatest) : m_greatest - m_least;
+    m_pageStep = std::max(1., std::floor(reach / 10 / m_step + 1e-6)) * m_step;
+    SetStandard(m_standard);
+    SetValue(m_value);
+}
+
+void CValueControl::SetStandard(double standard)
+{
+    if (std::isfinite(standard))
+        m_standard = std::clamp(standard, m_least, m_greatest);
+    update();
+}
+
+// Steps are counted from the least value; the greatest and the default can always be reached.
 double CValueControl::Snap(double value) const
 {
-    if (value >= m_greatest)
-        return m_greatest;
-    return std::clamp(m_least + std::round((value - m_least) / m_step) * m_step, m_least, m_greatest);
+    if (value >= m_greatest || value == m_standard)
+        return value;
+    const double stepped = m_least + std::round((value - m_least) / m_step) * m_step;
+    return std::round(stepped * 1e9) / 1e9 + 0.; // 0.3 rather than 0.30000000000000004, and never -0
 }
 
 void CValueControl::SetValue(double value)
 {
+    if (!std::isfinite(value))
+        return;
     value = std::clamp(value, m_least, m_greatest);
     if (value == m_value)
         return;
@@ -83,10 +104,22 @@ void CValueControl::SetValue(double value)
     }
 }
 
+void CValueControl::ResetToDefault()
+{
+    SetValueByUser(m_standard, Settled::Yes);
+}
+
+void CValueControl::DragTo(double value)
+{
+    const bool isEnd = value <= m_least || value >= m_greatest;
+    SetValueByUser(m_dragStep > 0 && !isEnd ? std::trunc(Snap(value) / m_dragStep) * m_dragStep : value, Settled::No);
+}
+
 void CValueControl::SetValueByUser(double value, Settled settled)
 {
     const double before = m_value;
-    SetValue(Snap(value));
+    if (value != m_value) // one that the program set between two steps stays
+        SetValue(Snap(value));
     if (settled == Settled::No) {
         if (m_value != before) {
             m_changing = true;
@@ -110,6 +143,47 @@ double CValueControl::ShareOf(double value) const
 double CValueControl::ValueAt(double share) const
 {
     return m_least + std::clamp(share, 0., 1.) * (m_greatest - m_least);
+}
+
+void CValueControl::SetAltDown(bool isDown)
+{
+    if (std::exchange(m_isAltDown, isDown) != isDown)
+        Q_EMIT AltChanged(isDown);
+}
+
+bool CValueControl::event(QEvent* event)
+{
+    const bool handled = CThemedControl::event(event);
+    if (!isEnabled() && event->type() != QEvent::EnabledChange)
+        return handled;
+    switch (event->type()) {
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease:
+        if (const auto* key = static_cast<QKeyEvent*>(event); key->key() == Qt::Key_Alt && !key->isAutoRepeat())
+            SetAltDown(event->type() == QEvent::KeyPress);
+        else if (key->key() == Qt::Key_Escape && event->type() == QEvent::KeyPress)
+            Q_EMIT EscapePressed();
+        break;
+    case QEvent::MouseButtonPress: // Alt may have gone down while another control had the keyboard
+        SetAltDown(static_cast<QMouseEvent*>(event)->modifiers() & Qt::AltModifier);
+        break;
+    case QEvent::HoverMove:
+        Q_EMIT PointerMoved();
+        break;
+    case QEvent::MouseButtonRelease:
+        if (static_cast<QMouseEvent*>(event)->button() == Qt::LeftButton)
+            Q_EMIT PointerReleased();
+        break;
+    case QEvent::EnabledChange: // no release will come
+        EndDrag();
+        [[fallthrough]];
+    case QEvent::FocusOut:
+        SetAltDown(false);
+        break;
+    default:
+        break;
+    }
+    return handled;
 }
 
 void CValueControl::keyPressEvent(QKeyEvent* event)
@@ -155,10 +229,22 @@ void CValueControl::wheelEvent(QWheelEvent* event)
         event->ignore();
         return;
     }
-    SetValueByUser(m_value + (event->angleDelta().y() > 0 ? m_step : -m_step), Settled::Yes);
+    m_wheelRest += event->angleDelta().y();
+    const int notches = m_wheelRest / QWheelEvent::DefaultDeltasPerStep;
+    m_wheelRest %= QWheelEvent::DefaultDeltasPerStep;
+    SetValueByUser(m_value + notches * (event->modifiers() & Qt::ShiftModifier ? m_pageStep : m_step), Settled::Yes);
 }
 
-void CValueControl::mouseDoubleClickEvent(QMouseEvent*)
+void CValueControl::mouseDoubleClickEvent(QMouseEvent* event)
 {
-    SetValueByUser(m_standard, Settled::Yes);
+    if (event->button() == Qt::LeftButton)
+        ResetToDefault();
+}
+
+void CValueControl::contextMenuEvent(QContextMenuEvent* event) // the menu key, too
+{
+    if (m_resetsOnRightClick)
+        ResetToDefault();
+    else
+        event->ignore();
 }

@@ -68,6 +68,10 @@ std::vector<Button> ButtonsOf(MessageButtons buttons)
         return {no, yes};
     case MessageButtons::RetryCancel:
         return {cancel, {MessageAnswer::Retry, 21992}};
+    case MessageButtons::AbortRetryIgnore:
+        return {{MessageAnswer::Abort, 115030}, {MessageAnswer::Ignore, 115031}, {MessageAnswer::Retry, 21992}};
+    case MessageButtons::CancelTryContinue:
+        return {cancel, {MessageAnswer::Continue, 115032}, {MessageAnswer::TryAgain, 21992}};
     case MessageButtons::Ok:
         break;
     }
@@ -106,42 +110,76 @@ public:
             column->addSpacing(4);
             column->addWidget(m_check);
         }
-        AddButtons(buttons, extras.action);
+        AddButtons(buttons, extras);
     }
 
     [[nodiscard]] bool IsChecked() const { return m_check && m_check->isChecked(); }
 
 protected:
-    void reject() override { done(static_cast<int>(m_cancel)); } // Escape, the window's cross, the end of the session
+    // Escape, the window's cross, the end of the session.
+    void reject() override
+    {
+        if (m_check && !m_buttons.front()->isEnabled())
+            m_check->setChecked(false);
+        done(static_cast<int>(m_cancel));
+    }
 
     void keyPressEvent(QKeyEvent* event) override
     {
         if (event->matches(QKeySequence::Copy))
-            QGuiApplication::clipboard()->setText(u"%1\n\n%2\n"_s.arg(windowTitle(), m_text));
+            QGuiApplication::clipboard()->setText(AsText());
         else
             CMirellDialog::keyPressEvent(event);
     }
 
 private:
-    void AddButtons(MessageButtons buttons, const QString& action)
+    void AddButtons(MessageButtons buttons, const MessageExtras& extras)
     {
         auto* row = new QWidget;
         auto* layout = new QHBoxLayout(row);
         layout->setContentsMargins(0, 0, 0, 0);
         layout->setSpacing(8);
         const std::vector<Button> all = ButtonsOf(buttons);
+        m_cancel = all.front().answer;
+        MessageAnswer standard = extras.defaultAnswer == MessageAnswer::None ? all.back().answer : extras.defaultAnswer;
+        if (std::ranges::find(all, standard, &Button::answer) == all.end())
+            standard = m_cancel; // whoever names one wants to be careful
+
+        QPushButton* focused = nullptr;
         for (const Button& entry : all) {
-            const bool agrees = &entry == &all.back();
-            QPushButton* button = PushButton(
-                agrees && !action.isEmpty() ? QString(action).remove(u'&').remove(u'…') : Str(entry.textId),
-                agrees ? ButtonKind::Default : ButtonKind::Normal);
+            QString own = &entry == &all.back()                                  ? extras.action
+                : entry.answer == MessageAnswer::No && !extras.refusal.isEmpty() ? extras.refusal
+                : entry.answer == m_cancel                                       ? extras.cancel
+                                                                                 : QString();
+            QPushButton* button = PushButton(own.isEmpty() ? Str(entry.textId) : own.remove(u'&').remove(u'…'),
+                entry.answer == standard ? ButtonKind::Default : ButtonKind::Normal);
             connect(button, &QPushButton::clicked, this, [this, entry] { done(static_cast<int>(entry.answer)); });
             layout->addWidget(button);
+            m_buttons.append(button);
+            if (entry.answer == standard)
+                focused = button;
         }
-        m_cancel = all.front().answer;
         SetButtons({nullptr, row});
+        focused->setFocus();
+        if (m_check && extras.checkDisablesCancel && all.size() > 1) {
+            connect(m_check, &QCheckBox::toggled, m_buttons.front(), &QWidget::setDisabled);
+            m_buttons.front()->setDisabled(m_check->isChecked());
+        }
     }
 
+    [[nodiscard]] QString AsText() const
+    {
+        QStringList parts{windowTitle(), m_text};
+        if (m_check)
+            parts << (m_check->isChecked() ? u"[X] "_s : u"[ ] "_s) + m_check->text();
+        QString buttons;
+        for (const QPushButton* button : m_buttons)
+            buttons += u"[ %1 ] "_s.arg(button->text());
+        const QString rule = QString(27, u'-') + u'\n';
+        return rule + (parts << buttons).join(u'\n' + rule) + u'\n' + rule;
+    }
+
+    QList<QPushButton*> m_buttons;
     QString m_text;
     QCheckBox* m_check = nullptr;
     MessageAnswer m_cancel = MessageAnswer::None; // what Escape means
@@ -163,7 +201,7 @@ std::optional<QString> AskForName(QWidget* owner, const NameQuestion& question)
 {
     CMirellDialog dialog(owner, question.title, 420);
     auto* form = new CFormPage(80);
-    auto* edit = new CMirellAlphanumericEdit({.maxChars = 255, .refused = question.refused});
+    auto* edit = new CMirellAlphanumericEdit({.maxChars = question.maxChars, .refused = question.refused});
     edit->setText(question.name);
     edit->setSelection(0, int(question.selected > 0 ? question.selected : question.name.size()));
     if (!question.suggestions.isEmpty())

@@ -22,6 +22,8 @@ void CMirellVisualStyle::DrawField(
             : option->activeSubControls & arrow ? Look::Link()
                                                 : ThemeColor("ToolBar/Text");
     };
+    if (spin && static_cast<const QStyleOptionSpinBox*>(option)->buttonSymbols == QAbstractSpinBox::NoButtons)
+        return;
     if (spin) {
         const QRectF up = subControlRect(control, option, SC_SpinBoxUp, widget);
         const QRectF down = subControlRect(control, option, SC_SpinBoxDown, widget);
@@ -174,7 +176,14 @@ QRect CMirellVisualStyle::subControlRect(
         return GroupBoxPart(option, subControl);
     if (control == CC_ComboBox && subControl == SC_ComboBoxEditField)
         return option->rect.adjusted(7, 1, -24, -1);
-    if (control == CC_SpinBox && subControl == SC_SpinBoxEditField)
-        return option->rect.adjusted(6, 1, -20, -1);
+    // The list of a combo box is as wide as its longest item.
+    if (const auto* combo = qobject_cast<const QComboBox*>(widget); combo && subControl == SC_ComboBoxListBoxPopup) {
+        const int wanted = combo->view()->sizeHintForColumn(combo->modelColumn())
+            + pixelMetric(PM_ScrollBarExtent, option, widget) + 8;
+        return {option->rect.topLeft(), option->rect.size().expandedTo({wanted, 0})};
+    }
+    if (const auto* spin = qstyleoption_cast<const QStyleOptionSpinBox*>(option);
+        spin && subControl == SC_SpinBoxEditField)
+        return option->rect.adjusted(6, 1, spin->buttonSymbols == QAbstractSpinBox::NoButtons ? -6 : -20, -1);
     return QProxyStyle::subControlRect(control, option, subControl, widget);
 }

@@ -172,8 +172,21 @@ bool CMirellVisualStyle::DrawProgress(ControlElement element, const QStyleOption
     if (bar->maximum > bar->minimum) {
         const double share = double(bar->progress - bar->minimum) / (double(bar->maximum) - bar->minimum);
         filled.setWidth(groove.width() * std::clamp(share, 0., 1.));
-    } else { // nobody knows how long: a piece that stands still where it last was, moved by its owner
-        filled = QRectF(groove.left() + groove.width() / 3, groove.top(), groove.width() / 3, groove.height());
+    } else { // nobody knows how long: a piece that goes to and fro, slower where it turns
+        constexpr int roundTripMs = 2400, frameMs = 25;
+        const double phase = double(QDateTime::currentMSecsSinceEpoch() % roundTripMs) / roundTripMs;
+        filled.setWidth(groove.width() * .3);
+        filled.translate((1 - std::cos(2 * M_PI * phase)) / 2 * (groove.width() - filled.width()), 0);
+        // Each frame asks for the next, so a bar that isn't seen rests.
+        if (auto* widget = qobject_cast<QWidget*>(bar->styleObject)) {
+            auto* next = widget->findChild<QTimer*>();
+            if (!next) {
+                next = new QTimer(widget);
+                next->setSingleShot(true);
+                connect(next, &QTimer::timeout, widget, qOverload<>(&QWidget::update));
+            }
+            next->start(frameMs);
+        }
     }
     if (filled.width() >= 1)
         Look::Box(*painter, filled, bar->state & State_Enabled ? Look::Accent() : Look::Track(), {}, 2.5);

@@ -1,12 +1,9 @@
 #include "Common/UIControls/CurveControl.h"
 
-#include "Common/ThemeLib/Look.h"
-#include "Common/UIControls/HistogramDisplay.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QMenu>
 #include <QMouseEvent>
-#include <QPainter>
-#include <QPainterPath>
 
 #include <cmath>
 
@@ -14,7 +11,7 @@ using orv::ImageHistogram;
 
 namespace {
 
-constexpr double Radius = 4, Reach = 9;    // of a point, and of the pointer around it
+constexpr double Reach = 9;                // of the pointer around a point
 constexpr double LeastDistance = 1. / 255; // between two points
 constexpr double KeyStep = 1. / 255;
 
@@ -31,13 +28,71 @@ CurveControl::CurveControl(Kind kind, QWidget* parent)
 
 // The curve
 
+void CurveControl::SetKind(Kind kind)
+{
+    m_kind = kind;
+    m_hues = {};
+    update();
+}
+
 void CurveControl::SetPoints(std::vector<QPointF> points)
 {
+    std::erase_if(points, [](QPointF point) { return !std::isfinite(point.x()) || !std::isfinite(point.y()); });
+    std::ranges::stable_sort(points, {}, &QPointF::x);
+    const auto twins = std::ranges::unique(points, [](QPointF a, QPointF b) { return b.x() - a.x() < 1e-6; });
+    points.erase(twins.begin(), twins.end());
+    points.resize(std::min(points.size(), MaxPoints));
+
     const double level = m_kind == Kind::Tone ? 0 : .5;
+    const size_t before = m_points.size();
     m_points = points.size() >= 2 ? std::move(points) : std::vector<QPointF>{{0, level}, {1, 1 - level}};
-    m_chosen = 0;
+    if (m_points.size() != before) { // an owner that hands back what it was told doesn't disturb the drag
+        m_chosen = 0;
+        m_hot = -1;
+        m_drags = false;
+    }
     m_curve = CurveSpline(m_points, m_mode);
+    ShowNewValue();
+}
+
+void CurveControl::Reset()
+{
+    m_offset = 0;
+    SetPoints({});
+}
+
+void CurveControl::SetOffset(double offset)
+{
+    if (offset == m_offset)
+        return;
+    for (QPointF& point : m_points) // beyond the edges too, so that they come back as they were
+        point.ry() += offset - m_offset;
+    m_offset = offset;
+    OnChanged();
+}
+
+void CurveControl::SetGamma(std::optional<double> gamma)
+{
+    m_gamma = gamma;
     update();
+}
+
+void CurveControl::SetOverlay(std::vector<double> heights)
+{
+    m_overlay = std::move(heights);
+    update();
+}
+
+void CurveControl::SetMarker(std::optional<double> x)
+{
+    m_marker = x;
+    update();
+}
+
+QString CurveControl::GetValueText() const
+{
+    const QPointF point = m_points[static_cast<size_t>(m_chosen)] * 255;
+    return orv::Str(117003).arg(m_chosen + 1).arg(m_points.size()).arg(qRound(point.x())).arg(qRound(point.y()));
 }
 
 void CurveControl::SetInterpolation(CurveSpline::Mode mode)
@@ -66,8 +121,17 @@ void CurveControl::SetHistogram(const ImageHistogram& histogram, ImageHistogram:
 void CurveControl::OnChanged()
 {
     m_curve = CurveSpline(m_points, m_mode);
-    update();
+    m_isEdited = true;
+    ShowNewValue();
     Q_EMIT CurveChanged();
+}
+
+void CurveControl::EndEdit()
+{
+    m_drags = false;
+    update();
+    if (std::exchange(m_isEdited, false))
+        Q_EMIT EditEnded();
 }
 
 // Points
@@ -77,13 +141,25 @@ bool CurveControl::IsEnd(int point) const
     return point == 0 || point == static_cast<int>(m_points.size()) - 1;
 }
 
-int CurveControl::AddPoint(QPointF point)
+// Beyond an end it takes that end's place. Where a point stands already, there is no room for another.
+bool CurveControl::AddPoint(QPointF point)
 {
+    const auto isInTheWay = [&](QPointF other) { return std::abs(other.x() - point.x()) < LeastDistance * .99; };
+    if (std::ranges::any_of(m_points, isInTheWay))
+        return false;
     const auto next = std::ranges::lower_bound(m_points, point.x(), {}, &QPointF::x);
+    if (next == m_points.begin() || next == m_points.end()) {
+        m_chosen = next == m_points.begin() ? 0 : static_cast<int>(m_points.size()) - 1;
+        MovePoint(m_chosen, point);
+        return true;
+    }
+    if (m_points.size() >= MaxPoints)
+        return false;
     m_chosen = static_cast<int>(next - m_points.begin());
+    m_hot = -1;
     m_points.insert(next, point);
     OnChanged();
-    return m_chosen;
+    return true;
 }
 
 // Stays between its neighbours. One end of a hue curve takes the other one along.
@@ -92,11 +168,10 @@ void CurveControl::MovePoint(int point, QPointF to)
     const auto index = static_cast<size_t>(point);
     const double least = point == 0 ? 0 : m_points[index - 1].x() + LeastDistance;
     const double most = index + 1 == m_points.size() ? 1 : m_points[index + 1].x() - LeastDistance;
-    m_points[index] = {std::clamp(to.x(), least, std::max(least, most)), std::clamp(to.y(), 0., 1.)};
-    if (m_kind != Kind::Tone && IsEnd(point)) {
-        m_points.front() = {0, m_points[index].y()};
-        m_points.back() = {1, m_points[index].y()};
-    }
+    m_points[index]
+        = {least <= most ? std::clamp(to.x(), least, most) : m_points[index].x(), std::clamp(to.y(), 0., 1.)};
+    if (m_kind != Kind::Tone && IsEnd(point))
+        m_points.front().ry() = m_points.back().ry() = m_points[index].y();
     OnChanged();
 }
 
@@ -106,29 +181,44 @@ void CurveControl::RemovePoint(int point)
         return;
     m_points.erase(m_points.begin() + point);
     m_chosen = point - 1;
+    m_hot = -1;
     OnChanged();
 }
 
 // From the picture
 
+int CurveControl::FindPointNear(double level) const
+{
+    const auto distance = [&](QPointF point) { return std::abs(point.x() - level); };
+    const auto nearest = std::ranges::min_element(m_points, {}, distance);
+    return distance(*nearest) < 15. / 255 ? static_cast<int>(nearest - m_points.begin()) : -1;
+}
+
 void CurveControl::HighlightLevel(std::optional<double> level)
 {
     m_level = level;
+    m_hot = level ? FindPointNear(*level) : -1;
     update();
 }
 
 void CurveControl::BeginLevelDrag(double level)
 {
-    constexpr double near = 15. / 255;
-    const auto close
-        = std::ranges::find_if(m_points, [&](const QPointF& point) { return std::abs(point.x() - level) < near; });
-    m_chosen = close != m_points.end() ? static_cast<int>(close - m_points.begin())
-                                       : AddPoint({level, std::clamp(m_curve.Evaluate(level), 0., 1.)});
+    const int near = FindPointNear(level);
+    if (near >= 0)
+        m_chosen = near;
+    m_drags = near >= 0 || AddPoint({std::clamp(level, 0., 1.), std::clamp(m_curve.Evaluate(level), 0., 1.)});
+    update();
 }
 
 void CurveControl::DragLevel(double by)
 {
-    MovePoint(m_chosen, m_points[static_cast<size_t>(m_chosen)] + QPointF(0, by));
+    if (m_drags)
+        MovePoint(m_chosen, m_points[static_cast<size_t>(m_chosen)] + QPointF(0, by));
+}
+
+void CurveControl::EndLevelDrag()
+{
+    EndEdit();
 }
 
 // Mouse and keyboard
@@ -152,101 +242,104 @@ QPointF CurveControl::ToPoint(QPointF place) const
 
 int CurveControl::FindPoint(QPointF place) const
 {
-    for (size_t i = 0; i < m_points.size(); ++i)
-        if (QLineF(ToPlace(m_points[i]), place).length() < Reach)
-            return static_cast<int>(i);
-    return -1;
+    const auto distance = [&](QPointF point) { return QLineF(ToPlace(point), place).length(); };
+    const auto nearest = std::ranges::min_element(m_points, {}, distance);
+    return distance(*nearest) < Reach ? static_cast<int>(nearest - m_points.begin()) : -1;
+}
+
+void CurveControl::SetHot(int point)
+{
+    if (std::exchange(m_hot, point) != point)
+        update();
 }
 
 void CurveControl::mousePressEvent(QMouseEvent* event)
 {
-    const int point = FindPoint(event->position());
-    if (event->button() == Qt::RightButton && point >= 0)
-        RemovePoint(point);
     if (event->button() != Qt::LeftButton)
         return;
+    const int point = FindPoint(event->position());
     const QPointF at = ToPoint(event->position());
-    m_chosen = point >= 0 ? point : AddPoint({std::clamp(at.x(), 0., 1.), std::clamp(at.y(), 0., 1.)});
-    m_drags = true;
-    update();
+    if (point >= 0)
+        m_chosen = point;
+    m_grip = point >= 0 ? m_points[static_cast<size_t>(point)] - at : QPointF();
+    m_drags = point >= 0 || AddPoint({std::clamp(at.x(), 0., 1.), std::clamp(at.y(), 0., 1.)});
+    ShowNewValue();
 }
 
 void CurveControl::mouseMoveEvent(QMouseEvent* event)
 {
-    if (m_drags)
-        MovePoint(m_chosen, ToPoint(event->position()));
+    if (m_drags && event->buttons() & Qt::LeftButton)
+        MovePoint(m_chosen, ToPoint(event->position()) + m_grip);
+    else
+        SetHot(FindPoint(event->position()));
 }
 
 void CurveControl::mouseReleaseEvent(QMouseEvent* event)
 {
-    if (std::exchange(m_drags, false) && !rect().contains(event->position().toPoint()))
+    if (event->button() != Qt::LeftButton)
+        return;
+    if (m_drags && !rect().contains(event->position().toPoint()))
         RemovePoint(m_chosen);
+    EndEdit();
+}
+
+void CurveControl::leaveEvent(QEvent* /*event*/)
+{
+    SetHot(-1);
+}
+
+void CurveControl::contextMenuEvent(QContextMenuEvent* event)
+{
+    const int point = event->reason() == QContextMenuEvent::Keyboard ? m_chosen : FindPoint(event->pos());
+    if (point < 0 || IsEnd(point))
+        return;
+    m_chosen = point;
+    auto* menu = new QMenu(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    menu->addAction(orv::Str(18001), this, [this] {
+        RemovePoint(m_chosen);
+        EndEdit();
+    });
+    menu->popup(mapToGlobal(ToPlace(m_points[static_cast<size_t>(point)]).toPoint()));
 }
 
 void CurveControl::keyPressEvent(QKeyEvent* event)
 {
+    if (TakeKey(*event))
+        EndEdit();
+    else
+        CThemedControl::keyPressEvent(event);
+}
+
+bool CurveControl::TakeKey(const QKeyEvent& event)
+{
     const QPointF point = m_points[static_cast<size_t>(m_chosen)];
-    const double step = event->modifiers() & Qt::ShiftModifier ? 10 * KeyStep : KeyStep;
-    switch (event->key()) {
+    const double step = event.modifiers() & Qt::ShiftModifier ? 10 * KeyStep : KeyStep;
+    switch (event.key()) {
     case Qt::Key_Left:
-        return MovePoint(m_chosen, point - QPointF(step, 0));
     case Qt::Key_Right:
-        return MovePoint(m_chosen, point + QPointF(step, 0));
+        MovePoint(m_chosen, point + QPointF(event.key() == Qt::Key_Left ? -step : step, 0));
+        return true;
     case Qt::Key_Up:
-        return MovePoint(m_chosen, point + QPointF(0, step));
     case Qt::Key_Down:
-        return MovePoint(m_chosen, point - QPointF(0, step));
+        MovePoint(m_chosen, point + QPointF(0, event.key() == Qt::Key_Down ? -step : step));
+        return true;
     case Qt::Key_PageDown:
     case Qt::Key_PageUp:
-        m_chosen = std::clamp(
-            m_chosen + (event->key() == Qt::Key_PageUp ? 1 : -1), 0, static_cast<int>(m_points.size()) - 1);
-        return update();
+        m_chosen
+            = std::clamp(m_chosen + (event.key() == Qt::Key_PageUp ? 1 : -1), 0, static_cast<int>(m_points.size()) - 1);
+        ShowNewValue();
+        return true;
     case Qt::Key_Insert: {
         const size_t next = std::min(static_cast<size_t>(m_chosen) + 1, m_points.size() - 1);
         const double between = (m_points[next - 1].x() + m_points[next].x()) / 2;
         AddPoint({between, std::clamp(m_curve.Evaluate(between), 0., 1.)});
-        return;
+        return true;
     }
     case Qt::Key_Delete:
-        return RemovePoint(m_chosen);
+        RemovePoint(m_chosen);
+        return true;
     default:
-        CThemedControl::keyPressEvent(event);
-    }
-}
-
-// Painting
-
-void CurveControl::PaintControl(QPainter& painter)
-{
-    Look::Box(painter, rect(), Look::Field(), Look::IsDark() ? QColor() : Look::Line(), 3);
-    const QRectF area = Area();
-    if (m_histogram.HasData()) {
-        HistogramDisplay::Channels channels{};
-        channels[m_channel] = true;
-        painter.setOpacity(.45);
-        HistogramDisplay::PaintTones(painter, area, m_histogram, channels);
-        painter.setOpacity(1);
-    }
-    painter.setPen(Look::Line());
-    for (int quarter = 0; quarter <= 4; ++quarter) {
-        painter.drawLine(ToPlace({quarter / 4., 0}), ToPlace({quarter / 4., 1}));
-        painter.drawLine(ToPlace({0, quarter / 4.}), ToPlace({1, quarter / 4.}));
-    }
-    if (m_level)
-        painter.drawLine(ToPlace({*m_level, 0}), ToPlace({*m_level, 1}));
-
-    QPainterPath curve;
-    for (int x = 0; x <= static_cast<int>(area.width()); ++x) {
-        const double at = x / area.width();
-        const QPointF place = ToPlace({at, std::clamp(m_curve.Evaluate(at), 0., 1.)});
-        x == 0 ? curve.moveTo(place) : curve.lineTo(place);
-    }
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.strokePath(curve, QPen(Look::Text(), 1.6));
-    for (size_t i = 0; i < m_points.size(); ++i) {
-        const bool chosen = static_cast<int>(i) == m_chosen && (hasFocus() || m_drags);
-        painter.setPen(QPen(chosen ? Look::Accent() : Look::Text(), 1.6));
-        painter.setBrush(chosen ? Look::Accent() : Look::Field());
-        painter.drawEllipse(ToPlace(m_points[i]), Radius, Radius);
+        return false;
     }
 }

@@ -23,6 +23,8 @@ const std::array<ToneColors, ImageHistogram::ChannelCount> s_colors{{
     {0x5A5A5A, 0xC8C8C8, 0x8E8E8E},
 }};
 
+constexpr int StripHeight = 6;
+
 double Apply(const LevelsCurve& levels, double tone)
 {
     const double range = std::max(1, levels.inputWhite - levels.inputBlack);
@@ -37,12 +39,26 @@ HistogramDisplay::HistogramDisplay(QWidget* parent)
 {
     setMinimumHeight(64);
     setFocusPolicy(Qt::NoFocus);
+    setMouseTracking(true);
     setAccessibleName(orv::Str(117001));
 }
 
 void HistogramDisplay::SetHistogram(const ImageHistogram& histogram)
 {
     m_histogram = histogram;
+    m_isCleared = false;
+    update();
+}
+
+void HistogramDisplay::Clear()
+{
+    SetHistogram({});
+    m_isCleared = true;
+}
+
+void HistogramDisplay::SetStrip(std::optional<ImageHistogram::Channel> channel)
+{
+    m_strip = channel;
     update();
 }
 
@@ -66,10 +82,49 @@ void HistogramDisplay::SetLevels(const std::optional<LevelsCurve>& levels)
 
 QRectF HistogramDisplay::Area() const
 {
-    return QRectF(rect()).adjusted(1, 4, -1, -1);
+    return QRectF(contentsRect()).adjusted(1, 4, -1, m_strip ? -1 - StripHeight : -1);
 }
 
 // Selecting
+
+void HistogramDisplay::EnableRangeSelection(bool enable)
+{
+    m_selects = enable;
+    setFocusPolicy(enable ? Qt::StrongFocus : Qt::NoFocus);
+}
+
+QString HistogramDisplay::GetValueText() const
+{
+    if (!m_histogram.HasData())
+        return orv::Str(18000);
+    if (m_from != m_to)
+        return orv::Str(117011).arg(GetSelectionStart()).arg(GetSelectionEnd());
+    const auto& counts = m_histogram.Get(ImageHistogram::Luminance);
+    const auto occurs = [](auto count) { return count > 0; };
+    return orv::Str(117011)
+        .arg(std::ranges::find_if(counts, occurs) - counts.begin())
+        .arg(counts.rend() - std::find_if(counts.rbegin(), counts.rend(), occurs) - 1);
+}
+
+void HistogramDisplay::keyPressEvent(QKeyEvent* event)
+{
+    if (!m_selects || (event->key() != Qt::Key_Left && event->key() != Qt::Key_Right))
+        return CThemedControl::keyPressEvent(event);
+    const int step = event->key() == Qt::Key_Left ? -1 : 1;
+    if (event->modifiers() & Qt::ShiftModifier) {
+        m_to = std::clamp(m_to + step, 0, 255);
+    } else if (GetSelectionStart() + step >= 0 && GetSelectionEnd() + step <= 255) {
+        m_from += step;
+        m_to += step;
+    }
+    ShowNewValue();
+    Q_EMIT SelectionChanged(GetSelectionStart(), GetSelectionEnd());
+}
+
+void HistogramDisplay::leaveEvent(QEvent* /*event*/)
+{
+    Q_EMIT PointerMoved(-1);
+}
 
 int HistogramDisplay::ToneAt(double x) const
 {
@@ -88,6 +143,7 @@ void HistogramDisplay::mousePressEvent(QMouseEvent* event)
 
 void HistogramDisplay::mouseMoveEvent(QMouseEvent* event)
 {
+    Q_EMIT PointerMoved(ToneAt(event->position().x()));
     if (!m_selects || !(event->buttons() & Qt::LeftButton))
         return;
     m_to = ToneAt(event->position().x());
@@ -138,8 +194,19 @@ void HistogramDisplay::PaintTones(
 
 void HistogramDisplay::PaintControl(QPainter& painter)
 {
-    Look::Box(painter, rect(), Look::Field(), Look::IsDark() ? QColor() : Look::Line(), 3);
+    Look::Box(painter, contentsRect(), Look::Field(), Look::IsDark() ? QColor() : Look::Line(), 3);
     const QRectF area = Area();
+    if (!m_histogram.HasData() && !m_isCleared) {
+        painter.setPen(Look::Dim());
+        painter.drawText(area, Qt::AlignCenter, orv::Str(18000));
+        return;
+    }
+    if (m_strip) {
+        static const std::array<QColor, ImageHistogram::ChannelCount> ends{Qt::red, Qt::green, Qt::blue, Qt::white};
+        QLinearGradient ramp(area.topLeft(), area.topRight());
+        ramp.setStops({{0, Qt::black}, {1, ends[m_histogram.IsGray() ? ImageHistogram::Luminance : *m_strip]}});
+        painter.fillRect(QRectF(area.left(), area.bottom() + 1, area.width(), StripHeight - 1), ramp);
+    }
     painter.setPen(Look::Line());
     for (int quarter = 1; quarter < 4; ++quarter) {
         const double x = std::floor(area.left() + area.width() * quarter / 4) + .5;

@@ -1,9 +1,13 @@
 #include "Common/PImage/CDIBFactory.h"
+#include "Common/ThemeLib/Controls/CMirellColorButton.h"
 #include "Common/ThemeLib/Controls/CMirellFancySlider.h"
+#include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
 #include "Common/ThemeLib/Controls/CZoomSlider.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/UIControls/AngleControl.h"
+#include "Common/UIControls/CHistogramMarker.h"
 #include "Common/UIControls/CurveControl.h"
 #include "Common/UIControls/HistogramDisplay.h"
 #include "tools/control-gallery/Scenes.h"
@@ -34,6 +38,46 @@ CMirellSpinControlAndSlider* Line(const QString& caption, const CMirellSpinContr
     return line;
 }
 
+QLayout* Bands(const char* kind)
+{
+    auto* bands = new QHBoxLayout;
+    bands->setSpacing(0);
+    double value = 40;
+    for (const std::string color : {"Red", "Orange", "Yellow", "Green", "Aqua", "Blue", "Purple", "Magenta"}) {
+        auto* band = new CMirellSpinControlAndSlider(
+            QString::fromStdString(color), {.least = -100}, CMirellSpinControlAndSlider::Style::Upright);
+        band->Slider()->SetChannel(color + kind);
+        band->Slider()->SetHighlighted(color == "Green");
+        band->SetValue(value -= 20);
+        bands->addWidget(band);
+    }
+    return bands;
+}
+
+QLayout* Fields()
+{
+    auto* automatic = new CMirellColorButton(u"Border"_s, {});
+    automatic->SetAutomatic(Qt::black, u"Automatic"_s);
+    auto* hue = new CMirellColorButton(u"Hue"_s, Qt::cyan);
+    hue->UseHuePopup();
+    auto* number = new CMirellNumericEdit(
+        {.least = -50, .greatest = 50, .value = 12.5, .decimals = 2, .unit = u" cm"_s, .explainsRange = true});
+    number->setAccessibleName(u"Width"_s);
+    auto *angle = new AngleControl, *vector = new AngleControl(AngleControl::Kind::Vector);
+    angle->SetAngle(45);
+    vector->SetAngle(315);
+
+    auto* grid = new QGridLayout;
+    grid->setSpacing(8);
+    int cell = 0;
+    for (QWidget* widget : std::initializer_list<QWidget*>{
+             new CMirellColorButton(u"Text colour"_s, QColor(0xD9822B)), hue, automatic, angle, vector, number}) {
+        grid->addWidget(widget, cell / 3, cell % 3, Qt::AlignLeft);
+        ++cell;
+    }
+    return grid;
+}
+
 } // namespace
 
 // What adjusts pictures.
@@ -59,6 +103,13 @@ QWidget* MakeAdjustScene()
     auto* hue = Line(u"Hue"_s, {.greatest = 360}, 200);
     hue->Slider()->SetTrackGradient(TrackGradient::Hue);
     sliders->addWidget(hue);
+    auto* opacity = Line(u"Opacity of the whole layer"_s, {.standard = 100, .unit = u" %"_s, .increment = 5}, 80);
+    opacity->Slider()->SetTrackGradient(TrackGradient::Checkered);
+    sliders->addWidget(opacity);
+    auto* radius = new CMirellSpinControlAndSlider(
+        u"Radius"_s, {.least = 1, .greatest = 500, .standard = 40}, CMirellSpinControlAndSlider::Style::RowWithArrows);
+    radius->Slider()->SetLogarithmic();
+    sliders->addWidget(radius);
     auto* disabled = Line(u"Disabled"_s, {}, 30);
     disabled->setEnabled(false);
     sliders->addWidget(disabled);
@@ -66,6 +117,8 @@ QWidget* MakeAdjustScene()
     auto* zoom = new CZoomSlider;
     zoom->SetZoom(66);
     sliders->addWidget(zoom, 0, Qt::AlignLeft);
+    sliders->addSpacing(20);
+    sliders->addLayout(Fields());
     sliders->addStretch();
     columns->addLayout(sliders, 1);
 
@@ -78,13 +131,30 @@ QWidget* MakeAdjustScene()
     curve->SetPoints({{0, 0}, {.25, .18}, {.7, .78}, {1, 1}});
     pictures->addWidget(Heading(u"Histogram"_s));
     display->setFixedHeight(display->sizeHint().height());
+    display->SetStrip(orv::ImageHistogram::Luminance);
+    display->setContentsMargins(CHistogramMarker::HistogramMargins);
+    auto* levels = new CHistogramMarker;
+    levels->SetLevels(20, 230, 1.2);
     pictures->addWidget(display);
+    pictures->addWidget(levels);
     pictures->addSpacing(12);
     pictures->addWidget(Heading(u"Curve"_s));
     curve->setFixedHeight(curve->sizeHint().height());
     pictures->addWidget(curve);
     pictures->addStretch();
     columns->addLayout(pictures, 1);
-    window->resize(760, 420);
+
+    auto* hues = new CurveControl(CurveControl::Kind::HueSaturation);
+    hues->SetPoints({{0, .5}, {.3, .7}, {.6, .35}, {1, .5}});
+    hues->SetMarker(.45);
+    hues->setFixedHeight(140);
+    auto* colors = new QVBoxLayout;
+    colors->addWidget(Heading(u"Colours"_s));
+    colors->addLayout(Bands("Sat"));
+    colors->addLayout(Bands("Bright"));
+    colors->addWidget(hues);
+    colors->addStretch();
+    columns->addLayout(colors, 1);
+    window->resize(1080, 480);
     return window;
 }

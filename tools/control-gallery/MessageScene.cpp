@@ -1,3 +1,4 @@
+#include "Common/ThemeLib/Color/CAdvancedColorPickerDialog.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/ScreenMessage.h"
@@ -26,6 +27,11 @@ QWidget* MakeMessageScene()
     auto* window = new QWidget;
     window->resize(300, 100);
     return window;
+}
+
+QWidget* MakeColorScene()
+{
+    return new CAdvancedColorPickerDialog(nullptr, QColor(0xFF8000));
 }
 
 // Works until it is cancelled.

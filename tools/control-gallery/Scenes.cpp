@@ -4,6 +4,7 @@ const QMap<QString, SceneMaker>& AllScenes()
 {
     static const QMap<QString, SceneMaker> s_scenes{
         {QStringLiteral("adjust"), MakeAdjustScene},
+        {QStringLiteral("color"), MakeColorScene},
         {QStringLiteral("controls"), MakeControlsScene},
         {QStringLiteral("frame"), MakeFrameScene},
         {QStringLiteral("list"), MakeListScene},

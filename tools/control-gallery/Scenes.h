@@ -12,6 +12,7 @@ using SceneMaker = std::function<QWidget*()>;
 [[nodiscard]] const QMap<QString, SceneMaker>& AllScenes();
 
 QWidget* MakeAdjustScene();
+QWidget* MakeColorScene();
 QWidget* MakeControlsScene();
 QWidget* MakeFrameScene();
 QWidget* MakeListScene();

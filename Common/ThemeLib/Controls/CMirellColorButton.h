@@ -1,4 +1,5 @@
-// CMirellColorButton: shows a colour, and lets people choose another one when it is pressed.
+// CMirellColorButton: shows a colour. Pressing it opens the colour dialog; its arrow, or the Down key, drops down a
+// field of colours whose changes count at once (Escape takes them back).
 #pragma once
 
 #include <QPushButton>
@@ -6,16 +7,35 @@
 class CMirellColorButton : public QPushButton {
     Q_OBJECT
 public:
-    CMirellColorButton(const QString& name, const QColor& colour); // the name says what is coloured
+    // The name says what is coloured. An invalid colour is "no colour".
+    CMirellColorButton(const QString& name, const QColor& colour, QWidget* parent = nullptr);
 
+    void SetColor(const QColor& colour); // without news
+    void SetColorAndNotify(const QColor& colour);
     [[nodiscard]] QColor GetColor() const { return m_colour; }
 
+    void SetAutomatic(const QColor& colour, const QString& label = {}); // what is shown for "no colour"
+    void UseHuePopup() { m_picksHue = true; }                           // only the hue is chosen, and without a dialog
+    void SetPickOnClick(bool picks) { m_picksOnClick = picks; }         // without, the owner answers clicked()
+    void ShowPopup();
+
+    QSize sizeHint() const override;
+
 Q_SIGNALS:
-    void ColorChanged();
+    void ColorChanged(const QColor& colour);
+    void EditEnded(); // dialog or pop-up has closed with another colour: one step to undo
 
 protected:
     void paintEvent(QPaintEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
 
 private:
-    QColor m_colour;
+    [[nodiscard]] QColor ShownColor() const { return m_colour.isValid() ? m_colour : m_automatic; }
+    void Pick();
+
+    QColor m_colour, m_automatic;
+    QString m_label;
+    bool m_picksHue = false;
+    bool m_picksOnClick = true;
 };

@@ -6,10 +6,12 @@
 #include <QPainter>
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
-constexpr double Knob = 5.5, TrackHeight = 3;
+constexpr double Knob = 5.5, TrackHeight = 3, WideTrackHeight = 7;
+constexpr double Steepness = 4.8; // of the logarithmic track: its first half covers a twelfth of the range
 
 // From one axis of the curve to the other, in straight lines between its points.
 double Interpolate(const std::vector<ResponseCurvePoint>& curve, double share, double ResponseCurvePoint::*from,
@@ -24,43 +26,123 @@ double Interpolate(const std::vector<ResponseCurvePoint>& curve, double share, d
     return width > 0 ? std::lerp(*last.*to, *next.*to, (share - *last.*from) / width) : *next.*to;
 }
 
+std::vector<QColor> ColorsOf(TrackGradient gradient)
+{
+    const QColor grey(0xB4B4B4), red(0xD9453F), green(0x4FAE58), blue(0x4A73DB), magenta(0xCB62C4);
+    switch (gradient) {
+    case TrackGradient::GreenToMagenta:
+        return {green, grey, magenta};
+    case TrackGradient::BlueToYellow:
+        return {blue, grey, QColor(0xE6B840)};
+    case TrackGradient::Red:
+        return {red};
+    case TrackGradient::Green:
+        return {green};
+    case TrackGradient::Blue:
+        return {blue};
+    case TrackGradient::Grey:
+        return {Qt::black, Qt::white};
+    case TrackGradient::Hue:
+        return {Qt::red, Qt::yellow, Qt::green, Qt::cyan, Qt::blue, Qt::magenta, Qt::red};
+    case TrackGradient::BlueToRed:
+        return {blue, red};
+    case TrackGradient::CyanToRed:
+        return {QColor(0x3FC4CC), magenta, red};
+    case TrackGradient::GreenBlueRedAcross:
+        return {green, blue, red};
+    case TrackGradient::GreenBlueAcross:
+        return {green, blue};
+    default:
+        return {};
+    }
+}
+
+QBrush Ramp(const std::vector<QColor>& colors, QPointF from, QPointF to)
+{
+    QLinearGradient ramp(from, to);
+    for (size_t i = 0; i < colors.size(); ++i)
+        ramp.setColorAt(colors.size() > 1 ? double(i) / double(colors.size() - 1) : 0, colors[i]);
+    return ramp;
+}
+
+// The theme names a channel's colours from the greatest value downwards. One that fades has them across the track.
+std::vector<QBrush> ChannelBrushes(const std::string& key, const QRectF& track)
+{
+    const auto channel = GetCurrentTheme()->GetElement("ThickSlider")->GetChild("ChannelVertical")->GetChild(key);
+    const auto has = [&](const char* color) { return channel->GetColorRef(color) != Theme::InvalidColor; };
+    const bool fades = has("FadeOverlayColor1");
+    QLinearGradient ramp(track.topRight(), fades ? track.bottomRight() : track.topLeft());
+    ramp.setColorAt(0, channel->GetColor("BackgroundGradient1"));
+    ramp.setColorAt(1, channel->GetColor(has("BackgroundGradient3") ? "BackgroundGradient3" : "BackgroundGradient2"));
+    if (has("BackgroundGradient3"))
+        for (const double side : {-1, 1})
+            ramp.setColorAt(.5 + side * (key == "VibranceTall" ? .17 : .05), channel->GetColor("BackgroundGradient2"));
+    if (!fades)
+        return {ramp};
+    return {ramp,
+        Ramp({channel->GetColor("FadeOverlayColor1", 0), channel->GetColor("FadeOverlayColor2")}, track.topRight(),
+            track.topLeft())};
+}
+
 } // namespace
 
 CMirellFancySlider::CMirellFancySlider(QWidget* parent)
     : CValueControl(parent)
 {
-    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+    SetOrientation(Qt::Horizontal);
+}
+
+void CMirellFancySlider::SetOrientation(Qt::Orientation orientation)
+{
+    m_isVertical = orientation == Qt::Vertical;
+    const QSizePolicy lying(QSizePolicy::Expanding, QSizePolicy::Fixed);
+    setSizePolicy(m_isVertical ? lying.transposed() : lying);
+    update();
+}
+
+QSize CMirellFancySlider::sizeHint() const
+{
+    return m_isVertical ? QSize(20, m_channel.ends_with("Tall") ? 220 : 85) : QSize(140, 20);
 }
 
 void CMirellFancySlider::SetTrackGradient(TrackGradient gradient)
 {
-    static const QColor grey(0x80, 0x80, 0x80);
-    switch (gradient) {
-    case TrackGradient::None:
-        return SetTrackColors({});
-    case TrackGradient::GreenToMagenta:
-        return SetTrackColors({Qt::green, grey, grey, Qt::magenta});
-    case TrackGradient::BlueToYellow:
-        return SetTrackColors({Qt::blue, grey, grey, Qt::yellow});
-    case TrackGradient::Red:
-        return SetTrackColors({QColor(0xE6, 0, 0)});
-    case TrackGradient::Green:
-        return SetTrackColors({QColor(0, 0xB3, 0)});
-    case TrackGradient::Blue:
-        return SetTrackColors({Qt::blue});
-    case TrackGradient::Grey:
-        return SetTrackColors({Qt::black, Qt::white});
-    case TrackGradient::Hue:
-        return SetTrackColors({Qt::red, Qt::yellow, Qt::green, Qt::cyan, Qt::blue, Qt::magenta, Qt::red});
-    case TrackGradient::BlueToRed:
-        return SetTrackColors({Qt::blue, Qt::red});
-    }
+    SetTrackColors(ColorsOf(gradient));
+    m_gradient = gradient;
 }
 
 void CMirellFancySlider::SetTrackColors(std::vector<QColor> colors)
 {
     m_colors = std::move(colors);
+    m_gradient = TrackGradient::None;
+    m_channel.clear();
     update();
+}
+
+void CMirellFancySlider::SetChannel(std::string key)
+{
+    SetTrackColors({});
+    m_channel = std::move(key);
+    updateGeometry();
+}
+
+void CMirellFancySlider::SetResponseCurve(std::vector<ResponseCurvePoint> curve)
+{
+    m_curve = std::move(curve);
+    m_isLogarithmic = false;
+    update();
+}
+
+void CMirellFancySlider::SetLogarithmic()
+{
+    m_isLogarithmic = true;
+    update();
+}
+
+void CMirellFancySlider::SetHighlighted(bool isOn)
+{
+    if (std::exchange(m_isHighlighted, isOn) != isOn)
+        update();
 }
 
 // Between values and places
@@ -68,6 +150,8 @@ void CMirellFancySlider::SetTrackColors(std::vector<QColor> colors)
 double CMirellFancySlider::ShareOf(double value) const
 {
     const double share = CValueControl::ShareOf(value);
+    if (m_isLogarithmic)
+        return std::log1p(share * std::expm1(Steepness)) / Steepness;
     if (m_curve.size() < 2)
         return share;
     if (!IsBipolar())
@@ -80,6 +164,8 @@ double CMirellFancySlider::ShareOf(double value) const
 double CMirellFancySlider::ValueAt(double share) const
 {
     share = std::clamp(share, 0., 1.);
+    if (m_isLogarithmic)
+        return CValueControl::ValueAt(std::expm1(share * Steepness) / std::expm1(Steepness));
     if (m_curve.size() < 2)
         return CValueControl::ValueAt(share);
     if (!IsBipolar())
@@ -92,66 +178,120 @@ double CMirellFancySlider::ValueAt(double share) const
 
 QRectF CMirellFancySlider::TrackRect() const
 {
-    return {Knob, (height() - TrackHeight) / 2, width() - 2 * Knob, TrackHeight};
+    const QSize lying = m_isVertical ? size().transposed() : size();
+    const double thickness
+        = !m_channel.empty() || m_gradient >= TrackGradient::GreenBlueRedAcross ? WideTrackHeight : TrackHeight;
+    return {Knob, (lying.height() - thickness) / 2, std::max(1., lying.width() - 2 * Knob), thickness};
+}
+
+double CMirellFancySlider::AlongTrack(double value) const
+{
+    return TrackRect().left() + TrackRect().width() * ShareOf(value);
 }
 
 // The mouse
 
-void CMirellFancySlider::FollowMouse(const QMouseEvent& event, Settled settled)
+double CMirellFancySlider::AlongTrack(const QMouseEvent& event) const
 {
-    const QRectF track = TrackRect();
-    SetValueByUser(ValueAt((event.position().x() - track.left()) / std::max(1., track.width())), settled);
+    return m_isVertical ? height() - event.position().y() : event.position().x();
 }
 
+// Taking the knob changes nothing; beside it, the knob comes to the pointer.
 void CMirellFancySlider::mousePressEvent(QMouseEvent* event)
 {
-    if (event->button() == Qt::LeftButton)
-        FollowMouse(*event, Settled::No);
+    if (event->button() != Qt::LeftButton)
+        return;
+    const double beside = AlongTrack(*event) - AlongTrack(GetValue());
+    const bool takesKnob = std::abs(beside) <= Knob;
+    m_grip = takesKnob ? beside : 0;
+    if (!takesKnob)
+        mouseMoveEvent(event);
+    update();
 }
 
 void CMirellFancySlider::mouseMoveEvent(QMouseEvent* event)
 {
-    if (event->buttons() & Qt::LeftButton)
-        FollowMouse(*event, Settled::No);
+    if (m_grip)
+        DragTo(ValueAt((AlongTrack(*event) - *m_grip - TrackRect().left()) / TrackRect().width()));
 }
 
 void CMirellFancySlider::mouseReleaseEvent(QMouseEvent* event)
 {
-    if (event->button() == Qt::LeftButton)
-        SetValueByUser(GetValue(), Settled::Yes);
+    if (event->button() != Qt::LeftButton)
+        return;
+    m_grip.reset();
+    update();
+    EndDrag();
+}
+
+bool CMirellFancySlider::event(QEvent* event)
+{
+    if (event->type() == QEvent::EnabledChange)
+        m_grip.reset();
+    if (event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease)
+        update(); // Shift shows
+    return CValueControl::event(event);
 }
 
 // Painting
 
-void CMirellFancySlider::PaintControl(QPainter& painter)
+void CMirellFancySlider::PaintTrack(QPainter& painter) const
 {
     const QRectF track = TrackRect();
-    const double middle = track.center().y();
-    const auto placeOf = [&](double value) { return track.left() + track.width() * ShareOf(value); };
-    const double knob = placeOf(GetValue()), standard = placeOf(Standard());
+    const double radius = track.height() / 2;
+    std::vector<QBrush> layers;
+    if (!m_channel.empty())
+        layers = ChannelBrushes(m_channel, track);
+    else if (m_gradient == TrackGradient::Checkered || m_gradient == TrackGradient::Speckled) {
+        QBrush pattern(Look::Dim(), m_gradient == TrackGradient::Checkered ? Qt::Dense4Pattern : Qt::Dense6Pattern);
+        if (m_gradient == TrackGradient::Checkered)
+            pattern.setTransform(QTransform::fromTranslate(0, track.top()).scale(radius, radius));
+        layers = {Look::Line(), pattern};
+    } else if (!m_colors.empty())
+        layers
+            = {Ramp(m_colors, track.topLeft(), track.height() > TrackHeight ? track.bottomLeft() : track.topRight())};
 
-    painter.setRenderHint(QPainter::Antialiasing);
-    if (m_colors.empty()) {
-        Look::Box(painter, track, Look::Track(), {}, TrackHeight / 2);
-        const double from = IsBipolar() ? placeOf(0) : track.left();
+    if (layers.empty()) {
+        Look::Box(painter, track, Look::Track(), {}, radius);
+        const double from = IsBipolar() ? AlongTrack(0.) : track.left(), to = AlongTrack(GetValue());
         if (isEnabled())
-            Look::Box(painter, QRectF(std::min(from, knob), track.top(), std::abs(knob - from), TrackHeight),
-                Look::Accent(), {}, TrackHeight / 2);
-    } else {
-        QLinearGradient ramp(track.topLeft(), track.topRight());
-        for (size_t i = 0; i < m_colors.size(); ++i)
-            ramp.setColorAt(m_colors.size() > 1 ? double(i) / double(m_colors.size() - 1) : 0, m_colors[i]);
-        painter.setOpacity(isEnabled() ? 1 : .6);
-        painter.setPen(Qt::NoPen);
-        painter.setBrush(ramp);
-        painter.drawRoundedRect(track, TrackHeight / 2, TrackHeight / 2);
-        painter.setOpacity(1);
+            Look::Box(painter, QRectF(std::min(from, to), track.top(), std::abs(to - from), track.height()),
+                Look::Accent(), {}, radius);
+        return;
     }
-    if (Standard() > Least() && Standard() < Greatest())
-        painter.fillRect(QRectF(standard - .5, middle + 4, 1, 3), Look::Track());
+    painter.setOpacity(isEnabled() ? 1 : .4);
+    painter.setPen(Qt::NoPen);
+    for (const QBrush& layer : layers) {
+        painter.setBrush(layer);
+        painter.drawRoundedRect(track, radius, radius);
+    }
+    if (!m_channel.empty()) // its ends may be as dark or as light as the pane
+        Look::Box(painter, track, {}, Look::Track(), radius);
+    painter.setOpacity(1);
+}
 
-    const QColor face = !isEnabled() ? Look::Track() : Look::IsDark() ? Look::Text() : QColor(Qt::white);
+void CMirellFancySlider::PaintControl(QPainter& painter)
+{
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    if (m_isVertical) {
+        painter.translate(0, height());
+        painter.rotate(-90);
+    }
+    const QRectF track = TrackRect();
+    const QPointF knob(AlongTrack(GetValue()), track.center().y());
+    const bool isActive = isEnabled() && (m_grip || m_isHighlighted);
+    if ((isActive || IsHovered()) && QGuiApplication::queryKeyboardModifiers() & Qt::ShiftModifier) // large steps
+        Look::Box(painter, QRectF(knob - QPointF(9, 9), QSizeF(18, 18)), Look::Select(), {}, 9);
+
+    PaintTrack(painter);
+    if (Standard() > Least() && Standard() < Greatest())
+        painter.fillRect(QRectF(AlongTrack(Standard()) - .5, track.bottom() + 2.5, 1, 3), Look::Track());
+
+    const QColor idle = Look::IsDark() ? Look::Text() : QColor(Qt::white);
+    const QColor face = !isEnabled() ? Look::Track() : isActive ? Look::Accent() : idle;
     const QColor edge = ShowsFocus() ? Look::Accent() : Look::IsDark() ? Look::Pane() : QColor(0x8C, 0x8C, 0x8C);
-    Look::Box(painter, QRectF(knob - Knob, middle - Knob, 2 * Knob, 2 * Knob), IsHovered() ? face.lighter(108) : face,
-        edge, Knob);
+    Look::Box(painter, QRectF(knob - QPointF(Knob, Knob), QSizeF(2 * Knob, 2 * Knob)),
+        IsHovered() ? face.lighter(108) : face, edge, Knob);
+    painter.restore();
 }

@@ -1,7 +1,7 @@
 // CMirellFancySlider: a thin track with a knob, for values that people play with.
 //
-// The track is filled from its start, or from the middle when the range has negative values. A double click brings the
-// default back.
+// The track is filled from its start, or from the middle when the range has negative values. A panel uses it inside a
+// CMirellSpinControlAndSlider, which adds caption and number.
 #pragma once
 
 #include "Common/ThemeLib/CValueControl.h"
@@ -14,7 +14,22 @@ struct ResponseCurvePoint {
 };
 
 // For values that are a colour, the track shows it.
-enum class TrackGradient { None, GreenToMagenta, BlueToYellow, Red, Green, Blue, Grey, Hue, BlueToRed };
+enum class TrackGradient {
+    None,
+    GreenToMagenta,
+    BlueToYellow,
+    Red,
+    Green,
+    Blue,
+    Grey,
+    Hue,
+    BlueToRed,
+    CyanToRed,
+    GreenBlueRedAcross, // these two lie across the track: the value concerns all their colours
+    GreenBlueAcross,
+    Checkered, // opacity
+    Speckled,  // noise and grain
+};
 
 class CMirellFancySlider : public CValueControl {
     Q_OBJECT
@@ -22,13 +37,21 @@ class CMirellFancySlider : public CValueControl {
 public:
     explicit CMirellFancySlider(QWidget* parent = nullptr);
 
+    void SetOrientation(Qt::Orientation orientation); // upright, the greatest value is at the top
+    [[nodiscard]] bool IsVertical() const { return m_isVertical; }
+
     void SetTrackGradient(TrackGradient gradient);
-    void SetTrackColors(std::vector<QColor> colors); // evenly spaced
+    void SetTrackColors(std::vector<QColor> colors); // evenly spaced, from the least value on
+    // The colours of one of the theme's "ThickSlider/ChannelVertical": "RedSat", "BlueHue", "LumShadow", "HueTall".
+    void SetChannel(std::string key);
 
-    // Gives small values more room. With negative values it tells the distance from the middle, on both sides.
-    void SetResponseCurve(std::vector<ResponseCurvePoint> curve) { m_curve = std::move(curve); }
+    // Both give small values more room. With negative values the curve tells the distance from the middle.
+    void SetResponseCurve(std::vector<ResponseCurvePoint> curve);
+    void SetLogarithmic();
 
-    QSize sizeHint() const override { return {140, 20}; }
+    void SetHighlighted(bool isOn); // "this one", while the pointer is over its colour in the picture
+
+    QSize sizeHint() const override;
 
 protected:
     void PaintControl(QPainter& painter) override;
@@ -37,12 +60,22 @@ protected:
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
+    bool event(QEvent* event) override;
 
 private:
     [[nodiscard]] bool IsBipolar() const { return Least() < 0 && Greatest() > 0; }
+    // Places are those of a slider that lies; an upright one is turned.
     [[nodiscard]] QRectF TrackRect() const;
-    void FollowMouse(const QMouseEvent& event, Settled settled);
+    [[nodiscard]] double AlongTrack(double value) const;
+    [[nodiscard]] double AlongTrack(const QMouseEvent& event) const;
+    void PaintTrack(QPainter& painter) const;
 
+    TrackGradient m_gradient = TrackGradient::None;
     std::vector<QColor> m_colors;
+    std::string m_channel;
     std::vector<ResponseCurvePoint> m_curve;
+    std::optional<double> m_grip; // while dragging: how far beside its middle the knob was taken
+    bool m_isLogarithmic = false;
+    bool m_isVertical = false;
+    bool m_isHighlighted = false;
 };

@@ -1,6 +1,7 @@
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 
@@ -69,9 +70,18 @@ ORV_ProgressMarqueeResult CMirellMarqueeProgressDialog::Run(QWidget* owner, cons
 {
     CMirellMarqueeProgressDialog dialog(owner, params);
     bool succeeded = false, finished = false;
+    QString trouble; // what the work threw, and so couldn't say itself
     QEventLoop moment;
     std::jthread worker([&] {
-        succeeded = params.work(dialog.m_callbacks);
+        try {
+            succeeded = params.work(dialog.m_callbacks);
+        } catch (const std::bad_alloc&) {
+            trouble = orv::Str(115035);
+        } catch (const std::exception& error) {
+            trouble = orv::Str(115036).arg(QString::fromUtf8(error.what()));
+        } catch (...) {
+            trouble = orv::Str(115037);
+        }
         dialog.m_callbacks.m_port.Post([&] {
             finished = true;
             moment.quit();
@@ -86,6 +96,10 @@ ORV_ProgressMarqueeResult CMirellMarqueeProgressDialog::Run(QWidget* owner, cons
     worker.join();
     dialog.m_callbacks.m_port.Close();
 
+    if (!trouble.isEmpty()) {
+        MirellMessageBox(owner, trouble, MessageButtons::Ok, MessageIcon::Error, {.title = params.title});
+        return ORV_ProgressMarqueeResult::Failed;
+    }
     if (dialog.m_callbacks.m_cancelled)
         return ORV_ProgressMarqueeResult::Cancelled;
     return succeeded ? ORV_ProgressMarqueeResult::Succeeded : ORV_ProgressMarqueeResult::Failed;

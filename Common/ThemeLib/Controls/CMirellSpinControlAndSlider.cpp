@@ -1,16 +1,21 @@
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
 
 #include "Common/ThemeLib/CMirellVisualStyle.h"
-#include "Common/ThemeLib/Controls/CMirellFancySlider.h"
+#include "Common/ThemeLib/Controls/CMirellLabel.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/ResourceLibrary.h"
 
 #include <QHBoxLayout>
 #include <QKeyEvent>
-#include <QLabel>
 #include <QLineEdit>
 #include <QLocale>
+#include <QToolButton>
 
 #include <cmath>
+
+using namespace Qt::StringLiterals;
+using Settled = CValueControl::Settled;
 
 namespace {
 
@@ -19,90 +24,232 @@ constexpr QChar Minus(0x2212);
 } // namespace
 
 CMirellSpinControlAndSlider::CMirellSpinControlAndSlider(const QString& caption, const Range& range, QWidget* parent)
-    : QWidget(parent)
-    , m_slider(new CMirellFancySlider)
-    , m_number(new QLineEdit)
-    , m_decimals(range.decimals)
-    , m_unit(range.unit)
+    : CMirellSpinControlAndSlider(caption, range, Style::Row, parent)
 {
-    auto* label = new QLabel(caption);
-    label->setFixedWidth(CaptionWidth);
-    label->setBuddy(m_slider);
+}
+
+CMirellSpinControlAndSlider::CMirellSpinControlAndSlider(
+    const QString& caption, const Range& range, Style style, QWidget* parent)
+    : QWidget(parent)
+    , m_caption(new CMirellLabel({}, Qt::ElideRight, this))
+    , m_slider(new CMirellFancySlider(this))
+    , m_number(new QLineEdit(this))
+{
+    const bool isUpright = style == Style::Upright;
+    m_caption->setBuddy(m_slider);
     m_number->setFixedSize(NumberWidth, 22);
-    m_number->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    m_number->setAlignment(isUpright ? Qt::AlignCenter : Qt::AlignRight | Qt::AlignVCenter);
     m_number->setProperty(StyleMark::Quiet, true);
-    m_number->setAccessibleName(caption);
+    m_number->setContextMenuPolicy(Qt::NoContextMenu);
     m_number->installEventFilter(this);
-    m_slider->setAccessibleName(caption);
-    m_slider->SetRange(range.least, range.greatest, range.standard, std::pow(10, -range.decimals));
+    if (style == Style::RowWithoutNumber)
+        m_number->hide();
+    setFocusProxy(m_slider);
 
-    auto* row = new QHBoxLayout(this);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->setSpacing(6);
-    row->addWidget(label);
-    row->addWidget(m_slider, 1);
-    row->addWidget(m_number);
-    setFixedHeight(Look::RowHeight);
+    auto* line = new QBoxLayout(isUpright ? QBoxLayout::TopToBottom : QBoxLayout::LeftToRight, this);
+    line->setContentsMargins(0, 0, 0, 0);
+    line->setSpacing(isUpright ? 2 : 6);
+    line->addWidget(m_caption);
+    line->addWidget(m_slider, 1, isUpright ? Qt::AlignHCenter : Qt::Alignment());
+    line->addWidget(m_number);
+    if (style == Style::RowWithArrows)
+        line->addLayout(MakeArrows());
+    if (isUpright) {
+        m_slider->SetOrientation(Qt::Vertical);
+        m_number->setFont(Look::Small());
+        m_number->ensurePolished();
+        m_number->setTextMargins({}); // eight of them share a pane
+        m_number->setMinimumWidth(30);
+        m_number->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+    } else {
+        setFixedHeight(Look::RowHeight);
+    }
+    SetCaptionWidth(isUpright || caption.isEmpty() ? 0 : CaptionWidth);
+    SetCaption(caption);
+    SetRange(range);
+    SetValue(range.standard);
 
-    for (const auto changed : {&CValueControl::ValueChanging, &CValueControl::ValueChanged})
-        connect(m_slider, changed, this, &CMirellSpinControlAndSlider::ShowNumber);
-    connect(m_slider, &CValueControl::ValueChanging, this, &CMirellSpinControlAndSlider::ValueChanging);
-    connect(m_slider, &CValueControl::ValueChanged, this, &CMirellSpinControlAndSlider::ValueChanged);
+    connect(m_slider, &CValueControl::ValueChanging, this, [this] {
+        if (!m_beforeTyping)
+            ShowNumber();
+        Q_EMIT ValueChanging(GetValue());
+    });
+    connect(m_slider, &CValueControl::ValueChanged, this, [this] {
+        m_beforeTyping.reset();
+        ShowNumber();
+        Q_EMIT ValueChanged(GetValue());
+    });
+    connect(m_number, &QLineEdit::textEdited, this, &CMirellSpinControlAndSlider::FollowTyping);
     connect(m_number, &QLineEdit::editingFinished, this, &CMirellSpinControlAndSlider::TakeNumber);
+}
+
+QLayout* CMirellSpinControlAndSlider::MakeArrows()
+{
+    auto* arrows = new QVBoxLayout;
+    arrows->setSpacing(0);
+    for (const int direction : {1, -1}) {
+        QToolButton* arrow = direction > 0 ? IconButton(u"chevron-up"_s, orv::Str(115033), 12, 9)
+                                           : IconButton(u"chevron-down"_s, orv::Str(115034), 12, 9);
+        arrow->setFocusPolicy(Qt::NoFocus); // the keys of the same name do it
+        arrow->setAutoRepeat(true);
+        connect(arrow, &QToolButton::clicked, this, [this, direction] {
+            const double step = std::max(m_slider->Step(), m_slider->DragStep());
+            m_slider->SetValueByUser(m_slider->GetValue() + direction * step, Settled::Yes);
+        });
+        arrows->addWidget(arrow);
+    }
+    return arrows;
+}
+
+void CMirellSpinControlAndSlider::SetCaption(const QString& caption)
+{
+    const QString name = QString(caption).remove(u'&');
+    m_caption->setText(caption);
+    m_slider->setAccessibleName(name);
+    m_number->setAccessibleName(name);
+    if (m_slider->IsVertical())
+        setToolTip(name);
+}
+
+void CMirellSpinControlAndSlider::SetCaptionWidth(int width)
+{
+    m_caption->setFixedWidth(width);
+    m_caption->setVisible(width > 0);
+}
+
+void CMirellSpinControlAndSlider::SetRange(const Range& range)
+{
+    const double value = m_slider->GetValue();
+    m_decimals = range.decimals;
+    m_unit = range.unit;
+    m_slider->SetRange(range.least, range.greatest, range.standard, std::pow(10, -range.decimals));
+    m_slider->SetDragStep(range.increment);
+    m_slider->SetValue(value);
     ShowNumber();
 }
 
 void CMirellSpinControlAndSlider::SetValue(double value)
 {
+    if (m_reported && m_reported->first != m_reported->second)
+        value = std::lerp(m_slider->Least(), m_slider->Greatest(),
+            (value - m_reported->first) / (m_reported->second - m_reported->first));
+    if (m_beforeTyping && std::abs(value - m_slider->GetValue()) < m_slider->Step() / 2)
+        return; // the owner hands back what is being typed
+    m_beforeTyping.reset();
     m_slider->SetValue(value);
     ShowNumber();
 }
 
 double CMirellSpinControlAndSlider::GetValue() const
 {
-    return m_slider->GetValue();
+    const double value = m_slider->GetValue(), span = m_slider->Greatest() - m_slider->Least();
+    if (!m_reported)
+        return value;
+    return std::lerp(m_reported->first, m_reported->second, span > 0 ? (value - m_slider->Least()) / span : 0);
 }
 
 // "+0.35", "−24": a range with both signs shows which one it is.
 void CMirellSpinControlAndSlider::ShowNumber()
 {
     const double value = m_slider->GetValue();
-    QString text = QLocale().toString(std::abs(value), 'f', m_decimals);
-    if (value < 0)
-        text.prepend(Minus);
-    else if (value > 0 && m_slider->Least() < 0)
-        text.prepend(u'+');
+    QString text = QLocale().toString(std::abs(value), 'f', m_decimals).remove(QLocale().groupSeparator());
+    if (std::abs(value) >= m_slider->Step() / 2 && m_slider->Least() < 0)
+        text.prepend(value < 0 ? Minus : u'+');
     m_number->setText(text + m_unit);
 
-    QPalette palette = m_number->palette();
-    const QColor color = !isEnabled() ? Look::Off() : value == m_slider->Standard() ? Look::Dim() : Look::Text();
-    palette.setColor(QPalette::Text, color);
-    m_number->setPalette(palette);
+    const QColor color = !isEnabled() ? Look::Off() : IsDefault() ? Look::Dim() : Look::Text();
+    if (m_number->palette().color(QPalette::Text) != color) {
+        QPalette palette;
+        palette.setColor(QPalette::Text, color);
+        m_number->setPalette(palette);
+    }
+}
+
+std::optional<double> CMirellSpinControlAndSlider::TypedNumber() const
+{
+    const QLocale locale;
+    QString typed = m_number->text().remove(m_unit.trimmed()).replace(Minus, u'-').trimmed();
+    // Where the comma is the decimal sign, "0.5" can only mean one thing.
+    if (m_decimals == 0 || typed.contains(locale.decimalPoint()) || locale.decimalPoint() == u".")
+        typed.remove(locale.groupSeparator());
+    bool isNumber = false;
+    const double value = typed.replace(locale.decimalPoint(), u"."_s).toDouble(&isNumber);
+    return isNumber && std::isfinite(value) ? std::optional(value) : std::nullopt;
+}
+
+// The picture follows at once; but the "1" of "120" isn't yet meant when the range begins at 50.
+void CMirellSpinControlAndSlider::FollowTyping()
+{
+    if (!m_beforeTyping)
+        m_beforeTyping = m_slider->GetValue();
+    if (const auto value = TypedNumber(); value && *value >= m_slider->Least())
+        m_slider->SetValueByUser(*value, Settled::No);
 }
 
 void CMirellSpinControlAndSlider::TakeNumber()
 {
-    bool isNumber = false;
-    const QString typed = m_number->text().remove(m_unit).replace(Minus, u'-').trimmed();
-    const double value = QLocale().toDouble(typed, &isNumber);
-    const double before = GetValue();
-    if (isNumber)
-        m_slider->SetValue(value);
+    const double shown = m_slider->GetValue();
+    const double value = TypedNumber().value_or(m_beforeTyping.value_or(shown));
+    m_beforeTyping.reset();
+    m_slider->SetValueByUser(std::abs(value - shown) < m_slider->Step() / 2 ? shown : value, Settled::Yes);
     ShowNumber();
-    if (GetValue() != before)
-        Q_EMIT ValueChanged(GetValue());
 }
 
-bool CMirellSpinControlAndSlider::eventFilter(QObject* object, QEvent* event)
+bool CMirellSpinControlAndSlider::TakeKey(QKeyEvent& event)
 {
-    if (event->type() != QEvent::KeyPress)
-        return QWidget::eventFilter(object, event);
-    const auto* key = static_cast<QKeyEvent*>(event);
-    if (key->key() != Qt::Key_Up && key->key() != Qt::Key_Down)
+    switch (event.key()) {
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+    case Qt::Key_PageUp:
+    case Qt::Key_PageDown:
+        TakeNumber(); // steps from what was typed
+        break;
+    case Qt::Key_Escape:
+        if (m_beforeTyping) { // takes the typing back, and closes nothing
+            m_slider->SetValueByUser(*std::exchange(m_beforeTyping, {}), Settled::Yes);
+            ShowNumber();
+            return true;
+        }
+        break;
+    default:
         return false;
-    TakeNumber();
-    QCoreApplication::sendEvent(m_slider, event); // steps from what was typed
+    }
+    QCoreApplication::sendEvent(m_slider, &event);
     return true;
+}
+
+bool CMirellSpinControlAndSlider::eventFilter(QObject* /*number*/, QEvent* event)
+{
+    switch (event->type()) {
+    case QEvent::KeyPress:
+        return TakeKey(*static_cast<QKeyEvent*>(event));
+    case QEvent::ShortcutOverride:
+        if (m_beforeTyping && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape)
+            event->accept();
+        return false;
+    case QEvent::Wheel:
+        if (const auto* wheel = static_cast<QWheelEvent*>(event); m_number->hasFocus() && wheel->angleDelta().y()) {
+            const bool isUp = wheel->angleDelta().y() > 0, pages = wheel->modifiers() & Qt::ShiftModifier;
+            QKeyEvent key(QEvent::KeyPress,
+                pages ? (isUp ? Qt::Key_PageUp : Qt::Key_PageDown) : (isUp ? Qt::Key_Up : Qt::Key_Down), {});
+            return TakeKey(key);
+        }
+        return false;
+    case QEvent::FocusIn: // typing replaces the number, also after a click
+        if (static_cast<QFocusEvent*>(event)->reason() == Qt::MouseFocusReason)
+            QTimer::singleShot(0, m_number, &QLineEdit::selectAll);
+        return false;
+    default:
+        return false;
+    }
+}
+
+void CMirellSpinControlAndSlider::contextMenuEvent(QContextMenuEvent* event)
+{
+    if (m_slider->ResetsOnRightClick())
+        m_slider->ResetToDefault();
+    else
+        event->ignore();
 }
 
 void CMirellSpinControlAndSlider::changeEvent(QEvent* event)

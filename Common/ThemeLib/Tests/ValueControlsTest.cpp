@@ -66,6 +66,46 @@ TEST(SpinControlAndSlider, TakesTypedNumbersWithSignAndUnit)
     EXPECT_DOUBLE_EQ(line.GetValue(), -3.4);
 }
 
+TEST(SpinControlAndSlider, FollowsTypingAtOnceAndSettlesOnce)
+{
+    CMirellSpinControlAndSlider line(QStringLiteral("Size"), {.least = 50, .greatest = 200, .standard = 100});
+    auto* number = line.findChild<QLineEdit*>();
+    QSignalSpy changing(&line, &CMirellSpinControlAndSlider::ValueChanging);
+    QSignalSpy changed(&line, &CMirellSpinControlAndSlider::ValueChanged);
+    const auto type = [&](const char* keys, Qt::Key end) {
+        number->selectAll();
+        QTest::keyClicks(number, QLatin1String(keys));
+        QTest::keyClick(number, end);
+        return line.GetValue();
+    };
+    EXPECT_EQ(type("120.4", Qt::Key_Return), 120);
+    EXPECT_EQ(changing, (QList<QVariantList>{{120.}}));
+    EXPECT_EQ(changed, (QList<QVariantList>{{120.}}));
+    EXPECT_EQ(type("nan", Qt::Key_Return), 120);
+    EXPECT_EQ(type("inf", Qt::Key_Return), 120);
+    EXPECT_EQ(type("77", Qt::Key_Escape), 120);
+    EXPECT_EQ(type("3", Qt::Key_Return), 50);
+    EXPECT_EQ(type("60", Qt::Key_PageUp), 75);
+    QContextMenuEvent rightClick(QContextMenuEvent::Mouse, {}, {});
+    QCoreApplication::sendEvent(line.Slider(), &rightClick);
+    EXPECT_EQ(number->text(), QStringLiteral("100"));
+}
+
+TEST(FancySlider, UprightKeepsItsGripAndDragsInCoarseSteps)
+{
+    CMirellFancySlider slider;
+    slider.SetOrientation(Qt::Vertical);
+    slider.SetRange(0, 100, 52);
+    slider.SetDragStep(5);
+    slider.resize(20, 111);
+    QTest::mouseClick(&slider, Qt::LeftButton, {}, {10, 57}); // on the knob, beside its middle
+    EXPECT_EQ(slider.GetValue(), 52);
+    QTest::mouseClick(&slider, Qt::LeftButton, {}, {10, 22});
+    EXPECT_EQ(slider.GetValue(), 80);
+    QTest::keyClick(&slider, Qt::Key_Up);
+    EXPECT_EQ(slider.GetValue(), 81);
+}
+
 TEST(MultiToggleButton, TellsWhatMouseAndKeysChooseOnly)
 {
     CMirellMultiToggleButton bar({{.text = QStringLiteral("Days")}, {.text = QStringLiteral("Months of the year")},
@@ -105,6 +145,25 @@ TEST(MarqueeProgressDialog, EndsWithTheWorkAndCancelsIt)
                 },
             .showDelayMs = 10});
     EXPECT_EQ(cancelled, ORV_ProgressMarqueeResult::Cancelled);
+}
+
+TEST(MarqueeProgressDialog, WorkThatThrowsHasFailedAndIsReported)
+{
+    QString told;
+    QTimer reader;
+    QObject::connect(&reader, &QTimer::timeout, [&] {
+        if (auto* box = qobject_cast<QDialog*>(QApplication::activeModalWidget())) {
+            for (const QLabel* label : box->findChildren<QLabel*>())
+                told += label->text();
+            box->reject();
+        }
+    });
+    reader.start(1);
+    EXPECT_EQ(
+        CMirellMarqueeProgressDialog::Run(nullptr,
+            {.work = [](MP_Callbacks&) -> bool { throw std::runtime_error("no tiles"); }, .showDelayMs = 100'000}),
+        ORV_ProgressMarqueeResult::Failed);
+    EXPECT_TRUE(told.contains(u"no tiles"));
 }
 
 TEST(ScreenMessage, TheNewestIsSeenInsideItsWindowAndGoesByItself)

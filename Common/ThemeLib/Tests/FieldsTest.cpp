@@ -1,0 +1,132 @@
+#include "Common/ThemeLib/CMirellEdit.h"
+#include "Common/ThemeLib/Color/CAdvancedColorPickerDialog.h"
+#include "Common/ThemeLib/Controls/CMirellColorButton.h"
+#include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+
+#include <QClipboard>
+#include <QSignalSpy>
+#include <QTest>
+
+#include <gmock/gmock.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+template<typename Widget>
+Widget* Named(const QWidget& window, const QString& name)
+{
+    const auto all = window.findChildren<Widget*>();
+    return *std::ranges::find(all, name, &QWidget::accessibleName);
+}
+
+void Leave(QWidget& field)
+{
+    QFocusEvent leave(QEvent::FocusOut, Qt::TabFocusReason);
+    QCoreApplication::sendEvent(&field, &leave);
+}
+
+TEST(NumericEdit, KeepsOfWhatIsTypedANumberInItsRange)
+{
+    const struct {
+        CMirellNumericEdit::Rules rules;
+        const char *typed, *shown;
+        double value;
+    } cases[] = {
+        {{.least = 1, .greatest = 100}, "250", "100", 100},
+        {{.least = 10, .greatest = 100, .value = 50}, "25", "25", 25},
+        {{.least = 10, .greatest = 100, .value = 50}, "2", "10", 10},
+        {{.greatest = 100, .value = 7}, "nan", "7", 7},
+        {{.greatest = 100}, "-7", "7", 7},
+        {{.least = -100, .decimals = 2, .unit = u" cm"_s}, "12.5-", "-12.5 cm", -12.5},
+        {{.decimals = 4}, "1.23456", "1.2345", 1.2345},
+        {{.decimals = 2, .padsDecimals = true}, "007.5", "7.50", 7.5},
+        {{.least = -999, .greatest = 999, .wholeDigits = 3, .padsWholeDigits = true}, "-5", "-005", -5},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.typed);
+        CMirellNumericEdit field(row.rules);
+        field.selectAll();
+        QTest::keyClicks(&field, QLatin1String(row.typed));
+        Leave(field);
+        EXPECT_EQ(field.text(), QLatin1String(row.shown));
+        EXPECT_EQ(field.GetValue(), row.value);
+    }
+}
+
+TEST(NumericEdit, RoundsAwayFromZeroAndSpeaksThePersonsLanguage)
+{
+    CMirellNumericEdit field({.least = -9999, .decimals = 1});
+    QSignalSpy changed(&field, &CMirellNumericEdit::ValueChanged);
+    for (const auto& [given, kept] : {std::pair{-2.26, -2.3}, {2.25, 2.3}, {-2.25, -2.3}, {qQNaN(), -2.3}}) {
+        field.SetValue(given);
+        EXPECT_EQ(field.GetValue(), kept);
+    }
+    EXPECT_TRUE(changed.isEmpty());
+
+    field.setLocale(QLocale::German);
+    QGuiApplication::clipboard()->setText(u"1.234,56 EUR"_s);
+    field.selectAll();
+    QTest::keySequence(&field, QKeySequence::Paste);
+    EXPECT_EQ(changed, (QList<QVariantList>{{1234.5}}));
+}
+
+TEST(AlphanumericEdit, PastingKeepsWhatIsAllowedAndAFullFieldIsOvertyped)
+{
+    CMirellAlphanumericEdit edit({.maxChars = 7, .refused = u":*"_s, .overwritesWhenFull = true});
+    QGuiApplication::clipboard()->setText(u"a:b  c*"_s);
+    edit.paste();
+    EXPECT_EQ(edit.text(), u"ab  c"_s);
+    QTest::keyClicks(&edit, u"d:ef"_s);
+    edit.home(false);
+    QTest::keyClicks(&edit, u"X"_s);
+    EXPECT_EQ(edit.text(), u"Xb  cde"_s);
+}
+
+TEST(MessageBox, EnterMeansTheDefaultButton)
+{
+    for (const auto& [standard, answer] : {std::pair{MessageAnswer::None, MessageAnswer::Yes},
+             {MessageAnswer::No, MessageAnswer::No}, {MessageAnswer::Retry, MessageAnswer::Cancel}}) {
+        QTimer::singleShot(
+            0, [] { QTest::keyClick(QApplication::activeModalWidget()->focusWidget(), Qt::Key_Return); });
+        EXPECT_EQ(MirellMessageBox(nullptr, u"Replace it?"_s, MessageButtons::YesNoCancel, MessageIcon::Question,
+                      {.defaultAnswer = standard}),
+            answer);
+    }
+}
+
+TEST(ColorPickerDialog, ItsFieldsAgreeAndCustomColoursAreKept)
+{
+    {
+        CAdvancedColorPickerDialog dialog(nullptr, Qt::black);
+        auto* hex = Named<QLineEdit>(dialog, u"Hex"_s);
+        hex->selectAll();
+        QTest::keyClicks(hex, u"ff8000"_s);
+        EXPECT_EQ(Named<CMirellNumericEdit>(dialog, u"Hue"_s)->GetInt(), 21);
+        Named<CMirellNumericEdit>(dialog, u"Blue"_s)->stepBy(1);
+        EXPECT_EQ(hex->text(), u"FF8001"_s);
+        QTest::keyClick(Named<QAbstractButton>(dialog, u"Custom colour 3"_s), Qt::Key_Insert);
+    }
+    CAdvancedColorPickerDialog dialog(nullptr, Qt::black);
+    Named<QAbstractButton>(dialog, u"Custom colour 3"_s)->click();
+    QTest::keySequence(&dialog, QKeySequence::Copy);
+    EXPECT_EQ(QGuiApplication::clipboard()->text(), u"RGB (255, 128, 1)"_s);
+    Named<QAbstractButton>(dialog, u"Custom colour 4"_s)->click();
+    EXPECT_EQ(dialog.GetCurrentColor(), QColor(Qt::white));
+}
+
+TEST(ColorButton, ItsPopupChangesTheColourAtOnceAndEscapeTakesThatBack)
+{
+    CMirellColorButton button(u"Text"_s, QColor(200, 0, 0));
+    button.show();
+    QTest::keyClick(&button, Qt::Key_Down);
+    QWidget* plane = QApplication::activePopupWidget()->focusWidget();
+    QTest::keyClick(plane, Qt::Key_Up);
+    EXPECT_EQ(button.GetColor(), QColor(213, 0, 0));
+    QTest::keyClick(plane, Qt::Key_Escape);
+    EXPECT_EQ(button.GetColor(), QColor(200, 0, 0));
+    EXPECT_FALSE(QApplication::activePopupWidget());
+}
+
+} // namespace
