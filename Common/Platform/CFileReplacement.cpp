@@ -4,12 +4,14 @@
 #include "Common/Platform/Private/SystemCalls.h"
 
 #include <QLoggingCategory>
+#include <QRandomGenerator>
 
 #include <dirent.h>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
 
+#include <charconv>
 #include <climits>
 #include <condition_variable>
 #include <map>
@@ -24,7 +26,13 @@ namespace {
 
 Q_LOGGING_CATEGORY(logFiles, "orv.files")
 
-constexpr std::string_view s_begin = "ORV", s_end = ".tmp"; // with six letters between them
+constexpr std::string_view s_begin = "ORV";
+
+// The second number follows from the first, so that no name of a person's file is taken for one of these.
+std::string TemporaryName(uint32_t number)
+{
+    return fmt::format("{}{:08x}{:08x}.tmp", s_begin, number, (number ^ 0x4F525621U) * 0x9E3779B1U);
+}
 
 std::mutex s_lock; // guards the set, and the times of IsTimeToTidy
 std::condition_variable s_free;
@@ -36,12 +44,12 @@ std::string FolderOf(const std::string& path)
     return slash == std::string::npos ? "." : slash == 0 ? "/" : path.substr(0, slash);
 }
 
-std::string FollowLinks(const std::string& path)
+std::string FindTarget(const std::string& path, CFileReplacement::Links links)
 {
     char target[PATH_MAX];
-    if (realpath(path.c_str(), target))
+    if (links == CFileReplacement::Links::Follow && realpath(path.c_str(), target))
         return target;
-    // Not there yet: at least its folder is the real one, so that two names of it share a lock.
+    // At least its folder is the real one, so that two names of it share a lock.
     if (realpath(FolderOf(path).c_str(), target))
         return std::string(target) + '/' + path.substr(path.rfind('/') + 1);
     return path;
@@ -97,12 +105,20 @@ void CopyAttributes(const std::string& from, int to)
 } // namespace
 
 struct CFileReplacement::Original {
+    static Original Of(const std::string& path)
+    {
+        Original found;
+        found.exists = lstat(path.c_str(), &found.data) == 0 && !S_ISLNK(found.data.st_mode);
+        return found;
+    }
+
     struct stat data = {};
-    bool exists = false;
+    bool exists = false; // a link that wasn't followed has nothing to lose or to hand on
 };
 
-CFileReplacement::CFileReplacement(const QString& path)
+CFileReplacement::CFileReplacement(const QString& path, Links links)
     : m_path(path)
+    , m_links(links)
     , m_file(std::make_unique<QFile>())
     , m_original(std::make_unique<Original>())
 {
@@ -115,12 +131,16 @@ CFileReplacement::~CFileReplacement()
 
 bool CFileReplacement::IsTemporaryName(std::string_view name)
 {
-    return name.size() == s_begin.size() + 6 + s_end.size() && name.starts_with(s_begin) && name.ends_with(s_end);
+    if (!name.starts_with(s_begin) || name.size() < s_begin.size() + 8)
+        return false;
+    uint32_t number = 0;
+    std::from_chars(&name[s_begin.size()], &name[s_begin.size()] + 8, number, 16);
+    return name == TemporaryName(number);
 }
 
 Result<> CFileReplacement::Open()
 {
-    const std::string target = FollowLinks(ToFileBytes(m_path));
+    const std::string target = FindTarget(ToFileBytes(m_path), m_links);
     {
         std::unique_lock lock(s_lock);
         s_free.wait(lock, [&] { return !s_inWork.contains(target); });
@@ -128,15 +148,26 @@ Result<> CFileReplacement::Open()
         m_target = target;
     }
 
-    m_original->exists = stat(m_target.c_str(), &m_original->data) == 0;
+    *m_original = Original::Of(m_target);
     if (m_original->exists && !S_ISREG(m_original->data.st_mode))
         return SystemFailure("replace", m_target, S_ISDIR(m_original->data.st_mode) ? EISDIR : EINVAL);
 
     const std::string folder = FolderOf(m_target);
     if (IsTimeToTidy(folder))
         RemoveOldFiles(folder);
-    std::string name = folder + '/' + std::string(s_begin) + "XXXXXX" + std::string(s_end);
-    const int descriptor = mkostemps(name.data(), static_cast<int>(s_end.size()), O_CLOEXEC);
+    return CreateTemporary(folder);
+}
+
+// A new file gets its rights from the system, as that of any program does. Others are private until they get theirs.
+Result<> CFileReplacement::CreateTemporary(const std::string& folder)
+{
+    const mode_t rights = m_original->exists || !m_propertiesFrom.empty() ? 0600 : 0666;
+    std::string name;
+    int descriptor = -1;
+    do {
+        name = folder + '/' + TemporaryName(QRandomGenerator::system()->generate());
+        descriptor = open(name.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, rights);
+    } while (descriptor < 0 && errno == EEXIST);
     if (descriptor < 0)
         return SystemFailure("create a file in", folder);
     m_temporary = name;
@@ -179,11 +210,7 @@ void CFileReplacement::CopyProperties()
 {
     const std::string source = m_propertiesFrom.empty() ? m_target : m_propertiesFrom;
     struct stat data = {};
-    if (stat(source.c_str(), &data) != 0) { // a new file: as any program would make it
-        const mode_t mask = umask(0);
-        umask(mask);
-        fchmod(Descriptor(), 0666 & ~mask);
-    } else {
+    if ((m_original->exists || !m_propertiesFrom.empty()) && stat(source.c_str(), &data) == 0) {
         if (fchown(Descriptor(), data.st_uid, data.st_gid) != 0) [[maybe_unused]]
             const int groupOnly = fchown(Descriptor(), static_cast<uid_t>(-1), data.st_gid);
         fchmod(Descriptor(), data.st_mode & 07777);
@@ -211,14 +238,15 @@ Result<> CFileReplacement::Commit(IfThere ifThere)
         return SystemFailure("replace without a new file", m_target, EINVAL);
     if (m_failed || m_file->error() != QFileDevice::NoError)
         return SystemFailure("write", m_target, EIO);
+    if (ifThere == IfThere::Fail && FileExists(m_path))
+        return SystemFailure("create", m_target, EEXIST);
 
     CopyProperties();
     if (fsync(Descriptor()) != 0)
         return SystemFailure("write", m_target);
 
     const auto check = [this]() -> Result<> {
-        struct stat now = {};
-        const bool exists = stat(m_target.c_str(), &now) == 0;
+        const auto [now, exists] = Original::Of(m_target);
         const struct stat& before = m_original->data;
         if (exists == m_original->exists
             && (!exists || (now.st_size == before.st_size && SameTime(now.st_mtim, before.st_mtim))))
@@ -231,13 +259,8 @@ Result<> CFileReplacement::Commit(IfThere ifThere)
         if (Result<> done = m_beforeRename(); !done)
             return done;
 
-    // A name that came into being since Open() is never overwritten unasked.
-    const unsigned flags = ifThere == IfThere::Fail && !m_original->exists ? RENAME_NOREPLACE : 0;
-    int renamed = renameat2(AT_FDCWD, m_temporary.c_str(), AT_FDCWD, m_target.c_str(), flags);
-    if (renamed != 0 && errno == EINVAL && flags != 0)
-        renamed = rename(m_temporary.c_str(), m_target.c_str());
-    if (renamed != 0)
-        return SystemFailure("rename to", m_target);
+    if (Result<> renamed = RenameFile(FromFileBytes(m_temporary), FromFileBytes(m_target), ifThere); !renamed)
+        return SystemFailure("rename to", m_target, renamed.error().code);
     m_temporary.clear();
 
     const CDescriptor folder(open(FolderOf(m_target).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));

@@ -23,7 +23,10 @@ namespace orv {
 
 class CFileReplacement {
 public:
-    explicit CFileReplacement(const QString& path);
+    // What a name means that is a symbolic link. Follow: the file that it leads to is changed. Replace: a new file
+    // takes the name, as copies and exports do; what the link led to stays as it is.
+    enum class Links { Follow, Replace };
+    explicit CFileReplacement(const QString& path, Links links = Links::Follow);
     ~CFileReplacement(); // without Commit(): removes the temporary file, the original is untouched
     CFileReplacement(const CFileReplacement&) = delete;
     CFileReplacement& operator=(const CFileReplacement&) = delete;
@@ -43,14 +46,14 @@ public:
     // What Commit() carries over from the original beside permissions and attributes.
     void KeepTimes() { m_keepTimes = true; }
     void SetModifiedTime(FileTime time) { m_modified = time; }
-    void TakePropertiesFrom(const QString& path); // of another file, times included: for copies
+    void TakePropertiesFrom(const QString& path); // of another file, times included: for copies. Before Open()
 
     // Called when the new file is safe on disk and before it takes the original's place: the last moment for a
     // copy of the original. A failure ends the replacement.
     void BeforeRename(std::function<Result<>()> step) { m_beforeRename = std::move(step); }
 
-    // Fails with ESTALE when somebody else changed the original since Open(). IfThere::Fail doesn't overwrite a
-    // file that another program made in the meantime.
+    // Fails with ESTALE when somebody else changed the original since Open(). IfThere::Fail never overwrites:
+    // EEXIST when the name is taken, since whenever and be it by a link.
     Result<> Commit(IfThere ifThere = IfThere::Replace);
 
     // For listings and watchers: such a file is nobody's yet.
@@ -60,11 +63,13 @@ private:
     struct Original;
 
     Result<> WriteOut(const QByteArrayView& bytes, int64_t position);
+    Result<> CreateTemporary(const std::string& folder);
     void CopyProperties();
     void Drop();
 
     QString m_path;
-    std::string m_target; // bytes, links followed
+    Links m_links;
+    std::string m_target; // bytes, links followed as far as asked
     std::string m_temporary;
     std::string m_propertiesFrom; // empty: the original
     std::unique_ptr<QFile> m_file;

@@ -62,6 +62,21 @@ const char* NameOf(const void* entry)
     return static_cast<const dirent*>(entry)->d_name;
 }
 
+// Opening a pipe would wait for its other end, for ever and deaf to everything.
+Result<CDescriptor> OpenWithoutWaiting(const std::string& path, int flags)
+{
+    CDescriptor file(open(path.c_str(), flags | O_CLOEXEC | O_NONBLOCK | O_NOCTTY, 0666));
+    if (!file && errno == EWOULDBLOCK) // a file that a server has lent to somebody: that ends soon
+        file = CDescriptor(open(path.c_str(), flags | O_CLOEXEC, 0666));
+    struct stat data = {};
+    if (!file || fstat(file.Get(), &data) != 0)
+        return SystemFailure("open", path);
+    if (S_ISDIR(data.st_mode) || S_ISFIFO(data.st_mode))
+        return SystemFailure("open", path, S_ISDIR(data.st_mode) ? EISDIR : ESPIPE);
+    fcntl(file.Get(), F_SETFL, flags & O_APPEND);
+    return file;
+}
+
 // Continues whatever happens, so that one locked file doesn't keep the rest; answers the first failure.
 Result<> DeleteBelow(int parent, const char* name)
 {
@@ -199,7 +214,7 @@ Result<FileInfo> CFolderReader::Info() const
 
 Result<std::unique_ptr<QFile>> OpenFile(const QString& path, QIODevice::OpenMode mode)
 {
-    int flags = O_CLOEXEC;
+    int flags = 0;
     if ((mode & QIODevice::ReadWrite) == QIODevice::ReadWrite)
         flags |= O_RDWR;
     else if (mode & QIODevice::WriteOnly)
@@ -213,19 +228,15 @@ Result<std::unique_ptr<QFile>> OpenFile(const QString& path, QIODevice::OpenMode
     if (mode & QIODevice::NewOnly)
         flags |= O_EXCL;
 
-    const std::string bytes = ToFileBytes(path);
-    CDescriptor descriptor(open(bytes.c_str(), flags, 0666));
+    Result<CDescriptor> descriptor = OpenWithoutWaiting(ToFileBytes(path), flags);
     if (!descriptor)
-        return SystemFailure("open", bytes);
-    struct stat data = {};
-    if (fstat(descriptor.Get(), &data) == 0 && S_ISDIR(data.st_mode))
-        return SystemFailure("open", bytes, EISDIR);
+        return tl::unexpected(descriptor.error());
 
     auto file = std::make_unique<QFile>();
     const auto streamMode = mode & (QIODevice::ReadWrite | QIODevice::Append | QIODevice::Text | QIODevice::Unbuffered);
-    if (!file->open(descriptor.Get(), streamMode, QFileDevice::AutoCloseHandle))
+    if (!file->open(descriptor->Get(), streamMode, QFileDevice::AutoCloseHandle))
         return Failure(file->errorString().toStdString(), EIO);
-    descriptor.Release();
+    descriptor->Release();
     return file;
 }
 
@@ -269,16 +280,17 @@ Result<> CopyFile(const QString& from, const QString& to, IfThere ifThere,
     const std::function<bool(uint64_t done)>& progress, const std::function<Result<>()>& beforeReplacing)
 {
     const std::string source = ToFileBytes(from);
-    const CDescriptor input(open(source.c_str(), O_RDONLY | O_CLOEXEC));
-    if (!input)
-        return SystemFailure("open", source);
+    const Result<CDescriptor> opened = OpenWithoutWaiting(source, O_RDONLY);
+    if (!opened)
+        return tl::unexpected(opened.error());
+    const CDescriptor& input = *opened;
     if (ifThere == IfThere::Fail && FileExists(to))
         return SystemFailure("copy", source, EEXIST);
 
-    CFileReplacement output(to);
-    if (Result<> opened = output.Open(); !opened)
-        return opened;
+    CFileReplacement output(to, CFileReplacement::Links::Replace);
     output.TakePropertiesFrom(from);
+    if (Result<> begun = output.Open(); !begun)
+        return begun;
     output.BeforeRename(beforeReplacing);
 
     constexpr size_t block = 8 << 20;

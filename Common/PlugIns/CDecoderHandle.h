@@ -32,6 +32,15 @@ enum PlugInError : int {
     PlugInEncoderCrashed = -12,
     PlugInDecoderCrashed = -14, // crashed, hung or not usable
     PlugInSourceFailed = -200,  // the file can't be opened
+
+    // Why a file can't be written, where that is known.
+    PlugInDiskFull = -201,
+    PlugInNotAllowed = -202,
+    PlugInDiskReadOnly = -203,
+    PlugInNameTaken = -204,
+    PlugInChangedMeanwhile = -205,
+    PlugInNoFolder = -206,
+    PlugInNoTrash = -207, // for the file that has the name
 };
 
 struct PlugInBlob {

@@ -293,6 +293,20 @@ int TextOfPlugInError(int code)
     case PlugInEncoderCrashed:
     case PlugInDecoderCrashed:
         return 6759;
+    case PlugInDiskFull:
+        return 215001;
+    case PlugInNotAllowed:
+        return 215002;
+    case PlugInDiskReadOnly:
+        return 215003;
+    case PlugInNameTaken:
+        return 215004;
+    case PlugInChangedMeanwhile:
+        return 215005;
+    case PlugInNoFolder:
+        return 215006;
+    case PlugInNoTrash:
+        return 215007;
     default:
         return 6743;
     }

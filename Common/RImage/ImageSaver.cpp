@@ -54,11 +54,11 @@ PageToSave PageToSave::Of(Image& image)
 // A file is written in one of two ways. Where the format can copy pages, each new one becomes a file of its own and is
 // copied like the kept ones. Else the encoder gets all pages, and the metadata is put in at the end.
 struct ImageSaver::Job {
-    Job(const QString& path, const IE_PlugIn& encoder, const PlugInFormat& format)
+    Job(const QString& path, const IE_PlugIn& encoder, const PlugInFormat& format, Existing existing)
         : path(path)
         , encoder(encoder)
         , format(format)
-        , file(path)
+        , file(path, existing == Existing::Change ? CFileReplacement::Links::Follow : CFileReplacement::Links::Replace)
     {
     }
 
@@ -95,9 +95,15 @@ int ImageSaver::Open(uint32_t format, const QString& path, OtherPages others)
     const IE_PlugIn* encoder = PlugInManager::GetInstance().FindEncoder(format, &index);
     if (!encoder)
         return Fail(PlugInNoFormat);
-    Job& job = *(m_job = std::make_unique<Job>(path, *encoder, encoder->GetFormats()[size_t(index)]));
+    Job& job = *(m_job = std::make_unique<Job>(path, *encoder, encoder->GetFormats()[size_t(index)], m_existing));
 
-    int result = IsReadOnly(path) || !job.file.Open() ? PlugInCantWrite : PlugInOk;
+    int result = PlugInOk;
+    if (m_existing == Existing::Fail && FileExists(path))
+        result = PlugInNameTaken;
+    else if (IsReadOnly(path))
+        result = PlugInCantWrite;
+    else if (const Result<> opened = job.file.Open(); !opened)
+        result = ToPlugInError(opened.error());
     if (result == PlugInOk && others == OtherPages::Keep && FileExists(path) && job.format.flags & ORV_F_MULTIPAGE)
         result = OpenOldFile();
     if (result == PlugInOk && job.format.flags & ORV_F_COPIES_PAGES) {
@@ -109,6 +115,18 @@ int ImageSaver::Open(uint32_t format, const QString& path, OtherPages others)
     if (result != PlugInOk)
         m_job.reset();
     return Fail(result);
+}
+
+// An encoder only knows that its bytes were refused; the disk tells why when it is offered more.
+int ImageSaver::Fail(int error)
+{
+    if (error == PlugInCantWrite && m_job && m_job->file.Descriptor() >= 0) {
+        const uint64_t end = SourceOfFile(m_job->file.Descriptor()).total;
+        if (const Result<> tried = m_job->file.WriteAt(end, QByteArray(1 << 20, 0)); !tried)
+            error = ToPlugInError(tried.error());
+        m_job.reset(); // the file is spoilt either way
+    }
+    return m_error = error;
 }
 
 int ImageSaver::OpenOldFile()
@@ -193,11 +211,12 @@ int ImageSaver::Close()
 {
     if (!m_job)
         return Fail(PlugInWrongState);
-    const int result = m_job->pages == 0 ? int(PlugInWrongState) : FinishFile();
-    const QString path = std::exchange(m_job, nullptr)->path;
+    const QString path = m_job->path;
+    const int result = Fail(m_job->pages == 0 ? int(PlugInWrongState) : FinishFile());
+    m_job.reset();
     if (result == PlugInOk && m_originals)
         m_originals->OnReplaced(path);
-    return Fail(result);
+    return result;
 }
 
 int ImageSaver::FinishFile()
@@ -212,9 +231,38 @@ int ImageSaver::FinishFile()
         return result;
     if (m_keepsTimes)
         job.file.KeepTimes();
-    if (m_originals)
-        job.file.BeforeRename([&] { return m_originals->KeepOriginal(job.path); });
-    return job.file.Commit() ? PlugInOk : PlugInCantWrite;
+    job.file.BeforeRename([&] {
+        const Result<> kept = m_originals ? m_originals->KeepOriginal(job.path) : Result<>();
+        return kept && m_beforeReplacing ? m_beforeReplacing() : kept;
+    });
+    const Result<> done = job.file.Commit(m_existing == Existing::Fail ? IfThere::Fail : IfThere::Replace);
+    return done ? PlugInOk : ToPlugInError(done.error());
+}
+
+int ToPlugInError(const Error& error)
+{
+    switch (error.code) {
+    case ENOSPC:
+    case EDQUOT:
+        return PlugInDiskFull;
+    case EACCES:
+    case EPERM:
+        return PlugInNotAllowed;
+    case EROFS:
+        return PlugInDiskReadOnly;
+    case EEXIST:
+    case EISDIR:
+        return PlugInNameTaken;
+    case ESTALE:
+        return PlugInChangedMeanwhile;
+    case ENOENT:
+    case ENOTDIR:
+        return PlugInNoFolder;
+    case ENOTSUP:
+        return PlugInNoTrash;
+    default:
+        return PlugInCantWrite;
+    }
 }
 
 QString ImageSaver::GetErrorText() const
@@ -227,6 +275,7 @@ int SaveDIB(const CDIBPtr& dib, uint32_t format, const QString& path, const QByt
 {
     ImageSaver saver;
     saver.SetOptions(options);
+    saver.SetExisting(ImageSaver::Existing::Replace);
     if (const int result = saver.Open(format, path))
         return result;
     if (const int result = saver.WritePage({.pixels = dib, .metadata = std::move(metadata)}))

@@ -49,6 +49,17 @@ public:
     ImageSaver(const ImageSaver&) = delete;
     ImageSaver& operator=(const ImageSaver&) = delete;
 
+    // Before Open: what a file is to this one that has its name already.
+    enum class Existing {
+        Change,  // the same picture, in its old state. A link is followed
+        Replace, // something else, which goes. Of a link only the link goes
+        Fail     // something else, which stays, also when it came after Open: PlugInNameTaken
+    };
+    void SetExisting(Existing existing) { m_existing = existing; }
+
+    // When the new file is safe on disk: the moment to put the old one aside. Its failure ends the saving.
+    void BeforeReplacing(std::function<Result<>()> step) { m_beforeReplacing = std::move(step); }
+
     // Keep: pages of the existing file that aren't written anew stay, in TIFF files to the byte. Formats with one page
     // have none to keep.
     enum class OtherPages { Drop, Keep };
@@ -69,7 +80,7 @@ public:
 private:
     struct Job;
 
-    int Fail(int error) { return m_error = error; }
+    int Fail(int error);
     int OpenOldFile();
     int KeepPagesUpTo(int end);
     int Encode(const PageToSave& page);
@@ -80,12 +91,17 @@ private:
     PlugInProgress m_progress;
     IOriginalsController* m_originals = nullptr;
     bool m_keepsTimes = false;
+    Existing m_existing = Existing::Change;
+    std::function<Result<>()> m_beforeReplacing;
 
     std::unique_ptr<Job> m_job; // from Open to Close
     int m_error = 0;
 };
 
-// One picture in one call.
+// What a failure of the file system (Files.h) is among the answers of saving.
+[[nodiscard]] int ToPlugInError(const Error& error);
+
+// One picture in one call, as a new file: of a link that has the name only the link is replaced.
 int SaveDIB(const CDIBPtr& dib, uint32_t format, const QString& path, const QByteArray& options = {},
     std::shared_ptr<const CMetadataList> metadata = {});
 // The same into memory: for the clipboard and for pages of the web.

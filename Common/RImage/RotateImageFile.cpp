@@ -45,12 +45,17 @@ int Replace(const QString& path, int from, uint16_t orientation, IOriginalsContr
         return PlugInDamaged;
 
     CFileReplacement file(path);
-    if (IsReadOnly(path) || !file.Open())
+    if (IsReadOnly(path))
         return PlugInCantWrite;
+    if (const Result<> opened = file.Open(); !opened)
+        return ToPlugInError(opened.error());
     if (originals)
         file.BeforeRename([&] { return originals->KeepOriginal(path); });
-    if (WriteMetaBlocks(source, SinkOfFile(file.Descriptor()), blocks, 1U << kExif) != MetaResult::Ok || !file.Commit())
-        return PlugInCantWrite;
+    errno = 0;
+    if (WriteMetaBlocks(source, SinkOfFile(file.Descriptor()), blocks, 1U << kExif) != MetaResult::Ok)
+        return ToPlugInError({"write", errno});
+    if (const Result<> done = file.Commit(); !done)
+        return ToPlugInError(done.error());
     if (originals)
         originals->OnReplaced(path);
     return PlugInOk;

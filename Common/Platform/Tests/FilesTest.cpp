@@ -185,4 +185,50 @@ TEST_F(Files, CopiesAreWholeOrAbsent)
     EXPECT_EQ(CopyFile(Path(u"a"_s), Path(u"b"_s)).error().code, EEXIST);
 }
 
+TEST_F(Files, NewFilesOfManyThreadsGetTheUsualRights)
+{
+    const mode_t before = umask(027);
+    {
+        std::vector<std::jthread> threads;
+        for (int i = 0; i < 8; ++i)
+            threads.emplace_back([this, i] {
+                for (int n = 0; n < 8; ++n)
+                    EXPECT_TRUE(ReplaceFile(Path(QString::number(i * 8 + n)), "new"));
+            });
+    }
+    EXPECT_EQ(umask(before), 027U);
+    for (const QString& name : Names()) {
+        struct stat data = {};
+        stat(ToFileBytes(Path(name)).c_str(), &data);
+        EXPECT_EQ(data.st_mode & 07777, 0640U);
+    }
+}
+
+TEST_F(Files, ANewFileHarmsNoOther)
+{
+    Write(u"a"_s, "precious");
+    Write(u"b"_s, "new");
+    Write(u"ORVabc123.tmp"_s, "mine");
+    ASSERT_TRUE(SetModifiedTime(Path(u"ORVabc123.tmp"_s), FileTime(132'000'000'000'000'000)));
+    ASSERT_TRUE(CreateLink(u"a"_s, Path(u"link"_s)));
+    ASSERT_TRUE(CreateLink(u"nothing"_s, Path(u"broken"_s)));
+    for (const QString& taken : {u"a"_s, u"link"_s, u"broken"_s}) {
+        CFileReplacement file(Path(taken));
+        ASSERT_TRUE(file.Open());
+        const Result<> done = file.Commit(IfThere::Fail);
+        EXPECT_EQ(done ? 0 : done.error().code, EEXIST);
+    }
+    ASSERT_TRUE(CopyFile(Path(u"b"_s), Path(u"link"_s), IfThere::Replace));
+    EXPECT_EQ(Read(u"link"_s), "new");
+    EXPECT_EQ(Read(u"a"_s), "precious");
+    EXPECT_THAT(Names(), testing::Contains(u"ORVabc123.tmp"_s));
+}
+
+TEST_F(Files, NobodyWaitsForAPipe)
+{
+    ASSERT_EQ(mkfifo(ToFileBytes(Path(u"p.jpg"_s)).c_str(), 0600), 0);
+    EXPECT_FALSE(ReadWholeFile(Path(u"p.jpg"_s)));
+    EXPECT_FALSE(CopyFile(Path(u"p.jpg"_s), Path(u"q.jpg"_s)));
+}
+
 } // namespace

@@ -41,6 +41,7 @@ public:
 
         ImageSaver saver;
         saver.SetOptions(m_params.options);
+        saver.SetExisting(m_isOverSource ? ImageSaver::Existing::Change : ImageSaver::Existing::Replace);
         saver.SetOriginalsController(m_isOverSource ? m_params.originals : nullptr);
         saver.SetProgress(Progress(Str(3416).arg(NameOf(m_params.targetPath))));
         if (const int result = saver.Open(m_format.code, m_params.targetPath,

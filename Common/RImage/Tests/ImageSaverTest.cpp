@@ -289,4 +289,20 @@ TEST_F(Saving, LeavesTheOldFileWhenAnythingFails)
     EXPECT_EQ(QDir(m_folder.path()).entryList(QDir::Files | QDir::Hidden), QStringList(u"old.jpg"_s));
 }
 
+TEST_F(Saving, ANewPictureLeavesOthersAlone)
+{
+    const CDIBPtr pixels = FromQImage(Gradient(QImage::Format_RGB888));
+    ImageSaver saver;
+    saver.SetExisting(ImageSaver::Existing::Fail);
+    ASSERT_EQ(saver.Open(FormatId("PNG"), Path(u"a.png"_s)), PlugInOk);
+    ASSERT_EQ(saver.WritePage({.pixels = pixels}), PlugInOk);
+    ASSERT_EQ((*OpenFile(Path(u"a.png"_s), QIODevice::WriteOnly))->write("came meanwhile"), 14);
+    EXPECT_EQ(saver.Close(), PlugInNameTaken);
+    EXPECT_EQ(saver.Open(FormatId("PNG"), Path(u"a.png"_s)), PlugInNameTaken);
+
+    ASSERT_TRUE(CreateLink(u"a.png"_s, Path(u"link.png"_s)));
+    EXPECT_EQ(SaveDIB(pixels, FormatId("PNG"), Path(u"link.png"_s)), PlugInOk);
+    EXPECT_EQ(ReadWholeFile(Path(u"a.png"_s)).value(), "came meanwhile");
+}
+
 } // namespace
