@@ -31,10 +31,14 @@ int ArrowOf(const QKeyEvent& event)
 QString DescribePixels(const ViewPage& page, const IDirEntry& entry)
 {
     if (page.nativeSize.isEmpty())
-        return page.isComplete ? Str(40116) : QString();
+        return page.isComplete ? Str(40116, "This file can't be shown") : QString();
     const QString format
         = entry.IsRaw() ? u"RAW"_s : PlugInManager::GetInstance().GetExtensionForFormat(page.formatId).toUpper();
-    return Str(169).arg(page.nativeSize.width()).arg(page.nativeSize.height()).arg(page.bitsPerPixel).arg(format);
+    return Str(169, "%1 × %2, %3 bit, %4")
+        .arg(page.nativeSize.width())
+        .arg(page.nativeSize.height())
+        .arg(page.bitsPerPixel)
+        .arg(format);
 }
 
 } // namespace
@@ -99,7 +103,7 @@ void CMainFrameWnd::CreateBars()
     m_handOff->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     auto* space = new QWidget;
     space->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
-    auto* label = new QLabel(Str(156) + u"  "_s);
+    auto* label = new QLabel(Str(156, "Continue in") + u"  "_s);
     label->setEnabled(false);
     m_handOff->insertWidget(m_handOff->actions().first(), label);
     m_handOff->insertWidget(m_handOff->actions().first(), space);
@@ -128,8 +132,8 @@ void CMainFrameWnd::UpdateStatus()
 {
     m_actions.ScheduleUpdate();
     const DirEntryRefCountPtr entry = m_view->GetEntry();
-    const QString name = entry ? entry->GetDisplayName() : Str(150);
-    setWindowTitle(u"%1 - %2"_s.arg(name, Str(104)));
+    const QString name = entry ? entry->GetDisplayName() : Str(150, "No picture");
+    setWindowTitle(u"%1 - %2"_s.arg(name, Str(104, "MirellDesk Viewer")));
     if (!entry)
         return m_status->SetFacts({name});
 
@@ -142,7 +146,8 @@ void CMainFrameWnd::UpdateStatus()
         name,
         size ? FormatByteSize(uint64_t(*size)) : QString(),
         DescribePixels(page, *entry),
-        page.pageCount > 1 && !page.isAnimated ? Str(170).arg(page.page + 1).arg(page.pageCount) : QString(),
+        page.pageCount > 1 && !page.isAnimated ? Str(170, "Page %1 of %2").arg(page.page + 1).arg(page.pageCount)
+                                               : QString(),
         time != FileTime::None ? FormatDateTime(ToQDateTime(time)) : QString(),
         page.nativeSize.isEmpty() ? QString() : u"%1 %"_s.arg(int(m_view->GetZoom() * 100 + 1e-6)),
     });

@@ -111,11 +111,13 @@ void CMainFrameWnd::TakeProgramCommands()
             },
             [this](CmdUI& ui) { ui.enabled = m_view->HasFile(); });
     On(32800, [this] {
-        const auto made = MakeDefaultProgram(u"MirellGlance"_s, Str(103),
+        const auto made = MakeDefaultProgram(u"MirellGlance"_s, Str(103, "MirellDesk Viewer"),
             {u"image/jpeg"_s, u"image/png"_s, u"image/tiff"_s, u"image/gif"_s, u"image/bmp"_s, u"image/webp"_s,
                 u"image/heif"_s});
-        MirellMessageBox(
-            this, Str(made ? 153 : 168), MessageButtons::Ok, made ? MessageIcon::Information : MessageIcon::Warning);
+        MirellMessageBox(this,
+            Str(made ? TextId(153, "Pictures open with this viewer from now on.")
+                     : TextId(168, "The desktop's settings couldn't be changed.")),
+            MessageButtons::Ok, made ? MessageIcon::Information : MessageIcon::Warning);
     });
     On(32843, [this] { ShowAboutBox(this); });
     if (const CHelpLauncher help(QString::fromUtf16(ApplicationKeyPath)); help.HasHelp())
@@ -128,9 +130,9 @@ void CMainFrameWnd::ShowOpenDialog()
     if (!m_view->ConfirmLeaveImage())
         return;
     const DirEntryRefCountPtr entry = m_view->GetEntry();
-    const QString chosen = QFileDialog::getOpenFileName(this, Str(124),
+    const QString chosen = QFileDialog::getOpenFileName(this, Str(124, "Open a picture"),
         entry ? ToDisplayName(GetParentPath(entry->GetPath())) : QString(),
-        PlugInManager::GetInstance().BuildOpenFilter().value(0) + u";;"_s + Str(40120) + u" (*)"_s);
+        PlugInManager::GetInstance().BuildOpenFilter().value(0) + u";;"_s + Str(40120, "All files") + u" (*)"_s);
     if (!chosen.isEmpty())
         OpenPath(FromFileBytes(QFile::encodeName(chosen).toStdString()));
     else if (!m_view->GetEntry())
@@ -143,11 +145,11 @@ void CMainFrameWnd::HandOffToMainProgram(const QStringList& arguments)
     if (const auto started = StartProgram(s_mainProgram, arguments); !started) {
         const int code = started.error().code;
         MirellMessageBox(this,
-            Str(code == ENOMEM        ? 113
-                    : code == ENOENT  ? 116
-                    : code == ENOEXEC ? 114
-                                      : 115),
-            MessageButtons::Ok, MessageIcon::Warning, {.title = Str(107)});
+            Str(code == ENOMEM        ? TextId(113, "MirellDesk couldn't be started because there")
+                    : code == ENOENT  ? TextId(116, "MirellDesk couldn't be found.")
+                    : code == ENOEXEC ? TextId(114, "MirellDesk couldn't be started because")
+                                      : TextId(115, "MirellDesk couldn't be started.")),
+            MessageButtons::Ok, MessageIcon::Warning, {.title = Str(107, "Open in MirellDesk")});
     } else if (wasRunning)
         close();
     else {

@@ -34,7 +34,7 @@ PView::PView(const GlancerSettings& settings, QWidget* parent)
     connect(this, &CImageViewWnd::Stepped, this, &PView::Step);
     connect(this, &CImageViewWnd::PageStepped, this, [this](int direction) { GoToPage(GetPage().page + direction); });
     connect(this, &CImageViewWnd::ZoomStepped, this, [this](int direction, QPointF at) { ZoomStep(direction, at); });
-    setAccessibleName(Str(171));
+    setAccessibleName(Str(171, "Picture"));
     grabGesture(Qt::PinchGesture);
     ApplySettings();
     m_volumes.Start([this, port = m_port](const auto&, const std::vector<Volume>& removed) {
@@ -155,10 +155,10 @@ void PView::ShowState()
     const ViewPage& page = GetPage();
     const bool isDamaged = page.isComplete && (page.error != 0 || !page.HasPixels());
     SetMessage(!GetEntry()             ? QString()
-            : !HasFile()               ? Str(146).arg(GetEntry()->GetDisplayName())
+            : !HasFile()               ? Str(146, "“%1” doesn't exist any more.").arg(GetEntry()->GetDisplayName())
             : !isDamaged               ? QString()
-            : page.HasPixels()         ? Str(160)
-            : page.errorText.isEmpty() ? Str(40116)
+            : page.HasPixels()         ? Str(160, "This file is damaged.")
+            : page.errorText.isEmpty() ? Str(40116, "This file can't be shown")
                                        : page.errorText);
     if (page.isComplete && !(page.isAnimated && page.page > 0))
         ReadAhead();
@@ -203,7 +203,7 @@ void PView::OnFileChanged(const DirEntryRefCountPtr& entry)
 void PView::OnVolumeRemoved(const QString& mountPoint)
 {
     if (GetEntry() && IsBelowFolder(GetEntry()->GetPath(), mountPoint))
-        CloseWithMessage(Str(198), Str(210));
+        CloseWithMessage(Str(198, "The drive with this picture was removed, so"), Str(210, "Drive removed"));
 }
 
 void PView::Reload()

@@ -28,19 +28,20 @@ enum TurnAnswer { Stay = QDialog::Rejected, Save, SaveAs, Discard };
 
 TurnAnswer AskAboutTurn(QWidget* owner, const QString& name)
 {
-    CMirellDialog dialog(owner, Str(143), 480);
-    QLabel* question = Heading(Str(155).arg(name));
+    CMirellDialog dialog(owner, Str(143, "Save picture"), 480);
+    QLabel* question = Heading(Str(155, "Save “%1” as it is turned now?").arg(name));
     question->setTextFormat(Qt::PlainText);
     question->setWordWrap(true);
     dialog.Body()->addWidget(question);
-    dialog.Body()->addWidget(Note(Str(161)));
+    dialog.Body()->addWidget(Note(Str(161, "Without saving, the file stays as it was.")));
     const auto button = [&dialog](int text, TurnAnswer answer) {
         QPushButton* made = PushButton(Str(text), answer == Save ? ButtonKind::Default : ButtonKind::Normal);
         QObject::connect(made, &QPushButton::clicked, &dialog, [&dialog, answer] { dialog.done(answer); });
         return made;
     };
     QPushButton* save = button(157, Save);
-    dialog.SetButtons({button(162, Discard), nullptr, button(17421, Stay), button(163, SaveAs), save});
+    dialog.SetButtons(
+        {button(162, Discard), nullptr, button(TextId(17421, "Cancel"), Stay), button(163, SaveAs), save});
     save->setFocus();
     return TurnAnswer(dialog.exec());
 }
@@ -72,21 +73,22 @@ bool PView::SaveTurn()
 {
     const DirEntryRefCountPtr entry = GetEntry();
     if (!HasFile() || entry->IsReadOnly()) {
-        Warn(this, Str(148), Str(149));
+        Warn(this, Str(148, "This file is read-only or doesn't exist any"), Str(149, "Save picture"));
         return false;
     }
     if (GetPage().formatId != FormatId("JPG"))
         return SaveImage(false);
 
     int error = PlugInOk; // without loss
-    GetSaveDialogs()->RunWithProgress(this, Str(149), [&error, entry, degrees = GetTurn()](const auto& report) {
-        error = RotateImageFile(entry->GetPath(), degrees, nullptr,
-            [&](int done, int total) { return report(entry->GetDisplayName(), done, total); });
-    });
+    GetSaveDialogs()->RunWithProgress(
+        this, Str(149, "Save picture"), [&error, entry, degrees = GetTurn()](const auto& report) {
+            error = RotateImageFile(entry->GetPath(), degrees, nullptr,
+                [&](int done, int total) { return report(entry->GetDisplayName(), done, total); });
+        });
     if (error == PlugInOk)
         OnSavedInPlace();
     else if (error != PlugInCancelled)
-        Warn(this, Str(158).arg(entry->GetDisplayName()), Str(149));
+        Warn(this, Str(158, "“%1” couldn't be saved.").arg(entry->GetDisplayName()), Str(149, "Save picture"));
     return error == PlugInOk;
 }
 
@@ -137,7 +139,8 @@ void PView::OnSavedInPlace()
 void PView::RenameCurrentFile()
 {
     const DirEntryRefCountPtr entry = GetEntry();
-    NameQuestion question{Str(164), Str(165), Str(164), entry->GetDisplayName(), u"/"_s};
+    NameQuestion question{
+        Str(164, "Rename"), Str(165, "New name"), Str(164, "Rename"), entry->GetDisplayName(), u"/"_s};
     question.selected = question.name.lastIndexOf(u'.'); // not the extension
     for (std::optional<QString> name; (name = AskForName(this, question)) && *name != entry->GetDisplayName();) {
         question.name = *name;
@@ -147,12 +150,14 @@ void PView::RenameCurrentFile()
             ? *name
             : AppendExtension(*name, GetExtension(entry->GetName())); // without it, it would be no picture any more
         FileOpResult result = FileOpResult::Failed;
-        GetSaveDialogs()->RunWithProgress(this, Str(164), [&](const auto&) { result = request.Run(); });
+        GetSaveDialogs()->RunWithProgress(this, Str(164, "Rename"), [&](const auto&) { result = request.Run(); });
         if (result == FileOpResult::Done) {
             OnFileChanged(entry);
             return m_list.RefreshFolder();
         }
-        Warn(this, request.GetError().isEmpty() ? Str(166).arg(*name) : request.GetError(), Str(164));
+        Warn(this,
+            request.GetError().isEmpty() ? Str(166, "The picture can't be named “%1”.").arg(*name) : request.GetError(),
+            Str(164, "Rename"));
     }
 }
 
@@ -172,8 +177,10 @@ void PView::DeleteCurrentFile()
             if (context.state == FileOpContext::State::NoTrash) {
                 error.clear();
                 port.Ask([&] {
-                    forEver = MirellMessageBox(this, Str(152).arg(entry->GetDisplayName()), MessageButtons::OkCancel,
-                                  MessageIcon::Question, {.action = Str(131)})
+                    forEver
+                        = MirellMessageBox(this,
+                              Str(152, "“%1” can't be moved to the trash, because").arg(entry->GetDisplayName()),
+                              MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(131, "Delete picture")})
                         == MessageAnswer::Ok;
                 });
             }
@@ -185,7 +192,7 @@ void PView::DeleteCurrentFile()
             if (isDone)
                 WhenListed([this, entry] { OnDeleted(entry); });
             else if (!error.isEmpty())
-                Warn(this, error, Str(131));
+                Warn(this, error, Str(131, "Delete picture"));
         });
     });
 }
@@ -197,7 +204,7 @@ void PView::OnDeleted(const DirEntryRefCountPtr& entry)
     if (entry != GetEntry())
         return ShowState();
     if (m_list.GetCount() == 0)
-        return CloseWithMessage(Str(139), Str(140));
+        return CloseWithMessage(Str(139, "There are no more pictures in this folder."), Str(140, "No pictures"));
     SetTurn(0); // nothing to save any more
     NavigateTo(std::clamp(m_list.GetIndexAfter(m_direction), 0, m_list.GetCount() - 1));
 }
@@ -210,30 +217,31 @@ void PView::CopyToClipboard()
     const QRect part = GetSelection().isEmpty() ? QRect({}, shown.nativeSize) : GetSelection();
     QImage picture;
     bool isCancelled = false;
-    GetSaveDialogs()->RunWithProgress(this, Str(108), [&, entry = GetEntry(), turn = GetTurn()](const auto& report) {
-        DecodeParams params;
-        const QSize size = LimitPixels(shown.nativeSize, MaxShownPixels);
-        if (size != shown.nativeSize)
-            params.width = params.height = std::max(size.width(), size.height());
-        params.progress = [&](int done, int total) {
-            isCancelled = !report(entry->GetDisplayName(), done, total);
-            return !isCancelled;
-        };
-        const auto image = OpenImageShared(entry->GetPath());
-        const bool isRead = image->SetCurrentPage(shown.page) == PlugInOk && image->Decode(params);
-        // Of a file that is gone or damaged, what is on the screen.
-        const CDIBPtr dib = !isRead ? shown.dib
-            : turn                  ? IP_Rotate90(image->GetDisplayDIB(), turn)
-                                    : image->GetDisplayDIB();
-        if (!dib)
-            return;
-        const double scale = double(dib->GetWidth()) / shown.nativeSize.width();
-        picture = ToQImage(dib).copy(QRect(part.topLeft() * scale, part.size() * scale) & dib->GetRect());
-    });
+    GetSaveDialogs()->RunWithProgress(
+        this, Str(108, "Copy picture"), [&, entry = GetEntry(), turn = GetTurn()](const auto& report) {
+            DecodeParams params;
+            const QSize size = LimitPixels(shown.nativeSize, MaxShownPixels);
+            if (size != shown.nativeSize)
+                params.width = params.height = std::max(size.width(), size.height());
+            params.progress = [&](int done, int total) {
+                isCancelled = !report(entry->GetDisplayName(), done, total);
+                return !isCancelled;
+            };
+            const auto image = OpenImageShared(entry->GetPath());
+            const bool isRead = image->SetCurrentPage(shown.page) == PlugInOk && image->Decode(params);
+            // Of a file that is gone or damaged, what is on the screen.
+            const CDIBPtr dib = !isRead ? shown.dib
+                : turn                  ? IP_Rotate90(image->GetDisplayDIB(), turn)
+                                        : image->GetDisplayDIB();
+            if (!dib)
+                return;
+            const double scale = double(dib->GetWidth()) / shown.nativeSize.width();
+            picture = ToQImage(dib).copy(QRect(part.topLeft() * scale, part.size() * scale) & dib->GetRect());
+        });
     if (isCancelled)
         return;
     if (picture.isNull())
-        Warn(this, Str(167), Str(108));
+        Warn(this, Str(167, "The picture couldn't be copied."), Str(108, "Copy picture"));
     else
         QGuiApplication::clipboard()->setImage(picture);
 }

@@ -12,6 +12,7 @@
 using namespace Qt::StringLiterals;
 using orv::FileTime;
 using orv::Str;
+using orv::TextId;
 
 namespace {
 
@@ -45,7 +46,8 @@ QString FormatFlag(METADATA_TAG tag, bool value)
 {
     const bool ofCatalog = tag == MDSF_DB_ISTAGGED || tag == MDSF_DB_METADATAPENDING || tag == MDSF_DB_THUMBNAILROTATED
         || tag == MDSF_DB_FACEDATAPENDING;
-    return Str(ofCatalog ? (value ? 18230 : 18231) : (value ? 18162 : 18163));
+    return Str(ofCatalog ? (value ? TextId(18230, "Yes") : TextId(18231, "No"))
+                         : (value ? TextId(18162, "Yes") : TextId(18163, "No")));
 }
 
 template<size_t Count>
@@ -58,7 +60,7 @@ QString TextOf(const std::array<int, Count>& texts, int value)
 QString FormatNumber(Rational value)
 {
     if (!value.denominator)
-        return Str(35407); // infinity
+        return Str(35407, "Infinity"); // infinity
     if (value.numerator == 1 && value.denominator != 1)
         return QString::asprintf("1/%d", value.denominator);
     return QString::asprintf("%g", value.AsDouble());
@@ -447,11 +449,17 @@ QString FormatInteger(METADATA_TAG tag, int value)
     case MDSF_MEDIA_MP3ID3_LENGTH:
         return QString::asprintf("%d:%02d", value / 60, value % 60);
     case MDSF_MEDIA_MP3ID3_MPEGVERSION:
-        return TextOf(std::array{35292, 35293, 35294, 35295}, value);
+        return TextOf(std::array{TextId(35292, "MPEG 2.5"), TextId(35293, "Reserved"), TextId(35294, "MPEG 2"),
+                          TextId(35295, "MPEG 1")},
+            value);
     case MDSF_MEDIA_MP3ID3_CHANNELMODE:
-        return TextOf(std::array{35291, 35296, 35297, 35298}, value);
+        return TextOf(std::array{TextId(35291, "Stereo"), TextId(35296, "Joint stereo"), TextId(35297, "Dual channel"),
+                          TextId(35298, "Mono")},
+            value);
     case MDSF_MEDIA_MP3ID3_EMPHASIS:
-        return TextOf(std::array{35299, 35300, 35301, 35302}, value);
+        return TextOf(std::array{TextId(35299, "None"), TextId(35300, "50/15 ms"), TextId(35301, "Reserved"),
+                          TextId(35302, "CCITT J.17")},
+            value);
     default:
         return QString::number(value);
     }
@@ -479,11 +487,13 @@ QString FormatRational(METADATA_TAG tag, Rational value)
     case MDSF_EXIF_MAXAPERTUREVALUE:
         return d ? FormatApexAperture(value.AsDouble()) : FormatNumber(value);
     case MDSF_EXIF_BRIGHTNESSVALUE:
-        return n == -1 ? Str(35174) : FormatNumber(value);
+        return n == -1 ? Str(35174, "Unknown") : FormatNumber(value);
     case MDSF_EXIF_EXPOSUREBIASVALUE:
-        return QString::asprintf("%0.2f ", value.AsDouble()) + Str(38261);
+        return QString::asprintf("%0.2f ", value.AsDouble()) + Str(38261, "EV");
     case MDSF_EXIF_SUBJECTDISTANCE:
-        return n == -1 ? Str(35407) : !n ? Str(35174) : FormatNumber(value) + (d ? u" m"_s : QString());
+        return n == -1 ? Str(35407, "Infinity")
+            : !n       ? Str(35174, "Unknown")
+                       : FormatNumber(value) + (d ? u" m"_s : QString());
     case MDSF_EXIF_FOCALLENGTH:
         return FormatNumber(value) + u" mm"_s;
     case MDSF_EXIF_GPSALTITUDE:

@@ -219,7 +219,7 @@ QStringList PlugInManager::BuildOpenFilter() const
         for (const PlugInFormat& format : decoder->GetFormats())
             filters += filter(format.name, format.extensions);
     filters.sort(Qt::CaseInsensitive);
-    filters.prepend(filter(Str(6766), m_tables->extensions.values()));
+    filters.prepend(filter(Str(6766, "All pictures"), m_tables->extensions.values()));
     return filters;
 }
 

@@ -163,13 +163,13 @@ void Image::SetSourceName(const QString& name)
 QString Image::GetErrorText() const
 {
     const QString name = ToDisplayName(GetFileNamePart(GetSourceName())), text = Str(TextOfPlugInError(m_lastError));
-    return name.isEmpty() || m_lastError == PlugInOk ? text : Str(123436).arg(name, text);
+    return name.isEmpty() || m_lastError == PlugInOk ? text : Str(123436, "“%1”: %2").arg(name, text);
 }
 
 QString Image::GetNotice()
 {
     ReadInfoOnce();
-    return GetPageInfoFlags() & ORV_P_PREVIEW_ONLY ? Str(123437) : QString();
+    return GetPageInfoFlags() & ORV_P_PREVIEW_ONLY ? Str(123437, "This camera is newer than the program.") : QString();
 }
 
 // ---- The image

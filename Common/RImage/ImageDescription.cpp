@@ -17,16 +17,16 @@ QString Image::GetColorDepthText() const
 {
     const Page* page = FindPage(-1);
     if (!page)
-        return Str(3212);
+        return Str(3212, "True colour");
     const uint32_t bits = page->info.bits * page->info.samples;
     const bool gray = IsPageGreyscale();
     if (bits >= 1 && bits <= 8)
-        return gray ? Str(3225).arg(1 << bits) : QString::number(1 << bits);
+        return gray ? Str(3225, "Greyscale, %1 levels").arg(1 << bits) : QString::number(1 << bits);
     if (bits == 15 || bits == 16)
-        return Str(gray ? 3221 : 3214);
+        return Str(gray ? TextId(3221, "Greyscale, 16 bits") : TextId(3214, "High colour"));
     if (bits == 24 || bits == 32)
-        return Str(gray ? 3223 : 3216);
-    return Str(gray ? 3219 : 3212);
+        return Str(gray ? TextId(3223, "Greyscale, 24 bits") : TextId(3216, "True colour, 24 bits"));
+    return Str(gray ? TextId(3219, "Greyscale") : TextId(3212, "True colour"));
 }
 
 QString FormatIdToText(uint32_t formatId)

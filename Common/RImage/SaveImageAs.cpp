@@ -31,13 +31,14 @@ public:
     int Run()
     {
         if (const int result = Work([this](const auto&) { return OpenSource(); }))
-            return Fail(result, m_source ? Str(123416).arg(Name(m_source->GetSourceName())) : QString());
+            return Fail(
+                result, m_source ? Str(123416, "“%1” wasn't saved.").arg(Name(m_source->GetSourceName())) : QString());
         if (!ChooseTarget() || !CheckLoss())
             return PlugInCancelled;
         if (m_params.options.isEmpty())
             m_params.options = LoadEncoderOptions(m_params.optionsKey, m_params.optionsPrefix, m_params.targetFormat);
         if (const int result = Work([this](const auto& report) { return WritePages(report); }))
-            return Fail(result, Str(123416).arg(Name(m_params.targetPath)));
+            return Fail(result, Str(123416, "“%1” wasn't saved.").arg(Name(m_params.targetPath)));
         if (m_isRaw && !m_params.optionsKey.isEmpty())
             RegKey(RegRoot::User, m_params.optionsKey).SetDWORD(s_formatForRaw, m_params.targetFormat);
         return PlugInOk;
@@ -56,7 +57,7 @@ private:
             });
         };
         const QString& path = m_params.targetPath.isEmpty() ? m_params.sourcePath : m_params.targetPath;
-        m_dialogs ? m_dialogs->RunWithProgress(m_params.owner, Str(3415).arg(Name(path)), run) : run({});
+        m_dialogs ? m_dialogs->RunWithProgress(m_params.owner, Str(3415, "Saving %1").arg(Name(path)), run) : run({});
         return result;
     }
 
@@ -64,10 +65,10 @@ private:
     {
         if (!m_dialogs || !m_params.showErrors || error == PlugInCancelled)
             return error;
-        const int why = !m_source && !m_params.pixels ? 3411
-            : m_isReadOnly                            ? 3418
-            : m_isProtected                           ? 3426
-            : error == PlugInDamaged                  ? 123417
+        const int why = !m_source && !m_params.pixels ? TextId(3411, "There is nothing to save.")
+            : m_isReadOnly                            ? TextId(3418, "The file is read-only.")
+            : m_isProtected                           ? TextId(3426, "The original file can't be replaced here.")
+            : error == PlugInDamaged                  ? TextId(123417, "The picture is damaged, and a part of it")
                                                       : TextOfPlugInError(error);
         m_dialogs->ShowFailure(m_params.owner, what.isEmpty() ? Str(why) : what + u' ' + Str(why));
         return error;
@@ -94,7 +95,7 @@ private:
             || (m_params.metadata && m_params.metadata->HasKind(MetadataKind::Audio));
         if (const QByteArray profile = ProfileOfSavedPage(m_params, m_source.get()); !profile.isEmpty())
             if (m_profileName = DescribeColorProfile(profile); m_profileName.isEmpty())
-                m_profileName = Str(123418);
+                m_profileName = Str(123418, "without a name");
         ProposeTarget();
         // The first question loads the encoder's libraries: here, where no window waits for it.
         (void)LoadEncoderOptions({}, {}, m_params.targetFormat);
@@ -146,7 +147,9 @@ private:
         const auto agrees = [&](bool has, uint32_t kind, int question) {
             return !has || format->blobs & 1U << kind || m_dialogs->ConfirmLoss(m_params.owner, Str(question));
         };
-        return agrees(m_hasAudio, ORV_BLOB_AUDIO, 3414) && agrees(!m_profileName.isEmpty(), ORV_BLOB_ICC, 3420);
+        return agrees(m_hasAudio, ORV_BLOB_AUDIO, TextId(3414, "This file format can't store the audio note"))
+            && agrees(
+                !m_profileName.isEmpty(), ORV_BLOB_ICC, TextId(3420, "This file format can't store the picture's"));
     }
 
     int WritePages(const ISaveDialogs::Report& report)

@@ -10,7 +10,7 @@ RenameTemplates CAcquireOptions::GetDefaultRenameTemplates()
 {
     // "name;template;name;template"
     RenameTemplates templates;
-    const QStringList pieces = Str(21465).split(u';', Qt::SkipEmptyParts);
+    const QStringList pieces = Str(21465, "Original name;*;Date and original").split(u';', Qt::SkipEmptyParts);
     for (qsizetype i = 0; i + 1 < pieces.size(); i += 2)
         templates[pieces[i]] = {1, pieces[i], pieces[i + 1], true};
     return templates;

@@ -10,7 +10,7 @@ QString CCompareOptions::DefaultFields()
 {
     QString fields;
     for (const int field : {35035, 35021, 35022, 35025})
-        fields += u"<%1:%2>"_s.arg(Str(306), Str(field));
+        fields += u"<%1:%2>"_s.arg(Str(306, "Camera"), Str(field));
     return fields;
 }
 

@@ -44,7 +44,7 @@ void CGenericOptions::Load()
     const RegKey key = OpenKey();
     const int count = std::min(static_cast<int>(key.GetDWORD(u"PropertyPaneInfoCount"_s, 0)), s_mostRows);
     if (count <= 0) {
-        propertyPaneTitle = Str(789);
+        propertyPaneTitle = Str(789, "Default");
         propertyRows = DefaultRows();
         return;
     }

@@ -67,7 +67,7 @@ void CMirellDialog::SetButtons(std::initializer_list<QWidget*> buttons)
 
 QPushButton* CMirellDialog::SetAction(const QString& action)
 {
-    QPushButton* cancel = PushButton(orv::Str(17421));
+    QPushButton* cancel = PushButton(orv::Str(17421, "Cancel"));
     QPushButton* button = PushButton(action, ButtonKind::Default);
     connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
     connect(button, &QPushButton::clicked, this, &QDialog::accept);

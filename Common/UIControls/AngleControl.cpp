@@ -24,7 +24,7 @@ AngleControl::AngleControl(Kind kind, double stepDegrees, QWidget* parent)
     SetRange(0, 360, 0, stepDegrees);
     SetPageStep(15);
     setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
-    setAccessibleName(orv::Str(117008));
+    setAccessibleName(orv::Str(117008, "Angle"));
 }
 
 void AngleControl::SetAngle(double degrees)
@@ -42,8 +42,8 @@ void AngleControl::SetDistance(double distance)
 QString AngleControl::GetValueText() const
 {
     const QString angle = CValueControl::GetValueText();
-    return m_kind == Kind::Angle ? orv::Str(117009).arg(angle)
-                                 : orv::Str(117010).arg(angle).arg(qRound(m_distance * 100));
+    return m_kind == Kind::Angle ? orv::Str(117009, "%1°").arg(angle)
+                                 : orv::Str(117010, "%1°, distance %2%").arg(angle).arg(qRound(m_distance * 100));
 }
 
 void AngleControl::mousePressEvent(QMouseEvent* event)

@@ -18,7 +18,7 @@ CHistogramMarker::CHistogramMarker(QWidget* parent)
     : CThemedControl(parent)
 {
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
-    setAccessibleName(orv::Str(117004));
+    setAccessibleName(orv::Str(117004, "Levels"));
 }
 
 void CHistogramMarker::SetMarker(Marker marker, int value)
@@ -64,9 +64,9 @@ void CHistogramMarker::SetLimits(int blackLimit, int whiteFloor)
 
 QString CHistogramMarker::GetValueText() const
 {
-    const QString name = m_chosen == Black ? orv::Str(117005)
-        : m_chosen == Midtone              ? orv::Str(117006)
-                                           : orv::Str(117007);
+    const QString name = m_chosen == Black ? orv::Str(117005, "Black point")
+        : m_chosen == Midtone              ? orv::Str(117006, "Midtones")
+                                           : orv::Str(117007, "White point");
     return name + u' ' + QLocale().toString(m_values[m_chosen]);
 }
 

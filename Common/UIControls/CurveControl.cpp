@@ -22,7 +22,7 @@ CurveControl::CurveControl(Kind kind, QWidget* parent)
     , m_kind(kind)
 {
     setMouseTracking(true);
-    setAccessibleName(orv::Str(117002));
+    setAccessibleName(orv::Str(117002, "Curve"));
     Reset();
 }
 
@@ -92,7 +92,11 @@ void CurveControl::SetMarker(std::optional<double> x)
 QString CurveControl::GetValueText() const
 {
     const QPointF point = m_points[static_cast<size_t>(m_chosen)] * 255;
-    return orv::Str(117003).arg(m_chosen + 1).arg(m_points.size()).arg(qRound(point.x())).arg(qRound(point.y()));
+    return orv::Str(117003, "Point %1 of %2: input %3, output %4")
+        .arg(m_chosen + 1)
+        .arg(m_points.size())
+        .arg(qRound(point.x()))
+        .arg(qRound(point.y()));
 }
 
 void CurveControl::SetInterpolation(CurveSpline::Mode mode)
@@ -296,7 +300,7 @@ void CurveControl::contextMenuEvent(QContextMenuEvent* event)
     m_chosen = point;
     auto* menu = new QMenu(this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
-    menu->addAction(orv::Str(18001), this, [this] {
+    menu->addAction(orv::Str(18001, "Delete point"), this, [this] {
         RemovePoint(m_chosen);
         EndEdit();
     });

@@ -106,15 +106,16 @@ void CurveControl::PaintValues(QPainter& painter, QPointF point) const
 {
     painter.setFont(Look::Small());
     const int line = painter.fontMetrics().height();
-    QRectF box(
-        0, 0, painter.fontMetrics().horizontalAdvance(orv::Str(7023) + QLatin1String(": 255")) + 34, 2 * line + 8);
+    QRectF box(0, 0, painter.fontMetrics().horizontalAdvance(orv::Str(7023, "Output") + QLatin1String(": 255")) + 34,
+        2 * line + 8);
     if (point.x() < .5 && point.y() > .5)
         box.moveBottomRight(Area().bottomRight() - QPointF(4, 4));
     else
         box.moveTopLeft(Area().topLeft() + QPointF(4, 4));
     Look::Box(painter, box, Look::Pane(), Look::Line());
     QRectF row(box.left() + 6, box.top() + 4, box.width() - 12, line);
-    for (const auto& [name, share] : {std::pair{orv::Str(7022), point.x()}, std::pair{orv::Str(7023), point.y()}}) {
+    for (const auto& [name, share] :
+        {std::pair{orv::Str(7022, "Input"), point.x()}, std::pair{orv::Str(7023, "Output"), point.y()}}) {
         const int tone = std::clamp(qRound(share * 255), 0, 255);
         painter.setPen(Look::Text());
         painter.drawText(row, Qt::AlignVCenter, name + QLatin1String(": ") + QLocale().toString(tone));

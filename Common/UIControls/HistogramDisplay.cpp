@@ -40,7 +40,7 @@ HistogramDisplay::HistogramDisplay(QWidget* parent)
     setMinimumHeight(64);
     setFocusPolicy(Qt::NoFocus);
     setMouseTracking(true);
-    setAccessibleName(orv::Str(117001));
+    setAccessibleName(orv::Str(117001, "Histogram"));
 }
 
 void HistogramDisplay::SetHistogram(const ImageHistogram& histogram)
@@ -96,12 +96,12 @@ void HistogramDisplay::EnableRangeSelection(bool enable)
 QString HistogramDisplay::GetValueText() const
 {
     if (!m_histogram.HasData())
-        return orv::Str(18000);
+        return orv::Str(18000, "No histogram");
     if (m_from != m_to)
-        return orv::Str(117011).arg(GetSelectionStart()).arg(GetSelectionEnd());
+        return orv::Str(117011, "Tones %1 to %2").arg(GetSelectionStart()).arg(GetSelectionEnd());
     const auto& counts = m_histogram.Get(ImageHistogram::Luminance);
     const auto occurs = [](auto count) { return count > 0; };
-    return orv::Str(117011)
+    return orv::Str(117011, "Tones %1 to %2")
         .arg(std::ranges::find_if(counts, occurs) - counts.begin())
         .arg(counts.rend() - std::find_if(counts.rbegin(), counts.rend(), occurs) - 1);
 }
@@ -198,7 +198,7 @@ void HistogramDisplay::PaintControl(QPainter& painter)
     const QRectF area = Area();
     if (!m_histogram.HasData() && !m_isCleared) {
         painter.setPen(Look::Dim());
-        painter.drawText(area, Qt::AlignCenter, orv::Str(18000));
+        painter.drawText(area, Qt::AlignCenter, orv::Str(18000, "No histogram"));
         return;
     }
     if (m_strip) {

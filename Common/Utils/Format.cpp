@@ -29,7 +29,7 @@ QString FormatNumberForLocale(int64_t number)
 QString FormatByteSize(uint64_t bytes)
 {
     if (bytes < 1000)
-        return QString::number(bytes) + u' ' + Str(3009);
+        return QString::number(bytes) + u' ' + Str(3009, "B");
 
     // A unit ends where its number would reach four digits.
     struct {

@@ -11,8 +11,20 @@
 
 namespace orv {
 
-// The text of this number; arguments by Str(190).arg(count). A missing text shows as "#190" and is logged.
+// The text of this number; arguments by .arg(count). A missing text shows as "#190" and is logged.
+// The wording, or its beginning, is for whoever reads or searches the code: Str(984, "Folders"). What is shown comes
+// from the catalogue alone; tools/check-texts compares the two, and with --write fills the wording in.
 [[nodiscard]] QString Str(int number);
+[[nodiscard]] inline QString Str(int number, const char* /*wording*/)
+{
+    return Str(number);
+}
+
+// The number of a text that is looked up later, in a table or as an argument: TextId(984, "Folders").
+[[nodiscard]] constexpr int TextId(int number, const char* /*wording*/ = nullptr)
+{
+    return number;
+}
 
 // Button texts have several parts on lines of their own: 0 the sentence, 1 the short name.
 [[nodiscard]] QString StrPart(int number, int part);

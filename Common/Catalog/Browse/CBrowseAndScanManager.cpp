@@ -220,7 +220,8 @@ bool CBrowseAndScanManager::Private::AskCatalog(
               return !job->IsCancelled();
           });
     if (result != CatalogResult::Done && !job->IsCancelled())
-        job->SetFault(dataManager.IsConnected() ? orv::Str(29726) : dataManager.GetConnectError());
+        job->SetFault(dataManager.IsConnected() ? orv::Str(29726, "MirellDesk couldn't connect to the catalog.")
+                                                : dataManager.GetConnectError());
     if (param.query.onDiskToo) {
         CDirRefTable found;
         for (const DirEntryRefCountPtr& folder : param.query.folders)

@@ -5,23 +5,23 @@
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Folders/CDirEntry.h"
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
+#include "Common/Catalog/Folders/COfflineFolder.h"
 #include "Common/Catalog/Model/CatalogNames.h"
 #include "Common/Catalog/Model/CCategoryHelper.h"
 #include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/CDevelopOutputController.h"
 #include "Common/Catalog/Model/CFolderRoots.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Model/FileTypes.h"
+#include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Catalog/Requests/CatalogNotifications.h"
 #include "Common/Catalog/Requests/CConnectionManager.h"
 #include "Common/Platform/NamedLock.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Common/Catalog/Folders/COfflineFolder.h"
-#include "Common/Catalog/Model/CDevelopOutputController.h"
-#include "Common/Catalog/Model/RecordMoves.h"
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -71,12 +71,12 @@ int GetErrorText(DescriptorState state)
 {
     switch (state) {
     case DescriptorState::OtherProgram:
-        return 18322;
+        return orv::TextId(18322, "The catalog “%1” belongs to another program.");
     case DescriptorState::Older:
     case DescriptorState::Newer:
-        return 18323;
+        return orv::TextId(18323, "The catalog “%1” was made by another version");
     default:
-        return 18324;
+        return orv::TextId(18324, "The catalog can't be opened, so nothing is");
     }
 }
 
@@ -144,8 +144,9 @@ CDatabaseAccess* CDataManager::GetDatabase()
         = descriptor == DescriptorState::Ours ? OpenOrCreate(*m_pDatabase, isNew) : CatalogResult::CatalogNotFound;
     {
         const std::lock_guard guard(m_lock);
-        m_connectError
-            = opened == CatalogResult::Done ? QString() : orv::Str(GetErrorText(descriptor)).arg(GetDescriptorPath(path));
+        m_connectError = opened == CatalogResult::Done
+            ? QString()
+            : orv::Str(GetErrorText(descriptor)).arg(GetDescriptorPath(path));
     }
     if (opened != CatalogResult::Done) {
         qWarning("the catalog can't be opened: %d", static_cast<int>(opened));

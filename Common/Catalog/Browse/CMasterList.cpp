@@ -53,7 +53,9 @@ bool CMasterList::ReadFolder(
     if (folder->EnumerateChildren(children, goesOn))
         job.AddListedFolder(folder);
     else if (!job.IsCancelled())
-        job.SetFault(orv::Str(orv::IsFolder(folder->GetPath()) ? 111001 : 18161).arg(folder->GetDisplayPath()));
+        job.SetFault(orv::Str(orv::IsFolder(folder->GetPath()) ? orv::TextId(111001, "The folder “%1” can't be read.")
+                                                               : orv::TextId(18161, "The folder “%1” can't be opened."))
+                         .arg(folder->GetDisplayPath()));
     return !job.IsCancelled();
 }
 

@@ -162,7 +162,7 @@ bool CScanner::Scan(const CDirRefTable& batch)
     const auto stored
         = [job = m_job, shown = m_param.viewData.properties](const CDirRefTable& entries, bool succeeded) {
               if (!succeeded)
-                  job->SetFault(orv::Str(111004));
+                  job->SetFault(orv::Str(111004, "The catalog didn't take some of the files."));
               LoadValuesBesideRecords(entries, shown, job->GetQuitToken());
               if (!job->IsCancelled())
                   job->Listener().Post(EntriesScannedMsg{job, entries});
@@ -195,7 +195,7 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
     };
     if (const CatalogResult result = database->Insist(compare); result != CatalogResult::Done) {
         if (result != CatalogResult::Cancelled)
-            m_job->SetFault(orv::Str(111004));
+            m_job->SetFault(orv::Str(111004, "The catalog didn't take some of the files."));
         return changed;
     }
 
@@ -205,7 +205,7 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
         const CDBAssetRec& record = records[static_cast<size_t>(i)];
         if (record.LookupStatus & AssetScan::NoFolderOrName) {
             if (m_pWriter)
-                m_job->SetFault(orv::Str(111004));
+                m_job->SetFault(orv::Str(111004, "The catalog didn't take some of the files."));
         } else if (record.LookupStatus & AssetScan::NotInCatalog) {
             if (files[i]->GetAssetID(LoadMode::Loaded) != 0) // deleted by another program
                 files[i]->ForgetRecord();
@@ -240,7 +240,7 @@ std::optional<ScannedPicture> CScanner::Read(const DirEntryRefCountPtr& entry) c
             return picture;
     }
     if (!m_quit.stop_requested())
-        m_job->SetFault(orv::Str(111002).arg(entry->GetDisplayPath()));
+        m_job->SetFault(orv::Str(111002, "The file “%1” can't be read.").arg(entry->GetDisplayPath()));
     return {};
 }
 

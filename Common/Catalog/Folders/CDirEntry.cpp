@@ -231,9 +231,9 @@ QString CDirEntry::GetDisplayName() const
 {
     switch (m_kind) {
     case EntryKind::Computer:
-        return orv::Str(18402);
+        return orv::Str(18402, "Computer");
     case EntryKind::OfflineContainer:
-        return orv::Str(18106);
+        return orv::Str(18106, "Offline discs");
     default:
         return orv::ToDisplayName(GetName());
     }
@@ -272,7 +272,7 @@ QString CDirEntry::GetTypeName() const
 QString CDirEntry::GetFileSizeText(LoadMode mode) const
 {
     const auto size = GetFileSize(mode);
-    return size ? orv::FormatNumberForLocale((*size + 1023) / 1024) + u' ' + orv::Str(18232) : QString();
+    return size ? orv::FormatNumberForLocale((*size + 1023) / 1024) + u' ' + orv::Str(18232, "KB") : QString();
 }
 
 QString CDirEntry::GetIconName() const

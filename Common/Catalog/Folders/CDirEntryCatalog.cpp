@@ -146,14 +146,16 @@ QString CDirEntry::GetImageInfoText(LoadMode mode) const
 QString CDirEntry::GetOrientationText(LoadMode mode) const
 {
     const int width = GetWidth(mode).value_or(0), height = GetHeight(mode).value_or(0);
-    return width && height ? orv::Str(height >= width ? 18093 : 18092) : QString();
+    return width && height
+        ? orv::Str(height >= width ? orv::TextId(18093, "Portrait") : orv::TextId(18092, "Landscape"))
+        : QString();
 }
 
 QString CDirEntry::GetUncompressedSizeText(LoadMode mode) const
 {
     const int64_t bits = int64_t{GetWidth(mode).value_or(0)} * GetHeight(mode).value_or(0)
         * GetBitDepth(mode).value_or(0) * GetPageCount(mode).value_or(0);
-    return bits > 0 ? orv::FormatNumberForLocale((bits / 8 + 1023) / 1024) + u' ' + orv::Str(18232) : QString();
+    return bits > 0 ? orv::FormatNumberForLocale((bits / 8 + 1023) / 1024) + u' ' + orv::Str(18232, "KB") : QString();
 }
 
 bool CDirEntry::HasFlag(AssetField::Mask field, TriState CDBAssetRec::*member, LoadMode mode) const
@@ -221,8 +223,9 @@ bool CDirEntry::SetOwnValue(METADATA_TAG tag, Value CDBAssetRec::*member, const 
     return OfTarget<bool>([&](const CDirEntry& entry) {
         const AssetField::Mask field = GetFieldInfo(tag).assetBit;
         CAsset& asset = entry.Asset();
-        const Value before = asset.Get<Value>(field, mode == StoreMode::Record ? LoadMode::Loaded : LoadMode::CatalogAgain,
-            [=](const CDBAssetRec& record) { return record.*member; });
+        const Value before
+            = asset.Get<Value>(field, mode == StoreMode::Record ? LoadMode::Loaded : LoadMode::CatalogAgain,
+                [=](const CDBAssetRec& record) { return record.*member; });
         const auto change = [&](CDBAssetRec& record) { record.*member = value; };
 
         if (mode == StoreMode::FileAndCatalog) {

@@ -75,7 +75,7 @@ int64_t CCollectionHelper::AddRoot(const QString& name, int64_t* topCollectionID
 bool CCollectionHelper::CreateDefaultCollections()
 {
     CDBCollectionRec top;
-    top.NAME = orv::Str(18331);
+    top.NAME = orv::Str(18331, "My collections");
     top.ICON_ID = RootIcon;
     top.ATTRIBS = CollectionAttribute::Set;
     if (!CreateCollection(0, top))
@@ -105,9 +105,10 @@ bool CCollectionHelper::CreateDefaultCollections()
                         MDSF_IMAGE_TYPE, format.name, QString::number(format.code)))
                     videos.AddValue(QString::number(item->LLITEM_ID));
 
-    const bool modified = addSmart(18332, latestDays(5), MDSF_FILE_MODIFIED);
-    const bool added = addSmart(18372, latestDays(7), MDSF_DB_DATEADDED);
-    const bool hasVideos = videos.ValueText.isEmpty() || addSmart(18333, videos, MDSF_IMAGE_TYPE);
+    const bool modified = addSmart(orv::TextId(18332, "Changed in the last 5 days"), latestDays(5), MDSF_FILE_MODIFIED);
+    const bool added = addSmart(orv::TextId(18372, "Added in the last 7 days"), latestDays(7), MDSF_DB_DATEADDED);
+    const bool hasVideos
+        = videos.ValueText.isEmpty() || addSmart(orv::TextId(18333, "Videos"), videos, MDSF_IMAGE_TYPE);
     return modified && added && hasVideos;
 }
 
@@ -167,7 +168,8 @@ bool CCollectionHelper::RenameCollection(int64_t collectionID, const QString& na
         return false;
     collection.NAME = name;
     if (collection.PRNT_ID != 0)
-        return ChangeTree(m_dataManager, {.collectionIDs = {collectionID}}, [&] { return m_database.Do(Request::EditCollection, collection); });
+        return ChangeTree(m_dataManager, {.collectionIDs = {collectionID}},
+            [&] { return m_database.Do(Request::EditCollection, collection); });
 
     CollectionClass<CDBCollectionRootRec> roots; // the top collection has its tree's name
     if (!m_database.Do(Request::GetCollectionRootList, roots))
@@ -175,7 +177,8 @@ bool CCollectionHelper::RenameCollection(int64_t collectionID, const QString& na
     for (CDBCollectionRootRec& root : roots)
         if (root.CLR_ROOTID == collection.CLR_ROOTID) {
             root.NAME = name;
-            return ChangeTree(m_dataManager, {.collectionIDs = {collectionID}}, [&] { return m_database.Do(Request::EditCollectionRoot, root); });
+            return ChangeTree(m_dataManager, {.collectionIDs = {collectionID}},
+                [&] { return m_database.Do(Request::EditCollectionRoot, root); });
         }
     return false;
 }
@@ -184,7 +187,8 @@ bool CCollectionHelper::MoveCollection(int64_t collectionID, int64_t newParentID
 {
     CDBCollectionRec parent; // none: the collection gets a tree of its own
     return (newParentID == 0 || GetCollectionInfo(newParentID, parent))
-        && ChangeTree(m_dataManager, {.collectionIDs = {collectionID}}, [&] { return m_database.Do(Request::MoveCollectionTree, collectionID, parent.CLR_ROOTID, newParentID); });
+        && ChangeTree(m_dataManager, {.collectionIDs = {collectionID}},
+            [&] { return m_database.Do(Request::MoveCollectionTree, collectionID, parent.CLR_ROOTID, newParentID); });
 }
 
 bool CCollectionHelper::CopyCollection(int64_t collectionID, int64_t newParentID, int64_t& copyID)
@@ -204,7 +208,8 @@ bool CCollectionHelper::CopyCollection(int64_t collectionID, int64_t newParentID
 
 bool CCollectionHelper::MergeCollections(int64_t sourceID, int64_t targetID)
 {
-    return ChangeTree(m_dataManager, {.collectionIDs = {sourceID}}, [&] { return m_database.Do(Request::MergeCollections, sourceID, targetID); });
+    return ChangeTree(m_dataManager, {.collectionIDs = {sourceID}},
+        [&] { return m_database.Do(Request::MergeCollections, sourceID, targetID); });
 }
 
 bool CCollectionHelper::DeleteCollection(int64_t collectionID)
@@ -212,8 +217,10 @@ bool CCollectionHelper::DeleteCollection(int64_t collectionID)
     CDBCollectionRec collection;
     if (!GetCollectionInfo(collectionID, collection))
         return false;
-    return ChangeTree(m_dataManager, {.collectionIDs = {collectionID}}, [&] { return collection.PRNT_ID != 0 ? m_database.Do(Request::DeleteCollection, collectionID, true)
-                                   : m_database.Do(Request::DeleteCollectionRoot, collection.CLR_ROOTID); });
+    return ChangeTree(m_dataManager, {.collectionIDs = {collectionID}}, [&] {
+        return collection.PRNT_ID != 0 ? m_database.Do(Request::DeleteCollection, collectionID, true)
+                                       : m_database.Do(Request::DeleteCollectionRoot, collection.CLR_ROOTID);
+    });
 }
 
 // ---- smart collections, the target

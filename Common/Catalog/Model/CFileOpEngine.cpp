@@ -49,9 +49,9 @@ QString CFileOpEngine::MakeFreeName(const IDirEntry& entry, const QString& folde
 {
     const QString base = entry.IsFolder() ? name : orv::ReplaceFileExtension(name, {});
     const QString extension = name.mid(base.size());
-    QString free = isCopy ? base + orv::Str(18097) + extension : name;
+    QString free = isCopy ? base + orv::Str(18097, "- copy") + extension : name;
     for (int n = 2; orv::FileExists(orv::PathCombine(folder, free)); ++n)
-        free = (isCopy ? orv::Str(18098) : u"%1 (%2)"_s).arg(base, QString::number(n)) + extension;
+        free = (isCopy ? orv::Str(18098, "%1 - copy (%2)") : u"%1 (%2)"_s).arg(base, QString::number(n)) + extension;
     return free;
 }
 
@@ -113,9 +113,11 @@ CFileOpEngine::Step CFileOpEngine::CheckTarget()
         return Stop(FileOpResult::Failed);
     // Said once and of the folder: each file would fail with words that blame the file.
     if (folder->IsOnUnmountedVolume() || !orv::IsFolder(folder->GetPath()))
-        return Stop(FileOpResult::Failed, orv::Str(120100).arg(folder->GetDisplayName()));
+        return Stop(FileOpResult::Failed,
+            orv::Str(120100, "The folder “%1” isn't there any more.").arg(folder->GetDisplayName()));
     if (!folder->CanCreateFiles())
-        return Stop(FileOpResult::NotAllowed, orv::Str(120101).arg(folder->GetDisplayName()));
+        return Stop(FileOpResult::NotAllowed,
+            orv::Str(120101, "You may not put anything into the folder “%1”.").arg(folder->GetDisplayName()));
 
     const auto real = [](const IDirEntry& each) { return orv::GetRealPath(each.GetPath()).value_or(each.GetPath()); };
     const QString target = real(*folder);
@@ -244,7 +246,8 @@ CFileOpEngine::Step CFileOpEngine::Discard(const DirEntryRefCountPtr& entry)
 CFileOpEngine::Step CFileOpEngine::Delete(const DirEntryRefCountPtr& entry)
 {
     if (entry->IsOnUnmountedVolume())
-        return Stop(FileOpResult::NotAllowed, orv::Str(111003).arg(entry->GetDisplayName()));
+        return Stop(FileOpResult::NotAllowed,
+            orv::Str(111003, "“%1” lies on a drive that isn't connected.").arg(entry->GetDisplayName()));
     const std::vector<RelatedFile> related = FindRelatedFiles(*entry);
     const auto info = orv::GetFileInfo(entry->GetPath());
     const bool isLost = !info && info.error().code == ENOENT; // all that is left is what the catalog knows
@@ -280,7 +283,7 @@ CFileOpEngine::Step CFileOpEngine::DeleteRelated(const std::vector<RelatedFile>&
 CFileOpEngine::Step CFileOpEngine::Rename(const DirEntryRefCountPtr& entry)
 {
     if (!entry->GetCapabilities().canRename)
-        return Stop(FileOpResult::NotAllowed, orv::Str(18099));
+        return Stop(FileOpResult::NotAllowed, orv::Str(18099, "This item can't be renamed."));
     const QString oldPath = entry->GetPath(), folder = orv::GetParentPath(oldPath);
     QString& name = m_request.newName;
     if (name == entry->GetName())
@@ -292,7 +295,8 @@ CFileOpEngine::Step CFileOpEngine::Rename(const DirEntryRefCountPtr& entry)
 
     const bool sameFile = IsOtherSpelling(oldPath, orv::PathCombine(folder, name));
     if (!sameFile && entry->IsFolder() && orv::FileExists(orv::PathCombine(folder, name)))
-        return Stop(FileOpResult::NameTaken, orv::Str(18292).arg(orv::ToDisplayName(name)));
+        return Stop(FileOpResult::NameTaken,
+            orv::Str(18292, "There is already an item named “%1” here.").arg(orv::ToDisplayName(name)));
     if (!sameFile)
         name = MakeFreeName(*entry, folder, name);
 
@@ -304,7 +308,9 @@ CFileOpEngine::Step CFileOpEngine::Rename(const DirEntryRefCountPtr& entry)
     const QString newPath = orv::PathCombine(folder, name);
     if (const auto renamed = orv::RenameFile(oldPath, newPath, sameFile ? orv::IfThere::Replace : orv::IfThere::Fail);
         !renamed)
-        return Stop(FileOpResult::Failed, orv::Str(120102).arg(entry->GetDisplayName(), ToSentence(renamed.error())));
+        return Stop(FileOpResult::Failed,
+            orv::Str(120102, "“%1” couldn't be renamed. The system says: %2.")
+                .arg(entry->GetDisplayName(), ToSentence(renamed.error())));
     m_pDataManager->EntryRenamed(entry, newPath);
 
     for (const auto& [file, path] : related) {

@@ -45,7 +45,7 @@ DirEntryRefCountPtr CreateNewFolder(const DirEntryRefCountPtr& parent, QString* 
 {
     if (!parent || !parent->CanCreateFolders(error))
         return {};
-    const QString base = orv::Str(18105);
+    const QString base = orv::Str(18105, "New folder");
     QString name = base;
     for (int n = 2; orv::FileExists(orv::PathCombine(parent->GetPath(), name)); ++n)
         name = u"%1 (%2)"_s.arg(base).arg(n);

@@ -70,7 +70,7 @@ void CGroupTable::AddToGroups(const DirEntryRefCountPtr& entry)
     if (m_field == MDSF_DB_KEYWORDS) {
         const auto keywords = CMetadataGrouper::GetGroupValues(*entry);
         if (!keywords)
-            return add(orv::Str(18246), GroupRank::Folders);
+            return add(orv::Str(18246, "Folders"), GroupRank::Folders);
         if (keywords->isEmpty())
             return add(CMetadataGrouper::GetNoValueGroupName(m_field), GroupRank::NoValue);
         for (const QString& keyword : *keywords)
@@ -80,7 +80,7 @@ void CGroupTable::AddToGroups(const DirEntryRefCountPtr& entry)
 
     const auto label = CMetadataGrouper::GetGroupLabel(*entry, m_field, m_level);
     if (!label)
-        add(orv::Str(18246), GroupRank::Folders);
+        add(orv::Str(18246, "Folders"), GroupRank::Folders);
     else if (label->name.isEmpty())
         add(CMetadataGrouper::GetNoValueGroupName(m_field), GroupRank::NoValue);
     else
@@ -110,7 +110,7 @@ void CGroupTable::AddEntriesToRestGroup(const CDirRefTable& entries)
     const auto lock = LockToChange();
     if (entries.IsEmpty())
         return;
-    CGroup key = IsGrouped() ? CGroup(orv::Str(18294), GroupRank::NoValue, m_field, m_descending, 0)
+    CGroup key = IsGrouped() ? CGroup(orv::Str(18294, "Other files"), GroupRank::NoValue, m_field, m_descending, 0)
                              : CGroup({}, GroupRank::Everything, m_field, m_descending, 0);
     FindOrAddGroup(std::move(key)).Entries().AppendTable(entries);
 }

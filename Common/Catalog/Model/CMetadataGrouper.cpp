@@ -18,10 +18,14 @@ struct Range {
 };
 
 constexpr int64_t Largest = std::numeric_limits<int64_t>::max();
-constexpr Range s_fileSizes[] = {{300 * 1024 - 1, 18243}, {500 * 1024 - 1, 18244}, {1000 * 1024 - 1, 18218},
-    {2000 * 1024 - 1, 18219}, {4000 * 1024 - 1, 18220}, {8000 * 1024 - 1, 18245}, {Largest, 18221}};
-constexpr Range s_pixelCounts[] = {{500'000, 18129}, {1'000'000, 18128}, {2'000'000, 18122}, {4'000'000, 18130},
-    {7'000'000, 18131}, {12'000'000, 18132}, {Largest, 18133}};
+constexpr Range s_fileSizes[] = {{300 * 1024 - 1, orv::TextId(18243, "Less than 300 KB")},
+    {500 * 1024 - 1, orv::TextId(18244, "300 to 500 KB")}, {1000 * 1024 - 1, orv::TextId(18218, "500 KB to 1 MB")},
+    {2000 * 1024 - 1, orv::TextId(18219, "1 to 2 MB")}, {4000 * 1024 - 1, orv::TextId(18220, "2 to 4 MB")},
+    {8000 * 1024 - 1, orv::TextId(18245, "4 to 8 MB")}, {Largest, orv::TextId(18221, "More than 8 MB")}};
+constexpr Range s_pixelCounts[] = {{500'000, orv::TextId(18129, "Up to 0.5 megapixels")},
+    {1'000'000, orv::TextId(18128, "0.5 to 1 megapixel")}, {2'000'000, orv::TextId(18122, "1 to 2 megapixels")},
+    {4'000'000, orv::TextId(18130, "2 to 4 megapixels")}, {7'000'000, orv::TextId(18131, "4 to 7 megapixels")},
+    {12'000'000, orv::TextId(18132, "7 to 12 megapixels")}, {Largest, orv::TextId(18133, "More than 12 megapixels")}};
 
 GroupLabel FindRange(std::span<const Range> ranges, int64_t value)
 {
@@ -71,7 +75,10 @@ QString GetLocationLabel(const IDirEntry& entry, int level)
 QString GetProcessingLabel(const IDirEntry& entry)
 {
     const bool developed = entry.IsDeveloped(LoadMode::Loaded), edited = entry.IsImageEdited(LoadMode::Loaded);
-    return orv::Str(developed && edited ? 18121 : developed ? 18119 : edited ? 18120 : 18118);
+    return orv::Str(developed && edited ? orv::TextId(18121, "Developed and edited")
+            : developed                 ? orv::TextId(18119, "Developed")
+            : edited                    ? orv::TextId(18120, "Edited")
+                                        : orv::TextId(18118, "Original"));
 }
 
 } // namespace
@@ -99,10 +106,11 @@ std::optional<GroupLabel> CMetadataGrouper::GetGroupLabel(const IDirEntry& entry
     }
     case MDSF_DB_RATING: {
         const int rating = entry.GetRating(loaded);
-        return GroupLabel{.name = rating ? orv::Str(18078) + u' ' + QString::number(rating) : QString()};
+        return GroupLabel{.name = rating ? orv::Str(18078, "Rating") + u' ' + QString::number(rating) : QString()};
     }
     case MDSF_DB_ISTAGGED:
-        return GroupLabel{.name = orv::Str(entry.IsTagged(loaded) ? 18212 : 18298)};
+        return GroupLabel{
+            .name = orv::Str(entry.IsTagged(loaded) ? orv::TextId(18212, "Tagged") : orv::TextId(18298, "Not tagged"))};
     case MDSF_DB_ISDEVELOPED:
         return GroupLabel{.name = GetProcessingLabel(entry)};
     case MDSF_IMAGE_PROPERTIES: {
@@ -135,27 +143,27 @@ QString CMetadataGrouper::GetNoValueGroupName(int field)
 {
     switch (field) {
     case MDSF_FILE_LOCATION:
-        return orv::Str(18251);
+        return orv::Str(18251, "Unknown location");
     case MDSF_FILE_TYPE:
-        return orv::Str(18253);
+        return orv::Str(18253, "Unknown file type");
     case MDSF_FILE_SIZE:
     case MDSF_IMAGE_PROPERTIES:
-        return orv::Str(18254);
+        return orv::Str(18254, "Unknown size");
     case MDSF_DB_AUTHOR:
-        return orv::Str(18249);
+        return orv::Str(18249, "No author");
     case MDSF_DB_RATING:
-        return orv::Str(18248);
+        return orv::Str(18248, "Not rated");
     case MDSF_DB_KEYWORDS:
-        return orv::Str(18247);
+        return orv::Str(18247, "No keywords");
     case MDSF_DB_LABEL:
-        return orv::Str(18318);
+        return orv::Str(18318, "No label");
     case MDSF_EXIF_MODEL:
-        return orv::Str(18250);
+        return orv::Str(18250, "Unknown camera");
     case MDSF_EXIF_DATETIMEORIGINAL:
-        return orv::Str(18252);
+        return orv::Str(18252, "No date");
     case MDSF_FILE_PARENTFOLDER:
-        return orv::Str(18401);
+        return orv::Str(18401, "Unknown parent folder");
     default:
-        return orv::Str(18255);
+        return orv::Str(18255, "No value");
     }
 }

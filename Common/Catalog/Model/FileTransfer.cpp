@@ -25,7 +25,7 @@ orv::Result<> ForgetEdits(IDirEntry& picture)
 {
     if (picture.SaveDevelopSettings({}) && picture.SetImageEdited(false) && picture.SetSnapshots({}))
         return {};
-    return orv::Failure(orv::Str(120103).toStdString());
+    return orv::Failure(orv::Str(120103, "The copy is there, but is still marked as edited").toStdString());
 }
 
 orv::Result<> Refuse(int code)

@@ -229,9 +229,9 @@ CatalogResult CDBTableManager::InitializeNewCatalog()
 
 CatalogResult CDBTableManager::AddDefaultTypes()
 {
-    CDBAssetTypeRec folders{.NAME = orv::Str(40121), .DESCR = orv::Str(40122)};
-    CDBFileTypeRec folder{.NAME = orv::Str(40000), .EXT_LIST = orv::Str(40001)};
-    CDBFileTypeRec unknown{.NAME = orv::Str(40002), .EXT_LIST = orv::Str(40003)};
+    CDBAssetTypeRec folders{.NAME = orv::Str(40121, "Folder"), .DESCR = orv::Str(40122, "Folders")};
+    CDBFileTypeRec folder{.NAME = orv::Str(40000, "Folder"), .EXT_LIST = orv::Str(40001, "/")};
+    CDBFileTypeRec unknown{.NAME = orv::Str(40002, "Unknown file"), .EXT_LIST = orv::Str(40003, "?")};
     CATALOG_TRY(Get<CDBAssetTypeTable>().AddRecord(folders));
     CATALOG_TRY(Get<CDBFileTypeTable>().AddRecord(folder));
     CATALOG_TRY(Get<CDBJoinAssetTypeFileTypeTable>().AddRecord(folder.FILE_TP_ID, folders.ASST_TP_ID));

@@ -43,7 +43,7 @@ public:
         saver.SetOptions(m_params.options);
         saver.SetExisting(m_isOverSource ? ImageSaver::Existing::Change : ImageSaver::Existing::Replace);
         saver.SetOriginalsController(m_isOverSource ? m_params.originals : nullptr);
-        saver.SetProgress(Progress(Str(3416).arg(NameOf(m_params.targetPath))));
+        saver.SetProgress(Progress(Str(3416, "Saving %1…").arg(NameOf(m_params.targetPath))));
         if (const int result = saver.Open(m_format.code, m_params.targetPath,
                 keepsOthers ? ImageSaver::OtherPages::Keep : ImageSaver::OtherPages::Drop))
             return result;
@@ -80,7 +80,7 @@ private:
         decode.keepAlpha = true;
         decode.deepOutput = m_params.keepHighBitDepth;
         decode.mode = m_params.decodeMode;
-        decode.progress = Progress(Str(3413) + u' ' + NameOf(m_source->GetSourceName()));
+        decode.progress = Progress(Str(3413, "Opening") + u' ' + NameOf(m_source->GetSourceName()));
         if (m_source->SetCurrentPage(number) != PlugInOk || (withPixels && !m_source->Decode(decode)))
             return m_source->GetLastError();
         page = PageToSave::Of(*m_source);

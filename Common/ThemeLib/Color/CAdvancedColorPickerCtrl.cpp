@@ -32,10 +32,10 @@ CAdvancedColorPickerCtrl::CAdvancedColorPickerCtrl(Shape shape, QWidget* parent)
 void CAdvancedColorPickerCtrl::SetChannel(Hsv::Channel channel)
 {
     m_channel = channel;
-    setAccessibleName(m_shape == Shape::Plane ? orv::Str(115057)
-            : channel == Hsv::Hue             ? orv::Str(115045)
-            : channel == Hsv::Saturation      ? orv::Str(115046)
-                                              : orv::Str(115047));
+    setAccessibleName(m_shape == Shape::Plane ? orv::Str(115057, "Colour field")
+            : channel == Hsv::Hue             ? orv::Str(115045, "Hue")
+            : channel == Hsv::Saturation      ? orv::Str(115046, "Saturation")
+                                              : orv::Str(115047, "Brightness"));
     update();
 }
 

@@ -92,12 +92,12 @@ private:
 } // namespace
 
 CAdvancedColorPickerDialog::CAdvancedColorPickerDialog(QWidget* owner, const QColor& initial, const QString& title)
-    : CMirellDialog(owner, title.isEmpty() ? Str(115040) : title, 600)
+    : CMirellDialog(owner, title.isEmpty() ? Str(115040, "Choose a colour") : title, 600)
     , m_color(initial.isValid() ? QColor(initial.rgb()) : QColor(Qt::white))
     , m_pages(new QTabWidget(this))
 {
-    m_pages->addTab(MakeSwatchPage(), Str(115041));
-    m_pages->addTab(MakeValuePage(), Str(115042));
+    m_pages->addTab(MakeSwatchPage(), Str(115041, "Swatches"));
+    m_pages->addTab(MakeValuePage(), Str(115042, "Values"));
     m_pages->setCurrentIndex(ReadNumber(u"ColorPickerTab"_s) == 1);
 
     auto* columns = new QHBoxLayout;
@@ -105,9 +105,9 @@ CAdvancedColorPickerDialog::CAdvancedColorPickerDialog(QWidget* owner, const QCo
     columns->setSpacing(Look::GroupGap);
     columns->addWidget(m_pages, 1);
     columns->addLayout(MakePreview());
-    Body()->addWidget(Heading(Str(115052)));
+    Body()->addWidget(Heading(Str(115052, "Custom colours")));
     Body()->addLayout(MakeCustomColors());
-    SetAction(Str(115056));
+    SetAction(Str(115056, "Choose"));
     SetCurrentColor(m_color);
 }
 
@@ -174,7 +174,8 @@ QLayout* CAdvancedColorPickerDialog::MakeFields(std::initializer_list<CAdvancedC
         grid->addWidget(field, row, 1);
         return field;
     };
-    const QStringList models{Str(115045), Str(115046), Str(115047)}, primaries{Str(115048), Str(115049), Str(115050)};
+    const QStringList models{Str(115045, "Hue"), Str(115046, "Saturation"), Str(115047, "Brightness")},
+        primaries{Str(115048, "Red"), Str(115049, "Green"), Str(115050, "Blue")};
     for (const auto channel : {Hsv::Hue, Hsv::Saturation, Hsv::Value}) {
         auto* onBar = new QRadioButton(models[channel]);
         onBar->setChecked(channel == Hsv::Hue);
@@ -199,10 +200,10 @@ QLayout* CAdvancedColorPickerDialog::MakeFields(std::initializer_list<CAdvancedC
     }
 
     auto* hex = new QLineEdit;
-    hex->setAccessibleName(Str(115051));
+    hex->setAccessibleName(Str(115051, "Hex"));
     hex->setFixedWidth(76);
     hex->setValidator(new QRegularExpressionValidator(QRegularExpression(u"#?[0-9A-Fa-f]{0,6}"_s), hex));
-    grid->addWidget(new QLabel(Str(115051)), 6, 0);
+    grid->addWidget(new QLabel(Str(115051, "Hex")), 6, 0);
     grid->addWidget(hex, 6, 1);
     const auto typed = [hex] { return QColor(hex->text().remove(u'#').toUInt(nullptr, 16)); };
     const auto show = [=, this] { hex->setText(m_color.name().mid(1).toUpper()); };
@@ -218,14 +219,15 @@ QLayout* CAdvancedColorPickerDialog::MakeFields(std::initializer_list<CAdvancedC
 
 QLayout* CAdvancedColorPickerDialog::MakePreview()
 {
-    auto *now = new CSwatch(Str(115054), {64, 44}), *before = new CSwatch(Str(115055), {64, 44});
+    auto *now = new CSwatch(Str(115054, "New"), {64, 44}), *before = new CSwatch(Str(115055, "Before"), {64, 44});
     now->setFocusPolicy(Qt::NoFocus);
     connect(this, &CAdvancedColorPickerDialog::CurrentColorChanged, now, &CSwatch::SetColor);
     before->SetColor(m_color);
     connect(before, &CSwatch::clicked, this, [=, this] { SetCurrentColor(before->GetColor()); });
 
-    QToolButton* pick = IconButton(u"eyedropper"_s, Str(115053));
-    pick->setToolTip(Str(115053) + u'\n' + Str(115060));
+    QToolButton* pick = IconButton(u"eyedropper"_s, Str(115053, "Pick a colour from the screen"));
+    pick->setToolTip(
+        Str(115053, "Pick a colour from the screen") + u'\n' + Str(115060, "Click anywhere to take its colour."));
     auto* eyedropper = new CScreenColorPicker(this);
     auto kept = std::make_shared<QColor>();
     connect(pick, &QToolButton::clicked, this, [=, this] {
@@ -243,7 +245,8 @@ QLayout* CAdvancedColorPickerDialog::MakePreview()
     auto* column = new QVBoxLayout;
     column->setSpacing(0);
     column->addSpacing(Look::ControlHeight + 8);
-    for (QWidget* widget : std::initializer_list<QWidget*>{Note(Str(115054)), now, before, Note(Str(115055))})
+    for (QWidget* widget :
+        std::initializer_list<QWidget*>{Note(Str(115054, "New")), now, before, Note(Str(115055, "Before"))})
         column->addWidget(widget, 0, Qt::AlignHCenter);
     column->addSpacing(Look::GroupGap);
     column->addWidget(pick, 0, Qt::AlignHCenter);
@@ -258,8 +261,8 @@ QLayout* CAdvancedColorPickerDialog::MakeCustomColors()
     row->setSpacing(2);
     for (int slot = 0; slot < CustomColorCount; ++slot) {
         const QString name = u"ColorPickerColor%1"_s.arg(slot);
-        auto* swatch = new CSwatch(Str(115059).arg(slot + 1), {30, 26});
-        swatch->setToolTip(Str(27993));
+        auto* swatch = new CSwatch(Str(115059, "Custom colour %1").arg(slot + 1), {30, 26});
+        swatch->setToolTip(Str(27993, "Custom colour. Click to use it; right-click"));
         swatch->SetColor(orv::ToQColor(orv::ColorRef(ReadNumber(name).value_or(0xFFFFFF) & 0xFFFFFF)));
         swatch->keep = [=, this] {
             swatch->SetColor(m_color);

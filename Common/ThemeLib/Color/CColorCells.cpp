@@ -31,7 +31,7 @@ CColorCells::CColorCells(Kind kind, QWidget* parent)
     : CThemedControl(parent)
     , m_kind(kind)
 {
-    setAccessibleName(kind == Kind::Colors ? orv::Str(115043) : orv::Str(115044));
+    setAccessibleName(kind == Kind::Colors ? orv::Str(115043, "Colours") : orv::Str(115044, "Greys"));
     setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Fixed);
     if (kind == Kind::Greys) {
         m_cells.push_back({{-5.1, 0}, Qt::white, 1.8});

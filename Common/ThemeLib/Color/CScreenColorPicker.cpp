@@ -113,7 +113,7 @@ void CScreenColorPicker::AskDesktop()
         if (!watcher->isError())
             return;
         End(false);
-        MirellMessageBox(m_owner, orv::Str(115061));
+        MirellMessageBox(m_owner, orv::Str(115061, "The desktop doesn't let MirellDesk pick"));
     });
 }
 

@@ -89,7 +89,7 @@ void CMirellColorButton::SetColor(const QColor& colour)
 {
     m_colour = colour;
     setAccessibleDescription(colour.isValid() ? colour.name().toUpper()
-            : m_label.isEmpty()               ? orv::Str(115058)
+            : m_label.isEmpty()               ? orv::Str(115058, "No colour")
                                               : m_label);
     update();
 }

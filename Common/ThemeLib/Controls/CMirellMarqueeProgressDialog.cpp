@@ -52,7 +52,7 @@ CMirellMarqueeProgressDialog::CMirellMarqueeProgressDialog(QWidget* owner, const
         m_lines.push_back({text, bar});
     }
     if (params.canCancel) {
-        m_cancel = PushButton(orv::Str(17421));
+        m_cancel = PushButton(orv::Str(17421, "Cancel"));
         connect(m_cancel, &QPushButton::clicked, this, &CMirellMarqueeProgressDialog::reject);
         SetButtons({nullptr, m_cancel});
     }
@@ -76,11 +76,11 @@ ORV_ProgressMarqueeResult CMirellMarqueeProgressDialog::Run(QWidget* owner, cons
         try {
             succeeded = params.work(dialog.m_callbacks);
         } catch (const std::bad_alloc&) {
-            trouble = orv::Str(115035);
+            trouble = orv::Str(115035, "The work couldn't be finished.");
         } catch (const std::exception& error) {
-            trouble = orv::Str(115036).arg(QString::fromUtf8(error.what()));
+            trouble = orv::Str(115036, "The work couldn't be finished.").arg(QString::fromUtf8(error.what()));
         } catch (...) {
-            trouble = orv::Str(115037);
+            trouble = orv::Str(115037, "The work couldn't be finished.");
         }
         dialog.m_callbacks.m_port.Post([&] {
             finished = true;

@@ -199,6 +199,7 @@ void CMirellNumericEdit::ShowRangeError()
             return;
         setFocus();
         selectAll();
-        MirellMessageBox(this, orv::Str(17369).arg(textFromValue(minimum()), textFromValue(maximum())));
+        MirellMessageBox(this,
+            orv::Str(17369, "Enter a number from %1 to %2.").arg(textFromValue(minimum()), textFromValue(maximum())));
     });
 }

@@ -88,8 +88,8 @@ QLayout* CMirellSpinControlAndSlider::MakeArrows()
     auto* arrows = new QVBoxLayout;
     arrows->setSpacing(0);
     for (const int direction : {1, -1}) {
-        QToolButton* arrow = direction > 0 ? IconButton(u"chevron-up"_s, orv::Str(115033), 12, 9)
-                                           : IconButton(u"chevron-down"_s, orv::Str(115034), 12, 9);
+        QToolButton* arrow = direction > 0 ? IconButton(u"chevron-up"_s, orv::Str(115033, "Increase"), 12, 9)
+                                           : IconButton(u"chevron-down"_s, orv::Str(115034, "Decrease"), 12, 9);
         arrow->setFocusPolicy(Qt::NoFocus); // the keys of the same name do it
         arrow->setAutoRepeat(true);
         connect(arrow, &QToolButton::clicked, this, [this, direction] {

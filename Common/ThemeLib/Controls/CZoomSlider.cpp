@@ -66,11 +66,11 @@ CZoomSlider::CZoomSlider(QWidget* parent, List list)
         connect(button, &QToolButton::clicked, this, [this, direction] { Step(direction); });
         row->addWidget(button);
     };
-    addButton(u"zoom-out"_s, 114010, -1);
+    addButton(u"zoom-out"_s, orv::TextId(114010, "Zoom out"), -1);
     row->addWidget(m_slider);
-    addButton(u"zoom-in"_s, 114011, +1);
+    addButton(u"zoom-in"_s, orv::TextId(114011, "Zoom in"), +1);
     m_slider->setFixedWidth(110);
-    m_slider->setAccessibleName(orv::Str(114012));
+    m_slider->setAccessibleName(orv::Str(114012, "Zoom"));
     SetRange(2, 10'000);
 
     if (list == List::Shown) {
@@ -78,7 +78,7 @@ CZoomSlider::CZoomSlider(QWidget* parent, List list)
         m_list->setEditable(true);
         m_list->setInsertPolicy(QComboBox::NoInsert);
         m_list->setFixedWidth(78);
-        m_list->setAccessibleName(orv::Str(114012));
+        m_list->setAccessibleName(orv::Str(114012, "Zoom"));
         for (const int percent : s_listed)
             m_list->addItem(QLocale().toString(percent) + QLocale().percent());
         connect(m_list, &QComboBox::textActivated, this, &CZoomSlider::TakeTyped);

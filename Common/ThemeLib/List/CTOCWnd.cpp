@@ -80,7 +80,7 @@ CTOCWnd::CTOCWnd(GroupingListView* list, QWidget* parent)
     : QListView(parent)
     , m_list(list)
 {
-    setAccessibleName(orv::Str(17460));
+    setAccessibleName(orv::Str(17460, "Go to group"));
     setFrameShape(QFrame::NoFrame);
     setUniformItemSizes(true);
     setMouseTracking(true);
@@ -126,5 +126,5 @@ void CTOCWnd::paintEvent(QPaintEvent* event)
     QPainter painter(viewport());
     painter.setPen(Look::Dim());
     painter.drawText(viewport()->rect().adjusted(Look::PaneMargin, Look::PaneMargin, -Look::PaneMargin, 0),
-        Qt::AlignHCenter | Qt::TextWordWrap, orv::Str(203));
+        Qt::AlignHCenter | Qt::TextWordWrap, orv::Str(203, "The list isn't grouped."));
 }

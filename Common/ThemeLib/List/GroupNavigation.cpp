@@ -9,6 +9,7 @@
 #include <QVBoxLayout>
 
 using orv::Str;
+using orv::TextId;
 
 namespace {
 
@@ -25,9 +26,9 @@ GroupNavigation::GroupNavigation(GroupingListView* list)
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(0);
-    m_previous = AddButton(QStringLiteral("chevron-double-up"), 17458);
-    m_contents = AddButton(QStringLiteral("list"), 17460);
-    m_next = AddButton(QStringLiteral("chevron-double-down"), 17459);
+    m_previous = AddButton(QStringLiteral("chevron-double-up"), TextId(17458, "Previous group"));
+    m_contents = AddButton(QStringLiteral("list"), TextId(17460, "Go to group"));
+    m_next = AddButton(QStringLiteral("chevron-double-down"), TextId(17459, "Next group"));
     connect(m_previous, &QToolButton::clicked, this, [this] { m_list->ScrollToNextGroup(-1); });
     connect(m_next, &QToolButton::clicked, this, [this] { m_list->ScrollToNextGroup(1); });
     connect(m_contents, &QToolButton::clicked, this, &GroupNavigation::ShowTableOfContents);
@@ -61,7 +62,7 @@ void GroupNavigation::ShowTableOfContents()
     auto* popup = new QFrame(this, Qt::Popup);
     popup->setAttribute(Qt::WA_DeleteOnClose);
     popup->setFrameShape(QFrame::Box);
-    popup->setAccessibleName(Str(17460));
+    popup->setAccessibleName(Str(17460, "Go to group"));
 
     auto* groups = new CTOCWnd(m_list, popup);
     auto* box = new QVBoxLayout(popup);

@@ -10,6 +10,7 @@
 #include <QScrollBar>
 
 using orv::Str;
+using orv::TextId;
 
 namespace {
 
@@ -436,7 +437,7 @@ void GroupingListView::DrawGroupHeader(QPainter& painter, const QRect& rect, int
     painter.setPen(Look::Text());
     QString count = QLocale().toString(m_layout.ItemCount(group));
     if (const int selected = m_selection.CountIn(row + 1, row + 1 + m_layout.ItemCount(group)); selected > 0)
-        count = Str(115020).arg(count, QLocale().toString(selected));
+        count = Str(115020, "%1 (%2 selected)").arg(count, QLocale().toString(selected));
     const QFontMetrics strong(painter.font());
     const QRect text = box.adjusted(button.width(), 0, -8, 0);
     const int countWidth = QFontMetrics(Look::Small()).horizontalAdvance(count) + 14;
@@ -503,11 +504,12 @@ QString GroupingListView::Describe() const
     if (position.group < 0)
         return {};
     if (position.IsHeader())
-        return Str(m_layout.IsExpanded(position.group) ? 115004 : 115003)
+        return Str(m_layout.IsExpanded(position.group) ? TextId(115004, "%1, group of %2, expanded")
+                                                       : TextId(115003, "%1, group of %2, collapsed"))
             .arg(GetRowText(m_focusRow))
             .arg(m_layout.ItemCount(position.group));
     const int number = m_focusRow + 1 - (m_layout.IsGrouped() ? position.group + 1 : 0);
-    return Str(IsSelected(m_focusRow) ? 115002 : 115001)
+    return Str(IsSelected(m_focusRow) ? TextId(115002, "%1, %2 of %3, selected") : TextId(115001, "%1, %2 of %3"))
         .arg(GetRowText(m_focusRow))
         .arg(number)
         .arg(m_layout.ItemCount());

@@ -34,25 +34,25 @@ QString DetailsOf(const PlugInModule& module)
     for (const PlugInFormat& format : description.reads)
         extensions += format.extensions;
     if (!description.kinds)
-        return Str(123432).arg(module.fileName);
-    QString text = Str(123430).arg(module.fileName, description.version.toString());
+        return Str(123432, "%1 can't be used.").arg(module.fileName);
+    QString text = Str(123430, "%1, version %2.").arg(module.fileName, description.version.toString());
     if (!description.licence.isEmpty())
-        text += u' ' + Str(123431).arg(description.licence);
-    return extensions.isEmpty() ? text : text + u'\n' + Str(123433).arg(extensions.join(u", "));
+        text += u' ' + Str(123431, "Has parts under the %1.").arg(description.licence);
+    return extensions.isEmpty() ? text : text + u'\n' + Str(123433, "Files: %1").arg(extensions.join(u", "));
 }
 
 } // namespace
 
 CPlugInSettingsDialog::CPlugInSettingsDialog(QWidget* owner)
-    : CMirellDialog(owner, Str(6767), 780)
+    : CMirellDialog(owner, Str(6767, "Plug-in settings"), 780)
     , m_before(PlugInSettings::Load())
     , m_list(new QTreeWidget)
     , m_details(Note({}))
-    , m_turnsUpright(new QCheckBox(Str(123428)))
-    , m_ignoresExtension(new QCheckBox(Str(123429)))
+    , m_turnsUpright(new QCheckBox(Str(123428, "Show pictures upright, as the camera was held")))
+    , m_ignoresExtension(new QCheckBox(Str(123429, "MirellGlance knows pictures by their")))
 {
-    m_list->setAccessibleName(Str(715));
-    m_list->setHeaderLabels({Str(978), Str(123426), Str(123427)});
+    m_list->setAccessibleName(Str(715, "Plug-ins"));
+    m_list->setHeaderLabels({Str(978, "Plug-in"), Str(123426, "Opens"), Str(123427, "Saves")});
     m_list->setRootIsDecorated(false);
     m_list->setAllColumnsShowFocus(true);
     m_list->setMinimumHeight(200);
@@ -67,7 +67,7 @@ CPlugInSettingsDialog::CPlugInSettingsDialog(QWidget* owner)
     Body()->addWidget(m_details);
     Body()->addWidget(m_turnsUpright);
     Body()->addWidget(m_ignoresExtension);
-    SetAction(Str(123420));
+    SetAction(Str(123420, "Apply"));
     connect(m_list, &QTreeWidget::currentItemChanged, this, &CPlugInSettingsDialog::ShowDetails);
     m_list->setCurrentItem(m_list->topLevelItem(0));
 }
@@ -80,8 +80,8 @@ void CPlugInSettingsDialog::ListModules()
         const bool writesSidecars = module.fileName.compare(RawModuleName, Qt::CaseInsensitive) == 0;
         auto* item = new QTreeWidgetItem(m_list,
             {description.name.isEmpty() ? module.fileName : description.name,
-                readsNotes ? Str(123434) : NamesOf(description.reads),
-                writesSidecars ? Str(123435) : NamesOf(description.writes)});
+                readsNotes ? Str(123434, "Lenses and settings of cameras") : NamesOf(description.reads),
+                writesSidecars ? Str(123435, "Information, beside the file") : NamesOf(description.writes)});
         item->setData(NameColumn, FileRole, module.fileName);
         item->setData(NameColumn, DetailsRole, DetailsOf(module));
         item->setToolTip(ReadsColumn, item->text(ReadsColumn));

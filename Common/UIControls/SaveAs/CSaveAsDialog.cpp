@@ -37,7 +37,7 @@ bool IsNamedAs(const QString& name, const PlugInFormat& format)
 } // namespace
 
 CSaveAsDialog::CSaveAsDialog(SaveAsParams& params, const QString& profileName)
-    : CMirellDialog(params.owner, params.title.isEmpty() ? Str(3412) : params.title, Width)
+    : CMirellDialog(params.owner, params.title.isEmpty() ? Str(3412, "Save picture as") : params.title, Width)
     , m_params(params)
     , m_profileName(profileName)
     , m_formats(CollectEncoderFormats())
@@ -49,14 +49,14 @@ CSaveAsDialog::CSaveAsDialog(SaveAsParams& params, const QString& profileName)
     m_format->setCurrentIndex(std::max(m_format->findData(params.targetFormat), 0));
 
     auto* form = new CFormPage(CEncodeOptionsForm::LabelWidth);
-    form->AddRow(Str(4212), m_name);
-    form->AddRow(Str(980), MakeFolderField());
-    form->AddRow(Str(123411), m_format, CEncodeOptionsForm::FieldWidth);
+    form->AddRow(Str(4212, "File name"), m_name);
+    form->AddRow(Str(980, "Folder"), MakeFolderField());
+    form->AddRow(Str(123411, "Format"), m_format, CEncodeOptionsForm::FieldWidth);
     Body()->addWidget(form);
     Body()->addWidget(MakeChoices());
     Body()->addStretch();
 
-    m_save = SetAction(Str(21013));
+    m_save = SetAction(Str(21013, "Save"));
     disconnect(m_save, nullptr, this, nullptr); // an existing file is asked about first
     connect(m_save, &QPushButton::clicked, this, &CSaveAsDialog::Accept);
     connect(m_format, &QComboBox::currentIndexChanged, this, &CSaveAsDialog::OnFormatChosen);
@@ -73,10 +73,11 @@ QWidget* CSaveAsDialog::MakeFolderField()
 {
     const QString folder = GetParentPath(m_params.targetPath);
     m_folder = new QLineEdit(folder.isEmpty() ? QDir::homePath() : folder);
-    m_folder->setAccessibleName(Str(980));
-    auto* choose = IconButton(u"folder2-open"_s, Str(123410));
+    m_folder->setAccessibleName(Str(980, "Folder"));
+    auto* choose = IconButton(u"folder2-open"_s, Str(123410, "Choose a folder"));
     connect(choose, &QToolButton::clicked, this, [this] {
-        if (const QString chosen = BrowseForFolderDialog(this, m_folder->text(), Str(123410)); !chosen.isEmpty())
+        if (const QString chosen = BrowseForFolderDialog(this, m_folder->text(), Str(123410, "Choose a folder"));
+            !chosen.isEmpty())
             m_folder->setText(chosen);
     });
     auto* field = new QWidget;
@@ -92,12 +93,12 @@ QWidget* CSaveAsDialog::MakeChoices()
     auto* form = new CFormPage(CEncodeOptionsForm::LabelWidth);
     form->layout()->setContentsMargins(0, Look::GroupGap - Look::RowGap, 0, 0);
     if (m_params.showKeepMetadata)
-        m_metadata = form->AddCheck(Str(123412), m_params.keepMetadata);
+        m_metadata = form->AddCheck(Str(123412, "Keep the picture's information: date"), m_params.keepMetadata);
     if (m_params.showKeepCatalogData)
-        m_catalogData = form->AddCheck(Str(123421), m_params.keepCatalogData);
+        m_catalogData = form->AddCheck(Str(123421, "Keep rating, label and categories"), m_params.keepCatalogData);
     if (!m_profileName.isEmpty()) {
         const QString name = fontMetrics().elidedText(m_profileName, Qt::ElideRight, 190).replace(u'&', u"&&"_s);
-        m_profile = form->AddCheck(Str(123422).arg(name), m_params.embedProfile);
+        m_profile = form->AddCheck(Str(123422, "Embed the colour profile “%1”").arg(name), m_params.embedProfile);
     }
     return form;
 }
@@ -162,7 +163,7 @@ bool CSaveAsDialog::MayWrite(const QString& target)
     Result<FileInfo> there;
     CMirellMarqueeProgressDialog::Run(this,
         {.title = windowTitle(),
-            .text = Str(3416).arg(ToDisplayName(GetFileNamePart(target))),
+            .text = Str(3416, "Saving %1…").arg(ToDisplayName(GetFileNamePart(target))),
             .work =
                 [&](MP_Callbacks&) {
                     hasFolder = target.startsWith(u'/') && IsFolder(GetParentPath(target));
@@ -172,21 +173,26 @@ bool CSaveAsDialog::MayWrite(const QString& target)
                 },
             .canCancel = false});
 
-    const QString refusal = !hasFolder           ? Str(123423).arg(ToDisplayName(GetParentPath(target)))
-        : isSource && m_params.protectSource     ? Str(3426)
-        : there && there->kind != FileKind::File ? Str(123424).arg(ToDisplayName(GetFileNamePart(target)))
-        : there && there->isReadOnly             ? Str(3418)
-                                                 : QString();
+    const QString refusal = !hasFolder
+        ? Str(123423, "There is no folder “%1”. Choose another one.").arg(ToDisplayName(GetParentPath(target)))
+        : isSource && m_params.protectSource ? Str(3426, "The original file can't be replaced here.")
+        : there && there->kind != FileKind::File
+        ? Str(123424, "“%1” is a folder. Choose another name.").arg(ToDisplayName(GetFileNamePart(target)))
+        : there && there->isReadOnly ? Str(3418, "The file is read-only.")
+                                     : QString();
     if (!refusal.isEmpty()) {
         MirellMessageBox(this, refusal, MessageButtons::Ok, MessageIcon::Information, {.title = windowTitle()});
         (hasFolder ? m_name : m_folder)->setFocus();
         return false;
     }
     const bool keepsOriginal = m_params.originals && m_params.originals->KeepsOriginals();
-    const QString question
-        = isSource ? Str(keepsOriginal ? 123425 : 123415) : Str(123413).arg(ToDisplayName(GetFileNamePart(target)));
+    const QString question = isSource
+        ? Str(keepsOriginal ? TextId(123425, "Replace the picture itself?")
+                            : TextId(123415, "Replace the picture itself?"))
+        : Str(123413, "“%1” is there already. Replace it?").arg(ToDisplayName(GetFileNamePart(target)));
     return !there
-        || MirellMessageBox(this, question, MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(123414)})
+        || MirellMessageBox(
+               this, question, MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(123414, "Replace")})
         == MessageAnswer::Ok;
 }
 

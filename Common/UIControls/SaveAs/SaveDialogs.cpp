@@ -21,7 +21,7 @@ public:
     bool ChooseTarget(SaveAsParams& params, const QString& profileName) override
     {
         if (CollectEncoderFormats().empty()) {
-            ShowFailure(params.owner, Str(123438));
+            ShowFailure(params.owner, Str(123438, "Pictures can't be saved, because"));
             return false;
         }
         return CSaveAsDialog(params, profileName).exec() == QDialog::Accepted;
@@ -30,13 +30,13 @@ public:
     bool ConfirmLoss(QWidget* owner, const QString& question) override
     {
         return MirellMessageBox(owner, question, MessageButtons::OkCancel, MessageIcon::Warning,
-                   {.action = Str(21013), .title = Str(3412)})
+                   {.action = Str(21013, "Save"), .title = Str(3412, "Save picture as")})
             == MessageAnswer::Ok;
     }
 
     void ShowFailure(QWidget* owner, const QString& text) override
     {
-        MirellMessageBox(owner, text, MessageButtons::Ok, MessageIcon::Warning, {.title = Str(3410)});
+        MirellMessageBox(owner, text, MessageButtons::Ok, MessageIcon::Warning, {.title = Str(3410, "Save picture")});
     }
 
     void RunWithProgress(QWidget* owner, const QString& title, const std::function<void(const Report&)>& work) override
@@ -61,10 +61,10 @@ public:
         const PlugInFormat* described = PlugInManager::GetInstance().FindSaveFormat(format);
         if (!described || !(described->flags & ORV_F_HAS_OPTIONS))
             return false;
-        CMirellDialog dialog(owner, Str(123419).arg(described->name), 420);
+        CMirellDialog dialog(owner, Str(123419, "%1 options").arg(described->name), 420);
         auto* form = new CEncodeOptionsForm(format, options);
         dialog.Body()->addWidget(form);
-        dialog.SetAction(Str(123420));
+        dialog.SetAction(Str(123420, "Apply"));
         if (dialog.exec() != QDialog::Accepted)
             return false;
         options = form->GetOptions();

@@ -40,7 +40,7 @@ QPushButton* OpeningButton(const QString& text, const QString& pathOrUrl)
         button->hide();
     QObject::connect(button, &QPushButton::clicked, button, [button, pathOrUrl] {
         if (!orv::OpenWithUserProgram(pathOrUrl))
-            MirellMessageBox(button, Str(122132).arg(pathOrUrl));
+            MirellMessageBox(button, Str(122132, "“%1” can't be opened.").arg(pathOrUrl));
     });
     return button;
 }
@@ -50,7 +50,7 @@ QPushButton* OpeningButton(const QString& text, const QString& pathOrUrl)
 void ShowAboutBox(QWidget* owner)
 {
     CMirellDialog box(owner, CommandName(57664), 460);
-    auto* heading = new QLabel(Str(29466));
+    auto* heading = new QLabel(Str(29466, "MirellDesk"));
     heading->setFont(Look::Title());
     auto* head = new QGridLayout;
     head->setHorizontalSpacing(Look::PaneMargin);
@@ -59,7 +59,8 @@ void ShowAboutBox(QWidget* owner)
     head->addWidget(IconPicture(u"camera2"_s, 44), 0, 0, 2, 1);
     head->addWidget(heading, 0, 1);
     const QString version = QCoreApplication::applicationVersion().section(u'.', 0, 1);
-    head->addWidget(QuietLine(Str(59004).arg(version).arg(QDate::currentDate().year())), 1, 1);
+    head->addWidget(
+        QuietLine(Str(59004, "Version %1 · © %2 Orv Systems").arg(version).arg(QDate::currentDate().year())), 1, 1);
     box.Body()->addLayout(head);
 
     const QString folder = orv::GetProgramFolder();
@@ -71,12 +72,13 @@ void ShowAboutBox(QWidget* owner)
         box.Body()->addWidget(text);
     }
 
-    const QString notices = folder + u'/' + Str(636);
-    QPushButton* licences = OpeningButton(Str(59005), orv::FileExists(notices) ? notices : QString());
-    auto* close = new QPushButton(Str(59006));
+    const QString notices = folder + u'/' + Str(636, "NOTICES.txt");
+    QPushButton* licences = OpeningButton(Str(59005, "Licences"), orv::FileExists(notices) ? notices : QString());
+    auto* close = new QPushButton(Str(59006, "Close"));
     close->setDefault(true);
     QObject::connect(close, &QPushButton::clicked, &box, &QDialog::accept);
-    box.SetButtons({licences, OpeningButton(Str(59007), Str(47659)), nullptr, close});
+    box.SetButtons({licences, OpeningButton(Str(59007, "Website"), Str(47659, "https://mirelldesk.example/about")),
+        nullptr, close});
     close->setFocus();
     box.exec();
 }

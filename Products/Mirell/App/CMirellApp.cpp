@@ -89,7 +89,8 @@ bool CMirellApp::BecomeRunningCopy()
     const bool isRunningCopy = m_instance.Begin(m_commandLine, [&](std::chrono::milliseconds waited) {
         if (waited > 5s && !busy) {
             StartTheme(orv::COptions().Get<orv::CGenericOptions>()->theme);
-            busy = std::make_unique<QMessageBox>(QMessageBox::NoIcon, Str(218), Str(59001), QMessageBox::Ok);
+            busy = std::make_unique<QMessageBox>(
+                QMessageBox::NoIcon, Str(218, "MirellDesk"), Str(59001, "MirellDesk is busy."), QMessageBox::Ok);
             busy->show();
         }
         processEvents();
@@ -182,11 +183,11 @@ void CMirellApp::NoteCrashOfLastRun()
     const orv::RegKey settings = SettingsKey();
     // Nothing is cleaned up: the catalog repairs its own files when it is opened.
     if (settings.GetDWORD(s_crashFlag, 0) != 0)
-        Say(Str(59002));
+        Say(Str(59002, "MirellDesk wasn't closed properly last time."));
     settings.SetDWORD(s_crashFlag, 1);
 
     if (const QString keptAs = orv::TakeDamagedStoreNotice(); !keptAs.isEmpty())
-        Say(Str(59003).arg(keptAs));
+        Say(Str(59003, "The settings couldn't be read, so MirellDesk").arg(keptAs));
 }
 
 void CMirellApp::Say(const QString& sentence)

@@ -14,11 +14,11 @@ CTrayWnd::CTrayWnd()
 {
     m_menu.addAction(CommandName(2111), [] { TheApp()->OpenManageWindow(); });
     m_menu.addAction(CommandName(2112), [] { Viewer::Open(TheApp()->CreateViewWindow()->GetGroup(), {}, 0); });
-    m_menu.setDefaultAction(m_menu.addAction(Str(22101), [] { ShowAboutBox(nullptr); }));
+    m_menu.setDefaultAction(m_menu.addAction(Str(22101, "About MirellDesk"), [] { ShowAboutBox(nullptr); }));
     m_menu.addSeparator();
     m_menu.addAction(CommandName(2110), [] { DismissDialogsThen([] { TheApp()->CloseAll(); }); });
 
-    m_icon.setToolTip(Str(1034));
+    m_icon.setToolTip(Str(1034, "MirellDesk"));
     m_icon.setContextMenu(&m_menu);
     connect(&m_icon, &QSystemTrayIcon::activated, this, &CTrayWnd::OnActivated);
     m_icon.show();

@@ -12,6 +12,8 @@ int ShowCrashMessage(int& argc, char** argv)
 {
     const QApplication application(argc, argv);
     StartTheme(orv::COptions().Get<orv::CGenericOptions>()->theme);
-    MirellMessageBox(nullptr, orv::Str(659).arg(orv::Str(1034)), MessageButtons::Ok, MessageIcon::Error);
+    MirellMessageBox(nullptr,
+        orv::Str(659, "%1 has met a problem it can't recover from").arg(orv::Str(1034, "MirellDesk")),
+        MessageButtons::Ok, MessageIcon::Error);
     return 0;
 }

@@ -74,9 +74,13 @@ void InstallHostCallbacks(ModeRegistry& modes, const OptionsSource& options, con
     host.AskToSaveWithoutOriginal = [ui](bool hasFolder) {
         bool agrees = false;
         ui.Ask([&] {
-            const QString text = orv::Str(hasFolder ? 21491 : 21483) + u'\n' + orv::Str(21484);
-            agrees = MirellMessageBox(QApplication::activeWindow(), text, MessageButtons::OkCancel,
-                         MessageIcon::Warning, {.action = orv::Str(120158), .title = orv::Str(21482)})
+            const QString text
+                = orv::Str(hasFolder ? orv::TextId(21491, "The original picture can't be copied.")
+                                     : orv::TextId(21483, "The folder for the originals can't be created."))
+                + u'\n' + orv::Str(21484, "If you continue, the original picture isn't");
+            agrees
+                = MirellMessageBox(QApplication::activeWindow(), text, MessageButtons::OkCancel, MessageIcon::Warning,
+                      {.action = orv::Str(120158, "Continue"), .title = orv::Str(21482, "Keep originals")})
                 == MessageAnswer::Ok;
         });
         return agrees;

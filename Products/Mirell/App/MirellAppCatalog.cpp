@@ -23,7 +23,9 @@ void CMirellApp::OpenCatalog(bool mustBeThere)
         if (!m_pDataManager->ConnectCatalog())
             m_port.Post([this] { OfferNewCatalog(); });
         else if (isLost)
-            m_port.Post([this, folder] { Say(Str(59016).arg(orv::ToDisplayName(folder))); });
+            m_port.Post([this, folder] {
+                Say(Str(59016, "The catalog wasn't found, so an empty one").arg(orv::ToDisplayName(folder)));
+            });
     });
 }
 
@@ -50,15 +52,16 @@ void CMirellApp::ShowCatalogNotice()
         return;
     m_owesCatalogNotice = false;
     delete m_catalogNotice;
-    m_catalogNotice = new CNoticeBar(frame, Str(59010), Str(59011), [this, frame] { BeginNewCatalog(frame); });
+    m_catalogNotice = new CNoticeBar(frame, Str(59010, "The catalog can't be opened, so ratings"),
+        Str(59011, "Begin a new catalog…"), [this, frame] { BeginNewCatalog(frame); });
 }
 
 // The old one isn't touched: what is wrong may be the disk or a permission, and a later version may read it.
 void CMirellApp::BeginNewCatalog(CModeFrameWnd* frame)
 {
     const QString old = GetDescriptorPath(m_pDataManager->GetCatalogPath());
-    if (MirellMessageBox(
-            frame, Str(59012).arg(old), MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(59013)})
+    if (MirellMessageBox(frame, Str(59012, "Begin a new, empty catalog?").arg(old), MessageButtons::OkCancel,
+            MessageIcon::Question, {.action = Str(59013, "Begin")})
         != MessageAnswer::Ok)
         return;
     m_catalogNotice->deleteLater();
@@ -74,7 +77,7 @@ void CMirellApp::OnNewCatalog(bool isOpen)
 {
     const QString path = m_pDataManager->GetCatalogPath();
     if (!isOpen) {
-        MirellMessageBox(GetFrontFrame(), Str(59014).arg(path));
+        MirellMessageBox(GetFrontFrame(), Str(59014, "The new catalog can't be made in “%1”.").arg(path));
         OfferNewCatalog();
         return;
     }
@@ -84,5 +87,5 @@ void CMirellApp::OnNewCatalog(bool isOpen)
         browser.NotifyCollectionsRefresh();
         browser.Refresh();
     });
-    Say(Str(59015));
+    Say(Str(59015, "The new catalog is open."));
 }

@@ -61,7 +61,8 @@ void CMirellApp::RunHandedOver()
         if (!activationToken.isEmpty())
             qputenv("XDG_ACTIVATION_TOKEN", activationToken); // the next window that comes to the front uses it
         if (request.catalog.isEmpty() || SwitchCatalogFromCommandLine(request.catalog)
-            || MirellMessageBox(GetFrontFrame(), Str(22823).arg(request.catalog), MessageButtons::YesNo)
+            || MirellMessageBox(GetFrontFrame(),
+                   Str(22823, "The catalog “%1” can't be opened while").arg(request.catalog), MessageButtons::YesNo)
                 == MessageAnswer::Yes)
             RunRequest(request);
     }
@@ -74,7 +75,8 @@ void CMirellApp::RunRequest(const StartRequest& request)
         return;
     BringToFront(*frame);
     if (!request.notUnderstood.isEmpty())
-        frame->StatusBar()->ShowNotice(Str(1080).arg(request.notUnderstood));
+        frame->StatusBar()->ShowNotice(
+            Str(1080, "MirellDesk doesn't understand this command: %1").arg(request.notUnderstood));
 }
 
 CModeFrameWnd* CMirellApp::OpenWhatIsAsked(const StartRequest& request)

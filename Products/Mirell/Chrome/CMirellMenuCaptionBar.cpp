@@ -43,9 +43,9 @@ CMirellMenuCaptionBar::CMirellMenuCaptionBar(CModeFrameWnd* frame, QWidget* mode
         connect(button, &QToolButton::clicked, this, clicked);
         return button;
     };
-    addButton(u"dash-lg"_s, 29250, [this] { m_frame->showMinimized(); });
-    m_maximize = addButton(u"square"_s, 29251, [this] { ToggleMaximized(); });
-    addButton(u"x-lg"_s, 29249, [this] { m_frame->close(); });
+    addButton(u"dash-lg"_s, orv::TextId(29250, "Minimise"), [this] { m_frame->showMinimized(); });
+    m_maximize = addButton(u"square"_s, orv::TextId(29251, "Maximise"), [this] { ToggleMaximized(); });
+    addButton(u"x-lg"_s, orv::TextId(29249, "Close"), [this] { m_frame->close(); });
 }
 
 void CMirellMenuCaptionBar::AddCommands(const std::vector<int>& commands)
@@ -65,7 +65,7 @@ void CMirellMenuCaptionBar::OnWindowStateChanged()
 {
     const bool maximized = m_frame->isMaximized();
     m_maximize->setIcon(ThemeIcon(maximized ? u"front"_s : u"square"_s));
-    m_maximize->setToolTip(orv::Str(maximized ? 29252 : 29251));
+    m_maximize->setToolTip(orv::Str(maximized ? orv::TextId(29252, "Restore") : orv::TextId(29251, "Maximise")));
     m_maximize->setAccessibleName(m_maximize->toolTip());
 }
 
@@ -78,11 +78,11 @@ void CMirellMenuCaptionBar::ShowSystemMenu(QPoint globalPosition)
 {
     const bool maximized = m_frame->isMaximized();
     QMenu menu(this);
-    menu.addAction(orv::Str(29252), m_frame, &QWidget::showNormal)->setEnabled(maximized);
-    menu.addAction(orv::Str(29250), m_frame, &QWidget::showMinimized);
-    menu.addAction(orv::Str(29251), m_frame, &QWidget::showMaximized)->setEnabled(!maximized);
+    menu.addAction(orv::Str(29252, "Restore"), m_frame, &QWidget::showNormal)->setEnabled(maximized);
+    menu.addAction(orv::Str(29250, "Minimise"), m_frame, &QWidget::showMinimized);
+    menu.addAction(orv::Str(29251, "Maximise"), m_frame, &QWidget::showMaximized)->setEnabled(!maximized);
     menu.addSeparator();
-    QAction* close = menu.addAction(ThemeIcon(u"x-lg"_s), orv::Str(29249));
+    QAction* close = menu.addAction(ThemeIcon(u"x-lg"_s), orv::Str(29249, "Close"));
     if (menu.exec(globalPosition) == close) // after the menu: closing may delete the frame
         m_frame->close();
 }

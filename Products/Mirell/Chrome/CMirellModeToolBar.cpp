@@ -70,7 +70,7 @@ QString ModeSwitchTimingLine(int command)
 CMirellModeToolBar::CMirellModeToolBar(CommandActions& actions, QWidget* parent)
     : QWidget(parent)
 {
-    setAccessibleName(orv::Str(29217));
+    setAccessibleName(orv::Str(29217, "Modes"));
     auto* row = new QHBoxLayout(this);
     row->setContentsMargins(0, 0, 0, 0);
     row->setSpacing(2);

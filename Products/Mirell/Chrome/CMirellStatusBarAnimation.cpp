@@ -24,7 +24,7 @@ CMirellStatusBarAnimation::CMirellStatusBarAnimation(CMirellStatusBar* bar, std:
     m_bar->setTextVisible(false);
     m_bar->setFixedSize(120, 12);
     m_text->setProperty(StyleMark::Quiet, true);
-    QToolButton* cross = IconButton(u"x"_s, orv::Str(17421), 20, 12);
+    QToolButton* cross = IconButton(u"x"_s, orv::Str(17421, "Cancel"), 20, 12);
     connect(cross, &QToolButton::clicked, this, std::move(cancel));
 
     auto* row = new QHBoxLayout(this);
@@ -75,8 +75,9 @@ bool CMirellStatusBarAnimation::eventFilter(QObject* window, QEvent* event)
     if (!closing || !own || closing->GetGroup() != own->GetGroup())
         return false;
     // The work may end during the question, and this object with it.
-    const bool stays = MirellMessageBox(closing, orv::Str(120156).arg(m_unfinishedWork), MessageButtons::OkCancel,
-                           MessageIcon::Warning, {.action = orv::Str(120157)})
+    const bool stays
+        = MirellMessageBox(closing, orv::Str(120156, "%1: this isn't finished yet.").arg(m_unfinishedWork),
+              MessageButtons::OkCancel, MessageIcon::Warning, {.action = orv::Str(120157, "Stop and close")})
         != MessageAnswer::Ok;
     event->setAccepted(!stays);
     return stays;

@@ -26,8 +26,8 @@ CMirellTabHeaderLayout::CMirellTabHeaderLayout(QDockWidget* pane)
         row->addWidget(button);
         connect(button, &QToolButton::clicked, this, clicked);
     };
-    addButton(u"pin-angle"_s, 16033, &CMirellTabHeaderLayout::PinClicked);
-    addButton(u"x"_s, 29249, &CMirellTabHeaderLayout::CloseClicked);
+    addButton(u"pin-angle"_s, orv::TextId(16033, "Hide automatically"), &CMirellTabHeaderLayout::PinClicked);
+    addButton(u"x"_s, orv::TextId(29249, "Close"), &CMirellTabHeaderLayout::CloseClicked);
 
     connect(qApp, &QApplication::focusChanged, this, qOverload<>(&QWidget::update));
 }

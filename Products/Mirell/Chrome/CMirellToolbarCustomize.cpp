@@ -19,6 +19,7 @@
 
 using namespace Qt::StringLiterals;
 using orv::Str;
+using orv::TextId;
 
 namespace {
 
@@ -27,7 +28,7 @@ constexpr int CommandRole = Qt::UserRole;
 } // namespace
 
 CMirellToolbarCustomize::CMirellToolbarCustomize(QWidget* frame, CommandActions& actions, CMirellToolBar& bar, int menu)
-    : CMirellDialog(frame, Str(1043), 620)
+    : CMirellDialog(frame, Str(1043, "Customise"), 620)
     , m_actions(actions)
     , m_barChoice(new QComboBox)
     , m_commands(new QTreeWidget)
@@ -35,10 +36,10 @@ CMirellToolbarCustomize::CMirellToolbarCustomize(QWidget* frame, CommandActions&
     , m_keyboard(new CORVKeyboardCustomize(actions, menu))
 {
     auto* tabs = new QTabWidget;
-    tabs->addTab(MakeBarPage(menu), Str(1044));
-    tabs->addTab(m_keyboard, Str(119009));
+    tabs->addTab(MakeBarPage(menu), Str(1044, "Toolbar"));
+    tabs->addTab(m_keyboard, Str(119009, "Keyboard"));
     Body()->addWidget(tabs);
-    SetAction(Str(119010));
+    SetAction(Str(119010, "Apply"));
     AddBar(bar);
 }
 
@@ -61,7 +62,7 @@ QWidget* CMirellToolbarCustomize::MakeBarPage(int menu)
 {
     m_commands->setProperty(StyleMark::Framed, true);
     m_commands->setHeaderHidden(true);
-    m_commands->setAccessibleName(Str(119004));
+    m_commands->setAccessibleName(Str(119004, "Commands"));
     QHash<QString, QTreeWidgetItem*> headings;
     for (const auto& [id, name] : m_actions.GetMenuCommands(menu)) {
         QTreeWidgetItem*& heading = headings[name];
@@ -75,13 +76,13 @@ QWidget* CMirellToolbarCustomize::MakeBarPage(int menu)
         item->setData(0, CommandRole, id);
     }
     m_barChoice->setObjectName(u"Bar"_s);
-    m_barChoice->setAccessibleName(Str(1044));
+    m_barChoice->setAccessibleName(Str(1044, "Toolbar"));
     connect(m_barChoice, &QComboBox::currentIndexChanged, this, &CMirellToolbarCustomize::ShowBar);
     m_buttons->setProperty(StyleMark::Framed, true);
     m_buttons->setIconSize({16, 16});
     m_buttons->setMinimumHeight(320);
     m_buttons->setDragDropMode(QAbstractItemView::InternalMove);
-    m_buttons->setAccessibleName(Str(119011));
+    m_buttons->setAccessibleName(Str(119011, "Buttons in the toolbar"));
 
     auto* moves = new QVBoxLayout;
     moves->addStretch();
@@ -101,11 +102,11 @@ QWidget* CMirellToolbarCustomize::MakeBarPage(int menu)
         m_buttons->insertItem(row + by, m_buttons->takeItem(row));
         m_buttons->setCurrentRow(row + by);
     };
-    addButton(u"plus-lg"_s, 119012, add);
-    addButton(u"dash-lg"_s, 119013, [this] { delete m_buttons->currentItem(); });
-    addButton(u"vr"_s, 119014, [this] { AddButton(0); });
-    addButton(u"arrow-up"_s, 119015, [move] { move(-1); });
-    addButton(u"arrow-down"_s, 119016, [move] { move(+1); });
+    addButton(u"plus-lg"_s, TextId(119012, "Add the command"), add);
+    addButton(u"dash-lg"_s, TextId(119013, "Remove the button"), [this] { delete m_buttons->currentItem(); });
+    addButton(u"vr"_s, TextId(119014, "Add a separator"), [this] { AddButton(0); });
+    addButton(u"arrow-up"_s, TextId(119015, "Move up"), [move] { move(-1); });
+    addButton(u"arrow-down"_s, TextId(119016, "Move down"), [move] { move(+1); });
     moves->addStretch();
     connect(m_commands, &QTreeWidget::itemActivated, this, add);
 
@@ -118,10 +119,10 @@ QWidget* CMirellToolbarCustomize::MakeBarPage(int menu)
     };
     auto* page = new QWidget;
     auto* row = new QHBoxLayout;
-    row->addLayout(column(119004, m_commands), 1);
+    row->addLayout(column(TextId(119004, "Commands"), m_commands), 1);
     row->addLayout(moves);
-    row->addLayout(column(119011, m_buttons), 1);
-    QPushButton* reset = PushButton(Str(119017));
+    row->addLayout(column(TextId(119011, "Buttons in the toolbar"), m_buttons), 1);
+    QPushButton* reset = PushButton(Str(119017, "Usual buttons"));
     connect(reset, &QPushButton::clicked, this, [this] { ShowButtons(m_bars[m_shownBar].bar->GetUsualCommands()); });
     auto* all = new QVBoxLayout(page);
     all->setSpacing(Look::RowGap);
@@ -140,7 +141,7 @@ void CMirellToolbarCustomize::ShowButtons(const std::vector<int>& commands)
 
 void CMirellToolbarCustomize::AddButton(int command)
 {
-    auto* item = new QListWidgetItem(command ? CommandName(command) : Str(119018));
+    auto* item = new QListWidgetItem(command ? CommandName(command) : Str(119018, "Separator"));
     item->setIcon(IconInList(m_actions, command));
     item->setData(CommandRole, command);
     m_buttons->insertItem(m_buttons->currentRow() < 0 ? m_buttons->count() : m_buttons->currentRow() + 1, item);

@@ -100,8 +100,8 @@ CModeFrameWnd::CModeFrameWnd(const std::shared_ptr<CAssociatedModes>& group, orv
         2051,
         [this] {
             if (orv::GetSaveDialogs()->ShowSettings(this) == orv::PlugInSettingsResult::RestartNeeded
-                && MirellMessageBox(this, orv::Str(22937), MessageButtons::OkCancel, MessageIcon::Information,
-                       {.action = orv::Str(121112)})
+                && MirellMessageBox(this, orv::Str(22937, "MirellDesk has to restart to apply the changes."),
+                       MessageButtons::OkCancel, MessageIcon::Information, {.action = orv::Str(121112, "Restart now")})
                     == MessageAnswer::Ok)
                 TheApp()->Restart();
         },

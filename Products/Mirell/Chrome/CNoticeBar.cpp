@@ -23,7 +23,7 @@ CNoticeBar::CNoticeBar(
     text->setTextFormat(Qt::PlainText);
     QPushButton* mend = PushButton(action);
     connect(mend, &QPushButton::clicked, this, std::move(accept));
-    QToolButton* close = IconButton(u"x"_s, orv::Str(59006));
+    QToolButton* close = IconButton(u"x"_s, orv::Str(59006, "Close"));
     connect(close, &QToolButton::clicked, this, &QObject::deleteLater);
 
     auto* row = new QHBoxLayout(this);

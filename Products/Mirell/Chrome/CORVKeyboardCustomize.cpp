@@ -60,12 +60,12 @@ CORVKeyboardCustomize::CORVKeyboardCustomize(CommandActions& actions, int menu, 
     , m_list(new QTreeWidget)
     , m_pressed(new CKeysEdit)
     , m_note(Note({}))
-    , m_assign(PushButton(Str(119001)))
-    , m_remove(PushButton(Str(119002)))
+    , m_assign(PushButton(Str(119001, "Assign")))
+    , m_remove(PushButton(Str(119002, "Remove")))
 {
     auto* find = new QLineEdit;
-    find->setPlaceholderText(Str(119003));
-    find->setAccessibleName(Str(119003));
+    find->setPlaceholderText(Str(119003, "Find a command"));
+    find->setAccessibleName(Str(119003, "Find a command"));
     find->setClearButtonEnabled(true);
     connect(find, &QLineEdit::textChanged, this, [this](const QString& text) {
         for (int heading = 0; heading < m_list->topLevelItemCount(); ++heading)
@@ -77,22 +77,22 @@ CORVKeyboardCustomize::CORVKeyboardCustomize(CommandActions& actions, int menu, 
         });
     });
     m_list->setProperty(StyleMark::Framed, true);
-    m_list->setHeaderLabels({Str(119004), Str(119005)});
+    m_list->setHeaderLabels({Str(119004, "Commands"), Str(119005, "Keys")});
     m_list->setRootIsDecorated(true);
     m_list->setMinimumHeight(260);
     m_list->header()->setSectionResizeMode(0, QHeaderView::Stretch);
     m_list->header()->setSectionResizeMode(1, QHeaderView::ResizeToContents);
-    m_pressed->setAccessibleName(Str(119006));
+    m_pressed->setAccessibleName(Str(119006, "New keys"));
 
     auto* keys = new QHBoxLayout;
     keys->setSpacing(8);
-    auto* label = new QLabel(Str(119006));
+    auto* label = new QLabel(Str(119006, "New keys"));
     label->setBuddy(m_pressed);
     keys->addWidget(label);
     keys->addWidget(m_pressed, 1);
     keys->addWidget(m_assign);
     keys->addWidget(m_remove);
-    QPushButton* reset = PushButton(Str(119007));
+    QPushButton* reset = PushButton(Str(119007, "Reset all keys"));
     auto* foot = new QHBoxLayout;
     foot->addWidget(m_note, 1);
     foot->addWidget(reset);
@@ -194,8 +194,8 @@ void CORVKeyboardCustomize::OnKeysPressed(const QKeySequence& keys)
     const bool isTaken
         = m_others.isEmpty() && other && !other->data().isValid(); // by no command: it can't be taken away here
     m_assign->setEnabled(!keys.isEmpty() && user != Current() && !isTaken && (Current() >= 0 || m_canOthersKeep(keys)));
-    m_note->setText(isTaken             ? Str(119008).arg(other->text())
-            : user && user != Current() ? Str(119008).arg(NameOf(user))
+    m_note->setText(isTaken             ? Str(119008, "These keys belong to “%1” now.").arg(other->text())
+            : user && user != Current() ? Str(119008, "These keys belong to “%1” now.").arg(NameOf(user))
                                         : QString());
 }
 

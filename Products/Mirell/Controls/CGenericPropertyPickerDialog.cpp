@@ -19,11 +19,11 @@ CGenericPropertyPickerDialog::CGenericPropertyPickerDialog(QWidget* owner, const
     const Fields& current, const std::optional<Fields>& usual)
     : CMultiplePropertyPickerDialog(owner, title, offers)
     , m_chosen(new QListWidget)
-    , m_up(IconButton(u"arrow-up"_s, Str(125003)))
-    , m_down(IconButton(u"arrow-down"_s, Str(125004)))
-    , m_remove(IconButton(u"x-lg"_s, Str(123027), 28, 12))
+    , m_up(IconButton(u"arrow-up"_s, Str(125003, "Move up")))
+    , m_down(IconButton(u"arrow-down"_s, Str(125004, "Move down")))
+    , m_remove(IconButton(u"x-lg"_s, Str(123027, "Remove"), 28, 12))
 {
-    m_chosen->setAccessibleName(Str(1385));
+    m_chosen->setAccessibleName(Str(1385, "Chosen properties"));
     m_chosen->setProperty(StyleMark::Framed, true);
     m_chosen->setSelectionMode(QAbstractItemView::ExtendedSelection);
     m_chosen->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
@@ -31,9 +31,9 @@ CGenericPropertyPickerDialog::CGenericPropertyPickerDialog(QWidget* owner, const
     m_chosen->setDragDropMode(QAbstractItemView::InternalMove);
     auto* head = new QHBoxLayout;
     head->setSpacing(2);
-    head->addWidget(Heading(Str(1385)), 1);
+    head->addWidget(Heading(Str(1385, "Chosen properties")), 1);
     if (usual) {
-        QToolButton* reset = IconButton(u"arrow-counterclockwise"_s, Str(125005));
+        QToolButton* reset = IconButton(u"arrow-counterclockwise"_s, Str(125005, "Back to the usual ones"));
         connect(reset, &QToolButton::clicked, this, [this, usual] { Show(*usual); });
         head->addWidget(reset);
     }

@@ -27,8 +27,8 @@ CMultiplePropertyPickerDialog::CMultiplePropertyPickerDialog(QWidget* owner, con
     , m_tree(new QTreeWidget(this))
     , m_action(nullptr)
 {
-    m_filter->setPlaceholderText(Str(125001));
-    m_filter->setAccessibleName(Str(125001));
+    m_filter->setPlaceholderText(Str(125001, "Find a property"));
+    m_filter->setAccessibleName(Str(125001, "Find a property"));
     m_filter->setClearButtonEnabled(true);
     m_tree->setHeaderHidden(true);
     m_tree->setProperty(StyleMark::Framed, true);
@@ -39,7 +39,7 @@ CMultiplePropertyPickerDialog::CMultiplePropertyPickerDialog(QWidget* owner, con
     AddBeside(column);
     column->addWidget(m_filter);
     column->addWidget(m_tree, 1);
-    m_action = SetAction(Str(125002));
+    m_action = SetAction(Str(125002, "Choose"));
     Fill(*m_tree->invisibleRootItem(), m_fields.GetRoot());
     m_tree->sortItems(0, Qt::AscendingOrder);
 

@@ -35,7 +35,7 @@ CRatingCtrl::CRatingCtrl(QWidget* parent)
     setFocusPolicy(Qt::TabFocus);
     setMouseTracking(true);
     setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
-    setAccessibleName(orv::Str(18078));
+    setAccessibleName(orv::Str(18078, "Rating"));
 }
 
 QSize CRatingCtrl::sizeHint() const

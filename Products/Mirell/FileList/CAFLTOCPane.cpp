@@ -12,6 +12,7 @@
 
 using namespace Qt::StringLiterals;
 using orv::Str;
+using orv::TextId;
 
 namespace {
 
@@ -25,7 +26,7 @@ CAFLTOCPane::CAFLTOCPane(GroupingListView* list, orv::RegKey settings, QWidget* 
     : QWidget(parent)
     , m_settings(std::move(settings))
     , m_content(new QWidget(this))
-    , m_pin(IconButton(u"pin-angle"_s, Str(122121), 20, 12))
+    , m_pin(IconButton(u"pin-angle"_s, Str(122121, "Hide until the pointer rests on it"), 20, 12))
     , m_openWidth(
           std::clamp(static_cast<int>(m_settings.GetDWORD(s_widthName, s_usualWidth)), s_leastWidth, s_largestWidth))
     , m_autoHide(m_settings.GetDWORD(s_autoHideName, 0) != 0)
@@ -34,9 +35,9 @@ CAFLTOCPane::CAFLTOCPane(GroupingListView* list, orv::RegKey settings, QWidget* 
     setCursor(Qt::SplitHCursor); // of the strip, which is all that the content leaves
     m_content->setCursor(Qt::ArrowCursor);
 
-    auto* title = new QLabel(Str(194));
+    auto* title = new QLabel(Str(194, "Groups"));
     title->setFont(Look::Small());
-    QToolButton* close = IconButton(u"x-lg"_s, Str(122122), 20, 10);
+    QToolButton* close = IconButton(u"x-lg"_s, Str(122122, "Close"), 20, 10);
     auto* caption = new QHBoxLayout;
     caption->setContentsMargins(14, Look::Step, Look::Step, Look::Step);
     caption->setSpacing(0);
@@ -75,7 +76,8 @@ void CAFLTOCPane::SetAutoHide(bool autoHide)
 void CAFLTOCPane::ShowPin()
 {
     m_pin->setIcon(ThemeIcon(m_autoHide ? u"pin"_s : u"pin-angle"_s));
-    m_pin->setToolTip(Str(m_autoHide ? 122120 : 122121));
+    m_pin->setToolTip(
+        Str(m_autoHide ? TextId(122120, "Keep open") : TextId(122121, "Hide until the pointer rests on it")));
     m_pin->setAccessibleName(m_pin->toolTip());
 }
 

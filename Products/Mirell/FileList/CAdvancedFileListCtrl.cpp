@@ -28,7 +28,7 @@ CAdvancedFileListCtrl::CAdvancedFileListCtrl(CFileListControllerBase& controller
     , m_infoTip(new CThumbnailInfoTips(this))
 {
     setObjectName(QStringLiteral("FileList"));
-    setAccessibleName(Str(122001));
+    setAccessibleName(Str(122001, "Files"));
     setAcceptDrops(true);
     m_header->hide();
 

@@ -19,6 +19,7 @@
 #include <QVBoxLayout>
 
 using orv::Str;
+using orv::TextId;
 using orv::VolumeType;
 
 namespace {
@@ -34,12 +35,13 @@ std::optional<Choice> Ask(QWidget* owner, const QString& fact)
     QLabel* const text = Heading(fact);
     text->setWordWrap(true);
     text->setTextFormat(Qt::PlainText);
-    auto* const never = new QCheckBox(Str(122153));
-    for (QWidget* part : std::initializer_list<QWidget*>{text, Note(Str(122152)), never})
+    auto* const never = new QCheckBox(Str(122153, "Don't tell me again"));
+    for (QWidget* part :
+        std::initializer_list<QWidget*>{text, Note(Str(122152, "You can look at the pictures and copy them")), never})
         dialog.Body()->addWidget(part);
 
-    QPushButton* const include = PushButton(Str(122155));
-    QPushButton* const keepOut = PushButton(Str(122154), ButtonKind::Default);
+    QPushButton* const include = PushButton(Str(122155, "Include them"));
+    QPushButton* const keepOut = PushButton(Str(122154, "Keep them out"), ButtonKind::Default);
     std::optional<Choice> choice;
     for (QPushButton* button : {include, keepOut})
         QObject::connect(button, &QPushButton::clicked, &dialog, [&, button] {
@@ -109,7 +111,10 @@ void CExcludedDriveWarning::Warn(const orv::Volume& volume, const QString& folde
         return;
     m_told.insert(volume.discId);
 
-    const auto choice = Ask(m_browser.GetFrameWnd(), Str(isDisc ? 122151 : 122150).arg(folderName));
+    const auto choice = Ask(m_browser.GetFrameWnd(),
+        Str(isDisc ? TextId(122151, "“%1” lies on a disc, and discs are kept out")
+                   : TextId(122150, "“%1” lies on a card or removable drive"))
+            .arg(folderName));
     if (!choice)
         return;
     (*window.Lock()).*tells = choice->wantsToBeTold;
@@ -127,7 +132,7 @@ void CExcludedDriveWarning::IncludeDrives(VolumeType type)
             port.Post([this, done = !catalog || IncludeKnownDrives(*catalog, type)] {
                 m_browser.GetViewFilter()->Refresh();
                 if (!done)
-                    MirellMessageBox(m_browser.GetFrameWnd(), Str(122156));
+                    MirellMessageBox(m_browser.GetFrameWnd(), Str(122156, "Not all drives could be included."));
             });
         });
 }

@@ -169,7 +169,7 @@ void CFileListController::ActivateSelection()
     if (selection.GetCount() == 1 && first->IsFolder()) {
         const DirEntryRefCountPtr folder = first->IsLink() ? first->GetLinkTarget() : first;
         if (!folder) {
-            MirellMessageBox(GetListCtrl(), Str(51));
+            MirellMessageBox(GetListCtrl(), Str(51, "This item can't be opened."));
             return;
         }
         CDirRefTable folders;
@@ -198,9 +198,9 @@ void CFileListController::ShellOpen(const DirEntryRefCountPtr& entry)
         const bool isThere = entry->IsLink() ? !entry->GetLinkTarget(true).IsEmpty() : entry->Exists(true);
         port.Post([this, entry, isThere, opened = isThere && ShellOpenFile(entry->GetPath())] {
             if (!isThere)
-                MirellMessageBox(GetListCtrl(), Str(51));
+                MirellMessageBox(GetListCtrl(), Str(51, "This item can't be opened."));
             else if (!opened)
-                MirellMessageBox(GetListCtrl(), Str(122132).arg(entry->GetDisplayName()));
+                MirellMessageBox(GetListCtrl(), Str(122132, "“%1” can't be opened.").arg(entry->GetDisplayName()));
         });
     });
 }
@@ -236,7 +236,7 @@ void CFileListController::ChangeEntries(const CDirRefTable& entries, const std::
     const auto cancelled = std::make_shared<std::atomic<bool>>(false);
     auto* const progress
         = new CMirellStatusBarAnimation(GetBrowser().GetFrameWnd()->StatusBar(), [cancelled] { *cancelled = true; });
-    progress->AskBeforeClosing(Str(122134));
+    progress->AskBeforeClosing(Str(122134, "Changing files"));
     // One change after the other: of two ratings in a row the second must stay.
     const auto finished = std::make_shared<std::promise<void>>();
     const std::shared_future<void> earlier = std::exchange(m_lastChange, finished->get_future().share());
@@ -258,7 +258,7 @@ void CFileListController::ChangeEntries(const CDirRefTable& entries, const std::
                 continue;
             nextReport.setRemainingTime(s_reportMs);
             port.Post([=, this, total = entries.GetCount()] {
-                progress->SetProgress(Str(122134), i, total);
+                progress->SetProgress(Str(122134, "Changing files"), i, total);
                 GetListCtrl()->viewport()->update();
             });
         }
@@ -269,7 +269,9 @@ void CFileListController::ChangeEntries(const CDirRefTable& entries, const std::
             if (const auto& tellAllWindows = BrowseHost().OnDirEntriesChanged)
                 tellAllWindows(entries);
             if (failed > 0)
-                MirellMessageBox(GetListCtrl(), failed == 1 ? Str(122020) : Str(122021).arg(failed));
+                MirellMessageBox(GetListCtrl(),
+                    failed == 1 ? Str(122020, "The file couldn't be changed.")
+                                : Str(122021, "%1 files couldn't be changed.").arg(failed));
         });
     });
 }

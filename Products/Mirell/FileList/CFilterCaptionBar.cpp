@@ -17,10 +17,10 @@ CFilterCaptionBar::CFilterCaptionBar(IBrowser& browser, QWidget* parent)
     , m_chips(new CChipList)
 {
     setObjectName(QStringLiteral("FilterCaptionBar"));
-    QLabel* label = Note(orv::Str(123005));
+    QLabel* label = Note(orv::Str(123005, "Showing"));
     label->setWordWrap(false);
     label->setFixedHeight(Look::RowHeight);
-    QToolButton* all = TextButton(QStringLiteral("x-lg"), orv::Str(122070));
+    QToolButton* all = TextButton(QStringLiteral("x-lg"), orv::Str(122070, "Show all"));
     all->setIconSize({12, 12});
     all->setFixedHeight(Look::RowHeight);
     auto* row = new QHBoxLayout(this);

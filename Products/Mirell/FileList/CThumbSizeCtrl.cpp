@@ -15,13 +15,13 @@ CThumbSizeCtrl::CThumbSizeCtrl(CFileListControllerBase& list, QWidget* parent)
     , m_slider(new QSlider(Qt::Horizontal, this))
 {
     setObjectName(QStringLiteral("ThumbSizeCtrl"));
-    m_slider->setAccessibleName(orv::Str(122002));
+    m_slider->setAccessibleName(orv::Str(122002, "Size of the thumbnails"));
     m_slider->setFixedWidth(130);
     m_slider->setPageStep(20);
     m_slider->setFocusPolicy(Qt::TabFocus); // a click leaves the keyboard to the list
 
-    QToolButton* smaller = IconButton(QStringLiteral("dash"), orv::Str(122003), 20, 12);
-    QToolButton* larger = IconButton(QStringLiteral("plus"), orv::Str(122004), 20, 12);
+    QToolButton* smaller = IconButton(QStringLiteral("dash"), orv::Str(122003, "Smaller thumbnails"), 20, 12);
+    QToolButton* larger = IconButton(QStringLiteral("plus"), orv::Str(122004, "Larger thumbnails"), 20, 12);
     smaller->setAutoRepeat(true);
     larger->setAutoRepeat(true);
     setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);

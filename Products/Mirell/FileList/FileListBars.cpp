@@ -42,7 +42,7 @@ void CFileListController::TakeListCommands()
         2041, [this, hasColumns] { hasColumns() ? ChooseColumns() : ChooseInfoLines(); },
         [this, hasColumns](CmdUI& ui) {
             ui.enabled = hasColumns() || (HasThumbnails() && !IsFilmstrip());
-            ui.text = hasColumns() ? QString() : orv::Str(122133);
+            ui.text = hasColumns() ? QString() : orv::Str(122133, "Choose lines…");
         });
     On(
         2430, [this] { GetListCtrl()->AutoSizeAllColumns(); }, [hasColumns](CmdUI& ui) { ui.enabled = hasColumns(); });
@@ -71,7 +71,8 @@ void CFileListController::ChooseInfoLines()
     std::vector<METADATA_TAG> fields;
     std::ranges::transform(before, std::back_inserter(fields), &orv::CTilesInfo::tag);
     CGenericPropertyPickerDialog picker(
-        GetListCtrl()->window(), orv::Str(isTiles ? 122131 : 122130),
+        GetListCtrl()->window(),
+        orv::Str(isTiles ? orv::TextId(122131, "Lines of tiles") : orv::TextId(122130, "Lines under thumbnails")),
         [](const FieldInfo& field) { return field.tag != MDSF_FILE_NAME; }, fields);
     if (picker.exec() != QDialog::Accepted)
         return;

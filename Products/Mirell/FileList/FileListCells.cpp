@@ -238,7 +238,8 @@ InfoTip CFileListControllerBase::MakeGroupTip(int group) const
     const int count = m_groups->GetGroupEntryCount(group);
     InfoTip tip;
     tip.title = m_groups->GetGroupName(group);
-    tip.count = orv::Str(count == 1 ? 190 : 189).arg(QLocale().toString(count));
+    tip.count = orv::Str(count == 1 ? orv::TextId(190, "(%1 item)") : orv::TextId(189, "(%1 items)"))
+                    .arg(QLocale().toString(count));
     tip.pictureBox = {s_groupTipPicture, s_groupTipPicture};
     for (const DirEntryRefCountPtr& entry : m_groups->GetPreviewEntries(group))
         tip.pictures.push_back({entry, FindThumbnail(entry)});
@@ -270,13 +271,14 @@ InfoTip CFileListControllerBase::MakeItemTip(const DirEntryRefCountPtr& entry) c
             fields.push_back(item.tag);
     }
     for (const int field : fields) {
-        QString text = IsCatalogField(field) && IsExcluded(*entry) ? orv::Str(860) : GetItemFieldText(*entry, field);
+        QString text = IsCatalogField(field) && IsExcluded(*entry) ? orv::Str(860, "Not available")
+                                                                   : GetItemFieldText(*entry, field);
         if (text.isEmpty() || field == MDSF_FILE_NAME)
             continue;
         if (text.size() > s_longestTipLine)
             text = text.left(s_longestTipLine) + u'…';
         tip.lines.append(u"%1: %2"_s.arg(CMetadataFieldDefn::GetBuiltIn(field).GetDisplayName(),
-            text.simplified() + (field == MDSF_FILE_SIZE ? orv::Str(1583) : QString())));
+            text.simplified() + (field == MDSF_FILE_SIZE ? orv::Str(1583, "bytes") : QString())));
     }
     return tip;
 }

@@ -291,8 +291,8 @@ void CFileListController::ChooseColumns()
     for (const FileListColumn& column : before)
         fields.push_back(column.field);
     CGenericPropertyPickerDialog picker(
-        GetListCtrl()->window(), orv::Str(122080), [](const FieldInfo& field) { return field.tag != MDSF_FILE_NAME; },
-        fields);
+        GetListCtrl()->window(), orv::Str(122080, "Columns"),
+        [](const FieldInfo& field) { return field.tag != MDSF_FILE_NAME; }, fields);
     if (picker.exec() != QDialog::Accepted)
         return;
 

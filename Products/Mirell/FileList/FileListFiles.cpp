@@ -91,7 +91,8 @@ void CFileListController::CreateNewFolder()
             if (FileTypeFilter(*GetBrowser().GetOptions()).Shows(*folder))
                 SelectWhenListed(CDirRefTable({folder}), Then::Rename);
             else
-                GetBrowser().GetFrameWnd()->StatusBar()->ShowNotice(orv::Str(120175).arg(folder->GetDisplayName()));
+                GetBrowser().GetFrameWnd()->StatusBar()->ShowNotice(
+                    orv::Str(120175, "“%1” was made. The list is set to leave").arg(folder->GetDisplayName()));
         });
 }
 

@@ -18,19 +18,19 @@ constexpr struct MarkLook {
     const char* icon;
     int text;
 } s_marks[] = {
-    {Excluded, Corner::TopLeft, "slash-circle", 122100},
-    {Offline, Corner::TopLeft, "plug", 122101},
-    {Tagged, Corner::BottomRight, "check-lg", 122102},
-    {Shortcut, Corner::BottomLeft, "box-arrow-up-right", 122103},
-    {Developed, Corner::BottomLeft, "sliders", 122104},
-    {Edited, Corner::BottomLeft, "pencil", 122105},
-    {Categories, Corner::BottomLeft, "tag", 122106},
-    {Collections, Corner::BottomLeft, "collection", 122107},
-    {Geotagged, Corner::BottomLeft, "geo-alt", 122108},
-    {Metadata, Corner::BottomLeft, "arrow-repeat", 122109},
-    {AutoRotate, Corner::BottomLeft, "arrow-clockwise", 122110},
-    {Audio, Corner::BottomLeft, "mic", 122111},
-    {Snapshots, Corner::BottomLeft, "clock-history", 122112},
+    {Excluded, Corner::TopLeft, "slash-circle", orv::TextId(122100, "Kept out of the catalog")},
+    {Offline, Corner::TopLeft, "plug", orv::TextId(122101, "Not there: its drive is away, or it was")},
+    {Tagged, Corner::BottomRight, "check-lg", orv::TextId(122102, "Tagged")},
+    {Shortcut, Corner::BottomLeft, "box-arrow-up-right", orv::TextId(122103, "Link")},
+    {Developed, Corner::BottomLeft, "sliders", orv::TextId(122104, "Developed")},
+    {Edited, Corner::BottomLeft, "pencil", orv::TextId(122105, "Edited")},
+    {Categories, Corner::BottomLeft, "tag", orv::TextId(122106, "In a category")},
+    {Collections, Corner::BottomLeft, "collection", orv::TextId(122107, "In a collection")},
+    {Geotagged, Corner::BottomLeft, "geo-alt", orv::TextId(122108, "Has a place on the map")},
+    {Metadata, Corner::BottomLeft, "arrow-repeat", orv::TextId(122109, "Has changes that only the catalog knows")},
+    {AutoRotate, Corner::BottomLeft, "arrow-clockwise", orv::TextId(122110, "Turned for showing")},
+    {Audio, Corner::BottomLeft, "mic", orv::TextId(122111, "Has a sound note")},
+    {Snapshots, Corner::BottomLeft, "clock-history", orv::TextId(122112, "Has snapshots")},
 };
 
 const MarkLook* FindLook(OverlayKind mark)
@@ -100,7 +100,7 @@ void DrawMark(QPainter& painter, const PlacedMark& placed, const ThumbnailFacts&
 QString DescribeMark(OverlayKind mark, const ThumbnailFacts& facts)
 {
     if (mark == Tagged && !facts.marks.Has(Tagged))
-        return orv::Str(122113);
+        return orv::Str(122113, "Click to tag");
     const MarkLook* const look = FindLook(mark);
     return look ? orv::Str(look->text) : QString();
 }
@@ -122,12 +122,13 @@ QString DescribeHighlightedMarks(const orv::CThumbnailOptions& options)
 {
     const ThumbnailMarks highlighted = GetHighlightedMarks(options);
     if (options.overlayIconMode != ByPreset)
-        return orv::Str(highlighted.Has(Tagged) ? 122115 : 122114);
+        return orv::Str(highlighted.Has(Tagged) ? orv::TextId(122115, "All marks are highlighted.")
+                                                : orv::TextId(122114, "No marks are highlighted."));
     QStringList names;
     for (const MarkLook& look : s_marks)
         if (highlighted.Has(look.mark))
             names.append(orv::Str(look.text));
-    return orv::Str(122116).arg(names.join(QStringLiteral(", ")));
+    return orv::Str(122116, "Highlighted: %1").arg(names.join(QStringLiteral(", ")));
 }
 
 void CycleOverlayMode(orv::CThumbnailOptions& options, int direction)

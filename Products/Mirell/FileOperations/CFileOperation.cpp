@@ -116,17 +116,22 @@ void CFileOperation::Delete(IBrowser& browser, const CDirRefTable& entries, bool
         return;
     const auto options = browser.GetOptions()->Get<orv::CFileOperationOptions>();
     forEver |= !options->useRecycleBin;
-    const QString what = entries.GetCount() > 1           ? Str(122041).arg(FormatNumberForLocale(entries.GetCount()))
-        : entries[0]->IsFolder() && !entries[0]->IsLink() ? Str(120118).arg(entries[0]->GetDisplayName())
-                                                          : Str(122040).arg(entries[0]->GetDisplayName());
+    const QString what = entries.GetCount() > 1
+        ? Str(122041, "Delete %1 items?").arg(FormatNumberForLocale(entries.GetCount()))
+        : entries[0]->IsFolder() && !entries[0]->IsLink()
+        ? Str(120118, "Delete the folder “%1” with all that is in it?").arg(entries[0]->GetDisplayName())
+        : Str(122040, "Delete “%1”?").arg(entries[0]->GetDisplayName());
     // What can be brought back goes without a question while Ctrl is held.
     const bool asksFor = options->confirmDelete
         || (options->confirmDirectoryDelete
             && std::any_of(entries.begin(), entries.end(), [](const auto& entry) { return entry->IsFolder(); }));
     if (forEver || (asksFor && !(QApplication::keyboardModifiers() & Qt::ControlModifier))) {
-        const QString question = what + u' ' + Str(forEver ? 122043 : 122042);
+        const QString question = what + u' '
+            + Str(forEver ? orv::TextId(122043, "This can't be undone.")
+                          : orv::TextId(122042, "What you delete moves to the trash and can"));
         if (MirellMessageBox(browser.GetFrameWnd(), question, MessageButtons::OkCancel,
-                forEver ? MessageIcon::Warning : MessageIcon::Question, {.action = Str(forEver ? 122055 : 122044)})
+                forEver ? MessageIcon::Warning : MessageIcon::Question,
+                {.action = Str(forEver ? orv::TextId(122055, "Delete for ever") : orv::TextId(122044, "Delete"))})
             != MessageAnswer::Ok)
             return;
     }
@@ -145,8 +150,9 @@ bool CFileOperation::Rename(
         return false;
     const QString extension = orv::GetExtension(oldName);
     if (!entry->IsFolder() && !extension.isEmpty() && !orv::PathHasExtension(newName, extension)
-        && MirellMessageBox(browser.GetFrameWnd(), Str(18102), MessageButtons::OkCancel, MessageIcon::Warning,
-               {.action = Str(120116), .title = Str(18100)})
+        && MirellMessageBox(browser.GetFrameWnd(), Str(18102, "If you change the extension, other programs"),
+               MessageButtons::OkCancel, MessageIcon::Warning,
+               {.action = Str(120116, "Change it"), .title = Str(18100, "Rename")})
             != MessageAnswer::Ok)
         return false;
 
@@ -235,7 +241,8 @@ void CFileOperation::ShowProgress(const FileOpContext& context)
     m_port.Post([this, index = context.index, count = context.count, share] {
         const QString what = count == 1
             ? DescribeWork()
-            : Str(120108).arg(DescribeWork(), FormatNumberForLocale(index + 1), FormatNumberForLocale(count));
+            : Str(120108, "%1: %2 of %3")
+                  .arg(DescribeWork(), FormatNumberForLocale(index + 1), FormatNumberForLocale(count));
         m_progress->SetProgress(what, index * 100 + share, count * 100);
     });
 }
@@ -257,10 +264,14 @@ void CFileOperation::Finish(FileOpResult result)
             frame->StatusBar()->ShowNotice(outcome);
     } else if (result == FileOpResult::Cancelled) {
         if (wasSeen && !(m_request.GetCreated().IsEmpty() && m_request.GetProcessed().IsEmpty()))
-            frame->StatusBar()->ShowNotice(Str(120114));
+            frame->StatusBar()->ShowNotice(Str(120114, "Cancelled. What was done until then stays done."));
     } else {
         const QString& error = m_request.GetError();
-        MirellMessageBox(frame, !error.isEmpty() ? error : Str(result == FileOpResult::IntoItself ? 122058 : 122059));
+        MirellMessageBox(frame,
+            !error.isEmpty() ? error
+                             : Str(result == FileOpResult::IntoItself
+                                     ? orv::TextId(122058, "A folder can't be moved or copied into itself.")
+                                     : orv::TextId(122059, "Not everything could be done.")));
     }
     if (m_then)
         m_then(result);
@@ -271,17 +282,18 @@ QString CFileOperation::DescribeWork() const
 {
     switch (m_kind) {
     case FileOpKind::Copy:
-        return Str(122030);
+        return Str(122030, "Copying files");
     case FileOpKind::Move:
-        return Str(122031);
+        return Str(122031, "Moving files");
     case FileOpKind::Link:
-        return Str(120015);
+        return Str(120015, "Making links");
     case FileOpKind::Delete:
-        return Str(m_request.deleteForEver ? 122033 : 122032);
+        return Str(m_request.deleteForEver ? orv::TextId(122033, "Deleting files")
+                                           : orv::TextId(122032, "Moving files to the trash"));
     case FileOpKind::Rename:
         break;
     }
-    return Str(122034);
+    return Str(122034, "Renaming");
 }
 
 // What the list doesn't show by itself.
@@ -289,12 +301,16 @@ QString CFileOperation::DescribeOutcome() const
 {
     const CDirRefTable& done = m_request.GetProcessed();
     if (m_request.newName != m_wantedName)
-        return Str(120113).arg(orv::ToDisplayName(m_request.newName));
+        return Str(120113, "The name was taken, so the file is now").arg(orv::ToDisplayName(m_request.newName));
     if (done.IsEmpty() || (m_kind != FileOpKind::Copy && m_kind != FileOpKind::Move)
         || m_request.targetFolder == m_browser.GetSingleFolder())
         return {};
     const bool copies = m_kind == FileOpKind::Copy;
     const QString folder = m_request.targetFolder->GetDisplayName();
-    return done.GetCount() == 1 ? Str(copies ? 120109 : 120111).arg(done[0]->GetDisplayName(), folder)
-                                : Str(copies ? 120110 : 120112).arg(FormatNumberForLocale(done.GetCount()), folder);
+    return done.GetCount() == 1
+        ? Str(copies ? orv::TextId(120109, "“%1” was copied to “%2”.") : orv::TextId(120111, "“%1” was moved to “%2”."))
+              .arg(done[0]->GetDisplayName(), folder)
+        : Str(copies ? orv::TextId(120110, "%1 items were copied to “%2”.")
+                     : orv::TextId(120112, "%1 items were moved to “%2”."))
+              .arg(FormatNumberForLocale(done.GetCount()), folder);
 }

@@ -21,14 +21,14 @@ void CImageProcessingErrorLog::Show(QWidget* owner, const QString& title) const
     list->setRootIsDecorated(false);
     list->setMinimumHeight(160);
     list->setUniformRowHeights(true);
-    list->setHeaderLabels({Str(120010), Str(120011), Str(120012)});
+    list->setHeaderLabels({Str(120010, "File"), Str(120011, "Problem"), Str(120012, "Result")});
     for (const auto& [name, problem, outcome] : m_entries)
         new QTreeWidgetItem(list, {name, problem, outcome});
     list->header()->resizeSection(0, 200);
     list->resizeColumnToContents(1);
     dialog->Body()->addWidget(list);
 
-    QPushButton* close = PushButton(Str(59006), ButtonKind::Default);
+    QPushButton* close = PushButton(Str(59006, "Close"), ButtonKind::Default);
     QObject::connect(close, &QPushButton::clicked, dialog, &QDialog::accept);
     dialog->SetButtons({nullptr, close});
     dialog->setAttribute(Qt::WA_DeleteOnClose);

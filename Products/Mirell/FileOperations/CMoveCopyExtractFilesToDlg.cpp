@@ -26,6 +26,7 @@
 
 using namespace Qt::StringLiterals;
 using orv::Str;
+using orv::TextId;
 
 namespace {
 
@@ -36,8 +37,8 @@ constexpr QLatin1StringView s_historyName{"HistMCFDestFolder"};
 constexpr struct {
     int text;
     std::optional<FileOpAnswer> answer;
-} s_collideActions[]
-    = {{120122, {}}, {122052, FileOpAnswer::Replace}, {122053, FileOpAnswer::Skip}, {122051, FileOpAnswer::Rename}};
+} s_collideActions[] = {{TextId(120122, "Ask"), {}}, {TextId(122052, "Replace"), FileOpAnswer::Replace},
+    {TextId(122053, "Skip"), FileOpAnswer::Skip}, {TextId(122051, "Keep both"), FileOpAnswer::Rename}};
 
 int GetCollideAction(orv::COptions& options)
 {
@@ -59,7 +60,8 @@ std::optional<FileOpAnswer> GetCollideAnswer(orv::COptions& options)
 
 CMoveCopyExtractFilesToDlg::CMoveCopyExtractFilesToDlg(
     IBrowser& browser, const CDirRefTable& entries, FileTransfer transfer)
-    : CMirellDialog(browser.GetFrameWnd(), Str(transfer == FileTransfer::Move ? 122063 : 122064), 540)
+    : CMirellDialog(browser.GetFrameWnd(),
+        Str(transfer == FileTransfer::Move ? TextId(122063, "Move to folder") : TextId(122064, "Copy to folder")), 540)
     , m_browser(browser)
     , m_path(new QComboBox)
     , m_collide(new QComboBox)
@@ -68,8 +70,9 @@ CMoveCopyExtractFilesToDlg::CMoveCopyExtractFilesToDlg(
 {
     const bool moves = transfer == FileTransfer::Move;
     const QString what = entries.GetCount() == 1
-        ? Str(moves ? 120125 : 120127).arg(entries[0]->GetDisplayName())
-        : Str(moves ? 120126 : 120128).arg(orv::FormatNumberForLocale(entries.GetCount()));
+        ? Str(moves ? TextId(120125, "Move “%1” to") : TextId(120127, "Copy “%1” to")).arg(entries[0]->GetDisplayName())
+        : Str(moves ? TextId(120126, "Move %1 items to") : TextId(120128, "Copy %1 items to"))
+              .arg(orv::FormatNumberForLocale(entries.GetCount()));
     QLabel* const heading = Heading(what);
     heading->setTextFormat(Qt::PlainText);
     heading->setWordWrap(true);
@@ -78,22 +81,23 @@ CMoveCopyExtractFilesToDlg::CMoveCopyExtractFilesToDlg(
     m_path->setInsertPolicy(QComboBox::NoInsert);
     m_path->setCompleter(nullptr); // "/a/Best" must not become "/a/Best of 2024" by itself
     m_path->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-    m_path->setAccessibleName(Str(120120));
+    m_path->setAccessibleName(Str(120120, "Folder"));
     m_view->setModel(m_tree);
     m_view->MakeChooser(windowTitle());
     for (const auto& action : s_collideActions)
         m_collide->addItem(Str(action.text));
     m_collide->setCurrentIndex(GetCollideAction(*browser.GetOptions()));
     auto* form = new CFormPage;
-    form->AddRow(Str(120121), m_collide, 160);
+    form->AddRow(Str(120121, "If a name is taken"), m_collide, 160);
     Body()->addWidget(heading);
     Body()->addWidget(m_path);
     Body()->addWidget(m_view, 1);
     Body()->addWidget(form);
 
-    QPushButton* const newFolder = PushButton(Str(120131));
-    QPushButton* const cancel = PushButton(Str(17421));
-    QPushButton* const action = PushButton(Str(moves ? 120123 : 120124), ButtonKind::Default);
+    QPushButton* const newFolder = PushButton(Str(120131, "New folder…"));
+    QPushButton* const cancel = PushButton(Str(17421, "Cancel"));
+    QPushButton* const action
+        = PushButton(Str(moves ? TextId(120123, "Move") : TextId(120124, "Copy")), ButtonKind::Default);
     SetButtons({newFolder, nullptr, cancel, action});
     setTabOrder(m_path, m_view);
     connect(newFolder, &QPushButton::clicked, this, &CMoveCopyExtractFilesToDlg::AskForNewFolder);
@@ -161,8 +165,9 @@ void CMoveCopyExtractFilesToDlg::accept()
                 return;
             if (isThere)
                 done();
-            else if (MirellMessageBox(this, Str(120129).arg(folder->GetDisplayPath()), MessageButtons::OkCancel,
-                         MessageIcon::Question, {.action = Str(120130)})
+            else if (MirellMessageBox(this,
+                         Str(120129, "There is no folder “%1”. Make it?").arg(folder->GetDisplayPath()),
+                         MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(120130, "Make folder")})
                 == MessageAnswer::Ok)
                 MakeFolder(folder, done);
         });
@@ -173,7 +178,8 @@ void CMoveCopyExtractFilesToDlg::accept()
 
 void CMoveCopyExtractFilesToDlg::AskForNewFolder()
 {
-    NameQuestion question{Str(18105), Str(120132), Str(120130), Str(18105)};
+    NameQuestion question{
+        Str(18105, "New folder"), Str(120132, "Name"), Str(120130, "Make folder"), Str(18105, "New folder")};
     std::optional<QString> name;
     while ((name = AskForName(this, question)) && !ValidateFileName(this, *name))
         question.name = *name;
@@ -197,7 +203,8 @@ void CMoveCopyExtractFilesToDlg::MakeFolder(const DirEntryRefCountPtr& folder, s
             if (made)
                 return then();
             const QString why = QString::fromLocal8Bit(std::strerror(made.error().code));
-            MirellMessageBox(this, Str(120115).arg(folder->GetParent()->GetDisplayName(), why));
+            MirellMessageBox(
+                this, Str(120115, "No folder can be made in “%1”.").arg(folder->GetParent()->GetDisplayName(), why));
         });
     });
 }

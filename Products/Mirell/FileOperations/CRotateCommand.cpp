@@ -15,6 +15,7 @@
 #include "Products/Mirell/Manage/IBrowser.h"
 
 using orv::Str;
+using orv::TextId;
 
 namespace {
 
@@ -40,20 +41,20 @@ struct WatchedOriginals final : orv::IOriginalsController {
 std::optional<CImageProcessingErrorLog::Entry> TurnFile(
     IDirEntry& picture, int degrees, WatchedOriginals& originals, const std::stop_token& quit)
 {
-    const auto fault = [&](int problem, int outcome = 22093) {
+    const auto fault = [&](int problem, int outcome = TextId(22093, "The file wasn't rotated")) {
         return CImageProcessingErrorLog::Entry{picture.GetDisplayName(), Str(problem), Str(outcome)};
     };
     const auto path = orv::GetRealPath(picture.GetPath()); // a link stays one
     const auto file = orv::GetFileInfo(picture.GetPath());
     if (!path || !file)
-        return fault(1363, 22021);
+        return fault(TextId(1363, "The file doesn't exist any more."), TextId(22021, "The file was skipped"));
     if (file->isReadOnly)
-        return fault(22094);
+        return fault(TextId(22094, "The file is read-only"));
     orv::Image image(*path);
     if (!image.CanOpen())
-        return fault(22108);
+        return fault(TextId(22108, "The file can't be read as a picture"));
     if (picture.IsRaw() || !picture.CanSave())
-        return fault(120013);
+        return fault(TextId(120013, "Pictures of this format can't be saved"));
 
     // Turning a JPEG file back restores it. Of the others, which are written anew, the original is kept.
     const bool isLossless = image.GetFormatID() == orv::FormatId("JPG");
@@ -65,10 +66,12 @@ std::optional<CImageProcessingErrorLog::Entry> TurnFile(
     if (result == orv::PlugInOk || result == orv::PlugInCancelled)
         return {};
     if (originals.isRefused)
-        return fault(120159, 120160);
+        return fault(
+            TextId(120159, "The original can't be kept"), TextId(120160, "Neither this file nor those after it were"));
     if (isLossless && result == orv::PlugInUnsupported)
-        return fault(121121);
-    return fault(result == orv::PlugInCantWrite ? 120014 : 22108);
+        return fault(TextId(121121, "At this size it can't be turned without loss"));
+    return fault(result == orv::PlugInCantWrite ? TextId(120014, "The file can't be written")
+                                                : TextId(22108, "The file can't be read as a picture"));
 }
 
 } // namespace
@@ -91,8 +94,9 @@ void CRotateCommand::StoreUpright(
     const auto options = browser.GetOptions()->Get<orv::CGenericOptions>();
     if (const bool warns = (*options.Lock()).*asks; warns) {
         MessageAnswer remembered = MessageAnswer::None;
-        if (MirellMessageBox(browser.GetFrameWnd(), Str(11005), MessageButtons::OkCancel, MessageIcon::Question,
-                {.action = Str(22091), .checkText = Str(165), .remembered = &remembered})
+        if (MirellMessageBox(browser.GetFrameWnd(), Str(11005, "The picture can be rotated without loss"),
+                MessageButtons::OkCancel, MessageIcon::Question,
+                {.action = Str(22091, "Rotate"), .checkText = Str(165, "Don't ask again"), .remembered = &remembered})
             != MessageAnswer::Ok)
             return;
         (*options.Lock()).*asks = remembered == MessageAnswer::None;
@@ -108,7 +112,7 @@ CRotateCommand::CRotateCommand(IBrowser& browser)
         m_threads.QuitAll(false);
     }))
 {
-    m_progress->AskBeforeClosing(Str(22090));
+    m_progress->AskBeforeClosing(Str(22090, "Rotating picture"));
 }
 
 CRotateCommand::~CRotateCommand()
@@ -122,13 +126,14 @@ void CRotateCommand::TurnNext()
     if (!m_isTurning) {
         m_done = 0;
         m_progress->Stop();
-        std::exchange(m_log, {}).Show(m_browser.GetFrameWnd(), Str(22023));
+        std::exchange(m_log, {}).Show(m_browser.GetFrameWnd(), Str(22023, "Problems"));
         return;
     }
     const int count = m_done + static_cast<int>(m_waiting.size());
-    m_progress->SetProgress(
-        Str(22092).arg(Str(22090), QLocale().toString(m_done + 1), Str(11057), QLocale().toString(count)), m_done,
-        count);
+    m_progress->SetProgress(Str(22092, "%1 %2 %3 %4")
+                                .arg(Str(22090, "Rotating picture"), QLocale().toString(m_done + 1), Str(11057, "of"),
+                                    QLocale().toString(count)),
+        m_done, count);
     m_threads.Start(QStringLiteral("Turn a picture"), [this, port = m_port, turn = m_waiting.front()](auto& quit) {
         WatchedOriginals originals(turn.picture->GetDataManager()->GetOriginalsController());
         const auto fault = TurnFile(*turn.picture, turn.degrees, originals, quit.GetStopToken());

@@ -22,11 +22,11 @@ QString SaveClipboardImageAs(QWidget* owner, COptions& options, const QImage& pi
     SaveAsParams params;
     params.owner = owner;
     params.pixels = FromQImage(picture);
-    params.title = Str(644);
+    params.title = Str(644, "Save picture from clipboard");
     params.optionsPrefix = u"ClipboardSaveOptions"_s;
     params.showKeepMetadata = params.showKeepCatalogData = false;
 
-    QString name = Str(963);
+    QString name = Str(963, "Clipboard.png");
     const auto lastFormat = static_cast<uint32_t>(settings->saveClipFormatID.Get());
     if (const PlugInFormat* format = PlugInManager::GetInstance().FindSaveFormat(lastFormat)) {
         params.targetFormat = lastFormat;

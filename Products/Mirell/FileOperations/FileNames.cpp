@@ -13,21 +13,22 @@
 
 using namespace Qt::StringLiterals;
 using orv::Str;
+using orv::TextId;
 
 namespace {
 
 int FindFault(const QString& name, const QString& oldName)
 {
     if (name.isEmpty())
-        return 1118;
+        return TextId(1118, "Enter a name.");
     for (const QChar refused : u"\\/:*?\"<>|"_s)
         if (name.contains(refused) && !oldName.contains(refused))
-            return 1119;
+            return TextId(1119, "A name can't contain any of these characters:");
     if (name == u"." || name == u"..")
         return 604;
     if (name.lastIndexOf(u'.') == 0 && !oldName.startsWith(u'.')) // nothing but an extension
-        return 1118;
-    return orv::ToFileBytes(name).size() > NAME_MAX ? 120117 : 0;
+        return TextId(1118, "Enter a name.");
+    return orv::ToFileBytes(name).size() > NAME_MAX ? TextId(120117, "This name is too long. Enter a shorter one.") : 0;
 }
 
 } // namespace
@@ -36,7 +37,8 @@ bool ValidateFileName(QWidget* owner, const QString& name, const QString& oldNam
 {
     const int fault = FindFault(name.trimmed(), oldName);
     if (fault != 0 && owner)
-        MirellMessageBox(owner, Str(fault), MessageButtons::Ok, MessageIcon::Warning, {.title = Str(1109)});
+        MirellMessageBox(
+            owner, Str(fault), MessageButtons::Ok, MessageIcon::Warning, {.title = Str(1109, "Name not allowed")});
     return fault == 0;
 }
 
@@ -58,7 +60,8 @@ void MakeNewFolder(QWidget* owner, orv::CThreadStore& threads, const orv::UiPort
             if (folder)
                 then(folder);
             else
-                MirellMessageBox(owner, Str(120115).arg(parent->GetDisplayName(), error));
+                MirellMessageBox(
+                    owner, Str(120115, "No folder can be made in “%1”.").arg(parent->GetDisplayName(), error));
         });
     });
 }

@@ -18,6 +18,7 @@
 #include <ranges>
 
 using orv::Str;
+using orv::TextId;
 
 namespace {
 
@@ -36,7 +37,9 @@ FileQuestion::File Describe(const IDirEntry& entry, int heading, bool withPictur
 
 int FailureText(FileOpKind kind)
 {
-    constexpr int texts[] = {120150, 120151, 120152, 120153, 120154}; // in the order of the kinds
+    constexpr int texts[] = {TextId(120150, "“%1” couldn't be copied."), TextId(120151, "“%1” couldn't be moved."),
+        TextId(120152, "No link to “%1” could be made."), TextId(120153, "“%1” couldn't be deleted."),
+        TextId(120154, "“%1” couldn't be renamed.")}; // in the order of the kinds
     return texts[static_cast<int>(kind)];
 }
 
@@ -83,28 +86,31 @@ FileQuestion MakeFileQuestion(
     case FileOpContext::State::Exists: {
         const DirEntryRefCountPtr there = context.entry->GetDataManager()->GetEntryForPath(context.targetPath);
         there->Exists(true);
-        question.text = Str(122050).arg(there->GetDisplayName(), there->GetParent()->GetDisplayName());
-        question.choices = {{122051, Rename}, {122052, Replace}};
-        question.files
-            = {Describe(*there, 120106, showsPictures, quit), Describe(*context.entry, 120107, showsPictures, quit)};
+        question.text = Str(122050, "There is already a file named “%1” in “%2”.")
+                            .arg(there->GetDisplayName(), there->GetParent()->GetDisplayName());
+        question.choices = {{TextId(122051, "Keep both"), Rename}, {TextId(122052, "Replace"), Replace}};
+        question.files = {Describe(*there, TextId(120106, "In the folder"), showsPictures, quit),
+            Describe(*context.entry, TextId(120107, "New"), showsPictures, quit)};
         break;
     }
     case FileOpContext::State::NoTrash:
         // The Enter that agreed to the trash, pressed twice, must not destroy anything.
-        question.text = Str(122054).arg(name);
-        question.choices = {{122053, Skip}, {122055, Replace}};
+        question.text = Str(122054, "“%1” can't go to the trash, because this").arg(name);
+        question.choices = {{TextId(122053, "Skip"), Skip}, {TextId(122055, "Delete for ever"), Replace}};
         return question;
     case FileOpContext::State::ReadOnly:
-        question.text = Str(deletes ? 120104 : 120105).arg(name);
-        question.choices = {{deletes ? 122044 : 18100, Continue}};
+        question.text
+            = Str(deletes ? TextId(120104, "“%1” is read-only.") : TextId(120105, "“%1” is read-only.")).arg(name);
+        question.choices = {{deletes ? TextId(122044, "Delete") : TextId(18100, "Rename"), Continue}};
         break;
     default:
-        question.text = Str(FailureText(kind)).arg(name) + u'\n' + Str(120155).arg(context.error);
-        question.choices = {{122057, Retry}};
+        question.text
+            = Str(FailureText(kind)).arg(name) + u'\n' + Str(120155, "The system says: %1.").arg(context.error);
+        question.choices = {{TextId(122057, "Try again"), Retry}};
         break;
     }
     if (question.mayRepeat)
-        question.choices.push_back({122053, Skip});
+        question.choices.push_back({TextId(122053, "Skip"), Skip});
     return question;
 }
 
@@ -118,12 +124,12 @@ FileDecision AskFileQuestion(QWidget* owner, const FileQuestion& question)
     for (const FileQuestion::File& file : question.files)
         cards->addLayout(MakeCard(file, *owner));
     dialog.Body()->addLayout(cards);
-    auto* forAll = new QCheckBox(Str(122061));
+    auto* forAll = new QCheckBox(Str(122061, "Do the same for all that follow"));
     dialog.Body()->addWidget(forAll);
     forAll->setVisible(question.mayRepeat);
 
     FileDecision decision;
-    QPushButton* cancel = PushButton(Str(17421));
+    QPushButton* cancel = PushButton(Str(17421, "Cancel"));
     QObject::connect(cancel, &QPushButton::clicked, &dialog, &QDialog::reject);
     auto* choices = new QWidget;
     auto* row = new QHBoxLayout(choices);

@@ -2,6 +2,7 @@
 
 #include "Common/Platform/Files.h"
 #include "Common/Platform/Programs.h"
+#include "Common/Utils/ResourceLibrary.h"
 
 #include <QDBusConnection>
 #include <QDBusMessage>
@@ -30,7 +31,10 @@ bool AskDesktopForProgram(const QFile& file)
     QDBusMessage call = QDBusMessage::createMethodCall(u"org.freedesktop.portal.Desktop"_s,
         u"/org/freedesktop/portal/desktop"_s, u"org.freedesktop.portal.OpenURI"_s, u"OpenFile"_s);
     call << QString() << QVariant::fromValue(QDBusUnixFileDescriptor(file.handle())) << QVariantMap{{u"ask"_s, true}};
-    return QDBusConnection::sessionBus().call(call, QDBus::Block, 3000).type() == QDBusMessage::ReplyMessage;
+    return QDBusConnection::sessionBus()
+               .call(call, QDBus::Block, orv::TextId(3000, "Shows files with these labels"))
+               .type()
+        == QDBusMessage::ReplyMessage;
 }
 
 } // namespace

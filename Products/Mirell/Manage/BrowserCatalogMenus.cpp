@@ -48,7 +48,7 @@ void CBrowser::TakeCatalogMenuCommands()
             const CatalogTreeItem* target = m_collections ? m_collections->GetTargetCollection() : nullptr;
             ui.enabled = target && takesValues();
             if (target)
-                ui.text = Str(126011).arg(QString(target->name).replace(u'&', u"&&"_s));
+                ui.text = Str(126011, "Add to “%1”").arg(QString(target->name).replace(u'&', u"&&"_s));
         });
     const auto shownCollection = [this]() -> const CatalogTreeItem* {
         return m_collections && m_filter->GetState().collections.size() == 1

@@ -81,7 +81,7 @@ bool CBrowser::OnDeleteFromCollection(CmdUI* ui)
     if (state.mode != ViewFilterMode::Collections)
         return false;
     if (ui) {
-        ui->text = Str(121106);
+        ui->text = Str(121106, "Take out of the collection");
         ui->enabled = state.collections.size() == 1 && m_fileList->GetSelectedCount() > 0;
         return true;
     }
@@ -91,13 +91,13 @@ bool CBrowser::OnDeleteFromCollection(CmdUI* ui)
             CDBCollectionRec record;
             if (!data.IsConnected() || !data.GetCollectionHelper()->GetCollectionInfo(shown.id, record))
                 return; // it has gone, and the list is about to follow
-            port.Post(
-                [=, this, item = CatalogTreeItem{CatalogKind::Collection, shown.id, shown.name, 0, record.ATTRIBS}] {
-                    if (item.TakesPictures())
-                        ChangeAssignment(*this, item, pictures, Assignment::Take);
-                    else
-                        MirellMessageBox(this, Str(121105).arg(item.name));
-                });
+            port.Post([=, this,
+                          item = CatalogTreeItem{CatalogKind::Collection, shown.id, shown.name, 0, record.ATTRIBS}] {
+                if (item.TakesPictures())
+                    ChangeAssignment(*this, item, pictures, Assignment::Take);
+                else
+                    MirellMessageBox(this, Str(121105, "“%1” finds its pictures by itself, so none").arg(item.name));
+            });
         });
     return true;
 }
@@ -105,8 +105,9 @@ bool CBrowser::OnDeleteFromCollection(CmdUI* ui)
 void CBrowser::AskForLinks()
 {
     const DirEntryRefCountPtr folder = GetFolderForNewItems();
-    const QStringList files = QFileDialog::getOpenFileNames(
-        this, Str(120016).arg(folder->GetDisplayName()), orv::ToDisplayName(folder->GetPath()));
+    const QStringList files = QFileDialog::getOpenFileNames(this,
+        Str(120016, "Choose the files to link to from “%1”").arg(folder->GetDisplayName()),
+        orv::ToDisplayName(folder->GetPath()));
     if (!files.isEmpty())
         CFileOperation::Link(*this, files, folder);
 }
@@ -144,12 +145,13 @@ void CBrowser::TakeSoundCommands()
     auto* const heard = new CMirellStatusBarAnimation(StatusBar(), [this] { m_sound->Stop(); });
     connect(m_sound, &SoundPlayer::Changed, heard, [this, heard] {
         const DirEntryRefCountPtr& entry = m_sound->GetPlaying();
-        entry ? heard->SetProgress(Str(121120).arg(entry->GetDisplayName())) : heard->Stop();
+        entry ? heard->SetProgress(Str(121120, "Playing “%1”").arg(entry->GetDisplayName())) : heard->Stop();
     });
     connect(
         m_sound, &SoundPlayer::NoteCameOrWent, this, [this](const auto& entry) { ScanEntries(CDirRefTable({entry})); });
-    connect(m_sound, &SoundPlayer::Failed, this,
-        [this](const auto& entry) { StatusBar()->ShowNotice(Str(121111).arg(entry->GetDisplayName())); });
+    connect(m_sound, &SoundPlayer::Failed, this, [this](const auto& entry) {
+        StatusBar()->ShowNotice(Str(121111, "The sound of “%1” can't be played.").arg(entry->GetDisplayName()));
+    });
 
     const auto focused = [this] { return GetFocusedEntry(EntrySource::Selection); };
     connect(&Actions(), &CommandActions::MenuAboutToShow, this, [this, focused] { m_sound->LookForNote(focused()); });
@@ -171,8 +173,8 @@ void CBrowser::TakeSoundCommands()
 
 void CBrowser::RemoveAudioNote(const DirEntryRefCountPtr& picture)
 {
-    if (MirellMessageBox(this, Str(596), MessageButtons::OkCancel, MessageIcon::Question,
-            {.action = Str(121110), .title = Str(1299)})
+    if (MirellMessageBox(this, Str(596, "Remove the audio note from the picture?"), MessageButtons::OkCancel,
+            MessageIcon::Question, {.action = Str(121110, "Remove"), .title = Str(1299, "Audio note")})
         != MessageAnswer::Ok)
         return;
     m_sound->Stop();

@@ -120,12 +120,12 @@ void CBrowser::FillColumnMenu(QMenu& menu)
 
 void CBrowser::PickSortField()
 {
-    CSinglePropertyPickerDialog picker(this, orv::Str(18390), orv::Str(121104));
+    CSinglePropertyPickerDialog picker(this, orv::Str(18390, "Sort by"), orv::Str(121104, "Sort"));
     if (picker.exec() != QDialog::Accepted)
         return;
     const int field = picker.GetField();
     if (std::ranges::count(m_fileList->GetColumns(), field, &FileListColumn::field) > 0) {
-        MirellMessageBox(this, orv::Str(1052));
+        MirellMessageBox(this, orv::Str(1052, "The list already has a column for this property."));
         return;
     }
     GetOptions()->Get<orv::CFileListOptions>()->userSortFieldTag = field;

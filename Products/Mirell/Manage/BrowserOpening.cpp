@@ -87,12 +87,13 @@ void CBrowser::ViewSelection()
 void CBrowser::OpenSelectionInViewer(const CDirRefTable& entries, int index)
 {
     if (entries.IsEmpty()) {
-        MirellMessageBox(this, Str(1060));
+        MirellMessageBox(this, Str(1060, "There is nothing to view."));
         return;
     }
     const DirEntryRefCountPtr first = entries[std::clamp(index, 0, entries.GetCount() - 1)];
     if (IsKnownToBeGone(first, Workers())) {
-        MirellMessageBox(this, Str(1433), MessageButtons::Ok, MessageIcon::Error, {.title = Str(647)});
+        MirellMessageBox(this, Str(1433, "The file can't be opened."), MessageButtons::Ok, MessageIcon::Error,
+            {.title = Str(647, "Error")});
         return;
     }
 
@@ -158,7 +159,7 @@ void CBrowser::OpenFiles()
     const auto options = GetOptions()->Get<orv::CBrowserOptions>();
     QString kind = kinds.value(options->getOpenDialogDefaultFilter);
     const QStringList files = QFileDialog::getOpenFileNames(
-        this, Str(1035), orv::ToDisplayName(GetDefaultFolder()), kinds.join(u";;"), &kind);
+        this, Str(1035, "Open pictures"), orv::ToDisplayName(GetDefaultFolder()), kinds.join(u";;"), &kind);
     if (!files.isEmpty())
         options->getOpenDialogDefaultFilter = std::max(0, static_cast<int>(kinds.indexOf(kind)));
     CDirRefTable pictures;
@@ -169,7 +170,7 @@ void CBrowser::OpenFiles()
         OpenSelectionInViewer(pictures, 0);
         m_isListViewed = false;
     } else if (!files.isEmpty()) {
-        MirellMessageBox(this, Str(1036));
+        MirellMessageBox(this, Str(1036, "The chosen files can't be opened as pictures."));
     }
 }
 

@@ -26,6 +26,7 @@
 
 using namespace Qt::StringLiterals;
 using orv::Str;
+using orv::TextId;
 
 CBrowser::CBrowser(const std::shared_ptr<CAssociatedModes>& group, orv::COptions* options)
     : CModeFrameWnd(group, options)
@@ -70,7 +71,8 @@ void CBrowser::CreateFrame()
     connect(m_fileList.get(), &CFileListController::PicturesChanged, this, &CBrowser::UpdateTotalSize);
     connect(m_filter.get(), &CViewFilter::ListingChanged, this, &CBrowser::TellViewer);
     connect(m_filter.get(), &CViewFilter::BrowsingChanged, this, [this](bool browsing) {
-        const int text = m_filter->GetState().mode == ViewFilterMode::Folders ? 1582 : 1373;
+        const int text = m_filter->GetState().mode == ViewFilterMode::Folders ? TextId(1582, "Scanning folders")
+                                                                              : TextId(1373, "Searching…");
         browsing ? m_browseProgress->SetProgress(Str(text)) : m_browseProgress->Stop();
     });
     connect(m_fileList.get(), &CFileListController::SelectionChanged, this, &CBrowser::UpdateStatusBar);
@@ -193,7 +195,7 @@ void CBrowser::UpdateCaption()
     QString caption = folder && options->showFullPathInTitle ? folder->GetDisplayPath() : m_filter->GetDescription();
     if (!caption.isEmpty())
         caption += u" - "_s;
-    caption += Str(1034);
+    caption += Str(1034, "MirellDesk");
     if (options->showDBFileInTitle)
         caption += u" - "_s + orv::GetFileNamePart(GetDataManager()->GetCatalogPath());
     setWindowTitle(caption);
@@ -231,7 +233,7 @@ void CBrowser::OnVolumeChanged(const orv::Volume& volume, bool isThere)
             [&](const auto& folder) { return orv::IsBelowFolder(folder->GetPath(), volume.mountPoint); }))
         return;
     const QString name = volume.label.isEmpty() ? orv::GetFileNamePart(volume.mountPoint) : volume.label;
-    StatusBar()->ShowNotice(isThere ? QString() : Str(120017).arg(name));
+    StatusBar()->ShowNotice(isThere ? QString() : Str(120017, "The drive “%1” has gone.").arg(name));
     Refresh();
 }
 
@@ -299,7 +301,7 @@ void CBrowser::DescribeToStatusBar()
     if (StatusBar()->isHidden())
         return;
     const int count = m_fileList->GetEntries().GetCount(); // once, also what stands in several groups
-    QString facts = count == 1 ? Str(995) : Str(996).arg(orv::FormatNumberForLocale(count));
+    QString facts = count == 1 ? Str(995, "1 item") : Str(996, "%1 items").arg(orv::FormatNumberForLocale(count));
     if (!m_totalSize.isEmpty())
         facts += u" (%1)"_s.arg(m_totalSize);
 

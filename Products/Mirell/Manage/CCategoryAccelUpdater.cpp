@@ -24,6 +24,7 @@
 
 using namespace Qt::StringLiterals;
 using orv::Str;
+using orv::TextId;
 using Request = CDatabaseRequestManager;
 
 namespace {
@@ -163,27 +164,27 @@ void CCategoryAccelUpdater::OfferIn(CORVKeyboardCustomize& page)
     m_threads.Start(u"Category keys"_s, [offer, port = m_port, &data = *m_browser.GetDataManager()](auto&) {
         port.Post([offer, categories = ReadBranches(data, CatalogKind::Category),
                       keywords = ReadBranches(data, CatalogKind::Keyword)] {
-            offer(18217, categories);
-            offer(18079, keywords);
+            offer(TextId(18217, "Categories"), categories);
+            offer(TextId(18079, "Keywords"), keywords);
         });
     });
 }
 
 void CCategoryAccelUpdater::AskForKeys(const CatalogTreeItem& item)
 {
-    CMirellDialog dialog(m_browser.GetFrameWnd(), Str(124024).arg(item.name), 420);
+    CMirellDialog dialog(m_browser.GetFrameWnd(), Str(124024, "Keys for “%1”").arg(item.name), 420);
     auto* pressed = new CKeysEdit(GetKeys(item));
-    pressed->setAccessibleName(Str(119006));
+    pressed->setAccessibleName(Str(119006, "New keys"));
     pressed->setClearButtonEnabled(true);
-    const QString help = Str(124025).arg(item.name);
+    const QString help = Str(124025, "They give the selected pictures “%1”").arg(item.name);
     QLabel* note = Note(help);
     dialog.Body()->addWidget(pressed);
     dialog.Body()->addWidget(note);
-    QPushButton* assign = dialog.SetAction(Str(119001));
+    QPushButton* assign = dialog.SetAction(Str(119001, "Assign"));
     connect(pressed, &QKeySequenceEdit::keySequenceChanged, &dialog, [&](const QKeySequence& keys) {
         const QAction* user = keys == GetKeys(item) ? nullptr : m_browser.GetFrameWnd()->Actions().FindUser(keys);
         assign->setEnabled(!user && (keys.isEmpty() || ToCatalogKey(keys) != 0));
-        note->setText(user ? Str(119008).arg(user->text().remove(u'&')) : help);
+        note->setText(user ? Str(119008, "These keys belong to “%1” now.").arg(user->text().remove(u'&')) : help);
     });
     if (dialog.exec() == QDialog::Accepted)
         SetKeys(item, pressed->keySequence());
@@ -216,7 +217,7 @@ void CCategoryAccelUpdater::Write()
             port.Post([this, done] {
                 Read();
                 if (!done)
-                    MirellMessageBox(m_browser.GetFrameWnd(), Str(124005));
+                    MirellMessageBox(m_browser.GetFrameWnd(), Str(124005, "The catalog didn't take the change."));
             });
         });
 }

@@ -9,16 +9,17 @@
 
 using orv::CFileListOptions;
 using orv::Str;
+using orv::TextId;
 
 CFiltersDlg::CFiltersDlg(QWidget* owner, orv::LockedRefPtr<CFileListOptions> options)
-    : CMirellDialog(owner, Str(181001), 360)
+    : CMirellDialog(owner, Str(181001, "Kinds of files"), 360)
     , m_options(std::move(options))
-    , m_all(new QRadioButton(Str(181002)))
+    , m_all(new QRadioButton(Str(181002, "Show all files")))
 {
-    auto* some = new QRadioButton(Str(181003));
+    auto* some = new QRadioButton(Str(181003, "Show only:"));
     auto* kinds = new CFormPage(24);
     auto* extra = new CFormPage(0);
-    extra->AddHeading(Str(181010));
+    extra->AddHeading(Str(181010, "Show these, too"));
     for (QWidget* part : std::initializer_list<QWidget*>{m_all, some, kinds})
         Body()->addWidget(part);
     Body()->addSpacing(Look::GroupGap - Look::RowGap);
@@ -27,22 +28,22 @@ CFiltersDlg::CFiltersDlg(QWidget* owner, orv::LockedRefPtr<CFileListOptions> opt
     const auto add = [this, values = m_options.Lock()](CFormPage* page, int text, Setting setting) {
         m_kinds.push_back({page->AddCheck(Str(text), (*values).*setting), setting});
     };
-    add(kinds, 181004, &CFileListOptions::showImageFiles);
-    add(kinds, 181005, &CFileListOptions::showMediaFiles);
-    add(kinds, 181006, &CFileListOptions::showDocumentFiles);
-    add(kinds, 181007, &CFileListOptions::showPdfFiles);
-    add(kinds, 181008, &CFileListOptions::showArchiveFiles);
-    add(kinds, 181009, &CFileListOptions::showFolders);
-    add(extra, 181011, &CFileListOptions::showHiddenFiles);
-    add(extra, 181012, &CFileListOptions::showThmFiles);
-    add(extra, 181013, &CFileListOptions::showXmpFiles);
+    add(kinds, TextId(181004, "Pictures"), &CFileListOptions::showImageFiles);
+    add(kinds, TextId(181005, "Videos and sound"), &CFileListOptions::showMediaFiles);
+    add(kinds, TextId(181006, "Documents"), &CFileListOptions::showDocumentFiles);
+    add(kinds, TextId(181007, "PDF documents"), &CFileListOptions::showPdfFiles);
+    add(kinds, TextId(181008, "Archives"), &CFileListOptions::showArchiveFiles);
+    add(kinds, TextId(181009, "Folders"), &CFileListOptions::showFolders);
+    add(extra, TextId(181011, "Hidden files and folders"), &CFileListOptions::showHiddenFiles);
+    add(extra, TextId(181012, "Small pictures that cameras put beside"), &CFileListOptions::showThmFiles);
+    add(extra, TextId(181013, "Metadata files beside pictures (XMP)"), &CFileListOptions::showXmpFiles);
 
     connect(some, &QRadioButton::toggled, kinds, &QWidget::setEnabled);
     const bool all = m_options->showAllFiles;
     m_all->setChecked(all);
     some->setChecked(!all);
     kinds->setEnabled(!all);
-    SetAction(Str(181014));
+    SetAction(Str(181014, "Apply"));
 }
 
 void CFiltersDlg::accept()

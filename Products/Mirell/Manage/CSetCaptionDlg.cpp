@@ -14,18 +14,18 @@ using orv::Str;
 constexpr QLatin1StringView s_left("SetCaptionDlgLeft"), s_top("SetCaptionDlgTop");
 
 CSetCaptionDlg::CSetCaptionDlg(QWidget* owner, const QString& name, const QString& caption, int selected)
-    : CMirellDialog(owner, Str(121101), 520)
+    : CMirellDialog(owner, Str(121101, "Caption"), 520)
     , m_caption(new QLineEdit(caption))
 {
     auto* file = new QLabel(fontMetrics().elidedText(name, Qt::ElideMiddle, 380));
     file->setTextFormat(Qt::PlainText);
     auto* page = new CFormPage(80);
-    page->AddRow(Str(120010), file);
-    page->AddRow(Str(121101), m_caption);
+    page->AddRow(Str(120010, "File"), file);
+    page->AddRow(Str(121101, "Caption"), m_caption);
     if (selected > 1)
-        m_all = page->AddCheck(Str(121102).arg(QLocale().toString(selected)));
+        m_all = page->AddCheck(Str(121102, "Give it to all %1 selected files").arg(QLocale().toString(selected)));
     Body()->addWidget(page);
-    SetAction(Str(121103));
+    SetAction(Str(121103, "Set caption"));
     m_caption->selectAll();
     m_caption->setFocus();
 

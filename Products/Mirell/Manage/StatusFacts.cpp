@@ -7,6 +7,7 @@
 
 using namespace Qt::StringLiterals;
 using orv::Str;
+using orv::TextId;
 
 namespace {
 
@@ -42,26 +43,26 @@ QString DescribeDate(const IDirEntry& entry, StatusDate date)
     struct {
         int label;
         orv::FileTime time;
-    } shown{18059, orv::FileTime::None};
+    } shown{TextId(18059, "Date modified"), orv::FileTime::None};
     switch (date) {
     case Modified:
-        shown = {18059, entry.GetModifiedTime(LoadMode::CatalogOrFile)};
+        shown = {TextId(18059, "Date modified"), entry.GetModifiedTime(LoadMode::CatalogOrFile)};
         break;
     case Created:
-        shown = {18060, entry.GetCreatedTime(LoadMode::CatalogOrFile)};
+        shown = {TextId(18060, "Date created"), entry.GetCreatedTime(LoadMode::CatalogOrFile)};
         break;
     case Accessed:
-        shown = {18061, entry.GetAccessedTime(LoadMode::CatalogOrFile)};
+        shown = {TextId(18061, "Date accessed"), entry.GetAccessedTime(LoadMode::CatalogOrFile)};
         break;
     case Catalog:
-        shown = {18074, entry.GetCatalogDate(LoadMode::CatalogOrFile)};
+        shown = {TextId(18074, "Catalog date"), entry.GetCatalogDate(LoadMode::CatalogOrFile)};
         break;
     case Taken:
         shown = {861, entry.GetExifDate(LoadMode::CatalogOrFile)};
         break;
     }
-    const QString time
-        = shown.time == orv::FileTime::None ? Str(860) : orv::FormatDateTime(orv::ToQDateTime(shown.time));
+    const QString time = shown.time == orv::FileTime::None ? Str(860, "Not available")
+                                                           : orv::FormatDateTime(orv::ToQDateTime(shown.time));
     return Str(shown.label) + u": "_s + time;
 }
 
@@ -85,10 +86,12 @@ QStringList DescribeSelection(const CDirRefTable& selection, StatusDate date, co
             files.Add(entry);
     const int folders = selection.GetCount() - files.GetCount();
     if (files.IsEmpty())
-        return {Str(120001).arg(orv::FormatNumberForLocale(folders))};
+        return {Str(120001, "%1 selected").arg(orv::FormatNumberForLocale(folders))};
     const QString count = orv::FormatNumberForLocale(files.GetCount()), size = DescribeTotalSize(files, quit);
-    QStringList facts{size.isEmpty() ? Str(120001).arg(count) : Str(998).arg(count, size)};
+    QStringList facts{
+        size.isEmpty() ? Str(120001, "%1 selected").arg(count) : Str(998, "%1 selected (%2)").arg(count, size)};
     if (folders > 0)
-        facts << (folders == 1 ? Str(120018) : Str(120019).arg(orv::FormatNumberForLocale(folders)));
+        facts << (folders == 1 ? Str(120018, "and 1 folder")
+                               : Str(120019, "and %1 folders").arg(orv::FormatNumberForLocale(folders)));
     return facts;
 }

@@ -47,7 +47,7 @@ CInfoPalette::CInfoPalette(IBrowser& browser, QWidget* parent)
     , m_browser(browser)
 {
     setObjectName(u"InfoPalette"_s);
-    setAccessibleName(orv::Str(121200));
+    setAccessibleName(orv::Str(121200, "How the picture was taken"));
     setFocusPolicy(Qt::NoFocus);
 }
 
@@ -105,8 +105,8 @@ void CInfoPalette::ChooseFooter()
     const auto options = m_browser.GetOptions()->Get<orv::CBrowserOptions>();
     const std::vector<int> before = options->previewPhotoInfo;
     CGenericPropertyPickerDialog picker(
-        window(), orv::Str(121201), [](const FieldInfo&) { return true; }, before,
-        std::vector<int>{MDSF_EXIF_DATETIMEORIGINAL});
+        window(), orv::Str(121201, "Last line: the first of these that a picture has"),
+        [](const FieldInfo&) { return true; }, before, std::vector<int>{MDSF_EXIF_DATETIMEORIGINAL});
     if (picker.exec() != QDialog::Accepted)
         return;
     options->previewPhotoInfo = picker.GetOrderedFields();

@@ -64,7 +64,7 @@ void CPreviewBar::OnFirstShow()
     m_palette = new CInfoPalette(m_browser, content);
     m_preview = new CPreviewCtrl(m_browser, CPreviewCtrl::Ground::Pane, content);
     m_histogram = new HistogramDisplay(content);
-    m_histogram->setAccessibleName(orv::Str(1000));
+    m_histogram->setAccessibleName(orv::Str(1000, "Histogram"));
     m_histogram->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
     m_parts = new QBoxLayout(QBoxLayout::TopToBottom, content);
     m_parts->setContentsMargins(Look::PaneMargin, Look::Step, Look::PaneMargin, Look::Step);

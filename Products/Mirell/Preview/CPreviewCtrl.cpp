@@ -30,7 +30,7 @@ CPreviewCtrl::CPreviewCtrl(IBrowser& browser, Ground ground, QWidget* parent)
     m_view->installEventFilter(this);
     m_view->SetColorManager(std::make_shared<orv::CMultiMonitorColorManager>(
         browser.GetOptions()->Get<orv::CColorMgtOptions>(), orv::CMultiMonitorColorManager::Kind::Preview));
-    m_view->setAccessibleName(orv::Str(121202));
+    m_view->setAccessibleName(orv::Str(121202, "Preview of the picture"));
     m_view->hide();
     connect(m_view, &orv::ImageView::PageChanged, this, &CPreviewCtrl::OnPageChanged);
 
@@ -182,7 +182,9 @@ void CPreviewCtrl::paintEvent(QPaintEvent* event)
     const QString icon = hasFailed ? QStringLiteral("file-earmark-x")
         : m_loaded                 ? m_loaded->GetIconName()
                                    : QStringLiteral("image");
-    const QString text = hasFailed ? orv::Str(121204) : m_loaded ? m_loaded->GetDisplayName() : orv::Str(121203);
+    const QString text = hasFailed ? orv::Str(121204, "This picture can't be read.")
+        : m_loaded                 ? m_loaded->GetDisplayName()
+                                   : orv::Str(121203, "Choose a picture to see it here.");
     const QRect place(rect().center() - QPoint(16, 36), QSize(32, 32));
     TintedIcon(icon, Look::Off()).paint(&painter, place);
     painter.setFont(Look::Small());

@@ -104,7 +104,7 @@ CameraSummary ReadCameraSummary(const IDirEntry& entry, const std::vector<int>& 
     const auto told = [](Sign sign, const Field& field) { return sign.tip = field.tip, sign; };
     summary.signs = {told(ShowProgram(program, Read(entry, MDSF_EXIF_MAKE).text), program),
         told(ShowWhiteBalance(balance), balance), told(ShowMetering(metering), metering), told(ShowFlash(flash), flash),
-        entry.IsRaw() ? Sign{.letters = u"RAW"_s, .tip = Str(35529)} : Sign()};
+        entry.IsRaw() ? Sign{.letters = u"RAW"_s, .tip = Str(35529, "RAW file")} : Sign()};
 
     constexpr int values[] = {MDSF_EXIF_ISOSPEEDRATINGS, MDSF_EXIF_FNUMBER, MDSF_EXIF_EXPOSURETIME,
         MDSF_EXIF_EXPOSUREBIASVALUE, MDSF_EXIF_FOCALLENGTH};

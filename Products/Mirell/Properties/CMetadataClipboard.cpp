@@ -10,6 +10,7 @@
 #include <algorithm>
 
 using orv::Str;
+using orv::TextId;
 
 namespace {
 
@@ -69,7 +70,7 @@ std::vector<METADATA_TAG> CMetadataClipboard::GetTags()
 
 std::optional<CMetadataClipboard::Parts> CMetadataClipboard::AskForParts(QWidget* owner, const MergedValueMap& values)
 {
-    CMirellDialog dialog(owner, Str(59115), 360);
+    CMirellDialog dialog(owner, Str(59115, "Copy metadata"), 360);
     const auto add = [&dialog](int text, bool isThere) {
         auto* box = new QCheckBox(Str(text));
         box->setChecked(isThere);
@@ -77,10 +78,11 @@ std::optional<CMetadataClipboard::Parts> CMetadataClipboard::AskForParts(QWidget
         dialog.Body()->addWidget(box);
         return box;
     };
-    const QCheckBox* iptc = add(59116, Has(values, IsIptcField));
-    const QCheckBox* catalog = add(59117, Has(values, IsCatalogField));
-    const QCheckBox* position = add(59118, Has(values, IsPosition));
-    QPushButton* action = dialog.SetAction(Str(59119));
+    const QCheckBox* iptc = add(TextId(59116, "Description, creator and rights (IPTC)"), Has(values, IsIptcField));
+    const QCheckBox* catalog
+        = add(TextId(59117, "Rating, label, keywords and other catalog data"), Has(values, IsCatalogField));
+    const QCheckBox* position = add(TextId(59118, "Place (GPS position)"), Has(values, IsPosition));
+    QPushButton* action = dialog.SetAction(Str(59119, "Copy"));
     const auto update = [=] { action->setEnabled(iptc->isChecked() || catalog->isChecked() || position->isChecked()); };
     for (const QCheckBox* box : {iptc, catalog, position})
         QObject::connect(box, &QCheckBox::toggled, action, update);

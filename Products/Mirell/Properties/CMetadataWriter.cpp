@@ -105,7 +105,7 @@ void CMetadataWriter::Run(const Job& job)
     write();
     others.clear();
     if (!assigned) // of all or none: the first picture stands for them
-        failed.emplace_back(0, orv::Str(59114));
+        failed.emplace_back(0, orv::Str(59114, "The catalog didn't take the change."));
     if (failed.empty())
         return;
 

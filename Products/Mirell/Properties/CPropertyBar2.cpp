@@ -40,6 +40,7 @@
 
 using namespace Qt::StringLiterals;
 using orv::Str;
+using orv::TextId;
 
 namespace {
 
@@ -77,7 +78,8 @@ void CPropertyBar2::OnFirstShow()
     m_header = new CPropsHeader;
     m_stack = new QStackedWidget;
     m_listed = Note({});
-    m_nothing = EmptyState(u"info-circle"_s, Str(1095), Str(59107), m_listed);
+    m_nothing = EmptyState(u"info-circle"_s, Str(1095, "Nothing selected"),
+        Str(59107, "Select a picture to see what is known about it."), m_listed);
     m_stack->addWidget(m_nothing);
     m_tabs = new QTabBar;
     m_tabs->setShape(QTabBar::RoundedSouth);
@@ -94,9 +96,9 @@ void CPropertyBar2::OnFirstShow()
     m_metadata = new CPropsMainDlg(dataManager);
     m_metadata->SetView(CPropsMetadataView::GetCurrentViewName());
     m_pages.reserve(3);
-    AddPage(Metadata, 22175, m_metadata);
+    AddPage(Metadata, TextId(22175, "Metadata"), m_metadata);
     m_organize = new CPropsOrganizeDlg(dataManager);
-    AddPage(Organize, 22364, m_organize);
+    AddPage(Organize, TextId(22364, "Organise"), m_organize);
     auto* file = new CPropsFileDlg;
     AddPage(File, 732, file);
     connect(file, &CPropsFileDlg::FolderRequested, this,
@@ -142,9 +144,9 @@ QWidget* CPropertyBar2::MakeFoot()
     m_edited = new QWidget;
     auto* buttons = new QHBoxLayout(m_edited);
     buttons->setContentsMargins(Look::PaneMargin, 2 * Look::Step, Look::PaneMargin, 2 * Look::Step);
-    QPushButton* revert = PushButton(Str(59108));
-    QPushButton* apply = PushButton(Str(313), ButtonKind::Default);
-    apply->setToolTip(Str(314));
+    QPushButton* revert = PushButton(Str(59108, "Discard"));
+    QPushButton* apply = PushButton(Str(313, "Apply"), ButtonKind::Default);
+    apply->setToolTip(Str(314, "Write the changes to the selected files"));
     connect(revert, &QPushButton::clicked, this, &CPropertyBar2::Revert);
     connect(apply, &QPushButton::clicked, this, &CPropertyBar2::Apply);
     buttons->addStretch();
@@ -157,7 +159,7 @@ QWidget* CPropertyBar2::MakeFoot()
     writing->setContentsMargins(Look::PaneMargin, Look::Step, Look::PaneMargin, Look::Step);
     m_progress = new QLabel;
     m_progress->setProperty(StyleMark::Quiet, true);
-    QToolButton* cancel = IconButton(u"x"_s, Str(59109), 24);
+    QToolButton* cancel = IconButton(u"x"_s, Str(59109, "Stop writing; the other files keep what they"), 24);
     connect(cancel, &QToolButton::clicked, this, [this] { m_writer->Cancel(); });
     writing->addWidget(m_progress, 1);
     writing->addWidget(cancel);
@@ -165,7 +167,7 @@ QWidget* CPropertyBar2::MakeFoot()
 
     auto* tabs = new QHBoxLayout;
     tabs->setContentsMargins(0, 0, Look::Step, 0);
-    QToolButton* views = IconButton(u"sliders"_s, Str(59110), 24);
+    QToolButton* views = IconButton(u"sliders"_s, Str(59110, "Choose which properties are shown"), 24);
     views->setPopupMode(QToolButton::InstantPopup);
     auto* menu = new QMenu(views);
     connect(menu, &QMenu::aboutToShow, this, [this, menu] {
@@ -458,7 +460,7 @@ void CPropertyBar2::StepTab(int by)
 void CPropertyBar2::ShowProgress(int done, int total)
 {
     m_writing->setVisible(total > 0);
-    m_progress->setText(Str(59111).arg(done).arg(total));
+    m_progress->setText(Str(59111, "Writing %1 of %2").arg(done).arg(total));
     if (total)
         return;
     if (std::exchange(m_hasNewKeywords, false))
@@ -474,8 +476,9 @@ void CPropertyBar2::OnFailed(const CMetadataWriter::Failures& failures)
     for (int i = 0; i < std::min(MaxNames, count); ++i)
         lines += failures.job.entries[i]->GetDisplayName() + u": "_s + failures.reasons[i];
     if (count > MaxNames)
-        lines += Str(59113).arg(count - MaxNames);
-    const QString what = count == 1 ? Str(59120) : Str(59112).arg(count);
+        lines += Str(59113, "and %1 more").arg(count - MaxNames);
+    const QString what = count == 1 ? Str(59120, "The change couldn't be written.")
+                                    : Str(59112, "The changes couldn't be written into %1 files.").arg(count);
     if (MirellMessageBox(window(), what + u"\n\n"_s + lines.join(u'\n'), MessageButtons::RetryCancel)
         == MessageAnswer::Retry)
         m_writer->Write(failures.job);

@@ -14,12 +14,13 @@
 
 using namespace Qt::StringLiterals;
 using orv::Str;
+using orv::TextId;
 
 namespace {
 
 constexpr int LabelWidth = 108;
 
-constexpr int DifferentValues = 748, Loading = 22184;
+constexpr int DifferentValues = 748, Loading = TextId(22184, "Loading…");
 
 class CPropsFactControl : public CPropsControl {
 public:
@@ -144,7 +145,7 @@ protected:
         // A value with a comma in it would come back in pieces.
         m_cannotEdit = !std::all_of(m_shown.begin(), m_shown.end(), &CMultiValueRichEditCtrl::CanHold);
         m_edit->setReadOnly(m_cannotEdit || m_isLocked);
-        m_edit->setToolTip(m_cannotEdit ? Str(59106) : QString());
+        m_edit->setToolTip(m_cannotEdit ? Str(59106, "One of the values has a comma or semicolon") : QString());
     }
     void FillLoading() override
     {

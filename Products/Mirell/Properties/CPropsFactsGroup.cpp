@@ -36,7 +36,8 @@ CPropsFactsGroup::Row CPropsFactsGroup::MakeRow(const PropsFact& fact)
     row.text->setFocusPolicy(Qt::ClickFocus); // to copy it
     LayOutPropsRow(row.widget, fact.name, {}, row.text);
     if (fact.isFolder) {
-        QToolButton* go = IconButton(u"folder"_s, orv::Str(2064).section(u'\n', 0, 0), 24);
+        QToolButton* go
+            = IconButton(u"folder"_s, orv::Str(2064, "Open the folder of this file").section(u'\n', 0, 0), 24);
         row.widget->layout()->addWidget(go);
         row.widget->layout()->setAlignment(go, Qt::AlignTop);
         connect(go, &QToolButton::clicked, this, &CPropsFactsGroup::FolderRequested);

@@ -34,9 +34,9 @@ std::optional<Qt::CheckState> GetProtection(const CDirRefTable& entries)
 
 CPropsFileDlg::CPropsFileDlg(QWidget* parent)
     : CPropertyDialog(parent)
-    , m_file(new CPropsFactsGroup(Str(18052)))
-    , m_picture(new CPropsFactsGroup(Str(18064)))
-    , m_shot(new CPropsFactsGroup(Str(306)))
+    , m_file(new CPropsFactsGroup(Str(18052, "File")))
+    , m_picture(new CPropsFactsGroup(Str(18064, "Picture properties")))
+    , m_shot(new CPropsFactsGroup(Str(306, "Camera")))
     , m_readOnly(new QCheckBox(Str(GetFieldInfo(MDSF_FILE_READONLY).text)))
 {
     auto* protection = new QWidget;

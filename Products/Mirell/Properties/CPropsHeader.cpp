@@ -13,6 +13,7 @@
 #include <QVBoxLayout>
 
 using orv::Str;
+using orv::TextId;
 
 CPropsHeader::CPropsHeader(QWidget* parent)
     : QWidget(parent)
@@ -20,8 +21,8 @@ CPropsHeader::CPropsHeader(QWidget* parent)
     , m_rating(new CRatingCtrl)
     , m_categories(new QLabel)
 {
-    m_tagged->setAccessibleName(Str(18212));
-    m_tagged->setToolTip(Str(18212));
+    m_tagged->setAccessibleName(Str(18212, "Tagged"));
+    m_tagged->setToolTip(Str(18212, "Tagged"));
     m_categories->setProperty(StyleMark::Quiet, true);
     m_categories->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
 
@@ -42,8 +43,10 @@ CPropsHeader::CPropsHeader(QWidget* parent)
     });
     connect(m_rating, &CRatingCtrl::RatingChanged, this,
         [this](int rating) { Decide(MDSF_DB_RATING, 754, QString::number(rating)); });
-    connect(m_rating, &CRatingCtrl::LabelChanged, this,
-        [this](int label) { Decide(MDSF_DB_LABEL, 22356, CColorLabelMapper::GetLabelName(label)); });
+    connect(m_rating, &CRatingCtrl::LabelChanged, this, [this](int label) {
+        Decide(MDSF_DB_LABEL, TextId(22356, "The selected files have different labels."),
+            CColorLabelMapper::GetLabelName(label));
+    });
 }
 
 std::vector<METADATA_TAG> CPropsHeader::GetTags()

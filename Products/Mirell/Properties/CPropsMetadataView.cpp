@@ -9,6 +9,7 @@
 using namespace Qt::StringLiterals;
 using orv::RegKey;
 using orv::Str;
+using orv::TextId;
 
 namespace {
 
@@ -16,10 +17,10 @@ enum : int { Standard = 344, ExifView = 345, IptcView = 346, CatalogView = 347 }
 
 // Titles of the page's parts.
 enum : int {
-    File = 18052,
+    File = TextId(18052, "File"),
     Camera = 306,
     Content = 304,
-    Catalog = 18063,
+    Catalog = TextId(18063, "Catalog"),
     DateAndPlace = 305,
     Creator = 303,
     Rights = 309,

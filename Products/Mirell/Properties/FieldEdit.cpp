@@ -90,23 +90,23 @@ QString Explain(const orv::Error& error)
     case EACCES:
     case EPERM:
     case EROFS:
-        return Str(59101);
+        return Str(59101, "The file is write-protected.");
     case ENOSPC:
     case EDQUOT:
-        return Str(59102);
+        return Str(59102, "The disk is full.");
     case ENOENT:
-        return Str(59103);
+        return Str(59103, "The file isn't there any more.");
     case ESTALE:
-        return Str(59104);
+        return Str(59104, "Another program changed the file meanwhile.");
     default:
-        return Str(59105);
+        return Str(59105, "The file is damaged, or its format has no");
     }
 }
 
 orv::Result<> Protect(IDirEntry& entry, bool readOnly)
 {
     if (!entry.IsFolder() && entry.IsReadOnly() != readOnly && !entry.SetReadOnly(readOnly))
-        return orv::Failure(Str(59122).toStdString(), EPERM);
+        return orv::Failure(Str(59122, "Only the file's owner can change this.").toStdString(), EPERM);
     return {};
 }
 
@@ -141,7 +141,7 @@ orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<Fie
 {
     const DirEntryRefCountPtr target = entry->IsLink() ? entry->GetLinkTarget() : entry;
     if (!target)
-        return orv::Failure(Str(59103).toStdString(), ENOENT);
+        return orv::Failure(Str(59103, "The file isn't there any more.").toStdString(), ENOENT);
     if (edits.size() == 1 && edits[0].tag == MDSF_FILE_READONLY)
         return Protect(*target, edits[0].text.toInt() > 0);
 
@@ -169,7 +169,7 @@ orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<Fie
         target->SetMetadata(value.GetTag(), value, StoreMode::Record);
     if ((!ofCatalog.empty() || (written && !ofFile.empty())) && !target->CommitRecord(true) && written
         && !ofCatalog.empty())
-        return orv::Failure(Str(59114).toStdString());
+        return orv::Failure(Str(59114, "The catalog didn't take the change.").toStdString());
     return written;
 }
 

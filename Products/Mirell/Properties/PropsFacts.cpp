@@ -16,6 +16,7 @@
 
 using namespace Qt::StringLiterals;
 using orv::Str;
+using orv::TextId;
 
 namespace {
 
@@ -76,8 +77,9 @@ PropsFacts DescribeSeveral(const CDirRefTable& entries)
     const QString folder = Common(entries, FolderOf);
     return {
         {NameOf(MDSF_FILE_NAME), DescribeCounts(entries.GetCount(), entries.Filter(&IDirEntry::IsFolder).GetCount())},
-        {NameOf(MDSF_FILE_TYPE), type.isEmpty() ? Str(744) : Str(743) + type},
-        {NameOf(MDSF_FILE_LOCATION), folder.isEmpty() ? Str(742) : Str(741) + folder, !folder.isEmpty()},
+        {NameOf(MDSF_FILE_TYPE), type.isEmpty() ? Str(744, "Several types") : Str(743, "All of type") + type},
+        {NameOf(MDSF_FILE_LOCATION), folder.isEmpty() ? Str(742, "In several folders") : Str(741, "All in") + folder,
+            !folder.isEmpty()},
         {GetSizeName(), orv::FormatByteSize(SumOwnSizes(entries))},
     };
 }
@@ -86,14 +88,16 @@ QString DescribeColours(orv::Image& image)
 {
     const int bits = image.GetBitsPerPixel();
     if (!image.IsPageGreyscale())
-        return Str(746).arg(bits);
-    return bits == 1 ? Str(1059) : Str(1058).arg(bits);
+        return Str(746, "%1 bits, colour").arg(bits);
+    return bits == 1 ? Str(1059, "Black and white") : Str(1058, "%1 bits, greyscale").arg(bits);
 }
 
 QString DescribeProfile(orv::Image& image)
 {
     const QString description = orv::DescribeColorProfile(image.GetColorProfile());
-    return !description.isEmpty() ? description : Str(image.HasColorProfile() ? 18082 : 860);
+    return !description.isEmpty()
+        ? description
+        : Str(image.HasColorProfile() ? TextId(18082, "Embedded colour profile") : TextId(860, "Not available"));
 }
 
 // Dots for an inch, or a centimetre, as a print would have them.
@@ -113,18 +117,19 @@ void AddPrintSize(PropsFacts& facts, const IDirEntry& picture, QSize size)
     const bool isMetric = read(MDSF_EXIF_RESOLUTIONUNIT) == Centimetres;
     const QString dots = x == y ? QString::number(x) : u"%1 × %2"_s.arg(x).arg(y);
     const QLocale locale;
-    Add(facts, Str(59121), dots + u' ' + Str(isMetric ? 22579 : 22580));
-    Add(facts, Str(41259),
-        Str(55).arg(locale.toString(size.width() / x, 'f', 1), locale.toString(size.height() / y, 'f', 1)) + u' '
-            + Str(isMetric ? 22576 : 22578));
+    Add(facts, Str(59121, "Resolution"),
+        dots + u' ' + Str(isMetric ? TextId(22579, "pixels/cm") : TextId(22580, "pixels/in")));
+    Add(facts, Str(41259, "Print size"),
+        Str(55, "%1 × %2").arg(locale.toString(size.width() / x, 'f', 1), locale.toString(size.height() / y, 'f', 1))
+            + u' ' + Str(isMetric ? TextId(22576, "cm") : TextId(22578, "in")));
 }
 
 } // namespace
 
 QString DescribeCounts(int entries, int foldersAmongThem)
 {
-    return Str(740).arg(
-        orv::FormatNumberForLocale(entries - foldersAmongThem), orv::FormatNumberForLocale(foldersAmongThem));
+    return Str(740, "Files: %1, folders: %2")
+        .arg(orv::FormatNumberForLocale(entries - foldersAmongThem), orv::FormatNumberForLocale(foldersAmongThem));
 }
 
 PropsFacts DescribeFiles(const CDirRefTable& entries)
@@ -151,7 +156,10 @@ PropsFacts DescribePicture(const IDirEntry& picture)
     PropsFacts facts;
     const double megapixels = double(size.width()) * size.height() / 1e6;
     Add(facts, NameOf(MDSF_IMAGE_DIMENSIONS),
-        Str(745).arg(size.width()).arg(size.height()).arg(QLocale().toString(megapixels, 'f', 1)));
+        Str(745, "%1 × %2 (%3 megapixels)")
+            .arg(size.width())
+            .arg(size.height())
+            .arg(QLocale().toString(megapixels, 'f', 1)));
     if (picture.IsVideo()) {
         AddFields(facts, picture,
             {MDSF_MEDIA_LENGTH, MDSF_MEDIA_FRAMERATE, MDSF_MEDIA_CHANNEL, MDSF_MEDIA_SAMPLEPERSEC,
@@ -166,7 +174,7 @@ PropsFacts DescribePicture(const IDirEntry& picture)
     if (const int pages = image->GetPageCount(); pages > 1)
         Add(facts, NameOf(MDSF_IMAGE_NUM_PAGES), QString::number(pages));
     Add(facts, NameOf(MDSF_IMAGE_UNCOMPRESSED_SIZE), picture.GetUncompressedSizeText(LoadMode::CatalogOrFile));
-    Add(facts, Str(4279), DescribeProfile(*image));
+    Add(facts, Str(4279, "Colour profile"), DescribeProfile(*image));
     AddPrintSize(facts, picture, size);
     return facts;
 }

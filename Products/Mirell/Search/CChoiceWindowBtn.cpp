@@ -72,6 +72,8 @@ void CChoiceWindowBtn::NameChoices()
         if (choice->isChecked())
             names.append(choice->text());
     const QString all = names.join(u", ");
-    SetSummary(names.isEmpty() ? Str(1211) : names.size() > 2 ? Str(123046).arg(names[0]).arg(names.size() - 1) : all);
+    SetSummary(names.isEmpty() ? Str(1211, "(enter a value)")
+            : names.size() > 2 ? Str(123046, "%1 and %2 more").arg(names[0]).arg(names.size() - 1)
+                               : all);
     setToolTip(all);
 }

@@ -14,8 +14,8 @@ CMultiSelectionDlg::CMultiSelectionDlg(QWidget* owner, const QString& title)
     , m_list(new QListWidget)
 {
     auto* filter = new QLineEdit;
-    filter->setPlaceholderText(orv::Str(123012));
-    filter->setAccessibleName(orv::Str(123012));
+    filter->setPlaceholderText(orv::Str(123012, "Find"));
+    filter->setAccessibleName(orv::Str(123012, "Find"));
     filter->setClearButtonEnabled(true);
     m_list->setMinimumHeight(300);
     m_list->setProperty(StyleMark::Framed, true);
@@ -23,7 +23,7 @@ CMultiSelectionDlg::CMultiSelectionDlg(QWidget* owner, const QString& title)
     m_list->setAccessibleName(title);
     Body()->addWidget(filter);
     Body()->addWidget(m_list, 1);
-    SetAction(orv::Str(125002));
+    SetAction(orv::Str(125002, "Choose"));
     connect(filter, &QLineEdit::textChanged, this, [this](const QString& text) {
         for (int i = 0; i < m_list->count(); ++i)
             m_list->item(i)->setHidden(!m_list->item(i)->text().contains(text, Qt::CaseInsensitive));

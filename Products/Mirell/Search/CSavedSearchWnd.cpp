@@ -19,15 +19,15 @@ CSavedSearchWnd::CSavedSearchWnd(IBrowser& browser, std::function<SavedSearch()>
     , m_browser(browser)
     , m_getCurrent(std::move(getCurrent))
     , m_names(new QComboBox)
-    , m_delete(IconButton(QStringLiteral("trash3"), Str(123030)))
+    , m_delete(IconButton(QStringLiteral("trash3"), Str(123030, "Delete this search")))
 {
-    m_names->setPlaceholderText(Str(123031));
-    m_names->setAccessibleName(Str(123031));
+    m_names->setPlaceholderText(Str(123031, "Saved searches"));
+    m_names->setAccessibleName(Str(123031, "Saved searches"));
     m_names->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-    QToolButton* save = IconButton(QStringLiteral("bookmark-plus"), Str(123032));
+    QToolButton* save = IconButton(QStringLiteral("bookmark-plus"), Str(123032, "Save this search"));
     auto* menu = new QMenu(save);
-    menu->addAction(Str(123033), this, &CSavedSearchWnd::Save);
-    menu->addAction(Str(123034), this, &CSavedSearchWnd::SaveAs);
+    menu->addAction(Str(123033, "Save"), this, &CSavedSearchWnd::Save);
+    menu->addAction(Str(123034, "Save as…"), this, &CSavedSearchWnd::SaveAs);
     connect(save, &QToolButton::clicked, this, [=] { menu->popup(save->mapToGlobal(save->rect().bottomLeft())); });
     connect(menu, &QMenu::aboutToHide, save, [save] { // it would stay lit behind the question that follows
         save->setAttribute(Qt::WA_UnderMouse, false);
@@ -72,7 +72,7 @@ bool CSavedSearchWnd::LoadSearch(const QString& name)
 {
     const orv::Result<SavedSearch> search = LoadSavedSearch(name);
     if (!search) {
-        MirellMessageBox(window(), Str(21421));
+        MirellMessageBox(window(), Str(21421, "The saved search can't be opened."));
         SelectName({}); // the fields still hold another search
         return false;
     }
@@ -95,7 +95,7 @@ bool CSavedSearchWnd::SaveAs()
 bool CSavedSearchWnd::SaveUnder(const QString& name)
 {
     if (!SaveSavedSearch(name, m_getCurrent())) {
-        MirellMessageBox(window(), Str(21422));
+        MirellMessageBox(window(), Str(21422, "The search can't be saved."));
         return false;
     }
     RefillList();

@@ -21,7 +21,7 @@ CSearchAdvancedDlg::CSearchAdvancedDlg(CDataManager& dataManager, RuleLayout lay
     , m_dataManager(dataManager)
     , m_layout(layout)
     , m_rows(new QVBoxLayout)
-    , m_add(TextButton(QStringLiteral("plus-lg"), Str(123013)))
+    , m_add(TextButton(QStringLiteral("plus-lg"), Str(123013, "Add a rule…")))
 {
     m_add->setIconSize({12, 12});
     m_rows->setSpacing(Look::RowGap);
@@ -70,8 +70,9 @@ bool CSearchAdvancedDlg::ConfirmEmptyRules()
     for (CSearchRuleRow* row : std::vector(m_rules.rbegin(), m_rules.rend())) {
         if (row->GetRule().HasValue())
             continue;
-        const MessageAnswer answer = MirellMessageBox(window(), Str(1337).arg(row->GetRule().GetDisplayName()),
-            MessageButtons::YesNoCancel, MessageIcon::Question);
+        const MessageAnswer answer
+            = MirellMessageBox(window(), Str(1337, "The rule “%1” has no value.").arg(row->GetRule().GetDisplayName()),
+                MessageButtons::YesNoCancel, MessageIcon::Question);
         if (answer == MessageAnswer::No) {
             RemoveRule(row);
         } else if (answer != MessageAnswer::Yes) {
@@ -90,7 +91,7 @@ void CSearchAdvancedDlg::ChooseFields()
         return !isInternal && CSearchProperty::KindOf(field.tag) != CSearchProperty::Kind::None
             && field.listFlags & s_forSearches && std::ranges::count(rules, field.tag, &CSearchProperty::GetField) == 0;
     };
-    CMultiplePropertyPickerDialog picker(window(), Str(1338), isFree);
+    CMultiplePropertyPickerDialog picker(window(), Str(1338, "Add search rules"), isFree);
     if (picker.exec() != QDialog::Accepted)
         return;
     for (const METADATA_TAG field : picker.GetFields())

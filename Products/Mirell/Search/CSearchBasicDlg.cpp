@@ -19,6 +19,7 @@
 
 using namespace Qt::StringLiterals;
 using orv::Str;
+using orv::TextId;
 
 // The last name is what people know; the whole path stands in the tip.
 void CSearchBasicDlg::Places::Set(const QStringList& these)
@@ -43,15 +44,16 @@ CSearchBasicDlg::CSearchBasicDlg(IBrowser& browser, QWidget* parent)
     auto* all = new QVBoxLayout(this);
     all->setContentsMargins(0, 0, 0, 0);
     all->setSpacing(8);
-    AddList(m_folders, 123025, 123026, &CSearchBasicDlg::ChooseFolder);
-    m_withSubfolders = AddCheck(1219);
-    m_catalogOnly = AddCheck(1490);
-    m_catalogOnly->setToolTip(Str(123029));
+    AddList(m_folders, TextId(123025, "Folders"), TextId(123026, "Add a folder"), &CSearchBasicDlg::ChooseFolder);
+    m_withSubfolders = AddCheck(TextId(1219, "Include subfolders"));
+    m_catalogOnly = AddCheck(TextId(1490, "Search the catalog only"));
+    m_catalogOnly->setToolTip(Str(123029, "Faster, but files that are new in these"));
     all->addSpacing(Look::Step);
-    AddList(m_categories, 1218, 123028, &CSearchBasicDlg::ChooseCategory);
-    m_withSubcategories = AddCheck(1220);
-    QToolButton* take = TextButton(u"arrow-down-left"_s, Str(123043));
-    take->setToolTip(Str(1326));
+    AddList(
+        m_categories, TextId(1218, "Categories"), TextId(123028, "Add a category"), &CSearchBasicDlg::ChooseCategory);
+    m_withSubcategories = AddCheck(TextId(1220, "Include subcategories"));
+    QToolButton* take = TextButton(u"arrow-down-left"_s, Str(123043, "Use what is selected"));
+    take->setToolTip(Str(1326, "Use the selected folders and categories"));
     all->addWidget(take, 0, Qt::AlignLeft);
     connect(take, &QToolButton::clicked, this, &CSearchBasicDlg::FillFromBrowser);
 }
@@ -90,7 +92,8 @@ QCheckBox* CSearchBasicDlg::AddCheck(int text)
 void CSearchBasicDlg::Add(Places& places, const QString& path)
 {
     if (places.paths.contains(path))
-        MirellMessageBox(window(), Str(1236), MessageButtons::Ok, MessageIcon::Information);
+        MirellMessageBox(
+            window(), Str(1236, "This is already in the list."), MessageButtons::Ok, MessageIcon::Information);
     else
         places.Set(places.paths + QStringList(path));
 }
@@ -99,7 +102,7 @@ void CSearchBasicDlg::ChooseCategory()
 {
     m_threads.Start(u"Read categories"_s, [this, port = m_port, data = m_browser.GetDataManager()](auto&) {
         port.Post([this, categories = ReadBranches(*data, CatalogKind::Category)] {
-            CCategoryTreeChooserDlg dialog(window(), Str(123028), Str(125002), categories);
+            CCategoryTreeChooserDlg dialog(window(), Str(123028, "Add a category"), Str(125002, "Choose"), categories);
             if (dialog.exec() == QDialog::Accepted)
                 Add(m_categories, GetCategoryPath(categories, dialog.GetItem().id));
         });
@@ -108,7 +111,7 @@ void CSearchBasicDlg::ChooseCategory()
 
 void CSearchBasicDlg::ChooseFolder()
 {
-    CFolderTreeChooserDlg dialog(m_browser, Str(123026));
+    CFolderTreeChooserDlg dialog(m_browser, Str(123026, "Add a folder"));
     if (dialog.exec() != QDialog::Accepted)
         return;
     m_threads.Start(u"Look at a folder"_s, [this, port = m_port, chosen = dialog.GetFolder()](auto&) {
@@ -116,7 +119,8 @@ void CSearchBasicDlg::ChooseFolder()
         if (folder)
             port.Post([this, folder, isExcluded = folder->IsExcluded()] {
                 if (isExcluded)
-                    MirellMessageBox(window(), Str(1482), MessageButtons::Ok, MessageIcon::Information);
+                    MirellMessageBox(window(), Str(1482, "This drive is excluded from the catalog."),
+                        MessageButtons::Ok, MessageIcon::Information);
                 else
                     Add(m_folders, folder->GetPath());
             });

@@ -23,6 +23,7 @@
 #include <QVBoxLayout>
 
 using orv::Str;
+using orv::TextId;
 
 CSearchMainWnd::CSearchMainWnd(IBrowser& browser, QWidget* parent)
     : QWidget(parent)
@@ -38,8 +39,8 @@ CSearchMainWnd::CSearchMainWnd(IBrowser& browser, QWidget* parent)
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(0);
     const int open = browser.GetOptions()->Get<orv::CSearchOptions>()->searchPaneFlags;
-    for (const auto& [title, part] :
-        std::initializer_list<std::pair<int, QWidget*>>{{1237, m_quick}, {1238, m_basic}, {1239, m_advanced}}) {
+    for (const auto& [title, part] : std::initializer_list<std::pair<int, QWidget*>>{{TextId(1237, "Search"), m_quick},
+             {TextId(1238, "Categories and folders"), m_basic}, {TextId(1239, "Properties"), m_advanced}}) {
         auto* group = new CPropsGroup(Str(title));
         group->Body()->setContentsMargins(Look::PaneMargin, Look::Step, Look::PaneMargin, 6);
         group->Body()->addWidget(part);
@@ -103,9 +104,9 @@ QWidget* CSearchMainWnd::MakeButtons()
     auto* row = new QHBoxLayout(band);
     row->setContentsMargins(Look::PaneMargin, 10, Look::PaneMargin, 10);
     row->setSpacing(6);
-    QPushButton* clear = PushButton(Str(123040));
-    m_stop = PushButton(Str(123041));
-    m_search = PushButton(Str(123042), ButtonKind::Default);
+    QPushButton* clear = PushButton(Str(123040, "Clear"));
+    m_stop = PushButton(Str(123041, "Stop"));
+    m_search = PushButton(Str(123042, "Search"), ButtonKind::Default);
     m_search->setAutoDefault(false); // outside a dialog it would lose its accent with the focus
     row->addWidget(clear);
     row->addStretch();
@@ -158,7 +159,9 @@ void CSearchMainWnd::ShowScope()
 
 void CSearchMainWnd::Clear()
 {
-    if (MirellMessageBox(window(), Str(1323), MessageButtons::YesNo, MessageIcon::Question) == MessageAnswer::Yes)
+    if (MirellMessageBox(
+            window(), Str(1323, "Clear all search settings?"), MessageButtons::YesNo, MessageIcon::Question)
+        == MessageAnswer::Yes)
         Reset();
 }
 
@@ -208,7 +211,9 @@ bool CSearchMainWnd::OfferToSave()
     if ((!hasName && !isEditing) || std::exchange(m_kept, GetSearch()) == m_kept)
         return false;
     const bool isSaved
-        = MirellMessageBox(window(), Str(hasName ? 21566 : 21567), MessageButtons::YesNo, MessageIcon::Question)
+        = MirellMessageBox(window(),
+              Str(hasName ? TextId(21566, "Save the changes to this search?") : TextId(21567, "Save this search?")),
+              MessageButtons::YesNo, MessageIcon::Question)
             == MessageAnswer::Yes
         && m_saved->Save();
     m_isChanged = !isSaved;
@@ -226,7 +231,9 @@ void CSearchMainWnd::StartSearch()
         return;
     if (const SavedSearch asked = GetSearch();
         asked.isLimited && asked.categories.isEmpty() && asked.folders.isEmpty()) {
-        if (MirellMessageBox(window(), Str(1339), MessageButtons::YesNo, MessageIcon::Question) != MessageAnswer::Yes)
+        if (MirellMessageBox(window(), Str(1339, "No folders or categories are chosen."), MessageButtons::YesNo,
+                MessageIcon::Question)
+            != MessageAnswer::Yes)
             return;
         m_quick->SetLimited(false);
     }
@@ -280,7 +287,7 @@ QString CSearchMainWnd::Describe() const
     const SavedSearch search = GetSearch();
     QStringList parts = QStringList{search.words.join(u' '), search.fileMask} + m_advanced->DescribeRules();
     if (search.isLimited)
-        parts.append(Str(123074).arg(m_basic->GetNames().join(u", ")));
+        parts.append(Str(123074, "in %1").arg(m_basic->GetNames().join(u", ")));
     parts.removeAll(QString());
     return parts.join(QStringLiteral(", "));
 }

@@ -22,7 +22,7 @@ void CSearchPreScanDlg::Scan(IBrowser& browser, const CatalogQuery& query)
 }
 
 CSearchPreScanDlg::CSearchPreScanDlg(IBrowser& browser, const CatalogQuery& query)
-    : CMirellDialog(browser.GetFrameWnd(), Str(123042), 440)
+    : CMirellDialog(browser.GetFrameWnd(), Str(123042, "Search"), 440)
     , m_folder(Note({}))
     , m_bar(new QProgressBar)
 {
@@ -30,11 +30,11 @@ CSearchPreScanDlg::CSearchPreScanDlg(IBrowser& browser, const CatalogQuery& quer
     m_folder->setTextFormat(Qt::PlainText);
     m_bar->setTextVisible(false);
     m_bar->setRange(0, 0);
-    m_bar->setAccessibleName(Str(123050));
-    Body()->addWidget(new QLabel(Str(123050)));
+    m_bar->setAccessibleName(Str(123050, "Looking for new files before the search…"));
+    Body()->addWidget(new QLabel(Str(123050, "Looking for new files before the search…")));
     Body()->addWidget(m_bar);
     Body()->addWidget(m_folder);
-    QPushButton* skip = PushButton(Str(123051));
+    QPushButton* skip = PushButton(Str(123051, "Search now"));
     connect(skip, &QPushButton::clicked, this, &QDialog::reject);
     SetButtons({nullptr, skip});
     ShowFolder(query.folders[0]);

@@ -9,6 +9,7 @@
 using enum typQueryPhraseOper;
 using namespace Qt::StringLiterals;
 using orv::Str;
+using orv::TextId;
 
 CSearchProperty::Kind CSearchProperty::KindOf(METADATA_TAG field)
 {
@@ -82,11 +83,11 @@ QString CSearchProperty::GetOperatorText(typQueryPhraseOper which) const
 {
     constexpr int firstText = 1225;
     if (m_kind == Kind::Date && which == AtMost)
-        return Str(1327);
+        return Str(1327, "is on or before");
     if (m_kind == Kind::Date && which == AtLeast)
-        return Str(1328);
+        return Str(1328, "is on or after");
     if (which == InLast)
-        return Str(23462);
+        return Str(23462, "is in the last");
     return Str(firstText + static_cast<int>(which) - 1);
 }
 
@@ -144,7 +145,7 @@ QString ToText(double number)
 QString CSearchProperty::Describe(const QString& chosenText) const
 {
     if (m_kind == Kind::YesNo)
-        return u"%1: %2"_s.arg(GetDisplayName(), Str(yes ? 22150 : 22151));
+        return u"%1: %2"_s.arg(GetDisplayName(), Str(yes ? TextId(22150, "Yes") : TextId(22151, "No")));
     const auto value = [&](size_t i) {
         switch (m_kind) {
         case Kind::Date:
@@ -159,9 +160,10 @@ QString CSearchProperty::Describe(const QString& chosenText) const
             return ToText(numbers[i]);
         }
     };
-    const QString values = oper == InLast ? u"%1 %2"_s.arg(GetDays()).arg(Str(GetDays() == 1 ? 23463 : 23464))
-        : oper == Between                 ? u"%1 %2 %3"_s.arg(value(0), Str(1221), value(1))
-                                          : value(m_kind == Kind::Date && oper == AtMost);
+    const QString values = oper == InLast
+        ? u"%1 %2"_s.arg(GetDays()).arg(Str(GetDays() == 1 ? TextId(23463, "day") : TextId(23464, "days")))
+        : oper == Between ? u"%1 %2 %3"_s.arg(value(0), Str(1221, "and"), value(1))
+                          : value(m_kind == Kind::Date && oper == AtMost);
     return u"%1 %2 %3"_s.arg(GetDisplayName(), GetOperatorText(oper), values);
 }
 

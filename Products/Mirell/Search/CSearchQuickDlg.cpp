@@ -15,6 +15,7 @@
 
 using namespace Qt::StringLiterals;
 using orv::Str;
+using orv::TextId;
 
 namespace {
 
@@ -22,19 +23,19 @@ constexpr int s_mostRemembered = 100;
 constexpr char s_wordsHistory[] = "HistSearchQuickText", s_maskHistory[] = "HistSearchFileName";
 
 constexpr std::pair<int, uint32_t> s_matches[] = {
-    {1213, SearchText::EveryWord},
-    {123017, 0},
-    {123018, SearchText::EveryWord | SearchText::WholeWords},
-    {123019, SearchText::WholeWords},
+    {TextId(1213, "All words"), SearchText::EveryWord},
+    {TextId(123017, "Any word"), 0},
+    {TextId(123018, "All whole words"), SearchText::EveryWord | SearchText::WholeWords},
+    {TextId(123019, "Any whole word"), SearchText::WholeWords},
 };
 
 constexpr std::pair<int, uint32_t> s_fields[] = {
-    {1215, SearchText::Captions},
-    {1217, SearchText::Keywords},
-    {1216, SearchText::Notes},
-    {1218, SearchText::Categories},
-    {1379, SearchText::FolderNames},
-    {1210, SearchText::Labels},
+    {TextId(1215, "Captions"), SearchText::Captions},
+    {TextId(1217, "Keywords"), SearchText::Keywords},
+    {TextId(1216, "Notes"), SearchText::Notes},
+    {TextId(1218, "Categories"), SearchText::Categories},
+    {TextId(1379, "Folder names"), SearchText::FolderNames},
+    {TextId(1210, "Labels"), SearchText::Labels},
 };
 
 orv::RegKey HistoryKey()
@@ -86,15 +87,15 @@ CSearchQuickDlg::CSearchQuickDlg(QWidget* parent)
     , m_fileMask(MakeHistoryCombo(s_maskHistory))
     , m_scope(MakeCombo())
 {
-    m_words->setAccessibleName(Str(123022));
-    m_words->lineEdit()->setPlaceholderText(Str(123022));
+    m_words->setAccessibleName(Str(123022, "Words"));
+    m_words->lineEdit()->setPlaceholderText(Str(123022, "Words"));
     m_words->lineEdit()->addAction(ThemeIcon(u"search"_s), QLineEdit::LeadingPosition);
     m_fileMask->lineEdit()->setPlaceholderText(u"*.jpg; IMG_*"_s);
     for (const auto& [text, bits] : s_matches)
         m_match->addItem(Str(text), bits);
     for (const auto& [text, bit] : s_fields)
         m_lookIn->AddChoice(Str(text));
-    m_scope->addItems({Str(123020), Str(123021)});
+    m_scope->addItems({Str(123020, "The whole catalog"), Str(123021, "Chosen places")});
     connect(m_scope, &QComboBox::currentIndexChanged, this, &CSearchQuickDlg::ScopeChanged);
 
     auto* all = new QVBoxLayout(this);
@@ -104,11 +105,11 @@ CSearchQuickDlg::CSearchQuickDlg(QWidget* parent)
     auto* form = new CFormPage(SearchLabelWidth);
     all->addWidget(form);
     form->layout()->setSpacing(6);
-    form->AddRow(Str(123044), m_match);
-    form->AddRow(Str(123023), m_lookIn);
-    form->AddRow(Str(123024), m_fileMask);
-    form->AddRow(Str(123045), m_scope);
-    m_picturesOnly = form->AddCheck(Str(1212));
+    form->AddRow(Str(123044, "Match"), m_match);
+    form->AddRow(Str(123023, "Look in"), m_lookIn);
+    form->AddRow(Str(123024, "File names"), m_fileMask);
+    form->AddRow(Str(123045, "Search in"), m_scope);
+    m_picturesOnly = form->AddCheck(Str(1212, "Pictures only"));
     setFocusProxy(m_words);
 }
 

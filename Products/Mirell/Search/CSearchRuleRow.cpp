@@ -23,6 +23,7 @@
 using namespace Qt::StringLiterals;
 using enum typQueryPhraseOper;
 using orv::Str;
+using orv::TextId;
 using Kind = CSearchProperty::Kind;
 
 namespace {
@@ -45,7 +46,7 @@ CSearchRuleRow::CSearchRuleRow(CSearchProperty rule, CDataManager& dataManager, 
     for (const typQueryPhraseOper oper : m_rule.GetOperators())
         m_operator->addItem(m_rule.GetOperatorText(oper), static_cast<int>(oper));
     m_operator->setEnabled(m_operator->count() > 1);
-    m_operator->setAccessibleName(Str(123014).arg(name));
+    m_operator->setAccessibleName(Str(123014, "How “%1” is compared").arg(name));
     m_operator->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     if (isWide)
         m_operator->setFixedWidth(WideOperator);
@@ -55,7 +56,7 @@ CSearchRuleRow::CSearchRuleRow(CSearchProperty rule, CDataManager& dataManager, 
     label->setFixedWidth((isWide ? WideLabel : SearchLabelWidth) - Look::Step);
     label->setAlignment(Qt::AlignTop);
     label->setContentsMargins(0, (Look::ControlHeight - fontMetrics().height()) / 2, 0, 0);
-    QToolButton* remove = IconButton(u"x-lg"_s, Str(123010), 22, 10);
+    QToolButton* remove = IconButton(u"x-lg"_s, Str(123010, "Remove this rule"), 22, 10);
     m_remove = remove;
     m_grid->setContentsMargins(0, 0, 0, 0);
     m_grid->setSpacing(Look::Step);
@@ -122,11 +123,11 @@ void CSearchRuleRow::MakeEditors()
     if (isDate) {
         if (m_rule.oper == Between)
             add(MakeEditor(1), 1, 0);
-        QToolButton* choose = IconButton(u"calendar-range"_s, Str(123015), 22, 13);
+        QToolButton* choose = IconButton(u"calendar-range"_s, Str(123015, "Choose the dates"), 22, 13);
         connect(choose, &QToolButton::clicked, this, &CSearchRuleRow::ChooseDates);
         add(choose, 0, 1);
     } else if (m_rule.oper == Between) {
-        grid->addWidget(new QLabel(Str(1221)), 0, 1);
+        grid->addWidget(new QLabel(Str(1221, "and")), 0, 1);
         add(MakeEditor(1), 0, 2);
         grid->setColumnStretch(2, 1);
     }
@@ -150,7 +151,7 @@ QWidget* CSearchRuleRow::MakeEditor(size_t index)
         return MakeFractionEditor(index);
     case Kind::YesNo: {
         auto* choice = new QComboBox;
-        choice->addItems({Str(22150), Str(22151)});
+        choice->addItems({Str(22150, "Yes"), Str(22151, "No")});
         choice->setCurrentIndex(m_rule.yes ? 0 : 1);
         connect(choice, &QComboBox::activated, this, [this](int place) {
             m_rule.yes = place == 0;
@@ -175,7 +176,7 @@ QWidget* CSearchRuleRow::MakeEditor(size_t index)
     }
     default: {
         auto* text = new QLineEdit(m_rule.text);
-        text->setPlaceholderText(Str(1211));
+        text->setPlaceholderText(Str(1211, "(enter a value)"));
         connect(text, &QLineEdit::textChanged, this, [this](const QString& typed) {
             m_rule.text = typed;
             Q_EMIT Changed();
@@ -204,7 +205,7 @@ QWidget* CSearchRuleRow::MakeNumberEditor(size_t index)
 QWidget* CSearchRuleRow::MakeFractionEditor(size_t index)
 {
     auto* fraction = new QLineEdit(FractionToText(m_rule.rationals[index]));
-    fraction->setPlaceholderText(Str(123016));
+    fraction->setPlaceholderText(Str(123016, "1/250 or 2.8"));
     fraction->setValidator(new QRegularExpressionValidator(
         QRegularExpression(u"-?(\\d{1,9}(/\\d{0,9})?|\\d{1,5}[.,]\\d{0,4})"_s), fraction));
     connect(fraction, &QLineEdit::textChanged, this, [this, index](const QString& text) {
@@ -217,7 +218,8 @@ QWidget* CSearchRuleRow::MakeFractionEditor(size_t index)
 QWidget* CSearchRuleRow::MakeDaysEditor()
 {
     auto* days = new QSpinBox;
-    const auto showUnit = [days] { days->setSuffix(u' ' + Str(days->value() == 1 ? 23463 : 23464)); };
+    const auto showUnit
+        = [days] { days->setSuffix(u' ' + Str(days->value() == 1 ? TextId(23463, "day") : TextId(23464, "days"))); };
     days->setRange(1, MostDays);
     days->setValue(m_rule.GetDays());
     showUnit();
@@ -243,7 +245,7 @@ QString CSearchRuleRow::GetChosenText() const
         for (const int64_t item : m_rule.chosen)
             if (const auto known = fields->GetFieldDefinition(m_rule.GetField()).FindLookupItemByID(item))
                 names.append(known->VALUE);
-    return names.isEmpty() ? Str(1211) : names.join(QStringLiteral(", "));
+    return names.isEmpty() ? Str(1211, "(enter a value)") : names.join(QStringLiteral(", "));
 }
 
 void CSearchRuleRow::ChooseItems()

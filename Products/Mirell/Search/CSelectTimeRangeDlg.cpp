@@ -12,6 +12,7 @@
 
 using enum typQueryPhraseOper;
 using orv::Str;
+using orv::TextId;
 
 CSelectTimeRangeDlg::CSelectTimeRangeDlg(QWidget* owner, const CSearchProperty& rule)
     : CMirellDialog(owner, rule.GetDisplayName(), 500)
@@ -30,7 +31,7 @@ CSelectTimeRangeDlg::CSelectTimeRangeDlg(QWidget* owner, const CSearchProperty& 
     auto* limits = new QGridLayout;
     limits->setColumnStretch(1, 1);
     for (const size_t i : {0U, 1U}) {
-        const QString name = Str(i == 0 ? 123065 : 123066);
+        const QString name = Str(i == 0 ? TextId(123065, "From") : TextId(123066, "Until"));
         m_limits[i] = new QCheckBox(name);
         m_dates[i] = new CDBDateTimeCtrl;
         m_dates[i]->ShowAsField();
@@ -45,7 +46,7 @@ CSelectTimeRangeDlg::CSelectTimeRangeDlg(QWidget* owner, const CSearchProperty& 
     }
     Body()->addLayout(spans);
     Body()->addLayout(limits);
-    m_action = SetAction(Str(125002));
+    m_action = SetAction(Str(125002, "Choose"));
     connect(m_spans, &QButtonGroup::idClicked, this, &CSelectTimeRangeDlg::ApplyQuickRange);
     m_spans->button(AsGiven)->click();
 }

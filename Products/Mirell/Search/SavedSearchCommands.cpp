@@ -13,6 +13,7 @@
 
 using namespace Qt::StringLiterals;
 using orv::Str;
+using orv::TextId;
 
 namespace {
 
@@ -23,11 +24,16 @@ bool MayUse(QWidget* owner, const QString& name)
 {
     const bool isTooLong = name.size() > LongestName;
     if (isTooLong || std::ranges::any_of(name, [](QChar letter) { return s_refused.contains(letter); })) {
-        MirellMessageBox(owner, Str(isTooLong ? 123038 : 21423), MessageButtons::Ok, MessageIcon::Information);
+        MirellMessageBox(owner,
+            Str(isTooLong ? TextId(123038, "A name can have at most 128 characters.")
+                          : TextId(21423, "A name can't contain any of these")),
+            MessageButtons::Ok, MessageIcon::Information);
         return false;
     }
     return !SavedSearchExists(name)
-        || MirellMessageBox(owner, Str(21420), MessageButtons::YesNo, MessageIcon::Question) == MessageAnswer::Yes;
+        || MirellMessageBox(owner, Str(21420, "There is already a saved search with this name."), MessageButtons::YesNo,
+               MessageIcon::Question)
+        == MessageAnswer::Yes;
 }
 
 } // namespace
@@ -41,7 +47,10 @@ void WatchSavedSearches(QObject& owner, const std::function<void()>& onChange)
 
 std::optional<QString> AskForSearchName(IBrowser& browser)
 {
-    NameQuestion question{.title = Str(123032), .label = Str(123035), .action = Str(123036), .refused = s_refused};
+    NameQuestion question{.title = Str(123032, "Save this search"),
+        .label = Str(123035, "Name"),
+        .action = Str(123036, "Save"),
+        .refused = s_refused};
     while (const auto name = AskForName(browser.GetFrameWnd(), question)) {
         if (MayUse(browser.GetFrameWnd(), *name))
             return name;
@@ -55,7 +64,7 @@ void ConfirmRenameSavedSearch(IBrowser& browser, const QString& name, const QStr
     if (!MayUse(browser.GetFrameWnd(), newName))
         return;
     if (!RenameSavedSearch(name, newName)) {
-        MirellMessageBox(browser.GetFrameWnd(), Str(123039).arg(name));
+        MirellMessageBox(browser.GetFrameWnd(), Str(123039, "The search “%1” can't be renamed.").arg(name));
         return;
     }
     const SavedSearchUT news(SavedSearchUT::Action::Renamed, name, newName);
@@ -64,12 +73,12 @@ void ConfirmRenameSavedSearch(IBrowser& browser, const QString& name, const QStr
 
 void ConfirmDeleteSavedSearch(IBrowser& browser, const QString& name)
 {
-    if (MirellMessageBox(browser.GetFrameWnd(), Str(21419), MessageButtons::OkCancel, MessageIcon::Question,
-            {.action = Str(124013), .title = name, .picture = u"trash3"_s})
+    if (MirellMessageBox(browser.GetFrameWnd(), Str(21419, "Delete this saved search?"), MessageButtons::OkCancel,
+            MessageIcon::Question, {.action = Str(124013, "Delete"), .title = name, .picture = u"trash3"_s})
         != MessageAnswer::Ok)
         return;
     if (!DeleteSavedSearch(name)) {
-        MirellMessageBox(browser.GetFrameWnd(), Str(123037).arg(name));
+        MirellMessageBox(browser.GetFrameWnd(), Str(123037, "The search “%1” can't be deleted.").arg(name));
         return;
     }
     const SavedSearchUT news(SavedSearchUT::Action::Deleted, name);

@@ -59,19 +59,20 @@ CD3DSlideShow::Items GetSamples(const SlideSelection& selection)
 } // namespace
 
 CSlideShowDlg::CSlideShowDlg(QWidget* owner, COptions& options, const SlideSelection& selection)
-    : CMirellDialog(owner, Str(39), 760)
+    : CMirellDialog(owner, Str(39, "Slide show settings"), 760)
     , m_options(options)
     , m_kind(CountChosen(selection).GetKind())
     , m_stored(LoadSlideShowSettings(options))
 {
     MakeTabs();
     if (!selection.isListingOnly)
-        AddPage(Str(122750), {m_files = new CSlideShowFileSelectionPage(selection, LoadSlideChoice(options, m_kind))});
-    AddPage(Str(122751), {m_basic = new CSlideShowBasicPage(m_stored, GetSamples(selection))});
-    AddPage(Str(122752),
-        {m_header = new CSlideShowTextPage(Str(122754), m_stored.look.header),
-            m_footer = new CSlideShowTextPage(Str(122755), m_stored.look.footer)});
-    AddPage(Str(122753), {m_advanced = new CSlideShowAdvancedPage(m_stored)});
+        AddPage(Str(122750, "Files"),
+            {m_files = new CSlideShowFileSelectionPage(selection, LoadSlideChoice(options, m_kind))});
+    AddPage(Str(122751, "Pictures"), {m_basic = new CSlideShowBasicPage(m_stored, GetSamples(selection))});
+    AddPage(Str(122752, "Texts"),
+        {m_header = new CSlideShowTextPage(Str(122754, "Text at the top"), m_stored.look.header),
+            m_footer = new CSlideShowTextPage(Str(122755, "Text at the bottom"), m_stored.look.footer)});
+    AddPage(Str(122753, "Music"), {m_advanced = new CSlideShowAdvancedPage(m_stored)});
     MakeButtons();
 
     connect(m_tabs, &QTabBar::currentChanged, this, [this](int index) {
@@ -120,12 +121,12 @@ void CSlideShowDlg::AddPage(const QString& name, std::initializer_list<QWidget*>
 void CSlideShowDlg::MakeButtons()
 {
     const CHelpLauncher launcher(m_options.GetKeyPath());
-    QToolButton* help = IconButton(u"question-circle"_s, Str(122756));
-    m_saves = new QCheckBox(Str(122757));
+    QToolButton* help = IconButton(u"question-circle"_s, Str(122756, "Help"));
+    m_saves = new QCheckBox(Str(122757, "Remember these settings"));
     m_saves->setChecked(true);
-    QPushButton* cancel = PushButton(Str(17421));
-    QPushButton* save = PushButton(Str(122758));
-    QPushButton* start = PushButton(Str(122727), ButtonKind::Default);
+    QPushButton* cancel = PushButton(Str(17421, "Cancel"));
+    QPushButton* save = PushButton(Str(122758, "Save"));
+    QPushButton* start = PushButton(Str(122727, "Start"), ButtonKind::Default);
     SetButtons({help, m_saves, nullptr, cancel, save, start});
     help->setVisible(launcher.HasHelp());
 

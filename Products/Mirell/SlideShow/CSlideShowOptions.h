@@ -11,11 +11,12 @@ class CSlideShowOptions : public orv::COptionsTemplate {
 public:
     using COptionsTemplate::COptionsTemplate;
 
-    Option<QStringList> transitions{this, "SlideShowTransitions", {orv::Str(32032)}}; // by name; one is drawn each time
-    Option<int> transCount{this, "SlideShowTransCount", -1};                          // 0: people want none
+    Option<QStringList> transitions{
+        this, "SlideShowTransitions", {orv::Str(32032, "Fade")}}; // by name; one is drawn each time
+    Option<int> transCount{this, "SlideShowTransCount", -1};      // 0: people want none
     Option<orv::ColorRef> bgColor{this, "SlideShowBGColor"};
     Option<int> delay{this, "SlideShowDelay", 9}; // seconds
-    Option<QString> theme{this, "SlideShowTheme", orv::Str(32049)};
+    Option<QString> theme{this, "SlideShowTheme", orv::Str(32049, "None")};
     Option<bool> stretchImages{this, "SlideShowStretchImages", false};
     Option<bool> stretchVideo{this, "SlideShowStretchVideo", false};
     Option<bool> playExif{this, "SlideShowPlayExif", false}; // sounds that were recorded with the pictures

@@ -16,6 +16,7 @@
 
 using namespace Qt::StringLiterals;
 using orv::Str;
+using orv::TextId;
 
 namespace {
 
@@ -46,22 +47,23 @@ CSlideshowControlWnd::CSlideshowControlWnd(CD3DSlideShow& show)
     m_counter->setMinimumWidth(90);
     row->addWidget(m_counter);
     row->addStretch();
-    button(u"skip-start-fill"_s, Str(122710), [this] { m_show.Previous(); });
-    m_play = button(u"pause-fill"_s, Str(122713), [this] { m_show.TogglePlaying(); });
-    button(u"skip-end-fill"_s, Str(122711), [this] { m_show.Next(); });
+    button(u"skip-start-fill"_s, Str(122710, "Previous picture"), [this] { m_show.Previous(); });
+    m_play = button(u"pause-fill"_s, Str(122713, "Pause"), [this] { m_show.TogglePlaying(); });
+    button(u"skip-end-fill"_s, Str(122711, "Next picture"), [this] { m_show.Next(); });
     row->addStretch();
-    m_repeat = button(u"repeat"_s, Str(32042), [this] { m_show.SetRepeat(!m_show.GetSettings().repeat); });
-    m_random = button(
-        u"shuffle"_s, Str(32044), [this] { m_show.SetRandomOrder(m_show.GetSettings().order != SlideOrder::Random); });
-    m_mute = button(u"volume-up"_s, Str(32046), [this] { m_show.Sound().SetMute(!m_show.Sound().IsMuted()); });
+    m_repeat
+        = button(u"repeat"_s, Str(32042, "Repeat is on"), [this] { m_show.SetRepeat(!m_show.GetSettings().repeat); });
+    m_random = button(u"shuffle"_s, Str(32044, "Random order is on"),
+        [this] { m_show.SetRandomOrder(m_show.GetSettings().order != SlideOrder::Random); });
+    m_mute = button(u"volume-up"_s, Str(32046, "Mute"), [this] { m_show.Sound().SetMute(!m_show.Sound().IsMuted()); });
     m_repeat->setCheckable(true);
     m_random->setCheckable(true);
 
     m_speed = new CMirellFancySlider;
     m_speed->SetRange(1, SlideShowSettings::MostSeconds);
     m_speed->setFixedWidth(110);
-    m_speed->setToolTip(Str(32048));
-    m_speed->setAccessibleName(Str(32048));
+    m_speed->setToolTip(Str(32048, "Seconds per picture"));
+    m_speed->setAccessibleName(Str(32048, "Seconds per picture"));
     m_speed->setFocusPolicy(Qt::NoFocus);
     connect(m_speed, &CValueControl::ValueChanged, this,
         [this](double seconds) { m_show.SetDisplayDuration(int(seconds) * 1000); });
@@ -70,7 +72,7 @@ CSlideshowControlWnd::CSlideshowControlWnd(CD3DSlideShow& show)
     m_seconds = new QLabel;
     m_seconds->setMinimumWidth(36);
     row->addWidget(m_seconds);
-    button(u"x-lg"_s, Str(32036), [this] { m_show.End(); });
+    button(u"x-lg"_s, Str(32036, "Close"), [this] { m_show.End(); });
 
     m_opacity = new QGraphicsOpacityEffect(this);
     m_opacity->setOpacity(0);
@@ -122,21 +124,22 @@ void CSlideshowControlWnd::Refresh()
     const SlideShowSettings& settings = m_show.GetSettings();
     m_counter->setText(u"%1 / %2"_s.arg(m_show.GetPosition() + 1).arg(m_show.GetItemCount()));
     m_play->setIcon(ThemeIcon(m_show.IsPlaying() ? u"pause-fill"_s : u"play-fill"_s));
-    m_play->setToolTip(Str(m_show.IsPlaying() ? 122713 : 122712));
+    m_play->setToolTip(Str(m_show.IsPlaying() ? TextId(122713, "Pause") : TextId(122712, "Play")));
     m_play->setAccessibleName(m_play->toolTip());
     m_repeat->setChecked(settings.repeat);
-    m_repeat->setToolTip(Str(settings.repeat ? 32042 : 32043));
+    m_repeat->setToolTip(Str(settings.repeat ? TextId(32042, "Repeat is on") : TextId(32043, "Repeat is off")));
     m_random->setChecked(settings.order == SlideOrder::Random);
-    m_random->setToolTip(Str(m_random->isChecked() ? 32044 : 32045));
+    m_random->setToolTip(
+        Str(m_random->isChecked() ? TextId(32044, "Random order is on") : TextId(32045, "Random order is off")));
     m_mute->setVisible(m_show.Sound().HasSound());
     m_mute->setIcon(ThemeIcon(m_show.Sound().IsMuted() ? u"volume-mute"_s : u"volume-up"_s));
-    m_mute->setToolTip(Str(m_show.Sound().IsMuted() ? 32047 : 32046));
+    m_mute->setToolTip(Str(m_show.Sound().IsMuted() ? TextId(32047, "Unmute") : TextId(32046, "Mute")));
     m_mute->setAccessibleName(m_mute->toolTip());
     m_repeat->setAccessibleName(m_repeat->toolTip());
     m_random->setAccessibleName(m_random->toolTip());
     const QSignalBlocker onlyShown(m_speed);
     m_speed->SetValue(settings.displayMs / 1000.0);
-    m_seconds->setText(Str(122714).arg(settings.displayMs / 1000));
+    m_seconds->setText(Str(122714, "%1 s").arg(settings.displayMs / 1000));
 }
 
 void CSlideshowControlWnd::FadeTo(double opacity)

@@ -32,13 +32,24 @@ struct ChoiceText {
     int name, description;
 };
 constexpr ChoiceText s_choiceTexts[]
-    = {{1439, 1451}, {1440, 1452}, {1443, 1455}, {1441, 1453}, {1442, 1454}, {1444, 1456}, {1445, 1457}};
+    = {{TextId(1439, "All items in the list"), TextId(1451, "Shows every file in the list.")},
+        {TextId(1440, "All items in the list, with subfolders"),
+            TextId(1452, "Shows every file in the list and everything")},
+        {TextId(1443, "Selected files"), TextId(1455, "Shows only the files you selected.")},
+        {TextId(1441, "Files in the selected folders"), TextId(1453, "Shows the files in the selected folders, but")},
+        {TextId(1442, "Files in the selected folders, with subfolders"),
+            TextId(1454, "Shows the files in the selected folders")},
+        {TextId(1444, "Selected files and folders"), TextId(1456, "Shows the files you selected and the files")},
+        {TextId(1445, "Selected files and folders, with subfolders"),
+            TextId(1457, "Shows the files you selected and the files")}};
 
 QString Summary(const SlideCounts& counts)
 {
     if (counts.folders)
-        return counts.slides ? Str(1450).arg(counts.slides).arg(counts.folders) : Str(1449).arg(counts.folders);
-    return counts.slides ? Str(1448).arg(counts.slides) : Str(1447);
+        return counts.slides
+            ? Str(1450, "Selected files: %1, selected folders: %2").arg(counts.slides).arg(counts.folders)
+            : Str(1449, "Selected folders: %1").arg(counts.folders);
+    return counts.slides ? Str(1448, "Selected files: %1").arg(counts.slides) : Str(1447, "No files are selected.");
 }
 
 QComboBox* Choice(const QStringList& texts, int current)
@@ -81,9 +92,9 @@ CSlideShowFileSelectionPage::CSlideShowFileSelectionPage(const SlideSelection& s
     describe();
 
     AddHeading(Summary(counts));
-    AddRow(Str(122715), m_choice);
+    AddRow(Str(122715, "Show"), m_choice);
     AddRow({}, description);
-    m_isSettled = AddCheck(Str(122716), stored.isSettled);
+    m_isSettled = AddCheck(Str(122716, "Start without this question next time"), stored.isSettled);
 }
 
 SlideChoice CSlideShowFileSelectionPage::GetChoice() const
@@ -118,15 +129,15 @@ CSlideShowBasicPage::CSlideShowBasicPage(const SlideShowSettings& settings, CD3D
 QLayout* CSlideShowBasicPage::MakeTransitions(const SlideShowSettings& settings)
 {
     m_transitions = new QListWidget;
-    m_transitions->setAccessibleName(Str(122726));
+    m_transitions->setAccessibleName(Str(122726, "Transitions"));
     m_transitions->setProperty(StyleMark::Framed, true);
     m_transitions->setFixedWidth(PreviewSize.width());
     m_transitions->setMinimumHeight(int(std::size(SlideTransitionNames)) * Look::RowHeight + 2 * Look::Step);
     for (const auto& [text, transition] : SlideTransitionNames)
         (new QListWidgetItem(Str(text), m_transitions))
             ->setCheckState(std::ranges::count(settings.transitions, transition) ? Qt::Checked : Qt::Unchecked);
-    m_all = PushButton(Str(122728));
-    m_none = PushButton(Str(1542));
+    m_all = PushButton(Str(122728, "All"));
+    m_none = PushButton(Str(1542, "None"));
     connect(m_all, &QPushButton::clicked, this, [this] { CheckAll(Qt::Checked); });
     connect(m_none, &QPushButton::clicked, this, [this] { CheckAll(Qt::Unchecked); });
 
@@ -136,7 +147,7 @@ QLayout* CSlideShowBasicPage::MakeTransitions(const SlideShowSettings& settings)
     buttons->addWidget(m_none);
     auto* column = new QVBoxLayout;
     column->setSpacing(Look::RowGap);
-    column->addWidget(Heading(Str(122726)));
+    column->addWidget(Heading(Str(122726, "Transitions")));
     column->addWidget(m_preview);
     column->addWidget(m_transitions, 1);
     column->addLayout(buttons);
@@ -146,28 +157,28 @@ QLayout* CSlideShowBasicPage::MakeTransitions(const SlideShowSettings& settings)
 QWidget* CSlideShowBasicPage::MakeForm(const SlideShowSettings& settings)
 {
     auto* form = new CFormPage(LabelWidth);
-    form->AddHeading(Str(122740));
+    form->AddHeading(Str(122740, "Time and order"));
     m_delay = new QSpinBox;
     m_delay->setRange(1, SlideShowSettings::MostSeconds);
     m_delay->setCorrectionMode(QAbstractSpinBox::CorrectToNearestValue);
-    m_delay->setSuffix(Str(122714).arg(QString()));
+    m_delay->setSuffix(Str(122714, "%1 s").arg(QString()));
     m_delay->setValue(settings.displayMs / 1000);
-    form->AddRow(Str(122741), m_delay, 90);
-    m_order = Choice({Str(122719), Str(122720), Str(122721)}, int(settings.order));
-    form->AddRow(Str(122718), m_order, ChoiceWidth);
-    m_repeat = form->AddCheck(Str(122724), settings.repeat);
+    form->AddRow(Str(122741, "Each picture"), m_delay, 90);
+    m_order = Choice({Str(122719, "Forward"), Str(122720, "Backward"), Str(122721, "Random")}, int(settings.order));
+    form->AddRow(Str(122718, "Order"), m_order, ChoiceWidth);
+    m_repeat = form->AddCheck(Str(122724, "Start again at the end"), settings.repeat);
 
-    form->AddHeading(Str(122742));
+    form->AddHeading(Str(122742, "Screen"));
     QStringList styles;
     for (const int text : SlideStyleTexts)
         styles.append(Str(text));
     m_style = Choice(styles, int(settings.look.style));
-    form->AddRow(Str(122717), m_style, ChoiceWidth);
-    m_background = new CMirellColorButton(Str(122722), settings.look.background);
-    form->AddRow(Str(122722), m_background, m_background->width());
-    m_enlargesPictures = form->AddCheck(Str(122723), settings.look.enlargesPictures);
-    m_enlargesFilms = form->AddCheck(Str(122743), settings.look.enlargesFilms);
-    m_autoHide = form->AddCheck(Str(122725), settings.autoHide);
+    form->AddRow(Str(122717, "Style"), m_style, ChoiceWidth);
+    m_background = new CMirellColorButton(Str(122722, "Background"), settings.look.background);
+    form->AddRow(Str(122722, "Background"), m_background, m_background->width());
+    m_enlargesPictures = form->AddCheck(Str(122723, "Enlarge small pictures"), settings.look.enlargesPictures);
+    m_enlargesFilms = form->AddCheck(Str(122743, "Enlarge small films"), settings.look.enlargesFilms);
+    m_autoHide = form->AddCheck(Str(122725, "Hide the controls while the mouse rests"), settings.autoHide);
     return form;
 }
 
@@ -230,20 +241,20 @@ void CSlideShowBasicPage::hideEvent(QHideEvent* /*event*/)
 CSlideShowTextPage::CSlideShowTextPage(const QString& name, const SlideText& text)
     : m_font(text.font)
     , m_isOn(new QCheckBox(name))
-    , m_hasBox(new QCheckBox(Str(122735)))
+    , m_hasBox(new QCheckBox(Str(122735, "Box behind the text")))
     , m_edit(new QLineEdit(text.text))
-    , m_align(Choice({Str(718), Str(720), Str(719)}, int(text.align)))
+    , m_align(Choice({Str(718, "Left"), Str(720, "Centre"), Str(719, "Right")}, int(text.align)))
     , m_fontButton(PushButton({}))
-    , m_colour(new CMirellColorButton(Str(122734), text.colour))
-    , m_boxColour(new CMirellColorButton(Str(122736), text.boxColour))
+    , m_colour(new CMirellColorButton(Str(122734, "Text colour"), text.colour))
+    , m_boxColour(new CMirellColorButton(Str(122736, "Box colour"), text.boxColour))
 {
-    QPushButton* fields = PushButton(Str(122732));
-    m_edit->setAccessibleName(Str(122744));
-    m_fontButton->setAccessibleName(Str(122733));
+    QPushButton* fields = PushButton(Str(122732, "Insert properties…"));
+    m_edit->setAccessibleName(Str(122744, "Text"));
+    m_fontButton->setAccessibleName(Str(122733, "Font"));
     auto* form = new CFormPage(LabelWidth);
-    form->AddRow(Str(122744), Pair(m_edit, fields));
-    form->AddRow(Str(122745), m_align, ChoiceWidth);
-    form->AddRow(Str(122733), Pair(m_fontButton, m_colour), ChoiceWidth);
+    form->AddRow(Str(122744, "Text"), Pair(m_edit, fields));
+    form->AddRow(Str(122745, "Alignment"), m_align, ChoiceWidth);
+    form->AddRow(Str(122733, "Font"), Pair(m_fontButton, m_colour), ChoiceWidth);
     form->AddRow({}, Pair(m_hasBox, m_boxColour), ChoiceWidth);
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
@@ -271,7 +282,8 @@ SlideText CSlideShowTextPage::GetText() const
 
 void CSlideShowTextPage::InsertFields()
 {
-    CMultiplePropertyPickerDialog picker(window(), Str(122731), [](const FieldInfo&) { return true; });
+    CMultiplePropertyPickerDialog picker(
+        window(), Str(122731, "Insert properties"), [](const FieldInfo&) { return true; });
     if (picker.exec() != QDialog::Accepted)
         return;
     QStringList placeholders;
@@ -284,7 +296,8 @@ void CSlideShowTextPage::InsertFields()
 void CSlideShowTextPage::ChooseFont()
 {
     bool isChosen = false;
-    const QFont font = QFontDialog::getFont(&isChosen, m_font, window(), Str(122733), QFontDialog::DontUseNativeDialog);
+    const QFont font
+        = QFontDialog::getFont(&isChosen, m_font, window(), Str(122733, "Font"), QFontDialog::DontUseNativeDialog);
     if (isChosen)
         m_font = font;
     ShowFont();
@@ -302,16 +315,17 @@ CSlideShowAdvancedPage::CSlideShowAdvancedPage(const SlideShowSettings& settings
     , m_music(new QLineEdit(settings.musicFolder))
 {
     m_music->setClearButtonEnabled(true);
-    m_music->setAccessibleName(Str(21621));
-    QToolButton* choose = IconButton(u"folder2-open"_s, Str(122746));
+    m_music->setAccessibleName(Str(21621, "Music folder"));
+    QToolButton* choose = IconButton(u"folder2-open"_s, Str(122746, "Choose the music folder"));
     connect(choose, &QToolButton::clicked, this, [this] {
-        if (const QString folder = BrowseForFolderDialog(this, m_music->text(), Str(21621)); !folder.isEmpty())
+        if (const QString folder = BrowseForFolderDialog(this, m_music->text(), Str(21621, "Music folder"));
+            !folder.isEmpty())
             m_music->setText(folder);
     });
-    AddRow(Str(21621), Pair(m_music, choose));
-    AddNote(Str(122747));
-    m_playsItemSounds = AddCheck(Str(122748), settings.playsItemSounds);
-    AddNote(Str(122749));
+    AddRow(Str(21621, "Music folder"), Pair(m_music, choose));
+    AddNote(Str(122747, "Its songs play one after the other"));
+    m_playsItemSounds = AddCheck(Str(122748, "Play sounds of the pictures"), settings.playsItemSounds);
+    AddNote(Str(122749, "Spoken notes that the camera has put beside"));
 }
 
 void CSlideShowAdvancedPage::Apply(SlideShowSettings& settings) const

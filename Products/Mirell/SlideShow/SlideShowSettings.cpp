@@ -3,6 +3,7 @@
 #include "Common/Settings/CDisplayOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Utils/QtValues.h"
+#include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/SlideShow/CSlideShowOptions.h"
 
 using namespace orv;
@@ -76,7 +77,8 @@ void SaveSlideShowSettings(COptions& options, const SlideShowSettings& settings)
             transitions.append(Str(text));
     stored->transitions = transitions;
     stored->transCount = int(transitions.size());
-    stored->theme = Str(settings.look.style == SlideStyle::Single ? 32049 : SlideStyleTexts[int(settings.look.style)]);
+    stored->theme = Str(
+        settings.look.style == SlideStyle::Single ? TextId(32049, "None") : SlideStyleTexts[int(settings.look.style)]);
     stored->bgColor = ToColorRef(settings.look.background);
     stored->stretchImages = settings.look.enlargesPictures;
     stored->stretchVideo = settings.look.enlargesFilms;

@@ -21,7 +21,7 @@ void CD3DSlideShow::ShowFullScreen(QScreen* screen)
     setAttribute(Qt::WA_DeleteOnClose);
     setWindowFlag(Qt::Window); // of its own, in front of its owner
     setWindowModality(Qt::WindowModal);
-    setWindowTitle(Str(122730));
+    setWindowTitle(Str(122730, "Slide show"));
     setFocusPolicy(Qt::StrongFocus);
     setGeometry(screen->geometry());
     m_bar = new CSlideshowControlWnd(*this);

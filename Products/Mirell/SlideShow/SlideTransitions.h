@@ -1,6 +1,8 @@
 // How one slide gives way to the next.
 #pragma once
 
+#include "Common/Utils/ResourceLibrary.h"
+
 #include <QSize>
 
 class QColor;
@@ -15,15 +17,15 @@ struct SlideTransitionName {
     SlideTransition transition;
 };
 inline constexpr SlideTransitionName SlideTransitionNames[] = {
-    {32040, SlideTransition::Cube},
-    {32032, SlideTransition::Fade},
-    {32039, SlideTransition::FlipLeftRight},
-    {32038, SlideTransition::FlipUpDown},
-    {32033, SlideTransition::Pixelate},
-    {32034, SlideTransition::Slide},
-    {32037, SlideTransition::Spin},
-    {32035, SlideTransition::Stretch},
-    {32031, SlideTransition::Blinds},
+    {orv::TextId(32040, "Cube"), SlideTransition::Cube},
+    {orv::TextId(32032, "Fade"), SlideTransition::Fade},
+    {orv::TextId(32039, "Flip left and right"), SlideTransition::FlipLeftRight},
+    {orv::TextId(32038, "Flip up and down"), SlideTransition::FlipUpDown},
+    {orv::TextId(32033, "Pixelate"), SlideTransition::Pixelate},
+    {orv::TextId(32034, "Slide"), SlideTransition::Slide},
+    {orv::TextId(32037, "Spin"), SlideTransition::Spin},
+    {orv::TextId(32035, "Stretch"), SlideTransition::Stretch},
+    {orv::TextId(32031, "Blinds"), SlideTransition::Blinds},
 };
 
 // Both pictures are as large as the screen. Progress goes from 0, where only the old one is seen, to 1. The background

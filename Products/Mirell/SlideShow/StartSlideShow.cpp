@@ -49,7 +49,11 @@ void StartSlideShow(CModeFrameWnd& frame, const SlideSelection& selection, Slide
     show->SetColorManager(std::make_shared<CMultiMonitorColorManager>(options.Get<CColorMgtOptions>()));
     QObject::connect(show, &CD3DSlideShow::TooFew, &frame, [&frame] {
         QMetaObject::invokeMethod( // when the show has gone
-            &frame, [&frame] { MirellMessageBox(&frame, Str(1502), MessageButtons::Ok, MessageIcon::Information); },
+            &frame,
+            [&frame] {
+                MirellMessageBox(&frame, Str(1502, "A slide show needs at least two pictures."), MessageButtons::Ok,
+                    MessageIcon::Information);
+            },
             Qt::QueuedConnection);
     });
     QObject::connect(show, &CD3DSlideShow::Ended, &frame,

@@ -17,7 +17,8 @@ namespace {
 // Empty: cancelled.
 QString AskForGroup(QWidget* owner, const QStringList& groups)
 {
-    NameQuestion question{Str(120140), Str(120141), Str(120142), groups.value(0, Str(120143)), {}, groups};
+    NameQuestion question{Str(120140, "Add to favourites"), Str(120141, "Group"), Str(120142, "Add"),
+        groups.value(0, Str(120143, "Best pictures")), {}, groups};
     std::optional<QString> name;
     while ((name = AskForName(owner, question)) && !ValidateFileName(owner, *name))
         question.name = *name;
@@ -54,7 +55,7 @@ void AddToFavorites(IBrowser& browser, const CDirRefTable& entries, std::functio
             if (added)
                 whenAdded();
             else
-                MirellMessageBox(frame, Str(124021));
+                MirellMessageBox(frame, Str(124021, "The folder couldn't be added to the favourites."));
         });
     });
 }

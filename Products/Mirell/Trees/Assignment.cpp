@@ -14,6 +14,7 @@
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 using orv::Str;
+using orv::TextId;
 
 namespace {
 
@@ -25,13 +26,17 @@ Texts TextsOf(CatalogKind kind)
 {
     switch (kind) {
     case CatalogKind::Category:
-        return {1498, 1499, 124045, 1302};
+        return {TextId(1498, "Categories"), TextId(1499, "Assigning categories…"),
+            TextId(124045, "Changing the files…"), TextId(1302, "Remove this category from the selected files?")};
     case CatalogKind::Keyword:
-        return {1513, 1506, 124045, 1305};
+        return {TextId(1513, "Keywords"), TextId(1506, "Assigning keywords…"), TextId(124045, "Changing the files…"),
+            TextId(1305, "Remove this keyword from the selected files?")};
     case CatalogKind::Collection:
-        return {23431, 124046, 23433, 23436};
+        return {TextId(23431, "Collections"), TextId(124046, "Adding files to the collection…"),
+            TextId(23433, "Removing files from the collection…"),
+            TextId(23436, "Remove the selected files from the collection?")};
     default:
-        return {2, 124045, 124045, 0};
+        return {2, TextId(124045, "Changing the files…"), TextId(124045, "Changing the files…"), 0};
     }
 }
 
@@ -49,8 +54,8 @@ std::optional<FolderChoice> AskAboutFolders(QWidget* owner, const AssignmentJob&
     case CatalogKind::Rating:
     case CatalogKind::Label: {
         const int question = job.item.kind == CatalogKind::Keyword ? 43
-            : job.item.kind == CatalogKind::Rating                 ? 1068
-                                                                   : 22355;
+            : job.item.kind == CatalogKind::Rating                 ? TextId(1068, "The selection contains folders.")
+                                                                   : TextId(22355, "The selection contains folders.");
         const MessageAnswer answer
             = MirellMessageBox(owner, Str(question), MessageButtons::YesNoCancel, MessageIcon::Question);
         if (answer == MessageAnswer::Cancel)
@@ -70,8 +75,9 @@ bool ConfirmRemoval(IBrowser& browser, int question)
     if (question == 0 || !options->categoryConfirmFileRemoval)
         return true;
     MessageAnswer remembered = MessageAnswer::None;
-    const MessageAnswer answer = MirellMessageBox(browser.GetFrameWnd(), Str(question), MessageButtons::OkCancel,
-        MessageIcon::Question, {.action = Str(123027), .checkText = Str(853), .remembered = &remembered});
+    const MessageAnswer answer
+        = MirellMessageBox(browser.GetFrameWnd(), Str(question), MessageButtons::OkCancel, MessageIcon::Question,
+            {.action = Str(123027, "Remove"), .checkText = Str(853, "Don't ask again"), .remembered = &remembered});
     if (remembered != MessageAnswer::None)
         options->categoryConfirmFileRemoval = false;
     return answer == MessageAnswer::Ok;
@@ -111,7 +117,8 @@ bool Assign(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& 
     if (looked != ORV_ProgressMarqueeResult::Succeeded)
         return false;
     if (job.entries.IsEmpty()) {
-        MirellMessageBox(owner, Str(124047), MessageButtons::Ok, MessageIcon::Information);
+        MirellMessageBox(owner, Str(124047, "These files are kept out of the catalog"), MessageButtons::Ok,
+            MessageIcon::Information);
         return false;
     }
     const std::optional<FolderChoice> folders = AskAboutFolders(owner, job);
@@ -128,7 +135,7 @@ bool Assign(IBrowser& browser, const CatalogTreeItem& item, const CDirRefTable& 
     });
     TellWindow(browser, job, entries);
     if (result == ORV_ProgressMarqueeResult::Failed)
-        MirellMessageBox(owner, Str(124005));
+        MirellMessageBox(owner, Str(124005, "The catalog didn't take the change."));
     return result == ORV_ProgressMarqueeResult::Succeeded;
 }
 
@@ -148,8 +155,10 @@ void RemoveAllAssignments(IBrowser& browser, CatalogKind kind, CDirRefTable entr
 {
     CModeFrameWnd& frame = *browser.GetFrameWnd();
     const bool isCollection = kind == CatalogKind::Collection;
-    if (MirellMessageBox(&frame, Str(isCollection ? 126012 : 121109), MessageButtons::OkCancel, MessageIcon::Question,
-            {.action = Str(121110)})
+    if (MirellMessageBox(&frame,
+            Str(isCollection ? TextId(126012, "Remove the selected files from all collections?")
+                             : TextId(121109, "Remove all categories from the selected files?")),
+            MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(121110, "Remove")})
         != MessageAnswer::Ok)
         return;
     frame.Workers().Start(QStringLiteral("Remove assignments"),
@@ -163,7 +172,7 @@ void RemoveAllAssignments(IBrowser& browser, CatalogKind kind, CDirRefTable entr
             port.Post([=, &browser] {
                 TellWindow(browser, job, entries);
                 if (!done)
-                    MirellMessageBox(browser.GetFrameWnd(), Str(124005));
+                    MirellMessageBox(browser.GetFrameWnd(), Str(124005, "The catalog didn't take the change."));
             });
         });
 }

@@ -117,7 +117,7 @@ void CBaseCategoryTreeCtrl::Change(std::function<bool(CDataManager&)> change, st
             port.Post([this, done, then] {
                 Refresh();
                 if (!done)
-                    MirellMessageBox(this, orv::Str(124005));
+                    MirellMessageBox(this, orv::Str(124005, "The catalog didn't take the change."));
                 else if (then)
                     WhenRead(then);
             });

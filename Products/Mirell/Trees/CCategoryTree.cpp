@@ -7,6 +7,7 @@
 #include "Products/Mirell/Search/SavedSearch.h"
 
 using orv::Str;
+using orv::TextId;
 
 namespace {
 
@@ -19,23 +20,23 @@ CatalogTreeItem Heading(int text)
 
 QString NameOfRating(int stars)
 {
-    return stars == 0 ? Str(1397) : CommandName(2114 + stars);
+    return stars == 0 ? Str(1397, "Not rated") : CommandName(2114 + stars);
 }
 
 QString NameOfLabel(int number)
 {
-    return number == 0 ? Str(22352) : CColorLabelMapper::GetLabelName(number);
+    return number == 0 ? Str(22352, "No label") : CColorLabelMapper::GetLabelName(number);
 }
 
 constexpr struct {
     CatalogSpecial bit;
     int text;
 } s_special[] = {
-    {SpecialImageWell, 1398},
-    {SpecialUncategorized, 1399},
-    {SpecialNoKeywords, 22809},
+    {SpecialImageWell, TextId(1398, "All pictures")},
+    {SpecialUncategorized, TextId(1399, "No category")},
+    {SpecialNoKeywords, TextId(22809, "No keywords")},
     {SpecialTagged, 155},
-    {SpecialVideos, 41029},
+    {SpecialVideos, TextId(41029, "Videos")},
 };
 
 } // namespace

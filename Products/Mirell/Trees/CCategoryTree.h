@@ -2,6 +2,7 @@
 // a few questions that people ask often.
 #pragma once
 
+#include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Trees/CBaseCategoryTree.h"
 #include "Products/Mirell/ViewFilter/CatalogSelection.h"
 
@@ -14,8 +15,10 @@ public:
     [[nodiscard]] static CatalogTreeItem SavedSearchItem(const QString& name);
 
     // The texts that name the headings.
-    static constexpr int Categories = 1389, Keywords = 18079, SavedSearches = 123031;
-    static constexpr int Ratings = 124002, Labels = 124003, Specials = 124062;
+    static constexpr int Categories = orv::TextId(1389, "Categories"), Keywords = orv::TextId(18079, "Keywords"),
+                         SavedSearches = orv::TextId(123031, "Saved searches");
+    static constexpr int Ratings = orv::TextId(124002, "Ratings"), Labels = orv::TextId(124003, "Labels"),
+                         Specials = orv::TextId(124062, "Special items");
     static constexpr int Headings[] = {Categories, Keywords, Ratings, Labels, SavedSearches, Specials};
 
     // Between rows and what the view filter understands.

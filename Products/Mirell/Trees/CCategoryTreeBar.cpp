@@ -17,7 +17,8 @@ CCategoryTreeBar::CCategoryTreeBar(IBrowser& browser)
 void CCategoryTreeBar::OnFirstShow()
 {
     m_tree = new CCategoryTreeCtrl(m_browser, this);
-    if (!SetContent({m_tree, orv::Str(124060), orv::Str(124061), {124034, 9502, 21476}})) {
+    if (!SetContent({m_tree, orv::Str(124060, "Find in the catalog"),
+            orv::Str(124061, "New keyword, category or search"), {124034, 9502, 21476}})) {
         TreeState state;
         for (const int heading : CCategoryTree::Headings)
             state.openItems.append(CBaseCategoryTree::KeyOf({CatalogKind::Heading, heading}));

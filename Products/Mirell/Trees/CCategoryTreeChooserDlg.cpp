@@ -18,7 +18,7 @@ CCategoryTreeChooserDlg::CCategoryTreeChooserDlg(
     m_tree->Show(branches);
     m_view->setModel(m_tree);
     m_view->MakeChooser(title);
-    auto* find = new CTreeFindEdit(*m_view, orv::Str(123012));
+    auto* find = new CTreeFindEdit(*m_view, orv::Str(123012, "Find"));
     Body()->addWidget(find);
     Body()->addWidget(m_view, 1);
     QPushButton* const button = SetAction(action);

@@ -25,7 +25,7 @@ CCategoryTreeCtrl::CCategoryTreeCtrl(IBrowser& browser, CCategoryTree* tree, QWi
 {
     setProperty(
         StyleMark::Ticking, browser.GetOptions()->Get<orv::CCategoryTreeOptions>()->showCategoryTreeEasySelect.Get());
-    setAccessibleName(orv::Str(985));
+    setAccessibleName(orv::Str(985, "Catalog"));
     TakeCommands();
     TakeSearchCommands();
 }
@@ -114,7 +114,7 @@ void CCategoryTreeCtrl::TakeCommands()
         2083, [this] { NewItem(KindBelow(GetTarget()), GetTarget().IsOwn() ? GetTarget() : CatalogTreeItem()); },
         [this](CmdUI& ui) {
             if (KindBelow(GetTarget()) == CatalogKind::Keyword)
-                ui.text = orv::Str(124004);
+                ui.text = orv::Str(124004, "New keyword…");
         });
     On(9502, [this] { NewItem(CatalogKind::Category, {}); });
     On(124034, [this] { NewItem(CatalogKind::Keyword, {}); });

@@ -7,12 +7,15 @@
 #include <QCheckBox>
 
 using orv::Str;
+using orv::TextId;
 
 namespace {
 
 QString DefaultName(int32_t attributes)
 {
-    return Str(attributes & CollectionAttribute::Set ? 23411 : attributes & CollectionAttribute::Smart ? 23470 : 23403);
+    return Str(attributes & CollectionAttribute::Set  ? TextId(23411, "New collection set")
+            : attributes & CollectionAttribute::Smart ? TextId(23470, "New smart collection")
+                                                      : TextId(23403, "New collection"));
 }
 
 int64_t FindSetOf(const CatalogBranches& collections, int64_t id)
@@ -30,21 +33,21 @@ int64_t FindSetOf(const CatalogBranches& collections, int64_t id)
 
 CCollectionCreateDlg::CCollectionCreateDlg(
     QWidget* owner, const CatalogBranches& collections, int32_t attributes, int64_t near, int width)
-    : CItemNameDlg(owner, DefaultName(attributes), Str(124010), collections,
+    : CItemNameDlg(owner, DefaultName(attributes), Str(124010, "Create"), collections,
         {.kind = CatalogKind::Collection, .name = DefaultName(attributes), .attributes = attributes},
         FindSetOf(collections, near), width)
     , m_place(new CCollectionTreeCombo(collections))
 {
     m_place->SelectCollection(CItemNameDlg::GetParentId());
-    Form().AddRow(Str(124014), m_place);
+    Form().AddRow(Str(124014, "Place"), m_place);
     if (CItemNameDlg::GetItem().TakesPictures())
-        m_isTarget = Form().AddCheck(Str(126005), true);
+        m_isTarget = Form().AddCheck(Str(126005, "Make it the target collection"), true);
 }
 
 void CCollectionCreateDlg::OfferSelection(int count)
 {
     if (count > 0)
-        m_addSelection = Form().AddCheck(Str(124022));
+        m_addSelection = Form().AddCheck(Str(124022, "Add the selected pictures"));
 }
 
 CatalogTreeItem CCollectionCreateDlg::GetItem() const

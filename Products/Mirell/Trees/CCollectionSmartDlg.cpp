@@ -42,10 +42,10 @@ CCollectionQueryListView::CCollectionQueryListView(
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(0, Look::GroupGap - Look::RowGap, 0, 0);
     column->setSpacing(Look::RowGap);
-    column->addWidget(Heading(Str(126001)));
+    column->addWidget(Heading(Str(126001, "Pictures that meet all of these rules")));
     column->addWidget(scroll, 1);
     if (!m_unknown.empty())
-        column->addWidget(Note(Str(126002)));
+        column->addWidget(Note(Str(126002, "This collection has further rules that can't")));
     m_rules->SetRules(shown); // in their window, where they find their place in the order of Tab
 }
 
@@ -78,7 +78,8 @@ CCollectionSmartCreateDlg::CCollectionSmartCreateDlg(
 
 CCollectionSmartEditDlg::CCollectionSmartEditDlg(QWidget* owner, CDataManager& data, const CatalogBranches& collections,
     const CatalogTreeItem& item, int64_t parentId, const std::vector<CDBQueryPhraseRec>& rules)
-    : CItemNameDlg(owner, Str(23469), Str(126003), collections, item, parentId, DialogWidth)
+    : CItemNameDlg(
+        owner, Str(23469, "Smart collection"), Str(126003, "Change"), collections, item, parentId, DialogWidth)
     , m_rules(new CCollectionQueryListView(data, rules, this))
 {
     Body()->addWidget(m_rules, 1);

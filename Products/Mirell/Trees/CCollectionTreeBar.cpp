@@ -44,7 +44,7 @@ QString DescribeContents(CDataManager& data, const CatalogBranches& collections,
 } // namespace
 
 CCollectionTreeBar::CCollectionTreeBar(IBrowser& browser)
-    : CCatalogTreeBar(browser, 23401, Id, u"Collections"_s)
+    : CCatalogTreeBar(browser, orv::TextId(23401, "Collections"), Id, u"Collections"_s)
 {
     Read();
 }
@@ -52,7 +52,8 @@ CCollectionTreeBar::CCollectionTreeBar(IBrowser& browser)
 void CCollectionTreeBar::OnFirstShow()
 {
     m_tree = new CCollectionTreeCtrl(m_browser, this);
-    if (!SetContent({m_tree, orv::Str(25264), orv::Str(23403), {23406, 23407, 23405}}))
+    if (!SetContent(
+            {m_tree, orv::Str(25264, "Find a collection"), orv::Str(23403, "New collection"), {23406, 23407, 23405}}))
         m_tree->WhenRead([this] { m_tree->expandRecursively(m_tree->model()->index(0, 0)); });
 }
 

@@ -5,7 +5,7 @@
 CCollectionTreeCombo::CCollectionTreeCombo(const CatalogBranches& collections)
 {
     setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
-    addItem(orv::Str(124006), qlonglong(0));
+    addItem(orv::Str(124006, "At the top"), qlonglong(0));
     AddSets(collections, 0);
 }
 

@@ -11,6 +11,7 @@
 #include <QKeyEvent>
 
 using orv::Str;
+using orv::TextId;
 
 namespace {
 
@@ -39,7 +40,7 @@ bool ReplaceRules(CDataManager& data, int64_t id, const std::vector<CDBQueryPhra
 CCollectionTreeCtrl::CCollectionTreeCtrl(IBrowser& browser, QWidget* parent)
     : CBaseCategoryTreeCtrl(browser, new CBaseCategoryTree, ReadCollections, parent)
 {
-    setAccessibleName(Str(23431));
+    setAccessibleName(Str(23431, "Collections"));
     TakeCommands();
 }
 
@@ -100,7 +101,7 @@ void CCollectionTreeCtrl::TakeCommands()
         [this](CmdUI& ui) {
             ui.enabled = GetTarget().IsOwn();
             if (GetTarget().IsSmart())
-                ui.text = Str(126006);
+                ui.text = Str(126006, "Change the rules…");
         });
     On(
         23410, [this] { ToggleTarget(); },
@@ -151,8 +152,8 @@ void CCollectionTreeCtrl::EditCollection()
             [=, this] { EditSmart(item, *rules); });
         return;
     }
-    CItemNameDlg dialog(this, Str(item.IsSet() ? 23467 : 23468), Str(126007), Tree().GetBranches(item.kind), item,
-        Tree().GetParentId(GetTargetIndex()));
+    CItemNameDlg dialog(this, Str(item.IsSet() ? TextId(23467, "Collection set") : TextId(23468, "Collection")),
+        Str(126007, "Rename"), Tree().GetBranches(item.kind), item, Tree().GetParentId(GetTargetIndex()));
     if (dialog.exec() == QDialog::Accepted && dialog.GetItem().name != item.name)
         RenameItem(item, dialog.GetItem().name);
 }

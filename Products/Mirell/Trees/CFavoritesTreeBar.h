@@ -1,6 +1,7 @@
 // CFavoritesTreeBar: the pane with the folders that a person wants at hand.
 #pragma once
 
+#include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Trees/CFolderTreeBar.h"
 
 class CFavoritesTreeBar : public CFolderTreeBar {
@@ -9,7 +10,7 @@ class CFavoritesTreeBar : public CFolderTreeBar {
 public:
     static constexpr int Id = 1997;
     explicit CFavoritesTreeBar(IBrowser& browser)
-        : CFolderTreeBar(browser, 1550, Id, QStringLiteral("Favorites"))
+        : CFolderTreeBar(browser, orv::TextId(1550, "Favourites"), Id, QStringLiteral("Favorites"))
     {
     }
 

@@ -13,12 +13,14 @@
 
 using namespace Qt::StringLiterals;
 using orv::Str;
+using orv::TextId;
 
 CFavoritesTreeCtrl::CFavoritesTreeCtrl(IBrowser& browser, QWidget* parent)
     : CFolderTreeCtrl(browser, new CFavoritesTree(*browser.GetDataManager(), *browser.GetOptions(), nullptr), parent)
 {
     connect(&GetTree(), &CFolderTree::LinkRenameWanted, this, [this](const QString& link, const QString& name) {
-        Change([=] { return CFavoritesTree::RenameFavorite(link, name).has_value(); }, 124059);
+        Change([=] { return CFavoritesTree::RenameFavorite(link, name).has_value(); },
+            TextId(124059, "The favourite can't have this name."));
     });
 
     // Their folders aren't watched, as any of them may lie on a drive that sleeps: they are looked for when people
@@ -26,7 +28,8 @@ CFavoritesTreeCtrl::CFavoritesTreeCtrl(IBrowser& browser, QWidget* parent)
     connect(qApp, &QGuiApplication::focusWindowChanged, &GetTree(), &CFolderTree::RefreshTop);
     connect(browser.GetViewFilter(), &CViewFilter::StateChanged, &GetTree(), &CFolderTree::RefreshTop);
 
-    QWidget* const empty = EmptyState(u"star"_s, Str(124057), Str(124058));
+    QWidget* const empty = EmptyState(
+        u"star"_s, Str(124057, "No favourites yet"), Str(124058, "Drag a folder here to have it at hand."));
     empty->setAttribute(Qt::WA_TransparentForMouseEvents);
     (new QVBoxLayout(viewport()))->addWidget(empty);
     for (const auto change : {&QAbstractItemModel::rowsInserted, &QAbstractItemModel::rowsRemoved})
@@ -45,11 +48,12 @@ bool CFavoritesTreeCtrl::OnCmdMsg(int id, CmdUI* ui)
     if (link.isEmpty() || (id != 2031 && id != 2027))
         return CFolderTreeCtrl::OnCmdMsg(id, ui);
     if (ui && id == 2031)
-        ui->text = Str(124019);
+        ui->text = Str(124019, "Remove from the favourites");
     else if (ui)
         ui->enabled = false; // it is one
     else if (id == 2031)
-        Change([link] { return CFavoritesTree::RemoveFavorite(link).has_value(); }, 124020);
+        Change([link] { return CFavoritesTree::RemoveFavorite(link).has_value(); },
+            TextId(124020, "The favourite couldn't be removed."));
     return true;
 }
 
@@ -105,5 +109,5 @@ void CFavoritesTreeCtrl::Drop(const QMimeData& data, const QModelIndex& target, 
             return std::ranges::all_of(
                 folders, [](const auto& folder) { return CFavoritesTree::AddFavorite(*folder).has_value(); });
         },
-        124021);
+        TextId(124021, "The folder couldn't be added to the favourites."));
 }

@@ -115,7 +115,8 @@ CFolderTree::~CFolderTree()
 
 std::vector<FolderItem> CFolderTree::ListRoots() const
 {
-    std::vector<FolderItem> roots{{m_dataManager.GetSpecialEntry(EntryKind::Home), orv::Str(124001), u"house"_s}};
+    std::vector<FolderItem> roots{
+        {m_dataManager.GetSpecialEntry(EntryKind::Home), orv::Str(124001, "Home"), u"house"_s}};
     for (const orv::Volume& volume : orv::GetVolumes())
         if (IsForPeople(volume))
             roots.push_back({m_dataManager.GetEntryForPath(volume.mountPoint), {}, IconOf(volume.type)});
@@ -330,7 +331,9 @@ QVariant CFolderTree::data(const QModelIndex& index, int role) const
     case Qt::ForegroundRole:
         return item.isGone || CCutWatch::Get().IsCut(item.entry) ? Look::Off() : QVariant();
     case Qt::ToolTipRole:
-        return item.isGone ? orv::Str(120144).arg(item.entry->GetDisplayPath()) : item.entry->GetDisplayPath();
+        return item.isGone
+            ? orv::Str(120144, "The folder of this favourite is gone: %1").arg(item.entry->GetDisplayPath())
+            : item.entry->GetDisplayPath();
     case TreeKeyRole:
         return item.entry->GetPath();
     default:

@@ -18,7 +18,7 @@ CFolderTreeChooserDlg::CFolderTreeChooserDlg(IBrowser& browser, const QString& t
     m_view->setModel(m_tree);
     m_view->MakeChooser(title);
     Body()->addWidget(m_view, 1);
-    QPushButton* const button = SetAction(orv::Str(125002));
+    QPushButton* const button = SetAction(orv::Str(125002, "Choose"));
     button->setEnabled(false);
     connect(m_view->selectionModel(), &QItemSelectionModel::currentChanged, button,
         [button](const QModelIndex& index) { button->setEnabled(index.isValid()); });

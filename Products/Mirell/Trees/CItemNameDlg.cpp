@@ -8,6 +8,7 @@
 #include <QVBoxLayout>
 
 using orv::Str;
+using orv::TextId;
 
 bool CheckItemName(
     QWidget* owner, CatalogKind kind, const QString& name, const CatalogBranches& siblings, const QString& oldName)
@@ -18,11 +19,17 @@ bool CheckItemName(
         return false;
     };
     if (!IsValidItemName(name))
-        return name.size() > LongestItemName ? refuse(124050, 108, 124050)
-            : name.startsWith(u'.')          ? refuse(124051, 124051, 124051)
-                                             : refuse(124048, 1372, 23416);
+        return name.size() > LongestItemName ? refuse(TextId(124050, "A name can have at most 125 characters."), 108,
+                   TextId(124050, "A name can have at most 125 characters."))
+            : name.startsWith(u'.')          ? refuse(TextId(124051, "A name can't begin with a dot."),
+                           TextId(124051, "A name can't begin with a dot."), TextId(124051, "A name can't begin with a dot."))
+                                             : refuse(TextId(124048, "The name of a category can't contain any"),
+                                                 TextId(1372, "A keyword can't contain any of these"),
+                                                 TextId(23416, "The name of a collection can't be empty"));
     if (name.compare(oldName, Qt::CaseInsensitive) != 0 && FindChild(siblings, name))
-        return refuse(124049, 118, oldName.isEmpty() ? 23417 : 124052);
+        return refuse(TextId(124049, "There is already a category with this name here."), 118,
+            oldName.isEmpty() ? TextId(23417, "There is already a collection with this name")
+                              : TextId(124052, "There is already a collection with this name"));
     return true;
 }
 
@@ -37,7 +44,7 @@ CItemNameDlg::CItemNameDlg(QWidget* owner, const QString& title, const QString& 
 {
     m_name->setMaxLength(std::max<int>(LongestItemName, static_cast<int>(item.name.size())));
     m_name->selectAll();
-    m_form->AddRow(Str(124009), m_name);
+    m_form->AddRow(Str(124009, "Name"), m_name);
     Body()->addWidget(m_form);
     m_action = SetAction(action);
     m_name->setFocus();

@@ -36,12 +36,13 @@ struct MenuContent {
 
 void ChooseByName(QWidget* owner, const QString& title, const MenuContent& content)
 {
-    CCategoryTreeChooserDlg chooser(owner, title, Str(125002), *content.branches, [&](const CatalogTreeItem& item) {
-        QAction entry;
-        if (content.onMade)
-            content.onMade(entry, item);
-        return entry.isEnabled();
-    });
+    CCategoryTreeChooserDlg chooser(
+        owner, title, Str(125002, "Choose"), *content.branches, [&](const CatalogTreeItem& item) {
+            QAction entry;
+            if (content.onMade)
+                content.onMade(entry, item);
+            return entry.isEnabled();
+        });
     if (chooser.exec() == QDialog::Accepted)
         content.onChosen(chooser.GetItem());
 }
@@ -80,7 +81,7 @@ private:
         , m_end(menu.actions().value(0))
         , m_content(std::move(content))
     {
-        auto* find = new QAction(ThemeIcon(u"search"_s), Str(126010), this);
+        auto* find = new QAction(ThemeIcon(u"search"_s), Str(126010, "Find…"), this);
         menu.insertAction(m_end, find);
         connect(find, &QAction::triggered, this, [this, &frame] {
             frame.Port().Post([&frame, title = m_menu.title().remove(u'&'), content = m_content] {

@@ -16,6 +16,7 @@
 
 using namespace Qt::StringLiterals;
 using orv::Str;
+using orv::TextId;
 
 namespace {
 
@@ -39,7 +40,8 @@ void CBaseCategoryTreeCtrl::TakeItemCommands()
             [this, what](CmdUI& ui) {
                 const CatalogTreeItem item = GetTarget();
                 if (item.kind == CatalogKind::Collection)
-                    ui.text = Str(what == Assignment::Give ? 124022 : 124023);
+                    ui.text = Str(what == Assignment::Give ? TextId(124022, "Add the selected pictures")
+                                                           : TextId(124023, "Remove the selected pictures"));
                 ui.enabled = item.TakesPictures() && (what == Assignment::Give || item.IsOwn())
                     && m_browser.GetSelectionProperties(EntrySource::ItemSelection).TakesCatalogValues();
             });
@@ -119,19 +121,22 @@ void CBaseCategoryTreeCtrl::DeleteTarget()
     const auto deleteAfter = [this, item](const QString& question) {
         if (question.isEmpty()
             || MirellMessageBox(this, question, MessageButtons::OkCancel, MessageIcon::Question,
-                   {.action = Str(124013), .title = item.name, .picture = u"trash3"_s})
+                   {.action = Str(124013, "Delete"), .title = item.name, .picture = u"trash3"_s})
                 == MessageAnswer::Ok)
             Change([item](CDataManager& data) { return DeleteCatalogItem(data, item); }, [this] { ShowAgain(); });
     };
     const auto options = m_browser.GetOptions()->Get<orv::CCategoryTreeOptions>();
     if (options->categoryConfirmDelWithSubDirs && m_tree->hasChildren(GetTargetIndex()))
-        return deleteAfter(isCollection ? Str(23434) : Str(124012).arg(item.name));
+        return deleteAfter(isCollection ? Str(23434, "This collection contains other collections.")
+                                        : Str(124012, "Delete “%1” and everything below it?").arg(item.name));
     if (!options->categoryConfirmDelWithAssigned)
         return deleteAfter({});
     if (item.IsSmart()) // its rules were work, whatever they find
-        return deleteAfter(Str(124011).arg(item.name));
+        return deleteAfter(Str(124011, "Delete “%1”? The pictures stay where they are.").arg(item.name));
     m_threads.Start(u"Look for pictures"_s, [=, port = m_port, data = m_browser.GetDataManager()](auto&) {
-        const QString question = isCollection ? Str(23435) : Str(124011).arg(item.name);
+        const QString question = isCollection
+            ? Str(23435, "This collection contains files.")
+            : Str(124011, "Delete “%1”? The pictures stay where they are.").arg(item.name);
         port.Post([=, isUsed = IsCatalogItemUsed(*data, item)] { deleteAfter(isUsed ? question : QString()); });
     });
 }
@@ -164,8 +169,8 @@ void CBaseCategoryTreeCtrl::Place(const CatalogTreeItem& item, const QModelIndex
     const int64_t parentId = IsTopOf(item, target) ? 0 : m_tree->GetItem(target).id;
     const CatalogBranches branches = m_tree->GetBranches(item.kind);
     if (const CatalogBranch* twin = FindChild(GetChildren(branches, parentId), item.name)) {
-        if (MirellMessageBox(this, Str(124053).arg(item.name), MessageButtons::OkCancel, MessageIcon::Question,
-                {.action = Str(124054)})
+        if (MirellMessageBox(this, Str(124053, "There is already a “%1” here.").arg(item.name),
+                MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(124054, "Merge")})
             == MessageAnswer::Ok)
             Merge(item, twin->item);
         return;
@@ -188,11 +193,11 @@ void CBaseCategoryTreeCtrl::Place(const CatalogTreeItem& item, const QModelIndex
 void CBaseCategoryTreeCtrl::MergeTarget()
 {
     const CatalogTreeItem item = GetTarget();
-    CCategoryTreeChooserDlg chooser(this, Str(124055).arg(item.name), Str(124054), m_tree->GetBranches(item.kind),
-        [&](const CatalogTreeItem& other) {
+    CCategoryTreeChooserDlg chooser(this, Str(124055, "Merge “%1” into").arg(item.name), Str(124054, "Merge"),
+        m_tree->GetBranches(item.kind), [&](const CatalogTreeItem& other) {
             return item.CanBeMergedInto(other) && !IsAtOrBelow(*m_tree, m_tree->FindItem(other), item);
         });
-    chooser.AddNote(Str(124056).arg(item.name));
+    chooser.AddNote(Str(124056, "The one that you choose gets the pictures").arg(item.name));
     if (chooser.exec() == QDialog::Accepted)
         Merge(item, chooser.GetItem());
 }

@@ -36,8 +36,9 @@ void CHistogramBar::OnFirstShow()
     const struct {
         int text;
         Option<bool> CViewerOptions::*option;
-    } channels[] = {{122701, &CViewerOptions::histRed}, {122702, &CViewerOptions::histGreen},
-        {122703, &CViewerOptions::histBlue}, {122704, &CViewerOptions::histGrey}};
+    } channels[]
+        = {{TextId(122701, "Red"), &CViewerOptions::histRed}, {TextId(122702, "Green"), &CViewerOptions::histGreen},
+            {TextId(122703, "Blue"), &CViewerOptions::histBlue}, {TextId(122704, "Grey"), &CViewerOptions::histGrey}};
     for (const auto& [text, option] : channels) {
         auto* box = new QCheckBox(Str(text));
         box->setFocusPolicy(Qt::TabFocus); // after a click the keys still belong to the picture

@@ -36,7 +36,8 @@ void CMagnifyBar::OnFirstShow()
     m_docked->setMinimumSize(240, 180);
     column->addWidget(m_docked, 1);
 
-    m_power = new CMirellSpinControlAndSlider(Str(773), {LeastPower / 10.0, GreatestPower / 10.0, 4, 1, u" ×"_s});
+    m_power = new CMirellSpinControlAndSlider(
+        Str(773, "Magnification"), {LeastPower / 10.0, GreatestPower / 10.0, 4, 1, u" ×"_s});
     m_power->SetValue(GetPower() / 10.0);
     for (const auto changed : {&CMirellSpinControlAndSlider::ValueChanging, &CMirellSpinControlAndSlider::ValueChanged})
         connect(m_power, changed, this, [this](double value) { SetPower(int(std::lround(value * 10))); });

@@ -60,7 +60,7 @@ void CPageView::OnFirstShow()
     m_pageBox->setEditable(true);
     m_pageBox->setInsertPolicy(QComboBox::NoInsert);
     m_pageBox->setCompleter(nullptr);
-    m_pageBox->setAccessibleName(Str(122806));
+    m_pageBox->setAccessibleName(Str(122806, "Page number"));
     connect(m_pageBox, &QComboBox::textActivated, this, &CPageView::TakeTyped);
     connect(m_pageBox->lineEdit(), &QLineEdit::returnPressed, this, [this] { TakeTyped(m_pageBox->currentText()); });
 
@@ -115,7 +115,7 @@ void CPageView::ShowPages(const QString& path, int count, int current)
         m_image = OpenImageShared(path);
         const QIcon empty = MakeIcon({}, devicePixelRatioF());
         for (int page = 0; page < count; ++page) {
-            auto* item = new QListWidgetItem(empty, Str(621).arg(page + 1), m_list);
+            auto* item = new QListWidgetItem(empty, Str(621, "Page %1").arg(page + 1), m_list);
             item->setSizeHint(s_cell);
             m_pageBox->addItem(QString::number(page + 1));
         }

@@ -3,6 +3,7 @@
 #include "Common/RImage/View/ImageView.h"
 #include "Common/RImage/View/SurveyWindow.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/Utils/ResourceLibrary.h"
 
 #include <QComboBox>
 #include <QVBoxLayout>
@@ -15,17 +16,18 @@ CZoomSlider* MakeZoomSlider(ImageView& view, CZoomSlider::List list, QWidget* pa
     zoom->SetZoom(view.GetZoom() * 100);
     zoom->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
     zoom->findChild<CZoomSliderCtrl*>()->setFocusPolicy(Qt::TabFocus);
-    QObject::connect(zoom, &CZoomSlider::ZoomChanged, &view, [&view, number = zoom->findChild<QComboBox*>()](double percent) {
-        view.SetZoom(percent / 100);
-        if (number && number->hasFocus()) // when the key that ended the typing is over
-            QMetaObject::invokeMethod(&view, qOverload<>(&QWidget::setFocus), Qt::QueuedConnection);
-    });
+    QObject::connect(
+        zoom, &CZoomSlider::ZoomChanged, &view, [&view, number = zoom->findChild<QComboBox*>()](double percent) {
+            view.SetZoom(percent / 100);
+            if (number && number->hasFocus()) // when the key that ended the typing is over
+                QMetaObject::invokeMethod(&view, qOverload<>(&QWidget::setFocus), Qt::QueuedConnection);
+        });
     QObject::connect(&view, &ImageView::GeometryChanged, zoom, [&view, zoom] { zoom->SetZoom(view.GetZoom() * 100); });
     return zoom;
 }
 
 CSurveyBar::CSurveyBar(ImageView& view, QWidget* frame)
-    : CMirellDockingControlBar(1001, Id, frame)
+    : CMirellDockingControlBar(TextId(1001, "Navigator"), Id, frame)
     , m_view(view)
 {
 }

@@ -14,7 +14,7 @@ using namespace orv;
 using namespace Qt::StringLiterals;
 
 CViewModeToolbar::CViewModeToolbar(CommandActions& actions, ImageView& view, QWidget* frame)
-    : CMirellToolBar(Str(21969), actions, {2280, 0, 2328, 2329, 0, 12210, 2034, 2261}, frame)
+    : CMirellToolBar(Str(21969, "View tools"), actions, {2280, 0, 2328, 2329, 0, 12210, 2034, 2261}, frame)
 {
     setObjectName(u"ToolBar-21969"_s);
     const auto add = [&](std::initializer_list<int> commands) {
@@ -54,7 +54,7 @@ void CViewModeToolbar::resizeEvent(QResizeEvent* event)
 
 void CViewModeToolbar::AddNavigatorButton(ImageView& view)
 {
-    QToolButton* button = IconButton(u"map"_s, Str(26973));
+    QToolButton* button = IconButton(u"map"_s, Str(26973, "Hold to move around in the picture"));
     button->setEnabled(false);
     connect(&view, &ImageView::GeometryChanged, button, [button, &view] { button->setEnabled(view.IsScrollable()); });
     connect(button, &QToolButton::pressed, &view, [button, &view] {

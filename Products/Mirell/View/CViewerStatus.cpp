@@ -131,14 +131,15 @@ QString CViewerStatus::DescribePicture() const
         return {};
     // All camera files have one format number, which is named after the first of them.
     const bool isRaw = page.formatId == FormatId("CR2");
-    QString text = Str(122811)
+    QString text = Str(122811, "%1 × %2, %3 bit, %4")
                        .arg(page.nativeSize.width())
                        .arg(page.nativeSize.height())
                        .arg(page.bitsPerPixel)
                        .arg(isRaw ? u"RAW"_s : FormatIdToText(page.formatId));
     if (page.pageCount > 1)
         text += u", "_s
-            + (page.isAnimated ? Str(1088).arg(page.pageCount) : Str(1089).arg(page.page + 1).arg(page.pageCount));
+            + (page.isAnimated ? Str(1088, "Pages: %1").arg(page.pageCount)
+                               : Str(1089, "Page %1 of %2").arg(page.page + 1).arg(page.pageCount));
     return text;
 }
 
@@ -146,7 +147,7 @@ QString CViewerStatus::DescribePicture() const
 QString CViewerStatus::DescribePointer() const
 {
     if (const QRect& selection = m_view.GetSelection(); !selection.isEmpty())
-        return Str(122805).arg(selection.width()).arg(selection.height());
+        return Str(122805, "Selection: %1 × %2").arg(selection.width()).arg(selection.height());
     if (!m_pointer || !m_view.GetPage().HasPixels())
         return {};
     const QPointF point = m_view.ToPicture(*m_pointer);
@@ -154,7 +155,12 @@ QString CViewerStatus::DescribePointer() const
     if (!QRect({}, m_view.GetPage().nativeSize).contains(pixel))
         return {};
     const QColor colour = m_view.DrawPart(point, m_view.GetZoom(), {1, 1}, Enlarging::Squares).pixelColor(0, 0);
-    return Str(122812).arg(pixel.x()).arg(pixel.y()).arg(colour.red()).arg(colour.green()).arg(colour.blue());
+    return Str(122812, "(%1, %2) RGB: %3, %4, %5")
+        .arg(pixel.x())
+        .arg(pixel.y())
+        .arg(colour.red())
+        .arg(colour.green())
+        .arg(colour.blue());
 }
 
 QString CViewerStatus::DescribeDecoding() const
@@ -163,14 +169,16 @@ QString CViewerStatus::DescribeDecoding() const
     if (!page.isComplete) {
         const auto area = [](QSize size) { return double(size.width()) * size.height(); };
         const int percent = page.HasPixels() ? int(100 * area(page.decoded.size()) / area(page.dib->GetSize())) : 0;
-        return percent > 0 && percent < 100 ? u"%1 %2 %"_s.arg(Str(21210)).arg(percent) : Str(21210);
+        return percent > 0 && percent < 100 ? u"%1 %2 %"_s.arg(Str(21210, "Opening…")).arg(percent)
+                                            : Str(21210, "Opening…");
     }
     const QSize largest = LimitPixels(page.nativeSize, MaxShownPixels);
     if (largest != page.nativeSize && m_view.GetPictureRect().width() > largest.width())
-        return Str(122813).arg(100 * largest.width() / page.nativeSize.width());
+        return Str(122813, "Very large: shown with %1 % of its resolution")
+            .arg(100 * largest.width() / page.nativeSize.width());
     if (page.decodeMs == 0)
         return {};
-    return Str(956).arg(page.decodeMs / 1000).arg(page.decodeMs % 1000 / 10, 2, 10, QChar(u'0'));
+    return Str(956, "Opened in %1.%2 s").arg(page.decodeMs / 1000).arg(page.decodeMs % 1000 / 10, 2, 10, QChar(u'0'));
 }
 
 void CViewerStatus::Update()
@@ -180,7 +188,7 @@ void CViewerStatus::Update()
     m_marks->SetRating(m_details.rating);
     m_marks->SetLabel(std::max(m_details.label, 0));
     if (!entry)
-        return m_frame.StatusBar()->SetFacts({Str(957)});
+        return m_frame.StatusBar()->SetFacts({Str(957, "No pictures")});
     const QString pointer = DescribePointer();
     const QString& caption = m_details.caption;
     QStringList facts{u"%1/%2"_s.arg(m_place.index + 1).arg(m_place.count),

@@ -34,10 +34,10 @@ double NextZoomStep(double zoom, int direction)
 }
 
 CZoomToDlg::CZoomToDlg(QWidget* owner, double zoom, bool keepsZoom)
-    : CMirellDialog(owner, Str(122807), 340)
+    : CMirellDialog(owner, Str(122807, "Zoom to"), 340)
     , m_modes(new QButtonGroup(this))
     , m_percent(new QComboBox)
-    , m_keep(new QCheckBox(Str(122809)))
+    , m_keep(new QCheckBox(Str(122809, "Keep this zoom for the next pictures")))
 {
     Body()->setSpacing(Look::RowGap);
     const auto makeChoice = [this](const QString& text, ZoomMode mode) {
@@ -49,13 +49,13 @@ CZoomToDlg::CZoomToDlg(QWidget* owner, double zoom, bool keepsZoom)
     Body()->addWidget(makeChoice(CommandName(2300, NameStyle::Mnemonic), ZoomMode::FitWidth));
     Body()->addWidget(makeChoice(CommandName(2301, NameStyle::Mnemonic), ZoomMode::FitHeight));
 
-    QRadioButton* number = makeChoice(Str(122808), ZoomMode::Locked);
+    QRadioButton* number = makeChoice(Str(122808, "Per cent"), ZoomMode::Locked);
     number->setChecked(true);
     m_percent->setEditable(true);
     m_percent->setInsertPolicy(QComboBox::NoInsert);
     m_percent->setCompleter(nullptr);
     m_percent->setValidator(new QRegularExpressionValidator(QRegularExpression(u"[0-9]{0,5}"_s), this));
-    m_percent->setAccessibleName(Str(122807));
+    m_percent->setAccessibleName(Str(122807, "Zoom to"));
     m_percent->setFixedWidth(100);
     for (const int step : s_zoomSteps)
         m_percent->addItem(QString::number(step));
@@ -70,7 +70,7 @@ CZoomToDlg::CZoomToDlg(QWidget* owner, double zoom, bool keepsZoom)
     m_keep->setChecked(keepsZoom);
     Body()->addSpacing(Look::GroupGap - Look::RowGap);
     Body()->addWidget(m_keep);
-    SetAction(Str(122810));
+    SetAction(Str(122810, "Zoom"));
     m_percent->setFocus();
     m_percent->lineEdit()->selectAll();
 }
@@ -96,7 +96,7 @@ void CZoomToDlg::accept()
     const int allowed = std::clamp(percent, s_zoomSteps.front(), s_zoomSteps.back());
     if (GetMode() != ZoomMode::Locked || percent == allowed)
         return CMirellDialog::accept();
-    MirellMessageBox(this, Str(958).arg(s_zoomSteps.front()).arg(s_zoomSteps.back()));
+    MirellMessageBox(this, Str(958, "Enter a value from %1 to %2.").arg(s_zoomSteps.front()).arg(s_zoomSteps.back()));
     m_percent->setEditText(QString::number(allowed));
     m_percent->setFocus();
     m_percent->lineEdit()->selectAll();

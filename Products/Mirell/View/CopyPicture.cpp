@@ -31,7 +31,7 @@ QMimeData* MakePictureMimeData(const QImage& picture, const DirEntryRefCountPtr&
 void CopyPicture(
     CModeFrameWnd& frame, CThreadStore& workers, const DirEntryRefCountPtr& entry, int page, const QRect& part)
 {
-    frame.StatusBar()->SetProgress(Str(979), 0, 0);
+    frame.StatusBar()->SetProgress(Str(979, "Copying the picture to the clipboard…"), 0, 0);
     workers.Start(QStringLiteral("Copy picture"), [&frame, port = frame.Port(), entry, page, part](auto&) {
         const auto image = OpenImageShared(entry->GetPath());
         image->SetCurrentPage(page);
@@ -41,7 +41,7 @@ void CopyPicture(
         port.Post([&frame, entry, part, picture = part.isEmpty() ? picture : picture.copy(part)] {
             frame.StatusBar()->EndProgress();
             if (picture.isNull())
-                MirellMessageBox(&frame, Str(605));
+                MirellMessageBox(&frame, Str(605, "The picture couldn't be copied to the clipboard."));
             else
                 QApplication::clipboard()->setMimeData(
                     MakePictureMimeData(picture, part.isEmpty() ? entry : DirEntryRefCountPtr()));

@@ -98,7 +98,7 @@ void Viewer::CreateFrame()
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(0);
     m_view = new CImageViewWnd(middle);
-    m_view->setAccessibleName(Str(122820));
+    m_view->setAccessibleName(Str(122820, "Picture"));
     m_view->SetColorManager(std::make_shared<CMultiMonitorColorManager>(GetOptions()->Get<CColorMgtOptions>()));
     m_filmStrip = new CFilmStrip(*this);
     m_filmStrip->setParent(this);

@@ -169,7 +169,8 @@ void Viewer::TakeDisplayCommands()
             colours()->proofEnabled = on;
             if (on)
                 colours()->enabled = true;
-            ShowScreenMessage(m_view, Str(on ? 22622 : 22624));
+            ShowScreenMessage(
+                m_view, Str(on ? TextId(22622, "Soft proofing is on") : TextId(22624, "Soft proofing is off")));
             ApplyColorManagementChange();
         });
     for (const auto& [id, intent] : {std::pair{22623, 0}, {22625, 1}, {22626, 2}, {22627, 3}})

@@ -48,7 +48,7 @@ void Viewer::TakeFileCommands()
         2233,
         [this] {
             if (!OpenWithUserProgram(GetCurrentEntry()->GetPath()))
-                MirellMessageBox(this, Str(122814));
+                MirellMessageBox(this, Str(122814, "There is no program for this kind of file."));
         },
         IfFileCan(&EntryCapabilities::isFileSystem));
 
@@ -71,7 +71,8 @@ void Viewer::TakeFileCommands()
 void Viewer::RenameCurrent()
 {
     const DirEntryRefCountPtr entry = GetCurrentEntry();
-    NameQuestion question{Str(122815), Str(122816), Str(122815), entry->GetDisplayName(), u"/"_s};
+    NameQuestion question{
+        Str(122815, "Rename"), Str(122816, "Name"), Str(122815, "Rename"), entry->GetDisplayName(), u"/"_s};
     question.selected = question.name.lastIndexOf(u'.'); // not the extension
     std::optional<QString> name;
     while ((name = AskForName(this, question)) && *name != entry->GetDisplayName()
@@ -117,7 +118,7 @@ void Viewer::TakeMarkCommands()
     OnToggle(
         12210, [this] { return GetCurrentEntry() && GetCurrentEntry()->IsTagged(); },
         [this](bool on) {
-            Mark(Str(on ? 122817 : 122818), &CAutoAdvanceOptions::tagEnabled,
+            Mark(Str(on ? TextId(122817, "Tagged") : TextId(122818, "Not tagged")), &CAutoAdvanceOptions::tagEnabled,
                 [](IDirEntry& entry) { return entry.SetTagged(!entry.IsTagged(LoadMode::Catalog)); });
         },
         canMark);
@@ -176,7 +177,7 @@ void Viewer::TakeClipboardCommands()
         [this](CmdUI& ui) {
             ui.enabled = m_view->GetPage().HasPixels() && !m_isCurrentGone;
             if (!m_view->GetSelection().isEmpty())
-                ui.text = Str(122804);
+                ui.text = Str(122804, "Copy selection");
         });
     // The first look at the clipboard loads libraries for a good while: not before a menu has to show the answer.
     const auto hadMenu = std::make_shared<bool>(false);
@@ -193,7 +194,7 @@ void Viewer::Paste()
         return;
     if (const QStringList paths = GetFilePaths(*data); !paths.isEmpty()) {
         if (!OpenFiles(paths, Placement::BeforeCurrent))
-            MirellMessageBox(this, Str(285));
+            MirellMessageBox(this, Str(285, "This file can't be opened here."));
     } else if (const auto picture = qvariant_cast<QImage>(data->imageData()); !picture.isNull())
         SaveClipboardImage(picture);
 }

@@ -169,6 +169,6 @@ void Viewer::dropEvent(QDropEvent* event)
         activateWindow();
         if (!OpenFiles(
                 paths, ViewerOptions()->dropTargetMode == DropReplaces ? Placement::Replace : Placement::AfterCurrent))
-            MirellMessageBox(this, Str(656));
+            MirellMessageBox(this, Str(656, "The dropped files can't be opened as pictures."));
     });
 }

@@ -160,7 +160,11 @@ void Viewer::SetFullScreen(bool fullScreen)
     static bool s_knowsTheWayBack = false;
     if (fullScreen && !std::exchange(s_knowsTheWayBack, true)) {
         const QString keys = Actions().Get(2242)->shortcut().toString(QKeySequence::NativeText);
-        Port().Post([this, keys] { ShowScreenMessage(m_view, keys.isEmpty() ? Str(29791) : Str(22069).arg(keys)); });
+        Port().Post([this, keys] {
+            ShowScreenMessage(m_view,
+                keys.isEmpty() ? Str(29791, "Right-click to leave full screen")
+                               : Str(22069, "Press %1 to leave full screen").arg(keys));
+        });
     }
     Actions().ScheduleUpdate();
 }

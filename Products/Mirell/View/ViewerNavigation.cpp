@@ -182,7 +182,8 @@ void Viewer::Step(int direction)
         StopAdvancing(); // the person takes over
         GoToItem(m_currentIndex + direction);
     } else if (!m_listing.IsEmpty())
-        ShowScreenMessage(m_view, Str(direction > 0 ? 122803 : 122802));
+        ShowScreenMessage(
+            m_view, Str(direction > 0 ? TextId(122803, "Last picture") : TextId(122802, "First picture")));
 }
 
 void Viewer::ShowCurrentItem()

@@ -86,9 +86,9 @@ void Viewer::UpdateStatusBar()
     const DirEntryRefCountPtr entry = GetCurrentEntry();
     const bool showsFullPath = ViewerOptions()->showFullPath;
     const QString name = !entry ? QString() : showsFullPath ? entry->GetDisplayPath() : entry->GetDisplayName();
-    setWindowTitle(entry ? name + u" - "_s + Str(1034) : Str(1034));
+    setWindowTitle(entry ? name + u" - "_s + Str(1034, "MirellDesk") : Str(1034, "MirellDesk"));
     const QString problem = DescribeProblem();
-    m_view->SetMessage(entry ? problem : Str(957));
+    m_view->SetMessage(entry ? problem : Str(957, "No pictures"));
     m_status->Show({entry, m_currentIndex, m_listing.GetCount(), showsFullPath || m_holdsFullPath,
         m_isZoomLocked || ViewerOptions()->panLock});
 }
@@ -96,11 +96,12 @@ void Viewer::UpdateStatusBar()
 QString Viewer::DescribeProblem() const
 {
     if (m_isCurrentGone)
-        return Str(122801);
+        return Str(122801, "This file is gone.");
     const ViewPage& page = m_view->GetPage();
     if (!page.isComplete)
         return {};
-    return page.error == PlugInDamaged && !page.HasPixels() ? Str(1511) : page.errorText;
+    return page.error == PlugInDamaged && !page.HasPixels() ? Str(1511, "The picture can't be opened.")
+                                                            : page.errorText;
 }
 
 // ---- What this program does with the files
@@ -160,7 +161,7 @@ void Viewer::OnVolumeChanged(const Volume& volume, bool isThere)
     if (!current || !IsBelowFolder(current->GetPath(), volume.mountPoint))
         return;
     const QString name = volume.label.isEmpty() ? GetFileNamePart(volume.mountPoint) : volume.label;
-    StatusBar()->ShowNotice(isThere ? QString() : Str(120017).arg(name));
+    StatusBar()->ShowNotice(isThere ? QString() : Str(120017, "The drive “%1” has gone.").arg(name));
     if (isThere)
         OnFilesChanged(CDirRefTable({current}));
 }

@@ -94,7 +94,7 @@ void Viewer::SaveImage(bool silent)
             port.Post([this, saved, isDone] {
                 OnDirEntriesChanged(CDirRefTable({saved}));
                 if (!isDone)
-                    MirellMessageBox(this, Str(122819));
+                    MirellMessageBox(this, Str(122819, "The picture is saved, but the catalog didn't"));
             });
         });
 }

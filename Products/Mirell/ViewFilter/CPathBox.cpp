@@ -62,12 +62,12 @@ CPathBox::CPathBox(IBrowser& browser, QWidget* parent)
     setObjectName(QStringLiteral("PathBox"));
     setFixedHeight(Look::ControlHeight);
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
-    m_breadcrumb->setAccessibleName(Str(123002));
+    m_breadcrumb->setAccessibleName(Str(123002, "Address"));
 
     m_edit->setEditable(true);
     m_edit->setInsertPolicy(QComboBox::NoInsert);
     m_edit->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon); // not to the longest path
-    m_edit->setAccessibleName(Str(123002));
+    m_edit->setAccessibleName(Str(123002, "Address"));
     m_edit->view()->setIconSize(m_edit->iconSize());
     m_edit->setMaxVisibleItems(s_mostRemembered);
     m_edit->installEventFilter(this); // it has the keyboard, and hands the keys to its field past all filters
@@ -78,8 +78,10 @@ CPathBox::CPathBox(IBrowser& browser, QWidget* parent)
     for (const QString& path : history)
         m_edit->addItem(ThemeIcon(QStringLiteral("folder")), path); // until somebody looks at them
 
-    QToolButton* refresh = IconButton(QStringLiteral("arrow-clockwise"), Str(123003), Look::ControlHeight - 4);
-    QToolButton* earlier = IconButton(QStringLiteral("chevron-down"), Str(122140), Look::ControlHeight - 4, 10);
+    QToolButton* refresh
+        = IconButton(QStringLiteral("arrow-clockwise"), Str(123003, "Read the folder again"), Look::ControlHeight - 4);
+    QToolButton* earlier = IconButton(
+        QStringLiteral("chevron-down"), Str(122140, "Folders of before (F4)"), Look::ControlHeight - 4, 10);
     earlier->setFocusPolicy(Qt::NoFocus); // F4
     connect(earlier, &QToolButton::clicked, this, &CPathBox::ShowDropDown);
     connect(m_stack, &QStackedLayout::currentChanged, this, [this, earlier](int index) {
@@ -215,7 +217,7 @@ void CPathBox::ShowSubfolders(
             action->setChecked(each == current);
         }
         if (folders.IsEmpty())
-            menu->addAction(Str(122141))->setEnabled(false);
+            menu->addAction(Str(122141, "No folders inside"))->setEnabled(false);
         menu->popup(globalPosition);
     };
     const bool hiddenToo = m_browser.GetOptions()->Get<orv::CFileListOptions>()->showHiddenFiles;
@@ -351,7 +353,7 @@ void CPathBox::NavigateTo(const QString& typed)
                 ShowFolder(m_browser.GetDataManager()->GetEntryForPath(path));
                 return;
             }
-            MirellMessageBox(this, Str(18161).arg(path));
+            MirellMessageBox(this, Str(18161, "The folder “%1” can't be opened.").arg(path));
             EditPath(path); // to be corrected
         });
     });

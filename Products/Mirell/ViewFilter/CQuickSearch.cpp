@@ -13,6 +13,7 @@
 #include <QMenu>
 
 using orv::Str;
+using orv::TextId;
 
 namespace {
 
@@ -26,7 +27,7 @@ CQuickSearch::CQuickSearch(IBrowser& browser, QWidget* parent)
 {
     setObjectName(QStringLiteral("QuickSearch"));
     setFixedHeight(Look::ControlHeight);
-    setAccessibleName(Str(1561));
+    setAccessibleName(Str(1561, "Search"));
 
     connect(addAction(ThemeIcon(QStringLiteral("search")), LeadingPosition), &QAction::triggered, this,
         &CQuickSearch::ShowHistory);
@@ -47,8 +48,10 @@ void CQuickSearch::ShowScope()
 {
     const bool catalogOnly = m_browser.GetOptions()->Get<orv::CBrowserOptions>()->simpleSearchDBOnly;
     m_scope->setIcon(ThemeIcon(catalogOnly ? QStringLiteral("database") : QStringLiteral("folder2-open")));
-    setPlaceholderText(Str(catalogOnly ? 126020 : 126021));
-    m_scope->setToolTip(Str(catalogOnly ? 41363 : 41360));
+    setPlaceholderText(
+        Str(catalogOnly ? TextId(126020, "Search the catalog") : TextId(126021, "Search what is shown")));
+    m_scope->setToolTip(Str(catalogOnly ? TextId(41363, "Searches the whole catalog.")
+                                        : TextId(41360, "Searches what is shown and the folders in it.")));
 }
 
 void CQuickSearch::RunSearch(const QString& text)
@@ -91,10 +94,12 @@ void CQuickSearch::ShowHistory()
         menu.addAction(
             QString(search).replace(u'&', QStringLiteral("&&")), this, [this, search] { RunSearch(search); });
     menu.addSeparator();
-    QAction* const catalogOnly = menu.addAction(Str(126022), this, &CQuickSearch::ToggleScope);
+    QAction* const catalogOnly
+        = menu.addAction(Str(126022, "Search the whole catalog"), this, &CQuickSearch::ToggleScope);
     catalogOnly->setCheckable(true);
     catalogOnly->setChecked(m_browser.GetOptions()->Get<orv::CBrowserOptions>()->simpleSearchDBOnly);
-    menu.addAction(Str(21301), this, [this] { SetHistory({}); })->setEnabled(!history.isEmpty());
+    menu.addAction(Str(21301, "Clear search history"), this, [this] { SetHistory({}); })
+        ->setEnabled(!history.isEmpty());
     menu.setMinimumWidth(width());
     menu.exec(mapToGlobal(QPoint(0, height() + 2)));
 }

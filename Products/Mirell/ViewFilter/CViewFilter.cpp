@@ -21,6 +21,7 @@
 
 using orv::CFileListOptions;
 using orv::Str;
+using orv::TextId;
 
 namespace {
 
@@ -132,7 +133,7 @@ bool CViewFilter::OpenFallbackFolder()
     else if (state.folders.GetAt(0) == lost)
         state.folders = CDirRefTable({pictures});
     if (lost && lost != pictures) // many accounts never had that one
-        ShowListingNotice(m_browser, Str(18161).arg(lost->GetDisplayPath()));
+        ShowListingNotice(m_browser, Str(18161, "The folder “%1” can't be opened.").arg(lost->GetDisplayPath()));
     m_opening = true;
     Apply(std::move(state), Remember::No);
     return true;
@@ -306,11 +307,11 @@ void CViewFilter::CancelBrowse()
     m_job.reset();       // its answer may be on the way
     if (!m_keepsPlace) { // the list still shows what was asked for before
         if (CFileListController* list = m_browser.GetFileListController())
-            list->SetEmptyMessage(Str(123070));
+            list->SetEmptyMessage(Str(123070, "Stopped before everything was found."));
         TakeListing(std::make_shared<CGroupTable>());
     }
     SetBrowsing(false);
-    ShowListingNotice(m_browser, Str(123070));
+    ShowListingNotice(m_browser, Str(123070, "Stopped before everything was found."));
     Q_EMIT ListingChanged();
 }
 
@@ -526,18 +527,19 @@ QString CViewFilter::GetEmptyText() const
 {
     const int viewBy = m_browser.GetOptions()->Get<CFileListOptions>()->viewByRating;
     if (const QString shown = DescribeViewBy(static_cast<ViewBy>(viewBy)); !shown.isEmpty())
-        return Str(208).arg(shown);
+        return Str(208, "There are no files to show for “%1”").arg(shown);
     switch (m_state.mode) {
     case ViewFilterMode::Folders:
-        return Str(1329);
+        return Str(1329, "This folder has no files to show.");
     case ViewFilterMode::Catalog:
-        return Str(m_state.catalog.savedSearches.isEmpty() ? 1330 : 1336);
+        return Str(m_state.catalog.savedSearches.isEmpty() ? TextId(1330, "No files match the selected categories")
+                                                           : TextId(1336, "No files were found."));
     case ViewFilterMode::Calendar:
-        return Str(1331);
+        return Str(1331, "There are no files with these dates.");
     case ViewFilterMode::Search:
-        return Str(1336);
+        return Str(1336, "No files were found.");
     case ViewFilterMode::Collections:
-        return Str(1319);
+        return Str(1319, "There are no files to show.");
     }
     return {};
 }

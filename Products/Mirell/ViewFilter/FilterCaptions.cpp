@@ -10,6 +10,7 @@
 #include <QLocale>
 
 using orv::Str;
+using orv::TextId;
 
 namespace {
 
@@ -24,8 +25,8 @@ QString List(const QStringList& names, int plural, Match match)
         return names.value(0);
     const QString head = QStringLiteral("%1 %2").arg(names.size()).arg(Str(plural));
     if (names.size() > s_mostNames)
-        return match == Match::All ? QStringLiteral("%1 %2").arg(Str(811), head) : head;
-    const QString joiner = Str(match == Match::All ? 1320 : 1321);
+        return match == Match::All ? QStringLiteral("%1 %2").arg(Str(811, "All"), head) : head;
+    const QString joiner = Str(match == Match::All ? TextId(1320, "and") : TextId(1321, "or"));
     return QStringLiteral("%1: %2 %3 %4").arg(head, names.mid(0, names.size() - 1).join(u", "), joiner, names.last());
 }
 
@@ -41,22 +42,22 @@ constexpr struct {
     uint32_t bit;
     int text;
 } s_special[] = {
-    {SpecialImageWell, 1398},
-    {SpecialVideos, 41029},
-    {SpecialEmbedPending, 21702},
-    {SpecialUncategorized, 1399},
-    {SpecialNoKeywords, 22809},
+    {SpecialImageWell, TextId(1398, "All pictures")},
+    {SpecialVideos, TextId(41029, "Videos")},
+    {SpecialEmbedPending, TextId(21702, "Data to embed")},
+    {SpecialUncategorized, TextId(1399, "No category")},
+    {SpecialNoKeywords, TextId(22809, "No keywords")},
     {SpecialTagged, 155},
 };
 
 QString NameOfRating(int rating)
 {
-    return rating == 0 ? Str(1397) : CommandName(2114 + rating);
+    return rating == 0 ? Str(1397, "Not rated") : CommandName(2114 + rating);
 }
 
 QString NameOfLabel(const QString& label)
 {
-    return label.isEmpty() ? Str(22352) : label;
+    return label.isEmpty() ? Str(22352, "No label") : label;
 }
 
 QString DescribeCatalog(const CatalogSelection& selection, const orv::CCategoryTreeOptions& match)
@@ -73,15 +74,17 @@ QString DescribeCatalog(const CatalogSelection& selection, const orv::CCategoryT
     QStringList labels;
     for (const QString& label : selection.labels)
         labels.append(NameOfLabel(label));
-    parts.append(List(labels, 22346, Match::Any));
+    parts.append(List(labels, TextId(22346, "labels"), Match::Any));
 
-    parts.append(List(Names(selection.keywords), 22618, match.keywordTreeMatchAll ? Match::All : Match::Any));
+    parts.append(List(
+        Names(selection.keywords), TextId(22618, "keywords"), match.keywordTreeMatchAll ? Match::All : Match::Any));
     parts.append(List(Names(selection.categories), 814, match.categoryTreeMatchAll ? Match::All : Match::Any));
-    parts.append(List(Names(selection.people), 31160, match.peopleMatchAll ? Match::All : Match::Any));
     parts.append(
-        List(selection.savedSearches, 123006, match.categoryTreeSavedSearchesMatchAll ? Match::All : Match::Any));
+        List(Names(selection.people), TextId(31160, "people"), match.peopleMatchAll ? Match::All : Match::Any));
+    parts.append(List(selection.savedSearches, TextId(123006, "searches"),
+        match.categoryTreeSavedSearchesMatchAll ? Match::All : Match::Any));
     parts.removeAll(QString());
-    return parts.join(QStringLiteral(" %1 ").arg(Str(1322)));
+    return parts.join(QStringLiteral(" %1 ").arg(Str(1322, "and")));
 }
 
 } // namespace
@@ -119,7 +122,8 @@ QString DescribeFilter(const CHistoryItem& state, orv::COptions& options)
     case ViewFilterMode::Catalog:
         return DescribeCatalog(state.catalog, *match);
     case ViewFilterMode::Collections:
-        return List(Names(state.collections), 23449, match->categoryTreeMatchAll ? Match::All : Match::Any);
+        return List(Names(state.collections), TextId(23449, "collections"),
+            match->categoryTreeMatchAll ? Match::All : Match::Any);
     case ViewFilterMode::Calendar:
         for (const CalendarDateRange& range : state.calendarRanges)
             names.append(DescribeDateRange(range));
@@ -127,7 +131,8 @@ QString DescribeFilter(const CHistoryItem& state, orv::COptions& options)
     case ViewFilterMode::Search:
         names = {state.searchText, state.search.text};
         names.removeAll(QString());
-        return names.isEmpty() ? Str(1255) : QStringLiteral("%1: %2").arg(Str(1255), names.join(u", "));
+        return names.isEmpty() ? Str(1255, "Search results")
+                               : QStringLiteral("%1: %2").arg(Str(1255, "Search results"), names.join(u", "));
     }
     return {};
 }
@@ -166,7 +171,8 @@ std::vector<FilterPart> SplitFilter(const CHistoryItem& state)
         return parts;
     const QString text = state.search.text;
     if (state.searchPane || !state.searchText.isEmpty() || text.isEmpty()) {
-        CHistoryItem& rest = parts.emplace_back(state.searchText.isEmpty() ? Str(1255) : state.searchText).without;
+        CHistoryItem& rest
+            = parts.emplace_back(state.searchText.isEmpty() ? Str(1255, "Search results") : state.searchText).without;
         rest.mode = ViewFilterMode::Search;
         rest.search = {.text = text, .textScopes = state.search.textScopes};
     }
@@ -190,27 +196,27 @@ QString DescribeViewBy(ViewBy viewBy)
         return CColorLabelMapper::GetLabelName(number - static_cast<int>(ViewBy::FirstLabel) + 1);
     switch (viewBy) {
     case ViewBy::NotRated:
-        return Str(1397);
+        return Str(1397, "Not rated");
     case ViewBy::Rated:
-        return Str(211);
+        return Str(211, "Any rating");
     case ViewBy::Tagged:
-        return Str(155);
+        return Str(155, "Tagged");
     case ViewBy::NotTagged:
-        return Str(210);
+        return Str(210, "Not tagged");
     case ViewBy::Uncategorized:
-        return Str(1399);
+        return Str(1399, "No category");
     case ViewBy::NoLabel:
-        return Str(22352);
+        return Str(22352, "No label");
     case ViewBy::AnyLabel:
-        return Str(22345);
+        return Str(22345, "Any label");
     case ViewBy::NoKeywords:
-        return Str(22809);
+        return Str(22809, "No keywords");
     case ViewBy::InNoCollection:
-        return Str(123073);
+        return Str(123073, "In no collection");
     case ViewBy::Category:
-        return Str(121107);
+        return Str(121107, "One category");
     case ViewBy::Collection:
-        return Str(121108);
+        return Str(121108, "One collection");
     default:
         return {};
     }

@@ -90,7 +90,7 @@ void CViewFilter::CheckShownItems(IfAllGone ifAllGone)
                 if (ofCatalog && now.catalog.IsEmpty() && now.collections.empty()) {
                     Apply(GetLastFolders(), Remember::No);
                     if (ifAllGone == IfAllGone::Tell)
-                        ShowListingNotice(m_browser, orv::Str(123071));
+                        ShowListingNotice(m_browser, orv::Str(123071, "What was shown is no longer in the catalog"));
                 } else if (now.catalog != m_state.catalog || now.collections != m_state.collections
                     || now.folders.GetCount() != m_state.folders.GetCount()) {
                     Apply(now, Remember::No);
@@ -130,7 +130,8 @@ void CViewFilter::BrowseSavedSearches(CBrowseParam param)
             param.query.findsNothing = param.query.singleSearches.empty();
             port.Post([this, param, toScan, damaged, stop = quit.GetStopToken()] {
                 if (!damaged.isEmpty() && !stop.stop_requested())
-                    ShowListingNotice(m_browser, orv::Str(123072).arg(damaged));
+                    ShowListingNotice(
+                        m_browser, orv::Str(123072, "The saved search “%1” can't be opened and is").arg(damaged));
                 for (const CatalogQuery& query : toScan)
                     if (!stop.stop_requested())
                         CSearchPreScanDlg::Scan(m_browser, query);

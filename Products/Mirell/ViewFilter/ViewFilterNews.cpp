@@ -63,7 +63,8 @@ void CViewFilter::TakeNews()
     });
     OnMsg<ScanProgressMsg>([this](ScanProgressMsg& message) {
         if (message.job == m_job && m_scanTime.elapsed() > s_quietScanMs)
-            m_browser.GetFrameWnd()->StatusBar()->SetProgress(orv::Str(123004), message.done, message.total);
+            m_browser.GetFrameWnd()->StatusBar()->SetProgress(
+                orv::Str(123004, "Reading the pictures"), message.done, message.total);
     });
     OnMsg<ScanCompletedMsg>([this](ScanCompletedMsg& message) {
         if (message.job != m_job)

@@ -18,8 +18,8 @@ CDBAccelTableTypeTable::CDBAccelTableTypeTable(CDBConnectionCore& core)
 
 CatalogResult CDBAccelTableTypeTable::AddDefaultRecords()
 {
-    Type browsing{.NAME = orv::Str(41649), .DESCR = orv::Str(41650)};
-    Type viewing{.NAME = orv::Str(41651), .DESCR = orv::Str(41652)};
+    Type browsing{.NAME = orv::Str(41649, "Browsing"), .DESCR = orv::Str(41650, "Keyboard shortcuts for categories")};
+    Type viewing{.NAME = orv::Str(41651, "Viewing"), .DESCR = orv::Str(41652, "Keyboard shortcuts for categories")};
     CATALOG_TRY(AddRecord(browsing));
     return AddRecord(viewing);
 }
