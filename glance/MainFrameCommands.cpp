@@ -8,7 +8,7 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "glance/CMainFrameWnd.h"
-#include "Products/Mirell/App/AboutBox.h"
+#include "Products/Mirell/Chrome/AboutBox.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 
 #include <QFileDialog>

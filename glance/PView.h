@@ -6,8 +6,8 @@
 #include "Common/Platform/Volumes.h"
 #include "glance/CFEntryTable.h"
 #include "glance/GlancerSettings.h"
-#include "Products/Mirell/View/CImageViewWnd.h"
-#include "Products/Mirell/View/CReadAhead.h"
+#include "Products/Mirell/PictureView/CImageViewWnd.h"
+#include "Products/Mirell/PictureView/CReadAhead.h"
 
 class PView : public CImageViewWnd {
     Q_OBJECT

@@ -12,9 +12,9 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "glance/CanViewFile.h"
 #include "glance/CMainFrameWnd.h"
-#include "Products/Mirell/App/EndSignals.h"
-#include "Products/Mirell/App/SingleInstance.h"
-#include "Products/Mirell/App/StartRequest.h"
+#include "Products/Mirell/Start/EndSignals.h"
+#include "Products/Mirell/Start/SingleInstance.h"
+#include "Products/Mirell/Start/StartRequest.h"
 
 #include <QApplication>
 

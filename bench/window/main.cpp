@@ -6,10 +6,10 @@
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/CMirellThemeManager.h"
 #include "Common/ThemeLib/Theme.h"
-#include "Products/Mirell/App/ModeRegistry.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/CBrowser.h"
+#include "Products/Mirell/Shell/ModeRegistry.h"
 
 #include <QApplication>
 #include <QElapsedTimer>
@@ -64,7 +64,7 @@ int main(int argc, char** argv)
     window->setGeometry(0, 0, 1920, 1080);
     window->show();
     window->OpenStartFolder(data.GetEntryForPath(QString::fromLocal8Bit(argv[1])));
-    const CFileListController& list = *window->GetFileListController();
+    const auto& list = static_cast<CFileListController&>(*window->GetFileListController());
     WaitUntil([&] { return list.GetItemCount() > 0 && !list.IsLoading(); });
 
     fmt::print("{} items\n", list.GetItemCount());

@@ -16,15 +16,15 @@
 #include "Products/Mirell/App/CatalogReport.h"
 #include "Products/Mirell/App/CrashMessage.h"
 #include "Products/Mirell/App/CTrayWnd.h"
-#include "Products/Mirell/App/EndSignals.h"
 #include "Products/Mirell/App/FirstRun.h"
 #include "Products/Mirell/App/HostCallbacks.h"
 #include "Products/Mirell/App/Watchdog.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
-#include "Products/Mirell/FileList/CFileListController.h"
-#include "Products/Mirell/Manage/IBrowser.h"
-#include "Products/Mirell/Preview/CPreviewCtrl.h"
+#include "Products/Mirell/PictureView/CPreviewCtrl.h"
+#include "Products/Mirell/Shell/IBrowser.h"
+#include "Products/Mirell/Shell/IFileList.h"
+#include "Products/Mirell/Start/EndSignals.h"
 
 #include <QDateTime>
 #include <QMessageBox>
@@ -52,6 +52,7 @@ CMirellApp::CMirellApp(int& argc, char** argv)
     , m_instance(u"MirellHemlar250-Instance"_s, QString::fromUtf16(orv::ApplicationKeyPath) + u"\\ADE"_s)
 {
     setQuitOnLastWindowClosed(false); // hidden frames keep the program going, the last closed group ends it
+    CModeFrameWnd::s_restartProgram = [this] { Restart(); };
     m_modes.onGroupClosed = [this] { OnGroupClosed(); };
     connect(this, &QGuiApplication::focusWindowChanged, this, &CMirellApp::ShowCatalogNotice, Qt::QueuedConnection);
     setDesktopFileName(u"MirellDesk"_s);

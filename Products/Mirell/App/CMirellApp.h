@@ -10,10 +10,10 @@
 #include "Common/Settings/CGlobalOptions.h"
 #include "Common/Threads/UiPort.h"
 #include "Common/Utils/LockedRefPtr.h"
-#include "Products/Mirell/App/ModeRegistry.h"
-#include "Products/Mirell/App/SingleInstance.h"
-#include "Products/Mirell/App/StartRequest.h"
 #include "Products/Mirell/App/TrayCommands.h"
+#include "Products/Mirell/Shell/IApplication.h"
+#include "Products/Mirell/Start/SingleInstance.h"
+#include "Products/Mirell/Start/StartRequest.h"
 
 #include <QApplication>
 #include <QPointer>
@@ -22,12 +22,13 @@
 #include <deque>
 #include <thread>
 
-class CBrowser;
 class CModeFrameWnd;
 class CTrayWnd;
 class Viewer;
 
-class CMirellApp : public QApplication {
+class CMirellApp
+    : public QApplication
+    , public IApplication {
     Q_OBJECT
 public:
     CMirellApp(int& argc, char** argv);
@@ -35,18 +36,19 @@ public:
 
     int Run();
 
-    [[nodiscard]] ModeRegistry& GetModeRegistry() { return m_modes; }
-    [[nodiscard]] CDataManager& GetDataManager() { return *m_pDataManager; }
+    [[nodiscard]] ModeRegistry& GetModeRegistry() override { return m_modes; }
+    [[nodiscard]] CDataManager& GetDataManager() override { return *m_pDataManager; }
     [[nodiscard]] const orv::LockedRefPtr<orv::CGlobalOptions>& GetGlobalOptions() const { return m_globalOptions; }
 
-    // A new Manage window in a group of its own. Without a folder it shows what it showed last.
-    CBrowser* OpenManageWindow(const DirEntryRefCountPtr& startFolder = {});
+    IManageHost* OpenManageWindow(const DirEntryRefCountPtr& startFolder = {}) override;
+    IManageHost* AddManageWindow(const IModeInterface& beside) override;
+    std::shared_ptr<CAssociatedModes> CreateViewGroup() override;
     // A View window with these files; the settings decide whether one that is open takes them.
     Viewer* OpenViewWindow(const CDirRefTable& files, const ViewerStartOptions& how = {});
     Viewer* CreateViewWindow(); // in a group of its own; not shown yet
 
-    void CloseAll(); // windows may refuse
-    void Restart();  // likewise
+    void CloseAll() override;
+    void Restart() override;
     void TellTray(TrayCommand command);
 
     // For tests that drive the program: does anything still browse, scan or decode?
@@ -71,7 +73,7 @@ private:
     [[nodiscard]] std::shared_ptr<orv::COptions> GetOptionsForNewGroup();
     void RunRequest(const StartRequest& request);
     CModeFrameWnd* OpenWhatIsAsked(const StartRequest& request);
-    CBrowser* SelectImageInManageWindow(const DirEntryRefCountPtr& entry);
+    IManageHost* SelectImageInManageWindow(const DirEntryRefCountPtr& entry);
     void TakeHandedOver();
     void RunHandedOver();
 

@@ -1,10 +1,10 @@
 #include "Products/Mirell/App/CTrayWnd.h"
 
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/App/AboutBox.h"
 #include "Products/Mirell/App/CMirellApp.h"
-#include "Products/Mirell/App/EndSignals.h"
+#include "Products/Mirell/Chrome/AboutBox.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
+#include "Products/Mirell/Start/EndSignals.h"
 #include "Products/Mirell/View/Viewer.h"
 
 using orv::Str;

@@ -11,9 +11,9 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/App/Broadcasts.h"
-#include "Products/Mirell/App/ModeRegistry.h"
-#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Shell/Broadcasts.h"
+#include "Products/Mirell/Shell/IBrowser.h"
+#include "Products/Mirell/Shell/ModeRegistry.h"
 
 #include <QStandardPaths>
 

@@ -8,7 +8,7 @@
 #include "Products/Mirell/App/CMirellApp.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Chrome/CNoticeBar.h"
-#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Shell/IBrowser.h"
 
 using orv::Str;
 

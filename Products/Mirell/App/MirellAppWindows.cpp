@@ -3,9 +3,9 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/App/CMirellApp.h"
-#include "Products/Mirell/App/EndSignals.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Manage/CBrowser.h"
+#include "Products/Mirell/Start/EndSignals.h"
 #include "Products/Mirell/View/Viewer.h"
 
 #include <QTimer>
@@ -25,13 +25,23 @@ QWidget* GetOpenQuestion()
 
 } // namespace
 
-CBrowser* CMirellApp::OpenManageWindow(const DirEntryRefCountPtr& startFolder)
+IManageHost* CMirellApp::OpenManageWindow(const DirEntryRefCountPtr& startFolder)
 {
     auto* browser = m_modes.CreateGroup<CBrowser>(*m_pDataManager, GetOptionsForNewGroup(), AppMode::Manage);
     browser->Activate();
     browser->show();
     browser->OpenStartFolder(startFolder);
     return browser;
+}
+
+IManageHost* CMirellApp::AddManageWindow(const IModeInterface& beside)
+{
+    return m_modes.GetFrame<CBrowser>(&beside, true);
+}
+
+std::shared_ptr<CAssociatedModes> CMirellApp::CreateViewGroup()
+{
+    return CreateViewWindow()->GetGroup();
 }
 
 void CMirellApp::TakeHandedOver()
@@ -84,17 +94,17 @@ CModeFrameWnd* CMirellApp::OpenWhatIsAsked(const StartRequest& request)
     CDirRefTable entries;
     for (const QString& path : request.paths)
         entries.Add(m_pDataManager->GetEntryForPath(path));
-    CBrowser* const browser = m_modes.FindManageWindowForCommand();
+    IManageHost* const browser = m_modes.FindManageWindowForCommand();
     switch (request.action) {
     case Action::OpenManageWindow:
-        return browser && !request.notUnderstood.isEmpty() ? browser : OpenManageWindow();
+        return (browser && !request.notUnderstood.isEmpty() ? browser : OpenManageWindow())->GetFrameWnd();
     case Action::BrowseFolder:
         if (!browser)
-            return OpenManageWindow(entries.GetAt(0));
+            return OpenManageWindow(entries.GetAt(0))->GetFrameWnd();
         browser->OnFoldersSelected(entries, false);
-        return browser;
+        return browser->GetFrameWnd();
     case Action::SelectImages:
-        return SelectImageInManageWindow(entries.GetAt(0));
+        return SelectImageInManageWindow(entries.GetAt(0))->GetFrameWnd();
     case Action::ViewFiles:
     case Action::OpenViewWindow:
         return OpenViewWindow(entries, request.viewer);
@@ -105,9 +115,9 @@ CModeFrameWnd* CMirellApp::OpenWhatIsAsked(const StartRequest& request)
     return nullptr;
 }
 
-CBrowser* CMirellApp::SelectImageInManageWindow(const DirEntryRefCountPtr& entry)
+IManageHost* CMirellApp::SelectImageInManageWindow(const DirEntryRefCountPtr& entry)
 {
-    CBrowser* browser = m_modes.FindManageWindowForCommand();
+    IManageHost* browser = m_modes.FindManageWindowForCommand();
     if (!browser)
         browser = OpenManageWindow(entry ? entry->GetParent() : entry);
     if (entry)

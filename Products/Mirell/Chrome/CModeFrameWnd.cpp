@@ -7,8 +7,7 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/App/AboutBox.h"
-#include "Products/Mirell/App/CMirellApp.h"
+#include "Products/Mirell/Chrome/AboutBox.h"
 #include "Products/Mirell/Chrome/CAutoHideBar.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
 #include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
@@ -17,6 +16,7 @@
 #include "Products/Mirell/Chrome/CMirellToolBar.h"
 #include "Products/Mirell/Controls/FileMimeData.h"
 
+#include <QApplication>
 #include <QDataStream>
 #include <QMenu>
 #include <QVBoxLayout>
@@ -103,7 +103,7 @@ CModeFrameWnd::CModeFrameWnd(const std::shared_ptr<CAssociatedModes>& group, orv
                 && MirellMessageBox(this, orv::Str(22937, "MirellDesk has to restart to apply the changes."),
                        MessageButtons::OkCancel, MessageIcon::Information, {.action = orv::Str(121112, "Restart now")})
                     == MessageAnswer::Ok)
-                TheApp()->Restart();
+                s_restartProgram();
         },
         [](CmdUI& ui) { ui.enabled = orv::GetSaveDialogs() != nullptr; });
     TakeThemeCommands();

@@ -50,6 +50,8 @@ public:
     [[nodiscard]] QByteArray SaveLayout() const;
     bool LoadLayout(const QByteArray& layout);
 
+    static inline std::function<void()> s_restartProgram = [] {}; // set by the program, which stands above
+
 protected:
     virtual void CreateFrame() = 0;
 

@@ -17,7 +17,7 @@
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/CWrapperWnd.h"
 #include "Products/Mirell/FileOperations/ShellOpenFile.h"
-#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QDeadlineTimer>

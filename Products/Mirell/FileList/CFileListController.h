@@ -29,19 +29,17 @@ public:
     ~CFileListController() override;
 
     QWidget* CreateWindows(QWidget* parent);
-    void FocusList();
-    void Refresh(); // reads everything again, and lets one see that it did
+    void FocusList() override;
+    void Refresh() override;
     [[nodiscard]] CWrapperWnd* GetWrapper() const { return m_wrapper; }
 
     // Called by the view filter.
-    void ApplyGroupedListing(std::shared_ptr<CGroupTable> groups, Keep keep);
-    void SetTitle(const QString& title);
-    void SetEmptyMessage(const QString& text);
-    void ShowBusyIndicator(bool busy);
-    void CheckExcludedDrives(const CDirRefTable& folders) { m_driveWarning.CheckExcludedDrives(folders); }
-    // Now or in the next listing: the folder one came from, new files. An empty table: nothing any more.
-    enum class Then { Nothing, Rename };
-    void SelectWhenListed(const CDirRefTable& entries, Then then = Then::Nothing);
+    void ApplyGroupedListing(std::shared_ptr<CGroupTable> groups, Keep keep) override;
+    void SetTitle(const QString& title) override;
+    void SetEmptyMessage(const QString& text) override;
+    void ShowBusyIndicator(bool busy) override;
+    void CheckExcludedDrives(const CDirRefTable& folders) override { m_driveWarning.CheckExcludedDrives(folders); }
+    void SelectWhenListed(const CDirRefTable& entries, Then then = Then::Nothing) override;
 
     // Which files are shown at all. The caption is empty when all are.
     void ViewBy(::ViewBy viewBy, const CatalogItem& item = {}); // a category or a collection
@@ -53,7 +51,7 @@ public:
     void SetRating(int rating);
     void SetLabel(const QString& label);
     void ToggleTag(); // tags all unless all are tagged
-    void ChangeEntries(const CDirRefTable& entries, const std::function<bool(IDirEntry&)>& change);
+    void ChangeEntries(const CDirRefTable& entries, const std::function<bool(IDirEntry&)>& change) override;
 
     // Files. What takes time runs on workers; see CFileOperation.
     void CreateNewFolder();
@@ -80,11 +78,6 @@ public:
     void Drop(const QMimeData& data, int row, Qt::DropAction action) override;
     [[nodiscard]] bool CanReorder() const override;
     void MoveSelectionTo(int row) override;
-
-Q_SIGNALS:
-    void SelectionChanged();                                    // also after a new listing
-    void FocusedEntryChanged(const DirEntryRefCountPtr& entry); // the picture that preview and properties show
-    void HotEntryChanged(const DirEntryRefCountPtr& entry);     // the preview shows it instead; empty: no more
 
 private:
     void Update(orv::Observable* subject, const orv::UpdateType* notification) override;

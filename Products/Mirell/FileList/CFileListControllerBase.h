@@ -11,10 +11,10 @@
 #include "Common/Utils/LockedRefPtr.h"
 #include "Products/Mirell/FileList/CThumbnailInfoTips.h"
 #include "Products/Mirell/FileList/IThumbnailInterface.h"
-#include "Products/Mirell/Manage/CSelectionProperties.h"
+#include "Products/Mirell/Shell/CSelectionProperties.h"
+#include "Products/Mirell/Shell/IFileList.h"
 
 #include <QBasicTimer>
-#include <QObject>
 
 #include <memory>
 #include <mutex>
@@ -35,11 +35,8 @@ class CThumbnailOptions;
 struct CTilesInfo;
 } // namespace orv
 
-// "FLStyle" of CFileListOptions.
-enum class FileListStyle : int { Thumbnails = 0, Details = 1, List = 2, Icons = 3, Tiles = 4, ThumbnailDetails = 5 };
-
 class CFileListControllerBase
-    : public QObject
+    : public IFileList
     , public IThumbnailInterface
     , protected orv::MessageTarget {
     Q_OBJECT
@@ -54,10 +51,9 @@ public:
     [[nodiscard]] IBrowser& GetBrowser() const { return m_browser; }
 
     // The listing. Whoever changes the table calls ListingChanged.
-    enum class Keep { Nothing, Selection }; // the same entries stay selected and in view
     void SetListing(std::shared_ptr<CGroupTable> groups, Keep keep = Keep::Nothing);
     void ListingChanged() { SetListing(m_groups, Keep::Selection); }
-    [[nodiscard]] const std::shared_ptr<CGroupTable>& GetGroups() const { return m_groups; }
+    [[nodiscard]] const std::shared_ptr<CGroupTable>& GetGroups() const override { return m_groups; }
     [[nodiscard]] int GetItemCount() const { return m_entries.GetCount(); }
     [[nodiscard]] bool HasFiles() const;
 
@@ -67,18 +63,17 @@ public:
     using IdSet = std::unordered_set<uint32_t>;
     [[nodiscard]] std::vector<int> FindRows(const CDirRefTable& entries) const; // ascending; at least one for each
     [[nodiscard]] int FindRow(const DirEntryRefCountPtr& entry) const;          // its first; -1 when it isn't listed
-    [[nodiscard]] CDirRefTable GetEntries() const;                              // all, each once
-    // What is in view, for workers: good on any thread, and also when the list has gone.
-    [[nodiscard]] std::function<CDirRefTable()> VisibleEntries() const;
-    [[nodiscard]] QImage FindThumbnail(const DirEntryRefCountPtr& entry) const; // null unless it is there already
-    [[nodiscard]] bool IsLoading() const { return m_isLoading; }                // thumbnails in view are on their way
+    [[nodiscard]] CDirRefTable GetEntries() const override;
+    [[nodiscard]] std::function<CDirRefTable()> VisibleEntries() const override;
+    [[nodiscard]] QImage FindThumbnail(const DirEntryRefCountPtr& entry) const override;
+    [[nodiscard]] bool IsLoading() const override { return m_isLoading; }
 
     // Selection.
-    [[nodiscard]] const CDirRefTable& GetSelection() const; // each entry once, in the list's order; copy it to keep it
+    [[nodiscard]] const CDirRefTable& GetSelection() const override;
     // What commands ask of it whenever a menu is brought up to date.
     [[nodiscard]] const CSelectionProperties& GetSelectionFacts() const;
     [[nodiscard]] int GetSelectedCount() const;
-    [[nodiscard]] DirEntryRefCountPtr GetFocusedItem() const;
+    [[nodiscard]] DirEntryRefCountPtr GetFocusedItem() const override;
     void SelectEntries(const CDirRefTable& entries); // the first one gets the focus and comes into view
     void SelectIf(const std::function<bool(const IDirEntry&)>& matches);
     void SelectAllFiles();
@@ -114,10 +109,8 @@ public:
     void SetColumns(const std::vector<FileListColumn>& columns);
     [[nodiscard]] ListingSort GetSort() const;
 
-    // Shows these again: rating, label, name or picture changed.
-    enum class Picture { Same, Changed };
-    void RedrawEntries(const CDirRefTable& entries, Picture picture = Picture::Same);
-    void RedrawFolderOf(const DirEntryRefCountPtr& file); // which came or went, when that folder is listed
+    void RedrawEntries(const CDirRefTable& entries, Picture picture = Picture::Same) override;
+    void RedrawFolderOf(const DirEntryRefCountPtr& file) override;
 
     // IThumbnailInterface
     [[nodiscard]] ThumbnailFacts GetThumbnailFacts(ListLayout::Position item) const override;
@@ -159,9 +152,7 @@ public:
     virtual void MoveSelectionTo(int /*row*/) { } // before this one; beyond the last: to the end
 
 Q_SIGNALS:
-    void PicturesChanged(const CDirRefTable& entries); // their files have other pixels
-    void ThumbnailsLoaded();                           // all that are in view
-    void ViewChanged();                                // another style or thumbnail size
+    void ViewChanged(); // another style or thumbnail size
 
 protected:
     [[nodiscard]] orv::LockedRefPtr<orv::CFileListOptions> FileListOptions() const;

@@ -3,8 +3,8 @@
 #include "Common/ThemeLib/Look.h"
 #include "Products/Mirell/Chrome/CMirellToolBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
-#include "Products/Mirell/Manage/IBrowser.h"
-#include "Products/Mirell/Preview/CPreviewCtrl.h"
+#include "Products/Mirell/PictureView/CPreviewCtrl.h"
+#include "Products/Mirell/Shell/IBrowser.h"
 
 #include <QVBoxLayout>
 

@@ -10,7 +10,7 @@
 #include "Products/Mirell/FileList/CFileListToolBar.h"
 #include "Products/Mirell/FileList/CFilterCaptionBar.h"
 #include "Products/Mirell/FileList/CViewPane2.h"
-#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Shell/IBrowser.h"
 
 #include <QMenu>
 #include <QVBoxLayout>

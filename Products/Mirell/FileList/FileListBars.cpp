@@ -10,7 +10,7 @@
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileList/CWrapperWnd.h"
 #include "Products/Mirell/FileList/ThumbnailMarks.h"
-#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 void CFileListController::TakeListCommands()

@@ -11,7 +11,7 @@
 #include "Products/Mirell/FileList/CFileListControllerBase.h"
 #include "Products/Mirell/FileList/FileListHeader.h"
 #include "Products/Mirell/FileList/ThumbnailMarks.h"
-#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Shell/IBrowser.h"
 
 #include <QGuiApplication>
 

@@ -9,7 +9,7 @@
 #include "Common/Settings/ModeOptions.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/CFileListControllerBase.h"
-#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Shell/IBrowser.h"
 
 bool CFileListControllerBase::HasFiles() const
 {

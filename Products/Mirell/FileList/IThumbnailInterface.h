@@ -5,7 +5,7 @@
 #pragma once
 
 #include "Common/ThemeLib/List/ListLayout.h"
-#include "Products/Mirell/Manage/OverlayKind.h"
+#include "Products/Mirell/Shell/OverlayKind.h"
 
 #include <QColor>
 #include <QImage>

@@ -11,14 +11,14 @@
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
-#include "Products/Mirell/FileList/CFileListController.h"
-#include "Products/Mirell/FileOperations/CCutWatch.h"
+#include "Products/Mirell/Controls/CCutWatch.h"
 #include "Products/Mirell/FileOperations/ClipboardImage.h"
 #include "Products/Mirell/FileOperations/CMoveCopyExtractFilesToDlg.h"
 #include "Products/Mirell/FileOperations/FileNames.h"
 #include "Products/Mirell/FileOperations/FileQuestion.h"
-#include "Products/Mirell/Manage/IBrowser.h"
-#include "Products/Mirell/Trees/CFavoritesTree.h"
+#include "Products/Mirell/Places/CFavoritesTree.h"
+#include "Products/Mirell/Shell/IBrowser.h"
+#include "Products/Mirell/Shell/IFileList.h"
 
 #include <QClipboard>
 #include <QMimeData>
@@ -254,8 +254,8 @@ void CFileOperation::Finish(FileOpResult result)
     const bool wasSeen = m_progress->isVisible();
     m_progress->Stop();
     CModeFrameWnd* const frame = m_browser.GetFrameWnd();
-    if (CFileListController* list = m_browser.GetFileListController()) {
-        list->RedrawEntries(m_request.GetReplaced(), CFileListController::Picture::Changed);
+    if (IFileList* list = m_browser.GetFileListController()) {
+        list->RedrawEntries(m_request.GetReplaced(), IFileList::Picture::Changed);
         if (!m_request.GetCreated().IsEmpty())
             list->SelectWhenListed(m_request.GetCreated());
     }

@@ -10,10 +10,10 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Controls/CBaseTreeCtrl.h"
 #include "Products/Mirell/FileOperations/FileNames.h"
-#include "Products/Mirell/Manage/IBrowser.h"
-#include "Products/Mirell/Trees/CBaseTreeCtrl.h"
-#include "Products/Mirell/Trees/CFolderTree.h"
+#include "Products/Mirell/Places/CFolderTree.h"
+#include "Products/Mirell/Shell/IBrowser.h"
 
 #include <QComboBox>
 #include <QDir>

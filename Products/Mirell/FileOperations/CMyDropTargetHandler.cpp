@@ -6,8 +6,8 @@
 #include "Products/Mirell/Chrome/CommandActions.h"
 #include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/FileOperations/ClipboardImage.h"
-#include "Products/Mirell/Manage/IBrowser.h"
-#include "Products/Mirell/Trees/CFavoritesTree.h"
+#include "Products/Mirell/Places/CFavoritesTree.h"
+#include "Products/Mirell/Shell/IBrowser.h"
 
 #include <QMenu>
 #include <QMimeData>

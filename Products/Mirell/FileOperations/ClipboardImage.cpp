@@ -8,10 +8,10 @@
 #include "Common/Settings/CFileOperationOptions.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/App/Broadcasts.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
-#include "Products/Mirell/FileList/CFileListController.h"
-#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Shell/Broadcasts.h"
+#include "Products/Mirell/Shell/IBrowser.h"
+#include "Products/Mirell/Shell/IFileList.h"
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -51,7 +51,7 @@ void PasteImage(IBrowser& browser, const QImage& picture, const DirEntryRefCount
         const CDirRefTable saved({browser.GetDataManager()->GetEntryForPath(path)});
         saved[0]->ClearScanTime(); // it may have taken the place of another one
         BroadcastDirEntriesReplaced(saved);
-        if (CFileListController* list = browser.GetFileListController())
+        if (IFileList* list = browser.GetFileListController())
             list->SelectWhenListed(saved);
         if (const auto& tell = BrowseHost().OnDirEntriesAdded)
             tell(saved);

@@ -5,7 +5,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/Trees/CFolderTree.h"
+#include "Products/Mirell/Places/CFolderTree.h"
 
 #include <QDir>
 

@@ -6,7 +6,6 @@
 #include "Common/ThemeLib/Theme.h"
 #include "Common/Utils/CHelpLauncher.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/App/CMirellApp.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
 #include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
@@ -14,9 +13,10 @@
 #include "Products/Mirell/Chrome/CMirellToolBar.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/CBrowser.h"
-#include "Products/Mirell/Manage/CCategoryAccelUpdater.h"
 #include "Products/Mirell/Properties/CPropertyBar2.h"
 #include "Products/Mirell/Search/CSearchBar.h"
+#include "Products/Mirell/Shell/IApplication.h"
+#include "Products/Mirell/Trees/CCategoryAccelUpdater.h"
 #include "Products/Mirell/Trees/CCategoryTreeBar.h"
 #include "Products/Mirell/Trees/CCategoryTreeCtrl.h"
 #include "Products/Mirell/Trees/CFolderTreeCtrl.h"
@@ -68,9 +68,9 @@ void CBrowser::TakeCommands()
 
 void CBrowser::TakeWindowCommands()
 {
-    On(2024, [this] { TheApp()->OpenManageWindow(GetTargetFolder()); });
+    On(2024, [this] { Application()->OpenManageWindow(GetTargetFolder()); });
     On(57602, [this] { close(); });
-    On(57665, [] { TheApp()->GetModeRegistry().CloseAllModeFrames(); });
+    On(57665, [] { Application()->GetModeRegistry().CloseAllModeFrames(); });
     On(
         2075, [this] { SetFullScreen(!isFullScreen()); },
         [this](CmdUI& ui) {

@@ -7,14 +7,14 @@
 #include "Common/Settings/CViewerOptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/App/CMirellApp.h"
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/ModePlacement.h"
 #include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/FileOperations/CopyPicture.h"
 #include "Products/Mirell/Manage/CBrowser.h"
+#include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/SlideShow/StartSlideShow.h"
-#include "Products/Mirell/View/CopyPicture.h"
 #include "Products/Mirell/View/Viewer.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
@@ -107,7 +107,7 @@ void CBrowser::OpenSelectionInViewer(const CDirRefTable& entries, int index)
     const bool opensBeside = QApplication::keyboardModifiers() & Qt::ShiftModifier;
     if (!opensBeside)
         m_isListViewed = viewsList;
-    Viewer::Open(opensBeside ? TheApp()->CreateViewWindow()->GetGroup() : GetGroup(), pictures, pictures.Find(first));
+    Viewer::Open(opensBeside ? Application()->CreateViewGroup() : GetGroup(), pictures, pictures.Find(first));
 }
 
 // New files come to the window that is seen, in the order and through the filters of this one.

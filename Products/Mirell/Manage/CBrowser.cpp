@@ -9,17 +9,17 @@
 #include "Common/Utils/Format.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/App/CMirellApp.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/FileList/CFileListController.h"
-#include "Products/Mirell/Manage/CCategoryAccelUpdater.h"
-#include "Products/Mirell/Manage/SoundPlayer.h"
-#include "Products/Mirell/Manage/StatusFacts.h"
-#include "Products/Mirell/Preview/CPreviewCtrl.h"
+#include "Products/Mirell/PictureView/CPreviewCtrl.h"
 #include "Products/Mirell/Search/CSearchBar.h"
 #include "Products/Mirell/Search/CSearchMainWnd.h"
+#include "Products/Mirell/Shell/IApplication.h"
+#include "Products/Mirell/Shell/StatusFacts.h"
+#include "Products/Mirell/Sound/SoundPlayer.h"
+#include "Products/Mirell/Trees/CCategoryAccelUpdater.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QCloseEvent>
@@ -98,10 +98,15 @@ CDataManager* CBrowser::GetDataManager()
     return &GetGroup()->GetDataManager();
 }
 
+IFileList* CBrowser::GetFileListController()
+{
+    return m_fileList.get();
+}
+
 void CBrowser::closeEvent(QCloseEvent* event)
 {
     event->accept();
-    TheApp()->GetModeRegistry().CloseGroup(this); // with the windows that were opened from here
+    Application()->GetModeRegistry().CloseGroup(this); // with the windows that were opened from here
 }
 
 // What is shown

@@ -9,12 +9,13 @@
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Threads/CThreadStore.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
-#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Shell/IManageHost.h"
 
 class CCategoryAccelUpdater;
 class CCategoryTreeBar;
 class CCollectionTreeBar;
 class CFavoritesTreeBar;
+class CFileListController;
 class CFolderTreeBar;
 class CMirellStatusBarAnimation;
 class CPropertyBar2;
@@ -24,23 +25,22 @@ class SoundPlayer;
 
 class CBrowser
     : public CModeFrameWnd
-    , public IBrowser {
+    , public IManageHost {
     Q_OBJECT
 public:
     CBrowser(const std::shared_ptr<CAssociatedModes>& group, orv::COptions* options);
     ~CBrowser() override;
 
-    void OpenStartFolder(const DirEntryRefCountPtr& folder); // without one: what the last run showed
-    void BrowseAndSelectEntry(const DirEntryRefCountPtr& entry);
-    // Another window of the group gives its place back, with the picture that it showed last.
-    void OnModeActivated(const CModeFrameWnd& from, const DirEntryRefCountPtr& current);
+    void OpenStartFolder(const DirEntryRefCountPtr& folder) override;
+    void BrowseAndSelectEntry(const DirEntryRefCountPtr& entry) override;
+    void OnModeActivated(const CModeFrameWnd& from, const DirEntryRefCountPtr& current) override;
 
     CModeFrameWnd* GetFrameWnd() override { return this; }
     orv::COptions* GetOptions() override { return CModeFrameWnd::GetOptions(); }
     CDataManager* GetDataManager() override;
     CBrowseAndScanManager* GetBrowseAndScanManager() override { return &m_browseManager; }
     CViewFilter* GetViewFilter() override { return m_filter.get(); }
-    CFileListController* GetFileListController() override { return m_fileList.get(); }
+    IFileList* GetFileListController() override;
     orv::RegKey GetSectionKey() const override;
 
     void OnFoldersSelected(const CDirRefTable& folders, bool withSubfolders) override;

@@ -1,6 +1,6 @@
 #include "Products/Mirell/Manage/TaskContext.h"
 
-#include "Products/Mirell/Trees/CatalogTreeItem.h"
+#include "Products/Mirell/CatalogItems/CatalogTreeItem.h"
 
 using enum TaskContext;
 

@@ -1,7 +1,7 @@
 // What somebody is working on, as the one number by which the task pane chooses its groups (menus/1999.json).
 #pragma once
 
-#include "Products/Mirell/Manage/CSelectionProperties.h"
+#include "Products/Mirell/Shell/CSelectionProperties.h"
 
 struct CatalogTreeItem;
 

@@ -7,10 +7,10 @@
 #include "Common/UIControls/HistogramDisplay.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
-#include "Products/Mirell/FileList/CFileListController.h"
-#include "Products/Mirell/Manage/IBrowser.h"
-#include "Products/Mirell/Preview/CInfoPalette.h"
-#include "Products/Mirell/Preview/CPreviewCtrl.h"
+#include "Products/Mirell/PictureView/CInfoPalette.h"
+#include "Products/Mirell/PictureView/CPreviewCtrl.h"
+#include "Products/Mirell/Shell/IBrowser.h"
+#include "Products/Mirell/Shell/IFileList.h"
 
 #include <QBoxLayout>
 #include <QTimer>

@@ -11,10 +11,7 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/App/Broadcasts.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
-#include "Products/Mirell/FileList/CFileListController.h"
-#include "Products/Mirell/Manage/IBrowser.h"
 #include "Products/Mirell/Properties/CMetadataClipboard.h"
 #include "Products/Mirell/Properties/CPropsAssignTree.h"
 #include "Products/Mirell/Properties/CPropsFileDlg.h"
@@ -23,6 +20,9 @@
 #include "Products/Mirell/Properties/CPropsMetadataView.h"
 #include "Products/Mirell/Properties/CPropsOrganizeDlg.h"
 #include "Products/Mirell/Properties/PropsFacts.h"
+#include "Products/Mirell/Shell/Broadcasts.h"
+#include "Products/Mirell/Shell/IBrowser.h"
+#include "Products/Mirell/Shell/IFileList.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QHBoxLayout>
@@ -110,9 +110,8 @@ void CPropertyBar2::OnFirstShow()
     });
     connect(m_writer.get(), &CMetadataWriter::Progress, this, &CPropertyBar2::ShowProgress);
     connect(m_writer.get(), &CMetadataWriter::Failed, this, &CPropertyBar2::OnFailed);
-    if (CFileListController* list = m_browser.GetFileListController())
-        connect(list, &CFileListController::SelectionChanged, this,
-            [this] { m_selectionTimer.start(SelectionDelayMs, this); });
+    if (IFileList* list = m_browser.GetFileListController())
+        connect(list, &IFileList::SelectionChanged, this, [this] { m_selectionTimer.start(SelectionDelayMs, this); });
     if (CViewFilter* filter = m_browser.GetViewFilter())
         connect(filter, &CViewFilter::ListingChanged, this, [this] {
             if (!m_current)
@@ -295,7 +294,7 @@ void CPropertyBar2::ShowTabs()
 
 void CPropertyBar2::TellWhatIsListed()
 {
-    if (const CFileListController* list = m_browser.GetFileListController())
+    if (const IFileList* list = m_browser.GetFileListController())
         m_listed->setText(DescribeCounts(list->GetEntries().GetCount(), FindFolders(*list->GetGroups()).GetCount()));
 }
 
@@ -365,7 +364,7 @@ void CPropertyBar2::Write(std::vector<FieldEdit> edits)
 void CPropertyBar2::Revert()
 {
     RequestValues();
-    if (CFileListController* list = m_browser.GetFileListController())
+    if (IFileList* list = m_browser.GetFileListController())
         list->FocusList();
 }
 

@@ -3,7 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
 #include "Common/ThemeLib/Look.h"
-#include "Products/Mirell/Trees/CatalogBranch.h"
+#include "Products/Mirell/CatalogItems/CatalogBranch.h"
 
 #include <QHeaderView>
 #include <QTreeWidgetItemIterator>

@@ -4,7 +4,7 @@
 #include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/Properties/CDBDateTimeCtrl.h"
+#include "Products/Mirell/Controls/CDBDateTimeCtrl.h"
 #include "Products/Mirell/Properties/CMultiValueRichEditCtrl.h"
 #include "Products/Mirell/Properties/PropsFieldSlot.h"
 

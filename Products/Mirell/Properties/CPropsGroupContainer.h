@@ -1,8 +1,8 @@
 // CPropsGroupContainer: rows of fields under the titles of their groups.
 #pragma once
 
+#include "Products/Mirell/Controls/CPropsGroup.h"
 #include "Products/Mirell/Properties/CPropsControl.h"
-#include "Products/Mirell/Properties/CPropsGroup.h"
 #include "Products/Mirell/Properties/CPropsMetadataView.h"
 
 class CDataManager;

@@ -3,9 +3,9 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/Manage/IBrowser.h"
-#include "Products/Mirell/Search/SavedSearchCommands.h"
-#include "Products/Mirell/Search/SavedSearchUT.h"
+#include "Products/Mirell/SearchRules/SavedSearchCommands.h"
+#include "Products/Mirell/SearchRules/SavedSearchUT.h"
+#include "Products/Mirell/Shell/IBrowser.h"
 
 #include <QComboBox>
 #include <QHBoxLayout>

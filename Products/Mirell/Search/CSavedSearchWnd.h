@@ -1,7 +1,7 @@
 // CSavedSearchWnd: the top of the search pane: the searches that people keep.
 #pragma once
 
-#include "Products/Mirell/Search/SavedSearch.h"
+#include "Products/Mirell/SearchRules/SavedSearch.h"
 
 #include <QWidget>
 

@@ -1,9 +1,9 @@
 #include "Products/Mirell/Search/CSearchBar.h"
 
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
-#include "Products/Mirell/Manage/IBrowser.h"
 #include "Products/Mirell/Search/CSearchMainWnd.h"
-#include "Products/Mirell/Search/SavedSearchUT.h"
+#include "Products/Mirell/SearchRules/SavedSearchUT.h"
+#include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 CSearchBar::CSearchBar(IBrowser& browser)

@@ -3,7 +3,7 @@
 
 #include "Common/Utils/Observable.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
-#include "Products/Mirell/Manage/EntrySource.h"
+#include "Products/Mirell/Shell/EntrySource.h"
 
 class CSearchMainWnd;
 class IBrowser;

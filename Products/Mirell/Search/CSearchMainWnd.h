@@ -3,7 +3,7 @@
 
 #include "Common/Threads/CThreadStore.h"
 #include "Common/Threads/UiPort.h"
-#include "Products/Mirell/Search/SavedSearch.h"
+#include "Products/Mirell/SearchRules/SavedSearch.h"
 
 #include <QWidget>
 

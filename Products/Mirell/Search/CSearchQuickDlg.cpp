@@ -6,7 +6,7 @@
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Search/CChoiceWindowBtn.h"
-#include "Products/Mirell/Search/CSearchRuleRow.h"
+#include "Products/Mirell/SearchRules/CSearchRuleRow.h"
 
 #include <QCheckBox>
 #include <QComboBox>

@@ -1,7 +1,7 @@
 // CSearchQuickDlg: the first part of the search pane: words, names of files, and where to look.
 #pragma once
 
-#include "Products/Mirell/Search/SavedSearch.h"
+#include "Products/Mirell/SearchRules/SavedSearch.h"
 
 #include <QWidget>
 

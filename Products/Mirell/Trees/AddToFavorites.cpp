@@ -6,8 +6,8 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/FileOperations/FileNames.h"
-#include "Products/Mirell/Manage/IBrowser.h"
-#include "Products/Mirell/Trees/CFavoritesTree.h"
+#include "Products/Mirell/Places/CFavoritesTree.h"
+#include "Products/Mirell/Shell/IBrowser.h"
 
 using namespace Qt::StringLiterals;
 using orv::Str;

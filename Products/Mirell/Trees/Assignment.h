@@ -3,7 +3,7 @@
 
 #include "Common/Threads/CThreadStore.h"
 #include "Common/Threads/UiPort.h"
-#include "Products/Mirell/Trees/CatalogTreeItem.h"
+#include "Products/Mirell/CatalogItems/CatalogTreeItem.h"
 
 class IBrowser;
 

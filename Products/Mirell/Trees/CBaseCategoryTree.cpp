@@ -3,8 +3,8 @@
 #include "Common/Catalog/Browse/CBrowseParam.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Controls/CBaseTreeCtrl.h"
 #include "Products/Mirell/Controls/CColorLabelMapper.h"
-#include "Products/Mirell/Trees/CBaseTreeCtrl.h"
 
 using namespace Qt::StringLiterals;
 using orv::Str;

@@ -2,8 +2,8 @@
 // selection.
 #pragma once
 
-#include "Products/Mirell/Trees/CatalogBranch.h"
-#include "Products/Mirell/Trees/TreeModel.h"
+#include "Products/Mirell/CatalogItems/CatalogBranch.h"
+#include "Products/Mirell/Controls/TreeModel.h"
 
 #include <functional>
 

@@ -5,8 +5,8 @@
 #include "Common/Threads/CThreadStore.h"
 #include "Common/Threads/UiPort.h"
 #include "Products/Mirell/Chrome/CommandTarget.h"
+#include "Products/Mirell/Controls/CBaseTreeCtrl.h"
 #include "Products/Mirell/Trees/CBaseCategoryTree.h"
-#include "Products/Mirell/Trees/CBaseTreeCtrl.h"
 
 class IBrowser;
 

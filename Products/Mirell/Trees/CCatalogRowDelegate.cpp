@@ -3,8 +3,8 @@
 #include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/Format.h"
-#include "Products/Mirell/Manage/CCategoryAccelUpdater.h"
 #include "Products/Mirell/Trees/CBaseCategoryTree.h"
+#include "Products/Mirell/Trees/CCategoryAccelUpdater.h"
 #include "Products/Mirell/Trees/CPictureCounts.h"
 
 #include <QPainter>

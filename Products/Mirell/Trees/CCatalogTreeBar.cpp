@@ -2,9 +2,9 @@
 
 #include "Common/ThemeLib/Widgets.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
-#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Controls/CTreeFindEdit.h"
+#include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Trees/CBaseCategoryTreeCtrl.h"
-#include "Products/Mirell/Trees/CTreeFindEdit.h"
 
 #include <QMenu>
 #include <QToolButton>

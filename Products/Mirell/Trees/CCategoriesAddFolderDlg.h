@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Common/ThemeLib/CMirellDialog.h"
-#include "Products/Mirell/Trees/AssignmentJob.h"
+#include "Products/Mirell/CatalogItems/AssignmentJob.h"
 
 class QButtonGroup;
 

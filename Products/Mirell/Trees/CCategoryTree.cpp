@@ -4,7 +4,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
 #include "Products/Mirell/Controls/CColorLabelMapper.h"
-#include "Products/Mirell/Search/SavedSearch.h"
+#include "Products/Mirell/SearchRules/SavedSearch.h"
 
 using orv::Str;
 using orv::TextId;

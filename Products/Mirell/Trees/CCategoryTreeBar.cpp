@@ -1,9 +1,9 @@
 #include "Products/Mirell/Trees/CCategoryTreeBar.h"
 
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/Manage/IBrowser.h"
-#include "Products/Mirell/Search/SavedSearchCommands.h"
-#include "Products/Mirell/Search/SavedSearchUT.h"
+#include "Products/Mirell/SearchRules/SavedSearchCommands.h"
+#include "Products/Mirell/SearchRules/SavedSearchUT.h"
+#include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Trees/CCategoryTree.h"
 #include "Products/Mirell/Trees/CCategoryTreeCtrl.h"
 

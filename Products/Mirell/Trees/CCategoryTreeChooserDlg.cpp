@@ -2,8 +2,8 @@
 
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Controls/CTreeFindEdit.h"
 #include "Products/Mirell/Trees/CBaseCategoryTree.h"
-#include "Products/Mirell/Trees/CTreeFindEdit.h"
 
 #include <QLabel>
 #include <QPushButton>

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "Common/ThemeLib/CMirellDialog.h"
-#include "Products/Mirell/Trees/CatalogBranch.h"
+#include "Products/Mirell/CatalogItems/CatalogBranch.h"
 
 class CBaseCategoryTree;
 class CBaseTreeCtrl;

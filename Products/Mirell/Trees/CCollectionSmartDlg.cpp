@@ -5,7 +5,7 @@
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/Search/CSearchAdvancedDlg.h"
+#include "Products/Mirell/SearchRules/CSearchAdvancedDlg.h"
 
 #include <QLabel>
 #include <QScrollArea>

@@ -1,7 +1,7 @@
 // The dialogs for collections that find their pictures by rules.
 #pragma once
 
-#include "Products/Mirell/Search/CSearchProperty.h"
+#include "Products/Mirell/SearchRules/CSearchProperty.h"
 #include "Products/Mirell/Trees/CCollectionCreateDlg.h"
 
 class CSearchAdvancedDlg;

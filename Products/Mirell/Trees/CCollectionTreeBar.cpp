@@ -4,7 +4,7 @@
 #include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
-#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Trees/CCollectionTreeCtrl.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 

@@ -1,7 +1,7 @@
 // CCollectionTreeBar: the pane with the collections. Also while it isn't seen it knows them, for the window's commands.
 #pragma once
 
-#include "Products/Mirell/Trees/CatalogBranch.h"
+#include "Products/Mirell/CatalogItems/CatalogBranch.h"
 #include "Products/Mirell/Trees/CCatalogTreeBar.h"
 
 #include <map>

@@ -1,7 +1,7 @@
 // CCollectionTreeCombo: the places where a collection can stand: the top, and every set.
 #pragma once
 
-#include "Products/Mirell/Trees/CatalogBranch.h"
+#include "Products/Mirell/CatalogItems/CatalogBranch.h"
 
 #include <QComboBox>
 

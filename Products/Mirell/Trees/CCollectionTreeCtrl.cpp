@@ -3,7 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CCollectionHelper.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Trees/Assignment.h"
 #include "Products/Mirell/Trees/CCollectionSmartDlg.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"

@@ -4,8 +4,8 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/Manage/IBrowser.h"
-#include "Products/Mirell/Trees/CFavoritesTree.h"
+#include "Products/Mirell/Places/CFavoritesTree.h"
+#include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QVBoxLayout>

@@ -1,7 +1,7 @@
 #include "Products/Mirell/Trees/CFolderTreeBar.h"
 
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
-#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Trees/CFolderTreeCtrl.h"
 
 CFolderTreeBar::CFolderTreeBar(IBrowser& browser, int captionId, int controlId, const QString& stateName)

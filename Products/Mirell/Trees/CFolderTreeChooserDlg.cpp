@@ -2,9 +2,9 @@
 
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
-#include "Products/Mirell/Manage/IBrowser.h"
-#include "Products/Mirell/Trees/CBaseTreeCtrl.h"
-#include "Products/Mirell/Trees/CFolderTree.h"
+#include "Products/Mirell/Controls/CBaseTreeCtrl.h"
+#include "Products/Mirell/Places/CFolderTree.h"
+#include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QPushButton>

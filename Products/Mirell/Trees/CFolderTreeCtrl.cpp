@@ -1,11 +1,11 @@
 #include "Products/Mirell/Trees/CFolderTreeCtrl.h"
 
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
-#include "Products/Mirell/FileOperations/CCutWatch.h"
+#include "Products/Mirell/Controls/CCutWatch.h"
 #include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/FileOperations/CMyDropTargetHandler.h"
 #include "Products/Mirell/FileOperations/FileNames.h"
-#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QMenu>

@@ -4,9 +4,9 @@
 #pragma once
 
 #include "Products/Mirell/Chrome/CommandTarget.h"
+#include "Products/Mirell/Controls/CBaseTreeCtrl.h"
 #include "Products/Mirell/Controls/FileMimeData.h"
-#include "Products/Mirell/Trees/CBaseTreeCtrl.h"
-#include "Products/Mirell/Trees/CFolderTree.h"
+#include "Products/Mirell/Places/CFolderTree.h"
 
 class IBrowser;
 

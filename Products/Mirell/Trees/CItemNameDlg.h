@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Common/ThemeLib/CMirellDialog.h"
-#include "Products/Mirell/Trees/CatalogBranch.h"
+#include "Products/Mirell/CatalogItems/CatalogBranch.h"
 
 class QLineEdit;
 

@@ -3,7 +3,7 @@
 #include "Common/Catalog/Browse/CatalogQueries.h"
 #include "Common/Settings/CCategoryTreeOptions.h"
 #include "Common/Settings/COptions.h"
-#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Shell/IBrowser.h"
 
 #include <QElapsedTimer>
 

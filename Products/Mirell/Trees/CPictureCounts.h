@@ -7,7 +7,7 @@
 #include "Common/Threads/CThreadStore.h"
 #include "Common/Threads/UiPort.h"
 #include "Common/Utils/Observable.h"
-#include "Products/Mirell/Trees/CatalogTreeItem.h"
+#include "Products/Mirell/CatalogItems/CatalogTreeItem.h"
 
 #include <QTimer>
 

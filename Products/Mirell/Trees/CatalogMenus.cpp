@@ -2,10 +2,10 @@
 
 #include "Common/ThemeLib/Theme.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/CatalogItems/AssignmentJob.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
-#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Trees/Assignment.h"
-#include "Products/Mirell/Trees/AssignmentJob.h"
 #include "Products/Mirell/Trees/CCategoryTreeChooserDlg.h"
 
 #include <QMenu>

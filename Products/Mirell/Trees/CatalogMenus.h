@@ -5,7 +5,7 @@
 // sub-menus by their names. "Find…" stands first, at once, for the keyboard.
 #pragma once
 
-#include "Products/Mirell/Trees/CatalogBranch.h"
+#include "Products/Mirell/CatalogItems/CatalogBranch.h"
 
 class IBrowser;
 class QAction;

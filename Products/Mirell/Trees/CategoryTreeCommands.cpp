@@ -3,7 +3,7 @@
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Trees/Assignment.h"
 #include "Products/Mirell/Trees/CBaseCategoryTreeCtrl.h"
 #include "Products/Mirell/Trees/CCategoryTreeChooserDlg.h"

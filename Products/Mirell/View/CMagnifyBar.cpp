@@ -5,7 +5,7 @@
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/View/CImageViewWnd.h"
+#include "Products/Mirell/PictureView/CImageViewWnd.h"
 
 #include <QCheckBox>
 #include <QVBoxLayout>

@@ -13,8 +13,8 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Controls/CColorLabelMapper.h"
 #include "Products/Mirell/Controls/CRatingCtrl.h"
-#include "Products/Mirell/Manage/StatusFacts.h"
-#include "Products/Mirell/View/CImageViewWnd.h"
+#include "Products/Mirell/PictureView/CImageViewWnd.h"
+#include "Products/Mirell/Shell/StatusFacts.h"
 
 #include <QGuiApplication>
 

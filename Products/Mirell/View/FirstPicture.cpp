@@ -4,8 +4,8 @@
 #include "Common/Settings/CDisplayOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Utils/RegKey.h"
-#include "Products/Mirell/App/SingleInstance.h"
-#include "Products/Mirell/App/StartRequest.h"
+#include "Products/Mirell/Start/SingleInstance.h"
+#include "Products/Mirell/Start/StartRequest.h"
 
 using namespace orv;
 using namespace Qt::StringLiterals;

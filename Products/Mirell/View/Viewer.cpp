@@ -3,17 +3,17 @@
 #include "Common/Settings/COptions.h"
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/App/CAssociatedModes.h"
 #include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CMirellToolbarCustomize.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
-#include "Products/Mirell/Manage/CCategoryAccelUpdater.h"
+#include "Products/Mirell/PictureView/CImageViewWnd.h"
 #include "Products/Mirell/Properties/CPropertyBar2.h"
+#include "Products/Mirell/Shell/CAssociatedModes.h"
+#include "Products/Mirell/Trees/CCategoryAccelUpdater.h"
 #include "Products/Mirell/View/CFilmStrip.h"
 #include "Products/Mirell/View/CHistogramBar.h"
-#include "Products/Mirell/View/CImageViewWnd.h"
 #include "Products/Mirell/View/CMagnifyBar.h"
 #include "Products/Mirell/View/CPageView.h"
 #include "Products/Mirell/View/CSurveyBar.h"
@@ -76,7 +76,7 @@ CDataManager* Viewer::GetDataManager()
     return &GetGroup()->GetDataManager();
 }
 
-CFileListController* Viewer::GetFileListController()
+IFileList* Viewer::GetFileListController()
 {
     return m_filmStrip;
 }

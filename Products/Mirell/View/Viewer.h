@@ -9,10 +9,10 @@
 #include "Common/Threads/CThreadStore.h"
 #include "Common/Utils/LockedRefPtr.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
-#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/PictureView/CReadAhead.h"
+#include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/View/CHeldKeys.h"
 #include "Products/Mirell/View/CPlayOrder.h"
-#include "Products/Mirell/View/CReadAhead.h"
 #include "Products/Mirell/View/IEditSession.h"
 
 #include <QElapsedTimer>
@@ -80,7 +80,7 @@ public:
     DirEntryRefCountPtr GetFocusedEntry(EntrySource source) const override;
     void SelectEntries(const CDirRefTable& entries) override;
     void OnFoldersSelected(const CDirRefTable& folders, bool withSubfolders) override; // in Manage
-    CFileListController* GetFileListController() override;
+    IFileList* GetFileListController() override;
     void OnDirEntriesDeleted(const CDirRefTable& entries) override;
     void OnDirEntriesChanged(const CDirRefTable& entries) override;
     void OnDirEntryRenamed(const DirEntryRefCountPtr& entry) override;

@@ -1,6 +1,6 @@
 // The Viewer goes on by itself, or hands its listing to the slide show.
+#include "Products/Mirell/PictureView/CImageViewWnd.h"
 #include "Products/Mirell/SlideShow/StartSlideShow.h"
-#include "Products/Mirell/View/CImageViewWnd.h"
 #include "Products/Mirell/View/Viewer.h"
 
 #include <QApplication>

@@ -6,9 +6,9 @@
 #include "Common/ThemeLib/ScreenMessage.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/App/CAssociatedModes.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
-#include "Products/Mirell/View/CImageViewWnd.h"
+#include "Products/Mirell/PictureView/CImageViewWnd.h"
+#include "Products/Mirell/Shell/CAssociatedModes.h"
 #include "Products/Mirell/View/CZoomToDlg.h"
 #include "Products/Mirell/View/Viewer.h"
 

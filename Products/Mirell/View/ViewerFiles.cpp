@@ -8,13 +8,13 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Controls/CColorLabelMapper.h"
-#include "Products/Mirell/FileOperations/CCutWatch.h"
+#include "Products/Mirell/Controls/CCutWatch.h"
+#include "Products/Mirell/Controls/CSetCaptionDlg.h"
 #include "Products/Mirell/FileOperations/CFileOperation.h"
+#include "Products/Mirell/FileOperations/CopyPicture.h"
 #include "Products/Mirell/FileOperations/CRotateCommand.h"
-#include "Products/Mirell/Manage/CSetCaptionDlg.h"
+#include "Products/Mirell/PictureView/CImageViewWnd.h"
 #include "Products/Mirell/View/CFilmStrip.h"
-#include "Products/Mirell/View/CImageViewWnd.h"
-#include "Products/Mirell/View/CopyPicture.h"
 #include "Products/Mirell/View/Viewer.h"
 
 #include <QApplication>

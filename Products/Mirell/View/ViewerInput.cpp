@@ -2,8 +2,8 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Controls/FileMimeData.h"
+#include "Products/Mirell/PictureView/CImageViewWnd.h"
 #include "Products/Mirell/Properties/CPropertyBar2.h"
-#include "Products/Mirell/View/CImageViewWnd.h"
 #include "Products/Mirell/View/CPageView.h"
 #include "Products/Mirell/View/Viewer.h"
 

@@ -4,16 +4,16 @@
 #include "Common/ThemeLib/ScreenMessage.h"
 #include "Common/Utils/CHelpLauncher.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/App/CMirellApp.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
 #include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/ModePlacement.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
-#include "Products/Mirell/Manage/CBrowser.h"
-#include "Products/Mirell/Manage/CCategoryAccelUpdater.h"
+#include "Products/Mirell/PictureView/CImageViewWnd.h"
+#include "Products/Mirell/Shell/IApplication.h"
+#include "Products/Mirell/Shell/IManageHost.h"
+#include "Products/Mirell/Trees/CCategoryAccelUpdater.h"
 #include "Products/Mirell/View/CFilmStrip.h"
-#include "Products/Mirell/View/CImageViewWnd.h"
 #include "Products/Mirell/View/CViewModeToolbar.h"
 #include "Products/Mirell/View/Viewer.h"
 
@@ -33,7 +33,7 @@ void Viewer::TakeModeCommands()
     On(29219, [this] { LeaveForManage(); });
     On(
         29221, [this] { m_view->setFocus(); }, [](CmdUI& ui) { ui.checkable = ui.checked = true; });
-    On(57665, [] { TheApp()->GetModeRegistry().CloseAllModeFrames(); });
+    On(57665, [] { Application()->GetModeRegistry().CloseAllModeFrames(); });
     if (const CHelpLauncher help(QString::fromUtf16(ApplicationKeyPath)); help.HasHelp())
         On(57670, [help] { help.ShowTopic(0); });
     On(2352, [this] { CloseViewer(); });
@@ -89,10 +89,10 @@ void Viewer::LeaveForManage()
     if (!group || !m_editSession->ConfirmLeaveItem())
         return;
     const DirEntryRefCountPtr current = m_isCurrentGone ? DirEntryRefCountPtr() : GetCurrentEntry();
-    auto* browser = group->Get<CBrowser>();
+    auto* browser = group->Get<IManageHost>();
     if (!browser) { // the program was started with a picture
-        browser = TheApp()->GetModeRegistry().GetFrame<CBrowser>(this, true);
-        browser->Activate();
+        browser = Application()->AddManageWindow(*this);
+        browser->GetFrameWnd()->Activate();
         browser->OpenStartFolder(m_watchedFolder);
     }
     browser->OnModeActivated(*this, current);
@@ -106,7 +106,7 @@ void Viewer::LeaveForManage()
 
 void Viewer::CloseViewer()
 {
-    if (GetGroup() && GetGroup()->Get<CBrowser>())
+    if (GetGroup() && GetGroup()->Get<IManageHost>())
         LeaveForManage();
     else
         close();
@@ -119,11 +119,11 @@ void Viewer::closeEvent(QCloseEvent* event)
     if (isVisible()) {
         // The Manage window ends after this one and stores its own place.
         const QByteArray placement = isFullScreen() ? m_placeBeforeFullScreen : saveGeometry();
-        if (auto* browser = GetGroup() ? GetGroup()->Get<CBrowser>() : nullptr)
-            browser->restoreGeometry(placement);
+        if (auto* browser = GetGroup() ? GetGroup()->Get<IManageHost>() : nullptr)
+            browser->GetFrameWnd()->restoreGeometry(placement);
         SaveWindowPlacement(placement);
     }
-    TheApp()->GetModeRegistry().CloseGroup(this);
+    Application()->GetModeRegistry().CloseGroup(this);
 }
 
 void Viewer::changeEvent(QEvent* event)

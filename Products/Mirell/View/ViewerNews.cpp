@@ -2,13 +2,13 @@
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/App/CAssociatedModes.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
-#include "Products/Mirell/Manage/CBrowser.h"
-#include "Products/Mirell/Manage/CCategoryAccelUpdater.h"
+#include "Products/Mirell/PictureView/CImageViewWnd.h"
 #include "Products/Mirell/Properties/CPropertyBar2.h"
+#include "Products/Mirell/Shell/CAssociatedModes.h"
+#include "Products/Mirell/Shell/IManageHost.h"
+#include "Products/Mirell/Trees/CCategoryAccelUpdater.h"
 #include "Products/Mirell/View/CFilmStrip.h"
-#include "Products/Mirell/View/CImageViewWnd.h"
 #include "Products/Mirell/View/CPageView.h"
 #include "Products/Mirell/View/CViewerStatus.h"
 #include "Products/Mirell/View/Viewer.h"
@@ -46,7 +46,7 @@ void Viewer::SelectEntries(const CDirRefTable& entries)
 void Viewer::OnFoldersSelected(const CDirRefTable& folders, bool withSubfolders)
 {
     LeaveForManage();
-    if (auto* browser = GetGroup()->Get<CBrowser>())
+    if (auto* browser = GetGroup()->Get<IManageHost>())
         browser->OnFoldersSelected(folders, withSubfolders);
 }
 

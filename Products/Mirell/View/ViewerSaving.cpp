@@ -7,9 +7,9 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/App/Broadcasts.h"
 #include "Products/Mirell/FileOperations/ClipboardImage.h"
-#include "Products/Mirell/View/CImageViewWnd.h"
+#include "Products/Mirell/PictureView/CImageViewWnd.h"
+#include "Products/Mirell/Shell/Broadcasts.h"
 #include "Products/Mirell/View/Viewer.h"
 
 #include <QScopedValueRollback>

@@ -12,9 +12,9 @@
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Controls/FileMimeData.h"
-#include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileOperations/FileNames.h"
-#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Shell/IBrowser.h"
+#include "Products/Mirell/Shell/IFileList.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 #include "Products/Mirell/ViewFilter/FieldKeys.h"
 

@@ -10,9 +10,8 @@
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/FileList/CFileListController.h"
-#include "Products/Mirell/FileList/FileListHeader.h"
-#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Shell/IBrowser.h"
+#include "Products/Mirell/Shell/IFileList.h"
 #include "Products/Mirell/ViewFilter/FileTypeFilter.h"
 #include "Products/Mirell/ViewFilter/FilterCaptions.h"
 #include "Products/Mirell/ViewFilter/ListingNotice.h"
@@ -145,7 +144,7 @@ void CViewFilter::SetFolders(const CDirRefTable& folders, bool withSubfolders)
     state.folders = folders;
     state.withSubfolders = withSubfolders;
     Apply(std::move(state));
-    if (CFileListController* list = m_browser.GetFileListController())
+    if (IFileList* list = m_browser.GetFileListController())
         list->CheckExcludedDrives(folders);
 }
 
@@ -228,7 +227,7 @@ void CViewFilter::Apply(CHistoryItem state, Remember remember)
 
 void CViewFilter::TellNewName()
 {
-    if (CFileListController* list = m_browser.GetFileListController())
+    if (IFileList* list = m_browser.GetFileListController())
         list->SetTitle(GetDescription());
     Q_EMIT StateChanged();
 }
@@ -285,7 +284,7 @@ void CViewFilter::GoUp()
     CDirRefTable parent;
     parent.Add(folder->GetParent());
     SetFolders(parent);
-    if (CFileListController* list = m_browser.GetFileListController())
+    if (IFileList* list = m_browser.GetFileListController())
         list->SelectWhenListed(CDirRefTable({folder}));
 }
 
@@ -306,7 +305,7 @@ void CViewFilter::CancelBrowse()
     StopArranging();
     m_job.reset();       // its answer may be on the way
     if (!m_keepsPlace) { // the list still shows what was asked for before
-        if (CFileListController* list = m_browser.GetFileListController())
+        if (IFileList* list = m_browser.GetFileListController())
             list->SetEmptyMessage(Str(123070, "Stopped before everything was found."));
         TakeListing(std::make_shared<CGroupTable>());
     }
@@ -319,7 +318,7 @@ void CViewFilter::Browse(bool reload)
 {
     StopArranging();
     m_added.RemoveAll();
-    if (CFileListController* list = m_browser.GetFileListController(); list && !m_keepsPlace) {
+    if (IFileList* list = m_browser.GetFileListController(); list && !m_keepsPlace) {
         list->SetTitle(GetDescription());
         list->SelectWhenListed({});
         // Under the new title nobody is to work on the old pictures. A quick answer replaces them without a flash.
@@ -406,7 +405,7 @@ void CViewFilter::SetBrowsing(bool browsing)
 {
     if (std::exchange(m_browsing, browsing) == browsing)
         return;
-    if (CFileListController* list = m_browser.GetFileListController())
+    if (IFileList* list = m_browser.GetFileListController())
         list->ShowBusyIndicator(browsing);
     Q_EMIT BrowsingChanged(browsing);
 }
@@ -435,7 +434,7 @@ void CViewFilter::OnBrowseCompleted(const BrowseCompletedMsg& message)
         && (m_state.mode == ViewFilterMode::Folders || !m_browser.GetDataManager()->IsConnected());
     if (std::exchange(m_opening, false) && isLost && OpenFallbackFolder())
         return;
-    if (CFileListController* list = m_browser.GetFileListController())
+    if (IFileList* list = m_browser.GetFileListController())
         list->SetEmptyMessage(fault.isEmpty() ? GetEmptyText() : fault);
     TakeListing(groups ? groups : std::make_shared<CGroupTable>());
     SetBrowsing(false);
@@ -449,11 +448,10 @@ void CViewFilter::OnBrowseCompleted(const BrowseCompletedMsg& message)
 void CViewFilter::TakeListing(std::shared_ptr<CGroupTable> groups)
 {
     m_groups = std::move(groups);
-    CFileListController* list = m_browser.GetFileListController();
+    IFileList* list = m_browser.GetFileListController();
     if (!list)
         return;
-    list->ApplyGroupedListing(
-        m_groups, m_keepsPlace ? CFileListController::Keep::Selection : CFileListController::Keep::Nothing);
+    list->ApplyGroupedListing(m_groups, m_keepsPlace ? IFileList::Keep::Selection : IFileList::Keep::Nothing);
 }
 
 // Sorting and grouping

@@ -2,7 +2,7 @@
 
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/COptions.h"
-#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CPathBox.h"
 #include "Products/Mirell/ViewFilter/CQuickSearch.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"

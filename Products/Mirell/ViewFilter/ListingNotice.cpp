@@ -2,7 +2,7 @@
 
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
-#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 void ShowListingNotice(IBrowser& browser, const QString& text)

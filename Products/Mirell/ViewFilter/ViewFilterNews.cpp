@@ -10,8 +10,8 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
-#include "Products/Mirell/FileList/CFileListController.h"
-#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Shell/IBrowser.h"
+#include "Products/Mirell/Shell/IFileList.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QSet>
@@ -53,7 +53,7 @@ bool IsAtOrBelow(DirEntryRefCountPtr folder, const DirEntryRefCountPtr& top)
 void CViewFilter::TakeNews()
 {
     OnMsg<EntriesScannedMsg>([this](EntriesScannedMsg& message) {
-        CFileListController* const list = m_browser.GetFileListController();
+        IFileList* const list = m_browser.GetFileListController();
         if (!list || message.job != m_job)
             return;
         if (message.entries.Find(list->GetFocusedItem()) >= 0)
@@ -79,14 +79,14 @@ void CViewFilter::TakeNews()
 // The scan reads what the catalog doesn't know yet. It begins when the first screen is complete.
 void CViewFilter::StartScan()
 {
-    CFileListController* const list = m_browser.GetFileListController();
+    IFileList* const list = m_browser.GetFileListController();
     if (!list || !m_job || m_job->GetState() != CFolderEnumJob::State::Listed)
         return;
     if (list->IsLoading()) {
-        connect(list, &CFileListController::ThumbnailsLoaded, this, &CViewFilter::StartScan, Qt::UniqueConnection);
+        connect(list, &IFileList::ThumbnailsLoaded, this, &CViewFilter::StartScan, Qt::UniqueConnection);
         return;
     }
-    disconnect(list, &CFileListController::ThumbnailsLoaded, this, &CViewFilter::StartScan);
+    disconnect(list, &IFileList::ThumbnailsLoaded, this, &CViewFilter::StartScan);
 
     CScanParam param;
     param.dbDateMode = m_browser.GetOptions()->Get<orv::CFileListOptions>()->dbDateMode;
@@ -126,9 +126,9 @@ void CViewFilter::OnFolderChanged(const FolderChanges& changes)
     if (std::any_of(
             changes.renamed.begin(), changes.renamed.end(), [](const auto& entry) { return entry->IsHidden(); }))
         RegroupListing(); // which leaves them out, unless hidden files are shown
-    if (CFileListController* list = m_browser.GetFileListController()) {
-        list->RedrawEntries(written, CFileListController::Picture::Changed);
-        list->RedrawEntries(changes.renamed, CFileListController::Picture::Changed); // was read under the old name?
+    if (IFileList* list = m_browser.GetFileListController()) {
+        list->RedrawEntries(written, IFileList::Picture::Changed);
+        list->RedrawEntries(changes.renamed, IFileList::Picture::Changed); // was read under the old name?
     }
 }
 
@@ -167,7 +167,7 @@ bool CViewFilter::Contains(const IDirEntry& entry) const
 
 void CViewFilter::OnDirEntriesAdded(const CDirRefTable& entries)
 {
-    if (CFileListController* list = m_browser.GetFileListController(); list && !entries.IsEmpty())
+    if (IFileList* list = m_browser.GetFileListController(); list && !entries.IsEmpty())
         list->RedrawFolderOf(entries[0]);
     CDirRefTable added = entries;
     added.RemoveIf([this](const auto& entry) { return !Contains(*entry); });

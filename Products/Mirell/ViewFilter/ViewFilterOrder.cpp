@@ -4,7 +4,7 @@
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
-#include "Products/Mirell/Manage/IBrowser.h"
+#include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <unordered_set>

@@ -6,8 +6,8 @@
 #include "Common/Settings/COptions.h"
 #include "Common/Utils/ItemId.h"
 #include "Common/Utils/RegKey.h"
-#include "Products/Mirell/Manage/IBrowser.h"
-#include "Products/Mirell/Search/CStoredBytes.h"
+#include "Products/Mirell/SearchRules/CStoredBytes.h"
+#include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 using namespace Qt::StringLiterals;

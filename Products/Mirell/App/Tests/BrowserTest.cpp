@@ -1,0 +1,378 @@
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CCollectionHelper.h"
+#include "Common/Settings/CFileListOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Products/Mirell/CatalogItems/CatalogTreeItem.h"
+#include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
+#include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/FileOperations/CMyDropTargetHandler.h"
+#include "Products/Mirell/Manage/CBrowser.h"
+#include "Products/Mirell/PictureView/CPreviewCtrl.h"
+#include "Products/Mirell/Shell/ModeRegistry.h"
+#include "Products/Mirell/Tests/TestPictures.h"
+#include "Products/Mirell/View/Viewer.h"
+#include "Products/Mirell/ViewFilter/CViewFilter.h"
+
+#include <QClipboard>
+#include <QDialog>
+#include <QMenu>
+#include <QMimeData>
+#include <QPushButton>
+#include <QTest>
+#include <QTimer>
+#include <QToolButton>
+#include <QTreeWidget>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// The whole Manage window, on a catalog of its own.
+class Browser : public testing::Test {
+protected:
+    void SetUp() override { Open(); }
+    void TearDown() override { Close(); }
+
+    void Open()
+    {
+        m_window = m_modes.CreateGroup<CBrowser>(m_data, std::make_shared<orv::COptions>(), AppMode::Manage);
+        m_window->Activate();
+        m_window->show();
+        m_window->OpenStartFolder(Entry({}));
+        ASSERT_TRUE(Shows({"Holidays", "blue.jpg", "green.jpg", "red.jpg"}));
+    }
+    void Close()
+    {
+        m_modes.CloseGroup(m_window);
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
+
+    DirEntryRefCountPtr Entry(const QString& name) { return m_data.GetEntryForPath(m_pictures.Path(name)); }
+    void Select(const QStringList& names)
+    {
+        CDirRefTable entries;
+        for (const QString& name : names)
+            entries.Add(Entry(name));
+        Run(2040);
+        m_window->SelectEntries(entries);
+    }
+    QStringList Names(IBrowser::Which which)
+    {
+        QStringList names;
+        for (const auto& entry : m_window->GetEntries(EntrySource::FileList, which))
+            names.append(entry->GetName());
+        return names;
+    }
+    bool Shows(const QStringList& names)
+    {
+        return QTest::qWaitFor(
+            [&] { return !m_window->GetViewFilter()->IsBrowsing() && Names(IBrowser::Which::All) == names; }, 20'000);
+    }
+    void Run(int command) { EXPECT_TRUE(m_window->OnCmdMsg(command, nullptr)) << command; }
+    bool IsEnabled(int command)
+    {
+        CmdUI ui{command};
+        return m_window->OnCmdMsg(command, &ui) && ui.enabled;
+    }
+
+    // As soon as a question is open.
+    void WhenAsked(const std::function<void(QDialog&)>& answer)
+    {
+        QTimer::singleShot(10, m_window, [=, this] {
+            auto* const question = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+            question ? answer(*question) : WhenAsked(answer);
+        });
+    }
+
+    TestPictures m_pictures;
+    QTemporaryDir m_catalog;
+    CDataManager m_data{{m_catalog.filePath(u"Catalog"_s)}};
+    ModeRegistry m_modes;
+    CBrowser* m_window = nullptr;
+};
+
+TEST_F(Browser, CommandsFollowTheSelectionAndTheClipboard)
+{
+    constexpr int remove = 2031, copyPicture = 2036, paste = 2105, pasteInto = 2108, open = 2139, turn = 2155,
+                  caption = 2412;
+    const struct {
+        QStringList selected;
+        bool isCopied;
+        QList<int> enabled;
+    } cases[] = {
+        {{}, false, {}},
+        {{"red.jpg"}, false, {remove, copyPicture, turn, caption}},
+        {{"red.jpg", "blue.jpg"}, true, {remove, paste, turn, caption}},
+        {{"Holidays"}, false, {remove, open}},
+        {{"Holidays"}, true, {remove, paste, pasteInto, open}},
+    };
+    for (const auto& [selected, isCopied, enabled] : cases) {
+        QApplication::clipboard()->setMimeData(
+            isCopied ? MakeFileMimeData(CDirRefTable({Entry(u"green.jpg"_s)})).release() : new QMimeData);
+        LookAtClipboard();
+        Select(selected);
+        for (const int command : {remove, copyPicture, paste, pasteInto, open, turn, caption})
+            EXPECT_EQ(IsEnabled(command), enabled.contains(command)) << command << qPrintable(selected.join(u' '));
+    }
+}
+
+TEST_F(Browser, WhatIsWriteProtectedOrKeptOutOfTheCatalogIsNotOffered)
+{
+    constexpr int rate = 2117, label = 22325, tag = 12021, caption = 2412, turn = 2155, upright = 11014;
+    const auto enabled = [&](const QStringList& selected) {
+        Select(selected);
+        QList<int> commands{rate, label, tag, caption, turn, upright};
+        commands.removeIf([&](int command) { return !IsEnabled(command); });
+        return commands;
+    };
+    ASSERT_TRUE(Entry(u"red.jpg"_s)->SetReadOnly(true));
+    ASSERT_TRUE(Entry(u"red.jpg"_s)->Exists(true)); // commands go by what has been looked at
+    EXPECT_EQ(enabled({"red.jpg"}), QList({rate, label, tag, caption}));
+    EXPECT_EQ(enabled({"red.jpg", "blue.jpg"}), QList({rate, label, tag, caption, turn, upright}));
+    EXPECT_EQ(enabled({"Holidays"}), QList({rate, label}));
+
+    ASSERT_TRUE(Entry({})->SetExclusionState(true));
+    Select({"blue.jpg"});
+    m_window->Refresh();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !IsEnabled(rate); }, 20'000));
+    EXPECT_EQ(enabled({"blue.jpg"}), QList({turn, upright}));
+}
+
+TEST_F(Browser, EveryCommandOfItsMenusHasANameAndALetterOfItsOwn)
+{
+    for (const auto& [command, menu] : m_window->Actions().GetMenuCommands(2))
+        EXPECT_FALSE(m_window->Actions().Get(command)->text().isEmpty()) << command;
+    for (const int number : {2, 410, 551})
+        m_window->Actions().MakeMenu(number, m_window);
+    for (const QMenu* menu : m_window->findChildren<QMenu*>()) {
+        QSet<QKeySequence> letters;
+        for (const QAction* action : menu->actions()) {
+            const QKeySequence letter = QKeySequence::mnemonic(action->text());
+            if (!action->isVisible() || letter.isEmpty())
+                continue;
+            EXPECT_FALSE(letters.contains(letter)) << qPrintable(menu->title() + u' ' + action->text());
+            letters.insert(letter);
+        }
+    }
+}
+
+TEST_F(Browser, AnAudioNoteThatCameAfterItsPictureIsFound)
+{
+    const DirEntryRefCountPtr red = Entry(u"red.jpg"_s);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return red->IsScanned(); }, 20'000));
+    ASSERT_TRUE(QFile(m_pictures.Path(u"red.wav"_s)).open(QIODevice::WriteOnly));
+    ASSERT_TRUE(Shows({"Holidays", "blue.jpg", "green.jpg", "red.jpg", "red.wav"}));
+    Select({"red.jpg"});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return IsEnabled(2493) && red->HasAudio(); }, 20'000));
+}
+
+TEST_F(Browser, TheTasksFollowTheSelection)
+{
+    Run(1999);
+    const auto tasks = [&](const QStringList& selected) {
+        Select(selected);
+        m_window->Actions().UpdateUI();
+        QStringList names;
+        for (const QToolButton* task : m_window->Pane(1999)->Content()->findChildren<QToolButton*>())
+            if (task->isVisible() && task->isEnabled())
+                names.append(task->text());
+        return names;
+    };
+    using testing::AllOf, testing::Contains, testing::Not;
+    EXPECT_THAT(tasks({}), AllOf(Contains(u"New folder"_s), Not(Contains(u"Delete"_s))));
+    EXPECT_THAT(tasks({"red.jpg"}), AllOf(Contains(u"Turn left"_s), Not(Contains(u"Open"_s))));
+    EXPECT_THAT(tasks({"Holidays"}), AllOf(Contains(u"Open"_s), Not(Contains(u"Tag"_s))));
+}
+
+TEST_F(Browser, APaneAtTheEdgeSlidesOutWithItsContentAndTakesTheCommands)
+{
+    CMirellDockingControlBar* const folders = m_window->Pane(2001);
+    folders->SetAutoHide(true);
+    const QWidget* const tree = folders->Content();
+    m_window->activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(m_window));
+    for (int again = 0; again < 2; ++again) {
+        Run(1568);
+        EXPECT_EQ(folders->Content(), tree);
+        EXPECT_TRUE(tree->isVisible() && folders->isHidden());
+        EXPECT_EQ(m_window->GetActivePane(), FocusPaneId::FolderTree);
+    }
+}
+
+TEST_F(Browser, StartsWithItsFoldersUnlessAllPanesWereHidden)
+{
+    for (const auto& [command, comesBack] : {std::pair{2001, true}, {2181, false}}) {
+        m_window->Pane(2001)->ShowAndActivate();
+        Run(command);
+        Close();
+        Open();
+        EXPECT_EQ(m_window->Pane(2001)->isVisible(), comesBack) << command;
+    }
+}
+
+TEST_F(Browser, AWindowClosedInFullScreenComesBackWithItsPanes)
+{
+    Run(2075);
+    EXPECT_TRUE(m_window->Pane(2003)->isHidden());
+    Close();
+    Open();
+    EXPECT_FALSE(m_window->isFullScreen());
+    EXPECT_TRUE(m_window->Pane(2003)->isVisible());
+    EXPECT_TRUE(m_window->StatusBar()->isVisible());
+}
+
+TEST_F(Browser, ThePreviewLetsGoWhileTheViewModeIsSeen)
+{
+    const auto* preview = m_window->findChild<CPreviewCtrl*>();
+    Select({"green.jpg"});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return preview->GetPage().HasPixels(); }, 20'000));
+
+    m_window->OpenSelectionInViewer(CDirRefTable({Entry(u"green.jpg"_s)}), 0);
+    Viewer* viewer = m_window->GetGroup()->Get<Viewer>();
+    EXPECT_EQ(viewer->GetListing().GetCount(), 3); // one picture brings the others of the list along
+    EXPECT_EQ(viewer->GetCurrentIndex(), 1);
+    EXPECT_FALSE(preview->GetPage().HasPixels());
+
+    viewer->LeaveForManage();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return preview->GetPage().HasPixels(); }, 20'000));
+}
+
+TEST_F(Browser, QuickTurnsAddUpAndWhatCannotBeTurnedIsNamed)
+{
+    Select({"green.jpg"});
+    QFile green(m_pictures.Path(u"green.jpg"_s));
+    ASSERT_TRUE(green.resize(3));
+    Run(2155);
+    Select({"red.jpg"});
+    for (int press = 0; press < 3; ++press)
+        Run(2155);
+
+    ASSERT_TRUE(QTest::qWaitFor([] { return QApplication::activeModalWidget(); }, 20'000));
+    const auto* problems = QApplication::activeModalWidget()->findChild<QTreeWidget*>();
+    ASSERT_EQ(problems->topLevelItemCount(), 1);
+    EXPECT_EQ(problems->topLevelItem(0)->text(0), u"green.jpg");
+    EXPECT_EQ(green.size(), 3);
+    EXPECT_EQ(Entry(u"red.jpg"_s)->GetImageDimensions(), QSize(200, 300));
+}
+
+TEST_F(Browser, AQuestionIsAboutWhatWasSelectedWhenItOpened)
+{
+    const CDirRefTable red({Entry(u"red.jpg"_s)}), blue({Entry(u"blue.jpg"_s)});
+    CatalogTreeItem trips{CatalogKind::Category, 0, u"Trips"_s};
+    ASSERT_TRUE(CreateCatalogItem(m_data, trips, 0));
+    ASSERT_TRUE(GiveCatalogItem(m_data, trips, red) && GiveCatalogItem(m_data, trips, blue));
+    Select({"red.jpg"});
+    WhenAsked([&](QDialog& question) {
+        Select({"blue.jpg"}); // as when another program takes the first one away
+        EXPECT_EQ(Names(IBrowser::Which::Selected), QStringList{"blue.jpg"});
+        question.done(static_cast<int>(MessageAnswer::Ok));
+    });
+    Run(9501);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !HasCatalogItem(m_data, trips, red); }, 20'000));
+    EXPECT_TRUE(HasCatalogItem(m_data, trips, blue));
+}
+
+TEST_F(Browser, ClosingAsksWhileMarksAreBeingWritten)
+{
+    const CDirRefTable many(CDirRefTable::Entries(100'000, Entry(u"red.jpg"_s)));
+    const auto isSlow = std::make_shared<std::atomic<bool>>(true);
+    m_window->GetFileListController()->ChangeEntries(many, [isSlow](IDirEntry&) {
+        if (*isSlow)
+            QThread::msleep(10);
+        return true;
+    });
+    const auto* work = m_window->findChildren<CMirellStatusBarAnimation*>().last();
+    ASSERT_TRUE(QTest::qWaitFor([=] { return work->isVisible(); }, 20'000));
+    WhenAsked([](QDialog& question) { question.reject(); });
+    EXPECT_FALSE(m_window->close());
+    *isSlow = false;
+}
+
+TEST_F(Browser, ComesBackFromAnotherModeToThePictureThatWasSeen)
+{
+    Select({"blue.jpg", "red.jpg"});
+    m_window->OnModeActivated(*m_window, Entry(u"red.jpg"_s));
+    EXPECT_EQ(Names(IBrowser::Which::Selected), QStringList({"blue.jpg", "red.jpg"}));
+
+    ASSERT_TRUE(QFile::copy(m_pictures.Path(u"red.jpg"_s), m_pictures.Path(u"Holidays/sea.jpg"_s)));
+    m_window->OnModeActivated(*m_window, Entry(u"Holidays/sea.jpg"_s));
+    ASSERT_TRUE(Shows({"sea.jpg"}));
+    EXPECT_EQ(Names(IBrowser::Which::Selected), QStringList({"sea.jpg"}));
+}
+
+TEST_F(Browser, NewFilesAreSelectedUnlessTheFolderIsNotWatched)
+{
+    ASSERT_TRUE(QFile::copy(m_pictures.Path(u"red.jpg"_s), m_pictures.Path(u"shot.jpg"_s)));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Names(IBrowser::Which::Selected) == QStringList({"shot.jpg"}); }, 20'000));
+
+    Run(2399);
+    ASSERT_TRUE(QFile::remove(m_pictures.Path(u"shot.jpg"_s)));
+    Run(2398);
+    EXPECT_TRUE(Shows({"Holidays", "blue.jpg", "green.jpg", "red.jpg"}));
+}
+
+TEST_F(Browser, DeletingInACollectionLeavesTheFile)
+{
+    CDBCollectionRec best;
+    best.NAME = u"Best"_s;
+    ASSERT_TRUE(m_data.GetCollectionHelper()->CreateCollection(0, best));
+    ASSERT_TRUE(
+        m_data.GetCollectionHelper()->AssignEntries(best.COL_ID, CDirRefTable({Entry("red.jpg"), Entry("blue.jpg")})));
+    m_window->OnCollectionsSelected({{best.COL_ID, best.NAME}});
+    ASSERT_TRUE(Shows({"blue.jpg", "red.jpg"}));
+
+    Select({"red.jpg"});
+    QTimer agree;
+    agree.callOnTimeout([] {
+        if (const QWidget* question = QApplication::activeModalWidget())
+            for (QPushButton* button : question->findChildren<QPushButton*>())
+                if (button->isDefault())
+                    button->click();
+    });
+    agree.start(10);
+    Run(2031);
+    EXPECT_TRUE(Shows({"blue.jpg"}));
+    EXPECT_TRUE(QFile::exists(m_pictures.Path(u"red.jpg"_s)));
+}
+
+TEST(Dropping, KeysAndPlacesChooseTheEffect)
+{
+    const struct {
+        const char *dragged, *folder;
+        Qt::KeyboardModifiers keys;
+        Qt::DropAction effect;
+    } cases[] = {
+        {"/tmp/a/x.jpg", "/tmp/b", {}, Qt::MoveAction},
+        {"/proc/x.jpg", "/tmp/b", Qt::ShiftModifier, Qt::MoveAction},
+        {"/tmp/a/x.jpg", "/tmp/b", Qt::ControlModifier, Qt::CopyAction},
+        {"/tmp/a/x.jpg", "/tmp/b", Qt::ControlModifier | Qt::ShiftModifier, Qt::LinkAction},
+        {"/tmp/a/x.jpg", "/tmp/a", Qt::ControlModifier, Qt::IgnoreAction}, // it lies there
+        {"/tmp/a", "/tmp/a", {}, Qt::IgnoreAction},
+        {"/tmp/a", "/tmp/a/b", {}, Qt::LinkAction}, // nothing goes into itself
+        {"/tmp/a", "/tmp/ab/c", {}, Qt::MoveAction},
+    };
+    for (const auto& [dragged, folder, keys, effect] : cases) {
+        QMimeData data;
+        data.setUrls({ToUrl(QString::fromLatin1(dragged))});
+        EXPECT_EQ(CMyDropTargetHandler::ChooseEffect(
+                      data, QString::fromLatin1(folder), Qt::CopyAction | Qt::MoveAction | Qt::LinkAction, keys),
+            effect)
+            << dragged << " on " << folder;
+    }
+}
+
+TEST(Clipboard, OtherProgramsGetFilesTextAndAPage)
+{
+    CDataManager data{{}};
+    const CDirRefTable files({data.GetEntryForPath(u"/tmp/a b.jpg"_s), data.GetEntryForPath(u"/tmp/\"><x>.jpg"_s)});
+    const auto cut = MakeFileMimeData(files, FileTransfer::Move);
+    EXPECT_EQ(cut->urls(), QList({ToUrl(files[0]->GetPath()), ToUrl(files[1]->GetPath())}));
+    EXPECT_EQ(cut->text(), u"/tmp/a b.jpg\n/tmp/\"><x>.jpg");
+    EXPECT_EQ(cut->html(), u"<IMG src=\"file:///tmp/a%20b.jpg\"><IMG src=\"file:///tmp/%22%3E%3Cx%3E.jpg\">");
+    EXPECT_EQ(GetFileTransfer(*cut), FileTransfer::Move);
+}
+
+} // namespace

@@ -1,0 +1,29 @@
+// AssignmentJob: the work of one assignment, without any window. On a worker.
+#pragma once
+
+#include "Products/Mirell/CatalogItems/CatalogBranch.h"
+
+// What a folder among the entries stands for.
+enum class FolderChoice {
+    Files,      // the files in it
+    ItemTree,   // a new item below the given one with its files, and the same for each folder inside it
+    ItemForAll, // one new item with the files in it and in the folders inside it
+    Skip,
+    Item, // one new item with the files in it
+};
+
+struct AssignmentJob {
+    CatalogTreeItem item;
+    CDirRefTable entries = {};
+    FolderChoice folders = FolderChoice::Skip;
+    bool takes = false;
+
+    // Told how many of the files that are known so far are done. False cancels: what is done stays.
+    std::function<bool(int done, int total)> progress = [](int, int) { return true; };
+
+    // Links become what they lead to; dead ones, and what is kept out of the catalog, are left out.
+    void ResolveEntries();
+    [[nodiscard]] bool HasFolders() const;
+
+    bool Run(CDataManager& data) const; // false: the catalog refused
+};

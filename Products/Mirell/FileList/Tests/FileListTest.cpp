@@ -1,0 +1,166 @@
+#include "Common/Settings/CBrowserOptions.h"
+#include "Common/Settings/CFileListOptions.h"
+#include "Products/Mirell/CatalogItems/CatalogTreeItem.h"
+#include "Products/Mirell/Tests/TestPictures.h"
+#include "Products/Mirell/Tests/TestWindow.h"
+
+#include <QMimeData>
+
+#include <gmock/gmock.h>
+
+namespace {
+
+class FileList : public testing::Test {
+protected:
+    void SetUp() override
+    {
+        m_window.show();
+        ASSERT_TRUE(m_window.Browse(m_pictures.Path()));
+    }
+
+    TestPictures m_pictures;
+    TestWindow m_window;
+};
+
+TEST_F(FileList, ShowsFoldersFirstAndRealThumbnails)
+{
+    EXPECT_EQ(m_window.Rows(), QStringList({"Holidays", "blue.jpg", "green.jpg", "red.jpg"}));
+
+    ASSERT_TRUE(QTest::qWaitFor([this] { return !m_window.m_fileList.IsLoading(); }));
+    const QImage picture = m_window.List().viewport()->grab().toImage();
+    const QColor middle = picture.pixelColor(m_window.List().GetRowRect(3).center() - QPoint(0, 10));
+    EXPECT_GT(middle.red(), 240);
+    EXPECT_LT(middle.green(), 20);
+}
+
+TEST_F(FileList, PreviewLearnsOfAnotherEntryOnTheSameRow)
+{
+    DirEntryRefCountPtr shown = m_window.m_fileList.GetEntry(0);
+    QObject::connect(&m_window.m_fileList, &CFileListController::FocusedEntryChanged, &m_window,
+        [&](const DirEntryRefCountPtr& entry) { shown = entry; });
+    ASSERT_TRUE(m_window.Browse(QFileInfo(m_pictures.Path()).path()));
+    EXPECT_EQ(shown, m_window.m_fileList.GetEntry(0));
+    ASSERT_TRUE(m_window.Browse(m_pictures.Path(QStringLiteral("Holidays"))));
+    EXPECT_FALSE(shown) << "nothing is there";
+}
+
+TEST_F(FileList, DeletedFilesStayAwayWhenTheListIsSorted)
+{
+    ASSERT_TRUE(QFile::remove(m_pictures.Path(QStringLiteral("green.jpg"))));
+    const QStringList left{"Holidays", "blue.jpg", "red.jpg"};
+    ASSERT_TRUE(QTest::qWaitFor([&] { return m_window.Rows() == left; })) << "the folder is watched";
+    m_window.Run(2402);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return m_window.Rows() == QStringList({"Holidays", "red.jpg", "blue.jpg"}); }));
+}
+
+TEST_F(FileList, InAnotherOrderOnlyWhatWasChosenIsFollowed)
+{
+    CFileListController& list = m_window.m_fileList;
+    const CDirRefTable all = list.GetEntries();
+    const auto show = [&](CDirRefTable::Entries entries) {
+        const auto groups = std::make_shared<CGroupTable>();
+        groups->AddEntries(CDirRefTable(std::move(entries)));
+        list.SetListing(groups, CFileListController::Keep::Selection);
+    };
+    show({all[3], all[2], all[1], all[0]});
+    EXPECT_EQ(list.GetFocusedItem(), all[3]) << "the first entries of a huge folder come in any order";
+
+    list.SelectEntries(CDirRefTable({all[3], all[1]}));
+    show({all[0], all[1], all[2], all[3]});
+    EXPECT_TRUE(std::ranges::equal(list.GetSelection(), CDirRefTable({all[1], all[3]})));
+    EXPECT_EQ(list.GetFocusedItem(), all[3]);
+}
+
+TEST_F(FileList, WhatAFilterHidComesBack)
+{
+    m_window.m_fileList.ViewBy(ViewBy::Rated);
+    ASSERT_TRUE(QTest::qWaitFor([this] { return m_window.List().RowCount() == 0; }));
+    m_window.m_filter.Refresh();
+    ASSERT_TRUE(m_window.WaitForListing());
+    EXPECT_EQ(m_window.List().RowCount(), 0);
+    m_window.m_fileList.ViewBy(ViewBy::Everything);
+    EXPECT_TRUE(QTest::qWaitFor([this] { return m_window.List().RowCount() == 4; }));
+}
+
+TEST_F(FileList, OwnOrderFollowsTheDraggedPictures)
+{
+    m_window.Run(2182);
+    const QStringList names{"blue.jpg", "green.jpg", "Holidays", "red.jpg"}; // until somebody has moved one
+    ASSERT_TRUE(QTest::qWaitFor([&] { return m_window.Rows() == names; }));
+
+    m_window.List().SetSelection({0, 3}, 0);
+    m_window.m_fileList.MoveSelectionTo(2);
+    EXPECT_EQ(m_window.Rows(), QStringList({"green.jpg", "blue.jpg", "red.jpg", "Holidays"}));
+    EXPECT_EQ(m_window.Selected(), QStringList({"blue.jpg", "red.jpg"}));
+    m_window.m_fileList.MoveSelectionTo(4);
+    EXPECT_EQ(m_window.Rows(), QStringList({"green.jpg", "Holidays", "blue.jpg", "red.jpg"}));
+
+    m_window.m_filter.ResetCustomOrder();
+    const QStringList sorted{"Holidays", "blue.jpg", "green.jpg", "red.jpg"};
+    EXPECT_TRUE(QTest::qWaitFor([&] { return m_window.Rows() == sorted; }));
+}
+
+TEST_F(FileList, TipBringsALargerPictureAndGoesWithTheWheel)
+{
+    {
+        const auto options = m_window.GetOptions()->Get<orv::CFileListOptions>().Lock();
+        options->showInfoTips = true;
+        options->showTipThumbs = true;
+        options->showTextInfoTips = true;
+    }
+    auto* const tip = m_window.List().findChild<CThumbnailInfoTips*>();
+    const auto rest = [&](int row) {
+        const QPoint point = m_window.List().GetRowRect(row).center();
+        QHelpEvent event(QEvent::ToolTip, point, m_window.List().viewport()->mapToGlobal(point));
+        QApplication::sendEvent(m_window.List().viewport(), &event);
+    };
+    rest(3);
+    EXPECT_TRUE(tip->isVisible()) << "the facts don't wait for the picture";
+    const auto isRed = [&] { return tip->grab().toImage().pixelColor(tip->width() / 2, 100).red() > 240; };
+    EXPECT_TRUE(QTest::qWaitFor(isRed));
+
+    QWheelEvent wheel({}, {}, {}, {0, -120}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+    QApplication::sendEvent(m_window.List().viewport(), &wheel);
+    EXPECT_FALSE(tip->isVisible());
+}
+
+TEST(FileListWithCatalog, WhatLandsOnASelectedPictureIsGivenToAllOfThem)
+{
+    const QTemporaryDir folder;
+    const TestPictures pictures;
+    TestWindow window({folder.filePath(QStringLiteral("Catalog"))});
+    window.show();
+    ASSERT_TRUE(window.Browse(pictures.Path()));
+    const auto ratings = [&] {
+        std::vector<int> result;
+        for (int row = 1; row < 4; ++row)
+            result.push_back(window.m_fileList.GetEntry(row)->GetRating());
+        return result;
+    };
+    const auto drop = [&](int stars, int row) {
+        const std::unique_ptr<QMimeData> data(MakeCatalogMimeData({CatalogKind::Rating, stars}));
+        const auto action = window.m_fileList.ChooseDropAction(*data, row, Qt::CopyAction, Qt::NoModifier);
+        if (action == Qt::CopyAction)
+            window.m_fileList.Drop(*data, row, action);
+        return action == Qt::CopyAction;
+    };
+    window.List().SetSelection({1, 3}, 1);
+    EXPECT_TRUE(drop(4, 3));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return ratings() == std::vector{4, 0, 4}; }));
+    EXPECT_TRUE(drop(2, 2));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return ratings() == std::vector{4, 2, 4}; }));
+    const std::unique_ptr<QMimeData> stars(MakeCatalogMimeData({CatalogKind::Rating, 5}));
+    EXPECT_TRUE(window.m_fileList.TakesDrop(*stars, 0)) << "a folder, for the files in it";
+    EXPECT_FALSE(drop(5, -1)) << "beside the pictures";
+}
+
+TEST(ThumbnailInfoTips, StayOnTheScreen)
+{
+    const QRect screen(100, 0, 1000, 800);
+    const QSize size(300, 400);
+    EXPECT_EQ(CThumbnailInfoTips::ChoosePlace(size, {200, 100}, screen), QRect({200, 116}, size));
+    EXPECT_EQ(CThumbnailInfoTips::ChoosePlace(size, {1050, 700}, screen), QRect({800, 300}, size)) << "above";
+    EXPECT_TRUE(screen.contains(CThumbnailInfoTips::ChoosePlace({300, 600}, {200, 400}, screen)));
+}
+
+} // namespace

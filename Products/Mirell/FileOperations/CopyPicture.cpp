@@ -1,0 +1,50 @@
+#include "Products/Mirell/FileOperations/CopyPicture.h"
+
+#include "Common/PImage/Colour/CColorTransform.h"
+#include "Common/PImage/ToQImage.h"
+#include "Common/RImage/Image.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Threads/CThreadStore.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Controls/FileMimeData.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QMimeData>
+
+using namespace orv;
+
+namespace {
+
+// With its file, for programs that take those.
+QMimeData* MakePictureMimeData(const QImage& picture, const DirEntryRefCountPtr& file)
+{
+    QMimeData* data = file ? MakeFileMimeData(CDirRefTable({file})).release() : new QMimeData;
+    data->setImageData(picture);
+    return data;
+}
+
+} // namespace
+
+void CopyPicture(
+    CModeFrameWnd& frame, CThreadStore& workers, const DirEntryRefCountPtr& entry, int page, const QRect& part)
+{
+    frame.StatusBar()->SetProgress(Str(979, "Copying the picture to the clipboard…"), 0, 0);
+    workers.Start(QStringLiteral("Copy picture"), [&frame, port = frame.Port(), entry, page, part](auto&) {
+        const auto image = OpenImageShared(entry->GetPath());
+        image->SetCurrentPage(page);
+        const QImage picture = image->Decode({})
+            ? ToQImage(ConvertToUsualColours(image->GetDisplayDIB(), image->GetColorProfile()))
+            : QImage();
+        port.Post([&frame, entry, part, picture = part.isEmpty() ? picture : picture.copy(part)] {
+            frame.StatusBar()->EndProgress();
+            if (picture.isNull())
+                MirellMessageBox(&frame, Str(605, "The picture couldn't be copied to the clipboard."));
+            else
+                QApplication::clipboard()->setMimeData(
+                    MakePictureMimeData(picture, part.isEmpty() ? entry : DirEntryRefCountPtr()));
+        });
+    });
+}

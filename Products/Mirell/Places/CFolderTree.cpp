@@ -1,0 +1,363 @@
+#include "Products/Mirell/Places/CFolderTree.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/CDirEntryFactory.h"
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
+#include "Common/Platform/Volumes.h"
+#include "Common/Settings/CFileListOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/Look.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Controls/CBaseTreeCtrl.h"
+#include "Products/Mirell/Controls/CCutWatch.h"
+
+#include <QTimerEvent>
+
+#include <unordered_set>
+
+using namespace Qt::StringLiterals;
+
+using Listing = FolderState::Listing;
+
+namespace {
+
+// Disks, cards and shares; not what the system mounts for itself.
+bool IsForPeople(const orv::Volume& volume)
+{
+    if (volume.mountPoint.startsWith(u"/run/media/"_s))
+        return true;
+    for (const auto& own : {u"/"_s, u"/boot"_s, u"/dev"_s, u"/etc"_s, u"/home"_s, u"/opt"_s, u"/proc"_s, u"/root"_s,
+             u"/run"_s, u"/snap"_s, u"/srv"_s, u"/sys"_s, u"/tmp"_s, u"/usr"_s, u"/var"_s})
+        if (volume.mountPoint == own || (own.size() > 1 && volume.mountPoint.startsWith(own + u'/')))
+            return false;
+    return true;
+}
+
+QString IconOf(orv::VolumeType type)
+{
+    switch (type) {
+    case orv::VolumeType::Removable:
+        return u"sd-card"_s;
+    case orv::VolumeType::Optical:
+        return u"disc"_s;
+    case orv::VolumeType::Remote:
+        return u"hdd-network"_s;
+    default:
+        return u"hdd"_s;
+    }
+}
+
+CDirRefTable ListSubfolders(CDataManager& dataManager, const DirEntryRefCountPtr& folder, bool hiddenToo)
+{
+    std::vector<CDirEntryFactory::FoundFile> found;
+    orv::CFolderReader reader(folder->GetPath());
+    while (reader.Next())
+        if (const QString name = reader.Name();
+            (hiddenToo || !orv::IsHiddenName(name)) && reader.Kind() == orv::FileKind::Folder)
+            found.push_back({name, orv::FileKind::Folder, reader.IsLink()});
+    CDirRefTable folders;
+    dataManager.GetEntryFactory().AddFound(folder, found, folders);
+    folders.SortEntries({});
+    return folders;
+}
+
+// Looks only at folders of the same disk: networks and automatic mounts wait until a person opens them.
+CDirRefTable FindLeaves(
+    const DirEntryRefCountPtr& parent, const CDirRefTable& folders, bool hiddenToo, const std::stop_token& quit)
+{
+    CDirRefTable leaves;
+    const auto volume = orv::FindVolume(parent->GetPath());
+    const auto place = orv::GetFileInfo(parent->GetPath());
+    if (!place || !volume || volume->type == orv::VolumeType::Remote)
+        return leaves;
+    for (const auto& folder : folders) {
+        if (quit.stop_requested())
+            break;
+        const auto info = orv::GetFileInfo(folder->GetPath());
+        if (info && info->device == place->device && !folder->HasChildren(false, hiddenToo))
+            leaves.Add(folder);
+    }
+    return leaves;
+}
+
+// Asks the disk about new entries: on the watch's thread.
+bool TouchesFolders(const FolderChanges& changes)
+{
+    const auto hasFolder = [](const CDirRefTable& entries) {
+        return std::any_of(entries.begin(), entries.end(), [](const auto& entry) { return entry->IsFolder(); });
+    };
+    return changes.lookAgain || hasFolder(changes.added) || hasFolder(changes.removed) || hasFolder(changes.renamed);
+}
+
+std::vector<CFolderTree*> s_trees;
+
+} // namespace
+
+CFolderTree::CFolderTree(CDataManager& dataManager, orv::COptions& options, QObject* parent)
+    : TreeModel(parent)
+    , m_dataManager(dataManager)
+    , m_options(options)
+    , m_watch(dataManager, [this, port = m_port](const FolderChanges& changes) {
+        port.Post([this, changes, touches = TouchesFolders(changes)] { OnFolderChanged(changes, touches); });
+    })
+{
+    s_trees.push_back(this);
+    m_volumeWatch.Start([this, port = m_port](auto&&, auto&&) { port.Post([this] { List({}); }); });
+}
+
+CFolderTree::~CFolderTree()
+{
+    m_port.Close();
+    m_threads.QuitAll(true);
+    std::erase(s_trees, this);
+}
+
+std::vector<FolderItem> CFolderTree::ListRoots() const
+{
+    std::vector<FolderItem> roots{
+        {m_dataManager.GetSpecialEntry(EntryKind::Home), orv::Str(124001, "Home"), u"house"_s}};
+    for (const orv::Volume& volume : orv::GetVolumes())
+        if (IsForPeople(volume))
+            roots.push_back({m_dataManager.GetEntryForPath(volume.mountPoint), {}, IconOf(volume.type)});
+    roots.push_back({m_dataManager.GetSpecialEntry(EntryKind::Computer), {}, u"display"_s});
+    return roots;
+}
+
+// Listing
+
+void CFolderTree::List(const DirEntryRefCountPtr& folder)
+{
+    ForEachNode(folder, [](Node& node) { node.state.listing = Listing::Running; });
+    const bool hiddenToo = m_options.Get<orv::CFileListOptions>()->showHiddenFiles;
+    m_threads.Start(u"Folder tree"_s, [this, port = m_port, folder, hiddenToo](orv::CThreadStore::CQuitThread& quit) {
+        std::vector<FolderItem> items;
+        CDirRefTable folders;
+        if (folder) {
+            folders = ListSubfolders(m_dataManager, folder, hiddenToo);
+            for (const auto& subfolder : folders)
+                items.push_back({subfolder});
+        } else {
+            items = ListRoots();
+        }
+        port.Post([this, folder, items] {
+            TakeListing(folder, items);
+            FollowWay();
+        });
+        if (!folder)
+            return;
+        const CDirRefTable leaves = FindLeaves(folder, folders, hiddenToo, quit.GetStopToken());
+        port.Post([this, folder, leaves] { TakeLeaves(folder, leaves); });
+    });
+}
+
+void CFolderTree::TakeListing(const DirEntryRefCountPtr& folder, const std::vector<FolderItem>& items)
+{
+    ForEachNode(folder, [&](Node& node) {
+        if (node.state.listing == Listing::None)
+            return; // stands in the tree a second time, and wasn't opened there
+        node.state = {Listing::Done, !items.empty()};
+        SetChildren(node, items);
+    });
+    m_rewatch.start(500, this);
+}
+
+void CFolderTree::TakeLeaves(const DirEntryRefCountPtr& folder, const CDirRefTable& leaves)
+{
+    if (leaves.IsEmpty())
+        return;
+    const std::unordered_set<DirEntryRefCountPtr> isLeaf(leaves.begin(), leaves.end());
+    ForEachNode(folder, [&](Node& node) {
+        for (const auto& child : node.children)
+            if (child->state.listing == Listing::None && isLeaf.contains(child->item.entry))
+                child->state.mayHaveFolders = false;
+    });
+    Q_EMIT layoutChanged(); // a view asks only then for the arrows again
+}
+
+void CFolderTree::Refresh(const DirEntryRefCountPtr& folder)
+{
+    bool isShown = false;
+    ForEachNode(folder, [&](Node& node) {
+        isShown |= node.state.listing != Listing::None;
+        node.state.mayHaveFolders = true;
+    });
+    if (isShown)
+        List(folder);
+    else
+        Q_EMIT layoutChanged();
+}
+
+void CFolderTree::RefreshEverywhere(const CDirRefTable& folders)
+{
+    for (CFolderTree* tree : s_trees) {
+        tree->RefreshTop();
+        for (const DirEntryRefCountPtr& folder : folders)
+            tree->Refresh(folder);
+    }
+}
+
+void CFolderTree::RefreshAll()
+{
+    List({});
+    for (const auto& folder : GetListedFolders())
+        List(folder);
+}
+
+CDirRefTable CFolderTree::GetListedFolders() const
+{
+    CDirRefTable folders;
+    const std::function<void(const Node&)> collect = [&](const Node& node) {
+        if (node.state.listing != Listing::None)
+            folders.Add(node.item.entry);
+        for (const auto& child : node.children)
+            collect(*child);
+    };
+    collect(Top());
+    folders.Add(GetTopFolder());
+    return folders;
+}
+
+// News from the disk
+
+void CFolderTree::OnFolderChanged(const FolderChanges& changes, bool touchesFolders)
+{
+    if (changes.folder == GetTopFolder())
+        List({});
+    else if (changes.isGone)
+        Refresh(changes.folder->GetParent());
+    else if (touchesFolders)
+        Refresh(changes.folder);
+}
+
+void CFolderTree::timerEvent(QTimerEvent* event)
+{
+    if (event->timerId() != m_rewatch.timerId()) {
+        TreeModel::timerEvent(event);
+        return;
+    }
+    m_rewatch.stop();
+    m_watch.WatchSoon(GetListedFolders());
+}
+
+// The way to a folder
+
+void CFolderTree::NavigateTo(const DirEntryRefCountPtr& folder, Operation operation)
+{
+    m_wayTo = folder;
+    m_atItsEnd = std::move(operation);
+    FollowWay();
+}
+
+// Goes as far as folders are listed. What is missing is listed, and the end of that comes here again.
+void CFolderTree::FollowWay()
+{
+    if (!m_wayTo || Top().state.listing != Listing::Done)
+        return;
+    const auto childOf = [](const Node& node, const DirEntryRefCountPtr& entry) {
+        const auto child
+            = std::ranges::find_if(node.children, [&](const auto& each) { return each->item.entry == entry; });
+        return child == node.children.end() ? nullptr : child->get();
+    };
+
+    // Up to the nearest folder that stands at the top, then down again.
+    std::vector<DirEntryRefCountPtr> way;
+    Node* node = nullptr;
+    for (DirEntryRefCountPtr entry = m_wayTo; entry && !node; entry = entry->GetParent()) {
+        node = childOf(Top(), entry);
+        if (!node)
+            way.push_back(entry);
+    }
+    for (; node && !way.empty(); way.pop_back()) {
+        if (node->state.listing == Listing::None)
+            List(node->item.entry);
+        if (node->state.listing != Listing::Done)
+            return;
+        node = childOf(*node, way.back());
+    }
+    m_wayTo = {};
+    if (const Operation operation = std::exchange(m_atItsEnd, {}); node && operation)
+        operation(IndexOf(*node));
+}
+
+// The model
+
+DirEntryRefCountPtr CFolderTree::GetEntry(const QModelIndex& index) const
+{
+    return index.isValid() ? NodeOf(index).item.entry : DirEntryRefCountPtr();
+}
+
+void CFolderTree::ForEachNode(const DirEntryRefCountPtr& folder, const std::function<void(Node&)>& call) const
+{
+    const std::function<void(Node&)> visit = [&](Node& node) {
+        if (node.item.entry == folder)
+            call(node);
+        else
+            for (size_t i = 0; i < node.children.size(); ++i)
+                visit(*node.children[i]);
+    };
+    visit(Top());
+}
+
+bool CFolderTree::hasChildren(const QModelIndex& parent) const
+{
+    return NodeOf(parent).state.mayHaveFolders && !IsGone(parent);
+}
+
+bool CFolderTree::canFetchMore(const QModelIndex& parent) const
+{
+    return NodeOf(parent).state.listing == Listing::None;
+}
+
+void CFolderTree::fetchMore(const QModelIndex& parent)
+{
+    List(NodeOf(parent).item.entry);
+}
+
+QVariant CFolderTree::data(const QModelIndex& index, int role) const
+{
+    const FolderItem& item = NodeOf(index).item;
+    switch (role) {
+    case Qt::DisplayRole:
+        return item.name.isEmpty() ? item.entry->GetDisplayName() : item.name;
+    case Qt::EditRole:
+        return item.link.isEmpty() ? item.entry->GetName() : item.name;
+    case Qt::DecorationRole: {
+        if (CCutWatch::Get().IsCut(item.entry)) // the selected row has no dimmed text
+            return ThemeIcon(u"scissors"_s, CheckedIcon::Plain);
+        const QString icon = item.icon.isEmpty() ? item.entry->GetIconName() : item.icon;
+        return icon == u"folder"_s ? FolderIcon() : ThemeIcon(icon, CheckedIcon::Plain);
+    }
+    case Qt::ForegroundRole:
+        return item.isGone || CCutWatch::Get().IsCut(item.entry) ? Look::Off() : QVariant();
+    case Qt::ToolTipRole:
+        return item.isGone
+            ? orv::Str(120144, "The folder of this favourite is gone: %1").arg(item.entry->GetDisplayPath())
+            : item.entry->GetDisplayPath();
+    case TreeKeyRole:
+        return item.entry->GetPath();
+    default:
+        return {};
+    }
+}
+
+bool CFolderTree::setData(const QModelIndex& index, const QVariant& value, int role)
+{
+    if (role != Qt::EditRole || value == data(index, role))
+        return false;
+    if (GetLink(index).isEmpty())
+        Q_EMIT RenameWanted(GetEntry(index), value.toString());
+    else
+        Q_EMIT LinkRenameWanted(GetLink(index), value.toString());
+    return false; // the new name comes from the disk
+}
+
+Qt::ItemFlags CFolderTree::flags(const QModelIndex& index) const
+{
+    Qt::ItemFlags flags = Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemIsDragEnabled | Qt::ItemIsDropEnabled;
+    const Node& node = NodeOf(index);
+    if (!node.item.link.isEmpty()
+        || (index.isValid() && node.parent != &Top() && node.item.entry->GetCapabilities().canRename))
+        flags |= Qt::ItemIsEditable;
+    return flags;
+}

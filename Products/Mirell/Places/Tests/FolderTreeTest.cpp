@@ -1,0 +1,114 @@
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Settings/CFileListOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Products/Mirell/Controls/CBaseTreeCtrl.h"
+#include "Products/Mirell/Places/CFolderTree.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+#include <QTest>
+
+#include <gmock/gmock.h>
+
+namespace {
+
+// A tree with one folder at the top.
+class SampleTree : public CFolderTree {
+public:
+    SampleTree(CDataManager& dataManager, orv::COptions& options, QString top)
+        : CFolderTree(dataManager, options, nullptr)
+        , m_data(dataManager)
+        , m_path(std::move(top))
+    {
+    }
+
+private:
+    std::vector<FolderItem> ListRoots() const override
+    {
+        return {{m_data.GetEntryForPath(m_path), QStringLiteral("Top")}};
+    }
+
+    CDataManager& m_data;
+    QString m_path;
+};
+
+class FolderTreeTest : public testing::Test {
+protected:
+    FolderTreeTest()
+    {
+        for (const char* path : {"Berlin/Night", "Rome 2", "Rome 10", ".hidden", "Berlin/Day"})
+            Make(path);
+        m_options.Get<orv::CFileListOptions>()->showHiddenFiles = false; // options outlive a test
+        m_view.setModel(&m_tree);
+        m_view.show();
+    }
+    void Make(const char* path) { ASSERT_TRUE(QDir(m_folder.path()).mkpath(path)); }
+    DirEntryRefCountPtr Entry(const QString& below) { return m_data.GetEntryForPath(m_folder.filePath(below)); }
+
+    // "Top(Berlin(Day Night) Rome)": what the model has, in its order.
+    QString Rows(const QModelIndex& parent = {}) const
+    {
+        QStringList rows;
+        for (int row = 0; row < m_tree.rowCount(parent); ++row) {
+            const QModelIndex item = m_tree.index(row, 0, parent);
+            const QString below = Rows(item);
+            rows.append(item.data().toString() + (below.isEmpty() ? QString() : u'(' + below + u')'));
+        }
+        return rows.join(u' ');
+    }
+    testing::AssertionResult Becomes(const QString& rows)
+    {
+        return QTest::qWaitFor([&] { return Rows() == rows; }) ? testing::AssertionSuccess()
+                                                               : testing::AssertionFailure() << Rows().toStdString();
+    }
+
+    QTemporaryDir m_folder;
+    CDataManager m_data{{}};
+    orv::COptions m_options;
+    SampleTree m_tree{m_data, m_options, m_folder.path()};
+    CBaseTreeCtrl m_view{nullptr};
+};
+
+TEST_F(FolderTreeTest, ListsAFolderWhenItIsOpened)
+{
+    ASSERT_TRUE(Becomes(QStringLiteral("Top")));
+    const QPersistentModelIndex top = m_tree.index(0, 0);
+    m_view.expand(top);
+    ASSERT_TRUE(Becomes(QStringLiteral("Top(Berlin Rome 2 Rome 10)")));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !m_tree.hasChildren(m_tree.index(1, 0, top)); })); // Rome 2 is empty
+    EXPECT_TRUE(m_tree.hasChildren(m_tree.index(0, 0, top)));
+
+    m_options.Get<orv::CFileListOptions>()->showHiddenFiles = true;
+    m_tree.RefreshAll();
+    EXPECT_TRUE(Becomes(QStringLiteral("Top(.hidden Berlin Rome 2 Rome 10)")));
+}
+
+TEST_F(FolderTreeTest, FindsTheWayToAFolderThatIsStillClosed)
+{
+    QString found;
+    m_tree.NavigateTo(
+        Entry(QStringLiteral("Berlin/Night")), [&](const QModelIndex& item) { found = item.data().toString(); });
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !found.isEmpty(); }));
+    EXPECT_EQ(found, QStringLiteral("Night"));
+}
+
+TEST_F(FolderTreeTest, FollowsTheDiskAndKeepsWhatIsOpen)
+{
+    m_view.RestoreState({{m_folder.path(), m_folder.filePath(QStringLiteral("Berlin"))}, {}});
+    ASSERT_TRUE(Becomes(QStringLiteral("Top(Berlin(Day Night) Rome 2 Rome 10)")));
+
+    // The folders are watched a little later, on a busy machine much later: it is tried until somebody notices.
+    const QString withAthens = QStringLiteral("Top(Athens Berlin(Day Night) Rome 2 Rome 10)");
+    for (int attempt = 0; attempt < 50 && Rows() != withAthens; ++attempt) {
+        QDir(m_folder.path()).rmdir(QStringLiteral("Athens"));
+        Make("Athens");
+        QTest::qWait(200);
+    }
+    ASSERT_TRUE(Becomes(withAthens));
+    ASSERT_TRUE(QDir(m_folder.path()).rename(QStringLiteral("Berlin"), QStringLiteral("Zurich")));
+    ASSERT_TRUE(QDir(m_folder.path()).rmdir(QStringLiteral("Rome 2")));
+    EXPECT_TRUE(Becomes(QStringLiteral("Top(Athens Rome 10 Zurich(Day Night))")));
+    EXPECT_EQ(m_view.GetState().openItems, QStringList({m_folder.path(), m_folder.filePath(QStringLiteral("Zurich"))}));
+}
+
+} // namespace

@@ -1,0 +1,57 @@
+// IFileList: the list of files of a window, for those who stand below it or don't care which kind it is.
+//
+// What only a window's main list does has a neutral answer here. User-interface thread only.
+#pragma once
+
+#include "Common/Catalog/Folders/CDirRefTable.h"
+
+#include <QImage>
+#include <QObject>
+
+class CGroupTable;
+
+// "FLStyle" of CFileListOptions.
+enum class FileListStyle : int { Thumbnails = 0, Details = 1, List = 2, Icons = 3, Tiles = 4, ThumbnailDetails = 5 };
+
+class IFileList : public QObject {
+    Q_OBJECT
+
+public:
+    [[nodiscard]] virtual const std::shared_ptr<CGroupTable>& GetGroups() const = 0;
+    [[nodiscard]] virtual CDirRefTable GetEntries() const = 0; // all, each once
+    // What is in view, for workers: good on any thread, and also when the list has gone.
+    [[nodiscard]] virtual std::function<CDirRefTable()> VisibleEntries() const = 0;
+    [[nodiscard]] virtual QImage FindThumbnail(const DirEntryRefCountPtr& entry) const = 0; // null unless it is there
+    [[nodiscard]] virtual bool IsLoading() const = 0; // thumbnails in view are on their way
+
+    // Each entry once, in the list's order; copy it to keep it.
+    [[nodiscard]] virtual const CDirRefTable& GetSelection() const = 0;
+    [[nodiscard]] virtual DirEntryRefCountPtr GetFocusedItem() const = 0;
+    // Now or in the next listing: the folder one came from, new files. An empty table: nothing any more.
+    enum class Then { Nothing, Rename };
+    virtual void SelectWhenListed(const CDirRefTable&, Then = Then::Nothing) { }
+    virtual void FocusList() { }
+
+    // Shows these again: rating, label, name or picture changed.
+    enum class Picture { Same, Changed };
+    virtual void RedrawEntries(const CDirRefTable& entries, Picture picture = Picture::Same) = 0;
+    virtual void RedrawFolderOf(const DirEntryRefCountPtr& file) = 0; // which came or went, when that folder is listed
+    virtual void Refresh() { } // reads everything again, and lets one see that it did
+    // On a worker, one change after the other. What the catalog doesn't take is shown as it was.
+    virtual void ChangeEntries(const CDirRefTable&, const std::function<bool(IDirEntry&)>& /*change*/) { }
+
+    // Called by the view filter.
+    enum class Keep { Nothing, Selection }; // the same entries stay selected and in view
+    virtual void ApplyGroupedListing(std::shared_ptr<CGroupTable>, Keep) { }
+    virtual void SetTitle(const QString&) { }
+    virtual void SetEmptyMessage(const QString&) { }
+    virtual void ShowBusyIndicator(bool) { }
+    virtual void CheckExcludedDrives(const CDirRefTable& /*folders*/) { }
+
+Q_SIGNALS:
+    void SelectionChanged();                                    // also after a new listing
+    void FocusedEntryChanged(const DirEntryRefCountPtr& entry); // the picture that preview and properties show
+    void HotEntryChanged(const DirEntryRefCountPtr& entry);     // the preview shows it instead; empty: no more
+    void PicturesChanged(const CDirRefTable& entries);          // their files have other pixels
+    void ThumbnailsLoaded();                                    // all that are in view
+};

@@ -1,0 +1,139 @@
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Settings/COptions.h"
+#include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
+#include "Products/Mirell/Chrome/CMirellToolBar.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Shell/ModeRegistry.h"
+
+#include <QAction>
+#include <QLineEdit>
+#include <QPointer>
+#include <QTest>
+
+#include <gmock/gmock.h>
+
+namespace {
+
+class SamplePane : public CMirellDockingControlBar {
+public:
+    using CMirellDockingControlBar::CMirellDockingControlBar;
+
+protected:
+    void OnFirstShow() override { setWidget(new QLineEdit); }
+};
+
+constexpr int Left = 2001, OtherLeft = 2002, Right = 2003;
+
+// Two panes on the left, as tabs, and one on the right.
+class SampleFrame : public CModeFrameWnd {
+public:
+    SampleFrame()
+        : CModeFrameWnd(nullptr, nullptr)
+    {
+        On(
+            2037, [] {}, [this](CmdUI& ui) { ui.text = text; });
+        Activate();
+        show();
+    }
+
+    QString text;
+    CMirellToolBar* bar = nullptr;
+
+protected:
+    void CreateFrame() override
+    {
+        bar = AddToolBar(1044, {2037, 0, Left});
+        setCentralWidget(new QLineEdit);
+        for (const int id : {Left, OtherLeft, Right})
+            AddPane(new SamplePane(984, id, this), id == Right ? Qt::RightDockWidgetArea : Qt::LeftDockWidgetArea);
+        tabifyDockWidget(Pane(Left), Pane(OtherLeft));
+        ShowSideButtons();
+    }
+};
+
+QList<int> Shown(const SampleFrame& frame)
+{
+    QList<int> shown;
+    for (const CMirellDockingControlBar* pane : frame.Panes())
+        if (!pane->isHidden())
+            shown.append(pane->ControlId());
+    return shown;
+}
+
+TEST(Frame, HidesThePanesOfASideAndBringsThoseBackAfterARestart)
+{
+    constexpr int hideLeft = 29478;
+    QByteArray layout;
+    {
+        SampleFrame frame;
+        frame.Pane(OtherLeft)->hide();
+        frame.OnCmdMsg(hideLeft, nullptr);
+        EXPECT_EQ(Shown(frame), QList<int>({Right}));
+        frame.Pane(Right)->SetAutoHide(true);
+        layout = frame.SaveLayout();
+    }
+    SampleFrame frame;
+    ASSERT_TRUE(frame.LoadLayout(layout));
+    EXPECT_TRUE(frame.Pane(Right)->IsAutoHide());
+    EXPECT_EQ(Shown(frame), QList<int>());
+    frame.OnCmdMsg(hideLeft, nullptr);
+    EXPECT_EQ(Shown(frame), QList<int>({Left}));
+
+    EXPECT_FALSE(frame.LoadLayout(layout.left(20)));
+    EXPECT_EQ(Shown(frame), QList<int>({Left})); // a damaged one changes nothing
+}
+
+TEST(Frame, KeepsTheKeysThatPeopleChose)
+{
+    constexpr int manageMenu = 2;
+    SampleFrame frame;
+    frame.Actions().LoadShortcuts(manageMenu);
+    EXPECT_TRUE(frame.Actions().GetChangedShortcuts(manageMenu).isEmpty());
+    frame.Actions().SetShortcuts(2037, {QKeySequence(QStringLiteral("Ctrl+J"))});
+    frame.Actions().SetShortcuts(2104, {});
+    const QStringList changed = frame.Actions().GetChangedShortcuts(manageMenu);
+    EXPECT_EQ(changed.size(), 2);
+
+    SampleFrame next;
+    next.Actions().LoadShortcuts(manageMenu, changed);
+    EXPECT_EQ(next.Actions().Get(2037)->shortcut(), QKeySequence(QStringLiteral("Ctrl+J")));
+    EXPECT_TRUE(next.Actions().Get(2104)->shortcuts().isEmpty());
+    EXPECT_EQ(next.Actions().GetChangedShortcuts(manageMenu).size(), 2);
+}
+
+TEST(Frame, ACommandIsNamedForWhatItMeansNow)
+{
+    SampleFrame frame;
+    const QAction* command = frame.Actions().Get(2037);
+    const QString usual = command->text();
+    frame.text = QStringLiteral("Select the rest");
+    frame.Actions().UpdateUI();
+    EXPECT_EQ(command->text(), frame.text);
+    frame.text.clear();
+    frame.Actions().UpdateUI();
+    EXPECT_EQ(command->text(), usual);
+}
+
+class PlainFrame : public CModeFrameWnd {
+public:
+    using CModeFrameWnd::CModeFrameWnd;
+
+protected:
+    void CreateFrame() override { }
+};
+
+TEST(ModeRegistry, OptionsStayUntilTheLastWindowHasGone)
+{
+    CDataManager data{{}};
+    ModeRegistry modes;
+    auto options = std::make_shared<orv::COptions>();
+    const std::weak_ptr<orv::COptions> watched = options;
+    const QPointer<PlainFrame> frame = modes.CreateGroup<PlainFrame>(data, std::move(options), AppMode::Manage);
+    modes.CloseGroup(frame);
+    EXPECT_FALSE(watched.expired());
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_FALSE(frame);
+    EXPECT_TRUE(watched.expired());
+}
+
+} // namespace

@@ -1,0 +1,38 @@
+#include "Products/Mirell/Start/EndSignals.h"
+
+#include <QApplication>
+#include <QSocketNotifier>
+#include <QTimer>
+#include <QWidget>
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <csignal>
+
+using namespace std::chrono_literals;
+
+void EndInOrderOnSignals(std::function<void()> end)
+{
+    // A signal may come at any moment on any thread, so its handler only writes to a pipe.
+    static int s_pipe[2];
+    if (pipe2(s_pipe, O_CLOEXEC | O_NONBLOCK) != 0)
+        return;
+    auto* notifier = new QSocketNotifier(s_pipe[0], QSocketNotifier::Read, qApp);
+    QObject::connect(notifier, &QSocketNotifier::activated, qApp, [end = std::move(end)] {
+        for (char bytes[16]; read(s_pipe[0], bytes, sizeof bytes) > 0;) { }
+        DismissDialogsThen(end);
+    });
+    for (const int signal : {SIGTERM, SIGINT, SIGHUP})
+        std::signal(signal, [](int) { static_cast<void>(write(s_pipe[1], "", 1)); });
+}
+
+void DismissDialogsThen(const std::function<void()>& then)
+{
+    QWidget* const menu = QApplication::activePopupWidget();
+    QWidget* const open = menu ? menu : QApplication::activeModalWidget();
+    if (!open)
+        return then();
+    open->close();
+    QTimer::singleShot(10ms, qApp, [then] { DismissDialogsThen(then); });
+}

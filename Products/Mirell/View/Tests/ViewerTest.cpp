@@ -1,0 +1,215 @@
+#include "Products/Mirell/View/Viewer.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CKeywordHelper.h"
+#include "Common/Catalog/Model/CMetadataUtility.h"
+#include "Common/Settings/COptions.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/PictureView/CImageViewWnd.h"
+#include "Products/Mirell/Shell/CAssociatedModes.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QTemporaryDir>
+#include <QTest>
+
+#include <gmock/gmock.h>
+
+using namespace Qt::StringLiterals;
+using orv::ZoomMode;
+using testing::ElementsAre;
+
+namespace {
+
+TEST(PlayOrder, StepsAndWraps)
+{
+    const struct {
+        StepKind kind;
+        int current;
+        bool wrap;
+        int next;
+    } cases[] = {{StepKind::Next, 0, false, 1}, {StepKind::Next, 3, false, 3}, {StepKind::Next, 3, true, 0},
+        {StepKind::Previous, 0, false, 0}, {StepKind::Previous, 0, true, 3}, {StepKind::ShuffledPrevious, 2, false, 2}};
+    for (const auto& [kind, current, wrap, next] : cases) {
+        CPlayOrder order;
+        order.SetCount(4);
+        EXPECT_EQ(order.NextIndex(kind, current, wrap), next);
+    }
+}
+
+TEST(PlayOrder, ShufflesEachOnceARoundAndNeverOneTwiceInARow)
+{
+    CPlayOrder order;
+    order.SetCount(50);
+    int current = 7;
+    for (int round = 0; round < 20; ++round) {
+        std::set<int> seen{current};
+        for (int step = 1; step < 50; ++step) {
+            const int before = std::exchange(current, order.NextIndex(StepKind::ShuffledNext, current, true));
+            EXPECT_EQ(order.Peek(StepKind::ShuffledPrevious, current), before);
+            seen.insert(current);
+        }
+        EXPECT_EQ(seen.size(), 50U);
+    }
+}
+
+class ViewMode : public testing::Test {
+protected:
+    ViewMode()
+    {
+        CDirRefTable listing;
+        for (const QString& name : {u"a.png"_s, u"b.png"_s, u"c.png"_s})
+            listing.Add(m_data.GetEntryForPath(MakePicture(name)));
+        m_group->Add(m_viewer.get());
+        Viewer::Open(m_group, listing, 0);
+        Wait();
+    }
+
+    QString MakePicture(const QString& name)
+    {
+        QImage picture(3000, 2000, QImage::Format_Grayscale8);
+        picture.fill(Qt::gray);
+        EXPECT_TRUE(picture.save(m_folder.filePath(name)));
+        return m_folder.filePath(name);
+    }
+    CImageViewWnd& View() { return *m_viewer->GetImageView(); }
+    void Wait()
+    {
+        ASSERT_TRUE(QTest::qWaitFor([this] { return View().GetPage().isComplete; }, 30'000));
+    }
+    void Run(int command)
+    {
+        ASSERT_TRUE(m_viewer->OnCmdMsg(command, nullptr));
+        if (View().HasImage())
+            Wait();
+    }
+    QStringList Names() // the current one with a star
+    {
+        QStringList names;
+        for (const auto& entry : m_viewer->GetListing())
+            names << entry->GetName().chopped(4) + (entry == m_viewer->GetCurrentEntry() ? u"*"_s : QString());
+        return names;
+    }
+
+    QTemporaryDir m_folder, m_catalog;
+    CDataManager m_data{{m_catalog.filePath(u"Catalog"_s)}};
+    std::shared_ptr<CAssociatedModes> m_group
+        = std::make_shared<CAssociatedModes>(m_data, std::make_shared<orv::COptions>());
+    std::unique_ptr<Viewer> m_viewer = std::make_unique<Viewer>(m_group, &m_group->GetOptions());
+};
+
+TEST_F(ViewMode, TakesEveryCommandOfItsMenusAndKeys)
+{
+    const std::function<void(const QJsonArray&)> check = [&](const QJsonArray& items) {
+        for (const QJsonValue& item : items) {
+            CmdUI ui{item.toInt()};
+            if (item.isObject())
+                check(item["items"_L1].toArray());
+            else // help is offered only where some is installed
+                EXPECT_TRUE(ui.id == 0 || ui.id == 57670 || m_viewer->OnCmdMsg(ui.id, &ui)) << ui.id;
+        }
+    };
+    for (const int menu : {405, 406}) {
+        QFile file(orv::ResourceLibrary::MenuPath(menu));
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+        check(QJsonDocument::fromJson(file.readAll()).array());
+    }
+    const auto shortcuts = CommandActions::ReadShortcuts(405);
+    for (auto command = shortcuts.begin(); command != shortcuts.end(); ++command)
+        for (const QKeySequence& keys : *command)
+            EXPECT_EQ(m_viewer->Actions().FindUser(keys), m_viewer->Actions().Get(command.key())) << command.key();
+}
+
+TEST_F(ViewMode, KeepsAZoomForTheNextPictureOnlyWhileItIsLocked)
+{
+    View().SetZoom(2);
+    Run(1992);
+    EXPECT_FALSE(View().IsScrollable());
+
+    View().SetZoom(2);
+    View().SetScrollFraction({1, 0});
+    Run(2277);
+    m_viewer->GetOptions()->Get<orv::CViewerOptions>()->showPlaceHolder = false; // also when its size comes late
+    Run(1992);
+    EXPECT_EQ(View().GetZoom(), 2);
+    EXPECT_EQ(View().GetScrollFraction(), QPointF(1, 0));
+
+    Run(2160); // the position, too: wherever one looks meanwhile
+    View().SetScrollFraction({0, 1});
+    Run(1993);
+    EXPECT_EQ(View().GetScrollFraction(), QPointF(1, 0));
+    Run(2160);
+}
+
+TEST_F(ViewMode, AClickShowsThePixelsAndTheNextOneWhatWasBefore)
+{
+    const QPoint at(View().width() / 2 - 30, View().height() / 2 + 20);
+    const QPointF point = View().ToPicture(at);
+    ASSERT_TRUE(QTest::qWaitFor([&] { // not in the first moment of the window
+        QTest::mousePress(&View(), Qt::LeftButton, {}, at);
+        const bool zooms = View().GetZoom() == 1;
+        QTest::mouseRelease(&View(), Qt::LeftButton, {}, at);
+        return zooms && View().GetZoom() == 1;
+    }));
+    EXPECT_LT((View().ToPicture(at) - point).manhattanLength(), 3);
+    QTest::mouseClick(&View(), Qt::LeftButton, {}, at);
+    EXPECT_EQ(View().GetZoomMode(), ZoomMode::FitWindow);
+}
+
+TEST_F(ViewMode, TakesFilesInAndOutWithoutTouchingThem)
+{
+    EXPECT_FALSE(m_viewer->OpenFiles({m_folder.path(), m_folder.filePath(u"notes.txt"_s)}, Viewer::Placement::Replace));
+    ASSERT_TRUE(
+        m_viewer->OpenFiles({MakePicture(u"x.png"_s), m_folder.filePath(u"c.png"_s)}, Viewer::Placement::AfterCurrent));
+    EXPECT_THAT(Names(), ElementsAre(u"a"_s, u"x*"_s, u"b"_s, u"c"_s));
+    ASSERT_TRUE(m_viewer->OpenFiles({MakePicture(u"y.png"_s)}, Viewer::Placement::BeforeCurrent));
+    EXPECT_THAT(Names(), ElementsAre(u"a"_s, u"y*"_s, u"x"_s, u"b"_s, u"c"_s));
+    Run(2255);
+    Run(2236);
+    Run(2255);
+    EXPECT_THAT(Names(), ElementsAre(u"a"_s, u"x"_s, u"b*"_s));
+    Run(2256);
+    EXPECT_FALSE(View().HasImage());
+    EXPECT_EQ(QDir(m_folder.path()).entryList(QDir::Files).size(), 5);
+}
+
+// The folder may tell before the deletion does.
+TEST_F(ViewMode, SkipsNothingAfterAPictureThatWasGoneAlready)
+{
+    const DirEntryRefCountPtr first = m_viewer->GetCurrentEntry();
+    ASSERT_TRUE(QTest::qWaitFor(
+        [&] { // until the folder is watched
+            MakePicture(first->GetName());
+            QFile::remove(first->GetPath());
+            return QTest::qWaitFor([&] { return View().accessibleDescription() == orv::Str(122801); }, 2000);
+        },
+        30'000));
+    EXPECT_THAT(Names(), ElementsAre(u"a*"_s, u"b"_s, u"c"_s));
+    m_viewer->OnDirEntriesDeleted(CDirRefTable({first}));
+    EXPECT_THAT(Names(), ElementsAre(u"b*"_s, u"c"_s));
+}
+
+TEST_F(ViewMode, CarriesWhatTheCatalogKnowsToAnotherPicture)
+{
+    const DirEntryRefCountPtr source = m_viewer->GetListing()[1], target = m_viewer->GetListing()[2];
+    CDBKeywordRec alps, sea;
+    CKeywordHelper& keywords = *m_data.GetKeywordHelper();
+    ASSERT_TRUE(keywords.AddKeyword(0, u"Alps"_s, alps) && keywords.AddKeyword(0, u"Sea"_s, sea));
+    CMetadataUtility::Snapshot known;
+    known.caption = u"The pass"_s;
+    known.label = u"Red"_s;
+    known.rating = 4;
+    known.keywords = {alps.KW_ID};
+    ASSERT_TRUE(CMetadataUtility::ApplyCatalogMetadata(source, known));
+    ASSERT_TRUE(target->SetAuthor(u"Another"_s) && keywords.AssignKeywords({sea.KW_ID}, CDirRefTable({target})));
+
+    EXPECT_FALSE(CMetadataUtility::CopyCatalogMetadata(source, source));
+    ASSERT_TRUE(CMetadataUtility::CopyCatalogMetadata(source, target));
+    EXPECT_EQ(CMetadataUtility::ReadCatalogMetadata(target), known);
+    ASSERT_TRUE(CMetadataUtility::ClearCatalogMetadata(target));
+    CMetadataUtility::Snapshot onlyLabel;
+    onlyLabel.label = known.label;
+    EXPECT_EQ(CMetadataUtility::ReadCatalogMetadata(target), onlyLabel);
+}
+
+} // namespace
