@@ -6,6 +6,7 @@
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "glance/CanViewFile.h"
+#include "glance/Commands.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 
 #include <QApplication>
@@ -59,8 +60,8 @@ CMainFrameWnd::CMainFrameWnd()
 
     connect(m_view, &PView::StatusChanged, this, &CMainFrameWnd::UpdateStatus);
     connect(m_view, &PView::Emptied, this, &CMainFrameWnd::ShowOpenDialog);
-    connect(m_view, &CImageViewWnd::LeaveRequested, this, [this] { OnCmdMsg(32841, nullptr); });
-    connect(m_view, &CImageViewWnd::FullScreenRequested, this, [this] { OnCmdMsg(4415, nullptr); });
+    connect(m_view, &CImageViewWnd::LeaveRequested, this, [this] { OnCmdMsg(Cmd::GlanceToManage, nullptr); });
+    connect(m_view, &CImageViewWnd::FullScreenRequested, this, [this] { OnCmdMsg(Cmd::GlanceFullScreen, nullptr); });
     setWindowFlag(Qt::WindowStaysOnTopHint, m_settings.alwaysOnTop);
     UpdateStatus();
 }
@@ -98,8 +99,10 @@ void CMainFrameWnd::CreateBars()
                 bar->addSeparator();
         return bar;
     };
-    m_tools = add(154, {4417, 4418, 0, 32797, 32796, 0, 4407, 4406, 0, 32778});
-    m_handOff = add(156, {32841, 32842});
+    m_tools = add(154,
+        {Cmd::GlancePrevious, Cmd::GlanceNext, 0, Cmd::GlanceTurnLeft, Cmd::GlanceTurnRight, 0, Cmd::GlanceZoomIn,
+            Cmd::GlanceZoomOut, 0, Cmd::GlanceDelete});
+    m_handOff = add(156, {Cmd::GlanceToManage, Cmd::GlanceToView});
     m_handOff->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     auto* space = new QWidget;
     space->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
@@ -181,7 +184,7 @@ void CMainFrameWnd::keyPressEvent(QKeyEvent* event)
     if (key == Qt::Key_Space || key == Qt::Key_Backspace)
         m_view->StepRound(key == Qt::Key_Space ? 1 : -1);
     else if (key == Qt::Key_8) // where the star needs Shift
-        OnCmdMsg(32803, nullptr);
+        OnCmdMsg(Cmd::GlanceFitWindow, nullptr);
     else if (direction == 0 || event->modifiers() & Qt::AltModifier)
         QMainWindow::keyPressEvent(event);
     else if (m_view->ScrollByKey(QKeyEvent(QEvent::KeyPress, key, event->modifiers())))

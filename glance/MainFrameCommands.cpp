@@ -8,6 +8,7 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "glance/CMainFrameWnd.h"
+#include "glance/Commands.h"
 #include "Products/Mirell/Chrome/AboutBox.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 
@@ -27,20 +28,21 @@ constexpr int HelpTopic = 14;
 void CMainFrameWnd::TakeFileCommands()
 {
     const auto needsFile = [this](CmdUI& ui) { ui.enabled = m_view->HasFile(); };
-    On(4427, [this] { ShowOpenDialog(); });
-    On(4412, [this] { close(); });
+    On(Cmd::GlanceOpen, [this] { ShowOpenDialog(); });
+    On(Cmd::GlanceClose, [this] { close(); });
     On(
-        32778, [this] { m_view->DeleteCurrentFile(); }, needsFile);
+        Cmd::GlanceDelete, [this] { m_view->DeleteCurrentFile(); }, needsFile);
     On(
-        32779, [this] { m_view->RenameCurrentFile(); }, needsFile);
+        Cmd::GlanceRename, [this] { m_view->RenameCurrentFile(); }, needsFile);
     On(
-        4410, [this] { m_view->Reload(); }, needsFile);
+        Cmd::GlanceReload, [this] { m_view->Reload(); }, needsFile);
     On(
-        4414, [this] { m_view->CopyToClipboard(); }, [this](CmdUI& ui) { ui.enabled = m_view->HasPicture(); });
+        Cmd::GlanceCopy, [this] { m_view->CopyToClipboard(); },
+        [this](CmdUI& ui) { ui.enabled = m_view->HasPicture(); });
     On(
-        4416, [this] { m_view->SaveImageAs(); },
+        Cmd::GlanceSaveAs, [this] { m_view->SaveImageAs(); },
         [this](CmdUI& ui) { ui.enabled = m_view->HasPicture() && !m_view->GetEntry()->IsRaw(); });
-    for (const auto& [id, degrees] : {std::pair(32796, 90), std::pair(32797, -90)})
+    for (const auto& [id, degrees] : {std::pair(Cmd::GlanceTurnRight, 90), std::pair(Cmd::GlanceTurnLeft, -90)})
         On(
             id, [this, degrees = degrees] { m_view->Rotate(degrees); },
             [this](CmdUI& ui) { ui.enabled = m_view->CanRotate(); });
@@ -61,18 +63,19 @@ void CMainFrameWnd::TakeStepCommands()
             pageEnd, [this, direction] { m_view->GoToPage(direction < 0 ? 0 : m_view->GetPage().pageCount - 1); },
             hasPage);
     };
-    take(-1, 4417, 4420, 4422, 4424);
-    take(+1, 4418, 4421, 4423, 4425);
+    take(-1, Cmd::GlancePrevious, Cmd::GlanceFirst, Cmd::GlancePreviousPage, Cmd::GlanceFirstPage);
+    take(+1, Cmd::GlanceNext, Cmd::GlanceLast, Cmd::GlanceNextPage, Cmd::GlanceLastPage);
 }
 
 void CMainFrameWnd::TakeViewCommands()
 {
     const auto needsPicture = [this](CmdUI& ui) { ui.enabled = m_view->HasPicture(); };
     On(
-        4407, [this] { m_view->ZoomStep(1); }, needsPicture);
+        Cmd::GlanceZoomIn, [this] { m_view->ZoomStep(1); }, needsPicture);
     On(
-        4406, [this] { m_view->ZoomStep(-1); }, needsPicture);
-    for (const auto& [id, mode] : {std::pair(4408, ZoomMode::ActualSize), std::pair(32803, ZoomMode::FitWindow)})
+        Cmd::GlanceZoomOut, [this] { m_view->ZoomStep(-1); }, needsPicture);
+    for (const auto& [id, mode] :
+        {std::pair(Cmd::GlanceActualSize, ZoomMode::ActualSize), std::pair(Cmd::GlanceFitWindow, ZoomMode::FitWindow)})
         On(
             id, [this, mode = mode] { m_view->SetUsualZoom(mode); },
             [this, needsPicture, mode = mode](CmdUI& ui) {
@@ -95,14 +98,15 @@ void CMainFrameWnd::TakeViewCommands()
                 ui.checked = option;
             });
     };
-    toggle(4415, m_settings.fullScreen);
-    toggle(32795, m_settings.showToolbar);
-    toggle(32788, m_settings.showStatus);
+    toggle(Cmd::GlanceFullScreen, m_settings.fullScreen);
+    toggle(Cmd::GlanceToolBar, m_settings.showToolbar);
+    toggle(Cmd::GlanceStatusBar, m_settings.showStatus);
 }
 
 void CMainFrameWnd::TakeProgramCommands()
 {
-    for (const auto& [id, how] : {std::pair(32841, u"--select-images"_s), std::pair(32842, u"--"_s)})
+    for (const auto& [id, how] :
+        {std::pair(Cmd::GlanceToManage, u"--select-images"_s), std::pair(Cmd::GlanceToView, u"--"_s)})
         On(
             id,
             [this, how = how] {
@@ -110,7 +114,7 @@ void CMainFrameWnd::TakeProgramCommands()
                     HandOffToMainProgram({how, m_view->GetEntry()->GetPath()});
             },
             [this](CmdUI& ui) { ui.enabled = m_view->HasFile(); });
-    On(32800, [this] {
+    On(Cmd::GlanceUseForAll, [this] {
         const auto made = MakeDefaultProgram(u"MirellGlance"_s, Str(103, "MirellDesk Viewer"),
             {u"image/jpeg"_s, u"image/png"_s, u"image/tiff"_s, u"image/gif"_s, u"image/bmp"_s, u"image/webp"_s,
                 u"image/heif"_s});
@@ -119,9 +123,9 @@ void CMainFrameWnd::TakeProgramCommands()
                      : TextId(168, "The desktop's settings couldn't be changed.")),
             MessageButtons::Ok, made ? MessageIcon::Information : MessageIcon::Warning);
     });
-    On(32843, [this] { ShowAboutBox(this); });
+    On(Cmd::GlanceAbout, [this] { ShowAboutBox(this); });
     if (const CHelpLauncher help(QString::fromUtf16(ApplicationKeyPath)); help.HasHelp())
-        On(4426, [help] { help.ShowTopic(HelpTopic); });
+        On(Cmd::GlanceHelp, [help] { help.ShowTopic(HelpTopic); });
 }
 
 // A viewer without a picture has nothing to do.

@@ -6,6 +6,7 @@
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/CMirellThemeManager.h"
 #include "Common/ThemeLib/Theme.h"
+#include "Products/Mirell/App/Features.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/CBrowser.h"
@@ -58,6 +59,7 @@ int main(int argc, char** argv)
 
     CDataManager data{{}};
     ModeRegistry modes;
+    JoinFeatures();
     auto* window = modes.CreateGroup<CBrowser>(data, std::make_shared<orv::COptions>(), AppMode::Manage);
     window->Activate();
     window->setWindowState(Qt::WindowNoState);

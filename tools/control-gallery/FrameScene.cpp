@@ -5,6 +5,8 @@
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/FileList/Commands.h"
+#include "Products/Mirell/Shell/Commands.h"
 #include "tools/control-gallery/Scenes.h"
 
 #include <QMenuBar>
@@ -43,9 +45,9 @@ public:
         On(
             1, 60000, [](int) {},
             [](CmdUI& ui) {
-                ui.checkable = ui.id == 2009 || ui.id == ModeCommand(AppMode::Manage);
+                ui.checkable = ui.id == Cmd::ShowThumbnails || ui.id == ModeCommand(AppMode::Manage);
                 ui.checked = ui.checkable;
-                ui.enabled = ui.id != 2172;
+                ui.enabled = ui.id != Cmd::Back;
             });
         Activate();
     }
@@ -54,7 +56,9 @@ protected:
     void CreateFrame() override
     {
         Actions().FillMenuBar(GetMenuCaptionBar()->Menu(), 2);
-        AddToolBar(1044, {2172, 2021, 2022, 0, 2009, 2012, 2011, 0, 2156, 2155, 12021});
+        AddToolBar(1044,
+            {Cmd::Back, Cmd::Forward, Cmd::Up, 0, Cmd::ShowThumbnails, Cmd::ShowDetails, Cmd::ShowList, 0,
+                Cmd::TurnLeft, Cmd::TurnRight, Cmd::Tag});
         setCentralWidget(EmptyState(u"images"_s, u"No pictures here yet"_s, u"Drop files into this folder."_s));
 
         auto* folders = new SamplePane(984, 52001, this);

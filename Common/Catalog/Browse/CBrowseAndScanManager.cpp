@@ -455,6 +455,12 @@ bool CBrowseAndScanManager::BrowsePath(CDataManager& dataManager, const QString&
     return BrowseEntry(dataManager.GetEntryForPath(path), entries, withSubfolders, quit);
 }
 
+void CBrowseAndScanManager::Rest()
+{
+    CancelAllAndWait();
+    m_pPrivate->masterList.Clear();
+}
+
 void CBrowseAndScanManager::AddToMasterList(const DirEntryRefCountPtr& entry)
 {
     m_pPrivate->masterList.Add(entry);

@@ -33,6 +33,7 @@ public:
 
     void CancelAll();
     bool CancelAllAndWait(); // false when a thread still runs after two seconds
+    void Rest();             // the same, and no folder is watched until the next browse
     [[nodiscard]] bool IsBusy() const;
 
     // On the calling thread. False when the token asked to stop or there is no such folder.

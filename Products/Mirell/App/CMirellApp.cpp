@@ -16,6 +16,7 @@
 #include "Products/Mirell/App/CatalogReport.h"
 #include "Products/Mirell/App/CrashMessage.h"
 #include "Products/Mirell/App/CTrayWnd.h"
+#include "Products/Mirell/App/Features.h"
 #include "Products/Mirell/App/FirstRun.h"
 #include "Products/Mirell/App/HostCallbacks.h"
 #include "Products/Mirell/App/Watchdog.h"
@@ -53,6 +54,7 @@ CMirellApp::CMirellApp(int& argc, char** argv)
 {
     setQuitOnLastWindowClosed(false); // hidden frames keep the program going, the last closed group ends it
     CModeFrameWnd::s_restartProgram = [this] { Restart(); };
+    JoinFeatures();
     m_modes.onGroupClosed = [this] { OnGroupClosed(); };
     connect(this, &QGuiApplication::focusWindowChanged, this, &CMirellApp::ShowCatalogNotice, Qt::QueuedConnection);
     setDesktopFileName(u"MirellDesk"_s);

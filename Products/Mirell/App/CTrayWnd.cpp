@@ -2,6 +2,7 @@
 
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/App/CMirellApp.h"
+#include "Products/Mirell/App/Commands.h"
 #include "Products/Mirell/Chrome/AboutBox.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
 #include "Products/Mirell/Start/EndSignals.h"
@@ -12,11 +13,12 @@ using orv::Str;
 CTrayWnd::CTrayWnd()
     : m_icon(QApplication::windowIcon())
 {
-    m_menu.addAction(CommandName(2111), [] { TheApp()->OpenManageWindow(); });
-    m_menu.addAction(CommandName(2112), [] { Viewer::Open(TheApp()->CreateViewWindow()->GetGroup(), {}, 0); });
+    m_menu.addAction(CommandName(Cmd::TrayManageWindow), [] { TheApp()->OpenManageWindow(); });
+    m_menu.addAction(
+        CommandName(Cmd::TrayViewWindow), [] { Viewer::Open(TheApp()->CreateViewWindow()->GetGroup(), {}, 0); });
     m_menu.setDefaultAction(m_menu.addAction(Str(22101, "About MirellDesk"), [] { ShowAboutBox(nullptr); }));
     m_menu.addSeparator();
-    m_menu.addAction(CommandName(2110), [] { DismissDialogsThen([] { TheApp()->CloseAll(); }); });
+    m_menu.addAction(CommandName(Cmd::TrayQuit), [] { DismissDialogsThen([] { TheApp()->CloseAll(); }); });
 
     m_icon.setToolTip(Str(1034, "MirellDesk"));
     m_icon.setContextMenu(&m_menu);

@@ -9,6 +9,7 @@
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
+#include "Products/Mirell/Chrome/Commands.h"
 
 #include <QCoreApplication>
 #include <QDate>
@@ -49,7 +50,7 @@ QPushButton* OpeningButton(const QString& text, const QString& pathOrUrl)
 
 void ShowAboutBox(QWidget* owner)
 {
-    CMirellDialog box(owner, CommandName(57664), 460);
+    CMirellDialog box(owner, CommandName(Cmd::About), 460);
     auto* heading = new QLabel(Str(29466, "MirellDesk"));
     heading->setFont(Look::Title());
     auto* head = new QGridLayout;

@@ -2,13 +2,24 @@
 
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellTabHeaderLayout.h"
+#include "Products/Mirell/Chrome/CommandInfo.h"
 
 #include <QPainter>
 
 using namespace Qt::StringLiterals;
 
 CMirellDockingControlBar::CMirellDockingControlBar(int captionId, int controlId, QWidget* frame)
-    : QDockWidget(orv::Str(captionId), frame)
+    : CMirellDockingControlBar(orv::Str(captionId), controlId, frame)
+{
+}
+
+CMirellDockingControlBar::CMirellDockingControlBar(int controlId, QWidget* frame)
+    : CMirellDockingControlBar(CommandName(controlId), controlId, frame)
+{
+}
+
+CMirellDockingControlBar::CMirellDockingControlBar(const QString& caption, int controlId, QWidget* frame)
+    : QDockWidget(caption, frame)
     , m_controlId(controlId)
 {
     setObjectName(u"MirellDockingControlBar-%1"_s.arg(controlId));

@@ -14,6 +14,7 @@ class CMirellDockingControlBar : public QDockWidget {
 public:
     // The control's number is its key in the saved layout and the command that shows and hides it.
     CMirellDockingControlBar(int captionId, int controlId, QWidget* frame);
+    CMirellDockingControlBar(int controlId, QWidget* frame); // with the command's name as its caption
     ~CMirellDockingControlBar() override;
 
     [[nodiscard]] int ControlId() const { return m_controlId; }
@@ -41,6 +42,8 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
+    CMirellDockingControlBar(const QString& caption, int controlId, QWidget* frame);
+
     int m_controlId;
     bool m_autoHide = false;
     QPointer<QWidget> m_content; // while it is slid out, it has another parent

@@ -3,6 +3,7 @@
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
+#include "Products/Mirell/Chrome/Commands.h"
 
 #include <QAction>
 #include <QToolButton>
@@ -17,14 +18,14 @@ struct Mode {
 };
 
 constexpr Mode s_modes[] = {
-    {AppMode::Manage, 29219, true, "Manage"},
-    {AppMode::Media, 29220, true, "Media"},
-    {AppMode::View, 29221, true, "View"},
-    {AppMode::Develop, 29222, true, "Develop"},
-    {AppMode::Edit, 29223, true, "Edit"},
-    {AppMode::People, 29227, false, "People"},
-    {AppMode::Online, 29224, false, "Online"},
-    {AppMode::Dashboard, 29225, false, "Statistics"},
+    {AppMode::Manage, Cmd::ManageMode, true, "Manage"},
+    {AppMode::Media, Cmd::MediaMode, true, "Media"},
+    {AppMode::View, Cmd::ViewMode, true, "View"},
+    {AppMode::Develop, Cmd::DevelopMode, true, "Develop"},
+    {AppMode::Edit, Cmd::EditMode, true, "Edit"},
+    {AppMode::People, Cmd::PeopleMode, false, "People"},
+    {AppMode::Online, Cmd::OnlineMode, false, "Online"},
+    {AppMode::Dashboard, Cmd::DashboardMode, false, "Statistics"},
 };
 
 // Follows its action also where the action isn't shown: a button by itself would stay as an empty place.

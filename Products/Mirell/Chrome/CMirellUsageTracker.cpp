@@ -1,8 +1,8 @@
 #include "Products/Mirell/Chrome/CMirellUsageTracker.h"
 
-#include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/Chrome/CommandActions.h"
+#include "Products/Mirell/Chrome/Menus.h"
 
+#include <QJsonObject>
 #include <QLoggingCategory>
 
 namespace {
@@ -11,9 +11,8 @@ Q_LOGGING_CATEGORY(logCommands, "orv.commands", QtInfoMsg)
 
 QString CMirellUsageTracker::GetName(int command)
 {
-    static const QHash<int, QString> s_names
-        = ReadCommandTable(QStringLiteral(":/%1/menus/names.json").arg(orv::ResourceLibrary::LanguageId()));
-    return s_names.value(command, QString::number(command));
+    static const QJsonObject s_names = ReadMenuTable(QStringLiteral("names"));
+    return s_names[QString::number(command)].toString(QString::number(command));
 }
 
 void CMirellUsageTracker::Note(int command)

@@ -14,6 +14,7 @@
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CMirellToolBar.h"
+#include "Products/Mirell/Chrome/Commands.h"
 #include "Products/Mirell/Controls/FileMimeData.h"
 
 #include <QApplication>
@@ -28,14 +29,12 @@ namespace {
 
 constexpr int LayoutVersion = 2; // grows when saved layouts no longer fit
 
-constexpr int PasteCommands[] = {2105, 2108, 2273};
-
 struct SideButton {
     int command;
     Qt::DockWidgetArea side;
 };
-constexpr SideButton SideButtons[]
-    = {{29478, Qt::LeftDockWidgetArea}, {29480, Qt::BottomDockWidgetArea}, {29479, Qt::RightDockWidgetArea}};
+constexpr SideButton SideButtons[] = {{Cmd::LeftPanes, Qt::LeftDockWidgetArea},
+    {Cmd::BottomPanes, Qt::BottomDockWidgetArea}, {Cmd::RightPanes, Qt::RightDockWidgetArea}};
 
 Qt::Edges EdgesAt(QPoint point, QSize size)
 {
@@ -57,6 +56,15 @@ Qt::CursorShape CursorFor(Qt::Edges edges)
         return Qt::SizeVerCursor;
     const bool falling = edges == (Qt::LeftEdge | Qt::TopEdge) || edges == (Qt::RightEdge | Qt::BottomEdge);
     return falling ? Qt::SizeFDiagCursor : Qt::SizeBDiagCursor;
+}
+
+// Qt has no way to ask which panes a saved state knows. It writes their names as any stream does.
+bool IsNamedIn(const QByteArray& state, const QObject& pane)
+{
+    QByteArray name;
+    QDataStream stream(&name, QIODevice::WriteOnly);
+    stream << pane.objectName();
+    return state.contains(name);
 }
 
 // Panes and bars that float are windows, which Qt leaves on the screen when another mode takes their frame's place.
@@ -95,9 +103,9 @@ CModeFrameWnd::CModeFrameWnd(const std::shared_ptr<CAssociatedModes>& group, orv
     setMenuWidget(top);
     m_statusBar = new CMirellStatusBar(this);
     setStatusBar(m_statusBar);
-    On(57664, [this] { ShowAboutBox(this); });
+    On(Cmd::About, [this] { ShowAboutBox(this); });
     On(
-        2051,
+        Cmd::PlugInSettings,
         [this] {
             if (orv::GetSaveDialogs()->ShowSettings(this) == orv::PlugInSettingsResult::RestartNeeded
                 && MirellMessageBox(this, orv::Str(22937, "MirellDesk has to restart to apply the changes."),
@@ -108,15 +116,18 @@ CModeFrameWnd::CModeFrameWnd(const std::shared_ptr<CAssociatedModes>& group, orv
         [](CmdUI& ui) { ui.enabled = orv::GetSaveDialogs() != nullptr; });
     TakeThemeCommands();
     connect(&m_actions, &CommandActions::MenuAboutToShow, this, [](const QMenu* menu) {
-        if (std::ranges::any_of(menu->actions(),
-                [](const QAction* action) { return std::ranges::count(PasteCommands, action->data().toInt()) > 0; }))
+        if (std::ranges::any_of(menu->actions(), [](const QAction* action) {
+                const CommandInfo* command = FindCommand(action->data().toInt());
+                return command && command->pastes;
+            }))
             LookAtClipboard();
     });
 }
 
 void CModeFrameWnd::TakeThemeCommands()
 {
-    constexpr std::pair<int, const char*> themes[] = {{114001, "Light"}, {114002, "Medium"}, {114003, "Dark"}};
+    constexpr std::pair<int, const char*> themes[]
+        = {{Cmd::LightTheme, "Light"}, {Cmd::MediumTheme, "Medium"}, {Cmd::DarkTheme, "Dark"}};
     for (const auto& [command, theme] : themes)
         On(
             command,
@@ -147,9 +158,21 @@ void CModeFrameWnd::Activate()
     qApp->installEventFilter(this);
 }
 
-void CModeFrameWnd::AddPane(CMirellDockingControlBar* pane, Qt::DockWidgetArea side)
+void CModeFrameWnd::Place(CMirellDockingControlBar* pane, PanePlace place)
 {
-    addDockWidget(side, pane);
+    addDockWidget(place.side, pane);
+    if (CMirellDockingControlBar* front = Pane(place.behind); front && !front->isFloating()) {
+        tabifyDockWidget(front, pane);
+        front->raise();
+    }
+    if (place.state == PanePlace::Closed)
+        pane->hide();
+}
+
+void CModeFrameWnd::AddPane(CMirellDockingControlBar* pane, PanePlace place)
+{
+    Place(pane, place);
+    m_usualPlaces.emplace_back(pane, place);
     m_panes[pane->ControlId()] = pane;
     connect(pane, &CMirellDockingControlBar::AutoHideChanged, this,
         [this, pane](bool autoHide) { autoHide ? AutoHideBar(pane)->Add(pane) : AutoHideBar(pane)->Remove(pane); });
@@ -259,6 +282,9 @@ bool CModeFrameWnd::LoadLayout(const QByteArray& layout)
             m_autoHideBars[side] = new CAutoHideBar(this, side);
     if (!restoreState(state, LayoutVersion))
         return false;
+    for (const auto& [pane, place] : m_usualPlaces)
+        if (!IsNamedIn(state, *pane))
+            Place(pane, place);
     m_hiddenPanes.SetMemory(hidden);
     for (const int id : autoHidden)
         if (CMirellDockingControlBar* pane = Pane(id))

@@ -10,6 +10,7 @@
 #include "Products/Mirell/Chrome/CommandActions.h"
 #include "Products/Mirell/Chrome/CommandTarget.h"
 #include "Products/Mirell/Chrome/IModeInterface.h"
+#include "Products/Mirell/Chrome/PanePlace.h"
 
 #include <QMainWindow>
 
@@ -47,6 +48,7 @@ public:
     [[nodiscard]] QList<CMirellDockingControlBar*> Panes() const { return m_panes.values(); }
 
     // The places of bars and panes as one value, and back. False when it is damaged: nothing has changed then.
+    // A pane that is newer than the layout gets its usual place in it.
     [[nodiscard]] QByteArray SaveLayout() const;
     bool LoadLayout(const QByteArray& layout);
 
@@ -62,7 +64,8 @@ protected:
     [[nodiscard]] bool IsHiddenWithItsSide(const CMirellDockingControlBar& pane) const;
 
     // The pane's number is also the command that shows and hides it.
-    void AddPane(CMirellDockingControlBar* pane, Qt::DockWidgetArea side);
+    void AddPane(CMirellDockingControlBar* pane, PanePlace place);
+    void AddPane(CMirellDockingControlBar* pane, Qt::DockWidgetArea side) { AddPane(pane, PanePlace{side}); }
     // A bar with these commands; 0 is a separator.
     CMirellToolBar* AddToolBar(int captionId, const std::vector<int>& commands);
 
@@ -72,6 +75,7 @@ protected:
 
 private:
     void TakeThemeCommands();
+    void Place(CMirellDockingControlBar* pane, PanePlace place);
     CAutoHideBar* AutoHideBar(const CMirellDockingControlBar* pane);
 
     std::weak_ptr<CAssociatedModes> m_group;
@@ -82,6 +86,7 @@ private:
     CMirellModeToolBar* m_modeBar;
     CMirellStatusBar* m_statusBar;
     QMap<int, CMirellDockingControlBar*> m_panes;
+    std::vector<std::pair<CMirellDockingControlBar*, PanePlace>> m_usualPlaces;
     QMap<Qt::DockWidgetArea, CAutoHideBar*> m_autoHideBars;
     CHiddenPaneLayout m_hiddenPanes{*this};
     orv::CThreadStore m_smallWork;

@@ -30,7 +30,7 @@ void ForEachItem(const QTreeWidget& list, const std::function<void(QTreeWidgetIt
 }
 
 // With the other windows of the same kind. Keys of categories and keywords travel through the catalog.
-void ShareCustomShortcuts(const CommandActions& changed, const CommandActions::Shortcuts& keys)
+void ShareCustomShortcuts(const CommandActions& changed, const Shortcuts& keys)
 {
     for (const QWidget* window : QApplication::topLevelWidgets()) {
         auto* actions = window->findChild<CommandActions*>({}, Qt::FindDirectChildrenOnly);
@@ -221,7 +221,7 @@ void CORVKeyboardCustomize::Remove()
 
 void CORVKeyboardCustomize::ResetAll()
 {
-    const auto usual = CommandActions::ReadShortcuts(m_menu);
+    const auto usual = ReadShortcuts(m_menu);
     for (auto command = m_keys.begin(); command != m_keys.end(); ++command)
         if (command.key() > 0)
             *command = usual.value(command.key());

@@ -2,53 +2,20 @@
 
 #include "Common/ThemeLib/Theme.h"
 #include "Common/Utils/CStopwatch.h"
-#include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/CMirellUsageTracker.h"
 #include "Products/Mirell/Chrome/CommandTarget.h"
 
 #include <QAction>
 #include <QClipboard>
-#include <QFile>
 #include <QGuiApplication>
-#include <QJsonDocument>
 #include <QMenu>
 #include <QMenuBar>
 #include <QTimerEvent>
 
-using orv::ResourceLibrary;
 using namespace Qt::StringLiterals;
 
 namespace {
-
-QJsonDocument ReadResource(const QString& path)
-{
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly)) {
-        qWarning("%s is missing", qPrintable(path));
-        return {};
-    }
-    QJsonParseError error;
-    const auto document = QJsonDocument::fromJson(file.readAll(), &error);
-    if (error.error != QJsonParseError::NoError)
-        qWarning("%s, byte %d: %s", qPrintable(path), error.offset, qPrintable(error.errorString()));
-    return document;
-}
-
-// "Name" or "Sentence for the status bar\nName"
-QString CommandText(int id)
-{
-    static const QHash<int, QString> s_texts
-        = ReadCommandTable(u":/%1/menus/commands.json"_s.arg(ResourceLibrary::LanguageId()));
-    const auto found = s_texts.constFind(id);
-    return found != s_texts.constEnd() ? *found : ResourceLibrary::Has(id) ? orv::Str(id) : QString();
-}
-
-QString IconName(int id)
-{
-    static const QHash<int, QString> s_icons = ReadCommandTable(u":/icons/commands.json"_s);
-    return s_icons.value(id);
-}
 
 // A sub-menu stands in its parent only while it has something to offer.
 bool HasVisibleActions(const QMenu& menu)
@@ -70,35 +37,6 @@ void HideEmptySubMenus(const QList<QAction*>& actions)
 
 } // namespace
 
-QHash<int, QString> ReadCommandTable(const QString& path)
-{
-    QHash<int, QString> table;
-    const QJsonObject entries = ReadResource(path).object();
-    for (auto entry = entries.begin(); entry != entries.end(); ++entry)
-        table.insert(entry.key().toInt(), entry->toString());
-    return table;
-}
-
-QJsonArray ReadMenuResource(int number)
-{
-    return ReadResource(ResourceLibrary::MenuPath(number)).array();
-}
-
-QString CommandName(int id, NameStyle style)
-{
-    const QString name = CommandText(id).section(u'\n', -1);
-    if (style == NameStyle::Mnemonic)
-        return name;
-    QString plain = name;
-    return plain.replace(u"&&"_s, u"\x1"_s).remove(u'&').replace(u'\x1', u'&');
-}
-
-QString CommandHint(int id)
-{
-    const QString text = CommandText(id);
-    return text.contains(u'\n') ? text.section(u'\n', 0, 0) : QString();
-}
-
 CommandActions::CommandActions(QWidget* frame, CommandTarget* target)
     : QObject(frame)
     , m_frame(frame)
@@ -119,8 +57,8 @@ QAction* CommandActions::Get(int id)
     action->setData(id);
     action->setStatusTip(CommandHint(id));
     action->setToolTip(CommandName(id));
-    if (const QString icon = IconName(id); !icon.isEmpty())
-        action->setIcon(ThemeIcon(icon));
+    if (const CommandInfo* command = FindCommand(id); command && *command->icon)
+        action->setIcon(ThemeIcon(QString::fromLatin1(command->icon)));
     connect(action, &QAction::triggered, this, [this, id] {
         CMirellUsageTracker::Note(id);
         std::optional<orv::CStopwatch> timer;
@@ -151,20 +89,12 @@ void CommandActions::SetShortcuts(int id, const QList<QKeySequence>& keys)
     action->setToolTip(keys.isEmpty() ? name : u"%1 (%2)"_s.arg(name, keys.first().toString(QKeySequence::NativeText)));
 }
 
-CommandActions::Shortcuts CommandActions::ReadShortcuts(int menu)
-{
-    Shortcuts shortcuts;
-    const QJsonObject commands
-        = ReadResource(ResourceLibrary::MenuPath(menu).replace(u".json"_s, u".keys.json"_s)).object();
-    for (auto command = commands.begin(); command != commands.end(); ++command)
-        for (const QJsonValue& key : command->toArray())
-            shortcuts[command.key().toInt()].append(QKeySequence(key.toString()));
-    return shortcuts;
-}
-
 void CommandActions::LoadShortcuts(int menu, const QStringList& changed)
 {
     Shortcuts shortcuts = ReadShortcuts(menu);
+    for (auto action = m_actions.begin(); action != m_actions.end(); ++action)
+        if (!shortcuts.contains(action.key()) && !(*action)->shortcuts().isEmpty())
+            shortcuts[action.key()] = {}; // of the menu bar before
     for (const QString& command : changed) {
         const QString keys = command.section(u'=', 1);
         shortcuts[command.section(u'=', 0, 0).toInt()]
@@ -187,63 +117,75 @@ QStringList CommandActions::GetChangedShortcuts(int menu) const
 std::vector<CommandActions::MenuCommand> CommandActions::GetMenuCommands(int menu)
 {
     std::vector<MenuCommand> commands;
-    const std::function<void(const QJsonArray&, const QString&)> collect = [&](const QJsonArray& items, QString name) {
-        for (const QJsonValue& item : items)
-            if (item.isObject())
-                collect(item["items"_L1].toArray(), name + u" › "_s + item["text"_L1].toString());
-            else if (const int id = item.toInt();
-                     id && Get(id)->isVisible() && !std::ranges::count(commands, id, &MenuCommand::id))
+    const std::function<void(const MenuItems&, const QString&)> collect = [&](const MenuItems& items, QString name) {
+        for (const MenuItem& item : items)
+            if (const int id = item.command; !id)
+                collect(item.items, name + u" › "_s + item.text);
+            else if (Get(id)->isVisible() && !std::ranges::count(commands, id, &MenuCommand::id))
                 commands.push_back({id, name.remove(u'&')});
     };
-    for (const QJsonValue& item : ReadMenuResource(menu))
-        collect(item["items"_L1].toArray(), item["text"_L1].toString());
+    for (const MenuItem& item : ReadMenu(menu))
+        collect(item.items, item.text);
     return commands;
 }
 
-QMenu* CommandActions::MakeNamedMenu(const QJsonObject& entry, QWidget* parent)
+QMenu* CommandActions::MakeMenu(const MenuItem& source, QWidget* parent)
 {
-    const QJsonValue text = entry["text"_L1];
-    auto* menu = new QMenu(text.isString() ? text.toString() : orv::Str(text.toInt()), parent);
-    menu->setObjectName(entry["name"_L1].toString());
-    Fill(menu, entry["items"_L1].toArray());
+    auto* menu = new QMenu(source.text, parent);
+    menu->setObjectName(source.provider);
+    for (const MenuItem& item : source.items) {
+        if (item.command)
+            menu->addAction(Get(item.command));
+        else if (item.text.isEmpty())
+            menu->addSeparator();
+        else
+            menu->addMenu(MakeMenu(item, menu));
+    }
+    connect(menu, &QMenu::aboutToShow, this, [this, menu] { OnAboutToShow(menu); });
     return menu;
 }
 
-void CommandActions::Fill(QMenu* menu, const QJsonArray& items)
+void CommandActions::OnAboutToShow(QMenu* menu)
 {
-    for (const QJsonValue& item : items) {
-        if (item.isObject())
-            menu->addMenu(MakeNamedMenu(item.toObject(), menu));
-        else if (const int id = item.toInt())
-            menu->addAction(Get(id));
-        else
-            menu->addSeparator();
-    }
-    connect(menu, &QMenu::aboutToShow, this, [this, menu] {
-        Q_EMIT MenuAboutToShow(menu);
-        UpdateUI();
-        HideEmptySubMenus(menu->actions());
-    });
+    const auto provide = [this](QMenu* filled) {
+        if (const auto fill = filled ? m_providers.value(filled->objectName()) : nullptr)
+            fill(*filled);
+    };
+    if (const auto* parent = qobject_cast<QMenu*>(menu->parent()); !parent || !parent->isVisible())
+        provide(menu); // it opens by itself, from a bar or a button
+    for (const QAction* action : menu->actions())
+        provide(action->menu());
+    Q_EMIT MenuAboutToShow(menu);
+    UpdateUI();
+    HideEmptySubMenus(menu->actions());
+}
+
+void CommandActions::Provide(const QString& provider, std::function<void(QMenu&)> fill)
+{
+    m_providers.insert(provider, std::move(fill));
 }
 
 void CommandActions::FillMenuBar(QMenuBar* bar, int number)
 {
-    for (const QJsonValue& item : ReadMenuResource(number))
-        if (!item["keysOnly"_L1].toBool())
-            bar->addMenu(MakeNamedMenu(item.toObject(), bar));
+    for (const MenuItem& item : ReadMenu(number))
+        if (!item.isKeysOnly)
+            bar->addMenu(MakeMenu(item, bar));
     HideEmptySubMenus(bar->actions());
+}
+
+QMenu* CommandActions::MakeMenu(const QString& list, QWidget* parent)
+{
+    return MakeMenu({.items = ReadMenu(list)}, parent);
 }
 
 QMenu* CommandActions::MakeMenu(int number, QWidget* parent)
 {
-    auto* menu = new QMenu(parent);
-    Fill(menu, ReadMenuResource(number));
-    return menu;
+    return MakeMenu({.items = ReadMenu(number)}, parent);
 }
 
 QMenu* CommandActions::MakeSubMenu(int number, int index, QWidget* parent)
 {
-    return MakeNamedMenu(ReadMenuResource(number).at(index).toObject(), parent);
+    return MakeMenu(ReadMenu(number).at(index), parent);
 }
 
 void CommandActions::Update(int id, QAction* action)

@@ -1,8 +1,10 @@
 // CommandActions: the commands of one frame as actions, shared by its menus, tool bars and shortcuts.
 //
-// Names, icons and menus come from the resources: menus/commands.json, icons/commands.json, menus/<number>.json.
-// A command that nobody takes isn't shown, so a menu may name what is built later.
+// What they are called stands in CommandInfo.h, where they stand in Menus.h. A command that nobody takes isn't shown.
 #pragma once
+
+#include "Products/Mirell/Chrome/CommandInfo.h"
+#include "Products/Mirell/Chrome/Menus.h"
 
 #include <QBasicTimer>
 #include <QHash>
@@ -11,17 +13,9 @@
 
 class CommandTarget;
 class QAction;
-class QJsonArray;
 class QMenu;
 class QMenuBar;
 class QWidget;
-
-// "Show as thumbnails"; with Mnemonic the "&" that marks its key in a menu stays in.
-enum class NameStyle { Plain, Mnemonic };
-[[nodiscard]] QString CommandName(int id, NameStyle style = NameStyle::Plain);
-[[nodiscard]] QString CommandHint(int id); // one sentence for the status bar, or empty
-[[nodiscard]] QHash<int, QString> ReadCommandTable(const QString& resource); // a text for each number
-[[nodiscard]] QJsonArray ReadMenuResource(int number);
 
 class CommandActions : public QObject {
     Q_OBJECT
@@ -39,19 +33,21 @@ public:
     };
     [[nodiscard]] std::vector<MenuCommand> GetMenuCommands(int menu);
 
-    // The usual keys of a menu bar stand in menus/<number>.keys.json. What people changed is a text for each command.
-    using Shortcuts = QHash<int, QList<QKeySequence>>;
-    [[nodiscard]] static Shortcuts ReadShortcuts(int menu);
+    // A window begins with the keys of ReadShortcuts. What people changed is a text for each command.
     // Also an action that others gave the frame: its data is empty.
     [[nodiscard]] const QAction* FindUser(const QKeySequence& keys) const;
     void SetShortcuts(int id, const QList<QKeySequence>& keys);
-    void LoadShortcuts(int menu, const QStringList& changed = {});
+    void LoadShortcuts(int menu, const QStringList& changed = {}); // in place of all that it had
     [[nodiscard]] QStringList GetChangedShortcuts(int menu) const;
 
     // Menus of the resources. Their states are up to date whenever they open.
     void FillMenuBar(QMenuBar* bar, int number);
+    QMenu* MakeMenu(const QString& list, QWidget* parent);      // a context menu
     QMenu* MakeMenu(int number, QWidget* parent);               // all entries of the file
-    QMenu* MakeSubMenu(int number, int index, QWidget* parent); // one of its sub-menus, for a context menu
+    QMenu* MakeSubMenu(int number, int index, QWidget* parent); // one of its sub-menus
+    // Brings the sub-menus with this "provider" up to date, each time a moment before they can be opened: when their
+    // parent opens. What it added the last time is still there.
+    void Provide(const QString& provider, std::function<void(QMenu&)> fill);
 
     void UpdateUI();
     // Soon, once for many calls: after changes of the selection.
@@ -67,12 +63,13 @@ protected:
     bool eventFilter(QObject* object, QEvent* event) override;
 
 private:
-    void Fill(QMenu* menu, const QJsonArray& items);
-    QMenu* MakeNamedMenu(const QJsonObject& entry, QWidget* parent);
+    QMenu* MakeMenu(const MenuItem& source, QWidget* parent);
+    void OnAboutToShow(QMenu* menu);
     void Update(int id, QAction* action);
 
     QWidget* m_frame;
     CommandTarget* m_target;
     QHash<int, QAction*> m_actions;
+    QHash<QString, std::function<void(QMenu&)>> m_providers;
     QBasicTimer m_updateGate;
 };

@@ -1,15 +1,17 @@
-// CommandTarget: whatever takes commands by number - frames, panes, controllers.
+// CommandTarget: whatever takes commands - frames, panes, controllers.
 //
-//     On(2037, [this] { SelectAll(); }, [this](CmdUI& ui) { ui.enabled = HasItems(); });
-//     On(34000, 34999, [this](int id) { LoadWorkspace(NameOf(id)); });
+//     On(Cmd::SelectAll, [this] { SelectAll(); }, [this](CmdUI& ui) { ui.enabled = HasItems(); });
+//     On(Cmd::RateNone, Cmd::Rate5, [this](int id) { Rate(id - Cmd::RateNone); });
 //
-// A frame asks its panes too: it overrides OnCmdMsg and asks the active one first.
+// A frame includes the targets that stand beside it. Those that come first for a while, like the pane that has the
+// keyboard, it asks in its own OnCmdMsg.
 #pragma once
 
 #include <QString>
 
 #include <functional>
 #include <map>
+#include <vector>
 
 // What a menu or tool bar shows of a command. Update handlers change what differs from this.
 struct CmdUI {
@@ -24,33 +26,19 @@ public:
     virtual ~CommandTarget() = default;
 
     // Runs the command or, with `ui` given, only tells its state. False: not mine, ask the next one.
-    virtual bool OnCmdMsg(int id, CmdUI* ui)
-    {
-        auto entry = m_commands.upper_bound(id);
-        if (entry == m_commands.begin() || id > (--entry)->second.last)
-            return false;
-        if (ui) {
-            if (entry->second.update)
-                entry->second.update(*ui);
-        } else {
-            entry->second.run(id);
-        }
-        return true;
-    }
+    virtual bool OnCmdMsg(int id, CmdUI* ui);
+
+    // Those that some target of this program was told to take a second time; the first one keeps them. Tests look here.
+    [[nodiscard]] static const std::vector<int>& GetTakenTwice();
 
 protected:
     using Update = std::function<void(CmdUI&)>;
 
-    // Ranges must not overlap.
-    void On(int first, int last, std::function<void(int)> run, Update update = {})
-    {
-        m_commands[first] = {last, std::move(run), std::move(update)};
-    }
-    void On(int id, std::function<void()> run, Update update = {})
-    {
-        On(
-            id, id, [run = std::move(run)](int) { run(); }, std::move(update));
-    }
+    void On(int first, int last, std::function<void(int)> run, Update update = {});
+    void On(int id, std::function<void()> run, Update update = {});
+    void GiveUp(int id) { m_commands.erase(id); } // to take it in another way
+    // Takes what the other one has taken so far, by asking that one. It must stay as long as commands come.
+    void Include(CommandTarget& other);
 
 private:
     struct Entry {

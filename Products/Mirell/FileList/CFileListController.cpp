@@ -211,13 +211,13 @@ void CFileListController::OnContextMenu(QPoint globalPosition, MenuPlace place)
     const bool hasFolder = GetSelectionFacts().hasFolders;
     const bool hasOther = !GetSelectionFacts().allImages
         && std::any_of(selection.begin(), selection.end(), [](const auto& e) { return !e->IsImage(); });
-    // The menu's parts: a file, folders, nothing, other files, a column, a group.
-    int subMenu = selection.IsEmpty() ? 2 : hasFolder ? 1 : hasOther ? 3 : 0;
+    const char* list = selection.IsEmpty() ? "OnNothing"
+        : hasFolder                        ? "OnFolders"
+        : hasOther                         ? "OnOtherFiles"
+                                           : "OnPictures";
     if (place != MenuPlace::Items)
-        subMenu = place == MenuPlace::ColumnHeader ? 4 : 5;
-    QMenu* menu = GetBrowser().GetFrameWnd()->Actions().MakeSubMenu(410, subMenu, GetListCtrl());
-    if (!menu)
-        return;
+        list = place == MenuPlace::ColumnHeader ? "OnColumn" : "OnGroup";
+    QMenu* menu = GetBrowser().GetFrameWnd()->Actions().MakeMenu(QString::fromLatin1(list), GetListCtrl());
     // What can't be done with this selection isn't offered.
     GetBrowser().GetFrameWnd()->Actions().UpdateUI();
     for (QAction* action : menu->actions())

@@ -1,13 +1,14 @@
 #include "Products/Mirell/FileList/CFileListToolBar.h"
 
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/FileList/Commands.h"
 
 #include <QMenu>
 #include <QMenuBar>
 #include <QToolButton>
 
 CFileListToolBar::CFileListToolBar(CModeFrameWnd& frame, QWidget* parent)
-    : CMirellToolBar(CommandName(2153), frame.Actions(), {}, parent)
+    : CMirellToolBar(CommandName(Cmd::BarAboveList), frame.Actions(), {}, parent)
     , m_frame(frame)
 {
     setObjectName(QStringLiteral("FileListToolBar"));
@@ -21,7 +22,7 @@ void CFileListToolBar::showEvent(QShowEvent* event)
     if (!bar || std::exchange(m_hasMenus, true))
         return;
     const QList<QMenu*> menus = bar->findChildren<QMenu*>();
-    for (const int command : {31097, 12167, 2401, 2009, 2037}) {
+    for (const int command : {Cmd::ShowAll, Cmd::NoGroups, Cmd::SortAscending, Cmd::ShowThumbnails, Cmd::SelectAll}) {
         const auto menu = std::ranges::find_if(menus,
             [action = m_frame.Actions().Get(command)](const QMenu* each) { return each->actions().contains(action); });
         if (menu == menus.end())

@@ -4,6 +4,7 @@
 #include "Products/Mirell/Chrome/CMirellToolBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/PictureView/CPreviewCtrl.h"
+#include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 
 #include <QVBoxLayout>
@@ -24,8 +25,8 @@ void CViewPane2::showEvent(QShowEvent* event)
     column->setContentsMargins({});
     column->setSpacing(0);
     auto* preview = new CPreviewCtrl(m_browser, CPreviewCtrl::Ground::Canvas, this);
-    auto* commands
-        = new CMirellToolBar({}, m_browser.GetFrameWnd()->Actions(), {1993, 1992, 0, 2156, 2155, 0, 12021, 2031}, this);
+    auto* commands = new CMirellToolBar({}, m_browser.GetFrameWnd()->Actions(),
+        {Cmd::PreviousPicture, Cmd::NextPicture, 0, Cmd::TurnLeft, Cmd::TurnRight, 0, Cmd::Tag, Cmd::Delete}, this);
     column->addWidget(preview, 1);
     column->addWidget(commands, 0, Qt::AlignHCenter);
     preview->show();

@@ -9,7 +9,9 @@
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileList/CFileListToolBar.h"
 #include "Products/Mirell/FileList/CFilterCaptionBar.h"
+#include "Products/Mirell/FileList/Commands.h"
 #include "Products/Mirell/FileList/CViewPane2.h"
+#include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 
 #include <QMenu>
@@ -85,8 +87,10 @@ std::array<CMirellToolBar*, 2> CWrapperWnd::GetToolBars()
         return {m_toolBar, m_bottomToolBar};
     CModeFrameWnd* const frame = m_controller.GetBrowser().GetFrameWnd();
     m_toolBar = new CFileListToolBar(*frame, this);
-    m_bottomToolBar = new CMirellToolBar(
-        CommandName(2152), frame->Actions(), {2156, 2155, 0, 2042, 0, 22730, 22732, 0, 31094, 2009, 2012}, this);
+    m_bottomToolBar = new CMirellToolBar(CommandName(Cmd::BarBelowList), frame->Actions(),
+        {Cmd::TurnLeft, Cmd::TurnRight, 0, Cmd::SlideShow, 0, Cmd::NextMarkColours, Cmd::HighlightNextMark, 0,
+            Cmd::TableOfContents, Cmd::ShowThumbnails, Cmd::ShowDetails},
+        this);
     m_bottomToolBar->setObjectName(QStringLiteral("FileListBottomToolBar"));
     static_cast<QVBoxLayout*>(layout())->insertWidget(0, m_toolBar);
     layout()->addWidget(m_bottomToolBar);

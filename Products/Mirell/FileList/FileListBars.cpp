@@ -8,16 +8,18 @@
 #include "Products/Mirell/Controls/CGenericPropertyPickerDialog.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/FileList/Commands.h"
 #include "Products/Mirell/FileList/CWrapperWnd.h"
 #include "Products/Mirell/FileList/ThumbnailMarks.h"
+#include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 void CFileListController::TakeListCommands()
 {
     using Options = orv::CFileListOptions;
-    for (const auto& [command, bar] :
-        {std::pair{2153, &Options::showFilelistToolbar}, {2152, &Options::showFilelistBottomToolbar}})
+    for (const auto& [command, bar] : {std::pair{Cmd::BarAboveList, &Options::showFilelistToolbar},
+             {Cmd::BarBelowList, &Options::showFilelistBottomToolbar}})
         On(
             command,
             [this, bar = bar] {
@@ -30,7 +32,7 @@ void CFileListController::TakeListCommands()
                 ui.checked = (*FileListOptions().Lock()).*bar;
             });
     On(
-        31094, [this] { m_wrapper->ShowTableOfContents(!m_wrapper->ShowsTableOfContents()); },
+        Cmd::TableOfContents, [this] { m_wrapper->ShowTableOfContents(!m_wrapper->ShowsTableOfContents()); },
         [this](CmdUI& ui) {
             ui.checkable = true;
             ui.checked = m_wrapper && m_wrapper->ShowsTableOfContents();
@@ -39,20 +41,21 @@ void CFileListController::TakeListCommands()
     const auto hasColumns
         = [this] { return GetStyle() == FileListStyle::Details || GetStyle() == FileListStyle::ThumbnailDetails; };
     On(
-        2041, [this, hasColumns] { hasColumns() ? ChooseColumns() : ChooseInfoLines(); },
+        Cmd::ChooseColumns, [this, hasColumns] { hasColumns() ? ChooseColumns() : ChooseInfoLines(); },
         [this, hasColumns](CmdUI& ui) {
             ui.enabled = hasColumns() || (HasThumbnails() && !IsFilmstrip());
             ui.text = hasColumns() ? QString() : orv::Str(122133, "Choose lines…");
         });
     On(
-        2430, [this] { GetListCtrl()->AutoSizeAllColumns(); }, [hasColumns](CmdUI& ui) { ui.enabled = hasColumns(); });
+        Cmd::FitColumns, [this] { GetListCtrl()->AutoSizeAllColumns(); },
+        [hasColumns](CmdUI& ui) { ui.enabled = hasColumns(); });
 
     // Mode forward and back, preset forward and back.
     On(
-        22730, 22733,
+        Cmd::NextMarkColours, Cmd::HighlightPreviousMark,
         [this](int id) {
             const auto options = ThumbnailOptions().Lock();
-            (id < 22732 ? CycleOverlayMode : CycleOverlayPreset)(*options, id % 2 == 0 ? 1 : -1);
+            (id < Cmd::HighlightNextMark ? CycleOverlayMode : CycleOverlayPreset)(*options, id % 2 == 0 ? 1 : -1);
             GetBrowser().GetFrameWnd()->StatusBar()->ShowNotice(DescribeHighlightedMarks(*options));
             GetListCtrl()->viewport()->update();
         },
@@ -60,7 +63,8 @@ void CFileListController::TakeListCommands()
 
     for (const int direction : {1, -1})
         On(
-            direction > 0 ? 1992 : 1993, [this, direction] { SelectAdjacentItem(direction); },
+            direction > 0 ? Cmd::NextPicture : Cmd::PreviousPicture,
+            [this, direction] { SelectAdjacentItem(direction); },
             [this, direction](CmdUI& ui) { ui.enabled = GetListCtrl() && FindAdjacentItem(direction) >= 0; });
 }
 

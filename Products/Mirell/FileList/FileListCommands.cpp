@@ -6,7 +6,9 @@
 #include "Products/Mirell/Controls/CGenericPropertyPickerDialog.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/FileList/Commands.h"
 #include "Products/Mirell/FileList/FileListHeader.h"
+#include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Trees/Assignment.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
@@ -18,25 +20,25 @@
 namespace {
 
 constexpr std::pair<int, ::ViewBy> s_viewByCommands[] = {
-    {31097, ::ViewBy::Everything},
-    {31098, ::ViewBy::Rated},
-    {31099, ::ViewBy(1)},
-    {31100, ::ViewBy(2)},
-    {31101, ::ViewBy(3)},
-    {31102, ::ViewBy(4)},
-    {31103, ::ViewBy(5)},
-    {31104, ::ViewBy::NotRated},
-    {31105, ::ViewBy::Tagged},
-    {31106, ::ViewBy::NotTagged},
-    {31107, ::ViewBy::Uncategorized},
-    {22335, ::ViewBy::AnyLabel},
-    {22336, ::ViewBy(12)},
-    {22337, ::ViewBy(13)},
-    {22338, ::ViewBy(14)},
-    {22339, ::ViewBy(15)},
-    {22340, ::ViewBy(16)},
-    {22341, ::ViewBy::NoLabel},
-    {22810, ::ViewBy::NoKeywords},
+    {Cmd::ShowAll, ::ViewBy::Everything},
+    {Cmd::OnlyRated, ::ViewBy::Rated},
+    {Cmd::OnlyRated1, ::ViewBy(1)},
+    {Cmd::OnlyRated2, ::ViewBy(2)},
+    {Cmd::OnlyRated3, ::ViewBy(3)},
+    {Cmd::OnlyRated4, ::ViewBy(4)},
+    {Cmd::OnlyRated5, ::ViewBy(5)},
+    {Cmd::OnlyUnrated, ::ViewBy::NotRated},
+    {Cmd::OnlyTagged, ::ViewBy::Tagged},
+    {Cmd::OnlyUntagged, ::ViewBy::NotTagged},
+    {Cmd::OnlyUncategorized, ::ViewBy::Uncategorized},
+    {Cmd::OnlyLabelled, ::ViewBy::AnyLabel},
+    {Cmd::OnlyRed, ::ViewBy(12)},
+    {Cmd::OnlyYellow, ::ViewBy(13)},
+    {Cmd::OnlyGreen, ::ViewBy(14)},
+    {Cmd::OnlyBlue, ::ViewBy(15)},
+    {Cmd::OnlyPurple, ::ViewBy(16)},
+    {Cmd::OnlyUnlabelled, ::ViewBy::NoLabel},
+    {Cmd::OnlyWithoutKeywords, ::ViewBy::NoKeywords},
 };
 
 } // namespace
@@ -48,13 +50,13 @@ void CFileListController::TakeViewCommands()
         FileListStyle style;
         bool filmstrip;
     } styles[] = {
-        {2009, FileListStyle::Thumbnails, false},
-        {2010, FileListStyle::Icons, false},
-        {2011, FileListStyle::List, false},
-        {2012, FileListStyle::Details, false},
-        {2013, FileListStyle::Tiles, false},
-        {2014, FileListStyle::Thumbnails, true},
-        {2015, FileListStyle::ThumbnailDetails, false},
+        {Cmd::ShowThumbnails, FileListStyle::Thumbnails, false},
+        {Cmd::ShowIcons, FileListStyle::Icons, false},
+        {Cmd::ShowList, FileListStyle::List, false},
+        {Cmd::ShowDetails, FileListStyle::Details, false},
+        {Cmd::ShowTiles, FileListStyle::Tiles, false},
+        {Cmd::ShowFilmStrip, FileListStyle::Thumbnails, true},
+        {Cmd::ShowThumbnailDetails, FileListStyle::ThumbnailDetails, false},
     };
     for (const auto& [command, style, filmstrip] : styles)
         On(
@@ -79,9 +81,9 @@ void CFileListController::TakeViewCommands()
         };
     };
     On(
-        12261, [this] { GetListCtrl()->SetAllExpanded(true); }, groupsThat(false));
+        Cmd::ExpandGroups, [this] { GetListCtrl()->SetAllExpanded(true); }, groupsThat(false));
     On(
-        12260, [this] { GetListCtrl()->SetAllExpanded(false); }, groupsThat(true));
+        Cmd::CollapseGroups, [this] { GetListCtrl()->SetAllExpanded(false); }, groupsThat(true));
 }
 
 void CFileListController::TakeSelectionCommands()
@@ -100,41 +102,41 @@ void CFileListController::TakeSelectionCommands()
                     ui.text = text(ui.id);
             });
     };
-    onSelect(2037, [this] { GetListCtrl()->SelectAll(); });
-    onSelect(2038, [this] { SelectAllFiles(); });
-    onSelect(2039, [this] { SelectAllImages(); });
-    onSelect(2494, [this] { GetListCtrl()->InvertSelection(); });
-    onSelect(10657, [this] { SelectTagged(); });
-    onSelect(2081, [this] { SelectByRating(0); });
-    onSelect(22334, [this] { SelectByLabel({}); });
+    onSelect(Cmd::SelectAll, [this] { GetListCtrl()->SelectAll(); });
+    onSelect(Cmd::SelectFiles, [this] { SelectAllFiles(); });
+    onSelect(Cmd::SelectPictures, [this] { SelectAllImages(); });
+    onSelect(Cmd::InvertSelection, [this] { GetListCtrl()->InvertSelection(); });
+    onSelect(Cmd::SelectTagged, [this] { SelectTagged(); });
+    onSelect(Cmd::SelectUnrated, [this] { SelectByRating(0); });
+    onSelect(Cmd::SelectUnlabelled, [this] { SelectByLabel({}); });
     for (int number = 1; number <= 5; ++number) {
-        onSelect(2075 + number, [this, number] { SelectByRating(number); });
+        onSelect(Cmd::SelectRated1 + number - 1, [this, number] { SelectByRating(number); });
         onSelect(
-            22328 + number, [this, number] { SelectByLabel(CColorLabelMapper::GetLabelName(number)); },
-            [](int id) { return CColorLabelMapper::GetLabelName(id - 22328); });
+            Cmd::SelectRed + number - 1, [this, number] { SelectByLabel(CColorLabelMapper::GetLabelName(number)); },
+            [](int id) { return CColorLabelMapper::GetLabelName(id - Cmd::SelectRed + 1); });
     }
     On(
-        2040, [this] { GetListCtrl()->DeselectAll(); }, [this](CmdUI& ui) { ui.enabled = GetSelectedCount() > 0; });
+        Cmd::SelectNothing, [this] { GetListCtrl()->DeselectAll(); },
+        [this](CmdUI& ui) { ui.enabled = GetSelectedCount() > 0; });
 }
 
 void CFileListController::TakeArrangeCommands()
 {
     // Sorting: the command tells the field.
-    constexpr int firstSort = 56501;
     On(
-        firstSort, 57200,
+        Cmd::FirstSort, Cmd::LastSort,
         [this](int id) {
             const ListingSort sort = GetSort();
-            const int field = id - firstSort;
+            const int field = id - Cmd::FirstSort;
             GetBrowser().GetViewFilter()->SortBy(field, sort.field == field && sort.descending);
         },
         [this](CmdUI& ui) {
             ui.checkable = true;
-            ui.checked = GetSort().manual == ListingSort::Manual::None && GetSort().field == ui.id - firstSort;
+            ui.checked = GetSort().manual == ListingSort::Manual::None && GetSort().field == ui.id - Cmd::FirstSort;
         });
     for (const bool descending : {false, true})
         On(
-            descending ? 2402 : 2401,
+            descending ? Cmd::SortDescending : Cmd::SortAscending,
             [this, descending] { GetBrowser().GetViewFilter()->SortBy(GetSort().field, descending); },
             [this, descending](CmdUI& ui) {
                 ui.checkable = true;
@@ -142,7 +144,7 @@ void CFileListController::TakeArrangeCommands()
             });
 
     On(
-        2182, [this] { GetBrowser().GetViewFilter()->SortBy(CViewFilter::CustomOrder, false); },
+        Cmd::SortByHand, [this] { GetBrowser().GetViewFilter()->SortBy(CViewFilter::CustomOrder, false); },
         [this](CmdUI& ui) {
             ui.checkable = true;
             ui.checked = GetBrowser().GetViewFilter()->HasCustomOrder();
@@ -154,25 +156,25 @@ void CFileListController::TakeArrangeCommands()
         int field;
         DateGrouping level = DateGrouping::None;
     } groupings[] = {
-        {12150, MDSF_DB_KEYWORDS},
-        {12151, MDSF_FILE_NAME},
-        {12152, MDSF_DB_RATING},
-        {12153, MDSF_DB_AUTHOR},
-        {12154, 62}, // camera model
-        {12155, MDSF_EXIF_DATETIMEORIGINAL, DateGrouping::Day},
-        {12156, MDSF_EXIF_DATETIMEORIGINAL, DateGrouping::Month},
+        {Cmd::GroupByKeyword, MDSF_DB_KEYWORDS},
+        {Cmd::GroupByName, MDSF_FILE_NAME},
+        {Cmd::GroupByRating, MDSF_DB_RATING},
+        {Cmd::GroupByAuthor, MDSF_DB_AUTHOR},
+        {Cmd::GroupByCamera, MDSF_EXIF_MODEL},
+        {Cmd::GroupByDay, MDSF_EXIF_DATETIMEORIGINAL, DateGrouping::Day},
+        {Cmd::GroupByMonth, MDSF_EXIF_DATETIMEORIGINAL, DateGrouping::Month},
         {12157, MDSF_EXIF_DATETIMEORIGINAL, DateGrouping::Year},
-        {12158, MDSF_FILE_TYPE},
-        {12159, MDSF_FILE_SIZE},
-        {12160, MDSF_FILE_LOCATION},
-        {12161, MDSF_IMAGE_PROPERTIES},
-        {12162, 24},  // tagged
-        {12163, 28},  // edited or developed
-        {12164, 509}, // country
-        {12165, 507}, // and state
-        {12166, 505}, // and city
-        {12167, -1},
-        {22342, MDSF_DB_LABEL},
+        {Cmd::GroupByType, MDSF_FILE_TYPE},
+        {Cmd::GroupBySize, MDSF_FILE_SIZE},
+        {Cmd::GroupByFolder, MDSF_FILE_LOCATION},
+        {Cmd::GroupByDimensions, MDSF_IMAGE_PROPERTIES},
+        {Cmd::GroupByTag, MDSF_DB_ISTAGGED},
+        {Cmd::GroupByEdited, MDSF_DB_ISDEVELOPED}, // edited or developed
+        {Cmd::GroupByCountry, MDSF_IPTC_PRIMARYLOCATIONNAME},
+        {Cmd::GroupByState, MDSF_IPTC_PROVICESTATE}, // and state
+        {Cmd::GroupByCity, MDSF_IPTC_CITY},          // and city
+        {Cmd::NoGroups, -1},
+        {Cmd::GroupByLabel, MDSF_DB_LABEL},
     };
     for (const auto& [command, field, level] : groupings)
         On(
@@ -191,7 +193,7 @@ void CFileListController::TakeArrangeCommands()
             });
     for (const bool descending : {false, true})
         On(
-            descending ? 12172 : 12171,
+            descending ? Cmd::GroupsDescending : Cmd::GroupsAscending,
             [this, descending] {
                 int field = -1, level = 0;
                 {
@@ -221,15 +223,15 @@ void CFileListController::TakeArrangeCommands()
             });
 
     On(
-        2172, [this] { GetBrowser().GetViewFilter()->GoBack(); },
+        Cmd::Back, [this] { GetBrowser().GetViewFilter()->GoBack(); },
         [this](CmdUI& ui) { ui.enabled = GetBrowser().GetViewFilter()->CanGoBack(); });
     On(
-        2021, [this] { GetBrowser().GetViewFilter()->GoForward(); },
+        Cmd::Forward, [this] { GetBrowser().GetViewFilter()->GoForward(); },
         [this](CmdUI& ui) { ui.enabled = GetBrowser().GetViewFilter()->CanGoForward(); });
     On(
-        2022, [this] { GetBrowser().GetViewFilter()->GoUp(); },
+        Cmd::Up, [this] { GetBrowser().GetViewFilter()->GoUp(); },
         [this](CmdUI& ui) { ui.enabled = GetBrowser().GetViewFilter()->CanGoUp(); });
-    On(2143, [this, gate = std::make_shared<QDeadlineTimer>()] {
+    On(Cmd::Refresh, [this, gate = std::make_shared<QDeadlineTimer>()] {
         if (!gate->hasExpired())
             return; // a held key would begin again and again, and never show anything
         gate->setRemainingTime(500);
@@ -251,18 +253,20 @@ void CFileListController::TakeAssignCommands()
         ui.enabled = selection.TakesCatalogValues() && (value > 0 || selection.hasFiles);
     };
     On(
-        2114, 2119, [give](int id) { give(CatalogKind::Rating, id - 2114); },
-        [takes](CmdUI& ui) { takes(ui, ui.id - 2114); });
+        Cmd::RateNone, Cmd::Rate5, [give](int id) { give(CatalogKind::Rating, id - Cmd::RateNone); },
+        [takes](CmdUI& ui) { takes(ui, ui.id - Cmd::RateNone); });
     On(
-        22323, 22328,
-        [give](int id) { give(CatalogKind::Label, id - 22323, CColorLabelMapper::GetLabelName(id - 22323)); },
+        Cmd::LabelNone, Cmd::LabelPurple,
+        [give](int id) {
+            give(CatalogKind::Label, id - Cmd::LabelNone, CColorLabelMapper::GetLabelName(id - Cmd::LabelNone));
+        },
         [takes](CmdUI& ui) {
-            takes(ui, ui.id - 22323);
-            if (ui.id > 22323)
-                ui.text = CColorLabelMapper::GetLabelName(ui.id - 22323);
+            takes(ui, ui.id - Cmd::LabelNone);
+            if (ui.id > Cmd::LabelNone)
+                ui.text = CColorLabelMapper::GetLabelName(ui.id - Cmd::LabelNone);
         });
     On(
-        12021, [this] { ToggleTag(); }, [takes](CmdUI& ui) { takes(ui, 0); });
+        Cmd::Tag, [this] { ToggleTag(); }, [takes](CmdUI& ui) { takes(ui, 0); });
 }
 
 void CFileListController::ViewBy(::ViewBy viewBy, const CatalogItem& item)

@@ -6,10 +6,12 @@
 #include "Products/Mirell/Controls/CCutWatch.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/FileList/Commands.h"
 #include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/FileOperations/CMyDropTargetHandler.h"
 #include "Products/Mirell/FileOperations/CRotateCommand.h"
 #include "Products/Mirell/FileOperations/FileNames.h"
+#include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Trees/Assignment.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
@@ -31,39 +33,39 @@ void CFileListController::TakeFileCommands()
     const auto hasFolder = [this](CmdUI& ui) { ui.enabled = !GetBrowser().GetSingleFolder().IsEmpty(); };
 
     On(
-        2103, [this] { CopyToClipboard(FileTransfer::Move); }, allCan(&EntryCapabilities::canMove));
+        Cmd::Cut, [this] { CopyToClipboard(FileTransfer::Move); }, allCan(&EntryCapabilities::canMove));
     On(
-        2104, [this] { CopyToClipboard(FileTransfer::Copy); }, allCan(&EntryCapabilities::canCopy));
+        Cmd::Copy, [this] { CopyToClipboard(FileTransfer::Copy); }, allCan(&EntryCapabilities::canCopy));
     On(
-        2105, [this] { Paste(GetBrowser().GetSingleFolder()); },
+        Cmd::Paste, [this] { Paste(GetBrowser().GetSingleFolder()); },
         [this](CmdUI& ui) { ui.enabled = GetBrowser().GetSingleFolder() && ClipboardHasPasteableData(); });
     On(
-        2108, [this] { Paste(GetFocusedItem()); },
+        Cmd::PasteIntoFolder, [this] { Paste(GetFocusedItem()); },
         [this](CmdUI& ui) {
             const auto entry = GetFocusedItem();
             ui.enabled = entry && entry->IsFolder() && GetSelectedCount() > 0 && ClipboardHasPasteableData();
         });
     On(
-        2033, [this] { TransferSelectionTo(FileTransfer::Copy); }, allCan(&EntryCapabilities::canCopy));
+        Cmd::CopyToFolder, [this] { TransferSelectionTo(FileTransfer::Copy); }, allCan(&EntryCapabilities::canCopy));
     On(
-        2034, [this] { TransferSelectionTo(FileTransfer::Move); }, allCan(&EntryCapabilities::canMove));
+        Cmd::MoveToFolder, [this] { TransferSelectionTo(FileTransfer::Move); }, allCan(&EntryCapabilities::canMove));
     On(
-        2031, [this] { DeleteSelection(); }, allCan(&EntryCapabilities::canDelete));
+        Cmd::Delete, [this] { DeleteSelection(); }, allCan(&EntryCapabilities::canDelete));
     On(
-        2032, [this] { RenameFocused(); },
+        Cmd::Rename, [this] { RenameFocused(); },
         [this](CmdUI& ui) {
             const auto entry = GetFocusedItem();
             ui.enabled = entry && CanRename(*entry) && GetSelectionFacts().can.canRename;
         });
-    for (const int newFolder : {2025, 23309})
+    for (const int newFolder : {Cmd::NewFolder, Cmd::OtherNewFolder})
         On(
             newFolder, [this] { CreateNewFolder(); }, hasFolder);
 
     const auto hasPictures = [this](CmdUI& ui) { ui.enabled = GetSelectionFacts().CanBeTurned(); };
     On(
-        2155, [this] { CRotateCommand::Rotate(GetBrowser(), GetSelection(), 90); }, hasPictures);
+        Cmd::TurnRight, [this] { CRotateCommand::Rotate(GetBrowser(), GetSelection(), 90); }, hasPictures);
     On(
-        2156, [this] { CRotateCommand::Rotate(GetBrowser(), GetSelection(), 270); }, hasPictures);
+        Cmd::TurnLeft, [this] { CRotateCommand::Rotate(GetBrowser(), GetSelection(), 270); }, hasPictures);
 }
 
 // Names and folders

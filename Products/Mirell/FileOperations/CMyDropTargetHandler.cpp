@@ -6,6 +6,7 @@
 #include "Products/Mirell/Chrome/CommandActions.h"
 #include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/FileOperations/ClipboardImage.h"
+#include "Products/Mirell/FileOperations/Commands.h"
 #include "Products/Mirell/Places/CFavoritesTree.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 
@@ -118,7 +119,7 @@ void CMyDropTargetHandler::OnDropEx(IBrowser& browser, const QMimeData& data, co
     auto* menu = new QMenu(browser.GetFrameWnd());
     menu->setAttribute(Qt::WA_DeleteOnClose);
     constexpr std::pair<int, Qt::DropAction> choices[]
-        = {{2127, Qt::MoveAction}, {2128, Qt::CopyAction}, {2129, Qt::LinkAction}};
+        = {{Cmd::DropMove, Qt::MoveAction}, {Cmd::DropCopy, Qt::CopyAction}, {Cmd::DropLink, Qt::LinkAction}};
     for (const auto& [command, effect] : choices) {
         if (!(allowed & effect))
             continue;
@@ -128,7 +129,7 @@ void CMyDropTargetHandler::OnDropEx(IBrowser& browser, const QMimeData& data, co
             menu->setDefaultAction(choice);
     }
     menu->addSeparator();
-    menu->addAction(CommandName(2130, NameStyle::Mnemonic));
+    menu->addAction(CommandName(Cmd::DropCancel, NameStyle::Mnemonic));
     QMetaObject::invokeMethod(
         menu, [menu, at = QCursor::pos()] { menu->popup(at); }, Qt::QueuedConnection);
 }

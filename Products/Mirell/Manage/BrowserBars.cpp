@@ -2,7 +2,6 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/COptions.h"
-#include "Common/Utils/CHelpLauncher.h"
 #include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
@@ -13,19 +12,15 @@
 #include "Products/Mirell/Chrome/ModePlacement.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/FileList/Commands.h"
 #include "Products/Mirell/FileList/CThumbSizeCtrl.h"
 #include "Products/Mirell/FileList/CWrapperWnd.h"
 #include "Products/Mirell/FileList/FileListHeader.h"
 #include "Products/Mirell/Manage/CBrowser.h"
+#include "Products/Mirell/Manage/Commands.h"
 #include "Products/Mirell/Manage/CTaskPaneBar.h"
-#include "Products/Mirell/Preview/CPreviewBar.h"
-#include "Products/Mirell/Properties/CPropertyBar2.h"
-#include "Products/Mirell/Search/CSearchBar.h"
-#include "Products/Mirell/Trees/CCategoryAccelUpdater.h"
-#include "Products/Mirell/Trees/CCategoryTreeBar.h"
-#include "Products/Mirell/Trees/CCollectionTreeBar.h"
-#include "Products/Mirell/Trees/CFavoritesTreeBar.h"
-#include "Products/Mirell/Trees/CFolderTreeBar.h"
+#include "Products/Mirell/Shell/Commands.h"
+#include "Products/Mirell/Trees/Commands.h"
 #include "Products/Mirell/ViewFilter/CViewFilterCtrl.h"
 
 #include <QApplication>
@@ -37,20 +32,35 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int MenuNumber = 2, BarMenuNumber = 551;
+constexpr int MenuNumber = 2;
 constexpr auto s_layout = "Layout"_L1, s_statusBar = "StatusBar"_L1;
 constexpr auto s_focusedEntry = "FocusedItem"_L1;
+
+class CLazyPane : public CMirellDockingControlBar {
+public:
+    CLazyPane(const ManagePane& pane, QWidget* frame)
+        : CMirellDockingControlBar(pane.id, frame)
+        , m_makeContent(pane.content)
+    {
+    }
+
+private:
+    void OnFirstShow() override { setWidget(m_makeContent()); }
+
+    std::function<QWidget*()> m_makeContent;
+};
 
 } // namespace
 
 void CBrowser::CreateBars()
 {
-    Actions().FillMenuBar(GetMenuCaptionBar()->Menu(), MenuNumber);
     GetModeToolBar()->SetActiveMode(AppMode::Manage);
 
     ShowSideButtons();
 
-    m_toolBar = AddToolBar(1044, {2172, 2021, 2022, 0, 2156, 2155, 12021, 0, 2009, 2012, 2014});
+    m_toolBar = AddToolBar(1044,
+        {Cmd::Back, Cmd::Forward, Cmd::Up, 0, Cmd::TurnLeft, Cmd::TurnRight, Cmd::Tag, 0, Cmd::ShowThumbnails,
+            Cmd::ShowDetails, Cmd::ShowFilmStrip});
     CMirellToolbarCustomize::Restore(GetSectionKey(), Actions(), *m_toolBar, MenuNumber);
     m_address = new CViewFilterCtrl(*this, m_toolBar);
     m_toolBar->addWidget(m_address);
@@ -58,37 +68,45 @@ void CBrowser::CreateBars()
     m_browseProgress = new CMirellStatusBarAnimation(StatusBar(), [this] { OnBrowseCancelled(); });
 }
 
-void CBrowser::CreatePanes()
+void CBrowser::CreateFeatures()
 {
-    m_folders = new CFolderTreeBar(*this);
-    AddPane(m_folders, Qt::LeftDockWidgetArea);
-    m_catalog = new CCategoryTreeBar(*this);
-    AddPane(m_catalog, Qt::LeftDockWidgetArea);
-    m_collections = new CCollectionTreeBar(*this);
-    AddPane(m_collections, Qt::LeftDockWidgetArea);
-    m_favorites = new CFavoritesTreeBar(*this);
-    AddPane(m_favorites, Qt::LeftDockWidgetArea);
-    auto* preview = new CPreviewBar(*this);
-    m_preview = preview;
-    AddPane(preview, Qt::LeftDockWidgetArea);
-    for (QDockWidget* tab : {static_cast<QDockWidget*>(m_catalog), static_cast<QDockWidget*>(m_collections),
-             static_cast<QDockWidget*>(m_favorites)})
-        tabifyDockWidget(m_folders, tab);
-    m_collections->hide();
-    m_favorites->hide();
-    m_folders->raise();
-    m_properties = new CPropertyBar2(*this);
-    AddPane(m_properties, Qt::RightDockWidgetArea);
-    auto* search = new CSearchBar(*this);
-    AddPane(search, Qt::RightDockWidgetArea);
-    tabifyDockWidget(m_properties, search);
-    search->hide();
-    auto* tasks = new CTaskPaneBar(*this);
-    AddPane(tasks, Qt::RightDockWidgetArea);
-    tabifyDockWidget(search, tasks);
-    tasks->hide();
-    resizeDocks({m_folders, m_properties}, {250, 290}, Qt::Horizontal);
-    resizeDocks({m_folders, preview}, {700, 220}, Qt::Vertical);
+    Include(*m_fileList);
+    for (const ManageFeatureFactory make : ManageFeatures())
+        Include(*m_features.emplace_back(make(*this)));
+    AddPane({.id = Cmd::TasksPane,
+        .place = {Qt::RightDockWidgetArea, Cmd::PropertiesPane, PanePlace::Closed},
+        .rank = 30,
+        .bar = new CTaskPaneBar(*this),
+        .focus = FocusPaneId::None});
+    PlacePanes();
+    Actions().FillMenuBar(GetMenuCaptionBar()->Menu(), MenuNumber);
+}
+
+void CBrowser::AddPane(ManagePane pane)
+{
+    if (!pane.bar)
+        pane.bar = new CLazyPane(pane, this);
+    m_paneList.insert(std::ranges::upper_bound(m_paneList, pane.rank, {}, &ManagePane::rank), std::move(pane));
+}
+
+void CBrowser::PlacePanes()
+{
+    for (const bool isTab : {false, true}) // first those that others stand behind
+        for (const ManagePane& pane : m_paneList)
+            if ((pane.place.behind != 0) == isTab)
+                CModeFrameWnd::AddPane(pane.bar, pane.place);
+    for (const ManagePane& pane : m_paneList) {
+        if (pane.size.width() > 0)
+            resizeDocks({pane.bar}, {pane.size.width()}, Qt::Horizontal);
+        if (pane.size.height() > 0)
+            resizeDocks({pane.bar}, {pane.size.height()}, Qt::Vertical);
+        if (pane.goTo)
+            On(pane.goTo, [&pane] { pane.bar->ShowAndActivate(); });
+        connect(pane.bar, &QDockWidget::visibilityChanged, this, [this, &pane] {
+            if (m_active == &pane && !pane.bar->IsOpen())
+                SetActivePane(nullptr);
+        });
+    }
     m_factoryLayout = SaveLayout();
 }
 
@@ -97,7 +115,8 @@ void CBrowser::RestoreLayout()
     RestoreModeWindowPlacement(*this);
     if (const auto layout = GetSectionKey().QueryValue(s_layout))
         LoadLayout(*layout);
-    if (!m_folders->IsOpen() && !IsHiddenWithItsSide(*m_folders))
+    if (const CMirellDockingControlBar* folders = Pane(Cmd::FoldersPane);
+        folders && !folders->IsOpen() && !IsHiddenWithItsSide(*folders))
         ShowDefaultPanes();
     StatusBar()->setVisible(GetSectionKey().GetDWORD(s_statusBar, 1) != 0);
 }
@@ -106,10 +125,10 @@ void CBrowser::RestoreLayout()
 void CBrowser::ShowDefaultPanes()
 {
     m_toolBar->show();
-    for (CMirellDockingControlBar* pane : {Pane(CPreviewBar::Id), Pane(CPropertyBar2::Id), Pane(2002), Pane(2001)})
-        if (!pane->IsOpen() && !IsHiddenWithItsSide(*pane))
-            pane->show();
-    m_folders->raise();
+    for (const ManagePane& pane : m_paneList)
+        if (pane.place.state == PanePlace::Open && !pane.bar->IsOpen() && !IsHiddenWithItsSide(*pane.bar))
+            pane.bar->show();
+    Pane(Cmd::FoldersPane)->raise();
 }
 
 void CBrowser::Customize()
@@ -118,11 +137,10 @@ void CBrowser::Customize()
     const auto listBars = m_fileList->GetWrapper()->GetToolBars();
     for (CMirellToolBar* bar : listBars)
         dialog.AddBar(*bar);
-    new QShortcut(QKeySequence::HelpContents, &dialog, [&dialog] {
-        orv::CHelpLauncher(QString::fromUtf16(orv::ApplicationKeyPath))
-            .ShowTopic(dialog.GetKeyboardPage().isVisible() ? 18500 : 29);
-    });
-    m_categoryKeys->OfferIn(dialog.GetKeyboardPage());
+    new QShortcut(QKeySequence::HelpContents, &dialog,
+        [&dialog] { ShowHelp(dialog.GetKeyboardPage().isVisible() ? Topic::Keys : Topic::ToolBars); });
+    for (const auto& feature : m_features)
+        feature->OfferKeys(dialog.GetKeyboardPage());
     if (dialog.exec() != QDialog::Accepted)
         return;
     CMirellToolbarCustomize::Keep(GetSectionKey(), Actions(), *m_toolBar, MenuNumber);
@@ -170,7 +188,7 @@ void CBrowser::SetFullScreen(bool fullScreen)
     if (fullScreen == m_beforeFullScreen.has_value()) // the desktop's own keys may have changed the rest
         return setWindowState(windowState().setFlag(Qt::WindowFullScreen, fullScreen));
     GetMenuCaptionBar()->setVisible(!fullScreen);
-    QAction* leave = Actions().Get(2075);
+    QAction* leave = Actions().Get(Cmd::FullScreen);
     if (fullScreen) {
         m_beforeFullScreen = {saveGeometry(), SaveLayout(), !StatusBar()->isHidden()};
         SetAllPanesHidden(true);
@@ -191,12 +209,12 @@ void CBrowser::SetFullScreen(bool fullScreen)
 // What a right click on a bar or on the caption of a pane offers.
 QMenu* CBrowser::createPopupMenu()
 {
-    QMenu* menu = Actions().MakeMenu(BarMenuNumber, this);
+    QMenu* menu = Actions().MakeMenu(u"OnBars"_s, this);
     const QWidget* clicked = QApplication::widgetAt(QCursor::pos());
     while (clicked && !qobject_cast<const CMirellToolBar*>(clicked))
         clicked = clicked->parentWidget();
     if (!clicked)
-        menu->removeAction(Actions().Get(2016)); // there are no buttons here
+        menu->removeAction(Actions().Get(Cmd::Customize)); // there are no buttons here
     return menu;
 }
 

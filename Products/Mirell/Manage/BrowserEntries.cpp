@@ -1,37 +1,11 @@
 // Which files and folders a command of the Manage window means: those of the pane that has the keyboard.
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/CBrowser.h"
-#include "Products/Mirell/Trees/CCategoryTreeBar.h"
-#include "Products/Mirell/Trees/CCategoryTreeCtrl.h"
-#include "Products/Mirell/Trees/CCollectionTreeBar.h"
-#include "Products/Mirell/Trees/CCollectionTreeCtrl.h"
-#include "Products/Mirell/Trees/CFavoritesTreeBar.h"
-#include "Products/Mirell/Trees/CFolderTreeBar.h"
-#include "Products/Mirell/Trees/CFolderTreeCtrl.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
-CFolderTreeCtrl* CBrowser::GetActiveTree() const
+bool CBrowser::IsTreeActive() const
 {
-    switch (m_activePane) {
-    case FocusPaneId::FolderTree:
-        return m_folders->GetTreeCtrl();
-    case FocusPaneId::Favorites:
-        return m_favorites->GetTreeCtrl();
-    default:
-        return nullptr;
-    }
-}
-
-CommandTarget* CBrowser::GetActiveTarget() const
-{
-    switch (m_activePane) {
-    case FocusPaneId::CatalogTree:
-        return m_catalog->GetTreeCtrl();
-    case FocusPaneId::CollectionTree:
-        return m_collections->GetTreeCtrl();
-    default:
-        return GetActiveTree();
-    }
+    return m_active && m_active->source == EntrySource::TreeFolder;
 }
 
 EntrySource CBrowser::ResolveEntrySource(EntrySource source) const
@@ -39,9 +13,9 @@ EntrySource CBrowser::ResolveEntrySource(EntrySource source) const
     switch (source) {
     case EntrySource::Selection:
     case EntrySource::BasketSelection:
-        return GetActiveTree() ? EntrySource::TreeFolder : EntrySource::FileList;
+        return m_active ? m_active->source : EntrySource::FileList;
     case EntrySource::ItemSelection:
-        return EntrySource::FileList;
+        return m_active && !IsTreeActive() ? m_active->source : EntrySource::FileList;
     default:
         return source;
     }
@@ -49,39 +23,36 @@ EntrySource CBrowser::ResolveEntrySource(EntrySource source) const
 
 CDirRefTable CBrowser::GetEntries(EntrySource source, Which which) const
 {
-    switch (ResolveEntrySource(source)) {
+    switch (source = ResolveEntrySource(source)) {
     case EntrySource::FileList:
         return which == Which::Selected ? m_fileList->GetSelection() : m_fileList->GetEntries();
     case EntrySource::Listing:
         return m_filter->GetGroupTable()->GetUniqueEntries();
     case EntrySource::CurrentFolder:
         return CDirRefTable({m_currentFolder});
-    case EntrySource::TreeFolder:
-        return GetActiveTree() ? CDirRefTable({GetActiveTree()->GetTargetFolder()}) : CDirRefTable();
+    case EntrySource::TreeFolder: // there are several
+        return IsTreeActive() ? m_active->entries(which) : CDirRefTable();
     default:
-        return {}; // baskets and comparison aren't there
+        const auto pane = std::ranges::find(m_paneList, source, &ManagePane::source);
+        return pane != m_paneList.end() ? pane->entries(which) : CDirRefTable();
     }
 }
 
+// The folder of a tree is never "selected".
 int CBrowser::GetSelectedCount(EntrySource source) const
 {
-    switch (source) {
-    case EntrySource::Selection:
-    case EntrySource::FileList:
-        return m_fileList->GetSelectedCount();
-    case EntrySource::CurrentFolder:
-        return m_currentFolder ? 1 : 0;
-    default:
-        return 0;
-    }
+    source = ResolveEntrySource(source == EntrySource::Selection ? EntrySource::ItemSelection : source);
+    if (source == EntrySource::FileList)
+        return m_fileList ? m_fileList->GetSelectedCount() : 0;
+    return source == EntrySource::TreeFolder ? 0 : GetEntries(source, Which::Selected).GetCount();
 }
 
 DirEntryRefCountPtr CBrowser::GetFocusedEntry(EntrySource source) const
 {
     if (!m_fileList)
         return {};
-    return source != EntrySource::ItemSelection && GetActiveTree() ? GetActiveTree()->GetTargetFolder()
-                                                                   : m_fileList->GetFocusedItem();
+    return ResolveEntrySource(source) == EntrySource::FileList ? m_fileList->GetFocusedItem()
+                                                               : GetEntries(source, Which::Selected).GetAt(0);
 }
 
 void CBrowser::SelectEntries(const CDirRefTable& entries)

@@ -1,10 +1,7 @@
 // Which pane of the Manage window has the keyboard, how it gets to the next one, and what follows from that.
 #include "Products/Mirell/Manage/CBrowser.h"
+#include "Products/Mirell/Manage/Commands.h"
 #include "Products/Mirell/Manage/CTaskPaneBar.h"
-#include "Products/Mirell/Trees/CCategoryTreeBar.h"
-#include "Products/Mirell/Trees/CCategoryTreeCtrl.h"
-#include "Products/Mirell/Trees/CCollectionTreeBar.h"
-#include "Products/Mirell/Trees/CCollectionTreeCtrl.h"
 #include "Products/Mirell/ViewFilter/CPathBox.h"
 #include "Products/Mirell/ViewFilter/CViewFilterCtrl.h"
 
@@ -12,15 +9,18 @@
 
 namespace {
 
-// By the number of the pane.
-constexpr std::pair<int, FocusPaneId> s_panes[] = {
-    {2001, FocusPaneId::FolderTree},
-    {1997, FocusPaneId::Favorites},
-    {2002, FocusPaneId::CatalogTree},
-    {23400, FocusPaneId::CollectionTree},
-    {2007, FocusPaneId::Search},
-    {2003, FocusPaneId::Properties},
-};
+const char* GetListContext(const CSelectionProperties& selection)
+{
+    if (selection.count == 0)
+        return "Nothing";
+    if (selection.allImages && selection.count == 1)
+        return selection.hasNotEncodable ? "UnwritablePicture" : "Picture";
+    if (selection.allImages)
+        return selection.hasNotEncodable ? "UnwritablePictures" : "Pictures";
+    if (selection.count == 1 && selection.hasFolders)
+        return "ListedFolder";
+    return selection.allArchives ? "Archives" : "Others";
+}
 
 // The content of a pane may be in a window of its own, or slid out at the edge.
 bool Holds(const QWidget* place, const QWidget* widget)
@@ -34,14 +34,19 @@ bool Holds(const QWidget* place, const QWidget* widget)
 
 void CBrowser::OnFocusChanged(const QWidget* focused)
 {
-    FocusPaneId active = Holds(centralWidget(), focused) ? FocusPaneId::FileList : m_activePane;
-    for (const auto& [pane, id] : s_panes)
-        if (Holds(Pane(pane), focused))
-            active = id;
-    if (std::exchange(m_activePane, active) != active) {
-        Actions().ScheduleUpdate();
-        UpdateStatusBar();
-    }
+    if (Holds(centralWidget(), focused))
+        return SetActivePane(nullptr);
+    for (const ManagePane& pane : m_paneList)
+        if (pane.focus != FocusPaneId::None && Holds(pane.bar, focused))
+            return SetActivePane(&pane);
+}
+
+void CBrowser::SetActivePane(const ManagePane* pane)
+{
+    if (std::exchange(m_active, pane) == pane)
+        return;
+    Actions().ScheduleUpdate();
+    UpdateStatusBar();
 }
 
 // Qt keeps a pane behind another one's tab outside the window, where Tab would still stop.
@@ -52,10 +57,10 @@ bool CBrowser::focusNextPrevChild(bool next)
             return pane->isAncestorOf(focusWidget()) && pane->visibleRegion().isEmpty();
         });
     };
-    const FocusPaneId active = m_activePane;
+    const ManagePane* const active = m_active;
     bool moved = false;
     do {
-        m_activePane = active; // not one that was only passed
+        m_active = active; // not one that was only passed
         moved = CModeFrameWnd::focusNextPrevChild(next);
     } while (moved && isUnseen());
     return moved;
@@ -64,8 +69,11 @@ bool CBrowser::focusNextPrevChild(bool next)
 // From pane to pane, in the order in which they stand; the file list in the middle.
 void CBrowser::CycleFocus(int direction)
 {
-    std::vector<QWidget*> stops{Pane(2001), Pane(2002), Pane(23400), Pane(1997), centralWidget(), m_address, Pane(2003),
-        Pane(2007), Pane(CTaskPaneBar::Id)};
+    std::vector<QWidget*> stops, after{centralWidget(), m_address};
+    for (const ManagePane& pane : m_paneList)
+        if (pane.isFocusStop)
+            (pane.place.side == Qt::LeftDockWidgetArea ? stops : after).push_back(pane.bar);
+    stops.insert(stops.end(), after.begin(), after.end());
     std::erase_if(stops, [](const QWidget* stop) { // also a pane behind another one's tab
         return !stop->isVisible() || (qobject_cast<const QDockWidget*>(stop) && stop->visibleRegion().isEmpty());
     });
@@ -83,24 +91,8 @@ void CBrowser::CycleFocus(int direction)
 
 void CBrowser::UpdateTaskPaneContext()
 {
-    const auto context = [this] {
-        switch (m_activePane) {
-        case FocusPaneId::FolderTree:
-            return GetFolderTreeContext(GetFocusedEntry(EntrySource::Selection));
-        case FocusPaneId::CatalogTree:
-            return GetCatalogContext(m_catalog->GetTreeCtrl()->GetTarget());
-        case FocusPaneId::CollectionTree:
-            return m_collections->GetTreeCtrl()->GetTarget().TakesPictures() ? TaskContext::Collection
-                                                                             : TaskContext::Collections;
-        case FocusPaneId::FileList:
-            return GetFileListContext(GetSelectionProperties());
-        case FocusPaneId::Properties:
-            return GetPropertiesContext(GetSelectionProperties());
-        case FocusPaneId::Search:
-            return TaskContext::Search;
-        default:
-            return TaskContext::None;
-        }
-    };
-    static_cast<CTaskPaneBar*>(Pane(CTaskPaneBar::Id))->SetContext(context());
+    const char* context = !m_active ? GetListContext(GetSelectionProperties())
+        : m_active->taskContext     ? m_active->taskContext()
+                                    : "Nothing";
+    static_cast<CTaskPaneBar*>(Pane(Cmd::TasksPane))->SetContext(QString::fromLatin1(context));
 }

@@ -9,10 +9,12 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Controls/CSinglePropertyPickerDialog.h"
 #include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/FileList/Commands.h"
 #include "Products/Mirell/FileList/FileListHeader.h"
 #include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/Manage/CBrowser.h"
 #include "Products/Mirell/Manage/CFiltersDlg.h"
+#include "Products/Mirell/Manage/Commands.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QApplication>
@@ -20,8 +22,6 @@
 #include <QMenu>
 
 namespace {
-
-constexpr int FirstSortCommand = 56501; // plus the number of the field
 
 QString NameOfField(int field)
 {
@@ -32,20 +32,22 @@ QString NameOfField(int field)
 
 void CBrowser::TakeListingCommands()
 {
-    On(12262, [this] {
+    On(Cmd::KindsOfFiles, [this] {
         if (CFiltersDlg(this, GetOptions()->Get<orv::CFileListOptions>()).exec() == QDialog::Accepted)
             Refresh();
     });
     On(
-        2157, [this] { m_filter->GoUp(); },
-        [this](CmdUI& ui) { ui.enabled = m_activePane == FocusPaneId::FileList && m_filter && m_filter->CanGoUp(); });
-    On(21777, [this] { BrowsePicturesLibrary(); });
+        Cmd::UpFromList, [this] { m_filter->GoUp(); },
+        [this](
+            CmdUI& ui) { ui.enabled = GetActivePane() == FocusPaneId::FileList && m_filter && m_filter->CanGoUp(); });
+    On(Cmd::GoToPictures, [this] { BrowsePicturesLibrary(); });
 
     const auto options = [this] { return GetOptions()->Get<orv::CFileListOptions>(); };
     On(
-        2398, [this] { Refresh(); }, [this](CmdUI& ui) { ui.enabled = m_filter && !GetBrowsedFolders().IsEmpty(); });
+        Cmd::LookForNewFiles, [this] { Refresh(); },
+        [this](CmdUI& ui) { ui.enabled = m_filter && !GetBrowsedFolders().IsEmpty(); });
     On(
-        2399,
+        Cmd::WatchFolder,
         [this, options] {
             const bool watches = !options()->autoRefresh;
             options()->autoRefresh = watches;
@@ -63,7 +65,7 @@ void CBrowser::TakeListingCommands()
 void CBrowser::OnFilesAppeared(const CDirRefTable& entries)
 {
     const bool isInUse = QApplication::activeModalWidget() || QApplication::activePopupWidget()
-        || qobject_cast<QLineEdit*>(QApplication::focusWidget()) || m_activePane == FocusPaneId::Properties;
+        || qobject_cast<QLineEdit*>(QApplication::focusWidget()) || GetActivePane() == FocusPaneId::Properties;
     const bool areOurs = findChild<CFileOperation*>(QString(), Qt::FindDirectChildrenOnly); // selected at its end
     if (isInUse || areOurs || !GetOptions()->Get<orv::CFileListOptions>()->autoSelectNewFiles)
         return;
@@ -82,11 +84,12 @@ void CBrowser::TakeSortCommands()
 {
     const auto userField = [this] { return GetOptions()->Get<orv::CFileListOptions>()->userSortFieldTag; };
     On(
-        2183, [this] { m_filter->ResetCustomOrder(); },
+        Cmd::ForgetOwnOrder, [this] { m_filter->ResetCustomOrder(); },
         [this](CmdUI& ui) { ui.enabled = m_filter && m_filter->HasStoredOrder(); });
-    On(2422, [this] { PickSortField(); });
+    On(Cmd::SortByOtherProperty, [this] { PickSortField(); });
     On(
-        2423, [this, userField] { m_filter->SortBy(*userField(), m_filter->GetSort().descending); },
+        Cmd::SortByChosenProperty,
+        [this, userField] { m_filter->SortBy(*userField(), m_filter->GetSort().descending); },
         [this, userField](CmdUI& ui) {
             const std::optional<int> field = userField();
             ui.isShown = ui.checkable = ui.enabled = field && m_filter;
@@ -95,10 +98,7 @@ void CBrowser::TakeSortCommands()
             ui.text = NameOfField(*field);
             ui.checked = !m_filter->HasCustomOrder() && m_filter->GetSort().field == *field;
         });
-    connect(&Actions(), &CommandActions::MenuAboutToShow, this, [this](QMenu* menu) {
-        if (menu->actions().contains(Actions().Get(2422)))
-            FillColumnMenu(*menu);
-    });
+    Actions().Provide(QStringLiteral("Columns"), [this](QMenu& menu) { FillColumnMenu(menu); });
 }
 
 // Beside the usual fields, the list sorts by each of its columns.
@@ -106,7 +106,7 @@ void CBrowser::FillColumnMenu(QMenu& menu)
 {
     qDeleteAll(menu.findChildren<QAction*>(QStringLiteral("Column"), Qt::FindDirectChildrenOnly));
     for (const FileListColumn& column : m_fileList->GetColumns()) {
-        const int command = FirstSortCommand + column.field;
+        const int command = Cmd::FirstSort + column.field;
         if (std::ranges::any_of(menu.actions(), [&](const QAction* action) { return action->data() == command; }))
             continue;
         auto* action = new QAction(NameOfField(column.field), &menu);
@@ -114,7 +114,7 @@ void CBrowser::FillColumnMenu(QMenu& menu)
         action->setCheckable(true);
         action->setChecked(!m_filter->HasCustomOrder() && m_filter->GetSort().field == column.field);
         connect(action, &QAction::triggered, this, [this, command] { OnCmdMsg(command, nullptr); });
-        menu.insertAction(Actions().Get(2423), action);
+        menu.insertAction(Actions().Get(Cmd::SortByChosenProperty), action);
     }
 }
 

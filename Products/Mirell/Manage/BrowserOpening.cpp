@@ -13,8 +13,8 @@
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileOperations/CopyPicture.h"
 #include "Products/Mirell/Manage/CBrowser.h"
+#include "Products/Mirell/Manage/Commands.h"
 #include "Products/Mirell/Shell/IApplication.h"
-#include "Products/Mirell/SlideShow/StartSlideShow.h"
 #include "Products/Mirell/View/Viewer.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
@@ -49,21 +49,15 @@ void CBrowser::TakeOpenCommands()
     On(
         ModeCommand(AppMode::View), [this] { ViewSelection(); },
         [this](CmdUI& ui) { ui.enabled = m_fileList && m_fileList->HasFiles(); });
-    On(2102, [this] { OpenFiles(); });
-    const auto showSlides = [this](SlideShowStart start) {
-        StartSlideShow(*this,
-            {GetEntries(EntrySource::FileList, Which::Selected), GetEntries(EntrySource::Listing, Which::All)}, start);
-    };
-    On(2042, [showSlides] { showSlides(SlideShowStart::AtOnce); });
-    On(2201, [showSlides] { showSlides(SlideShowStart::AfterSettings); });
+    On(Cmd::Open, [this] { OpenFiles(); });
     On(
-        2036, [this] { CopyPicture(*this, Workers(), m_fileList->GetSelection().GetAt(0)); },
+        Cmd::CopyPicture, [this] { CopyPicture(*this, Workers(), m_fileList->GetSelection().GetAt(0)); },
         [this](CmdUI& ui) {
             const CSelectionProperties selection = GetSelectionProperties();
             ui.enabled = selection.count == 1 && selection.allImages;
         });
     On(
-        2064, [this] { GoToFolderOfSelection(); },
+        Cmd::GoToItsFolder, [this] { GoToFolderOfSelection(); },
         [this](CmdUI& ui) {
             ui.enabled = GetSelectedCount(EntrySource::Selection) == 1
                 && (!GetSingleFolder() || IsLinkToFile(GetFocusedEntry(EntrySource::ItemSelection)));
@@ -128,7 +122,7 @@ void CBrowser::OnModeActivated(const CModeFrameWnd& from, const DirEntryRefCount
 
     if (!isFullScreen())
         TakePlaceOf(*this, from.isFullScreen() ? *this : from);
-    if (m_activePane == FocusPaneId::FileList)
+    if (!m_active)
         m_fileList->FocusList(); // a window that was left from a dialog has forgotten it
     show();
     activateWindow();

@@ -14,12 +14,9 @@
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/PictureView/CPreviewCtrl.h"
-#include "Products/Mirell/Search/CSearchBar.h"
-#include "Products/Mirell/Search/CSearchMainWnd.h"
+#include "Products/Mirell/Shell/Broadcasts.h"
 #include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/Shell/StatusFacts.h"
-#include "Products/Mirell/Sound/SoundPlayer.h"
-#include "Products/Mirell/Trees/CCategoryAccelUpdater.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QCloseEvent>
@@ -43,9 +40,11 @@ CBrowser::~CBrowser()
     m_summing.request_stop();
     m_describing.request_stop();
     // Panes and list ask the filter, the filter tells the list: whoever asks goes first.
-    m_preview = nullptr;
+    m_active = nullptr;
     for (CMirellDockingControlBar* pane : Panes())
         delete pane;
+    while (!m_features.empty())
+        m_features.pop_back();
     m_filter.reset();
     qDeleteAll(findChildren<CPreviewCtrl*>()); // the one above the film strip listens to this window
 }
@@ -55,10 +54,9 @@ void CBrowser::CreateFrame()
     m_fileList = std::make_unique<CFileListController>(*this);
     setCentralWidget(m_fileList->CreateWindows(this));
     m_filter = std::make_unique<CViewFilter>(*this);
-    m_categoryKeys = std::make_unique<CCategoryAccelUpdater>(*this);
 
     CreateBars();
-    CreatePanes();
+    CreateFeatures();
     RestoreLayout();
 
     connect(m_filter.get(), &CViewFilter::StateChanged, this, &CBrowser::UpdateCaption);
@@ -78,7 +76,6 @@ void CBrowser::CreateFrame()
     connect(m_fileList.get(), &CFileListController::SelectionChanged, this, &CBrowser::UpdateStatusBar);
     connect(m_fileList.get(), &CFileListController::SelectionChanged, &Actions(), &CommandActions::ScheduleUpdate);
     connect(m_fileList.get(), &CFileListController::FocusedEntryChanged, this, &CBrowser::UpdateStatusBar);
-    connect(m_fileList.get(), &CFileListController::FocusedEntryChanged, m_sound, &SoundPlayer::LookForNote);
     OnMsg<EntriesScannedMsg>([this](EntriesScannedMsg& message) { m_fileList->RedrawEntries(message.entries); });
     connect(&Actions(), &CommandActions::Updated, this, &CBrowser::UpdateTaskPaneContext);
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) { OnFocusChanged(now); });
@@ -89,7 +86,8 @@ void CBrowser::OpenStartFolder(const DirEntryRefCountPtr& folder)
     m_filter->OpenStartFolder(folder);
     if (!folder)
         RestoreFocusedEntry();
-    m_categoryKeys->Read();
+    for (const auto& feature : m_features)
+        feature->OnStarted();
     m_fileList->FocusList();
 }
 
@@ -103,8 +101,15 @@ IFileList* CBrowser::GetFileListController()
     return m_fileList.get();
 }
 
+bool CBrowser::MayClose()
+{
+    return !m_isPaused && std::ranges::all_of(m_features, &IManageFeature::MayClose); // paused, work is under way
+}
+
 void CBrowser::closeEvent(QCloseEvent* event)
 {
+    if (!MayClose())
+        return event->ignore();
     event->accept();
     Application()->GetModeRegistry().CloseGroup(this); // with the windows that were opened from here
 }
@@ -148,11 +153,8 @@ void CBrowser::OnBrowseCancelled()
 
 void CBrowser::ShowSearchText(const QString& text)
 {
-    auto* const pane = static_cast<CSearchBar*>(Pane(CSearchBar::Id));
-    SavedSearch search = pane->GetContent()->GetSearch();
-    search.words = text.split(u' ', Qt::SkipEmptyParts);
-    pane->GetContent()->SetSearch(search);
-    pane->ShowAndActivate();
+    const SimpleSearchUT news(text);
+    Notify(&news);
 }
 
 CDirRefTable CBrowser::GetBrowsedFolders() const
@@ -231,6 +233,16 @@ void CBrowser::OnDirEntryRenamed(const DirEntryRefCountPtr& entry)
     m_filter->OnDirEntryRenamed(entry);
 }
 
+void CBrowser::OnDirEntrySwapped(const DirEntryRefCountPtr& old, const DirEntryRefCountPtr& by)
+{
+    const bool wasSelected = m_fileList->GetSelection().Find(old) >= 0;
+    if (old != by)
+        m_filter->OnDirEntriesDeleted(CDirRefTable({old}));
+    m_filter->OnDirEntriesAdded(CDirRefTable({by}));
+    if (wasSelected)
+        m_fileList->SelectWhenListed(CDirRefTable({by}));
+}
+
 void CBrowser::OnVolumeChanged(const orv::Volume& volume, bool isThere)
 {
     const CDirRefTable shown = GetBrowsedFolders();
@@ -245,7 +257,6 @@ void CBrowser::OnVolumeChanged(const orv::Volume& volume, bool isThere)
 void CBrowser::NotifyCategoriesRefresh()
 {
     Notify(orv::Notification::CategoriesRefresh);
-    m_categoryKeys->Read(); // one may have gone, or have another name
 }
 
 void CBrowser::NotifyCollectionsRefresh()

@@ -1,27 +1,20 @@
 // CBrowser: the window of the Manage mode: folders and catalog on the left, the file list in the middle.
 //
-// Panes, controllers and other windows talk to it through IBrowser. Its topics have files of their own: BrowserBars.cpp
-// (bars, panes, layout), BrowserCommands.cpp (window, panes), BrowserFocus.cpp (keyboard), BrowserEntries.cpp (which
-// entries a command means), BrowserListing.cpp (what the list shows, in which order), BrowserItems.cpp (captions,
-// links, signs of thumbnails), BrowserOpening.cpp (to the View mode and back).
+// It has the list, its filter and the bars. Panes and most commands come from features, which know it as IManageHost.
+// Its topics have files of their own: BrowserBars.cpp (bars, features, panes, layout), BrowserCommands.cpp (window),
+// BrowserFocus.cpp (keyboard), BrowserEntries.cpp (which entries a command means), BrowserListing.cpp (what the list
+// shows, in which order), BrowserItems.cpp (captions, links, signs of thumbnails), BrowserOpening.cpp (to the View mode
+// and back), BrowserWork.cpp (around the long work of features).
 #pragma once
 
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Threads/CThreadStore.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
-#include "Products/Mirell/Shell/IManageHost.h"
+#include "Products/Mirell/Shell/IManageFeature.h"
+#include "Products/Mirell/Shell/ManagePane.h"
 
-class CCategoryAccelUpdater;
-class CCategoryTreeBar;
-class CCollectionTreeBar;
-class CFavoritesTreeBar;
-class CFileListController;
-class CFolderTreeBar;
 class CMirellStatusBarAnimation;
-class CPropertyBar2;
-class CFolderTreeCtrl;
 class CViewFilterCtrl;
-class SoundPlayer;
 
 class CBrowser
     : public CModeFrameWnd
@@ -34,6 +27,15 @@ public:
     void OpenStartFolder(const DirEntryRefCountPtr& folder) override;
     void BrowseAndSelectEntry(const DirEntryRefCountPtr& entry) override;
     void OnModeActivated(const CModeFrameWnd& from, const DirEntryRefCountPtr& current) override;
+
+    void AddPane(ManagePane pane) override;
+    CFileListController& GetFileList() const override { return *m_fileList; }
+    DirEntryRefCountPtr GetTargetFolder() const override;
+    DirEntryRefCountPtr GetFolderForNewItems() const override;
+    void RunPaused(const std::function<void()>& work) override;
+    bool RunExclusive(const std::function<void()>& work) override;
+    void BroadcastFileChanges(const FileChanges& changes) override;
+    bool MayClose() override;
 
     CModeFrameWnd* GetFrameWnd() override { return this; }
     orv::COptions* GetOptions() override { return CModeFrameWnd::GetOptions(); }
@@ -61,7 +63,7 @@ public:
     DirEntryRefCountPtr GetFocusedEntry(EntrySource source) const override;
     EntrySource ResolveEntrySource(EntrySource source) const override;
     CSelectionProperties GetSelectionProperties(EntrySource source = EntrySource::Selection) const override;
-    FocusPaneId GetActivePane() const override { return m_activePane; }
+    FocusPaneId GetActivePane() const override { return m_active ? m_active->focus : FocusPaneId::FileList; }
     void SelectEntries(const CDirRefTable& entries) override;
     void OpenSelectionInViewer(const CDirRefTable& entries, int index) override;
     bool OnOverlayIconClicked(const DirEntryRefCountPtr& entry, QPoint at, OverlayKind kind, bool isSelected) override;
@@ -72,6 +74,7 @@ public:
     void OnDirEntriesDeleted(const CDirRefTable& entries) override;
     void OnDirEntriesChanged(const CDirRefTable& entries) override;
     void OnDirEntryRenamed(const DirEntryRefCountPtr& entry) override;
+    void OnDirEntrySwapped(const DirEntryRefCountPtr& old, const DirEntryRefCountPtr& by) override;
     void OnVolumeChanged(const orv::Volume& volume, bool isThere) override;
     void NotifyCategoriesRefresh() override;
     void NotifyCollectionsRefresh() override;
@@ -95,7 +98,8 @@ protected:
 private:
     void CreateFrame() override;
     void CreateBars();
-    void CreatePanes();
+    void CreateFeatures();
+    void PlacePanes();
     void RestoreLayout();
     void KeepLayout() const;
     void RestoreFocusedEntry();
@@ -112,13 +116,7 @@ private:
     void TakeSortCommands();
     void PickSortField();
     void FillColumnMenu(QMenu& menu);
-    bool OnDeleteFromCollection(CmdUI* ui);
-    void TakeCatalogMenuCommands();
-    void FillFromCatalog(QMenu& menu);
     void TakeItemCommands();
-    void TakeSoundCommands();
-    void RemoveAudioNote(const DirEntryRefCountPtr& picture);
-    void AddToFavorites();
     void AskForLinks();
     void AskForCaptions(const CDirRefTable& files, int index = 0);
     void AutoRotateByExif(const CDirRefTable& pictures);
@@ -129,15 +127,12 @@ private:
     void TellViewer();
     void OpenFiles();
     void GoToFolderOfSelection();
-    [[nodiscard]] DirEntryRefCountPtr GetTargetFolder() const; // the chosen one, else the one that is shown
-    [[nodiscard]] DirEntryRefCountPtr GetFolderForNewItems() const;
     void TakePaneCommands();
-    void TakeMatchCommands();
     void CycleFocus(int direction);
     void OnFocusChanged(const QWidget* focused);
     void UpdateTaskPaneContext();
-    [[nodiscard]] CFolderTreeCtrl* GetActiveTree() const; // of folders, while it has the keyboard
-    [[nodiscard]] CommandTarget* GetActiveTarget() const; // the pane that has the keyboard, if it takes commands
+    void SetActivePane(const ManagePane* pane);
+    [[nodiscard]] bool IsTreeActive() const; // of folders
 
     void UpdateCaption();
     void UpdateTotalSize();
@@ -146,16 +141,11 @@ private:
     CBrowseAndScanManager m_browseManager;
     std::unique_ptr<CFileListController> m_fileList;
     std::unique_ptr<CViewFilter> m_filter;
-    std::unique_ptr<CCategoryAccelUpdater> m_categoryKeys;
-    SoundPlayer* m_sound = nullptr;
+    std::vector<std::unique_ptr<IManageFeature>> m_features;
+    std::vector<ManagePane> m_paneList;   // by rank; complete when the features are made
+    const ManagePane* m_active = nullptr; // null: the file list. It stays while the focus is in no pane
     CMirellToolBar* m_toolBar = nullptr;
     CViewFilterCtrl* m_address = nullptr;
-    CFolderTreeBar* m_folders = nullptr;
-    CCategoryTreeBar* m_catalog = nullptr;
-    CCollectionTreeBar* m_collections = nullptr;
-    CFavoritesTreeBar* m_favorites = nullptr;
-    CPropertyBar2* m_properties = nullptr;
-    CommandTarget* m_preview = nullptr;
     CMirellStatusBarAnimation* m_browseProgress = nullptr;
     QByteArray m_factoryLayout;
     struct BeforeFullScreen {
@@ -165,7 +155,7 @@ private:
     std::optional<BeforeFullScreen> m_beforeFullScreen;
     bool m_isListViewed = false; // by the View window: all of it, not a choice
     DirEntryRefCountPtr m_currentFolder;
-    FocusPaneId m_activePane = FocusPaneId::FileList; // stays while the focus is in no pane
+    bool m_isPaused = false;
 
     QBasicTimer m_statusGate;
     QString m_totalSize;                      // of all that is listed; empty while it is added up

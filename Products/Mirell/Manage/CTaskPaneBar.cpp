@@ -4,9 +4,8 @@
 #include "Common/ThemeLib/Widgets.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Controls/CPropsGroup.h"
+#include "Products/Mirell/Manage/Commands.h"
 
-#include <QJsonArray>
-#include <QJsonObject>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -34,30 +33,28 @@ QWidget* MakeTask(QAction* command)
 } // namespace
 
 CTaskPaneBar::CTaskPaneBar(CModeFrameWnd& frame)
-    : CMirellDockingControlBar(88, Id, &frame)
+    : CMirellDockingControlBar(Cmd::TasksPane, &frame)
     , m_frame(frame)
 {
 }
 
-void CTaskPaneBar::SetContext(TaskContext context)
+void CTaskPaneBar::SetContext(const QString& context)
 {
     m_context = context;
     for (const Group& group : m_groups)
-        group.window->setVisible(group.contexts.contains(static_cast<int>(context)));
+        group.window->setVisible(group.contexts.contains(context));
 }
 
 void CTaskPaneBar::OnFirstShow()
 {
     std::vector<CPropsGroup*> windows;
-    for (const QJsonValue& entry : ReadMenuResource(Id)) {
-        auto* window = new CPropsGroup(entry["text"_L1].toString());
+    for (const MenuItem& group : ReadMenu(u"TaskPane"_s)) {
+        auto* window = new CPropsGroup(group.text);
         window->Body()->setSpacing(0);
-        for (const QJsonValue& command : entry["items"_L1].toArray())
-            window->Body()->addWidget(MakeTask(m_frame.Actions().Get(command.toInt())), 0, Qt::AlignLeft);
+        for (const MenuItem& task : group.items)
+            window->Body()->addWidget(MakeTask(m_frame.Actions().Get(task.command)), 0, Qt::AlignLeft);
         windows.push_back(window);
-        m_groups.push_back({window, {}});
-        for (const QJsonValue& context : entry["contexts"_L1].toArray())
-            m_groups.back().contexts.append(context.toInt());
+        m_groups.push_back({window, group.contexts});
     }
     auto* column = new CPropsColumn(this);
     column->SetGroups(windows);

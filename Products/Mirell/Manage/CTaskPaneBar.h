@@ -1,10 +1,10 @@
 // CTaskPaneBar: the pane that offers, by name, the commands that fit what somebody is working on.
 //
-// Its groups stand in menus/1999.json, each with the contexts in which it is shown.
+// Its groups are the menu list "TaskPane", each with the contexts in which it is shown. The pane that has the keyboard
+// names the context.
 #pragma once
 
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
-#include "Products/Mirell/Manage/TaskContext.h"
 
 class CModeFrameWnd;
 
@@ -12,19 +12,18 @@ class CTaskPaneBar : public CMirellDockingControlBar {
     Q_OBJECT
 
 public:
-    static constexpr int Id = 1999;
     explicit CTaskPaneBar(CModeFrameWnd& frame);
 
-    void SetContext(TaskContext context);
+    void SetContext(const QString& context);
 
 private:
     void OnFirstShow() override;
 
     struct Group {
         QWidget* window;
-        QList<int> contexts;
+        QStringList contexts;
     };
     CModeFrameWnd& m_frame;
     std::vector<Group> m_groups;
-    TaskContext m_context = TaskContext::None;
+    QString m_context;
 };

@@ -195,12 +195,12 @@ void CPreviewCtrl::paintEvent(QPaintEvent* event)
 
 void CPreviewCtrl::contextMenuEvent(QContextMenuEvent* event)
 {
-    ShowMenu(m_browser, m_ground == Ground::Pane ? 0 : 1, event->globalPos());
+    ShowMenu(m_browser, m_ground == Ground::Pane ? "OnPreview" : "PreviewSizes", event->globalPos());
 }
 
-void CPreviewCtrl::ShowMenu(IBrowser& browser, int subMenu, QPoint globalPosition)
+void CPreviewCtrl::ShowMenu(IBrowser& browser, const char* list, QPoint globalPosition)
 {
-    if (QMenu* menu = browser.GetFrameWnd()->Actions().MakeSubMenu(404, subMenu, browser.GetFrameWnd())) {
+    if (QMenu* menu = browser.GetFrameWnd()->Actions().MakeMenu(QString::fromLatin1(list), browser.GetFrameWnd())) {
         menu->setAttribute(Qt::WA_DeleteOnClose);
         menu->popup(globalPosition);
     }

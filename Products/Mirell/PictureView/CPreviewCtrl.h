@@ -32,8 +32,7 @@ public:
     [[nodiscard]] const orv::ViewPage& GetPage() const;
     [[nodiscard]] bool IsLoading() const;
 
-    // 0 of the pane, 1 of the picture above the film strip, 2 of the card, 3 of the histogram.
-    static void ShowMenu(IBrowser& browser, int subMenu, QPoint globalPosition);
+    static void ShowMenu(IBrowser& browser, const char* list, QPoint globalPosition);
 
 Q_SIGNALS:
     void EntryChanged(const DirEntryRefCountPtr& entry); // also when its file changed

@@ -9,6 +9,7 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/PictureView/CInfoPalette.h"
 #include "Products/Mirell/PictureView/CPreviewCtrl.h"
+#include "Products/Mirell/Preview/Commands.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/IFileList.h"
 
@@ -30,7 +31,8 @@ struct Channels {
     int command;
     bool colours, brightness;
 };
-constexpr Channels s_channels[] = {{21293, false, true}, {21294, true, false}, {21295, true, true}};
+constexpr Channels s_channels[] = {{Cmd::PreviewBrightness, false, true}, {Cmd::PreviewColours, true, false},
+    {Cmd::PreviewColoursAndBrightness, true, true}};
 
 constexpr std::array s_colours{
     &CBrowserOptions::previewHistRed, &CBrowserOptions::previewHistGreen, &CBrowserOptions::previewHistBlue};
@@ -45,7 +47,7 @@ int GetShownParts(const CBrowserOptions& options)
 } // namespace
 
 CPreviewBar::CPreviewBar(IBrowser& browser)
-    : CMirellDockingControlBar(987, Id, browser.GetFrameWnd())
+    : CMirellDockingControlBar(Cmd::PreviewPane, browser.GetFrameWnd())
     , m_browser(browser)
 {
     TakeCommands();
@@ -75,8 +77,8 @@ void CPreviewBar::OnFirstShow()
 
     connect(m_preview, &CPreviewCtrl::EntryChanged, m_palette, &CInfoPalette::SetEntry);
     connect(m_preview, &CPreviewCtrl::ImageChanged, this, &CPreviewBar::ShowHistogram);
-    for (const auto& [part, menu] : std::initializer_list<std::pair<QWidget*, int>>{
-             {content, 0}, {titleBarWidget(), 0}, {m_palette, 2}, {m_histogram, 3}}) {
+    for (const auto& [part, menu] : std::initializer_list<std::pair<QWidget*, const char*>>{{content, "OnPreview"},
+             {titleBarWidget(), "OnPreview"}, {m_palette, "OnPreviewCamera"}, {m_histogram, "OnPreviewHistogram"}}) {
         part->setContextMenuPolicy(Qt::CustomContextMenu);
         connect(part, &QWidget::customContextMenuRequested, this, [this, part = part, menu = menu](QPoint at) {
             CPreviewCtrl::ShowMenu(m_browser, menu, part->mapToGlobal(at));
@@ -105,20 +107,21 @@ void CPreviewBar::TakeCommands()
         ui.checkable = true;
         ui.checked = checked;
     };
-    const auto modeOf = [](int id) { return id == 2120 ? CPreviewCtrl::FitMode : id - 2121; };
+    const auto modeOf
+        = [](int id) { return id == Cmd::PreviewFit ? CPreviewCtrl::FitMode : id - Cmd::PreviewFullSize; };
     On(
-        2120, 2124,
+        Cmd::PreviewFit, Cmd::PreviewEighthSize,
         [=, this](int id) {
             options->previewMode = modeOf(id);
             OnOptionsChanged();
         },
         [=](CmdUI& ui) { check(ui, options->previewMode == modeOf(ui.id)); });
     On(
-        21994, 21996, [this](int id) { TogglePart(1 << (id - 21994)); },
-        [=](CmdUI& ui) { check(ui, GetShownParts(*options.Lock()) & 1 << (ui.id - 21994)); });
+        Cmd::PreviewPicture, Cmd::PreviewHistogram, [this](int id) { TogglePart(1 << (id - Cmd::PreviewPicture)); },
+        [=](CmdUI& ui) { check(ui, GetShownParts(*options.Lock()) & 1 << (ui.id - Cmd::PreviewPicture)); });
     for (const int position : {s_beside, s_below})
         On(
-            position == s_beside ? 10731 : 10732,
+            position == s_beside ? Cmd::PreviewSideBySide : Cmd::PreviewStacked,
             [=, this] {
                 if (options->previewInfoPosition == position)
                     return;
@@ -151,7 +154,7 @@ void CPreviewBar::TakeCommands()
                 ui.enabled = HasContent() && !m_histogram->isHidden();
             });
     On(
-        21296, [this] { m_palette->ChooseFooter(); },
+        Cmd::PreviewLastLine, [this] { m_palette->ChooseFooter(); },
         [this](CmdUI& ui) { ui.enabled = HasContent() && !m_palette->isHidden(); });
 }
 

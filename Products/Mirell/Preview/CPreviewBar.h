@@ -1,7 +1,7 @@
 // CPreviewBar: the pane with the picture that has the focus in the file list; how it was taken and its tones when they
 // are wanted.
 //
-// The window puts it into its OnCmdMsg: its zoom also holds for the picture above the film strip.
+// It takes its commands also while it isn't seen: its zoom holds, too, for the picture above the film strip.
 #pragma once
 
 #include "Common/Threads/CThreadStore.h"
@@ -23,7 +23,6 @@ class CPreviewBar
     Q_OBJECT
 
 public:
-    static constexpr int Id = 2006;
     explicit CPreviewBar(IBrowser& browser);
     ~CPreviewBar() override;
 

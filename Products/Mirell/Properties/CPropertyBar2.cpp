@@ -13,6 +13,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Properties/CMetadataClipboard.h"
+#include "Products/Mirell/Properties/Commands.h"
 #include "Products/Mirell/Properties/CPropsAssignTree.h"
 #include "Products/Mirell/Properties/CPropsFileDlg.h"
 #include "Products/Mirell/Properties/CPropsHeader.h"
@@ -21,6 +22,7 @@
 #include "Products/Mirell/Properties/CPropsOrganizeDlg.h"
 #include "Products/Mirell/Properties/PropsFacts.h"
 #include "Products/Mirell/Shell/Broadcasts.h"
+#include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/IFileList.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
@@ -51,7 +53,7 @@ constexpr int LoadingDelayMs = 400; // values that come sooner just replace the 
 } // namespace
 
 CPropertyBar2::CPropertyBar2(IBrowser& browser)
-    : CMirellDockingControlBar(988, Id, browser.GetFrameWnd())
+    : CMirellDockingControlBar(Cmd::PropertiesPane, browser.GetFrameWnd())
     , m_browser(browser)
 {
     browser.Attach(this);
@@ -417,21 +419,21 @@ void CPropertyBar2::TakeCommands()
 {
     const auto selection = [this] { return m_browser.GetEntries(EntrySource::ItemSelection); };
     On(
-        31095, [this, selection] { CopyMetadata(selection().GetAt(0)); },
+        Cmd::CopyMetadata, [this, selection] { CopyMetadata(selection().GetAt(0)); },
         [this, selection](CmdUI& ui) {
             const bool isMany = m_browser.GetSelectedCount(EntrySource::FileList) > 100; // not worth copying
             const CDirRefTable entries = isMany ? CDirRefTable() : selection();
             ui.enabled = entries.GetCount() == 1 && entries[0]->IsImage();
         });
     On(
-        31092, [this] { PasteMetadata(); },
+        Cmd::PasteMetadata, [this] { PasteMetadata(); },
         [selection](CmdUI& ui) { ui.enabled = CMetadataClipboard::Get().HasContent() && !selection().IsEmpty(); });
-    On(22298, [this] {
+    On(Cmd::TypeKeywords, [this] {
         ActivateTab(Organize);
         m_organize->FocusKeywords();
     });
-    On(2533, [this] { StepTab(+1); });
-    On(2534, [this] { StepTab(-1); });
+    On(Cmd::NextPropertyPage, [this] { StepTab(+1); });
+    On(Cmd::PreviousPropertyPage, [this] { StepTab(-1); });
 }
 
 void CPropertyBar2::CopyMetadata(const DirEntryRefCountPtr& entry)

@@ -10,6 +10,7 @@
 #include "Products/Mirell/Chrome/CommandTarget.h"
 #include "Products/Mirell/Properties/CMetadataWriter.h"
 #include "Products/Mirell/Properties/CPropsDataRequestManager.h"
+#include "Products/Mirell/Shell/Commands.h"
 
 #include <QBasicTimer>
 
@@ -28,7 +29,7 @@ class CPropertyBar2
     , public orv::Observer {
     Q_OBJECT
 public:
-    static constexpr int Id = 2003;
+    static constexpr int Id = Cmd::PropertiesPane;
     enum Tab { NothingSelected = 1, File = 4, Metadata = 64, Organize = 128 }; // stored in settings
 
     explicit CPropertyBar2(IBrowser& browser);

@@ -1,13 +1,15 @@
 #include "Products/Mirell/Search/CSearchBar.h"
 
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Search/Commands.h"
 #include "Products/Mirell/Search/CSearchMainWnd.h"
 #include "Products/Mirell/SearchRules/SavedSearchUT.h"
+#include "Products/Mirell/Shell/Broadcasts.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 CSearchBar::CSearchBar(IBrowser& browser)
-    : CMirellDockingControlBar(983, Id, browser.GetFrameWnd())
+    : CMirellDockingControlBar(Cmd::SearchPane, browser.GetFrameWnd())
     , m_browser(browser)
 {
     browser.Attach(this);
@@ -20,6 +22,12 @@ CSearchBar::~CSearchBar()
 
 void CSearchBar::Update(orv::Observable* /*subject*/, const orv::UpdateType* notification)
 {
+    if (const auto* simple = dynamic_cast<const SimpleSearchUT*>(notification)) {
+        SavedSearch search = GetContent()->GetSearch();
+        search.words = simple->text.split(u' ', Qt::SkipEmptyParts);
+        m_content->SetSearch(search);
+        ShowAndActivate();
+    }
     const auto* news = dynamic_cast<const SavedSearchUT*>(notification);
     if (!news)
         return;

@@ -14,7 +14,6 @@ class CSearchBar
     Q_OBJECT
 
 public:
-    static constexpr int Id = 2007;
     explicit CSearchBar(IBrowser& browser);
     ~CSearchBar() override;
 

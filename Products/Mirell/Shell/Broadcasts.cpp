@@ -6,13 +6,54 @@
 #include <QApplication>
 #include <QWidget>
 
+namespace {
+
+void ForEachBrowser(const std::function<void(IBrowser&)>& call)
+{
+    for (QWidget* window : QApplication::topLevelWidgets())
+        if (auto* browser = dynamic_cast<IBrowser*>(window); browser && browser->GetFileListController())
+            call(*browser);
+}
+
+// Neighbours of one folder stay together.
+std::vector<CDirRefTable> SplitByFolder(const CDirRefTable& entries)
+{
+    std::vector<CDirRefTable> runs;
+    DirEntryRefCountPtr folder;
+    for (const DirEntryRefCountPtr& entry : entries) {
+        const DirEntryRefCountPtr parent = entry->GetParent();
+        if (runs.empty() || (parent && parent != folder)) {
+            runs.emplace_back();
+            folder = parent;
+        }
+        runs.back().Add(entry);
+    }
+    return runs;
+}
+
+} // namespace
+
+void BroadcastFileChanges(const FileChanges& changes)
+{
+    if (!changes.changed.IsEmpty())
+        BroadcastDirEntriesReplaced(changes.changed);
+    const std::vector<CDirRefTable> added = SplitByFolder(changes.added);
+    ForEachBrowser([&](IBrowser& browser) {
+        for (const CDirRefTable& run : added)
+            browser.OnDirEntriesAdded(run);
+        if (!changes.deleted.IsEmpty())
+            browser.OnDirEntriesDeleted(changes.deleted);
+        for (const auto& [old, by] : changes.swapped)
+            browser.OnDirEntrySwapped(old, by);
+        if (changes.hasNewCategories)
+            browser.NotifyCategoriesRefresh();
+    });
+}
+
 void BroadcastDirEntriesReplaced(const CDirRefTable& entries)
 {
-    for (QWidget* window : QApplication::topLevelWidgets()) {
-        auto* browser = dynamic_cast<IBrowser*>(window);
-        if (!browser || !browser->GetFileListController())
-            continue;
-        browser->GetFileListController()->RedrawEntries(entries, IFileList::Picture::Changed);
-        browser->OnDirEntriesChanged(entries);
-    }
+    ForEachBrowser([&](IBrowser& browser) {
+        browser.GetFileListController()->RedrawEntries(entries, IFileList::Picture::Changed);
+        browser.OnDirEntriesChanged(entries);
+    });
 }

@@ -1,11 +1,8 @@
 // News for every window that browses, of whatever group. User-interface thread only.
 #pragma once
 
+#include "Common/Catalog/Folders/CDirRefTable.h"
 #include "Common/Utils/Observable.h"
-
-#include <cstdint>
-
-class CDirRefTable;
 
 // The catalog has changed, by whatever window or program.
 struct DatabaseAssetUpdatedUT : orv::UpdateType {
@@ -17,6 +14,26 @@ struct DatabaseAssetUpdatedUT : orv::UpdateType {
 
     uint32_t changes; // bits of CatalogChange
 };
+
+// The search pane of the window is to show these words.
+struct SimpleSearchUT : orv::UpdateType {
+    explicit SimpleSearchUT(QString text)
+        : UpdateType(orv::Notification::SimpleSearch)
+        , text(std::move(text))
+    {
+    }
+
+    QString text;
+};
+
+// What a job has done to files.
+struct FileChanges {
+    CDirRefTable changed = {}, added = {}, deleted = {};
+    std::vector<std::pair<DirEntryRefCountPtr, DirEntryRefCountPtr>> swapped = {}; // old, and what takes its place
+    bool hasNewCategories = false;
+};
+// Only tells. In a Manage window, IManageHost's one also looks after selection and catalog.
+void BroadcastFileChanges(const FileChanges& changes);
 
 // These files have other pixels now. A window that shows what the catalog found watches no folder that would tell it.
 void BroadcastDirEntriesReplaced(const CDirRefTable& entries);

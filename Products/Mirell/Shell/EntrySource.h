@@ -30,4 +30,5 @@ enum class FocusPaneId {
     OnlineFileList = 12,
     CollectionTree = 16,
     DevelopSettings = 17,
+    Other = 100, // a pane that nobody asks for
 };

@@ -99,9 +99,9 @@ void CBaseCategoryTreeCtrl::Reveal(const CatalogTreeItem& item)
     scrollTo(row);
 }
 
-void CBaseCategoryTreeCtrl::ShowMenu(int number, int index, QPoint globalPosition)
+void CBaseCategoryTreeCtrl::ShowMenu(const char* list, QPoint globalPosition)
 {
-    QMenu* menu = m_browser.GetFrameWnd()->Actions().MakeSubMenu(number, index, this);
+    QMenu* menu = m_browser.GetFrameWnd()->Actions().MakeMenu(QString::fromLatin1(list), this);
     menu->exec(globalPosition);
     menu->deleteLater();
 }

@@ -40,7 +40,7 @@ protected:
     virtual void FollowFilter() = 0;
     void SelectRows(const QModelIndexList& rows);
     void Reveal(const CatalogTreeItem& item); // it becomes the current one
-    void ShowMenu(int number, int index, QPoint globalPosition);
+    void ShowMenu(const char* list, QPoint globalPosition);
 
     // Whether the item comes to stand at the top when it is put into this row; an invalid one is the room below all.
     [[nodiscard]] virtual bool IsTopOf(const CatalogTreeItem& item, const QModelIndex& target) const = 0;

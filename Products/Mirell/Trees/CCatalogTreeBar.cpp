@@ -12,8 +12,8 @@
 
 using namespace Qt::StringLiterals;
 
-CCatalogTreeBar::CCatalogTreeBar(IBrowser& browser, int captionId, int controlId, QString stateName)
-    : CMirellDockingControlBar(captionId, controlId, browser.GetFrameWnd())
+CCatalogTreeBar::CCatalogTreeBar(IBrowser& browser, int controlId, QString stateName)
+    : CMirellDockingControlBar(controlId, browser.GetFrameWnd())
     , m_browser(browser)
     , m_stateName(std::move(stateName))
 {

@@ -18,7 +18,7 @@ public:
     ~CCatalogTreeBar() override;
 
 protected:
-    CCatalogTreeBar(IBrowser& browser, int captionId, int controlId, QString stateName);
+    CCatalogTreeBar(IBrowser& browser, int controlId, QString stateName);
 
     struct Content {
         CBaseCategoryTreeCtrl* tree;

@@ -12,6 +12,7 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
 #include "Products/Mirell/Chrome/CORVKeyboardCustomize.h"
+#include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Trees/Assignment.h"
 #include "Products/Mirell/Trees/CBaseCategoryTree.h"
@@ -225,7 +226,8 @@ void CCategoryAccelUpdater::Write()
 void CCategoryAccelUpdater::Toggle(const CatalogTreeItem& item)
 {
     ChangeAssignment(m_browser, item, m_browser.GetEntries(EntrySource::ItemSelection), Assignment::Toggle,
-        [frame = m_browser.GetFrameWnd(), given = item.kind == CatalogKind::Category ? 31051 : 31052] {
+        [frame = m_browser.GetFrameWnd(),
+            given = item.kind == CatalogKind::Category ? Cmd::CategoryGiven : Cmd::KeywordGiven] {
             frame->OnCmdMsg(given, nullptr); // it may go on to the next picture
         });
 }

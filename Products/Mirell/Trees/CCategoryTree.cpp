@@ -5,6 +5,7 @@
 #include "Products/Mirell/Chrome/CommandActions.h"
 #include "Products/Mirell/Controls/CColorLabelMapper.h"
 #include "Products/Mirell/SearchRules/SavedSearch.h"
+#include "Products/Mirell/Shell/Commands.h"
 
 using orv::Str;
 using orv::TextId;
@@ -20,7 +21,7 @@ CatalogTreeItem Heading(int text)
 
 QString NameOfRating(int stars)
 {
-    return stars == 0 ? Str(1397, "Not rated") : CommandName(2114 + stars);
+    return stars == 0 ? Str(1397, "Not rated") : CommandName(Cmd::RateNone + stars);
 }
 
 QString NameOfLabel(int number)

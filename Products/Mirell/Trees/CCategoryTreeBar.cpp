@@ -6,19 +6,21 @@
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Trees/CCategoryTree.h"
 #include "Products/Mirell/Trees/CCategoryTreeCtrl.h"
+#include "Products/Mirell/Trees/Commands.h"
 
 using namespace Qt::StringLiterals;
 
 CCategoryTreeBar::CCategoryTreeBar(IBrowser& browser)
-    : CCatalogTreeBar(browser, 985, Id, u"Catalog"_s)
+    : CCatalogTreeBar(browser, Cmd::CatalogPane, u"Catalog"_s)
 {
 }
 
 void CCategoryTreeBar::OnFirstShow()
 {
     m_tree = new CCategoryTreeCtrl(m_browser, this);
-    if (!SetContent({m_tree, orv::Str(124060, "Find in the catalog"),
-            orv::Str(124061, "New keyword, category or search"), {124034, 9502, 21476}})) {
+    if (!SetContent(
+            {m_tree, orv::Str(124060, "Find in the catalog"), orv::Str(124061, "New keyword, category or search"),
+                {Cmd::NewKeyword, Cmd::NewTopCategory, Cmd::NewSavedSearch}})) {
         TreeState state;
         for (const int heading : CCategoryTree::Headings)
             state.openItems.append(CBaseCategoryTree::KeyOf({CatalogKind::Heading, heading}));

@@ -9,7 +9,6 @@ class CCategoryTreeBar : public CCatalogTreeBar {
     Q_OBJECT
 
 public:
-    static constexpr int Id = 2002;
     explicit CCategoryTreeBar(IBrowser& browser);
 
     [[nodiscard]] CCategoryTreeCtrl* GetTreeCtrl() const { return m_tree; } // null until the pane was seen

@@ -10,6 +10,7 @@
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Trees/CCategoryCreateDlg.h"
 #include "Products/Mirell/Trees/CCategoryTree.h"
+#include "Products/Mirell/Trees/Commands.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QMouseEvent>
@@ -78,7 +79,7 @@ void CCategoryTreeCtrl::mousePressEvent(QMouseEvent* event)
 void CCategoryTreeCtrl::keyPressEvent(QKeyEvent* event)
 {
     if (event->key() == Qt::Key_Insert) {
-        OnCmdMsg(2083, nullptr);
+        OnCmdMsg(Cmd::NewCategory, nullptr);
         return;
     }
     if (event->key() != Qt::Key_Space || !event->text().trimmed().isEmpty()) {
@@ -111,13 +112,14 @@ bool CCategoryTreeCtrl::IsTopOf(const CatalogTreeItem& item, const QModelIndex& 
 void CCategoryTreeCtrl::TakeCommands()
 {
     On(
-        2083, [this] { NewItem(KindBelow(GetTarget()), GetTarget().IsOwn() ? GetTarget() : CatalogTreeItem()); },
+        Cmd::NewCategory,
+        [this] { NewItem(KindBelow(GetTarget()), GetTarget().IsOwn() ? GetTarget() : CatalogTreeItem()); },
         [this](CmdUI& ui) {
             if (KindBelow(GetTarget()) == CatalogKind::Keyword)
                 ui.text = orv::Str(124004, "New keyword…");
         });
-    On(9502, [this] { NewItem(CatalogKind::Category, {}); });
-    On(124034, [this] { NewItem(CatalogKind::Keyword, {}); });
+    On(Cmd::NewTopCategory, [this] { NewItem(CatalogKind::Category, {}); });
+    On(Cmd::NewKeyword, [this] { NewItem(CatalogKind::Keyword, {}); });
 }
 
 void CCategoryTreeCtrl::NewItem(CatalogKind kind, const CatalogTreeItem& parent)
@@ -138,14 +140,14 @@ void CCategoryTreeCtrl::TakeSearchCommands()
         GetBrowser().Notify(&news);
     };
     On(
-        21473, [tell] { tell(SavedSearchUT::Action::Open); },
+        Cmd::OpenSavedSearch, [tell] { tell(SavedSearchUT::Action::Open); },
         [this](CmdUI& ui) { ui.enabled = GetTarget().kind == CatalogKind::SavedSearch; });
-    On(21476, [tell] { tell(SavedSearchUT::Action::New); });
+    On(Cmd::NewSavedSearch, [tell] { tell(SavedSearchUT::Action::New); });
 
     const auto options = GetBrowser().GetOptions()->Get<orv::CCategoryTreeOptions>();
     for (const bool all : {true, false})
         On(
-            all ? 124032 : 124033,
+            all ? Cmd::MatchAllSearches : Cmd::MatchAnySearch,
             [=, this] {
                 options->categoryTreeSavedSearchesMatchAll = all;
                 if (CViewFilter* filter = GetBrowser().GetViewFilter();
@@ -179,13 +181,12 @@ void CCategoryTreeCtrl::DeleteTarget()
 
 void CCategoryTreeCtrl::ShowContextMenu(QPoint globalPosition)
 {
-    enum Menu { Own, Heading, Search, Mark, Nothing };
     const CatalogTreeItem item = GetTarget();
     const auto isHeading = [&](int text) { return item.IsSame({CatalogKind::Heading, text}); };
-    const Menu menu = item.IsOwn()                                                         ? Own
-        : isHeading(CCategoryTree::Categories) || isHeading(CCategoryTree::Keywords)       ? Heading
-        : item.kind == CatalogKind::SavedSearch || isHeading(CCategoryTree::SavedSearches) ? Search
-        : item.TakesPictures()                                                             ? Mark
-                                                                                           : Nothing;
-    ShowMenu(402, menu, globalPosition);
+    const char* const menu = item.IsOwn()                                                  ? "OnCatalogItem"
+        : isHeading(CCategoryTree::Categories) || isHeading(CCategoryTree::Keywords)       ? "OnCatalogHeading"
+        : item.kind == CatalogKind::SavedSearch || isHeading(CCategoryTree::SavedSearches) ? "OnSavedSearch"
+        : item.TakesPictures()                                                             ? "OnRatingOrLabel"
+                                                                                           : "OnCatalog";
+    ShowMenu(menu, globalPosition);
 }

@@ -6,6 +6,7 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Trees/CCollectionTreeCtrl.h"
+#include "Products/Mirell/Trees/Commands.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QPointer>
@@ -44,7 +45,7 @@ QString DescribeContents(CDataManager& data, const CatalogBranches& collections,
 } // namespace
 
 CCollectionTreeBar::CCollectionTreeBar(IBrowser& browser)
-    : CCatalogTreeBar(browser, orv::TextId(23401, "Collections"), Id, u"Collections"_s)
+    : CCatalogTreeBar(browser, Cmd::CollectionsPane, u"Collections"_s)
 {
     Read();
 }
@@ -52,8 +53,8 @@ CCollectionTreeBar::CCollectionTreeBar(IBrowser& browser)
 void CCollectionTreeBar::OnFirstShow()
 {
     m_tree = new CCollectionTreeCtrl(m_browser, this);
-    if (!SetContent(
-            {m_tree, orv::Str(25264, "Find a collection"), orv::Str(23403, "New collection"), {23406, 23407, 23405}}))
+    if (!SetContent({m_tree, orv::Str(25264, "Find a collection"), orv::Str(23403, "New collection"),
+            {Cmd::NewCollection, Cmd::NewSmartCollection, Cmd::NewCollectionSet}}))
         m_tree->WhenRead([this] { m_tree->expandRecursively(m_tree->model()->index(0, 0)); });
 }
 

@@ -12,7 +12,6 @@ class CCollectionTreeBar : public CCatalogTreeBar {
     Q_OBJECT
 
 public:
-    static constexpr int Id = 23400;
     explicit CCollectionTreeBar(IBrowser& browser);
 
     [[nodiscard]] CCollectionTreeCtrl* GetTreeCtrl() const { return m_tree; } // null until the pane was seen

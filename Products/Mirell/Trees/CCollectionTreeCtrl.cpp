@@ -6,6 +6,7 @@
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Trees/Assignment.h"
 #include "Products/Mirell/Trees/CCollectionSmartDlg.h"
+#include "Products/Mirell/Trees/Commands.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QKeyEvent>
@@ -86,25 +87,25 @@ void CCollectionTreeCtrl::keyPressEvent(QKeyEvent* event)
     if (event->key() == Qt::Key_Space && event->modifiers() == Qt::NoModifier)
         ChangeAssignment(GetBrowser(), GetTarget(), GetSelectedPictures(), Assignment::Toggle);
     else if (event->key() == Qt::Key_Insert)
-        OnCmdMsg(23406, nullptr);
+        OnCmdMsg(Cmd::NewCollection, nullptr);
     else
         CBaseCategoryTreeCtrl::keyPressEvent(event);
 }
 
 void CCollectionTreeCtrl::TakeCommands()
 {
-    On(23405, [this] { WhenRead([this] { NewCollection(CollectionAttribute::Set, 0); }); });
-    On(23406, [this] { WhenRead([this, near = GetTarget().id] { NewCollection(0, near); }); });
-    On(23407, [this] { WhenRead([this, near = GetTarget().id] { NewSmartCollection(near); }); });
+    On(Cmd::NewCollectionSet, [this] { WhenRead([this] { NewCollection(CollectionAttribute::Set, 0); }); });
+    On(Cmd::NewCollection, [this] { WhenRead([this, near = GetTarget().id] { NewCollection(0, near); }); });
+    On(Cmd::NewSmartCollection, [this] { WhenRead([this, near = GetTarget().id] { NewSmartCollection(near); }); });
     On(
-        23409, [this] { EditCollection(); },
+        Cmd::RenameCollection, [this] { EditCollection(); },
         [this](CmdUI& ui) {
             ui.enabled = GetTarget().IsOwn();
             if (GetTarget().IsSmart())
                 ui.text = Str(126006, "Change the rules…");
         });
     On(
-        23410, [this] { ToggleTarget(); },
+        Cmd::TargetCollection, [this] { ToggleTarget(); },
         [this](CmdUI& ui) {
             ui.checkable = true;
             ui.checked = GetTarget().IsTarget();
@@ -179,5 +180,5 @@ void CCollectionTreeCtrl::ToggleTarget()
 
 void CCollectionTreeCtrl::ShowContextMenu(QPoint globalPosition)
 {
-    ShowMenu(23404, GetTargetIndex().isValid() ? 0 : 1, globalPosition);
+    ShowMenu(GetTargetIndex().isValid() ? "OnCollection" : "OnCollections", globalPosition);
 }

@@ -5,7 +5,9 @@
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Places/CFavoritesTree.h"
+#include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/IBrowser.h"
+#include "Products/Mirell/Trees/Commands.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QVBoxLayout>
@@ -45,13 +47,13 @@ CFavoritesTreeCtrl::~CFavoritesTreeCtrl()
 bool CFavoritesTreeCtrl::OnCmdMsg(int id, CmdUI* ui)
 {
     const QString link = GetTree().GetLink(GetChosenIndex());
-    if (link.isEmpty() || (id != 2031 && id != 2027))
+    if (link.isEmpty() || (id != Cmd::Delete && id != Cmd::AddToFavorites))
         return CFolderTreeCtrl::OnCmdMsg(id, ui);
-    if (ui && id == 2031)
+    if (ui && id == Cmd::Delete)
         ui->text = Str(124019, "Remove from the favourites");
     else if (ui)
         ui->enabled = false; // it is one
-    else if (id == 2031)
+    else if (id == Cmd::Delete)
         Change([link] { return CFavoritesTree::RemoveFavorite(link).has_value(); },
             TextId(124020, "The favourite couldn't be removed."));
     return true;

@@ -4,8 +4,8 @@
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Trees/CFolderTreeCtrl.h"
 
-CFolderTreeBar::CFolderTreeBar(IBrowser& browser, int captionId, int controlId, const QString& stateName)
-    : CMirellDockingControlBar(captionId, controlId, browser.GetFrameWnd())
+CFolderTreeBar::CFolderTreeBar(IBrowser& browser, int controlId, const QString& stateName)
+    : CMirellDockingControlBar(controlId, browser.GetFrameWnd())
     , m_browser(browser)
     , m_stateName(stateName)
 {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
+#include "Products/Mirell/Trees/Commands.h"
 
 class CFolderTreeCtrl;
 class IBrowser;
@@ -10,9 +11,8 @@ class CFolderTreeBar : public CMirellDockingControlBar {
     Q_OBJECT
 
 public:
-    static constexpr int Id = 2001;
     explicit CFolderTreeBar(IBrowser& browser)
-        : CFolderTreeBar(browser, 984, Id, QStringLiteral("Folders"))
+        : CFolderTreeBar(browser, Cmd::FoldersPane, QStringLiteral("Folders"))
     {
     }
     ~CFolderTreeBar() override;
@@ -20,7 +20,7 @@ public:
     [[nodiscard]] CFolderTreeCtrl* GetTreeCtrl() const { return m_tree; } // null until the pane was seen
 
 protected:
-    CFolderTreeBar(IBrowser& browser, int captionId, int controlId, const QString& stateName);
+    CFolderTreeBar(IBrowser& browser, int controlId, const QString& stateName);
     [[nodiscard]] IBrowser& GetBrowser() const { return m_browser; }
     [[nodiscard]] virtual CFolderTreeCtrl* MakeTree();
 

@@ -5,6 +5,7 @@
 #include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/FileOperations/CMyDropTargetHandler.h"
 #include "Products/Mirell/FileOperations/FileNames.h"
+#include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
@@ -88,8 +89,8 @@ void CFolderTreeCtrl::TakeCommands()
         FileTransfer transfer;
         int toClipboard, toFolder;
         bool EntryCapabilities::*can;
-    } transfers[] = {{FileTransfer::Move, 2103, 2034, &EntryCapabilities::canMove},
-        {FileTransfer::Copy, 2104, 2033, &EntryCapabilities::canCopy}};
+    } transfers[] = {{FileTransfer::Move, Cmd::Cut, Cmd::MoveToFolder, &EntryCapabilities::canMove},
+        {FileTransfer::Copy, Cmd::Copy, Cmd::CopyToFolder, &EntryCapabilities::canCopy}};
     for (const auto& each : transfers) {
         On(
             each.toClipboard, [=] { CCutWatch::Get().PutSelectionOnClipboard(target(), each.transfer); },
@@ -98,20 +99,20 @@ void CFolderTreeCtrl::TakeCommands()
             each.toFolder, [=, this] { CFileOperation::TransferTo(m_browser, target(), each.transfer); },
             folderCan(each.can));
     }
-    for (const int paste : {2105, 2108})
+    for (const int paste : {Cmd::Paste, Cmd::PasteIntoFolder})
         On(
             paste, [this] { CFileOperation::PasteClipboardFiles(m_browser, GetTargetFolder()); },
             [this](CmdUI& ui) { ui.enabled = GetTargetFolder() && ClipboardHasPasteableData(); });
     On(
-        2031,
+        Cmd::Delete,
         [=, this] {
             CFileOperation::Delete(m_browser, target(), QApplication::keyboardModifiers() & Qt::ShiftModifier);
         },
         folderCan(&EntryCapabilities::canDelete));
     On(
-        2032, [this] { edit(GetChosenIndex()); },
+        Cmd::Rename, [this] { edit(GetChosenIndex()); },
         [this](CmdUI& ui) { ui.enabled = GetChosenIndex().flags() & Qt::ItemIsEditable; });
-    for (const int newFolder : {2025, 23309})
+    for (const int newFolder : {Cmd::NewFolder, Cmd::OtherNewFolder})
         On(
             newFolder, [this] { CreateFolderBelow(GetTargetFolder()); },
             [this](CmdUI& ui) { ui.enabled = !GetTargetFolder().IsEmpty(); });
@@ -165,7 +166,7 @@ void CFolderTreeCtrl::ShowContextMenu(QPoint globalPosition)
     if (!GetTargetIndex().isValid())
         return;
     const QScopedValueRollback hasMenu(m_hasMenu, true);
-    QMenu* menu = m_browser.GetFrameWnd()->Actions().MakeSubMenu(410, 7, this);
+    QMenu* menu = m_browser.GetFrameWnd()->Actions().MakeMenu(QStringLiteral("OnTreeFolder"), this);
     menu->exec(globalPosition);
     menu->deleteLater();
 }

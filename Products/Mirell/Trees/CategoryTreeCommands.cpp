@@ -3,11 +3,13 @@
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Trees/Assignment.h"
 #include "Products/Mirell/Trees/CBaseCategoryTreeCtrl.h"
 #include "Products/Mirell/Trees/CCategoryTreeChooserDlg.h"
 #include "Products/Mirell/Trees/CItemNameDlg.h"
+#include "Products/Mirell/Trees/Commands.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QApplication>
@@ -35,7 +37,7 @@ void CBaseCategoryTreeCtrl::TakeItemCommands()
 {
     for (const auto what : {Assignment::Give, Assignment::Take})
         On(
-            what == Assignment::Give ? 2084 : 2086,
+            what == Assignment::Give ? Cmd::GiveToPictures : Cmd::TakeFromPictures,
             [this, what] { ChangeAssignment(m_browser, GetTarget(), GetSelectedPictures(), what); },
             [this, what](CmdUI& ui) {
                 const CatalogTreeItem item = GetTarget();
@@ -46,31 +48,31 @@ void CBaseCategoryTreeCtrl::TakeItemCommands()
                     && m_browser.GetSelectionProperties(EntrySource::ItemSelection).TakesCatalogValues();
             });
     On(
-        2032, [this] { edit(GetTargetIndex()); }, [this](CmdUI& ui) { ui.enabled = GetTarget().HasOwnName(); });
-    for (const int remove : {2031, 23408})
+        Cmd::Rename, [this] { edit(GetTargetIndex()); }, [this](CmdUI& ui) { ui.enabled = GetTarget().HasOwnName(); });
+    for (const int remove : {Cmd::Delete, Cmd::DeleteCollection})
         On(
             remove, [this] { DeleteTarget(); }, [this](CmdUI& ui) { ui.enabled = GetTarget().CanBeDeleted(); });
     On(
-        124031, [this] { MergeTarget(); },
+        Cmd::MergeInto, [this] { MergeTarget(); },
         [this](
             CmdUI& ui) { ui.enabled = GetTarget().CanBeDeleted() && GetTarget().IsOwn() && !GetTarget().IsSmart(); });
 
     const auto hasChildren = [this](CmdUI& ui) { ui.enabled = m_tree->hasChildren(GetTargetIndex()); };
     On(
-        22630, [this] { expandRecursively(GetTargetIndex()); }, hasChildren);
+        Cmd::ExpandTree, [this] { expandRecursively(GetTargetIndex()); }, hasChildren);
     On(
-        22631, [this] { CollapseRecursively(GetTargetIndex()); }, hasChildren);
+        Cmd::CollapseTree, [this] { CollapseRecursively(GetTargetIndex()); }, hasChildren);
 }
 
 // Items travel as they do when they are dragged. Files that are pasted are assigned.
 void CBaseCategoryTreeCtrl::TakeClipboardCommands()
 {
-    for (const int command : {2103, 2104})
+    for (const int command : {Cmd::Cut, Cmd::Copy})
         On(
             command,
             [this, command] {
                 QMimeData* const data = MakeCatalogMimeData(GetTarget());
-                if (command == 2103)
+                if (command == Cmd::Cut)
                     data->setData(s_isCut, "1");
                 QApplication::clipboard()->setMimeData(data);
             },
@@ -83,7 +85,7 @@ void CBaseCategoryTreeCtrl::TakeClipboardCommands()
                     : Qt::IgnoreAction;
     };
     On(
-        2105,
+        Cmd::Paste,
         [this, action] {
             const Qt::DropAction paste = action();
             if (paste != Qt::IgnoreAction)

@@ -4,6 +4,7 @@
 #include "Common/Threads/CThreadStore.h"
 #include "Common/Threads/UiPort.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
+#include "Products/Mirell/View/Commands.h"
 
 class HistogramDisplay;
 
@@ -15,7 +16,7 @@ class COptions;
 class CHistogramBar : public CMirellDockingControlBar {
     Q_OBJECT
 public:
-    static constexpr int Id = 2088;
+    static constexpr int Id = Cmd::HistogramPane;
 
     CHistogramBar(orv::COptions& options, QWidget* frame);
     ~CHistogramBar() override;

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
+#include "Products/Mirell/View/Commands.h"
 
 class CImageViewWnd;
 class CMirellSpinControlAndSlider;
@@ -16,7 +17,7 @@ class MagnifyWindow;
 class CMagnifyBar : public CMirellDockingControlBar {
     Q_OBJECT
 public:
-    static constexpr int Id = 2313;
+    static constexpr int Id = Cmd::MagnifierPane;
 
     CMagnifyBar(CImageViewWnd& view, orv::COptions& options, QWidget* frame);
 

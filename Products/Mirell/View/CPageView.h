@@ -5,6 +5,7 @@
 
 #include "Common/RImage/View/CPageLoader.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
+#include "Products/Mirell/View/Commands.h"
 
 class QComboBox;
 class QListWidget;
@@ -12,7 +13,7 @@ class QListWidget;
 class CPageView : public CMirellDockingControlBar {
     Q_OBJECT
 public:
-    static constexpr int Id = 2310;
+    static constexpr int Id = Cmd::PagesPane;
 
     explicit CPageView(QWidget* frame);
     ~CPageView() override;

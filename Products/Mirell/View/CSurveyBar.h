@@ -3,6 +3,7 @@
 
 #include "Common/ThemeLib/Controls/CZoomSlider.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
+#include "Products/Mirell/View/Commands.h"
 
 namespace orv {
 class ImageView;
@@ -14,7 +15,7 @@ CZoomSlider* MakeZoomSlider(orv::ImageView& view, CZoomSlider::List list, QWidge
 class CSurveyBar : public CMirellDockingControlBar {
     Q_OBJECT
 public:
-    static constexpr int Id = 2314;
+    static constexpr int Id = Cmd::NavigatorPane;
 
     CSurveyBar(orv::ImageView& view, QWidget* frame);
 

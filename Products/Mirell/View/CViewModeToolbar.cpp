@@ -6,6 +6,8 @@
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
+#include "Products/Mirell/Shell/Commands.h"
+#include "Products/Mirell/View/Commands.h"
 #include "Products/Mirell/View/CSurveyBar.h"
 
 #include <QToolButton>
@@ -14,7 +16,10 @@ using namespace orv;
 using namespace Qt::StringLiterals;
 
 CViewModeToolbar::CViewModeToolbar(CommandActions& actions, ImageView& view, QWidget* frame)
-    : CMirellToolBar(Str(21969, "View tools"), actions, {2280, 0, 2328, 2329, 0, 12210, 2034, 2261}, frame)
+    : CMirellToolBar(Str(21969, "View tools"), actions,
+        {Cmd::SavePictureAs, 0, Cmd::TurnPictureLeft, Cmd::TurnPictureRight, 0, Cmd::TagPicture, Cmd::MoveToFolder,
+            Cmd::DeletePicture},
+        frame)
 {
     setObjectName(u"ToolBar-21969"_s);
     const auto add = [&](std::initializer_list<int> commands) {
@@ -22,17 +27,18 @@ CViewModeToolbar::CViewModeToolbar(CommandActions& actions, ImageView& view, QWi
             addAction(actions.Get(command));
     };
     m_beforeArrows = AddStretch(200);
-    add({1993, 1992});
+    add({Cmd::PreviousPicture, Cmd::NextPicture});
     AddStretch(1);
-    add({29789, 11007});
-    static_cast<QToolButton*>(widgetForAction(actions.Get(29789)))->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    add({Cmd::RawPreview, Cmd::FilmStrip});
+    static_cast<QToolButton*>(widgetForAction(actions.Get(Cmd::RawPreview)))
+        ->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     AddNavigatorButton(view);
     addWidget(MakeZoomSlider(view, CZoomSlider::List::Shown, this));
-    add({2254, 2253});
+    add({Cmd::ActualSize, Cmd::FitWindow});
     addSeparator();
-    add({2371, 2372, 2373});
+    add({Cmd::ScrollTool, Cmd::SelectTool, Cmd::ZoomTool});
     addSeparator();
-    add({2276, 2242});
+    add({Cmd::ViewSlideShow, Cmd::ViewFullScreen});
 }
 
 QWidget* CViewModeToolbar::AddStretch(int share)

@@ -14,6 +14,7 @@
 #include "Products/Mirell/Controls/CColorLabelMapper.h"
 #include "Products/Mirell/Controls/CRatingCtrl.h"
 #include "Products/Mirell/PictureView/CImageViewWnd.h"
+#include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/StatusFacts.h"
 
 #include <QGuiApplication>
@@ -62,8 +63,10 @@ CViewerStatus::CViewerStatus(CModeFrameWnd& frame, CImageViewWnd& view)
 {
     m_marks->setFocusPolicy(Qt::NoFocus); // the keys for it work on the picture
     frame.StatusBar()->AddControl(m_marks);
-    connect(m_marks, &CRatingCtrl::RatingChanged, this, [this](int stars) { m_frame.OnCmdMsg(2114 + stars, nullptr); });
-    connect(m_marks, &CRatingCtrl::LabelChanged, this, [this](int label) { m_frame.OnCmdMsg(22323 + label, nullptr); });
+    connect(m_marks, &CRatingCtrl::RatingChanged, this,
+        [this](int stars) { m_frame.OnCmdMsg(Cmd::RateNone + stars, nullptr); });
+    connect(m_marks, &CRatingCtrl::LabelChanged, this,
+        [this](int label) { m_frame.OnCmdMsg(Cmd::LabelNone + label, nullptr); });
     connect(&view, &CImageViewWnd::PointerMoved, this, [this](QPointF position) {
         const bool asks = QGuiApplication::keyboardModifiers() == Qt::ShiftModifier;
         if (std::exchange(m_pointer, asks ? std::optional(position) : std::nullopt) || asks)

@@ -4,6 +4,7 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
+#include "Products/Mirell/View/Commands.h"
 
 #include <QButtonGroup>
 #include <QCheckBox>
@@ -45,9 +46,9 @@ CZoomToDlg::CZoomToDlg(QWidget* owner, double zoom, bool keepsZoom)
         m_modes->addButton(choice, int(mode));
         return choice;
     };
-    Body()->addWidget(makeChoice(CommandName(2253, NameStyle::Mnemonic), ZoomMode::FitWindow));
-    Body()->addWidget(makeChoice(CommandName(2300, NameStyle::Mnemonic), ZoomMode::FitWidth));
-    Body()->addWidget(makeChoice(CommandName(2301, NameStyle::Mnemonic), ZoomMode::FitHeight));
+    Body()->addWidget(makeChoice(CommandName(Cmd::FitWindow, NameStyle::Mnemonic), ZoomMode::FitWindow));
+    Body()->addWidget(makeChoice(CommandName(Cmd::FitWidth, NameStyle::Mnemonic), ZoomMode::FitWidth));
+    Body()->addWidget(makeChoice(CommandName(Cmd::FitHeight, NameStyle::Mnemonic), ZoomMode::FitHeight));
 
     QRadioButton* number = makeChoice(Str(122808, "Per cent"), ZoomMode::Locked);
     number->setChecked(true);

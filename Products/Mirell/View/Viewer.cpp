@@ -15,6 +15,7 @@
 #include "Products/Mirell/View/CFilmStrip.h"
 #include "Products/Mirell/View/CHistogramBar.h"
 #include "Products/Mirell/View/CMagnifyBar.h"
+#include "Products/Mirell/View/Commands.h"
 #include "Products/Mirell/View/CPageView.h"
 #include "Products/Mirell/View/CSurveyBar.h"
 #include "Products/Mirell/View/CViewerStatus.h"
@@ -125,7 +126,7 @@ void Viewer::ConnectView()
     connect(m_view, &ImageView::PageChanged, this, &Viewer::OnPageChanged);
     connect(m_view, &ImageView::GeometryChanged, this, showState);
     connect(m_view, &CImageViewWnd::SelectionChanged, this, showState);
-    connect(m_view, &CImageViewWnd::PlayRequested, this, [this] { OnCmdMsg(2233, nullptr); });
+    connect(m_view, &CImageViewWnd::PlayRequested, this, [this] { OnCmdMsg(Cmd::OpenWithItsProgram, nullptr); });
     connect(m_view, &CImageViewWnd::Stepped, this, &Viewer::Step);
     connect(m_view, &CImageViewWnd::PageStepped, this, [this](int direction) {
         if (HasPages())
@@ -184,6 +185,7 @@ void Viewer::CreatePanes()
         UpdatePageView();
     };
     connect(m_pages, &CPageView::Closed, this, [wantPages] { wantPages(false); });
+    GiveUp(CPageView::Id);
     OnToggle(
         CPageView::Id, [this] { return !m_pages->isHidden(); }, wantPages,
         [this](CmdUI& ui) {
@@ -239,13 +241,14 @@ void Viewer::TakeWindowCommands()
                     ViewerOptions()->SwitchOf(option) = show;
             });
     };
-    bar(2252, ViewerPane::Toolbar, [this] { return m_toolBar; });
-    bar(2247, ViewerPane::StatusBar, [this] { return StatusBar(); });
-    bar(11007, ViewerPane::FilmStrip, [this] { return m_filmStrip->GetListCtrl(); });
-    On(2349, [this] { Customize(); });
-    On(2324, [this] { m_view->hasFocus() && m_pages->isVisible() ? m_pages->FocusList() : m_view->setFocus(); });
+    bar(Cmd::ViewToolBar, ViewerPane::Toolbar, [this] { return m_toolBar; });
+    bar(Cmd::ViewStatusBar, ViewerPane::StatusBar, [this] { return StatusBar(); });
+    bar(Cmd::FilmStrip, ViewerPane::FilmStrip, [this] { return m_filmStrip->GetListCtrl(); });
+    On(Cmd::CustomizeView, [this] { Customize(); });
+    On(Cmd::BetweenPictureAndPages,
+        [this] { m_view->hasFocus() && m_pages->isVisible() ? m_pages->FocusList() : m_view->setFocus(); });
     On(
-        2431, 2432, [this](int id) { m_magnifier->StepPower(id == 2432 ? 1 : -1); },
+        Cmd::MagnifyLess, Cmd::MagnifyMore, [this](int id) { m_magnifier->StepPower(id == Cmd::MagnifyMore ? 1 : -1); },
         [this](CmdUI& ui) { ui.enabled = m_magnifier && m_magnifier->isVisible(); });
 }
 

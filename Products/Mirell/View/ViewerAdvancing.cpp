@@ -1,6 +1,7 @@
 // The Viewer goes on by itself, or hands its listing to the slide show.
 #include "Products/Mirell/PictureView/CImageViewWnd.h"
 #include "Products/Mirell/SlideShow/StartSlideShow.h"
+#include "Products/Mirell/View/Commands.h"
 #include "Products/Mirell/View/Viewer.h"
 
 #include <QApplication>
@@ -12,15 +13,15 @@ void Viewer::TakeAdvanceCommands()
     m_advanceTimer.callOnTimeout(this, &Viewer::Advance);
     const auto hasSeveral = [this](CmdUI& ui) { ui.enabled = m_listing.GetCount() > 1 || HasPages(); };
     OnToggle(
-        2243, [this] { return m_isAdvancing; }, [this](bool on) { on ? StartAdvancing() : StopAdvancing(); },
-        hasSeveral);
+        Cmd::ToggleAdvancing, [this] { return m_isAdvancing; },
+        [this](bool on) { on ? StartAdvancing() : StopAdvancing(); }, hasSeveral);
     On(
-        2353, 2354, [this](int id) { m_isPaused = id == 2353; },
-        [this](CmdUI& ui) { ui.enabled = m_isAdvancing && m_isPaused == (ui.id == 2354); });
+        Cmd::PauseAdvancing, Cmd::ResumeAdvancing, [this](int id) { m_isPaused = id == Cmd::PauseAdvancing; },
+        [this](CmdUI& ui) { ui.enabled = m_isAdvancing && m_isPaused == (ui.id == Cmd::ResumeAdvancing); });
 
     // These steps follow its order, and it goes on from there.
-    for (const int id : {2269, 2271}) {
-        const auto kind = [this, id] { return id == 2269 ? GetPlayKind() : Reversed(GetPlayKind()); };
+    for (const int id : {Cmd::NextInOrder, Cmd::PreviousInOrder}) {
+        const auto kind = [this, id] { return id == Cmd::NextInOrder ? GetPlayKind() : Reversed(GetPlayKind()); };
         On(
             id, [this, kind] { GoToItem(m_order.NextIndex(kind(), m_currentIndex, ViewerOptions()->ssWrap)); },
             [this, kind](CmdUI& ui) {
@@ -29,7 +30,8 @@ void Viewer::TakeAdvanceCommands()
             });
     }
 
-    for (const auto& [id, start] : {std::pair{2276, SlideShowStart::AtOnce}, {21858, SlideShowStart::AfterSettings}})
+    for (const auto& [id, start] : {std::pair{Cmd::ViewSlideShow, SlideShowStart::AtOnce},
+             {Cmd::ViewSlideShowSettings, SlideShowStart::AfterSettings}})
         On(
             id,
             [this, start = start] {

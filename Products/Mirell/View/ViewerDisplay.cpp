@@ -9,6 +9,7 @@
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/PictureView/CImageViewWnd.h"
 #include "Products/Mirell/Shell/CAssociatedModes.h"
+#include "Products/Mirell/View/Commands.h"
 #include "Products/Mirell/View/CZoomToDlg.h"
 #include "Products/Mirell/View/Viewer.h"
 
@@ -34,13 +35,14 @@ void Viewer::TakeZoomCommands()
 {
     const auto hasPicture = [this](CmdUI& ui) { ui.enabled = !m_view->GetPage().nativeSize.isEmpty(); };
     On(
-        2238, 2239, [this](int id) { StepZoom(id == 2238 ? 1 : -1); },
+        Cmd::ZoomIn, Cmd::ZoomOut, [this](int id) { StepZoom(id == Cmd::ZoomIn ? 1 : -1); },
         [this, hasPicture](CmdUI& ui) {
             hasPicture(ui);
-            ui.enabled &= NextZoomStep(m_view->GetZoom(), ui.id == 2238 ? 1 : -1) != m_view->GetZoom();
+            ui.enabled &= NextZoomStep(m_view->GetZoom(), ui.id == Cmd::ZoomIn ? 1 : -1) != m_view->GetZoom();
         });
-    for (const auto& [id, mode] : {std::pair{2254, ZoomMode::ActualSize}, {2300, ZoomMode::FitWidth},
-             {2301, ZoomMode::FitHeight}, {2253, ZoomMode::FitWindow}})
+    for (const auto& [id, mode] :
+        {std::pair{Cmd::ActualSize, ZoomMode::ActualSize}, {Cmd::FitWidth, ZoomMode::FitWidth},
+            {Cmd::FitHeight, ZoomMode::FitHeight}, {Cmd::FitWindow, ZoomMode::FitWindow}})
         OnToggle(
             id, [this, mode = mode] { return m_view->GetZoomMode() == mode; },
             [this, mode = mode](bool) {
@@ -49,15 +51,15 @@ void Viewer::TakeZoomCommands()
                 TellZoom();
             });
     On(
-        2302, [this] { AskForZoom(); }, hasPicture);
+        Cmd::ZoomTo, [this] { AskForZoom(); }, hasPicture);
     OnToggle(
-        2277, [this] { return m_isZoomLocked; },
+        Cmd::KeepZoom, [this] { return m_isZoomLocked; },
         [this](bool on) {
             m_isZoomLocked = on;
             UpdateStatusBar();
         });
     OnToggle(
-        2160, [this] { return ViewerOptions()->panLock.Get(); },
+        Cmd::KeepPosition, [this] { return ViewerOptions()->panLock.Get(); },
         [this](bool on) {
             const QPointF place = m_view->GetScrollFraction() * PanUnits;
             ViewerOptions()->panLock = on;
@@ -67,18 +69,19 @@ void Viewer::TakeZoomCommands()
         });
 
     On(
-        2331, [this] { m_view->ZoomToNextFrame(!m_view->IsZoomingToNextFrame()); }, hasPicture);
+        Cmd::ZoomToFrame, [this] { m_view->ZoomToNextFrame(!m_view->IsZoomingToNextFrame()); }, hasPicture);
     const auto hasSelection = [this](CmdUI& ui) { ui.enabled = !m_view->GetSelection().isEmpty(); };
     On(
-        2338,
+        Cmd::ZoomToSelection,
         [this] {
             m_view->ZoomToSelection();
             TellZoom();
         },
         hasSelection);
     On(
-        2279, [this] { m_view->ClearSelection(); }, hasSelection);
-    for (const auto& [id, tool] : {std::pair{2371, ViewTool::Scroll}, {2372, ViewTool::Select}, {2373, ViewTool::Zoom}})
+        Cmd::ClearSelection, [this] { m_view->ClearSelection(); }, hasSelection);
+    for (const auto& [id, tool] : {std::pair{Cmd::ScrollTool, ViewTool::Scroll}, {Cmd::SelectTool, ViewTool::Select},
+             {Cmd::ZoomTool, ViewTool::Zoom}})
         OnToggle(
             id, [this, tool = tool] { return m_view->GetTool() == tool; },
             [this, tool = tool](bool) {
@@ -137,21 +140,21 @@ void Viewer::TakeDisplayCommands()
 {
     const auto display = [this] { return GetOptions()->Get<CDisplayOptions>(); };
     OnToggle(
-        22067, [this] { return ViewerOptions()->showExposureWarning.Get(); },
+        Cmd::ExposureWarning, [this] { return ViewerOptions()->showExposureWarning.Get(); },
         [this](bool on) {
             ViewerOptions()->showExposureWarning = on;
             m_view->SetExposureWarning(on);
         },
         [this](CmdUI& ui) { ui.enabled = m_view->HasImage(); });
     OnToggle(
-        2340, [display] { return display()->viewingResampleLevel == 1; },
+        Cmd::PixelsAsSquares, [display] { return display()->viewingResampleLevel == 1; },
         [this, display](bool on) {
             display()->viewingResampleLevel = on ? 1 : 0;
             m_view->SetEnlarging(on ? Enlarging::Squares : Enlarging::Smooth);
         });
     const auto isRaw = [this] { return GetCurrentEntry() && GetCurrentEntry()->IsRaw(); };
     OnToggle(
-        29789, [display, isRaw] { return isRaw() && display()->useRAWEmbeddedPreview; },
+        Cmd::RawPreview, [display, isRaw] { return isRaw() && display()->useRAWEmbeddedPreview; },
         [this, display](bool on) {
             display()->useRAWEmbeddedPreview = on;
             display()->Save();
@@ -160,11 +163,11 @@ void Viewer::TakeDisplayCommands()
         },
         [isRaw](CmdUI& ui) { ui.enabled = isRaw(); });
     On(
-        2237, [this] { ReloadCurrentImage(); }, [this](CmdUI& ui) { ui.enabled = m_view->HasImage(); });
+        Cmd::ReloadPicture, [this] { ReloadCurrentImage(); }, [this](CmdUI& ui) { ui.enabled = m_view->HasImage(); });
 
     const auto colours = [this] { return GetOptions()->Get<CColorMgtOptions>(); };
     OnToggle(
-        22621, [colours] { return colours()->enabled.Get() && colours()->proofEnabled; },
+        Cmd::SoftProofing, [colours] { return colours()->enabled.Get() && colours()->proofEnabled; },
         [this, colours](bool on) {
             colours()->proofEnabled = on;
             if (on)
@@ -173,7 +176,8 @@ void Viewer::TakeDisplayCommands()
                 m_view, Str(on ? TextId(22622, "Soft proofing is on") : TextId(22624, "Soft proofing is off")));
             ApplyColorManagementChange();
         });
-    for (const auto& [id, intent] : {std::pair{22623, 0}, {22625, 1}, {22626, 2}, {22627, 3}})
+    for (const auto& [id, intent] : {std::pair{Cmd::ProofPerceptual, 0}, {Cmd::ProofRelative, 1},
+             {Cmd::ProofSaturation, 2}, {Cmd::ProofAbsolute, 3}})
         OnToggle(
             id, [colours, intent = intent] { return colours()->proofIntent == intent; },
             [this, colours, intent = intent](bool) {

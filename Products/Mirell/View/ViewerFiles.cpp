@@ -14,7 +14,9 @@
 #include "Products/Mirell/FileOperations/CopyPicture.h"
 #include "Products/Mirell/FileOperations/CRotateCommand.h"
 #include "Products/Mirell/PictureView/CImageViewWnd.h"
+#include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/View/CFilmStrip.h"
+#include "Products/Mirell/View/Commands.h"
 #include "Products/Mirell/View/Viewer.h"
 
 #include <QApplication>
@@ -35,7 +37,7 @@ CommandTarget::Update Viewer::IfFileCan(bool EntryCapabilities::*can) const
 void Viewer::TakeFileCommands()
 {
     On(
-        2261,
+        Cmd::DeletePicture,
         [this] {
             m_deleted = GetCurrentEntry();
             CFileOperation::Delete(
@@ -43,9 +45,9 @@ void Viewer::TakeFileCommands()
         },
         IfFileCan(&EntryCapabilities::canDelete));
     On(
-        2262, [this] { RenameCurrent(); }, IfFileCan(&EntryCapabilities::canRename));
+        Cmd::RenamePicture, [this] { RenameCurrent(); }, IfFileCan(&EntryCapabilities::canRename));
     On(
-        2233,
+        Cmd::OpenWithItsProgram,
         [this] {
             if (!OpenWithUserProgram(GetCurrentEntry()->GetPath()))
                 MirellMessageBox(this, Str(122814, "There is no program for this kind of file."));
@@ -54,14 +56,16 @@ void Viewer::TakeFileCommands()
 
     // The others are turned by develop settings, which leave their files as they are.
     On(
-        2328, 2329,
-        [this](int id) { CRotateCommand::Rotate(*this, CDirRefTable({GetCurrentEntry()}), id == 2329 ? 90 : 270); },
+        Cmd::TurnPictureLeft, Cmd::TurnPictureRight,
+        [this](int id) {
+            CRotateCommand::Rotate(*this, CDirRefTable({GetCurrentEntry()}), id == Cmd::TurnPictureRight ? 90 : 270);
+        },
         [this](CmdUI& ui) {
             const bool isRewritten = m_view->GetPage().formatId == FormatId("JPG") || HasPages();
             ui.enabled = GetCurrentEntry() && !m_isCurrentGone && isRewritten && GetCurrentEntry()->CanSave();
         });
     On(
-        11176, [this] { RotateByOrientation(); },
+        Cmd::StorePictureUpright, [this] { RotateByOrientation(); },
         [this](CmdUI& ui) {
             const DirEntryRefCountPtr entry = GetCurrentEntry();
             ui.enabled = entry && !entry->IsRaw() && entry->CanSave() && m_view->GetPage().isTurned;
@@ -92,42 +96,42 @@ void Viewer::TakeMarkCommands()
 {
     const auto canMark = [this](CmdUI& ui) { ui.enabled = GetCurrentEntry() && !m_isCurrentGone; };
     On(
-        2114, 2119,
+        Cmd::RateNone, Cmd::Rate5,
         [this](int id) {
             Mark(CommandName(id), &CAutoAdvanceOptions::ratingEnabled,
-                [id](IDirEntry& entry) { return entry.SetRating(id - 2114); });
+                [id](IDirEntry& entry) { return entry.SetRating(id - Cmd::RateNone); });
         },
         [this, canMark](CmdUI& ui) {
             canMark(ui);
             ui.checkable = true;
-            ui.checked = ui.enabled && GetCurrentEntry()->GetRating() == ui.id - 2114;
+            ui.checked = ui.enabled && GetCurrentEntry()->GetRating() == ui.id - Cmd::RateNone;
         });
     On(
-        22323, 22328,
+        Cmd::LabelNone, Cmd::LabelPurple,
         [this](int id) {
-            const QString label = CColorLabelMapper::GetLabelName(id - 22323);
+            const QString label = CColorLabelMapper::GetLabelName(id - Cmd::LabelNone);
             Mark(label.isEmpty() ? CommandName(id) : label, &CAutoAdvanceOptions::labelEnabled,
                 [label](IDirEntry& entry) { return entry.SetLabel(label); });
         },
         [this, canMark](CmdUI& ui) {
             canMark(ui);
-            ui.text = CColorLabelMapper::GetLabelName(ui.id - 22323);
+            ui.text = CColorLabelMapper::GetLabelName(ui.id - Cmd::LabelNone);
             ui.checkable = true;
             ui.checked = ui.enabled && GetCurrentEntry()->GetLabel() == ui.text;
         });
     OnToggle(
-        12210, [this] { return GetCurrentEntry() && GetCurrentEntry()->IsTagged(); },
+        Cmd::TagPicture, [this] { return GetCurrentEntry() && GetCurrentEntry()->IsTagged(); },
         [this](bool on) {
             Mark(Str(on ? TextId(122817, "Tagged") : TextId(122818, "Not tagged")), &CAutoAdvanceOptions::tagEnabled,
                 [](IDirEntry& entry) { return entry.SetTagged(!entry.IsTagged(LoadMode::Catalog)); });
         },
         canMark);
-    On(31051, [this] { AutoAdvanceAfterChange(&CAutoAdvanceOptions::categoryEnabled); });
-    On(31052, [this] { AutoAdvanceAfterChange(&CAutoAdvanceOptions::keywordEnabled); });
+    On(Cmd::CategoryGiven, [this] { AutoAdvanceAfterChange(&CAutoAdvanceOptions::categoryEnabled); });
+    On(Cmd::KeywordGiven, [this] { AutoAdvanceAfterChange(&CAutoAdvanceOptions::keywordEnabled); });
     On(
-        2263, [this] { SetCurrentCaption(); }, canMark);
+        Cmd::CaptionPicture, [this] { SetCurrentCaption(); }, canMark);
     OnToggle(
-        31035, [this] { return GetOptions()->Get<CAutoAdvanceOptions>()->enabledView.Get(); },
+        Cmd::NextAfterMarking, [this] { return GetOptions()->Get<CAutoAdvanceOptions>()->enabledView.Get(); },
         [this](bool on) { GetOptions()->Get<CAutoAdvanceOptions>()->enabledView = on; });
 }
 
@@ -164,7 +168,7 @@ void Viewer::SetCurrentCaption()
 void Viewer::TakeClipboardCommands()
 {
     On(
-        2281,
+        Cmd::CutPicture,
         [this] {
             CCutWatch::Get().PutSelectionOnClipboard(CDirRefTable({GetCurrentEntry()}), FileTransfer::Move);
             m_isOwnListing = true;
@@ -172,7 +176,7 @@ void Viewer::TakeClipboardCommands()
         },
         IfFileCan(&EntryCapabilities::canMove));
     On(
-        2260,
+        Cmd::CopyPixels,
         [this] { CopyPicture(*this, Workers(), GetCurrentEntry(), m_view->GetPage().page, m_view->GetSelection()); },
         [this](CmdUI& ui) {
             ui.enabled = m_view->GetPage().HasPixels() && !m_isCurrentGone;
@@ -183,7 +187,8 @@ void Viewer::TakeClipboardCommands()
     const auto hadMenu = std::make_shared<bool>(false);
     connect(&Actions(), &CommandActions::MenuAboutToShow, this, [hadMenu] { *hadMenu = true; });
     On(
-        2273, [this] { Paste(); }, [hadMenu](CmdUI& ui) { ui.enabled = !*hadMenu || ClipboardHasPasteableData(); });
+        Cmd::PastePicture, [this] { Paste(); },
+        [hadMenu](CmdUI& ui) { ui.enabled = !*hadMenu || ClipboardHasPasteableData(); });
 }
 
 // Files are shown where they lie; a picture without one is saved first.

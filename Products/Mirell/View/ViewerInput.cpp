@@ -4,6 +4,8 @@
 #include "Products/Mirell/Controls/FileMimeData.h"
 #include "Products/Mirell/PictureView/CImageViewWnd.h"
 #include "Products/Mirell/Properties/CPropertyBar2.h"
+#include "Products/Mirell/Shell/Commands.h"
+#include "Products/Mirell/View/Commands.h"
 #include "Products/Mirell/View/CPageView.h"
 #include "Products/Mirell/View/Viewer.h"
 
@@ -37,11 +39,12 @@ void Viewer::TakeHeldCommands()
     const auto held = [this](int id, const std::function<void(bool)>& set) {
         On(id, [this, id, set] { m_heldKeys.Hold(id, Actions().Get(id)->shortcuts(), set); });
     };
-    held(29588, [this](bool isHeld) {
+    held(Cmd::WholePathWhileHeld, [this](bool isHeld) {
         m_holdsFullPath = isHeld;
         UpdateStatusBar();
     });
-    held(29663, [this](bool isHeld) { m_view->SetExposureWarning(isHeld != ViewerOptions()->showExposureWarning); });
+    held(Cmd::ExposureWarningWhileHeld,
+        [this](bool isHeld) { m_view->SetExposureWarning(isHeld != ViewerOptions()->showExposureWarning); });
     m_panTimer.setTimerType(Qt::PreciseTimer);
     m_panTimer.callOnTimeout(this, &Viewer::KeyboardPanStep);
 }
@@ -90,8 +93,8 @@ void Viewer::keyPressEvent(QKeyEvent* event)
         return;
     // At the ends of the listing the commands are off, and their keys come here.
     const QAction* command = Actions().FindUser(event->keyCombination());
-    if (command == Actions().Get(1992) || command == Actions().Get(1993))
-        Step(command == Actions().Get(1992) ? 1 : -1);
+    if (command == Actions().Get(Cmd::NextPicture) || command == Actions().Get(Cmd::PreviousPicture))
+        Step(command == Actions().Get(Cmd::NextPicture) ? 1 : -1);
     else if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
         LeaveForManage();
     else if (event->key() != Qt::Key_Escape || event->isAutoRepeat())
@@ -134,7 +137,7 @@ void Viewer::ShowMenu(QPoint globalPosition, Menu which)
             if (!action->isEnabled())
                 menu->removeAction(action);
     });
-    menu->setDefaultAction(Actions().Get(2338));
+    menu->setDefaultAction(Actions().Get(Cmd::ZoomToSelection));
     menu->setAttribute(Qt::WA_DeleteOnClose);
     menu->popup(globalPosition);
 }

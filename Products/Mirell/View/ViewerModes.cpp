@@ -7,6 +7,7 @@
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
 #include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/Commands.h"
 #include "Products/Mirell/Chrome/ModePlacement.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/PictureView/CImageViewWnd.h"
@@ -14,6 +15,7 @@
 #include "Products/Mirell/Shell/IManageHost.h"
 #include "Products/Mirell/Trees/CCategoryAccelUpdater.h"
 #include "Products/Mirell/View/CFilmStrip.h"
+#include "Products/Mirell/View/Commands.h"
 #include "Products/Mirell/View/CViewModeToolbar.h"
 #include "Products/Mirell/View/Viewer.h"
 
@@ -30,17 +32,17 @@ constexpr int StartsAdvancing = 2; // a value of the setting
 
 void Viewer::TakeModeCommands()
 {
-    On(29219, [this] { LeaveForManage(); });
+    On(Cmd::ManageMode, [this] { LeaveForManage(); });
     On(
-        29221, [this] { m_view->setFocus(); }, [](CmdUI& ui) { ui.checkable = ui.checked = true; });
-    On(57665, [] { Application()->GetModeRegistry().CloseAllModeFrames(); });
+        Cmd::ViewMode, [this] { m_view->setFocus(); }, [](CmdUI& ui) { ui.checkable = ui.checked = true; });
+    On(Cmd::Quit, [] { Application()->GetModeRegistry().CloseAllModeFrames(); });
     if (const CHelpLauncher help(QString::fromUtf16(ApplicationKeyPath)); help.HasHelp())
-        On(57670, [help] { help.ShowTopic(0); });
-    On(2352, [this] { CloseViewer(); });
+        On(Cmd::Help, [help] { help.ShowTopic(0); });
+    On(Cmd::LeaveView, [this] { CloseViewer(); });
     OnToggle(
-        2242, [this] { return isFullScreen(); }, [this](bool on) { SetFullScreen(on); });
+        Cmd::ViewFullScreen, [this] { return isFullScreen(); }, [this](bool on) { SetFullScreen(on); });
     OnToggle(
-        954, [this] { return ViewerOptions()->alwaysOnTop.Get(); },
+        Cmd::AlwaysOnTop, [this] { return ViewerOptions()->alwaysOnTop.Get(); },
         [this](bool on) {
             ViewerOptions()->alwaysOnTop = on;
             windowHandle()->setFlag(Qt::WindowStaysOnTopHint, on); // the widget's own way would hide it first
@@ -159,7 +161,7 @@ void Viewer::SetFullScreen(bool fullScreen)
     m_view->setFocus();
     static bool s_knowsTheWayBack = false;
     if (fullScreen && !std::exchange(s_knowsTheWayBack, true)) {
-        const QString keys = Actions().Get(2242)->shortcut().toString(QKeySequence::NativeText);
+        const QString keys = Actions().Get(Cmd::ViewFullScreen)->shortcut().toString(QKeySequence::NativeText);
         Port().Post([this, keys] {
             ShowScreenMessage(m_view,
                 keys.isEmpty() ? Str(29791, "Right-click to leave full screen")

@@ -5,8 +5,10 @@
 #include "Common/ThemeLib/ScreenMessage.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/PictureView/CImageViewWnd.h"
+#include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/View/CFilmStrip.h"
 #include "Products/Mirell/View/CHistogramBar.h"
+#include "Products/Mirell/View/Commands.h"
 #include "Products/Mirell/View/CPageView.h"
 #include "Products/Mirell/View/FirstPicture.h"
 #include "Products/Mirell/View/FolderPictures.h"
@@ -23,10 +25,10 @@ void Viewer::TakeNavigationCommands()
             ui.enabled = direction > 0 ? m_currentIndex + 1 < m_listing.GetCount() : m_currentIndex > 0;
         });
     };
-    move(1993, -1, [this] { Step(-1); });
-    move(1992, 1, [this] { Step(1); });
-    move(2234, -1, [this] { Step(-m_currentIndex); });
-    move(2236, 1, [this] { Step(m_listing.GetCount() - 1 - m_currentIndex); });
+    move(Cmd::PreviousPicture, -1, [this] { Step(-1); });
+    move(Cmd::NextPicture, 1, [this] { Step(1); });
+    move(Cmd::FirstPicture, -1, [this] { Step(-m_currentIndex); });
+    move(Cmd::LastPicture, 1, [this] { Step(m_listing.GetCount() - 1 - m_currentIndex); });
 
     const auto page = [this](int id, const std::function<int(const ViewPage&)>& target) {
         On(
@@ -37,17 +39,17 @@ void Viewer::TakeNavigationCommands()
                 ui.enabled = HasPages() && wanted != shown.page && wanted >= 0 && wanted < shown.pageCount;
             });
     };
-    page(2248, [](const ViewPage&) { return 0; });
-    page(2249, [](const ViewPage& shown) { return shown.page + 1; });
-    page(2250, [](const ViewPage& shown) { return shown.page - 1; });
-    page(2251, [](const ViewPage& shown) { return shown.pageCount - 1; });
+    page(Cmd::FirstPage, [](const ViewPage&) { return 0; });
+    page(Cmd::NextPage, [](const ViewPage& shown) { return shown.page + 1; });
+    page(Cmd::PreviousPage, [](const ViewPage& shown) { return shown.page - 1; });
+    page(Cmd::LastPage, [](const ViewPage& shown) { return shown.pageCount - 1; });
 
     On(
-        2255, 2256,
+        Cmd::ClosePicture, Cmd::CloseAllPictures,
         [this](int id) {
             if (!m_editSession->ConfirmLeaveItem())
                 return;
-            id == 2255 ? RemoveCurrentEntry() : ClearListing();
+            id == Cmd::ClosePicture ? RemoveCurrentEntry() : ClearListing();
             m_isOwnListing = true;
             if (m_listing.IsEmpty())
                 SetFullScreen(false);

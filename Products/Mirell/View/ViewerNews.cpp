@@ -9,6 +9,7 @@
 #include "Products/Mirell/Shell/IManageHost.h"
 #include "Products/Mirell/Trees/CCategoryAccelUpdater.h"
 #include "Products/Mirell/View/CFilmStrip.h"
+#include "Products/Mirell/View/Commands.h"
 #include "Products/Mirell/View/CPageView.h"
 #include "Products/Mirell/View/CViewerStatus.h"
 #include "Products/Mirell/View/Viewer.h"
@@ -68,7 +69,7 @@ bool Viewer::OnOverlayIconClicked(const DirEntryRefCountPtr& entry, QPoint at, O
         break;
     case OverlayKind::Tagged:
     case OverlayKind::Untagged:
-        OnCmdMsg(12210, nullptr);
+        OnCmdMsg(Cmd::TagPicture, nullptr);
         break;
     case OverlayKind::AutoRotate:
         RotateByOrientation();

@@ -10,6 +10,7 @@
 #include "Products/Mirell/FileOperations/ClipboardImage.h"
 #include "Products/Mirell/PictureView/CImageViewWnd.h"
 #include "Products/Mirell/Shell/Broadcasts.h"
+#include "Products/Mirell/View/Commands.h"
 #include "Products/Mirell/View/Viewer.h"
 
 #include <QScopedValueRollback>
@@ -26,10 +27,10 @@ void Viewer::TakeSavingCommands()
             && !m_isCurrentGone && !m_isSaving;
     };
     On(
-        2280, [this] { SaveImage(false); }, canSave);
+        Cmd::SavePictureAs, [this] { SaveImage(false); }, canSave);
     // Without a question only what has been saved here before: other pictures would lose by being encoded anew.
     On(
-        10420, [this] { SaveImage(m_lastSaved == GetCurrentEntry()); }, canSave);
+        Cmd::SavePicture, [this] { SaveImage(m_lastSaved == GetCurrentEntry()); }, canSave);
 }
 
 // Asks with the choices of last time, unless it is silent.

@@ -316,6 +316,8 @@ void CViewFilter::CancelBrowse()
 
 void CViewFilter::Browse(bool reload)
 {
+    if (m_isPaused)
+        return;
     StopArranging();
     m_added.RemoveAll();
     if (IFileList* list = m_browser.GetFileListController(); list && !m_keepsPlace) {

@@ -62,8 +62,9 @@ public:
 
     // Reads everything again; selection and place of the file list stay.
     void Refresh();
-    void CancelBrowse(); // what has come so far stays
-    void StartScan();    // by itself after every browse
+    void CancelBrowse();         // what has come so far stays
+    void SetPaused(bool paused); // nothing is listed, scanned or watched; at its end everything is read again
+    void StartScan();            // by itself after every browse
     [[nodiscard]] bool IsBrowsing() const { return m_browsing; }
     [[nodiscard]] const std::shared_ptr<CFolderEnumJob>& GetJob() const { return m_job; } // for the scan
 
@@ -149,6 +150,7 @@ private:
     bool m_ready = false;   // OpenStartFolder has run
     bool m_opening = false; // the first folder: when it has gone, another one is opened
     bool m_browsing = false;
+    bool m_isPaused = false;
     bool m_arranging = false;
     bool m_showsCustomOrder = false, m_hasStoredOrder = false;
     bool m_keepsPlace = false; // the same listing comes again, or the rest of one that is shown in part

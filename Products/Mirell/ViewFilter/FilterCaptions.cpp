@@ -6,6 +6,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
 #include "Products/Mirell/Controls/CColorLabelMapper.h"
+#include "Products/Mirell/Shell/Commands.h"
 
 #include <QLocale>
 
@@ -52,7 +53,7 @@ constexpr struct {
 
 QString NameOfRating(int rating)
 {
-    return rating == 0 ? Str(1397, "Not rated") : CommandName(2114 + rating);
+    return rating == 0 ? Str(1397, "Not rated") : CommandName(Cmd::RateNone + rating);
 }
 
 QString NameOfLabel(const QString& label)

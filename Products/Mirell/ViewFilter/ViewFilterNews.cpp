@@ -107,8 +107,23 @@ void CViewFilter::EndScan()
         Arrange(Because::OfScan);
 }
 
+void CViewFilter::SetPaused(bool paused)
+{
+    m_isPaused = paused;
+    if (!paused)
+        return Refresh();
+    StopArranging();
+    m_readThreads.QuitAll(false);
+    m_job.reset(); // its answers may be on the way
+    m_browser.GetBrowseAndScanManager()->Rest();
+    m_browser.GetFrameWnd()->StatusBar()->EndProgress();
+    SetBrowsing(false);
+}
+
 void CViewFilter::OnFolderChanged(const FolderChanges& changes)
 {
+    if (m_isPaused)
+        return;
     if (changes.isGone) {
         Refresh(); // the list then says what happened
         return;

@@ -3,21 +3,34 @@
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Products/Mirell/App/Features.h"
 #include "Products/Mirell/CatalogItems/CatalogTreeItem.h"
+#include "Products/Mirell/CatalogPanes/Commands.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
+#include "Products/Mirell/Chrome/Commands.h"
 #include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/FileList/Commands.h"
 #include "Products/Mirell/FileOperations/CMyDropTargetHandler.h"
+#include "Products/Mirell/FolderPanes/Commands.h"
 #include "Products/Mirell/Manage/CBrowser.h"
+#include "Products/Mirell/Manage/Commands.h"
 #include "Products/Mirell/PictureView/CPreviewCtrl.h"
+#include "Products/Mirell/Preview/Commands.h"
+#include "Products/Mirell/Search/Commands.h"
+#include "Products/Mirell/Shell/Broadcasts.h"
+#include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/ModeRegistry.h"
 #include "Products/Mirell/Tests/TestPictures.h"
+#include "Products/Mirell/Trees/Commands.h"
 #include "Products/Mirell/View/Viewer.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
+#include <QCheckBox>
 #include <QClipboard>
 #include <QDialog>
+#include <QLineEdit>
 #include <QMenu>
 #include <QMimeData>
 #include <QPushButton>
@@ -33,7 +46,11 @@ namespace {
 // The whole Manage window, on a catalog of its own.
 class Browser : public testing::Test {
 protected:
-    void SetUp() override { Open(); }
+    void SetUp() override
+    {
+        JoinFeatures();
+        Open();
+    }
     void TearDown() override { Close(); }
 
     void Open()
@@ -56,7 +73,7 @@ protected:
         CDirRefTable entries;
         for (const QString& name : names)
             entries.Add(Entry(name));
-        Run(2040);
+        Run(Cmd::SelectNothing);
         m_window->SelectEntries(entries);
     }
     QStringList Names(IBrowser::Which which)
@@ -96,8 +113,9 @@ protected:
 
 TEST_F(Browser, CommandsFollowTheSelectionAndTheClipboard)
 {
-    constexpr int remove = 2031, copyPicture = 2036, paste = 2105, pasteInto = 2108, open = 2139, turn = 2155,
-                  caption = 2412;
+    constexpr int remove = Cmd::Delete, copyPicture = Cmd::CopyPicture, paste = Cmd::Paste,
+                  pasteInto = Cmd::PasteIntoFolder, open = Cmd::OpenFolder, turn = Cmd::TurnRight,
+                  caption = Cmd::Caption;
     const struct {
         QStringList selected;
         bool isCopied;
@@ -121,7 +139,8 @@ TEST_F(Browser, CommandsFollowTheSelectionAndTheClipboard)
 
 TEST_F(Browser, WhatIsWriteProtectedOrKeptOutOfTheCatalogIsNotOffered)
 {
-    constexpr int rate = 2117, label = 22325, tag = 12021, caption = 2412, turn = 2155, upright = 11014;
+    constexpr int rate = Cmd::Rate3, label = Cmd::LabelYellow, tag = Cmd::Tag, caption = Cmd::Caption,
+                  turn = Cmd::TurnRight, upright = Cmd::StoreUpright;
     const auto enabled = [&](const QStringList& selected) {
         Select(selected);
         QList<int> commands{rate, label, tag, caption, turn, upright};
@@ -145,8 +164,9 @@ TEST_F(Browser, EveryCommandOfItsMenusHasANameAndALetterOfItsOwn)
 {
     for (const auto& [command, menu] : m_window->Actions().GetMenuCommands(2))
         EXPECT_FALSE(m_window->Actions().Get(command)->text().isEmpty()) << command;
-    for (const int number : {2, 410, 551})
-        m_window->Actions().MakeMenu(number, m_window);
+    for (const QString& list : GetMenuLists())
+        if (!list.startsWith(u"Task") && list != u"Keys") // those open as no menu
+            m_window->Actions().MakeMenu(list, m_window);
     for (const QMenu* menu : m_window->findChildren<QMenu*>()) {
         QSet<QKeySequence> letters;
         for (const QAction* action : menu->actions()) {
@@ -157,6 +177,137 @@ TEST_F(Browser, EveryCommandOfItsMenusHasANameAndALetterOfItsOwn)
             letters.insert(letter);
         }
     }
+}
+
+TEST_F(Browser, NoCommandIsTakenTwice)
+{
+    for (CMirellDockingControlBar* pane : m_window->Panes())
+        pane->EnsureContent();
+    Run(Cmd::ViewMode);
+    EXPECT_THAT(CommandTarget::GetTakenTwice(), testing::IsEmpty());
+}
+
+TEST_F(Browser, FileCommandsNeverFallThroughToTheList)
+{
+    Select({"red.jpg"});
+    ASSERT_TRUE(QTest::qWaitForWindowActive(m_window));
+    Run(Cmd::GoToSearch);
+    const auto boxes = m_window->Pane(Cmd::SearchPane)->findChildren<QCheckBox*>();
+    const auto box = std::ranges::find_if(boxes, &QWidget::isVisible);
+    ASSERT_NE(box, boxes.end());
+    (*box)->setFocus();
+    ASSERT_EQ(m_window->GetActivePane(), FocusPaneId::Search);
+
+    bool wasAsked = false;
+    WhenAsked([&](QDialog& question) {
+        wasAsked = true;
+        question.reject();
+    });
+    QTest::keyClick(*box, Qt::Key_Delete);
+    Run(Cmd::Delete);
+    EXPECT_FALSE(wasAsked);
+    for (const int command : {Cmd::Cut, Cmd::Rename, Cmd::MoveToFolder})
+        EXPECT_FALSE(IsEnabled(command)) << command;
+
+    Run(Cmd::SearchPane); // closes it
+    m_window->GetFileList().FocusList();
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Delete);
+    EXPECT_TRUE(wasAsked);
+}
+
+// With a pane, as a later version of the program may bring it.
+struct SampleFeature : IManageFeature {
+    static constexpr int PaneId = 99001;
+    static inline bool s_isPaused = false, s_mayClose = true;
+
+    explicit SampleFeature(IManageHost& host)
+    {
+        host.AddPane({.id = PaneId,
+            .place = {Qt::RightDockWidgetArea, Cmd::PropertiesPane, PanePlace::Closed},
+            .content = [] { return new QLineEdit; },
+            .source = EntrySource::ImageBasket,
+            .entries = [&host](auto) { return CDirRefTable({host.GetEntries(EntrySource::Listing).GetAt(2)}); }});
+    }
+    void SetPaused(bool paused) override { s_isPaused = paused; }
+    bool MayClose() override { return s_mayClose; }
+};
+
+class BrowserWithFeature : public Browser {
+protected:
+    void Upgrade()
+    {
+        Close();
+        AddManageFeature<SampleFeature>();
+        Open();
+    }
+    void TearDown() override
+    {
+        Browser::TearDown();
+        ManageFeatures().pop_back();
+    }
+};
+
+TEST_F(BrowserWithFeature, ANewPaneGetsItsUsualPlaceInAStoredLayout)
+{
+    m_window->addDockWidget(Qt::BottomDockWidgetArea, m_window->Pane(Cmd::PreviewPane));
+    Upgrade();
+    EXPECT_EQ(m_window->dockWidgetArea(m_window->Pane(Cmd::PreviewPane)), Qt::BottomDockWidgetArea);
+    CMirellDockingControlBar* const pane = m_window->Pane(SampleFeature::PaneId);
+    EXPECT_FALSE(pane->IsOpen());
+    EXPECT_FALSE(pane->HasContent());
+
+    ASSERT_TRUE(QTest::qWaitForWindowActive(m_window));
+    Run(SampleFeature::PaneId);
+    EXPECT_TRUE(m_window->tabifiedDockWidgets(m_window->Pane(Cmd::PropertiesPane)).contains(pane));
+    EXPECT_EQ(m_window->GetSelectionProperties().count, 1); // its own, while nothing is selected in the list
+    EXPECT_EQ(m_window->GetFocusedEntry(EntrySource::Selection), Entry(u"green.jpg"_s));
+
+    m_window->addDockWidget(Qt::LeftDockWidgetArea, pane);
+    Close();
+    Open();
+    EXPECT_EQ(m_window->dockWidgetArea(m_window->Pane(SampleFeature::PaneId)), Qt::LeftDockWidgetArea);
+    Run(Cmd::ResetLayout);
+}
+
+TEST_F(BrowserWithFeature, ExclusiveWorkPausesTheWindowAndRefusesBesideAnother)
+{
+    Upgrade();
+    EXPECT_TRUE(m_window->RunExclusive([&] {
+        EXPECT_TRUE(SampleFeature::s_isPaused);
+        EXPECT_FALSE(m_window->close());
+        ASSERT_TRUE(QFile::copy(m_pictures.Path(u"red.jpg"_s), m_pictures.Path(u"rose.jpg"_s)));
+        m_window->Refresh();
+        QTest::qWait(300);
+        EXPECT_EQ(Names(IBrowser::Which::All).size(), 4);
+    }));
+    EXPECT_FALSE(SampleFeature::s_isPaused);
+    EXPECT_TRUE(Shows({"Holidays", "blue.jpg", "green.jpg", "red.jpg", "rose.jpg"}));
+
+    SampleFeature::s_mayClose = false;
+    EXPECT_FALSE(m_window->close());
+    SampleFeature::s_mayClose = true;
+
+    auto* other = m_modes.CreateGroup<CBrowser>(m_data, std::make_shared<orv::COptions>(), AppMode::Manage);
+    other->Activate();
+    other->show();
+    WhenAsked([](QDialog& message) { message.reject(); });
+    EXPECT_FALSE(m_window->RunExclusive([] { ADD_FAILURE(); }));
+    m_modes.CloseGroup(other);
+}
+
+TEST_F(Browser, WhatAJobDidReachesWindowsThatDoNotWatch)
+{
+    m_window->GetOptions()->Get<orv::CFileListOptions>()->autoRefresh = false;
+    for (const auto& name : {u"rose.jpg"_s, u"teal.jpg"_s})
+        ASSERT_TRUE(QFile::copy(m_pictures.Path(u"red.jpg"_s), m_pictures.Path(name)));
+    const FileChanges changes{.added = CDirRefTable({Entry(u"rose.jpg"_s)}),
+        .deleted = CDirRefTable({Entry(u"blue.jpg"_s), Entry(u"red.jpg"_s)}), // the job is wrong about the second
+        .swapped = {{Entry(u"green.jpg"_s), Entry(u"teal.jpg"_s)}}};
+    ASSERT_TRUE(QFile::remove(m_pictures.Path(u"blue.jpg"_s)) && QFile::remove(m_pictures.Path(u"green.jpg"_s)));
+    m_window->BroadcastFileChanges(changes);
+    EXPECT_TRUE(Shows({"Holidays", "red.jpg", "rose.jpg", "teal.jpg"}));
+    EXPECT_EQ(Names(IBrowser::Which::Selected), QStringList("rose.jpg"));
+    m_window->GetOptions()->Get<orv::CFileListOptions>()->autoRefresh = true;
 }
 
 TEST_F(Browser, AnAudioNoteThatCameAfterItsPictureIsFound)
@@ -171,12 +322,12 @@ TEST_F(Browser, AnAudioNoteThatCameAfterItsPictureIsFound)
 
 TEST_F(Browser, TheTasksFollowTheSelection)
 {
-    Run(1999);
+    Run(Cmd::TasksPane);
     const auto tasks = [&](const QStringList& selected) {
         Select(selected);
         m_window->Actions().UpdateUI();
         QStringList names;
-        for (const QToolButton* task : m_window->Pane(1999)->Content()->findChildren<QToolButton*>())
+        for (const QToolButton* task : m_window->Pane(Cmd::TasksPane)->Content()->findChildren<QToolButton*>())
             if (task->isVisible() && task->isEnabled())
                 names.append(task->text());
         return names;
@@ -189,13 +340,13 @@ TEST_F(Browser, TheTasksFollowTheSelection)
 
 TEST_F(Browser, APaneAtTheEdgeSlidesOutWithItsContentAndTakesTheCommands)
 {
-    CMirellDockingControlBar* const folders = m_window->Pane(2001);
+    CMirellDockingControlBar* const folders = m_window->Pane(Cmd::FoldersPane);
     folders->SetAutoHide(true);
     const QWidget* const tree = folders->Content();
     m_window->activateWindow();
     ASSERT_TRUE(QTest::qWaitForWindowActive(m_window));
     for (int again = 0; again < 2; ++again) {
-        Run(1568);
+        Run(Cmd::GoToFolders);
         EXPECT_EQ(folders->Content(), tree);
         EXPECT_TRUE(tree->isVisible() && folders->isHidden());
         EXPECT_EQ(m_window->GetActivePane(), FocusPaneId::FolderTree);
@@ -204,23 +355,23 @@ TEST_F(Browser, APaneAtTheEdgeSlidesOutWithItsContentAndTakesTheCommands)
 
 TEST_F(Browser, StartsWithItsFoldersUnlessAllPanesWereHidden)
 {
-    for (const auto& [command, comesBack] : {std::pair{2001, true}, {2181, false}}) {
-        m_window->Pane(2001)->ShowAndActivate();
+    for (const auto& [command, comesBack] : {std::pair{Cmd::FoldersPane, true}, {Cmd::HidePanes, false}}) {
+        m_window->Pane(Cmd::FoldersPane)->ShowAndActivate();
         Run(command);
         Close();
         Open();
-        EXPECT_EQ(m_window->Pane(2001)->isVisible(), comesBack) << command;
+        EXPECT_EQ(m_window->Pane(Cmd::FoldersPane)->isVisible(), comesBack) << command;
     }
 }
 
 TEST_F(Browser, AWindowClosedInFullScreenComesBackWithItsPanes)
 {
-    Run(2075);
-    EXPECT_TRUE(m_window->Pane(2003)->isHidden());
+    Run(Cmd::FullScreen);
+    EXPECT_TRUE(m_window->Pane(Cmd::PropertiesPane)->isHidden());
     Close();
     Open();
     EXPECT_FALSE(m_window->isFullScreen());
-    EXPECT_TRUE(m_window->Pane(2003)->isVisible());
+    EXPECT_TRUE(m_window->Pane(Cmd::PropertiesPane)->isVisible());
     EXPECT_TRUE(m_window->StatusBar()->isVisible());
 }
 
@@ -245,10 +396,10 @@ TEST_F(Browser, QuickTurnsAddUpAndWhatCannotBeTurnedIsNamed)
     Select({"green.jpg"});
     QFile green(m_pictures.Path(u"green.jpg"_s));
     ASSERT_TRUE(green.resize(3));
-    Run(2155);
+    Run(Cmd::TurnRight);
     Select({"red.jpg"});
     for (int press = 0; press < 3; ++press)
-        Run(2155);
+        Run(Cmd::TurnRight);
 
     ASSERT_TRUE(QTest::qWaitFor([] { return QApplication::activeModalWidget(); }, 20'000));
     const auto* problems = QApplication::activeModalWidget()->findChild<QTreeWidget*>();
@@ -270,7 +421,7 @@ TEST_F(Browser, AQuestionIsAboutWhatWasSelectedWhenItOpened)
         EXPECT_EQ(Names(IBrowser::Which::Selected), QStringList{"blue.jpg"});
         question.done(static_cast<int>(MessageAnswer::Ok));
     });
-    Run(9501);
+    Run(Cmd::RemoveAllCategories);
     EXPECT_TRUE(QTest::qWaitFor([&] { return !HasCatalogItem(m_data, trips, red); }, 20'000));
     EXPECT_TRUE(HasCatalogItem(m_data, trips, blue));
 }
@@ -308,9 +459,9 @@ TEST_F(Browser, NewFilesAreSelectedUnlessTheFolderIsNotWatched)
     ASSERT_TRUE(QFile::copy(m_pictures.Path(u"red.jpg"_s), m_pictures.Path(u"shot.jpg"_s)));
     EXPECT_TRUE(QTest::qWaitFor([&] { return Names(IBrowser::Which::Selected) == QStringList({"shot.jpg"}); }, 20'000));
 
-    Run(2399);
+    Run(Cmd::WatchFolder);
     ASSERT_TRUE(QFile::remove(m_pictures.Path(u"shot.jpg"_s)));
-    Run(2398);
+    Run(Cmd::LookForNewFiles);
     EXPECT_TRUE(Shows({"Holidays", "blue.jpg", "green.jpg", "red.jpg"}));
 }
 
@@ -333,7 +484,7 @@ TEST_F(Browser, DeletingInACollectionLeavesTheFile)
                     button->click();
     });
     agree.start(10);
-    Run(2031);
+    Run(Cmd::Delete);
     EXPECT_TRUE(Shows({"blue.jpg"}));
     EXPECT_TRUE(QFile::exists(m_pictures.Path(u"red.jpg"_s)));
 }

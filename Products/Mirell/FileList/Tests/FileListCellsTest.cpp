@@ -6,6 +6,7 @@
 #include "Common/Settings/CThumbnailOptions.h"
 #include "Common/ThemeLib/List/CTOCWnd.h"
 #include "Products/Mirell/FileList/CAFLTOCPane.h"
+#include "Products/Mirell/FileList/Commands.h"
 #include "Products/Mirell/FileList/FileListHeader.h"
 #include "Products/Mirell/FileList/ThumbnailMarks.h"
 #include "Products/Mirell/Tests/TestPictures.h"
@@ -104,13 +105,13 @@ TEST_F(FileListCells, HighlightsOneKindOfMarkAfterTheOther)
         int command;
         bool developed, edited, snapshots;
     } steps[] = {
-        {22730, true, true, true},
-        {22732, true, false, false},
-        {22732, false, true, false},
-        {22733, true, false, false},
-        {22733, false, false, true},
-        {22731, true, true, true}, // as before the presets
-        {22730, false, false, false},
+        {Cmd::NextMarkColours, true, true, true},
+        {Cmd::HighlightNextMark, true, false, false},
+        {Cmd::HighlightNextMark, false, true, false},
+        {Cmd::HighlightPreviousMark, true, false, false},
+        {Cmd::HighlightPreviousMark, false, false, true},
+        {Cmd::PreviousMarkColours, true, true, true}, // as before the presets
+        {Cmd::NextMarkColours, false, false, false},
     };
     for (const auto& step : steps) {
         m_window.Run(step.command);
@@ -140,7 +141,7 @@ TEST_F(FileListCells, PictureWithTwoKeywordsIsSelectedInBothGroups)
 
 TEST_F(FileListCells, AColumnOfKeywordsFollowsTheCatalog)
 {
-    m_window.Run(2012);
+    m_window.Run(Cmd::ShowDetails);
     m_files.SetColumns({{MDSF_FILE_NAME}, {MDSF_DB_KEYWORDS}});
     CKeywordHelper& keywords = *m_window.m_dataManager.GetKeywordHelper();
     const CDirRefTable red({m_files.GetEntry(3)});
@@ -185,7 +186,7 @@ TEST_F(FileListCells, TableOfContentsComesWithTheGroupsAndLeadsToThem)
         contents->viewport(), Qt::LeftButton, {}, contents->visualRect(contents->model()->index(3, 0)).center());
     EXPECT_TRUE(QTest::qWaitFor([&] { return m_list.GetVisibleRows().second > last; }));
 
-    m_window.Run(31094);
+    m_window.Run(Cmd::TableOfContents);
     GroupBy(MDSF_FILE_TYPE, 2);
     QCoreApplication::processEvents();
     EXPECT_FALSE(pane->isVisible()) << "somebody didn't want it";
@@ -206,16 +207,16 @@ TEST_F(FileListCells, OnlyAFoldedGroupHasATip)
 
 TEST_F(FileListCells, ColumnsFitTheirTexts)
 {
-    m_window.Run(2012);
+    m_window.Run(Cmd::ShowDetails);
     const int before = m_files.GetColumns()[0].width;
-    m_window.Run(2430);
+    m_window.Run(Cmd::FitColumns);
     ASSERT_TRUE(QTest::qWaitFor([&] { return m_files.GetColumns()[0].width < before; }));
     const int fitted = m_files.GetColumns()[0].width;
-    m_window.Run(2015);
+    m_window.Run(Cmd::ShowThumbnailDetails);
     EXPECT_EQ(m_files.GetColumns()[0].width, before + m_files.GetThumbnailSize().width()) << "widths of its own";
     m_files.SetThumbnailWidth(200);
     EXPECT_EQ(m_files.GetColumns()[0].width, before + 200);
-    m_window.Run(2012);
+    m_window.Run(Cmd::ShowDetails);
     EXPECT_EQ(m_files.GetColumns()[0].width, fitted);
 }
 

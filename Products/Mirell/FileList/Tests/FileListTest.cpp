@@ -1,6 +1,7 @@
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Products/Mirell/CatalogItems/CatalogTreeItem.h"
+#include "Products/Mirell/FileList/Commands.h"
 #include "Products/Mirell/Tests/TestPictures.h"
 #include "Products/Mirell/Tests/TestWindow.h"
 
@@ -49,7 +50,7 @@ TEST_F(FileList, DeletedFilesStayAwayWhenTheListIsSorted)
     ASSERT_TRUE(QFile::remove(m_pictures.Path(QStringLiteral("green.jpg"))));
     const QStringList left{"Holidays", "blue.jpg", "red.jpg"};
     ASSERT_TRUE(QTest::qWaitFor([&] { return m_window.Rows() == left; })) << "the folder is watched";
-    m_window.Run(2402);
+    m_window.Run(Cmd::SortDescending);
     EXPECT_TRUE(QTest::qWaitFor([&] { return m_window.Rows() == QStringList({"Holidays", "red.jpg", "blue.jpg"}); }));
 }
 
@@ -84,7 +85,7 @@ TEST_F(FileList, WhatAFilterHidComesBack)
 
 TEST_F(FileList, OwnOrderFollowsTheDraggedPictures)
 {
-    m_window.Run(2182);
+    m_window.Run(Cmd::SortByHand);
     const QStringList names{"blue.jpg", "green.jpg", "Holidays", "red.jpg"}; // until somebody has moved one
     ASSERT_TRUE(QTest::qWaitFor([&] { return m_window.Rows() == names; }));
 

@@ -1,5 +1,6 @@
 #include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/FileOperations/FileNames.h"
+#include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Tests/TestPictures.h"
 #include "Products/Mirell/Tests/TestWindow.h"
 
@@ -47,7 +48,7 @@ protected:
 TEST_F(FileCommands, RenamesInPlaceAndKeepsTheSelection)
 {
     Select(QStringLiteral("blue.jpg"));
-    m_window.Run(2032);
+    m_window.Run(Cmd::Rename);
     auto* edit = m_window.List().findChild<QLineEdit*>();
     ASSERT_TRUE(edit);
     EXPECT_EQ(edit->selectedText(), u"blue") << "the extension stays";
@@ -61,7 +62,7 @@ TEST_F(FileCommands, RenamesInPlaceAndKeepsTheSelection)
 TEST_F(FileCommands, FolderNameThatIsTakenIsAskedForAgain)
 {
     Select(QStringLiteral("Holidays"));
-    m_window.Run(2032);
+    m_window.Run(Cmd::Rename);
     Answer(QStringLiteral("OK"));
     QTest::keyClicks(m_window.List().findChild<QLineEdit*>(), QStringLiteral("red.jpg"));
     QTest::keyClick(m_window.List().findChild<QLineEdit*>(), Qt::Key_Return);
@@ -73,10 +74,10 @@ TEST_F(FileCommands, FolderNameThatIsTakenIsAskedForAgain)
 TEST_F(FileCommands, CutAndPastedFilesMove)
 {
     Select(QStringLiteral("green.jpg"));
-    m_window.Run(2103);
+    m_window.Run(Cmd::Cut);
     EXPECT_TRUE(m_window.m_fileList.IsCut(2));
     Select(QStringLiteral("Holidays"));
-    m_window.Run(2108);
+    m_window.Run(Cmd::PasteIntoFolder);
     EXPECT_TRUE(
         QTest::qWaitFor([this] { return QFile::exists(m_pictures.Path(QStringLiteral("Holidays/green.jpg"))); }));
     EXPECT_FALSE(QFile::exists(m_pictures.Path(QStringLiteral("green.jpg"))));
@@ -86,9 +87,9 @@ TEST_F(FileCommands, CutAndPastedFilesMove)
 TEST_F(FileCommands, WhatWasCutWaitsOnAfterARefusal)
 {
     Select(QStringLiteral("Holidays"));
-    m_window.Run(2103);
+    m_window.Run(Cmd::Cut);
     Answer(QStringLiteral("OK"));
-    m_window.Run(2108); // into itself
+    m_window.Run(Cmd::PasteIntoFolder); // into itself
     ASSERT_TRUE(QTest::qWaitFor([this] { return !m_window.findChild<CFileOperation*>(); }));
     EXPECT_TRUE(m_window.m_fileList.IsCut(0));
     EXPECT_TRUE(QApplication::clipboard()->mimeData()->hasUrls());
@@ -121,8 +122,8 @@ TEST(FileNames, OnlyThoseThatTravelWell)
 TEST_F(FileCommands, PastedTwiceBothAreKept)
 {
     Select(QStringLiteral("red.jpg"));
-    m_window.Run(2104);
-    m_window.Run(2105); // into its own folder
+    m_window.Run(Cmd::Copy);
+    m_window.Run(Cmd::Paste); // into its own folder
     EXPECT_TRUE(QTest::qWaitFor([this] { return m_window.Rows().size() == 5; }));
     EXPECT_EQ(QDir(m_pictures.Path()).entryList({"red*"}).size(), 2);
 }
@@ -131,11 +132,11 @@ TEST_F(FileCommands, DeletesAfterTheQuestionOnly)
 {
     Select(QStringLiteral("red.jpg"));
     Answer(QStringLiteral("Cancel"));
-    m_window.Run(2031);
+    m_window.Run(Cmd::Delete);
     EXPECT_TRUE(QFile::exists(m_pictures.Path(QStringLiteral("red.jpg"))));
 
     Answer(QStringLiteral("Delete"));
-    m_window.Run(2031);
+    m_window.Run(Cmd::Delete);
     EXPECT_TRUE(WaitForRows({"Holidays", "blue.jpg", "green.jpg"}));
     EXPECT_FALSE(QFile::exists(m_pictures.Path(QStringLiteral("red.jpg"))));
     EXPECT_EQ(m_window.Selected(), QStringList(QStringLiteral("green.jpg"))) << "the neighbour takes over";
@@ -144,7 +145,7 @@ TEST_F(FileCommands, DeletesAfterTheQuestionOnly)
 TEST_F(FileCommands, TurnedPicturesShowTurned)
 {
     Select(QStringLiteral("red.jpg"));
-    m_window.Run(2155);
+    m_window.Run(Cmd::TurnRight);
     EXPECT_TRUE(QTest::qWaitFor(
         [this] {
             const QImage picture = m_window.m_fileList.GetThumbnail({0, 3});

@@ -3,7 +3,11 @@
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
 #include "Products/Mirell/Chrome/CMirellToolBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Chrome/Commands.h"
+#include "Products/Mirell/FileList/Commands.h"
+#include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/ModeRegistry.h"
+#include "Products/Mirell/Trees/Commands.h"
 
 #include <QAction>
 #include <QLineEdit>
@@ -22,7 +26,7 @@ protected:
     void OnFirstShow() override { setWidget(new QLineEdit); }
 };
 
-constexpr int Left = 2001, OtherLeft = 2002, Right = 2003;
+constexpr int Left = Cmd::FoldersPane, OtherLeft = Cmd::CatalogPane, Right = Cmd::PropertiesPane;
 
 // Two panes on the left, as tabs, and one on the right.
 class SampleFrame : public CModeFrameWnd {
@@ -31,7 +35,7 @@ public:
         : CModeFrameWnd(nullptr, nullptr)
     {
         On(
-            2037, [] {}, [this](CmdUI& ui) { ui.text = text; });
+            Cmd::SelectAll, [] {}, [this](CmdUI& ui) { ui.text = text; });
         Activate();
         show();
     }
@@ -42,7 +46,7 @@ public:
 protected:
     void CreateFrame() override
     {
-        bar = AddToolBar(1044, {2037, 0, Left});
+        bar = AddToolBar(1044, {Cmd::SelectAll, 0, Left});
         setCentralWidget(new QLineEdit);
         for (const int id : {Left, OtherLeft, Right})
             AddPane(new SamplePane(984, id, this), id == Right ? Qt::RightDockWidgetArea : Qt::LeftDockWidgetArea);
@@ -62,7 +66,7 @@ QList<int> Shown(const SampleFrame& frame)
 
 TEST(Frame, HidesThePanesOfASideAndBringsThoseBackAfterARestart)
 {
-    constexpr int hideLeft = 29478;
+    constexpr int hideLeft = Cmd::LeftPanes;
     QByteArray layout;
     {
         SampleFrame frame;
@@ -89,22 +93,22 @@ TEST(Frame, KeepsTheKeysThatPeopleChose)
     SampleFrame frame;
     frame.Actions().LoadShortcuts(manageMenu);
     EXPECT_TRUE(frame.Actions().GetChangedShortcuts(manageMenu).isEmpty());
-    frame.Actions().SetShortcuts(2037, {QKeySequence(QStringLiteral("Ctrl+J"))});
-    frame.Actions().SetShortcuts(2104, {});
+    frame.Actions().SetShortcuts(Cmd::SelectAll, {QKeySequence(QStringLiteral("Ctrl+J"))});
+    frame.Actions().SetShortcuts(Cmd::Copy, {});
     const QStringList changed = frame.Actions().GetChangedShortcuts(manageMenu);
     EXPECT_EQ(changed.size(), 2);
 
     SampleFrame next;
     next.Actions().LoadShortcuts(manageMenu, changed);
-    EXPECT_EQ(next.Actions().Get(2037)->shortcut(), QKeySequence(QStringLiteral("Ctrl+J")));
-    EXPECT_TRUE(next.Actions().Get(2104)->shortcuts().isEmpty());
+    EXPECT_EQ(next.Actions().Get(Cmd::SelectAll)->shortcut(), QKeySequence(QStringLiteral("Ctrl+J")));
+    EXPECT_TRUE(next.Actions().Get(Cmd::Copy)->shortcuts().isEmpty());
     EXPECT_EQ(next.Actions().GetChangedShortcuts(manageMenu).size(), 2);
 }
 
 TEST(Frame, ACommandIsNamedForWhatItMeansNow)
 {
     SampleFrame frame;
-    const QAction* command = frame.Actions().Get(2037);
+    const QAction* command = frame.Actions().Get(Cmd::SelectAll);
     const QString usual = command->text();
     frame.text = QStringLiteral("Select the rest");
     frame.Actions().UpdateUI();

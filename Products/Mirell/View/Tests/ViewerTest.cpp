@@ -5,8 +5,11 @@
 #include "Common/Catalog/Model/CMetadataUtility.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/Commands.h"
 #include "Products/Mirell/PictureView/CImageViewWnd.h"
 #include "Products/Mirell/Shell/CAssociatedModes.h"
+#include "Products/Mirell/Shell/Commands.h"
+#include "Products/Mirell/View/Commands.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -100,21 +103,16 @@ protected:
 
 TEST_F(ViewMode, TakesEveryCommandOfItsMenusAndKeys)
 {
-    const std::function<void(const QJsonArray&)> check = [&](const QJsonArray& items) {
-        for (const QJsonValue& item : items) {
-            CmdUI ui{item.toInt()};
-            if (item.isObject())
-                check(item["items"_L1].toArray());
-            else // help is offered only where some is installed
-                EXPECT_TRUE(ui.id == 0 || ui.id == 57670 || m_viewer->OnCmdMsg(ui.id, &ui)) << ui.id;
+    const std::function<void(const MenuItems&)> check = [&](const MenuItems& items) {
+        for (const MenuItem& item : items) {
+            check(item.items);
+            CmdUI ui{item.command}; // help is offered only where some is installed
+            EXPECT_TRUE(ui.id == 0 || ui.id == Cmd::Help || m_viewer->OnCmdMsg(ui.id, &ui)) << ui.id;
         }
     };
-    for (const int menu : {405, 406}) {
-        QFile file(orv::ResourceLibrary::MenuPath(menu));
-        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
-        check(QJsonDocument::fromJson(file.readAll()).array());
-    }
-    const auto shortcuts = CommandActions::ReadShortcuts(405);
+    for (const int menu : {405, 406})
+        check(ReadMenu(menu));
+    const auto shortcuts = ReadShortcuts(405);
     for (auto command = shortcuts.begin(); command != shortcuts.end(); ++command)
         for (const QKeySequence& keys : *command)
             EXPECT_EQ(m_viewer->Actions().FindUser(keys), m_viewer->Actions().Get(command.key())) << command.key();
@@ -123,22 +121,22 @@ TEST_F(ViewMode, TakesEveryCommandOfItsMenusAndKeys)
 TEST_F(ViewMode, KeepsAZoomForTheNextPictureOnlyWhileItIsLocked)
 {
     View().SetZoom(2);
-    Run(1992);
+    Run(Cmd::NextPicture);
     EXPECT_FALSE(View().IsScrollable());
 
     View().SetZoom(2);
     View().SetScrollFraction({1, 0});
-    Run(2277);
+    Run(Cmd::KeepZoom);
     m_viewer->GetOptions()->Get<orv::CViewerOptions>()->showPlaceHolder = false; // also when its size comes late
-    Run(1992);
+    Run(Cmd::NextPicture);
     EXPECT_EQ(View().GetZoom(), 2);
     EXPECT_EQ(View().GetScrollFraction(), QPointF(1, 0));
 
-    Run(2160); // the position, too: wherever one looks meanwhile
+    Run(Cmd::KeepPosition); // the position, too: wherever one looks meanwhile
     View().SetScrollFraction({0, 1});
-    Run(1993);
+    Run(Cmd::PreviousPicture);
     EXPECT_EQ(View().GetScrollFraction(), QPointF(1, 0));
-    Run(2160);
+    Run(Cmd::KeepPosition);
 }
 
 TEST_F(ViewMode, AClickShowsThePixelsAndTheNextOneWhatWasBefore)
@@ -164,11 +162,11 @@ TEST_F(ViewMode, TakesFilesInAndOutWithoutTouchingThem)
     EXPECT_THAT(Names(), ElementsAre(u"a"_s, u"x*"_s, u"b"_s, u"c"_s));
     ASSERT_TRUE(m_viewer->OpenFiles({MakePicture(u"y.png"_s)}, Viewer::Placement::BeforeCurrent));
     EXPECT_THAT(Names(), ElementsAre(u"a"_s, u"y*"_s, u"x"_s, u"b"_s, u"c"_s));
-    Run(2255);
-    Run(2236);
-    Run(2255);
+    Run(Cmd::ClosePicture);
+    Run(Cmd::LastPicture);
+    Run(Cmd::ClosePicture);
     EXPECT_THAT(Names(), ElementsAre(u"a"_s, u"x"_s, u"b*"_s));
-    Run(2256);
+    Run(Cmd::CloseAllPictures);
     EXPECT_FALSE(View().HasImage());
     EXPECT_EQ(QDir(m_folder.path()).entryList(QDir::Files).size(), 5);
 }

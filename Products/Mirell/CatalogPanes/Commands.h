@@ -1,0 +1,23 @@
+// The commands for the panes and menus of the catalog.
+#pragma once
+
+#include "Products/Mirell/Chrome/CommandInfo.h"
+
+// clang-format off
+ORV_COMMAND(1569, GoToCatalog, "Go to the catalog")
+ORV_COMMAND(124030, CatalogItemKeys, "Choose the keys that give this to the selected pictures\nKe&ys…", .icon = "keyboard")
+
+ORV_COMMAND(9501, RemoveAllCategories, "Take all categories from the selected pictures\n&Remove all categories")
+ORV_COMMAND(23428, AddToTargetCollection, "Put the selected pictures into the collection that is marked as the target\n&Add to the target collection", .keys = "Ctrl+Shift+C")
+ORV_COMMAND(23429, RemoveFromThisCollection, "Take the selected pictures out of the collection that is shown\nRemove from &this collection")
+ORV_COMMAND(23430, RemoveFromAllCollections, "Take the selected pictures out of every collection\n&Remove from all collections")
+
+ORV_COMMAND(2990, MatchAllCategories, "Pictures that are in all selected categories\n&All categories")
+ORV_COMMAND(2991, MatchAnyCategory, "Pictures that are in one of the selected categories\nAn&y category")
+ORV_COMMAND(2099, IncludeSubcategories, "Show the pictures of the categories below, too\n&Include subcategories")
+ORV_COMMAND(22617, MatchAllKeywords, "Pictures with all selected keywords\nA&ll keywords")
+ORV_COMMAND(22618, MatchAnyKeyword, "Pictures with one of the selected keywords\nAny &keyword")
+
+namespace Topic {
+inline constexpr int Catalog = 22;
+}

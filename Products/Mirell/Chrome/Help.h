@@ -1,0 +1,13 @@
+// The pages of the help. A feature names its own topics in its own files, in the same namespace.
+#pragma once
+
+namespace Topic {
+inline constexpr int Contents = 0;
+inline constexpr int ManageMode = 102227;
+inline constexpr int FileList = 20;
+inline constexpr int ToolBars = 29;
+inline constexpr int Keys = 18500;
+} // namespace Topic
+
+[[nodiscard]] bool HasHelp(); // without it, windows show no way to it
+void ShowHelp(int topic);

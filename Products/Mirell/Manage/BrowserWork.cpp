@@ -1,0 +1,55 @@
+// What the Manage window does for the long work of its features: it keeps out of the way, and tells of the results.
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/Manage/CBrowser.h"
+#include "Products/Mirell/Shell/Broadcasts.h"
+#include "Products/Mirell/ViewFilter/CViewFilter.h"
+
+#include <QApplication>
+#include <QScopeGuard>
+
+void CBrowser::RunPaused(const std::function<void()>& work)
+{
+    if (m_isPaused)
+        return work();
+    const auto pause = [this](bool paused) {
+        m_isPaused = paused;
+        for (const auto& feature : m_features)
+            feature->SetPaused(paused);
+        m_filter->SetPaused(paused);
+    };
+    pause(true);
+    const auto goOn = qScopeGuard([&] { pause(false); });
+    work();
+}
+
+bool CBrowser::RunExclusive(const std::function<void()>& work)
+{
+    if (std::ranges::any_of(QApplication::topLevelWidgets(), [this](const QWidget* window) {
+            return window != this && window->isVisible() && qobject_cast<const CModeFrameWnd*>(window);
+        })) {
+        MirellMessageBox(this, orv::Str(1508, "Close the other MirellDesk windows first"), MessageButtons::Ok,
+            MessageIcon::Information);
+        return false;
+    }
+    RunPaused(work);
+    return true;
+}
+
+void CBrowser::BroadcastFileChanges(const FileChanges& changes)
+{
+    Workers().Start(QStringLiteral("Forget deleted files"),
+        [this, port = Port(), &data = *GetDataManager(), changes = changes](auto&) mutable {
+            changes.deleted.RemoveIf([](const auto& entry) { return entry->Exists(true); }); // those keep their records
+            for (const DirEntryRefCountPtr& entry : changes.deleted)
+                data.RemoveEntry(entry, true);
+            port.Post([this, changes] {
+                ::BroadcastFileChanges(changes);
+                if (!changes.added.IsEmpty())
+                    m_fileList->SelectWhenListed(changes.added);
+                StartScan();
+            });
+        });
+}

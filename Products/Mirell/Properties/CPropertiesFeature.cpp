@@ -1,0 +1,68 @@
+// CPropertiesFeature: the properties pane of the Manage window, and the ways to its pages.
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/Properties/Commands.h"
+#include "Products/Mirell/Properties/CPropertyBar2.h"
+#include "Products/Mirell/Shell/Commands.h"
+#include "Products/Mirell/Shell/IManageFeature.h"
+#include "Products/Mirell/Shell/ManagePane.h"
+
+namespace {
+
+const char* GetTaskContext(const CSelectionProperties& selection)
+{
+    if (selection.count == 0)
+        return "PropertiesOfNothing";
+    if (!selection.allImages)
+        return "PropertiesOfOthers";
+    return selection.count > 1 ? "PropertiesOfPictures" : "PropertiesOfPicture";
+}
+
+class CPropertiesFeature : public IManageFeature {
+public:
+    explicit CPropertiesFeature(IManageHost& host);
+    bool OnOverlayIconClicked(const DirEntryRefCountPtr& entry, OverlayKind kind, bool isSelected) override;
+
+private:
+    IManageHost& m_host;
+    CPropertyBar2* m_bar = new CPropertyBar2(m_host);
+};
+
+CPropertiesFeature::CPropertiesFeature(IManageHost& host)
+    : m_host(host)
+{
+    host.AddPane({.id = Cmd::PropertiesPane,
+        .goTo = Cmd::GoToProperties,
+        .place = {Qt::RightDockWidgetArea},
+        .rank = 10,
+        .size = {290, 0},
+        .bar = m_bar,
+        .focus = FocusPaneId::Properties,
+        .taskContext = [&host] { return GetTaskContext(host.GetSelectionProperties()); },
+        .helpTopic = Topic::Properties});
+    Include(*m_bar);
+    On(Cmd::Properties, [&host] { host.GetFrameWnd()->OnCmdMsg(Cmd::PropertiesPane, nullptr); });
+    On(Cmd::EditMetadata, [this] { m_bar->ActivateTab(CPropertyBar2::Metadata); });
+    On(Cmd::EditFileKeywords, [this] { m_bar->FocusField(MDSF_IPTC_KEYWORDS); });
+}
+
+bool CPropertiesFeature::OnOverlayIconClicked(const DirEntryRefCountPtr& entry, OverlayKind kind, bool isSelected)
+{
+    constexpr std::pair<OverlayKind, CPropertyBar2::Tab> pages[]
+        = {{OverlayKind::Metadata, CPropertyBar2::Metadata}, {OverlayKind::Categories, CPropertyBar2::Organize},
+            {OverlayKind::Collections, CPropertyBar2::Organize}, {OverlayKind::FileType, CPropertyBar2::File}};
+    const auto* page = std::ranges::find_if(pages, [kind](const auto& each) { return each.first == kind; });
+    if (page == std::end(pages))
+        return false;
+    if (!isSelected)
+        m_host.GetFileList().SelectEntries(CDirRefTable({entry}));
+    m_bar->ActivateTab(page->second);
+    return true;
+}
+
+} // namespace
+
+void JoinProperties()
+{
+    AddManageFeature<CPropertiesFeature>();
+}
