@@ -117,8 +117,14 @@ void CPixelEffect::SetInput(size_t index, std::shared_ptr<CPixelEffect> input)
 bool RenderEffect(
     CPixelEffect& last, const QRect& image, const QRect& region, const TileSink& sink, const Progress& progress)
 {
-    std::set<CPixelEffect*> prepared;
-    return Prepare(last, image, progress, prepared) && RenderPrepared(last, region, sink, progress);
+    // Preparing can be stopped too, but it doesn't move the bar, which would then begin again.
+    const Progress goesOn = [&](int /*done*/, int total) { return !progress || progress(0, total); };
+    try {
+        std::set<CPixelEffect*> prepared;
+        return Prepare(last, image, goesOn, prepared) && RenderPrepared(last, region, sink, progress);
+    } catch (const std::bad_alloc&) {
+        return false;
+    }
 }
 
 bool RenderPrepared(const CPixelEffect& effect, const QRect& region, const TileSink& sink, const Progress& progress)

@@ -63,7 +63,7 @@ inline float ClampProperty(float value, float low, float high)
 // Takes finished tiles, from several threads, each pixel once.
 using TileSink = std::function<void(const EffectTile&)>;
 
-// Computes `region` of an `image`-sized rendering. False when stopped.
+// Computes `region` of an `image`-sized rendering. False when stopped or without memory.
 [[nodiscard]] bool RenderEffect(
     CPixelEffect& last, const QRect& image, const QRect& region, const TileSink& sink, const Progress& progress = {});
 
