@@ -8,7 +8,7 @@ namespace orv {
 struct CAntialiasAroundCircleParams : CFilterParamsOf<CAntialiasAroundCircleParams> {
     ColorQuad m_outsideColor;
 
-    [[nodiscard]] auto Settings() const { return std::tie(m_outsideColor); }
+    [[nodiscard]] FieldList Fields() override { return {Unstored(m_outsideColor)}; }
 };
 
 class CAntialiasAroundCircle : public CImageFilter {

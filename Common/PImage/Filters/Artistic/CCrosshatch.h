@@ -6,7 +6,7 @@
 namespace orv {
 
 struct CCrosshatchParams : CFilterParamsOf<CCrosshatchParams> {
-    [[nodiscard]] auto Settings() const { return std::tie(); }
+    [[nodiscard]] FieldList Fields() override { return {}; }
 };
 
 class CCrosshatch : public CImageFilter {

@@ -10,7 +10,11 @@ struct COilPaintParams : CFilterParamsOf<COilPaintParams> {
     int m_intensity = 20; // about so many tones are told apart
     int m_vibrance = 2;   // strengthens the leading channel of each colour
 
-    [[nodiscard]] auto Settings() const { return std::tie(m_brushWidth, m_intensity, m_vibrance); }
+    [[nodiscard]] FieldList Fields() override
+    {
+        return {
+            {"BrushWidth", m_brushWidth, 1, 100}, {"Intensity", m_intensity, 1, 255}, {"Vibrance", m_vibrance, 0, 100}};
+    }
 };
 
 class COilPaint : public CImageFilter {

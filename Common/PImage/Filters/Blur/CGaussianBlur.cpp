@@ -13,9 +13,9 @@ namespace {
 
 // A tent: the weight falls evenly from the centre to 0. Two passes of it, down and across, look like a bell.
 struct Tent {
-    explicit Tent(float radius)
+    Tent(float radius, bool isWhole)
     {
-        const double height = std::sqrt(0.5625 * radius * radius + 1);
+        const double height = isWhole ? int(radius * 0.75F + 0.5F) + 1 : std::sqrt(0.5625 * radius * radius + 1);
         reach = int(height);
         rest = float(height - reach);
     }
@@ -78,7 +78,7 @@ public:
         : m_from(from)
         , m_to(to)
         , m_inside(params.m_stopBlurringAtBorders)
-        , m_tent(params.m_radius)
+        , m_tent(params.m_radius * params.m_pixelScale, params.m_integerRadius)
         , m_step(ptrdiff_t(from.GetStride() / sizeof(Sample)))
     {
     }
@@ -151,7 +151,7 @@ CGaussianBlur::CGaussianBlur()
 CDIBPtr CGaussianBlur::Run(const CDIBPtr& source, const CFilterParams& params)
 {
     const auto& wanted = static_cast<const CGaussianBlurParams&>(params);
-    if (!(wanted.m_radius >= 0 && wanted.m_radius <= 3000)) // the sums would overflow
+    if (!(wanted.m_radius >= 0 && wanted.m_radius * wanted.m_pixelScale <= 3000)) // the sums would overflow
         return {};
     return RunPremultiplied(source, [&](const CDIBPtr& picture) -> CDIBPtr {
         const CDIBPtr result

@@ -6,17 +6,22 @@
 namespace orv {
 
 struct CGaussianBlurParams : CFilterParamsOf<CGaussianBlurParams> {
-    float m_radius = 30; // pixels
+    float m_radius = 30;          // pixels
+    bool m_integerRadius = false; // the curve ends on a whole pixel
     // Near the edges only what lies inside counts; else the edge goes on outside.
     bool m_stopBlurringAtBorders = true;
 
-    [[nodiscard]] auto Settings() const { return std::tie(m_radius, m_stopBlurringAtBorders); }
+    [[nodiscard]] FieldList Fields() override
+    {
+        return {{"Radius", m_radius, 0, 3000}, {"IntegerRadius", m_integerRadius},
+            {"StopBlurringAtBorders", m_stopBlurringAtBorders}};
+    }
 };
 
 class CGaussianBlur : public CImageFilter {
 public:
     CGaussianBlur();
-    [[nodiscard]] int GetNameID() const override { return 8124; }
+    [[nodiscard]] int GetNameID() const override { return 8224; }
 
 protected:
     [[nodiscard]] CDIBPtr Run(const CDIBPtr& source, const CFilterParams& params) override;

@@ -29,7 +29,7 @@ enum class ChannelMode {
 struct CChannelMapParams : CFilterParamsOf<CChannelMapParams> {
     ChannelMode m_channel = ChannelMode::None;
 
-    [[nodiscard]] auto Settings() const { return std::tie(m_channel); }
+    [[nodiscard]] FieldList Fields() override { return {{"Channel", m_channel, 0, int(ChannelMode::Edges)}}; }
 };
 
 class CChannelMap : public CImageFilter {

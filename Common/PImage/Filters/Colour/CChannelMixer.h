@@ -9,7 +9,11 @@ struct CChannelMixerParams : CFilterParamsOf<CChannelMixerParams> {
     int m_red = 30, m_blue = 11, m_green = 59; // percent
     int m_constant = 0;                        // added, in steps of 1/255
 
-    [[nodiscard]] auto Settings() const { return std::tie(m_red, m_blue, m_green, m_constant); }
+    [[nodiscard]] FieldList Fields() override
+    {
+        return {{"Red", m_red, -200, 200}, {"Blue", m_blue, -200, 200}, {"Green", m_green, -200, 200},
+            {"Brightness", m_constant, -255, 255}};
+    }
 };
 
 class CChannelMixer : public CImageFilter {

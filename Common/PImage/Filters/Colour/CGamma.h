@@ -8,7 +8,7 @@ namespace orv {
 struct CGammaParams : CFilterParamsOf<CGammaParams> {
     double m_gamma = 1; // above 1: brighter
 
-    [[nodiscard]] auto Settings() const { return std::tie(m_gamma); }
+    [[nodiscard]] FieldList Fields() override { return {{"Gamma", m_gamma, 0.01, 100}}; }
 };
 
 class CGamma : public CImageFilter {

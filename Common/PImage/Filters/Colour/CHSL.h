@@ -9,7 +9,11 @@ struct CHSLParams : CFilterParamsOf<CHSLParams> {
     int m_hue = 0;                         // hundredths of a full turn
     int m_saturation = 0, m_lightness = 0; // hundredths
 
-    [[nodiscard]] auto Settings() const { return std::tie(m_hue, m_saturation, m_lightness); }
+    [[nodiscard]] FieldList Fields() override
+    {
+        return {
+            {"Hue", m_hue, -100, 100}, {"Saturation", m_saturation, -100, 100}, {"Lightness", m_lightness, -100, 100}};
+    }
 };
 
 class CHSL : public CImageFilter {

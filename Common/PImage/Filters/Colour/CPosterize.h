@@ -8,7 +8,7 @@ namespace orv {
 struct CPosterizeParams : CFilterParamsOf<CPosterizeParams> {
     int m_numLevels = 5; // 2 to 255
 
-    [[nodiscard]] auto Settings() const { return std::tie(m_numLevels); }
+    [[nodiscard]] FieldList Fields() override { return {{"NumLevels", m_numLevels, 2, 255}}; }
 };
 
 class CPosterize : public CImageFilter {

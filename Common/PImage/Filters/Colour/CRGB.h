@@ -8,7 +8,11 @@ namespace orv {
 struct CRGBParams : CFilterParamsOf<CRGBParams> {
     int m_percentRed = 0, m_percentGreen = 0, m_percentBlue = 0; // -100 takes the colour away
 
-    [[nodiscard]] auto Settings() const { return std::tie(m_percentRed, m_percentGreen, m_percentBlue); }
+    [[nodiscard]] FieldList Fields() override
+    {
+        return {{"RGBPercentRed", m_percentRed, -100, 100}, {"RGBPercentGreen", m_percentGreen, -100, 100},
+            {"RGBPercentBlue", m_percentBlue, -100, 100}};
+    }
 };
 
 class CRGB : public CImageFilter {

@@ -9,7 +9,7 @@ struct CSolarizeParams : CFilterParamsOf<CSolarizeParams> {
     int m_threshold = 180;  // 0 to 255
     bool m_solarize = true; // what is brighter than that; else what is darker
 
-    [[nodiscard]] auto Settings() const { return std::tie(m_threshold, m_solarize); }
+    [[nodiscard]] FieldList Fields() override { return {{"Threshold", m_threshold, 0, 255}, {"Solarize", m_solarize}}; }
 };
 
 class CSolarize : public CImageFilter {

@@ -10,9 +10,11 @@ struct CSplitToningParams : CFilterParamsOf<CSplitToningParams> {
     int m_highlightsHue = 0, m_highlightsSaturation = 0;
     int m_balance = 50; // from -50, all is shadow, to 50, all is highlight
 
-    [[nodiscard]] auto Settings() const
+    [[nodiscard]] FieldList Fields() override
     {
-        return std::tie(m_shadowsHue, m_shadowsSaturation, m_highlightsHue, m_highlightsSaturation, m_balance);
+        return {{"ShadowsHue", m_shadowsHue, 0, 360}, {"ShadowsSaturation", m_shadowsSaturation, 0, 100},
+            {"HighlightsHue", m_highlightsHue, 0, 360}, {"HighlightsSaturation", m_highlightsSaturation, 0, 100},
+            {"Balance", m_balance, -100, 100}};
     }
 };
 

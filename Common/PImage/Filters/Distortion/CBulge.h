@@ -15,10 +15,12 @@ struct CBulgeParams : CFilterParamsOf<CBulgeParams> {
     ColorQuad m_color;
     Interpolation m_quality = Interpolation::Bilinear;
 
-    [[nodiscard]] auto Settings() const
+    [[nodiscard]] FieldList Fields() override
     {
-        return std::tie(m_horizontalPos, m_verticalPos, m_radius, m_strength, m_bulgeHorizontally, m_bulgeVertically,
-            m_useOriginalColor, m_color, m_quality);
+        return {{"HorizontalPos", m_horizontalPos, 0, 1000}, {"VerticalPos", m_verticalPos, 0, 1000},
+            {"Radius", m_radius, 0, 1000}, {"Strength", m_strength, -1000, 1000},
+            {"BulgeHorizontally", m_bulgeHorizontally}, {"BulgeVertically", m_bulgeVertically},
+            {"UseOriginalColor", m_useOriginalColor}, {"Color", m_color}, {"Quality", m_quality, 0, 2}};
     }
 };
 

@@ -111,7 +111,8 @@ template<typename Sample>
 void Defringe(Sample* pixel, int edge, const CDistortionCorrectionParams& wanted)
 {
     constexpr int most = Sample(~0);
-    const auto& [ofRed, ofGreen, ofBlue] = wanted.m_wbMultipliers;
+    const auto multiplier = [&](size_t i) { return i < wanted.m_wbMultipliers.size() ? wanted.m_wbMultipliers[i] : 0; };
+    const double ofRed = multiplier(0), ofGreen = multiplier(1), ofBlue = multiplier(2);
     const bool isBalanced = most > 255 && wanted.m_applyWBForDefringing && ofRed > 0 && ofGreen > 0 && ofBlue > 0;
     const Rgb taken = LoadRgb(pixel);
     const auto limited = [](double value) { return int(std::clamp(value, 0.0, double(most))); };

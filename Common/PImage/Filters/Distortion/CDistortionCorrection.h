@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Common/PImage/Filters/CImageFilter.h"
+#include "Common/PImage/Filters/Distortion/AutoLensCorrectionParams.h"
 #include "Common/PImage/Filters/Distortion/LensModels.h"
 #include "Common/PImage/Pixels/CSampler.h"
 
@@ -25,16 +26,24 @@ struct CDistortionCorrectionParams : CFilterParamsOf<CDistortionCorrectionParams
     std::shared_ptr<CLensFunModWrapper> m_pLensModifier;
     int m_redCyan = 0, m_blueYellow = 0; // the red and the blue picture a little larger or smaller
     int m_defringeStrength = 0, m_defringeRadius = 1;
-    int m_defringeColor = 50;                // 50: purple
-    bool m_applyWBForDefringing = false;     // the pixels are the sensor's, not yet balanced
-    std::array<double, 3> m_wbMultipliers{}; // red, green, blue
+    int m_defringeColor = 50;                        // 50: purple
+    bool m_applyWBForDefringing = false;             // the pixels are the sensor's, not yet balanced
+    std::vector<double> m_wbMultipliers{0, 0, 0, 0}; // red, green, blue, and one that isn't used
+    AutoLensCorrectionParams m_lensProfile;          // what m_pLensModifier is made from
 
-    [[nodiscard]] auto Settings() const
+    [[nodiscard]] FieldList Fields() override
     {
-        return std::tie(m_horizontalCenter, m_verticalCenter, m_strength, m_distortionType, m_useOriginalColor,
-            m_useTransparentBg, m_antialiasBorder, m_color, m_quality, m_scale, m_usePieceOfSource, m_virtualSourceSize,
-            m_sourceRect, m_autoLensCorrection, m_autoTCACorrection, m_pLensModifier, m_redCyan, m_blueYellow,
-            m_defringeStrength, m_defringeRadius, m_defringeColor, m_applyWBForDefringing, m_wbMultipliers);
+        return {{"HorizontalDistortionCenter", m_horizontalCenter, 0, 1000},
+            {"VerticalDistortionCenter", m_verticalCenter, 0, 1000}, {"Strength", m_strength, -100, 100},
+            {"DistortionType", m_distortionType, 0, 2}, {"UseOriginalColor", m_useOriginalColor},
+            {"UseTransparentBg", m_useTransparentBg}, {"AntialiasBorder", m_antialiasBorder}, {"Color", m_color},
+            {"Quality", m_quality, 0, 2}, {"Scale", m_scale, 1, 1000},
+            {"IsAutoLensCorrectionEnabled", m_autoLensCorrection}, {"IsAutoTCACorrectionEnabled", m_autoTCACorrection},
+            {"RedCyan", m_redCyan, -1000, 1000}, {"BlueYellow", m_blueYellow, -1000, 1000},
+            {"DefringeStrength", m_defringeStrength, 0, 100}, {"DefringeRadius", m_defringeRadius, 0, 100},
+            {"DefringeColor", m_defringeColor, 0, 100}, {"ApplyWBForDefringing", m_applyWBForDefringing},
+            {"WBMultipliers", m_wbMultipliers, 0, 1000}, Unstored(m_usePieceOfSource), Unstored(m_virtualSourceSize),
+            Unstored(m_sourceRect), Unstored(m_pLensModifier), Unstored(m_lensProfile)};
     }
 };
 

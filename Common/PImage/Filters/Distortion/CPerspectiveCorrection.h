@@ -25,11 +25,13 @@ struct CPerspectiveCorrectionParams : CFilterParamsOf<CPerspectiveCorrectionPara
     bool m_noQuadValidation = false;        // else points whose sides cross or bend inwards change nothing
     bool m_revertToNearestNeighbor = false; // beside see-through pixels
 
-    [[nodiscard]] auto Settings() const
+    [[nodiscard]] FieldList Fields() override
     {
-        return std::tie(m_quadrilateral, m_useOriginalColor, m_useTransparentBg, m_antialiasBorder, m_color, m_quality,
-            m_rect, m_outputSize, m_useOutputRect, m_sourceFrame, m_outputRect, m_noQuadValidation,
-            m_revertToNearestNeighbor);
+        return {{"PerspectiveQuadrilateral", m_quadrilateral, -1e7, 1e7}, {"UseOriginalColor", m_useOriginalColor},
+            {"UseTransparentBg", m_useTransparentBg}, {"AntialiasBorder", m_antialiasBorder}, {"Color", m_color},
+            {"quality", m_quality, 0, 2}, {"Rect", m_rect}, {"NoQuadValidation", m_noQuadValidation},
+            {"RevertToNearestNeighborInterpolationIfAlphaIsZero", m_revertToNearestNeighbor}, Unstored(m_outputSize),
+            Unstored(m_useOutputRect), Unstored(m_sourceFrame), Unstored(m_outputRect)};
     }
 };
 

@@ -14,10 +14,12 @@ struct CRadialWavesParams : CFilterParamsOf<CRadialWavesParams> {
     bool m_useOriginalColor = true; // what would come from outside the picture stays; else it gets m_color
     ColorQuad m_color;
 
-    [[nodiscard]] auto Settings() const
+    [[nodiscard]] FieldList Fields() override
     {
-        return std::tie(m_horizontalPos, m_verticalPos, m_amplitude, m_wavelength, m_lightStrength, m_waveHorizontally,
-            m_waveVertically, m_useOriginalColor, m_color);
+        return {{"HorizontalPos", m_horizontalPos, 0, 1000}, {"VerticalPos", m_verticalPos, 0, 1000},
+            {"Amplitude", m_amplitude, 0, 1000}, {"Wavelength", m_wavelength, 0, 500},
+            {"LightStrength", m_lightStrength, 0, 100}, {"WaveHorizontally", m_waveHorizontally},
+            {"WaveVertically", m_waveVertically}, {"UseOriginalColor", m_useOriginalColor}, {"Color", m_color}};
     }
 };
 

@@ -13,7 +13,11 @@ struct CShearParams : CFilterParamsOf<CShearParams> {
     Interpolation m_quality = Interpolation::Bilinear;
     ColorQuad m_color; // of what is uncovered
 
-    [[nodiscard]] auto Settings() const { return std::tie(m_amount, m_fulcrum, m_horizontal, m_quality, m_color); }
+    [[nodiscard]] FieldList Fields() override
+    {
+        return {{"Amount", m_amount, -1000, 1000}, {"Fulcrum", m_fulcrum, -500, 500}, {"Horizontal", m_horizontal},
+            {"Quality", m_quality, 0, 2}, {"Color", m_color}};
+    }
 };
 
 class CShear : public CImageFilter {

@@ -12,7 +12,11 @@ struct CConvolveParams : CFilterParamsOf<CConvolveParams> {
     int m_bias = 0;              // added at the end
     bool m_restoreEdges = false; // where the square would leave the picture, pixels stay as they are
 
-    [[nodiscard]] auto Settings() const { return std::tie(m_matrix, m_divisionFactor, m_bias, m_restoreEdges); }
+    [[nodiscard]] FieldList Fields() override
+    {
+        return {{"Matrix", m_matrix, -9999, 9999}, {"DivisionFactor", m_divisionFactor, -99999, 99999},
+            {"Bias", m_bias, -9999, 9999}, {"RestoreEdges", m_restoreEdges}};
+    }
 };
 
 class CConvolve : public CImageFilter {

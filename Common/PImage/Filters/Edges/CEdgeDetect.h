@@ -6,7 +6,7 @@
 namespace orv {
 
 struct CEdgeDetectParams : CFilterParamsOf<CEdgeDetectParams> {
-    [[nodiscard]] auto Settings() const { return std::tie(); }
+    [[nodiscard]] FieldList Fields() override { return {}; }
 };
 
 class CEdgeDetect : public CImageFilter {

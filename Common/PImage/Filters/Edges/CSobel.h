@@ -6,7 +6,7 @@
 namespace orv {
 
 struct CSobelParams : CFilterParamsOf<CSobelParams> {
-    [[nodiscard]] auto Settings() const { return std::tie(); }
+    [[nodiscard]] FieldList Fields() override { return {}; }
 };
 
 class CSobel : public CImageFilter {

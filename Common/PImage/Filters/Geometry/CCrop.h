@@ -2,13 +2,22 @@
 #pragma once
 
 #include "Common/PImage/Filters/CImageFilter.h"
+#include "Common/PImage/Filters/Params/AnchorPositioningParams.h"
 
 namespace orv {
 
 struct CCropParams : CFilterParamsOf<CCropParams> {
     QRect m_cropRect; // counted from the top left; it must lie inside the picture
+    // How a recorded crop finds its place on other pictures; the filter reads none of these.
+    QRect m_fullRect;
+    bool m_maintainAspectRatio = false;
+    std::optional<AnchorPositioningParams> m_anchor;
 
-    [[nodiscard]] auto Settings() const { return std::tie(m_cropRect); }
+    [[nodiscard]] FieldList Fields() override
+    {
+        return {{"Crop", m_cropRect}, {"Full", m_fullRect}, {"MaintainAspectRatio", m_maintainAspectRatio},
+            {"AnchorPositioningParams", m_anchor}};
+    }
 };
 
 class CCrop : public CImageFilter {

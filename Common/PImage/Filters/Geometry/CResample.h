@@ -25,7 +25,10 @@ struct CResampleParams : CFilterParamsOf<CResampleParams> {
     float m_sharpness = 1;     // 0 to 1.5, for IPR_SORVANE
     bool m_protectSkin = true; // likewise: less change where the picture has the colour of skin
 
-    [[nodiscard]] auto Settings() const { return std::tie(m_size, m_method, m_sharpness, m_protectSkin); }
+    [[nodiscard]] FieldList Fields() override
+    {
+        return {Unstored(m_size), Unstored(m_method), Unstored(m_sharpness), Unstored(m_protectSkin)};
+    }
 };
 
 class CResample : public CImageFilter {

@@ -15,10 +15,12 @@ struct CAddNoiseParams : CFilterParamsOf<CAddNoiseParams> {
     int m_randomSeed = 97;     // 1 to 999
     bool m_noiseImage = false; // nothing but grey noise
 
-    [[nodiscard]] auto Settings() const
+    [[nodiscard]] FieldList Fields() override
     {
-        return std::tie(m_intensity, m_colorProximity, m_adjustColor, m_adjustArea, m_monochrome, m_noiseColorAdjust,
-            m_noiseSource, m_randomSeed, m_noiseImage);
+        return {{"Intensity", m_intensity, 0, 1000}, {"ColorProximity", m_colorProximity, 0, 255},
+            {"AdjustColor", m_adjustColor}, {"AdjustArea", m_adjustArea}, {"MonochromeNoise", m_monochrome},
+            {"noiseColorAdjust", m_noiseColorAdjust}, {"noiseSource", m_noiseSource},
+            {"RandomSeed", m_randomSeed, 0, 999}, Unstored(m_noiseImage)};
     }
 };
 

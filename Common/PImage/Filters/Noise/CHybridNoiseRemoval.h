@@ -10,7 +10,11 @@ struct CHybridNoiseRemovalParams : CFilterParamsOf<CHybridNoiseRemovalParams> {
     // A pixel changes only by less than a multiple of these; 0.01 is one level of 255.
     double m_lumaThreshold = 0.05, m_chromaThreshold = 0.1;
 
-    [[nodiscard]] auto Settings() const { return std::tie(m_maxRadius, m_lumaThreshold, m_chromaThreshold); }
+    [[nodiscard]] FieldList Fields() override
+    {
+        return {{"MaxRadius", m_maxRadius, 0, 100}, {"LumaThreshold", m_lumaThreshold, 0, 10},
+            {"ChromaThreshold", m_chromaThreshold, 0, 10}};
+    }
 };
 
 class CHybridNoiseRemoval : public CImageFilter {
