@@ -36,6 +36,12 @@ public:
 
     [[nodiscard]] CDIBPtr Clone(const CDIBPtr& source);
 
+    // Somebody else may see these pixels, through another handle or a view: they are to be copied before a change.
+    [[nodiscard]] static bool IsShared(const CDIBPtr& buffer)
+    {
+        return buffer && (buffer->m_references > 1 || buffer->m_parent);
+    }
+
     // The same size, format and colour table, the pixels not set.
     [[nodiscard]] CDIBPtr GetSimilarDIB(const CDIB& source, int width, int height);
 
