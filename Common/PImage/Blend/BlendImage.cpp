@@ -70,7 +70,8 @@ void BlendLine(Sample* to, const Sample* toMask, const Sample* from, const Sampl
 
 bool IsMaskOf(const CDIBPtr& mask, const CDIB& picture)
 {
-    return !mask || (mask->GetSize() == picture.GetSize() && mask->GetBitCount() == (picture.Is16BitPerChannel() ? 16 : 8));
+    return !mask
+        || (mask->GetSize() == picture.GetSize() && mask->GetBitCount() == (picture.Is16BitPerChannel() ? 16 : 8));
 }
 
 bool Covers(const CDIBPtr& picture, const QRect& area)
@@ -98,7 +99,8 @@ bool BlendOverBase(const CDIBPtr& output, const CDIBPtr& base, const CDIBPtr& ma
             Sample* to = PixelAt<Sample>(*output, x, y);
             if (isReduced) {
                 const uint16_t* deep = PixelAt<uint16_t>(*base, x, y);
-                std::transform(deep, deep + 3, std::reverse_iterator(to + 3), [](uint16_t value) { return value >> 8; });
+                std::transform(
+                    deep, deep + 3, std::reverse_iterator(to + 3), [](uint16_t value) { return value >> 8; });
             } else
                 std::memmove(to, PixelAt<Sample>(*base, x, y), size_t(channels) * sizeof(Sample));
             const int weight = (ToSample<Sample>(*PixelAt<uint8_t>(*mask, x, y)) * params.opacity + 50) / 100;
@@ -116,8 +118,8 @@ bool BlendSameFormat(const CDIBPtr& destination, const CDIBPtr& destinationMask,
         || destination->GetPixelFormat() == FormatRGB555 || !IsMaskOf(destinationMask, *destination)
         || !IsMaskOf(sourceMask, *source))
         return false;
-    const QRect area
-        = QRect(params.addPoint, source->GetSize()) & destination->GetRect() & params.clip.value_or(destination->GetRect());
+    const QRect area = QRect(params.addPoint, source->GetSize()) & destination->GetRect()
+        & params.clip.value_or(destination->GetRect());
     const int sourceLeft = area.left() - params.addPoint.x();
 
     if (destination->GetBitCount() < 8) // colour numbers can't be mixed
@@ -184,12 +186,13 @@ bool BlendImageThroughMask(const CDIBPtr& destination, const CDIBPtr& source, co
         const uint8_t* first = MaskAt<uint8_t>(mask, area.left() - params.addPoint.x(), y - params.addPoint.y());
         const uint8_t* second = MaskAt<uint8_t>(secondMask, area.left(), y);
         for (int x = 0; x < area.width(); ++x, to += channels, from += channels)
-            BlendPixel(to, from, (first[x] * params.opacity * (second ? second[x] : 255) + 12750) / 25500, channels, params);
+            BlendPixel(
+                to, from, (first[x] * params.opacity * (second ? second[x] : 255) + 12750) / 25500, channels, params);
     });
 }
 
-bool BlendImageOverBase(
-    const CDIBPtr& output, const CDIBPtr& base, const CDIBPtr& source, const CDIBPtr& mask, const IPCombineParams& params)
+bool BlendImageOverBase(const CDIBPtr& output, const CDIBPtr& base, const CDIBPtr& source, const CDIBPtr& mask,
+    const IPCombineParams& params)
 {
     if (!output || !base)
         return false;

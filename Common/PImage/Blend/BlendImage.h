@@ -19,7 +19,7 @@ struct IPCombineParams {
     AlphaChannelBlend alphaChannelBlend = AlphaChannelBlend::KeepAlpha;
     QPoint addPoint{}; // where the source's top left pixel lies on the destination
     BlendMode blendMode = BlendMode::Normal;
-    int opacity = 100;                   // percent
+    int opacity = 100;                     // percent
     std::optional<QRect> clip{};           // on the destination
     std::optional<int> screenOverlayMix{}; // 0 Overlay to 255 Screen; for ScreenOverlay, in 24 bits
 

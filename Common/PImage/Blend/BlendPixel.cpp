@@ -12,16 +12,19 @@ void BlendPixelNormal8(uint8_t* destination, const uint8_t* source, int weight, 
     Rules8::NormalPixel(destination, source, weight, channels, alpha);
 }
 
-void BlendPixelNormal16(uint16_t* destination, const uint16_t* source, int weight, int channels, AlphaChannelBlend alpha)
+void BlendPixelNormal16(
+    uint16_t* destination, const uint16_t* source, int weight, int channels, AlphaChannelBlend alpha)
 {
     Rules16::NormalPixel(destination, source, weight, channels, alpha);
 }
 
-void BlendPixelNormal8To(uint8_t* output, const uint8_t* source, const uint8_t* base, int weight, AlphaChannelBlend alpha)
+void BlendPixelNormal8To(
+    uint8_t* output, const uint8_t* source, const uint8_t* base, int weight, AlphaChannelBlend alpha)
 {
     std::array<uint8_t, 4> pixel{base[0], base[1], base[2], base[3]};
     Rules8::NormalPixel(pixel.data(), source, weight, 4, alpha);
-    const int first = alpha == AlphaChannelBlend::AlphaOnly ? 3 : 0, end = alpha == AlphaChannelBlend::KeepAlpha ? 3 : 4;
+    const int first = alpha == AlphaChannelBlend::AlphaOnly ? 3 : 0,
+              end = alpha == AlphaChannelBlend::KeepAlpha ? 3 : 4;
     std::copy(pixel.begin() + first, pixel.begin() + end, output + first);
 }
 

@@ -15,7 +15,8 @@ void BlendPixelNormal16(
     uint16_t* destination, const uint16_t* source, int weight, int channels, AlphaChannelBlend alpha);
 
 // Normal mode, of four channels, from a base into another pixel; only the channels that `alpha` names are written.
-void BlendPixelNormal8To(uint8_t* output, const uint8_t* source, const uint8_t* base, int weight, AlphaChannelBlend alpha);
+void BlendPixelNormal8To(
+    uint8_t* output, const uint8_t* source, const uint8_t* base, int weight, AlphaChannelBlend alpha);
 
 void BlendPixelMode8(uint8_t* destination, const uint8_t* source, int weight, BlendMode mode, int channels,
     AlphaChannelBlend alpha = AlphaChannelBlend::KeepAlpha, std::optional<int> screenOverlayMix = {});

@@ -34,8 +34,8 @@ struct BlendRules {
     static Wide SoftLight(Wide d, Wide s, double mean)
     {
         const double share = double(s) / Most;
-        const Wide darker = IsDeep ? Wide(double(d) - (Most - mean) * (1 - share) / 4)
-                                   : d - (Most - Wide(mean)) * (Most - s) / 1024;
+        const Wide darker
+            = IsDeep ? Wide(double(d) - (Most - mean) * (1 - share) / 4) : d - (Most - Wide(mean)) * (Most - s) / 1024;
         const Wide lighter = IsDeep ? Wide(mean * share + double(d) / 2) : (d + Wide(mean) * s / Half) / 2;
         return Wide((1 - share) * double(std::max<Wide>(darker, 0)) + share * double(std::min(lighter, Most)));
     }

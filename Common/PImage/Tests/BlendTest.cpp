@@ -72,8 +72,8 @@ TEST(Blend, AlphaTakesPartAsAsked)
 TEST(Blend, BrushesPaintThroughTheirMasks)
 {
     const CDIBPtr canvas = Plain({8, 8}, FormatBGR24, 0), mask = Plain({8, 8}, FormatGray8, 255);
-    ASSERT_TRUE(BlendImageThroughMask(canvas, Plain({8, 8}, FormatBGR24, 90), Plain({3, 3}, FormatGray8, 255),
-        {.addPoint = {6, 0}}));
+    ASSERT_TRUE(BlendImageThroughMask(
+        canvas, Plain({8, 8}, FormatBGR24, 90), Plain({3, 3}, FormatGray8, 255), {.addPoint = {6, 0}}));
     EXPECT_EQ(IP_GetThresholdBounds(IP_ConvertPixelFormat(canvas, FormatGray8), 80), QRect(6, 0, 2, 3));
 
     ASSERT_TRUE(BlendColorOverBase(canvas, Plain({8, 8}, FormatRGBA64, 100), MakeColorRef(200, 100, 0), mask,
@@ -131,7 +131,8 @@ TEST(SizeConversions, FitsAndConverts)
     EXPECT_EQ(ComputeScaledRect({2, 3}, {800, 600}, ScaledRectType::TurnedBox, false), QSize(600, 800));
     EXPECT_EQ(ComputeScaledRect({3000, 2000}, {1, 600}, ScaledRectType::LongSide, false), QSize(600, 400));
     EXPECT_EQ(ComputeScaledRect({3000, 2000}, {1, 600}, ScaledRectType::ShortSide, false), QSize(900, 600));
-    EXPECT_EQ(ConvertSizeToPixels({2, 1}, LengthUnit::Inches, {300, PrintResolution::PerCentimetre}), QSizeF(1524, 762));
+    EXPECT_EQ(
+        ConvertSizeToPixels({2, 1}, LengthUnit::Inches, {300, PrintResolution::PerCentimetre}), QSizeF(1524, 762));
 }
 
 } // namespace

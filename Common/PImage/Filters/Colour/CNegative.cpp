@@ -7,7 +7,7 @@ namespace orv {
 
 CNegative::CNegative()
     : CImageFilter({FormatBGR24, FormatBGRA32, FormatRGBA64, FormatGray1, FormatPalette1, FormatGray4, FormatPalette4,
-          FormatGray8, FormatPalette8, FormatGray16})
+        FormatGray8, FormatPalette8, FormatGray16})
 {
 }
 
@@ -28,8 +28,9 @@ CDIBPtr CNegative::Run(const CDIBPtr& source, const CFilterParams& params)
             source->GetWidth(), source->GetHeight(), source->GetBitCount(), int(colours.size()), colours.data());
         return IP_CopyRect(source, source->GetRect(), result, {}) ? result : CDIBPtr();
     }
-    return MapColours(*source, params,
-        [most = MostOf(*source)](Rgb colour) { return Rgb{most - colour.red, most - colour.green, most - colour.blue}; });
+    return MapColours(*source, params, [most = MostOf(*source)](Rgb colour) {
+        return Rgb{most - colour.red, most - colour.green, most - colour.blue};
+    });
 }
 
 } // namespace orv

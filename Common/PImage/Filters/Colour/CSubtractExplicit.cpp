@@ -23,7 +23,8 @@ CDIBPtr CSubtractExplicit::Run(const CDIBPtr& source, const CFilterParams& param
             const Sample *from = RowOf<Sample>(*source, y), *less = RowOf<Sample>(*other, y);
             auto* to = reinterpret_cast<Sample*>(row);
             for (int i = 0; i < source->GetWidth() * 4; ++i)
-                to[i] = i % 4 == 3 ? from[i] : Sample(std::clamp(float(from[i] - less[i]) * scale + offset + 0.5F, 0.0F, most));
+                to[i] = i % 4 == 3 ? from[i]
+                                   : Sample(std::clamp(float(from[i] - less[i]) * scale + offset + 0.5F, 0.0F, most));
         });
     });
 }

@@ -9,7 +9,10 @@ struct CSubtractExplicitParams : CFilterParamsOf<CSubtractExplicitParams> {
     CDIBPtr m_pSubtracted;
     float m_scale = 0.5, m_offset = 0.5; // 0 to 1
 
-    FieldList Fields() override { return {Unstored(m_pSubtracted), {"Scale", m_scale, 0, 1}, {"Offset", m_offset, 0, 1}}; }
+    FieldList Fields() override
+    {
+        return {Unstored(m_pSubtracted), {"Scale", m_scale, 0, 1}, {"Offset", m_offset, 0, 1}};
+    }
 };
 
 class CSubtractExplicit : public CImageFilter {

@@ -33,8 +33,8 @@ CDIBPtr CTransform::Run(const CDIBPtr& source, const CFilterParams& params)
         return {};
     const QTransform back
         = FromStorage(size.height()) * wanted.m_matrix.inverted() * FromStorage(source->GetHeight()).inverted();
-    const bool hitsPixels
-        = back.type() <= QTransform::TxTranslate && back.dx() == std::round(back.dx()) && back.dy() == std::round(back.dy());
+    const bool hitsPixels = back.type() <= QTransform::TxTranslate && back.dx() == std::round(back.dx())
+        && back.dy() == std::round(back.dy());
     const auto fill = uint32_t(wanted.m_fillColor);
     const CSampler sampler(*source,
         {.quality = hitsPixels ? Interpolation::Nearest : wanted.m_interpolation,

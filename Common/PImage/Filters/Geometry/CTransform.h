@@ -20,7 +20,10 @@ struct CTransformParams : CFilterParamsOf<CTransformParams> {
     bool m_avoidTransparentNeighbours = false; // their colour would bleed into the edges
 
     FieldList Fields() override
-{ return {Unstored(m_matrix), Unstored(m_outputSize), Unstored(m_interpolation), Unstored(m_fillColor), Unstored(m_transparentFill), Unstored(m_avoidTransparentNeighbours)}; }
+    {
+        return {Unstored(m_matrix), Unstored(m_outputSize), Unstored(m_interpolation), Unstored(m_fillColor),
+            Unstored(m_transparentFill), Unstored(m_avoidTransparentNeighbours)};
+    }
 };
 
 class CTransform : public CImageFilter {

@@ -1,0 +1,145 @@
+#include "Common/LayerEngine/CLiveStroke.h"
+#include "Common/LayerEngine/CSelection.h"
+#include "Common/LayerEngine/Tests/TestLayers.h"
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr QSize Size(40, 30);
+
+TEST(Document, NamesCountOn)
+{
+    const auto document = DocumentOf({Photo(Size), Photo(Size), Photo(Size)});
+    EXPECT_EQ(document->GetLayerName(2), u"Layer 3"_s);
+    for (int index = 0; const QString& name : {u"Sky"_s, u"Sky 2"_s, u"Sky 7x"_s})
+        document->SetLayerName(index++, name);
+    EXPECT_EQ(document->MakeUniqueLayerName(u"Sky"_s, false), u"Sky 3"_s);
+    EXPECT_EQ(document->GetLayerName(document->DuplicateLayer(document->DuplicateLayer(0))), u"Sky copy 2"_s);
+}
+
+TEST(Document, ANewLayerFitsTheOthersAndKeepsItsAlpha)
+{
+    const auto document = DocumentOf({Photo(Size, FormatRGBA64), Patch({10, 50}, Qt::red, {}, FormatBGR24)});
+    const CDIBPtr image = document->GetLayerImage(1);
+    EXPECT_EQ(image->GetPixelFormat(), FormatRGBA64);
+    EXPECT_EQ(image->GetSize(), QSize(40, 50));
+    EXPECT_EQ(IP_GetContentBounds(image), QRect(0, 0, 10, 50));
+    EXPECT_TRUE(document->IsLayerOversized(1));
+    EXPECT_EQ(document->GetCanvasSize(), Size);
+    EXPECT_EQ(document->HitTestLayers({5, 5}), 1);
+    EXPECT_EQ(document->HitTestLayers({20, 5}), 0);
+}
+
+TEST(Document, TheSelectedLayerFollowsChangesOfTheStack)
+{
+    const auto document = DocumentOf({Photo(Size), Photo(Size), Photo(Size)});
+    EXPECT_EQ(document->DeleteLayer(0), 1);
+    document->MoveLayer(1, 0);
+    ASSERT_TRUE(document->AddLayerMask(0, true, true));
+    EXPECT_EQ(document->AddTemporaryTopLayer(Photo(Size), true), 2);
+    document->RemoveTemporaryTopLayer();
+    EXPECT_EQ(document->GetSelectedLayerIndices(), std::vector{0});
+    EXPECT_EQ(document->GetEditTarget(), EditTarget::Mask);
+
+    document->SetLayerMaskEnabled(0, false);
+    EXPECT_FALSE(document->IsLayerMaskEnabled(document->DuplicateSelectedLayer()));
+    document->RemoveLayerMask(0);
+    EXPECT_EQ(document->GetEditTarget(), EditTarget::Image);
+    EXPECT_EQ(document->DeleteLayer(7), -1);
+}
+
+TEST(Document, PaintingReachesNeitherASnapshotNorAnotherBlankLayer)
+{
+    const auto document = DocumentOf({Photo(Size)});
+    document->AddEmptyLayer(0);
+    document->AddEmptyLayer(1);
+    EXPECT_EQ(document->GetLayerImage(1), document->GetLayerImage(2));
+    const DocumentState before = document->GetState();
+    for (int index : {0, 1})
+        ASSERT_TRUE(document->WriteLayerPatch(index, EditTarget::Image, Patch({4, 4}, Qt::red), {38, -2}));
+    EXPECT_EQ(IP_GetContentBounds(document->GetLayerImage(1)), QRect(38, 0, 2, 2));
+    EXPECT_TRUE(IP_GetContentBounds(document->GetLayerImage(2)).isEmpty());
+    EXPECT_TRUE(IP_PixelsEqual(before.layers[0].GetImage(), Photo(Size)));
+
+    const CDIB* own = document->GetLayerImage(0).Get();
+    document->WriteLayerPatch(0, EditTarget::Image, Patch({4, 4}, Qt::red), {});
+    EXPECT_EQ(document->GetLayerImage(0).Get(), own) << "only the first patch copies the layer";
+}
+
+TEST(Document, WhatLeftTheCanvasComesBackFromTheArchive)
+{
+    const QTemporaryDir work;
+    for (const QString& folder : {work.path(), u"/proc/none"_s}) {
+        const CDIBPtr original = Patch(Size, QColor(9, 8, 7, 100), {2, 3, 30, 20}, FormatRGBA64);
+        const auto document = DocumentOf({original}, folder);
+        document->AddLayerMask(0, true, false);
+        document->SetLayerTransform(0, QTransform::fromTranslate(25, 1));
+        ASSERT_TRUE(document->BakeLayerTransforms());
+        EXPECT_EQ(IP_GetContentBounds(document->GetLayerImage(0)), QRect(27, 4, 13, 20));
+        EXPECT_EQ(IP_GetContentBounds(document->GetLayerImage(0, EditTarget::Mask)), QRect(25, 1, 15, 29));
+
+        ASSERT_TRUE(document->RestoreLayerFromArchive(0));
+        EXPECT_TRUE(IP_PixelsEqual(document->GetLayerImage(0), original));
+        EXPECT_EQ(document->GetLayerTransform(0), QTransform::fromTranslate(25, 1));
+        EXPECT_TRUE(document->DiscardRestoredArchives());
+        document->WriteLayerPatch(0, EditTarget::Image, Patch({1, 1}, Qt::red, {}, FormatRGBA64), {});
+        EXPECT_FALSE(document->HasLayerArchive(0)) << "it would take the stroke away";
+    }
+    EXPECT_TRUE(QDir(work.filePath(u"LayerArchive"_s)).isEmpty());
+}
+
+TEST(Document, TheTwoFrequenciesGiveThePictureBack)
+{
+    const auto document = DocumentOf({Photo({120, 90})});
+    ASSERT_TRUE(document->SplitFrequencies(0, 6));
+    EXPECT_EQ(document->GetLayerName(1), u"Layer 1 (HF)"_s);
+    EXPECT_GT(MeanDifference(ToQImage(document->GetLayerImage(0)), MakeTestPicture(120, 90)), 2);
+    EXPECT_LT(MeanDifference(ToQImage(FlattenDocument(document->GetState())), MakeTestPicture(120, 90)), 1);
+}
+
+TEST(LiveStroke, KeepsTwoPatchesOrTakesAllBack)
+{
+    const auto document = DocumentOf({Photo({300, 200})});
+    {
+        CLiveStroke stroke(document, 0, EditTarget::Image);
+        stroke.Put(Patch({50, 50}, Qt::transparent), {100, 100});
+        EXPECT_EQ(ColourAt(document->GetLayerImage(0), 130, 130).alpha(), 0);
+    }
+    EXPECT_TRUE(IP_PixelsEqual(document->GetLayerImage(0), Photo({300, 200})));
+
+    CLiveStroke stroke(document, 0, EditTarget::Image);
+    stroke.Put(Patch({50, 50}, Qt::red), {100, 100});
+    stroke.Put(Patch({200, 20}, Qt::blue), {120, 140});
+    const StrokePatches patches = stroke.Finish().value();
+    EXPECT_EQ(patches.area, QRect(100, 100, 200, 60));
+    EXPECT_TRUE(IP_PixelsEqual(patches.before, CopyPart(Photo({300, 200}), patches.area)));
+    EXPECT_EQ(ColourAt(patches.after, 30, 45), QColor(Qt::blue));
+}
+
+TEST(Selection, ShapesAreAddedSubtractedAndMoved)
+{
+    CSelection selection(QSize(101, 50));
+    selection.ApplyShape({30, 40, -20, -30}, SelectionMode::Subtract, SelectionShape::Rectangle);
+    EXPECT_EQ(selection.GetBounds(), QRect(10, 10, 20, 30));
+
+    CSelection copy(selection);
+    copy.BeginEdit(SelectionMode::Add);
+    for (const QPoint point : {QPoint(60, 5), QPoint(90, 5), QPoint(90, 35)})
+        copy.AddPoint(point);
+    copy.ApplyPolygon();
+    copy.ApplyShape({15, 15, 10, 10}, SelectionMode::Subtract, SelectionShape::Ellipse);
+    EXPECT_EQ(copy.GetBounds(), QRect(QPoint(10, 5), QPoint(90, 39)));
+    EXPECT_TRUE(copy.IsSelected({85, 10}) && copy.IsSelected({15, 15}));
+    EXPECT_FALSE(copy.IsSelected({65, 30}) || copy.IsSelected({20, 20}) || selection.IsSelected({85, 10}));
+
+    ASSERT_TRUE(selection.Combine(MaskOf({101, 50}, {0, 0, 101, 20}), SelectionMode::Subtract));
+    selection.Offset({80, -5});
+    EXPECT_EQ(selection.GetBounds(), QRect(90, 15, 11, 20));
+    selection.SelectAll();
+    selection.Invert();
+    EXPECT_TRUE(selection.IsEmpty());
+}
+
+} // namespace
