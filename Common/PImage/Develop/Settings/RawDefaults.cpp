@@ -1,0 +1,72 @@
+#include "Common/PImage/Develop/Settings/RawDefaults.h"
+
+#include "Common/PImage/Develop/Settings/DevelopText.h"
+#include "Common/Utils/RegKey.h"
+
+#include <mutex>
+
+using namespace Qt::StringLiterals;
+
+namespace orv {
+
+namespace {
+
+struct Defaults {
+    std::recursive_mutex lock; // reading a text of the old form asks for the defaults itself
+    bool isLoaded = false;
+    DevelopGroupSelection groups;
+    CDevelopParams params;
+};
+
+RegKey Key()
+{
+    return {RegRoot::User, uR"(Software\Orv Systems\Develop Mode\Default Raw Settings)"_s};
+}
+
+template<typename Work>
+auto WithDefaults(Work work)
+{
+    static Defaults s_defaults;
+    const std::scoped_lock lock(s_defaults.lock);
+    if (!std::exchange(s_defaults.isLoaded, true)) {
+        DevelopGroupSelection found;
+        DeserializeDevelopParams(Key().GetString(u"Generic"_s, {}), s_defaults.params, &found);
+        s_defaults.groups = found;
+    }
+    return work(s_defaults);
+}
+
+bool Store(const Defaults& defaults)
+{
+    return Key().SetString(u"Generic"_s, SerializeDevelopParams(defaults.params, defaults.groups)) == RegResult::Done;
+}
+
+} // namespace
+
+DevelopGroupSelection LoadGenericRawSettings(CDevelopParams& params, DevelopGroupSelection wanted)
+{
+    return WithDefaults([&](const Defaults& defaults) {
+        params.CopySelectedGroups(defaults.params, wanted & defaults.groups);
+        return wanted & defaults.groups;
+    });
+}
+
+bool SaveGenericRawSettings(DevelopGroupSelection groups, const CDevelopParams& params)
+{
+    return WithDefaults([&](Defaults& defaults) {
+        defaults.params.CopySelectedGroups(params, groups);
+        defaults.params.ReleaseSelectiveMasks();
+        defaults.groups = defaults.groups | groups;
+        return Store(defaults);
+    });
+}
+
+bool RemoveGenericRawSettings(DevelopGroupSelection groups)
+{
+    return WithDefaults([&](Defaults& defaults) {
+        defaults.groups = defaults.groups & ~groups;
+        return Store(defaults);
+    });
+}
+
+} // namespace orv
