@@ -1,0 +1,89 @@
+#include "Common/UIControls/Presets/LUTFileDialogs.h"
+
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
+#include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+#include <QFileDialog>
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+void RunWithProgress(
+    QWidget* owner, const QString& title, const QString& path, const std::function<void(const Progress&)>& work)
+{
+    CMirellMarqueeProgressDialog::Run(
+        owner, {.title = title, .text = ToDisplayName(path), .work = [&](MP_Callbacks& dialog) {
+                    work([&](int done, int total) {
+                        dialog.SetPos(done, total);
+                        return !dialog.IsCancelled();
+                    });
+                    return true;
+                }});
+}
+
+// Empty when the person gives up.
+QString AskForFreePath(QWidget* owner, QString path, const QString& extension, const QString& kind)
+{
+    while (FileExists(path)
+        && MirellMessageBox(owner, Str(45436).arg(ToDisplayName(GetFileNamePart(path))), MessageButtons::OkCancel,
+               MessageIcon::Question, {.action = Str(123414)})
+            != MessageAnswer::Ok) {
+        const QString chosen = QFileDialog::getSaveFileName(owner, {}, ToDisplayName(path),
+            u"%1 (*.%2)"_s.arg(kind, extension), nullptr, QFileDialog::DontConfirmOverwrite);
+        if (chosen.isEmpty())
+            return {};
+        path = ReplaceFileExtension(FromFileBytes(chosen.toStdString()), extension);
+    }
+    return path;
+}
+
+} // namespace
+
+std::shared_ptr<const ColorLUT> LoadLUTFile(QWidget* owner, const QString& path, bool* removeFromList)
+{
+    Result<ColorLUT> table = Failure("not begun", LUTFileFailed);
+    RunWithProgress(owner, Str(45149), path, [&](const Progress& progress) { table = ReadLUTFile(path, progress); });
+    if (table)
+        return std::make_shared<ColorLUT>(std::move(*table));
+    if (table.error().code == LUTCancelled)
+        return nullptr;
+    const QString text = table.error().code == LUTFileFailed ? Str(8892) : Str(127016);
+    MessageAnswer ticked = removeFromList && *removeFromList ? MessageAnswer::Ok : MessageAnswer::None;
+    MirellMessageBox(owner, text.arg(ToDisplayName(path)), MessageButtons::Ok, MessageIcon::Warning,
+        {.checkText = Str(8893), .remembered = removeFromList ? &ticked : nullptr});
+    if (removeFromList)
+        *removeFromList = ticked != MessageAnswer::None;
+    return nullptr;
+}
+
+QStringList ExportLUTFiles(
+    QWidget* owner, const QString& path, LUTFormats formats, const ColorLUT& table, const QString& note)
+{
+    QStringList written;
+    for (const bool cube : {false, true}) {
+        if (!(cube ? formats.asCube : formats.as3dl))
+            continue;
+        const QString extension = cube ? u"cube"_s : u"3dl"_s;
+        const QString target
+            = AskForFreePath(owner, ReplaceFileExtension(path, extension), extension, cube ? Str(45153) : Str(45154));
+        if (target.isEmpty())
+            break;
+        Result<> done = Failure("not begun", LUTFileFailed);
+        RunWithProgress(owner, Str(127017), target, [&](const Progress& progress) {
+            done = (cube ? WriteCubeLUT : Write3dlLUT)(target, table, note, progress);
+        });
+        if (done)
+            written << target;
+        else if (done.error().code == LUTCancelled)
+            break;
+        else
+            MirellMessageBox(owner, Str(8897));
+    }
+    return written;
+}

@@ -1,0 +1,46 @@
+#include "Common/UIControls/Presets/PresetDialogs.h"
+
+#include "Common/Presets/CDevelopPreset.h"
+
+#include <QApplication>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QMenu>
+#include <QTimer>
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+
+TEST(PresetDialogs, ExchangeNamesAndFillMenus)
+{
+    constexpr auto type = CORVPreset::PRESET_DEVELOP_TAB_TUNE;
+    const QTemporaryDir folder;
+    CORVPresetManager manager(folder.path());
+    CDevelopPreset::RegisterClasses(manager);
+    for (const QString& name : {u"A&B"_s, u"C"_s, u"Last used"_s})
+        ASSERT_TRUE(Succeeded(manager.AddPreset(manager.CreatePreset(name, type))));
+    const PresetPtr first = manager.FindPresetByName(u"A&B"_s, type);
+
+    QTimer::singleShot(0, [] {
+        auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+        auto* list = dialog->findChild<QListWidget*>();
+        for (const auto& [row, name] : {std::pair{0, u"between"_s}, {1, u"A&B"_s}, {0, u"C"_s}}) {
+            QLineEdit typed(name);
+            list->itemDelegate()->setModelData(&typed, list->model(), list->model()->index(row, 0));
+        }
+        dialog->accept();
+    });
+    ManagePresets(nullptr, type, manager);
+    EXPECT_EQ(first->GetName(), u"C");
+
+    QMenu menu;
+    PresetPtr chosen;
+    ASSERT_TRUE(FillPresetMenu(
+        &menu, nullptr, type, PresetFrame::View, [&](const PresetPtr& preset) { chosen = preset; }, manager));
+    QStringList texts;
+    for (const QAction* item : menu.actions())
+        texts << item->text();
+    EXPECT_THAT(texts, testing::ElementsAre(u"", u"Last used", u"A&&B", u"C"));
+    menu.actions().back()->trigger();
+    EXPECT_EQ(chosen, first);
+}
