@@ -51,47 +51,48 @@ std::vector<PresetClass::Installed> InstalledPresets()
         preset->SetParams(params, groups);
         presets.push_back({name, category, preset});
     };
-    const QString landscape = Str(127000), portrait = Str(127001), blackAndWhite = Str(127002);
-    add(landscape, Str(127003), [](CDevelopParams& p) {
+    const QString landscape = Str(127000, "Landscape"), portrait = Str(127001, "Portrait"),
+                  blackAndWhite = Str(127002, "Black and white");
+    add(landscape, Str(127003, "Clear air"), [](CDevelopParams& p) {
         p.Exposure.HighlightRecovery = 0.3;
         p.Exposure.Contrast = 6;
         p.Exposure.Vibrance = 18;
         p.Exposure.ClarityStrength = 0.2;
         p.Exposure.Dehaze = 25;
     });
-    add(landscape, Str(127004), [](CDevelopParams& p) {
+    add(landscape, Str(127004, "Evening light"), [](CDevelopParams& p) {
         p.Exposure.HighlightRecovery = 0.3;
         p.Exposure.Contrast = 8;
         p.Exposure.Vibrance = 12;
         p.SplitTone = {{{true}}, 20, 14, 36, 34};
         p.PostCropVignette = {{{true}}, -0.2, 0.6, 0.9};
     });
-    add(landscape, Str(127005), [](CDevelopParams& p) {
+    add(landscape, Str(127005, "Soft morning"), [](CDevelopParams& p) {
         p.Exposure.FillLight = 0.2;
         p.Exposure.Contrast = -18;
         p.Exposure.Saturation = -8;
         p.SplitTone = {{{true}}, 215, 12, 40, 14};
         p.SoftFocus = {{{true}}, 0.3, 0.3};
     });
-    add(portrait, Str(127006), [](CDevelopParams& p) {
+    add(portrait, Str(127006, "Gentle skin"), [](CDevelopParams& p) {
         p.Exposure.FillLight = 0.1;
         p.Exposure.ClarityStrength = -0.15;
         p.SkinTune = {{{true}}, 40, 12};
     });
-    add(portrait, Str(127007), [](CDevelopParams& p) {
+    add(portrait, Str(127007, "Window light"), [](CDevelopParams& p) {
         p.Exposure.FillLight = 0.25;
         p.Exposure.Contrast = 14;
         p.Exposure.Saturation = -6;
         p.SplitTone = {{{true}}, 220, 8, 42, 10};
         p.PostCropVignette = {{{true}}, -0.35, 0.4, 1};
     });
-    add(blackAndWhite, Str(127008), [](CDevelopParams& p) {
+    add(blackAndWhite, Str(127008, "High contrast"), [](CDevelopParams& p) {
         p.Exposure.Treatment = 1;
         p.Exposure.Contrast = 40;
         p.Exposure.ClarityStrength = 0.35;
         p.AdvancedBlackAndWhite = {{{true}}, {10, 10, 10, 0, -15, -30}};
     });
-    add(blackAndWhite, Str(127009), [](CDevelopParams& p) {
+    add(blackAndWhite, Str(127009, "Silver"), [](CDevelopParams& p) {
         p.Exposure.Treatment = 1;
         p.Exposure.FillLight = 0.18;
         p.Exposure.Contrast = 14;
@@ -128,8 +129,8 @@ QString CDevelopPreset::GetKindName(PresetTypes type)
 {
     // The names follow each other as the types do.
     if (type >= PRESET_DEVELOP_GROUP_GENERAL)
-        return Str(TextId(46545) + type - PRESET_DEVELOP_GROUP_GENERAL);
-    return type >= PRESET_DEVELOP_TAB_TUNE ? Str(TextId(27260) + type - PRESET_DEVELOP_TAB_TUNE) : QString();
+        return Str(TextId(46545, "Exposure") + type - PRESET_DEVELOP_GROUP_GENERAL);
+    return type >= PRESET_DEVELOP_TAB_TUNE ? Str(TextId(27260, "Tune") + type - PRESET_DEVELOP_TAB_TUNE) : QString();
 }
 
 Type CDevelopPreset::GetDevelopPresetTypeByName(const QString& kindName)
@@ -194,7 +195,7 @@ std::set<PresetFrame> CDevelopPreset::GetShortcutModes() const
 
 QString CDevelopPreset::GetTypeDisplayName() const
 {
-    return Str(127010);
+    return Str(127010, "Develop");
 }
 
 } // namespace orv

@@ -58,12 +58,12 @@ QStringList CORVPresetManager::GetRefusedFiles()
 
 QString CORVPresetManager::GetBuiltInName()
 {
-    return Str(41321);
+    return Str(41321, "Default");
 }
 
 QString CORVPresetManager::GetLastUsedName()
 {
-    return Str(32823);
+    return Str(32823, "Last used");
 }
 
 QString CORVPresetManager::PathOf(Type type, const QString& name) const

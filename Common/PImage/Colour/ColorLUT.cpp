@@ -87,7 +87,8 @@ Result<ColorLUT> Parse3dl(Text text, const Progress& progress)
         const std::string_view line = text.Line();
         if (line.starts_with('#')) {
             const QString comment = QString::fromUtf8(line.substr(1)).trimmed();
-            if (const QString label = comment.section(u':', 0, 0); label == u"Description" || label == Str(45166))
+            if (const QString label = comment.section(u':', 0, 0);
+                label == u"Description" || label == Str(45166, "Description"))
                 table.title = comment.section(u':', 1).trimmed();
         } else if (line.find("3DMESH") == std::string_view::npos && line.find("Mesh") == std::string_view::npos) {
             Text levels{line};
@@ -139,7 +140,7 @@ Result<> Write(const QString& path, const ColorLUT& table, const QString& note, 
         return Failure("the table is incomplete", LUTBadFormat);
     CFileReplacement file(path);
     Result<> done = file.Open();
-    QByteArray text = '#' + OneLine(Str(45165)) + ": " + OneLine(note) + "\r\n" + header;
+    QByteArray text = '#' + OneLine(Str(45165, "Description")) + ": " + OneLine(note) + "\r\n" + header;
     for (int slow = 0; done && slow < table.size; ++slow) {
         if (!GoesOn(progress, slow, table.size))
             return Failure("cancelled", LUTCancelled);

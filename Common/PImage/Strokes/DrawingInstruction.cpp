@@ -136,7 +136,7 @@ QString CAirbrushInstructions::GetName() const
 
 QString CAirbrushInstructions::GetDisplayName() const
 {
-    return Str(8211);
+    return Str(8211, "Brush");
 }
 
 std::shared_ptr<DrawingInstruction> CAirbrushInstructions::Clone() const
@@ -186,7 +186,7 @@ QString CRepairToolInstructions::GetName() const
 
 QString CRepairToolInstructions::GetDisplayName() const
 {
-    return Str(8828);
+    return Str(8828, "Repair");
 }
 
 std::shared_ptr<DrawingInstruction> CRepairToolInstructions::Clone() const

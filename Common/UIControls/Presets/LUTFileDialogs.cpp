@@ -31,8 +31,9 @@ void RunWithProgress(
 QString AskForFreePath(QWidget* owner, QString path, const QString& extension, const QString& kind)
 {
     while (FileExists(path)
-        && MirellMessageBox(owner, Str(45436).arg(ToDisplayName(GetFileNamePart(path))), MessageButtons::OkCancel,
-               MessageIcon::Question, {.action = Str(123414)})
+        && MirellMessageBox(owner,
+               Str(45436, "“%1” already exists. Replace it?").arg(ToDisplayName(GetFileNamePart(path))),
+               MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(123414, "Replace")})
             != MessageAnswer::Ok) {
         const QString chosen = QFileDialog::getSaveFileName(owner, {}, ToDisplayName(path),
             u"%1 (*.%2)"_s.arg(kind, extension), nullptr, QFileDialog::DontConfirmOverwrite);
@@ -48,15 +49,17 @@ QString AskForFreePath(QWidget* owner, QString path, const QString& extension, c
 std::shared_ptr<const ColorLUT> LoadLUTFile(QWidget* owner, const QString& path, bool* removeFromList)
 {
     Result<ColorLUT> table = Failure("not begun", LUTFileFailed);
-    RunWithProgress(owner, Str(45149), path, [&](const Progress& progress) { table = ReadLUTFile(path, progress); });
+    RunWithProgress(owner, Str(45149, "Loading the LUT…"), path,
+        [&](const Progress& progress) { table = ReadLUTFile(path, progress); });
     if (table)
         return std::make_shared<ColorLUT>(std::move(*table));
     if (table.error().code == LUTCancelled)
         return nullptr;
-    const QString text = table.error().code == LUTFileFailed ? Str(8892) : Str(127016);
+    const QString text = table.error().code == LUTFileFailed ? Str(8892, "The LUT file “%1” can't be read.")
+                                                             : Str(127016, "“%1” isn't a LUT that can be used.");
     MessageAnswer ticked = removeFromList && *removeFromList ? MessageAnswer::Ok : MessageAnswer::None;
     MirellMessageBox(owner, text.arg(ToDisplayName(path)), MessageButtons::Ok, MessageIcon::Warning,
-        {.checkText = Str(8893), .remembered = removeFromList ? &ticked : nullptr});
+        {.checkText = Str(8893, "Remove this file from the list"), .remembered = removeFromList ? &ticked : nullptr});
     if (removeFromList)
         *removeFromList = ticked != MessageAnswer::None;
     return nullptr;
@@ -70,12 +73,12 @@ QStringList ExportLUTFiles(
         if (!(cube ? formats.asCube : formats.as3dl))
             continue;
         const QString extension = cube ? u"cube"_s : u"3dl"_s;
-        const QString target
-            = AskForFreePath(owner, ReplaceFileExtension(path, extension), extension, cube ? Str(45153) : Str(45154));
+        const QString target = AskForFreePath(owner, ReplaceFileExtension(path, extension), extension,
+            cube ? Str(45153, "Cube LUT files") : Str(45154, "3DL LUT files"));
         if (target.isEmpty())
             break;
         Result<> done = Failure("not begun", LUTFileFailed);
-        RunWithProgress(owner, Str(127017), target, [&](const Progress& progress) {
+        RunWithProgress(owner, Str(127017, "Saving the LUT…"), target, [&](const Progress& progress) {
             done = (cube ? WriteCubeLUT : Write3dlLUT)(target, table, note, progress);
         });
         if (done)
@@ -83,7 +86,7 @@ QStringList ExportLUTFiles(
         else if (done.error().code == LUTCancelled)
             break;
         else
-            MirellMessageBox(owner, Str(8897));
+            MirellMessageBox(owner, Str(8897, "The LUT file couldn't be saved."));
     }
     return written;
 }

@@ -52,20 +52,20 @@ bool ReportPresetResult(QWidget* owner, PresetResult result, const QString& name
 {
     if (Succeeded(result))
         return true;
-    const QString text = result == PresetResult::NameTaken ? Str(61153)
-        : result == PresetResult::CantDelete               ? Str(127012).arg(name)
-        : result == PresetResult::NotFound                 ? Str(127013).arg(name)
-        : result == PresetResult::CantWrite                ? Str(127011).arg(name)
-                                                           : Str(127014).arg(name);
+    const QString text = result == PresetResult::NameTaken ? Str(61153, "There is already a preset with this name.")
+        : result == PresetResult::CantDelete ? Str(127012, "The preset “%1” couldn't be deleted.").arg(name)
+        : result == PresetResult::NotFound   ? Str(127013, "The preset “%1” couldn't be renamed.").arg(name)
+        : result == PresetResult::CantWrite  ? Str(127011, "“%1” couldn't be saved.").arg(name)
+                                             : Str(127014, "The preset “%1” can't be read.").arg(name);
     MirellMessageBox(owner, text);
     return false;
 }
 
 CPresetOrCategoryDlg::CPresetOrCategoryDlg(QWidget* owner, Purpose purpose, QStringList takenNames, const QString& name)
     : CMirellDialog(owner,
-        purpose == Purpose::NewCategory          ? Str(29654)
-            : purpose == Purpose::RenameCategory ? Str(61158)
-                                                 : Str(61155),
+        purpose == Purpose::NewCategory          ? Str(29654, "New category")
+            : purpose == Purpose::RenameCategory ? Str(61158, "Rename category")
+                                                 : Str(61155, "Rename preset"),
         420)
     , m_purpose(purpose)
     , m_takenNames(std::move(takenNames))
@@ -74,9 +74,9 @@ CPresetOrCategoryDlg::CPresetOrCategoryDlg(QWidget* owner, Purpose purpose, QStr
     m_takenNames.removeIf([&](const QString& taken) { return taken.compare(name, Qt::CaseInsensitive) == 0; });
     m_name->setText(name);
     auto* form = new CFormPage(80);
-    form->AddRow(Str(120132), m_name);
+    form->AddRow(Str(120132, "Name"), m_name);
     Body()->addWidget(form);
-    QPushButton* action = SetAction(purpose == Purpose::NewCategory ? Str(124010) : Str(41318));
+    QPushButton* action = SetAction(purpose == Purpose::NewCategory ? Str(124010, "Create") : Str(41318, "Rename"));
     const auto update = [=, this] { action->setEnabled(!GetName().isEmpty() && GetName() != name); };
     connect(m_name, &QLineEdit::textChanged, this, update);
     update();
@@ -90,13 +90,15 @@ QString CPresetOrCategoryDlg::GetName() const
 void CPresetOrCategoryDlg::accept()
 {
     if (m_takenNames.contains(GetName(), Qt::CaseInsensitive))
-        MirellMessageBox(this, m_purpose == Purpose::RenamePreset ? Str(61159) : Str(61154));
+        MirellMessageBox(this,
+            m_purpose == Purpose::RenamePreset ? Str(61159, "There is already a preset with this name.")
+                                               : Str(61154, "There is already a category with this name."));
     else
         CMirellDialog::accept();
 }
 
 CManagePresetsDialog::CManagePresetsDialog(QWidget* owner, const QStringList& names)
-    : CMirellDialog(owner, Str(127015), 440)
+    : CMirellDialog(owner, Str(127015, "Manage presets"), 440)
     , m_list(new QListWidget)
 {
     for (const QString& name : names) {
@@ -105,7 +107,7 @@ CManagePresetsDialog::CManagePresetsDialog(QWidget* owner, const QStringList& na
         item->setData(s_entryRole, int(m_entries.size()));
         m_entries.push_back({name});
     }
-    m_list->setAccessibleName(Str(127015));
+    m_list->setAccessibleName(Str(127015, "Manage presets"));
     m_list->setMinimumHeight(240);
     m_list->setItemDelegate(new NameDelegate(this, [this](int row, const QString& name) { Rename(row, name); }));
     Body()->addWidget(m_list);
@@ -119,14 +121,14 @@ CManagePresetsDialog::CManagePresetsDialog(QWidget* owner, const QStringList& na
         connect(m_list, &QListWidget::currentRowChanged, button, [=](int row) { button->setEnabled(row >= 0); });
         buttons->addWidget(button);
     };
-    add(Str(41318), [this] { m_list->editItem(m_list->currentItem()); });
-    add(Str(25832), [this] { DeleteCurrent(); });
+    add(Str(41318, "Rename"), [this] { m_list->editItem(m_list->currentItem()); });
+    add(Str(25832, "Delete"), [this] { DeleteCurrent(); });
     buttons->addStretch();
     Body()->addLayout(buttons);
     new QShortcut(
         QKeySequence::Delete, m_list, this, [this] { DeleteCurrent(); }, Qt::WidgetShortcut);
 
-    SetAction(Str(123036));
+    SetAction(Str(123036, "Save"));
     m_list->setCurrentRow(0);
 }
 
@@ -146,7 +148,8 @@ void CManagePresetsDialog::Rename(int row, const QString& name)
     if (const auto same = m_list->findItems(name, Qt::MatchFixedString); !same.empty() && same[0] != item) {
         // Later: the field that is closing would lose the keyboard to the message, and end a second time.
         QMetaObject::invokeMethod(
-            this, [this] { MirellMessageBox(this, Str(61153)); }, Qt::QueuedConnection);
+            this, [this] { MirellMessageBox(this, Str(61153, "There is already a preset with this name.")); },
+            Qt::QueuedConnection);
         return;
     }
     item->setText(name);
@@ -211,7 +214,8 @@ bool BuildPresetSubmenus(QMenu* menu, PresetFrame frame, CORVPresetManager& mana
         if (!FillPresetMenu(submenu.get(), nullptr, type, frame, {}, manager))
             continue;
         const QString kind = CDevelopPreset::GetKindName(type);
-        submenu->setTitle(Str(41012).arg(kind.isEmpty() ? manager.GetPresets(type)[0]->GetTypeDisplayName() : kind));
+        submenu->setTitle(
+            Str(41012, "%1 presets").arg(kind.isEmpty() ? manager.GetPresets(type)[0]->GetTypeDisplayName() : kind));
         menu->addMenu(submenu.release());
         any = true;
     }

@@ -18,6 +18,12 @@ struct Defaults {
     CDevelopParams params;
 };
 
+Defaults& Kept()
+{
+    static Defaults s_defaults;
+    return s_defaults;
+}
+
 RegKey Key()
 {
     return {RegRoot::User, uR"(Software\Orv Systems\Develop Mode\Default Raw Settings)"_s};
@@ -26,14 +32,14 @@ RegKey Key()
 template<typename Work>
 auto WithDefaults(Work work)
 {
-    static Defaults s_defaults;
-    const std::scoped_lock lock(s_defaults.lock);
-    if (!std::exchange(s_defaults.isLoaded, true)) {
+    Defaults& kept = Kept();
+    const std::scoped_lock lock(kept.lock);
+    if (!std::exchange(kept.isLoaded, true)) {
         DevelopGroupSelection found;
-        DeserializeDevelopParams(Key().GetString(u"Generic"_s, {}), s_defaults.params, &found);
-        s_defaults.groups = found;
+        DeserializeDevelopParams(Key().GetString(u"Generic"_s, {}), kept.params, &found);
+        kept.groups = found;
     }
-    return work(s_defaults);
+    return work(kept);
 }
 
 bool Store(const Defaults& defaults)
