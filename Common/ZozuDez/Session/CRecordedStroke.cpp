@@ -1,0 +1,44 @@
+#include "Common/ZozuDez/Session/CRecordedStroke.h"
+
+#include "Common/LayerEngine/CEMMultiLayerManager.h"
+#include "Common/ZozuDez/Session/CEditHistory.h"
+#include "Common/ZozuDez/Undo/CUndoRedoOpChangeDIB.h"
+
+namespace orv {
+
+CRecordedStroke::CRecordedStroke(CEditHistory& history)
+    : m_history(history)
+    , m_token(history.OpenStep())
+{
+    const EditState state = EditState::Of(history.GetPicture());
+    if (!m_token || state.GetTargetPixels().IsEmpty()) {
+        m_token.reset();
+        return;
+    }
+    const int index = state.document.GetSelectedLayerIndex();
+    m_layerId = state.document.Find(index)->GetId();
+    m_pArchive = state.document.Find(index)->GetArchive();
+    m_target = state.GetTarget();
+    m_stroke.emplace(history.GetPicture().GetLayerManager(), index, m_target);
+}
+
+bool CRecordedStroke::Commit(CUndoRedoParamChangeDIB record)
+{
+    if (!m_stroke)
+        return false;
+    record.imageSize = m_stroke->GetRect().size();
+    const std::optional<StrokePatches> patches = m_stroke->Finish();
+    m_stroke.reset();
+    m_token.reset();
+    if (!patches || patches->area.isEmpty())
+        return false;
+    IUndoRedoStateCB& picture = m_history.GetPicture();
+    record.layer = picture.GetLayerManager()->IndexOfLayer(m_layerId);
+    record.target = m_target;
+    record.area = patches->area;
+    m_history.AddOperation(
+        record, std::make_unique<CUndoRedoOpChangeDIB>(picture, m_layerId, m_target, *patches, m_pArchive));
+    return true;
+}
+
+} // namespace orv

@@ -1,0 +1,169 @@
+#include "Common/ZozuDez/Session/Commands/CEditClipboard.h"
+
+#include "Common/LayerEngine/CSelection.h"
+#include "Common/LayerEngine/Text/CTextLayerSettings.h"
+#include "Common/PImage/Alpha.h"
+#include "Common/PImage/Convert.h"
+#include "Common/PImage/ToQImage.h"
+#include "Common/Platform/FileName.h"
+#include "Common/Utils/CXMLParser.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Common/ZozuDez/Session/CEditedPicture.h"
+#include "Common/ZozuDez/Session/Commands/CEditLayers.h"
+#include "Common/ZozuDez/Session/Commands/CEditMasks.h"
+#include "Common/ZozuDez/Session/Commands/CEditSelection.h"
+#include "Common/ZozuDez/Session/IHostAppCB.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QMimeData>
+#include <QUrl>
+
+namespace orv {
+
+namespace {
+
+constexpr QLatin1StringView TextLayerFormat("application/x-mirell-text-layer-settings");
+constexpr int MessageSeconds = 2;
+constexpr qsizetype LongestPastedText = 20'000; // a layer is a caption, and laying out a book would hold the window
+
+QByteArray PackTextLayer(const CTextLayerSettings& text)
+{
+    // It may be pasted into a picture of any size: upright, in the top left corner.
+    const auto copy = text.Clone();
+    copy->SetTransform(QTransform::fromTranslate(text.GetLayoutSize().width() / 2, text.GetLayoutSize().height() / 2));
+    CXMLParser document;
+    document.CreateDocument();
+    copy->Save(document.GetRoot());
+    return document.ToUtf8();
+}
+
+std::shared_ptr<CTextLayerSettings> UnpackTextLayer(const QByteArray& bytes)
+{
+    CXMLParser document;
+    if (!document.ParseUtf8(bytes) || document.GetRoot()->GetChildren().empty())
+        return nullptr;
+    const auto text = std::make_shared<CTextLayerSettings>();
+    return text->Load(document.GetRoot()->GetChildren().front().get()) ? text : nullptr;
+}
+
+QStringList FilesOf(const QMimeData& data)
+{
+    QStringList paths;
+    for (const QUrl& url : data.urls())
+        if (url.isLocalFile()) // by its bytes, which needn't be UTF-8
+            paths << FromFileBytes(
+                QByteArray::fromPercentEncoding(url.path(QUrl::FullyEncoded).toLatin1()).toStdString());
+    return paths;
+}
+
+CDIBPtr PictureOf(const QMimeData* data)
+{
+    return data && data->hasImage() ? FromQImage(qvariant_cast<QImage>(data->imageData())) : CDIBPtr();
+}
+
+} // namespace
+
+CEditClipboard::CEditClipboard(CEditedPicture& picture, CEditLayers& layers, CEditMasks& masks,
+    CEditSelection& selection, IEditMessages& messages, IEditFiles& files)
+    : m_picture(picture)
+    , m_layers(layers)
+    , m_masks(masks)
+    , m_selection(selection)
+    , m_messages(messages)
+    , m_files(files)
+{
+}
+
+std::unique_ptr<QMimeData> CEditClipboard::MakeData() const
+{
+    const EditState state = m_picture.GetState();
+    auto data = std::make_unique<QMimeData>();
+    if (CDIBPtr pixels = state.GetTargetPixels().GetVersion()) {
+        if (state.selection)
+            pixels = IP_MultiplyAlphaByMask(IP_ConvertToAlphaFormat(pixels), state.selection->GetMask());
+        const QImage image = ToQImage(pixels);
+        data->setImageData(image);
+        return image.isNull() ? nullptr : std::move(data);
+    }
+    const auto text = m_picture.Document().GetTextLayerSettings(state.document.GetSelectedLayerIndex());
+    if (!text)
+        return nullptr;
+    data->setData(TextLayerFormat, PackTextLayer(*text));
+    data->setText(text->GetDisplayText());
+    return data;
+}
+
+bool CEditClipboard::CopyToClipboard()
+{
+    std::unique_ptr<QMimeData> data = MakeData();
+    if (!data)
+        return false;
+    QGuiApplication::clipboard()->setMimeData(data.release());
+    m_messages.ShowScreenMessage(Str(27270, "Copied"), MessageSeconds);
+    return true;
+}
+
+bool CEditClipboard::Cut()
+{
+    return m_selection.HasSelection() && !m_picture.GetState().GetTargetPixels().IsEmpty() && CopyToClipboard()
+        && m_selection.DeleteSelected();
+}
+
+bool CEditClipboard::CanPaste(const QMimeData* data)
+{
+    return data
+        && (data->hasFormat(TextLayerFormat) || data->hasImage() || data->hasText() || !FilesOf(*data).isEmpty());
+}
+
+bool CEditClipboard::Paste()
+{
+    return Paste(QGuiApplication::clipboard()->mimeData());
+}
+
+bool CEditClipboard::Paste(const QMimeData* data)
+{
+    if (!data)
+        return false;
+    if (data->hasFormat(TextLayerFormat))
+        if (const auto text = UnpackTextLayer(data->data(TextLayerFormat)))
+            return m_layers.AddTextLayer(text);
+    // Browsers give a picture's address as its text.
+    if (const CDIBPtr picture = PictureOf(data))
+        return m_layers.InsertImageLayer({.image = picture});
+    if (const QStringList paths = FilesOf(*data); !paths.isEmpty()) {
+        for (const QString& path : paths)
+            m_files.AddImageFileAsLayer(path, -1);
+        return true;
+    }
+    const QString words = data->text().left(LongestPastedText);
+    const float size = 0.08F * float(m_picture.Document().GetCanvasSize().height());
+    return !words.isEmpty() && m_layers.AddTextLayer(std::make_shared<CTextLayerSettings>(words, size));
+}
+
+bool CEditClipboard::PasteAsMask()
+{
+    return m_masks.MaskFromImage(
+        m_picture.Document().GetSelectedLayerIndex(), PictureOf(QGuiApplication::clipboard()->mimeData()));
+}
+
+bool CEditClipboard::CopyLayerEffects()
+{
+    const CLayerEffectStack effects
+        = m_picture.Document().GetLayerEffects(m_picture.Document().GetSelectedLayerIndex());
+    if (effects == CLayerEffectStack())
+        return false;
+    m_effects = effects;
+    m_messages.ShowScreenMessage(Str(26373, "Layer effects copied"), MessageSeconds);
+    return true;
+}
+
+bool CEditClipboard::PasteLayerEffects()
+{
+    if (!m_effects || !m_layers.SetLayerEffects(m_picture.Document().GetSelectedLayerIndex(), *m_effects))
+        return false;
+    m_messages.ShowScreenMessage(Str(26374, "Paste layer effects"), MessageSeconds);
+    return true;
+}
+
+} // namespace orv

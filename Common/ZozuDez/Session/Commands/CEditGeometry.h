@@ -1,0 +1,30 @@
+// CEditGeometry: changes of the picture's shape, which take all layers, masks, texts, guides and the selection along.
+#pragma once
+
+#include "Common/ZozuDez/Session/CDocumentWork.h"
+#include "Common/ZozuDez/Session/Filtering/FilterRun.h"
+
+namespace orv {
+
+struct CResizeCanvasParams;
+
+class CEditGeometry {
+public:
+    explicit CEditGeometry(CDocumentWork& work)
+        : m_work(work)
+    {
+    }
+
+    // One step, on the worker. The new area gets the colour on what is being edited, and is clear on other layers.
+    // False when nothing would change.
+    bool ResizeCanvasAllLayers(const CResizeCanvasParams& params);
+
+private:
+    CDocumentWork& m_work;
+};
+
+// Runs a filter over everything in the state, which may be a reduced copy: `info` tells the real size and whether it
+// is a preview. Any thread. After a failure the state means nothing.
+[[nodiscard]] bool ApplyFilterToAllLayers(EditState& state, const FilterRun& run, const FilterRenderInfo& info);
+
+} // namespace orv
