@@ -85,7 +85,7 @@ void Run(const EditSessionSetup& setup, int steps)
     const auto paint = [&] {
         CRecordedStroke stroke(history);
         stroke.Live()->Put(stroke.Live()->GetOriginal({0, 0, 1500, 1000}), {500, 500});
-        stroke.Commit(CUndoRedoParamChangeDIB({}));
+        stroke.Commit(CUndoRedoParamChangeDIB(QString()));
         settle();
     };
     Measure(
