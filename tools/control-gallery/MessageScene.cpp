@@ -7,6 +7,8 @@
 #include <QTimer>
 #include <QWidget>
 
+#include <thread>
+
 using namespace Qt::StringLiterals;
 
 // Asks at once; the picture shows the question.

@@ -12,6 +12,7 @@ using SceneMaker = std::function<QWidget*()>;
 [[nodiscard]] const QMap<QString, SceneMaker>& AllScenes();
 
 QWidget* MakeAdjustScene();
+QWidget* MakeChartScene();
 QWidget* MakeColorScene();
 QWidget* MakeControlsScene();
 QWidget* MakeFrameScene();
@@ -19,3 +20,5 @@ QWidget* MakeListScene();
 QWidget* MakeMessageScene();
 QWidget* MakeProgressScene();
 QWidget* MakeScreenMessageScene();
+QWidget* MakeWheelScene();
+QWidget* MakeWizardScene();

@@ -13,37 +13,11 @@
 // into the status bar instead.
 #pragma once
 
-#include "Common/ThemeLib/CMirellDialog.h"
-#include "Common/Threads/UiPort.h"
-
-#include <atomic>
-#include <thread>
-
-class QLabel;
-class QProgressBar;
+#include "Common/ThemeLib/Controls/CMirellGenericProgress.h"
 
 enum class ORV_ProgressMarqueeResult { Failed, Succeeded, Cancelled };
 
-class CMirellMarqueeProgressDialog;
-
-// What the work may tell and ask, on its own thread.
-class MP_Callbacks {
-public:
-    [[nodiscard]] bool IsCancelled() const { return m_cancelled; }
-
-    // Without a total the bar only shows that something goes on. Line 1 is the second bar, of the part in work.
-    void SetPos(int done, int total, int line = 0);
-    void SetText(const QString& text, int line = 0);
-    void RunOnUIThread(const std::function<void(QWidget* dialog)>& call); // waits until it has run
-
-private:
-    friend class CMirellMarqueeProgressDialog;
-    explicit MP_Callbacks(CMirellMarqueeProgressDialog* dialog);
-
-    CMirellMarqueeProgressDialog* m_dialog; // for calls through the port only
-    orv::UiPort m_port;
-    std::atomic<bool> m_cancelled = false;
-};
+using MP_Callbacks = CMirellGenericProgress; // what the work may tell and ask, on its own thread
 
 struct MarqueeProgressParams {
     QString title = {}, text = {};
@@ -53,23 +27,8 @@ struct MarqueeProgressParams {
     int showDelayMs = 500;
 };
 
-class CMirellMarqueeProgressDialog : public CMirellDialog {
-    Q_OBJECT
-
+class CMirellMarqueeProgressDialog {
 public:
+    // Cancel asks the work to stop, and waits for it. What the work throws is reported, and it has failed.
     static ORV_ProgressMarqueeResult Run(QWidget* owner, const MarqueeProgressParams& params);
-
-    void reject() override; // Cancel, and Escape: asks the work to stop, and waits for it
-
-private:
-    friend class MP_Callbacks;
-    CMirellMarqueeProgressDialog(QWidget* owner, const MarqueeProgressParams& params);
-
-    struct Line {
-        QLabel* text;
-        QProgressBar* bar;
-    };
-    std::vector<Line> m_lines;
-    QPushButton* m_cancel = nullptr;
-    MP_Callbacks m_callbacks{this};
 };

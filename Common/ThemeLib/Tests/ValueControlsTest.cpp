@@ -179,6 +179,12 @@ TEST(ScreenMessage, TheNewestIsSeenInsideItsWindowAndGoesByItself)
     second.resize(300, 120);
     EXPECT_TRUE(second.rect().contains(message->geometry()));
     EXPECT_TRUE(QTest::qWaitFor([&] { return message->isHidden(); }));
+
+    ShowScreenMessage(&first, QStringLiteral("Loading"), {.id = 7, .time = {}});
+    HideScreenMessage(8, Fading::No);
+    EXPECT_TRUE(IsScreenMessageShown(7));
+    HideScreenMessage(7, Fading::No);
+    EXPECT_FALSE(IsScreenMessageShown());
 }
 
 } // namespace

@@ -1,0 +1,117 @@
+#include "Common/ThemeLib/Charts/CMirellChartBarCtrl.h"
+#include "Common/ThemeLib/Charts/CMirellChartPieContainerCtrl.h"
+#include "Common/ThemeLib/CMirellWizard.h"
+#include "Common/ThemeLib/Controls/CMirellCheckboxTreeCtrl.h"
+#include "Common/ThemeLib/Controls/CMirellGenericProgress.h"
+
+#include <QScrollBar>
+#include <QTest>
+
+#include <gmock/gmock.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+struct Page : CMirellPropertyPage {
+    using CMirellPropertyPage::CMirellPropertyPage;
+    bool IsWanted() const override { return isWanted; }
+    bool IsComplete() const override { return isComplete; }
+    bool OnQueryCancel() override { return isComplete; }
+    bool isWanted = true, isComplete = true;
+};
+
+TEST(Wizard, EnterLeadsThroughTheWantedPagesOnceTheyAreComplete)
+{
+    CMirellWizard wizard(nullptr, {}, {400, 300});
+    Page* first = wizard.AddPage(new Page(u"Source"_s));
+    wizard.AddPage(new Page(u"Password"_s))->isWanted = false;
+    Page* last = wizard.AddPage(new Page(u"Target"_s));
+    auto* field = new QLineEdit;
+    last->Body()->addWidget(field);
+    last->isComplete = false;
+    wizard.show();
+    const auto press = [&](Qt::Key key) { QTest::keyClick(wizard.focusWidget(), key); };
+
+    press(Qt::Key_Return);
+    EXPECT_EQ(wizard.focusWidget(), field);
+    press(Qt::Key_Return);
+    press(Qt::Key_Escape);
+    EXPECT_TRUE(wizard.isVisible());
+    wizard.Back();
+    EXPECT_EQ(wizard.GetActivePage(), first);
+
+    last->isComplete = true;
+    press(Qt::Key_Return);
+    press(Qt::Key_Return);
+    EXPECT_EQ(wizard.result(), QDialog::Accepted);
+}
+
+TEST(ProgressWindow, MapsPhasesTakesALateSecondLineAndTellsCancelOnce)
+{
+    const auto progress = CreateProgressWindow(nullptr, u"Back up"_s, 0);
+    progress->SetSubRange(50, 100, 100);
+    EXPECT_TRUE(progress->GetProgressCallback()(1, 2));
+    EXPECT_EQ(progress->GetProgress(), (IProgressWindow::Progress{75, 100}));
+    ASSERT_TRUE(QTest::qWaitFor([] { return QApplication::activeModalWidget(); }));
+
+    QWidget* window = QApplication::activeModalWidget();
+    progress->SetDetail(u"garden.jpg"_s);
+    EXPECT_TRUE(QTest::qWaitFor([&] {
+        return std::ranges::any_of(window->findChildren<QLabel*>(),
+            [](const QLabel* label) { return label->isVisible() && label->text() == u"garden.jpg"; });
+    }));
+    window->close();
+    EXPECT_FALSE(progress->ContinueWork());
+    EXPECT_TRUE(window->isVisible());
+    EXPECT_TRUE(progress->TakeCancelled());
+    EXPECT_TRUE(progress->ContinueWork());
+}
+
+struct Node : ICheckboxTreeNode {
+    QString GetNodeName() const override { return u"Preset"_s; }
+    bool GetCheck() const override { return isChecked; }
+    void SetCheck(bool checked) override { isChecked = checked; }
+    bool HasFixedState() const override { return isFixed; }
+    bool isChecked = false, isFixed = false;
+};
+
+TEST(CheckboxTree, PassesTicksDownAndUpAndLeavesFixedNodesAlone)
+{
+    Node group, first, second, fixed;
+    fixed.isFixed = true;
+    CMirellCheckboxTreeCtrl tree(u"Presets"_s);
+    QTreeWidgetItem* top = tree.AddNode(nullptr, &group);
+    for (Node* node : {&first, &second, &fixed})
+        tree.AddNode(&group, node);
+    tree.show();
+
+    QTest::mouseClick(tree.viewport(), Qt::LeftButton, {}, tree.visualItemRect(top).center());
+    EXPECT_TRUE(group.isChecked && first.isChecked && second.isChecked && !fixed.isChecked);
+    QTest::keyClick(&tree, Qt::Key_Return);
+    QTest::keyClick(&tree, Qt::Key_Down);
+    QTest::keyClick(&tree, Qt::Key_Space);
+    EXPECT_FALSE(first.isChecked);
+    EXPECT_EQ(top->checkState(0), Qt::PartiallyChecked);
+    tree.RemoveNode(&second);
+    EXPECT_FALSE(group.isChecked || tree.HasCheckedItem());
+}
+
+TEST(Charts, ScaleInFiveStepsAndTellEveryPartToTheKeyboard)
+{
+    CMirellChartBarCtrl bars;
+    for (const auto& [largest, step] : {std::pair{5, 1}, {6, 2}, {37, 8}, {49, 10}, {123, 30}}) {
+        bars.SetParts({{u"2026"_s, double(largest)}});
+        EXPECT_EQ(bars.GetScale().step, step) << largest;
+    }
+
+    CMirellChartPieContainerCtrl pie;
+    pie.SetUnit(u"file"_s, u"files"_s);
+    pie.SetParts(QList<ChartPart>(30, {u"JPEG"_s, 10}) << ChartPart{u"GIF"_s, 1});
+    pie.show();
+    QTest::keyClick(&pie, Qt::Key_End);
+    EXPECT_EQ(pie.GetValueText(), u"GIF (less than 1%)\n1 file"_s);
+    EXPECT_GT(pie.findChild<QScrollBar*>()->value(), 0);
+}
+
+} // namespace
