@@ -1,20 +1,22 @@
 #include "Common/ThemeLib/List/GroupingListView.h"
 
-#include "Common/ThemeLib/List/CLabelEdit.h"
 #include "Common/ThemeLib/List/GroupNavigation.h"
-#include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/List/ListLabelEditor.h"
+#include "Common/ThemeLib/List/ListMarquee.h"
+#include "Common/ThemeLib/List/ListNameSearch.h"
+#include "Common/ThemeLib/List/ListNeighbours.h"
+#include "Common/ThemeLib/List/ListScroller.h"
+#include "Common/ThemeLib/List/ListSelection.h"
+#include "Common/ThemeLib/List/ListTouch.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QAccessibleWidget>
-#include <QLocale>
 #include <QScrollBar>
 
 using orv::Str;
 using orv::TextId;
 
 namespace {
-
-constexpr int s_glideMs = 160;
 
 // A screen reader hears the focused row as the list's value; a million child objects aren't needed.
 class ListAccessible : public QAccessibleWidget {
@@ -41,6 +43,17 @@ QAccessibleInterface* MakeAccessible(const QString&, QObject* object)
 
 GroupingListView::GroupingListView(QWidget* parent)
     : QAbstractScrollArea(parent)
+    , m_selection(std::make_unique<ListSelection>(m_layout))
+    , m_scroller(std::make_unique<ListScroller>(*this, m_layout))
+    , m_marquee(std::make_unique<ListMarquee>(*viewport(), m_layout, *m_selection, *m_scroller))
+    , m_search(std::make_unique<ListNameSearch>(*this,
+          [this](int row) {
+              SetUsesKeyboard(true);
+              Unfold(row);
+              SelectOnly(row);
+          }))
+    , m_editor(std::make_unique<ListLabelEditor>(*this))
+    , m_touch(std::make_unique<ListTouch>(*viewport(), *m_scroller, [this](int steps) { Q_EMIT ZoomRequested(steps); }))
     , m_navigation(new GroupNavigation(this))
 {
     [[maybe_unused]] static const bool s_once = (QAccessible::installFactory(MakeAccessible), true);
@@ -53,16 +66,27 @@ GroupingListView::GroupingListView(QWidget* parent)
     horizontalScrollBar()->setProperty("onList", true);
     addScrollBarWidget(m_navigation, Qt::AlignBottom);
 
-    m_layout.margin = 10;
+    m_layout.margin = ListMetrics().inset;
     m_layout.flowWidth = [this](int row) { return GetFlowItemWidth(row); };
 
-    m_glide.setDuration(s_glideMs);
-    m_glide.setEasingCurve(QEasingCurve::OutCubic);
-    connect(&m_glide, &QVariantAnimation::valueChanged, this,
-        [this](const QVariant& value) { MainScrollBar()->setValue(value.toInt()); });
+    connect(m_selection.get(), &ListSelection::Touched, viewport(), qOverload<>(&QWidget::update));
+    connect(m_selection.get(), &ListSelection::Changed, this, [this] {
+        if (QAccessible::isActive()) {
+            QAccessibleValueChangeEvent event(this, Describe());
+            QAccessible::updateAccessibility(&event);
+        }
+        Q_EMIT SelectionChanged();
+    });
+    connect(m_selection.get(), &ListSelection::FocusMoved, this, [this](int before, int row) {
+        UpdateRow(before);
+        UpdateRow(row);
+        Q_EMIT FocusRowChanged(row);
+    });
 }
 
 GroupingListView::~GroupingListView() = default;
+
+// Content
 
 void GroupingListView::SetItemCount(int count)
 {
@@ -78,32 +102,100 @@ void GroupingListView::SetGroups(const std::vector<int>& itemCounts, const std::
     ContentChanged();
 }
 
-void GroupingListView::ContentChanged()
+void GroupingListView::SetTwinRows(std::vector<int> next)
 {
-    CloseLabelEdit();
-    m_glide.stop();
-    m_autoScroll.stop();
-    m_marquee = Marquee::None;
-    m_hotRow = m_dropRow = m_insertionRow = m_pressRow = m_clickRow = m_editRow = -1;
-    m_typed.clear();
-    m_nameSearches.clear();
-    const bool hadSelection = m_selection.Count() > 0;
-    m_selection.Reset(m_layout.RowCount());
-    m_nextTwin.clear();
-    m_layout.top = m_layout.IsGrouped() ? 4 : m_headingHeight;
-    m_focusRow = -1;
-    m_focusRow = OuterItem(-1);
-    m_anchorRow = std::max(0, m_focusRow);
-    m_columnX = 0;
+    m_selection->SetTwinRows(std::move(next));
+}
 
-    Relayout();
-    verticalScrollBar()->setValue(0);
-    horizontalScrollBar()->setValue(0);
+void GroupingListView::ForgetRows()
+{
+    m_marquee->Cancel();
+    m_search->Cancel();
+    m_editor->ForgetClick();
+    m_hotRow = m_dropRow = m_insertionRow = m_pressRow = m_clickRow = m_editRow = -1;
+}
+
+void GroupingListView::AnnounceContent()
+{
     Q_EMIT ContentReplaced();
     m_announcedRows = {-2, -2}; // other items stand on the same rows
     AnnounceVisibleRows();
-    if (hadSelection)
-        AnnounceSelection();
+}
+
+void GroupingListView::ContentChanged()
+{
+    m_editor->Close();
+    m_scroller->Stop();
+    ForgetRows();
+    m_layout.top = m_layout.IsGrouped() ? 4 : m_headingHeight;
+    m_selection->Reset(ListNeighbours::Outermost(m_layout, -1));
+    m_columnX = 0;
+
+    PlaceRows(-1, {});
+    verticalScrollBar()->setValue(0);
+    horizontalScrollBar()->setValue(0);
+    AnnounceContent();
+}
+
+void GroupingListView::InsertEntry(ListLayout::Position before, int count)
+{
+    ChangeRows([&] { return m_layout.InsertItems(before, count); });
+}
+
+void GroupingListView::InsertGroup(int before, int itemCount)
+{
+    ChangeRows([&] { return m_layout.InsertGroup(before, itemCount); });
+}
+
+void GroupingListView::DeleteEntries(std::vector<int> rows)
+{
+    ChangeRows([&] { return m_layout.DeleteRows(std::move(rows)); });
+}
+
+void GroupingListView::ChangeRows(const std::function<ListLayout::RowMap()>& change)
+{
+    m_scroller->Finish();
+    std::vector<std::pair<int, QPoint>> watched; // the first of them that stays keeps its place
+    if (viewport()->rect().intersects(GetRowRect(GetFocusRow())))
+        watched.emplace_back(GetFocusRow(), GetRowRect(GetFocusRow()).topLeft());
+    for (const int row : GetRowsInView())
+        watched.emplace_back(row, GetRowRect(row).topLeft());
+    const int focus = GetFocusRow(), edited = GetEditedRow();
+
+    const ListLayout::RowMap rows = change();
+    const auto newRowOf = [&](int row) { return rows.NewRowOf(row); };
+    // The focus of an item that is gone goes to what takes its place.
+    int newFocus = newRowOf(focus);
+    if (newFocus < 0)
+        newFocus = ListNeighbours::InSequence(m_layout, rows.PlaceOf(std::max(0, focus)) - 1, 1);
+    if (newFocus < 0)
+        newFocus = ListNeighbours::Outermost(m_layout, 1);
+    ForgetRows();
+    m_selection->Follow(newRowOf, newFocus);
+
+    const auto stays = std::ranges::find_if(watched, [&](const auto& row) { return newRowOf(row.first) >= 0; });
+    m_editor->KeepOver([&] {
+        if (stays != watched.end())
+            PlaceRows(newRowOf(stays->first), stays->second);
+        else
+            PlaceRows(watched.empty() ? -1 : std::min(rows.PlaceOf(watched.back().first), RowCount() - 1), {});
+        return newRowOf(edited);
+    });
+    AnnounceContent();
+    if (newFocus != focus || newRowOf(focus) < 0)
+        Q_EMIT FocusRowChanged(newFocus);
+}
+
+// Look
+
+void GroupingListView::SetMetrics(const ListMetrics& metrics)
+{
+    m_layout.headerHeight = metrics.headerHeight;
+    m_layout.margin = metrics.inset;
+    m_layout.spacing = metrics.spacing;
+    m_layout.sharesWidth = metrics.sharesWidth;
+    m_hasNavigation = metrics.hasNavigation;
+    Relayout();
 }
 
 void GroupingListView::SetMode(ListMode mode, QSize cell)
@@ -128,41 +220,26 @@ void GroupingListView::SetHeadingHeight(int height)
     }
 }
 
+// What the user looks at stays where it is: the focused row if it is in view, else the first one.
 void GroupingListView::Relayout()
 {
-    if (m_glide.state() == QAbstractAnimation::Running)
-        ScrollTo(ScrollPosition(), false);
-    // What the user looks at stays where it is: the focused row if it is in view, else the first one.
-    int kept = m_focusRow;
-    if (const QRect rect = GetRowRect(kept); rect.isEmpty() || !viewport()->rect().intersects(rect))
-        kept = GetVisibleRows().first;
-    const QPoint place = GetRowRect(kept).topLeft();
-    const bool atStart = Origin().isNull();
-
-    m_layout.Place(viewport()->size());
-
-    const QSize view = viewport()->size(), content = m_layout.ContentSize();
-    const bool wide
-        = m_layout.IsHorizontal() || m_layout.mode == ListMode::Details || m_layout.mode == ListMode::TallDetails;
-    const QSize slot = m_layout.cell;
-    verticalScrollBar()->setRange(0, m_layout.IsHorizontal() ? 0 : std::max(0, content.height() - view.height()));
-    verticalScrollBar()->setPageStep(view.height());
-    verticalScrollBar()->setSingleStep(
-        slot.height() > 60 ? std::min(slot.height(), view.height() / 2 + 1) : 3 * slot.height());
-    horizontalScrollBar()->setRange(0, wide ? std::max(0, content.width() - view.width()) : 0);
-    horizontalScrollBar()->setPageStep(view.width());
-    horizontalScrollBar()->setSingleStep(m_layout.IsHorizontal() ? slot.width() : 30);
-
-    if (!atStart && kept >= 0) {
-        const QPoint moved = m_layout.RectOf(kept).topLeft() - place;
-        verticalScrollBar()->setValue(moved.y());
-        horizontalScrollBar()->setValue(m_layout.IsHorizontal() ? moved.x() : horizontalScrollBar()->value());
-    }
-    if (m_edit)
-        m_edit->MoveTo(m_edit->Row(), GetLabelRect(m_edit->Row()));
-    m_navigation->setVisible(m_layout.GroupCount() > 1 && !m_layout.IsHorizontal());
-    viewport()->update();
+    if (m_scroller->IsGliding())
+        m_scroller->Finish();
+    const int kept = viewport()->rect().intersects(GetRowRect(GetFocusRow())) ? GetFocusRow() : GetVisibleRows().first;
+    PlaceRows(kept, GetRowRect(kept).topLeft());
     AnnounceVisibleRows();
+}
+
+void GroupingListView::PlaceRows(int keptRow, QPoint place)
+{
+    const bool atStart = Origin().isNull();
+    m_layout.Place(viewport()->size());
+    m_scroller->FitToContent();
+    if (!atStart)
+        m_scroller->PlaceAt(keptRow, place, false);
+    m_editor->MoveTo(GetEditedRow());
+    m_navigation->setVisible(m_hasNavigation && m_layout.GroupCount() > 1 && !m_layout.IsHorizontal());
+    viewport()->update();
 }
 
 void GroupingListView::resizeEvent(QResizeEvent* event)
@@ -171,16 +248,92 @@ void GroupingListView::resizeEvent(QResizeEvent* event)
     Relayout();
 }
 
-// Places
+// Selection
 
-QScrollBar* GroupingListView::MainScrollBar() const
+bool GroupingListView::IsSelected(int row) const
 {
-    return m_layout.IsHorizontal() ? horizontalScrollBar() : verticalScrollBar();
+    return m_selection->Rows().Contains(row);
 }
+
+int GroupingListView::GetSelectedCount() const
+{
+    return m_selection->Rows().Count();
+}
+
+uint64_t GroupingListView::GetSelectionRevision() const
+{
+    return m_selection->Rows().Revision();
+}
+
+std::vector<int> GroupingListView::GetSelectedRows() const
+{
+    return m_selection->Rows().Rows();
+}
+
+void GroupingListView::SetSelection(const std::vector<int>& rows, int focusRow)
+{
+    m_selection->Set(rows, focusRow);
+}
+
+void GroupingListView::SelectOnly(int row)
+{
+    SetSelection({row}, row);
+    m_columnX = m_layout.RectOf(row).center().x();
+    ScrollRowIntoView(row);
+}
+
+void GroupingListView::SetRowSelected(int row, bool selected)
+{
+    m_selection->Select(row, selected);
+}
+
+void GroupingListView::SelectAll()
+{
+    m_selection->SelectRange(0, RowCount() - 1);
+}
+
+void GroupingListView::DeselectAll()
+{
+    m_selection->Clear();
+}
+
+void GroupingListView::InvertSelection()
+{
+    m_selection->Invert();
+}
+
+int GroupingListView::GetFocusRow() const
+{
+    return m_selection->Focus();
+}
+
+void GroupingListView::SetFocusRow(int row)
+{
+    m_selection->SetFocus(row);
+}
+
+// Editing in place
+
+void GroupingListView::BeginLabelEdit(int row)
+{
+    m_editor->Begin(row);
+}
+
+int GroupingListView::GetEditedRow() const
+{
+    return m_editor->Row();
+}
+
+void GroupingListView::KeepLabelEdit(const std::function<int()>& refill)
+{
+    m_editor->KeepOver(refill);
+}
+
+// Places
 
 QPoint GroupingListView::Origin() const
 {
-    return {horizontalScrollBar()->value(), verticalScrollBar()->value()};
+    return m_scroller->Origin();
 }
 
 QRect GroupingListView::GetRowRect(int row) const
@@ -249,74 +402,42 @@ void GroupingListView::UpdateRow(int row)
 
 int GroupingListView::ScrollPosition() const
 {
-    return m_glide.state() == QAbstractAnimation::Running ? m_glide.endValue().toInt() : MainScrollBar()->value();
+    return m_scroller->Position();
 }
 
 void GroupingListView::ScrollTo(int position, bool smooth)
 {
-    QScrollBar* bar = MainScrollBar();
-    position = std::clamp(position, bar->minimum(), bar->maximum());
-    m_glide.stop();
-    if (!smooth || !isVisible() || std::abs(position - bar->value()) < 8) {
-        bar->setValue(position);
-        return;
-    }
-    // Over a long way only its end is shown: the rows between would be a blur.
-    const int longest = 2 * bar->pageStep();
-    m_glide.setStartValue(std::clamp(bar->value(), position - longest, position + longest));
-    m_glide.setEndValue(position);
-    m_glide.start();
+    m_scroller->ScrollTo(position, smooth);
 }
 
 void GroupingListView::ScrollRowIntoView(int row)
 {
-    const QRect rect = m_layout.RectOf(row);
-    if (rect.isEmpty())
-        return;
-    const bool horizontal = m_layout.IsHorizontal();
-    const int first = horizontal ? rect.left() : rect.top(), end = first + (horizontal ? rect.width() : rect.height());
-    const int view = horizontal ? viewport()->width() : viewport()->height();
-    const int position = ScrollPosition();
-
-    // With the first line its heading comes into view, too.
-    if (!horizontal && first <= m_layout.top + m_layout.headerHeight)
-        ScrollTo(0, true);
-    else if (first < position || end - first > view)
-        ScrollTo(first, true);
-    else if (end > position + view)
-        ScrollTo(end - view, true);
+    m_scroller->ScrollIntoView(row);
 }
 
 void GroupingListView::EnsureVisible(int row)
 {
-    if (const QRect rect = m_layout.RectOf(row); !rect.isEmpty())
-        ScrollTo(m_layout.IsHorizontal() ? rect.left() : rect.top(), true);
+    m_scroller->PlaceAt(row, {}, true);
 }
 
 void GroupingListView::PlaceRowAt(int row, QPoint place)
 {
-    if (const QRect rect = m_layout.RectOf(row); !rect.isEmpty())
-        ScrollTo(m_layout.IsHorizontal() ? rect.left() - place.x() : rect.top() - place.y(), false);
+    m_scroller->PlaceAt(row, place, false);
 }
 
 void GroupingListView::ScrollToNextGroup(int direction)
 {
-    if (!m_layout.IsGrouped() || m_layout.IsHorizontal())
-        return;
-    const int position = ScrollPosition();
-    int group
-        = m_layout.Locate(m_layout.NearestRow({0, position, m_layout.ContentSize().width(), 1}, {0, position})).group;
-    if (group < 0)
-        return;
-    // Back goes first to the top of the group that the view stands in.
-    if (direction > 0 || m_layout.RectOf(m_layout.RowOf({group, -1})).top() >= position)
-        group += direction;
-    EnsureVisible(m_layout.RowOf({group, -1}));
+    m_scroller->ScrollToNextGroup(direction);
+}
+
+void GroupingListView::SetDragPointer(std::optional<QPoint> point)
+{
+    m_scroller->SetDragPointer(point);
 }
 
 void GroupingListView::scrollContentsBy(int dx, int dy)
 {
-    if (m_marquee != Marquee::None)
+    if (m_marquee->IsActive())
         viewport()->update(); // the marquee spans the whole view
     else
         viewport()->scroll(dx, dy);
@@ -330,7 +451,7 @@ void GroupingListView::SetExpanded(int group, bool expanded)
     if (m_layout.IsExpanded(group) == expanded)
         return;
     m_layout.SetExpanded(group, expanded);
-    if (!expanded && m_layout.Locate(m_focusRow).group == group)
+    if (!expanded && m_layout.Locate(GetFocusRow()).group == group)
         SetFocusRow(m_layout.RowOf({group, -1}));
     m_announcedRows = {-2, -2}; // others may lie between the same two
     Relayout();
@@ -362,155 +483,25 @@ void GroupingListView::SetAllExpanded(bool expanded)
 {
     for (int group = 0; group < m_layout.GroupCount(); ++group)
         m_layout.SetExpanded(group, expanded);
-    if (!m_layout.IsShown(m_focusRow))
-        SetFocusRow(m_layout.RowOf({m_layout.Locate(m_focusRow).group, -1}));
+    if (!m_layout.IsShown(GetFocusRow()))
+        SetFocusRow(m_layout.RowOf({m_layout.Locate(GetFocusRow()).group, -1}));
     m_announcedRows = {-2, -2};
     Relayout();
     Q_EMIT GroupToggled(-1);
 }
 
-// Painting
-
-QColor GroupingListView::BackgroundColor() const
-{
-    return ThemeColor("FileListController/Background");
-}
-
-ListRowState GroupingListView::StateOf(int row) const
-{
-    return {.selected = m_selection.Contains(row),
-        .focused = row == m_focusRow && m_usesKeyboard,
-        .hot = row == m_hotRow,
-        .dropTarget = row == m_dropRow,
-        .listHasFocus = hasFocus() || IsEditingLabel()};
-}
-
-void GroupingListView::paintEvent(QPaintEvent* event)
-{
-    QPainter painter(viewport());
-    const QRect clip = event->rect();
-    DrawGround(painter, clip);
-    if (m_layout.RowCount() == 0) {
-        DrawEmpty(painter, viewport()->rect());
-        return;
-    }
-
-    const QPoint origin = Origin();
-    if (!m_layout.IsGrouped() && m_headingHeight > 0 && origin.y() < m_headingHeight && !m_layout.IsHorizontal())
-        DrawHeading(
-            painter, QRect(m_layout.margin, -origin.y(), viewport()->width() - 2 * m_layout.margin, m_headingHeight));
-
-    m_layout.ForEachIn(clip.translated(origin), [&](int row, const QRect& rect) {
-        if (m_layout.Locate(row).IsHeader())
-            DrawGroupHeader(painter, rect.translated(-origin), row, StateOf(row));
-        else
-            DrawItem(painter, rect.translated(-origin), row, StateOf(row));
-    });
-    if (m_insertionRow >= 0)
-        DrawInsertionMark(painter);
-    if (m_marquee != Marquee::None)
-        DrawMarquee(painter);
-}
-
-QRect GroupingListView::ExpandButtonRect(const QRect& header) const
-{
-    return {header.left(), header.top() + 7, 22, header.height() - 8};
-}
-
-void GroupingListView::DrawGroupHeader(QPainter& painter, const QRect& rect, int row, ListRowState state)
-{
-    const int group = m_layout.Locate(row).group;
-    const QRect box = rect.adjusted(0, 6, 0, -2);
-    if (state.hot || state.dropTarget)
-        Look::Box(painter, box, Look::Hover());
-    if (state.focused && state.listHasFocus)
-        Look::Box(painter, box, {}, Look::Accent());
-
-    const QRect button = ExpandButtonRect(rect);
-    static const QIcon s_open = ThemeIcon(QStringLiteral("chevron-down"));
-    static const QIcon s_closed = ThemeIcon(QStringLiteral("chevron-right"));
-    QRect icon(0, 0, 12, 12);
-    icon.moveCenter(button.center());
-    (m_layout.IsExpanded(group) ? s_open : s_closed).paint(&painter, icon);
-
-    painter.setFont(Look::Strong());
-    painter.setPen(Look::Text());
-    QString count = QLocale().toString(m_layout.ItemCount(group));
-    if (const int selected = m_selection.CountIn(row + 1, row + 1 + m_layout.ItemCount(group)); selected > 0)
-        count = Str(115020, "%1 (%2 selected)").arg(count, QLocale().toString(selected));
-    const QFontMetrics strong(painter.font());
-    const QRect text = box.adjusted(button.width(), 0, -8, 0);
-    const int countWidth = QFontMetrics(Look::Small()).horizontalAdvance(count) + 14;
-    QString title = GetRowText(row);
-    title
-        = strong.elidedText(title, title.contains(u'/') ? Qt::ElideMiddle : Qt::ElideRight, text.width() - countWidth);
-    painter.drawText(text, Qt::AlignVCenter | Qt::TextSingleLine, title);
-    painter.setFont(Look::Small());
-    painter.setPen(Look::Dim());
-    painter.drawText(text.adjusted(strong.horizontalAdvance(title) + 14, 0, 0, 0), Qt::AlignVCenter, count);
-}
-
-void GroupingListView::DrawGround(QPainter& painter, const QRect& area)
-{
-    painter.fillRect(area, BackgroundColor());
-}
-
-void GroupingListView::DrawHeading(QPainter&, const QRect&) { }
-
-void GroupingListView::DrawEmpty(QPainter&, const QRect&) { }
-
-int GroupingListView::GetFlowItemWidth(int) const
-{
-    return m_layout.cell.height();
-}
-
-void GroupingListView::DrawMarquee(QPainter& painter)
-{
-    QColor fill = Look::Accent();
-    fill.setAlpha(50);
-    Look::Box(painter, m_marqueeRect.translated(-Origin()), fill, Look::Accent(), 2);
-}
-
-void GroupingListView::DrawInsertionMark(QPainter& painter)
-{
-    const QRect rect = GetRowRect(m_insertionRow);
-    if (rect.isEmpty())
-        return;
-    const bool lines = m_layout.ColumnCount() == 1; // items below each other
-    const int x = m_insertAfter ? rect.right() : rect.left(), y = m_insertAfter ? rect.bottom() : rect.top();
-    painter.fillRect(
-        lines ? QRect(rect.left(), y - 1, rect.width(), 2) : QRect(x - 1, rect.top() + 4, 2, rect.height() - 8),
-        Look::Accent());
-}
-
-void GroupingListView::SetDropRow(int row)
-{
-    const int before = std::exchange(m_dropRow, row);
-    UpdateRow(before);
-    UpdateRow(row);
-}
-
-void GroupingListView::SetInsertionMark(int row, bool after)
-{
-    if (m_insertionRow != row || m_insertAfter != after)
-        viewport()->update();
-    m_insertionRow = row;
-    m_insertAfter = after;
-}
-
 QString GroupingListView::Describe() const
 {
-    const auto position = m_layout.Locate(m_focusRow);
+    const auto position = m_layout.Locate(GetFocusRow());
     if (position.group < 0)
         return {};
     if (position.IsHeader())
-        return Str(m_layout.IsExpanded(position.group) ? TextId(115004, "%1, group of %2, expanded")
-                                                       : TextId(115003, "%1, group of %2, collapsed"))
-            .arg(GetRowText(m_focusRow))
+        return Str(m_layout.IsExpanded(position.group) ? TextId(115004) : TextId(115003))
+            .arg(GetRowText(GetFocusRow()))
             .arg(m_layout.ItemCount(position.group));
-    const int number = m_focusRow + 1 - (m_layout.IsGrouped() ? position.group + 1 : 0);
-    return Str(IsSelected(m_focusRow) ? TextId(115002, "%1, %2 of %3, selected") : TextId(115001, "%1, %2 of %3"))
-        .arg(GetRowText(m_focusRow))
+    const int number = GetFocusRow() + 1 - (m_layout.IsGrouped() ? position.group + 1 : 0);
+    return Str(IsSelected(GetFocusRow()) ? TextId(115002) : TextId(115001))
+        .arg(GetRowText(GetFocusRow()))
         .arg(number)
         .arg(m_layout.ItemCount());
 }

@@ -4,24 +4,34 @@
 // the data: a derived list says how many items there are, and draws a row when it is seen. Rows are the headers and
 // items in the order in which they are shown (see ListLayout). Everything runs on the user-interface thread.
 //
+// The work is shared among the List… classes of this folder, which a derived list never sees. For fetching what is
+// about to be seen there is CMirellHintSinkController.
+//
 // CAdvancedFileListCtrl (Products/Mirell/FileList) is the one to imitate.
 #pragma once
 
 #include "Common/ThemeLib/List/ListLayout.h"
-#include "Common/ThemeLib/List/RowSelection.h"
 
 #include <QAbstractScrollArea>
-#include <QBasicTimer>
-#include <QDeadlineTimer>
-#include <QElapsedTimer>
-#include <QPointer>
-#include <QVariantAnimation>
 
+#include <memory>
 #include <optional>
 
-class CLabelEdit;
 class GroupNavigation;
-class QScrollBar;
+class ListLabelEditor;
+class ListMarquee;
+class ListNameSearch;
+class ListScroller;
+class ListSelection;
+class ListTouch;
+
+struct ListMetrics {
+    int headerHeight = 34;
+    int inset = 10;            // left and right of the content
+    int spacing = 0;           // added to the width of every item
+    bool sharesWidth = true;   // the columns of a grid share what a line has left
+    bool hasNavigation = true; // the buttons below the scroll bar that go from group to group
+};
 
 // How a row is to be drawn.
 struct ListRowState {
@@ -46,7 +56,11 @@ public:
     void SetGroups(const std::vector<int>& itemCounts, const std::vector<int>& collapsedGroups = {});
     // Where one thing stands in several groups, its rows are selected together. For each row the next of the same
     // thing, in a ring; a row that stands alone names itself. It lasts until the next content.
-    void SetTwinRows(std::vector<int> next) { m_nextTwin = std::move(next); }
+    void SetTwinRows(std::vector<int> next);
+    // After the data has changed. Selection, focus, a name that is being edited and what is looked at all stay.
+    void InsertEntry(ListLayout::Position before, int count = 1); // without groups, the group is 0
+    void InsertGroup(int before, int itemCount);
+    void DeleteEntries(std::vector<int> rows); // a group goes with its header, and with its last item
     [[nodiscard]] const ListLayout& Layout() const { return m_layout; }
     [[nodiscard]] int RowCount() const { return m_layout.RowCount(); }
 
@@ -54,14 +68,15 @@ public:
     void SetMode(ListMode mode, QSize cell); // the least size of an item
     [[nodiscard]] ListMode Mode() const { return m_layout.mode; }
     void SetItemSize(QSize cell) { SetMode(Mode(), cell); }
+    void SetMetrics(const ListMetrics& metrics);
     void SetColumnsWidth(int width);   // of the column headings in the details modes
     void SetHeadingHeight(int height); // space above an ungrouped list, see DrawHeading
 
     // Selection. Only items are ever selected. Changes are announced once, after the current event.
-    [[nodiscard]] bool IsSelected(int row) const { return m_selection.Contains(row); }
-    [[nodiscard]] int GetSelectedCount() const { return m_selection.Count(); }
-    [[nodiscard]] uint64_t GetSelectionRevision() const { return m_selection.Revision(); }
-    [[nodiscard]] std::vector<int> GetSelectedRows() const { return m_selection.Rows(); } // ascending
+    [[nodiscard]] bool IsSelected(int row) const;
+    [[nodiscard]] int GetSelectedCount() const;
+    [[nodiscard]] uint64_t GetSelectionRevision() const;
+    [[nodiscard]] std::vector<int> GetSelectedRows() const; // ascending
     void SetSelection(const std::vector<int>& rows, int focusRow);
     void SelectOnly(int row); // with the focus, scrolled into view
     void SetRowSelected(int row, bool selected);
@@ -69,7 +84,7 @@ public:
     void DeselectAll();
     void InvertSelection();
 
-    [[nodiscard]] int GetFocusRow() const { return m_focusRow; } // -1 without one
+    [[nodiscard]] int GetFocusRow() const; // -1 without one
     void SetFocusRow(int row);
 
     // Places, in the viewport's coordinates.
@@ -94,7 +109,7 @@ public:
 
     // Edits the name of an item in place; see GetLabelText, GetLabelRect and CommitLabelEdit.
     void BeginLabelEdit(int row);
-    [[nodiscard]] bool IsEditingLabel() const;
+    [[nodiscard]] bool IsEditingLabel() const { return GetEditedRow() >= 0; }
     [[nodiscard]] int GetEditedRow() const; // -1 while no name is edited
     // New content that doesn't disturb who is typing: `refill` sets it and answers the item's new row, or -1.
     void KeepLabelEdit(const std::function<int()>& refill);
@@ -116,7 +131,7 @@ Q_SIGNALS:
     void FocusRowChanged(int row);
     void VisibleRowsChanged();     // after scrolling and after a new layout
     void Activated(int row);       // double click or Enter
-    void ZoomRequested(int steps); // Ctrl and the wheel
+    void ZoomRequested(int steps); // Ctrl and the wheel, or a pinch
     void HoverChanged(int row);    // -1: the pointer left
     void GroupToggled(int group);
 
@@ -164,49 +179,37 @@ protected:
     void keyPressEvent(QKeyEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
-    void timerEvent(QTimerEvent* event) override;
 
 private:
-    enum class Marquee { None, Replace, Toggle, Extend };
+    friend class ListLabelEditor;
 
     void ContentChanged();
-    [[nodiscard]] QScrollBar* MainScrollBar() const; // along which the rows run
-    void AnnounceSelection();
+    void ChangeRows(const std::function<ListLayout::RowMap()>& change);
+    void ForgetRows(); // whatever remembers one while something is going on
+    void PlaceRows(int keptRow, QPoint place);
+    void AnnounceContent();
     void AnnounceVisibleRows();
-    void SetHotRow(int row);
-    void DrawMarquee(QPainter& painter);
+
     void DrawInsertionMark(QPainter& painter);
     [[nodiscard]] ListRowState StateOf(int row) const;
 
-    void SelectRange(int from, int to, bool selected = true);
-    bool SelectItem(int row, bool selected); // with its twins; false: nothing changed
+    void SetHotRow(int row);
     void SetUsesKeyboard(bool uses);
-    void ScrollUnderDrag();
     void ClickItem(int row, Qt::KeyboardModifiers modifiers);
-    void ClickGroupHeader(int row, Qt::KeyboardModifiers modifiers);
-    void BeginMarquee(QPoint point, Qt::KeyboardModifiers modifiers);
-    void TrackMarquee();
-    void EndMarquee();
     void MoveFocus(int row, Qt::KeyboardModifiers modifiers, bool newColumn);
-    [[nodiscard]] int SequenceNeighbour(int row, int direction) const;
-    [[nodiscard]] int LineNeighbour(int row, int direction) const; // above or below; beside in the horizontal modes
-    [[nodiscard]] int PageNeighbour(int row, int direction) const;
-    [[nodiscard]] int OuterItem(int direction) const; // the first or the last that is shown
     void SpaceKey(Qt::KeyboardModifiers modifiers);
-    void TypeAhead(const QString& text);
-    void SearchTyped(QDeadlineTimer until); // goes on later when that wasn't enough
-    void EndLabelEdit(EditEnd end);
-    void CloseLabelEdit();
 
     ListLayout m_layout;
-    RowSelection m_selection;
-    std::vector<int> m_nextTwin; // empty: every item has one row
-    int m_focusRow = -1;
-    int m_anchorRow = 0; // where a range made with Shift starts
-    int m_columnX = 0;   // keeps the column while the focus moves over short lines
+    std::unique_ptr<ListSelection> m_selection;
+    std::unique_ptr<ListScroller> m_scroller;
+    std::unique_ptr<ListMarquee> m_marquee;
+    std::unique_ptr<ListNameSearch> m_search;
+    std::unique_ptr<ListLabelEditor> m_editor;
+    std::unique_ptr<ListTouch> m_touch;
+    GroupNavigation* m_navigation;
+
     int m_headingHeight = 0;
-    bool m_selectionAnnounced = true;
-    bool m_usesKeyboard = false; // the ring of the focus is for who needs it
+    bool m_hasNavigation = true;
     std::pair<int, int> m_announcedRows{-1, -1};
 
     int m_hotRow = -1;
@@ -214,31 +217,13 @@ private:
     int m_insertionRow = -1;
     bool m_insertAfter = false;
 
+    bool m_usesKeyboard = false; // the ring of the focus is for who needs it
+    int m_columnX = 0;           // keeps the column while the focus moves over short lines
+    int m_zoomAngle = 0;         // fine wheels and touch pads send parts of a notch
+
     // Between the press of a button and its release.
     QPoint m_pressPoint;
-    QPoint m_pointer;
     int m_pressRow = -1; // may become a drag
     int m_clickRow = -1; // selected already: only the release decides whether the others lose the selection
     int m_editRow = -1;  // its name was clicked while it was selected
-    Marquee m_marquee = Marquee::None;
-    QPoint m_marqueeStart; // content coordinates
-    QRect m_marqueeRect;
-    RowSelection m_beforeMarquee;
-    QBasicTimer m_autoScroll;
-    QBasicTimer m_dragScroll;
-    QBasicTimer m_editDelay; // a double click within it opens the item instead
-
-    int m_zoomAngle = 0; // fine wheels and touch pads send parts of a notch
-    struct NameSearch {
-        QString beginning;
-        int firstRow = 0, done = 0; // it goes round the end
-    };
-    std::vector<NameSearch> m_nameSearches; // the last one first, until one finds something
-    QBasicTimer m_searchingOn;
-    QString m_typed;
-    QElapsedTimer m_sinceTyped;
-
-    QVariantAnimation m_glide;
-    QPointer<CLabelEdit> m_edit;
-    GroupNavigation* m_navigation;
 };

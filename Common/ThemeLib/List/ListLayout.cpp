@@ -14,11 +14,76 @@ void ListLayout::SetGroups(const std::vector<int>& itemCounts)
     m_grouped = true;
     m_groups.clear();
     m_groups.reserve(itemCounts.size());
+    for (const int count : itemCounts)
+        m_groups.push_back({.itemCount = count});
+    CountRows();
+}
+
+void ListLayout::CountRows()
+{
     m_rowCount = 0;
-    for (const int count : itemCounts) {
-        m_groups.push_back({.itemCount = count, .firstRow = m_rowCount});
-        m_rowCount += 1 + count;
+    for (Group& group : m_groups) {
+        group.firstRow = m_rowCount;
+        m_rowCount += HeaderRows() + group.itemCount;
     }
+}
+
+int ListLayout::RowMap::PlaceOf(int row) const
+{
+    const auto gone = static_cast<int>(std::ranges::lower_bound(deleted, row) - deleted.begin());
+    return row - gone + (row >= insertedAt ? insertedCount : 0);
+}
+
+int ListLayout::RowMap::NewRowOf(int row) const
+{
+    return row < 0 || std::ranges::binary_search(deleted, row) ? -1 : PlaceOf(row);
+}
+
+ListLayout::RowMap ListLayout::InsertItems(Position before, int count)
+{
+    if (!m_grouped && m_groups.empty() && count > 0)
+        m_groups.emplace_back();
+    if (count <= 0 || before.group < 0 || before.group >= std::ssize(m_groups))
+        return {};
+    Group& group = m_groups[static_cast<size_t>(before.group)];
+    const int row = group.firstRow + HeaderRows() + std::clamp(before.item, 0, group.itemCount);
+    group.itemCount += count;
+    CountRows();
+    return {row, count};
+}
+
+ListLayout::RowMap ListLayout::InsertGroup(int before, int itemCount)
+{
+    if (!m_grouped && m_rowCount > 0)
+        return {};
+    m_grouped = true;
+    const auto group
+        = m_groups.insert(m_groups.begin() + std::clamp(before, 0, GroupCount()), {.itemCount = itemCount});
+    CountRows();
+    return {group->firstRow, 1 + itemCount};
+}
+
+ListLayout::RowMap ListLayout::DeleteRows(std::vector<int> rows)
+{
+    std::ranges::sort(rows);
+    rows.erase(std::unique(rows.begin(), rows.end()), rows.end());
+    RowMap map;
+    std::vector<Group> kept;
+    for (Group group : m_groups) {
+        const int end = group.firstRow + HeaderRows() + group.itemCount;
+        const auto from = std::ranges::lower_bound(rows, group.firstRow), to = std::ranges::lower_bound(rows, end);
+        if (from != to && (to - from >= group.itemCount || (m_grouped && *from == group.firstRow))) {
+            for (int row = group.firstRow; row < end; ++row)
+                map.deleted.push_back(row);
+            continue;
+        }
+        map.deleted.insert(map.deleted.end(), from, to);
+        group.itemCount -= static_cast<int>(to - from);
+        kept.push_back(group);
+    }
+    m_groups = std::move(kept);
+    CountRows();
+    return map;
 }
 
 const ListLayout::Group& ListLayout::GroupOf(int row) const
@@ -49,7 +114,7 @@ void ListLayout::Place(QSize view)
 {
     const int width = std::max(1, view.width() - 2 * margin);
     m_columns = 1;
-    m_slot = cell.expandedTo({1, 1});
+    m_slot = (cell + QSize(spacing, 0)).expandedTo({1, 1});
 
     if (IsHorizontal()) {
         m_slotsPerColumn = mode == ListMode::List ? std::max(1, (view.height() - top) / m_slot.height()) : 1;
@@ -62,7 +127,7 @@ void ListLayout::Place(QSize view)
     case ListMode::Grid:
     case ListMode::TightGrid:
         m_columns = std::max(1, width / m_slot.width());
-        m_slot.setWidth(std::max(width / m_columns, 1));
+        m_slot.setWidth(std::clamp(width / m_columns, 1, sharesWidth ? width : m_slot.width()));
         break;
     case ListMode::Details:
     case ListMode::TallDetails:
@@ -72,6 +137,7 @@ void ListLayout::Place(QSize view)
         m_slot.setWidth(width);
         break;
     }
+    m_headerWidth = std::max(m_columns * m_slot.width(), sharesWidth ? 0 : width);
     if (mode == ListMode::Flow) {
         PlaceFlow(width);
         return;
@@ -131,7 +197,7 @@ void ListLayout::PlaceFlow(int width)
 
 QRect ListLayout::HeaderRect(const Group& group) const
 {
-    return {margin, group.top, m_columns * m_slot.width(), headerHeight};
+    return {margin, group.top, m_headerWidth, headerHeight};
 }
 
 QRect ListLayout::ItemRect(const Group& group, int item) const

@@ -45,6 +45,18 @@ public:
     void SetGroups(const std::vector<int>& itemCounts);
     void SetExpanded(int group, bool expanded) { m_groups[static_cast<size_t>(group)].expanded = expanded; }
 
+    // Where the rows went in a change.
+    struct RowMap {
+        int insertedAt = 0, insertedCount = 0;
+        std::vector<int> deleted = {}; // ascending
+
+        [[nodiscard]] int NewRowOf(int row) const; // -1: it is gone
+        [[nodiscard]] int PlaceOf(int row) const;  // of one that is gone: the row that followed it
+    };
+    RowMap InsertItems(Position before, int count);
+    RowMap InsertGroup(int before, int itemCount);
+    RowMap DeleteRows(std::vector<int> rows); // a group goes with its header, and with its last item
+
     [[nodiscard]] bool IsGrouped() const { return m_grouped; }
     [[nodiscard]] int GroupCount() const { return m_grouped ? static_cast<int>(m_groups.size()) : 0; }
     [[nodiscard]] int RowCount() const { return m_rowCount; }
@@ -60,6 +72,8 @@ public:
     int margin = 0;       // left and right of the content
     int top = 0;          // free space above the first row
     int headerHeight = 34;
+    int spacing = 0; // added to the width of every item
+    bool sharesWidth = true;
     int columnsWidth = 0;                  // of all column headings together; details are never narrower
     std::function<int(int row)> flowWidth; // the width that an item wants in ListMode::Flow
 
@@ -89,6 +103,7 @@ private:
         int firstRow, rowCount, top;
     };
 
+    void CountRows();
     void PlaceFlow(int width);
     [[nodiscard]] int HeaderRows() const { return m_grouped ? 1 : 0; }
     [[nodiscard]] int HeaderSpace() const { return m_grouped ? headerHeight : 0; }
@@ -104,6 +119,7 @@ private:
     int m_slotsPerColumn = 1; // in the horizontal modes
     QSize m_slot{1, 1};       // the cell with its share of the free width
     QSize m_content;
+    int m_headerWidth = 0;
     std::vector<FlowLine> m_flowLines;            // by their top
     std::vector<std::pair<int, int>> m_flowSpans; // by row: left edge and width
 };

@@ -1,4 +1,5 @@
 #include "Common/ThemeLib/List/CLabelEdit.h"
+#include "Common/ThemeLib/List/CMirellHintSinkController.h"
 #include "Common/ThemeLib/List/GroupingListView.h"
 
 #include <QScrollBar>
@@ -6,6 +7,8 @@
 #include <QTest>
 
 #include <gmock/gmock.h>
+
+#include <semaphore>
 
 namespace {
 
@@ -277,6 +280,91 @@ TEST(GroupingList, KeepsItsPlaceWhenItemsGrow)
     EXPECT_NEAR(list.GetRowRect(500'000).top(), top, 1);
     list.SelectAll();
     EXPECT_EQ(list.GetSelectedCount(), 1'000'000);
+}
+
+TEST(GroupingList, InsertingAndDeletingKeepSelectionEditingAndPlace)
+{
+    TestList list;
+    list.SetGroups({1, 100, 100}); // headers on the rows 0, 2 and 103
+    list.SetSelection({1, 60, 61}, 61);
+    list.PlaceRowAt(61, {0, 120});
+    list.BeginLabelEdit(61);
+
+    list.InsertEntry({1, 0}, 7);
+    list.InsertGroup(0, 2);
+    EXPECT_THAT(list.GetSelectedRows(), ElementsAre(4, 70, 71));
+    EXPECT_EQ(list.GetEditedRow(), 71);
+    EXPECT_EQ(list.GetRowRect(list.GetFocusRow()).top(), 120);
+
+    list.DeleteEntries({71, 4, 71, 5000}); // the focused item, and the only one of its group
+    EXPECT_EQ(list.Layout().GroupCount(), 3);
+    EXPECT_THAT(list.GetSelectedRows(), ElementsAre(68));
+    EXPECT_EQ(list.GetFocusRow(), 69);
+    EXPECT_FALSE(list.IsEditingLabel());
+    EXPECT_TRUE(list.viewport()->rect().contains(list.GetRowRect(69)));
+
+    list.DeleteEntries({0, 3, list.Layout().RowOf({2, -1})});
+    EXPECT_EQ(list.RowCount(), 0);
+    EXPECT_EQ(list.GetFocusRow(), -1);
+}
+
+TEST(GroupingList, FingersPanPinchAndTap)
+{
+    TestList list;
+    list.SetItemCount(500);
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&list));
+    QSignalSpy zoom(&list, &GroupingListView::ZoomRequested);
+    QPointingDevice* screen = QTest::createTouchDevice();
+    const auto touch = [&] { return QTest::touchEvent(list.viewport(), screen); };
+
+    touch().press(0, list.GetRowRect(6).center());
+    touch().release(0, list.GetRowRect(6).center());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return list.IsSelected(6); }));
+
+    touch().press(0, {100, 200}).press(1, {200, 200});
+    touch().move(0, {100, 200}).move(1, {230, 200});
+    touch().release(0, {100, 200}).release(1, {230, 200});
+    EXPECT_EQ(zoom, (QList<QVariantList>{{1}}));
+
+    touch().press(0, {50, 350});
+    touch().move(0, {50, 50});
+    EXPECT_EQ(list.verticalScrollBar()->value(), 300);
+    touch().release(0, {50, 50});
+    EXPECT_THAT(list.GetSelectedRows(), ElementsAre(6));
+    EXPECT_EQ(list.drags, 0);
+}
+
+TEST(HintSinkController, FetchesTheNewestViewFirstAndNothingThatIsFolded)
+{
+    std::counting_semaphore<> fetched(0), goOn(0);
+    int item = -1;
+    CMirellHintSinkController worker([&](int wanted) {
+        item = wanted;
+        fetched.release();
+        goOn.acquire();
+    });
+    const auto next = [&](int count) { // leaves the worker inside the last one
+        std::vector<int> items;
+        while (std::ssize(items) < count) {
+            if (item >= 0)
+                goOn.release();
+            fetched.acquire();
+            items.push_back(item);
+        }
+        return items;
+    };
+
+    worker.Mailbox().PostHint({.first = 2, .last = 3, .count = 1000});
+    EXPECT_THAT(next(5), ElementsAre(2, 3, 1, 0, 4));
+    worker.Mailbox().PostHint({.first = 500, .last = 501, .count = 1000});
+    worker.Mailbox().PostHint({.first = 90, .last = 91, .count = 1000});
+    EXPECT_THAT(next(3), ElementsAre(90, 91, 92));
+
+    TestList list;
+    list.SetGroups({2, 1000, 1}, {1});
+    worker.Follow(&list);
+    EXPECT_THAT(next(3), ElementsAre(1, 2, 1005));
+    goOn.release();
 }
 
 } // namespace

@@ -1,0 +1,112 @@
+#include "Common/ThemeLib/List/ListLabelEditor.h"
+
+#include "Common/ThemeLib/List/CLabelEdit.h"
+#include "Common/ThemeLib/List/ListNeighbours.h"
+
+#include <QStyleHints>
+
+using EditEnd = GroupingListView::EditEnd;
+
+ListLabelEditor::ListLabelEditor(GroupingListView& list)
+    : m_list(list)
+{
+    m_delay.setSingleShot(true);
+    QObject::connect(&m_delay, &QTimer::timeout, [this] { Begin(m_clickedRow); });
+}
+
+ListLabelEditor::~ListLabelEditor()
+{
+    if (m_edit)
+        m_edit->disconnect(&m_list); // it loses the focus when the list goes
+}
+
+int ListLabelEditor::Row() const
+{
+    return m_edit ? m_edit->Row() : -1;
+}
+
+void ListLabelEditor::BeginAfterClick(int row)
+{
+    m_clickedRow = row;
+    m_delay.start(QGuiApplication::styleHints()->mouseDoubleClickInterval());
+}
+
+void ListLabelEditor::Begin(int row)
+{
+    Close();
+    if (!m_list.Layout().Locate(row).IsItem() || !m_list.Layout().IsShown(row))
+        return;
+    m_list.ScrollRowIntoView(row);
+    m_list.ScrollTo(m_list.ScrollPosition(), false); // the field needs its final place
+    const QRect label = m_list.GetLabelRect(row);
+    if (!label.isValid())
+        return;
+
+    m_edit = new CLabelEdit(row, label, m_list.viewport());
+    m_isEnding = false;
+    m_edit->setMaxLength(m_list.GetLabelMaxLength());
+    m_edit->SetText(m_list.GetLabelText(row), CLabelEdit::Select::Name);
+    QObject::connect(m_edit, &CLabelEdit::Ended, &m_list, [this](EditEnd end) { End(end); });
+    QObject::connect(m_edit, &CLabelEdit::Cancelled, &m_list, [this] {
+        Close();
+        m_list.setFocus();
+    });
+    m_edit->show();
+    m_edit->setFocus();
+}
+
+void ListLabelEditor::End(EditEnd end)
+{
+    if (!m_edit || std::exchange(m_isEnding, true))
+        return;
+    const bool accepted = m_edit->IsUnchanged() || m_list.CommitLabelEdit(m_edit->Row(), m_edit->text(), end);
+    if (!m_edit)
+        return; // the list was filled anew meanwhile
+    if (!accepted) {
+        m_edit->setFocus();
+        m_isEnding = false;
+        return;
+    }
+    const int next = ListNeighbours::InSequence(m_list.Layout(), m_edit->Row(), 1);
+    Close();
+    if (end != EditEnd::FocusLost)
+        m_list.setFocus();
+    if (end == EditEnd::Tab && next >= 0) {
+        m_list.SelectOnly(next);
+        Begin(next);
+    }
+}
+
+void ListLabelEditor::Close()
+{
+    ForgetClick();
+    CLabelEdit* const edit = std::exchange(m_edit, nullptr);
+    if (!edit)
+        return;
+    edit->disconnect(&m_list);
+    if (edit->hasFocus())
+        m_list.setFocus(); // else it would go to whatever comes next in the window
+    edit->hide();
+    edit->deleteLater();
+    m_list.viewport()->update();
+}
+
+void ListLabelEditor::MoveTo(int row)
+{
+    if (!m_edit)
+        return;
+    if (const QRect label = row >= 0 ? m_list.GetLabelRect(row) : QRect(); label.isValid())
+        m_edit->MoveTo(row, label);
+    else
+        Close();
+}
+
+void ListLabelEditor::KeepOver(const std::function<int()>& refill)
+{
+    CLabelEdit* const edit = std::exchange(m_edit, nullptr);
+    const int row = refill();
+    if (edit) {
+        m_edit = edit;
+        MoveTo(row);
+    }
+}
