@@ -82,23 +82,25 @@ void CMirellAlphanumericEdit::End(EndKey key)
         Q_EMIT EditEnded(key);
 }
 
+std::optional<CMirellAlphanumericEdit::EndKey> CMirellAlphanumericEdit::EndKeyOf(const QEvent& event)
+{
+    switch (event.type() == QEvent::KeyPress ? static_cast<const QKeyEvent&>(event).key() : 0) {
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        return EndKey::Enter;
+    case Qt::Key_Escape:
+        return EndKey::Escape;
+    case Qt::Key_Tab:
+        return EndKey::Tab;
+    default:
+        return {};
+    }
+}
+
 bool CMirellAlphanumericEdit::event(QEvent* event)
 {
-    if (event->type() == QEvent::KeyPress)
-        switch (static_cast<QKeyEvent*>(event)->key()) {
-        case Qt::Key_Return:
-        case Qt::Key_Enter:
-            End(EndKey::Enter);
-            break;
-        case Qt::Key_Escape:
-            End(EndKey::Escape);
-            break;
-        case Qt::Key_Tab:
-            End(EndKey::Tab);
-            break;
-        default:
-            break;
-        }
+    if (const auto key = EndKeyOf(*event))
+        End(*key);
     return CMirellEdit::event(event);
 }
 

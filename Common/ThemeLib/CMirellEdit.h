@@ -45,20 +45,22 @@ public:
     void SetRefusedCharacters(const QString& refused);
 
     enum class EndKey { Enter, Escape, Tab, FocusLost };
+    void Resume() { m_endNotified = false; } // the text was refused: the next end is told again
 
 Q_SIGNALS:
     // Once for each time that the field had the keyboard. Escape means that the old text stays.
     void EditEnded(EndKey key);
 
 protected:
+    [[nodiscard]] static std::optional<EndKey> EndKeyOf(const QEvent& event);
+    void End(EndKey key);
+
     bool event(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
 
 private:
-    void End(EndKey key);
-
     Rules m_rules;
     bool m_endNotified = false;
 };

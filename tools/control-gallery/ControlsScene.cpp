@@ -1,6 +1,11 @@
 #include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Controls/CMirellMultiToggleButton.h"
+#include "Common/ThemeLib/Controls/CChip.h"
+#include "Common/ThemeLib/Controls/CChoiceWindowBtn.h"
+#include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
+#include "Common/ThemeLib/Controls/CPropsGroup.h"
 #include "Common/ThemeLib/Look.h"
+#include "Products/Mirell/Controls/CRatingCtrl.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "tools/control-gallery/Scenes.h"
 
@@ -43,6 +48,7 @@ QComboBox* Choice(const QStringList& items)
 {
     auto* box = new QComboBox;
     box->addItems(items);
+    box->setAccessibleName(items.first());
     return box;
 }
 
@@ -80,6 +86,7 @@ QTreeWidget* Tree()
 {
     auto* tree = new QTreeWidget;
     tree->setProperty(StyleMark::Framed, true);
+    tree->setAccessibleName(u"Folders"_s);
     tree->setHeaderLabels({u"Name"_s, u"Files"_s});
     const auto add = [](auto* parent, const QString& icon, const QStringList& texts, Qt::CheckState state) {
         auto* item = new QTreeWidgetItem(parent, texts);
@@ -119,6 +126,43 @@ QProgressBar* Progress(int value, int maximum)
     return progress;
 }
 
+QLayout* Panel()
+{
+    auto* panel = new QVBoxLayout;
+    panel->setSpacing(0);
+    auto* group = new CPropsGroup(u"Adjustment group"_s, CPropsGroup::Style::Panel);
+    group->AddTool(u"arrow-return-left"_s, u"Reset"_s);
+    group->AddTool(u"three-dots"_s, u"Presets"_s);
+    group->AddSwitch(u"Use this group"_s);
+    group->SetChanged(true);
+    for (const QString& caption : {u"Exposure"_s, u"Contrast"_s}) {
+        auto* row = new CMirellSpinControlAndSlider(caption, {.least = -100});
+        row->SetValue(caption == u"Exposure" ? 35 : -24);
+        group->Body()->addWidget(row);
+    }
+    auto* closed = new CPropsGroup(u"Closed group"_s, CPropsGroup::Style::Panel);
+    closed->AddSwitch(u"Use this group"_s)->setChecked(false);
+    closed->SetOpen(false);
+
+    auto* chips = new CChipList;
+    chips->SetItems({{u"Mountain"_s}, {u"4 to 5 stars"_s}});
+    auto* rating = new CRatingCtrl;
+    rating->SetRating(3);
+    rating->SetLabel(2);
+    auto* choices = new CChoiceWindowBtn;
+    choices->setAccessibleName(u"Look in"_s);
+    for (const QString& choice : {u"Captions"_s, u"Keywords"_s, u"Notes"_s})
+        choices->AddChoice(choice, choice != u"Notes");
+
+    panel->addWidget(group);
+    panel->addWidget(closed);
+    for (QWidget* widget : std::initializer_list<QWidget*>{chips, rating, choices}) {
+        panel->addSpacing(Look::RowGap);
+        panel->addWidget(widget);
+    }
+    return panel;
+}
+
 } // namespace
 
 QWidget* MakeControlsScene()
@@ -133,6 +177,7 @@ QWidget* MakeControlsScene()
     partly->setCheckState(Qt::PartiallyChecked);
     auto* number = new QSpinBox;
     number->setValue(24);
+    number->setAccessibleName(u"Count"_s);
     auto* editable = Choice({u"Editable choice"_s});
     editable->setEditable(true);
     auto* search = Field({}, u"Search this folder"_s);
@@ -186,6 +231,7 @@ QWidget* MakeControlsScene()
         1);
 
     auto* empty = new QVBoxLayout;
+    empty->addLayout(Panel());
     empty->addWidget(EmptyState(u"images"_s, u"No pictures here yet"_s,
         u"Import from a camera, or drop files into this folder."_s, PushButton(u"Import…"_s)));
     columns->addLayout(empty, 1);

@@ -17,6 +17,7 @@ class SampleList : public GroupingListView {
 public:
     SampleList()
     {
+        setAccessibleName(u"Pictures"_s);
         SetMode(ListMode::Grid, {110, 92});
         SetGroups({6, 9, 4});
         SetExpanded(2, false);

@@ -2,6 +2,7 @@
 //
 //   control-gallery [SCENE] [THEME]          a window to try things in; F5 switches the theme
 //   control-gallery SCENE THEME FILE.png     a picture; QT_SCALE_FACTOR=1.5 for other scales
+//   control-gallery check                    fails on controls that Tab doesn't reach, or that have no name or value
 #include "Common/ThemeLib/CMirellThemeManager.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -37,19 +38,21 @@ void TakePicture(QWidget* window, const QString& file)
 
 int main(int argc, char** argv)
 {
-    const bool takesPicture = argc > 3;
-    if (takesPicture && qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
+    const bool takesPicture = argc > 3, checks = argc == 2 && std::string_view(argv[1]) == "check";
+    if ((takesPicture || checks) && qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
 
     const QString scene = QString::fromLocal8Bit(argc > 1 ? argv[1] : "controls");
-    if (!AllScenes().contains(scene)) {
+    if (!checks && !AllScenes().contains(scene)) {
         for (const QString& name : AllScenes().keys())
             std::puts(qPrintable(name));
         return 1;
     }
     orv::ResourceLibrary::Load();
     StartTheme(QString::fromLocal8Bit(argc > 2 ? argv[2] : "Dark"));
+    if (checks)
+        return CheckScenes() ? 0 : 1;
 
     const std::unique_ptr<QWidget> window(AllScenes()[scene]());
     window->show();

@@ -3,7 +3,7 @@
 #include "Common/ThemeLib/Look.h"
 
 CLabelEdit::CLabelEdit(int row, const QRect& label, QWidget* parent)
-    : QLineEdit(parent)
+    : CMirellAlphanumericEdit({}, parent)
     , m_row(row)
     , m_label(label)
 {
@@ -15,8 +15,8 @@ CLabelEdit::CLabelEdit(int row, const QRect& label, QWidget* parent)
 
 void CLabelEdit::SetText(const QString& text, Select select)
 {
-    m_original = text;
     setText(text);
+    m_original = this->text();
     const auto dot = text.lastIndexOf(u'.');
     if (select == Select::Name && dot > 0)
         setSelection(0, static_cast<int>(dot));
@@ -50,35 +50,13 @@ bool CLabelEdit::event(QEvent* event)
         event->accept();
         return true;
     }
-    // Tab would otherwise move the focus before keyPressEvent sees it.
-    if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Tab) {
-        Q_EMIT Ended(GroupingListView::EditEnd::Tab);
+    // Nor does the list get them: Enter would open the item, and the arrows leave it.
+    if (const auto key = EndKeyOf(*event)) {
+        End(*key);
         return true;
     }
-    return QLineEdit::event(event);
-}
-
-void CLabelEdit::keyPressEvent(QKeyEvent* event)
-{
-    switch (event->key()) {
-    case Qt::Key_Escape:
-        Q_EMIT Cancelled();
-        break;
-    case Qt::Key_Return:
-    case Qt::Key_Enter:
-        Q_EMIT Ended(GroupingListView::EditEnd::Enter);
-        break;
-    case Qt::Key_Up:
-    case Qt::Key_Down:
-        break;
-    default:
-        QLineEdit::keyPressEvent(event);
-    }
-}
-
-void CLabelEdit::focusOutEvent(QFocusEvent* event)
-{
-    QLineEdit::focusOutEvent(event);
-    if (event->reason() != Qt::PopupFocusReason) // its own context menu
-        Q_EMIT Ended(GroupingListView::EditEnd::FocusLost);
+    const bool handled = CMirellAlphanumericEdit::event(event);
+    if (const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event)->key() : 0; key == Qt::Key_Up || key == Qt::Key_Down)
+        event->accept();
+    return handled;
 }

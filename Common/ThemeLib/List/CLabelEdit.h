@@ -1,14 +1,12 @@
-// CLabelEdit: the field that is laid over an item's name to change it in place.
+// CLabelEdit: the name field that is laid over an item's name to change it in place.
 //
 // It grows with the text and keeps the editing keys to itself, so that no shortcut of the window takes them. The list
-// that opened it reads the text when Ended comes, and deletes it.
+// that opened it reads the text when EditEnded comes, and deletes it.
 #pragma once
 
-#include "Common/ThemeLib/List/GroupingListView.h"
+#include "Common/ThemeLib/CMirellEdit.h"
 
-#include <QLineEdit>
-
-class CLabelEdit : public QLineEdit {
+class CLabelEdit : public CMirellAlphanumericEdit {
     Q_OBJECT
 
 public:
@@ -22,14 +20,8 @@ public:
     [[nodiscard]] int Row() const { return m_row; }
     [[nodiscard]] bool IsUnchanged() const { return text() == m_original; }
 
-Q_SIGNALS:
-    void Ended(GroupingListView::EditEnd end);
-    void Cancelled();
-
 protected:
     bool event(QEvent* event) override;
-    void keyPressEvent(QKeyEvent* event) override;
-    void focusOutEvent(QFocusEvent* event) override;
 
 private:
     void AutoSize();

@@ -6,6 +6,7 @@
 #include <QStyleHints>
 
 using EditEnd = GroupingListView::EditEnd;
+using EndKey = CLabelEdit::EndKey;
 
 ListLabelEditor::ListLabelEditor(GroupingListView& list)
     : m_list(list)
@@ -46,8 +47,9 @@ void ListLabelEditor::Begin(int row)
     m_isEnding = false;
     m_edit->setMaxLength(m_list.GetLabelMaxLength());
     m_edit->SetText(m_list.GetLabelText(row), CLabelEdit::Select::Name);
-    QObject::connect(m_edit, &CLabelEdit::Ended, &m_list, [this](EditEnd end) { End(end); });
-    QObject::connect(m_edit, &CLabelEdit::Cancelled, &m_list, [this] {
+    QObject::connect(m_edit, &CLabelEdit::EditEnded, &m_list, [this](EndKey key) {
+        if (key != EndKey::Escape)
+            return End(key == EndKey::Enter ? EditEnd::Enter : key == EndKey::Tab ? EditEnd::Tab : EditEnd::FocusLost);
         Close();
         m_list.setFocus();
     });
@@ -64,6 +66,7 @@ void ListLabelEditor::End(EditEnd end)
         return; // the list was filled anew meanwhile
     if (!accepted) {
         m_edit->setFocus();
+        m_edit->Resume();
         m_isEnding = false;
         return;
     }

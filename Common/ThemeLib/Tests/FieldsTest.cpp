@@ -1,5 +1,6 @@
 #include "Common/ThemeLib/CMirellEdit.h"
 #include "Common/ThemeLib/Color/CAdvancedColorPickerDialog.h"
+#include "Common/ThemeLib/Controls/CChoiceWindowBtn.h"
 #include "Common/ThemeLib/Controls/CMirellColorButton.h"
 #include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -82,6 +83,23 @@ TEST(AlphanumericEdit, PastingKeepsWhatIsAllowedAndAFullFieldIsOvertyped)
     edit.home(false);
     QTest::keyClicks(&edit, u"X"_s);
     EXPECT_EQ(edit.text(), u"Xb  cde"_s);
+}
+
+TEST(ChoiceWindowButton, ItsListStaysOpenWhileOneTicks)
+{
+    CChoiceWindowBtn button;
+    button.AddChoice(QStringLiteral("Captions"), true);
+    button.AddChoice(QStringLiteral("Notes"));
+    button.show();
+    button.showPopup();
+    auto* list = button.findChild<QMenu*>();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return list->isVisible(); }));
+    for (const Qt::Key key : {Qt::Key_Space, Qt::Key_Down, Qt::Key_Space})
+        QTest::keyClick(list, key);
+    EXPECT_TRUE(list->isVisible());
+    QTest::keyClick(list, Qt::Key_Return);
+    EXPECT_FALSE(list->isVisible());
+    EXPECT_EQ(button.currentText(), QStringLiteral("Notes"));
 }
 
 TEST(MessageBox, EnterMeansTheDefaultButton)

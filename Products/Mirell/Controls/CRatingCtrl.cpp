@@ -38,6 +38,12 @@ CRatingCtrl::CRatingCtrl(QWidget* parent)
     setAccessibleName(orv::Str(18078, "Rating"));
 }
 
+QString CRatingCtrl::GetValueText() const
+{
+    const auto said = [](int number) { return number == Mixed ? orv::Str(115084) : QLocale().toString(number); };
+    return orv::Str(115083).arg(said(m_rating), said(m_label));
+}
+
 QSize CRatingCtrl::sizeHint() const
 {
     return {FirstLabel + (CColorLabelMapper::Count - 1) * LabelStep + 10, Look::RowHeight};
@@ -46,13 +52,13 @@ QSize CRatingCtrl::sizeHint() const
 void CRatingCtrl::SetRating(int rating)
 {
     m_rating = rating;
-    update();
+    ShowNewValue();
 }
 
 void CRatingCtrl::SetLabel(int label)
 {
     m_label = label;
-    update();
+    ShowNewValue();
 }
 
 void CRatingCtrl::PaintControl(QPainter& painter)

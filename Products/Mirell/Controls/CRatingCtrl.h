@@ -14,6 +14,7 @@ public:
 
     void SetRating(int rating); // 0 to 5, Mixed
     void SetLabel(int label);   // likewise
+    [[nodiscard]] QString GetValueText() const override;
     [[nodiscard]] QSize sizeHint() const override;
 
 Q_SIGNALS: // by a person

@@ -3,7 +3,7 @@
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/Controls/CChip.h"
+#include "Common/ThemeLib/Controls/CChip.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 

@@ -3,7 +3,7 @@
 #include "Common/ThemeLib/Theme.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
-#include "Products/Mirell/Controls/CPropsGroup.h"
+#include "Common/ThemeLib/Controls/CPropsGroup.h"
 #include "Products/Mirell/Manage/Commands.h"
 
 #include <QToolButton>

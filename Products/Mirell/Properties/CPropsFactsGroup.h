@@ -1,7 +1,7 @@
 // CPropsFactsGroup: a group of names and texts that nobody changes.
 #pragma once
 
-#include "Products/Mirell/Controls/CPropsGroup.h"
+#include "Common/ThemeLib/Controls/CPropsGroup.h"
 #include "Products/Mirell/Properties/PropsFacts.h"
 
 class CPropsTextEdit;

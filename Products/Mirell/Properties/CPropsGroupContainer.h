@@ -1,7 +1,7 @@
 // CPropsGroupContainer: rows of fields under the titles of their groups.
 #pragma once
 
-#include "Products/Mirell/Controls/CPropsGroup.h"
+#include "Common/ThemeLib/Controls/CPropsGroup.h"
 #include "Products/Mirell/Properties/CPropsControl.h"
 #include "Products/Mirell/Properties/CPropsMetadataView.h"
 

@@ -2,7 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/Controls/CPropsGroup.h"
+#include "Common/ThemeLib/Controls/CPropsGroup.h"
 #include "Products/Mirell/Properties/CMultiValueRichEditCtrl.h"
 #include "Products/Mirell/Properties/CPropsAssignTree.h"
 #include "Products/Mirell/Properties/CPropsControl.h"

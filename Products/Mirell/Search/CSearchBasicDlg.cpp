@@ -5,7 +5,7 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/Controls/CChip.h"
+#include "Common/ThemeLib/Controls/CChip.h"
 #include "Products/Mirell/SearchRules/CategoryPaths.h"
 #include "Products/Mirell/SearchRules/CSearchRuleRow.h"
 #include "Products/Mirell/Shell/IBrowser.h"

@@ -6,7 +6,7 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/Controls/CPropsGroup.h"
+#include "Common/ThemeLib/Controls/CPropsGroup.h"
 #include "Products/Mirell/Search/CSavedSearchWnd.h"
 #include "Products/Mirell/Search/CSearchBasicDlg.h"
 #include "Products/Mirell/Search/CSearchQuickDlg.h"

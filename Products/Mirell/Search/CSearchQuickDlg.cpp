@@ -5,7 +5,7 @@
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/Search/CChoiceWindowBtn.h"
+#include "Common/ThemeLib/Controls/CChoiceWindowBtn.h"
 #include "Products/Mirell/SearchRules/CSearchRuleRow.h"
 
 #include <QCheckBox>

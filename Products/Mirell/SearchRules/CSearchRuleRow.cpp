@@ -5,7 +5,7 @@
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/Controls/CChoiceButton.h"
+#include "Common/ThemeLib/Controls/CChoiceButton.h"
 #include "Products/Mirell/Controls/CDBDateTimeCtrl.h"
 #include "Products/Mirell/SearchRules/CMultiSelectionDlg.h"
 #include "Products/Mirell/SearchRules/CSelectTimeRangeDlg.h"

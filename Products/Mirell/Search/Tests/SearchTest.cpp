@@ -4,7 +4,6 @@
 #include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/Settings/CGlobalOptions.h"
 #include "Common/Utils/QtValues.h"
-#include "Products/Mirell/Search/CChoiceWindowBtn.h"
 #include "Products/Mirell/Search/CSearchMainWnd.h"
 #include "Products/Mirell/Tests/TestPictures.h"
 #include "Products/Mirell/Tests/TestWindow.h"
@@ -161,23 +160,6 @@ TEST(SearchProperty, RulesFindWhatPeopleSeeInTheList)
         names.sort();
         EXPECT_EQ(names.join(u' ').toStdString(), expected) << rule.Describe().toStdString();
     }
-}
-
-TEST(SearchPane, TheListOfChoicesStaysOpenWhileOneTicks)
-{
-    CChoiceWindowBtn button;
-    button.AddChoice(QStringLiteral("Captions"), true);
-    button.AddChoice(QStringLiteral("Notes"));
-    button.show();
-    button.showPopup();
-    auto* list = button.findChild<QMenu*>();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return list->isVisible(); }));
-    for (const Qt::Key key : {Qt::Key_Space, Qt::Key_Down, Qt::Key_Space})
-        QTest::keyClick(list, key);
-    EXPECT_TRUE(list->isVisible());
-    QTest::keyClick(list, Qt::Key_Return);
-    EXPECT_FALSE(list->isVisible());
-    EXPECT_EQ(button.currentText(), QStringLiteral("Notes"));
 }
 
 TEST(SearchPane, BackBringsTheFieldsOfThatSearch)

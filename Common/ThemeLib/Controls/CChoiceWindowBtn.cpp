@@ -1,4 +1,4 @@
-#include "Products/Mirell/Search/CChoiceWindowBtn.h"
+#include "Common/ThemeLib/Controls/CChoiceWindowBtn.h"
 
 #include "Common/Utils/ResourceLibrary.h"
 

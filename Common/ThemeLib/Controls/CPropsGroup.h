@@ -1,4 +1,7 @@
 // CPropsGroup: a title that opens and closes what stands below it. CPropsColumn: groups below each other.
+//
+// Facts stand in compact groups. A long panel of settings is made of those in the style Panel, which have tools at the
+// right of their title, and a dot when something in them was changed.
 #pragma once
 
 #include "Common/ThemeLib/CThemedControl.h"
@@ -8,6 +11,8 @@
 
 #include <vector>
 
+class QHBoxLayout;
+class QToolButton;
 class QVBoxLayout;
 
 class CPropsGroupTitle : public CThemedControl {
@@ -16,6 +21,8 @@ public:
     explicit CPropsGroupTitle(const QString& title, QWidget* parent = nullptr);
 
     void SetOpen(bool open);
+    void SetChanged(bool isChanged);
+    [[nodiscard]] QString GetValueText() const override;
     [[nodiscard]] QSize sizeHint() const override;
 
 Q_SIGNALS:
@@ -28,13 +35,19 @@ protected:
 
 private:
     QString m_title;
-    bool m_isOpen = true;
+    bool m_isOpen = true, m_isChanged = false;
 };
 
 class CPropsGroup : public QWidget {
     Q_OBJECT
 public:
+    enum class Style { Compact, Panel };
     explicit CPropsGroup(const QString& title, QWidget* parent = nullptr);
+    CPropsGroup(const QString& title, Style style, QWidget* parent = nullptr);
+
+    QToolButton* AddTool(const QString& icon, const QString& tip); // from left to right
+    QToolButton* AddSwitch(const QString& tip);                    // checkable, and on
+    void SetChanged(bool isChanged) { m_head->SetChanged(isChanged); }
 
     [[nodiscard]] const QString& GetTitle() const { return m_title; }
     [[nodiscard]] QVBoxLayout* Body() const { return m_body; }
@@ -49,6 +62,7 @@ Q_SIGNALS:
 private:
     QString m_title;
     CPropsGroupTitle* m_head;
+    QHBoxLayout* m_tools;
     QWidget* m_content;
     QVBoxLayout* m_body;
     bool m_isOpen = true;

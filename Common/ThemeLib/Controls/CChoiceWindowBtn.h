@@ -4,7 +4,7 @@
 // it; the ticks stay.
 #pragma once
 
-#include "Products/Mirell/Controls/CChoiceButton.h"
+#include "Common/ThemeLib/Controls/CChoiceButton.h"
 
 class QMenu;
 

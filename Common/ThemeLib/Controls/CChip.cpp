@@ -1,4 +1,4 @@
-#include "Products/Mirell/Controls/CChip.h"
+#include "Common/ThemeLib/Controls/CChip.h"
 
 #include "Common/ThemeLib/Look.h"
 

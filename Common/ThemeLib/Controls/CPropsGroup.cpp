@@ -1,11 +1,14 @@
-#include "Products/Mirell/Controls/CPropsGroup.h"
+#include "Common/ThemeLib/Controls/CPropsGroup.h"
 
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/RegKey.h"
+#include "Common/Utils/ResourceLibrary.h"
 
 #include <QPainter>
+#include <QToolButton>
 #include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
@@ -37,7 +40,19 @@ QSize CPropsGroupTitle::sizeHint() const
 void CPropsGroupTitle::SetOpen(bool open)
 {
     m_isOpen = open;
-    update();
+    ShowNewValue();
+}
+
+void CPropsGroupTitle::SetChanged(bool isChanged)
+{
+    if (std::exchange(m_isChanged, isChanged) != isChanged)
+        update();
+}
+
+QString CPropsGroupTitle::GetValueText() const
+{
+    const QString state = m_isOpen ? orv::Str(115080) : orv::Str(115081);
+    return m_isChanged ? orv::Str(115082).arg(state) : state;
 }
 
 void CPropsGroupTitle::PaintControl(QPainter& painter)
@@ -46,7 +61,11 @@ void CPropsGroupTitle::PaintControl(QPainter& painter)
         IsHovered() ? Look::Text() : Look::Dim());
     painter.setFont(Look::Strong());
     painter.setPen(Look::Text());
-    painter.drawText(rect().adjusted(22, 0, -8, 0), Qt::AlignVCenter | Qt::AlignLeft, m_title);
+    const QRect room = rect().adjusted(22, 0, m_isChanged ? -16 : -8, 0);
+    const QString title = painter.fontMetrics().elidedText(m_title, Qt::ElideRight, room.width());
+    painter.drawText(room, Qt::AlignVCenter | Qt::AlignLeft, title);
+    if (m_isChanged)
+        Look::Box(painter, QRectF(room.left() + painter.fontMetrics().horizontalAdvance(title) + 8, height() / 2. - 2.5, 6, 6), Look::Accent(), {}, 3);
 }
 
 void CPropsGroupTitle::mousePressEvent(QMouseEvent* event)
@@ -65,23 +84,57 @@ void CPropsGroupTitle::keyPressEvent(QKeyEvent* event)
 }
 
 CPropsGroup::CPropsGroup(const QString& title, QWidget* parent)
+    : CPropsGroup(title, Style::Compact, parent)
+{
+}
+
+CPropsGroup::CPropsGroup(const QString& title, Style style, QWidget* parent)
     : QWidget(parent)
     , m_title(title)
     , m_head(new CPropsGroupTitle(title))
+    , m_tools(new QHBoxLayout)
     , m_content(new QWidget)
 {
     auto* all = new QVBoxLayout(this);
     all->setContentsMargins(0, 0, 0, 0);
     all->setSpacing(0);
-    all->addWidget(m_head);
+    all->addLayout(m_tools);
+    m_tools->setSpacing(0);
+    m_tools->addWidget(m_head, 1);
     all->addWidget(m_content);
     m_body = new QVBoxLayout(m_content);
     m_body->setContentsMargins(0, 0, 0, Look::Step);
     m_body->setSpacing(0);
+    if (style == Style::Panel) {
+        m_tools->setContentsMargins(6, Look::Step, 8, Look::Step);
+        m_body->setContentsMargins(Look::PaneMargin, 0, Look::PaneMargin, Look::PaneMargin);
+        QFrame* line = Divider();
+        line->setBackgroundRole(QPalette::Dark);
+        all->addWidget(line);
+    }
     connect(m_head, &CPropsGroupTitle::Toggled, this, [this] {
         SetOpen(!m_isOpen);
         Q_EMIT OpenChanged(m_isOpen);
     });
+}
+
+QToolButton* CPropsGroup::AddTool(const QString& icon, const QString& tip)
+{
+    QToolButton* tool = IconButton(icon, tip, Look::RowHeight, 14);
+    QWidget* const before = m_tools->itemAt(m_tools->count() - 1)->widget();
+    m_tools->addWidget(tool);
+    setTabOrder(before, tool);
+    return tool;
+}
+
+QToolButton* CPropsGroup::AddSwitch(const QString& tip)
+{
+    QToolButton* tool = AddTool(u"toggle-off"_s, tip);
+    tool->setCheckable(true);
+    tool->setProperty(StyleMark::Bare, true);
+    connect(tool, &QToolButton::toggled, tool, [tool](bool isOn) { tool->setIcon(ThemeIcon(isOn ? u"toggle-on"_s : u"toggle-off"_s)); });
+    tool->setChecked(true);
+    return tool;
 }
 
 void CPropsGroup::RememberOpen(const QString& page, bool startsOpen)
