@@ -51,7 +51,7 @@ public:
     {
         setFixedHeight(44);
         setFocusPolicy(Qt::NoFocus);
-        setAccessibleName(Str(118001));
+        setAccessibleName(Str(118001, "Steps"));
     }
 
     void Set(const QStringList& names, int now)
@@ -64,7 +64,7 @@ public:
 
     [[nodiscard]] QString GetValueText() const override
     {
-        return Str(118002).arg(m_now + 1).arg(m_names.size()).arg(m_names.value(m_now));
+        return Str(118002, "Step %1 of %2: %3").arg(m_now + 1).arg(m_names.size()).arg(m_names.value(m_now));
     }
 
 protected:
@@ -108,8 +108,8 @@ CMirellWizard::CMirellWizard(QWidget* owner, const QString& title, QSize size)
     : CMirellDialog(owner, title, size.width())
     , m_steps(new Steps)
     , m_pages(new QStackedWidget)
-    , m_back(PushButton(Str(4093)))
-    , m_next(PushButton(Str(4092), ButtonKind::Default))
+    , m_back(PushButton(Str(4093, "Back")))
+    , m_next(PushButton(Str(4092, "Next"), ButtonKind::Default))
 {
     resize(size.boundedTo(screen()->availableSize() - QSize(0, 40)));
     Body()->setContentsMargins({});
@@ -120,7 +120,7 @@ CMirellWizard::CMirellWizard(QWidget* owner, const QString& title, QSize size)
     auto* side = new QWidget;
     m_side = new QHBoxLayout(side);
     m_side->setContentsMargins({});
-    QPushButton* cancel = PushButton(Str(17421));
+    QPushButton* cancel = PushButton(Str(17421, "Cancel"));
     SetButtons({side, nullptr, cancel, m_back, m_next});
     connect(cancel, &QPushButton::clicked, this, &CMirellWizard::reject);
     connect(m_back, &QPushButton::clicked, this, &CMirellWizard::Back);
@@ -201,7 +201,9 @@ void CMirellWizard::UpdateButtons()
         return;
     m_back->setEnabled(Neighbour(-1) && page->CanGoBack());
     m_next->setEnabled(page->IsComplete());
-    m_next->setText(!page->m_action.isEmpty() ? page->m_action : Neighbour(+1) ? Str(4092) : Str(4045));
+    m_next->setText(!page->m_action.isEmpty() ? page->m_action
+            : Neighbour(+1)                   ? Str(4092, "Next")
+                                              : Str(4045, "Finish"));
 
     QStringList steps;
     int now = 0;

@@ -124,6 +124,7 @@ QWidget* MakeAdjustScene()
 
     const orv::ImageHistogram histogram(SamplePicture());
     auto* pictures = new QVBoxLayout;
+    pictures->setSpacing(Look::Step);
     auto* display = new HistogramDisplay;
     display->SetHistogram(histogram);
     auto* curve = new CurveControl;
@@ -149,6 +150,7 @@ QWidget* MakeAdjustScene()
     hues->SetMarker(.45);
     hues->setFixedHeight(140);
     auto* colors = new QVBoxLayout;
+    colors->setSpacing(Look::RowGap);
     colors->addWidget(Heading(u"Colours"_s));
     colors->addLayout(Bands("Sat"));
     colors->addLayout(Bands("Bright"));

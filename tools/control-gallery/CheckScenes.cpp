@@ -42,7 +42,8 @@ bool Check(const char* scene, QWidget& window)
     bool isSound = true;
     for (QWidget* control : window.findChildren<QWidget*>())
         if (const char* fault = FaultOf(control, reached)) {
-            std::printf("%s: %s “%s”: %s\n", scene, control->metaObject()->className(), qPrintable(control->accessibleName()), fault);
+            std::printf("%s: %s “%s”: %s\n", scene, control->metaObject()->className(),
+                qPrintable(control->accessibleName()), fault);
             isSound = false;
         }
     return isSound;

@@ -1,12 +1,12 @@
 #include "Common/ThemeLib/CMirellVisualStyle.h"
-#include "Common/ThemeLib/Controls/CMirellMultiToggleButton.h"
 #include "Common/ThemeLib/Controls/CChip.h"
 #include "Common/ThemeLib/Controls/CChoiceWindowBtn.h"
+#include "Common/ThemeLib/Controls/CMirellMultiToggleButton.h"
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
 #include "Common/ThemeLib/Controls/CPropsGroup.h"
 #include "Common/ThemeLib/Look.h"
-#include "Products/Mirell/Controls/CRatingCtrl.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Products/Mirell/Controls/CRatingCtrl.h"
 #include "tools/control-gallery/Scenes.h"
 
 #include <QCheckBox>
@@ -237,6 +237,6 @@ QWidget* MakeControlsScene()
     columns->addLayout(empty, 1);
 
     focused->setFocus();
-    window->resize(1180, 620);
+    window->resize(1240, 620);
     return window;
 }

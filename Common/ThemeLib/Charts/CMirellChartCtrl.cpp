@@ -13,7 +13,7 @@ CMirellChartCtrl::CMirellChartCtrl(QWidget* parent)
     : CThemedControl(parent)
 {
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
-    setAccessibleName(orv::Str(116020));
+    setAccessibleName(orv::Str(116020, "Chart"));
 }
 
 void CMirellChartCtrl::SetTitle(const QString& title)
@@ -50,7 +50,7 @@ QString CMirellChartCtrl::Number(double value)
 QString CMirellChartCtrl::GetTip(int part) const
 {
     const double value = m_parts[part].value;
-    return GetTipTitle(part) + u'\n' + orv::Str(17371).arg(Number(value), UnitOf(value)).trimmed();
+    return GetTipTitle(part) + u'\n' + orv::Str(17371, "%1 %2").arg(Number(value), UnitOf(value)).trimmed();
 }
 
 QString CMirellChartCtrl::GetValueText() const

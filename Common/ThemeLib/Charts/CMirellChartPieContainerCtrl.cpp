@@ -46,7 +46,8 @@ QColor CMirellChartPieContainerCtrl::ColorOf(int part)
 QString CMirellChartPieContainerCtrl::GetTipTitle(int part) const
 {
     const int percent = qRound(ShareOf(part) * 100);
-    return Parts()[part].name + (percent < 1 ? Str(17372).arg(Str(17370)) : Str(17373).arg(percent));
+    return Parts()[part].name
+        + (percent < 1 ? Str(17372, "(%1)").arg(Str(17370, "less than 1%")) : Str(17373, "(%1%)").arg(percent));
 }
 
 // Places
@@ -77,8 +78,8 @@ void CMirellChartPieContainerCtrl::RecalcLayout()
     if (!m_nameSample.isEmpty())
         names = std::min(names, fontMetrics().horizontalAdvance(m_nameSample));
 
-    const double legend
-        = std::min<double>(KeyWidth + names + 16 + fontMetrics().horizontalAdvance(Str(17370)), area.width() * .6);
+    const double legend = std::min<double>(
+        KeyWidth + names + 16 + fontMetrics().horizontalAdvance(Str(17370, "less than 1%")), area.width() * .6);
     const double side = std::clamp(std::min(area.height(), area.width() - legend - barWidth - LegendGap), 1., 280.);
     const double left = area.center().x() - (side + LegendGap + legend + barWidth) / 2;
     m_ring = QRectF(left, area.center().y() - side / 2, side, side);
@@ -159,7 +160,8 @@ void CMirellChartPieContainerCtrl::PaintLegend(QPainter& painter) const
             Look::Box(painter, row.adjusted(-6, 0, 4, 0), Look::Hover(), {}, 3);
         Look::Box(painter, QRectF(row.left(), row.center().y() - 5, 10, 10), ColorOf(part), {}, 2);
         const int percent = qRound(ShareOf(part) * 100);
-        const QString share = percent < 1 ? Str(17374).arg(Str(17370)) : Str(17375).arg(percent);
+        const QString share
+            = percent < 1 ? Str(17374, "%1").arg(Str(17370, "less than 1%")) : Str(17375, "%1%").arg(percent);
         painter.setPen(Look::Dim());
         painter.drawText(row, Qt::AlignVCenter | Qt::AlignRight, share);
         const QRectF name = row.adjusted(KeyWidth, 0, -fontMetrics().horizontalAdvance(share) - 12, 0);

@@ -69,7 +69,7 @@ void CColorCells::SetColor(const QColor& color)
 
 QString CColorCells::GetValueText() const
 {
-    return m_chosen < 0 ? orv::Str(115058) : m_cells[size_t(m_chosen)].color.name().toUpper();
+    return m_chosen < 0 ? orv::Str(115058, "No colour") : m_cells[size_t(m_chosen)].color.name().toUpper();
 }
 
 QPolygonF CColorCells::Outline(const Cell& cell) const

@@ -65,6 +65,17 @@ QBrush Ramp(const std::vector<QColor>& colors, QPointF from, QPointF to)
     return ramp;
 }
 
+QBrush Checkers(const QRectF& track)
+{
+    QImage squares(2, 2, QImage::Format_RGB32);
+    squares.fill(Look::Line());
+    squares.setPixelColor(0, 0, Look::Dim());
+    squares.setPixelColor(1, 1, Look::Dim());
+    QBrush brush(squares);
+    brush.setTransform(QTransform::fromTranslate(0, track.top()).scale(track.height() / 2, track.height() / 2));
+    return brush;
+}
+
 // The theme names a channel's colours from the greatest value downwards. One that fades has them across the track.
 std::vector<QBrush> ChannelBrushes(const std::string& key, const QRectF& track)
 {
@@ -242,12 +253,11 @@ void CMirellFancySlider::PaintTrack(QPainter& painter) const
     std::vector<QBrush> layers;
     if (!m_channel.empty())
         layers = ChannelBrushes(m_channel, track);
-    else if (m_gradient == TrackGradient::Checkered || m_gradient == TrackGradient::Speckled) {
-        QBrush pattern(Look::Dim(), m_gradient == TrackGradient::Checkered ? Qt::Dense4Pattern : Qt::Dense6Pattern);
-        if (m_gradient == TrackGradient::Checkered)
-            pattern.setTransform(QTransform::fromTranslate(0, track.top()).scale(radius, radius));
-        layers = {Look::Line(), pattern};
-    } else if (!m_colors.empty())
+    else if (m_gradient == TrackGradient::Checkered)
+        layers = {Checkers(track)};
+    else if (m_gradient == TrackGradient::Speckled)
+        layers = {Look::Line(), QBrush(Look::Dim(), Qt::Dense6Pattern)};
+    else if (!m_colors.empty())
         layers
             = {Ramp(m_colors, track.topLeft(), track.height() > TrackHeight ? track.bottomLeft() : track.topRight())};
 

@@ -49,11 +49,12 @@ public:
             m_bars[line]->setValue(qRound(share * steps));
             m_bars[line]->setVisible(state.showsBar && (line == 0 || m_hasSecondBar));
             if (line == 0)
-                m_percent->setText(total > 0 && state.showsBar ? orv::Str(17375).arg(qRound(share * 100)) : QString());
+                m_percent->setText(
+                    total > 0 && state.showsBar ? orv::Str(17375, "%1%").arg(qRound(share * 100)) : QString());
         }
         if (!state.texts[1].isEmpty() || m_hasSecondBar || !isVisible()) // once there, it stays: nothing jumps
             m_texts[1]->setVisible(!state.texts[1].isEmpty() || m_hasSecondBar);
-        m_cancel->setText(state.cancelText.isEmpty() ? orv::Str(17421) : state.cancelText);
+        m_cancel->setText(state.cancelText.isEmpty() ? orv::Str(17421, "Cancel") : state.cancelText);
         m_cancel->setEnabled(!m_progress.IsCancelled());
         m_cancel->parentWidget()->setVisible(state.showsCancel);
         if (isVisible() || !m_progress.m_isAsking) // it doesn't appear over a question of its work

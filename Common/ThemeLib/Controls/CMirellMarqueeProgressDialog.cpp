@@ -22,11 +22,11 @@ ORV_ProgressMarqueeResult CMirellMarqueeProgressDialog::Run(QWidget* owner, cons
             try {
                 succeeded = params.work(progress);
             } catch (const std::bad_alloc&) {
-                trouble = orv::Str(115035);
+                trouble = orv::Str(115035, "The work couldn't be finished.");
             } catch (const std::exception& error) {
-                trouble = orv::Str(115036).arg(QString::fromUtf8(error.what()));
+                trouble = orv::Str(115036, "The work couldn't be finished.").arg(QString::fromUtf8(error.what()));
             } catch (...) {
-                trouble = orv::Str(115037);
+                trouble = orv::Str(115037, "The work couldn't be finished.");
             }
             finished = true;
             waiting->wakeUp();

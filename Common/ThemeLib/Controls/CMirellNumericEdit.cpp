@@ -58,6 +58,13 @@ void CMirellNumericEdit::SetValue(double value)
         setValue(rounded);
 }
 
+// The limits are written without their zeros, but other numbers need that room.
+QSize CMirellNumericEdit::sizeHint() const
+{
+    const int places = decimals() > 0 && !m_rules.padsDecimals ? decimals() + 1 : 0;
+    return QDoubleSpinBox::sizeHint() + QSize(places * fontMetrics().horizontalAdvance(u'0'), 0);
+}
+
 // Between text and number
 
 QString CMirellNumericEdit::GetCorrectedText(QString text) const

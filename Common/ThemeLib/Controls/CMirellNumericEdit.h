@@ -34,6 +34,7 @@ public:
     [[nodiscard]] int GetInt() const { return qRound(std::clamp<double>(value(), INT_MIN, INT_MAX)); }
     [[nodiscard]] bool IsEmpty() const { return cleanText().isEmpty(); } // just now, while it is being typed
 
+    QSize sizeHint() const override;
     QValidator::State validate(QString& input, int& position) const override;
     void fixup(QString& input) const override;
     double valueFromText(const QString& text) const override;

@@ -16,7 +16,7 @@ void CORVLoadSpin::Start()
 {
     if (!IsRunning())
         m_timer.start(40, this);
-    setAccessibleName(orv::Str(115070));
+    setAccessibleName(orv::Str(115070, "Working"));
     update();
 }
 

@@ -51,8 +51,8 @@ void CPropsGroupTitle::SetChanged(bool isChanged)
 
 QString CPropsGroupTitle::GetValueText() const
 {
-    const QString state = m_isOpen ? orv::Str(115080) : orv::Str(115081);
-    return m_isChanged ? orv::Str(115082).arg(state) : state;
+    const QString state = m_isOpen ? orv::Str(115080, "open") : orv::Str(115081, "closed");
+    return m_isChanged ? orv::Str(115082, "%1, changed").arg(state) : state;
 }
 
 void CPropsGroupTitle::PaintControl(QPainter& painter)
@@ -65,7 +65,9 @@ void CPropsGroupTitle::PaintControl(QPainter& painter)
     const QString title = painter.fontMetrics().elidedText(m_title, Qt::ElideRight, room.width());
     painter.drawText(room, Qt::AlignVCenter | Qt::AlignLeft, title);
     if (m_isChanged)
-        Look::Box(painter, QRectF(room.left() + painter.fontMetrics().horizontalAdvance(title) + 8, height() / 2. - 2.5, 6, 6), Look::Accent(), {}, 3);
+        Look::Box(painter,
+            QRectF(room.left() + painter.fontMetrics().horizontalAdvance(title) + 8, height() / 2. - 2.5, 6, 6),
+            Look::Accent(), {}, 3);
 }
 
 void CPropsGroupTitle::mousePressEvent(QMouseEvent* event)
@@ -132,7 +134,8 @@ QToolButton* CPropsGroup::AddSwitch(const QString& tip)
     QToolButton* tool = AddTool(u"toggle-off"_s, tip);
     tool->setCheckable(true);
     tool->setProperty(StyleMark::Bare, true);
-    connect(tool, &QToolButton::toggled, tool, [tool](bool isOn) { tool->setIcon(ThemeIcon(isOn ? u"toggle-on"_s : u"toggle-off"_s)); });
+    connect(tool, &QToolButton::toggled, tool,
+        [tool](bool isOn) { tool->setIcon(ThemeIcon(isOn ? u"toggle-on"_s : u"toggle-off"_s)); });
     tool->setChecked(true);
     return tool;
 }

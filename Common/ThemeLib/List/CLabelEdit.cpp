@@ -56,7 +56,8 @@ bool CLabelEdit::event(QEvent* event)
         return true;
     }
     const bool handled = CMirellAlphanumericEdit::event(event);
-    if (const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event)->key() : 0; key == Qt::Key_Up || key == Qt::Key_Down)
+    if (const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event)->key() : 0;
+        key == Qt::Key_Up || key == Qt::Key_Down)
         event->accept();
     return handled;
 }

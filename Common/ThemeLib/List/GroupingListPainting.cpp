@@ -74,7 +74,7 @@ void GroupingListView::DrawGroupHeader(QPainter& painter, const QRect& rect, int
     painter.setPen(Look::Text());
     QString count = QLocale().toString(m_layout.ItemCount(group));
     if (const int selected = m_selection->Rows().CountIn(row + 1, row + 1 + m_layout.ItemCount(group)); selected > 0)
-        count = Str(115020).arg(count, QLocale().toString(selected));
+        count = Str(115020, "%1 (%2 selected)").arg(count, QLocale().toString(selected));
     const QFontMetrics strong(painter.font());
     const QRect text = box.adjusted(button.width(), 0, -8, 0);
     const int countWidth = QFontMetrics(Look::Small()).horizontalAdvance(count) + 14;

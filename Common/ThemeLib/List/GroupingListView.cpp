@@ -496,11 +496,12 @@ QString GroupingListView::Describe() const
     if (position.group < 0)
         return {};
     if (position.IsHeader())
-        return Str(m_layout.IsExpanded(position.group) ? TextId(115004) : TextId(115003))
+        return Str(m_layout.IsExpanded(position.group) ? TextId(115004, "%1, group of %2, expanded")
+                                                       : TextId(115003, "%1, group of %2, collapsed"))
             .arg(GetRowText(GetFocusRow()))
             .arg(m_layout.ItemCount(position.group));
     const int number = GetFocusRow() + 1 - (m_layout.IsGrouped() ? position.group + 1 : 0);
-    return Str(IsSelected(GetFocusRow()) ? TextId(115002) : TextId(115001))
+    return Str(IsSelected(GetFocusRow()) ? TextId(115002, "%1, %2 of %3, selected") : TextId(115001, "%1, %2 of %3"))
         .arg(GetRowText(GetFocusRow()))
         .arg(number)
         .arg(m_layout.ItemCount());

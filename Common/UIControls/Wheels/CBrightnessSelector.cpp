@@ -23,7 +23,7 @@ CBrightnessSelector::CBrightnessSelector(QWidget* parent)
 {
     setMouseTracking(true);
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
-    setAccessibleName(orv::Str(116011));
+    setAccessibleName(orv::Str(116011, "Brightness range"));
 }
 
 void CBrightnessSelector::SetRange(const Range& range)
@@ -58,7 +58,8 @@ std::array<uint8_t, 256> CBrightnessSelector::GetWeights(int spread) const
 
 QString CBrightnessSelector::GetValueText() const
 {
-    const QStringList names{orv::Str(116012), orv::Str(116013), orv::Str(116014), orv::Str(116015)};
+    const QStringList names{orv::Str(116012, "Begins at %1"), orv::Str(116013, "Full from %1"),
+        orv::Str(116014, "Full up to %1"), orv::Str(116015, "Ends at %1")};
     return names[qsizetype(m_chosen)].arg(m_range[m_chosen]);
 }
 

@@ -19,7 +19,7 @@ constexpr double HueReach = .016, RadiusReach = .1; // of the pointer around an 
 CColorWheel::CColorWheel(QWidget* parent)
     : CHueDisc({17, 17, 17, 17}, parent)
 {
-    setAccessibleName(orv::Str(116001));
+    setAccessibleName(orv::Str(116001, "Colour range"));
     setMinimumSize(140, 140);
 }
 
@@ -55,9 +55,9 @@ void CColorWheel::InvertHueRange()
 
 QString CColorWheel::GetValueText() const
 {
-    const QStringList parts{
-        {}, orv::Str(116003), orv::Str(116004), orv::Str(116005), orv::Str(116006), orv::Str(116007)};
-    return orv::Str(116002)
+    const QStringList parts{{}, orv::Str(116003, "Whole range"), orv::Str(116004, "First hue"),
+        orv::Str(116005, "Last hue"), orv::Str(116006, "Least saturation"), orv::Str(116007, "Most saturation")};
+    return orv::Str(116002, "%1. Hues from %2° to %3°, saturation from")
         .arg(parts[static_cast<int>(m_chosen)])
         .arg(qRound(m_range.start * 360) % 360)
         .arg(qRound(m_range.end * 360) % 360)

@@ -37,15 +37,15 @@ void CToneWheel::SetHue(double hue)
 
 QString CToneWheel::GetPartCaption() const
 {
-    return m_changed == Part::Strength  ? orv::Str(17379)
-        : m_changed == Part::Hue        ? orv::Str(17380)
-        : m_changed == Part::Brightness ? orv::Str(17381)
+    return m_changed == Part::Strength  ? orv::Str(17379, "Strength")
+        : m_changed == Part::Hue        ? orv::Str(17380, "Hue")
+        : m_changed == Part::Brightness ? orv::Str(17381, "Brightness")
                                         : QString();
 }
 
 QString CToneWheel::GetValueText() const
 {
-    return orv::Str(116010)
+    return orv::Str(116010, "Hue %1°, strength %2, brightness %3")
         .arg(qRound(m_tone.hue * 360))
         .arg(qRound(m_tone.strength * 100))
         .arg(qRound(m_tone.brightness * 200 - 100));

@@ -6,7 +6,8 @@
 
 CToneWheelControl::CToneWheelControl(Qt::Orientation orientation, QWidget* parent)
     : QWidget(parent)
-    , m_wheels{new CToneWheel(orv::Str(17378)), new CToneWheel(orv::Str(17377)), new CToneWheel(orv::Str(17376))}
+    , m_wheels{new CToneWheel(orv::Str(17378, "Shadows")), new CToneWheel(orv::Str(17377, "Midtones")),
+          new CToneWheel(orv::Str(17376, "Highlights"))}
 {
     auto* line = new QBoxLayout(orientation == Qt::Vertical ? QBoxLayout::TopToBottom : QBoxLayout::LeftToRight, this);
     line->setContentsMargins({});

@@ -40,8 +40,9 @@ CRatingCtrl::CRatingCtrl(QWidget* parent)
 
 QString CRatingCtrl::GetValueText() const
 {
-    const auto said = [](int number) { return number == Mixed ? orv::Str(115084) : QLocale().toString(number); };
-    return orv::Str(115083).arg(said(m_rating), said(m_label));
+    const auto said
+        = [](int number) { return number == Mixed ? orv::Str(115084, "mixed") : QLocale().toString(number); };
+    return orv::Str(115083, "Stars: %1, colour label: %2").arg(said(m_rating), said(m_label));
 }
 
 QSize CRatingCtrl::sizeHint() const

@@ -1,9 +1,9 @@
 #include "Products/Mirell/FileList/CFilterCaptionBar.h"
 
+#include "Common/ThemeLib/Controls/CChip.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Common/ThemeLib/Controls/CChip.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 

@@ -1,9 +1,9 @@
 #include "Products/Mirell/Manage/CTaskPaneBar.h"
 
+#include "Common/ThemeLib/Controls/CPropsGroup.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
-#include "Common/ThemeLib/Controls/CPropsGroup.h"
 #include "Products/Mirell/Manage/Commands.h"
 
 #include <QToolButton>

@@ -1,8 +1,8 @@
 #include "Products/Mirell/Properties/CPropsOrganizeDlg.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/Utils/ResourceLibrary.h"
 #include "Common/ThemeLib/Controls/CPropsGroup.h"
+#include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Properties/CMultiValueRichEditCtrl.h"
 #include "Products/Mirell/Properties/CPropsAssignTree.h"
 #include "Products/Mirell/Properties/CPropsControl.h"

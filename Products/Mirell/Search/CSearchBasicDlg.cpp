@@ -1,11 +1,11 @@
 #include "Products/Mirell/Search/CSearchBasicDlg.h"
 
 #include "Common/Platform/FileName.h"
+#include "Common/ThemeLib/Controls/CChip.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Common/ThemeLib/Controls/CChip.h"
 #include "Products/Mirell/SearchRules/CategoryPaths.h"
 #include "Products/Mirell/SearchRules/CSearchRuleRow.h"
 #include "Products/Mirell/Shell/IBrowser.h"

@@ -2,11 +2,11 @@
 
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CSearchOptions.h"
+#include "Common/ThemeLib/Controls/CPropsGroup.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Common/ThemeLib/Controls/CPropsGroup.h"
 #include "Products/Mirell/Search/CSavedSearchWnd.h"
 #include "Products/Mirell/Search/CSearchBasicDlg.h"
 #include "Products/Mirell/Search/CSearchQuickDlg.h"

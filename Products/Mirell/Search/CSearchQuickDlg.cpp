@@ -2,10 +2,10 @@
 
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/CMirellDialog.h"
+#include "Common/ThemeLib/Controls/CChoiceWindowBtn.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Common/ThemeLib/Controls/CChoiceWindowBtn.h"
 #include "Products/Mirell/SearchRules/CSearchRuleRow.h"
 
 #include <QCheckBox>

@@ -2,10 +2,10 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
+#include "Common/ThemeLib/Controls/CChoiceButton.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Common/ThemeLib/Controls/CChoiceButton.h"
 #include "Products/Mirell/Controls/CDBDateTimeCtrl.h"
 #include "Products/Mirell/SearchRules/CMultiSelectionDlg.h"
 #include "Products/Mirell/SearchRules/CSelectTimeRangeDlg.h"
