@@ -38,6 +38,8 @@ void CAcquireOptions::Save()
 {
     const CRegistryTransaction transaction;
     COptionsTemplate::Save();
+    if (!m_ownValues.TakeChange())
+        return;
     const RegKey list = OpenSubKey(u"ImpRenameTemplates"_s);
     RegKey key;
     for (const QString& name : list.EnumSubKeys()) {

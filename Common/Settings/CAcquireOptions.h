@@ -46,6 +46,7 @@ public:
 
 private:
     RenameTemplates m_templates;
+    OwnValues m_ownValues{this, m_templates};
 };
 
 } // namespace orv

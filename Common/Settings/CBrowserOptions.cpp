@@ -48,8 +48,12 @@ void CBrowserOptions::Save()
     const CRegistryTransaction transaction;
     COptionsTemplate::Save();
     const RegKey key = OpenKey();
-    SaveFormat(key, u"OutputCustomDateFormat"_s, outputCustomDateFormat);
-    SaveFormat(key, u"OutputCustomTimeFormat"_s, outputCustomTimeFormat);
+    if (m_dateFormat.TakeChange())
+        SaveFormat(key, u"OutputCustomDateFormat"_s, outputCustomDateFormat);
+    if (m_timeFormat.TakeChange())
+        SaveFormat(key, u"OutputCustomTimeFormat"_s, outputCustomTimeFormat);
+    if (!m_photoInfo.TakeChange())
+        return;
 
     const qsizetype count = std::min<qsizetype>(static_cast<qsizetype>(previewPhotoInfo.size()), 255);
     QByteArray bytes(4 + 4 * count, '\0');

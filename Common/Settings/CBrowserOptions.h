@@ -75,6 +75,10 @@ public:
     void Load() override;
     void Save() override;
     void SetDefaults() override;
+
+private:
+    OwnValues m_dateFormat{this, outputCustomDateFormat}, m_timeFormat{this, outputCustomTimeFormat};
+    OwnValues m_photoInfo{this, previewPhotoInfo};
 };
 
 } // namespace orv

@@ -49,7 +49,8 @@ void CBurnBasketOptions::Save()
     const CRegistryTransaction transaction;
     COptionsTemplate::Save();
     const int32_t bytes[] = {qToLittleEndian(paneSizeRatio[0]), qToLittleEndian(paneSizeRatio[1])};
-    OpenKey().SetBinary(u"PaneSizeRatio"_s, {reinterpret_cast<const char*>(bytes), sizeof bytes});
+    if (m_ratio.TakeChange())
+        OpenKey().SetBinary(u"PaneSizeRatio"_s, {reinterpret_cast<const char*>(bytes), sizeof bytes});
     if (m_fileList)
         m_fileList->Save();
 }

@@ -33,6 +33,7 @@ private:
     static QString DefaultDocumentsFolder();
 
     LockedRefPtr<CFileListOptions> m_fileList;
+    OwnValues m_ratio{this, paneSizeRatio};
 };
 
 } // namespace orv

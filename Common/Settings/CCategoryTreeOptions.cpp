@@ -31,6 +31,8 @@ void CCategoryTreeOptions::Save()
 {
     const CRegistryTransaction transaction;
     COptionsTemplate::Save();
+    if (!m_ownValues.TakeChange())
+        return;
     const RegKey key = OpenKey();
     key.SetDWORD(u"CommonlyUsedSize"_s, static_cast<uint32_t>(commonlyUsed.size()));
     if (!commonlyUsed.isEmpty())

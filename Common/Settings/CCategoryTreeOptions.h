@@ -43,6 +43,7 @@ public:
 
 private:
     static QString DefaultBurnLocation();
+    OwnValues m_ownValues{this, commonlyUsed};
 };
 
 } // namespace orv

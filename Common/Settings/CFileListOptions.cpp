@@ -78,10 +78,14 @@ void CFileListOptions::Save()
     const auto set = [](const RegKey& where, const QString& name, int value) {
         where.SetDWORD(name, static_cast<uint32_t>(value));
     };
+    if (m_sortValues.TakeChange()) {
+        set(key, u"SortFieldTag"_s, sortFieldTag);
+        if (userSortFieldTag)
+            set(key, u"UserSortFieldTag"_s, *userSortFieldTag);
+    }
+    if (!m_columnValues.TakeChange())
+        return;
     set(key, u"ColCount"_s, static_cast<int>(m_columns.size()));
-    set(key, u"SortFieldTag"_s, sortFieldTag);
-    if (userSortFieldTag)
-        set(key, u"UserSortFieldTag"_s, *userSortFieldTag);
     for (size_t i = 0; i < m_columns.size(); ++i) {
         const int column = static_cast<int>(i);
         set(key, ColumnName("Sort%1", column), i < columnOrder.size() ? columnOrder[i] : column);

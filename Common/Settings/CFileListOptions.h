@@ -23,7 +23,7 @@ class CFileListOptions
 public:
     explicit CFileListOptions(const QString& keyPath)
         : COptionsTemplate(keyPath)
-        , ITilesPickerOptions("")
+        , ITilesPickerOptions(this, "")
     {
     }
 
@@ -103,6 +103,8 @@ public:
 
 private:
     std::vector<ColumnInfo> m_columns;
+    OwnValues m_columnValues{this, m_columns, columnOrder, columnWidths, tileColumnWidths};
+    OwnValues m_sortValues{this, sortFieldTag, userSortFieldTag};
 };
 
 } // namespace orv

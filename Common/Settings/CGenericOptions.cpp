@@ -61,6 +61,8 @@ void CGenericOptions::Save()
 {
     const CRegistryTransaction transaction;
     COptionsTemplate::Save();
+    if (!m_rows.TakeChange())
+        return;
     const RegKey key = OpenKey();
     key.SetDWORD(u"PropertyPaneInfoCount"_s, static_cast<uint32_t>(propertyRows.size()));
     key.SetString(u"PropertyPaneTitle"_s, propertyPaneTitle);

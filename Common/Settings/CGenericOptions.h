@@ -34,6 +34,9 @@ public:
 
     void Load() override;
     void Save() override;
+
+private:
+    OwnValues m_rows{this, propertyPaneTitle, propertyRows};
 };
 
 } // namespace orv

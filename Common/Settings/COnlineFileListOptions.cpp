@@ -40,6 +40,8 @@ void COnlineFileListOptions::Save()
 {
     const CRegistryTransaction transaction;
     COptionsTemplate::Save();
+    if (!m_ownValues.TakeChange())
+        return;
     const RegKey key = OpenKey();
     const auto set = [&](const char* pattern, size_t column, int value) {
         key.SetDWORD(ColumnName(pattern, static_cast<int>(column)), static_cast<uint32_t>(value));

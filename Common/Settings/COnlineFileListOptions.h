@@ -35,6 +35,7 @@ public:
 
 private:
     LockedRefPtr<CFileListOptions> m_fileList;
+    OwnValues m_ownValues{this, columns, columnOrder};
 };
 
 class COnlineThumbnailOptions : public COptionsTemplate {

@@ -2,9 +2,45 @@
 
 namespace orv {
 
+namespace {
+
+struct Living {
+    std::recursive_mutex lock; // guards the list, and keeps its members alive
+    std::vector<COptions*> options;
+};
+
+Living& All()
+{
+    static auto* all = new Living; // outlives static ones
+    return *all;
+}
+
+} // namespace
+
+COptions::COptions(const QString& keyPath)
+    : m_keyPath(keyPath)
+{
+    const std::lock_guard lock(All().lock);
+    All().options.push_back(this);
+}
+
 COptions::~COptions()
 {
+    {
+        const std::lock_guard lock(All().lock);
+        std::erase(All().options, this);
+    }
     Save(true);
+}
+
+void COptions::HandChangesToAll()
+{
+    const std::scoped_lock lock(All().lock, m_lock);
+    for (COptions* other : All().options)
+        if (other != this && other->m_keyPath == m_keyPath)
+            for (const auto& [name, group] : m_groups)
+                group->HandChangesTo(*other, name.second);
+    SaveAll();
 }
 
 std::vector<std::function<void(COptions&)>>& COptions::Resetters()

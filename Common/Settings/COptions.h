@@ -3,7 +3,7 @@
 //     if (options.Get<CFileListOptions>()->showGrid) ...
 //
 // Several of these live at once (one for each window group, and snapshots), each with groups of its own; they
-// meet in the registry store only. Any thread may ask.
+// meet in the registry store, where each writes what was changed in it, and in HandChangesToAll. Any thread may ask.
 #pragma once
 
 #include "Common/Settings/COptionsTemplate.h"
@@ -23,10 +23,7 @@ inline constexpr char16_t ApplicationKeyPath[] = u"Software\\Orv Systems\\Mirell
 
 class COptions {
 public:
-    explicit COptions(const QString& keyPath = QString::fromUtf16(ApplicationKeyPath))
-        : m_keyPath(keyPath)
-    {
-    }
+    explicit COptions(const QString& keyPath = QString::fromUtf16(ApplicationKeyPath));
     ~COptions(); // saves the groups, except those that say otherwise
     COptions(const COptions&) = delete;
     COptions& operator=(const COptions&) = delete;
@@ -48,11 +45,15 @@ public:
 
     void SaveAll();         // those that were asked for, as one write
     void RestoreDefaults(); // of all groups of the program, in memory; SaveAll() stores them
+    // For a dialog that worked on a COptions of its own: what was changed here since the last save is stored, and
+    // holds in every other COptions of the program at once. What else those have of their own stays.
+    void HandChangesToAll();
 
 private:
     struct Holder {
         virtual ~Holder() = default;
         virtual void Save(bool atEnd) = 0;
+        virtual void HandChangesTo(COptions& other, const QString& subKey) = 0;
     };
     template<typename Group>
     struct HolderOf : Holder {
@@ -66,6 +67,12 @@ private:
             if (!atEnd || group->SavesAtEnd())
                 group->Save();
         }
+        void HandChangesTo(COptions& other, const QString& subKey) override
+        {
+            const LockedRefPtr<Group> theirs = other.Get<Group>(subKey);
+            const auto changed = handle.Lock();
+            static_cast<COptionsTemplate&>(*theirs.Lock()).TakeChangesOf(*changed);
+        }
         LockedRefPtr<Group> handle;
     };
 
@@ -78,6 +85,7 @@ private:
         else
             group = std::make_unique<Group>(subKey.isEmpty() ? m_keyPath : m_keyPath + u'\\' + subKey);
         group->Load();
+        static_cast<COptionsTemplate&>(*group).NoteLoaded();
         return group;
     }
 

@@ -75,6 +75,32 @@ void Stored::Save(const RegKey& key, const QString& name, const QStringList& val
     key.SetMultiString(name, value);
 }
 
+bool OwnValues::IsChanged() const
+{
+    return std::ranges::any_of(m_members, &Member::IsChanged);
+}
+
+bool OwnValues::TakeChange()
+{
+    const bool isChanged = IsChanged();
+    NoteLoaded();
+    return isChanged;
+}
+
+void OwnValues::NoteLoaded()
+{
+    for (const auto& member : m_members)
+        member->Take(*member);
+}
+
+void OwnValues::TakeChangeOf(const OptionBase& same)
+{
+    const auto& other = static_cast<const OwnValues&>(same);
+    if (other.IsChanged())
+        for (size_t i = 0; i < m_members.size(); ++i)
+            m_members[i]->Take(*other.m_members[i]);
+}
+
 void COptionsTemplate::Load()
 {
     const RegKey key = OpenKey();
@@ -86,8 +112,20 @@ void COptionsTemplate::Save()
 {
     const RegKey key = OpenKey();
     const CRegistryTransaction transaction;
-    for (const OptionBase* option : m_options)
+    for (OptionBase* option : m_options)
         option->Save(key, QString::fromLatin1(option->m_name));
+}
+
+void COptionsTemplate::NoteLoaded()
+{
+    for (OptionBase* option : m_options)
+        option->NoteLoaded();
+}
+
+void COptionsTemplate::TakeChangesOf(const COptionsTemplate& same)
+{
+    for (size_t i = 0; i < m_options.size(); ++i)
+        m_options[i]->TakeChangeOf(*same.m_options[i]);
 }
 
 void COptionsTemplate::SetDefaults()

@@ -12,7 +12,8 @@
 //
 //     options.Get<CCompareOptions>()->zoomMode = 2;
 //
-// CFileListOptions is the one to imitate for lists of rows and sub-keys: it overrides Load() and Save().
+// Several windows and programs have the same group, so each writes only the values that were changed in it.
+// CGenericOptions is the one to imitate for lists of rows: it overrides Load() and Save(), and has OwnValues.
 #pragma once
 
 #include "Common/Base/Values.h"
@@ -22,6 +23,7 @@
 #include <QString>
 #include <QStringList>
 
+#include <memory>
 #include <type_traits>
 #include <vector>
 
@@ -45,8 +47,10 @@ private:
     friend class COptionsTemplate;
 
     virtual void Load(const RegKey& key, const QString& name) = 0;
-    virtual void Save(const RegKey& key, const QString& name) const = 0;
+    virtual void Save(const RegKey& key, const QString& name) = 0;
     virtual void Reset() = 0;
+    virtual void NoteLoaded() { }
+    virtual void TakeChangeOf(const OptionBase& same) = 0; // the same member of another group
 
     const char* m_name;
 };
@@ -80,6 +84,7 @@ public:
     Option(COptionsTemplate* group, const char* name, T defaultValue = {}, OnReset onReset = OnReset::ToDefault)
         : OptionBase(group, name)
         , m_value(defaultValue)
+        , m_stored(defaultValue)
         , m_default(std::move(defaultValue))
         , m_onReset(onReset)
     {
@@ -97,11 +102,17 @@ public:
 private:
     void Load(const RegKey& key, const QString& name) override
     {
-        m_value = static_cast<T>(Stored::Load(key, name, static_cast<Form>(m_default)));
+        m_stored = m_value = static_cast<T>(Stored::Load(key, name, static_cast<Form>(m_default)));
     }
-    void Save(const RegKey& key, const QString& name) const override
+    void Save(const RegKey& key, const QString& name) override
     {
-        Stored::Save(key, name, static_cast<Form>(m_value));
+        if (std::exchange(m_stored, m_value) != m_value)
+            Stored::Save(key, name, static_cast<Form>(m_value));
+    }
+    void TakeChangeOf(const OptionBase& same) override
+    {
+        if (const auto& other = static_cast<const Option&>(same); other.m_value != other.m_stored)
+            m_stored = m_value = other.m_value;
     }
     void Reset() override
     {
@@ -109,8 +120,50 @@ private:
             m_value = m_default;
     }
 
-    T m_value, m_default;
+    T m_value, m_stored, m_default;
     OnReset m_onReset;
+};
+
+// Plain members that a group loads and saves by itself, and that are written together or not at all:
+//
+//     OwnValues m_rows{this, title, rows};      in Save():   if (m_rows.TakeChange()) ...
+class OwnValues final : public OptionBase {
+public:
+    template<typename... T>
+    OwnValues(COptionsTemplate* group, T&... members) // NOLINT: arrays of them are filled from braces
+        : OptionBase(group, "")
+    {
+        (m_members.push_back(std::make_unique<MemberOf<T>>(members)), ...);
+    }
+    [[nodiscard]] bool TakeChange(); // whether they have to be written; they count as written then
+
+private:
+    struct Member {
+        virtual ~Member() = default;
+        [[nodiscard]] virtual bool IsChanged() const = 0;
+        virtual void Take(const Member& same) = 0; // as stored
+    };
+    template<typename T>
+    struct MemberOf final : Member {
+        explicit MemberOf(T& member)
+            : value(member)
+            , stored(member)
+        {
+        }
+        [[nodiscard]] bool IsChanged() const override { return value != stored; }
+        void Take(const Member& same) override { value = stored = static_cast<const MemberOf&>(same).value; }
+        T& value;
+        T stored;
+    };
+
+    void Load(const RegKey&, const QString&) override { }
+    void Save(const RegKey&, const QString&) override { }
+    void Reset() override { }
+    void NoteLoaded() override;
+    void TakeChangeOf(const OptionBase& same) override;
+    [[nodiscard]] bool IsChanged() const;
+
+    std::vector<std::unique_ptr<Member>> m_members;
 };
 
 class COptionsTemplate {
@@ -139,6 +192,10 @@ protected:
 
 private:
     friend class OptionBase;
+    friend class COptions;
+
+    void NoteLoaded();
+    void TakeChangesOf(const COptionsTemplate& same); // another group of this type
 
     QString m_keyPath;
     std::vector<OptionBase*> m_options; // members of the derived group, in their order

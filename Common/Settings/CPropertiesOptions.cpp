@@ -57,6 +57,8 @@ void CPropertiesOptions::Save()
 {
     const CRegistryTransaction transaction;
     COptionsTemplate::Save();
+    if (!m_groupStates.TakeChange())
+        return;
     const RegKey key = OpenKey();
     SaveStates(key, u"ExifGroupPropertyStates"_s, exifGroupStates);
     SaveStates(key, u"IptcGroupPropertyStates"_s, iptcGroupStates);

@@ -36,6 +36,7 @@ public:
 
 private:
     void ResetGroupStates();
+    OwnValues m_groupStates{this, exifGroupStates, iptcGroupStates};
 };
 
 } // namespace orv

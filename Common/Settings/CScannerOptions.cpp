@@ -51,6 +51,8 @@ void CScannerOptions::Save()
 {
     const CRegistryTransaction transaction;
     COptionsTemplate::Save();
+    if (!m_folders.TakeChange())
+        return;
     SaveFolders(OpenKey(), u"scanner-"_s, folders);
 }
 
@@ -82,13 +84,16 @@ void CCrawlerOptions::Save()
     const CRegistryTransaction transaction;
     const RegKey key = OpenKey();
     key.SetDWORD(u"HubShowTrayIcon"_s, LoadTrayIconSetting()); // the tray companion's word counts
+    if (m_folders.TakeChange())
+        SaveFolders(key, ValueName(""), folders);
+    if (!m_switches.TakeChange())
+        return;
     key.SetDWORD(ValueName("ScanImageOnly"), scanImagesOnly);
     key.SetDWORD(ValueName("IncludeOneDrive"), includeOneDrive);
     key.SetDWORD(ValueName("AutoGeoLookup"), autoGeoLookup);
     key.SetDWORD(ValueName("Enable"), enabled);
     key.SetDWORD(ValueName("SetDefaultScanFolder"), setDefaultScanFolder);
     key.SetDWORD(ValueName("IdleTime"), static_cast<uint32_t>(idleTimeMinutes));
-    SaveFolders(key, ValueName(""), folders);
 }
 
 } // namespace orv

@@ -29,6 +29,9 @@ public:
     void Load() override;
     void Save() override;
     void SetDefaults() override { }
+
+private:
+    OwnValues m_folders{this, folders};
 };
 
 // Its values are kept for each catalog: their names begin with the catalog's path without extension.
@@ -63,6 +66,9 @@ private:
 
     static inline QString s_catalogName;
     QString m_catalog;
+    OwnValues m_switches{
+        this, scanImagesOnly, includeOneDrive, autoGeoLookup, enabled, setDefaultScanFolder, idleTimeMinutes};
+    OwnValues m_folders{this, folders};
 };
 
 } // namespace orv

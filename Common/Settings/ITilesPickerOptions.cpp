@@ -51,10 +51,10 @@ void ITilesPickerOptions::LoadItems(const RegKey& key)
     }
 }
 
-void ITilesPickerOptions::SaveItems(const RegKey& key) const
+void ITilesPickerOptions::SaveItems(const RegKey& key)
 {
     for (const ItemView view : {ItemView::Tiles, ItemView::Thumbs, ItemView::InfoTips}) {
-        if (!HasItems(view))
+        if (!m_ownValues[Index(view)].TakeChange() || !HasItems(view))
             continue;
         const QString name = ValueName(view, "");
         const auto& items = GetItems(view);

@@ -30,12 +30,14 @@ public:
 
 protected:
     // The prefix stands before the names of the stored values: "Photos", "MediaMode".
-    explicit ITilesPickerOptions(const char* prefix)
+    ITilesPickerOptions(COptionsTemplate* group, const char* prefix)
         : m_prefix(prefix)
+        , m_ownValues{{group, m_items[0], m_isStored[0]}, {group, m_items[1], m_isStored[1]},
+              {group, m_items[2], m_isStored[2]}}
     {
     }
     void LoadItems(const RegKey& key);
-    void SaveItems(const RegKey& key) const;
+    void SaveItems(const RegKey& key);
 
 private:
     static size_t Index(ItemView view) { return static_cast<size_t>(view); }
@@ -44,6 +46,7 @@ private:
     std::string m_prefix;
     std::array<std::vector<CTilesInfo>, 3> m_items;
     std::array<bool, 3> m_isStored{};
+    OwnValues m_ownValues[3];
 };
 
 } // namespace orv

@@ -34,7 +34,7 @@ class CMediaModeOptions
 public:
     explicit CMediaModeOptions(const QString& keyPath)
         : COptionsTemplate(keyPath)
-        , ITilesPickerOptions("MediaMode")
+        , ITilesPickerOptions(this, "MediaMode")
     {
     }
 

@@ -78,6 +78,44 @@ TEST_F(Options, TakeDefaultsForWhatIsMissingOrUnsuitable)
     EXPECT_EQ(options.Get<CGenericOptions>()->propertyRows.size(), 30U);
 }
 
+TEST_F(Options, TheWindowThatClosesLastTakesNothingBack)
+{
+    auto first = std::make_unique<COptions>(s_path), last = std::make_unique<COptions>(s_path);
+    last->Get<CFileListOptions>()->showXmpFiles = true;
+    last->Get<CGenericOptions>()->theme = u"Light"_s;
+    first->Get<CFileListOptions>()->showGrid = true;
+    first->Get<CFileListOptions>()->SetColumns({{4, 1}});
+    first->Get<CFileListOptions>()->SetItems(ItemView::Tiles, {{4, 1}});
+    first->Get<CGenericOptions>()->propertyPaneTitle = u"Mine"_s;
+    first.reset();
+    last.reset();
+
+    COptions next(s_path);
+    const auto list = next.Get<CFileListOptions>();
+    EXPECT_TRUE(list->showGrid && list->showXmpFiles);
+    EXPECT_EQ(list->GetColumns().size(), 1U);
+    EXPECT_EQ(list->GetItems(ItemView::Tiles).size(), 1U);
+    EXPECT_EQ(next.Get<CGenericOptions>()->propertyPaneTitle, u"Mine"_s);
+}
+
+TEST_F(Options, ADialogHandsOverWhatWasChangedInItAndNothingElse)
+{
+    COptions window(s_path), dialog(s_path);
+    const auto list = window.Get<CFileListOptions>();
+    list->showGrid = true;
+    list->sortFieldTag = 9;
+    dialog.Get<CFileListOptions>()->showXmpFiles = true;
+    dialog.Get<CFileListOptions>()->SetItems(ItemView::InfoTips, {{4, 1}});
+    dialog.Get<CViewerOptions>()->panLock = true; // the window hasn't asked for this group
+    dialog.HandChangesToAll();
+
+    EXPECT_TRUE(list->showGrid && list->showXmpFiles && window.Get<CViewerOptions>()->panLock);
+    EXPECT_EQ(list->sortFieldTag, 9);
+    EXPECT_TRUE(list->HasItems(ItemView::InfoTips));
+    EXPECT_TRUE(COptions(s_path).Get<CFileListOptions>()->showXmpFiles);
+    EXPECT_FALSE(COptions(s_path).Get<CFileListOptions>()->showGrid);
+}
+
 TEST_F(Options, GroupsAreSharedAndOutliveTheirAggregate)
 {
     LockedRefPtr<CFileListOptions> list;
@@ -88,11 +126,12 @@ TEST_F(Options, GroupsAreSharedAndOutliveTheirAggregate)
         list->fullRowSelect = false;
         EXPECT_FALSE(online->GetFullRowSelect());
         EXPECT_TRUE(options.Get<CFileListOptions>(u"RawProcess"_s)->fullRowSelect);
+        options.Get<CFileListOptions>(u"RawProcess"_s)->showGrid = true;
         EXPECT_TRUE(options.Get<CBurnBasketOptions>()->GetFileListOptions()->fullRowSelect);
     }
     EXPECT_FALSE(list->fullRowSelect);
     EXPECT_EQ(key.GetDWORD(u"FullRowSelect"_s, 9), 0U);
-    EXPECT_EQ(RegKey(RegRoot::User, s_path + u"\\RawProcess"_s).GetDWORD(u"FullRowSelect"_s, 9), 1U);
+    EXPECT_EQ(RegKey(RegRoot::User, s_path + u"\\RawProcess"_s).GetDWORD(u"ShowGrid"_s, 9), 1U);
 }
 
 TEST_F(Options, RestoringDefaultsReachesGroupsThatNobodyAskedFor)
