@@ -7,10 +7,12 @@
         program.keys("ctrl+a", "Delete")
         program.wait_idle()
 
-Each Desktop has a home of its own, so it sees neither the settings nor the pictures of whoever runs it. The steps
+Each Desktop has a display and a home of its own, so it sees neither the settings nor the pictures of whoever runs it,
+nor the journeys that run beside it. At its end nothing runs any more that was started on it. The steps
 wait for states, never for times. When one fails, a picture of the screen and the program's log stay in the build
 folder, and the message says where.
 """
+import contextlib
 import json
 import os
 import re
@@ -18,13 +20,14 @@ import shutil
 import signal
 import socket
 import subprocess
+import sys
 import tempfile
 import time
 from pathlib import Path
 
 
 class Desktop:
-    def __init__(self, build, size="1600x1000"):
+    def __init__(self, build, size="1600x1000", locale="C.UTF-8", zone="UTC"):
         self.build = Path(build).resolve()
         self.folder = Path(tempfile.mkdtemp(prefix="drive"))
         self.home = self.folder / "home"
@@ -32,18 +35,20 @@ class Desktop:
         self.home.mkdir()
         self.runtime.mkdir(mode=0o700)
         self.size = size
+        self.region = {"LC_ALL": locale, "TZ": zone}
         self.programs = []
         self.started = []
 
     def __enter__(self):
+        signal.signal(signal.SIGTERM, lambda *_: sys.exit("ended from outside"))  # through __exit__
         self.server, display = self.start_server()
-        keep = {k: v for k, v in os.environ.items() if not k.startswith(("XDG_", "WAYLAND", "DBUS", "QT_"))}
+        keep = {k: v for k, v in os.environ.items() if not k.startswith(("XDG_", "WAYLAND", "DBUS", "QT_", "LANG", "LC_"))}
         self.env = keep | {
             "DISPLAY": display, "HOME": str(self.home), "XDG_RUNTIME_DIR": str(self.runtime),
-            "QT_QPA_PLATFORM": "xcb", "QT_PLUGIN_PATH": str(self.build / "tests/plugins"), "LC_ALL": "C.UTF-8"}
-        bus = subprocess.run(["dbus-daemon", "--session", "--fork", "--print-address=1", "--print-pid=1"], env=self.env, check=True,
-                             capture_output=True, text=True).stdout.split()
-        self.env["DBUS_SESSION_BUS_ADDRESS"], self.bus = bus[0], int(bus[1])
+            "QT_QPA_PLATFORM": "xcb", "QT_PLUGIN_PATH": str(self.build / "tests/plugins")} | self.region
+        bus = subprocess.run(["dbus-daemon", "--session", "--fork", "--print-address=1"], env=self.env, check=True,
+                             capture_output=True, text=True)
+        self.env["DBUS_SESSION_BUS_ADDRESS"] = bus.stdout.strip()
         self.started.append(subprocess.Popen(["openbox"], env=self.env, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL))
         try:
             wait_for(lambda: "_NET_SUPPORTING_WM_CHECK" in self.run("xprop", "-root"), "the window manager", 60)
@@ -69,9 +74,9 @@ class Desktop:
             self.end()
 
     def keep_failure(self):
-        kept = self.build / "drive-failure"
+        kept = self.build / "drive-failure" / Path(sys.argv[0]).stem
         shutil.rmtree(kept, ignore_errors=True)
-        kept.mkdir()
+        kept.mkdir(parents=True)
         self.shot(kept / "screen.png")
         for program in self.programs:
             shutil.copy(program.log, kept)
@@ -84,10 +89,24 @@ class Desktop:
             program.kill()
         for process in self.started:
             process.kill()
-        os.kill(self.bus, signal.SIGTERM)
-        self.server.kill()
+        while left := self.processes():  # also helpers, companions, restarted copies, and what the bus started
+            for process in left:
+                with contextlib.suppress(ProcessLookupError):
+                    os.kill(process, signal.SIGKILL)
+            time.sleep(0.01)
+        self.server.terminate()  # so it gives its display's number back
         self.server.wait()
         shutil.rmtree(self.folder, ignore_errors=True)
+
+    def processes(self):
+        """All that run on this desktop, whoever started them: they have inherited its runtime folder."""
+        mark = f"XDG_RUNTIME_DIR={self.runtime}".encode()
+        found = []
+        for environment in (Path("/proc", name, "environ") for name in os.listdir("/proc") if name.isdigit()):
+            with contextlib.suppress(OSError):
+                if mark in environment.read_bytes().split(b"\0"):
+                    found.append(int(environment.parent.name))
+        return found
 
     def run(self, *command):
         return subprocess.run(command, env=self.env, capture_output=True, text=True).stdout

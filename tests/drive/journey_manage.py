@@ -14,7 +14,7 @@ def shows_only(program, name):
     wait_for(lambda: program.rows(name) and not program.rows("IMG_003.jpg"), f"{name} alone")
 
 
-with Desktop(sys.argv[1]) as desktop:
+with Desktop(sys.argv[1], locale="en_US.UTF-8", zone="America/Los_Angeles") as desktop:
     summer = desktop.home / "Pictures/Summer"
     pictures = make_pictures(summer, 12)
     (desktop.home / "Pictures/Best").mkdir()

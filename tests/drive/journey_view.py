@@ -4,7 +4,7 @@ import sys
 
 from drive import Desktop, make_pictures, wait_for
 
-with Desktop(sys.argv[1]) as desktop:
+with Desktop(sys.argv[1], locale="de_DE.UTF-8", zone="Europe/Berlin") as desktop:
     folder = desktop.home / "Pictures/Summer"
     make_pictures(folder, 3)
     program = desktop.start("MirellDesk", folder)
