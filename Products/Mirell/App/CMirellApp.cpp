@@ -15,7 +15,6 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/App/CatalogReport.h"
 #include "Products/Mirell/App/CrashMessage.h"
-#include "Products/Mirell/App/CTrayWnd.h"
 #include "Products/Mirell/App/Features.h"
 #include "Products/Mirell/App/FirstRun.h"
 #include "Products/Mirell/App/HostCallbacks.h"
@@ -25,10 +24,14 @@
 #include "Products/Mirell/PictureView/CPreviewCtrl.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/IFileList.h"
+#include "Products/Mirell/Shell/Modes.h"
+#include "Products/Mirell/Shell/Services.h"
+#include "Products/Mirell/Shell/Switches.h"
 #include "Products/Mirell/Start/EndSignals.h"
 
 #include <QDateTime>
 #include <QMessageBox>
+#include <QTimer>
 #include <QWindow>
 
 using namespace std::chrono_literals;
@@ -74,7 +77,8 @@ int CMirellApp::Run()
     }
     if (!BecomeRunningCopy())
         return 0;
-    const StartRequest request = ParseCommandLine(m_commandLine.arguments, m_commandLine.currentFolder);
+    JoinFeatures();
+    const StartRequest request = ParseCommandLine(m_commandLine.arguments, m_commandLine.currentFolder, IsSwitch);
     if (request.action == StartRequest::Action::Kill)
         return 0; // nothing ran
     InitInstance(request);
@@ -110,8 +114,7 @@ void CMirellApp::InitInstance(const StartRequest& request)
     if (m_globalOptions->useExceptionFilter)
         orv::StartCrashReports(u"Mirell Hemlar"_s, applicationVersion(), CrashMessageSwitch);
     m_options = std::make_shared<orv::COptions>();
-    InstallHostCallbacks(
-        m_modes, [this] { return m_options.load(); }, m_port);
+    InstallHostCallbacks(*this);
     orv::UseMakerNoteModule();
     InstallSaveDialogs();
     orv::CColorMgtOptions::s_findDefaultProfile
@@ -123,30 +126,55 @@ void CMirellApp::InitInstance(const StartRequest& request)
     StartTheme(m_options.load()->Get<orv::CGenericOptions>()->theme);
     if (isFirstRun)
         PrepareFirstRun(*m_globalOptions.Lock(), *m_options.load());
-    EndInOrderOnSignals([this] {
-        const auto groups = m_modes.GetGroups(); // asks no questions: somebody is waiting
-        for (const auto& group : groups)
-            m_modes.CloseGroup(group->GetFrames().front());
-        exit();
-    });
+    EndInOrderOnSignals([this] { EndWithoutQuestions(); });
+    while (Services().StartNext(*this, ServiceStart::BeforeWindows)) { }
 
     RunRequest(request);
     NoteCrashOfLastRun();
-    WatchVolumes();
-    if (m_globalOptions->runInTray || m_globalOptions->showTrayIcon || m_modes.GetGroups().empty())
-        m_tray = std::make_unique<CTrayWnd>();
-    m_trayCommands = std::make_unique<TrayCommands>();
-    TellTray(TrayCommand::Started);
+    StartServicesAfterFirstPaint();
     m_instance.Listen([this] { m_port.Post([this] { TakeHandedOver(); }); });
+}
+
+void CMirellApp::StartServicesAfterFirstPaint()
+{
+    const QPointer<CModeFrameWnd> frame = GetFrontFrame();
+    auto* look = new QTimer(this);
+    look->callOnTimeout(this, [this, look, frame, latest = QDeadlineTimer(3s)] { // it may have begun minimised
+        if (frame && !frame->windowHandle()->isExposed() && !latest.hasExpired())
+            return;
+        look->stop();
+        StartNextService();
+    });
+    look->start(frame ? 250ms : 0ms); // its pictures come first, too
+}
+
+// One at a time, so that the window answers in between.
+void CMirellApp::StartNextService()
+{
+    if (Services().StartNext(*this, ServiceStart::AfterFirstPaint))
+        m_port.Post([this] { StartNextService(); });
+}
+
+// Somebody is waiting.
+void CMirellApp::EndWithoutQuestions()
+{
+    if (m_modes.GetGroups().empty())
+        return exit();
+    const auto group = m_modes.GetGroups().front();
+    auto* seen = dynamic_cast<IModeFrame*>(group->GetFrames().front());
+    for (IModeInterface* frame : group->GetFrames())
+        if (frame->GetFrameWnd()->isVisible())
+            seen = dynamic_cast<IModeFrame*>(frame);
+    seen->PrepareToEnd([this, first = group->GetFrames().front()] {
+        m_modes.CloseGroup(first);
+        EndWithoutQuestions();
+    });
 }
 
 void CMirellApp::ExitInstance()
 {
-    TellTray(TrayCommand::Exiting);
-    m_trayCommands.reset();
-    m_tray.reset();
+    Services().StopAll();
     m_catalogOpener.join();
-    m_volumes.Stop();
     WriteCatalogReport(*m_pDataManager);
     m_options.load()->SaveAll();
     m_globalOptions->Save();
@@ -159,26 +187,6 @@ void CMirellApp::ExitInstance()
     m_instance.Stop();
     if (m_restarts && !orv::StartProgram(u"MirellDesk"_s))
         qWarning("the program can't start itself again");
-}
-
-void CMirellApp::WatchVolumes()
-{
-    m_volumes.Start([this](const std::vector<orv::Volume>& arrived, const std::vector<orv::Volume>& removed) {
-        m_port.Post([this, arrived, removed] {
-            m_modes.ForEachBrowser([&](IBrowser& browser) {
-                for (const orv::Volume& volume : removed)
-                    browser.OnVolumeChanged(volume, false);
-                for (const orv::Volume& volume : arrived)
-                    browser.OnVolumeChanged(volume, true);
-            });
-        });
-    });
-}
-
-void CMirellApp::TellTray(TrayCommand command)
-{
-    if (m_trayCommands)
-        m_trayCommands->Queue(command);
 }
 
 void CMirellApp::NoteCrashOfLastRun()

@@ -1,16 +1,14 @@
 // CMirellApp: the application object of the main program.
 //
 // It brings the program up and down in order and owns what lives for the whole run: the window groups, the open
-// catalog, the settings of the oldest window. The catalog opens on a thread from the first moment, so the first
-// window doesn't wait for it.
+// catalog, the settings of the oldest window, the services (Shell/Services.h). The catalog opens on a thread from the
+// first moment, so the first window doesn't wait for it.
 #pragma once
 
 #include "Common/Platform/Programs.h"
-#include "Common/Platform/Volumes.h"
 #include "Common/Settings/CGlobalOptions.h"
 #include "Common/Threads/UiPort.h"
 #include "Common/Utils/LockedRefPtr.h"
-#include "Products/Mirell/App/TrayCommands.h"
 #include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/Start/SingleInstance.h"
 #include "Products/Mirell/Start/StartRequest.h"
@@ -23,7 +21,6 @@
 #include <thread>
 
 class CModeFrameWnd;
-class CTrayWnd;
 class Viewer;
 
 class CMirellApp
@@ -38,18 +35,19 @@ public:
 
     [[nodiscard]] ModeRegistry& GetModeRegistry() override { return m_modes; }
     [[nodiscard]] CDataManager& GetDataManager() override { return *m_pDataManager; }
-    [[nodiscard]] const orv::LockedRefPtr<orv::CGlobalOptions>& GetGlobalOptions() const { return m_globalOptions; }
+    [[nodiscard]] const orv::LockedRefPtr<orv::CGlobalOptions>& GetGlobalOptions() const override
+    {
+        return m_globalOptions;
+    }
+    [[nodiscard]] std::shared_ptr<orv::COptions> GetOptions() const override { return m_options; }
+    [[nodiscard]] const orv::UiPort& Port() const override { return m_port; }
 
     IManageHost* OpenManageWindow(const DirEntryRefCountPtr& startFolder = {}) override;
-    IManageHost* AddManageWindow(const IModeInterface& beside) override;
     std::shared_ptr<CAssociatedModes> CreateViewGroup() override;
-    // A View window with these files; the settings decide whether one that is open takes them.
-    Viewer* OpenViewWindow(const CDirRefTable& files, const ViewerStartOptions& how = {});
-    Viewer* CreateViewWindow(); // in a group of its own; not shown yet
+    CModeFrameWnd* ShowFiles(const CDirRefTable& files, AppMode subMode) override;
 
     void CloseAll() override;
     void Restart() override;
-    void TellTray(TrayCommand command);
 
     // For tests that drive the program: does anything still browse, scan or decode?
     Q_INVOKABLE bool IsBusy() const;
@@ -58,6 +56,9 @@ private:
     bool BecomeRunningCopy(); // false: another one has taken the command line over
     void InitInstance(const StartRequest& request);
     void ExitInstance();
+    void StartServicesAfterFirstPaint();
+    void StartNextService();
+    void EndWithoutQuestions();
 
     // MirellAppCatalog.cpp
     void OpenCatalog(bool mustBeThere);
@@ -74,10 +75,12 @@ private:
     void RunRequest(const StartRequest& request);
     CModeFrameWnd* OpenWhatIsAsked(const StartRequest& request);
     IManageHost* SelectImageInManageWindow(const DirEntryRefCountPtr& entry);
+    // The settings decide whether a View window that is open takes them.
+    Viewer* OpenViewWindow(const CDirRefTable& files, const ViewerStartOptions& how, AppMode subMode = AppMode::View);
+    Viewer* CreateViewWindow(); // in a group of its own; not shown yet
     void TakeHandedOver();
     void RunHandedOver();
 
-    void WatchVolumes();
     void NoteCrashOfLastRun();
     void Say(const QString& sentence); // quietly, in the status bar of the window in front
 
@@ -93,14 +96,5 @@ private:
     bool m_restarts = false;
     QPointer<QWidget> m_catalogNotice;
     bool m_owesCatalogNotice = false; // no window was seen yet
-    orv::CVolumeWatch m_volumes;
-    std::unique_ptr<TrayCommands> m_trayCommands;
-    std::unique_ptr<CTrayWnd> m_tray; // when the settings ask for it
     ModeRegistry m_modes;
 };
-
-// The application object of the main program; not there in tests and in the small programs.
-inline CMirellApp* TheApp()
-{
-    return qobject_cast<CMirellApp*>(QCoreApplication::instance());
-}

@@ -1,24 +1,26 @@
 #include "Products/Mirell/App/CTrayWnd.h"
 
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/App/CMirellApp.h"
 #include "Products/Mirell/App/Commands.h"
 #include "Products/Mirell/Chrome/AboutBox.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
+#include "Products/Mirell/Shell/IApplication.h"
+#include "Products/Mirell/Shell/Modes.h"
 #include "Products/Mirell/Start/EndSignals.h"
-#include "Products/Mirell/View/Viewer.h"
+
+#include <QApplication>
 
 using orv::Str;
 
 CTrayWnd::CTrayWnd()
     : m_icon(QApplication::windowIcon())
 {
-    m_menu.addAction(CommandName(Cmd::TrayManageWindow), [] { TheApp()->OpenManageWindow(); });
+    m_menu.addAction(CommandName(Cmd::TrayManageWindow), [] { Application()->OpenManageWindow(); });
     m_menu.addAction(
-        CommandName(Cmd::TrayViewWindow), [] { Viewer::Open(TheApp()->CreateViewWindow()->GetGroup(), {}, 0); });
+        CommandName(Cmd::TrayViewWindow), [] { SwitchMode(Application()->CreateViewGroup(), AppMode::View); });
     m_menu.setDefaultAction(m_menu.addAction(Str(22101, "About MirellDesk"), [] { ShowAboutBox(nullptr); }));
     m_menu.addSeparator();
-    m_menu.addAction(CommandName(Cmd::TrayQuit), [] { DismissDialogsThen([] { TheApp()->CloseAll(); }); });
+    m_menu.addAction(CommandName(Cmd::TrayQuit), [] { DismissDialogsThen([] { Application()->CloseAll(); }); });
 
     m_icon.setToolTip(Str(1034, "MirellDesk"));
     m_icon.setContextMenu(&m_menu);
@@ -28,13 +30,13 @@ CTrayWnd::CTrayWnd()
 
 void CTrayWnd::OnActivated(QSystemTrayIcon::ActivationReason reason)
 {
-    ModeRegistry& modes = TheApp()->GetModeRegistry();
+    ModeRegistry& modes = Application()->GetModeRegistry();
     if (reason == QSystemTrayIcon::Trigger) {
         m_clickOpened = modes.GetGroups().empty();
         if (m_clickOpened)
-            TheApp()->OpenManageWindow();
+            Application()->OpenManageWindow();
         modes.BringModeFramesToFront();
     } else if (reason == QSystemTrayIcon::DoubleClick && !std::exchange(m_clickOpened, false)) {
-        TheApp()->OpenManageWindow();
+        Application()->OpenManageWindow();
     }
 }

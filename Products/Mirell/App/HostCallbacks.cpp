@@ -1,5 +1,6 @@
 #include "Products/Mirell/App/HostCallbacks.h"
 
+#include "Common/Catalog/Browse/CatalogDescriptor.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Records/CatalogChange.h"
@@ -8,19 +9,24 @@
 #include "Common/Settings/CDisplayOptions.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/CFileOperationOptions.h"
+#include "Common/Settings/CGlobalOptions.h"
+#include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Threads/UiPort.h"
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Shell/Broadcasts.h"
-#include "Products/Mirell/Shell/IBrowser.h"
-#include "Products/Mirell/Shell/ModeRegistry.h"
+#include "Products/Mirell/Shell/IApplication.h"
+#include "Products/Mirell/Shell/IManageHost.h"
 
 #include <QStandardPaths>
 
 using namespace Qt::StringLiterals;
 
-void InstallHostCallbacks(ModeRegistry& modes, const OptionsSource& options, const orv::UiPort& ui)
+void InstallHostCallbacks(IApplication& application)
 {
+    ModeRegistry& modes = application.GetModeRegistry();
+    const orv::UiPort& ui = application.Port();
     // Windows live on one thread, news come from many.
     const auto tell = [&modes, ui](auto operation) {
         return [&modes, ui, operation](const CDirRefTable& entries) {
@@ -29,8 +35,8 @@ void InstallHostCallbacks(ModeRegistry& modes, const OptionsSource& options, con
             });
         };
     };
-    const auto setting = [options]<class Group>(orv::Option<bool> Group::*member) {
-        return [options, member] { return ((*options()->Get<Group>().Lock()).*member).Get(); };
+    const auto setting = [&application]<class Group>(orv::Option<bool> Group::*member) {
+        return [&application, member] { return ((*application.GetOptions()->Get<Group>().Lock()).*member).Get(); };
     };
 
     BrowseHostCallbacks host;
@@ -53,6 +59,22 @@ void InstallHostCallbacks(ModeRegistry& modes, const OptionsSource& options, con
                     browser.NotifyCollectionsRefresh();
             });
         });
+    };
+
+    const auto tellManage = [&modes, ui](void (IManageHost::*operation)()) {
+        return [&modes, ui, operation] {
+            ui.Post([&modes, operation] {
+                modes.ForEachBrowser([operation](IBrowser& browser) {
+                    if (auto* manage = dynamic_cast<IManageHost*>(&browser))
+                        (manage->*operation)();
+                });
+            });
+        };
+    };
+    host.CancelAllBrowses = tellManage(&IManageHost::CancelBrowseForNow);
+    host.RunPendingRescans = tellManage(&IManageHost::RunPendingRescan);
+    host.SetCatalogPath = [&application](const QString& path) {
+        application.GetGlobalOptions()->SetDBFile(GetDescriptorPath(path), orv::CGlobalOptions::Store::Now);
     };
 
     // Nobody looks for pictures that were thrown away, or that programs keep for themselves.

@@ -81,7 +81,6 @@ void CMirellApp::OnNewCatalog(bool isOpen)
         OfferNewCatalog();
         return;
     }
-    m_globalOptions->SetDBFile(GetDescriptorPath(path), orv::CGlobalOptions::Store::Now);
     m_modes.ForEachBrowser([](IBrowser& browser) {
         browser.NotifyCategoriesRefresh();
         browser.NotifyCollectionsRefresh();

@@ -1,10 +1,13 @@
 // The windows that command lines ask for, the program's own and those of later starts.
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Settings/COptions.h"
+#include "Common/Settings/CViewerOptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/App/CMirellApp.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Manage/CBrowser.h"
+#include "Products/Mirell/Shell/Switches.h"
 #include "Products/Mirell/Start/EndSignals.h"
 #include "Products/Mirell/View/Viewer.h"
 
@@ -34,11 +37,6 @@ IManageHost* CMirellApp::OpenManageWindow(const DirEntryRefCountPtr& startFolder
     return browser;
 }
 
-IManageHost* CMirellApp::AddManageWindow(const IModeInterface& beside)
-{
-    return m_modes.GetFrame<CBrowser>(&beside, true);
-}
-
 std::shared_ptr<CAssociatedModes> CMirellApp::CreateViewGroup()
 {
     return CreateViewWindow()->GetGroup();
@@ -48,7 +46,7 @@ void CMirellApp::TakeHandedOver()
 {
     const bool isWaiting = !m_handedOver.empty();
     for (const HandedOver& line : m_instance.TakeAll()) {
-        const StartRequest request = ParseCommandLine(line.arguments, line.currentFolder);
+        const StartRequest request = ParseCommandLine(line.arguments, line.currentFolder, IsSwitch);
         if (request.action == Action::Kill) {
             if (!isWaiting) // nobody would run them, nor any that came after them if a window stayed
                 m_handedOver.clear();
@@ -108,6 +106,8 @@ CModeFrameWnd* CMirellApp::OpenWhatIsAsked(const StartRequest& request)
     case Action::ViewFiles:
     case Action::OpenViewWindow:
         return OpenViewWindow(entries, request.viewer);
+    case Action::OfFeature:
+        return Switches().at(request.featureSwitch)(entries, request.featureValue);
     case Action::StayHidden:
     case Action::Kill:
         break;
@@ -139,7 +139,7 @@ std::shared_ptr<orv::COptions> CMirellApp::GetOptionsForNewGroup()
     return std::make_shared<orv::COptions>();
 }
 
-Viewer* CMirellApp::OpenViewWindow(const CDirRefTable& files, const ViewerStartOptions& how)
+Viewer* CMirellApp::OpenViewWindow(const CDirRefTable& files, const ViewerStartOptions& how, AppMode subMode)
 {
     Viewer* viewer = nullptr;
     for (const auto& group : m_modes.GetGroups())
@@ -147,18 +147,13 @@ Viewer* CMirellApp::OpenViewWindow(const CDirRefTable& files, const ViewerStartO
             viewer = open;
     if (!viewer || !viewer->GetOptions()->Get<orv::CViewerOptions>()->startupMode)
         viewer = CreateViewWindow();
-    const auto settings = viewer->GetOptions()->Get<orv::CViewerOptions>();
-    if (how.order != ViewerStartOptions::Order::AsSet)
-        viewer->SetPlayKind(StepKind(static_cast<int>(how.order) - 1));
-
-    if (how.fullScreen)
-        settings->fullScreenMode = true;
-    Viewer::Open(viewer->GetGroup(), files, 0);
-    if (files.GetCount() == 1 && settings->viewAll)
-        viewer->ShowWholeFolder();
-    if (how.slideShow)
-        viewer->StartAdvancing();
+    viewer->OpenFiles(files, how, subMode);
     return viewer;
+}
+
+CModeFrameWnd* CMirellApp::ShowFiles(const CDirRefTable& files, AppMode subMode)
+{
+    return OpenViewWindow(files, {}, subMode);
 }
 
 void CMirellApp::CloseAll()

@@ -2,14 +2,16 @@
 
 using namespace std::chrono_literals;
 
-TrayCommands::TrayCommands()
+TrayCommands::TrayCommands(IApplication&)
 {
     m_sender.Init(orv::ProgramId::Main, orv::ProgramId::Tray);
     m_thread = std::jthread([this](const std::stop_token& stop) { SendAll(stop); });
+    Queue(TrayCommand::Started);
 }
 
 TrayCommands::~TrayCommands()
 {
+    Queue(TrayCommand::Exiting);
     std::unique_lock guard(m_lock);
     m_changed.wait_for(guard, 1s, [this] { return m_queue.empty(); });
 }

@@ -7,12 +7,14 @@
 #include <deque>
 #include <thread>
 
+class IApplication;
+
 enum class TrayCommand { Started = 1, Exiting = 2, OptionsChanged = 4 };
 
 class TrayCommands {
 public:
-    TrayCommands();
-    ~TrayCommands(); // gives the last one a second
+    explicit TrayCommands(IApplication&); // a service: tells that the program has started
+    ~TrayCommands();                      // and that it ends, which gets a second
     TrayCommands(const TrayCommands&) = delete;
     TrayCommands& operator=(const TrayCommands&) = delete;
 

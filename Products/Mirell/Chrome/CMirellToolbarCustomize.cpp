@@ -176,9 +176,7 @@ constexpr QLatin1StringView s_shortcuts("Shortcuts"), s_buttons("ToolBar");
 
 void CMirellToolbarCustomize::Restore(const orv::RegKey& key, CommandActions& actions, CMirellToolBar& bar, int menu)
 {
-    QStringList keys;
-    static_cast<void>(key.GetMultiString(s_shortcuts, keys)); // nobody changed any
-    actions.LoadShortcuts(menu, keys);
+    RestoreKeys(key, actions, menu);
     bar.RestoreButtons(key, s_buttons);
 }
 
@@ -186,5 +184,17 @@ void CMirellToolbarCustomize::Keep(
     const orv::RegKey& key, const CommandActions& actions, const CMirellToolBar& bar, int menu)
 {
     bar.KeepButtons(key, s_buttons);
+    KeepKeys(key, actions, menu);
+}
+
+void CMirellToolbarCustomize::RestoreKeys(const orv::RegKey& key, CommandActions& actions, int menu)
+{
+    QStringList keys;
+    static_cast<void>(key.GetMultiString(s_shortcuts, keys)); // nobody changed any
+    actions.LoadShortcuts(menu, keys);
+}
+
+void CMirellToolbarCustomize::KeepKeys(const orv::RegKey& key, const CommandActions& actions, int menu)
+{
     key.SetMultiString(s_shortcuts, actions.GetChangedShortcuts(menu));
 }

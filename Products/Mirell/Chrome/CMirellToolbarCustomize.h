@@ -22,6 +22,8 @@ public:
     // What people chose, below this key of the settings. Without a choice the usual buttons and keys stay.
     static void Restore(const orv::RegKey& key, CommandActions& actions, CMirellToolBar& bar, int menu);
     static void Keep(const orv::RegKey& key, const CommandActions& actions, const CMirellToolBar& bar, int menu);
+    static void RestoreKeys(const orv::RegKey& key, CommandActions& actions, int menu);
+    static void KeepKeys(const orv::RegKey& key, const CommandActions& actions, int menu);
 
     void accept() override;
 

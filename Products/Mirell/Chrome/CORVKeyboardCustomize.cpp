@@ -29,12 +29,12 @@ void ForEachItem(const QTreeWidget& list, const std::function<void(QTreeWidgetIt
             call(*item);
 }
 
-// With the other windows of the same kind. Keys of categories and keywords travel through the catalog.
+// With the other windows that have these menus now. Keys of categories and keywords travel through the catalog.
 void ShareCustomShortcuts(const CommandActions& changed, const Shortcuts& keys)
 {
     for (const QWidget* window : QApplication::topLevelWidgets()) {
         auto* actions = window->findChild<CommandActions*>({}, Qt::FindDirectChildrenOnly);
-        if (!actions || actions == &changed || window->metaObject() != changed.parent()->metaObject())
+        if (!actions || actions == &changed || actions->GetKeysMenu() != changed.GetKeysMenu())
             continue;
         for (const auto& [command, sequences] : keys.asKeyValueRange())
             if (command > 0)

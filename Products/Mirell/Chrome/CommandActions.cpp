@@ -91,6 +91,7 @@ void CommandActions::SetShortcuts(int id, const QList<QKeySequence>& keys)
 
 void CommandActions::LoadShortcuts(int menu, const QStringList& changed)
 {
+    m_keysMenu = menu;
     Shortcuts shortcuts = ReadShortcuts(menu);
     for (auto action = m_actions.begin(); action != m_actions.end(); ++action)
         if (!shortcuts.contains(action.key()) && !(*action)->shortcuts().isEmpty())
@@ -100,6 +101,9 @@ void CommandActions::LoadShortcuts(int menu, const QStringList& changed)
         shortcuts[command.section(u'=', 0, 0).toInt()]
             = keys.isEmpty() ? QList<QKeySequence>() : QKeySequence::listFromString(keys);
     }
+    for (auto action = m_actions.begin(); action != m_actions.end(); ++action)
+        if (!shortcuts.contains(action.key()) && !(*action)->shortcuts().isEmpty()) // of another menu bar
+            shortcuts[action.key()] = {};
     for (auto command = shortcuts.begin(); command != shortcuts.end(); ++command)
         SetShortcuts(command.key(), *command);
 }

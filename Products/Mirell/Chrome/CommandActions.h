@@ -38,6 +38,7 @@ public:
     [[nodiscard]] const QAction* FindUser(const QKeySequence& keys) const;
     void SetShortcuts(int id, const QList<QKeySequence>& keys);
     void LoadShortcuts(int menu, const QStringList& changed = {}); // in place of all that it had
+    [[nodiscard]] int GetKeysMenu() const { return m_keysMenu; }   // whose keys were loaded last
     [[nodiscard]] QStringList GetChangedShortcuts(int menu) const;
 
     // Menus of the resources. Their states are up to date whenever they open.
@@ -72,4 +73,5 @@ private:
     QHash<int, QAction*> m_actions;
     QHash<QString, std::function<void(QMenu&)>> m_providers;
     QBasicTimer m_updateGate;
+    int m_keysMenu = 0;
 };

@@ -37,6 +37,18 @@ void CommandTarget::On(int id, std::function<void()> run, Update update)
         id, id, [run = std::move(run)](int) { run(); }, std::move(update));
 }
 
+void CommandTarget::OnToggle(int id, const std::function<bool()>& isOn, std::function<void(bool)> set, Update more)
+{
+    On(
+        id, [isOn, set = std::move(set)] { set(!isOn()); },
+        [isOn, more = std::move(more)](CmdUI& ui) {
+            ui.checkable = true;
+            ui.checked = isOn();
+            if (more)
+                more(ui);
+        });
+}
+
 void CommandTarget::Include(CommandTarget& other)
 {
     for (const auto& [first, entry] : other.m_commands)

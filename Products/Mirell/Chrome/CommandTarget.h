@@ -37,6 +37,7 @@ protected:
     void On(int first, int last, std::function<void(int)> run, Update update = {});
     void On(int id, std::function<void()> run, Update update = {});
     void GiveUp(int id) { m_commands.erase(id); } // to take it in another way
+    void OnToggle(int id, const std::function<bool()>& isOn, std::function<void(bool)> set, Update more = {});
     // Takes what the other one has taken so far, by asking that one. It must stay as long as commands come.
     void Include(CommandTarget& other);
 

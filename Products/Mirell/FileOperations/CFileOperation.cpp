@@ -110,10 +110,10 @@ void CFileOperation::PasteClipboardFiles(IBrowser& browser, const DirEntryRefCou
     operation->Start({}, paths);
 }
 
-void CFileOperation::Delete(IBrowser& browser, const CDirRefTable& entries, bool forEver)
+void CFileOperation::Delete(IBrowser& browser, const CDirRefTable& entries, bool forEver, std::function<void()> ended)
 {
     if (entries.IsEmpty())
-        return;
+        return ended();
     const auto options = browser.GetOptions()->Get<orv::CFileOperationOptions>();
     forEver |= !options->useRecycleBin;
     const QString what = entries.GetCount() > 1
@@ -133,10 +133,11 @@ void CFileOperation::Delete(IBrowser& browser, const CDirRefTable& entries, bool
                 forEver ? MessageIcon::Warning : MessageIcon::Question,
                 {.action = Str(forEver ? orv::TextId(122055, "Delete for ever") : orv::TextId(122044, "Delete"))})
             != MessageAnswer::Ok)
-            return;
+            return ended();
     }
     auto* operation = new CFileOperation(browser, FileOpKind::Delete);
     operation->m_request.deleteForEver = forEver;
+    operation->m_then = [ended = std::move(ended)](FileOpResult) { ended(); };
     operation->Start(entries);
 }
 

@@ -28,8 +28,10 @@ public:
     static void TransferTo(IBrowser& browser, const CDirRefTable& entries, FileTransfer transfer);    // asks where to
     static void Link(IBrowser& browser, const QStringList& paths, const DirEntryRefCountPtr& folder); // symbolic ones
     static void PasteClipboardFiles(IBrowser& browser, const DirEntryRefCountPtr& folder);            // or its picture
-    // Into the trash; with `forEver` after a question, as always where there is no trash.
-    static void Delete(IBrowser& browser, const CDirRefTable& entries, bool forEver = false);
+    // Into the trash; with `forEver` after a question, as always where there is no trash. `ended` comes last,
+    // whatever came of it.
+    static void Delete(
+        IBrowser& browser, const CDirRefTable& entries, bool forEver = false, std::function<void()> ended = [] {});
     // False when the name won't do, after the person was told. `askAgain` is called when only the disk finds that out.
     static bool Rename(
         IBrowser& browser, const DirEntryRefCountPtr& entry, const QString& name, std::function<void()> askAgain = {});

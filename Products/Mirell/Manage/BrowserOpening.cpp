@@ -9,13 +9,13 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
-#include "Products/Mirell/Chrome/ModePlacement.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileOperations/CopyPicture.h"
 #include "Products/Mirell/Manage/CBrowser.h"
 #include "Products/Mirell/Manage/Commands.h"
 #include "Products/Mirell/Shell/IApplication.h"
-#include "Products/Mirell/View/Viewer.h"
+#include "Products/Mirell/SubModes/CViewerListing.h"
+#include "Products/Mirell/SubModes/IViewerHost.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QClipboard>
@@ -46,9 +46,14 @@ bool IsKnownToBeGone(const DirEntryRefCountPtr& entry, orv::CThreadStore& worker
 
 void CBrowser::TakeOpenCommands()
 {
-    On(
-        ModeCommand(AppMode::View), [this] { ViewSelection(); },
-        [this](CmdUI& ui) { ui.enabled = m_fileList && m_fileList->HasFiles(); });
+    for (const AppMode mode : AllModes)
+        if (mode != AppMode::Manage)
+            On(
+                ModeCommand(mode), [this, mode] { SwitchTo(mode); },
+                [this, mode](CmdUI& ui) {
+                    ui.isShown = HasMode(mode);
+                    ui.enabled = FrameModeOf(mode) != AppMode::View || (m_fileList && m_fileList->HasFiles());
+                });
     On(Cmd::Open, [this] { OpenFiles(); });
     On(
         Cmd::CopyPicture, [this] { CopyPicture(*this, Workers(), m_fileList->GetSelection().GetAt(0)); },
@@ -69,16 +74,25 @@ CDirRefTable CBrowser::GetListedPictures() const
     return m_fileList->GetGroups()->GetViewableEntries();
 }
 
-// The chosen pictures or, with one or none, all that are shown.
-void CBrowser::ViewSelection()
+void CBrowser::SwitchTo(AppMode mode)
 {
+    if (!MayOpenMode(mode, *this))
+        return;
     const bool isAll = m_fileList->GetSelection().GetCount() == m_fileList->GetEntries().GetCount();
     const CDirRefTable chosen = isAll ? CDirRefTable() : m_fileList->GetSelection().Filter(IsViewable);
     const CDirRefTable shown = chosen.GetCount() > 1 ? chosen : GetListedPictures();
-    OpenSelectionInViewer(shown, std::max(0, shown.Find(m_fileList->GetFocusedItem())));
+    if (FrameModeOf(mode) == AppMode::View)
+        OpenIn(mode, shown, std::max(0, shown.Find(m_fileList->GetFocusedItem())));
+    else
+        SwitchMode(GetGroup(), mode, {shown, m_fileList->GetFocusedItem(), GetSingleFolder()});
 }
 
 void CBrowser::OpenSelectionInViewer(const CDirRefTable& entries, int index)
+{
+    OpenIn(AppMode::View, entries, index);
+}
+
+void CBrowser::OpenIn(AppMode mode, const CDirRefTable& entries, int index)
 {
     if (entries.IsEmpty()) {
         MirellMessageBox(this, Str(1060, "There is nothing to view."));
@@ -101,31 +115,30 @@ void CBrowser::OpenSelectionInViewer(const CDirRefTable& entries, int index)
     const bool opensBeside = QApplication::keyboardModifiers() & Qt::ShiftModifier;
     if (!opensBeside)
         m_isListViewed = viewsList;
-    Viewer::Open(opensBeside ? Application()->CreateViewGroup() : GetGroup(), pictures, pictures.Find(first));
+    SwitchMode(opensBeside ? Application()->CreateViewGroup() : GetGroup(), mode, {pictures, first});
 }
 
 // New files come to the window that is seen, in the order and through the filters of this one.
 void CBrowser::TellViewer()
 {
-    auto* viewer = m_isListViewed && GetGroup() ? GetGroup()->Get<Viewer>() : nullptr;
-    if (viewer && viewer->isVisible())
-        viewer->CompleteListing(GetListedPictures());
+    auto* viewer = m_isListViewed && GetGroup() ? GetGroup()->Get<IViewerHost>() : nullptr;
+    if (viewer && viewer->GetFrameWnd()->isVisible())
+        viewer->Listing().Complete(GetListedPictures());
 }
 
-void CBrowser::OnModeActivated(const CModeFrameWnd& from, const DirEntryRefCountPtr& current)
+void CBrowser::TakeOver(const ModeHandOver& handOver)
 {
-    GetGroup()->mode = AppMode::Manage;
+    const DirEntryRefCountPtr& current = handOver.current;
+    if (handOver.isNew) // the program was started with a picture
+        OpenStartFolder(handOver.folder);
     if (current && !m_fileList->GetGroups()->Contains(current))
         BrowseAndSelectEntry(current);
     else if (current && m_fileList->GetSelectedCount() <= 1) // a choice of several was made with care
         m_fileList->SelectEntries(CDirRefTable({current}));
 
-    if (!isFullScreen())
-        TakePlaceOf(*this, from.isFullScreen() ? *this : from);
     if (!m_active)
         m_fileList->FocusList(); // a window that was left from a dialog has forgotten it
     show();
-    activateWindow();
     Notify(orv::Notification::AfterModeHandOver);
     Notify(orv::Notification::FrameActivated);
 }

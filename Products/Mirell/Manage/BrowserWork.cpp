@@ -25,6 +25,20 @@ void CBrowser::RunPaused(const std::function<void()>& work)
     work();
 }
 
+void CBrowser::CancelBrowseForNow()
+{
+    if (!m_filter || !m_filter->IsBrowsing())
+        return;
+    m_isRescanPending = true;
+    m_filter->CancelBrowse();
+}
+
+void CBrowser::RunPendingRescan()
+{
+    if (std::exchange(m_isRescanPending, false))
+        Refresh();
+}
+
 bool CBrowser::RunExclusive(const std::function<void()>& work)
 {
     if (std::ranges::any_of(QApplication::topLevelWidgets(), [this](const QWidget* window) {

@@ -12,13 +12,15 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
 #include "Products/Mirell/Shell/ManagePane.h"
+#include "Products/Mirell/Shell/Modes.h"
 
 class CMirellStatusBarAnimation;
 class CViewFilterCtrl;
 
 class CBrowser
     : public CModeFrameWnd
-    , public IManageHost {
+    , public IManageHost
+    , public IModeFrame {
     Q_OBJECT
 public:
     CBrowser(const std::shared_ptr<CAssociatedModes>& group, orv::COptions* options);
@@ -26,7 +28,11 @@ public:
 
     void OpenStartFolder(const DirEntryRefCountPtr& folder) override;
     void BrowseAndSelectEntry(const DirEntryRefCountPtr& entry) override;
-    void OnModeActivated(const CModeFrameWnd& from, const DirEntryRefCountPtr& current) override;
+    void SwitchTo(AppMode mode) override;
+    void CancelBrowseForNow() override;
+    void RunPendingRescan() override;
+    AppMode GetFrameMode() const override { return AppMode::Manage; }
+    void TakeOver(const ModeHandOver& handOver) override;
 
     void AddPane(ManagePane pane) override;
     CFileListController& GetFileList() const override { return *m_fileList; }
@@ -122,7 +128,7 @@ private:
     void AutoRotateByExif(const CDirRefTable& pictures);
     void ShowLabelPopup(const CDirRefTable& files, const QString& current, QPoint at);
     void TakeOpenCommands();
-    void ViewSelection();
+    void OpenIn(AppMode mode, const CDirRefTable& entries, int index);
     [[nodiscard]] CDirRefTable GetListedPictures() const;
     void TellViewer();
     void OpenFiles();
@@ -155,7 +161,7 @@ private:
     std::optional<BeforeFullScreen> m_beforeFullScreen;
     bool m_isListViewed = false; // by the View window: all of it, not a choice
     DirEntryRefCountPtr m_currentFolder;
-    bool m_isPaused = false;
+    bool m_isPaused = false, m_isRescanPending = false;
 
     QBasicTimer m_statusGate;
     QString m_totalSize;                      // of all that is listed; empty while it is added up

@@ -4,6 +4,7 @@
 // GetSelectionProperties(). Its GetFrameWnd() has the actions, the status bar and the workers.
 #pragma once
 
+#include "Products/Mirell/Chrome/IModeInterface.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 
 class CFileListController;
@@ -14,8 +15,10 @@ class IManageHost : public IBrowser {
 public:
     virtual void OpenStartFolder(const DirEntryRefCountPtr& folder) = 0; // without one: what the last run showed
     virtual void BrowseAndSelectEntry(const DirEntryRefCountPtr& entry) = 0;
-    // Another window of the group gives its place back, with the picture that it showed last.
-    virtual void OnModeActivated(const CModeFrameWnd& from, const DirEntryRefCountPtr& current) = 0;
+    virtual void SwitchTo(AppMode mode) = 0; // with the chosen pictures or, with one or none, all that are shown
+    // Around what a person does to files, in any window: a listing that isn't complete is read again afterwards.
+    virtual void CancelBrowseForNow() = 0;
+    virtual void RunPendingRescan() = 0;
 
     virtual void AddPane(ManagePane pane) = 0; // from the constructor of a feature
     [[nodiscard]] virtual CFileListController& GetFileList() const = 0;

@@ -30,21 +30,6 @@ public:
         return frame;
     }
 
-    // The frame of this kind in the caller's group; made when there is none and `create` says so.
-    template<class Frame>
-    Frame* GetFrame(const IModeInterface* caller, bool create)
-    {
-        const auto group = FindGroup(caller);
-        if (!group)
-            return nullptr;
-        auto* frame = group->Get<Frame>();
-        if (!frame && create) {
-            frame = new Frame(group, &group->GetOptions());
-            group->Add(frame);
-        }
-        return frame;
-    }
-
     [[nodiscard]] std::shared_ptr<CAssociatedModes> FindGroup(const IModeInterface* frame) const;
     [[nodiscard]] const std::vector<std::shared_ptr<CAssociatedModes>>& GetGroups() const { return m_groups; }
 

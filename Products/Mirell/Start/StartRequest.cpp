@@ -24,7 +24,19 @@ struct Line {
     StartRequest request;
     QStringList files, folders;
     bool namesCatalog = false, isBrowseAddress = false;
+    bool (*isFeatureSwitch)(const QByteArray&) = nullptr;
 };
+
+bool TakeFeatureSwitch(const QByteArray& word, Line& line)
+{
+    const QByteArray name = word.split('=').front();
+    if (!line.isFeatureSwitch || !line.isFeatureSwitch(name))
+        return false;
+    line.request.action = std::max(line.request.action, Action::OfFeature);
+    line.request.featureSwitch = name;
+    line.request.featureValue = orv::FromFileBytes(word.mid(name.size() + 1).toStdString());
+    return true;
+}
 
 bool TakeSwitch(const QByteArray& name, Line& line)
 {
@@ -47,7 +59,7 @@ bool TakeSwitch(const QByteArray& name, Line& line)
     else if (name == "db" || name == "database")
         line.namesCatalog = true;
     else
-        return false;
+        return TakeFeatureSwitch(name, line);
     return true;
 }
 
@@ -64,9 +76,10 @@ bool TakeWord(const QByteArray& word, Line& line)
     return word.lastIndexOf('/') == 0 && !orv::GetFileInfo(AbsolutePath(word, {})) && TakeSwitch(word.mid(1), line);
 }
 
-Line ReadLine(const QList<QByteArray>& arguments, const QString& currentFolder)
+Line ReadLine(
+    const QList<QByteArray>& arguments, const QString& currentFolder, bool (*isFeatureSwitch)(const QByteArray&))
 {
-    Line line;
+    Line line{.isFeatureSwitch = isFeatureSwitch};
     bool onlyNames = false;
     for (const QByteArray& argument : arguments) {
         if (!onlyNames && argument == "--") {
@@ -83,9 +96,11 @@ Line ReadLine(const QList<QByteArray>& arguments, const QString& currentFolder)
 
 } // namespace
 
-StartRequest ParseCommandLine(const QList<QByteArray>& arguments, const QString& currentFolder)
+StartRequest ParseCommandLine(
+    const QList<QByteArray>& arguments, const QString& currentFolder, bool (*isFeatureSwitch)(const QByteArray&))
 {
-    auto [request, files, folders, namesCatalog, isBrowseAddress] = ReadLine(arguments, currentFolder);
+    auto [request, files, folders, namesCatalog, isBrowseAddress, _]
+        = ReadLine(arguments, currentFolder, isFeatureSwitch);
     if (isBrowseAddress)
         return {.hasSwitches = true};
 
@@ -96,9 +111,9 @@ StartRequest ParseCommandLine(const QList<QByteArray>& arguments, const QString&
                 request.catalog = file;
         files.removeIf(isDescriptor);
     }
-    if (request.action > Action::SelectImages)
+    if (request.action > Action::OfFeature)
         return request;
-    if (request.action == Action::SelectImages) {
+    if (request.action >= Action::SelectImages) {
         request.paths = files + folders;
     } else if (!files.isEmpty()) {
         request.action = Action::ViewFiles;

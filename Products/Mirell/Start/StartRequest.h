@@ -21,16 +21,28 @@ struct ViewerStartOptions {
 
 struct StartRequest {
     // Of several on one line the later one here wins.
-    enum class Action { OpenManageWindow, BrowseFolder, ViewFiles, SelectImages, Kill, StayHidden, OpenViewWindow };
+    enum class Action {
+        OpenManageWindow,
+        BrowseFolder,
+        ViewFiles,
+        SelectImages,
+        OfFeature,
+        Kill,
+        StayHidden,
+        OpenViewWindow
+    };
 
     Action action = Action::OpenManageWindow;
     ViewerStartOptions viewer = {};
-    QStringList paths = {};     // absolute, in the form of Common/Platform/FileName.h
-    QString catalog = {};       // its descriptor; empty: the usual one
-    QString notUnderstood = {}; // a switch; the rest of the line counts all the same
+    QStringList paths = {};        // absolute, in the form of Common/Platform/FileName.h
+    QString catalog = {};          // its descriptor; empty: the usual one
+    QString notUnderstood = {};    // a switch; the rest of the line counts all the same
+    QByteArray featureSwitch = {}; // "--name" or "--name=value", which a feature has brought along
+    QString featureValue = {};
     bool hasSwitches = false;
 };
 
 // Names become absolute by the folder in which the command was given; missing files are kept,
 // since the window says better what is wrong.
-[[nodiscard]] StartRequest ParseCommandLine(const QList<QByteArray>& arguments, const QString& currentFolder);
+[[nodiscard]] StartRequest ParseCommandLine(const QList<QByteArray>& arguments, const QString& currentFolder,
+    bool (*isFeatureSwitch)(const QByteArray& name) = nullptr);

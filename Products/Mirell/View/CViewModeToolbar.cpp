@@ -6,9 +6,10 @@
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
+#include "Products/Mirell/PictureView/CSurveyBar.h"
 #include "Products/Mirell/Shell/Commands.h"
+#include "Products/Mirell/SubModes/Commands.h"
 #include "Products/Mirell/View/Commands.h"
-#include "Products/Mirell/View/CSurveyBar.h"
 
 #include <QToolButton>
 

@@ -16,6 +16,7 @@
 #include "Products/Mirell/PictureView/CImageViewWnd.h"
 #include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/StatusFacts.h"
+#include "Products/Mirell/SubModes/IViewerHost.h"
 
 #include <QGuiApplication>
 
@@ -55,14 +56,14 @@ QString DescribeExposure(const IDirEntry& entry)
 
 } // namespace
 
-CViewerStatus::CViewerStatus(CModeFrameWnd& frame, CImageViewWnd& view)
+CViewerStatus::CViewerStatus(IViewerHost& host, CImageViewWnd& view)
     : QObject(&view)
-    , m_frame(frame)
+    , m_frame(*host.GetFrameWnd())
     , m_view(view)
     , m_marks(new CRatingCtrl)
 {
     m_marks->setFocusPolicy(Qt::NoFocus); // the keys for it work on the picture
-    frame.StatusBar()->AddControl(m_marks);
+    host.AddStatusControl(m_marks, ViewerLayout::View);
     connect(m_marks, &CRatingCtrl::RatingChanged, this,
         [this](int stars) { m_frame.OnCmdMsg(Cmd::RateNone + stars, nullptr); });
     connect(m_marks, &CRatingCtrl::LabelChanged, this,
@@ -81,8 +82,18 @@ CViewerStatus::~CViewerStatus()
     m_port.Close();
 }
 
+void CViewerStatus::SetActive(bool isActive)
+{
+    if (!isActive)
+        Show({});
+    m_isActive = isActive;
+    m_frame.StatusBar()->SetFacts({});
+}
+
 void CViewerStatus::Show(Place place)
 {
+    if (!m_isActive)
+        return;
     const bool isOther = place.entry != m_place.entry;
     m_place = std::move(place);
     if (isOther) {
@@ -186,6 +197,8 @@ QString CViewerStatus::DescribeDecoding() const
 
 void CViewerStatus::Update()
 {
+    if (!m_isActive)
+        return;
     const DirEntryRefCountPtr& entry = m_place.entry;
     m_marks->setEnabled(!entry.IsEmpty());
     m_marks->SetRating(m_details.rating);

@@ -12,6 +12,7 @@
 class CImageViewWnd;
 class CModeFrameWnd;
 class CRatingCtrl;
+class IViewerHost;
 
 class CViewerStatus : public QObject {
     Q_OBJECT
@@ -23,9 +24,10 @@ public:
         bool isLocked = false; // zoom or position, for the next pictures
     };
 
-    CViewerStatus(CModeFrameWnd& frame, CImageViewWnd& view);
+    CViewerStatus(IViewerHost& host, CImageViewWnd& view);
     ~CViewerStatus() override;
 
+    void SetActive(bool isActive); // else the status bar is another sub-mode's
     void Show(Place place);
     void Reread(); // the picture's values have changed
 
@@ -43,6 +45,7 @@ private:
     CModeFrameWnd& m_frame;
     CImageViewWnd& m_view;
     CRatingCtrl* m_marks;
+    bool m_isActive = false;
     Place m_place;
     Details m_details;
     std::optional<QPointF> m_pointer; // while Shift is held

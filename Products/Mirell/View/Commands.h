@@ -1,4 +1,4 @@
-// The commands of the View window.
+// The commands of the sub-mode View.
 #pragma once
 
 #include "Products/Mirell/Chrome/CommandInfo.h"
@@ -8,10 +8,6 @@ ORV_COMMAND(10420, SavePicture, "Save the picture, or the selected part of it\n&
 ORV_COMMAND(2280, SavePictureAs, "Save the picture under another name or in another format\nSave &as…", .icon = "save", .keys = "Ctrl+Shift+S")
 ORV_COMMAND(2233, OpenWithItsProgram, "Open the file with the program that the desktop has for it\n&Open with its program")
 ORV_COMMAND(2262, RenamePicture, "Give the picture another name\n&Rename…", .icon = "input-cursor-text", .keys = "F2")
-ORV_COMMAND(2261, DeletePicture, "Move the picture to the trash\n&Delete", .icon = "trash3", .keys = "Del; Shift+Del; Ctrl+Del")
-ORV_COMMAND(2255, ClosePicture, "Take the picture out of this window; its file stays\n&Close picture", .keys = "Ctrl+W")
-ORV_COMMAND(2256, CloseAllPictures, "Take all pictures out of this window; their files stay\nClose a&ll pictures")
-ORV_COMMAND(2352, LeaveView, "Go back to where you came from\nLea&ve View")
 
 ORV_COMMAND(2281, CutPicture, "Move the file to where you paste it\nCu&t", .icon = "scissors", .keys = "Ctrl+X")
 ORV_COMMAND(2260, CopyPixels, "Copy the picture itself, for other programs\nCopy &picture", .keys = "Ctrl+C")
@@ -23,8 +19,6 @@ ORV_COMMAND(2328, TurnPictureLeft, "Turn the picture to the left\nTurn le&ft", .
 ORV_COMMAND(2329, TurnPictureRight, "Turn the picture to the right\nTurn ri&ght", .icon = "arrow-clockwise", .keys = "Ctrl+]")
 ORV_COMMAND(11176, StorePictureUpright, "Turn the pixels as the camera marked them, for programs that ignore the mark\nStore &upright")
 
-ORV_COMMAND(2234, FirstPicture, "Show the first picture\n&First picture", .icon = "skip-start", .keys = "Home")
-ORV_COMMAND(2236, LastPicture, "Show the last picture\n&Last picture", .icon = "skip-end", .keys = "End")
 ORV_COMMAND(2237, ReloadPicture, "Read the picture from its file again\n&Reload", .icon = "arrow-repeat", .keys = "F5")
 ORV_COMMAND(2248, FirstPage, "&First page", .keys = "Shift+Home")
 ORV_COMMAND(2249, NextPage, "&Next page", .keys = "Shift+PgDown")
@@ -70,13 +64,7 @@ ORV_COMMAND(2354, ResumeAdvancing, "&Go on")
 ORV_COMMAND(2269, NextInOrder, "Show the picture that would come next\n&Next in its order", .keys = "Ctrl+PgDown")
 ORV_COMMAND(2271, PreviousInOrder, "Show the picture that came before\nP&revious in its order", .keys = "Ctrl+PgUp")
 
-ORV_COMMAND(2242, ViewFullScreen, "Show the picture on the whole screen\n&Full screen", .icon = "fullscreen", .keys = "F11; F")
-ORV_COMMAND(954, AlwaysOnTop, "Always on &top")
-ORV_COMMAND(2314, NavigatorPane, "Navigator", .keys = "N")
 ORV_COMMAND(2313, MagnifierPane, "Magnifying glass", .keys = "M")
-ORV_COMMAND(2088, HistogramPane, "Histogram", .keys = "Shift+H")
 ORV_COMMAND(2310, PagesPane, "Pages")
 ORV_COMMAND(2252, ViewToolBar, "&Tool bar", .keys = "T")
-ORV_COMMAND(11007, FilmStrip, "F&ilm strip", .icon = "film-strip")
-ORV_COMMAND(2247, ViewStatusBar, "&Status bar", .keys = "B")
 ORV_COMMAND(2349, CustomizeView, "Choose the buttons of the tool bar, and the keys\nC&ustomise…")

@@ -1,63 +1,59 @@
 #include "Products/Mirell/View/Viewer.h"
 
 #include "Common/Settings/COptions.h"
-#include "Common/Utils/RegKey.h"
+#include "Common/Settings/CViewerOptions.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/ScreenMessage.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
-#include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
-#include "Products/Mirell/Chrome/CMirellToolbarCustomize.h"
+#include "Products/Mirell/Chrome/CMirellToolBar.h"
+#include "Products/Mirell/Controls/FileMimeData.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
-#include "Products/Mirell/PictureView/CImageViewWnd.h"
+#include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/Properties/CPropertyBar2.h"
-#include "Products/Mirell/Shell/CAssociatedModes.h"
-#include "Products/Mirell/Trees/CCategoryAccelUpdater.h"
+#include "Products/Mirell/Shell/Commands.h"
+#include "Products/Mirell/SubModes/Commands.h"
+#include "Products/Mirell/SubModes/CSubModes.h"
+#include "Products/Mirell/View/CAdvancing.h"
 #include "Products/Mirell/View/CFilmStrip.h"
-#include "Products/Mirell/View/CHistogramBar.h"
-#include "Products/Mirell/View/CMagnifyBar.h"
-#include "Products/Mirell/View/Commands.h"
-#include "Products/Mirell/View/CPageView.h"
-#include "Products/Mirell/View/CSurveyBar.h"
-#include "Products/Mirell/View/CViewerStatus.h"
-#include "Products/Mirell/View/CViewModeToolbar.h"
-#include "Products/Mirell/View/FirstPicture.h"
+#include "Products/Mirell/View/CViewerMarks.h"
+#include "Products/Mirell/View/CViewFiles.h"
+#include "Products/Mirell/View/CViewMode.h"
+#include "Products/Mirell/View/CViewSaving.h"
 
+#include <QApplication>
+#include <QContextMenuEvent>
+#include <QMimeData>
 #include <QVBoxLayout>
 
 using namespace orv;
-using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int MenuNumber = 405;
-constexpr auto s_layout = "Layout"_L1;
-
-// The settings tell whether these are shown, the layout where.
-constexpr std::pair<int, ViewerPane> s_panes[]
-    = {{CHistogramBar::Id, ViewerPane::Histogram}, {CSurveyBar::Id, ViewerPane::Navigator},
-        {CMagnifyBar::Id, ViewerPane::Magnifier}, {CPropertyBar2::Id, ViewerPane::Properties}};
+constexpr int DropReplaces = 1; // a value of the setting
+constexpr ViewerLayouts AllButFilter = ViewerLayout::View | ViewerLayout::Edit | ViewerLayout::Develop;
 
 } // namespace
 
+void JoinView()
+{
+    AddMode<Viewer>(AppMode::View);
+    AddViewerFeature<CViewMode>();
+    AddViewerFeature<CAdvancing>();
+    AddViewerFeature<CViewSaving>();
+    AddViewerFeature<CViewFiles>();
+    AddViewerFeature<CViewerMarks>();
+}
+
 Viewer::Viewer(const std::shared_ptr<CAssociatedModes>& group, COptions* options)
     : CModeFrameWnd(group, options)
-    , m_readAhead(Port())
-    , m_watch(
-          std::make_unique<CFolderWatch>(group->GetDataManager(), [this, port = Port()](const FolderChanges& changes) {
-              port.Post([this, changes] { OnFolderChanged(changes); });
-          }))
+    , m_dataManager(group->GetDataManager())
+    , m_listing(m_dataManager)
 {
     TakeWindowCommands();
     TakeModeCommands();
-    TakeNavigationCommands();
-    TakeAdvanceCommands();
-    TakeZoomCommands();
-    TakeDisplayCommands();
-    TakeHeldCommands();
-    TakeFileCommands();
-    TakeMarkCommands();
-    TakeClipboardCommands();
-    TakeSavingCommands();
+    TakeListingCommands();
     setAcceptDrops(true);
 }
 
@@ -65,17 +61,51 @@ Viewer::~Viewer()
 {
     if (!IsActivated())
         return;
-    KeepLayout();
-    m_view->disconnect(this);
+    m_subModes->Layouts().Keep();
+    m_subModes->Current().Leave();
+    m_listing.disconnect();
+    m_subModes.reset();
+    GetOptions()->Get<CViewerOptions>()->Save();
     for (CMirellDockingControlBar* pane : Panes()) // they ask the film strip
         delete pane;
     delete m_filmStrip; // it listens to this window
 }
 
-CDataManager* Viewer::GetDataManager()
+void Viewer::CreateFrame()
 {
-    return &GetGroup()->GetDataManager();
+    setWindowFlag(Qt::WindowStaysOnTopHint, GetOptions()->Get<CViewerOptions>()->alwaysOnTop);
+    m_subModes = std::make_unique<CSubModes>(*this);
+    connect(m_subModes.get(), &CSubModes::LayoutChanged, this, &Viewer::ShowBars);
+    auto* middle = new QWidget(this);
+    auto* column = new QVBoxLayout(middle);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(0);
+    m_filmStrip = new CFilmStrip(*this);
+    m_filmStrip->setParent(this);
+    column->addWidget(m_subModes->GetStack(), 1);
+    column->addWidget(m_filmStrip->CreateStrip(middle));
+    setCentralWidget(middle);
+    m_filmStrip->GetListCtrl()->setFocusProxy(m_subModes->GetStack()); // when a pane gives the keyboard back
+    connect(m_filmStrip, &CFilmStrip::Chosen, this, [this](int index) { m_listing.GoTo(index); });
+    connect(m_filmStrip, &CFilmStrip::MenuRequested, this, [this](QPoint at) { SubMode().ShowContextMenu(at); });
+    ListenToListing();
+
+    static_cast<void>(Get<CViewMode>()); // its panes stand above the next one
+    m_properties = new CPropertyBar2(*this);
+    AddPane(m_properties,
+        {{.layouts = ViewerLayout::View, .size = 300, .setting = ViewerPane::Properties},
+            {.layouts = ViewerLayout::Edit | ViewerLayout::Develop, .size = 300}});
+    connect(
+        m_properties, &QDockWidget::visibilityChanged, m_subModes.get(),
+        [this](bool isShown) {
+            if (!isShown)
+                m_subModes->GetStack()->setFocus();
+        },
+        Qt::QueuedConnection);
+    m_subModes->SwitchTo(AppMode::View);
 }
+
+// ---- For its features
 
 IFileList* Viewer::GetFileListController()
 {
@@ -84,176 +114,186 @@ IFileList* Viewer::GetFileListController()
 
 RegKey Viewer::GetSectionKey() const
 {
-    return {RegRoot::User, QString::fromUtf16(ApplicationKeyPath) + u"\\Viewer"_s};
+    return GetLayoutKey(ViewerLayout::View);
 }
 
-LockedRefPtr<CViewerOptions> Viewer::ViewerOptions() const
+QImage Viewer::GetCurrentThumbnail() const
 {
-    return const_cast<Viewer*>(this)->GetOptions()->Get<CViewerOptions>();
+    return m_filmStrip->GetThumbnailOf(m_listing.GetCurrentIndex());
 }
 
-void Viewer::CreateFrame()
+AppMode Viewer::GetSubMode() const
 {
-    auto* middle = new QWidget(this);
-    auto* column = new QVBoxLayout(middle);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(0);
-    m_view = new CImageViewWnd(middle);
-    m_view->setAccessibleName(Str(122820, "Picture"));
-    m_view->SetColorManager(std::make_shared<CMultiMonitorColorManager>(GetOptions()->Get<CColorMgtOptions>()));
-    m_filmStrip = new CFilmStrip(*this);
-    m_filmStrip->setParent(this);
-    column->addWidget(m_view, 1);
-    column->addWidget(m_filmStrip->CreateStrip(middle));
-    setCentralWidget(middle);
-    m_filmStrip->GetListCtrl()->setFocusProxy(m_view); // when a pane gives the keyboard back
-    connect(m_filmStrip, &CFilmStrip::Chosen, this, &Viewer::GoToItem);
-    connect(m_filmStrip, &CFilmStrip::MenuRequested, this, [this](QPoint at) { ShowMenu(at); });
-
-    CreateBars();
-    CreatePanes();
-    ConnectView();
-    ApplyOptions();
-    m_categoryKeys = std::make_unique<CCategoryAccelUpdater>(*this);
+    return m_subModes ? m_subModes->GetMode() : AppMode::None;
 }
 
-void Viewer::ConnectView()
+IViewerSubMode& Viewer::SubMode()
 {
-    const auto showState = [this] {
-        UpdateStatusBar();
-        Actions().ScheduleUpdate();
-    };
-    connect(m_view, &ImageView::PageChanged, this, &Viewer::OnPageChanged);
-    connect(m_view, &ImageView::GeometryChanged, this, showState);
-    connect(m_view, &CImageViewWnd::SelectionChanged, this, showState);
-    connect(m_view, &CImageViewWnd::PlayRequested, this, [this] { OnCmdMsg(Cmd::OpenWithItsProgram, nullptr); });
-    connect(m_view, &CImageViewWnd::Stepped, this, &Viewer::Step);
-    connect(m_view, &CImageViewWnd::PageStepped, this, [this](int direction) {
-        if (HasPages())
-            m_view->SetPage(m_view->GetPage().page + direction);
-    });
-    connect(m_view, &CImageViewWnd::ZoomStepped, this, [this](int direction, QPointF at) { StepZoom(direction, at); });
-    connect(m_view, &CImageViewWnd::LeaveRequested, this, &Viewer::LeaveForManage);
-    connect(m_view, &CImageViewWnd::FullScreenRequested, this, [this] { SetFullScreen(!isFullScreen()); });
-    connect(m_view, &CImageViewWnd::DragRequested, this, &Viewer::BeginDragImage);
+    return m_subModes->Current();
 }
 
-void Viewer::CreateBars()
+CViewerFeature& Viewer::GetFeature(std::type_index type)
 {
-    GetModeToolBar()->SetActiveMode(AppMode::View);
-    Actions().FillMenuBar(GetMenuCaptionBar()->Menu(), MenuNumber);
-    m_toolBar = new CViewModeToolbar(Actions(), *m_view, this);
-    addToolBar(m_toolBar);
-    CMirellToolbarCustomize::Restore(GetSectionKey(), Actions(), *m_toolBar, MenuNumber);
-    m_status = new CViewerStatus(*this, *m_view);
+    return m_subModes->GetFeature(type);
 }
 
-void Viewer::Customize()
+void Viewer::AddPane(CMirellDockingControlBar* pane, std::initializer_list<ViewerPanePlace> places)
 {
-    CMirellToolbarCustomize dialog(this, Actions(), *m_toolBar, MenuNumber);
-    if (dialog.exec() == QDialog::Accepted)
-        CMirellToolbarCustomize::Keep(GetSectionKey(), Actions(), *m_toolBar, MenuNumber);
+    if (Pane(pane->ControlId()) != pane)
+        CModeFrameWnd::AddPane(pane, places.begin()->side);
+    for (const ViewerPanePlace& place : places)
+        m_subModes->Layouts().AddPane(pane, place);
 }
 
-void Viewer::CreatePanes()
+void Viewer::AddBar(QToolBar* bar, ViewerLayouts layouts, Qt::ToolBarArea side)
 {
-    m_histogram = new CHistogramBar(*GetOptions(), this);
-    connect(m_histogram, &CHistogramBar::Shown, this, [this] { m_histogram->ShowPicture(m_view->GetPage().dib); });
-    m_magnifier = new CMagnifyBar(*m_view, *GetOptions(), this);
-    m_properties = new CPropertyBar2(*this);
-    for (CMirellDockingControlBar* pane : std::initializer_list<CMirellDockingControlBar*>{
-             m_histogram, new CSurveyBar(*m_view, this), m_magnifier, m_properties}) {
-        AddPane(pane, Qt::RightDockWidgetArea);
-        // The keyboard is the picture's, unless there is something to type.
-        connect(
-            pane, &QDockWidget::visibilityChanged, m_view,
-            [this, pane](bool isShown) {
-                if (pane != m_properties || !isShown)
-                    m_view->setFocus();
-            },
-            Qt::QueuedConnection);
-    }
-    resizeDocks({m_properties}, {300}, Qt::Horizontal);
-
-    m_pages = new CPageView(this);
-    AddPane(m_pages, Qt::LeftDockWidgetArea);
-    resizeDocks({m_pages}, {154}, Qt::Horizontal);
-    connect(m_pages, &CPageView::PageChosen, this, [this](int page) { m_view->SetPage(page); });
-    connect(m_pages, &CPageView::NumberTyped, m_view, qOverload<>(&QWidget::setFocus), Qt::QueuedConnection);
-    const auto wantPages = [this](bool wanted) {
-        ViewerOptions()->showPageView = wanted;
-        UpdatePageView();
-    };
-    connect(m_pages, &CPageView::Closed, this, [wantPages] { wantPages(false); });
-    GiveUp(CPageView::Id);
-    OnToggle(
-        CPageView::Id, [this] { return !m_pages->isHidden(); }, wantPages,
-        [this](CmdUI& ui) {
-            ui.text = m_pages->windowTitle();
-            ui.enabled = HasPages();
-        });
-
-    if (const auto layout = GetSectionKey().QueryValue(s_layout))
-        LoadLayout(*layout);
-    for (const auto& [id, option] : s_panes)
-        if (const bool isShown = ViewerOptions()->SwitchOf(option); !Pane(id)->IsAutoHide())
-            Pane(id)->setVisible(isShown);
-    m_pages->hide(); // until there is a picture with pages
+    m_subModes->Layouts().AddBar(bar, layouts, side);
+    if (auto* chosen = qobject_cast<CMirellToolBar*>(bar))
+        m_subModes->RestoreButtons(*chosen);
 }
 
-void Viewer::NoteLayout()
+void Viewer::AddOverlay(QWidget* overlay, ViewerLayouts layouts)
 {
-    for (const auto& [id, option] : s_panes)
-        ViewerOptions()->SwitchOf(option) = !Pane(id)->isHidden();
-    m_layoutBeforeFullScreen = SaveLayout();
+    m_subModes->AddOverlay(overlay, layouts);
 }
 
-void Viewer::KeepLayout()
+void Viewer::AddStatusControl(QWidget* control, ViewerLayouts layouts)
 {
-    if (!isFullScreen()) // there the panes are only put aside
-        NoteLayout();
-    GetSectionKey().SetBinary(s_layout, m_layoutBeforeFullScreen);
-    FirstPicture::RememberBox(m_view->GetFitBox({}));
-    ViewerOptions()->Save();
+    StatusBar()->AddControl(control);
+    m_subModes->Layouts().AddWidget(control, layouts);
 }
 
-void Viewer::OnToggle(int id, const std::function<bool()>& isOn, std::function<void(bool)> set, Update more)
+void Viewer::UseLayout(ViewerLayout layout)
 {
-    On(
-        id, [isOn, set = std::move(set)] { set(!isOn()); },
-        [isOn, more = std::move(more)](CmdUI& ui) {
-            ui.checkable = true;
-            ui.checked = isOn();
-            if (more)
-                more(ui);
-        });
+    m_subModes->UseLayout(layout);
+}
+
+void Viewer::Customize(CMirellToolBar& bar)
+{
+    m_subModes->Customize(bar);
+}
+
+void Viewer::Step(int direction)
+{
+    if (!m_listing.Step(direction) && m_listing.GetCount() > 0)
+        ShowScreenMessage(
+            SubMode().Canvas(), direction > 0 ? Str(122803, "Last picture") : Str(122802, "First picture"));
+}
+
+// ---- Commands
+
+// The film strip's commands work on the file, which an edited picture isn't.
+bool Viewer::OnCmdMsg(int id, CmdUI* ui)
+{
+    if (!m_subModes || GetSubMode() == AppMode::None)
+        return CModeFrameWnd::OnCmdMsg(id, ui);
+    if (m_subModes->OnCmdMsg(id, ui))
+        return true;
+    return !m_subModes->Layouts().IsForeignPane(id)
+        && (CModeFrameWnd::OnCmdMsg(id, ui) || (GetSubMode() == AppMode::View && m_filmStrip->OnCmdMsg(id, ui))
+            || (m_subModes->Layouts().IsIn(AllButFilter) && m_properties->OnCmdMsg(id, ui)));
 }
 
 void Viewer::TakeWindowCommands()
 {
     // In full screen a bar comes only for this time.
-    const auto bar = [this](int id, ViewerPane option, const std::function<QWidget*()>& widget) {
+    const auto bar = [this](int id, ViewerPane option, const std::function<QWidget*()>& widget, Update more = {}) {
         OnToggle(
             id, [widget] { return widget() && !widget()->isHidden(); },
             [this, option, widget](bool show) {
                 widget()->setVisible(show);
                 if (!isFullScreen())
-                    ViewerOptions()->SwitchOf(option) = show;
-            });
+                    GetOptions()->Get<CViewerOptions>()->SwitchOf(option) = show;
+            },
+            std::move(more));
     };
-    bar(Cmd::ViewToolBar, ViewerPane::Toolbar, [this] { return m_toolBar; });
     bar(Cmd::ViewStatusBar, ViewerPane::StatusBar, [this] { return StatusBar(); });
-    bar(Cmd::FilmStrip, ViewerPane::FilmStrip, [this] { return m_filmStrip->GetListCtrl(); });
-    On(Cmd::CustomizeView, [this] { Customize(); });
-    On(Cmd::BetweenPictureAndPages,
-        [this] { m_view->hasFocus() && m_pages->isVisible() ? m_pages->FocusList() : m_view->setFocus(); });
-    On(
-        Cmd::MagnifyLess, Cmd::MagnifyMore, [this](int id) { m_magnifier->StepPower(id == Cmd::MagnifyMore ? 1 : -1); },
-        [this](CmdUI& ui) { ui.enabled = m_magnifier && m_magnifier->isVisible(); });
+    bar(
+        Cmd::FilmStrip, ViewerPane::FilmStrip, [this] { return m_filmStrip ? m_filmStrip->GetListCtrl() : nullptr; },
+        [this](CmdUI& ui) { ui.enabled = m_subModes && m_subModes->Layouts().IsIn(AllButFilter); });
 }
 
-bool Viewer::OnCmdMsg(int id, CmdUI* ui)
+void Viewer::ShowBars()
 {
-    return m_editSession->OnCmdMsg(id, ui) || CModeFrameWnd::OnCmdMsg(id, ui)
-        || (m_filmStrip && m_filmStrip->OnCmdMsg(id, ui)) || (m_properties && m_properties->OnCmdMsg(id, ui));
+    const auto shown
+        = [this](ViewerPane pane) { return !isFullScreen() && GetOptions()->Get<CViewerOptions>()->SwitchOf(pane); };
+    GetMenuCaptionBar()->setVisible(!isFullScreen());
+    StatusBar()->setVisible(shown(ViewerPane::StatusBar));
+    m_filmStrip->GetListCtrl()->setVisible(shown(ViewerPane::FilmStrip) && m_subModes->Layouts().IsIn(AllButFilter));
+}
+
+void Viewer::TakeListingCommands()
+{
+    const auto move = [this](int id, const std::function<int()>& steps) {
+        On(
+            id, [this, steps] { Step(steps()); },
+            [this, steps](CmdUI& ui) {
+                ui.enabled = steps() != 0 && m_listing.GetEntries().GetAt(m_listing.GetCurrentIndex() + steps());
+            });
+    };
+    move(Cmd::PreviousPicture, [] { return -1; });
+    move(Cmd::NextPicture, [] { return 1; });
+    move(Cmd::FirstPicture, [this] { return -m_listing.GetCurrentIndex(); });
+    move(Cmd::LastPicture, [this] { return m_listing.GetCount() - 1 - m_listing.GetCurrentIndex(); });
+
+    const auto leaveFullScreenIfEmpty = [this] {
+        if (m_listing.GetCount() == 0)
+            SetFullScreen(false);
+    };
+    const auto hasAny = [this](CmdUI& ui) { ui.enabled = m_listing.GetCount() > 0; };
+    On(
+        Cmd::ClosePicture, [=, this] { m_listing.RemoveCurrent(leaveFullScreenIfEmpty); }, hasAny);
+    On(
+        Cmd::CloseAllPictures, [=, this] { m_listing.Clear(leaveFullScreenIfEmpty); }, hasAny);
+    On(
+        Cmd::DeletePicture,
+        [this] {
+            const bool forEver = QApplication::keyboardModifiers() & Qt::ShiftModifier;
+            m_listing.DeleteCurrent([this, forEver](const DirEntryRefCountPtr& entry, std::function<void()> ended) {
+                CFileOperation::Delete(*this, CDirRefTable({entry}), forEver, std::move(ended));
+            });
+        },
+        [this](CmdUI& ui) {
+            const DirEntryRefCountPtr entry = m_listing.GetCurrentFile();
+            ui.enabled = entry && entry->GetCapabilities().canDelete;
+        });
+}
+
+// ---- What no widget has taken
+
+void Viewer::keyPressEvent(QKeyEvent* event)
+{
+    if (!SubMode().TakeKey(*event))
+        CModeFrameWnd::keyPressEvent(event);
+}
+
+void Viewer::contextMenuEvent(QContextMenuEvent* event)
+{
+    if (const QWidget* stack = m_subModes->GetStack(); stack->rect().contains(stack->mapFromGlobal(event->globalPos())))
+        SubMode().ShowContextMenu(event->globalPos());
+}
+
+// In the other sub-modes, what is dropped is for their canvas and panes.
+void Viewer::dragEnterEvent(QDragEnterEvent* event)
+{
+    const auto* source = qobject_cast<QWidget*>(event->source());
+    if (GetSubMode() != AppMode::View || (source && source->window() == this)
+        || GetFilePaths(*event->mimeData()).isEmpty())
+        return;
+    event->setDropAction(Qt::CopyAction); // never a move: its source would delete them
+    event->accept();
+}
+
+void Viewer::dropEvent(QDropEvent* event)
+{
+    using Placement = CViewerListing::Placement;
+    event->setDropAction(Qt::CopyAction);
+    event->accept();
+    // The program that they come from waits until this returns.
+    Port().Post([this, paths = GetFilePaths(*event->mimeData())] {
+        activateWindow();
+        const bool replaces = GetOptions()->Get<CViewerOptions>()->dropTargetMode == DropReplaces;
+        if (!m_listing.OpenFiles(paths, replaces ? Placement::Replace : Placement::AfterCurrent))
+            MirellMessageBox(this, Str(656, "The dropped files can't be opened as pictures."));
+    });
 }

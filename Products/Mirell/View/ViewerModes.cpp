@@ -1,22 +1,19 @@
 // How the Viewer comes and goes: in the place of another mode, alone, on the whole screen.
 #include "Common/Settings/COptions.h"
-#include "Common/ThemeLib/Look.h"
+#include "Common/Settings/CViewerOptions.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/ScreenMessage.h"
-#include "Common/Utils/CHelpLauncher.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
-#include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
-#include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/Commands.h"
+#include "Products/Mirell/Chrome/Help.h"
 #include "Products/Mirell/Chrome/ModePlacement.h"
-#include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
-#include "Products/Mirell/PictureView/CImageViewWnd.h"
 #include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/Shell/IManageHost.h"
-#include "Products/Mirell/Trees/CCategoryAccelUpdater.h"
-#include "Products/Mirell/View/CFilmStrip.h"
-#include "Products/Mirell/View/Commands.h"
-#include "Products/Mirell/View/CViewModeToolbar.h"
+#include "Products/Mirell/Start/StartRequest.h"
+#include "Products/Mirell/SubModes/Commands.h"
+#include "Products/Mirell/SubModes/CSubModes.h"
+#include "Products/Mirell/View/CAdvancing.h"
 #include "Products/Mirell/View/Viewer.h"
 
 #include <QCloseEvent>
@@ -32,153 +29,174 @@ constexpr int StartsAdvancing = 2; // a value of the setting
 
 void Viewer::TakeModeCommands()
 {
-    On(Cmd::ManageMode, [this] { LeaveForManage(); });
-    On(
-        Cmd::ViewMode, [this] { m_view->setFocus(); }, [](CmdUI& ui) { ui.checkable = ui.checked = true; });
+    for (const AppMode mode : AllModes)
+        On(
+            ModeCommand(mode), [this, mode] { SwitchTo(mode); },
+            [this, mode](CmdUI& ui) {
+                ui.isShown = HasMode(mode);
+                if (FrameModeOf(mode) != AppMode::View)
+                    return;
+                ui.checkable = true;
+                ui.checked = mode == GetSubMode();
+                ui.enabled = ui.checked || (m_subModes && m_subModes->Offers(mode, m_listing.GetCurrentFile()));
+            });
     On(Cmd::Quit, [] { Application()->GetModeRegistry().CloseAllModeFrames(); });
-    if (const CHelpLauncher help(QString::fromUtf16(ApplicationKeyPath)); help.HasHelp())
-        On(Cmd::Help, [help] { help.ShowTopic(0); });
+    if (HasHelp())
+        On(Cmd::Help, [] { ShowHelp(Topic::Contents); });
     On(Cmd::LeaveView, [this] { CloseViewer(); });
     OnToggle(
         Cmd::ViewFullScreen, [this] { return isFullScreen(); }, [this](bool on) { SetFullScreen(on); });
     OnToggle(
-        Cmd::AlwaysOnTop, [this] { return ViewerOptions()->alwaysOnTop.Get(); },
+        Cmd::AlwaysOnTop, [this] { return GetOptions()->Get<CViewerOptions>()->alwaysOnTop.Get(); },
         [this](bool on) {
-            ViewerOptions()->alwaysOnTop = on;
+            GetOptions()->Get<CViewerOptions>()->alwaysOnTop = on;
             windowHandle()->setFlag(Qt::WindowStaysOnTopHint, on); // the widget's own way would hide it first
         });
 }
 
-void Viewer::Open(const std::shared_ptr<CAssociatedModes>& group, const CDirRefTable& listing, int index)
+// ---- Coming
+
+void Viewer::OpenFiles(const CDirRefTable& files, const ViewerStartOptions& how, AppMode subMode)
 {
-    auto* viewer = group->Get<Viewer>();
-    if (!viewer) {
-        viewer = new Viewer(group, &group->GetOptions());
-        group->Add(viewer);
+    m_listing.Leave(LeaveReason::OtherListing, [=, this] {
+        const auto options = GetOptions()->Get<CViewerOptions>();
+        const bool isUsuallyFull = options->fullScreenMode;
+        options->fullScreenMode = isUsuallyFull || how.fullScreen; // for this time only
+        SwitchMode(GetGroup(), subMode, {files, files.GetAt(0)});
+        options->fullScreenMode = isUsuallyFull;
+        if (files.GetCount() == 1 && options->viewAll)
+            m_listing.ShowWholeFolder();
+        if (GetSubMode() != AppMode::View)
+            return;
+        if (how.order != ViewerStartOptions::Order::AsSet)
+            Get<CAdvancing>().SetPlayKind(StepKind(static_cast<int>(how.order) - 1));
+        if (how.slideShow)
+            Get<CAdvancing>().Start();
+    });
+}
+
+void Viewer::TakeOver(const ModeHandOver& handOver)
+{
+    m_listing.Leave(LeaveReason::OtherListing, [=, this] {
+        CDirRefTable entries = handOver.entries;
+        if (entries.IsEmpty())
+            entries.Add(handOver.current);
+        const int index = std::max(entries.Find(handOver.current), 0);
+        const auto options = GetOptions()->Get<CViewerOptions>();
+        m_origin = handOver.from == AppMode::None ? AppMode::View : handOver.from;
+        ShowFullScreen(options->fullScreenMode);
+        show(); // the picture is decoded for the size that it has then
+        const bool canOpen = m_subModes->CanOpen(handOver.to, entries.GetAt(index));
+        m_subModes->SwitchTo(canOpen ? handOver.to : AppMode::View, [&] { m_listing.Open(entries, index); });
+        SubMode().Canvas()->setFocus();
+        if (!canOpen)
+            Port().Post([this, mode = handOver.to] { static_cast<void>(CanOpen(mode, m_listing.GetCurrent())); });
+        if (GetSubMode() == AppMode::View && GetGroup()->GetFrames().size() == 1 && entries.GetCount() > 1
+            && options->ssAuto == StartsAdvancing)
+            Get<CAdvancing>().Start();
+    });
+}
+
+bool Viewer::CanOpen(AppMode subMode, const DirEntryRefCountPtr& entry)
+{
+    if (m_subModes->CanOpen(subMode, entry))
+        return true;
+    if (entry)
+        MirellMessageBox(this,
+            Str(114500, "“%1” can't be opened in %2.").arg(entry->GetDisplayName(), CommandName(ModeCommand(subMode))));
+    return false;
+}
+
+// ---- Going
+
+void Viewer::SwitchTo(AppMode mode)
+{
+    if (mode == GetSubMode())
+        return SubMode().Canvas()->setFocus();
+    if (FrameModeOf(mode) != AppMode::View) {
+        if (GetGroup() && MayOpenMode(mode, *this))
+            m_listing.Leave(LeaveReason::OtherMode, [this, mode] { HandOverTo(mode); });
+    } else if (CanOpen(mode, m_listing.GetCurrentFile())) {
+        m_listing.Leave(LeaveReason::SubMode, [this, mode] {
+            if (GetSubMode() == AppMode::View)
+                m_origin = AppMode::View;
+            m_subModes->SwitchTo(mode);
+        });
     }
-    viewer->Activate();
-    const bool isAlone = group->GetFrames().size() == 1;
-    if (!viewer->isVisible())
-        viewer->TakePlace();
-    group->mode = AppMode::View;
-    viewer->SetFullScreen(viewer->ViewerOptions()->fullScreenMode);
-    viewer->show();
-    viewer->OpenListing(listing, index);
-    viewer->activateWindow();
-    for (IModeInterface* frame : group->GetFrames())
-        if (CModeFrameWnd* left = frame->GetFrameWnd(); left != viewer && left->isVisible()) {
-            left->hide();
-            if (auto* browser = dynamic_cast<IBrowser*>(left))
-                browser->Notify(Notification::BeforeModeHandOver);
-        }
-    viewer->m_categoryKeys->Read();
-    if (isAlone && listing.GetCount() > 1 && viewer->ViewerOptions()->ssAuto == StartsAdvancing)
-        viewer->StartAdvancing();
 }
 
-void Viewer::TakePlace()
+void Viewer::HandOverTo(AppMode mode)
 {
-    setWindowFlag(Qt::WindowStaysOnTopHint, ViewerOptions()->alwaysOnTop);
-    for (IModeInterface* frame : GetGroup()->GetFrames())
-        if (const CModeFrameWnd* seen = frame->GetFrameWnd(); seen->isVisible())
-            return TakePlaceOf(*this, *seen);
-    RestoreModeWindowPlacement(*this);
-}
-
-void Viewer::LeaveForManage()
-{
-    const auto group = GetGroup();
-    if (!group || !m_editSession->ConfirmLeaveItem())
+    if (!GetGroup()
+        || !SwitchMode(GetGroup(), mode, {m_listing.GetEntries(), m_listing.GetCurrentFile(), m_listing.GetFolder()}))
         return;
-    const DirEntryRefCountPtr current = m_isCurrentGone ? DirEntryRefCountPtr() : GetCurrentEntry();
-    auto* browser = group->Get<IManageHost>();
-    if (!browser) { // the program was started with a picture
-        browser = Application()->AddManageWindow(*this);
-        browser->GetFrameWnd()->Activate();
-        browser->OpenStartFolder(m_watchedFolder);
-    }
-    browser->OnModeActivated(*this, current);
-    hide();
-    const bool wasFullScreen = isFullScreen();
-    SetFullScreen(false);
-    ViewerOptions()->fullScreenMode = wasFullScreen; // so it comes next time
-    m_view->UndoClickZoom();
-    ClearListing();
+    ShowFullScreen(false); // the setting stays: so it comes next time
+    m_subModes->SwitchTo(AppMode::View, [this] { m_listing.Clear(); });
 }
 
 void Viewer::CloseViewer()
 {
     if (GetGroup() && GetGroup()->Get<IManageHost>())
-        LeaveForManage();
+        SwitchTo(AppMode::Manage);
     else
         close();
 }
 
 void Viewer::closeEvent(QCloseEvent* event)
 {
-    if (m_isSaving || !m_editSession->ConfirmLeaveItem())
-        return event->ignore();
-    if (isVisible()) {
-        // The Manage window ends after this one and stores its own place.
-        const QByteArray placement = isFullScreen() ? m_placeBeforeFullScreen : saveGeometry();
-        if (auto* browser = GetGroup() ? GetGroup()->Get<IManageHost>() : nullptr)
-            browser->GetFrameWnd()->restoreGeometry(placement);
-        SaveWindowPlacement(placement);
-    }
-    Application()->GetModeRegistry().CloseGroup(this);
+    m_listing.Leave(LeaveReason::Close, [this] {
+        if (isVisible()) {
+            // The other windows of the group end after this one and store their own place.
+            const QByteArray placement = isFullScreen() ? m_placeBeforeFullScreen : saveGeometry();
+            for (IModeInterface* frame : GetGroup() ? GetGroup()->GetFrames() : std::vector<IModeInterface*>())
+                if (frame != this)
+                    frame->GetFrameWnd()->restoreGeometry(placement);
+            SaveWindowPlacement(placement);
+        }
+        hide();
+        if (Application())
+            Application()->GetModeRegistry().CloseGroup(this);
+    });
+    event->setAccepted(!isVisible());
 }
 
-void Viewer::changeEvent(QEvent* event)
+void Viewer::PrepareToEnd(std::function<void()> then)
 {
-    CModeFrameWnd::changeEvent(event);
-    if (event->type() == QEvent::WindowStateChange && isMinimized())
-        StopAdvancing();
+    m_listing.Leave(LeaveReason::EndOfProgram, std::move(then));
 }
 
 // ---- Full screen
 
 void Viewer::SetFullScreen(bool fullScreen)
 {
+    if (fullScreen != isFullScreen())
+        GetOptions()->Get<CViewerOptions>()->fullScreenMode = fullScreen;
+    ShowFullScreen(fullScreen);
+}
+
+void Viewer::ShowFullScreen(bool fullScreen)
+{
     if (fullScreen == isFullScreen())
         return;
-    ViewerOptions()->fullScreenMode = fullScreen;
+    QWidget* const canvas = SubMode().Canvas();
     if (fullScreen) {
-        NoteLayout();
         m_placeBeforeFullScreen = saveGeometry();
-        m_wasMaximized = isMaximized();
-        for (CMirellDockingControlBar* pane : Panes())
-            pane->hide();
-        for (QToolBar* bar : findChildren<QToolBar*>(Qt::FindDirectChildrenOnly))
-            bar->hide();
-        setWindowState(Qt::WindowFullScreen);
-    } else {
-        HideScreenMessage(m_view);
-        setWindowState(m_wasMaximized ? Qt::WindowMaximized : Qt::WindowNoState);
-        LoadLayout(m_layoutBeforeFullScreen);
-        UpdatePageView();
+        m_subModes->Layouts().PutAside(true);
     }
-    ShowBars();
-    m_view->setFocus();
+    // It stays maximised beneath: a Wayland desktop ends a program that draws at another size than it believes.
+    setWindowState(windowState().setFlag(Qt::WindowFullScreen, fullScreen));
+    if (!fullScreen) {
+        HideScreenMessage(canvas);
+        m_subModes->Layouts().PutAside(false);
+    }
+    m_subModes->TellLayout();
+    canvas->setFocus();
     static bool s_knowsTheWayBack = false;
-    if (fullScreen && !std::exchange(s_knowsTheWayBack, true)) {
-        const QString keys = Actions().Get(Cmd::ViewFullScreen)->shortcut().toString(QKeySequence::NativeText);
-        Port().Post([this, keys] {
-            ShowScreenMessage(m_view,
+    if (fullScreen && !std::exchange(s_knowsTheWayBack, true))
+        Port().Post([this] {
+            const QString keys = Actions().Get(Cmd::ViewFullScreen)->shortcut().toString(QKeySequence::NativeText);
+            ShowScreenMessage(SubMode().Canvas(),
                 keys.isEmpty() ? Str(29791, "Right-click to leave full screen")
                                : Str(22069, "Press %1 to leave full screen").arg(keys));
         });
-    }
-    Actions().ScheduleUpdate();
-}
-
-void Viewer::ShowBars()
-{
-    const bool hasFrame = !isFullScreen();
-    const auto shown = [&](ViewerPane pane) { return hasFrame && ViewerOptions()->SwitchOf(pane).Get(); };
-    GetMenuCaptionBar()->setVisible(hasFrame);
-    m_toolBar->setVisible(shown(ViewerPane::Toolbar));
-    StatusBar()->setVisible(shown(ViewerPane::StatusBar));
-    m_filmStrip->GetListCtrl()->setVisible(shown(ViewerPane::FilmStrip));
-    m_view->SetFitMargin(hasFrame ? Look::PaneMargin : 0);
-    m_view->HidePointerWhenIdle(!hasFrame && ViewerOptions()->blankCursor);
 }

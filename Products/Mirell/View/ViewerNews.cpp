@@ -1,130 +1,115 @@
-// What the Viewer's panes ask of it, and what it does when files or the catalog change.
+// What the Viewer's panes ask of it, and what it does when its listing, files or the catalog change.
 #include "Common/Platform/Volumes.h"
+#include "Common/Settings/COptions.h"
+#include "Common/Settings/CViewerOptions.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
-#include "Products/Mirell/PictureView/CImageViewWnd.h"
 #include "Products/Mirell/Properties/CPropertyBar2.h"
-#include "Products/Mirell/Shell/CAssociatedModes.h"
 #include "Products/Mirell/Shell/IManageHost.h"
-#include "Products/Mirell/Trees/CCategoryAccelUpdater.h"
+#include "Products/Mirell/SubModes/CSubModes.h"
 #include "Products/Mirell/View/CFilmStrip.h"
 #include "Products/Mirell/View/Commands.h"
-#include "Products/Mirell/View/CPageView.h"
-#include "Products/Mirell/View/CViewerStatus.h"
+#include "Products/Mirell/View/CViewMode.h"
 #include "Products/Mirell/View/Viewer.h"
-
-#include <unordered_set>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
 
+void Viewer::ListenToListing()
+{
+    const auto on = [this](auto signal, auto slot) { connect(&m_listing, signal, this, slot); };
+    on(&CViewerListing::EntriesChanged, [this] {
+        m_filmStrip->SetEntries(m_listing.GetEntries(), m_listing.GetCurrentIndex());
+        UpdateStatusBar();
+    });
+    on(&CViewerListing::CurrentChanged, [this] {
+        m_filmStrip->SetCurrent(m_listing.GetCurrentIndex());
+        UpdateStatusBar();
+    });
+    on(&CViewerListing::CurrentGoneChanged, [this] { UpdateStatusBar(); });
+    on(&CViewerListing::CurrentDeleted, [this](bool wasWanted) {
+        if (wasWanted && GetOptions()->Get<CViewerOptions>()->exitAfterDelete)
+            CloseViewer();
+        else if (m_listing.GetCount() == 0)
+            SwitchTo(AppMode::Manage);
+    });
+    on(&CViewerListing::FilesChanged, [this](const CDirRefTable& entries) {
+        m_filmStrip->RedrawEntries(entries, IFileList::Picture::Changed);
+        OnDirEntriesChanged(entries);
+    });
+    on(&CViewerListing::Renamed, [this](const DirEntryRefCountPtr& entry) {
+        if (m_listing.GetEntries().Find(entry) >= 0)
+            m_filmStrip->RedrawEntries(CDirRefTable({entry}));
+        if (entry != m_listing.GetCurrent())
+            return;
+        UpdateStatusBar();
+        Notify(Notification::DirEntriesChanged);
+    });
+}
+
 CDirRefTable Viewer::GetEntries(EntrySource source, Which which) const
 {
     if (source == EntrySource::Listing || which == Which::All)
-        return m_listing;
+        return m_listing.GetEntries();
     CDirRefTable current;
-    current.Add(GetCurrentEntry());
+    current.Add(m_listing.GetCurrent());
     return current;
 }
 
 int Viewer::GetSelectedCount(EntrySource /*source*/) const
 {
-    return GetCurrentEntry() ? 1 : 0;
+    return m_listing.GetCurrent() ? 1 : 0;
 }
 
 DirEntryRefCountPtr Viewer::GetFocusedEntry(EntrySource /*source*/) const
 {
-    return GetCurrentEntry();
+    return m_listing.GetCurrent();
 }
 
 void Viewer::SelectEntries(const CDirRefTable& entries)
 {
     if (entries.GetCount() == 1)
-        GoToItem(m_listing.Find(entries[0]));
+        m_listing.GoTo(m_listing.GetEntries().Find(entries[0]));
 }
 
 void Viewer::OnFoldersSelected(const CDirRefTable& folders, bool withSubfolders)
 {
-    LeaveForManage();
-    if (auto* browser = GetGroup()->Get<IManageHost>())
-        browser->OnFoldersSelected(folders, withSubfolders);
+    m_listing.Leave(LeaveReason::OtherMode, [=, this] {
+        HandOverTo(AppMode::Manage);
+        if (auto* browser = GetGroup()->Get<IManageHost>())
+            browser->OnFoldersSelected(folders, withSubfolders);
+    });
 }
 
 bool Viewer::OnOverlayIconClicked(const DirEntryRefCountPtr& entry, QPoint at, OverlayKind kind, bool /*isSelected*/)
 {
-    if (!entry || !GoToItem(m_listing.Find(entry)))
-        return false;
-    switch (kind) {
-    case OverlayKind::Metadata:
-        m_properties->ActivateTab(CPropertyBar2::Metadata);
-        break;
-    case OverlayKind::Categories:
-    case OverlayKind::Collections:
-        m_properties->ActivateTab(CPropertyBar2::Organize);
-        break;
-    case OverlayKind::Rating:
-    case OverlayKind::Label:
-        ShowMenu(at, kind == OverlayKind::Rating ? Menu::Rating : Menu::Label);
-        break;
-    case OverlayKind::Tagged:
-    case OverlayKind::Untagged:
-        OnCmdMsg(Cmd::TagPicture, nullptr);
-        break;
-    case OverlayKind::AutoRotate:
-        RotateByOrientation();
-        break;
-    default:
-        break;
-    }
-    return true;
+    const int index = m_listing.GetEntries().Find(entry);
+    m_listing.GoTo(index, [=, this] {
+        const bool hasProperties = !m_subModes->Layouts().IsIn(ViewerLayout::Filter);
+        if (kind == OverlayKind::Metadata && hasProperties)
+            m_properties->ActivateTab(CPropertyBar2::Metadata);
+        else if ((kind == OverlayKind::Categories || kind == OverlayKind::Collections) && hasProperties)
+            m_properties->ActivateTab(CPropertyBar2::Organize);
+        else if (kind == OverlayKind::Rating || kind == OverlayKind::Label)
+            ShowViewerMenu(*this, kind == OverlayKind::Rating ? u"Ratings"_s : u"Labels"_s, at);
+        else if (kind == OverlayKind::Tagged || kind == OverlayKind::Untagged)
+            OnCmdMsg(Cmd::TagPicture, nullptr);
+        else if (kind == OverlayKind::AutoRotate)
+            OnCmdMsg(Cmd::StorePictureUpright, nullptr);
+    });
+    return index >= 0;
 }
 
 void Viewer::UpdateStatusBar()
 {
-    if (!m_status)
-        return;
-    const DirEntryRefCountPtr entry = GetCurrentEntry();
-    const bool showsFullPath = ViewerOptions()->showFullPath;
+    const DirEntryRefCountPtr entry = m_listing.GetCurrent();
+    const bool showsFullPath = GetOptions()->Get<CViewerOptions>()->showFullPath;
     const QString name = !entry ? QString() : showsFullPath ? entry->GetDisplayPath() : entry->GetDisplayName();
     setWindowTitle(entry ? name + u" - "_s + Str(1034, "MirellDesk") : Str(1034, "MirellDesk"));
-    const QString problem = DescribeProblem();
-    m_view->SetMessage(entry ? problem : Str(957, "No pictures"));
-    m_status->Show({entry, m_currentIndex, m_listing.GetCount(), showsFullPath || m_holdsFullPath,
-        m_isZoomLocked || ViewerOptions()->panLock});
-}
-
-QString Viewer::DescribeProblem() const
-{
-    if (m_isCurrentGone)
-        return Str(122801, "This file is gone.");
-    const ViewPage& page = m_view->GetPage();
-    if (!page.isComplete)
-        return {};
-    return page.error == PlugInDamaged && !page.HasPixels() ? Str(1511, "The picture can't be opened.")
-                                                            : page.errorText;
-}
-
-// ---- What this program does with the files
-
-void Viewer::OnDirEntriesDeleted(const CDirRefTable& entries)
-{
-    std::unordered_set<uint32_t> deleted;
-    for (const auto& entry : entries)
-        deleted.insert(entry->GetUniqueID());
-    const DirEntryRefCountPtr current = GetCurrentEntry();
-    const CDirRefTable rest = m_listing.Filter(
-        [&](const IDirEntry& entry) { return entry.IsSameEntry(current) || !deleted.contains(entry.GetUniqueID()); });
-    if (rest.GetCount() != m_listing.GetCount())
-        SetListing(rest, rest.Find(current));
-    if (!current || !deleted.contains(current->GetUniqueID()))
-        return;
-    const bool ends = std::exchange(m_deleted, {}) == current && ViewerOptions()->exitAfterDelete;
-    RemoveCurrentEntry();
-    if (ends)
-        CloseViewer();
-    else if (m_listing.IsEmpty())
-        LeaveForManage();
+    if (GetSubMode() != AppMode::None)
+        SubMode().ShowStatus();
+    Actions().ScheduleUpdate();
 }
 
 // Mostly it is what people say about them. When a file itself changes, the watch of its folder tells.
@@ -133,44 +118,23 @@ void Viewer::OnDirEntriesChanged(const CDirRefTable& entries)
     if (!IsActivated())
         return;
     m_filmStrip->RedrawEntries(entries);
-    for (const auto& entry : entries)
-        if (entry == GetCurrentEntry())
-            m_status->Reread();
-        else if (entry->GetParent() != m_watchedFolder)
-            m_readAhead.Forget(entry);
-    Notify(Notification::DirEntriesChanged);
-}
-
-void Viewer::OnDirEntryRenamed(const DirEntryRefCountPtr& entry)
-{
-    m_readAhead.Forget(entry);
-    if (m_listing.Find(entry) < 0)
-        return;
-    m_filmStrip->RedrawEntries(CDirRefTable({entry}));
-    if (entry != GetCurrentEntry())
-        return;
-    m_isCurrentGone = false;
-    m_view->ReloadFrom(entry->GetPath());
-    WatchCurrentFolder();
-    UpdateStatusBar();
+    Q_EMIT m_listing.ValuesChanged(entries);
     Notify(Notification::DirEntriesChanged);
 }
 
 void Viewer::OnVolumeChanged(const Volume& volume, bool isThere)
 {
-    const DirEntryRefCountPtr current = GetCurrentEntry();
+    const DirEntryRefCountPtr current = m_listing.GetCurrent();
     if (!current || !IsBelowFolder(current->GetPath(), volume.mountPoint))
         return;
     const QString name = volume.label.isEmpty() ? GetFileNamePart(volume.mountPoint) : volume.label;
     StatusBar()->ShowNotice(isThere ? QString() : Str(120017, "The drive “%1” has gone.").arg(name));
     if (isThere)
-        OnFilesChanged(CDirRefTable({current}));
+        m_listing.OnFilesChanged(CDirRefTable({current}));
 }
 
 void Viewer::NotifyCategoriesRefresh()
 {
-    if (m_categoryKeys)
-        m_categoryKeys->Read(); // one may have gone, or have another name
     Notify(Notification::CategoriesRefresh);
 }
 
@@ -179,53 +143,13 @@ void Viewer::NotifyCollectionsRefresh()
     Notify(Notification::CollectionsRefresh);
 }
 
-// ---- What the folder tells, of whatever program
-
-void Viewer::WatchCurrentFolder()
+void Viewer::OnOptionsUpdated(uint32_t changes, bool /*rescan*/)
 {
-    const DirEntryRefCountPtr folder = GetCurrentEntry()->GetParent();
-    if (folder == m_watchedFolder)
+    if (!IsActivated())
         return;
-    m_watchedFolder = folder;
-    m_watch->WatchSoon(CDirRefTable({folder}));
-}
-
-void Viewer::OnFolderChanged(const FolderChanges& changes)
-{
-    CDirRefTable changed = changes.changed;
-    changed.AppendTable(changes.added); // also a file that was put in another one's place
-    changed.IntersectWith(m_listing);
-    if (!changed.IsEmpty())
-        OnFilesChanged(changed);
-    for (const DirEntryRefCountPtr& entry : changes.renamed)
-        OnDirEntryRenamed(entry);
-    const DirEntryRefCountPtr current = GetCurrentEntry();
-    if (current && (changes.removed.Find(current) >= 0 || (changes.isGone && changes.folder == current->GetParent())))
-        m_isCurrentGone = true;
-    if (!changes.removed.IsEmpty())
-        OnDirEntriesDeleted(
-            changes.removed.Filter([&](const IDirEntry& entry) { return !entry.IsSameEntry(current); }));
-    // A download becomes a picture by its last name.
-    if (m_showsWholeFolder && (changes.lookAgain || !changes.added.IsEmpty() || !changes.renamed.IsEmpty()))
-        ShowWholeFolder();
+    m_subModes->TellOptions(changes);
+    if (changes != CViewMode::ColourOptions)
+        m_subModes->TellLayout();
     UpdateStatusBar();
-}
-
-void Viewer::OnFilesChanged(const CDirRefTable& entries)
-{
-    for (const auto& entry : entries)
-        m_readAhead.Forget(entry);
-    m_filmStrip->RedrawEntries(entries, CFileListControllerBase::Picture::Changed);
-    if (entries.Find(GetCurrentEntry()) >= 0)
-        ReloadCurrentImage();
-    else if (m_view->GetPage().isComplete)
-        ReadAhead();
-    OnDirEntriesChanged(entries);
-}
-
-void Viewer::ReloadCurrentImage()
-{
-    m_isCurrentGone = false; // it may be back
-    m_pages->Clear();
-    m_view->Reload();
+    Notify(Notification::OptionsUpdated);
 }

@@ -1,5 +1,6 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CCollectionHelper.h"
+#include "Common/RImage/View/CPageLoader.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -383,11 +384,11 @@ TEST_F(Browser, ThePreviewLetsGoWhileTheViewModeIsSeen)
 
     m_window->OpenSelectionInViewer(CDirRefTable({Entry(u"green.jpg"_s)}), 0);
     Viewer* viewer = m_window->GetGroup()->Get<Viewer>();
-    EXPECT_EQ(viewer->GetListing().GetCount(), 3); // one picture brings the others of the list along
-    EXPECT_EQ(viewer->GetCurrentIndex(), 1);
+    EXPECT_EQ(viewer->Listing().GetCount(), 3); // one picture brings the others of the list along
+    EXPECT_EQ(viewer->Listing().GetCurrentIndex(), 1);
     EXPECT_FALSE(preview->GetPage().HasPixels());
 
-    viewer->LeaveForManage();
+    viewer->SwitchTo(AppMode::Manage);
     EXPECT_TRUE(QTest::qWaitFor([&] { return preview->GetPage().HasPixels(); }, 20'000));
 }
 
@@ -445,11 +446,11 @@ TEST_F(Browser, ClosingAsksWhileMarksAreBeingWritten)
 TEST_F(Browser, ComesBackFromAnotherModeToThePictureThatWasSeen)
 {
     Select({"blue.jpg", "red.jpg"});
-    m_window->OnModeActivated(*m_window, Entry(u"red.jpg"_s));
+    m_window->TakeOver({.current = Entry(u"red.jpg"_s)});
     EXPECT_EQ(Names(IBrowser::Which::Selected), QStringList({"blue.jpg", "red.jpg"}));
 
     ASSERT_TRUE(QFile::copy(m_pictures.Path(u"red.jpg"_s), m_pictures.Path(u"Holidays/sea.jpg"_s)));
-    m_window->OnModeActivated(*m_window, Entry(u"Holidays/sea.jpg"_s));
+    m_window->TakeOver({.current = Entry(u"Holidays/sea.jpg"_s)});
     ASSERT_TRUE(Shows({"sea.jpg"}));
     EXPECT_EQ(Names(IBrowser::Which::Selected), QStringList({"sea.jpg"}));
 }

@@ -9,7 +9,9 @@
 #include "Products/Mirell/PictureView/CImageViewWnd.h"
 #include "Products/Mirell/Shell/CAssociatedModes.h"
 #include "Products/Mirell/Shell/Commands.h"
+#include "Products/Mirell/SubModes/Commands.h"
 #include "Products/Mirell/View/Commands.h"
+#include "Products/Mirell/View/CViewMode.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -64,7 +66,8 @@ protected:
         for (const QString& name : {u"a.png"_s, u"b.png"_s, u"c.png"_s})
             listing.Add(m_data.GetEntryForPath(MakePicture(name)));
         m_group->Add(m_viewer.get());
-        Viewer::Open(m_group, listing, 0);
+        JoinView();
+        SwitchMode(m_group, AppMode::View, {listing});
         Wait();
     }
 
@@ -75,7 +78,7 @@ protected:
         EXPECT_TRUE(picture.save(m_folder.filePath(name)));
         return m_folder.filePath(name);
     }
-    CImageViewWnd& View() { return *m_viewer->GetImageView(); }
+    CImageViewWnd& View() { return m_viewer->Get<CViewMode>().View(); }
     void Wait()
     {
         ASSERT_TRUE(QTest::qWaitFor([this] { return View().GetPage().isComplete; }, 30'000));
@@ -89,8 +92,8 @@ protected:
     QStringList Names() // the current one with a star
     {
         QStringList names;
-        for (const auto& entry : m_viewer->GetListing())
-            names << entry->GetName().chopped(4) + (entry == m_viewer->GetCurrentEntry() ? u"*"_s : QString());
+        for (const auto& entry : m_viewer->Listing().GetEntries())
+            names << entry->GetName().chopped(4) + (entry == m_viewer->Listing().GetCurrent() ? u"*"_s : QString());
         return names;
     }
 
@@ -110,8 +113,8 @@ TEST_F(ViewMode, TakesEveryCommandOfItsMenusAndKeys)
             EXPECT_TRUE(ui.id == 0 || ui.id == Cmd::Help || m_viewer->OnCmdMsg(ui.id, &ui)) << ui.id;
         }
     };
-    for (const int menu : {405, 406})
-        check(ReadMenu(menu));
+    for (const MenuItems& menu : {ReadMenu(405), ReadMenu(u"View.Picture"_s), ReadMenu(u"View.Selection"_s)})
+        check(menu);
     const auto shortcuts = ReadShortcuts(405);
     for (auto command = shortcuts.begin(); command != shortcuts.end(); ++command)
         for (const QKeySequence& keys : *command)
@@ -156,11 +159,12 @@ TEST_F(ViewMode, AClickShowsThePixelsAndTheNextOneWhatWasBefore)
 
 TEST_F(ViewMode, TakesFilesInAndOutWithoutTouchingThem)
 {
-    EXPECT_FALSE(m_viewer->OpenFiles({m_folder.path(), m_folder.filePath(u"notes.txt"_s)}, Viewer::Placement::Replace));
-    ASSERT_TRUE(
-        m_viewer->OpenFiles({MakePicture(u"x.png"_s), m_folder.filePath(u"c.png"_s)}, Viewer::Placement::AfterCurrent));
+    EXPECT_FALSE(m_viewer->Listing().OpenFiles(
+        {m_folder.path(), m_folder.filePath(u"notes.txt"_s)}, CViewerListing::Placement::Replace));
+    ASSERT_TRUE(m_viewer->Listing().OpenFiles(
+        {MakePicture(u"x.png"_s), m_folder.filePath(u"c.png"_s)}, CViewerListing::Placement::AfterCurrent));
     EXPECT_THAT(Names(), ElementsAre(u"a"_s, u"x*"_s, u"b"_s, u"c"_s));
-    ASSERT_TRUE(m_viewer->OpenFiles({MakePicture(u"y.png"_s)}, Viewer::Placement::BeforeCurrent));
+    ASSERT_TRUE(m_viewer->Listing().OpenFiles({MakePicture(u"y.png"_s)}, CViewerListing::Placement::BeforeCurrent));
     EXPECT_THAT(Names(), ElementsAre(u"a"_s, u"y*"_s, u"x"_s, u"b"_s, u"c"_s));
     Run(Cmd::ClosePicture);
     Run(Cmd::LastPicture);
@@ -174,7 +178,7 @@ TEST_F(ViewMode, TakesFilesInAndOutWithoutTouchingThem)
 // The folder may tell before the deletion does.
 TEST_F(ViewMode, SkipsNothingAfterAPictureThatWasGoneAlready)
 {
-    const DirEntryRefCountPtr first = m_viewer->GetCurrentEntry();
+    const DirEntryRefCountPtr first = m_viewer->Listing().GetCurrent();
     ASSERT_TRUE(QTest::qWaitFor(
         [&] { // until the folder is watched
             MakePicture(first->GetName());
@@ -189,7 +193,8 @@ TEST_F(ViewMode, SkipsNothingAfterAPictureThatWasGoneAlready)
 
 TEST_F(ViewMode, CarriesWhatTheCatalogKnowsToAnotherPicture)
 {
-    const DirEntryRefCountPtr source = m_viewer->GetListing()[1], target = m_viewer->GetListing()[2];
+    const DirEntryRefCountPtr source = m_viewer->Listing().GetEntries()[1],
+                              target = m_viewer->Listing().GetEntries()[2];
     CDBKeywordRec alps, sea;
     CKeywordHelper& keywords = *m_data.GetKeywordHelper();
     ASSERT_TRUE(keywords.AddKeyword(0, u"Alps"_s, alps) && keywords.AddKeyword(0, u"Sea"_s, sea));

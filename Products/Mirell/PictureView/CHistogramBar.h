@@ -4,7 +4,7 @@
 #include "Common/Threads/CThreadStore.h"
 #include "Common/Threads/UiPort.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
-#include "Products/Mirell/View/Commands.h"
+#include "Products/Mirell/PictureView/Commands.h"
 
 class HistogramDisplay;
 

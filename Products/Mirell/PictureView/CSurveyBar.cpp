@@ -1,4 +1,4 @@
-#include "Products/Mirell/View/CSurveyBar.h"
+#include "Products/Mirell/PictureView/CSurveyBar.h"
 
 #include "Common/RImage/View/ImageView.h"
 #include "Common/RImage/View/SurveyWindow.h"

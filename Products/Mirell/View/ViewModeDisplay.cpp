@@ -1,4 +1,4 @@
-// How the Viewer shows its picture: zoom, place, colours and background.
+// How View shows its picture: zoom, place, colours and background.
 #include "Common/PImage/Pixels/PictureDraw.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Settings/CDisplayOptions.h"
@@ -7,18 +7,18 @@
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/PictureView/CImageViewWnd.h"
 #include "Products/Mirell/Shell/CAssociatedModes.h"
 #include "Products/Mirell/View/Commands.h"
+#include "Products/Mirell/View/CViewMode.h"
 #include "Products/Mirell/View/CZoomToDlg.h"
-#include "Products/Mirell/View/Viewer.h"
 
 using namespace orv;
 using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr uint32_t ColourOptions = 0x20000;  // among the changes of settings
 constexpr int OwnColour = 1, OwnPicture = 2; // styles of the background
 constexpr double PanUnits = 10000;
 
@@ -31,7 +31,7 @@ ZoomMode ToZoomMode(int setting)
 
 // ---- Zoom and place
 
-void Viewer::TakeZoomCommands()
+void CViewMode::TakeZoomCommands()
 {
     const auto hasPicture = [this](CmdUI& ui) { ui.enabled = !m_view->GetPage().nativeSize.isEmpty(); };
     On(
@@ -56,16 +56,16 @@ void Viewer::TakeZoomCommands()
         Cmd::KeepZoom, [this] { return m_isZoomLocked; },
         [this](bool on) {
             m_isZoomLocked = on;
-            UpdateStatusBar();
+            ShowStatus();
         });
     OnToggle(
-        Cmd::KeepPosition, [this] { return ViewerOptions()->panLock.Get(); },
+        Cmd::KeepPosition, [this] { return m_options->panLock.Get(); },
         [this](bool on) {
             const QPointF place = m_view->GetScrollFraction() * PanUnits;
-            ViewerOptions()->panLock = on;
-            ViewerOptions()->panLockPositionX = int(place.x());
-            ViewerOptions()->panLockPositionY = int(place.y());
-            UpdateStatusBar();
+            m_options->panLock = on;
+            m_options->panLockPositionX = int(place.x());
+            m_options->panLockPositionY = int(place.y());
+            ShowStatus();
         });
 
     On(
@@ -86,31 +86,30 @@ void Viewer::TakeZoomCommands()
             id, [this, tool = tool] { return m_view->GetTool() == tool; },
             [this, tool = tool](bool) {
                 m_view->SetTool(tool);
-                ViewerOptions()->viewTool = int(tool);
+                m_options->viewTool = int(tool);
             });
 }
 
 // A way to fit stays from picture to picture; a zoom that was set by hand only while it is locked.
-void Viewer::ApplyZoomMode()
+void CViewMode::ApplyZoomMode()
 {
     if (m_view->GetZoomMode() != ZoomMode::Locked)
         m_zoomMode = m_view->GetZoomMode();
-    if (ViewerOptions()->stickyZoom && !ViewerOptions()->panLock)
-        m_zoomMode = ToZoomMode(ViewerOptions()->zoomMode);
+    if (m_options->stickyZoom && !m_options->panLock)
+        m_zoomMode = ToZoomMode(m_options->zoomMode);
     m_view->SetZoomModeForNext(m_isZoomLocked ? ZoomMode::Locked : m_zoomMode);
-    m_awaitsPanPosition = ViewerOptions()->panLock;
+    m_awaitsPanPosition = m_options->panLock;
 }
 
-void Viewer::RestorePanPosition()
+void CViewMode::RestorePanPosition()
 {
     if (m_view->GetPage().pageCount > 0 && std::exchange(m_awaitsPanPosition, false))
-        m_view->SetScrollFraction(
-            QPointF(ViewerOptions()->panLockPositionX, ViewerOptions()->panLockPositionY) / PanUnits);
+        m_view->SetScrollFraction(QPointF(m_options->panLockPositionX, m_options->panLockPositionY) / PanUnits);
 }
 
-void Viewer::AskForZoom()
+void CViewMode::AskForZoom()
 {
-    CZoomToDlg dialog(this, m_view->GetZoom(), m_isZoomLocked);
+    CZoomToDlg dialog(&Frame(), m_view->GetZoom(), m_isZoomLocked);
     if (dialog.exec() != QDialog::Accepted)
         return;
     m_isZoomLocked = dialog.KeepsZoom();
@@ -121,28 +120,28 @@ void Viewer::AskForZoom()
         m_view->SetZoomMode(dialog.GetMode());
 }
 
-void Viewer::StepZoom(int direction, std::optional<QPointF> position)
+void CViewMode::StepZoom(int direction, std::optional<QPointF> position)
 {
     m_view->SetZoom(NextZoomStep(m_view->GetZoom(), direction), position);
     TellZoom();
 }
 
 // Where no status bar says it.
-void Viewer::TellZoom()
+void CViewMode::TellZoom()
 {
-    if (StatusBar()->isHidden() && m_view->HasImage())
+    if (Frame().StatusBar()->isHidden() && m_view->HasImage())
         ShowScreenMessage(m_view, u"%1 %"_s.arg(std::lround(m_view->GetZoom() * 100)));
 }
 
 // ---- Pixels and colours
 
-void Viewer::TakeDisplayCommands()
+void CViewMode::TakeDisplayCommands()
 {
-    const auto display = [this] { return GetOptions()->Get<CDisplayOptions>(); };
+    const auto display = [this] { return m_host.GetOptions()->Get<CDisplayOptions>(); };
     OnToggle(
-        Cmd::ExposureWarning, [this] { return ViewerOptions()->showExposureWarning.Get(); },
+        Cmd::ExposureWarning, [this] { return m_options->showExposureWarning.Get(); },
         [this](bool on) {
-            ViewerOptions()->showExposureWarning = on;
+            m_options->showExposureWarning = on;
             m_view->SetExposureWarning(on);
         },
         [this](CmdUI& ui) { ui.enabled = m_view->HasImage(); });
@@ -152,7 +151,7 @@ void Viewer::TakeDisplayCommands()
             display()->viewingResampleLevel = on ? 1 : 0;
             m_view->SetEnlarging(on ? Enlarging::Squares : Enlarging::Smooth);
         });
-    const auto isRaw = [this] { return GetCurrentEntry() && GetCurrentEntry()->IsRaw(); };
+    const auto isRaw = [this] { return Listing().GetCurrent() && Listing().GetCurrent()->IsRaw(); };
     OnToggle(
         Cmd::RawPreview, [display, isRaw] { return isRaw() && display()->useRAWEmbeddedPreview; },
         [this, display](bool on) {
@@ -163,9 +162,10 @@ void Viewer::TakeDisplayCommands()
         },
         [isRaw](CmdUI& ui) { ui.enabled = isRaw(); });
     On(
-        Cmd::ReloadPicture, [this] { ReloadCurrentImage(); }, [this](CmdUI& ui) { ui.enabled = m_view->HasImage(); });
+        Cmd::ReloadPicture, [this] { Listing().OnFilesChanged(CDirRefTable({Listing().GetCurrent()})); },
+        [this](CmdUI& ui) { ui.enabled = m_view->HasImage(); });
 
-    const auto colours = [this] { return GetOptions()->Get<CColorMgtOptions>(); };
+    const auto colours = [this] { return m_host.GetOptions()->Get<CColorMgtOptions>(); };
     OnToggle(
         Cmd::SoftProofing, [colours] { return colours()->enabled.Get() && colours()->proofEnabled; },
         [this, colours](bool on) {
@@ -186,28 +186,25 @@ void Viewer::TakeDisplayCommands()
             });
 }
 
-void Viewer::ApplyColorManagementChange()
+void CViewMode::ApplyColorManagementChange()
 {
-    for (IModeInterface* frame : GetGroup()->GetFrames())
+    for (IModeInterface* frame : Frame().GetGroup()->GetFrames())
         if (auto* browser = dynamic_cast<IBrowser*>(frame))
             browser->OnOptionsUpdated(ColourOptions, false);
 }
 
-void Viewer::OnOptionsUpdated(uint32_t changes, bool /*rescan*/)
+void CViewMode::OnOptionsUpdated(uint32_t changes)
 {
-    if (!IsActivated())
-        return;
     if (changes != ColourOptions)
         ApplyOptions();
     m_readAhead.Clear();
     m_view->Reload();
-    Notify(Notification::OptionsUpdated);
 }
 
-void Viewer::ApplyOptions()
+void CViewMode::ApplyOptions()
 {
     {
-        const auto options = ViewerOptions().Lock();
+        const auto options = m_options.Lock();
         m_view->SetZoomMode(m_zoomMode = ToZoomMode(options->zoomMode));
         m_view->SetFitRules(options->autoShrink, options->autoZoom);
         m_view->SetAnimateZooming(options->animateZooming);
@@ -220,24 +217,22 @@ void Viewer::ApplyOptions()
         m_view->SetBackground(options->backgroundStyle == OwnColour ? ToQColor(options->backgroundColour) : QColor());
     }
     {
-        const auto display = GetOptions()->Get<CDisplayOptions>().Lock();
+        const auto display = m_host.GetOptions()->Get<CDisplayOptions>().Lock();
         m_view->SetUseRawPreview(display->useRAWEmbeddedPreview);
         m_view->SetAnimating(display->useImageAnimation);
         m_view->SetGamma(display->useGamma ? display->gammaVal.Get() : 1);
         m_view->SetEnlarging(display->viewingResampleLevel == 1 ? Enlarging::Squares : Enlarging::Smooth);
     }
     LoadBackgroundImage();
-    ShowBars();
-    UpdateStatusBar();
 }
 
 // One that can't be read leaves the colour.
-void Viewer::LoadBackgroundImage()
+void CViewMode::LoadBackgroundImage()
 {
     m_view->SetBackgroundImage({});
-    if (ViewerOptions()->backgroundStyle != OwnPicture)
+    if (m_options->backgroundStyle != OwnPicture)
         return;
-    Workers().Start(u"Background"_s, [this, port = Port(), path = ViewerOptions()->backgroundImage.Get()](auto&) {
+    Frame().Workers().Start(u"Background"_s, [this, port = m_port, path = m_options->backgroundImage.Get()](auto&) {
         Image image(path);
         if (image.Decode({}))
             port.Post([this, tile = ToQImage(image.GetDisplayDIB())] { m_view->SetBackgroundImage(tile); });

@@ -1,4 +1,4 @@
-#include "Products/Mirell/View/CHeldKeys.h"
+#include "Products/Mirell/PictureView/CHeldKeys.h"
 
 #include <QCoreApplication>
 #include <QKeyEvent>

@@ -1,4 +1,4 @@
-#include "Products/Mirell/View/FolderPictures.h"
+#include "Products/Mirell/SubModes/FolderPictures.h"
 
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Utils/FileFormats.h"

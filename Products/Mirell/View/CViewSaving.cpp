@@ -1,17 +1,21 @@
-// Saving the picture that the Viewer shows, or the one of the clipboard.
+#include "Products/Mirell/View/CViewSaving.h"
+
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CMetadataUtility.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/RImage/SaveImageAs.h"
 #include "Common/Settings/CFileOperationOptions.h"
+#include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FileOperations/ClipboardImage.h"
 #include "Products/Mirell/PictureView/CImageViewWnd.h"
 #include "Products/Mirell/Shell/Broadcasts.h"
+#include "Products/Mirell/View/CAdvancing.h"
 #include "Products/Mirell/View/Commands.h"
-#include "Products/Mirell/View/Viewer.h"
+#include "Products/Mirell/View/CViewMode.h"
 
 #include <QScopedValueRollback>
 #include <QStandardPaths>
@@ -19,28 +23,31 @@
 using namespace orv;
 using namespace Qt::StringLiterals;
 
-void Viewer::TakeSavingCommands()
+CViewSaving::CViewSaving(IViewerHost& host)
+    : CViewerFeature(host)
+    , m_view(host.Get<CViewMode>().View())
 {
     const auto canSave = [this](CmdUI& ui) {
-        const DirEntryRefCountPtr entry = GetCurrentEntry();
-        ui.enabled = entry && m_view->GetPage().formatId != 0 && !entry->IsMedia() && !entry->IsDocumentFormat()
-            && !m_isCurrentGone && !m_isSaving;
+        const DirEntryRefCountPtr entry = Listing().GetCurrent();
+        ui.enabled = entry && m_view.GetPage().formatId != 0 && !entry->IsMedia() && !entry->IsDocumentFormat()
+            && !Listing().IsCurrentGone() && !m_isSaving;
     };
     On(
         Cmd::SavePictureAs, [this] { SaveImage(false); }, canSave);
     // Without a question only what has been saved here before: other pictures would lose by being encoded anew.
     On(
-        Cmd::SavePicture, [this] { SaveImage(m_lastSaved == GetCurrentEntry()); }, canSave);
+        Cmd::SavePicture, [this] { SaveImage(m_lastSaved == Listing().GetCurrent()); }, canSave);
 }
 
 // Asks with the choices of last time, unless it is silent.
-bool Viewer::Save(SaveAsParams& params)
+bool CViewSaving::Save(SaveAsParams& params)
 {
     const QScopedValueRollback saving(m_isSaving, true);
-    StopAdvancing();
-    const auto options = GetOptions()->Get<CFileOperationOptions>();
+    const auto staying = Listing().Stay();
+    m_host.Get<CAdvancing>().Stop();
+    const auto options = m_host.GetOptions()->Get<CFileOperationOptions>();
     const bool asks = params.mode == SaveAsMode::Ask;
-    params.owner = this;
+    params.owner = &Frame();
     if (asks) {
         params.embedProfile = options->saveAsEmbedColorProfile;
         params.keepMetadata = options->saveAsPreserveMetadata;
@@ -57,34 +64,30 @@ bool Viewer::Save(SaveAsParams& params)
     return true;
 }
 
-void Viewer::SaveImage(bool silent)
+void CViewSaving::SaveImage(bool silent)
 {
-    const DirEntryRefCountPtr source = GetCurrentEntry();
+    const DirEntryRefCountPtr source = Listing().GetCurrent();
     SaveAsParams params;
     params.mode = silent ? SaveAsMode::AskWhenNeeded : SaveAsMode::Ask;
     params.sourcePath = source->GetPath();
-    params.page = m_view->GetPage().page;
-    params.crop = m_view->GetSelection();
+    params.page = m_view.GetPage().page;
+    params.crop = m_view.GetSelection();
     if (!params.crop.isEmpty()) // what is cut away can be brought back
-        params.originals = &GetDataManager()->GetOriginalsController();
+        params.originals = &m_host.GetDataManager()->GetOriginalsController();
     if (!Save(params))
         return;
-    const DirEntryRefCountPtr saved = m_lastSaved = GetDataManager()->GetEntryForPath(params.targetPath);
+    const DirEntryRefCountPtr saved = m_lastSaved = m_host.GetDataManager()->GetEntryForPath(params.targetPath);
     if (!saved)
         return;
-    m_view->ClearSelection();
+    m_view.ClearSelection();
     BroadcastDirEntriesReplaced(CDirRefTable({saved}));
-    if (m_listing.Find(saved) >= 0) {
-        OnFilesChanged(CDirRefTable({saved}));
-    } else { // it stands behind the one it came from, and is what people want to see now
-        CDirRefTable listing = m_listing;
-        listing.InsertAt(m_currentIndex + 1, saved);
-        SetListing(listing, m_currentIndex);
-    }
-    GoToItem(m_listing.Find(saved));
+    if (Listing().GetEntries().Find(saved) >= 0)
+        Listing().OnFilesChanged(CDirRefTable({saved}));
+    Listing().Insert(saved);
+    Listing().GoTo(Listing().GetEntries().Find(saved)); // it is what people want to see now
 
-    Workers().Start(
-        u"Catalog a saved file"_s, [this, port = Port(), source, saved, keeps = params.keepCatalogData](auto&) {
+    Frame().Workers().Start(
+        u"Catalog a saved file"_s, [this, port = Frame().Port(), source, saved, keeps = params.keepCatalogData](auto&) {
             saved->ClearScanTime();
             bool isDone = true;
             if (saved == source && !keeps)
@@ -93,24 +96,26 @@ void Viewer::SaveImage(bool silent)
                 && CMetadataUtility::TakesCatalogMetadata(saved))
                 isDone = CMetadataUtility::CopyCatalogMetadata(source, saved);
             port.Post([this, saved, isDone] {
-                OnDirEntriesChanged(CDirRefTable({saved}));
+                m_host.OnDirEntriesChanged(CDirRefTable({saved}));
                 if (!isDone)
-                    MirellMessageBox(this, Str(122819, "The picture is saved, but the catalog didn't"));
+                    MirellMessageBox(&Frame(), Str(122819, "The picture is saved, but the catalog didn't"));
             });
         });
 }
 
-void Viewer::SaveClipboardImage(const QImage& picture)
+void CViewSaving::SaveClipboardImage(const QImage& picture)
 {
     static QString s_folder; // of the last one
     const QString folder = !s_folder.isEmpty() ? s_folder
-        : GetCurrentEntry()                    ? GetParentPath(GetCurrentEntry()->GetPath())
+        : Listing().GetCurrent()               ? GetParentPath(Listing().GetCurrent()->GetPath())
                                                : QStandardPaths::writableLocation(QStandardPaths::DesktopLocation);
-    const QScopedValueRollback saving(m_isSaving, true);
-    StopAdvancing();
-    const QString path = SaveClipboardImageAs(this, *GetOptions(), picture, folder);
+    m_host.Get<CAdvancing>().Stop();
+    const QString path = [&] {
+        const auto staying = Listing().Stay();
+        return SaveClipboardImageAs(&Frame(), *m_host.GetOptions(), picture, folder);
+    }();
     if (path.isEmpty())
         return;
     s_folder = GetParentPath(path);
-    OpenFiles({path}, Placement::BeforeCurrent);
+    Listing().OpenFiles({path}, CViewerListing::Placement::BeforeCurrent);
 }

@@ -1,4 +1,4 @@
-#include "Products/Mirell/View/CHistogramBar.h"
+#include "Products/Mirell/PictureView/CHistogramBar.h"
 
 #include "Common/PImage/CDIB.h"
 #include "Common/Settings/COptions.h"

@@ -3,7 +3,7 @@
 
 #include "Common/ThemeLib/Controls/CZoomSlider.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
-#include "Products/Mirell/View/Commands.h"
+#include "Products/Mirell/PictureView/Commands.h"
 
 namespace orv {
 class ImageView;

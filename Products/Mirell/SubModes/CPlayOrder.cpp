@@ -1,4 +1,4 @@
-#include "Products/Mirell/View/CPlayOrder.h"
+#include "Products/Mirell/SubModes/CPlayOrder.h"
 
 #include <QRandomGenerator>
 

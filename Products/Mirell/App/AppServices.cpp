@@ -1,0 +1,56 @@
+#include "Products/Mirell/App/AppServices.h"
+
+#include "Common/Platform/Volumes.h"
+#include "Common/Settings/CGlobalOptions.h"
+#include "Common/Threads/UiPort.h"
+#include "Products/Mirell/App/CTrayWnd.h"
+#include "Products/Mirell/App/TrayCommands.h"
+#include "Products/Mirell/Shell/IApplication.h"
+#include "Products/Mirell/Shell/IBrowser.h"
+#include "Products/Mirell/Shell/Services.h"
+
+namespace {
+
+class CVolumeNews {
+public:
+    explicit CVolumeNews(IApplication& application)
+    {
+        m_watch.Start([&application](const Volumes& arrived, const Volumes& removed) {
+            application.Port().Post([&application, arrived, removed] {
+                application.GetModeRegistry().ForEachBrowser([&](IBrowser& browser) {
+                    for (const orv::Volume& volume : removed)
+                        browser.OnVolumeChanged(volume, false);
+                    for (const orv::Volume& volume : arrived)
+                        browser.OnVolumeChanged(volume, true);
+                });
+            });
+        });
+    }
+    ~CVolumeNews() { m_watch.Stop(); }
+
+private:
+    using Volumes = std::vector<orv::Volume>;
+    orv::CVolumeWatch m_watch;
+};
+
+class CTrayIcon {
+public:
+    explicit CTrayIcon(IApplication& application)
+    {
+        const auto& options = application.GetGlobalOptions();
+        if (options->runInTray || options->showTrayIcon || application.GetModeRegistry().GetGroups().empty())
+            m_icon.emplace();
+    }
+
+private:
+    std::optional<CTrayWnd> m_icon;
+};
+
+} // namespace
+
+void JoinAppServices()
+{
+    AddService<CVolumeNews>();
+    AddService<CTrayIcon>();
+    AddService<TrayCommands>();
+}

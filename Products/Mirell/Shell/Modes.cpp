@@ -1,0 +1,85 @@
+#include "Products/Mirell/Shell/Modes.h"
+
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Chrome/ModePlacement.h"
+#include "Products/Mirell/Shell/IBrowser.h"
+
+#include <map>
+
+namespace {
+
+std::map<AppMode, ModeInfo>& Modes()
+{
+    static std::map<AppMode, ModeInfo> modes;
+    return modes;
+}
+
+CModeFrameWnd* GetOrMakeFrame(const std::shared_ptr<CAssociatedModes>& group, AppMode mode)
+{
+    for (IModeInterface* each : group->GetFrames())
+        if (const auto* frame = dynamic_cast<IModeFrame*>(each); frame && frame->GetFrameMode() == mode)
+            return each->GetFrameWnd();
+    if (!HasMode(mode))
+        return nullptr;
+    CModeFrameWnd* frame = Modes().at(mode).makeFrame(group);
+    group->Add(frame);
+    return frame;
+}
+
+CModeFrameWnd* GetSeenFrame(const CAssociatedModes& group)
+{
+    for (IModeInterface* frame : group.GetFrames())
+        if (frame->GetFrameWnd()->isVisible())
+            return frame->GetFrameWnd();
+    return nullptr;
+}
+
+} // namespace
+
+void AddMode(ModeInfo mode)
+{
+    Modes()[mode.mode] = mode;
+}
+
+bool HasMode(AppMode mode)
+{
+    return Modes().contains(mode);
+}
+
+bool MayOpenMode(AppMode mode, CModeFrameWnd& from)
+{
+    const auto found = Modes().find(mode);
+    return found == Modes().end() || !found->second.mayOpen || found->second.mayOpen(from);
+}
+
+AppMode FrameModeOf(AppMode mode)
+{
+    return mode == AppMode::Edit || mode == AppMode::Develop ? AppMode::View : mode;
+}
+
+CModeFrameWnd* SwitchMode(const std::shared_ptr<CAssociatedModes>& group, AppMode mode, ModeHandOver handOver)
+{
+    CModeFrameWnd* const frame = GetOrMakeFrame(group, FrameModeOf(mode));
+    if (!frame)
+        return nullptr;
+    CModeFrameWnd* const left = GetSeenFrame(*group);
+    handOver.from = left ? group->mode : AppMode::None;
+    handOver.to = mode;
+    handOver.isNew = !frame->IsActivated();
+    frame->Activate();
+    if (!left)
+        RestoreModeWindowPlacement(*frame);
+    else if (left != frame && !frame->isFullScreen())
+        TakePlaceOf(*frame, left->isFullScreen() && !handOver.isNew ? *frame : *left);
+
+    group->mode = FrameModeOf(mode);
+    dynamic_cast<IModeFrame&>(*frame).TakeOver(handOver);
+    frame->show();
+    frame->activateWindow();
+    if (left && left != frame) {
+        left->hide();
+        if (auto* browser = dynamic_cast<IBrowser*>(left))
+            browser->Notify(orv::Notification::BeforeModeHandOver);
+    }
+    return frame;
+}

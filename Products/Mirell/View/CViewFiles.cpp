@@ -1,0 +1,129 @@
+#include "Products/Mirell/View/CViewFiles.h"
+
+#include "Common/Platform/Programs.h"
+#include "Common/Settings/CGenericOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Controls/CCutWatch.h"
+#include "Products/Mirell/FileOperations/CFileOperation.h"
+#include "Products/Mirell/FileOperations/CopyPicture.h"
+#include "Products/Mirell/FileOperations/CRotateCommand.h"
+#include "Products/Mirell/PictureView/CImageViewWnd.h"
+#include "Products/Mirell/View/Commands.h"
+#include "Products/Mirell/View/CViewMode.h"
+#include "Products/Mirell/View/CViewSaving.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QMimeData>
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+
+CViewFiles::CViewFiles(IViewerHost& host)
+    : CViewerFeature(host)
+    , m_mode(host.Get<CViewMode>())
+{
+    TakeFileCommands();
+    TakeClipboardCommands();
+}
+
+CommandTarget::Update CViewFiles::IfFileCan(bool EntryCapabilities::*can) const
+{
+    return [this, can](CmdUI& ui) {
+        const DirEntryRefCountPtr entry = Listing().GetCurrentFile();
+        ui.enabled = entry && entry->GetCapabilities().*can;
+    };
+}
+
+void CViewFiles::TakeFileCommands()
+{
+    On(
+        Cmd::RenamePicture, [this] { Rename(); }, IfFileCan(&EntryCapabilities::canRename));
+    On(
+        Cmd::OpenWithItsProgram,
+        [this] {
+            if (!OpenWithUserProgram(Listing().GetCurrent()->GetPath()))
+                MirellMessageBox(&Frame(), Str(122814, "There is no program for this kind of file."));
+        },
+        IfFileCan(&EntryCapabilities::isFileSystem));
+
+    // The others are turned by develop settings, which leave their files as they are.
+    On(
+        Cmd::TurnPictureLeft, Cmd::TurnPictureRight,
+        [this](int id) {
+            CRotateCommand::Rotate(
+                m_host, CDirRefTable({Listing().GetCurrent()}), id == Cmd::TurnPictureRight ? 90 : 270);
+        },
+        [this](CmdUI& ui) {
+            const bool isRewritten = m_mode.View().GetPage().formatId == FormatId("JPG") || m_mode.HasPages();
+            ui.enabled = Listing().GetCurrentFile() && isRewritten && Listing().GetCurrent()->CanSave();
+        });
+    On(
+        Cmd::StorePictureUpright,
+        [this] {
+            CRotateCommand::StoreUpright(
+                m_host, CDirRefTable({Listing().GetCurrent()}), &CGenericOptions::autoRotateViewerWarning);
+        },
+        [this](CmdUI& ui) {
+            const DirEntryRefCountPtr entry = Listing().GetCurrent();
+            ui.enabled = entry && !entry->IsRaw() && entry->CanSave() && m_mode.View().GetPage().isTurned;
+        });
+}
+
+void CViewFiles::Rename()
+{
+    const DirEntryRefCountPtr entry = Listing().GetCurrent();
+    NameQuestion question{
+        Str(122815, "Rename"), Str(122816, "Name"), Str(122815, "Rename"), entry->GetDisplayName(), u"/"_s};
+    question.selected = question.name.lastIndexOf(u'.'); // not the extension
+    std::optional<QString> name;
+    while ((name = AskForName(&Frame(), question)) && *name != entry->GetDisplayName()
+        && !CFileOperation::Rename(m_host, entry, *name))
+        question.name = *name;
+}
+
+// ---- The clipboard
+
+void CViewFiles::TakeClipboardCommands()
+{
+    On(
+        Cmd::CutPicture,
+        [this] {
+            Listing().RemoveCurrent([cut = CDirRefTable({Listing().GetCurrent()})] {
+                CCutWatch::Get().PutSelectionOnClipboard(cut, FileTransfer::Move);
+            });
+        },
+        IfFileCan(&EntryCapabilities::canMove));
+    On(
+        Cmd::CopyPixels,
+        [this] {
+            CopyPicture(Frame(), Frame().Workers(), Listing().GetCurrent(), m_mode.View().GetPage().page,
+                m_mode.View().GetSelection());
+        },
+        [this](CmdUI& ui) {
+            ui.enabled = m_mode.View().GetPage().HasPixels() && !Listing().IsCurrentGone();
+            if (!m_mode.View().GetSelection().isEmpty())
+                ui.text = Str(122804, "Copy selection");
+        });
+    // The first look at the clipboard loads libraries for a good while: not before a menu has to show the answer.
+    connect(&Frame().Actions(), &CommandActions::MenuAboutToShow, this, [this] { m_hadMenu = true; });
+    On(
+        Cmd::PastePicture, [this] { Paste(); },
+        [this](CmdUI& ui) { ui.enabled = !m_hadMenu || ClipboardHasPasteableData(); });
+}
+
+// Files are shown where they lie; a picture without one is saved first.
+void CViewFiles::Paste()
+{
+    const QMimeData* data = QApplication::clipboard()->mimeData();
+    if (!data)
+        return;
+    if (const QStringList paths = GetFilePaths(*data); !paths.isEmpty()) {
+        if (!Listing().OpenFiles(paths, CViewerListing::Placement::BeforeCurrent))
+            MirellMessageBox(&Frame(), Str(285, "This file can't be opened here."));
+    } else if (const auto picture = qvariant_cast<QImage>(data->imageData()); !picture.isNull())
+        m_host.Get<CViewSaving>().SaveClipboardImage(picture);
+}
