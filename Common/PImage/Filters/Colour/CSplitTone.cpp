@@ -1,6 +1,7 @@
 #include "Common/PImage/Filters/Colour/CSplitTone.h"
 
 #include "Common/PImage/Colour/Hsl.h"
+#include "Common/PImage/Effects/Colour/ColourEffects.h"
 #include "Common/PImage/Private/FilterRows.h"
 
 namespace orv {
@@ -12,20 +13,12 @@ struct Tint {
     float kept, red, green, blue;
 };
 
-// How much a lightness of 0 to 1 counts as shadow.
-float ShadowWeight(float lightness, int balance)
-{
-    const float edge = 0.25F + 0.015F * std::abs(float(balance));
-    const auto falling
-        = [edge](float x) { return x < edge ? 1 : std::exp(-(x - edge) * (x - edge) / (2 * 0.216F * 0.216F)); };
-    return balance < 0 ? falling(lightness) : 1 - falling(1 - lightness);
-}
-
 std::vector<Tint> MakeTints(const CSplitToningParams& wanted, int most)
 {
     std::vector<Tint> tints;
     for (int level = 0; level <= most; ++level) {
-        const float lightness = float(level) / float(most), weight = ShadowWeight(lightness, wanted.m_balance);
+        const float lightness = float(level) / float(most),
+                    weight = CD2DEffectSplitTone::ShadowWeight(lightness, float(wanted.m_balance));
         const Rgb dark = HSLToRGB({WrapHue(float(wanted.m_shadowsHue) / 360), 1, lightness}, most);
         const Rgb bright = HSLToRGB({WrapHue(float(wanted.m_highlightsHue) / 360), 1, lightness}, most);
         const float ofDark = float(wanted.m_shadowsSaturation) * 0.0075F * weight;

@@ -1,0 +1,43 @@
+#include "Common/PImage/Filters/Noise/CGrain.h"
+
+#include "Common/PImage/Blend/BlendImage.h"
+#include "Common/PImage/CDIBFactory.h"
+#include "Common/PImage/Filters/Blur/CGaussianBlur.h"
+#include "Common/PImage/Filters/Geometry/CResample.h"
+#include "Common/PImage/Filters/Noise/CAddNoise.h"
+
+namespace orv {
+
+CGrain::CGrain()
+    : CImageFilter({FormatRGBA64, FormatBGRA32, FormatBGR24})
+{
+}
+
+CDIBPtr CGrain::Run(const CDIBPtr& source, const CFilterParams& params)
+{
+    const auto wanted = Clamped<CGrainParams>(params);
+    // Grains that are finer than a preview's pixels even out in it.
+    const float grainPixels = (1 + 2 * float(std::max(wanted.m_size, 1) - 1) / 99) * params.m_pixelScale;
+    const float shownPixels = std::max(grainPixels, 1.0F), softness = float(wanted.m_sharpness) / 15;
+    const QSize size
+        = QSize(int(float(source->GetWidth()) / shownPixels), int(float(source->GetHeight()) / shownPixels))
+              .expandedTo({1, 1});
+    if (!m_noise || m_noise->GetSize() != size) {
+        auto noise = StepOf<CAddNoiseParams>(params, 0, 0.2);
+        noise.m_noiseImage = true;
+        m_noise = CAddNoise().Apply(CDIBFactory::GetInstance()->GetDIB(size.width(), size.height(), 24), noise);
+    }
+
+    auto blur = StepOf<CGaussianBlurParams>(params, 0.2, 0.4);
+    blur.m_radius = softness;
+    auto resample = StepOf<CResampleParams>(params, 0.4, 0.8);
+    resample.m_size = source->GetSize();
+    const CDIBPtr texture = CResample().Apply(softness > 0 ? CGaussianBlur().Apply(m_noise, blur) : m_noise, resample);
+    const float shown = std::min(grainPixels * (1 + softness), 1.0F);
+    const IPCombineParams overlay{
+        .blendMode = BlendMode::Overlay, .opacity = int(float(wanted.m_amount) * shown + 0.5F)};
+    const auto last = StepOf<CGrainParams>(params, 0.8, 1);
+    return texture ? CompositeImages(source, {}, texture, {}, overlay, last.ProgressFunction()) : CDIBPtr();
+}
+
+} // namespace orv
