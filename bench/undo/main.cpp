@@ -109,7 +109,10 @@ void Run(const EditSessionSetup& setup, int steps)
     Measure(
         "  its undo, after a pause", steps / 2, [&] { history.Undo(); }, settle);
     Measure("  its undo, with the key held", steps / 2, [&] { history.Undo(); });
-    Measure("  redoing all at once", 1, [&] { history.Step(steps); });
+    Measure("  redoing all at once, on the worker", 1, [&] {
+history.Step(steps);
+session.Worker().Wait();
+});
 }
 
 } // namespace

@@ -2,11 +2,15 @@
 
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Session/CUndoStep.h"
+#include "Common/ZozuDez/Session/CPreviewWorker.h"
+#include "Common/ZozuDez/Undo/CUndoRedoCacheManager.h"
 #include "Common/ZozuDez/Session/IHostAppCB.h"
 #include "Common/ZozuDez/Undo/CUndoRedoOpContainer.h"
 #include "Common/ZozuDez/Undo/UndoRecords.h"
 
 #include <QLoggingCategory>
+
+#include <future>
 
 namespace orv {
 
@@ -17,9 +21,10 @@ Q_LOGGING_CATEGORY(logHistory, "orv.edit")
 } // namespace
 
 CEditHistory::CEditHistory(
-    IUndoRedoStateCB& picture, CUndoRedoCacheManager& cache, IEditMessages& messages, HistoryGuards guards)
+    IUndoRedoStateCB& picture, CUndoRedoCacheManager& cache, CPreviewWorker& worker, IEditMessages& messages, HistoryGuards guards)
     : m_picture(picture)
     , m_cache(cache)
+    , m_worker(worker)
     , m_messages(messages)
     , m_guards(std::move(guards))
 {
@@ -30,15 +35,15 @@ CEditHistory::~CEditHistory() = default;
 
 bool CEditHistory::PrepareStep()
 {
-    if (m_guards.isBusy())
+    if (m_worker.IsBusy())
         return false;
     m_guards.commitTools();
-    return m_openStep.expired() && !m_guards.isBusy();
+    return m_openStep.expired() && !m_worker.IsBusy();
 }
 
-std::shared_ptr<void> CEditHistory::OpenStep()
+std::shared_ptr<const bool> CEditHistory::OpenStep()
 {
-    const auto token = PrepareStep() ? std::make_shared<bool>() : nullptr;
+    const auto token = PrepareStep() ? std::make_shared<bool>(true) : nullptr;
     if (token)
         m_openStep = token;
     return token;
@@ -107,12 +112,12 @@ void CEditHistory::CancelGroup()
 
 bool CEditHistory::MayMove() const
 {
-    return !m_guards.isBusy() && !m_guards.blocksUndo();
+    return !m_worker.IsBusy() && !m_guards.blocksUndo();
 }
 
 bool CEditHistory::CanUndo() const
 {
-    return MayMove() && (GetUndoRedoManager().GetUndoCount() > 0 || !m_openStep.expired());
+    return MayMove() && (GetUndoRedoManager().GetUndoCount() > 0 || m_guards.toolsArePending());
 }
 
 bool CEditHistory::CanRedo() const
@@ -122,18 +127,53 @@ bool CEditHistory::CanRedo() const
 
 bool CEditHistory::Undo()
 {
-    return !m_guards.isBusy() && (m_guards.undoInTool() || Step(-1));
+    return !m_worker.IsBusy() && (m_guards.undoInTool() || Step(-1));
 }
 
 bool CEditHistory::Step(int count)
 {
-    return MayMove() && PrepareStep() && Move(count);
+    return MayMove() && PrepareStep() && Go(count);
 }
 
 bool CEditHistory::GoToHistoryState(int position)
 {
     return MayMove() && PrepareStep() && position >= 0 && position <= Current().GetCount()
-        && Move(position - Current().GetUndoCount());
+        && Go(position - Current().GetUndoCount());
+}
+
+bool CEditHistory::Go(int count)
+{
+    const CUndoRedoManager& history = Current();
+    const int direction = count < 0 ? -1 : 1;
+    count = std::clamp(count, -history.GetUndoCount(), history.GetRedoCount());
+    std::vector<std::vector<std::weak_ptr<CUndoRedoCacheDIB>>> way; // what each step on it needs
+    size_t onDisk = 0;
+    for (int index = history.GetUndoCount() - (count < 0); int(way.size()) < std::abs(count); index += direction) {
+        const CacheDIBs buffers = history.GetOperation(index).GetCacheDIBs();
+        way.emplace_back(buffers.begin(), buffers.end());
+        for (const CacheDIBPtr& buffer : buffers)
+            onDisk += buffer->IsInMemory() ? 0 : buffer->GetByteSize();
+    }
+    if (onDisk <= m_readingLimit)
+        return Move(count);
+
+    // The worker reads, we take the step; wherever that is cancelled, the document is in a state of its history.
+    const auto travel = [this, way, direction](CPreviewWorker::Job& job) -> std::function<void()> {
+        for (int done = 0; done < int(way.size()) && job.GetProgress()(done, int(way.size())); ++done) {
+            m_cache.WaitUntilSettled();
+            for (const auto& weak : way[size_t(done)])
+                if (const CacheDIBPtr buffer = weak.lock())
+                    (void)buffer->Get(); // the step tells a failure
+            const auto moved = std::make_shared<std::promise<bool>>();
+            std::future<bool> answer = moved->get_future();
+            job.Deliver([this, moved, direction] { moved->set_value(Move(direction)); });
+            while (answer.wait_for(std::chrono::milliseconds(20)) != std::future_status::ready && !job.IsStopped()) { }
+            if (job.IsStopped() || !answer.get())
+                break;
+        }
+        return [] {};
+    };
+    return m_worker.Run(count < 0 ? Str(26201) : Str(26202), travel);
 }
 
 bool CEditHistory::Move(int count)
@@ -161,6 +201,8 @@ bool CEditHistory::Move(int count)
 
 void CEditHistory::ResetUndoStack()
 {
+    if (const auto open = std::exchange(m_openStep, {}).lock())
+        *open = false;
     m_levels.resize(1);
     m_savedStateId = 0;
     Current().Reset();

@@ -16,13 +16,14 @@
 
 namespace orv {
 
+class CPreviewWorker;
 class IEditMessages;
 
 // What the history has to ask of those who work on the document besides it.
 struct HistoryGuards {
-    std::function<bool()> isBusy = [] { return false; };     // long work runs: nothing may change
     std::function<bool()> blocksUndo = [] { return false; }; // a filter or a tool holds the document
     std::function<bool()> undoInTool = [] { return false; }; // true: a tool took back something of its own
+    std::function<bool()> toolsArePending = [] { return false; };
     std::function<void()> commitTools = [] {};
 };
 
@@ -33,7 +34,7 @@ class CEditHistory final
 
 public:
     CEditHistory(
-        IUndoRedoStateCB& picture, CUndoRedoCacheManager& cache, IEditMessages& messages, HistoryGuards guards = {});
+        IUndoRedoStateCB& picture, CUndoRedoCacheManager& cache, CPreviewWorker& worker, IEditMessages& messages, HistoryGuards guards = {});
     ~CEditHistory() override;
 
     // False when the session is busy, and when `change` fails, which is told to the person as a lack of memory.
@@ -42,7 +43,8 @@ public:
     // Has the tools record what they have pending. False when no step can be made now.
     bool PrepareStep();
     // As long as the answer is held, no other step can be made or undone. Null when none can be made now.
-    [[nodiscard]] std::shared_ptr<void> OpenStep();
+    // It turns false when the picture goes meanwhile: nothing of the old one may then be put back.
+    [[nodiscard]] std::shared_ptr<const bool> OpenStep();
     // For steps that take themselves back in a way of their own.
     void AddOperation(const IUndoRedoParams& record, UndoOperationPtr operation);
     void StopMerging() { Current().StopMerging(); } // at the end of a drag, if the next shall be a step of its own
@@ -54,6 +56,8 @@ public:
     [[nodiscard]] int GetGroupDepth() const { return int(m_levels.size()) - 1; }
 
     // Within the innermost group. A step that can't be read is told to the person and stays where it is.
+    // A way that needs more than so many bytes from the disk goes on on the worker, with progress.
+    void SetReadingLimit(size_t bytes) { m_readingLimit = bytes; }
     [[nodiscard]] bool CanUndo() const override;
     [[nodiscard]] bool CanRedo() const override;
     bool Undo() override;
@@ -90,16 +94,19 @@ Q_SIGNALS:
 private:
     [[nodiscard]] CUndoRedoManager& Current() { return *m_levels.back(); }
     [[nodiscard]] bool MayMove() const;
+    bool Go(int count);
     bool Move(int count);
 
     IUndoRedoStateCB& m_picture;
     CUndoRedoCacheManager& m_cache;
+    CPreviewWorker& m_worker;
     IEditMessages& m_messages;
     const HistoryGuards m_guards;
     CUndoRedoFactory m_factory;
     std::vector<std::unique_ptr<CUndoRedoManager>> m_levels; // never empty
     uint64_t m_savedStateId = 0;
-    std::weak_ptr<void> m_openStep;
+    size_t m_readingLimit = size_t(128) << 20; // one layer of a large photograph
+    std::weak_ptr<bool> m_openStep;
 };
 
 } // namespace orv

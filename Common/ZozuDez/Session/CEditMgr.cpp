@@ -36,10 +36,10 @@ struct CEditMgr::Roles {
     std::shared_ptr<CEMLayerRenderer> renderer = std::make_shared<CEMLayerRenderer>(picture.GetLayerManager());
     CPreviewWorker worker{
         host, host, setup.worksInline ? CPreviewWorker::Mode::Inline : CPreviewWorker::Mode::OwnThread};
-    CEditHistory history{picture, cache, host,
-        {.isBusy = [this] { return worker.IsBusy(); },
+    CEditHistory history{picture, cache, worker, host, {
             .blocksUndo = [this] { return filters.BlocksUndo() || tools.HoldsDocument(); },
             .undoInTool = [this] { return tools.UndoInTool(); },
+            .toolsArePending = [this] { return tools.HasPendingChange(); },
             .commitTools = [this] { tools.CommitPending(); }}};
     CDocumentWork work{history, worker, cache};
 

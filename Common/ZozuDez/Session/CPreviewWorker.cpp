@@ -108,7 +108,7 @@ bool CPreviewWorker::Run(const QString& text, LongWork work, std::function<void(
         try {
             if (!own.IsStopped())
                 commit = work(own);
-        } catch (const std::bad_alloc&) { // without a result it counts as failed
+        } catch (const std::exception&) { // without a result it counts as failed
         }
         work = {}; // its share of the document's buffers would cost the next stroke a copy
         Post([this, text, commit = std::move(commit), ended] { Finish(text, commit, ended); });
@@ -183,7 +183,7 @@ void CPreviewWorker::Work(const std::stop_token& stop)
         try {
             if (!job->m_isPreview || !job->m_isCancelled)
                 job->m_work(*job);
-        } catch (const std::bad_alloc&) { // the preview before it stays on the screen
+        } catch (const std::exception&) { // the preview before it stays on the screen
         }
         job->m_work = {};
         job.reset();

@@ -24,7 +24,7 @@ CRecordedStroke::CRecordedStroke(CEditHistory& history)
 
 bool CRecordedStroke::Commit(CUndoRedoParamChangeDIB record)
 {
-    if (!m_stroke)
+    if (!m_stroke || !*m_token)
         return false;
     record.imageSize = m_stroke->GetRect().size();
     const std::optional<StrokePatches> patches = m_stroke->Finish();

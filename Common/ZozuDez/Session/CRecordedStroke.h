@@ -26,7 +26,7 @@ public:
 
 private:
     CEditHistory& m_history;
-    std::shared_ptr<void> m_token;
+    std::shared_ptr<const bool> m_token;
     uint64_t m_layerId = 0;
     EditTarget m_target = EditTarget::Image;
     std::shared_ptr<const CEMLayerArchive> m_pArchive;

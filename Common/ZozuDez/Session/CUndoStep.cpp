@@ -15,8 +15,9 @@ CUndoStep::CUndoStep(CEditHistory& history)
 
 void CUndoStep::Commit(const IUndoRedoParams& record, const QTransform& geometry)
 {
-    if (!std::exchange(m_token, {}))
+    if (!IsOpen())
         return;
+    m_token.reset();
     EditState after = EditState::Of(m_history.GetPicture());
     after.geometry = geometry;
     auto operation = std::make_unique<CUndoRedoOpDocument>(m_history.GetPicture(), std::exchange(m_before, {}), after);
@@ -25,8 +26,10 @@ void CUndoStep::Commit(const IUndoRedoParams& record, const QTransform& geometry
 
 void CUndoStep::Cancel()
 {
-    if (std::exchange(m_token, {}))
-        std::exchange(m_before, {}).PutInto(m_history.GetPicture());
+    if (!IsOpen())
+        return;
+    m_token.reset();
+    std::exchange(m_before, {}).PutInto(m_history.GetPicture());
 }
 
 } // namespace orv

@@ -19,7 +19,7 @@ public:
     CUndoStep& operator=(const CUndoStep&) = delete;
 
     // False from the start while the session is busy or another step is open: then nothing may be changed.
-    [[nodiscard]] bool IsOpen() const { return bool(m_token); }
+    [[nodiscard]] bool IsOpen() const { return m_token && *m_token; }
     [[nodiscard]] const EditState& GetStateBefore() const { return m_before; }
 
     void Commit(const IUndoRedoParams& record, const QTransform& geometry = {});
@@ -27,7 +27,7 @@ public:
 
 private:
     CEditHistory& m_history;
-    std::shared_ptr<void> m_token;
+    std::shared_ptr<const bool> m_token;
     EditState m_before;
 };
 

@@ -49,8 +49,10 @@ bool CFilterSession::BeginFilter(QStringView kind, int variant)
     if (entry->worksOnText || !state->GetTargetPixels().IsEmpty())
         return Open(choice);
 
-    if (!m_parts.host.GetHost().ConfirmFlattenLayers() || !m_parts.layers.FlattenImage())
+    if (!m_parts.host.GetHost().ConfirmFlattenLayers() || !m_parts.layers.FlattenImage()) {
+        m_browser = {};
         return false;
+    }
     m_parts.worker.WhenIdle([this, choice] {
         if (!IsOpen() && !m_parts.picture.GetState().GetTargetPixels().IsEmpty())
             Open(choice);

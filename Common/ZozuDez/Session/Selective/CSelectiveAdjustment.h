@@ -84,7 +84,7 @@ private:
     int m_index = 0;
 
     struct Gesture {
-        std::shared_ptr<void> openStep;
+        std::shared_ptr<const bool> openStep;
         SAMaskSlot before;
     };
     std::optional<Gesture> m_gesture;

@@ -122,6 +122,31 @@ TEST_F(HistoryTest, ADamagedUndoFileIsToldAndChangesNothing)
     EXPECT_TRUE(IP_PixelsEqual(Flattened(), before));
 }
 
+TEST_F(HistoryTest, ALongWayIsReadBesideTheWindowAndCanBeCancelled)
+{
+    for (int step = 0; step < 5; ++step) {
+        OpenTestFilter(session);
+        session.Filters().ApplyFilter();
+        Wait();
+    }
+    session.UndoCache().WaitUntilSettled();
+    history.SetReadingLimit(0);
+    QObject::connect(&history, &CEditHistory::Moved, [&] {
+        if (Steps() == 3)
+            host.cancel();
+    });
+    EXPECT_TRUE(history.Revert());
+    EXPECT_EQ(Steps(), 5);
+    EXPECT_FALSE(history.CanUndo());
+    Wait();
+    EXPECT_EQ(Steps(), 3);
+    EXPECT_TRUE(IP_PixelsEqual(Flattened(), Negative(MakePicture())));
+    history.Revert();
+    Wait();
+    EXPECT_TRUE(IP_PixelsEqual(Flattened(), MakePicture()));
+    EXPECT_TRUE(host.errors.isEmpty());
+}
+
 TEST_F(HistoryTest, WithoutRoomOnTheDiskUndoStaysInMemory)
 {
     ASSERT_TRUE(OpenFile(session.Folder().Below(u"UndoRedoManager"_s), QIODevice::WriteOnly)); // in the folder's way
@@ -144,6 +169,16 @@ TEST_F(HistoryTest, AFailedChangeIsTakenBackWhole)
     EXPECT_EQ(Document().GetLayerOpacity(0), 100);
     EXPECT_EQ(Steps(), 0);
     EXPECT_EQ(host.errors.size(), 1);
+}
+
+TEST_F(HistoryTest, AStepThatOutlivesItsPictureLeavesTheNextAlone)
+{
+    std::optional<CUndoStep> step(history);
+    Open(MakePicture({9, 9}));
+    EXPECT_TRUE(layers.AddEmptyLayer());
+    step.reset();
+    EXPECT_EQ(Document().GetCanvasSize(), QSize(9, 9));
+    EXPECT_EQ(Document().GetLayerCount(), 2);
 }
 
 TEST_F(HistoryTest, StrokesCopyNoLayerAndNothingComesBetween)
