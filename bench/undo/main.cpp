@@ -110,9 +110,9 @@ void Run(const EditSessionSetup& setup, int steps)
         "  its undo, after a pause", steps / 2, [&] { history.Undo(); }, settle);
     Measure("  its undo, with the key held", steps / 2, [&] { history.Undo(); });
     Measure("  redoing all at once, on the worker", 1, [&] {
-history.Step(steps);
-session.Worker().Wait();
-});
+        history.Step(steps);
+        session.Worker().Wait();
+    });
 }
 
 } // namespace

@@ -1,10 +1,10 @@
 #include "Common/ZozuDez/Session/CEditHistory.h"
 
 #include "Common/Utils/ResourceLibrary.h"
-#include "Common/ZozuDez/Session/CUndoStep.h"
 #include "Common/ZozuDez/Session/CPreviewWorker.h"
-#include "Common/ZozuDez/Undo/CUndoRedoCacheManager.h"
+#include "Common/ZozuDez/Session/CUndoStep.h"
 #include "Common/ZozuDez/Session/IHostAppCB.h"
+#include "Common/ZozuDez/Undo/CUndoRedoCacheManager.h"
 #include "Common/ZozuDez/Undo/CUndoRedoOpContainer.h"
 #include "Common/ZozuDez/Undo/UndoRecords.h"
 
@@ -20,8 +20,8 @@ Q_LOGGING_CATEGORY(logHistory, "orv.edit")
 
 } // namespace
 
-CEditHistory::CEditHistory(
-    IUndoRedoStateCB& picture, CUndoRedoCacheManager& cache, CPreviewWorker& worker, IEditMessages& messages, HistoryGuards guards)
+CEditHistory::CEditHistory(IUndoRedoStateCB& picture, CUndoRedoCacheManager& cache, CPreviewWorker& worker,
+    IEditMessages& messages, HistoryGuards guards)
     : m_picture(picture)
     , m_cache(cache)
     , m_worker(worker)
@@ -173,7 +173,7 @@ bool CEditHistory::Go(int count)
         }
         return [] {};
     };
-    return m_worker.Run(count < 0 ? Str(26201) : Str(26202), travel);
+    return m_worker.Run(count < 0 ? Str(26201, "Undoing…") : Str(26202, "Redoing…"), travel);
 }
 
 bool CEditHistory::Move(int count)

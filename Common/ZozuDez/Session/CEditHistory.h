@@ -33,8 +33,8 @@ class CEditHistory final
     Q_OBJECT
 
 public:
-    CEditHistory(
-        IUndoRedoStateCB& picture, CUndoRedoCacheManager& cache, CPreviewWorker& worker, IEditMessages& messages, HistoryGuards guards = {});
+    CEditHistory(IUndoRedoStateCB& picture, CUndoRedoCacheManager& cache, CPreviewWorker& worker,
+        IEditMessages& messages, HistoryGuards guards = {});
     ~CEditHistory() override;
 
     // False when the session is busy, and when `change` fails, which is told to the person as a lack of memory.

@@ -36,8 +36,8 @@ struct CEditMgr::Roles {
     std::shared_ptr<CEMLayerRenderer> renderer = std::make_shared<CEMLayerRenderer>(picture.GetLayerManager());
     CPreviewWorker worker{
         host, host, setup.worksInline ? CPreviewWorker::Mode::Inline : CPreviewWorker::Mode::OwnThread};
-    CEditHistory history{picture, cache, worker, host, {
-            .blocksUndo = [this] { return filters.BlocksUndo() || tools.HoldsDocument(); },
+    CEditHistory history{picture, cache, worker, host,
+        {.blocksUndo = [this] { return filters.BlocksUndo() || tools.HoldsDocument(); },
             .undoInTool = [this] { return tools.UndoInTool(); },
             .toolsArePending = [this] { return tools.HasPendingChange(); },
             .commitTools = [this] { tools.CommitPending(); }}};

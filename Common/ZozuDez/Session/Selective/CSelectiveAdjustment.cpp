@@ -3,6 +3,7 @@
 #include "Common/LayerEngine/BlankPixels.h"
 #include "Common/PImage/CDIBFactory.h"
 #include "Common/PImage/Masks.h"
+#include "Common/PImage/Strokes/DrawingInstruction.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Session/CEditedPicture.h"
 #include "Common/ZozuDez/Session/CEditHistory.h"
@@ -63,9 +64,9 @@ SAInstructionsPtr WithStroke(const SAInstructionsPtr& before, std::shared_ptr<co
 SAInstructionsPtr Inverted(const SAInstructionsPtr& before, SAKind kind)
 {
     if (kind == SAKind::Brush || !before || !before->gradient) {
-        auto inverted = *WithStroke(before, {});
-        inverted.strokes.emplace_back();
-        return std::make_shared<const CSelectiveAdjustmentInstructions>(std::move(inverted));
+        const auto inversion = std::make_shared<CAirbrushInstructions>();
+        inversion->Invert = true;
+        return WithStroke(before, inversion);
     }
     auto instructions = std::make_shared<CSelectiveAdjustmentInstructions>(*before);
     GradientCursorInfo& gradient = *instructions->gradient;

@@ -38,7 +38,7 @@ struct GradientCursorInfo {
 class CSelectiveAdjustmentInstructions {
 public:
     std::optional<GradientCursorInfo> gradient;
-    std::vector<std::shared_ptr<const DrawingInstruction>> strokes; // after the gradient; a null one inverts
+    std::vector<std::shared_ptr<const DrawingInstruction>> strokes; // after the gradient, if there are both
 };
 
 using SAInstructionsPtr = std::shared_ptr<const CSelectiveAdjustmentInstructions>;
