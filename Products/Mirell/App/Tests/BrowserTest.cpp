@@ -443,6 +443,16 @@ TEST_F(Browser, ClosingAsksWhileMarksAreBeingWritten)
     *isSlow = false;
 }
 
+TEST_F(Browser, ListsAgainWhatAFileOperationHasInterrupted)
+{
+    ASSERT_TRUE(QFile::copy(m_pictures.Path(u"red.jpg"_s), m_pictures.Path(u"Holidays/sea.jpg"_s)));
+    m_window->OnFoldersSelected(CDirRefTable({Entry(u"Holidays"_s)}), false);
+    m_window->CancelBrowseForNow();
+    EXPECT_FALSE(m_window->GetViewFilter()->IsBrowsing());
+    m_window->RunPendingRescan();
+    EXPECT_TRUE(Shows({"sea.jpg"}));
+}
+
 TEST_F(Browser, ComesBackFromAnotherModeToThePictureThatWasSeen)
 {
     Select({"blue.jpg", "red.jpg"});

@@ -9,6 +9,7 @@
 #include "Products/Mirell/PictureView/CImageViewWnd.h"
 #include "Products/Mirell/Shell/CAssociatedModes.h"
 #include "Products/Mirell/Shell/Commands.h"
+#include "Products/Mirell/Start/StartRequest.h"
 #include "Products/Mirell/SubModes/Commands.h"
 #include "Products/Mirell/View/Commands.h"
 #include "Products/Mirell/View/CViewMode.h"
@@ -173,6 +174,24 @@ TEST_F(ViewMode, TakesFilesInAndOutWithoutTouchingThem)
     Run(Cmd::CloseAllPictures);
     EXPECT_FALSE(View().HasImage());
     EXPECT_EQ(QDir(m_folder.path()).entryList(QDir::Files).size(), 5);
+}
+
+TEST_F(ViewMode, APictureSavedIntoAnotherFolderDoesntBringThatFolderAlong)
+{
+    CViewerListing& listing = m_viewer->Listing();
+    ASSERT_TRUE(QDir(m_folder.path()).mkdir(u"Other"_s));
+    const DirEntryRefCountPtr saved = m_data.GetEntryForPath(MakePicture(u"Other/x.png"_s));
+    listing.Adopt(saved);
+    listing.Complete(CDirRefTable({saved, m_data.GetEntryForPath(MakePicture(u"Other/y.png"_s))}));
+    EXPECT_THAT(Names(), ElementsAre(u"a"_s, u"x*"_s, u"b"_s, u"c"_s));
+}
+
+TEST_F(ViewMode, TheFullScreenOfACommandLineIsForThatTimeOnly)
+{
+    m_viewer->setWindowState(Qt::WindowMaximized);
+    m_viewer->OpenFiles(m_viewer->Listing().GetEntries(), {.fullScreen = true});
+    EXPECT_EQ(m_viewer->windowState(), Qt::WindowFullScreen | Qt::WindowMaximized);
+    EXPECT_FALSE(m_viewer->GetOptions()->Get<orv::CViewerOptions>()->fullScreenMode);
 }
 
 // The folder may tell before the deletion does.
