@@ -11,6 +11,7 @@ class QWidget;
 using SceneMaker = std::function<QWidget*()>;
 [[nodiscard]] const QMap<QString, SceneMaker>& AllScenes();
 [[nodiscard]] bool CheckScenes(); // prints what people without a mouse or without sight would miss
+int TimeScenes();
 
 QWidget* MakeAdjustScene();
 QWidget* MakeChartScene();

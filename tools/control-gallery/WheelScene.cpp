@@ -1,7 +1,7 @@
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/UIControls/Wheels/CBrightnessSelector.h"
-#include "Common/UIControls/Wheels/CColorWheel.h"
+#include "Common/UIControls/Wheels/CColorWheelControl.h"
 #include "Common/UIControls/Wheels/CToneWheelControl.h"
 #include "tools/control-gallery/Scenes.h"
 
@@ -13,8 +13,10 @@ using namespace Qt::StringLiterals;
 // What chooses and tints colours.
 QWidget* MakeWheelScene()
 {
-    auto* ranges = new CColorWheel;
-    ranges->SetRange({.5, .7, .3, .85});
+    auto* ranges = new CColorWheelControl;
+    ranges->Load({{.HueRangeX = .5f, .HueRangeY = .7f, .Smoothness = 50, .SatRangeLow = .3f, .SatRangeHigh = .85f}, {},
+        {.HueRangeX = .2f, .HueRangeY = .4f}});
+    ranges->Wheel()->SetMarker(.1);
     auto* tones = new CToneWheelControl(Qt::Horizontal);
     tones->SetTones({{{.6, .45, .4}, {}, {.1, .7, .65}}});
     auto *brightness = new CBrightnessSelector, *inverted = new CBrightnessSelector;

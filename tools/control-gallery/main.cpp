@@ -3,6 +3,7 @@
 //   control-gallery [SCENE] [THEME]          a window to try things in; F5 switches the theme
 //   control-gallery SCENE THEME FILE.png     a picture; QT_SCALE_FACTOR=1.5 for other scales
 //   control-gallery check                    fails on controls that Tab doesn't reach, or that have no name or value
+//   control-gallery time                     how long each kind of control takes to follow the pointer
 #include "Common/ThemeLib/CMirellThemeManager.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -38,7 +39,9 @@ void TakePicture(QWidget* window, const QString& file)
 
 int main(int argc, char** argv)
 {
-    const bool takesPicture = argc > 3, checks = argc == 2 && std::string_view(argv[1]) == "check";
+    const bool takesPicture = argc > 3;
+    const std::string_view task = argc == 2 ? argv[1] : "";
+    const bool checks = task == "check" || task == "time";
     if ((takesPicture || checks) && qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
@@ -52,7 +55,7 @@ int main(int argc, char** argv)
     orv::ResourceLibrary::Load();
     StartTheme(QString::fromLocal8Bit(argc > 2 ? argv[2] : "Dark"));
     if (checks)
-        return CheckScenes() ? 0 : 1;
+        return task == "time" ? TimeScenes() : CheckScenes() ? 0 : 1;
 
     const std::unique_ptr<QWidget> window(AllScenes()[scene]());
     window->show();

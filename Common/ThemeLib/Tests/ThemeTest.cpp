@@ -4,6 +4,8 @@
 #include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/Utils/QtValues.h"
 
+#include <QAbstractItemView>
+#include <QComboBox>
 #include <QCoreApplication>
 #include <QFile>
 #include <QSpinBox>
@@ -85,6 +87,18 @@ TEST(VisualStyle, AFieldWithoutTheKeyboardLeavesTheWheelToItsPanel)
     QCoreApplication::sendEvent(&field, &turn);
     EXPECT_EQ(field.value(), 0);
     EXPECT_FALSE(turn.isAccepted());
+}
+
+TEST(VisualStyle, TheListOfANarrowComboBoxShowsItsLongestItem)
+{
+    CMirellVisualStyle style;
+    QComboBox box;
+    box.setStyle(&style);
+    box.addItems({QStringLiteral("A4"), QStringLiteral("Borderless glossy photo paper, 13 × 18 cm")});
+    box.setFixedWidth(70);
+    box.show();
+    box.showPopup();
+    EXPECT_GT(box.view()->viewport()->width(), box.fontMetrics().horizontalAdvance(box.itemText(1)));
 }
 
 } // namespace

@@ -1,5 +1,5 @@
 #include "Common/UIControls/Wheels/CBrightnessSelector.h"
-#include "Common/UIControls/Wheels/CColorWheel.h"
+#include "Common/UIControls/Wheels/CColorWheelControl.h"
 #include "Common/UIControls/Wheels/CToneWheelControl.h"
 
 #include <QTest>
@@ -29,6 +29,25 @@ TEST(ColorWheel, MovesWholeAndWrapsWhenAnEdgePassesTheOther)
     EXPECT_EQ(wheel.GetRange(), (WheelRange{.75, 1.625, 0, 1}));
     wheel.InvertHueRange();
     EXPECT_EQ(wheel.GetRange(), (WheelRange{.625, .75, 0, 1}));
+}
+
+TEST(ColorWheelControl, KeepsEachRangeWithItsAmountsAndNeverHasNone)
+{
+    CColorWheelControl control;
+    control.Load({{.Saturation = 30}, {.HueRangeX = .25f, .HueRangeY = .5f, .Hue = -20}});
+    control.Wheel()->SetHueCentre(.5);
+    EXPECT_EQ(control.Store()[0].Saturation, 30);
+    EXPECT_NEAR(control.Store()[0].HueRangeX, .42, .001);
+
+    control.findChild<QCheckBox*>()->click();
+    EXPECT_EQ(control.Strip()->GetActivePosition(), -1);
+    control.Load(control.Store());
+    EXPECT_EQ(control.Strip()->GetCount(), 2);
+    control.Strip()->RemoveActive();
+    EXPECT_EQ(control.Wheel()->GetRange().start, .25);
+    control.Load({});
+    control.Strip()->RemoveActive();
+    EXPECT_EQ(control.Store(), std::vector<orv::ColorWheelSelection>(1));
 }
 
 TEST(ToneWheels, APickedHueShowsAndKeysFindBackToNeutral)
