@@ -22,6 +22,7 @@ public:
     void Remove(const DirEntryRefCountPtr& entry); // we have deleted it
     void RefreshFolder();
 
+    [[nodiscard]] CDataManager& GetDataManager() { return m_dataManager; }
     [[nodiscard]] const DirEntryRefCountPtr& GetCurrent() const { return m_current; }
     [[nodiscard]] bool IsCurrentGone() const { return m_current && GetAt(m_index) != m_current; }
     [[nodiscard]] int GetIndex() const { return m_index; }

@@ -4,6 +4,7 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/FileOperations/CFileOperation.h"
 
 #include <QGestureEvent>
 #include <QMouseEvent>
@@ -45,6 +46,7 @@ PView::PView(const GlancerSettings& settings, QWidget* parent)
 
 PView::~PView()
 {
+    qDeleteAll(findChildren<CFileOperation*>()); // they hold entries of the list
     m_port.Close();
 }
 

@@ -9,6 +9,8 @@
 #include "Products/Mirell/PictureView/CImageViewWnd.h"
 #include "Products/Mirell/PictureView/CReadAhead.h"
 
+struct FileOperationOwner;
+
 class PView : public CImageViewWnd {
     Q_OBJECT
 public:
@@ -72,9 +74,12 @@ private:
     [[nodiscard]] bool SaveTurn();
     [[nodiscard]] bool SaveImage(bool asksForName);
     void OnSavedInPlace();
+    [[nodiscard]] FileOperationOwner AsOwner();
+    void AskForNewName(const DirEntryRefCountPtr& entry, const QString& proposal);
     void OnDeleted(const DirEntryRefCountPtr& entry);
 
     const GlancerSettings& m_settings;
+    orv::COptions m_options; // of the main program: what is asked before files are deleted
     CFEntryTable m_list;
     std::vector<std::function<void()>> m_waitingSteps;
     int m_direction = 1; // in which the person goes

@@ -1,6 +1,4 @@
 // What the small viewer does to files: saving a turn or a copy, renaming, deleting, and the way to the clipboard.
-#include "Common/Catalog/Model/CFileOpRequest.h"
-#include "Common/PImage/Geometry.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/PlugIns/CDecoderHandle.h"
 #include "Common/RImage/ISaveDialogs.h"
@@ -12,9 +10,10 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "glance/PView.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/FileOperations/CFileOperation.h"
+#include "Products/Mirell/FileOperations/CopyPicture.h"
 
-#include <QClipboard>
-#include <QGuiApplication>
 #include <QLabel>
 #include <QPushButton>
 #include <QVBoxLayout>
@@ -136,64 +135,42 @@ void PView::OnSavedInPlace()
 
 // ---- Renaming and deleting
 
+FileOperationOwner PView::AsOwner()
+{
+    return {this, window()->findChild<CMirellStatusBar*>(), m_list.GetDataManager(), m_options};
+}
+
 void PView::RenameCurrentFile()
 {
-    const DirEntryRefCountPtr entry = GetEntry();
-    NameQuestion question{
-        Str(164, "Rename"), Str(165, "New name"), Str(164, "Rename"), entry->GetDisplayName(), u"/"_s};
-    question.selected = question.name.lastIndexOf(u'.'); // not the extension
-    for (std::optional<QString> name; (name = AskForName(this, question)) && *name != entry->GetDisplayName();) {
-        question.name = *name;
-        CFileOpRequest request(FileOpKind::Rename);
-        request.AddEntry(entry);
-        request.newName = PathHasExtension(*name, GetExtension(entry->GetName()))
-            ? *name
-            : AppendExtension(*name, GetExtension(entry->GetName())); // without it, it would be no picture any more
-        FileOpResult result = FileOpResult::Failed;
-        GetSaveDialogs()->RunWithProgress(this, Str(164, "Rename"), [&](const auto&) { result = request.Run(); });
-        if (result == FileOpResult::Done) {
-            OnFileChanged(entry);
-            return m_list.RefreshFolder();
-        }
-        Warn(this,
-            request.GetError().isEmpty() ? Str(166, "The picture can't be named “%1”.").arg(*name) : request.GetError(),
-            Str(164, "Rename"));
-    }
+    AskForNewName(GetEntry(), GetEntry()->GetDisplayName());
+}
+
+void PView::AskForNewName(const DirEntryRefCountPtr& entry, const QString& proposal)
+{
+    NameQuestion question{Str(164, "Rename"), Str(165, "New name"), Str(164, "Rename"), proposal, u"/"_s};
+    question.selected = proposal.lastIndexOf(u'.'); // not the extension
+    const std::optional<QString> typed = AskForName(this, question);
+    if (!typed || *typed == entry->GetDisplayName())
+        return;
+    const QString extension = GetExtension(entry->GetName()); // without it, it would be no picture any more
+    const QString name = PathHasExtension(*typed, extension) ? *typed : AppendExtension(*typed, extension);
+    const auto askAgain = [=, this] { AskForNewName(entry, *typed); };
+    const auto done = [this, entry] {
+        OnFileChanged(entry);
+        m_list.RefreshFolder();
+    };
+    if (!CFileOperation::Rename(AsOwner(), entry, name, askAgain, done))
+        askAgain();
 }
 
 void PView::DeleteCurrentFile()
 {
     if (!HasFile() || std::exchange(m_isDeleting, true))
         return;
-    m_threads.Start(u"Delete"_s, [this, port = m_port, entry = GetEntry()](auto&) {
-        CFileOpRequest request(FileOpKind::Delete);
-        request.AddEntry(entry);
-        QString error;
-        request.decide = [&](FileOpContext& context) {
-            if (context.state == FileOpContext::State::Progress)
-                return FileOpAnswer::Continue;
-            error = context.error;
-            bool forEver = false;
-            if (context.state == FileOpContext::State::NoTrash) {
-                error.clear();
-                port.Ask([&] {
-                    forEver
-                        = MirellMessageBox(this,
-                              Str(152, "“%1” can't be moved to the trash, because").arg(entry->GetDisplayName()),
-                              MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(131, "Delete picture")})
-                        == MessageAnswer::Ok;
-                });
-            }
-            return forEver ? FileOpAnswer::Replace : FileOpAnswer::Cancel;
-        };
-        const bool isDone = request.Run() == FileOpResult::Done;
-        port.Post([this, entry, isDone, error = error.isEmpty() ? request.GetError() : error] {
-            m_isDeleting = false;
-            if (isDone)
-                WhenListed([this, entry] { OnDeleted(entry); });
-            else if (!error.isEmpty())
-                Warn(this, error, Str(131, "Delete picture"));
-        });
+    CFileOperation::Delete(AsOwner(), CDirRefTable({GetEntry()}), false, [this, entry = GetEntry()] {
+        m_isDeleting = false;
+        if (!entry->Exists())
+            WhenListed([this, entry] { OnDeleted(entry); });
     });
 }
 
@@ -215,6 +192,7 @@ void PView::CopyToClipboard()
 {
     const ViewPage shown = GetPage();
     const QRect part = GetSelection().isEmpty() ? QRect({}, shown.nativeSize) : GetSelection();
+    const bool isAsInFile = HasFile() && GetTurn() == 0 && GetSelection().isEmpty();
     QImage picture;
     bool isCancelled = false;
     GetSaveDialogs()->RunWithProgress(
@@ -227,21 +205,18 @@ void PView::CopyToClipboard()
                 isCancelled = !report(entry->GetDisplayName(), done, total);
                 return !isCancelled;
             };
-            const auto image = OpenImageShared(entry->GetPath());
-            const bool isRead = image->SetCurrentPage(shown.page) == PlugInOk && image->Decode(params);
-            // Of a file that is gone or damaged, what is on the screen.
-            const CDIBPtr dib = !isRead ? shown.dib
-                : turn                  ? IP_Rotate90(image->GetDisplayDIB(), turn)
-                                        : image->GetDisplayDIB();
-            if (!dib)
-                return;
-            const double scale = double(dib->GetWidth()) / shown.nativeSize.width();
-            picture = ToQImage(dib).copy(QRect(part.topLeft() * scale, part.size() * scale) & dib->GetRect());
+            picture = ReadPictureToCopy(entry->GetPath(), shown.page, params);
+            if (picture.isNull() && shown.dib) // of a file that is gone or damaged, what is on the screen
+                picture = ToQImage(shown.dib);
+            else if (turn != 0)
+                picture = picture.transformed(QTransform().rotate(turn));
+            const double scale = double(picture.width()) / shown.nativeSize.width();
+            picture = picture.copy(QRect(part.topLeft() * scale, part.size() * scale) & picture.rect());
         });
     if (isCancelled)
         return;
     if (picture.isNull())
         Warn(this, Str(167, "The picture couldn't be copied."), Str(108, "Copy picture"));
     else
-        QGuiApplication::clipboard()->setImage(picture);
+        PutPictureOnClipboard(picture, isAsInFile ? GetEntry() : DirEntryRefCountPtr());
 }

@@ -269,30 +269,30 @@ int TextOfPlugInError(int code)
 {
     switch (code) {
     case PlugInOk:
-        return 6742;
+        return TextId(6742, "No error");
     case PlugInWrongState:
-        return 6744;
+        return TextId(6744, "The picture isn't open.");
     case PlugInWrongArgument:
-        return 6745;
+        return TextId(6745, "The picture can't be opened this way.");
     case PlugInMissingFunction:
-        return 6746;
+        return TextId(6746, "This format doesn't support that.");
     case PlugInCantWrite:
-        return 6747;
+        return TextId(6747, "The file can't be written.");
     case PlugInNoFormat:
-        return 6748;
+        return TextId(6748, "This isn't a picture that the program can open.");
     case PlugInDamaged:
-        return 6749;
+        return TextId(6749, "The file is damaged.");
     case PlugInUnsupported:
-        return 6750;
+        return TextId(6750, "This kind of the format isn't supported.");
     case PlugInNoPage:
-        return 6751;
+        return TextId(6751, "There is no such page.");
     case PlugInNoMemory:
-        return 6752;
+        return TextId(6752, "The picture is too large for this computer's");
     case PlugInCancelled:
-        return 6757;
+        return TextId(6757, "Stopped.");
     case PlugInEncoderCrashed:
     case PlugInDecoderCrashed:
-        return 6759;
+        return TextId(6759, "The plug-in couldn't process the picture.");
     case PlugInDiskFull:
         return 215001;
     case PlugInNotAllowed:
@@ -308,7 +308,7 @@ int TextOfPlugInError(int code)
     case PlugInNoTrash:
         return 215007;
     default:
-        return 6743;
+        return TextId(6743, "The file can't be opened.");
     }
 }
 

@@ -57,8 +57,10 @@ struct Button {
 // From left to right: the one that does nothing is the first, the one that agrees the last.
 std::vector<Button> ButtonsOf(MessageButtons buttons)
 {
-    constexpr Button ok{MessageAnswer::Ok, 17420}, cancel{MessageAnswer::Cancel, 17421};
-    constexpr Button yes{MessageAnswer::Yes, 18162}, no{MessageAnswer::No, 18163};
+    constexpr Button ok{MessageAnswer::Ok, orv::TextId(17420, "OK")},
+        cancel{MessageAnswer::Cancel, orv::TextId(17421, "Cancel")};
+    constexpr Button yes{MessageAnswer::Yes, orv::TextId(18162, "Yes")},
+        no{MessageAnswer::No, orv::TextId(18163, "No")};
     switch (buttons) {
     case MessageButtons::OkCancel:
         return {cancel, ok};
@@ -67,11 +69,14 @@ std::vector<Button> ButtonsOf(MessageButtons buttons)
     case MessageButtons::YesNo:
         return {no, yes};
     case MessageButtons::RetryCancel:
-        return {cancel, {MessageAnswer::Retry, 21992}};
+        return {cancel, {MessageAnswer::Retry, orv::TextId(21992, "Try again")}};
     case MessageButtons::AbortRetryIgnore:
-        return {{MessageAnswer::Abort, 115030}, {MessageAnswer::Ignore, 115031}, {MessageAnswer::Retry, 21992}};
+        return {{MessageAnswer::Abort, orv::TextId(115030, "Stop")},
+            {MessageAnswer::Ignore, orv::TextId(115031, "Ignore")},
+            {MessageAnswer::Retry, orv::TextId(21992, "Try again")}};
     case MessageButtons::CancelTryContinue:
-        return {cancel, {MessageAnswer::Continue, 115032}, {MessageAnswer::TryAgain, 21992}};
+        return {cancel, {MessageAnswer::Continue, orv::TextId(115032, "Continue")},
+            {MessageAnswer::TryAgain, orv::TextId(21992, "Try again")}};
     case MessageButtons::Ok:
         break;
     }

@@ -55,13 +55,13 @@ enum class Notification : int {
     FilterSelectionChanged = 44, // the file list clears itself
     CategoriesRefresh = 45,      // [CategoriesRefreshUT]
     CategoriesMerged = 46,       // [CategoriesMergedUT]
-    BrowserNotification47 = 47,
+    CategoriesAssigned = 47,
     KeywordsMerged = 48,          // [KeywordsMergedUT]
     CollectionsUpdated = 49,      // [CollectionsUpdatedUT]
     CollectionsUpdatedAgain = 50, // [CollectionsUpdatedUT]
     CollectionsRefresh = 51,      // [CollectionsRefreshUT]
     CollectionsMerged = 52,       // [CollectionsMergedUT]
-    BrowserNotification53 = 53,
+    CollectionsAssigned = 53,
     AfterModeHandOver = 54,
     BeforeModeHandOver = 55,
     SavedSearch = 56, // [SavedSearchUT]

@@ -67,7 +67,9 @@ with Desktop(sys.argv[1]) as desktop:
     program.type("Beach")
     go("Return", "Beach.jpg")
     program.find("1/6")
-    go("Delete", "IMG_001.jpg")
+    program.keys("Delete")
+    program.click("Delete")
+    program.wait_title("IMG_001.jpg")
     assert sorted(path.name for path in (desktop.home / ".local/share/Trash/files").iterdir()) == ["Beach.jpg", "Beach.jpg.xmp"]
 
     # A second start hands its file over. Only the page that is seen is turned.

@@ -91,6 +91,7 @@ with Desktop(sys.argv[1]) as desktop:
     desktop.start("MirellGlance", only)
     program.find("1/1")
     program.keys("Delete")
+    program.click("Delete")
     program.wait_title("No pictures")
     assert not only.exists()
     program.keys("Return")

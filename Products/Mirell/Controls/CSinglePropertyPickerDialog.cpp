@@ -8,7 +8,9 @@ namespace {
 // What cameras store in their own way, and lists, which have no order.
 bool CanBePicked(const FieldInfo& field)
 {
-    return (field.group < 13 || field.group > 23) && field.tag != 23 && field.tag != 32;
+    constexpr int firstMakerGroup = 13, lastMakerGroup = 23;
+    return (field.group < firstMakerGroup || field.group > lastMakerGroup) && field.tag != MDSF_DB_CATEGORIES
+        && field.tag != MDSF_DB_COLLECTIONS;
 }
 
 } // namespace

@@ -38,22 +38,37 @@ FileOpKind KindOf(FileTransfer transfer, const DirEntryRefCountPtr& folder)
 
 } // namespace
 
-CFileOperation::CFileOperation(IBrowser& browser, FileOpKind kind, const DirEntryRefCountPtr& folder)
-    : QObject(browser.GetFrameWnd())
-    , m_browser(browser)
-    , m_dataManager(*browser.GetDataManager())
+FileOperationOwner::FileOperationOwner(IBrowser& browser)
+    : FileOperationOwner(
+        browser.GetFrameWnd(), browser.GetFrameWnd()->StatusBar(), *browser.GetDataManager(), *browser.GetOptions())
+{
+    this->browser = &browser;
+}
+
+FileOperationOwner::FileOperationOwner(
+    QWidget* widget, CMirellStatusBar* statusBar, CDataManager& data, orv::COptions& options)
+    : widget(widget)
+    , statusBar(statusBar)
+    , data(data)
+    , options(options)
+{
+}
+
+CFileOperation::CFileOperation(const FileOperationOwner& owner, FileOpKind kind, const DirEntryRefCountPtr& folder)
+    : QObject(owner.widget)
+    , m_owner(owner)
+    , m_dataManager(owner.data)
     , m_kind(kind)
     , m_request(kind)
-    , m_progress(
-          new CMirellStatusBarAnimation(browser.GetFrameWnd()->StatusBar(), [this] { m_threads.QuitAll(false); }))
+    , m_progress(new CMirellStatusBarAnimation(owner.statusBar, [this] { m_threads.QuitAll(false); }))
 {
-    const auto options = browser.GetOptions()->Get<orv::CFileOperationOptions>();
+    const auto options = owner.options.Get<orv::CFileOperationOptions>();
     m_request.targetFolder = folder;
     m_request.copyCatalogData = options->copyPreserveDBInfo;
     m_request.confirmReadOnly = options->confirmReadOnly;
     m_separator = options->renameSeparator.Get();
-    m_showsPictures = browser.GetOptions()->Get<orv::CMoveCopyOptions>()->moveCopyShowImages;
-    if (const auto answer = GetCollideAnswer(*browser.GetOptions()); answer && kind != FileOpKind::Link)
+    m_showsPictures = owner.options.Get<orv::CMoveCopyOptions>()->moveCopyShowImages;
+    if (const auto answer = GetCollideAnswer(owner.options); answer && kind != FileOpKind::Link)
         m_remembered[State::Exists] = *answer;
 }
 
@@ -110,11 +125,12 @@ void CFileOperation::PasteClipboardFiles(IBrowser& browser, const DirEntryRefCou
     operation->Start({}, paths);
 }
 
-void CFileOperation::Delete(IBrowser& browser, const CDirRefTable& entries, bool forEver, std::function<void()> ended)
+void CFileOperation::Delete(
+    const FileOperationOwner& owner, const CDirRefTable& entries, bool forEver, std::function<void()> ended)
 {
     if (entries.IsEmpty())
         return ended();
-    const auto options = browser.GetOptions()->Get<orv::CFileOperationOptions>();
+    const auto options = owner.options.Get<orv::CFileOperationOptions>();
     forEver |= !options->useRecycleBin;
     const QString what = entries.GetCount() > 1
         ? Str(122041, "Delete %1 items?").arg(FormatNumberForLocale(entries.GetCount()))
@@ -129,37 +145,39 @@ void CFileOperation::Delete(IBrowser& browser, const CDirRefTable& entries, bool
         const QString question = what + u' '
             + Str(forEver ? orv::TextId(122043, "This can't be undone.")
                           : orv::TextId(122042, "What you delete moves to the trash and can"));
-        if (MirellMessageBox(browser.GetFrameWnd(), question, MessageButtons::OkCancel,
+        if (MirellMessageBox(owner.widget, question, MessageButtons::OkCancel,
                 forEver ? MessageIcon::Warning : MessageIcon::Question,
                 {.action = Str(forEver ? orv::TextId(122055, "Delete for ever") : orv::TextId(122044, "Delete"))})
             != MessageAnswer::Ok)
             return ended();
     }
-    auto* operation = new CFileOperation(browser, FileOpKind::Delete);
+    auto* operation = new CFileOperation(owner, FileOpKind::Delete);
     operation->m_request.deleteForEver = forEver;
     operation->m_then = [ended = std::move(ended)](FileOpResult) { ended(); };
     operation->Start(entries);
 }
 
-bool CFileOperation::Rename(
-    IBrowser& browser, const DirEntryRefCountPtr& entry, const QString& name, std::function<void()> askAgain)
+bool CFileOperation::Rename(const FileOperationOwner& owner, const DirEntryRefCountPtr& entry, const QString& name,
+    std::function<void()> askAgain, std::function<void()> done)
 {
     const QString newName = name.trimmed(), oldName = entry->GetName();
     if (newName == oldName)
         return true;
-    if (!ValidateFileName(browser.GetFrameWnd(), newName, oldName))
+    if (!ValidateFileName(owner.widget, newName, oldName))
         return false;
     const QString extension = orv::GetExtension(oldName);
     if (!entry->IsFolder() && !extension.isEmpty() && !orv::PathHasExtension(newName, extension)
-        && MirellMessageBox(browser.GetFrameWnd(), Str(18102, "If you change the extension, other programs"),
+        && MirellMessageBox(owner.widget, Str(18102, "If you change the extension, other programs"),
                MessageButtons::OkCancel, MessageIcon::Warning,
                {.action = Str(120116, "Change it"), .title = Str(18100, "Rename")})
             != MessageAnswer::Ok)
         return false;
 
-    auto* operation = new CFileOperation(browser, FileOpKind::Rename);
+    auto* operation = new CFileOperation(owner, FileOpKind::Rename);
     operation->m_request.newName = operation->m_wantedName = newName;
-    operation->m_then = [askAgain = std::move(askAgain)](FileOpResult result) {
+    operation->m_then = [askAgain = std::move(askAgain), done = std::move(done)](FileOpResult result) {
+        if (done && result == FileOpResult::Done)
+            done();
         if (askAgain && (result == FileOpResult::NameTaken || result == FileOpResult::BadName))
             askAgain();
     };
@@ -223,7 +241,7 @@ FileOpAnswer CFileOperation::Decide(FileOpContext& context, const std::stop_toke
         decision.answer = known->second;
     } else {
         const FileQuestion question = MakeFileQuestion(context, m_kind, m_showsPictures, quit);
-        m_port.Ask([&] { decision = AskFileQuestion(m_browser.GetFrameWnd(), question); });
+        m_port.Ask([&] { decision = AskFileQuestion(m_owner.widget, question); });
     }
     if (decision.forAll)
         m_remembered[context.state] = decision.answer;
@@ -254,21 +272,20 @@ void CFileOperation::Finish(FileOpResult result)
 {
     const bool wasSeen = m_progress->isVisible();
     m_progress->Stop();
-    CModeFrameWnd* const frame = m_browser.GetFrameWnd();
-    if (IFileList* list = m_browser.GetFileListController()) {
+    if (IFileList* list = m_owner.browser ? m_owner.browser->GetFileListController() : nullptr) {
         list->RedrawEntries(m_request.GetReplaced(), IFileList::Picture::Changed);
         if (!m_request.GetCreated().IsEmpty())
             list->SelectWhenListed(m_request.GetCreated());
     }
     if (result == FileOpResult::Done) {
         if (const QString outcome = DescribeOutcome(); !outcome.isEmpty())
-            frame->StatusBar()->ShowNotice(outcome);
+            m_owner.statusBar->ShowNotice(outcome);
     } else if (result == FileOpResult::Cancelled) {
         if (wasSeen && !(m_request.GetCreated().IsEmpty() && m_request.GetProcessed().IsEmpty()))
-            frame->StatusBar()->ShowNotice(Str(120114, "Cancelled. What was done until then stays done."));
+            m_owner.statusBar->ShowNotice(Str(120114, "Cancelled. What was done until then stays done."));
     } else {
         const QString& error = m_request.GetError();
-        MirellMessageBox(frame,
+        MirellMessageBox(m_owner.widget,
             !error.isEmpty() ? error
                              : Str(result == FileOpResult::IntoItself
                                      ? orv::TextId(122058, "A folder can't be moved or copied into itself.")
@@ -304,7 +321,7 @@ QString CFileOperation::DescribeOutcome() const
     if (m_request.newName != m_wantedName)
         return Str(120113, "The name was taken, so the file is now").arg(orv::ToDisplayName(m_request.newName));
     if (done.IsEmpty() || (m_kind != FileOpKind::Copy && m_kind != FileOpKind::Move)
-        || m_request.targetFolder == m_browser.GetSingleFolder())
+        || m_request.targetFolder == m_owner.browser->GetSingleFolder())
         return {};
     const bool copies = m_kind == FileOpKind::Copy;
     const QString folder = m_request.targetFolder->GetDisplayName();

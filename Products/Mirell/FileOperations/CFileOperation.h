@@ -16,8 +16,25 @@
 
 #include <map>
 
+class CMirellStatusBar;
 class CMirellStatusBarAnimation;
 class IBrowser;
+
+namespace orv {
+class COptions;
+}
+
+// For whom an operation works: mostly a window that browses.
+struct FileOperationOwner {
+    FileOperationOwner(IBrowser& browser);
+    FileOperationOwner(QWidget* widget, CMirellStatusBar* statusBar, CDataManager& data, orv::COptions& options);
+
+    QWidget* widget; // the parent of the operation and of its questions
+    CMirellStatusBar* statusBar;
+    CDataManager& data;
+    orv::COptions& options;
+    IBrowser* browser = nullptr;
+};
 
 class CFileOperation : public QObject {
     Q_OBJECT
@@ -31,15 +48,16 @@ public:
     // Into the trash; with `forEver` after a question, as always where there is no trash. `ended` comes last,
     // whatever came of it.
     static void Delete(
-        IBrowser& browser, const CDirRefTable& entries, bool forEver = false, std::function<void()> ended = [] {});
+        const FileOperationOwner& owner, const CDirRefTable& entries, bool forEver = false,
+        std::function<void()> ended = [] {});
     // False when the name won't do, after the person was told. `askAgain` is called when only the disk finds that out.
-    static bool Rename(
-        IBrowser& browser, const DirEntryRefCountPtr& entry, const QString& name, std::function<void()> askAgain = {});
+    static bool Rename(const FileOperationOwner& owner, const DirEntryRefCountPtr& entry, const QString& name,
+        std::function<void()> askAgain = {}, std::function<void()> done = {});
 
     ~CFileOperation() override;
 
 private:
-    CFileOperation(IBrowser& browser, FileOpKind kind, const DirEntryRefCountPtr& folder = {});
+    CFileOperation(const FileOperationOwner& owner, FileOpKind kind, const DirEntryRefCountPtr& folder = {});
     void Start(const CDirRefTable& entries, const QStringList& paths = {});
 
     // On the worker.
@@ -52,7 +70,7 @@ private:
     [[nodiscard]] QString DescribeWork() const; // "Copying files"
     [[nodiscard]] QString DescribeOutcome() const;
 
-    IBrowser& m_browser; // not for the worker: a closing window goes before its children
+    const FileOperationOwner m_owner; // not for the worker: a closing window goes before its children
     CDataManager& m_dataManager;
     const FileOpKind m_kind;
     CFileOpRequest m_request;

@@ -2,6 +2,7 @@
 
 #include "Common/PImage/Colour/CColorTransform.h"
 #include "Common/PImage/ToQImage.h"
+#include "Common/PlugIns/CDecoderHandle.h"
 #include "Common/RImage/Image.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Threads/CThreadStore.h"
@@ -16,35 +17,33 @@
 
 using namespace orv;
 
-namespace {
+QImage ReadPictureToCopy(const QString& path, int page, const DecodeParams& params)
+{
+    const auto image = OpenImageShared(path);
+    if (image->SetCurrentPage(page) != PlugInOk || !image->Decode(params))
+        return {};
+    return ToQImage(ConvertToUsualColours(image->GetDisplayDIB(), image->GetColorProfile()));
+}
 
-// With its file, for programs that take those.
-QMimeData* MakePictureMimeData(const QImage& picture, const DirEntryRefCountPtr& file)
+void PutPictureOnClipboard(const QImage& picture, const DirEntryRefCountPtr& file)
 {
     QMimeData* data = file ? MakeFileMimeData(CDirRefTable({file})).release() : new QMimeData;
     data->setImageData(picture);
-    return data;
+    QApplication::clipboard()->setMimeData(data);
 }
-
-} // namespace
 
 void CopyPicture(
     CModeFrameWnd& frame, CThreadStore& workers, const DirEntryRefCountPtr& entry, int page, const QRect& part)
 {
     frame.StatusBar()->SetProgress(Str(979, "Copying the picture to the clipboard…"), 0, 0);
     workers.Start(QStringLiteral("Copy picture"), [&frame, port = frame.Port(), entry, page, part](auto&) {
-        const auto image = OpenImageShared(entry->GetPath());
-        image->SetCurrentPage(page);
-        const QImage picture = image->Decode({})
-            ? ToQImage(ConvertToUsualColours(image->GetDisplayDIB(), image->GetColorProfile()))
-            : QImage();
+        const QImage picture = ReadPictureToCopy(entry->GetPath(), page, {});
         port.Post([&frame, entry, part, picture = part.isEmpty() ? picture : picture.copy(part)] {
             frame.StatusBar()->EndProgress();
             if (picture.isNull())
                 MirellMessageBox(&frame, Str(605, "The picture couldn't be copied to the clipboard."));
             else
-                QApplication::clipboard()->setMimeData(
-                    MakePictureMimeData(picture, part.isEmpty() ? entry : DirEntryRefCountPtr()));
+                PutPictureOnClipboard(picture, part.isEmpty() ? entry : DirEntryRefCountPtr());
         });
     });
 }

@@ -33,14 +33,70 @@ enum : int {
 const std::vector<METADATA_TAG>& StandardView()
 {
     static const std::vector<METADATA_TAG> view{
-        491, 511, 515, 516, 497, 518,                            // content
-        503, 504, 521, 522, 527, 526, 523, 525, 524, 528,        // creator
-        514, 520,                                                // rights
-        517, 519, 506, 505, 507, 509, 508,                       // place
-        510, 499, 513, 512,                                      // status
-        76, 77, 80, 96, 102, 101, 78, 99, 61, 62, 144, 489, 490, // camera
-        67, 89, 90, 148, 147, 150, 149,                          // dates and position
-        19, 18, 36, 17, 20, 22, 31,                              // catalog
+        // Content
+        MDSF_IPTC_OBJECTNAME,
+        MDSF_IPTC_HEADLINE,
+        MDSF_IPTC_CAPTIONABSTRACT,
+        MDSF_IPTC_WRITEREDITOR,
+        MDSF_IPTC_KEYWORDS,
+        MDSF_IPTC_SUBJECTCODE,
+        // Creator
+        MDSF_IPTC_BYLINE,
+        MDSF_IPTC_BYLINETITLE,
+        MDSF_IPTC_CREATORCONTACTINFO_ADDRESS,
+        MDSF_IPTC_CREATORCONTACTINFO_CITY,
+        MDSF_IPTC_CREATORCONTACTINFO_STATEPROVINCE,
+        MDSF_IPTC_CREATORCONTACTINFO_POSTALCODE,
+        MDSF_IPTC_CREATORCONTACTINFO_COUNTRY,
+        MDSF_IPTC_CREATORCONTACTINFO_PHONENUMBERS,
+        MDSF_IPTC_CREATORCONTACTINFO_EMAILADDRESS,
+        MDSF_IPTC_CREATORCONTACTINFO_WEBURLS,
+        // Rights
+        MDSF_IPTC_COPYRIGHTNOTICE,
+        MDSF_IPTC_USAGETERMS,
+        // Place
+        MDSF_IPTC_INTELLECTUALGENRE,
+        MDSF_IPTC_SCENECODE,
+        MDSF_IPTC_SUBLOCATION,
+        MDSF_IPTC_CITY,
+        MDSF_IPTC_PROVICESTATE,
+        MDSF_IPTC_PRIMARYLOCATIONNAME,
+        MDSF_IPTC_PRIMARYCODELOCATION,
+        // Status
+        MDSF_IPTC_TRANSMISSIONREFERNCE,
+        MDSF_IPTC_SPECIALINSTRUCTIONS,
+        MDSF_IPTC_SOURCE,
+        MDSF_IPTC_CREDIT,
+        // Camera
+        MDSF_EXIF_EXPOSURETIME,
+        MDSF_EXIF_FNUMBER,
+        MDSF_EXIF_ISOSPEEDRATINGS,
+        MDSF_EXIF_EXPOSUREBIASVALUE,
+        MDSF_EXIF_FOCALLENGTH,
+        MDSF_EXIF_FLASH,
+        MDSF_EXIF_EXPOSUREPROGRAM,
+        MDSF_EXIF_METERINGMODE,
+        MDSF_EXIF_MAKE,
+        MDSF_EXIF_MODEL,
+        MDSF_EXIF_LENSMODEL,
+        MDSF_MAKERNOTE_WHITEBALANCE,
+        MDSF_MAKERNOTE_FLASHEXPOSURECOMP,
+        // Dates and position
+        MDSF_EXIF_SOFTWARE,
+        MDSF_EXIF_DATETIMEORIGINAL,
+        MDSF_EXIF_DATETIMEDIGITIZED,
+        MDSF_EXIF_GPSLATITUDE,
+        MDSF_EXIF_GPSLATITUDEREF,
+        MDSF_EXIF_GPSLONGITUDE,
+        MDSF_EXIF_GPSLONGITUDEREF,
+        // Catalog
+        MDSF_DB_CAPTION,
+        MDSF_DB_DATE,
+        MDSF_DB_DATEADDED,
+        MDSF_DB_AUTHOR,
+        MDSF_DB_NOTES,
+        MDSF_DB_KEYWORDS,
+        MDSF_DB_LABEL,
     };
     return view;
 }
@@ -48,9 +104,13 @@ const std::vector<METADATA_TAG>& StandardView()
 // Fields that a view may show at all.
 bool IsViewField(METADATA_TAG tag)
 {
-    const bool isCatalog = (tag >= 17 && tag <= 20) || tag == 22 || tag == 31 || tag == 36;
-    return isCatalog || (tag >= 59 && tag <= 102) || (tag >= 105 && tag <= 113) || (tag >= 115 && tag <= 177)
-        || tag == 489 || tag == 490 || (tag >= 491 && tag <= 528);
+    const bool isCatalog = (tag >= MDSF_DB_AUTHOR && tag <= MDSF_DB_NOTES) || tag == MDSF_DB_KEYWORDS
+        || tag == MDSF_DB_LABEL || tag == MDSF_DB_DATEADDED;
+    return isCatalog || (tag >= MDSF_EXIF_COMMENT && tag <= MDSF_EXIF_FOCALLENGTH)
+        || (tag >= MDSF_EXIF_USERCOMMENT && tag <= MDSF_EXIF_RELATEDSOUNDFILE)
+        || (tag >= MDSF_EXIF_FLASHENERGY && tag <= MDSF_EXIF_GPSHPOSITIONINGERROR) || tag == MDSF_MAKERNOTE_WHITEBALANCE
+        || tag == MDSF_MAKERNOTE_FLASHEXPOSURECOMP
+        || (tag >= MDSF_IPTC_OBJECTNAME && tag <= MDSF_IPTC_CREATORCONTACTINFO_WEBURLS);
 }
 
 template<class Belongs>

@@ -1,6 +1,10 @@
 #include "Products/Mirell/Properties/PropsFieldSlot.h"
 
+#include "Common/Utils/ResourceLibrary.h"
+
 #include <algorithm>
+
+using orv::TextId;
 
 namespace {
 
@@ -11,45 +15,45 @@ struct Row {
     PropsFieldSlot slot;
 };
 constexpr Row s_rows[] = {
-    {MDSF_DB_KEYWORDS, {0, 382}},
+    {MDSF_DB_KEYWORDS, {0, TextId(382, "Keywords of the catalog, separated by commas")}},
     {MDSF_EXIF_IMAGEDESCRIPTION, {LongText, 0}},
     {MDSF_EXIF_ARTIST, {255, 0}},
     {MDSF_EXIF_COPYRIGHT, {LongText, 0}},
-    {491, {LongText, 380}}, // title
-    {492, {64, 0}},
-    {493, {1, 0}},
-    {494, {3, 0}},
-    {496, {32, 0}},
-    {497, {0, 365}}, // keywords
-    {499, {LongText, 370}},
-    {501, {32, 0}},
-    {502, {1, 0}},
-    {503, {255, 372}}, // author
-    {504, {255, 373}},
-    {505, {LongText, 362}}, // city
-    {506, {LongText, 369}},
-    {507, {LongText, 366}},
-    {508, {3, 374}},
-    {509, {LongText, 375}},
-    {510, {LongText, 376}},
-    {511, {LongText, 363}}, // headline
-    {512, {LongText, 371}},
-    {513, {LongText, 353}},
-    {514, {LongText, 381}}, // copyright
-    {515, {LongText, 377}}, // description
-    {516, {255, 378}},
-    {517, {LongText, 364}},
-    {518, {255, 368}},
-    {519, {255, 367}},
-    {520, {LongText, 379}},
-    {521, {LongText, 356}}, // how to reach the author
-    {522, {LongText, 354}},
-    {523, {LongText, 355}},
-    {524, {LongText, 357}},
-    {525, {LongText, 358}},
-    {526, {LongText, 359}},
-    {527, {LongText, 360}},
-    {528, {LongText, 361}},
+    {MDSF_IPTC_OBJECTNAME, {LongText, TextId(380, "Short title of the picture")}},
+    {MDSF_IPTC_EDITSTATUS, {64, 0}},
+    {MDSF_IPTC_URGENCY, {1, 0}},
+    {MDSF_IPTC_CATEGORY, {3, 0}},
+    {MDSF_IPTC_FIXTUREINDENTIFIER, {32, 0}},
+    {MDSF_IPTC_KEYWORDS, {0, TextId(365, "Keywords that describe the picture")}},
+    {MDSF_IPTC_SPECIALINSTRUCTIONS, {LongText, TextId(370, "Special instructions for people who use")}},
+    {MDSF_IPTC_ORIGINATINGPROGRAM, {32, 0}},
+    {MDSF_IPTC_OBJECTCYCLE, {1, 0}},
+    {MDSF_IPTC_BYLINE, {255, TextId(372, "Name of the person who took the picture")}},
+    {MDSF_IPTC_BYLINETITLE, {255, TextId(373, "Job title of the person who took the picture")}},
+    {MDSF_IPTC_CITY, {LongText, TextId(362, "City shown in the picture")}},
+    {MDSF_IPTC_SUBLOCATION, {LongText, TextId(369, "Place within the city, such as a district")}},
+    {MDSF_IPTC_PROVICESTATE, {LongText, TextId(366, "State or province shown in the picture")}},
+    {MDSF_IPTC_PRIMARYCODELOCATION, {3, TextId(374, "Code of the country shown in the picture")}},
+    {MDSF_IPTC_PRIMARYLOCATIONNAME, {LongText, TextId(375, "Country shown in the picture")}},
+    {MDSF_IPTC_TRANSMISSIONREFERNCE, {LongText, TextId(376, "Name or number of the job that the picture")}},
+    {MDSF_IPTC_HEADLINE, {LongText, TextId(363, "Headline: a short summary of what")}},
+    {MDSF_IPTC_CREDIT, {LongText, TextId(371, "Person or organisation to name when")}},
+    {MDSF_IPTC_SOURCE, {LongText, TextId(353, "Owner of the copyright, or where the picture")}},
+    {MDSF_IPTC_COPYRIGHTNOTICE, {LongText, TextId(381, "Copyright notice, such as the year")}},
+    {MDSF_IPTC_CAPTIONABSTRACT, {LongText, TextId(377, "Description of what the picture shows")}},
+    {MDSF_IPTC_WRITEREDITOR, {255, TextId(378, "Name of the person who wrote the description")}},
+    {MDSF_IPTC_INTELLECTUALGENRE, {LongText, TextId(364, "Kind of picture, such as “portrait” or “feature”")}},
+    {MDSF_IPTC_SUBJECTCODE, {255, TextId(368, "Codes from the IPTC list of subjects")}},
+    {MDSF_IPTC_SCENECODE, {255, TextId(367, "Codes from the IPTC list of scenes")}},
+    {MDSF_IPTC_USAGETERMS, {LongText, TextId(379, "How the picture may be used")}},
+    {MDSF_IPTC_CREATORCONTACTINFO_ADDRESS, {LongText, TextId(356, "Address of the creator")}},
+    {MDSF_IPTC_CREATORCONTACTINFO_CITY, {LongText, TextId(354, "City of the creator")}},
+    {MDSF_IPTC_CREATORCONTACTINFO_COUNTRY, {LongText, TextId(355, "Country of the creator")}},
+    {MDSF_IPTC_CREATORCONTACTINFO_EMAILADDRESS, {LongText, TextId(357, "E-mail addresses of the creator, separated")}},
+    {MDSF_IPTC_CREATORCONTACTINFO_PHONENUMBERS, {LongText, TextId(358, "Phone numbers of the creator, separated")}},
+    {MDSF_IPTC_CREATORCONTACTINFO_POSTALCODE, {LongText, TextId(359, "Postcode of the creator")}},
+    {MDSF_IPTC_CREATORCONTACTINFO_STATEPROVINCE, {LongText, TextId(360, "State or province of the creator")}},
+    {MDSF_IPTC_CREATORCONTACTINFO_WEBURLS, {LongText, TextId(361, "Web addresses of the creator, separated")}},
 };
 
 } // namespace

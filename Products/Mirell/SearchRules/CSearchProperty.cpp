@@ -50,7 +50,7 @@ CSearchProperty::CSearchProperty(METADATA_TAG field)
 QString CSearchProperty::GetDisplayName() const
 {
     const QString name = CMetadataFieldDefn::GetBuiltIn(m_field).GetDisplayName();
-    const int unit = m_field == MDSF_FILE_SIZE ? 1344 : m_field == 179 ? 1345 : 0;
+    const int unit = m_field == MDSF_FILE_SIZE ? 1344 : m_field == MDSF_MEDIA_LENGTH ? 1345 : 0;
     return unit ? u"%1 %2"_s.arg(name, Str(unit)) : name;
 }
 

@@ -89,7 +89,7 @@ void TellWindow(IBrowser& browser, const AssignmentJob& job, const CDirRefTable&
     if (job.folders != FolderChoice::Skip && job.folders != FolderChoice::Files)
         isCollection ? browser.NotifyCollectionsRefresh() : browser.NotifyCategoriesRefresh();
     browser.OnDirEntriesChanged(entries);
-    browser.Notify(isCollection ? orv::Notification::BrowserNotification53 : orv::Notification::BrowserNotification47);
+    browser.Notify(isCollection ? orv::Notification::CollectionsAssigned : orv::Notification::CategoriesAssigned);
 
     // What left the category or collection that is shown leaves the list.
     CViewFilter* const filter = browser.GetViewFilter();

@@ -42,8 +42,8 @@ CPictureCounts::~CPictureCounts()
 void CPictureCounts::Update(orv::Observable* /*subject*/, const orv::UpdateType* notification)
 {
     const bool wasAssigned = notification
-        && (notification->code == orv::Notification::BrowserNotification47
-            || notification->code == orv::Notification::BrowserNotification53);
+        && (notification->code == orv::Notification::CategoriesAssigned
+            || notification->code == orv::Notification::CollectionsAssigned);
     if (wasAssigned) // people look at the number that they have just changed
         m_outdate.start(ShortestRestMs);
     else if (!m_outdate.isActive()) // most of what a window tells may change one of the numbers
