@@ -6,8 +6,8 @@
 //     {"Tools.Media": [{"text": "&Sound", "items": ["PlaySound", "StopSound", "-", "@Sound.More"]}]}
 //
 // An item is the name of a command, "-" for a separator, "@Name" for all items of that list, or a sub-menu. Folders add
-// to a list in the order of their names; a list that nobody adds to is empty. A name with a dot is always a slot. A
-// sub-menu with a "provider" is filled at run time, too: see CommandActions::Provide.
+// to a list in the order of their names; a list that nobody adds to is empty. A sub-menu with a "provider" is filled at
+// run time, too: see CommandActions::Provide.
 #pragma once
 
 #include <QKeySequence>

@@ -80,6 +80,12 @@ void CBrowser::TakeWindowCommands()
 
 bool CBrowser::eventFilter(QObject* object, QEvent* event)
 {
+    // Any mode takes its whole group along.
+    if (const auto* closing = event->type() == QEvent::Close ? qobject_cast<CModeFrameWnd*>(object) : nullptr;
+        closing && closing != this && closing->GetGroup() == GetGroup() && !MayClose()) {
+        event->ignore();
+        return true;
+    }
     // While a name is typed in a tree, keys don't rate, turn or move pictures.
     if (event->type() == QEvent::ShortcutOverride && qobject_cast<QLineEdit*>(object)
         && qobject_cast<QTreeView*>(object->parent() ? object->parent()->parent() : nullptr)) {

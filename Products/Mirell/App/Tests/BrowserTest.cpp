@@ -286,6 +286,9 @@ TEST_F(BrowserWithFeature, ExclusiveWorkPausesTheWindowAndRefusesBesideAnother)
 
     SampleFeature::s_mayClose = false;
     EXPECT_FALSE(m_window->close());
+    Run(Cmd::ViewMode);
+    EXPECT_FALSE(m_window->GetGroup()->Get<Viewer>()->close());
+    m_window->GetGroup()->Get<Viewer>()->OnCmdMsg(Cmd::ManageMode, nullptr);
     SampleFeature::s_mayClose = true;
 
     auto* other = m_modes.CreateGroup<CBrowser>(m_data, std::make_shared<orv::COptions>(), AppMode::Manage);

@@ -6,7 +6,7 @@
 #include "Products/Mirell/Chrome/CommandInfo.h"
 #include "Products/Mirell/Chrome/Menus.h"
 
-#include <QDirIterator>
+#include <QDir>
 #include <QJsonObject>
 
 using namespace Qt::StringLiterals;
@@ -43,19 +43,6 @@ TEST(Commands, MenusNameOnlyThoseThatAreDeclared)
     for (const QString& list : GetMenuLists())
         static_cast<void>(ReadMenu(list, &unknown));
     EXPECT_EQ(unknown.join(u' ').toStdString(), "");
-}
-
-// A slip in the name would hide the items without a word.
-TEST(Commands, EverySlotThatIsFilledStandsInAMenu)
-{
-    QByteArray all;
-    for (QDirIterator files(
-             orv::ResourceLibrary::MenuPath(2).section(u'/', 0, -2), QDir::Files, QDirIterator::Subdirectories);
-         files.hasNext();)
-        if (QFile file(files.next()); file.open(QIODevice::ReadOnly))
-            all += file.readAll();
-    for (const QString& list : GetMenuLists())
-        EXPECT_TRUE(!list.contains(u'.') || all.contains("\"@" + list.toUtf8() + '"')) << qPrintable(list);
 }
 
 // Qt gives a key with two users to neither.
