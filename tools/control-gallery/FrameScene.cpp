@@ -42,14 +42,16 @@ public:
     SampleFrame()
         : CModeFrameWnd(nullptr, nullptr)
     {
-        On(
-            1, 60000, [](int) {},
-            [](CmdUI& ui) {
-                ui.checkable = ui.id == Cmd::ShowThumbnails || ui.id == ModeCommand(AppMode::Manage);
-                ui.checked = ui.checkable;
-                ui.enabled = ui.id != Cmd::Back;
-            });
         Activate();
+    }
+
+    bool OnCmdMsg(int id, CmdUI* ui) override
+    {
+        if (!CModeFrameWnd::OnCmdMsg(id, ui) && ui) {
+            ui->checkable = ui->checked = id == Cmd::ShowThumbnails || id == ModeCommand(AppMode::Manage);
+            ui->enabled = id != Cmd::Back;
+        }
+        return true;
     }
 
 protected:
