@@ -269,7 +269,7 @@ void CBrowser::NotifyLabelsRefresh()
     Notify(orv::Notification::LabelsRefresh);
 }
 
-void CBrowser::OnOptionsUpdated(uint32_t /*changes*/, bool rescan)
+void CBrowser::OnOptionsUpdated(uint64_t /*changes*/, bool rescan)
 {
     if (!IsActivated())
         return;

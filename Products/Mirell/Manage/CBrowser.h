@@ -85,7 +85,7 @@ public:
     void NotifyCategoriesRefresh() override;
     void NotifyCollectionsRefresh() override;
     void NotifyLabelsRefresh() override;
-    void OnOptionsUpdated(uint32_t changes, bool rescan) override;
+    void OnOptionsUpdated(uint64_t changes, bool rescan) override;
 
     void Refresh() override;
     void StartScan() override;

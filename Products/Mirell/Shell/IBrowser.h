@@ -84,7 +84,7 @@ public:
     virtual void NotifyCategoriesRefresh() { }
     virtual void NotifyCollectionsRefresh() { }
     virtual void NotifyLabelsRefresh() { }
-    virtual void OnOptionsUpdated(uint32_t /*changes*/, bool /*rescan*/) { }
+    virtual void OnOptionsUpdated(uint64_t /*changes*/, bool /*rescan*/) { }
 
 protected:
     ~IBrowserNews() = default;

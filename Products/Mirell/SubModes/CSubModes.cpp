@@ -179,7 +179,7 @@ void CSubModes::TellLayout()
     m_host.GetFrameWnd()->Actions().ScheduleUpdate();
 }
 
-void CSubModes::TellOptions(uint32_t changes)
+void CSubModes::TellOptions(uint64_t changes)
 {
     for (size_t i = 0; i < m_features.size(); ++i)
         m_features[i].second->OnOptionsUpdated(changes);

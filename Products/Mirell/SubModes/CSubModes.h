@@ -38,7 +38,7 @@ public:
 
     bool OnCmdMsg(int id, CmdUI* ui);
     void TellLayout();
-    void TellOptions(uint32_t changes);
+    void TellOptions(uint64_t changes);
 
 Q_SIGNALS:
     void LayoutChanged();

@@ -26,7 +26,7 @@ public:
 
     virtual void OnActive(bool /*isActive*/) { } // the window has come to one of its sub-modes, or leaves them
     virtual void OnLayoutChanged() { }           // while it is active: another layout, or into or out of full screen
-    virtual void OnOptionsUpdated(uint32_t /*changes*/) { }
+    virtual void OnOptionsUpdated(uint64_t /*changes*/) { }
 
 protected:
     [[nodiscard]] CViewerListing& Listing() const { return m_host.Listing(); }

@@ -50,7 +50,7 @@ public:
     QWidget* Canvas() override;
 
     void OnLayoutChanged() override;
-    void OnOptionsUpdated(uint32_t changes) override;
+    void OnOptionsUpdated(uint64_t changes) override;
 
 protected:
     bool eventFilter(QObject* object, QEvent* event) override;

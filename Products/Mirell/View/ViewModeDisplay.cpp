@@ -193,7 +193,7 @@ void CViewMode::ApplyColorManagementChange()
             browser->OnOptionsUpdated(ColourOptions, false);
 }
 
-void CViewMode::OnOptionsUpdated(uint32_t changes)
+void CViewMode::OnOptionsUpdated(uint64_t changes)
 {
     if (changes != ColourOptions)
         ApplyOptions();

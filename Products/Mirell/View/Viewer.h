@@ -67,7 +67,7 @@ public:
     void OnVolumeChanged(const orv::Volume& volume, bool isThere) override;
     void NotifyCategoriesRefresh() override;
     void NotifyCollectionsRefresh() override;
-    void OnOptionsUpdated(uint32_t changes, bool rescan) override;
+    void OnOptionsUpdated(uint64_t changes, bool rescan) override;
     bool OnOverlayIconClicked(const DirEntryRefCountPtr& entry, QPoint at, OverlayKind kind, bool isSelected) override;
     void UpdateStatusBar() override;
 

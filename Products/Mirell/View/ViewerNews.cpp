@@ -143,7 +143,7 @@ void Viewer::NotifyCollectionsRefresh()
     Notify(Notification::CollectionsRefresh);
 }
 
-void Viewer::OnOptionsUpdated(uint32_t changes, bool /*rescan*/)
+void Viewer::OnOptionsUpdated(uint64_t changes, bool /*rescan*/)
 {
     if (!IsActivated())
         return;

@@ -1,0 +1,38 @@
+#include "Products/Mirell/Options/Commands.h"
+#include "Products/Mirell/Options/Pages.h"
+#include "Products/Mirell/Shell/IManageFeature.h"
+#include "Products/Mirell/SubModes/CViewerFeature.h"
+#include "Products/Mirell/SubModes/IViewerHost.h"
+
+namespace {
+
+struct COptionsFeature : IManageFeature {
+    explicit COptionsFeature(IManageHost& host)
+    {
+        On(Cmd::Options, [&host] { ShowOptions(host); });
+    }
+};
+
+struct CViewerOptionsFeature : CViewerFeature {
+    static constexpr AppMode SubModes[] = {AppMode::View, AppMode::Edit, AppMode::Develop};
+
+    explicit CViewerOptionsFeature(IViewerHost& host)
+        : CViewerFeature(host)
+    {
+        On(Cmd::Options, [&host] { ShowOptions(host); });
+        On(Cmd::ColourManagement, [&host] { ShowOptionsPage(host, OptionsPage::ColourManagement); });
+    }
+};
+
+} // namespace
+
+void JoinOptions()
+{
+    AddGeneralPages();
+    AddManagePages();
+    AddFileListPages();
+    AddViewPages();
+    AddColourPage();
+    AddManageFeature<COptionsFeature>();
+    AddViewerFeature<CViewerOptionsFeature>();
+}

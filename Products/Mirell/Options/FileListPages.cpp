@@ -1,0 +1,158 @@
+#include "Common/Settings/CBrowserOptions.h"
+#include "Common/Settings/CFileListOptions.h"
+#include "Common/Settings/CGenericOptions.h"
+#include "Common/Settings/CThumbnailOptions.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Options/Pages.h"
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+using Page = COptionsDlgTemplate;
+
+void FillFileList(Page& page)
+{
+    page.AddHeading(Str(222009, "The list"));
+    page.AddCheck(Str(222010, "Select new files"), page.Bind(&CFileListOptions::autoSelectNewFiles));
+    page.AddCheck(Str(222011, "Remember the order of each folder"), page.Bind(&CFileListOptions::rememberFolderSort));
+    page.AddCheck(Str(222012, "Sort archives among the folders"), page.Bind(&CFileListOptions::groupArchives));
+    page.AddCheck(Str(222013, "Light up what is under the pointer"), page.Bind(&CBrowserOptions::hotTracking));
+    page.AddCheck(Str(222014, "Scroll and fold smoothly"), page.Bind(&CFileListOptions::useAnimations));
+    page.AddCheck(Str(222015, "A right click offers the desktop's programs"),
+        page.Bind(&CGenericOptions::showShellContextAsDefault));
+    page.AddChoice(Str(222016, "Mark picture files"), page.Bind(&CFileListOptions::highlightStyle),
+        Page::Numbered(
+            {Str(222017, "Not at all"), Str(222018, "All in one colour"), Str(222019, "In a colour for each format")}));
+
+    page.AddHeading(Str(222020, "Thumbnails"));
+    page.AddCheck(Str(222021, "Show pictures on folders"), page.Bind(&CThumbnailOptions::showThumbOnFolder));
+    const auto embedded = page.Bind(&CFileListOptions::useEmbeddedThumbnails, OptionsChanged::EmbeddedThumbnails);
+    page.AddCheck(Str(222022, "Use the small picture inside a file"), embedded);
+    page.EnabledBy(page.AddCheck(Str(222023, "Make a better one afterwards"),
+                       page.Bind(&CFileListOptions::generateHighQualityThumb)),
+        embedded);
+
+    page.AddHeading(Str(222024, "Tips"));
+    page.AddCheck(
+        Str(222025, "Show a tip when the pointer rests on a file"), page.Bind(&CFileListOptions::showInfoTips));
+    page.AddCheck(Str(222026, "Show it while Shift is held"), page.Bind(&CFileListOptions::showPopupsWithShift));
+    page.AddCheck(Str(222027, "Hide it again after a while"), page.Bind(&CFileListOptions::autoHideInfoTips));
+    page.AddCheck(Str(222028, "With a larger picture"), page.Bind(&CFileListOptions::showTipThumbs));
+    page.AddCheck(Str(222029, "With the file's data"), page.Bind(&CFileListOptions::showTextInfoTips));
+}
+
+void FillThumbnailInfo(Page& page)
+{
+    using Thumbs = CThumbnailOptions;
+    page.AddCheck(Str(222030, "Show names under thumbnails"), page.Bind(&Thumbs::showLabels));
+    page.AddHeading(Str(222031, "Signs on thumbnails"));
+    const std::pair<int, Option<bool> Thumbs::*> signs[] = {{TextId(222032, "Rating"), &Thumbs::showRatingsOverlay},
+        {TextId(222033, "Colour label"), &Thumbs::showLabelOverlay},
+        {TextId(222034, "Tag"), &Thumbs::showTaggedOverlay},
+        {TextId(222035, "Rating, label and tag that aren't set, under the pointer"), &Thumbs::showUnsetOverlay},
+        {TextId(222036, "File format"), &Thumbs::showIconOverlay},
+        {TextId(222037, "Has data in the catalog"), &Thumbs::showMetadataOverlay},
+        {TextId(222038, "Is in a category"), &Thumbs::showCategoryOverlay},
+        {TextId(222039, "Is in a collection"), &Thumbs::showCollectionOverlay},
+        {TextId(222040, "Has a place on the map"), &Thumbs::showGeotaggedOverlay},
+        {TextId(222041, "Is developed"), &Thumbs::showDevelopedOverlay},
+        {TextId(222042, "Is edited"), &Thumbs::showEditedOverlay},
+        {TextId(222043, "Has snapshots"), &Thumbs::showSnapshots},
+        {TextId(222044, "Is shown turned"), &Thumbs::showAutoRotateOverlay},
+        {TextId(222045, "Is a link"), &Thumbs::showShortcutOverlay},
+        {TextId(222046, "Lies on a drive that isn't there"), &Thumbs::showOfflineOverlay},
+        {TextId(222047, "Is excluded from the catalog"), &Thumbs::showExcludedOverlay}};
+    for (const auto& [text, setting] : signs)
+        page.AddCheck(Str(text), page.Bind(setting));
+}
+
+constexpr int Landscape = 750, Portrait = 1250, Square = 1000; // thousandths of "ThumbAspect"
+
+// Width to height, in the smallest numbers that come within half a hundredth.
+QString DescribeAspect(int thousandths)
+{
+    const double shorter = (Square - std::abs(std::clamp(thousandths, 500, 1500) - Square)) / double(Square);
+    int longSide = 1;
+    while (std::abs(std::round(shorter * longSide) / longSide - shorter) >= 0.005)
+        ++longSide;
+    const auto shortSide = int(std::lround(shorter * longSide));
+    return thousandths > Square ? u"%1:%2"_s.arg(shortSide).arg(longSide) : u"%1:%2"_s.arg(longSide).arg(shortSide);
+}
+
+// An empty cell of the chosen shape, with its proportions.
+class CThumbnailPreviewArea : public QWidget {
+public:
+    static constexpr int Side = 100;
+
+    explicit CThumbnailPreviewArea(std::function<int()> aspect)
+        : m_aspect(std::move(aspect))
+    {
+        setFixedHeight(Side);
+    }
+
+private:
+    void paintEvent(QPaintEvent*) override
+    {
+        QRect cell({}, ComputeThumbCellSize(Side - 2, float(std::clamp(m_aspect(), 500, 1500)) / Square));
+        cell.moveCenter(QRect(0, 0, Side, Side).center());
+        QPainter painter(this);
+        painter.setPen(palette().color(QPalette::PlaceholderText));
+        painter.setBrush(palette().base());
+        painter.drawRect(cell);
+        painter.setPen(palette().color(QPalette::Text));
+        painter.drawText(cell, Qt::AlignCenter, DescribeAspect(m_aspect()));
+    }
+
+    std::function<int()> m_aspect;
+};
+
+void FillThumbnailStyle(Page& page)
+{
+    const auto stored = page.Bind(&CThumbnailOptions::thumbAspectThousandths),
+               style = page.Bind(&CThumbnailOptions::showThumbStyle);
+    const auto highQuality = page.Bind(&CThumbnailOptions::thumbHighQualityScaling);
+    const auto isStandard = [=] { return stored.get() == Landscape || stored.get() == Portrait; };
+    // Styled folders exist only in the two standard shapes, and don't scale well.
+    const auto aspect = Then(stored, [=] { style.set(isStandard() ? style.get() : 0); });
+
+    page.AddHeading(Str(222048, "Shape"));
+    page.AddRadios(Str(222049, "Proportions"), {[=] { return isStandard() ? aspect.get() : Square; }, aspect.set},
+        {{Str(222050, "Wide, 4:3"), Landscape}, {Str(222051, "Upright, 3:4"), Portrait},
+            {Str(222052, "My own"), Square}});
+    page.AddSlider(Str(222053, "Wide to upright"),
+        {[=] { return aspect.get() / 10; }, [=](int percent) { aspect.set(percent * 10); }}, 50, 150);
+    auto* sample = new CThumbnailPreviewArea(aspect.get);
+    page.AddRow({}, sample, CThumbnailPreviewArea::Side);
+    page.Show([=] { sample->update(); });
+    const auto across = page.Bind(&CThumbnailOptions::thumbSpacingX),
+               down = page.Bind(&CThumbnailOptions::thumbSpacingY);
+    page.AddSlider(Str(222054, "Space between them"), Then(down, [=] { across.set(down.get()); }), 1, 16);
+
+    page.AddHeading(Str(222055, "Look"));
+    const auto isStyled = Then(Is(style, 1, 0), [=] { highQuality.set(highQuality.get() && style.get() == 0); });
+    page.EnabledIf(page.AddCheck(Str(222056, "Draw folders as styled folders"), isStyled), isStandard);
+    page.AddCheck(Str(222057, "Give each thumbnail a background"), page.Bind(&CThumbnailOptions::showThumbBackground));
+    page.AddCheck(Str(222058, "Give it a shadow"), page.Bind(&CThumbnailOptions::showDropShadow));
+    page.EnabledBy(page.AddCheck(Str(222059, "Scale thumbnails with the best quality"), highQuality), Not(isStyled));
+}
+
+void FillDetails(Page& page)
+{
+    page.AddCheck(Str(222060, "Select whole rows"), page.Bind(&CFileListOptions::fullRowSelect));
+    page.AddCheck(Str(222061, "Show lines between rows and columns"), page.Bind(&CFileListOptions::showGrid));
+    page.AddCheck(Str(222062, "Make columns as wide as their content"), page.Bind(&CFileListOptions::columnAutoWidth));
+    page.AddCheck(
+        Str(222063, "Mark the column that the list is sorted by"), page.Bind(&CFileListOptions::highlightSortColumn));
+}
+
+} // namespace
+
+void AddFileListPages()
+{
+    AddOptionsPage(OptionsPage::FileList, FillFileList);
+    AddOptionsPage(OptionsPage::ThumbnailInfo, FillThumbnailInfo);
+    AddOptionsPage(OptionsPage::ThumbnailStyle, FillThumbnailStyle);
+    AddOptionsPage(OptionsPage::Details, FillDetails);
+}
