@@ -43,7 +43,8 @@ enum orv_blob_kind {   /* raw metadata blocks; the host maps them to the kinds o
     ORV_BLOB_ICC,
     ORV_BLOB_TEXT, /* the file's comment */
     ORV_BLOB_AUDIO,
-    ORV_BLOB_MEDIA
+    ORV_BLOB_MEDIA,
+    ORV_BLOB_LAYER_TEXT /* what a page of a layered file is: XML */
 };
 typedef struct orv_blob {
     uint32_t kind;
@@ -94,7 +95,7 @@ enum orv_format_flags {
     ORV_F_HAS_OPTIONS = 1,
     ORV_F_MULTIPAGE = 2,
     ORV_F_RAW_OPTIONS = 0x400,
-    ORV_F_LAYERS = 0x800,
+    ORV_F_LAYERS = 0x800, /* further pages are layers; each page brings its blocks, which the encoder writes */
     ORV_F_PREMULTIPLIED = 0x1000,
     ORV_F_COPIES_PAGES = 0x2000, /* copy_page takes files of this format; a job then gets no other pages */
     ORV_F_METADATA_ONLY = 0x4000 /* no pixels are written: the format is listed for its kinds of metadata */

@@ -37,12 +37,13 @@ void SaveEncoderOptions(const QString& keyPath, const QString& prefix, uint32_t 
         RegKey(RegRoot::User, keyPath).SetBinary(ValueName(prefix, format), options);
 }
 
-std::vector<PlugInFormat> CollectEncoderFormats()
+std::vector<PlugInFormat> CollectEncoderFormats(bool includeLayered)
 {
     std::vector<PlugInFormat> formats;
     for (const IE_PlugIn* encoder : PlugInManager::GetInstance().GetEncoderList())
         for (const PlugInFormat& format : encoder->GetFormats())
-            if (!(format.flags & ORV_F_METADATA_ONLY)
+            if (!(format.flags & ORV_F_METADATA_ONLY) && (includeLayered || !(format.flags & ORV_F_LAYERS))
+                && format.code != FormatId("DNG")
                 && std::ranges::find(formats, format.code, &PlugInFormat::code) == formats.end())
                 formats.push_back(format);
     return formats;

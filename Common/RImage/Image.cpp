@@ -76,6 +76,10 @@ int Image::OpenDecoder()
     const uint32_t pages = m_info.pages;
     m_info = m_handle->GetImageInfo();
     m_info.pages = std::max(m_info.pages, pages); // further ones may have been found since
+    if (m_info.code == FormatId("ORVC")) {        // the others are layers: LayeredFile.h
+        m_info.pages = 1;
+        m_info.flags &= ~MorePages;
+    }
     return m_lastError = ReadPageInfo(0);
 }
 
@@ -112,6 +116,8 @@ int Image::ReadPageInfo(int page)
     while (int(m_pages.size()) <= page) {
         if (!m_handle)
             return PlugInWrongState;
+        if (!m_pages.empty() && m_info.code == FormatId("ORVC"))
+            return PlugInNoPage;
         auto record = std::make_unique<Page>();
         if (const int result = m_handle->GetPageInfo(uint32_t(m_pages.size()), record->info))
             return result;

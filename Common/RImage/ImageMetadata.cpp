@@ -11,7 +11,7 @@ namespace orv {
 
 namespace {
 
-constexpr uint32_t AllBlobs = ~0U;
+constexpr uint32_t AllBlobs = ~(1U << ORV_BLOB_LAYER_TEXT);
 
 uint32_t BlobOfKind(const Guid& kind)
 {

@@ -26,9 +26,17 @@ int CopyWithBlocks(int from, int to, const std::vector<MetaBlock>& blocks)
 }
 
 int EncodePixels(CEncoderHandle& handle, const IE_PlugIn& encoder, uint32_t format, const PageToSave& page,
-    const QByteArray& options, const PlugInProgress& progress)
+    const QByteArray& options, const PlugInProgress& progress, std::span<const MetaBlock> blocks = {})
 {
-    const PageForEncoder ready(page, encoder.GetValidPixelFormats(format, options));
+    PageForEncoder ready(page, encoder.GetValidPixelFormats(format, options));
+    const QByteArray description = page.description.toUtf8();
+    std::vector<orv_blob> blobs;
+    for (const MetaBlock& block : blocks)
+        blobs.push_back({block.kind, 0, block.bytes.data(), block.bytes.size()});
+    if (!description.isEmpty())
+        blobs.push_back({ORV_BLOB_LAYER_TEXT, 0, description.constData(), uint64_t(description.size())});
+    ready.record.blobs = blobs.data();
+    ready.record.blob_count = uint32_t(blobs.size());
     return ready.pixels.IsEmpty() ? int(PlugInNoMemory) : handle.WritePage(ready.record, options, progress);
 }
 
@@ -52,7 +60,8 @@ PageToSave PageToSave::Of(Image& image)
 }
 
 // A file is written in one of two ways. Where the format can copy pages, each new one becomes a file of its own and is
-// copied like the kept ones. Else the encoder gets all pages, and the metadata is put in at the end.
+// copied like the kept ones. Else the encoder gets all pages, and the metadata is put in at the end; a
+// layered file gets it with its first page.
 struct ImageSaver::Job {
     Job(const QString& path, const IE_PlugIn& encoder, const PlugInFormat& format, Existing existing)
         : path(path)
@@ -109,7 +118,7 @@ int ImageSaver::Open(uint32_t format, const QString& path, OtherPages others)
     if (result == PlugInOk && job.format.flags & ORV_F_COPIES_PAGES) {
         result = job.copier.emplace().Start(*encoder, format, job.file.Descriptor());
     } else if (result == PlugInOk) {
-        job.handle = encoder->MakeHandle(job.scratch.emplace(path).Descriptor());
+        job.handle = encoder->MakeHandle(job.format.flags & ORV_F_LAYERS ? job.file.Descriptor() : job.scratch.emplace(path).Descriptor());
         result = job.handle ? job.handle->Start(format, 0) : int(PlugInEncoderCrashed);
     }
     if (result != PlugInOk)
@@ -185,6 +194,13 @@ int ImageSaver::Encode(const PageToSave& page)
     Job& job = *m_job;
     if (job.copier)
         return EncodeAndCopy(page);
+    if (job.format.flags & ORV_F_LAYERS) {
+        // Who changes the picture of a layered file as if it were a plain one would throw its layers away.
+        if (page.description.isEmpty() && (job.pages > 0 || (m_existing == Existing::Change && FileExists(job.path))))
+            return PlugInUnsupported;
+        return EncodePixels(*job.handle, job.encoder, job.format.code, page, m_options, m_progress,
+            job.pages == 0 ? job.BlocksFor(page, m_options) : std::vector<MetaBlock>());
+    }
     if (job.pages == 0)
         job.blocks = job.BlocksFor(page, m_options);
     return EncodePixels(*job.handle, job.encoder, job.format.code, page, m_options, m_progress);

@@ -38,6 +38,8 @@ struct PageToSave {
     int orientation = 1;        // of EXIF: how the pixels still have to be turned
     int delayMs = 0, loops = 0; // of an animation
 
+    QString description = {}; // of a page of a layered file
+
     // The image's current page with all that belongs to it; it has been decoded.
     [[nodiscard]] static PageToSave Of(Image& image);
 };

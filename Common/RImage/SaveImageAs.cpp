@@ -1,5 +1,6 @@
 #include "Common/RImage/SaveImageAs.h"
 
+#include "Common/LayerEngine/DocumentState.h"
 #include "Common/PImage/Colour/ProfileFiles.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
@@ -47,6 +48,14 @@ public:
 private:
     static QString Name(const QString& path) { return ToDisplayName(GetFileNamePart(path)); }
 
+    [[nodiscard]] bool HasOwnPixels() const { return m_params.pixels || m_params.document; }
+
+    [[nodiscard]] bool CanSaveAs(uint32_t code) const
+    {
+        const PlugInFormat* format = PlugInManager::GetInstance().FindSaveFormat(code);
+        return format && (m_params.document || !(format->flags & ORV_F_LAYERS));
+    }
+
     // Whatever waits for a disk or a decoder goes through here.
     int Work(const std::function<int(const ISaveDialogs::Report&)>& work)
     {
@@ -65,7 +74,7 @@ private:
     {
         if (!m_dialogs || !m_params.showErrors || error == PlugInCancelled)
             return error;
-        const int why = !m_source && !m_params.pixels ? TextId(3411, "There is nothing to save.")
+        const int why = !m_source && !HasOwnPixels() ? TextId(3411, "There is nothing to save.")
             : m_isReadOnly                            ? TextId(3418, "The file is read-only.")
             : m_isProtected                           ? TextId(3426, "The original file can't be replaced here.")
             : error == PlugInDamaged                  ? TextId(123417, "The picture is damaged, and a part of it")
@@ -83,11 +92,11 @@ private:
         else if (!m_params.sourcePath.isEmpty())
             m_source = OpenImageShared(m_params.sourcePath);
         if (m_source && m_source->SetCurrentPage(m_params.page) != PlugInOk) {
-            if (!m_params.pixels)
+            if (!HasOwnPixels())
                 return m_source->CanOpen() ? int(PlugInNoPage) : m_source->GetLastError();
             m_source.reset(); // the file is gone, but what is on the screen can be saved
         }
-        if (!m_source && !m_params.pixels)
+        if (!m_source && !HasOwnPixels())
             return PlugInWrongArgument;
 
         m_isRaw = m_source && m_source->IsRAW();
@@ -107,16 +116,16 @@ private:
         const PlugInManager& plugIns = PlugInManager::GetInstance();
         QString& path = m_params.targetPath;
         uint32_t& format = m_params.targetFormat;
-        if (!plugIns.FindSaveFormat(format))
+        if (!CanSaveAs(format))
             format = plugIns.GetFormatIdForPath(path);
-        if (!plugIns.FindSaveFormat(format) && m_source)
+        if (!CanSaveAs(format) && m_source)
             format = m_source->GetFormatID();
-        if (!plugIns.FindSaveFormat(format)) {
+        if (!CanSaveAs(format)) {
             m_mustAsk = true;
             format
                 = m_isRaw ? RegKey(RegRoot::User, m_params.optionsKey).GetDWORD(s_formatForRaw, FormatId("TIFF")) : 0;
         }
-        if (!plugIns.FindSaveFormat(format))
+        if (!CanSaveAs(format))
             format = FormatId("JPG");
 
         if (path.isEmpty())
@@ -147,6 +156,9 @@ private:
         const auto agrees = [&](bool has, uint32_t kind, int question) {
             return !has || format->blobs & 1U << kind || m_dialogs->ConfirmLoss(m_params.owner, Str(question));
         };
+        const bool losesLayers = m_params.document && m_params.document->GetLayerCount() > 1 && !(format->flags & ORV_F_LAYERS);
+        if (losesLayers && !m_dialogs->ConfirmLoss(m_params.owner, Str(3428, "This file format can't store layers.")))
+            return false;
         return agrees(m_hasAudio, ORV_BLOB_AUDIO, TextId(3414, "This file format can't store the audio note"))
             && agrees(
                 !m_profileName.isEmpty(), ORV_BLOB_ICC, TextId(3420, "This file format can't store the picture's"));

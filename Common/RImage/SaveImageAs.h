@@ -25,6 +25,7 @@ namespace orv {
 
 class Image;
 class IOriginalsController;
+struct DocumentState;
 
 enum class SaveAsMode {
     Ask,
@@ -44,6 +45,10 @@ struct SaveAsParams {
     ExifMetadata exifOverrides;
     bool keepHighBitDepth = true;
     DecodeMode decodeMode = DecodeMode::Display;
+
+    // In the place of that page too. Only then ORVC is offered, which keeps the layers; other formats get it flattened.
+    std::shared_ptr<const DocumentState> document;
+    bool keepDeepLayers = true; // 16 bits in an ORVC file; the dialog asks when there are any
 
     // What is proposed; afterwards what was chosen.
     QString targetPath;        // empty: the source's; a mere name lies in `initialFolder`, else beside the source

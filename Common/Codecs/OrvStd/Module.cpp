@@ -10,6 +10,8 @@
 #include "Common/Codecs/Jp2/Jp2Decoder.h"
 #include "Common/Codecs/Jpeg/JpegDecoder.h"
 #include "Common/Codecs/Jpeg/JpegEncoder.h"
+#include "Common/Codecs/Orvc/OrvcDecoder.h"
+#include "Common/Codecs/Orvc/OrvcEncoder.h"
 #include "Common/Codecs/Png/PngDecoder.h"
 #include "Common/Codecs/Png/PngEncoder.h"
 #include "Common/Codecs/Psd/PsdDecoder.h"
@@ -22,12 +24,12 @@ namespace {
 using namespace orv;
 
 constexpr std::array s_readers{
-    &JpegReader, &PngReader, &TiffReader, &GifReader, &BmpReader, &WebpReader, &PsdReader, &Jp2Reader, &IcoReader};
+    &JpegReader, &PngReader, &TiffReader, &GifReader, &BmpReader, &WebpReader, &PsdReader, &Jp2Reader, &IcoReader, &OrvcReader};
 
 constexpr uint32_t WebpBlobs = 1U << ORV_BLOB_EXIF | 1U << ORV_BLOB_XMP | 1U << ORV_BLOB_ICC;
 const CodecWriter WebpWriter = MetadataWriter(WebpReader.format, WebpBlobs | 1U << ORV_BLOB_IPTC, WebpBlobs);
 
-constexpr std::array s_writers{&JpegWriter, &PngWriter, &TiffWriter, &BmpWriter, &GifWriter, &WebpWriter};
+constexpr std::array s_writers{&JpegWriter, &PngWriter, &TiffWriter, &BmpWriter, &GifWriter, &WebpWriter, &OrvcWriter};
 
 } // namespace
 

@@ -118,8 +118,8 @@ inline const MetaBlock* FindBlock(const std::vector<MetaBlock>& blocks, unsigned
 using ReadBlocks = MetaResult(CBlockReader&, unsigned which, std::vector<MetaBlock>&);
 using WriteBlocks = MetaResult(CBlockReader&, CBlockWriter&, const std::vector<MetaBlock>&, unsigned changed);
 
-ReadBlocks ReadJpegBlocks, ReadPngBlocks, ReadWebpBlocks, ReadTiffBlocks, ReadCr3Blocks, ReadRafBlocks;
-WriteBlocks WriteJpegBlocks, WritePngBlocks, WriteWebpBlocks, WriteTiffBlocks;
+ReadBlocks ReadJpegBlocks, ReadPngBlocks, ReadWebpBlocks, ReadTiffBlocks, ReadCr3Blocks, ReadRafBlocks, ReadOrvcBlocks;
+WriteBlocks WriteJpegBlocks, WritePngBlocks, WriteWebpBlocks, WriteTiffBlocks, WriteOrvcBlocks;
 
 // Some cameras keep everything in the JPEG inside their file.
 MetaResult ReadInnerJpeg(CBlockReader& file, FileRange range, unsigned which, std::vector<MetaBlock>& blocks);

@@ -93,7 +93,8 @@ bool FitsPixels(const std::vector<uint8_t>& profile, PixelFormat pixels)
 PageForEncoder::PageForEncoder(const PageToSave& page, const std::vector<int>& takenFormats)
     : pixels(page.pixels)
 {
-    const bool hasAlpha = pixels->HasAlpha() && !IP_IsOpaque(pixels) && !IP_IsFullyTransparent(pixels);
+    const bool hasAlpha = pixels->HasAlpha() // a layer keeps its alpha, whatever that is
+        && (!page.description.isEmpty() || (!IP_IsOpaque(pixels) && !IP_IsFullyTransparent(pixels)));
     const PixelFormat format = ChooseFormat(*pixels, hasAlpha, takenFormats);
     const bool keepsAlpha = hasAlpha && (format == FormatBGRA32 || format == FormatRGBA64);
 

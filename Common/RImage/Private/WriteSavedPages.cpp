@@ -1,7 +1,9 @@
 #include "Common/RImage/Private/WriteSavedPages.h"
 
 #include "Common/Metadata/Sidecar.h"
+#include "Common/LayerEngine/CEMLayerRenderer.h"
 #include "Common/PImage/CDIB.h"
+#include "Common/PImage/Convert.h"
 #include "Common/PImage/Colour/CColorTransform.h"
 #include "Common/PImage/Filters/Geometry/CCrop.h"
 #include "Common/PImage/Geometry.h"
@@ -31,7 +33,7 @@ public:
     int Run()
     {
         // A page that is changed in its own file leaves the others as they are.
-        const bool hasPages = m_source && m_format.flags & ORV_F_MULTIPAGE && m_source->GetPageCount() > 1
+        const bool hasPages = m_source && m_format.flags & ORV_F_MULTIPAGE && !(m_format.flags & ORV_F_LAYERS) && m_source->GetPageCount() > 1
             && !(m_isAnimation && m_params.pixels);
         const bool isChanged = m_params.pixels || m_params.turnDegrees % 360 != 0 || !m_params.crop.isEmpty();
         const bool keepsOthers = hasPages && isChanged && m_isOverSource && !m_isAnimation && m_params.keepMetadata
@@ -53,7 +55,10 @@ public:
             m_step = 2 * i;
             int result = Prepare(number, page);
             ++m_step;
-            if (result == PlugInOk)
+            if (result == PlugInOk && m_params.document && m_format.flags & ORV_F_LAYERS)
+                result = WriteLayeredPages(saver, *m_params.document, page, m_params.keepDeepLayers,
+                    Progress(Str(3416, "Saving %1…").arg(NameOf(m_params.targetPath))));
+            else if (result == PlugInOk)
                 result = saver.WritePage(page, keepsOthers ? number : -1);
             if (result != PlugInOk)
                 return result;
@@ -164,7 +169,22 @@ QByteArray ProfileOfSavedPage(const SaveAsParams& params, Image* source)
 int WriteSavedPages(const SaveAsParams& params, Image* source, const ISaveDialogs::Report& report)
 {
     const PlugInFormat* format = PlugInManager::GetInstance().FindSaveFormat(params.targetFormat);
-    return format ? CPagesWriter(params, *format, source, report).Run() : int(PlugInNoFormat);
+    if (!format || !params.document)
+        return format ? CPagesWriter(params, *format, source, report).Run() : int(PlugInNoFormat);
+
+    const bool keepsLayers = format->flags & ORV_F_LAYERS;
+    if (keepsLayers && (params.turnDegrees % 360 != 0 || !params.crop.isEmpty()))
+        return PlugInWrongArgument;
+    SaveAsParams flat = params;
+    flat.embedProfile |= keepsLayers; // else page 0 would get other colours than the layers
+    const bool isDeep = keepsLayers ? params.keepDeepLayers : params.keepHighBitDepth;
+    bool goesOn = true;
+    flat.pixels = FlattenDocument(*params.document, {.depth = isDeep ? PixelDepth::Full : PixelDepth::Low},
+        [&](int, int) { return goesOn = report({}, 0, 1); });
+    const PixelFormat own = params.document->pixelFormat;
+    if (!keepsLayers && (own == FormatGray8 || own == FormatGray16) && IP_IsOpaque(flat.pixels))
+        flat.pixels = IP_ConvertPixelFormat(flat.pixels, flat.pixels->Is16BitPerChannel() ? FormatGray16 : FormatGray8);
+    return flat.pixels ? CPagesWriter(flat, *format, source, report).Run() : int(goesOn ? PlugInNoMemory : PlugInCancelled);
 }
 
 } // namespace orv

@@ -1,5 +1,6 @@
 #include "Common/UIControls/SaveAs/CSaveAsDialog.h"
 
+#include "Common/LayerEngine/DocumentState.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/PlugIns/PlugInManager.h"
@@ -40,7 +41,7 @@ CSaveAsDialog::CSaveAsDialog(SaveAsParams& params, const QString& profileName)
     : CMirellDialog(params.owner, params.title.isEmpty() ? Str(3412, "Save picture as") : params.title, Width)
     , m_params(params)
     , m_profileName(profileName)
-    , m_formats(CollectEncoderFormats())
+    , m_formats(CollectEncoderFormats(bool(params.document)))
     , m_name(new QLineEdit(GetFileNamePart(params.targetPath)))
     , m_format(new QComboBox)
 {
@@ -100,6 +101,8 @@ QWidget* CSaveAsDialog::MakeChoices()
         const QString name = fontMetrics().elidedText(m_profileName, Qt::ElideRight, 190).replace(u'&', u"&&"_s);
         m_profile = form->AddCheck(Str(123422, "Embed the colour profile “%1”").arg(name), m_params.embedProfile);
     }
+    if (m_params.document && m_params.document->HasLayerWith16BitChannels())
+        m_deepLayers = form->AddCheck(Str(131000, "Keep 16 bits for each colour"), m_params.keepDeepLayers);
     return form;
 }
 
@@ -150,7 +153,9 @@ void CSaveAsDialog::OnFormatChosen()
     if (m_metadata)
         m_metadata->setVisible(format.blobs & 1U << ORV_BLOB_EXIF);
     if (m_profile)
-        m_profile->setVisible(format.blobs & 1U << ORV_BLOB_ICC);
+        m_profile->setVisible(format.blobs & 1U << ORV_BLOB_ICC && !(format.flags & ORV_F_LAYERS));
+    if (m_deepLayers)
+        m_deepLayers->setVisible(format.flags & ORV_F_LAYERS);
 
     const QString name = m_name->text().trimmed();
     if (!IsNamedAs(name, format) && PlugInManager::GetInstance().HasDecoderForPath(name))
@@ -206,6 +211,7 @@ void CSaveAsDialog::Accept()
     const auto take = [](const QCheckBox* box, bool& choice) { choice = box ? box->isChecked() : choice; };
     take(m_metadata, m_params.keepMetadata);
     take(m_profile, m_params.embedProfile);
+    take(m_deepLayers, m_params.keepDeepLayers);
     take(m_catalogData, m_params.keepCatalogData);
     SaveEncoderOptions(m_params.optionsKey, m_params.optionsPrefix, m_params.targetFormat, m_params.options);
     accept();

@@ -33,6 +33,6 @@ private:
     QLineEdit *m_name, *m_folder = nullptr;
     QComboBox* m_format;
     CEncodeOptionsForm* m_options = nullptr; // made anew for each format
-    QCheckBox *m_metadata = nullptr, *m_profile = nullptr, *m_catalogData = nullptr;
+    QCheckBox *m_metadata = nullptr, *m_profile = nullptr, *m_catalogData = nullptr, *m_deepLayers = nullptr;
     QPushButton* m_save;
 };

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "Common/Codecs/CEncoder.h"
+
+namespace orv {
+
+extern const CodecWriter OrvcWriter;
+
+} // namespace orv
