@@ -1,7 +1,8 @@
 // CEncoder: one file that is being written. Each format derives one.
 //
 // An encoder writes pixels only. Metadata blocks are put into the finished file by the program, with the same code for
-// all formats (Common/MetadataBlocks); only with ORV_F_LAYERS, whose files are too large to copy, it writes them itself.
+// all formats (Common/MetadataBlocks); only with ORV_F_LAYERS, whose files are too large to copy, it writes them
+// itself.
 #pragma once
 
 #include "Common/Codecs/CDecoder.h"

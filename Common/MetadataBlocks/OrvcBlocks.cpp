@@ -29,7 +29,8 @@ void Append64(Bytes& to, uint64_t value)
 
 OrvcBlock BlockOf(const uint8_t* head, uint64_t place)
 {
-    return {OrvcType(Load32(head, false)), Load32(head + 4, false), Load64(head + 8), Load32(head + 16, false), place + BlockHeadSize};
+    return {OrvcType(Load32(head, false)), Load32(head + 4, false), Load64(head + 8), Load32(head + 16, false),
+        place + BlockHeadSize};
 }
 
 bool ReadAll(const ByteSource& source, uint64_t offset, std::span<uint8_t> to)
@@ -48,7 +49,8 @@ bool LiesWithin(const OrvcBlock& block, uint64_t from, uint64_t end)
 std::optional<OrvcBlock> ReadHead(const ByteSource& source, uint64_t place)
 {
     std::array<uint8_t, BlockHeadSize> head{};
-    if (place >= source.total || !ReadAll(source, place, head) || !LiesWithin(BlockOf(head.data(), place), FileHeadSize, source.total))
+    if (place >= source.total || !ReadAll(source, place, head)
+        || !LiesWithin(BlockOf(head.data(), place), FileHeadSize, source.total))
         return {};
     return BlockOf(head.data(), place);
 }
@@ -56,7 +58,8 @@ std::optional<OrvcBlock> ReadHead(const ByteSource& source, uint64_t place)
 bool ReadIndex(const ByteSource& source, std::vector<OrvcBlock>& blocks)
 {
     std::array<uint8_t, 8> place{};
-    const auto index = ReadAll(source, source.total - place.size(), place) ? ReadHead(source, Load64(place.data())) : std::nullopt;
+    const auto index
+        = ReadAll(source, source.total - place.size(), place) ? ReadHead(source, Load64(place.data())) : std::nullopt;
     Bytes entries;
     if (!index || index->type != OrvcType::Index || !ReadOrvcBlock(source, *index, MostBlocks * EntrySize, entries))
         return false;
@@ -74,7 +77,8 @@ bool ReadIndex(const ByteSource& source, std::vector<OrvcBlock>& blocks)
 
 std::optional<OrvcType> OrvcTypeOf(unsigned metaBlockKind)
 {
-    constexpr std::array names{OrvcName("EXIF"), OrvcName("IPTC"), OrvcName("XMP "), OrvcName("ICCP"), OrvcName("TEXT")};
+    constexpr std::array names{
+        OrvcName("EXIF"), OrvcName("IPTC"), OrvcName("XMP "), OrvcName("ICCP"), OrvcName("TEXT")};
     return metaBlockKind - kExif < names.size() ? std::optional(OrvcType(names[metaBlockKind - kExif])) : std::nullopt;
 }
 
@@ -124,7 +128,8 @@ COrvcWriter::COrvcWriter(ByteSink sink)
 
 void COrvcWriter::Write(std::span<const uint8_t> bytes)
 {
-    m_isWell = m_isWell && (bytes.empty() || m_sink.writeAt(m_position, bytes.data(), bytes.size()) == int64_t(bytes.size()));
+    m_isWell = m_isWell
+        && (bytes.empty() || m_sink.writeAt(m_position, bytes.data(), bytes.size()) == int64_t(bytes.size()));
     m_position += bytes.size();
 }
 
@@ -180,7 +185,8 @@ MetaResult blocks::ReadOrvcBlocks(CBlockReader& file, unsigned which, std::vecto
     return result;
 }
 
-MetaResult blocks::WriteOrvcBlocks(CBlockReader& file, CBlockWriter& to, const std::vector<MetaBlock>& given, unsigned changed)
+MetaResult blocks::WriteOrvcBlocks(
+    CBlockReader& file, CBlockWriter& to, const std::vector<MetaBlock>& given, unsigned changed)
 {
     OrvcContents contents;
     if (const MetaResult result = ReadOrvcContents(file.Source(), contents); result != MetaResult::Ok)

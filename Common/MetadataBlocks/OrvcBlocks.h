@@ -41,14 +41,18 @@ MetaResult ReadOrvcContents(const ByteSource& source, OrvcContents& contents);
 
 [[nodiscard]] uint32_t OrvcChecksum(std::span<const uint8_t> data);
 // False when it is longer than the limit or its sum is wrong.
-[[nodiscard]] bool ReadOrvcBlock(const ByteSource& source, const OrvcBlock& block, uint64_t limit, std::vector<uint8_t>& data);
+[[nodiscard]] bool ReadOrvcBlock(
+    const ByteSource& source, const OrvcBlock& block, uint64_t limit, std::vector<uint8_t>& data);
 
 // After a failure it does nothing more, and all its functions answer false.
 class COrvcWriter {
 public:
     explicit COrvcWriter(ByteSink sink);
 
-    bool Add(OrvcType type, uint32_t page, std::span<const uint8_t> data) { return Add(type, page, data, OrvcChecksum(data)); }
+    bool Add(OrvcType type, uint32_t page, std::span<const uint8_t> data)
+    {
+        return Add(type, page, data, OrvcChecksum(data));
+    }
     bool Add(OrvcType type, uint32_t page, std::span<const uint8_t> data, uint32_t checksum);
     bool Copy(const ByteSource& source, const OrvcBlock& block); // unread
     bool Finish();

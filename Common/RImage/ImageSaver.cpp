@@ -118,7 +118,8 @@ int ImageSaver::Open(uint32_t format, const QString& path, OtherPages others)
     if (result == PlugInOk && job.format.flags & ORV_F_COPIES_PAGES) {
         result = job.copier.emplace().Start(*encoder, format, job.file.Descriptor());
     } else if (result == PlugInOk) {
-        job.handle = encoder->MakeHandle(job.format.flags & ORV_F_LAYERS ? job.file.Descriptor() : job.scratch.emplace(path).Descriptor());
+        job.handle = encoder->MakeHandle(
+            job.format.flags & ORV_F_LAYERS ? job.file.Descriptor() : job.scratch.emplace(path).Descriptor());
         result = job.handle ? job.handle->Start(format, 0) : int(PlugInEncoderCrashed);
     }
     if (result != PlugInOk)

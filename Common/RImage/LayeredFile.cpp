@@ -30,7 +30,8 @@ tl::unexpected<Error> FailureOf(ORVCResult result)
 int OpenHandle(ImageSource& source, std::unique_ptr<CDecoderHandle>& handle)
 {
     ID_PlugIn* decoder = nullptr;
-    const int result = PlugInManager::GetInstance().OpenDecoder({source.GetName(), source.Descriptor(), source.Data()}, decoder, handle);
+    const int result = PlugInManager::GetInstance().OpenDecoder(
+        {source.GetName(), source.Descriptor(), source.Data()}, decoder, handle);
     return result == PlugInOk && handle->GetImageInfo().code != FormatId("ORVC") ? int(PlugInNoFormat) : result;
 }
 
@@ -56,10 +57,12 @@ CDIBPtr BlankOr(const CDIBPtr& pixels)
 {
     const uint8_t first = pixels->GetBits()[0];
     const size_t rowBytes = size_t(pixels->GetWidth()) * size_t(pixels->GetBytesPerPixel());
-    bool isBlank = (first == 0 || first == 0xFF) && std::memcmp(pixels->GetBits(), pixels->GetBits() + 1, rowBytes - 1) == 0;
+    bool isBlank
+        = (first == 0 || first == 0xFF) && std::memcmp(pixels->GetBits(), pixels->GetBits() + 1, rowBytes - 1) == 0;
     for (int y = 1; isBlank && y < pixels->GetHeight(); ++y)
         isBlank = std::memcmp(pixels->GetBits(), pixels->GetScanLine(y), rowBytes) == 0;
-    return isBlank ? GetBlankPixels(pixels->GetSize(), pixels->GetPixelFormat(), first ? Blank::White : Blank::Clear) : pixels;
+    return isBlank ? GetBlankPixels(pixels->GetSize(), pixels->GetPixelFormat(), first ? Blank::White : Blank::Clear)
+                   : pixels;
 }
 
 int ReadPixels(ImageSource& source, std::vector<PageAndImage>& pages, const PlugInProgress& progress)
@@ -113,7 +116,8 @@ Result<LayeredFile> LoadLayeredFile(ImageSource& source, const QString& archiveF
     Result<std::vector<PageAndImage>> pages = ReadDescriptions(source);
     if (!pages)
         return tl::unexpected(pages.error());
-    if (const ORVCResult result = CORVCFileFactory::QuickVersionCheck(pages->front().description); result != ORVCResult::Ok)
+    if (const ORVCResult result = CORVCFileFactory::QuickVersionCheck(pages->front().description);
+        result != ORVCResult::Ok)
         return FailureOf(result);
     if (const int result = ReadPixels(source, *pages, progress))
         return Failure("the pixels of a layer can't be read", result);
@@ -149,9 +153,11 @@ Result<std::vector<int>> GetLayerKindsOfFile(const QString& path)
     return kinds;
 }
 
-int WriteLayeredPages(ImageSaver& saver, const DocumentState& document, PageToSave first, bool keepsDepth, const PlugInProgress& progress)
+int WriteLayeredPages(
+    ImageSaver& saver, const DocumentState& document, PageToSave first, bool keepsDepth, const PlugInProgress& progress)
 {
-    const std::vector<PageToWrite> pages = CORVCFileFactory::CreatePages(document, std::exchange(first.pixels, {}), keepsDepth);
+    const std::vector<PageToWrite> pages
+        = CORVCFileFactory::CreatePages(document, std::exchange(first.pixels, {}), keepsDepth);
     if (pages.empty())
         return PlugInNoMemory;
     for (size_t number = 0; number < pages.size(); ++number) {
@@ -167,14 +173,15 @@ int WriteLayeredPages(ImageSaver& saver, const DocumentState& document, PageToSa
     return PlugInOk;
 }
 
-int SaveLayeredFile(
-    const DocumentState& document, const QString& path, std::shared_ptr<const CMetadataList> metadata, const PlugInProgress& progress)
+int SaveLayeredFile(const DocumentState& document, const QString& path, std::shared_ptr<const CMetadataList> metadata,
+    const PlugInProgress& progress)
 {
     ImageSaver saver;
     saver.SetExisting(ImageSaver::Existing::Fail);
     if (const int result = saver.Open(FormatId("ORVC"), path))
         return result;
-    const int result = WriteLayeredPages(saver, document, {FlattenDocument(document), std::move(metadata)}, true, progress);
+    const int result
+        = WriteLayeredPages(saver, document, {FlattenDocument(document), std::move(metadata)}, true, progress);
     return result == PlugInOk ? saver.Close() : result;
 }
 

@@ -8,11 +8,11 @@
 
 #include "Common/Base/Result.h"
 #include "Common/LayerEngine/DocumentState.h"
-#include "Common/PlugIns/CodecLease.h"
+#include "Common/Metadata/CMetadataList.h"
+#include "Common/PlugIns/CDecoderHandle.h"
 
 namespace orv {
 
-class CMetadataList;
 class ImageSource;
 
 struct LayeredFile {
@@ -22,15 +22,17 @@ struct LayeredFile {
 
 // All or nothing. The code of a failure is a PlugInError: Damaged also for a cut file, Unsupported for a newer version
 // and for a kind of layer that we don't know. Progress is told on the caller's thread.
-Result<LayeredFile> LoadLayeredFile(ImageSource& source, const QString& archiveFolder = {}, const PlugInProgress& progress = {});
-Result<LayeredFile> LoadLayeredFile(const QString& path, const QString& archiveFolder = {}, const PlugInProgress& progress = {});
+Result<LayeredFile> LoadLayeredFile(
+    ImageSource& source, const QString& archiveFolder = {}, const PlugInProgress& progress = {});
+Result<LayeredFile> LoadLayeredFile(
+    const QString& path, const QString& archiveFolder = {}, const PlugInProgress& progress = {});
 
 // As CEMLayer::GetKind, from the bottom up. No pixels are read, so it is also the quick way to learn whether the layers
 // can be opened.
 Result<std::vector<int>> GetLayerKindsOfFile(const QString& path);
 
 // As a new file, without any question: a name that is taken fails with PlugInNameTaken. Answers 0 or a PlugInError.
-int SaveLayeredFile(const DocumentState& document, const QString& path, std::shared_ptr<const CMetadataList> metadata = {},
-    const PlugInProgress& progress = {});
+int SaveLayeredFile(const DocumentState& document, const QString& path,
+    std::shared_ptr<const CMetadataList> metadata = {}, const PlugInProgress& progress = {});
 
 } // namespace orv

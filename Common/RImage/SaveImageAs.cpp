@@ -75,10 +75,10 @@ private:
         if (!m_dialogs || !m_params.showErrors || error == PlugInCancelled)
             return error;
         const int why = !m_source && !HasOwnPixels() ? TextId(3411, "There is nothing to save.")
-            : m_isReadOnly                            ? TextId(3418, "The file is read-only.")
-            : m_isProtected                           ? TextId(3426, "The original file can't be replaced here.")
-            : error == PlugInDamaged                  ? TextId(123417, "The picture is damaged, and a part of it")
-                                                      : TextOfPlugInError(error);
+            : m_isReadOnly                           ? TextId(3418, "The file is read-only.")
+            : m_isProtected                          ? TextId(3426, "The original file can't be replaced here.")
+            : error == PlugInDamaged                 ? TextId(123417, "The picture is damaged, and a part of it")
+                                                     : TextOfPlugInError(error);
         m_dialogs->ShowFailure(m_params.owner, what.isEmpty() ? Str(why) : what + u' ' + Str(why));
         return error;
     }
@@ -156,7 +156,8 @@ private:
         const auto agrees = [&](bool has, uint32_t kind, int question) {
             return !has || format->blobs & 1U << kind || m_dialogs->ConfirmLoss(m_params.owner, Str(question));
         };
-        const bool losesLayers = m_params.document && m_params.document->GetLayerCount() > 1 && !(format->flags & ORV_F_LAYERS);
+        const bool losesLayers
+            = m_params.document && m_params.document->GetLayerCount() > 1 && !(format->flags & ORV_F_LAYERS);
         if (losesLayers && !m_dialogs->ConfirmLoss(m_params.owner, Str(3428, "This file format can't store layers.")))
             return false;
         return agrees(m_hasAudio, ORV_BLOB_AUDIO, TextId(3414, "This file format can't store the audio note"))

@@ -23,8 +23,8 @@ namespace {
 
 using namespace orv;
 
-constexpr std::array s_readers{
-    &JpegReader, &PngReader, &TiffReader, &GifReader, &BmpReader, &WebpReader, &PsdReader, &Jp2Reader, &IcoReader, &OrvcReader};
+constexpr std::array s_readers{&JpegReader, &PngReader, &TiffReader, &GifReader, &BmpReader, &WebpReader, &PsdReader,
+    &Jp2Reader, &IcoReader, &OrvcReader};
 
 constexpr uint32_t WebpBlobs = 1U << ORV_BLOB_EXIF | 1U << ORV_BLOB_XMP | 1U << ORV_BLOB_ICC;
 const CodecWriter WebpWriter = MetadataWriter(WebpReader.format, WebpBlobs | 1U << ORV_BLOB_IPTC, WebpBlobs);

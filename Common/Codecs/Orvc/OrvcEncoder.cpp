@@ -19,7 +19,11 @@ constexpr uint32_t PreviewSide = 1024;
 OrvcPageHead HeadOf(const orv_page& page)
 {
     const bool isGrey = page.format == 72 || page.format == 80, isDeep = page.format == 48 || page.format == 80;
-    return {page.width, page.height, isGrey ? 1U : page.format == 40 ? 3U : 4U, isDeep ? 16U : 8U, page.dpi_x, page.dpi_y};
+    return {page.width, page.height,
+        isGrey                  ? 1U
+            : page.format == 40 ? 3U
+                                : 4U,
+        isDeep ? 16U : 8U, page.dpi_x, page.dpi_y};
 }
 
 // On white; each pixel is the average of up to nine.
@@ -27,7 +31,8 @@ std::vector<uint8_t> MakePreview(const orv_page& page)
 {
     const OrvcPageHead head = HeadOf(page);
     const uint64_t longer = std::max({page.width, page.height, PreviewSide});
-    const auto side = [&](uint64_t pixels) { return std::max<uint64_t>(1, (pixels * PreviewSide + longer / 2) / longer); };
+    const auto side
+        = [&](uint64_t pixels) { return std::max<uint64_t>(1, (pixels * PreviewSide + longer / 2) / longer); };
     const uint64_t width = side(page.width), height = side(page.height), taps = longer > PreviewSide ? 3 : 1;
     const auto places = [&](uint64_t count, uint64_t from) {
         std::vector<size_t> all(count * taps);
@@ -37,7 +42,9 @@ std::vector<uint8_t> MakePreview(const orv_page& page)
     };
     const std::vector<size_t> columns = places(width, page.width), rows = places(height, page.height);
     const size_t bytes = head.bits / 8;
-    const auto order = head.channels == 1 ? std::array{0U, 0U, 0U} : bytes == 1 ? std::array{2U, 1U, 0U} : std::array{1U, 3U, 5U};
+    const auto order = head.channels == 1 ? std::array{0U, 0U, 0U}
+        : bytes == 1                      ? std::array{2U, 1U, 0U}
+                                          : std::array{1U, 3U, 5U};
 
     std::vector<uint8_t> small;
     std::vector<uint32_t> sums;
@@ -45,11 +52,12 @@ std::vector<uint8_t> MakePreview(const orv_page& page)
         sums.assign(width * 3, 0);
         for (const size_t row : std::span(rows).subspan(y, taps))
             for (size_t x = 0; x < columns.size(); ++x) {
-                const uint8_t* pixel
-                    = static_cast<const uint8_t*>(page.pixels) + page.stride * int64_t(row) + columns[x] * head.channels * bytes;
+                const uint8_t* pixel = static_cast<const uint8_t*>(page.pixels) + page.stride * int64_t(row)
+                    + columns[x] * head.channels * bytes;
                 const uint32_t alpha = head.channels == 4 ? pixel[4 * bytes - 1] : 255;
                 for (size_t i = 0; i < 3; ++i)
-                    sums[(taps == 1 ? x : x / 3) * 3 + i] += pixel[head.channels == 1 ? bytes - 1 : order[i]] * alpha + 255 * (255 - alpha);
+                    sums[(taps == 1 ? x : x / 3) * 3 + i]
+                        += pixel[head.channels == 1 ? bytes - 1 : order[i]] * alpha + 255 * (255 - alpha);
             }
         for (const uint32_t sum : sums)
             small.push_back(uint8_t(sum / uint32_t(255 * taps * taps)));
@@ -60,7 +68,9 @@ std::vector<uint8_t> MakePreview(const orv_page& page)
     uint8_t* to = jpeg.data();
     const std::unique_ptr<void, decltype(&tjDestroy)> library(tjInitCompress(), tjDestroy);
     const bool isMade = library
-        && tjCompress2(library.get(), small.data(), int(width), 0, int(height), TJPF_RGB, &to, &size, TJSAMP_420, 88, TJFLAG_NOREALLOC) == 0;
+        && tjCompress2(library.get(), small.data(), int(width), 0, int(height), TJPF_RGB, &to, &size, TJSAMP_420, 88,
+               TJFLAG_NOREALLOC)
+            == 0;
     jpeg.resize(isMade ? size : 0);
     return jpeg;
 }
@@ -81,10 +91,12 @@ public:
         m_strips.resize(std::max(m_strips.size(), atOnce));
         std::vector<std::future<std::optional<uint32_t>>> checksums(atOnce);
         const auto start = [&](uint32_t number) {
-            checksums[number % atOnce] = std::async(std::launch::async, [&, number, &strip = m_strips[number % atOnce]] {
-                const bool isPacked = strip.Pack(head, number, static_cast<const uint8_t*>(page.pixels), page.stride);
-                return isPacked ? std::optional(OrvcChecksum(strip.stored)) : std::nullopt;
-            });
+            checksums[number % atOnce]
+                = std::async(std::launch::async, [&, number, &strip = m_strips[number % atOnce]] {
+                      const bool isPacked
+                          = strip.Pack(head, number, static_cast<const uint8_t*>(page.pixels), page.stride);
+                      return isPacked ? std::optional(OrvcChecksum(strip.stored)) : std::nullopt;
+                  });
         };
         for (uint32_t number = 0; number < atOnce; ++number)
             start(number);
@@ -112,7 +124,8 @@ private:
     void WriteWhatComesFirst(const orv_page& page, const OrvcPageHead& head)
     {
         const std::span blobs(page.blobs, page.blob_count);
-        const auto bytesOf = [](const orv_blob& blob) { return std::span(static_cast<const uint8_t*>(blob.data), blob.size); };
+        const auto bytesOf
+            = [](const orv_blob& blob) { return std::span(static_cast<const uint8_t*>(blob.data), blob.size); };
         if (m_pages == 0) {
             m_writer.Add(OrvcType::Preview, 0, MakePreview(page));
             for (const orv_blob& blob : blobs)

@@ -30,7 +30,8 @@ constexpr bool IsRedOrBlue(int channel, int channels)
 }
 
 template<typename Sample, int Channels>
-void SplitRow(const Sample* __restrict row, uint8_t* __restrict planes, size_t planeSize, size_t width, Sample* __restrict line)
+void SplitRow(
+    const Sample* __restrict row, uint8_t* __restrict planes, size_t planeSize, size_t width, Sample* __restrict line)
 {
 #pragma unroll
     for (int channel = 0; channel < Channels; ++channel) {
@@ -138,8 +139,8 @@ bool OrvcStrip::Pack(const OrvcPageHead& page, uint32_t strip, const uint8_t* to
     WithLayout(page, [&]<typename Sample, int Channels> {
         std::vector<Sample> line(page.width + 1);
         for (size_t y = 0; y < rows; ++y)
-            SplitRow<Sample, Channels>(
-                reinterpret_cast<const Sample*>(rowAt(y)), &planes[y * page.width], rows * page.width, page.width, line.data());
+            SplitRow<Sample, Channels>(reinterpret_cast<const Sample*>(rowAt(y)), &planes[y * page.width],
+                rows * page.width, page.width, line.data());
     });
     pixels.resize(std::max(pixels.size(), ZSTD_compressBound(rows * rowBytes)));
     const size_t size = ZSTD_compress(pixels.data(), pixels.size(), planes.data(), rows * rowBytes, 1);
@@ -168,12 +169,13 @@ bool OrvcStrip::Unpack(const OrvcPageHead& page, uint32_t strip)
         return true;
     }
     planes.resize(std::max(planes.size(), rows * rowBytes));
-    if (head.packing != Packing::Planes || ZSTD_decompress(planes.data(), rows * rowBytes, data.data(), data.size()) != rows * rowBytes)
+    if (head.packing != Packing::Planes
+        || ZSTD_decompress(planes.data(), rows * rowBytes, data.data(), data.size()) != rows * rowBytes)
         return false;
     WithLayout(page, [&]<typename Sample, int Channels> {
         for (size_t y = 0; y < rows; ++y)
-            JoinRow<Sample, Channels>(
-                &planes[y * page.width], rows * page.width, reinterpret_cast<Sample*>(&pixels[y * rowBytes]), page.width);
+            JoinRow<Sample, Channels>(&planes[y * page.width], rows * page.width,
+                reinterpret_cast<Sample*>(&pixels[y * rowBytes]), page.width);
     });
     return true;
 }

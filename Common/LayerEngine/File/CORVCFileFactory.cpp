@@ -88,7 +88,8 @@ bool AddPage(CEMMultiLayerManager& document, const CORVCFilePage& page, const CD
     if (page.position < 0 || !image)
         return false;
     if (page.type != Type::Mask) {
-        CEMLayer layer(page.type == Type::RGBImage ? image : GetBlankPixels(image->GetSize(), FormatGray1, Blank::Clear));
+        CEMLayer layer(
+            page.type == Type::RGBImage ? image : GetBlankPixels(image->GetSize(), FormatGray1, Blank::Clear));
         layer.Properties() = page.layer;
         layer.SetTransform(page.transform);
         if (document.InsertLayer(layer, page.position) < 0)
@@ -107,7 +108,9 @@ bool AddPage(CEMMultiLayerManager& document, const CORVCFilePage& page, const CD
 ORVCResult BuildFromPages(CEMMultiLayerManager& document, std::span<const PageAndImage> pages)
 {
     if (pages.front().description.isEmpty())
-        return pages.size() > 1 ? ORVCResult::Damaged : document.InsertLayer(pages.front().image) < 0 ? ORVCResult::CantBuild : ORVCResult::Ok;
+        return pages.size() > 1                             ? ORVCResult::Damaged
+            : document.InsertLayer(pages.front().image) < 0 ? ORVCResult::CantBuild
+                                                            : ORVCResult::Ok;
     const auto listed = ReadDescription(pages.front().description);
     if (!listed && listed.error() == ORVCResult::OlderForm) {
         for (const auto& [image, description] : pages.subspan(pages.size() > 1 ? 1 : 0))
@@ -133,10 +136,13 @@ ORVCResult BuildFromPages(CEMMultiLayerManager& document, std::span<const PageAn
 
 } // namespace
 
-std::vector<PageToWrite> CORVCFileFactory::CreatePages(const DocumentState& document, const CDIBPtr& flattened, bool keepsDepth)
+std::vector<PageToWrite> CORVCFileFactory::CreatePages(
+    const DocumentState& document, const CDIBPtr& flattened, bool keepsDepth)
 {
-    std::vector<CORVCFilePage> described{
-        {.type = Type::Root, .applicationName = u"Mirell Hemlar"_s, .applicationVersion = u"25.0"_s, .guidelines = document.guidelines}};
+    std::vector<CORVCFilePage> described{{.type = Type::Root,
+        .applicationName = u"Mirell Hemlar"_s,
+        .applicationVersion = u"25.0"_s,
+        .guidelines = document.guidelines}};
     std::vector<PageToWrite> pages{{[=] { return AsStored(flattened, keepsDepth); }, {}}};
 
     for (int index = 0; index < document.GetLayerCount(); ++index) {
@@ -147,14 +153,17 @@ std::vector<PageToWrite> CORVCFileFactory::CreatePages(const DocumentState& docu
         CEMLayer restored = *layer;
         const bool usesArchive = layer->GetTransform().isIdentity() && restored.RestoreFromArchive();
         const auto add = [&](Type type, EditTarget target) {
-            described.push_back({.type = type, .position = index, .layer = layer->GetProperties(),
+            described.push_back({.type = type,
+                .position = index,
+                .layer = layer->GetProperties(),
                 .transform = usesArchive ? restored.GetTransform() : layer->GetTransform()});
             const auto image = [type, target, keepsDepth, usesArchive, source = *layer] {
                 CEMLayer stored = source;
                 if (usesArchive && !stored.RestoreFromArchive())
                     return CDIBPtr();
                 if (type == Type::Text || stored.GetPixels(target).IsEmpty())
-                    return GetBlankPixels(stored.GetSize(), FormatGray8, type == Type::Text ? Blank::Clear : Blank::White);
+                    return GetBlankPixels(
+                        stored.GetSize(), FormatGray8, type == Type::Text ? Blank::Clear : Blank::White);
                 return AsStored(stored.GetPixels(target).GetVersion(), keepsDepth);
             };
             pages.push_back({image, Describe({&described.back(), 1})});
@@ -171,7 +180,8 @@ std::vector<PageToWrite> CORVCFileFactory::CreatePages(const DocumentState& docu
     return pages;
 }
 
-tl::expected<DocumentState, ORVCResult> CORVCFileFactory::LoadDocument(std::span<const PageAndImage> pages, const QString& archiveFolder)
+tl::expected<DocumentState, ORVCResult> CORVCFileFactory::LoadDocument(
+    std::span<const PageAndImage> pages, const QString& archiveFolder)
 {
     if (pages.empty() || !pages.front().image)
         return tl::unexpected(ORVCResult::Damaged);

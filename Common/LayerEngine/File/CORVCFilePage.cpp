@@ -36,40 +36,49 @@ bool Read(const CXMLNode& from, const std::vector<Field>& fields)
 {
     bool isWhole = true;
     for (const auto& [key, place] : fields)
-        isWhole &= std::visit(Overloads{[&](std::floating_point auto* value) { return ReadNumber(from, key, *value); },
-                                  [&](QString* value) { return from.GetChildText(key, *value); },
-                                  [&](int* value) { return from.GetChildInt(key, *value); },
-                                  [&](bool* value) { return ReadSwitch(from, key, *value); },
+        isWhole &= std::visit(Overloads{[&](std::floating_point auto* value) {
+            return ReadNumber(from, key, *value); },
+                                  [&](QString* value) {
+            return from.GetChildText(key, *value); },
+                                  [&](int* value) {
+            return from.GetChildInt(key, *value); },
+                                  [&](bool* value) {
+            return ReadSwitch(from, key, *value); },
                                   [&]<typename Enum>(Enum* value) requires std::is_enum_v<Enum> {
                                       uint32_t number = 0;
                                       const bool isThere = from.GetChildUInt(key, number);
                                       *value = Enum(number);
                                       return isThere;
-                                  }},
-            place);
-    return isWhole;
 }
+} // namespace
+,
+            place);
+return isWhole;
+} // namespace orv
 
 std::vector<Field> FieldsOf(CameraSettings& camera)
 {
-    return {{u"FocalLength", &camera.focalLength}, {u"FocalDistance", &camera.focalDistance}, {u"Aperature", &camera.aperture},
-        {u"LensModel", &camera.lensModel}, {u"CameraMake", &camera.cameraMake}, {u"CameraModel", &camera.cameraModel},
-        {u"ShutterSpeed", &camera.shutterSpeed}, {u"ISOValue", &camera.iso}, {u"FNumber", &camera.fNumber}};
+    return {{u"FocalLength", &camera.focalLength}, {u"FocalDistance", &camera.focalDistance},
+        {u"Aperature", &camera.aperture}, {u"LensModel", &camera.lensModel}, {u"CameraMake", &camera.cameraMake},
+        {u"CameraModel", &camera.cameraModel}, {u"ShutterSpeed", &camera.shutterSpeed}, {u"ISOValue", &camera.iso},
+        {u"FNumber", &camera.fNumber}};
 }
 
 std::vector<Field> FieldsOf(CLayerEffectStack& effects)
 {
     auto& [glow, inner, bevel, outline, blur, shadow] = effects;
     return {{u"FX_BLUR_ACTIVE", &blur.active}, {u"FX_BLUR_STRENGTH", &blur.strength}, //
-        {u"FX_SHADOW_ACTIVE", &shadow.active}, {u"FX_SHADOW_RADIUS", &shadow.radius}, {u"FX_SHADOW_OPACITY", &shadow.opacity},
-        {u"FX_SHADOW_DISTANCE", &shadow.distance}, {u"FX_SHADOW_ANGLE", &shadow.angle}, {u"FX_SHADOW_COLOUR", &shadow.colour}, //
+        {u"FX_SHADOW_ACTIVE", &shadow.active}, {u"FX_SHADOW_RADIUS", &shadow.radius},
+        {u"FX_SHADOW_OPACITY", &shadow.opacity}, {u"FX_SHADOW_DISTANCE", &shadow.distance},
+        {u"FX_SHADOW_ANGLE", &shadow.angle}, {u"FX_SHADOW_COLOUR", &shadow.colour}, //
         {u"FX_3D_ACTIVE", &bevel.active}, {u"FX_3D_WEIGHT", &bevel.weight}, {u"FX_3D_ELEVATION", &bevel.elevation},
         {u"FX_3D_RADIUS", &bevel.radius}, {u"FX_3D_ANGLE", &bevel.angle}, //
-        {u"FX_OUTLINE_ACTIVE", &outline.active}, {u"FX_OUTLINE_THICKNESS", &outline.thickness}, {u"FX_OUTLINE_BLUR", &outline.blur},
-        {u"FX_OUTLINE_OPACITY", &outline.opacity}, {u"FX_OUTLINE_COLOUR", &outline.colour}, //
-        {u"FX_INNER_GLOW_ACTIVE", &glow.active}, {u"FX_INNER_GLOW_BLUR", &glow.blur}, {u"FX_INNER_GLOW_THICKNESS", &glow.thickness},
-        {u"FX_INNER_GLOW_OPACITY", &glow.opacity}, {u"FX_INNER_GLOW_COLOUR", &glow.colour},
-        {u"FX_INNER_GLOW_BLEND_MODE", &glow.blendMode}, //
+        {u"FX_OUTLINE_ACTIVE", &outline.active}, {u"FX_OUTLINE_THICKNESS", &outline.thickness},
+        {u"FX_OUTLINE_BLUR", &outline.blur}, {u"FX_OUTLINE_OPACITY", &outline.opacity},
+        {u"FX_OUTLINE_COLOUR", &outline.colour}, //
+        {u"FX_INNER_GLOW_ACTIVE", &glow.active}, {u"FX_INNER_GLOW_BLUR", &glow.blur},
+        {u"FX_INNER_GLOW_THICKNESS", &glow.thickness}, {u"FX_INNER_GLOW_OPACITY", &glow.opacity},
+        {u"FX_INNER_GLOW_COLOUR", &glow.colour}, {u"FX_INNER_GLOW_BLEND_MODE", &glow.blendMode}, //
         {u"FX_INNER_SHADOW_ACTIVE", &inner.active}, {u"FX_INNER_SHADOW_RADIUS", &inner.radius},
         {u"FX_INNER_SHADOW_OPACITY", &inner.opacity}, {u"FX_INNER_SHADOW_DISTANCE", &inner.distance},
         {u"FX_INNER_SHADOW_ANGLE", &inner.angle}, {u"FX_INNER_SHADOW_COLOUR", &inner.colour},
@@ -157,7 +166,9 @@ constexpr PropertySet Appearance{u"RGBImagePageProperties", 1, 0,
             layer.cameraSettings = camera;
         QString mode;
         const bool isWhole = from.GetChildBase64(u"Name", layer.name) && ReadMatrix(from, page.transform)
-            && Read(from, {{u"Opacity", &layer.opacity}, {u"BlendMode", &mode}, {u"Visibility", &layer.visible}, {u"Clipped", &layer.clipped}});
+            && Read(from,
+                {{u"Opacity", &layer.opacity}, {u"BlendMode", &mode}, {u"Visibility", &layer.visible},
+                    {u"Clipped", &layer.clipped}});
         layer.opacity = std::clamp(layer.opacity, 0, 100);
         layer.blendMode = BlendModeFromName(mode);
         return Needed(isWhole);
@@ -170,10 +181,12 @@ constexpr PropertySet StyleSince(int pageVersion)
             CLayerEffectStack effects = page.layer.effects;
             Write(to, FieldsOf(effects));
         },
-        [](CORVCFilePage& page, const CXMLNode& from) { return Needed(Read(from, FieldsOf(page.layer.effects))); }, pageVersion};
+        [](CORVCFilePage& page, const CXMLNode& from) { return Needed(Read(from, FieldsOf(page.layer.effects))); },
+        pageVersion};
 }
 
-constexpr PropertySet Text{u"TextLayerSetting", 2, 0, [](const CORVCFilePage& page, CXMLNode& to) { page.layer.text->Save(&to); },
+constexpr PropertySet Text{u"TextLayerSetting", 2, 0,
+    [](const CORVCFilePage& page, CXMLNode& to) { page.layer.text->Save(&to); },
     [](CORVCFilePage& page, const CXMLNode& from) {
         const auto text = std::make_shared<CTextLayerSettings>(CStringWithFormating());
         page.layer.text = text;
@@ -187,7 +200,8 @@ constexpr PropertySet Adjustment{u"AdjustmentLayerSetting", 1, 0,
             return ORVCResult::Damaged;
         const CXMLNode& element = *from.GetChildren().front();
         page.layer.adjustment = CAdjustmentLayerFactory::CreateFromXML(element);
-        return CAdjustmentLayerFactory::CreateByName(element.Name()) ? Needed(bool(page.layer.adjustment)) : ORVCResult::UnknownPage;
+        return CAdjustmentLayerFactory::CreateByName(element.Name()) ? Needed(bool(page.layer.adjustment))
+                                                                     : ORVCResult::UnknownPage;
     }};
 
 struct PageKind {
@@ -251,9 +265,9 @@ ORVCResult CORVCFilePage::Load(const CXMLNode& element)
         const CXMLNode* child = element.FindChild(set.name);
         if (!child && MajorVersionOf(element) < set.sincePageVersion)
             continue;
-        const ORVCResult result = !child                       ? ORVCResult::MissingProperties
+        const ORVCResult result = !child                     ? ORVCResult::MissingProperties
             : MajorVersionOf(*child) > int(set.majorVersion) ? ORVCResult::TooNew
-                                                               : set.load(*this, *child);
+                                                             : set.load(*this, *child);
         if (result != ORVCResult::Ok)
             return result;
     }

@@ -9,7 +9,7 @@ class CXMLNode;
 
 enum class ORVCResult {
     Ok = 0,
-    OlderForm = 1,   // of the descriptions
+    OlderForm = 1, // of the descriptions
     TooNew = 2,
     UnknownPage = 3, // or an unknown kind of adjustment
     CantBuild = 4,   // the pages don't fit together, or there is no memory

@@ -37,7 +37,8 @@ bool ReadElements(const CXMLNode& element, OlderPage& page)
     page.transform = std::make_from_tuple<QTransform>(matrix);
 
     if (const CXMLNode* holder = element.FindChild(u"AdjustmentLayerSetting"); holder && !holder->GetChildren().empty())
-        if (layer.adjustment = CAdjustmentLayerFactory::CreateFromXML(*holder->GetChildren().front()); !layer.adjustment)
+        if (layer.adjustment = CAdjustmentLayerFactory::CreateFromXML(*holder->GetChildren().front());
+            !layer.adjustment)
             return false;
     const CXMLNode* stored = element.FindChild(u"TextLayerSetting");
     if (!stored || stored->GetChildren().empty())
@@ -99,7 +100,8 @@ bool ApplyLayerDescription(CEMMultiLayerManager& document, const QString& descri
     std::optional<OlderPage> page = ReadOlderPage(description);
     if (!page || page->position < 0)
         return false;
-    if (page->imageType == LayerImage && document.InsertLayer(image, page->position, {.keepAsIs = page->keepsItsSize}) < 0)
+    if (page->imageType == LayerImage
+        && document.InsertLayer(image, page->position, {.keepAsIs = page->keepsItsSize}) < 0)
         return false;
     if (page->imageType == LayerMask)
         document.SetLayerMask(page->position, image, false);

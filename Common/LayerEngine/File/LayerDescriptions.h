@@ -12,7 +12,8 @@ namespace orv {
 class CEMMultiLayerManager;
 
 // Adds the page as a layer or as a mask. False when it can't be read; the document is of no use then.
-[[nodiscard]] bool ApplyLayerDescription(CEMMultiLayerManager& document, const QString& description, const CDIBPtr& image);
+[[nodiscard]] bool ApplyLayerDescription(
+    CEMMultiLayerManager& document, const QString& description, const CDIBPtr& image);
 
 // As CEMLayer::GetKind; nothing for a page that is no layer.
 [[nodiscard]] std::optional<int> ReadLayerDescriptionKind(const QString& description);

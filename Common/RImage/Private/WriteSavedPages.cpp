@@ -1,10 +1,10 @@
 #include "Common/RImage/Private/WriteSavedPages.h"
 
-#include "Common/Metadata/Sidecar.h"
 #include "Common/LayerEngine/CEMLayerRenderer.h"
+#include "Common/Metadata/Sidecar.h"
 #include "Common/PImage/CDIB.h"
-#include "Common/PImage/Convert.h"
 #include "Common/PImage/Colour/CColorTransform.h"
+#include "Common/PImage/Convert.h"
 #include "Common/PImage/Filters/Geometry/CCrop.h"
 #include "Common/PImage/Geometry.h"
 #include "Common/Platform/FileName.h"
@@ -33,8 +33,8 @@ public:
     int Run()
     {
         // A page that is changed in its own file leaves the others as they are.
-        const bool hasPages = m_source && m_format.flags & ORV_F_MULTIPAGE && !(m_format.flags & ORV_F_LAYERS) && m_source->GetPageCount() > 1
-            && !(m_isAnimation && m_params.pixels);
+        const bool hasPages = m_source && m_format.flags & ORV_F_MULTIPAGE && !(m_format.flags & ORV_F_LAYERS)
+            && m_source->GetPageCount() > 1 && !(m_isAnimation && m_params.pixels);
         const bool isChanged = m_params.pixels || m_params.turnDegrees % 360 != 0 || !m_params.crop.isEmpty();
         const bool keepsOthers = hasPages && isChanged && m_isOverSource && !m_isAnimation && m_params.keepMetadata
             && m_params.embedProfile && m_source->GetFormatID() == m_format.code;
@@ -184,7 +184,8 @@ int WriteSavedPages(const SaveAsParams& params, Image* source, const ISaveDialog
     const PixelFormat own = params.document->pixelFormat;
     if (!keepsLayers && (own == FormatGray8 || own == FormatGray16) && IP_IsOpaque(flat.pixels))
         flat.pixels = IP_ConvertPixelFormat(flat.pixels, flat.pixels->Is16BitPerChannel() ? FormatGray16 : FormatGray8);
-    return flat.pixels ? CPagesWriter(flat, *format, source, report).Run() : int(goesOn ? PlugInNoMemory : PlugInCancelled);
+    return flat.pixels ? CPagesWriter(flat, *format, source, report).Run()
+                       : int(goesOn ? PlugInNoMemory : PlugInCancelled);
 }
 
 } // namespace orv

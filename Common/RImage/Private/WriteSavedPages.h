@@ -1,8 +1,8 @@
 // The part of SaveImageAs that works, when everything has been asked.
 #pragma once
 
-#include "Common/RImage/ISaveDialogs.h"
 #include "Common/RImage/ImageSaver.h"
+#include "Common/RImage/ISaveDialogs.h"
 #include "Common/RImage/SaveImageAs.h"
 
 namespace orv {
@@ -11,7 +11,8 @@ namespace orv {
 int WriteSavedPages(const SaveAsParams& params, Image* source, const ISaveDialogs::Report& report);
 
 // All pages of a layered file; `first` has the flattened picture and the metadata.
-int WriteLayeredPages(ImageSaver& saver, const DocumentState& document, PageToSave first, bool keepsDepth, const PlugInProgress& progress);
+int WriteLayeredPages(ImageSaver& saver, const DocumentState& document, PageToSave first, bool keepsDepth,
+    const PlugInProgress& progress);
 
 // What the colours of the saved page mean; empty: the usual ones.
 [[nodiscard]] QByteArray ProfileOfSavedPage(const SaveAsParams& params, Image* source);

@@ -91,7 +91,8 @@ TEST_F(LayeredFiles, PlainPicturesSurviveAsLayers)
             QFile::remove(m_path);
             ASSERT_EQ(SaveLayeredFile(DocumentOf({Photo(size, format)})->GetState(), m_path), PlugInOk);
             const CDIBPtr layer = LoadLayeredFile(m_path).value().document.layers.at(0).GetImage();
-            EXPECT_TRUE(IP_PixelsEqual(IP_ConvertPixelFormat(layer, FormatRGBA64), IP_ConvertPixelFormat(Photo(size, format), FormatRGBA64)))
+            EXPECT_TRUE(IP_PixelsEqual(
+                IP_ConvertPixelFormat(layer, FormatRGBA64), IP_ConvertPixelFormat(Photo(size, format), FormatRGBA64)))
                 << format;
         }
 }
@@ -113,7 +114,9 @@ TEST_F(LayeredFiles, ToEverybodyElseItIsOnePictureWhoseLayersStay)
     EXPECT_EQ(image.GetMetadataText(), u"Rated"_s);
     ASSERT_TRUE(image.Decode({.width = 120, .height = 120, .mode = DecodeMode::Thumbnail}));
     EXPECT_TRUE(image.GetPageValue()) << "from the small picture in front";
-    EXPECT_LT(MeanDifference(ToQImage(image.GetDisplayDIB()), ToQImage(FlattenDocument(*params.document, {{120, 80}}))), 4);
+    EXPECT_LT(MeanDifference(ToQImage(image.GetDisplayDIB()),
+                  ToQImage(FlattenDocument(*params.document, {.outputSize = {120, 80}}))),
+        4);
     EXPECT_EQ(LoadLayeredFile(m_path).value().document.GetLayerCount(), 6);
 }
 
@@ -122,12 +125,14 @@ TEST_F(LayeredFiles, ADamagedOneIsShownButNotEdited)
     ASSERT_EQ(SaveLayeredFile(RichDocument()->GetState(), m_path), PlugInOk);
     const QByteArray whole = Bytes();
     const qsizetype lastPage = whole.lastIndexOf("PAGE", whole.lastIndexOf("INDX"));
-    const auto flipped = [&](qsizetype at) { return QByteArray(whole).replace(at, 1, QByteArray(1, char(~whole[at]))); };
+    const auto flipped
+        = [&](qsizetype at) { return QByteArray(whole).replace(at, 1, QByteArray(1, char(~whole[at]))); };
     const struct {
         QByteArray bytes;
         int error;
-    } cases[] = {{whole.chopped(5), PlugInOk}, {whole.left(lastPage), PlugInDamaged}, {whole.left(lastPage + 60), PlugInDamaged},
-        {flipped(lastPage - 1), PlugInDamaged}, {flipped(lastPage + 100), PlugInDamaged}};
+    } cases[] = {{whole.chopped(5), PlugInOk}, {whole.left(lastPage), PlugInDamaged},
+        {whole.left(lastPage + 60), PlugInDamaged}, {flipped(lastPage - 1), PlugInDamaged},
+        {flipped(lastPage + 100), PlugInDamaged}};
     for (const auto& [bytes, error] : cases) {
         Write(bytes);
         EXPECT_EQ(ErrorOfLoading(), error) << bytes.size();
@@ -146,8 +151,10 @@ TEST(LayeredPages, WhatIsNewerOrNonsenseIsRefused)
         QString good, bad;
         ORVCResult result;
     } cases[] = {{uR"("MaskPage" MajorVersion="1")"_s, uR"("MaskPage" MajorVersion="2")"_s, ORVCResult::TooNew},
-        {u"TextPage"_s, u"ShapePage"_s, ORVCResult::UnknownPage}, {u"LayerInvert"_s, u"LayerMagic"_s, ORVCResult::UnknownPage},
-        {u"<Position>5"_s, u"<Position>9"_s, ORVCResult::CantBuild}, {u"<Matrix11>1"_s, u"<Matrix11>99999999999"_s, ORVCResult::Damaged},
+        {u"TextPage"_s, u"ShapePage"_s, ORVCResult::UnknownPage},
+        {u"LayerInvert"_s, u"LayerMagic"_s, ORVCResult::UnknownPage},
+        {u"<Position>5"_s, u"<Position>9"_s, ORVCResult::CantBuild},
+        {u"<Matrix11>1"_s, u"<Matrix11>99999999999"_s, ORVCResult::Damaged},
         {u"LayerStyleProperties"_s, u"Other"_s, ORVCResult::MissingProperties}};
     for (const auto& [good, bad, result] : cases) {
         std::vector<PageAndImage> pages;
@@ -166,7 +173,8 @@ TEST(LayeredPages, OlderDescriptionsAreRead)
     const QSize size(20, 10);
     const std::vector<PageAndImage> pages{{Photo(size), older({})}, {Photo(size), older(u"<Name>UwBrAHkA</Name>"_s)},
         {Photo(size), older(u"<Position>1</Position><BlendMode>2</BlendMode><Opacity>40</Opacity>"_s)},
-        {MaskOf(size, {}), older(u"<Position>1</Position><ImageType>2</ImageType><MaskFeathering>3</MaskFeathering>"_s)}};
+        {MaskOf(size, {}),
+            older(u"<Position>1</Position><ImageType>2</ImageType><MaskFeathering>3</MaskFeathering>"_s)}};
     const DocumentState document = CORVCFileFactory::LoadDocument(pages).value();
     ASSERT_EQ(document.GetLayerCount(), 2);
     const LayerProperties& top = document.layers[1].GetProperties();

@@ -34,18 +34,21 @@ TEST(LayersAndOthers, CairoAgreesOnTheBlendModes)
 {
     using enum BlendMode;
     const std::pair<BlendMode, const char*> modes[] = {{Normal, "OVER"}, {Screen, "SCREEN"}, {Multiply, "MULTIPLY"},
-        {Overlay, "OVERLAY"}, {Difference, "DIFFERENCE"}, {Darken, "DARKEN"}, {Lighten, "LIGHTEN"}, {HardLight, "HARD_LIGHT"},
-        {SoftLight, "SOFT_LIGHT"}, {Exclusion, "EXCLUSION"}, {Hue, "HSL_HUE"}, {Saturation, "HSL_SATURATION"},
-        {Color, "HSL_COLOR"}, {Luminosity, "HSL_LUMINOSITY"}};
+        {Overlay, "OVERLAY"}, {Difference, "DIFFERENCE"}, {Darken, "DARKEN"}, {Lighten, "LIGHTEN"},
+        {HardLight, "HARD_LIGHT"}, {SoftLight, "SOFT_LIGHT"}, {Exclusion, "EXCLUSION"}, {Hue, "HSL_HUE"},
+        {Saturation, "HSL_SATURATION"}, {Color, "HSL_COLOR"}, {Luminosity, "HSL_LUMINOSITY"}};
     const QTemporaryDir folder;
-    const QString below = folder.filePath(u"below.png"_s), above = folder.filePath(u"above.png"_s), ours = folder.filePath(u"ours.png"_s);
+    const QString below = folder.filePath(u"below.png"_s), above = folder.filePath(u"above.png"_s),
+                  ours = folder.filePath(u"ours.png"_s);
     ASSERT_TRUE(Noise(1).save(below) && Noise(2).save(above));
     const auto document = DocumentOf({FromQImage(Noise(1)), FromQImage(Noise(2))});
     for (const auto& [mode, name] : modes) {
         document->SetLayerBlendMode(1, mode);
         ASSERT_TRUE(ToQImage(FlattenDocument(document->GetState())).save(ours));
-        EXPECT_THAT(OutputOf(u"/usr/bin/python3"_s, {u"Slow/blend_with_cairo.py"_s, below, above, ours, QLatin1String(name)}),
-            testing::AnyOf(u"0"_s, u"1"_s, u"2"_s)) << name;
+        EXPECT_THAT(
+            OutputOf(u"/usr/bin/python3"_s, {u"Slow/blend_with_cairo.py"_s, below, above, ours, QLatin1String(name)}),
+            testing::AnyOf(u"0"_s, u"1"_s, u"2"_s))
+            << name;
     }
 }
 
@@ -53,19 +56,22 @@ TEST(LayersAndOthers, AReaderMadeFromTheDocumentationGetsEveryLayer)
 {
     for (PixelFormat format : {FormatBGR24, FormatRGBA64}) {
         const QTemporaryDir folder;
-        const auto document = DocumentOf({Photo({96, 300}, format), FromQImage(Noise(3)), Patch({96, 300}, QColor(1, 2, 3, 4))});
+        const auto document
+            = DocumentOf({Photo({96, 300}, format), FromQImage(Noise(3)), Patch({96, 300}, QColor(1, 2, 3, 4))});
         document->SetLayerMask(2, MaskOf({96, 300}, {5, 5, 50, 50}), false);
         document->SetLayerName(1, u"空"_s);
         const QString path = folder.filePath(u"a.orvc"_s);
         ASSERT_EQ(SaveLayeredFile(document->GetState(), path), PlugInOk);
-        EXPECT_TRUE(OutputOf(u"/usr/bin/python3"_s, {u"../../../tools/read-orvc"_s, path, folder.path()}).contains(u"空"_s));
+        EXPECT_TRUE(
+            OutputOf(u"/usr/bin/python3"_s, {u"../../../tools/read-orvc"_s, path, folder.path()}).contains(u"空"_s));
 
-        const CDIBPtr pages[] = {FlattenDocument(document->GetState()), document->GetLayerImage(0), document->GetLayerImage(1),
-            document->GetLayerImage(2), document->GetLayerImage(2, EditTarget::Mask)};
+        const CDIBPtr pages[] = {FlattenDocument(document->GetState()), document->GetLayerImage(0),
+            document->GetLayerImage(1), document->GetLayerImage(2), document->GetLayerImage(2, EditTarget::Mask)};
         for (int page = 0; const CDIBPtr& pixels : pages) {
             const QString theirs = folder.filePath(u"%1.png"_s.arg(page));
             OutputOf(u"convert"_s, {folder.filePath(u"%1.pam"_s.arg(page)), u"PNG64:"_s + theirs});
-            EXPECT_TRUE(IP_PixelsEqual(FromQImage(QImage(theirs)), IP_ConvertPixelFormat(pixels, FormatRGBA64))) << page;
+            EXPECT_TRUE(IP_PixelsEqual(FromQImage(QImage(theirs)), IP_ConvertPixelFormat(pixels, FormatRGBA64)))
+                << page;
             ++page;
         }
     }
