@@ -137,8 +137,7 @@ bool CEditClipboard::Paste(const QMimeData* data)
         return true;
     }
     const QString words = data->text().left(LongestPastedText);
-    const float size = 0.08F * float(m_picture.Document().GetCanvasSize().height());
-    return !words.isEmpty() && m_layers.AddTextLayer(std::make_shared<CTextLayerSettings>(words, size));
+    return !words.isEmpty() && m_layers.AddTextLayerAt({}, words);
 }
 
 bool CEditClipboard::PasteAsMask()

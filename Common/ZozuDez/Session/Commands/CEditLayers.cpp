@@ -139,6 +139,34 @@ bool CEditLayers::AddTextLayer(std::shared_ptr<const CTextLayerSettings> setting
     });
 }
 
+bool CEditLayers::AddTextLayerAt(QPoint topLeft, const QString& text)
+{
+    const auto settings
+        = std::make_shared<CTextLayerSettings>(text, 0.08F * float(m_document.GetCanvasSize().height()));
+    settings->SetTransform(settings->GetTransform() * QTransform::fromTranslate(topLeft.x(), topLeft.y()));
+    return AddTextLayer(settings);
+}
+
+bool CEditLayers::InsertImagesAsLayers(std::vector<NewLayerImage> pictures)
+{
+    if (pictures.empty() || m_document.GetLayerCount() == 0)
+        return false;
+    // Each is let go as soon as it is a layer.
+    const auto left = std::make_shared<std::vector<NewLayerImage>>(std::move(pictures));
+    const auto insert = [left](const DocumentPtr& copy, Job& job) {
+        for (int done = 0; NewLayerImage & picture : *left) {
+            if (copy->InsertLayer(std::exchange(picture.image, {}), 0, {.cameraSettings = picture.cameraSettings}) < 0
+                || !copy->BakeLayerTransforms() || !job.GetProgress()(++done, int(left->size())))
+                return false;
+            copy->SetLayerName(0, picture.name);
+        }
+        copy->SelectTopLayer();
+        return true;
+    };
+    return m_work.Run(
+        IUndoRedoParams(Str(29541, "Add pictures as layers")), OnCopy(insert, m_document.GetArchiveFolder()));
+}
+
 bool CEditLayers::InsertImageLayer(const NewLayerImage& picture, int index)
 {
     if (!picture.image || index > m_document.GetLayerCount())

@@ -39,8 +39,12 @@ public:
     bool AddEmptyLayer();
     bool AddAdjustmentLayer(std::shared_ptr<const CAdjustmentLayerSettings> settings);
     bool AddTextLayer(std::shared_ptr<const CTextLayerSettings> settings);
+    bool AddTextLayerAt(QPoint topLeft, const QString& text); // in a size that suits the picture
     // What reaches beyond the canvas is kept for the move tool. The index -1 is above the selected layer.
     bool InsertImageLayer(const NewLayerImage& picture, int index = -1);
+    // Files that are opened together: below all layers, the first one highest; the top layer is selected. On the
+    // worker.
+    bool InsertImagesAsLayers(std::vector<NewLayerImage> pictures);
 
     bool DuplicateLayer(int index);
     bool DeleteLayers(std::vector<int> indices); // refuses to delete the last layer of pixels

@@ -5,6 +5,7 @@
 #include "Common/PImage/Filters/Geometry/CExpandImage.h"
 #include "Common/PImage/Geometry.h"
 #include "Common/Platform/Files.h"
+#include "Common/RImage/LayeredFile.h"
 #include "Common/ZozuDez/Session/CLayerMove.h"
 #include "Common/ZozuDez/Session/Commands/CEditGeometry.h"
 #include "Common/ZozuDez/Session/Commands/CEditLayers.h"
@@ -153,7 +154,10 @@ Steps EveryStep(CEditMgr& session, PixelFormat format)
                     top(), *CAdjustmentLayerFactory::CreateByType(AdjustmentType::Posterize));
             }},
         {"clip", [=, &layers] { return layers.SetLayerClipping(top(), true); }},
-        {"text", [&] { return layers.AddTextLayer(std::make_shared<CTextLayerSettings>(u"Hi"_s, 14)); }},
+        {"text",
+            [&] {
+                return layers.AddTextLayerAt({9, 20}, u"Hi"_s);
+            }},
         {"type", [=, &layers] { return layers.SetTextSettings(top(), CTextLayerSettings(u"Hello"_s, 16)); }},
         {"order", [&] { return layers.MoveLayer(1, 2); }},
         {"hide", [&] { return layers.SetLayerVisibility(1, false); }},
@@ -202,6 +206,10 @@ Steps EveryStep(CEditMgr& session, PixelFormat format)
         {"rasterize",
             [&] {
                 return layers.SelectLayers({session.Document()->GetLayerCount() - 1}) && layers.RasterizeTextLayers();
+            }},
+        {"files as layers",
+            [=, &layers] {
+                return layers.InsertImagesAsLayers({{.image = photo({9, 90})}, {.image = photo({5, 5})}});
             }},
         {"stack",
             [&] {
@@ -260,6 +268,26 @@ TEST_P(EveryStepTest, ComesBackExactlyFromTheDisk)
     for (const int position : {7, 40, 0, 23, int(steps.size())}) {
         ASSERT_TRUE(history.GoToHistoryState(position));
         ASSERT_EQ(Describe(test), states[size_t(position)]) << position;
+    }
+}
+
+TEST_P(EveryStepTest, IsSavedAndOpenedAsItWas)
+{
+    const QTemporaryDir folder;
+    TestSession test({.filters = TestFilters, .undoBudgetInBytes = 1}), next;
+    test.Open(TestSession::MakePicture({64, 48}, GetParam()));
+    test.Document().SetGuidelines({{false, 20}, {true, 30}});
+    for (const auto& [name, make] : EveryStep(test.session, GetParam())) {
+        SCOPED_TRACE(name);
+        ASSERT_TRUE(make());
+        test.Wait();
+        const QString path = folder.filePath(u"%1.orvc"_s.arg(test.Steps()));
+        ASSERT_EQ(SaveLayeredFile(test.Document().GetState(), path), 0);
+        const Result<LayeredFile> file = LoadLayeredFile(path, next.Document().GetArchiveFolder());
+        ASSERT_TRUE(file) << file.error().message;
+        next.session.Open(file->document);
+        ASSERT_EQ(Describe(next.Document().GetState()), Describe(test.Document().GetState()));
+        ASSERT_TRUE(IP_PixelsEqual(file->flattened, test.Flattened()));
     }
 }
 
