@@ -115,9 +115,40 @@ int Start(const CodecWriter* writer, const orv_output* out, void** job)
     });
 }
 
+int Transform(std::span<const CodecWriter* const> writers, const orv_input& in, const orv_output& out, int code,
+    const orv_progress* progress)
+{
+    if (code < 0 || code > int(Turning::Left))
+        return ORV_E_ARGUMENT;
+    int result = ORV_E_FORMAT;
+    for (const CodecWriter* writer : writers)
+        if (writer->transform && result == ORV_E_FORMAT)
+            result = Guarded<ORV_E_FAIL>([&] {
+                return writer->transform(CInput(in), out, Turning(code), progress ? *progress : orv_progress{});
+            });
+    return result;
+}
+
 } // namespace orv::Private
 
 namespace orv {
+
+orv_output OutputToMemory(std::vector<uint8_t>& bytes)
+{
+    const auto write = [](void* ctx, uint64_t offset, const void* from, uint64_t count) {
+        auto& to = *static_cast<std::vector<uint8_t>*>(ctx);
+        to.resize(std::max(to.size(), size_t(offset + count)));
+        std::memcpy(to.data() + offset, from, count);
+        return int64_t(count);
+    };
+    const auto read = [](void* ctx, uint64_t offset, void* to, uint64_t count) {
+        const auto& from = *static_cast<std::vector<uint8_t>*>(ctx);
+        count = offset < from.size() ? std::min<uint64_t>(count, from.size() - offset) : 0;
+        std::copy_n(from.data() + (count ? offset : 0), count, static_cast<uint8_t*>(to));
+        return int64_t(count);
+    };
+    return {sizeof(orv_output), 0, write, read, &bytes};
+}
 
 ByteSink SinkOf(const orv_output& output)
 {

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "Common/Codecs/CDecoder.h"
+#include "Common/Codecs/Samples.h"
 
 #include <cstring>
 #include <utility>
@@ -32,8 +33,9 @@ struct CodecWriter {
     std::span<const orv_option> options;    // fields of the block, for forms and checks
     std::span<const uint32_t> pixelFormats; // that it takes, the best first
     uint32_t optionsSize;                   // 0: none
-    int (*start)(const orv_output& out, std::unique_ptr<CEncoder>& encoder);          // null with ORV_F_METADATA_ONLY
-    int (*transform)(const orv_input& in, const orv_output& out, int code) = nullptr; // lossless turning
+    int (*start)(const orv_output& out, std::unique_ptr<CEncoder>& encoder); // null with ORV_F_METADATA_ONLY
+    // Lossless turning; ORV_E_FORMAT for a file of another format.
+    int (*transform)(const CInput& input, const orv_output& output, Turning, const orv_progress&) = nullptr;
     std::span<const uint32_t> (*narrowFormats)(const void* options) = nullptr; // when options allow fewer; empty: all
 };
 
@@ -44,8 +46,19 @@ constexpr CodecWriter MetadataWriter(const orv_format& read, uint32_t blobs, uin
         {}, 0, nullptr};
 }
 
+[[nodiscard]] orv_output OutputToMemory(std::vector<uint8_t>& bytes);
 [[nodiscard]] ByteSink SinkOf(const orv_output& output);
 [[nodiscard]] int ResultOfWriting(MetaResult result);
+
+// Of a page with a palette, whose format is 128 + its bits: 1, 4 or 8. 0 for others.
+[[nodiscard]] inline uint32_t PaletteBits(const orv_page& page)
+{
+    return page.format > 128 && page.format <= 136 ? page.format - 128 : 0;
+}
+[[nodiscard]] inline bool IsBlackAndWhite(const orv_page& page) // 0 is black, 1 white
+{
+    return page.format == 129 && page.palette[0] == 0xFF000000 && page.palette[1] == 0xFFFFFFFF;
+}
 
 // The head of every options block.
 struct EncodeOptions {
@@ -102,6 +115,8 @@ const CodecWriter* Find(std::span<const CodecWriter* const> writers, uint32_t co
 int DefaultOptions(const CodecWriter* writer, void* options);
 int PixelFormats(const CodecWriter* writer, const void* options, uint32_t* count, uint32_t* formats);
 int Start(const CodecWriter* writer, const orv_output* out, void** job);
+int Transform(std::span<const CodecWriter* const> writers, const orv_input& in, const orv_output& out, int code,
+    const orv_progress* progress);
 
 } // namespace Private
 
@@ -128,13 +143,8 @@ const orv_encoder* EncoderTable()
         functions.start = [](uint32_t code, const orv_output* out, uint32_t, void** job) {
             return Private::Start(Private::Find(Writers, code), out, job);
         };
-        functions.transform
-            = [](const orv_input* in, const orv_output* out, int code, const orv_progress*, char*, size_t) {
-                  for (const CodecWriter* writer : Writers)
-                      if (writer->transform)
-                          return writer->transform(*in, *out, code);
-                  return int(ORV_E_MISSING);
-              };
+        functions.transform = [](const orv_input* in, const orv_output* out, int code, const orv_progress* progress,
+                                  char*, size_t) { return Private::Transform(Writers, *in, *out, code, progress); };
         return Private::MakeTable(Writers, functions);
     }();
     return table;

@@ -4,6 +4,7 @@
 #include "Common/Metadata/Private/FileSource.h"
 #include "Common/Metadata/Sidecar.h"
 #include "Common/Platform/CFileReplacement.h"
+#include "Common/Utils/FileFormats.h"
 
 #include <fmt/format.h>
 
@@ -13,13 +14,19 @@ namespace {
 
 constexpr uint16_t DateTimeOriginal = 36867, DateTimeDigitized = 36868;
 
+// Some camera files look like any TIFF file; their names tell.
+unsigned WritableKinds(const QString& path, const orv::ByteSource& source)
+{
+    return IsRawFileName(path) ? 0 : orv::WritableKinds(source);
+}
+
 std::shared_ptr<CMetadataList> ReadList(const QString& path, const orv::ByteSource& source, unsigned kinds)
 {
     std::vector<orv::MetaBlock> blocks;
     const MetaResult result = orv::ReadMetaBlocks(source, kinds, blocks);
     auto list = std::make_shared<CMetadataList>(blocks);
     // What can't be written into the file lies beside it.
-    if (kinds >> orv::kXmp & 1 && (result == MetaResult::Format || !orv::WritableKinds(source)))
+    if (kinds >> orv::kXmp & 1 && (result == MetaResult::Format || !WritableKinds(path, source)))
         AddSidecar(*list, path);
     return list;
 }
@@ -129,7 +136,7 @@ orv::Result<> RewriteFileMetadata(const QString& path, const MetadataRewriter& r
         return tl::unexpected(file.error());
 
     const orv::CFileSource source(**file);
-    const unsigned writable = orv::WritableKinds(source);
+    const unsigned writable = WritableKinds(path, source);
     std::vector<orv::MetaBlock> blocks;
     const MetaResult read = orv::ReadMetaBlocks(source, writable, blocks);
     if (!writable)

@@ -1,8 +1,11 @@
 #include "Common/Metadata/XmpPacket.h"
 
+#include <QRegularExpression>
+
 #include <exempi/xmp.h>
 
 #include <algorithm>
+#include <cstring>
 
 // These addresses are never asked for. They are in the files of all users: they must not change.
 #define OWN_NAMESPACES "http://ns.mirelldesk.invalid/"
@@ -32,6 +35,71 @@ void Start()
         return true;
     }();
     (void)s_started;
+}
+
+// Other names of some properties. The library would drop them where both names are there, and garble some; so it
+// gets them under names that it doesn't know.
+struct Alias {
+    const char *nameSpace, *name;
+    const char *usualNameSpace, *usualName;
+};
+const Alias s_aliases[] = {
+    {XmpPacket::Tiff, "Artist", XmpPacket::DublinCore, "creator"},
+    {XmpPacket::Tiff, "Copyright", XmpPacket::DublinCore, "rights"},
+    {XmpPacket::Tiff, "ImageDescription", XmpPacket::DublinCore, "description"},
+    {XmpPacket::Tiff, "DateTime", XmpPacket::Basic, "ModifyDate"},
+    {XmpPacket::Tiff, "Software", XmpPacket::Basic, "CreatorTool"},
+    {XmpPacket::Exif, "DateTimeDigitized", XmpPacket::Basic, "CreateDate"},
+    {XmpPacket::Photoshop, "Author", XmpPacket::DublinCore, "creator"},
+    {XmpPacket::Photoshop, "Caption", XmpPacket::DublinCore, "description"},
+    {XmpPacket::Photoshop, "Copyright", XmpPacket::DublinCore, "rights"},
+    {XmpPacket::Photoshop, "Keywords", XmpPacket::DublinCore, "subject"},
+    {XmpPacket::Photoshop, "Title", XmpPacket::DublinCore, "title"},
+    {XmpPacket::Basic, "Author", XmpPacket::DublinCore, "creator"},
+    {XmpPacket::Basic, "Description", XmpPacket::DublinCore, "description"},
+    {XmpPacket::Basic, "Keywords", XmpPacket::DublinCore, "subject"},
+    {XmpPacket::Basic, "Title", XmpPacket::DublinCore, "title"},
+};
+constexpr char Disguise[] = "-OrvAlias";
+
+QByteArray DisguiseAliases(QByteArray packet)
+{
+    static const QRegularExpression binding(QStringLiteral(R"(xmlns:([\w.-]+)\s*=\s*["']([^"']*))"));
+    const QString text = QString::fromLatin1(packet);
+    for (const QRegularExpressionMatch& bound : binding.globalMatch(text))
+        for (const Alias& alias : s_aliases) {
+            if (bound.capturedView(2) != QLatin1StringView(alias.nameSpace))
+                continue;
+            const QByteArray name = bound.capturedView(1).toLatin1() + ':' + alias.name;
+            for (qsizetype at = packet.indexOf(name); at > 0; at = packet.indexOf(name, at + 1)) {
+                const char before = packet[at - 1];
+                const QByteArrayView rest = QByteArrayView(packet).sliced(at + name.size());
+                const bool endsName = !rest.isEmpty() && std::strchr(" \t\r\n=/>", rest[0]);
+                if (endsName
+                    && (before == '<' || before == '/'
+                        || (std::isspace(uchar(before)) && rest.trimmed().startsWith('='))))
+                    packet.insert(at + name.size(), Disguise);
+            }
+        }
+    return packet;
+}
+
+// Without the outer element, which the standard leaves to the writer, the library would see an empty packet.
+QByteArray Wrap(QByteArray packet)
+{
+    const qsizetype start = packet.indexOf("<rdf:RDF"), end = packet.lastIndexOf("</rdf:RDF>");
+    if (start >= 0 && end > start && !QByteArrayView(packet).first(start).contains("adobe:ns:meta/"))
+        packet.insert(end + qsizetype(std::strlen("</rdf:RDF>")), "</x:xmpmeta>")
+            .insert(start, "<x:xmpmeta xmlns:x='adobe:ns:meta/'>");
+    return packet;
+}
+
+template<typename Use>
+void ForEachAlias(std::string_view nameSpace, std::string_view path, const Use& use)
+{
+    for (const Alias& alias : s_aliases)
+        if (alias.usualName == path && alias.usualNameSpace == nameSpace)
+            use(alias.nameSpace, (std::string(alias.name) + Disguise).c_str());
 }
 
 // A text that the library fills.
@@ -76,7 +144,8 @@ std::optional<XmpPacket> XmpPacket::Parse(const QByteArray& packet)
     qsizetype size = packet.size();
     while (size > 0 && packet[size - 1] == '\0')
         --size;
-    if (!size || !xmp_parse(parsed.m_tree.get(), packet.constData(), static_cast<size_t>(size)))
+    const QByteArray text = DisguiseAliases(Wrap(packet.first(size)));
+    if (!size || !xmp_parse(parsed.m_tree.get(), text.constData(), static_cast<size_t>(text.size())))
         return {};
     return parsed;
 }
@@ -86,7 +155,7 @@ QByteArray XmpPacket::Serialize() const
     CText text;
     if (!xmp_serialize(m_tree.get(), text, XMP_SERIAL_USECOMPACTFORMAT | XMP_SERIAL_OMITALLFORMATTING, 0))
         return {};
-    return text.Bytes();
+    return text.Bytes().replace(Disguise, "");
 }
 
 bool XmpPacket::IsEmpty() const
@@ -108,15 +177,20 @@ bool XmpPacket::HasNameSpace(const char* nameSpace) const
 
 bool XmpPacket::Has(const char* nameSpace, const char* path) const
 {
-    return xmp_has_property(m_tree.get(), nameSpace, path);
+    bool has = xmp_has_property(m_tree.get(), nameSpace, path);
+    ForEachAlias(nameSpace, path, [&](auto... alias) { has = has || Has(alias...); });
+    return has;
 }
 
 QString XmpPacket::GetText(const char* nameSpace, const char* path) const
 {
     CText text;
     uint32_t options = 0;
-    if (!xmp_get_property(m_tree.get(), nameSpace, path, text, &options))
-        return {};
+    if (!xmp_get_property(m_tree.get(), nameSpace, path, text, &options)) {
+        QString other;
+        ForEachAlias(nameSpace, path, [&](auto... alias) { other = other.isEmpty() ? GetText(alias...) : other; });
+        return other;
+    }
     if (XMP_IS_ARRAY_ALTTEXT(options)) {
         CText language;
         return xmp_get_localized_text(m_tree.get(), nameSpace, path, "", "x-default", language, text, &options)
@@ -132,8 +206,11 @@ QStringList XmpPacket::GetTexts(const char* nameSpace, const char* path) const
 {
     CText text;
     uint32_t options = 0;
-    if (!xmp_get_property(m_tree.get(), nameSpace, path, text, &options))
-        return {};
+    if (!xmp_get_property(m_tree.get(), nameSpace, path, text, &options)) {
+        QStringList others;
+        ForEachAlias(nameSpace, path, [&](auto... alias) { others = others.isEmpty() ? GetTexts(alias...) : others; });
+        return others;
+    }
     if (!XMP_IS_PROP_ARRAY(options))
         return {text.Text()};
     if (XMP_IS_ARRAY_ALTTEXT(options))
@@ -165,10 +242,12 @@ void XmpPacket::SetStandardLanguage(const char* nameSpace, const char* path, con
     uint32_t options = 0;
     if (xmp_get_property(m_tree.get(), nameSpace, path, old, &options) && !XMP_IS_ARRAY_ALTTEXT(options))
         Remove(nameSpace, path);
+    ForEachAlias(nameSpace, path, [this](auto... alias) { Remove(alias...); });
     xmp_set_localized_text(m_tree.get(), nameSpace, path, "", "x-default", text.toUtf8().constData(), 0);
 }
 
 void XmpPacket::Remove(const char* nameSpace, const char* path)
 {
     xmp_delete_property(m_tree.get(), nameSpace, path);
+    ForEachAlias(nameSpace, path, [this](auto... alias) { Remove(alias...); });
 }

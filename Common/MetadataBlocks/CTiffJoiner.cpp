@@ -11,7 +11,7 @@ using namespace blocks;
 
 namespace {
 
-constexpr uint16_t LongType = 4, DirectoryType = 13;
+constexpr uint16_t LongType = 4, DirectoryType = 13, LayersTag = 37724;
 constexpr size_t MaxDirectories = 256;   // of one page
 constexpr uint64_t MaxGap = 64U << 10;   // left empty so that a maker note keeps its place
 constexpr uint64_t CopyStep = 16U << 20; // between two questions whether to go on
@@ -162,6 +162,31 @@ public:
         }
     }
 
+    void ReplacePixels(Tree& tree, const CTiffJoiner::NewPixels& pixels)
+    {
+        std::vector<uint32_t> places, lengths;
+        for (const Bytes& strip : pixels.strips) {
+            places.push_back(Align());
+            lengths.push_back(static_cast<uint32_t>(strip.size()));
+            m_to.Write(strip);
+        }
+        // Beside those that are set: the order of bits, the orientation, options of faxes, tiles, small copies.
+        const std::set<uint16_t> gone{256, 257, 273, 278, 279, 266, 274, 292, 293, 322, 323, 324, 325, 330, 513, 514};
+        std::erase_if(tree, [&](const Branch& branch) { return gone.contains(branch.entry.tag); });
+        for (Branch& branch : tree)
+            if (uint16_t& tag = branch.entry.tag; pixels.areSidesSwapped && (tag == 282 || tag == 283))
+                tag = 282 + 283 - tag; // the resolutions
+        const auto set = [&](uint16_t tag, const std::vector<uint32_t>& numbers) {
+            SetOffsets(tree.emplace_back(Branch{{tag}, {}, {}, {}}).entry, numbers);
+        };
+        set(256, {pixels.width});
+        set(257, {pixels.height});
+        set(273, places);
+        set(278, {pixels.rowsPerStrip});
+        set(279, lengths);
+        std::ranges::stable_sort(tree, {}, [](const Branch& branch) { return branch.entry.tag; });
+    }
+
     // Answers where the directory lies. Its pointer to the next one is the last thing written.
     uint32_t Write(Tree& tree)
     {
@@ -265,6 +290,10 @@ MetaResult CTiffJoiner::AddPage(const ByteSource& source, uint32_t page, const W
     if (const MetaResult result = reader.Read(Load32(header + 4, big), page, trees); result != MetaResult::Ok)
         return result;
 
+    if (wishes.pixels
+        && std::ranges::any_of(trees.front(), [](const Branch& one) { return one.entry.tag == LayersTag; }))
+        return MetaResult::Unsupported;
+
     CBlockWriter writer(m_sink, m_end);
     if (!m_end)
         writer.Write(header, 8);
@@ -272,6 +301,10 @@ MetaResult CTiffJoiner::AddPage(const ByteSource& source, uint32_t page, const W
     CTreeWriter copier(
         file, writer, big, [&](uint64_t done) { return !wishes.progress || wishes.progress(done, reader.total); });
     copier.KeepPlaceOfNote(trees.front(), wishes.noteOffset);
+    if (wishes.pixels) {
+        trees.resize(1);
+        copier.ReplacePixels(trees.front(), *wishes.pixels);
+    }
     for (Tree& tree : trees) {
         uint8_t place[4];
         Store32(place, copier.Write(tree), big);

@@ -12,9 +12,17 @@ public:
     {
     }
 
+    // Upright, and stored like the page's own but for their size and their strips.
+    struct NewPixels {
+        uint32_t width = 0, height = 0, rowsPerStrip = 0;
+        std::vector<std::vector<uint8_t>> strips;
+        bool areSidesSwapped = false;
+    };
+
     struct Wishes {
         std::function<bool(uint64_t done, uint64_t total)> progress = {}; // false stops
-        uint32_t noteOffset = 0; // where the maker note's own pointers expect it; 0: where it lies
+        uint32_t noteOffset = 0;           // where the maker note's own pointers expect it; 0: where it lies
+        const NewPixels* pixels = nullptr; // Unsupported for a page with layers, which would not follow
     };
 
     // Pages count as decoders count them: reduced copies belong to the page before them and go along. The first page

@@ -89,4 +89,9 @@ struct ExifEdit {
 // made anew. False when the block can't be read; it is then unchanged.
 [[nodiscard]] bool EditExifBlock(std::vector<uint8_t>& block, const std::vector<ExifEdit>& edits);
 
+// The small JPEG picture in an EXIF block; empty when it has none.
+[[nodiscard]] std::span<const uint8_t> FindExifThumbnail(std::span<const uint8_t> block);
+// Another one, upright, in its place. False when there was none.
+[[nodiscard]] bool ReplaceExifThumbnail(std::vector<uint8_t>& block, std::span<const uint8_t> jpeg);
+
 } // namespace orv

@@ -37,7 +37,9 @@ std::optional<std::vector<Resource>> ListResources(const Bytes& bytes)
         resource.size = Load32(&bytes[sizeAt], true);
         if (resource.size > bytes.size() - resource.data)
             return {};
-        resource.end = std::min(resource.data + resource.size + resource.size % 2, bytes.size());
+        resource.end = resource.data + resource.size;
+        if (resource.size % 2 && resource.end < bytes.size() && bytes[resource.end] != '8') // not all writers fill
+            ++resource.end;
         at = resource.end;
         resources.push_back(resource);
     }
@@ -65,6 +67,31 @@ void AppendResource(Bytes& to, uint16_t id, const uint8_t* data, size_t size)
         to.push_back(0);
 }
 
+// A dataset: 0x1C, record, number, size, value. Whatever follows the last plain one is a piece of its own.
+std::vector<std::span<const uint8_t>> SplitDatasets(std::span<const uint8_t> rest)
+{
+    std::vector<std::span<const uint8_t>> pieces;
+    while (rest.size() >= 5 && rest[0] == 0x1C) {
+        const size_t size = rest[3] & 0x80 ? rest.size() : std::min<size_t>(5 + Load16(&rest[3], true), rest.size());
+        pieces.push_back(rest.first(size));
+        rest = rest.subspan(size);
+    }
+    return pieces;
+}
+
+// Some programs add a segment of their own instead of changing the one that is there.
+void JoinDatasets(Bytes& all, std::span<const uint8_t> further)
+{
+    const auto present = SplitDatasets(all);
+    Bytes joined;
+    for (const auto piece : present)
+        joined.insert(joined.end(), piece.begin(), piece.end());
+    for (const auto piece : SplitDatasets(further))
+        if (std::ranges::none_of(present, [piece](auto other) { return std::ranges::equal(other, piece); }))
+            joined.insert(joined.end(), piece.begin(), piece.end());
+    all = std::move(joined);
+}
+
 } // namespace
 
 std::optional<IptcResource> FindIptc(const Bytes& bytes)
@@ -82,8 +109,11 @@ std::optional<IptcResource> FindIptc(const Bytes& bytes)
     IptcResource found;
     const uint8_t* data = bytes.data() + iptc->data;
     found.datasets.assign(data, data + iptc->size);
+    for (auto further = iptc + 1; further != resources->end(); ++further)
+        if (further->id == IptcId)
+            JoinDatasets(found.datasets, {bytes.data() + further->data, further->size});
     if (const auto digest = find(IptcDigestId); digest != resources->end() && digest->size == MD5_DIGEST_LENGTH) {
-        const auto computed = Digest(data, iptc->size);
+        const auto computed = Digest(found.datasets.data(), found.datasets.size());
         found.isOlderThanXmp = std::equal(computed.begin(), computed.end(), bytes.data() + digest->data);
     }
     return found;
@@ -101,9 +131,11 @@ std::optional<Bytes> ReplaceIptc(const Bytes& bytes, const Bytes& datasets)
         AppendResource(result, IptcDigestId, digest.data(), digest.size());
     }
     for (const Resource& resource : *resources)
-        if (resource.id != IptcId && resource.id != IptcDigestId)
+        if (resource.id != IptcId && resource.id != IptcDigestId) {
             result.insert(result.end(), bytes.begin() + static_cast<ptrdiff_t>(resource.start),
                 bytes.begin() + static_cast<ptrdiff_t>(resource.end));
+            result.resize(result.size() + result.size() % 2);
+        }
     return result;
 }
 

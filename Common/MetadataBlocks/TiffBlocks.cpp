@@ -78,7 +78,10 @@ bool IsCameraFile(CBlockReader& file, const TiffDirectories& directories)
     constexpr std::array<uint32_t, 6> ownCompressions{32767, 32769, 32770, 34713, 65000, 65535};
     const uint32_t compression = NumberOf(directories, 259);
     const bool startsWithThumbnail = NumberOf(directories, 254) & 1;
-    return directories.magic != 42 || isCanon || startsWithThumbnail || NumberOf(directories, DngVersionTag)
+    const uint32_t colours = NumberOf(directories, 262);
+    const bool isSensorData = colours == 32803 || colours == 34892;
+    const bool isDng = std::ranges::count(directories.list.front().entries, DngVersionTag, &TiffEntry::tag) > 0;
+    return directories.magic != 42 || isCanon || startsWithThumbnail || isSensorData || isDng
         || std::find(ownCompressions.begin(), ownCompressions.end(), compression) != ownCompressions.end();
 }
 

@@ -45,13 +45,14 @@ std::unique_ptr<CEncoderHandle> IE_PlugIn::MakeHandle(int descriptor, uint32_t o
     return table ? std::make_unique<CEncoderHandle>(*table, descriptor, outputFlags) : nullptr;
 }
 
-int IE_PlugIn::Transform(int from, int to, Turning turning) const
+int IE_PlugIn::Transform(int from, int to, Turning turning, const PlugInProgress& progress) const
 {
     CodecLease lease;
     CPacket answer;
     const std::array files{from, to};
-    return AsEncoderResult(lease.Call(
-        CPacket().Put(WorkerCall::Transform).PutText(ToFileBytes(GetPath())).Put(int32_t(turning)), answer, files));
+    return AsEncoderResult(
+        lease.Call(CPacket().Put(WorkerCall::Transform).PutText(ToFileBytes(GetPath())).Put(int32_t(turning)), answer,
+            files, progress));
 }
 
 int IE_PlugIn::SetBlobs(

@@ -29,10 +29,11 @@ public:
     // Null when the module can't be loaded.
     [[nodiscard]] std::unique_ptr<CEncoderHandle> MakeHandle(int descriptor, uint32_t outputFlags = 0) const;
 
-    // Turns the picture in an open file without decoding it, into another one. PlugInUnsupported when that would lose
-    // something: its sides aren't full blocks. Runs in a helper, since the bytes come from outside.
+    // Turns the picture in an open file with its samples as they are, into another one. PlugInUnsupported when that
+    // would lose something, as when the sides of a JPEG aren't full blocks. Runs in a helper, since the bytes come from
+    // outside.
     enum class Turning { None, Mirror, Flip, Transpose, Transverse, Right, Around, Left };
-    int Transform(int from, int to, Turning turning) const;
+    int Transform(int from, int to, Turning turning, const PlugInProgress& progress = {}) const;
 
     // Copies a file with other metadata and the same pixels, in a helper too. An empty block removes its kind.
     int SetBlobs(

@@ -3,6 +3,7 @@
 #include "Common/PImage/Colour/ProfileFiles.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/Files.h"
+#include "Common/PlugIns/PlugInManager.h"
 #include "Common/RImage/Private/ImagePage.h"
 
 using namespace Qt::StringLiterals;
@@ -48,7 +49,9 @@ std::shared_ptr<const CMetadataList> Image::GetMetadataList(int page, const std:
         for (const PlugInBlob& blob : blobs)
             blocks.push_back({blob.kind, {blob.bytes.begin(), blob.bytes.end()}, blob.noteOffset});
         auto metadata = std::make_shared<CMetadataList>(blocks);
-        if (IsRAW()) // what people say about it lies beside it
+        // What people say about a file that we never change lies beside it.
+        if (IsRAW()
+            || (GetSourceName().startsWith(u'/') && !PlugInManager::GetInstance().FindMetadataWriter(GetFormatID())))
             AddSidecar(*metadata, GetSourceName());
         record->metadata = std::move(metadata);
     }

@@ -1,5 +1,6 @@
 #include "Common/RImage/ImageSaver.h"
 
+#include "Common/Metadata/RelatedPaths.h"
 #include "Common/PImage/CDIB.h"
 #include "Common/PlugIns/CPageCopier.h"
 #include "Common/RImage/Image.h"
@@ -53,10 +54,16 @@ int EncodeAlone(int file, uint32_t outputFlags, const IE_PlugIn& encoder, uint32
 
 } // namespace
 
+Result<> IOriginalsController::PutAside(const QString& path)
+{
+    return TrashPicture(path);
+}
+
 PageToSave PageToSave::Of(Image& image)
 {
     return {image.GetDisplayDIB(), image.GetMetadataList(), image.GetRemainingOrientation(),
-        image.IsAnimated() && !image.GetPageDelay() ? UsualDelayMs : image.GetPageDelay(), image.GetLoopCount()};
+        image.IsAnimated() && !image.GetPageDelay() ? UsualDelayMs : image.GetPageDelay(), image.GetLoopCount(),
+        image.GetBitsPerPixel()};
 }
 
 // A file is written in one of two ways. Where the format can copy pages, each new one becomes a file of its own and is

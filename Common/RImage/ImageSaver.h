@@ -24,6 +24,8 @@ public:
     // The last moment before the old file goes. A failure ends the saving.
     virtual Result<> KeepOriginal(const QString& path) = 0;
     virtual void OnReplaced(const QString& path) = 0;
+    // Another picture is about to take the name: this one goes to the trash, with all that belongs to it.
+    virtual Result<> PutAside(const QString& path);
 
 protected:
     ~IOriginalsController() = default;
@@ -37,6 +39,7 @@ struct PageToSave {
     std::shared_ptr<const CMetadataList> metadata = {};
     int orientation = 1;        // of EXIF: how the pixels still have to be turned
     int delayMs = 0, loops = 0; // of an animation
+    int storedBits = 0;         // of a pixel in the file that it comes from: a picture with a palette gets one again
 
     QString description = {}; // of a page of a layered file
 

@@ -6,10 +6,10 @@
 
 namespace orv {
 
-// Turns what people see by full quarters, clockwise, and leaves the file's pixels upright. JPEG files lose nothing:
-// they are turned without decoding, and where their size doesn't allow that only their orientation mark changes. Other
-// formats are written anew, all pages. Answers 0 or a PlugInError; the file is replaced whole or not at all.
-// With 0 degrees an upright file isn't touched, and a JPEG file that must keep its mark answers PlugInUnsupported.
+// Turns what people see by full quarters, clockwise, and leaves the file's pixels upright. JPEG, PNG and TIFF files
+// lose nothing: their samples are turned as they are, and where that can't be only their orientation mark changes.
+// Others are written anew, all pages. Answers 0 or a PlugInError; the file is replaced whole or not at all. With 0
+// degrees an upright file isn't touched, and a JPEG file that must keep its mark answers PlugInUnsupported.
 int RotateImageFile(
     const QString& path, int degrees, IOriginalsController* originals = nullptr, const PlugInProgress& progress = {});
 

@@ -68,13 +68,15 @@ struct SaveAsParams {
     bool warnOfLosses = true, showErrors = true;
     bool protectSource = false; // the source itself is refused as the target
 
-    IOriginalsController* originals = nullptr; // keeps the source when the target is the source itself
+    IOriginalsController* originals = nullptr; // keeps what the target was: the source's original, another's record
+    bool keepOriginal = true;                  // when the target is the source itself
     PlugInProgress progress;                   // called on the thread that works
 
     int error = 0; // afterwards: why nothing was saved, a PlugInError; PlugInCancelled when the person said no
 };
 
-// True when the file was written. An existing target is replaced whole or not at all.
+// True when the file was written. An existing target is replaced whole or not at all; another picture
+// that had the name goes to the trash.
 [[nodiscard]] bool SaveImageAs(SaveAsParams& params);
 
 } // namespace orv

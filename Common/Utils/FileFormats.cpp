@@ -35,3 +35,11 @@ uint16_t GetFormatFlags(QStringView fileName)
     const qsizetype dot = fileName.lastIndexOf(u'.');
     return dot > 0 ? table.value(fileName.mid(dot + 1).toString().toLower()) : 0;
 }
+
+QStringList GetExtensionsWith(FormatFlag flag)
+{
+    const QHash<QString, uint16_t> table = MakeTable();
+    QStringList extensions = table.keys();
+    extensions.removeIf([&](const QString& extension) { return !(table[extension] & flag); });
+    return extensions;
+}

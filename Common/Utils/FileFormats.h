@@ -1,7 +1,7 @@
 // What the name of a file tells about its kind, as the installed decoders and encoders know it.
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 #include <cstdint>
 
@@ -18,6 +18,7 @@ enum FormatFlag : uint16_t {
 
 // Bits of FormatFlag; 0 for a file that the program can't open. Any thread.
 [[nodiscard]] uint16_t GetFormatFlags(QStringView fileName);
+[[nodiscard]] QStringList GetExtensionsWith(FormatFlag flag); // in small letters, without the dot
 [[nodiscard]] inline bool IsRawFileName(QStringView fileName)
 {
     return GetFormatFlags(fileName) & FormatRaw;

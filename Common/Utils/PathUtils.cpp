@@ -88,9 +88,6 @@ bool IsBelowFolder(const QString& path, const QString& folder)
 QString MakeUniqueFileName(const QString& path, QChar separator, Taken taken)
 {
     const QString folder = path.left(path.lastIndexOf(u'/') + 1);
-    const qsizetype dot = FindDot(path);
-    const QString extension = dot < 0 ? QString() : path.mid(dot);
-
     QStringList names; // for prefixes the folder is read once, not once for each number
     if (taken == Taken::ByPrefix)
         for (CFolderReader reader(folder.isEmpty() ? u"."_s : folder); reader.Next();)
@@ -101,8 +98,16 @@ QString MakeUniqueFileName(const QString& path, QChar separator, Taken taken)
         const QString base = ReplaceFileExtension(candidate, {}).mid(folder.size());
         return std::none_of(names.begin(), names.end(), [&](const QString& name) { return name.startsWith(base); });
     };
+    return MakeUniqueName(path, separator, isFree);
+}
+
+QString MakeUniqueName(const QString& path, QChar separator, const std::function<bool(const QString&)>& isFree)
+{
     if (isFree(path))
         return path;
+    const QString folder = path.left(path.lastIndexOf(u'/') + 1);
+    const qsizetype dot = FindDot(path);
+    const QString extension = dot < 0 ? QString() : path.mid(dot);
 
     // "photo_7" goes on with 8, "2019" becomes "2019_2". Cameras count, too: "IMG_0042" isn't followed by "IMG_0043".
     constexpr qsizetype MostDigits = 2;

@@ -4,6 +4,8 @@
 #include <QString>
 #include <QStringList>
 
+#include <functional>
+
 namespace orv {
 
 enum class Slash { Add, Remove };
@@ -24,6 +26,8 @@ enum class Slash { Add, Remove };
 // A name that is free: photo.jpg, photo_2.jpg, photo_3.jpg. With sidecars, photo_2 is taken while photo_2.xmp exists.
 enum class Taken { ByName, ByPrefix };
 [[nodiscard]] QString MakeUniqueFileName(const QString& path, QChar separator = u'_', Taken taken = Taken::ByName);
+[[nodiscard]] QString MakeUniqueName(
+    const QString& path, QChar separator, const std::function<bool(const QString&)>& isFree);
 
 // Moves the new file onto the target; the old target comes back when that fails.
 bool ReplaceFileWithBackup(const QString& target, const QString& newFile);

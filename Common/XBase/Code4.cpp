@@ -190,6 +190,24 @@ int Code4::replaceTable(const std::string& fromBase, const std::string& toBase)
     }
 }
 
+Code4::Survey Code4::survey(const std::string& base)
+{
+    try {
+        return Private::SurveyTable(base);
+    } catch (const Failure&) {
+        return {};
+    }
+}
+
+int Code4::fillCutMemos(const std::string& base)
+{
+    try {
+        return Private::FillCutMemos(base);
+    } catch (const Failure& failure) {
+        return failure.status;
+    }
+}
+
 int Code4::repairHeader(const std::string& dbfPath)
 {
     try {

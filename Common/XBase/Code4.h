@@ -82,6 +82,15 @@ public:
     // Corrects the number of rows from the length of the file. NotADataFile when the rest of the header is damaged.
     static int repairHeader(const std::string& dbfPath);
 
+    // What the headers of a table say, against the lengths of its files. Others may work with it meanwhile.
+    struct Survey {
+        bool isTable = false;
+        uint32_t rows = 0, lostRows = 0; // that are there; that should be there too
+        bool areMemosCut = false;
+    };
+    static Survey survey(const std::string& base);
+    static int fillCutMemos(const std::string& base); // the lost ones are empty afterwards
+
     // Tells everybody who asks that this program wants the catalog to itself: a descriptor that says so until it
     // is closed, -1 when somebody else has it.
     static int claim(const std::string& dbfPath);

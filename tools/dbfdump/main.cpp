@@ -4,6 +4,7 @@
 //
 // Nothing is changed, and other programs may use the tables meanwhile.
 #include "Common/Catalog/Tables/CatalogCheck.h"
+#include "Common/Catalog/Tables/CatalogRepair.h"
 #include "Common/Catalog/Tables/CDBConnectionCore.h"
 #include "Common/Catalog/Tables/CDBTableManager.h"
 #include "Common/Catalog/Tables/FieldAccess.h"
@@ -87,6 +88,7 @@ int PrintTable(const QString& path, const QString& tagName)
 
 int Check(const QString& folder)
 {
+    const std::vector<TableDamage> cut = FindCutTables(folder);
     CDBConnectionCore core;
     if (const CatalogResult opened = core.Connect(folder, CatalogAccess::ReadOnly); !Succeeded(opened)) {
         fmt::print(
@@ -94,6 +96,8 @@ int Check(const QString& folder)
         return 2;
     }
     CatalogFindings found;
+    for (const TableDamage& damage : cut)
+        found.faults << damage.file + QStringLiteral(" is shorter than its header says");
     const bool watched = isatty(STDERR_FILENO);
     const CatalogResult checked = CheckCatalog(core.Tables(), found, [&](const std::string& table) {
         if (watched)

@@ -67,7 +67,7 @@ enum CatalogSpecial : uint32_t {
     SpecialNoKeywords = 4,
     SpecialVideos = 8,
     SpecialEmbedPending = 16,
-    SpecialImageWell = 32, // everything that is in the catalog
+    SpecialImageWell = 32, // all pictures and films that are in the catalog
     SpecialPictures = 64,
 };
 

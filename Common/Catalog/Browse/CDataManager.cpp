@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CatalogDescriptor.h"
 #include "Common/Catalog/Browse/CCatalogWriter.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/Catalog/Browse/OpenCatalog.h"
 #include "Common/Catalog/Folders/CDirEntry.h"
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
 #include "Common/Catalog/Folders/COfflineFolder.h"
@@ -67,29 +68,6 @@ public:
     }
 };
 
-int GetErrorText(DescriptorState state)
-{
-    switch (state) {
-    case DescriptorState::OtherProgram:
-        return orv::TextId(18322, "The catalog “%1” belongs to another program.");
-    case DescriptorState::Older:
-    case DescriptorState::Newer:
-        return orv::TextId(18323, "The catalog “%1” was made by another version");
-    default:
-        return orv::TextId(18324, "The catalog can't be opened, so nothing is");
-    }
-}
-
-CatalogResult OpenOrCreate(const CDatabaseAccess& database, bool& isNew)
-{
-    CatalogResult result = database.Insist(CDatabaseRequestManager::ProbeConnection);
-    if (result == CatalogResult::CatalogNotFound) {
-        result = database.Ask(CDatabaseRequestManager::CreateCatalog);
-        isNew = result == CatalogResult::Done;
-    }
-    return result == CatalogResult::CatalogAlreadyThere ? CatalogResult::Done : result;
-}
-
 } // namespace
 
 CDataManager::CDataManager(DataManagerInit init)
@@ -138,15 +116,10 @@ CDatabaseAccess* CDataManager::GetDatabase()
     orv::CNamedMutex opening(u"Catalog-%1"_s.arg(qHash(path), 0, 16));
     if (!opening.Lock(OpeningTimeout))
         qWarning("another program has been opening the catalog for long");
-    const DescriptorState descriptor = CheckCatalogDescriptor(path);
-    bool isNew = false;
-    const CatalogResult opened
-        = descriptor == DescriptorState::Ours ? OpenOrCreate(*m_pDatabase, isNew) : CatalogResult::CatalogNotFound;
+    const auto [opened, isNew, message] = OpenCatalog(*m_pDatabase);
     {
         const std::lock_guard guard(m_lock);
-        m_connectError = opened == CatalogResult::Done
-            ? QString()
-            : orv::Str(GetErrorText(descriptor)).arg(GetDescriptorPath(path));
+        m_connectError = message;
     }
     if (opened != CatalogResult::Done) {
         qWarning("the catalog can't be opened: %d", static_cast<int>(opened));

@@ -7,8 +7,8 @@
 #include "Common/Catalog/Folders/CDirRefTable.h"
 
 #include <atomic>
-#include <mutex>
 #include <chrono>
+#include <mutex>
 
 class CCatalogWriter;
 class CCategoryHelper;
@@ -36,8 +36,9 @@ public:
     [[nodiscard]] QString GetCatalogPath() const;
     bool ConnectCatalog(); // may take long: a damaged catalog is repaired. False: GetConnectError says why
     [[nodiscard]] bool IsConnected() const;
-    [[nodiscard]] QString GetConnectError() const;
-    // When the catalog was refused: begins a new one in the host's folder, and tells the host. The old one is left alone.
+    [[nodiscard]] QString GetConnectError() const; // of an open catalog: what a repair couldn't save
+    // When the catalog was refused: begins a new one in the host's folder, and tells the host. The old one is left
+    // alone.
     bool CreateDefaultCatalog();
 
     // Null without a catalog.

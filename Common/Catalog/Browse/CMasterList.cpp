@@ -1,8 +1,8 @@
 #include "Common/Catalog/Browse/CMasterList.h"
 
 #include "Common/Catalog/Folders/CDirEntry.h"
-#include "Common/Catalog/Folders/SpecialFolders.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Common/Utils/SpecialFolders.h"
 
 namespace {
 

@@ -11,6 +11,7 @@
 #include "Common/Catalog/Model/AssetFields.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/RecordMoves.h"
+#include "Common/Metadata/RelatedPaths.h"
 #include "Common/Threads/Parallel.h"
 #include "Common/Utils/ResourceLibrary.h"
 
@@ -79,6 +80,10 @@ void CScanner::Run()
 void CScanner::Update(const CDirRefTable& written, const CDirRefTable& removed)
 {
     m_entries = written;
+    for (const CDirRefTable* const files : {&written, &removed})
+        for (const DirEntryRefCountPtr& sidecar : files->Filter(&IDirEntry::IsXmpFile))
+            for (const QString& picture : FindPicturesOf(sidecar->GetPath()))
+                m_entries.Add(m_dataManager.GetEntryForPath(picture));
     for (CDirRefTable batch = TakeNextBatch(); !batch.IsEmpty(); batch = TakeNextBatch())
         if (!Scan(batch))
             return;
@@ -184,6 +189,7 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
         record.FOLDER_ID = files[i]->GetFolderID(m_param.addToCatalog);
         record.NAME = files[i]->GetName();
         record.FTMODIFIED = GetScanStamp(*files[i]);
+        record.SIZE = files[i]->GetFileSize(LoadMode::Loaded).value_or(0);
     }
     CDBAssetInterface::ScanOptions options;
     options.requireExifScan = options.requireEmbeddedData = m_param.importExifMetadata;
@@ -200,7 +206,7 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
     }
 
     const TriState madeOtherwise = TurnsPictures() ? TriState::Unset : TriState::Yes;
-    CDirRefTable unknown;
+    CDirRefTable unknown, altered; // these may be other files than their records mean
     for (int i = 0; i < files.GetCount(); ++i) {
         const CDBAssetRec& record = records[static_cast<size_t>(i)];
         if (record.LookupStatus & AssetScan::NoFolderOrName) {
@@ -214,10 +220,15 @@ CDirRefTable CScanner::FindChanged(const CDirRefTable& files, bool adopts) const
             files[i]->MergeRecord(record);
             if (m_param.refresh || record.LookupStatus & AssetScan::NeedsScan || record.ISTHMBROT == madeOtherwise)
                 changed.Add(files[i]);
+            if (record.SIZE != asked[static_cast<size_t>(i)].SIZE
+                || !SameTimeInMilliseconds(record.FTMODIFIED, files[i]->GetModifiedTime(LoadMode::Loaded)))
+                altered.Add(files[i]);
         }
     }
-    if (const CDirRefTable moved = adopts ? AdoptRecords(unknown, m_quit) : CDirRefTable(); !moved.IsEmpty()) {
+    altered.AppendTable(unknown);
+    if (const CDirRefTable moved = adopts ? AdoptRecords(altered, m_quit) : CDirRefTable(); !moved.IsEmpty()) {
         unknown.RemoveEntries(moved);
+        changed.RemoveEntries(moved);
         changed.AppendTable(FindChanged(moved, false));
     }
     changed.AppendTable(unknown);

@@ -83,6 +83,13 @@ DescriptorState CheckCatalogDescriptor(const QString& catalogPath, MissingDescri
     return WriteDescriptor(path) ? DescriptorState::Ours : DescriptorState::CannotBeMade;
 }
 
+bool RenewCatalogDescriptor(const QString& catalogPath)
+{
+    const QString path = GetDescriptorPath(catalogPath);
+    return (!orv::FileExists(path) || orv::RenameFile(path, path + u".damaged"_s, orv::IfThere::Replace))
+        && WriteDescriptor(path);
+}
+
 QString GetFreeCatalogPath(const QString& folder)
 {
     QString path = orv::PathCombine(folder, u"Default"_s);

@@ -32,5 +32,8 @@ enum class MissingDescriptor { IsMade, IsReported };
 [[nodiscard]] DescriptorState CheckCatalogDescriptor(
     const QString& catalogPath, MissingDescriptor missing = MissingDescriptor::IsMade);
 
+// For a catalog that is known to be ours and current. The old file stays beside it.
+[[nodiscard]] bool RenewCatalogDescriptor(const QString& catalogPath);
+
 // The first free "Default", "Default1", ... in the folder.
 [[nodiscard]] QString GetFreeCatalogPath(const QString& folder);

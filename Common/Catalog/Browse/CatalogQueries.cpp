@@ -124,6 +124,8 @@ private:
             AddFileTypes(FormatVideo);
         if (m_query.special & SpecialPictures)
             AddFileTypes(FormatImage);
+        if (m_query.special & SpecialImageWell)
+            AddFileTypes(FormatImage | FormatVideo);
         if (!m_query.words.isEmpty())
             SetWords();
 
@@ -196,7 +198,8 @@ private:
     {
         CDirRefTable found;
         for (const CDBAssetRec& record : records)
-            found.Add(m_entries.GetEntry(record));
+            if (record.FILE_TP_ID != FolderItemType) // words are found in their names, too
+                found.Add(m_entries.GetEntry(record));
         return found;
     }
 

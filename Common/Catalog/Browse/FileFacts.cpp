@@ -1,8 +1,8 @@
 #include "Common/Catalog/Browse/FileFacts.h"
 
 #include "Common/Catalog/Folders/CDirEntry.h"
-#include "Common/Threads/Parallel.h"
 #include "Common/Metadata/Sidecar.h"
+#include "Common/Threads/Parallel.h"
 
 bool LoadFileFacts(const CDirRefTable& entries, const std::stop_token& quit, KnownFacts known)
 {
@@ -10,7 +10,8 @@ bool LoadFileFacts(const CDirRefTable& entries, const std::stop_token& quit, Kno
                entries.GetCount(), 128,
                [&](int first, int end) {
                    for (int i = first; i < end && !quit.stop_requested(); ++i)
-                       if (const auto& entry = static_cast<const CDirEntry&>(*entries[i]); known == KnownFacts::AreRenewed || !entry.HasFileInfo())
+                       if (const auto& entry = static_cast<const CDirEntry&>(*entries[i]);
+                           known == KnownFacts::AreRenewed || !entry.HasFileInfo())
                            entry.RefreshFileInfo();
                },
                [&](int, int) { return !quit.stop_requested(); })
@@ -20,7 +21,7 @@ bool LoadFileFacts(const CDirRefTable& entries, const std::stop_token& quit, Kno
 orv::FileTime GetScanStamp(const IDirEntry& entry)
 {
     const orv::FileTime modified = entry.GetModifiedTime(LoadMode::Catalog);
-    if (!entry.IsRaw())
+    if (!entry.IsImage() && !entry.IsVideo())
         return modified;
     const auto sidecar = orv::GetFileInfo(SidecarPathFor(entry.GetPath()));
     return sidecar ? std::max(modified, sidecar->modified) : modified;

@@ -78,8 +78,10 @@ bool IsCurrent(const IDirEntry& entry)
     if (entry.IsOnUnmountedVolume() || !entry.Exists())
         return true; // it is all there is
     const orv::FileTime modified = GetScanStamp(entry);
+    const int64_t size = entry.GetFileSize(LoadMode::Loaded).value_or(0);
     const CDBAssetRec* const record = entry.LockRecord();
-    const bool current = record && SameTimeInMilliseconds(record->LMTSCNCMPL, modified);
+    const bool current
+        = record && SameTimeInMilliseconds(record->LMTSCNCMPL, modified) && (record->SIZE <= 0 || record->SIZE == size);
     entry.UnlockRecord();
     return current;
 }

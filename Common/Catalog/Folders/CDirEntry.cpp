@@ -3,11 +3,11 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CEntryCache.h"
 #include "Common/Catalog/Folders/CFileFolder.h"
-#include "Common/Catalog/Folders/SpecialFolders.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Common/Utils/SpecialFolders.h"
 
 #include <QMimeDatabase>
 

@@ -91,9 +91,9 @@ public:
     int GetSortOrder() const override;
     int GetCategorySortOrder() const override;
     int GetCollectionSortOrder() const override;
-    void SetSortOrder(int order, StoreMode mode) override;
-    void SetCategorySortOrder(int order, int64_t categoryId, StoreMode mode) override;
-    void SetCollectionSortOrder(int order, int64_t collectionId, StoreMode mode) override;
+    bool SetSortOrder(int order, StoreMode mode) override;
+    bool SetCategorySortOrder(int order, int64_t categoryId, StoreMode mode) override;
+    bool SetCollectionSortOrder(int order, int64_t collectionId, StoreMode mode) override;
     bool GetMetadata(int field, MetadataValue& value, LoadMode mode) const override;
     bool SetMetadata(int field, const MetadataValue& value, StoreMode mode) override;
     bool WriteMetadataFields(const std::vector<int>& fields) override;

@@ -344,24 +344,28 @@ int CDirEntry::GetCollectionSortOrder() const
     return asset ? asset->collectionSortOrder.load() : -1;
 }
 
-void CDirEntry::SetSortOrder(int order, StoreMode mode)
+bool CDirEntry::SetSortOrder(int order, StoreMode mode)
 {
-    Asset().Set(AssetField::SORT_ORDER, mode, [=](CDBAssetRec& record) { record.SORT_ORDER = order; });
+    return Asset().Set(AssetField::SORT_ORDER, mode, [=](CDBAssetRec& record) { record.SORT_ORDER = order; });
 }
 
-void CDirEntry::SetCategorySortOrder(int order, int64_t categoryId, StoreMode mode)
+bool CDirEntry::SetCategorySortOrder(int order, int64_t categoryId, StoreMode mode)
 {
     Asset().categorySortOrder = order;
-    if (CDatabaseAccess* const database = m_pDataManager->GetDatabase(); database && mode != StoreMode::Record)
-        database->Do(CDatabaseRequestManager::SetSortOrder, categoryId, GetAssetID(LoadMode::Catalog), order);
+    CDatabaseAccess* const database = m_pDataManager->GetDatabase();
+    return mode == StoreMode::Record
+        || (database
+            && database->Do(CDatabaseRequestManager::SetSortOrder, categoryId, GetAssetID(LoadMode::Catalog), order));
 }
 
-void CDirEntry::SetCollectionSortOrder(int order, int64_t collectionId, StoreMode mode)
+bool CDirEntry::SetCollectionSortOrder(int order, int64_t collectionId, StoreMode mode)
 {
     Asset().collectionSortOrder = order;
-    if (CDatabaseAccess* const database = m_pDataManager->GetDatabase(); database && mode != StoreMode::Record)
-        database->Do(
-            CDatabaseRequestManager::SetCollectionSortOrder, collectionId, GetAssetID(LoadMode::Catalog), order);
+    CDatabaseAccess* const database = m_pDataManager->GetDatabase();
+    return mode == StoreMode::Record
+        || (database
+            && database->Do(
+                CDatabaseRequestManager::SetCollectionSortOrder, collectionId, GetAssetID(LoadMode::Catalog), order));
 }
 
 // ---- its record

@@ -3,7 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CFolderRoots.h"
-#include "Common/Catalog/Folders/SpecialFolders.h"
+#include "Common/Utils/SpecialFolders.h"
 
 using namespace std::chrono_literals;
 

@@ -27,7 +27,7 @@
 namespace orv {
 class CDIBPtr;
 class Image;
-}
+} // namespace orv
 struct CDBAssetRec;
 class CDataManager;
 class CDirRefTable;
@@ -137,14 +137,16 @@ public:
     virtual int GetSortOrder() const { return -1; }
     virtual int GetCategorySortOrder() const { return -1; }
     virtual int GetCollectionSortOrder() const { return -1; }
-    virtual void SetSortOrder(int, StoreMode = StoreMode::Catalog) { }
-    virtual void SetCategorySortOrder(int, int64_t categoryId, StoreMode = StoreMode::Catalog)
+    virtual bool SetSortOrder(int, StoreMode = StoreMode::Catalog) { return false; }
+    virtual bool SetCategorySortOrder(int, int64_t categoryId, StoreMode = StoreMode::Catalog)
     {
         static_cast<void>(categoryId);
+        return false;
     }
-    virtual void SetCollectionSortOrder(int, int64_t collectionId, StoreMode = StoreMode::Catalog)
+    virtual bool SetCollectionSortOrder(int, int64_t collectionId, StoreMode = StoreMode::Catalog)
     {
         static_cast<void>(collectionId);
+        return false;
     }
 
 protected:
@@ -229,10 +231,10 @@ protected:
 // Pixels. These decode: never on the window's thread.
 class IEntryImages {
 public:
-    virtual bool GetCatalogThumbnail(orv::CDIBPtr&) const { return false; } // as it is stored, current or not
-    virtual std::shared_ptr<orv::Image> GetImage() const { return {}; }     // with its develop settings
+    virtual bool GetCatalogThumbnail(orv::CDIBPtr&) const { return false; }     // as it is stored, current or not
+    virtual std::shared_ptr<orv::Image> GetImage() const { return {}; }         // with its develop settings
     virtual std::shared_ptr<orv::Image> GetOriginalImage() const { return {}; } // null when none was kept
-    virtual QSize GetImageDimensions() const { return {}; } // as shown, turned pictures included
+    virtual QSize GetImageDimensions() const { return {}; }                     // as shown, turned pictures included
 
 protected:
     ~IEntryImages() = default;

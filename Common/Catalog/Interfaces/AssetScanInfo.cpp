@@ -11,8 +11,8 @@ using enum CatalogResult;
 namespace {
 
 constexpr int s_orientationText = 40017; // names the field that tells how the camera was held
-constexpr AssetField::Mask s_scanFields
-    = AssetField::LMTSCNCMPL | AssetField::HASEXIFSCN | AssetField::HASORVDBSC | AssetField::ISORPHAN;
+constexpr AssetField::Mask s_scanFields = AssetField::SIZE | AssetField::FTMODIFIED | AssetField::LMTSCNCMPL
+    | AssetField::HASEXIFSCN | AssetField::HASORVDBSC | AssetField::ISORPHAN;
 constexpr AssetField::Mask s_thumbnailFields = AssetField::WIDTH | AssetField::HEIGHT | AssetField::ISTHMBROT;
 
 } // namespace
@@ -90,6 +90,7 @@ CatalogResult CDBAssetInterface::GetScanInfo(
             continue;
         }
         const FileTime modified = record.FTMODIFIED; // of the file; reading may put the catalog's time there
+        const int64_t size = record.SIZE;            // 0: not told
         int64_t assetID = 0;
         const CatalogResult found = assets.FindAssetByFolderAndName(record.FOLDER_ID, record.NAME, assetID);
         if (found == NotFound) {
@@ -107,7 +108,7 @@ CatalogResult CDBAssetInterface::GetScanInfo(
             }
         }
 
-        if (!SameTimeInMilliseconds(modified, record.LMTSCNCMPL)
+        if (!SameTimeInMilliseconds(modified, record.LMTSCNCMPL) || (size > 0 && size != record.SIZE)
             || (options.requireExifScan && record.HASEXIFSCN != TriState::Yes)
             || (options.requireEmbeddedData && record.HASORVDBSC != TriState::Yes))
             record.LookupStatus = NeedsScan;

@@ -21,8 +21,10 @@ struct QueryWord {
 };
 
 // A blank or + joins words with "and", | with "or", - with "and not". Signs that contradict each other end the query.
-std::vector<QueryWord> SplitQuery(const QString& text)
+std::vector<QueryWord> SplitQuery(QString text)
 {
+    std::ranges::replace_if(
+        text, [](QChar letter) { return letter.isSpace() || letter == u',' || letter == u';'; }, u' ');
     std::vector<QueryWord> words;
     for (qsizetype i = 0; i < text.size();) {
         Joined joined = Joined::First;

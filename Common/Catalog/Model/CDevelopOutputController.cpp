@@ -2,12 +2,12 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
-#include "Common/Catalog/Folders/SpecialFolders.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/RImage/EncoderOptions.h"
 #include "Common/RImage/Image.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Utils/PathUtils.h"
+#include "Common/Utils/SpecialFolders.h"
 
 #include <cerrno>
 
@@ -37,8 +37,7 @@ void TellChanged(const DirEntryRefCountPtr& entry)
 
 QString CDevelopOutputController::GetDevelopedPathForPath(const QString& path)
 {
-    const QString folder = orv::PathCombine(orv::GetParentPath(path), GetDevelopedFolderName());
-    return orv::PathCombine(folder, orv::GetFileNamePart(path) + u".jpg"_s);
+    return GetDevelopedPathOf(path);
 }
 
 orv::Result<QString> CDevelopOutputController::SaveDevelopedImage(
@@ -57,9 +56,10 @@ orv::Result<QString> CDevelopOutputController::SaveDevelopedImage(
         return tl::unexpected(made.error());
 
     const uint32_t format = replaces ? image->GetFormatID() : orv::FormatId("JPG");
-    const QByteArray options = orv::LoadEncoderOptions(QString::fromUtf16(orv::ApplicationKeyPath), u"SaveOptions"_s, format);
-    const int error
-        = orv::SaveDIB(pixels, format, path, options, metadata == Metadata::IsKept ? image->GetMetadataList() : nullptr);
+    const QByteArray options
+        = orv::LoadEncoderOptions(QString::fromUtf16(orv::ApplicationKeyPath), u"SaveOptions"_s, format);
+    const int error = orv::SaveDIB(
+        pixels, format, path, options, metadata == Metadata::IsKept ? image->GetMetadataList() : nullptr);
     if (error == 0 && entry->SetDevelopSettingsUsed(true))
         return path;
     if (replaces || error == 0)

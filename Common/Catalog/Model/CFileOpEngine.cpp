@@ -21,14 +21,6 @@ QString ToSentence(const orv::Error& error)
     return error.code > 0 ? QString::fromLocal8Bit(std::strerror(error.code)) : QString::fromStdString(error.message);
 }
 
-// On some volumes a name that differs only in letter case is the same file.
-bool IsOtherSpelling(const QString& path, const QString& other)
-{
-    const auto first = orv::GetFileInfo(path), second = orv::GetFileInfo(other);
-    return path.compare(other, Qt::CaseInsensitive) == 0 && first && second && first->IsSameFile(*second)
-        && first->isLink == second->isLink;
-}
-
 } // namespace
 
 CFileOpEngine::CFileOpEngine(CFileOpRequest& request)
@@ -42,17 +34,6 @@ bool CFileOpEngine::IsGoodName(const QString& name)
 {
     return !name.isEmpty() && name != u"." && name != u".." && !name.contains(u'/')
         && orv::ToFileBytes(name).size() <= LongestName;
-}
-
-// "photo (2).jpg"; of a copy "photo - copy.jpg", "photo - copy (2).jpg"
-QString CFileOpEngine::MakeFreeName(const IDirEntry& entry, const QString& folder, const QString& name, bool isCopy)
-{
-    const QString base = entry.IsFolder() ? name : orv::ReplaceFileExtension(name, {});
-    const QString extension = name.mid(base.size());
-    QString free = isCopy ? base + orv::Str(18097, "- copy") + extension : name;
-    for (int n = 2; orv::FileExists(orv::PathCombine(folder, free)); ++n)
-        free = (isCopy ? orv::Str(18098, "%1 - copy (%2)") : u"%1 (%2)"_s).arg(base, QString::number(n)) + extension;
-    return free;
 }
 
 CFileOpEngine::Step CFileOpEngine::Stop(FileOpResult result, const QString& error)
@@ -73,16 +54,16 @@ FileOpAnswer CFileOpEngine::Ask(State state, const orv::Error& error)
     m_context.error = ToSentence(error);
     if (m_request.decide)
         return m_request.decide(m_context);
-    return state == State::Progress ? FileOpAnswer::Continue
-        : state == State::Exists    ? FileOpAnswer::Skip
-                                    : FileOpAnswer::Cancel;
+    if (state == State::Exists || state == State::SidecarTaken)
+        return FileOpAnswer::Skip;
+    return state == State::Progress ? FileOpAnswer::Continue : FileOpAnswer::Cancel;
 }
 
 bool CFileOpEngine::Report(uint64_t done, uint64_t total)
 {
     m_context.bytesDone = done;
     m_context.bytesTotal = total;
-    return Ask(State::Progress) != FileOpAnswer::Cancel || m_isFinishing;
+    return Ask(State::Progress) != FileOpAnswer::Cancel;
 }
 
 CFileOpEngine::Step CFileOpEngine::Try(const std::function<orv::Result<>()>& attempt)
@@ -146,9 +127,10 @@ FileOpResult CFileOpEngine::Run()
     if (CheckTarget() == Step::Stop)
         return m_result;
 
-    for (const DirEntryRefCountPtr& entry : PutPicturesFirst(m_request.m_items)) {
+    const QString folder = m_request.targetFolder ? m_request.targetFolder->GetPath() : QString();
+    for (const DirEntryRefCountPtr& entry : PutInOrder(m_request.m_items, folder)) {
         m_context.entry = entry;
-        m_context.targetPath = m_request.targetFolder ? m_request.targetFolder->GetPath() : QString();
+        m_context.targetPath = folder;
         if (!Report(0, 0))
             return FileOpResult::Cancelled;
         const auto known = m_related.find(entry);
@@ -189,11 +171,13 @@ CFileOpEngine::Step CFileOpEngine::Link(const DirEntryRefCountPtr& entry, const 
     if (there->Exists(true) && there->IsLink() && there != entry) {
         if (!HasOneItem())
             return Step::Skipped;
-        if (const Step step = AskForName(folder, name, ifThere); step != Step::Done)
+        if (const Step step = AskForName(*entry, {}, folder, name, ifThere); step != Step::Done)
             return step;
     }
     const bool replaces = ifThere == orv::IfThere::Replace && name == there->GetName(); // never more than a link
-    const QString path = orv::PathCombine(folder, replaces ? name : MakeFreeName(*entry, folder, name));
+    if (!replaces && orv::FileExists(orv::PathCombine(folder, name)))
+        name = m_freeNames.Make(*entry, folder, name);
+    const QString path = orv::PathCombine(folder, name);
 
     const Step step = Try([&]() -> orv::Result<> {
         if (const auto info = orv::GetRealPath((wanted ? wanted : entry)->GetPath()); !info)
@@ -222,9 +206,9 @@ CFileOpEngine::Step CFileOpEngine::Discard(const DirEntryRefCountPtr& entry)
     Step step = Step::Done;
     if (!m_forEver)
         step = Try([&, notes = TrashNotes(entry)] {
+            if (auto kept = notes.Keep(); !kept) // first: the record goes with the file
+                return kept;
             trashed = orv::MoveToTrash(path);
-            if (trashed)
-                notes.Keep();
             return !trashed && trashed.error().code == ENOTSUP ? orv::Result<>() : trashed;
         });
     if (step == Step::Done && !trashed) {
@@ -267,6 +251,8 @@ CFileOpEngine::Step CFileOpEngine::Delete(const DirEntryRefCountPtr& entry)
 CFileOpEngine::Step CFileOpEngine::DeleteRelated(const std::vector<RelatedFile>& related)
 {
     for (const RelatedFile& file : related) {
+        if (file.isShared)
+            continue;
         const Step step = m_related[file.entry] = Discard(file.entry);
         if (step == Step::Stop)
             return step;
@@ -295,38 +281,35 @@ CFileOpEngine::Step CFileOpEngine::Rename(const DirEntryRefCountPtr& entry)
 
     const bool sameFile = IsOtherSpelling(oldPath, orv::PathCombine(folder, name));
     if (!sameFile && entry->IsFolder() && orv::FileExists(orv::PathCombine(folder, name)))
-        return Stop(FileOpResult::NameTaken,
-            orv::Str(18292, "There is already an item named “%1” here.").arg(orv::ToDisplayName(name)));
-    if (!sameFile)
-        name = MakeFreeName(*entry, folder, name);
+        return Stop(FileOpResult::NameTaken, orv::Str(18292).arg(orv::ToDisplayName(name)));
 
-    std::vector<std::pair<DirEntryRefCountPtr, QString>> related; // new names are made before the picture's changes
-    for (const RelatedFile& file : FindRelatedFiles(*entry))
-        if (const QString newName = GetRelatedNewName(file, *entry, name); !newName.isEmpty())
-            related.emplace_back(file.entry, orv::PathCombine(orv::GetParentPath(file.entry->GetPath()), newName));
+    const std::vector<RelatedFile> related = FindRelatedFiles(*entry);
+    const auto companionsTo
+        = [&](const QString& path) { return CCompanions(related, oldPath, path, CCompanions::Going::Moved); };
+    if (const QString wanted = orv::PathCombine(folder, name);
+        !sameFile && (orv::FileExists(wanted) || companionsTo(wanted).WouldHarmAnotherPicture()))
+        name = m_freeNames.Make(*entry, folder, name);
 
     const QString newPath = orv::PathCombine(folder, name);
-    if (const auto renamed = orv::RenameFile(oldPath, newPath, sameFile ? orv::IfThere::Replace : orv::IfThere::Fail);
-        !renamed)
-        return Stop(FileOpResult::Failed,
-            orv::Str(120102, "“%1” couldn't be renamed. The system says: %2.")
-                .arg(entry->GetDisplayName(), ToSentence(renamed.error())));
+    CCompanions companions = companionsTo(newPath);
+    m_discarded = Step::Done;
+    auto renamed
+        = companions.GoAhead([this](const QString& path) { return MakeRoom(m_pDataManager->GetEntryForPath(path)); });
+    if (renamed)
+        renamed = orv::RenameFile(oldPath, newPath, sameFile ? orv::IfThere::Replace : orv::IfThere::Fail);
+    if (m_discarded != Step::Done)
+        return m_discarded;
+    if (!renamed)
+        return Stop(FileOpResult::Failed, orv::Str(120102).arg(entry->GetDisplayName(), ToSentence(renamed.error())));
+    companions.OnPictureArrived();
     m_pDataManager->EntryRenamed(entry, newPath);
 
-    for (const auto& [file, path] : related) {
-        if (path == file->GetPath())
-            continue;
-        // What an earlier picture of this name left behind would describe this one wrongly.
-        const bool sameRelated = IsOtherSpelling(file->GetPath(), path);
-        Step step = !sameRelated && orv::FileExists(path) ? Discard(m_pDataManager->GetEntryForPath(path)) : Step::Done;
-        if (step == Step::Done)
-            step = Try([&, &file = file, &path = path] {
-                return orv::RenameFile(file->GetPath(), path, sameRelated ? orv::IfThere::Replace : orv::IfThere::Fail);
-            });
+    for (const CCompanions::Companion& file : companions.GetFiles()) {
+        const Step step = companions.Leaves(file) ? Try([&] { return companions.LeaveOldPlace(file); }) : Step::Skipped;
         if (step == Step::Stop)
             return step;
         if (step == Step::Done)
-            m_pDataManager->EntryRenamed(file, path);
+            m_pDataManager->EntryRenamed(file.entry, file.target);
     }
     return Step::Done;
 }

@@ -3,8 +3,9 @@
 // CFileOpEngine.cpp has the run, links, deleting and renaming; FileTransfer.cpp copying and moving.
 #pragma once
 
+#include "Common/Catalog/Model/CCompanions.h"
 #include "Common/Catalog/Model/CFileOpRequest.h"
-#include "Common/Catalog/Model/RelatedFiles.h"
+#include "Common/Catalog/Model/CFreeNames.h"
 #include "Common/Platform/Files.h"
 
 #include <unordered_map>
@@ -23,17 +24,26 @@ private:
     Step ConfirmReadOnly(const IDirEntry& entry);
     Step RunOne(const DirEntryRefCountPtr& entry);
 
+    CDirRefTable PutInOrder(const CDirRefTable& entries, const QString& folder);
     Step CopyOrMove(const DirEntryRefCountPtr& entry, const QString& folder, QString name);
-    Step CopyOrMoveRelated(
-        const std::vector<RelatedFile>& related, const IDirEntry& picture, const QString& folder, const QString& name);
+    Step ConfirmLeavingCatalog(const DirEntryRefCountPtr& entry, const QString& folder);
     Step TransferFolder(const DirEntryRefCountPtr& entry, const QString& target);
-    Step TransferFile(const DirEntryRefCountPtr& entry, const QString& target, orv::IfThere ifThere);
-    using MakeRoom = std::function<orv::Result<>()>;
-    orv::Result<> MoveContents(const IDirEntry& entry, const QString& target, const MakeRoom& makeRoom);
-    orv::Result<> CopyContents(const IDirEntry& entry, const QString& target, const MakeRoom& makeRoom);
+    Step TransferFile(
+        const DirEntryRefCountPtr& entry, const QString& target, orv::IfThere ifThere, CCompanions& companions);
+    Step FinishCompanions(CCompanions& companions);
+    using Prepare = std::function<orv::Result<>()>; // the last step before a file appears under its new name
+    orv::Result<> MoveContents(
+        const IDirEntry& entry, const QString& target, orv::IfThere ifThere, const Prepare& prepare);
+    orv::Result<> CopyContents(
+        const IDirEntry& entry, const QString& target, orv::IfThere ifThere, const Prepare& prepare);
+    orv::Result<> CopyLink(const QString& link, const QString& target) const;
+    orv::Result<> MakeRoom(const DirEntryRefCountPtr& old); // sets m_discarded
+    void NoteArrival(
+        const DirEntryRefCountPtr& entry, const QString& target, bool moved, bool existed, bool comesBack = false);
     void FollowWithEntry(const DirEntryRefCountPtr& entry, const QString& target);
     void CopyRecord(const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& copy);
-    Step AskForName(const QString& folder, QString& name, orv::IfThere& ifThere);
+    Step AskForName(const IDirEntry& entry, const std::vector<RelatedFile>& related, const QString& folder,
+        QString& name, orv::IfThere& ifThere);
 
     Step Link(const DirEntryRefCountPtr& entry, const QString& folder, QString name);
     Step Delete(const DirEntryRefCountPtr& entry);
@@ -48,14 +58,14 @@ private:
 
     [[nodiscard]] bool HasOneItem() const { return m_request.m_items.GetCount() == 1; }
     [[nodiscard]] static bool IsGoodName(const QString& name);
-    [[nodiscard]] static QString MakeFreeName(
-        const IDirEntry& entry, const QString& folder, const QString& name, bool isCopy = false);
 
     CFileOpRequest& m_request;
     CDataManager* m_pDataManager = nullptr;
     FileOpContext m_context;
     FileOpResult m_result = FileOpResult::Done;
-    bool m_isFinishing = false; // the picture has gone: cancelling now would part it from its related files
-    bool m_forEver = false;     // of the picture in work, and so of its related files
+    bool m_forEver = false;        // of the picture in work, and so of its related files
+    Step m_discarded = Step::Done; // how the last making of room ended: the person has been asked then
+    bool m_leavesCatalog = false;  // the person has agreed: once is enough
+    CFreeNames m_freeNames;
     std::unordered_map<DirEntryRefCountPtr, Step> m_related; // those that shared their picture's fate already
 };

@@ -30,9 +30,12 @@ struct FileOpContext {
     enum class State {
         Progress, // Continue or Cancel
         ReadOnly, // `entry` is about to be deleted or renamed: Continue, Skip, Cancel
-        Exists,   // a file (or link) of that name: Replace, Skip, Cancel; or Rename, with a new name in `name`
+        Exists,   // a file (or link) of that name: Replace, KeepBoth, Skip, Cancel; or Rename, with a name in `name`
         Failed,   // `error` says why: Retry, Skip, Cancel
         NoTrash,  // none for `entry`, which is deleted or replaced: Replace deletes it for ever, Skip, Cancel
+        SidecarTaken,  // `targetPath` would be the sidecar of `entry`, and is another picture's: KeepBoth, Skip, Cancel
+        LeavesCatalog, // `entry` has a rating or the like, and moves to where nothing is cataloged: Continue, Skip,
+                       // Cancel
     };
     State state = State::Progress;
     DirEntryRefCountPtr entry; // in work
@@ -42,7 +45,7 @@ struct FileOpContext {
     int index = 0, count = 0;               // of the chosen items and of what their folders turn out to hold
     QString error;
 };
-enum class FileOpAnswer { Continue, Replace, Rename, Skip, Retry, Cancel };
+enum class FileOpAnswer { Continue, Replace, Rename, Skip, Retry, Cancel, KeepBoth };
 
 class CFileOpRequest {
 public:
@@ -59,6 +62,7 @@ public:
     std::function<FileOpAnswer(FileOpContext&)> decide; // without it: keep what exists, stop at failures
     bool deleteForEver = false;                         // else what is deleted or replaced goes to the trash
     bool confirmReadOnly = false;                       // `decide` is asked before such a file is deleted or renamed
+    QChar numberSeparator;                              // of KeepBoth: "a_2.jpg"; null: "a (2).jpg"
     bool copyCatalogData = true;
     bool keepMetadata = true;  // else copies come without related files, develop settings and snapshots
     bool keepExclusion = true; // folders that are kept out of the catalog are so at their new place too

@@ -2,8 +2,11 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
-#include "Common/Catalog/Folders/SpecialFolders.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Model/TrashNotes.h"
+#include "Common/Metadata/RelatedPaths.h"
 #include "Common/Utils/PathUtils.h"
+#include "Common/Utils/SpecialFolders.h"
 
 #include <cerrno>
 
@@ -27,8 +30,22 @@ void TellChanged(const DirEntryRefCountPtr& entry)
 
 QString COriginalsController::GetOriginalPath(const QString& path)
 {
-    const QString folder = orv::PathCombine(orv::GetParentPath(path), GetOriginalsFolderName());
-    return orv::PathCombine(folder, orv::GetFileNamePart(path));
+    return GetOriginalPathOf(path);
+}
+
+orv::Result<> COriginalsController::PutAside(const QString& path)
+{
+    const DirEntryRefCountPtr entry = m_dataManager.GetEntryForPath(path);
+    entry->Exists(true);
+    auto done = TrashNotes(entry).Keep();
+    if (done)
+        done = TrashPicture(path);
+    if (const int64_t assetID = done && !entry->IsLink() ? entry->GetAssetID(LoadMode::Catalog) : 0) {
+        if (m_dataManager.GetDatabase()->Insist(CDatabaseRequestManager::DeleteAsset, assetID) != CatalogResult::Done)
+            qWarning("a new picture takes over the record of the one that it replaces");
+        entry->ForgetRecord();
+    }
+    return done;
 }
 
 bool COriginalsController::HasOriginal(const QString& path)

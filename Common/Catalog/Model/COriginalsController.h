@@ -17,6 +17,7 @@ public:
     [[nodiscard]] bool KeepsOriginals() const override;
     orv::Result<> KeepOriginal(const QString& path) override; // nothing when the person doesn't want originals
     void OnReplaced(const QString& path) override;            // marks the picture as edited
+    orv::Result<> PutAside(const QString& path) override;     // its rating and keywords go along
     static orv::Result<> SaveOriginal(const QString& path);   // whatever the person wants
 
     [[nodiscard]] static QString GetOriginalPath(const QString& path);

@@ -99,16 +99,16 @@ bool ChangeTree(CDataManager& dataManager, CDBSearchCriteria members, const std:
     members.flags |= SearchFlag::WithSubcategories | SearchFlag::WithSubcollections;
     members.resultFields = 0;
     CollectionClass<CDBAssetRec> records;
-    if (database.Insist(Request::GetAssetList, members, records) != CatalogResult::Done || !request())
+    if (database.Insist(Request::GetAssetList, members, records) != CatalogResult::Done)
         return false;
 
     CDBIDVector ids;
     for (const CDBAssetRec& record : records)
         ids.Add(record.ASSET_ID);
+    if (!database.SetEntriesChanged(ids) || !request()) // the mark first: without it the change isn't looked after
+        return false;
     if (ids.IsEmpty())
         return true;
-    if (!database.SetEntriesChanged(ids))
-        qWarning("pictures whose keywords, categories or collections changed aren't marked");
     const std::unordered_set<int64_t> changed(ids.begin(), ids.end());
     const CDirRefTable held
         = dataManager.GetEntryFactory().FindEntriesBelow(dataManager.GetSpecialEntry(EntryKind::Computer));
@@ -121,9 +121,8 @@ bool ChangeAssignments(CDataManager& dataManager, const CatalogedEntries& assets
 {
     if (assets.ids.IsEmpty())
         return true;
-    if (!request(assets.ids))
+    if (!dataManager.GetDatabase()->SetEntriesChanged(assets.ids) || !request(assets.ids)) // the mark first, as above
         return false;
-    dataManager.GetDatabase()->SetEntriesChanged(assets.ids);
     ShowAssignments(dataManager, assets.entries);
     return true;
 }

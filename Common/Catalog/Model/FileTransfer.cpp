@@ -1,25 +1,20 @@
 // How the engine copies and moves.
 #include "Common/Catalog/Browse/CDataManager.h"
-#include "Common/Catalog/Folders/SpecialFolders.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CFileOpEngine.h"
 #include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Catalog/Model/TrashNotes.h"
+#include "Common/Metadata/Sidecar.h"
+#include "Common/Platform/FileCopies.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
-
-#include <QScopedValueRollback>
+#include "Common/Utils/SpecialFolders.h"
 
 #include <cerrno>
 
 using State = FileOpContext::State;
 
 namespace {
-
-bool IsSameFileOnDisk(const QString& a, const QString& b)
-{
-    const auto first = orv::GetFileInfo(a), second = orv::GetFileInfo(b);
-    return first && second && first->IsSameFile(*second);
-}
 
 orv::Result<> ForgetEdits(IDirEntry& picture)
 {
@@ -35,91 +30,125 @@ orv::Result<> Refuse(int code)
 
 } // namespace
 
-// Done: the name is free now, or what has it may be replaced.
-CFileOpEngine::Step CFileOpEngine::AskForName(const QString& folder, QString& name, orv::IfThere& ifThere)
+// Of a pair the one whose name is taken comes first: when it gets a number, the other one can follow.
+CDirRefTable CFileOpEngine::PutInOrder(const CDirRefTable& entries, const QString& folder)
 {
-    while (orv::FileExists(orv::PathCombine(folder, name))) {
+    if (m_request.m_kind != FileOpKind::Copy && m_request.m_kind != FileOpKind::Move)
+        return PutPicturesFirst(entries);
+    m_freeNames.AddFiles(entries);
+    CDirRefTable::Entries ordered(entries.begin(), entries.end());
+    QHash<QString, size_t> firstOfStem;
+    for (size_t i = 0; i < ordered.size(); ++i) {
+        const QString stem = orv::ReplaceFileExtension(ordered[i]->GetPath(), {});
+        if (const auto first = firstOfStem.constFind(stem); first == firstOfStem.constEnd())
+            firstOfStem.insert(stem, i);
+        else if (!ordered[i]->IsXmpFile() && !orv::FileExists(orv::PathCombine(folder, ordered[*first]->GetName())))
+            if (orv::FileExists(orv::PathCombine(folder, ordered[i]->GetName())))
+                std::swap(ordered[*first], ordered[i]);
+    }
+    return PutPicturesFirst(CDirRefTable(std::move(ordered)));
+}
+
+// Done: the name is free now, or what has it may be replaced; and no other picture loses its sidecar.
+CFileOpEngine::Step CFileOpEngine::AskForName(const IDirEntry& entry, const std::vector<RelatedFile>& related,
+    const QString& folder, QString& name, orv::IfThere& ifThere)
+{
+    for (;;) {
+        const QString target = orv::PathCombine(folder, name);
+        const bool isTaken = ifThere == orv::IfThere::Fail && orv::FileExists(target);
+        if (!isTaken
+            && !CCompanions(related, entry.GetPath(), target, CCompanions::Going::Copied).WouldHarmAnotherPicture())
+            return Step::Done;
         m_context.name = name;
-        m_context.targetPath = orv::PathCombine(folder, name);
-        switch (Ask(State::Exists)) {
+        m_context.targetPath = isTaken ? target : SidecarPathFor(target);
+        ifThere = orv::IfThere::Fail;
+        switch (Ask(isTaken ? State::Exists : State::SidecarTaken)) {
         case FileOpAnswer::Cancel:
             return Stop(FileOpResult::Cancelled);
+        case FileOpAnswer::KeepBoth:
+            m_context.name
+                = m_freeNames.Make(entry, folder, name, CFreeNames::Kind::Numbered, m_request.numberSeparator);
+            [[fallthrough]];
         case FileOpAnswer::Rename:
             if (!IsGoodName(m_context.name))
                 return Stop(FileOpResult::BadName);
             name = m_context.name;
             break;
         case FileOpAnswer::Replace:
+            if (!isTaken)
+                return Step::Skipped;
             ifThere = orv::IfThere::Replace;
-            return Step::Done;
+            break;
         default:
             return Step::Skipped;
         }
     }
-    return Step::Done;
+}
+
+// Cards, sticks and excluded folders have no records.
+CFileOpEngine::Step CFileOpEngine::ConfirmLeavingCatalog(const DirEntryRefCountPtr& entry, const QString& folder)
+{
+    if (m_request.m_kind != FileOpKind::Move || m_leavesCatalog
+        || !m_pDataManager->GetEntryForPath(folder)->IsExcluded() || TrashNotes(entry).IsEmpty())
+        return Step::Done;
+    m_context.targetPath = folder;
+    const FileOpAnswer answer = Ask(State::LeavesCatalog);
+    m_leavesCatalog = answer == FileOpAnswer::Continue;
+    return m_leavesCatalog ? Step::Done : answer == FileOpAnswer::Skip ? Step::Skipped : Stop(FileOpResult::Cancelled);
 }
 
 CFileOpEngine::Step CFileOpEngine::CopyOrMove(const DirEntryRefCountPtr& entry, const QString& folder, QString name)
 {
-    if (name == entry->GetName() && IsSameFileOnDisk(folder, orv::GetParentPath(entry->GetPath()))) {
-        if (m_request.m_kind == FileOpKind::Move)
+    const bool moves = m_request.m_kind == FileOpKind::Move;
+    if (const QString paired = m_freeNames.FindOfPartner(*entry); !paired.isEmpty()) {
+        name = paired;
+    } else if (name == entry->GetName() && orv::IsSameFile(folder, orv::GetParentPath(entry->GetPath()))) {
+        if (moves)
             return Step::Skipped; // it is there already
-        name = MakeFreeName(*entry, folder, name, true);
+        name = m_freeNames.Make(*entry, folder, name, CFreeNames::Kind::Copy);
     }
-    if (entry->IsFolder() && !entry->IsLink())
-        return TransferFolder(entry, orv::PathCombine(folder, name));
-
-    const bool isBare = m_request.m_kind == FileOpKind::Copy && !m_request.keepMetadata;
+    const bool isBare = !moves && !m_request.keepMetadata;
     const std::vector<RelatedFile> related = isBare ? std::vector<RelatedFile>() : FindRelatedFiles(*entry);
     for (const RelatedFile& file : related)
         m_related[file.entry] = Step::Skipped; // unless the picture goes
-    auto ifThere = orv::IfThere::Fail;
-    if (const Step step = AskForName(folder, name, ifThere); step != Step::Done)
+    if (const Step step = ConfirmLeavingCatalog(entry, folder); step != Step::Done)
         return step;
+    if (entry->IsFolder() && !entry->IsLink())
+        return TransferFolder(entry, orv::PathCombine(folder, name));
 
+    auto ifThere = orv::IfThere::Fail;
+    if (const Step step = AskForName(*entry, related, folder, name, ifThere); step != Step::Done)
+        return step;
     const QString target = orv::PathCombine(folder, name);
-    std::vector<RelatedFile> leftovers; // of the replaced picture: they would describe the new one wrongly
     if (ifThere == orv::IfThere::Replace) {
-        if (IsSameFileOnDisk(entry->GetPath(), target))
+        if (orv::IsSameFile(entry->GetPath(), target))
             return Step::Skipped; // replacing a file by itself would lose it
-        const DirEntryRefCountPtr old = m_pDataManager->GetEntryForPath(target);
         if (entry->GetPath() == COriginalsController::GetOriginalPath(target))
-            return Try([&] { return m_pDataManager->GetOriginalsController().RestoreOriginal(old); });
-        old->Exists(true);
-        leftovers = FindRelatedFiles(*old);
+            return Try([&] {
+                return m_pDataManager->GetOriginalsController().RestoreOriginal(
+                    m_pDataManager->GetEntryForPath(target));
+            });
     }
 
     m_forEver = m_request.deleteForEver;
-    if (const Step step = TransferFile(entry, target, ifThere); step != Step::Done)
+    CCompanions companions(
+        related, entry->GetPath(), target, moves ? CCompanions::Going::Moved : CCompanions::Going::Copied);
+    if (const Step step = TransferFile(entry, target, ifThere, companions); step != Step::Done)
         return step;
-    std::erase_if(leftovers, [&](const RelatedFile& file) { return m_related.contains(file.entry); });
-    if (DeleteRelated(leftovers) == Step::Stop)
-        return Step::Stop;
     if (isBare && entry->IsImage() && !entry->IsLink())
         return Try([&] { return ForgetEdits(*m_pDataManager->GetEntryForPath(target)); });
-    return CopyOrMoveRelated(related, *entry, folder, name);
+    return FinishCompanions(companions);
 }
 
-CFileOpEngine::Step CFileOpEngine::CopyOrMoveRelated(
-    const std::vector<RelatedFile>& related, const IDirEntry& picture, const QString& folder, const QString& name)
+CFileOpEngine::Step CFileOpEngine::FinishCompanions(CCompanions& companions)
 {
-    const QScopedValueRollback finishing(m_isFinishing, true);
-    for (const RelatedFile& file : related) {
-        QString into = folder;
-        if (file.relation != Relation::Beside) {
-            const QString special
-                = file.relation == Relation::Original ? GetOriginalsFolderName() : GetDevelopedFolderName();
-            into = orv::PathCombine(folder, special);
-            if (const auto made = orv::CreateFolders(into); !made)
-                return Stop(made.error());
-        }
-        const QString newName = GetRelatedNewName(file, picture, name);
-        const QString target = orv::PathCombine(into, newName.isEmpty() ? file.entry->GetName() : newName);
-        if (IsSameFileOnDisk(file.entry->GetPath(), target))
-            continue;
+    for (const CCompanions::Companion& file : companions.GetFiles()) {
+        const bool leaves = companions.Leaves(file);
         file.entry->Exists(true);
-        if ((m_related[file.entry] = TransferFile(file.entry, target, orv::IfThere::Replace)) == Step::Stop)
-            return Step::Stop;
+        const Step step = leaves ? Try([&] { return companions.LeaveOldPlace(file); }) : Step::Done;
+        if ((m_related[file.entry] = step) == Step::Stop)
+            return step;
+        NoteArrival(file.entry, file.target, leaves && step == Step::Done, !file.isPlaced);
     }
     return Step::Done;
 }
@@ -138,6 +167,7 @@ CFileOpEngine::Step CFileOpEngine::TransferFolder(const DirEntryRefCountPtr& ent
     }
 
     // To another volume, or into a folder that is there: file by file.
+    const orv::CFolderProperties properties(entry->GetPath());
     CDirRefTable children;
     Step step = Try([&]() -> orv::Result<> {
         children.RemoveAll();
@@ -148,6 +178,7 @@ CFileOpEngine::Step CFileOpEngine::TransferFolder(const DirEntryRefCountPtr& ent
     if (step != Step::Done)
         return step;
     if (isNew) {
+        properties.GiveRightsTo(target);
         const DirEntryRefCountPtr folder = m_pDataManager->GetEntryForPath(target);
         folder->Exists(true);
         m_request.m_created.Add(folder);
@@ -159,7 +190,7 @@ CFileOpEngine::Step CFileOpEngine::TransferFolder(const DirEntryRefCountPtr& ent
         CopyRecord(entry, folder);
     }
     m_context.count += children.GetCount();
-    for (const DirEntryRefCountPtr& child : PutPicturesFirst(children)) {
+    for (const DirEntryRefCountPtr& child : PutInOrder(children, target)) {
         ++m_context.index;
         if (m_related.contains(child) || !child->Exists(true))
             continue;
@@ -169,6 +200,8 @@ CFileOpEngine::Step CFileOpEngine::TransferFolder(const DirEntryRefCountPtr& ent
         if (CopyOrMove(child, target, child->GetName()) == Step::Stop)
             return Step::Stop;
     }
+    if (isNew)
+        properties.GiveDateTo(target);
     if (moves && orv::DeleteEmptyFolder(entry->GetPath())) { // it stays while something skipped is in it
         m_request.m_removed.Add(entry);
         m_pDataManager->RemoveEntry(entry, true);
@@ -176,27 +209,39 @@ CFileOpEngine::Step CFileOpEngine::TransferFolder(const DirEntryRefCountPtr& ent
     return Step::Done;
 }
 
-// What has the name goes at the last moment: a full disk or a cancelled copy leaves it where it is.
-orv::Result<> CFileOpEngine::CopyContents(const IDirEntry& entry, const QString& target, const MakeRoom& makeRoom)
+// One that leads out of what is copied must still lead there afterwards.
+orv::Result<> CFileOpEngine::CopyLink(const QString& link, const QString& target) const
 {
-    const auto source = orv::GetFileInfo(entry.GetPath()), old = orv::GetFileInfo(target);
-    if (!source)
-        return tl::unexpected(source.error());
-    if (!source->isLink && source->kind != orv::FileKind::File)
-        return Refuse(ENOTSUP);                                                 // a pipe or a device has no end
-    const bool beforehand = makeRoom && old && (source->isLink || old->isLink); // nothing is written through a link
-    if (beforehand)
-        if (auto made = makeRoom(); !made)
-            return made;
-    if (source->isLink)
-        return orv::CopyLink(entry.GetPath(), target);
-    const bool replaces = makeRoom && old && !beforehand;
-    return orv::CopyFile(
-        entry.GetPath(), target, replaces ? orv::IfThere::Replace : orv::IfThere::Fail,
-        [&](uint64_t done) { return Report(done, source->size); }, replaces ? makeRoom : MakeRoom());
+    const auto named = orv::ReadLink(link);
+    if (!named)
+        return tl::unexpected(named.error());
+    const bool goesAlong = std::ranges::any_of(m_request.m_items, [&](const DirEntryRefCountPtr& item) {
+        const QString folder = orv::GetParentPath(item->GetPath());
+        const QString path = orv::PathCombine(orv::GetRealPath(folder).value_or(folder), item->GetName());
+        return path == *named || orv::IsBelowFolder(*named, path);
+    });
+    return goesAlong ? orv::CopyLink(link, target) : orv::CreateLink(*named, target);
 }
 
-orv::Result<> CFileOpEngine::MoveContents(const IDirEntry& entry, const QString& target, const MakeRoom& makeRoom)
+// What has the name goes at the last moment: a full disk or a cancelled copy leaves it where it is.
+orv::Result<> CFileOpEngine::CopyContents(
+    const IDirEntry& entry, const QString& target, orv::IfThere ifThere, const Prepare& prepare)
+{
+    const auto source = orv::GetFileInfo(entry.GetPath());
+    if (!source)
+        return tl::unexpected(source.error());
+    if (source->isLink) {
+        const auto prepared = prepare();
+        return prepared ? CopyLink(entry.GetPath(), target) : prepared;
+    }
+    if (source->kind != orv::FileKind::File)
+        return Refuse(ENOTSUP); // a pipe or a device has no end
+    return orv::CopyFile(
+        entry.GetPath(), target, ifThere, [&](uint64_t done) { return Report(done, source->size); }, prepare);
+}
+
+orv::Result<> CFileOpEngine::MoveContents(
+    const IDirEntry& entry, const QString& target, orv::IfThere ifThere, const Prepare& prepare)
 {
     const QString path = entry.GetPath();
     const auto from = orv::GetFileInfo(orv::GetParentPath(path)), to = orv::GetFileInfo(orv::GetParentPath(target));
@@ -204,20 +249,28 @@ orv::Result<> CFileOpEngine::MoveContents(const IDirEntry& entry, const QString&
         return Refuse(ENOENT);
     if (!orv::IsFolderWritable(orv::GetParentPath(path)))
         return Refuse(errno);
-    if (from->device == to->device) {
-        if (makeRoom && orv::FileExists(target))
-            if (auto made = makeRoom(); !made)
-                return made;
+    if (from->device == to->device && !entry.IsLink()) {
+        if (auto prepared = prepare(); !prepared)
+            return prepared;
         if (auto renamed = orv::RenameFile(path, target); renamed || renamed.error().code != EXDEV)
             return renamed;
     }
-    if (auto copied = CopyContents(entry, target, makeRoom); !copied)
+    if (auto copied = CopyContents(entry, target, ifThere, prepare); !copied)
         return copied;
     return orv::DeleteFile(path);
 }
 
+orv::Result<> CFileOpEngine::MakeRoom(const DirEntryRefCountPtr& old)
+{
+    old->Exists(true);
+    if (old->IsFolder() && !old->IsLink())
+        return Refuse(EISDIR);
+    m_discarded = Discard(old);
+    return m_discarded == Step::Done ? orv::Result<>() : Refuse(ECANCELED);
+}
+
 CFileOpEngine::Step CFileOpEngine::TransferFile(
-    const DirEntryRefCountPtr& entry, const QString& target, orv::IfThere ifThere)
+    const DirEntryRefCountPtr& entry, const QString& target, orv::IfThere ifThere, CCompanions& companions)
 {
     const bool moves = m_request.m_kind == FileOpKind::Move;
     const DirEntryRefCountPtr old = m_pDataManager->GetEntryForPath(target);
@@ -226,24 +279,38 @@ CFileOpEngine::Step CFileOpEngine::TransferFile(
     const bool comesBack = !existed && old->IsMetadataPending(LoadMode::Catalog)
         && !entry->IsMetadataPending(LoadMode::Catalog)
         && old->GetFileSize(LoadMode::Catalog) == entry->GetFileSize(LoadMode::Catalog);
-    Step discarded = Step::Done;
-    const MakeRoom makeRoom = [&] {
-        if (old->IsFolder() && !old->IsLink())
-            return Refuse(EISDIR);
-        discarded = Discard(old);
-        return discarded == Step::Done ? orv::Result<>() : Refuse(ECANCELED);
+    const Prepare prepare = [&]() -> orv::Result<> {
+        if (ifThere == orv::IfThere::Replace && orv::FileExists(target)) {
+            std::vector<RelatedFile> leftovers = FindRelatedFiles(*old); // they would describe the new one wrongly
+            std::erase_if(leftovers, [&](const RelatedFile& file) { return m_related.contains(file.entry); });
+            if (auto made = MakeRoom(old); !made)
+                return made;
+            if ((m_discarded = DeleteRelated(leftovers)) != Step::Done)
+                return Refuse(ECANCELED);
+        }
+        return companions.GoAhead(
+            [this](const QString& path) { return MakeRoom(m_pDataManager->GetEntryForPath(path)); });
     };
+    m_discarded = Step::Done;
     const Step step = Try([&] {
-        const MakeRoom allowed = ifThere == orv::IfThere::Replace ? makeRoom : MakeRoom();
-        auto outcome = moves ? MoveContents(*entry, target, allowed) : CopyContents(*entry, target, allowed);
-        return discarded == Step::Done ? outcome : orv::Result<>(); // the person has been asked already
+        auto outcome
+            = moves ? MoveContents(*entry, target, ifThere, prepare) : CopyContents(*entry, target, ifThere, prepare);
+        return m_discarded == Step::Done ? outcome : orv::Result<>(); // the person has been asked already
     });
-    if (step != Step::Done || discarded != Step::Done)
-        return step == Step::Done ? discarded : step;
+    if (step != Step::Done || m_discarded != Step::Done)
+        return step == Step::Done ? m_discarded : step;
+    companions.OnPictureArrived();
+    NoteArrival(entry, target, moves, existed, comesBack);
+    return Step::Done;
+}
 
+void CFileOpEngine::NoteArrival(
+    const DirEntryRefCountPtr& entry, const QString& target, bool moved, bool existed, bool comesBack)
+{
+    const DirEntryRefCountPtr old = m_pDataManager->GetEntryForPath(target);
     m_pDataManager->RemoveEntry(old, !comesBack); // what was said about another picture isn't about this one
     m_request.m_superseded.Add(old);
-    if (moves) {
+    if (moved) {
         m_request.m_removed.Add(entry); // from where it was
         if (comesBack)
             m_pDataManager->RemoveEntry(entry, true);
@@ -252,10 +319,9 @@ CFileOpEngine::Step CFileOpEngine::TransferFile(
     }
     const DirEntryRefCountPtr now = m_pDataManager->GetEntryForPath(target);
     now->Exists(true);
-    if (!moves && !comesBack)
+    if (!moved && !comesBack)
         CopyRecord(entry, now);
     (existed ? m_request.m_replaced : m_request.m_created).Add(now);
-    return Step::Done;
 }
 
 // Whoever sees the file at its new place before the entry is there gets another one, and would list it twice.

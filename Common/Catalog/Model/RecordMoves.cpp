@@ -5,8 +5,11 @@
 #include "Common/Catalog/Model/AssetFields.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/TrashNotes.h"
+#include "Common/Metadata/FileMetadata.h"
+#include "Common/Utils/PathUtils.h"
 
 #include <cerrno>
+#include <mutex>
 
 using Request = CDatabaseRequestManager;
 using enum CatalogResult;
@@ -40,6 +43,86 @@ CatalogResult Move(CDBAssetRec record, const IDirEntry& entry)
     record.FILE_TP_ID = entry.GetFileTypeID();
     PutFileFacts(entry, record);
     return entry.GetDataManager()->GetDatabase()->Insist(Request::MoveAsset, record);
+}
+
+bool HasSameContents(const CDBAssetRec& one, const CDBAssetRec& other)
+{
+    return one.SIZE == other.SIZE && SameTimeInMilliseconds(one.FTMODIFIED, other.FTMODIFIED);
+}
+
+CDBAssetRec GetFacts(const IDirEntry& file)
+{
+    CDBAssetRec facts;
+    facts.NAME = file.GetName();
+    PutFileFacts(file, facts);
+    return facts;
+}
+
+// The record's file has become `file`, and another one has taken its name. Not when that one is the same picture: some
+// editors keep the old file under a new name.
+bool HasGivenWay(const CDBAssetRec& record, IDirEntry& successor, const IDirEntry& file)
+{
+    if (!successor.Exists(true) || !(file.IsImage() || file.IsVideo()))
+        return false;
+    const CDBAssetRec now = GetFacts(successor), moved = GetFacts(file);
+    if (!HasSameContents(record, moved) || !SameTimeInMilliseconds(record.FTCREATED, moved.FTCREATED)
+        || HasSameContents(record, now))
+        return false;
+    const auto one = ReadPictureSummary(successor.GetPath()), other = ReadPictureSummary(file.GetPath());
+    if (!one || !other || one->dateTaken == orv::FileTime::None || one->dateTaken != other->dateTaken)
+        return true;
+    std::vector<std::vector<CDBAssetRec>> alike; // of one second there may be several: this one has its own record then
+    return file.GetDataManager()->GetDatabase()->Do(Request::FindAssetsLike, std::vector{now}, alike)
+        && std::ranges::any_of(alike[0], [&](const CDBAssetRec& own) { return HasSameContents(own, now); });
+}
+
+// The record that has the file's name is about another file. It waits as an orphan: that one may turn up, too.
+bool MakeRoomAt(const IDirEntry& file)
+{
+    const CDatabaseAccess& database = *file.GetDataManager()->GetDatabase();
+    int64_t id = 0;
+    if (!database.Do(Request::GetAssetID, file.GetFolderID(true), file.GetName(), id) || id == 0)
+        return true;
+    CDBAssetRec record;
+    if (database.Insist(Request::GetAssetInfo, id, AssetField::FOLDER_ID | AssetField::ORVDBUPOFF | AssetField::TAGGED,
+            CDBIDVector(), record)
+        != Done)
+        return false;
+    if (!HoldsWork(record))
+        return database.Insist(Request::DeleteAsset, id) == Done;
+    const QString stem = orv::ReplaceFileExtension(file.GetName(), {});
+    record.NAME = stem + u'~' + QString::number(id) + file.GetName().mid(stem.size());
+    record.FILE_TP_ID = file.GetFileTypeID();
+    return database.Insist(Request::MoveAsset, record) == Done;
+}
+
+bool AdoptRecord(const DirEntryRefCountPtr& file)
+{
+    static std::mutex s_lock; // a row of renamed files may be in the hands of several threads
+    const std::lock_guard lock(s_lock);
+    CDataManager& dataManager = *file->GetDataManager();
+    const CDBAssetRec facts = GetFacts(*file);
+    std::vector<std::vector<CDBAssetRec>> alike;
+    if (dataManager.GetDatabase()->Insist(Request::FindAssetsLike, std::vector{facts}, alike) != Done)
+        return false;
+    const auto agreement = [&](const CDBAssetRec& record) {
+        return std::tuple(
+            record.NAME == facts.NAME, SameTimeInMilliseconds(record.FTCREATED, facts.FTCREATED), HoldsWork(record));
+    };
+    std::ranges::stable_sort(alike[0], std::greater(), agreement);
+    const bool hasRecord = file->GetAssetID(LoadMode::Loaded) != 0;
+    for (const CDBAssetRec& record : alike[0]) {
+        const DirEntryRefCountPtr old = GetEntry(dataManager, record);
+        if (!old || old == file || (hasRecord && !HasSameContents(record, facts)))
+            continue;
+        if ((IsLost(*old) || HasGivenWay(record, *old, *file)) && MakeRoomAt(*file) && Move(record, *file) == Done) {
+            old->ForgetRecord();
+            if (hasRecord)
+                file->ForgetRecord();
+            return true;
+        }
+    }
+    return false;
 }
 
 bool MoveToCopy(CDataManager& dataManager, const CDBAssetRec& lost)
@@ -90,35 +173,19 @@ CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit
         return adopted;
     CDataManager& dataManager = *files[0]->GetDataManager();
     std::vector<CDBAssetRec> facts;
-    for (const DirEntryRefCountPtr& file : files) {
-        facts.emplace_back().NAME = file->GetName();
-        PutFileFacts(*file, facts.back());
-    }
+    for (const DirEntryRefCountPtr& file : files)
+        facts.push_back(GetFacts(*file));
     std::vector<std::vector<CDBAssetRec>> alike;
     if (dataManager.GetDatabase()->Insist(Request::FindAssetsLike, facts, alike) != Done)
         return adopted;
 
     for (size_t i = 0; i < facts.size() && !quit.stop_requested(); ++i) {
         const DirEntryRefCountPtr& file = files[static_cast<int>(i)];
-        if (!file->IsFolder() && TrashNotes::Restore(file)) {
+        const int64_t ownID = file->IsFolder() ? 0 : file->GetAssetID(LoadMode::Loaded);
+        const bool hasOthers
+            = std::ranges::any_of(alike[i], [=](const CDBAssetRec& record) { return record.ASSET_ID != ownID; });
+        if (!file->IsFolder() && ((ownID == 0 && TrashNotes::Restore(file)) || (hasOthers && AdoptRecord(file))))
             adopted.Add(file);
-            continue;
-        }
-        const auto agreement = [&](const CDBAssetRec& record) {
-            return std::tuple(record.NAME == facts[i].NAME,
-                SameTimeInMilliseconds(record.FTCREATED, facts[i].FTCREATED), HoldsWork(record));
-        };
-        std::ranges::stable_sort(alike[i], std::greater(), agreement);
-        for (const CDBAssetRec& record : alike[i]) {
-            const DirEntryRefCountPtr old = GetEntry(dataManager, record);
-            if (!old || file->IsFolder() || !IsLost(*old))
-                continue;
-            if (Move(record, *file) == Done) { // else another file or program was first
-                old->ForgetRecord();
-                adopted.Add(file);
-                break;
-            }
-        }
     }
     return adopted;
 }

@@ -1,7 +1,8 @@
 // Records follow their files, also when other programs move or rename them while nobody looks.
 //
 // A file that the catalog doesn't know takes the record of one that is gone when two of these three agree: its name,
-// its time of birth, its size and time of change. Records that nobody takes stay as orphans. Never on the window's
+// its time of birth, its size and time of change. So does a file that has come to the name of another:
+// "1" to "3" may have become "2" to "4". Records that nobody takes stay as orphans. Never on the window's
 // thread.
 #pragma once
 
@@ -15,7 +16,8 @@ struct CDBAssetRec;
 // To where the entry is now. A record that has the place is deleted.
 bool MoveRecord(int64_t assetID, const IDirEntry& entry);
 
-// Of files that have no record and whose facts are loaded: those that have one now, also from `TrashNotes`.
+// Of files whose facts are loaded, and that have no record or one that doesn't fit: those that have another one now,
+// also from `TrashNotes`.
 CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit = {});
 
 // Of entries whose records are loaded: those whose files are gone for sure are marked and answered. When a copy of such

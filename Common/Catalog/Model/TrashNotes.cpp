@@ -11,6 +11,7 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
 
 #include <QCryptographicHash>
 #include <QJsonArray>
@@ -75,8 +76,8 @@ TrashNotes::TrashNotes(const DirEntryRefCountPtr& entry)
             .masks = u""_s, .folderIDs = {folderID}, .resultFields = AssetField::NAME | AssetField::FolderPath};
         below.flags = SearchFlag::WithSubfolders | SearchFlag::SkipFolders;
         CollectionClass<CDBAssetRec> records;
-        if (m_dataManager.GetDatabase()->Insist(Request::GetAssetList, below, records) != CatalogResult::Done)
-            qWarning("what the catalog knows of a deleted folder isn't kept");
+        m_isComplete
+            = m_dataManager.GetDatabase()->Insist(Request::GetAssetList, below, records) == CatalogResult::Done;
         CRecordEntries entries(m_dataManager);
         for (const CDBAssetRec& record : records)
             if (const DirEntryRefCountPtr file = entries.GetEntry(record))
@@ -88,10 +89,12 @@ void TrashNotes::Add(const DirEntryRefCountPtr& file)
 {
     const int64_t assetID = file->GetAssetID(LoadMode::Catalog);
     CDBAssetRec record;
-    if (assetID == 0
-        || m_dataManager.GetDatabase()->Insist(Request::GetAssetInfo, assetID, s_notedFields, CDBIDVector(), record)
-            != CatalogResult::Done
-        || !HoldsWork(record) || !file->Exists(true))
+    if (assetID == 0)
+        return;
+    const CatalogResult read
+        = m_dataManager.GetDatabase()->Insist(Request::GetAssetInfo, assetID, s_notedFields, CDBIDVector(), record);
+    m_isComplete = m_isComplete && (read == CatalogResult::Done || read == CatalogResult::NotFound);
+    if (read != CatalogResult::Done || !HoldsWork(record) || !file->Exists(true))
         return;
     const CDirRefTable one({file});
     QJsonObject note{{u"rating"_s, record.RATING}, {u"date"_s, static_cast<qint64>(record.ORVDATE)},
@@ -106,10 +109,13 @@ void TrashNotes::Add(const DirEntryRefCountPtr& file)
 }
 
 // Nobody waits for the disk: thousands may be deleted at once, and half a note counts as none.
-void TrashNotes::Keep() const
+orv::Result<> TrashNotes::Keep() const
 {
+    const auto failure = [] { return orv::Failure(orv::Str(215010).toStdString()); };
+    if (!m_isComplete)
+        return failure();
     if (m_notes.empty())
-        return;
+        return {};
     const QString folder = GetFolder(m_dataManager);
     static std::once_flag tidied;
     std::call_once(tidied, DeleteOldNotes, folder);
@@ -117,7 +123,8 @@ void TrashNotes::Keep() const
     for (const auto& [path, note] : m_notes)
         if (const auto file = orv::OpenFile(path, QIODevice::WriteOnly | QIODevice::Truncate);
             !file || (*file)->write(note) != note.size() || !(*file)->flush())
-            qWarning("what the catalog knows of a deleted picture isn't kept");
+            return failure();
+    return {};
 }
 
 bool TrashNotes::Restore(const DirEntryRefCountPtr& file)

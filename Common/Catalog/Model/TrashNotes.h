@@ -5,6 +5,7 @@
 // path, size and time of change. Never on the window's thread.
 #pragma once
 
+#include "Common/Base/Result.h"
 #include "Common/Catalog/Folders/CDirRefTable.h"
 
 #include <QByteArray>
@@ -15,7 +16,8 @@ class TrashNotes {
 public:
     // Of a file, or of all below a folder, while they are still there.
     explicit TrashNotes(const DirEntryRefCountPtr& entry);
-    void Keep() const; // once they are in the trash
+    [[nodiscard]] bool IsEmpty() const { return m_notes.empty() && m_isComplete; } // nobody has worked on them
+    orv::Result<> Keep() const;                                                    // before they go to the trash
 
     // Of a file that has no record and whose facts are loaded. True when it has one now.
     static bool Restore(const DirEntryRefCountPtr& file);
@@ -25,4 +27,5 @@ private:
 
     CDataManager& m_dataManager;
     std::map<QString, QByteArray> m_notes; // by their paths
+    bool m_isComplete = true;
 };

@@ -29,9 +29,10 @@ CatalogResult RunAlone(CAssetDatabase* database, const std::function<CatalogResu
     if (!database || database->GetConnection())
         return request(database);
     CAssetDatabase alone = *database;
-    if (const CatalogResult opened = CDatabaseRequestManager::OpenExclusiveConnection(&alone); opened != CatalogResult::Done)
+    const CatalogResult opened = CDatabaseRequestManager::OpenExclusiveConnection(&alone);
+    if (!alone.GetConnection()) // a catalog that isn't there is held, too
         return opened;
-    const CatalogResult result = request(&alone);
+    const CatalogResult result = opened == CatalogResult::Done ? request(&alone) : opened;
     const CatalogResult closed = CloseHeld(&alone);
     return result == CatalogResult::Done ? closed : result;
 }
@@ -72,14 +73,16 @@ CatalogResult CDatabaseRequestManager::AddFieldSetFields(
 {
     if (database && CConnectionManager::Get().IsOptimizedHold(database->GetPath(), database->GetConnection()))
         return CatalogResult::BadOpenMode;
-    return RunAlone(database,
-        [&](CAssetDatabase* alone) { return Operation<&CDBFieldSetInterface::AddFieldSetFields>()(alone, fields, pairs); });
+    return RunAlone(database, [&](CAssetDatabase* alone) {
+        return Operation<&CDBFieldSetInterface::AddFieldSetFields>()(alone, fields, pairs);
+    });
 }
 
 CatalogResult CDatabaseRequestManager::DeleteFieldSetFields(CAssetDatabase* database, const CDBIDVector& fieldIDs)
 {
-    return RunAlone(database,
-        [&](CAssetDatabase* alone) { return Operation<&CDBFieldSetInterface::DeleteFieldSetFields>()(alone, fieldIDs); });
+    return RunAlone(database, [&](CAssetDatabase* alone) {
+        return Operation<&CDBFieldSetInterface::DeleteFieldSetFields>()(alone, fieldIDs);
+    });
 }
 
 CatalogResult CDatabaseRequestManager::DeleteCatalog(CAssetDatabase* database)

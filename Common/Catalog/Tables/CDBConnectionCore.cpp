@@ -138,7 +138,7 @@ CatalogResult CDBConnectionCore::OpenTables()
     case Success:
         break;
     case TableMissing:
-        return CatalogNotFound;
+        return m_tables->HasRowsOfPeople() ? TableMissing : CatalogNotFound;
     case TableBusy:
         return CatalogBusy;
     default:
@@ -148,7 +148,7 @@ CatalogResult CDBConnectionCore::OpenTables()
     case CDBConfigTable::Version::Unreadable:
         return EngineError;
     case CDBConfigTable::Version::None:
-        return CatalogNotFound;
+        return m_tables->HasRowsOfPeople() ? TableDamaged : CatalogNotFound;
     case CDBConfigTable::Version::Older:
         return CatalogTooOld;
     case CDBConfigTable::Version::Newer:
@@ -160,6 +160,8 @@ CatalogResult CDBConnectionCore::OpenTables()
     const CatalogResult result = m_tables->OpenAllTables(rebuild);
     if (Succeeded(result) && rebuild)
         Settings().SetDWORD(s_rebuildIndexes, 0);
+    if (Succeeded(result) && m_access == CatalogAccess::Shared && !m_tables->KnowsItsLastFolder())
+        return TableDamaged;
     m_engine->optAll();
     return result == TableBusy ? CatalogBusy : result;
 }
@@ -172,7 +174,7 @@ bool CDBConnectionCore::HasCatalog()
     const bool has
         = opened != TableMissing && !(Succeeded(opened) && config.CheckVersion() == CDBConfigTable::Version::None);
     (void)config.CloseTable();
-    return has;
+    return has || m_tables->HasRowsOfPeople();
 }
 
 CatalogResult CDBConnectionCore::CreateCatalog(const QString& folder, bool stayConnected, bool replace)

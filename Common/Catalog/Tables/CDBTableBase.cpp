@@ -159,8 +159,24 @@ CatalogResult CDBTableBase::OpenTable()
         m_data.reset();
         return TableDamaged;
     }
+    if (!engine.readOnly && !HasItsTagsAndFields()) {
+        m_data.reset();
+        CATALOG_TRY(RebuildIndex());
+        if (!(m_data = engine.open(path)))
+            return std::exchange(engine.errorCode, 0) == xbase::NotOpened ? TableBusy : TableDamaged;
+    }
     Rebind();
     return Success;
+}
+
+// A program that was ended while it added a field may have left one without its column.
+bool CDBTableBase::HasItsTagsAndFields()
+{
+    xbase::Tag4info tags;
+    static_cast<void>(GetIndexInfo(tags)); // when it fails, so does a rebuild
+    AddIDTags(tags, m_schema);
+    return std::ranges::all_of(tags.items, [&](const auto& tag) { return m_data->tag(tag.name); })
+        && std::ranges::all_of(GetFieldColumns().items, [&](const auto& column) { return m_data->field(column.name); });
 }
 
 bool CDBTableBase::HasItsColumns()
@@ -188,6 +204,10 @@ CatalogResult CDBTableBase::RebuildIndex()
         const int error = std::exchange(engine.errorCode, 0);
         return error == xbase::NotOpened ? TableBusy : TableDamaged;
     }
+    xbase::Field4info missing = GetFieldColumns();
+    std::erase_if(missing.items, [&](const auto& column) { return table->field(column.name); });
+    if (!missing.items.empty())
+        CATALOG_TRY(Map(table->fieldsAdd(missing)));
     xbase::Tag4info tags;
     CATALOG_TRY(GetIndexInfo(tags));
     AddIDTags(tags, m_schema);
@@ -264,12 +284,12 @@ void CDBTableBase::EndOptimization()
 
 bool CDBTableBase::HasKey(const char* tag, int64_t key)
 {
-    return Tag(tag)->findDouble(static_cast<double>(key)) == xbase::Done;
+    return Tag(tag) && Tag(tag)->findDouble(static_cast<double>(key)) == xbase::Done;
 }
 
 bool CDBTableBase::HasKey(const char* tag, const std::string& key)
 {
-    return Tag(tag)->find(key, false) == xbase::Done;
+    return Tag(tag) && Tag(tag)->find(key, false) == xbase::Done;
 }
 
 bool CDBTableBase::HasLiveRow(const char* tag, int64_t key)
@@ -279,6 +299,8 @@ bool CDBTableBase::HasLiveRow(const char* tag, int64_t key)
 
 CatalogResult CDBTableBase::CheckIDExists(int64_t id)
 {
+    if (!Tag(s_liveIDTag)) // of a table that may only be read
+        return NoTag;
     const int status = Tag(s_liveIDTag)->findDouble(static_cast<double>(id));
     return status == xbase::AfterKey || status == xbase::EndOfFile ? NoSuchRecord : Map(status);
 }
@@ -310,6 +332,8 @@ CatalogResult CDBTableBase::FindRows(const char* tag, int64_t key, std::vector<u
 CatalogResult CDBTableBase::FindNamed(
     const std::string& nameKey, const char* parentTag, int64_t parentID, std::vector<int64_t>& recNos)
 {
+    if (!Tag("NAME_TAG") || !Tag(parentTag))
+        return NoTag;
     CATALOG_TRY(Map(Tag("NAME_TAG")->rowsWith(nameKey, recNos)));
     if (recNos.size() < 2)
         return Success;

@@ -297,6 +297,8 @@ protected:
     // The tags beside those on the id, for a new index.
     virtual CatalogResult GetIndexInfo(xbase::Tag4info& tags);
     [[nodiscard]] virtual bool HasItsColumns();
+    // Columns that come and go with the catalog's fields. Missing ones are added when the table is opened.
+    [[nodiscard]] virtual xbase::Field4info GetFieldColumns() { return {}; }
     // Called when the columns of the open table are known, also after these changed.
     virtual void BindFields() { }
     void Rebind();
@@ -324,6 +326,7 @@ private:
     CatalogResult FindNamed(
         const std::string& nameKey, const char* parentTag, int64_t parentID, std::vector<int64_t>& recNos);
     CatalogResult RebuildIndex();
+    [[nodiscard]] bool HasItsTagsAndFields();
     CatalogResult Announce(int textNumber, CDBProgress* progress, std::optional<int> pass = {}) const;
     CatalogResult WriteCopy(xbase::Data4& table, const CopyTarget& target);
     CatalogResult MergeRow(CDBTableBase& source, int64_t sourceID, uint32_t flags);

@@ -47,6 +47,13 @@ std::unique_ptr<xbase::Data4> OpenFirstRow(xbase::Code4& engine, const QString& 
     return table && table->top() == xbase::Done ? std::move(table) : nullptr;
 }
 
+QByteArray GetVersionBytes()
+{
+    const quint32 version[] = {qToLittleEndian<quint32>(CDBConfigTable::Major),
+        qToLittleEndian<quint32>(CDBConfigTable::Minor), qToLittleEndian<quint32>(CDBConfigTable::Patch)};
+    return {reinterpret_cast<const char*>(version), sizeof version};
+}
+
 // The ids of a table that is never empty.
 CatalogResult ObtainIDs(CDBTableBase& table, CDBIDVector& ids)
 {
@@ -201,6 +208,43 @@ CatalogResult CDBTableManager::OpenAllTables(bool rebuildIndexes)
     return OpenNumbered(Get<CDBAccelTableTypeTable>(), m_accelTables, rebuildIndexes);
 }
 
+CDBTableBase* CDBTableManager::GetLastRefused() const
+{
+    // They are opened in this order, the parts of the assets right behind these.
+    std::vector<CDBTableBase*> tables = GetAllTables();
+    std::ranges::stable_partition(tables, [](CDBTableBase* table) { return dynamic_cast<CDBSubTableBase*>(table); });
+    return *std::ranges::find_if_not(tables, &CDBTableBase::IsOpen);
+}
+
+bool CDBTableManager::HasRowsOfPeople() const
+{
+    return std::ranges::any_of(
+        std::array{"Asset", "Folder", "Keyword", "Category", "Collection", "Person"}, [this](const char* name) {
+            const auto survey = xbase::Code4::survey(m_core.TablePath(name));
+            return survey.rows + survey.lostRows > 0;
+        });
+}
+
+bool CDBTableManager::KnowsItsLastFolder()
+{
+    xbase::Data4& assets = Get<CDBAssetTable>().Data();
+    assets.tagSelect(assets.tag("F_ID_TAG"));
+    int status = assets.bottom();
+    for (int passed = 0; status == xbase::Done && assets.deleted() && passed < 100; ++passed)
+        status = assets.skip(-1);
+    if (status != xbase::Done || assets.deleted()
+        || Get<CDBFolderTable>().CheckIDExists(assets.field("FOLDER_ID")->asLong()) != NoSuchRecord)
+        return true;
+    return assets.go(assets.recNo()) != xbase::Done || assets.deleted(); // with its folder, just now
+}
+
+bool CDBTableManager::IsDamaged(const QString& folder)
+{
+    CDBConnectionCore core;
+    const CatalogResult result = core.Connect(folder, CatalogAccess::Shared);
+    return result == TableDamaged || result == TableMissing;
+}
+
 CatalogResult CDBTableManager::CloseAllTables()
 {
     for (const auto& table : m_tables)
@@ -220,6 +264,8 @@ CatalogResult CDBTableManager::InitializeNewCatalog()
     for (const auto& table : m_tables)
         CATALOG_TRY(table->CreateTable());
     CATALOG_TRY(OpenAllTables(false));
+    for (const auto& [id, table] : m_thumbTables) // of an earlier catalog: new pictures will have the same ids
+        CATALOG_TRY(table->DeleteAllRecords());
     CATALOG_TRY(AddDefaultTypes());
     CATALOG_TRY(Get<CDBLookupListItemTable>().AddDefaultRecords());
     // Last: a catalog without it doesn't open, so nobody uses one that was left half made.
@@ -240,13 +286,15 @@ CatalogResult CDBTableManager::AddDefaultTypes()
 
 CatalogResult CDBTableManager::WriteVersionFile(const QString& folder) const
 {
-    const quint32 version[] = {qToLittleEndian<quint32>(CDBConfigTable::Major),
-        qToLittleEndian<quint32>(CDBConfigTable::Minor), qToLittleEndian<quint32>(CDBConfigTable::Patch)};
-    const auto written = orv::ReplaceFile(
-        orv::PathCombine(folder, "ver.bin"), QByteArrayView(reinterpret_cast<const char*>(version), sizeof version));
+    const auto written = orv::ReplaceFile(orv::PathCombine(folder, "ver.bin"), GetVersionBytes());
     if (!written) // a catalog opens without it, too
         WriteDBErrorLog(QString::fromStdString(written.error().message));
     return Success;
+}
+
+bool CDBTableManager::HasCurrentVersionFile(const QString& folder)
+{
+    return orv::ReadWholeFile(orv::PathCombine(folder, "ver.bin"), 4096).value_or(QByteArray()) == GetVersionBytes();
 }
 
 // --- Batches and changes

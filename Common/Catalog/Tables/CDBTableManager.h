@@ -45,8 +45,13 @@ public:
 
     CatalogResult InitializeNewCatalog(); // makes and fills all tables, and leaves them open
     CatalogResult OpenAllTables(bool rebuildIndexes);
-    CatalogResult CloseAllTables(); // until OpenAllTables; meanwhile their files may be exchanged
+    CatalogResult CloseAllTables();                     // until OpenAllTables; meanwhile their files may be exchanged
+    [[nodiscard]] CDBTableBase* GetLastRefused() const; // after OpenAllTables has failed: the table that did
     CatalogResult WriteVersionFile(const QString& folder) const;
+    [[nodiscard]] static bool HasCurrentVersionFile(const QString& folder);
+    [[nodiscard]] static bool IsDamaged(const QString& folder); // and not busy, locked or of another version
+    [[nodiscard]] bool HasRowsOfPeople() const; // more than a new catalog has; the tables needn't be open
+    [[nodiscard]] bool KnowsItsLastFolder();    // a quick look whether folders and pictures belong together
 
     // Of one batch: see CDBConnectionCore::StartOptimization.
     CatalogResult BeginUpdate(uint32_t groups);

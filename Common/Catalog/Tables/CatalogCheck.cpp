@@ -6,7 +6,6 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <map>
 #include <unordered_set>
 
 using enum CatalogResult;
@@ -65,9 +64,8 @@ class Checker {
 public:
     Checker(const std::vector<CDBTableBase*>& tables, CatalogFindings& found)
         : m_found(found)
+        , m_references(ListReferences(tables))
     {
-        for (CDBTableBase* table : tables)
-            m_tables[table->Name()] = table;
     }
 
     void Check(CDBTableBase& table)
@@ -95,16 +93,14 @@ private:
     std::vector<std::function<void()>> MakeReferenceTests(CDBTableBase& table)
     {
         std::vector<std::function<void()>> tests;
-        for (const Reference& reference : s_references) {
-            xbase::Field4* column = table.Data().field(reference.column);
-            const bool concerned = reference.table ? table.Name() == reference.table : table.Name() != reference.target;
-            if (!column || !concerned)
-                continue;
-            tests.push_back([this, &table, &reference, column, target = m_tables.at(reference.target)] {
-                if (const int64_t id = column->asLong(); id > 0 && target->CheckIDExists(id) == NoSuchRecord)
-                    Add(reference.missing, table, "{} {} is missing", reference.target, id);
-            });
-        }
+        for (const TableReference& reference : m_references)
+            if (reference.table == &table)
+                tests.push_back([this, &table, &reference, column = table.Data().field(reference.column)] {
+                    if (const int64_t id = column->asLong();
+                        id > 0 && reference.target->CheckIDExists(id) == NoSuchRecord)
+                        Add(reference.mayBeLeftOver ? Missing::Leftover : Missing::Fault, table, "{} {} is missing",
+                            reference.target->Name(), id);
+                });
         return tests;
     }
 
@@ -130,10 +126,23 @@ private:
     }
 
     CatalogFindings& m_found;
-    std::map<std::string, CDBTableBase*> m_tables;
+    std::vector<TableReference> m_references;
 };
 
 } // namespace
+
+std::vector<TableReference> ListReferences(const std::vector<CDBTableBase*>& openTables)
+{
+    std::vector<TableReference> references;
+    for (CDBTableBase* table : openTables)
+        for (const Reference& known : s_references)
+            if ((known.table ? table->Name() == known.table : table->Name() != known.target)
+                && table->Data().field(known.column))
+                references.push_back(
+                    {table, known.column, *std::ranges::find(openTables, known.target, &CDBTableBase::Name),
+                        known.missing == Missing::Leftover});
+    return references;
+}
 
 CatalogResult CheckCatalog(
     CDBTableManager& tables, CatalogFindings& found, const std::function<void(const std::string&)>& progress)

@@ -10,7 +10,17 @@
 
 #include <functional>
 
+class CDBTableBase;
 class CDBTableManager;
+
+// A column with the ids of another table's rows.
+struct TableReference {
+    CDBTableBase* table;
+    const char* column;
+    CDBTableBase* target;
+    bool mayBeLeftOver; // by a program that was ended
+};
+[[nodiscard]] std::vector<TableReference> ListReferences(const std::vector<CDBTableBase*>& openTables);
 
 struct CatalogFindings {
     QStringList faults;

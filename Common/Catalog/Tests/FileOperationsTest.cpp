@@ -372,4 +372,80 @@ TEST_F(FileOperationsTest, AFailureStopsAndSaysWhy)
     EXPECT_THAT(List("to"), ElementsAre(u"a.jpg"_s));
 }
 
+TEST_F(FileOperationsTest, ASidecarOfTwoPicturesStaysWhileOneOfThemDoes)
+{
+    const auto run = [&](FileOpKind kind, const char* name, const QString& newName = {}) {
+        CFileOpRequest request(kind);
+        request.AddEntry(Entry(name));
+        request.targetFolder = Entry("to");
+        request.newName = newName;
+        request.decide = [](FileOpContext& context) {
+            return context.state == FileOpContext::State::SidecarTaken ? FileOpAnswer::KeepBoth
+                                                                       : FileOpAnswer::Continue;
+        };
+        EXPECT_EQ(request.Run(), FileOpResult::Done) << name;
+    };
+    for (const char* name : {"from/x.CRW", "from/x.dng", "from/x.NEF", "from/x.xmp"})
+        Write(name, "ours");
+    run(FileOpKind::Delete, "from/x.NEF");
+    run(FileOpKind::Move, "from/x.dng");
+    EXPECT_EQ(Read("from/x.xmp") + Read("to/x.xmp"), "oursours");
+    run(FileOpKind::Move, "from/x.CRW");
+    EXPECT_THAT(List("from"), ElementsAre(u"[Originals]"_s));
+    EXPECT_THAT(List("to"), UnorderedElementsAre(u"x.CRW"_s, u"x.dng"_s, u"x.xmp"_s));
+
+    Write("from/x.KDC");
+    Write("from/x.xmp", "another");
+    run(FileOpKind::Copy, "from/x.KDC");
+    run(FileOpKind::Rename, "to/x (2).KDC", u"x.KDC"_s);
+    EXPECT_EQ(Read("to/x.xmp"), "ours");
+    EXPECT_EQ(Read("to/x (3).xmp"), "another");
+    run(FileOpKind::Rename, "to/x.dng", u"y.dng"_s);
+    EXPECT_EQ(Read("to/x.xmp") + Read("to/y.xmp"), "oursours");
+}
+
+TEST_F(FileOperationsTest, APairKeepsOneName)
+{
+    for (const char* name : {"from/x.CR2", "from/x.jpg", "from/x.xmp", "to/x.jpg", "to/x (2).CR2"})
+        Write(name);
+    CFileOpRequest copy(FileOpKind::Copy);
+    copy.AddEntries(CDirRefTable({Entry("from/x.CR2"), Entry("from/x.jpg")}));
+    copy.targetFolder = Entry("to");
+    copy.decide = [](auto&) { return FileOpAnswer::KeepBoth; };
+    EXPECT_EQ(copy.Run(), FileOpResult::Done);
+    EXPECT_THAT(
+        List("to"), UnorderedElementsAre(u"x.jpg"_s, u"x (2).CR2"_s, u"x (3).CR2"_s, u"x (3).jpg"_s, u"x (3).xmp"_s));
+}
+
+TEST_F(FileOperationsTest, APictureStaysWhenItsRelatedFilesCannotGo)
+{
+    for (const char* name : {"from/a.jpg", "from/a.jpg.xmp", "from/[Originals]/a.jpg", "to/[Originals]"})
+        Write(name);
+    CFileOpRequest move(FileOpKind::Move);
+    move.AddEntry(Entry("from/a.jpg"));
+    move.targetFolder = Entry("to");
+    EXPECT_EQ(move.Run(), FileOpResult::Failed);
+    EXPECT_THAT(List("to"), ElementsAre(u"[Originals]"_s));
+    EXPECT_THAT(List("from"), UnorderedElementsAre(u"[Originals]"_s, u"a.jpg"_s, u"a.jpg.xmp"_s));
+}
+
+TEST_F(FileOperationsTest, AFolderKeepsItsRightsItsDateAndWhereItsLinksLead)
+{
+    const QString from = folder.filePath(u"from"_s), copy = folder.filePath(u"to/from"_s);
+    const auto date = orv::FileTime(132'000'000'000'000'000);
+    Write("outside.jpg", "outside");
+    Write("from/a.jpg");
+    ASSERT_TRUE(
+        orv::CreateLink(u"../outside.jpg"_s, from + u"/out.jpg"_s) && orv::CreateLink(u"a.jpg"_s, from + u"/in.jpg"_s));
+    ASSERT_TRUE(chmod(from.toLocal8Bit(), 0700) == 0 && orv::SetModifiedTime(from, date));
+    CFileOpRequest request(FileOpKind::Copy);
+    request.AddEntry(Entry("from"));
+    request.targetFolder = Entry("to");
+    ASSERT_EQ(request.Run(), FileOpResult::Done);
+    EXPECT_EQ(QFileInfo(copy).permissions(), QFileInfo(from).permissions());
+    EXPECT_EQ(orv::GetFileInfo(copy)->modified, date);
+    EXPECT_EQ(Read("to/from/out.jpg"), "outside");
+    EXPECT_TRUE(orv::IsSameFile(copy + u"/in.jpg"_s, copy + u"/a.jpg"_s));
+}
+
 } // namespace

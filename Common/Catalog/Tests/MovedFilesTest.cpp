@@ -2,9 +2,12 @@
 #include "Common/Catalog/Model/CatalogPaths.h"
 #include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/Catalog/Model/CKeywordHelper.h"
+#include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
+#include "Common/Metadata/Sidecar.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/RImage/SaveImageAs.h"
 
 using testing::ElementsAre;
 using testing::UnorderedElementsAre;
@@ -187,6 +190,74 @@ TEST_F(MovedFilesTest, TheCatalogFollowsWhileAWindowShowsTheTree)
         QTest::qWaitFor([&] { return Entry("below/old/deep/a.jpg")->GetWidth(LoadMode::CatalogAgain) == 90; }, 20'000));
     fs::remove_all(Pictures("below/old"));
     EXPECT_TRUE(QTest::qWaitFor([&] { return FindOurs().at(0).ends_with("(gone)"); }, 20'000));
+}
+
+TEST_F(MovedFilesTest, NothingLeavesTheCatalogUnasked)
+{
+    ASSERT_TRUE(Entry("below")->SetExclusionState(true));
+    for (const FileOpAnswer answer : {FileOpAnswer::Skip, FileOpAnswer::Continue}) {
+        CFileOpRequest move(FileOpKind::Move);
+        move.AddEntry(Entry("a.jpg"));
+        move.targetFolder = Entry("below");
+        move.decide = [=](FileOpContext& context) {
+            return context.state == FileOpContext::State::LeavesCatalog ? answer : FileOpAnswer::Continue;
+        };
+        ASSERT_EQ(move.Run(), FileOpResult::Done);
+        EXPECT_EQ(fs::exists(Pictures("a.jpg")), answer == FileOpAnswer::Skip);
+    }
+}
+
+TEST_F(MovedFilesTest, APictureThatIsSavedOverComesBackFromTheTrashAsItWas)
+{
+    const fs::path trash = orv::ToFileBytes(orv::LocalDataPath(u"Trash/files"_s));
+    fs::remove_all(trash.parent_path());
+    Copy("other.jpg", "a.jpg.xmp");
+    orv::SaveAsParams params;
+    params.sourcePath = Entry("other.jpg")->GetPath();
+    params.targetPath = Entry("a.jpg")->GetPath();
+    params.originals = &data->GetOriginalsController();
+    ASSERT_TRUE(SaveImageAs(params));
+    EXPECT_TRUE(fs::exists(trash / "a.jpg.xmp"));
+    EXPECT_THAT(FindOurs(), ElementsAre());
+    fs::remove(Pictures("a.jpg"));
+    fs::rename(trash / "a.jpg", Pictures("a.jpg"));
+    Scan();
+    EXPECT_THAT(FindOurs(), ElementsAre("a.jpg"));
+}
+
+TEST_F(MovedFilesTest, RecordsFollowARowOfNewNames)
+{
+    for (int n = 1; n <= 3; ++n) {
+        WritePicture(std::to_string(n) + ".jpg", 100 * n);
+        ASSERT_TRUE(Entry(std::to_string(n) + ".jpg")->SetRating(n));
+    }
+    if (Entry("1.jpg")->GetCreatedTime(LoadMode::File) == orv::FileTime::None)
+        GTEST_SKIP() << "nothing tells a renamed picture here";
+    Scan();
+    for (int n = 3; n >= 1; --n)
+        fs::rename(Pictures(std::to_string(n) + ".jpg"), Pictures(std::to_string(n + 1) + ".jpg"));
+    WritePicture("1.jpg", 50);
+    Scan();
+    for (int n = 1; n <= 3; ++n)
+        EXPECT_THAT(Find({.ratings = {n}}), ElementsAre(std::to_string(n + 1) + ".jpg"));
+}
+
+TEST_F(MovedFilesTest, AFileIsReadAgainWhenOnlyItsSizeOrItsSidecarTells)
+{
+    ASSERT_TRUE(QImage(8, 8, QImage::Format_RGB32).save(Entry("b.bmp")->GetPath()));
+    Scan();
+    const auto time = fs::last_write_time(Pictures("a.jpg"));
+    WritePicture("a.jpg", 300);
+    fs::last_write_time(Pictures("a.jpg"), time);
+    IptcMetadata iptc;
+    iptc.Add({120 * 65536 + 2, {u"stormy\nharbour,gulls;boats"_s}});
+    ASSERT_TRUE(WriteSidecar(Entry("b.bmp")->GetPath(), {.iptc = &iptc}));
+    Scan();
+    EXPECT_EQ(Entry("a.jpg")->GetWidth(LoadMode::CatalogAgain), 300);
+    for (const QString& word : {u"stormy"_s, u"harbour"_s, u"gulls,boats"_s})
+        EXPECT_THAT(Find({.text = word}), ElementsAre("b.bmp")) << word.toStdString();
+    EXPECT_THAT(Find({.text = u"below"_s}), ElementsAre()) << "a folder is no picture";
+    EXPECT_THAT(Find({.special = SpecialImageWell}), UnorderedElementsAre("a.jpg", "b.bmp", "other.jpg"));
 }
 
 } // namespace

@@ -6,7 +6,7 @@ namespace orv {
 
 namespace {
 
-constexpr uint32_t s_pixelFormats[]{40, 72};
+constexpr uint32_t s_pixelFormats[]{40, 72, 129, 132, 136};
 
 void Put(std::vector<uint8_t>& bytes, uint32_t value, int count)
 {
@@ -26,10 +26,14 @@ public:
         if (std::exchange(m_hasPage, true))
             return ORV_E_UNSUPPORTED;
         const bool gray = page.format == 72;
-        const size_t bytes = size_t(page.width) * (gray ? 1 : 3);
+        const uint32_t bits = gray ? 8
+            : PaletteBits(page)    ? PaletteBits(page)
+                                   : 24,
+                       colours = bits < 24 ? 1U << bits : 0;
+        const size_t bytes = (size_t(page.width) * bits + 7) / 8;
         std::vector<uint8_t> row((bytes + 3) / 4 * 4);
         const uint64_t pixels = uint64_t(row.size()) * page.height;
-        const uint32_t start = 54 + (gray ? 1024 : 0);
+        const uint32_t start = 54 + 4 * colours;
         if (start + pixels > UINT32_MAX)
             return ORV_E_UNSUPPORTED;
 
@@ -41,15 +45,15 @@ public:
         Put(header, page.width, 4);
         Put(header, page.height, 4);
         Put(header, 1, 2);
-        Put(header, gray ? 8 : 24, 2);
+        Put(header, bits, 2);
         Put(header, 0, 4);
         Put(header, uint32_t(pixels), 4);
         Put(header, uint32_t(page.dpi_x / 0.0254 + 0.5), 4);
         Put(header, uint32_t(page.dpi_y / 0.0254 + 0.5), 4);
         Put(header, 0, 4); // all colours are used
         Put(header, 0, 4); // and all are important
-        for (uint32_t level = 0; gray && level < 256; ++level)
-            Put(header, level * 0x010101, 4);
+        for (uint32_t i = 0; i < colours; ++i)
+            Put(header, gray ? i * 0x010101 : page.palette[i] & 0xFFFFFF, 4);
         if (!m_writer.Write(header.data(), header.size()))
             return ORV_E_SPACE;
 

@@ -11,6 +11,7 @@
 #include <jpeglib.h>
 
 #include <algorithm>
+#include <array>
 #include <cstdio>
 #include <optional>
 
@@ -33,7 +34,7 @@ public:
             const bool memory = common->err->msg_code == JERR_OUT_OF_MEMORY;
             Self(common).Leave(memory ? ORV_E_MEMORY : ORV_E_DAMAGED);
         };
-        m_error.output_message = [](j_common_ptr) {};
+        m_error.emit_message = [](j_common_ptr common, int level) { Self(common).OnMessage(level); };
         jpeg_create_decompress(&info);
         info.client_data = this;
 
@@ -51,8 +52,8 @@ public:
     CJpegLibrary(const CJpegLibrary&) = delete;
     CJpegLibrary& operator=(const CJpegLibrary&) = delete;
 
-    // The file ended before the picture did.
-    [[nodiscard]] bool WasCut() const { return m_cut; }
+    // The library has gone on behind picture data that were missing or made no sense.
+    [[nodiscard]] bool HasMetDamage() const { return m_hasMetDamage; }
 
     jpeg_decompress_struct info{};
     orv_progress progress{};
@@ -89,6 +90,23 @@ private:
         m_position += size_t(count) - here;
     }
 
+    void OnMessage(int level)
+    {
+        const int code = level < 0 && info.input_scan_number > 0 ? m_error.msg_code : 0; // warnings of the pixels
+        m_hasMetDamage |= code == JWRN_HIT_MARKER || code == JWRN_HUFF_BAD_CODE || code == JWRN_MUST_RESYNC
+            || (code == JWRN_EXTRANEOUS_DATA && !m_cut && AreLeftOverData(uint64_t(m_error.msg_parm.i[0])));
+    }
+
+    // Damage often fills the picture too early. Some cameras just fill up, or leave a few bytes.
+    [[nodiscard]] bool AreLeftOverData(uint64_t count) const
+    {
+        constexpr uint64_t Harmless = 16;
+        std::array<uint8_t, Harmless> last{};
+        return count > Harmless
+            && m_input.ReadAt(m_position - m_source.bytes_in_buffer - Harmless, last.data(), Harmless) == Harmless
+            && std::ranges::count(last, last[0]) < ptrdiff_t(Harmless) / 2;
+    }
+
     void OnProgress()
     {
         if (info.input_scan_number > MaxScans)
@@ -101,7 +119,7 @@ private:
     const CInput& m_input;
     std::vector<uint8_t> m_buffer;
     uint64_t m_position = 0;
-    bool m_cut = false;
+    bool m_cut = false, m_hasMetDamage = false;
     jpeg_error_mgr m_error{};
     jpeg_source_mgr m_source{};
     jpeg_progress_mgr m_monitor{};
@@ -246,9 +264,13 @@ int CJpegDecoder::Rows(uint8_t* to, int64_t stride, uint32_t count, uint32_t& do
     if (result != ORV_OK)
         return result;
 
-    // Many files lack only their end marker: the library warns when picture data are missing too.
-    const bool whole = info.output_scanline >= info.output_height;
-    return whole && m_library->WasCut() && info.err->num_warnings > 0 ? ORV_E_DAMAGED : ORV_OK;
+    if (info.output_scanline < info.output_height)
+        return ORV_OK;
+    // Up to the end marker, to see what is left over. Many files lack only that: no harm.
+    static_cast<void>(m_library->Run([&] {
+        while (!jpeg_input_complete(&info) && jpeg_consume_input(&info) == JPEG_SCAN_COMPLETED) { }
+    }));
+    return m_library->HasMetDamage() ? ORV_E_DAMAGED : ORV_OK;
 }
 
 } // namespace

@@ -4,6 +4,8 @@
 
 #include <turbojpeg.h>
 
+#include <algorithm>
+
 namespace orv {
 
 namespace {
@@ -69,14 +71,29 @@ private:
 constexpr std::array s_operations{
     TJXOP_NONE, TJXOP_HFLIP, TJXOP_VFLIP, TJXOP_TRANSPOSE, TJXOP_TRANSVERSE, TJXOP_ROT90, TJXOP_ROT180, TJXOP_ROT270};
 
-int TransformJpeg(const orv_input& in, const orv_output& out, int code)
+// Cameras put more behind the picture: larger previews, maps of depth and brightness, a short film.
+bool HasAppendix(const std::vector<uint8_t>& file)
 {
-    if (code < 0 || size_t(code) >= s_operations.size())
-        return ORV_E_ARGUMENT;
-    const std::vector<uint8_t> file = CInput(in).Read(0, in.total, 1 << 30);
+    size_t at = 2;
+    while (at + 4 <= file.size() && !(file[at] == 0xFF && file[at + 1] == 0xD9)) {
+        const uint8_t mark = file[at] == 0xFF ? file[at + 1] : 0;
+        const bool hasLength = mark >= 0xC0 && mark != 0xFF && (mark < 0xD0 || mark > 0xD8);
+        at += hasLength ? 2 + (size_t(file[at + 2]) << 8 | file[at + 3]) : 1;
+    }
+    const auto isData = [](uint8_t byte) { return byte != 0 && byte != 0xFF; }; // no mere filling
+    return at < file.size() && std::count_if(file.begin() + ptrdiff_t(at), file.end(), isData) > 64;
+}
+
+int TransformJpeg(const CInput& input, const orv_output& out, Turning turning, const orv_progress&)
+{
+    if (input.Read(0, 2) != std::vector<uint8_t>{0xFF, 0xD8})
+        return ORV_E_FORMAT;
+    const std::vector<uint8_t> file = input.Read(0, input.Size(), 1 << 30);
+    if (HasAppendix(file))
+        return ORV_E_UNSUPPORTED;
     const std::unique_ptr<void, decltype(&tjDestroy)> library(tjInitTransform(), tjDestroy);
     tjtransform transform{};
-    transform.op = s_operations[size_t(code)];
+    transform.op = s_operations[size_t(turning)];
     // Blocks at an edge that isn't full can't change sides. Without them nothing would be lost but a few pixels of the
     // picture, which is why the caller hears of it and decides.
     transform.options = TJXOPT_PERFECT;

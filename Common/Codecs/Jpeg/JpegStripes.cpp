@@ -16,23 +16,6 @@ constexpr uint32_t SampledRows = 16;         // one row of blocks in so many tel
 
 using Bytes = std::vector<uint8_t>;
 
-orv_output OutputTo(Bytes& bytes)
-{
-    return {
-        .size = sizeof(orv_output),
-        .flags = 0,
-        .write_at =
-            [](void* ctx, uint64_t offset, const void* from, uint64_t count) {
-                auto& to = *static_cast<Bytes*>(ctx);
-                to.resize(std::max(to.size(), size_t(offset + count)));
-                std::memcpy(to.data() + offset, from, count);
-                return int64_t(count);
-            },
-        .read_at = nullptr,
-        .ctx = &bytes,
-    };
-}
-
 // Short codes for frequent symbols, none longer than 16 bits, as the format's description proposes.
 JHUFF_TBL MakeCodes(std::array<uint64_t, 257> frequencies)
 {
@@ -122,7 +105,7 @@ void SetCodes(jpeg_compress_struct& info, const Codes& codes)
 int FindCodes(const orv_page& page, const JpegSettings& settings, uint32_t blockRows, Codes& codes)
 {
     Bytes unused;
-    CJpegWriter library(OutputTo(unused));
+    CJpegWriter library(OutputToMemory(unused));
     jpeg_compress_struct& info = library.info;
     return library.Run([&] {
         const uint32_t step = blockRows * SampledRows;
@@ -142,7 +125,7 @@ int FindCodes(const orv_page& page, const JpegSettings& settings, uint32_t block
 int EncodeStripe(
     const orv_page& page, const JpegSettings& settings, const Codes* codes, uint32_t first, uint32_t rows, Bytes& bytes)
 {
-    CJpegWriter library(OutputTo(bytes));
+    CJpegWriter library(OutputToMemory(bytes));
     jpeg_compress_struct& info = library.info;
     return library.Run([&] {
         ApplySettings(info, page, rows, settings);

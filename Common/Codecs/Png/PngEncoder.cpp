@@ -17,7 +17,7 @@ static_assert(sizeof(PngOptions) == 12);
 constexpr orv_option s_options[]{
     {ORV_O_BOOL, offsetof(PngOptions, interlaced), "Interlaced", "Interlaced", 0, 1, 0, "", 0, 0},
 };
-constexpr uint32_t s_pixelFormats[]{40, 296, 48, 72, 80};
+constexpr uint32_t s_pixelFormats[]{40, 296, 48, 72, 80, 129, 132, 136};
 
 class CPngEncoder
     : public CEncoder
@@ -53,27 +53,35 @@ public:
         if (std::exchange(m_hasPage, true))
             return ORV_E_UNSUPPORTED;
         const auto options = ReadOptions<PngOptions>(block, s_options);
-        const bool gray = page.format == 72 || page.format == 80, deep = page.format == 48 || page.format == 80;
+        const bool gray = page.format == 72 || page.format == 80 || IsBlackAndWhite(page);
+        const bool deep = page.format == 48 || page.format == 80;
+        const int indexBits = int(PaletteBits(page));
         const bool hasAlpha = (page.format == 296 || page.format == 48) && page.flags & 1;
         return Run([&] {
             // Three times as fast as the library's own choice, for a file that is 3 % larger.
             png_set_compression_level(m_png, 1);
             png_set_filter(m_png, 0, PNG_FILTER_SUB);
             png_set_compression_buffer_size(m_png, 256 << 10);
-            png_set_IHDR(m_png, m_info, page.width, page.height, deep ? 16 : 8,
-                gray           ? PNG_COLOR_TYPE_GRAY
-                    : hasAlpha ? PNG_COLOR_TYPE_RGBA
-                               : PNG_COLOR_TYPE_RGB,
+            png_set_IHDR(m_png, m_info, page.width, page.height,
+                indexBits  ? indexBits
+                    : deep ? 16
+                           : 8,
+                gray            ? PNG_COLOR_TYPE_GRAY
+                    : indexBits ? PNG_COLOR_TYPE_PALETTE
+                    : hasAlpha  ? PNG_COLOR_TYPE_RGBA
+                                : PNG_COLOR_TYPE_RGB,
                 options.interlaced ? PNG_INTERLACE_ADAM7 : PNG_INTERLACE_NONE, PNG_COMPRESSION_TYPE_DEFAULT,
                 PNG_FILTER_TYPE_DEFAULT);
             if (page.dpi_x && page.dpi_y)
                 png_set_pHYs(m_png, m_info, Metre(page.dpi_x), Metre(page.dpi_y), PNG_RESOLUTION_METER);
+            if (indexBits && !gray)
+                SetPalette(page);
             png_write_info(m_png, m_info);
-            if (!deep && !gray)
+            if (!deep && !gray && !indexBits)
                 png_set_bgr(m_png);
             if (deep)
                 png_set_swap(m_png);
-            if (!hasAlpha && !gray && page.format != 40)
+            if (!hasAlpha && (page.format == 296 || page.format == 48))
                 png_set_filler(m_png, 0, PNG_FILLER_AFTER);
             const int passes = png_set_interlace_handling(m_png);
             for (int pass = 0; pass < passes; ++pass)
@@ -89,6 +97,19 @@ public:
     }
 
 private:
+    void SetPalette(const orv_page& page)
+    {
+        png_color colours[256];
+        png_byte alphas[256];
+        for (uint32_t i = 0; i < page.colours; ++i) {
+            colours[i] = {png_byte(page.palette[i] >> 16), png_byte(page.palette[i] >> 8), png_byte(page.palette[i])};
+            alphas[i] = png_byte(page.palette[i] >> 24);
+        }
+        png_set_PLTE(m_png, m_info, colours, int(page.colours));
+        if (page.flags & 1)
+            png_set_tRNS(m_png, m_info, alphas, int(page.colours), nullptr);
+    }
+
     static uint32_t Metre(uint32_t dpi) { return uint32_t(dpi / 0.0254 + 0.5); }
 
     CWriter m_writer;
@@ -117,6 +138,7 @@ const CodecWriter PngWriter = {
         encoder = std::make_unique<CPngEncoder>(out);
         return int(ORV_OK);
     },
+    .transform = TurnPng,
 };
 
 } // namespace orv

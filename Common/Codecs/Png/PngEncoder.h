@@ -5,5 +5,6 @@
 namespace orv {
 
 extern const CodecWriter PngWriter;
+int TurnPng(const CInput& input, const orv_output& output, Turning turning, const orv_progress& progress);
 
 } // namespace orv

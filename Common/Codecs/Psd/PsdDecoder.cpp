@@ -119,6 +119,8 @@ public:
         ReadResources(resources, at);
         const uint64_t layers = m_isLarge ? uint64_t(Number(at, 4)) << 32 | Number(at + 4, 4) : Number(at, 4);
         m_pixelsAt = at + (m_isLarge ? 8 : 4) + layers;
+        m_hasAlpha
+            = m_channels > ColourChannels() && (m_mode == Rgb || m_mode == Gray) && IsTransparent(m_pixelsAt - layers);
         return m_pixelsAt < m_input.Size() ? ORV_OK : ORV_E_DAMAGED;
     }
 
@@ -127,7 +129,7 @@ public:
         info.width = m_width;
         info.height = m_height;
         info.bits = m_depth;
-        info.samples = ColourChannels();
+        info.samples = ColourChannels() + m_hasAlpha;
         info.blobs = m_blobs.Kinds();
         return ORV_OK;
     }
@@ -176,6 +178,25 @@ private:
         }
     }
 
+    // Else further channels are saved selections. The count of layers is negative then, wherever it stands.
+    [[nodiscard]] bool IsTransparent(uint64_t at) const
+    {
+        const uint64_t wide = m_isLarge ? 4 : 0; // the upper half of a length
+        if (at + wide + 6 > m_pixelsAt)
+            return false;
+        if (Number(at + wide, 4) != 0)
+            return Number(at + wide + 4, 2) & 0x8000;
+        at += wide + 4;
+        for (at += 4 + Number(at, 4); at + 12 <= std::min(m_pixelsAt, m_input.Size());
+             at += 12 + (uint64_t(Number(at + 8, 4)) + 3) / 4 * 4) {
+            if (Number(at + 4, 4) == ORV_CODE('6', '1', 't', 'M')) // "Mt16"
+                return true;
+            if (Number(at + 4, 4) == ORV_CODE('6', '1', 'r', 'L')) // "Lr16", the layers of 16 bits
+                return Number(at + 12 + wide, 2) & 0x8000;
+        }
+        return false;
+    }
+
     void ReadResources(uint64_t at, uint64_t end)
     {
         std::vector<MetaBlock> blocks;
@@ -206,7 +227,7 @@ private:
 
     CInput m_input;
     CMetaBlobs m_blobs;
-    bool m_isLarge = false;
+    bool m_isLarge = false, m_hasAlpha = false;
     uint32_t m_channels = 0, m_width = 0, m_height = 0, m_depth = 8;
     Mode m_mode = Rgb;
     std::vector<uint8_t> m_colours; // three planes of 256
@@ -243,7 +264,7 @@ int CPsdDecoder::Begin(const orv_decode& /*what*/, orv_frame& frame)
         }
         at += sizes.size();
     }
-    for (uint32_t channel = 0; channel < ColourChannels(); ++channel) {
+    for (uint32_t channel = 0; channel < ColourChannels() + m_hasAlpha; ++channel) {
         m_readers.emplace_back(m_input, at);
         if (packing == 0)
             at += rowBytes * m_height;
@@ -251,11 +272,11 @@ int CPsdDecoder::Begin(const orv_decode& /*what*/, orv_frame& frame)
             for (uint32_t row = 0; row < m_height; ++row)
                 at += m_packedSizes[size_t(channel) * m_height + row];
     }
-    m_planes.assign(ColourChannels(), std::vector<uint8_t>(size_t(rowBytes)));
+    m_planes.assign(m_readers.size(), std::vector<uint8_t>(size_t(rowBytes)));
     m_row = 0;
     frame.width = m_width;
     frame.height = m_height;
-    frame.format = ColourChannels() == 1 && m_mode != Indexed ? 72 : 40;
+    frame.format = m_hasAlpha ? 296 : ColourChannels() == 1 && m_mode != Indexed ? 72 : 40;
     return ORV_OK;
 }
 
@@ -288,7 +309,14 @@ void CPsdDecoder::Assemble(uint8_t* to) const
         return m_inks->ConvertRow(row.data(), to, m_width);
     }
     for (uint32_t x = 0; x < m_width; ++x)
-        if (m_mode == Bits)
+        if (m_hasAlpha) { // the colours are stored as they look on white
+            const int alpha = sample(m_planes.size() - 1, x);
+            for (const size_t channel : {2, 1, 0}) {
+                const int onWhite = sample(m_mode == Gray ? 0 : channel, x);
+                *to++ = uint8_t(alpha == 0 ? onWhite : std::max(255 - ((255 - onWhite) * 255 + alpha / 2) / alpha, 0));
+            }
+            *to++ = uint8_t(alpha);
+        } else if (m_mode == Bits)
             *to++ = m_planes[0][x / 8] >> (7 - x % 8) & 1 ? 0 : 255;
         else if (m_mode == Indexed)
             for (const size_t plane : {2, 1, 0}) {

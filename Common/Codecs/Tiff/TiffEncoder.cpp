@@ -27,7 +27,7 @@ constexpr orv_option s_options[]{
     {ORV_O_INT, offsetof(TiffOptions, jpegQuality), "Quality", "JPEG quality", 1, 100, 90, "",
         offsetof(TiffOptions, compression), 3},
 };
-constexpr uint32_t s_pixelFormats[]{40, 296, 48, 72, 80};
+constexpr uint32_t s_pixelFormats[]{40, 296, 48, 72, 80, 129, 132, 136};
 constexpr std::array<uint16_t, 5> s_compressions{
     COMPRESSION_NONE, COMPRESSION_LZW, COMPRESSION_ADOBE_DEFLATE, COMPRESSION_JPEG, COMPRESSION_CCITTFAX4};
 
@@ -46,31 +46,36 @@ public:
         if (!tiff)
             return ORV_E_SPACE;
         const auto options = ReadOptions<TiffOptions>(block, s_options);
-        const bool gray = page.format == 72 || page.format == 80, deep = page.format == 48 || page.format == 80;
+        const bool gray = page.format == 72 || page.format == 80 || IsBlackAndWhite(page);
+        const bool deep = page.format == 48 || page.format == 80;
+        const uint32_t indexBits = PaletteBits(page);
         const bool hasAlpha = (page.format == 296 || page.format == 48) && page.flags & 1;
         uint16_t compression = s_compressions[size_t(options.compression)];
         const bool bilevel = compression == COMPRESSION_CCITTFAX4 && gray && !deep;
-        if ((compression == COMPRESSION_JPEG && (deep || hasAlpha))
+        if ((compression == COMPRESSION_JPEG && (deep || hasAlpha || indexBits))
             || (compression == COMPRESSION_CCITTFAX4 && !bilevel))
             compression = COMPRESSION_LZW; // what these can't hold
-        const uint16_t samples = gray ? 1 : hasAlpha ? 4 : 3;
+        const uint16_t samples = gray || indexBits ? 1 : hasAlpha ? 4 : 3;
 
         TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, page.width);
         TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, page.height);
-        TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, bilevel ? 1 : deep ? 16 : 8);
+        TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, indexBits ? indexBits : bilevel ? 1 : deep ? 16 : 8);
         TIFFSetField(tiff, TIFFTAG_SAMPLESPERPIXEL, samples);
         TIFFSetField(tiff, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
         TIFFSetField(tiff, TIFFTAG_COMPRESSION, compression);
         TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC,
             compression == COMPRESSION_JPEG && !gray ? PHOTOMETRIC_YCBCR
                 : gray                               ? PHOTOMETRIC_MINISBLACK
+                : indexBits                          ? PHOTOMETRIC_PALETTE
                                                      : PHOTOMETRIC_RGB);
         TIFFSetField(tiff, TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT);
         if (compression == COMPRESSION_JPEG) {
             TIFFSetField(tiff, TIFFTAG_JPEGQUALITY, options.jpegQuality);
             TIFFSetField(tiff, TIFFTAG_JPEGCOLORMODE, JPEGCOLORMODE_RGB);
         }
-        if (compression == COMPRESSION_LZW || compression == COMPRESSION_ADOBE_DEFLATE)
+        if (indexBits && !gray)
+            SetPalette(tiff, page);
+        if (!indexBits && (compression == COMPRESSION_LZW || compression == COMPRESSION_ADOBE_DEFLATE))
             TIFFSetField(tiff, TIFFTAG_PREDICTOR, PREDICTOR_HORIZONTAL);
         if (compression == COMPRESSION_ADOBE_DEFLATE)
             TIFFSetField(tiff, TIFFTAG_ZIPQUALITY, 4);
@@ -114,10 +119,21 @@ public:
     }
 
 private:
+    static void SetPalette(TIFF* tiff, const orv_page& page)
+    {
+        uint16_t levels[3][256] = {};
+        for (uint32_t i = 0; i < page.colours; ++i)
+            for (int channel = 0; channel < 3; ++channel)
+                levels[channel][i] = uint16_t(uint8_t(page.palette[i] >> (16 - 8 * channel)) * 257);
+        TIFFSetField(tiff, TIFFTAG_COLORMAP, levels[0], levels[1], levels[2]);
+    }
+
     static void MakeRow(const orv_page& page, uint32_t y, uint32_t samples, bool bilevel, uint8_t* to)
     {
         const uint8_t* from = static_cast<const uint8_t*>(page.pixels) + page.stride * int64_t(y);
-        if (bilevel) {
+        if (PaletteBits(page)) {
+            std::memcpy(to, from, (size_t(page.width) * PaletteBits(page) + 7) / 8);
+        } else if (bilevel) {
             std::fill_n(to, (page.width + 7) / 8, uint8_t(0));
             for (uint32_t x = 0; x < page.width; ++x)
                 to[x / 8] |= uint8_t((from[x] >= 128) << (7 - x % 8));
@@ -161,7 +177,7 @@ const CodecWriter TiffWriter = {
         encoder = std::make_unique<CTiffEncoder>(out);
         return int(ORV_OK);
     },
-    .transform = nullptr,
+    .transform = TurnTiff,
     .narrowFormats = [](const void* block) -> std::span<const uint32_t> {
         static constexpr uint32_t fax[]{72}, jpeg[]{40, 72};
         const uint16_t compression = s_compressions[size_t(ReadOptions<TiffOptions>(block, s_options).compression)];

@@ -1,8 +1,11 @@
 #include "Common/RImage/Private/PageForEncoder.h"
 
 #include "Common/PImage/CDIB.h"
+#include "Common/PImage/CDIBFactory.h"
 #include "Common/PImage/Colour/ReduceColours.h"
 #include "Common/PImage/Convert.h"
+
+#include <QtEndian>
 
 namespace orv {
 
@@ -22,6 +25,11 @@ QSize DotsPerInch(const CDIB& dib)
     return QSize(dib.GetHeader().xPelsPerMeter, dib.GetHeader().yPelsPerMeter) * 0.0254;
 }
 
+bool Takes(const std::vector<int>& taken, int format)
+{
+    return std::ranges::find(taken, format) != taken.end();
+}
+
 // The cheapest format that loses nothing, else the first.
 PixelFormat ChooseFormat(const CDIB& dib, bool hasAlpha, const std::vector<int>& taken)
 {
@@ -35,9 +43,65 @@ PixelFormat ChooseFormat(const CDIB& dib, bool hasAlpha, const std::vector<int>&
         wishes.push_back(FormatBGRA32);
     wishes.insert(wishes.end(), {FormatBGR24, FormatBGRA32, FormatPalette8, FormatGray8});
     for (const PixelFormat wish : wishes)
-        if (std::ranges::find(taken, int(wish)) != taken.end())
+        if (Takes(taken, wish))
             return wish;
     return FormatNone;
+}
+
+struct Indexed {
+    CDIBPtr dib;                   // empty: the picture has too many colours
+    std::vector<uint32_t> palette; // 0xAARRGGBB
+};
+
+// Every colour exactly, in their order: black comes before white.
+Indexed WithExactPalette(const CDIBPtr& source, int bits)
+{
+    const CDIBPtr pixels = IP_ConvertPixelFormat(source, FormatBGRA32);
+    if (pixels.IsEmpty())
+        return {};
+    const auto colourAt
+        = [&](int x, int line) { return qFromLittleEndian<uint32_t>(pixels->GetScanLine(line) + 4 * x) | 0xFF000000; };
+    std::vector<uint32_t> palette;
+    for (int line = 0; line < pixels->GetHeight(); ++line)
+        for (int x = 0; x < pixels->GetWidth(); ++x) {
+            const uint32_t colour = colourAt(x, line);
+            if (const auto at = std::ranges::lower_bound(palette, colour); at == palette.end() || *at != colour)
+                palette.insert(at, colour);
+            if (palette.size() > size_t(1) << bits)
+                return {};
+        }
+    const CDIBPtr dib = CDIBFactory::GetInstance()->GetDIB(pixels->GetWidth(), pixels->GetHeight(), bits);
+    for (int line = 0; dib && line < pixels->GetHeight(); ++line) {
+        uint8_t* row = dib->GetScanLine(line);
+        std::fill_n(row, dib->GetStride(), 0);
+        for (int x = 0; x < pixels->GetWidth(); ++x) {
+            const auto index = std::ranges::lower_bound(palette, colourAt(x, line)) - palette.begin();
+            row[x * bits / 8] |= uint8_t(index << (8 - bits - x * bits % 8));
+        }
+    }
+    return {dib, palette};
+}
+
+// Of a picture that has a palette, or had one in its file and still has so few colours.
+Indexed AsIndexed(const PageToSave& page, bool hasAlpha, const std::vector<int>& taken)
+{
+    const CDIB& dib = *page.pixels;
+    const int bits = dib.GetBitCount();
+    const bool isGray = IsGray(dib.GetPixelFormat());
+    if (bits <= 8 && !isGray && Takes(taken, 128 + bits)) {
+        Indexed own{page.pixels, {}};
+        for (const ColorQuad& colour : std::span(dib.GetColorTable(), size_t(dib.GetColorCount())))
+            own.palette.push_back(0xFF000000 | uint32_t(colour.red) << 16 | uint32_t(colour.green) << 8 | colour.blue);
+        return own;
+    }
+    const bool needsPalette = !Takes(taken, FormatBGR24) && !isGray;
+    const bool hadPalette = page.storedBits > 0 && page.storedBits <= (isGray ? 1 : 8);
+    if (hasAlpha || dib.Is16BitPerChannel() || !(needsPalette || hadPalette))
+        return {};
+    for (const int fewest : {1, 4, 8})
+        if ((fewest >= page.storedBits || fewest == 8) && Takes(taken, 128 + fewest))
+            return WithExactPalette(page.pixels, fewest);
+    return {};
 }
 
 ExifMetadata ChangesOfExif(const PageToSave& page, const CMetadataList& list, bool holdsComment)
@@ -93,20 +157,22 @@ bool FitsPixels(const std::vector<uint8_t>& profile, PixelFormat pixels)
 PageForEncoder::PageForEncoder(const PageToSave& page, const std::vector<int>& takenFormats)
     : pixels(page.pixels)
 {
-    const bool hasAlpha = pixels->HasAlpha() // a layer keeps its alpha, whatever that is
-        && (!page.description.isEmpty() || (!IP_IsOpaque(pixels) && !IP_IsFullyTransparent(pixels)));
-    const PixelFormat format = ChooseFormat(*pixels, hasAlpha, takenFormats);
+    const bool hasAlpha = pixels->HasAlpha() && (!page.description.isEmpty() || !IP_IsOpaque(pixels)); // a layer keeps it
+    const Indexed indexed = AsIndexed(page, hasAlpha, takenFormats);
+    const int format = indexed.dib ? 128 + indexed.dib->GetBitCount() : ChooseFormat(*pixels, hasAlpha, takenFormats);
     const bool keepsAlpha = hasAlpha && (format == FormatBGRA32 || format == FormatRGBA64);
 
     int transparent = -1;
-    if (format == FormatPalette8) {
+    if (indexed.dib) {
+        pixels = indexed.dib;
+    } else if (format == FormatPalette8) {
         const ReducedPicture reduced = ReduceColours(pixels);
         pixels = reduced.dib;
         transparent = reduced.transparent;
     } else {
-        if (hasAlpha && !keepsAlpha)
+        if (hasAlpha && !keepsAlpha && !IP_IsFullyTransparent(pixels)) // else nothing but white would be left
             pixels = IP_FlattenAlphaOnWhite(pixels);
-        pixels = IP_ConvertPixelFormat(pixels, format);
+        pixels = IP_ConvertPixelFormat(pixels, PixelFormat(format));
     }
     if (pixels.IsEmpty())
         return;
@@ -122,7 +188,10 @@ PageForEncoder::PageForEncoder(const PageToSave& page, const std::vector<int>& t
     record.loops = uint32_t(page.loops);
     record.dpi_x = uint32_t(DotsPerInch(*page.pixels).width());
     record.dpi_y = uint32_t(DotsPerInch(*page.pixels).height());
-    if (format == FormatPalette8) {
+    if (indexed.dib) {
+        record.colours = uint32_t(indexed.palette.size());
+        std::ranges::copy(indexed.palette, record.palette);
+    } else if (format == FormatPalette8) {
         record.colours = uint32_t(pixels->GetColorCount());
         for (uint32_t i = 0; i < record.colours; ++i) {
             const ColorQuad& colour = pixels->GetColorTable()[i];

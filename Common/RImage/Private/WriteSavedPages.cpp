@@ -1,7 +1,7 @@
 #include "Common/RImage/Private/WriteSavedPages.h"
 
 #include "Common/LayerEngine/CEMLayerRenderer.h"
-#include "Common/Metadata/Sidecar.h"
+#include "Common/Metadata/RelatedPaths.h"
 #include "Common/PImage/CDIB.h"
 #include "Common/PImage/Colour/CColorTransform.h"
 #include "Common/PImage/Convert.h"
@@ -44,8 +44,9 @@ public:
         ImageSaver saver;
         saver.SetOptions(m_params.options);
         saver.SetExisting(m_isOverSource ? ImageSaver::Existing::Change : ImageSaver::Existing::Replace);
-        saver.SetOriginalsController(m_isOverSource ? m_params.originals : nullptr);
-        saver.SetProgress(Progress(Str(3416, "Saving %1…").arg(NameOf(m_params.targetPath))));
+        saver.BeforeReplacing([this] { return PutOtherPictureAside(); });
+        saver.SetOriginalsController(m_isOverSource && m_params.keepOriginal ? m_params.originals : nullptr);
+        saver.SetProgress(Progress(Str(3416).arg(NameOf(m_params.targetPath))));
         if (const int result = saver.Open(m_format.code, m_params.targetPath,
                 keepsOthers ? ImageSaver::OtherPages::Keep : ImageSaver::OtherPages::Drop))
             return result;
@@ -68,6 +69,14 @@ public:
 
 private:
     static QString NameOf(const QString& path) { return ToDisplayName(GetFileNamePart(path)); }
+
+    Result<> PutOtherPictureAside() const
+    {
+        if (m_isOverSource || !FileExists(m_params.targetPath))
+            return {};
+        return m_params.originals ? m_params.originals->PutAside(m_params.targetPath)
+                                  : TrashPicture(m_params.targetPath);
+    }
 
     // Each page has two steps: decoding and encoding.
     PlugInProgress Progress(const QString& text) const
@@ -123,9 +132,6 @@ private:
         ExifMetadata exif;
         if (m_params.keepMetadata && page.metadata)
             list->Add(*page.metadata);
-        if (m_params.keepMetadata && m_source
-            && !PlugInManager::GetInstance().FindMetadataWriter(m_source->GetFormatID()))
-            AddSidecar(*list, m_source->GetSourceName()); // what such a file can't hold itself
         if (m_params.keepMetadata && isMeant) {
             if (m_params.metadata)
                 list->Add(*m_params.metadata);

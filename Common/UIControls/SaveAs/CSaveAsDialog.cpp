@@ -190,11 +190,9 @@ bool CSaveAsDialog::MayWrite(const QString& target)
         (hasFolder ? m_name : m_folder)->setFocus();
         return false;
     }
-    const bool keepsOriginal = m_params.originals && m_params.originals->KeepsOriginals();
-    const QString question = isSource
-        ? Str(keepsOriginal ? TextId(123425, "Replace the picture itself?")
-                            : TextId(123415, "Replace the picture itself?"))
-        : Str(123413, "“%1” is there already. Replace it?").arg(ToDisplayName(GetFileNamePart(target)));
+    const bool keepsOriginal = m_params.keepOriginal && m_params.originals && m_params.originals->KeepsOriginals();
+    const QString question
+        = isSource ? Str(keepsOriginal ? 123425 : 123415) : Str(123413).arg(ToDisplayName(GetFileNamePart(target)));
     return !there
         || MirellMessageBox(
                this, question, MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(123414, "Replace")})

@@ -1,6 +1,7 @@
 // The files of a new, empty table.
 #pragma once
 
+#include "Common/XBase/Code4.h"
 #include "Common/XBase/Private/Expression.h"
 #include "Common/XBase/Private/File.h"
 #include "Common/XBase/Private/Layout.h"
@@ -51,6 +52,8 @@ void WriteEmptyIndex(const std::shared_ptr<File>& file, const Names& names, cons
 // See Code4
 int ReplaceTable(const std::string& fromBase, const std::string& toBase);
 int RepairHeader(const std::string& dataPath);
+Code4::Survey SurveyTable(const std::string& base);
+int FillCutMemos(const std::string& base);
 
 constexpr KeyFormat DirectoryFormat{10, ' '};
 

@@ -38,7 +38,49 @@ bool HasEndOfColumns(const File& file, const DataHeader& header)
     return false;
 }
 
+// Where the memos should end; 0 when they do. The last block needn't be full.
+uint64_t FindEndOfCutMemos(const File& file)
+{
+    MemoHeader header;
+    if (file.Read(0, &header, sizeof header) != sizeof header || header.blockSize == 0)
+        return 0;
+    const uint64_t end = uint64_t{header.nextFree} * header.blockSize;
+    return file.Size() + header.blockSize <= end ? end : 0;
+}
+
 } // namespace
+
+Code4::Survey SurveyTable(const std::string& base)
+{
+    const auto file = File::Open(base + ".dbf", File::Access::Read);
+    if (!file)
+        return {};
+    const DataHeader header = HeaderOf(*file);
+    if (!HasEndOfColumns(*file, header))
+        return {};
+    const uint64_t size = file->Size();
+    const uint64_t room = size > header.headerLength ? (size - header.headerLength) / header.rowLength : 0;
+    const auto memos = File::Open(base + ".fpt", File::Access::Read);
+    Code4::Survey survey{true, static_cast<uint32_t>(std::min<uint64_t>(room, header.rowCount))};
+    survey.lostRows = header.rowCount - survey.rows;
+    survey.areMemosCut = memos && survey.rows > 0 && FindEndOfCutMemos(*memos) != 0;
+    // Who has it open looks after it, and may be in the middle of a change.
+    if ((survey.lostRows > 0 || survey.areMemosCut)
+        && (file->IsLocked(LockByte::Presence) || HeaderOf(*file).counter != header.counter))
+        return {true, survey.rows};
+    return survey;
+}
+
+int FillCutMemos(const std::string& base)
+{
+    const auto table = OpenAlone(base + ".dbf");
+    const auto memos = File::Open(base + ".fpt", File::Access::Write);
+    if (const uint64_t end = memos ? FindEndOfCutMemos(*memos) : 0) {
+        memos->Write(end - 1, "", 1);
+        memos->Sync();
+    }
+    return Done;
+}
 
 int RepairHeader(const std::string& dataPath)
 {

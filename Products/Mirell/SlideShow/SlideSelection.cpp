@@ -1,8 +1,8 @@
 #include "Products/Mirell/SlideShow/SlideSelection.h"
 
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
-#include "Common/Catalog/Folders/SpecialFolders.h"
 #include "Common/Settings/COptions.h"
+#include "Common/Utils/SpecialFolders.h"
 #include "Products/Mirell/SlideShow/CSlideShowOptions.h"
 
 using namespace orv;

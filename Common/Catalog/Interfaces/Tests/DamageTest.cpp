@@ -39,7 +39,7 @@ Damage Rename(const char* name, const char* column)
     return [=](const QString& folder) {
         QFile file(folder + u'/' + name);
         EXPECT_TRUE(file.open(QIODevice::ReadWrite));
-        const qint64 place = file.read(4096).indexOf(column);
+        const qint64 place = file.readAll().indexOf(column);
         EXPECT_TRUE(place > 0 && file.seek(place) && file.putChar('_'));
     };
 }
@@ -73,7 +73,9 @@ TEST(DamagedCatalog, IsMendedOrSaysWhatIsWrong)
         {"column of folders lost", Rename("Folder.dbf", "PRNT_ID"), TableDamaged},
         {"column of pictures lost", Rename("Asset.dbf", "ISREMOTE"), TableDamaged},
         {"folders cut", Cut("Folder.dbf", 20), TableDamaged},
-        {"version lost", Remove("Config.dbf"), CatalogNotFound},
+        {"version lost", Remove("Config.dbf"), TableMissing},
+        {"tag lost", Rename("Asset.cdx", "NAME_TAG"), Success},
+        {"column of a field lost", Rename("AssetIPTC.dbf", "COL00"), Success},
     };
     for (const auto& [what, damage, expected] : cases) {
         SCOPED_TRACE(what);
@@ -111,6 +113,10 @@ TEST(DamagedCatalog, DoesntCountWhenItWasNeverFinished)
 {
     TestCatalog catalog;
     catalog.Connect(CatalogAccess::Exclusive);
+    EXPECT_EQ(catalog.connection.Core().Tables().Get<CDBConfigTable>().DeleteAllRecords(), Success);
+    EXPECT_EQ(catalog.connection.CreateCatalog(catalog.Folder(), false, false), CatalogExists) << "it has a folder";
+
+    EXPECT_EQ(catalog.connection.CreateCatalog(catalog.Folder(), true, true), Success);
     EXPECT_EQ(catalog.connection.Core().Tables().Get<CDBConfigTable>().DeleteAllRecords(), Success);
     EXPECT_EQ(catalog.connection.Connect(catalog.Folder(), CatalogAccess::Shared), CatalogNotFound);
     EXPECT_EQ(catalog.connection.CreateCatalog(catalog.Folder(), false, false), Success);

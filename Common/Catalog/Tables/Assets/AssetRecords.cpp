@@ -417,6 +417,12 @@ CatalogResult CDBAssetTable::UpdateRecord(CDBAssetRec& record, bool replaceMetad
     CATALOG_TRY(SeekID(record.ASSET_ID));
     if (fields & AssetField::FILE_TP_ID)
         CATALOG_TRY(Tables().Get<CDBFileTypeTable>().CheckIDExists(record.FILE_TP_ID));
+    // Without its mark until all is written: a program that is ended meanwhile leaves it to the next scan.
+    const AssetField::Mask mark = replaceMetadata ? fields & AssetField::LMTSCNCMPL : 0;
+    if (mark) {
+        CDBAssetRec unscanned{.ASSET_ID = record.ASSET_ID};
+        CATALOG_TRY(MarkScanned(unscanned));
+    }
     if (replaceMetadata)
         CATALOG_TRY(RemoveScannedMetadata(record.ASSET_ID));
 
@@ -424,7 +430,8 @@ CatalogResult CDBAssetTable::UpdateRecord(CDBAssetRec& record, bool replaceMetad
     CATALOG_TRY(LockRow());
     if (replaceMetadata && !(fields & AssetField::EXIFDATE))
         Set("EXIFDATE", FileTime::None);
-    return WriteChanges(record, fields);
+    CATALOG_TRY(WriteChanges(record, fields & ~mark));
+    return mark ? MarkScanned(record) : Success;
 }
 
 CatalogResult CDBAssetTable::RemoveScannedMetadata(int64_t assetID)

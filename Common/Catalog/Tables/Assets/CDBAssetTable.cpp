@@ -136,7 +136,7 @@ CatalogResult CDBAssetTable::GetIndexInfo(xbase::Tag4info& tags)
 {
     AddFirstTags(tags);
     for (const CDBFieldSetFieldRec& field : Tables().Get<CDBFieldSetFieldTable>().GetFields()) {
-        if (field.FS_TABL_ID == FieldInAsset && field.IS_INDEXED == TriState::Yes)
+        if (field.FS_TABL_ID == FieldInAsset && field.IS_INDEXED == TriState::Yes && !IsMultiValue(field.DATA_TYPE))
             tags.add(field.COL_NAME, field.COL_NAME);
     }
     AddLastTags(tags);
@@ -170,20 +170,12 @@ bool CDBAssetTable::IsFixedColumn(const CDBFieldSetFieldRec& field)
 CatalogResult CDBAssetTable::OpenTable()
 {
     CATALOG_TRY(CDBTableBase::OpenTable());
-    if (m_core.Access() == CatalogAccess::Exclusive)
-        CATALOG_TRY(AddMissingColumns());
     return OpenSubTables();
 }
 
-// A program that was ended while it added a field may have left one without its column.
-CatalogResult CDBAssetTable::AddMissingColumns()
+xbase::Field4info CDBAssetTable::GetFieldColumns()
 {
-    std::vector<CDBFieldSetFieldRec> missing;
-    for (const CDBFieldSetFieldRec& field : Tables().Get<CDBFieldSetFieldTable>().GetFields()) {
-        if (field.FS_TABL_ID == FieldInAsset && !IsMultiValue(field.DATA_TYPE) && !Data().field(field.COL_NAME))
-            missing.push_back(field);
-    }
-    return missing.empty() ? Success : AddFieldColumns(missing);
+    return GetColumnsOfFieldsIn(FieldInAsset);
 }
 
 CatalogResult CDBAssetTable::OpenSubTables()

@@ -118,7 +118,7 @@ private:
     [[nodiscard]] bool HasItsColumns() override;
     void BindFields() override;
     CatalogResult OpenSubTables();
-    CatalogResult AddMissingColumns();
+    xbase::Field4info GetFieldColumns() override;
     CatalogResult ChangeAll(const std::string& filter, const std::function<void()>& change, uint32_t& changed);
     void ReadBrowseFields(CDBAssetBasicRec& record, const std::vector<std::string>& columns);
 

@@ -92,9 +92,19 @@ void CDBFieldValueTable::AddColumns(const CDBFieldSetFieldRec& field, xbase::Fie
         tags.add(name, name);
 }
 
+xbase::Field4info CDBFieldValueTable::GetColumnsOfFieldsIn(int64_t tableID) const
+{
+    xbase::Field4info columns;
+    xbase::Tag4info tags;
+    for (const CDBFieldSetFieldRec& field : Tables().Get<CDBFieldSetFieldTable>().GetFields())
+        if (field.FS_TABL_ID == tableID)
+            AddColumns(field, columns, tags);
+    return columns;
+}
+
 void CDBFieldValueTable::ReadValue(const CDBFieldSetFieldRec& field, CDBFieldValueBase& value)
 {
-    if (!Data().field(field.COL_NAME)) // see CDBAssetTable::AddMissingColumns
+    if (!Data().field(field.COL_NAME)) // a table that may only be read doesn't get it
         return;
     if (auto* rational = dynamic_cast<CDBFieldValueRational*>(&value)) {
         rational->SetValue({Get<int32_t>(NumeratorOf(field)), Get<int32_t>(DenominatorOf(field))});
@@ -131,10 +141,17 @@ CatalogResult CDBSubTableBase::CreateWithColumns(const xbase::Field4info& fields
     return CreateFiles(schema);
 }
 
+CatalogResult CDBSubTableBase::CreateTable()
+{
+    xbase::Tag4info tags;
+    CATALOG_TRY(GetIndexInfo(tags));
+    return CreateWithColumns(GetFieldColumns(), tags);
+}
+
 CatalogResult CDBSubTableBase::GetIndexInfo(xbase::Tag4info& tags)
 {
     for (const CDBFieldSetFieldRec& field : Tables().Get<CDBFieldSetFieldTable>().GetFields()) {
-        if (field.FS_TABL_ID == m_tableID && field.IS_INDEXED == TriState::Yes)
+        if (field.FS_TABL_ID == m_tableID && field.IS_INDEXED == TriState::Yes && !IsMultiValue(field.DATA_TYPE))
             tags.add(field.COL_NAME, field.COL_NAME);
     }
     return Success;

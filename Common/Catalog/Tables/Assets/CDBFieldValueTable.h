@@ -14,6 +14,8 @@ public:
 protected:
     using CDBTableBase::CDBTableBase;
 
+    [[nodiscard]] xbase::Field4info GetColumnsOfFieldsIn(int64_t tableID) const;
+
     // Of the current row. Fields with several values have no column.
     void ReadValue(const CDBFieldSetFieldRec& field, CDBFieldValueBase& value);
     void WriteValue(const CDBFieldSetFieldRec& field, const CDBFieldValueBase& value);
@@ -24,6 +26,7 @@ class CDBSubTableBase : public CDBFieldValueTable {
 public:
     CDBSubTableBase(CDBConnectionCore& core, std::string name, int64_t tableID);
 
+    CatalogResult CreateTable() override; // for the fields that the catalog has
     CatalogResult CreateWithColumns(const xbase::Field4info& fields, const xbase::Tag4info& tags);
     [[nodiscard]] int64_t TableID() const { return m_tableID; }
 
@@ -43,6 +46,7 @@ public:
 
 private:
     CatalogResult GetIndexInfo(xbase::Tag4info& tags) override;
+    xbase::Field4info GetFieldColumns() override { return GetColumnsOfFieldsIn(m_tableID); }
 
     const int64_t m_tableID; // in FieldSetTable
 };

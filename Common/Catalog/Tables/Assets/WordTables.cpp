@@ -34,12 +34,12 @@ std::string JoinKey(int64_t assetID, int64_t wordID, int64_t fieldID)
 
 QStringList CreateFTSWordList(const QString& text)
 {
-    static constexpr QStringView s_separators = u" +|";
+    static constexpr QStringView s_separators = u"+|,;";
     static constexpr QStringView s_punctuation = u"~`!@#^&*()+={}[]|-_\\:;'\",<.>/?";
     QStringList words;
     for (qsizetype start = 0; start < text.size();) {
         qsizetype end = start;
-        while (end < text.size() && !s_separators.contains(text[end]))
+        while (end < text.size() && !s_separators.contains(text[end]) && !text[end].isSpace())
             ++end;
         QStringView word = QStringView(text).mid(start, end - start);
         while (!word.isEmpty() && s_punctuation.contains(word.front()))

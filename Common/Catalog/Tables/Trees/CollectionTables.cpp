@@ -90,6 +90,9 @@ CDBCollectionQueryTable::CDBCollectionQueryTable(CDBConnectionCore& core)
 CatalogResult CDBCollectionQueryTable::AddRecord(CDBCollectionQueryRec& rule)
 {
     CATALOG_TRY(Tables().Get<CDBCollectionTable>().CheckIDExists(rule.COL_ID));
+    if (rule.ValueText.toUtf8().size() > Field("CQY_VALUE").len()
+        || std::ssize(rule.FieldName) > Field("CQY_FIELD").len())
+        return FieldTooLong; // cut short it would be another rule
     CATALOG_TRY(CDBRecordTable::AddRecord(rule));
     Tables().NotifyChange(CatalogChange::CollectionRules);
     return Success;

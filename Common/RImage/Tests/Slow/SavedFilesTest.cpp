@@ -1,8 +1,11 @@
 // What other programs find in the files that we save.
+#include "Common/Metadata/FileMetadata.h"
+#include "Common/PImage/CDIB.h"
 #include "Common/PImage/Colour/ProfileFiles.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/ImageSaver.h"
+#include "Common/RImage/RotateImageFile.h"
 #include "Common/RImage/SaveImageAs.h"
 #include "Common/RImage/WriteMetadata.h"
 
@@ -137,6 +140,91 @@ TEST_F(SavedFiles, TakeMetadataWithoutLosingAPixel)
     EXPECT_EQ(WriteMetadataListToFile(Path(u"a"_s), items), MetadataWriteResult::NoEncoder);
     EXPECT_EQ(WriteMetadataListToFile(Path(u"gone.jpg"_s), items), MetadataWriteResult::NoFile);
     EXPECT_EQ(WriteMetadataListToFile(Path(u"cut.jpg"_s), items), MetadataWriteResult::Failed);
+}
+
+TEST_F(SavedFiles, AreTurnedAndOtherwiseWhatTheyWere)
+{
+    const std::pair<QString, QString> cases[] = {{u"print.tif"_s, u"-colorspace CMYK -compress lzw"_s},
+        {u"fax.tif"_s, u"-monochrome -depth 1 -compress group4"_s},
+        {u"pages.tif"_s,
+            u"-depth 16 -alpha opaque ( +clone -crop 20x10+0+0 +repage ) -define tiff:endian=msb -compress zip"_s},
+        {u"tiles.tif"_s, u"-depth 8 -interlace plane -define tiff:tile-geometry=16x16"_s},
+        {u"palette.png"_s, u"-colors 12 -define png:color-type=3 -interlace png -set Title Lake"_s},
+        {u"bit.png"_s, u"-monochrome -depth 1"_s}, {u"unseen.png"_s, u"-alpha transparent -define png:color-type=6"_s},
+        {u"palette.bmp"_s, u"-colors 200 -compress none"_s}, {u"palette.gif"_s, u"-colors 200"_s}};
+    for (const auto& [name, how] : cases) {
+        SCOPED_TRACE(name.toStdString());
+        Run(u"convert -size 61x37 plasma: %1 %2 && cp %2 old-%2"_s.arg(
+            QString(how).replace(u"("_s, u"\\("_s).replace(u")"_s, u"\\)"_s), name));
+        const QString facts
+            = u"exiftool -T -a -BitsPerSample -BitDepth -ColorType -PhotometricInterpretation -ExtraSamples -Title -Warning "_s;
+        const QString pixels = u"convert %1 -rotate %2 +repage -format '%wx%h %# ' info:"_s;
+        ASSERT_EQ(RotateImageFile(Path(name), 90), PlugInOk);
+        EXPECT_EQ(Run(facts + name), Run(facts + u"old-"_s + name));
+        EXPECT_EQ(Run(pixels.arg(name, u"0"_s)), Run(pixels.arg(u"old-"_s + name, u"90"_s)));
+    }
+    ASSERT_TRUE(Save(u"palette.png"_s, u"saved.png"_s) && Save(u"bit.png"_s, u"saved.tif"_s)
+        && Save(u"unseen.png"_s, u"still.png"_s));
+    EXPECT_EQ(Run(u"exiftool -T -ColorType -BitsPerSample saved.png saved.tif still.png"_s),
+        "Palette\t-\n-\t1\nRGB with Alpha\t-\n");
+    Run(u"compare -metric AE palette.png saved.png null: && compare -metric AE bit.png saved.tif null:"_s);
+
+    Run(u"convert -size 64x48 gradient:black-white a.jpg && convert a.jpg -resize 30x small.jpg && "
+        "exiftool -q -overwrite_original '-ThumbnailImage<=small.jpg' -ExifImageWidth=64 -ExifImageHeight=48 a.jpg"_s);
+    ASSERT_EQ(RotateImageFile(Path(u"a.jpg"_s), 90), PlugInOk);
+    EXPECT_EQ(
+        Run(u"exiftool -T -ExifImageWidth a.jpg; exiftool -b -ThumbnailImage a.jpg | convert - -format '%h %[fx:p{0,9}>p{20,9}]' info:"_s),
+        "48\n30 1");
+}
+
+TEST_F(SavedFiles, OfCamerasAreNeverWritten)
+{
+    Run(u"convert -size 16x16 plasma: a.tif && exiftool -q -overwrite_original -DNGVersion=1.4.0.0 a.tif && cp a.tif old"_s);
+    const OrvMetadata own = [] {
+        OrvMetadata rated;
+        rated.Set(OwnKey::Rating, u"3"_s);
+        return rated;
+    }();
+    EXPECT_FALSE(WriteFileMetadata(Path(u"a.tif"_s), {.own = &own}));
+    EXPECT_NE(RotateImageFile(Path(u"a.tif"_s), 90), PlugInOk);
+    Run(u"cmp a.tif old"_s);
+}
+
+TEST_F(SavedFiles, KeepWhatOthersSaidUnderOtherNamesAndInOtherPlaces)
+{
+    Run(uR"(convert -size 16x16 plasma: a.jpg && cp a.jpg b.jpg && exiftool -q -overwrite_original -IPTC:Headline=Second b.jpg &&
+        exiftool -q -overwrite_original -IPTC:City=Bergen -XMP-tiff:Artist=Anna -XMP-dc:Creator=Bert -XMP-tiff:ImageDescription=Lake \
+            '-XMP-exif:DateTimeDigitized=2001:01:01 10:00:00' '-XMP-xmp:CreateDate=2002:02:02 10:00:00' a.jpg)"_s);
+    QByteArray first = *ReadWholeFile(Path(u"a.jpg"_s));
+    const QByteArray second = *ReadWholeFile(Path(u"b.jpg"_s));
+    const qsizetype at = second.indexOf("\xFF\xED");
+    ASSERT_TRUE(ReplaceFile(
+        Path(u"a.jpg"_s), first.insert(first.indexOf("\xFF\xDB"), second.mid(at, 2 + uint8_t(second[at + 3])))));
+    IptcMetadata iptc;
+    iptc.Add({110 * 65536 + 2, {u"Agency"_s}});
+    ASSERT_TRUE(WriteFileMetadata(Path(u"a.jpg"_s), {.iptc = &iptc}));
+    EXPECT_EQ(
+        Run(u"exiftool -T -IPTC:Credit -IPTC:City -IPTC:Headline -XMP-tiff:Artist -Creator -XMP-tiff:ImageDescription -XMP:DateTimeDigitized a.jpg"_s),
+        "Agency\tBergen\tSecond\tAnna\tBert\tLake\t2001:01:01 10:00:00\n");
+}
+
+TEST_F(SavedFiles, OfOthersComeWithTheirTransparencyAndTheirDamage)
+{
+    Run(u"convert -size 8x8 xc:red -alpha set -region 4x8+0+0 -alpha transparent +region a.psd && convert -seed 1 -size 300x300 plasma: a.jpg"_s);
+    Image layered(Path(u"a.psd"_s));
+    ASSERT_TRUE(layered.DecodeForSaving({}));
+    EXPECT_EQ(qAlpha(ToQImage(layered.GetDisplayDIB()).pixel(0, 0)), 0);
+    EXPECT_EQ(ToQImage(layered.GetDisplayDIB()).pixel(7, 0), 0xFFFF0000);
+
+    const QByteArray whole = *ReadWholeFile(Path(u"a.jpg"_s));
+    const qsizetype middle = whole.size() / 2;
+    const std::pair<QByteArray, bool> cases[] = {{whole.chopped(2), true},
+        {whole.chopped(2) + QByteArray(900, 0) + whole.last(2), true}, {QByteArray(whole).remove(middle, 500), false},
+        {QByteArray(whole).insert(middle, QByteArray(500, 0)), false}};
+    for (const auto& [bytes, isWhole] : cases) {
+        ASSERT_TRUE(ReplaceFile(Path(u"a.jpg"_s), bytes));
+        EXPECT_EQ(Image(Path(u"a.jpg"_s)).Decode({}), isWhole) << bytes.size() - whole.size();
+    }
 }
 
 } // namespace

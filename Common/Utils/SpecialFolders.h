@@ -6,3 +6,7 @@
 [[nodiscard]] QString GetOriginalsFolderName(); // "[Originals]"
 [[nodiscard]] QString GetDevelopedFolderName();
 [[nodiscard]] bool IsSpecialFolderName(const QString& name);
+
+// Where they are for a picture, or would be.
+[[nodiscard]] QString GetOriginalPathOf(const QString& picture);
+[[nodiscard]] QString GetDevelopedPathOf(const QString& picture);

@@ -1,0 +1,40 @@
+// CCompanions: the related files of one picture that gets another path.
+//
+// They are at the new place before the picture is, and leave the old one after it: a program that is killed leaves a
+// sidecar twice, never a picture without it. One that another picture needs too stays where it is.
+#pragma once
+
+#include "Common/Catalog/Model/RelatedFiles.h"
+
+#include <functional>
+
+class CCompanions {
+public:
+    struct Companion : RelatedFile {
+        QString target;
+        bool isPlaced = false; // by us
+    };
+    enum class Going { Copied, Moved };
+    CCompanions(const std::vector<RelatedFile>& related, const QString& picture, const QString& target, Going going);
+    ~CCompanions(); // takes back what was placed, unless the picture arrived
+
+    // One of their names belongs to another picture there, and says something else.
+    [[nodiscard]] bool WouldHarmAnotherPicture() const;
+
+    // `discard` gets what an earlier picture of the name left behind: it would describe this one wrongly.
+    orv::Result<> GoAhead(const std::function<orv::Result<>(const QString& path)>& discard);
+    void OnPictureArrived() { m_hasArrived = true; }
+    orv::Result<> LeaveOldPlace(const Companion& file) const;
+
+    [[nodiscard]] const std::vector<Companion>& GetFiles() const { return m_files; }
+    [[nodiscard]] bool Leaves(const Companion& file) const { return m_going == Going::Moved && !file.isShared; }
+
+private:
+    QString m_target;
+    Going m_going;
+    std::vector<Companion> m_files;
+    bool m_hasArrived = false;
+};
+
+// On some volumes a name that differs only in letter case is the same file.
+[[nodiscard]] bool IsOtherSpelling(const QString& path, const QString& other);

@@ -1,0 +1,58 @@
+#include "Common/Catalog/Model/CFreeNames.h"
+
+#include "Common/Metadata/Sidecar.h"
+#include "Common/Platform/Files.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QString StemOf(const QString& path)
+{
+    return orv::ReplaceFileExtension(path, {});
+}
+
+QString ExtensionOf(const QString& path)
+{
+    return path.mid(StemOf(path).size());
+}
+
+} // namespace
+
+void CFreeNames::AddFiles(const CDirRefTable& entries)
+{
+    for (const DirEntryRefCountPtr& entry : entries)
+        if (const QString path = entry->GetPath(); !entry->IsFolder())
+            m_extensions.insert(StemOf(path), ExtensionOf(path));
+}
+
+QString CFreeNames::Make(const IDirEntry& entry, const QString& folder, const QString& name, Kind kind, QChar separator)
+{
+    const QString stem = entry.IsFolder() ? name : StemOf(name), extension = name.mid(stem.size());
+    const QString key = StemOf(entry.GetPath());
+    const QStringList extensions = entry.IsFolder() ? QStringList{{}} : m_extensions.values(key) << extension;
+    const auto isTaken = [&](const QString& candidate) {
+        return std::ranges::any_of(extensions, [&](const QString& each) {
+            const QString path = orv::PathCombine(folder, candidate + each);
+            return orv::FileExists(path) || (!entry.IsFolder() && orv::FileExists(SidecarPathFor(path)));
+        });
+    };
+    QString free = kind == Kind::Copy ? stem + orv::Str(18097) : stem;
+    if (!separator.isNull()) // the dot keeps those of the stem from counting as an extension
+        free = orv::MakeUniqueName(stem + u'.', separator, [&](const QString& each) {
+            return !isTaken(each.chopped(1));
+        }).chopped(1);
+    for (int n = 2; isTaken(free); ++n)
+        free = (kind == Kind::Copy ? orv::Str(18098) : u"%1 (%2)"_s).arg(stem, QString::number(n));
+    if (!entry.IsFolder())
+        m_given[key] = free;
+    return free + extension;
+}
+
+QString CFreeNames::FindOfPartner(const IDirEntry& entry) const
+{
+    const QString path = entry.GetPath(), given = entry.IsFolder() ? QString() : m_given.value(StemOf(path));
+    return given.isEmpty() ? given : given + ExtensionOf(path);
+}

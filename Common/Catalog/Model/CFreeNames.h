@@ -1,0 +1,26 @@
+// CFreeNames: other names for the files of one operation whose own are taken.
+//
+// Files that came as a pair stay one: "x.CR2" and "x.jpg" get the same number.
+#pragma once
+
+#include "Common/Catalog/Folders/CDirRefTable.h"
+
+#include <QHash>
+
+class CFreeNames {
+public:
+    void AddFiles(const CDirRefTable& entries); // that the operation will come to
+
+    // "photo (2).jpg", with a separator "photo_2.jpg"; of a copy "photo - copy.jpg", "photo - copy (2).jpg". No file
+    // has the name, nor that of its sidecar.
+    enum class Kind { Numbered, Copy };
+    [[nodiscard]] QString Make(const IDirEntry& entry, const QString& folder, const QString& name,
+        Kind kind = Kind::Numbered, QChar separator = {});
+
+    // What goes with the name that its partner got; empty when that kept its own.
+    [[nodiscard]] QString FindOfPartner(const IDirEntry& entry) const;
+
+private:
+    QMultiHash<QString, QString> m_extensions; // with their dots, by the path without them
+    QHash<QString, QString> m_given;           // new names without extensions, by the same
+};

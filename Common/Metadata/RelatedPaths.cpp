@@ -1,0 +1,112 @@
+#include "Common/Metadata/RelatedPaths.h"
+
+#include "Common/Metadata/Sidecar.h"
+#include "Common/Platform/Files.h"
+#include "Common/Utils/FileFormats.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/SpecialFolders.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QStringList s_withCameraThumbnail{u"crw"_s, u"avi"_s, u"mov"_s, u"mp4"_s};
+
+bool IsSidecar(const QString& path)
+{
+    return orv::PathHasExtension(path, u"xmp"_s);
+}
+
+// Cameras write their extensions in capitals, programs in small letters.
+QString FindEitherCase(const QString& path)
+{
+    if (orv::FileExists(path))
+        return path;
+    const QString capitals = orv::ReplaceFileExtension(path, orv::GetExtension(path).toUpper());
+    return orv::FileExists(capitals) ? capitals : QString();
+}
+
+// "x.CR2.xmp" names its picture, "x.xmp" doesn't.
+bool NamesItsPicture(const QString& related)
+{
+    return GetFormatFlags(orv::GetFileNamePart(orv::ReplaceFileExtension(related, {}))) != 0;
+}
+
+} // namespace
+
+std::vector<RelatedPath> FindRelatedPaths(const QString& picture)
+{
+    std::vector<RelatedPath> found;
+    if (IsSidecar(picture))
+        return found;
+    const auto add = [&](const QString& path, Relation relation, bool mayBeShared = false) {
+        if (const QString there = FindEitherCase(path); !there.isEmpty())
+            found.push_back({there, relation, mayBeShared && BelongsToAnotherPicture(there, picture)});
+    };
+    if (s_withCameraThumbnail.contains(orv::GetExtension(picture), Qt::CaseInsensitive))
+        add(orv::ReplaceFileExtension(picture, u"thm"_s), Relation::Beside, true);
+    if (IsRawFileName(picture))
+        add(SidecarPathFor(picture), Relation::Beside, true);
+    add(picture + u".xmp"_s, Relation::Beside); // of a RAW file as some other programs name it
+
+    add(GetOriginalPathOf(picture), Relation::Original);
+    add(GetOriginalPathOf(picture) + u".xmp"_s, Relation::Original);
+    add(GetDevelopedPathOf(picture), Relation::Developed);
+    return found;
+}
+
+QString GetRelatedNewPath(const RelatedPath& related, const QString& picture, const QString& newPicture)
+{
+    const QString extension = orv::GetExtension(related.path);
+    switch (related.relation) {
+    case Relation::Original:
+        return GetOriginalPathOf(newPicture) + (IsSidecar(related.path) ? u'.' + extension : QString());
+    case Relation::Developed:
+        return GetDevelopedPathOf(newPicture);
+    case Relation::Beside:
+        break;
+    }
+    if (IsSidecar(related.path)) {
+        const bool isLong = orv::ReplaceFileExtension(related.path, {}) == picture || !IsRawFileName(newPicture);
+        return isLong ? newPicture + u'.' + extension : orv::ReplaceFileExtension(newPicture, extension);
+    }
+    const bool sameFormat = orv::PathHasExtension(newPicture, orv::GetExtension(picture));
+    return sameFormat ? orv::ReplaceFileExtension(newPicture, extension) : QString();
+}
+
+// Asks for each name that could be: reading the folder for each picture would take far longer.
+QStringList FindPicturesOf(const QString& related)
+{
+    static const QStringList raw = GetExtensionsWith(FormatRaw);
+    QStringList pictures;
+    if (IsSidecar(related) && NamesItsPicture(related))
+        pictures << orv::ReplaceFileExtension(related, {});
+    else if (IsSidecar(related) || orv::PathHasExtension(related, u"thm"_s))
+        for (const QString& extension : IsSidecar(related) ? raw : s_withCameraThumbnail)
+            pictures << orv::ReplaceFileExtension(related, extension)
+                     << orv::ReplaceFileExtension(related, extension.toUpper());
+    pictures.removeIf([](const QString& picture) { return !orv::FileExists(picture); });
+    return pictures;
+}
+
+bool BelongsToAnotherPicture(const QString& related, const QString& picture)
+{
+    return std::ranges::any_of(FindPicturesOf(related), [&](const QString& other) {
+        return other != picture
+            && !(other.compare(picture, Qt::CaseInsensitive) == 0 && orv::IsSameFile(other, picture));
+    });
+}
+
+orv::Result<> TrashPicture(const QString& picture)
+{
+    const auto info = orv::GetFileInfo(picture);
+    const std::vector<RelatedPath> related
+        = info && info->isLink ? std::vector<RelatedPath>() : FindRelatedPaths(picture);
+    if (auto trashed = orv::MoveToTrash(picture); !trashed)
+        return trashed;
+    for (const RelatedPath& file : related)
+        if (!file.isShared)
+            if (auto trashed = orv::MoveToTrash(file.path); !trashed)
+                return trashed;
+    return {};
+}

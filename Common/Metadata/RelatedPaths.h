@@ -1,0 +1,37 @@
+// A picture rarely travels alone: sidecars, camera thumbnails, kept originals and developed copies go with it.
+//
+// All of this asks the disk: never on the window's thread.
+#pragma once
+
+#include "Common/Base/Result.h"
+
+#include <QStringList>
+
+#include <vector>
+
+enum class Relation {
+    Beside,    // in the same folder: photo.jpg.xmp, clip.thm
+    Original,  // in the folder of originals
+    Developed, // in the folder of developed copies
+};
+
+struct RelatedPath {
+    QString path;
+    Relation relation = Relation::Beside;
+    bool isShared = false; // another picture needs it too: x.xmp of x.CRW and x.dng
+};
+
+// Those that are on the disk, whether the picture is or not.
+[[nodiscard]] std::vector<RelatedPath> FindRelatedPaths(const QString& picture);
+
+// Where it belongs when the picture lies at `newPicture`. Empty: nowhere (a camera's thumbnail belongs to the format
+// that the picture had).
+[[nodiscard]] QString GetRelatedNewPath(const RelatedPath& related, const QString& picture, const QString& newPicture);
+
+// Those that have the file as their sidecar or thumbnail. It needn't exist.
+[[nodiscard]] QStringList FindPicturesOf(const QString& related);
+// Some picture other than this one does.
+[[nodiscard]] bool BelongsToAnotherPicture(const QString& related, const QString& picture);
+
+// With what is its own alone. A link goes by itself.
+orv::Result<> TrashPicture(const QString& picture);

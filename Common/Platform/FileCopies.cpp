@@ -1,0 +1,57 @@
+#include "Common/Platform/FileCopies.h"
+
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
+#include "Common/Platform/Private/SystemCalls.h"
+
+#include <sys/stat.h>
+
+#include <filesystem>
+
+namespace orv {
+
+CFolderProperties::CFolderProperties(const QString& folder)
+{
+    if (struct stat data = {}; stat(ToFileBytes(folder).c_str(), &data) == 0) {
+        m_mode = (data.st_mode & 07777) | S_IRWXU;
+        m_modified = ToFileTime(data.st_mtim);
+    }
+}
+
+void CFolderProperties::GiveRightsTo(const QString& copy) const
+{
+    if (m_mode != 0)
+        chmod(ToFileBytes(copy).c_str(), m_mode);
+}
+
+void CFolderProperties::GiveDateTo(const QString& copy) const
+{
+    if (m_mode != 0)
+        static_cast<void>(SetModifiedTime(copy, m_modified));
+}
+
+Result<> AddSecondName(const QString& path, const QString& second)
+{
+    return link(ToFileBytes(path).c_str(), ToFileBytes(second).c_str()) == 0 ? Result<>() : CopyFile(path, second);
+}
+
+bool HaveSameContents(const QString& one, const QString& other)
+{
+    const auto first = ReadWholeFile(one), second = ReadWholeFile(other);
+    return first && second && *first == *second;
+}
+
+Result<QString> ReadLink(const QString& link)
+{
+    namespace fs = std::filesystem;
+    const fs::path path = ToFileBytes(link);
+    std::error_code error;
+    fs::path named = fs::read_symlink(path, error);
+    if (!error && named.is_relative()) // ".." counts from where the link really lies
+        named = (fs::canonical(path.parent_path(), error) / named).lexically_normal();
+    if (error)
+        return SystemFailure("read link", path, error.value());
+    return FromFileBytes(named.native());
+}
+
+} // namespace orv

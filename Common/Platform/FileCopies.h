@@ -1,0 +1,35 @@
+// What copying and moving need beyond the bytes of a file. Paths and errors as in Files.h.
+#pragma once
+
+#include "Common/Base/Result.h"
+#include "Common/Base/Values.h"
+
+#include <QString>
+
+namespace orv {
+
+// The rights and the date of a folder, taken before its files leave it.
+class CFolderProperties {
+public:
+    explicit CFolderProperties(const QString& folder);
+
+    // Open to the user, who has to fill it, and to others no more than the original. Where a file system keeps no
+    // rights or dates, that is no failure.
+    void GiveRightsTo(const QString& copy) const;
+    void GiveDateTo(const QString& copy) const; // when it is full
+
+private:
+    unsigned m_mode = 0; // 0: not known
+    FileTime m_modified = FileTime::None;
+};
+
+// The file under a second name, which must be free; a copy where it can't have two. For a file that is about to give
+// up its first name.
+Result<> AddSecondName(const QString& path, const QString& second);
+
+[[nodiscard]] bool HaveSameContents(const QString& one, const QString& other); // of small files
+
+// The path that a symbolic link names, made absolute; further links aren't followed.
+[[nodiscard]] Result<QString> ReadLink(const QString& link);
+
+} // namespace orv

@@ -1,0 +1,32 @@
+#include "Common/Utils/SpecialFolders.h"
+
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+QString GetOriginalsFolderName()
+{
+    return orv::Str(18116);
+}
+
+QString GetDevelopedFolderName()
+{
+    return orv::Str(18304);
+}
+
+bool IsSpecialFolderName(const QString& name)
+{
+    static const QString originals = GetOriginalsFolderName(), developed = GetDevelopedFolderName();
+    return name == originals || name == developed;
+}
+
+QString GetOriginalPathOf(const QString& picture)
+{
+    const QString folder = orv::PathCombine(orv::GetParentPath(picture), GetOriginalsFolderName());
+    return orv::PathCombine(folder, orv::GetFileNamePart(picture));
+}
+
+QString GetDevelopedPathOf(const QString& picture)
+{
+    const QString folder = orv::PathCombine(orv::GetParentPath(picture), GetDevelopedFolderName());
+    return orv::PathCombine(folder, orv::GetFileNamePart(picture) + QStringLiteral(".jpg"));
+}
