@@ -129,6 +129,8 @@ void CFieldChanges::AddOwn(const MetadataValue& value, OwnKey key)
     const bool hasPaths = key == OwnKey::Categories || key == OwnKey::Collections;
     if (hasPaths && value.GetStrings(paths))
         m_own.Set(key, paths.isEmpty() ? QStringList() : QStringList{paths.join(u',')});
+    else if (key == OwnKey::Keywords && value.GetKeywordPaths(paths))
+        m_own.Set(key, paths);
     else
         m_own.Set(key, StoredTexts(value));
 }

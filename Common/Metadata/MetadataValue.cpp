@@ -374,6 +374,17 @@ bool MetadataValue::GetStrings(QStringList& texts) const
     return true;
 }
 
+bool MetadataValue::GetKeywordPaths(QStringList& paths) const
+{
+    const Assigned* assigned = std::get_if<Assigned>(&m_data);
+    if (!assigned || !s_names)
+        return false;
+    paths.clear();
+    for (const KeywordAssignment& assignment : assigned->list)
+        paths += s_names->KeywordPath(assigned->dataManager, assignment.id);
+    return true;
+}
+
 bool MetadataValue::GetKeywordRecords(const Assignments*& assignments) const
 {
     const Assigned* data = std::get_if<Assigned>(&m_data);

@@ -5,12 +5,12 @@
 
 QString GetOriginalsFolderName()
 {
-    return orv::Str(18116);
+    return orv::Str(18116, "[Originals]");
 }
 
 QString GetDevelopedFolderName()
 {
-    return orv::Str(18304);
+    return orv::Str(18304, "[Developed]");
 }
 
 bool IsSpecialFolderName(const QString& name)

@@ -17,22 +17,27 @@ namespace {
 QString DescribeRefusal(DescriptorState state, const QString& path)
 {
     const bool isOtherVersion = state == DescriptorState::Older || state == DescriptorState::Newer;
-    const QString text = state == DescriptorState::OtherProgram ? Str(18322) : isOtherVersion ? Str(18323) : Str(18324);
+    const QString text = state == DescriptorState::OtherProgram
+        ? Str(18322, "The catalog “%1” belongs to another program.")
+        : isOtherVersion ? Str(18323, "The catalog “%1” was made by another version")
+                         : Str(18324, "The catalog can't be opened, so nothing is");
     return text.arg(GetDescriptorPath(path));
 }
 
 QString DescribeLoss(const TableDamage& damage)
 {
     if (damage.file == u"Config.dbf")
-        return Str(215020).arg(damage.file);
+        return Str(215020, "“%1” has been made anew.").arg(damage.file);
     if (damage.file == u"Folder.dbf")
-        return Str(215021).arg(damage.file);
+        return Str(215021, "“%1” has lost folders.").arg(damage.file);
     if (damage.file.endsWith(u".fpt"))
-        return Str(215022).arg(damage.file);
+        return Str(215022, "“%1” has lost its end, and with it some").arg(damage.file);
     if (damage.lostRows < 0)
-        return Str(215023).arg(damage.file);
+        return Str(215023, "“%1” couldn't be read and has been made anew.").arg(damage.file);
     const QString count = orv::FormatNumberForLocale(damage.lostRows);
-    return (damage.file == u"Asset.dbf" ? Str(215024) : Str(215025)).arg(damage.file, count);
+    return (damage.file == u"Asset.dbf" ? Str(215024, "“%1” has lost its end: ratings, keywords")
+                                        : Str(215025, "“%1” has lost its last entries (%2)."))
+        .arg(damage.file, count);
 }
 
 CatalogResult OpenOrCreate(const CDatabaseAccess& database, bool& isNew)
@@ -55,7 +60,8 @@ CatalogOpening OpenCatalog(const CDatabaseAccess& database)
     DescriptorState descriptor = CheckCatalogDescriptor(path);
     const bool isUnknown = descriptor == DescriptorState::Unreadable || descriptor == DescriptorState::FolderInUse;
     if (isUnknown && CDBTableManager::HasCurrentVersionFile(path) && RenewCatalogDescriptor(path)) {
-        news << Str(215020).arg(orv::ToDisplayName(GetDescriptorPath(path).section(u'/', -1)));
+        news << Str(215020, "“%1” has been made anew.")
+                    .arg(orv::ToDisplayName(GetDescriptorPath(path).section(u'/', -1)));
         descriptor = DescriptorState::Ours;
     }
     if (descriptor != DescriptorState::Ours)
@@ -72,12 +78,14 @@ CatalogOpening OpenCatalog(const CDatabaseAccess& database)
         for (const TableDamage& damage : report.damage)
             news << DescribeLoss(damage);
         if (!report.copyFolder.isEmpty())
-            news << Str(215026).arg(orv::ToDisplayName(report.copyFolder));
+            news << Str(215026, "A copy of the catalog as it was found is").arg(orv::ToDisplayName(report.copyFolder));
     }
     if (opening.result == Done)
-        opening.message = news.isEmpty() ? QString() : Str(215027) + u'\n' + news.join(u'\n');
+        opening.message
+            = news.isEmpty() ? QString() : Str(215027, "The catalog was damaged.") + u'\n' + news.join(u'\n');
     else if (!report.hopelessFile.isEmpty())
-        opening.message = Str(215028).arg(report.hopelessFile, orv::ToDisplayName(path));
+        opening.message
+            = Str(215028, "The catalog can't be opened, because").arg(report.hopelessFile, orv::ToDisplayName(path));
     else
         opening.message = DescribeRefusal(descriptor, path);
     return opening;

@@ -281,7 +281,8 @@ CFileOpEngine::Step CFileOpEngine::Rename(const DirEntryRefCountPtr& entry)
 
     const bool sameFile = IsOtherSpelling(oldPath, orv::PathCombine(folder, name));
     if (!sameFile && entry->IsFolder() && orv::FileExists(orv::PathCombine(folder, name)))
-        return Stop(FileOpResult::NameTaken, orv::Str(18292).arg(orv::ToDisplayName(name)));
+        return Stop(FileOpResult::NameTaken,
+            orv::Str(18292, "There is already an item named “%1” here.").arg(orv::ToDisplayName(name)));
 
     const std::vector<RelatedFile> related = FindRelatedFiles(*entry);
     const auto companionsTo
@@ -300,7 +301,9 @@ CFileOpEngine::Step CFileOpEngine::Rename(const DirEntryRefCountPtr& entry)
     if (m_discarded != Step::Done)
         return m_discarded;
     if (!renamed)
-        return Stop(FileOpResult::Failed, orv::Str(120102).arg(entry->GetDisplayName(), ToSentence(renamed.error())));
+        return Stop(FileOpResult::Failed,
+            orv::Str(120102, "“%1” couldn't be renamed. The system says: %2.")
+                .arg(entry->GetDisplayName(), ToSentence(renamed.error())));
     companions.OnPictureArrived();
     m_pDataManager->EntryRenamed(entry, newPath);
 

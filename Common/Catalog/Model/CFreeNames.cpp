@@ -39,13 +39,13 @@ QString CFreeNames::Make(const IDirEntry& entry, const QString& folder, const QS
             return orv::FileExists(path) || (!entry.IsFolder() && orv::FileExists(SidecarPathFor(path)));
         });
     };
-    QString free = kind == Kind::Copy ? stem + orv::Str(18097) : stem;
+    QString free = kind == Kind::Copy ? stem + orv::Str(18097, "- copy") : stem;
     if (!separator.isNull()) // the dot keeps those of the stem from counting as an extension
         free = orv::MakeUniqueName(stem + u'.', separator, [&](const QString& each) {
             return !isTaken(each.chopped(1));
         }).chopped(1);
     for (int n = 2; isTaken(free); ++n)
-        free = (kind == Kind::Copy ? orv::Str(18098) : u"%1 (%2)"_s).arg(stem, QString::number(n));
+        free = (kind == Kind::Copy ? orv::Str(18098, "%1 - copy (%2)") : u"%1 (%2)"_s).arg(stem, QString::number(n));
     if (!entry.IsFolder())
         m_given[key] = free;
     return free + extension;

@@ -27,6 +27,12 @@ public:
             return database.Do(Request::GetKeywordInfo, id, keyword) ? keyword.NAME : QString();
         });
     }
+    QString KeywordPath(CDataManager* dataManager, int64_t id) override
+    {
+        return Remember(dataManager, Kind::KeywordPath, id, [&](const CDatabaseAccess& database) {
+            return SplitPath(PathOf<CDBKeywordRec>(database, id, Request::GetKeywordInfo)).join(u'|');
+        });
+    }
     QString CategoryPath(CDataManager* dataManager, int64_t id) override
     {
         return Remember(dataManager, Kind::Category, id, [&](const CDatabaseAccess& database) {
@@ -41,7 +47,7 @@ public:
     }
 
 private:
-    enum class Kind { Keyword, Category, Collection };
+    enum class Kind { Keyword, KeywordPath, Category, Collection };
     struct Known {
         QString name;
         Clock::time_point looked{};

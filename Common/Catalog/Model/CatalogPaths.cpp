@@ -90,11 +90,8 @@ int64_t ObtainKeyword(CDataManager& dataManager, const QString& name)
 int64_t ObtainTypedKeyword(CDataManager& dataManager, const QString& text)
 {
     const CAdditionLock adding(*dataManager.GetDatabase());
-    QStringList path; // people write the keyword first, then what it belongs to
-    for (const QString& name : text.split(u'<'))
-        if (!name.trimmed().isEmpty())
-            path.append(name.trimmed().left(LongestName).trimmed());
-    return dataManager.GetKeywordHelper()->ObtainKeyword(path);
+    // People write the keyword first, then what it belongs to.
+    return dataManager.GetKeywordHelper()->ObtainKeyword(SplitKeywordPath(QString(text).replace(u'|', u'_').replace(u'<', u'|')));
 }
 
 int64_t ObtainCategory(CDataManager& dataManager, const QString& path)

@@ -111,7 +111,8 @@ void TrashNotes::Add(const DirEntryRefCountPtr& file)
 // Nobody waits for the disk: thousands may be deleted at once, and half a note counts as none.
 orv::Result<> TrashNotes::Keep() const
 {
-    const auto failure = [] { return orv::Failure(orv::Str(215010).toStdString()); };
+    const auto failure
+        = [] { return orv::Failure(orv::Str(215010, "Its rating and keywords can't be kept").toStdString()); };
     if (!m_isComplete)
         return failure();
     if (m_notes.empty())

@@ -46,7 +46,7 @@ public:
         saver.SetExisting(m_isOverSource ? ImageSaver::Existing::Change : ImageSaver::Existing::Replace);
         saver.BeforeReplacing([this] { return PutOtherPictureAside(); });
         saver.SetOriginalsController(m_isOverSource && m_params.keepOriginal ? m_params.originals : nullptr);
-        saver.SetProgress(Progress(Str(3416).arg(NameOf(m_params.targetPath))));
+        saver.SetProgress(Progress(Str(3416, "Saving %1…").arg(NameOf(m_params.targetPath))));
         if (const int result = saver.Open(m_format.code, m_params.targetPath,
                 keepsOthers ? ImageSaver::OtherPages::Keep : ImageSaver::OtherPages::Drop))
             return result;

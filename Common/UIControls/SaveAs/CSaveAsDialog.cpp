@@ -191,11 +191,12 @@ bool CSaveAsDialog::MayWrite(const QString& target)
         return false;
     }
     const bool keepsOriginal = m_params.keepOriginal && m_params.originals && m_params.originals->KeepsOriginals();
-    const QString question
-        = isSource ? Str(keepsOriginal ? 123425 : 123415) : Str(123413).arg(ToDisplayName(GetFileNamePart(target)));
+    const QString question = isSource
+        ? Str(keepsOriginal ? 123425 : 123415)
+        : Str(123413, "“%1” is there already.").arg(ToDisplayName(GetFileNamePart(target)));
     return !there
-        || MirellMessageBox(
-               this, question, MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(123414, "Replace")})
+        || MirellMessageBox(this, question, MessageButtons::OkCancel, MessageIcon::Question,
+               {.action = Str(123414, "Replace"), .defaultAnswer = MessageAnswer::Cancel})
         == MessageAnswer::Ok;
 }
 

@@ -2,11 +2,13 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/ThumbnailMaker.h"
+#include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/Format.h"
+#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
 
@@ -93,6 +95,18 @@ FileQuestion MakeFileQuestion(
             Describe(*context.entry, TextId(120107, "New"), showsPictures, quit)};
         break;
     }
+    case FileOpContext::State::SidecarTaken:
+        question.text = Str(215030, "“%1” can't have its name there: “%2” holds")
+                            .arg(name, orv::ToDisplayName(orv::GetFileNamePart(context.targetPath)))
+            + u'\n' + Str(215031, "To keep both, this picture gets a number");
+        question.choices = {{TextId(122051, "Keep both"), KeepBoth}};
+        break;
+    case FileOpContext::State::LeavesCatalog: // asked once, and Enter destroys nothing
+        question.text = Str(215032, "The rating, keywords and caption of “%1”").arg(name) + u'\n'
+            + Str(215033, "“%1” is kept out of the catalog, as cards")
+                  .arg(orv::ToDisplayName(orv::GetFileNamePart(context.targetPath)));
+        question.choices = {{TextId(122053, "Skip"), Skip}, {TextId(215034, "Move anyway"), Continue}};
+        return question;
     case FileOpContext::State::NoTrash:
         // The Enter that agreed to the trash, pressed twice, must not destroy anything.
         question.text = Str(122054, "“%1” can't go to the trash, because this").arg(name);
