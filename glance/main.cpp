@@ -56,7 +56,7 @@ int main(int argc, char** argv)
         return BecomeMainProgram(argv);
 
     SingleInstance instance(u"Glancer_of_MirellHemlar250"_s, s_settings + u"\\Glancer\\13\\Open"_s);
-    if (!instance.Begin(commandLine, [](auto) {}))
+    if (!instance.Begin(commandLine, [](auto) {}) && !instance.CouldNotHandOver()) // else it shows the picture itself
         return 0;
 
     // The picture is decoded while the window is built, for the size that it had last time.

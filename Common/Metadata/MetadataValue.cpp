@@ -1,5 +1,6 @@
 #include "Common/Metadata/MetadataValue.h"
 
+#include "Common/Utils/Format.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
 
@@ -37,9 +38,7 @@ QString FormatDate(METADATA_TAG tag, FileTime time)
         return {};
     if (!IsUniversalTime(tag))
         date = date.toUTC();
-    const QLocale locale;
-    return locale.toString(date.date(), QLocale::ShortFormat) + u' '
-        + locale.toString(date.time(), QLocale::ShortFormat);
+    return orv::FormatDateTime(date);
 }
 
 QString FormatFlag(METADATA_TAG tag, bool value)

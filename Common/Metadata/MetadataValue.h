@@ -26,7 +26,10 @@ class IMetadataNames {
 public:
     virtual ~IMetadataNames() = default;
     virtual QString KeywordName(CDataManager* dataManager, int64_t id) = 0;
-    virtual QString KeywordPath(CDataManager* dataManager, int64_t id) { return KeywordName(dataManager, id); } // "Animals|Cats"
+    virtual QString KeywordPath(CDataManager* dataManager, int64_t id)
+    {
+        return KeywordName(dataManager, id);
+    }                                                                        // "Animals|Cats"
     virtual QString CategoryPath(CDataManager* dataManager, int64_t id) = 0; // "top:sub", see JoinPath
     virtual QString CollectionPath(CDataManager* dataManager, int64_t id) = 0;
 
@@ -82,8 +85,8 @@ public:
     bool GetRational(Rational& value) const;
     bool GetText(QString& text) const; // of text fields; of lists the texts joined by ", "
     bool GetBinary(QByteArray& bytes) const;
-    bool GetList(Items& items) const;          // empties the list when there is none
-    bool GetStrings(QStringList& texts) const; // a list's texts, a text alone, or the names of assigned items
+    bool GetList(Items& items) const;               // empties the list when there is none
+    bool GetStrings(QStringList& texts) const;      // a list's texts, a text alone, or the names of assigned items
     bool GetKeywordPaths(QStringList& paths) const; // with their parents, as files keep them
     bool GetKeywordRecords(const Assignments*& assignments) const; // valid as long as this value
     [[nodiscard]] CDataManager* GetDataManager() const;

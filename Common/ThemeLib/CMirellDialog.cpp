@@ -8,6 +8,9 @@
 #include <QFrame>
 #include <QLabel>
 #include <QPushButton>
+#include <QScreen>
+#include <QScrollArea>
+#include <QStyle>
 
 namespace {
 
@@ -79,9 +82,39 @@ void CMirellDialog::showEvent(QShowEvent* event)
 {
     if (!event->spontaneous() && m_all->hasHeightForWidth())
         resize(width(), std::max(height(), m_all->totalHeightForWidth(width())));
+    if (!event->spontaneous())
+        FitOnScreen();
     if (!event->spontaneous() && m_all->count() > 1)
         PutLastInTabOrder(*m_all->itemAt(m_all->count() - 1)->widget());
     QDialog::showEvent(event);
+}
+
+// On a small screen the content scrolls: the buttons must be seen.
+void CMirellDialog::FitOnScreen()
+{
+    constexpr int Title = 40; // which the desktop adds
+    const QRect room = screen()->availableGeometry().adjusted(0, Title, 0, 0);
+    if (width() <= room.width() && height() <= room.height())
+        return;
+    const QSize least = m_all->totalMinimumSize();
+    if (least.boundedTo(room.size()) != least && m_all->indexOf(m_body) >= 0) {
+        QWidget* const focus = focusWidget();
+        m_all->removeItem(m_body);
+        m_body->setParent(nullptr);
+        auto* content = new QWidget;
+        content->setLayout(m_body);
+        auto* scroll = new QScrollArea;
+        scroll->setFrameShape(QFrame::NoFrame);
+        scroll->setFocusPolicy(Qt::NoFocus);
+        scroll->setWidgetResizable(true);
+        scroll->setWidget(content);
+        m_all->insertWidget(0, scroll, 1);
+        scroll->show();
+        m_all->activate();
+        if (focus)
+            focus->setFocus();
+    }
+    setGeometry(QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, size().boundedTo(room.size()), room));
 }
 
 CFormPage::CFormPage(int labelWidth, QWidget* parent)

@@ -24,6 +24,8 @@ protected:
     void showEvent(QShowEvent* event) override;
 
 private:
+    void FitOnScreen();
+
     QVBoxLayout* m_all;
     QVBoxLayout* m_body;
 };

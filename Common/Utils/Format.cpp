@@ -49,8 +49,9 @@ QString GetDateTimePattern(DateTimePart part)
 {
     const QLocale locale;
     QStringList patterns;
-    if (part != DateTimePart::Time)
-        patterns.append(locale.dateFormat(QLocale::ShortFormat));
+    if (part != DateTimePart::Time) // photographs are of three centuries
+        patterns.append(
+            locale.dateFormat(QLocale::ShortFormat).replace(u"yyyy"_s, u"yy"_s).replace(u"yy"_s, u"yyyy"_s));
     if (part != DateTimePart::Date)
         patterns.append(locale.timeFormat(QLocale::ShortFormat));
     return patterns.join(u' ');

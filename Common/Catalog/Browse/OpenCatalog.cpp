@@ -18,7 +18,7 @@ QString DescribeRefusal(DescriptorState state, const QString& path)
 {
     const bool isOtherVersion = state == DescriptorState::Older || state == DescriptorState::Newer;
     const QString text = state == DescriptorState::OtherProgram
-        ? Str(18322, "The catalog “%1” belongs to another program.")
+        ? Str(18322, "The catalog “%1” belongs to another program")
         : isOtherVersion ? Str(18323, "The catalog “%1” was made by another version")
                          : Str(18324, "The catalog can't be opened, so nothing is");
     return text.arg(GetDescriptorPath(path));

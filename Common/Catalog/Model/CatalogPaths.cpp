@@ -91,7 +91,8 @@ int64_t ObtainTypedKeyword(CDataManager& dataManager, const QString& text)
 {
     const CAdditionLock adding(*dataManager.GetDatabase());
     // People write the keyword first, then what it belongs to.
-    return dataManager.GetKeywordHelper()->ObtainKeyword(SplitKeywordPath(QString(text).replace(u'|', u'_').replace(u'<', u'|')));
+    return dataManager.GetKeywordHelper()->ObtainKeyword(
+        SplitKeywordPath(QString(text).replace(u'|', u'_').replace(u'<', u'|')));
 }
 
 int64_t ObtainCategory(CDataManager& dataManager, const QString& path)

@@ -7,6 +7,7 @@
 #include "Common/PlugIns/MakerNoteModule.h"
 #include "Common/Settings/CColorMgtOptions.h"
 #include "Common/Settings/CGenericOptions.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/UIControls/SaveAs/SaveDialogs.h"
 #include "Common/Utils/CStopwatch.h"
@@ -76,7 +77,7 @@ int CMirellApp::Run()
         return 1;
     }
     if (!BecomeRunningCopy())
-        return 0;
+        return m_instance.CouldNotHandOver() ? 1 : 0;
     JoinFeatures();
     const StartRequest request = ParseCommandLine(m_commandLine.arguments, m_commandLine.currentFolder, IsSwitch);
     if (request.action == StartRequest::Action::Kill)
@@ -104,6 +105,11 @@ bool CMirellApp::BecomeRunningCopy()
     });
     if (isRunningCopy)
         m_mark.emplace(u"MirellDesk"_s);
+    if (m_instance.CouldNotHandOver()) {
+        qWarning().noquote() << Str(215044, "MirellDesk is running already, and can't be");
+        StartTheme(orv::COptions().Get<orv::CGenericOptions>()->theme);
+        MirellMessageBox(nullptr, Str(215044, "MirellDesk is running already, and can't be"));
+    }
     return isRunningCopy;
 }
 

@@ -3,7 +3,9 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/Settings/CGenericOptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/Theme.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/App/CMirellApp.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
@@ -22,6 +24,8 @@ void CMirellApp::OpenCatalog(bool mustBeThere)
         const bool isLost = mustBeThere && !orv::IsFolder(folder);
         if (!m_pDataManager->ConnectCatalog())
             m_port.Post([this] { OfferNewCatalog(); });
+        else if (const QString losses = m_pDataManager->GetConnectError(); !losses.isEmpty())
+            m_port.Post([this, losses] { MirellMessageBox(GetFrontFrame(), losses); });
         else if (isLost)
             m_port.Post([this, folder] {
                 Say(Str(59016, "The catalog wasn't found, so an empty one").arg(orv::ToDisplayName(folder)));
@@ -31,8 +35,20 @@ void CMirellApp::OpenCatalog(bool mustBeThere)
 
 bool CMirellApp::SwitchCatalogFromCommandLine(const QString& descriptor)
 {
-    if (m_pDataManager && descriptor != GetDescriptorPath(m_pDataManager->GetCatalogPath()))
-        return false;
+    if (m_pDataManager) {
+        const QString open = GetDescriptorPath(m_pDataManager->GetCatalogPath());
+        return descriptor == open || orv::IsSameFile(descriptor, open);
+    }
+    if (!orv::FileExists(descriptor) && !orv::IsFolder(descriptor.left(descriptor.lastIndexOf(u'.')))) { // mistyped?
+        StartTheme(m_options.load()->Get<orv::CGenericOptions>()->theme);
+        if (MirellMessageBox(nullptr, Str(215041, "There is no catalog “%1”.").arg(orv::ToDisplayName(descriptor)),
+                MessageButtons::OkCancel, MessageIcon::Question,
+                {.action = Str(215042, "Begin"),
+                    .defaultAnswer = MessageAnswer::Cancel,
+                    .cancel = Str(215043, "Use the usual one")})
+            != MessageAnswer::Ok)
+            return true;
+    }
     m_globalOptions->SetDBFile(descriptor, orv::CGlobalOptions::Store::Now);
     return true;
 }
@@ -52,8 +68,8 @@ void CMirellApp::ShowCatalogNotice()
         return;
     m_owesCatalogNotice = false;
     delete m_catalogNotice;
-    m_catalogNotice = new CNoticeBar(frame, Str(59010, "The catalog can't be opened, so ratings"),
-        Str(59011, "Begin a new catalog…"), [this, frame] { BeginNewCatalog(frame); });
+    m_catalogNotice = new CNoticeBar(frame, m_pDataManager->GetConnectError(), Str(59011, "Begin a new catalog…"),
+        [this, frame] { BeginNewCatalog(frame); });
 }
 
 // The old one isn't touched: what is wrong may be the disk or a permission, and a later version may read it.

@@ -20,6 +20,7 @@
 #include <QApplication>
 #include <QDataStream>
 #include <QMenu>
+#include <QScreen>
 #include <QVBoxLayout>
 #include <QWindow>
 
@@ -88,7 +89,7 @@ CModeFrameWnd::CModeFrameWnd(const std::shared_ptr<CAssociatedModes>& group, orv
     , m_options(options)
 {
     setWindowFlag(Qt::FramelessWindowHint);
-    setMinimumSize(1000, 500);
+    setMinimumSize(QSize(1000, 500).boundedTo(screen()->availableSize() - QSize(0, 40))); // the desktop adds a title
     resize(1480, 900);
     setDockOptions(AnimatedDocks | AllowNestedDocks | AllowTabbedDocks);
     setTabPosition(Qt::AllDockWidgetAreas, QTabWidget::South);

@@ -21,6 +21,7 @@ CNoticeBar::CNoticeBar(
     setObjectName(u"NoticeBar"_s);
     auto* text = new QLabel(sentence);
     text->setTextFormat(Qt::PlainText);
+    text->setWordWrap(sentence.size() > 120); // with a path in it
     QPushButton* mend = PushButton(action);
     connect(mend, &QPushButton::clicked, this, std::move(accept));
     QToolButton* close = IconButton(u"x"_s, orv::Str(59006, "Close"));
@@ -30,7 +31,7 @@ CNoticeBar::CNoticeBar(
     row->setContentsMargins(Look::PaneMargin, 6, 6, 6);
     row->setSpacing(12);
     row->addWidget(IconPicture(u"exclamation-triangle"_s, 16));
-    row->addWidget(text);
+    row->addWidget(text, text->wordWrap() ? 100 : 0);
     row->addWidget(mend);
     row->addStretch();
     row->addWidget(close);

@@ -1,6 +1,7 @@
 #include "Products/Mirell/Controls/CDBDateTimeCtrl.h"
 
 #include "Common/ThemeLib/Look.h"
+#include "Common/Utils/Format.h"
 #include "Common/Utils/QtValues.h"
 
 #include <QKeyEvent>
@@ -23,8 +24,7 @@ CDBDateTimeCtrl::CDBDateTimeCtrl(QWidget* parent)
     setMinimumDateTime(QDateTime(QDate(1701, 1, 1), QTime(0, 0), Qt::UTC)); // stands for none
     setMaximumDateTime(QDateTime(QDate(2399, 12, 31), QTime(23, 59), Qt::UTC));
     // Nobody looks for the second, and some languages would need two lines for it.
-    setDisplayFormat(
-        locale().dateFormat(QLocale::ShortFormat) + u' ' + locale().timeFormat(QLocale::ShortFormat).remove(u":ss"_s));
+    setDisplayFormat(orv::GetDateTimePattern(orv::DateTimePart::Both).remove(u":ss"_s));
     setButtonSymbols(NoButtons);
     setAttribute(Qt::WA_Hover);
     setFixedHeight(Look::RowHeight);

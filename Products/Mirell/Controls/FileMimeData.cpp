@@ -6,6 +6,7 @@
 #include <QGuiApplication>
 #include <QMimeData>
 #include <QPointer>
+#include <QSysInfo>
 
 #include <future>
 
@@ -88,7 +89,9 @@ QUrl ToUrl(const QString& path)
 
 QString FromUrl(const QUrl& url)
 {
-    if (!url.isLocalFile() || !url.host().isEmpty())
+    const QString host = url.host();
+    const bool isHere = host.isEmpty() || host == u"localhost" || host == QSysInfo::machineHostName().toLower();
+    if (!url.isLocalFile() || !isHere)
         return {};
     const QByteArray encoded = url.path(QUrl::FullyEncoded).toLatin1();
     return orv::FromFileBytes(QByteArray::fromPercentEncoding(encoded).toStdString());

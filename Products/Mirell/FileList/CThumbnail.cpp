@@ -24,14 +24,17 @@ QColor NameColor(ListRowState state)
                               : ThemeColor("FileListController/Thumbnail/SelectedTextInactive");
 }
 
-// The extension goes first. Names of a series differ at their end.
+// Names of a series differ at their end, and the extension tells a camera file from its JPEG.
 QString ShortenName(const QString& name, const QFontMetrics& metrics, int width)
 {
     if (metrics.horizontalAdvance(name) <= width)
         return name;
     const auto dot = name.lastIndexOf(u'.');
-    return metrics.elidedText(dot > 0 && name.size() - dot <= 5 ? name.left(dot) : name,
-        width < s_narrowName ? Qt::ElideLeft : Qt::ElideMiddle, width);
+    const QString extension = dot > 0 && name.size() - dot <= 5 ? name.mid(dot) : QString();
+    const int room = width - metrics.horizontalAdvance(extension);
+    return metrics.elidedText(
+               name.chopped(extension.size()), room < s_narrowName ? Qt::ElideLeft : Qt::ElideMiddle, room)
+        + extension;
 }
 
 // In a grid like lines stand side by side; a tile closes the gaps.

@@ -38,7 +38,7 @@ constexpr struct {
     int text;
     std::optional<FileOpAnswer> answer;
 } s_collideActions[] = {{TextId(120122, "Ask"), {}}, {TextId(122052, "Replace"), FileOpAnswer::Replace},
-    {TextId(122053, "Skip"), FileOpAnswer::Skip}, {TextId(122051, "Keep both"), FileOpAnswer::Rename}};
+    {TextId(122053, "Skip"), FileOpAnswer::Skip}, {TextId(122051, "Keep both"), FileOpAnswer::KeepBoth}};
 
 int GetCollideAction(orv::COptions& options)
 {

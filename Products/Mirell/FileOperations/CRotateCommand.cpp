@@ -69,9 +69,9 @@ std::optional<CImageProcessingErrorLog::Entry> TurnFile(
         return fault(
             TextId(120159, "The original can't be kept"), TextId(120160, "Neither this file nor those after it were"));
     if (isLossless && result == orv::PlugInUnsupported)
-        return fault(TextId(121121, "At this size it can't be turned without loss"));
-    return fault(result == orv::PlugInCantWrite ? TextId(120014, "The file can't be written")
-                                                : TextId(22108, "The file can't be read as a picture"));
+        return fault(TextId(121121, "It can't be turned without loss"));
+    const bool isOfWriting = result == orv::PlugInCantWrite || result <= orv::PlugInDiskFull;
+    return fault(isOfWriting ? orv::TextOfPlugInError(result) : TextId(22108, "The file can't be read as a picture"));
 }
 
 } // namespace

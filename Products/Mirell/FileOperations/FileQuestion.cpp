@@ -90,7 +90,7 @@ FileQuestion MakeFileQuestion(
         there->Exists(true);
         question.text = Str(122050, "There is already a file named “%1” in “%2”.")
                             .arg(there->GetDisplayName(), there->GetParent()->GetDisplayName());
-        question.choices = {{TextId(122051, "Keep both"), Rename}, {TextId(122052, "Replace"), Replace}};
+        question.choices = {{TextId(122051, "Keep both"), KeepBoth}, {TextId(122052, "Replace"), Replace}};
         question.files = {Describe(*there, TextId(120106, "In the folder"), showsPictures, quit),
             Describe(*context.entry, TextId(120107, "New"), showsPictures, quit)};
         break;

@@ -20,6 +20,7 @@
 #include "Products/Mirell/Properties/CPropsMainDlg.h"
 #include "Products/Mirell/Properties/CPropsMetadataView.h"
 #include "Products/Mirell/Properties/CPropsOrganizeDlg.h"
+#include "Products/Mirell/Properties/CWaitingKeys.h"
 #include "Products/Mirell/Properties/PropsFacts.h"
 #include "Products/Mirell/Shell/Broadcasts.h"
 #include "Products/Mirell/Shell/Commands.h"
@@ -50,6 +51,11 @@ namespace {
 constexpr int SelectionDelayMs = 30;
 constexpr int LoadingDelayMs = 400; // values that come sooner just replace the old ones
 
+bool IsSame(const CDirRefTable& one, const CDirRefTable& other)
+{
+    return std::equal(one.begin(), one.end(), other.begin(), other.end());
+}
+
 } // namespace
 
 CPropertyBar2::CPropertyBar2(IBrowser& browser)
@@ -79,6 +85,9 @@ void CPropertyBar2::OnFirstShow()
     auto* content = new QWidget;
     m_header = new CPropsHeader;
     m_stack = new QStackedWidget;
+    m_keys = new CWaitingKeys(m_stack);
+    connect(m_keys, &CWaitingKeys::FirstKeyHeld, this,
+        [this] { m_typedFor = m_browser.GetEntries(EntrySource::ItemSelection); });
     m_listed = Note({});
     m_nothing = EmptyState(u"info-circle"_s, Str(1095, "Nothing selected"),
         Str(59107, "Select a picture to see what is known about it."), m_listed);
@@ -113,7 +122,10 @@ void CPropertyBar2::OnFirstShow()
     connect(m_writer.get(), &CMetadataWriter::Progress, this, &CPropertyBar2::ShowProgress);
     connect(m_writer.get(), &CMetadataWriter::Failed, this, &CPropertyBar2::OnFailed);
     if (IFileList* list = m_browser.GetFileListController())
-        connect(list, &IFileList::SelectionChanged, this, [this] { m_selectionTimer.start(SelectionDelayMs, this); });
+        connect(list, &IFileList::SelectionChanged, this, [this] {
+            WaitForRows();
+            m_selectionTimer.start(SelectionDelayMs, this);
+        });
     if (CViewFilter* filter = m_browser.GetViewFilter())
         connect(filter, &CViewFilter::ListingChanged, this, [this] {
             if (!m_current)
@@ -253,7 +265,7 @@ void CPropertyBar2::timerEvent(QTimerEvent* event)
             OnSelectionChanged();
     } else if (event->timerId() == m_loadingTimer.timerId()) {
         m_loadingTimer.stop();
-        if (m_current)
+        if (m_current && m_areRowsOld && !m_isModified)
             m_current->widget->ShowLoading();
     } else {
         CMirellDockingControlBar::timerEvent(event);
@@ -263,13 +275,12 @@ void CPropertyBar2::timerEvent(QTimerEvent* event)
 void CPropertyBar2::OnSelectionChanged()
 {
     CDirRefTable selection = m_browser.GetEntries(EntrySource::ItemSelection);
-    const bool isSame = selection.GetCount() == m_selection.GetCount()
-        && std::equal(selection.begin(), selection.end(), m_selection.begin());
-    if (isSame && m_isModified)
-        return;
-    if (m_isModified)
-        Apply(); // to those that it was typed for
     m_selection = std::move(selection);
+    if (m_isModified && IsSame(m_selection, m_shown))
+        return OnRowsReady();
+    if (!IsSame(m_selection, m_shown))
+        WaitForRows();
+    Apply(); // to those that it was typed for
     ShowTabs();
     RequestValues();
 }
@@ -302,8 +313,8 @@ void CPropertyBar2::TellWhatIsListed()
 
 void CPropertyBar2::SwitchTab(int index)
 {
-    if (m_isModified)
-        Apply();
+    Apply();
+    WaitForRows();
     m_preferredTab = m_tabs->tabData(index).toInt();
     m_browser.GetOptions()->Get<orv::CPropertiesOptions>()->defaultPropertyTab = m_preferredTab;
     ShowTabs();
@@ -316,7 +327,8 @@ void CPropertyBar2::RequestValues()
     if (!m_current) {
         m_manager->Cancel();
         m_loadingTimer.stop();
-        return;
+        m_shown = {};
+        return OnRowsReady();
     }
     std::vector<METADATA_TAG> tags = m_current->widget->GetTags();
     for (const METADATA_TAG tag : CPropsHeader::GetTags())
@@ -330,15 +342,36 @@ void CPropertyBar2::RequestValues()
 void CPropertyBar2::ShowValues(const MergedValueMap& values)
 {
     m_loadingTimer.stop();
+    if (m_isModified && m_areRowsOld) { // changed with the mouse
+        Apply();
+        return RequestValues();
+    }
     if (m_isModified || !m_current) // somebody was faster and types already
         return;
     m_header->ShowValues(values);
-    m_current->widget->UpdateProperties(m_selection, values);
+    m_current->widget->UpdateProperties(m_shown = m_selection, values);
+    OnRowsReady();
+}
+
+// The rows show other pictures, or what these had before the last change. No answer that is on its way will do.
+void CPropertyBar2::WaitForRows()
+{
+    m_areRowsOld = true;
+    m_manager->Cancel();
+    m_keys->Hold();
+}
+
+void CPropertyBar2::OnRowsReady()
+{
+    m_areRowsOld = false;
+    if (!IsSame(std::exchange(m_typedFor, {}), m_shown))
+        m_keys->Forget();
+    m_keys->Release();
 }
 
 void CPropertyBar2::Refresh()
 {
-    if (!m_isModified && isVisible() && m_current)
+    if (!m_isModified && isVisible() && m_current && !m_selectionTimer.isActive())
         RequestValues();
 }
 
@@ -354,17 +387,19 @@ void CPropertyBar2::Apply()
         return;
     Write(m_current->widget->GetEdits());
     SetModified(false);
+    WaitForRows(); // the writer asks for them when it is done
 }
 
 void CPropertyBar2::Write(std::vector<FieldEdit> edits)
 {
     m_hasNewKeywords |= std::any_of(edits.begin(), edits.end(),
         [](const FieldEdit& edit) { return edit.tag == MDSF_DB_KEYWORDS && !edit.added.isEmpty(); });
-    m_writer->Write({m_selection, std::move(edits)});
+    m_writer->Write({m_shown, std::move(edits)});
 }
 
 void CPropertyBar2::Revert()
 {
+    WaitForRows();
     RequestValues();
     if (IFileList* list = m_browser.GetFileListController())
         list->FocusList();

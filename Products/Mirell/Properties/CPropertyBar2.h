@@ -22,6 +22,7 @@ class IBrowser;
 class QLabel;
 class QStackedWidget;
 class QTabBar;
+class CWaitingKeys;
 
 class CPropertyBar2
     : public CMirellDockingControlBar
@@ -68,6 +69,8 @@ private:
     void RequestValues();
     void ShowValues(const MergedValueMap& values);
 
+    void WaitForRows();
+    void OnRowsReady();
     void SetModified(bool modified);
     void Apply();
     void Write(std::vector<FieldEdit> edits);
@@ -79,6 +82,10 @@ private:
 
     IBrowser& m_browser;
     CDirRefTable m_selection;
+    CDirRefTable m_shown;    // whose values the rows show: what is typed there is theirs
+    CDirRefTable m_typedFor; // of the keys that wait
+    CWaitingKeys* m_keys = nullptr;
+    bool m_areRowsOld = true;
     std::vector<Page> m_pages;
     Page* m_current = nullptr; // null: nothing is selected
     int m_preferredTab = Metadata;

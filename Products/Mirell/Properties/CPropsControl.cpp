@@ -66,7 +66,11 @@ public:
         edit.isWholeList = true;
         return edit;
     }
-    void TakeEdit(const FieldEdit& edit) override { m_edit->setPlainText(edit.text); }
+    void TakeEdit(const FieldEdit& edit) override
+    {
+        m_differs = edit.keepsOwnText;
+        m_edit->setPlainText(edit.text);
+    }
 
 protected:
     void Fill(const MergedValue& value) override
@@ -109,6 +113,8 @@ public:
     CPropsRichEditControl(METADATA_TAG tag, QWidget* parent)
         : CPropsControl(tag, m_edit = new CMultiValueRichEditCtrl, parent)
     {
+        if (tag == MDSF_DB_KEYWORDS)
+            m_edit->SetRefused(uR"("*/:>?\|)"_s); // "<" stands between a keyword and its parent
         connect(m_edit, &QPlainTextEdit::textChanged, this, [this] { SetModified(); });
     }
     [[nodiscard]] CMultiValueRichEditCtrl* GetEditCtrl() const { return m_edit; }
@@ -236,12 +242,14 @@ private:
 
 void LayOutPropsRow(QWidget* row, const QString& name, const QString& help, QWidget* value)
 {
-    auto* label = new QLabel;
-    label->setText(label->fontMetrics().elidedText(name, Qt::ElideRight, LabelWidth));
-    label->setToolTip(!help.isEmpty() ? help : label->text() == name ? QString() : name);
+    auto* label = new QLabel(name);
+    label->setWordWrap(label->fontMetrics().horizontalAdvance(name) > LabelWidth);
+    label->setToolTip(help);
     label->setProperty(StyleMark::Quiet, true);
     label->setFixedWidth(LabelWidth);
     label->setContentsMargins(0, 4, 0, 4);
+    if (label->wordWrap())
+        label->setFixedHeight(label->heightForWidth(LabelWidth));
     label->setBuddy(value);
     value->setAccessibleName(name);
 
@@ -249,7 +257,7 @@ void LayOutPropsRow(QWidget* row, const QString& name, const QString& help, QWid
     layout->setContentsMargins(22, 0, 8, 0);
     layout->setSpacing(4);
     layout->addWidget(label, 0, Qt::AlignTop);
-    layout->addWidget(value, 1);
+    layout->addWidget(value, 1, Qt::AlignTop);
 }
 
 CPropsControl::CPropsControl(METADATA_TAG tag, QWidget* editor, QWidget* parent)
@@ -300,7 +308,7 @@ CPropsControl* MakePropsControl(const CMetadataFieldDefn& field, QWidget* parent
         return new CPropsDateTimeControl(tag, parent);
     if (field.GetKind() == FieldKind::SingleLookupList)
         return new CPropsComboBoxControl(field, parent);
-    if (tag == MDSF_DB_KEYWORDS || tag == MDSF_IPTC_KEYWORDS || tag == MDSF_IPTC_SUPPLEMENTALCATEGORIES)
+    if (IsListOfWords(tag))
         return new CPropsRichEditControl(tag, parent);
     return new CPropsEditControl(field, parent);
 }

@@ -50,6 +50,8 @@ void CPropsTextEdit::SetTextQuietly(const QString& text)
 {
     const QSignalBlocker blocker(this);
     setPlainText(text);
+    if (hasFocus() && !isReadOnly())
+        moveCursor(QTextCursor::End);
     FitHeight();
 }
 
@@ -83,7 +85,7 @@ void CPropsTextEdit::keyPressEvent(QKeyEvent* event)
     const bool isLine = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     const bool isTooLong = m_maxLength && !event->text().isEmpty() && event->text().at(0).isPrint()
         && document()->characterCount() > m_maxLength && !textCursor().hasSelection();
-    if ((isLine && !m_multiLine) || isTooLong)
+    if ((isLine && !m_multiLine) || isTooLong || (!event->text().isEmpty() && m_refused.contains(event->text().at(0))))
         return;
     QPlainTextEdit::keyPressEvent(event);
 }
@@ -91,6 +93,7 @@ void CPropsTextEdit::keyPressEvent(QKeyEvent* event)
 void CPropsTextEdit::insertFromMimeData(const QMimeData* source)
 {
     QString text = source->text();
+    text.removeIf([this](QChar letter) { return m_refused.contains(letter); });
     if (!m_multiLine)
         text.replace(u'\n', u' ');
     if (m_maxLength)

@@ -12,7 +12,8 @@ public:
 
     void SetTextQuietly(const QString& text); // without textChanged
     void SetMultiLine(bool multiLine) { m_multiLine = multiLine; }
-    void SetMaxLength(int letters) { m_maxLength = letters; } // 0: no limit
+    void SetRefused(const QString& letters) { m_refused = letters; } // can be neither typed nor pasted
+    void SetMaxLength(int letters) { m_maxLength = letters; }        // 0: no limit
 
     [[nodiscard]] QSize sizeHint() const override;
     [[nodiscard]] QSize minimumSizeHint() const override { return sizeHint(); }
@@ -28,5 +29,6 @@ private:
     void FitHeight();
 
     bool m_multiLine = false;
+    QString m_refused;
     int m_maxLength = 0;
 };

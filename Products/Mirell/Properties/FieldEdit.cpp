@@ -63,7 +63,14 @@ MetadataValue MakeValue(const IDirEntry& entry, const FieldEdit& edit)
     };
     if (IsMultiValue(field.GetKind())) {
         QStringList wanted = edit.added;
-        if (!edit.text.isEmpty()) {
+        if (edit.keepsOwnText && edit.text.contains(u'*')) {
+            readOld().GetStrings(wanted);
+            if (wanted.isEmpty())
+                wanted.emplace_back();
+            for (QString& own : wanted)
+                own = QString(edit.text).replace(u'*', own).trimmed();
+            wanted.removeAll(QString());
+        } else if (!edit.text.isEmpty()) {
             wanted = {edit.text}; // a row for one value, of a field that can hold several
         } else if (!edit.isWholeList) {
             readOld().GetStrings(wanted);

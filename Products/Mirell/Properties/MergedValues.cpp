@@ -120,6 +120,8 @@ MergedValue MergeLists(METADATA_TAG tag, const CDirRefTable& entries, const std:
     for (const auto& [text, count] : counts)
         if (!text.isEmpty())
             merged.items.push_back({text, count != entries.GetCount()});
+    if (!IsListOfWords(tag) && std::ranges::any_of(merged.items, &MergedValue::Item::isPartial))
+        return {{}, true};
     SortItems(merged.items);
     return merged;
 }

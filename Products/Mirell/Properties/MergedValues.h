@@ -35,6 +35,12 @@ constexpr int MostCompared = 20'000;
 // As the picture's file or sidecar has it just now, whatever the catalog says.
 [[nodiscard]] MetadataValue ReadFromFile(const IDirEntry& entry, METADATA_TAG tag);
 
+// Words that are added and taken away one by one. Other fields with several values are one text: two creators differ.
+[[nodiscard]] constexpr bool IsListOfWords(METADATA_TAG tag)
+{
+    return tag == MDSF_DB_KEYWORDS || tag == MDSF_IPTC_KEYWORDS || tag == MDSF_IPTC_SUPPLEMENTALCATEGORIES;
+}
+
 [[nodiscard]] constexpr bool IsAssignedField(METADATA_TAG tag) // what the catalog keeps as assignments
 {
     return tag == MDSF_DB_KEYWORDS || tag == MDSF_DB_CATEGORIES || tag == MDSF_DB_COLLECTIONS;

@@ -1,6 +1,7 @@
 #include "Products/Mirell/SearchRules/CSearchProperty.h"
 
 #include "Common/Catalog/Model/CMetadataHandler.h"
+#include "Common/Utils/Format.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
 
@@ -149,7 +150,7 @@ QString CSearchProperty::Describe(const QString& chosenText) const
     const auto value = [&](size_t i) {
         switch (m_kind) {
         case Kind::Date:
-            return QLocale().toString(orv::ToQDateTime(dates[i]).toUTC().date(), QLocale::ShortFormat);
+            return orv::FormatDateTime(orv::ToQDateTime(dates[i]).toUTC(), orv::DateTimePart::Date);
         case Kind::Rational:
             return FractionToText(rationals[i]);
         case Kind::Text:

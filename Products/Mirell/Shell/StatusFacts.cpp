@@ -25,9 +25,8 @@ QStringList DescribeEntry(const DirEntryRefCountPtr& entry, StatusDate date)
     QStringList facts{name};
     if (entry->IsVolumeRoot())
         return facts;
-    facts << (entry->IsFolder()
-            ? DescribeDate(*entry, date)
-            : entry->GetFileSizeText(LoadMode::CatalogOrFile) + u", "_s + DescribeDate(*entry, date));
+    const auto size = entry->GetFileSize(LoadMode::CatalogOrFile);
+    facts << (size ? orv::FormatByteSize(uint64_t(*size)) + u", "_s : QString()) + DescribeDate(*entry, date);
     if (entry->IsImage())
         facts << entry->GetImageInfoText(LoadMode::CatalogOrFile);
     return facts;
@@ -61,8 +60,10 @@ QString DescribeDate(const IDirEntry& entry, StatusDate date)
         shown = {861, entry.GetExifDate(LoadMode::CatalogOrFile)};
         break;
     }
-    const QString time = shown.time == orv::FileTime::None ? Str(860, "Not available")
-                                                           : orv::FormatDateTime(orv::ToQDateTime(shown.time));
+    const QDateTime moment = orv::ToQDateTime(shown.time);
+    const bool isOfCamera = date == Taken || date == Catalog; // its clock knows no time zone
+    const QString time
+        = moment.isValid() ? orv::FormatDateTime(isOfCamera ? moment.toUTC() : moment) : Str(860, "Not available");
     return Str(shown.label) + u": "_s + time;
 }
 

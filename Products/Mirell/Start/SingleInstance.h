@@ -28,6 +28,8 @@ public:
     // `whileWaiting` is called ten times a second with the time that has gone.
     bool Begin(const HandedOver& commandLine, const std::function<void(std::chrono::milliseconds)>& whileWaiting);
 
+    [[nodiscard]] bool CouldNotHandOver() const { return m_couldNotHandOver; } // after false: the disk is full
+
     // `look` is called on a thread of its own when a later start may have brought something, and once now.
     void Listen(const std::function<void()>& look);
     // The oldest first. Their senders end now, so it is for the thread that acts on them: while that one hangs or
@@ -39,4 +41,5 @@ private:
     orv::CNamedMutex m_running;
     orv::CRegistryKey m_key;
     orv::RegKeyMonitor m_monitor;
+    bool m_couldNotHandOver = false;
 };

@@ -4,6 +4,9 @@
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
@@ -69,14 +72,11 @@ struct Container {
                                         : mark(Request::GetCollectionInfo, Request::EditCollection, CDBCollectionRec());
     }
 
-    void WritePlace(IDirEntry& entry, int place) const
+    bool WritePlace(IDirEntry& entry, int place) const
     {
-        if (kind == Manual::Category)
-            entry.SetCategorySortOrder(place, id);
-        else if (kind == Manual::Collection)
-            entry.SetCollectionSortOrder(place, id);
-        else
-            entry.SetSortOrder(place);
+        return kind == Manual::Category  ? entry.SetCategorySortOrder(place, id)
+            : kind == Manual::Collection ? entry.SetCollectionSortOrder(place, id)
+                                         : entry.SetSortOrder(place);
     }
 };
 
@@ -197,9 +197,15 @@ void CViewFilter::MoveEntries(const CDirRefTable& entries, int place)
     TakeListing(std::move(groups));
     Q_EMIT ListingChanged();
 
-    m_orderThreads.Start(u"Keep the order"_s, [order, container = Container(m_state)](auto&) {
+    m_orderThreads.Start(u"Keep the order"_s, [this, port = m_port, order, container = Container(m_state)](auto&) {
+        bool isKept = true;
         for (int i = 0; i < order.GetCount(); ++i)
-            container.WritePlace(*order[i], i + 1);
+            isKept = container.WritePlace(*order[i], i + 1) && isKept;
+        if (!isKept)
+            port.Post([this] {
+                m_browser.GetFrameWnd()->StatusBar()->ShowNotice(
+                    orv::Str(215040, "The order can't be kept: the catalog didn't"));
+            });
     });
 }
 
@@ -207,10 +213,16 @@ void CViewFilter::ResetCustomOrder()
 {
     m_showsCustomOrder = m_hasStoredOrder = false;
     StoreSort({});
-    m_orderThreads.Start(
-        u"Forget the order"_s, [entries = m_groups->GetUniqueEntries(), container = Container(m_state)](auto&) {
+    m_orderThreads.Start(u"Forget the order"_s,
+        [this, port = m_port, entries = m_groups->GetUniqueEntries(), container = Container(m_state)](auto&) {
+            bool isKept = true;
             for (const auto& entry : entries)
-                container.WritePlace(*entry, -1);
+                isKept = container.WritePlace(*entry, -1) && isKept;
+            if (!isKept)
+                port.Post([this] {
+                    m_browser.GetFrameWnd()->StatusBar()->ShowNotice(
+                        orv::Str(215040, "The order can't be kept: the catalog didn't"));
+                });
         });
     RegroupListing();
 }

@@ -117,4 +117,15 @@ TEST_F(Properties, SumsEverythingInAFolderOnceAndFollowsNoLinks)
     EXPECT_EQ(size, orv::FormatByteSize(6 << 20));
 }
 
+TEST_F(Properties, TwoCreatorsDifferAndEachKeepsHisOwn)
+{
+    const CDirRefTable entries(
+        {AddPicture(u"a.jpg"_s, u"Lake"_s, u"water"_s), AddPicture(u"b.jpg"_s, u"Lake"_s, u"water"_s)});
+    ASSERT_TRUE(ApplyEdits(entries[0], {{MDSF_IPTC_BYLINE, u"Anna"_s}})
+        && ApplyEdits(entries[1], {{MDSF_IPTC_BYLINE, u"Bert"_s}}));
+    EXPECT_TRUE(MergeValues(entries, {MDSF_IPTC_BYLINE}, m_dataManager).at(MDSF_IPTC_BYLINE).differs);
+    ASSERT_TRUE(ApplyEdits(entries[1], {{MDSF_IPTC_BYLINE, u"* Smith"_s, true}}));
+    EXPECT_EQ(Read(u"b.jpg"_s, MDSF_IPTC_BYLINE), u"Bert Smith"_s);
+}
+
 } // namespace
