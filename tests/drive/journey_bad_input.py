@@ -84,8 +84,9 @@ with Desktop(sys.argv[1]) as desktop:
 
     # A catalog that can't be read: pictures are shown, and a new one is offered.
     descriptor = desktop.home / ".local/share/Orv Systems/Catalogs/250Hemlar/Default.dbin"
-    healthy = descriptor.read_bytes()
-    descriptor.write_bytes(b"\xff" * 7)
+    assets = descriptor.with_suffix("") / "Asset.dbf"
+    healthy = assets.read_bytes()
+    assets.write_bytes(b"\xff" * 7)
     program = desktop.start("MirellDesk", folder)
     program.row("IMG_001.jpg")
     program.click("Begin a new catalog…")
@@ -99,7 +100,7 @@ with Desktop(sys.argv[1]) as desktop:
     assert program.process.wait(20) == 0
 
     # The old one was left alone.
-    descriptor.write_bytes(healthy)
+    assets.write_bytes(healthy)
     program = desktop.start("MirellDesk", "--database", descriptor, folder)
     program.row("IMG_001.jpg")
     shows_four_stars(program, "IMG_002.jpg")

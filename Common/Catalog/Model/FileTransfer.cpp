@@ -37,14 +37,17 @@ CDirRefTable CFileOpEngine::PutInOrder(const CDirRefTable& entries, const QStrin
         return PutPicturesFirst(entries);
     m_freeNames.AddFiles(entries);
     CDirRefTable::Entries ordered(entries.begin(), entries.end());
+    const auto isTaken = [&](const IDirEntry& entry) {
+        const QString target = orv::PathCombine(folder, entry.GetName());
+        return orv::FileExists(target) || (entry.IsRaw() && orv::FileExists(SidecarPathFor(target)));
+    };
     QHash<QString, size_t> firstOfStem;
     for (size_t i = 0; i < ordered.size(); ++i) {
         const QString stem = orv::ReplaceFileExtension(ordered[i]->GetPath(), {});
         if (const auto first = firstOfStem.constFind(stem); first == firstOfStem.constEnd())
             firstOfStem.insert(stem, i);
-        else if (!ordered[i]->IsXmpFile() && !orv::FileExists(orv::PathCombine(folder, ordered[*first]->GetName())))
-            if (orv::FileExists(orv::PathCombine(folder, ordered[i]->GetName())))
-                std::swap(ordered[*first], ordered[i]);
+        else if (!ordered[i]->IsXmpFile() && isTaken(*ordered[i]) && !isTaken(*ordered[*first]))
+            std::swap(ordered[*first], ordered[i]);
     }
     return PutPicturesFirst(CDirRefTable(std::move(ordered)));
 }

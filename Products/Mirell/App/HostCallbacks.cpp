@@ -102,7 +102,9 @@ void InstallHostCallbacks(IApplication& application)
                 + u'\n' + orv::Str(21484, "If you continue, the original picture isn't");
             agrees
                 = MirellMessageBox(QApplication::activeWindow(), text, MessageButtons::OkCancel, MessageIcon::Warning,
-                      {.action = orv::Str(120158, "Continue"), .title = orv::Str(21482, "Keep originals")})
+                      {.action = orv::Str(120158, "Continue"),
+                          .title = orv::Str(21482, "Keep originals"),
+                          .defaultAnswer = MessageAnswer::Cancel})
                 == MessageAnswer::Ok;
         });
         return agrees;

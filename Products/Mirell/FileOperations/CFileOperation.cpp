@@ -66,7 +66,7 @@ CFileOperation::CFileOperation(const FileOperationOwner& owner, FileOpKind kind,
     m_request.targetFolder = folder;
     m_request.copyCatalogData = options->copyPreserveDBInfo;
     m_request.confirmReadOnly = options->confirmReadOnly;
-    m_separator = options->renameSeparator.Get();
+    m_request.numberSeparator = options->renameSeparator.Get();
     m_showsPictures = owner.options.Get<orv::CMoveCopyOptions>()->moveCopyShowImages;
     if (const auto answer = GetCollideAnswer(owner.options); answer && kind != FileOpKind::Link)
         m_remembered[State::Exists] = *answer;
@@ -147,7 +147,8 @@ void CFileOperation::Delete(
                           : orv::TextId(122042, "What you delete moves to the trash and can"));
         if (MirellMessageBox(owner.widget, question, MessageButtons::OkCancel,
                 forEver ? MessageIcon::Warning : MessageIcon::Question,
-                {.action = Str(forEver ? orv::TextId(122055, "Delete for ever") : orv::TextId(122044, "Delete"))})
+                {.action = Str(forEver ? orv::TextId(122055, "Delete for ever") : orv::TextId(122044, "Delete")),
+                    .defaultAnswer = forEver ? MessageAnswer::Cancel : MessageAnswer::Ok})
             != MessageAnswer::Ok)
             return ended();
     }
@@ -245,8 +246,6 @@ FileOpAnswer CFileOperation::Decide(FileOpContext& context, const std::stop_toke
     }
     if (decision.forAll)
         m_remembered[context.state] = decision.answer;
-    if (decision.answer == FileOpAnswer::Rename)
-        context.name = orv::GetFileNamePart(orv::MakeUniqueFileName(context.targetPath, m_separator));
     return decision.answer;
 }
 

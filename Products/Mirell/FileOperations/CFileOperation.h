@@ -75,7 +75,6 @@ private:
     const FileOpKind m_kind;
     CFileOpRequest m_request;
     QString m_wantedName;
-    QChar m_separator;                                         // before the number of a name that is taken
     bool m_showsPictures = true;                               // in the question about such a name
     std::map<FileOpContext::State, FileOpAnswer> m_remembered; // "do this for all"
     std::function<void(FileOpResult)> m_then;                  // after the person was told

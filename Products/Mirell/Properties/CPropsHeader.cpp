@@ -85,7 +85,8 @@ void CPropsHeader::SetRows(bool withRating, bool withCategories)
 void CPropsHeader::Decide(METADATA_TAG tag, int question, const QString& value)
 {
     if (m_values[tag].differs
-        && MirellMessageBox(window(), Str(question), MessageButtons::YesNo, MessageIcon::Question)
+        && MirellMessageBox(window(), Str(question), MessageButtons::YesNo, MessageIcon::Question,
+               {.defaultAnswer = MessageAnswer::No})
             != MessageAnswer::Yes) {
         ShowValues(MergedValueMap(m_values));
         return;

@@ -32,7 +32,7 @@ bool MayUse(QWidget* owner, const QString& name)
     }
     return !SavedSearchExists(name)
         || MirellMessageBox(owner, Str(21420, "There is already a saved search with this name."), MessageButtons::YesNo,
-               MessageIcon::Question)
+               MessageIcon::Question, {.defaultAnswer = MessageAnswer::No})
         == MessageAnswer::Yes;
 }
 
@@ -74,7 +74,11 @@ void ConfirmRenameSavedSearch(IBrowser& browser, const QString& name, const QStr
 void ConfirmDeleteSavedSearch(IBrowser& browser, const QString& name)
 {
     if (MirellMessageBox(browser.GetFrameWnd(), Str(21419, "Delete this saved search?"), MessageButtons::OkCancel,
-            MessageIcon::Question, {.action = Str(124013, "Delete"), .title = name, .picture = u"trash3"_s})
+            MessageIcon::Question,
+            {.action = Str(124013, "Delete"),
+                .title = name,
+                .picture = u"trash3"_s,
+                .defaultAnswer = MessageAnswer::Cancel})
         != MessageAnswer::Ok)
         return;
     if (!DeleteSavedSearch(name)) {

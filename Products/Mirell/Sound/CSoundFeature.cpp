@@ -74,7 +74,8 @@ bool CSoundFeature::OnOverlayIconClicked(const DirEntryRefCountPtr& entry, Overl
 void CSoundFeature::RemoveAudioNote(const DirEntryRefCountPtr& picture)
 {
     if (MirellMessageBox(&m_frame, Str(596, "Remove the audio note from the picture?"), MessageButtons::OkCancel,
-            MessageIcon::Question, {.action = Str(121110, "Remove"), .title = Str(1299, "Audio note")})
+            MessageIcon::Question,
+            {.action = Str(121110, "Remove"), .title = Str(1299, "Audio note"), .defaultAnswer = MessageAnswer::Cancel})
         != MessageAnswer::Ok)
         return;
     m_sound.Stop();

@@ -158,7 +158,8 @@ void RemoveAllAssignments(IBrowser& browser, CatalogKind kind, CDirRefTable entr
     if (MirellMessageBox(&frame,
             Str(isCollection ? TextId(126012, "Remove the selected files from all collections?")
                              : TextId(121109, "Remove all categories from the selected files?")),
-            MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(121110, "Remove")})
+            MessageButtons::OkCancel, MessageIcon::Question,
+            {.action = Str(121110, "Remove"), .defaultAnswer = MessageAnswer::Cancel})
         != MessageAnswer::Ok)
         return;
     frame.Workers().Start(QStringLiteral("Remove assignments"),

@@ -123,7 +123,10 @@ void CBaseCategoryTreeCtrl::DeleteTarget()
     const auto deleteAfter = [this, item](const QString& question) {
         if (question.isEmpty()
             || MirellMessageBox(this, question, MessageButtons::OkCancel, MessageIcon::Question,
-                   {.action = Str(124013, "Delete"), .title = item.name, .picture = u"trash3"_s})
+                   {.action = Str(124013, "Delete"),
+                       .title = item.name,
+                       .picture = u"trash3"_s,
+                       .defaultAnswer = MessageAnswer::Cancel})
                 == MessageAnswer::Ok)
             Change([item](CDataManager& data) { return DeleteCatalogItem(data, item); }, [this] { ShowAgain(); });
     };

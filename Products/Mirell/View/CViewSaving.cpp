@@ -72,8 +72,8 @@ void CViewSaving::SaveImage(bool silent)
     params.sourcePath = source->GetPath();
     params.page = m_view.GetPage().page;
     params.crop = m_view.GetSelection();
-    if (!params.crop.isEmpty()) // what is cut away can be brought back
-        params.originals = &m_host.GetDataManager()->GetOriginalsController();
+    params.originals = &m_host.GetDataManager()->GetOriginalsController();
+    params.keepOriginal = !params.crop.isEmpty(); // what is cut away can be brought back
     if (!Save(params))
         return;
     const DirEntryRefCountPtr saved = m_lastSaved = m_host.GetDataManager()->GetEntryForPath(params.targetPath);
