@@ -1,9 +1,13 @@
 // What the small viewer does to files: saving a turn or a copy, renaming, deleting, and the way to the clipboard.
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Tables/CatalogRepair.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/PlugIns/CDecoderHandle.h"
+#include "Common/PlugIns/PlugInManager.h"
 #include "Common/RImage/ISaveDialogs.h"
 #include "Common/RImage/RotateImageFile.h"
 #include "Common/RImage/SaveImageAs.h"
+#include "Common/Settings/CGlobalOptions.h"
 #include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -50,6 +54,20 @@ void Warn(QWidget* owner, const QString& text, const QString& title)
     MirellMessageBox(owner, text, MessageButtons::Ok, MessageIcon::Warning, {.title = title});
 }
 
+// This viewer works without the catalog. But once a picture has new pixels and a new name, nothing else tells whose its
+// rating is.
+void MoveRecord(const QString& oldPath, const QString& newPath)
+{
+    const QString descriptor = CGlobalOptions().dbFile;
+    if (!FileExists(descriptor))
+        return;
+    const QString folder = descriptor.left(descriptor.lastIndexOf(u'.'));
+    if (!IsFolder(folder) || !FindCutTables(folder).empty()) // the main program mends it, and says so
+        return;
+    CDataManager catalog({folder});
+    catalog.EntryRenamed(catalog.GetEntryForPath(oldPath), newPath);
+}
+
 } // namespace
 
 // ---- Saving
@@ -75,7 +93,9 @@ bool PView::SaveTurn()
         Warn(this, Str(148, "This file is read-only or doesn't exist any"), Str(149, "Save picture"));
         return false;
     }
-    if (GetPage().formatId != FormatId("JPG"))
+    const uint32_t format = GetPage().formatId;
+    const bool isOnePage = GetPage().pageCount <= 1; // of several only the one that is seen is turned
+    if (format != FormatId("JPG") && !(isOnePage && (format == FormatId("PNG") || format == FormatId("TIFF"))))
         return SaveImage(false);
 
     int error = PlugInOk; // without loss
@@ -87,7 +107,9 @@ bool PView::SaveTurn()
     if (error == PlugInOk)
         OnSavedInPlace();
     else if (error != PlugInCancelled)
-        Warn(this, Str(158, "“%1” couldn't be saved.").arg(entry->GetDisplayName()), Str(149, "Save picture"));
+        Warn(this,
+            Str(158, "“%1” couldn't be saved.").arg(entry->GetDisplayName()) + u' ' + Str(TextOfPlugInError(error)),
+            Str(149, "Save picture"));
     return error == PlugInOk;
 }
 
@@ -155,7 +177,9 @@ void PView::AskForNewName(const DirEntryRefCountPtr& entry, const QString& propo
     const QString extension = GetExtension(entry->GetName()); // without it, it would be no picture any more
     const QString name = PathHasExtension(*typed, extension) ? *typed : AppendExtension(*typed, extension);
     const auto askAgain = [=, this] { AskForNewName(entry, *typed); };
-    const auto done = [this, entry] {
+    const auto done = [this, entry, oldPath = entry->GetPath()] {
+        GetSaveDialogs()->RunWithProgress(
+            this, Str(164, "Rename"), [&](const auto&) { MoveRecord(oldPath, entry->GetPath()); });
         OnFileChanged(entry);
         m_list.RefreshFolder();
     };

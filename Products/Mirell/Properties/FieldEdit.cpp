@@ -61,10 +61,17 @@ MetadataValue MakeValue(const IDirEntry& entry, const FieldEdit& edit)
             old = ReadFromFile(entry, edit.tag);
         return old;
     };
+    // What "*" stands for. Of two fields that say the same, a file may have only one.
+    const auto readOwnTexts = [&] {
+        QStringList own;
+        if ((!readOld().GetStrings(own) || own.join(QString()).isEmpty()) && GetPairedField(edit.tag) >= 0)
+            ReadFromFile(entry, GetPairedField(edit.tag)).GetStrings(own);
+        return own;
+    };
     if (IsMultiValue(field.GetKind())) {
         QStringList wanted = edit.added;
         if (edit.keepsOwnText && edit.text.contains(u'*')) {
-            readOld().GetStrings(wanted);
+            wanted = readOwnTexts();
             if (wanted.isEmpty())
                 wanted.emplace_back();
             for (QString& own : wanted)
@@ -81,7 +88,8 @@ MetadataValue MakeValue(const IDirEntry& entry, const FieldEdit& edit)
     QString text = edit.text;
     if (edit.keepsOwnText && text.contains(u'*')) {
         QString own;
-        readOld().GetText(own);
+        if (!readOld().GetText(own) || own.isEmpty())
+            own = readOwnTexts().join(u", "_s);
         text.replace(u'*', own);
     }
     if (text.isEmpty())

@@ -1,0 +1,60 @@
+"""What is typed into the properties pane reaches the picture that it is meant for, and no other."""
+import subprocess
+import sys
+
+from drive import Desktop, make_pictures, wait_for
+
+
+def tag(path, name):
+    return subprocess.run(["exiftool", "-s3", f"-{name}", path], capture_output=True, text=True).stdout.strip()
+
+
+def becomes(path, name, value):
+    wait_for(lambda: tag(path, name) == value, f"“{value}” as {name} of {path.name}")
+
+
+with Desktop(sys.argv[1], locale="en_US.UTF-8", zone="Asia/Tokyo") as desktop:
+    pictures = make_pictures(desktop.home / "Pictures/Trip", 3)
+    for path, name in zip(pictures, ("Anna", "Bert", "Carl")):
+        subprocess.run(["exiftool", "-q", "-overwrite_original", f"-IPTC:By-line={name}", f"-IPTC:Headline=Of {name}",
+                        "-DateTimeOriginal=2020:03:04 05:06:00", path], check=True)
+    program = desktop.start("MirellDesk", pictures[0].parent)
+    program.click_row(pictures[0].name)
+    program.wait_idle()
+
+    # On through the pictures, faster than their values come.
+    program.click("Headline")
+    program.keys("End")
+    program.xdo("key", "--delay", 1, "1", "Next", "2", "Next", "3", "Return")
+    for path, text in zip(pictures, ("Of Anna1", "Of Bert2", "Of Carl3")):
+        becomes(path, "IPTC:Headline", text)
+
+    # A date of the last century.
+    date = program.find("Date taken")
+    program.click_at(date | {"x": date["x"] - date["width"] // 2 + 8})
+    program.keys("Tab", "Tab")
+    program.type("1998")
+    program.keys("Return")
+    becomes(pictures[2], "DateTimeOriginal", "1998:03:04 05:06:00")
+
+    # Letters that no keyword may have.
+    program.keys("ctrl+k")
+    program.type("AC/DC|x")
+    program.keys("Return")
+    program.row("ACDCx")
+
+    # Creators that differ: each keeps his own.
+    program.click("Metadata")
+    program.click_row(pictures[0].name)
+    program.keys("shift+Right")
+    program.wait_idle()
+    for group in ("Camera", "Content", "Catalog", "Creator"):  # three close, one opens
+        program.click_at(max(program.places(group), key=lambda place: place["x"]))
+    program.click_at(next(place for place in program.places("Creator") if "Edit" in place["class"]))
+    program.keys("End")
+    program.type(" Smith")
+    program.keys("Return")
+    becomes(pictures[0], "IPTC:By-line", "Anna Smith")
+    becomes(pictures[1], "IPTC:By-line", "Bert Smith")
+    becomes(pictures[1], "EXIF:Artist", "Bert Smith")
+    program.close()
