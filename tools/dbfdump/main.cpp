@@ -89,6 +89,8 @@ int PrintTable(const QString& path, const QString& tagName)
 int Check(const QString& folder)
 {
     const std::vector<TableDamage> cut = FindCutTables(folder);
+    for (const TableDamage& damage : cut)
+        fmt::print("fault: {} is shorter than its header says\n", damage.file.toStdString());
     CDBConnectionCore core;
     if (const CatalogResult opened = core.Connect(folder, CatalogAccess::ReadOnly); !Succeeded(opened)) {
         fmt::print(
@@ -96,8 +98,6 @@ int Check(const QString& folder)
         return 2;
     }
     CatalogFindings found;
-    for (const TableDamage& damage : cut)
-        found.faults << damage.file + QStringLiteral(" is shorter than its header says");
     const bool watched = isatty(STDERR_FILENO);
     const CatalogResult checked = CheckCatalog(core.Tables(), found, [&](const std::string& table) {
         if (watched)
@@ -109,8 +109,8 @@ int Check(const QString& folder)
         fmt::print("fault: {}\n", fault.toStdString());
     for (const QString& leftover : found.leftovers)
         fmt::print("left by a program that was ended: {}\n", leftover.toStdString());
-    fmt::print("{} faults, {} leftovers\n", found.faults.size(), found.leftovers.size());
-    return Succeeded(checked) && found.faults.isEmpty() ? 0 : 1;
+    fmt::print("{} faults, {} leftovers\n", found.faults.size() + std::ssize(cut), found.leftovers.size());
+    return Succeeded(checked) && found.faults.isEmpty() && cut.empty() ? 0 : 1;
 }
 
 } // namespace

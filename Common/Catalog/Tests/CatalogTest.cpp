@@ -13,6 +13,7 @@
 #include "Common/Metadata/MetadataValue.h"
 
 #include <future>
+#include <thread>
 
 using testing::ElementsAre;
 using testing::UnorderedElementsAre;
@@ -141,6 +142,15 @@ TEST_F(CatalogTest, TypedKeywordsFindTheirPlaceInTheTree)
     ASSERT_TRUE(data->GetKeywordHelper()->GetKeywordInfo(dogs, keyword));
     ASSERT_TRUE(data->GetKeywordHelper()->GetKeywordInfo(keyword.PRNT_ID, parent));
     EXPECT_EQ(QString(parent.NAME), u"Animals"_s);
+    EXPECT_EQ(ObtainTypedKeyword(*data, u"AC/DC|x"_s), ObtainKeyword(*data, u"AC_DC_x"_s));
+
+    WritePicture("a.jpg"); // files get them with their parents
+    MetadataValue value;
+    value.SetKeywordList(&data->GetFieldDefinition(MDSF_DB_KEYWORDS), {{dogs, 0}}, data.get());
+    CFieldChanges changes;
+    std::jthread([&] { changes.Add(value); }).join(); // the window's thread asks no catalog
+    ASSERT_TRUE(WriteFieldChanges(Entry("a.jpg")->GetPath(), changes));
+    EXPECT_THAT(ReadPictureSummary(Entry("a.jpg")->GetPath())->keywords, ElementsAre(u"Animals|Dogs"_s));
 }
 
 TEST_F(CatalogTest, RecordsFollowTheirFiles)

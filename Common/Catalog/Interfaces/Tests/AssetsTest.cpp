@@ -211,6 +211,8 @@ TEST(Assets, BelongToKeywordsCategoriesAndCollections)
     CDBCollectionQueryRec rule;
     rule.FieldName = "16";
     rule.Operator = 6;
+    rule.ValueText = QString(128, u'ü');
+    EXPECT_EQ(collections.AddCollectionQuery(smart.COL_ID, rule), FieldTooLong);
     rule.ValueText = "4";
     EXPECT_EQ(collections.AddCollectionQuery(smart.COL_ID, rule), Success);
     EXPECT_EQ(collections.CopyCollectionTree(smart.COL_ID, mine.CLR_ROOTID, topID, copyID), Success);
