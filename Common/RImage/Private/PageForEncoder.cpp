@@ -157,7 +157,8 @@ bool FitsPixels(const std::vector<uint8_t>& profile, PixelFormat pixels)
 PageForEncoder::PageForEncoder(const PageToSave& page, const std::vector<int>& takenFormats)
     : pixels(page.pixels)
 {
-    const bool hasAlpha = pixels->HasAlpha() && (!page.description.isEmpty() || !IP_IsOpaque(pixels)); // a layer keeps it
+    const bool hasAlpha
+        = pixels->HasAlpha() && (!page.description.isEmpty() || !IP_IsOpaque(pixels)); // a layer keeps it
     const Indexed indexed = AsIndexed(page, hasAlpha, takenFormats);
     const int format = indexed.dib ? 128 + indexed.dib->GetBitCount() : ChooseFormat(*pixels, hasAlpha, takenFormats);
     const bool keepsAlpha = hasAlpha && (format == FormatBGRA32 || format == FormatRGBA64);
