@@ -18,6 +18,8 @@ CDIBPtr CImageFilter::Apply(const CDIBPtr& source, const CFilterParams& params)
         const bool isConverted = params.m_convertFormat && !SupportsFormat(format, params);
         const CDIBPtr work = isConverted ? ConvertToSupportedFormat(source, params) : source;
         CDIBPtr result = work ? Run(work, params) : CDIBPtr();
+        if (m_alphaMode == AlphaMode::None)
+            return result;
         if (result && isConverted)
             result = IP_ConvertPixelFormat(result, format);
         if (result.IsEmpty())
@@ -64,6 +66,9 @@ void CImageFilter::RestoreAlpha(const CDIBPtr& source, const CDIBPtr& result, co
         break;
     case AlphaMode::Opaque:
         IP_SetConstantAlpha(result, 1);
+        break;
+    case AlphaMode::None:
+        break;
     }
 }
 
@@ -84,6 +89,26 @@ void CImageFilter::EnableCaching(bool on)
     m_isCaching = on;
     if (!on)
         FreeCaches();
+}
+
+void CImageFilter::FreeCaches()
+{
+    m_cache.clear();
+    m_named.clear();
+}
+
+CDIBPtr CImageFilter::Intermediate(const CDIBPtr& source, std::string_view name, const std::vector<double>& numbers,
+    const std::function<CDIBPtr()>& make)
+{
+    if (const auto kept = m_named.find(name); kept != m_named.end()) {
+        if (kept->second.source == source && kept->second.numbers == numbers)
+            return kept->second.result;
+        m_named.erase(kept);
+    }
+    CDIBPtr result = make();
+    if (result && m_isCaching)
+        m_named[name] = {source, numbers, result};
+    return result;
 }
 
 CDIBPtr CImageFilter::Intermediate(const CDIBPtr& source, CImageFilter& filter, const CFilterParams& params)

@@ -8,6 +8,7 @@
 #include "Common/PImage/CDIB.h"
 #include "Common/PImage/Filters/CFilterParams.h"
 
+#include <map>
 #include <vector>
 
 namespace orv {
@@ -26,11 +27,12 @@ public:
 
     // With caching, intermediate pictures of a source stay for its next run: for dialogs whose sliders are moved.
     void EnableCaching(bool on);
-    void FreeCaches() { m_cache.clear(); }
+    void FreeCaches();
 
 protected:
-    // What becomes of the alpha channel when Run doesn't treat it.
-    enum class AlphaMode { Copy, Filter, Opaque };
+    // What becomes of the alpha channel when Run doesn't treat it. None: the result is a mask or a map, and keeps the
+    // format that Run gave it.
+    enum class AlphaMode { Copy, Filter, Opaque, None };
 
     explicit CImageFilter(std::vector<PixelFormat> formats, AlphaMode alphaMode = AlphaMode::Copy)
         : m_formats(std::move(formats))
@@ -48,6 +50,10 @@ protected:
     // The result of another filter on the source, from the cache when that was the last one of its kind.
     [[nodiscard]] CDIBPtr Intermediate(const CDIBPtr& source, CImageFilter& filter, const CFilterParams& params);
 
+    // The same for any other picture that is made from the source and these numbers. One of each name is kept.
+    [[nodiscard]] CDIBPtr Intermediate(const CDIBPtr& source, std::string_view name, const std::vector<double>& numbers,
+        const std::function<CDIBPtr()>& make);
+
 private:
     bool FilterAlphaChannel(const CDIBPtr& source, const CDIBPtr& result, const CFilterParams& params);
     void RestoreAlpha(const CDIBPtr& source, const CDIBPtr& result, const CFilterParams& params);
@@ -58,10 +64,17 @@ private:
         CDIBPtr result;
     };
 
+    struct NamedResult {
+        CDIBPtr source;
+        std::vector<double> numbers;
+        CDIBPtr result;
+    };
+
     std::vector<PixelFormat> m_formats; // that Run takes
     AlphaMode m_alphaMode;
     bool m_isCaching = false;
     std::vector<CachedResult> m_cache;
+    std::map<std::string_view, NamedResult> m_named;
 };
 
 } // namespace orv

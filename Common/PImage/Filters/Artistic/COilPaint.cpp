@@ -69,7 +69,9 @@ CDIBPtr COilPaint::Run(const CDIBPtr& source, const CFilterParams& params)
     if (source->GetPixelFormat() != FormatBGR24)
         return {};
     const int width = source->GetWidth(), height = source->GetHeight();
-    const int reach = std::clamp(wanted.m_brushWidth, 0, std::max(width, height));
+    // A small preview still shows strokes.
+    const int scaled = std::max(int(float(wanted.m_brushWidth) * wanted.m_pixelScale), std::min(wanted.m_brushWidth, 2));
+    const int reach = std::clamp(scaled, 0, std::max(width, height));
     return MakeRows(*source, params, [&](int y, uint8_t* to) {
         CToneCount brush(wanted.m_intensity);
         const int first = std::max(y - reach, 0), last = std::min(y + reach, height - 1);

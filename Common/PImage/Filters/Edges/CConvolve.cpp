@@ -1,5 +1,6 @@
 #include "Common/PImage/Filters/Edges/CConvolve.h"
 
+#include "Common/PImage/Filters/Edges/ConvolutionKernel.h"
 #include "Common/PImage/Private/FilterRows.h"
 
 #include <cmath>
@@ -18,7 +19,7 @@ CDIBPtr CConvolve::Run(const CDIBPtr& source, const CFilterParams& params)
     const std::vector<int>& weights = wanted.m_matrix;
     const int side = int(std::sqrt(weights.size())), reach = side / 2;
     const int width = source->GetWidth(), height = source->GetHeight();
-    if (source->GetPixelFormat() != FormatBGR24 || weights.size() % 2 == 0 || std::min(width, height) < side)
+    if (source->GetPixelFormat() != FormatBGR24 || weights.size() % 2 == 0)
         return {};
     const int total = std::accumulate(weights.begin(), weights.end(), 0);
     const int used = std::accumulate(weights.begin(), weights.begin() + side * side, 0);
@@ -33,7 +34,7 @@ CDIBPtr CConvolve::Run(const CDIBPtr& source, const CFilterParams& params)
             std::transform(row + 3 * first, row + 3 * end, to + 3 * first,
                 [&](uint8_t value) { return wanted.m_restoreEdges ? value : finish(value * used); });
         };
-        if (y < reach || y >= height - reach)
+        if (y < reach || y >= height - reach || width < side)
             return border(0, width);
         border(0, reach);
         border(width - reach, width);
@@ -44,6 +45,14 @@ CDIBPtr CConvolve::Run(const CDIBPtr& source, const CFilterParams& params)
                     sums.begin(), [weight](int sum, uint8_t value) { return sum + weight * value; });
         std::ranges::transform(sums, to + 3 * reach, finish);
     });
+}
+
+CConvolveParams WithKernel(CConvolveParams params, const ConvolutionKernel& kernel)
+{
+    params.m_matrix.assign(kernel.Cells().begin(), kernel.Cells().end());
+    params.m_divisionFactor = kernel.factor;
+    params.m_bias = kernel.bias;
+    return params;
 }
 
 } // namespace orv

@@ -28,4 +28,9 @@ protected:
     [[nodiscard]] CDIBPtr Run(const CDIBPtr& source, const CFilterParams& params) override;
 };
 
+struct ConvolutionKernel;
+
+// Gives the settings a kernel's weights, factor and bias.
+[[nodiscard]] CConvolveParams WithKernel(CConvolveParams params, const ConvolutionKernel& kernel);
+
 } // namespace orv

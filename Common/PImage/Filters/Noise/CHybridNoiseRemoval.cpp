@@ -2,6 +2,7 @@
 
 #include "Common/PImage/Colour/YCbCr.h"
 #include "Common/PImage/Private/FilterRows.h"
+#include "Common/PImage/Private/Medians.h"
 
 #include <array>
 #include <ranges>
@@ -22,20 +23,14 @@ std::array<Scale, 4> MakeScales(int radius, double threshold, int unit)
 }
 
 template<typename Sample>
-Sample Median(Sample a, Sample b, Sample c)
-{
-    return std::max(std::min(a, b), std::min(std::max(a, b), c));
-}
-
-template<typename Sample>
 Sample MultistageMedian(const Sample* at, ptrdiff_t width, int radius)
 {
     const int half = (radius + 1) / 2;
     const auto along = [&](ptrdiff_t step) {
         const Sample a = at[-radius * step], b = at[-half * step], c = at[half * step], d = at[radius * step];
-        return Median(*at, std::max(std::min(a, b), std::min(c, d)), std::min(std::max(a, b), std::max(c, d)));
+        return Median5(a, b, *at, c, d);
     };
-    return Median(Median(along(width), *at, along(width + 1)), *at, Median(along(1), *at, along(width - 1)));
+    return Median3(Median3(along(width), *at, along(width + 1)), *at, Median3(along(1), *at, along(width - 1)));
 }
 
 // The scales go backwards over the row, so the first that fits has the last word and the loop has no branches.
