@@ -128,6 +128,12 @@ template<typename Body>
     return picture.GetBitCount() == 64 ? LoadRgb(reinterpret_cast<const uint16_t*>(pixel)) : LoadRgb(pixel);
 }
 
+inline void SetColourAt(CDIB& picture, int x, int storageRow, Rgb colour)
+{
+    uint8_t* pixel = picture.GetBits() + size_t(storageRow) * picture.GetStride() + x * picture.GetBytesPerPixel();
+    picture.GetBitCount() == 64 ? StoreRgb(colour, reinterpret_cast<uint16_t*>(pixel)) : StoreRgb(colour, pixel);
+}
+
 // Each channel through its own table, which has an entry for every value.
 [[nodiscard]] CDIBPtr MapChannels(const CDIB& source, const CFilterParams& params, const std::array<std::vector<int>, 3>& tables, bool showClipping = false);
 

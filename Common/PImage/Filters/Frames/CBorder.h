@@ -19,7 +19,7 @@ struct CBorderParams : CFilterParamsOf<CBorderParams> {
     int m_rightMargin = 200;
     int m_dropShadowBlur = 10;
     int m_dropShadowOpacity = 60;
-    int m_dropShadowAngle = 315; // also that of the bevel's light
+    int m_dropShadowAngle = 45; // also that of the bevel's light
     int m_edgeBlur = 0;
     int m_bevelSize = 10;
     int m_bevelStrength = 25;

@@ -34,13 +34,14 @@ struct CVignetteParams : CFilterParamsOf<CVignetteParams> {
     VignetteBackground m_operation = VignetteBackground::Color;
     int m_stretch = 0;    // below 0 wider, above taller; 1000 doubles
     int m_setting1 = 200; // the strength of the effect; of the blur, in pixels
+    bool m_keepsAlpha = false; // else the background covers what is see-through
 
     [[nodiscard]] FieldList Fields() override
     {
         return {{"HorizontalPos", m_horizontalPos, -1000, 2000}, {"VerticalPos", m_verticalPos, -1000, 2000},
             {"ClearRadius", m_clearRadius, 0, 2000}, {"TransitionRadius", m_transitionRadius, 0, 2000},
             {"Round", m_round}, {"Outline", m_outline}, {"Color", m_color}, {"dwOperation", m_operation, 0, 13},
-            {"Stretch", m_stretch, -10000, 10000}, {"Setting1", m_setting1, 0, 3000}};
+            {"Stretch", m_stretch, -10000, 10000}, {"Setting1", m_setting1, 0, 3000}, Unstored(m_keepsAlpha)};
     }
 };
 
