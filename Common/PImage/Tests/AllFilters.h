@@ -2,29 +2,106 @@
 #pragma once
 
 #include "Common/PImage/Filters/Artistic/CAntialiasAroundCircle.h"
+#include "Common/PImage/Filters/Artistic/CBlinds.h"
+#include "Common/PImage/Filters/Artistic/CCartoon.h"
+#include "Common/PImage/Filters/Artistic/CCollage.h"
 #include "Common/PImage/Filters/Artistic/CCrosshatch.h"
+#include "Common/PImage/Filters/Artistic/CDauber.h"
 #include "Common/PImage/Filters/Artistic/COilPaint.h"
+#include "Common/PImage/Filters/Artistic/CPainting.h"
+#include "Common/PImage/Filters/Artistic/CPixelate.h"
+#include "Common/PImage/Filters/Artistic/CScatteredTiles.h"
+#include "Common/PImage/Filters/Artistic/CSheetMetal.h"
+#include "Common/PImage/Filters/Artistic/CStainedGlass.h"
+#include "Common/PImage/Filters/Artistic/CWeave.h"
 #include "Common/PImage/Filters/Blur/CGaussianBlur.h"
+#include "Common/PImage/Filters/Blur/CLensBlur.h"
+#include "Common/PImage/Filters/Blur/CLinearBlur.h"
+#include "Common/PImage/Filters/Blur/CRadialBlur.h"
+#include "Common/PImage/Filters/Blur/CSmartBlur.h"
+#include "Common/PImage/Filters/Blur/CSpread.h"
+#include "Common/PImage/Filters/Blur/CTiltShift.h"
+#include "Common/PImage/Filters/Blur/CZoomBlur.h"
+#include "Common/PImage/Filters/Colour/CAutoColor.h"
 #include "Common/PImage/Filters/Colour/CChannelMap.h"
 #include "Common/PImage/Filters/Colour/CChannelMixer.h"
+#include "Common/PImage/Filters/Colour/CColorCast.h"
+#include "Common/PImage/Filters/Colour/CColorize.h"
 #include "Common/PImage/Filters/Colour/CGamma.h"
 #include "Common/PImage/Filters/Colour/CHSL.h"
 #include "Common/PImage/Filters/Colour/CPosterize.h"
 #include "Common/PImage/Filters/Colour/CRGB.h"
+#include "Common/PImage/Filters/Colour/CRGBAndHSL.h"
+#include "Common/PImage/Filters/Colour/CSaturation.h"
 #include "Common/PImage/Filters/Colour/CSolarize.h"
 #include "Common/PImage/Filters/Colour/CSplitTone.h"
+#include "Common/PImage/Filters/Colour/CThreshold.h"
+#include "Common/PImage/Filters/Detail/CSkeletonize.h"
+#include "Common/PImage/Filters/Detail/CUnsharpMask.h"
+#include "Common/PImage/Filters/Distortion/CBathroomWindow.h"
 #include "Common/PImage/Filters/Distortion/CBulge.h"
 #include "Common/PImage/Filters/Distortion/CDistortionCorrection.h"
+#include "Common/PImage/Filters/Distortion/CJiggle.h"
+#include "Common/PImage/Filters/Distortion/CMirror.h"
 #include "Common/PImage/Filters/Distortion/CPerspectiveCorrection.h"
+#include "Common/PImage/Filters/Distortion/CPixelExplosion.h"
 #include "Common/PImage/Filters/Distortion/CRadialWaves.h"
+#include "Common/PImage/Filters/Distortion/CRipple.h"
 #include "Common/PImage/Filters/Distortion/CShear.h"
+#include "Common/PImage/Filters/Distortion/CShift.h"
+#include "Common/PImage/Filters/Distortion/CSwirl.h"
+#include "Common/PImage/Filters/Distortion/CWaves.h"
+#include "Common/PImage/Filters/Edges/CColoredEdges.h"
+#include "Common/PImage/Filters/Edges/CContours.h"
 #include "Common/PImage/Filters/Edges/CConvolve.h"
+#include "Common/PImage/Filters/Edges/CCrayonDrawing.h"
 #include "Common/PImage/Filters/Edges/CEdgeDetect.h"
+#include "Common/PImage/Filters/Edges/CEmboss.h"
+#include "Common/PImage/Filters/Edges/CFurryEdges.h"
+#include "Common/PImage/Filters/Edges/CGlowingEdges.h"
+#include "Common/PImage/Filters/Edges/COutline.h"
+#include "Common/PImage/Filters/Edges/CPencil.h"
 #include "Common/PImage/Filters/Edges/CSobel.h"
+#include "Common/PImage/Filters/Edges/CTopography.h"
+#include "Common/PImage/Filters/Frames/CBorder.h"
+#include "Common/PImage/Filters/Frames/CVignette.h"
 #include "Common/PImage/Filters/Geometry/CCrop.h"
+#include "Common/PImage/Filters/Geometry/CFlip.h"
+#include "Common/PImage/Filters/Geometry/CFreeAngleCrop.h"
+#include "Common/PImage/Filters/Geometry/CFreeAngleRotate.h"
 #include "Common/PImage/Filters/Geometry/CResample.h"
+#include "Common/PImage/Filters/Looks/CChildhood.h"
+#include "Common/PImage/Filters/Looks/CDiffuseGlow.h"
+#include "Common/PImage/Filters/Looks/CDramatic.h"
+#include "Common/PImage/Filters/Looks/CGloom.h"
+#include "Common/PImage/Filters/Looks/CGrunge.h"
+#include "Common/PImage/Filters/Looks/CLomo.h"
+#include "Common/PImage/Filters/Looks/COld.h"
+#include "Common/PImage/Filters/Looks/COrton.h"
+#include "Common/PImage/Filters/Nature/CClouds.h"
+#include "Common/PImage/Filters/Nature/CGranite.h"
+#include "Common/PImage/Filters/Nature/CRain.h"
+#include "Common/PImage/Filters/Nature/CSunspot.h"
+#include "Common/PImage/Filters/Nature/CTurbulence.h"
+#include "Common/PImage/Filters/Nature/CWater.h"
+#include "Common/PImage/Filters/Nature/CWaterDrops.h"
+#include "Common/PImage/Filters/Nature/CWind.h"
 #include "Common/PImage/Filters/Noise/CAddNoise.h"
+#include "Common/PImage/Filters/Noise/CDespeckle.h"
 #include "Common/PImage/Filters/Noise/CHybridNoiseRemoval.h"
+#include "Common/PImage/Filters/Noise/CMedian.h"
+#include "Common/PImage/Filters/Noise/CPyramidNLMDenoise.h"
+#include "Common/PImage/Filters/Noise/CPyramidNoiseRemoval.h"
+#include "Common/PImage/Filters/Noise/CWavelet.h"
+#include "Common/PImage/Filters/Overlays/TextRenderer.h"
+#include "Common/PImage/Filters/Overlays/WatermarkRenderer.h"
+#include "Common/PImage/Filters/Tone/CClarity.h"
+#include "Common/PImage/Filters/Tone/CCurves.h"
+#include "Common/PImage/Filters/Tone/CLCELightCurve.h"
+#include "Common/PImage/Filters/Tone/CLocalContrastEnhancement.h"
+#include "Common/PImage/Filters/Tone/CurveTables.h"
+#include "Common/PImage/Tests/TestPicture.h"
+#include "Common/PImage/ToQImage.h"
 
 namespace orv {
 
@@ -39,6 +116,18 @@ FilterCase Case(const char* family, const char* name, void (*set)(Params&))
 {
     auto params = std::make_shared<Params>();
     set(*params);
+    return {family, name, std::make_shared<Filter>(), params};
+}
+
+// The defaults, but for these numbers.
+template<typename Filter, typename Params>
+FilterCase Case(
+    const char* family, const char* name, std::initializer_list<std::pair<const char*, double>> numbers = {})
+{
+    auto params = std::make_shared<Params>();
+    for (const auto& [key, number] : numbers)
+        if (!params->SetNumber(key, number))
+            qFatal("%s has no setting %s", name, key);
     return {family, name, std::make_shared<Filter>(), params};
 }
 
@@ -120,6 +209,133 @@ inline std::vector<FilterCase> AllFilters()
                 p.m_scale = 80;
                 p.m_redCyan = 100;
                 p.m_defringeStrength = 5;
+            }),
+
+        Case<CCurves>(
+            "tone", "curves",
+            +[](CCurvesParams& p) {
+                p.m_masterCurve = BuildContrastCurveTable(20);
+                p.m_blueCurve = BuildLinearCurveTable(40);
+            }),
+        Case<CClarity, CClarityFilterParams>("tone", "clarity", {{"Amount", 1}}),
+        Case<CLocalContrastEnhancement>(
+            "tone", "equalizer",
+            +[](CLCEParams& p) {
+                p.m_radius = p.m_radius2 = 2000;
+                const LightCurve lift = MakeBump(0, 70, FlatSide::None, 2);
+                p.m_brighteningCurve.assign(lift.begin(), lift.end());
+            }),
+        Case<CAutoColor, CAutoColorParams>("tone", "auto colour"),
+        Case<CColorCast, CColorCastParams>("tone", "cast", {{"Strength", 100}, {"CastColor", 0x6080A0}}),
+        Case<CSaturation, CSaturationParams>("tone", "saturation", {{"Saturation", 60}}),
+        Case<CColorize, CColorizeParams>("tone", "colorize"),
+        Case<CThreshold, CThresholdParams>("tone", "threshold"),
+        Case<CRGBAndHSL, CRGBAndHSLParams>("tone", "gains", {{"Red", 20}, {"Hue", 15}}),
+
+        Case<CUnsharpMask, CUnsharpMaskParams>("detail", "sharpen"),
+        Case<CUnsharpMask, CUnsharpMaskParams>("detail", "sharpen edges", {{"MaskAmount", 30}}),
+        Case<CMedian, CMedianParams>("detail", "median"),
+        Case<CDespeckle, CDespeckleParams>("detail", "despeckle"),
+        Case<CWavelet, CWaveletParams>("detail", "wavelet", {{"Levels", 3}, {"Threshold", 60}}),
+        Case<CPyramidNLMDenoise, CPyramidNLMDenoiseParams>(
+            "detail", "denoise", {{"LumaAmount", 0.6}, {"ColorAmount", 0.6}}),
+        Case<CPyramidNLMDenoise, CPyramidNLMDenoiseParams>(
+            "detail", "denoise with detail", {{"LumaAmount", 1}, {"ColorAmount", 1}, {"PreserveDetail", 0.4}}),
+        Case<CPyramidNoiseRemoval, CPyramidNoiseRemovalParams>("detail", "coring"),
+        Case<CSkeletonize, CSkeletonizeParams>("detail", "skeleton"),
+
+        Case<CLinearBlur, CLinearBlurParams>("blurs", "linear blur"),
+        Case<CRadialBlur, CRadialBlurParams>("blurs", "radial blur"),
+        Case<CZoomBlur, CZoomBlurParams>("blurs", "zoom blur"),
+        Case<CSpread, CSpreadParams>("blurs", "spread"),
+        Case<CSmartBlur, CSmartBlurParams>("blurs", "smart blur"),
+        Case<CLensBlur, CLensBlurParams>("blurs", "lens blur"),
+        Case<CTiltShift, CTiltShiftParams>("blurs", "tilt-shift"),
+        Case<CTiltShift, CTiltShiftParams>("blurs", "tilt-shift by a lens", {{"blurType", 1}, {"BokehBrightness", 40}}),
+
+        Case<CFreeAngleRotate, CFreeAngleRotateParams>("bent", "rotate", {{"Angle", 12}}),
+        Case<CFreeAngleCrop>(
+            "bent", "slanted crop",
+            +[](CFreeAngleCropParams& p) {
+                p.m_corners = {{{0.2, 0.3}, {0.7, 0.15}, {0.8, 0.7}, {0.3, 0.85}}};
+            }),
+        Case<CFlip, CFlipParams>("bent", "flip", {{"Horizontal", 1}}),
+        Case<CRipple, CRippleParams>("bent", "ripple"),
+        Case<CSwirl, CSwirlParams>("bent", "swirl"),
+        Case<CBathroomWindow, CBathroomWindowParams>("bent", "ribbed glass"),
+        Case<CMirror, CMirrorParams>("bent", "mirror"),
+        Case<CPixelExplosion, CPixelExplosionParams>("bent", "explosion"),
+        Case<CShift, CShiftParams>("bent", "shift"),
+        Case<CWaves, CWavesParams>("bent", "sliding waves"),
+        Case<CJiggle, CJiggleParams>("bent", "jiggle"),
+
+        Case<CTurbulence, CTurbulenceParams>("nature", "turbulence"),
+        Case<CClouds, CCloudParams>("nature", "clouds"),
+        Case<CRain, CRainParams>("nature", "rain"),
+        Case<CWater, CWaterParams>("nature", "water"),
+        Case<CWaterDrops, CWaterDropsParams>("nature", "drops"),
+        Case<CSunspot, CSunspotParams>("nature", "sunspot"),
+        Case<CWind, CWindParams>("nature", "wind"),
+        Case<CGranite, CGraniteParams>("nature", "granite"),
+
+        Case<CEmboss, CEmbossParams>("edges", "emboss"),
+        Case<CColoredEdges, CColoredEdgesParams>("edges", "coloured edges"),
+        Case<CGlowingEdges, CGlowingEdgesParams>("edges", "glowing edges"),
+        Case<CFurryEdges, CFurryEdgesParams>("edges", "furry edges"),
+        Case<COutline, COutlineParams>("edges", "outline"),
+        Case<CContours, CContoursParams>("edges", "contours"),
+        Case<CTopography, CTopographyParams>("edges", "topography"),
+        Case<CPencil, CPencilParams>("edges", "pencil"),
+        Case<CCrayonDrawing, CCrayonDrawingParams>("edges", "crayon"),
+
+        Case<CBlinds, CBlindsParams>("artistic", "blinds"),
+        Case<CPixelate, CPixelateParams>("artistic", "pixelate"),
+        Case<CScatteredTiles, CScatteredTilesParams>("artistic", "tiles"),
+        Case<CWeave, CWeaveParams>("artistic", "weave"),
+        Case<CStainedGlass, CStainedGlassParams>("artistic", "stained glass"),
+        Case<CDauber, CDauberParams>("artistic", "dauber"),
+        Case<CPainting, CPaintingParams>("artistic", "painting"),
+        Case<CCollage, CCollageParams>("artistic", "collage"),
+        Case<CSheetMetal, CSheetMetalParams>("artistic", "metal"),
+        Case<CCartoon, CCartoonParams>("artistic", "cartoon"),
+
+        Case<CLomo, CLomoParams>("looks", "toy camera"),
+        Case<COrton, COrtonParams>("looks", "soft glow"),
+        Case<CDiffuseGlow, CDiffuseGlowParams>("looks", "diffuse glow"),
+        Case<CDramatic, CDramaticParams>("looks", "dramatic"),
+        Case<CChildhood, CChildhoodParams>("looks", "childhood"),
+        Case<CChildhood, CChildhoodParams>("looks", "old slide", {{"FilterType", 4}}),
+        Case<COld, COldParams>("looks", "old"),
+        Case<CGrunge, CGrungeParams>("looks", "grunge"),
+        Case<CGloom, CGloomParams>("looks", "gloom"),
+
+        Case<CVignette, CVignetteParams>("frames", "vignette", {{"ClearRadius", 500}}),
+        Case<CVignette, CVignetteParams>("frames", "blurred vignette",
+            {{"ClearRadius", 400}, {"dwOperation", 2}, {"Setting1", 40}, {"Round", 0}, {"Outline", 1}}),
+        Case<CBorder, CBorderParams>("frames", "shadow", {{"BorderMode", 1}, {"EdgeBlur", 3}}),
+        Case<CBorder, CBorderParams>("frames", "bevel",
+            {{"BorderMode", 2}, {"Background", 0x4080C0}, {"BevelSize", 40}, {"DropShadowDistance", 0.5}}),
+        Case<WatermarkRenderer>(
+            "frames", "watermark",
+            +[](CWatermarkParams& p) {
+                p.m_pImage = FromQImage(MakeTestPicture(40, 30));
+                p.m_originalRect = {0, 0, 300, 200};
+                p.m_imageRect = {200, 120, 80, 60};
+                p.m_opacity = 60;
+            }),
+
+        Case<TextRenderer>(
+            "text", "text",
+            +[](CTextParams& p) {
+                p.m_text = QStringLiteral("Wish you were here");
+                p.m_originalRect = {0, 0, 300, 200};
+                p.m_imageRect = {20, 20, 180, 120};
+                p.m_applyBubbleText = p.m_applyDropShadow = true;
+                p.m_bubbleColor = white;
+                p.m_borderWidth = 2;
+                p.m_angle = 300;
+                p.m_shadowOpacity = 60;
+                p.m_shadowBlur = p.m_shadowXOffset = 6;
             }),
     };
 }

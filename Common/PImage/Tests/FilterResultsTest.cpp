@@ -1,6 +1,16 @@
 #include "Common/PImage/CDIBFactory.h"
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Fill.h"
+#include "Common/PImage/Filters/Colour/CDifference.h"
+#include "Common/PImage/Filters/Detail/CLaplacianPyramid.h"
+#include "Common/PImage/Filters/Geometry/PolygonSpanMap.h"
+#include "Common/PImage/Filters/Overlays/CBatchTextOverlayEffect.h"
+#include "Common/PImage/Filters/Selection/CMagicWandSelector.h"
+#include "Common/PImage/Filters/Selection/ShapeMask.h"
+#include "Common/PImage/Filters/Tone/AutoLevels.h"
+#include "Common/PImage/Geometry.h"
+#include "Common/PImage/Masks.h"
+#include "Common/PImage/Scaling.h"
 #include "Common/PImage/Tests/AllFilters.h"
 #include "Common/PImage/Tests/TestPicture.h"
 #include "Common/PImage/ToQImage.h"
@@ -56,6 +66,21 @@ TEST(FilterResults, OfFlatColours)
         {Case<CChannelMap>(
              "", "lightness of red", +[](CChannelMapParams& p) { p.m_channel = ChannelMode::LabLightness; }),
             {255, 0, 0}, {135, 135, 135}},
+        {Case<CColorCast, CColorCastParams>("", "cast", {{"Strength", 100}, {"CastColor", 0x6480A0}}), {160, 128, 100},
+            {134, 134, 134}},
+        {Case<CSaturation, CSaturationParams>("", "grey", {{"Saturation", -100}}), {255, 0, 0}, {79, 79, 79}},
+        {Case<CThreshold, CThresholdParams>("", "threshold"), {128, 128, 130}, {0, 0, 0}},
+        {Case<CEmboss, CEmbossParams>("", "emboss"), {9, 9, 200}, {66, 66, 66}},
+        {Case<CAutoColor, CAutoColorParams>("", "nothing to stretch"), {90, 120, 30}, {90, 120, 30}},
+        {Case<CLocalContrastEnhancement>(
+             "", "darkening",
+             +[](CLCEParams& p) {
+                 p.m_darkeningCurve.assign(256, 2);
+                 p.m_perceptualGain = p.m_logToneCurve = p.m_sineToneCurve = false;
+             }),
+            {200, 200, 200}, {145, 145, 145}},
+        {Case<CLocalContrastEnhancement, CLCEParams>("", "fill light", {{"FillLight", 100}}), {64, 128, 0},
+            {150, 201, 0}},
         {Case<CCrosshatch>(
              "", "crosshatch", +[](CCrosshatchParams&) {}),
             {10, 77, 250}, {10, 77, 250}},
@@ -81,6 +106,25 @@ TEST(FilterResults, NeutralSettingsChangeNothing)
             "", "channels", +[](CRGBParams&) {}),
         Case<CSplitTone>(
             "", "split tone", +[](CSplitToningParams&) {}),
+        Case<CCurves, CCurvesParams>("", "curves"),
+        Case<CClarity, CClarityFilterParams>("", "clarity"),
+        Case<CLocalContrastEnhancement, CLCEParams>("", "equalizer"),
+        Case<CUnsharpMask, CUnsharpMaskParams>("", "sharpen", {{"Amount", 0}}),
+        Case<CPyramidNLMDenoise, CPyramidNLMDenoiseParams>("", "denoise"),
+        Case<CWavelet, CWaveletParams>("", "wavelet"),
+        Case<CFreeAngleRotate, CFreeAngleRotateParams>("", "rotate"),
+        Case<CFreeAngleCrop>(
+            "", "crop",
+            +[](CFreeAngleCropParams& p) {
+                p.m_corners = {{{0, 0}, {1, 0}, {1, 1}, {0, 1}}};
+            }),
+        Case<CLinearBlur, CLinearBlurParams>("", "linear blur", {{"Strength", 1}, {"Angle", -63}}),
+        Case<CRadialBlur, CRadialBlurParams>("", "radial blur", {{"Angle", 0}}),
+        Case<CZoomBlur, CZoomBlurParams>("", "zoom blur", {{"Intensity", 0}}),
+        Case<CSwirl, CSwirlParams>("", "swirl", {{"Strength", 0}}),
+        Case<CJiggle, CJiggleParams>("", "jiggle", {{"Strength", 0}}),
+        Case<CBorder, CBorderParams>(
+            "", "border", {{"TopMargin", 0}, {"BottomMargin", 0}, {"LeftMargin", 0}, {"RightMargin", 0}}),
         Case<CBulge>(
             "", "bulge", +[](CBulgeParams& p) { p.m_strength = 0; }),
         Case<CShear>(
@@ -181,6 +225,230 @@ TEST(FilterResults, PurpleAtAnEdgeGetsPale)
     const QImage result = ToQImage(CDistortionCorrection().Apply(FromQImage(picture), lens));
     EXPECT_LT(result.pixelColor(10, 20).hslSaturation(), 40);
     EXPECT_EQ(result.pixel(30, 20), picture.pixel(30, 20));
+}
+
+TEST(FilterResults, FlatPicturesStayFlatToTheirCorners)
+{
+    for (const FilterCase& test : AllFilters())
+        for (const QColor colour : {QColor(100, 100, 100), QColor(Qt::white)})
+            if (test.family == std::string_view("blurs") || test.family == std::string_view("detail"))
+                EXPECT_LT(MeanDifference(ResultOf(test, Flat(colour)), ToQImage(Flat(colour))), 0.01) << test.name;
+}
+
+TEST(FilterResults, DenoisingKeepsEdgesAndStars)
+{
+    QImage clean = MakeTestPicture(300, 200);
+    QPainter(&clean).fillRect(10, 10, 40, 40, Qt::black);
+    QPainter(&clean).fillRect(28, 28, 3, 3, Qt::white);
+    CAddNoiseParams noise;
+    noise.m_intensity = 1000;
+    noise.m_colorProximity = 14;
+    noise.m_monochrome = false;
+    const CDIBPtr noisy = CAddNoise().Apply(FromQImage(clean), noise);
+    for (const FilterCase& test : AllFilters())
+        if (std::strstr(test.name, "denoise") || std::strstr(test.name, "coring")
+            || std::strstr(test.name, "despeckle")) {
+            const QImage result = ResultOf(test, noisy);
+            EXPECT_LT(MeanDifference(result, clean), MeanDifference(ToQImage(noisy), clean) / 2) << test.name;
+            EXPECT_GT(qGray(result.pixel(29, 29)), 230) << test.name;
+        }
+}
+
+TEST(FilterResults, AKeptPictureNeverAnswersForAnother)
+{
+    const CDIBPtr one = FromQImage(MakeTestPicture(60, 40)), other = IP_Flip(one, true, true);
+    for (const FilterCase& test : AllFilters()) {
+        const QImage first = ResultOf(test, one), second = ResultOf(test, other);
+        test.filter->EnableCaching(true);
+        EXPECT_EQ(ResultOf(test, one), first) << test.name;
+        EXPECT_EQ(ResultOf(test, one), first) << test.name;
+        EXPECT_EQ(ResultOf(test, other), second) << test.name;
+    }
+}
+
+TEST(FilterResults, QuarterTurnsAndPiecesAreExact)
+{
+    const CDIBPtr picture = FromQImage(MakeTestPicture(31, 20));
+    CFreeAngleRotateParams turn;
+    for (const int degrees : {90, 180, -90, 450}) {
+        turn.m_angle = degrees;
+        EXPECT_EQ(ToQImage(CFreeAngleRotate().Apply(picture, turn)), ToQImage(IP_Rotate90(picture, degrees)))
+            << degrees;
+    }
+    for (const int degrees : {90, 33}) {
+        turn.m_angle = degrees;
+        CFreeAngleRotateParams piece = turn;
+        piece.m_useOutputRect = piece.m_usePieceOfSource = true;
+        piece.m_outputRect = {8, 9, 9, 10};
+        piece.m_virtualSourceSize = picture->GetSize();
+        piece.m_sourceRect = {1, 1, 28, 19};
+        EXPECT_LT(MeanDifference(
+                      ToQImage(CFreeAngleRotate().Apply(FromQImage(ToQImage(picture).copy(piece.m_sourceRect)), piece)),
+                      ToQImage(CFreeAngleRotate().Apply(picture, turn)).copy(piece.m_outputRect)),
+            0.01);
+    }
+    EXPECT_EQ(GetRotatedSize({100, 100}, 45), QSize(141, 141));
+}
+
+// Rings, rays and lines leave no pixel out.
+TEST(FilterResults, SmearingReachesEveryPixel)
+{
+    QImage board(90, 61, QImage::Format_RGB32);
+    for (int i = 0; i < 90 * 61; ++i)
+        board.setPixel(i % 90, i / 90, qRgb(int(uint32_t(i * i) * 2654435761U >> 24), 0, 0));
+    for (const FilterCase& test : {Case<CRadialBlur, CRadialBlurParams>("", "rings", {{"Angle", 180}}),
+             Case<CZoomBlur, CZoomBlurParams>("", "rays", {{"ZoomIn", 0}}),
+             Case<CLinearBlur, CLinearBlurParams>("", "lines", {{"Angle", 117}})}) {
+        const QImage result = ResultOf(test, FromQImage(board));
+        int same = 0;
+        for (int i = 0; i < 90 * 61; ++i)
+            same += result.pixel(i % 90, i / 90) == board.pixel(i % 90, i / 90);
+        EXPECT_LT(same, 90 * 61 / 25) << test.name;
+    }
+}
+
+TEST(Levels, FollowTheirFormulas)
+{
+    const struct {
+        LevelsExposureSettings settings;
+        int from, to;
+    } cases[] = {{{}, 77, 77}, {{10, 245}, 10, 0}, {{10, 245}, 128, 128}, {{.m_exposure = 1}, 128, 185},
+        {{.m_contrast = 50}, 64, 38}, {{.m_brightness = -10, .m_gamma = 2}, 5, 0}};
+    for (const auto& [settings, from, to] : cases)
+        for (const PixelFormat format : {FormatGray8, FormatBGR24, FormatRGBA64})
+            EXPECT_NEAR(
+                IP_ApplyLevels(IP_ConvertPixelFormat(Flat({from, from, from}), format), settings)->GetPixel(1, 1).green,
+                to, format == FormatRGBA64)
+                << from << " " << format;
+    EXPECT_FALSE(IP_ApplyLevels(Flat(Qt::gray), {100, 100}));
+    EXPECT_EQ(IP_ApplyLevels(Flat({10, 240, 10}), {0, 200}, {}, true)->GetPixel(1, 1), (ColorQuad{0, 0, 255}));
+
+    QImage halves = ToQImage(Flat({20, 20, 20}));
+    QPainter(&halves).fillRect(0, 0, 20, 40, QColor(128, 128, 128));
+    EXPECT_EQ(FindClipLevels(ImageHistogram(FromQImage(halves)), 0, 0), (ChannelLevels{21, 127}));
+    EXPECT_NEAR(EstimateAutoExposure(ImageHistogram(FromQImage(halves))), 2.25, 0.01);
+    EXPECT_EQ(FindShadowHighlightColors(FromQImage(halves), 0, 0)->bright, (Rgb{128, 128, 128}));
+    EXPECT_EQ(IP_AutoLevels(FromQImage(halves), {})->GetPixel(1, 1).red, 255);
+}
+
+TEST(LightCurve, GoesAsFarAsThePictureAllows)
+{
+    const CDIBPtr dark = IP_ApplyLevels(FromQImage(MakeTestPicture(120, 80)), {.m_exposure = -1.5});
+    CLocalContrastEnhancement equalizer;
+    CLCEParams params;
+    params.m_radius = params.m_radius2 = 40;
+    ASSERT_TRUE(equalizer.ProcessImage(dark, params));
+    CLCELightCurve curve;
+    EXPECT_FALSE(curve.BuildCurve(LightSide::Brightening, 1, 0.01, 1, 5));
+    curve.SetImageStatistics(equalizer.GetStatistics());
+    ASSERT_TRUE(curve.BuildCurve(LightSide::Brightening, 1, 0.01, 1, 5));
+    EXPECT_GT(curve.GetCurve(LightSide::Brightening)[30], 1.5);
+    EXPECT_NEAR(curve.GetHeadroom(LightSide::Brightening, 0.01), 1, 0.1);
+
+    const CDIBPtr maps = equalizer.GetMaps().white;
+    params.m_brighteningCurve = curve.GetCurveTable(LightSide::Brightening);
+    EXPECT_GT(MeasureZoneBrightness(equalizer.Apply(dark, params)).mean, 1.3 * MeasureZoneBrightness(dark).mean);
+    EXPECT_EQ(equalizer.GetMaps().white, maps) << "a new curve needs no new maps";
+
+    curve.SetCurvesFromLevels({1, 0, 0});
+    EXPECT_EQ(curve.GetCurve(LightSide::Brightening)[0], 6);
+    curve.SaveCurves();
+    curve.DragCurves(0, 999, 0, 0, 40);
+    curve.DragCurves(0, -1e6, 0, 0, 40);
+    EXPECT_EQ(curve.GetCurve(LightSide::Brightening)[0], 1);
+    EXPECT_NEAR(CLCELightCurve::GetAutomaticAmount(Flat({128, 128, 128})), 0.124, 0.001);
+}
+
+TEST(Pyramid, GivesBackWhatWentIn)
+{
+    const QImage picture = MakeTestPicture(45, 31);
+    for (const PixelFormat format : {FormatBGR24, FormatRGBA64}) {
+        CLaplacianPyramid pyramid;
+        ASSERT_TRUE(pyramid.Build(IP_ConvertPixelFormat(FromQImage(picture), format), 4));
+        EXPECT_EQ(pyramid.GetLevel(3)->GetSize(), QSize(6, 4));
+        EXPECT_LT(MeanDifference(ToQImage(pyramid.Collapse()), picture), 0.05);
+        EXPECT_FALSE(pyramid.Build(Flat(Qt::red, 3), 4));
+    }
+}
+
+TEST(Selecting, TheWandStopsAtEdgesAndShapesLieWhereTheyAreDragged)
+{
+    QImage picture = ToQImage(Flat(Qt::white));
+    QPainter(&picture).fillRect(0, 10, 40, 5, Qt::red);
+    CMagicWandSelectorParams wand;
+    wand.m_seedColor = {255, 255, 255, 255};
+    for (const WandMode mode : {WandMode::Hue, WandMode::Luminance, WandMode::Rgb, WandMode::HueAndLightness})
+        for (const bool contiguous : {true, false}) {
+            wand.m_compareMode = mode;
+            wand.m_contiguous = contiguous;
+            EXPECT_EQ(IP_CountNonZero(
+                          CMagicWandSelector().Apply(IP_ConvertPixelFormat(FromQImage(picture), FormatRGBA64), wand)),
+                contiguous ? 400 : 1400);
+        }
+    const CDIBPtr mask = IP_MakeShapeMask({100, 100}, {{10, 10}, {90, 90}, 20, true});
+    EXPECT_EQ(mask->GetScanLine(25)[25], 255);
+    EXPECT_EQ(mask->GetScanLine(25)[75], 0);
+}
+
+TEST(PolygonSpanMap, KeepsAFrameInside)
+{
+    EXPECT_EQ(PolygonSpanMap::Build(QList<QPoint>{{0, 0}, {100, 0}, {100, 50}, {0, 50}, {0, 0}})->FindLargestRect(),
+        (Rect{0, 0, 100, 50}));
+    EXPECT_FALSE(PolygonSpanMap::Build(QList<QPoint>{{0, 0}, {9, 0}}));
+    const auto diamond = PolygonSpanMap::Build(QList<QPoint>{{50, 0}, {100, 50}, {50, 100}, {0, 50}, {50, 0}});
+    EXPECT_NEAR(diamond->FindLargestRect({}, 1)->Width(), 50, 2);
+    EXPECT_EQ(diamond->MoveRectInside({80, 45, 120, 55}), (Rect{55, 45, 95, 55}));
+    using enum FrameHandle;
+    const std::pair<FrameHandle, Rect> drags[] = {{Whole, {-20, 0, 150, 90}}, {BottomRight, {40, 40, 130, 90}},
+        {TopLeft, {-9, 3, 60, 60}}, {Left, {0, 40, 60, 60}}, {Bottom, {40, 40, 60, 200}}};
+    for (const auto& [handle, asked] : drags)
+        for (const PolygonSpanMap::Aspect aspect : {PolygonSpanMap::Aspect(), {1.5}}) {
+            Rect frame = asked;
+            EXPECT_TRUE(diamond->ConstrainRect(frame, handle, aspect)) << int(handle);
+            EXPECT_GE(frame.Width(), 20);
+            EXPECT_NEAR(frame.Width(), aspect ? frame.Height() * 1.5 : frame.Width(), 2) << int(handle);
+        }
+}
+
+TEST(Difference, TakesPicturesOfDifferentDepths)
+{
+    CDifferenceFilterParams params;
+    params.m_gain = 3;
+    params.m_blue = false;
+    const CDIBPtr deep = IP_ConvertPixelFormat(Flat({110, 0, 0}), FormatRGBA64);
+    EXPECT_EQ(CDifference::Compute(IP_ConvertPixelFormat(Flat({100, 100, 100}), FormatBGRA32), deep, params)
+                  ->GetPixelBGRA(1, 1),
+        (ColorQuad{0, 255, 30, 255}));
+    EXPECT_FALSE(CDifference::Compute(deep, Flat(Qt::red, 3), params));
+}
+
+TEST(Overlays, EveryEffectChangesTheTextAndPresetsAreRead)
+{
+    CTextParams text;
+    text.m_text = QStringLiteral("Summer");
+    text.m_imageRect = {0, 0, 300, 100};
+    text.m_fitToRect = text.m_applyEffect = true;
+    text.m_effect = 0;
+    const QImage plain = ToQImage(TextRenderer::Render(text, {300, 100}).mask);
+    CBatchTextOverlayEffect group;
+    for (const OverlayEffect& effect : group.effects.each) {
+        std::tie(text.m_effect, text.m_effectSetting1, text.m_effectSetting2)
+            = std::tuple(int(effect.kind), effect.first, effect.second);
+        const OverlayPicture overlay = TextRenderer::Render(text, {300, 100});
+        ASSERT_TRUE(overlay);
+        EXPECT_GT(MeanDifference(ToQImage(overlay.mask), plain), 1) << text.m_effect;
+    }
+
+    const QHash<QString, QString> preset{{"T.@BlendMode", "glitter"}, {"T.Effects.@enabled", "true"},
+        {"T.Effects.@option", "Shift"}, {"T.Effects.Shift.@width", "7"}};
+    EXPECT_THAT(
+        group.Read("T",
+            [&](const QString& path) { return preset.contains(path) ? std::optional(preset[path]) : std::nullopt; }),
+        testing::ElementsAre("unknown name : T.@BlendMode = glitter"));
+    EXPECT_EQ(group.ToStyle().effect.second, 7);
+    EXPECT_EQ(group.ToStyle().shadow.offset, QPoint(4, 4));
+    EXPECT_THAT(group.ToXml("TextEffects", 0).toStdString(),
+        testing::HasSubstr("\n        <Shift amount=\"100\" width=\"7\" angle=\"315\"/>\n"));
 }
 
 } // namespace

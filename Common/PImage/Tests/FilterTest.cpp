@@ -35,7 +35,8 @@ TEST(Filters, TakeEveryFormatAndGiveItBack)
             source->AddFlags(4);
             const CDIBPtr result = test.filter->Apply(source, *test.params);
             ASSERT_TRUE(result);
-            EXPECT_EQ(result->GetBitCount(), source->GetBitCount());
+            const bool gainsColour = std::strcmp(test.name, "colorize") == 0 && format == FormatGray8;
+            EXPECT_EQ(result->GetBitCount(), gainsColour ? 24 : source->GetBitCount());
             EXPECT_EQ(result->GetSize(), test.filter->GetOutputSize(source, *test.params));
             EXPECT_EQ(result->GetFlags(), 4U);
             if (format == FormatBGR24)
@@ -50,8 +51,10 @@ TEST(Filters, TakeEveryFormatAndGiveItBack)
             if (test.family != std::string_view("basic"))
                 (void)test.filter->Apply(IP_ConvertPixelFormat(picture, format), *test.params);
         test.params->m_convertFormat = true;
-        if (test.family != std::string_view("basic"))
-            (void)test.filter->Apply(FromQImage(MakeTestPicture(1, 1)), *test.params);
+        for (const QSize size : {QSize(1, 1), QSize(161, 1), QSize(2, 70)})
+            if (!std::strstr(test.name, "crop"))
+                EXPECT_TRUE(test.filter->Apply(FromQImage(MakeTestPicture(size.width(), size.height())), *test.params))
+                    << test.name << " " << size.width();
 
         test.params->m_progress = [](int, int) { return false; };
         const bool isInstant = std::strcmp(test.name, "crop") == 0;
@@ -69,6 +72,23 @@ TEST(Filters, DontDependOnTheThreads)
     }
 }
 
+// Presets and actions come from strangers.
+TEST(Filters, BearTheEndsOfTheirRanges)
+{
+    const CDIBPtr picture = FromQImage(MakeTestPicture(37, 23));
+    for (const FilterCase& test : AllFilters()) {
+        const FieldList fields = test.params->Fields();
+        for (size_t i = 0; i < fields.size(); ++i)
+            for (const double end : {fields[i].Low(), fields[i].High()}) {
+                const auto extreme = test.params->Clone();
+                if (extreme->Fields()[i].SetNumber(end))
+                    EXPECT_TRUE(test.filter->Apply(picture, *extreme) || fields[i].Key() == std::string_view("Channel")
+                        || test.family == std::string_view("frames"))
+                        << test.name << " " << fields[i].Key() << " " << end;
+            }
+    }
+}
+
 // The pictures in Golden/ have been looked at. After a wanted change, look at what this test leaves and put it there.
 TEST(Filters, LookAsTheyDid)
 {
@@ -76,7 +96,8 @@ TEST(Filters, LookAsTheyDid)
     const CDIBPtr picture = FromQImage(MakeTestPicture(size.width(), size.height()));
     std::map<QString, std::vector<QImage>> families;
     for (const FilterCase& test : AllFilters())
-        families[QString::fromUtf8(test.family)].push_back(ToQImage(test.filter->Apply(picture, *test.params)));
+        if (test.family != std::string_view("text")) // fonts differ
+            families[QString::fromUtf8(test.family)].push_back(ToQImage(test.filter->Apply(picture, *test.params)));
     for (const auto& [family, results] : families) {
         QImage sheet(size.width() * int(results.size()), size.height(), QImage::Format_RGB32);
         sheet.fill(Qt::gray);
