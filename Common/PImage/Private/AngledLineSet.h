@@ -29,8 +29,8 @@ struct Rgba : Rgb {
 
 struct PixelLine {
     int index = 0, direction = 1;
-    std::vector<QPoint> places;
-    std::vector<Rgba> from, to; // `to` begins as a copy
+    std::vector<QPoint> places = {};
+    std::vector<Rgba> from = {}, to = {}; // `to` begins as a copy
 
     [[nodiscard]] int Length() const { return int(places.size()); }
     [[nodiscard]] bool Has(int step) const { return step >= 0 && step < Length(); }

@@ -46,7 +46,8 @@ CDIBPtr FilledGray(QSize size, uint8_t value)
 CDIBPtr GrayOf(const CDIBPtr& source)
 {
     if (!source || source->GetBitCount() < 24)
-        return source ? IP_ConvertPixelFormat(source, source->Is16BitPerChannel() ? FormatGray16 : FormatGray8) : source;
+        return source ? IP_ConvertPixelFormat(source, source->Is16BitPerChannel() ? FormatGray16 : FormatGray8)
+                      : source;
     const CDIBPtr gray = NewGray(source->GetSize(), source->Is16BitPerChannel());
     if (!gray)
         return {};
@@ -89,7 +90,8 @@ CDIBPtr GradientMagnitude(const CDIBPtr& gray, const Progress& progress)
             std::fill_n(to, width, 0);
             if (y == 0 || y == soft->GetHeight() - 1)
                 return;
-            const Sample *a = RowOf<Sample>(*soft, y - 1), *b = RowOf<Sample>(*soft, y), *c = RowOf<Sample>(*soft, y + 1);
+            const Sample *a = RowOf<Sample>(*soft, y - 1), *b = RowOf<Sample>(*soft, y),
+                         *c = RowOf<Sample>(*soft, y + 1);
             for (int x = 1; x < width - 1; ++x) {
                 const auto across = float(2 * (b[x - 1] - b[x + 1]) + a[x - 1] + c[x - 1] - a[x + 1] - c[x + 1]);
                 const auto up = float(2 * (a[x] - c[x]) + a[x - 1] + a[x + 1] - c[x - 1] - c[x + 1]);
@@ -101,17 +103,20 @@ CDIBPtr GradientMagnitude(const CDIBPtr& gray, const Progress& progress)
 
 double WholeDiagonal(const CDIB& source, QSize referenceSize, const CFilterParams& params)
 {
-    return referenceSize.isEmpty() ? source.GetDiagonal() : std::hypot(referenceSize.width(), referenceSize.height()) * params.m_pixelScale;
+    return referenceSize.isEmpty() ? source.GetDiagonal()
+                                   : std::hypot(referenceSize.width(), referenceSize.height()) * params.m_pixelScale;
 }
 
-CDIBPtr MapChannels(const CDIB& source, const CFilterParams& params, const std::array<std::vector<int>, 3>& tables, bool showClipping)
+CDIBPtr MapChannels(
+    const CDIB& source, const CFilterParams& params, const std::array<std::vector<int>, 3>& tables, bool showClipping)
 {
     const auto mapped = [red = tables[0].data(), green = tables[1].data(), blue = tables[2].data()](Rgb colour) {
         return Rgb{red[colour.red], green[colour.green], blue[colour.blue]};
     };
     if (!showClipping)
         return MapColours(source, params, mapped);
-    return MapColours(source, params, [mapped, most = MostOf(source)](Rgb colour) { return MarkClipped(colour, mapped(colour), most); });
+    return MapColours(source, params,
+        [mapped, most = MostOf(source)](Rgb colour) { return MarkClipped(colour, mapped(colour), most); });
 }
 
 } // namespace orv

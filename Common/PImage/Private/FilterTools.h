@@ -85,7 +85,8 @@ template<typename Change>
 [[nodiscard]] inline Rgb MarkClipped(Rgb before, Rgb after, int most)
 {
     const auto reaches = [&](int end) {
-        return (after.red == end && before.red != end) || (after.green == end && before.green != end) || (after.blue == end && before.blue != end);
+        return (after.red == end && before.red != end) || (after.green == end && before.green != end)
+            || (after.blue == end && before.blue != end);
     };
     return reaches(most) ? Rgb{most, 0, 0} : reaches(0) ? Rgb{0, most, 0} : after;
 }
@@ -115,16 +116,20 @@ template<typename ForRow>
 template<typename Body>
 [[nodiscard]] bool EachRow(int count, const Progress& progress, const Body& body, int atLeastPerBand = 16)
 {
-    return ParallelRows(count, atLeastPerBand, [&](int first, int end) {
-        for (int y = first; y < end; ++y)
-            body(y);
-    }, progress);
+    return ParallelRows(
+        count, atLeastPerBand,
+        [&](int first, int end) {
+            for (int y = first; y < end; ++y)
+                body(y);
+        },
+        progress);
 }
 
 // One colour of a picture of 24 bits or more.
 [[nodiscard]] inline Rgb ColourAt(const CDIB& picture, int x, int storageRow)
 {
-    const uint8_t* pixel = picture.GetBits() + size_t(storageRow) * picture.GetStride() + x * picture.GetBytesPerPixel();
+    const uint8_t* pixel
+        = picture.GetBits() + size_t(storageRow) * picture.GetStride() + x * picture.GetBytesPerPixel();
     return picture.GetBitCount() == 64 ? LoadRgb(reinterpret_cast<const uint16_t*>(pixel)) : LoadRgb(pixel);
 }
 
@@ -135,7 +140,8 @@ inline void SetColourAt(CDIB& picture, int x, int storageRow, Rgb colour)
 }
 
 // Each channel through its own table, which has an entry for every value.
-[[nodiscard]] CDIBPtr MapChannels(const CDIB& source, const CFilterParams& params, const std::array<std::vector<int>, 3>& tables, bool showClipping = false);
+[[nodiscard]] CDIBPtr MapChannels(const CDIB& source, const CFilterParams& params,
+    const std::array<std::vector<int>, 3>& tables, bool showClipping = false);
 
 // `entry(value)` for every value of a channel, rounded and kept within them.
 template<typename Entry>

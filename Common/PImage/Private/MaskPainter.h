@@ -11,7 +11,9 @@ namespace orv {
 class CMaskPainter {
 public:
     explicit CMaskPainter(CDIB& mask)
-        : m_image(mask.GetBits(), mask.GetWidth(), mask.GetHeight(), qsizetype(mask.GetStride()), QImage::Format_Grayscale8), m_painter(&m_image)
+        : m_image(
+            mask.GetBits(), mask.GetWidth(), mask.GetHeight(), qsizetype(mask.GetStride()), QImage::Format_Grayscale8)
+        , m_painter(&m_image)
     {
         m_painter.setRenderHint(QPainter::Antialiasing);
         m_painter.setPen(Qt::NoPen);

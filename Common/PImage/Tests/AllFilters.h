@@ -28,7 +28,9 @@
 #include "Common/PImage/Filters/Colour/CColorCast.h"
 #include "Common/PImage/Filters/Colour/CColorize.h"
 #include "Common/PImage/Filters/Colour/CGamma.h"
+#include "Common/PImage/Filters/Colour/CGradientMap.h"
 #include "Common/PImage/Filters/Colour/CHSL.h"
+#include "Common/PImage/Filters/Colour/CNegative.h"
 #include "Common/PImage/Filters/Colour/CPosterize.h"
 #include "Common/PImage/Filters/Colour/CRGB.h"
 #include "Common/PImage/Filters/Colour/CRGBAndHSL.h"
@@ -36,6 +38,8 @@
 #include "Common/PImage/Filters/Colour/CSolarize.h"
 #include "Common/PImage/Filters/Colour/CSplitTone.h"
 #include "Common/PImage/Filters/Colour/CThreshold.h"
+#include "Common/PImage/Filters/Colour/CVibrance.h"
+#include "Common/PImage/Filters/Colour/CWhiteBalanceTintTemp.h"
 #include "Common/PImage/Filters/Detail/CSkeletonize.h"
 #include "Common/PImage/Filters/Detail/CUnsharpMask.h"
 #include "Common/PImage/Filters/Distortion/CBathroomWindow.h"
@@ -88,6 +92,7 @@
 #include "Common/PImage/Filters/Nature/CWind.h"
 #include "Common/PImage/Filters/Noise/CAddNoise.h"
 #include "Common/PImage/Filters/Noise/CDespeckle.h"
+#include "Common/PImage/Filters/Noise/CGrain.h"
 #include "Common/PImage/Filters/Noise/CHybridNoiseRemoval.h"
 #include "Common/PImage/Filters/Noise/CMedian.h"
 #include "Common/PImage/Filters/Noise/CPyramidNLMDenoise.h"
@@ -231,6 +236,13 @@ inline std::vector<FilterCase> AllFilters()
         Case<CColorize, CColorizeParams>("tone", "colorize"),
         Case<CThreshold, CThresholdParams>("tone", "threshold"),
         Case<CRGBAndHSL, CRGBAndHSLParams>("tone", "gains", {{"Red", 20}, {"Hue", 15}}),
+
+        Case<CNegative, CNegativeParams>("adjust", "negative"),
+        Case<CVibrance, CVibranceParams>("adjust", "vibrance", {{"Strength", 70}}),
+        Case<CGradientMap, CGradientMapParams>("adjust", "gradient map"),
+        Case<CWhiteBalanceTintTemp, CWhiteBalanceTintTempParams>(
+            "adjust", "white balance", {{"Strength", 50}, {"Temp", 30}, {"Tint", -10}}),
+        Case<CGrain, CGrainParams>("adjust", "grain"),
 
         Case<CUnsharpMask, CUnsharpMaskParams>("detail", "sharpen"),
         Case<CUnsharpMask, CUnsharpMaskParams>("detail", "sharpen edges", {{"MaskAmount", 30}}),

@@ -70,7 +70,8 @@ CDIBPtr COilPaint::Run(const CDIBPtr& source, const CFilterParams& params)
         return {};
     const int width = source->GetWidth(), height = source->GetHeight();
     // A small preview still shows strokes.
-    const int scaled = std::max(int(float(wanted.m_brushWidth) * wanted.m_pixelScale), std::min(wanted.m_brushWidth, 2));
+    const int scaled
+        = std::max(int(float(wanted.m_brushWidth) * wanted.m_pixelScale), std::min(wanted.m_brushWidth, 2));
     const int reach = std::clamp(scaled, 0, std::max(width, height));
     return MakeRows(*source, params, [&](int y, uint8_t* to) {
         CToneCount brush(wanted.m_intensity);

@@ -37,7 +37,7 @@ struct Stroke {
 
 struct StrokeRow {
     int y, depth;
-    std::vector<Stroke> strokes; // the topmost first
+    std::vector<Stroke> strokes = {}; // the topmost first
 };
 
 StrokeRow MakeStrokeRow(int wholeRow, int width, const StrokePattern& pattern)

@@ -55,8 +55,10 @@ public:
                 first -= run * (int(first - run >= lowest) & int(isAlike(level, std::max(first - run, 0))));
                 end += run * (int(end + run <= highest) & int(isAlike(level, std::min(end, m_width - 1))));
             }
-            const Triple sum = Weighted(first, x + 1, x - m_reach - 1) + Weighted(x, end, x + m_reach + 1),
-                         mean = sum * (1 / sum.w) + 0.5;
+            Triple sum = 0;
+            AddWeighted(sum, first, x + 1, x - m_reach - 1);
+            AddWeighted(sum, x, end, x + m_reach + 1);
+            const Triple mean = sum * (1 / sum.w) + 0.5;
             for (int channel = 0; channel < channels; ++channel)
                 to[x * channels + channel] = channel < 3 ? Sample(mean[channel]) : from[x * channels + 3];
         }
@@ -70,10 +72,10 @@ private:
     Extremes& ExtremesFrom(int level, int x) { return m_extremes.data()[level * m_width + x]; } // of 2 ^ level pixels
 
     // Each weighs the square of its distance from `zero`.
-    [[nodiscard]] [[gnu::always_inline]] inline Triple Weighted(int first, int end, double zero) const
+    void AddWeighted(Triple& sum, int first, int end, double zero) const
     {
         const Sums &a = m_sums.data()[first], &b = m_sums.data()[end];
-        return (b.bySquare - a.bySquare) - (b.byPlace - a.byPlace) * (2 * zero) + (b.plain - a.plain) * (zero * zero);
+        sum += (b.bySquare - a.bySquare) - (b.byPlace - a.byPlace) * (2 * zero) + (b.plain - a.plain) * (zero * zero);
     }
 
     int m_width, m_reach, m_levels;

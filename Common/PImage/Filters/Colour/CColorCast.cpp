@@ -32,7 +32,8 @@ CDIBPtr CColorCast::Run(const CDIBPtr& source, const CFilterParams& params)
 {
     const auto wanted = Clamped<CColorCastParams>(params);
     const auto [red, green, blue] = DivisorsFor(wanted.m_strength, wanted.m_castColor);
-    const auto table = [&](double divisor) { return MakeChannelTable(MostOf(*source), [=](int value) { return value / divisor; }); };
+    const auto table
+        = [&](double divisor) { return MakeChannelTable(MostOf(*source), [=](int value) { return value / divisor; }); };
     return MapChannels(*source, params, {table(red), table(green), table(blue)});
 }
 

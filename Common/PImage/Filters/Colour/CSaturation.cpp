@@ -12,7 +12,10 @@ CSaturation::CSaturation()
 CDIBPtr CSaturation::Run(const CDIBPtr& source, const CFilterParams& params)
 {
     const auto wanted = Clamped<CSaturationParams>(params);
-    return MapColours(*source, params, [factor = float(wanted.m_saturation) / 100 + 1, most = MostOf(*source)](Rgb colour) { return Saturated(colour, factor, most); });
+    return MapColours(
+        *source, params, [factor = float(wanted.m_saturation) / 100 + 1, most = MostOf(*source)](Rgb colour) {
+            return Saturated(colour, factor, most);
+        });
 }
 
 } // namespace orv

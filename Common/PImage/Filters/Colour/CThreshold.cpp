@@ -17,7 +17,9 @@ CDIBPtr CThreshold::Run(const CDIBPtr& source, const CFilterParams& params)
     if (source->GetBitCount() == 8)
         return MakeRows(*source, params, [&](int y, uint8_t* to) {
             const uint8_t* from = source->GetScanLine(y);
-            std::transform(from, from + source->GetWidth(), to, [=](uint8_t value) { return value <= level ? 0 : keeps ? value : 255; });
+            std::transform(from, from + source->GetWidth(), to, [=](uint8_t value) {
+                return value <= level ? 0 : keeps ? value : 255;
+            });
         });
     return MapColours(*source, params, [=, end = (level + 1) * (most / 255)](Rgb colour) {
         return MeanOf(colour) < end ? Rgb() : keeps ? colour : Rgb{most, most, most};

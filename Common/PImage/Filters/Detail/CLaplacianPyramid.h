@@ -1,8 +1,9 @@
 // CLaplacianPyramid: a picture as a stack of levels of halving size, for filters that treat each scale by itself.
 //
 // After Build every level but the last holds what it has more than the next, around middle grey (127 or 32767) and
-// cut off at black and white. Level 0 is the caller's own picture, changed in place. For greys from 8 bits on and colours
-// from 24. False or empty when stopped, without memory, and when a level would be made from less than 2 by 2 pixels.
+// cut off at black and white. Level 0 is the caller's own picture, changed in place. For greys from 8 bits on and
+// colours from 24. False or empty when stopped, without memory, and when a level would be made from less than 2 by 2
+// pixels.
 #pragma once
 
 #include "Common/PImage/CDIBPtr.h"
@@ -30,7 +31,8 @@ public:
     enum class Combine { Add = 1, Subtract = -1 };
     [[nodiscard]] CDIBPtr Reduce(const CDIBPtr& source, const Progress& progress = {}) const;
     // Changes `fine` by the enlarged `coarse`, less middle grey.
-    [[nodiscard]] bool ExpandCombine(const CDIBPtr& coarse, const CDIBPtr& fine, Combine how, const Progress& progress = {}) const;
+    [[nodiscard]] bool ExpandCombine(
+        const CDIBPtr& coarse, const CDIBPtr& fine, Combine how, const Progress& progress = {}) const;
 
 private:
     std::vector<CDIBPtr> m_levels;

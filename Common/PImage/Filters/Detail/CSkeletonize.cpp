@@ -36,7 +36,8 @@ bool CanGo(const uint8_t* pixel, ptrdiff_t stride)
         return false;
     const int left = Inspect(pixel - 3, stride).rises;
     const bool isOpen = !own.above && !own.right;
-    return ((isOpen && !own.left) || left > 0) && ((isOpen && !own.below) || left + Inspect(pixel + 3, stride).rises > 0);
+    return ((isOpen && !own.left) || left > 0)
+        && ((isOpen && !own.below) || left + Inspect(pixel + 3, stride).rises > 0);
 }
 
 } // namespace

@@ -21,7 +21,8 @@ struct Gain {
     float operator()(float difference) const
     {
         const float size = std::abs(difference);
-        return difference * std::max(std::min(size / std::max(threshold, 1.0F), (threshold + band - size) / band), 0.0F);
+        return difference
+            * std::max(std::min(size / std::max(threshold, 1.0F), (threshold + band - size) / band), 0.0F);
     }
 
     float threshold, band;
@@ -62,9 +63,11 @@ CDIBPtr Sharpen(const CDIB& source, const Planes& planes, const CUnsharpMaskPara
         auto* to = reinterpret_cast<Sample*>(row);
         std::vector<float> amounts(width, wanted.m_showMask ? most : float(wanted.m_amount) / 100);
         if (wanted.m_pLocalAmount && !wanted.m_showMask)
-            std::ranges::transform(std::span(RowOf<uint16_t>(*wanted.m_pLocalAmount, y), width), amounts.begin(), [](float percent) { return percent / 100; });
+            std::ranges::transform(std::span(RowOf<uint16_t>(*wanted.m_pLocalAmount, y), width), amounts.begin(),
+                [](float percent) { return percent / 100; });
         if (planes.edges)
-            std::ranges::transform(amounts, std::span(RowOf<Sample>(*planes.edges, y), width), amounts.begin(), [&](float amount, Sample edge) { return amount * weights[edge]; });
+            std::ranges::transform(amounts, std::span(RowOf<Sample>(*planes.edges, y), width), amounts.begin(),
+                [&](float amount, Sample edge) { return amount * weights[edge]; });
         if (wanted.m_showMask) {
             for (const float amount : amounts)
                 to = std::fill_n(to, channels, Sample(amount + 0.5F));
@@ -73,7 +76,8 @@ CDIBPtr Sharpen(const CDIB& source, const Planes& planes, const CUnsharpMaskPara
         const Sample *own = RowOf<Sample>(*planes.luma, y), *around = RowOf<Sample>(*planes.soft, y);
         std::vector<int> steps(width);
         std::transform(own, own + width, around, steps.begin(), std::minus<int>());
-        std::transform(steps.begin(), steps.end(), amounts.begin(), steps.begin(), [gain](int difference, float amount) { return int(std::nearbyint(gain(float(difference)) * amount)); });
+        std::transform(steps.begin(), steps.end(), amounts.begin(), steps.begin(),
+            [gain](int difference, float amount) { return int(std::nearbyint(gain(float(difference)) * amount)); });
         add(RowOf<Sample>(source, y), steps.data(), to, int(width));
     });
 }
@@ -88,28 +92,35 @@ CUnsharpMask::CUnsharpMask()
 CDIBPtr CUnsharpMask::EdgesFor(const CDIBPtr& source, const CUnsharpMaskParams& wanted)
 {
     const CDIBPtr picture = wanted.m_pMask && !wanted.m_showMask ? wanted.m_pMask : source;
-    CDIBPtr edges = Intermediate(picture, "edges", {}, [&] { return GradientMagnitude(GrayOf(picture), PartOf(wanted, 0.5, 0.8)); });
+    CDIBPtr edges = Intermediate(
+        picture, "edges", {}, [&] { return GradientMagnitude(GrayOf(picture), PartOf(wanted, 0.5, 0.8)); });
     if (edges && picture != source) {
-        const QSize size = wanted.m_targetSize.isEmpty() ? (wanted.m_maskRect.isEmpty() ? source : edges)->GetSize() : wanted.m_targetSize;
-        edges = Intermediate(edges, "fitted edges", {double(size.width()), double(size.height())}, [&] { return size == edges->GetSize() ? edges : IP_Resample(edges, size); });
+        const QSize size = wanted.m_targetSize.isEmpty() ? (wanted.m_maskRect.isEmpty() ? source : edges)->GetSize()
+                                                         : wanted.m_targetSize;
+        edges = Intermediate(edges, "fitted edges", {double(size.width()), double(size.height())},
+            [&] { return size == edges->GetSize() ? edges : IP_Resample(edges, size); });
         CCropParams crop;
         crop.m_cropRect = wanted.m_maskRect;
         edges = crop.m_cropRect.isEmpty() ? edges : CCrop().Apply(edges, crop);
     }
-    return source->IsSameSize(edges) ? IP_ConvertPixelFormat(edges, source->Is16BitPerChannel() ? FormatGray16 : FormatGray8) : CDIBPtr();
+    return source->IsSameSize(edges)
+        ? IP_ConvertPixelFormat(edges, source->Is16BitPerChannel() ? FormatGray16 : FormatGray8)
+        : CDIBPtr();
 }
 
 CDIBPtr CUnsharpMask::Run(const CDIBPtr& source, const CFilterParams& params)
 {
     const auto wanted = Clamped<CUnsharpMaskParams>(params);
     const CDIBPtr& amounts = wanted.m_pLocalAmount;
-    if (!CSampler::Takes(*source) || (amounts && (amounts->GetPixelFormat() != FormatGray16 || !source->IsSameSize(amounts))))
+    if (!CSampler::Takes(*source)
+        || (amounts && (amounts->GetPixelFormat() != FormatGray16 || !source->IsSameSize(amounts))))
         return {};
     const double radius = wanted.m_radius * wanted.m_pixelScale;
     const bool needsEdges = wanted.m_maskAmount > 0;
     Planes planes;
     planes.luma = Intermediate(source, "luma", {}, [&] { return GrayOf(source); });
-    planes.soft = Intermediate(source, "soft", {radius}, [&] { return Blurred(planes.luma, radius, PartOf(params, 0.1, 0.5)); });
+    planes.soft = Intermediate(
+        source, "soft", {radius}, [&] { return Blurred(planes.luma, radius, PartOf(params, 0.1, 0.5)); });
     if (!planes.luma || !planes.soft || (needsEdges && !(planes.edges = EdgesFor(source, wanted))))
         return {};
     return WithSamples(*source, [&]<typename Sample>(Sample) { return Sharpen<Sample>(*source, planes, wanted); });

@@ -75,7 +75,7 @@ CDIBPtr CFurryEdges::Run(const CDIBPtr& source, const CFilterParams& params)
     const int height = source->GetHeight();
     const std::vector<Path> paths
         = MakePaths(std::max(int(wanted.m_furLength * source->GetDiagonal() * 0.0002), 1), wanted);
-    std::vector<std::vector<Hair>> rows(size_t(height), std::vector<Hair>());
+    std::vector<std::vector<Hair>> rows(static_cast<size_t>(height));
     const auto grow = [&](int y) {
         CDice dice(std::max(wanted.m_randomSeed, 1), y);
         for (int x = 0; x < source->GetWidth(); ++x)

@@ -32,8 +32,8 @@ struct CVignetteParams : CFilterParamsOf<CVignetteParams> {
     bool m_outline = false;
     ColorQuad m_color;
     VignetteBackground m_operation = VignetteBackground::Color;
-    int m_stretch = 0;    // below 0 wider, above taller; 1000 doubles
-    int m_setting1 = 200; // the strength of the effect; of the blur, in pixels
+    int m_stretch = 0;         // below 0 wider, above taller; 1000 doubles
+    int m_setting1 = 200;      // the strength of the effect; of the blur, in pixels
     bool m_keepsAlpha = false; // else the background covers what is see-through
 
     [[nodiscard]] FieldList Fields() override

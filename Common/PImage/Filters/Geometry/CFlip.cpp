@@ -5,7 +5,8 @@
 namespace orv {
 
 CFlip::CFlip()
-    : CImageFilter({FormatGray1, FormatPalette1, FormatGray4, FormatPalette4, FormatGray8, FormatPalette8, FormatGray16, FormatBGR24, FormatBGRA32, FormatRGBA64})
+    : CImageFilter({FormatGray1, FormatPalette1, FormatGray4, FormatPalette4, FormatGray8, FormatPalette8, FormatGray16,
+        FormatBGR24, FormatBGRA32, FormatRGBA64})
 {
 }
 

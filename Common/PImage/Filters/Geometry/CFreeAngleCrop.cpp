@@ -17,7 +17,8 @@ Corners CornersIn(QSize size, const CFreeAngleCropParams& wanted, bool keepInsid
 {
     Corners corners = wanted.m_corners;
     const double low = keepInside ? 0 : -10, high = keepInside ? 1 : 10;
-    const auto pixels = [=](double part, int side) { return std::floor((part >= low ? std::min(part, high) : low) * side + 0.5); };
+    const auto pixels
+        = [=](double part, int side) { return std::floor((part >= low ? std::min(part, high) : low) * side + 0.5); };
     for (QPointF& corner : corners)
         corner = {pixels(corner.x(), size.width()), pixels(corner.y(), size.height())};
     return corners;
@@ -44,7 +45,9 @@ void KeepAspect(Corners& corners, double ratio)
         return;
     if ((one / other > 1 && ratio < 1) || (one / other < 1 && ratio > 1))
         ratio = 1 / ratio;
-    const auto shorten = [&](size_t moved, size_t fixed, double part) { corners[moved] = corners[fixed] + (corners[moved] - corners[fixed]) * part; };
+    const auto shorten = [&](size_t moved, size_t fixed, double part) {
+        corners[moved] = corners[fixed] + (corners[moved] - corners[fixed]) * part;
+    };
     if (one / other > ratio) {
         shorten(0, 3, other * ratio / one);
         shorten(1, 2, other * ratio / one);
@@ -68,13 +71,15 @@ Cut FindCut(QSize size, const CFreeAngleCropParams& wanted)
     QPointF level = corners[1] - corners[0], upright = corners[3] - corners[0];
     if (std::abs(level.y()) * LengthOf(upright) > std::abs(upright.y()) * LengthOf(level))
         std::swap(level, upright);
-    return {(corners[0] + corners[1] + corners[2] + corners[3]) / 4, level / std::copysign(std::max(LengthOf(level), 1e-9), level.x()),
+    return {(corners[0] + corners[1] + corners[2] + corners[3]) / 4,
+        level / std::copysign(std::max(LengthOf(level), 1e-9), level.x()),
         {int(LengthOf(level) + 0.5), int(LengthOf(upright) + 0.5)}};
 }
 
 CDIBPtr ShowFrame(const CDIBPtr& source, const CFreeAngleCropParams& wanted)
 {
-    const CDIBPtr faded = ApplyCurve(source, [](double value) { return 0.4 + 0.2 * value; }, wanted.ProgressFunction());
+    const CDIBPtr faded = ApplyCurve(
+        source, [](double value) { return 0.4 + 0.2 * value; }, wanted.ProgressFunction());
     QImage picture = ToQImage(faded);
     if (picture.isNull())
         return {};
@@ -125,8 +130,10 @@ CDIBPtr CFreeAngleCrop::Run(const CDIBPtr& source, const CFilterParams& params)
     const Cut cut = FindCut(source->GetSize(), wanted);
     if (cut.size.isEmpty())
         return {};
-    const QPointF up(-cut.across.y(), cut.across.x()), middle((cut.size.width() - 1) / 2.0, (cut.size.height() - 1) / 2.0);
-    const QPointF centre = cut.centre - (wanted.m_interpolation == Interpolation::Nearest ? QPointF() : QPointF(0.5, 0.5));
+    const QPointF up(-cut.across.y(), cut.across.x()),
+        middle((cut.size.width() - 1) / 2.0, (cut.size.height() - 1) / 2.0);
+    const QPointF centre
+        = cut.centre - (wanted.m_interpolation == Interpolation::Nearest ? QPointF() : QPointF(0.5, 0.5));
     const double right = source->GetWidth() - 1, top = source->GetHeight() - 1;
     return WarpPicture(CSampler(*source, {.quality = wanted.m_interpolation}), cut.size, params, [&](QPointF at) {
         const QPointF from = centre + cut.across * (at.x() - middle.x()) + up * (at.y() - middle.y());

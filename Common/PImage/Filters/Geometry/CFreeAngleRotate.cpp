@@ -8,7 +8,9 @@ namespace {
 
 struct Turn {
     explicit Turn(double degrees)
-        : sine(std::sin(degrees * Degree)), cosine(std::cos(degrees * Degree)), isQuarters(std::abs(std::remainder(degrees, 90)) < 1e-9)
+        : sine(std::sin(degrees * Degree))
+        , cosine(std::cos(degrees * Degree))
+        , isQuarters(std::abs(std::remainder(degrees, 90)) < 1e-9)
     {
         if (isQuarters) {
             sine = std::round(sine);
@@ -17,7 +19,10 @@ struct Turn {
     }
 
     // Clockwise where rows count from the top, and so back again where they count from the bottom.
-    QPointF operator()(QPointF point) const { return {cosine * point.x() - sine * point.y(), sine * point.x() + cosine * point.y()}; }
+    QPointF operator()(QPointF point) const
+    {
+        return {cosine * point.x() - sine * point.y(), sine * point.x() + cosine * point.y()};
+    }
 
     double sine, cosine;
     bool isQuarters;
@@ -70,16 +75,22 @@ CDIBPtr CFreeAngleRotate::Run(const CDIBPtr& source, const CFilterParams& params
     if (size.isEmpty() || !CSampler::Takes(*source))
         return {};
     const Turn turn(wanted.m_angle);
-    const QSize whole = wanted.m_usePieceOfSource ? wanted.m_virtualSourceSize : source->GetSize(), turned = GetRotatedSize(whole, wanted.m_angle);
-    const QPointF from = CentreOf(whole) - (wanted.m_usePieceOfSource ? CornerOf(wanted.m_sourceRect, whole) : QPointF());
+    const QSize whole = wanted.m_usePieceOfSource ? wanted.m_virtualSourceSize : source->GetSize(),
+                turned = GetRotatedSize(whole, wanted.m_angle);
+    const QPointF from
+        = CentreOf(whole) - (wanted.m_usePieceOfSource ? CornerOf(wanted.m_sourceRect, whole) : QPointF());
     const QPointF to = CentreOf(turned) - (wanted.m_useOutputRect ? CornerOf(wanted.m_outputRect, turned) : QPointF());
 
     const Interpolation quality = turn.isQuarters ? Interpolation::Nearest : wanted.m_interpolation;
     const bool fades = wanted.m_blendEdges && quality == Interpolation::Bicubic;
     // Towards nothing only the alpha fades: the colour of nothing would leave a rim.
     const bool fadesAlpha = fades && wanted.m_transparentBackground && source->HasAlpha();
-    const CSampler sampler(*source, {.quality = quality, .fill = wanted.m_backgroundColor, .isFillTransparent = wanted.m_transparentBackground,
-        .fadesIntoFill = fades && !fadesAlpha, .avoidsTransparent = wanted.m_nearestOnTransparent});
+    const CSampler sampler(*source,
+        {.quality = quality,
+            .fill = wanted.m_backgroundColor,
+            .isFillTransparent = wanted.m_transparentBackground,
+            .fadesIntoFill = fades && !fadesAlpha,
+            .avoidsTransparent = wanted.m_nearestOnTransparent});
     const double right = source->GetWidth() - 1, top = source->GetHeight() - 1;
     const int step = source->GetBytesPerPixel();
     return MakeRows(*source, size, params, [&](int y, uint8_t* pixel) {
@@ -89,7 +100,9 @@ CDIBPtr CFreeAngleRotate::Run(const CDIBPtr& source, const CFilterParams& params
             if (quality == Interpolation::Nearest)
                 at += {0.5, 0.5};
             else if (cover < 1 && (!fades || fadesAlpha))
-                at = cover < (fadesAlpha ? 0 : 0.5) ? QPointF(-9, -9) : QPointF(std::clamp(at.x(), 0.0, right), std::clamp(at.y(), 0.0, top));
+                at = cover < (fadesAlpha ? 0 : 0.5)
+                    ? QPointF(-9, -9)
+                    : QPointF(std::clamp(at.x(), 0.0, right), std::clamp(at.y(), 0.0, top));
             sampler.Sample(at, at, pixel);
             if (fadesAlpha && cover > 0 && cover < 1)
                 WithSamples(*source, [&]<typename Sample>(Sample) {

@@ -31,7 +31,9 @@ QPolygon RasterisePolyline(const QPolygon& points)
         const QPoint way = points[i + 1] - points[i];
         const int steps = std::max(std::abs(way.x()), std::abs(way.y()));
         for (int step = 0; step < steps; ++step)
-            chain << points[i] + QPoint(int(std::lround(double(way.x()) * step / steps)), int(std::lround(double(way.y()) * step / steps)));
+            chain << points[i]
+                    + QPoint(int(std::lround(double(way.x()) * step / steps)),
+                        int(std::lround(double(way.y()) * step / steps)));
     }
     return points.isEmpty() ? chain : chain << points.last();
 }
@@ -39,7 +41,8 @@ QPolygon RasterisePolyline(const QPolygon& points)
 std::optional<PolygonSpanMap> PolygonSpanMap::Build(const QPolygon& polygon)
 {
     const QRect box = polygon.boundingRect();
-    if (box.left() < 0 || box.top() < 0 || box.width() < 2 || box.height() < 2 || std::max(box.right(), box.bottom()) > 1 << 24)
+    if (box.left() < 0 || box.top() < 0 || box.width() < 2 || box.height() < 2
+        || std::max(box.right(), box.bottom()) > 1 << 24)
         return std::nullopt;
     PolygonSpanMap map;
     map.m_bounds = {box.left(), box.top(), box.right(), box.bottom()};
@@ -55,24 +58,28 @@ std::optional<PolygonSpanMap> PolygonSpanMap::Build(const QPolygon& polygon)
 
 bool PolygonSpanMap::ContainsPoint(QPoint point) const
 {
-    return point.y() >= 0 && point.y() <= m_bounds.bottom && point.x() >= m_rows[size_t(point.y())].low && point.x() <= m_rows[size_t(point.y())].high;
+    return point.y() >= 0 && point.y() <= m_bounds.bottom && point.x() >= m_rows[size_t(point.y())].low
+        && point.x() <= m_rows[size_t(point.y())].high;
 }
 
 bool PolygonSpanMap::ContainsRect(const Rect& rect) const
 {
-    return rect.left <= rect.right && rect.top <= rect.bottom && ContainsPoint({rect.left, rect.top}) && ContainsPoint({rect.right, rect.top})
-        && ContainsPoint({rect.left, rect.bottom}) && ContainsPoint({rect.right, rect.bottom});
+    return rect.left <= rect.right && rect.top <= rect.bottom && ContainsPoint({rect.left, rect.top})
+        && ContainsPoint({rect.right, rect.top}) && ContainsPoint({rect.left, rect.bottom})
+        && ContainsPoint({rect.right, rect.bottom});
 }
 
 std::optional<Rect> PolygonSpanMap::FindLargestRect(std::optional<QPoint> near, Aspect aspect) const
 {
-    const QPoint aim = near.value_or(QPoint(m_bounds.left + (m_bounds.Width() + 1) / 2, m_bounds.top + (m_bounds.Height() + 1) / 2));
+    const QPoint aim
+        = near.value_or(QPoint(m_bounds.left + (m_bounds.Width() + 1) / 2, m_bounds.top + (m_bounds.Height() + 1) / 2));
     Rect best;
     int64_t largest = 0, bestDistance = Squared(aim);
     for (int top = m_bounds.top; top <= m_bounds.bottom; ++top) {
         Span common{0, m_bounds.right};
         for (int bottom = top; bottom <= m_bounds.bottom; ++bottom) {
-            common = {std::max(common.low, m_rows[size_t(bottom)].low), std::min(common.high, m_rows[size_t(bottom)].high)};
+            common = {
+                std::max(common.low, m_rows[size_t(bottom)].low), std::min(common.high, m_rows[size_t(bottom)].high)};
             const int room = common.high - common.low + 1, height = bottom - top + 1;
             int width = aspect ? Round(height * *aspect) : room;
             width -= width == room + 1;
@@ -80,8 +87,10 @@ std::optional<Rect> PolygonSpanMap::FindLargestRect(std::optional<QPoint> near, 
                 break;
             const int left = std::clamp(aim.x() - (width + 1) / 2, common.low, common.high - width + 1);
             const Rect rect{left, top, left + width - 1, bottom};
-            const int64_t area = int64_t(width) * height, gain = area - largest, rim = 2 * (width + height), distance = Squared(CentreOf(rect) - aim);
-            if (gain > rim || (gain > 0 && distance <= bestDistance + 1) || (std::abs(gain) < rim && distance < bestDistance - 1)) {
+            const int64_t area = int64_t(width) * height, gain = area - largest, rim = 2 * (width + height),
+                          distance = Squared(CentreOf(rect) - aim);
+            if (gain > rim || (gain > 0 && distance <= bestDistance + 1)
+                || (std::abs(gain) < rim && distance < bestDistance - 1)) {
                 best = rect;
                 bestDistance = distance;
                 largest = std::max(largest, area);
@@ -114,9 +123,11 @@ Rect PolygonSpanMap::FitWhole(const Rect& rect, Aspect aspect, bool testCorners)
     const QPoint centre = CentreOf(rect);
     const Rect largest = FindLargestRect(centre, aspect).value_or(Rect());
     int width = std::min(largest.Width(), rect.Width()), height = std::min(largest.Height(), rect.Height());
-    const bool fits = rect.left >= largest.left && rect.top >= largest.top && rect.right < largest.right && rect.bottom < largest.bottom;
+    const bool fits = rect.left >= largest.left && rect.top >= largest.top && rect.right < largest.right
+        && rect.bottom < largest.bottom;
     if (aspect && !(testCorners && fits)) {
-        const double area = std::min(double(largest.Width()) * largest.Height(), std::abs(double(rect.Width()) * rect.Height()));
+        const double area
+            = std::min(double(largest.Width()) * largest.Height(), std::abs(double(rect.Width()) * rect.Height()));
         width = std::min(Round(std::sqrt(area * *aspect)), largest.Width());
         height = std::min(Round(width / *aspect), largest.Height());
     }
@@ -139,7 +150,8 @@ Rect PolygonSpanMap::FitCorner(Rect rect, bool movesRight, bool movesBottom, Asp
     const int across = movesRight ? 1 : -1, down = movesBottom ? 1 : -1;
     const auto frame = [&](int width, int height) {
         const QPoint moved = fixed + QPoint(across * width, down * height);
-        return Rect{std::min(fixed.x(), moved.x()), std::min(fixed.y(), moved.y()), std::max(fixed.x(), moved.x()), std::max(fixed.y(), moved.y())};
+        return Rect{std::min(fixed.x(), moved.x()), std::min(fixed.y(), moved.y()), std::max(fixed.x(), moved.x()),
+            std::max(fixed.y(), moved.y())};
     };
     const int widest = std::max(movesRight ? rect.right - fixed.x() : fixed.x() - rect.left, 0);
     const int highest = std::max(movesBottom ? rect.bottom - fixed.y() : fixed.y() - rect.top, 0);
@@ -154,7 +166,8 @@ Rect PolygonSpanMap::FitCorner(Rect rect, bool movesRight, bool movesBottom, Asp
     };
     for (int width = widest; aspect && width >= 0; --width)
         consider(width, Round(width / *aspect));
-    const auto roomIn = [&](int y) { return movesRight ? m_rows[size_t(y)].high - fixed.x() : fixed.x() - m_rows[size_t(y)].low; };
+    const auto roomIn
+        = [&](int y) { return movesRight ? m_rows[size_t(y)].high - fixed.x() : fixed.x() - m_rows[size_t(y)].low; };
     for (int height = 0; !aspect && height <= highest; ++height)
         consider(std::min({widest, roomIn(fixed.y()), roomIn(fixed.y() + down * height)}), height);
     return best;
@@ -166,7 +179,10 @@ Rect PolygonSpanMap::FitEdge(Rect rect, FrameHandle handle, Aspect aspect) const
     rect = ClampRect(rect, {0, 0, m_bounds.right, m_bounds.bottom});
     const QPoint centre = CentreOf(rect);
     const bool movesRow = handle == Top || handle == Bottom;
-    int32_t& edge = handle == Bottom ? rect.bottom : handle == Right ? rect.right : handle == Left ? rect.left : rect.top;
+    int32_t& edge = handle == Bottom ? rect.bottom
+        : handle == Right            ? rect.right
+        : handle == Left             ? rect.left
+                                     : rect.top;
     for (;; edge += handle == Left || handle == Top ? 1 : -1) {
         if (aspect && movesRow) {
             const int width = Round(rect.Height() * *aspect);
@@ -192,7 +208,8 @@ bool PolygonSpanMap::ConstrainRect(Rect& rect, FrameHandle handle, Aspect aspect
     if (handle == Whole)
         rect = FitWhole(rect, aspect, testCorners);
     else if (handle <= TopLeft)
-        rect = FitCorner(rect, handle == BottomRight || handle == TopRight, handle == BottomRight || handle == BottomLeft, aspect);
+        rect = FitCorner(
+            rect, handle == BottomRight || handle == TopRight, handle == BottomRight || handle == BottomLeft, aspect);
     else
         rect = FitEdge(rect, handle, aspect);
     return ContainsRect(rect);
@@ -211,7 +228,8 @@ Rect ClampRect(Rect rect, const Rect& limits)
 void ClampPoints(QSize size, std::span<QPoint> points)
 {
     for (QPoint& point : points)
-        point = {std::max(std::min(point.x(), size.width() - 1), 0), std::max(std::min(point.y(), size.height() - 1), 0)};
+        point
+            = {std::max(std::min(point.x(), size.width() - 1), 0), std::max(std::min(point.y(), size.height() - 1), 0)};
 }
 
 } // namespace orv

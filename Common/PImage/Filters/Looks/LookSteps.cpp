@@ -1,7 +1,7 @@
 #include "Common/PImage/Filters/Looks/LookSteps.h"
 
 #include "Common/PImage/Effects/Colour/HueEffects.h"
-#include "Common/PImage/Effects/Colour/TableEffects.h"
+#include "Common/PImage/Effects/Colour/ToneEffects.h"
 #include "Common/PImage/Effects/Detail/CD2DEffectUnsharpMask.h"
 #include "Common/PImage/Filters/Colour/CVibrance.h"
 #include "Common/PImage/Private/FilterTools.h"

@@ -15,7 +15,7 @@ namespace orv {
 struct HarshLook {
     float radius, threshold; // of the sharpening
     int tint;                // 0 to 100: red, green, blue
-    std::shared_ptr<CPixelEffect> pLastEffect;
+    std::shared_ptr<CPixelEffect> pLastEffect = {};
 };
 // Sharpened, all colours but blue pale, and a little darker.
 [[nodiscard]] CDIBPtr MakeHarsh(const CDIBPtr& picture, const HarshLook& look, const Progress& progress);

@@ -18,8 +18,8 @@ private:
     struct Octave {
         double frequency;
         float amplitude;
-        std::vector<int> columns; // of the lattice, for each pixel
-        std::vector<float> parts; // of the next one
+        std::vector<int> columns = {}; // of the lattice, for each pixel
+        std::vector<float> parts = {}; // of the next one
     };
 
     int m_width, m_margin;

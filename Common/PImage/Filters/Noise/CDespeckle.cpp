@@ -22,11 +22,14 @@ void Hull(std::vector<Value>& tile, std::vector<Value>& spare)
     for (const int way : {Side, 1, Side + 1, Side - 1}) {
         for (const int to : {way, -way}) {
             pass(tile.data(), spare.data(), to, [=](Value, Value own, Value next) { return step(next - own); });
-            pass(spare.data(), tile.data(), to, [=](Value last, Value own, Value next) { return last >= own ? step(next - own) : 0; });
+            pass(spare.data(), tile.data(), to,
+                [=](Value last, Value own, Value next) { return last >= own ? step(next - own) : 0; });
         }
         for (const int to : {-way, way}) {
-            pass(tile.data(), spare.data(), to, [=](Value, Value own, Value next) { return -step(own - next - Level); });
-            pass(spare.data(), tile.data(), to, [=](Value last, Value own, Value next) { return Value(last + Level) < own ? -step(own - next) : 0; });
+            pass(
+                tile.data(), spare.data(), to, [=](Value, Value own, Value next) { return -step(own - next - Level); });
+            pass(spare.data(), tile.data(), to,
+                [=](Value last, Value own, Value next) { return Value(last + Level) < own ? -step(own - next) : 0; });
         }
     }
 }
@@ -41,7 +44,8 @@ void DespeckleTile(const CDIB& source, CDIB& result, QPoint corner)
     for (int channel = 0; channel < channels; ++channel) {
         Value* to = tile.data();
         for (int y = 0; y < Side; ++y) {
-            const Sample* row = RowOf<Sample>(source, std::clamp(corner.y() + y - Margin, 0, source.GetHeight() - 1)) + channel;
+            const Sample* row
+                = RowOf<Sample>(source, std::clamp(corner.y() + y - Margin, 0, source.GetHeight() - 1)) + channel;
             for (int x = corner.x() - Margin; x < corner.x() - Margin + Side; ++x)
                 *to++ = row[std::clamp(x, 0, last) * channels];
         }
@@ -66,9 +70,11 @@ CDespeckle::CDespeckle()
 CDIBPtr CDespeckle::Run(const CDIBPtr& source, const CFilterParams& params)
 {
     const CDIBPtr result = CSampler::Takes(*source) ? NewLike(source, source->GetSize()) : CDIBPtr();
-    const int across = (source->GetWidth() + TileSide - 1) / TileSide, up = (source->GetHeight() + TileSide - 1) / TileSide;
+    const int across = (source->GetWidth() + TileSide - 1) / TileSide,
+              up = (source->GetHeight() + TileSide - 1) / TileSide;
     const auto despeckle = source->Is16BitPerChannel() ? DespeckleTile<uint16_t> : DespeckleTile<uint8_t>;
-    const auto tile = [&](int index) { despeckle(*source, *result, QPoint(index % across, index / across) * TileSide); };
+    const auto tile
+        = [&](int index) { despeckle(*source, *result, QPoint(index % across, index / across) * TileSide); };
     return result && EachRow(across * up, params.ProgressFunction(), tile, 1) ? result : CDIBPtr();
 }
 

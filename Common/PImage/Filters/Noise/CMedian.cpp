@@ -8,7 +8,8 @@ namespace orv {
 namespace {
 
 template<typename Sample>
-void InnerMedians(const Sample* a, const Sample* b, const Sample* c, Sample* __restrict to, int count, int step, MedianShape shape)
+void InnerMedians(
+    const Sample* a, const Sample* b, const Sample* c, Sample* __restrict to, int count, int step, MedianShape shape)
 {
     const auto each = [&](const auto& median) {
         for (int i = step; i < count - step; ++i)
@@ -23,7 +24,8 @@ void InnerMedians(const Sample* a, const Sample* b, const Sample* c, Sample* __r
         each([=](int left, int i, int right) { return Median5(a[left], a[right], b[i], c[left], c[right]); });
     else
         each([=](int left, int i, int right) {
-            return Median3(std::max(std::max(low(left), low(i)), low(right)), Median3(middle(left), middle(i), middle(right)), std::min(std::min(high(left), high(i)), high(right)));
+            return Median3(std::max(std::max(low(left), low(i)), low(right)),
+                Median3(middle(left), middle(i), middle(right)), std::min(std::min(high(left), high(i)), high(right)));
         });
 }
 
@@ -63,7 +65,8 @@ CDIBPtr CMedian::Run(const CDIBPtr& source, const CFilterParams& params)
             const Sample* own = RowOf<Sample>(*source, y);
             const bool isInner = y > 0 && y < source->GetHeight() - 1;
             if (isInner)
-                InnerMedians<Sample>(RowOf<Sample>(*source, y - 1), own, RowOf<Sample>(*source, y + 1), to, width * channels, channels, wanted.m_filterShape);
+                InnerMedians<Sample>(RowOf<Sample>(*source, y - 1), own, RowOf<Sample>(*source, y + 1), to,
+                    width * channels, channels, wanted.m_filterShape);
             for (int x = 0; x < width; x += isInner ? std::max(width - 1, 1) : 1)
                 for (int channel = 0; channel < channels; ++channel)
                     to[x * channels + channel] = BorderMedian<Sample>(*source, {x, y}, channel, wanted.m_filterShape);

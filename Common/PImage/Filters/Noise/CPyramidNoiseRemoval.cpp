@@ -44,7 +44,10 @@ CDIBPtr Cored(const CDIBPtr& level, const CDIBPtr& next, const NoiseLevelSetting
             return uint16_t(Saturate(value - detail * std::max(1 - std::abs(detail) / threshold, 0.0F) * blend, 65535));
         });
     };
-    return CLaplacianPyramid().ExpandCombine(next, result, CLaplacianPyramid::Combine::Subtract, progress) && EachRow(level->GetHeight(), progress, core) ? result : CDIBPtr();
+    return CLaplacianPyramid().ExpandCombine(next, result, CLaplacianPyramid::Combine::Subtract, progress)
+            && EachRow(level->GetHeight(), progress, core)
+        ? result
+        : CDIBPtr();
 }
 
 // Neighbours count less the more they differ.
@@ -69,7 +72,8 @@ CDIBPtr DiskMean(const CDIBPtr& plane, const NoiseLevelSettings& how, const Prog
                 }
         }
         for (int x = 0; x < width; ++x)
-            reinterpret_cast<uint16_t*>(row)[x] = uint16_t(Saturate(float(own[x]) + blend * sums[x] / weights[x], 65535));
+            reinterpret_cast<uint16_t*>(row)[x]
+                = uint16_t(Saturate(float(own[x]) + blend * sums[x] / weights[x], 65535));
     });
 }
 
@@ -77,7 +81,8 @@ CDIBPtr Denoise(const CDIBPtr& plane, const Levels& levels, const Progress& prog
 {
     CLaplacianPyramid pyramid;
     const int count = std::min(int(std::log2(std::min(plane->GetWidth(), plane->GetHeight()))) + 1, 5);
-    if (!pyramid.BuildGaussian(DirectionalMedianBlend(plane, levels[0].medianWeight, PartOf(progress, 0, 0.2)), count, PartOf(progress, 0.2, 0.25)))
+    if (!pyramid.BuildGaussian(DirectionalMedianBlend(plane, levels[0].medianWeight, PartOf(progress, 0, 0.2)), count,
+            PartOf(progress, 0.2, 0.25)))
         return {};
     CDIBPtr result = pyramid.GetLevel(count - 1);
     for (int index = count - 2; index >= 0 && result; --index) {
@@ -86,7 +91,8 @@ CDIBPtr Denoise(const CDIBPtr& plane, const Levels& levels, const Progress& prog
         const CDIBPtr cored = Cored(pyramid.GetLevel(index), pyramid.GetLevel(index + 1), how, part);
         result = CarryChangeDown(pyramid.GetLevel(index + 1), result, cored, part) ? cored : CDIBPtr();
         for (int pass = 0; pass < std::min(how.passes, 16); ++pass)
-            result = DiskMean(DirectionalMedianBlend(result, pass == 0 && index > 0 ? how.medianWeight : 0, part), how, part);
+            result = DiskMean(
+                DirectionalMedianBlend(result, pass == 0 && index > 0 ? how.medianWeight : 0, part), how, part);
     }
     return result;
 }
@@ -111,13 +117,16 @@ CDIBPtr CPyramidNoiseRemoval::Run(const CDIBPtr& source, const CFilterParams& pa
     if (!result || std::ranges::any_of(planes, &CDIBPtr::IsEmpty))
         return {};
     const auto row = [&](size_t plane, int y) { return RowOf<uint16_t>(*planes[plane], y); };
-    ForEachRow(*source, [&](int y) { RgbRowToYCbCr(RowOf<uint16_t>(*source, y), row(0, y), row(1, y), row(2, y), size.width(), 4); });
-    const Levels luma = Scaled(wanted.m_lumaLevels, wanted.m_amount, wanted.m_lumaFactor, wanted.m_lumaSmoothingFactor, false);
+    ForEachRow(*source,
+        [&](int y) { RgbRowToYCbCr(RowOf<uint16_t>(*source, y), row(0, y), row(1, y), row(2, y), size.width(), 4); });
+    const Levels luma
+        = Scaled(wanted.m_lumaLevels, wanted.m_amount, wanted.m_lumaFactor, wanted.m_lumaSmoothingFactor, false);
     const Levels chroma = Scaled(wanted.m_chromaLevels, wanted.m_amount, wanted.m_chromaFactor, 1, true);
     for (size_t i = 0; i < planes.size(); ++i)
         if (!(planes[i] = Denoise(planes[i], i == 0 ? luma : chroma, PartOf(params, double(i) / 3, double(i + 1) / 3))))
             return {};
-    ForEachRow(*source, [&](int y) { YCbCrRowToRgb(row(0, y), row(1, y), row(2, y), RowOf<uint16_t>(*result, y), size.width(), 4); });
+    ForEachRow(*source,
+        [&](int y) { YCbCrRowToRgb(row(0, y), row(1, y), row(2, y), RowOf<uint16_t>(*result, y), size.width(), 4); });
     return result;
 }
 

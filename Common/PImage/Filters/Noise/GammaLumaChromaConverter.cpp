@@ -6,7 +6,9 @@
 namespace orv {
 
 GammaLumaChromaConverter::GammaLumaChromaConverter(float gamma, LumaChromaCoefficients weights)
-    : m_weights(weights), m_decoded(65537), m_encoded(65537)
+    : m_weights(weights)
+    , m_decoded(65537)
+    , m_encoded(65537)
 {
     for (size_t i = 0; i < m_decoded.size(); ++i) {
         const float x = std::min(float(i) / 65535, 1.0F);
@@ -40,7 +42,8 @@ LumaChromaPlanes GammaLumaChromaConverter::ToPlanes(const CDIBPtr& picture, cons
         return {};
     const int unit = 65535 / MostOf(*picture);
     const auto convert = [&, weights = m_weights](int y) {
-        uint16_t *luma = RowOf<uint16_t>(*planes[0], y), *cb = RowOf<uint16_t>(*planes[1], y), *cr = RowOf<uint16_t>(*planes[2], y);
+        uint16_t *luma = RowOf<uint16_t>(*planes[0], y), *cb = RowOf<uint16_t>(*planes[1], y),
+                 *cr = RowOf<uint16_t>(*planes[2], y);
         for (int x = 0; x < size.width(); ++x) {
             const Rgb colour = ColourAt(*picture, x, y);
             const float red = Decode(colour.red * unit), blue = Decode(colour.blue * unit);
@@ -53,18 +56,22 @@ LumaChromaPlanes GammaLumaChromaConverter::ToPlanes(const CDIBPtr& picture, cons
     return EachRow(size.height(), progress, convert) ? planes : LumaChromaPlanes();
 }
 
-CDIBPtr GammaLumaChromaConverter::FromPlanes(const LumaChromaPlanes& planes, const CDIBPtr& like, const Progress& progress) const
+CDIBPtr GammaLumaChromaConverter::FromPlanes(
+    const LumaChromaPlanes& planes, const CDIBPtr& like, const Progress& progress) const
 {
     if (std::ranges::any_of(planes, &CDIBPtr::IsEmpty))
         return {};
     const int most = MostOf(*like);
     return MapPixels(*like, ProgressOnly(progress), [&](int y) {
-        return [=, this, weights = m_weights, dice = CDice(1, y), luma = RowOf<uint16_t>(*planes[0], y), cb = RowOf<uint16_t>(*planes[1], y), cr = RowOf<uint16_t>(*planes[2], y)](int x, Rgb) mutable {
+        return [=, this, weights = m_weights, dice = CDice(1, y), luma = RowOf<uint16_t>(*planes[0], y),
+                   cb = RowOf<uint16_t>(*planes[1], y), cr = RowOf<uint16_t>(*planes[2], y)](int x, Rgb) mutable {
             const float light = Decode(luma[x]);
-            const float blue = (1 - weights.blue) * Decode(2 * cb[x] - 65536), red = (1 - weights.red) * Decode(2 * cr[x] - 65536);
+            const float blue = (1 - weights.blue) * Decode(2 * cb[x] - 65536),
+                        red = (1 - weights.red) * Decode(2 * cr[x] - 65536);
             const float green = -(weights.blue * blue + weights.red * red) / weights.Green();
             const float dither = most == 255 ? float(dice.Throw(1024) - 512) * (0.4F / 512) : 0;
-            const auto value = [&](float more) { return Saturate(Encode(light + more) * (float(most) / 65535) + dither, most); };
+            const auto value
+                = [&](float more) { return Saturate(Encode(light + more) * (float(most) / 65535) + dither, most); };
             return Rgb{value(red), value(green), value(blue)};
         };
     });

@@ -27,7 +27,8 @@ public:
     // Of 24 bits or more. Empty planes, or an empty picture, when stopped and without memory.
     [[nodiscard]] LumaChromaPlanes ToPlanes(const CDIBPtr& picture, const Progress& progress = {}) const;
     // In the format and with the alpha of `like`. 8 bits are dithered; what hasn't changed comes back as it was.
-    [[nodiscard]] CDIBPtr FromPlanes(const LumaChromaPlanes& planes, const CDIBPtr& like, const Progress& progress = {}) const;
+    [[nodiscard]] CDIBPtr FromPlanes(
+        const LumaChromaPlanes& planes, const CDIBPtr& like, const Progress& progress = {}) const;
 
 private:
     [[nodiscard]] float Decode(int code) const; // both from -65535 to 65535

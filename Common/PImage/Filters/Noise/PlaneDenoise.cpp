@@ -19,7 +19,8 @@ CDIBPtr CombinePlanes(const CDIBPtr& one, const CDIBPtr& other, const Progress& 
         return {};
     return MakeRows(*one, ProgressOnly(progress), [&](int y, uint8_t* to) {
         const uint16_t* row = RowOf<uint16_t>(*one, y);
-        std::transform(row, row + one->GetWidth(), RowOf<uint16_t>(*other, y), reinterpret_cast<uint16_t*>(to), [=](int a, int b) { return uint16_t(std::clamp(combine(a, b), 0, 65535)); });
+        std::transform(row, row + one->GetWidth(), RowOf<uint16_t>(*other, y), reinterpret_cast<uint16_t*>(to),
+            [=](int a, int b) { return uint16_t(std::clamp(combine(a, b), 0, 65535)); });
     });
 }
 
@@ -30,7 +31,8 @@ public:
     static constexpr int Width = 224, Height = 80, Reach = 4;
 
     CMeansTile(const CDIB& plane, QPoint corner)
-        : m_inside(plane.GetRect().translated(QPoint(Margin, Margin) - corner)), m_buffers(5 * Size)
+        : m_inside(plane.GetRect().translated(QPoint(Margin, Margin) - corner))
+        , m_buffers(5 * Size)
     {
         float* to = m_values;
         for (int y = corner.y() - Margin; y < corner.y() + Height + Margin; ++y) {
@@ -46,16 +48,21 @@ public:
         const int way = offset.y() * Stride + offset.x();
         const float* values = m_values;
         float *one = m_one, *other = m_other;
-        Fill(one, -3, Height + Reach + 3, [=](int i) { return (values[i + way] - values[i]) * (values[i + way] - values[i]); });
+        Fill(one, -3, Height + Reach + 3,
+            [=](int i) { return (values[i + way] - values[i]) * (values[i + way] - values[i]); });
         ClearOutside(one, m_inside);
         if (kind == PlaneKind::Luma) { // patches of 3 by 5, and the 3 by 3 around a match are paired with it
-            Fill(other, -1, Height + Reach + 1, [=](int i) { return one[i - 2 * Stride] + one[i - Stride] + one[i] + one[i + Stride] + one[i + 2 * Stride]; });
-            Fill(one, -1, Height + Reach + 1, [=](int i) { return other[i - 1] + other[i] + other[i + 1] < threshold ? 1.0F : 0.0F; });
+            Fill(other, -1, Height + Reach + 1, [=](int i) {
+                return one[i - 2 * Stride] + one[i - Stride] + one[i] + one[i + Stride] + one[i + 2 * Stride];
+            });
+            Fill(one, -1, Height + Reach + 1,
+                [=](int i) { return other[i - 1] + other[i] + other[i + 1] < threshold ? 1.0F : 0.0F; });
             ClearOutside(one, m_inside);
             Fill(other, 0, Height + Reach, [=](int i) { return one[i - Stride] + one[i] + one[i + Stride]; });
             Fill(one, 0, Height + Reach, [=](int i) { return other[i - 1] + other[i] + other[i + 1]; });
         } else {
-            Fill(other, 0, Height + Reach, [=](int i) { return one[i - Stride] + one[i] + one[i + Stride] < threshold ? 1.0F : 0.0F; });
+            Fill(other, 0, Height + Reach,
+                [=](int i) { return one[i - Stride] + one[i] + one[i + Stride] < threshold ? 1.0F : 0.0F; });
             std::swap(one, other);
         }
         ClearOutside(one, m_inside & m_inside.translated(-offset));
@@ -76,13 +83,16 @@ public:
             uint16_t* to = RowOf<uint16_t>(result, corner.y() + y) + corner.x();
             for (int x = 0, i = (y + Margin) * Stride + Margin; x < width; ++x, ++i) {
                 const float mean = (m_sums[i] + m_values[i]) / (m_counts[i] + 1), far = std::abs(mean - zero) * unit;
-                to[x] = uint16_t(Saturate(m_values[i] + (mean - m_values[i]) * std::min((1.5F - 0.9F * far * far * far) * blend, 1.0F), 65535));
+                to[x] = uint16_t(Saturate(
+                    m_values[i] + (mean - m_values[i]) * std::min((1.5F - 0.9F * far * far * far) * blend, 1.0F),
+                    65535));
             }
         }
     }
 
 private:
-    static constexpr int Margin = 2 * Reach + 4, Stride = Width + 2 * Margin, Rows = Height + 2 * Margin, Size = Stride * Rows;
+    static constexpr int Margin = 2 * Reach + 4, Stride = Width + 2 * Margin, Rows = Height + 2 * Margin,
+                         Size = Stride * Rows;
 
     template<typename Value>
     static void Fill(float* __restrict to, int firstRow, int endRow, const Value& value)
@@ -103,7 +113,8 @@ private:
 
     QRect m_inside; // the plane, in the buffers
     std::vector<float> m_buffers;
-    float *m_values = m_buffers.data(), *m_one = m_values + Size, *m_other = m_one + Size, *m_sums = m_other + Size, *m_counts = m_sums + Size;
+    float *m_values = m_buffers.data(), *m_one = m_values + Size, *m_other = m_one + Size, *m_sums = m_other + Size,
+          *m_counts = m_sums + Size;
 };
 
 } // namespace
@@ -114,12 +125,17 @@ CDIBPtr DirectionalMedianBlend(const CDIBPtr& plane, double amount, const Progre
         return plane;
     return MakeRows(*plane, ProgressOnly(progress), [&](int y, uint8_t* row) {
         const int width = plane->GetWidth();
-        const auto at = [&](int way) { return RowOf<uint16_t>(*plane, std::clamp(y + way, 0, plane->GetHeight() - 1)); };
-        const auto blended = [a = at(-2), b = at(-1), c = at(0), d = at(1), e = at(2), part = float(std::min(amount, 1.0))](int left2, int left, int x, int right, int right2) {
-            const uint16_t upright = Median3(Median5(a[x], b[x], c[x], d[x], e[x]), c[x], Median5(a[left2], b[left], c[x], d[right], e[right2]));
-            const uint16_t level = Median3(Median5(c[left2], c[left], c[x], c[right], c[right2]), c[x], Median5(a[right2], b[right], c[x], d[left], e[left2]));
-            return uint16_t(int(float(c[x]) + float(Median3(upright, c[x], level) - c[x]) * part + 0.5F));
-        };
+        const auto at
+            = [&](int way) { return RowOf<uint16_t>(*plane, std::clamp(y + way, 0, plane->GetHeight() - 1)); };
+        const auto blended
+            = [a = at(-2), b = at(-1), c = at(0), d = at(1), e = at(2), part = float(std::min(amount, 1.0))](
+                  int left2, int left, int x, int right, int right2) {
+                  const uint16_t upright = Median3(Median5(a[x], b[x], c[x], d[x], e[x]), c[x],
+                      Median5(a[left2], b[left], c[x], d[right], e[right2]));
+                  const uint16_t level = Median3(Median5(c[left2], c[left], c[x], c[right], c[right2]), c[x],
+                      Median5(a[right2], b[right], c[x], d[left], e[left2]));
+                  return uint16_t(int(float(c[x]) + float(Median3(upright, c[x], level) - c[x]) * part + 0.5F));
+              };
         auto* __restrict to = reinterpret_cast<uint16_t*>(row);
         for (int x = 2; x < width - 2; ++x)
             to[x] = blended(x - 2, x - 1, x, x + 1, x + 2);
@@ -129,13 +145,15 @@ CDIBPtr DirectionalMedianBlend(const CDIBPtr& plane, double amount, const Progre
     });
 }
 
-CDIBPtr NLMDenoisePlane(const CDIBPtr& plane, PlaneKind kind, float strength, float blend, float searchRadius, const Progress& progress)
+CDIBPtr NLMDenoisePlane(
+    const CDIBPtr& plane, PlaneKind kind, float strength, float blend, float searchRadius, const Progress& progress)
 {
     if (!plane || strength <= 0 || blend <= 0)
         return plane;
     const CDIBPtr result = NewLike(plane, plane->GetSize());
     const float threshold = strength * 524280 * 256 * (kind == PlaneKind::Luma ? 25 : 9);
-    const int across = (plane->GetWidth() - 1) / CMeansTile::Width + 1, up = (plane->GetHeight() - 1) / CMeansTile::Height + 1;
+    const int across = (plane->GetWidth() - 1) / CMeansTile::Width + 1,
+              up = (plane->GetHeight() - 1) / CMeansTile::Height + 1;
     const auto denoise = [&](int index) {
         const QPoint corner(index % across * CMeansTile::Width, index / across * CMeansTile::Height);
         CMeansTile tile(*plane, corner);
@@ -160,11 +178,13 @@ CDIBPtr PyramidDenoisePlane(const CDIBPtr& plane, PlaneKind kind, const PlaneDen
     const CDIBPtr calmed = DirectionalMedianBlend(plane, how.median, PartOf(progress, 0, 0.15));
     if (!calmed || how.strength <= 0 || how.blend <= 0)
         return calmed;
-    const int levels = std::clamp(int(std::bit_width(unsigned(std::min(plane->GetWidth(), plane->GetHeight())))) - 1, 1, 4);
+    const int levels
+        = std::clamp(int(std::bit_width(unsigned(std::min(plane->GetWidth(), plane->GetHeight())))) - 1, 1, 4);
     CLaplacianPyramid pyramid;
     if (!pyramid.BuildGaussian(calmed, levels, PartOf(progress, 0.15, 0.2)))
         return {};
-    const float radius = std::max(4 * std::sqrt(how.strength), 2.0F), strength = kind == PlaneKind::Luma ? how.strength : 2 * how.strength;
+    const float radius = std::max(4 * std::sqrt(how.strength), 2.0F),
+                strength = kind == PlaneKind::Luma ? how.strength : 2 * how.strength;
     CDIBPtr result;
     for (int level = levels - 1; level >= 0; --level) {
         const Progress part = PartOf(progress, 0.2 + 0.8 / (4 << 2 * level), 0.2 + 0.8 / (1 << 2 * level));
@@ -173,7 +193,8 @@ CDIBPtr PyramidDenoisePlane(const CDIBPtr& plane, PlaneKind kind, const PlaneDen
             work = CDIBFactory::GetInstance()->Clone(work);
         if (result && !CarryChangeDown(pyramid.GetLevel(level + 1), result, work, PartOf(part, 0, 0.1)))
             return {};
-        result = NLMDenoisePlane(work, kind, std::min(strength * strength * std::pow(0.15F, float(level)), 1.0F), level == 0 ? how.blend : std::min(how.blend * 1.2F, 1.0F), radius, PartOf(part, 0.1, 1));
+        result = NLMDenoisePlane(work, kind, std::min(strength * strength * std::pow(0.15F, float(level)), 1.0F),
+            level == 0 ? how.blend : std::min(how.blend * 1.2F, 1.0F), radius, PartOf(part, 0.1, 1));
         if (!result)
             return {};
     }
@@ -188,7 +209,8 @@ CDIBPtr NoiseViewPlane(const CDIBPtr& plane, int factor, const Progress& progres
     const bool hasDetail = plane->GetWidth() > 1 && plane->GetHeight() > 1;
     if (hasDetail && !CLaplacianPyramid().Build(detail, 2, PartOf(progress, 0, 0.7)))
         return {};
-    return CombinePlanes(detail, detail, PartOf(progress, 0.7, 1), [factor = hasDetail ? factor : 0](int value, int) { return factor * (value - Middle) + Middle + 1; });
+    return CombinePlanes(detail, detail, PartOf(progress, 0.7, 1),
+        [factor = hasDetail ? factor : 0](int value, int) { return factor * (value - Middle) + Middle + 1; });
 }
 
 } // namespace orv

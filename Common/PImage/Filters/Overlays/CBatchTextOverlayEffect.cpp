@@ -29,7 +29,7 @@ struct Attribute {
 struct Element {
     QString name;
     std::vector<Attribute> attributes;
-    std::vector<Element> children;
+    std::vector<Element> children = {};
 };
 
 // `chosen` stands in for the effect, counted from 0.

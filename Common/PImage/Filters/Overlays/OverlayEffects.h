@@ -59,7 +59,7 @@ struct OverlayStyle {
 // A picture with the mask through which it shows, and where its top left corner lies.
 struct OverlayPicture {
     CDIBPtr picture, mask;
-    QPoint position;
+    QPoint position = {};
 
     explicit operator bool() const { return picture && mask; }
     [[nodiscard]] CDIBPtr ToLayer() const; // both in one, with 32 bits

@@ -11,11 +11,17 @@ namespace {
 class CLikeness {
 public:
     CLikeness(const CMagicWandSelectorParams& wanted, bool hasAlpha)
-        : m_tolerance(wanted.m_tolerance), m_mode(m_tolerance == 255 ? WandMode::Luminance : wanted.m_compareMode), m_hasAlpha(hasAlpha),
-          m_isSeedClear(wanted.m_seedColor.reserved == 0), m_seed(ToRgb(wanted.m_seedColor)), m_tone(RGBToHSL(m_seed, 255))
+        : m_tolerance(wanted.m_tolerance)
+        , m_mode(m_tolerance == 255 ? WandMode::Luminance : wanted.m_compareMode)
+        , m_hasAlpha(hasAlpha)
+        , m_isSeedClear(wanted.m_seedColor.reserved == 0)
+        , m_seed(ToRgb(wanted.m_seedColor))
+        , m_tone(RGBToHSL(m_seed, 255))
     {
         // Near black and white a hue says little.
-        const auto weight = [plateau = BuildPlateauCurveTable()](float value) { return std::min(float(60 - std::min(plateau[size_t(value * 255)], 50)) * 0.02F, 1.0F); };
+        const auto weight = [plateau = BuildPlateauCurveTable()](float value) {
+            return std::min(float(60 - std::min(plateau[size_t(value * 255)], 50)) * 0.02F, 1.0F);
+        };
         m_lightnessWeight = weight(m_tone.lightness);
         m_saturationWeight = weight(m_tone.saturation);
     }
@@ -47,8 +53,11 @@ public:
         const Rgb colour = LoadRgb(pixel);
         const Hsl tone = RGBToHSL(colour, 255);
         const auto [red, green, blue] = ChannelsApart(colour);
-        const float apart = m_mode == WandMode::Hue ? HuesApart(tone).value_or(9) : m_mode == WandMode::Luminance ? LumaApart(colour) / 255
-            : m_mode == WandMode::Rgb ? float((red + green + blue) / 3) / 255 : TonesApart(tone) + m_saturationWeight * std::abs(tone.saturation - m_tone.saturation);
+        const float apart = m_mode == WandMode::Hue ? HuesApart(tone).value_or(9)
+            : m_mode == WandMode::Luminance         ? LumaApart(colour) / 255
+            : m_mode == WandMode::Rgb
+            ? float((red + green + blue) / 3) / 255
+            : TonesApart(tone) + m_saturationWeight * std::abs(tone.saturation - m_tone.saturation);
         const float sigma = float(m_tolerance) * 0.00095F + 0.005F;
         return uint8_t(255 * std::exp(-apart * apart / (2 * sigma * sigma)));
     }
@@ -58,12 +67,14 @@ private:
 
     [[nodiscard]] float LumaApart(Rgb colour) const
     {
-        return std::abs(0.3F * float(colour.red - m_seed.red) + 0.59F * float(colour.green - m_seed.green) + 0.11F * float(colour.blue - m_seed.blue));
+        return std::abs(0.3F * float(colour.red - m_seed.red) + 0.59F * float(colour.green - m_seed.green)
+            + 0.11F * float(colour.blue - m_seed.blue));
     }
 
     [[nodiscard]] std::array<int, 3> ChannelsApart(Rgb colour) const
     {
-        return {std::abs(colour.red - m_seed.red), std::abs(colour.green - m_seed.green), std::abs(colour.blue - m_seed.blue)};
+        return {std::abs(colour.red - m_seed.red), std::abs(colour.green - m_seed.green),
+            std::abs(colour.blue - m_seed.blue)};
     }
 
     [[nodiscard]] std::optional<float> HuesApart(Hsl tone) const
@@ -76,7 +87,8 @@ private:
     [[nodiscard]] float TonesApart(Hsl tone) const
     {
         const float share = tone.hue == Hsl::NoHue ? 1 : m_lightnessWeight;
-        return (1 - share) * HuesApart(tone).value_or(tone.saturation / 2) + share * std::abs(tone.lightness - m_tone.lightness);
+        return (1 - share) * HuesApart(tone).value_or(tone.saturation / 2)
+            + share * std::abs(tone.lightness - m_tone.lightness);
     }
 
     int m_tolerance;
@@ -139,7 +151,8 @@ CDIBPtr CMagicWandSelector::Run(const CDIBPtr& source, const CFilterParams& para
         return {};
     if (wanted.m_contiguous) {
         Flood(*mask, seed);
-        ForEachRow(*mask, [&](int y) { std::replace(mask->GetScanLine(y), mask->GetScanLine(y) + width, Alike, uint8_t(0)); });
+        ForEachRow(
+            *mask, [&](int y) { std::replace(mask->GetScanLine(y), mask->GetScanLine(y) + width, Alike, uint8_t(0)); });
     }
     return mask;
 }

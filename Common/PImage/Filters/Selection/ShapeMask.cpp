@@ -11,8 +11,10 @@ CDIBPtr IP_MakeShapeMask(QSize canvas, const MaskShape& shape, const Progress& p
     if (!mask)
         return {};
     // A shape as large as the canvas keeps clear of its border.
-    const QLineF axis(QPoint(shape.start.x() == 0 ? 1 : shape.start.x(), shape.start.y()), QPoint(shape.end.x() == canvas.width() ? canvas.width() - 2 : shape.end.x(), shape.end.y()));
-    const double width = std::abs(shape.width - canvas.height()) < 0.01 ? canvas.height() - 3 : shape.width, length = axis.length();
+    const QLineF axis(QPoint(shape.start.x() == 0 ? 1 : shape.start.x(), shape.start.y()),
+        QPoint(shape.end.x() == canvas.width() ? canvas.width() - 2 : shape.end.x(), shape.end.y()));
+    const double width = std::abs(shape.width - canvas.height()) < 0.01 ? canvas.height() - 3 : shape.width,
+                 length = axis.length();
     {
         CMaskPainter painter(*mask);
         painter->setBrush(shape.isInverted ? Qt::white : Qt::black);

@@ -10,11 +10,11 @@
 namespace orv {
 
 struct MaskShape {
-    QPoint start, end;     // of its length, in columns and rows from the bottom
+    QPoint start, end; // of its length, in columns and rows from the bottom
     double width = 0;
     bool isInverted = false; // the shape is white on black; else black on white
-    int feather = 0;       // percent
-    int roundness = 0;     // 0 is an ellipse; above it a rectangle whose corners get sharper up to 100
+    int feather = 0;         // percent
+    int roundness = 0;       // 0 is an ellipse; above it a rectangle whose corners get sharper up to 100
 };
 
 // 8-bit grey. Empty when stopped and without memory.

@@ -30,7 +30,8 @@ double ShareOf(uint64_t total, double percent)
 
 } // namespace
 
-ChannelLevels FindClipLevels(const ImageHistogram& histogram, double darkPercent, double brightPercent, ImageHistogram::Channel channel)
+ChannelLevels FindClipLevels(
+    const ImageHistogram& histogram, double darkPercent, double brightPercent, ImageHistogram::Channel channel)
 {
     const auto& counts = histogram.Get(channel);
     const int black = LevelsHolding(counts, ShareOf(histogram.GetTotal(), darkPercent));
@@ -40,11 +41,14 @@ ChannelLevels FindClipLevels(const ImageHistogram& histogram, double darkPercent
 
 RgbLevels FindClipLevelsRGB(const ImageHistogram& histogram, double darkPercent, double brightPercent)
 {
-    const auto of = [&](ImageHistogram::Channel channel) { return FindClipLevels(histogram, darkPercent, brightPercent, channel); };
+    const auto of = [&](ImageHistogram::Channel channel) {
+        return FindClipLevels(histogram, darkPercent, brightPercent, channel);
+    };
     return {of(ImageHistogram::Red), of(ImageHistogram::Green), of(ImageHistogram::Blue)};
 }
 
-std::optional<ShadowHighlightColors> FindShadowHighlightColors(const CDIBPtr& picture, double darkPercent, double brightPercent)
+std::optional<ShadowHighlightColors> FindShadowHighlightColors(
+    const CDIBPtr& picture, double darkPercent, double brightPercent)
 {
     CDIBPtr colours = picture;
     if (!colours || (colours->GetBitCount() < 24 && !IP_ConvertToWorkingFormat(colours)))
@@ -57,15 +61,18 @@ std::optional<ShadowHighlightColors> FindShadowHighlightColors(const CDIBPtr& pi
         for (int x = 0; x < colours->GetWidth(); ++x) {
             const Rgb colour = ColourAt(*colours, x, y);
             Sum& sum = sums[size_t(colour.red + colour.green + colour.blue)];
-            sum = {sum.count + 1, sum.red + uint64_t(colour.red), sum.green + uint64_t(colour.green), sum.blue + uint64_t(colour.blue)};
+            sum = {sum.count + 1, sum.red + uint64_t(colour.red), sum.green + uint64_t(colour.green),
+                sum.blue + uint64_t(colour.blue)};
         }
     std::erase_if(sums, [](const Sum& sum) { return sum.count == 0; });
-    const auto meanBeyond = [&, total = uint64_t(colours->GetWidth()) * uint64_t(colours->GetHeight())](double percent) {
-        const auto passed = size_t(LevelsHolding(sums | std::views::transform(&Sum::count), ShareOf(total, percent) - 1));
-        const Sum& sum = sums[std::min(passed, sums.size() - 1)];
-        const auto mean = [&](uint64_t all) { return int((all + sum.count / 2) / sum.count); };
-        return Rgb{mean(sum.red), mean(sum.green), mean(sum.blue)};
-    };
+    const auto meanBeyond
+        = [&, total = uint64_t(colours->GetWidth()) * uint64_t(colours->GetHeight())](double percent) {
+              const auto passed
+                  = size_t(LevelsHolding(sums | std::views::transform(&Sum::count), ShareOf(total, percent) - 1));
+              const Sum& sum = sums[std::min(passed, sums.size() - 1)];
+              const auto mean = [&](uint64_t all) { return int((all + sum.count / 2) / sum.count); };
+              return Rgb{mean(sum.red), mean(sum.green), mean(sum.blue)};
+          };
     const Rgb dark = meanBeyond(darkPercent);
     std::ranges::reverse(sums);
     return ShadowHighlightColors{dark, meanBeyond(brightPercent)};
@@ -75,14 +82,17 @@ double EstimateAutoExposure(const ImageHistogram& histogram, double brightPercen
 {
     std::array<uint64_t, 256> fromWhite{};
     for (const auto channel : {ImageHistogram::Red, ImageHistogram::Green, ImageHistogram::Blue})
-        std::transform(fromWhite.begin(), fromWhite.end(), histogram.Get(channel).rbegin(), fromWhite.begin(), std::plus());
-    const double end = (255 - LevelsHolding(fromWhite, 3 * double(histogram.GetTotal()) * brightPercent * 0.01)) / 256.0;
+        std::transform(
+            fromWhite.begin(), fromWhite.end(), histogram.Get(channel).rbegin(), fromWhite.begin(), std::plus());
+    const double end
+        = (255 - LevelsHolding(fromWhite, 3 * double(histogram.GetTotal()) * brightPercent * 0.01)) / 256.0;
     return end > 0 ? -std::log2(end >= 0.04045 ? std::pow((end + 0.055) / 1.055, 2.4) : end / 12.92) : 0;
 }
 
 CDIBPtr IP_AutoLevelsGray(const CDIBPtr& source, const AutoLevelsOptions& options, const Progress& progress)
 {
-    const ChannelLevels ends = FindClipLevels(options.pHistogram ? *options.pHistogram : ImageHistogram(source), options.darkPercent, options.brightPercent);
+    const ChannelLevels ends = FindClipLevels(
+        options.pHistogram ? *options.pHistogram : ImageHistogram(source), options.darkPercent, options.brightPercent);
     return IP_ApplyLevels(source, {ends.m_black, ends.m_white}, progress, options.showClipping);
 }
 
@@ -90,7 +100,8 @@ CDIBPtr IP_AutoLevels(const CDIBPtr& source, const AutoLevelsOptions& options, c
 {
     if (!source || source->IsGrayscale())
         return IP_AutoLevelsGray(source, options, progress);
-    const RgbLevels ends = FindClipLevelsRGB(options.pHistogram ? *options.pHistogram : ImageHistogram(source), options.darkPercent, options.brightPercent);
+    const RgbLevels ends = FindClipLevelsRGB(
+        options.pHistogram ? *options.pHistogram : ImageHistogram(source), options.darkPercent, options.brightPercent);
     return IP_ApplyLevelsRGB(source, ends, progress, options.showClipping);
 }
 

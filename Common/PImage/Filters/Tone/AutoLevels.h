@@ -11,14 +11,16 @@
 
 namespace orv {
 
-[[nodiscard]] ChannelLevels FindClipLevels(const ImageHistogram& histogram, double darkPercent, double brightPercent, ImageHistogram::Channel channel = ImageHistogram::Luminance);
+[[nodiscard]] ChannelLevels FindClipLevels(const ImageHistogram& histogram, double darkPercent, double brightPercent,
+    ImageHistogram::Channel channel = ImageHistogram::Luminance);
 [[nodiscard]] RgbLevels FindClipLevelsRGB(const ImageHistogram& histogram, double darkPercent, double brightPercent);
 
 struct ShadowHighlightColors {
     Rgb dark, bright; // as deep as the picture
 };
 // The mean colours of the darkest and the brightest pixels that are left. Nothing without memory.
-[[nodiscard]] std::optional<ShadowHighlightColors> FindShadowHighlightColors(const CDIBPtr& picture, double darkPercent, double brightPercent);
+[[nodiscard]] std::optional<ShadowHighlightColors> FindShadowHighlightColors(
+    const CDIBPtr& picture, double darkPercent, double brightPercent);
 
 // The stops that bring the bright end to white.
 [[nodiscard]] double EstimateAutoExposure(const ImageHistogram& histogram, double brightPercent = 0.1);
@@ -29,7 +31,9 @@ struct AutoLevelsOptions {
     bool showClipping = false;
 };
 // By the brightness, which keeps the colours; and channel by channel. Results as those of IP_ApplyLevels.
-[[nodiscard]] CDIBPtr IP_AutoLevelsGray(const CDIBPtr& source, const AutoLevelsOptions& options, const Progress& progress = {});
-[[nodiscard]] CDIBPtr IP_AutoLevels(const CDIBPtr& source, const AutoLevelsOptions& options, const Progress& progress = {});
+[[nodiscard]] CDIBPtr IP_AutoLevelsGray(
+    const CDIBPtr& source, const AutoLevelsOptions& options, const Progress& progress = {});
+[[nodiscard]] CDIBPtr IP_AutoLevels(
+    const CDIBPtr& source, const AutoLevelsOptions& options, const Progress& progress = {});
 
 } // namespace orv

@@ -18,7 +18,8 @@ CDIBPtr CClarity::Run(const CDIBPtr& source, const CFilterParams& params)
 {
     const auto wanted = Clamped<CClarityFilterParams>(params);
     const double radius = double(wanted.m_radius) * wanted.m_pixelScale;
-    const CDIBPtr soft = Intermediate(source, "soft", {radius}, [&] { return Blurred(source, radius, PartOf(params, 0, 0.7)); });
+    const CDIBPtr soft
+        = Intermediate(source, "soft", {radius}, [&] { return Blurred(source, radius, PartOf(params, 0, 0.7)); });
     if (!soft)
         return {};
     const int most = MostOf(*source);
@@ -31,11 +32,15 @@ CDIBPtr CClarity::Run(const CDIBPtr& source, const CFilterParams& params)
     return MapPixels(*source, StepOf<ProgressOnly>(params, 0.7, 1), [&](int y) {
         return [&, y](int x, Rgb colour) {
             const Rgb around = ColourAt(*soft, x, y);
-            const float weight = midtones[size_t((218 * colour.red + 732 * colour.green + 74 * colour.blue + 512) >> 10)];
+            const float weight
+                = midtones[size_t((218 * colour.red + 732 * colour.green + 74 * colour.blue + 512) >> 10)];
             const auto pushed = [&](int value, int mean) {
-                return Saturate(float(value) + std::copysign(weight, float(value - mean)) * pushes[size_t(std::abs(value - mean))], most);
+                return Saturate(
+                    float(value) + std::copysign(weight, float(value - mean)) * pushes[size_t(std::abs(value - mean))],
+                    most);
             };
-            return Rgb{pushed(colour.red, around.red), pushed(colour.green, around.green), pushed(colour.blue, around.blue)};
+            return Rgb{
+                pushed(colour.red, around.red), pushed(colour.green, around.green), pushed(colour.blue, around.blue)};
         };
     });
 }

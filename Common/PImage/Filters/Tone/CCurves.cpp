@@ -27,9 +27,11 @@ CDIBPtr CCurves::Run(const CDIBPtr& source, const CFilterParams& params)
 {
     const auto& wanted = static_cast<const CCurvesParams&>(params);
     const auto table = [&, most = MostOf(*source)](const std::vector<int>& own) {
-        return MakeChannelTable(most, [&](int value) { return value + LiftOf(wanted.m_masterCurve, value, most) + LiftOf(own, value, most); });
+        return MakeChannelTable(most,
+            [&](int value) { return value + LiftOf(wanted.m_masterCurve, value, most) + LiftOf(own, value, most); });
     };
-    return MapChannels(*source, params, {table(wanted.m_redCurve), table(wanted.m_greenCurve), table(wanted.m_blueCurve)}, wanted.m_showClipping);
+    return MapChannels(*source, params,
+        {table(wanted.m_redCurve), table(wanted.m_greenCurve), table(wanted.m_blueCurve)}, wanted.m_showClipping);
 }
 
 } // namespace orv

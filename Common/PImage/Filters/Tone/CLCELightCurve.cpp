@@ -20,13 +20,15 @@ LightCurve Level()
 // Both distances from 1 together.
 LightCurve Plus(LightCurve curve, const LightCurve& other, double times = 1)
 {
-    std::ranges::transform(curve, other, curve.begin(), [times](double own, double more) { return own + (more - 1) * times; });
+    std::ranges::transform(
+        curve, other, curve.begin(), [times](double own, double more) { return own + (more - 1) * times; });
     return curve;
 }
 
 LightCurve Band(size_t index, size_t count, double sigma = 0)
 {
-    return MakeBump(count == 1 ? 127.5 : 255.0 * double(index) / double(count - 1), sigma > 0 ? sigma : 150.0 / double(count));
+    return MakeBump(
+        count == 1 ? 127.5 : 255.0 * double(index) / double(count - 1), sigma > 0 ? sigma : 150.0 / double(count));
 }
 
 // From the tones that the side is meant for on, no weight is larger than the one before.
@@ -39,7 +41,8 @@ void KeepFalling(LightSide side, std::vector<double>& weights, double most, doub
 }
 
 struct ToneRanges {
-    LightCurve shadows = MakeBump(30, 50, FlatSide::Below), midtones = MakeBump(90, 50), highlights = MakeBump(150, 50, FlatSide::Above);
+    LightCurve shadows = MakeBump(30, 50, FlatSide::Below), midtones = MakeBump(90, 50),
+               highlights = MakeBump(150, 50, FlatSide::Above);
 };
 
 std::optional<CLCELightCurve::Spread> SpreadOf(const LevelCounts& counts)
@@ -77,14 +80,19 @@ ZoneBrightness MeasureZoneBrightness(const CDIBPtr& picture)
         return {};
     ZoneBrightness zones;
     for (int zone = 0; zone < 9; ++zone) {
-        const auto third = [](int side, int index) { return std::pair(side * index / 3, std::max(side * (index + 1) / 3, side * index / 3 + 1)); };
+        const auto third = [](int side, int index) {
+            return std::pair(side * index / 3, std::max(side * (index + 1) / 3, side * index / 3 + 1));
+        };
         const auto [left, right] = third(gray->GetWidth(), zone % 3);
         const auto [first, end] = third(gray->GetHeight(), zone / 3);
         uint64_t sum = 0;
         for (int y = first; y < end; ++y)
-            WithSamples(*gray, [&]<typename Sample>(Sample) { sum = std::accumulate(RowOf<Sample>(*gray, y) + left, RowOf<Sample>(*gray, y) + right, sum); });
+            WithSamples(*gray, [&]<typename Sample>(Sample) {
+                sum = std::accumulate(RowOf<Sample>(*gray, y) + left, RowOf<Sample>(*gray, y) + right, sum);
+            });
         const double mean = double(sum) / MostOf(*gray) / (right - left) / (end - first);
-        zones = {zones.mean + mean / 9, std::min(zones.darkest, mean), std::max(zones.brightest, mean), zone == 4 ? mean : zones.centre};
+        zones = {zones.mean + mean / 9, std::min(zones.darkest, mean), std::max(zones.brightest, mean),
+            zone == 4 ? mean : zones.centre};
     }
     return zones;
 }
@@ -157,7 +165,8 @@ std::optional<double> CLCELightCurve::GetClippedFraction(LightSide side) const
     const Half& half = Of(side);
     if (!m_pStatistics)
         return std::nullopt;
-    return double(half.clipping->Count(half.curve, 1, m_isPerceptual)) / std::max(double(half.clipping->GetPixelCount()), 1.0);
+    return double(half.clipping->Count(half.curve, 1, m_isPerceptual))
+        / std::max(double(half.clipping->GetPixelCount()), 1.0);
 }
 
 double CLCELightCurve::GetHeadroom(LightSide side, double fraction) const
@@ -201,7 +210,8 @@ std::vector<double> CLCELightCurve::FitBands(LightSide side, double fraction, in
     if (std::exchange(Of(side).bandsFraction, fraction) != fraction || bands.size() != size_t(count)) {
         bands.resize(size_t(count));
         for (size_t i = 0; i < bands.size(); ++i)
-            bands[i] = FindClippingScale(side, Band(i, bands.size()), side == Brightening ? fraction : fraction / count) / GetMaxFactor(side);
+            bands[i] = FindClippingScale(side, Band(i, bands.size()), side == Brightening ? fraction : fraction / count)
+                / GetMaxFactor(side);
         for (int round = 0; round < 10; ++round) {
             const double scale = FindClippingScale(side, SumBands(side, bands), fraction);
             if (std::abs(scale - 1) < 0.001)
@@ -252,12 +262,14 @@ void CLCELightCurve::AddBands(LightSide side, std::span<const double> weights, d
     SetCurve(side, curve);
 }
 
-std::vector<double> CLCELightCurve::GetAutomaticBands(LightSide side, int count, double largestFactor, double sigma) const
+std::vector<double> CLCELightCurve::GetAutomaticBands(
+    LightSide side, int count, double largestFactor, double sigma) const
 {
     std::vector<double> weights(size_t(std::clamp(count, 0, 256)));
     const double width = (sigma > 0 ? sigma : 150.0 / count) * (side == Brightening ? 1 : 2);
     for (size_t i = 0; i < weights.size(); ++i)
-        weights[i] = std::min(1.0, FindClippingScale(side, Band(i, weights.size(), width), 0.001) / (largestFactor - 1));
+        weights[i]
+            = std::min(1.0, FindClippingScale(side, Band(i, weights.size(), width), 0.001) / (largestFactor - 1));
     return weights;
 }
 
@@ -265,11 +277,14 @@ void CLCELightCurve::SetCurvesFromLevels(const LevelAmounts& amounts)
 {
     const ToneRanges ranges;
     const auto sum = [&](double shadows, double midtones, double highlights) {
-        return Plus(Plus(Plus(Level(), ranges.shadows, shadows), ranges.midtones, midtones), ranges.highlights, highlights);
+        return Plus(
+            Plus(Plus(Level(), ranges.shadows, shadows), ranges.midtones, midtones), ranges.highlights, highlights);
     };
     const auto either = [](double amount, double up, double down) { return amount * (amount > 0 ? up : -down); };
-    Of(Brightening).curve = sum(either(amounts.shadows, 5, 0.05), either(amounts.midtones, 3, 0.25), either(amounts.highlights, 2, 0.25));
-    SetCurve(Darkening, sum(either(amounts.shadows, 0, 0.1), either(amounts.midtones, 0.1, 0.5), either(amounts.highlights, 0.1, 1)));
+    Of(Brightening).curve
+        = sum(either(amounts.shadows, 5, 0.05), either(amounts.midtones, 3, 0.25), either(amounts.highlights, 2, 0.25));
+    SetCurve(Darkening,
+        sum(either(amounts.shadows, 0, 0.1), either(amounts.midtones, 0.1, 0.5), either(amounts.highlights, 0.1, 1)));
 }
 
 std::optional<CLCELightCurve::LevelAmounts> CLCELightCurve::GetAutomaticLevelAmounts() const
@@ -277,10 +292,14 @@ std::optional<CLCELightCurve::LevelAmounts> CLCELightCurve::GetAutomaticLevelAmo
     if (!m_pStatistics)
         return std::nullopt;
     const ToneRanges ranges;
-    const auto room = [&](const LightCurve& curve) { return std::min(FindClippingScale(Brightening, curve, 0.005), GetMaxFactor(Brightening)); };
+    const auto room = [&](const LightCurve& curve) {
+        return std::min(FindClippingScale(Brightening, curve, 0.005), GetMaxFactor(Brightening));
+    };
     const double midtones = room(ranges.midtones);
-    return LevelAmounts{(room(ranges.shadows) + room(Plus(ranges.shadows, ranges.midtones)) + midtones) / 30, midtones / 6,
-        std::min(FindClippingScale(Darkening, Plus(ranges.midtones, ranges.highlights), 0.01), GetMaxFactor(Darkening)) / 2};
+    return LevelAmounts{(room(ranges.shadows) + room(Plus(ranges.shadows, ranges.midtones)) + midtones) / 30,
+        midtones / 6,
+        std::min(FindClippingScale(Darkening, Plus(ranges.midtones, ranges.highlights), 0.01), GetMaxFactor(Darkening))
+            / 2};
 }
 
 CLCELightCurve::LevelAmounts CLCELightCurve::GetLevelAmountsAt(int minimum, int maximum, LevelAmounts current) const
@@ -291,13 +310,16 @@ CLCELightCurve::LevelAmounts CLCELightCurve::GetLevelAmountsAt(int minimum, int 
     current.highlights = 0;
     if (maximum >= 0) {
         const auto room = [&, near = MakeBump(maximum, 50)](const LightCurve& curve, size_t level) {
-            return (near[level] - 1) * std::min(FindClippingScale(Brightening, curve, 0.005), GetMaxFactor(Brightening));
+            return (near[level] - 1)
+                * std::min(FindClippingScale(Brightening, curve, 0.005), GetMaxFactor(Brightening));
         };
         const double midtones = room(ranges.midtones, 90);
-        current = {0.2 * std::max(room(ranges.shadows, 30) - midtones / 2, 0.0), midtones / 3, room(ranges.highlights, 150) / 2};
+        current = {0.2 * std::max(room(ranges.shadows, 30) - midtones / 2, 0.0), midtones / 3,
+            room(ranges.highlights, 150) / 2};
     }
     if (minimum >= 0)
-        current.highlights -= (MakeBump(minimum, 50, FlatSide::Below)[150] - 1) * std::min(FindClippingScale(Darkening, ranges.highlights, 0.001), GetMaxFactor(Darkening));
+        current.highlights -= (MakeBump(minimum, 50, FlatSide::Below)[150] - 1)
+            * std::min(FindClippingScale(Darkening, ranges.highlights, 0.001), GetMaxFactor(Darkening));
     return current;
 }
 
@@ -315,7 +337,8 @@ double CLCELightCurve::GetAutomaticAmount(const CDIBPtr& picture)
 
 LightCurve CLCELightCurve::FittedToneCurve(LightSide side, double reach, double fraction, double amount) const
 {
-    const LightCurve curve = side == Brightening ? MakeBump(255 - reach * (255 + 60), 60, FlatSide::Below) : MakeBump(reach * (255 + 70), 70, FlatSide::Above);
+    const LightCurve curve = side == Brightening ? MakeBump(255 - reach * (255 + 60), 60, FlatSide::Below)
+                                                 : MakeBump(reach * (255 + 70), 70, FlatSide::Above);
     return ScaleCurve(curve, FindClippingScale(side, curve, fraction) * amount, GetMaxFactor(side));
 }
 
@@ -325,7 +348,8 @@ bool CLCELightCurve::SetMixture(LightSide side, double reach, double fraction, d
         return false;
     LightCurve best = Level();
     for (int i = 0; i <= 14; ++i)
-        std::ranges::transform(best, FittedToneCurve(side, reach * i / 14, fraction, 1), best.begin(), [](double a, double b) { return std::max(a, b); });
+        std::ranges::transform(best, FittedToneCurve(side, reach * i / 14, fraction, 1), best.begin(),
+            [](double a, double b) { return std::max(a, b); });
     SetCurve(side, ScaleCurve(best, FindClippingScale(side, best, fraction) * amount, GetMaxFactor(side)));
     return true;
 }
@@ -337,20 +361,23 @@ std::optional<double> CLCELightCurve::FindReach(LightSide side, int level, doubl
     std::array<double, 101> gains{};
     for (size_t i = 0; i < gains.size(); ++i)
         gains[i] = FittedToneCurve(side, double(i) / 100, fraction, amount)[size_t(std::clamp(level, 0, 255))] - 1;
-    const auto good = std::ranges::find_if(gains, [enough = 0.7 * std::ranges::max(gains)](double gain) { return gain >= enough; });
+    const auto good
+        = std::ranges::find_if(gains, [enough = 0.7 * std::ranges::max(gains)](double gain) { return gain >= enough; });
     return double(good - gains.begin()) / 100;
 }
 
 void CLCELightCurve::AddAt(LightSide side, int level, double fraction)
 {
     const LightCurve bump = MakeBump(level, 40);
-    const LightCurve sum = Plus(StartOfEdit(side), bump, std::min(side == Brightening ? 0.5 : 0.2, FindClippingScale(side, bump, fraction)));
+    const LightCurve sum = Plus(
+        StartOfEdit(side), bump, std::min(side == Brightening ? 0.5 : 0.2, FindClippingScale(side, bump, fraction)));
     SetCurve(side, ScaleCurve(sum, FindClippingScale(side, sum, fraction), GetMaxFactor(side)));
 }
 
 void CLCELightCurve::DragCurves(int brightLevel, double brightDrag, int darkLevel, double darkDrag, double sigma)
 {
-    AddCurveBumps(std::array{Bump{brightLevel, brightDrag * (256 - brightLevel) / 512000}}, std::array{Bump{darkLevel, darkDrag * darkLevel / 512000}}, sigma);
+    AddCurveBumps(std::array{Bump{brightLevel, brightDrag * (256 - brightLevel) / 512000}},
+        std::array{Bump{darkLevel, darkDrag * darkLevel / 512000}}, sigma);
 }
 
 void CLCELightCurve::AddCurveBumps(std::span<const Bump> brightening, std::span<const Bump> darkening, double sigma)

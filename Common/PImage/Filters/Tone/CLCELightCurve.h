@@ -25,7 +25,10 @@ public:
     void SetPerceptual(bool on); // as the filter's m_perceptualGain
 
     [[nodiscard]] const LightCurve& GetCurve(LightSide side) const { return Of(side).curve; }
-    [[nodiscard]] std::vector<double> GetCurveTable(LightSide side) const { return {GetCurve(side).begin(), GetCurve(side).end()}; } // for CLCEParams
+    [[nodiscard]] std::vector<double> GetCurveTable(LightSide side) const
+    {
+        return {GetCurve(side).begin(), GetCurve(side).end()};
+    } // for CLCEParams
     void SetCurve(LightSide side, const LightCurve& curve);
     void ResetCurve(LightSide side);
     [[nodiscard]] static double GetMaxFactor(LightSide side) { return side == LightSide::Brightening ? 6 : 3; }
@@ -45,14 +48,16 @@ public:
     [[nodiscard]] static LightCurve SumBands(LightSide side, std::span<const double> weights, double amplitude = 1);
     bool SetBands(LightSide side, std::span<const double> weights);
     // The largest weights that clip no more; `compression`, 0 to 1, cuts off the strongest. Empty when there are none.
-    [[nodiscard]] std::vector<double> FitBands(LightSide side, double fraction, int count, double compression = 1) const;
+    [[nodiscard]] std::vector<double> FitBands(
+        LightSide side, double fraction, int count, double compression = 1) const;
     bool BuildCurve(LightSide side, double compression, double fraction, double amplitude, int count);
     [[nodiscard]] double GetBandValue(LightSide side, int count, int level) const;
     [[nodiscard]] double GetAutomaticCompression(LightSide side) const;
 
     // For developing: bands of up to these factors are added to the curves. `sigma` 0 suits their number.
     void AddBands(LightSide side, std::span<const double> weights, double largestFactor, double sigma = 0);
-    [[nodiscard]] std::vector<double> GetAutomaticBands(LightSide side, int count, double largestFactor, double sigma = 0) const;
+    [[nodiscard]] std::vector<double> GetAutomaticBands(
+        LightSide side, int count, double largestFactor, double sigma = 0) const;
 
     // Three sliders from -1 to 1, or one from 0 to 1.
     struct LevelAmounts {
@@ -86,15 +91,15 @@ public:
     [[nodiscard]] std::optional<Spread> GetValueSpread(LightSide side, int level) const;
 
 protected:
-    virtual void OnCurvesChanged() {}
+    virtual void OnCurvesChanged() { }
 
 private:
     struct Half {
         LightCurve curve;
-        std::optional<LightCurve> saved;
-        std::optional<CLevelClipping> clipping;
+        std::optional<LightCurve> saved = {};
+        std::optional<CLevelClipping> clipping = {};
         // The last fit: sliders ask for it again at every move.
-        mutable std::vector<double> bands;
+        mutable std::vector<double> bands = {};
         mutable double bandsFraction = 0;
     };
 

@@ -13,7 +13,8 @@ LightCurve ScaleCurve(LightCurve curve, double scale, double limit)
 }
 
 CLevelClipping::CLevelClipping(const LevelStatistics::Table& table, LightSide side)
-    : m_side(side), m_volumes(256)
+    : m_side(side)
+    , m_volumes(256)
 {
     for (size_t level = 0; level < 256; ++level) {
         for (size_t i = 0; i < 256; ++i) {
@@ -32,7 +33,10 @@ uint64_t CLevelClipping::Count(const LightCurve& curve, double scale, bool isPer
             continue;
         const double factor = std::max(1.0, (curve[level] - 1) * scale + 1);
         const double clipped = m_side == LightSide::Darkening ? std::trunc(255 - 255.5 / factor) + 1
-            : isPerceptual ? 256 - std::floor(255 * std::cbrt(std::log1p(54.00430622663161 / (factor * factor * factor)) / std::log(50)) + 0.5) : 256 - std::ceil(257.5 / factor);
+            : isPerceptual                                    ? 256
+                - std::floor(
+                    255 * std::cbrt(std::log1p(54.00430622663161 / (factor * factor * factor)) / std::log(50)) + 0.5)
+                           : 256 - std::ceil(257.5 / factor);
         volume += m_volumes[level][size_t(std::clamp(clipped, 0.0, 256.0))];
     }
     return volume;
@@ -65,7 +69,8 @@ LightCurve CLevelClipping::AutomaticCurve(bool isPerceptual) const
         if (m_totals[level] > 0 && m_side == LightSide::Darkening)
             curve[level] = 256 / (value + 0.5);
         else if (m_totals[level] > 0 && value > 0)
-            curve[level] = isPerceptual ? std::cbrt(49.13695076095712 / (std::pow(50, std::pow(value / 255, 3)) - 1)) : 255.5 / value;
+            curve[level] = isPerceptual ? std::cbrt(49.13695076095712 / (std::pow(50, std::pow(value / 255, 3)) - 1))
+                                        : 255.5 / value;
     }
     return curve;
 }

@@ -19,7 +19,8 @@ CDIBPtr Normalized(const CDIBPtr& map)
         high = std::max<int>(high, most);
     }
     return MakeRows(*map, ProgressOnly(), [&](int y, uint8_t* to) {
-        std::transform(map->GetScanLine(y), map->GetScanLine(y) + map->GetWidth(), to, [=](int level) { return uint8_t(low == high ? 128 : 255 * (level - low) / (high - low)); });
+        std::transform(map->GetScanLine(y), map->GetScanLine(y) + map->GetWidth(), to,
+            [=](int level) { return uint8_t(low == high ? 128 : 255 * (level - low) / (high - low)); });
     });
 }
 
@@ -30,7 +31,8 @@ void CountRow(const CDIB& source, const LocalLevels& maps, int y, bool byChannel
     const Sample* pixel = RowOf<Sample>(source, y);
     const uint8_t *dark = maps.black->GetScanLine(y), *bright = maps.white->GetScanLine(y);
     for (int x = 0, step = source.GetChannelCount(); x < source.GetWidth(); ++x, pixel += step) {
-        const Rgb colour = EachChannel(step == 1 ? Rgb{*pixel, *pixel, *pixel} : LoadRgb(pixel), [](int value) { return value >> 8 * (sizeof(Sample) - 1); });
+        const Rgb colour = EachChannel(step == 1 ? Rgb{*pixel, *pixel, *pixel} : LoadRgb(pixel),
+            [](int value) { return value >> 8 * (sizeof(Sample) - 1); });
         const int luma = LumaOf(colour);
         ++counts.luminance[size_t(luma)];
         ++counts.black[dark[x]][size_t(byChannel ? std::max({colour.red, colour.green, colour.blue}) : luma)];
@@ -43,7 +45,9 @@ std::shared_ptr<LevelStatistics> CountLevels(const CDIB& source, const LocalLeve
 {
     const auto all = std::make_shared<LevelStatistics>();
     std::mutex lock;
-    const auto add = [](LevelCounts& sums, const LevelCounts& more) { std::ranges::transform(sums, more, sums.begin(), std::plus()); };
+    const auto add = [](LevelCounts& sums, const LevelCounts& more) {
+        std::ranges::transform(sums, more, sums.begin(), std::plus());
+    };
     (void)ParallelRows(source.GetHeight(), 256, [&](int first, int end) {
         const auto own = std::make_unique<LevelStatistics>();
         for (int y = first; y < end; ++y)
@@ -64,15 +68,21 @@ std::shared_ptr<LevelStatistics> CountLevels(const CDIB& source, const LocalLeve
 class CToneMapping {
 public:
     CToneMapping(const CLCEParams& wanted, int most)
-        : m_wanted(wanted), m_most(most), m_share(float(wanted.m_channelScalingPercent) / 100)
+        : m_wanted(wanted)
+        , m_most(most)
+        , m_share(float(wanted.m_channelScalingPercent) / 100)
     {
-        const auto at = [](const std::vector<double>& curve, size_t level) { return level < curve.size() && curve[level] > 1 ? float(std::min(curve[level], 1000.0)) : 1; };
+        const auto at = [](const std::vector<double>& curve, size_t level) {
+            return level < curve.size() && curve[level] > 1 ? float(std::min(curve[level], 1000.0)) : 1;
+        };
         for (size_t level = 0; level < 256; ++level) {
             m_gains[level] = at(wanted.m_brighteningCurve, level);
             m_factors[level] = at(wanted.m_darkeningCurve, level);
         }
         const double base = 1 + wanted.m_fillLight * wanted.m_fillLight / 500.0;
-        const auto contrast = [](double x, double amount) { return x + amount * (0.5 + 0.5 * std::sin(std::numbers::pi * (x - 0.5)) - x); };
+        const auto contrast = [](double x, double amount) {
+            return x + amount * (0.5 + 0.5 * std::sin(std::numbers::pi * (x - 0.5)) - x);
+        };
         m_finish = MakeChannelTable(most, [&](double value) {
             value = base > 1 ? std::floor(most * std::log1p((base - 1) * value / most) / std::log(base) + 1e-6) : value;
             return most * contrast(value / most, wanted.m_contrast * 0.01);
@@ -81,20 +91,24 @@ public:
             BuildPerceptualGainTable();
         else if (wanted.m_logToneCurve || wanted.m_sineToneCurve)
             m_tone = MakeChannelTable(most, [&](double value) {
-                return most * contrast(wanted.m_logToneCurve ? std::log1p(7 * value / most) / std::log(8) : value / most, wanted.m_sineToneCurve ? 0.5 : 0);
+                return most
+                    * contrast(wanted.m_logToneCurve ? std::log1p(7 * value / most) / std::log(8) : value / most,
+                        wanted.m_sineToneCurve ? 0.5 : 0);
             });
     }
 
     Rgb operator()(Rgb colour, uint8_t dark, uint8_t bright) const
     {
-        const auto [red, green, blue] = m_perceptual.empty() ? Scaled(colour, dark, bright) : Perceived(colour, dark, bright);
+        const auto [red, green, blue]
+            = m_perceptual.empty() ? Scaled(colour, dark, bright) : Perceived(colour, dark, bright);
         if (m_wanted.m_warning && std::max({red, green, blue}) >= float(m_most) + 0.5F)
             return {m_most, 0, 0};
         if (m_wanted.m_warning && std::max({red, green, blue}) <= -0.5F)
             return {0, m_most, 0};
         Rgb result{Saturate(red, m_most), Saturate(green, m_most), Saturate(blue, m_most)};
         if (!m_tone.empty())
-            result = Mix(result, EachChannel(result, [&](int value) { return m_tone.data()[value]; }), std::min(m_gains[bright] - 1, 1.0F));
+            result = Mix(result, EachChannel(result, [&](int value) { return m_tone.data()[value]; }),
+                std::min(m_gains[bright] - 1, 1.0F));
         return EachChannel(result, [&](int value) { return m_finish.data()[value]; });
     }
 
@@ -110,12 +124,14 @@ private:
         m_perceptual.reserve(256 * Columns);
         for (const float gain : m_gains)
             for (const float light : lights)
-                m_perceptual.push_back(float(m_most) * std::cbrt(std::log1p(light * gain * gain * gain) / std::log(50.0F)));
+                m_perceptual.push_back(
+                    float(m_most) * std::cbrt(std::log1p(light * gain * gain * gain) / std::log(50.0F)));
     }
 
     [[nodiscard]] std::array<float, 3> Perceived(Rgb colour, uint8_t dark, uint8_t bright) const
     {
-        const auto one = [row = m_perceptual.data() + bright * Columns, factor = m_factors[dark], most = float(m_most)](int value) {
+        const auto one = [row = m_perceptual.data() + bright * Columns, factor = m_factors[dark], most = float(m_most)](
+                             int value) {
             const float* below = row + value / 257;
             const float lifted = most == 255 ? row[value] : below[0] + (below[1] - below[0]) * float(value % 257) / 257;
             return most - (most - lifted) * factor;
@@ -129,7 +145,10 @@ private:
         const float scale = m_gains[bright] * m_factors[dark], luma = float(LumaOf(colour));
         const float down = (m_factors[dark] - 1) * float(m_most) * (m_wanted.m_darkenFirst ? m_gains[bright] : 1);
         const float kept = luma > 0 ? std::max(1 - down * (1 - m_share) / (scale * luma), 0.0F) : 1;
-        const auto one = [&](int value) { return (float(value) + (scale - 1) * (float(value) * m_share + luma * (1 - m_share))) * kept - down * m_share; };
+        const auto one = [&](int value) {
+            return (float(value) + (scale - 1) * (float(value) * m_share + luma * (1 - m_share))) * kept
+                - down * m_share;
+        };
         return {one(colour.red), one(colour.green), one(colour.blue)};
     }
 
@@ -162,14 +181,17 @@ void CLocalContrastEnhancement::ReleaseMaps()
     m_key.reset();
 }
 
-bool CLocalContrastEnhancement::ComputeLocalLevels(const CDIBPtr& source, const CLCEParams& wanted, const Progress& progress)
+bool CLocalContrastEnhancement::ComputeLocalLevels(
+    const CDIBPtr& source, const CLCEParams& wanted, const Progress& progress)
 {
     const auto scaled = [&](int radius) { return int(float(radius) * wanted.m_pixelScale); };
-    const std::array settings{scaled(wanted.m_radius2), scaled(wanted.m_radius), wanted.m_colorPriority, wanted.m_minMaxMethod, int(wanted.m_normalizeMaps)};
+    const std::array settings{scaled(wanted.m_radius2), scaled(wanted.m_radius), wanted.m_colorPriority,
+        wanted.m_minMaxMethod, int(wanted.m_normalizeMaps)};
     if (source->IsSameSize(m_maps.black) && settings == m_mapSettings && (m_key || source == m_pMapSource))
         return true;
     ReleaseMaps();
-    LocalLevels maps = IP_LocalMinMax(source, settings[0], settings[1], LocalLevelsMode(settings[2]), LocalLevelsMethod(settings[3]), progress);
+    LocalLevels maps = IP_LocalMinMax(
+        source, settings[0], settings[1], LocalLevelsMode(settings[2]), LocalLevelsMethod(settings[3]), progress);
     if (maps.black && wanted.m_normalizeMaps)
         maps = {Normalized(maps.black), Normalized(maps.white)};
     if (!maps.black || !maps.white)
@@ -180,12 +202,15 @@ bool CLocalContrastEnhancement::ComputeLocalLevels(const CDIBPtr& source, const 
     return true;
 }
 
-bool CLocalContrastEnhancement::ProcessImage(const CDIBPtr& source, const CLCEParams& params, std::optional<uint64_t> key)
+bool CLocalContrastEnhancement::ProcessImage(
+    const CDIBPtr& source, const CLCEParams& params, std::optional<uint64_t> key)
 try {
     if (key != m_key)
         ReleaseMaps();
     const auto wanted = Clamped<CLCEParams>(params);
-    const CDIBPtr picture = source && !SupportsFormat(source->GetPixelFormat(), params) ? ConvertToSupportedFormat(source, params) : source;
+    const CDIBPtr picture = source && !SupportsFormat(source->GetPixelFormat(), params)
+        ? ConvertToSupportedFormat(source, params)
+        : source;
     if (!picture || !ComputeLocalLevels(picture, wanted, params.ProgressFunction()))
         return false;
     if ((m_key = key))
@@ -201,7 +226,8 @@ std::optional<CLocalContrastEnhancement::MapValues> CLocalContrastEnhancement::G
 {
     if (!m_maps.black || !m_maps.black->GetRect().contains(fromTopLeft))
         return std::nullopt;
-    const auto at = [&](const CDIBPtr& map) { return map->GetScanLine(map->GetHeight() - 1 - fromTopLeft.y())[fromTopLeft.x()]; };
+    const auto at
+        = [&](const CDIBPtr& map) { return map->GetScanLine(map->GetHeight() - 1 - fromTopLeft.y())[fromTopLeft.x()]; };
     return MapValues{at(m_maps.black), at(m_maps.white)};
 }
 
@@ -216,10 +242,12 @@ CDIBPtr CLocalContrastEnhancement::Run(const CDIBPtr& source, const CFilterParam
     const CDIBPtr result = WithSamples(*source, [&]<typename Sample>(Sample) {
         return MakeRows(*source, part.size(), StepOf<ProgressOnly>(params, 0.9, 1), [&](int y, uint8_t* row) {
             const Sample* from = RowOf<Sample>(*source, firstRow + y) + part.x() * channels;
-            const uint8_t *dark = m_maps.black->GetScanLine(firstRow + y), *bright = m_maps.white->GetScanLine(firstRow + y);
+            const uint8_t *dark = m_maps.black->GetScanLine(firstRow + y),
+                          *bright = m_maps.white->GetScanLine(firstRow + y);
             auto* __restrict to = reinterpret_cast<Sample*>(row);
             for (int x = part.left(); x <= part.right(); ++x, from += channels, to += channels) {
-                const Rgb colour = mapping(channels == 1 ? Rgb{*from, *from, *from} : LoadRgb(from), dark[x], bright[x]);
+                const Rgb colour
+                    = mapping(channels == 1 ? Rgb{*from, *from, *from} : LoadRgb(from), dark[x], bright[x]);
                 if (channels == 1) // a warning has no colour here: red is white, and green black
                     *to = Sample(colour.red);
                 else

@@ -48,9 +48,15 @@ std::vector<int> BuildToneShiftCurveTable(int amount, int shift, int count)
 {
     const bool isUp = shift > 0;
     const int step = isUp ? shift / 2 : int(shift * 0.8);
-    const int low = step > 15 ? step - 15 : isUp ? 0 : step / 2, high = step < -15 ? int((-15 - step) * 2.5) : isUp ? step / 2 : 0;
+    const int low = step > 15 ? step - 15
+        : isUp                ? 0
+                              : step / 2,
+              high = step < -15 ? int((-15 - step) * 2.5)
+        : isUp                  ? step / 2
+                                : 0;
     return BuildCurveTable({{0, 0}, {std::max(1, 64 + (isUp ? 2 : 1) * step), 64 - amount + low},
-        {std::min(255, 192 + (isUp ? 1 : 2) * step), 192 + amount - high}, {256, 256}}, count);
+                               {std::min(255, 192 + (isUp ? 1 : 2) * step), 192 + amount - high}, {256, 256}},
+        count);
 }
 
 std::vector<int> BuildShadowToneCurveTable(int amount, int range, int count)

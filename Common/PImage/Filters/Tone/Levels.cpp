@@ -40,17 +40,20 @@ double ExposureCurve(double value, double factor)
     return std::cbrt(std::log1p(std::expm1(range * value * value * value) * factor * factor * factor) / range);
 }
 
-CDIBPtr IP_ApplyLevels(const CDIBPtr& source, const LevelsExposureSettings& settings, const Progress& progress, bool showClipping)
+CDIBPtr IP_ApplyLevels(
+    const CDIBPtr& source, const LevelsExposureSettings& settings, const Progress& progress, bool showClipping)
 {
     if (!source || !(settings.m_black < settings.m_white) || !(settings.m_gamma > 0))
         return {};
     if (source->IsGrayscale())
-        return ApplyCurve(source, [&](double value) { return Tone(value, settings); }, progress);
+        return ApplyCurve(
+            source, [&](double value) { return Tone(value, settings); }, progress);
     const CDIBPtr picture = InColour(source);
     if (!picture)
         return {};
     const int most = MostOf(*picture);
-    const std::vector<int> table = MakeChannelTable(most, [&](int value) { return Tone(double(value) / most, settings) * most; });
+    const std::vector<int> table
+        = MakeChannelTable(most, [&](int value) { return Tone(double(value) / most, settings) * most; });
     const auto saturation = float(1 + settings.m_fill * (settings.m_fill > 0 ? 0.4 : -0.2));
     return MapColours(*picture, ProgressOnly(progress), [=, tone = table.data()](Rgb colour) {
         Rgb result = EachChannel(colour, [=](int value) { return tone[value]; });
@@ -67,11 +70,14 @@ CDIBPtr IP_ApplyLevelsRGB(const CDIBPtr& source, const RgbLevels& levels, const 
         return {};
     const int most = MostOf(*picture);
     const auto table = [most](const ChannelLevels& ends) {
-        const LevelsExposureSettings settings{.m_black = ends.m_black, .m_white = ends.m_white, .m_gamma = ends.m_gamma};
+        const LevelsExposureSettings settings{
+            .m_black = ends.m_black, .m_white = ends.m_white, .m_gamma = ends.m_gamma};
         return MakeChannelTable(most, [&](int value) { return Tone(double(value) / most, settings) * most; });
     };
-    const CDIBPtr result = MapChannels(*picture, ProgressOnly(progress), {table(levels[0]), table(levels[1]), table(levels[2])}, showClipping);
-    return result && source->IsGrayscale() && !showClipping ? IP_ConvertPixelFormat(result, source->GetPixelFormat()) : result;
+    const CDIBPtr result = MapChannels(
+        *picture, ProgressOnly(progress), {table(levels[0]), table(levels[1]), table(levels[2])}, showClipping);
+    return result && source->IsGrayscale() && !showClipping ? IP_ConvertPixelFormat(result, source->GetPixelFormat())
+                                                            : result;
 }
 
 } // namespace orv

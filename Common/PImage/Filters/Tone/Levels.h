@@ -1,7 +1,7 @@
 // Levels and exposure: black and white point, contrast, brightness, stops, gamma and fill light in one table.
 //
-// Black and white points are levels of 255 at every depth. Results have the source's format, those of a palette 24 bits.
-// They are empty when stopped, without memory, and unless black lies below white.
+// Black and white points are levels of 255 at every depth. Results have the source's format, those of a palette 24
+// bits. They are empty when stopped, without memory, and unless black lies below white.
 #pragma once
 
 #include "Common/PImage/CDIBPtr.h"
@@ -33,7 +33,9 @@ using RgbLevels = std::array<ChannelLevels, 3>; // red, green, blue
 [[nodiscard]] double ExposureCurve(double value, double factor);
 
 // `showClipping`: red where colours burn out, green where they drown.
-[[nodiscard]] CDIBPtr IP_ApplyLevels(const CDIBPtr& source, const LevelsExposureSettings& settings, const Progress& progress = {}, bool showClipping = false);
-[[nodiscard]] CDIBPtr IP_ApplyLevelsRGB(const CDIBPtr& source, const RgbLevels& levels, const Progress& progress = {}, bool showClipping = false);
+[[nodiscard]] CDIBPtr IP_ApplyLevels(const CDIBPtr& source, const LevelsExposureSettings& settings,
+    const Progress& progress = {}, bool showClipping = false);
+[[nodiscard]] CDIBPtr IP_ApplyLevelsRGB(
+    const CDIBPtr& source, const RgbLevels& levels, const Progress& progress = {}, bool showClipping = false);
 
 } // namespace orv

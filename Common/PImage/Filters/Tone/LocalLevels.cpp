@@ -18,7 +18,8 @@ CDIBPtr MakePlane(const CDIB& picture, const Measure& measure)
             ForEachRow(picture, [&](int y) {
                 const Sample* from = RowOf<Sample>(picture, y);
                 uint8_t* __restrict to = plane->GetScanLine(y);
-                for (int x = 0, width = picture.GetWidth(), step = picture.GetChannelCount(); x < width; ++x, from += step)
+                for (int x = 0, width = picture.GetWidth(), step = picture.GetChannelCount(); x < width;
+                     ++x, from += step)
                     to[x] = uint8_t((step == 1 ? *from : measure(LoadRgb(from))) >> 8 * (sizeof(Sample) - 1));
             });
         });
@@ -42,7 +43,8 @@ CDIBPtr BoxMean(const CDIBPtr& plane, int radius, const Progress& progress)
     const std::vector<float> across = Shares(width, radius), up = Shares(height, radius);
     const CDIBPtr rows = MakeRows(*plane, ProgressOnly(PartOf(progress, 0, 0.5)), [&](int y, uint8_t* __restrict to) {
         std::vector<int> sums(size_t(width + 2 * reach + 1)); // of all before; level beyond both ends
-        const auto end = std::inclusive_scan(plane->GetScanLine(y), plane->GetScanLine(y) + width, sums.begin() + reach + 1, std::plus(), 0);
+        const auto end = std::inclusive_scan(
+            plane->GetScanLine(y), plane->GetScanLine(y) + width, sums.begin() + reach + 1, std::plus(), 0);
         std::fill(end, sums.end(), end[-1]);
         const int *first = sums.data(), *last = first + 2 * reach + 1;
         const float* share = across.data();
@@ -56,13 +58,15 @@ CDIBPtr BoxMean(const CDIBPtr& plane, int radius, const Progress& progress)
         int sums[block]{};
         const auto add = [&](int y, int sign) {
             if (const uint8_t* row = rows->GetScanLine(y))
-                std::transform(sums, sums + count, row + first, sums, [sign](int sum, int value) { return sum + sign * value; });
+                std::transform(
+                    sums, sums + count, row + first, sums, [sign](int sum, int value) { return sum + sign * value; });
         };
         for (int y = 0; y < std::min(radius, height); ++y)
             add(y, 1);
         for (int y = 0; y < height; ++y) {
             add(y + radius, 1);
-            std::transform(sums, sums + count, result->GetScanLine(y) + first, [share = up[size_t(y)]](int sum) { return uint8_t(int(float(sum) * share + 0.5F)); });
+            std::transform(sums, sums + count, result->GetScanLine(y) + first,
+                [share = up[size_t(y)]](int sum) { return uint8_t(int(float(sum) * share + 0.5F)); });
             add(y - radius, -1);
         }
     };
@@ -75,7 +79,11 @@ std::array<int, 511> RangeWeights(LocalLevelsMethod method)
     std::array<int, 511> weights{};
     for (int difference = -255; int& weight : weights) {
         const double size = std::abs(difference++);
-        weight = method == LocalLevelsMethod::Sigma ? size <= 30 : int(4096 * (method == LocalLevelsMethod::Gaussian ? std::exp(-size * size / (35 * 35)) : std::pow(1 + size / 120, -6)));
+        weight = method == LocalLevelsMethod::Sigma
+            ? size <= 30
+            : int(4096
+                * (method == LocalLevelsMethod::Gaussian ? std::exp(-size * size / (35 * 35))
+                                                         : std::pow(1 + size / 120, -6)));
     }
     return weights;
 }
@@ -132,17 +140,26 @@ CDIBPtr Smooth(CDIBPtr plane, int radius, LocalLevelsMethod method, const Progre
 
 } // namespace
 
-LocalLevels IP_LocalMinMax(const CDIBPtr& picture, int blackRadius, int whiteRadius, LocalLevelsMode mode, LocalLevelsMethod method, const Progress& progress)
+LocalLevels IP_LocalMinMax(const CDIBPtr& picture, int blackRadius, int whiteRadius, LocalLevelsMode mode,
+    LocalLevelsMethod method, const Progress& progress)
 {
     if (!picture || !CSampler::Takes(*picture))
         return {};
-    const CDIBPtr bright = mode == LocalLevelsMode::Luma ? MakePlane(*picture, [](Rgb colour) { return LumaOf(colour); })
-        : MakePlane(*picture, [](Rgb colour) { return std::max({colour.red, colour.green, colour.blue}); });
-    const bool isSplit = mode == LocalLevelsMode::MinAndMax && picture->GetBitCount() >= 24, isOne = !isSplit && blackRadius == whiteRadius;
+    const CDIBPtr bright = mode == LocalLevelsMode::Luma
+        ? MakePlane(*picture, [](Rgb colour) { return LumaOf(colour); })
+        : MakePlane(*picture, [](Rgb colour) {
+              return std::max({colour.red, colour.green, colour.blue});
+          });
+    const bool isSplit = mode == LocalLevelsMode::MinAndMax && picture->GetBitCount() >= 24,
+               isOne = !isSplit && blackRadius == whiteRadius;
     const CDIBPtr white = Smooth(bright, whiteRadius, method, PartOf(progress, 0, isOne ? 1 : 0.5));
     if (!white || isOne)
         return {white, white};
-    const CDIBPtr dark = isSplit ? MakePlane(*picture, [](Rgb colour) { return std::min({colour.red, colour.green, colour.blue}); }) : bright;
+    const CDIBPtr dark = isSplit ? MakePlane(*picture,
+                             [](Rgb colour) {
+                                 return std::min({colour.red, colour.green, colour.blue});
+                             })
+                                 : bright;
     const CDIBPtr black = Smooth(dark, blackRadius, method, PartOf(progress, 0.5, 1));
     return {black, black ? white : black};
 }

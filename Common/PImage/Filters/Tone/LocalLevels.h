@@ -16,6 +16,7 @@ struct LocalLevels {
 };
 
 // For greys from 8 bits on and colours from 24.
-[[nodiscard]] LocalLevels IP_LocalMinMax(const CDIBPtr& picture, int blackRadius, int whiteRadius, LocalLevelsMode mode, LocalLevelsMethod method, const Progress& progress = {});
+[[nodiscard]] LocalLevels IP_LocalMinMax(const CDIBPtr& picture, int blackRadius, int whiteRadius, LocalLevelsMode mode,
+    LocalLevelsMethod method, const Progress& progress = {});
 
 } // namespace orv
