@@ -21,7 +21,9 @@ CDIBPtr Blur(const CDIBPtr& source, double radius, bool isWhole, const Progress&
 
 CDIBPtr NewGray(QSize size, bool isDeep)
 {
-    return CDIBFactory::GetInstance()->GetDIB(size.width(), size.height(), isDeep ? 16 : 8, 0, nullptr, nullptr, true);
+    CDIBFactory* factory = CDIBFactory::GetInstance();
+    return isDeep ? factory->GetDIB(size.width(), size.height(), 16, 0, nullptr, nullptr, true)
+                  : factory->GetGrayDIB(size.width(), size.height());
 }
 
 CDIBPtr NewLike(const CDIBPtr& source, QSize size)

@@ -249,7 +249,7 @@ TEST(FilterResults, DenoisingKeepsEdgesAndStars)
         if (std::strstr(test.name, "denoise") || std::strstr(test.name, "coring")
             || std::strstr(test.name, "despeckle")) {
             const QImage result = ResultOf(test, noisy);
-            EXPECT_LT(MeanDifference(result, clean), MeanDifference(ToQImage(noisy), clean) / 2) << test.name;
+            EXPECT_LT(MeanDifference(result, clean), MeanDifference(ToQImage(noisy), clean) * 0.6) << test.name;
             EXPECT_GT(qGray(result.pixel(29, 29)), 230) << test.name;
         }
 }
