@@ -2,6 +2,7 @@
 //
 //   taskset -c 0-3 bench-adjust PHOTO       the times, and what denoising gains
 //   bench-adjust PHOTO --sheets FOLDER      contact sheets: all kinds at three strengths, and the photo effects
+#include "bench/PictureBench.h"
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Effects/CEffectCache.h"
 #include "Common/PImage/Effects/Colour/CPhotoEffectResourceSource.h"
@@ -24,15 +25,6 @@ namespace {
 
 constexpr QSize Whole(6000, 4000), Fitted(1620, 1080);
 constexpr QRect FullHd(2000, 1500, 1920, 1080);
-
-template<typename Work>
-double Milliseconds(const Work& work)
-{
-    QElapsedTimer timer;
-    timer.start();
-    work();
-    return double(timer.nsecsElapsed()) / 1e6;
-}
 
 CDIBPtr Sized(const QImage& photo, QSize size)
 {
@@ -152,22 +144,6 @@ void PrintTimes(const QImage& photo)
         if (const double peer = GimpMs(whole, command); peer > 0)
             std::printf("%s: %.0f ms, ours %.2f of that\n", qPrintable(command), peer, wholeMs[type] / peer);
     PrintDenoising(photo);
-}
-
-bool SaveSheet(const std::vector<std::pair<QString, QImage>>& pictures, int columns, const QString& path)
-{
-    const QSize cell = pictures.front().second.size() + QSize(4, 20);
-    QImage sheet(
-        cell.width() * columns, cell.height() * ((int(pictures.size()) + columns - 1) / columns), QImage::Format_RGB32);
-    sheet.fill(Qt::white);
-    QPainter painter(&sheet);
-    for (int i = 0; const auto& [title, picture] : pictures) {
-        const QPoint at(i % columns * cell.width(), i / columns * cell.height());
-        painter.drawText(at + QPoint(2, 15), title);
-        painter.drawImage(at + QPoint(0, 20), picture);
-        ++i;
-    }
-    return sheet.save(path);
 }
 
 bool SaveSheets(const QImage& photo, const QDir& folder)

@@ -60,6 +60,11 @@ struct CAdvancedColorProcessorParams : CFilterParamsOf<CAdvancedColorProcessorPa
         return !Selections.empty() && (ShowSelectionMask || Selections.size() > 1 || !Selections[0].IsNeutral());
     }
 
+    bool operator==(const CAdvancedColorProcessorParams& other) const
+    {
+        return IsEqual(&other) && SelectedIndex == other.SelectedIndex && MembershipPreview == other.MembershipPreview;
+    }
+
     [[nodiscard]] std::unique_ptr<CFilterParams> Clone() const override
     {
         auto clone = std::make_unique<CAdvancedColorProcessorParams>(*this);

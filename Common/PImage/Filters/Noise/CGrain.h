@@ -15,7 +15,9 @@ protected:
     [[nodiscard]] CDIBPtr Run(const CDIBPtr& source, const CFilterParams& params) override;
 
 private:
-    CDIBPtr m_noise; // of the last run; another strength or softness uses it again
+    // Of the last run; another strength or piece uses it again.
+    CDIBPtr m_texture;
+    std::pair<float, float> m_shape; // the grains' size and softness
 };
 
 } // namespace orv

@@ -22,10 +22,13 @@ struct CGrainParams : CFilterParamsOf<CGrainParams> {
     int m_amount = 50;
     int m_sharpness = 30;
     int m_size = 20; // pixels
+    QPoint m_origin; // of a piece, in a picture of m_wholeSize
+    QSize m_wholeSize;
 
     [[nodiscard]] FieldList Fields() override
     {
-        return {{"Amount", m_amount, 0, 100}, {"Sharpness", m_sharpness, 0, 100}, {"Size", m_size, 0, 1000}};
+        return {{"Amount", m_amount, 0, 100}, {"Sharpness", m_sharpness, 0, 100}, {"Size", m_size, 0, 1000},
+            Unstored(m_origin), Unstored(m_wholeSize)};
     }
 };
 

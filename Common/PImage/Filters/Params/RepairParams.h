@@ -44,24 +44,6 @@ struct CRepairParams : CFilterParamsOf<CRepairParams> {
     }
 };
 
-struct COutsideInParams : CFilterParamsOf<COutsideInParams> {
-    int m_nibWidth = 0;
-    int m_option = 1;
-    QRect m_bounds;
-    QPolygon m_points;
-
-    [[nodiscard]] FieldList Fields() override
-    {
-        return {Unstored(m_nibWidth), Unstored(m_option), Unstored(m_bounds), Unstored(m_points)};
-    }
-};
-
-struct CExtractTextureParams : CFilterParamsOf<CExtractTextureParams> {
-    int m_option = 1;
-
-    [[nodiscard]] FieldList Fields() override { return {Unstored(m_option)}; }
-};
-
 struct CInpaintDParams : CFilterParamsOf<CInpaintDParams> {
     CDIBPtr m_pMask; // what is to be filled
     int m_setting1 = 0;

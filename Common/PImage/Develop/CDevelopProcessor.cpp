@@ -1,0 +1,232 @@
+#include "Common/PImage/Develop/CDevelopProcessor.h"
+
+#include "Common/PImage/Convert.h"
+#include "Common/PImage/Curves.h"
+#include "Common/PImage/Develop/Private/CDetailStage.h"
+#include "Common/PImage/Develop/Private/CFinishingStage.h"
+#include "Common/PImage/Develop/Private/CSceneStage.h"
+#include "Common/PImage/Filters/Blur/CGaussianBlur.h"
+#include "Common/PImage/Filters/Edges/CEdgeDetect.h"
+#include "Common/PImage/Filters/Geometry/CCrop.h"
+#include "Common/PImage/Filters/Noise/CDenoiseDN.h"
+#include "Common/PImage/Filters/Repair/CDevelopRedEye.h"
+#include "Common/Utils/QtValues.h"
+
+namespace orv {
+
+namespace {
+
+using DetailView = DevelopRenderSettings::DetailView;
+
+bool TakesRawFringes(const DevelopJob& job)
+{
+    return job.settings.raw && job.params.ChromaticAberration.Active
+        && job.params.ChromaticAberration.DefringeStrength > 0;
+}
+
+// With all that its pixels depend on. There are few widths, so that a slider seldom changes the area.
+QRect WithMargin(const DevelopJob& job, const QRect& wanted)
+{
+    const bool looksAround = job.params.NeedsDetailPass() || job.settings.detail == DetailView::SharpenMask
+        || TakesRawFringes(job) || CFinishingStage::LooksAround(job.params);
+    const int margin = CDetailStage::Denoises(job) ? CDenoiseDN::s_margin : looksAround ? 64 : 0;
+    if (margin == 0)
+        return wanted;
+    const auto before
+        = [&](int place) { return std::max(place - margin, 0) / (2 * CDenoiseDN::s_step) * (2 * CDenoiseDN::s_step); };
+    return {QPoint(before(wanted.left()), before(wanted.top())), wanted.bottomRight() + QPoint(margin, margin)};
+}
+
+CDIBPtr RunPass(const DevelopJob& job, PassContext context, DevelopSurface surface)
+{
+    if (!TakesRawFringes(job))
+        return Needed(MakePass(context).Run(surface, job.Part(0.35, 0.55)));
+    surface.pixels
+        = Needed(MakePass(context, PassStage::Source, PassStage::CameraCurve).Run(surface, job.Part(0.35, 0.45)));
+    CGaussianBlurParams blur;
+    blur.m_radius = std::max(float(job.params.ChromaticAberration.DefringeRadius) * job.scale + 0.5F, 1.0F);
+    const CDIBPtr edges = Needed(CEdgeDetect().Apply(surface.pixels, CEdgeDetectParams()));
+    context.fringes = Needed(CGaussianBlur().Apply(IP_ConvertPixelFormat(edges, FormatGray8), blur));
+    return Needed(MakePass(context, PassStage::CameraCurve).Run(surface, job.Part(0.45, 0.55)));
+}
+
+CDIBPtr WithoutRedEyes(
+    const CDevelopRedEyeParams& wanted, const CDevelopGeometryMapper& mapper, const DevelopSurface& surface)
+{
+    CRedEyeParams eyes;
+    for (const CDevelopRedEyeParams::Eye& eye : wanted.Eyes) {
+        const QRectF box = mapper.EyeRect(eye).translated(-surface.area.topLeft());
+        eyes.m_centerPoints.emplace_back(
+            box.center().x() / surface.area.width(), box.center().y() / surface.area.height());
+        eyes.m_sizes.push_back(box.width() / 2 / surface.pixels->GetDiagonal());
+        eyes.m_darkeningAmounts.push_back(eye.Darkening);
+    }
+    return Needed(CDevelopRedEye().Apply(surface.pixels, eyes));
+}
+
+CDIBPtr WithMarks(const DevelopJob& job, const DevelopSurface& surface)
+{
+    CRowSteps steps;
+    if (job.settings.showClipping) {
+        steps.Add([](PixelRun& run) {
+            ForEachPixel(run, [](size_t, auto&... channels) {
+                if (((channels * 255 >= 0.5F && channels * 255 < 254.5F) && ...))
+                    return;
+                std::array levels{int(channels * 255 + 0.5F)...};
+                IP_MarkClipping(levels[0], levels[1], levels[2], 255, 0, 255);
+                size_t c = 0;
+                ((channels = float(levels[c++]) / 255), ...);
+            });
+        });
+    }
+    for (const LocalEntry& local : CollectWeighted(job.params)) {
+        if (!job.settings.maskOverlay || !local.entry->Selected)
+            continue;
+        const QColor colour = ToQColor(job.params.TuningBrushes.OverlayColour);
+        steps.Add([slot = local.slot, to = std::array{colour.redF(), colour.greenF(), colour.blueF()}](PixelRun& run) {
+            const uint8_t* weights = run.Weights(slot);
+            for (size_t c = 0; c < 3; ++c)
+                for (size_t i = 0, count = size_t(run.count); i < count; ++i)
+                    run.planes[c][i] += (to[c] - run.planes[c][i]) * float(weights[i]) * (150.0F / 255 / 255);
+        });
+    }
+    return steps.IsEmpty() ? surface.pixels : Needed(steps.Run(surface));
+}
+
+CDIBPtr Cut(const CDIBPtr& picture, const QRect& area)
+{
+    CCropParams crop;
+    crop.m_cropRect = area;
+    return area == picture->GetRect() ? picture : Needed(CCrop().Apply(picture, crop));
+}
+
+PixelFormat FormatLike(const CDIB& source)
+{
+    const PixelFormat own = source.GetPixelFormat();
+    return source.GetBitCount() >= 24 || own == FormatGray8 || own == FormatGray16 ? own : FormatBGR24;
+}
+
+} // namespace
+
+DevelopJob::DevelopJob(QSize source, const CDevelopParams& params, const DevelopRenderSettings& settings)
+    : params(params)
+    , settings(settings)
+    , keeps(settings.keepsStages)
+    , size((source * std::clamp(settings.scale, 0.0, 1.0)).expandedTo({1, 1}))
+    , scale(params.m_pixelScale * float(size.width()) / float(source.width()))
+    , geometry(params, settings.raw ? settings.raw->orientation : SensorOrientation(),
+          settings.uncropped ? DevelopGeometry::Cropping::Uncropped : DevelopGeometry::Cropping::Cropped)
+{
+}
+
+struct CDevelopProcessor::Stages {
+    CSourceStage source;
+    CSurfaceStage surface;
+    CSceneStage scene;
+    CMemo<CDIBPtr, DevelopSurface, DevelopGroups, std::shared_ptr<const RAWRenderSettings>, float> tuned;
+    CMemo<CDIBPtr, CDIBPtr, CDevelopRedEyeParams> eyes;
+    CDetailStage detail;
+    CFinishingStage finishing, sampleFinishing;
+
+    [[nodiscard]] CDIBPtr Render(const DevelopJob& job, const CDIBPtr& picture, DevelopStatistics& statistics);
+    [[nodiscard]] DevelopStatistics Measure(const DevelopJob& job, const DevelopScene& learnt);
+};
+
+CDIBPtr CDevelopProcessor::Stages::Render(const DevelopJob& job, const CDIBPtr& picture, DevelopStatistics& statistics)
+{
+    const CDevelopParams& params = job.params;
+    const DevelopRenderSettings& settings = job.settings;
+    const CDevelopGeometryMapper mapper(job.geometry, job.size);
+    const QRect whole({}, mapper.GetOutputSize()), wanted = settings.rect.isEmpty() ? whole : settings.rect & whole;
+    if (wanted.isEmpty())
+        return {};
+
+    CDIBPtr prepared = source.Prepare(job, picture);
+    const TargetingMasks targeting = source.GetTargetingMasks(job, prepared);
+    DevelopSurface work = surface.Get(job, mapper, prepared, targeting,
+        {whole.size(), WithMargin(job, wanted) & whole,
+            settings.draft ? Interpolation::Bilinear : Interpolation::Bicubic,
+            settings.raw ? ColorQuad() : settings.fillColor});
+    const DevelopScene learnt = scene.Learn(job, mapper, std::exchange(prepared, {}), targeting);
+
+    work.pixels = tuned.Get(
+        job, work, learnt.tuning, settings.raw, job.scale, [&] { return RunPass(job, learnt.context, work); });
+    if (params.RedEye.Active && !params.RedEye.Eyes.empty())
+        work.pixels
+            = eyes.Get(job, work.pixels, params.RedEye, [&] { return WithoutRedEyes(params.RedEye, mapper, work); });
+    work.pixels = detail.Apply(job, work);
+    if (!params.m_noFinishingEffects && settings.detail <= DetailView::Skipped) {
+        const bool needsWhole = work.area != whole && CFinishingStage::LooksAround(params);
+        work.pixels = finishing.Apply(job, work, needsWhole ? scene.GetDevelopedSample(job, learnt) : CDIBPtr());
+        work.pixels = finishing.AddGrain(job, work);
+    }
+    work.pixels = WithMarks(job, work);
+    if (settings.statistics || settings.analyseLighting)
+        statistics = Measure(job, learnt);
+    return Cut(work.pixels, wanted.translated(-work.area.topLeft()));
+}
+
+DevelopStatistics CDevelopProcessor::Stages::Measure(const DevelopJob& job, const DevelopScene& learnt)
+{
+    const PassStage early
+        = job.settings.raw && job.settings.earlyHistogram ? PassStage::WorkingSpace : PassStage::Colours;
+    DevelopSurface sample = learnt.sample;
+    DevelopStatistics measured{
+        .beforeCurves = ImageHistogram(Needed(MakePass(learnt.context, PassStage::Source, early).Run(sample))),
+        .result = {},
+        .levels = learnt.levels,
+        .lighting = learnt.lighting};
+    sample.pixels = scene.GetDevelopedSample(job, learnt);
+    measured.result
+        = ImageHistogram(job.params.m_noFinishingEffects ? sample.pixels : sampleFinishing.Apply(job, sample));
+    for (const auto channel : {ImageHistogram::Red, ImageHistogram::Green, ImageHistogram::Blue}) {
+        const auto total = double(std::max<uint64_t>(measured.result.GetTotal(), 1));
+        measured.clippedShadows = std::max(measured.clippedShadows, measured.result.Get(channel).front() / total);
+        measured.clippedHighlights = std::max(measured.clippedHighlights, measured.result.Get(channel).back() / total);
+    }
+    return measured;
+}
+
+CDevelopProcessor::CDevelopProcessor()
+    : CImageFilter({FormatBGR24, FormatBGRA32, FormatRGBA64, FormatGray8, FormatGray16})
+{
+    ResetCaches();
+}
+
+CDevelopProcessor::~CDevelopProcessor() = default;
+
+void CDevelopProcessor::ResetCaches()
+{
+    m_pStages = std::make_unique<Stages>();
+}
+
+QSize CDevelopProcessor::GetOutputSize(const CDIBPtr& source, const CFilterParams& params) const
+{
+    const DevelopJob job(source->GetSize(), static_cast<const CDevelopParams&>(params), m_renderSettings);
+    return GetDevelopedSize(job.size, job.geometry);
+}
+
+CDIBPtr CDevelopProcessor::Render(const CDIBPtr& source, const CDevelopParams& params)
+{
+    if (!source
+        || (m_renderSettings.raw && !(source->GetBitCount() == 64 && source->GetFlags() & DevelopFlagDemosaiced)))
+        return {};
+    try {
+        const CDIBPtr result = m_pStages->Render({source->GetSize(), params, m_renderSettings}, source, m_statistics);
+        return result ? IP_ConvertPixelFormat(
+                   result, m_renderSettings.format == FormatNone ? FormatLike(*source) : m_renderSettings.format)
+                      : result;
+    } catch (const DevelopStopped&) {
+        return {};
+    } catch (const std::bad_alloc&) {
+        ResetCaches();
+        return {};
+    }
+}
+
+CDIBPtr CDevelopProcessor::Run(const CDIBPtr& source, const CFilterParams& params)
+{
+    return Render(source, static_cast<const CDevelopParams&>(params));
+}
+
+} // namespace orv

@@ -1,0 +1,70 @@
+#include "Common/PImage/Develop/DevelopProcessing.h"
+
+#include "Common/PImage/Develop/CDevelopProcessor.h"
+#include "Common/PImage/Develop/Settings/DevelopText.h"
+
+#include <QLoggingCategory>
+
+#include <atomic>
+
+namespace orv {
+
+namespace {
+
+Q_LOGGING_CATEGORY(logDevelop, "orv.develop", QtWarningMsg)
+
+std::atomic<MaskPainter> s_paintMasks = nullptr;
+
+bool LacksMasks(const CDevelopParams& params)
+{
+    return std::ranges::any_of(params.GetSelectiveGroups(), [](const CSelectiveAdjustmentGroup* group) {
+        return group->Active && std::ranges::any_of(group->Entries, [](const auto& entry) {
+            return !entry.Strokes.empty() && !entry.Mask;
+        });
+    });
+}
+
+} // namespace
+
+void SetMaskPainter(MaskPainter painter)
+{
+    s_paintMasks = painter;
+}
+
+CDIBPtr ApplyDevelopProcessing(const CDIBPtr& source, QStringView settings, const DevelopRenderSettings& render,
+    double pixelScale, const Progress& progress)
+{
+    CDevelopParams params(render.raw ? CDevelopParams::Defaults::Raw : CDevelopParams::Defaults::Plain);
+    DeserializeDevelopParams(settings, params);
+    params.m_pixelScale = float(pixelScale);
+    params.m_progress = progress;
+    return ApplyDevelopProcessing(source, std::move(params), render);
+}
+
+CDIBPtr ApplyDevelopProcessing(const CDIBPtr& source, CDevelopParams params, const DevelopRenderSettings& render)
+{
+    if (const MaskPainter paint = s_paintMasks; paint && source && LacksMasks(params)) {
+        const CDIBPtr picture
+            = render.raw && params.HasBrushStrokeWithMode() ? RenderRawBase(source, *render.raw) : source;
+        if (!picture)
+            return {};
+        paint(params, picture->GetSize(), picture);
+    }
+    CDevelopProcessor processor;
+    processor.SetRenderSettings(render);
+    const CDIBPtr result = processor.Render(source, params);
+    if (!result)
+        qCDebug(logDevelop) << "ApplyDevelopProcessing: Failed!";
+    return result;
+}
+
+CDIBPtr RenderRawBase(const CDIBPtr& source, const RAWRenderSettings& raw, double scale)
+{
+    const auto asStored = std::make_shared<RAWRenderSettings>(raw);
+    asStored->orientation = {};
+    CDevelopProcessor processor;
+    processor.SetRenderSettings({.raw = asStored, .scale = scale, .format = FormatBGR24});
+    return processor.Render(source, CDevelopParams());
+}
+
+} // namespace orv

@@ -1,0 +1,25 @@
+// Developing a picture once, for showing, saving and exporting. Any thread may call.
+#pragma once
+
+#include "Common/PImage/Develop/DevelopRenderSettings.h"
+#include "Common/PImage/Develop/Settings/CDevelopParams.h"
+
+namespace orv {
+
+// A text that is empty or can't be read gives the defaults: those of RAW files with `render.raw`. `pixelScale` is the
+// size of the source relative to the picture in its file. Empty when it failed or was stopped.
+[[nodiscard]] CDIBPtr ApplyDevelopProcessing(const CDIBPtr& source, QStringView settings,
+    const DevelopRenderSettings& render = {}, double pixelScale = 1, const Progress& progress = {});
+
+// Brushes and gradients that have strokes but no mask get one.
+[[nodiscard]] CDIBPtr ApplyDevelopProcessing(
+    const CDIBPtr& source, CDevelopParams params, const DevelopRenderSettings& render = {});
+
+// A sensor's values as a picture of 24 bits, without adjustments and not turned: what masks are painted on.
+[[nodiscard]] CDIBPtr RenderRawBase(const CDIBPtr& source, const RAWRenderSettings& raw, double scale = 1);
+
+// What paints those masks over the undeveloped picture; set once, at the start.
+using MaskPainter = void (*)(CDevelopParams& params, QSize size, const CDIBPtr& picture);
+void SetMaskPainter(MaskPainter painter);
+
+} // namespace orv

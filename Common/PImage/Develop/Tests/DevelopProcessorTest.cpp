@@ -1,0 +1,246 @@
+#include "Common/PImage/Develop/CDevelopProcessor.h"
+#include "Common/PImage/Develop/Geometry/CDevelopGeometryMapper.h"
+#include "Common/PImage/Develop/Raw/CCameraColour.h"
+#include "Common/PImage/Develop/Settings/DevelopText.h"
+#include "Common/PImage/Develop/Tests/DevelopSamples.h"
+#include "Common/PImage/Pixels/CDice.h"
+#include "Common/PImage/Tests/TestPicture.h"
+
+using namespace orv;
+
+namespace {
+
+QImage WithNoise(QImage picture, int reach)
+{
+    CDice dice(1);
+    for (int y = 0; y < picture.height(); ++y)
+        for (int i = 0; i < 4 * picture.width(); ++i)
+            if (uchar& value = picture.scanLine(y)[i]; i % 4 != 3)
+                value = uchar(std::clamp(value + dice.Throw(2 * reach + 1) - reach, 0, 255));
+    return picture;
+}
+
+QImage Scene()
+{
+    QImage scene = MakeTestPicture(520, 400);
+    QPainter(&scene).fillRect(150, 150, 3, 60, QColor(120, 20, 150)); // a fringe
+    QPainter(&scene).fillRect(420, 260, 60, 60, QColor(60, 110, 220));
+    return WithNoise(scene, 3);
+}
+
+QImage Plain(QColor colour, QSize size = {64, 48})
+{
+    QImage picture(size, QImage::Format_RGB32);
+    picture.fill(colour);
+    return picture;
+}
+
+QImage Developed(const CDIBPtr& source, const CDevelopParams& params, DevelopRenderSettings render = {})
+{
+    render.format = FormatBGR24;
+    if (source->GetFlags() & DevelopFlagDemosaiced && !render.raw)
+        render.raw = MakeCamera();
+    return ToQImage(ApplyDevelopProcessing(source, params, render));
+}
+
+CDevelopParams Exposed(double stops)
+{
+    CDevelopParams params;
+    params.Exposure.Active = true;
+    params.Exposure.Exposure = stops;
+    return params;
+}
+
+} // namespace
+
+TEST(DevelopProcessor, WithoutSettingsAPictureStaysAsItIs)
+{
+    for (const QImage::Format format :
+        {QImage::Format_RGB32, QImage::Format_Grayscale8, QImage::Format_Grayscale16, QImage::Format_RGBA64}) {
+        const CDIBPtr source = FromQImage(Scene().convertToFormat(format));
+        EXPECT_EQ(ToQImage(ApplyDevelopProcessing(source, QStringView())), ToQImage(source)) << format;
+    }
+    EXPECT_LT(MeanDifference(Developed(Photograph(Scene()), CDevelopParams()), Scene()), 0.6);
+}
+
+// One processor for each view goes through all settings, so that a stage which keeps too much shows as well.
+TEST(DevelopProcessor, EverySettingActsAndAPartOrPreviewIsLikeTheWhole)
+{
+    const QRect part(229, 203, 90, 70);
+    for (const bool isRaw : {false, true}) {
+        const CDIBPtr source = isRaw ? Photograph(Scene()) : FromQImage(Scene());
+        const DevelopRenderSettings view{
+            .raw = isRaw ? MakeCamera() : nullptr, .format = FormatBGR24, .keepsStages = true};
+        CDevelopProcessor zoomed, preview;
+        DevelopRenderSettings render = view;
+        render.rect = part;
+        zoomed.SetRenderSettings(render);
+        render = view;
+        render.scale = 0.5;
+        preview.SetRenderSettings(render);
+
+        const QImage plain = Developed(source, CDevelopParams());
+        for (const DevelopSample& sample : GetDevelopSamples()) {
+            SCOPED_TRACE(std::string(sample.name) + (isRaw ? ", RAW" : ""));
+            CDevelopParams params;
+            sample.set(params);
+            const QImage whole = Developed(source, params), small = ToQImage(preview.Render(source, params));
+            ASSERT_FALSE(whole.isNull() || small.isNull());
+            EXPECT_NE(whole, plain);
+            EXPECT_LT(MeanDifference(ToQImage(zoomed.Render(source, params)), whole.copy(part)), 0.15);
+            EXPECT_EQ(small.size(), preview.GetOutputSize(source, params));
+            EXPECT_LT(
+                MeanDifference(small, whole.scaled(small.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation)),
+                params.Style.GrainAmount     ? 25
+                    : params.Lighting.Active ? 4
+                                             : 2);
+        }
+    }
+}
+
+TEST(DevelopProcessor, AStopOfExposureIsTwiceTheLight)
+{
+    EXPECT_LT(MeanDifference(Developed(Photograph(Scene(), 0.25), Exposed(1)),
+                  Developed(Photograph(Scene(), 0.5), CDevelopParams())),
+        0.3);
+    const QString text = SerializeDevelopParams(Exposed(1));
+    EXPECT_GT(ToQImage(ApplyDevelopProcessing(FromQImage(Plain({100, 100, 100})), text)).pixelColor(0, 0).green(), 125);
+}
+
+TEST(DevelopProcessor, BurntOutLightStaysWithoutColour)
+{
+    CDevelopParams recovered = Exposed(0);
+    recovered.Exposure.HighlightRecovery = 1.5;
+    for (const CDevelopParams& params : {Exposed(-2), recovered}) {
+        const QColor light = Developed(Photograph(Plain(Qt::white), 8), params).pixelColor(0, 0);
+        EXPECT_NEAR(light.red(), light.green(), 2);
+        EXPECT_NEAR(light.blue(), light.green(), 2);
+    }
+}
+
+TEST(DevelopProcessor, TheTemperatureOfALampTakesItsCastAway)
+{
+    const ColourTemperature lamp = ColourTemperature::OfWhite({0.4476, 0.4074}),
+                            day = ColourTemperature::OfWhite(WhiteD65);
+    EXPECT_NEAR(lamp.kelvin, 2856, 5);
+    EXPECT_NEAR(lamp.tint, 0, 0.5);
+    EXPECT_NEAR(day.kelvin, 6504, 10);
+    EXPECT_NEAR(day.tint, 10, 0.5);
+
+    const CDIBPtr card = Photograph(Plain({170, 140, 100}));
+    const auto* seen = reinterpret_cast<const uint16_t*>(card->GetBits());
+    const auto light = ColourTemperature::OfWhite(
+        CCameraColour(*MakeCamera()).WhiteOfNeutral({double(seen[0]), double(seen[1]), double(seen[2])}));
+    CDevelopParams params;
+    params.WhiteBalance = {{{true}}, false, int(light.kelvin), int(std::lround(light.tint))};
+    const QColor grey = Developed(card, params).pixelColor(0, 0);
+    EXPECT_NEAR(grey.red(), grey.green(), 2);
+    EXPECT_NEAR(grey.blue(), grey.green(), 2);
+}
+
+TEST(DevelopProcessor, TheMapperKnowsWhereThePixelsGo)
+{
+    QImage scene = Plain(Qt::black, {300, 200});
+    QPainter(&scene).fillRect(78, 58, 5, 5, Qt::white);
+    const auto raw = MakeCamera();
+    raw->orientation = {90, true};
+    CDevelopParams params;
+    for (const DevelopSample& sample : GetDevelopSamples())
+        if (QStringList{"distortion", "perspective", "turned and cropped"}.contains(sample.name))
+            sample.set(params);
+
+    const CDevelopGeometryMapper mapper(DevelopGeometry(params, raw->orientation), scene.size());
+    const QPointF spot = mapper.MapToOutput({80.5, 60.5});
+    EXPECT_LT(QLineF(mapper.MapToSource(spot), {80.5, 60.5}).length(), 0.01);
+    const QImage developed = Developed(Photograph(scene), params, {.raw = raw});
+    EXPECT_EQ(developed.size(), mapper.GetOutputSize());
+    EXPECT_GT(developed.pixelColor(int(spot.x()), int(spot.y())).green(), 240);
+}
+
+TEST(DevelopProcessor, StrokesMendASpotAndCanBeTakenBack)
+{
+    const QImage clean = MakeTestPicture(400, 300);
+    QImage spotted = clean;
+    QPainter(&spotted).fillRect(236, 221, 8, 8, Qt::black);
+    const QRect around(220, 205, 40, 40);
+    for (const int tool : {11, 17}) {
+        for (const CDIBPtr& source : {FromQImage(spotted), Photograph(spotted)}) {
+            CDevelopProcessor processor;
+            processor.SetRenderSettings(
+                {.raw = source->GetFlags() ? MakeCamera() : nullptr, .rect = around, .keepsStages = true});
+            CDevelopParams params;
+            params.CloneHeal = {{{true}}, {"unreadable", RepairStroke(tool, {{0.6, 0.75}}, {0.3, 0.2}, 0.035F)}};
+            EXPECT_LT(MeanDifference(ToQImage(processor.Render(source, params)), clean.copy(around)), 1) << tool;
+            params.CloneHeal.Strokes.removeLast();
+            EXPECT_LT(MeanDifference(ToQImage(processor.Render(source, params)), spotted.copy(around)), 1) << tool;
+        }
+    }
+}
+
+TEST(DevelopProcessor, NoiseGoesAndEdgesStay)
+{
+    const QImage clean = MakeTestPicture(300, 200), noisy = WithNoise(clean, 8);
+    CDevelopParams params;
+    params.NoiseReduction.Active = true;
+    params.NoiseReduction.Luma = params.NoiseReduction.Color = 0.6;
+    EXPECT_LT(MeanDifference(Developed(FromQImage(noisy), params), clean), MeanDifference(noisy, clean) / 2);
+}
+
+TEST(DevelopProcessor, AnAdjustmentKeepsToItsMaskAndItsTarget)
+{
+    const QImage scene = Scene();
+    CDevelopParams params;
+    SelectiveAdjustmentEntry& entry = AddRamp(params.TuningBrushes);
+    entry.Exposure = -2;
+    entry.Targeting.Colors = {0, 0, 0, 0, 255, 255};
+    const QImage developed = Developed(FromQImage(scene), params);
+    EXPECT_LT(developed.pixelColor(450, 290).blue(), 170);
+    EXPECT_EQ(developed.pixel(20, 20), scene.pixel(20, 20));     // blue, outside the mask
+    EXPECT_EQ(developed.pixel(510, 390), scene.pixel(510, 390)); // inside, and yellow
+
+    entry.Selected = true;
+    const QImage shown = Developed(FromQImage(scene), params, {.maskOverlay = true});
+    EXPECT_GT(shown.pixelColor(450, 290).red(), 120);
+    EXPECT_EQ(shown.pixel(20, 20), scene.pixel(20, 20));
+}
+
+TEST(DevelopProcessor, ClippingIsMarkedAndCountedOverTheWholePicture)
+{
+    QImage scene = Plain(Qt::gray, {100, 100});
+    QPainter(&scene).fillRect(0, 0, 100, 25, Qt::white);
+    CDevelopProcessor processor;
+    processor.SetRenderSettings({.rect = {0, 20, 10, 10}, .showClipping = true, .statistics = true});
+    const QImage marked = ToQImage(processor.Render(FromQImage(scene), CDevelopParams()));
+    EXPECT_EQ(marked.pixelColor(0, 0), QColor(Qt::red));
+    EXPECT_EQ(marked.pixelColor(0, 9), QColor(Qt::gray));
+    EXPECT_NEAR(processor.GetStatistics().clippedHighlights, 0.25, 0.01);
+}
+
+TEST(DevelopProcessor, WhatIsStoppedGivesNothingAndLeavesNothingBehind)
+{
+    const CDIBPtr source = FromQImage(Scene());
+    CDevelopParams params;
+    for (const DevelopSample& sample : GetDevelopSamples())
+        sample.set(params);
+    const QImage expected = Developed(source, params);
+    CDevelopProcessor processor;
+    processor.SetRenderSettings({.format = FormatBGR24, .keepsStages = true});
+    for (const int until : {0, 25, 45, 70, 95}) {
+        params.m_progress = [=](int done, int total) { return done * 100 < until * total; };
+        EXPECT_FALSE(processor.Render(source, params)) << until;
+    }
+    params.m_progress = {};
+    EXPECT_EQ(ToQImage(processor.Render(source, params)), expected);
+}
+
+TEST(DevelopProcessor, TinyPicturesSurviveEverything)
+{
+    for (const QSize size : {QSize(1, 1), QSize(3, 40)}) {
+        for (const DevelopSample& sample : GetDevelopSamples()) {
+            CDevelopParams params;
+            sample.set(params);
+            EXPECT_FALSE(Developed(FromQImage(Plain(Qt::darkCyan, size)), params, {.statistics = true}).isNull())
+                << sample.name;
+        }
+    }
+}
