@@ -24,9 +24,9 @@ QRect Flipped(const QRect& area, QSize output)
 void StoreTile(const EffectTile& tile, const PixelPiece& to)
 {
     for (int y = tile.area.top(); y <= tile.area.bottom(); ++y) {
-        auto* row = const_cast<uint8_t*>(to.At(tile.area.left(), y));
+        uint8_t* row = to.At(tile.area.left(), y);
         const float *red = tile.Row(0, y), *green = tile.Row(1, y), *blue = tile.Row(2, y), *alpha = tile.Row(3, y);
-        if (to.pixels->Is16BitPerChannel())
+        if (to.format == FormatRGBA64)
             FromPlanes({red, green, blue, alpha}, reinterpret_cast<uint16_t*>(row), 4, size_t(tile.area.width()));
         else
             FromPlanes({blue, green, red, alpha}, row, 4, size_t(tile.area.width()));
@@ -93,7 +93,7 @@ CDIBPtr FlattenDocument(const DocumentState& document, const RenderRequest& requ
         CEMLayerBlendingCache walk({canvas, output});
         const std::optional<Drawn> picture = walk.Build(drawn, {request.showPreviews, 0, progress});
         const QRect area = Flipped(region, output);
-        return picture && Paint(*picture, area, {result, area.topLeft()}, progress) ? result : CDIBPtr();
+        return picture && Paint(*picture, area, PixelPiece::Of(*result, area.topLeft()), progress) ? result : CDIBPtr();
     } catch (const std::bad_alloc&) {
         return {};
     }
@@ -123,7 +123,7 @@ public:
             m_pixels = moved;
             m_region = region;
         }
-        Paint(picture, wanted, {m_pixels, area.topLeft()}, {});
+        Paint(picture, wanted, PixelPiece::Of(*m_pixels, area.topLeft()), {});
         return {m_pixels, Flipped(wanted.boundingRect(), output)};
     }
 

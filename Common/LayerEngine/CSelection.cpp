@@ -5,6 +5,7 @@
 #include "Common/PImage/CDIBFactory.h"
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Fill.h"
+#include "Common/PImage/Filters/Selection/CMagicWandSelector.h"
 #include "Common/PImage/Masks.h"
 #include "Common/PImage/Measure.h"
 
@@ -97,6 +98,15 @@ void CSelection::ApplyShape(const QRect& box, SelectionMode mode, SelectionShape
         else
             painter.drawRect(area);
     });
+}
+
+bool CSelection::MagicWand(const CDIBPtr& image, CMagicWandSelectorParams wand, SelectionMode mode)
+{
+    if (!image || !image->GetRect().contains(wand.m_seedX, wand.m_seedY))
+        return false;
+    const CDIBPtr colours = image->GetBitCount() == 24 ? image : IP_ConvertPixelFormat(image, FormatBGRA32);
+    wand.m_seedColor = image->GetPixelBGRA(wand.m_seedX, wand.m_seedY);
+    return Combine(CMagicWandSelector().Apply(colours, wand), mode);
 }
 
 bool CSelection::Combine(const CDIBPtr& mask, SelectionMode mode)

@@ -13,6 +13,8 @@ namespace orv {
 enum class SelectionMode { New = 0, Add = 1, Subtract = 2 }; // on an empty selection all act as New
 enum class SelectionShape { Rectangle, Ellipse };
 
+struct CMagicWandSelectorParams;
+
 class CSelection {
 public:
     explicit CSelection(QSize size);
@@ -42,6 +44,9 @@ public:
 
     // The box may be given from any corner.
     void ApplyShape(const QRect& box, SelectionMode mode, SelectionShape shape);
+
+    // What looks like the pixel at the seed, in a picture of the same size. False, and nothing changed, beside it.
+    bool MagicWand(const CDIBPtr& image, CMagicWandSelectorParams wand, SelectionMode mode);
 
     // Joins a mask of the same size, as the magic wand finds one. False when it doesn't fit.
     bool Combine(const CDIBPtr& mask, SelectionMode mode);

@@ -21,7 +21,7 @@ double Milliseconds(const Work& work)
 // Ten photographs with four blend modes and three masks; the fifth is selected.
 std::shared_ptr<orv::CEMMultiLayerManager> MakeDocument(const QStringList& photographs, const QString& folder);
 
-// Prints the median of so many frames, and the time that 95 of 100 keep.
+// Prints the median of so many frames, the time that 95 of 100 keep, and the processor time of one.
 void TimeFrames(const char* what, int count, const std::function<void(int frame)>& draw);
 void PrintMemory(const char* when, const orv::DocumentState& document);
 

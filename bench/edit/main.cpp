@@ -43,10 +43,12 @@ std::shared_ptr<CEMMultiLayerManager> MakeDocument(const QStringList& photograph
 void TimeFrames(const char* what, int count, const std::function<void(int frame)>& draw)
 {
     std::vector<double> times;
+    const std::clock_t start = std::clock();
     for (int frame = 0; frame < count; ++frame)
         times.push_back(Milliseconds([&] { draw(frame); }));
     std::ranges::sort(times);
-    std::printf("%-58s %7.1f ms, 95 %% within %7.1f\n", what, times[times.size() / 2], times[times.size() * 95 / 100]);
+    std::printf("%-58s %7.1f ms, 95 %% within %7.1f; all cores %7.1f\n", what, times[times.size() / 2], times[times.size() * 95 / 100],
+        double(std::clock() - start) * 1000 / CLOCKS_PER_SEC / count);
 }
 
 void PrintMemory(const char* when, const DocumentState& document)

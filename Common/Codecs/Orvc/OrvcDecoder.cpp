@@ -91,20 +91,20 @@ public:
         if (!head)
             return ORV_E_DAMAGED;
         m_head = *head;
-        m_pPage = &m_pages[size_t(what.page)];
         frame.width = m_head.width;
         frame.height = m_head.height;
         frame.format = m_head.Format();
         frame.scratch = 3 * m_head.RowBytes() * m_head.RowsOf(0) * OrvcStripsAtOnce(m_head);
         if (!FitsInMemory(frame.scratch))
             return ORV_E_MEMORY;
-        m_slots = std::vector<Slot>(OrvcStripsAtOnce(m_head));
+        m_slots.resize(OrvcStripsAtOnce(m_head)); // their memory serves page after page
+        m_pPage = &m_pages[size_t(what.page)];
         return ORV_OK;
     }
 
     int Rows(uint8_t* to, int64_t stride, uint32_t count, uint32_t& done) override
     {
-        if (m_slots.empty())
+        if (!m_pPage)
             return ORV_E_STATE;
         for (; done < count && m_row < m_head.height; ++done, ++m_row, to += stride) {
             const uint32_t strip = m_row / OrvcStripRows;
@@ -115,14 +115,16 @@ public:
                 slot.isWhole = slot.work.get();
             if (!slot.isWhole)
                 return ORV_E_DAMAGED;
-            std::memcpy(to, &slot.strip.pixels[m_row % OrvcStripRows * m_head.RowBytes()], m_head.RowBytes());
+            std::memcpy(to, slot.strip.pixels.Get() + m_row % OrvcStripRows * m_head.RowBytes(), m_head.RowBytes());
         }
         return ORV_OK;
     }
 
     void End() override
     {
-        m_slots.clear();
+        for (Slot& slot : m_slots)
+            slot.work = {};
+        m_pPage = nullptr;
         m_row = m_started = 0;
     }
 

@@ -1,5 +1,6 @@
 #include "Common/Codecs/Orvc/OrvcStrips.h"
 
+#include <sys/mman.h>
 #include <zstd.h>
 
 #include <algorithm>
@@ -100,6 +101,22 @@ void SwapRedAndBlue(const OrvcPageHead& page, uint8_t* pixel)
 
 } // namespace
 
+uint8_t* CStripMemory::Reserve(size_t bytes)
+{
+    constexpr size_t hugePage = 2 << 20;
+    if (bytes <= m_size)
+        return m_memory.get();
+    const size_t step = bytes < hugePage / 2 ? 1 : hugePage, size = (bytes + step - 1) / step * step;
+    m_size = 0;
+    m_memory.reset(static_cast<uint8_t*>(step == 1 ? std::malloc(size) : std::aligned_alloc(step, size)));
+    if (!m_memory)
+        throw std::bad_alloc();
+    if (step == hugePage)
+        madvise(m_memory.get(), size, MADV_HUGEPAGE);
+    m_size = size;
+    return m_memory.get();
+}
+
 uint32_t OrvcPageHead::Format() const
 {
     if (bits == 8)
@@ -135,17 +152,18 @@ bool OrvcStrip::Pack(const OrvcPageHead& page, uint32_t strip, const uint8_t* to
         return true;
     }
 
-    planes.resize(std::max(planes.size(), rows * rowBytes));
+    uint8_t* split = planes.Reserve(rows * rowBytes);
     WithLayout(page, [&]<typename Sample, int Channels> {
         std::vector<Sample> line(page.width + 1);
         for (size_t y = 0; y < rows; ++y)
-            SplitRow<Sample, Channels>(reinterpret_cast<const Sample*>(rowAt(y)), &planes[y * page.width],
+            SplitRow<Sample, Channels>(reinterpret_cast<const Sample*>(rowAt(y)), &split[y * page.width],
                 rows * page.width, page.width, line.data());
     });
-    pixels.resize(std::max(pixels.size(), ZSTD_compressBound(rows * rowBytes)));
-    const size_t size = ZSTD_compress(pixels.data(), pixels.size(), planes.data(), rows * rowBytes, 1);
+    const size_t room = ZSTD_compressBound(rows * rowBytes);
+    uint8_t* packed = pixels.Reserve(room);
+    const size_t size = ZSTD_compress(packed, room, split, rows * rowBytes, 1);
     if (!ZSTD_isError(size))
-        stored.insert(stored.end(), pixels.data(), pixels.data() + size);
+        stored.insert(stored.end(), packed, packed + size);
     return !ZSTD_isError(size);
 }
 
@@ -159,23 +177,23 @@ bool OrvcStrip::Unpack(const OrvcPageHead& page, uint32_t strip)
     const std::span data = std::span(stored).subspan(sizeof head);
     if (head.firstRow != strip * OrvcStripRows)
         return false;
-    pixels.resize(std::max(pixels.size(), rows * rowBytes));
+    uint8_t* to = pixels.Reserve(rows * rowBytes);
 
     if (head.packing == Packing::OneValue && data.size() == pixelBytes) {
         SwapRedAndBlue(page, data.data());
-        std::ranges::copy(data, pixels.begin());
+        std::ranges::copy(data, to);
         for (size_t filled = pixelBytes; filled < rows * rowBytes; filled *= 2)
-            std::memcpy(&pixels[filled], pixels.data(), std::min(filled, rows * rowBytes - filled));
+            std::memcpy(&to[filled], to, std::min(filled, rows * rowBytes - filled));
         return true;
     }
-    planes.resize(std::max(planes.size(), rows * rowBytes));
+    uint8_t* split = planes.Reserve(rows * rowBytes);
     if (head.packing != Packing::Planes
-        || ZSTD_decompress(planes.data(), rows * rowBytes, data.data(), data.size()) != rows * rowBytes)
+        || ZSTD_decompress(split, rows * rowBytes, data.data(), data.size()) != rows * rowBytes)
         return false;
     WithLayout(page, [&]<typename Sample, int Channels> {
         for (size_t y = 0; y < rows; ++y)
-            JoinRow<Sample, Channels>(&planes[y * page.width], rows * page.width,
-                reinterpret_cast<Sample*>(&pixels[y * rowBytes]), page.width);
+            JoinRow<Sample, Channels>(&split[y * page.width], rows * page.width,
+                reinterpret_cast<Sample*>(&to[y * rowBytes]), page.width);
     });
     return true;
 }

@@ -3,6 +3,8 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <cstdlib>
+#include <memory>
 #include <span>
 #include <vector>
 
@@ -20,9 +22,21 @@ struct OrvcPageHead {
 };
 static_assert(sizeof(OrvcPageHead) == 24);
 
+// In huge pages and not cleared: touching the small pages of a new vector takes longer than unpacking into them.
+class CStripMemory {
+public:
+    uint8_t* Reserve(size_t bytes); // what it held may be gone
+    [[nodiscard]] const uint8_t* Get() const { return m_memory.get(); }
+
+private:
+    std::unique_ptr<uint8_t, decltype(&std::free)> m_memory{nullptr, std::free};
+    size_t m_size = 0;
+};
+
 // The memory that one thread works in; it is used for strip after strip.
 struct OrvcStrip {
-    std::vector<uint8_t> stored, planes, pixels;
+    std::vector<uint8_t> stored;
+    CStripMemory planes, pixels;
 
     // From the page's pixels, whose top row is given, into `stored`.
     bool Pack(const OrvcPageHead& page, uint32_t strip, const uint8_t* top, int64_t stride);

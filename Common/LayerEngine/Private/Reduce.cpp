@@ -83,9 +83,9 @@ struct Job {
     const CDIB& source;
     QSize size;
     QRect part;
-    CDIB& result;
-    int firstResultRow;
     bool isDraft;
+    uint8_t* to;
+    size_t stride;
 };
 
 template<typename Sample, int Channels>
@@ -105,7 +105,7 @@ ORV_INLINE void ReduceRows(const Job& job)
 
     for (int y = job.part.top(); y <= job.part.bottom(); ++y) {
         const Span rows = SpanOf(y, job.source.GetHeight(), job.size.height());
-        auto* to = reinterpret_cast<Sample*>(job.result.GetScanLine(job.firstResultRow + y - job.part.top()));
+        auto* to = reinterpret_cast<Sample*>(job.to + size_t(y - job.part.top()) * job.stride);
         if (job.isDraft) {
             const int inset = (rows.last - rows.first + 2) / 4;
             const Sample *one = rowOf(rows.first + inset), *other = rowOf(rows.last - inset);
@@ -162,19 +162,16 @@ bool CanReduce(const CDIB& source)
         || source.GetPixelFormat() == FormatGray16;
 }
 
-CDIBPtr ReducePart(const CDIB& source, QSize size, const QRect& part, bool isDraft)
+void ReducePart(const CDIB& source, QSize size, const QRect& part, bool isDraft, uint8_t* to, size_t stride)
 {
-    CDIBPtr result = CDIBFactory::GetInstance()->GetSimilarDIB(source, part.width(), part.height());
-    if (result)
-        RunWide<RunReduction>(Job{source, size, part, *result, 0, isDraft});
-    return result;
+    RunWide<RunReduction>(Job{source, size, part, isDraft, to, stride});
 }
 
 CDIBPtr ReduceOnAllCores(const CDIB& source, QSize size)
 {
     CDIBPtr result = CDIBFactory::GetInstance()->GetSimilarDIB(source, size.width(), size.height());
     const auto rows = [&](int first, int end) {
-        RunWide<RunReduction>(Job{source, size, {0, first, size.width(), end - first}, *result, first, false});
+        ReducePart(source, size, {0, first, size.width(), end - first}, false, result->GetScanLine(first), result->GetStride());
     };
     return result && ParallelRows(size.height(), 4, rows) ? result : CDIBPtr();
 }

@@ -8,8 +8,9 @@ namespace orv {
 [[nodiscard]] bool CanReduce(const CDIB& source); // greys from 8 bits on, and colours from 24
 
 // The `part` (in storage rows) of the source at another size, in its format. A draft looks at four pixels for each.
+void ReducePart(const CDIB& source, QSize size, const QRect& part, bool isDraft, uint8_t* to, size_t stride);
+
 // Empty without memory.
-[[nodiscard]] CDIBPtr ReducePart(const CDIB& source, QSize size, const QRect& part, bool isDraft);
 [[nodiscard]] CDIBPtr ReduceOnAllCores(const CDIB& source, QSize size);
 
 } // namespace orv

@@ -1,6 +1,7 @@
 #include "Common/LayerEngine/CLiveStroke.h"
 #include "Common/LayerEngine/CSelection.h"
 #include "Common/LayerEngine/Tests/TestLayers.h"
+#include "Common/PImage/Filters/Selection/CMagicWandSelector.h"
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -140,6 +141,12 @@ TEST(Selection, ShapesAreAddedSubtractedAndMoved)
     selection.SelectAll();
     selection.Invert();
     EXPECT_TRUE(selection.IsEmpty());
+
+    CMagicWandSelectorParams wand;
+    wand.m_seedX = wand.m_seedY = 7;
+    wand.m_compareMode = WandMode::Rgb;
+    ASSERT_TRUE(selection.MagicWand(Patch({101, 50}, Qt::red, {5, 6, 7, 8}, FormatRGBA64), wand, SelectionMode::Add));
+    EXPECT_EQ(selection.GetBounds(), QRect(5, 6, 7, 8));
 }
 
 } // namespace

@@ -12,6 +12,16 @@ RowPlanes RowAt(const EffectTile& tile, int x, int y)
     return {tile.Row(0, y) + skipped, tile.Row(1, y) + skipped, tile.Row(2, y) + skipped, tile.Row(3, y) + skipped};
 }
 
+bool HasOnly(const PixelPiece& mask, const QRect& area, uint8_t byte)
+{
+    const auto rowBytes = size_t(area.width() * mask.bytesPerPixel);
+    const uint8_t* first = mask.At(area.left(), area.top());
+    bool isSo = *first == byte && std::memcmp(first, first + 1, rowBytes - 1) == 0;
+    for (int y = area.top() + 1; isSo && y <= area.bottom(); ++y)
+        isSo = std::memcmp(first, mask.At(area.left(), y), rowBytes) == 0;
+    return isSo;
+}
+
 } // namespace
 
 Drawn Blended(const Drawn& below, const LayerOnTop& layer)
@@ -35,13 +45,15 @@ CLayerBlend::CLayerBlend(Node below, LayerOnTop layer)
 
 bool CLayerBlend::HidesAllBelow(const QRect& area) const
 {
-    if (!m_layer.pixels || m_layer.maskPixels || m_layer.maskNode || m_layer.opacity < 1
+    if (!m_layer.pixels || m_layer.maskNode || m_layer.opacity < 1
         || m_layer.mode != BlendMode::Normal || m_layer.compositing != Compositing::Over
         || !m_layer.bounds.contains(area))
         return false;
+    if (m_layer.maskPixels && !HasOnly(m_layer.maskPixels->GetPiece(area), area, 0xFF))
+        return false;
     const PixelPiece piece = m_layer.pixels->GetPiece(area);
     for (int y = area.top(); y <= area.bottom(); ++y)
-        if (!IsOpaqueRow(piece.At(area.left(), y), piece.pixels->GetPixelFormat(), area.width()))
+        if (!IsOpaqueRow(piece.At(area.left(), y), piece.format, area.width()))
             return false;
     return true;
 }
@@ -71,7 +83,8 @@ void CLayerBlend::RenderTile(const EffectTile& output, std::span<const EffectTil
     if (inputs[Below].area.isEmpty())
         ClearTile(output);
     const QRect area = output.area & m_layer.bounds;
-    if (area.isEmpty())
+    const PixelPiece mask = m_layer.maskPixels && !area.isEmpty() ? m_layer.maskPixels->GetPiece(area) : PixelPiece();
+    if (area.isEmpty() || (mask && HasOnly(mask, area, 0)))
         return;
 
     struct alignas(64) Sixteen {
@@ -84,12 +97,11 @@ void CLayerBlend::RenderTile(const EffectTile& output, std::span<const EffectTil
     float* weights = rows + 4 * stride;
 
     const PixelPiece pixels = m_layer.pixels ? m_layer.pixels->GetPiece(area) : PixelPiece();
-    const PixelPiece mask = m_layer.maskPixels ? m_layer.maskPixels->GetPiece(area) : PixelPiece();
     const bool adjusts = m_layer.compositing == Compositing::Adjust || m_layer.compositing == Compositing::AdjustAtop;
     EffectTile drawn = inputs[Layer];
     for (int y = area.top(); y <= area.bottom(); ++y) {
-        if (mask.pixels)
-            ReadMaskRow(mask.At(left, y), mask.pixels->GetPixelFormat(), weights, width);
+        if (mask)
+            ReadMaskRow(mask.At(left, y), mask.format, weights, width);
         else if (m_layer.maskNode)
             std::copy_n(inputs[Mask].Row(3, y), width, weights);
         else if (adjusts)
@@ -97,15 +109,15 @@ void CLayerBlend::RenderTile(const EffectTile& output, std::span<const EffectTil
 
         if (!m_layer.pointwise.empty() && (y - area.top()) % PointwiseRows == 0)
             drawn = RunPointwise(output, QRect(left, y, width, PointwiseRows) & area, rows + 5 * stride);
-        if (pixels.pixels)
-            ReadStraightRow(pixels.At(left, y), pixels.pixels->GetPixelFormat(), layer, m_layer.opacity, width);
+        if (pixels)
+            ReadStraightRow(pixels.At(left, y), pixels.format, layer, m_layer.opacity, width);
         else
             UnpremultiplyRow(RowAt(drawn, left, y), layer, adjusts ? 1 : m_layer.opacity, width);
 
         if (adjusts)
             std::transform(weights, weights + width, weights,
                 [opacity = m_layer.opacity](float weight) { return weight * opacity; });
-        else if (mask.pixels || m_layer.maskNode)
+        else if (mask || m_layer.maskNode)
             MultiplyRow(layer[3], weights, width);
         BlendRow(RowAt(output, left, y), layer, weights, m_layer.mode, m_layer.compositing, left, y, width);
     }

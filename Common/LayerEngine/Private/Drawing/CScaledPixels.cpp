@@ -1,5 +1,6 @@
 #include "Common/LayerEngine/Private/Drawing/CScaledPixels.h"
 
+#include "Common/LayerEngine/Private/Drawing/TileMemory.h"
 #include "Common/LayerEngine/Private/Reduce.h"
 #include "Common/PImage/CDIBFactory.h"
 #include "Common/PImage/Convert.h"
@@ -19,14 +20,15 @@ CDIBPtr Needed(CDIBPtr dib)
 
 PixelPiece MakePiece(const CDIB& like, const QRect& area)
 {
-    return {Needed(CDIBFactory::GetInstance()->GetSimilarDIB(like, area.width(), area.height())), area.topLeft()};
+    const size_t stride = size_t(area.width()) * size_t(like.GetBytesPerPixel());
+    const std::shared_ptr<void> tile = AllocateTile(stride * size_t(area.height()));
+    return {like.GetPixelFormat(), like.GetBytesPerPixel(), area.topLeft(), static_cast<uint8_t*>(tile.get()), stride, tile};
 }
 
 void CopyArea(const PixelPiece& from, const PixelPiece& to, const QRect& area)
 {
     for (int y = area.top(); y <= area.bottom(); ++y)
-        std::memcpy(const_cast<uint8_t*>(to.At(area.left(), y)), from.At(area.left(), y),
-            size_t(area.width() * to.pixels->GetBytesPerPixel()));
+        std::memcpy(to.At(area.left(), y), from.At(area.left(), y), size_t(area.width() * to.bytesPerPixel));
 }
 
 } // namespace
@@ -66,16 +68,17 @@ void CScaledPixels::SetPreview(std::unique_ptr<CScaledPixels> preview)
 PixelPiece CScaledPixels::GetOwnPiece(const QRect& area) const
 {
     if (m_place.size() == m_pixels->GetSize())
-        return {m_pixels, m_place.topLeft()};
+        return PixelPiece::Of(*m_pixels, m_place.topLeft());
     const std::vector<QRect> tiles = TilesOf(area);
     const PixelPiece joined = tiles.size() > 1 ? MakePiece(*m_pixels, area) : PixelPiece();
     for (const QRect& tile : tiles) {
         const QRect part = tile & m_place;
-        const auto reduce = [&] {
-            return Needed(ReducePart(*m_pixels, m_place.size(), part.translated(-m_place.topLeft()), m_isDraft));
-        };
-        const PixelPiece piece{m_tiles.Get(tile, reduce), part.topLeft()};
-        if (!joined.pixels)
+        const PixelPiece piece = m_tiles.Get(tile, [&] {
+            const PixelPiece made = MakePiece(*m_pixels, part);
+            ReducePart(*m_pixels, m_place.size(), part.translated(-m_place.topLeft()), m_isDraft, made.bits, made.stride);
+            return made;
+        });
+        if (!joined)
             return piece;
         CopyArea(piece, joined, part & area);
     }
@@ -91,12 +94,12 @@ PixelPiece CScaledPixels::GetPiece(const QRect& area) const
     if (previewed == area)
         return preview;
 
+    CDIBPtr part = Needed(CDIBFactory::GetInstance()->GetSimilarDIB(*m_pPreview->m_pixels, previewed.width(), previewed.height()));
+    CopyArea(preview, PixelPiece::Of(*part, previewed.topLeft()), previewed);
+    part = Needed(IP_ConvertPixelFormat(part, m_pixels->GetPixelFormat()));
     const PixelPiece joined = MakePiece(*m_pixels, area);
-    PixelPiece part = MakePiece(*preview.pixels, previewed);
-    CopyArea(preview, part, previewed);
-    part.pixels = Needed(IP_ConvertPixelFormat(part.pixels, m_pixels->GetPixelFormat()));
     CopyArea(GetOwnPiece(area), joined, area);
-    CopyArea(part, joined, previewed);
+    CopyArea(PixelPiece::Of(*part, previewed.topLeft()), joined, previewed);
     return joined;
 }
 

@@ -10,21 +10,31 @@
 
 namespace orv {
 
+// Pixels somewhere in a rendering.
+struct PixelPiece {
+    PixelFormat format = FormatNone;
+    int bytesPerPixel = 0;
+    QPoint origin; // where their first column and storage row lie
+    uint8_t* bits = nullptr;
+    size_t stride = 0;
+    std::shared_ptr<void> tile; // unless they are those of a buffer, which has to stay
+
+    [[nodiscard]] static PixelPiece Of(CDIB& buffer, QPoint origin)
+    {
+        return {buffer.GetPixelFormat(), buffer.GetBytesPerPixel(), origin, buffer.GetBits(), buffer.GetStride(), {}};
+    }
+    [[nodiscard]] uint8_t* At(int x, int y) const
+    {
+        return bits + size_t(y - origin.y()) * stride + ptrdiff_t(x - origin.x()) * bytesPerPixel;
+    }
+    explicit operator bool() const { return bits; }
+};
+
 // What stays from one rendering to the next.
 struct ScaledMemory {
     uint64_t stamp = 0;
     QRect place;
-    CTileStore<CDIBPtr> tiles;
-};
-
-struct PixelPiece {
-    CDIBPtr pixels;
-    QPoint origin; // where their first column and storage row lie
-
-    [[nodiscard]] const uint8_t* At(int x, int y) const
-    {
-        return pixels->GetScanLine(y - origin.y()) + ptrdiff_t(x - origin.x()) * pixels->GetBytesPerPixel();
-    }
+    CTileStore<PixelPiece> tiles;
 };
 
 class CScaledPixels {
@@ -48,7 +58,7 @@ private:
 
     CDIBPtr m_pixels;
     QRect m_place, m_changed;
-    CTileStore<CDIBPtr>& m_tiles;
+    CTileStore<PixelPiece>& m_tiles;
     bool m_isDraft;
     std::optional<Blank> m_blank;
     std::unique_ptr<CScaledPixels> m_pPreview;

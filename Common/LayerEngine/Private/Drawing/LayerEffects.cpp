@@ -59,6 +59,20 @@ Drawn Moved(Drawn shape, QPoint offset)
         shape.bounds.translated(offset), shape.changed.translated(offset)};
 }
 
+// All planes become one of them; then the alpha may be set.
+Drawn WithPlanesFrom(Drawn picture, size_t from, std::optional<float> alpha)
+{
+    picture.node = MakeNode({picture.node}, [=](const EffectTile& output, std::span<const EffectTile>) {
+        const int count = EffectTile::Stride(output.area.width()) * output.area.height();
+        for (float* plane : output.planes)
+            if (plane != output.planes[from])
+                std::copy_n(output.planes[from], count, plane);
+        if (alpha)
+            std::fill_n(output.planes[3], count, *alpha);
+    });
+    return picture;
+}
+
 Drawn Through(Drawn picture, const Node& effect, int reach)
 {
     effect->SetInput(0, picture.node);
@@ -143,9 +157,10 @@ Drawn Draw(const Drawn& layer, const CLayerEffectBevel& bevel, float scale)
     emboss->SetScale(scale);
     const float radius = Length(bevel.radius, scale);
     const Drawn heights = Coloured(Blurred(layer, radius, Channels::Alpha), MakeColorRef(255, 255, 255), 100);
-    Drawn light = Through(heights, emboss, 2);
+    // The grey of the light is blurred as an alpha, which takes one plane in place of four.
+    Drawn light = WithPlanesFrom(Through(heights, emboss, 2), 1, std::nullopt);
     light.bounds.adjust(-1000, -1000, 1000, 1000); // it is grey, not see-through, beside the layer
-    light = Blurred(light, radius / 5, Channels::All);
+    light = WithPlanesFrom(Blurred(light, radius / 5, Channels::Alpha), 3, 1.0F);
 
     const auto lit = std::make_shared<CD2DEffectBumpMapBlend>();
     lit->SetInput(0, layer.node);

@@ -1,6 +1,7 @@
 #include "Common/LayerEngine/Private/Drawing/Nodes.h"
 
 #include "Common/LayerEngine/Private/Drawing/BlendRows.h"
+#include "Common/LayerEngine/Private/Drawing/TileMemory.h"
 #include "Common/LayerEngine/Private/Vectors.h"
 #include "Common/LayerEngine/Text/CTextLayerSettings.h"
 #include "Common/LayerEngine/Text/CTextLayout.h"
@@ -197,7 +198,7 @@ Node MaskNode(std::shared_ptr<const CScaledPixels> mask)
         const int first = std::clamp(inside.left() - area.left(), 0, area.width() - 1), end = first + inside.width();
         for (int y = area.top(); y <= area.bottom(); ++y) {
             float* row = output.Row(3, y);
-            ReadMaskRow(piece.At(inside.left(), nearest({0, y}).y()), piece.pixels->GetPixelFormat(), row + first,
+            ReadMaskRow(piece.At(inside.left(), nearest({0, y}).y()), piece.format, row + first,
                 inside.width());
             std::fill(row, row + first, row[first]);
             std::fill(row + end, row + area.width(), row[end - 1]);
@@ -283,14 +284,14 @@ Drawn Remembered(const Drawn& picture, std::shared_ptr<PlaneStore> store, Channe
             ClearTile(output, channels);
         for (const QRect& area : TilesOf(wanted, store->GetTileSize())) {
             const int planeSize = EffectTile::Stride(area.width()) * area.height();
-            const auto tileIn = [&](float* memory) {
+            const auto tileIn = [&](void* memory) {
                 EffectTile tile{area, {}};
                 for (int plane = int(channels); plane < 4; ++plane)
-                    tile.planes[size_t(plane)] = memory + (plane - int(channels)) * planeSize;
+                    tile.planes[size_t(plane)] = static_cast<float*>(memory) + (plane - int(channels)) * planeSize;
                 return tile;
             };
             const auto memory = store->Get(area, [&] {
-                const std::shared_ptr<float[]> made(new float[size_t(planeSize * (4 - int(channels)))]);
+                const std::shared_ptr<void> made = AllocateTile(size_t(planeSize * (4 - int(channels))) * sizeof(float));
                 const auto keep
                     = [&](const EffectTile& tile) { CopyTile(tile, tileIn(made.get()), tile.area, channels); };
                 (void)RenderPrepared(*picture.node, area, keep, {});

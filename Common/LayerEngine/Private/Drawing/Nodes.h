@@ -41,7 +41,7 @@ void RenderInto(const CPixelEffect& node, const QRect& area, const EffectTile& o
 [[nodiscard]] Drawn Transformed(const Drawn& picture, const QTransform& transform);
 
 // Whoever asks for the same pixels twice finds them in the store, which is a new one unless it is given.
-using PlaneStore = CTileStore<std::shared_ptr<float[]>>;
+using PlaneStore = CTileStore<std::shared_ptr<void>>;
 [[nodiscard]] Drawn Remembered(const Drawn& picture, std::shared_ptr<PlaneStore> store = {}, Channels = Channels::All);
 
 // However wide, it reads no more than its surroundings: a stroke under a shadow stays a small matter.
