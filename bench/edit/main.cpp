@@ -47,8 +47,8 @@ void TimeFrames(const char* what, int count, const std::function<void(int frame)
     for (int frame = 0; frame < count; ++frame)
         times.push_back(Milliseconds([&] { draw(frame); }));
     std::ranges::sort(times);
-    std::printf("%-58s %7.1f ms, 95 %% within %7.1f; all cores %7.1f\n", what, times[times.size() / 2], times[times.size() * 95 / 100],
-        double(std::clock() - start) * 1000 / CLOCKS_PER_SEC / count);
+    std::printf("%-58s %7.1f ms, 95 %% within %7.1f; all cores %7.1f\n", what, times[times.size() / 2],
+        times[times.size() * 95 / 100], double(std::clock() - start) * 1000 / CLOCKS_PER_SEC / count);
 }
 
 void PrintMemory(const char* when, const DocumentState& document)

@@ -3,6 +3,8 @@
 #define ORV_PLUGIN_BUILD
 #include "Common/Codecs/orv_plugin.h"
 
+#include <zlib.h>
+
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
@@ -85,6 +87,20 @@ void Rewrite(const orv_encoder& encoder, const orv_input& input)
     encoder.finish(job, 0);
 }
 
+// Else no change to a layered file would get past its check sums. Its index is left to be rebuilt.
+void MendChecksums(std::vector<uint8_t>& file)
+{
+    uint64_t length = 0;
+    for (size_t head = 16; head + 20 <= file.size() && std::memcmp(&file[head], "INDX", 4) != 0; head += 20 + length) {
+        std::memcpy(&length, &file[head + 8], 8);
+        if (length > file.size() - head - 20)
+            return;
+        const auto sum = uint32_t(crc32_z(0, file.data() + head + 20, length));
+        std::memcpy(&file[head + 16], &sum, 4);
+    }
+    file.pop_back();
+}
+
 // The first byte chooses the maker.
 void ReadNote(const orv_makernotes& notes, const uint8_t* data, size_t size)
 {
@@ -110,6 +126,13 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
         ReadNote(*notes, data, size);
     if (!decoder)
         return 0;
+
+    std::vector<uint8_t> mended;
+    if (size > 16 && std::memcmp(data, "ORVC", 4) == 0 && data[8] % 2 == 0) {
+        MendChecksums(mended = {data, data + size});
+        data = mended.data();
+        size = mended.size();
+    }
 
     // By read_at: so the bounds of the file are checked by ourselves, not by the block it lies in.
     orv_input whole{};

@@ -7,10 +7,14 @@
 //   imgtool scale FACTOR METHOD FILE OUT.png resampled; METHOD: a number of ResampleAlgorithm
 //   imgtool save FILE OUT [OPTION=N...]      as Save As does, in the format that OUT names; Quality=95, Compression=2
 //   imgtool turn DEGREES FILE...             on disk; JPEG files without loss
+//   imgtool stack OUT.orvc FILE...           the pictures as layers, from the bottom up
+//   imgtool flatten FILE.orvc OUT            its layers drawn anew, in the format that OUT names
+#include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/PImage/CDIB.h"
 #include "Common/PImage/Scaling.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/RImage/Image.h"
+#include "Common/RImage/LayeredFile.h"
 #include "Common/RImage/RotateImageFile.h"
 #include "Common/RImage/SaveImageAs.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -156,11 +160,39 @@ int Turn(int degrees, const QStringList& files)
     return failures;
 }
 
+int Stack(const QString& target, const QStringList& files)
+{
+    CEMMultiLayerManager document;
+    for (const QString& file : files) {
+        Image image(file);
+        if (!image.DecodeForSaving())
+            return Report(file, image.GetLastError());
+        if (document.InsertLayer(image.GetDisplayDIB(), document.GetLayerCount()) < 0)
+            return Report(file, PlugInNoMemory);
+    }
+    return Report(target, SaveLayeredFile(document.GetState(), QFileInfo(target).absoluteFilePath()));
+}
+
+int Flatten(const QString& file, const QString& target)
+{
+    const Result<LayeredFile> layers = LoadLayeredFile(file);
+    if (!layers)
+        return Report(file, layers.error().code);
+    SaveAsParams params;
+    params.sourcePath = QFileInfo(file).absoluteFilePath();
+    params.targetPath = QFileInfo(target).absoluteFilePath();
+    params.document = std::make_shared<DocumentState>(layers->document);
+    params.optionsKey.clear();
+    return SaveImageAs(params) ? 0 : Report(file, params.error);
+}
+
 } // namespace
 
 int main(int argc, char** argv)
 {
-    const QCoreApplication application(argc, argv);
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const bool needsFonts = argc > 1 && std::string_view(argv[1]) == "flatten";
+    const auto application = needsFonts ? std::make_unique<QGuiApplication>(argc, argv) : std::make_unique<QCoreApplication>(argc, argv);
     const QStringList arguments = QCoreApplication::arguments().mid(1);
     const QString command = arguments.value(0);
     if (command == u"info" && arguments.size() > 1)
@@ -177,8 +209,13 @@ int main(int argc, char** argv)
         return Save(arguments[1], arguments[2], arguments.mid(3));
     if (command == u"turn" && arguments.size() > 2)
         return Turn(arguments[1].toInt(), arguments.mid(2));
+    if (command == u"stack" && arguments.size() > 2)
+        return Stack(arguments[1], arguments.mid(2));
+    if (command == u"flatten" && arguments.size() == 3)
+        return Flatten(arguments[1], arguments[2]);
     std::puts("imgtool info FILE...\nimgtool decode FILE OUT.png [SIZE]\nimgtool thumb SIZE FILE...\n"
               "imgtool diff A B [OUT.png]\nimgtool scale FACTOR METHOD FILE OUT.png\n"
-              "imgtool save FILE OUT [OPTION=N...]\nimgtool turn DEGREES FILE...");
+              "imgtool save FILE OUT [OPTION=N...]\nimgtool turn DEGREES FILE...\n"
+"imgtool stack OUT.orvc FILE...\nimgtool flatten FILE.orvc OUT");
     return 2;
 }

@@ -1,6 +1,7 @@
 #include "Common/Catalog/Folders/CFilteredDirRefTable.h"
 
 #include "Common/RImage/Image.h"
+#include "Common/RImage/LayeredFile.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
 
@@ -10,10 +11,10 @@ namespace {
 
 constexpr uint32_t FormatCriteria = FilterKnownFormat | FilterNotLayered | FilterReadableLayers;
 
-bool CanBeOpened(const IDirEntry& entry)
+bool HasReadableLayers(const IDirEntry& entry)
 {
     const auto image = entry.GetImage();
-    return image && image->CanOpen();
+    return image && orv::GetLayerKindsOfFile(image->GetSourceName());
 }
 
 bool HasOnePageByName(const IDirEntry& entry)
@@ -38,7 +39,7 @@ bool MatchesFormat(const IDirEntry& entry, uint32_t mask, FilterBy by)
     }
     if (mask & FilterKnownFormat && !isKnown)
         return false;
-    return !isLayered || (!(mask & FilterNotLayered) && (!(mask & FilterReadableLayers) || CanBeOpened(entry)));
+    return !isLayered || (!(mask & FilterNotLayered) && (!(mask & FilterReadableLayers) || HasReadableLayers(entry)));
 }
 
 bool Matches(const IDirEntry& entry, uint32_t mask, FilterBy by)

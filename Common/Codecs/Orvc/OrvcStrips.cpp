@@ -192,8 +192,8 @@ bool OrvcStrip::Unpack(const OrvcPageHead& page, uint32_t strip)
         return false;
     WithLayout(page, [&]<typename Sample, int Channels> {
         for (size_t y = 0; y < rows; ++y)
-            JoinRow<Sample, Channels>(&split[y * page.width], rows * page.width,
-                reinterpret_cast<Sample*>(&to[y * rowBytes]), page.width);
+            JoinRow<Sample, Channels>(
+                &split[y * page.width], rows * page.width, reinterpret_cast<Sample*>(&to[y * rowBytes]), page.width);
     });
     return true;
 }

@@ -1,0 +1,71 @@
+// Takes made-up texts for the description of a layer: reads it, draws the document and describes it again.
+#include "Common/LayerEngine/File/CORVCFileFactory.h"
+#include "Common/LayerEngine/Tests/TestLayers.h"
+#include "Common/PImage/Adjustments/CAdjustmentLayerFactory.h"
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr QSize Size(48, 32);
+const QString s_older = uR"(<?xml version="1.0" encoding="utf-8"?><ORVLayerProperties><Position>0</Position></ORVLayerProperties>)"_s;
+
+std::vector<PageAndImage> PagesWith(const CEMLayer& top)
+{
+    const auto document = DocumentOf({Photo(Size)});
+    document->InsertLayer(top);
+    std::vector<PageAndImage> pages;
+    for (const PageToWrite& page : CORVCFileFactory::CreatePages(document->GetState(), Photo(Size), true))
+        pages.push_back({page.image(), page.description});
+    return pages;
+}
+
+void WriteSamples(const QDir& folder)
+{
+    std::vector<CEMLayer> layers{CEMLayer(Photo(Size))};
+    for (int type = 0; type < LayerEffectCount; ++type)
+        layers.front().Properties().effects.SetActive(LayerEffectType(type), true);
+    for (const AdjustmentKindInfo& kind : CAdjustmentLayerFactory::Kinds())
+        layers.push_back(CEMLayer::MakeAdjustmentLayer(Size, kind.create()));
+    for (TextRenderType type : {TextRenderType::Scaling, TextRenderType::Box, TextRenderType::Path}) {
+        const auto text = TextOf(u"Ab c\nשל\t🌄"_s, 12, {20, 20});
+        text->InsertField(1, {u"Tag"_s, u"Value"_s});
+        text->SetFakeBold(true, {0, 3});
+        text->SetRenderType(type);
+        text->SetPathPoints({{{0, 0}, {10, 5}, {20, -5}, {30, 0}}});
+        layers.push_back(CEMLayer::MakeTextLayer(Size, text));
+    }
+    QStringList samples{s_older};
+    for (const CEMLayer& layer : layers)
+        samples << PagesWith(layer).back().description;
+    for (int number = 0; const QString& sample : samples)
+        if (QFile file(folder.filePath(u"sample-%1"_s.arg(++number))); file.open(QIODevice::WriteOnly))
+            file.write(sample.toUtf8());
+}
+
+} // namespace
+
+extern "C" int LLVMFuzzerInitialize(int* argc, char*** argv)
+{
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString&) {});
+    static int one = 1;
+    new QGuiApplication(one, *argv);
+    if (const QDir corpus(QFile::decodeName((*argv)[*argc - 1])); corpus.exists() && corpus.isEmpty())
+        WriteSamples(corpus);
+    return 0;
+}
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
+{
+    static const std::vector<PageAndImage> sound = PagesWith(CEMLayer(Photo(Size)));
+    std::vector<PageAndImage> pages = sound;
+    pages.back() = {MaskOf(Size, {4, 4, 30, 20}), QString::fromUtf8(reinterpret_cast<const char*>(data), qsizetype(size))};
+    (void)CORVCFileFactory::QuickVersionCheck(pages.back().description);
+    if (!pages.back().description.contains(CORVCFilePage::ElementName))
+        pages[0].description = pages[1].description = s_older;
+    if (const auto document = CORVCFileFactory::LoadDocument(pages))
+        (void)CORVCFileFactory::CreatePages(*document, FlattenDocument(*document), true);
+    return 0;
+}
