@@ -113,8 +113,10 @@ public:
     {
         const QSize output = GetSetup().output;
         const QRect area = Flipped(region, output);
-        const Drawn picture = m_walk.Build(document, {showsPreviews, TilesOf(area).size(), {}}).value();
-        const QRegion wanted = QRegion(picture.changed & area) + (QRegion(area) - Flipped(m_region, output));
+        const std::optional<Drawn> picture = m_walk.Build(document, {showsPreviews, TilesOf(area).size(), {}});
+        if (!picture) // nothing else stops it
+            throw std::bad_alloc();
+        const QRegion wanted = QRegion(picture->changed & area) + (QRegion(area) - Flipped(m_region, output));
         if (region != m_region) {
             const CDIBPtr moved = CDIBFactory::GetInstance()->GetDIB(region.width(), region.height(), 32);
             if (!moved)
@@ -123,7 +125,7 @@ public:
             m_pixels = moved;
             m_region = region;
         }
-        Paint(picture, wanted, PixelPiece::Of(*m_pixels, area.topLeft()), {});
+        Paint(*picture, wanted, PixelPiece::Of(*m_pixels, area.topLeft()), {});
         return {m_pixels, Flipped(wanted.boundingRect(), output)};
     }
 
@@ -254,7 +256,7 @@ CDIBPtr CEMLayerRenderer::MergeLayerDown(int upper, int lower, const Progress& p
     const DocumentState document = GetState();
     const CEMLayer *above = document.Find(upper), *below = document.Find(lower);
     if (!above || !below || below->IsAdjustmentLayer()
-        || (!above->GetProperties().visible && !below->GetProperties().visible))
+        || (!below->GetProperties().visible && (!above->GetProperties().visible || above->IsAdjustmentLayer())))
         return {};
     CEMLayer top = *above, ground = Alone(*below);
     if (below->GetProperties().clipped || !below->GetProperties().visible)

@@ -2,11 +2,11 @@
 import subprocess
 import sys
 
-from drive import Desktop, wait_for
+from drive import Desktop, make_pictures, wait_for
 
 with Desktop(sys.argv[1]) as desktop:
     folder = desktop.home / "Pictures/Layers"
-    folder.mkdir(parents=True)
+    make_pictures(folder, 1)
     ground, veil, layered = desktop.folder / "ground.png", desktop.folder / "veil.png", folder / "Poster.orvc"
     subprocess.run(["convert", "-size", "1500x1000", "xc:rgb(200,0,0)", ground], check=True)
     subprocess.run(["convert", "-size", "1500x1000", "xc:rgba(0,0,200,0.4)", veil], check=True)
@@ -25,12 +25,23 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_title("Poster.orvc")
     wait_for(lambda: shows_both_layers(800, 450), "the picture in View")
     program.keys("4")
-    wait_for(lambda: layered.read_bytes() != before, "the stars in the file")
     program.keys("ctrl+bracketright")  # turning it would flatten it
     program.wait_idle()
 
+    program.keys("Return")
+    program.row("IMG_001.jpg")
+    program.wait_idle()
+    program.menu("View", "Show only", "Rating", "4 stars")
+    wait_for(lambda: not program.rows("IMG_001.jpg"), "the picture without stars to go")
+
+    # A title goes into the file.
+    program.click_row("Poster.orvc")
+    program.wait_idle()
+    program.click("Title")
+    program.type("For the wall")
+    program.keys("Return")
+    wait_for(lambda: b"For the wall" in layered.read_bytes(), "the title in the file")
     after = layered.read_bytes()
-    assert b"Rating" in after or b"rating" in after
     pixels = before[before.index(b"PAGE"):before.index(b"INDX")]
     assert pixels in after, "the layers aren't as they were"
     desktop.run(imgtool, "flatten", layered, desktop.folder / "flat.png")

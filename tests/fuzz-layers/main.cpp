@@ -9,7 +9,8 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr QSize Size(48, 32);
-const QString s_older = uR"(<?xml version="1.0" encoding="utf-8"?><ORVLayerProperties><Position>0</Position></ORVLayerProperties>)"_s;
+const QString s_older
+    = uR"(<?xml version="1.0" encoding="utf-8"?><ORVLayerProperties><Position>0</Position></ORVLayerProperties>)"_s;
 
 std::vector<PageAndImage> PagesWith(const CEMLayer& top)
 {
@@ -61,7 +62,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
     static const std::vector<PageAndImage> sound = PagesWith(CEMLayer(Photo(Size)));
     std::vector<PageAndImage> pages = sound;
-    pages.back() = {MaskOf(Size, {4, 4, 30, 20}), QString::fromUtf8(reinterpret_cast<const char*>(data), qsizetype(size))};
+    pages.back()
+        = {MaskOf(Size, {4, 4, 30, 20}), QString::fromUtf8(reinterpret_cast<const char*>(data), qsizetype(size))};
     (void)CORVCFileFactory::QuickVersionCheck(pages.back().description);
     if (!pages.back().description.contains(CORVCFilePage::ElementName))
         pages[0].description = pages[1].description = s_older;

@@ -192,7 +192,8 @@ int main(int argc, char** argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     const bool needsFonts = argc > 1 && std::string_view(argv[1]) == "flatten";
-    const auto application = needsFonts ? std::make_unique<QGuiApplication>(argc, argv) : std::make_unique<QCoreApplication>(argc, argv);
+    const auto application
+        = needsFonts ? std::make_unique<QGuiApplication>(argc, argv) : std::make_unique<QCoreApplication>(argc, argv);
     const QStringList arguments = QCoreApplication::arguments().mid(1);
     const QString command = arguments.value(0);
     if (command == u"info" && arguments.size() > 1)
@@ -216,6 +217,6 @@ int main(int argc, char** argv)
     std::puts("imgtool info FILE...\nimgtool decode FILE OUT.png [SIZE]\nimgtool thumb SIZE FILE...\n"
               "imgtool diff A B [OUT.png]\nimgtool scale FACTOR METHOD FILE OUT.png\n"
               "imgtool save FILE OUT [OPTION=N...]\nimgtool turn DEGREES FILE...\n"
-"imgtool stack OUT.orvc FILE...\nimgtool flatten FILE.orvc OUT");
+              "imgtool stack OUT.orvc FILE...\nimgtool flatten FILE.orvc OUT");
     return 2;
 }

@@ -58,8 +58,8 @@ bool Matches(const IDirEntry& entry, uint32_t mask, FilterBy by)
     // What costs nothing comes first.
     return (!(mask & FilterImage) || entry.IsImage()) && (!(mask & FilterNoMedia) || !entry.IsMedia())
         && (!(mask & FilterNoDocument) || !entry.IsDocumentFormat()) && (!(mask & FilterNotInArchive) || !isInArchive())
-        && (!(mask & FilterWritable) || !entry.IsReadOnly()) && (!(mask & FormatCriteria) || MatchesFormat(entry, mask, by))
-        && (!(mask & FilterSinglePage) || hasOnePage());
+        && (!(mask & FilterWritable) || !entry.IsReadOnly())
+        && (!(mask & FormatCriteria) || MatchesFormat(entry, mask, by)) && (!(mask & FilterSinglePage) || hasOnePage());
 }
 
 } // namespace

@@ -171,7 +171,8 @@ CDIBPtr ReduceOnAllCores(const CDIB& source, QSize size)
 {
     CDIBPtr result = CDIBFactory::GetInstance()->GetSimilarDIB(source, size.width(), size.height());
     const auto rows = [&](int first, int end) {
-        ReducePart(source, size, {0, first, size.width(), end - first}, false, result->GetScanLine(first), result->GetStride());
+        ReducePart(source, size, {0, first, size.width(), end - first}, false, result->GetScanLine(first),
+            result->GetStride());
     };
     return result && ParallelRows(size.height(), 4, rows) ? result : CDIBPtr();
 }

@@ -108,6 +108,8 @@ TEST(Renderer, TheViewNeverShowsWhatIsStale)
         [&] {
             dab(0, EditTarget::Image, {300, 20});
         },
+        [&] { document->SetLayerClipped(2, true); },
+        [&] { document->SetLayerTransform(1, QTransform::fromScale(3, 4)); },
         [&] { document->MoveLayer(0, 3); },
         [&] { document->DeleteLayer(document->GetLayerCount() - 1); },
     };

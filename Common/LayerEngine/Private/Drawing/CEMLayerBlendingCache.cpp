@@ -127,6 +127,8 @@ Drawn CEMLayerBlendingCache::AddLayer(const Drawn& below, std::span<const CEMLay
         return {below.node, below.bounds, below.changed | boundsBefore};
 
     LayerOnTop top = layer.IsAdjustmentLayer() ? DrawMaskOfAdjustment(layer, memory) : DrawLayer(layer, memory);
+    if (looksOther) // what is clipped to it has to know
+        top.changed |= boundsBefore | top.bounds;
     if (group.size() > 1) {
         Drawn joined = Blended({}, top);
         for (size_t i = 1; i < group.size(); ++i)
@@ -141,7 +143,7 @@ Drawn CEMLayerBlendingCache::AddLayer(const Drawn& below, std::span<const CEMLay
         top = LayerOnTop::Of(Kept(Blended({}, top), memory.drawn));
 
     memory.bounds = top.bounds;
-    if (looksOther || (top.bounds != boundsBefore && top.node)) {
+    if (looksOther || (top.bounds != boundsBefore && !top.pixels)) {
         top.changed |= boundsBefore | top.bounds;
         if (memory.drawn)
             memory.drawn->Clear();

@@ -45,9 +45,8 @@ CLayerBlend::CLayerBlend(Node below, LayerOnTop layer)
 
 bool CLayerBlend::HidesAllBelow(const QRect& area) const
 {
-    if (!m_layer.pixels || m_layer.maskNode || m_layer.opacity < 1
-        || m_layer.mode != BlendMode::Normal || m_layer.compositing != Compositing::Over
-        || !m_layer.bounds.contains(area))
+    if (!m_layer.pixels || m_layer.maskNode || m_layer.opacity < 1 || m_layer.mode != BlendMode::Normal
+        || m_layer.compositing != Compositing::Over || !m_layer.bounds.contains(area))
         return false;
     if (m_layer.maskPixels && !HasOnly(m_layer.maskPixels->GetPiece(area), area, 0xFF))
         return false;

@@ -22,7 +22,8 @@ PixelPiece MakePiece(const CDIB& like, const QRect& area)
 {
     const size_t stride = size_t(area.width()) * size_t(like.GetBytesPerPixel());
     const std::shared_ptr<void> tile = AllocateTile(stride * size_t(area.height()));
-    return {like.GetPixelFormat(), like.GetBytesPerPixel(), area.topLeft(), static_cast<uint8_t*>(tile.get()), stride, tile};
+    return {like.GetPixelFormat(), like.GetBytesPerPixel(), area.topLeft(), static_cast<uint8_t*>(tile.get()), stride,
+        tile};
 }
 
 void CopyArea(const PixelPiece& from, const PixelPiece& to, const QRect& area)
@@ -75,7 +76,8 @@ PixelPiece CScaledPixels::GetOwnPiece(const QRect& area) const
         const QRect part = tile & m_place;
         const PixelPiece piece = m_tiles.Get(tile, [&] {
             const PixelPiece made = MakePiece(*m_pixels, part);
-            ReducePart(*m_pixels, m_place.size(), part.translated(-m_place.topLeft()), m_isDraft, made.bits, made.stride);
+            ReducePart(
+                *m_pixels, m_place.size(), part.translated(-m_place.topLeft()), m_isDraft, made.bits, made.stride);
             return made;
         });
         if (!joined)
@@ -94,7 +96,8 @@ PixelPiece CScaledPixels::GetPiece(const QRect& area) const
     if (previewed == area)
         return preview;
 
-    CDIBPtr part = Needed(CDIBFactory::GetInstance()->GetSimilarDIB(*m_pPreview->m_pixels, previewed.width(), previewed.height()));
+    CDIBPtr part = Needed(
+        CDIBFactory::GetInstance()->GetSimilarDIB(*m_pPreview->m_pixels, previewed.width(), previewed.height()));
     CopyArea(preview, PixelPiece::Of(*part, previewed.topLeft()), previewed);
     part = Needed(IP_ConvertPixelFormat(part, m_pixels->GetPixelFormat()));
     const PixelPiece joined = MakePiece(*m_pixels, area);

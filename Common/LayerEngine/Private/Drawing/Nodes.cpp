@@ -198,8 +198,7 @@ Node MaskNode(std::shared_ptr<const CScaledPixels> mask)
         const int first = std::clamp(inside.left() - area.left(), 0, area.width() - 1), end = first + inside.width();
         for (int y = area.top(); y <= area.bottom(); ++y) {
             float* row = output.Row(3, y);
-            ReadMaskRow(piece.At(inside.left(), nearest({0, y}).y()), piece.format, row + first,
-                inside.width());
+            ReadMaskRow(piece.At(inside.left(), nearest({0, y}).y()), piece.format, row + first, inside.width());
             std::fill(row, row + first, row[first]);
             std::fill(row + end, row + area.width(), row[end - 1]);
             for (int plane = 0; plane < 3; ++plane)
@@ -291,7 +290,8 @@ Drawn Remembered(const Drawn& picture, std::shared_ptr<PlaneStore> store, Channe
                 return tile;
             };
             const auto memory = store->Get(area, [&] {
-                const std::shared_ptr<void> made = AllocateTile(size_t(planeSize * (4 - int(channels))) * sizeof(float));
+                const std::shared_ptr<void> made
+                    = AllocateTile(size_t(planeSize * (4 - int(channels))) * sizeof(float));
                 const auto keep
                     = [&](const EffectTile& tile) { CopyTile(tile, tileIn(made.get()), tile.area, channels); };
                 (void)RenderPrepared(*picture.node, area, keep, {});

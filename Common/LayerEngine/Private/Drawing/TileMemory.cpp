@@ -16,7 +16,8 @@ public:
     std::shared_ptr<void> Take(size_t size)
     {
         const std::lock_guard guard(m_lock);
-        auto page = std::ranges::find_if(m_pages, [&](const Page& each) { return each.size == size && !each.free.empty(); });
+        auto page
+            = std::ranges::find_if(m_pages, [&](const Page& each) { return each.size == size && !each.free.empty(); });
         if (page == m_pages.end()) {
             page = m_pages.insert(m_pages.end(), {TakePage(), size, {}});
             for (size_t at = 0; at < HugePage; at += size)
