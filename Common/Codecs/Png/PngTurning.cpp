@@ -107,7 +107,10 @@ private:
                 to.insert(to.end(), from, from + count);
             },
             [](png_structp) {});
-        png_set_compression_level(m_writer, 4);
+        if (m_samples->bitsPerPixel > 8) { // photographs, as the encoder packs them: the library's choice is far slower
+            png_set_compression_level(m_writer, 1);
+            png_set_filter(m_writer, 0, PNG_FILTER_SUB);
+        }
         png_set_compression_buffer_size(m_writer, 256 << 10);
         png_set_check_for_invalid_index(m_writer, 0);
         png_set_IHDR(m_writer, m_written, m_samples->width, m_samples->height, png_get_bit_depth(m_reader, m_read),

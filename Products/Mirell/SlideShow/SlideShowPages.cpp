@@ -175,7 +175,7 @@ QWidget* CSlideShowBasicPage::MakeForm(const SlideShowSettings& settings)
     m_style = Choice(styles, int(settings.look.style));
     form->AddRow(Str(122717, "Style"), m_style, ChoiceWidth);
     m_background = new CMirellColorButton(Str(122722, "Background"), settings.look.background);
-    form->AddRow(Str(122722, "Background"), m_background, m_background->width());
+    form->AddRow(Str(122722, "Background"), m_background, m_background->sizeHint().width());
     m_enlargesPictures = form->AddCheck(Str(122723, "Enlarge small pictures"), settings.look.enlargesPictures);
     m_enlargesFilms = form->AddCheck(Str(122743, "Enlarge small films"), settings.look.enlargesFilms);
     m_autoHide = form->AddCheck(Str(122725, "Hide the controls while the mouse rests"), settings.autoHide);
