@@ -165,7 +165,12 @@ QSize CEMLayerRenderer::GetCanvasSize() const
 
 ViewFrame CEMLayerRenderer::RenderViewRegion(QSize outputSize, const QRect& region, ViewQuality quality)
 {
-    const DocumentState document = GetState();
+    return RenderViewRegion(GetState(), outputSize, region, quality);
+}
+
+ViewFrame CEMLayerRenderer::RenderViewRegion(
+    const DocumentState& document, QSize outputSize, const QRect& region, ViewQuality quality)
+{
     const CEMLayerBlendingCache::Setup setup{document.GetCanvasSize(), outputSize, quality == ViewQuality::Draft};
     std::unique_ptr<CViewComposite>& view = m_views[size_t(quality)];
     if (setup.canvas.isEmpty() || outputSize.isEmpty() || region.isEmpty())

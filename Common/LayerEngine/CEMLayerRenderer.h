@@ -56,6 +56,9 @@ public:
     // size of the canvas and stretch.
     [[nodiscard]] ViewFrame RenderViewRegion(
         QSize outputSize, const QRect& region, ViewQuality quality = ViewQuality::Sharp);
+    // The same of a snapshot, for a thread that draws while the document goes on.
+    [[nodiscard]] ViewFrame RenderViewRegion(
+        const DocumentState& document, QSize outputSize, const QRect& region, ViewQuality quality);
     void ReleaseViewCaches();
 
     [[nodiscard]] CDIBPtr RenderToDIB(QSize outputSize = {}, const QRect& region = {},

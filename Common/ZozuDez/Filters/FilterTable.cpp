@@ -12,4 +12,12 @@ std::span<const FilterEntry> GetFilterTable()
     return s_filters;
 }
 
+std::span<const FilterMenuItem> GetFilterMenu()
+{
+    static const std::vector<FilterMenuItem> s_menu{
+        // One line for each, with its group, kind, icon and name.
+    };
+    return s_menu;
+}
+
 } // namespace orv

@@ -17,23 +17,6 @@
 using namespace orv;
 using namespace Qt::StringLiterals;
 
-namespace {
-
-constexpr std::array s_zoomSteps{1, 2, 3, 5, 7, 10, 15, 20, 30, 50, 70, 100, 150, 200, 300, 500, 700, 1000, 2000, 3000,
-    5000, 7000, 10000}; // percent
-
-} // namespace
-
-double NextZoomStep(double zoom, int direction)
-{
-    const int percent = int(std::lround(zoom * 100));
-    const auto above = std::ranges::upper_bound(s_zoomSteps, percent);
-    if (direction > 0)
-        return (above == s_zoomSteps.end() ? s_zoomSteps.back() : *above) / 100.0;
-    const auto notBelow = std::ranges::lower_bound(s_zoomSteps, percent);
-    return (notBelow == s_zoomSteps.begin() ? s_zoomSteps.front() : *(notBelow - 1)) / 100.0;
-}
-
 CZoomToDlg::CZoomToDlg(QWidget* owner, double zoom, bool keepsZoom)
     : CMirellDialog(owner, Str(122807, "Zoom to"), 340)
     , m_modes(new QButtonGroup(this))
@@ -58,7 +41,7 @@ CZoomToDlg::CZoomToDlg(QWidget* owner, double zoom, bool keepsZoom)
     m_percent->setValidator(new QRegularExpressionValidator(QRegularExpression(u"[0-9]{0,5}"_s), this));
     m_percent->setAccessibleName(Str(122807, "Zoom to"));
     m_percent->setFixedWidth(100);
-    for (const int step : s_zoomSteps)
+    for (const int step : ZoomSteps)
         m_percent->addItem(QString::number(step));
     m_percent->setEditText(QString::number(std::lround(zoom * 100)));
     connect(m_percent, &QComboBox::editTextChanged, number, [number] { number->setChecked(true); });
@@ -94,10 +77,10 @@ bool CZoomToDlg::KeepsZoom() const
 void CZoomToDlg::accept()
 {
     const int percent = m_percent->currentText().toInt();
-    const int allowed = std::clamp(percent, s_zoomSteps.front(), s_zoomSteps.back());
+    const int allowed = std::clamp(percent, ZoomSteps.front(), ZoomSteps.back());
     if (GetMode() != ZoomMode::Locked || percent == allowed)
         return CMirellDialog::accept();
-    MirellMessageBox(this, Str(958, "Enter a value from %1 to %2.").arg(s_zoomSteps.front()).arg(s_zoomSteps.back()));
+    MirellMessageBox(this, Str(958, "Enter a value from %1 to %2.").arg(ZoomSteps.front()).arg(ZoomSteps.back()));
     m_percent->setEditText(QString::number(allowed));
     m_percent->setFocus();
     m_percent->lineEdit()->selectAll();

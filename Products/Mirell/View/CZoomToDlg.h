@@ -2,13 +2,11 @@
 #pragma once
 
 #include "Common/RImage/View/ImageView.h"
+#include "Common/RImage/View/ZoomSteps.h"
 #include "Common/ThemeLib/CMirellDialog.h"
 
 class QButtonGroup;
 class QComboBox;
-
-// The next of the usual zooms in this direction; at the ends the last one.
-[[nodiscard]] double NextZoomStep(double zoom, int direction);
 
 class CZoomToDlg : public CMirellDialog {
     Q_OBJECT
