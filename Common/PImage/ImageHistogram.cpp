@@ -1,9 +1,10 @@
 #include "Common/PImage/ImageHistogram.h"
 
-#include "Common/PImage/CDIB.h"
-#include "Common/PImage/ToQImage.h"
+#include "Common/PImage/Convert.h"
+#include "Common/PImage/Private/FilterRows.h"
 
 #include <algorithm>
+#include <mutex>
 
 namespace orv {
 
@@ -12,19 +13,31 @@ ImageHistogram::ImageHistogram(const CDIBPtr& picture)
     if (!picture)
         return;
     m_isGray = picture->IsGrayscale();
-    const QImage pixels = ToQImage(picture).convertToFormat(QImage::Format_RGB32);
-    for (int y = 0; y < pixels.height(); ++y) {
-        const auto* row = reinterpret_cast<const QRgb*>(pixels.constScanLine(y));
-        for (int x = 0; x < pixels.width(); ++x) {
-            const auto red = static_cast<uint32_t>(qRed(row[x])), green = static_cast<uint32_t>(qGreen(row[x])),
-                       blue = static_cast<uint32_t>(qBlue(row[x]));
-            ++m_counts[Red][red];
-            ++m_counts[Green][green];
-            ++m_counts[Blue][blue];
-            ++m_counts[Luminance][(red * 306 + green * 601 + blue * 117) >> 10];
-        }
-    }
-    m_total = uint64_t(pixels.width()) * uint64_t(pixels.height());
+    const CDIBPtr colours = picture->GetBitCount() >= 24 ? picture : IP_ConvertPixelFormat(picture, FormatBGR24);
+    if (!colours)
+        return;
+    std::mutex mutex;
+    const int width = colours->GetWidth(), channels = colours->GetChannelCount();
+    const auto rows = [&](int first, int end) {
+        std::array<Counts, ChannelCount> counts{};
+        WithSamples(*colours, [&]<typename Sample>(Sample) {
+            const auto level = [](int value) { return size_t(sizeof(Sample) == 1 ? value : (value + 128) / 257); };
+            for (int y = first; y < end; ++y)
+                for (int x = 0; x < width; ++x) {
+                    const Rgb colour = LoadRgb(RowOf<Sample>(*colours, y) + x * channels);
+                    const size_t red = level(colour.red), green = level(colour.green), blue = level(colour.blue);
+                    ++counts[Red][red];
+                    ++counts[Green][green];
+                    ++counts[Blue][blue];
+                    ++counts[Luminance][(red * 306 + green * 601 + blue * 117) >> 10];
+                }
+        });
+        const std::scoped_lock lock(mutex);
+        for (size_t i = 0; i < counts.size(); ++i)
+            std::ranges::transform(m_counts[i], counts[i], m_counts[i].begin(), std::plus());
+    };
+    if (ParallelRows(colours->GetHeight(), 64, rows))
+        m_total = uint64_t(width) * uint64_t(colours->GetHeight());
 }
 
 uint32_t ImageHistogram::GetMaxCount(Channel channel) const

@@ -5,7 +5,9 @@
 
 namespace orv {
 
-// Brightens a 24-bit picture where the 8-bit relief is above its flat grey of 98, and darkens it below. False for other
+inline constexpr int FlatRelief = 98;
+
+// Brightens a 24-bit picture where the 8-bit relief is above its flat grey, and darkens it below. False for other
 // formats, and for a relief that is smaller than the picture.
 bool AddReliefToImage(CDIB& image, const CDIB& relief);
 

@@ -1,10 +1,11 @@
 // Times every filter on 24 megapixels beside vips and gegl, where those are installed, and shows what the filters do.
 //
 //   bench-filters PHOTO [NAME...]                  the times; of the filters or families with these names only
-//   bench-filters PHOTO --sheets FOLDER [NAME...]  contact sheets: each result made small, its preview, and a part at
-//   1:1
+//   bench-filters PHOTO --sheets FOLDER [NAME...]  contact sheets: each result, its preview, and a part at 1:1
 //
-// Our times include reading and writing an uncompressed file, as those of the peers do.
+// "NAME:Key=1,Other=2" changes settings. Our times include copying an uncompressed file, as the peers read and write
+// one.
+#include "Common/PImage/Convert.h"
 #include "Common/PImage/Scaling.h"
 #include "Common/PImage/Tests/AllFilters.h"
 
@@ -57,10 +58,10 @@ int TakePeakMegabytes()
     return text.mid(text.indexOf("VmHWM:") + 6, 12).replace("k", "").replace("B", "").trimmed().toInt() / 1024;
 }
 
-CDIBPtr Preview(const FilterCase& test, const CDIBPtr& small)
+CDIBPtr Preview(const FilterCase& test, const CDIBPtr& small, const CDIBPtr& whole)
 {
     const auto params = test.params->Clone();
-    params->m_pixelScale = float(small->GetWidth()) / Whole.width();
+    params->m_pixelScale = float(small->GetWidth()) / float(whole->GetWidth());
     return test.filter->Apply(small, *params);
 }
 
@@ -101,7 +102,7 @@ void Time(const CDIBPtr& picture, const std::vector<FilterCase>& cases, bool wit
         test.params->m_progress(1, 1);
         test.params->m_progress = {};
         const int megabytes = TakePeakMegabytes();
-        const Cost preview = CostOf([&] { (void)Preview(test, small); });
+        const Cost preview = CostOf([&] { (void)Preview(test, small, picture); });
         const std::string_view name = test.name;
         const double goal = name.starts_with("sharpen") ? sharpen.ms
             : name.starts_with("denoise")               ? denoise.ms / 2
@@ -117,7 +118,7 @@ void MakeSheets(const CDIBPtr& picture, const std::vector<FilterCase>& cases, co
 {
     constexpr QSize tile(324, 216);
     constexpr int columns = 2, rows = 7;
-    const CDIBPtr small = IP_Resize(picture, Fitted, ResizeKind::Average);
+    const CDIBPtr small = IP_Resize(picture, picture->GetSize() / 3, ResizeKind::Average);
     QImage sheet(3 * columns * tile.width(), rows * tile.height(), QImage::Format_RGB32);
     for (int index = 0; const FilterCase& test : cases) {
         if (index % (columns * rows) == 0)
@@ -128,14 +129,33 @@ void MakeSheets(const CDIBPtr& picture, const std::vector<FilterCase>& cases, co
         QPainter painter(&sheet);
         painter.translate(index % columns * 3 * tile.width(), index / columns % rows * tile.height());
         painter.drawImage(0, 0, fitted(result));
-        painter.drawImage(tile.width(), 0, fitted(ToQImage(Preview(test, small))));
+        painter.drawImage(tile.width(), 0, fitted(ToQImage(Preview(test, small, picture))));
         painter.drawImage(
             2 * tile.width(), 0, result.copy({QPoint(result.width() * 2 / 5, result.height() * 2 / 5), tile}));
-        painter.fillRect(0, 0, 140, 16, Qt::white);
+        painter.fillRect(0, 0, tile.width(), 16, Qt::white);
         painter.drawText(3, 12, QString::fromUtf8(test.name));
         painter.end();
         sheet.save(u"%1/filters-%2.jpg"_s.arg(folder).arg(index++ / (columns * rows) + 1), nullptr, 90);
     }
+}
+
+std::vector<FilterCase> CasesNamed(std::span<char*> names)
+{
+    std::vector<FilterCase> cases;
+    for (const char* name : names) {
+        const QStringList parts = QString::fromUtf8(name).split(u':');
+        for (FilterCase& test : AllFilters()) {
+            if (parts[0] != QLatin1StringView(test.name) && parts[0] != QLatin1StringView(test.family))
+                continue;
+            for (const QString& setting : parts.value(1).split(u',', Qt::SkipEmptyParts))
+                if (!test.params->SetNumber(
+                        setting.section(u'=', 0, 0).toStdString(), setting.section(u'=', 1).toDouble()))
+                    qWarning("%s has no setting %s", test.name, qPrintable(setting));
+            test.name = parts.size() > 1 ? name : test.name;
+            cases.push_back(test);
+        }
+    }
+    return cases;
 }
 
 } // namespace
@@ -145,20 +165,16 @@ int main(int argc, char** argv)
     qputenv("QT_QPA_PLATFORM", "offscreen");
     const QGuiApplication application(argc, argv);
     const QStringList arguments = QCoreApplication::arguments();
-    const CDIBPtr picture = IP_Resample(FromQImage(QImage(arguments.value(1))), Whole);
-    if (!picture) {
+    const CDIBPtr photo = IP_ConvertPixelFormat(FromQImage(QImage(arguments.value(1))), FormatBGR24);
+    if (!photo) {
         std::fputs("usage: bench-filters PHOTO [--sheets FOLDER] [NAME...]\n", stderr);
         return 2;
     }
     const bool makesSheets = arguments.value(2) == u"--sheets";
-    const QStringList names = arguments.mid(makesSheets ? 4 : 2);
-    std::vector<FilterCase> cases = AllFilters();
-    std::erase_if(cases, [&](const FilterCase& test) {
-        return !names.isEmpty() && !names.contains(QLatin1StringView(test.name))
-            && !names.contains(QLatin1StringView(test.family));
-    });
+    const int firstName = std::min(makesSheets ? 4 : 2, argc);
+    const std::vector<FilterCase> cases = firstName < argc ? CasesNamed({argv + firstName, argv + argc}) : AllFilters();
     if (makesSheets)
-        MakeSheets(picture, cases, arguments.value(3));
+        MakeSheets(photo, cases, arguments.value(3));
     else
-        Time(picture, cases, names.isEmpty());
+        Time(IP_Resample(photo, Whole), cases, firstName == argc);
 }

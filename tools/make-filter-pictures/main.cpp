@@ -177,9 +177,13 @@ constexpr struct {
 };
 // clang-format on
 
-// Dark on white: blunt where the brush was set down, fraying where it was lifted.
-double Brush(double x, double y)
+// Dark on white: blunt where the brush was set down, fraying where it was lifted. It slants, so that the
+// stroke and its mirror image cross.
+double Brush(double column, double row)
 {
+    const double x = 0.5 + (column + row - 1) * 0.62, y = 0.5 + (row - column) * 1.9;
+    if (x < 0 || x > 1 || y < 0 || y > 1)
+        return 1;
     const double across = (y - 0.5 - 0.16 * std::sin(x * 3.4 + 0.2) + 0.08) / (0.36 - 0.12 * x);
     const double bristle = Clouds(0, across / 4, 1, 28, 2, 7);
     const double start = 0.02 + 0.1 * across * across + 0.015 * bristle,
@@ -240,7 +244,7 @@ int main(int argc, char** argv)
         return 2;
     }
     const QString folder = QCoreApplication::arguments()[1];
-    bool isDone = SaveGrey(folder + u"/filters/brush.png"_s, {600, 240}, Brush)
+    bool isDone = SaveGrey(folder + u"/filters/brush.png"_s, {480, 480}, Brush)
         && SaveGrey(folder + u"/filters/grunge.jpg"_s, {1800, 1200}, Grunge);
     for (const Texture& texture : s_textures)
         isDone &= Save(u"%1/borders/textures/%2.jpg"_s.arg(folder, QLatin1StringView(texture.name)), {768, 768},

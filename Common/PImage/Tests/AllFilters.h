@@ -67,6 +67,7 @@
 #include "Common/PImage/Filters/Edges/CPencil.h"
 #include "Common/PImage/Filters/Edges/CSobel.h"
 #include "Common/PImage/Filters/Edges/CTopography.h"
+#include "Common/PImage/Filters/FilterPictures.h"
 #include "Common/PImage/Filters/Frames/CBorder.h"
 #include "Common/PImage/Filters/Frames/CVignette.h"
 #include "Common/PImage/Filters/Geometry/CCrop.h"
@@ -327,6 +328,14 @@ inline std::vector<FilterCase> AllFilters()
         Case<CBorder, CBorderParams>("frames", "shadow", {{"BorderMode", 1}, {"EdgeBlur", 3}}),
         Case<CBorder, CBorderParams>("frames", "bevel",
             {{"BorderMode", 2}, {"Background", 0x4080C0}, {"BevelSize", 40}, {"DropShadowDistance", 0.5}}),
+        Case<CBorder>(
+            "frames", "torn on oak",
+            +[](CBorderParams& p) {
+                p.m_useTexture = p.m_useEdgeShape = true;
+                p.m_pTextureDIB = FromQImage(QImage(BorderTexturesFolder() + QStringLiteral("/Oak.jpg")));
+                p.m_pEdgeDIB = FromQImage(QImage(BorderEdgesFolder() + QStringLiteral("/Torn.png")));
+                p.m_borderMode = BorderMode::DropShadow;
+            }),
         Case<WatermarkRenderer>(
             "frames", "watermark",
             +[](CWatermarkParams& p) {

@@ -4,6 +4,7 @@
 #include "Common/PImage/Filters/Colour/CDifference.h"
 #include "Common/PImage/Filters/Detail/CLaplacianPyramid.h"
 #include "Common/PImage/Filters/Geometry/PolygonSpanMap.h"
+#include "Common/PImage/Filters/Looks/LensEffects.h"
 #include "Common/PImage/Filters/Overlays/CBatchTextOverlayEffect.h"
 #include "Common/PImage/Filters/Selection/CMagicWandSelector.h"
 #include "Common/PImage/Filters/Selection/ShapeMask.h"
@@ -357,6 +358,20 @@ TEST(LightCurve, GoesAsFarAsThePictureAllows)
     curve.DragCurves(0, -1e6, 0, 0, 40);
     EXPECT_EQ(curve.GetCurve(LightSide::Brightening)[0], 1);
     EXPECT_NEAR(CLCELightCurve::GetAutomaticAmount(Flat({128, 128, 128})), 0.124, 0.001);
+}
+
+TEST(LensEffects, EachChangesThePictureAndCanBeStopped)
+{
+    const CDIBPtr picture = IP_ConvertPixelFormat(FromQImage(MakeTestPicture(60, 40)), FormatBGRA32);
+    for (int kind = 0; kind < int(LensKind::None); ++kind) {
+        SCOPED_TRACE(kind);
+        const CDIBPtr result = ApplyLensEffect(picture, LensKind(kind));
+        ASSERT_TRUE(result);
+        EXPECT_EQ(result->GetBitCount(), 24);
+        EXPECT_GT(MeanDifference(ToQImage(result), ToQImage(picture)), 0);
+        EXPECT_FALSE(ApplyLensEffect(picture, LensKind(kind), [](int, int) { return false; }));
+    }
+    EXPECT_FALSE(ApplyLensEffect(picture, LensKind::None));
 }
 
 TEST(Pyramid, GivesBackWhatWentIn)

@@ -37,6 +37,7 @@ public:
         const double wide = (reach(m_cell.width()) + 0.5) * m_cell.width();
         std::vector<float> buffer(size_t(m_size.width()), HUGE_VALF);
         float* __restrict nearest = buffer.data();
+        std::fill_n(panes, m_size.width(), 0);
         for (int row = std::max(ownRow - reach(m_cell.height()), 0);
              row <= std::min(ownRow + reach(m_cell.height()), m_up - 1); ++row)
             for (int index = row * m_across; index < (row + 1) * m_across; ++index) {
@@ -72,8 +73,8 @@ CDIBPtr CStainedGlass::Run(const CDIBPtr& source, const CFilterParams& params)
         return {};
     const int width = source->GetWidth(), height = source->GetHeight();
     const CPanes panes(source->GetSize(), wanted);
-    std::vector<int> owners(size_t(width) * size_t(height));
-    const auto ownersOf = [&](int y) { return owners.data() + ptrdiff_t(std::min(y, height - 1)) * width; };
+    const auto owners = std::make_unique_for_overwrite<int[]>(size_t(width) * size_t(height));
+    const auto ownersOf = [&](int y) { return owners.get() + ptrdiff_t(std::min(y, height - 1)) * width; };
     std::vector<std::array<std::atomic<int64_t>, 4>> sums(panes.Count());
     const auto measure = [&](int y) {
         int* owner = ownersOf(y);

@@ -129,7 +129,8 @@ public:
         auto light = StepOf<CEmbossParams>(m_wanted, 0.5, 0.6);
         light.m_azimuth = m_wanted.m_dropShadowAngle;
         light.m_elevation = std::clamp(int((m_wanted.m_dropShadowDistance - 0.1) * 100), 0, 100);
-        light.m_weight = m_wanted.m_bevelStrength;
+        light.m_weight
+            = qRound(float(m_wanted.m_bevelStrength) * m_wanted.m_pixelScale); // a preview's slope is steeper
         const QRect inner(QPoint(BevelRadius(), BevelRadius()), m_size);
         CDIBPtr relief = Cut(CEmboss().Apply(hill, light), inner);
         if (m_wanted.m_coloredBevel) {

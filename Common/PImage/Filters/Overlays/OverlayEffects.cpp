@@ -93,6 +93,11 @@ bool ApplyOverlayBevel(const OverlayPicture& overlay, const OverlayBevel& bevel)
     light.m_elevation = bevel.elevation;
     light.m_weight = bevel.strength;
     const CDIBPtr relief = overlay ? CEmboss().Apply(BlurredWhole(overlay.mask, bevel.size), light) : CDIBPtr();
+    if (relief && bevel.keepsFlatColour) {
+        const int lift = FlatRelief - int(std::sin(bevel.elevation * Degree) * 255.9);
+        for (uint8_t& level : std::span(relief->GetBits(), relief->GetImageBytes()))
+            level = uint8_t(std::clamp(level + lift, 0, 255));
+    }
     return relief && AddReliefToImage(*overlay.picture, *relief);
 }
 

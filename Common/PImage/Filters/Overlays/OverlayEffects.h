@@ -44,6 +44,7 @@ struct OverlayShadow {
 struct OverlayBevel {
     bool enabled = false;
     int angle = 315, elevation = 20, strength = 10, size = 5;
+    bool keepsFlatColour = false; // else a high light brightens everything
 };
 
 struct OverlayStyle {

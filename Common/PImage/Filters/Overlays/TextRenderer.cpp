@@ -162,35 +162,34 @@ OverlayPicture TextRenderer::Render(const CTextParams& params, QSize pictureSize
         : Bubble{{}, all};
     const QPainterPath letters = bubble.inside.isValid() ? Letters(wanted, bubble.inside, height) : QPainterPath();
 
-    const auto draw
-        = [&](QImage::Format format, const QColor& ground, const QColor& rim, const QColor& fill, const QColor& ink) {
-              QImage image(place.size(), format);
-              if (image.isNull())
-                  return CDIBPtr();
-              image.fill(ground);
-              QPainter painter(&image);
-              painter.setRenderHint(QPainter::Antialiasing);
-              painter.fillPath(bubble.outline, fill);
-              if (border > 0)
-                  painter.strokePath(bubble.outline, QPen(rim, border, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
-              painter.fillPath(letters, ink);
-              painter.end();
-              return FromQImage(image);
-          };
+    const auto draw = [&](const QColor& ground, const QColor& rim, const QColor& fill, const QColor& ink) {
+        QImage image(place.size(), QImage::Format_RGB32); // Qt paints slowly on grey
+        if (image.isNull())
+            return CDIBPtr();
+        image.fill(ground);
+        QPainter painter(&image);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.fillPath(bubble.outline, fill);
+        if (border > 0)
+            painter.strokePath(bubble.outline, QPen(rim, border, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+        painter.fillPath(letters, ink);
+        painter.end();
+        return FromQImage(image);
+    };
     // Outside the mask the outermost colour goes on, for soft edges and for what an effect moves there.
     const ColorQuad outermost = !wanted.m_applyBubbleText ? wanted.m_textColor
         : border > 0                                      ? wanted.m_borderColor
                                                           : wanted.m_bubbleColor;
-    OverlayPicture overlay{draw(QImage::Format_RGB32, ToQColor(outermost), ToQColor(wanted.m_borderColor),
-                               ToQColor(wanted.m_bubbleColor), ToQColor(wanted.m_textColor)),
-        draw(QImage::Format_Grayscale8, Qt::black, Qt::white, Qt::white, Qt::white), place.topLeft()};
+    OverlayPicture overlay{draw(ToQColor(outermost), ToQColor(wanted.m_borderColor), ToQColor(wanted.m_bubbleColor),
+                               ToQColor(wanted.m_textColor)),
+        Gray8Of(draw(Qt::black, Qt::white, Qt::white, Qt::white)), place.topLeft()};
 
     const double bevelSize = wanted.m_thinAmount > 0 ? wanted.m_thinAmount * scale
                                                      : (wanted.m_fitToRect ? bubble.inside.height() : height) / 20;
     if (wanted.m_applyBevel
         && !ApplyOverlayBevel(overlay,
-            {true, wanted.m_bevelAngle, wanted.m_bevelElevation, wanted.m_bevelWeight,
-                std::max(int(bevelSize + 0.5), 1)}))
+            {true, wanted.m_bevelAngle, wanted.m_bevelElevation,
+                qRound(float(wanted.m_bevelWeight) * wanted.m_pixelScale), std::max(int(bevelSize + 0.5), 1), true}))
         return {};
     OverlayEffect effect{OverlayEffectKind(wanted.m_effect), wanted.m_effectSetting1, wanted.m_effectSetting2,
         wanted.m_effectAngle, wanted.m_effectCheckbox1};
@@ -222,16 +221,17 @@ TextRenderer::TextRenderer()
 CDIBPtr TextRenderer::Run(const CDIBPtr& source, const CFilterParams& params)
 {
     const auto wanted = Clamped<CTextParams>(params);
+    const auto goesOn = [progress = params.ProgressFunction()](int step) { return !progress || progress(step, 5); };
     const CDIBPtr result = source->GetBitCount() >= 24 ? CDIBFactory::GetInstance()->Clone(source) : CDIBPtr();
     if (Place(wanted, source->GetSize()).isEmpty())
         return result;
-    const OverlayPicture text = Render(wanted, source->GetSize());
-    const Progress progress = params.ProgressFunction();
-    if ((progress && !progress(1, 2))
-        || (wanted.m_applyDropShadow
-            && !RenderShadow(text, wanted, source->GetSize()).BlendOnto(result, 0, wanted.m_shadowOpacity)))
-        return {};
-    return text.BlendOnto(result, wanted.m_blendMode, wanted.m_opacity) ? result : CDIBPtr();
+    const OverlayPicture text = goesOn(1) ? Render(wanted, source->GetSize()) : OverlayPicture();
+    if (wanted.m_applyDropShadow) {
+        const OverlayPicture shadow = goesOn(2) ? RenderShadow(text, wanted, source->GetSize()) : OverlayPicture();
+        if (!goesOn(3) || !shadow.BlendOnto(result, 0, wanted.m_shadowOpacity))
+            return {};
+    }
+    return goesOn(4) && text.BlendOnto(result, wanted.m_blendMode, wanted.m_opacity) ? result : CDIBPtr();
 }
 
 } // namespace orv
