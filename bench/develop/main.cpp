@@ -1,7 +1,8 @@
 // Times the develop engine on 24 megapixels, and shows what its settings do.
 //
-//   taskset -c 0-3 bench-develop PHOTO      each setting while it is dragged, fitted and at 100 %, and an export
-//   bench-develop PHOTO --sheets FOLDER     contact sheets: all settings, as JPEG and as RAW, and the installed presets
+//   taskset -c 0-3 bench-develop PHOTO [NAME]  exposure dragged with each setting, fitted and at 100 %; an export
+//   bench-develop PHOTO --sheets FOLDER        contact sheets: all settings, as JPEG and as RAW, and the installed
+//   presets
 #include "bench/PictureBench.h"
 #include "Common/PImage/Develop/CDevelopProcessor.h"
 #include "Common/PImage/Develop/Tests/DevelopSamples.h"
@@ -33,7 +34,7 @@ double DraggingMs(CDevelopProcessor& processor, const CDIBPtr& source, CDevelopP
     return times[times.size() / 2];
 }
 
-void PrintTimes(const QImage& photo)
+void PrintTimes(const QImage& photo, const QString& only)
 {
     const CDIBPtr source = Photograph(photo.scaled(Whole, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
     const DevelopRenderSettings file{.raw = MakeCamera(), .format = FormatBGR24};
@@ -52,6 +53,8 @@ void PrintTimes(const QImage& photo)
     view.scale = 0.27;
     fitted.SetRenderSettings(view);
     for (const DevelopSample& sample : GetDevelopSamples()) {
+        if (!QString::fromLatin1(sample.name).contains(only))
+            continue;
         CDevelopParams params;
         sample.set(params);
         std::printf("%-22s %8.0f %8.0f %8.0f\n", sample.name, DraggingMs(fitted, source, params),
@@ -100,10 +103,10 @@ int main(int argc, char** argv)
     const QStringList arguments = QCoreApplication::arguments();
     const QImage photo(arguments.value(1));
     if (photo.isNull()) {
-        std::fputs("bench-develop PHOTO [--sheets FOLDER]\n", stderr);
+        std::fputs("bench-develop PHOTO [NAME | --sheets FOLDER]\n", stderr);
         return 2;
     }
     if (arguments.value(2) == u"--sheets")
         return SaveSheets(photo, QDir(arguments.value(3))) ? 0 : 1;
-    PrintTimes(photo);
+    PrintTimes(photo, arguments.value(2));
 }

@@ -108,6 +108,16 @@ CAdvancedColorProcessor::CAdvancedColorProcessor(const CAdvancedColorProcessorPa
     }
 }
 
+void CAdvancedColorProcessor::ApplyRow(float* reds, float* greens, float* blues, int count) const
+{
+    if (m_cube)
+        return m_cube->Apply(reds, greens, blues, count);
+    for (int i = 0; i < count; ++i) {
+        const TileColour colour = ApplyCurves({reds[i], greens[i], blues[i]}, {});
+        std::tie(reds[i], greens[i], blues[i]) = std::tie(colour.red, colour.green, colour.blue);
+    }
+}
+
 TileColour CAdvancedColorProcessor::ApplyPixelLocal(TileColour colour, const Local& local) const
 {
     if (m_params.SelectedIndex >= 0 || (local.saturation == 0 && local.vibrance == 0 && local.bands.empty()))

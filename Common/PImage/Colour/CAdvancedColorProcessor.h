@@ -36,6 +36,7 @@ public:
     {
         return m_cube ? m_cube->At(colour) : ApplyCurves(colour, {});
     }
+    void ApplyRow(float* reds, float* greens, float* blues, int count) const;
     [[nodiscard]] TileColour ApplyPixelLocal(TileColour colour, const Local& local) const;
     void Transform(const uint16_t* from, uint16_t* to) const override;
 

@@ -64,7 +64,43 @@ CDIBPtr WithoutRedEyes(
     return Needed(CDevelopRedEye().Apply(surface.pixels, eyes));
 }
 
-CDIBPtr WithMarks(const DevelopJob& job, const DevelopSurface& surface)
+bool LeavesPicture(const CDevelopGeometryMapper& mapper, const QRect& area)
+{
+    const QRectF picture({}, mapper.GetSourceSize());
+    for (int step = 0; mapper.UncoversBorders() && step <= 16; ++step) {
+        const double x = area.left() + 0.5 + (area.width() - 1) * step / 16.0,
+                     y = area.top() + 0.5 + (area.height() - 1) * step / 16.0;
+        for (const QPointF place :
+            {QPointF(x, area.top() + 0.5), {x, area.bottom() + 0.5}, {area.left() + 0.5, y}, {area.right() + 0.5, y}})
+            if (!picture.contains(mapper.MapToSource(place)))
+                return true;
+    }
+    return false;
+}
+
+void FillOutside(PixelRun& run, const CDevelopGeometryMapper& mapper, ColorQuad fill)
+{
+    constexpr int straight = 32; // pixels
+    const QSizeF size = mapper.GetSourceSize();
+    const auto inside = [&](QPointF at) {
+        return Unit(float(std::min({at.x(), at.y(), size.width() - at.x(), size.height() - at.y()})) + 0.5F);
+    };
+    const std::array<float, 3> colour{fill.red / 255.0F, fill.green / 255.0F, fill.blue / 255.0F};
+    QPointF to = mapper.MapToSource(run.at + QPointF(0.5, 0.5));
+    for (int first = 0; first < run.count; first += straight) {
+        const QPointF from = std::exchange(to, mapper.MapToSource(run.at + QPointF(first + straight + 0.5, 0.5)));
+        if (inside(from) == 1 && inside(to) == 1)
+            continue;
+        for (int i = first; i < first + straight; ++i) {
+            const float part = inside(from + (to - from) * (i - first) / straight);
+            for (size_t c = 0; c < 3; ++c)
+                run.planes[c][size_t(i)] = colour[c] + (run.planes[c][size_t(i)] - colour[c]) * part;
+        }
+    }
+}
+
+// What is no part of the photograph, and so must not be developed.
+CDIBPtr WithMarks(const DevelopJob& job, const CDevelopGeometryMapper& mapper, const DevelopSurface& surface)
 {
     CRowSteps steps;
     if (job.settings.showClipping) {
@@ -90,6 +126,8 @@ CDIBPtr WithMarks(const DevelopJob& job, const DevelopSurface& surface)
                     run.planes[c][i] += (to[c] - run.planes[c][i]) * float(weights[i]) * (150.0F / 255 / 255);
         });
     }
+    if (LeavesPicture(mapper, surface.area))
+        steps.Add([&](PixelRun& run) { FillOutside(run, mapper, job.settings.fillColor); });
     return steps.IsEmpty() ? surface.pixels : Needed(steps.Run(surface));
 }
 
@@ -120,6 +158,7 @@ DevelopJob::DevelopJob(QSize source, const CDevelopParams& params, const Develop
 }
 
 struct CDevelopProcessor::Stages {
+    CDIBPtr kept; // whose stages these are
     CSourceStage source;
     CSurfaceStage surface;
     CSceneStage scene;
@@ -145,8 +184,7 @@ CDIBPtr CDevelopProcessor::Stages::Render(const DevelopJob& job, const CDIBPtr& 
     const TargetingMasks targeting = source.GetTargetingMasks(job, prepared);
     DevelopSurface work = surface.Get(job, mapper, prepared, targeting,
         {whole.size(), WithMargin(job, wanted) & whole,
-            settings.draft ? Interpolation::Bilinear : Interpolation::Bicubic,
-            settings.raw ? ColorQuad() : settings.fillColor});
+            settings.draft ? Interpolation::Bilinear : Interpolation::Bicubic});
     const DevelopScene learnt = scene.Learn(job, mapper, std::exchange(prepared, {}), targeting);
 
     work.pixels = tuned.Get(
@@ -154,13 +192,13 @@ CDIBPtr CDevelopProcessor::Stages::Render(const DevelopJob& job, const CDIBPtr& 
     if (params.RedEye.Active && !params.RedEye.Eyes.empty())
         work.pixels
             = eyes.Get(job, work.pixels, params.RedEye, [&] { return WithoutRedEyes(params.RedEye, mapper, work); });
-    work.pixels = detail.Apply(job, work);
+    work.pixels = detail.Apply(job, {std::exchange(work.pixels, {}), work.whole, work.area, work.weights});
     if (!params.m_noFinishingEffects && settings.detail <= DetailView::Skipped) {
         const bool needsWhole = work.area != whole && CFinishingStage::LooksAround(params);
         work.pixels = finishing.Apply(job, work, needsWhole ? scene.GetDevelopedSample(job, learnt) : CDIBPtr());
         work.pixels = finishing.AddGrain(job, work);
     }
-    work.pixels = WithMarks(job, work);
+    work.pixels = WithMarks(job, mapper, work);
     if (settings.statistics || settings.analyseLighting)
         statistics = Measure(job, learnt);
     return Cut(work.pixels, wanted.translated(-work.area.topLeft()));
@@ -211,6 +249,10 @@ CDIBPtr CDevelopProcessor::Render(const CDIBPtr& source, const CDevelopParams& p
     if (!source
         || (m_renderSettings.raw && !(source->GetBitCount() == 64 && source->GetFlags() & DevelopFlagDemosaiced)))
         return {};
+    if (m_pStages->kept != source)
+        ResetCaches(); // or the stages that are switched off would hold on to the last picture
+    if (m_renderSettings.keepsStages)
+        m_pStages->kept = source;
     try {
         const CDIBPtr result = m_pStages->Render({source->GetSize(), params, m_renderSettings}, source, m_statistics);
         return result ? IP_ConvertPixelFormat(

@@ -1,6 +1,8 @@
 #include "Common/PImage/Develop/DevelopProcessing.h"
 
 #include "Common/PImage/Develop/CDevelopProcessor.h"
+#include "Common/PImage/Develop/Private/DevelopPass.h"
+#include "Common/PImage/Develop/Private/MovePixels.h"
 #include "Common/PImage/Develop/Settings/DevelopText.h"
 
 #include <QLoggingCategory>
@@ -56,6 +58,16 @@ CDIBPtr ApplyDevelopProcessing(const CDIBPtr& source, CDevelopParams params, con
     if (!result)
         qCDebug(logDevelop) << "ApplyDevelopProcessing: Failed!";
     return result;
+}
+
+ColorQuad SampleRawPixelColor(
+    const std::array<uint16_t, 4>& values, const RAWRenderSettings& raw, const CDevelopWhiteBalanceParams& balance)
+{
+    CDevelopParams params;
+    params.WhiteBalance = balance;
+    const CDIBPtr pixel = NewPicture({1, 1});
+    std::ranges::copy(values, reinterpret_cast<uint16_t*>(pixel->GetBits()));
+    return MakePass({params, &raw}).Run({pixel, {1, 1}, pixel->GetRect()})->GetPixel(0, 0);
 }
 
 CDIBPtr RenderRawBase(const CDIBPtr& source, const RAWRenderSettings& raw, double scale)

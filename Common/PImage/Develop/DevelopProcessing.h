@@ -18,6 +18,10 @@ namespace orv {
 // A sensor's values as a picture of 24 bits, without adjustments and not turned: what masks are painted on.
 [[nodiscard]] CDIBPtr RenderRawBase(const CDIBPtr& source, const RAWRenderSettings& raw, double scale = 1);
 
+// The colour of one pixel's values with this white balance and no other adjustment.
+[[nodiscard]] ColorQuad SampleRawPixelColor(const std::array<uint16_t, 4>& values, const RAWRenderSettings& raw,
+    const CDevelopWhiteBalanceParams& balance = {});
+
 // What paints those masks over the undeveloped picture; set once, at the start.
 using MaskPainter = void (*)(CDevelopParams& params, QSize size, const CDIBPtr& picture);
 void SetMaskPainter(MaskPainter painter);

@@ -1,15 +1,15 @@
 #include "Common/PImage/Effects/CPlane.h"
 
-#include <cstdlib>
+#include "Common/PImage/CDIB.h"
 
 namespace orv {
 
 CPlane::CPlane(const QRect& area)
     : m_area(area)
 {
-    constexpr size_t alignment = 64;
     const size_t bytes = size_t(Stride()) * size_t(area.height()) * sizeof(float);
-    m_memory.reset(static_cast<float*>(std::aligned_alloc(alignment, std::max(bytes, alignment))), &std::free);
+    m_memory.reset(reinterpret_cast<float*>(CDIB::AllocatePixels(bytes)),
+        [](float* values) { CDIB::FreePixels(reinterpret_cast<uint8_t*>(values)); });
     m_values = m_memory.get();
     if (!m_values)
         throw std::bad_alloc();

@@ -95,6 +95,7 @@ CDIBPtr CDetailStage::Denoise(const DevelopJob& job, const DevelopSurface& surfa
         set(luma, noise.m_lumaAmount, noise.m_pLumaMask);
         set(colour, noise.m_colorAmount, noise.m_pColorMask);
         noise.m_lumaStrength = float(wanted.LumaStrength);
+        noise.m_inPlace = !job.keeps; // the pass has made these pixels
         noise.m_lumaRange = float(wanted.TonalRange);
         noise.m_noiseScale = float(wanted.FrequencyRange);
         noise.m_previewLuma = view == View::LumaNoise;

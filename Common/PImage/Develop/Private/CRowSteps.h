@@ -46,6 +46,8 @@ struct PixelRun {
     void Sample(const CDIB& ofWhole, int channel, Values& values) const;
 };
 
+using RunColours = std::array<PixelRun::Values, 3>;
+
 // A global value, and what brushes and gradients add to it.
 class CLocalAmount {
 public:

@@ -121,6 +121,12 @@ DevelopScene CSceneStage::Learn(const DevelopJob& job, const CDevelopGeometryMap
     if (const auto colours = GetColourParams(params))
         context.colours
             = m_colours.Get(job, *colours, [&] { return std::make_shared<const CAdvancedColorProcessor>(*colours); });
+    for (const auto [slot, entry] : CollectLocal(params, AdjustmentFamily::Tuning, LocalAdjustment::Any)) {
+        if (const CLocalColours::Values values(*entry); ChangesColours(*entry))
+            context.localColours.emplace_back(slot, m_localColours[slot].Get(job, context.colours, values, [&] {
+                return std::make_shared<const CLocalColours>(*context.colours, values);
+            }));
+    }
     if (job.settings.uncropped && params.HasCrop())
         context.frame.setCoords(params.Crop.Left, params.Crop.Top, params.Crop.Right, params.Crop.Bottom);
 

@@ -23,6 +23,7 @@ public:
 
 private:
     using Raw = std::shared_ptr<const RAWRenderSettings>;
+    using Colours = std::shared_ptr<const CAdvancedColorProcessor>;
     using Lighting = std::shared_ptr<const LevelStatistics>;
 
     struct Overview {
@@ -34,7 +35,8 @@ private:
     [[nodiscard]] Lighting GetLighting(const DevelopJob& job, const Overview& overview);
 
     CSurfaceStage m_sample;
-    CMemo<std::shared_ptr<const CAdvancedColorProcessor>, CAdvancedColorProcessorParams> m_colours;
+    CMemo<Colours, CAdvancedColorProcessorParams> m_colours;
+    std::array<CMemo<std::shared_ptr<const CLocalColours>, Colours, CLocalColours::Values>, 48> m_localColours;
     CMemo<CDIBPtr, CDIBPtr, QSize> m_reduced;
     CMemo<Overview, CDIBPtr, DevelopGeometry, Raw, int> m_overview;
     CMemo<Lighting, CDIBPtr, DevelopGroups> m_lighting;

@@ -3,6 +3,8 @@
 #include "Common/PImage/Colour/Hsl.h"
 #include "Common/PImage/Develop/Private/DevelopPass.h"
 
+#include <QVarLengthArray>
+
 #include <numbers>
 
 namespace orv {
@@ -58,11 +60,15 @@ void Assign(TileColour colour, float& red, float& green, float& blue)
 
 } // namespace
 
+bool ChangesColours(const CSelectiveAdjustmentSettings& entry)
+{
+    return CLocalColours::Values(entry) != CLocalColours::Values(CSelectiveAdjustmentSettings());
+}
+
 std::optional<CAdvancedColorProcessorParams> GetColourParams(const CDevelopParams& params)
 {
     const bool isLocal = std::ranges::any_of(
-        std::array{LocalAdjustment::Saturation, LocalAdjustment::Vibrance, LocalAdjustment::Bands},
-        [&](LocalAdjustment kind) { return !Tuning(params, kind).empty(); });
+        Tuning(params, LocalAdjustment::Any), [](LocalEntry local) { return ChangesColours(*local.entry); });
     if (!isLocal && !params.HasColorAdjustment() && !params.HasColorWheelAdjustment()
         && !params.HasToneWheelAdjustment())
         return {};
@@ -105,39 +111,79 @@ std::optional<CAdvancedColorProcessorParams> GetColourParams(const CDevelopParam
     return colours;
 }
 
+CLocalColours::Values::Values(const CSelectiveAdjustmentSettings& entry)
+    : saturation(entry.Saturation)
+    , vibrance(entry.Vibrance)
+    , bands{entry.BandSaturation, entry.BandHue, entry.BandBrightness, entry.BandContrast}
+{
+}
+
+CLocalColours::CLocalColours(const CAdvancedColorProcessor& processor, const Values& values)
+    : saturation(float(values.saturation) / 100)
+    , vibrance(float(values.vibrance) / 100)
+    , bands{BuildHueWeightTable(Scaled(values.bands[0])), BuildHueWeightTable(Scaled(values.bands[1], 0.02F)),
+          BuildHueWeightTable(Scaled(values.bands[2])), BuildHueWeightTable(Scaled(values.bands[3]))}
+    , m_half(MakeCube(processor, 0.5F))
+    , m_full(MakeCube(processor, 1))
+{
+}
+
+CColourCube CLocalColours::MakeCube(const CAdvancedColorProcessor& processor, float weight) const
+{
+    const CAdvancedColorProcessor::Local::Bands own{weight, &bands};
+    return {28, [&](TileColour colour) {
+                return processor.ApplyPixelLocal(colour, {saturation * weight, vibrance * weight, {&own, 1}});
+            }};
+}
+
+// Along a parabola, since hues go round.
+void CLocalColours::Apply(PixelRun& run, const RunColours& before, const uint8_t* weights) const
+{
+    const auto through = [&](const CColourCube& cube) {
+        RunColours colours = before;
+        cube.Apply(colours[0].data(), colours[1].data(), colours[2].data(), run.count);
+        return colours;
+    };
+    const RunColours half = through(m_half), full = through(m_full);
+    for (size_t c = 0; c < 3; ++c) {
+        for (size_t i = 0, count = size_t(run.count); i < count; ++i) {
+            const float none = run.planes[c][i], t = float(weights[i]) / 255;
+            run.planes[c][i] = Unit(
+                none + t * (4 * half[c][i] - 3 * none - full[c][i] + 2 * t * (none + full[c][i] - 2 * half[c][i])));
+        }
+    }
+}
+
 void AddAdvancedColour(CRowSteps& steps, const PassContext& context)
 {
     if (!context.colours)
         return;
-    using Processor = CAdvancedColorProcessor;
-    std::vector<std::pair<size_t, Processor::BandTables>> bands;
-    for (const auto [slot, entry] : Tuning(context.params, LocalAdjustment::Bands))
-        bands.push_back({slot,
-            {BuildHueWeightTable(Scaled(entry->BandSaturation)), BuildHueWeightTable(Scaled(entry->BandHue, 0.02F)),
-                BuildHueWeightTable(Scaled(entry->BandBrightness)), BuildHueWeightTable(Scaled(entry->BandContrast))}});
-    const CLocalAmount saturation = TuningAmount(context.params, LocalAdjustment::Saturation);
-    const CLocalAmount vibrance = TuningAmount(context.params, LocalAdjustment::Vibrance);
-    if (bands.empty() && saturation.IsZero() && vibrance.IsZero()) {
-        steps.Add([colours = context.colours](PixelRun& run) {
-            ForEachPixel(
-                run, [&](size_t, auto&... channels) { Assign(colours->ApplyPixel({channels...}), channels...); });
-        });
-        return;
-    }
-    steps.Add([=, colours = context.colours](PixelRun& run) {
-        const PixelRun::Values saturations = saturation.Along(run), vibrances = vibrance.Along(run);
-        std::array<const uint8_t*, 24> weights;
-        std::ranges::transform(bands, weights.begin(), [&](const auto& one) { return run.Weights(one.first); });
-        ForEachPixel(run, [&](size_t i, auto&... channels) {
-            std::array<Processor::Local::Bands, 24> here;
-            size_t count = 0;
-            for (size_t one = 0; one < bands.size(); ++one)
-                if (weights[one][i])
-                    here[count++] = {float(weights[one][i]) / 255, &bands[one].second};
-            Assign(colours->ApplyPixelLocal(
-                       {channels...}, {saturations[i] / 100, vibrances[i] / 100, {here.data(), count}}),
-                channels...);
-        });
+    using Local = CAdvancedColorProcessor::Local;
+    steps.Add([colours = context.colours, locals = context.localColours](PixelRun& run) {
+        const RunColours before{run.planes[0], run.planes[1], run.planes[2]};
+        colours->ApplyRow(run.planes[0].data(), run.planes[1].data(), run.planes[2].data(), run.count);
+        QVarLengthArray<std::pair<const uint8_t*, const CLocalColours*>, 24> reaching;
+        for (const auto& [slot, own] : locals) {
+            if (const uint8_t* weights = run.Weights(slot);
+                std::any_of(weights, weights + run.count, std::identity())) {
+                own->Apply(run, before, weights);
+                reaching.emplace_back(weights, own.get());
+            }
+        }
+        for (size_t i = 0; reaching.size() > 1 && i < size_t(run.count); ++i) {
+            std::array<Local::Bands, 24> bands;
+            Local sum;
+            for (const auto [weights, own] : reaching) {
+                if (const float weight = float(weights[i]) / 255; weight > 0) {
+                    bands[sum.bands.size()] = {weight, &own->bands};
+                    sum = {sum.saturation + weight * own->saturation, sum.vibrance + weight * own->vibrance,
+                        {bands.data(), sum.bands.size() + 1}};
+                }
+            }
+            if (sum.bands.size() > 1)
+                Assign(colours->ApplyPixelLocal({before[0][i], before[1][i], before[2][i]}, sum), run.planes[0][i],
+                    run.planes[1][i], run.planes[2][i]);
+        }
     });
 }
 

@@ -94,11 +94,6 @@ CLocalAmount TuningAmount(const CDevelopParams& params, LocalAdjustment kind)
         return {double(global.Contrast), entries, &Local::Contrast};
     case LocalAdjustment::Clarity:
         return {global.ClarityStrength * 100, entries, &Local::Clarity};
-    // The colour processor knows the global ones.
-    case LocalAdjustment::Saturation:
-        return {0, entries, &Local::Saturation};
-    case LocalAdjustment::Vibrance:
-        return {0, entries, &Local::Vibrance};
     default:
         return CLocalAmount();
     }

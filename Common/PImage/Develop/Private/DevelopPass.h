@@ -11,12 +11,38 @@
 
 namespace orv {
 
+// What one brush or gradient does to colours. Where no other one reaches, that is looked up.
+class CLocalColours {
+public:
+    struct Values {
+        explicit Values(const CSelectiveAdjustmentSettings& entry);
+
+        int saturation, vibrance;
+        std::array<std::array<int, 8>, 4> bands;
+        bool operator==(const Values&) const = default;
+    };
+    CLocalColours(const CAdvancedColorProcessor& processor, const Values& values);
+
+    // To a run that has had the global colours.
+    void Apply(PixelRun& run, const RunColours& before, const uint8_t* weights) const;
+
+    float saturation, vibrance;
+    CAdvancedColorProcessor::BandTables bands;
+
+private:
+    [[nodiscard]] CColourCube MakeCube(const CAdvancedColorProcessor& processor, float weight) const;
+
+    CColourCube m_half, m_full;
+};
+[[nodiscard]] bool ChangesColours(const CSelectiveAdjustmentSettings& entry);
+
 // What steps need beside the pixels. One that lacks its part is left out.
 struct PassContext {
     const CDevelopParams& params;
     const RAWRenderSettings* raw = nullptr;
     float scale = 1; // of the surface to the picture for which the settings are meant
     std::shared_ptr<const CAdvancedColorProcessor> colours = {};
+    std::vector<std::pair<size_t, std::shared_ptr<const CLocalColours>>> localColours = {}; // by their places
     // Of the whole picture, at any size:
     LocalLevels levels = {};
     LightCurve brightening = {}, darkening = {};

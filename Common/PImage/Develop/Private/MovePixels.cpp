@@ -1,7 +1,6 @@
 #include "Common/PImage/Develop/Private/MovePixels.h"
 
 #include "Common/PImage/CDIBFactory.h"
-#include "Common/PImage/Colour/CCurveTable.h"
 
 namespace orv {
 
@@ -50,11 +49,6 @@ public:
         , m_right(picture.GetWidth() - 1)
         , m_bottom(picture.GetHeight() - 1)
     {
-    }
-
-    [[nodiscard]] float Coverage(Place at) const
-    {
-        return Unit(std::min({at.x, at.y, m_size.x - at.x, m_size.y - at.y}) + 0.5F);
     }
 
     [[nodiscard, gnu::always_inline]] auto At(Place at, Interpolation quality) const
@@ -106,11 +100,8 @@ void MoveBand(const CDIB& picture, const CDevelopGeometryMapper& mapper, const P
         return Corner{place(from.red), place(from.green), place(from.blue)};
     };
     const CReader<Pixel> reader(picture);
-    const bool partsColours = mapper.PartsColours(), fills = mapper.UncoversBorders() && !mapper.KeepsPixelsWhole();
+    const bool partsColours = mapper.PartsColours();
     const Interpolation quality = move.quality;
-    decltype(Load(Pixel())) fill = 0;
-    if constexpr (isColour)
-        fill = Quad{float(move.fill.red), float(move.fill.green), float(move.fill.blue), 255} * 257;
 
     const int firstLeft = move.area.left() / s_cell * s_cell;
     Corner topRight = cornerAt(firstLeft, top), bottomRight = cornerAt(firstLeft, top + s_cell);
@@ -136,7 +127,7 @@ void MoveBand(const CDIB& picture, const CDevelopGeometryMapper& mapper, const P
                         value.z = reader.At(start[2] + step[2] * float(x), quality).z;
                     }
                 }
-                Store(fills ? fill + (value - fill) * reader.Coverage(at) : value, *to++);
+                Store(value, *to++);
             }
         }
     }

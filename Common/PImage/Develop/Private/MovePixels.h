@@ -16,11 +16,11 @@ struct PixelMove {
     QSize whole; // the size that all of the mapper's output gets
     QRect area;  // what is wanted of that
     Interpolation quality = Interpolation::Bicubic;
-    ColorQuad fill = {};
 
     bool operator==(const PixelMove&) const = default;
 };
-// The picture, of any size, stands for the mapper's source. Itself when nothing moves; empty when stopped.
+// The picture, of any size, stands for the mapper's source; beyond it its edges go on. Itself when nothing moves;
+// empty when stopped.
 [[nodiscard]] CDIBPtr MovePixels(
     const CDIBPtr& picture, const CDevelopGeometryMapper& mapper, const PixelMove& move, const Progress& progress = {});
 

@@ -5,8 +5,6 @@ namespace orv {
 
 namespace {
 
-using Colours = std::array<PixelRun::Values, 3>;
-
 PixelRun::Values WeightsByLuma(PixelRun& run, const CCurveTable& weightOf)
 {
     PixelRun::Values weights;
@@ -18,7 +16,7 @@ PixelRun::Values WeightsByLuma(PixelRun& run, const CCurveTable& weightOf)
 }
 
 // Midtones move away from their surroundings; large differences no more than those of half the range.
-void Clarify(PixelRun& run, const Colours& around, const PixelRun::Values& percent)
+void Clarify(PixelRun& run, const RunColours& around, const PixelRun::Values& percent)
 {
     static const CCurveTable s_midtones(
         [](double luma) { return std::exp(-(luma - 0.5) * (luma - 0.5) / (2 * 0.15 * 0.15)); });
@@ -34,7 +32,7 @@ void Clarify(PixelRun& run, const Colours& around, const PixelRun::Values& perce
 }
 
 // The blurred picture is mixed in, screened over and overlaid.
-void Soften(PixelRun& run, const Colours& around, const CCurveTable& strengthOf, float brightness, float contrast)
+void Soften(PixelRun& run, const RunColours& around, const CCurveTable& strengthOf, float brightness, float contrast)
 {
     const PixelRun::Values strengths = WeightsByLuma(run, strengthOf);
     const float mixed = (1 - std::min(brightness + contrast, 1.0F)) * 0.75F;
@@ -96,7 +94,7 @@ void AddClarityAndSoftFocus(CRowSteps& steps, const PassContext& context)
         });
     steps.Add([=, blurred = context.blurred, clarity = TuningAmount(context.params, LocalAdjustment::Clarity)](
                   PixelRun& run) {
-        Colours around;
+        RunColours around;
         for (int c = 0; c < 3; ++c)
             run.Sample(*blurred, c, around[size_t(c)]);
         if (!clarity.IsZero())

@@ -136,6 +136,8 @@ TEST(DevelopProcessor, TheTemperatureOfALampTakesItsCastAway)
     const QColor grey = Developed(card, params).pixelColor(0, 0);
     EXPECT_NEAR(grey.red(), grey.green(), 2);
     EXPECT_NEAR(grey.blue(), grey.green(), 2);
+    EXPECT_NEAR(
+        SampleRawPixelColor({seen[0], seen[1], seen[2]}, *MakeCamera(), params.WhiteBalance).red, grey.red(), 1);
 }
 
 TEST(DevelopProcessor, TheMapperKnowsWhereThePixelsGo)
@@ -155,6 +157,29 @@ TEST(DevelopProcessor, TheMapperKnowsWhereThePixelsGo)
     const QImage developed = Developed(Photograph(scene), params, {.raw = raw});
     EXPECT_EQ(developed.size(), mapper.GetOutputSize());
     EXPECT_GT(developed.pixelColor(int(spot.x()), int(spot.y())).green(), 240);
+}
+
+TEST(DevelopProcessor, WhatLiesAroundATurnedPictureIsNotDeveloped)
+{
+    CDevelopParams params = Exposed(2);
+    params.Rotation = {{{true}}, 0, 20};
+    const QImage turned = Developed(Photograph(Plain(Qt::gray)), params, {.fillColor = {30, 20, 10}});
+    EXPECT_EQ(turned.pixelColor(1, 1), QColor(10, 20, 30));
+    EXPECT_EQ(turned.pixelColor(turned.rect().center()), QColor(Qt::white));
+}
+
+TEST(DevelopProcessor, TwoBrushesOfHalfTheStrengthDoWhatOneDoes)
+{
+    CDevelopParams one, two;
+    const auto add = [](CSelectiveAdjustmentGroup& group, int amount) {
+        SelectiveAdjustmentEntry& entry = AddRamp(group);
+        entry.Saturation = -amount;
+        entry.BandHue[5] = amount;
+    };
+    add(one.TuningBrushes, 40);
+    add(two.TuningBrushes, 20);
+    add(two.TuningRadialGradients, 20);
+    EXPECT_LT(MeanDifference(Developed(FromQImage(Scene()), one), Developed(FromQImage(Scene()), two)), 0.5);
 }
 
 TEST(DevelopProcessor, StrokesMendASpotAndCanBeTakenBack)

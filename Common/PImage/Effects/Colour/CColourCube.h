@@ -44,6 +44,8 @@ public:
         return {channel(0), channel(1), channel(2)};
     }
 
+    void Apply(float* reds, float* greens, float* blues, int count) const; // the same for a row, several times as fast
+
 private:
     CColourCube() = default;
 

@@ -121,7 +121,7 @@ CDIBPtr CDenoiseDN::Run(const CDIBPtr& source, const CFilterParams& params)
     for (const CDIBPtr& mask : {wanted.m_pLumaMask, wanted.m_pColorMask})
         if (mask && (mask->GetPixelFormat() != FormatGray8 || !mask->IsSameSize(source)))
             return {};
-    const CDIBPtr result = CDIBFactory::GetInstance()->Clone(source);
+    const CDIBPtr result = wanted.m_inPlace ? source : CDIBFactory::GetInstance()->Clone(source);
     if (!result)
         return {};
 
@@ -138,7 +138,7 @@ CDIBPtr CDenoiseDN::Run(const CDIBPtr& source, const CFilterParams& params)
         const CDIBPtr& mask = i == 0 ? wanted.m_pLumaMask : wanted.m_pColorMask;
         if (noise.sigma > 0 && noise.strength > 0) {
             const CPlane clean
-                = DenoiseScales(ReadPlane(*source, channels[i]), mask ? ReadPlane(*mask, s_grey) : CPlane(), noise,
+                = DenoiseScales(ReadPlane(*result, channels[i]), mask ? ReadPlane(*mask, s_grey) : CPlane(), noise,
                     perLevel, 5, PartOf(wanted.ProgressFunction(), double(i) / count, double(i + 1) / count));
             if (clean.Area().isEmpty())
                 return {};

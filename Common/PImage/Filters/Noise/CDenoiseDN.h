@@ -16,6 +16,7 @@ struct CDenoiseDNParams : CFilterParamsOf<CDenoiseDNParams> {
     float m_noiseScale = 0.5F;  // how coarse the noise is
     bool m_previewLuma = false; // shows the noise that is left instead of the picture
     bool m_previewColor = false;
+    bool m_inPlace = false;            // the source may be changed and be the result
     CDIBPtr m_pLumaMask, m_pColorMask; // 8-bit grey of the source's size: a part of the amount for each pixel
 
     [[nodiscard]] FieldList Fields() override
