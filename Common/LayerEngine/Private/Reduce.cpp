@@ -17,6 +17,12 @@ using FourInts = int __attribute__((ext_vector_type(4)));
 struct Span {
     int first, last;
     float firstWeight, lastWeight, each;
+
+    [[nodiscard]] float WeightOf(int index) const
+    {
+        return index == first ? firstWeight : index == last ? lastWeight : index < last ? each : 0;
+    }
+    [[nodiscard]] int Inset() const { return (last - first + 2) / 4; } // of the two that a draft takes
 };
 
 ORV_INLINE Span SpanOf(int index, int from, int to)
@@ -29,36 +35,36 @@ ORV_INLINE Span SpanOf(int index, int from, int to)
         float(end - int64_t(last) * to) / float(from), float(to) / float(from)};
 }
 
-template<typename Sample>
-ORV_INLINE Four LoadPixel(const Sample* pixel, int channels)
+template<typename Sample, int Channels>
+ORV_INLINE Four LoadPremultiplied(const Sample* pixel)
 {
-    if (channels == 1)
-        return {float(pixel[0]), 0, 0, 0};
-    return {float(pixel[0]), float(pixel[1]), float(pixel[2]), channels == 4 ? float(pixel[3]) : 0};
-}
-
-template<typename Sample>
-ORV_INLINE Four Premultiplied(Four pixel)
-{
-    const float alpha = pixel.w / Sample(~0);
-    return pixel * Four{alpha, alpha, alpha, 1};
+    using Samples = Sample __attribute__((ext_vector_type(4)));
+    Samples samples = 0;
+    std::memcpy(&samples, pixel, Channels * sizeof(Sample));
+    const Four values = __builtin_convertvector(__builtin_convertvector(samples, FourInts), Four);
+    if constexpr (Channels < 4)
+        return values;
+    Four alpha = values.wwww * (1.0F / Sample(~0));
+    alpha.w = 1;
+    return values * alpha;
 }
 
 template<typename Sample, int Channels>
-ORV_INLINE void StorePixel(Four sum, Sample* to)
+ORV_INLINE void StoreRow(float* __restrict sums, Sample* __restrict to, int pixels, bool isOpaque)
 {
     constexpr float most = Sample(~0);
-    if (Channels == 4 && sum.w < most - 0.25F) {
-        const float gain = most / std::max(sum.w, 1e-6F);
-        sum *= Four{gain, gain, gain, 1};
+    for (int x = 0; Channels == 4 && !isOpaque && x < pixels; ++x) {
+        const float alpha = sums[x * 4 + 3], gain = most / (alpha > 1e-6F ? alpha : 1e-6F);
+        for (int i = 0; i < 3; ++i)
+            sums[x * 4 + i] *= gain;
     }
-    const FourInts rounded = __builtin_convertvector(__builtin_elementwise_min(sum + 0.5F, Four(most)), FourInts);
-    for (int i = 0; i < Channels; ++i)
-        to[i] = Sample(rounded[i]);
+    for (int i = 0; i < pixels * Channels; ++i)
+        to[i] = Sample(std::min(int(sums[i] + 0.5F), int(most)));
 }
 
+// True when the row is opaque, as nearly every row of a photograph.
 template<typename Sample, int Channels>
-ORV_INLINE void AddRow(const Sample* __restrict from, float* __restrict sums, int pixels, float weight)
+ORV_INLINE bool AddRow(const Sample* __restrict from, float* __restrict sums, int pixels, float weight)
 {
     using Whole = std::conditional_t<sizeof(Sample) == 1, uint32_t, uint64_t>;
     Whole common = ~Whole(0);
@@ -67,16 +73,17 @@ ORV_INLINE void AddRow(const Sample* __restrict from, float* __restrict sums, in
         std::memcpy(&pixel, from + x * 4, sizeof pixel);
         common &= pixel;
     }
-    if (common >> (24 * sizeof(Sample)) == Sample(~0)) { // opaque, as nearly every row of a photograph
+    if (common >> (24 * sizeof(Sample)) == Sample(~0)) {
         for (int i = 0; i < pixels * Channels; ++i)
             sums[i] += float(from[i]) * weight;
-        return;
+        return true;
     }
     for (int x = 0; x < pixels; ++x) {
         const float share = float(from[x * 4 + 3]) * (weight / Sample(~0));
         for (int i = 0; i < 4; ++i)
             sums[x * 4 + i] += float(from[x * 4 + i]) * (i == 3 ? weight : share);
     }
+    return false;
 }
 
 struct Job {
@@ -88,53 +95,95 @@ struct Job {
     size_t stride;
 };
 
+// Each pixel of the result takes the same number of columns, so that the loop has no surprises.
+struct Columns {
+    Columns(const QRect& part, int from, int to)
+        : taps((from + to - 1) / to + (from % to != 0))
+    {
+        for (int x = part.left(); x <= part.right(); ++x) {
+            const Span span = SpanOf(x, from, to);
+            spans.push_back(span);
+            for (int column = span.first; column < span.first + taps; ++column)
+                weights.push_back(span.WeightOf(column));
+        }
+    }
+
+    int taps;
+    std::vector<Span> spans;
+    std::vector<float> weights;
+};
+
+template<int Channels, int Taps>
+ORV_INLINE void AddColumns(const float* __restrict sums, const Columns& columns, float* __restrict to)
+{
+    using Pixel = std::conditional_t<Channels == 1, float, Four>;
+    const int taps = Taps ? Taps : columns.taps, left = columns.spans.front().first;
+    const float* weights = columns.weights.data();
+    for (const Span& span : columns.spans) {
+        const float* from = sums + (span.first - left) * Channels;
+        Pixel sum = 0, pixel = 0;
+        for (int tap = 0; tap < taps; ++tap) {
+            std::memcpy(&pixel, from + tap * Channels, sizeof pixel);
+            sum += pixel * *weights++;
+        }
+        std::memcpy(std::exchange(to, to + Channels), &sum, sizeof sum);
+    }
+}
+
+template<typename Sample, int Channels>
+ORV_INLINE void SampleRow(const Sample* one, const Sample* other, const Columns& columns, float* __restrict to)
+{
+    for (const Span& span : columns.spans) {
+        const int first = (span.first + span.Inset()) * Channels, second = (span.last - span.Inset()) * Channels;
+        const Four mean
+            = (LoadPremultiplied<Sample, Channels>(one + first) + LoadPremultiplied<Sample, Channels>(one + second)
+                  + LoadPremultiplied<Sample, Channels>(other + first)
+                  + LoadPremultiplied<Sample, Channels>(other + second))
+            * 0.25F;
+        std::memcpy(std::exchange(to, to + Channels), &mean, sizeof mean);
+    }
+}
+
 template<typename Sample, int Channels>
 ORV_INLINE void ReduceRows(const Job& job)
 {
-    std::vector<Span> columns;
-    for (int x = job.part.left(); x <= job.part.right(); ++x)
-        columns.push_back(SpanOf(x, job.source.GetWidth(), job.size.width()));
-    const int left = columns.front().first, pixels = columns.back().last + 1 - left;
+    const Columns columns(job.part, job.source.GetWidth(), job.size.width());
+    const int left = columns.spans.front().first, pixels = columns.spans.back().last + 1 - left;
     const auto rowOf = [&](int y) { return reinterpret_cast<const Sample*>(job.source.GetScanLine(y)); };
-    std::vector<float> sums(size_t(pixels) * Channels + 4);
-    const auto sumAt = [&](int x) {
-        Four sum = 0;
-        std::memcpy(&sum, sums.data() + (x - left) * Channels, Channels == 1 ? sizeof(float) : sizeof sum);
-        return sum;
-    };
+    // Both have room for whole vectors at their ends.
+    std::vector<float> sums(size_t(pixels + columns.taps) * Channels + 4),
+        result(size_t(job.part.width()) * Channels + 4);
 
     for (int y = job.part.top(); y <= job.part.bottom(); ++y) {
         const Span rows = SpanOf(y, job.source.GetHeight(), job.size.height());
-        auto* to = reinterpret_cast<Sample*>(job.to + size_t(y - job.part.top()) * job.stride);
-        if (job.isDraft) {
-            const int inset = (rows.last - rows.first + 2) / 4;
-            const Sample *one = rowOf(rows.first + inset), *other = rowOf(rows.last - inset);
-            for (const Span& span : columns) {
-                const int aside = (span.last - span.first + 2) / 4;
-                const int first = (span.first + aside) * Channels, second = (span.last - aside) * Channels;
-                Four sum = 0;
-                for (const Sample* pixel : {one + first, one + second, other + first, other + second})
-                    sum += Channels == 4 ? Premultiplied<Sample>(LoadPixel(pixel, 4)) : LoadPixel(pixel, Channels);
-                StorePixel<Sample, Channels>(sum / 4, std::exchange(to, to + Channels));
+        bool isOpaque = !job.isDraft;
+        if (job.isDraft)
+            SampleRow<Sample, Channels>(
+                rowOf(rows.first + rows.Inset()), rowOf(rows.last - rows.Inset()), columns, result.data());
+        else {
+            std::fill(sums.begin(), sums.end(), 0.0F);
+            for (int row = rows.first; row <= rows.last; ++row)
+                isOpaque
+                    &= AddRow<Sample, Channels>(rowOf(row) + left * Channels, sums.data(), pixels, rows.WeightOf(row));
+            switch (columns.taps) { // those of the usual views are unrolled
+            case 2:
+                AddColumns<Channels, 2>(sums.data(), columns, result.data());
+                break;
+            case 3:
+                AddColumns<Channels, 3>(sums.data(), columns, result.data());
+                break;
+            case 4:
+                AddColumns<Channels, 4>(sums.data(), columns, result.data());
+                break;
+            case 5:
+                AddColumns<Channels, 5>(sums.data(), columns, result.data());
+                break;
+            default:
+                AddColumns<Channels, 0>(sums.data(), columns, result.data());
             }
-            continue;
         }
-
-        std::fill(sums.begin(), sums.end(), 0.0F);
-        for (int row = rows.first; row <= rows.last; ++row)
-            AddRow<Sample, Channels>(rowOf(row) + left * Channels, sums.data(), pixels,
-                row == rows.first      ? rows.firstWeight
-                    : row == rows.last ? rows.lastWeight
-                                       : rows.each);
-        for (const Span& span : columns) {
-            Four inner = 0;
-#pragma nounroll
-            for (int x = span.first + 1; x < span.last; ++x)
-                inner += sumAt(x);
-            StorePixel<Sample, Channels>(
-                inner * span.each + sumAt(span.first) * span.firstWeight + sumAt(span.last) * span.lastWeight,
-                std::exchange(to, to + Channels));
-        }
+        StoreRow<Sample, Channels>(result.data(),
+            reinterpret_cast<Sample*>(job.to + size_t(y - job.part.top()) * job.stride), job.part.width(), isOpaque);
     }
 }
 
