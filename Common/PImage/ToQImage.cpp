@@ -1,6 +1,7 @@
 #include "Common/PImage/ToQImage.h"
 
 #include "Common/PImage/CDIBFactory.h"
+#include "Common/PImage/Pixels/RowFormats.h"
 
 #include <cstring>
 
@@ -106,10 +107,16 @@ CDIBPtr FromQImage(const QImage& image)
     if (dib.IsEmpty())
         return {};
 
-    const QImage source = image.convertToFormat(format);
+    const bool isPadded = image.format() == QImage::Format_RGB32; // the usual case, and slow in Qt
+    const QImage source = isPadded ? image : image.convertToFormat(format);
     const size_t bytes = std::min(dib->GetStride(), size_t(source.bytesPerLine()));
-    for (int y = 0; y < source.height(); ++y)
-        std::memcpy(dib->GetScanLine(source.height() - 1 - y), source.constScanLine(y), bytes);
+    for (int y = 0; y < source.height(); ++y) {
+        uint8_t* to = dib->GetScanLine(source.height() - 1 - y);
+        if (isPadded)
+            BgraToBgr(source.constScanLine(y), to, source.width());
+        else
+            std::memcpy(to, source.constScanLine(y), bytes);
+    }
     dib->SetResolution(image.dotsPerMeterX(), image.dotsPerMeterY());
     return dib;
 }

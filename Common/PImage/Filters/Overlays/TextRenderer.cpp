@@ -1,8 +1,8 @@
 #include "Common/PImage/Filters/Overlays/TextRenderer.h"
 
 #include "Common/PImage/Convert.h"
+#include "Common/PImage/Pixels/RowFormats.h"
 #include "Common/PImage/Private/FilterTools.h"
-#include "Common/PImage/ToQImage.h"
 
 #include <QFont>
 #include <QGuiApplication>
@@ -136,6 +136,31 @@ QColor ToQColor(ColorQuad colour)
     return {colour.red, colour.green, colour.blue};
 }
 
+// In bands, on all cores: Qt is slow with large outlines.
+CDIBPtr Paint(QSize size, ColorQuad ground, const std::vector<std::pair<QPainterPath, ColorQuad>>& shapes,
+    const Progress& progress)
+{
+    constexpr int bandHeight = 32;
+    const CDIBPtr picture = CDIBFactory::GetInstance()->GetDIB(size.width(), size.height(), 24);
+    const auto paintBand = [&](int index) {
+        const int top = index * bandHeight;
+        QImage band(size.width(), std::min(bandHeight, size.height() - top), QImage::Format_RGB32);
+        band.fill(ToQColor(ground));
+        QPainter painter(&band);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.translate(0, -top);
+        for (const auto& [shape, colour] : shapes) {
+            QPainterPath own; // painting writes into a path, and a plain copy would share it
+            own.setFillRule(shape.fillRule());
+            own.addPath(shape);
+            painter.fillPath(own, ToQColor(colour));
+        }
+        for (int y = 0; y < band.height(); ++y)
+            BgraToBgr(band.constScanLine(y), picture->GetScanLine(size.height() - 1 - top - y), size.width());
+    };
+    return picture && EachRow((size.height() - 1) / bandHeight + 1, progress, paintBand, 1) ? picture : CDIBPtr();
+}
+
 } // namespace
 
 QRect TextRenderer::Place(const CTextParams& params, QSize pictureSize)
@@ -162,28 +187,22 @@ OverlayPicture TextRenderer::Render(const CTextParams& params, QSize pictureSize
         : Bubble{{}, all};
     const QPainterPath letters = bubble.inside.isValid() ? Letters(wanted, bubble.inside, height) : QPainterPath();
 
-    const auto draw = [&](const QColor& ground, const QColor& rim, const QColor& fill, const QColor& ink) {
-        QImage image(place.size(), QImage::Format_RGB32); // Qt paints slowly on grey
-        if (image.isNull())
-            return CDIBPtr();
-        image.fill(ground);
-        QPainter painter(&image);
-        painter.setRenderHint(QPainter::Antialiasing);
-        painter.fillPath(bubble.outline, fill);
-        if (border > 0)
-            painter.strokePath(bubble.outline, QPen(rim, border, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
-        painter.fillPath(letters, ink);
-        painter.end();
-        return FromQImage(image);
-    };
+    const QPainterPath rim = border > 0
+        ? QPainterPathStroker(QPen(Qt::black, border, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin))
+              .createStroke(bubble.outline)
+        : QPainterPath();
     // Outside the mask the outermost colour goes on, for soft edges and for what an effect moves there.
     const ColorQuad outermost = !wanted.m_applyBubbleText ? wanted.m_textColor
         : border > 0                                      ? wanted.m_borderColor
                                                           : wanted.m_bubbleColor;
-    OverlayPicture overlay{draw(ToQColor(outermost), ToQColor(wanted.m_borderColor), ToQColor(wanted.m_bubbleColor),
-                               ToQColor(wanted.m_textColor)),
-        Gray8Of(draw(Qt::black, Qt::white, Qt::white, Qt::white)), place.topLeft()};
-
+    constexpr ColorQuad white{255, 255, 255};
+    OverlayPicture overlay{
+        Paint(place.size(), outermost,
+            {{bubble.outline, wanted.m_bubbleColor}, {rim, wanted.m_borderColor}, {letters, wanted.m_textColor}},
+            PartOf(params, 0, 0.2)),
+        Gray8Of(Paint(
+            place.size(), {}, {{bubble.outline, white}, {rim, white}, {letters, white}}, PartOf(params, 0.2, 0.4))),
+        place.topLeft()};
     const double bevelSize = wanted.m_thinAmount > 0 ? wanted.m_thinAmount * scale
                                                      : (wanted.m_fitToRect ? bubble.inside.height() : height) / 20;
     if (wanted.m_applyBevel
@@ -225,7 +244,7 @@ CDIBPtr TextRenderer::Run(const CDIBPtr& source, const CFilterParams& params)
     const CDIBPtr result = source->GetBitCount() >= 24 ? CDIBFactory::GetInstance()->Clone(source) : CDIBPtr();
     if (Place(wanted, source->GetSize()).isEmpty())
         return result;
-    const OverlayPicture text = goesOn(1) ? Render(wanted, source->GetSize()) : OverlayPicture();
+    const OverlayPicture text = Render(wanted, source->GetSize());
     if (wanted.m_applyDropShadow) {
         const OverlayPicture shadow = goesOn(2) ? RenderShadow(text, wanted, source->GetSize()) : OverlayPicture();
         if (!goesOn(3) || !shadow.BlendOnto(result, 0, wanted.m_shadowOpacity))
