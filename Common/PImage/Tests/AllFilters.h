@@ -83,6 +83,7 @@
 #include "Common/PImage/Filters/Looks/CLomo.h"
 #include "Common/PImage/Filters/Looks/COld.h"
 #include "Common/PImage/Filters/Looks/COrton.h"
+#include "Common/PImage/Filters/Looks/EffectFilters.h"
 #include "Common/PImage/Filters/Nature/CClouds.h"
 #include "Common/PImage/Filters/Nature/CGranite.h"
 #include "Common/PImage/Filters/Nature/CRain.h"
@@ -244,6 +245,9 @@ inline std::vector<FilterCase> AllFilters()
         Case<CWhiteBalanceTintTemp, CWhiteBalanceTintTempParams>(
             "adjust", "white balance", {{"Strength", 50}, {"Temp", 30}, {"Tint", -10}}),
         Case<CGrain, CGrainParams>("adjust", "grain"),
+        Case<CDehaze, CDehazeParams>("adjust", "dehaze", {{"Amount", 50}}),
+        Case<CSkinTune, CSkinTuneParams>("adjust", "skin", {{"Smoothing", 60}, {"Glow", 40}, {"Radius", 20}}),
+        Case<CPhotoEffect, CPhotoEffectParams>("adjust", "photo effect", {{"Filter", 3}}),
 
         Case<CUnsharpMask, CUnsharpMaskParams>("detail", "sharpen"),
         Case<CUnsharpMask, CUnsharpMaskParams>("detail", "sharpen edges", {{"MaskAmount", 30}}),

@@ -26,6 +26,8 @@ public:
 protected:
     [[nodiscard]] CDIBPtr Run(const CDIBPtr& source, const CFilterParams& params) override
     {
+        if (source->GetBitCount() < 24)
+            return {};
         const std::shared_ptr<CPixelEffect> effect = MakeEffect(static_cast<const Params&>(params));
         effect->SetInput(0, std::make_shared<CDIBSource>(source));
         return RenderEffectToDIB(*effect, *source, params.ProgressFunction());
