@@ -141,11 +141,18 @@ std::shared_ptr<orv::COptions> CMirellApp::GetOptionsForNewGroup()
 
 Viewer* CMirellApp::OpenViewWindow(const CDirRefTable& files, const ViewerStartOptions& how, AppMode subMode)
 {
-    Viewer* viewer = nullptr;
+    Viewer *viewer = nullptr, *editing = nullptr;
     for (const auto& group : m_modes.GetGroups())
-        if (auto* open = group->Get<Viewer>(); open && TakesRequests(*open))
-            viewer = open;
-    if (!viewer || !viewer->GetOptions()->Get<orv::CViewerOptions>()->startupMode)
+        if (auto* open = group->Get<Viewer>(); open && TakesRequests(*open)) {
+            // Looking at a picture disturbs nobody's editing, and only one window edits.
+            if (open->GetSubMode() == AppMode::View)
+                viewer = open;
+            else if (subMode != AppMode::View)
+                editing = open;
+        }
+    if (editing)
+        viewer = editing;
+    else if (!viewer || !viewer->GetOptions()->Get<orv::CViewerOptions>()->startupMode)
         viewer = CreateViewWindow();
     viewer->OpenFiles(files, how, subMode);
     return viewer;

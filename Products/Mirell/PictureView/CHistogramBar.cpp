@@ -12,8 +12,8 @@
 
 using namespace orv;
 
-CHistogramBar::CHistogramBar(COptions& options, QWidget* frame)
-    : CMirellDockingControlBar(1000, Id, frame)
+CHistogramBar::CHistogramBar(COptions& options, QWidget* frame, int controlId)
+    : CMirellDockingControlBar(1000, controlId, frame)
     , m_options(options)
 {
 }

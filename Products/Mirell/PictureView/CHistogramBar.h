@@ -16,9 +16,7 @@ class COptions;
 class CHistogramBar : public CMirellDockingControlBar {
     Q_OBJECT
 public:
-    static constexpr int Id = Cmd::HistogramPane;
-
-    CHistogramBar(orv::COptions& options, QWidget* frame);
+    CHistogramBar(orv::COptions& options, QWidget* frame, int controlId = Cmd::HistogramPane);
     ~CHistogramBar() override;
 
     void ShowPicture(const orv::CDIBPtr& picture); // counted by a worker

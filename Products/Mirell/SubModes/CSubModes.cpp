@@ -159,6 +159,7 @@ void CSubModes::ShowMenusAndKeys()
     for (const QAction* title : bar->actions())
         title->menu()->deleteLater(); // the switch may have come from it
     bar->clear();
+    frame.Actions().UpdateUI(); // a menu is left out when nobody takes its commands
     frame.Actions().FillMenuBar(bar, outfit.menu);
     CMirellToolbarCustomize::RestoreKeys(GetLayoutKey(outfit.layout), frame.Actions(), outfit.menu);
     frame.GetModeToolBar()->SetActiveMode(m_mode);

@@ -77,12 +77,23 @@ void CViewerListing::GoTo(int index, Then then)
     });
 }
 
+int CViewerListing::FindNeighbour(int steps) const
+{
+    // One step goes on, a leap to an end comes back.
+    const int onward = (steps > 0) == (std::abs(steps) == 1) ? 1 : -1;
+    for (int index = m_index + steps; index != m_index && m_entries.GetAt(index); index += onward)
+        if (!m_pSubMode || m_pSubMode->CanOpen(m_entries[index]))
+            return index;
+    return -1;
+}
+
 bool CViewerListing::Step(int direction)
 {
-    if (!m_entries.GetAt(m_index + direction))
+    const int index = FindNeighbour(direction);
+    if (index < 0)
         return false;
     Q_EMIT Stepped();
-    GoTo(m_index + direction);
+    GoTo(index);
     return true;
 }
 
@@ -179,6 +190,7 @@ void CViewerListing::MoveTo(int index)
         SetEntries(rest, -1);
     }
     m_index = index;
+    m_page = 0;
     WatchCurrentFolder();
     Q_EMIT LoadWanted();
     Q_EMIT CurrentChanged();

@@ -29,6 +29,11 @@ public:
     [[nodiscard]] const DirEntryRefCountPtr& GetFolder() const { return m_folder; } // that is watched
     [[nodiscard]] StepKind GetDirection() const { return m_direction; }             // in which the person moves
     [[nodiscard]] CPlayOrder& Order() { return m_order; }
+    // Where so many steps lead, passing over what the sub-mode can't open; -1: nowhere.
+    [[nodiscard]] int FindNeighbour(int steps) const;
+    // Of the current picture, for the next sub-mode.
+    [[nodiscard]] int GetPage() const { return m_page; }
+    void SetPage(int page) { m_page = page; }
 
     // The gate. While the sub-mode is busy the newest wish waits; while it asks, others are dropped. What `then` does
     // with the listing or the mode needs no second answer.
@@ -83,7 +88,7 @@ private:
 
     CDataManager& m_dataManager;
     CDirRefTable m_entries;
-    int m_index = -1;
+    int m_index = -1, m_page = 0;
     bool m_showsWholeFolder = false;
     bool m_isOwn = false; // the person has added or taken out files: it follows no folder any more
     bool m_isCurrentGone = false;

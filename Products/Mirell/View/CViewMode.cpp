@@ -282,6 +282,8 @@ QString CViewMode::DescribeProblem() const
 void CViewMode::OnPageChanged()
 {
     const ViewPage& page = m_view->GetPage();
+    if (m_isEntered)
+        Listing().SetPage(HasPages() ? page.page : 0);
     if (page.isComplete || !m_view->HasImage())
         m_histogram->ShowPicture(page.dib);
     if (page.isComplete)

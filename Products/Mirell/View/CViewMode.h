@@ -35,6 +35,7 @@ public:
     ~CViewMode() override;
 
     [[nodiscard]] CImageViewWnd& View() const { return *m_view; }
+    [[nodiscard]] CViewModeToolbar& ToolBar() const { return *m_toolBar; }
     [[nodiscard]] bool HasPages() const;
     void SetPlaying(std::optional<StepKind> kind); // the window goes on by itself in this order, or no more
 
@@ -72,7 +73,6 @@ private:
     void TakeZoomCommands();
     void TakeDisplayCommands();
     void ApplyOptions();
-    void ApplyColorManagementChange();
     void LoadBackgroundImage();
     void ApplyZoomMode(); // to a new picture
     void RestorePanPosition();

@@ -1,6 +1,7 @@
-// CViewSaving: saving the picture that View shows, or the one of the clipboard.
+// CViewSaving: saving the picture that View shows, also with another colour depth, or the one of the clipboard.
 #pragma once
 
+#include "Common/PImage/PixelFormat.h"
 #include "Products/Mirell/SubModes/CViewerFeature.h"
 
 class CImageViewWnd;
@@ -17,8 +18,11 @@ public:
     void SaveClipboardImage(const QImage& picture);
 
 private:
+    [[nodiscard]] bool CanSave() const;
     void SaveImage(bool silent);
-    bool Save(orv::SaveAsParams& params);
+    void Save(orv::SaveAsParams& params);
+    void TakeDepthCommands();
+    void ChangeDepth(orv::PixelFormat format); // and asks where to save the result
 
     CImageViewWnd& m_view;
     bool m_isSaving = false;

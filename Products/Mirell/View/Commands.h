@@ -1,11 +1,9 @@
 // The commands of the sub-mode View.
 #pragma once
 
-#include "Products/Mirell/Chrome/CommandInfo.h"
+#include "Products/Mirell/SubModes/Commands.h"
 
 // clang-format off
-ORV_COMMAND(10420, SavePicture, "Save the picture, or the selected part of it\n&Save")
-ORV_COMMAND(2280, SavePictureAs, "Save the picture under another name or in another format\nSave &as…", .icon = "save", .keys = "Ctrl+Shift+S")
 ORV_COMMAND(2233, OpenWithItsProgram, "Open the file with the program that the desktop has for it\n&Open with its program")
 ORV_COMMAND(2262, RenamePicture, "Give the picture another name\n&Rename…", .icon = "input-cursor-text", .keys = "F2")
 
@@ -19,20 +17,12 @@ ORV_COMMAND(2328, TurnPictureLeft, "Turn the picture to the left\nTurn le&ft", .
 ORV_COMMAND(2329, TurnPictureRight, "Turn the picture to the right\nTurn ri&ght", .icon = "arrow-clockwise", .keys = "Ctrl+]")
 ORV_COMMAND(11176, StorePictureUpright, "Turn the pixels as the camera marked them, for programs that ignore the mark\nStore &upright")
 
-ORV_COMMAND(2237, ReloadPicture, "Read the picture from its file again\n&Reload", .icon = "arrow-repeat", .keys = "F5")
 ORV_COMMAND(2248, FirstPage, "&First page", .keys = "Shift+Home")
 ORV_COMMAND(2249, NextPage, "&Next page", .keys = "Shift+PgDown")
 ORV_COMMAND(2250, PreviousPage, "&Previous page", .keys = "Shift+PgUp")
 ORV_COMMAND(2251, LastPage, "&Last page", .keys = "Shift+End")
 ORV_COMMAND(2324, BetweenPictureAndPages, "Between picture and pa&ges", .keys = "F6")
 
-ORV_COMMAND(2238, ZoomIn, "Show the picture larger\nZoom &in", .icon = "zoom-in", .keys = "+; =")
-ORV_COMMAND(2239, ZoomOut, "Show the picture smaller\nZoom &out", .icon = "zoom-out", .keys = "-")
-ORV_COMMAND(2302, ZoomTo, "Choose a zoom, or type one\nZoom &to…", .keys = "Ctrl+G")
-ORV_COMMAND(2254, ActualSize, "Show every pixel of the picture\n&Actual size", .icon = "1-square", .keys = "/")
-ORV_COMMAND(2253, FitWindow, "Fit the whole picture into the window\n&Fit the window", .icon = "aspect-ratio", .keys = "*")
-ORV_COMMAND(2300, FitWidth, "Fit the picture's width into the window\nFit the &width")
-ORV_COMMAND(2301, FitHeight, "Fit the picture's height into the window\nFit the &height")
 ORV_COMMAND(2331, ZoomToFrame, "Draw a frame around what you want to see large\nZoom to a &drawn frame", .keys = "Z")
 ORV_COMMAND(2338, ZoomToSelection, "Show the selected part as large as the window allows\nZoom to &selection")
 ORV_COMMAND(2279, ClearSelection, "Remove the frame from the picture\nC&lear selection", .keys = "Ctrl+Shift+A")
@@ -42,15 +32,7 @@ ORV_COMMAND(2432, MagnifyMore, "Magnify &more", .keys = "Alt++; Alt+=")
 ORV_COMMAND(2431, MagnifyLess, "Magnify &less", .keys = "Alt+-")
 
 ORV_COMMAND(2340, PixelsAsSquares, "Show enlarged pixels as squares\nPixels as s&quares")
-ORV_COMMAND(22067, ExposureWarning, "Mark highlights without detail red, and such shadows green\n&Exposure warning", .icon = "exclamation-triangle", .keys = "Shift+E")
-ORV_COMMAND(29663, ExposureWarningWhileHeld, "Switch the exposure warning while the key is held", .keys = "E")
-ORV_COMMAND(29588, WholePathWhileHeld, "Show the whole path while the key is held", .keys = "P")
 ORV_COMMAND(29789, RawPreview, "Show the camera's own preview of a RAW file, which is there at once\nRA&W preview", .icon = "toggle-on", .keys = "R")
-ORV_COMMAND(22621, SoftProofing, "Show the colours as the printer will make them\n&Soft proofing")
-ORV_COMMAND(22623, ProofPerceptual, "&Perceptual")
-ORV_COMMAND(22625, ProofRelative, "&Relative colorimetric")
-ORV_COMMAND(22626, ProofSaturation, "Sa&turation")
-ORV_COMMAND(22627, ProofAbsolute, "&Absolute colorimetric")
 
 ORV_COMMAND(2371, ScrollTool, "Drag to move the picture, click to see its pixels\n&Scroll tool", .icon = "hand-index", .keys = "H")
 ORV_COMMAND(2372, SelectTool, "Drag to select a part of the picture\nS&elect tool", .icon = "bounding-box", .keys = "S")
@@ -68,3 +50,14 @@ ORV_COMMAND(2313, MagnifierPane, "Magnifying glass", .keys = "M")
 ORV_COMMAND(2310, PagesPane, "Pages")
 ORV_COMMAND(2252, ViewToolBar, "&Tool bar", .keys = "T")
 ORV_COMMAND(2349, CustomizeView, "Choose the buttons of the tool bar, and the keys\nC&ustomise…")
+ORV_COMMAND(29662, OriginalWhileHeld, "Hold to see the picture before it was edited\nOriginal", .icon = "clock-history", .keys = "O")
+
+ORV_COMMAND(2315, DepthBlackAndWhite, "&Black and white")
+ORV_COMMAND(2316, Depth16Greys, "&16 greys")
+ORV_COMMAND(2317, Depth256Greys, "&256 greys")
+ORV_COMMAND(2318, Depth16Colours, "16 &colours")
+ORV_COMMAND(2319, Depth256Colours, "256 c&olours")
+ORV_COMMAND(2320, Depth16Bit, "Colo&urs in 16 bits")
+ORV_COMMAND(2321, Depth24Bit, "Colours in 2&4 bits")
+ORV_COMMAND(2322, Depth16BitGreys, "&Greys in 16 bits")
+ORV_COMMAND(2323, Depth48Bit, "Colours in 4&8 bits")

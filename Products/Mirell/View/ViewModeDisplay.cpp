@@ -9,10 +9,10 @@
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/PictureView/CImageViewWnd.h"
+#include "Products/Mirell/PictureView/CZoomToDlg.h"
 #include "Products/Mirell/Shell/CAssociatedModes.h"
 #include "Products/Mirell/View/Commands.h"
 #include "Products/Mirell/View/CViewMode.h"
-#include "Products/Mirell/View/CZoomToDlg.h"
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -164,33 +164,6 @@ void CViewMode::TakeDisplayCommands()
     On(
         Cmd::ReloadPicture, [this] { Listing().OnFilesChanged(CDirRefTable({Listing().GetCurrent()})); },
         [this](CmdUI& ui) { ui.enabled = m_view->HasImage(); });
-
-    const auto colours = [this] { return m_host.GetOptions()->Get<CColorMgtOptions>(); };
-    OnToggle(
-        Cmd::SoftProofing, [colours] { return colours()->enabled.Get() && colours()->proofEnabled; },
-        [this, colours](bool on) {
-            colours()->proofEnabled = on;
-            if (on)
-                colours()->enabled = true;
-            ShowScreenMessage(
-                m_view, Str(on ? TextId(22622, "Soft proofing is on") : TextId(22624, "Soft proofing is off")));
-            ApplyColorManagementChange();
-        });
-    for (const auto& [id, intent] : {std::pair{Cmd::ProofPerceptual, 0}, {Cmd::ProofRelative, 1},
-             {Cmd::ProofSaturation, 2}, {Cmd::ProofAbsolute, 3}})
-        OnToggle(
-            id, [colours, intent = intent] { return colours()->proofIntent == intent; },
-            [this, colours, intent = intent](bool) {
-                colours()->proofIntent = intent;
-                ApplyColorManagementChange();
-            });
-}
-
-void CViewMode::ApplyColorManagementChange()
-{
-    for (IModeInterface* frame : Frame().GetGroup()->GetFrames())
-        if (auto* browser = dynamic_cast<IBrowser*>(frame))
-            browser->OnOptionsUpdated(ColourOptions, false);
 }
 
 void CViewMode::OnOptionsUpdated(uint64_t changes)

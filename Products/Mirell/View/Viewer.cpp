@@ -17,9 +17,11 @@
 #include "Products/Mirell/SubModes/CSubModes.h"
 #include "Products/Mirell/View/CAdvancing.h"
 #include "Products/Mirell/View/CFilmStrip.h"
+#include "Products/Mirell/View/CSoftProofing.h"
 #include "Products/Mirell/View/CViewerMarks.h"
 #include "Products/Mirell/View/CViewFiles.h"
 #include "Products/Mirell/View/CViewMode.h"
+#include "Products/Mirell/View/CViewOriginal.h"
 #include "Products/Mirell/View/CViewSaving.h"
 
 #include <QApplication>
@@ -44,6 +46,8 @@ void JoinView()
     AddViewerFeature<CViewSaving>();
     AddViewerFeature<CViewFiles>();
     AddViewerFeature<CViewerMarks>();
+    AddViewerFeature<CSoftProofing>();
+    AddViewerFeature<CViewOriginal>();
 }
 
 Viewer::Viewer(const std::shared_ptr<CAssociatedModes>& group, COptions* options)
@@ -227,9 +231,7 @@ void Viewer::TakeListingCommands()
     const auto move = [this](int id, const std::function<int()>& steps) {
         On(
             id, [this, steps] { Step(steps()); },
-            [this, steps](CmdUI& ui) {
-                ui.enabled = steps() != 0 && m_listing.GetEntries().GetAt(m_listing.GetCurrentIndex() + steps());
-            });
+            [this, steps](CmdUI& ui) { ui.enabled = m_listing.FindNeighbour(steps()) >= 0; });
     };
     move(Cmd::PreviousPicture, [] { return -1; });
     move(Cmd::NextPicture, [] { return 1; });

@@ -116,7 +116,7 @@ void Viewer::SwitchTo(AppMode mode)
     if (FrameModeOf(mode) != AppMode::View) {
         if (GetGroup() && MayOpenMode(mode, *this))
             m_listing.Leave(LeaveReason::OtherMode, [this, mode] { HandOverTo(mode); });
-    } else if (CanOpen(mode, m_listing.GetCurrentFile())) {
+    } else if (MayOpenMode(mode, *this) && CanOpen(mode, m_listing.GetCurrentFile())) {
         m_listing.Leave(LeaveReason::SubMode, [this, mode] {
             if (GetSubMode() == AppMode::View)
                 m_origin = AppMode::View;

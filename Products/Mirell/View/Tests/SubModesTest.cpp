@@ -132,7 +132,8 @@ TEST(SubModes, EveryWayOutOfAPictureAsksFirst)
     } ways[] = {
         {command(Cmd::NextPicture), OtherPicture, "edit a b c* no"},
         {command(Cmd::FirstPicture), OtherPicture, "edit a* b c no"},
-        {command(Cmd::LastPicture), OtherPicture, "view a b c no*"},
+        {command(Cmd::LastPicture), OtherPicture, "edit a b c* no"},
+        {[](Editing& it) { it.viewer->Listing().GoTo(3); }, OtherPicture, "view a b c no*"},
         {[](Editing& it) { Q_EMIT it.viewer->findChild<CFilmStrip*>()->Chosen(0); }, OtherPicture, "edit a* b c no"},
         {[](Editing& it) { it.viewer->SelectEntries(CDirRefTable({it.Make("c")})); }, OtherPicture, "edit a b c* no"},
         {[](Editing& it) { it.viewer->OnOverlayIconClicked(it.Make("a"), {}, OverlayKind::Offline, false); },

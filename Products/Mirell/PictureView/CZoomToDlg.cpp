@@ -1,10 +1,10 @@
-#include "Products/Mirell/View/CZoomToDlg.h"
+#include "Products/Mirell/PictureView/CZoomToDlg.h"
 
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
-#include "Products/Mirell/View/Commands.h"
+#include "Products/Mirell/PictureView/Commands.h"
 
 #include <QButtonGroup>
 #include <QCheckBox>
@@ -17,7 +17,7 @@
 using namespace orv;
 using namespace Qt::StringLiterals;
 
-CZoomToDlg::CZoomToDlg(QWidget* owner, double zoom, bool keepsZoom)
+CZoomToDlg::CZoomToDlg(QWidget* owner, double zoom, std::optional<bool> keepsZoom)
     : CMirellDialog(owner, Str(122807, "Zoom to"), 340)
     , m_modes(new QButtonGroup(this))
     , m_percent(new QComboBox)
@@ -51,9 +51,10 @@ CZoomToDlg::CZoomToDlg(QWidget* owner, double zoom, bool keepsZoom)
     row->addStretch();
     Body()->addLayout(row);
 
-    m_keep->setChecked(keepsZoom);
+    m_keep->setChecked(keepsZoom.value_or(false));
     Body()->addSpacing(Look::GroupGap - Look::RowGap);
     Body()->addWidget(m_keep);
+    m_keep->setVisible(keepsZoom.has_value());
     SetAction(Str(122810, "Zoom"));
     m_percent->setFocus();
     m_percent->lineEdit()->selectAll();

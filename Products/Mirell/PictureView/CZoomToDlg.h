@@ -11,7 +11,7 @@ class QComboBox;
 class CZoomToDlg : public CMirellDialog {
     Q_OBJECT
 public:
-    CZoomToDlg(QWidget* owner, double zoom, bool keepsZoom);
+    CZoomToDlg(QWidget* owner, double zoom, std::optional<bool> keepsZoom); // nothing: that isn't asked
 
     [[nodiscard]] orv::ZoomMode GetMode() const; // Locked: the number
     [[nodiscard]] double GetZoom() const;

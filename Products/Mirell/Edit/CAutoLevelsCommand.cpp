@@ -1,0 +1,78 @@
+#include "Products/Mirell/Edit/CAutoLevelsCommand.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/PImage/Filters/Tone/AutoLevels.h"
+#include "Common/RImage/EncoderOptions.h"
+#include "Common/RImage/Image.h"
+#include "Common/RImage/SaveImageAs.h"
+#include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Edit/Commands.h"
+#include "Products/Mirell/Edit/EditSource.h"
+#include "Products/Mirell/Shell/Broadcasts.h"
+
+using namespace orv;
+
+int RewriteWithAutoLevels(const QString& path, IOriginalsController* originals, const Progress& progress)
+{
+    Image image(path);
+    if (image.ReadAllPageInfo() != PlugInOk)
+        return image.GetLastError();
+    const SaveAsParams usual;
+    ImageSaver saver;
+    saver.SetOptions(LoadEncoderOptions(usual.optionsKey, usual.optionsPrefix, image.GetFormatID()));
+    saver.SetOriginalsController(originals);
+    if (const int error = saver.Open(image.GetFormatID(), path))
+        return error;
+    for (int number = 0, count = image.GetPageCount(); number < count; ++number) {
+        const auto goesOn = [&](int, int) { return !progress || progress(number, count > 1 ? count : 0); };
+        if (image.SetCurrentPage(number) != PlugInOk || !image.DecodeForSaving(goesOn))
+            return image.GetLastError();
+        PageToSave page = PageToSave::Of(image);
+        page.pixels = IP_AutoLevels(page.pixels, {.darkPercent = 0, .brightPercent = 0.5}, goesOn);
+        if (!goesOn(0, 0))
+            return PlugInCancelled;
+        if (const int error = page.pixels ? saver.WritePage(page) : PlugInNoMemory)
+            return error;
+        image.ClearPage();
+    }
+    return saver.Close();
+}
+
+CAutoLevelsCommand::CAutoLevelsCommand(IManageHost& host)
+    : m_host(host)
+{
+    const auto chosen = [this] { return FollowLink(m_host.GetEntries(EntrySource::ItemSelection).GetAt(0)); };
+    On(
+        Cmd::AutoLevels, [this, chosen] { Run(chosen()); },
+        [this](CmdUI& ui) {
+            const CSelectionProperties selection = m_host.GetSelectionProperties(EntrySource::ItemSelection);
+            ui.enabled = selection.count == 1 && selection.allImages && selection.hasEncodable;
+        });
+}
+
+void CAutoLevelsCommand::Run(const DirEntryRefCountPtr& entry)
+{
+    QWidget* const frame = m_host.GetFrameWnd();
+    const QString title = Str(129000, "Automatic levels");
+    if (!entry
+        || MirellMessageBox(frame, Str(129001, "This is going to replace your original.  Are you sure?"),
+               MessageButtons::YesNo, MessageIcon::Question, {.title = title})
+            != MessageAnswer::Yes)
+        return;
+    int error = PlugInCancelled;
+    const auto work = [&, &originals = m_host.GetDataManager()->GetOriginalsController()](MP_Callbacks& progress) {
+        error = RewriteWithAutoLevels(entry->GetPath(), &originals, progress.GetProgressCallback());
+        return true;
+    };
+    CMirellMarqueeProgressDialog::Run(frame, {.title = title, .text = entry->GetDisplayName(), .work = work});
+    if (error == PlugInOk)
+        BroadcastDirEntriesReplaced(CDirRefTable({entry}));
+    else if (error != PlugInCancelled)
+        MirellMessageBox(frame,
+            Str(123416, "“%1” wasn't saved.").arg(entry->GetDisplayName()) + u' ' + Str(TextOfPlugInError(error)),
+            MessageButtons::Ok, MessageIcon::Error);
+}

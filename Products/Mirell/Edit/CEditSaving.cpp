@@ -1,0 +1,314 @@
+#include "Products/Mirell/Edit/CEditSaving.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/LayerEngine/CEMMultiLayerManager.h"
+#include "Common/Platform/KnownFolders.h"
+#include "Common/RImage/Image.h"
+#include "Common/RImage/LayeredFile.h"
+#include "Common/RImage/SaveImageAs.h"
+#include "Common/Settings/CEditModeOptions.h"
+#include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Common/ZozuDez/Session/CEditHistory.h"
+#include "Common/ZozuDez/Session/CToolHost.h"
+#include "Common/ZozuDez/Session/Filtering/CFilterSession.h"
+#include "Common/ZozuDez/Session/FinishEditing.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Edit/CEditHost.h"
+#include "Products/Mirell/Edit/Commands.h"
+#include "Products/Mirell/SubModes/Commands.h"
+#include "Products/Mirell/SubModes/SavedPictures.h"
+
+#include <QGuiApplication>
+#include <QSessionManager>
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// For a short look at a disk that may be slow.
+void WaitFor(QWidget& owner, const std::function<void()>& look)
+{
+    CMirellMarqueeProgressDialog::Run(&owner,
+        {.title = Str(661, "Edit"),
+            .text = Str(129011, "Waiting for the disk…"),
+            .work = [&](auto&) { return look(), true; },
+            .canCancel = false});
+}
+
+std::optional<FileInfo> LookAt(const QString& path)
+{
+    const auto found = GetFileInfo(path);
+    return found ? std::optional(*found) : std::nullopt;
+}
+
+// What the file has to say about the picture is read from there: a rating may have come since it was opened.
+std::shared_ptr<const CMetadataList> MetadataToSave(const EditSource& source, bool isFileThere)
+{
+    auto list = std::make_shared<CMetadataList>();
+    if (!isFileThere && source.metadata)
+        list->Add(*source.metadata);
+    if (!source.profile.isEmpty())
+        list->Add(std::make_shared<CMetadataItem>(MetadataKind::ColorProfile, source.profile));
+    return list;
+}
+
+} // namespace
+
+CEditSaving::CEditSaving(IViewerHost& host)
+    : CViewerFeature(host)
+    , m_edit(host.Get<CEditHost>())
+{
+    for (const auto& [id, kind] :
+        {std::pair{Cmd::SavePicture, Kind::Save}, {Cmd::SavePictureAs, Kind::SaveAs}, {Cmd::SaveCopy, Kind::Copy}})
+        On(
+            id, [this, kind = kind] { SettleAndSave(kind); },
+            [this, kind = kind](CmdUI& ui) {
+                ui.enabled = m_edit.IsIdle() && !m_isSaving
+                    && (kind != Kind::Save || HasUnsavedWork() || Listing().IsCurrentGone());
+            });
+    connect(qGuiApp, &QGuiApplication::commitDataRequest, this, &CEditSaving::OnLogout, Qt::DirectConnection);
+}
+
+CEditSaving::~CEditSaving()
+{
+    m_port.Close();
+}
+
+bool CEditSaving::HasUnsavedWork() const
+{
+    const CEditMgr& session = m_edit.Session();
+    const IEditFilter* filter = session.Filters().GetFilter();
+    return m_edit.HasDocument()
+        && (session.History().IsModified() || session.Tools().HasPendingChange()
+            || (filter && !filter->GetTraits().opensOtherFilters && filter->HasChanges()));
+}
+
+bool CEditSaving::NeedsLayeredFormat() const
+{
+    const DocumentState document = m_edit.Session().Document()->GetState();
+    return m_edit.Source().IsLayered() || document.GetLayerCount() > 1 || !document.IsEquivalentToSelectedImage();
+}
+
+// ---- Saving
+
+void CEditSaving::SettleAndSave(Kind kind, std::function<void(bool)> then)
+{
+    SettleEditing(m_edit.Session(), [=, this](bool isSettled) {
+        const bool isSaved = isSettled && Save(kind);
+        if (then)
+            then(isSaved);
+    });
+}
+
+bool CEditSaving::Save(Kind kind)
+{
+    if (m_isSaving || !m_edit.HasDocument())
+        return false;
+    const QScopedValueRollback saving(m_isSaving, true);
+    const auto staying = Listing().Stay();
+    const QString path = m_edit.GetFile()->GetPath();
+    if (kind == Kind::Save && NeedsLayeredFormat() == m_edit.Source().IsLayered()) {
+        const std::optional<Kind> agreed = ConfirmReplacing(path);
+        if (!agreed)
+            return false;
+        kind = *agreed;
+    }
+    bool isFileThere = false;
+    WaitFor(Frame(), [&] { isFileThere = Image(path).CanOpen(); });
+    SaveAsParams params = MakeParams(kind, path, isFileThere);
+    const uint64_t stateId = m_edit.Session().History().GetStateId();
+    if (!SavePicture(m_host, params))
+        return false;
+    AfterSaving(kind, params, stateId);
+    return true;
+}
+
+std::optional<CEditSaving::Kind> CEditSaving::ConfirmReplacing(const QString& path)
+{
+    std::optional<FileInfo> now;
+    WaitFor(Frame(), [&] { now = LookAt(path); });
+    const DirEntryRefCountPtr file = m_edit.GetFile();
+    const QString saveAs = CommandName(Cmd::SavePictureAs);
+    if (!now || !file->CanSave())
+        return Kind::Save;
+    if (now->isReadOnly) {
+        const MessageAnswer answer = MirellMessageBox(&Frame(),
+            Str(129012, "“%1” is read-only. Your changes can be saved under another name.").arg(file->GetDisplayName()),
+            MessageButtons::OkCancel, MessageIcon::Information, {.action = saveAs});
+        return answer == MessageAnswer::Ok ? std::optional(Kind::SaveAs) : std::nullopt;
+    }
+    if (m_edit.Source().IsStill(*now))
+        return Kind::Save;
+    const MessageAnswer answer = MirellMessageBox(&Frame(),
+        Str(129013, "“%1” was changed after you opened it. Replace that newer file with your picture?")
+            .arg(file->GetDisplayName()),
+        MessageButtons::YesNoCancel, MessageIcon::Warning,
+        {.action = Str(129014, "Replace"), .defaultAnswer = MessageAnswer::No, .refusal = saveAs});
+    if (answer == MessageAnswer::Yes || answer == MessageAnswer::No)
+        return answer == MessageAnswer::Yes ? Kind::Save : Kind::SaveAs;
+    return {};
+}
+
+SaveAsParams CEditSaving::MakeParams(Kind kind, const QString& path, bool isFileThere) const
+{
+    const EditSource& source = m_edit.Source();
+    SaveAsParams params;
+    params.sourcePath = path;
+    params.page = source.page;
+    params.document = std::make_shared<const DocumentState>(m_edit.Session().Document()->GetState());
+    params.metadata = MetadataToSave(source, isFileThere);
+    params.originals = &m_host.GetDataManager()->GetOriginalsController();
+    params.protectSource = kind != Kind::Save;
+    params.targetPath = path;
+    if (NeedsLayeredFormat())
+        params.targetFormat = FormatId("ORVC");
+    if (kind == Kind::Copy)
+        params.title = Str(22296, "Save a copy");
+    if (kind == Kind::Save && NeedsLayeredFormat() == source.IsLayered())
+        params.mode = SaveAsMode::AskWhenNeeded;
+    else
+        params.keepDeepLayers = m_host.GetOptions()->Get<CEditModeOptions>()->saveORVCFilesAs16Bits;
+    return params;
+}
+
+void CEditSaving::AfterSaving(Kind kind, const SaveAsParams& params, uint64_t stateId)
+{
+    if (params.mode == SaveAsMode::Ask)
+        m_host.GetOptions()->Get<CEditModeOptions>()->saveORVCFilesAs16Bits = params.keepDeepLayers;
+    const DirEntryRefCountPtr before = m_edit.GetFile();
+    EditSource after = m_edit.Source();
+    DirEntryRefCountPtr saved;
+    WaitFor(Frame(), [&] {
+        saved = m_host.GetDataManager()->GetEntryForPath(params.targetPath);
+        after.file = LookAt(params.targetPath);
+        after.format = params.targetFormat;
+        if (after.page > 0 && Image(params.targetPath).GetPageCount() <= after.page)
+            after.page = 0;
+    });
+    if (kind != Kind::Copy) {
+        m_edit.Source() = after;
+        m_edit.Session().History().MarkSaved(stateId);
+    }
+    if (!saved)
+        return;
+    if (kind != Kind::Copy && saved != before)
+        Listing().Adopt(saved);
+    AnnounceSavedPicture(m_host, before, saved, params.keepCatalogData);
+    Frame().StatusBar()->ShowNotice(Str(129015, "“%1” is saved.").arg(saved->GetDisplayName()));
+}
+
+// ---- Leaving
+
+void CEditSaving::ConfirmLeave(LeaveReason reason, std::function<void(bool)> answer)
+{
+    if (!HasUnsavedWork())
+        return answer(true);
+    switch (reason) {
+    case LeaveReason::FileGone:
+        return answer(false);
+    case LeaveReason::Delete:
+        return answer(MirellMessageBox(&Frame(), Str(396, "This picture has unsaved changes. Delete it?"),
+                          MessageButtons::OkCancel, MessageIcon::Warning,
+                          {.action = CommandName(Cmd::DeletePicture), .defaultAnswer = MessageAnswer::Cancel})
+            == MessageAnswer::Ok);
+    case LeaveReason::EndOfProgram:
+        return SettleEditing(m_edit.Session(), [this, answer](bool) {
+            Rescue();
+            answer(true);
+        });
+    default:
+        return AskToSave(std::move(answer));
+    }
+}
+
+void CEditSaving::AskToSave(std::function<void(bool)> answer)
+{
+    const auto options = m_host.GetOptions()->Get<CEditModeOptions>();
+    const DirEntryRefCountPtr file = m_edit.GetFile();
+    const bool staysItsFile = file->CanSave() && NeedsLayeredFormat() == m_edit.Source().IsLayered();
+    const bool mayBeSilent = staysItsFile && !m_edit.Session().Filters().IsOpen();
+    if (mayBeSilent && options->autoSaveChanges)
+        return SettleAndSave(Kind::Save, std::move(answer));
+
+    QString question = Str(129016, "Save the changes to “%1”?").arg(file->GetDisplayName());
+    if (!staysItsFile)
+        question += u' '
+            + (NeedsLayeredFormat() ? Str(129017, "Its format has no layers, so they go into a new file.")
+                                    : Str(129018, "Its format can't be written, so they go into a new file."));
+    MessageAnswer always = MessageAnswer::None;
+    const MessageAnswer chosen
+        = MirellMessageBox(&Frame(), question, MessageButtons::YesNoCancel, MessageIcon::Question,
+            {.action = CommandName(staysItsFile ? Cmd::SavePicture : Cmd::SavePictureAs),
+                .checkText = mayBeSilent ? Str(129019, "Always save without asking") : QString(),
+                .remembered = &always,
+                .checkDisablesCancel = true,
+                .refusal = Str(129020, "Don't save")});
+    if (always == MessageAnswer::Yes)
+        options->autoSaveChanges = true;
+    if (chosen == MessageAnswer::Yes)
+        SettleAndSave(Kind::Save, std::move(answer));
+    else
+        answer(chosen == MessageAnswer::No);
+}
+
+// The program ends, so nobody minds that its thread waits.
+void CEditSaving::Rescue()
+{
+    const QString path = m_edit.GetFile()->GetPath();
+    const QString stem = ReplaceFileExtension(GetFileNamePart(path), {}).left(60); // any script, within 255 bytes
+    const QString name = Str(129021, "%1 (unsaved)").arg(stem) + u".orvc"_s;
+    const DocumentState document = m_edit.Session().Document()->GetState();
+    for (const QString& folder :
+        {GetParentPath(path), GetKnownFolder(KnownFolder::Pictures), GetKnownFolder(KnownFolder::Home)}) {
+        const QString target = MakeUniqueFileName(PathCombine(folder, name));
+        if (SaveLayeredFile(document, target, MetadataToSave(m_edit.Source(), false)) == PlugInOk)
+            return m_edit.Session().History().MarkSaved(m_edit.Session().History().GetStateId());
+    }
+    qWarning("unsaved work could be written nowhere");
+}
+
+// The desktop wants its answer now: what can't be done at once calls the logout off.
+void CEditSaving::OnLogout(QSessionManager& manager)
+{
+    if (!HasUnsavedWork())
+        return;
+    if (!manager.allowsInteraction()) {
+        m_edit.Session().Tools().CommitPending();
+        return Rescue();
+    }
+    const auto hasLeft = std::make_shared<bool>(false);
+    Listing().Leave(LeaveReason::Close, [this, hasLeft] {
+        *hasLeft = true;
+        m_host.SwitchTo(AppMode::View);
+    });
+    *hasLeft ? manager.release() : manager.cancel();
+}
+
+// ---- What others do to the file
+
+void CEditSaving::OnFileChanged(FileChange change)
+{
+    const DirEntryRefCountPtr file = m_edit.GetFile();
+    if (!m_edit.HasDocument() || m_isSaving)
+        return;
+    const auto say = [this, file](const QString& sentence) {
+        Frame().StatusBar()->ShowNotice(sentence.arg(file->GetDisplayName()));
+    };
+    if (change == FileChange::Name)
+        return say(Str(129022, "The file is called “%1” now."));
+    if (change == FileChange::Gone)
+        return say(Str(129023, "The file “%1” is gone. The picture stays open, and can be saved."));
+    m_threads.Start(u"Look at the edited file"_s, [=, this, port = m_port](auto&) {
+        port.Post([=, this, now = LookAt(file->GetPath())] {
+            if (now && file == m_edit.GetFile() && m_edit.HasDocument() && !m_isSaving
+                && !m_edit.Source().IsStill(*now))
+                say(Str(129024, "The file “%1” was changed elsewhere. The picture here stays as it is."));
+        });
+    });
+}

@@ -1,0 +1,43 @@
+// CEditSaving: saving the document, and seeing to it that no unsaved work is lost.
+//
+// Save never flattens: a picture with layers is offered the layered format. Whatever fails leaves the old file whole,
+// and the document open and changed. The history goes on across a save.
+#pragma once
+
+#include "Products/Mirell/SubModes/CViewerFeature.h"
+
+class CEditHost;
+class QSessionManager;
+
+namespace orv {
+struct SaveAsParams;
+}
+
+class CEditSaving final : public CViewerFeature {
+public:
+    static constexpr AppMode SubModes[] = {AppMode::Edit};
+    explicit CEditSaving(IViewerHost& host);
+    ~CEditSaving() override;
+
+    enum class Kind { Save, SaveAs, Copy };
+    bool Save(Kind kind); // of a settled session. False: cancelled or failed, and the person knows
+
+    [[nodiscard]] bool HasUnsavedWork() const; // also in an open filter or a tool
+    void ConfirmLeave(LeaveReason reason, std::function<void(bool agrees)> answer);
+    void OnFileChanged(FileChange change);
+
+private:
+    void SettleAndSave(Kind kind, std::function<void(bool isSaved)> then = {});
+    [[nodiscard]] bool NeedsLayeredFormat() const;
+    [[nodiscard]] std::optional<Kind> ConfirmReplacing(const QString& path); // nothing: cancelled
+    [[nodiscard]] orv::SaveAsParams MakeParams(Kind kind, const QString& path, bool isFileThere) const;
+    void AfterSaving(Kind kind, const orv::SaveAsParams& params, uint64_t stateId);
+    void AskToSave(std::function<void(bool agrees)> answer);
+    void Rescue();
+    void OnLogout(QSessionManager& manager);
+
+    CEditHost& m_edit;
+    bool m_isSaving = false;
+    orv::UiPort m_port{this};
+    orv::CThreadStore m_threads; // look at the file
+};

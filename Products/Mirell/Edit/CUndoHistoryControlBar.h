@@ -1,0 +1,31 @@
+// CUndoHistoryControlBar: the pane with the steps of the picture, the newest on top. Activating one goes there.
+#pragma once
+
+#include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
+
+class CModeFrameWnd;
+class QTreeWidget;
+
+namespace orv {
+class CEditMgr;
+}
+
+class CUndoHistoryControlBar final : public CMirellDockingControlBar {
+public:
+    CUndoHistoryControlBar(orv::CEditMgr& session, CModeFrameWnd& frame); // the session may go first
+
+private:
+    struct Step {
+        uint64_t stateId = 0; // that it leads to
+        QString text;         // with the name that its layer had then
+    };
+
+    void OnFirstShow() override;
+    void NoteSteps();
+    void ShowSteps();
+
+    orv::CEditMgr& m_session;
+    CModeFrameWnd& m_frame;
+    std::vector<Step> m_steps; // in the order of time
+    QTreeWidget* m_list = nullptr;
+};

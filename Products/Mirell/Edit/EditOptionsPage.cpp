@@ -1,0 +1,99 @@
+#include "Products/Mirell/Edit/EditOptionsPage.h"
+
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/KnownFolders.h"
+#include "Common/Settings/CEditModeOptions.h"
+#include "Common/Settings/CGlobalOptions.h"
+#include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/BrowseForFolder.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/OptionsDialog/COptionsDlgTemplate.h"
+#include "Products/Mirell/Shell/IApplication.h"
+
+#include <QDesktopServices>
+#include <QListWidget>
+#include <QPushButton>
+#include <QUrl>
+#include <QVBoxLayout>
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QWidget* MakeFolderList(COptionsDlgTemplate& page, const PageValue<QStringList>& folders)
+{
+    auto* list = new QListWidget;
+    list->setAccessibleName(Str(129029, "Folders of plug-ins"));
+    list->setFixedHeight(110);
+    QPushButton *add = PushButton(Str(129030, "Add…")), *remove = PushButton(Str(129031, "Remove")),
+                *open = PushButton(Str(129032, "Open"));
+    const auto enable = [=] {
+        remove->setEnabled(list->currentRow() >= 0);
+        open->setEnabled(list->currentRow() >= 0);
+    };
+    page.Show([=] {
+        const int row = list->currentRow();
+        list->clear();
+        for (const QString& folder : folders.get())
+            list->addItem(ToDisplayName(folder));
+        list->setCurrentRow(std::min(row, list->count() - 1));
+        enable();
+    });
+    QObject::connect(list, &QListWidget::currentRowChanged, list, enable);
+    QObject::connect(add, &QPushButton::clicked, list, [=, &page] {
+        if (const QString chosen = BrowseForFolderDialog(&page, {}, Str(129029, "Folders of plug-ins"));
+            !chosen.isEmpty())
+            page.Change(folders, folders.get() << chosen);
+    });
+    QObject::connect(remove, &QPushButton::clicked, list, [=, &page] {
+        QStringList rest = folders.get();
+        rest.removeAt(list->currentRow());
+        page.Change(folders, rest);
+    });
+    QObject::connect(open, &QPushButton::clicked, list,
+        [=] { QDesktopServices::openUrl(QUrl::fromLocalFile(folders.get().value(list->currentRow()))); });
+
+    auto* field = new QWidget;
+    auto* column = new QVBoxLayout(field);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(Look::RowGap);
+    column->addWidget(list);
+    auto* buttons = new QHBoxLayout;
+    for (QPushButton* button : {add, remove, open})
+        buttons->addWidget(button);
+    buttons->addStretch();
+    column->addLayout(buttons);
+    return field;
+}
+
+void AddActionsFolder(COptionsDlgTemplate& page, const LockedRefPtr<CGlobalOptions>& global)
+{
+    const QString usual = LocalDataPath(u"Orv Systems/Actions/V10"_s);
+    const PageValue<QString> folder = page.Bind(
+        COptionsDlgTemplate::Storage<QString>{[global](COptions&) { return global->actions.GetActionsPath(); },
+            [global](COptions&, const QString& path) { global->actions.SetActionsPath(path); }, usual});
+    QWidget* field = page.AddFolder(Str(129033, "Folder"), folder, Str(129034, "Choose the folder for your actions"));
+    // Beside the usual one lie those of other versions.
+    page.Require(field, [=, before = folder.get(), root = GetParentPath(usual)] {
+        const bool isRefused = folder.get() != before && IsBelowFolder(folder.get(), root)
+            && !folder.get().startsWith(root + u"/v"_s, Qt::CaseInsensitive);
+        return isRefused ? Str(29855, "This folder belongs to another version").arg(ToDisplayName(before)) : QString();
+    });
+}
+
+} // namespace
+
+void FillEditOptionsPage(COptionsDlgTemplate& page)
+{
+    page.AddCheck(Str(129035, "Show icons in the list of filters"), page.Bind(&CEditModeOptions::showEditModeIcons));
+    page.AddCheck(Str(129036, "Save changes without asking"), page.Bind(&CEditModeOptions::autoSaveChanges));
+    page.AddHeading(Str(129037, "Plug-in filters"));
+    page.AddRow(Str(129038, "Folders"), MakeFolderList(page, page.Bind(&CEditModeOptions::pluginFolders)));
+    if (!Application())
+        return;
+    page.AddHeading(Str(129039, "Actions"));
+    AddActionsFolder(page, Application()->GetGlobalOptions());
+}

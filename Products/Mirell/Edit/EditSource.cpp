@@ -1,0 +1,167 @@
+#include "Products/Mirell/Edit/EditSource.h"
+
+#include "Common/Catalog/Folders/FieldPlaceholders.h"
+#include "Common/Catalog/Folders/IDirEntry.h"
+#include "Common/LayerEngine/CEMMultiLayerManager.h"
+#include "Common/LayerEngine/Text/CTextLayerSettings.h"
+#include "Common/PImage/Colour/CColorTransform.h"
+#include "Common/PImage/Convert.h"
+#include "Common/RImage/Image.h"
+#include "Common/RImage/LayeredFile.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+using namespace orv;
+
+namespace {
+
+enum ExifTag : uint16_t {
+    Make = 271,
+    Model = 272,
+    XResolution = 282,
+    YResolution = 283,
+    ResolutionUnit = 296,
+    ExposureTime = 33434,
+    FNumber = 33437,
+    IsoSpeed = 34855,
+    ApertureValue = 37378,
+    SubjectDistance = 37382,
+    FocalLength = 37386,
+    LensModel = 42036,
+};
+
+double NumberOf(const ExifMetadata& exif, ExifTag tag, double otherwise = 0)
+{
+    double value = 0;
+    const ExifMetadataItem* item = exif.FindItem(tag);
+    return item && item->GetDouble(value) && std::isfinite(value) && value > 0 ? value : otherwise;
+}
+
+std::optional<CameraSettings> GetShootingInfo(const ExifMetadata& exif)
+{
+    const CameraSettings none;
+    const CameraSettings found{NumberOf(exif, FocalLength), NumberOf(exif, SubjectDistance, none.focalDistance),
+        NumberOf(exif, ApertureValue), NumberOf(exif, FNumber), float(NumberOf(exif, ExposureTime)),
+        exif.GetInteger(IsoSpeed), exif.GetText(LensModel), exif.GetText(Make), exif.GetText(Model)};
+    return found == none ? std::nullopt : std::optional(found);
+}
+
+QSizeF GetResolution(const ExifMetadata& exif, const CDIB& pixels)
+{
+    constexpr int Centimetres = 3;
+    const QSizeF stated = QSizeF(NumberOf(exif, XResolution), NumberOf(exif, YResolution))
+        * (exif.GetInteger(ResolutionUnit) == Centimetres ? 2.54 : 1);
+    const QSizeF own = QSizeF(pixels.GetHeader().xPelsPerMeter, pixels.GetHeader().yPelsPerMeter) * 0.0254;
+    return !stated.isEmpty() ? stated : !own.isEmpty() ? QSizeF(own.toSize()) : QSizeF();
+}
+
+// A caption or a rating may have changed since the texts were saved.
+void FillInFields(DocumentState& document, const IDirEntry& entry)
+{
+    for (CEMLayer& layer : document.layers)
+        if (layer.IsTextLayer()) {
+            const auto text = layer.GetProperties().text->Clone();
+            text->RefreshInlineFields([&](const QString& tag) { return ExpandFieldPlaceholders(tag, entry); });
+            layer.SetTextLayerSettings(text);
+        }
+}
+
+// With `layers`, a layered file gives its document too.
+Result<LoadedPicture> Load(const IDirEntry& entry, int page, const QString* layers, const Progress& progress)
+{
+    LoadedPicture loaded;
+    EditSource& source = loaded.source;
+    // Before the pixels: what is written meanwhile then counts as a change.
+    if (const auto file = GetFileInfo(entry.GetPath()))
+        source.file = *file;
+    const std::shared_ptr<Image> image = entry.GetImage();
+    if (!image || !image->CanOpen())
+        return Failure("no decoder opens the file", image ? image->GetLastError() : PlugInNoFormat);
+    if (image->SetCurrentPage(page) != PlugInOk && image->SetCurrentPage(0) != PlugInOk)
+        return Failure("the file has no page", image->GetLastError());
+    source.page = image->GetCurrentPage();
+    source.format = image->GetFormatID();
+    source.bitsPerPixel = image->GetBitsPerPixel();
+
+    if (layers && source.IsLayered()) {
+        auto file = LoadLayeredFile(entry.GetPath(), *layers, progress);
+        if (!file)
+            return tl::unexpected(file.error());
+        loaded.document = std::move(file->document);
+        loaded.pixels = file->flattened;
+    } else if (image->DecodeForSaving(progress)) {
+        loaded.document.pixelFormat = image->GetDisplayDIB()->GetPixelFormat();
+        loaded.pixels = IP_ConvertToAlphaFormat(image->GetDisplayDIB());
+    } else {
+        return Failure("the picture can't be decoded", image->GetLastError());
+    }
+    if (!loaded.pixels)
+        return Failure("no memory for the picture", PlugInNoMemory);
+
+    source.metadata = image->GetMetadataList();
+    source.profile = image->GetColorProfile();
+    source.camera = GetShootingInfo(image->GetExifMetadata());
+    source.pixelsPerInch = GetResolution(image->GetExifMetadata(), *loaded.pixels);
+    return loaded;
+}
+
+} // namespace
+
+bool EditSource::IsLayered() const
+{
+    return format == FormatId("ORVC");
+}
+
+bool EditSource::IsStill(const FileInfo& now) const
+{
+    return file && file->size == now.size && file->modified == now.modified;
+}
+
+bool IsEditable(const IDirEntry& entry)
+{
+    return entry.IsImage() && !entry.IsMedia() && !entry.IsDocumentFormat() && !entry.IsOnUnmountedVolume()
+        && entry.GetCapabilities().isFileSystem;
+}
+
+DirEntryRefCountPtr FollowLink(const DirEntryRefCountPtr& entry)
+{
+    const DirEntryRefCountPtr target = entry && entry->IsLink() ? entry->GetLinkTarget() : DirEntryRefCountPtr();
+    return target ? target : entry;
+}
+
+Result<LoadedPicture> LoadDocument(
+    const IDirEntry& entry, int page, const QString& archiveFolder, const Progress& progress)
+{
+    Result<LoadedPicture> loaded = Load(entry, page, &archiveFolder, progress);
+    if (loaded && loaded->source.IsLayered())
+        FillInFields(loaded->document, entry);
+    if (!loaded || loaded->source.IsLayered())
+        return loaded;
+    CEMMultiLayerManager document;
+    document.SetPixelFormat(loaded->document.pixelFormat);
+    document.SetCameraSettings(loaded->source.camera);
+    if (document.InsertLayer(loaded->pixels, -1, {.cameraSettings = loaded->source.camera}) != 0)
+        return Failure("no memory for the layer", PlugInNoMemory);
+    document.SetLayerName(0, entry.GetDisplayName());
+    loaded->document = document.GetState();
+    return loaded;
+}
+
+Result<LoadedPicture> LoadLayer(const IDirEntry& entry, const QByteArray& profile, const Progress& progress)
+{
+    Result<LoadedPicture> loaded = Load(entry, 0, nullptr, progress);
+    if (!loaded)
+        return loaded;
+    if (const auto colours = CColorTransform::Make({loaded->source.profile, profile}, loaded->pixels->GetPixelFormat()))
+        loaded->pixels = colours->Convert(loaded->pixels);
+    if (!loaded->pixels)
+        return Failure("no memory for the colours", PlugInNoMemory);
+    return loaded;
+}
+
+QString DescribeLoadFailure(const QString& name, int error)
+{
+    const int why = error == PlugInUnsupported
+        ? TextId(129040, "It holds something that this version of the program doesn't know.")
+        : TextOfPlugInError(error);
+    return Str(129041, "“%1” can't be opened for editing.").arg(name) + u' ' + Str(why);
+}

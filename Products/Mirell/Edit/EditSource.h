@@ -1,0 +1,46 @@
+// A file on its way into the editor: whole, with all its depth, and with what saving it again has to know.
+//
+// The functions wait for disk and decoder. The code of a failure is a PlugInError.
+#pragma once
+
+#include "Common/Catalog/Folders/DirEntryRefCountPtr.h"
+#include "Common/LayerEngine/DocumentState.h"
+#include "Common/Platform/Files.h"
+#include "Common/Threads/Parallel.h"
+
+class CMetadataList;
+class IDirEntry;
+
+struct EditSource {
+    int page = 0;
+    uint32_t format = 0;
+    int bitsPerPixel = 0;
+    std::shared_ptr<const CMetadataList> metadata; // for the case that the file goes
+    QByteArray profile;                            // of the document's pixels; empty: the usual colours
+    QSizeF pixelsPerInch;                          // invalid when the file doesn't say
+    std::optional<orv::CameraSettings> camera;
+    std::optional<orv::FileInfo> file; // as it was read or saved last
+
+    [[nodiscard]] bool IsLayered() const;
+    [[nodiscard]] bool IsStill(const orv::FileInfo& now) const; // nobody else has written it since
+};
+
+struct LoadedPicture {
+    EditSource source;
+    orv::CDIBPtr pixels; // with alpha; of a layered file the flattened picture
+    orv::DocumentState document;
+};
+
+// Asks only what is loaded of the entry.
+[[nodiscard]] bool IsEditable(const IDirEntry& entry);
+[[nodiscard]] DirEntryRefCountPtr FollowLink(const DirEntryRefCountPtr& entry);
+
+[[nodiscard]] orv::Result<LoadedPicture> LoadDocument(
+    const IDirEntry& entry, int page, const QString& archiveFolder, const orv::Progress& progress);
+
+// As a further layer: flat, and in the colours of the document that has this profile.
+[[nodiscard]] orv::Result<LoadedPicture> LoadLayer(
+    const IDirEntry& entry, const QByteArray& profile, const orv::Progress& progress);
+
+// Names the file and the reason.
+[[nodiscard]] QString DescribeLoadFailure(const QString& name, int error);

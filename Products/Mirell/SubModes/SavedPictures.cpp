@@ -1,0 +1,61 @@
+#include "Products/Mirell/SubModes/SavedPictures.h"
+
+#include "Common/Catalog/Model/CMetadataUtility.h"
+#include "Common/RImage/SaveImageAs.h"
+#include "Common/Settings/CFileOperationOptions.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Shell/Broadcasts.h"
+#include "Products/Mirell/SubModes/CViewerListing.h"
+#include "Products/Mirell/SubModes/IViewerHost.h"
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+
+bool SavePicture(IViewerHost& host, SaveAsParams& params)
+{
+    const auto staying = host.Listing().Stay();
+    const auto options = host.GetOptions()->Get<CFileOperationOptions>();
+    const bool asks = params.mode == SaveAsMode::Ask;
+    params.owner = host.GetFrameWnd();
+    if (asks) {
+        params.embedProfile = options->saveAsEmbedColorProfile;
+        params.keepMetadata = options->saveAsPreserveMetadata;
+        params.keepCatalogData = options->saveAsPreserveDBInfo;
+    }
+    if (!SaveImageAs(params))
+        return false;
+    if (asks) {
+        options->saveAsEmbedColorProfile = params.embedProfile;
+        options->saveAsPreserveMetadata = params.keepMetadata;
+        options->saveAsPreserveDBInfo = params.keepCatalogData;
+    }
+    options->openFolder = GetParentPath(params.targetPath);
+    return true;
+}
+
+void AnnounceSavedPicture(
+    IViewerHost& host, const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& saved, bool keepsCatalogData)
+{
+    BroadcastDirEntriesReplaced(CDirRefTable({saved}));
+    if (host.Listing().GetEntries().Find(saved) >= 0)
+        host.Listing().OnFilesChanged(CDirRefTable({saved}));
+
+    CModeFrameWnd& frame = *host.GetFrameWnd();
+    frame.Workers().Start(u"Catalog a saved file"_s, [=, &host, port = frame.Port()](auto&) {
+        saved->ClearScanTime();
+        bool isDone = true;
+        if (saved == source && !keepsCatalogData)
+            isDone = CMetadataUtility::ClearCatalogMetadata(saved);
+        else if (saved != source && keepsCatalogData && CMetadataUtility::TakesCatalogMetadata(source)
+            && CMetadataUtility::TakesCatalogMetadata(saved))
+            isDone = CMetadataUtility::CopyCatalogMetadata(source, saved);
+        port.Post([&host, saved, isDone] {
+            host.OnDirEntriesChanged(CDirRefTable({saved}));
+            if (!isDone)
+                MirellMessageBox(host.GetFrameWnd(), Str(122819, "The picture is saved, but the catalog didn't"));
+        });
+    });
+}

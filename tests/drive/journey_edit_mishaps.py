@@ -1,0 +1,125 @@
+"""Files that are locked, damaged, changed or deleted while a person edits: the work stays, and so does the file."""
+import subprocess
+import sys
+
+from drive import Desktop, make_pictures, wait_for
+
+with Desktop(sys.argv[1]) as desktop:
+    folder = desktop.home / "Pictures/Mishaps"
+    make_pictures(folder, 4)
+    first, second, third, fourth = sorted(folder.iterdir())
+    imgtool = desktop.build / "bin/imgtool"
+    desktop.run(imgtool, "stack", folder / "cut.orvc", first, second)
+    cut = (folder / "cut.orvc").read_bytes()[:-20000]
+    (folder / "cut.orvc").write_bytes(cut)
+    (folder / "notes.txt").write_text("no picture")
+
+    def in_edit(name, size="900 × 600"):
+        program.wait_title(name)
+        program.find(f"{size}, 24 bit")
+
+    def widen():
+        program.menu("Edit", "Canvas size…")
+        program.wait_title("Canvas size")
+        program.type("1000")
+        program.keys("Return")
+        program.find("1000 × 600, 24 bit")
+
+    def width(file):
+        return int(desktop.run("identify", "-format", "%w", file))
+
+    # A damaged file is refused, and View shows what it can.
+    program = desktop.start("MirellDesk", folder)
+    program.click_row("cut.orvc")
+    program.click("29223")
+    program.click("OK")
+    program.wait_focus("CImageViewWnd")
+    assert (folder / "cut.orvc").read_bytes() == cut
+
+    # Another program writes the file meanwhile: Save asks.
+    program.keys("Next")
+    program.wait_title(first.name)
+    program.keys("ctrl+e")
+    in_edit(first.name)
+    widen()
+    subprocess.run(["convert", "-size", "40x30", "xc:green", first], check=True)
+    program.wait_notice("changed elsewhere")
+    program.keys("ctrl+s")
+    program.click("Cancel")
+    assert width(first) == 40
+    program.keys("ctrl+s")
+    program.click("Replace")
+    program.wait_notice("is saved")
+    assert width(first) == 1000
+
+    # It deletes the file: the picture stays, and Save writes it again.
+    program.keys("Next")
+    in_edit(second.name)
+    widen()
+    second.unlink()
+    program.wait_notice("is gone")
+    program.keys("Next")
+    program.click("Save")
+    in_edit(third.name)
+    assert width(second) == 1000
+
+    # Deleting it here asks about the changes first.
+    widen()
+    program.menu("File", "Delete")
+    program.click("Cancel")
+    in_edit(third.name, "1000 × 600")
+
+    # Of two files one is no picture: the other is added.
+    program.keys("ctrl+o")
+    program.wait_title("Add pictures as layers")
+    program.type(f'"notes.txt" "{fourth.name}"')
+    program.keys("Return")
+    program.click("OK")
+    program.menu("Layer", "Flatten")
+    program.wait_idle()
+
+    # A copy leaves the picture unsaved, and its file as it was.
+    before = third.read_bytes()
+    program.menu("File", "Save a copy…")
+    program.wait_title("Save a copy")
+    program.type("copy")
+    program.keys("Return")
+    wait_for((folder / "copy.jpg").exists, "the copy")
+    in_edit(third.name, "1000 × 600")
+    program.keys("ctrl+w")
+    program.click("Don't save")
+    assert third.read_bytes() == before
+
+    # View: another colour depth. Manage: automatic levels, and the way back.
+    program.wait_focus("CImageViewWnd")
+    program.wait_idle()
+    program.menu("Edit", "Colour depth", "256 greys")
+    program.wait_title("Save")
+    program.type("grey.png")
+    program.keys("Return")
+    program.wait_title("grey.png")
+    assert desktop.run("identify", "-format", "%[type] %z", folder / "grey.png") == "Grayscale 8"
+    program.keys("Return")
+    program.click_row(third.name)
+    program.menu("Tools", "Automatic levels…")
+    program.click("Yes")
+    wait_for(lambda: third.read_bytes() != before, "the new levels")
+    program.wait_idle()
+    program.menu("Tools", "Originals", "Restore the original…")
+    program.click("Restore")
+    wait_for(lambda: third.exists() and third.read_bytes() == before, "the original")
+
+    # Several pictures as the layers of one.
+    program.wait_idle()
+    program.click_row(third.name)
+    program.xdo("keydown", "ctrl")
+    program.click_row(fourth.name)
+    program.xdo("keyup", "ctrl")
+    program.menu("File", "Open as layers")
+    program.find("Not saved")
+    program.menu("Layer", "Flatten")
+    program.wait_idle()
+    program.keys("ctrl+q")
+    program.click("Don't save")
+    wait_for(lambda: program.process.poll() == 0, "the end")
+    assert not list(folder.glob("*unsaved*"))
