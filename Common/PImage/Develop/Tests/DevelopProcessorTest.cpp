@@ -4,6 +4,7 @@
 #include "Common/PImage/Develop/Settings/DevelopText.h"
 #include "Common/PImage/Develop/Tests/DevelopSamples.h"
 #include "Common/PImage/Pixels/CDice.h"
+#include "Common/PImage/Targeting/CPixelTargetingMask.h"
 #include "Common/PImage/Tests/TestPicture.h"
 
 using namespace orv;
@@ -227,6 +228,52 @@ TEST(DevelopProcessor, AnAdjustmentKeepsToItsMaskAndItsTarget)
     const QImage shown = Developed(FromQImage(scene), params, {.maskOverlay = true});
     EXPECT_GT(shown.pixelColor(450, 290).red(), 120);
     EXPECT_EQ(shown.pixel(20, 20), scene.pixel(20, 20));
+}
+
+TEST(DevelopProcessor, TargetingChoosesByToneAndByTheWheel)
+{
+    const QPoint red(100, 270), light(500, 390);
+    PixelTargetingMaskParams lights, reds;
+    static_cast<LumaRange&>(lights)
+        = {.UseLumaRange = true, .Luma0 = 150, .Luma1 = 180, .Luma2 = 255, .LumaSensitivity = 20};
+    BuildToneRangeTables(lights);
+    reds.UseColorWheel = true;
+    reds.ColorWheels.resize(1);
+    for (const auto& [params, chosen, spared] : {std::tuple(lights, light, red), {reds, red, QPoint(450, 290)}}) {
+        const CDIBPtr mask = CPixelTargetingMask(params).Compute(FromQImage(Scene()));
+        EXPECT_GT(mask->GetPixel(chosen.x(), chosen.y()).green, 200);
+        EXPECT_LT(mask->GetPixel(spared.x(), spared.y()).green, 10);
+    }
+}
+
+TEST(DevelopProcessor, OtherSensorsAndOutputSpaces)
+{
+    const CDIBPtr green = Photograph(Plain({20, 200, 20}));
+    CDevelopParams wide;
+    wide.ColorProfile = {{{true}}, "AdobeRGB1998.icc"};
+    EXPECT_NEAR(Developed(green, wide).pixelColor(0, 0).red(), 114, 3);
+
+    const auto monochrome = MakeCamera();
+    monochrome->channelCount = 1;
+    monochrome->whiteLevel /= 2;
+    const QColor grey
+        = Developed(Photograph(Plain({120, 0, 0})), CDevelopParams(), {.raw = monochrome}).pixelColor(0, 0);
+    EXPECT_EQ(grey, QColor(120, 120, 120));
+}
+
+TEST(DevelopProcessor, AViewShowsWhatItIsAskedFor)
+{
+    const CDIBPtr source = FromQImage(Scene());
+    CDevelopParams params(CDevelopParams::Defaults::Raw);
+    params.Crop = {{{true}}, false, 0.5, 0.5};
+    params.NoiseReduction.PreserveDetail = 0.5;
+    using enum DevelopRenderSettings::DetailView;
+    EXPECT_EQ(Developed(source, params, {.uncropped = true, .detail = Skipped}), Developed(source, CDevelopParams()));
+    for (const auto view : {SharpenMask, LumaNoise, ColorNoise, DetailMask}) {
+        const QImage shown = Developed(source, params, {.detail = view});
+        EXPECT_EQ(shown.size(), QSize(260, 200));
+        EXPECT_GT(MeanDifference(shown, Developed(source, params)), 20) << int(view);
+    }
 }
 
 TEST(DevelopProcessor, ClippingIsMarkedAndCountedOverTheWholePicture)
