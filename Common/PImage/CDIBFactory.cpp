@@ -1,5 +1,7 @@
 #include "Common/PImage/CDIBFactory.h"
 
+#include "Common/PImage/MemoryProbe.h"
+
 #include <cstring>
 #include <fstream>
 #include <new>
@@ -32,6 +34,11 @@ uint64_t AvailableMemory()
 }
 
 } // namespace
+
+bool ProbeMemoryAvailability(uint64_t blockSizeInBytes, int blockCount)
+{
+    return blockCount > 0 && blockSizeInBytes <= AvailableMemory() / uint64_t(blockCount);
+}
 
 CDIBFactory* CDIBFactory::GetInstance()
 {

@@ -35,7 +35,7 @@ void CurveControl::SetKind(Kind kind)
     update();
 }
 
-void CurveControl::SetPoints(std::vector<QPointF> points)
+std::vector<QPointF> CurveControl::Ordered(std::vector<QPointF> points, Kind kind)
 {
     std::erase_if(points, [](QPointF point) { return !std::isfinite(point.x()) || !std::isfinite(point.y()); });
     std::ranges::stable_sort(points, {}, &QPointF::x);
@@ -43,9 +43,14 @@ void CurveControl::SetPoints(std::vector<QPointF> points)
     points.erase(twins.begin(), twins.end());
     points.resize(std::min(points.size(), MaxPoints));
 
-    const double level = m_kind == Kind::Tone ? 0 : .5;
+    const double level = kind == Kind::Tone ? 0 : .5;
+    return points.size() >= 2 ? std::move(points) : std::vector<QPointF>{{0, level}, {1, 1 - level}};
+}
+
+void CurveControl::SetPoints(std::vector<QPointF> points)
+{
     const size_t before = m_points.size();
-    m_points = points.size() >= 2 ? std::move(points) : std::vector<QPointF>{{0, level}, {1, 1 - level}};
+    m_points = Ordered(std::move(points), m_kind);
     if (m_points.size() != before) { // an owner that hands back what it was told doesn't disturb the drag
         m_chosen = 0;
         m_hot = -1;

@@ -26,6 +26,8 @@ public:
     void SetPoints(std::vector<QPointF> points);
     [[nodiscard]] const std::vector<QPointF>& GetPoints() const { return m_points; }
     void Reset();
+    // What SetPoints makes of them.
+    [[nodiscard]] static std::vector<QPointF> Ordered(std::vector<QPointF> points, Kind kind = Kind::Tone);
 
     // Lifts all points by the difference to the offset before, with news; the second only takes note of an offset that
     // the points have already.

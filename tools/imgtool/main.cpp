@@ -7,9 +7,10 @@
 //   imgtool scale FACTOR METHOD FILE OUT.png resampled; METHOD: a number of ResampleAlgorithm
 //   imgtool save FILE OUT [OPTION=N...]      as Save As does, in the format that OUT names; Quality=95, Compression=2
 //   imgtool turn DEGREES FILE...             on disk; JPEG files without loss
-//   imgtool stack OUT.orvc FILE...           the pictures as layers, from the bottom up
-//   imgtool flatten FILE.orvc OUT            its layers drawn anew, in the format that OUT names
+//   imgtool stack OUT.orvc FILE...           the pictures as layers, from the bottom up; a FILE may be a kind:
+//   AdjustmentLayerHSL imgtool flatten FILE.orvc OUT            its layers drawn anew, in the format that OUT names
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
+#include "Common/PImage/Adjustments/CAdjustmentLayerFactory.h"
 #include "Common/PImage/CDIB.h"
 #include "Common/PImage/Scaling.h"
 #include "Common/PImage/ToQImage.h"
@@ -164,6 +165,11 @@ int Stack(const QString& target, const QStringList& files)
 {
     CEMMultiLayerManager document;
     for (const QString& file : files) {
+        if (const auto adjustment = CAdjustmentLayerFactory::CreateByName(file)) {
+            if (document.InsertAdjustmentLayer(adjustment, document.GetLayerCount()) < 0)
+                return Report(file, PlugInNoMemory);
+            continue;
+        }
         Image image(file);
         if (!image.DecodeForSaving())
             return Report(file, image.GetLastError());

@@ -364,14 +364,18 @@ bool CEditLayers::SetLayerClipping(int index, bool clipped)
 
 bool CEditLayers::SetLayerEffect(int index, const CLayerEffect& effect)
 {
-    return ChangeLayer(CUndoRedoParamLayerEffect(Str(138004, "Change layer effect"), index, effect),
+    constexpr int names[]
+        = {TextId(41066, "Change inner glow"), TextId(41067, "Change inner shadow"), TextId(41064, "Change bevel"),
+            TextId(41069, "Change outline"), TextId(41065, "Change blur"), TextId(41068, "Change drop shadow")};
+    return ChangeLayer(CUndoRedoParamLayerEffect(Str(names[effect.index()]), index, effect),
         [&] { m_document.SetLayerEffect(index, effect); });
 }
 
 bool CEditLayers::SetLayerEffectActive(int index, LayerEffectType effect, bool active)
 {
-    CUndoRedoParamLayerEffectActive record(
-        active ? Str(138005, "Switch on layer effect") : Str(138006, "Switch off layer effect"), index);
+    const int firstName = active ? TextId(41070, "Switch on inner glow")
+                                 : TextId(41076, "Switch off inner glow"); // those of the other effects follow
+    CUndoRedoParamLayerEffectActive record(Str(firstName + int(effect)), index);
     record.effect = effect;
     record.isActive = active;
     CLayerEffectStack effects = m_document.GetLayerEffects(index);

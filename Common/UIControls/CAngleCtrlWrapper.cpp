@@ -1,0 +1,55 @@
+#include "Common/UIControls/CAngleCtrlWrapper.h"
+
+#include "Common/ThemeLib/Look.h"
+#include "Common/UIControls/AngleControl.h"
+
+#include <QHBoxLayout>
+#include <QSpinBox>
+
+using namespace Qt::StringLiterals;
+
+CAngleCtrlWrapper::CAngleCtrlWrapper(const QString& name, Sense sense, QWidget* parent)
+    : QWidget(parent)
+    , m_sign(sense == Sense::Clockwise ? -1 : 1)
+    , m_dial(new AngleControl)
+    , m_number(new QSpinBox)
+{
+    m_dial->setAccessibleName(name);
+    m_number->setAccessibleName(name);
+    m_number->setRange(0, 359);
+    m_number->setWrapping(true);
+    m_number->setSuffix(u"°"_s);
+    auto* line = new QHBoxLayout(this);
+    line->setContentsMargins(0, 0, 0, 0);
+    line->setSpacing(Look::RowGap);
+    line->addWidget(m_dial);
+    line->addWidget(m_number);
+    line->addStretch();
+
+    const auto followDial = [this](double degrees) {
+        SetAngle(m_sign * qRound(degrees));
+        Q_EMIT AngleChanged(GetAngle());
+    };
+    connect(m_dial, &CValueControl::ValueChanging, this, followDial);
+    connect(m_dial, &CValueControl::ValueChanged, this, followDial);
+    connect(m_dial, &CValueControl::ValueChanged, this, &CAngleCtrlWrapper::EditEnded);
+    connect(m_number, &QSpinBox::valueChanged, this, [this](int degrees) {
+        m_dial->SetAngle(m_sign * degrees);
+        Q_EMIT AngleChanged(degrees);
+    });
+    connect(m_number, &QSpinBox::editingFinished, this, &CAngleCtrlWrapper::EditEnded);
+}
+
+void CAngleCtrlWrapper::SetAngle(int degrees)
+{
+    degrees = (degrees % 360 + 360) % 360;
+    m_dial->SetAngle(m_sign * degrees);
+    const QSignalBlocker silence(m_number);
+    if (degrees != m_number->value()) // what is being typed stays as it is
+        m_number->setValue(degrees);
+}
+
+int CAngleCtrlWrapper::GetAngle() const
+{
+    return m_number->value();
+}

@@ -1,0 +1,18 @@
+// The commands that align layers or make one of several. Each asks what it needs, then runs on the session's worker
+// as one step.
+#pragma once
+
+#include "Common/ZozuDez/Layers/Combine/LayerFusion.h"
+
+class QWidget;
+
+namespace orv {
+
+class CEditMgr;
+
+void AutoAlignLayers(CEditMgr& session, const LayerFusion& fusion);
+void AutoBlendLayers(QWidget* owner, CEditMgr& session, const LayerFusion& fusion);
+void FocusStack(QWidget* owner, CEditMgr& session, const LayerFusion& fusion);
+void HDRMerge(QWidget* owner, CEditMgr& session, const LayerFusion& fusion);
+
+} // namespace orv

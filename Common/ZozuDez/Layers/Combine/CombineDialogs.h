@@ -1,0 +1,72 @@
+// The questions before layers are combined.
+#pragma once
+
+#include "Common/ThemeLib/CMirellDialog.h"
+#include "Common/Threads/CancellableTaskRunner.h"
+#include "Common/ZozuDez/Layers/Combine/LayerFusion.h"
+#include "Common/ZozuDez/Session/Commands/CEditLayers.h"
+
+class QComboBox;
+class QLabel;
+class QRadioButton;
+
+namespace orv {
+
+// By focus, or as HDR.
+class AutoBlendDlg : public CMirellDialog {
+public:
+    explicit AutoBlendDlg(QWidget* owner);
+    [[nodiscard]] LayerBlending GetResult() const;
+
+private:
+    QRadioButton* m_byFocus;
+};
+
+// Which layers, whether they are aligned first, and whether they stay. A choice of fewer than two is refused.
+class CStackDialog : public CMirellDialog {
+public:
+    [[nodiscard]] bool TakesAllLayers() const;
+    [[nodiscard]] bool Aligns() const;
+    [[nodiscard]] bool KeepsSources() const;
+
+protected:
+    CStackDialog(QWidget* owner, const DocumentState& document, const QString& title, const QString& action,
+        const QString& tooFew);
+
+    [[nodiscard]] const LayerFusion::Images& GetChosenImages() const { return m_images[TakesAllLayers() ? 0 : 1]; }
+    virtual void OnChoiceChanged() { }
+
+    CFormPage* const m_form;
+
+private:
+    std::array<LayerFusion::Images, 2> m_images; // all that can take part, and the selected of them; the topmost first
+    QComboBox* m_layers;
+    QCheckBox *m_aligns, *m_keeps;
+};
+
+class FocusStackDlg : public CStackDialog {
+public:
+    FocusStackDlg(QWidget* owner, const DocumentState& document);
+};
+
+// With a tone style, and a small picture of the result.
+class HDREditDialog : public CStackDialog {
+public:
+    HDREditDialog(QWidget* owner, const DocumentState& document, LayerFusion fusion);
+
+    // Merges, and applies the chosen style. One that fails leaves the merge as it is.
+    [[nodiscard]] LayerFusion::Blend GetBlend() const;
+
+private:
+    void OnChoiceChanged() override;
+    [[nodiscard]] std::optional<LayerFusion::ToneStyle> GetStyle() const;
+
+    const LayerFusion m_fusion;
+    QComboBox* m_styles;
+    QLabel* m_preview;
+    std::array<std::array<CDIBPtr, 2>, 2> m_merged; // by the choice of layers, and by alignment
+    int m_count = 0;                                // tells the newest preview from those that come late
+    CancellableTaskRunner m_runner;                 // last: its tasks post to this object
+};
+
+} // namespace orv
