@@ -1,5 +1,18 @@
 #include "Common/ZozuDez/Tools/ToolTable.h"
 
+#include "Common/ZozuDez/Tools/View/CCropTool.h"
+#include "Common/ZozuDez/Tools/View/CDMMultiRedEyeTool.h"
+#include "Common/ZozuDez/Tools/View/CFreeAngleCropTool.h"
+#include "Common/ZozuDez/Tools/View/CGeometryCropTool.h"
+#include "Common/ZozuDez/Tools/View/CPerspectiveTool.h"
+#include "Common/ZozuDez/Tools/View/CPointSelectTool.h"
+#include "Common/ZozuDez/Tools/View/CRotateAngleTool.h"
+#include "Common/ZozuDez/Tools/View/CSetPreviewLocationTool.h"
+#include "Common/ZozuDez/Tools/View/CTiltShiftTool.h"
+#include "Common/ZozuDez/Tools/View/CWatermarkTool.h"
+#include "Common/ZozuDez/View/Pickers/CColorSelectTool.h"
+#include "Common/ZozuDez/View/Pickers/CDragTool.h"
+
 #include <vector>
 
 namespace orv {
@@ -7,7 +20,19 @@ namespace orv {
 std::span<const ToolEntry> GetToolTable()
 {
     static const std::vector<ToolEntry> s_tools{
-        // One line for each: {ToolFamily::View, CropTool, MakeTool<CCropTool>},
+        {ToolFamily::View, ColorSelectTool, MakeTool<CColorSelectTool>},
+        {ToolFamily::View, DragTool, MakeTool<CDragTool>},
+        {ToolFamily::View, CropTool, MakeTool<CCropTool>},
+        {ToolFamily::View, GeometryCropTool, MakeTool<CGeometryCropTool>},
+        {ToolFamily::View, FreeAngleCropTool, MakeTool<CFreeAngleCropTool>},
+        {ToolFamily::View, PointSelectTool, MakeTool<CPointSelectTool>},
+        {ToolFamily::View, RotateAngleTool, MakeTool<CRotateAngleTool>},
+        {ToolFamily::View, PerspectiveTool, MakeTool<CPerspectiveTool>},
+        {ToolFamily::View, TiltShiftTool, MakeTool<CTiltShiftTool>},
+        {ToolFamily::View, WatermarkTool, MakeTool<CWatermarkTool>},
+        {ToolFamily::View, BubbleTextTool, MakeTool<CBubbleTextTool>},
+        {ToolFamily::View, MultiRedEyeTool, MakeTool<CDMMultiRedEyeTool>},
+        {ToolFamily::View, SetPreviewLocationTool, MakeTool<CSetPreviewLocationTool>},
     };
     return s_tools;
 }

@@ -1,6 +1,5 @@
 #include "Common/ZozuDez/View/DrawingCursors.h"
 
-#include "Common/ThemeLib/Look.h"
 #include "Common/ZozuDez/View/ToolPainting.h"
 
 #include <QPainter>
@@ -46,12 +45,7 @@ void DrawGradientCursor(QPainter& painter, const GradientCursor& gradient, const
 {
     const QLineF axis = toView.map(QLineF(gradient.start, gradient.end));
     const QLineF across = toView.map(QLineF(gradient.third, gradient.fourth));
-    const auto drawHandle = [&](QPointF at, GradientHandle handle) {
-        QPainterPath box;
-        box.addRoundedRect(QRectF(at - QPointF(7, 7), QSizeF(14, 14)), 2, 2);
-        painter.fillPath(box, hot == handle ? Look::Accent() : QColor(Qt::white));
-        painter.strokePath(box, QPen(QColor(20, 20, 20, 200), 1));
-    };
+    const auto drawHandle = [&](QPointF at, GradientHandle handle) { DrawLargeHandle(painter, at, hot == handle); };
     DrawContrastLine(painter, axis, Qt::DashLine);
     if (gradient.isRadial) {
         const QRectF box(-axis.length() / 2, -across.length() / 2, axis.length(), across.length());

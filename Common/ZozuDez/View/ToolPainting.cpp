@@ -75,6 +75,14 @@ void DrawHandle(QPainter& painter, QPointF at, bool isHot, HandleShape shape)
     painter.strokePath(path, QPen(isHot ? QColor(Qt::white) : Look::Accent(), 1));
 }
 
+void DrawLargeHandle(QPainter& painter, QPointF at, bool isHot)
+{
+    QPainterPath box;
+    box.addRoundedRect(QRectF(at - QPointF(7, 7), QSizeF(14, 14)), 2, 2);
+    painter.fillPath(box, isHot ? Look::Accent() : QColor(Qt::white));
+    painter.strokePath(box, QPen(Dark, 1));
+}
+
 QPolygonF MoveHandleShape(QPointF at)
 {
     const QPolygonF arm{{4, -4}, {16, -4}, {16, -9}, {24, 0}, {16, 9}, {16, 4}};
