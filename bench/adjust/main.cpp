@@ -104,10 +104,10 @@ void PrintDenoising(const QImage& photo)
     for (qsizetype i = 0; i < noisy.sizeInBytes(); ++i)
         if (i % 4 != 3)
             noisy.bits()[i] = uchar(std::clamp(float(noisy.bits()[i]) + noise(generator), 0.0F, 255.0F));
-    for (const int method : {2, 1, 0}) {
+    for (const auto& [method, amount] : {std::pair(2, 0.5F), {1, 0.6F}, {0, 0.7F}}) {
         CAdjustmentLayerDenoiseSettings settings;
         settings.m_method = method;
-        settings.m_lumaAmount = settings.m_colorAmount = 0.6F;
+        settings.m_lumaAmount = settings.m_colorAmount = amount;
         const QImage result = ToQImage(Adjusted(FromQImage(noisy), settings)).convertToFormat(QImage::Format_RGB32);
         std::printf(
             "denoising by method %d: %.1f dB become %.1f\n", method, Decibels(clean, noisy), Decibels(clean, result));

@@ -94,6 +94,8 @@ CPlane Blurred(const CPlane& from, const std::vector<float>& weights, const QRec
 // Summed anew for each pixel: radii are small here, and a running sum would make a tile depend on where it begins.
 CPlane BoxMean(const CPlane& from, float radius, const QRect& area)
 {
+    if (radius == 0 && area == from.Area())
+        return from;
     const float each = 1 / (2 * radius + 1), rest = radius - std::floor(radius);
     std::vector<float> weights(size_t(radius) + 1, each);
     if (rest > 0)

@@ -42,9 +42,10 @@ void Smear(const CPlane& from, const std::vector<Tap>& taps, const CPlane& to)
 {
     const int left = to.Area().left(), width = to.Width();
     const int reach = std::max(std::abs(taps.front().offset.x()), std::abs(taps.back().offset.x())) + 1;
-    const QRect needed(left - reach, from.Area().top(), width + 2 * reach, from.Area().height());
-    const CPlane wide = from.Area().contains(needed) ? from : Copied(from, needed);
+    const int rise = std::max(std::abs(taps.front().offset.y()), std::abs(taps.back().offset.y())) + 1;
     ForEachBand(to.Area(), [&](const QRect& band) {
+        const QRect needed = band.adjusted(-reach, -rise, reach, rise);
+        const CPlane wide = from.Area().contains(needed) ? from : Copied(from, needed);
         for (int y = band.top(); y <= band.bottom(); ++y) {
             std::fill_n(to.Row(y), width, 0.0F);
             for (const auto& [offset, weight] : taps)
@@ -90,13 +91,6 @@ QPointF CD2DEffectDirectionalBlur::Step(int pixelsAlong) const
 {
     const double across = double(m_slope) * pixelsAlong;
     return m_isSteep ? QPointF(across, 1) : QPointF(1, across);
-}
-
-float CD2DEffectDirectionalBlur::Sample(const CPlane& plane, int along, float across) const
-{
-    const float low = std::floor(across);
-    const QPoint first = Place(along, int(low)), second = Place(along, int(low) + 1);
-    return Mix(plane.Nearest(first.x(), first.y()), plane.Nearest(second.x(), second.y()), across - low);
 }
 
 QRect CD2DEffectDirectionalBlur::MapOutputRectToInputRect(size_t /*input*/, const QRect& output) const
@@ -177,17 +171,27 @@ Planes CD2DEffectDirectionalBlur::ReduceAlong(const Progress& progress) const
 void CD2DEffectDirectionalBlur::EnlargeAlong(const CPlane& reduced, const CPlane& to) const
 {
     const QPoint first = Place(to.Area().left(), to.Area().top()), last = Place(to.Area().right(), to.Area().bottom());
-    const ptrdiff_t stepAcross = m_isSteep ? 1 : to.Stride();
+    const float rise = m_slope * float(m_reduction);
+    const int margin = m_reduction + 1, count = last.y() - first.y() + 1;
+    const auto columnOf = [this](int along) { return (float(along) + 0.5F) / float(m_reduction) - 0.5F; };
+    const CPlane near = Copied(reduced,
+        QRect(Place(int(std::floor(columnOf(first.x()))), first.y() - margin),
+            Place(int(std::floor(columnOf(last.x()))) + 1, last.y() + margin)));
+    const ptrdiff_t fromStep = m_isSteep ? 1 : near.Stride(), toStep = m_isSteep ? 1 : to.Stride();
+    const auto at = [this](const CPlane& plane, int along, int across) {
+        const QPoint place = Place(along, across);
+        return plane.At(place.x(), place.y());
+    };
     for (int along = first.x(); along <= last.x(); ++along) {
-        const float place = (float(along) + 0.5F) / float(m_reduction) - 0.5F, part = place - std::floor(place);
-        const int before = int(std::floor(place));
-        const float rise = m_slope * float(m_reduction);
-        const QPoint start = Place(along, first.y());
-        float* pixel = to.At(start.x(), start.y());
-        for (int across = first.y(); across <= last.y(); ++across, pixel += stepAcross) {
-            const float at = float(across) - rise * part;
-            *pixel = Mix(Sample(reduced, before, at), Sample(reduced, before + 1, at + rise), part);
-        }
+        const int before = int(std::floor(columnOf(along)));
+        const float part = columnOf(along) - float(before), offBefore = -rise * part, offAfter = offBefore + rise;
+        const float* a = at(near, before, first.y() + int(std::floor(offBefore)));
+        const float* b = at(near, before + 1, first.y() + int(std::floor(offAfter)));
+        const float partA = offBefore - std::floor(offBefore), partB = offAfter - std::floor(offAfter);
+        float* __restrict pixels = at(to, along, first.y());
+        for (ptrdiff_t i = 0; i < count; ++i)
+            pixels[i * toStep] = Mix(Mix(a[i * fromStep], a[(i + 1) * fromStep], partA),
+                Mix(b[i * fromStep], b[(i + 1) * fromStep], partB), part);
     }
 }
 

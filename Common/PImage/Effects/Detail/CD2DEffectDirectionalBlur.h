@@ -23,7 +23,6 @@ private:
     // Places are told along the axis that the direction is nearer to, and across it.
     [[nodiscard]] QPoint Place(int along, int across) const;
     [[nodiscard]] QPointF Step(int pixelsAlong) const;
-    [[nodiscard]] float Sample(const CPlane& plane, int along, float across) const;
 
     float m_deviation = 3, m_angleDegrees = 0;
 
