@@ -26,6 +26,18 @@ with Desktop(sys.argv[1], size="1366x768") as desktop:
     program.click("Save")
     program.wait_title(str(summer))
 
+    open_page("View mode")
+    program.click("Show the whole path in the title")
+    program.click("Save")
+    program.click_row("IMG_001.jpg", double=True)
+    program.wait_title(str(summer / "IMG_001.jpg"))
+    open_page("View mode")
+    program.click("Show the whole path in the title")
+    program.click("Save")
+    wait_for(lambda: str(summer) not in program.title(), "the short title")
+    program.keys("Escape")
+    program.wait_title(str(summer))
+
     open_page("File management")
     program.click("Separator in new names")
     program.keys("ctrl+a", "slash", "Return")

@@ -26,6 +26,7 @@
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/IFileList.h"
 #include "Products/Mirell/Shell/Modes.h"
+#include "Products/Mirell/Shell/OptionsChange.h"
 #include "Products/Mirell/Shell/Services.h"
 #include "Products/Mirell/Shell/Switches.h"
 #include "Products/Mirell/Start/EndSignals.h"
@@ -117,8 +118,14 @@ void CMirellApp::InitInstance(const StartRequest& request)
 {
     const orv::CStopwatch timer(u"Startup time:\ttotal_time:\t<total>\n"_s, orv::CStopwatch::Run::Now);
     m_globalOptions = orv::LockedRefPtr(std::make_unique<orv::CGlobalOptions>());
+    const auto startCrashReports
+        = [] { orv::StartCrashReports(u"Mirell Hemlar"_s, applicationVersion(), CrashMessageSwitch); };
     if (m_globalOptions->useExceptionFilter)
-        orv::StartCrashReports(u"Mirell Hemlar"_s, applicationVersion(), CrashMessageSwitch);
+        startCrashReports();
+    OnOptionsSaved([=, this](const OptionsChange& change) {
+        if (change.settings.contains(OptionsChange::KeyOf(&orv::CGlobalOptions::useExceptionFilter)))
+            m_globalOptions->useExceptionFilter ? startCrashReports() : orv::StopCrashReports();
+    });
     m_options = std::make_shared<orv::COptions>();
     InstallHostCallbacks(*this);
     orv::UseMakerNoteModule();

@@ -16,6 +16,7 @@
 #include "Products/Mirell/PictureView/CPreviewCtrl.h"
 #include "Products/Mirell/Shell/Broadcasts.h"
 #include "Products/Mirell/Shell/IApplication.h"
+#include "Products/Mirell/Shell/OptionsChange.h"
 #include "Products/Mirell/Shell/StatusFacts.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
@@ -269,14 +270,16 @@ void CBrowser::NotifyLabelsRefresh()
     Notify(orv::Notification::LabelsRefresh);
 }
 
-void CBrowser::OnOptionsUpdated(uint64_t /*changes*/, bool rescan)
+void CBrowser::OnOptionsUpdated(uint64_t changes, bool rescan)
 {
     if (!IsActivated())
         return;
     Notify(orv::Notification::OptionsUpdated);
     UpdateCaption();
     UpdateStatusBar();
-    if (rescan)
+    if (changes & (OptionsChanged::FileList | OptionsChanged::FileFilters))
+        m_filter->Refresh(); // which scans too
+    else if (rescan)
         StartScan();
 }
 

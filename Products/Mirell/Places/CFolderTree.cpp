@@ -4,7 +4,9 @@
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Volumes.h"
+#include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Look.h"
@@ -115,8 +117,16 @@ CFolderTree::~CFolderTree()
 
 std::vector<FolderItem> CFolderTree::ListRoots() const
 {
-    std::vector<FolderItem> roots{
-        {m_dataManager.GetSpecialEntry(EntryKind::Home), orv::Str(124001, "Home"), u"house"_s}};
+    enum Layout { FileSystemOnly = 1, WithHome = 2, WithKnownFolders = 3 };
+    const int layout = m_options.Get<orv::CBrowserOptions>()->folderTreeLayout;
+    std::vector<FolderItem> roots;
+    if (layout != FileSystemOnly)
+        roots.push_back({m_dataManager.GetSpecialEntry(EntryKind::Home), orv::Str(124001, "Home"), u"house"_s});
+    using enum orv::KnownFolder;
+    for (const orv::KnownFolder known : {Desktop, Pictures, Videos, Documents, Downloads, Music})
+        if (const QString path = orv::GetKnownFolder(known);
+            layout == WithKnownFolders && path != QDir::homePath() && QFileInfo(path).isDir())
+            roots.push_back({m_dataManager.GetEntryForPath(path)});
     for (const orv::Volume& volume : orv::GetVolumes())
         if (IsForPeople(volume))
             roots.push_back({m_dataManager.GetEntryForPath(volume.mountPoint), {}, IconOf(volume.type)});

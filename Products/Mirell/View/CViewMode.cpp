@@ -35,6 +35,7 @@ CViewMode::CViewMode(IViewerHost& host)
     TakeZoomCommands();
     TakeDisplayCommands();
     TakeHeldCommands();
+    ApplyFitting();
     ApplyOptions();
 }
 

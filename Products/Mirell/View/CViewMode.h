@@ -72,6 +72,7 @@ private:
     // ViewModeDisplay.cpp: zoom, colours, background
     void TakeZoomCommands();
     void TakeDisplayCommands();
+    void ApplyFitting();
     void ApplyOptions();
     void LoadBackgroundImage();
     void ApplyZoomMode(); // to a new picture

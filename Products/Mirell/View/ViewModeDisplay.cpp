@@ -11,6 +11,7 @@
 #include "Products/Mirell/PictureView/CImageViewWnd.h"
 #include "Products/Mirell/PictureView/CZoomToDlg.h"
 #include "Products/Mirell/Shell/CAssociatedModes.h"
+#include "Products/Mirell/Shell/OptionsChange.h"
 #include "Products/Mirell/View/Commands.h"
 #include "Products/Mirell/View/CViewMode.h"
 
@@ -168,18 +169,30 @@ void CViewMode::TakeDisplayCommands()
 
 void CViewMode::OnOptionsUpdated(uint64_t changes)
 {
+    using namespace OptionsChanged;
+    const OptionsChange& change = LastOptionsChange();
+    if (change.Has(&CViewerOptions::zoomMode) || change.Has(&CViewerOptions::autoShrink)
+        || change.Has(&CViewerOptions::autoZoom))
+        ApplyFitting(); // else the zoom stays as the person left it
     if (changes != ColourOptions)
         ApplyOptions();
-    m_readAhead.Clear();
-    m_view->Reload();
+    if (changes & (ColourPage | RawPreview | ExifRotate | OptionsChanged::Display)) {
+        m_readAhead.Clear();
+        m_view->Reload();
+    }
+}
+
+void CViewMode::ApplyFitting()
+{
+    const auto options = m_options.Lock();
+    m_view->SetZoomMode(m_zoomMode = ToZoomMode(options->zoomMode));
+    m_view->SetFitRules(options->autoShrink, options->autoZoom);
 }
 
 void CViewMode::ApplyOptions()
 {
     {
         const auto options = m_options.Lock();
-        m_view->SetZoomMode(m_zoomMode = ToZoomMode(options->zoomMode));
-        m_view->SetFitRules(options->autoShrink, options->autoZoom);
         m_view->SetAnimateZooming(options->animateZooming);
         m_view->SetClickZoom(options->enableClickZoom);
         m_view->SetTool(options->viewTool <= int(ViewTool::Zoom) ? ViewTool(std::max<int>(options->viewTool, 0))

@@ -7,11 +7,14 @@
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Properties/CPropertyBar2.h"
 #include "Products/Mirell/Shell/IManageHost.h"
+#include "Products/Mirell/Shell/OptionsChange.h"
 #include "Products/Mirell/SubModes/CSubModes.h"
 #include "Products/Mirell/View/CFilmStrip.h"
 #include "Products/Mirell/View/Commands.h"
 #include "Products/Mirell/View/CViewMode.h"
 #include "Products/Mirell/View/Viewer.h"
+
+#include <QWindow>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -147,6 +150,11 @@ void Viewer::OnOptionsUpdated(uint64_t changes, bool /*rescan*/)
 {
     if (!IsActivated())
         return;
+    const auto options = GetOptions()->Get<CViewerOptions>();
+    if (LastOptionsChange().Has(&CViewerOptions::alwaysOnTop) && windowHandle())
+        windowHandle()->setFlag(Qt::WindowStaysOnTopHint, options->alwaysOnTop);
+    if (LastOptionsChange().Has(&CViewerOptions::fullScreenMode) && isVisible())
+        ShowFullScreen(options->fullScreenMode);
     m_subModes->TellOptions(changes);
     if (changes != CViewMode::ColourOptions)
         m_subModes->TellLayout();
