@@ -26,6 +26,7 @@ void TimeFrames(const char* what, int count, const std::function<void(int frame)
 void PrintMemory(const char* when, const orv::DocumentState& document);
 
 void BenchDrawing(const std::shared_ptr<orv::CEMMultiLayerManager>& document, const QString& picturesFolder);
+void BenchView(const std::shared_ptr<orv::CEMMultiLayerManager>& document);
 void BenchFiles(const orv::DocumentState& document, const QString& folder, bool withPeer);
 
 } // namespace bench

@@ -1,4 +1,4 @@
-// bench-edit [--no-gimp] [--pictures FOLDER] PHOTOGRAPH...: ten layers of 24 megapixels, drawn, saved and opened.
+// bench-edit [--no-gimp] [--view] [--pictures FOLDER] PHOTOGRAPH...: ten layers of 24 megapixels, drawn, saved and opened.
 // The photographs are enlarged and used in turn. The goals are for four cores: taskset -c 0-3.
 #include "bench/edit/Bench.h"
 #include "Common/LayerEngine/BlankPixels.h"
@@ -7,6 +7,7 @@
 #include "Common/PImage/ToQImage.h"
 #include "Common/RImage/Image.h"
 
+#include <QApplication>
 #include <QCommandLineParser>
 #include <QTemporaryDir>
 
@@ -71,10 +72,10 @@ void PrintMemory(const char* when, const DocumentState& document)
 int main(int argc, char** argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QGuiApplication application(argc, argv);
+    const QApplication application(argc, argv);
     QCommandLineParser parser;
     parser.addOptions(
-        {{u"no-gimp"_s, u"Without the peer"_s}, {u"pictures"_s, u"Where to put what was drawn"_s, u"folder"_s}});
+        {{u"view"_s, u"Only the view"_s}, {u"no-gimp"_s, u"Without the peer"_s}, {u"pictures"_s, u"Where to put what was drawn"_s, u"folder"_s}});
     parser.process(application);
     if (parser.positionalArguments().isEmpty())
         parser.showHelp(1);
@@ -82,6 +83,9 @@ int main(int argc, char** argv)
 
     const QTemporaryDir folder;
     const auto document = bench::MakeDocument(parser.positionalArguments(), folder.path());
+    bench::BenchView(document);
+    if (parser.isSet(u"view"_s))
+        return 0;
     bench::BenchDrawing(document, parser.value(u"pictures"_s));
     bench::BenchFiles(document->GetState(), folder.path(), !parser.isSet(u"no-gimp"_s));
 }

@@ -1,5 +1,7 @@
 #include "Common/ZozuDez/Tools/ToolTable.h"
 
+#include "Common/ZozuDez/Tools/Selection/CSelectionTool.h"
+#include "Common/ZozuDez/Tools/Selection/SelectTools.h"
 #include "Common/ZozuDez/Tools/View/CCropTool.h"
 #include "Common/ZozuDez/Tools/View/CDMMultiRedEyeTool.h"
 #include "Common/ZozuDez/Tools/View/CFreeAngleCropTool.h"
@@ -10,6 +12,7 @@
 #include "Common/ZozuDez/Tools/View/CSetPreviewLocationTool.h"
 #include "Common/ZozuDez/Tools/View/CTiltShiftTool.h"
 #include "Common/ZozuDez/Tools/View/CWatermarkTool.h"
+#include "Common/ZozuDez/View/EditTools.h"
 #include "Common/ZozuDez/View/Pickers/CColorSelectTool.h"
 #include "Common/ZozuDez/View/Pickers/CDragTool.h"
 
@@ -22,6 +25,12 @@ std::span<const ToolEntry> GetToolTable()
     static const std::vector<ToolEntry> s_tools{
         {ToolFamily::View, ColorSelectTool, MakeTool<CColorSelectTool>},
         {ToolFamily::View, DragTool, MakeTool<CDragTool>},
+        {ToolFamily::View, SelectionTool, MakeTool<CSelectionTool>},
+        {ToolFamily::Drawing, int(EditToolId::SelectRectangle), MakeTool<CRectSelectTool>},
+        {ToolFamily::Drawing, int(EditToolId::SelectEllipse), MakeTool<CEllipseSelectTool>},
+        {ToolFamily::Drawing, int(EditToolId::SelectFreely), MakeTool<CFreeSelectTool>},
+        {ToolFamily::Drawing, int(EditToolId::SelectPolygon), MakeTool<CPolygonSelectTool>},
+        {ToolFamily::Drawing, int(EditToolId::MagicWand), MakeTool<CMagicWandTool>},
         {ToolFamily::View, CropTool, MakeTool<CCropTool>},
         {ToolFamily::View, GeometryCropTool, MakeTool<CGeometryCropTool>},
         {ToolFamily::View, FreeAngleCropTool, MakeTool<CFreeAngleCropTool>},

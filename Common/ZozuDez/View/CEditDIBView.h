@@ -54,6 +54,7 @@ public:
     [[nodiscard]] const std::shared_ptr<const CSelection>& GetSelection() const { return m_pSelection; }
     void ShowSelection(bool show);
     [[nodiscard]] bool IsSelectionShown() const;
+    void ShowSelectionAsMask(bool show); // for a while, in the place of its outline
     void SetSelectionOffset(QPoint offset); // while its outline is dragged
     void SetOverlayStyle(MaskOverlayKind kind, const MaskOverlayStyle& style);
     [[nodiscard]] const MaskOverlayStyle& GetOverlayStyle(MaskOverlayKind kind) const { return m_styles[size_t(kind)]; }
@@ -140,7 +141,7 @@ private:
     uint64_t m_shownMaskStamp = 0;
     QBasicTimer m_ants;
     int m_antsPhase = 0;
-    bool m_showsSelection = true, m_showsGrid = false, m_showsOverlays = true;
+    bool m_showsSelection = true, m_showsSelectionAsMask = false, m_showsGrid = false, m_showsOverlays = true;
     double m_gridOpacity = 0.5;
     std::unique_ptr<CRulerGuides> m_pGuides;
 

@@ -56,6 +56,12 @@ bool CEditDIBView::IsSelectionShown() const
         && m_pSelection->GetSize() == GetImageSize();
 }
 
+void CEditDIBView::ShowSelectionAsMask(bool show)
+{
+    m_showsSelectionAsMask = show;
+    update();
+}
+
 void CEditDIBView::SetSelectionOffset(QPoint offset)
 {
     m_selectionOffset = offset;
@@ -229,7 +235,9 @@ void CEditDIBView::PaintOverlays(QPainter& painter, const QRect& area)
         return;
     PaintLayerMask(painter, area);
     if (IsSelectionShown()) {
-        const MaskOverlayStyle& style = GetOverlayStyle(MaskOverlayKind::Selection);
+        MaskOverlayStyle style = GetOverlayStyle(MaskOverlayKind::Selection);
+        if (m_showsSelectionAsMask && style.mode == OverlayMode::Outline)
+            style.mode = OverlayMode::Filled;
         const bool isEverywhere = style.mode == OverlayMode::InverseFilled || m_pSelection->IsPainting();
         const QRect part
             = isEverywhere ? GetImageRect() : m_pSelection->GetBounds().translated(m_selectionOffset) & GetImageRect();

@@ -75,8 +75,7 @@ std::shared_ptr<CSelection> CSelectionGesture::MakeSelection(const ToolMouse& mo
     if ((m_state == State::Pressed && (!before || buildsOnIt))
         || (m_state == State::Moving && (!before || Offset(mouse).isNull())))
         return nullptr;
-    const auto made
-        = buildsOnIt ? std::make_shared<CSelection>(*before) : std::make_shared<CSelection>(GetView()->GetImageSize());
+    const auto made = StartSelection(buildsOnIt ? SelectionMode::Add : SelectionMode::New);
     if (m_state == State::Moving)
         made->Offset(Offset(mouse));
     else if (m_state == State::Drawing && m_shape == Shape::Lasso) {
@@ -97,14 +96,25 @@ bool CSelectionGesture::OnLButtonUp(const ToolMouse& mouse)
     OnMouseMove(mouse);
     const std::shared_ptr<const CSelection> made = MakeSelection(mouse);
     Cancel();
-    if (!made)
-        return true;
-    if (CEditMgr* session = GetView()->GetEditSession())
-        session->Selection().SetSelection(made);
-    else
-        GetView()->SetSelection(made);
-    Q_EMIT SelectionMade(made);
+    if (made)
+        Deliver(made);
     return true;
+}
+
+std::shared_ptr<CSelection> CSelectionGesture::StartSelection(SelectionMode mode) const
+{
+    const std::shared_ptr<const CSelection>& before = GetView()->GetSelection();
+    return before && mode != SelectionMode::New ? std::make_shared<CSelection>(*before)
+                                                : std::make_shared<CSelection>(GetView()->GetImageSize());
+}
+
+void CSelectionGesture::Deliver(const std::shared_ptr<const CSelection>& selection)
+{
+    if (CEditMgr* session = GetView()->GetEditSession())
+        session->Selection().SetSelection(selection);
+    else
+        GetView()->SetSelection(selection);
+    Q_EMIT SelectionMade(selection);
 }
 
 void CSelectionGesture::Cancel()

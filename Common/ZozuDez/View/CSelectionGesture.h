@@ -36,11 +36,16 @@ public:
 Q_SIGNALS:
     void SelectionMade(const std::shared_ptr<const orv::CSelection>& selection); // it may be empty
 
+protected:
+    [[nodiscard]] SelectionMode ModeOf(const ToolMouse& mouse) const;
+    [[nodiscard]] bool GrabsOutline(const ToolMouse& mouse) const;
+    [[nodiscard]] bool IsMovingOutline() const { return m_state == State::Moving; }
+    [[nodiscard]] std::shared_ptr<CSelection> StartSelection(SelectionMode mode) const; // empty, or a copy
+    void Deliver(const std::shared_ptr<const CSelection>& selection);
+
 private:
     enum class State { Idle, Pressed, Drawing, Moving };
 
-    [[nodiscard]] SelectionMode ModeOf(const ToolMouse& mouse) const;
-    [[nodiscard]] bool GrabsOutline(const ToolMouse& mouse) const;
     [[nodiscard]] QPoint Offset(const ToolMouse& mouse) const;
     [[nodiscard]] std::shared_ptr<CSelection> MakeSelection(const ToolMouse& mouse) const;
 

@@ -12,7 +12,7 @@
 #include "Common/ZozuDez/View/CEditDIBView.h"
 #include "Common/ZozuDez/View/CEditNavigator.h"
 #include "Common/ZozuDez/View/CFullScreenPreview.h"
-#include "Common/ZozuDez/View/Private/EditSettingsKey.h"
+#include "Common/ZozuDez/View/EditSettingsKey.h"
 #include "Common/ZozuDez/View/Rulers/CRulerGuides.h"
 
 #include <QComboBox>

@@ -2,6 +2,7 @@
 
 #include "Common/LayerEngine/CSelection.h"
 #include "Common/PImage/Alpha.h"
+#include "Common/PImage/CDIBFactory.h"
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Masks.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -13,23 +14,38 @@ namespace orv {
 
 namespace {
 
-void CombineMasks(CDIB& selection, const CDIB& mask, MaskCombine how)
+template<typename Value>
+void CombineRows(CDIB& result, const CDIB& other, MaskCombine how)
 {
-    (void)ParallelRows(selection.GetHeight(), 64, [&](int first, int end) {
+    (void)ParallelRows(result.GetHeight(), 64, [&](int first, int end) {
         for (int y = first; y < end; ++y) {
-            uint8_t* to = selection.GetScanLine(y);
-            const uint8_t* from = mask.GetScanLine(y);
-            for (int x = 0; x < selection.GetWidth(); ++x) {
-                const int both = to[x] * from[x] / 255;
-                to[x] = uint8_t(how == MaskCombine::Add ? to[x] + from[x] - both
-                        : how == MaskCombine::Subtract  ? std::max(to[x] - from[x], 0)
-                                                        : both);
+            auto* to = reinterpret_cast<Value*>(result.GetScanLine(y));
+            const auto* from = reinterpret_cast<const Value*>(other.GetScanLine(y));
+            for (int x = 0, width = result.GetWidth(); x < width; ++x) {
+                const auto both = int(uint32_t(to[x]) * from[x] / std::numeric_limits<Value>::max());
+                to[x] = Value(how == MaskCombine::Add  ? to[x] + from[x] - both
+                        : how == MaskCombine::Subtract ? std::max(to[x] - from[x], 0)
+                                                       : both);
             }
         }
     });
 }
 
+void CombineInto(CDIB& result, const CDIB& other, MaskCombine how)
+{
+    (result.Is16BitPerChannel() ? CombineRows<uint16_t> : CombineRows<uint8_t>)(result, other, how);
+}
+
 } // namespace
+
+CDIBPtr CombineMasks(const CDIBPtr& mask, const CDIBPtr& other, MaskCombine how)
+{
+    const CDIBPtr fitted = mask ? FitMask(other, mask->GetSize(), mask->GetPixelFormat()) : CDIBPtr();
+    const CDIBPtr result = fitted ? CDIBFactory::GetInstance()->Clone(mask) : CDIBPtr();
+    if (result)
+        CombineInto(*result, *fitted, how);
+    return result;
+}
 
 CEditSelection::CEditSelection(CEditedPicture& picture, CEditHistory& history)
     : m_picture(picture)
@@ -120,7 +136,7 @@ bool CEditSelection::CombineMaskWithSelection(int index, MaskCombine how)
     const CDIBPtr mask
         = FitMask(document.GetLayerImage(index, EditTarget::Mask), document.GetCanvasSize(), FormatGray8);
     return mask && ChangeCopy([&](CSelection& selection) {
-        CombineMasks(*selection.GetMask(), *mask, how);
+        CombineInto(*selection.GetMask(), *mask, how);
         selection.Update();
     });
 }

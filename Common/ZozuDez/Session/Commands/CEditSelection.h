@@ -15,6 +15,9 @@ class CEditedPicture;
 
 enum class MaskCombine { Add, Subtract, Intersect };
 
+// The first with the second, which is given its size and depth, as a new mask. Empty without memory.
+[[nodiscard]] CDIBPtr CombineMasks(const CDIBPtr& mask, const CDIBPtr& other, MaskCombine how);
+
 class CEditSelection final
     : public QObject
     , public IFilterSelection {

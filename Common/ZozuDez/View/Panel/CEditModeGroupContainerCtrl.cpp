@@ -2,7 +2,7 @@
 
 #include "Common/ThemeLib/Controls/CPropsGroup.h"
 #include "Common/ThemeLib/Widgets.h"
-#include "Common/ZozuDez/View/Private/EditSettingsKey.h"
+#include "Common/ZozuDez/View/EditSettingsKey.h"
 
 #include <QGridLayout>
 #include <QToolButton>

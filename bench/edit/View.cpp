@@ -1,0 +1,126 @@
+// The view under a hand that moves sixty times a second: from each move until the window has painted its result.
+// Goals: 95 of 100 frames within 16 ms, and sharp within 150 ms of the last move.
+#include "bench/edit/Bench.h"
+#include "Common/LayerEngine/CLiveStroke.h"
+#include "Common/LayerEngine/CSelection.h"
+#include "Common/PImage/Adjustments/AdjustmentKinds.h"
+#include "Common/PImage/Fill.h"
+#include "Common/ZozuDez/View/CEditDIBView.h"
+
+#include <QApplication>
+#include <QThread>
+
+using namespace orv;
+
+namespace bench {
+
+namespace {
+
+constexpr int Moves = 100;
+constexpr double MoveMs = 1000.0 / 60;
+
+class CTimedView : public CEditDIBView {
+public:
+    CTimedView()
+    {
+        connect(this, &CLayerView::FrameShown, this, [this] { m_hasNewPixels = true; });
+    }
+
+    // A pan or a zoom is answered by what is there; a change of the document needs new pixels.
+    enum class Answer { AnyPaint, NewPixels };
+
+    void Drag(const char* what, Answer answer, const std::function<void(int move)>& move)
+    {
+        FinishDrawing();
+        Spin([] { return false; }, 250);
+        std::vector<double> times;
+        QElapsedTimer sinceMove;
+        for (int i = 0; i < Moves; ++i) {
+            Spin([&] { return !sinceMove.isValid() || double(sinceMove.nsecsElapsed()) / 1e6 >= MoveMs; });
+            sinceMove.start();
+            m_hasNewPixels = answer == Answer::AnyPaint;
+            m_hasAnswered = false;
+            times.push_back(Milliseconds([&] {
+                move(i);
+                Spin([this] { return m_hasAnswered; });
+            }));
+        }
+        Spin([this] { return IsSharp(); });
+        QApplication::processEvents();
+        std::ranges::sort(times);
+        std::printf("%-58s %7.1f ms, 95 %% within %7.1f; sharp after %4lld\n", what, times[times.size() / 2],
+            times[times.size() * 95 / 100], sinceMove.elapsed());
+    }
+
+protected:
+    void paintEvent(QPaintEvent* event) override
+    {
+        CEditDIBView::paintEvent(event);
+        m_hasAnswered = m_hasNewPixels;
+    }
+
+private:
+    static void Spin(const std::function<bool()>& until, int mostMs = 5000)
+    {
+        for (const QDeadlineTimer deadline(mostMs); !until() && !deadline.hasExpired(); QThread::usleep(100))
+            QApplication::processEvents();
+    }
+
+    bool m_hasNewPixels = false, m_hasAnswered = false;
+};
+
+} // namespace
+
+void BenchView(const std::shared_ptr<CEMMultiLayerManager>& document)
+{
+    using enum CTimedView::Answer;
+    const DocumentState before = document->GetState();
+    CTimedView view;
+    view.resize(View);
+    view.SetDocument(document);
+    std::printf("%-58s %7.1f ms\n", "The view: its first picture", Milliseconds([&] {
+        view.show();
+        QApplication::processEvents();
+    }));
+
+    const double fitted = view.GetZoom();
+    for (const double zoom : {fitted, 0.5, 1.0}) {
+        std::printf("In the view at %.0f %%\n", zoom * 100);
+        view.SetZoom(zoom);
+        view.CentreOnImagePoint(view.GetImageRect().center());
+        {
+            CLiveStroke stroke(document, 4, EditTarget::Image);
+            view.Drag("  painting on the fifth layer", NewPixels, [&](int move) {
+                const QRect dab(2100 + move * 15, 1500 + move * 6, 300, 300);
+                const CDIBPtr patch = stroke.GetOriginal(dab);
+                IP_Fill(patch, {0, 0, 255});
+                stroke.Put(patch, dab.topLeft());
+            });
+        }
+        view.Drag("  its opacity", NewPixels, [&](int move) { document->SetLayerOpacity(4, 1 + move % 99); });
+        if (zoom != fitted)
+            view.Drag("  panning", AnyPaint, [&](int move) { view.ScrollBy(QPointF(10, 6) * (move < Moves / 2 ? 1 : -1)); });
+
+        const auto curve = [](int move) {
+            auto settings = std::make_shared<CAdjustmentLayerCurvesSettings>();
+            for (auto& table : settings->m_tables)
+                for (float& value : table)
+                    value = std::pow(value, 0.5F + float(move) / Moves);
+            return settings;
+        };
+        document->SelectLayerByIndex(document->InsertAdjustmentLayer(curve(-1), 5));
+        view.Drag("  a curve above it", NewPixels, [&](int move) { document->SetAdjustmentLayerSettings(5, curve(move)); });
+        document->DeleteLayer(5);
+    }
+
+    const auto selection = std::make_shared<CSelection>(Canvas);
+    selection->ApplyShape({2000, 1400, 2000, 1200}, SelectionMode::New, SelectionShape::Ellipse);
+    view.SetSelection(selection);
+    view.Drag("  panning with a selection", AnyPaint, [&](int move) { view.ScrollBy(QPointF(10, 6) * (move < Moves / 2 ? 1 : -1)); });
+    view.SetSelection({});
+    view.Drag("Zooming out from 100 %", AnyPaint, [&](int move) { view.SetZoom(std::pow(fitted, (move + 1.0) / Moves)); });
+    view.Drag("Zooming in to 80 %", AnyPaint, [&](int move) { view.SetZoom(fitted * std::pow(0.8 / fitted, (move + 1.0) / Moves)); });
+    document->SetState(before);
+}
+
+} // namespace bench
