@@ -99,7 +99,8 @@ void BenchView(const std::shared_ptr<CEMMultiLayerManager>& document)
         }
         view.Drag("  its opacity", NewPixels, [&](int move) { document->SetLayerOpacity(4, 1 + move % 99); });
         if (zoom != fitted)
-            view.Drag("  panning", AnyPaint, [&](int move) { view.ScrollBy(QPointF(10, 6) * (move < Moves / 2 ? 1 : -1)); });
+            view.Drag(
+                "  panning", AnyPaint, [&](int move) { view.ScrollBy(QPointF(10, 6) * (move < Moves / 2 ? 1 : -1)); });
 
         const auto curve = [](int move) {
             auto settings = std::make_shared<CAdjustmentLayerCurvesSettings>();
@@ -109,17 +110,21 @@ void BenchView(const std::shared_ptr<CEMMultiLayerManager>& document)
             return settings;
         };
         document->SelectLayerByIndex(document->InsertAdjustmentLayer(curve(-1), 5));
-        view.Drag("  a curve above it", NewPixels, [&](int move) { document->SetAdjustmentLayerSettings(5, curve(move)); });
+        view.Drag(
+            "  a curve above it", NewPixels, [&](int move) { document->SetAdjustmentLayerSettings(5, curve(move)); });
         document->DeleteLayer(5);
     }
 
     const auto selection = std::make_shared<CSelection>(Canvas);
     selection->ApplyShape({2000, 1400, 2000, 1200}, SelectionMode::New, SelectionShape::Ellipse);
     view.SetSelection(selection);
-    view.Drag("  panning with a selection", AnyPaint, [&](int move) { view.ScrollBy(QPointF(10, 6) * (move < Moves / 2 ? 1 : -1)); });
+    view.Drag("  panning with a selection", AnyPaint,
+        [&](int move) { view.ScrollBy(QPointF(10, 6) * (move < Moves / 2 ? 1 : -1)); });
     view.SetSelection({});
-    view.Drag("Zooming out from 100 %", AnyPaint, [&](int move) { view.SetZoom(std::pow(fitted, (move + 1.0) / Moves)); });
-    view.Drag("Zooming in to 80 %", AnyPaint, [&](int move) { view.SetZoom(fitted * std::pow(0.8 / fitted, (move + 1.0) / Moves)); });
+    view.Drag(
+        "Zooming out from 100 %", AnyPaint, [&](int move) { view.SetZoom(std::pow(fitted, (move + 1.0) / Moves)); });
+    view.Drag("Zooming in to 80 %", AnyPaint,
+        [&](int move) { view.SetZoom(fitted * std::pow(0.8 / fitted, (move + 1.0) / Moves)); });
     document->SetState(before);
 }
 

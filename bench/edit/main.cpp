@@ -1,5 +1,5 @@
-// bench-edit [--no-gimp] [--view] [--pictures FOLDER] PHOTOGRAPH...: ten layers of 24 megapixels, drawn, saved and opened.
-// The photographs are enlarged and used in turn. The goals are for four cores: taskset -c 0-3.
+// bench-edit [--no-gimp] [--view] [--pictures FOLDER] PHOTOGRAPH...: ten layers of 24 megapixels, drawn, saved and
+// opened. The photographs are enlarged and used in turn. The goals are for four cores: taskset -c 0-3.
 #include "bench/edit/Bench.h"
 #include "Common/LayerEngine/BlankPixels.h"
 #include "Common/PImage/Convert.h"
@@ -74,8 +74,8 @@ int main(int argc, char** argv)
     qputenv("QT_QPA_PLATFORM", "offscreen");
     const QApplication application(argc, argv);
     QCommandLineParser parser;
-    parser.addOptions(
-        {{u"view"_s, u"Only the view"_s}, {u"no-gimp"_s, u"Without the peer"_s}, {u"pictures"_s, u"Where to put what was drawn"_s, u"folder"_s}});
+    parser.addOptions({{u"view"_s, u"Only the view"_s}, {u"no-gimp"_s, u"Without the peer"_s},
+        {u"pictures"_s, u"Where to put what was drawn"_s, u"folder"_s}});
     parser.process(application);
     if (parser.positionalArguments().isEmpty())
         parser.showHelp(1);

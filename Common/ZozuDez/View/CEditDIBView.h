@@ -54,7 +54,7 @@ public:
     [[nodiscard]] const std::shared_ptr<const CSelection>& GetSelection() const { return m_pSelection; }
     void ShowSelection(bool show);
     [[nodiscard]] bool IsSelectionShown() const;
-    void ShowSelectionAsMask(bool show); // for a while, in the place of its outline
+    void ShowSelectionAsMask(bool show);    // for a while, in the place of its outline
     void SetSelectionOffset(QPoint offset); // while its outline is dragged
     void SetOverlayStyle(MaskOverlayKind kind, const MaskOverlayStyle& style);
     [[nodiscard]] const MaskOverlayStyle& GetOverlayStyle(MaskOverlayKind kind) const { return m_styles[size_t(kind)]; }

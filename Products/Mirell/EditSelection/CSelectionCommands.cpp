@@ -42,13 +42,6 @@ private:
     CEditMgr& m_session;
 };
 
-auto OverlayOptions(CDisplayOptions& options, MaskOverlayKind kind)
-{
-    return kind == MaskOverlayKind::Selection
-        ? std::tie(options.selectionOverlayType, options.selectionOverlayColor, options.selectionOverlayAlpha)
-        : std::tie(options.maskOverlayType, options.maskOverlayColor, options.maskOverlayAlpha);
-}
-
 } // namespace
 
 void JoinEditSelection()
@@ -66,16 +59,27 @@ CSelectionCommands::CSelectionCommands(IViewerHost& host)
     host.AddPane(m_pBasketPane, {{.layouts = ViewerLayout::Edit, .size = 300}});
     const Update always = When([] { return true; });
     const Update hasSelection = When([this] { return m_session.Selection().HasSelection(); });
-    On(Cmd::SaveNamedSelection, [this] { WithSavedNames([this](const QStringList& names) { Save(names); }); }, hasSelection);
-    On(Cmd::LoadNamedSelection, [this] { WithSavedNames([this](const QStringList& names) { Load(names); }); }, always);
-    On(Cmd::ManageNamedSelections, [this] { WithSavedNames([this](const QStringList& names) { Manage(names); }); }, always);
-    On(Cmd::SelectionIntoBasket, [this] { ShowBasket().StoreSelection(); }, hasSelection);
-    On(Cmd::MaskIntoBasket, [this] { ShowBasket().StoreLayerMask(); },
-        When([this] { return IsLayerCommandEnabled(LayerCommand::CombineMaskWithSelection, m_session.GetCommandFacts()); }));
-    On(Cmd::SelectByChannel, [this] { SelectByChannel(); },
+    On(
+        Cmd::SaveNamedSelection, [this] { WithSavedNames([this](const QStringList& names) { Save(names); }); },
+        hasSelection);
+    On(
+        Cmd::LoadNamedSelection, [this] { WithSavedNames([this](const QStringList& names) { Load(names); }); }, always);
+    On(
+        Cmd::ManageNamedSelections, [this] { WithSavedNames([this](const QStringList& names) { Manage(names); }); },
+        always);
+    On(
+        Cmd::SelectionIntoBasket, [this] { ShowBasket().StoreSelection(); }, hasSelection);
+    On(
+        Cmd::MaskIntoBasket, [this] { ShowBasket().StoreLayerMask(); }, When([this] {
+            return IsLayerCommandEnabled(LayerCommand::CombineMaskWithSelection, m_session.GetCommandFacts());
+        }));
+    On(
+        Cmd::SelectByChannel, [this] { SelectByChannel(); },
         When([this] { return !m_session.Document()->IsGrayscaleDocument() && m_view.GetCurrentPixelLayerImage(); }));
-    for (const auto& [id, kind] : {std::pair(Cmd::SelectionDisplay, MaskOverlayKind::Selection), {Cmd::MaskDisplay, MaskOverlayKind::LayerMask}})
-        On(id, [this, kind] { ChooseOverlay(kind); }, [this](CmdUI& ui) { ui.enabled = m_edit.HasDocument(); });
+    for (const auto& [id, kind] :
+        {std::pair(Cmd::SelectionDisplay, MaskOverlayKind::Selection), {Cmd::MaskDisplay, MaskOverlayKind::LayerMask}})
+        On(
+            id, [this, kind] { ChooseOverlay(kind); }, [this](CmdUI& ui) { ui.enabled = m_edit.HasDocument(); });
     ApplyOverlayOptions();
 }
 
@@ -101,21 +105,23 @@ CSelectionBasket& CSelectionCommands::ShowBasket()
     return static_cast<CSelectionBasket&>(*m_pBasketPane->Content());
 }
 
-void CSelectionCommands::Run(const QString& text, std::function<Result<>(CPreviewWorker::Job&)> work, std::function<void()> then)
+void CSelectionCommands::Run(
+    const QString& text, std::function<Result<>(CPreviewWorker::Job&)> work, std::function<void()> then)
 {
     const auto result = std::make_shared<Result<>>();
     const auto run = [work = std::move(work), result](CPreviewWorker::Job& job) -> std::function<void()> {
         *result = work(job);
         return [] {};
     };
-    m_session.Worker().Run(text, run, [self = QPointer(this), result, then = std::move(then)](CPreviewWorker::Outcome outcome) {
-        if (!self || outcome != CPreviewWorker::Outcome::Done)
-            return;
-        if (!*result)
-            self->m_edit.ShowError(QString::fromStdString(result->error().message));
-        else if (then)
-            then();
-    });
+    m_session.Worker().Run(
+        text, run, [self = QPointer(this), result, then = std::move(then)](CPreviewWorker::Outcome outcome) {
+            if (!self || outcome != CPreviewWorker::Outcome::Done)
+                return;
+            if (!*result)
+                self->m_edit.ShowError(QString::fromStdString(result->error().message));
+            else if (then)
+                then();
+        });
 }
 
 // ---- Saved selections
@@ -129,11 +135,14 @@ void CSelectionCommands::WithSavedNames(std::function<void(const QStringList&)> 
     };
     Run(Str(26428, "Saved selections"), list, [this, names, use = std::move(use)] {
         // Not while the worker is still handing over: these ask, and then need it again.
-        QMetaObject::invokeMethod(this, [=, this] {
-            const auto staying = Listing().Stay();
-            if (m_edit.IsIdle())
-                use(*names);
-        }, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(
+            this,
+            [=, this] {
+                const auto staying = Listing().Stay();
+                if (m_edit.IsIdle())
+                    use(*names);
+            },
+            Qt::QueuedConnection);
     });
 }
 
@@ -146,8 +155,9 @@ void CSelectionCommands::Save(const QStringList& taken)
     if (!name)
         return;
     if (taken.contains(*name)
-        && MirellMessageBox(&Frame(), Str(26143, "A selection with this name is already saved."), MessageButtons::OkCancel,
-               MessageIcon::Question, {.action = Str(142118, "Replace"), .title = Str(26142, "Replace selection")})
+        && MirellMessageBox(&Frame(), Str(26143, "A selection with this name is already saved."),
+               MessageButtons::OkCancel, MessageIcon::Question,
+               {.action = Str(142118, "Replace"), .title = Str(26142, "Replace selection")})
             != MessageAnswer::Ok)
         return;
     Run(question.title, [=](CPreviewWorker::Job&) { return SaveSelection(*name, selection->GetMask()); });
@@ -159,7 +169,8 @@ void CSelectionCommands::Load(const QStringList& names)
     if (dialog.exec() != QDialog::Accepted)
         return;
     const auto mask = std::make_shared<CDIBPtr>();
-    const auto load = [mask, name = dialog.GetName(), size = m_session.Document()->GetCanvasSize()](CPreviewWorker::Job&) -> Result<> {
+    const auto load = [mask, name = dialog.GetName(), size = m_session.Document()->GetCanvasSize()](
+                          CPreviewWorker::Job&) -> Result<> {
         const Result<CDIBPtr> loaded = LoadSavedSelection(size, name);
         if (!loaded)
             return tl::unexpected(loaded.error());
@@ -174,13 +185,14 @@ void CSelectionCommands::Manage(const QStringList& names)
     CManageSelectionsDlg dialog(&Frame(), names);
     if (dialog.exec() != QDialog::Accepted)
         return;
-    Run(dialog.windowTitle(), [removed = dialog.GetRemoved(), size = m_session.Document()->GetCanvasSize()](CPreviewWorker::Job&) {
-        Result<> all;
-        for (const QString& name : removed)
-            if (Result<> one = DeleteSavedSelection(size, name); !one)
-                all = one;
-        return all;
-    });
+    Run(dialog.windowTitle(),
+        [removed = dialog.GetRemoved(), size = m_session.Document()->GetCanvasSize()](CPreviewWorker::Job&) {
+            Result<> all;
+            for (const QString& name : removed)
+                if (Result<> one = DeleteSavedSelection(size, name); !one)
+                    all = one;
+            return all;
+        });
 }
 
 // ---- Channels
@@ -199,17 +211,18 @@ void CSelectionCommands::SelectByChannel()
         *mask = MakeChannelMask(image, channel, job.GetProgress());
         return *mask ? std::function<void()>([] {}) : nullptr;
     };
-    m_session.Worker().Run(dialog.windowTitle(), make, [self = QPointer(this), mask, target = dialog.GetTarget()](CPreviewWorker::Outcome outcome) {
-        if (!self || outcome != CPreviewWorker::Outcome::Done)
-            return;
-        CEditMgr& session = self->m_session;
-        if (target == CChannelSelectionDlg::Target::Selection)
-            session.Selection().SetSelectionMask(*mask);
-        else if (target == CChannelSelectionDlg::Target::LayerMask)
-            session.Masks().MaskFromImage(session.Document()->GetSelectedLayerIndex(), *mask);
-        else
-            self->ShowBasket().AddEntry(CDIBAndCachedVersions(*mask));
-    });
+    m_session.Worker().Run(dialog.windowTitle(), make,
+        [self = QPointer(this), mask, target = dialog.GetTarget()](CPreviewWorker::Outcome outcome) {
+            if (!self || outcome != CPreviewWorker::Outcome::Done)
+                return;
+            CEditMgr& session = self->m_session;
+            if (target == CChannelSelectionDlg::Target::Selection)
+                session.Selection().SetSelectionMask(*mask);
+            else if (target == CChannelSelectionDlg::Target::LayerMask)
+                session.Masks().MaskFromImage(session.Document()->GetSelectedLayerIndex(), *mask);
+            else
+                self->ShowBasket().AddEntry(CDIBAndCachedVersions(*mask));
+        });
 }
 
 // ---- How they are shown
@@ -217,12 +230,14 @@ void CSelectionCommands::SelectByChannel()
 void CSelectionCommands::ApplyOverlayOptions()
 {
     const auto options = m_host.GetOptions()->Get<CDisplayOptions>();
-    for (const MaskOverlayKind kind : {MaskOverlayKind::Selection, MaskOverlayKind::LayerMask}) {
-        const auto [type, colour, percent] = OverlayOptions(*options, kind);
-        MaskOverlayStyle style{type == 1 || type == 2 ? OverlayMode(int(type)) : OverlayMode::Outline, ToQColor(colour)};
-        style.colour.setAlphaF(float(std::clamp<int>(percent, 0, 100)) / 100);
+    const auto apply = [this](MaskOverlayKind kind, int type, ColorRef colour, int percent) {
+        MaskOverlayStyle style{type == 1 || type == 2 ? OverlayMode(type) : OverlayMode::Outline, ToQColor(colour)};
+        style.colour.setAlphaF(float(std::clamp(percent, 0, 100)) / 100);
         m_view.SetOverlayStyle(kind, style);
-    }
+    };
+    apply(MaskOverlayKind::Selection, options->selectionOverlayType, options->selectionOverlayColor,
+        options->selectionOverlayAlpha);
+    apply(MaskOverlayKind::LayerMask, options->maskOverlayType, options->maskOverlayColor, options->maskOverlayAlpha);
 }
 
 void CSelectionCommands::ChooseOverlay(MaskOverlayKind kind)
@@ -231,8 +246,8 @@ void CSelectionCommands::ChooseOverlay(MaskOverlayKind kind)
         return;
     const MaskOverlayStyle& style = m_view.GetOverlayStyle(kind);
     const auto options = m_host.GetOptions()->Get<CDisplayOptions>();
-    const auto [type, colour, percent] = OverlayOptions(*options, kind);
-    type = int(style.mode);
-    colour = ToColorRef(style.colour);
-    percent = qRound(style.colour.alphaF() * 100);
+    const bool isSelection = kind == MaskOverlayKind::Selection;
+    (isSelection ? options->selectionOverlayType : options->maskOverlayType) = int(style.mode);
+    (isSelection ? options->selectionOverlayColor : options->maskOverlayColor) = ToColorRef(style.colour);
+    (isSelection ? options->selectionOverlayAlpha : options->maskOverlayAlpha) = qRound(style.colour.alphaF() * 100);
 }

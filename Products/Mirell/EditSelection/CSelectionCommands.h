@@ -15,7 +15,7 @@ class CEditDIBView;
 class CEditMgr;
 class CSelectionBasket;
 enum class MaskOverlayKind;
-}
+} // namespace orv
 
 class CSelectionCommands final : public CViewerFeature {
 public:
@@ -29,7 +29,8 @@ private:
     [[nodiscard]] Update When(std::function<bool()> holds) const;
     orv::CSelectionBasket& ShowBasket();
     // On the session's worker; `then` when it went well, else the person is told.
-    void Run(const QString& text, std::function<orv::Result<>(orv::CPreviewWorker::Job&)> work, std::function<void()> then = {});
+    void Run(const QString& text, std::function<orv::Result<>(orv::CPreviewWorker::Job&)> work,
+        std::function<void()> then = {});
     void WithSavedNames(std::function<void(const QStringList&)> use);
 
     void Save(const QStringList& taken);

@@ -64,13 +64,21 @@ CSelectionBasket::CSelectionBasket(CEditMgr& session, QWidget* parent)
     };
     const auto hasEntry = [this] { return bool(GetSelectedMask()); };
     const auto mayApply = [this] { return MayApply(); };
-    add(u"files"_s, Str(26424, "Duplicate selection"), [this] { DuplicateSelected(); }, hasEntry);
-    add(u"mask"_s, Str(26425, "Use selection as mask of the layer"), [this] { ApplyToLayerMask(); }, mayApply);
-    add(u"select-rectangle"_s, Str(26426, "Load selection"), [this] { ApplyToSelection(); }, mayApply);
-    add(u"trash3"_s, Str(26427, "Delete selection"), [this] { RemoveSelected(); }, hasEntry);
+    add(
+        u"files"_s, Str(26424, "Duplicate selection"), [this] { DuplicateSelected(); }, hasEntry);
+    add(
+        u"mask"_s, Str(26425, "Use selection as mask of the layer"), [this] { ApplyToLayerMask(); }, mayApply);
+    add(
+        u"select-rectangle"_s, Str(26426, "Load selection"), [this] { ApplyToSelection(); }, mayApply);
+    add(
+        u"trash3"_s, Str(26427, "Delete selection"), [this] { RemoveSelected(); }, hasEntry);
     row->addStretch();
-    add(u"circle-half"_s, Str(26429, "Save mask of the layer"), [this] { StoreLayerMask(); }, [this] { return !GetLayerMask().IsEmpty(); });
-    add(u"plus-square-dotted"_s, Str(26430, "Save current selection"), [this] { StoreSelection(); }, [this] { return m_session.Selection().HasSelection(); });
+    add(
+        u"circle-half"_s, Str(26429, "Save mask of the layer"), [this] { StoreLayerMask(); },
+        [this] { return !GetLayerMask().IsEmpty(); });
+    add(
+        u"plus-square-dotted"_s, Str(26430, "Save current selection"), [this] { StoreSelection(); },
+        [this] { return m_session.Selection().HasSelection(); });
 
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
@@ -102,7 +110,8 @@ QString CSelectionBasket::MakeUniqueName(QString name) const
     static const QRegularExpression s_numbered(uR"(^(.+) (\d{1,9})$)"_s);
     while (!m_pList->findItems(name, Qt::MatchExactly).isEmpty()) {
         const QRegularExpressionMatch match = s_numbered.match(name);
-        name = u"%1 %2"_s.arg(match.hasMatch() ? match.captured(1) : name, QString::number(match.captured(2).toInt() + 1));
+        name = u"%1 %2"_s.arg(
+            match.hasMatch() ? match.captured(1) : name, QString::number(match.captured(2).toInt() + 1));
     }
     return name;
 }
@@ -182,7 +191,9 @@ void CSelectionBasket::ApplyToSelection(std::optional<MaskCombine> how)
     if (!MayApply() || !m_session.History().PrepareStep())
         return;
     const SelectionPtr before = m_session.Selection().GetSelection();
-    if (const CDIBPtr mask = !how ? GetSelectedMask() : before ? CombineMasks(before->GetMask(), GetSelectedMask(), *how) : CDIBPtr())
+    if (const CDIBPtr mask = !how ? GetSelectedMask()
+            : before              ? CombineMasks(before->GetMask(), GetSelectedMask(), *how)
+                                  : CDIBPtr())
         m_session.Selection().SetSelectionMask(mask);
 }
 
@@ -190,7 +201,8 @@ void CSelectionBasket::ApplyToLayerMask(std::optional<MaskCombine> how)
 {
     if (!MayApply() || !m_session.History().PrepareStep())
         return;
-    if (const CDIBPtr mask = how ? CombineMasks(GetLayerMask().GetVersion(), GetSelectedMask(), *how) : GetSelectedMask())
+    if (const CDIBPtr mask
+        = how ? CombineMasks(GetLayerMask().GetVersion(), GetSelectedMask(), *how) : GetSelectedMask())
         m_session.Masks().MaskFromImage(m_session.Document()->GetSelectedLayerIndex(), mask);
 }
 
@@ -203,14 +215,17 @@ void CSelectionBasket::ShowMenu(QPoint position)
         {{}, Str(142055, "Use as the &selection"), Str(142056, "Use as the &mask")},
         {MaskCombine::Add, Str(142057, "&Add to the selection"), Str(142058, "Add &to the mask")},
         {MaskCombine::Subtract, Str(142059, "S&ubtract from the selection"), Str(142060, "Su&btract from the mask")},
-        {MaskCombine::Intersect, Str(142061, "&Intersect with the selection"), Str(142062, "I&ntersect with the mask")}};
+        {MaskCombine::Intersect, Str(142061, "&Intersect with the selection"),
+            Str(142062, "I&ntersect with the mask")}};
     auto* menu = new QMenu(this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
     for (const auto& [how, forSelection, forMask] : ways)
-        menu->addAction(forSelection, this, [this, how] { ApplyToSelection(how); })->setEnabled(MayApply() && (!how || m_session.Selection().HasSelection()));
+        menu->addAction(forSelection, this, [this, how] { ApplyToSelection(how); })
+            ->setEnabled(MayApply() && (!how || m_session.Selection().HasSelection()));
     menu->addSeparator();
     for (const auto& [how, forSelection, forMask] : ways)
-        menu->addAction(forMask, this, [this, how] { ApplyToLayerMask(how); })->setEnabled(MayApply() && (!how || !GetLayerMask().IsEmpty()));
+        menu->addAction(forMask, this, [this, how] { ApplyToLayerMask(how); })
+            ->setEnabled(MayApply() && (!how || !GetLayerMask().IsEmpty()));
     menu->addSeparator();
     menu->addAction(Str(142063, "&Rename"), this, [this] { m_pList->editItem(m_pList->currentItem()); });
     menu->addAction(Str(142064, "Du&plicate"), this, &CSelectionBasket::DuplicateSelected);

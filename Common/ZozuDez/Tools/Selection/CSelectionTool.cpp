@@ -26,7 +26,8 @@ bool CSelectionTool::OnLButtonDown(const ToolMouse& mouse)
 {
     if (m_kind != Kind::ColourPick)
         m_points << mouse.image;
-    else if (const QColor colour = ColourSampler{.samplesBackground = false}.At(*GetView(), mouse.image); colour.isValid())
+    else if (const QColor colour = ColourSampler{.samplesBackground = false}.At(*GetView(), mouse.image);
+             colour.isValid())
         Q_EMIT ColourPicked(colour);
     Redraw();
     return true;

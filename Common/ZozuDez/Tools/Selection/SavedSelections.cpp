@@ -66,7 +66,8 @@ Result<> SaveSelection(const QString& name, const CDIBPtr& mask)
 {
     const QString path = GetSavedSelectionPath(mask->GetSize(), name);
     if (path.isEmpty())
-        return Failure(Str(142066, "A selection can't be called “%1”. Choose a name without a slash.").arg(name).toStdString());
+        return Failure(
+            Str(142066, "A selection can't be called “%1”. Choose a name without a slash.").arg(name).toStdString());
     const QString text = Str(142067, "The selection “%1” can't be saved: %2.");
     QBuffer bitmap;
     if (!ToQImage(mask).save(&bitmap, "bmp"))
@@ -84,17 +85,20 @@ Result<> SaveSelection(const QString& name, const CDIBPtr& mask)
 Result<> DeleteSavedSelection(QSize size, const QString& name)
 {
     const Result<> done = Discard(GetSavedSelectionPath(size, name));
-    return done ? done : Result<>(Failed(Str(142068, "The selection “%1” can't be deleted: %2."), name, done.error().code));
+    return done ? done
+                : Result<>(Failed(Str(142068, "The selection “%1” can't be deleted: %2."), name, done.error().code));
 }
 
 Result<CDIBPtr> LoadSavedSelection(QSize size, const QString& name)
 {
-    Result<QByteArray> bytes = ReadWholeFile(GetSavedSelectionPath(size, name), qint64(size.width() + 3) * size.height() * 4 + 4096);
+    Result<QByteArray> bytes
+        = ReadWholeFile(GetSavedSelectionPath(size, name), qint64(size.width() + 3) * size.height() * 4 + 4096);
     if (!bytes)
         return Failed(Str(142069, "The selection “%1” can't be read: %2."), name, bytes.error().code);
 
     // The reader takes a file that is cut off for a whole one.
-    const bool isWhole = bytes->size() > 6 && qFromLittleEndian<quint32>(bytes->constData() + 2) <= quint64(bytes->size());
+    const bool isWhole
+        = bytes->size() > 6 && qFromLittleEndian<quint32>(bytes->constData() + 2) <= quint64(bytes->size());
     QBuffer bitmap(&*bytes);
     QImageReader reader(&bitmap, "bmp");
     const QImage image = isWhole && reader.size() == size ? reader.read() : QImage();

@@ -40,8 +40,9 @@ CDIBPtr WandSource(const EditState& state)
     const CEMLayer* layer = state.document.Find(state.document.GetSelectedLayerIndex());
     if (!layer)
         return {};
-    CDIBPtr pixels = layer->IsTextLayer() && state.GetTarget() == EditTarget::Image ? FlattenDocument(state.document)
-                                                                                    : state.GetTargetPixels().GetVersion();
+    CDIBPtr pixels = layer->IsTextLayer() && state.GetTarget() == EditTarget::Image
+        ? FlattenDocument(state.document)
+        : state.GetTargetPixels().GetVersion();
     if (const QSize canvas = state.document.GetCanvasSize(); pixels && pixels->GetSize() != canvas)
         pixels = CopyPart(pixels, {{}, canvas});
     return pixels ? IP_ConvertPixelFormat(pixels, pixels->HasAlpha() ? FormatBGRA32 : FormatBGR24) : pixels;
@@ -108,7 +109,8 @@ void CPolygonSelectTool::AddOptions(CEditModeToolbar& bar)
 
 bool CPolygonSelectTool::IsAtStart(const ToolMouse& mouse) const
 {
-    return m_corners.size() >= 3 && QLineF(GetView()->ImageToViewPoint(m_corners.first()), mouse.view).length() <= HandleReach;
+    return m_corners.size() >= 3
+        && QLineF(GetView()->ImageToViewPoint(m_corners.first()), mouse.view).length() <= HandleReach;
 }
 
 bool CPolygonSelectTool::OnLButtonDown(const ToolMouse& mouse)
@@ -149,7 +151,8 @@ bool CPolygonSelectTool::OnLButtonUp(const ToolMouse& mouse)
 bool CPolygonSelectTool::OnLButtonDblClk(const ToolMouse& mouse)
 {
     // Two quick clicks in different places are two corners.
-    if (m_corners.isEmpty() || QLineF(GetView()->ImageToViewPoint(m_corners.last()), mouse.view).length() > 2 * HandleReach)
+    if (m_corners.isEmpty()
+        || QLineF(GetView()->ImageToViewPoint(m_corners.last()), mouse.view).length() > 2 * HandleReach)
         return false;
     Close();
     return true;
@@ -240,9 +243,10 @@ CMagicWandTool::CMagicWandTool(CEditMgr& session)
     , m_session(session)
 {
     const auto comparison = WandMode(Settings().GetDWORD(u"MagicWandType"_s, uint32_t(m_options.comparison)));
-    m_options = {int(std::min<uint32_t>(Settings().GetDWORD(u"MagicWandThreshold"_s, uint32_t(m_options.threshold)), 255)),
-        comparison == WandMode::HueAndLightness || comparison == WandMode::Luminance ? comparison : WandMode::Rgb,
-        Settings().GetDWORD(u"MagicWandConnected"_s, 0) != 0};
+    m_options
+        = {int(std::min<uint32_t>(Settings().GetDWORD(u"MagicWandThreshold"_s, uint32_t(m_options.threshold)), 255)),
+            comparison == WandMode::HueAndLightness || comparison == WandMode::Luminance ? comparison : WandMode::Rgb,
+            Settings().GetDWORD(u"MagicWandConnected"_s, 0) != 0};
 }
 
 void CMagicWandTool::SetOptions(const Options& options)
@@ -317,10 +321,11 @@ void CMagicWandTool::SelectAt(QPoint pixel, SelectionMode mode)
                                                               : std::make_shared<CSelection>(source->GetSize());
         return mask && (*made)->Combine(mask, mode) ? std::function<void()>([] {}) : nullptr;
     };
-    m_session.Worker().Run(Str(26148, "Selection"), find, [made, &session = m_session](CPreviewWorker::Outcome outcome) {
-        if (outcome == CPreviewWorker::Outcome::Done)
-            session.Selection().SetSelection(*made);
-    });
+    m_session.Worker().Run(
+        Str(26148, "Selection"), find, [made, &session = m_session](CPreviewWorker::Outcome outcome) {
+            if (outcome == CPreviewWorker::Outcome::Done)
+                session.Selection().SetSelection(*made);
+        });
 }
 
 } // namespace orv

@@ -88,10 +88,12 @@ CChannelSelectionDlg::CChannelSelectionDlg(QWidget* owner, const CDIBPtr& previe
     , m_pChannel(new QComboBox)
 {
     using enum ChannelMode;
-    const std::pair<ChannelMode, QString> channels[] = {{Red, Str(142084, "Red")}, {Green, Str(142085, "Green")}, {Blue, Str(142086, "Blue")},
-        {Hue, Str(142087, "Hue")}, {Saturation, Str(142088, "Saturation")}, {Lightness, Str(142089, "Lightness")}, {Cyan, Str(142090, "Cyan")},
-        {Magenta, Str(142091, "Magenta")}, {Yellow, Str(142092, "Yellow")}, {Black, Str(142093, "Black")}, {LabLightness, Str(142094, "Lab: lightness")},
-        {LabA, Str(142095, "Lab: green to red")}, {LabB, Str(142096, "Lab: blue to yellow")}, {Edges, Str(142097, "Edges")}};
+    const std::pair<ChannelMode, QString> channels[] = {{Red, Str(142084, "Red")}, {Green, Str(142085, "Green")},
+        {Blue, Str(142086, "Blue")}, {Hue, Str(142087, "Hue")}, {Saturation, Str(142088, "Saturation")},
+        {Lightness, Str(142089, "Lightness")}, {Cyan, Str(142090, "Cyan")}, {Magenta, Str(142091, "Magenta")},
+        {Yellow, Str(142092, "Yellow")}, {Black, Str(142093, "Black")}, {LabLightness, Str(142094, "Lab: lightness")},
+        {LabA, Str(142095, "Lab: green to red")}, {LabB, Str(142096, "Lab: blue to yellow")},
+        {Edges, Str(142097, "Edges")}};
     for (const auto& [channel, name] : channels)
         m_pChannel->addItem(name, int(channel));
 
@@ -104,7 +106,8 @@ CChannelSelectionDlg::CChannelSelectionDlg(QWidget* owner, const CDIBPtr& previe
 
     auto* form = new CFormPage(100);
     form->AddRow(Str(142098, "Channel"), m_pChannel);
-    m_pTarget = AddChoices(*form, Str(142099, "Make it"), {Str(142100, "The selection"), Str(142101, "The layer's mask"), Str(142102, "An entry in the basket")}, 0);
+    m_pTarget = AddChoices(*form, Str(142099, "Make it"),
+        {Str(142100, "The selection"), Str(142101, "The layer's mask"), Str(142102, "An entry in the basket")}, 0);
     Body()->addWidget(view);
     Body()->addWidget(Note(Str(142103, "The brighter, the more it is selected.")));
     Body()->addWidget(form);
@@ -122,17 +125,22 @@ CChannelSelectionDlg::Target CChannelSelectionDlg::GetTarget() const
 }
 
 CSelectionPopupDlg::CSelectionPopupDlg(QWidget* owner, CEditDIBView& view, MaskOverlayKind kind)
-    : CMirellDialog(owner, kind == MaskOverlayKind::Selection ? Str(142105, "How the selection is shown") : Str(142106, "How masks are shown"), 380)
+    : CMirellDialog(owner,
+        kind == MaskOverlayKind::Selection ? Str(142105, "How the selection is shown")
+                                           : Str(142106, "How masks are shown"),
+        380)
 {
     const MaskOverlayStyle before = view.GetOverlayStyle(kind);
     const bool isSelection = kind == MaskOverlayKind::Selection;
     auto* form = new CFormPage(100);
     QButtonGroup* mode = AddChoices(*form, Str(142107, "Show"),
-        {Str(142108, "An outline"), isSelection ? Str(142109, "Colour on what is selected") : Str(142110, "Colour on what is seen"),
+        {Str(142108, "An outline"),
+            isSelection ? Str(142109, "Colour on what is selected") : Str(142110, "Colour on what is seen"),
             isSelection ? Str(142111, "Colour on all else") : Str(142112, "Colour on what is hidden")},
         int(before.mode));
     auto* colour = new CMirellColorButton(Str(26136, "Colour"), QColor::fromRgb(before.colour.rgb()));
-    auto* opacity = new CMirellSpinControlAndSlider(Str(142113, "Opacity"), {.standard = 75, .unit = QStringLiteral(" %")});
+    auto* opacity
+        = new CMirellSpinControlAndSlider(Str(142113, "Opacity"), {.standard = 75, .unit = QStringLiteral(" %")});
     opacity->SetCaptionWidth(0);
     opacity->SetValue(qRound(before.colour.alphaF() * 100));
     form->AddRow(Str(26136, "Colour"), colour, 80);

@@ -9,6 +9,7 @@
 
 #include <QFile>
 #include <QTest>
+
 #include <gtest/gtest.h>
 
 namespace orv {
@@ -90,8 +91,9 @@ TEST_F(SelectionTools, BasketPutsMasksBackAloneOrCombined)
     EXPECT_TRUE(basket.GetSelectedName().endsWith(QStringLiteral(" 2")));
     basket.RemoveSelected();
 
-    const std::pair<std::optional<MaskCombine>, QRect> cases[] = {{{}, {0, 0, 100, 100}}, {MaskCombine::Add, {0, 0, 150, 100}},
-        {MaskCombine::Subtract, {100, 0, 50, 100}}, {MaskCombine::Intersect, {50, 0, 50, 100}}};
+    const std::pair<std::optional<MaskCombine>, QRect> cases[]
+        = {{{}, {0, 0, 100, 100}}, {MaskCombine::Add, {0, 0, 150, 100}}, {MaskCombine::Subtract, {100, 0, 50, 100}},
+            {MaskCombine::Intersect, {50, 0, 50, 100}}};
     for (const auto& [how, expected] : cases) {
         test.session.Selection().SetSelection(TestSession::MakeBox({50, 0, 100, 100}, Canvas));
         basket.ApplyToSelection(how);
