@@ -13,11 +13,20 @@
 #include "Common/Catalog/Model/RecordMoves.h"
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Threads/Parallel.h"
+#include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 using Request = CDatabaseRequestManager;
 
 namespace {
+
+// The catalog's date is what a clock showed, like a camera's; files keep their times in UTC.
+FileTime ToClockTime(FileTime universal)
+{
+    constexpr int64_t TicksInSecond = 10'000'000;
+    const int64_t ahead = orv::ToQDateTime(universal).toLocalTime().offsetFromUtc();
+    return IsFileTimeEmpty(universal) ? universal : FileTime(static_cast<int64_t>(universal) + ahead * TicksInSecond);
+}
 
 constexpr int BatchSize = 256;
 constexpr int BatchesAtOnce = 4; // where nothing has changed, the catalog is asked on several connections
@@ -288,7 +297,7 @@ ScannedPicture CScanner::ReadOnce(const DirEntryRefCountPtr& entry) const
     record.ISTHMBROT = import.isUpright ? TriState::No : TurnsPictures() ? TriState::Yes : TriState::Unset;
     record.LoadedFields |= HASEXIFSCN | ISTHMBROT;
     if (isPicture && m_param.dbDateMode == 1 && !(import.ownFields & ORVDATE)) {
-        record.ORVDATE = IsFileTimeEmpty(record.EXIFDATE) ? record.FTMODIFIED : record.EXIFDATE;
+        record.ORVDATE = IsFileTimeEmpty(record.EXIFDATE) ? ToClockTime(record.FTMODIFIED) : record.EXIFDATE;
         record.LoadedFields |= ORVDATE;
         import.ownFields |= ORVDATE;
         picture.isDated = true;

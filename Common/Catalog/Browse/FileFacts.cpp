@@ -23,6 +23,8 @@ orv::FileTime GetScanStamp(const IDirEntry& entry)
     const orv::FileTime modified = entry.GetModifiedTime(LoadMode::Catalog);
     if (!entry.IsImage() && !entry.IsVideo())
         return modified;
-    const auto sidecar = orv::GetFileInfo(SidecarPathFor(entry.GetPath()));
+    auto sidecar = orv::GetFileInfo(SidecarPathFor(entry.GetPath()));
+    if (!sidecar && entry.IsRaw()) // as some other programs name it
+        sidecar = orv::GetFileInfo(entry.GetPath() + QStringLiteral(".xmp"));
     return sidecar ? std::max(modified, sidecar->modified) : modified;
 }

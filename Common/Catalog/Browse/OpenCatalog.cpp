@@ -28,7 +28,7 @@ QString DescribeLoss(const TableDamage& damage)
 {
     if (damage.file == u"Config.dbf")
         return Str(215020, "“%1” has been made anew.").arg(damage.file);
-    if (damage.file == u"Folder.dbf")
+    if (damage.file == u"Folder.dbf" || damage.file == u"FolderRoot.dbf")
         return Str(215021, "“%1” has lost folders.").arg(damage.file);
     if (damage.file.endsWith(u".fpt"))
         return Str(215022, "“%1” has lost its end, and with it some").arg(damage.file);

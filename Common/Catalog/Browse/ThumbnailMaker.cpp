@@ -56,7 +56,9 @@ QImage Decode(const IDirEntry& entry, orv::Image& image, orv::DecodeMode mode, Q
     params.height = box.height();
     params.mode = entry.IsRaw() && (!usesPreview || usesPreview()) ? orv::DecodeMode::RawPreview : mode;
     const CStopDecoding cancel(quit);
-    if (!image.DecodeInSteps(params, nullptr, &cancel))
+    // Often only a few rows are damaged: people still have to see which picture it is.
+    if (!image.DecodeInSteps(params, nullptr, &cancel)
+        && (image.GetLastError() != orv::PlugInDamaged || !image.GetPagePreviewDIB()))
         return {};
     return orv::ToQImage(orv::ConvertToUsualColours(image.GetPagePreviewDIB(), image.GetColorProfile()));
 }

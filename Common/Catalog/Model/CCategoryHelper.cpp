@@ -67,7 +67,9 @@ int64_t CCategoryHelper::AddRoot(const QString& name, int iconID, int64_t* topCa
 
 bool CCategoryHelper::CreateDefaultRoots()
 {
-    constexpr std::pair<int, int> defaults[] = {{18086, 18213}, {18087, 18214}, {18088, 18215}, {18089, 18216}};
+    constexpr std::pair<int, int> defaults[]
+        = {{orv::TextId(18086, "Albums"), 18213}, {orv::TextId(18087, "Family and friends"), 18214},
+            {orv::TextId(18088, "Places"), 18215}, {orv::TextId(18089, "Various"), 18216}};
     int64_t top = 0;
     return std::all_of(std::begin(defaults), std::end(defaults),
         [&](const auto& text) { return AddRoot(orv::Str(text.first), text.second, &top) != 0; });
@@ -127,20 +129,23 @@ bool CCategoryHelper::RenameCategory(int64_t categoryID, const QString& name)
         return false;
     category.NAME = name;
     if (category.PRNT_ID != 0)
-        return ChangeTree(m_dataManager, {.categoryIDs = {categoryID}}, [&] { return m_database.Do(Request::EditCategory, category); });
+        return ChangeTree(m_dataManager, {.categoryIDs = {categoryID}},
+            [&] { return m_database.Do(Request::EditCategory, category); });
 
     CDBCategoryRootRec root; // the top category has its tree's name
     if (!m_database.Do(Request::GetCategoryRootInfo, category.CAT_ROOTID, root))
         return false;
     root.NAME = name;
-    return ChangeTree(m_dataManager, {.categoryIDs = {categoryID}}, [&] { return m_database.Do(Request::EditCategoryRoot, root); });
+    return ChangeTree(
+        m_dataManager, {.categoryIDs = {categoryID}}, [&] { return m_database.Do(Request::EditCategoryRoot, root); });
 }
 
 bool CCategoryHelper::MoveCategory(int64_t categoryID, int64_t newParentID)
 {
     CDBCategoryRec parent; // none: the category gets a tree of its own
     return (newParentID == 0 || GetCategoryInfo(newParentID, parent))
-        && ChangeTree(m_dataManager, {.categoryIDs = {categoryID}}, [&] { return m_database.Do(Request::MoveCategoryTree, categoryID, parent.CAT_ROOTID, newParentID); });
+        && ChangeTree(m_dataManager, {.categoryIDs = {categoryID}},
+            [&] { return m_database.Do(Request::MoveCategoryTree, categoryID, parent.CAT_ROOTID, newParentID); });
 }
 
 bool CCategoryHelper::CopyCategory(int64_t categoryID, int64_t newParentID, int64_t& copyID, int iconID)
@@ -158,7 +163,8 @@ bool CCategoryHelper::CopyCategory(int64_t categoryID, int64_t newParentID, int6
 
 bool CCategoryHelper::MergeCategories(int64_t sourceID, int64_t targetID)
 {
-    return ChangeTree(m_dataManager, {.categoryIDs = {sourceID}}, [&] { return m_database.Do(Request::MergeCategories, sourceID, targetID); });
+    return ChangeTree(m_dataManager, {.categoryIDs = {sourceID}},
+        [&] { return m_database.Do(Request::MergeCategories, sourceID, targetID); });
 }
 
 bool CCategoryHelper::DeleteCategory(int64_t categoryID)
@@ -166,8 +172,10 @@ bool CCategoryHelper::DeleteCategory(int64_t categoryID)
     CDBCategoryRec category;
     if (!GetCategoryInfo(categoryID, category))
         return false;
-    return ChangeTree(m_dataManager, {.categoryIDs = {categoryID}}, [&] { return category.PRNT_ID != 0 ? m_database.Do(Request::DeleteCategory, categoryID, true)
-                                 : m_database.Do(Request::DeleteCategoryRoot, category.CAT_ROOTID); });
+    return ChangeTree(m_dataManager, {.categoryIDs = {categoryID}}, [&] {
+        return category.PRNT_ID != 0 ? m_database.Do(Request::DeleteCategory, categoryID, true)
+                                     : m_database.Do(Request::DeleteCategoryRoot, category.CAT_ROOTID);
+    });
 }
 
 bool CCategoryHelper::SetRootIconID(int64_t rootID, int iconID)

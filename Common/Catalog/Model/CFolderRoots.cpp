@@ -1,25 +1,15 @@
 #include "Common/Catalog/Model/CFolderRoots.h"
 
 #include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Catalog/Tables/Folders/CDBFolderRootTable.h"
 #include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
 #include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
-#include "Common/Platform/Files.h"
 
 using namespace Qt::StringLiterals;
 
 namespace {
-
-CDBFolderRootRec MakeRecord(const orv::Volume& volume)
-{
-    CDBFolderRootRec root;
-    root.NAME = root.SYS_PATH = orv::ToRootName(volume);
-    root.DISC_ID = volume.discId;
-    root.ROOT_TYPE = orv::ToRootTypeText(volume.type);
-    root.VOL_NAME = volume.label;
-    root.FS_TYPE = volume.fileSystem;
-    return root;
-}
 
 // A folder has one place, however people came to it. It needn't exist.
 QString WithoutLinks(const QString& path)
@@ -47,13 +37,15 @@ int64_t CFolderRoots::FindRootID(const QString& folder, QString& mountPoint, boo
     std::optional<CAdditionLock> adding;
     if (create)
         adding.emplace(m_database);
-    CDBFolderRootRec root = MakeRecord(*volume), stored;
+    CDBFolderRootRec root = MakeFolderRoot(*volume), stored;
     if (m_database.Insist(CDatabaseRequestManager::GetFolderRootByRootPath, root.GetDBRootPath(), stored)
         != CatalogResult::Done)
         return 0;
     root.FOLD_RT_ID = stored.FOLD_RT_ID;
     int64_t topFolder = 0;
-    if (root.FOLD_RT_ID == 0 && (!create || m_database.Insist(CDatabaseRequestManager::AddFolderRoot, root, topFolder) != CatalogResult::Done))
+    if (root.FOLD_RT_ID == 0
+        && (!create
+            || m_database.Insist(CDatabaseRequestManager::AddFolderRoot, root, topFolder) != CatalogResult::Done))
         return 0;
     if (stored.FOLD_RT_ID != 0 && stored.SYS_PATH != root.SYS_PATH) { // the same volume, mounted elsewhere
         root.TS = stored.TS;
@@ -98,7 +90,7 @@ QString CFolderRoots::GetFolderPath(int64_t rootID, const QString& storedPath)
     if (!known) {
         const QString rootPath = GetRoot(rootID).GetDBRootPath();
         for (const orv::Volume& volume : orv::GetVolumes())
-            if (mountPoint.isEmpty() && MakeRecord(volume).GetDBRootPath() == rootPath)
+            if (mountPoint.isEmpty() && MakeFolderRoot(volume).GetDBRootPath() == rootPath)
                 mountPoint = volume.mountPoint;
         const std::lock_guard lock(m_lock);
         m_mountPoints[rootID] = mountPoint;

@@ -125,6 +125,12 @@ bool AdoptRecord(const DirEntryRefCountPtr& file)
     return false;
 }
 
+// It may have come back over the picture that had replaced it.
+bool RestoreFromTrash(const DirEntryRefCountPtr& file, bool nameHasRecord)
+{
+    return (!nameHasRecord || (TrashNotes::AreKeptFor(*file) && MakeRoomAt(*file))) && TrashNotes::Restore(file);
+}
+
 bool MoveToCopy(CDataManager& dataManager, const CDBAssetRec& lost)
 {
     std::vector<std::vector<CDBAssetRec>> alike;
@@ -184,7 +190,7 @@ CDirRefTable AdoptRecords(const CDirRefTable& files, const std::stop_token& quit
         const int64_t ownID = file->IsFolder() ? 0 : file->GetAssetID(LoadMode::Loaded);
         const bool hasOthers
             = std::ranges::any_of(alike[i], [=](const CDBAssetRec& record) { return record.ASSET_ID != ownID; });
-        if (!file->IsFolder() && ((ownID == 0 && TrashNotes::Restore(file)) || (hasOthers && AdoptRecord(file))))
+        if (!file->IsFolder() && (RestoreFromTrash(file, ownID != 0) || (hasOthers && AdoptRecord(file))))
             adopted.Add(file);
     }
     return adopted;

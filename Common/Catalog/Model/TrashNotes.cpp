@@ -128,6 +128,11 @@ orv::Result<> TrashNotes::Keep() const
     return {};
 }
 
+bool TrashNotes::AreKeptFor(const IDirEntry& file)
+{
+    return orv::FileExists(GetNotePath(file));
+}
+
 bool TrashNotes::Restore(const DirEntryRefCountPtr& file)
 {
     const QString path = GetNotePath(*file);

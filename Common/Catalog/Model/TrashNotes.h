@@ -19,6 +19,7 @@ public:
     [[nodiscard]] bool IsEmpty() const { return m_notes.empty() && m_isComplete; } // nobody has worked on them
     orv::Result<> Keep() const;                                                    // before they go to the trash
 
+    [[nodiscard]] static bool AreKeptFor(const IDirEntry& file); // whose facts are loaded
     // Of a file that has no record and whose facts are loaded. True when it has one now.
     static bool Restore(const DirEntryRefCountPtr& file);
 

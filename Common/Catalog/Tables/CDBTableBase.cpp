@@ -425,19 +425,19 @@ CatalogResult CDBTableBase::Announce(int textNumber, CDBProgress* progress, std:
 
 CatalogResult CDBTableBase::PackTable(int pass, CDBProgress* progress)
 {
-    CATALOG_TRY(Announce(40004, progress, pass));
+    CATALOG_TRY(Announce(orv::TextId(40004, "Removing deleted records from %1…"), progress, pass));
     return Map(m_data->pack());
 }
 
 CatalogResult CDBTableBase::CompressMemo(int pass, CDBProgress* progress)
 {
-    CATALOG_TRY(Announce(40005, progress, pass));
+    CATALOG_TRY(Announce(orv::TextId(40005, "Compacting %1…"), progress, pass));
     return Map(m_data->memoCompress());
 }
 
 CatalogResult CDBTableBase::ReindexTable(int pass, CDBProgress* progress)
 {
-    CATALOG_TRY(Announce(40006, progress, pass));
+    CATALOG_TRY(Announce(orv::TextId(40006, "Rebuilding the index of %1…"), progress, pass));
     return Map(m_data->reindex());
 }
 

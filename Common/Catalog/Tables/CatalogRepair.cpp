@@ -10,6 +10,7 @@
 #include "Common/Catalog/Tables/Upkeep/CDBConfigTable.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/Volumes.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/XBase/Code4.h"
 
@@ -27,8 +28,8 @@ namespace {
 constexpr int64_t UnknownFileType = 2;
 
 // They say what the columns and numbers of the others mean.
-const std::set<std::string> s_essential{"Asset", "FolderRoot", "FieldSetField", "FieldSetTable", "LookupList",
-    "LookupListItem", "FileType", "AssetType", "JoinAssetTypeFileType"};
+const std::set<std::string> s_essential{"Asset", "FieldSetField", "FieldSetTable", "LookupList", "LookupListItem",
+    "FileType", "AssetType", "JoinAssetTypeFileType"};
 
 // What is made from the pictures again, and may be gigabytes.
 bool IsCache(const QString& file)
@@ -157,16 +158,17 @@ private:
         if (homes.empty())
             return Success;
         Note(u"Folder.dbf"_s);
-        CDBIDVector rootIDs;
-        CATALOG_TRY(roots.GetIDs(rootIDs));
-        if (rootIDs.IsEmpty()) {
-            m_report.hopelessFile = u"FolderRoot.dbf"_s;
-            return TableDamaged;
-        }
+        // On a drive that is there: records follow their files only from places where these are known to be gone.
+        const auto volume = orv::FindVolume(m_core.Folder());
+        if (!volume)
+            return SystemError;
+        CDBFolderRootRec root = MakeFolderRoot(*volume);
+        int64_t topFolderID = 0;
+        CATALOG_TRY(roots.AddFolderRoot(root, topFolderID));
         const QString place = orv::GetFileNamePart(m_report.copyFolder);
         for (bool added = false; auto& [lost, home] : homes)
             CATALOG_TRY(folders.GetFolderIDForPath(
-                rootIDs.GetAt(0), place + u'\\' + QString::number(lost), MissingFolders::AreAdded, added, home));
+                root.FOLD_RT_ID, place + u'\\' + QString::number(lost), MissingFolders::AreAdded, added, home));
         for (const auto& [table, column, rows] : users)
             if (rows > 0)
                 CATALOG_TRY(ChangeRows(

@@ -218,6 +218,7 @@ TEST_F(MovedFilesTest, APictureThatIsSavedOverComesBackFromTheTrashAsItWas)
     params.originals = &data->GetOriginalsController();
     ASSERT_TRUE(SaveImageAs(params));
     EXPECT_TRUE(fs::exists(trash / "a.jpg.xmp"));
+    Scan(); // the name has a record again
     EXPECT_THAT(FindOurs(), ElementsAre());
     fs::remove(Pictures("a.jpg"));
     fs::rename(trash / "a.jpg", Pictures("a.jpg"));

@@ -2,9 +2,21 @@
 
 #include "Common/Catalog/Tables/CDBTableManager.h"
 #include "Common/Catalog/Tables/Folders/CDBFolderTable.h"
+#include "Common/Platform/Volumes.h"
 
 using enum CatalogResult;
 using Rec = CDBFolderRootRec;
+
+CDBFolderRootRec MakeFolderRoot(const orv::Volume& volume)
+{
+    CDBFolderRootRec root;
+    root.NAME = root.SYS_PATH = orv::ToRootName(volume);
+    root.DISC_ID = volume.discId;
+    root.ROOT_TYPE = orv::ToRootTypeText(volume.type);
+    root.VOL_NAME = volume.label;
+    root.FS_TYPE = volume.fileSystem;
+    return root;
+}
 
 CDBFolderRootTable::CDBFolderRootTable(CDBConnectionCore& core)
     : CDBRecordTable(core,

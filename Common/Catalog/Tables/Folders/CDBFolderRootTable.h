@@ -6,6 +6,12 @@
 
 #include <functional>
 
+namespace orv {
+struct Volume;
+}
+
+[[nodiscard]] CDBFolderRootRec MakeFolderRoot(const orv::Volume& volume);
+
 class CDBFolderRootTable : public CDBRecordTable<CDBFolderRootRec, &CDBFolderRootRec::FOLD_RT_ID> {
 public:
     explicit CDBFolderRootTable(CDBConnectionCore& core);
