@@ -1,5 +1,6 @@
 // What the small viewer does to files: saving a turn or a copy, renaming, deleting, and the way to the clipboard.
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Catalog/Tables/CatalogRepair.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/PlugIns/CDecoderHandle.h"
@@ -42,9 +43,9 @@ TurnAnswer AskAboutTurn(QWidget* owner, const QString& name)
         QObject::connect(made, &QPushButton::clicked, &dialog, [&dialog, answer] { dialog.done(answer); });
         return made;
     };
-    QPushButton* save = button(157, Save);
-    dialog.SetButtons(
-        {button(162, Discard), nullptr, button(TextId(17421, "Cancel"), Stay), button(163, SaveAs), save});
+    QPushButton* save = button(TextId(157, "Save"), Save);
+    dialog.SetButtons({button(TextId(162, "Don't save"), Discard), nullptr, button(TextId(17421, "Cancel"), Stay),
+        button(TextId(163, "Save as…"), SaveAs), save});
     save->setFocus();
     return TurnAnswer(dialog.exec());
 }
@@ -54,19 +55,33 @@ void Warn(QWidget* owner, const QString& text, const QString& title)
     MirellMessageBox(owner, text, MessageButtons::Ok, MessageIcon::Warning, {.title = title});
 }
 
-// This viewer works without the catalog. But once a picture has new pixels and a new name, nothing else tells whose its
-// rating is.
-void MoveRecord(const QString& oldPath, const QString& newPath)
+// This viewer works without the catalog. But where a picture gets new pixels and a new name, or another one its name,
+// nothing else tells whose the rating is. Null when there is none.
+std::unique_ptr<CDataManager> OpenCatalogForNow()
 {
     const QString descriptor = CGlobalOptions().dbFile;
-    if (!FileExists(descriptor))
-        return;
     const QString folder = descriptor.left(descriptor.lastIndexOf(u'.'));
-    if (!IsFolder(folder) || !FindCutTables(folder).empty()) // the main program mends it, and says so
-        return;
-    CDataManager catalog({folder});
-    catalog.EntryRenamed(catalog.GetEntryForPath(oldPath), newPath);
+    if (!FileExists(descriptor) || !IsFolder(folder) || !FindCutTables(folder).empty()) // the main program mends it
+        return {};
+    return std::unique_ptr<CDataManager>(new CDataManager({folder}));
 }
+
+void MoveRecord(const QString& oldPath, const QString& newPath)
+{
+    if (const auto catalog = OpenCatalogForNow())
+        catalog->EntryRenamed(catalog->GetEntryForPath(oldPath), newPath);
+}
+
+struct ReplacedPictures final : IOriginalsController {
+    [[nodiscard]] bool KeepsOriginals() const override { return false; }
+    Result<> KeepOriginal(const QString&) override { return {}; }
+    void OnReplaced(const QString&) override { }
+    Result<> PutAside(const QString& path) override
+    {
+        const auto catalog = OpenCatalogForNow();
+        return catalog ? catalog->GetOriginalsController().PutAside(path) : IOriginalsController::PutAside(path);
+    }
+};
 
 } // namespace
 
@@ -95,14 +110,16 @@ bool PView::SaveTurn()
     }
     const uint32_t format = GetPage().formatId;
     const bool isOnePage = GetPage().pageCount <= 1; // of several only the one that is seen is turned
-    if (format != FormatId("JPG") && !(isOnePage && (format == FormatId("PNG") || format == FormatId("TIFF"))))
+    if (format != FormatId("JPG") && format != FormatId("TIFF") && !(isOnePage && format == FormatId("PNG")))
         return SaveImage(false);
 
     int error = PlugInOk; // without loss
     GetSaveDialogs()->RunWithProgress(
-        this, Str(149, "Save picture"), [&error, entry, degrees = GetTurn()](const auto& report) {
-            error = RotateImageFile(entry->GetPath(), degrees, nullptr,
-                [&](int done, int total) { return report(entry->GetDisplayName(), done, total); });
+        this, Str(149, "Save picture"), [&, entry, degrees = GetTurn(), page = GetPage().page](const auto& report) {
+            const auto progress = [&](int done, int total) { return report(entry->GetDisplayName(), done, total); };
+            error = format == FormatId("TIFF") && !isOnePage
+                ? RotateTiffPage(entry->GetPath(), page, degrees)
+                : RotateImageFile(entry->GetPath(), degrees, nullptr, progress);
         });
     if (error == PlugInOk)
         OnSavedInPlace();
@@ -120,8 +137,10 @@ bool PView::SaveImageAs()
 
 bool PView::SaveImage(bool asksForName)
 {
+    ReplacedPictures replaced;
     SaveAsParams params;
     params.owner = this;
+    params.originals = &replaced;
     params.mode = asksForName ? SaveAsMode::Ask : SaveAsMode::AskWhenNeeded;
     params.sourcePath = GetEntry()->GetPath();
     params.page = GetPage().isAnimated ? 0 : GetPage().page;

@@ -187,6 +187,23 @@ public:
         std::ranges::stable_sort(tree, {}, [](const Branch& branch) { return branch.entry.tag; });
     }
 
+    void ChangeOrientation(Tree& tree, const std::function<uint16_t(uint32_t)>& change) const
+    {
+        constexpr uint16_t OrientationTag = 274, ShortType = 3;
+        const auto tagOf = [](const Branch& branch) { return branch.entry.tag; };
+        auto mark = std::ranges::find(tree, OrientationTag, tagOf);
+        uint32_t old = 1;
+        if (mark == tree.end())
+            mark = tree.insert(std::ranges::lower_bound(tree, OrientationTag, {}, tagOf), Branch{});
+        else
+            old = mark->entry.type == ShortType ? Load16(mark->entry.inlined, m_big)
+                                                : Load32(mark->entry.inlined, m_big);
+        TiffEntry& entry = mark->entry = {OrientationTag};
+        entry.type = ShortType;
+        entry.count = 1;
+        Store16(entry.inlined, change(old), m_big);
+    }
+
     // Answers where the directory lies. Its pointer to the next one is the last thing written.
     uint32_t Write(Tree& tree)
     {
@@ -306,6 +323,8 @@ MetaResult CTiffJoiner::AddPage(const ByteSource& source, uint32_t page, const W
         copier.ReplacePixels(trees.front(), *wishes.pixels);
     }
     for (Tree& tree : trees) {
+        if (wishes.orientation)
+            copier.ChangeOrientation(tree, wishes.orientation);
         uint8_t place[4];
         Store32(place, copier.Write(tree), big);
         if (copier.isStopped)

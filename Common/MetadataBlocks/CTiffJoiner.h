@@ -23,6 +23,8 @@ public:
         std::function<bool(uint64_t done, uint64_t total)> progress = {}; // false stops
         uint32_t noteOffset = 0;           // where the maker note's own pointers expect it; 0: where it lies
         const NewPixels* pixels = nullptr; // Unsupported for a page with layers, which would not follow
+        // Gets the page's orientation mark, and answers the one that it shall have.
+        std::function<uint16_t(uint32_t)> orientation = {};
     };
 
     // Pages count as decoders count them: reduced copies belong to the page before them and go along. The first page

@@ -1,7 +1,7 @@
 #include "Common/RImage/RotateImageFile.h"
 
 #include "Common/Metadata/FileMetadata.h"
-#include "Common/MetadataBlocks/MetadataBlocks.h"
+#include "Common/MetadataBlocks/CTiffJoiner.h"
 #include "Common/PImage/CDIB.h"
 #include "Common/PImage/Geometry.h"
 #include "Common/RImage/Image.h"
@@ -97,8 +97,22 @@ int PutInPlace(CFileReplacement& file, int from, uint16_t orientation, bool isMa
     return done ? int(PlugInOk) : ToPlugInError(done.error());
 }
 
-// `mayMark`: where the samples can't be turned, the orientation mark may change instead.
-int TurnSamples(const QString& path, const IE_PlugIn& encoder, int quarters, bool mayMark,
+// Copies the pages of a TIFF file, each with its mark turned by its own number of quarters.
+int MarkPages(int from, int to, const std::vector<int>& quarters)
+{
+    CTiffJoiner joiner(SinkOfFile(to));
+    for (uint32_t page = 0; page < quarters.size(); ++page) {
+        const auto turned = [by = quarters[page]](uint32_t old) { return TurnedOrientation(old, by); };
+        errno = 0;
+        if (const MetaResult result = joiner.AddPage(SourceOfFile(from), page, {.orientation = turned});
+            result != MetaResult::Ok)
+            return result == MetaResult::Io ? ToPlugInError({"write", errno}) : int(PlugInUnsupported);
+    }
+    return PlugInOk;
+}
+
+// `byPage`: quarters for each page. Where the samples can't be turned, or not all alike, the marks change instead.
+int TurnSamples(const QString& path, const IE_PlugIn& encoder, const std::vector<int>& byPage,
     IOriginalsController* originals, const PlugInProgress& progress)
 {
     CFileReplacement file(path); // first: from now on it notices when others change the file
@@ -113,15 +127,26 @@ int TurnSamples(const QString& path, const IE_PlugIn& encoder, int quarters, boo
         return PlugInSourceFailed;
 
     const auto summary = ReadPictureSummary(path);
-    const uint16_t orientation = TurnedOrientation(summary ? uint32_t(summary->orientation) : 1, quarters);
+    const uint16_t orientation = TurnedOrientation(summary ? uint32_t(summary->orientation) : 1, byPage.front());
     const CScratchFile scratch(path);
-    int result = encoder.Transform(source.Descriptor(), scratch.Descriptor(), s_makesUpright[orientation], progress);
-    if (result == PlugInOk)
+    const bool areAlike = std::ranges::min(byPage) == std::ranges::max(byPage);
+    int result = areAlike
+        ? encoder.Transform(source.Descriptor(), scratch.Descriptor(), s_makesUpright[orientation], progress)
+        : PlugInUnsupported;
+    const bool marks = result == PlugInUnsupported && std::ranges::max(byPage) != 0;
+    if (result == PlugInOk) {
         result = PutInPlace(file, scratch.Descriptor(), orientation, true);
-    else if (result == PlugInUnsupported && quarters != 0 && mayMark)
+    } else if (marks && byPage.size() == 1) {
         result = PutInPlace(file, source.Descriptor(), orientation, false);
-    else if (const Result<> tried = result == PlugInCantWrite ? file.Write(QByteArray(1 << 20, 0)) : Result<>(); !tried)
+    } else if (marks) {
+        const CScratchFile marked(path);
+        result = MarkPages(source.Descriptor(), marked.Descriptor(), byPage);
+        if (result == PlugInOk)
+            result = PutInPlace(file, marked.Descriptor(), orientation, false);
+    } else if (const Result<> tried = result == PlugInCantWrite ? file.Write(QByteArray(1 << 20, 0)) : Result<>();
+               !tried) {
         result = ToPlugInError(tried.error()); // the helper doesn't say why
+    }
     if (result == PlugInOk && originals)
         originals->OnReplaced(path);
     return result;
@@ -138,6 +163,21 @@ bool IsCameraFile(const QString& path)
 
 } // namespace
 
+int RotateTiffPage(const QString& path, int page, int degrees)
+{
+    Image image(path);
+    if (!image.CanOpen())
+        return image.GetLastError();
+    const IE_PlugIn* encoder = PlugInManager::GetInstance().FindEncoder(FormatId("TIFF"));
+    if (!encoder || image.GetFormatID() != FormatId("TIFF") || IsCameraFile(path))
+        return PlugInNoFormat;
+    if (degrees % 90 != 0 || page < 0 || page >= image.GetPageCount())
+        return PlugInWrongArgument;
+    std::vector<int> byPage(size_t(image.GetPageCount()));
+    byPage[size_t(page)] = (degrees / 90 % 4 + 4) % 4;
+    return TurnSamples(path, *encoder, byPage, nullptr, {});
+}
+
 int RotateImageFile(const QString& path, int degrees, IOriginalsController* originals, const PlugInProgress& progress)
 {
     const int quarters = (degrees / 90 % 4 + 4) % 4;
@@ -153,9 +193,8 @@ int RotateImageFile(const QString& path, int degrees, IOriginalsController* orig
     if (!encoder || IsCameraFile(path))
         return PlugInNoFormat;
     if (format == FormatId("JPG") || format == FormatId("PNG") || format == FormatId("TIFF")) {
-        const int result = TurnSamples(path, *encoder, quarters, image.GetPageCount() == 1, originals, progress);
-        if (result != PlugInUnsupported || format != FormatId("TIFF"))
-            return result;
+        const std::vector<int> byPage(size_t(std::max(image.GetPageCount(), 1)), quarters);
+        return TurnSamples(path, *encoder, byPage, originals, progress);
     }
 
     ImageSaver saver;

@@ -68,7 +68,9 @@ std::optional<CImageProcessingErrorLog::Entry> TurnFile(
     if (originals.isRefused)
         return fault(
             TextId(120159, "The original can't be kept"), TextId(120160, "Neither this file nor those after it were"));
-    if (isLossless && result == orv::PlugInUnsupported)
+    if (result == orv::PlugInNoFormat)
+        return fault(TextId(120013, "Pictures of this format can't be saved"));
+    if (result == orv::PlugInUnsupported)
         return fault(TextId(121121, "It can't be turned without loss"));
     const bool isOfWriting = result == orv::PlugInCantWrite || result <= orv::PlugInDiskFull;
     return fault(isOfWriting ? orv::TextOfPlugInError(result) : TextId(22108, "The file can't be read as a picture"));

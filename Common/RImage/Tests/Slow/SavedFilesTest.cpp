@@ -177,6 +177,21 @@ TEST_F(SavedFiles, AreTurnedAndOtherwiseWhatTheyWere)
         "48\n30 1");
 }
 
+TEST_F(SavedFiles, WhoseSamplesCannotBeTurnedKeepThem)
+{
+    Run(u"convert -size 64x32 plasma: plasma: plasma: -colorspace CMYK -compress jpeg pages.tif && "
+        "convert -size 64x32 plasma: -colorspace CMYK TIFF64:big.tif && cp big.tif old"_s);
+    const QString pixels = u"convert pages.tif -format '%[colorspace] %# ' info:"_s;
+    const std::string before = Run(pixels);
+    ASSERT_EQ(RotateImageFile(Path(u"pages.tif"_s), 90), PlugInOk);
+    ASSERT_EQ(RotateTiffPage(Path(u"pages.tif"_s), 1, 90), PlugInOk);
+    EXPECT_EQ(Run(pixels), before);
+    EXPECT_EQ(Run(u"identify -format '%[orientation] ' pages.tif"_s), "RightTop BottomRight RightTop ");
+
+    EXPECT_EQ(RotateImageFile(Path(u"big.tif"_s), 90), PlugInUnsupported);
+    Run(u"cmp big.tif old"_s);
+}
+
 TEST_F(SavedFiles, OfCamerasAreNeverWritten)
 {
     Run(u"convert -size 16x16 plasma: a.tif && exiftool -q -overwrite_original -DNGVersion=1.4.0.0 a.tif && cp a.tif old"_s);
