@@ -5,6 +5,7 @@
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Manage/CBrowser.h"
 #include "Products/Mirell/Shell/Broadcasts.h"
+#include "Products/Mirell/Shell/Services.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QApplication>
@@ -48,6 +49,8 @@ bool CBrowser::RunExclusive(const std::function<void()>& work)
             MessageIcon::Information);
         return false;
     }
+    Services().SetPaused(true);
+    const auto goOn = qScopeGuard([] { Services().SetPaused(false); });
     RunPaused(work);
     return true;
 }

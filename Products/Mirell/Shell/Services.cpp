@@ -1,14 +1,16 @@
 #include "Products/Mirell/Shell/Services.h"
 
+#include <algorithm>
+
 CServices& Services()
 {
     static CServices services;
     return services;
 }
 
-void CServices::Add(std::type_index type, ServiceStart start, Factory make)
+void CServices::Add(std::type_index type, ServiceStart start, Factory make, Pause pause)
 {
-    m_entries.push_back({type, start, std::move(make)});
+    m_entries.push_back({type, start, std::move(make), pause});
 }
 
 bool CServices::StartNext(IApplication& application, ServiceStart now)
@@ -25,6 +27,8 @@ bool CServices::StartNext(IApplication& application, ServiceStart now)
 void CServices::Start(size_t entry)
 {
     auto service = std::exchange(m_entries[entry].make, {})(*m_pApplication); // may start others
+    if (m_pauses > 0)
+        m_entries[entry].pause(service.get(), true);
     m_running.emplace_back(m_entries[entry].type, std::move(service));
 }
 
@@ -37,6 +41,16 @@ void* CServices::Get(std::type_index type)
         if (kind == type)
             return service.get();
     return nullptr;
+}
+
+void CServices::SetPaused(bool paused)
+{
+    m_pauses += paused ? 1 : -1;
+    if (m_pauses != (paused ? 1 : 0))
+        return;
+    for (const auto& [type, service] : decltype(m_running)(m_running)) // one may start another
+        if (const auto entry = std::ranges::find(m_entries, type, &Entry::type); entry != m_entries.end())
+            entry->pause(service.get(), paused);
 }
 
 void CServices::StopAll()

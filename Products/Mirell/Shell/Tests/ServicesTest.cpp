@@ -56,4 +56,23 @@ TEST(Services, StartWhenTheirTimeComesAndStopBeforeWhatTheyNeed)
     EXPECT_FALSE(Service<Logged<'D'>>(s_services));
 }
 
+TEST(Services, RestAsLongAsAnybodyWantsIt)
+{
+    struct Busy {
+        explicit Busy(IApplication&) { }
+        void SetPaused(bool paused) { log += paused ? 'p' : 'g'; }
+        std::string log;
+    };
+    CServices services;
+    NoApplication application;
+    AddService<Busy>(ServiceStart::AfterFirstPaint, services);
+    services.SetPaused(true);
+    services.StartNext(application, ServiceStart::AfterFirstPaint);
+    services.SetPaused(true);
+    services.SetPaused(false);
+    EXPECT_EQ(Service<Busy>(services)->log, "p");
+    services.SetPaused(false);
+    EXPECT_EQ(Service<Busy>(services)->log, "pg");
+}
+
 } // namespace
