@@ -48,6 +48,11 @@ with Desktop(sys.argv[1]) as desktop:
     program.click("OK")  # what was lost
     assert len(list(catalog.glob("Damaged */Folder.dbf"))) == 1
     rated(program, 4, "4.jpg", "2.jpg")
+    program.close()
+    os.truncate(catalog / "FolderRoot.dbf", 0)  # every drive
+    program = desktop.start("MirellDesk", folder)
+    program.click("OK")
+    rated(program, 4, "4.jpg", "2.jpg")
 
     # Saved over another picture: Enter doesn't agree, and what is replaced is in the trash.
     old = (folder / "4.jpg").read_bytes()
@@ -105,6 +110,27 @@ with Desktop(sys.argv[1]) as desktop:
     program = desktop.start("MirellDesk", folder)
     rated(program, 3, "upright.jpg", "2.jpg")
     program.close()
+
+    # What it saves over takes its rating to the trash, and back.
+    viewer = desktop.start("MirellGlance", folder / "2.jpg")
+    viewer.wait_title("2.jpg")
+    viewer.wait_idle()
+    viewer.keys("ctrl+s")
+    viewer.wait_title("Save")
+    viewer.type("~/Pictures/Trip/upright")
+    viewer.keys("Return")
+    viewer.click("Replace")
+    wait_for((trash / "upright.jpg").exists, "the replaced picture")
+    viewer.wait_title("2.jpg")
+    viewer.close()
+    program = desktop.start("MirellDesk", folder)
+    program.row("upright.jpg")
+    program.wait_idle()
+    program.menu("View", "Show only", "Rating", "3 stars")
+    wait_for(lambda: not program.rows("upright.jpg"), "the new picture to have no stars")
+    program.menu("View", "Show only", "All")
+    program.close()
+    (trash / "upright.jpg").rename(folder / "upright.jpg")
 
     # A mistyped catalog isn't made.
     program = desktop.start("MirellDesk", "--database", desktop.home / "Tpyo.dbin", folder)

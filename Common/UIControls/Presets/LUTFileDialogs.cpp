@@ -33,7 +33,8 @@ QString AskForFreePath(QWidget* owner, QString path, const QString& extension, c
     while (FileExists(path)
         && MirellMessageBox(owner,
                Str(45436, "“%1” already exists. Replace it?").arg(ToDisplayName(GetFileNamePart(path))),
-               MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(123414, "Replace")})
+               MessageButtons::OkCancel, MessageIcon::Question,
+               {.action = Str(123414, "Replace"), .defaultAnswer = MessageAnswer::Cancel})
             != MessageAnswer::Ok) {
         const QString chosen = QFileDialog::getSaveFileName(owner, {}, ToDisplayName(path),
             u"%1 (*.%2)"_s.arg(kind, extension), nullptr, QFileDialog::DontConfirmOverwrite);

@@ -114,16 +114,18 @@ const PlugInFormat& CSaveAsDialog::Format() const
 QString CSaveAsDialog::Target() const
 {
     const QString name = m_name->text().trimmed();
-    QString folder = m_folder->text();
-    if (folder == u"~" || folder.startsWith(u"~/"))
-        folder.replace(0, 1, QDir::homePath());
-    return PathCombine(folder, IsNamedAs(name, Format()) ? name : AppendExtension(name, Format().extensions.value(0)));
+    const QString file = IsNamedAs(name, Format()) ? name : AppendExtension(name, Format().extensions.value(0));
+    const bool hasOwnFolder = name.startsWith(u'/') || name.startsWith(u"~/"); // people type whole paths, too
+    QString path = hasOwnFolder ? file : PathCombine(m_folder->text(), file);
+    if (path.startsWith(u"~/"))
+        path.replace(0, 1, QDir::homePath());
+    return QDir::cleanPath(path);
 }
 
 void CSaveAsDialog::OnEdited()
 {
     const QString name = m_name->text().trimmed();
-    m_save->setEnabled(!name.isEmpty() && !name.contains(u'/') && !m_folder->text().isEmpty());
+    m_save->setEnabled(!name.isEmpty() && !name.endsWith(u'/') && !m_folder->text().isEmpty());
 
     // Who types “.png” wants a PNG, also in front of the extension that was proposed.
     const auto formatOf = [this](const QString& text) {
@@ -192,7 +194,8 @@ bool CSaveAsDialog::MayWrite(const QString& target)
     }
     const bool keepsOriginal = m_params.keepOriginal && m_params.originals && m_params.originals->KeepsOriginals();
     const QString question = isSource
-        ? Str(keepsOriginal ? 123425 : 123415)
+        ? Str(keepsOriginal ? TextId(123425, "Replace the picture itself?")
+                            : TextId(123415, "Replace the picture itself?"))
         : Str(123413, "“%1” is there already.").arg(ToDisplayName(GetFileNamePart(target)));
     return !there
         || MirellMessageBox(this, question, MessageButtons::OkCancel, MessageIcon::Question,

@@ -75,9 +75,9 @@ bool CMirellStatusBarAnimation::eventFilter(QObject* window, QEvent* event)
     if (!closing || !own || closing->GetGroup() != own->GetGroup())
         return false;
     // The work may end during the question, and this object with it.
-    const bool stays
-        = MirellMessageBox(closing, orv::Str(120156, "%1: this isn't finished yet.").arg(m_unfinishedWork),
-              MessageButtons::OkCancel, MessageIcon::Warning, {.action = orv::Str(120157, "Stop and close")})
+    const bool stays = MirellMessageBox(closing, orv::Str(120156, "%1: this isn't finished yet.").arg(m_unfinishedWork),
+                           MessageButtons::OkCancel, MessageIcon::Warning,
+                           {.action = orv::Str(120157, "Stop and close"), .defaultAnswer = MessageAnswer::Cancel})
         != MessageAnswer::Ok;
     event->setAccepted(!stays);
     return stays;

@@ -115,7 +115,11 @@ FileQuestion MakeFileQuestion(
     case FileOpContext::State::ReadOnly:
         question.text
             = Str(deletes ? TextId(120104, "“%1” is read-only.") : TextId(120105, "“%1” is read-only.")).arg(name);
-        question.choices = {{deletes ? TextId(122044, "Delete") : TextId(18100, "Rename"), Continue}};
+        if (deletes) { // it was protected against just this Enter
+            question.choices = {{TextId(122053, "Skip"), Skip}, {TextId(122044, "Delete"), Continue}};
+            return question;
+        }
+        question.choices = {{TextId(18100, "Rename"), Continue}};
         break;
     default:
         question.text

@@ -56,8 +56,8 @@ std::optional<FolderChoice> AskAboutFolders(QWidget* owner, const AssignmentJob&
         const int question = job.item.kind == CatalogKind::Keyword ? 43
             : job.item.kind == CatalogKind::Rating                 ? TextId(1068, "The selection contains folders.")
                                                                    : TextId(22355, "The selection contains folders.");
-        const MessageAnswer answer
-            = MirellMessageBox(owner, Str(question), MessageButtons::YesNoCancel, MessageIcon::Question);
+        const MessageAnswer answer = MirellMessageBox(owner, Str(question), MessageButtons::YesNoCancel,
+            MessageIcon::Question, {.defaultAnswer = MessageAnswer::No});
         if (answer == MessageAnswer::Cancel)
             return {};
         return answer == MessageAnswer::Yes ? FolderChoice::Files : FolderChoice::Skip;

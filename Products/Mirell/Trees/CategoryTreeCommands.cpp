@@ -175,7 +175,8 @@ void CBaseCategoryTreeCtrl::Place(const CatalogTreeItem& item, const QModelIndex
     const CatalogBranches branches = m_tree->GetBranches(item.kind);
     if (const CatalogBranch* twin = FindChild(GetChildren(branches, parentId), item.name)) {
         if (MirellMessageBox(this, Str(124053, "There is already a “%1” here.").arg(item.name),
-                MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(124054, "Merge")})
+                MessageButtons::OkCancel, MessageIcon::Question,
+                {.action = Str(124054, "Merge"), .defaultAnswer = MessageAnswer::Cancel})
             == MessageAnswer::Ok)
             Merge(item, twin->item);
         return;
