@@ -51,7 +51,7 @@ void CMetadataFieldDefn::SetKind(FieldKind kind)
 {
     m_kind = kind;
     if (kind == FieldKind::DateTime)
-        m_style = 1;
+        m_style = FieldStyle::DateAndTime;
     if (IsTextKind(kind))
         m_size = 80;
 }

@@ -24,7 +24,7 @@ public:
     [[nodiscard]] bool HasSameTag(const CMetadataFieldDefn& other) const { return GetTag() == other.GetTag(); }
 
     [[nodiscard]] FieldKind GetKind() const { return m_kind; }
-    [[nodiscard]] int GetStyle() const { return m_style; }
+    [[nodiscard]] FieldStyle GetStyle() const { return m_style; }
     [[nodiscard]] int GetSize() const { return m_size; } // characters; 0 no limit
     void SetKind(FieldKind kind);
 
@@ -44,7 +44,7 @@ public:
 private:
     const FieldInfo* m_info;
     FieldKind m_kind;
-    int m_style;
+    FieldStyle m_style;
     int m_size = 0;
     int64_t m_lookupListID = 0;
 

@@ -7,6 +7,8 @@ namespace {
 
 using enum FieldKind;
 using enum FieldSource;
+using enum FieldStyle;
+using namespace FieldListing;
 constexpr uint32_t ReadOnly = 1, RightAligned = 2, AlwaysShown = 4, FromOnline = 8;
 constexpr auto Dataset = IptcKey;
 

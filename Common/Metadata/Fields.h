@@ -27,6 +27,13 @@ enum class FieldSource : uint8_t {
     MakerNote
 };
 
+enum class FieldStyle { Plain, DateAndTime, Other, WithCommas };
+
+// Where a field is offered.
+namespace FieldListing {
+enum : uint32_t { FirstColumn = 0x01, InChoosers = 0x02, InSearches = 0x04, TileLine = 0x20 };
+}
+
 struct FieldInfo {
     METADATA_TAG tag;
     const char* name; // "MDSF_DB_RATING"
@@ -36,8 +43,8 @@ struct FieldInfo {
     int group; // -1: never shown
     int text;  // number of the display name
     int order;
-    uint32_t listFlags;
-    int style;
+    uint32_t listFlags; // of FieldListing
+    FieldStyle style;
     uint32_t marks;
     uint64_t assetBit;
     int values; // the text that names the field's list of built-in values; 0 none

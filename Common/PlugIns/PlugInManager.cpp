@@ -294,19 +294,19 @@ int TextOfPlugInError(int code)
     case PlugInDecoderCrashed:
         return TextId(6759, "The plug-in couldn't process the picture.");
     case PlugInDiskFull:
-        return 215001;
+        return TextId(215001, "The disk is full.");
     case PlugInNotAllowed:
-        return 215002;
+        return TextId(215002, "You aren't allowed to write there.");
     case PlugInDiskReadOnly:
-        return 215003;
+        return TextId(215003, "The disk can only be read. Choose another one.");
     case PlugInNameTaken:
-        return 215004;
+        return TextId(215004, "Another file has that name. Choose another name.");
     case PlugInChangedMeanwhile:
-        return 215005;
+        return TextId(215005, "Another program changed the file meanwhile.");
     case PlugInNoFolder:
-        return 215006;
+        return TextId(215006, "The folder isn't there any more.");
     case PlugInNoTrash:
-        return 215007;
+        return TextId(215007, "The file that has this name can't be moved");
     default:
         return TextId(6743, "The file can't be opened.");
     }

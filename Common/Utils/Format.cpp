@@ -36,8 +36,8 @@ QString FormatByteSize(uint64_t bytes)
         uint64_t below;
         double divisor;
         int unit;
-    } const steps[]
-        = {{1'024'000, 1024., 3010}, {1'048'576'000, 1024. * 1024, 3011}, {UINT64_MAX, 1024. * 1024 * 1024, 3012}};
+    } const steps[] = {{1'024'000, 1024., TextId(3010, "KB")}, {1'048'576'000, 1024. * 1024, TextId(3011, "MB")},
+        {UINT64_MAX, 1024. * 1024 * 1024, TextId(3012, "GB")}};
     const auto* step
         = std::find_if(std::begin(steps), std::end(steps) - 1, [&](const auto& one) { return bytes < one.below; });
     QLocale locale;

@@ -43,11 +43,8 @@ enum class Notification : int {
     SearchResults = 32,                 // [SearchResultsUT]
     SearchEnded = 33,
     SearchResultsAgain = 34,   // [SearchResultsUT]
-    FrameNotification35 = 35,  // Media and Manage frame
     DatabaseAssetUpdated = 36, // [DatabaseAssetUpdatedUT] sent by workers
     OptionsUpdated = 37,       // [OptionsUpdatedUT] travels between frames
-    BrowserNotification38 = 38,
-    BrowserNotification39 = 39,
     CalendarRebuild = 40,
     NewListing = 41, // the file list clears itself
     NewListingAgain = 42,
@@ -72,14 +69,8 @@ enum class Notification : int {
     CalendarDescriptionSync = 77, // [CalendarDescriptionSyncUT] travels between frames
     FolderTreeExpansionSync = 78, // [FolderTreeExpansionSyncUT] travels between frames
     FrameActivated = 79,          // the file list goes on with its thumbnails
-    FolderTree80 = 80,            // [TreeUT]
-    FolderTree81 = 81,            // [TreeUT]
-    FolderTree82 = 82,            // [TreeUT]
     LabelsRefresh = 83,           // [LabelsRefreshUT]
-    FrameNotification84 = 84,
-    FrameNotification85 = 85,
-    FrameNotification86 = 86, // Media frame
-    BatchPreviewReady = 87,   // [BPThumbnailUT]
+    BatchPreviewReady = 87,       // [BPThumbnailUT]
 };
 
 // Made on the sender's stack: an observer that needs it later copies what it carries.

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int s_firstText = 122011;
+constexpr int s_firstText = orv::TextId(122011, "Red");
 
 orv::RegKey PresetsKey()
 {

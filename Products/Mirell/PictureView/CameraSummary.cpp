@@ -43,16 +43,17 @@ Sign ShowProgram(const Field& program, const QString& make)
 Sign ShowWhiteBalance(const Field& balance)
 {
     const std::pair<std::vector<int>, Sign> rules[] = {
-        {{35343}, {.letters = u"AWB"_s}},
-        {{35393}, {.letters = u"FL"_s}},
-        {{35476, 35370}, {u"sun"_s}},
-        {{35225}, {u"house"_s}},
-        {{35361}, {u"cloud"_s}},
-        {{35483, 35406, 38113}, {u"lightbulb"_s}},
-        {{35385}, {u"lightning-charge"_s}},
-        {{37820}, {u"water"_s}},
-        {{38154, 38153}, {.letters = u"K"_s}},
-        {{35422, 35369}, {u"eyedropper"_s}},
+        {{orv::TextId(35343, "Auto")}, {.letters = u"AWB"_s}},
+        {{orv::TextId(35393, "Fluorescent")}, {.letters = u"FL"_s}},
+        {{orv::TextId(35476, "Sunny"), orv::TextId(35370, "Daylight")}, {u"sun"_s}},
+        {{orv::TextId(35225, "Shade")}, {u"house"_s}},
+        {{orv::TextId(35361, "Cloudy")}, {u"cloud"_s}},
+        {{orv::TextId(35483, "Tungsten"), orv::TextId(35406, "Incandescent"), orv::TextId(38113, "Halogen")},
+            {u"lightbulb"_s}},
+        {{orv::TextId(35385, "Flash")}, {u"lightning-charge"_s}},
+        {{orv::TextId(37820, "Underwater")}, {u"water"_s}},
+        {{orv::TextId(38154, "Colour temperature"), orv::TextId(38153, "CTE")}, {.letters = u"K"_s}},
+        {{orv::TextId(35422, "Manual"), orv::TextId(35369, "Custom")}, {u"eyedropper"_s}},
     };
     for (const auto& [words, sign] : rules)
         if (std::ranges::any_of(words, [&](int word) { return balance.text.contains(Str(word), Qt::CaseInsensitive); }))

@@ -39,7 +39,8 @@ CPropsHeader::CPropsHeader(QWidget* parent)
 
     connect(m_tagged, &QCheckBox::clicked, this, [this] {
         m_tagged->setTristate(false);
-        Decide(MDSF_DB_ISTAGGED, 12024, QString::number(m_tagged->isChecked()));
+        Decide(MDSF_DB_ISTAGGED, orv::TextId(12024, "Some of the selected files are tagged"),
+            QString::number(m_tagged->isChecked()));
     });
     connect(m_rating, &CRatingCtrl::RatingChanged, this,
         [this](int rating) { Decide(MDSF_DB_RATING, 754, QString::number(rating)); });

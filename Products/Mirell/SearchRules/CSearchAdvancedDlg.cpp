@@ -14,8 +14,6 @@
 
 using orv::Str;
 
-constexpr uint32_t s_forSearches = 4; // of FieldInfo::listFlags
-
 CSearchAdvancedDlg::CSearchAdvancedDlg(CDataManager& dataManager, RuleLayout layout, QWidget* parent)
     : QWidget(parent)
     , m_dataManager(dataManager)
@@ -89,7 +87,8 @@ void CSearchAdvancedDlg::ChooseFields()
     const auto isFree = [&](const FieldInfo& field) { // each field can have one rule
         const bool isInternal = field.tag >= MDSF_DB_RESERVEDFLAG1 && field.tag <= MDSF_DB_FACEDATAPENDING;
         return !isInternal && CSearchProperty::KindOf(field.tag) != CSearchProperty::Kind::None
-            && field.listFlags & s_forSearches && std::ranges::count(rules, field.tag, &CSearchProperty::GetField) == 0;
+            && field.listFlags & FieldListing::InSearches
+            && std::ranges::count(rules, field.tag, &CSearchProperty::GetField) == 0;
     };
     CMultiplePropertyPickerDialog picker(window(), Str(1338, "Add search rules"), isFree);
     if (picker.exec() != QDialog::Accepted)

@@ -51,7 +51,9 @@ CSearchProperty::CSearchProperty(METADATA_TAG field)
 QString CSearchProperty::GetDisplayName() const
 {
     const QString name = CMetadataFieldDefn::GetBuiltIn(m_field).GetDisplayName();
-    const int unit = m_field == MDSF_FILE_SIZE ? 1344 : m_field == MDSF_MEDIA_LENGTH ? 1345 : 0;
+    const int unit = m_field == MDSF_FILE_SIZE ? orv::TextId(1344, "(bytes)")
+        : m_field == MDSF_MEDIA_LENGTH         ? orv::TextId(1345, "(seconds)")
+                                               : 0;
     return unit ? u"%1 %2"_s.arg(name, Str(unit)) : name;
 }
 
@@ -82,7 +84,7 @@ std::vector<typQueryPhraseOper> CSearchProperty::GetOperators() const
 
 QString CSearchProperty::GetOperatorText(typQueryPhraseOper which) const
 {
-    constexpr int firstText = 1225;
+    constexpr int firstText = orv::TextId(1225, "is");
     if (m_kind == Kind::Date && which == AtMost)
         return Str(1327, "is on or before");
     if (m_kind == Kind::Date && which == AtLeast)

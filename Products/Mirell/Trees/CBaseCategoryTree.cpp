@@ -71,7 +71,10 @@ QString GetTip(const CatalogTreeItem& item)
 {
     if (item.kind != CatalogKind::Collection)
         return {};
-    const int kind = item.IsSet() ? 23467 : item.IsSmart() ? 23469 : item.IsTarget() ? 126008 : 23468;
+    const int kind = item.IsSet() ? orv::TextId(23467, "Collection set")
+        : item.IsSmart()          ? orv::TextId(23469, "Smart collection")
+        : item.IsTarget()         ? orv::TextId(126008, "Target collection")
+                                  : orv::TextId(23468, "Collection");
     return u"%1: “%2”"_s.arg(Str(kind), item.name);
 }
 
