@@ -6,7 +6,7 @@ from drive import Desktop, make_pictures, wait_for
 
 
 def size(path):
-    return subprocess.run(["identify", "-format", "%wx%h ", path], capture_output=True, text=True).stdout.strip()
+    return subprocess.run(["convert", path, "-auto-orient", "-format", "%wx%h ", "info:"], capture_output=True, text=True).stdout.strip()
 
 
 with Desktop(sys.argv[1]) as desktop:
@@ -82,6 +82,9 @@ with Desktop(sys.argv[1]) as desktop:
     program.click("Save")
     program.find("Page 1 of 2")
     assert size(folder / "pages.tif") == "300x200 200x300"
+    program.wait_title("pages.tif")
+    program.keys("shift+Right")
+    program.find("200 × 300, 48 bit, TIF")
 
     # The bars are as they were left.
     program.wait_title("pages.tif")

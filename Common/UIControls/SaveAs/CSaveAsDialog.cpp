@@ -217,4 +217,6 @@ void CSaveAsDialog::Accept()
     take(m_catalogData, m_params.keepCatalogData);
     SaveEncoderOptions(m_params.optionsKey, m_params.optionsPrefix, m_params.targetFormat, m_params.options);
     accept();
+    if (parentWidget()) // when a question and this window go at once, some desktops give the keyboard to nobody
+        parentWidget()->activateWindow();
 }

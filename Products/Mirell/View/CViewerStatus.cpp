@@ -8,6 +8,7 @@
 #include "Common/RImage/ImageDescription.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Common/Utils/Format.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
@@ -27,6 +28,12 @@ namespace {
 
 constexpr int RestsMs = 100; // a held key would otherwise read every file it passes
 constexpr qsizetype LongestCaption = 60;
+
+QString DescribeSize(const IDirEntry& entry, LoadMode mode)
+{
+    const auto size = entry.GetFileSize(mode);
+    return size ? FormatByteSize(uint64_t(*size)) : QString();
+}
 
 // The first of these fields that has a value.
 QString ReadField(const IDirEntry& entry, std::initializer_list<METADATA_TAG> tags)
@@ -100,7 +107,7 @@ void CViewerStatus::Show(Place place)
         m_threads.QuitAll(false);
         m_details = {};
         if (const DirEntryRefCountPtr& entry = m_place.entry) { // as far as it is known without asking
-            m_details.size = entry->GetFileSizeText();
+            m_details.size = DescribeSize(*entry, LoadMode::Loaded);
             m_details.rating = entry->GetRating();
             m_details.label = CColorLabelMapper::GetLabelNumber(entry->GetLabel());
         }
@@ -124,7 +131,7 @@ void CViewerStatus::Read()
         u"Picture facts"_s, [this, port = m_port, entry = m_place.entry, date](CThreadStore::CQuitThread& quit) {
             constexpr LoadMode mode = LoadMode::CatalogOrFile;
             static_cast<void>(entry->IsTagged(LoadMode::Catalog)); // for the state of its button
-            Details details{entry->GetFileSizeText(mode), DescribeDate(*entry, date), DescribeExposure(*entry),
+            Details details{DescribeSize(*entry, mode), DescribeDate(*entry, date), DescribeExposure(*entry),
                 entry->GetCaption(mode).simplified(), entry->GetRating(mode)};
             port.Post([this, details, label = entry->GetLabel(mode), stop = quit.GetStopToken()] {
                 if (stop.stop_requested())
