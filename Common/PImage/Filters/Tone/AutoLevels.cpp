@@ -78,6 +78,12 @@ std::optional<ShadowHighlightColors> FindShadowHighlightColors(
     return ShadowHighlightColors{dark, meanBeyond(brightPercent)};
 }
 
+double ExposureClipPercentFromStrength(int centredStrength)
+{
+    const double share = centredStrength / 100.0;
+    return (share >= 0 ? std::pow(25, share) : share + 1) * 0.5 - 0.24;
+}
+
 double EstimateAutoExposure(const ImageHistogram& histogram, double brightPercent)
 {
     std::array<uint64_t, 256> fromWhite{};

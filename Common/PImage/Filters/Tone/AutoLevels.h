@@ -22,6 +22,9 @@ struct ShadowHighlightColors {
 [[nodiscard]] std::optional<ShadowHighlightColors> FindShadowHighlightColors(
     const CDIBPtr& picture, double darkPercent, double brightPercent);
 
+// The percentage for a strength from -51 to 49.
+[[nodiscard]] double ExposureClipPercentFromStrength(int centredStrength);
+
 // The stops that bring the bright end to white.
 [[nodiscard]] double EstimateAutoExposure(const ImageHistogram& histogram, double brightPercent = 0.1);
 

@@ -1,0 +1,184 @@
+#include "Common/UIControls/Presets/CPresetControl.h"
+
+#include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+#include <QComboBox>
+#include <QHBoxLayout>
+#include <QPointer>
+#include <QToolButton>
+
+using namespace Qt::StringLiterals;
+using orv::Str;
+
+namespace {
+
+constexpr int NameRole = Qt::UserRole, EntryRole = Qt::UserRole + 1;
+constexpr QChar ModifiedMark = u'*';
+
+bool IsSameName(const QString& one, const QString& other)
+{
+    return one.compare(other, Qt::CaseInsensitive) == 0;
+}
+
+} // namespace
+
+CPresetControl::CPresetControl(std::unique_ptr<IPresetStore> store, Owner owner, QWidget* parent)
+    : QWidget(parent)
+    , m_pStore(std::move(store))
+    , m_owner(std::move(owner))
+    , m_pList(new QComboBox)
+    , m_pDelete(IconButton(u"trash3"_s, Str(41048, "Delete preset")))
+{
+    m_pList->setAccessibleName(Str(32822, "Preset"));
+    m_pList->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    QToolButton* save = IconButton(u"save"_s, Str(41047, "Save preset"));
+    auto* row = new QHBoxLayout(this);
+    row->setContentsMargins({});
+    row->setSpacing(2);
+    row->addWidget(m_pList, 1);
+    row->addWidget(save);
+    row->addWidget(m_pDelete);
+    connect(m_pList, &QComboBox::activated, this, &CPresetControl::Choose);
+    connect(save, &QToolButton::clicked, this, &CPresetControl::Save);
+    connect(m_pDelete, &QToolButton::clicked, this, &CPresetControl::Delete);
+    Fill();
+    Select(Find(Entry::Default));
+}
+
+void CPresetControl::Fill()
+{
+    const auto add = [this](const QString& name, Entry entry) {
+        m_pList->addItem(name, name);
+        m_pList->setItemData(m_pList->count() - 1, int(entry), EntryRole);
+    };
+    m_pList->clear();
+    QStringList names = m_pStore->GetNames();
+    names.sort(Qt::CaseInsensitive);
+    for (const QString& name : names)
+        add(name, Entry::Preset);
+    if (!names.isEmpty())
+        m_pList->insertSeparator(m_pList->count());
+    if (!m_pStore->Load({}).isEmpty())
+        add(Str(32823, "Last used"), Entry::LastUsed);
+    add(Str(41321, "Default"), Entry::Default);
+}
+
+CPresetControl::Entry CPresetControl::EntryAt(int index) const
+{
+    return Entry(m_pList->itemData(index, EntryRole).toInt());
+}
+
+QString CPresetControl::NameAt(int index) const
+{
+    return m_pList->itemData(index, NameRole).toString();
+}
+
+int CPresetControl::Find(Entry entry, const QString& name) const
+{
+    for (int index = 0; index < m_pList->count(); ++index)
+        if (EntryAt(index) == entry && (entry != Entry::Preset || IsSameName(NameAt(index), name)))
+            return index;
+    return -1;
+}
+
+void CPresetControl::Select(int index)
+{
+    for (int other = 0; other < m_pList->count(); ++other)
+        m_pList->setItemText(other, NameAt(other));
+    m_pList->setCurrentIndex(index);
+    m_pDelete->setEnabled(EntryAt(index) == Entry::Preset);
+    m_chosenValues = m_owner.read();
+}
+
+void CPresetControl::Choose(int index)
+{
+    const Entry entry = EntryAt(index);
+    const QString name = NameAt(index);
+    const bool isGood = m_owner.apply(
+        entry == Entry::Default ? QString() : m_pStore->Load(entry == Entry::Preset ? name : QString()));
+    Select(index); // also a damaged one, so that it can be deleted
+    if (!isGood && entry == Entry::Preset)
+        MirellMessageBox(
+            this, Str(143214, "The preset “%1” is damaged and can't be used. Delete it, or save it anew.").arg(name));
+}
+
+void CPresetControl::SelectLastUsed()
+{
+    const int last = Find(Entry::LastUsed);
+    Choose(last >= 0 ? last : Find(Entry::Default));
+}
+
+void CPresetControl::SelectDefault()
+{
+    Choose(Find(Entry::Default));
+}
+
+void CPresetControl::StoreLastUsed()
+{
+    m_pStore->Save({}, m_owner.read()); // a convenience: its loss is worth no message
+    Fill();
+    Select(Find(Find(Entry::LastUsed) >= 0 ? Entry::LastUsed : Entry::Default));
+}
+
+void CPresetControl::RefreshModifiedMark()
+{
+    const int index = m_pList->currentIndex();
+    if (EntryAt(index) == Entry::Preset)
+        m_pList->setItemText(index, m_owner.read() == m_chosenValues ? NameAt(index) : NameAt(index) + ModifiedMark);
+}
+
+bool CPresetControl::Store(const QString& name)
+{
+    if (!m_pStore->Save(name, m_owner.read())) {
+        MirellMessageBox(this,
+            Str(143215, "The preset “%1” couldn't be changed. Check that your home folder has room and can be written.")
+                .arg(name));
+        return false;
+    }
+    Fill();
+    Select(Find(Entry::Preset, name));
+    return true;
+}
+
+void CPresetControl::Save()
+{
+    const int current = m_pList->currentIndex();
+    QString proposal = EntryAt(current) == Entry::Preset ? NameAt(current) : QString();
+    const QPointer<QWidget> alive(this);
+    while (const std::optional<QString> name
+        = AskForName(this, {Str(41047, "Save preset"), Str(143216, "Name"), Str(143217, "Save"), proposal})) {
+        if (!alive)
+            return;
+        proposal = *name;
+        if (IsSameName(*name, Str(32823, "Last used")) || IsSameName(*name, Str(41321, "Default"))
+            || name->endsWith(ModifiedMark))
+            MirellMessageBox(this, Str(32964, "This name can't be used for a preset."));
+        else if (Find(Entry::Preset, *name) < 0
+            || MirellMessageBox(this, Str(41049, "There is already a preset with this name."), MessageButtons::YesNo,
+                   MessageIcon::Question)
+                == MessageAnswer::Yes) {
+            Store(*name);
+            return;
+        }
+    }
+}
+
+void CPresetControl::Delete()
+{
+    const QString name = NameAt(m_pList->currentIndex());
+    if (MirellMessageBox(this, Str(32653, "Delete the preset “%1”?").arg(name), MessageButtons::YesNo,
+            MessageIcon::Question, {.defaultAnswer = MessageAnswer::No})
+        != MessageAnswer::Yes)
+        return;
+    if (!m_pStore->Remove(name)) {
+        MirellMessageBox(this,
+            Str(143215, "The preset “%1” couldn't be changed. Check that your home folder has room and can be written.")
+                .arg(name));
+        return;
+    }
+    Fill();
+    Choose(0);
+}

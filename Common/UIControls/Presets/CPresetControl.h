@@ -1,0 +1,59 @@
+// CPresetControl: the strip in which a person chooses, saves and deletes named sets of a window's values.
+//
+// It knows nothing of the window: values travel as texts, and are kept by an IPresetStore.
+#pragma once
+
+#include <QWidget>
+
+#include <functional>
+#include <memory>
+
+class QComboBox;
+class QToolButton;
+
+class IPresetStore {
+public:
+    virtual ~IPresetStore() = default;
+
+    // Names are compared without regard to case. The empty one is that of the last used values, and isn't listed.
+    [[nodiscard]] virtual QStringList GetNames() const = 0;
+    [[nodiscard]] virtual QString Load(const QString& name) const = 0; // empty when there is none
+    virtual bool Save(const QString& name, const QString& values) = 0;
+    virtual bool Remove(const QString& name) = 0;
+};
+
+class CPresetControl : public QWidget {
+    Q_OBJECT
+
+public:
+    struct Owner {
+        std::function<QString()> read;
+        std::function<bool(const QString& values)> apply; // empty values: the defaults. False: they are damaged
+    };
+    CPresetControl(std::unique_ptr<IPresetStore> store, Owner owner, QWidget* parent = nullptr);
+
+    void SelectLastUsed(); // the defaults when there are no last values
+    void SelectDefault();
+    void StoreLastUsed();
+    void RefreshModifiedMark(); // after every change of a value
+
+    bool Store(const QString& name); // without questions; a failure is told
+
+private:
+    enum class Entry { Preset, LastUsed, Default };
+
+    void Fill();
+    void Select(int index);
+    void Choose(int index);
+    void Save();
+    void Delete();
+    [[nodiscard]] Entry EntryAt(int index) const;
+    [[nodiscard]] QString NameAt(int index) const;
+    [[nodiscard]] int Find(Entry entry, const QString& name = {}) const;
+
+    const std::unique_ptr<IPresetStore> m_pStore;
+    const Owner m_owner;
+    QComboBox* m_pList;
+    QToolButton* m_pDelete;
+    QString m_chosenValues; // as the owner told them when the entry was chosen
+};

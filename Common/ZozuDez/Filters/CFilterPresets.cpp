@@ -1,0 +1,44 @@
+#include "Common/ZozuDez/Filters/CFilterPresets.h"
+
+#include "Common/ZozuDez/Filters/CTabFilterPage.h"
+
+#include <QByteArrayView>
+
+namespace orv {
+
+using namespace Qt::StringLiterals;
+
+CFilterPresets::CFilterPresets(const CTabFilterPage& page)
+    : m_key(RegRoot::User, uR"(Software\Orv Systems\ZozuDez\Presets\)"_s + QLatin1StringView(page.GetPageInfo().name))
+{
+    if (!m_key.Exists())
+        for (const auto& [name, text] : page.EnumDefaultPresets())
+            Save(name, text);
+}
+
+QStringList CFilterPresets::GetNames() const
+{
+    QStringList names = m_key.Values();
+    names.removeAll(QString());
+    return names;
+}
+
+QString CFilterPresets::Load(const QString& name) const
+{
+    const QByteArray bytes = m_key.Value(name).value_or(RegValue()).data;
+    QString text = QString::fromUtf16(reinterpret_cast<const char16_t*>(bytes.constData()), bytes.size() / 2);
+    return text.remove(QChar());
+}
+
+bool CFilterPresets::Save(const QString& name, const QString& values)
+{
+    const QByteArrayView bytes(reinterpret_cast<const char*>(values.utf16()), (values.size() + 1) * 2);
+    return m_key.SetValue(name, RegType::Binary, bytes) == RegResult::Done;
+}
+
+bool CFilterPresets::Remove(const QString& name)
+{
+    return m_key.DeleteValue(name) == RegResult::Done;
+}
+
+} // namespace orv

@@ -1,0 +1,389 @@
+// The four pages of the light equaliser: four ways to the same two curves.
+#include "Common/PImage/CDIBPtr.h"
+#include "Common/PImage/Filters/Tone/CLCELightCurve.h"
+#include "Common/PImage/Filters/Tone/CLCEParams.h"
+#include "Common/PImage/Filters/Tone/CLevelClipping.h"
+#include "Common/PImage/Filters/Tone/CLocalContrastEnhancement.h"
+#include "Common/PImage/Filters/Tone/LevelStatistics.h"
+#include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Common/ZozuDez/Filters/Controls/CLCELightCurveCtl.h"
+#include "Common/ZozuDez/Filters/CSliderTabFilterPage.h"
+#include "Common/ZozuDez/Filters/FilterDescription.h"
+#include "Common/ZozuDez/Filters/FilterRow.h"
+#include "Common/ZozuDez/Filters/FilterValues.h"
+#include "Common/ZozuDez/Filters/Pages/Pages.h"
+#include "Common/ZozuDez/View/Pickers/CDragTool.h"
+
+#include <QHBoxLayout>
+#include <QStringLiteral>
+
+namespace orv {
+
+using namespace Rows;
+using enum LightSide;
+
+namespace {
+
+using Page = CSliderTabFilterPage;
+using Shape = void (*)(CLCELightCurve& curves, const FilterValues& values);
+using Drag = void (*)(Page& page, LightSide side, int level, double pixelsUp);
+
+constexpr int MostBands = 9;
+
+double MayClip(LightSide side)
+{
+    return side == Brightening ? 0.005 : 0.02;
+}
+
+const char* MasterKey(LightSide side)
+{
+    return side == Brightening ? "Brightening" : "Darkening";
+}
+
+std::string BandKey(LightSide side, int band)
+{
+    return Numbered(side == Brightening ? "BrightenBand" : "DarkenBand", band + 1);
+}
+
+// Measures a picture, and shapes the curves for it.
+struct Equalizer {
+    CLocalContrastEnhancement filter;
+    CLCELightCurve curves;
+    CLCEParams params;
+
+    bool Measure(const CDIBPtr& picture, const FilterValues& values, const Progress& progress = {})
+    {
+        const double reach = values.Find("Scale") ? std::pow((values["Scale"] * 8 + 20) / 100, 2) : 1;
+        params.m_radius = params.m_radius2 = int(reach * std::min(picture->GetWidth(), picture->GetHeight()) / 2);
+        params.m_colorPriority = values.Find("Amount") ? 0 : 1;
+        params.m_progress = progress;
+        filter.EnableCaching(true);
+        if (!filter.ProcessImage(picture, params))
+            return false;
+        curves.SetPerceptual(true);
+        curves.SetImageStatistics(filter.GetStatistics());
+        return true;
+    }
+    void Reshape(Shape shape, const FilterValues& values)
+    {
+        curves.ResetCurve(Brightening);
+        curves.ResetCurve(Darkening);
+        shape(curves, values);
+    }
+};
+
+// The window's own, on a small copy: for automatic values, the display and the pointer.
+class CSampledEqualizer : public QObject {
+public:
+    static Equalizer& Of(Page& page)
+    {
+        auto* own = static_cast<CSampledEqualizer*>(page.findChild<QObject*>(QStringLiteral("sample")));
+        if (!own) {
+            own = new CSampledEqualizer;
+            own->setObjectName("sample");
+            own->setParent(&page);
+            page.FollowPicture(own, [own, &page] { own->m_sample = page.Pictures().GetSourceThumbnail(SampleSide); });
+        }
+        if (own->m_sample)
+            own->m_equalizer.Measure(own->m_sample, page.Values()); // costs nothing the second time
+        return own->m_equalizer;
+    }
+
+private:
+    CDIBPtr m_sample;
+    Equalizer m_equalizer;
+};
+
+std::optional<CLocalContrastEnhancement::MapValues> LevelsAt(Page& page, QPointF relative)
+{
+    const CLocalContrastEnhancement& filter = CSampledEqualizer::Of(page).filter;
+    const CDIBPtr& map = filter.GetMaps().white;
+    return map ? filter.GetMapValuesAt({int(relative.x() * map->GetWidth()), int(relative.y() * map->GetHeight())})
+               : std::nullopt;
+}
+
+FilterDescription& AddPage(FilterDescriptions& pages, const char* name, const QString& tab, Shape shape)
+{
+    FilterDescription& page = pages.Add("LCE", 115, name, Str(26978, "Light equaliser"));
+    page.command = "LCE";
+    page.info.tab = tab;
+    page.info.hasWarning = true;
+    page.render = [shape](const FilterCall& call) {
+        Equalizer forOnce;
+        Equalizer& own = call.info.isPreview ? call.Remembered<Equalizer>() : forOnce;
+        if (!own.Measure(call.source, call.values, PartOf(call.info.progress, 0, 0.6)))
+            return CDIBPtr();
+        own.Reshape(shape, call.values);
+        CLCEParams params = own.params;
+        params.m_brighteningCurve = own.curves.GetCurveTable(Brightening);
+        params.m_darkeningCurve = own.curves.GetCurveTable(Darkening);
+        params.m_contrast = call.values.Int("Contrast");
+        params.m_fillLight = call.values.Int("FillLight");
+        params.m_warning = call.showsClipping;
+        params.m_progress = PartOf(call.info.progress, 0.6, 1);
+        return own.filter.Apply(call.source, params);
+    };
+    return page;
+}
+
+FilterRow CurveDisplay(Shape shape, Drag drag)
+{
+    return Control([shape, drag](Page& page) {
+        auto* display = new CLCELightCurveCtl;
+        display->dragged = [&page, drag](LightSide side, int level, double by) { drag(page, side, level, by); };
+        page.Follow(display, [&page, display, shape] {
+            Equalizer& own = CSampledEqualizer::Of(page);
+            own.Reshape(shape, page.Values());
+            const LevelStatistics* tones = own.curves.GetStatistics();
+            display->SetCurves(own.curves.GetCurve(Brightening), own.curves.GetCurve(Darkening),
+                tones ? tones->luminance : LevelCounts());
+        });
+        return display;
+    });
+}
+
+// The left button brightens, the right one or Shift darkens.
+FilterRow::Action DragOnPicture(Drag drag)
+{
+    return [drag](Page& page) {
+        auto* tool = page.UseTool<CDragTool>(DragTool);
+        if (!tool)
+            return;
+        tool->SetCursor(Qt::SizeVerCursor);
+        QObject::connect(
+            tool, &CDragTool::Reported, &page, [&page, drag, lastY = 0.0](const DragToolEvent& event) mutable {
+                const bool isDrag = event.kind == DragToolEvent::DragMoved;
+                const auto levels = LevelsAt(page, isDrag ? event.startRelative : event.currentRelative);
+                const bool darkens = event.buttons & Qt::RightButton || event.modifiers & Qt::ShiftModifier;
+                const int level = !levels ? -1 : darkens ? levels->minimum : levels->maximum;
+                for (QWidget* child : page.findChildren<QWidget*>())
+                    if (auto* display = dynamic_cast<CLCELightCurveCtl*>(child))
+                        display->SetMarker(level);
+                const double by = std::exchange(lastY, event.current.y()) - event.current.y();
+                if (levels && (isDrag || event.kind == DragToolEvent::Wheel))
+                    drag(page, darkens ? Darkening : Brightening, level, isDrag ? by : event.wheelDelta / 40.0);
+            });
+    };
+}
+
+// Three sliders
+
+void SetAmounts(Page& page, const CLCELightCurve::LevelAmounts& amounts)
+{
+    page.Change({{"Shadows", amounts.shadows * 100}, {"Midtones", amounts.midtones * 100},
+        {"Highlights", amounts.highlights * 100}});
+}
+
+CLCELightCurve::LevelAmounts AmountsOf(const FilterValues& values)
+{
+    return {values["Shadows"] / 100, values["Midtones"] / 100, values["Highlights"] / 100};
+}
+
+void PickAmounts(Page& page)
+{
+    if (auto* tool = page.UseTool<CDragTool>(DragTool))
+        QObject::connect(tool, &CDragTool::Reported, &page, [&page](const DragToolEvent& event) {
+            const bool both = event.kind == DragToolEvent::DoubleClick;
+            if (const auto levels = event.buttons || both ? LevelsAt(page, event.currentRelative) : std::nullopt)
+                SetAmounts(page,
+                    CSampledEqualizer::Of(page).curves.GetLevelAmountsAt(
+                        both || event.buttons & Qt::RightButton ? levels->minimum : -1,
+                        both || event.buttons & Qt::LeftButton ? levels->maximum : -1, AmountsOf(page.Values())));
+        });
+}
+
+// Bands
+
+void ShapeByBands(CLCELightCurve& curves, const FilterValues& values)
+{
+    for (const LightSide side : {Brightening, Darkening}) {
+        std::vector<double> weights;
+        for (int band = 0; band < values.Int("NumToneBands"); ++band)
+            weights.push_back(values[BandKey(side, band)] / 100);
+        curves.SetBands(side, weights);
+    }
+}
+
+void FitBands(Page& page, LightSide side)
+{
+    FilterValues values = page.Edited();
+    std::vector<double> weights = CSampledEqualizer::Of(page).curves.FitBands(
+        side, MayClip(side), values.Int("NumToneBands"), std::pow(values[MasterKey(side)] / 100, 2));
+    weights.resize(MostBands);
+    for (int band = 0; band < MostBands; ++band)
+        values.Set(BandKey(side, band), weights[size_t(band)] * 100);
+    page.Change(values);
+}
+
+void FitAllBands(Page& page)
+{
+    FitBands(page, Brightening);
+    FitBands(page, Darkening);
+}
+
+void DragBands(Page& page, LightSide side, int level, double by)
+{
+    FilterValues values = page.Edited();
+    const int count = values.Int("NumToneBands");
+    for (int band = 0; band < count; ++band) {
+        const double distance = (band * 255.0 / (count - 1) - level) / 30;
+        values.Set(BandKey(side, band),
+            values[BandKey(side, band)] + (side == Brightening ? by : -by) * 0.5 * std::exp(-distance * distance / 2));
+    }
+    page.Change(values);
+}
+
+FilterRow BandSliders(LightSide side)
+{
+    return Control([side](Page& page) {
+        using Line = CMirellSpinControlAndSlider;
+        auto* box = new QWidget;
+        box->setFixedHeight(104);
+        auto* row = new QHBoxLayout(box);
+        row->setContentsMargins(0, 2, 0, 2);
+        row->setSpacing(0);
+        const double sign = side == Brightening ? 1 : -1;
+        for (int band = 0; band < MostBands; ++band) {
+            const QString name
+                = (side == Brightening ? Str(143022, "Brighten band %1") : Str(143023, "Darken band %1")).arg(band + 1);
+            auto* slider = new Line(name, {std::min(sign * 100, 0.0), std::max(sign * 100, 0.0)}, Line::Style::Upright);
+            slider->setMinimumWidth(20);
+            row->addWidget(slider, 1);
+            for (const auto signal : {&Line::ValueChanging, &Line::ValueChanged})
+                QObject::connect(slider, signal, &page,
+                    [=, &page](double value) { page.Change(BandKey(side, band), value * sign); });
+            page.Follow(slider, [=, &page] {
+                slider->setVisible(band < page.Values().Int("NumToneBands"));
+                if (const double value = page.Values().Int(BandKey(side, band)) * sign; slider->GetValue() != value)
+                    slider->SetValue(value);
+            });
+        }
+        return box;
+    });
+}
+
+// Curves: from sliders, with bumps on top that were dragged
+
+const char* BumpsKey(LightSide side)
+{
+    return side == Brightening ? "BrightenBumps" : "DarkenBumps";
+}
+
+void ShapeBySliders(CLCELightCurve& curves, const FilterValues& values)
+{
+    std::array<std::vector<CLCELightCurve::Bump>, 2> bumps;
+    for (const LightSide side : {Brightening, Darkening}) {
+        const double more = values[side == Brightening ? "BrightAmplitude" : "DarkAmplitude"] / 100 - 1;
+        const double amplitude = 1 + (more <= 0 ? more : side == Brightening ? more * 4 : more * more * more * 5);
+        curves.BuildCurve(side, std::pow(values[MasterKey(side)] / 100, 2), MayClip(side), amplitude, 5);
+        for (const QPointF bump : values.Points(BumpsKey(side)))
+            bumps[size_t(side)].push_back({int(bump.x()), std::min(bump.y(), 5.0)});
+    }
+    curves.AddCurveBumps(bumps[0], bumps[1], 30);
+}
+
+void DragBump(Page& page, LightSide side, int level, double by)
+{
+    QList<QPointF> bumps = page.Values().Points(BumpsKey(side));
+    if (bumps.isEmpty() || bumps.last().x() != level)
+        bumps << QPointF(level, 0);
+    bumps.last().ry() += (side == Brightening ? by : -by) / 80;
+    page.Change(page.Edited().SetPoints(BumpsKey(side), bumps));
+}
+
+void FindMasters(Page& page)
+{
+    const CLCELightCurve& curves = CSampledEqualizer::Of(page).curves;
+    page.Change(page.Edited()
+                    .Set("Brightening", 100 * std::sqrt(std::abs(curves.GetAutomaticCompression(Brightening))))
+                    .Set("Darkening", 50 * std::abs(curves.GetAutomaticCompression(Darkening))));
+}
+
+} // namespace
+
+void DescribeEqualizer(FilterDescriptions& pages)
+{
+    FilterDescription& one
+        = AddPage(pages, "LCEOneStep", Str(143024, "1 step"),
+            [](CLCELightCurve& curves, const FilterValues& values) {
+                curves.SetAmount(std::pow(values["Amount"] / 100, 2));
+            })
+              .With({Slider("Amount", Str(26723, "Amount"), 0, 100).Percent().Default(35),
+                  Button(Str(27288, "Automatic"), [](Page& page) {
+                      page.Change("Amount",
+                          100 * CLCELightCurve::GetAutomaticAmount(page.Pictures().GetSourceThumbnail(SampleSide)));
+                  })});
+    one.hasEffect = IsSet({"Amount"});
+
+    FilterDescription& three
+        = AddPage(pages, "LCESimple", Str(27198, "Basic"),
+            [](CLCELightCurve& curves, const FilterValues& values) { curves.SetCurvesFromLevels(AmountsOf(values)); })
+              .Tool(PickAmounts)
+              .Preset(Str(27170, "Brighten shadows"), {{"Shadows", 30}, {"Midtones", 20}})
+              .Preset(Str(27171, "Darken highlights"), {{"Highlights", -30}})
+              .Preset(Str(27180, "Balance the light"), {{"Shadows", 30}, {"Midtones", 20}, {"Highlights", -30}})
+              .With({Slider("Shadows", Str(27218, "Shadows"), -100, 100).Percent(),
+                  Slider("Midtones", Str(26182, "Midtones"), -100, 100).Percent(),
+                  Slider("Highlights", Str(27219, "Highlights"), -100, 100).Percent(),
+                  Button(Str(27288, "Automatic"),
+                      [](Page& page) {
+                          if (const auto amounts = CSampledEqualizer::Of(page).curves.GetAutomaticLevelAmounts())
+                              SetAmounts(page, *amounts);
+                      }),
+                  Hint(Str(143025, "Click what should be brighter; right-click what should be darker."))});
+    three.hasEffect = IsSet({"Shadows", "Midtones", "Highlights"});
+
+    const FilterRow hint
+        = Hint(Str(143026, "Drag up in the picture to brighten a tone; drag down with the right button to darken it."));
+    std::vector<FilterChoice> counts;
+    for (const int count : {2, 3, 5, 7, 9})
+        counts.push_back({count, QString::number(count)});
+    FilterDescription& bands
+        = AddPage(pages, "LCEBands", Str(143027, "Bands"), ShapeByBands)
+              .Tool(DragOnPicture(DragBands))
+              .With({Slider("Brightening", Str(26996, "Brightening"), 0, 100).Then([](Page& page) {
+                         FitBands(page, Brightening);
+                     }),
+                  Slider("Darkening", Str(26997, "Darkening"), 0, 100).Then([](Page& page) {
+                      FitBands(page, Darkening);
+                  }),
+                  BandSliders(Brightening), CurveDisplay(ShapeByBands, DragBands), BandSliders(Darkening),
+                  Choice("NumToneBands", Str(143027, "Bands"), counts).Default(5).Then(FitAllBands),
+                  Slider("Contrast", Str(26799, "Contrast"), -50, 50),
+                  Slider("FillLight", Str(27216, "Fill light"), 0, 100),
+                  Button(Str(27288, "Automatic"),
+                      [](Page& page) {
+                          FindMasters(page);
+                          FitAllBands(page);
+                      }),
+                  hint});
+    std::vector<std::string> keys{"Contrast", "FillLight"};
+    for (int band = 0; band < MostBands; ++band)
+        for (const LightSide side : {Brightening, Darkening})
+            bands.With({Stored(keys.emplace_back(BandKey(side, band)), 0, 100, 2)});
+    bands.hasEffect = IsSet(keys);
+
+    FilterDescription& curves
+        = AddPage(pages, "LCECurves", Str(8145, "Curves"), ShapeBySliders)
+              .Tool(DragOnPicture(DragBump))
+              .With({Slider("Brightening", Str(26996, "Brightening"), 0, 100),
+                  Slider("BrightAmplitude", Str(143028, "Its height"), 1, 200)
+                      .Default(100)
+                      .EnabledIf(IsSet({"Brightening"})),
+                  CurveDisplay(ShapeBySliders, DragBump), Slider("Darkening", Str(26997, "Darkening"), 0, 100),
+                  Slider("DarkAmplitude", Str(143029, "Its depth"), 1, 200)
+                      .Default(100)
+                      .EnabledIf(IsSet({"Darkening"})),
+                  Slider("Scale", Str(143030, "Scale"), 1, 10).Default(10),
+                  Slider("Contrast", Str(26799, "Contrast"), -50, 50),
+                  Slider("FillLight", Str(27216, "Fill light"), 0, 100), Button(Str(27288, "Automatic"), FindMasters),
+                  hint, StoredList("BrightenBumps", -6, 255), StoredList("DarkenBumps", -6, 255)});
+    curves.hasEffect = [isSet = IsSet({"Brightening", "Darkening", "Contrast", "FillLight"})](
+                           const FilterValues& values) {
+        return isSet(values) || !values.Numbers("BrightenBumps").isEmpty() || !values.Numbers("DarkenBumps").isEmpty();
+    };
+}
+
+} // namespace orv

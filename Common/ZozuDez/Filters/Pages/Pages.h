@@ -1,0 +1,35 @@
+// The descriptions of all pages, by topic, and what several of them share.
+#pragma once
+
+#include "Common/Utils/ResourceLibrary.h"
+#include "Common/ZozuDez/Filters/CSliderTabFilterPage.h"
+
+namespace orv {
+
+void DescribeLight(FilterDescriptions& pages);
+void DescribeEqualizer(FilterDescriptions& pages);
+void DescribeColour(FilterDescriptions& pages);
+void DescribeDetail(FilterDescriptions& pages);
+void DescribeEffects(FilterDescriptions& pages);
+void DescribeGeometry(FilterDescriptions& pages);
+void DescribeAdditions(FilterDescriptions& pages);
+void DescribeRepairs(FilterDescriptions& pages);
+
+// Enough of the picture for automatic values, and quick enough for the window's thread.
+constexpr int SampleSide = 400;
+
+// View tools. A click on the picture sets the rows CentreAcross and CentreUp; a click gives a colour.
+void PickCentre(CSliderTabFilterPage& page);
+void PickColour(CSliderTabFilterPage& page, const std::function<void(const QColor&)>& picked, int mode = 1);
+
+[[nodiscard]] inline std::string Numbered(const char* key, int number)
+{
+    return key + std::to_string(number);
+}
+
+[[nodiscard]] inline ColorQuad ToQuad(const QColor& colour)
+{
+    return {uint8_t(colour.blue()), uint8_t(colour.green()), uint8_t(colour.red())};
+}
+
+} // namespace orv

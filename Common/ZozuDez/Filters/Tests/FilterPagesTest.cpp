@@ -1,0 +1,252 @@
+#include "Common/PImage/CDIBPtr.h"
+#include "Common/PImage/Measure.h"
+#include "Common/PImage/ToQImage.h"
+#include "Common/Platform/RegistryStore.h"
+#include "Common/Threads/ThreadLib.h"
+#include "Common/UIControls/Presets/CPresetControl.h"
+#include "Common/ZozuDez/Filters/CEffectsBrowserDlg.h"
+#include "Common/ZozuDez/Filters/CFilterDlg.h"
+#include "Common/ZozuDez/Filters/CFilterPresets.h"
+#include "Common/ZozuDez/Filters/CSliderTabFilterPage.h"
+#include "Common/ZozuDez/Filters/CTabFilterSheet.h"
+#include "Common/ZozuDez/Filters/FilterDescription.h"
+#include "Common/ZozuDez/Filters/FilterRow.h"
+#include "Common/ZozuDez/Filters/FilterTable.h"
+#include "Common/ZozuDez/Filters/FilterValues.h"
+#include "Common/ZozuDez/Session/Filtering/CFilterSession.h"
+#include "Common/ZozuDez/Tools/ToolTable.h"
+#include "Common/ZozuDez/View/Panel/FilterMenuItem.h"
+#include "Common/ZozuDez/View/Tests/TestEditView.h"
+
+#include <QImage>
+#include <QLabel>
+#include <QListWidget>
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+namespace orv {
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+using Then = CFilterSession::Then;
+
+struct PageTest : TestEditView {
+    explicit PageTest(const CDIBPtr& picture = MakePicture({400, 300}))
+        : TestEditView({.tools = GetToolTable(), .filters = GetFilterTable()}, picture)
+    {
+        CRegistryKey(RegRoot::User, uR"(Software\Orv Systems\ZozuDez)"_s).DeleteTree();
+    }
+    CFilterDlg& Dialog() { return dynamic_cast<CFilterDlg&>(*session.Filters().GetFilter()); }
+    CSliderTabFilterPage& Open(std::string_view name)
+    {
+        const FilterDescription& wanted = *FindFilterDescription(name);
+        if (!session.Filters().BeginFilter(QString::fromLatin1(wanted.sheet), wanted.info.number))
+            throw std::logic_error("the page doesn't open");
+        for (int tab = 0; Dialog().Sheet().GetCurrentPage().GetPageInfo().name != name; ++tab)
+            Dialog().Sheet().ShowPage(tab);
+        return dynamic_cast<CSliderTabFilterPage&>(Dialog().Sheet().GetCurrentPage());
+    }
+    void Apply(Then then = Then::Close)
+    {
+        session.Filters().ApplyFilter(then);
+        Wait();
+    }
+};
+
+// Another value that the row can have.
+double Moved(const FilterRow& row, double value)
+{
+    if (row.kind == FilterRow::Kind::Choice)
+        return (row.choices.back().value == value ? row.choices.front() : row.choices.back()).value;
+    if (row.kind == FilterRow::Kind::Colour)
+        return 0x2080E0;
+    const double far = value - row.least < row.greatest - value ? row.greatest : row.least;
+    return row.kind == FilterRow::Kind::Switch
+        ? far
+        : value + (far - value) * (row.kind == FilterRow::Kind::Number ? 0.001 : 0.37);
+}
+
+FilterValues AllMoved(const FilterDescription& page, FilterValues values)
+{
+    for (const FilterRow& row : page.rows)
+        if (row.kind == FilterRow::Kind::Slider && values[row.key] == 0)
+            values.Set(row.key, Moved(row, 0) * (row.key.starts_with("Red") ? 0.5 : 1));
+    return page.Tame(values);
+}
+
+} // namespace
+
+TEST(FilterPages, EveryLineOfTheListOpensAndTheEffectsAreComplete)
+{
+    PageTest test;
+    for (const FilterMenuItem& item : GetFilterMenu()) {
+        EXPECT_TRUE(test.session.Filters().BeginFilter(item.kind, item.variant)) << item.command;
+        test.session.Filters().EndFilter();
+        test.Wait();
+    }
+    EXPECT_EQ(CEffectsBrowserDlg::GetEffects().size(), 54U);
+    EXPECT_EQ(test.Steps(), 0);
+}
+
+TEST(FilterPages, EveryPageKeepsItsValuesAndAppliesAsOneStep)
+{
+    for (const FilterDescription& description : GetFilterDescriptions()) {
+        if (description.info.traits.filtersSelection)
+            continue;
+        SCOPED_TRACE(description.info.name);
+        PageTest test(TestSession::MakePicture({96, 72}));
+        const CDIBPtr before = test.Flattened();
+        CSliderTabFilterPage& page = test.Open(description.info.name);
+        page.Change(AllMoved(description, page.Values()));
+        EXPECT_EQ(description.Read(page.SaveSettings()), page.Values());
+        const bool hasEffect = page.HasEffect();
+        test.Apply();
+        EXPECT_EQ(test.host.errors, QStringList());
+        EXPECT_FALSE(test.session.Filters().IsOpen());
+        EXPECT_EQ(test.Steps(), int(hasEffect));
+        EXPECT_EQ(IP_PixelsEqual(test.Flattened(), before), !hasEffect);
+    }
+}
+
+// A key that is misspelt would leave its row without any effect.
+TEST(FilterPages, EveryRowReachesAFieldOfItsFilter)
+{
+    const std::set<std::string> handled{"Type", "Channel", "EdgeDetectFilter", "Edge_Filters", "Blur_Filters"};
+    for (const FilterDescription& page : GetFilterDescriptions())
+        for (const FilterRow& row : page.rows) {
+            if (page.kinds.empty() || row.field.empty() || row.kind == FilterRow::Kind::Stored
+                || handled.contains(row.key))
+                continue;
+            const auto takes
+                = [&](const FilterKind& kind) { return kind.makeParams()->GetNumber(row.field).has_value(); };
+            EXPECT_TRUE(std::ranges::any_of(page.kinds, takes)) << page.info.name << ": " << row.key;
+        }
+}
+
+TEST(FilterPages, TinyGreyAndDeepPicturesGiveAResult)
+{
+    const CDIBPtr pictures[]{TestSession::MakePicture({1, 1}), TestSession::MakePicture({161, 1}, FormatRGBA64),
+        TestSession::MakePicture({20, 20}, FormatGray8)};
+    for (const FilterDescription& page : GetFilterDescriptions())
+        for (const CDIBPtr& picture : pictures)
+            if (!page.info.needsColour || !picture->IsGrayscale())
+                EXPECT_TRUE(page.Apply(AllMoved(page, page.defaults), picture))
+                    << page.info.name << " " << picture->GetWidth();
+}
+
+TEST(FilterPages, ASelectionGrowsAndShrinks)
+{
+    const CDIBPtr box = TestSession::MakeBox({20, 15, 20, 20})->GetMask();
+    for (const auto& [size, edge] : {std::pair(8, 12), {-4, 24}}) {
+        const QImage mask = ToQImage(FindFilterDescription("RefineSelection")->Apply({{"Size", size}}, box));
+        EXPECT_EQ(qGray(mask.pixel(edge, 25)), 255);
+        EXPECT_EQ(qGray(mask.pixel(edge - 1, 25)), 0);
+    }
+}
+
+TEST(FilterPages, CropAndStraightenFollowTheMouse)
+{
+    PageTest test;
+    test.Open("Crop");
+    test.Drag({10, 10}, {60, 40});
+    test.Apply();
+    EXPECT_EQ(test.Flattened()->GetSize(), QSize(50, 30));
+    test.session.History().Undo();
+    test.Wait();
+
+    CSliderTabFilterPage& page = test.Open("RotateAngle");
+    test.Drag({100, 160}, {300, 140});
+    EXPECT_NEAR(page.Values()["Angle"], 5.7, 0.1); // clockwise
+    page.Change(page.Edited().Set("Transparent", 1.0));
+    test.Apply();
+    EXPECT_TRUE(IP_IsOpaque(IP_ConvertToAlphaFormat(test.Flattened()))); // no empty corner is left
+}
+
+TEST(FilterPages, AWatermarkGoesOnItsOwnLayerOrIsMissed)
+{
+    const QTemporaryDir folder;
+    QImage red(20, 20, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    red.save(folder.filePath(u"mark.png"_s));
+    PageTest test;
+    const QImage before = ToQImage(test.Flattened());
+    CSliderTabFilterPage& page = test.Open("Watermark");
+    page.Change("Filename", folder.filePath(u"gone.png"_s));
+    EXPECT_FALSE(page.HasEffect());
+    EXPECT_TRUE(std::ranges::any_of(
+        page.findChildren<QLabel*>(), [](QLabel* note) { return note->text().contains(u"gone.png"); }));
+
+    page.Change(page.Edited().Set("Filename", folder.filePath(u"mark.png"_s)).Set("AddAsNewLayer", 1.0));
+    test.Apply();
+    const QImage after = ToQImage(test.Flattened());
+    EXPECT_EQ(test.Document().GetLayerCount(), 2);
+    EXPECT_EQ(after.pixelColor(360, 260), QColor(Qt::red));
+    EXPECT_EQ(after.pixelColor(50, 50), before.pixelColor(50, 50));
+}
+
+TEST(FilterPages, APageThatNeedsColourSaysSo)
+{
+    PageTest test(TestSession::MakePicture({40, 30}, FormatGray8));
+    EXPECT_FALSE(test.session.Filters().BeginFilter(u"COLOR", 26));
+    EXPECT_EQ(test.host.errors.size(), 1);
+}
+
+TEST(FilterPages, DamagedSettingsAreTamedOrRefused)
+{
+    const FilterDescription& bands = *FindFilterDescription("LCEBands");
+    const auto read = bands.Read(bands.Write({{"NumToneBands", 400}, {"Contrast", 9999}}));
+    ASSERT_TRUE(read);
+    EXPECT_EQ(*read, FilterValues(bands.defaults).Set("Contrast", 50.0));
+    EXPECT_FALSE(bands.Read(u"<xml><comm"_s));
+    EXPECT_FALSE(bands.Read(FindFilterDescription("Wind")->Write({})));
+}
+
+TEST(FilterPages, ThePreviewIsWhatIsAppliedAndTheValuesComeBack)
+{
+    PageTest test;
+    test.Open("ExposureBrightness").Change("Exposure", 1.0);
+    test.Wait();
+    const CDIBPtr previewed = test.Previewed();
+    test.Dialog().findChild<CPresetControl*>()->Store(u"Bright"_s);
+    test.Apply(Then::KeepOpen);
+    EXPECT_TRUE(IP_PixelsEqual(test.Flattened(), previewed));
+    EXPECT_FALSE(test.Dialog().HasChanges()); // else it would be seen twice
+    test.session.Filters().EndFilter();
+    test.Wait();
+
+    CSliderTabFilterPage& page = test.Open("ExposureBrightness");
+    EXPECT_EQ(page.Values()["Exposure"], 1);
+    EXPECT_EQ(CFilterPresets(page).GetNames(), QStringList{u"Bright"_s});
+}
+
+TEST(FilterPages, AClickOnACastMakesItGrey)
+{
+    QImage cast(400, 300, QImage::Format_RGB32);
+    cast.fill(QColor(170, 145, 120));
+    PageTest test(FromQImage(cast));
+    test.Open("ColorTemperature");
+    test.Click({200, 150});
+    test.Apply();
+    const QColor grey = ToQImage(test.Flattened()).pixelColor(5, 5);
+    EXPECT_NEAR(grey.red(), grey.blue(), 4);
+    EXPECT_NEAR(grey.green(), grey.blue(), 4);
+}
+
+TEST(FilterPages, TheBrowserComesBackAfterAnEffect)
+{
+    PageTest test;
+    ASSERT_TRUE(test.session.Filters().BeginFilter(u"EFFECTS"));
+    auto* thumbnails = test.View().findChild<QListWidget*>();
+    ASSERT_TRUE(thumbnails);
+    Q_EMIT thumbnails->clicked(thumbnails->indexFromItem(thumbnails->findItems(u"Negative"_s, Qt::MatchExactly).at(0)));
+    EXPECT_EQ(test.Dialog().GetFilterName(), u"Negative"_s);
+    test.Apply();
+    EXPECT_EQ(test.session.Filters().GetKind(), u"EFFECTS"_s);
+}
+
+} // namespace orv
