@@ -124,7 +124,7 @@ void CMainFrameWnd::TakeProgramCommands()
             MessageButtons::Ok, made ? MessageIcon::Information : MessageIcon::Warning);
     });
     On(Cmd::GlanceAbout, [this] { ShowAboutBox(this); });
-    if (const CHelpLauncher help(QString::fromUtf16(ApplicationKeyPath)); help.HasHelp())
+    const CHelpLauncher help(QString::fromUtf16(ApplicationKeyPath));
         On(Cmd::GlanceHelp, [help] { help.ShowTopic(HelpTopic); });
 }
 

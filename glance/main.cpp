@@ -1,5 +1,6 @@
 // MirellGlance shows one picture file at once, and the others of its folder. Everything else is the main program's:
 // it takes over what this viewer doesn't show, and every picture while it runs.
+#include "Common/Platform/Usage.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Programs.h"
@@ -50,6 +51,8 @@ int BecomeMainProgram(char** argv)
 
 int main(int argc, char** argv)
 {
+    if (orv::AnswersHelpOrVersion(argc, argv, "MirellGlance", "MirellGlance FILE    shows the picture, and the others of its folder\n"))
+        return 0;
     const HandedOver commandLine = HandedOver::Own(argc, argv);
     const QString path = FindOwnFile(commandLine);
     if (path.isEmpty())
@@ -72,7 +75,7 @@ int main(int argc, char** argv)
 
     QApplication application(argc, argv);
     QApplication::setDesktopFileName(u"MirellGlance"_s);
-    QApplication::setApplicationVersion(u"25.0.0.0"_s);
+    QApplication::setApplicationVersion(QLatin1String(orv::ProgramVersion));
     if (QString missing; !orv::ResourceLibrary::Load(u"MirellGlance"_s, &missing)) {
         qWarning("%s is missing", qPrintable(missing));
         return 1;

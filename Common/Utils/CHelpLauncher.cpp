@@ -1,5 +1,7 @@
 #include "Common/Utils/CHelpLauncher.h"
 
+#include "Common/Platform/Files.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Programs.h"
 #include "Common/Utils/RegKey.h"
 
@@ -17,12 +19,15 @@ CHelpLauncher::CHelpLauncher(const QString& programKeyPath, const QString& defau
 
 QString CHelpLauncher::GetAddress(int topic) const
 {
-    return HasHelp() ? m_location + u"#cshid="_s + QString::number(topic) : QString();
+    if (!m_location.isEmpty())
+        return m_location + u"#cshid="_s + QString::number(topic);
+    const QString manual = GetProgramFolder() + u"/manual/"_s, page = manual + u"topic-%1.html"_s.arg(topic);
+    return FileExists(page) ? page : manual + u"index.html"_s;
 }
 
 bool CHelpLauncher::ShowTopic(int topic) const
 {
-    return HasHelp() && OpenWithUserProgram(GetAddress(topic)).has_value();
+    return OpenWithUserProgram(GetAddress(topic)).has_value();
 }
 
 } // namespace orv

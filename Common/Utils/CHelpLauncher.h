@@ -1,7 +1,7 @@
 // CHelpLauncher: opens the page of the help that explains a window, in the user's browser.
 //
 // Where the help lies stands in the settings below "Info\Help": "langCode" and "url", an address with one "%s" for
-// the language. Without them there is none, and windows show no way to it.
+// the language. Without them it is the manual beside the program, at its contents when no page claims the topic.
 #pragma once
 
 #include <QString>
@@ -12,8 +12,7 @@ class CHelpLauncher {
 public:
     explicit CHelpLauncher(const QString& programKeyPath, const QString& defaultLanguage = {});
 
-    [[nodiscard]] bool HasHelp() const { return !m_location.isEmpty(); }
-    [[nodiscard]] QString GetAddress(int topic) const; // empty without help
+    [[nodiscard]] QString GetAddress(int topic) const;
     bool ShowTopic(int topic) const;
 
 private:

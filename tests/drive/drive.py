@@ -134,7 +134,7 @@ class Program:
         self.desktop = desktop
         number = len(desktop.programs)
         self.socket_path = str(desktop.runtime / f"drive{number}")
-        self.log = desktop.folder / f"{name}{number}.log"
+        self.log = desktop.folder / f"{Path(name).name}{number}.log"
         env = desktop.env | {"QT_QPA_GENERIC_PLUGINS": f"drive:{self.socket_path}"}
         self.process = subprocess.Popen([desktop.build / "bin" / name, *map(str, arguments)], env=env, stdout=self.log.open("w"),
                                         stderr=subprocess.STDOUT)

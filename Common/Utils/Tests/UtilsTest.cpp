@@ -107,12 +107,11 @@ TEST(Values, FractionsAreAsShortAsAllowed)
     }
 }
 
-TEST(CHelpLauncher, KnowsTheAddressOfATopicWhenThereIsHelp)
+TEST(CHelpLauncher, TakesTheAddressOfTheSettingsBeforeTheManual)
 {
-    EXPECT_FALSE(CHelpLauncher(u"Software\\HelpTest"_s, u"en"_s).ShowTopic(300));
     const RegKey key(RegRoot::User, u"Software\\HelpTest\\Info\\Help"_s);
     key.SetString(u"url"_s, u"https://help.example/%s/index.html"_s);
-    EXPECT_FALSE(CHelpLauncher(u"Software\\HelpTest"_s).HasHelp());
+    EXPECT_TRUE(CHelpLauncher(u"Software\\HelpTest"_s).GetAddress(300).endsWith(u"/manual/index.html"));
     key.SetString(u"langCode"_s, u"de"_s);
     EXPECT_EQ(
         CHelpLauncher(u"Software\\HelpTest"_s).GetAddress(300), u"https://help.example/de/index.html#cshid=300"_s);

@@ -1,5 +1,6 @@
 #include "Products/Mirell/App/CMirellApp.h"
 
+#include "Common/Platform/Usage.h"
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/PImage/Colour/ProfileFiles.h"
@@ -63,7 +64,7 @@ CMirellApp::CMirellApp(int& argc, char** argv)
     m_modes.onGroupClosed = [this] { OnGroupClosed(); };
     connect(this, &QGuiApplication::focusWindowChanged, this, &CMirellApp::ShowCatalogNotice, Qt::QueuedConnection);
     setDesktopFileName(u"MirellDesk"_s);
-    setApplicationVersion(u"25.0.0.0"_s);
+    setApplicationVersion(QLatin1String(orv::ProgramVersion));
 }
 
 CMirellApp::~CMirellApp()

@@ -1,4 +1,5 @@
-// The pages of the help. A feature names its own topics in its own files, in the same namespace.
+// The pages of the help. A feature names its own topics in its own files, in the same namespace;
+// a page of docs/manual claims them.
 #pragma once
 
 namespace Topic {
@@ -9,5 +10,4 @@ inline constexpr int ToolBars = 29;
 inline constexpr int Keys = 18500;
 } // namespace Topic
 
-[[nodiscard]] bool HasHelp(); // without it, windows show no way to it
 void ShowHelp(int topic);

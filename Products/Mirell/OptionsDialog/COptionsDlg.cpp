@@ -117,14 +117,13 @@ COptionsDlg::COptionsDlg(
 
 void COptionsDlg::AddButtons()
 {
-    QPushButton* help = PushButton(Str(222217, "Help"));
+    QToolButton* help = IconButton(u"question-circle"_s, Str(222217, "Help"));
     QPushButton *reset = PushButton(Str(222218, "Reset all…")), *cancel = PushButton(Str(222219, "Cancel"));
     QPushButton* save = PushButton(Str(222220, "Save"), ButtonKind::Default);
     SetButtons({help, reset, nullptr, cancel, save});
-    help->setVisible(HasHelp());
     reset->setVisible(m_extent == Extent::AllPages);
     const auto showHelp = [this] { ShowHelp(m_pCurrent ? m_pCurrent->info->helpTopic : Topic::Contents); };
-    connect(help, &QPushButton::clicked, this, showHelp);
+    connect(help, &QToolButton::clicked, this, showHelp);
     connect(new QShortcut(QKeySequence::HelpContents, this), &QShortcut::activated, this, showHelp);
     connect(reset, &QPushButton::clicked, this, &COptionsDlg::AskToReset);
     connect(cancel, &QPushButton::clicked, this, &QDialog::reject);

@@ -128,7 +128,6 @@ void CSlideShowDlg::MakeButtons()
     QPushButton* save = PushButton(Str(122758, "Save"));
     QPushButton* start = PushButton(Str(122727, "Start"), ButtonKind::Default);
     SetButtons({help, m_saves, nullptr, cancel, save, start});
-    help->setVisible(launcher.HasHelp());
 
     connect(help, &QToolButton::clicked, this, [launcher] { launcher.ShowTopic(HelpTopic); });
     connect(m_saves, &QCheckBox::toggled, save, &QWidget::setEnabled);

@@ -41,7 +41,6 @@ void Viewer::TakeModeCommands()
                 ui.enabled = ui.checked || (m_subModes && m_subModes->Offers(mode, m_listing.GetCurrentFile()));
             });
     On(Cmd::Quit, [] { Application()->GetModeRegistry().CloseAllModeFrames(); });
-    if (HasHelp())
         On(Cmd::Help, [] { ShowHelp(Topic::Contents); });
     On(Cmd::LeaveView, [this] { CloseViewer(); });
     OnToggle(

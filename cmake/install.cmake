@@ -1,0 +1,37 @@
+# Installing: the programs find their modules and resources beside themselves, so all of it goes into one folder.
+#
+#     cmake --install build/release            below the prefix
+#     cpack --config build/release/CPackConfig.cmake -B build/package        a Debian package
+include(GNUInstallDirs)
+set(home lib/mirelldesk)
+set(programs MirellDesk MirellGlance)
+set(built ${CMAKE_RUNTIME_OUTPUT_DIRECTORY})
+
+install(TARGETS ${programs} orv-codec orv-crash-report DESTINATION ${home})
+install(DIRECTORY ${built}/1033 ${built}/PlugIns ${built}/borders ${built}/color ${built}/manual
+  DESTINATION ${home} USE_SOURCE_PERMISSIONS)
+install(FILES ${built}/AboutBox.txt ${built}/NOTICES.txt DESTINATION ${home})
+
+file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/links)
+foreach(program ${programs})
+  file(CREATE_LINK ../${home}/${program} ${CMAKE_BINARY_DIR}/links/${program} SYMBOLIC)
+  install(FILES ${CMAKE_BINARY_DIR}/links/${program} DESTINATION bin)
+  install(FILES Resources/desktop/${program}.desktop DESTINATION ${CMAKE_INSTALL_DATADIR}/applications)
+endforeach()
+install(FILES Resources/desktop/mirelldesk.svg DESTINATION ${CMAKE_INSTALL_DATADIR}/icons/hicolor/scalable/apps)
+install(FILES Resources/desktop/mirelldesk.xml DESTINATION ${CMAKE_INSTALL_DATADIR}/mime/packages)
+install(FILES Resources/desktop/systems.orv.MirellDesk.metainfo.xml DESTINATION ${CMAKE_INSTALL_DATADIR}/metainfo)
+
+set(CPACK_GENERATOR DEB)
+set(CPACK_PACKAGE_NAME mirelldesk)
+set(CPACK_PACKAGE_VERSION 25.0.0)
+set(CPACK_PACKAGE_CONTACT "Orv Systems")
+set(CPACK_PACKAGE_DESCRIPTION_SUMMARY "Browse, organise and edit photographs")
+set(CPACK_PACKAGE_DESCRIPTION "Photo management for people who own a hundred thousand pictures.")
+set(CPACK_DEBIAN_FILE_NAME DEB-DEFAULT)
+set(CPACK_DEBIAN_PACKAGE_SECTION graphics)
+set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS ON)
+# What no program is linked with.
+set(CPACK_DEBIAN_PACKAGE_DEPENDS "fonts-inter, qt6-qpa-plugins, xdg-utils")
+set(CPACK_DEBIAN_PACKAGE_RECOMMENDS "qt6-wayland, gstreamer1.0-libav, gstreamer1.0-plugins-base, gstreamer1.0-plugins-good")
+include(CPack)
