@@ -125,7 +125,7 @@ void CMainFrameWnd::TakeProgramCommands()
     });
     On(Cmd::GlanceAbout, [this] { ShowAboutBox(this); });
     const CHelpLauncher help(QString::fromUtf16(ApplicationKeyPath));
-        On(Cmd::GlanceHelp, [help] { help.ShowTopic(HelpTopic); });
+    On(Cmd::GlanceHelp, [help] { help.ShowTopic(HelpTopic); });
 }
 
 // A viewer without a picture has nothing to do.

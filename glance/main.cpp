@@ -1,9 +1,9 @@
 // MirellGlance shows one picture file at once, and the others of its folder. Everything else is the main program's:
 // it takes over what this viewer doesn't show, and every picture while it runs.
-#include "Common/Platform/Usage.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Programs.h"
+#include "Common/Platform/Usage.h"
 #include "Common/PlugIns/CodecLease.h"
 #include "Common/PlugIns/PlugInSettings.h"
 #include "Common/Settings/CGenericOptions.h"
@@ -51,7 +51,8 @@ int BecomeMainProgram(char** argv)
 
 int main(int argc, char** argv)
 {
-    if (orv::AnswersHelpOrVersion(argc, argv, "MirellGlance", "MirellGlance FILE    shows the picture, and the others of its folder\n"))
+    if (orv::AnswersHelpOrVersion(
+            argc, argv, "MirellGlance", "MirellGlance FILE    shows the picture, and the others of its folder\n"))
         return 0;
     const HandedOver commandLine = HandedOver::Own(argc, argv);
     const QString path = FindOwnFile(commandLine);

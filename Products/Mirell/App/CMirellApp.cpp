@@ -1,10 +1,10 @@
 #include "Products/Mirell/App/CMirellApp.h"
 
-#include "Common/Platform/Usage.h"
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/PImage/Colour/ProfileFiles.h"
 #include "Common/Platform/CrashReports.h"
+#include "Common/Platform/Usage.h"
 #include "Common/PlugIns/MakerNoteModule.h"
 #include "Common/Settings/CColorMgtOptions.h"
 #include "Common/Settings/CGenericOptions.h"

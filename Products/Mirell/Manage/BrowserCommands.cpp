@@ -67,9 +67,9 @@ void CBrowser::TakeWindowCommands()
             search->setFocus();
     });
     On(Cmd::EarlierFolders, [this] { m_address->GetPathBox()->ShowDropDown(); });
-        On(Cmd::Help, [] { ShowHelp(Topic::Contents); });
-        On(Cmd::HelpOnManage, [] { ShowHelp(Topic::ManageMode); });
-        On(Cmd::HelpOnPane, [this] { ShowHelp(m_active ? m_active->helpTopic : Topic::FileList); });
+    On(Cmd::Help, [] { ShowHelp(Topic::Contents); });
+    On(Cmd::HelpOnManage, [] { ShowHelp(Topic::ManageMode); });
+    On(Cmd::HelpOnPane, [this] { ShowHelp(m_active ? m_active->helpTopic : Topic::FileList); });
     On(
         Cmd::LeaveFullScreen, [this] { SetFullScreen(false); }, [this](CmdUI& ui) { ui.enabled = isFullScreen(); });
     On(Cmd::NextPane, [this] { CycleFocus(+1); });

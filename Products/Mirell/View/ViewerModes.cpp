@@ -41,7 +41,7 @@ void Viewer::TakeModeCommands()
                 ui.enabled = ui.checked || (m_subModes && m_subModes->Offers(mode, m_listing.GetCurrentFile()));
             });
     On(Cmd::Quit, [] { Application()->GetModeRegistry().CloseAllModeFrames(); });
-        On(Cmd::Help, [] { ShowHelp(Topic::Contents); });
+    On(Cmd::Help, [] { ShowHelp(Topic::Contents); });
     On(Cmd::LeaveView, [this] { CloseViewer(); });
     OnToggle(
         Cmd::ViewFullScreen, [this] { return isFullScreen(); }, [this](bool on) { SetFullScreen(on); });
