@@ -4,10 +4,10 @@
 #include "Common/PImage/Adjustments/CAdjustmentLayerFactory.h"
 #include "Common/Platform/FileName.h"
 #include "Common/PlugIns/PlugInManager.h"
-#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Filters/FilterTable.h"
+#include "Common/ZozuDez/Layers/CLayerPropertiesDlg.h"
 #include "Common/ZozuDez/Session/Commands/CEditLayers.h"
 #include "Common/ZozuDez/Session/Commands/CEditMasks.h"
 #include "Common/ZozuDez/Session/Commands/LayerCommandRules.h"
@@ -82,7 +82,7 @@ void CLayerCommands::TakeStackCommands()
         };
     };
     Take(Cmd::DuplicateLayer, Duplicate, [&](int layer) { layers.DuplicateLayer(layer); });
-    Take(Cmd::RenameLayer, Rename, [this](int layer) { AskForName(layer); });
+    Take(Cmd::RenameLayer, Rename, [this](int) { AskForName(); });
     Take(Cmd::DeleteLayers, Delete, [&](int) { layers.DeleteSelectedLayers(); });
     Take(
         Cmd::LayerIsShown, ToggleVisibility,
@@ -131,13 +131,10 @@ void CLayerCommands::AskForPictures()
     m_edit.AddFilesAsLayers(paths);
 }
 
-void CLayerCommands::AskForName(int layer)
+void CLayerCommands::AskForName()
 {
     const auto staying = Listing().Stay();
-    if (const auto name = ::AskForName(&Frame(),
-            {Str(129026, "Rename layer"), Str(129027, "Name"), Str(129028, "Rename"),
-                m_session.Document()->GetLayerDisplayName(layer)}))
-        m_session.Layers().RenameLayer(layer, *name);
+    CLayerPropertiesDlg::RenameSelectedLayer(&Frame(), m_session);
 }
 
 // At the pointer; from the menu, well within what is seen.

@@ -22,7 +22,7 @@ private:
     void TakeStackCommands();
     void TakeMaskCommands();
     void AskForPictures();
-    void AskForName(int layer);
+    void AskForName();
     void AddText();
 
     CEditHost& m_edit;

@@ -151,7 +151,7 @@ Drawn Draw(const Drawn& layer, const CLayerEffectInnerShadow& shadow, float scal
 Drawn Draw(const Drawn& layer, const CLayerEffectBevel& bevel, float scale)
 {
     const auto emboss = std::make_shared<CD2DEffectEmboss>();
-    emboss->SetAzimuth(std::remainder(bevel.angle, 360.0F) / 180);
+    emboss->SetAzimuth(-std::remainder(bevel.angle, 360.0F) / 180); // rows count upwards here
     emboss->SetElevation(bevel.elevation / 800);
     emboss->SetWeight(bevel.weight * 2 / 3);
     emboss->SetScale(scale);

@@ -1,0 +1,12 @@
+// The commands that come with the layers pane.
+#pragma once
+
+#include "Products/Mirell/Chrome/CommandInfo.h"
+
+ORV_COMMAND(22840, LayersPane, "Layers", .keys = "F7")
+ORV_COMMAND(146400, GoToLayers, "Work in the list of layers with the keyboard\nGo to the &layers", .keys = "Ctrl+F7")
+ORV_COMMAND(
+    29503, LayerEffects, "Give the layer a shadow, a glow, an outline, a bevel or a blur\n&Effects…", .icon = "stars")
+ORV_COMMAND(29501, SelectByTargeting, "Select the pixels of certain tones and colours\nBy &pixel targeting…")
+ORV_COMMAND(
+    29502, MaskByTargeting, "Give the layer a mask that shows certain tones and colours\nFrom &pixel targeting…")
