@@ -41,6 +41,17 @@ QWidget* MakeLabelledRow(const QString& label, std::initializer_list<QWidget*> f
     return row;
 }
 
+void PlaceBesidePicture(QWidget& dialog)
+{
+    constexpr QPoint room(12, 64); // for its frame and the status bar
+    if (!dialog.parentWidget())
+        return;
+    const QRect window = dialog.parentWidget()->window()->geometry();
+    const QSize size = dialog.size().expandedTo(dialog.sizeHint());
+    const QPoint place = window.bottomRight() - room - QPoint(size.width(), size.height());
+    dialog.move(std::max(place.x(), window.left()), std::max(place.y(), window.top()));
+}
+
 void EndEditStep(CEditMgr& session)
 {
     session.History().StopMerging();

@@ -18,6 +18,9 @@ void ShowValue(SliderRow& row, double value);
 // A label in the column of the sliders' captions, and fields that share the rest.
 [[nodiscard]] QWidget* MakeLabelledRow(const QString& label, std::initializer_list<QWidget*> fields);
 
+// A dialog whose changes are seen in the picture opens in the lower right corner of its window, not over the middle.
+void PlaceBesidePicture(QWidget& dialog);
+
 // What is changed from now on is another step.
 void EndEditStep(CEditMgr& session);
 

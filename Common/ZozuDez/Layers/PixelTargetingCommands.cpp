@@ -6,10 +6,12 @@
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/UIControls/Targeting/CPixelTargetingPopupDlg.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Common/ZozuDez/Layers/LiveControls.h"
 #include "Common/ZozuDez/Session/CEditHistory.h"
 #include "Common/ZozuDez/Session/CEditMgr.h"
 #include "Common/ZozuDez/Session/Commands/CEditMasks.h"
 #include "Common/ZozuDez/Session/Commands/CEditSelection.h"
+#include "Common/ZozuDez/Session/CUndoStep.h"
 
 namespace orv {
 
@@ -80,7 +82,13 @@ void RunPixelTargeting(QWidget* owner, CEditMgr& session, TargetingResult result
     CPixelTargetingPopupDlg dialog(owner, title, isMask ? Str(146055, "Make the mask") : Str(146056, "Select"), source);
     CPixelTargetingControls& controls = dialog.Controls();
     controls.SetOption(true);
+    PlaceBesidePicture(dialog);
     {
+        const CUndoStep neverMade(session.History()); // takes back the mask that the preview needs
+        if (isMask) {
+            session.Document()->AddLayerMask(document.IndexOfLayer(layer), true, false);
+            session.Document()->SetLayerMaskEnabled(document.IndexOfLayer(layer), true);
+        }
         CTrialSelection trial(session.Selection(), document.GetCanvasSize());
         QObject::connect(&controls, &CPixelTargetingControls::MaskPreviewed, &trial, [&](const CDIBPtr& mask) {
             const CDIBPtr shown = controls.IsOptionChecked() ? mask : CDIBPtr();
@@ -88,8 +96,7 @@ void RunPixelTargeting(QWidget* owner, CEditMgr& session, TargetingResult result
         });
         dialog.exec();
     }
-    if (isMask)
-        session.Masks().PreviewMask(document.IndexOfLayer(layer), {});
+    session.Document()->DiscardProcessedImages();
     const CDIBPtr mask = dialog.result() == QDialog::Accepted ? dialog.GetResult() : CDIBPtr();
     if (!mask)
         return;

@@ -95,8 +95,7 @@ private:
     void ShowEffects()
     {
         if (!m_effects) {
-            m_effects = new CLayerEffectsDlg(
-                &Frame(), m_session, HasHelp() ? [] { ShowHelp(Topic::LayerEffects); } : std::function<void()>());
+            m_effects = new CLayerEffectsDlg(&Frame(), m_session, [] { ShowHelp(Topic::LayerEffects); });
             m_effects->setAttribute(Qt::WA_DeleteOnClose);
         }
         m_effects->show();

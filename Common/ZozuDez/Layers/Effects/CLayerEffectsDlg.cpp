@@ -6,6 +6,7 @@
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Layers/Effects/EffectPages.h"
+#include "Common/ZozuDez/Layers/LiveControls.h"
 #include "Common/ZozuDez/Session/CEditMgr.h"
 #include "Common/ZozuDez/Session/Commands/CEditClipboard.h"
 #include "Common/ZozuDez/Session/Commands/CEditLayers.h"
@@ -54,7 +55,6 @@ CLayerEffectsDlg::CLayerEffectsDlg(QWidget* owner, CEditMgr& session, const std:
     SetButtons({help, m_reset, m_copy, m_paste, nullptr, close});
 
     const auto selected = [this] { return m_session.Document()->GetSelectedLayerIndex(); };
-    help->setVisible(bool(showHelp));
     connect(help, &QToolButton::clicked, this, showHelp);
     connect(close, &QPushButton::clicked, this, &QDialog::accept);
     connect(m_reset, &QPushButton::clicked, this, [=, this] { m_session.Layers().ClearLayerEffects(selected()); });
@@ -80,6 +80,7 @@ CLayerEffectsDlg::CLayerEffectsDlg(QWidget* owner, CEditMgr& session, const std:
     connect(&session.Filters(), &CFilterSession::FilterOpened, &m_refresh, qOverload<>(&QTimer::start));
     connect(&session.Filters(), &CFilterSession::FilterClosed, &m_refresh, qOverload<>(&QTimer::start));
     UpdateControlStates();
+    PlaceBesidePicture(*this);
 }
 
 void CLayerEffectsDlg::UpdateControlStates()

@@ -16,7 +16,7 @@ class CLayerEffectsSettingsBase;
 
 class CLayerEffectsDlg : public CMirellDialog {
 public:
-    CLayerEffectsDlg(QWidget* owner, CEditMgr& session, const std::function<void()>& showHelp = {});
+    CLayerEffectsDlg(QWidget* owner, CEditMgr& session, const std::function<void()>& showHelp);
 
 private:
     void UpdateControlStates();

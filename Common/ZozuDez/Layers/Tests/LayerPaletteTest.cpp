@@ -136,7 +136,7 @@ TEST_F(LayerPalette, ADragOfTheOpacityIsOneStepAndUndoBringsTheSliderBack)
 
 TEST_F(LayerPalette, ChangingAnEffectSwitchesItOnInTheSameStep)
 {
-    CLayerEffectsDlg dialog(nullptr, session);
+    CLayerEffectsDlg dialog(nullptr, session, [] {});
     dialog.show();
     auto& list = FindShown<QListWidget>(dialog, "Effects");
     const int steps = Steps(), shadow = int(LayerEffectType::DropShadow);
