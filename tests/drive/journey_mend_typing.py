@@ -29,6 +29,10 @@ with Desktop(sys.argv[1], locale="en_US.UTF-8", zone="Asia/Tokyo") as desktop:
     for path, text in zip(pictures, ("Of Anna1", "Of Bert2", "Of Carl3")):
         becomes(path, "IPTC:Headline", text)
 
+    program.xdo("key", "--delay", 0, "Prior", "Prior", "4", "Next", "Next", "5", "Return")  # past one without typing
+    for path, text in zip(pictures, ("Of Anna14", "Of Bert2", "Of Carl35")):
+        becomes(path, "IPTC:Headline", text)
+
     # A date of the last century.
     date = program.find("Date taken")
     program.click_at(date | {"x": date["x"] - date["width"] // 2 + 8})

@@ -411,8 +411,12 @@ void CPropertyBar2::StepSelection(int by)
     if (m_selection.IsEmpty())
         return;
     const int from = all.Find(m_selection[by > 0 ? m_selection.GetCount() - 1 : 0]);
-    if (const DirEntryRefCountPtr next = all.GetAt(from + by); from >= 0 && next)
-        m_browser.SelectEntries(CDirRefTable({next}));
+    const DirEntryRefCountPtr next = all.GetAt(from + by);
+    if (from < 0 || !next)
+        return;
+    m_browser.SelectEntries(CDirRefTable({next}));
+    WaitForRows(); // the list tells of its selection only after the keys that are already on their way
+    m_selectionTimer.start(SelectionDelayMs, this);
 }
 
 void CPropertyBar2::keyPressEvent(QKeyEvent* event)
