@@ -1,5 +1,6 @@
 // The layers pane in Edit, and the commands that need its dialogs.
 #include "Common/ZozuDez/Layers/CLayerPalette.h"
+#include "Common/ZozuDez/Layers/Combine/CombineCommands.h"
 #include "Common/ZozuDez/Layers/Effects/CLayerEffectsDlg.h"
 #include "Common/ZozuDez/Layers/PixelTargetingCommands.h"
 #include "Common/ZozuDez/Session/Commands/LayerCommandRules.h"
@@ -54,6 +55,10 @@ public:
             m_palette->setFocus(Qt::TabFocusReason);
         });
         Take(Cmd::LayerEffects, LayerCommand::Effects, [this] { ShowEffects(); });
+        Take(Cmd::AlignLayers, LayerCommand::AlignOrBlend, [this] { AutoAlignLayers(m_session); });
+        Take(Cmd::BlendLayers, LayerCommand::AlignOrBlend, [this] { AutoBlendLayers(&Frame(), m_session); });
+        Take(Cmd::FocusStackLayers, LayerCommand::FocusStackOrHDR, [this] { FocusStack(&Frame(), m_session); });
+        Take(Cmd::HdrMergeLayers, LayerCommand::FocusStackOrHDR, [this] { HDRMerge(&Frame(), m_session); });
         Take(Cmd::MaskByTargeting, LayerCommand::FillMask,
             [this] { RunPixelTargeting(&Frame(), m_session, TargetingResult::LayerMask); });
         On(Cmd::SelectByTargeting,

@@ -10,3 +10,9 @@ ORV_COMMAND(
 ORV_COMMAND(29501, SelectByTargeting, "Select the pixels of certain tones and colours\nBy &pixel targeting…")
 ORV_COMMAND(
     29502, MaskByTargeting, "Give the layer a mask that shows certain tones and colours\nFrom &pixel targeting…")
+
+ORV_COMMAND(32596, AlignLayers, "Move the selected layers until they fit the top one\nAlign layers")
+ORV_COMMAND(32600, BlendLayers, "Make one picture of the selected layers, by focus or as HDR\n&Blend layers…")
+ORV_COMMAND(
+    32876, FocusStackLayers, "Make one sharp picture of layers that are sharp in different places\nF&ocus stack…")
+ORV_COMMAND(32946, HdrMergeLayers, "Make one picture of layers that are differently exposed\nHDR merge…")

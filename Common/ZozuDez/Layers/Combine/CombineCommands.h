@@ -10,9 +10,9 @@ namespace orv {
 
 class CEditMgr;
 
-void AutoAlignLayers(CEditMgr& session, const LayerFusion& fusion);
-void AutoBlendLayers(QWidget* owner, CEditMgr& session, const LayerFusion& fusion);
-void FocusStack(QWidget* owner, CEditMgr& session, const LayerFusion& fusion);
-void HDRMerge(QWidget* owner, CEditMgr& session, const LayerFusion& fusion);
+void AutoAlignLayers(CEditMgr& session);
+void AutoBlendLayers(QWidget* owner, CEditMgr& session);
+void FocusStack(QWidget* owner, CEditMgr& session);
+void HDRMerge(QWidget* owner, CEditMgr& session, const std::vector<LayerFusion::ToneStyle>& styles = {});
 
 } // namespace orv

@@ -132,10 +132,11 @@ std::optional<LayerFusion::ToneStyle> HDREditDialog::GetStyle() const
                                         : std::optional(m_fusion.toneStyles[size_t(m_styles->currentIndex())]);
 }
 
-LayerFusion::Blend HDREditDialog::GetBlend() const
+LayerFusion::Blend HDREditDialog::WithStyle(const LayerFusion::Blend& blend) const
 {
-    return [blend = m_fusion.blendExposures, style = GetStyle()](const LayerFusion::Images& images,
-               const Progress& progress) { return Styled(blend(images, progress), style, progress); };
+    return [blend, style = GetStyle()](const LayerFusion::Images& images, const Progress& progress) {
+        return Styled(blend(images, progress), style, progress);
+    };
 }
 
 void HDREditDialog::OnChoiceChanged()

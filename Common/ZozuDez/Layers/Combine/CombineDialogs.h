@@ -54,8 +54,8 @@ class HDREditDialog : public CStackDialog {
 public:
     HDREditDialog(QWidget* owner, const DocumentState& document, LayerFusion fusion);
 
-    // Merges, and applies the chosen style. One that fails leaves the merge as it is.
-    [[nodiscard]] LayerFusion::Blend GetBlend() const;
+    // A style that fails leaves the merge as it is.
+    [[nodiscard]] LayerFusion::Blend WithStyle(const LayerFusion::Blend& blend) const;
 
 private:
     void OnChoiceChanged() override;

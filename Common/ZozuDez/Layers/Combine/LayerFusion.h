@@ -1,4 +1,4 @@
-// What makes one picture of several. The functions run on workers, and answer nothing when they fail or are stopped.
+// What an HDR merge is made by. The functions run on workers, and answer nothing when they fail or are stopped.
 #pragma once
 
 #include "Common/PImage/CDIBPtr.h"
@@ -21,8 +21,8 @@ struct LayerFusion {
         std::function<CDIBPtr(const CDIBPtr&, const Progress&)> apply;
     };
 
-    Align align, alignExposures;
-    Blend blendFocus, blendExposures;
+    Align alignExposures;
+    Blend blendExposures;
     std::vector<ToneStyle> toneStyles;
 };
 

@@ -1,3 +1,4 @@
+#include "Common/ZozuDez/Layers/Combine/CombineCommands.h"
 #include "Common/ZozuDez/Layers/Combine/CombineDialogs.h"
 #include "Common/ZozuDez/Layers/Effects/CLayerEffectsDlg.h"
 #include "Common/ZozuDez/Layers/Rows/CLayerPaletteItem.h"
@@ -153,6 +154,18 @@ TEST_F(LayerPalette, ChangingAnEffectSwitchesItOnInTheSameStep)
     EXPECT_EQ(Steps(), steps + 1);
     list.item(shadow)->setCheckState(Qt::Unchecked);
     EXPECT_FALSE(Document().GetLayerEffects(3).HasActiveEffect());
+}
+
+TEST_F(LayerPalette, AligningIsOneStepAndNamesWhatDidNotFit)
+{
+    session.Layers().InsertImageLayer({.image = Plain(Qt::gray), .name = u"wall"_s}, 1);
+    session.Layers().SelectLayers({1, 2, 4});
+    const int steps = Steps();
+    AutoAlignLayers(session);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !host.errors.isEmpty(); }, 30000));
+    EXPECT_TRUE(host.errors[0].contains(u": “wall”."));
+    EXPECT_EQ(Steps(), steps + 1);
+    EXPECT_EQ(Order(), "awallbcd");
 }
 
 TEST_F(LayerPalette, AStackOfOneLayerIsRefused)

@@ -1,0 +1,22 @@
+// One picture of several: each place from the one that is sharpest there, with the seams blurred at every scale.
+#pragma once
+
+#include "Common/Vision/Module/Steps.h"
+
+#include <opencv2/core.hpp>
+
+namespace orv::MultiImageProcessing {
+
+[[nodiscard]] constexpr int CountFusionSteps(size_t pictures)
+{
+    return 4 * int(pictures) + 1;
+}
+
+// Of pictures with three or four channels of 8 bits; what is transparent takes no part. Three channels of floats,
+// about 0 to 1.
+[[nodiscard]] cv::Mat Fuse(const std::vector<cv::Mat>& pictures, CSteps& steps);
+
+// Brings out local contrast (Mantiuk). A flat picture stays as it is.
+[[nodiscard]] cv::Mat MapTones(const cv::Mat& fused, const CSteps& steps);
+
+} // namespace orv::MultiImageProcessing
