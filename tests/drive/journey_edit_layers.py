@@ -85,3 +85,32 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("ctrl+F7", "Delete")
     shows(RED, "00FFFF")
     program.close()
+
+    # Two shots from the hand, each sharp in one half, become one that is sharp in both.
+    scene, series, result = desktop.folder / "scene.png", folder / "Series.orvc", desktop.folder / "result.png"
+    subprocess.run(["convert", "-seed", "5", "-size", "62x42", "plasma:", "-attenuate", "2", "+noise", "Gaussian", "-sample", "1000%",
+                    "+level", "20%,80%", "-depth", "8", scene], check=True)
+    for shot, soft, frame in (ground, "310x420+0+0", "+14+7"), (patch, "310x420+310+0", "+10+10"):
+        subprocess.run(["convert", scene, "-region", soft, "-blur", "0x2", "+region", "-crop", "600x400" + frame, "+repage", shot], check=True)
+    desktop.run(desktop.build / "bin/imgtool", "stack", series, ground, patch)
+    program = desktop.start("MirellDesk", "--edit", series)
+    program.find("Layer 2")
+    program.menu("Layer", "HDR merge…")
+    program.wait_title("HDR merge")
+    wait_for(lambda: not program.places("Merging the pictures…"), "the preview")
+    program.click("Merge")
+    program.find("Layer 3")
+    program.wait_title("Series.orvc")
+    program.keys("ctrl+z")
+    program.menu("Layer", "Focus stack…")
+    program.click("Stack")
+    program.find("Layer 3")
+    program.wait_title("Series.orvc")
+    program.keys("ctrl+s")
+    program.wait_notice("is saved")
+    program.close()
+    desktop.run(desktop.build / "bin/imgtool", "decode", series, result)
+
+    def likeness(picture):
+        return float(subprocess.run(["compare", "-metric", "PSNR", picture, f"{scene}[600x400+10+10]", "null:"], capture_output=True).stderr)
+    assert likeness(result) > likeness(patch) + 6, (likeness(result), likeness(patch))

@@ -9,6 +9,7 @@
 //   imgtool turn DEGREES FILE...             on disk; JPEG files without loss
 //   imgtool stack OUT.orvc FILE...           the pictures as layers, from the bottom up; a FILE may be a kind:
 //   AdjustmentLayerHSL imgtool flatten FILE.orvc OUT            its layers drawn anew, in the format that OUT names
+//   imgtool blend focus|hdr OUT FILE...      aligned and blended; tells how long each took
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/PImage/Adjustments/CAdjustmentLayerFactory.h"
 #include "Common/PImage/CDIB.h"
@@ -19,6 +20,7 @@
 #include "Common/RImage/RotateImageFile.h"
 #include "Common/RImage/SaveImageAs.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Common/Vision/MultiImageProcessing.h"
 
 #include <QElapsedTimer>
 #include <QGuiApplication>
@@ -179,6 +181,36 @@ int Stack(const QString& target, const QStringList& files)
     return Report(target, SaveLayeredFile(document.GetState(), QFileInfo(target).absoluteFilePath()));
 }
 
+int Blend(bool isHdr, const QString& target, const QStringList& files)
+{
+    using namespace MultiImageProcessing;
+    std::vector<CDIBPtr> images;
+    for (const QString& file : files) {
+        Image image(file);
+        if (!image.DecodeForSaving())
+            return Report(file, image.GetLastError());
+        images.push_back(image.GetDisplayDIB());
+    }
+    QElapsedTimer clock;
+    clock.start();
+    const auto aligned = AlignImages(
+        std::exchange(images, {}), isHdr ? AlignMethod::Exposure : AlignMethod::Homography, AlignEdges::Cropped);
+    if (!aligned) {
+        std::puts(aligned.error().message.c_str());
+        return 1;
+    }
+    for (const int index : aligned->doubtful)
+        std::printf("%s doesn't match the others\n", qPrintable(files[index]));
+    std::printf("aligned in %lld ms\n", clock.restart());
+    const auto blended = BlendImages(aligned->images, isHdr ? BlendMethod::HDR : BlendMethod::Focus);
+    if (!blended) {
+        std::puts(blended.error().message.c_str());
+        return 1;
+    }
+    std::printf("blended in %lld ms\n", clock.elapsed());
+    return ToQImage(*blended).save(target) ? 0 : 1;
+}
+
 int Flatten(const QString& file, const QString& target)
 {
     const Result<LayeredFile> layers = LoadLayeredFile(file);
@@ -220,9 +252,11 @@ int main(int argc, char** argv)
         return Stack(arguments[1], arguments.mid(2));
     if (command == u"flatten" && arguments.size() == 3)
         return Flatten(arguments[1], arguments[2]);
+    if (command == u"blend" && arguments.size() > 3)
+        return Blend(arguments[1] == u"hdr", arguments[2], arguments.mid(3));
     std::puts("imgtool info FILE...\nimgtool decode FILE OUT.png [SIZE]\nimgtool thumb SIZE FILE...\n"
               "imgtool diff A B [OUT.png]\nimgtool scale FACTOR METHOD FILE OUT.png\n"
               "imgtool save FILE OUT [OPTION=N...]\nimgtool turn DEGREES FILE...\n"
-              "imgtool stack OUT.orvc FILE...\nimgtool flatten FILE.orvc OUT");
+              "imgtool stack OUT.orvc FILE...\nimgtool flatten FILE.orvc OUT\nimgtool blend focus|hdr OUT FILE...");
     return 2;
 }
