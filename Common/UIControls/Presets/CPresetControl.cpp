@@ -158,7 +158,7 @@ void CPresetControl::Save()
             MirellMessageBox(this, Str(32964, "This name can't be used for a preset."));
         else if (Find(Entry::Preset, *name) < 0
             || MirellMessageBox(this, Str(41049, "There is already a preset with this name."), MessageButtons::YesNo,
-                   MessageIcon::Question)
+                   MessageIcon::Question, {.defaultAnswer = MessageAnswer::No})
                 == MessageAnswer::Yes) {
             Store(*name);
             return;

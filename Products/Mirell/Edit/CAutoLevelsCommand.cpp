@@ -60,7 +60,7 @@ void CAutoLevelsCommand::Run(const DirEntryRefCountPtr& entry)
     const QString title = Str(129000, "Automatic levels");
     if (!entry
         || MirellMessageBox(frame, Str(129001, "This is going to replace your original.  Are you sure?"),
-               MessageButtons::YesNo, MessageIcon::Question, {.title = title})
+               MessageButtons::YesNo, MessageIcon::Question, {.title = title, .defaultAnswer = MessageAnswer::No})
             != MessageAnswer::Yes)
         return;
     int error = PlugInCancelled;

@@ -157,7 +157,9 @@ void CSelectionCommands::Save(const QStringList& taken)
     if (taken.contains(*name)
         && MirellMessageBox(&Frame(), Str(26143, "A selection with this name is already saved."),
                MessageButtons::OkCancel, MessageIcon::Question,
-               {.action = Str(142118, "Replace"), .title = Str(26142, "Replace selection")})
+               {.action = Str(142118, "Replace"),
+                   .title = Str(26142, "Replace selection"),
+                   .defaultAnswer = MessageAnswer::Cancel})
             != MessageAnswer::Ok)
         return;
     Run(question.title, [=](CPreviewWorker::Job&) { return SaveSelection(*name, selection->GetMask()); });

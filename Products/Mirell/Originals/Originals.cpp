@@ -65,7 +65,8 @@ CDirRefTable Treat(IBrowser& browser, const CDirRefTable& entries, const Wording
     if (MirellMessageBox(frame,
             edited.GetCount() == 1 ? Str(words.askOne).arg(edited[0]->GetDisplayName())
                                    : Str(words.askMany).arg(edited.GetCount()),
-            MessageButtons::OkCancel, MessageIcon::Warning, {.action = Str(words.action), .title = Str(words.title)})
+            MessageButtons::OkCancel, MessageIcon::Warning,
+            {.action = Str(words.action), .title = Str(words.title), .defaultAnswer = MessageAnswer::Cancel})
         != MessageAnswer::Ok)
         return {};
 

@@ -111,7 +111,7 @@ void CPropertyBar2::OnFirstShow()
     m_organize = new CPropsOrganizeDlg(dataManager);
     AddPage(Organize, TextId(22364, "Organise"), m_organize);
     auto* file = new CPropsFileDlg;
-    AddPage(File, 732, file);
+    AddPage(File, TextId(732, "File"), file);
     connect(file, &CPropsFileDlg::FolderRequested, this,
         [this](const DirEntryRefCountPtr& folder) { m_browser.OnFoldersSelected(CDirRefTable({folder})); });
 
