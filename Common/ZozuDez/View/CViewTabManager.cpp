@@ -146,11 +146,15 @@ QWidget* CViewTabManager::MakeNavigator()
 
 void CViewTabManager::SetEditSession(CEditMgr* session)
 {
-    if (CEditMgr* old = m_pView->GetEditSession())
+    if (CEditMgr* old = m_pView->GetEditSession()) {
         old->Attach(nullptr);
+        old->Filters().disconnect(this);
+    }
     m_pView->SetEditSession(session);
-    if (session)
-        session->Attach(this);
+    if (!session)
+        return;
+    session->Attach(this);
+    connect(&session->Filters(), &CFilterSession::FilterClosed, this, &CViewTabManager::ShowTab);
 }
 
 EditViewport CViewTabManager::GetViewport() const

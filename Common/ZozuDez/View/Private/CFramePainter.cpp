@@ -2,10 +2,9 @@
 
 #include "Common/PImage/CDIBFactory.h"
 #include "Common/PImage/Colour/CColorManager.h"
+#include "Common/ZozuDez/View/Private/FrameImages.h"
 
 #include <QRegion>
-
-#include <cstring>
 
 namespace orv {
 
@@ -70,16 +69,6 @@ bool AddPiece(FrameResult& result, const CDIB& pixels, const QRect& part, QPoint
 
 } // namespace
 
-QImage MakeFrameImage(QSize size)
-{
-    uint8_t* const pixels
-        = size.isEmpty() ? nullptr : CDIB::AllocatePixels(size_t(size.width()) * size_t(size.height()) * 4);
-    if (!pixels)
-        return {};
-    const auto release = [](void* memory) { CDIB::FreePixels(static_cast<uint8_t*>(memory)); };
-    return {pixels, size.width(), size.height(), QImage::Format_ARGB32_Premultiplied, release, pixels};
-}
-
 CFramePainter::CFramePainter(std::function<void()> onDone)
     : m_onDone(std::move(onDone))
     , m_thread([this](const std::stop_token& stop) { Work(stop); })
@@ -124,6 +113,7 @@ FrameResult CFramePainter::Paint(FrameJob job)
         for (auto* renderers : {&m_renderers, &m_overviewRenderers})
             for (CEMLayerRenderer& renderer : *renderers)
                 renderer.ReleaseViewCaches();
+        ReleaseSpareFrameImages();
         return {};
     }
     const auto start = std::chrono::steady_clock::now();

@@ -54,9 +54,6 @@ struct FrameResult {
     std::chrono::steady_clock::duration time{};
 };
 
-// In the memory of pixel buffers: the first touch of a screenful in small pages takes longer than drawing it.
-[[nodiscard]] QImage MakeFrameImage(QSize size);
-
 class CFramePainter {
 public:
     explicit CFramePainter(std::function<void()> onDone); // called on the painter's thread

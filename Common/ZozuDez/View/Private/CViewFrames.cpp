@@ -1,5 +1,7 @@
 #include "Common/ZozuDez/View/Private/CViewFrames.h"
 
+#include "Common/ZozuDez/View/Private/FrameImages.h"
+
 #include <QPainter>
 #include <QTimerEvent>
 
@@ -114,6 +116,16 @@ bool CViewFrames::WasPaintedOn(const DocumentState& document) const
     });
 }
 
+// During a zoom: the sharp frame has all that is in sight, and no coarser than a draft would be.
+bool CViewFrames::CanBeStretched() const
+{
+    const Made& made = Of(FrameKind::Sharp).made;
+    return made.content == m_content && made.colours == m_coloursVersion
+        && made.sight.output.width() * 2 >= m_sight.output.width()
+        && FractionOf(made.sight.region.adjusted(-1, -1, 1, 1), made.sight.output)
+               .contains(FractionOf(m_sight.region, m_sight.output));
+}
+
 void CViewFrames::Order(const Sight& sight)
 {
     if (m_orderedContent != m_content || m_sight.output != sight.output) {
@@ -159,7 +171,7 @@ std::chrono::milliseconds CViewFrames::StartNext()
     if (!wouldBeLate && !(isFirst && isLarge && !IsCurrent(FrameKind::Draft))) {
         m_timesSharp = !isPan && !isStroke;
         Start(FrameKind::Sharp, std::move(source));
-    } else if (!IsCurrent(FrameKind::Draft))
+    } else if (!IsCurrent(FrameKind::Draft) && !CanBeStretched())
         Start(FrameKind::Draft, std::move(source));
     return isFirst || isStroke ? LongPatience : isPan ? PanPatience : 0ms;
 }

@@ -71,6 +71,7 @@ private:
     [[nodiscard]] Sight SightOf(FrameKind kind) const;
     [[nodiscard]] bool IsCurrent(FrameKind kind) const;
     [[nodiscard]] std::vector<const Frame*> BestFirst() const;
+    [[nodiscard]] bool CanBeStretched() const;
     [[nodiscard]] bool WasPaintedOn(const DocumentState& document) const;
 
     std::chrono::milliseconds StartNext(); // how long it is worth waiting for

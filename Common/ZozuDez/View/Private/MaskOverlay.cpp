@@ -2,9 +2,11 @@
 
 #include "Common/LayerEngine/BlankPixels.h"
 #include "Common/PImage/Filters/Blur/CMaskBlur.h"
-#include "Common/ZozuDez/View/Private/CFramePainter.h"
+#include "Common/Threads/Parallel.h"
+#include "Common/ZozuDez/View/Private/FrameImages.h"
 
 #include <QPainter>
+#include <QtEndian>
 
 namespace orv {
 
@@ -23,10 +25,24 @@ CDIBPtr Sample(const CDIB& mask, const QTransform& toScreen, const QRect& area)
     const uint8_t* const highBytes = mask.GetBits() + bytes - 1;
     const size_t stride = mask.GetStride();
     const double stepX = toMask.m11(), stepY = toMask.m12();
+
+    // Unless it is turned, all rows read the same columns.
+    std::vector<int> columns;
+    int firstColumn = 0;
+    for (int x = 0; toMask.type() <= QTransform::TxScale && x < area.width(); ++x)
+        if (const double u = toMask.map(QPointF(area.left() + x + 0.5, 0)).x(); u >= 0 && u < width) {
+            firstColumn = columns.empty() ? x : firstColumn;
+            columns.push_back(int(u) * bytes);
+        }
     (void)ParallelRows(area.height(), 64, [&](int first, int end) {
         for (int y = first; y < end; ++y) {
             uint8_t* const row = result->GetScanLine(y);
             const QPointF start = toMask.map(QPointF(area.left() + 0.5, area.top() + y + 0.5));
+            if (!columns.empty() && start.y() >= 0 && start.y() < height) {
+                const uint8_t* from = highBytes + size_t(height - 1 - int(start.y())) * stride;
+                std::ranges::transform(columns, row + firstColumn, [from](int column) { return from[column]; });
+                continue;
+            }
             for (int x = 0, count = area.width(); x < count; ++x) {
                 const double u = start.x() + x * stepX, v = start.y() + x * stepY;
                 const bool isInside = u >= 0 && v >= 0 && u < width && v < height;
@@ -37,12 +53,23 @@ CDIBPtr Sample(const CDIB& mask, const QTransform& toScreen, const QRect& area)
     return result;
 }
 
-void MakeAnts(QRgb* to, const uint8_t* row, size_t stride, int count, int stripe)
+// `at`: of the row's first pixel on the screen.
+void MakeAnts(QRgb* to, const uint8_t* row, size_t stride, int count, QPoint at, int phase)
 {
+    constexpr uint64_t HighBits = 0x8080808080808080;
     const uint8_t *above = row - stride, *below = row + stride;
+    const auto eight = [](const uint8_t* from) { return qFromUnaligned<uint64_t>(from); };
+    std::fill_n(to, count, 0);
     for (int x = 0; x < count; ++x) {
-        const bool isEdge = row[x] & ~(row[x - 1] & row[x + 1] & above[x] & below[x]) & 0x80;
-        to[x] = !isEdge ? 0 : (stripe + x) & 4 ? 0xFFFFFFFF : 0xFF000000;
+        if (x + 8 <= count
+            && !(eight(row + x) & ~(eight(row + x - 1) & eight(row + x + 1) & eight(above + x) & eight(below + x))
+                & HighBits))
+            x += 7;
+        else if (row[x] & ~(row[x - 1] & row[x + 1] & above[x] & below[x]) & 0x80) {
+            // Along the edge, so that a slanting one doesn't lie in a single stripe.
+            const int along = above[x] & below[x] & 0x80 ? at.y() : at.x() + x;
+            to[x] = (along - phase) & 4 ? 0xFFFFFFFF : 0xFF000000;
+        }
     }
 }
 
@@ -76,7 +103,7 @@ void PaintMaskOverlay(QPainter& painter, const MaskOverlay& overlay, const QRect
             const uint8_t* row = values->GetScanLine(y + margin) + margin;
             QRgb* const to = pixels + ptrdiff_t(y) * area.width();
             if (overlay.style.mode == OverlayMode::Outline)
-                MakeAnts(to, row, values->GetStride(), area.width(), area.left() + area.top() + y - overlay.antsPhase);
+                MakeAnts(to, row, values->GetStride(), area.width(), area.topLeft() + QPoint(0, y), overlay.antsPhase);
             else
                 std::transform(row, row + area.width(), to, [&](uint8_t value) { return veil[value]; });
         }

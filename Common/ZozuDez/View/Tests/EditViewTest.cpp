@@ -1,5 +1,7 @@
 #include "Common/LayerEngine/Tests/TestLayers.h"
+#include "Common/PImage/Colour/CColorManager.h"
 #include "Common/RImage/View/ImageView.h"
+#include "Common/Settings/COptions.h"
 #include "Common/ZozuDez/Session/Commands/CEditSelection.h"
 #include "Common/ZozuDez/View/CEditNavigator.h"
 #include "Common/ZozuDez/View/CSelectionGesture.h"
@@ -9,6 +11,8 @@
 #include "Common/ZozuDez/View/Rulers/CRulerGuides.h"
 #include "Common/ZozuDez/View/Tests/TestEditView.h"
 
+#include <QColorSpace>
+#include <QTemporaryFile>
 #include <QTest>
 
 #include <gtest/gtest.h>
@@ -113,6 +117,30 @@ TEST(EditView, TabsShowOriginalDocumentAndPreview)
     test.View().SetGreyscaleDisplay(true);
     EXPECT_EQ(test.ShownAt({50, 50}).saturation(), 0);
     EXPECT_EQ(test.View().GetColourAt({50, 50}), QColor(Qt::green));
+}
+
+TEST(EditView, ShowsTheScreensColoursAndTheProof)
+{
+    const QColor colour(60, 170, 60);
+    TestEditView test({}, Patch({100, 100}, colour));
+    QTemporaryFile narrow;
+    ASSERT_TRUE(narrow.open());
+    narrow.write(QColorSpace({0.3127, 0.329}, {0.4, 0.33}, {0.3, 0.4}, {0.25, 0.22}, QColorSpace::TransferFunction::SRgb).iccProfile());
+    narrow.close();
+    COptions all;
+    const auto options = all.Get<CColorMgtOptions>();
+    const auto shown = [&] {
+        test.View().SetColorManager(std::make_shared<CMultiMonitorColorManager>(options));
+        return test.ShownAt({50, 50});
+    };
+    test.View().SetColorProfile(QColorSpace(QColorSpace::DisplayP3).iccProfile());
+    EXPECT_GT(shown().saturation(), colour.saturation() + 30);
+    options->proofProfile = narrow.fileName();
+    options->proofEnabled = true;
+    EXPECT_LT(shown().saturation(), colour.saturation() - 30);
+    EXPECT_EQ(test.View().GetColourAt({50, 50}), colour);
+    options->enabled = false;
+    EXPECT_EQ(shown(), colour);
 }
 
 TEST(EditView, GuidesArePulledFromARulerMovedAndRemoved)
