@@ -45,6 +45,20 @@ cmsHTRANSFORM MakeTransform(const ColourRoute& route, cmsUInt32Number layout)
     if (route.proof.isEmpty())
         return cmsCreateTransform(from.get(), layout, to.get(), layout, cmsUInt32Number(route.intent), flags);
     const Profile proof = Open(route.proof);
+    if (proof && !route.marksLostColours && cmsGetColorSpace(proof.get()) == cmsSigRgbData
+        && cmsIsMatrixShaper(proof.get())) {
+        // The way through a matrix and back loses nothing, and so would prove nothing. A table ends at its edges.
+        const std::unique_ptr<void, void (*)(cmsHTRANSFORM)> toProof(
+            cmsCreateTransform(from.get(), TYPE_RGB_16, proof.get(), TYPE_RGB_16, cmsUInt32Number(route.intent),
+                cmsFLAGS_BLACKPOINTCOMPENSATION),
+            cmsDeleteTransform);
+        const Profile table(
+            toProof ? cmsTransform2DeviceLink(toProof.get(), 4.3, cmsFLAGS_FORCE_CLUT) : nullptr, cmsCloseProfile);
+        std::array way{table.get(), proof.get(), to.get()};
+        return table
+            ? cmsCreateMultiprofileTransform(way.data(), 3, layout, layout, INTENT_RELATIVE_COLORIMETRIC, flags)
+            : nullptr;
+    }
     flags |= cmsFLAGS_SOFTPROOFING | (route.marksLostColours ? cmsFLAGS_GAMUTCHECK : 0);
     return proof ? cmsCreateProofingTransform(from.get(), layout, to.get(), layout, proof.get(),
                cmsUInt32Number(route.intent), INTENT_RELATIVE_COLORIMETRIC, flags)

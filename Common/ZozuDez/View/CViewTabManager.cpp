@@ -110,6 +110,7 @@ QWidget* CViewTabManager::MakeBottomBar()
             QMetaObject::invokeMethod(m_pView, qOverload<>(&QWidget::setFocus), Qt::QueuedConnection);
     });
     connect(m_pView, &CLayerView::GeometryChanged, zoom, [this, zoom] { zoom->SetZoom(m_pView->GetZoom() * 100); });
+    m_pZoom = zoom;
     AddToBottomBar(zoom, BarPlace::Right);
 
     QToolButton* actualSize = IconButton(u"1-square"_s, Str(142047, "Actual size"));
@@ -275,6 +276,9 @@ void CViewTabManager::ShowChrome()
     for (QWidget* part : std::initializer_list<QWidget*>{m_pCorner, m_rulers[0], m_rulers[1]})
         part->setVisible(m_showsChrome && m_showsRulers);
     m_pBottomBar->setVisible(m_showsChrome);
+    const int zoomWidth = m_pZoom->minimumSizeHint().width() + Look::Step; // in a narrow bar it gives way
+    m_pZoom->setVisible(
+        m_pBottomBar->layout()->minimumSize().width() + (m_pZoom->isHidden() ? zoomWidth : 0) <= width());
     m_pNavigatorButton->setChecked(m_showsNavigator);
 
     const QSize picture = m_pView->GetImageSize().scaled(NavigatorSide, NavigatorSide, Qt::KeepAspectRatio);

@@ -75,6 +75,7 @@ private:
     CEditDIBView* m_pView;
     std::array<CRulerControls*, 2> m_rulers{};
     QWidget *m_pCorner, *m_pNavigator, *m_pBottomBar;
+    QWidget* m_pZoom = nullptr;
     QToolButton* m_pNavigatorButton = nullptr;
     std::array<QHBoxLayout*, 3> m_barPlaces{};
 

@@ -11,7 +11,7 @@ namespace orv {
 
 namespace {
 
-constexpr int LongName = 116; // in pixels: two that are longer wouldn't fit into the pane as it comes
+constexpr int LongName = 100; // in pixels: two that are longer wouldn't fit into the pane as it comes
 
 } // namespace
 
@@ -47,7 +47,7 @@ void CEditModeGroupContainerCtrl::AddGroup(CPropsGroup* group, bool startsOpen)
     m_groups.push_back(group);
 }
 
-CPropsGroup* CEditModeGroupContainerCtrl::AddItems(const QString& title, const std::vector<Item>& items)
+CPropsGroup* CEditModeGroupContainerCtrl::AddItems(const QString& title, std::vector<Item> items)
 {
     CPropsGroup* group = AddGroup(title);
     auto* cells = new QGridLayout;
@@ -56,9 +56,11 @@ CPropsGroup* CEditModeGroupContainerCtrl::AddItems(const QString& title, const s
     cells->setColumnStretch(0, 1);
     cells->setColumnStretch(1, 1);
     int place = 0;
+    const auto isShort = [this](const Item& item) { return fontMetrics().horizontalAdvance(item.text) <= LongName; };
+    std::ranges::stable_partition(items, isShort);
     for (const Item& item : items) {
         QToolButton* button = TextButton(item.icon, item.text);
-        const int columns = button->fontMetrics().horizontalAdvance(item.text) > LongName ? 2 : 1;
+        const int columns = isShort(item) ? 1 : 2;
         button->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
         button->installEventFilter(this);
         connect(button, &QToolButton::clicked, this, [this, id = item.id] { Q_EMIT ItemClicked(id); });

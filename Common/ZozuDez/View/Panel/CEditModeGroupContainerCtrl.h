@@ -24,12 +24,12 @@ public:
     void AddGroup(CPropsGroup* group, bool startsOpen = true);
     [[nodiscard]] const std::vector<CPropsGroup*>& GetGroups() const { return m_groups; }
 
-    // A group of things to click, in two columns; a long name takes a line of its own.
+    // A group of things to click, in two columns; long names follow, each on a line of its own.
     struct Item {
         int id = 0;
         QString icon, text;
     };
-    CPropsGroup* AddItems(const QString& title, const std::vector<Item>& items);
+    CPropsGroup* AddItems(const QString& title, std::vector<Item> items);
     void EnableItem(int id, bool enabled);
 
 Q_SIGNALS:

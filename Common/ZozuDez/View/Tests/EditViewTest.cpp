@@ -125,9 +125,11 @@ TEST(EditView, ShowsTheScreensColoursAndTheProof)
     TestEditView test({}, Patch({100, 100}, colour));
     QTemporaryFile narrow;
     ASSERT_TRUE(narrow.open());
-    narrow.write(QColorSpace({0.3127, 0.329}, {0.4, 0.33}, {0.3, 0.4}, {0.25, 0.22}, QColorSpace::TransferFunction::SRgb).iccProfile());
+    narrow.write(
+        QColorSpace({0.3127, 0.329}, {0.4, 0.33}, {0.3, 0.4}, {0.25, 0.22}, QColorSpace::TransferFunction::SRgb)
+            .iccProfile());
     narrow.close();
-    COptions all;
+    COptions all(QStringLiteral("Software\\Test\\EditColours"));
     const auto options = all.Get<CColorMgtOptions>();
     const auto shown = [&] {
         test.View().SetColorManager(std::make_shared<CMultiMonitorColorManager>(options));
