@@ -5,6 +5,7 @@
 #include "Common/PlugIns/Worker/Protocol.h"
 #include "Common/RImage/FitSize.h"
 #include "Common/RImage/Private/CPageWriter.h"
+#include "Common/RImage/Private/DevelopPage.h"
 
 #include <atomic>
 #include <optional>
@@ -73,7 +74,9 @@ struct DecoderSession::State {
     bool TakePreview(QSize native);
     int ReadPreview(QSize native, SmallPicture& preview);
     int BeginPage(QSize native);
+    int Develop();
     int Finish();
+    [[nodiscard]] QSize NativeSize() const { return Turned({int(page.width), int(page.height)}, orientation); }
 
     CDecoderHandle& handle;
     PageDecodeRequest request;
@@ -82,7 +85,9 @@ struct DecoderSession::State {
     orv_frame frame{};
     std::optional<CPageWriter> writer;
     CDIBPtr finished; // when the rows as they came aren't the result
-    bool fromPreview = false;
+    std::shared_ptr<const RAWRenderSettings> raw;
+    int sensorError = PlugInOk; // the preview stands in
+    bool fromPreview = false, isFinished = false;
     std::atomic<int> progress = 0; // 0 to 10000
 };
 
@@ -183,15 +188,37 @@ int DecoderSession::State::BeginPage(QSize native)
     return PlugInOk;
 }
 
+// All at once.
+int DecoderSession::State::Develop()
+{
+    DevelopedPage developed;
+    const int result = DevelopPage(handle, request, page, developed);
+    if (result == PlugInOk) {
+        finished = developed.pixels;
+        raw = developed.raw;
+        progress = 10000;
+        return raw ? PlugInOk : Finish();
+    }
+    if (!request.isRaw || request.params.rawForDevelop || (result != PlugInDamaged && result != PlugInUnsupported))
+        return result;
+    request.params.mode = DecodeMode::RawPreview;
+    if (!TakePreview(NativeSize()))
+        return result;
+    sensorError = result;
+    progress = 0;
+    return PlugInOk;
+}
+
 // Gamma and fewer colours, when all rows are there.
 int DecoderSession::State::Finish()
 {
     const DecodeParams& params = request.params;
+    const CDIBPtr whole = finished ? finished : writer->GetDIB();
     const bool reduces
-        = params.bitsPerPixel < 24 && (params.bitsPerPixel < writer->GetDIB()->GetBitCount() || params.paletteOutput);
-    if (finished || (params.gamma == 1 && !reduces))
+        = params.bitsPerPixel < 24 && (params.bitsPerPixel < whole->GetBitCount() || params.paletteOutput);
+    if (std::exchange(isFinished, true) || (params.gamma == 1 && !reduces))
         return PlugInOk;
-    finished = writer->GetDIB();
+    finished = whole;
     if (params.gamma != 1) {
         CGammaParams gamma;
         gamma.m_gamma = params.gamma;
@@ -206,7 +233,7 @@ int DecoderSession::State::Finish()
     return finished ? PlugInOk : PlugInNoMemory;
 }
 
-int DecoderSession::Begin(const PageDecodeRequest& request)
+int DecoderSession::Open(const PageDecodeRequest& request)
 {
     End();
     m_state->request = request;
@@ -218,19 +245,33 @@ int DecoderSession::Begin(const PageDecodeRequest& request)
     const orv_page_info& page = m_state->page;
     const bool isValid = page.orientation >= 1 && page.orientation <= 8;
     m_state->orientation = request.turnUpright && isValid ? page.orientation : 1;
-    const QSize native = Turned({int(page.width), int(page.height)}, m_state->orientation);
-    if (native.isEmpty())
-        return PlugInDamaged;
-    if (m_state->TakePreview(native))
+    return m_state->NativeSize().isEmpty() ? PlugInDamaged : PlugInOk;
+}
+
+int DecoderSession::Begin(const PageDecodeRequest& request)
+{
+    if (const int result = Open(request))
+        return result;
+    const bool hasSettings = !request.developSettings.isEmpty();
+    if (!hasSettings && m_state->TakePreview(m_state->NativeSize()))
         return m_state->Finish();
-    return m_state->BeginPage(native);
+    return hasSettings || request.isRaw ? m_state->Develop() : m_state->BeginPage(m_state->NativeSize());
+}
+
+int DecoderSession::BeginPreview(const PageDecodeRequest& request)
+{
+    if (const int result = Open(request))
+        return result;
+    return m_state->TakePreview(m_state->NativeSize()) ? m_state->Finish() : PlugInNoPage;
 }
 
 int DecoderSession::DecodeRows(int rows, std::vector<QRect>* updated)
 {
     State& state = *m_state;
     if (!state.writer)
-        return PlugInWrongState;
+        return state.finished ? PlugInOk : PlugInWrongState;
+    if (state.sensorError != PlugInOk)
+        return state.sensorError;
     const QRect before = state.writer->GetWrittenRect();
     int result = PlugInOk;
     for (int taken = 0; taken < rows && state.progress < 10000;) {
@@ -270,7 +311,9 @@ void DecoderSession::End()
     m_state->handle.End();
     m_state->writer.reset();
     m_state->finished.Reset();
-    m_state->fromPreview = false;
+    m_state->raw.reset();
+    m_state->sensorError = PlugInOk;
+    m_state->fromPreview = m_state->isFinished = false;
     m_state->progress = 0;
 }
 
@@ -281,7 +324,14 @@ int DecoderSession::GetProgress() const
 
 QRect DecoderSession::GetDecodedRect() const
 {
-    return m_state->writer ? m_state->writer->GetWrittenRect() : QRect();
+    return m_state->writer                                ? m_state->writer->GetWrittenRect()
+        : m_state->progress == 10000 && m_state->finished ? m_state->finished->GetRect()
+                                                          : QRect();
+}
+
+std::shared_ptr<const RAWRenderSettings> DecoderSession::GetRAWRenderSettings() const
+{
+    return m_state->raw;
 }
 
 CDIBPtr DecoderSession::GetDIB() const

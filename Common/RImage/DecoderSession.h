@@ -16,12 +16,16 @@
 
 namespace orv {
 
+struct RAWRenderSettings;
+
 constexpr uint32_t PageIsScalable = 0x10; // a page information flag: a drawing, decoded at any size
 
 struct PageDecodeRequest {
     uint32_t page = 0;
     DecodeParams params;
     bool turnUpright = true;
+    bool isRaw = false; // the decoder has a sensor's values
+    QString developSettings, developedVariant;
     const RImage::CDecodeImageCancel* cancel = nullptr;
 };
 
@@ -33,6 +37,7 @@ public:
     // All functions answer 0 or a PlugInError. The buffer exists from Begin on and fills as rows arrive, until
     // GetProgress answers 10000. After a failure, what could be read is kept.
     int Begin(const PageDecodeRequest& request);
+    int BeginPreview(const PageDecodeRequest& request); // only the picture inside the file, whole
     int DecodeRows(int rows, std::vector<QRect>* updated = nullptr);
     int DecodeAll();
     void End();
@@ -41,11 +46,14 @@ public:
     [[nodiscard]] QRect GetDecodedRect() const;
 
     [[nodiscard]] CDIBPtr GetDIB() const;
+    [[nodiscard]] std::shared_ptr<const RAWRenderSettings> GetRAWRenderSettings() const; // with rawForDevelop
     [[nodiscard]] bool IsFromPreview() const;
     [[nodiscard]] bool IsQuarterTurned() const; // by 90 or 270 degrees
     [[nodiscard]] bool IsTurned() const;        // in any way
 
 private:
+    int Open(const PageDecodeRequest& request);
+
     struct State;
     std::unique_ptr<State> m_state;
 };

@@ -122,6 +122,8 @@ int Image::ReadPageInfo(int page)
         if (const int result = m_handle->GetPageInfo(uint32_t(m_pages.size()), record->info))
             return result;
         record->isTurned = IsTurnedWhenDecoded(m_decoder);
+        if (m_pages.empty())
+            FindDevelopment(*record);
         m_pages.push_back(std::move(record));
         m_info.pages = std::max(m_info.pages, uint32_t(m_pages.size()));
     }
@@ -473,6 +475,7 @@ void Image::ClearPage(int page)
     if (Page* record = FindPage(page)) {
         record->dib.Reset();
         record->deepDib.Reset();
+        record->raw.reset();
         record->isDecoded = record->isFromPreview = false;
         record->rotation = 0;
     }

@@ -9,6 +9,9 @@
 //
 // The file is open only while an operation needs it. One thread uses an image at a time; another may ask for the
 // progress of a decode meanwhile. Pictures come upright: turned as the camera was held.
+//
+// A file that is never written, a camera file above all, comes developed with the settings of its sidecar, and has the
+// size that they give it. DevelopSource.h has it as developing starts from it.
 #pragma once
 
 #include "Common/Metadata/CMetadataList.h"
@@ -24,6 +27,7 @@
 namespace orv {
 
 class DecoderSession;
+struct RAWRenderSettings;
 
 class Image
     : public IImage
@@ -144,9 +148,11 @@ public:
     // What the colours mean: the embedded profile, or the one that the camera only names. Empty: the usual colours.
     [[nodiscard]] QByteArray GetColorProfile();
 
+    // In place of the stored ones. Null: those; empty: undeveloped.
     void SetDevelopSettings(const QString& settings) override;
-    QString GetDevelopSettings() const override { return m_developSettings; }
-    bool HasDevelopResult() const override { return false; } // with develop processing
+    QString GetDevelopSettings() const override; // the stored ones are known once the image was opened
+    [[nodiscard]] std::shared_ptr<const RAWRenderSettings> GetRAWRenderParams() const; // after rawForDevelop
+    bool HasDevelopResult() const override { return GetRAWRenderParams() != nullptr; }
     QString GetDevelopResultText() const override { return {}; }
     std::array<float, 4> GetDevelopFactors() const override { return {1, 1, 1, 1}; }
 
@@ -160,6 +166,7 @@ private:
     int ReadPageInfo(int page); // and of all pages before it
     [[nodiscard]] Page* FindPage(int page) const;
     bool HasKind(const Guid& kind);
+    void FindDevelopment(Page& page) const;
 
     int BeginPage(const DecodeParams& params, const RImage::CDecodeImageCancel* cancel);
     void TakeResult(int result);

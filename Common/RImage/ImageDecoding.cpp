@@ -16,6 +16,11 @@ int Image::BeginPage(const DecodeParams& params, const RImage::CDecodeImageCance
     request.page = uint32_t(m_currentPage);
     request.params = params;
     request.turnUpright = FindPage(-1)->isTurned;
+    request.isRaw = m_decoder->IsRaw() && !(FindPage(-1)->info.flags & ORV_P_PREVIEW_ONLY);
+    if (!params.rawForDevelop) {
+        request.developSettings = FindPage(-1)->developSettings;
+        request.developedVariant = FindPage(-1)->developedVariant;
+    }
     request.cancel = cancel;
     {
         const std::lock_guard guard(m_lock);
@@ -33,6 +38,7 @@ void Image::TakeResult(int result)
     (dib->Is16BitPerChannel() ? page.deepDib : page.dib) = dib;
     page.isDecoded = result == PlugInOk; // of a damaged file the part that could be read stays
     page.isFromPreview = m_session->IsFromPreview();
+    page.raw = m_session->GetRAWRenderSettings();
 }
 
 bool Image::DecodeWith(const DecodeParams& params, const RImage::CDecodeImageCancel* cancel)

@@ -4,6 +4,7 @@
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/Files.h"
 #include "Common/PlugIns/PlugInManager.h"
+#include "Common/RImage/DevelopSource.h"
 #include "Common/RImage/Private/ImagePage.h"
 
 using namespace Qt::StringLiterals;
@@ -151,7 +152,9 @@ QByteArray Image::GetColorProfile()
 {
     if (HasColorProfile())
         return GetEmbeddedColorProfile();
-    if (IsRAW() || !HasExif()) // the decoder of RAW files chooses the colours itself
+    if (IsRAW()) // undeveloped, it may come as the camera's preview
+        return GetDevelopSettings().isEmpty() ? QByteArray() : GetDevelopColorProfile(GetDevelopSettings());
+    if (!HasExif())
         return {};
     // Cameras that are set to Adobe RGB say "not sRGB" and give the rule by which the file was made.
     constexpr uint16_t ColorSpace = 40961, InteropIndex = InteropTagBase + 1;
@@ -172,11 +175,6 @@ bool Image::SaveAudio(const QString& path)
 {
     const auto item = GetMetadataList()->FindItem(MetadataKind::Audio);
     return item && !item->Bytes().isEmpty() && ReplaceFile(path, item->Bytes());
-}
-
-void Image::SetDevelopSettings(const QString& settings)
-{
-    m_developSettings = settings;
 }
 
 bool Image::GetRotation(int& degrees, bool& mirrored)

@@ -14,11 +14,11 @@ void Describe(cmsHPROFILE profile, const char* text)
     cmsMLUfree(description);
 }
 
-cmsHPROFILE MakeAdobeRgb()
+constexpr cmsCIExyY D50{0.3457, 0.3585, 1}, D65{0.3127, 0.3290, 1};
+
+cmsHPROFILE MakeRgb(const cmsCIExyY& white, const cmsCIExyYTRIPLE& primaries, double gamma)
 {
-    const cmsCIExyY white{0.3127, 0.3290, 1};
-    const cmsCIExyYTRIPLE primaries{{0.64, 0.33, 1}, {0.21, 0.71, 1}, {0.15, 0.06, 1}};
-    cmsToneCurve* curve = cmsBuildGamma(nullptr, 563.0 / 256);
+    cmsToneCurve* curve = cmsBuildGamma(nullptr, gamma);
     cmsToneCurve* const curves[]{curve, curve, curve};
     cmsHPROFILE profile = cmsCreateRGBProfile(&white, &primaries, curves);
     cmsFreeToneCurve(curve);
@@ -45,7 +45,12 @@ int main(int argc, char** argv)
     }
     const std::string folder = std::string(argv[1]) + '/';
     return Save(cmsCreate_sRGBProfile(), "sRGB IEC61966-2.1", folder + "sRGB Color Space Profile.icm")
-            && Save(MakeAdobeRgb(), "Adobe RGB (1998)", folder + "AdobeRGB1998.icc")
+            && Save(MakeRgb(D65, {{0.64, 0.33, 1}, {0.21, 0.71, 1}, {0.15, 0.06, 1}}, 563.0 / 256), "Adobe RGB (1998)",
+                folder + "AdobeRGB1998.icc")
+            && Save(MakeRgb(D50, {{0.7347, 0.2653, 1}, {0.1596, 0.8404, 1}, {0.0366, 0.0001, 1}}, 1.8), "ZezPhoto",
+                folder + "ZezPhoto.icm")
+            && Save(MakeRgb(D50, {{0.63, 0.34, 1}, {0.295, 0.605, 1}, {0.15, 0.075, 1}}, 1.8), "ColorMatch RGB",
+                folder + "ColorMatchRGB.icc")
         ? 0
         : 1;
 }

@@ -58,8 +58,11 @@ orv::Result<QString> CDevelopOutputController::SaveDevelopedImage(
     const uint32_t format = replaces ? image->GetFormatID() : orv::FormatId("JPG");
     const QByteArray options
         = orv::LoadEncoderOptions(QString::fromUtf16(orv::ApplicationKeyPath), u"SaveOptions"_s, format);
-    const int error = orv::SaveDIB(
-        pixels, format, path, options, metadata == Metadata::IsKept ? image->GetMetadataList() : nullptr);
+    const auto list
+        = std::make_shared<CMetadataList>(metadata == Metadata::IsKept ? *image->GetMetadataList() : CMetadataList());
+    if (const QByteArray profile = image->GetColorProfile(); !profile.isEmpty()) // also one that is only named
+        list->Add(std::make_shared<CMetadataItem>(MetadataKind::ColorProfile, profile));
+    const int error = orv::SaveDIB(pixels, format, path, options, list);
     if (error == 0 && entry->SetDevelopSettingsUsed(true))
         return path;
     if (replaces || error == 0)
@@ -118,11 +121,7 @@ QString CDevelopOutputController::FindDevelopedVariant(DirEntryRefCountPtr entry
 std::shared_ptr<orv::Image> CDevelopOutputController::OpenDevelopedImage(const DirEntryRefCountPtr& entry)
 {
     const QString path = FindDevelopedVariant(entry);
-    if (path.isEmpty())
-        return {};
-    auto image = orv::OpenImageShared(path);
-    image->SetDevelopSettings(entry->GetDevelopSettings(LoadMode::CatalogOrFile));
-    return image;
+    return path.isEmpty() ? nullptr : orv::OpenImageShared(path);
 }
 
 orv::Result<> CDevelopOutputController::DeleteDevelopedVariant(DirEntryRefCountPtr entry)

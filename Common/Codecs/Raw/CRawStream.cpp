@@ -10,6 +10,7 @@ namespace orv {
 
 size_t CRawStream::Copy(void* to, size_t count)
 {
+    m_missing += std::max<INT64>(m_position + INT64(count) - size(), 0);
     if (m_position < 0 || m_position >= size())
         return 0;
     size_t done = 0;

@@ -26,15 +26,30 @@ public:
     char* gets(char* to, int size) override;
     int scanf_one(const char* format, void* value) override;
     int eof() override { return m_position >= size(); }
-    void* make_jas_stream() override { return nullptr; }
+#if !LIBRAW_COMPILE_CHECK_VERSION_NOTLESS(0, 21) || defined(LIBRAW_OLD_VIDEO_SUPPORT)
+    void* make_jas_stream() override
+    {
+        return nullptr;
+    }
+#endif
     int jpeg_src(void* jpeg) override;
+
+    // Those that were asked for beyond the end.
+    [[nodiscard]] INT64 GetMissingBytes() const
+    {
+        return m_missing;
+    }
+    void ForgetMissingBytes()
+    {
+        m_missing = 0;
+    }
 
 private:
     size_t Copy(void* to, size_t count);
 
     const CInput& m_input;
     std::vector<uint8_t> m_buffer, m_jpegBuffer;
-    INT64 m_position = 0;
+    INT64 m_position = 0, m_missing = 0;
     INT64 m_bufferStart = 0;
     size_t m_filled = 0;
 };

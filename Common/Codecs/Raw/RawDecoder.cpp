@@ -5,12 +5,14 @@
 #include "Common/Codecs/Jpeg/JpegMarkers.h"
 #include "Common/Codecs/Raw/CRawPreviews.h"
 #include "Common/Codecs/Raw/CRawStream.h"
+#include "Common/Codecs/Raw/CSensor.h"
 #include "Common/Codecs/Raw/ExifOfLibrary.h"
 
 #include <algorithm>
 #include <array>
 #include <bit>
 #include <cstring>
+#include <optional>
 #include <string_view>
 
 namespace orv {
@@ -53,8 +55,8 @@ public:
             return ORV_E_FORMAT; // an ordinary TIFF file
         code = m_raw->imgdata.idata.dng_version ? ORV_CODE('D', 'N', 'G', 0) : ORV_CODE('C', 'R', '2', 0);
         const libraw_image_sizes_t& sizes = m_raw->imgdata.sizes;
-        m_width = sizes.width;
-        m_height = sizes.height;
+        m_width = CSensor::PictureArea(*m_raw).width;
+        m_height = CSensor::PictureArea(*m_raw).height;
         if (sizes.pixel_aspect > 1.01)
             m_width = uint32_t(m_width * sizes.pixel_aspect + 0.5);
         else if (sizes.pixel_aspect > 0 && sizes.pixel_aspect < 0.99)
@@ -99,7 +101,13 @@ public:
         return ORV_OK;
     }
 
-    int GetBlobs(uint32_t /*page*/, uint32_t kinds, const BlobSink& sink) override { return m_blobs.Send(kinds, sink); }
+    int GetBlobs(uint32_t /*page*/, uint32_t kinds, const BlobSink& sink) override
+    {
+        if (kinds != 1U << ORV_BLOB_SENSOR || !m_sensor)
+            return m_blobs.Send(kinds, sink);
+        sink({ORV_BLOB_SENSOR, 0, &m_sensor->GetRecord(), sizeof(orv_sensor)});
+        return ORV_OK;
+    }
 
     int GetPreview(uint32_t /*page*/, uint32_t wantWidth, uint32_t wantHeight, orv_preview& preview) override
     {
@@ -138,18 +146,14 @@ public:
         return ORV_OK;
     }
 
-    // The whole development happens here: only then the size is certain.
+    // Only unpacks: the program develops.
     int Begin(const orv_decode& what, orv_frame& frame) override
     {
+        if (!(what.flags & ORV_D_SENSOR))
+            return ORV_E_UNSUPPORTED;
         if (const int result = Open(NotTurned))
             return result;
         m_progress = what.progress;
-        libraw_output_params_t& params = m_raw->imgdata.params;
-        params.use_camera_wb = 1;
-        params.output_bps = what.flags & ORV_D_DEEP ? 16 : 8;
-        constexpr int InsteadOfPreview = 4, Fast = 6;
-        params.half_size = what.mode == Fast || what.mode == InsteadOfPreview
-            || (what.want_width && m_width / 2 >= what.want_width && m_height / 2 >= what.want_height);
         m_raw->set_progress_handler(
             [](void* context, LibRaw_progress stage, int, int) {
                 const orv_progress& progress = static_cast<CRawDecoder*>(context)->m_progress;
@@ -157,60 +161,43 @@ public:
                 return int(progress.step && !progress.step(progress.ctx, std::min(done, 28U), 28));
             },
             this);
-        int error = m_raw->unpack();
-        if (error == LIBRAW_SUCCESS)
-            error = m_raw->dcraw_process();
-        if (error != LIBRAW_SUCCESS)
+        if (const int error = m_raw->unpack())
             return ResultOf(error);
-
-        int width = 0, height = 0, colours = 0, bits = 0;
-        m_raw->get_mem_image_format(&width, &height, &colours, &bits);
-        m_colours = uint32_t(colours);
-        m_bits = uint32_t(bits);
-        m_size = {uint32_t(width), uint32_t(height)};
-        frame.flags = 1;
-        frame.width = m_size[0];
-        frame.height = m_size[1];
-        frame.format = colours == 1 ? (bits == 16 ? 80 : 72) : bits == 16 ? 48 : 40;
-        return colours == 1 || colours == 3 ? ORV_OK : ORV_E_UNSUPPORTED;
-    }
-
-    int Rows(uint8_t* to, int64_t stride, uint32_t /*count*/, uint32_t& done) override
-    {
-        if (m_colours == 1 || m_bits == 8) {
-            if (m_raw->copy_mem_image(to, int(stride), 1) != LIBRAW_SUCCESS)
-                return ORV_E_DAMAGED;
-            done = m_size[1];
-            return ORV_OK;
-        }
-        // Deep pixels have a place for alpha.
-        const size_t words = size_t(m_size[0]) * 3;
-        std::vector<uint16_t> pixels(words * m_size[1]);
-        if (m_raw->copy_mem_image(pixels.data(), int(words * 2), 0) != LIBRAW_SUCCESS)
+        // The library makes up what a cut file lacks. A few complaints it has about sound files too.
+        constexpr int FewErrors = 64, ReadAhead = 64 << 10;
+        if (m_raw->error_count() > FewErrors || m_stream.GetMissingBytes() > ReadAhead)
             return ORV_E_DAMAGED;
-        for (; done < m_size[1]; ++done) {
-            const uint16_t* from = pixels.data() + done * words;
-            auto* row = reinterpret_cast<uint16_t*>(to + stride * int64_t(done));
-            for (uint32_t x = 0; x < m_size[0]; ++x, from += 3, row += 4) {
-                std::copy_n(from, 3, row);
-                row[3] = 0xFFFF;
-            }
-        }
-        return ORV_OK;
+        m_nextRow = 0;
+        return ResultOf(m_sensor.emplace(*m_raw).Prepare(frame));
     }
 
-    void End() override { m_raw->recycle(); }
+    int Rows(uint8_t* to, int64_t stride, uint32_t count, uint32_t& done) override
+    {
+        for (done = 0; m_sensor && done < count && m_nextRow < m_sensor->GetHeight(); ++done)
+            m_sensor->CopyRow(m_nextRow++, reinterpret_cast<uint16_t*>(to + stride * int64_t(done)));
+        return m_sensor ? ORV_OK : ORV_E_STATE;
+    }
+
+    void End() override
+    {
+        if (m_sensor)
+            Open(AsInFile); // lets go of the values; the preview may still be wanted
+    }
 
 private:
     enum Turning { AsInFile = -1, NotTurned = 0 }; // decoded pixels are turned by the host
 
     int Open(Turning turning)
     {
-        m_raw = std::make_unique<LibRaw>(LIBRAW_OPIONS_NO_DATAERR_CALLBACK);
+        m_sensor.reset();
+        m_raw = std::make_unique<LibRaw>();
+        m_raw->set_dataerror_handler(nullptr, nullptr);
         m_hasPreview = false;
         m_raw->imgdata.params.user_flip = turning;
         m_stream.seek(0, SEEK_SET);
-        return ResultOf(m_raw->open_datastream(&m_stream));
+        const int error = m_raw->open_datastream(&m_stream);
+        m_stream.ForgetMissingBytes();
+        return ResultOf(error);
     }
 
     [[nodiscard]] bool KnowsColours() const
@@ -275,8 +262,8 @@ private:
     std::vector<uint8_t> m_previewPixels;
 
     orv_progress m_progress{};
-    std::array<uint32_t, 2> m_size{};
-    uint32_t m_colours = 3, m_bits = 8;
+    std::optional<CSensor> m_sensor; // from Begin to End
+    uint32_t m_nextRow = 0;
 };
 
 int OpenRaw(const CInput& input, std::unique_ptr<CDecoder>& decoder)

@@ -115,7 +115,8 @@ std::vector<ColorProfileFile> EnumerateColorProfiles(bool forPrinters)
 std::vector<ColorProfileFile> GetStandardColorProfiles()
 {
     std::vector<ColorProfileFile> profiles;
-    for (const QString& name : {u"AdobeRGB1998.icc"_s, QString::fromUtf16(StandardProfileName)})
+    for (const QString& name :
+        {u"ColorMatchRGB.icc"_s, u"ZezPhoto.icm"_s, u"AdobeRGB1998.icc"_s, QString::fromUtf16(StandardProfileName)})
         if (const QString path = GetColorProfilePath(name); !path.isEmpty())
             profiles.push_back({GetColorProfileDescription(path), path});
     return profiles;

@@ -18,6 +18,11 @@ struct Image::Page {
     bool isFromPreview = false;
     int rotation = 0; // by RotatePage, in degrees
 
+    QString developSettings;
+    QString developedVariant; // the file that shows them, if there should be one
+    QSize developedSize;      // not valid without them
+    std::shared_ptr<const RAWRenderSettings> raw;
+
     std::shared_ptr<const CMetadataList> metadata; // null: not read yet
     std::optional<ExifMetadata> exif;
     std::optional<IptcMetadata> iptc;
@@ -26,6 +31,8 @@ struct Image::Page {
     [[nodiscard]] bool LiesOnItsSide() const { return isTurned && info.orientation >= 5; }
     [[nodiscard]] QSize NativeSize() const
     {
+        if (developedSize.isValid())
+            return developedSize;
         const QSize stored(int(info.width), int(info.height));
         return LiesOnItsSide() ? stored.transposed() : stored;
     }

@@ -213,7 +213,14 @@ std::vector<MetaBlock> BlocksForEncoder(
     // In the new file the XMP packet counts as the newer one: it has to say what the IPTC data says.
     const ExifMetadata exif = ChangesOfExif(page, list, holds(kComment));
     const IptcMetadata iptc = list.HasKind(MetadataKind::Iptc) ? list.GetIptc() : IptcMetadata();
-    const MetadataChanges changes{.exif = exif.IsEmpty() ? nullptr : &exif, .iptc = iptc.IsEmpty() ? nullptr : &iptc};
+    // New pixels show the develop settings already: nobody may apply them again.
+    OrvMetadata own;
+    if (list.HasKind(MetadataKind::Xmp) && list.GetOwn().FindItem(OwnKey::DevelopSettings))
+        for (const OwnKey key : {OwnKey::DevelopSettings, OwnKey::DevelopSettingsUsed, OwnKey::Snapshots})
+            own.Set(key, QStringList());
+    const MetadataChanges changes{.exif = exif.IsEmpty() ? nullptr : &exif,
+        .iptc = iptc.IsEmpty() ? nullptr : &iptc,
+        .own = own.IsEmpty() ? nullptr : &own};
     const NativeMetadata native{.exif = true, .iptc = holds(kIptc), .xmp = true};
     auto built = BuildMetadataList(&list, changes, native);
     if (!built) { // the packet is damaged; it goes along as it is

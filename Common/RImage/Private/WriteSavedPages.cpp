@@ -144,7 +144,7 @@ private:
         if (!profile.isEmpty() && m_params.embedProfile && m_format.blobs & 1U << ORV_BLOB_ICC) {
             list->Add(std::make_shared<CMetadataItem>(MetadataKind::ColorProfile, profile));
         } else if (!profile.isEmpty()
-            || (m_source && m_source->IsRAW())) { // RAW files are decoded to the usual colours
+            || (m_source && m_source->IsRAW())) { // without a profile these are the usual colours
             page.pixels = ConvertToUsualColours(page.pixels, profile);
             if (list->HasKind(MetadataKind::Exif)) {
                 exif.Add(ExifMetadataItem::Short(40961, 1)); // colour space: sRGB

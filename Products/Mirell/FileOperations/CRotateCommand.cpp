@@ -1,6 +1,7 @@
 #include "Products/Mirell/FileOperations/CRotateCommand.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CImageProxyUtil.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Platform/Files.h"
 #include "Common/RImage/Image.h"
@@ -48,13 +49,22 @@ std::optional<CImageProcessingErrorLog::Entry> TurnFile(
     const auto file = orv::GetFileInfo(picture.GetPath());
     if (!path || !file)
         return fault(TextId(1363, "The file doesn't exist any more."), TextId(22021, "The file was skipped"));
-    if (file->isReadOnly)
+    if (file->isReadOnly && picture.CanSave()) // the others aren't written
         return fault(TextId(22094, "The file is read-only"));
     orv::Image image(*path);
     if (!image.CanOpen())
         return fault(TextId(22108, "The file can't be read as a picture"));
-    if (picture.IsRaw() || !picture.CanSave())
-        return fault(TextId(120013, "Pictures of this format can't be saved"));
+    if (CImageProxyUtil::TurnsBySettings(picture)) {
+        if (degrees == 0) // developed, it is upright
+            return picture.CanSave() ? std::nullopt
+                                     : std::optional(fault(TextId(120013, "Pictures of this format can't be saved")));
+        const auto turned = CImageProxyUtil::Turn(
+            DirEntryRefCountPtr(&picture), degrees, [&](int, int) { return !quit.stop_requested(); });
+        if (turned || turned.error().code == ECANCELED)
+            return {};
+        return CImageProcessingErrorLog::Entry{picture.GetDisplayName(), QString::fromStdString(turned.error().message),
+            Str(22093, "The file wasn't rotated")};
+    }
 
     // Turning a JPEG file back restores it. Of the others, which are written anew, the original is kept.
     const bool isLossless = image.GetFormatID() == orv::FormatId("JPG");

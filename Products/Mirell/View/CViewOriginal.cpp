@@ -58,6 +58,8 @@ void CViewOriginal::Hold(bool isHeld)
         const auto original = entry->CanSave()            ? entry->GetOriginalImage()
             : entry->IsDeveloped(LoadMode::CatalogOrFile) ? OpenImageShared(entry->GetPath())
                                                           : nullptr;
+        if (original)
+            original->SetDevelopSettings(u""_s);
         const bool isThere = original && original->SetCurrentPage(0) == PlugInOk;
         const QSize size = isThere ? QSize(original->GetNativeWidth(), original->GetNativeHeight()) : QSize();
         port.Post([=, this, stop = quit.GetStopToken()] {

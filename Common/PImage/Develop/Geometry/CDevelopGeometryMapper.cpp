@@ -1,14 +1,12 @@
 #include "Common/PImage/Develop/Geometry/CDevelopGeometryMapper.h"
 
-#include <QImage>
+#include "Common/PImage/Filters/Distortion/LensModifier.h"
 
-#include <atomic>
+#include <QImage>
 
 namespace orv {
 
 namespace {
-
-std::atomic<LensModifierFactory> s_createLensModifier = nullptr;
 
 QPolygonF CornersOf(QSizeF size)
 {
@@ -64,11 +62,6 @@ QRect CropIn(QSize size, const QRectF& parts)
 
 } // namespace
 
-void SetLensModifierFactory(LensModifierFactory factory)
-{
-    s_createLensModifier = factory;
-}
-
 DevelopGeometry::DevelopGeometry(const CDevelopParams& params, SensorOrientation sensor, Cropping cropping)
     : orientation(sensor)
     , showsBorders(cropping == Cropping::Uncropped)
@@ -101,10 +94,9 @@ CDevelopGeometryMapper::CDevelopGeometryMapper(const DevelopGeometry& geometry, 
         m_source.width(), m_source.height());
     m_unturn = m_turn.inverted();
 
-    if (const LensModifierFactory create = s_createLensModifier; create && geometry.lens.IsAutoCorrectionEnabled) {
-        if ((m_pLens = create(geometry.lens.Auto)))
-            m_pLens->SetPerChannel(geometry.lens.Auto.m_doTCA);
-        if (m_pLens && !m_pLens->Prepare(m_turned))
+    if (geometry.lens.IsAutoCorrectionEnabled) {
+        m_pLens = CreateLensModifier(geometry.lens.Auto);
+        if (!m_pLens->Prepare(m_turned))
             m_pLens.reset();
     }
     m_partsColours = geometry.redCyan || geometry.blueYellow || (m_pLens && m_pLens->IsPerChannel());

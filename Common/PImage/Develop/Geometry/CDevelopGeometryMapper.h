@@ -76,8 +76,4 @@ private:
 // The least size to decode a picture at, in hundredths of it, so that it still fills the target when it is developed.
 [[nodiscard]] QSize FindDecodeSizeForTarget(QSize target, QSize full, const DevelopGeometry& geometry);
 
-// What makes a lens of the stored terms of its profile; set once, at the start. Without it profiles do nothing.
-using LensModifierFactory = std::shared_ptr<CLensFunModWrapper> (*)(const AutoLensCorrectionParams& profile);
-void SetLensModifierFactory(LensModifierFactory factory);
-
 } // namespace orv

@@ -1,0 +1,129 @@
+#include "Common/Catalog/Browse/ThumbnailMaker.h"
+#include "Common/Catalog/Model/CImageProxyUtil.h"
+#include "Common/Catalog/Tests/CatalogFixture.h"
+#include "Common/Metadata/FileMetadata.h"
+#include "Common/PImage/Develop/Raw/RAWRenderSettings.h"
+#include "Common/PImage/Develop/Settings/DevelopText.h"
+#include "Common/PImage/ToQImage.h"
+#include "Common/Platform/Files.h"
+#include "Common/RImage/Image.h"
+
+#include <QProcess>
+
+using namespace orv;
+namespace fs = std::filesystem;
+
+namespace {
+
+class ImageProxy : public CatalogTest {
+protected:
+    // Red, and upright: 400 by 600.
+    DirEntryRefCountPtr MakeCameraFile()
+    {
+        EXPECT_EQ(QProcess::execute(u"../../../tools/make-camera-file"_s,
+                      {u"xc:#c03030"_s, FromFileBytes(Pictures("a.dng")), u"--size=600x400"_s, u"--orientation=6"_s}),
+            0);
+        Open();
+        Scan();
+        return Entry("a.dng");
+    }
+
+    static QString GreyLeftHalf(const QString& profile = {})
+    {
+        CDevelopParams params;
+        params.Exposure.Active = params.Crop.Active = true;
+        params.Exposure.Treatment = 1;
+        params.Crop.Right = 0.5;
+        params.ColorProfile.Active = !profile.isEmpty();
+        params.ColorProfile.ProfileName = profile;
+        return SerializeDevelopParams(params);
+    }
+
+    // "grey 200x600"
+    static std::string Seen(const QImage& picture)
+    {
+        const QColor middle = picture.pixelColor(picture.rect().center());
+        return u"%1 %2x%3"_s.arg(middle.saturation() < 10 ? u"grey" : u"coloured")
+            .arg(picture.width())
+            .arg(picture.height())
+            .toStdString();
+    }
+    static std::string Seen(const DirEntryRefCountPtr& entry, DecodeMode mode = DecodeMode::Normal)
+    {
+        Image image(entry->GetPath());
+        DecodeParams params;
+        params.mode = mode;
+        return image.Decode(params) ? Seen(ToQImage(image.GetDisplayDIB())) : "nothing";
+    }
+};
+
+TEST_F(ImageProxy, ACameraFileShowsItsSettingsEverywhereAndIsNeverWritten)
+{
+    const DirEntryRefCountPtr picture = MakeCameraFile();
+    const QByteArray bytes = *ReadWholeFile(picture->GetPath());
+    const QString variant = FromFileBytes(Pictures("[Developed]/a.dng.jpg"));
+    for (const auto when : {Development::Variant::Now, Development::Variant::Later}) {
+        ASSERT_TRUE(CImageProxyUtil::Store(picture, {.settings = GreyLeftHalf(u"ZezPhoto.icm"_s), .variant = when}));
+        EXPECT_EQ(FileExists(variant), when == Development::Variant::Now);
+        EXPECT_EQ(Seen(picture), "grey 200x600");
+        EXPECT_EQ(Seen(picture, DecodeMode::RawPreview), "grey 200x600");
+        EXPECT_EQ(Seen(MakeThumbnail(*picture, {120, 120}, {})), "grey 40x120");
+        EXPECT_EQ(picture->GetWidth(LoadMode::CatalogAgain), 200);
+    }
+    ASSERT_TRUE(CImageProxyUtil::CreateProxy(picture));
+    EXPECT_FALSE(Image(variant).GetColorProfile().isEmpty());
+    EXPECT_EQ(Image(variant).GetColorProfile(), Image(picture->GetPath()).GetColorProfile());
+    EXPECT_FALSE(ReadPictureSummary(variant)->isDeveloped);
+
+    const auto loaded = CImageProxyUtil::Load(picture);
+    ASSERT_TRUE(loaded);
+    EXPECT_EQ(loaded->source.pixels->GetSize(), QSize(600, 400));
+    EXPECT_EQ(loaded->source.raw->orientation.degrees, 90);
+    EXPECT_TRUE(loaded->settings.contains(u"ZezPhoto"));
+
+    ASSERT_TRUE(CImageProxyUtil::Turn(picture, 90));
+    EXPECT_EQ(Seen(picture, DecodeMode::Display), "grey 600x200");
+    ASSERT_TRUE(CImageProxyUtil::Store(picture, {}));
+    EXPECT_EQ(Seen(MakeThumbnail(*picture, {120, 120}, {})), "coloured 80x120");
+    EXPECT_FALSE(FileExists(variant));
+    EXPECT_EQ(*ReadWholeFile(picture->GetPath()), bytes);
+}
+
+TEST_F(ImageProxy, AJpegIsAlwaysDevelopedFromItsOriginalWhichReturns)
+{
+    WritePicture("a.jpg");
+    Open();
+    const DirEntryRefCountPtr picture = Entry("a.jpg");
+    const QByteArray bytes = *ReadWholeFile(picture->GetPath());
+    for (int time = 0; time < 2; ++time) {
+        ASSERT_TRUE(CImageProxyUtil::Store(picture, {GreyLeftHalf()}));
+        EXPECT_EQ(Seen(picture), "grey 30x40");
+    }
+    EXPECT_EQ(CImageProxyUtil::Store(picture, {u"no settings"_s}).error().code, EINVAL);
+    EXPECT_EQ(
+        CImageProxyUtil::Store(picture, {SerializeDevelopParams(CDevelopParams())}, [](int, int) { return false; })
+            .error()
+            .code,
+        ECANCELED);
+    const auto loaded = CImageProxyUtil::Load(picture);
+    ASSERT_TRUE(loaded);
+    EXPECT_EQ(Seen(ToQImage(loaded->source.pixels)), "coloured 60x40");
+    CDevelopParams stored;
+    EXPECT_TRUE(DeserializeDevelopParams(loaded->settings, stored) && stored.HasCrop());
+
+    ASSERT_TRUE(CImageProxyUtil::Store(picture, {}));
+    EXPECT_EQ(*ReadWholeFile(picture->GetPath()), bytes);
+    EXPECT_FALSE(picture->IsDeveloped(LoadMode::File));
+}
+
+TEST_F(ImageProxy, ACutCameraFileIsNamedAndGetsNoSettings)
+{
+    const DirEntryRefCountPtr picture = MakeCameraFile();
+    fs::resize_file(Pictures("a.dng"), fs::file_size(Pictures("a.dng")) / 2);
+    const auto stored = CImageProxyUtil::Store(picture, {GreyLeftHalf()});
+    ASSERT_FALSE(stored);
+    EXPECT_THAT(stored.error().message, testing::HasSubstr("a.dng"));
+    EXPECT_FALSE(fs::exists(Pictures("a.xmp")));
+}
+
+} // namespace

@@ -1,0 +1,99 @@
+// The develop settings of an Image: where they come from, and what they make of its size and colours.
+#include "Common/Metadata/Sidecar.h"
+#include "Common/PImage/Colour/ProfileFiles.h"
+#include "Common/PImage/Develop/Settings/DevelopText.h"
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
+#include "Common/RImage/DevelopSource.h"
+#include "Common/RImage/Private/DevelopPage.h"
+#include "Common/RImage/Private/ImagePage.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Common/Utils/SpecialFolders.h"
+
+namespace orv {
+
+namespace {
+
+QString TextOf(const OrvMetadata& values, OwnKey key)
+{
+    const OrvMetadataItem* item = values.FindItem(key);
+    return item ? item->GetText() : QString();
+}
+
+} // namespace
+
+void Image::SetDevelopSettings(const QString& settings)
+{
+    m_developSettings = settings;
+    if (!m_pages.empty() && m_source)
+        FindDevelopment(*m_pages.front());
+}
+
+QString Image::GetDevelopSettings() const
+{
+    return m_pages.empty() ? m_developSettings : m_pages.front()->developSettings;
+}
+
+void Image::FindDevelopment(Page& page) const
+{
+    if (page.info.flags & ORV_P_PREVIEW_ONLY)
+        return;
+    page.developSettings = m_developSettings;
+    page.developedVariant.clear();
+    page.developedSize = {};
+    // Pictures that can be saved have the settings in their pixels.
+    if (m_source->IsFile() && m_decoder
+        && (m_decoder->IsRaw() || !PlugInManager::GetInstance().FindSaveFormat(m_info.code))) {
+        CMetadataList sidecar;
+        AddSidecar(sidecar, GetSourceName());
+        const OrvMetadata own = sidecar.GetOwn();
+        const QString stored = TextOf(own, OwnKey::DevelopSettings), used = TextOf(own, OwnKey::DevelopSettingsUsed);
+        if (m_developSettings.isNull())
+            page.developSettings = stored;
+        if (!stored.isEmpty() && page.developSettings == stored
+            && (used == u"1" || used.compare(u"true", Qt::CaseInsensitive) == 0))
+            page.developedVariant = GetDevelopedPathOf(GetSourceName());
+    }
+    if (!page.developSettings.isEmpty())
+        page.developedSize
+            = GetDevelopedPageSize(page.info, page.isTurned ? page.info.orientation : 1, page.developSettings);
+}
+
+std::shared_ptr<const RAWRenderSettings> Image::GetRAWRenderParams() const
+{
+    const Page* page = FindPage(-1);
+    return page ? page->raw : nullptr;
+}
+
+QByteArray GetDevelopColorProfile(QStringView settings)
+{
+    CDevelopParams params(CDevelopParams::Defaults::Raw);
+    if (!settings.isEmpty())
+        DeserializeDevelopParams(settings, params);
+    const CDevelopColorProfileParams& chosen = params.ColorProfile;
+    if (!chosen.Active || !IsKnownColorProfileName(chosen.ProfileName)
+        || chosen.ProfileName == QStringView(StandardProfileName))
+        return {};
+    return ReadWholeFile(GetColorProfilePath(chosen.ProfileName)).value_or(QByteArray());
+}
+
+Result<DevelopSource> LoadDevelopSource(Image& image, const DecodeProgress& progress)
+{
+    if (image.CanOpen() && image.GetPageInfoFlags() & ORV_P_PREVIEW_ONLY)
+        return Failure(Str(147000,
+                           "“%1” can't be developed: only its preview can be read. The file is damaged, or its camera "
+                           "needs a newer LibRaw or a conversion to DNG.")
+                           .arg(ToDisplayName(GetFileNamePart(image.GetSourceName())))
+                           .toStdString(),
+            PlugInUnsupported);
+    DecodeParams params;
+    params.rawForDevelop = params.deepOutput = true;
+    params.progress = progress;
+    if (!image.Decode(params))
+        return Failure(image.GetErrorText().toStdString(), image.GetLastError());
+    return DevelopSource{
+        image.GetDisplayDIB(), image.GetRAWRenderParams(), image.IsRAW() ? QByteArray() : image.GetColorProfile()};
+}
+
+} // namespace orv
