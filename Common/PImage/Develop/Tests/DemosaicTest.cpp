@@ -54,7 +54,10 @@ TEST(Demosaic, FindsTheSceneBehindEveryPattern)
         SCOPED_TRACE(colours);
         const Mosaic mosaic = MosaicOf(colours);
         for (const auto quality : {DemosaicQuality::Fast, DemosaicQuality::Refined, DemosaicQuality::Smoothed})
-            EXPECT_GT(Decibels(Demosaic(mosaic, {2.2, 1, 1.8, 1}, quality)), quality == DemosaicQuality::Fast ? 38 : mosaic.IsBayer() ? 42 : 40);
+            EXPECT_GT(Decibels(Demosaic(mosaic, {2.2, 1, 1.8, 1}, quality)),
+                quality == DemosaicQuality::Fast ? 38
+                    : mosaic.IsBayer()           ? 42
+                                                 : 40);
         const CDIBPtr small = AverageMosaic(mosaic, 1);
         EXPECT_EQ(small->GetWidth(), Size.width() / mosaic.GetCellSize());
         for (int c = 0; c < 3; ++c)
