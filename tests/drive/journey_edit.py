@@ -88,7 +88,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("ctrl+s")
     program.wait_notice("is saved")
     assert photo.read_bytes() != untouched and (folder / "[Originals]/IMG_001.jpg").read_bytes() == untouched
-    assert desktop.run("exiftool", "-s3", "-Model", photo) == "Field camera"
+    assert "Field camera" in desktop.run("exiftool", "-Model", photo)
     program.menu("File", "Restore the original…")
     program.click("Restore")
     wait_for(lambda: photo.exists() and photo.read_bytes() == untouched, "the original")

@@ -12,7 +12,7 @@ with Desktop(sys.argv[1]) as desktop:
     desktop.run(imgtool, "stack", folder / "cut.orvc", first, second)
     cut = (folder / "cut.orvc").read_bytes()[:-20000]
     (folder / "cut.orvc").write_bytes(cut)
-    (folder / "notes.txt").write_text("no picture")
+    (folder / "notes.jpg").write_text("no picture")
 
     def in_edit(name, size="900 × 600"):
         program.wait_title(name)
@@ -72,7 +72,7 @@ with Desktop(sys.argv[1]) as desktop:
     # Of two files one is no picture: the other is added.
     program.keys("ctrl+o")
     program.wait_title("Add pictures as layers")
-    program.type(f'"notes.txt" "{fourth.name}"')
+    program.type(f'"notes.jpg" "{fourth.name}"')
     program.keys("Return")
     program.click("OK")
     program.menu("Layer", "Flatten")
