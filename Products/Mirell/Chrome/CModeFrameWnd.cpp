@@ -33,9 +33,10 @@ constexpr int LayoutVersion = 2; // grows when saved layouts no longer fit
 struct SideButton {
     int command;
     Qt::DockWidgetArea side;
+    int hide, show; // its tips
 };
-constexpr SideButton SideButtons[] = {{Cmd::LeftPanes, Qt::LeftDockWidgetArea},
-    {Cmd::BottomPanes, Qt::BottomDockWidgetArea}, {Cmd::RightPanes, Qt::RightDockWidgetArea}};
+constexpr SideButton SideButtons[] = {{Cmd::LeftPanes, Qt::LeftDockWidgetArea, orv::TextId(29283), orv::TextId(29286)},
+    {Cmd::BottomPanes, Qt::BottomDockWidgetArea, orv::TextId(29284), orv::TextId(29287)}, {Cmd::RightPanes, Qt::RightDockWidgetArea, orv::TextId(29285), orv::TextId(29288)}};
 
 Qt::Edges EdgesAt(QPoint point, QSize size)
 {
@@ -199,7 +200,7 @@ void CModeFrameWnd::AddPane(CMirellDockingControlBar* pane, PanePlace place)
 void CModeFrameWnd::ShowSideButtons()
 {
     std::vector<int> commands;
-    for (const auto& [command, side] : SideButtons) {
+    for (const auto& [command, side, hide, show] : SideButtons) {
         commands.push_back(command);
         On(
             command, [this, side = side] { m_hiddenPanes.SetHidden(side, !m_hiddenPanes.IsHidden(side)); },
@@ -210,6 +211,16 @@ void CModeFrameWnd::ShowSideButtons()
             });
     }
     m_captionBar->AddCommands(commands);
+
+    // A button's tip says what it would do now.
+    connect(&m_actions, &CommandActions::Updated, this, [this] {
+        for (const auto& [command, side, hide, show] : SideButtons) {
+            QAction* const action = m_actions.Get(command);
+            const QString keys = action->shortcut().toString(QKeySequence::NativeText);
+            action->setToolTip(
+                orv::Str(m_hiddenPanes.IsHidden(side) ? show : hide) + (keys.isEmpty() ? keys : QStringLiteral(" (%1)").arg(keys)));
+        }
+    });
 }
 
 void CModeFrameWnd::SetAllPanesHidden(bool hidden)

@@ -13,6 +13,9 @@
 #include "Common/ZozuDez/View/CEditDIBView.h"
 #include "Common/ZozuDez/View/CEditModePage.h"
 #include "Common/ZozuDez/View/CViewTabManager.h"
+#include "Common/Settings/CEditModeOptions.h"
+#include "Common/ZozuDez/View/Panel/CEditPanel.h"
+#include "Common/ZozuDez/View/Panel/CMenuFilter.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Edit/CEditHost.h"
@@ -131,6 +134,7 @@ void CEditDisplay::ApplyOptions()
     const auto options = all.Get<CViewerOptions>();
     const auto display = all.Get<CDisplayOptions>();
     m_view.SetColorManager(std::make_shared<CMultiMonitorColorManager>(all.Get<CColorMgtOptions>()));
+    m_host.Get<CEditMode>().Page().Panel()->Menu().ShowIcons(all.Get<CEditModeOptions>()->showEditModeIcons);
     m_view.SetGamma(display->useGamma ? display->gammaVal.Get() : 1);
     m_view.SetAnimateZooming(options->animateZooming);
     m_view.SetExposureWarning(options->showExposureWarning);

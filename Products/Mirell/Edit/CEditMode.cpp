@@ -20,6 +20,7 @@
 #include "Common/ZozuDez/View/Panel/FilterMenuItem.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBarAnimation.h"
+#include "Products/Mirell/Chrome/CMirellToolBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Edit/CEditHost.h"
 #include "Products/Mirell/Edit/CEditSaving.h"
@@ -94,6 +95,13 @@ void CEditMode::PlaceThePage()
             .side = Qt::LeftDockWidgetArea,
             .isShown = true,
             .size = PanelWidth}});
+
+    auto* const buttons = new CMirellToolBar(Str(29486, "Edit"), Frame().Actions(),
+        {Cmd::PreviousPicture, Cmd::NextPicture, 0, Cmd::SavePicture, Cmd::SavePictureAs}, Canvas());
+    buttons->setObjectName(u"ToolBar-29470"_s);
+    buttons->RestoreButtons(m_host.GetSectionKey(), buttons->objectName());
+    m_pPage->Canvas()->AddToBottomBar(buttons, CViewTabManager::BarPlace::Middle);
+    On(Cmd::CustomizeView, [this, buttons] { m_host.Customize(*buttons); }, [this](CmdUI& ui) { ui.enabled = m_edit.IsIdle(); });
 
     const CFilterSession& filters = m_edit.Session().Filters();
     connect(&filters, &CFilterSession::FilterOpened, this, [this, pane] {

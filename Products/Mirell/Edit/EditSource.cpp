@@ -158,6 +158,13 @@ Result<LoadedPicture> LoadLayer(const IDirEntry& entry, const QByteArray& profil
     return loaded;
 }
 
+QSize GetPixelsPerMetre(const DocumentState& document)
+{
+    const auto lowest = std::ranges::find_if(document.layers, &CEMLayer::IsImageLayer);
+    const CDIBPtr pixels = lowest == document.layers.end() ? CDIBPtr() : lowest->GetImage();
+    return pixels ? QSize(pixels->GetHeader().xPelsPerMeter, pixels->GetHeader().yPelsPerMeter) : QSize();
+}
+
 QString DescribeLoadFailure(const QString& name, int error)
 {
     const int why = error == PlugInUnsupported

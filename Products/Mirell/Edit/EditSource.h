@@ -18,6 +18,7 @@ struct EditSource {
     std::shared_ptr<const CMetadataList> metadata; // for the case that the file goes
     QByteArray profile;                            // of the document's pixels; empty: the usual colours
     QSizeF pixelsPerInch;                          // invalid when the file doesn't say
+    QSize pixelsPerMetre;                          // that its pixels came with; resizing may give them others
     std::optional<orv::CameraSettings> camera;
     std::optional<orv::FileInfo> file; // as it was read or saved last
 
@@ -41,6 +42,8 @@ struct LoadedPicture {
 // As a further layer: flat, and in the colours of the document that has this profile.
 [[nodiscard]] orv::Result<LoadedPicture> LoadLayer(
     const IDirEntry& entry, const QByteArray& profile, const orv::Progress& progress);
+
+[[nodiscard]] QSize GetPixelsPerMetre(const orv::DocumentState& document);
 
 // Names the file and the reason.
 [[nodiscard]] QString DescribeLoadFailure(const QString& name, int error);

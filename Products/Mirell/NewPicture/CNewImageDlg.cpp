@@ -102,8 +102,8 @@ CNewImageDlg::CNewImageDlg(QWidget* owner)
     , m_unit(new QComboBox)
     , m_ratios(new QComboBox)
     , m_depth(new QComboBox)
-    , m_deleteRatio(IconButton(u"trash3"_s, Str(0, "Delete this ratio")))
-    , m_colour(new CMirellColorButton(Str(0, "Background"), Qt::white))
+    , m_deleteRatio(IconButton(u"trash3"_s, Str(129069, "Delete this ratio")))
+    , m_colour(new CMirellColorButton(Str(129070, "Background"), Qt::white))
 {
     m_name->setMaxLength(LongestName);
     m_name->setValidator(new QRegularExpressionValidator(QRegularExpression(u"[^/]*"_s), this));
@@ -112,16 +112,16 @@ CNewImageDlg::CNewImageDlg(QWidget* owner)
     m_depth->addItem(Str(27866), 64);
 
     auto* page = new CFormPage(110);
-    page->AddRow(Str(0, "Name"), m_name);
-    page->AddRow(Str(0, "Width"), m_width, FieldWidth);
-    page->AddRow(Str(0, "Height"), m_height, FieldWidth);
-    page->AddRow(Str(0, "Unit"), m_unit, FieldWidth);
-    page->AddRow(Str(0, "Ratio"), MakeRatios());
-    page->AddRow(Str(0, "Resolution"), m_resolution, FieldWidth);
-    page->AddRow(Str(0, "Colour depth"), m_depth);
-    page->AddRow(Str(0, "Background"), m_colour, FieldWidth);
-    m_isTransparent = page->AddCheck(Str(0, "Transparent"));
-    m_action = SetAction(Str(0, "Create"));
+    page->AddRow(Str(129027, "Name"), m_name);
+    page->AddRow(Str(129053, "Width"), m_width, FieldWidth);
+    page->AddRow(Str(129054, "Height"), m_height, FieldWidth);
+    page->AddRow(Str(129071, "Unit"), m_unit, FieldWidth);
+    page->AddRow(Str(129072, "Ratio"), MakeRatios());
+    page->AddRow(Str(129073, "Resolution"), m_resolution, FieldWidth);
+    page->AddRow(Str(129074, "Colour depth"), m_depth);
+    page->AddRow(Str(129070, "Background"), m_colour, FieldWidth);
+    m_isTransparent = page->AddCheck(Str(129056, "Transparent"));
+    m_action = SetAction(Str(129075, "Create"));
     m_presets = MakePresets();
     Body()->setSpacing(Look::GroupGap);
     Body()->addWidget(m_presets);
@@ -157,7 +157,7 @@ QWidget* CNewImageDlg::MakeRatios()
         if (ReadRatio(text))
             m_ratios->addItem(text);
     m_ratios->addItem(Str(26657));
-    m_ratios->setAccessibleName(Str(0, "Ratio"));
+    m_ratios->setAccessibleName(Str(129072, "Ratio"));
     m_ratios->setFixedWidth(FieldWidth);
 
     auto* field = new QWidget;
@@ -254,7 +254,7 @@ void CNewImageDlg::OnRatioChosen()
     if (const int last = m_ratios->count() - 1; m_ratios->currentIndex() == last) {
         std::optional<QString> typed = u"1 x 1"_s;
         do
-            typed = AskForName(this, {Str(0, "Ratio"), Str(0, "Width x height"), Str(0, "Add"), *typed});
+            typed = AskForName(this, {Str(129072, "Ratio"), Str(129076, "Width x height"), Str(129077, "Add"), *typed});
         while (typed && !ReadRatio(*typed));
         if (const auto own = ReadRatio(typed.value_or(QString())))
             m_ratios->insertItem(last, u"%1 x %2"_s.arg(own->width()).arg(own->height()));

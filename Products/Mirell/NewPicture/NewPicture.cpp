@@ -20,6 +20,7 @@
 #include "Products/Mirell/Shell/IManageFeature.h"
 #include "Products/Mirell/Shell/Modes.h"
 #include "Products/Mirell/SubModes/CViewerFeature.h"
+#include "Products/Mirell/SubModes/SavedPictures.h"
 
 using namespace orv;
 
@@ -74,7 +75,7 @@ DirEntryRefCountPtr CreatePicture(IBrowser& browser, const DirEntryRefCountPtr& 
             isAgreed = !waitFor([&] { return FileExists(params.targetPath); })
                 || MirellMessageBox(frame, name + Str(27871, " already exists. Replace it?"), MessageButtons::OkCancel,
                        MessageIcon::Warning,
-                       {.action = Str(0, "Replace"), .title = Str(27870, "Replace file"), .defaultAnswer = MessageAnswer::Cancel})
+                       {.action = Str(129014, "Replace"), .title = Str(27870, "Replace file"), .defaultAnswer = MessageAnswer::Cancel})
                     == MessageAnswer::Ok;
     }
     if (!waitFor([&] { return bool(params.document = MakeDocument(values)); }))
@@ -82,10 +83,7 @@ DirEntryRefCountPtr CreatePicture(IBrowser& browser, const DirEntryRefCountPtr& 
     params.owner = frame;
     params.mode = SaveAsMode::AskWhenNeeded;
     params.originals = &browser.GetDataManager()->GetOriginalsController();
-    constexpr uint16_t XResolution = 282, YResolution = 283, ResolutionUnit = 296, Inches = 2;
-    for (const uint16_t tag : {XResolution, YResolution})
-        params.exifOverrides.Add(ExifMetadataItem::Fraction(tag, uint32_t(values.pixelsPerInch), 1));
-    params.exifOverrides.Add(ExifMetadataItem::Short(ResolutionUnit, Inches));
+    SetResolution(params.exifOverrides, {values.pixelsPerInch, values.pixelsPerInch});
     if (!SaveImageAs(params))
         return {};
     const DirEntryRefCountPtr made = browser.GetDataManager()->GetEntryForPath(params.targetPath);

@@ -88,6 +88,14 @@ void CViewerLayouts::Keep()
     key.SetMultiString(s_parts, parts);
 }
 
+void CViewerLayouts::Reset()
+{
+    const orv::RegKey key = GetLayoutKey(ViewerLayout(m_layout.toInt()));
+    key.DeleteValue(s_layout);
+    key.DeleteValue(s_parts);
+    Load();
+}
+
 void CViewerLayouts::Load()
 {
     const orv::RegKey key = GetLayoutKey(ViewerLayout(m_layout.toInt()));

@@ -34,6 +34,7 @@ public:
     [[nodiscard]] bool IsForeignPane(int controlId) const;
     void PutAside(bool aside); // all panes and bars, for the full screen; what is done with them there isn't kept
     void Keep();
+    void Reset(); // the one in use
 
 private:
     struct Pane {

@@ -36,6 +36,14 @@ bool SavePicture(IViewerHost& host, SaveAsParams& params)
     return true;
 }
 
+void SetResolution(ExifMetadata& exif, QSize pixelsPerInch)
+{
+    constexpr uint16_t XResolution = 282, YResolution = 283, ResolutionUnit = 296, Inches = 2;
+    exif.Add(ExifMetadataItem::Fraction(XResolution, uint32_t(pixelsPerInch.width()), 1));
+    exif.Add(ExifMetadataItem::Fraction(YResolution, uint32_t(pixelsPerInch.height()), 1));
+    exif.Add(ExifMetadataItem::Short(ResolutionUnit, Inches));
+}
+
 void AnnounceSavedPicture(
     IViewerHost& host, const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& saved, bool keepsCatalogData)
 {

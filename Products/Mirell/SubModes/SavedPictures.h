@@ -3,7 +3,9 @@
 
 #include "Common/Catalog/Folders/DirEntryRefCountPtr.h"
 
+class ExifMetadata;
 class IViewerHost;
+class QSize;
 
 namespace orv {
 struct SaveAsParams;
@@ -11,6 +13,8 @@ struct SaveAsParams;
 
 // SaveImageAs over this window. A dialog begins with the choices of last time, and no picture is left meanwhile.
 [[nodiscard]] bool SavePicture(IViewerHost& host, orv::SaveAsParams& params);
+
+void SetResolution(ExifMetadata& exif, QSize pixelsPerInch);
 
 // Tells all windows, and has the catalog give the file what it knows of its source, or forget that.
 void AnnounceSavedPicture(

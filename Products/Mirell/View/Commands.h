@@ -49,7 +49,6 @@ ORV_COMMAND(2271, PreviousInOrder, "Show the picture that came before\nP&revious
 ORV_COMMAND(2313, MagnifierPane, "Magnifying glass", .keys = "M")
 ORV_COMMAND(2310, PagesPane, "Pages")
 ORV_COMMAND(2252, ViewToolBar, "&Tool bar", .keys = "T")
-ORV_COMMAND(2349, CustomizeView, "Choose the buttons of the tool bar, and the keys\nC&ustomise…")
 ORV_COMMAND(29662, OriginalWhileHeld, "Hold to see the picture before it was edited\nOriginal", .icon = "clock-history", .keys = "O")
 
 ORV_COMMAND(2315, DepthBlackAndWhite, "&Black and white")

@@ -28,6 +28,7 @@
 #include <QContextMenuEvent>
 #include <QMimeData>
 #include <QVBoxLayout>
+#include <QWindow>
 
 using namespace orv;
 
@@ -211,6 +212,9 @@ void Viewer::TakeWindowCommands()
             },
             std::move(more));
     };
+    On(
+        Cmd::ResetViewerLayout, [this] { m_subModes->Layouts().Reset(); },
+        [this](CmdUI& ui) { ui.enabled = !isFullScreen(); });
     bar(Cmd::ViewStatusBar, ViewerPane::StatusBar, [this] { return StatusBar(); });
     bar(
         Cmd::FilmStrip, ViewerPane::FilmStrip, [this] { return m_filmStrip ? m_filmStrip->GetListCtrl() : nullptr; },
@@ -221,6 +225,8 @@ void Viewer::ShowBars()
 {
     const auto shown
         = [this](ViewerPane pane) { return !isFullScreen() && GetOptions()->Get<CViewerOptions>()->SwitchOf(pane); };
+    if (windowHandle() && GetOptions()->Get<CViewerOptions>()->alwaysOnTop) // editors open windows of their own
+        windowHandle()->setFlag(Qt::WindowStaysOnTopHint, GetSubMode() == AppMode::View);
     GetMenuCaptionBar()->setVisible(!isFullScreen());
     StatusBar()->setVisible(shown(ViewerPane::StatusBar));
     m_filmStrip->GetListCtrl()->setVisible(shown(ViewerPane::FilmStrip) && m_subModes->Layouts().IsIn(AllButFilter));

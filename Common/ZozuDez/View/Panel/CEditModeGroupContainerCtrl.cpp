@@ -72,6 +72,12 @@ CPropsGroup* CEditModeGroupContainerCtrl::AddItems(const QString& title, std::ve
     return group;
 }
 
+void CEditModeGroupContainerCtrl::ShowIcons(bool show)
+{
+    for (const auto& [id, button] : m_items)
+        button->setToolButtonStyle(show ? Qt::ToolButtonTextBesideIcon : Qt::ToolButtonTextOnly);
+}
+
 void CEditModeGroupContainerCtrl::EnableItem(int id, bool enabled)
 {
     for (const auto& [itemId, button] : m_items)

@@ -31,6 +31,7 @@ public:
     };
     CPropsGroup* AddItems(const QString& title, std::vector<Item> items);
     void EnableItem(int id, bool enabled);
+    void ShowIcons(bool show);
 
 Q_SIGNALS:
     void ItemClicked(int id);
