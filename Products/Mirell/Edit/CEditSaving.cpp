@@ -137,9 +137,11 @@ std::optional<CEditSaving::Kind> CEditSaving::ConfirmReplacing(const QString& pa
     const QString saveAs = CommandName(Cmd::SavePictureAs);
     if (!now || !file->CanSave())
         return Kind::Save;
-    if (now->isReadOnly) {
+    if (now->isReadOnly || m_edit.Source().isAnimation) {
+        const int why = now->isReadOnly ? TextId(129012, "“%1” is read-only. Your changes can be saved under another name.")
+            : TextId(129078, "“%1” is an animation, of which you have edited one frame. It can be saved under another name.");
         const MessageAnswer answer = MirellMessageBox(&Frame(),
-            Str(129012, "“%1” is read-only. Your changes can be saved under another name.").arg(file->GetDisplayName()),
+            Str(why).arg(file->GetDisplayName()),
             MessageButtons::OkCancel, MessageIcon::Information, {.action = saveAs});
         return answer == MessageAnswer::Ok ? std::optional(Kind::SaveAs) : std::nullopt;
     }
@@ -190,6 +192,7 @@ void CEditSaving::AfterSaving(Kind kind, const SaveAsParams& params, uint64_t st
         saved = m_host.GetDataManager()->GetEntryForPath(params.targetPath);
         after.file = LookAt(params.targetPath);
         after.format = params.targetFormat;
+        after.isAnimation = false;
         if (after.page > 0 && Image(params.targetPath).GetPageCount() <= after.page)
             after.page = 0;
     });

@@ -80,7 +80,7 @@ Result<LoadedPicture> Load(const IDirEntry& entry, int page, const QString* laye
         return Failure("the file has no page", image->GetLastError());
     source.page = image->GetCurrentPage();
     source.format = image->GetFormatID();
-    source.bitsPerPixel = image->GetBitsPerPixel();
+    source.isAnimation = image->GetPageCount() > 1 && image->IsAnimated();
 
     if (layers && source.IsLayered()) {
         auto file = LoadLayeredFile(entry.GetPath(), *layers, progress);
