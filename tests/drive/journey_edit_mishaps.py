@@ -109,6 +109,20 @@ with Desktop(sys.argv[1]) as desktop:
     program.click("Restore")
     wait_for(lambda: third.exists() and third.read_bytes() == before, "the original")
 
+    # A new picture takes no other one's name without a question.
+    program.wait_idle()
+    program.menu("File", "New picture…")
+    program.wait_title("New picture")
+    program.type("cut\n")
+    program.wait_title("Replace file")
+    program.keys("Return")
+    program.wait_title("New picture")
+    program.keys("ctrl+a")
+    program.type("Card\n")
+    in_edit("Card.orvc", "800 × 600")
+    assert (folder / "cut.orvc").read_bytes() == cut
+    program.keys("ctrl+w")
+
     # Several pictures as the layers of one.
     program.wait_idle()
     program.click_row(third.name)

@@ -35,8 +35,13 @@ struct SideButton {
     Qt::DockWidgetArea side;
     int hide, show; // its tips
 };
-constexpr SideButton SideButtons[] = {{Cmd::LeftPanes, Qt::LeftDockWidgetArea, orv::TextId(29283), orv::TextId(29286)},
-    {Cmd::BottomPanes, Qt::BottomDockWidgetArea, orv::TextId(29284), orv::TextId(29287)}, {Cmd::RightPanes, Qt::RightDockWidgetArea, orv::TextId(29285), orv::TextId(29288)}};
+constexpr SideButton SideButtons[]
+    = {{Cmd::LeftPanes, Qt::LeftDockWidgetArea, orv::TextId(29283, "Hide the panes on the left"),
+           orv::TextId(29286, "Show the panes on the left")},
+        {Cmd::BottomPanes, Qt::BottomDockWidgetArea, orv::TextId(29284, "Hide the panes at the bottom"),
+            orv::TextId(29287, "Show the panes at the bottom")},
+        {Cmd::RightPanes, Qt::RightDockWidgetArea, orv::TextId(29285, "Hide the panes on the right"),
+            orv::TextId(29288, "Show the panes on the right")}};
 
 Qt::Edges EdgesAt(QPoint point, QSize size)
 {
@@ -217,8 +222,8 @@ void CModeFrameWnd::ShowSideButtons()
         for (const auto& [command, side, hide, show] : SideButtons) {
             QAction* const action = m_actions.Get(command);
             const QString keys = action->shortcut().toString(QKeySequence::NativeText);
-            action->setToolTip(
-                orv::Str(m_hiddenPanes.IsHidden(side) ? show : hide) + (keys.isEmpty() ? keys : QStringLiteral(" (%1)").arg(keys)));
+            action->setToolTip(orv::Str(m_hiddenPanes.IsHidden(side) ? show : hide)
+                + (keys.isEmpty() ? keys : QStringLiteral(" (%1)").arg(keys)));
         }
     });
 }

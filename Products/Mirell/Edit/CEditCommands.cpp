@@ -7,6 +7,10 @@
 #include "Common/ZozuDez/Session/Commands/CEditSelection.h"
 #include "Common/ZozuDez/Session/Commands/LayerCommandRules.h"
 #include "Common/ZozuDez/Session/CToolHost.h"
+#include "Common/ZozuDez/View/CEditDIBView.h"
+#include "Common/ZozuDez/View/CEditModePage.h"
+#include "Common/ZozuDez/View/CViewTabManager.h"
+#include "Products/Mirell/Edit/CEditMode.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Edit/CEditHost.h"
 #include "Products/Mirell/Edit/Commands.h"
@@ -27,7 +31,13 @@ CEditCommands::CEditCommands(IViewerHost& host)
     TakeHistoryCommands();
     TakeClipboardCommands();
     TakeSelectionCommands();
-    host.AddPane(new CUndoHistoryControlBar(m_session, Frame()), {{.layouts = ViewerLayout::Edit, .size = 300}});
+    auto* const pane = new CUndoHistoryControlBar(m_session, Frame());
+    host.AddPane(pane, {{.layouts = ViewerLayout::Edit, .size = 300}});
+    const CViewTabManager* const canvas = host.Get<CEditMode>().Page().Canvas();
+    connect(&canvas->View(), &CLayerView::OverviewChanged, this, [pane, canvas] {
+        if (canvas->GetCurrentTab() == ViewTab::Current)
+            pane->SetThumbnail(canvas->View().GetOverview());
+    });
 }
 
 CommandTarget::Update CEditCommands::When(std::function<bool()> holds) const

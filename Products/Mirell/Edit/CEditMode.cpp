@@ -27,6 +27,7 @@
 #include "Products/Mirell/Edit/Commands.h"
 #include "Products/Mirell/Originals/Commands.h"
 #include "Products/Mirell/Originals/Originals.h"
+#include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/SubModes/Commands.h"
 
 #include <QDropEvent>
@@ -97,11 +98,13 @@ void CEditMode::PlaceThePage()
             .size = PanelWidth}});
 
     auto* const buttons = new CMirellToolBar(Str(29486, "Edit"), Frame().Actions(),
-        {Cmd::PreviousPicture, Cmd::NextPicture, 0, Cmd::SavePicture, Cmd::SavePictureAs}, Canvas());
+        {Cmd::PreviousPicture, Cmd::NextPicture}, Canvas());
     buttons->setObjectName(u"ToolBar-29470"_s);
     buttons->RestoreButtons(m_host.GetSectionKey(), buttons->objectName());
     m_pPage->Canvas()->AddToBottomBar(buttons, CViewTabManager::BarPlace::Middle);
-    On(Cmd::CustomizeView, [this, buttons] { m_host.Customize(*buttons); }, [this](CmdUI& ui) { ui.enabled = m_edit.IsIdle(); });
+    On(
+        Cmd::CustomizeView, [this, buttons] { m_host.Customize(*buttons); },
+        [this](CmdUI& ui) { ui.enabled = m_edit.IsIdle(); });
 
     const CFilterSession& filters = m_edit.Session().Filters();
     connect(&filters, &CFilterSession::FilterOpened, this, [this, pane] {

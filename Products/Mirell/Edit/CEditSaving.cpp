@@ -138,10 +138,11 @@ std::optional<CEditSaving::Kind> CEditSaving::ConfirmReplacing(const QString& pa
     if (!now || !file->CanSave())
         return Kind::Save;
     if (now->isReadOnly || m_edit.Source().isAnimation) {
-        const int why = now->isReadOnly ? TextId(129012, "“%1” is read-only. Your changes can be saved under another name.")
-            : TextId(129078, "“%1” is an animation, of which you have edited one frame. It can be saved under another name.");
-        const MessageAnswer answer = MirellMessageBox(&Frame(),
-            Str(why).arg(file->GetDisplayName()),
+        const int why = now->isReadOnly
+            ? TextId(129012, "“%1” is read-only. Your changes can be saved under another name.")
+            : TextId(129078,
+                "“%1” is an animation, of which you have edited one frame. It can be saved under another name.");
+        const MessageAnswer answer = MirellMessageBox(&Frame(), Str(why).arg(file->GetDisplayName()),
             MessageButtons::OkCancel, MessageIcon::Information, {.action = saveAs});
         return answer == MessageAnswer::Ok ? std::optional(Kind::SaveAs) : std::nullopt;
     }

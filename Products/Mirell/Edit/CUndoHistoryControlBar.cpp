@@ -7,7 +7,9 @@
 #include "Common/ZozuDez/Session/CEditMgr.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Edit/Commands.h"
+#include "Products/Mirell/SubModes/CViewerLayouts.h"
 
+#include <QAction>
 #include <QHeaderView>
 #include <QToolButton>
 #include <QTreeWidget>
@@ -16,10 +18,18 @@
 using namespace orv;
 using namespace Qt::StringLiterals;
 
+namespace {
+
+constexpr QSize ThumbnailSize{54, 36};
+constexpr auto s_showThumbnails = "ShowThumbnails"_L1;
+
+} // namespace
+
 CUndoHistoryControlBar::CUndoHistoryControlBar(CEditMgr& session, CModeFrameWnd& frame)
     : CMirellDockingControlBar(Cmd::HistoryPane, &frame)
     , m_session(session)
     , m_frame(frame)
+    , m_showsThumbnails(GetLayoutKey(ViewerLayout::Edit).GetDWORD(s_showThumbnails, 0))
 {
     connect(&session.History(), &CEditHistory::Changed, this, &CUndoHistoryControlBar::NoteSteps);
 }
@@ -34,7 +44,6 @@ void CUndoHistoryControlBar::OnFirstShow()
     m_list->setAccessibleName(windowTitle());
     m_list->setFrameShape(QFrame::NoFrame);
     m_list->setRootIsDecorated(false);
-    m_list->setUniformRowHeights(true);
     m_list->setHeaderHidden(true);
     m_list->setColumnCount(2);
     m_list->header()->setStretchLastSection(false);
@@ -42,6 +51,15 @@ void CUndoHistoryControlBar::OnFirstShow()
     m_list->header()->resizeSection(1, 44);
     connect(m_list, &QTreeWidget::activated, this, [this](const QModelIndex& chosen) {
         m_session.History().GoToHistoryState(int(m_steps.size()) - chosen.row());
+        ShowSteps();
+    });
+    m_list->setIconSize(ThumbnailSize);
+    m_list->setContextMenuPolicy(Qt::ActionsContextMenu);
+    QAction* thumbnails = m_list->addAction(Str(129079, "Show &thumbnails"));
+    thumbnails->setCheckable(true);
+    thumbnails->setChecked(m_showsThumbnails);
+    connect(thumbnails, &QAction::toggled, this, [this](bool show) {
+        GetLayoutKey(ViewerLayout::Edit).SetDWORD(s_showThumbnails, m_showsThumbnails = show);
         ShowSteps();
     });
     column->addWidget(m_list, 1);
@@ -76,6 +94,17 @@ void CUndoHistoryControlBar::NoteSteps()
     ShowSteps();
 }
 
+void CUndoHistoryControlBar::SetThumbnail(const QImage& picture)
+{
+    if (picture.isNull() || m_session.History().GetGroupDepth() > 0)
+        return;
+    const size_t done = size_t(m_session.History().GetMainHistory().GetUndoCount());
+    (done == 0 || done > m_steps.size() ? m_firstThumbnail : m_steps[done - 1].thumbnail) = QPixmap::fromImage(
+        picture.scaled(ThumbnailSize * devicePixelRatioF(), Qt::KeepAspectRatio, Qt::SmoothTransformation));
+    if (m_showsThumbnails)
+        ShowSteps();
+}
+
 void CUndoHistoryControlBar::ShowSteps()
 {
     if (!m_list)
@@ -92,6 +121,8 @@ void CUndoHistoryControlBar::ShowSteps()
         font.setWeight(position == done ? QFont::DemiBold : QFont::Normal);
         item.setFont(0, font);
         item.setText(0, position > 0 ? m_steps[position - 1].text : Str(29485, "Opened"));
+        const QIcon& thumbnail = position > 0 ? m_steps[position - 1].thumbnail : m_firstThumbnail;
+        item.setIcon(0, m_showsThumbnails ? thumbnail : QIcon());
         item.setText(1, QString::number(position + 1));
         item.setTextAlignment(1, Qt::AlignRight | Qt::AlignVCenter);
     }

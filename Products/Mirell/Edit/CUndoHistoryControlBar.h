@@ -3,6 +3,8 @@
 
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
 
+#include <QIcon>
+
 class CModeFrameWnd;
 class QTreeWidget;
 
@@ -14,10 +16,13 @@ class CUndoHistoryControlBar final : public CMirellDockingControlBar {
 public:
     CUndoHistoryControlBar(orv::CEditMgr& session, CModeFrameWnd& frame); // the session may go first
 
+    void SetThumbnail(const QImage& picture); // of the state that the picture is in
+
 private:
     struct Step {
         uint64_t stateId = 0; // that it leads to
         QString text;         // with the name that its layer had then
+        QIcon thumbnail = {};
     };
 
     void OnFirstShow() override;
@@ -27,5 +32,7 @@ private:
     orv::CEditMgr& m_session;
     CModeFrameWnd& m_frame;
     std::vector<Step> m_steps; // in the order of time
+    QIcon m_firstThumbnail;
+    bool m_showsThumbnails;
     QTreeWidget* m_list = nullptr;
 };

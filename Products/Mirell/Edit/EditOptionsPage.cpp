@@ -4,6 +4,7 @@
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Settings/CEditModeOptions.h"
 #include "Common/Settings/CGlobalOptions.h"
+#include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/BrowseForFolder.h"
@@ -27,6 +28,7 @@ QWidget* MakeFolderList(COptionsDlgTemplate& page, const PageValue<QStringList>&
 {
     auto* list = new QListWidget;
     list->setAccessibleName(Str(129029, "Folders of plug-ins"));
+    list->setProperty(StyleMark::Framed, true);
     list->setFixedHeight(110);
     QPushButton *add = PushButton(Str(129030, "Add…")), *remove = PushButton(Str(129031, "Remove")),
                 *open = PushButton(Str(129032, "Open"));

@@ -14,7 +14,7 @@ class IDirEntry;
 struct EditSource {
     int page = 0;
     uint32_t format = 0;
-    bool isAnimation = false; // of which only the first frame is edited
+    bool isAnimation = false;                      // of which only the first frame is edited
     std::shared_ptr<const CMetadataList> metadata; // for the case that the file goes
     QByteArray profile;                            // of the document's pixels; empty: the usual colours
     QSizeF pixelsPerInch;                          // invalid when the file doesn't say

@@ -107,9 +107,9 @@ CNewImageDlg::CNewImageDlg(QWidget* owner)
 {
     m_name->setMaxLength(LongestName);
     m_name->setValidator(new QRegularExpressionValidator(QRegularExpression(u"[^/]*"_s), this));
-    m_unit->addItems({Str(26658), Str(26659), Str(26660)});
-    m_depth->addItem(Str(27865), 32);
-    m_depth->addItem(Str(27866), 64);
+    m_unit->addItems({Str(26658, "Pixels"), Str(26659, "Inches"), Str(26660, "Centimetres")});
+    m_depth->addItem(Str(27865, "8 bits per channel"), 32);
+    m_depth->addItem(Str(27866, "16 bits per channel"), 64);
 
     auto* page = new CFormPage(110);
     page->AddRow(Str(129027, "Name"), m_name);
@@ -152,11 +152,11 @@ QWidget* CNewImageDlg::MakeRatios()
 {
     QStringList stored{u"1 x 1"_s, u"2 x 3"_s, u"3 x 2"_s, u"3 x 5"_s, u"5 x 3"_s};
     static_cast<void>(RatiosKey().GetMultiString(s_ratiosValue, stored));
-    m_ratios->addItem(Str(45301));
+    m_ratios->addItem(Str(45301, "Any ratio"));
     for (const QString& text : stored)
         if (ReadRatio(text))
             m_ratios->addItem(text);
-    m_ratios->addItem(Str(26657));
+    m_ratios->addItem(Str(26657, "Custom…"));
     m_ratios->setAccessibleName(Str(129072, "Ratio"));
     m_ratios->setFixedWidth(FieldWidth);
 
@@ -271,7 +271,7 @@ void CNewImageDlg::done(int result)
     QStringList ratios;
     for (int item = 0; item < m_ratios->count(); ++item)
         ratios << m_ratios->itemText(item);
-    ratios.insert(1, Str(26654)); // the canvas tool's own entry
+    ratios.insert(1, Str(26654, "Original ratio")); // the canvas tool's own entry
     RatiosKey().SetMultiString(s_ratiosValue, ratios);
     m_presets->StoreLastUsed();
     CMirellDialog::done(result);

@@ -1,11 +1,11 @@
 // A blank picture is written into the folder that a window shows, and opened in Edit.
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/COriginalsController.h"
-#include "Common/Platform/Files.h"
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/PImage/CDIBFactory.h"
 #include "Common/PImage/Fill.h"
 #include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
 #include "Common/Presets/CORVPresetManager.h"
 #include "Common/RImage/SaveImageAs.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
@@ -32,7 +32,7 @@ constexpr qsizetype LongestNameInBytes = 255;
 std::shared_ptr<const DocumentState> MakeDocument(const CNewImageParams& values)
 {
     const bool isDeep = values.bitDepth == 64 || values.bitDepth == 16;
-    const CDIBPtr pixels = CDIBFactory::GetInstance().GetDIB(values.width, values.height, isDeep ? 64 : 32);
+    const CDIBPtr pixels = CDIBFactory::GetInstance()->GetDIB(values.width, values.height, isDeep ? 64 : 32);
     const QColor colour = values.isTransparent ? Qt::black : ToQColor(values.fillColour);
     if (!pixels
         || !IP_Fill(pixels, {uint8_t(colour.blue()), uint8_t(colour.green()), uint8_t(colour.red())},
@@ -51,7 +51,8 @@ DirEntryRefCountPtr CreatePicture(IBrowser& browser, const DirEntryRefCountPtr& 
     QWidget* const frame = browser.GetFrameWnd();
     const QString title = Str(27868, "New picture");
     const auto waitFor = [&](const std::function<bool()>& work) {
-        return CMirellMarqueeProgressDialog::Run(frame, {.title = title, .text = title, .work = [&](auto&) { return work(); }, .canCancel = false})
+        return CMirellMarqueeProgressDialog::Run(
+                   frame, {.title = title, .text = title, .work = [&](auto&) { return work(); }, .canCancel = false})
             == ORV_ProgressMarqueeResult::Succeeded;
     };
     const auto refuse = [&](const QString& why) {
@@ -75,7 +76,9 @@ DirEntryRefCountPtr CreatePicture(IBrowser& browser, const DirEntryRefCountPtr& 
             isAgreed = !waitFor([&] { return FileExists(params.targetPath); })
                 || MirellMessageBox(frame, name + Str(27871, " already exists. Replace it?"), MessageButtons::OkCancel,
                        MessageIcon::Warning,
-                       {.action = Str(129014, "Replace"), .title = Str(27870, "Replace file"), .defaultAnswer = MessageAnswer::Cancel})
+                       {.action = Str(129014, "Replace"),
+                           .title = Str(27870, "Replace file"),
+                           .defaultAnswer = MessageAnswer::Cancel})
                     == MessageAnswer::Ok;
     }
     if (!waitFor([&] { return bool(params.document = MakeDocument(values)); }))

@@ -32,10 +32,38 @@ bool CFilmStrip::eventFilter(QObject* object, QEvent* event)
 void CFilmStrip::SetEntries(const CDirRefTable& entries, int current)
 {
     const QScopedValueRollback setting(m_isSetting, true);
+    m_listed = entries;
+    m_leftOut = FindLeftOut();
     auto groups = std::make_shared<CGroupTable>();
-    groups->AddEntriesToRestGroup(entries);
+    CDirRefTable shown = m_leftOut.empty() ? entries : CDirRefTable();
+    for (int index = 0; !m_leftOut.empty() && index < entries.GetCount(); ++index)
+        if (RowOf(index) >= 0)
+            shown.Add(entries[index]);
+    groups->AddEntriesToRestGroup(shown);
     SetListing(std::move(groups));
     SetCurrent(current);
+}
+
+void CFilmStrip::ShowOnly(Shows shows)
+{
+    m_shows = std::move(shows);
+    if (FindLeftOut() != m_leftOut)
+        SetEntries(CDirRefTable(m_listed), m_current);
+}
+
+std::vector<int> CFilmStrip::FindLeftOut() const
+{
+    std::vector<int> leftOut;
+    for (int index = 0; m_shows && index < m_listed.GetCount(); ++index)
+        if (!m_shows(m_listed[index]))
+            leftOut.push_back(index);
+    return leftOut;
+}
+
+int CFilmStrip::RowOf(int index) const
+{
+    const auto next = std::ranges::lower_bound(m_leftOut, index);
+    return next != m_leftOut.end() && *next == index ? -1 : index - int(next - m_leftOut.begin());
 }
 
 void CFilmStrip::SetCurrent(int index)
@@ -43,12 +71,13 @@ void CFilmStrip::SetCurrent(int index)
     const QScopedValueRollback setting(m_isSetting, true);
     CAdvancedFileListCtrl& list = *GetListCtrl();
     m_current = index;
-    if (index < 0 || index >= list.RowCount())
+    const int row = RowOf(index);
+    if (row < 0 || row >= list.RowCount())
         return;
-    const bool wasClicked = list.GetFocusRow() == index && list.underMouse();
-    list.SelectOnly(index);
+    const bool wasClicked = list.GetFocusRow() == row && list.underMouse();
+    list.SelectOnly(row);
     if (QScrollBar* bar = list.horizontalScrollBar(); !wasClicked)
-        bar->setValue(bar->value() + list.GetRowRect(index).center().x() - list.viewport()->width() / 2);
+        bar->setValue(bar->value() + list.GetRowRect(row).center().x() - list.viewport()->width() / 2);
 }
 
 // Whatever was done with modifiers and rubber bands: commands mean the picture that is seen.
@@ -57,17 +86,22 @@ void CFilmStrip::OnSelectionChanged()
     CFileListController::OnSelectionChanged();
     // This comes after our own choice too; answering that with the same choice would go on for ever.
     const CAdvancedFileListCtrl& list = *GetListCtrl();
-    if (m_current >= 0 && m_current < list.RowCount() && (list.GetSelectedCount() != 1 || !list.IsSelected(m_current)))
+    const int row = RowOf(m_current);
+    if (row >= 0 && row < list.RowCount() && (list.GetSelectedCount() != 1 || !list.IsSelected(row)))
         SetCurrent(m_current);
 }
 
 QImage CFilmStrip::GetThumbnailOf(int index) const
 {
-    return GetThumbnail(GetListCtrl()->Layout().Locate(index));
+    return GetThumbnail(GetListCtrl()->Layout().Locate(RowOf(index)));
 }
 
 void CFilmStrip::OnFocusChanged(const DirEntryRefCountPtr& /*entry*/)
 {
-    if (!m_isSetting)
-        Q_EMIT Chosen(GetListCtrl()->GetFocusRow());
+    if (m_isSetting)
+        return;
+    int index = GetListCtrl()->GetFocusRow();
+    for (const int leftOut : m_leftOut)
+        index += leftOut <= index;
+    Q_EMIT Chosen(index);
 }

@@ -13,7 +13,10 @@ public:
 
     QWidget* CreateStrip(QWidget* parent);
 
+    // Indices are always those of the listing, whatever is left out.
     void SetEntries(const CDirRefTable& entries, int current);
+    using Shows = std::function<bool(const DirEntryRefCountPtr&)>;
+    void ShowOnly(Shows shows); // empty: all
     void SetCurrent(int index); // without telling anybody; it comes to the middle, unless it was clicked
 
     // What the strip has of a picture already; null when it has nothing.
@@ -39,6 +42,12 @@ protected:
     bool eventFilter(QObject* object, QEvent* event) override;
 
 private:
+    [[nodiscard]] std::vector<int> FindLeftOut() const;
+    [[nodiscard]] int RowOf(int index) const; // -1 when it is left out
+
+    CDirRefTable m_listed;
+    Shows m_shows;
+    std::vector<int> m_leftOut; // ascending
     int m_current = -1;
     bool m_isSetting = false;
 };

@@ -93,6 +93,10 @@ void Viewer::CreateFrame()
     m_filmStrip->GetListCtrl()->setFocusProxy(m_subModes->GetStack()); // when a pane gives the keyboard back
     connect(m_filmStrip, &CFilmStrip::Chosen, this, [this](int index) { m_listing.GoTo(index); });
     connect(m_filmStrip, &CFilmStrip::MenuRequested, this, [this](QPoint at) { SubMode().ShowContextMenu(at); });
+    connect(m_subModes.get(), &CSubModes::LayoutChanged, this, [this] {
+        const CFilmStrip::Shows opens = [this](const auto& entry) { return m_subModes && SubMode().CanOpen(entry); };
+        m_filmStrip->ShowOnly(GetSubMode() == AppMode::View ? nullptr : opens);
+    });
     ListenToListing();
 
     static_cast<void>(Get<CViewMode>()); // its panes stand above the next one

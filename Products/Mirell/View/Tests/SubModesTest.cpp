@@ -170,6 +170,22 @@ TEST(SubModes, EveryWayOutOfAPictureAsksFirst)
     }
 }
 
+TEST(SubModes, WhatItCannotOpenIsPassedOverAndLeftOutOfTheStrip)
+{
+    Editing it;
+    it.viewer->Listing().Complete(CDirRefTable({it.Make("a"), it.Make("b"), it.Make("no"), it.Make("x")}));
+    CAdvancedFileListCtrl& strip = *it.viewer->findChild<CAdvancedFileListCtrl*>();
+    EXPECT_EQ(strip.RowCount(), 3);
+    it.Run(Cmd::NextPicture);
+    it.Answer(true);
+    EXPECT_EQ(it.State(), "edit a b no x*");
+    EXPECT_TRUE(strip.IsSelected(2));
+
+    it.Run(Cmd::ViewMode);
+    it.Answer(true);
+    EXPECT_TRUE(strip.RowCount() == 4 && strip.IsSelected(3));
+}
+
 TEST(SubModes, ADeletionAsksOnceAndLeavesThePictureOpenUntilItIsDone)
 {
     Editing it;
