@@ -69,11 +69,21 @@ with Desktop(sys.argv[1]) as desktop:
     program.click("Cancel")
     in_edit(third.name, "1000 × 600")
 
-    # Of two files one is no picture: the other is added.
-    program.keys("ctrl+o")
-    program.wait_title("Add pictures as layers")
-    program.type(f'"notes.jpg" "{fourth.name}"')
-    program.keys("Return")
+    # It is read-only: the changes stay, and may get another name.
+    third.chmod(0o444)
+    program.keys("ctrl+s")
+    program.click("Save as")
+    program.wait_title("Save")
+    program.keys("Escape")
+    in_edit(third.name, "1000 × 600")
+    program.find("Not saved")
+    third.chmod(0o644)
+
+    # Of two files from a file manager one is no picture: the other is added.
+    subprocess.run(["xclip", "-selection", "clipboard", "-t", "text/uri-list"], env=desktop.env, check=True, text=True,
+                   input=f"{(folder / 'notes.jpg').as_uri()}\r\n{fourth.as_uri()}\r\n", stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
+    program.wait_idle()
+    program.keys("ctrl+v")
     program.click("OK")
     program.menu("Layer", "Flatten")
     program.wait_idle()
@@ -113,12 +123,14 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_idle()
     program.menu("File", "New picture…")
     program.wait_title("New picture")
-    program.type("cut\n")
+    program.type("cut")
+    program.keys("Return")
     program.wait_title("Replace file")
     program.keys("Return")
     program.wait_title("New picture")
     program.keys("ctrl+a")
-    program.type("Card\n")
+    program.type("Card")
+    program.keys("Return")
     in_edit("Card.orvc", "800 × 600")
     assert (folder / "cut.orvc").read_bytes() == cut
     program.keys("ctrl+w")

@@ -10,9 +10,9 @@
 #include "Common/ZozuDez/View/CEditDIBView.h"
 #include "Common/ZozuDez/View/CEditModePage.h"
 #include "Common/ZozuDez/View/CViewTabManager.h"
-#include "Products/Mirell/Edit/CEditMode.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Edit/CEditHost.h"
+#include "Products/Mirell/Edit/CEditMode.h"
 #include "Products/Mirell/Edit/Commands.h"
 #include "Products/Mirell/Edit/CUndoHistoryControlBar.h"
 
