@@ -11,6 +11,12 @@ namespace {
 constexpr uint32_t LayeredFormat = 'O' | 'R' << 8 | 'V' << 16 | 'C' << 24;
 const QStringList s_units{u"PIXELS"_s, u"INCHES"_s, u"CENTIMETERS"_s};
 
+bool ReadWhole(const QJsonValue& value, int& number)
+{
+    number = value.toInt();
+    return value.isDouble() && value.toDouble() == number;
+}
+
 } // namespace
 
 CNewImageParams::CNewImageParams()
@@ -48,9 +54,9 @@ PresetResult CNewImagePreset::ReadValues(const QJsonObject& own, CNewImageParams
     CNewImageParams read;
     const qint64 colour = own[u"FillColour"].toInteger(-1), format = own[u"FormatId"].toInteger(-1);
     const qsizetype unit = s_units.indexOf(own[u"UnitType"].toString());
-    if (!ReadJson(own[u"Width"], read.width) || !ReadJson(own[u"Height"], read.height)
-        || !ReadJson(own[u"BitDepth"], read.bitDepth) || !ReadJson(own[u"FileName"], read.fileName)
-        || !ReadJson(own[u"FileExtension"], read.fileExtension) || !ReadJson(own[u"PixelsPerInch"], read.pixelsPerInch)
+    if (!ReadWhole(own[u"Width"], read.width) || !ReadWhole(own[u"Height"], read.height)
+        || !ReadWhole(own[u"BitDepth"], read.bitDepth) || !ReadJson(own[u"FileName"], read.fileName)
+        || !ReadJson(own[u"FileExtension"], read.fileExtension) || !ReadWhole(own[u"PixelsPerInch"], read.pixelsPerInch)
         || !ReadJson(own[u"BackgroundFill"], read.isTransparent) || !std::in_range<uint32_t>(colour)
         || !std::in_range<uint32_t>(format) || unit < 0)
         return PresetResult::BadKey;

@@ -37,7 +37,17 @@ with Desktop(sys.argv[1]) as desktop:
     opened = seen()
 
     add_veil()
-    assert seen() != opened
+    veiled = seen()
+    assert veiled != opened
+    program.click("Blend mode")
+    program.click_row("Screen")
+    screened = seen()
+    assert screened != veiled
+    program.menu("Layer", "Effects…")
+    program.wait_title("Layer effects")
+    program.keys("End", "space", "Escape")  # the shadow
+    in_edit("IMG_001.jpg")
+    assert seen() != screened
     program.menu("Layer", "Mask", "White mask")
     program.menu("Layer", "New adjustment", "Curves")
     program.menu("Layer", "New text layer")
@@ -67,15 +77,16 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_idle()
     program.close()
 
-    # After a new start its layers are there: without the veil it is the photograph again.
+    # After a new start each layer is still what it was: with the veil masked out it is the photograph again.
     program = desktop.start("MirellDesk", "--edit", folder / "Poster.orvc")
     in_edit("Poster.orvc")
     assert seen() == finished
-    program.menu("Layer", "Flatten")
+    program.menu("Layer", "Text into pixels")
     program.wait_idle()
-    program.keys("ctrl+z")
-    for _ in range(3):
-        program.menu("Layer", "Delete")
+    program.menu("Layer", "Delete")
+    program.find("Channel")  # of the curves
+    program.menu("Layer", "Delete")
+    program.menu("Layer", "Mask", "Invert")
     assert seen() == opened
 
     # A file from outside asks too. Flattened, the picture goes into its own file, and the original comes back.
@@ -97,7 +108,6 @@ with Desktop(sys.argv[1]) as desktop:
 
     # The desktop ends the program: nobody can be asked.
     add_veil()
-    veiled = seen()
     program.close()
     assert photo.read_bytes() == untouched
     program = desktop.start("MirellDesk", "--edit", folder / "IMG_001 (unsaved).orvc")

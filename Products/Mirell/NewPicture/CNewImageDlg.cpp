@@ -112,7 +112,7 @@ CNewImageDlg::CNewImageDlg(QWidget* owner)
     m_depth->addItem(Str(27866, "16 bits per channel"), 64);
 
     auto* page = new CFormPage(110);
-    page->AddRow(Str(129027, "Name"), m_name);
+    page->AddRow(Str(129026, "Name"), m_name);
     page->AddRow(Str(129053, "Width"), m_width, FieldWidth);
     page->AddRow(Str(129054, "Height"), m_height, FieldWidth);
     page->AddRow(Str(129071, "Unit"), m_unit, FieldWidth);
