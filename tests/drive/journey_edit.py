@@ -39,15 +39,15 @@ with Desktop(sys.argv[1]) as desktop:
     add_veil()
     veiled = seen()
     assert veiled != opened
-    program.click("Blend mode")
-    program.click_row("Screen")
-    screened = seen()
-    assert screened != veiled
     program.menu("Layer", "Effects…")
     program.wait_title("Layer effects")
     program.keys("End", "space", "Escape")  # the shadow
     in_edit("IMG_001.jpg")
-    assert seen() != screened
+    shadowed = seen()
+    assert shadowed != veiled
+    program.click("Blend mode")
+    program.click_row("Multiply")
+    assert seen() != shadowed
     program.menu("Layer", "Mask", "White mask")
     program.menu("Layer", "New adjustment", "Curves")
     program.menu("Layer", "New text layer")
@@ -56,7 +56,8 @@ with Desktop(sys.argv[1]) as desktop:
     program.menu("Edit", "Undo all")
     assert seen() == opened and not program.places("Not saved")
     program.menu("Window", "History")
-    program.click_row("Add text layer [Text]", double=True)
+    program.click_row("Opened")
+    program.keys("Home", "Return")
     program.menu("Window", "History")
     assert seen() == finished
 

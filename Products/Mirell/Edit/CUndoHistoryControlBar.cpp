@@ -76,6 +76,7 @@ void CUndoHistoryControlBar::OnFirstShow()
         buttons->addWidget(button);
     }
     column->addLayout(buttons);
+    content->setMinimumHeight(220);
     setWidget(content);
     ShowSteps();
 }
