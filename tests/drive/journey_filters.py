@@ -28,10 +28,10 @@ with Desktop(sys.argv[1]) as desktop:
     subprocess.run(["convert", "-size", "200x100", "xc:red", mark], check=True)
 
     def seen():
-        """The middle of the picture, once it is drawn."""
+        """The picture, once it is drawn."""
         def look():
             program.wait_idle()
-            return desktop.run("sh", "-c", "import -window root -crop 500x400+620+280 -depth 8 rgb:- | cksum")
+            return desktop.run("sh", "-c", "import -window root -crop 900x720+380+90 -depth 8 rgb:- | cksum")
         return wait_for(lambda: (first := look()) == look() and first, "the picture to rest")
 
     def shot(name):
@@ -45,7 +45,7 @@ with Desktop(sys.argv[1]) as desktop:
 
     def push(slider):
         """A click on its track, towards the right."""
-        place = wait_for(lambda: max((p for p in program.places(slider) if p["enabled"] and 130 < p["x"] < 270),
+        place = wait_for(lambda: max((p for p in program.places(slider) if p["enabled"] and 130 < p["x"] < 220),
                                      key=lambda p: p["y"], default=None), f"the slider “{slider}”")
         program.click_at({"x": place["x"] + 35, "y": place["y"]})
 
@@ -68,12 +68,15 @@ with Desktop(sys.argv[1]) as desktop:
     program = start()
     opened = seen()
     shot("List")
+    open_page("Light", "Exposure")  # beside a page the picture lies elsewhere
+    plain = seen()
+    program.click("Cancel")
     for menu, pages in PAGES.items():
         for name, slider in pages.items():
             open_page(menu, name)
             if slider:
                 push(slider)
-            wait_for(lambda: seen() != opened, f"the preview of “{name}”")
+            wait_for(lambda: seen() != plain, f"the preview of “{name}”")
             done_and_undone(name)
     assert seen() == opened
 
@@ -107,9 +110,9 @@ with Desktop(sys.argv[1]) as desktop:
     # From the list. What was shown is what is applied, and the preset outlives the program.
     program.click("Dehaze")
     program.click("Reset")
-    assert seen() == opened
+    assert seen() == plain
     push("Strength")
-    shown = wait_for(lambda: (now := seen()) != opened and now, "the preview")
+    shown = wait_for(lambda: (now := seen()) != plain and now, "the preview")
     program.click("Save preset")
     program.wait_title("Save preset")
     program.type("Mountains")
@@ -132,7 +135,7 @@ with Desktop(sys.argv[1]) as desktop:
     open_page("Add", "Text")
     program.click_at(max((p for p in program.places("Text") if p["x"] < 340), key=lambda p: p["y"]))
     program.type("First light")
-    wait_for(lambda: seen() != opened, "the text")
+    wait_for(lambda: seen() != plain, "the text")
     done_and_undone("Text")
 
     open_page("Add", "Watermark")

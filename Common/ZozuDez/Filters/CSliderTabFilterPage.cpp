@@ -175,6 +175,8 @@ QWidget* CaptionedRow(const QString& caption, QWidget* control)
     layout->setSpacing(6);
     layout->addWidget(label);
     layout->addWidget(control, 1);
+    if (qobject_cast<CMirellColorButton*>(control)) // which doesn't grow
+        layout->addStretch(100);
     return line;
 }
 

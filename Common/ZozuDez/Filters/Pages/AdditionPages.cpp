@@ -28,6 +28,7 @@
 #include "Common/ZozuDez/Tools/View/CTiltShiftTool.h"
 #include "Common/ZozuDez/Tools/View/CWatermarkTool.h"
 
+#include <QApplication>
 #include <QComboBox>
 #include <QDateTime>
 #include <QDir>
@@ -39,9 +40,11 @@
 #include <QIcon>
 #include <QLabel>
 #include <QPlainTextEdit>
+#include <QPointer>
 #include <QPushButton>
 #include <QSignalBlocker>
 #include <QSizePolicy>
+#include <QThreadPool>
 #include <QTransform>
 
 namespace orv {
@@ -360,13 +363,28 @@ std::function<QString(const FilterValues&)> FileIn(QString (*folder)(), const ch
     };
 }
 
+// These are the program's own files.
+void ShowPicturesIn(QComboBox* list, const QString& folder)
+{
+    for (int index = 1; index < list->count(); ++index)
+        QThreadPool::globalInstance()->start(
+            [list = QPointer(list), index, path = QDir(folder).filePath(list->itemData(index).toString())] {
+                QMetaObject::invokeMethod(
+                    qApp, [=, small = QImage(path).scaled(96, 96, Qt::KeepAspectRatio, Qt::SmoothTransformation)] {
+                        if (list)
+                            list->setItemIcon(index, QPixmap::fromImage(small));
+                    });
+            });
+}
+
 FilterRow PictureChoice(QString (*folder)(), const char* key, const QString& caption, const QString& none)
 {
     return Control([=](Page& page) {
         auto* list = new QComboBox;
         list->addItem(none, QString());
         for (const QFileInfo& file : QDir(folder()).entryInfoList(QDir::Files, QDir::Name))
-            list->addItem(QIcon(file.filePath()), file.completeBaseName(), file.fileName());
+            list->addItem(file.completeBaseName(), file.fileName());
+        ShowPicturesIn(list, folder());
         list->view()->setIconSize({48, 48});
         QObject::connect(list, &QComboBox::activated, &page,
             [&page, list, key] { page.Change(key, list->currentData().toString()); });
@@ -473,8 +491,8 @@ void DescribeVignette(FilterDescriptions& pages)
         .Preset(Str(143097, "Soft focus"), {{"dwOperation", int(Blur)}, {"ClearRadius", 300}})
         .With({Group(Str(143050, "Shape")),
             Options("Round", Str(143050, "Shape"), {Str(8207, "Rectangle"), Str(8210, "Ellipse")}),
-            Slider("ClearRadius", Str(27068, "Clear area"), 0, 1000).Default(500),
-            Slider("TransitionRadius", Str(27069, "Transition"), 0, 1000).Default(600),
+            Slider("ClearRadius", Str(27068, "Clear area"), 0, 1000).Default(700),
+            Slider("TransitionRadius", Str(27069, "Transition"), 0, 1000).Default(900),
             Slider("Stretch", Str(143098, "Stretch"), -1000, 1000), CentreAcross(), CentreUp(),
             Switch("Outline", Str(143099, "Draw the outline")), Group(Str(143100, "Frame")),
             Options("dwOperation", Str(143034, "Kind"),
