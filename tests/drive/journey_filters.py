@@ -133,9 +133,10 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("ctrl+z")
 
     open_page("Add", "Text")
-    program.click_at(max((p for p in program.places("Text") if p["x"] < 340), key=lambda p: p["y"]))
+    program.wait_focus("QPlainTextEdit")
+    framed = seen()
     program.type("First light")
-    wait_for(lambda: seen() != plain, "the text")
+    wait_for(lambda: seen() != framed, "the text")
     done_and_undone("Text")
 
     open_page("Add", "Watermark")
@@ -148,5 +149,6 @@ with Desktop(sys.argv[1]) as desktop:
 
     open_page("Geometry", "Crop")
     shot("Crop")
-    done()
+    program.click_at({"x": 950, "y": 500})
+    program.keys("Return")
     program.find("450 × 300, 24 bit")

@@ -118,10 +118,12 @@ void CEffectsBrowserDlg::OnPageShown()
     m_pThumbnails->setFrameShape(QFrame::NoFrame);
     m_pThumbnails->setIconSize(size);
     m_pThumbnails->setGridSize({std::max(size.width(), 110) + 14, size.height() + 34});
+    m_pThumbnails->setTextElideMode(Qt::ElideNone);
     m_pThumbnails->setCursor(Qt::PointingHandCursor);
     m_pThumbnails->setAttribute(Qt::WA_NoMousePropagation);
     for (const FilterDescription* effect : m_effects)
-        m_pThumbnails->addItem(new QListWidgetItem(AsIcon(empty), effect->info.title));
+        (new QListWidgetItem(AsIcon(empty), effect->info.title, m_pThumbnails))
+            ->setSizeHint(m_pThumbnails->gridSize() - QSize(4, 4));
     for (const auto signal : {&QListWidget::clicked, &QListWidget::activated})
         connect(m_pThumbnails, signal, this, [this](const QModelIndex& item) {
             if (m_pThumbnails->isVisible()) // a click may bring both
@@ -137,12 +139,16 @@ void CEffectsBrowserDlg::MakeThumbnails(const CDIBPtr& picture)
 {
     m_painter = std::jthread([this, picture](const std::stop_token& stop) {
         const CDIBPtr source = IP_ConvertPixelFormat(picture, FormatBGR24);
-        for (size_t index = 0; index < m_effects.size() && !stop.stop_requested(); ++index) {
+        for (size_t index = 0; source && index < m_effects.size() && !stop.stop_requested(); ++index) {
             const FilterDescription& effect = *m_effects[index];
             const FilterValues& values
                 = effect.HasEffect(effect.defaults) ? effect.defaults : effect.presets.at(0).values;
-            const QImage image
-                = ToQImage(effect.Apply(values, source, [&](int, int) { return !stop.stop_requested(); }));
+            // As of a small picture: at the real one's scale, what is measured in pixels wouldn't be seen.
+            const FilterRenderInfo info{.fullSize = source->GetSize() * 4,
+                .renderSize = source->GetSize(),
+                .region = source->GetRect(),
+                .progress = [&](int, int) { return !stop.stop_requested(); }};
+            const QImage image = ToQImage(effect.MakeRun(effect.Tame(values)).render(source, info));
             QMetaObject::invokeMethod(
                 this,
                 [this, index, image] {

@@ -51,6 +51,8 @@ QWidget* MakeSlider(Page& page, const FilterRow& row)
     using Line = CMirellSpinControlAndSlider;
     auto* line = new Line(row.label, {row.least, row.greatest, std::get<double>(*row.standard), row.decimals});
     line->Slider()->SetTrackGradient(row.track);
+    if (!row.trackColours.empty())
+        line->Slider()->SetTrackColors(row.trackColours);
     for (const auto signal : {&Line::ValueChanging, &Line::ValueChanged})
         QObject::connect(line, signal, &page, Setter(page, row));
     page.Follow(line, [&page, &row, line] {
@@ -115,6 +117,7 @@ QWidget* MakeAngle(Page& page, const FilterRow& row)
 QWidget* MakeButton(Page& page, const FilterRow& row)
 {
     QPushButton* button = PushButton(row.label);
+    button->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
     QObject::connect(button, &QPushButton::clicked, &page, [&page, &row] {
         if (row.kind == FilterRow::Kind::Seed) // never the same again
             page.Change(

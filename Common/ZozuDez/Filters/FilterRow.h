@@ -54,6 +54,7 @@ struct FilterRow {
     bool isPercent = false;
     std::optional<FilterValues::Value> standard;
     TrackGradient track{};
+    std::vector<QColor> trackColours;
     std::vector<FilterChoice> choices;
     Condition shownIf, enabledIf;
     Action action;

@@ -290,6 +290,10 @@ bool CEditMode::TakeKey(const QKeyEvent& event)
             m_host.EndSubMode();
         return true;
     }
+    if (isOnCanvas && session.Filters().IsOpen() && (event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter)) {
+        session.Filters().ApplyFilter();
+        return true;
+    }
     // Arrows pan while there is something to pan, and go to the next picture otherwise.
     const bool isForward = event.key() == Qt::Key_Right || event.key() == Qt::Key_Down;
     if (!isOnCanvas || !(isForward || event.key() == Qt::Key_Left || event.key() == Qt::Key_Up))

@@ -3,6 +3,7 @@
 #include "Common/PImage/CDIBPtr.h"
 #include "Common/PImage/Effects/PlaneFilters.h"
 #include "Common/PImage/Filters/Blur/CTiltShift.h"
+#include "Common/PImage/Filters/Colour/CDifference.h"
 #include "Common/PImage/Filters/FilterPictures.h"
 #include "Common/PImage/Filters/Frames/CBorder.h"
 #include "Common/PImage/Filters/Frames/CVignette.h"
@@ -14,6 +15,7 @@
 #include "Common/PImage/Filters/Overlays/TextRenderer.h"
 #include "Common/PImage/Filters/Overlays/WatermarkRenderer.h"
 #include "Common/RImage/Image.h"
+#include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/UIControls/BlendModeChoice.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -45,6 +47,7 @@
 #include <QSignalBlocker>
 #include <QSizePolicy>
 #include <QThreadPool>
+#include <QTimer>
 #include <QTransform>
 
 namespace orv {
@@ -237,7 +240,11 @@ void DescribeWatermark(FilterDescriptions& pages)
 QWidget* MakeTextField(Page& page)
 {
     auto* field = new QPlainTextEdit;
-    field->setAccessibleName(Str(8902, "Text"));
+    field->setAccessibleName(Str(143218, "Your text"));
+    QPalette colours;
+    colours.setColor(QPalette::Base, Look::Field());
+    field->setPalette(colours);
+    QTimer::singleShot(0, field, qOverload<>(&QWidget::setFocus)); // once it is in the panel
     field->setPlaceholderText(Str(143135, "Type your text here"));
     field->setTabChangesFocus(true);
     field->setFixedHeight(72);
@@ -279,7 +286,7 @@ void SetText(CTextParams& params, const FilterCall& call)
         = values["LetterHeight"] / 100 * std::min(call.info.fullSize.width(), call.info.fullSize.height());
     const auto ofLetters = [&](const char* key) { return values[key] / 100 * height; };
     params.m_fontSize = std::max(qRound(height), 1);
-    params.m_borderWidth = qRound(ofLetters("OutlineWidth"));
+    params.m_borderWidth = qCeil(ofLetters("OutlineWidth"));
     params.m_shadowBlur = qRound(ofLetters("ShadowSoftness"));
     const double radians = qDegreesToRadians(values["ShadowAngle"]);
     params.m_shadowXOffset = qRound(std::cos(radians) * ofLetters("ShadowDistance"));
@@ -508,6 +515,42 @@ void DescribeVignette(FilterDescriptions& pages)
                     std::not_fn(IsAny("dwOperation", {int(Color), int(Grey), int(Clouds), int(Edges), int(Crayon)})))});
 }
 
+// Comparison
+
+QString ComparisonPath(const FilterValues& values)
+{
+    return values.Text("Comparison");
+}
+
+void DescribeDifference(FilterDescriptions& pages)
+{
+    FilterDescription& page
+        = pages.Add("EFFECTS_COLOR", 119, "ImageDifference", Str(26712, "Comparison"))
+              .Hidden()
+              .With({Button(Str(143131, "Choose…"),
+                         [](Page& own) {
+                             if (const QString path = QFileDialog::getOpenFileName(&own, Str(26712, "Comparison"));
+                                 !path.isEmpty())
+                                 own.Change("Comparison", path);
+                         }),
+                  Complaint(ComparisonPath), StoredText("Comparison"),
+                  Hint(
+                      Str(143219, "Both pictures must have the same size. Where they are alike, the result is black.")),
+                  Slider("ExaggerationAmount", Str(28105, "Strength"), 1, 100).Field("Gain").Default(100),
+                  Switch("Red", Str(27211, "Red")).Default(1), Switch("Green", Str(27212, "Green")).Default(1),
+                  Switch("Blue", Str(27213, "Blue")).Default(1)})
+              .AtFullSize();
+    page.command = "Comparison";
+    page.info.usesPresets = false;
+    page.hasEffect = [](const FilterValues& values) { return bool(LoadPagePicture(ComparisonPath(values))); };
+    page.render = [](const FilterCall& call) {
+        auto params = call.Make<CDifferenceFilterParams>();
+        FindFilterDescription("ImageDifference")->SetFields(call.values, params);
+        const CDIBPtr other = LoadPagePicture(ComparisonPath(call.values));
+        return call.source->IsSameSize(other) ? CDifference::Compute(call.source, other, params) : call.source;
+    };
+}
+
 // Tilt-shift
 
 constexpr std::pair<const char*, QPointF CTiltShiftParams::*> BandPoints[]{
@@ -580,6 +623,7 @@ void DescribeAdditions(FilterDescriptions& pages)
     DescribeBorder(pages);
     DescribeVignette(pages);
     DescribeTiltShift(pages);
+    DescribeDifference(pages);
 }
 
 } // namespace orv

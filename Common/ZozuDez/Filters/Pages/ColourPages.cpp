@@ -154,10 +154,20 @@ void DescribeBalance(FilterDescriptions& pages)
 
 // The eight bands of hue
 
+// A track shows what becomes of its band at either end.
 void AddBands(FilterDescription& page, const char* key, const FilterRow::Condition& shownIf)
 {
-    for (int band = 0; band < BandCount; ++band)
-        page.With({Slider(Numbered(key, band), Str(TextId(27622, "Red") + band), -100, 100).ShownIf(shownIf)});
+    constexpr std::array<float, BandCount> hueDegrees{0, 23.5, 63.5, 111.5, 169, 215, 270, 303.5};
+    const std::string_view set = key;
+    for (int band = 0; const float hue : hueDegrees) {
+        FilterRow row = Slider(Numbered(key, band), Str(TextId(27622, "Red") + band), -100, 100).ShownIf(shownIf);
+        for (const float end : {-1.F, 0.F, 1.F})
+            row.trackColours.push_back(
+                QColor::fromHslF(std::fmod(hue + 360 + (set == "Hue" ? 40 * end : 0), 360.F) / 360,
+                    set == "Saturation" ? 0.4F + 0.4F * end : 0.6F, set == "Brightness" ? 0.5F + 0.3F * end : 0.5F));
+        page.With({row});
+        ++band;
+    }
 }
 
 std::array<float, BandCount> BandsOf(const FilterValues& values, const char* key, float factor = 0.01F)
@@ -389,17 +399,16 @@ QWidget* MakeToneWheels(Page& page)
 void DescribeWheels(FilterDescriptions& pages)
 {
     const auto wheelOf = [](Page& page) { return page.findChild<CColorWheelControl*>()->Wheel(); };
-    FilterDescription& hues = AddColourPage(pages, 29, "Color wheel", Str(26390, "Colour wheel"))
-                                  .Tool([=](Page& page) {
-                                      PickColour(page, [=, &page](const QColor& colour) {
-                                          wheelOf(page)->SetHueCentre(ColorToHueTurns(colour));
-                                      });
-                                  })
-                                  .With({Control(MakeColourWheel),
-                                      Button(Str(26395, "Select the opposite colours"),
-                                          [=](Page& page) { wheelOf(page)->InvertHueRange(); }),
-                                      Hint(Str(143016, "Click a colour in the picture to choose its range.")),
-                                      Stored("NumWheels", 0, MostRanges).Default(1)});
+    FilterDescription& hues
+        = AddColourPage(pages, 29, "Color wheel", Str(26390, "Colour wheel"))
+              .Tool([=](Page& page) {
+                  PickColour(
+                      page, [=, &page](const QColor& colour) { wheelOf(page)->SetHueCentre(ColorToHueTurns(colour)); });
+              })
+              .With({Control(MakeColourWheel),
+                  Button(Str(143220, "Opposite colours"), [=](Page& page) { wheelOf(page)->InvertHueRange(); }),
+                  Hint(Str(143016, "Click a colour in the picture to choose its range.")),
+                  Stored("NumWheels", 0, MostRanges).Default(1)});
     for (int index = 0; index < MostRanges; ++index) {
         for (const auto& [key, member] : RangeBounds)
             hues.With({Stored(Numbered(key, index), 0, 2, 6).Default(Range().*member)});
@@ -465,6 +474,7 @@ QWidget* MakeTableList(Page& page)
             if (entry.filename == page.Values().Text("Title"))
                 list->setCurrentItem(item);
         }
+        list->setMaximumHeight(list->count() > 0 ? QWIDGETSIZE_MAX : 0);
     });
     QObject::connect(
         list, &QListWidget::itemSelectionChanged, &page,

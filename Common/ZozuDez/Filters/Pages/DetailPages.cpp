@@ -78,7 +78,7 @@ void DescribeBlurs(FilterDescriptions& pages)
             Slider("Threshold", Str(26725, "Threshold"), 1, 255).ShownIf(of(Smart)),
             Slider("Size", Str(26723, "Amount"), 1, 100).Percent().ShownIf(of(Lens)),
             Choice("Aperture", Str(143041, "Aperture"), shapes).Field("Type").ShownIf(of(Lens)),
-            Slider("BokehBrightness", Str(143042, "Bokeh light"), 0, 100).ShownIf(of(Lens)),
+            Slider("BokehBrightness", Str(143042, "Bokeh light"), 0, 100).Default(20).ShownIf(of(Lens)),
             Slider("BokehFrequency", Str(143043, "Bokeh count"), 0, 100).ShownIf(of(Lens))})
         .margin
         = [](const FilterValues& values) {
