@@ -2,6 +2,7 @@
 
 #include "Common/ZozuDez/Tools/Selection/CSelectionTool.h"
 #include "Common/ZozuDez/Tools/Selection/SelectTools.h"
+#include "Common/ZozuDez/Tools/Brush/CAirBrushTool.h"
 #include "Common/ZozuDez/Tools/View/CCropTool.h"
 #include "Common/ZozuDez/Tools/View/CDMMultiRedEyeTool.h"
 #include "Common/ZozuDez/Tools/View/CFreeAngleCropTool.h"
@@ -19,6 +20,18 @@
 #include <vector>
 
 namespace orv {
+
+namespace {
+
+// A tool of the strip whose class serves several.
+template<typename Tool, EditToolId Id>
+ToolEntry Drawing()
+{
+    return {ToolFamily::Drawing, int(Id),
+        [](CEditMgr& session) -> std::unique_ptr<IEditTool> { return std::make_unique<Tool>(session, Id); }};
+}
+
+} // namespace
 
 std::span<const ToolEntry> GetToolTable()
 {
@@ -42,6 +55,9 @@ std::span<const ToolEntry> GetToolTable()
         {ToolFamily::View, BubbleTextTool, MakeTool<CBubbleTextTool>},
         {ToolFamily::View, MultiRedEyeTool, MakeTool<CDMMultiRedEyeTool>},
         {ToolFamily::View, SetPreviewLocationTool, MakeTool<CSetPreviewLocationTool>},
+        Drawing<CAirBrushTool, EditToolId::Brush>(),
+        Drawing<CAirBrushTool, EditToolId::Eraser>(),
+        {ToolFamily::Drawing, PageBrushTool, MakeTool<CAirBrushTool>},
     };
     return s_tools;
 }

@@ -1,0 +1,16 @@
+// The tools of Edit and their two colours. CEditMode takes the commands of the tools, by the numbers in EditTools.cpp.
+#pragma once
+
+#include "Products/Mirell/Chrome/CommandInfo.h"
+
+ORV_COMMAND(
+    28235, NoTool, "Put the tool away, and move the picture with the mouse\n&No tool", .icon = "cursor", .keys = "H")
+ORV_COMMAND(28245, BrushTool, "Paint; the right button paints the background colour, the wheel sets the size\n&Brush",
+    .icon = "brush", .keys = "B")
+ORV_COMMAND(28252, EraserTool, "Make pixels transparent\n&Eraser", .icon = "eraser", .keys = "E")
+
+ORV_COMMAND(28277, ForegroundColour, "&Foreground colour…")
+ORV_COMMAND(28278, BackgroundColour, "&Background colour…")
+ORV_COMMAND(28255, SwapColours, "&Swap colours", .icon = "arrow-left-right", .keys = "X")
+ORV_COMMAND(28256, ResetColours, "&Reset to black and white", .keys = "D")
+ORV_COMMAND(29209, ColourPane, "Colour")
