@@ -1,8 +1,11 @@
 #include "Common/ZozuDez/Tools/ToolTable.h"
 
+#include "Common/ZozuDez/Tools/Brush/CAirBrushTool.h"
+#include "Common/ZozuDez/Tools/Place/CMoveToolVT.h"
+#include "Common/ZozuDez/Tools/Place/CResizeCanvasToolVT.h"
 #include "Common/ZozuDez/Tools/Selection/CSelectionTool.h"
 #include "Common/ZozuDez/Tools/Selection/SelectTools.h"
-#include "Common/ZozuDez/Tools/Brush/CAirBrushTool.h"
+#include "Common/ZozuDez/Tools/Text/CTextTool.h"
 #include "Common/ZozuDez/Tools/View/CCropTool.h"
 #include "Common/ZozuDez/Tools/View/CDMMultiRedEyeTool.h"
 #include "Common/ZozuDez/Tools/View/CFreeAngleCropTool.h"
@@ -58,6 +61,9 @@ std::span<const ToolEntry> GetToolTable()
         Drawing<CAirBrushTool, EditToolId::Brush>(),
         Drawing<CAirBrushTool, EditToolId::Eraser>(),
         {ToolFamily::Drawing, PageBrushTool, MakeTool<CAirBrushTool>},
+        {ToolFamily::View, MoveTool, MakeTool<CMoveToolVT>},
+        {ToolFamily::View, ResizeCanvasTool, MakeTool<CResizeCanvasToolVT>},
+        {ToolFamily::View, TextTool, MakeTool<CTextTool>},
     };
     return s_tools;
 }

@@ -5,6 +5,10 @@
 
 ORV_COMMAND(
     28235, NoTool, "Put the tool away, and move the picture with the mouse\n&No tool", .icon = "cursor", .keys = "H")
+ORV_COMMAND(
+    28243, MoveTool, "Move, scale and turn the layer or what is selected\n&Move", .icon = "arrows-move", .keys = "V")
+ORV_COMMAND(32579, TextTool, "Write on the picture\n&Text", .icon = "type", .keys = "T")
+ORV_COMMAND(32566, CanvasTool, "Drag or type a new size of the canvas\nCanvas si&ze", .icon = "bounding-box")
 ORV_COMMAND(28245, BrushTool, "Paint; the right button paints the background colour, the wheel sets the size\n&Brush",
     .icon = "brush", .keys = "B")
 ORV_COMMAND(28252, EraserTool, "Make pixels transparent\n&Eraser", .icon = "eraser", .keys = "E")

@@ -2,9 +2,8 @@
 
 #include "Common/ThemeLib/Color/CAdvancedColorPickerDialog.h"
 #include "Common/Utils/QtValues.h"
-#include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Common/ZozuDez/Tools/Drawing/DrawingOptions.h"
+#include "Common/ZozuDez/View/EditSettingsKey.h"
 
 using namespace Qt::StringLiterals;
 
@@ -31,7 +30,7 @@ CDrawingColours::CDrawingColours()
 {
     for (const DrawingColour which : {Foreground, Background})
         m_colours[size_t(which)]
-            = ToQColor(ColorRef(ToolSettingsKey(u"Edit"_s).GetDWORD(NameOf(which), uint32_t(ToColorRef(Get(which))))));
+            = ToQColor(ColorRef(EditSettingsKey(u"Edit"_s).GetDWORD(NameOf(which), uint32_t(ToColorRef(Get(which))))));
 }
 
 void CDrawingColours::Set(DrawingColour which, const QColor& colour)
@@ -40,7 +39,7 @@ void CDrawingColours::Set(DrawingColour which, const QColor& colour)
     if (!colour.isValid() || value == ToColorRef(Get(which)))
         return;
     m_colours[size_t(which)] = ToQColor(value);
-    std::ignore = ToolSettingsKey(u"Edit"_s).SetDWORD(NameOf(which), uint32_t(value));
+    std::ignore = EditSettingsKey(u"Edit"_s).SetDWORD(NameOf(which), uint32_t(value));
     Q_EMIT Changed();
 }
 

@@ -1,7 +1,7 @@
 #include "Common/ZozuDez/Tools/Drawing/DrawingOptions.h"
 
 #include "Common/Utils/CEITCCXMLParser.h"
-#include "Common/Utils/RegKey.h"
+#include "Common/ZozuDez/View/EditSettingsKey.h"
 
 #include <algorithm>
 
@@ -27,7 +27,7 @@ std::optional<RegKey> KeyOf(EditToolId tool)
     const auto* found = std::ranges::find(Subkeys, tool, &Subkey::tool);
     if (found == std::end(Subkeys))
         return {};
-    return ToolSettingsKey(uR"(Edit\DrawingTools\)"_s + found->name.toString());
+    return EditSettingsKey(uR"(Edit\DrawingTools\)"_s + found->name.toString());
 }
 
 enum class Stored { Int, Dword };
@@ -68,24 +68,19 @@ template<typename Visit>
 void ForEachValue(DrawingOptions& options, EditToolId tool, const Visit& visit)
 {
     if (tool == Fill) {
-        const RegKey key = ToolSettingsKey(uR"(Edit\DrawingTools\FillTool)"_s);
+        const RegKey key = EditSettingsKey(uR"(Edit\DrawingTools\FillTool)"_s);
         visit(key, u"FillToolThreshold"_s, options.Threshold, 255);
         visit(key, u"FillToolConnected"_s, options.Connected, 1);
     } else if (tool == MagicWand) {
-        const RegKey key = ToolSettingsKey(u"Selections"_s);
+        const RegKey key = EditSettingsKey(u"Selections"_s);
         visit(key, u"MagicWandThreshold"_s, options.Threshold, 255);
         visit(key, u"MagicWandType"_s, options.WandType, 3);
         visit(key, u"MagicWandConnected"_s, options.Connected, 1);
     } else if (tool == SelectionBrush)
-        visit(ToolSettingsKey(u"Selections"_s), u"SelectionStrength"_s, options.SelectionStrength, 100);
+        visit(EditSettingsKey(u"Selections"_s), u"SelectionStrength"_s, options.SelectionStrength, 100);
 }
 
 } // namespace
-
-RegKey ToolSettingsKey(const QString& below)
-{
-    return {RegRoot::User, uR"(Software\Orv Systems\ZozuDez\Version 1.0\)"_s + below};
-}
 
 void LoadDrawingToolSettings(DrawingOptions& options, EditToolId tool, int maxNibWidth)
 {

@@ -45,7 +45,4 @@ struct DrawingOptions {
 void LoadDrawingToolSettings(DrawingOptions& options, EditToolId tool, int maxNibWidth);
 void SaveDrawingToolSettings(const DrawingOptions& options, EditToolId tool, int maxNibWidth);
 
-class RegKey;
-[[nodiscard]] RegKey ToolSettingsKey(const QString& below); // of the editor's settings
-
 } // namespace orv

@@ -1,0 +1,142 @@
+#include "Common/ZozuDez/Session/Commands/CEditLayers.h"
+#include "Common/ZozuDez/Tools/Place/CCurveManipulator.h"
+#include "Common/ZozuDez/Tools/Place/CMoveToolVT.h"
+#include "Common/ZozuDez/Tools/Place/CResizeCanvasToolVT.h"
+#include "Common/ZozuDez/Tools/Tests/TestTools.h"
+#include "Common/ZozuDez/Tools/Text/CTextTool.h"
+
+#include <QClipboard>
+
+using namespace Qt::StringLiterals;
+
+namespace orv {
+
+TEST(Move, DragsAndNudgesAreOneStepAndWhatLeftTheCanvasComesBack)
+{
+    TestTools test;
+    auto& tool = test.Choose<CMoveToolVT>(MoveTool, ToolFamily::View);
+    test.Drag({100, 100}, {160, 120});
+    test.Key(Qt::Key_Right);
+    const QImage seen = ToQImage(test.Flattened());
+    test.Key(Qt::Key_Return);
+    EXPECT_EQ(test.Steps(), 1);
+    EXPECT_EQ(ToQImage(test.Flattened()), seen);
+    EXPECT_EQ(test.At({71, 30}), ToQImage(test.original).pixelColor(10, 10));
+
+    tool.Align(Qt::AlignCenter);
+    tool.Commit();
+    EXPECT_TRUE(IP_PixelsEqual(test.Layer(), test.original));
+
+    test.Drag({400, 300}, {200, 200}); // a corner: half the size, in proportion
+    EXPECT_EQ(test.At({300, 100}).alpha(), 0);
+    EXPECT_EQ(test.At({100, 100}).alpha(), 255);
+    test.Key(Qt::Key_Escape);
+    EXPECT_TRUE(IP_PixelsEqual(test.Flattened(), test.original));
+    EXPECT_EQ(test.Steps(), 2);
+}
+
+TEST(Move, SelectedPixelsLeaveAHoleAndTakeTheSelectionAlong)
+{
+    TestTools test;
+    test.session.Selection().SetSelection(TestTools::MakeBox({20, 20, 80, 80}, {400, 300}));
+    test.Choose<CMoveToolVT>(MoveTool, ToolFamily::View);
+    test.Drag({50, 50}, {250, 150});
+    test.Choose(EditToolId::Brush);
+    EXPECT_EQ(test.At({30, 30}).alpha(), 0);
+    EXPECT_EQ(test.At({230, 130}), ToQImage(test.original).pixelColor(30, 30));
+    EXPECT_EQ(test.session.Selection().GetSelection()->GetBounds(), QRect(220, 120, 80, 80));
+    test.session.History().Undo();
+    EXPECT_TRUE(IP_PixelsEqual(test.Layer(), test.original));
+}
+
+TEST(Canvas, GrowsWhereItIsDraggedInItsColour)
+{
+    TestTools test;
+    auto& tool = test.Choose<CResizeCanvasToolVT>(ResizeCanvasTool, ToolFamily::View);
+    const std::unique_ptr<QWidget> bar(tool.CreateOptionBar());
+    tool.SetFill(Qt::green, 100);
+    test.Drag({0, 0}, {-30, -10});
+    tool.SetCanvasSize({430, 321});
+    EXPECT_EQ(tool.GetNewCanvas(), QRect(-30, -15, 430, 321));
+    test.Key(Qt::Key_Return);
+    test.Wait();
+    EXPECT_EQ(test.Document().GetCanvasSize(), QSize(430, 321));
+    EXPECT_EQ(test.At({5, 5}), Qt::green);
+    EXPECT_EQ(test.At({40, 25}), ToQImage(test.original).pixelColor(10, 10));
+    EXPECT_FALSE(tool.HasPendingChange());
+}
+
+struct Text
+    : testing::Test
+    , TestTools {
+    void Type(const QString& letters)
+    {
+        for (const QChar letter : letters)
+            Key(letter.toUpper().unicode(), {}, letter);
+    }
+    [[nodiscard]] const CTextLayerSettings& Written() const { return *Document().GetTextLayerSettings(1); }
+
+    CTextTool& tool = Choose<CTextTool>(TextTool, ToolFamily::View);
+    const std::unique_ptr<QWidget> bar{tool.CreateOptionBar()};
+};
+
+TEST_F(Text, IsTypedFormattedAndUndoneOnThePicture)
+{
+    tool.SetLayerType(TextRenderType::Scaling);
+    Click({40, 100});
+    Type(u"First light"_s);
+    EXPECT_EQ(Written().GetText(), u"First light");
+    EXPECT_NEAR(Written().GetBounds().left(), 40, 6);
+
+    Key(Qt::Key_Left, Qt::ControlModifier | Qt::ShiftModifier);
+    tool.ChangeFormat([](TextFormatProps& format) { format.underline = true; });
+    EXPECT_FALSE(Written().GetFormatAt(5).underline);
+    EXPECT_TRUE(Written().GetFormatAt(6).underline);
+    Key(Qt::Key_X, Qt::ControlModifier);
+    EXPECT_EQ(Written().GetText(), u"First ");
+    session.History().Undo();
+    tool.InsertText(u"e\u0301"_s);
+    Key(Qt::Key_Backspace);
+    EXPECT_EQ(Written().GetText(), u"First light");
+
+    QInputMethodEvent composing(u"사"_s, {}), composed;
+    QApplication::sendEvent(&View(), &composing);
+    EXPECT_EQ(Written().GetText(), u"First light");
+    composed.setCommitString(u"사진"_s);
+    QApplication::sendEvent(&View(), &composed);
+    EXPECT_EQ(Written().GetText(), u"First light사진");
+
+    Key(Qt::Key_A, Qt::ControlModifier);
+    Key(Qt::Key_Delete);
+    Key(Qt::Key_Escape);
+    EXPECT_EQ(Document().GetLayerCount(), 1);
+}
+
+TEST_F(Text, HandlesScaleItsFontInOneStep)
+{
+    tool.SetLayerType(TextRenderType::Scaling);
+    Click({100, 100});
+    const QSizeF size = Written().GetStoredLayoutSize();
+    const float before = Written().GetFormatAt(0).fontSize;
+    const QPointF way(size.width(), size.height());
+    Drag(QPointF(100, 100) + way, QPointF(100, 100) + 2 * way);
+    EXPECT_NEAR(Written().GetFormatAt(0).fontSize, 2 * before, 0.1);
+    EXPECT_EQ(Steps(), 2);
+}
+
+TEST_F(Text, FollowsAPathWhoseKnotsAreAddedAndRemoved)
+{
+    tool.SetLayerType(TextRenderType::Path);
+    Drag({50, 200}, {350, 200});
+    Drag({250, 200}, {250, 120});
+    ASSERT_EQ(Written().GetPathPoints().size(), 7);
+    EXPECT_EQ(Written().GetTransform().map(Written().GetPathPoints()[3]).toPoint(), QPoint(250, 120));
+    Click({250, 120}, {}, Qt::RightButton);
+    EXPECT_EQ(Written().GetPathPoints().size(), 4);
+
+    QGuiApplication::clipboard()->setText(QString(1 << 20, u'x'));
+    Key(Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(Written().GetText().size(), CTextTool::MaxLength);
+}
+
+} // namespace orv
