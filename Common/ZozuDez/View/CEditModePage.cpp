@@ -13,6 +13,7 @@
 #include "Common/ZozuDez/View/CEditDIBView.h"
 #include "Common/ZozuDez/View/CEditViewTool.h"
 #include "Common/ZozuDez/View/CViewTabManager.h"
+#include "Common/ZozuDez/View/CViewToolInfo.h"
 #include "Common/ZozuDez/View/Panel/CEditPanel.h"
 #include "Common/ZozuDez/View/Panel/FilterMenuItem.h"
 #include "Common/ZozuDez/View/Private/COptionsRow.h"
@@ -56,6 +57,13 @@ CEditModePage::CEditModePage(
     m_pCanvas->SetEditSession(&session);
     MakeToolStrip();
     MakeOptionBar();
+
+    auto* banner = new CViewToolInfo;
+    m_pCanvas->AddToBottomBar(banner, CViewTabManager::BarPlace::Middle);
+    connect(this, &CEditModePage::ToolSelected, banner, [banner](EditToolId id) {
+        const EditToolInfo& tool = GetEditTool(id);
+        banner->SetInfo(ThemeIcon(QString::fromLatin1(tool.icon)), id == EditToolId::None ? QString() : Str(tool.name));
+    });
 
     connect(&session.Tools(), &CToolHost::ToolChanged, this, &CEditModePage::OnToolChanged);
     connect(&session.History(), &CEditHistory::Changed, this, &CEditModePage::UpdateActions);
