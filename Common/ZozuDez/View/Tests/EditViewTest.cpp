@@ -201,6 +201,25 @@ TEST(EditView, SelectsAddsSubtractsAndMovesTheOutline)
     EXPECT_FALSE(test.session.Selection().HasSelection());
 }
 
+TEST(EditView, PaintsTheLayersMaskAndTheDrawingCursors)
+{
+    TestEditView test({}, Patch({400, 300}, Qt::green, {0, 0, 200, 300}));
+    test.View().SetBrushCursor(BrushCursor{60, 20, QPointF(-200, 0), true});
+    test.Move({300, 150});
+    EXPECT_EQ(test.ShownAt({300, 150}), QColor(Qt::green)) << "what it would copy";
+    EXPECT_NE(test.ShownAt({300, 200}), QColor(Qt::green));
+    test.View().SetGradientCursor(GradientCursor{{120, 40}, {80, 260}, {30, 137}, {170, 163}, true, 40});
+    EXPECT_EQ(test.View().HitTestGradientHandles(test.View().ImageToViewPoint({85, 250})), GradientHandle::End);
+    test.View().SetGradientCursor({});
+
+    test.View().SetOverlayStyle(MaskOverlayKind::LayerMask, {OverlayMode::Filled, Qt::blue});
+    test.Document().SetLayerMask(0, MaskOf({400, 300}, {0, 0, 100, 100}), true);
+    test.Document().SetLayerMaskShown(0, true);
+    test.Document().SetLayerTransform(0, QTransform::fromTranslate(150, 0).rotate(90));
+    EXPECT_EQ(test.ShownAt({100, 50}), QColor(Qt::blue));
+    EXPECT_NE(test.ShownAt({20, 50}), QColor(Qt::blue));
+}
+
 TEST(EditView, PickersTellWhatIsUnderThePointer)
 {
     TestEditView test({}, Patch({100, 100}, QColor(90, 0, 0), {0, 0, 50, 100}));
