@@ -108,9 +108,10 @@ with Desktop(sys.argv[1]) as desktop:
     program.keys("ctrl+z")
 
     # From the list. What was shown is what is applied, and the preset outlives the program.
-    program.click("Dehaze")
+    program.find("Dehaze")
+    program.click_at(min(program.places("Dehaze"), key=lambda p: p["x"]))  # not the adjustment layer
     program.click("Reset")
-    assert seen() == plain
+    wait_for(lambda: seen() == plain, "the picture as it was")
     push("Strength")
     shown = wait_for(lambda: (now := seen()) != plain and now, "the preview")
     program.click("Save preset")
@@ -131,6 +132,19 @@ with Desktop(sys.argv[1]) as desktop:
     assert seen() == shown
     program.click("Cancel")
     program.keys("ctrl+z")
+
+    def paint():
+        program.drag_once({"x": 700, "y": 500}, {"x": 1000, "y": 560}, None)
+
+    open_page("Light", "Dodge and burn")
+    paint()
+    done_and_undone("Dodge and burn")
+
+    open_page("Colour", "Black and white")
+    program.click("Single colours")  # makes room
+    program.click("Paint where the filter acts")
+    paint()
+    done_and_undone("Edit brush")
 
     open_page("Add", "Text")
     program.wait_focus("QPlainTextEdit")

@@ -65,6 +65,7 @@ CFilterDlg::CFilterDlg(CEditMgr& session, std::unique_ptr<CTabFilterSheet> sheet
     connect(m_pSheet, &CTabFilterSheet::ValuesChanged, this, &CFilterDlg::OnValuesChanged);
     connect(
         m_pSheet, &CTabFilterSheet::DoneRequested, this, [this] { Apply(Then::Close); }, Qt::QueuedConnection);
+    connect(m_pLimits, &CFilterLimitsPanel::PaintingChanged, m_pSheet, &CTabFilterSheet::SuspendTools);
     connect(&session.Filters(), &CFilterSession::FilterClosing, m_pSheet, &CTabFilterSheet::Close);
     connect(&session.Worker(), &CPreviewWorker::BusyChanged, this, [this, column](bool isBusy) {
         if (isBusy && column->isAncestorOf(QApplication::focusWidget()))
@@ -162,7 +163,7 @@ void CFilterDlg::OnApplied(bool staysOpen)
 {
     if (m_pPresets)
         m_pPresets->StoreLastUsed();
-    if (!staysOpen)
+    if (!staysOpen || GetTraits().paintsInView) // a brush stays as it was set
         return;
     m_pSheet->OnPictureChanged();
     if (m_pPresets)

@@ -10,6 +10,7 @@
 #include "Common/UIControls/BlendModeChoice.h"
 #include "Common/UIControls/Targeting/CPixelTargetingControls.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Common/ZozuDez/Filters/CBrushControlsDlg.h"
 #include "Common/ZozuDez/Filters/CSliderTabFilterPage.h"
 #include "Common/ZozuDez/Session/CEditMgr.h"
 #include "Common/ZozuDez/Session/Commands/CEditSelection.h"
@@ -36,6 +37,9 @@ CFilterLimitsPanel::CFilterLimitsPanel(CEditMgr& session)
     column->addWidget(MakeBlending());
     if (session.FilterSelection()->HasSelection())
         column->addWidget(MakeSelection());
+    auto* brush = new CBrushControlsDlg(session);
+    connect(brush, &CBrushControlsDlg::PaintingChanged, this, &CFilterLimitsPanel::PaintingChanged);
+    column->addWidget(brush);
     column->addWidget(MakeTargeting());
 }
 

@@ -22,6 +22,9 @@ public:
 
     void SetTraits(const FilterTraits& traits);
 
+Q_SIGNALS:
+    void PaintingChanged(bool isOn);
+
 private:
     [[nodiscard]] CPropsGroup* MakeBlending();
     [[nodiscard]] CPropsGroup* MakeSelection();

@@ -68,6 +68,14 @@ void CTabFilterSheet::ShowClipping(bool show)
     UpdatePreview();
 }
 
+void CTabFilterSheet::SuspendTools(bool suspend)
+{
+    SelectTool(NoTool);
+    m_areToolsSuspended = suspend;
+    if (!suspend)
+        GetCurrentPage().OnPageShown();
+}
+
 void CTabFilterSheet::Close()
 {
     m_isClosed = true;
@@ -135,7 +143,7 @@ void CTabFilterSheet::UpdatePreview()
 
 IEditTool* CTabFilterSheet::SelectTool(ViewToolKind kind)
 {
-    IFilterTools* tools = m_isClosed ? nullptr : m_host.FilterTools();
+    IFilterTools* tools = m_isClosed || m_areToolsSuspended ? nullptr : m_host.FilterTools();
     return tools ? tools->CreateTool(ToolFamily::View, kind) : nullptr;
 }
 

@@ -29,7 +29,8 @@ public:
     [[nodiscard]] int GetPageIndex() const { return m_current; }
     [[nodiscard]] QWidget* GetTabs() const; // above the page, unless a dialog takes them
     void ShowClipping(bool show);
-    void Close(); // the host hears nothing of it afterwards
+    void SuspendTools(bool suspend); // while the mouse paints a mask, pages get none
+    void Close();                    // the host hears nothing of it afterwards
 
     [[nodiscard]] QString GetFilterName() const override;
     [[nodiscard]] FilterTraits GetTraits() const override;
@@ -58,7 +59,7 @@ private:
     QTabBar* m_pTabs;
     std::vector<CTabFilterPage*> m_pages;
     int m_current = -1;
-    bool m_showsClipping = false, m_isClosed = false;
+    bool m_showsClipping = false, m_isClosed = false, m_areToolsSuspended = false;
 };
 
 } // namespace orv

@@ -21,14 +21,15 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr std::array Sheets{"EXPOSURE", "LCE", "DEHAZE", "COLOR", "ADVANCEDCOLOR", "COLOR_LUT", "SHARPNESS", "NOISE",
-    "GRAIN", "SKIN_TUNE", "CHROMATIC_ABERRATION", "REDEYE", "CROP", "ROTATE", "RESIZE", "DISTORTCORRECT", "BUBBLETEXT",
-    "WATERMARK", "BORDERS", "TILT_SHIFT", "REFINE_SELECTION", "FREQUENCY_SEPERATION", "EFFECTS", "ARTISTIC", "DISTORT",
-    "EDGES", "EFFECTS_COLOR", "LIGHT", "NATURE", "PAINTING", "RETRO", "USER_DEFINED"};
+    "GRAIN", "SKIN_TUNE", "CHROMATIC_ABERRATION", "REDEYE", "HEALING_BRUSH", "DETAIL_BRUSH", "CROP", "ROTATE", "RESIZE",
+    "DISTORTCORRECT", "BUBBLETEXT", "WATERMARK", "BORDERS", "TILT_SHIFT", "REFINE_SELECTION", "FREQUENCY_SEPERATION",
+    "EFFECTS", "ARTISTIC", "DISTORT", "EDGES", "EFFECTS_COLOR", "LIGHT", "NATURE", "PAINTING", "RETRO", "USER_DEFINED"};
 
 using enum FilterGroup;
 // clang-format off
 constexpr FilterMenuItem Menu[] = {
     {Repair, u"REDEYE", "eye", TextId(26621, "Red eye"), -1, 27314},
+    {Repair, u"HEALING_BRUSH", "bandaid", TextId(143227, "Heal and clone"), -1, 27315},
     {Repair, u"SKIN_TUNE", "emoji-smile", TextId(8238, "Skin tune"), -1, 28022},
     {Repair, u"CHROMATIC_ABERRATION", "aberration", TextId(143000, "Colour fringes"), -1, 28139},
     {Add, u"BUBBLETEXT", "chat-left-text", TextId(8902, "Text"), -1, 27244},
@@ -49,6 +50,7 @@ constexpr FilterMenuItem Menu[] = {
     {LightAndColour, u"EXPOSURE", "curve", TextId(8145, "Curves"), 4, 27245},
     {LightAndColour, u"LCE", "sliders2-vertical", TextId(26978, "Light equaliser"), -1, 27246},
     {LightAndColour, u"DEHAZE", "cloud-haze2", TextId(8244, "Dehaze"), -1, 28048},
+    {LightAndColour, u"EXPOSURE", "brush", TextId(26181, "Dodge and burn"), 116, 27545},
     {LightAndColour, u"COLOR", "thermometer-half", TextId(8243, "White balance"), 26, 27994},
     {LightAndColour, u"COLOR", "eyedropper", TextId(26636, "Colour cast"), 24, 27289},
     {LightAndColour, u"COLOR", "palette2", TextId(26637, "Auto colour"), 25, 27290},
@@ -62,6 +64,7 @@ constexpr FilterMenuItem Menu[] = {
     {Detail, u"SHARPNESS", "triangle", TextId(26630, "Sharpen"), 34, 27292},
     {Detail, u"SHARPNESS", "gem", TextId(8237, "Clarity"), 118, 27595},
     {Detail, u"SHARPNESS", "droplet", TextId(8224, "Blur"), 35, 27250},
+    {Detail, u"DETAIL_BRUSH", "pen", TextId(26230, "Detail brush"), -1, 27689},
     {Detail, u"NOISE", "grid-3x3", TextId(143005, "Noise"), -1, 27294},
     {Detail, u"GRAIN", "film", TextId(26324, "Grain"), -1, 28144},
 };
@@ -117,7 +120,7 @@ std::span<const FilterDescription> GetFilterDescriptions()
     static const FilterDescriptions s_pages = [] {
         FilterDescriptions pages;
         for (const auto describe : {DescribeLight, DescribeEqualizer, DescribeColour, DescribeDetail, DescribeEffects,
-                 DescribeGeometry, DescribeAdditions, DescribeRepairs})
+                 DescribeGeometry, DescribeAdditions, DescribeRepairs, DescribeBrushes})
             describe(pages);
         for (FilterDescription& page : pages.all)
             page.Complete();

@@ -5,6 +5,7 @@
 
 // clang-format off
 ORV_COMMAND(27314, FilterRedEye, "Take the red out of eyes\n&Red eye")
+ORV_COMMAND(27315, FilterHeal, "Paint over a flaw with another part of the picture\n&Heal and clone")
 ORV_COMMAND(28022, FilterSkinTune, "Smooth skin and let it glow\n&Skin tune")
 ORV_COMMAND(28139, FilterColourFringes, "Take coloured fringes off edges\n&Colour fringes")
 
@@ -26,6 +27,7 @@ ORV_COMMAND(27237, FilterAutoExposure, "Let MirellDesk set the exposure\n&Auto e
 ORV_COMMAND(27236, FilterLevels, "Set the black point, the midtones and the white point\n&Levels")
 ORV_COMMAND(27245, FilterCurves, "Change the tones with a curve\n&Curves")
 ORV_COMMAND(27246, FilterEqualiser, "Brighten and darken parts of the picture and keep their detail\nLight e&qualiser")
+ORV_COMMAND(27545, FilterDodgeAndBurn, "Paint places brighter or darker\nDodge and &burn")
 ORV_COMMAND(28048, FilterDehaze, "Clear away haze\n&Dehaze")
 
 ORV_COMMAND(27994, FilterWhiteBalance, "Make the light warmer or cooler\n&White balance")
@@ -42,6 +44,7 @@ ORV_COMMAND(45126, FilterColourTable, "Give the picture the look of a LUT file\n
 ORV_COMMAND(27292, FilterSharpen, "Bring out fine detail\n&Sharpen")
 ORV_COMMAND(27595, FilterClarity, "Change the contrast of the midtones\n&Clarity")
 ORV_COMMAND(27250, FilterBlur, "Soften or smear the picture\n&Blur")
+ORV_COMMAND(27689, FilterDetailBrush, "Paint places softer or sharper\n&Detail brush")
 ORV_COMMAND(27294, FilterNoise, "Take noise out, or add some\n&Noise")
 ORV_COMMAND(28144, FilterGrain, "Add film grain to the picture\n&Grain")
 

@@ -407,9 +407,10 @@ void DescribeEffects(FilterDescriptions& pages)
 
     const Sheet edges{pages, "EDGES"};
     edges.Add<COutline, COutlineParams>(88, "Outline")
-        .With({Slider("LineWidth", Str(26956, "Width"), 1, 100), Slider("Threshold", Str(26725, "Threshold"), 0, 255),
+        .With({Slider("LineWidth", Str(26956, "Width"), 1, 100),
+            Slider("Threshold", Str(26725, "Threshold"), 0, 255).Default(10),
             Colour("LineColor", Str(26136, "Colour")).EnabledIf(Is("UseOriginalLineColor", 0)),
-            KeepOriginal("UseOriginalLineColor"), Background("BGColor", "UseOriginalBGColor"),
+            KeepOriginal("UseOriginalLineColor"), Background("BGColor", "UseOriginalBGColor").Default(0xFFFFFF),
             KeepOriginal("UseOriginalBGColor")});
     edges.Add<CEdgeDetect, CEdgeDetectParams>(89, "EdgeDetect").AtFullSize();
     edges.Add<CSobel, CSobelParams>(90, "Sobel").AtFullSize();

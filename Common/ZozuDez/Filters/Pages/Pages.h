@@ -14,6 +14,7 @@ void DescribeEffects(FilterDescriptions& pages);
 void DescribeGeometry(FilterDescriptions& pages);
 void DescribeAdditions(FilterDescriptions& pages);
 void DescribeRepairs(FilterDescriptions& pages);
+void DescribeBrushes(FilterDescriptions& pages);
 
 // Enough of the picture for automatic values, and quick enough for the window's thread.
 constexpr int SampleSide = 400;

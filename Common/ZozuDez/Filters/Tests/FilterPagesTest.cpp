@@ -4,6 +4,7 @@
 #include "Common/Platform/RegistryStore.h"
 #include "Common/Threads/ThreadLib.h"
 #include "Common/UIControls/Presets/CPresetControl.h"
+#include "Common/ZozuDez/Filters/CBrushControlsDlg.h"
 #include "Common/ZozuDez/Filters/CEffectsBrowserDlg.h"
 #include "Common/ZozuDez/Filters/CFilterDlg.h"
 #include "Common/ZozuDez/Filters/CFilterPresets.h"
@@ -22,6 +23,7 @@
 #include <QLabel>
 #include <QListWidget>
 #include <QTemporaryDir>
+#include <QToolButton>
 
 #include <gtest/gtest.h>
 
@@ -96,7 +98,7 @@ TEST(FilterPages, EveryLineOfTheListOpensAndTheEffectsAreComplete)
 TEST(FilterPages, EveryPageKeepsItsValuesAndAppliesAsOneStep)
 {
     for (const FilterDescription& description : GetFilterDescriptions()) {
-        if (description.info.traits.filtersSelection)
+        if (description.info.traits.filtersSelection || description.info.traits.paintsInView)
             continue;
         SCOPED_TRACE(description.info.name);
         PageTest test(TestSession::MakePicture({96, 72}));
@@ -137,6 +139,41 @@ TEST(FilterPages, TinyGreyAndDeepPicturesGiveAResult)
             if (!page.info.needsColour || !picture->IsGrayscale())
                 EXPECT_TRUE(page.Apply(AllMoved(page, page.defaults), picture))
                     << page.info.name << " " << picture->GetWidth();
+}
+
+TEST(FilterPages, TheStrokesOfABrushPageAreOneStepOrNone)
+{
+    for (const char* name : {"DodgeAndBurn", "DetailBrush", "RepairTool"})
+        for (const bool applies : {true, false}) {
+            SCOPED_TRACE(name);
+            PageTest test;
+            const CDIBPtr before = test.Flattened();
+            test.Open(name).Change("Strength", 100.0);
+            if (name == std::string_view("RepairTool"))
+                test.Click({60, 250}, {}, Qt::RightButton);
+            for (const int y : {40, 150}) {
+                test.Drag({100, double(y)}, {300, double(y)});
+                test.Wait();
+            }
+            applies ? test.Apply() : test.session.Filters().EndFilter();
+            test.Wait();
+            EXPECT_EQ(test.Steps(), int(applies));
+            EXPECT_EQ(IP_PixelsEqual(test.Flattened(), before), !applies);
+        }
+}
+
+TEST(FilterPages, TheEditBrushLimitsAFilterAndTakesTheMouseFromItsPage)
+{
+    PageTest test;
+    const QImage before = ToQImage(test.Flattened());
+    test.Open("ColorTemperature").Change("Temperature", 80.0);
+    test.Dialog().findChild<CBrushControlsDlg*>()->findChild<QToolButton*>()->click();
+    test.Drag({100, 150}, {300, 150});
+    test.Apply();
+    const QImage after = ToQImage(test.Flattened());
+    EXPECT_NE(after.pixel(200, 150), before.pixel(200, 150));
+    EXPECT_EQ(after.pixel(200, 20), before.pixel(200, 20));
+    EXPECT_EQ(test.Steps(), 1);
 }
 
 TEST(FilterPages, ASelectionGrowsAndShrinks)

@@ -1,0 +1,150 @@
+#include "Common/ZozuDez/Filters/CBrushControlsDlg.h"
+
+#include "Common/PImage/Drawing/BrushKind.h"
+#include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Common/ZozuDez/Filters/CFilterLimitsPanel.h"
+#include "Common/ZozuDez/Filters/CSliderTabFilterPage.h"
+#include "Common/ZozuDez/Session/CEditMgr.h"
+#include "Common/ZozuDez/Session/CToolHost.h"
+#include "Common/ZozuDez/Session/Filtering/CFilterSession.h"
+#include "Common/ZozuDez/Session/IEditTool.h"
+#include "Common/ZozuDez/Session/Selective/CSelectiveAdjustment.h"
+#include "Common/ZozuDez/Session/Selective/CSelectiveAdjustmentInstructions.h"
+#include "Common/ZozuDez/Tools/Drawing/CDrawingTool.h"
+#include "Common/ZozuDez/Tools/Drawing/DrawingOptions.h"
+#include "Common/ZozuDez/Tools/ToolTable.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QLayout>
+#include <QToolButton>
+
+namespace orv {
+
+using namespace Qt::StringLiterals;
+
+CBrushControlsDlg::CBrushControlsDlg(CEditMgr& session)
+    : CPropsGroup(Str(143221, "Edit brush"), Style::Panel)
+    , m_session(session)
+    , m_pSwitch(AddSwitch(Str(143222, "Paint where the filter acts")))
+    , m_pKind(new QComboBox)
+{
+    m_pSwitch->setChecked(false);
+    SetOpen(false);
+    for (const auto& [kind, name] : {std::pair(PageBrushTool, Str(8211, "Brush")),
+             {LinearMaskTool, Str(26234, "Linear gradient")}, {RadialMaskTool, Str(26233, "Radial gradient")}})
+        if (std::ranges::count(GetToolTable(), int(kind), &ToolEntry::kind))
+            m_pKind->addItem(name, int(kind));
+    QLabel* hint = Note({});
+    hint->setWordWrap(true);
+    connect(this, &CBrushControlsDlg::ToolChanged, hint, [this, hint] {
+        hint->setText(m_pKind->currentData() == PageBrushTool
+                ? Str(143223, "Paint the effect on, or take it away with the right mouse button.")
+                : Str(143224, "Drag in the picture to place the gradient."));
+    });
+    Body()->addWidget(CaptionedRow(Str(143034, "Kind"), m_pKind));
+    Body()->addWidget(hint);
+
+    const auto option = [this](const QString& caption, int least, int toolKind, int DrawingOptions::*member) {
+        AddSlider(
+            caption, least, toolKind, [member](CDrawingTool& tool) { return tool.GetDrawingOptions().*member; },
+            [member](CDrawingTool& tool, int value) {
+                tool.ChangeOptions([&](DrawingOptions& options) { options.*member = value; });
+            });
+    };
+    AddSlider(
+        Str(26393, "Size"), 1, PageBrushTool,
+        [](CDrawingTool& tool) { return qRound(100.0 * tool.GetDrawingOptions().NibWidth / tool.GetMaxNibWidth()); },
+        [](CDrawingTool& tool, int percent) { tool.SetNibWidth(qRound(percent / 100.0 * tool.GetMaxNibWidth())); });
+    AddSlider(Str(26957, "Feathering"), 0, PageBrushTool, &CDrawingTool::GetFeatheringPercent,
+        &CDrawingTool::SetFeatheringPercent);
+    option(Str(26301, "Pressure"), 1, PageBrushTool, &DrawingOptions::Pressure);
+    option(Str(26957, "Feathering"), 0, RadialMaskTool, &DrawingOptions::RealFeatheringRadius);
+    option(Str(27011, "Squareness"), 0, RadialMaskTool, &DrawingOptions::CornerRoundness);
+    Body()->addLayout(MakeMaskButtons());
+
+    connect(m_pSwitch, &QToolButton::toggled, this, &CBrushControlsDlg::Switch);
+    connect(m_pKind, &QComboBox::activated, this, &CBrushControlsDlg::Switch);
+    connect(this, &CPropsGroup::OpenChanged, this,
+        [this](bool isOpen) { m_pSwitch->setChecked(isOpen || m_pSwitch->isChecked()); });
+}
+
+CDrawingTool* CBrushControlsDlg::Tool() const
+{
+    return dynamic_cast<CDrawingTool*>(m_session.Tools().GetTool(ToolFamily::Drawing));
+}
+
+void CBrushControlsDlg::AddSlider(const QString& caption, int least, int toolKind,
+    const std::function<int(CDrawingTool&)>& get, const std::function<void(CDrawingTool&, int)>& set)
+{
+    using Line = CMirellSpinControlAndSlider;
+    auto* line = new Line(caption, {double(least), 100, 50});
+    Body()->addWidget(line);
+    for (const auto signal : {&Line::ValueChanging, &Line::ValueChanged})
+        connect(line, signal, this, [this, set](double value) {
+            if (CDrawingTool* tool = Tool())
+                set(*tool, int(value));
+        });
+    connect(this, &CBrushControlsDlg::ToolChanged, line, [=, this] {
+        line->setVisible(m_pKind->currentData() == toolKind);
+        if (CDrawingTool* tool = Tool(); tool && line->GetValue() != get(*tool))
+            line->SetValue(get(*tool));
+    });
+}
+
+QLayout* CBrushControlsDlg::MakeMaskButtons()
+{
+    CSelectiveAdjustment& masks = m_session.Brushes();
+    auto* row = new QHBoxLayout;
+    row->setSpacing(0);
+    auto* veil = new QCheckBox(Str(26162, "Show the mask"));
+    connect(veil, &QCheckBox::clicked, &masks, &CSelectiveAdjustment::ShowOverlay);
+    connect(&masks, &CSelectiveAdjustment::OverlayChanged, veil,
+        [veil, &masks] { veil->setChecked(masks.IsOverlayShown()); });
+    row->addWidget(veil, 1);
+    const auto add = [&](const QString& icon, const QString& tip, auto act) {
+        QToolButton* button = IconButton(icon, tip);
+        connect(button, &QToolButton::clicked, this, [&masks, act] { (masks.*act)(); });
+        row->addWidget(button);
+        return button;
+    };
+    add(u"circle-half"_s, Str(26210, "Invert the mask"), &CSelectiveAdjustment::InvertMask);
+    add(u"circle-fill"_s, Str(143225, "Paint the whole picture"), &CSelectiveAdjustment::FillMask);
+    add(u"x-circle"_s, Str(26207, "Clear the mask"), &CSelectiveAdjustment::ClearMask);
+    QToolButton* last = add(
+        u"clock-history"_s, Str(143226, "Use the mask of the last filter"), &CSelectiveAdjustment::RestoreSavedMask);
+    last->setEnabled(masks.HasSavedMask());
+    connect(&m_session.Filters(), &CFilterSession::FilterApplied, last,
+        [last, &masks] { last->setEnabled(masks.HasSavedMask()); });
+    return row;
+}
+
+void CBrushControlsDlg::Switch()
+{
+    const bool isOn = m_pSwitch->isChecked();
+    const int kind = isOn ? m_pKind->currentData().toInt() : NoTool;
+    SetOpen(isOn);
+    SetChanged(isOn);
+    m_session.Tools().CreateTool(ToolFamily::Drawing, NoTool); // finishes on the mask that it began on
+    const SAKind mask = kind == PageBrushTool ? SAKind::Brush
+        : kind == LinearMaskTool              ? SAKind::LinearGradient
+                                              : SAKind::RadialGradient;
+    m_session.Brushes().ActivateAdjustmentTarget(isOn ? SAKey{mask, SATab::Edit} : SAKey());
+    Q_EMIT PaintingChanged(isOn);
+    m_session.Tools().CreateTool(ToolFamily::Drawing, kind);
+    if (CDrawingTool* tool = Tool()) {
+        connect(tool, &CDrawingTool::OptionsChanged, this, &CBrushControlsDlg::ToolChanged);
+        if (kind == PageBrushTool) {
+            tool->ChangeOptions([](DrawingOptions& options) { options = {.BrushKind = BrushKind::Mask}; });
+            tool->SetFeatheringPercent(25);
+            tool->SetNibWidth(tool->GetMaxNibWidth() / 3);
+        }
+    }
+    Q_EMIT ToolChanged();
+}
+
+} // namespace orv
