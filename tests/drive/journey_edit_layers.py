@@ -70,6 +70,23 @@ with Desktop(sys.argv[1]) as desktop:
     program.click("Switch off")
     shows(RED, "FF0000")
 
+    # A selection without what is blue becomes the mask of an adjustment, which brings the closed pane back.
+    program.keys("F7")
+    wait_for(lambda: not program.places("List of layers"), "the pane to go")
+    program.menu("Select", "By pixel targeting…")
+    program.wait_title("Selection from pixel targeting")
+    program.keys("Right")
+    program.click_at(control("Blue", "CMirellFancySlider"))
+    program.keys("Home", "Return")
+    program.wait_title("Flag.orvc")
+    program.wait_idle()
+    program.menu("Layer", "New adjustment", "Negative")
+    program.find("Negative 1")
+    shows(RED, "22DDDD")
+    shows(BLUE, "006AFF")
+    program.keys("ctrl+z", "ctrl+z")
+    shows(RED, "FF0000")
+
     # From the list through the settings to the kinds of adjustment: the last of the first row is Negative.
     program.keys("ctrl+F7", *["Tab"] * 7)
     program.wait_focus("QToolButton")

@@ -3,7 +3,9 @@
 #include "Common/ZozuDez/Layers/Combine/CombineCommands.h"
 #include "Common/ZozuDez/Layers/Effects/CLayerEffectsDlg.h"
 #include "Common/ZozuDez/Layers/PixelTargetingCommands.h"
+#include "Common/ZozuDez/Session/CEditHistory.h"
 #include "Common/ZozuDez/Session/Commands/LayerCommandRules.h"
+#include "Common/ZozuDez/Undo/UndoRecords.h"
 #include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Chrome/Help.h"
@@ -49,6 +51,13 @@ public:
             [this] { Frame().Actions().Get(Cmd::AddPicturesAsLayers)->trigger(); });
         connect(m_palette, &CLayerPalette::EffectsRequested, this, &CLayersFeature::ShowEffects);
         connect(m_palette, &CLayerPalette::MenuRequested, this, &CLayersFeature::ShowMenu);
+
+        // The settings of a new adjustment are nowhere else.
+        connect(&m_session.History(), &CEditHistory::StepRecorded, this, [this, pane](const IUndoRedoParams& step) {
+            if (dynamic_cast<const CUndoRedoParamAddLayer*>(&step) && m_session.GetCommandFacts().isIdle
+                && !pane->IsOpen())
+                pane->show();
+        });
 
         On(Cmd::GoToLayers, [this, pane] {
             pane->ShowAndActivate();

@@ -7,6 +7,7 @@
 
 #include <QComboBox>
 #include <QListWidget>
+#include <QMimeData>
 #include <QPushButton>
 
 #include <gtest/gtest.h>
@@ -166,6 +167,18 @@ TEST_F(LayerPalette, AligningIsOneStepAndNamesWhatDidNotFit)
     EXPECT_TRUE(host.errors[0].contains(u": “wall”."));
     EXPECT_EQ(Steps(), steps + 1);
     EXPECT_EQ(Order(), "awallbcd");
+}
+
+TEST_F(LayerPalette, DroppedFilesBecomeLayersAndAreNotMoved)
+{
+    QMimeData files;
+    files.setUrls({QUrl::fromLocalFile(u"/a.jpg"_s), QUrl::fromLocalFile(u"/b.jpg"_s)});
+    QDragEnterEvent enter({99, 99}, Qt::MoveAction | Qt::CopyAction, &files, Qt::LeftButton, Qt::ShiftModifier);
+    QDropEvent drop({99, 99}, Qt::MoveAction | Qt::CopyAction, &files, Qt::LeftButton, Qt::ShiftModifier);
+    QApplication::sendEvent(&pane, &enter);
+    QApplication::sendEvent(&pane, &drop);
+    EXPECT_EQ(host.addedFiles.size(), 2);
+    EXPECT_EQ(drop.dropAction(), Qt::CopyAction);
 }
 
 TEST_F(LayerPalette, AStackOfOneLayerIsRefused)
