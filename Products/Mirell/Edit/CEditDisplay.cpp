@@ -11,6 +11,8 @@
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Session/CEditHistory.h"
+#include "Common/ZozuDez/Session/Filtering/CFilterPreview.h"
+#include "Common/ZozuDez/Session/Filtering/CFilterSession.h"
 #include "Common/ZozuDez/View/CEditDIBView.h"
 #include "Common/ZozuDez/View/CEditModePage.h"
 #include "Common/ZozuDez/View/CViewTabManager.h"
@@ -88,6 +90,10 @@ void CEditDisplay::TakeDisplayCommands()
         On(id, [this, id, set] { m_heldKeys.Hold(id, Frame().Actions().Get(id)->shortcuts(), set); });
     };
     held(Cmd::OpenedPictureWhileHeld, [this](bool isHeld) { m_canvas.ShowOriginal(isHeld); });
+    held(Cmd::NoFilterWhileHeld, [&session = m_edit.Session()](bool isHeld) {
+        if (session.Filters().IsOpen())
+            session.Preview().ShowOriginal(isHeld);
+    });
     held(Cmd::NoOverlaysWhileHeld, [this](bool isHeld) { m_view.ShowOverlays(!isHeld); });
     held(Cmd::WholePathWhileHeld, [this](bool isHeld) {
         m_holdsFullPath = isHeld;
@@ -97,8 +103,8 @@ void CEditDisplay::TakeDisplayCommands()
         Cmd::CornerNavigator, [this] { return m_canvas.IsNavigatorShown(); },
         [this](bool on) { m_canvas.ShowNavigator(on); });
     OnToggle(
-        Cmd::SelectionOutline, [this] { return m_view.IsSelectionShown(); },
-        [this](bool on) { m_view.ShowSelection(on); });
+        Cmd::SelectionOutline, [this] { return m_showsOutline; },
+        [this](bool on) { m_view.ShowSelection(m_showsOutline = on); });
     const auto options = m_host.GetOptions()->Get<CViewerOptions>();
     OnToggle(
         Cmd::ExposureWarning, [options] { return options->showExposureWarning.Get(); },

@@ -30,6 +30,6 @@ private:
     orv::CViewTabManager& m_canvas;
     orv::CEditDIBView& m_view;
     CHeldKeys m_heldKeys;
-    bool m_holdsFullPath = false;
+    bool m_holdsFullPath = false, m_showsOutline = true;
     std::optional<QPoint> m_pointer;
 };

@@ -76,6 +76,7 @@ ORV_COMMAND(29564, AddSplitToneLayer, "S&plit tone")
 ORV_COMMAND(29565, AddColourLookupLayer, "C&olour lookup")
 
 ORV_COMMAND(28134, OpenedPictureWhileHeld, "Show the picture as it was opened while the key is held", .keys = "Z")
+ORV_COMMAND(29628, NoFilterWhileHeld, "Show the picture without the open filter while the key is held", .keys = "\\")
 ORV_COMMAND(29587, NoOverlaysWhileHeld, "Hide selection, guides and handles while the key is held", .keys = "`")
 ORV_COMMAND(29585, CornerNavigator, "Show all of a large picture in the corner\n&Navigator", .keys = "N")
 ORV_COMMAND(129403, EditGrid, "Lay a grid over the picture\n&Grid", .icon = "grid-3x3", .keys = "Ctrl+'")
