@@ -1,6 +1,7 @@
 #include "Common/PImage/Develop/DevelopProcessing.h"
 
 #include "Common/PImage/Develop/CDevelopProcessor.h"
+#include "Common/PImage/Develop/LocalAdjustmentMasks.h"
 #include "Common/PImage/Develop/Private/DevelopPass.h"
 #include "Common/PImage/Develop/Private/MovePixels.h"
 #include "Common/PImage/Develop/Settings/DevelopText.h"
@@ -15,7 +16,7 @@ namespace {
 
 Q_LOGGING_CATEGORY(logDevelop, "orv.develop", QtWarningMsg)
 
-std::atomic<MaskPainter> s_paintMasks = nullptr;
+std::atomic<MaskPainter> s_paintMasks = BuildLocalAdjustmentMasks;
 
 bool LacksMasks(const CDevelopParams& params)
 {

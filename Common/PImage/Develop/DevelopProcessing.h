@@ -22,7 +22,7 @@ namespace orv {
 [[nodiscard]] ColorQuad SampleRawPixelColor(const std::array<uint16_t, 4>& values, const RAWRenderSettings& raw,
     const CDevelopWhiteBalanceParams& balance = {});
 
-// What paints those masks over the undeveloped picture; set once, at the start.
+// What paints those masks over the undeveloped picture: BuildLocalAdjustmentMasks, unless another is set.
 using MaskPainter = void (*)(CDevelopParams& params, QSize size, const CDIBPtr& picture);
 void SetMaskPainter(MaskPainter painter);
 

@@ -1,10 +1,15 @@
 #include "Common/ZozuDez/Tools/ToolTable.h"
 
 #include "Common/ZozuDez/Tools/Brush/CAirBrushTool.h"
+#include "Common/ZozuDez/Tools/Brush/CSelectionBrushTool.h"
+#include "Common/ZozuDez/Tools/Colours/CEyedropperTool.h"
 #include "Common/ZozuDez/Tools/Place/CMoveToolVT.h"
 #include "Common/ZozuDez/Tools/Place/CResizeCanvasToolVT.h"
 #include "Common/ZozuDez/Tools/Selection/CSelectionTool.h"
 #include "Common/ZozuDez/Tools/Selection/SelectTools.h"
+#include "Common/ZozuDez/Tools/Shapes/CFillTool.h"
+#include "Common/ZozuDez/Tools/Shapes/CShapeTool.h"
+#include "Common/ZozuDez/Tools/Shapes/GradientTools.h"
 #include "Common/ZozuDez/Tools/Text/CTextTool.h"
 #include "Common/ZozuDez/Tools/View/CCropTool.h"
 #include "Common/ZozuDez/Tools/View/CDMMultiRedEyeTool.h"
@@ -32,6 +37,12 @@ ToolEntry Drawing()
 {
     return {ToolFamily::Drawing, int(Id),
         [](CEditMgr& session) -> std::unique_ptr<IEditTool> { return std::make_unique<Tool>(session, Id); }};
+}
+
+template<bool IsRadial>
+std::unique_ptr<IEditTool> MakeMaskGradientTool(CEditMgr& session)
+{
+    return std::make_unique<CMaskGradientTool>(session, IsRadial);
 }
 
 } // namespace
@@ -64,6 +75,18 @@ std::span<const ToolEntry> GetToolTable()
         {ToolFamily::View, MoveTool, MakeTool<CMoveToolVT>},
         {ToolFamily::View, ResizeCanvasTool, MakeTool<CResizeCanvasToolVT>},
         {ToolFamily::View, TextTool, MakeTool<CTextTool>},
+        Drawing<CShapeTool, EditToolId::Rectangle>(),
+        Drawing<CShapeTool, EditToolId::Ellipse>(),
+        Drawing<CShapeTool, EditToolId::Line>(),
+        Drawing<CShapeTool, EditToolId::Arrow>(),
+        Drawing<CShapeTool, EditToolId::Curve>(),
+        Drawing<CShapeTool, EditToolId::Polygon>(),
+        {ToolFamily::Drawing, int(EditToolId::Fill), MakeTool<CFillTool>},
+        {ToolFamily::Drawing, int(EditToolId::Gradient), MakeTool<CGradientTool2>},
+        {ToolFamily::Drawing, int(EditToolId::Eyedropper), MakeTool<CEyedropperTool>},
+        {ToolFamily::Drawing, int(EditToolId::SelectionBrush), MakeTool<CSelectionBrushTool>},
+        {ToolFamily::Drawing, LinearMaskTool, MakeMaskGradientTool<false>},
+        {ToolFamily::Drawing, RadialMaskTool, MakeMaskGradientTool<true>},
     };
     return s_tools;
 }

@@ -12,6 +12,19 @@ ORV_COMMAND(32566, CanvasTool, "Drag or type a new size of the canvas\nCanvas si
 ORV_COMMAND(28245, BrushTool, "Paint; the right button paints the background colour, the wheel sets the size\n&Brush",
     .icon = "brush", .keys = "B")
 ORV_COMMAND(28252, EraserTool, "Make pixels transparent\n&Eraser", .icon = "eraser", .keys = "E")
+ORV_COMMAND(
+    28242, FillTool, "Fill what looks like the pixel under the pointer\nFi&ll", .icon = "paint-bucket", .keys = "K")
+ORV_COMMAND(
+    28253, GradientTool, "Draw a gradient between the two colours\n&Gradient", .icon = "gradient-linear", .keys = "G")
+ORV_COMMAND(28244, EyedropperTool, "Take a colour from the picture\nEye&dropper", .icon = "eyedropper", .keys = "I")
+ORV_COMMAND(28246, RectangleTool, "&Rectangle", .icon = "square", .keys = "U")
+ORV_COMMAND(28247, EllipseTool, "&Ellipse", .icon = "circle", .keys = "Shift+U")
+ORV_COMMAND(28248, LineTool, "&Line", .icon = "slash-lg", .keys = "L")
+ORV_COMMAND(28249, ArrowTool, "&Arrow", .icon = "arrow-up-right", .keys = "Shift+L")
+ORV_COMMAND(28250, CurveTool, "Drag a line, then click to bend it\n&Curve", .icon = "bezier2")
+ORV_COMMAND(28251, PolygonTool, "Click at each corner, and twice at the last\n&Polygon", .icon = "pentagon")
+ORV_COMMAND(28236, SelectionBrushTool, "Select by painting; the right button takes away\nSelection brush",
+    .icon = "brush-fill", .keys = "Shift+B")
 
 ORV_COMMAND(28277, ForegroundColour, "&Foreground colour…")
 ORV_COMMAND(28278, BackgroundColour, "&Background colour…")

@@ -41,6 +41,8 @@ public:
     [[nodiscard]] bool TakesKey(const QKeyEvent& event) const override;
     bool OnKeyDown(const QKeyEvent& event) override;
     [[nodiscard]] virtual bool IsDrawing() const { return false; }
+    void ReportNoMemory() const;
+    [[nodiscard]] CDIBPtr GetSelectionMask() const; // empty: everywhere
 
 Q_SIGNALS:
     void OptionsChanged();
@@ -51,12 +53,10 @@ protected:
     virtual void OnOptionChanged() { }
     bool StepNib(const ToolMouse& mouse, int delta); // for the wheel: the width, with Shift the feathering
     [[nodiscard]] bool MayDraw() const;              // if not, the person is told, or asked
-    void ReportNoMemory() const;
 
     // Greys in a grey document.
     [[nodiscard]] ColorRef GetForegroundColor() const;
     [[nodiscard]] ColorRef GetBackgroundColor() const;
-    [[nodiscard]] CDIBPtr GetSelectionMask() const; // empty: everywhere
     [[nodiscard]] QSize GetImageSize() const;
 
 private:

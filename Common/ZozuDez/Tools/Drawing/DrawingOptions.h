@@ -29,7 +29,7 @@ struct DrawingOptions {
 
     // Shapes, gradients and fills
     bool Fill = true;
-    int CornerRoundness = 0; // percent
+    int CornerRoundness = 0; // percent; also a radial gradient's squareness
     int ArrowMode = 0;       // a head at the start (1), at the end (2), or both
     int LineStyle = 0;
     int ToolMode = 0;              // 1: the gradient is radial
