@@ -88,6 +88,7 @@ QWidget* MakeSwitch(Page& page, const FilterRow& row)
 {
     auto* box = new QCheckBox(row.label);
     box->setMinimumHeight(Look::RowHeight);
+    box->setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Fixed);
     QObject::connect(box, &QCheckBox::clicked, &page, [set = Setter(page, row)](bool isOn) { set(isOn); });
     page.Follow(box, [&page, &row, box] { box->setChecked(page.Values()[row.key] != 0); });
     return box;

@@ -364,7 +364,7 @@ void DescribeNature(const Sheet& sheet)
 
 void DescribeRetro(const Sheet& sheet)
 {
-    sheet.Add<COld, COldParams>(86, "Old").With({Slider("Age", Str(143082, "Age"), 0, 255)});
+    sheet.Add<COld, COldParams>(86, "Old").With({Slider("Age", Str(143082, "Age"), 0, 255).Default(70)});
     sheet.Add<CColorize, CColorizeParams>(95, "Colorize")
         .With({Slider("HuePer", Str(28088, "Hue"), 0, 100).Track(TrackGradient::Hue),
             Slider("SatPer", Str(8165, "Saturation"), 0, 100)});
