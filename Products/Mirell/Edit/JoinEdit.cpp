@@ -3,6 +3,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Session/CSessionFolder.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Edit/CanStartEditing.h"
 #include "Products/Mirell/Edit/CAutoLevelsCommand.h"
 #include "Products/Mirell/Edit/CEditCommands.h"
 #include "Products/Mirell/Edit/CEditDisplay.h"
@@ -24,9 +25,6 @@
 
 using namespace orv;
 
-namespace {
-
-// One window at a time: two sessions would fight for the memory, and could save over each other.
 bool CanStartEditing(CModeFrameWnd& from)
 {
     bool isEdited = false;
@@ -41,6 +39,8 @@ bool CanStartEditing(CModeFrameWnd& from)
             MessageIcon::Warning, {.title = Str(297, "Picture being edited")});
     return !isEdited;
 }
+
+namespace {
 
 class CEditFromManage final : public IManageFeature {
 public:

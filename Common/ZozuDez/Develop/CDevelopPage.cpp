@@ -1,0 +1,125 @@
+#include "Common/ZozuDez/Develop/CDevelopPage.h"
+
+#include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/ZozuDez/Develop/CDevelopGroup.h"
+#include "Common/ZozuDez/Develop/DevelopScope.h"
+
+#include <QContextMenuEvent>
+#include <QFrame>
+#include <QMenu>
+#include <QPushButton>
+#include <QStackedWidget>
+#include <QTabBar>
+#include <QToolButton>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+namespace orv {
+
+CDevelopPage::CDevelopPage(CDevelopPreview& preview, QWidget* parent)
+    : QWidget(parent)
+    , m_preview(preview)
+    , m_pTabs(new QTabBar(this))
+    , m_pColumns(new QStackedWidget(this))
+{
+    m_pTabs->setAccessibleName(Str(150184, "Develop settings"));
+    m_pTabs->setUsesScrollButtons(false);
+    for (const DevelopTab tab : AllDevelopTabs) {
+        m_pTabs->addTab(GetTabTitle(tab));
+        m_pColumns->addWidget(new CPropsColumn);
+    }
+    auto* all = new QVBoxLayout(this);
+    all->setContentsMargins(0, 0, 0, 0);
+    all->setSpacing(0);
+    all->addWidget(m_pTabs);
+    all->addLayout(MakeMenus());
+    all->addWidget(Divider());
+    all->addWidget(m_pColumns, 1);
+    all->addWidget(Divider());
+    all->addLayout(MakeButtons());
+
+    const auto enable = [this] { m_pColumns->setEnabled(m_preview.Session().IsOpen()); };
+    connect(&preview.Session(), &CDevelopSession::Opened, this, enable);
+    enable();
+    connect(m_pTabs, &QTabBar::currentChanged, this, &CDevelopPage::ShowTab);
+    ShowTab();
+}
+
+QLayout* CDevelopPage::MakeMenus()
+{
+    QToolButton* presets = TextButton(u"bookmark-star"_s, Str(150185, "Presets"));
+    connect(presets, &QToolButton::clicked, this, [this, presets] { ShowScopeMenu(m_preview, {}, presets); });
+    QToolButton* more = IconButton(u"three-dots"_s, Str(150186, "More for this tab"));
+    connect(more, &QToolButton::clicked, this, [this, more] {
+        const DevelopTab tab = GetTab();
+        ShowScopeMenu(m_preview,
+            {GetTabTitle(tab), CORVPreset::PresetTypes(CORVPreset::PRESET_DEVELOP_TAB_TUNE + int(tab)),
+                GetTabGroups(tab)},
+            more);
+    });
+    auto* row = new QHBoxLayout;
+    row->setContentsMargins(Look::Step * 2, Look::Step, Look::Step * 2, Look::Step);
+    row->addStretch();
+    row->addWidget(presets);
+    row->addWidget(more);
+    return row;
+}
+
+QLayout* CDevelopPage::MakeButtons()
+{
+    QPushButton *reset = PushButton(Str(150009, "Reset")), *cancel = PushButton(Str(150187, "Cancel")),
+                *save = PushButton(Str(150014, "Save"), ButtonKind::Default);
+    connect(reset, &QPushButton::clicked, this, [this] { ResetScope(m_preview.Session(), {}); });
+    connect(cancel, &QPushButton::clicked, this, &CDevelopPage::CancelClicked);
+    connect(save, &QPushButton::clicked, this, &CDevelopPage::SaveClicked);
+    auto* row = new QHBoxLayout;
+    row->setContentsMargins(Look::PaneMargin, Look::RowGap, Look::PaneMargin, Look::RowGap);
+    row->setSpacing(Look::Step * 2);
+    row->addWidget(reset);
+    row->addStretch();
+    row->addWidget(cancel);
+    row->addWidget(save);
+    return row;
+}
+
+DevelopTab CDevelopPage::GetTab() const
+{
+    return DevelopTab(m_pTabs->currentIndex());
+}
+
+void CDevelopPage::SelectTab(DevelopTab tab)
+{
+    m_pTabs->setCurrentIndex(int(tab));
+}
+
+void CDevelopPage::ShowTab()
+{
+    m_preview.EndTool();
+    m_pColumns->setCurrentIndex(m_pTabs->currentIndex());
+    auto* column = static_cast<CPropsColumn*>(m_pColumns->currentWidget());
+    if (column->widget())
+        return;
+    std::vector<CPropsGroup*> groups;
+    for (const DevelopGroupInfo& info : GetDevelopGroups())
+        if (info.tab == GetTab())
+            groups.push_back(new CDevelopGroup(info, m_preview));
+    column->SetGroups(groups);
+}
+
+void CDevelopPage::UnfoldGroups(bool open)
+{
+    for (CDevelopGroup* group : m_pColumns->currentWidget()->findChildren<CDevelopGroup*>())
+        group->Unfold(open);
+}
+
+void CDevelopPage::contextMenuEvent(QContextMenuEvent* event)
+{
+    QMenu menu(this);
+    menu.addAction(Str(150188, "Open all groups"), [this] { UnfoldGroups(true); });
+    menu.addAction(Str(150189, "Close all groups"), [this] { UnfoldGroups(false); });
+    menu.exec(event->globalPos());
+}
+
+} // namespace orv

@@ -1,0 +1,42 @@
+// CDevelopPage: Develop's panel: four tabs of groups, and below them Reset, Cancel and Save.
+#pragma once
+
+#include "Common/ZozuDez/Develop/DevelopGroupTable.h"
+
+#include <QWidget>
+
+class QStackedWidget;
+class QTabBar;
+
+namespace orv {
+
+class CDevelopPreview;
+
+class CDevelopPage final : public QWidget {
+    Q_OBJECT
+
+public:
+    explicit CDevelopPage(CDevelopPreview& preview, QWidget* parent = nullptr);
+
+    [[nodiscard]] DevelopTab GetTab() const;
+    void SelectTab(DevelopTab tab);
+    void UnfoldGroups(bool open); // of the tab that is seen
+
+Q_SIGNALS:
+    void SaveClicked();
+    void CancelClicked();
+
+protected:
+    void contextMenuEvent(QContextMenuEvent* event) override;
+
+private:
+    [[nodiscard]] QLayout* MakeMenus();
+    [[nodiscard]] QLayout* MakeButtons();
+    void ShowTab();
+
+    CDevelopPreview& m_preview;
+    QTabBar* const m_pTabs;
+    QStackedWidget* const m_pColumns; // each is filled when it is first seen
+};
+
+} // namespace orv

@@ -1,0 +1,156 @@
+#include "Common/ZozuDez/Develop/CDevelopSession.h"
+
+#include "Common/PImage/CDIB.h"
+#include "Common/PImage/Develop/Settings/DevelopText.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Common/ZozuDez/Develop/DevelopCrop.h"
+#include "Common/ZozuDez/Develop/DevelopGroupTable.h"
+
+namespace orv {
+
+namespace {
+
+constexpr size_t MostSteps = 1000;
+
+bool IsSame(const DevelopGroups& a, const DevelopGroups& b)
+{
+    return a == b;
+}
+
+// The colour table aside, whose text has megabytes: IsEqual looks at all of it.
+QString StoredValues(const CDevelopParams& params)
+{
+    return SerializeDevelopParams(params, ~DevelopGroupSelection{DevelopGroup::LUT});
+}
+
+CDevelopParams MakeDefaults(bool isRaw)
+{
+    CDevelopParams params(isRaw ? CDevelopParams::Defaults::Raw : CDevelopParams::Defaults::Plain);
+    if (const QString space = GetDevelopKey().GetString(DefaultOutputSpaceValue, {});
+        isRaw && IsKnownColorProfileName(space))
+        params.ColorProfile = {{{true}}, space};
+    return params;
+}
+
+} // namespace
+
+bool CDevelopSession::Open(DevelopPicture picture)
+{
+    m_picture = std::move(picture);
+    m_isGrey = IsOpen() && (IsRaw() ? m_picture.raw->channelCount == 1 : m_picture.source->IsGrayscale());
+    m_params = m_defaults = MakeDefaults(IsRaw());
+    const bool isRead = m_picture.settings.isEmpty() || DeserializeDevelopParams(m_picture.settings, m_params);
+    m_loaded = m_saved = m_params;
+    m_steps = {{Str(150000, "Opened"), m_params}};
+    m_position = 0;
+    m_mayMerge = false;
+    m_snapshots.ReplaceSnapshots(m_picture.snapshots);
+    Q_EMIT Opened();
+    Announce();
+    return isRead;
+}
+
+CDevelopGeometryMapper CDevelopSession::GetMapper(DevelopGeometry::Cropping cropping) const
+{
+    return {DevelopGeometry(m_params, IsRaw() ? m_picture.raw->orientation : SensorOrientation(), cropping),
+        m_picture.source->GetSize()};
+}
+
+void CDevelopSession::ReloadDefaults()
+{
+    m_defaults = MakeDefaults(IsRaw());
+    Announce();
+}
+
+void CDevelopSession::Preview(CDevelopParams params)
+{
+    if (!IsOpen() || IsSame(params, m_params))
+        return;
+    if (params.Crop == m_params.Crop && MovesOutline(m_params, params))
+        params.Crop = CarryCrop(m_steps[m_position].params, params, m_picture);
+    m_params = std::move(params);
+    m_isSettled = false;
+    Q_EMIT Changed();
+}
+
+void CDevelopSession::Commit(const QString& name, Merge merge)
+{
+    if (m_isSettled)
+        return;
+    if (!IsSame(m_params, m_steps[m_position].params)) {
+        const bool merges = merge == Merge::WithSameName && m_mayMerge && m_steps[m_position].name == name;
+        m_steps.resize(size_t(m_position) + !merges);
+        m_steps.push_back({name, m_params});
+        if (m_steps.size() > MostSteps)
+            m_steps.erase(m_steps.begin() + 1);
+        m_position = int(m_steps.size()) - 1;
+        m_mayMerge = merge == Merge::WithSameName;
+        m_snapshots.ClearCurrentSnapshot();
+    }
+    Announce();
+}
+
+void CDevelopSession::Apply(const CDevelopParams& from, DevelopGroupSelection groups, const QString& name)
+{
+    if (!IsOpen())
+        return;
+    CDevelopParams params = m_params;
+    params.CopySelectedGroups(from, groups);
+    Settle();
+    if (groups.Has(DevelopGroup::Crop)) { // it comes with the outline that it was made for
+        m_params = std::move(params);
+        m_isSettled = false;
+    } else {
+        Preview(std::move(params));
+    }
+    Commit(name);
+}
+
+void CDevelopSession::Settle()
+{
+    Commit(Str(150001, "Change of settings"));
+}
+
+void CDevelopSession::GoToStep(int position)
+{
+    if (position < 0 || position >= int(m_steps.size()))
+        return;
+    m_params = m_steps[m_position = position].params;
+    m_mayMerge = false;
+    m_snapshots.ClearCurrentSnapshot();
+    Announce();
+}
+
+void CDevelopSession::Undo()
+{
+    Settle();
+    GoToStep(m_position - 1);
+}
+
+void CDevelopSession::ApplySnapshot(const QString& name)
+{
+    const Snapshot* snapshot = m_snapshots.Find(name);
+    CDevelopParams params = m_defaults;
+    if (!snapshot || !DeserializeDevelopParams(snapshot->settings, params))
+        return;
+    Apply(params, DevelopGroupSelection::All(), Str(150002, "Snapshot “%1”").arg(name));
+    m_snapshots.SelectSnapshot(name);
+}
+
+void CDevelopSession::MarkSaved()
+{
+    m_saved = m_params;
+    m_mayMerge = m_differsInDetail = false; // undo can come back to what was saved
+    m_snapshots.MarkSaved();
+    Q_EMIT Settled();
+}
+
+void CDevelopSession::Announce()
+{
+    m_isSettled = true;
+    m_differsInDetail = !IsSame(m_params, m_saved) && StoredValues(m_params) != StoredValues(m_saved);
+    Q_EMIT Changed();
+    Q_EMIT Settled();
+}
+
+} // namespace orv

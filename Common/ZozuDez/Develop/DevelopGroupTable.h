@@ -1,0 +1,37 @@
+// The tabs of Develop's panel and their groups, in the order in which they stand.
+#pragma once
+
+#include "Common/PImage/Develop/Settings/CDevelopParams.h"
+#include "Common/Presets/CORVPreset.h"
+#include "Common/Utils/RegKey.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+namespace orv {
+
+class CDevelopGroup;
+class CDevelopSession;
+
+enum class DevelopTab { Tune, Detail, Geometry, Repair };
+inline constexpr DevelopTab AllDevelopTabs[]
+    = {DevelopTab::Tune, DevelopTab::Detail, DevelopTab::Geometry, DevelopTab::Repair};
+
+struct DevelopGroupInfo {
+    DevelopTab tab;
+    int title;
+    void (*fill)(CDevelopGroup&);
+    CDevelopParamBase& (*state)(CDevelopParams&); // that its switch switches; null: it has no tools in its title
+    DevelopGroupSelection groups;
+    CORVPreset::PresetTypes presets;
+    bool (*isListed)(const CDevelopSession&) = nullptr; // null: always
+    bool startsOpen = false;
+    bool hasRawDefault = false;
+};
+
+[[nodiscard]] std::span<const DevelopGroupInfo> GetDevelopGroups();
+[[nodiscard]] QString GetTabTitle(DevelopTab tab);
+[[nodiscard]] DevelopGroupSelection GetTabGroups(DevelopTab tab);
+
+[[nodiscard]] RegKey GetDevelopKey(); // where Develop keeps the person's habits
+inline const QString DefaultOutputSpaceValue = QStringLiteral("DefaultOutputColorSpace");
+
+} // namespace orv

@@ -1,0 +1,36 @@
+// What can be done with the settings of a group, a tab or the whole picture at once: presets, copy, paste, reset.
+#pragma once
+
+#include "Common/PImage/Develop/Settings/CDevelopParams.h"
+#include "Common/Presets/CORVPreset.h"
+
+class QMenu;
+class QWidget;
+
+namespace orv {
+
+class CDevelopPreview;
+class CDevelopSession;
+
+struct DevelopScope {
+    QString title; // empty: the whole picture
+    CORVPreset::PresetTypes presets = CORVPreset::PRESET_DEVELOP_GLOBAL;
+    DevelopGroupSelection groups = DevelopGroupSelection::All();
+    bool hasRawDefault = false; // the person may say how RAW files start
+};
+
+void ShowScopeMenu(CDevelopPreview& preview, const DevelopScope& scope, QWidget* below);
+void ApplyDevelopPreset(CDevelopPreview& preview, const PresetPtr& preset);
+// For the whole picture, saving and copying ask which groups are meant.
+void SaveDevelopPreset(CDevelopPreview& preview, const DevelopScope& scope, QWidget* owner);
+void ResetScope(CDevelopSession& session, const DevelopScope& scope);
+
+void CopyScope(CDevelopPreview& preview, const DevelopScope& scope, QWidget* owner);
+void PasteScope(CDevelopPreview& preview, const DevelopScope& scope);
+
+// Those of the picture that was saved last, for the next one.
+void RememberLastUsedSettings(const CDevelopParams& params);
+[[nodiscard]] QString GetLastUsedSettings();
+void ApplyLastUsedSettings(CDevelopPreview& preview, const DevelopScope& scope);
+
+} // namespace orv

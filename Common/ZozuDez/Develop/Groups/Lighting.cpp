@@ -1,0 +1,269 @@
+// Lighting: brightens and darkens by how bright the surroundings are. The engine makes its curves of these values.
+#include "Common/PImage/Filters/Tone/CLCELightCurve.h"
+#include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
+#include "Common/ZozuDez/Develop/CDevelopGroup.h"
+#include "Common/ZozuDez/Develop/Groups/Groups.h"
+#include "Common/ZozuDez/View/Pickers/CDragTool.h"
+
+#include <QComboBox>
+#include <QHBoxLayout>
+#include <QToolButton>
+
+namespace orv {
+
+namespace {
+
+using P = CDevelopParams;
+using L = CDevelopLightingParams;
+using enum LightSide;
+
+constexpr int BandCounts[] = {2, 3, 5, 7, 9}, UsualBandCount = 5, MostBands = 9;
+
+L::Kind KindOf(const P& params)
+{
+    return params.Lighting.Mode == L::Kind::NotSet ? L::Kind::Simple : params.Lighting.Mode;
+}
+
+int CountBands(const L& lighting)
+{
+    return lighting.Tarvix.NumEQPoints >= 2 ? std::min(lighting.Tarvix.NumEQPoints, MostBands) : UsualBandCount;
+}
+
+auto& BandsOf(auto& lighting, LightSide side)
+{
+    return side == Brightening ? lighting.Tarvix.BrighteningEQPoints : lighting.Tarvix.DarkeningEQPoints;
+}
+
+// From now on the values count, not curves that were stored with them.
+L& Touched(P& params)
+{
+    params.Lighting.Mode = KindOf(params);
+    params.Lighting.UseCurves = false;
+    params.Lighting.Tarvix.NumEQPoints = CountBands(params.Lighting);
+    return params.Lighting;
+}
+
+DevelopNumber Touching(const DevelopNumber& number, const std::function<void(L&)>& then = {})
+{
+    return {number.get, [=](P& p, double value) {
+                L& lighting = Touched(p);
+                number.set(p, value);
+                if (then)
+                    then(lighting);
+            }};
+}
+
+// The slider tells the root, which gives small amounts more room.
+DevelopNumber Squared(const DevelopNumber& number)
+{
+    return {[=](const P& p) { return std::sqrt(std::max(number.get(p), 0.0)) * 100; },
+        [=](P& p, double value) { number.set(p, value * value / 10000); }};
+}
+
+// Above 100 it grows faster: to 1 + `reach` at 200.
+DevelopNumber Amplified(const DevelopNumber& number, double reach, double power)
+{
+    return {[=](const P& p) {
+                const double value = number.get(p);
+                return 100 * (value <= 1 ? value : 1 + std::pow((value - 1) / reach, 1 / power));
+            },
+        [=](P& p, double shown) {
+            number.set(p, shown <= 100 ? shown / 100 : 1 + std::pow(shown / 100 - 1, power) * reach);
+        }};
+}
+
+class CLightingEditor final : public QObject {
+public:
+    explicit CLightingEditor(CDevelopGroup& group);
+
+private:
+    void AddSimple();
+    void AddEqualizer();
+    void AddBands(LightSide side);
+    void AddAdvanced();
+    [[nodiscard]] CLCELightCurve& Model();
+    void FitBands(L& lighting, LightSide side);
+    void SetAutomatically(L& lighting);
+    void OnPointer(const DragToolEvent& event);
+
+    CDevelopGroup& m_group;
+    CLCELightCurve m_model;
+    L m_beforeDrag;
+};
+
+CLightingEditor::CLightingEditor(CDevelopGroup& group)
+    : QObject(&group)
+    , m_group(group)
+{
+    m_model.SetPerceptual(true);
+    const DevelopNumber mode{
+        [](const P& p) { return int(KindOf(p)); }, [](P& p, double index) { Touched(p).Mode = L::Kind(int(index)); }};
+    group.AddRow(Str(150031, "Method"),
+        {group.Bind(MakeChoice({Str(150044, "Simple"), Str(150045, "Tone equalizer"), Str(150046, "Advanced")}),
+             Str(150031, "Method"), mode),
+            group.MakeDragButton(Str(150047, "Drag an area of the picture brighter or darker"),
+                [this](const DragToolEvent& event) { OnPointer(event); })});
+    AddSimple();
+    AddEqualizer();
+    AddAdvanced();
+    group.BeginPart();
+    group.AddRow({}, {nullptr, group.MakeButton(Str(150048, "Automatic"), [this] {
+                          if (Model().GetStatistics())
+                              m_group.Change([this](P& p) { SetAutomatically(Touched(p)); }, Str(150048, "Automatic"));
+                      })});
+}
+
+CLCELightCurve& CLightingEditor::Model()
+{
+    if (const auto& statistics = m_group.Preview().GetStatistics().lighting)
+        m_model.SetImageStatistics(statistics);
+    else
+        m_model.ClearStatistics();
+    return m_model;
+}
+
+void CLightingEditor::AddSimple()
+{
+    m_group.BeginPart([](const P& p) { return KindOf(p) == L::Kind::Simple; });
+    m_group.AddSliders({
+        {Str(150049, "Shadows"), Touching({DEVELOP_FIELD(Lighting.Simple.Shadows), 0.01}), -100},
+        {Str(150050, "Midtones"), Touching({DEVELOP_FIELD(Lighting.Simple.Midtones), 0.01}), -100},
+        {Str(150051, "Highlights"), Touching({DEVELOP_FIELD(Lighting.Simple.Highlights), 0.01}), -100},
+    });
+}
+
+void CLightingEditor::AddEqualizer()
+{
+    m_group.BeginPart([](const P& p) { return KindOf(p) == L::Kind::Equalizer; });
+    m_group.AddSliders({
+        {Str(150052, "Brighten"),
+            Touching(Squared(DEVELOP_FIELD(Lighting.Tarvix.Brightening)), [this](L& l) { FitBands(l, Brightening); })},
+        {Str(150053, "Darken"),
+            Touching(Squared(DEVELOP_FIELD(Lighting.Tarvix.Darkening)), [this](L& l) { FitBands(l, Darkening); })},
+    });
+    QComboBox* counts = MakeChoice();
+    for (const int count : BandCounts)
+        counts->addItem(QString::number(count));
+    const DevelopNumber index{
+        [](const P& p) { return double(std::ranges::find(BandCounts, CountBands(p.Lighting)) - BandCounts); },
+        [this](P& p, double chosen) {
+            Touched(p).Tarvix.NumEQPoints = BandCounts[int(chosen)];
+            FitBands(p.Lighting, Brightening);
+            FitBands(p.Lighting, Darkening);
+        }};
+    m_group.AddRow(Str(150054, "Bands"), {m_group.Bind(counts, Str(150054, "Bands"), index)});
+    AddBands(Brightening);
+    AddBands(Darkening);
+}
+
+// The shadows are at the left; darkening hangs downwards.
+void CLightingEditor::AddBands(LightSide side)
+{
+    auto* row = new QWidget;
+    auto* line = new QHBoxLayout(row);
+    line->setContentsMargins(0, 0, 0, 0);
+    line->setSpacing(0);
+    row->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+    row->setFixedHeight(110);
+    m_group.Add(row);
+    const bool isUp = side == Brightening;
+    for (int band = 0; band < MostBands; ++band) {
+        const DevelopNumber value(
+            [=](auto& p) -> auto& { return BandsOf(p.Lighting, side)[band]; }, isUp ? 0.01 : -0.01);
+        const auto byHand
+            = [isUp](L& l) { (isUp ? l.Tarvix.IsAutoBrightenCurve : l.Tarvix.IsAutoDarkenCurve) = false; };
+        QWidget* slider = m_group.MakeSlider(
+            {(isUp ? Str(150055, "Brighten band %1") : Str(150056, "Darken band %1")).arg(band + 1),
+                Touching(value, byHand), isUp ? 0.0 : -100.0, isUp ? 100.0 : 0.0},
+            true);
+        slider->setMinimumSize(1, 1);
+        line->addWidget(slider, 1);
+        m_group.ShowIf(slider, [band](const P& p) { return band < CountBands(p.Lighting); });
+    }
+}
+
+void CLightingEditor::AddAdvanced()
+{
+    m_group.BeginPart([](const P& p) { return KindOf(p) == L::Kind::Advanced; });
+    m_group.AddSliders({
+        {Str(150049, "Shadows"), Touching(Squared(DEVELOP_FIELD(Lighting.Advanced.BrighteningComp)))},
+        {Str(150057, "Brighten by"), Touching(Amplified(DEVELOP_FIELD(Lighting.Advanced.BrighteningAmp), 4, 1)), 1,
+            200},
+        {Str(150051, "Highlights"), Touching(Squared(DEVELOP_FIELD(Lighting.Advanced.DarkeningComp)))},
+        {Str(150058, "Darken by"), Touching(Amplified(DEVELOP_FIELD(Lighting.Advanced.DarkeningAmp), 5, 3)), 1, 200},
+    });
+}
+
+// As far as the picture bears it, times the side's amount.
+void CLightingEditor::FitBands(L& lighting, LightSide side)
+{
+    const bool isUp = side == Brightening;
+    const int count = CountBands(lighting);
+    const std::vector<double> most = Model().GetAutomaticBands(side, count, isUp ? 3.5 : 1.5, 150.0 / count);
+    BandsOf(lighting, side).fill(0);
+    for (size_t band = 0; band < most.size(); ++band)
+        BandsOf(lighting, side)[band]
+            = std::clamp(most[band] * (isUp ? lighting.Tarvix.Brightening : lighting.Tarvix.Darkening), 0.0, 1.0);
+    (isUp ? lighting.Tarvix.IsAutoBrightenCurve : lighting.Tarvix.IsAutoDarkenCurve) = true;
+}
+
+void CLightingEditor::SetAutomatically(L& lighting)
+{
+    const double up = std::min(std::abs(Model().GetAutomaticCompression(Brightening)), 1.0),
+                 down = std::min(std::abs(Model().GetAutomaticCompression(Darkening)), 1.0);
+    if (lighting.Mode == L::Kind::Advanced) {
+        lighting.Advanced = {up, down};
+    } else if (lighting.Mode == L::Kind::Equalizer) {
+        lighting.Tarvix.Brightening = up * up;
+        lighting.Tarvix.Darkening = down * down / 4;
+        FitBands(lighting, Brightening);
+        FitBands(lighting, Darkening);
+    } else if (const auto amounts = Model().GetAutomaticLevelAmounts()) {
+        lighting.Simple = {amounts->shadows, amounts->midtones, amounts->highlights};
+    }
+}
+
+void CLightingEditor::OnPointer(const DragToolEvent& event)
+{
+    constexpr double WholeHeight = 300; // of the hand's way
+    if (event.kind == DragToolEvent::DragStarted)
+        m_beforeDrag = m_group.Params().Lighting;
+    if (event.kind == DragToolEvent::DragEnded)
+        m_group.Commit(Str(150059, "Dragged on the picture"));
+    const CDIBPtr& levels = m_group.Preview().GetStatistics().levels.white;
+    if (event.kind != DragToolEvent::DragMoved || !levels || !QRectF(0, 0, 1, 1).contains(event.startRelative))
+        return;
+    const double level = levels
+                             ->GetPixel(int(event.startRelative.x() * (levels->GetWidth() - 1)),
+                                 int(event.startRelative.y() * (levels->GetHeight() - 1)))
+                             .green
+        / 255.0;
+    const double way = (event.start.y() - event.current.y()) / WholeHeight;
+    m_group.Change([&](P& p) {
+        p.Lighting = m_beforeDrag;
+        L& lighting = Touched(p);
+        lighting.Active = true;
+        const auto move = [](double& value, double by, double least) { value = std::clamp(value + by, least, 1.0); };
+        if (lighting.Mode == L::Kind::Simple) {
+            L::SimpleValues& simple = lighting.Simple;
+            move(level < 1 / 3.0 ? simple.Shadows : level < 2 / 3.0 ? simple.Midtones : simple.Highlights, way, -1);
+        } else if (lighting.Mode == L::Kind::Advanced) {
+            move(way > 0 ? lighting.Advanced.BrighteningComp : lighting.Advanced.DarkeningComp, std::abs(way), 0);
+        } else {
+            const int band = qRound(level * (CountBands(lighting) - 1));
+            const double sum = BandsOf(lighting, Brightening)[band] - BandsOf(lighting, Darkening)[band] + way;
+            BandsOf(lighting, Brightening)[band] = std::clamp(sum, 0.0, 1.0);
+            BandsOf(lighting, Darkening)[band] = std::clamp(-sum, 0.0, 1.0);
+            lighting.Tarvix.IsAutoBrightenCurve = lighting.Tarvix.IsAutoDarkenCurve = false;
+        }
+    });
+}
+
+} // namespace
+
+void FillLighting(CDevelopGroup& group)
+{
+    new CLightingEditor(group);
+}
+
+} // namespace orv

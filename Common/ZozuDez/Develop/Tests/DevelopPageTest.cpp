@@ -1,0 +1,260 @@
+#include "Common/PImage/Develop/DevelopProcessing.h"
+#include "Common/PImage/Develop/Settings/DevelopText.h"
+#include "Common/PImage/Develop/Tests/DevelopSamples.h"
+#include "Common/PImage/ToQImage.h"
+#include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
+#include "Common/ZozuDez/Develop/CDevelopGroup.h"
+#include "Common/ZozuDez/Develop/CDevelopPage.h"
+#include "Common/ZozuDez/Develop/DevelopScope.h"
+#include "Common/ZozuDez/View/CEditDIBView.h"
+#include "Common/ZozuDez/View/CViewTabManager.h"
+
+#include <QAbstractButton>
+#include <QApplication>
+#include <QComboBox>
+#include <QMouseEvent>
+#include <QPainter>
+
+#include <gtest/gtest.h>
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// All hues at all brightnesses, with a grain; a warm grey card in the middle, and a red eye.
+QImage MakeScene()
+{
+    QImage scene(240, 160, QImage::Format_RGB32);
+    for (int y = 0; y < scene.height(); ++y)
+        for (int x = 0; x < scene.width(); ++x)
+            scene.setPixelColor(x, y, QColor::fromHsl(x * 3 / 2, 150, 30 + y * 5 / 4 + (x * 7 + y * y) % 13));
+    QPainter painter(&scene);
+    painter.fillRect(100, 60, 40, 40, QColor(150, 130, 105));
+    painter.fillRect(38, 38, 5, 5, QColor(230, 20, 20));
+    return scene;
+}
+
+struct Develop {
+    explicit Develop(bool isRaw = false)
+    {
+        canvas.resize(480, 400);
+        canvas.show();
+        page.show();
+        session.Open(
+            isRaw ? DevelopPicture{Photograph(MakeScene()), MakeCamera()} : DevelopPicture{FromQImage(MakeScene())});
+        for (const DevelopTab tab : AllDevelopTabs) {
+            page.SelectTab(tab);
+            page.UnfoldGroups(true);
+        }
+        preview.Wait();
+    }
+
+    template<typename Widget = QAbstractButton>
+    Widget& Find(const QString& group, const QString& name)
+    {
+        for (CDevelopGroup* candidate : page.findChildren<CDevelopGroup*>())
+            for (Widget* widget : candidate->findChildren<Widget*>())
+                if (candidate->GetTitle() == group && widget->isVisibleTo(candidate)
+                    && (widget->accessibleName() == name || widget->property("text") == name))
+                    return *widget;
+        throw std::runtime_error("there is no " + name.toStdString());
+    }
+    void Set(const QString& group, const QString& slider, double value)
+    {
+        Find<CMirellFancySlider>(group, slider).SetValueByUser(value, CValueControl::Settled::Yes);
+    }
+    void Drag(QPointF from, QPointF to, Qt::MouseButton button = Qt::LeftButton)
+    {
+        preview.Wait();
+        const auto send = [&](QEvent::Type type, QPointF at, Qt::MouseButton changed, Qt::MouseButtons down) {
+            const QPointF place = canvas.View().ImageToViewPoint(at);
+            QMouseEvent event(type, place, canvas.View().mapToGlobal(place), changed, down, {});
+            QApplication::sendEvent(&canvas.View(), &event);
+        };
+        send(QEvent::MouseButtonPress, from, button, button);
+        for (int step = 1; step <= 4 && from != to; ++step)
+            send(QEvent::MouseMove, from + (to - from) * step / 4, Qt::NoButton, button);
+        send(QEvent::MouseButtonRelease, to, button, {});
+    }
+    // As a file would get it: by way of the stored text.
+    [[nodiscard]] QImage Saved() const
+    {
+        const DevelopPicture& picture = session.GetPicture();
+        return ToQImage(ApplyDevelopProcessing(
+            picture.source, SerializeDevelopParams(session.GetParams()), {.raw = picture.raw, .format = FormatBGR24}));
+    }
+
+    CDevelopSession session;
+    CViewTabManager canvas;
+    CDevelopPreview preview{session, canvas};
+    CDevelopPage page{preview};
+};
+
+int Spread(QColor colour)
+{
+    return std::max({colour.red(), colour.green(), colour.blue()})
+        - std::min({colour.red(), colour.green(), colour.blue()});
+}
+
+} // namespace
+
+TEST(DevelopPage, EverySliderIsOneStepOfItsOwnGroupAndSurvivesTheText)
+{
+    for (const bool isRaw : {false, true}) {
+        Develop test(isRaw);
+        for (const DevelopGroupInfo& info : GetDevelopGroups()) {
+            const auto groups = test.page.findChildren<CDevelopGroup*>();
+            CDevelopGroup* group = *std::ranges::find(groups, Str(info.title), &CDevelopGroup::GetTitle);
+            const QImage before = test.Saved();
+            int moved = 0;
+            for (CMirellFancySlider* slider : group->findChildren<CMirellFancySlider*>()) {
+                if (info.tab == DevelopTab::Repair || group->isHidden() || !slider->isVisibleTo(group)
+                    || !slider->isEnabled())
+                    continue;
+                SCOPED_TRACE((group->GetTitle() + u' ' + slider->accessibleName()).toStdString());
+                const CDevelopParams earlier = test.session.GetParams();
+                const double shownBefore = slider->GetValue();
+                slider->SetValueByUser(slider->Least() * 0.4 + slider->Greatest() * 0.6, CValueControl::Settled::No);
+                slider->SetValueByUser(slider->Least() * 0.3 + slider->Greatest() * 0.7, CValueControl::Settled::Yes);
+                const double shown = slider->GetValue();
+                ASSERT_EQ(test.session.GetPosition(), ++moved);
+
+                CDevelopParams read = earlier;
+                DeserializeDevelopParams(SerializeDevelopParams(test.session.GetParams(),
+                                             info.groups | DevelopGroupSelection{DevelopGroup::Crop}),
+                    read);
+                EXPECT_TRUE(read.IsEqual(&test.session.GetParams()));
+                test.session.Undo();
+                EXPECT_EQ(slider->GetValue(), shownBefore);
+                test.session.Redo();
+                EXPECT_EQ(slider->GetValue(), shown);
+            }
+            EXPECT_TRUE(moved == 0 || test.Saved() != before) << group->GetTitle().toStdString();
+            test.session.GoToStep(0);
+            EXPECT_FALSE(test.session.IsModified());
+        }
+    }
+}
+
+TEST(DevelopPage, ThePickerMakesGreyWhereverThePictureIsTurned)
+{
+    for (const bool isRaw : {false, true}) {
+        Develop test(isRaw);
+        test.Find(u"Turn and straighten"_s, u"Turn right"_s).click();
+        ASSERT_GT(Spread(test.Saved().pixelColor(80, 120)), 30);
+        test.Find(u"White balance"_s, u"Click on something that should be grey"_s).click();
+        test.Drag({80, 120}, {80, 120});
+        EXPECT_LE(Spread(test.Saved().pixelColor(80, 120)), 6) << isRaw;
+        EXPECT_EQ(test.session.GetPosition(), 2);
+    }
+}
+
+TEST(DevelopPage, ADrawnLineBecomesLevelAndNoCornerIsEmpty)
+{
+    Develop test;
+    test.Find(u"Turn and straighten"_s, u"Draw along something level or upright"_s).click();
+    test.Drag({40, 90}, {200, 70});
+    const CDevelopGeometryMapper mapper = test.session.GetMapper();
+    EXPECT_NEAR(mapper.MapToOutput({40, 90}).y(), mapper.MapToOutput({200, 70}).y(), 1);
+    const QRectF all({}, mapper.GetOutputSize());
+    EXPECT_NEAR(all.width() / all.height(), 1.5, 0.03);
+    for (const QPointF corner : QPolygonF(all))
+        EXPECT_TRUE(QRectF(-0.5, -0.5, 241, 161).contains(mapper.MapToSource(corner)));
+
+    test.Set(u"Turn and straighten"_s, u"Straighten"_s, 0);
+    EXPECT_EQ(test.Saved().size(), QSize(240, 160));
+}
+
+TEST(DevelopPage, ADraggedCropTurnsAlong)
+{
+    Develop test;
+    test.Find(u"Crop"_s, u"Frame"_s).click();
+    test.Drag({239.5, 159.5}, {120, 80});
+    const QImage cropped = test.Saved();
+    EXPECT_NEAR(cropped.width(), 120, 2);
+    EXPECT_EQ(test.canvas.View().GetImageSize(), QSize(240, 160));
+
+    test.Find(u"Turn and straighten"_s, u"Turn left"_s).click();
+    test.preview.EndTool();
+    test.preview.Wait();
+    EXPECT_EQ(test.Saved(), cropped.transformed(QTransform().rotate(-90)));
+    EXPECT_EQ(test.canvas.View().GetImageSize(), cropped.size().transposed());
+}
+
+TEST(DevelopPage, ToolsWorkWhereTheHandIs)
+{
+    Develop test;
+    const QImage before = test.Saved();
+    test.Find(u"Red eyes"_s, u"Mark eyes"_s).click();
+    test.Drag({40.5, 40.5}, {40.5, 40.5});
+    test.Set(u"Red eyes"_s, u"Size"_s, 50);
+    EXPECT_LT(test.Saved().pixelColor(40, 40).red(), 120);
+
+    test.Find<QComboBox>(u"Heal and clone"_s, u"Method"_s).setCurrentIndex(1);
+    test.Set(u"Heal and clone"_s, u"Size"_s, 70);
+    test.Find(u"Heal and clone"_s, u"Repair brush"_s).click();
+    test.Drag({120, 80}, {120, 80}, Qt::RightButton);
+    test.Drag({200, 30}, {204, 30});
+    EXPECT_NEAR(test.Saved().pixelColor(202, 30).blue(), 105, 6);
+
+    test.Find(u"Colour bands"_s, u"Drag a colour of the picture up or down"_s).click();
+    test.Drag({80, 50}, {80, 150});
+    EXPECT_LT(Spread(test.Saved().pixelColor(80, 50)), Spread(before.pixelColor(80, 50)) * 2 / 3);
+    EXPECT_NEAR(Spread(test.Saved().pixelColor(160, 50)), Spread(before.pixelColor(160, 50)), 3);
+    EXPECT_EQ(test.session.GetPosition(), 4);
+}
+
+TEST(DevelopPage, ASwitchKeepsTheValuesAndTheOriginalIsOnlyShown)
+{
+    Develop test;
+    const QImage plain = test.Saved();
+    test.Set(u"General"_s, u"Exposure"_s, 1);
+    const QImage bright = test.Saved();
+    test.preview.Wait();
+    EXPECT_EQ(ToQImage(test.canvas.View().GetImage()).pixel(120, 80), bright.pixel(120, 80));
+    test.canvas.ShowOriginal(true);
+    test.preview.Wait();
+    EXPECT_EQ(ToQImage(test.canvas.View().GetImage()).pixel(120, 80), plain.pixel(120, 80));
+
+    for (const QImage& expected : {plain, bright}) {
+        test.Find(u"General"_s, u"Use General"_s).click();
+        EXPECT_EQ(test.Saved(), expected);
+    }
+    test.session.MarkSaved();
+    test.Find(u"General"_s, u"Reset General"_s).click();
+    EXPECT_TRUE(test.session.IsModified());
+    test.session.Undo();
+    EXPECT_FALSE(test.session.IsModified());
+}
+
+TEST(DevelopPage, PastingTakesOnlyWhatWasCopied)
+{
+    Develop test;
+    test.Set(u"General"_s, u"Contrast"_s, 30);
+    test.Set(u"Vignette"_s, u"Strength"_s, -50);
+    CopyScope(test.preview, {.title = u"General"_s, .groups = DevelopGroupSelection::ExposureValues()}, nullptr);
+    test.session.Open({FromQImage(MakeScene())});
+    PasteScope(test.preview, {});
+    EXPECT_EQ(test.session.GetParams().Exposure.Contrast, 30);
+    EXPECT_EQ(test.session.GetParams().PostCropVignette.Strength, 0);
+}
+
+TEST(DevelopSession, SnapshotsComeBackAndLaterChangesLeaveThemAlone)
+{
+    Develop test;
+    CSnapshotController& snapshots = test.session.Snapshots();
+    test.Set(u"General"_s, u"Contrast"_s, 30);
+    const QString settings = SerializeDevelopParams(test.session.GetParams());
+    EXPECT_TRUE(snapshots.AddSnapshot(u"Hard"_s, settings));
+    EXPECT_FALSE(snapshots.AddSnapshot(u"Hard"_s, settings));
+    EXPECT_FALSE(snapshots.AddSnapshot(u"a < b"_s, settings));
+
+    EXPECT_FALSE(test.session.Open({FromQImage(MakeScene()), {}, u"<no settings"_s, snapshots.SaveSnapshots()}));
+    EXPECT_FALSE(test.session.IsModified());
+    EXPECT_EQ(snapshots.GetCurrentName(), u"Hard"_s);
+    test.Set(u"General"_s, u"Contrast"_s, -20);
+    EXPECT_TRUE(snapshots.GetCurrentName().isEmpty());
+    test.session.ApplySnapshot(u"Hard"_s);
+    EXPECT_EQ(test.session.GetParams().Exposure.Contrast, 30);
+}

@@ -1,0 +1,214 @@
+#include "Products/Mirell/DevelopMode/CDevelopSaving.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CImageProxyUtil.h"
+#include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/PImage/Develop/DevelopProcessing.h"
+#include "Common/PImage/Develop/Settings/DevelopText.h"
+#include "Common/RImage/Image.h"
+#include "Common/RImage/SaveImageAs.h"
+#include "Common/Settings/CEditModeOptions.h"
+#include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Common/ZozuDez/Develop/DevelopScope.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/DevelopMode/CDevelopMode.h"
+#include "Products/Mirell/SubModes/Commands.h"
+#include "Products/Mirell/SubModes/SavedPictures.h"
+
+#include <QDateTime>
+#include <QGuiApplication>
+#include <QSessionManager>
+
+using namespace orv;
+
+namespace {
+
+Progress Reporting(MP_Callbacks& progress)
+{
+    return [&progress](int done, int total) {
+        progress.SetPos(done, total);
+        return !progress.IsCancelled();
+    };
+}
+
+} // namespace
+
+CDevelopSaving::CDevelopSaving(IViewerHost& host)
+    : CViewerFeature(host)
+    , m_mode(host.Get<CDevelopMode>())
+    , m_session(m_mode.Session())
+{
+    On(
+        Cmd::SavePicture, [this] { Save(); }, [this](CmdUI& ui) { ui.enabled = m_session.IsModified(); });
+    On(
+        Cmd::SavePictureAs, [this] { SaveAs(); }, [this](CmdUI& ui) { ui.enabled = m_session.IsOpen(); });
+    connect(qGuiApp, &QGuiApplication::commitDataRequest, this, &CDevelopSaving::Rescue, Qt::DirectConnection);
+}
+
+Development CDevelopSaving::GetDevelopment() const
+{
+    const DevelopPicture& picture = m_session.GetPicture();
+    const CDevelopParams untouched(picture.raw ? CDevelopParams::Defaults::Raw : CDevelopParams::Defaults::Plain);
+    const QStringList snapshots = m_session.Snapshots().SaveSnapshots();
+    const bool isTakenBack = snapshots.isEmpty() && m_session.GetParams().IsEqual(&untouched);
+    return {.settings = isTakenBack ? QString() : SerializeDevelopParams(m_session.GetParams()),
+        .snapshots = snapshots,
+        .source = {picture.source, picture.raw, m_mode.GetSource().profile},
+        .variant = m_host.GetOptions()->Get<CDevelopModeOptions>()->alwaysGenerateRIPs ? Development::Variant::Now
+                                                                                       : Development::Variant::Later};
+}
+
+bool CDevelopSaving::ConfirmLosingEdits()
+{
+    return !m_mode.GetSource().losesEdits
+        || MirellMessageBox(&Frame(),
+               Str(150208,
+                   "“%1” was changed in Edit. The developed picture is made from the original, without those changes.")
+                   .arg(m_mode.GetFile()->GetDisplayName()),
+               MessageButtons::OkCancel, MessageIcon::Warning,
+               {.action = Str(129014, "Replace"), .defaultAnswer = MessageAnswer::Cancel})
+        == MessageAnswer::Ok;
+}
+
+bool CDevelopSaving::Save()
+{
+    m_session.Settle();
+    if (!m_session.IsModified())
+        return true;
+    const auto staying = Listing().Stay();
+    const bool hasSettings = m_session.HasUnsavedSettings();
+    if (hasSettings && !ConfirmLosingEdits())
+        return false;
+
+    const DirEntryRefCountPtr file = m_mode.GetFile();
+    CDevelopMode::Source source = m_mode.GetSource();
+    Development development = GetDevelopment();
+    Result<> stored;
+    const auto store = [&](MP_Callbacks& progress) {
+        const auto before = GetFileInfo(file->GetPath());
+        const bool isStill
+            = before && source.file && before->size == source.file->size && before->modified == source.file->modified;
+        if (!isStill) // the settings must fit what is kept as the original
+            development.source = {};
+        if (hasSettings)
+            stored = CImageProxyUtil::Store(file, development, Reporting(progress));
+        else if (!file->SetSnapshots(*development.snapshots))
+            stored = Failure(
+                Str(150209, "The snapshots of “%1” couldn't be saved.").arg(file->GetDisplayName()).toStdString());
+        if (const auto after = GetFileInfo(file->GetPath()); after && isStill)
+            source.file = *after;
+        return true;
+    };
+    const auto outcome = CMirellMarqueeProgressDialog::Run(
+        &Frame(), {.title = Str(21865, "Develop"), .text = Str(21942, "Saving the develop settings…"), .work = store});
+    if (!stored && stored.error().code != ECANCELED)
+        MirellMessageBox(&Frame(),
+            QString::fromStdString(stored.error().message) + u' '
+                + Str(150210, "The picture stays open with your changes."),
+            MessageButtons::Ok, MessageIcon::Error);
+    if (!stored || outcome == ORV_ProgressMarqueeResult::Failed)
+        return false;
+
+    source.losesEdits &= !hasSettings;
+    m_mode.GetSource() = source;
+    if (hasSettings && !development.settings.isEmpty())
+        RememberLastUsedSettings(m_session.GetParams());
+    m_session.MarkSaved();
+    AnnounceSavedPicture(m_host, file, file, true);
+    Frame().StatusBar()->ShowNotice(Str(129015, "“%1” is saved.").arg(file->GetDisplayName()));
+    return true;
+}
+
+// The developed picture as a file of its own; the settings stay unsaved.
+void CDevelopSaving::SaveAs()
+{
+    const auto staying = Listing().Stay();
+    const DirEntryRefCountPtr file = m_mode.GetFile();
+    const DevelopPicture picture = m_session.GetPicture();
+    CDevelopParams settings = m_session.GetParams();
+    SaveAsParams params;
+    const auto develop = [&](MP_Callbacks& progress) {
+        settings.m_progress = Reporting(progress);
+        params.pixels = ApplyDevelopProcessing(picture.source, settings, {.raw = picture.raw});
+        return true;
+    };
+    if (CMirellMarqueeProgressDialog::Run(
+            &Frame(), {.title = Str(21865, "Develop"), .text = Str(150211, "Developing…"), .work = develop})
+        != ORV_ProgressMarqueeResult::Succeeded)
+        return;
+    if (!params.pixels)
+        return void(MirellMessageBox(
+            &Frame(), Str(150212, "There isn't enough memory to develop “%1”.").arg(file->GetDisplayName())));
+
+    auto metadata = std::make_shared<CMetadataList>();
+    if (const QByteArray profile = m_mode.GetColourProfile(); !profile.isEmpty())
+        metadata->Add(std::make_shared<CMetadataItem>(MetadataKind::ColorProfile, profile));
+    params.metadata = metadata;
+    params.sourcePath = params.targetPath = file->GetPath();
+    params.protectSource = true;
+    params.originals = &m_host.GetDataManager()->GetOriginalsController();
+    if (!SavePicture(m_host, params))
+        return;
+    if (const DirEntryRefCountPtr saved = m_host.GetDataManager()->GetEntryForPath(params.targetPath))
+        AnnounceSavedPicture(m_host, file, saved, params.keepCatalogData);
+}
+
+// ---- Leaving
+
+bool CDevelopSaving::ConfirmLeave(LeaveReason reason)
+{
+    if (!m_session.IsModified())
+        return true;
+    switch (reason) {
+    case LeaveReason::FileGone:
+        return false;
+    case LeaveReason::Delete:
+        return MirellMessageBox(&Frame(), Str(25688, "The develop settings of this picture aren't saved yet."),
+                   MessageButtons::OkCancel, MessageIcon::Warning,
+                   {.action = CommandName(Cmd::DeletePicture), .defaultAnswer = MessageAnswer::Cancel})
+            == MessageAnswer::Ok;
+    case LeaveReason::EndOfProgram:
+        Rescue();
+        return true;
+    default:
+        return AskToSave();
+    }
+}
+
+bool CDevelopSaving::AskToSave()
+{
+    const auto options = m_host.GetOptions()->Get<CDevelopModeOptions>();
+    // After a failure the question comes all the same, or a full disk would leave no way out.
+    if (options->autoSaveDevelopSettings && Save())
+        return true;
+    MessageAnswer always = MessageAnswer::None;
+    const MessageAnswer chosen
+        = MirellMessageBox(&Frame(), Str(129016, "Save the changes to “%1”?").arg(m_mode.GetFile()->GetDisplayName()),
+            MessageButtons::YesNoCancel, MessageIcon::Question,
+            {.action = CommandName(Cmd::SavePicture),
+                .checkText = options->autoSaveDevelopSettings ? QString() : Str(129019, "Always save without asking"),
+                .remembered = &always,
+                .checkDisablesCancel = true,
+                .refusal = Str(129020, "Don't save")});
+    if (always == MessageAnswer::Yes)
+        options->autoSaveDevelopSettings = true;
+    return chosen == MessageAnswer::Yes ? Save() : chosen == MessageAnswer::No;
+}
+
+// The program or the desktop ends, so nobody minds that this thread waits. The picture itself stays as it is.
+void CDevelopSaving::Rescue()
+{
+    if (!m_session.IsModified())
+        return;
+    CSnapshotController& snapshots = m_session.Snapshots();
+    if (m_session.HasUnsavedSettings()) {
+        const QString now = QLocale().toString(QDateTime::currentDateTime(), u"yyyy-MM-dd HH:mm:ss");
+        snapshots.AddSnapshot(Str(150213, "Not saved on %1").arg(now), SerializeDevelopParams(m_session.GetParams()));
+        snapshots.ClearCurrentSnapshot();
+    }
+    if (!m_mode.GetFile()->SetSnapshots(snapshots.SaveSnapshots()))
+        RememberLastUsedSettings(m_session.GetParams());
+}

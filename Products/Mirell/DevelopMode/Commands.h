@@ -1,0 +1,26 @@
+// The commands of the sub-mode Develop, and the one that leads there.
+#pragma once
+
+#include "Products/Mirell/Edit/Commands.h"
+
+// clang-format off
+ORV_COMMAND(10556, OpenInDevelop, "Develop the picture; its original stays\nDevelop", .icon = "sliders", .keys = "Ctrl+Alt+D")
+ORV_COMMAND(150690, LeaveDevelop, "Go back to where you came from\nLea&ve Develop", .keys = "Ctrl+W")
+
+ORV_COMMAND(150691, CopyOpenSettings, "Copy settings of this picture for others\n&Copy settings…", .icon = "files", .keys = "Ctrl+C")
+ORV_COMMAND(150692, PasteOpenSettings, "Give the picture the settings that were copied\n&Paste settings", .icon = "clipboard", .keys = "Ctrl+V")
+ORV_COMMAND(150693, UseLastSettings, "Give the picture the settings of the one that was saved last\n&Last used settings", .keys = "Ctrl+L")
+ORV_COMMAND(150694, ResetOpenSettings, "Take all settings back to their defaults\nRe&set settings")
+ORV_COMMAND(150695, NewSnapshot, "Keep the present settings with the picture under a name\n&New snapshot…", .icon = "clock-history", .keys = "Ctrl+N")
+ORV_COMMAND(150696, NewDevelopPreset, "Keep the present settings for other pictures under a name\nSave as pr&eset…", .icon = "bookmark-star")
+
+ORV_COMMAND(150680, TuneTab, "&Tune", .keys = "F6")
+ORV_COMMAND(150681, DetailTab, "&Detail", .keys = "F7")
+ORV_COMMAND(150682, GeometryTab, "&Geometry", .keys = "F8")
+ORV_COMMAND(150683, RepairTab, "&Repair", .keys = "F9")
+
+ORV_COMMAND(150684, DevelopPane, "Develop")
+ORV_COMMAND(41323, DevelopHistoryPane, "History")
+ORV_COMMAND(41324, SnapshotsPane, "Snapshots")
+ORV_COMMAND(41356, DevelopHistogramPane, "Histogram", .keys = "Shift+H")
+ORV_COMMAND(41359, DevelopPresetsPane, "Presets")

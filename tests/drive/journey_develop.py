@@ -1,0 +1,104 @@
+"""A person develops a JPEG and a RAW file, finds it all again the next day, and gets the original back."""
+import subprocess
+import sys
+from pathlib import Path
+
+from drive import Desktop, make_pictures, wait_for
+
+with Desktop(sys.argv[1]) as desktop:
+    folder = desktop.home / "Pictures/Walk"
+    make_pictures(folder, 1)
+    photo, camera = folder / "IMG_001.jpg", folder / "IMG_002.dng"
+    subprocess.run([Path(__file__).parents[2] / "tools/make-camera-file", photo, camera, "--size", "1200x800"], check=True)
+    untouched = {file: file.read_bytes() for file in (photo, camera)}
+
+    def look():
+        program.wait_idle()
+        return [desktop.colour_at(x, y) for x in (800, 850, 900) for y in (400, 440)]
+
+    def seen(unlike=None):
+        """The middle of the canvas, once it rests."""
+        return wait_for(lambda: (first := look()) == look() and first != unlike and first, "the picture to rest")
+
+    def sees(colours):
+        wait_for(lambda: look() == colours, "the picture as it was")
+
+    def in_develop(name, size):
+        program.wait_title(name)
+        program.find(size)
+
+    def pull(slider, by):
+        program.find(slider)
+        knob = sorted(program.places(slider), key=lambda place: place["x"])[-2]  # between its caption and its number
+        program.drag(knob, {"x": knob["x"] + by, "y": knob["y"]}, lambda: program.places("Not saved"))
+
+    program = desktop.start("MirellDesk", folder)
+    program.click_row("IMG_001.jpg")
+    program.keys("ctrl+alt+d")
+    in_develop("IMG_001.jpg", "900 × 600")
+    opened = seen()
+    pull("Exposure", 25)
+    brighter = seen(unlike=opened)
+    program.keys("ctrl+z")
+    sees(opened)
+    program.keys("ctrl+y")
+    sees(brighter)
+    program.xdo("keydown", "z")
+    sees(opened)
+    program.xdo("keyup", "z")
+
+    program.keys("ctrl+n")
+    program.wait_title("New snapshot")
+    program.type("Bright")
+    program.keys("Return")
+    program.click_row("Silver")
+    seen(unlike=brighter)
+    program.click("Geometry")
+    program.click("Turn right")
+    program.find("600 × 900")
+
+    # Leaving asks, and Cancel stays.
+    program.keys("Next")
+    program.find("Don't save")
+    program.keys("Escape")
+    in_develop("IMG_001.jpg", "600 × 900")
+    assert photo.read_bytes() == untouched[photo]
+    program.keys("Next")
+    program.find("Don't save")
+    program.keys("Return")
+    program.wait_title("IMG_002.dng")
+    assert (folder / "[Originals]" / photo.name).read_bytes() == untouched[photo]
+    assert subprocess.check_output(["identify", "-format", "%wx%h", photo]) == b"600x900"
+
+    program.click("Tune")
+    program.find("Temperature")
+    as_shot = seen()
+    pull("Exposure", -25)
+    darker = seen(unlike=as_shot)
+    program.click("Save")
+    program.row("IMG_002.dng")
+    wait_for(lambda: (folder / "[Developed]" / "IMG_002.dng.jpg").exists(), "the developed variant")
+    program.close()
+
+    program = desktop.start("MirellDesk", "--develop", camera, photo)
+    program.wait_title("IMG_002.dng")
+    program.find("Exposure")
+    sees(darker)
+    program.keys("Next")
+    in_develop("IMG_001.jpg", "600 × 900")
+    program.click_row("Bright")
+    program.find("900 × 600")
+    sees(brighter)
+
+    # Edit gets what is in the file.
+    program.keys("ctrl+alt+e")
+    program.click("Don't save")
+    program.find("600 × 900, 24 bit")
+    program.click("Develop")
+    program.xdo("mousemove", 800, 400)  # its hint covers the status bar
+    in_develop("IMG_001.jpg", "600 × 900")
+    program.menu("File", "Restore the original…")
+    program.click("Restore")
+    in_develop("IMG_001.jpg", "900 × 600")
+    program.close()
+    assert all(file.read_bytes() == content for file, content in untouched.items())
