@@ -9,10 +9,12 @@
 //   imgtool turn DEGREES FILE...             on disk; JPEG files without loss
 //   imgtool stack OUT.orvc FILE...           the pictures as layers, from the bottom up; a FILE may be a kind:
 //   AdjustmentLayerHSL imgtool flatten FILE.orvc OUT            its layers drawn anew, in the format that OUT names
+//   imgtool filter NUMBER SETTINGS FILE OUT  as its page does; SETTINGS: a settings text, or "Key=1,Key=2", or ""
 //   imgtool blend focus|hdr OUT FILE...      aligned and blended; tells how long each took
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/PImage/Adjustments/CAdjustmentLayerFactory.h"
 #include "Common/PImage/CDIB.h"
+#include "Common/PImage/Convert.h"
 #include "Common/PImage/Scaling.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/RImage/Image.h"
@@ -21,6 +23,7 @@
 #include "Common/RImage/SaveImageAs.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/Vision/MultiImageProcessing.h"
+#include "Common/ZozuDez/Filters/FilterDescription.h"
 
 #include <QElapsedTimer>
 #include <QGuiApplication>
@@ -181,6 +184,40 @@ int Stack(const QString& target, const QStringList& files)
     return Report(target, SaveLayeredFile(document.GetState(), QFileInfo(target).absoluteFilePath()));
 }
 
+std::optional<FilterValues> ReadValues(const FilterDescription& page, const QString& settings)
+{
+    if (settings.startsWith(u'<'))
+        return page.Read(settings);
+    FilterValues values = page.defaults;
+    for (const QString& pair : settings.split(u',', Qt::SkipEmptyParts)) {
+        const std::string key = pair.section(u'=', 0, 0).toStdString();
+        const QString value = pair.section(u'=', 1);
+        if (!values.Find(key))
+            return {};
+        values.Set(
+            key, std::holds_alternative<QString>(*values.Find(key)) ? FilterValues::Value(value) : value.toDouble());
+    }
+    return values;
+}
+
+int Filter(int number, const QString& settings, const QString& file, const QString& target)
+{
+    const FilterDescription* page = FindFilterDescription(number);
+    std::optional<FilterValues> values = page ? ReadValues(*page, settings) : std::nullopt;
+    if (!values) {
+        std::puts("there is no such filter, or these aren't its settings");
+        return 2;
+    }
+    Image image(file);
+    if (!image.DecodeForSaving())
+        return Report(file, image.GetLastError());
+    QElapsedTimer clock;
+    clock.start();
+    const CDIBPtr result = page->Apply(*values, IP_ConvertToAlphaFormat(image.GetDisplayDIB()));
+    std::printf("%s in %lld ms\n", qPrintable(page->info.title), clock.elapsed());
+    return ToQImage(result).save(target) ? 0 : 1;
+}
+
 int Blend(bool isHdr, const QString& target, const QStringList& files)
 {
     using namespace MultiImageProcessing;
@@ -229,7 +266,8 @@ int Flatten(const QString& file, const QString& target)
 int main(int argc, char** argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
-    const bool needsFonts = argc > 1 && std::string_view(argv[1]) == "flatten";
+    const bool needsFonts
+        = argc > 1 && (std::string_view(argv[1]) == "flatten" || std::string_view(argv[1]) == "filter");
     const auto application
         = needsFonts ? std::make_unique<QGuiApplication>(argc, argv) : std::make_unique<QCoreApplication>(argc, argv);
     const QStringList arguments = QCoreApplication::arguments().mid(1);
@@ -252,11 +290,14 @@ int main(int argc, char** argv)
         return Stack(arguments[1], arguments.mid(2));
     if (command == u"flatten" && arguments.size() == 3)
         return Flatten(arguments[1], arguments[2]);
+    if (command == u"filter" && arguments.size() == 5)
+        return Filter(arguments[1].toInt(), arguments[2], arguments[3], arguments[4]);
     if (command == u"blend" && arguments.size() > 3)
         return Blend(arguments[1] == u"hdr", arguments[2], arguments.mid(3));
     std::puts("imgtool info FILE...\nimgtool decode FILE OUT.png [SIZE]\nimgtool thumb SIZE FILE...\n"
               "imgtool diff A B [OUT.png]\nimgtool scale FACTOR METHOD FILE OUT.png\n"
               "imgtool save FILE OUT [OPTION=N...]\nimgtool turn DEGREES FILE...\n"
-              "imgtool stack OUT.orvc FILE...\nimgtool flatten FILE.orvc OUT\nimgtool blend focus|hdr OUT FILE...");
+              "imgtool stack OUT.orvc FILE...\nimgtool flatten FILE.orvc OUT\nimgtool filter NUMBER SETTINGS FILE "
+              "OUT\nimgtool blend focus|hdr OUT FILE...");
     return 2;
 }

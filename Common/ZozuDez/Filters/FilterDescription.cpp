@@ -198,7 +198,10 @@ CDIBPtr FilterDescription::Apply(const FilterValues& values, const CDIBPtr& sour
     if (!source)
         return {};
     const QSize size = source->GetSize();
-    return MakeRun(Tame(values))
+    FilterValues fitted = Tame(values);
+    if (fitToPicture)
+        fitToPicture(fitted, size);
+    return MakeRun(Tame(fitted))
         .render(source, {.fullSize = size, .renderSize = size, .region = source->GetRect(), .progress = progress});
 }
 

@@ -92,8 +92,8 @@ QRect FrameAround(QPointF centre, QSizeF wanted, QSize picture)
 QRect CropOn(const FilterValues& values, QSize picture)
 {
     const QRectF crop = CropOf(values);
-    const QSizeF before = MeasuredOn(values);
-    if (crop.isEmpty() || before.isEmpty())
+    const QSizeF before = MeasuredOn(values).isEmpty() ? picture : MeasuredOn(values);
+    if (crop.isEmpty())
         return FrameAround(QRectF({}, picture).center(), QSizeF(picture) / 2, picture);
     const double across = picture.width() / before.width(), down = picture.height() / before.height();
     return FrameAround(
@@ -379,10 +379,8 @@ void DescribeResize(FilterDescriptions& pages)
               .MovesPixels()
               .With({Options("Mode", Str(143175, "Size in"),
                   {Str(26658, "Pixels"), Str(143176, "Per cent"), Str(143177, "Print size")})})
-              .Preset(Str(143178, "Half the size"),
-                  {{"Mode", InPercent}, {"PercentWidth", 50}, {"PercentHeight", 50}, {"image_width", 1},
-                      {"image_height", 1}})
-              .Preset(Str(143179, "1920 pixels wide"), {{"PixelWidth", 1920}, {"image_width", 1}, {"image_height", 1}});
+              .Preset(Str(143178, "Half the size"), {{"Mode", InPercent}, {"PercentWidth", 50}, {"PercentHeight", 50}})
+              .Preset(Str(143179, "1920 pixels wide"), {{"PixelWidth", 1920}});
     for (const int mode : {InPixels, InPercent, OnPaper}) {
         const double least = mode == InPixels ? 1 : 0.01, greatest = mode == InPercent ? 2000 : LongestSide;
         page.With({Number(WidthKeys[size_t(mode)], Str(26956, "Width"), least, greatest)
@@ -427,7 +425,8 @@ void DescribeResize(FilterDescriptions& pages)
         }),
         Stored("image_width", 0, 1e6), Stored("image_height", 0, 1e6)});
     page.fitToPicture = [](FilterValues& values, QSize picture) {
-        if (MeasuredOn(values).isEmpty())
+        if (values["PixelWidth"] == 1 && MeasuredOn(values).isEmpty()
+            && values.Int("Mode") == InPixels) // nothing is set yet
             ShowSize(values, picture, picture);
         else if (MeasuredOn(values) != picture)
             FollowSide(values, picture, Qt::Horizontal);
