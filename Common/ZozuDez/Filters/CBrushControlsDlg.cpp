@@ -14,7 +14,6 @@
 #include "Common/ZozuDez/Session/Selective/CSelectiveAdjustmentInstructions.h"
 #include "Common/ZozuDez/Tools/Drawing/CDrawingTool.h"
 #include "Common/ZozuDez/Tools/Drawing/DrawingOptions.h"
-#include "Common/ZozuDez/Tools/ToolTable.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -37,8 +36,7 @@ CBrushControlsDlg::CBrushControlsDlg(CEditMgr& session)
     SetOpen(false);
     for (const auto& [kind, name] : {std::pair(PageBrushTool, Str(8211, "Brush")),
              {LinearMaskTool, Str(26234, "Linear gradient")}, {RadialMaskTool, Str(26233, "Radial gradient")}})
-        if (std::ranges::count(GetToolTable(), int(kind), &ToolEntry::kind))
-            m_pKind->addItem(name, int(kind));
+        m_pKind->addItem(name, int(kind));
     QLabel* hint = Note({});
     hint->setWordWrap(true);
     connect(this, &CBrushControlsDlg::ToolChanged, hint, [this, hint] {

@@ -19,6 +19,7 @@
 #include "Common/ZozuDez/View/Panel/FilterMenuItem.h"
 #include "Common/ZozuDez/View/Tests/TestEditView.h"
 
+#include <QComboBox>
 #include <QImage>
 #include <QLabel>
 #include <QListWidget>
@@ -162,18 +163,28 @@ TEST(FilterPages, TheStrokesOfABrushPageAreOneStepOrNone)
         }
 }
 
-TEST(FilterPages, TheEditBrushLimitsAFilterAndTakesTheMouseFromItsPage)
+TEST(FilterPages, BrushAndGradientsLimitAFilterAndTakeTheMouseFromItsPage)
 {
-    PageTest test;
-    const QImage before = ToQImage(test.Flattened());
-    test.Open("ColorTemperature").Change("Temperature", 80.0);
-    test.Dialog().findChild<CBrushControlsDlg*>()->findChild<QToolButton*>()->click();
-    test.Drag({100, 150}, {300, 150});
-    test.Apply();
-    const QImage after = ToQImage(test.Flattened());
-    EXPECT_NE(after.pixel(200, 150), before.pixel(200, 150));
-    EXPECT_EQ(after.pixel(200, 20), before.pixel(200, 20));
-    EXPECT_EQ(test.Steps(), 1);
+    for (int kind = 0; kind < 3; ++kind) {
+        SCOPED_TRACE(kind);
+        PageTest test;
+        const QImage before = ToQImage(test.Flattened());
+        CSliderTabFilterPage& page = test.Open("ColorTemperature");
+        page.Change("Temperature", 80.0);
+        auto* group = test.Dialog().findChild<CBrushControlsDlg*>();
+        group->findChild<QComboBox*>()->setCurrentIndex(kind);
+        group->findChild<QToolButton*>()->click();
+        test.Drag({120, 120}, {280, 180});
+        test.Wait();
+        EXPECT_EQ(page.Values()["Temperature"], 80);
+        test.Apply();
+        const QImage after = ToQImage(test.Flattened());
+        int changed = 0;
+        for (const QPoint at : {QPoint(10, 60), QPoint(200, 150), QPoint(390, 290)})
+            changed += after.pixel(at) != before.pixel(at);
+        EXPECT_TRUE(changed == 1 || changed == 2) << changed;
+        EXPECT_EQ(test.Steps(), 1);
+    }
 }
 
 TEST(FilterPages, ASelectionGrowsAndShrinks)
