@@ -37,7 +37,7 @@ void SaveEncoderOptions(const QString& keyPath, const QString& prefix, uint32_t 
         RegKey(RegRoot::User, keyPath).SetBinary(ValueName(prefix, format), options);
 }
 
-std::vector<PlugInFormat> CollectEncoderFormats(bool includeLayered)
+std::vector<PlugInFormat> CollectEncoderFormats(bool includeLayered, bool includeDng)
 {
     std::vector<PlugInFormat> formats;
     for (const IE_PlugIn* encoder : PlugInManager::GetInstance().GetEncoderList())
@@ -46,6 +46,10 @@ std::vector<PlugInFormat> CollectEncoderFormats(bool includeLayered)
                 && format.code != FormatId("DNG")
                 && std::ranges::find(formats, format.code, &PlugInFormat::code) == formats.end())
                 formats.push_back(format);
+    int index = 0;
+    if (const IE_PlugIn* raw
+        = includeDng ? PlugInManager::GetInstance().FindMetadataWriter(FormatId("DNG"), &index) : nullptr)
+        formats.push_back(raw->GetFormats()[size_t(index)]);
     return formats;
 }
 

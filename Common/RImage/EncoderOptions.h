@@ -13,6 +13,6 @@ namespace orv {
 void SaveEncoderOptions(const QString& keyPath, const QString& prefix, uint32_t format, const QByteArray& options);
 
 // What pictures can be saved as, each format once.
-[[nodiscard]] std::vector<PlugInFormat> CollectEncoderFormats(bool includeLayered = false);
+[[nodiscard]] std::vector<PlugInFormat> CollectEncoderFormats(bool includeLayered = false, bool includeDng = false);
 
 } // namespace orv

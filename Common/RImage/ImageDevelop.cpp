@@ -7,6 +7,7 @@
 #include "Common/RImage/DevelopSource.h"
 #include "Common/RImage/Private/DevelopPage.h"
 #include "Common/RImage/Private/ImagePage.h"
+#include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/Utils/SpecialFolders.h"
@@ -44,7 +45,7 @@ void Image::FindDevelopment(Page& page) const
     page.developedSize = {};
     // Pictures that can be saved have the settings in their pixels.
     if (m_source->IsFile() && m_decoder
-        && (m_decoder->IsRaw() || !PlugInManager::GetInstance().FindSaveFormat(m_info.code))) {
+        && (m_decoder->IsRaw() || !(GetFormatFlags(GetFileNamePart(GetSourceName())) & FormatCanSave))) {
         CMetadataList sidecar;
         AddSidecar(sidecar, GetSourceName());
         const OrvMetadata own = sidecar.GetOwn();

@@ -40,7 +40,7 @@ public:
             m_params.options = LoadEncoderOptions(m_params.optionsKey, m_params.optionsPrefix, m_params.targetFormat);
         if (const int result = Work([this](const auto& report) { return WritePages(report); }))
             return Fail(result, Str(123416, "“%1” wasn't saved.").arg(Name(m_params.targetPath)));
-        if (m_isRaw && !m_params.optionsKey.isEmpty())
+        if (m_isRaw && !m_params.optionsKey.isEmpty() && m_params.targetFormat != FormatId("DNG"))
             RegKey(RegRoot::User, m_params.optionsKey).SetDWORD(s_formatForRaw, m_params.targetFormat);
         return PlugInOk;
     }
@@ -53,6 +53,8 @@ private:
     [[nodiscard]] bool CanSaveAs(uint32_t code) const
     {
         const PlugInFormat* format = PlugInManager::GetInstance().FindSaveFormat(code);
+        if (code == FormatId("DNG"))
+            return m_params.offersDng;
         return format && (m_params.document || !(format->flags & ORV_F_LAYERS));
     }
 
@@ -100,6 +102,9 @@ private:
             return PlugInWrongArgument;
 
         m_isRaw = m_source && m_source->IsRAW();
+        m_params.offersDng = m_isRaw && m_source->GetFormatID() != FormatId("DNG") && !HasOwnPixels()
+            && !(m_source->GetPageInfoFlags() & ORV_P_PREVIEW_ONLY) && m_params.crop.isEmpty()
+            && m_params.turnDegrees % 360 == 0;
         m_hasAudio = (m_source && m_source->HasAudio())
             || (m_params.metadata && m_params.metadata->HasKind(MetadataKind::Audio));
         if (const QByteArray profile = ProfileOfSavedPage(m_params, m_source.get()); !profile.isEmpty())
@@ -134,7 +139,7 @@ private:
             path = PathCombine(
                 m_params.initialFolder.isEmpty() ? GetParentPath(m_params.sourcePath) : m_params.initialFolder, path);
         if (plugIns.GetFormatIdForPath(path) != format && !GetFileNamePart(path).isEmpty()) {
-            const QString extension = plugIns.GetExtensionForFormat(format);
+            const QString extension = format == FormatId("DNG") ? u"dng"_s : plugIns.GetExtensionForFormat(format);
             // The dots of "Day 1.5" are no extension.
             path = plugIns.HasDecoderForPath(path) ? ReplaceFileExtension(path, extension)
                                                    : AppendExtension(path, extension);

@@ -66,6 +66,7 @@ struct SaveAsParams {
     QString optionsPrefix = QStringLiteral("SaveOptions");
     bool showKeepMetadata = true, showKeepCatalogData = true;
     bool warnOfLosses = true, showErrors = true;
+    bool offersDng = false;     // set by SaveImageAs: for a camera's own file, whole
     bool protectSource = false; // the source itself is refused as the target
 
     IOriginalsController* originals = nullptr; // keeps what the target was: the source's original, another's record

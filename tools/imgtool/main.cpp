@@ -143,6 +143,8 @@ int Save(const QString& file, const QString& target, const QStringList& options)
     params.targetFormat = PlugInManager::GetInstance().GetFormatIdForPath(target);
     params.optionsKey.clear();
     const IE_PlugIn* encoder = PlugInManager::GetInstance().FindEncoder(params.targetFormat);
+    if (params.targetFormat == FormatId("DNG"))
+        return !SaveImageAs(params) ? Report(file, params.error) : params.targetFormat != FormatId("DNG");
     if (!encoder)
         return Report(target, PlugInMissingFunction);
     params.options = encoder->GetDefaultEncodeParams(params.targetFormat);

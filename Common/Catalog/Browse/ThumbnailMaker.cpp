@@ -41,9 +41,10 @@ QImage Fit(const QImage& image, QSize box)
 
 QImage Decode(const IDirEntry& entry, orv::Image& image, orv::DecodeMode mode, QSize box, const std::stop_token& quit)
 {
+    // An image finds its variant by itself, unless the decoder that it was developed with is gone.
     if (const QString variant
         = CDevelopOutputController::FindDevelopedVariant(DirEntryRefCountPtr(const_cast<IDirEntry*>(&entry)));
-        !variant.isEmpty())
+        !variant.isEmpty() && !image.CanOpen())
         return Decode(*entry.GetDataManager()->GetEntryForPath(variant), *orv::OpenImageShared(variant),
             orv::DecodeMode::Thumbnail, box, quit);
 

@@ -4,6 +4,7 @@
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/CDevelopOutputController.h"
 #include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Metadata/RelatedPaths.h"
 #include "Common/Metadata/Sidecar.h"
 #include "Common/PImage/Develop/DevelopProcessing.h"
 #include "Common/PImage/Develop/Settings/DevelopSettingsText.h"
@@ -12,6 +13,7 @@
 #include "Common/RImage/Image.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Common/Utils/SpecialFolders.h"
 
 #include <cerrno>
 
@@ -191,6 +193,15 @@ Result<> StoreSettings(const DirEntryRefCountPtr& entry, const Development& deve
     return WriteVariant(entry, *pixels);
 }
 
+// a.CR2 and a.dng have one sidecar, and so the same settings.
+void DiscardVariantsOfTwins(const IDirEntry& entry)
+{
+    for (const QString& twin : entry.CanSave() ? QStringList() : FindPicturesOf(SidecarPathFor(entry.GetPath())))
+        if (const QString variant = GetDevelopedPathOf(twin);
+            twin != entry.GetPath() && FileExists(variant) && !DeleteFile(variant))
+            qWarning("a developed variant stays that shows old settings");
+}
+
 void Renew(const DirEntryRefCountPtr& entry)
 {
     entry->Exists(true);
@@ -222,6 +233,7 @@ Result<> CImageProxyUtil::Store(
         && !picture->SetSnapshots(*development.snapshots))
         return SettingsFault(*picture);
     auto stored = StoreSettings(picture, development, progress);
+    DiscardVariantsOfTwins(*picture);
     Renew(picture);
     return stored;
 }

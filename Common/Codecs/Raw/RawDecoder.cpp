@@ -7,6 +7,7 @@
 #include "Common/Codecs/Raw/CRawStream.h"
 #include "Common/Codecs/Raw/CSensor.h"
 #include "Common/Codecs/Raw/ExifOfLibrary.h"
+#include "Common/MetadataBlocks/DngOpcodes.h"
 
 #include <algorithm>
 #include <array>
@@ -105,7 +106,13 @@ public:
     {
         if (kinds != 1U << ORV_BLOB_SENSOR || !m_sensor)
             return m_blobs.Send(kinds, sink);
-        sink({ORV_BLOB_SENSOR, 0, &m_sensor->GetRecord(), sizeof(orv_sensor)});
+        orv_sensor record = m_sensor->GetRecord();
+        if (const auto warp = m_raw->imgdata.idata.dng_version ? ReadDngWarp(m_input.Source()) : std::nullopt) {
+            for (const auto& plane : warp->planes)
+                std::ranges::copy(plane, record.warp[record.warp_planes++]);
+            std::ranges::copy(warp->centre, record.warp_centre);
+        }
+        sink({ORV_BLOB_SENSOR, 0, &record, sizeof record});
         return ORV_OK;
     }
 

@@ -130,6 +130,7 @@ int CSensorReader::ReadRecord(CDecoderHandle& handle)
         for (size_t x = 0; x < Mosaic::s_period; ++x)
             m_mosaic.pattern[y][x] = std::min<uint8_t>(sensor.pattern[y][x], 2);
     RAWRenderSettings& raw = *m_pRaw;
+    raw.pattern = m_mosaic.pattern;
     raw.channelCount = int(sensor.colours);
     raw.whiteLevel = int(std::clamp(sensor.white, 1U, 65535U));
     raw.blackLevel = int(std::min(sensor.black, 65535U));

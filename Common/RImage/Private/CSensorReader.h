@@ -17,6 +17,8 @@ public:
     [[nodiscard]] std::shared_ptr<const RAWRenderSettings> GetSettings() const { return m_pRaw; }
     [[nodiscard]] QSize GetSize() const { return m_mosaic.values->GetSize(); }
 
+    [[nodiscard]] CDIBPtr GetValues() const { return m_mosaic.values; } // as the decoder gave them
+
     // Demosaiced, in at least this part of the full size. Empty when stopped and without memory.
     [[nodiscard]] CDIBPtr GetPixels(double scale, const Progress& progress = {}) const;
 

@@ -99,7 +99,8 @@ private:
         if (const int error = reader.Read(m_handle, m_orientation, ReadCamerasOwn(), Part(5, 35)))
             return error;
         m_pRaw = reader.GetSettings();
-        m_source = reader.GetPixels(scale, Part(35, 50));
+        const bool wantsValues = m_params.rawForDevelop && m_params.mode == DecodeMode::RawForDng;
+        m_source = wantsValues ? reader.GetValues() : reader.GetPixels(scale, Part(35, 50));
         if (m_source)
             m_sourceScale = double(m_source->GetWidth()) / reader.GetSize().width();
         return Outcome(m_source);

@@ -10,12 +10,20 @@
 #include "Common/Platform/FileName.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/ImageSaver.h"
+#include "Common/RImage/Private/WriteDng.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 namespace orv {
 
 namespace {
+
+Result<> PutOtherPictureAside(const SaveAsParams& params)
+{
+    if (IsSameFile(params.sourcePath, params.targetPath) || !FileExists(params.targetPath))
+        return {};
+    return params.originals ? params.originals->PutAside(params.targetPath) : TrashPicture(params.targetPath);
+}
 
 class CPagesWriter {
 public:
@@ -44,7 +52,7 @@ public:
         ImageSaver saver;
         saver.SetOptions(m_params.options);
         saver.SetExisting(m_isOverSource ? ImageSaver::Existing::Change : ImageSaver::Existing::Replace);
-        saver.BeforeReplacing([this] { return PutOtherPictureAside(); });
+        saver.BeforeReplacing([this] { return PutOtherPictureAside(m_params); });
         saver.SetOriginalsController(m_isOverSource && m_params.keepOriginal ? m_params.originals : nullptr);
         saver.SetProgress(Progress(Str(3416, "Saving %1…").arg(NameOf(m_params.targetPath))));
         if (const int result = saver.Open(m_format.code, m_params.targetPath,
@@ -70,14 +78,6 @@ public:
 private:
     static QString NameOf(const QString& path) { return ToDisplayName(GetFileNamePart(path)); }
 
-    Result<> PutOtherPictureAside() const
-    {
-        if (m_isOverSource || !FileExists(m_params.targetPath))
-            return {};
-        return m_params.originals ? m_params.originals->PutAside(m_params.targetPath)
-                                  : TrashPicture(m_params.targetPath);
-    }
-
     // Each page has two steps: decoding and encoding.
     PlugInProgress Progress(const QString& text) const
     {
@@ -93,7 +93,8 @@ private:
         DecodeParams decode;
         decode.keepAlpha = true;
         decode.deepOutput = m_params.keepHighBitDepth;
-        decode.mode = m_params.decodeMode;
+        // Not from the developed variant, which is a JPEG file.
+        decode.mode = m_source->GetDevelopSettings().isEmpty() ? m_params.decodeMode : DecodeMode::Normal;
         decode.progress = Progress(Str(3413, "Opening") + u' ' + NameOf(m_source->GetSourceName()));
         if (m_source->SetCurrentPage(number) != PlugInOk || (withPixels && !m_source->Decode(decode)))
             return m_source->GetLastError();
@@ -174,6 +175,11 @@ QByteArray ProfileOfSavedPage(const SaveAsParams& params, Image* source)
 
 int WriteSavedPages(const SaveAsParams& params, Image* source, const ISaveDialogs::Report& report)
 {
+    if (params.targetFormat == FormatId("DNG") && params.offersDng
+        && !IsSameFile(source->GetSourceName(), params.targetPath))
+        return WriteDng(*source, {params.targetPath, params.keepMetadata, [&] { return PutOtherPictureAside(params); }},
+            [&](int done, int total) { return report({}, done, total); });
+
     const PlugInFormat* format = PlugInManager::GetInstance().FindSaveFormat(params.targetFormat);
     if (!format || !params.document)
         return format ? CPagesWriter(params, *format, source, report).Run() : int(PlugInNoFormat);

@@ -41,7 +41,7 @@ CSaveAsDialog::CSaveAsDialog(SaveAsParams& params, const QString& profileName)
     : CMirellDialog(params.owner, params.title.isEmpty() ? Str(3412, "Save picture as") : params.title, Width)
     , m_params(params)
     , m_profileName(profileName)
-    , m_formats(CollectEncoderFormats(bool(params.document)))
+    , m_formats(CollectEncoderFormats(bool(params.document), params.offersDng))
     , m_name(new QLineEdit(GetFileNamePart(params.targetPath)))
     , m_format(new QComboBox)
 {

@@ -50,7 +50,6 @@ void CViewFiles::TakeFileCommands()
         },
         IfFileCan(&EntryCapabilities::isFileSystem));
 
-    // The others are turned by develop settings, which leave their files as they are.
     On(
         Cmd::TurnPictureLeft, Cmd::TurnPictureRight,
         [this](int id) {
@@ -58,8 +57,8 @@ void CViewFiles::TakeFileCommands()
                 m_host, CDirRefTable({Listing().GetCurrent()}), id == Cmd::TurnPictureRight ? 90 : 270);
         },
         [this](CmdUI& ui) {
-            const bool isRewritten = m_mode.View().GetPage().formatId == FormatId("JPG") || m_mode.HasPages();
-            ui.enabled = Listing().GetCurrentFile() && isRewritten && Listing().GetCurrent()->CanSave();
+            const DirEntryRefCountPtr entry = Listing().GetCurrentFile();
+            ui.enabled = entry && entry->IsImage() && m_mode.View().GetPage().formatId != FormatId("ORVC");
         });
     On(
         Cmd::StorePictureUpright,

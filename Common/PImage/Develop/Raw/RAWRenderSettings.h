@@ -26,6 +26,7 @@ struct RAWRenderSettings {
     int blackLevel = 0, levelScale = 1;                  // only for the white level of old settings
     std::array<double, 4> asShotMultipliers{1, 1, 1, 1}; // the smallest is 1
     SensorOrientation orientation;
+    std::array<std::array<uint8_t, 6>, 6> pattern{}; // as that of a Mosaic, for values that aren't demosaiced
     CRAWRenderParams params;
     std::optional<DevelopCurveSet> cameraCurves; // for settings that bring none
 

@@ -1,6 +1,11 @@
 #include "Common/Metadata/FileMetadata.h"
+#include "Common/MetadataBlocks/DngOpcodes.h"
+#include "Common/PImage/Develop/Raw/RAWRenderSettings.h"
 #include "Common/PImage/ToQImage.h"
+#include "Common/Platform/CFileReplacement.h"
+#include "Common/RImage/DevelopSource.h"
 #include "Common/RImage/Image.h"
+#include "Common/RImage/Private/WriteDng.h"
 #include "Common/RImage/SaveImageAs.h"
 
 #include <QProcess>
@@ -67,6 +72,30 @@ TEST_F(CameraFiles, ShowTheirPreviewWhenTheCameraIsTooNewAndSaySo)
         EXPECT_FALSE(image.GetNotice().isEmpty());
         EXPECT_EQ(image.GetExifMetadata().GetText(272), u"Model 1"_s);
     }
+}
+
+TEST_F(CameraFiles, KeepTheirValuesAndWhatTheyMeanInADng)
+{
+    Image source(Make(u"a.dng"_s));
+    const QString path = m_folder.filePath(u"b.dng"_s), warp = m_folder.filePath(u"warp"_s);
+    const std::vector<uint8_t> opcodes = MakeOpcodeList({{{0.9, 0.01, 0, 0, 0, 0.02}}, {0.5, 0.25}});
+    ASSERT_TRUE(ReplaceFile(warp, QByteArrayView(opcodes.data(), std::ssize(opcodes))));
+    ASSERT_EQ(QProcess::execute(u"exiftool"_s,
+                  {u"-q"_s, u"-n"_s, u"-overwrite_original"_s, u"-SubIFD:OpcodeList3<="_s + warp,
+                      u"-IFD0:AsShotNeutral=0.5 1 0.8"_s, source.GetSourceName()}),
+        0);
+    ASSERT_EQ(WriteDng(source, {path}), PlugInOk);
+
+    Image copy(path);
+    const auto before = LoadDevelopSource(source), after = LoadDevelopSource(copy);
+    ASSERT_TRUE(before && after);
+    EXPECT_EQ(ToQImage(after->pixels), ToQImage(before->pixels));
+    EXPECT_EQ(after->raw->orientation.degrees, 90);
+    EXPECT_THAT(after->raw->asShotMultipliers, testing::Pointwise(testing::DoubleNear(1e-4), {2.0, 1.0, 1.25, 1.0}));
+    ASSERT_EQ(after->raw->params.m_warp.planes.size(), 1U);
+    EXPECT_EQ(after->raw->params.m_warp.planes[0].tangential[1], 0.02);
+    EXPECT_EQ(Seen(path, DecodeMode::RawPreview), "blue 800x1200");
+    EXPECT_NE(ReadPictureSummary(path)->dateTaken, FileTime::None);
 }
 
 TEST_F(CameraFiles, AreSavedUprightWithAllTheirDepthInTheFormatOfLastTime)

@@ -1,0 +1,54 @@
+#include "Common/Catalog/Model/GetShotInfo.h"
+
+#include "Common/Catalog/Folders/IDirEntry.h"
+#include "Common/Metadata/MetadataValue.h"
+#include "Common/RImage/Image.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QString ShortMakerName(const QString& maker)
+{
+    for (const QLatin1StringView name :
+        {"Canon"_L1, "Casio"_L1, "CONTAX"_L1, "DJI"_L1, "EPSON"_L1, "FujiFilm"_L1, "GoZez"_L1, "Imacon"_L1, "Kodak"_L1,
+            "KMZ"_L1, "Leaf"_L1, "Leica"_L1, "Minolta"_L1, "Nikon"_L1, "Mamiya"_L1, "Olympus"_L1, "Panasonic"_L1,
+            "Pentax"_L1, "Phase One"_L1, "Ricoh"_L1, "Samsung"_L1, "Sinar"_L1, "Sony"_L1})
+        if (maker.contains(name, Qt::CaseInsensitive))
+            return name;
+    return maker;
+}
+
+QString FileKindOf(orv::Image& image)
+{
+    using orv::FormatId;
+    if (!image.CanOpen())
+        return u"Unknown"_s;
+    const uint32_t format = image.GetFormatID();
+    return format == FormatId("DNG")                             ? u"DNG"_s
+        : image.IsRAW()                                          ? u"RAW"_s
+        : format == FormatId("JPG") || format == FormatId("JP2") ? u"JPEG"_s
+        : format == FormatId("TIFF")                             ? u"TIFF"_s
+                                                                 : u"Other"_s;
+}
+
+} // namespace
+
+ShotInfo GetShotInfo(const IDirEntry& entry)
+{
+    orv::Image image(entry.GetPath());
+    const ExifMetadata& exif = image.GetExifMetadata();
+    const auto number = [&](uint16_t tag) {
+        double value = 0;
+        const ExifMetadataItem* item = exif.FindItem(tag);
+        return item && item->GetDouble(value) && std::isfinite(value) ? value : 0;
+    };
+    constexpr uint16_t Maker = 271, Model = 272, ExposureTime = 33434, FNumber = 33437, Iso = 34855,
+                       FocalLength = 37386;
+
+    QString lens; // the entry knows the makers' numbers for lenses too
+    if (MetadataValue value; entry.GetMetadata(MDSF_EXIF_LENSMODEL, value))
+        value.FormatForDisplay(lens);
+    return {FileKindOf(image), ShortMakerName(exif.GetText(Maker).trimmed()), exif.GetText(Model).trimmed(),
+        lens.trimmed(), number(FocalLength), number(FNumber), number(ExposureTime), exif.GetInteger(Iso)};
+}

@@ -1,0 +1,54 @@
+"""A camera file with develop settings looks the same, and has its cropped size, wherever a person sees it."""
+import re
+import subprocess
+import sys
+from pathlib import Path
+
+from drive import Desktop, wait_for
+
+with Desktop(sys.argv[1]) as desktop:
+    folder = desktop.home / "Pictures/Camera"
+    folder.mkdir(parents=True)
+    photo, sidecar = folder / "IMG_001.dng", folder / "IMG_001.xmp"
+    subprocess.run([Path(__file__).parents[2] / "tools/make-camera-file", "xc:#c03030", photo, "--size=1500x1000"], check=True)
+    untouched = photo.read_bytes()
+
+    def wait_grey(x, y):
+        def is_grey():
+            colour = bytes.fromhex(desktop.colour_at(x, y)[1:])
+            return max(colour) - min(colour) < 8 and 55 < colour[0] < 190
+        wait_for(is_grey, "the picture without its colour")
+
+    program = desktop.start("MirellDesk", folder)
+    program.click_row(photo.name)
+    program.keys("ctrl+bracketright")
+    wait_for((folder / "[Developed]/IMG_001.dng.jpg").exists, "the developed copy")
+    program.wait_idle()
+    program.keys("Return")
+    program.find("1000 × 1500, 48 bit, DNG")
+    program.keys("ctrl+bracketright")
+    program.find("1500 × 1000, 48 bit, DNG")
+    program.keys("ctrl+bracketleft")
+    program.find("1000 × 1500, 48 bit, DNG")
+    program.close()
+
+    # Settings from elsewhere, which no developed copy shows yet.
+    text = sidecar.read_text()
+    for key, value in {"Exposure.Active": 1, "Exposure.Treatment": 1, "Crop.Active": 1, "Crop.Bottom": 0.5}.items():
+        text, count = re.subn(rf'({key}(?:"|&quot;)(?:>|&gt;))[^&<]*', rf"\g<1>{value}", text)
+        assert count == 1, key
+    sidecar.write_text(text.replace("dppUsed", "unused"))
+
+    program = desktop.start("MirellDesk", folder)
+    tile = program.row(photo.name)
+    wait_grey(tile["x"], tile["y"] - 20)
+    program.click_row(photo.name, double=True)
+    program.find("1000 × 750, 48 bit, DNG")
+    wait_grey(800, 450)
+    program.close()
+
+    viewer = desktop.start("MirellGlance", photo)
+    viewer.find("1000 × 750, 48 bit, RAW")
+    wait_grey(800, 450)
+    viewer.close()
+    assert photo.read_bytes() == untouched
