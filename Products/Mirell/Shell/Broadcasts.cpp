@@ -54,6 +54,6 @@ void BroadcastDirEntriesReplaced(const CDirRefTable& entries)
 {
     ForEachBrowser([&](IBrowser& browser) {
         browser.GetFileListController()->RedrawEntries(entries, IFileList::Picture::Changed);
-        browser.OnDirEntriesChanged(entries);
+        browser.OnDirEntriesReplaced(entries);
     });
 }

@@ -78,6 +78,7 @@ public:
     virtual void OnFilesAppeared(const CDirRefTable&) { }   // in a folder that is shown, before they are listed
     virtual void OnDirEntriesDeleted(const CDirRefTable&) { }
     virtual void OnDirEntriesChanged(const CDirRefTable&) { }
+    virtual void OnDirEntriesReplaced(const CDirRefTable& entries) { OnDirEntriesChanged(entries); } // new pixels
     virtual void OnDirEntryRenamed(const DirEntryRefCountPtr&) { }
     virtual void OnDirEntrySwapped(const DirEntryRefCountPtr& /*old*/, const DirEntryRefCountPtr& /*by*/) { }
     virtual void OnVolumeChanged(const orv::Volume&, bool /*isThere*/) { }

@@ -63,6 +63,7 @@ public:
     IFileList* GetFileListController() override;
     void OnDirEntriesDeleted(const CDirRefTable& entries) override { m_listing.OnDeleted(entries); }
     void OnDirEntriesChanged(const CDirRefTable& entries) override;
+    void OnDirEntriesReplaced(const CDirRefTable& entries) override;
     void OnDirEntryRenamed(const DirEntryRefCountPtr& entry) override { m_listing.OnRenamed(entry); }
     void OnVolumeChanged(const orv::Volume& volume, bool isThere) override;
     void NotifyCategoriesRefresh() override;

@@ -125,6 +125,18 @@ void Viewer::OnDirEntriesChanged(const CDirRefTable& entries)
     Notify(Notification::DirEntriesChanged);
 }
 
+// The folder's watch tells of files that were written; a camera file only has other settings beside it.
+void Viewer::OnDirEntriesReplaced(const CDirRefTable& entries)
+{
+    OnDirEntriesChanged(entries);
+    CDirRefTable unwritten;
+    for (const DirEntryRefCountPtr& entry : entries)
+        if (!entry->CanSave())
+            unwritten.Add(entry);
+    if (unwritten.GetCount() > 0 && GetSubMode() == AppMode::View)
+        m_listing.OnFilesChanged(unwritten);
+}
+
 void Viewer::OnVolumeChanged(const Volume& volume, bool isThere)
 {
     const DirEntryRefCountPtr current = m_listing.GetCurrent();
