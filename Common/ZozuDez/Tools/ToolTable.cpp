@@ -5,6 +5,8 @@
 #include "Common/ZozuDez/Tools/Colours/CEyedropperTool.h"
 #include "Common/ZozuDez/Tools/Place/CMoveToolVT.h"
 #include "Common/ZozuDez/Tools/Place/CResizeCanvasToolVT.h"
+#include "Common/ZozuDez/Tools/Repair/CLiquifyTool.h"
+#include "Common/ZozuDez/Tools/Repair/SmartFill.h"
 #include "Common/ZozuDez/Tools/Selection/CSelectionTool.h"
 #include "Common/ZozuDez/Tools/Selection/SelectTools.h"
 #include "Common/ZozuDez/Tools/Shapes/CFillTool.h"
@@ -71,6 +73,8 @@ std::span<const ToolEntry> GetToolTable()
         {ToolFamily::View, SetPreviewLocationTool, MakeTool<CSetPreviewLocationTool>},
         Drawing<CAirBrushTool, EditToolId::Brush>(),
         Drawing<CAirBrushTool, EditToolId::Eraser>(),
+        Drawing<CSmartEraseTool, EditToolId::SmartErase>(),
+        {ToolFamily::View, LiquifyTool, MakeTool<CLiquifyTool>},
         {ToolFamily::Drawing, PageBrushTool, MakeTool<CAirBrushTool>},
         {ToolFamily::View, MoveTool, MakeTool<CMoveToolVT>},
         {ToolFamily::View, ResizeCanvasTool, MakeTool<CResizeCanvasToolVT>},

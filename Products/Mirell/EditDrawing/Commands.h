@@ -25,6 +25,8 @@ ORV_COMMAND(28250, CurveTool, "Drag a line, then click to bend it\n&Curve", .ico
 ORV_COMMAND(28251, PolygonTool, "Click at each corner, and twice at the last\n&Polygon", .icon = "pentagon")
 ORV_COMMAND(28236, SelectionBrushTool, "Select by painting; the right button takes away\nSelection brush",
     .icon = "brush-fill", .keys = "Shift+B")
+ORV_COMMAND(29513, SmartEraseTool, "Draw over something to make it vanish\nSmart erase", .icon = "eraser-fill",
+    .keys = "Shift+E")
 
 ORV_COMMAND(28277, ForegroundColour, "&Foreground colour…")
 ORV_COMMAND(28278, BackgroundColour, "&Background colour…")

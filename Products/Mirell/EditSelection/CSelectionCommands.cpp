@@ -10,6 +10,7 @@
 #include "Common/ZozuDez/Session/CEditHistory.h"
 #include "Common/ZozuDez/Session/Commands/CEditMasks.h"
 #include "Common/ZozuDez/Session/Commands/LayerCommandRules.h"
+#include "Common/ZozuDez/Tools/Repair/SmartFill.h"
 #include "Common/ZozuDez/Tools/Selection/CSelectionBasket.h"
 #include "Common/ZozuDez/Tools/Selection/SavedSelections.h"
 #include "Common/ZozuDez/Tools/Selection/SelectionDialogs.h"
@@ -76,6 +77,12 @@ CSelectionCommands::CSelectionCommands(IViewerHost& host)
     On(
         Cmd::SelectByChannel, [this] { SelectByChannel(); },
         When([this] { return !m_session.Document()->IsGrayscaleDocument() && m_view.GetCurrentPixelLayerImage(); }));
+    On(
+        Cmd::SmartFillSelection, [this] { SmartFill(m_session, m_session.Selection().GetSelection()->GetMask()); },
+        When([this] {
+            return m_session.Selection().HasSelection() && m_view.GetCurrentPixelLayerImage()
+                && m_session.Document()->GetEditTarget() != EditTarget::Mask;
+        }));
     for (const auto& [id, kind] :
         {std::pair(Cmd::SelectionDisplay, MaskOverlayKind::Selection), {Cmd::MaskDisplay, MaskOverlayKind::LayerMask}})
         On(

@@ -11,6 +11,7 @@ ORV_COMMAND(28237, SelectPolygonTool, "Select from corner to corner\n&Polygon", 
 ORV_COMMAND(28240, MagicWandTool, "Select what has a similar colour\nMagic &wand", .icon = "magic", .keys = "W")
 
 ORV_COMMAND(29295, SelectByChannel, "Make a selection or a mask of one channel of the layer\nBy &channel…")
+ORV_COMMAND(22855, SmartFillSelection, "Fill what is selected with what lies around it\nSmart fill", .icon = "eraser-fill")
 ORV_COMMAND(22852, SaveNamedSelection, "Keep the selection under a name, for pictures of this size\n&Save…")
 ORV_COMMAND(22853, LoadNamedSelection, "&Load…")
 ORV_COMMAND(22854, ManageNamedSelections, "&Delete…")

@@ -15,6 +15,7 @@ void DescribeGeometry(FilterDescriptions& pages);
 void DescribeAdditions(FilterDescriptions& pages);
 void DescribeRepairs(FilterDescriptions& pages);
 void DescribeBrushes(FilterDescriptions& pages);
+void DescribeLiquify(FilterDescriptions& pages);
 
 // Enough of the picture for automatic values, and quick enough for the window's thread.
 constexpr int SampleSide = 400;

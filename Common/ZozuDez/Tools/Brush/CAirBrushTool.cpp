@@ -199,8 +199,9 @@ bool CAirBrushTool::Begin(const ToolMouse& mouse, Qt::MouseButton button)
             Str(219000, "First click with the right button on the place to copy from."), 4);
         return true;
     }
-    std::unique_ptr<Target> target = IsDevelopRepairBrush(Kind()) ? nullptr : OpenTarget();
-    if (!IsDevelopRepairBrush(Kind()) && (!target || target->Surface().GetRect().isEmpty()))
+    const bool onlyMarks = IsDevelopRepairBrush(Kind()) || Kind() == BrushKind::SmartErase;
+    std::unique_ptr<Target> target = onlyMarks ? nullptr : OpenTarget();
+    if (!onlyMarks && (!target || target->Surface().GetRect().isEmpty()))
         return true;
     if (IsRepairBrush(Kind()) && !m_anchor) {
         m_anchor = PlaceOf(mouse);
