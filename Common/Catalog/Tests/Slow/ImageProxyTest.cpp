@@ -1,5 +1,6 @@
 #include "Common/Catalog/Browse/ThumbnailMaker.h"
 #include "Common/Catalog/Model/CImageProxyUtil.h"
+#include "Common/Catalog/Model/GetShotInfo.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/PImage/Develop/Raw/RAWRenderSettings.h"
@@ -114,6 +115,19 @@ TEST_F(ImageProxy, AJpegIsAlwaysDevelopedFromItsOriginalWhichReturns)
     ASSERT_TRUE(CImageProxyUtil::Store(picture, {}));
     EXPECT_EQ(*ReadWholeFile(picture->GetPath()), bytes);
     EXPECT_FALSE(picture->IsDeveloped(LoadMode::File));
+}
+
+TEST_F(ImageProxy, APictureTellsItsCameraAndLens)
+{
+    WritePicture("a.jpg");
+    ASSERT_EQ(QProcess::execute(u"exiftool"_s,
+                  {u"-q"_s, u"-Make=NIKON CORPORATION"_s, u"-EXIF:LensModel=50mm f/1.8"_s, u"-EXIF:FocalLength=50"_s,
+                      u"-EXIF:FNumber=2.8"_s, FromFileBytes(Pictures("a.jpg"))}),
+        0);
+    Open();
+    const ShotInfo shot = GetShotInfo(*Entry("a.jpg"));
+    EXPECT_EQ(std::tie(shot.fileKind, shot.maker, shot.lens, shot.focalLength, shot.fNumber),
+        std::tuple(u"JPEG"_s, u"Nikon"_s, u"50mm f/1.8"_s, 50.0, 2.8));
 }
 
 TEST_F(ImageProxy, ACutCameraFileIsNamedAndGetsNoSettings)

@@ -1,6 +1,7 @@
+#include "Common/PImage/Develop/Geometry/CDevelopGeometryMapper.h"
 #include "Common/PImage/Develop/Lenses/CXMLLensMappingSettings.h"
 #include "Common/PImage/Develop/Lenses/LensDatabase.h"
-#include "Common/PImage/Develop/Settings/DevelopGroups.h"
+#include "Common/PImage/Develop/Settings/DevelopText.h"
 #include "Common/PImage/Filters/Distortion/LensModifier.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/Files.h"
@@ -74,6 +75,17 @@ TEST(LensDatabase, TheStoredTermsBendAsTheDatabasesOwnLens)
         lf_free(cameras);
         lf_free(lenses);
     }
+}
+
+TEST(LensDatabase, AProfileInStoredSettingsStraightensABarrel)
+{
+    CDevelopParams chosen, stored;
+    chosen.LensDistortion.Active = chosen.LensDistortion.IsAutoCorrectionEnabled = true;
+    chosen.LensDistortion.Auto = ProfileOf("Canon", "PowerShot G2", "", 7);
+    ASSERT_TRUE(DeserializeDevelopParams(SerializeDevelopParams(chosen), stored));
+    const CDevelopGeometryMapper mapper(DevelopGeometry(stored), {2272, 1704});
+    EXPECT_NEAR(mapper.MapToSource({1136, 0.5}).y(), 0.5, 2);
+    EXPECT_GT(mapper.MapToSource({0.5, 0.5}).y(), 15);
 }
 
 TEST(LensMappings, AreKeptAndChooseTheProfile)
