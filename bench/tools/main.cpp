@@ -74,6 +74,7 @@ void TimeDrags(TestEditView& test)
     Choose(test, int(EditToolId::SelectionBrush), {.NibWidth = 200, .FeatheringRadius = 40, .BrushKind = Mask});
     TimeDrag(test, "Selection brush");
     test.session.History().Revert();
+    test.Wait();
     Choose(test, int(EditToolId::Ellipse));
     TimeDrag(test, "Ellipse");
     Choose(test, int(EditToolId::Gradient));
@@ -87,6 +88,7 @@ void TimeWholeSteps(TestEditView& test)
     const auto time = [&](const char* what, const std::function<void()>& work) {
         std::printf("%-34s %6.0f ms\n", what, Milliseconds(work));
         test.session.History().Undo();
+        test.Wait();
     };
     Choose(test, PageBrushTool, {.NibWidth = 900, .FeatheringRadius = 200, .BrushKind = BrushKind::Paint});
     time("A stroke of 5000 pixels, 900 wide", [&] { test.Drag({500, 2000}, {5500, 2000}); });

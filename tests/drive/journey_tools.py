@@ -1,5 +1,4 @@
 """A person uses every tool of Edit on a grey picture, takes it all back and forth, saves it and finds it again."""
-import os
 import subprocess
 import sys
 
@@ -116,9 +115,7 @@ with Desktop(sys.argv[1], locale="de_DE.UTF-8") as desktop:
     program.type("benz mix")
     program.keys("ctrl+shift+Left")
     program.click("Bold")
-    program.row("benz mix")
-    if os.environ.get("ORV_SHOT"):
-        desktop.shot(os.environ["ORV_SHOT"])
+    program.find("benz mix")
     program.keys("Escape")
     finished = seen()
 
@@ -135,8 +132,11 @@ with Desktop(sys.argv[1], locale="de_DE.UTF-8") as desktop:
     program.close()
 
     program = desktop.start("MirellDesk", "--edit", photo.with_name("Drawn.orvc"))
-    program.row("benz mix")
+    program.find("benz mix")
     assert seen() == finished
+    choose("b", "Spacing of the dabs")
+    drag((400, 500))  # the text is selected
+    program.click("Cancel")
     program.menu("Tools", "Canvas size")
     program.click("Width")
     program.keys("ctrl+a")
@@ -144,9 +144,26 @@ with Desktop(sys.argv[1], locale="de_DE.UTF-8") as desktop:
     program.click("Apply (Enter)")
     program.find("900 × 600, 24 bit")
     program.menu("Window", "Colour")
-    program.click("Hue and saturation")
-    if os.environ.get("ORV_SHOT"):
-        desktop.shot(os.environ["ORV_SHOT"] + ".png")
+    program.click("Colour field")
     program.keys("ctrl+z")
     program.find("800 × 600, 24 bit")
     program.close()
+
+    # Another reader finds a picture of 16 bits as it was, beside the stroke.
+    deep, before = photo.with_name("deep.tif"), desktop.folder / "before.tif"
+    subprocess.run(["convert", "-size", "800x600", "plasma:", "-depth", "16", before], check=True)
+    deep.write_bytes(before.read_bytes())
+    program = desktop.start("MirellDesk", "--edit", deep)
+    program.wait_title("deep.tif")
+    program.wait_idle()
+    choose("b", "Spacing of the dabs")
+    drag((100, 100), (700, 100))
+    program.keys("ctrl+s")
+    program.wait_notice("is saved")
+    program.close()
+
+    def pixels(file, part):
+        return subprocess.run(["convert", f"{file}[{part}]", "-depth", "16", "rgb:-"], capture_output=True, check=True).stdout
+
+    assert pixels(deep, "800x400+0+200") == pixels(before, "800x400+0+200")
+    assert pixels(deep, "800x200+0+0") != pixels(before, "800x200+0+0")

@@ -28,6 +28,31 @@ CDIBPtr InPaintableFormat(const CDIBPtr& picture)
     return IP_ConvertPixelFormat(picture, picture->IsGrayscale() ? FormatGray8 : FormatBGR24);
 }
 
+template<typename Sample, int Channels>
+void PaintPixels(uint8_t* row, std::span<const uint16_t> weights, const uint8_t* selection, const RowPaint& paint)
+{
+    constexpr bool isDeep = sizeof(Sample) == 2;
+    constexpr int most = std::numeric_limits<Sample>::max();
+    const bool isNormal = paint.mode == BlendMode::Normal;
+    const bool mayCover = isNormal && (Channels < 4 || paint.alpha == AlphaChannelBlend::Over);
+    auto* to = reinterpret_cast<Sample*>(row);
+    for (size_t x = 0; x < weights.size(); ++x, to += Channels) {
+        const int fine = selection ? weights[x] * selection[x] / 255 : weights[x];
+        const int weight = isDeep ? fine : (fine + 128) / 257;
+        if (weight == 0)
+            continue;
+        const auto* from = reinterpret_cast<const Sample*>(paint.pixels + x * size_t(paint.step));
+        if (mayCover && weight == most && (Channels < 4 || from[Channels - 1] == most))
+            std::memcpy(to, from, sizeof(Sample) * Channels);
+        else if constexpr (isDeep)
+            isNormal ? BlendPixelNormal16(to, from, weight, Channels, paint.alpha)
+                     : BlendPixelMode16(to, from, weight, paint.mode, Channels, paint.alpha);
+        else
+            isNormal ? BlendPixelNormal8(to, from, weight, Channels, paint.alpha)
+                     : BlendPixelMode8(to, from, weight, paint.mode, Channels, paint.alpha);
+    }
+}
+
 } // namespace
 
 CPictureSurface::CPictureSurface(const CDIBPtr& picture)
@@ -79,31 +104,18 @@ ColorRef ToGreyColour(ColorRef colour)
 void PaintRow(
     CDIB& picture, QPoint at, std::span<const uint16_t> weights, const uint8_t* selection, const RowPaint& paint)
 {
-    const int bytes = picture.GetBytesPerPixel(), channels = picture.GetBitCount() < 24 ? 1 : bytes == 3 ? 3 : 4;
-    const bool isDeep = picture.Is16BitPerChannel(), isNormal = paint.mode == BlendMode::Normal;
-    const bool covers = isNormal
-        && (channels < 4
-            || (paint.alpha == AlphaChannelBlend::Over && paint.step == 0 && paint.pixels[bytes - 1] == 255
-                && paint.pixels[bytes - 1 - isDeep] == 255));
-    uint8_t* to = PixelAt(picture, at.x(), at.y());
-    const uint8_t* from = paint.pixels;
-    for (size_t x = 0; x < weights.size(); ++x, to += bytes, from += paint.step) {
-        const int fine = selection ? weights[x] * selection[x] / 255 : weights[x];
-        const int weight = isDeep ? fine : (fine + 128) / 257;
-        if (weight == 0)
-            continue;
-        if (covers && weight == (isDeep ? 0xFFFF : 0xFF))
-            std::copy_n(from, bytes, to);
-        else if (!isDeep && isNormal)
-            BlendPixelNormal8(to, from, weight, channels, paint.alpha);
-        else if (!isDeep)
-            BlendPixelMode8(to, from, weight, paint.mode, channels, paint.alpha);
-        else if (isNormal)
-            BlendPixelNormal16(reinterpret_cast<uint16_t*>(to), reinterpret_cast<const uint16_t*>(from), weight,
-                channels, paint.alpha);
-        else
-            BlendPixelMode16(reinterpret_cast<uint16_t*>(to), reinterpret_cast<const uint16_t*>(from), weight,
-                paint.mode, channels, paint.alpha);
+    uint8_t* const row = PixelAt(picture, at.x(), at.y());
+    switch (picture.GetBytesPerPixel()) {
+    case 1:
+        return PaintPixels<uint8_t, 1>(row, weights, selection, paint);
+    case 2:
+        return PaintPixels<uint16_t, 1>(row, weights, selection, paint);
+    case 3:
+        return PaintPixels<uint8_t, 3>(row, weights, selection, paint);
+    case 4:
+        return PaintPixels<uint8_t, 4>(row, weights, selection, paint);
+    default:
+        return PaintPixels<uint16_t, 4>(row, weights, selection, paint);
     }
 }
 

@@ -4,6 +4,7 @@
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Settings/CEditModeOptions.h"
 #include "Common/Settings/CGlobalOptions.h"
+#include "Common/Settings/ModeOptions.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -98,4 +99,16 @@ void FillEditOptionsPage(COptionsDlgTemplate& page)
         return;
     page.AddHeading(Str(129039, "Actions"));
     AddActionsFolder(page, Application()->GetGlobalOptions());
+}
+
+void FillGuidelineOptionsPage(COptionsDlgTemplate& page)
+{
+    page.AddColour(Str(219045, "Colour of guides"), page.Bind(&CGuidelineOptions::guidelineColours));
+    page.AddHeading(Str(142035, "Rulers"));
+    page.AddRadios(Str(219046, "Unit"), page.Bind(&CGuidelineOptions::units),
+        COptionsDlgTemplate::Numbered(
+            {Str(142042, "&Pixels"), Str(142043, "&Centimetres"), Str(142044, "&Inches"), Str(142045, "Pe&r cent")}));
+    page.AddNumber(Str(219047, "Pixels per inch"), page.Bind(&CGuidelineOptions::rulersPPI), 1, 100'000);
+    page.AddCheck(Str(219048, "Use the picture's own resolution when it has one"),
+        page.Bind(&CGuidelineOptions::rulersLoadDPIFromMetaData));
 }

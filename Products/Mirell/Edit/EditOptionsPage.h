@@ -1,6 +1,7 @@
-// Edit's page of the Options dialog.
+// Edit's pages of the Options dialog.
 #pragma once
 
 class COptionsDlgTemplate;
 
 void FillEditOptionsPage(COptionsDlgTemplate& page);
+void FillGuidelineOptionsPage(COptionsDlgTemplate& page);

@@ -116,4 +116,5 @@ void JoinEdit()
     AddService<CSessionFolderCleaner>();
     AddManageFeature<CAutoLevelsCommand>();
     AddOptionsPage(OptionsPage::EditMode, FillEditOptionsPage);
+    AddOptionsPage(OptionsPage::Guidelines, FillGuidelineOptionsPage);
 }

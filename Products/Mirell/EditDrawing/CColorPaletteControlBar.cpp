@@ -2,7 +2,6 @@
 
 #include "Common/ThemeLib/Color/CAdvancedColorPickerCtrl.h"
 #include "Common/ThemeLib/Look.h"
-#include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Tools/Colours/CDrawingColours.h"
 #include "Products/Mirell/EditDrawing/Commands.h"
 
@@ -22,8 +21,6 @@ void CColorPaletteControlBar::OnFirstShow()
     auto* const row = new QHBoxLayout(content);
     row->setContentsMargins(Look::PaneMargin, Look::PaneMargin, Look::PaneMargin, Look::PaneMargin);
     auto *const plane = new Picker(Picker::Shape::Plane), *const bar = new Picker(Picker::Shape::Bar);
-    plane->setAccessibleName(Str(219009, "Hue and saturation"));
-    bar->setAccessibleName(Str(28089, "Brightness"));
     plane->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
     plane->setMinimumSize(110, 68);
     bar->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Ignored);

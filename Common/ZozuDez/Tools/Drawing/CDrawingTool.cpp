@@ -2,6 +2,7 @@
 
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/PImage/Drawing/PaintSurface.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Session/CEditMgr.h"
@@ -10,6 +11,7 @@
 #include "Common/ZozuDez/Session/CToolHost.h"
 #include "Common/ZozuDez/Session/IHostAppCB.h"
 #include "Common/ZozuDez/Tools/Colours/CDrawingColours.h"
+#include "Common/ZozuDez/View/CEditDIBView.h"
 
 #include <QKeyEvent>
 
@@ -32,6 +34,18 @@ int FeatheringRadius(int width, int percent)
 int FeatheringPercent(const DrawingOptions& options)
 {
     return std::min(int(options.FeatheringRadius * 100.0 / (3 * options.NibWidth) + 0.5), 100);
+}
+
+void OfferToRasterize(CEditDIBView& view, uint64_t layerId)
+{
+    const QPointer<CEditDIBView> alive(&view);
+    const MessageAnswer answer = MirellMessageBox(&view,
+        Str(219044, "To draw on a text, it has to be turned into pixels"), MessageButtons::OkCancel,
+        MessageIcon::Question, {.action = Str(219049, "Turn into pixels"), .defaultAnswer = MessageAnswer::Cancel});
+    CEditMgr* session = alive ? view.GetEditSession() : nullptr;
+    if (answer == MessageAnswer::Ok && session
+        && session->Document()->GetSelectedLayer().value_or(CEMLayer()).GetId() == layerId)
+        session->Layers().RasterizeTextLayers();
 }
 
 } // namespace
@@ -134,8 +148,10 @@ bool CDrawingTool::MayDraw() const
     const CEMMultiLayerManager& document = *m_session.Document();
     if (!document.IsTextLayerAt(document.GetSelectedLayerIndex()) || document.GetEditTarget() == EditTarget::Mask)
         return true;
-    if (m_session.GetHost().ConfirmFlattenLayers())
-        m_session.Layers().RasterizeTextLayers();
+    // Not from within the tool, which may be gone when the answer comes.
+    QMetaObject::invokeMethod(
+        GetView(), [view = GetView(), layer = document.GetSelectedLayer()->GetId()] { OfferToRasterize(*view, layer); },
+        Qt::QueuedConnection);
     return false;
 }
 

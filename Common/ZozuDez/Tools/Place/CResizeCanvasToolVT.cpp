@@ -11,6 +11,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Session/CEditMgr.h"
 #include "Common/ZozuDez/Session/Commands/CEditGeometry.h"
+#include "Common/ZozuDez/Session/Commands/CEditLayers.h"
 #include "Common/ZozuDez/Tools/Drawing/CDrawingControls.h"
 #include "Common/ZozuDez/View/CEditDIBView.h"
 #include "Common/ZozuDez/View/EditSettingsKey.h"
@@ -148,6 +149,14 @@ void CResizeCanvasToolVT::Commit()
     params.m_filteredImageSize = canvas.size();
     params.m_imageSize = m_picture.size();
     Cancel();
+    // The colour goes to what is being edited, and a text or a mask would not show it.
+    const CEMMultiLayerManager& document = *m_session.Document();
+    const auto hasPixels
+        = [&](int index) { return document.GetLayer(index) && document.GetLayer(index)->IsImageLayer(); };
+    int coloured = hasPixels(document.GetSelectedLayerIndex()) ? document.GetSelectedLayerIndex() : 0;
+    while (!hasPixels(coloured) && coloured < document.GetLayerCount())
+        ++coloured;
+    m_session.Layers().SelectLayers({coloured});
     if (m_session.Geometry().ResizeCanvasAllLayers(params) && GetView())
         GetView()->SetZoomMode(ZoomMode::FitWindow);
 }

@@ -54,6 +54,7 @@ TEST(Canvas, GrowsWhereItIsDraggedInItsColour)
     TestTools test;
     auto& tool = test.Choose<CResizeCanvasToolVT>(ResizeCanvasTool, ToolFamily::View);
     const std::unique_ptr<QWidget> bar(tool.CreateOptionBar());
+    test.session.Layers().AddTextLayerAt({200, 200}, u"On top"_s);
     tool.SetFill(Qt::green, 100);
     test.Drag({0, 0}, {-30, -10});
     tool.SetCanvasSize({430, 321});

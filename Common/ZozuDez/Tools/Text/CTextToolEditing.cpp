@@ -11,6 +11,7 @@
 #include "Common/ZozuDez/View/EditSettingsKey.h"
 
 #include <QClipboard>
+#include <QFontInfo>
 #include <QGuiApplication>
 #include <QInputMethod>
 #include <QKeyEvent>
@@ -151,7 +152,8 @@ void CTextTool::LoadStyle()
 {
     const RegKey key = EditSettingsKey(u"TextTool"_s);
     TextFormatProps& format = m_style.format = CEditableTextLayout::GetPlainFormat();
-    format.fontFamily = key.GetString(u"FontFamilyName"_s, format.fontFamily);
+    format.fontFamily
+        = key.GetString(u"FontFamilyName"_s, QFontInfo(QFont(format.fontFamily)).family()); // one that is there
     format.fontSize = float(std::clamp(
         std::round(key.GetDWORD(u"FontSize"_s, 69'000) / StoredSizes * m_session.Document()->GetCanvasSize().height()),
         4.0, 10'000.0));
