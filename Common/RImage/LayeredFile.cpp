@@ -153,6 +153,15 @@ Result<std::vector<int>> GetLayerKindsOfFile(const QString& path)
     return kinds;
 }
 
+QString FindDamagedLayerOfFile(const QString& path)
+{
+    FileImageSource source(path);
+    if (!source.Open())
+        return {};
+    const Result<std::vector<PageAndImage>> pages = ReadDescriptions(source);
+    return pages ? CORVCFileFactory::FindDamagedLayer(*pages) : QString();
+}
+
 int WriteLayeredPages(
     ImageSaver& saver, const DocumentState& document, PageToSave first, bool keepsDepth, const PlugInProgress& progress)
 {

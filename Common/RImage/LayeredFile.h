@@ -31,6 +31,9 @@ Result<LayeredFile> LoadLayeredFile(
 // can be opened.
 Result<std::vector<int>> GetLayerKindsOfFile(const QString& path);
 
+// For the message about a damaged file: the layer whose settings can't be read, if it is that.
+[[nodiscard]] QString FindDamagedLayerOfFile(const QString& path);
+
 // As a new file, without any question: a name that is taken fails with PlugInNameTaken. Answers 0 or a PlugInError.
 int SaveLayeredFile(const DocumentState& document, const QString& path,
     std::shared_ptr<const CMetadataList> metadata = {}, const PlugInProgress& progress = {});

@@ -7,14 +7,18 @@
 //   imgtool scale FACTOR METHOD FILE OUT.png resampled; METHOD: a number of ResampleAlgorithm
 //   imgtool save FILE OUT [OPTION=N...]      as Save As does, in the format that OUT names; Quality=95, Compression=2
 //   imgtool turn DEGREES FILE...             on disk; JPEG files without loss
-//   imgtool stack OUT.orvc FILE...           the pictures as layers, from the bottom up; a FILE may be a kind:
-//   AdjustmentLayerHSL imgtool flatten FILE.orvc OUT            its layers drawn anew, in the format that OUT names
+//   imgtool stack OUT.orvc FILE...           the pictures as layers, from the bottom up. A FILE may be a colour table,
+//                                            or a kind: AdjustmentLayerHSL, AdjustmentLayerHSL:Hue=20:Lightness=5
+//   imgtool flatten FILE.orvc OUT            its layers drawn anew, in the format that OUT names
 //   imgtool filter NUMBER SETTINGS FILE OUT  as its page does; SETTINGS: a settings text, or "Key=1,Key=2", or ""
 //   imgtool blend focus|hdr OUT FILE...      aligned and blended; tells how long each took
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
+#include "Common/PImage/Adjustments/AdjustmentKinds.h"
 #include "Common/PImage/Adjustments/CAdjustmentLayerFactory.h"
 #include "Common/PImage/CDIB.h"
+#include "Common/PImage/Colour/ColorLUT.h"
 #include "Common/PImage/Convert.h"
+#include "Common/PImage/Effects/Colour/CColourCube.h"
 #include "Common/PImage/Scaling.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/RImage/Image.h"
@@ -168,11 +172,26 @@ int Turn(int degrees, const QStringList& files)
     return failures;
 }
 
+// Null for what names none.
+std::shared_ptr<CAdjustmentLayerSettings> MakeAdjustment(const QString& argument)
+{
+    if (const Result<ColorLUT> table = ReadLUTFile(argument)) {
+        const auto settings = std::make_shared<CAdjustmentLayerColorLUTSettings>();
+        settings->SetTable(CColourCube::FromData(table->size, table->values));
+        return settings;
+    }
+    const auto settings = CAdjustmentLayerFactory::CreateByName(argument.section(u':', 0, 0));
+    for (const QString& value : argument.split(u':').mid(1))
+        if (!settings || !settings->SetValue(value.section(u'=', 0, 0), value.section(u'=', 1).toDouble()))
+            return nullptr;
+    return settings;
+}
+
 int Stack(const QString& target, const QStringList& files)
 {
     CEMMultiLayerManager document;
     for (const QString& file : files) {
-        if (const auto adjustment = CAdjustmentLayerFactory::CreateByName(file)) {
+        if (const auto adjustment = MakeAdjustment(file)) {
             if (document.InsertAdjustmentLayer(adjustment, document.GetLayerCount()) < 0)
                 return Report(file, PlugInNoMemory);
             continue;

@@ -13,7 +13,6 @@ namespace orv {
 namespace {
 
 constexpr uint32_t MostPages = 4096, MostSide = 1 << 20;
-constexpr uint64_t MostDescription = 64 << 20;
 
 class COrvcDecoder : public CDecoder {
 public:
@@ -67,7 +66,7 @@ public:
             CMetaBlobs(m_input, kinds).Send(kinds, sink);
         if (const auto& block = m_pages[page].description; block && kinds & 1U << ORV_BLOB_LAYER_TEXT) {
             std::vector<uint8_t> text;
-            if (!ReadOrvcBlock(m_source, *block, MostDescription, text))
+            if (!ReadOrvcBlock(m_source, *block, OrvcLongestDescription, text))
                 return ORV_E_DAMAGED;
             sink({ORV_BLOB_LAYER_TEXT, 0, text.data(), text.size()});
         }

@@ -84,6 +84,9 @@ public:
 
     int WritePage(const orv_page& page, const void* /*options*/, const orv_progress& progress) override
     {
+        for (const orv_blob& blob : std::span(page.blobs, page.blob_count))
+            if (blob.kind == ORV_BLOB_LAYER_TEXT && blob.size > OrvcLongestDescription) // it would never open again
+                return ORV_E_UNSUPPORTED;
         const OrvcPageHead head = HeadOf(page);
         if (head.Format() != page.format || page.width == 0 || page.height == 0)
             return ORV_E_ARGUMENT;

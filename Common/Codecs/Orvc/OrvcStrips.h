@@ -10,6 +10,7 @@
 
 namespace orv {
 
+constexpr uint64_t OrvcLongestDescription = 64 << 20;
 constexpr uint32_t OrvcStripRows = 256;
 
 struct OrvcPageHead {

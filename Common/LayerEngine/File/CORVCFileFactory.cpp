@@ -4,7 +4,7 @@
 #include "Common/LayerEngine/CEMLayerRenderer.h"
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/LayerEngine/File/LayerDescriptions.h"
-#include "Common/PImage/Adjustments/CAdjustmentLayerSettings.h"
+#include "Common/PImage/Adjustments/AdjustmentKinds.h"
 #include "Common/PImage/Convert.h"
 #include "Common/Utils/CXMLParser.h"
 
@@ -24,8 +24,12 @@ QString Describe(std::span<const CORVCFilePage> pages)
     CXMLParser xml;
     xml.CreateDocument();
     CXMLNode* first = pages.front().Save(*xml.GetRoot());
-    for (const CORVCFilePage& page : pages.subspan(1))
-        page.Save(*first);
+    for (CORVCFilePage copy : pages.subspan(1)) {
+        // Colour tables have megabytes: together they would be more than a description may have.
+        if (dynamic_cast<const CAdjustmentLayerColorLUTSettings*>(copy.layer.adjustment.get()))
+            copy.layer.adjustment = std::make_shared<CAdjustmentLayerColorLUTSettings>();
+        copy.Save(*first);
+    }
     return xml.ToString();
 }
 
@@ -205,6 +209,18 @@ tl::expected<DocumentState, ORVCResult> CORVCFileFactory::LoadDocument(
     if (document.layers.back().IsAdjustmentLayer())
         document.editTarget = EditTarget::Mask;
     return document;
+}
+
+QString CORVCFileFactory::FindDamagedLayer(std::span<const PageAndImage> pages)
+{
+    for (const PageAndImage& each : pages) {
+        CXMLParser xml;
+        const CXMLNode* own
+            = xml.Parse(each.description) ? xml.GetRoot()->FindChild(CORVCFilePage::ElementName) : nullptr;
+        if (CORVCFilePage page; own && page.Load(*own) != ORVCResult::Ok && !page.layer.name.isEmpty())
+            return page.layer.name;
+    }
+    return {};
 }
 
 ORVCResult CORVCFileFactory::QuickVersionCheck(const QString& description)

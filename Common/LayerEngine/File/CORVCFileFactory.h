@@ -31,6 +31,9 @@ public:
     [[nodiscard]] static tl::expected<DocumentState, ORVCResult> LoadDocument(
         std::span<const PageAndImage> pages, const QString& archiveFolder = {});
 
+    // The name of the first layer whose settings can't be read; empty if the fault lies elsewhere. Needs no pixels.
+    [[nodiscard]] static QString FindDamagedLayer(std::span<const PageAndImage> pages);
+
     // These two only need the description of page 0.
     [[nodiscard]] static ORVCResult QuickVersionCheck(const QString& description);
     [[nodiscard]] static tl::expected<std::vector<int>, ORVCResult> GetPageLayerTypes(const QString& description);

@@ -204,7 +204,10 @@ EffectPtr CAdjustmentLayerPhotoEffectSettings::MakeEffect(const CAdjustmentRende
 
 void CAdjustmentLayerColorLUTSettings::SetTable(std::shared_ptr<const CColourCube> table)
 {
-    m_table = std::move(table);
+    constexpr int mostLevels = 65; // the text of a finer table is too long for a page of a layered file
+    m_table = table && table->Levels() > mostLevels
+        ? std::make_shared<const CColourCube>(mostLevels, [&](TileColour colour) { return table->At(colour); })
+        : std::move(table);
     m_otherExtents.fill(m_table ? m_table->Levels() : 0);
 }
 

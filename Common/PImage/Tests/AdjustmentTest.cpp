@@ -4,15 +4,21 @@
 #include "Common/PImage/Effects/CEffectCache.h"
 #include "Common/PImage/Effects/Colour/CPhotoEffectResourceSource.h"
 #include "Common/PImage/GradientMask.h"
+#include "Common/PImage/Pixels/CBilateralWeights.h"
 #include "Common/PImage/Pixels/SmoothDIBBits.h"
 #include "Common/PImage/Private/SampleRows.h"
 #include "Common/PImage/Tests/AdjustmentSamples.h"
 #include "Common/PImage/Tests/TestPicture.h"
+#include "Common/PImage/ToneCurveFile.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Utils/CEITCCXMLParser.h"
 
+#include <QFile>
+#include <QTemporaryDir>
+
 #include <gmock/gmock.h>
 
+#include <numbers>
 #include <random>
 
 using namespace orv;
@@ -232,6 +238,16 @@ TEST(Adjustments, ThePhotoEffectsDifferFromEachOther)
     }
 }
 
+TEST(Adjustments, NoPhotoEffectMakesSkinGreenOrBlue)
+{
+    for (int index = 0; index < CPhotoEffectResourceSource::Count; ++index)
+        for (const QColor skin : {QColor(232, 200, 175), QColor(198, 140, 105), QColor(110, 72, 52)}) {
+            const QColor look = AdjustedColour(skin, With(PhotoEffect, {{u"PhotoEffectName", index}}));
+            EXPECT_TRUE(look.hslHue() < 40 || look.hslHue() > 340 || look.hsvSaturation() < 10)
+                << index << " gives " << look.name().toStdString();
+        }
+}
+
 TEST(AdjustmentFiles, EveryKindComesBackAsItWasWritten)
 {
     for (const Settings& settings : AllSamples()) {
@@ -301,6 +317,35 @@ TEST(GradientMask, FadesBetweenItsLinesAlikeEachTime)
     EXPECT_THAT((std::array<int, 4>{row[0], row[10], row[60], row[111]}),
         testing::ElementsAre(255, 255, testing::AnyOf(73, 74), 0));
     EXPECT_EQ(ToQImage(mask), ToQImage(make()));
+}
+
+TEST(ToneCurveFile, CountsWhiteAndTellsOfFailure)
+{
+    const QTemporaryDir folder;
+    const auto greys = [](std::array<uint8_t, 2> levels, int bits = 24) {
+        const CDIBPtr picture = CDIBFactory::GetInstance()->GetDIB(2, 1, bits);
+        std::fill_n(std::fill_n(picture->GetBits(), 3, levels[0]), 3, levels[1]);
+        return picture;
+    };
+    const CDIBPtr from = greys({100, 255}), to = greys({130, 250});
+    QFile file(folder.filePath(u"Curve.txt"_s));
+    ASSERT_TRUE(WriteToneCurveFile(*from, *to, file.fileName()) && file.open(QIODevice::ReadOnly));
+    EXPECT_EQ(file.readAll(), QByteArray("0\n").repeated(100) + QByteArray("130\n").repeated(155));
+    EXPECT_FALSE(WriteToneCurveFile(*from, *greys({}, 32), file.fileName()));
+    EXPECT_FALSE(WriteToneCurveFile(*from, *to, folder.filePath(u"missing/Curve.txt"_s)));
+}
+
+TEST(BilateralWeights, GrainIsEvenedAndAnEdgeStays)
+{
+    const uint16_t row[] = {10000, 10200, 60000};
+    const uint16_t* rows[] = {row};
+    const std::vector mask(9, 1);
+    CBilateralWeights weights(65535);
+    weights.BuildRangeTable(12, 0.05);
+    EXPECT_NEAR(weights.Average(rows, {1, 0}, {3, 1}, 1, mask), 10125, 10);
+    weights.BuildSpatialRangeTables(12, std::numbers::e, 0.05, 1, 1);
+    EXPECT_NEAR(weights.Average(rows, {1, 0}, {3, 1}, 1, mask), 10125, 2);
+    EXPECT_EQ(weights.Average(rows, {2, 0}, {3, 1}, 1, mask), 60000);
 }
 
 TEST(SmoothDIBBits, CountsOnlyWhatLiesInside)

@@ -190,7 +190,7 @@ void CEditHost::LoadFiles(const QStringList& paths, std::function<void(Pictures)
             else if (const auto loaded = LoadLayer(*entry, profile, job.GetProgress(i, int(paths.size()))))
                 pictures->push_back({loaded->pixels, name, loaded->source.camera});
             else
-                failures << DescribeLoadFailure(name, loaded.error().code);
+                failures << DescribeLoadFailure(name, loaded.error());
         }
         if (failures.size() > MostNamedFailures)
             failures = failures.first(MostNamedFailures) << u"…"_s;

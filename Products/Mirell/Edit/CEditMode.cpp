@@ -221,7 +221,7 @@ void CEditMode::Load(const DirEntryRefCountPtr& entry)
             if (stop.stop_requested())
                 return;
             if (!*loaded)
-                return Refuse(DescribeLoadFailure(entry->GetDisplayName(), loaded->error().code));
+                return Refuse(DescribeLoadFailure(entry->GetDisplayName(), loaded->error()));
             QStringList others;
             for (const DirEntryRefCountPtr& other : m_wantsLayers ? Listing().GetEntries() : CDirRefTable())
                 if (other != entry)

@@ -14,6 +14,8 @@ using namespace orv;
 
 namespace {
 
+constexpr int LayerIsDamaged = 1; // beside the PlugInErrors; the message is the layer's name
+
 enum ExifTag : uint16_t {
     Make = 271,
     Model = 272,
@@ -84,6 +86,9 @@ Result<LoadedPicture> Load(const IDirEntry& entry, int page, const QString* laye
 
     if (layers && source.IsLayered()) {
         auto file = LoadLayeredFile(entry.GetPath(), *layers, progress);
+        if (!file && file.error().code == PlugInDamaged)
+            if (const QString layer = FindDamagedLayerOfFile(entry.GetPath()); !layer.isEmpty())
+                return Failure(layer.toStdString(), LayerIsDamaged);
         if (!file)
             return tl::unexpected(file.error());
         loaded.document = std::move(file->document);
@@ -165,10 +170,13 @@ QSize GetPixelsPerMetre(const DocumentState& document)
     return pixels ? QSize(pixels->GetHeader().xPelsPerMeter, pixels->GetHeader().yPelsPerMeter) : QSize();
 }
 
-QString DescribeLoadFailure(const QString& name, int error)
+QString DescribeLoadFailure(const QString& name, const Error& error)
 {
-    const int why = error == PlugInUnsupported
-        ? TextId(129040, "It holds something that this version of the program doesn't know.")
-        : TextOfPlugInError(error);
-    return Str(129041, "“%1” can't be opened for editing.").arg(name) + u' ' + Str(why);
+    const QString why = error.code == LayerIsDamaged
+        ? Str(218000, "The settings of its layer “%1” are damaged. View still shows the picture as it was saved.")
+              .arg(QString::fromStdString(error.message).left(100))
+        : error.code == PlugInUnsupported
+        ? Str(129040, "It holds something that this version of the program doesn't know.")
+        : Str(TextOfPlugInError(error.code));
+    return Str(129041, "“%1” can't be opened for editing.").arg(name) + u' ' + why;
 }

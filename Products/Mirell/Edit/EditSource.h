@@ -46,4 +46,4 @@ struct LoadedPicture {
 [[nodiscard]] QSize GetPixelsPerMetre(const orv::DocumentState& document);
 
 // Names the file and the reason.
-[[nodiscard]] QString DescribeLoadFailure(const QString& name, int error);
+[[nodiscard]] QString DescribeLoadFailure(const QString& name, const orv::Error& error);

@@ -77,6 +77,23 @@ TileColour Cook(const Recipe& recipe, TileColour colour)
     return EachChannel([](float value) { return Limited(value); }, Tinted(colour, recipe.highlights, level * level));
 }
 
+// A cast that suits a landscape makes a face green or grey. So the colours of skin take the look's brightness, but
+// keep much of their own hue.
+TileColour CookSparingSkin(const Recipe& recipe, TileColour colour)
+{
+    constexpr float skinHue = 22.0F / 360, hueWidth = 20.0F / 360, mostKept = 0.65F;
+    const auto smooth = [](float x) { return Limited(x) * Limited(x) * (3 - 2 * Limited(x)); };
+    const float away = std::remainder(ToHsl(colour).hue - skinHue, 1.0F) / hueWidth;
+    const float skin = std::exp(-away * away / 2) * smooth((colour.Most() - colour.Least()) / 0.2F);
+
+    const TileColour cooked = Cook(recipe, colour);
+    const auto spared = [&](float look, float own) {
+        const float natural = cooked.Brightness() + (own - colour.Brightness()) * recipe.saturation[0];
+        return Mix(look, Limited(natural), mostKept * skin);
+    };
+    return EachChannel(spared, cooked, colour);
+}
+
 bool IsIndex(int index)
 {
     return index >= 0 && index < CPhotoEffectResourceSource::Count;
@@ -100,8 +117,9 @@ std::shared_ptr<const CColourCube> CPhotoEffectResourceSource::LoadLookupTable(i
         return nullptr;
     static std::once_flag made[Count];
     static std::shared_ptr<const CColourCube> tables[Count];
-    std::call_once(made[index],
-        [index] { tables[index] = std::make_shared<CColourCube>(33, std::bind_front(&Cook, Recipes[index])); });
+    std::call_once(made[index], [index] {
+        tables[index] = std::make_shared<CColourCube>(33, std::bind_front(&CookSparingSkin, Recipes[index]));
+    });
     return tables[index];
 }
 

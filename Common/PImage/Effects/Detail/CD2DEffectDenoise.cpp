@@ -49,7 +49,7 @@ CPlane CD2DEffectDenoise::DenoiseLevel(
     if (m_method == Method::Frequencies) {
         // A reduced rendering has lost the finest levels' noise already.
         sigma *= 0.15F * std::pow(m_noiseScale / 2 + 0.25F, float(level) - std::log2(m_scale));
-        clean = DenoiseByDct(noisy, luma, sigma, sigma * std::min(m_noiseRange + 0.25F, 1.0F), area);
+        clean = DenoiseByDct(noisy, luma, sigma, sigma * (m_noiseRange + 0.25F), area);
     } else {
         sigma /= channel == 0 ? float(1 << level) : 1;
         if (m_method == Method::NonLocalMeans)
@@ -141,7 +141,8 @@ void CD2DEffectDenoise::RenderTile(const EffectTile& output, std::span<const Eff
     const CPlane alpha = PlaneOf(inputs[0], 3);
     for (size_t plane = 0; plane < colours.size(); ++plane) {
         const auto changed = [plane](float own, float y, float cb, float cr, float most) {
-            return Limited(own + y + cb * OfCb[plane] + cr * OfCr[plane], most);
+            // Faint pixels get less: the slope of their alpha was smoothed too, and would leave a dark fringe.
+            return Limited(own + (y + cb * OfCb[plane] + cr * OfCr[plane]) * most, most);
         };
         Enlarge(Combined(area, changed, colours[plane], changes[0], changes[1], changes[2], alpha), 1,
             PlaneOf(output, int(plane)));

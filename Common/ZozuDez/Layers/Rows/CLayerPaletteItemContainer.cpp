@@ -111,7 +111,7 @@ void CLayerPaletteItemContainer::RefreshItems(const StackFacts& stack)
     LayOut();
     if (const int cursor = m_stack.IndexOf(m_cursor);
         cursor >= 0 && (cursor != cursorBefore || m_cursor != layerBefore))
-        ensureVisible(0, TopOf(cursor) + RowHeight / 2, 0, RowHeight / 2);
+        ShowCursor();
 }
 
 void CLayerPaletteItemContainer::UpdateItems()
@@ -160,6 +160,15 @@ void CLayerPaletteItemContainer::resizeEvent(QResizeEvent* event)
 {
     QScrollArea::resizeEvent(event);
     LayOut();
+    // The settings of the layer that was just chosen may have taken its place. Under a held button nothing moves.
+    if (!m_drag && event->size().height() < event->oldSize().height())
+        ShowCursor();
+}
+
+void CLayerPaletteItemContainer::ShowCursor()
+{
+    if (const int cursor = m_stack.IndexOf(m_cursor); cursor >= 0)
+        ensureVisible(0, TopOf(cursor) + RowHeight / 2, 0, RowHeight / 2);
 }
 
 // Selecting
@@ -205,7 +214,7 @@ void CLayerPaletteItemContainer::Choose(int index, Qt::KeyboardModifiers modifie
     Q_EMIT ChoiceChanged();
 
     if (const int cursor = m_stack.IndexOf(m_cursor); cursor >= 0) {
-        ensureVisible(0, TopOf(cursor) + RowHeight / 2, 0, RowHeight / 2);
+        ShowCursor();
         QAccessibleEvent news(ItemOf(cursor), QAccessible::Focus);
         QAccessible::updateAccessibility(&news);
     }
@@ -325,6 +334,7 @@ void CLayerPaletteItemContainer::mouseReleaseEvent(QMouseEvent* event)
     m_drag.reset();
     m_session.Layers().MoveLayer(from, to);
     Q_EMIT ChoiceChanged();
+    ShowCursor();
 }
 
 void CLayerPaletteItemContainer::mouseDoubleClickEvent(QMouseEvent* event)

@@ -61,6 +61,7 @@ private:
     void UpdateItems();
     void LayOut();
     void PlaceItems();
+    void ShowCursor();
 
     void Choose(int index, Qt::KeyboardModifiers modifiers, std::optional<EditTarget> target = {});
     void DropEmptyText(std::vector<int>& chosen);
