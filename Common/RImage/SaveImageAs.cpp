@@ -145,6 +145,12 @@ private:
                                                    : AppendExtension(path, extension);
             m_mustAsk = m_mustAsk || FileExists(path); // nobody has named this file
         }
+        // Some cameras call their files “.tif”.
+        m_params.protectSource |= m_isRaw;
+        if (m_isRaw && m_dialogs && IsSameFile(m_params.sourcePath, path)) {
+            path = MakeUniqueFileName(path);
+            m_mustAsk = true;
+        }
     }
 
     bool ChooseTarget()
@@ -161,8 +167,9 @@ private:
         const auto agrees = [&](bool has, uint32_t kind, int question) {
             return !has || format->blobs & 1U << kind || m_dialogs->ConfirmLoss(m_params.owner, Str(question));
         };
-        const bool losesLayers
-            = m_params.document && m_params.document->GetLayerCount() > 1 && !(format->flags & ORV_F_LAYERS);
+        const DocumentState* document = m_params.document.get();
+        const bool losesLayers = document && !(format->flags & ORV_F_LAYERS)
+            && (document->GetLayerCount() > 1 || !document->IsEquivalentToSelectedImage());
         if (losesLayers && !m_dialogs->ConfirmLoss(m_params.owner, Str(3428, "This file format can't store layers.")))
             return false;
         return agrees(m_hasAudio, ORV_BLOB_AUDIO, TextId(3414, "This file format can't store the audio note"))

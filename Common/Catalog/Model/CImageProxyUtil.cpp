@@ -115,16 +115,6 @@ QString WithSize(const QString& settings, QSize size)
     return text.GetText();
 }
 
-// What was done in Edit can't be made again from settings.
-Result<> TrashEdits(const QString& path)
-{
-    const QString copy = MakeUniqueFileName(path);
-    if (auto copied = CopyFile(path, copy); !copied)
-        return copied;
-    auto trashed = MoveToTrash(copy);
-    return trashed || trashed.error().code == ENOTSUP ? Result<>() : trashed; // without a trash the copy stays
-}
-
 Result<> ReplacePicture(const DirEntryRefCountPtr& entry, const QString& settings, const CDIBPtr& pixels)
 {
     CDevelopOutputController& output = entry->GetDataManager()->GetDevelopOutputController();
@@ -133,8 +123,8 @@ Result<> ReplacePicture(const DirEntryRefCountPtr& entry, const QString& setting
         return WriteFault(*entry, temporary.error());
 
     const QString before = SettingsOf(*entry);
-    const bool hadEdits = HasEdits(*entry);
-    Result<> done = hadEdits ? TrashEdits(entry->GetPath()) : Result<>();
+    const bool hadEdits = HasEdits(*entry); // what was done in Edit can't be made again from settings
+    Result<> done = hadEdits ? COriginalsController::TrashCopy(entry->GetPath()) : Result<>();
     const bool hasSettings = done && entry->SaveDevelopSettings(WithSize(settings, pixels->GetSize()));
     if (hasSettings && (done = output.ReplaceWithDeveloped(entry, *temporary)))
         return {};

@@ -48,6 +48,15 @@ orv::Result<> COriginalsController::PutAside(const QString& path)
     return done;
 }
 
+orv::Result<> COriginalsController::TrashCopy(const QString& path)
+{
+    const QString copy = orv::MakeUniqueFileName(path);
+    if (auto copied = orv::CopyFile(path, copy); !copied)
+        return copied;
+    auto trashed = orv::MoveToTrash(copy);
+    return trashed || trashed.error().code == ENOTSUP ? orv::Result<>() : trashed;
+}
+
 bool COriginalsController::HasOriginal(const QString& path)
 {
     return orv::FileExists(GetOriginalPath(path));
@@ -124,8 +133,9 @@ orv::Result<> COriginalsController::RestoreOriginal(const DirEntryRefCountPtr& e
         return copied;
     auto placed = orv::SetReadOnly(restored, false);
     if (placed)
-        if (auto trashed = orv::MoveToTrash(path); !trashed && trashed.error().code != ENOTSUP)
-            placed = trashed;
+        placed = orv::MoveToTrash(path);
+    if (!placed && placed.error().code == ENOTSUP) // without a trash the edits stay, under another name
+        placed = orv::RenameFile(path, orv::MakeUniqueFileName(path), orv::IfThere::Fail);
     if (placed)
         placed = orv::RenameFile(restored, path, orv::IfThere::Replace);
     if (!placed) {

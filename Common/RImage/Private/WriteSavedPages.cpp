@@ -7,6 +7,7 @@
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Filters/Geometry/CCrop.h"
 #include "Common/PImage/Geometry.h"
+#include "Common/PImage/Measure.h"
 #include "Common/Platform/FileName.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/ImageSaver.h"
@@ -164,6 +165,13 @@ private:
     int m_step = 0, m_steps = 1;
 };
 
+// An adjustment, a text or a shadow may have brought colour into a grey picture.
+CDIBPtr GreyUnlessTinted(const CDIBPtr& pixels)
+{
+    const CDIBPtr grey = IP_ConvertPixelFormat(pixels, pixels->Is16BitPerChannel() ? FormatGray16 : FormatGray8);
+    return grey && IP_PixelsEqual(IP_ConvertToAlphaFormat(grey), pixels) ? grey : pixels;
+}
+
 } // namespace
 
 QByteArray ProfileOfSavedPage(const SaveAsParams& params, Image* source)
@@ -195,7 +203,7 @@ int WriteSavedPages(const SaveAsParams& params, Image* source, const ISaveDialog
         [&](int, int) { return goesOn = report({}, 0, 1); });
     const PixelFormat own = params.document->pixelFormat;
     if (!keepsLayers && (own == FormatGray8 || own == FormatGray16) && IP_IsOpaque(flat.pixels))
-        flat.pixels = IP_ConvertPixelFormat(flat.pixels, flat.pixels->Is16BitPerChannel() ? FormatGray16 : FormatGray8);
+        flat.pixels = GreyUnlessTinted(flat.pixels);
     return flat.pixels ? CPagesWriter(flat, *format, source, report).Run()
                        : int(goesOn ? PlugInNoMemory : PlugInCancelled);
 }

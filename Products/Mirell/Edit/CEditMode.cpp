@@ -8,6 +8,7 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Filters/FilterTable.h"
+#include "Common/ZozuDez/Session/CEditHistory.h"
 #include "Common/ZozuDez/Session/Commands/CEditClipboard.h"
 #include "Common/ZozuDez/Session/CToolHost.h"
 #include "Common/ZozuDez/Session/Filtering/CFilterPreview.h"
@@ -53,6 +54,21 @@ public:
 private:
     void OnFirstShow() override { }
 };
+
+// The key is pressed for many reasons, and strokes that go with their filter can't be redone.
+void EscapeFromFilter(IViewerHost& host, CEditMgr& session)
+{
+    if (session.Filters().GetFilter()->GetTraits().paintsInView
+        && session.History().GetUndoRedoManager().GetUndoCount() > 0) {
+        const auto staying = host.Listing().Stay();
+        if (MirellMessageBox(host.GetFrameWnd(), Str(217000, "Discard what you have painted with this filter?"),
+                MessageButtons::OkCancel, MessageIcon::Question,
+                {.action = Str(129062, "Discard"), .defaultAnswer = MessageAnswer::Cancel})
+            != MessageAnswer::Ok)
+            return;
+    }
+    session.Filters().EndFilter();
+}
 
 } // namespace
 
@@ -281,7 +297,7 @@ bool CEditMode::TakeKey(const QKeyEvent& event)
         if (session.Worker().IsBusy())
             session.Worker().Cancel();
         else if (session.Filters().IsOpen())
-            session.Filters().EndFilter();
+            EscapeFromFilter(m_host, session);
         else if (!isOnCanvas)
             Canvas()->setFocus();
         else if (session.Tools().HasPendingChange())

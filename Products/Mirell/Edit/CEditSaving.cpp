@@ -5,6 +5,7 @@
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/RImage/Image.h"
+#include "Common/RImage/ImageSaver.h"
 #include "Common/RImage/LayeredFile.h"
 #include "Common/RImage/SaveImageAs.h"
 #include "Common/Settings/CEditModeOptions.h"
@@ -24,7 +25,9 @@
 #include "Products/Mirell/SubModes/SavedPictures.h"
 
 #include <QGuiApplication>
+#include <QPointer>
 #include <QSessionManager>
+#include <QThread>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -47,6 +50,11 @@ std::optional<FileInfo> LookAt(const QString& path)
     return found ? std::optional(*found) : std::nullopt;
 }
 
+bool HasLayers(const DocumentState& document)
+{
+    return document.GetLayerCount() > 1 || !document.IsEquivalentToSelectedImage();
+}
+
 // What the file has to say about the picture is read from there: a rating may have come since it was opened.
 std::shared_ptr<const CMetadataList> MetadataToSave(const EditSource& source, bool isFileThere)
 {
@@ -67,12 +75,17 @@ CEditSaving::CEditSaving(IViewerHost& host)
     for (const auto& [id, kind] :
         {std::pair{Cmd::SavePicture, Kind::Save}, {Cmd::SavePictureAs, Kind::SaveAs}, {Cmd::SaveCopy, Kind::Copy}})
         On(
-            id, [this, kind = kind] { SettleAndSave(kind); },
-            [this, kind = kind](CmdUI& ui) {
-                ui.enabled = m_edit.IsIdle() && !m_isSaving
-                    && (kind != Kind::Save || HasUnsavedWork() || Listing().IsCurrentGone());
-            });
+            id,
+            [this, kind = kind] {
+                m_edit.Session().Worker().WhenIdle([=, this] {
+                    if (CanSave(kind))
+                        SettleAndSave(kind);
+                });
+            },
+            // Who presses the key while a step is still being worked out counts on its being saved.
+            [this, kind = kind](CmdUI& ui) { ui.enabled = CanSave(kind) || m_edit.Session().Worker().IsBusy(); });
     connect(qGuiApp, &QGuiApplication::commitDataRequest, this, &CEditSaving::OnLogout, Qt::DirectConnection);
+    connect(&m_edit.Session().History(), &CEditHistory::StepRecorded, this, &CEditSaving::RescueAtExit);
 }
 
 CEditSaving::~CEditSaving()
@@ -91,11 +104,15 @@ bool CEditSaving::HasUnsavedWork() const
 
 bool CEditSaving::NeedsLayeredFormat() const
 {
-    const DocumentState document = m_edit.Session().Document()->GetState();
-    return m_edit.Source().IsLayered() || document.GetLayerCount() > 1 || !document.IsEquivalentToSelectedImage();
+    return m_edit.Source().IsLayered() || HasLayers(m_edit.Session().Document()->GetState());
 }
 
 // ---- Saving
+
+bool CEditSaving::CanSave(Kind kind) const
+{
+    return m_edit.IsIdle() && !m_isSaving && (kind != Kind::Save || HasUnsavedWork() || Listing().IsCurrentGone());
+}
 
 void CEditSaving::SettleAndSave(Kind kind, std::function<void(bool)> then)
 {
@@ -115,7 +132,7 @@ bool CEditSaving::Save(Kind kind)
     const QString path = m_edit.GetFile()->GetPath();
     if (kind == Kind::Save && NeedsLayeredFormat() == m_edit.Source().IsLayered()) {
         const std::optional<Kind> agreed = ConfirmReplacing(path);
-        if (!agreed)
+        if (!agreed || (agreed == Kind::Save && !KeepStrangersVersion(path)))
             return false;
         kind = *agreed;
     }
@@ -158,6 +175,30 @@ std::optional<CEditSaving::Kind> CEditSaving::ConfirmReplacing(const QString& pa
     return {};
 }
 
+// The folder of originals takes only the first version under a name. What lies there now may be a newer one from
+// another program, or a new photograph that got an old number: a copy of it goes to the trash.
+bool CEditSaving::KeepStrangersVersion(const QString& path)
+{
+    const EditSource& source = m_edit.Source();
+    const bool keepsOriginals = m_host.GetDataManager()->GetOriginalsController().KeepsOriginals();
+    const bool isWritable = m_edit.GetFile()->CanSave();
+    Result<> kept;
+    WaitFor(Frame(), [&] {
+        const std::optional<FileInfo> now = LookAt(path);
+        if (!now || !isWritable || (keepsOriginals && !COriginalsController::HasOriginal(path)))
+            return;
+        const bool isOwn = m_written && m_written->size == now->size && m_written->modified == now->modified;
+        if (!source.IsStill(*now) || (keepsOriginals && !isOwn && !source.IsLayered()))
+            kept = COriginalsController::TrashCopy(path);
+    });
+    if (!kept)
+        MirellMessageBox(&Frame(),
+            Str(123416, "“%1” wasn't saved.").arg(m_edit.GetFile()->GetDisplayName()) + u' '
+                + Str(TextOfPlugInError(ToPlugInError(kept.error()))),
+            MessageButtons::Ok, MessageIcon::Warning);
+    return kept.has_value();
+}
+
 SaveAsParams CEditSaving::MakeParams(Kind kind, const QString& path, bool isFileThere) const
 {
     const EditSource& source = m_edit.Source();
@@ -173,18 +214,20 @@ SaveAsParams CEditSaving::MakeParams(Kind kind, const QString& path, bool isFile
     params.targetPath = path;
     if (NeedsLayeredFormat())
         params.targetFormat = FormatId("ORVC");
-    if (kind == Kind::Copy)
+    if (kind == Kind::Copy) {
         params.title = Str(22296, "Save a copy");
+        params.optionsPrefix = u"SaveCopyOptions"_s; // the quality of a small copy must not become that of Save
+    }
     if (kind == Kind::Save && NeedsLayeredFormat() == source.IsLayered())
         params.mode = SaveAsMode::AskWhenNeeded;
-    else
+    else if (kind != Kind::Save) // Save proposes nothing that loses depth
         params.keepDeepLayers = m_host.GetOptions()->Get<CEditModeOptions>()->saveORVCFilesAs16Bits;
     return params;
 }
 
 void CEditSaving::AfterSaving(Kind kind, const SaveAsParams& params, uint64_t stateId)
 {
-    if (params.mode == SaveAsMode::Ask)
+    if (kind != Kind::Save)
         m_host.GetOptions()->Get<CEditModeOptions>()->saveORVCFilesAs16Bits = params.keepDeepLayers;
     const DirEntryRefCountPtr before = m_edit.GetFile();
     EditSource after = m_edit.Source();
@@ -199,7 +242,9 @@ void CEditSaving::AfterSaving(Kind kind, const SaveAsParams& params, uint64_t st
     });
     if (kind != Kind::Copy) {
         m_edit.Source() = after;
-        m_edit.Session().History().MarkSaved(stateId);
+        m_written = after.file;
+        if (after.IsLayered() || !HasLayers(*params.document)) // else they are still in no file
+            m_edit.Session().History().MarkSaved(stateId);
     }
     if (!saved)
         return;
@@ -277,6 +322,19 @@ void CEditSaving::Rescue()
             return m_edit.Session().History().MarkSaved(m_edit.Session().History().GetStateId());
     }
     qWarning("unsaved work could be written nowhere");
+}
+
+// When the display goes, Qt calls exit() without a word to anybody. What is registered last runs first: so this is
+// done anew with every step, and the statics that the document needs are still there.
+void CEditSaving::RescueAtExit()
+{
+    static QPointer<CEditSaving> s_editing;
+    s_editing = this;
+    std::atexit([] {
+        CEditSaving* const saving = std::exchange(s_editing, nullptr);
+        if (saving && saving->thread() == QThread::currentThread() && saving->HasUnsavedWork())
+            saving->Rescue();
+    });
 }
 
 // The desktop wants its answer now: what can't be done at once calls the logout off.

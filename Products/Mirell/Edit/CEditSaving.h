@@ -4,6 +4,7 @@
 // and the document open and changed. The history goes on across a save.
 #pragma once
 
+#include "Common/Platform/Files.h"
 #include "Products/Mirell/SubModes/CViewerFeature.h"
 
 class CEditHost;
@@ -27,17 +28,21 @@ public:
     void OnFileChanged(FileChange change);
 
 private:
+    [[nodiscard]] bool CanSave(Kind kind) const;
     void SettleAndSave(Kind kind, std::function<void(bool isSaved)> then = {});
     [[nodiscard]] bool NeedsLayeredFormat() const;
     [[nodiscard]] std::optional<Kind> ConfirmReplacing(const QString& path); // nothing: cancelled
+    [[nodiscard]] bool KeepStrangersVersion(const QString& path);
     [[nodiscard]] orv::SaveAsParams MakeParams(Kind kind, const QString& path, bool isFileThere) const;
     void AfterSaving(Kind kind, const orv::SaveAsParams& params, uint64_t stateId);
     void AskToSave(std::function<void(bool agrees)> answer);
     void Rescue();
+    void RescueAtExit();
     void OnLogout(QSessionManager& manager);
 
     CEditHost& m_edit;
     bool m_isSaving = false;
+    std::optional<orv::FileInfo> m_written; // the file of the last save
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads; // look at the file
 };

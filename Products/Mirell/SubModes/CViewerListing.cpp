@@ -1,9 +1,11 @@
 #include "Products/Mirell/SubModes/CViewerListing.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Products/Mirell/Start/EndSignals.h"
 #include "Products/Mirell/SubModes/FolderPictures.h"
 
 #include <QPointer>
+#include <QTimer>
 
 #include <unordered_set>
 
@@ -36,6 +38,9 @@ void CViewerListing::Leave(LeaveReason reason, Then then)
     const bool ends = reason == LeaveReason::EndOfProgram;
     if (m_isEnding || (!ends && (m_isAsking || m_isStaying)))
         return;
+    if (m_isStaying) // a save whose progress isn't shown yet: the window must outlive it
+        return QTimer::singleShot(10, this,
+            [=, self = QPointer(this)] { DismissDialogsThen([=] { self ? self->Leave(reason, then) : void(); }); });
     m_isEnding = ends;
     const auto isWanted = [self = QPointer(this), wish = ++m_wish] { return self && self->m_wish == wish; };
     m_pSubMode->WhenIdle([=, this] {

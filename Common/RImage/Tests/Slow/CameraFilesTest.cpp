@@ -118,4 +118,12 @@ TEST_F(CameraFiles, AreSavedUprightWithAllTheirDepthInTheFormatOfLastTime)
     EXPECT_EQ(third.targetPath, m_folder.filePath(u"b.jpg"_s));
 }
 
+TEST_F(CameraFiles, AreNotSavedOverWhateverTheyAreCalled)
+{
+    SaveAsParams params;
+    params.sourcePath = Make(u"a.tif"_s);
+    EXPECT_FALSE(SaveImageAs(params));
+    EXPECT_TRUE(Image(params.sourcePath).IsRAW());
+}
+
 } // namespace

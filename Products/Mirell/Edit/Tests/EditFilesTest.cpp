@@ -68,6 +68,22 @@ TEST_F(EditFiles, APageOfAnyDepthComesInWholeAndGoesBackBetweenTheOthers)
         }
 }
 
+TEST_F(EditFiles, AGreyPictureIsSavedInColourOnlyWhenItHasGotSome)
+{
+    for (const auto& [grey, colour] : {std::pair{FormatGray8, FormatBGRA32}, {FormatGray16, FormatRGBA64}})
+        for (const PixelFormat shown : {grey, colour}) {
+            SaveAsParams params;
+            params.sourcePath = WriteTiff({MakePage({33, 17}, grey)});
+            DocumentState document = Load(params.sourcePath, 0)->document;
+            document.layers = Load(WriteTiff({MakePage({33, 17}, shown)}), 0)->document.layers;
+            params.document = std::make_shared<DocumentState>(document);
+            ASSERT_TRUE(SaveImageAs(params));
+            const auto saved = Load(params.sourcePath, 0);
+            EXPECT_TRUE(IP_PixelsEqual(saved->pixels, FlattenDocument(document)));
+            EXPECT_EQ(saved->document.pixelFormat == grey, shown == grey);
+        }
+}
+
 TEST_F(EditFiles, AutomaticLevelsKeepEveryPageAndItsDepthOrTheOldFile)
 {
     QImage dull(64, 4, QImage::Format_RGBX64);

@@ -1,0 +1,79 @@
+"""Saving destroys no version that is kept nowhere else, forgets no layers, and survives the end of the session."""
+import subprocess
+import sys
+
+from drive import Desktop, make_pictures, wait_for
+
+with Desktop(sys.argv[1]) as desktop:
+    folder = desktop.home / "Pictures/Saving"
+    photo, older = make_pictures(folder, 2)
+    trash = desktop.home / ".local/share/Trash/files"
+
+    def trashed():
+        return sorted(file.read_bytes() for file in trash.glob("*"))
+
+    def duplicate():
+        program.menu("Layer", "Duplicate")
+        program.find("Not saved")
+
+    def saved():
+        program.wait_notice("is saved")
+        program.wait_idle()
+
+    # The camera's numbers have come round: the original under this name is another photograph.
+    (folder / "[Originals]").mkdir()
+    older.rename(folder / "[Originals]" / photo.name)
+    versions = [photo.read_bytes()]
+    program = desktop.start("MirellDesk", "--edit", photo)
+    program.find("900 × 600, 24 bit")
+    for _ in range(2):
+        duplicate()
+        program.keys("ctrl+shift+e", "ctrl+s")  # without waiting for the flattening
+        saved()
+    assert trashed() == versions
+
+    # Another program's work is replaced, but not destroyed.
+    duplicate()
+    subprocess.run(["convert", "-size", "40x30", "xc:green", photo], check=True)
+    versions.append(photo.read_bytes())
+    program.keys("ctrl+shift+e", "ctrl+s")
+    program.click("Replace")
+    saved()
+    assert trashed() == sorted(versions)
+
+    # A flat file doesn't hold the layers.
+    duplicate()
+    program.menu("File", "Save as…")
+    program.wait_title("Save")
+    program.type("flat.png")
+    program.keys("Return")
+    wait_for(lambda: len(program.windows()) > 1 and not program.places("File name"), "the question about the layers")
+    program.click("Save")
+    program.wait_title("flat.png")
+    program.wait_idle()
+    program.find("Not saved")
+
+    # The session ends in the middle of a save: one file or the other has the work.
+    program.menu("Layer", "Flatten")
+    program.wait_idle()
+    program.keys("ctrl+s")
+    wait_for(lambda: list(folder.glob("ORV*.tmp")) or (folder / "[Originals]/flat.png").exists(), "the writing")
+    program.close()
+    assert (folder / "flat (unsaved).orvc").exists() != (folder / "[Originals]/flat.png").exists()
+    assert desktop.run("identify", "-format", "%w", folder / "flat.png") == "900"
+
+    # Escape doesn't throw painted work away unasked. Then the display goes, and takes the program along.
+    program = desktop.start("MirellDesk", "--edit", photo)
+    program.find("900 × 600, 24 bit")
+    program.click("Dodge and burn")
+    program.find("Done")
+    program.xdo("mousemove", 900, 450, "mousedown", 1, "mousemove", 950, 460, "mousemove", 1000, 470, "mouseup", 1)
+    program.find("Not saved")
+    program.keys("Escape")
+    program.find("Discard")
+    program.keys("Return")
+    wait_for(lambda: not program.places("Discard"), "the question to go")
+    program.find("Done")
+    desktop.server.terminate()
+    program.process.wait(60)
+    assert (folder / "IMG_001 (unsaved).orvc").exists()
