@@ -121,7 +121,7 @@ TEST_F(CameraFiles, AreSavedUprightWithAllTheirDepthInTheFormatOfLastTime)
 TEST_F(CameraFiles, AreNotSavedOverWhateverTheyAreCalled)
 {
     SaveAsParams params;
-    params.sourcePath = Make(u"a.tif"_s);
+    params.targetPath = params.sourcePath = Make(u"a.tif"_s);
     EXPECT_FALSE(SaveImageAs(params));
     EXPECT_TRUE(Image(params.sourcePath).IsRAW());
 }
