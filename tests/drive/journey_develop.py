@@ -76,9 +76,8 @@ with Desktop(sys.argv[1]) as desktop:
     pull("Exposure", -25)
     darker = seen(unlike=as_shot)
     program.click("Save")
-    program.row("IMG_002.dng")
     wait_for(lambda: (folder / "[Developed]" / "IMG_002.dng.jpg").exists(), "the developed variant")
-    program.close()
+    program.close()  # maybe while it still saves
 
     program = desktop.start("MirellDesk", "--develop", camera, photo)
     program.wait_title("IMG_002.dng")

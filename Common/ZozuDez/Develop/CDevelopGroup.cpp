@@ -39,6 +39,7 @@ CDevelopGroup::CDevelopGroup(const DevelopGroupInfo& info, CDevelopPreview& prev
         });
     }
     RememberOpen(u"Develop"_s, info.startsOpen);
+    connect(&Session(), &CDevelopSession::Opened, this, [this] { m_isFetched = false; });
     connect(this, &CPropsGroup::OpenChanged, this, &CDevelopGroup::OnChanged);
     connect(&Session(), &CDevelopSession::Changed, this, &CDevelopGroup::OnChanged);
     connect(&Session(), &CDevelopSession::Settled, this, &CDevelopGroup::ShowState);
@@ -54,9 +55,17 @@ void CDevelopGroup::Unfold(bool open)
     Q_EMIT OpenChanged(open);
 }
 
+void CDevelopGroup::Fetch(bool isWanted)
+{
+    SetOpen(m_isFetched = isWanted);
+    OnChanged();
+    if (isWanted && m_pFirstTool && !m_pFirstTool->isChecked())
+        m_pFirstTool->click();
+}
+
 void CDevelopGroup::OnChanged()
 {
-    const bool isListed = !m_info.isListed || m_info.isListed(Session());
+    const bool isListed = m_isFetched || !m_info.isListed || m_info.isListed(Session());
     if (parentWidget() || !isListed)
         setVisible(isListed);
     if (isListed && IsOpen()) {
@@ -245,6 +254,8 @@ QToolButton* CDevelopGroup::MakeToolButton(const QString& icon, const QString& t
     QToolButton* button = text.isEmpty() ? IconButton(icon, tip) : TextButton(icon, text);
     button->setToolTip(tip);
     button->setCheckable(true);
+    if (!m_pFirstTool)
+        connect(m_pFirstTool = button, &QToolButton::toggled, this, &CDevelopGroup::ToolToggled);
     connect(button, &QToolButton::clicked, this, [=, this](bool isDown) {
         m_preview.EndTool();
         if (!isDown)

@@ -71,6 +71,8 @@ public:
     [[nodiscard]] CDevelopSession& Session() const { return m_preview.Session(); }
     [[nodiscard]] const CDevelopParams& Params() const { return Session().GetParams(); }
     void Unfold(bool open); // as a person would
+    [[nodiscard]] bool IsFetched() const { return m_isFetched; }
+    void Fetch(bool isWanted); // listed and open whatever the settings, with its first tool in use
 
     void Change(const Edit& edit);
     void Commit(const QString& what, CDevelopSession::Merge merge = {});
@@ -101,15 +103,19 @@ public:
         const QString& icon, const QString& tip, ToolMaker make, const QString& text = {});
     [[nodiscard]] QToolButton* MakeDragButton(const QString& tip, std::function<void(const DragToolEvent&)> heard);
 
+Q_SIGNALS:
+    void ToolToggled(bool isInUse); // the first
+
 private:
     void OnChanged();
     void ShowState();
 
     const DevelopGroupInfo& m_info;
     CDevelopPreview& m_preview;
-    QToolButton *m_pReset = nullptr, *m_pSwitch = nullptr;
+    QToolButton *m_pReset = nullptr, *m_pSwitch = nullptr, *m_pFirstTool = nullptr;
     QVBoxLayout* m_pPart;
     std::vector<std::function<void(const CDevelopParams&)>> m_shows;
+    bool m_isFetched = false;
     bool m_isFilled = false; // not before it is first seen open
 };
 

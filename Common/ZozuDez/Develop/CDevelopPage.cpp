@@ -21,6 +21,7 @@ namespace orv {
 CDevelopPage::CDevelopPage(CDevelopPreview& preview, QWidget* parent)
     : QWidget(parent)
     , m_preview(preview)
+    , m_pFetchButtons(new QHBoxLayout)
     , m_pTabs(new QTabBar(this))
     , m_pColumns(new QStackedWidget(this))
 {
@@ -61,6 +62,7 @@ QLayout* CDevelopPage::MakeMenus()
     });
     auto* row = new QHBoxLayout;
     row->setContentsMargins(Look::Step * 2, Look::Step, Look::Step * 2, Look::Step);
+    row->addLayout(m_pFetchButtons);
     row->addStretch();
     row->addWidget(presets);
     row->addWidget(more);
@@ -103,9 +105,31 @@ void CDevelopPage::ShowTab()
         return;
     std::vector<CPropsGroup*> groups;
     for (const DevelopGroupInfo& info : GetDevelopGroups())
-        if (info.tab == GetTab())
-            groups.push_back(new CDevelopGroup(info, m_preview));
+        if (info.tab == GetTab()) {
+            auto* group = new CDevelopGroup(info, m_preview);
+            groups.push_back(group);
+            if (info.icon)
+                AddFetchButton(*group, info);
+        }
     column->SetGroups(groups);
+}
+
+void CDevelopPage::AddFetchButton(CDevelopGroup& group, const DevelopGroupInfo& info)
+{
+    QToolButton* button = IconButton(QString::fromLatin1(info.icon), group.GetTitle());
+    button->setCheckable(true);
+    m_pFetchButtons->addWidget(button);
+    connect(m_pTabs, &QTabBar::currentChanged, button,
+        [button, &info](int tab) { button->setVisible(tab == int(info.tab)); });
+    connect(&group, &CDevelopGroup::ToolToggled, button, &QToolButton::setChecked);
+    connect(button, &QToolButton::clicked, &group, [this, &group, button](bool isDown) {
+        for (CDevelopGroup* other : m_pColumns->currentWidget()->findChildren<CDevelopGroup*>())
+            if (other != &group && other->IsFetched())
+                other->Fetch(false);
+        group.Fetch(isDown && m_preview.Session().IsOpen());
+        button->setChecked(group.IsFetched());
+        static_cast<CPropsColumn*>(m_pColumns->currentWidget())->ensureVisible(0, 0);
+    });
 }
 
 void CDevelopPage::UnfoldGroups(bool open)

@@ -5,11 +5,13 @@
 
 #include <QWidget>
 
+class QHBoxLayout;
 class QStackedWidget;
 class QTabBar;
 
 namespace orv {
 
+class CDevelopGroup;
 class CDevelopPreview;
 
 class CDevelopPage final : public QWidget {
@@ -33,8 +35,10 @@ private:
     [[nodiscard]] QLayout* MakeMenus();
     [[nodiscard]] QLayout* MakeButtons();
     void ShowTab();
+    void AddFetchButton(CDevelopGroup& group, const DevelopGroupInfo& info);
 
     CDevelopPreview& m_preview;
+    QHBoxLayout* const m_pFetchButtons;
     QTabBar* const m_pTabs;
     QStackedWidget* const m_pColumns; // each is filled when it is first seen
 };

@@ -3,6 +3,7 @@
 #include "Common/PImage/Develop/CDevelopProcessor.h"
 #include "Common/PImage/Develop/DevelopProcessing.h"
 #include "Common/ThemeLib/ScreenMessage.h"
+#include "Common/ZozuDez/Develop/CLocalMasks.h"
 #include "Common/ZozuDez/View/CEditDIBView.h"
 #include "Common/ZozuDez/View/CEditViewTool.h"
 #include "Common/ZozuDez/View/CViewTabManager.h"
@@ -39,17 +40,19 @@ struct CDevelopPreview::Order {
     QSize size; // of the developed picture
     ViewTab tab;
     EditViewport zoomed = {}; // empty while the whole picture is sharp enough
+    QRect spot = {};
     bool beginsWithDraft = false;
 };
 
 struct CDevelopPreview::Frame {
-    CDIBPtr whole, part = {};
+    CDIBPtr whole, part = {}, spot = {};
     QRect covers = {};
     std::optional<DevelopStatistics> statistics = {};
 };
 
 struct CDevelopPreview::Processors {
-    CDevelopProcessor whole, part;
+    CDevelopProcessor whole, part, spot;
+    CLocalMasks masks;
 
     Frame Render(const Order& order, const CDevelopParams& params, DevelopRenderSettings settings)
     {
@@ -57,10 +60,16 @@ struct CDevelopPreview::Processors {
         Frame frame{whole.Render(order.source, params)};
         if (frame.whole && settings.statistics)
             frame.statistics = whole.GetStatistics();
+        settings.statistics = settings.analyseLighting = false;
+        if (frame.whole && !order.spot.isEmpty() && settings.detail != DetailView::Skipped) {
+            settings.scale = 1;
+            settings.rect = order.spot;
+            spot.SetRenderSettings(settings);
+            frame.spot = spot.Render(order.source, params);
+        }
         if (!frame.whole || order.zoomed.visible.isEmpty())
             return frame;
 
-        settings.statistics = settings.analyseLighting = false;
         settings.scale = std::min(order.zoomed.scale, 1.0);
         part.SetRenderSettings(settings);
         const QSize size = part.GetOutputSize(order.source, params);
@@ -134,6 +143,13 @@ CDevelopPreview::Order CDevelopPreview::MakeOrder()
         params.ColorWheel.SelectedIndex = m_viewing.colourRange;
     }
 
+    const std::optional<ShownMask> mask = tab == ViewTab::Original ? std::nullopt : m_viewing.mask;
+    if (mask) {
+        SelectiveAdjustmentEntry& entry = params.GetSelectiveGroup(mask->kind, mask->family).Entries[mask->index];
+        entry.Selected = true;
+        entry.Active |= !entry.HasAdjustment(); // without values it is stored as off
+    }
+
     const DevelopGeometry geometry(params, picture.raw ? picture.raw->orientation : SensorOrientation(),
         m_viewing.isUncropped ? Cropping::Uncropped : Cropping::Cropped);
     const QSize size = GetDevelopedSize(picture.source->GetSize(), geometry);
@@ -148,12 +164,21 @@ CDevelopPreview::Order CDevelopPreview::MakeOrder()
             .format = FormatBGRA32,
             .keepsStages = true,
             .detail = m_viewing.detail,
+            .maskOverlay = mask.has_value(),
             .statistics = tab != ViewTab::Original,
             .earlyHistogram = m_viewing.showsCameraTones,
             .analyseLighting = tab != ViewTab::Original},
         geometry, size, tab};
     if (View().GetImageSize() == size && m_fitScale < 1 && View().GetZoom() > m_fitScale * 1.1)
         order.zoomed = m_canvas.GetViewport();
+    if (const QSize spot = m_viewing.spotSize.boundedTo(size); !spot.isEmpty()) {
+        const auto start = [](double centre, int side, int whole) {
+            return std::clamp(int(centre * whole) - side / 2, 0, whole - side);
+        };
+        order.spot = {QPoint(start(m_viewing.spotCentre.x(), spot.width(), size.width()),
+                          start(m_viewing.spotCentre.y(), spot.height(), size.height())),
+            spot};
+    }
     order.beginsWithDraft = !m_pixels || (!m_session.IsSettled() && !changesDetail);
     return order;
 }
@@ -166,6 +191,7 @@ void CDevelopPreview::Render()
                          CPreviewWorker::Job& job) {
         CDevelopParams params = order->params;
         params.m_progress = job.GetProgress();
+        processors->masks.GiveMasks(params, order->source->GetSize());
         const auto render = [&](const DevelopRenderSettings& settings) {
             const Frame frame = processors->Render(*order, params, settings);
             if (job.IsStopped())
@@ -197,6 +223,8 @@ void CDevelopPreview::ShowFrame(const Order& order, const Frame& frame)
     m_canvas.SetTabImage(order.tab, {frame.whole, order.size});
     if (frame.part && order.tab == m_canvas.GetCurrentTab())
         View().SetImagePart(frame.part, frame.covers);
+    if (frame.spot)
+        Q_EMIT SpotRendered(frame.spot);
     if (order.tab == ViewTab::Original)
         return;
     m_pixels = frame.whole;

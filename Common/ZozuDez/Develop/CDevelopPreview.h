@@ -26,11 +26,21 @@ class CDevelopPreview final
     Q_OBJECT
 
 public:
+    struct ShownMask {
+        MaskKind kind;
+        AdjustmentFamily family;
+        int index;
+        bool operator==(const ShownMask&) const = default;
+    };
+
     // What is shown beside the settings; none of it reaches a saved picture.
     struct Viewing {
         bool isUncropped = false, showsCameraTones = false;
         DevelopRenderSettings::DetailView detail = {};
         int colourRange = -1; // of the colour wheel, as a mask
+        std::optional<ShownMask> mask;
+        QSize spotSize;     // of a part that is rendered at its actual size too; empty: none
+        QPointF spotCentre; // in parts of the picture
         bool operator==(const Viewing&) const = default;
     };
 
@@ -39,6 +49,7 @@ public:
 
     [[nodiscard]] CDevelopSession& Session() const { return m_session; }
     [[nodiscard]] CEditDIBView& View() const;
+    [[nodiscard]] const Viewing& GetViewing() const { return m_viewing; }
     template<typename Value>
     void Show(Value Viewing::*what, Value value)
     {
@@ -63,6 +74,7 @@ public:
 
 Q_SIGNALS:
     void Rendered();
+    void SpotRendered(const orv::CDIBPtr& pixels);
     void Measured(); // new statistics
     void Failed();   // for want of memory
 

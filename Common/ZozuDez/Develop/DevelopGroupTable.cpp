@@ -33,6 +33,20 @@ bool IsRaw(const CDevelopSession& session)
     return session.IsRaw();
 }
 
+template<MaskKind Kind, AdjustmentFamily Family>
+constexpr DevelopGroupInfo Local(int title, DevelopGroup group, const char* icon)
+{
+    return {Family == AdjustmentFamily::Tuning ? DevelopTab::Tune : DevelopTab::Detail, title,
+        [](CDevelopGroup& filled) { FillLocalGroup(filled, Kind, Family); },
+        [](CDevelopParams& params) -> CDevelopParamBase& { return params.GetSelectiveGroup(Kind, Family); }, {group},
+        CORVPreset::PRESET_DEVELOP_GROUP_NOPRESET,
+        [](const CDevelopSession& session) {
+            return std::ranges::any_of(
+                session.GetParams().GetSelectiveGroup(Kind, Family).Entries, &SelectiveAdjustmentEntry::Enabled);
+        },
+        false, false, icon};
+}
+
 using enum DevelopTab;
 using enum DevelopGroup;
 using enum CORVPreset::PresetTypes;
@@ -41,6 +55,9 @@ constexpr bool Open = true, Closed = false, RawDefault = true;
 
 // clang-format off
 constexpr DevelopGroupInfo s_groups[] = {
+    Local<MaskKind::Brush, AdjustmentFamily::Tuning>(TextId(150241, "Brushes"), TuningBrushes, "brush"),
+    Local<MaskKind::Gradient, AdjustmentFamily::Tuning>(TextId(150242, "Linear gradients"), TuningGradients, "gradient-linear"),
+    Local<MaskKind::RadialGradient, AdjustmentFamily::Tuning>(TextId(150243, "Radial gradients"), TuningRadialGradients, "gradient-radial"),
     {Tune, TextId(150156, "General"), FillGeneral, State<&G::Exposure>, DevelopGroupSelection::ExposureValues(), PRESET_DEVELOP_GROUP_GENERAL, nullptr, Open},
     {Tune, TextId(150157, "Black and white mix"), FillBlackAndWhite, State<&G::AdvancedBlackAndWhite>, {AdvancedBlackAndWhite}, PRESET_DEVELOP_GROUP_ADVANCEDBLACKANDWHITE, LosesColours, Open},
     {Tune, TextId(150158, "White balance"), FillWhiteBalance, State<&G::WhiteBalance>, {WhiteBalance}, PRESET_DEVELOP_GROUP_WHITEBALANCE, HasColours, Open},
@@ -56,6 +73,10 @@ constexpr DevelopGroupInfo s_groups[] = {
     {Tune, TextId(150168, "Vignette"), FillVignette, State<&G::PostCropVignette>, {PostCropVignette}, PRESET_DEVELOP_GROUP_POSTVIGNETTE},
     {Tune, TextId(150169, "Output colour space"), FillOutputSpace, nullptr, {ColorProfile}, PRESET_DEVELOP_GROUP_NOPRESET, IsRaw},
 
+    Local<MaskKind::Brush, AdjustmentFamily::Detail>(TextId(150241, "Brushes"), DetailBrushes, "brush"),
+    Local<MaskKind::Gradient, AdjustmentFamily::Detail>(TextId(150242, "Linear gradients"), DetailGradients, "gradient-linear"),
+    Local<MaskKind::RadialGradient, AdjustmentFamily::Detail>(TextId(150243, "Radial gradients"), DetailRadialGradients, "gradient-radial"),
+    {Detail, TextId(150218, "Actual size"), FillDetailPreview, nullptr, {}, PRESET_DEVELOP_GROUP_NOPRESET, nullptr, Open},
     {Detail, TextId(150170, "Sharpening"), FillSharpening, State<&G::Sharpening>, {Sharpening}, PRESET_DEVELOP_GROUP_SHARPENING, nullptr, Open, RawDefault},
     {Detail, TextId(150171, "Noise reduction"), FillNoiseReduction, State<&G::NoiseReduction>, {NoiseReduction}, PRESET_DEVELOP_GROUP_NOISEREDUCTION, nullptr, Open, RawDefault},
     {Detail, TextId(150172, "Skin tune"), FillSkinTune, State<&G::SkinTune>, {SkinTune}, PRESET_DEVELOP_GROUP_SKINTUNE, HasColours, Closed, RawDefault},

@@ -25,6 +25,7 @@ struct DevelopGroupInfo {
     bool (*isListed)(const CDevelopSession&) = nullptr; // null: always
     bool startsOpen = false;
     bool hasRawDefault = false;
+    const char* icon = nullptr; // of a button above the groups, which fetches it and starts its tool
 };
 
 [[nodiscard]] std::span<const DevelopGroupInfo> GetDevelopGroups();

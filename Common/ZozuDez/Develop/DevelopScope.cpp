@@ -29,7 +29,10 @@ const QString MimeType = u"application/x-mirell-develop-settings"_s;
 const QString LastUsedValue = u"Last used"_s;
 
 // What suits other pictures too, until the person chooses otherwise.
-DevelopGroupSelection s_chosenGroups = GetTabGroups(DevelopTab::Tune) | GetTabGroups(DevelopTab::Detail);
+DevelopGroupSelection s_chosenGroups = (GetTabGroups(DevelopTab::Tune) | GetTabGroups(DevelopTab::Detail))
+    & ~DevelopGroupSelection{DevelopGroup::TuningBrushes, DevelopGroup::TuningGradients,
+        DevelopGroup::TuningRadialGradients, DevelopGroup::DetailBrushes, DevelopGroup::DetailGradients,
+        DevelopGroup::DetailRadialGradients};
 
 std::optional<DevelopGroupSelection> AskForGroups(QWidget* owner, const QString& title, const QString& action)
 {

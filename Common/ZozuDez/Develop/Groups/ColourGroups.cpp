@@ -48,19 +48,23 @@ std::vector<QColor> TrackOf(const Band& band, const std::array<float, 3>& change
 // Eight sliders for one property at a time; a drag on the picture moves the two whose colours lie there.
 class CBandsEditor final : public QObject {
 public:
-    CBandsEditor(CDevelopGroup& group, std::vector<BandProperty> properties)
+    CBandsEditor(
+        CDevelopGroup& group, std::vector<BandProperty> properties,
+        DevelopCondition isShown = [](auto&) { return true; })
         : QObject(&group)
         , m_group(group)
         , m_properties(std::move(properties))
     {
         m_pChoice->setAccessibleName(Str(150117, "Change"));
         connect(m_pChoice, &QComboBox::activated, &group, &CDevelopGroup::Refresh);
+        group.BeginPart(isShown);
         group.AddRow(Str(150117, "Change"),
             {m_pChoice,
                 group.MakeDragButton(Str(150118, "Drag a colour of the picture up or down"),
                     [this](const DragToolEvent& event) { OnPointer(event); })});
         for (const BandProperty& property : m_properties) {
-            group.BeginPart([this, index = m_pChoice->count()](auto&) { return m_pChoice->currentIndex() == index; });
+            group.BeginPart([=, this, index = m_pChoice->count()](
+                                const P& p) { return isShown(p) && m_pChoice->currentIndex() == index; });
             m_pChoice->addItem(property.name);
             for (int band = 0; band < int(std::size(Bands)); ++band) {
                 const QString name = Str(Bands[band].name);
@@ -131,8 +135,7 @@ auto ColourBand(std::array<int, 8> CDevelopAdvancedHSLParams::*values, int sign 
 auto GreyBand(std::array<int, 8> CDevelopAdvancedBlackAndWhiteParams::*values, int sign = 1)
 {
     return [=](int band) {
-        return DevelopNumber(
-            [=](auto& p) -> auto& { return (p.AdvancedBlackAndWhite.*values)[band]; }, sign);
+        return DevelopNumber([=](auto& p) -> decltype(auto) { return (p.AdvancedBlackAndWhite.*values)[band]; }, sign);
     };
 }
 
@@ -183,6 +186,17 @@ void FillBlackAndWhite(CDevelopGroup& group)
         {Str(150122, "Toning hue"), DEVELOP_FIELD(AdvancedBlackAndWhite.TintHue), 0, 359,
             [](const P& p) { return p.AdvancedBlackAndWhite.TintAmount != 0; }, TrackGradient::Hue},
     });
+}
+
+void AddLocalColourBands(CDevelopGroup& group, DevelopCondition isShown, const LocalBand& number)
+{
+    using S = CSelectiveAdjustmentSettings;
+    new CBandsEditor(group,
+        {{Str(150066, "Saturation"), std::bind_front(number, &S::BandSaturation), BySaturation},
+            {Str(150071, "Brightness"), std::bind_front(number, &S::BandBrightness), ByLightness},
+            {Str(150119, "Hue"), std::bind_front(number, &S::BandHue), ByHue},
+            {Str(150065, "Contrast"), std::bind_front(number, &S::BandContrast), ByLightness}},
+        std::move(isShown));
 }
 
 // Which range is active, and those that are switched off, only the control knows.

@@ -47,14 +47,12 @@ QWidget* MakeColour(CDevelopGroup& group, const QString& name, ColorRef Style::*
 void AddOverlay(
     CDevelopGroup& group, const QString& name, Style::Overlay Style::*overlay, const std::function<void()>& addOwn)
 {
-    group.AddRow({},
-        {group.MakeCheck(
-            name, [=](auto& p) -> auto& { return (p.Style.*overlay).Enable; })});
+    group.AddRow({}, {group.MakeCheck(name, [=](auto& p) -> decltype(auto) { return ((p.Style.*overlay).Enable); })});
     group.BeginPart([=](const P& p) { return (p.Style.*overlay).Enable; });
     addOwn();
     AddBlending(
-        group, [=](auto& p) -> auto& { return (p.Style.*overlay).Opacity; },
-        [=](auto& p) -> auto& { return (p.Style.*overlay).BlendMode; });
+        group, [=](auto& p) -> decltype(auto) { return ((p.Style.*overlay).Opacity); },
+        [=](auto& p) -> decltype(auto) { return ((p.Style.*overlay).BlendMode); });
     group.BeginPart();
 }
 

@@ -169,7 +169,7 @@ void CLightingEditor::AddBands(LightSide side)
     const bool isUp = side == Brightening;
     for (int band = 0; band < MostBands; ++band) {
         const DevelopNumber value(
-            [=](auto& p) -> auto& { return BandsOf(p.Lighting, side)[band]; }, isUp ? 0.01 : -0.01);
+            [=](auto& p) -> decltype(auto) { return BandsOf(p.Lighting, side)[band]; }, isUp ? 0.01 : -0.01);
         const auto byHand
             = [isUp](L& l) { (isUp ? l.Tarvix.IsAutoBrightenCurve : l.Tarvix.IsAutoDarkenCurve) = false; };
         QWidget* slider = m_group.MakeSlider(

@@ -1,10 +1,12 @@
 // Mending spots and red eyes. Both are kept in parts of the undeveloped picture, so they stay where they are when it is
 // turned or cropped.
+#include "Common/PImage/Drawing/BrushKind.h"
 #include "Common/PImage/Strokes/DrawingInstruction.h"
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/ZozuDez/Develop/CDevelopGroup.h"
 #include "Common/ZozuDez/Develop/Groups/Groups.h"
+#include "Common/ZozuDez/Develop/Groups/MaskTools.h"
 #include "Common/ZozuDez/Tools/View/CDMMultiRedEyeTool.h"
 #include "Common/ZozuDez/View/CEditDIBView.h"
 #include "Common/ZozuDez/View/ToolPainting.h"
@@ -23,7 +25,7 @@ namespace {
 
 using P = CDevelopParams;
 
-constexpr int StrokeKinds[] = {11, 10, 17}; // heal, clone, blended clone, as strokes store them
+constexpr BrushKind StrokeKinds[] = {BrushKind::DevelopHeal, BrushKind::DevelopClone, BrushKind::DevelopBlendedClone};
 
 QPointF ToSourceParts(const CDevelopGeometryMapper& mapper, QPointF shown)
 {
@@ -83,7 +85,7 @@ public:
             return true;
         const CDevelopGeometryMapper mapper = m_group.Preview().GetMapper();
         CRepairToolInstructions stroke;
-        stroke.ToolNumber = StrokeKinds[m_brush.kind->currentIndex()];
+        stroke.ToolNumber = int(StrokeKinds[m_brush.kind->currentIndex()]);
         stroke.Size = float(Diameter() / (mapper.GetSourceSize().width() + mapper.GetSourceSize().height()));
         stroke.Feather = float(m_brush.feathering->GetValue() / 200);
         stroke.AnchorPoint = ToSourceParts(mapper, m_line.first());
@@ -124,10 +126,9 @@ public:
     }
 
 private:
-    [[nodiscard]] double Diameter() const // 100 is an eighth of the diagonal
+    [[nodiscard]] double Diameter() const
     {
-        const double share = m_brush.size->GetValue() / 100;
-        return std::max(share * share * m_group.Session().GetPicture().source->GetDiagonal() / 8, 2.0);
+        return GetBrushDiameter(m_brush.size->GetValue(), m_group.Session().GetPicture().source->GetSize());
     }
 
     CDevelopGroup& m_group;

@@ -55,7 +55,7 @@ struct Develop {
     {
         for (CDevelopGroup* candidate : page.findChildren<CDevelopGroup*>())
             for (Widget* widget : candidate->findChildren<Widget*>())
-                if (candidate->GetTitle() == group && widget->isVisibleTo(candidate)
+                if (candidate->GetTitle() == group && !candidate->isHidden() && widget->isVisibleTo(candidate)
                     && (widget->accessibleName() == name || widget->property("text") == name))
                     return *widget;
         throw std::runtime_error("there is no " + name.toStdString());
@@ -104,6 +104,8 @@ TEST(DevelopPage, EverySliderIsOneStepOfItsOwnGroupAndSurvivesTheText)
     for (const bool isRaw : {false, true}) {
         Develop test(isRaw);
         for (const DevelopGroupInfo& info : GetDevelopGroups()) {
+            if (info.icon)
+                continue;
             const auto groups = test.page.findChildren<CDevelopGroup*>();
             CDevelopGroup* group = *std::ranges::find(groups, Str(info.title), &CDevelopGroup::GetTitle);
             const QImage before = test.Saved();
@@ -257,4 +259,41 @@ TEST(DevelopSession, SnapshotsComeBackAndLaterChangesLeaveThemAlone)
     EXPECT_TRUE(snapshots.GetCurrentName().isEmpty());
     test.session.ApplySnapshot(u"Hard"_s);
     EXPECT_EQ(test.session.GetParams().Exposure.Contrast, 30);
+}
+
+TEST(DevelopPage, LocalAdjustmentsActWhereTheyWereDrawnAndThePreviewAgrees)
+{
+    const struct {
+        QString group;
+        QPoint from, to, inside, outside;
+    } cases[] = {{u"Brushes"_s, {40, 60}, {120, 60}, {80, 60}, {80, 120}},
+        {u"Linear gradients"_s, {80, 60}, {80, 100}, {20, 40}, {20, 130}},
+        {u"Radial gradients"_s, {80, 120}, {110, 170}, {80, 150}, {120, 120}}};
+    for (const auto& drawn : cases) {
+        SCOPED_TRACE(drawn.group.toStdString());
+        Develop test;
+        test.Find(u"Turn and straighten"_s, u"Turn right"_s).click();
+        const QImage before = test.Saved();
+        test.page.SelectTab(DevelopTab::Tune);
+        const auto groups = test.page.findChildren<CDevelopGroup*>();
+        const auto isIt = [&](CDevelopGroup* group) {
+            return group->GetTitle() == drawn.group && group->parentWidget()->isVisible();
+        };
+        (*std::ranges::find_if(groups, isIt))->Fetch(true);
+        test.Drag(drawn.from, drawn.to);
+        test.preview.Wait();
+        EXPECT_NE(ToQImage(test.preview.GetPixels()).pixel(drawn.inside), before.pixel(drawn.inside)); // the mask
+        EXPECT_EQ(test.Saved().pixel(drawn.inside), before.pixel(drawn.inside));
+
+        test.Set(drawn.group, u"Exposure"_s, -2);
+        test.preview.Wait();
+        const QImage after = test.Saved(), shown = ToQImage(test.preview.GetPixels());
+        EXPECT_LT(qGray(after.pixel(drawn.inside)), qGray(before.pixel(drawn.inside)) * 3 / 4);
+        EXPECT_NEAR(qGray(after.pixel(drawn.outside)), qGray(before.pixel(drawn.outside)), 1);
+        EXPECT_NEAR(qGray(shown.pixel(drawn.inside)), qGray(after.pixel(drawn.inside)), 2);
+
+        test.Find(drawn.group, u"Invert"_s).click();
+        EXPECT_NEAR(qGray(test.Saved().pixel(drawn.inside)), qGray(before.pixel(drawn.inside)), 1);
+        EXPECT_EQ(test.session.GetPosition(), 4);
+    }
 }
