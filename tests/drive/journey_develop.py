@@ -75,6 +75,11 @@ with Desktop(sys.argv[1]) as desktop:
     as_shot = seen()
     pull("Exposure", -25)
     darker = seen(unlike=as_shot)
+    program.click("Brushes")
+    program.find("Paint")
+    program.drag({"x": 780, "y": 420}, {"x": 920, "y": 420}, lambda: look() != darker)
+    program.click("Brushes")
+    sees(darker)  # the mask was only shown
     program.click("Save")
     wait_for(lambda: (folder / "[Developed]" / "IMG_002.dng.jpg").exists(), "the developed variant")
     program.close()  # maybe while it still saves

@@ -92,7 +92,7 @@ void CDevelopGroup::ShowState()
     own.CopySelectedGroups(Params(), m_info.groups);
     const bool isOn = std::exchange(m_info.state(own).Active, true);
     const bool startsOn = std::exchange(m_info.state(standard).Active, true);
-    const bool isChanged = !own.IsEqual(&standard) || (startsOn && !isOn);
+    const bool isChanged = !AreStoredAlike(own, standard) || (startsOn && !isOn);
     SetChanged(isChanged);
     m_pReset->setEnabled(isChanged);
     m_pSwitch->setEnabled(isChanged || startsOn);

@@ -34,6 +34,11 @@ CDevelopParams MakeDefaults(bool isRaw)
 
 } // namespace
 
+bool AreStoredAlike(const CDevelopParams& a, const CDevelopParams& b)
+{
+    return IsSame(a, b) || (a.IsEqual(&b) && StoredValues(a) == StoredValues(b));
+}
+
 bool CDevelopSession::Open(DevelopPicture picture)
 {
     m_picture = std::move(picture);
@@ -47,6 +52,12 @@ bool CDevelopSession::Open(DevelopPicture picture)
     m_snapshots.ReplaceSnapshots(m_picture.snapshots);
     Q_EMIT Opened();
     Announce();
+    if (m_picture.alwaysCorrectsLens && m_picture.settings.isEmpty()) { // a step, since the file doesn't have it yet
+        CDevelopParams params = m_params;
+        params.LensDistortion.Active = params.LensDistortion.IsAutoCorrectionEnabled = true;
+        params.LensDistortion.Auto = m_picture.lens;
+        Apply(params, {DevelopGroup::LensDistortion}, Str(150174, "Lens correction"));
+    }
     return isRead;
 }
 
@@ -140,7 +151,7 @@ void CDevelopSession::ApplySnapshot(const QString& name)
 void CDevelopSession::MarkSaved()
 {
     m_saved = m_params;
-    m_mayMerge = m_differsInDetail = false; // undo can come back to what was saved
+    m_mayMerge = m_isUnsaved = false; // undo can come back to what was saved
     m_snapshots.MarkSaved();
     Q_EMIT Settled();
 }
@@ -148,7 +159,7 @@ void CDevelopSession::MarkSaved()
 void CDevelopSession::Announce()
 {
     m_isSettled = true;
-    m_differsInDetail = !IsSame(m_params, m_saved) && StoredValues(m_params) != StoredValues(m_saved);
+    m_isUnsaved = !AreStoredAlike(m_params, m_saved);
     Q_EMIT Changed();
     Q_EMIT Settled();
 }

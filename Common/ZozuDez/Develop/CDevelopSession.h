@@ -6,6 +6,7 @@
 // Settings are a small value, so a step simply keeps all of them. The history goes on across a save.
 #pragma once
 
+#include "Common/Metadata/ShotInfo.h"
 #include "Common/PImage/Develop/Geometry/CDevelopGeometryMapper.h"
 #include "Common/ZozuDez/Develop/CSnapshotController.h"
 
@@ -16,7 +17,13 @@ struct DevelopPicture {
     std::shared_ptr<const RAWRenderSettings> raw = {}; // when it holds a sensor's values
     QString settings = {};                             // as they are stored
     QStringList snapshots = {};
+    ShotInfo shot = {};
+    AutoLensCorrectionParams lens = {}; // the profile for that shot, as far as one is known
+    bool alwaysCorrectsLens = false;
 };
+
+// Whether nothing would be lost if one took the place of the other; IsEqual passes over some stored values.
+[[nodiscard]] bool AreStoredAlike(const CDevelopParams& a, const CDevelopParams& b);
 
 class CDevelopSession final : public QObject {
     Q_OBJECT
@@ -59,7 +66,7 @@ public:
     [[nodiscard]] CSnapshotController& Snapshots() { return m_snapshots; }
     void ApplySnapshot(const QString& name);
 
-    [[nodiscard]] bool HasUnsavedSettings() const { return !m_params.IsEqual(&m_saved) || m_differsInDetail; }
+    [[nodiscard]] bool HasUnsavedSettings() const { return !m_isSettled || m_isUnsaved; }
     [[nodiscard]] bool IsModified() const { return HasUnsavedSettings() || m_snapshots.IsModified(); }
     void MarkSaved();
 
@@ -77,7 +84,7 @@ private:
     std::vector<Step> m_steps{1};
     int m_position = 0;
     bool m_isSettled = true, m_mayMerge = false;
-    bool m_differsInDetail = false; // from what is saved, in stored values that IsEqual passes over
+    bool m_isUnsaved = false;
     CSnapshotController m_snapshots;
 };
 

@@ -76,7 +76,9 @@ bool ApplyText(CDevelopPreview& preview, const QString& text, DevelopGroupSelect
     if (!DeserializeDevelopParams(text, params, &found) || !found.HasAny(groups))
         return false;
     // What was measured for another picture's lens doesn't fit this one.
-    params.LensDistortion.Auto = session.GetParams().LensDistortion.Auto;
+    const AutoLensCorrectionParams& own = session.GetParams().LensDistortion.Auto;
+    params.LensDistortion.Auto
+        = own.m_lensModel.isEmpty() && params.LensDistortion.IsAutoCorrectionEnabled ? session.GetPicture().lens : own;
     session.Apply(params, found & groups, name);
     preview.ShowMessage(name);
     return true;

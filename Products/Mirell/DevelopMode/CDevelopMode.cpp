@@ -1,7 +1,9 @@
 #include "Products/Mirell/DevelopMode/CDevelopMode.h"
 
 #include "Common/Catalog/Model/CImageProxyUtil.h"
+#include "Common/Catalog/Model/GetShotInfo.h"
 #include "Common/PImage/CDIB.h"
+#include "Common/PImage/Develop/Lenses/CXMLLensMappingSettings.h"
 #include "Common/PImage/Develop/Settings/DevelopText.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/RImage/Image.h"
@@ -38,6 +40,17 @@ Result<PictureToDevelop> LoadPicture(const DirEntryRefCountPtr& file, const std:
             return Failure(Str(22107, "Pictures with several pages can't be developed.").toStdString());
     }
     return CImageProxyUtil::Load(file, [&](int, int) { return !stop.stop_requested(); });
+}
+
+DevelopPicture WithLens(const PictureToDevelop& loaded, const IDirEntry& file)
+{
+    const ShotInfo shot = GetShotInfo(file);
+    CDevelopLensDistortionParams lens;
+    lens.IsAutoCorrectionEnabled = true;
+    ApplyLensProfileDefaults(shot, lens);
+    const auto mapping = CXMLLensMappingSettings::GetInstance().GetMapping(LensProfileMapping::Key::Of(shot));
+    return {loaded.source.pixels, loaded.source.raw, loaded.settings, loaded.snapshots, shot, lens.Auto,
+        mapping && mapping->autoApply};
 }
 
 } // namespace
@@ -146,14 +159,15 @@ void CDevelopMode::Load(const DirEntryRefCountPtr& entry)
         const DirEntryRefCountPtr file = FollowLink(entry);
         const std::stop_token stop = quit.GetStopToken();
         const auto info = GetFileInfo(file->GetPath()); // first: what is written meanwhile then counts as a change
-        port.Post([=, this, loaded = LoadPicture(file, stop)] {
+        const Result<PictureToDevelop> loaded = LoadPicture(file, stop);
+        port.Post([=, this, picture = loaded ? WithLens(*loaded, *file) : DevelopPicture()] {
             if (stop.stop_requested())
                 return;
             StopLoading();
             if (!loaded)
                 return Refuse(QString::fromStdString(loaded.error().message));
             m_source = {loaded->source.colourProfile, info ? std::optional(*info) : std::nullopt, loaded->losesEdits};
-            if (!m_session.Open({loaded->source.pixels, loaded->source.raw, loaded->settings, loaded->snapshots}))
+            if (!m_session.Open(picture))
                 Frame().StatusBar()->ShowNotice(
                     Str(150206, "The settings of “%1” can't be read. They stay until you save new ones.")
                         .arg(file->GetDisplayName()));

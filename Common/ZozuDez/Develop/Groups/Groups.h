@@ -17,7 +17,6 @@ void FillSharpening(CDevelopGroup& group);
 void FillNoiseReduction(CDevelopGroup& group);
 void FillSkinTune(CDevelopGroup& group);
 void FillFringes(CDevelopGroup& group);
-void FillLensCorrection(CDevelopGroup& group);
 void FillPerspective(CDevelopGroup& group);
 void FillLensVignette(CDevelopGroup& group);
 
@@ -48,6 +47,7 @@ void FillRedEyes(CDevelopGroup& group);
 
 // Each in a file of its name
 void FillDetailPreview(CDevelopGroup& group);
+void FillLensCorrection(CDevelopGroup& group);
 void FillWhiteBalance(CDevelopGroup& group);
 void FillLighting(CDevelopGroup& group);
 void FillToneCurves(CDevelopGroup& group);

@@ -1,12 +1,14 @@
 // Lighting: brightens and darkens by how bright the surroundings are. The engine makes its curves of these values.
 #include "Common/PImage/Filters/Tone/CLCELightCurve.h"
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
+#include "Common/ThemeLib/Widgets.h"
 #include "Common/ZozuDez/Develop/CDevelopGroup.h"
 #include "Common/ZozuDez/Develop/Groups/Groups.h"
 #include "Common/ZozuDez/View/Pickers/CDragTool.h"
 
 #include <QComboBox>
 #include <QHBoxLayout>
+#include <QLabel>
 #include <QToolButton>
 
 namespace orv {
@@ -156,9 +158,11 @@ void CLightingEditor::AddEqualizer()
     AddBands(Darkening);
 }
 
-// The shadows are at the left; darkening hangs downwards.
 void CLightingEditor::AddBands(LightSide side)
 {
+    m_group.AddRow({},
+        {Note(side == Brightening ? Str(150256, "Brighten, from shadows to highlights")
+                                  : Str(150257, "Darken, from shadows to highlights"))});
     auto* row = new QWidget;
     auto* line = new QHBoxLayout(row);
     line->setContentsMargins(0, 0, 0, 0);
@@ -168,13 +172,12 @@ void CLightingEditor::AddBands(LightSide side)
     m_group.Add(row);
     const bool isUp = side == Brightening;
     for (int band = 0; band < MostBands; ++band) {
-        const DevelopNumber value(
-            [=](auto& p) -> decltype(auto) { return BandsOf(p.Lighting, side)[band]; }, isUp ? 0.01 : -0.01);
+        const DevelopNumber value([=](auto& p) -> decltype(auto) { return BandsOf(p.Lighting, side)[band]; }, 0.01);
         const auto byHand
             = [isUp](L& l) { (isUp ? l.Tarvix.IsAutoBrightenCurve : l.Tarvix.IsAutoDarkenCurve) = false; };
         QWidget* slider = m_group.MakeSlider(
             {(isUp ? Str(150055, "Brighten band %1") : Str(150056, "Darken band %1")).arg(band + 1),
-                Touching(value, byHand), isUp ? 0.0 : -100.0, isUp ? 100.0 : 0.0},
+                Touching(value, byHand)},
             true);
         slider->setMinimumSize(1, 1);
         line->addWidget(slider, 1);

@@ -138,11 +138,6 @@ void FillFringes(CDevelopGroup& group)
     });
 }
 
-void FillLensCorrection(CDevelopGroup& group)
-{
-    group.AddSlider({Str(150090, "Distortion"), DEVELOP_FIELD(LensDistortion.Correction), -100});
-}
-
 void FillPerspective(CDevelopGroup& group)
 {
     group.AddSliders({

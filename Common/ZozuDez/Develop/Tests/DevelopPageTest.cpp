@@ -53,6 +53,7 @@ struct Develop {
     template<typename Widget = QAbstractButton>
     Widget& Find(const QString& group, const QString& name)
     {
+        QApplication::processEvents(); // new controls are shown
         for (CDevelopGroup* candidate : page.findChildren<CDevelopGroup*>())
             for (Widget* widget : candidate->findChildren<Widget*>())
                 if (candidate->GetTitle() == group && !candidate->isHidden() && widget->isVisibleTo(candidate)
@@ -133,6 +134,9 @@ TEST(DevelopPage, EverySliderIsOneStepOfItsOwnGroupAndSurvivesTheText)
                 EXPECT_EQ(slider->GetValue(), shown);
             }
             EXPECT_TRUE(moved == 0 || test.Saved() != before) << group->GetTitle().toStdString();
+            if (moved > 0)
+                EXPECT_TRUE(test.Find(group->GetTitle(), u"Reset "_s + group->GetTitle()).isEnabled())
+                    << group->GetTitle().toStdString();
             test.session.GoToStep(0);
             EXPECT_FALSE(test.session.IsModified());
         }
