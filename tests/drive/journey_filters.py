@@ -9,7 +9,8 @@ from drive import Desktop, make_pictures, wait_for
 PAGES = {
     "Repair": {"Skin tune": "Glow", "Colour fringes": "Red and cyan"},
     "Add": {"Border": None, "Tilt-shift": None, "Vignette": None},
-    "Geometry": {"Rotate": "Straighten", "Flip": None, "Perspective": "Vertical", "Distortion": "Strength"},
+    "Geometry": {"Rotate": "Straighten", "Flip": None, "Perspective": "Vertical", "Distortion": "Strength",
+                 "Lens correction": "Strength"},
     "Light": {"Exposure": "Contrast", "Auto exposure": "Strength", "Levels": "Shadows", "Light equaliser": "Amount",
               "Dehaze": "Strength"},
     "Colour": {"White balance": "Temperature", "Auto colour": "Strength", "Hue and saturation": "Lightness", "RGB": "Red",

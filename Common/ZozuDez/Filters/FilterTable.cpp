@@ -22,7 +22,7 @@ namespace {
 
 constexpr std::array Sheets{"EXPOSURE", "LCE", "DEHAZE", "COLOR", "ADVANCEDCOLOR", "COLOR_LUT", "SHARPNESS", "NOISE",
     "GRAIN", "SKIN_TUNE", "CHROMATIC_ABERRATION", "REDEYE", "HEALING_BRUSH", "DETAIL_BRUSH", "CROP", "ROTATE", "RESIZE",
-    "DISTORTCORRECT", "LIQUIFY", "BUBBLETEXT", "WATERMARK", "BORDERS", "TILT_SHIFT", "REFINE_SELECTION",
+    "DISTORTCORRECT", "LENS_CORRECTION", "LIQUIFY", "BUBBLETEXT", "WATERMARK", "BORDERS", "TILT_SHIFT", "REFINE_SELECTION",
     "FREQUENCY_SEPERATION", "EFFECTS", "ARTISTIC", "DISTORT", "EDGES", "EFFECTS_COLOR", "LIGHT", "NATURE", "PAINTING",
     "RETRO", "USER_DEFINED"};
 
@@ -45,6 +45,7 @@ constexpr FilterMenuItem Menu[] = {
     {Geometry, u"ROTATE", "symmetry-vertical", TextId(143001, "Flip"), 108, 27296},
     {Geometry, u"DISTORTCORRECT", "bounding-box-circles", TextId(143080, "Perspective"), 111, 27297},
     {Geometry, u"DISTORTCORRECT", "record-circle", TextId(143002, "Distortion"), 112, 27298},
+    {Geometry, u"LENS_CORRECTION", "camera2", TextId(8889, "Lens correction"), -1, 45011},
     {Geometry, u"LIQUIFY", "water", TextId(28227, "Liquify"), -1, 28225},
     {LightAndColour, u"EXPOSURE", "brightness-high", TextId(8234, "Exposure"), 2, 27239},
     {LightAndColour, u"EXPOSURE", "magic", TextId(26633, "Auto exposure"), 1, 27237},
@@ -122,7 +123,7 @@ std::span<const FilterDescription> GetFilterDescriptions()
     static const FilterDescriptions s_pages = [] {
         FilterDescriptions pages;
         for (const auto describe : {DescribeLight, DescribeEqualizer, DescribeColour, DescribeDetail, DescribeEffects,
-                 DescribeGeometry, DescribeAdditions, DescribeRepairs, DescribeBrushes, DescribeLiquify})
+                 DescribeGeometry, DescribeAdditions, DescribeLens, DescribeRepairs, DescribeBrushes, DescribeLiquify})
             describe(pages);
         for (FilterDescription& page : pages.all)
             page.Complete();

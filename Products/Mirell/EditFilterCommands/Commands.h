@@ -20,6 +20,7 @@ ORV_COMMAND(27295, FilterRotate, "Turn or straighten the picture\n&Rotate")
 ORV_COMMAND(27300, FilterResize, "Change the number of pixels\nRe&size")
 ORV_COMMAND(27296, FilterFlip, "Mirror the picture\n&Flip")
 ORV_COMMAND(27297, FilterPerspective, "Set leaning lines upright\n&Perspective")
+ORV_COMMAND(45011, FilterLens, "Correct the picture by the profile of its lens\nLe&ns correction")
 ORV_COMMAND(27298, FilterDistortion, "Straighten what the lens has bent\n&Distortion")
 ORV_COMMAND(28225, FilterLiquify, "Push, pinch and bulge parts of the picture with a brush\n&Liquify")
 

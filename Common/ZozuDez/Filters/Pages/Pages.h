@@ -13,6 +13,7 @@ void DescribeDetail(FilterDescriptions& pages);
 void DescribeEffects(FilterDescriptions& pages);
 void DescribeGeometry(FilterDescriptions& pages);
 void DescribeAdditions(FilterDescriptions& pages);
+void DescribeLens(FilterDescriptions& pages);
 void DescribeRepairs(FilterDescriptions& pages);
 void DescribeBrushes(FilterDescriptions& pages);
 void DescribeLiquify(FilterDescriptions& pages);

@@ -187,6 +187,20 @@ TEST(FilterPages, BrushAndGradientsLimitAFilterAndTakeTheMouseFromItsPage)
     }
 }
 
+TEST(FilterPages, TheLensOfThePictureIsCorrectedByItsProfile)
+{
+    const QString maker = u"Canon"_s, model = u"Canon EOS 5D Mark II"_s, lens = u"Canon EF 24-105mm f/4L IS USM"_s;
+    for (const bool isKnown : {true, false}) {
+        PageTest test;
+        test.Document().SetCameraSettings(CameraSettings{
+            .focalLength = 24, .lensModel = isKnown ? lens : u"Pinhole"_s, .cameraMake = maker, .cameraModel = model});
+        const CDIBPtr before = test.Flattened();
+        EXPECT_EQ(test.Open("LensCorrection").Values().Text("CameraModel"), model);
+        test.Apply();
+        EXPECT_EQ(IP_PixelsEqual(test.Flattened(), before), !isKnown);
+    }
+}
+
 TEST(FilterPages, ASelectionGrowsAndShrinks)
 {
     const CDIBPtr box = TestSession::MakeBox({20, 15, 20, 20})->GetMask();

@@ -71,8 +71,8 @@ std::vector<FilterValues> Situations(const FilterDescription& page, QSize pictur
 TEST(FilterRows, EveryRowChangesTheResult)
 {
     // These need a file, a click or their page; and these rows only steer their page.
-    const std::set<std::string> otherwiseTried{
-        "Crop", "Resize", "Watermark", "RedEye", "PerspectiveCorrection", "RefineSelection", "ImageDifference"};
+    const std::set<std::string> otherwiseTried{"Crop", "Resize", "Watermark", "RedEye", "PerspectiveCorrection",
+        "RefineSelection", "ImageDifference", "LensCorrection"};
     const std::set<std::string> steering{"Channel", "Shown", "Pick", "Tolerance", "NumToneBands", "AddAsNewLayer"};
     const CDIBPtr picture = MakeColourfulPicture();
     for (const FilterDescription& page : GetFilterDescriptions()) {
