@@ -1,4 +1,6 @@
 #include "Common/PImage/CDIBPtr.h"
+#include "Common/PImage/Colour/ColorLUT.h"
+#include "Common/PImage/Colour/RecentLUTs.h"
 #include "Common/PImage/Measure.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/RegistryStore.h"
@@ -24,6 +26,7 @@
 #include <QLabel>
 #include <QListWidget>
 #include <QTemporaryDir>
+#include <QTest>
 #include <QToolButton>
 
 #include <gtest/gtest.h>
@@ -199,6 +202,24 @@ TEST(FilterPages, TheLensOfThePictureIsCorrectedByItsProfile)
         test.Apply();
         EXPECT_EQ(IP_PixelsEqual(test.Flattened(), before), !isKnown);
     }
+}
+
+TEST(FilterPages, AColourTableIsChosenFromTheList)
+{
+    const QTemporaryDir folder;
+    ColorLUT negative = ColorLUT::Identity(2);
+    std::ranges::transform(negative.values, negative.values.begin(), [](float value) { return 1 - value; });
+    ASSERT_TRUE(WriteCubeLUT(folder.filePath(u"negative.cube"_s), negative, {}));
+    PageTest test;
+    AddRecentLUT({u"negative"_s, folder.filePath(u"negative.cube"_s)});
+    const QColor before = ToQImage(test.Flattened()).pixelColor(300, 40);
+    CSliderTabFilterPage& page = test.Open("ColorLUT");
+    page.findChild<QListWidget*>()->setCurrentRow(0);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return page.HasEffect(); }, 60'000));
+    test.Apply();
+    const QColor after = ToQImage(test.Flattened()).pixelColor(300, 40);
+    EXPECT_NEAR(after.red(), 255 - before.red(), 1);
+    EXPECT_NEAR(after.blue(), 255 - before.blue(), 1);
 }
 
 TEST(FilterPages, ASelectionGrowsAndShrinks)
