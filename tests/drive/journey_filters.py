@@ -3,7 +3,7 @@ import os
 import subprocess
 import sys
 
-from drive import Desktop, make_pictures, wait_for
+from drive import Desktop, wait_for
 
 # By menu: the page, and a slider that makes it do something where it does nothing at first.
 PAGES = {
@@ -17,14 +17,14 @@ PAGES = {
                "Advanced colour": "Lightness", "Black and white": None, "Split tone": "Saturation"},
     "Detail": {"Sharpen": "Amount", "Clarity": "Strength", "Blur": None, "Noise": "Luminance", "Grain": None},
 }
+PHOTO = os.environ.get("PHOTO", "/usr/share/forensics-samples/original-files/pic2/IMG_20200608_111614.jpg")
 SHOTS = os.environ.get("SHOTS")  # a folder for a picture of each page
 
 with Desktop(sys.argv[1]) as desktop:
     folder = desktop.home / "Pictures"
-    make_pictures(folder, 1)
+    folder.mkdir(exist_ok=True)
     photo = folder / "IMG_001.jpg"
-    if real := os.environ.get("PHOTO"):
-        subprocess.run(["convert", real, "-resize", "900x600!", photo], check=True)
+    subprocess.run(["convert", PHOTO, "-resize", "900x600!", "-strip", photo], check=True)
     mark = desktop.folder / "mark.png"
     subprocess.run(["convert", "-size", "200x100", "xc:red", mark], check=True)
 
@@ -155,7 +155,8 @@ with Desktop(sys.argv[1]) as desktop:
     done_and_undone("Text")
 
     open_page("Add", "Watermark")
-    program.click("Picture")
+    program.find("Picture")
+    program.click_at(max((p for p in program.places("Picture") if p["x"] < 300), key=lambda p: p["x"]))  # not its caption
     program.wait_title("Choose a watermark")
     program.type(str(mark))
     program.keys("Return")
