@@ -81,14 +81,16 @@ with Desktop(sys.argv[1]) as desktop:
     program.click("Brushes")
     sees(darker)  # the mask was only shown
     program.click("Save")
-    wait_for(lambda: (folder / "[Developed]" / "IMG_002.dng.jpg").exists(), "the developed variant")
-    program.close()  # maybe while it still saves
+    wait_for(lambda: not program.places("Develop settings"), "Manage")
+    assert (folder / "[Developed]" / "IMG_002.dng.jpg").exists()
+    program.close()
 
-    program = desktop.start("MirellDesk", "--develop", camera, photo)
-    program.wait_title("IMG_002.dng")
-    program.find("Exposure")
+    program = desktop.start("MirellDesk", folder)
+    program.click_row("IMG_002.dng")
+    program.keys("ctrl+alt+d")
+    in_develop("IMG_002.dng", "1200 × 800, RAW")
     sees(darker)
-    program.keys("Next")
+    program.keys("Prior")
     in_develop("IMG_001.jpg", "600 × 900")
     program.click_row("Bright")
     program.find("900 × 600")

@@ -47,7 +47,8 @@ QWidget* MakeColour(CDevelopGroup& group, const QString& name, ColorRef Style::*
 void AddOverlay(
     CDevelopGroup& group, const QString& name, Style::Overlay Style::*overlay, const std::function<void()>& addOwn)
 {
-    group.AddRow({}, {group.MakeCheck(name, [=](auto& p) -> decltype(auto) { return ((p.Style.*overlay).Enable); })});
+    group.AddRow(
+        {}, {group.MakeCheck(name, [=](auto& p) -> decltype(auto) { return ((p.Style.*overlay).Enable); }), nullptr});
     group.BeginPart([=](const P& p) { return (p.Style.*overlay).Enable; });
     addOwn();
     AddBlending(

@@ -234,6 +234,19 @@ TEST(DevelopPage, ASwitchKeepsTheValuesAndTheOriginalIsOnlyShown)
     EXPECT_FALSE(test.session.IsModified());
 }
 
+TEST(DevelopPage, AnEffectActsWhileItIsTickedAndAsFarAsItsOpacity)
+{
+    Develop test;
+    const QImage plain = test.Saved();
+    for (const QString& effect : {u"Photo effect"_s, u"Add colour"_s, u"Gradient map"_s}) {
+        test.Find(u"Effects"_s, effect).click();
+        EXPECT_NE(test.Saved(), plain);
+        test.Set(u"Effects"_s, u"Opacity"_s, 0);
+        EXPECT_NEAR(test.Saved().pixelColor(120, 80).red(), plain.pixelColor(120, 80).red(), 1);
+        test.session.GoToStep(0);
+    }
+}
+
 TEST(DevelopPage, PastingTakesOnlyWhatWasCopied)
 {
     Develop test;
