@@ -72,7 +72,7 @@ TEST(FilterRows, EveryRowChangesTheResult)
 {
     // These need a file, a click or their page; and these rows only steer their page.
     const std::set<std::string> otherwiseTried{"Crop", "Resize", "Watermark", "RedEye", "PerspectiveCorrection",
-        "RefineSelection", "ImageDifference", "LensCorrection"};
+        "RefineSelection", "ImageDifference", "LensCorrection", "Liquify"};
     const std::set<std::string> steering{"Channel", "Shown", "Pick", "Tolerance", "NumToneBands", "AddAsNewLayer"};
     const CDIBPtr picture = MakeColourfulPicture();
     for (const FilterDescription& page : GetFilterDescriptions()) {
