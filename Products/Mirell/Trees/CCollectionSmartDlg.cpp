@@ -16,6 +16,12 @@ using orv::Str;
 namespace {
 
 constexpr int DialogWidth = 680, RulesHeight = 260;
+constexpr int LongestValue = 255; // bytes: the catalog's column
+
+bool IsTooLong(const CDBQueryPhraseRec& rule)
+{
+    return rule.ValueText.toUtf8().size() > LongestValue;
+}
 
 } // namespace
 
@@ -46,6 +52,11 @@ CCollectionQueryListView::CCollectionQueryListView(
     column->addWidget(scroll, 1);
     if (!m_unknown.empty())
         column->addWidget(Note(Str(126002, "This collection has further rules that can't")));
+    QLabel* tooLong = Note(Str(222450, "A rule is too long to be kept. Shorten its text, or choose fewer values."));
+    column->addWidget(tooLong);
+    tooLong->hide();
+    connect(this, &CCollectionQueryListView::Changed, tooLong,
+        [this, tooLong] { tooLong->setVisible(std::ranges::any_of(GetRules(), IsTooLong)); });
     m_rules->SetRules(shown); // in their window, where they find their place in the order of Tab
 }
 
@@ -62,8 +73,9 @@ std::vector<CDBQueryPhraseRec> CCollectionQueryListView::GetRules() const
 
 bool CCollectionQueryListView::IsComplete() const
 {
-    const size_t count = GetRules().size();
-    return count > 0 && count == m_rules->GetRules().size() + m_unknown.size();
+    const std::vector<CDBQueryPhraseRec> rules = GetRules();
+    return !rules.empty() && rules.size() == m_rules->GetRules().size() + m_unknown.size()
+        && std::ranges::none_of(rules, IsTooLong);
 }
 
 CCollectionSmartCreateDlg::CCollectionSmartCreateDlg(

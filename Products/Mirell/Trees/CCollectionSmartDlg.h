@@ -14,7 +14,7 @@ public:
     CCollectionQueryListView(CDataManager& dataManager, const std::vector<CDBQueryPhraseRec>& rules, QWidget* parent);
 
     [[nodiscard]] std::vector<CDBQueryPhraseRec> GetRules() const; // as the catalog keeps them
-    [[nodiscard]] bool IsComplete() const;                         // there are rules, and each has its value
+    [[nodiscard]] bool IsComplete() const;                         // there are rules, and each has a value that fits
 
 Q_SIGNALS:
     void Changed();
