@@ -1,0 +1,162 @@
+#include "Products/Mirell/Batch/BatchLauncher.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/PlugIns/PlugInManager.h"
+#include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Shell/IManageFeature.h"
+#include "Products/Mirell/SubModes/CViewerFeature.h"
+
+#include <QScopeGuard>
+
+namespace {
+
+std::vector<BatchTool> s_tools;
+
+bool HasLayers(const IDirEntry& entry)
+{
+    return orv::PlugInManager::GetInstance().GetFormatIdForPath(entry.GetName()) == orv::FormatId("ORVC");
+}
+
+bool Takes(BatchTakes takes, const IDirEntry& entry)
+{
+    switch (takes) {
+    case BatchTakes::Images:
+        return IsStillPicture(entry);
+    case BatchTakes::Encodable:
+        return IsStillPicture(entry) && entry.CanSave() && !HasLayers(entry);
+    case BatchTakes::Files:
+        return entry.IsFile() && entry.GetCapabilities().canRename;
+    case BatchTakes::Items:
+        return entry.GetCapabilities().canRename;
+    case BatchTakes::Describable:
+        return entry.IsFolder() || entry.IsImage() || entry.IsMedia();
+    case BatchTakes::Processable:
+        return IsStillPicture(entry) && !HasLayers(entry);
+    case BatchTakes::Developable:
+        return IsStillPicture(entry) && !HasLayers(entry) && !entry.IsReadOnly()
+            && entry.GetPageCount(LoadMode::CatalogOrFile).value_or(1) == 1;
+    }
+    return false;
+}
+
+// On a worker: links and page counts ask the disk.
+CDirRefTable Gather(const CDirRefTable& chosen, BatchTakes takes, const MP_Callbacks& progress)
+{
+    const bool renames = takes == BatchTakes::Files || takes == BatchTakes::Items; // a link has a name of its own
+    CDirRefTable taken;
+    for (const DirEntryRefCountPtr& listed : chosen) {
+        if (progress.IsCancelled())
+            return {};
+        const DirEntryRefCountPtr entry = listed->IsLink() && !renames ? listed->GetLinkTarget() : listed;
+        if (entry && Takes(takes, *entry))
+            taken.Add(entry);
+    }
+    return taken;
+}
+
+class CBatchToolsInManage final : public IManageFeature {
+public:
+    explicit CBatchToolsInManage(IManageHost& host)
+    {
+        for (const BatchTool& tool : s_tools)
+            if (tool.manage)
+                On(
+                    tool.manage,
+                    [&host, tool] { RunBatchTool(host, host.GetEntries(SourceFor(tool.takes)), tool.takes, tool.run); },
+                    [&host, takes = tool.takes](
+                        CmdUI& ui) { ui.enabled = IsOffered(takes, host.GetSelectionProperties(SourceFor(takes))); });
+    }
+
+private:
+    static EntrySource SourceFor(BatchTakes takes)
+    {
+        const bool takesFolders = takes == BatchTakes::Items || takes == BatchTakes::Describable;
+        return takesFolders ? EntrySource::Selection : EntrySource::ItemSelection;
+    }
+};
+
+class CBatchToolsInView final : public CViewerFeature {
+public:
+    static constexpr AppMode SubModes[] = {AppMode::View};
+
+    explicit CBatchToolsInView(IViewerHost& host)
+        : CViewerFeature(host)
+    {
+        for (const BatchTool& tool : s_tools)
+            if (tool.view)
+                On(
+                    tool.view, [this, tool] { RunBatchTool(m_host, Current(), tool.takes, tool.run); },
+                    [this, takes = tool.takes](
+                        CmdUI& ui) { ui.enabled = IsOffered(takes, CSelectionProperties(Current())); });
+    }
+
+private:
+    [[nodiscard]] CDirRefTable Current() const
+    {
+        const DirEntryRefCountPtr current = Listing().GetCurrentFile();
+        return current ? CDirRefTable({current}) : CDirRefTable();
+    }
+};
+
+} // namespace
+
+void AddBatchTool(BatchTool tool)
+{
+    s_tools.push_back(std::move(tool));
+}
+
+bool IsOffered(BatchTakes takes, const CSelectionProperties& selection)
+{
+    switch (takes) {
+    case BatchTakes::Images:
+    case BatchTakes::Processable:
+    case BatchTakes::Developable:
+        return selection.hasPictures && selection.can.isFileSystem;
+    case BatchTakes::Encodable:
+        return selection.hasEncodable && selection.can.isFileSystem;
+    case BatchTakes::Files:
+        return selection.hasRenamable && selection.hasFiles;
+    case BatchTakes::Items:
+        return selection.hasRenamable;
+    case BatchTakes::Describable:
+        return selection.count > 0 && (selection.hasImages || selection.hasMedia || !selection.allExcluded);
+    }
+    return false;
+}
+
+void RunBatchTool(IBrowser& browser, const CDirRefTable& chosen, BatchTakes takes, const BatchToolRun& run)
+{
+    CDirRefTable pictures;
+    const auto gather = [&](MP_Callbacks& progress) {
+        pictures = Gather(chosen, takes, progress);
+        return true;
+    };
+    const auto gathered = CMirellMarqueeProgressDialog::Run(
+        browser.GetFrameWnd(), {.title = orv::Str(133001, "Looking at the files"), .work = gather});
+    if (gathered != ORV_ProgressMarqueeResult::Succeeded || pictures.IsEmpty())
+        return;
+
+    FileChanges changes;
+    if (auto* const manage = dynamic_cast<IManageHost*>(&browser)) {
+        manage->CancelBrowseForNow();
+        run({browser, pictures, false, changes});
+        manage->BroadcastFileChanges(changes);
+        manage->RunPendingRescan();
+    } else if (auto* const viewer = dynamic_cast<IViewerHost*>(&browser)) {
+        {
+            const auto staying = viewer->Listing().Stay(); // the picture that it is about
+            run({browser, pictures, true, changes});
+        }
+        BroadcastFileChanges(changes);
+        viewer->Listing().OnFilesChanged(changes.changed);
+        viewer->OnDirEntriesChanged(changes.changed);
+    }
+}
+
+void JoinBatch()
+{
+    AddManageFeature<CBatchToolsInManage>();
+    AddViewerFeature<CBatchToolsInView>();
+}

@@ -1,0 +1,172 @@
+#include "Products/Mirell/Batch/Dialogs/CBatchFolderForm.h"
+
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
+#include "Common/Presets/CORVPreset.h"
+#include "Common/ThemeLib/CMirellDialog.h"
+#include "Common/ThemeLib/CMirellEdit.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/BrowseForFolder.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QHBoxLayout>
+#include <QLineEdit>
+#include <QRadioButton>
+#include <QSignalBlocker>
+#include <QToolButton>
+
+using namespace orv;
+
+namespace {
+
+constexpr int s_longestName = 255;
+
+QWidget* InOneLine(std::initializer_list<QWidget*> parts)
+{
+    auto* line = new QWidget;
+    auto* row = new QHBoxLayout(line);
+    row->setContentsMargins(0, 0, 0, 0);
+    row->setSpacing(8);
+    for (QWidget* part : parts)
+        row->addWidget(part, qobject_cast<QLineEdit*>(part) ? 1 : 0);
+    return line;
+}
+
+} // namespace
+
+BatchFolder CBatchFolderForm::Values::ToFolder() const
+{
+    return {place == Folder ? folder : QString(), place != Originals && hasSubfolder ? subfolder : QString()};
+}
+
+CBatchFolderForm::CBatchFolderForm(CFormPage& page, unsigned rows)
+    : QObject(&page)
+    , m_beside(new QRadioButton(Str(133010, "In the folder of each picture")))
+    , m_inFolder(new QRadioButton(Str(133011, "In this folder:")))
+    , m_folder(new QLineEdit)
+    , m_browse(IconButton(QStringLiteral("folder"), Str(1015, "Choose a folder")))
+    , m_subfolder(new QCheckBox(Str(133012, "In a subfolder:")))
+    , m_subfolderName(new CMirellAlphanumericEdit(
+          {.maxChars = s_longestName, .refused = CORVPreset::s_refusedCharacters.toString()}))
+{
+    auto* places = new QWidget;
+    auto* column = new QVBoxLayout(places);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(8);
+    if (rows & WithOriginals) {
+        m_originals = new QRadioButton(Str(133013, "Change the files themselves"));
+        column->addWidget(m_originals);
+    }
+    column->addWidget(m_beside);
+    column->addWidget(InOneLine({m_inFolder, m_folder, m_browse}));
+    column->addWidget(InOneLine({m_subfolder, m_subfolderName}));
+    m_folder->setAccessibleName(Str(1015, "Choose a folder"));
+    m_folder->setReadOnly(true);
+    m_subfolderName->setAccessibleName(m_subfolder->text());
+    page.AddRow(Str(133014, "Save"), places);
+    if (rows & WithExisting) {
+        m_existing = new QComboBox;
+        m_existing->addItems({Str(25787, "Ask"), Str(25788, "Skip the file"), Str(25789, "Replace the file"),
+            Str(25790, "Save under a new name")}); // in the order of OverWriteMode
+        page.AddRow(Str(133015, "If a file exists"), m_existing, 220);
+        connect(m_existing, &QComboBox::currentIndexChanged, this, &CBatchFolderForm::Changed);
+    }
+
+    for (QRadioButton* place : {m_originals, m_beside, m_inFolder})
+        if (place)
+            connect(place, &QRadioButton::toggled, this, [this](bool isOn) {
+                EnableFields();
+                if (isOn)
+                    Q_EMIT Changed();
+            });
+    connect(m_subfolder, &QCheckBox::toggled, this, [this] {
+        EnableFields();
+        Q_EMIT Changed();
+    });
+    connect(m_subfolderName, &QLineEdit::textChanged, this, &CBatchFolderForm::Changed);
+    connect(m_browse, &QToolButton::clicked, this, [this] {
+        const QString start = m_folder->property("path").toString();
+        if (const QString chosen = BrowseForFolderDialog(m_folder->window(), start, Str(1015, "Choose a folder"));
+            !chosen.isEmpty()) {
+            m_folder->setProperty("path", chosen);
+            m_folder->setText(ToDisplayName(chosen));
+            Q_EMIT Changed();
+        }
+    });
+    Set({});
+}
+
+void CBatchFolderForm::Set(const Values& values)
+{
+    const QSignalBlocker quiet(this);
+    QRadioButton* const places[] = {m_originals ? m_originals : m_beside, m_beside, m_inFolder};
+    places[values.place]->setChecked(true);
+    m_folder->setProperty("path", values.folder);
+    m_folder->setText(ToDisplayName(values.folder));
+    m_subfolder->setChecked(values.hasSubfolder);
+    m_subfolderName->setText(values.subfolder);
+    if (m_existing)
+        m_existing->setCurrentIndex(values.existing);
+    EnableFields();
+}
+
+CBatchFolderForm::Values CBatchFolderForm::Get() const
+{
+    Values values{.folder = m_folder->property("path").toString(),
+        .hasSubfolder = m_subfolder->isChecked(),
+        .subfolder = m_subfolderName->text().trimmed()};
+    values.place = m_originals && m_originals->isChecked() ? Values::Originals
+        : m_inFolder->isChecked()                          ? Values::Folder
+                                                           : Values::BesidePictures;
+    if (m_existing)
+        values.existing = OverWriteMode(m_existing->currentIndex());
+    return values;
+}
+
+void CBatchFolderForm::EnableFields()
+{
+    const bool changesFiles = m_originals && m_originals->isChecked();
+    m_folder->setEnabled(m_inFolder->isChecked());
+    m_browse->setEnabled(m_inFolder->isChecked());
+    m_subfolder->setEnabled(!changesFiles);
+    m_subfolderName->setEnabled(!changesFiles && m_subfolder->isChecked());
+    if (m_existing)
+        m_existing->setEnabled(!changesFiles);
+}
+
+bool CBatchFolderForm::Check(QWidget* owner) const
+{
+    const Values values = Get();
+    const auto refuse = [&](const QString& text, QWidget* field) {
+        MirellMessageBox(owner, text);
+        field->setFocus();
+        return false;
+    };
+    if (values.place != Values::Originals && values.hasSubfolder && values.subfolder.isEmpty())
+        return refuse(Str(133016, "Enter a name for the subfolder."), m_subfolderName);
+    if (values.place != Values::Folder)
+        return true;
+    if (values.folder.isEmpty())
+        return refuse(Str(4062, "Choose a folder for the new files."), m_browse);
+    if (!FileExists(values.folder)) {
+        if (MirellMessageBox(owner, Str(4105, "This folder doesn't exist. Create it?"), MessageButtons::OkCancel,
+                MessageIcon::Question, {.action = Str(133017, "Create")})
+            != MessageAnswer::Ok)
+            return false;
+        if (!CreateFolders(values.folder))
+            return refuse(Str(4075, "Files can't be saved in this folder. Choose another folder."), m_browse);
+    }
+    return IsFolderWritable(values.folder)
+        || refuse(Str(4075, "Files can't be saved in this folder. Choose another folder."), m_browse);
+}
+
+const QStringList& GetOverWriteModeNames()
+{
+    static const QStringList names{QStringLiteral("OWM_ASK"), QStringLiteral("OWM_SKIP"), QStringLiteral("OWM_REPLACE"),
+        QStringLiteral("OWM_RENAME")};
+    return names;
+}

@@ -1,0 +1,55 @@
+// CBatchFolderForm: the rows of a batch dialog for where its files go, and what happens to one that has the name.
+#pragma once
+
+#include "Products/Mirell/Batch/Pipeline/BatchFolder.h"
+
+#include <QObject>
+
+class CFormPage;
+class CMirellAlphanumericEdit;
+class QCheckBox;
+class QComboBox;
+class QLineEdit;
+class QRadioButton;
+class QToolButton;
+class QWidget;
+
+class CBatchFolderForm : public QObject {
+    Q_OBJECT
+
+public:
+    struct Values {
+        enum Place { Originals, BesidePictures, Folder } place = BesidePictures; // Originals: the files themselves
+        QString folder = {};
+        bool hasSubfolder = false;
+        QString subfolder = {};
+        OverWriteMode existing = OWM_ASK;
+
+        [[nodiscard]] BatchFolder ToFolder() const;
+        bool operator==(const Values&) const = default;
+    };
+
+    enum Rows : unsigned { Plain = 0, WithOriginals = 1, WithExisting = 2 };
+    explicit CBatchFolderForm(CFormPage& page, unsigned rows = WithExisting);
+
+    void Set(const Values& values);
+    [[nodiscard]] Values Get() const;
+    // When the action is pressed: makes a missing folder after a question. False: the person knows what is wrong.
+    [[nodiscard]] bool Check(QWidget* owner) const;
+
+Q_SIGNALS:
+    void Changed();
+
+private:
+    void EnableFields();
+
+    QRadioButton *m_originals = nullptr, *m_beside, *m_inFolder;
+    QLineEdit* m_folder;
+    QToolButton* m_browse;
+    QCheckBox* m_subfolder;
+    CMirellAlphanumericEdit* m_subfolderName;
+    QComboBox* m_existing = nullptr;
+};
+
+// For preset names: OWM_ASK, OWM_SKIP, …
+[[nodiscard]] const QStringList& GetOverWriteModeNames();

@@ -1,0 +1,133 @@
+#include "Products/Mirell/Batch/Dialogs/CBatchProcessFinishLog.h"
+
+#include "Common/Platform/CFileReplacement.h"
+#include "Common/Platform/FileName.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+#include <QCheckBox>
+#include <QDir>
+#include <QFileDialog>
+#include <QHeaderView>
+#include <QPushButton>
+#include <QTreeWidget>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+using orv::Str;
+
+namespace {
+
+QString TextOf(BatchLogLine::Result result)
+{
+    switch (result) {
+    case BatchLogLine::Result::Done:
+        return Str(32958, "Done");
+    case BatchLogLine::Result::Notice:
+        return Str(133003, "Note");
+    case BatchLogLine::Result::Skipped:
+        return Str(133004, "Skipped");
+    case BatchLogLine::Result::Failed:
+        return Str(32959, "Failed");
+    }
+    return {};
+}
+
+QStringList Titles()
+{
+    return {Str(21040, "File"), Str(21039, "Result"), Str(21042, "Details"), Str(21041, "Step"), Str(32956, "New file"),
+        Str(21038, "Time")};
+}
+
+QStringList Cells(const BatchLogLine& line, bool withPaths)
+{
+    const auto name
+        = [&](const QString& path) { return orv::ToDisplayName(withPaths ? path : orv::GetFileNamePart(path)); };
+    return {name(line.source), TextOf(line.result), line.message, line.step, name(line.output),
+        line.time.toString(withPaths ? u"yyyy-MM-dd HH:mm:ss"_s : u"HH:mm:ss"_s)};
+}
+
+QString Quoted(QString cell)
+{
+    // A table program would take a cell that begins so for a formula.
+    if (!cell.isEmpty() && u"=+-@\t\r"_s.contains(cell[0]))
+        cell.prepend(u'\'');
+    return cell.contains(u',') || cell.contains(u'"') || cell.contains(u'\n') || cell.contains(u'\r')
+        ? u'"' + cell.replace(u'"', u"\"\""_s) + u'"'
+        : cell;
+}
+
+} // namespace
+
+CBatchProcessFinishLog::CBatchProcessFinishLog(
+    QWidget* owner, const std::vector<BatchLogLine>& log, const QString& title)
+    : CMirellDialog(owner, title.isEmpty() ? Str(21037, "Log") : title, 860)
+    , m_log(log)
+{
+    auto* list = new QTreeWidget;
+    list->setAccessibleName(windowTitle());
+    list->setRootIsDecorated(false);
+    list->setUniformRowHeights(true);
+    list->setMinimumHeight(320);
+    list->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    list->setHeaderLabels(Titles());
+    QList<QTreeWidgetItem*> rows;
+    rows.reserve(qsizetype(log.size()));
+    for (const BatchLogLine& line : log) {
+        rows.append(new QTreeWidgetItem(Cells(line, false)));
+        rows.back()->setToolTip(0, orv::ToDisplayName(line.source));
+        rows.back()->setToolTip(2, line.message);
+        rows.back()->setToolTip(4, orv::ToDisplayName(line.output));
+    }
+    list->addTopLevelItems(rows);
+    list->setSortingEnabled(true);
+    list->sortByColumn(-1, Qt::AscendingOrder); // as they came, until a title is clicked
+    constexpr std::array widths{190, 70, 290, 90, 130};
+    for (int column = 0; column < int(widths.size()); ++column)
+        list->header()->resizeSection(column, widths[size_t(column)]);
+    Body()->addWidget(list, 1);
+
+    QPushButton* save = PushButton(Str(133005, "Save log…"));
+    QPushButton* close = PushButton(Str(59006, "Close"), ButtonKind::Default);
+    connect(save, &QPushButton::clicked, this, &CBatchProcessFinishLog::Save);
+    connect(close, &QPushButton::clicked, this, &QDialog::accept);
+    SetButtons({save, nullptr, close});
+}
+
+void CBatchProcessFinishLog::OfferToHide(bool isHidden, std::function<void(bool isHidden)> remember)
+{
+    auto* hide = new QCheckBox(Str(133006, "Show this only when there were problems"));
+    hide->setChecked(isHidden);
+    Body()->addWidget(hide);
+    connect(this, &QDialog::finished, hide, [hide, remember = std::move(remember)] { remember(hide->isChecked()); });
+}
+
+QString CBatchProcessFinishLog::ToCsv(const std::vector<BatchLogLine>& log)
+{
+    QString text = Titles().join(u',') + u"\r\n"_s;
+    for (const BatchLogLine& line : log) {
+        QStringList cells = Cells(line, true);
+        std::ranges::transform(cells, cells.begin(), Quoted);
+        text += cells.join(u',') + u"\r\n"_s;
+    }
+    return text;
+}
+
+void CBatchProcessFinishLog::Save()
+{
+    const QString proposed = orv::PathCombine(QDir::homePath(), Str(21044, "batch-log.csv"));
+    const QString chosen = QFileDialog::getSaveFileName(
+        this, Str(133007, "Save log"), proposed, Str(133008, "Tables (*.csv);;All files (*)"));
+    if (chosen.isEmpty())
+        return;
+    if (const auto saved
+        = orv::ReplaceFile(orv::FromFileBytes(QFile::encodeName(chosen).toStdString()), ToCsv(m_log).toUtf8());
+        !saved)
+        MirellMessageBox(this,
+            Str(133009,
+                "“%1” couldn't be saved. Check that there is enough space and that you may write to the folder.")
+                .arg(orv::GetFileNamePart(chosen)),
+            MessageButtons::Ok, MessageIcon::Error);
+}

@@ -1,0 +1,24 @@
+// CBatchProcessFinishLog: the log of a batch run as a list, which can be saved as a table.
+#pragma once
+
+#include "Common/ThemeLib/CMirellDialog.h"
+#include "Products/Mirell/Batch/Pipeline/BatchReport.h"
+
+class QCheckBox;
+
+class CBatchProcessFinishLog : public CMirellDialog {
+    Q_OBJECT
+
+public:
+    CBatchProcessFinishLog(QWidget* owner, const std::vector<BatchLogLine>& log, const QString& title = {});
+    // While all goes well, as the tool remembers it.
+    void OfferToHide(bool isHidden, std::function<void(bool isHidden)> remember);
+
+    // Comma-separated, with a line of titles; what needs it is quoted.
+    [[nodiscard]] static QString ToCsv(const std::vector<BatchLogLine>& log);
+
+private:
+    void Save();
+
+    const std::vector<BatchLogLine> m_log;
+};

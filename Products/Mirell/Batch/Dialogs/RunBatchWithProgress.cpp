@@ -1,0 +1,81 @@
+#include "Products/Mirell/Batch/Dialogs/RunBatchWithProgress.h"
+
+#include "Common/Platform/FileName.h"
+#include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+using orv::Str;
+
+namespace {
+
+class CProgressHost final : public IBatchHost {
+public:
+    CProgressHost(MP_Callbacks& progress, QString title)
+        : m_progress(progress)
+        , m_title(std::move(title))
+    {
+    }
+
+    void OnProgress(int done, int total, const QString& path) override
+    {
+        m_progress.SetPos(done, total);
+        m_progress.SetText(Str(32931, "File %1 of %2").arg(std::min(done + 1, total)).arg(total));
+        m_progress.SetDetail(orv::ToDisplayName(orv::GetFileNamePart(path)));
+    }
+    [[nodiscard]] bool IsCancelled() const override { return m_progress.IsCancelled(); }
+    [[nodiscard]] BatchAnswer Ask(const QString& what, const QString& question) override
+    {
+        BatchAnswer answer = BatchAnswer::NoToAll; // of a window that has gone
+        m_progress.RunOnUIThread([&](QWidget* dialog) {
+            answer = AskYesNoAll(dialog->isVisible() ? dialog : dialog->parentWidget(), what, question, m_title);
+        });
+        return answer;
+    }
+
+private:
+    MP_Callbacks& m_progress;
+    QString m_title;
+};
+
+} // namespace
+
+BatchAnswer AskYesNoAll(QWidget* owner, const QString& what, const QString& question, const QString& title)
+{
+    MessageAnswer forAll = MessageAnswer::None;
+    const bool agrees = MirellMessageBox(owner, orv::ToDisplayName(orv::GetFileNamePart(what)) + u'\n' + question,
+                            MessageButtons::YesNo, MessageIcon::Question,
+                            {.title = title,
+                                .checkText = Str(122061, "Do the same for all that follow"),
+                                .remembered = &forAll,
+                                .defaultAnswer = MessageAnswer::No})
+        == MessageAnswer::Yes;
+    if (forAll == MessageAnswer::None)
+        return agrees ? BatchAnswer::Yes : BatchAnswer::No;
+    return agrees ? BatchAnswer::YesToAll : BatchAnswer::NoToAll;
+}
+
+BatchReport RunBatchWithProgress(QWidget* owner, const QString& title, CDataManager& dataManager, const BatchJob& job)
+{
+    BatchReport report;
+    const auto work = [&](MP_Callbacks& progress) {
+        CProgressHost host(progress, title);
+        report = RunBatch(dataManager, job, host);
+        return true;
+    };
+    CMirellMarqueeProgressDialog::Run(owner, {.title = title, .text = title, .work = work, .hasSecondLine = false});
+    return report;
+}
+
+void ShowBatchLog(QWidget* owner, const BatchReport& report, const QString& title, const HideLogOption& hide)
+{
+    if (!report.stoppedBy.isEmpty())
+        MirellMessageBox(owner, report.stoppedBy, MessageButtons::Ok, MessageIcon::Error, {.title = title});
+    if (report.log.empty() || (hide.isHidden && !report.HasProblems()))
+        return;
+    CBatchProcessFinishLog log(owner, report.log, title);
+    if (hide.remember)
+        log.OfferToHide(hide.isHidden, hide.remember);
+    log.exec();
+}

@@ -1,0 +1,24 @@
+// Where the files of a batch go, and what happens to one that has the name already.
+#pragma once
+
+#include "Common/Base/Result.h"
+
+#include <QString>
+
+// Presets keep the names of these.
+enum OverWriteMode { OWM_ASK, OWM_SKIP, OWM_REPLACE, OWM_RENAME };
+
+struct BatchFolder {
+    QString folder = {};    // empty: beside each picture
+    QString subfolder = {}; // below that; empty: none
+
+    // A relative folder lies in that of the first picture. What would leave the folder is refused.
+    [[nodiscard]] orv::Result<QString> For(const QString& picture, const QString& firstPicture) const;
+
+    bool operator==(const BatchFolder&) const = default;
+};
+
+// Without the picture's extension, whatever other dots it has: "Day 1.5" stays.
+[[nodiscard]] QString GetBatchBaseName(const QString& picture);
+// In the spelling of the picture's own where the format stays: "IMG_1.JPG".
+[[nodiscard]] QString GetBatchExtension(const QString& picture, uint32_t format);

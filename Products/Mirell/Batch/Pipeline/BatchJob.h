@@ -1,0 +1,110 @@
+// BatchJob: what a tool wants done to pictures. RunBatch does it, on all cores.
+//
+//     BatchJob job{.pictures = entries, .existing = OWM_ASK};
+//     job.plan = [=](const BatchSource& source) -> orv::Result<std::vector<BatchOutput>> {
+//         BatchOutput output{.path = …, .format = source.GetFormat()};
+//         output.steps = {{Str(…, "Sepia"), [=](BatchPicture& picture, const orv::Progress& progress) {
+//                              picture.pixels = MakeSepia(picture.pixels, progress);
+//                              return orv::Result<>();
+//                          }}};
+//         return std::vector{output};
+//     };
+//     const BatchReport report = RunBatch(dataManager, job, host);
+//
+// First all pictures are planned in their order, on one thread: names are settled, and existing files asked about. Then
+// each picture is decoded once, and every output gets its own copy to change. So nothing depends on the number of
+// cores. What a tool hands over holds its own copies of settings: several threads call it at a time.
+#pragma once
+
+#include "Common/Catalog/Folders/CDirRefTable.h"
+#include "Common/PImage/CDIBPtr.h"
+#include "Common/RImage/ImageSaver.h"
+#include "Common/Threads/Parallel.h"
+#include "Products/Mirell/Batch/Pipeline/BatchFolder.h"
+
+#include <QSize>
+
+// A picture as the plan sees it.
+class BatchSource {
+public:
+    BatchSource(DirEntryRefCountPtr entry, int index, QString firstPath);
+
+    const DirEntryRefCountPtr entry; // a link's target
+    const QString path;
+    const QString firstPath; // of the job's first picture
+    const int index;         // in the job
+
+    // These read the beginning of the file.
+    [[nodiscard]] orv::Image& GetImage() const;
+    [[nodiscard]] uint32_t GetFormat() const;
+    [[nodiscard]] int GetPageCount() const;
+
+private:
+    std::shared_ptr<orv::Image> m_image;
+};
+
+// A page on its way through the steps: upright, in its own depth and with its alpha.
+struct BatchPicture {
+    orv::CDIBPtr pixels;
+    QSize fullSize;     // in its file: the pixels may have been decoded smaller, see BatchOutput::onlyReducesTo
+    QByteArray profile; // what the colours mean; empty: the usual ones
+    std::shared_ptr<const CMetadataList> metadata;
+    ExifMetadata exif; // what the new file says instead
+    DirEntryRefCountPtr entry;
+    int page = 0;
+    bool isRaw = false;
+};
+
+struct BatchStep {
+    QString name; // for the log and the progress
+    // The failure is a sentence for people. Empty pixels are one too.
+    std::function<orv::Result<>(BatchPicture& picture, const orv::Progress& progress)> run;
+};
+
+// For a tool that makes a file without decoding it: turning without loss, changing metadata.
+struct BatchFileWork {
+    QString source, target; // the same when the picture itself is changed
+    orv::ImageSaver::Existing existing;
+    std::function<orv::Result<>()> beforeReplacing; // when the new file is safe on disk; its failure ends the work
+    orv::IOriginalsController* originals;           // null unless the picture itself is changed
+    orv::Progress progress;
+};
+
+// A file that is to be written.
+struct BatchOutput {
+    QString path; // as the tool wants it; the run gives it a number when another file has or gets it
+    uint32_t format = 0;
+    QByteArray options = {};     // a block of the encoder; empty: the remembered or default ones
+    std::vector<int> pages = {}; // of the picture; empty: all that the format can hold
+    bool joinsLast = false;      // its pages go behind those of the output before it, of whatever picture
+
+    std::vector<BatchStep> steps = {};
+    // Set when the first step makes the picture smaller and nothing else: the size, from the true one. Then it may be
+    // decoded in a smaller size, which takes a third less time.
+    std::function<QSize(QSize fullSize)> onlyReducesTo = {};
+    std::optional<QString> developSettings = {}; // of a RAW file, in place of its own
+    int area = 0;                                // of a drawing: it is drawn with about so many pixels
+    std::function<orv::Result<>(const BatchFileWork& work)> write = {}; // in place of all that
+
+    int pixelFormat = -1; // of PixelFormat.h; -1: as the picture has it
+    bool keepsMetadata = true;
+    bool embedsProfile = true;    // else the colours are turned into the usual ones
+    bool keepsTime = false;       // when it was last changed; of several pictures the latest
+    bool keepsCatalogData = true; // rating, keywords, categories
+    bool keepsOriginal = true;    // when the picture itself is changed
+    int resolution = 0;           // pixels per inch; 0: as the picture says
+    std::function<void(const DirEntryRefCountPtr& written)> afterwards = {}; // when it is safe and in the catalog
+};
+
+struct BatchJob {
+    CDirRefTable pictures = {};
+    OverWriteMode existing = OWM_ASK; // other files; the pictures themselves are only replaced when a path is theirs
+    bool numbersFromOne = false;      // photo_1.jpg is the first number that is tried, not photo_2.jpg
+    bool removesSources = false;      // to the trash, once all their pages are safe in new files
+    bool asksAboutLosses = true;      // audio note, profile, EXIF and IPTC data that a format can't hold
+    orv::CDIBPtr pixels = {};         // of what is on the screen, in place of the only picture's file
+    int threads = 0;                  // 0: as many as there are cores and memory
+
+    // A failure is logged, and the others go on. No output: there is nothing to do for this one.
+    std::function<orv::Result<std::vector<BatchOutput>>(const BatchSource& source)> plan = {};
+};

@@ -1,0 +1,22 @@
+#include "Products/Mirell/Batch/Pipeline/CBatchQuestions.h"
+
+#include "Common/Utils/ResourceLibrary.h"
+
+bool CBatchQuestions::Agrees(int textId, const QString& path)
+{
+    const std::lock_guard lock(m_lock);
+    if (const auto known = m_forAll.find(textId); known != m_forAll.end())
+        return known->second;
+    const BatchAnswer answer = m_host.Ask(path, orv::Str(textId));
+    const bool agrees = answer == BatchAnswer::Yes || answer == BatchAnswer::YesToAll;
+    if (answer == BatchAnswer::YesToAll || answer == BatchAnswer::NoToAll)
+        m_forAll[textId] = agrees;
+    return agrees;
+}
+
+std::optional<bool> CBatchQuestions::GetAnswerForAll(int textId) const
+{
+    const std::lock_guard lock(m_lock);
+    const auto known = m_forAll.find(textId);
+    return known == m_forAll.end() ? std::nullopt : std::optional(known->second);
+}

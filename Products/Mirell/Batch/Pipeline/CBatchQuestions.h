@@ -1,0 +1,25 @@
+// CBatchQuestions: asks the same question for each file until the person has answered it for all.
+#pragma once
+
+#include "Products/Mirell/Batch/Pipeline/IBatchHost.h"
+
+#include <map>
+#include <mutex>
+#include <optional>
+
+class CBatchQuestions {
+public:
+    explicit CBatchQuestions(IBatchHost& host)
+        : m_host(host)
+    {
+    }
+
+    // Any thread. `textId` is both the question and what the answer is remembered by.
+    [[nodiscard]] bool Agrees(int textId, const QString& path);
+    [[nodiscard]] std::optional<bool> GetAnswerForAll(int textId) const; // nothing: it is still asked
+
+private:
+    IBatchHost& m_host;
+    mutable std::mutex m_lock; // guards the answers; held while one thread asks, so that the others wait
+    std::map<int, bool> m_forAll;
+};
