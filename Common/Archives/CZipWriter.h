@@ -1,0 +1,37 @@
+// CZipWriter: writes a ZIP archive, whole or not at all.
+//
+//     CZipWriter zip;
+//     zip.Add(u"instructions.xml"_s, document);
+//     return zip.Write(path);
+#pragma once
+
+#include "Common/Base/Result.h"
+#include "Common/Platform/Files.h"
+
+#include <QByteArray>
+#include <QString>
+
+#include <vector>
+
+namespace orv {
+
+class CZipWriter {
+public:
+    // Compressed unless its name says that it is already.
+    void Add(const QString& name, QByteArray bytes) { m_members.push_back({name, std::move(bytes), {}}); }
+    void AddFile(const QString& name, const QString& path) { m_members.push_back({name, {}, path}); }
+
+    [[nodiscard]] Result<QByteArray> ToBytes(const std::function<bool()>& isCancelled = {}) const; // ECANCELED
+    // EEXIST when the name is taken and shall stay.
+    Result<> Write(const QString& path, IfThere ifThere = IfThere::Replace) const;
+
+private:
+    struct Member {
+        QString name;
+        QByteArray bytes;
+        QString path; // that it comes from
+    };
+    std::vector<Member> m_members;
+};
+
+} // namespace orv
