@@ -1,15 +1,21 @@
 #include "Common/ZozuDez/Session/CLayerMove.h"
 
+#include "Common/LayerEngine/BlankPixels.h"
 #include "Common/LayerEngine/CEMLayerRenderer.h"
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/LayerEngine/CSelection.h"
 #include "Common/LayerEngine/Text/CTextLayerSettings.h"
 #include "Common/PImage/CDIBFactory.h"
+#include "Common/PImage/Drawing/PaintSurface.h"
 #include "Common/PImage/Filters/Geometry/CTransform.h"
 #include "Common/PImage/Masks.h"
+#include "Common/PImage/Measure.h"
+#include "Common/Threads/Parallel.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Session/CEditHistory.h"
 #include "Common/ZozuDez/Undo/UndoRecords.h"
+
+#include <cstring>
 
 namespace orv {
 
@@ -21,6 +27,42 @@ CDIBPtr Transformed(const CDIBPtr& mask, const QTransform& transform, QSize canv
     params.m_matrix = transform;
     params.m_outputSize = canvas;
     return mask ? CTransform().Apply(mask, params) : mask;
+}
+
+template<typename Sample>
+void MoveAlpha(uint8_t* from, uint8_t* to, const uint8_t* selected, int count)
+{
+    auto *left = reinterpret_cast<Sample*>(from) + 3, *lifted = reinterpret_cast<Sample*>(to) + 3;
+    for (int x = 0; x < count; ++x, left += 4, lifted += 4) {
+        *lifted = Sample(*left * selected[x] / 255);
+        *left -= *lifted;
+    }
+}
+
+// The selected pixels as a new picture; they leave a hole in the old one, which has alpha.
+CDIBPtr CutOut(CDIB& image, const CSelection& selection)
+{
+    const CDIBPtr lifted = MakeClearPixels(image.GetSize(), image.GetPixelFormat());
+    const QRect area = selection.GetBounds() & image.GetRect();
+    const auto rows = [&](int first, int end) {
+        for (int y = area.top() + first; y < area.top() + end; ++y) {
+            uint8_t *from = PixelAt(image, area.left(), y), *to = PixelAt(*lifted, area.left(), y);
+            std::memcpy(to, from, size_t(area.width()) * size_t(image.GetBytesPerPixel()));
+            (image.Is16BitPerChannel() ? MoveAlpha<uint16_t> : MoveAlpha<uint8_t>)(from, to,
+                PixelAt(*selection.GetMask(), area.left(), y), area.width());
+        }
+    };
+    return lifted && image.HasAlpha() && ParallelRows(area.height(), 32, rows) ? lifted : CDIBPtr();
+}
+
+// Of what is about to move, in its own pixels.
+QPointF CentreOf(const CEMLayer& layer, const SelectionPtr& selection)
+{
+    if (layer.IsTextLayer())
+        return {};
+    if (layer.HasAttachedLayer() && selection)
+        return QRectF(selection->GetBounds()).center();
+    return QRectF(layer.IsImageLayer() ? IP_GetContentBounds(layer.GetImage()) : QRect({}, layer.GetSize())).center();
 }
 
 // Nothing when it is where it was.
@@ -43,6 +85,30 @@ CLayerMove::CLayerMove(CEditHistory& history)
     : m_picture(history.GetPicture())
     , m_step(history)
 {
+}
+
+bool CLayerMove::LiftSelection(uint8_t grey)
+{
+    CEMMultiLayerManager& document = *m_picture.GetLayerManager();
+    const CSelection& selection = *m_picture.GetSelection();
+    const int index = document.GetSelectedLayerIndex();
+    const CEMLayer layer = *document.GetSelectedLayer();
+    CDIBPtr lifted = layer.GetImage(), liftedMask;
+    if (layer.IsImageLayer()) {
+        const CDIBPtr rest = CDIBFactory::GetInstance()->Clone(layer.GetImage());
+        if (!rest || !(lifted = CutOut(*rest, selection)))
+            return false;
+        document.SetLayerImage(rest, index, EditTarget::Image, false);
+    }
+    if (layer.HasMask()) {
+        const CDIBPtr rest = CDIBFactory::GetInstance()->Clone(layer.GetMask());
+        if (!rest || !(liftedMask = IP_CutGrayByMask(rest, selection.GetMask(), grey)))
+            return false;
+        document.SetLayerImage(rest, index, EditTarget::Mask, false);
+    }
+    document.AddSubLayerToSelectedLayer(lifted, liftedMask);
+    m_grey = grey;
+    return true;
 }
 
 bool CLayerMove::DropLiftedPixels(int index)
@@ -90,7 +156,8 @@ CLayerMove::Outcome CLayerMove::ApplyMoveToolTransforms()
             document.ChangeLayer(index, [](CEMLayer& unmoved) { unmoved.DiscardRestoredArchive(); });
             continue;
         }
-        record.layers.push_back({index, *place, layer.HasAttachedLayer()});
+        record.layers.push_back(
+            {index, *place, CentreOf(layer, m_picture.GetSelection()), layer.HasAttachedLayer(), m_grey});
         if (layer.HasAttachedLayer())
             isDone = DropLiftedPixels(index);
         else {

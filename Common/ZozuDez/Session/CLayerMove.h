@@ -14,6 +14,9 @@ public:
 
     [[nodiscard]] bool IsOpen() const { return m_step.IsOpen(); }
 
+    // The selected part of the selected layer, to be moved by itself; it leaves a hole, and that grey in the mask.
+    [[nodiscard]] bool LiftSelection(uint8_t grey);
+
     enum class Outcome { Recorded, Unmoved, Failed }; // the last two leave the document as it was
     Outcome ApplyMoveToolTransforms();
 
@@ -22,6 +25,7 @@ private:
 
     IUndoRedoStateCB& m_picture;
     CUndoStep m_step;
+    uint8_t m_grey = 0;
 };
 
 } // namespace orv

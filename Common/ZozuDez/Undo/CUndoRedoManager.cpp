@@ -124,6 +124,14 @@ uint64_t CUndoRedoManager::GetStateId() const
     return m_position > 0 ? m_steps[size_t(m_position) - 1].stateId : 0;
 }
 
+std::vector<uint64_t> CUndoRedoManager::GetStateIds() const
+{
+    std::vector<uint64_t> ids;
+    for (int i = 0; i < m_position; ++i)
+        ids.push_back(m_steps[size_t(i)].stateId);
+    return ids;
+}
+
 void CUndoRedoManager::OfferPixels()
 {
     CacheDIBs nearestFirst;

@@ -86,7 +86,7 @@ struct CUndoRedoParamEditTextLayer : LayerValueParams<struct TextTag, std::share
 struct CUndoRedoParamAddLayer : IUndoRedoParams {
     using IUndoRedoParams::IUndoRedoParams;
     CEMLayer newLayer;
-    bool hasImage = false;          // else it is empty, a text or an adjustment
+    CDIBPtr picture;                // as it was given; else the layer is empty, a text or an adjustment
     bool maskFromSelection = false; // of an adjustment
     QSize canvasSize;
 };
@@ -201,7 +201,9 @@ struct CUndoRedoParamMove : IUndoRedoParams {
     struct Moved {
         int layer = -1;
         QTransform transform;  // from the layer's first pixels, or from the middle of its text, to the canvas
+        QPointF centre;        // of what is seen of it, before the transform
         bool isLifted = false; // only what was selected has moved
+        uint8_t grey = 0;      // that it left in the mask
     };
     std::vector<Moved> layers;
     QSize canvasSize;

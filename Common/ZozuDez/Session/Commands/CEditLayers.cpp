@@ -173,11 +173,13 @@ bool CEditLayers::InsertImageLayer(const NewLayerImage& picture, int index)
         return false;
     CUndoRedoParamAddLayer record(
         picture.name.isEmpty() ? Str(28200, "Add layer") : Str(29541, "Add pictures as layers"));
-    record.hasImage = true;
+    record.picture = picture.image;
     return AddLayer(record, [&] {
-        const int inserted = m_document.InsertLayer(picture.image, index, {.cameraSettings = picture.cameraSettings});
+        const int inserted = m_document.InsertLayer(picture.image, index,
+            {.scaleX = picture.scale, .scaleY = picture.scale, .cameraSettings = picture.cameraSettings});
         m_document.SetLayerName(inserted, picture.name);
-        return m_document.IsLayerOversized(inserted) && !m_document.BakeLayerTransforms() ? -1 : inserted;
+        const bool fits = picture.scale == 1 && !m_document.IsLayerOversized(inserted);
+        return fits || m_document.BakeLayerTransforms() ? inserted : -1;
     });
 }
 

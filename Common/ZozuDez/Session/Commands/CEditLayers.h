@@ -26,6 +26,7 @@ struct NewLayerImage {
     CDIBPtr image;
     QString name; // empty: the next free one
     std::optional<CameraSettings> cameraSettings;
+    double scale = 1;
 };
 
 class CEditLayers {

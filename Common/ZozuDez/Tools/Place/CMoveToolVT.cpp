@@ -1,15 +1,11 @@
 #include "Common/ZozuDez/Tools/Place/CMoveToolVT.h"
 
-#include "Common/LayerEngine/BlankPixels.h"
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/LayerEngine/CSelection.h"
 #include "Common/LayerEngine/Text/CTextLayerSettings.h"
 #include "Common/LayerEngine/Text/CTextLayout.h"
-#include "Common/PImage/CDIBFactory.h"
 #include "Common/PImage/Drawing/PaintSurface.h"
-#include "Common/PImage/Masks.h"
 #include "Common/PImage/Measure.h"
-#include "Common/Threads/Parallel.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Session/CEditHistory.h"
@@ -23,39 +19,11 @@
 
 #include <QToolButton>
 
-#include <cstring>
-
 using namespace Qt::StringLiterals;
 
 namespace orv {
 
 namespace {
-
-template<typename Sample>
-void MoveAlpha(uint8_t* from, uint8_t* to, const uint8_t* selected, int count)
-{
-    auto *left = reinterpret_cast<Sample*>(from) + 3, *lifted = reinterpret_cast<Sample*>(to) + 3;
-    for (int x = 0; x < count; ++x, left += 4, lifted += 4) {
-        *lifted = Sample(*left * selected[x] / 255);
-        *left -= *lifted;
-    }
-}
-
-// The selected pixels as a new picture; they leave a hole in the old one, which has alpha.
-CDIBPtr CutOut(CDIB& image, const CSelection& selection)
-{
-    const CDIBPtr lifted = MakeClearPixels(image.GetSize(), image.GetPixelFormat());
-    const QRect area = selection.GetBounds() & image.GetRect();
-    const auto rows = [&](int first, int end) {
-        for (int y = area.top() + first; y < area.top() + end; ++y) {
-            uint8_t *from = PixelAt(image, area.left(), y), *to = PixelAt(*lifted, area.left(), y);
-            std::memcpy(to, from, size_t(area.width()) * size_t(image.GetBytesPerPixel()));
-            (image.Is16BitPerChannel() ? MoveAlpha<uint16_t> : MoveAlpha<uint8_t>)(from, to,
-                PixelAt(*selection.GetMask(), area.left(), y), area.width());
-        }
-    };
-    return lifted && image.HasAlpha() && ParallelRows(area.height(), 32, rows) ? lifted : CDIBPtr();
-}
 
 QRectF ContentOf(const CTextLayerSettings& text)
 {
@@ -111,30 +79,6 @@ void CMoveToolVT::FollowDocument()
     m_frame->SetTransform(place.translate(m_contentCentre.x(), m_contentCentre.y()));
 }
 
-bool CMoveToolVT::LiftSelection()
-{
-    CEMMultiLayerManager& document = *m_session.Document();
-    const CSelection& selection = *m_session.Selection().GetSelection();
-    const int index = document.GetSelectedLayerIndex();
-    const CEMLayer layer = *document.GetSelectedLayer();
-    CDIBPtr lifted = layer.GetImage(), liftedMask;
-    if (layer.IsImageLayer()) {
-        const CDIBPtr rest = CDIBFactory::GetInstance()->Clone(layer.GetImage());
-        if (!rest || !(lifted = CutOut(*rest, selection)))
-            return false;
-        document.SetLayerImage(rest, index, EditTarget::Image, false);
-    }
-    if (layer.HasMask()) {
-        const ColorRef grey = ToGreyColour(ToColorRef(CDrawingColours::Instance().Get(DrawingColour::Background)));
-        const CDIBPtr rest = CDIBFactory::GetInstance()->Clone(layer.GetMask());
-        if (!rest || !(liftedMask = IP_CutGrayByMask(rest, selection.GetMask(), uint8_t(grey))))
-            return false;
-        document.SetLayerImage(rest, index, EditTarget::Mask, false);
-    }
-    document.AddSubLayerToSelectedLayer(lifted, liftedMask);
-    return true;
-}
-
 bool CMoveToolVT::BeginMove()
 {
     auto move = std::make_unique<CLayerMove>(m_session.History());
@@ -142,7 +86,8 @@ bool CMoveToolVT::BeginMove()
         return false;
     if (!m_liftsSelection)
         m_session.Document()->RestoreLayerFromArchive(m_session.Document()->GetSelectedLayerIndex());
-    else if (LiftSelection())
+    else if (move->LiftSelection(
+                 uint8_t(ToGreyColour(ToColorRef(CDrawingColours::Instance().Get(DrawingColour::Background))))))
         GetView()->ShowSelection(false);
     else {
         m_frame->EndDrag();

@@ -41,7 +41,6 @@ private:
     void FollowDocument() override;
     void OnFrameMoved() override;
     bool BeginMove();
-    bool LiftSelection();
     void EndMove();
 
     std::unique_ptr<CLayerMove> m_pMove;

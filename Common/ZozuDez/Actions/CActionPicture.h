@@ -1,0 +1,30 @@
+// CActionPicture: a picture that travels with an action, as it was recorded or as the file that was read.
+#pragma once
+
+#include "Common/PImage/CDIBPtr.h"
+#include "Common/ZozuDez/Actions/CActionFileResources.h"
+
+namespace orv {
+
+class CActionPicture {
+public:
+    CActionPicture() = default;
+    explicit CActionPicture(CDIBPtr pixels) // which nobody changes any more
+        : m_pixels(std::move(pixels))
+    {
+    }
+
+    [[nodiscard]] bool IsEmpty() const { return !m_pixels && m_file.isEmpty(); }
+    // Decoded each time: a script may hold many. Empty for a damaged file.
+    [[nodiscard]] CDIBPtr GetPixels() const;
+
+    // As "3_NewLayer.tif". False for no picture.
+    [[nodiscard]] bool Save(CActionFileResources& files, int stepIndex, const QString& name) const;
+    [[nodiscard]] bool Load(const CActionFileResources& files, int stepIndex, const QString& name);
+
+private:
+    CDIBPtr m_pixels;
+    QByteArray m_file;
+};
+
+} // namespace orv
