@@ -1,5 +1,6 @@
 #include "Common/Metadata/MetadataValue.h"
 
+#include "Common/Metadata/FieldDates.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -33,12 +34,8 @@ bool IsUniversalTime(METADATA_TAG tag)
 
 QString FormatDate(METADATA_TAG tag, FileTime time)
 {
-    QDateTime date = orv::ToQDateTime(time);
-    if (!date.isValid())
-        return {};
-    if (!IsUniversalTime(tag))
-        date = date.toUTC();
-    return orv::FormatDateTime(date);
+    const QDateTime date = GetShownDate(tag, time);
+    return date.isValid() ? orv::FormatDateTime(date) : QString();
 }
 
 QString FormatFlag(METADATA_TAG tag, bool value)
@@ -406,6 +403,12 @@ QStringList MetadataValue::AssignedNames(const Assigned& assigned) const
             : m_tag == MDSF_DB_CATEGORIES  ? s_names->CategoryPath(assigned.dataManager, assignment.id)
                                            : s_names->CollectionPath(assigned.dataManager, assignment.id);
     return names;
+}
+
+QDateTime GetShownDate(METADATA_TAG field, FileTime time)
+{
+    const QDateTime date = orv::ToQDateTime(time);
+    return date.isValid() && !IsUniversalTime(field) ? date.toUTC() : date;
 }
 
 bool MetadataValue::FormatForDisplay(QString& text) const

@@ -4,6 +4,7 @@
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Presets/CDevelopPreset.h"
 #include "Common/Presets/Private/PresetFiles.h"
+#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 using namespace Qt::StringLiterals;
@@ -54,6 +55,26 @@ QStringList CORVPresetManager::GetRefusedFiles()
 {
     const Lock lock = LockLoaded();
     return m_refusedFiles;
+}
+
+QStringList CORVPresetManager::GetRefusedNames(Type type)
+{
+    const Lock lock = LockLoaded();
+    QStringList names;
+    for (const QString& path : m_refusedFiles)
+        if (const QString name = GetFileNamePart(path).chopped(5); path == PathOf(type, name))
+            names << name;
+    return names;
+}
+
+PresetResult CORVPresetManager::DeleteRefused(const QString& name, Type type)
+{
+    const Lock lock = LockLoaded();
+    const QString path = PathOf(type, name);
+    if (!m_refusedFiles.contains(path) || (FileExists(path) && !MoveToTrash(path) && !DeleteFile(path)))
+        return PresetResult::CantDelete;
+    m_refusedFiles.removeAll(path);
+    return PresetResult::Done;
 }
 
 QString CORVPresetManager::GetBuiltInName()

@@ -51,6 +51,8 @@ public:
     void RegisterClass(Type type, PresetClass presetClass); // at any time
     void StartLoading();
     [[nodiscard]] QStringList GetRefusedFiles(); // damaged or newer ones; they stay where they are
+    [[nodiscard]] QStringList GetRefusedNames(Type type);
+    PresetResult DeleteRefused(const QString& name, Type type);
 
     [[nodiscard]] std::vector<Type> GetTypes();
     [[nodiscard]] std::vector<PresetPtr> GetPresets(Type type);

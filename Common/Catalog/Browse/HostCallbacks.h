@@ -30,6 +30,10 @@ struct BrowseHostCallbacks {
     std::function<void()> RunPendingRescans;
     std::function<void(const QString&folder)> SuspendFolderWatch, ResumeFolderWatch;
 
+    // Pictures that are developed in the background: none is while the answer lives. One that waits has been copied.
+    std::function<std::shared_ptr<void>()> HoldBackgroundTasks;
+    std::function<void(const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& copy)> OnPictureCopied;
+
     // Settings.
     std::function<bool()> IsRemovableExcluded, IsOpticalExcluded; // from the catalog; yes when empty
     std::function<bool()> GetShowXmpFiles;

@@ -22,6 +22,7 @@ FileOpResult CFileOpRequest::Run()
 {
     if (m_items.IsEmpty())
         return FileOpResult::Done;
+    const auto held = BrowseHost().HoldBackgroundTasks ? BrowseHost().HoldBackgroundTasks() : nullptr;
     const CScanPause pause;
     if (const auto& cancel = BrowseHost().CancelAllBrowses)
         cancel();

@@ -1,5 +1,6 @@
 // How the engine copies and moves.
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CFileOpEngine.h"
 #include "Common/Catalog/Model/COriginalsController.h"
@@ -322,8 +323,11 @@ void CFileOpEngine::NoteArrival(
     }
     const DirEntryRefCountPtr now = m_pDataManager->GetEntryForPath(target);
     now->Exists(true);
-    if (!moved && !comesBack)
+    if (!moved && !comesBack) {
         CopyRecord(entry, now);
+        if (const auto& tell = BrowseHost().OnPictureCopied)
+            tell(entry, now);
+    }
     (existed ? m_request.m_replaced : m_request.m_created).Add(now);
 }
 

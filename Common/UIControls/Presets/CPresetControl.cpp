@@ -46,6 +46,7 @@ CPresetControl::CPresetControl(std::unique_ptr<IPresetStore> store, Owner owner,
     connect(m_pDelete, &QToolButton::clicked, this, &CPresetControl::Delete);
     Fill();
     Select(Find(Entry::Default));
+    m_pStore->Watch(this, [this] { FollowStore(); });
 }
 
 void CPresetControl::Fill()
@@ -64,6 +65,22 @@ void CPresetControl::Fill()
     if (!m_pStore->Load({}).isEmpty())
         add(Str(32823, "Last used"), Entry::LastUsed);
     add(Str(41321, "Default"), Entry::Default);
+}
+
+// What a person has changed here stays, whatever another window did to the preset.
+void CPresetControl::FollowStore()
+{
+    const int current = m_pList->currentIndex();
+    const Entry entry = EntryAt(current);
+    const QString name = NameAt(current), chosen = m_chosenValues;
+    const bool isModified = m_owner.read() != chosen;
+    Fill();
+    const int now = Find(entry, name);
+    if (now >= 0 && entry == Entry::Preset && !isModified && m_pStore->Load(name) != chosen)
+        return Choose(now);
+    Select(now);
+    m_chosenValues = chosen;
+    RefreshModifiedMark();
 }
 
 CPresetControl::Entry CPresetControl::EntryAt(int index) const
@@ -89,7 +106,7 @@ void CPresetControl::Select(int index)
     for (int other = 0; other < m_pList->count(); ++other)
         m_pList->setItemText(other, NameAt(other));
     m_pList->setCurrentIndex(index);
-    m_pDelete->setEnabled(EntryAt(index) == Entry::Preset);
+    m_pDelete->setEnabled(index >= 0 && EntryAt(index) == Entry::Preset);
     m_chosenValues = m_owner.read();
 }
 
@@ -126,7 +143,7 @@ void CPresetControl::StoreLastUsed()
 void CPresetControl::RefreshModifiedMark()
 {
     const int index = m_pList->currentIndex();
-    if (EntryAt(index) == Entry::Preset)
+    if (index >= 0 && EntryAt(index) == Entry::Preset)
         m_pList->setItemText(index, m_owner.read() == m_chosenValues ? NameAt(index) : NameAt(index) + ModifiedMark);
 }
 

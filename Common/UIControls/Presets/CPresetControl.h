@@ -20,6 +20,9 @@ public:
     [[nodiscard]] virtual QString Load(const QString& name) const = 0; // empty when there is none
     virtual bool Save(const QString& name, const QString& values) = 0;
     virtual bool Remove(const QString& name) = 0;
+
+    // For as long as the listener lives: presets that others have changed.
+    virtual void Watch(const QObject* /*listener*/, std::function<void()> /*changed*/) { }
 };
 
 class CPresetControl : public QWidget {
@@ -43,6 +46,7 @@ private:
     enum class Entry { Preset, LastUsed, Default };
 
     void Fill();
+    void FollowStore();
     void Select(int index);
     void Choose(int index);
     void Save();

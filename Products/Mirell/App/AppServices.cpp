@@ -5,6 +5,7 @@
 #include "Common/Threads/UiPort.h"
 #include "Products/Mirell/App/CTrayWnd.h"
 #include "Products/Mirell/App/TrayCommands.h"
+#include "Products/Mirell/Background/CBackgroundEngine.h"
 #include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/Services.h"
@@ -46,10 +47,31 @@ private:
     std::optional<CTrayWnd> m_icon;
 };
 
+class CBackgroundTasks {
+public:
+    explicit CBackgroundTasks(IApplication& application)
+        : m_engine(application.GetDataManager())
+    {
+        m_engine.RestoreTasks();
+    }
+    void SetPaused(bool paused)
+    {
+        if (paused)
+            m_hold.emplace();
+        else
+            m_hold.reset();
+    }
+
+private:
+    CBackgroundEngine m_engine;
+    std::optional<CBackgroundEngine::CHold> m_hold;
+};
+
 } // namespace
 
 void JoinAppServices()
 {
+    AddService<CBackgroundTasks>();
     AddService<CVolumeNews>();
     AddService<CTrayIcon>();
     AddService<TrayCommands>();

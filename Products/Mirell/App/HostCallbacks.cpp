@@ -15,6 +15,7 @@
 #include "Common/Threads/UiPort.h"
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Background/CBackgroundEngine.h"
 #include "Products/Mirell/Shell/Broadcasts.h"
 #include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/Shell/IManageHost.h"
@@ -39,11 +40,28 @@ void InstallHostCallbacks(IApplication& application)
         return [&application, member] { return ((*application.GetOptions()->Get<Group>().Lock()).*member).Get(); };
     };
 
+    // Pictures that wait to be developed hear first, and on the thread that did it.
+    const auto alsoTellTasks = [](auto operation, auto tellWindows) {
+        return [=](const CDirRefTable& entries) {
+            if (auto* const engine = CBackgroundEngine::Instance())
+                (engine->*operation)(entries);
+            tellWindows(entries);
+        };
+    };
     BrowseHostCallbacks host;
     host.OnDirEntriesAdded = tell(&IBrowser::OnDirEntriesAdded);
-    host.OnDirEntriesDeleted = tell(&IBrowser::OnDirEntriesDeleted);
-    host.OnDirEntriesChanged = tell(&IBrowser::OnDirEntriesChanged);
+    host.OnDirEntriesDeleted
+        = alsoTellTasks(&CBackgroundEngine::CancelTasksOfEntries, tell(&IBrowser::OnDirEntriesDeleted));
+    host.OnDirEntriesChanged
+        = alsoTellTasks(&CBackgroundEngine::RestartRIPTaskForEntries, tell(&IBrowser::OnDirEntriesChanged));
+    host.HoldBackgroundTasks = [] { return std::make_shared<CBackgroundEngine::CHold>(); };
+    host.OnPictureCopied = [](const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& copy) {
+        if (auto* const engine = CBackgroundEngine::Instance())
+            engine->DuplicateRIPTask(source, copy);
+    };
     host.OnDirEntryRenamed = [&modes, ui](const DirEntryRefCountPtr& entry, const QString& /*oldPath*/) {
+        if (auto* const engine = CBackgroundEngine::Instance())
+            engine->RefreshDescription(entry);
         ui.Post(
             [&modes, entry] { modes.ForEachBrowser([&](IBrowser& browser) { browser.OnDirEntryRenamed(entry); }); });
     };

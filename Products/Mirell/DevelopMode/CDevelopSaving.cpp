@@ -12,6 +12,7 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Develop/DevelopScope.h"
+#include "Products/Mirell/Background/CBackgroundEngine.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/DevelopMode/CDevelopMode.h"
@@ -112,6 +113,9 @@ bool CDevelopSaving::Save()
     if (!stored || outcome == ORV_ProgressMarqueeResult::Failed)
         return false;
 
+    if (auto* const tasks = CBackgroundEngine::Instance(); tasks && hasSettings && !file->CanSave()
+        && !development.settings.isEmpty() && development.variant == Development::Variant::Later)
+        tasks->AddRIPGenerationTask(file);
     source.losesEdits &= !hasSettings;
     m_mode.GetSource() = source;
     if (hasSettings && !development.settings.isEmpty())

@@ -1,19 +1,17 @@
 #include "Products/Mirell/NewPicture/CNewImageDlg.h"
 
-#include "Common/Presets/CORVPresetManager.h"
 #include "Common/ThemeLib/Controls/CMirellColorButton.h"
 #include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
-#include "Common/UIControls/Presets/CPresetControl.h"
+#include "Common/UIControls/Presets/ToolPresets.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QJsonDocument>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRegularExpressionValidator>
@@ -41,54 +39,6 @@ std::optional<QSize> ReadRatio(const QString& text)
     const auto match = s_pattern.match(text);
     return match.hasMatch() ? std::optional(QSize(match.captured(1).toInt(), match.captured(2).toInt())) : std::nullopt;
 }
-
-QString ToText(const CNewImageParams& values)
-{
-    return QString::fromUtf8(QJsonDocument(CNewImagePreset::WriteValues(values)).toJson(QJsonDocument::Compact));
-}
-
-bool FromText(const QString& text, CNewImageParams& values)
-{
-    return Succeeded(CNewImagePreset::ReadValues(QJsonDocument::fromJson(text.toUtf8()).object(), values));
-}
-
-class CNewImageStore final : public IPresetStore {
-public:
-    [[nodiscard]] QStringList GetNames() const override
-    {
-        QStringList names = m_manager.GetPresetNames(Type);
-        names.removeAll(CORVPresetManager::GetLastUsedName());
-        return names;
-    }
-    [[nodiscard]] QString Load(const QString& name) const override
-    {
-        const auto preset = Find(name);
-        return preset ? ToText(preset->values) : QString();
-    }
-    bool Save(const QString& name, const QString& values) override
-    {
-        if (const auto known = Find(name))
-            return FromText(values, known->values) && Succeeded(m_manager.SavePreset(known));
-        const auto added = std::static_pointer_cast<CNewImagePreset>(m_manager.CreatePreset(Named(name), Type));
-        return added && FromText(values, added->values) && Succeeded(m_manager.AddPreset(added));
-    }
-    bool Remove(const QString& name) override
-    {
-        const auto preset = Find(name);
-        return preset && Succeeded(m_manager.DeletePreset(preset));
-    }
-
-private:
-    static constexpr auto Type = CORVPreset::PRESET_NEW_IMAGE;
-
-    static QString Named(const QString& name) { return name.isEmpty() ? CORVPresetManager::GetLastUsedName() : name; }
-    [[nodiscard]] std::shared_ptr<CNewImagePreset> Find(const QString& name) const
-    {
-        return std::static_pointer_cast<CNewImagePreset>(m_manager.FindPresetByName(Named(name), Type));
-    }
-
-    CORVPresetManager& m_manager = CORVPresetManager::Instance();
-};
 
 } // namespace
 
@@ -135,17 +85,11 @@ CNewImageDlg::CNewImageDlg(QWidget* owner)
 
 CPresetControl* CNewImageDlg::MakePresets()
 {
-    const auto apply = [this](const QString& text) {
-        if (text.isEmpty())
-            m_values = {};
-        else if (!FromText(text, m_values))
-            return false;
+    return MakePresetControl(CORVPreset::PRESET_NEW_IMAGE, m_values, [this] {
         m_ratios->setCurrentIndex(0);
         OnRatioChosen();
         ShowValues();
-        return true;
-    };
-    return new CPresetControl(std::make_unique<CNewImageStore>(), {[this] { return ToText(m_values); }, apply});
+    });
 }
 
 QWidget* CNewImageDlg::MakeRatios()

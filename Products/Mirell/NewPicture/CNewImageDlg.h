@@ -1,7 +1,7 @@
 // CNewImageDlg: asks for the name, size, depth and background of a new picture. It can be run again with its answers.
 #pragma once
 
-#include "Common/Presets/CNewImagePreset.h"
+#include "Common/Presets/CNewImageParams.h"
 #include "Common/ThemeLib/CMirellDialog.h"
 
 class CMirellColorButton;

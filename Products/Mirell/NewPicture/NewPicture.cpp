@@ -6,7 +6,7 @@
 #include "Common/PImage/Fill.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
-#include "Common/Presets/CORVPresetManager.h"
+#include "Common/Presets/CToolPreset.h"
 #include "Common/RImage/SaveImageAs.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -23,6 +23,7 @@
 #include "Products/Mirell/SubModes/SavedPictures.h"
 
 using namespace orv;
+using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -146,6 +147,5 @@ void JoinNewPicture()
 {
     AddManageFeature<CNewPictureInManage>();
     AddViewerFeature<CNewPictureInEdit>();
-    CORVPresetManager::Instance().RegisterClass(CORVPreset::PRESET_NEW_IMAGE,
-        {.create = [] { return std::make_shared<CNewImagePreset>(); }, .hasBuiltInPreset = false});
+    RegisterToolPresets<CNewImageParams>({CORVPreset::PRESET_NEW_IMAGE, u"NewImage"_s});
 }

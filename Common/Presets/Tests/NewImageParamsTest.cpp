@@ -1,11 +1,11 @@
-#include "Common/Presets/CNewImagePreset.h"
+#include "Common/Presets/CNewImageParams.h"
 
 #include <gtest/gtest.h>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
 
-TEST(NewImagePreset, ComesBackAsItWasStoredOrChangesNothing)
+TEST(NewImageParams, ComesBackAsItWasStoredOrChangesNothing)
 {
     CNewImageParams poster;
     poster.unit = CNewImageParams::DimensionUnits::Inches;
@@ -14,15 +14,15 @@ TEST(NewImagePreset, ComesBackAsItWasStoredOrChangesNothing)
     poster.isTransparent = true;
     EXPECT_EQ(poster.width, 1305);
 
-    const QJsonObject stored = CNewImagePreset::WriteValues(poster);
+    const QJsonObject stored = poster.ToJson();
     CNewImageParams read;
     for (const auto& [key, wrong] : {std::pair<QString, QJsonValue>{u"Width"_s, 800.5}, {u"UnitType"_s, u"inches"_s},
              {u"FillColour"_s, -1}, {u"Version"_s, CORVPreset::MakeVersion(2, 0)}}) {
         QJsonObject damaged = stored;
         damaged[key] = wrong;
-        EXPECT_FALSE(Succeeded(CNewImagePreset::ReadValues(damaged, read))) << qPrintable(key);
+        EXPECT_FALSE(Succeeded(read.FromJson(damaged))) << qPrintable(key);
         EXPECT_EQ(read, CNewImageParams());
     }
-    EXPECT_EQ(CNewImagePreset::ReadValues(stored, read), PresetResult::Done);
+    EXPECT_EQ(read.FromJson(stored), PresetResult::Done);
     EXPECT_EQ(read, poster);
 }

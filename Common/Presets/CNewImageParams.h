@@ -1,4 +1,4 @@
-// CNewImageParams: what a new, blank picture is to be. CNewImagePreset keeps such values under a name.
+// CNewImageParams: what a new, blank picture is to be. Presets keep such values under a name (CToolPreset).
 #pragma once
 
 #include "Common/Base/Values.h"
@@ -25,23 +25,9 @@ struct CNewImageParams {
     [[nodiscard]] int ToPixels(double length) const;
 
     bool operator==(const CNewImageParams&) const = default;
-};
 
-class CNewImagePreset final : public CORVPreset {
-public:
-    CNewImagePreset()
-        : CORVPreset(PRESET_NEW_IMAGE)
-    {
-    }
-
-    CNewImageParams values;
-
-    [[nodiscard]] QJsonObject ToJson() const override;
-    PresetResult FromJson(const QJsonObject& root) override;
-
-    // The values alone. A failure changes nothing.
-    [[nodiscard]] static QJsonObject WriteValues(const CNewImageParams& values);
-    static PresetResult ReadValues(const QJsonObject& own, CNewImageParams& values);
+    [[nodiscard]] QJsonObject ToJson() const;
+    PresetResult FromJson(const QJsonObject& own); // a failure changes nothing
 };
 
 } // namespace orv
