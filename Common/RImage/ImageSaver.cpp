@@ -255,6 +255,8 @@ int ImageSaver::FinishFile()
         return result;
     if (m_keepsTimes)
         job.file.KeepTimes();
+    if (m_modified != FileTime::None)
+        job.file.SetModifiedTime(m_modified);
     job.file.BeforeRename([&] {
         const Result<> kept = m_originals ? m_originals->KeepOriginal(job.path) : Result<>();
         return kept && m_beforeReplacing ? m_beforeReplacing() : kept;

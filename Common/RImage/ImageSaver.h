@@ -74,6 +74,7 @@ public:
     void SetProgress(PlugInProgress progress) { m_progress = std::move(progress); }
     void SetOriginalsController(IOriginalsController* controller) { m_originals = controller; }
     void KeepTimes() { m_keepsTimes = true; }
+    void SetModifiedTime(FileTime time) { m_modified = time; } // in place of that; until Close
 
     // Pages come in their order; -1: behind the last one. Only kept pages may be left out.
     int WritePage(const PageToSave& page, int index = -1);
@@ -96,6 +97,7 @@ private:
     PlugInProgress m_progress;
     IOriginalsController* m_originals = nullptr;
     bool m_keepsTimes = false;
+    FileTime m_modified = FileTime::None;
     Existing m_existing = Existing::Change;
     std::function<Result<>()> m_beforeReplacing;
 

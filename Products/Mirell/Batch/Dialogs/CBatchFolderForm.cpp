@@ -38,11 +38,6 @@ QWidget* InOneLine(std::initializer_list<QWidget*> parts)
 
 } // namespace
 
-BatchFolder CBatchFolderForm::Values::ToFolder() const
-{
-    return {place == Folder ? folder : QString(), place != Originals && hasSubfolder ? subfolder : QString()};
-}
-
 CBatchFolderForm::CBatchFolderForm(CFormPage& page, unsigned rows)
     : QObject(&page)
     , m_beside(new QRadioButton(Str(133010, "In the folder of each picture")))
@@ -116,9 +111,10 @@ void CBatchFolderForm::Set(const Values& values)
 
 CBatchFolderForm::Values CBatchFolderForm::Get() const
 {
-    Values values{.folder = m_folder->property("path").toString(),
-        .hasSubfolder = m_subfolder->isChecked(),
-        .subfolder = m_subfolderName->text().trimmed()};
+    Values values;
+    values.folder = m_folder->property("path").toString();
+    values.hasSubfolder = m_subfolder->isChecked();
+    values.subfolder = m_subfolderName->text().trimmed();
     values.place = m_originals && m_originals->isChecked() ? Values::Originals
         : m_inFolder->isChecked()                          ? Values::Folder
                                                            : Values::BesidePictures;
@@ -138,35 +134,26 @@ void CBatchFolderForm::EnableFields()
         m_existing->setEnabled(!changesFiles);
 }
 
-bool CBatchFolderForm::Check(QWidget* owner) const
+bool CheckBatchTarget(QWidget* owner, const BatchTarget& target)
 {
-    const Values values = Get();
-    const auto refuse = [&](const QString& text, QWidget* field) {
+    const auto refuse = [&](const QString& text) {
         MirellMessageBox(owner, text);
-        field->setFocus();
         return false;
     };
-    if (values.place != Values::Originals && values.hasSubfolder && values.subfolder.isEmpty())
-        return refuse(Str(133016, "Enter a name for the subfolder."), m_subfolderName);
-    if (values.place != Values::Folder)
+    if (target.place != BatchTarget::Originals && target.hasSubfolder && target.subfolder.isEmpty())
+        return refuse(Str(133016, "Enter a name for the subfolder."));
+    if (target.place != BatchTarget::Folder)
         return true;
-    if (values.folder.isEmpty())
-        return refuse(Str(4062, "Choose a folder for the new files."), m_browse);
-    if (!FileExists(values.folder)) {
+    if (target.folder.isEmpty())
+        return refuse(Str(4062, "Choose a folder for the new files."));
+    if (!FileExists(target.folder)) {
         if (MirellMessageBox(owner, Str(4105, "This folder doesn't exist. Create it?"), MessageButtons::OkCancel,
                 MessageIcon::Question, {.action = Str(133017, "Create")})
             != MessageAnswer::Ok)
             return false;
-        if (!CreateFolders(values.folder))
-            return refuse(Str(4075, "Files can't be saved in this folder. Choose another folder."), m_browse);
+        if (!CreateFolders(target.folder))
+            return refuse(Str(4075, "Files can't be saved in this folder. Choose another folder."));
     }
-    return IsFolderWritable(values.folder)
-        || refuse(Str(4075, "Files can't be saved in this folder. Choose another folder."), m_browse);
-}
-
-const QStringList& GetOverWriteModeNames()
-{
-    static const QStringList names{QStringLiteral("OWM_ASK"), QStringLiteral("OWM_SKIP"), QStringLiteral("OWM_REPLACE"),
-        QStringLiteral("OWM_RENAME")};
-    return names;
+    return IsFolderWritable(target.folder)
+        || refuse(Str(4075, "Files can't be saved in this folder. Choose another folder."));
 }

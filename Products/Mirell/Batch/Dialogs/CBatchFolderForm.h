@@ -18,24 +18,13 @@ class CBatchFolderForm : public QObject {
     Q_OBJECT
 
 public:
-    struct Values {
-        enum Place { Originals, BesidePictures, Folder } place = BesidePictures; // Originals: the files themselves
-        QString folder = {};
-        bool hasSubfolder = false;
-        QString subfolder = {};
-        OverWriteMode existing = OWM_ASK;
-
-        [[nodiscard]] BatchFolder ToFolder() const;
-        bool operator==(const Values&) const = default;
-    };
+    using Values = BatchTarget;
 
     enum Rows : unsigned { Plain = 0, WithOriginals = 1, WithExisting = 2 };
     explicit CBatchFolderForm(CFormPage& page, unsigned rows = WithExisting);
 
     void Set(const Values& values);
     [[nodiscard]] Values Get() const;
-    // When the action is pressed: makes a missing folder after a question. False: the person knows what is wrong.
-    [[nodiscard]] bool Check(QWidget* owner) const;
 
 Q_SIGNALS:
     void Changed();
@@ -51,5 +40,5 @@ private:
     QComboBox* m_existing = nullptr;
 };
 
-// For preset names: OWM_ASK, OWM_SKIP, …
-[[nodiscard]] const QStringList& GetOverWriteModeNames();
+// When the action is pressed: makes a missing folder after a question. False: the person knows what is wrong.
+[[nodiscard]] bool CheckBatchTarget(QWidget* owner, const BatchTarget& target);

@@ -1,5 +1,6 @@
 #include "Products/Mirell/Batch/Pipeline/BatchFolder.h"
 
+#include "Common/Platform/KnownFolders.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -20,6 +21,16 @@ Result<QString> BatchFolder::For(const QString& picture, const QString& firstPic
     if (subfolder.contains(QChar(0)) || !IsBelowFolder(inside, QDir::cleanPath(base)))
         return Failure(Str(133002, "The subfolder “%1” would lie outside its folder.").arg(subfolder).toStdString());
     return inside;
+}
+
+BatchTarget::BatchTarget()
+    : folder(GetKnownFolder(KnownFolder::Pictures))
+{
+}
+
+BatchFolder BatchTarget::ToFolder() const
+{
+    return {place == Folder ? folder : QString(), place != Originals && hasSubfolder ? subfolder : QString()};
 }
 
 QString GetBatchBaseName(const QString& picture)

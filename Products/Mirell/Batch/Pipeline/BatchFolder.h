@@ -18,6 +18,20 @@ struct BatchFolder {
     bool operator==(const BatchFolder&) const = default;
 };
 
+// What a person chooses in a dialog.
+struct BatchTarget {
+    BatchTarget(); // the folder: where their pictures are
+
+    enum Place { Originals, BesidePictures, Folder } place = BesidePictures; // Originals: the files themselves
+    QString folder;
+    bool hasSubfolder = false;
+    QString subfolder;
+    OverWriteMode existing = OWM_ASK;
+
+    [[nodiscard]] BatchFolder ToFolder() const;
+    bool operator==(const BatchTarget&) const = default;
+};
+
 // Without the picture's extension, whatever other dots it has: "Day 1.5" stays.
 [[nodiscard]] QString GetBatchBaseName(const QString& picture);
 // In the spelling of the picture's own where the format stays: "IMG_1.JPG".

@@ -25,22 +25,18 @@
 #include <QSize>
 
 // A picture as the plan sees it.
-class BatchSource {
-public:
-    BatchSource(DirEntryRefCountPtr entry, int index, QString firstPath);
+struct BatchSource {
+    DirEntryRefCountPtr entry; // a link's target
+    QString path;
+    int index = 0;     // in the job
+    QString firstPath; // of the job's first picture
 
-    const DirEntryRefCountPtr entry; // a link's target
-    const QString path;
-    const QString firstPath; // of the job's first picture
-    const int index;         // in the job
-
-    // These read the beginning of the file.
+    // Opens the file at the first question about it.
     [[nodiscard]] orv::Image& GetImage() const;
-    [[nodiscard]] uint32_t GetFormat() const;
-    [[nodiscard]] int GetPageCount() const;
+    [[nodiscard]] uint32_t GetFormat() const; // by its bytes, which may differ from its name
+    void Close() const { image.reset(); }
 
-private:
-    std::shared_ptr<orv::Image> m_image;
+    mutable std::shared_ptr<orv::Image> image = {}; // ask GetImage
 };
 
 // A page on its way through the steps: upright, in its own depth and with its alpha.
@@ -54,6 +50,9 @@ struct BatchPicture {
     int page = 0;
     bool isRaw = false;
 };
+
+// Error::code of a plan or a step: nothing went wrong, but this file isn't to be written. The log says "Skipped".
+inline constexpr int BatchSkips = -1000;
 
 struct BatchStep {
     QString name; // for the log and the progress
@@ -72,9 +71,10 @@ struct BatchFileWork {
 
 // A file that is to be written.
 struct BatchOutput {
-    QString path; // as the tool wants it; the run gives it a number when another file has or gets it
-    uint32_t format = 0;
-    QByteArray options = {};     // a block of the encoder; empty: the remembered or default ones
+    QString path;                // as the tool wants it; the run gives it a number when another file has or gets it
+    bool changesPicture = false; // the path is the picture's own, and nobody is asked about that
+    uint32_t format = 0;         // 0: the picture's own
+    QByteArray options = {};     // a block of the encoder; empty: its defaults
     std::vector<int> pages = {}; // of the picture; empty: all that the format can hold
     bool joinsLast = false;      // its pages go behind those of the output before it, of whatever picture
 
@@ -89,21 +89,23 @@ struct BatchOutput {
     int pixelFormat = -1; // of PixelFormat.h; -1: as the picture has it
     bool keepsMetadata = true;
     bool embedsProfile = true;    // else the colours are turned into the usual ones
+    bool keepsReadOnly = false;   // a copy of a read-only picture is read-only too
     bool keepsTime = false;       // when it was last changed; of several pictures the latest
     bool keepsCatalogData = true; // rating, keywords, categories
     bool keepsOriginal = true;    // when the picture itself is changed
     int resolution = 0;           // pixels per inch; 0: as the picture says
-    std::function<void(const DirEntryRefCountPtr& written)> afterwards = {}; // when it is safe and in the catalog
+    // When the file is safe and the catalog knows it. A failure is only logged.
+    std::function<orv::Result<>(const DirEntryRefCountPtr& written)> afterwards = {};
 };
 
 struct BatchJob {
     CDirRefTable pictures = {};
-    OverWriteMode existing = OWM_ASK; // other files; the pictures themselves are only replaced when a path is theirs
-    bool numbersFromOne = false;      // photo_1.jpg is the first number that is tried, not photo_2.jpg
-    bool removesSources = false;      // to the trash, once all their pages are safe in new files
-    bool asksAboutLosses = true;      // audio note, profile, EXIF and IPTC data that a format can't hold
-    orv::CDIBPtr pixels = {};         // of what is on the screen, in place of the only picture's file
-    int threads = 0;                  // 0: as many as there are cores and memory
+    OverWriteMode existing = OWM_ASK;
+    bool numbersFromOne = false; // photo_1.jpg is the first number that is tried, not photo_2.jpg
+    bool removesSources = false; // to the trash, once all their pages are safe in new files
+    bool asksAboutLosses = true; // audio note, profile, EXIF and IPTC data that a format can't hold
+    orv::CDIBPtr pixels = {};    // of what is on the screen, in place of the only picture's file
+    int threads = 0;             // 0: as many as there are cores and memory
 
     // A failure is logged, and the others go on. No output: there is nothing to do for this one.
     std::function<orv::Result<std::vector<BatchOutput>>(const BatchSource& source)> plan = {};

@@ -1,0 +1,37 @@
+// CFormatChoice: the format of new files, and the options of its encoder, which are remembered for each format.
+#pragma once
+
+#include <QWidget>
+
+class QComboBox;
+class QPushButton;
+
+class CFormatChoice : public QWidget {
+    Q_OBJECT
+
+public:
+    // `remembered`: the name under which this window keeps them, see LoadEncoderOptions.
+    explicit CFormatChoice(const QString& remembered);
+
+    void Set(uint32_t format, const QByteArray& options);
+    [[nodiscard]] uint32_t GetFormat() const;
+    [[nodiscard]] const QByteArray& GetOptions() const { return m_options; }
+
+Q_SIGNALS:
+    void Changed();
+
+private:
+    void OnChosen();
+    void EditOptions();
+
+    const QString m_remembered;
+    QComboBox* m_formats;
+    QPushButton* m_edit;
+    QByteArray m_options;
+};
+
+// "JPG - JPEG", with the format's code as data.
+void FillEncoderFormatCombo(QComboBox& combo, uint32_t selected);
+
+// What pixels the encoder takes with these options; the first line, -1, keeps those of the picture.
+void FillPixelFormatCombo(QComboBox& combo, uint32_t format, const QByteArray& options, int selected);

@@ -1,0 +1,60 @@
+#include "Products/Mirell/Batch/Pipeline/BatchSteps.h"
+
+#include "Common/PImage/Colour/CColorTransform.h"
+#include "Common/PImage/Colour/ProfileFiles.h"
+#include "Common/PImage/Convert.h"
+#include "Common/PImage/Filters/Geometry/CResample.h"
+#include "Common/Platform/Files.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+using namespace orv;
+
+void AddResizeStep(BatchOutput& output, const BatchSizeRule& target, const BatchResampling& resampling)
+{
+    if (output.steps.empty())
+        output.onlyReducesTo = [target](QSize full) { return target(full).value_or(full); };
+    output.steps.push_back(
+        {Str(10629, "Resize"), [target, resampling](BatchPicture& picture, const Progress& progress) -> Result<> {
+             constexpr qint64 MostPixels = 1'000'000'000;
+             const Result<QSize> size = target(picture.fullSize);
+             if (!size)
+                 return Failure(size.error().message, size.error().code);
+             if (size->isEmpty() || qint64(size->width()) * size->height() > MostPixels)
+                 return Failure(Str(133028, "A picture can't have this size: %1 × %2 pixels.")
+                                    .arg(size->width())
+                                    .arg(size->height())
+                                    .toStdString());
+             if (*size == picture.pixels->GetSize())
+                 return {};
+             CResampleParams params;
+             params.m_size = *size;
+             params.m_method = resampling.method;
+             params.m_sharpness = resampling.sharpness;
+             params.m_progress = progress;
+             picture.pixels = CResample().Apply(picture.pixels, params);
+             picture.fullSize = *size;
+             return {};
+         }});
+}
+
+BatchStep MakeProfileStep(const QString& profile, int intent)
+{
+    return {Str(901, "Colour space"), [profile, intent](BatchPicture& picture, const Progress&) -> Result<> {
+                const QString path = profile.startsWith(u'/') ? profile : GetColorProfilePath(profile);
+                const Result<QByteArray> content = ReadWholeFile(path);
+                if (!content || content->mid(16, 4) != "RGB ")
+                    return Failure(Str(22572, "The colour profile couldn't be applied").toStdString());
+                // Of the usual colours nobody needs to be told.
+                const QString usual = GetColorProfilePath(QString::fromUtf16(StandardProfileName));
+                const QByteArray target = SameColorProfile(path, usual) ? QByteArray() : *content;
+                if (target == picture.profile || picture.pixels->IsGrayscale())
+                    return {}; // greys are the same everywhere
+                if (picture.pixels->GetPixelFormat() == FormatRGB555)
+                    picture.pixels = IP_ConvertPixelFormat(picture.pixels, FormatBGR24);
+                const ColourRoute route{.from = picture.profile, .to = target, .intent = intent};
+                if (const auto transform = CColorTransform::Make(route, picture.pixels->GetPixelFormat()))
+                    picture.pixels = transform->Convert(picture.pixels);
+                picture.profile = target;
+                return {};
+            }};
+}

@@ -1,0 +1,15 @@
+// Steps that several tools have.
+#pragma once
+
+#include "Products/Mirell/Batch/Pipeline/BatchJob.h"
+
+// `target`: from the picture's true size. A failure with BatchSkips leaves the file out.
+using BatchSizeRule = std::function<orv::Result<QSize>(QSize fullSize)>;
+struct BatchResampling {
+    int method = 5; // ResampleAlgorithm
+    float sharpness = 1;
+};
+void AddResizeStep(BatchOutput& output, const BatchSizeRule& target, const BatchResampling& resampling = {});
+
+// To the colours of a profile file; its name may be that of one that comes with the program.
+[[nodiscard]] BatchStep MakeProfileStep(const QString& profile, int intent);

@@ -1,0 +1,211 @@
+#include "Products/Mirell/Batch/Pipeline/Private/BatchPlan.h"
+
+#include "Common/Platform/FileName.h"
+#include "Common/RImage/Image.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+#include <QSet>
+
+using namespace orv;
+using LogResult = BatchLogLine::Result;
+
+namespace {
+
+struct Loss {
+    uint32_t heldBy; // any of these kinds of block keeps it
+    int question, skipped;
+    bool (*has)(Image&);
+};
+constexpr auto Bit = [](orv_blob_kind kind) { return 1U << kind; };
+constexpr Loss s_losses[] = {
+    {Bit(ORV_BLOB_AUDIO), TextId(4127, "The audio note of this picture can't be"),
+        TextId(4056, "Skipped, because the audio note can't be"), [](Image& image) { return image.HasAudio(); }},
+    {Bit(ORV_BLOB_ICC), TextId(4128, "The colour profile of this picture can't be"),
+        TextId(4057, "Skipped, because the colour profile can't be"),
+        [](Image& image) { return image.HasColorProfile(); }},
+    {Bit(ORV_BLOB_EXIF) | Bit(ORV_BLOB_XMP), TextId(4129, "The EXIF and IPTC data of this picture can't be"),
+        TextId(4058, "Skipped, because the EXIF and IPTC data can't be"),
+        [](Image& image) { return image.HasExif() || image.HasIptc(); }},
+};
+
+class CPlanner {
+public:
+    CPlanner(const BatchJob& job, IBatchHost& host)
+        : m_job(job)
+        , m_host(host)
+        , m_questions(host)
+    {
+    }
+
+    BatchPlan Run()
+    {
+        ListPictures();
+        for (size_t i = 0; i < m_pictures.size(); ++i) {
+            if (m_host.IsCancelled()) {
+                Log(m_pictures[i], LogResult::Skipped, Str(41315, "Cancelled"));
+                continue;
+            }
+            PlanPicture(m_pictures[i]);
+        }
+        return std::move(m_plan);
+    }
+
+private:
+    void Log(const BatchSource& source, LogResult result, const QString& message)
+    {
+        m_plan.log.push_back({source.index, {.result = result, .source = source.path, .message = message}});
+    }
+
+    // Each file once, however often it was chosen.
+    void ListPictures()
+    {
+        for (int i = 0; i < m_job.pictures.GetCount(); ++i) {
+            const DirEntryRefCountPtr& listed = m_job.pictures[i];
+            const DirEntryRefCountPtr entry = listed->IsLink() ? listed->GetLinkTarget() : listed;
+            BatchSource source{entry ? entry : listed, (entry ? entry : listed)->GetPath(), i,
+                m_pictures.empty() ? QString() : m_pictures.front().firstPath};
+            if (source.firstPath.isEmpty())
+                source.firstPath = source.path;
+            const auto info = GetFileInfo(source.path);
+            if (!info && !m_job.pixels)
+                Log(source, LogResult::Failed, Str(41271, "The picture can't be opened."));
+            else if (!info || m_identities.insert({Identity(*info), i}).second)
+                m_pictures.push_back(std::move(source));
+        }
+    }
+
+    void PlanPicture(const BatchSource& source)
+    {
+        auto outputs = m_job.plan(source);
+        if (!outputs)
+            return Log(source, outputs.error().code == BatchSkips ? LogResult::Skipped : LogResult::Failed,
+                QString::fromStdString(outputs.error().message));
+        BatchUnit unit;
+        for (BatchOutput& output : *outputs) {
+            if (!AgreesToLosses(source, output))
+                continue;
+            if (output.joinsLast && !m_plan.units.empty() && !m_plan.units.back().files.empty() && unit.files.empty()) {
+                BatchUnit& last = m_plan.units.back();
+                if (last.sources.back().index != source.index) {
+                    last.sources.push_back(source);
+                    last.sources.back().Close();
+                }
+                last.files.back().parts.push_back({int(last.sources.size()) - 1, std::move(output)});
+            } else if (PlannedFile file; FindPlace(source, output, file)) {
+                file.parts.push_back({0, std::move(output)});
+                unit.files.push_back(std::move(file));
+            }
+        }
+        source.Close();
+        if (!unit.files.empty()) {
+            unit.sources.push_back(source);
+            m_plan.units.push_back(std::move(unit));
+        }
+    }
+
+    bool AgreesToLosses(const BatchSource& source, const BatchOutput& output)
+    {
+        const PlugInFormat* format = PlugInManager::GetInstance().FindSaveFormat(output.format);
+        if (!format || !m_job.asksAboutLosses || output.write)
+            return true;
+        for (const Loss& loss : s_losses) {
+            const bool keeps = loss.heldBy & Bit(ORV_BLOB_ICC) ? output.embedsProfile : output.keepsMetadata;
+            // Looking into every file takes time: not when the answer can't matter.
+            if (!keeps || format->blobs & loss.heldBy || m_questions.GetAnswerForAll(loss.question) == true
+                || !loss.has(source.GetImage()) || m_questions.Agrees(loss.question, source.path))
+                continue;
+            Log(source, LogResult::Skipped, Str(loss.skipped));
+            return false;
+        }
+        return true;
+    }
+
+    bool FindPlace(const BatchSource& source, const BatchOutput& output, PlannedFile& file)
+    {
+        constexpr size_t LongestName = 255;
+        file.path = output.path;
+        const QString name = GetFileNamePart(file.path);
+        if (!file.path.startsWith(u'/') || name.trimmed().isEmpty() || name.contains(QChar(0))
+            || ReplaceFileExtension(name, {}).trimmed().isEmpty()) {
+            Log(source, LogResult::Failed, Str(133018, "There is no name for the new file."));
+            return false;
+        }
+        if (ToFileBytes(name).size() > LongestName) {
+            Log(source, LogResult::Failed, Str(133019, "The name of the new file would be too long."));
+            return false;
+        }
+
+        const auto there = GetFileInfo(file.path);
+        const auto picture = there ? m_identities.find(Identity(*there)) : m_identities.end();
+        const bool isOther = picture != m_identities.end() && picture->second != source.index;
+        const bool isOwn = picture != m_identities.end() && !isOther;
+        const bool isFolder = there && there->kind != FileKind::File;
+        OverWriteMode mode = output.changesPicture && isOwn ? OWM_REPLACE : m_job.existing;
+        if (m_taken.contains(file.path) || isOther || isFolder) {
+            mode = OWM_RENAME;
+        } else if (!FileExists(file.path)) {
+            m_taken.insert(file.path);
+            return true;
+        }
+
+        if (mode == OWM_ASK)
+            mode = m_questions.Agrees(TextId(32928, "This file already exists."), file.path) ? OWM_REPLACE : OWM_SKIP;
+        if (mode == OWM_SKIP) {
+            Log(source, LogResult::Skipped, Str(41266, "Skipped, because the file already exists"));
+            return false;
+        }
+        if (mode == OWM_RENAME) {
+            file.path = Number(file.path);
+        } else {
+            file.place = isOwn ? PlannedFile::Place::ChangesPicture : PlannedFile::Place::Replaces;
+            if (IsReadOnly(file.path) && !m_questions.Agrees(TextId(133020, "This file is read-only."), file.path)) {
+                Log(source, LogResult::Skipped, Str(41269, "Skipped, because the file is read-only"));
+                return false;
+            }
+        }
+        m_taken.insert(file.path);
+        return true;
+    }
+
+    QString Number(const QString& path)
+    {
+        const QString extension = GetExtension(path), base = ReplaceFileExtension(path, {});
+        int& number = m_numbers.try_emplace(path, m_job.numbersFromOne ? 1 : 2).first->second;
+        for (;; ++number) {
+            const QString numbered = AppendExtension(base + u'_' + QString::number(number), extension);
+            if (!m_taken.contains(numbered) && !FileExists(numbered))
+                return numbered;
+        }
+    }
+
+    static std::pair<uint64_t, uint64_t> Identity(const FileInfo& info) { return {info.device, info.inode}; }
+
+    const BatchJob& m_job;
+    IBatchHost& m_host;
+    CBatchQuestions m_questions;
+    BatchPlan m_plan;
+    std::vector<BatchSource> m_pictures;
+    std::map<std::pair<uint64_t, uint64_t>, int> m_identities; // of all pictures, with their index
+    QSet<QString> m_taken;                                     // by files of this run
+    std::map<QString, int> m_numbers;                          // the next one to try
+};
+
+} // namespace
+
+Image& BatchSource::GetImage() const
+{
+    if (!image)
+        image = OpenImageShared(path);
+    return *image;
+}
+
+uint32_t BatchSource::GetFormat() const
+{
+    return GetImage().CanOpen() ? GetImage().GetFormatID() : PlugInManager::GetInstance().GetFormatIdForPath(path);
+}
+
+BatchPlan MakeBatchPlan(const BatchJob& job, IBatchHost& host)
+{
+    return CPlanner(job, host).Run();
+}

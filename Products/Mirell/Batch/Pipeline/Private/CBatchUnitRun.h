@@ -1,0 +1,86 @@
+// CBatchUnitRun: carries out one unit of the plan: decodes each page once, has it changed for every file, writes them.
+#pragma once
+
+#include "Products/Mirell/Batch/Pipeline/Private/BatchPlan.h"
+#include "Products/Mirell/Batch/Pipeline/Private/CMemoryGate.h"
+#include "Products/Mirell/Batch/Pipeline/Private/CRunOriginals.h"
+
+#include <atomic>
+#include <set>
+
+// What all threads of a run share.
+struct BatchRunState {
+    CDataManager& dataManager;
+    const BatchJob& job;
+    IBatchHost& host;
+    CRunOriginals originals;
+    CMemoryGate memory;
+    std::atomic<bool> hasToEnd = false; // nothing more can be written
+};
+
+class CBatchUnitRun {
+public:
+    struct Outcome {
+        std::vector<IndexedLine> log;
+        FileChanges changes;
+        QStringList written;
+        QString stoppedBy;
+    };
+
+    CBatchUnitRun(const BatchUnit& unit, BatchRunState& run);
+    Outcome Run();
+
+private:
+    using Part = PlannedFile::Part;
+
+    struct Picture { // beside each source of the unit
+        orv::FileInfo info;
+        uint32_t format = 0;
+        int pageCount = 1;
+        std::set<int> savedPages;
+        bool isWhole = true; // nothing of it is damaged, failed or was left out
+    };
+    struct File { // beside each file of the plan
+        std::unique_ptr<orv::ImageSaver> saver = {};
+        int pages = 0;
+        bool hasFailed = false, isDone = false;
+        bool isOwnWork = false;   // the tool has written it
+        bool wasReadOnly = false; // the file that had the name
+        orv::FileTime modified = orv::FileTime::None;
+    };
+
+    void RunSource(int source);
+    void RunPages(int source, orv::Image& image);
+    void RunOwnWork(size_t file, const Part& part);
+    void WritePart(size_t file, const Part& part, orv::Image& image, int page, QSize fullSize);
+    int Write(size_t file, const Part& part, BatchPicture& picture, orv::PageToSave& page, bool hasOtherColours);
+    int Open(size_t file);
+    int MakeFolder(const QString& path);
+    void Finish(size_t file);
+    orv::Result<> BeforeReplacing(size_t file);
+    void Arrive(size_t file);
+    void RemoveSources();
+
+    [[nodiscard]] bool MustStop() const { return m_run.hasToEnd || m_run.host.IsCancelled(); }
+    [[nodiscard]] bool IsUnchanged(int source) const;
+    [[nodiscard]] uint32_t FormatOf(const Part& part) const;
+    [[nodiscard]] std::vector<int> PagesOf(const Part& part) const;
+    [[nodiscard]] static orv::ImageSaver::Existing ExistingFor(PlannedFile::Place place);
+
+    void Log(int source, BatchLogLine::Result result, const QString& message, const QString& step = {},
+        const QString& output = {});
+    void LogStop(int source);
+    [[nodiscard]] bool HasFailed(size_t file, const Part& part) const;
+    void GiveUp(size_t file, const Part& part);
+    void Fail(size_t file, const Part& part, const QString& message, const QString& step = {});
+    void Skip(size_t file, const Part& part, const QString& message, const QString& step = {});
+    void FailWith(size_t file, const Part& part, int error); // a PlugInError
+    void FailSource(int source, int error);
+
+    const BatchUnit& m_unit;
+    BatchRunState& m_run;
+    Outcome m_outcome;
+    std::vector<Picture> m_pictures;
+    std::vector<File> m_files;
+    std::set<const Part*> m_failedParts;
+};

@@ -1,0 +1,178 @@
+#include "Products/Mirell/Batch/Pipeline/RunBatch.h"
+
+#include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Catalog/Tests/CatalogFixture.h"
+#include "Common/PImage/Scaling.h"
+#include "Common/Platform/Files.h"
+#include "Common/RImage/Image.h"
+#include "Common/Utils/PathUtils.h"
+
+using namespace orv;
+using LogResult = BatchLogLine::Result;
+using testing::ElementsAre;
+using testing::UnorderedElementsAre;
+
+namespace {
+
+class RunBatchTest
+    : public CatalogTest
+    , public IBatchHost {
+protected:
+    BatchAnswer Ask(const QString&, const QString&) override { return ++m_questions, m_answer; }
+    [[nodiscard]] bool IsCancelled() const override { return m_isCancelled; }
+
+    [[nodiscard]] CDirRefTable Entries(std::initializer_list<std::string> names) const
+    {
+        CDirRefTable entries;
+        for (const std::string& name : names)
+            entries.Add(Entry(name));
+        return entries;
+    }
+
+    // Beside each picture, in another format.
+    static BatchJob Convert(
+        CDirRefTable pictures, uint32_t format = FormatId("JPG"), OverWriteMode existing = OWM_RENAME)
+    {
+        BatchJob job{.pictures = std::move(pictures), .existing = existing};
+        job.plan = [format](const BatchSource& source) {
+            BatchOutput output{.path = PathCombine(GetParentPath(source.path), GetBatchBaseName(source.path)) + u'.'
+                    + PlugInManager::GetInstance().GetExtensionForFormat(format),
+                .format = format};
+            return std::vector{output};
+        };
+        return job;
+    }
+
+    static QStringList Names(const BatchReport& report)
+    {
+        QStringList names;
+        for (const QString& path : report.written)
+            names.append(GetFileNamePart(path));
+        return names;
+    }
+
+    BatchAnswer m_answer = BatchAnswer::No;
+    std::atomic<int> m_questions = 0;
+    std::atomic<bool> m_isCancelled = false;
+};
+
+TEST_F(RunBatchTest, NoFileTakesTheNameOfAnother)
+{
+    for (const char* name : {"a.png", "a.tif", "a.jpg", "Day 1.5.png", "stays.jpg"})
+        WritePicture(name);
+    Open();
+    const QByteArray chosen = *ReadWholeFile(Entry("a.jpg")->GetPath());
+    for (const int threads : {1, 8}) {
+        BatchJob job = Convert(Entries({"a.png", "a.tif", "a.jpg", "Day 1.5.png", "a.png"}));
+        job.threads = threads;
+        job.existing = threads == 1 ? OWM_REPLACE : OWM_RENAME;
+        if (threads == 8) // what the first run wrote
+            std::filesystem::remove(Pictures("Day 1.5.jpg"));
+        const BatchReport report = RunBatch(*data, job, *this);
+        EXPECT_EQ(report.Count(LogResult::Done), 4);
+        if (threads == 1)
+            EXPECT_EQ(Names(report), QStringList({u"a_2.jpg"_s, u"a_3.jpg"_s, u"a.jpg"_s, u"Day 1.5.jpg"_s}));
+        else
+            EXPECT_EQ(Names(report), QStringList({u"a_4.jpg"_s, u"a_5.jpg"_s, u"a_6.jpg"_s, u"Day 1.5.jpg"_s}));
+    }
+    EXPECT_EQ(*ReadWholeFile(COriginalsController::GetOriginalPath(Entry("a.jpg")->GetPath())), chosen);
+    EXPECT_EQ(m_questions, 0);
+}
+
+TEST_F(RunBatchTest, AnAnswerForAllIsAskedOnce)
+{
+    for (const char* name : {"a.png", "b.png", "a.jpg", "b.jpg"})
+        WritePicture(name);
+    Open();
+    const auto run = [&](BatchAnswer answer) {
+        m_answer = answer;
+        return RunBatch(*data, Convert(Entries({"a.png", "b.png"}), FormatId("JPG"), OWM_ASK), *this);
+    };
+    EXPECT_EQ(run(BatchAnswer::NoToAll).Count(LogResult::Skipped), 2);
+    EXPECT_EQ(m_questions, 1);
+    ASSERT_TRUE(Entry("a.png")->SetRating(4));
+    EXPECT_EQ(run(BatchAnswer::YesToAll).changes.changed.GetCount(), 2);
+    EXPECT_EQ(m_questions, 2);
+    EXPECT_EQ(Entry("a.jpg")->GetRating(LoadMode::CatalogAgain), 4);
+}
+
+TEST_F(RunBatchTest, OnlyWhatIsWhollySafeIsRemoved)
+{
+    WritePicture("good.png");
+    WritePicture("cut.png", 4000);
+    std::filesystem::resize_file(Pictures("cut.png"), 700);
+    Open();
+    BatchJob job = Convert(Entries({"good.png", "cut.png", "gone.png"}), FormatId("PNG"));
+    job.removesSources = true;
+    job.plan = [plan = job.plan](const BatchSource& source) {
+        auto outputs = plan(source);
+        outputs->front().path = GetParentPath(source.path) + u"/new/" + GetFileNamePart(source.path);
+        return outputs;
+    };
+    const BatchReport report = RunBatch(*data, job, *this);
+    EXPECT_FALSE(FileExists(Entry("good.png")->GetPath()));
+    EXPECT_TRUE(FileExists(Entry("new/good.png")->GetPath()));
+    EXPECT_TRUE(FileExists(Entry("cut.png")->GetPath()));
+    EXPECT_EQ(report.changes.deleted.GetCount(), 1);
+    EXPECT_EQ(report.log.back().result, LogResult::Failed);
+}
+
+TEST_F(RunBatchTest, PicturesBecomePagesOfOneFile)
+{
+    for (const char* name : {"a.jpg", "b.jpg", "c.jpg"})
+        WritePicture(name);
+    std::filesystem::resize_file(Pictures("b.jpg"), 20);
+    Open();
+    BatchJob job = Convert(Entries({"a.jpg", "b.jpg", "c.jpg"}), FormatId("TIFF"));
+    job.plan = [plan = job.plan](const BatchSource& source) {
+        auto outputs = plan(source);
+        outputs->front().joinsLast = true;
+        return outputs;
+    };
+    const BatchReport report = RunBatch(*data, job, *this);
+    EXPECT_EQ(Names(report), QStringList(u"a.tif"_s));
+    EXPECT_EQ(Image(report.written.value(0)).GetPageCount(), 2);
+    EXPECT_EQ(report.Count(LogResult::Failed), 1);
+
+    // None of its pages may be lost when it is changed.
+    job = Convert(Entries({"a.tif"}), FormatId("TIFF"), OWM_REPLACE);
+    EXPECT_EQ(RunBatch(*data, job, *this).Count(LogResult::Done), 1);
+    EXPECT_EQ(Image(report.written.value(0)).GetPageCount(), 2);
+    job.plan = [plan = job.plan](const BatchSource& source) {
+        auto outputs = plan(source);
+        outputs->front().pages = {0};
+        return outputs;
+    };
+    EXPECT_EQ(RunBatch(*data, job, *this).Count(LogResult::Failed), 1);
+}
+
+TEST_F(RunBatchTest, AFailedStepWritesNothing)
+{
+    WritePicture("a.jpg", 3000);
+    Open();
+    QSize seen;
+    const auto run = [&](const std::function<Result<>(BatchPicture&)>& change) {
+        BatchJob job = Convert(Entries({"a.jpg"}));
+        job.plan = [plan = job.plan, change](const BatchSource& source) {
+            auto outputs = plan(source);
+            outputs->front().steps
+                = {{u"Step"_s, [change](BatchPicture& picture, const Progress&) { return change(picture); }}};
+            outputs->front().onlyReducesTo = [](QSize size) { return size / 10; };
+            return outputs;
+        };
+        return RunBatch(*data, job, *this);
+    };
+    EXPECT_EQ(run([](BatchPicture&) { return Failure("no"); }).log.at(0).message, u"no"_s);
+    EXPECT_EQ(run([](BatchPicture&) { return Failure("no need", BatchSkips); }).Count(LogResult::Skipped), 1);
+    EXPECT_EQ(run([&](BatchPicture& picture) {
+        seen = picture.pixels->GetSize();
+        m_isCancelled = true;
+        return orv::Result<>();
+    }).Count(LogResult::Skipped),
+        1);
+    EXPECT_GE(seen.width(), 420); // decoded smaller, and no smaller than wanted
+    EXPECT_LT(seen.width(), 3000);
+    EXPECT_FALSE(FileExists(Entry("a_2.jpg")->GetPath()));
+}
+
+} // namespace
