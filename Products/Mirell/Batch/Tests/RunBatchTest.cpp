@@ -106,7 +106,7 @@ TEST_F(RunBatchTest, OnlyWhatIsWhollySafeIsRemoved)
     job.removesSources = true;
     job.plan = [plan = job.plan](const BatchSource& source) {
         auto outputs = plan(source);
-        outputs->front().path = GetParentPath(source.path) + u"/new/" + GetFileNamePart(source.path);
+        outputs->front().path = GetParentPath(source.path) + u"/new/"_s + GetFileNamePart(source.path);
         return outputs;
     };
     const BatchReport report = RunBatch(*data, job, *this);
