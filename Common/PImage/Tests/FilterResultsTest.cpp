@@ -437,7 +437,7 @@ TEST(Difference, TakesPicturesOfDifferentDepths)
     EXPECT_FALSE(CDifference::Compute(deep, Flat(Qt::red, 3), params));
 }
 
-TEST(Overlays, EveryEffectChangesTheTextAndPresetsAreRead)
+TEST(Overlays, EveryEffectChangesTheText)
 {
     CTextParams text;
     text.m_text = QStringLiteral("Summer");
@@ -454,16 +454,10 @@ TEST(Overlays, EveryEffectChangesTheTextAndPresetsAreRead)
         EXPECT_GT(MeanDifference(ToQImage(overlay.mask), plain), 1) << text.m_effect;
     }
 
-    const QHash<QString, QString> preset{{"T.@BlendMode", "glitter"}, {"T.Effects.@enabled", "true"},
-        {"T.Effects.@option", "Shift"}, {"T.Effects.Shift.@width", "7"}};
-    EXPECT_THAT(
-        group.Read("T",
-            [&](const QString& path) { return preset.contains(path) ? std::optional(preset[path]) : std::nullopt; }),
-        testing::ElementsAre("unknown name : T.@BlendMode = glitter"));
-    EXPECT_EQ(group.ToStyle().effect.second, 7);
+    group.effects.enabled = true;
+    group.effects.chosen = OverlayEffectKind::Shift;
+    EXPECT_EQ(group.ToStyle().effect.second, 40);
     EXPECT_EQ(group.ToStyle().shadow.offset, QPoint(4, 4));
-    EXPECT_THAT(group.ToXml("TextEffects", 0).toStdString(),
-        testing::HasSubstr("\n        <Shift amount=\"100\" width=\"7\" angle=\"315\"/>\n"));
 }
 
 } // namespace

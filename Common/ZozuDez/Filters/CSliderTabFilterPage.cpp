@@ -230,6 +230,8 @@ CPropsGroup* CSliderTabFilterPage::MakeGroup(const QString& title, std::span<con
 
 QSize CSliderTabFilterPage::PictureSize() const
 {
+    if (const std::optional<QSize> size = Host().GetFullSize())
+        return *size;
     const CDIBPtr source = Pictures().GetSourceImage();
     return source ? source->GetSize() : QSize(1, 1);
 }

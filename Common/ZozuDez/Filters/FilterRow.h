@@ -22,6 +22,7 @@ class CSliderTabFilterPage;
 struct FilterChoice {
     int value;
     QString text;
+    const char* word = nullptr; // in documents that name it
 };
 
 struct FilterRow {

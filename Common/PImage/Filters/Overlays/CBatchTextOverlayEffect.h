@@ -1,12 +1,8 @@
-// CBatchTextOverlayEffect: the decoration of a batch's text, or of its box, as presets hold it. It remembers the
-// settings of all effects, whichever is chosen.
+// CBatchTextOverlayEffect: the decoration of a batch's text, or of its box. It remembers the settings of all effects,
+// whichever is chosen.
 #pragma once
 
 #include "Common/PImage/Filters/Overlays/OverlayEffects.h"
-
-#include <QStringList>
-
-#include <optional>
 
 namespace orv {
 
@@ -40,13 +36,6 @@ struct CBatchTextOverlayEffect {
     BatchOverlayEffects effects;
 
     [[nodiscard]] OverlayStyle ToStyle() const;
-
-    // `element` is "TextEffects" or "BoxEffects".
-    [[nodiscard]] QString ToXml(const QString& element, int indentation) const;
-
-    // `valueAt` gives the text at a path such as `path`.Effects.Blur.@strength; what it lacks stays. Answers a line for
-    // each keyword that isn't known.
-    QStringList Read(const QString& path, const std::function<std::optional<QString>(const QString& path)>& valueAt);
 };
 
 } // namespace orv

@@ -14,8 +14,6 @@
 #include "Common/PImage/Filters/Overlays/OverlayEffects.h"
 #include "Common/PImage/Filters/Overlays/TextRenderer.h"
 #include "Common/PImage/Filters/Overlays/WatermarkRenderer.h"
-#include "Common/RImage/Image.h"
-#include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/UIControls/BlendModeChoice.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -23,6 +21,7 @@
 #include "Common/ZozuDez/Filters/FilterDescription.h"
 #include "Common/ZozuDez/Filters/FilterRow.h"
 #include "Common/ZozuDez/Filters/FilterValues.h"
+#include "Common/ZozuDez/Filters/Pages/OverlayRows.h"
 #include "Common/ZozuDez/Filters/Pages/Pages.h"
 #include "Common/ZozuDez/Session/Filtering/FilterRun.h"
 #include "Common/ZozuDez/Session/IEditTool.h"
@@ -32,19 +31,13 @@
 
 #include <QApplication>
 #include <QComboBox>
-#include <QDateTime>
 #include <QDir>
 #include <QFileDialog>
 #include <QFileInfo>
-#include <QFont>
-#include <QFontComboBox>
-#include <QFontInfo>
 #include <QIcon>
-#include <QLabel>
 #include <QPlainTextEdit>
 #include <QPointer>
 #include <QPushButton>
-#include <QSignalBlocker>
 #include <QSizePolicy>
 #include <QThreadPool>
 #include <QTimer>
@@ -58,46 +51,6 @@ using namespace Qt::StringLiterals;
 namespace {
 
 using Page = CSliderTabFilterPage;
-
-// Empty when it is gone or damaged. The last few are kept: every preview asks again. Any thread.
-CDIBPtr LoadPagePicture(const QString& path)
-{
-    static std::mutex s_lock; // guards the one below
-    static std::vector<std::tuple<QString, QDateTime, CDIBPtr>> s_kept;
-    if (path.isEmpty())
-        return {};
-    const QDateTime modified = QFileInfo(path).lastModified();
-    const std::lock_guard guard(s_lock);
-    for (const auto& [keptPath, keptTime, picture] : s_kept)
-        if (keptPath == path && keptTime == modified)
-            return picture;
-    const std::shared_ptr<Image> image = OpenImageShared(path);
-    const CDIBPtr picture = image && image->CanOpen() && image->DecodeForSaving() ? image->GetDisplayDIB() : CDIBPtr();
-    if (s_kept.size() == 3)
-        s_kept.erase(s_kept.begin());
-    s_kept.emplace_back(path, modified, picture);
-    return picture;
-}
-
-// Names the file while it can't be read.
-FilterRow Complaint(std::function<QString(const FilterValues&)> pathOf)
-{
-    return Control([pathOf](Page& page) {
-        QLabel* note = Note({});
-        note->setWordWrap(true);
-        note->setTextFormat(Qt::PlainText);
-        page.Follow(note, [&page, note, pathOf, last = std::optional<QString>()]() mutable {
-            const QString path = pathOf(page.Values());
-            if (std::exchange(last, path) != path)
-                note->setText(path.isEmpty() || LoadPagePicture(path)
-                        ? QString()
-                        : Str(143119, "“%1” is gone or can't be read. Choose another picture.")
-                              .arg(QFileInfo(path).fileName()));
-            note->setMaximumHeight(note->text().isEmpty() ? 0 : QWIDGETSIZE_MAX);
-        });
-        return note;
-    });
-}
 
 // The frame of a text or a watermark. It is told in shares of the picture, so that a preset fits any other.
 
@@ -227,7 +180,8 @@ void DescribeWatermark(FilterDescriptions& pages)
                          });
                          return CaptionedRow(Str(143132, "Picture"), button);
                      }),
-                  Complaint(WatermarkPath), StoredText("Filename"), Stored("AspectRatio", 0.001, 1000, 6).Default(1),
+                  PictureComplaint(WatermarkPath), StoredText("Filename"),
+                  Stored("AspectRatio", 0.001, 1000, 6).Default(1),
                   Switch("ConstrainAspect", Str(143133, "Keep the proportions")).Default(1).Then(KeepShape),
                   Switch("ApplyTransparency", Str(143134, "Make one colour transparent")),
                   Colour("TransColor", Str(26136, "Colour")).Default(0xFFFFFF).ShownIf(Is("ApplyTransparency", 1))});
@@ -237,41 +191,16 @@ void DescribeWatermark(FilterDescriptions& pages)
 
 // Text
 
-QWidget* MakeTextField(Page& page)
+QWidget* MakeOwnText(Page& page)
 {
-    auto* field = new QPlainTextEdit;
-    field->setAccessibleName(Str(143218, "Your text"));
-    QPalette colours;
-    colours.setColor(QPalette::Base, Look::Field());
-    field->setPalette(colours);
+    QPlainTextEdit* field = MakeTextField(page, "Text");
     QTimer::singleShot(0, field, qOverload<>(&QWidget::setFocus)); // once it is in the panel
-    field->setPlaceholderText(Str(143135, "Type your text here"));
-    field->setTabChangesFocus(true);
-    field->setFixedHeight(72);
-    QObject::connect(
-        field, &QPlainTextEdit::textChanged, &page, [&page, field] { page.Change("Text", field->toPlainText()); });
-    page.Follow(field, [&page, field] {
-        const QString text = page.Values().Text("Text");
-        if (const QSignalBlocker quiet(field); field->toPlainText() != text)
-            field->setPlainText(text);
-        // Its fields are those of this picture, also when it comes from a preset.
-        if (const QString filled = page.Host().GetFilterHost().GetHost().FormatMetadataText(text);
+    page.Follow(field, [&page] { // its fields are those of this picture, also when it comes from a preset
+        if (const QString filled = page.Host().GetFilterHost().GetHost().FormatMetadataText(page.Values().Text("Text"));
             filled != page.Values().Text("FilledText"))
             page.Change("FilledText", filled);
     });
     return field;
-}
-
-QWidget* MakeFontList(Page& page)
-{
-    auto* list = new QFontComboBox;
-    QObject::connect(
-        list, &QComboBox::textActivated, &page, [&page](const QString& family) { page.Change("FontName", family); });
-    page.Follow(list, [&page, list, shown = std::optional<QString>()]() mutable {
-        if (const QString family = page.Values().Text("FontName"); std::exchange(shown, family) != family)
-            list->setCurrentFont(QFont(family.isEmpty() ? QFontInfo(QFont()).family() : family));
-    });
-    return CaptionedRow(Str(143136, "Font"), list);
 }
 
 void SetText(CTextParams& params, const FilterCall& call)
@@ -306,14 +235,14 @@ void DescribeText(FilterDescriptions& pages)
         = pages.Add("BUBBLETEXT", 110, "BubbleText", Str(8902, "Text"))
               .Tool(UseFrame(BubbleTextTool))
               .Runs(KindOf<TextRenderer>(SetText))
-              .With({Group(Str(8902, "Text")), Control(MakeTextField), StoredText("Text"), StoredText("FilledText"),
+              .With({Group(Str(8902, "Text")), Control(MakeOwnText), StoredText("Text"), StoredText("FilledText"),
                   StoredText("FontName"),
                   Button(Str(143137, "Insert a field…"),
                       [](Page& own) {
                           own.Change("Text",
                               own.Values().Text("Text") + own.Host().GetFilterHost().GetHost().PickMetadataFields());
                       }),
-                  Control(MakeFontList),
+                  FontList("FontName"),
                   Slider("LetterHeight", Str(26393, "Size"), 0.5, 50)
                       .Field("")
                       .Decimals(1)
@@ -451,7 +380,7 @@ void DescribeBorder(FilterDescriptions& pages)
                       return values.Text("Texture").isEmpty();
                   }),
                   PictureChoice(BorderTexturesFolder, "Texture", Str(143152, "Texture"), Str(143153, "None")),
-                  StoredText("Texture"), Complaint(FileIn(BorderTexturesFolder, "Texture")),
+                  StoredText("Texture"), PictureComplaint(FileIn(BorderTexturesFolder, "Texture")),
                   Switch("SameMargins", Str(143154, "The same on all sides")).Field("").Default(1),
                   Slider("Size", Str(26393, "Size"), 0, 1000).Field("").Default(200).ShownIf(Is("SameMargins", 1)),
                   Slider("TopMargin", Str(26105, "Top"), 0, 1000).ShownIf(apart),
@@ -459,7 +388,7 @@ void DescribeBorder(FilterDescriptions& pages)
                   Slider("LeftMargin", Str(26108, "Left"), 0, 1000).ShownIf(apart),
                   Slider("RightMargin", Str(26107, "Right"), 0, 1000).ShownIf(apart), Group(Str(143155, "Edge")),
                   PictureChoice(BorderEdgesFolder, "Edge", Str(143050, "Shape"), Str(143156, "Straight")),
-                  StoredText("Edge"), Complaint(FileIn(BorderEdgesFolder, "Edge")),
+                  StoredText("Edge"), PictureComplaint(FileIn(BorderEdgesFolder, "Edge")),
                   Slider("EdgeBlur", Str(8224, "Blur"), 0, 100),
                   Options("BorderMode", Str(143149, "Effect"),
                       {Str(143153, "None"), Str(26375, "Drop shadow"), Str(26910, "Bevel")}),
@@ -533,7 +462,7 @@ void DescribeDifference(FilterDescriptions& pages)
                                  !path.isEmpty())
                                  own.Change("Comparison", path);
                          }),
-                  Complaint(ComparisonPath), StoredText("Comparison"),
+                  PictureComplaint(ComparisonPath), StoredText("Comparison"),
                   Hint(
                       Str(143219, "Both pictures must have the same size. Where they are alike, the result is black.")),
                   Slider("ExaggerationAmount", Str(28105, "Strength"), 1, 100).Field("Gain").Default(100),

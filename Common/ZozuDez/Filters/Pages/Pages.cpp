@@ -5,13 +5,18 @@
 
 namespace orv {
 
-void PickCentre(CSliderTabFilterPage& page)
+void PickPoint(CSliderTabFilterPage& page, const std::function<void(QPointF)>& picked)
 {
     auto* tool = page.UseTool<CPointSelectTool>(PointSelectTool);
     if (!tool)
         return;
     tool->SetPickMode(true);
-    QObject::connect(tool, &CPointSelectTool::PointPicked, &page, [&page](QPointF point) {
+    QObject::connect(tool, &CPointSelectTool::PointPicked, &page, picked);
+}
+
+void PickCentre(CSliderTabFilterPage& page)
+{
+    PickPoint(page, [&page](QPointF point) {
         page.Change(page.Edited().Set("HorizontalPos", point.x() * 1000).Set("VerticalPos", point.y() * 1000));
     });
 }

@@ -21,7 +21,9 @@ void DescribeLiquify(FilterDescriptions& pages);
 // Enough of the picture for automatic values, and quick enough for the window's thread.
 constexpr int SampleSide = 400;
 
-// View tools. A click on the picture sets the rows CentreAcross and CentreUp; a click gives a colour.
+// View tools. A click gives a point, in parts of the picture from its left and its lower edge; it sets the rows
+// CentreAcross and CentreUp; it gives a colour.
+void PickPoint(CSliderTabFilterPage& page, const std::function<void(QPointF)>& picked);
 void PickCentre(CSliderTabFilterPage& page);
 void PickColour(CSliderTabFilterPage& page, const std::function<void(const QColor&)>& picked, int mode = 1);
 

@@ -1,0 +1,241 @@
+// A picture on the picture.
+#include "Common/PImage/CDIBFactory.h"
+#include "Common/PImage/Filters/Overlays/WatermarkRenderer.h"
+#include "Common/PImage/ToQImage.h"
+#include "Common/Platform/RegistryStore.h"
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/RegKey.h"
+#include "Common/ZozuDez/Filters/Pages/OverlayRows.h"
+#include "Common/ZozuDez/Filters/Pages/Pages.h"
+#include "Common/ZozuDez/Tools/View/CWatermarkTool.h"
+#include "Products/Mirell/BatchProcess/Operations/Operations.h"
+#include "Products/Mirell/BatchProcess/Operations/Overlays.h"
+#include "Products/Mirell/BatchProcess/Operations/Places.h"
+
+#include <QApplication>
+#include <QFileDialog>
+#include <QIcon>
+#include <QMenu>
+#include <QPushButton>
+
+using namespace orv;
+using namespace Rows;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr auto s_tab = "@tab", s_width = ".Misc.Location.Width@value", s_height = ".Misc.Location.Height@value",
+               s_usesAlpha = ".Image.ApplyAlphaChannel@status", s_usesColour = ".Image.ApplyTransparency@status",
+               s_colour = ".Image.Color", s_keepsShape = ".Image.MaintainAspectRatio@status";
+enum Tab { PlaceTab = 1, PictureTab = 2 };
+
+struct Axis {
+    const char *place, *value;
+    Qt::Orientation orientation;
+};
+constexpr std::array<Axis, 2> s_axes{
+    {{".Misc.Location.Horizontal@option", ".Misc.Location.Horizontal@value", Qt::Horizontal},
+        {".Misc.Location.Vertical@option", ".Misc.Location.Vertical@value", Qt::Vertical}}};
+
+QSize MarkSize(const FilterValues& values)
+{
+    const CDIBPtr mark = LoadWatermark(values.Text(WatermarkPathKey));
+    return mark ? mark->GetSize() : QSize(1, 1);
+}
+
+CDIBPtr AddWatermark(const BatchOperationCall& call)
+{
+    const FilterValues& values = call.values;
+    CWatermarkParams params;
+    params.m_pImage = LoadWatermark(values.Text(WatermarkPathKey));
+    if (!params.m_pImage)
+        return {};
+    params.m_applyAlphaChannel = values[s_usesAlpha] != 0;
+    params.m_applyTransparency = values[s_usesColour] != 0;
+    params.m_transColor = ColourOf(values, s_colour);
+    const QRect full = GetWatermarkPlace(values, params.m_pImage->GetSize(), call.fullSize);
+    const QRect place = QTransform::fromScale(call.Scale(), call.Scale()).mapRect(QRectF(full)).toRect();
+    const CDIBPtr result = CDIBFactory::GetInstance()->Clone(call.picture);
+    const OverlayPicture mark = WatermarkRenderer::Render(params, {place.topLeft(), place.size().expandedTo({1, 1})});
+    return mark.BlendOnto(result, values.Int(".Misc@BlendingMode"), values.Int(".Misc@Opacity")) ? result : CDIBPtr();
+}
+
+// The last pictures that were used, the newest first.
+
+RegKey SettingsKey()
+{
+    return {RegRoot::User, uR"(Software\Orv Systems\Mirell Hemlar\250)"_s};
+}
+constexpr auto s_recentValue = "Watermarks"_L1;
+constexpr qsizetype MostRecent = 10;
+
+QStringList GetRecentPictures()
+{
+    QStringList recent;
+    SettingsKey().GetMultiString(s_recentValue, recent);
+    return recent;
+}
+
+void ChooseFile(FilterPage& page, const QString& path)
+{
+    if (path != QLatin1StringView(BuiltInWatermark)) {
+        QStringList recent = GetRecentPictures();
+        recent.removeAll(path);
+        recent.prepend(path);
+        SettingsKey().SetMultiString(s_recentValue, recent.first(std::min(MostRecent, recent.size())));
+    }
+    FilterValues values = page.Edited().Set(WatermarkPathKey, path);
+    const QSize size = path == QLatin1StringView(BuiltInWatermark) ? QSize(0, 0) : MarkSize(values);
+    page.Change(values.Set(s_width, double(size.width())).Set(s_height, double(size.height())));
+}
+
+void ShowPictureMenu(FilterPage& page)
+{
+    QMenu menu;
+    const QString now = page.Values().Text(WatermarkPathKey);
+    QObject::connect(menu.addAction(Str(143131, "Choose…")), &QAction::triggered, &page, [&page, now] {
+        const QString path = QFileDialog::getOpenFileName(&page, Str(143130, "Choose a watermark"), now);
+        if (!path.isEmpty())
+            ChooseFile(page, path);
+    });
+    menu.addSeparator();
+    for (const QString& path : GetRecentPictures())
+        QObject::connect(menu.addAction(QFileInfo(path).fileName()), &QAction::triggered, &page,
+            [&page, path] { ChooseFile(page, path); });
+    QObject::connect(menu.addAction(Str(162096, "MirellDesk's own")), &QAction::triggered, &page,
+        [&page] { ChooseFile(page, QString::fromLatin1(BuiltInWatermark)); });
+    menu.exec(QCursor::pos());
+}
+
+QWidget* MakePictureField(FilterPage& page)
+{
+    QPushButton* button = PushButton({});
+    button->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+    QObject::connect(button, &QPushButton::clicked, &page, [&page] { ShowPictureMenu(page); });
+    page.Follow(button, [&page, button] {
+        const QString path = page.Values().Text(WatermarkPathKey);
+        button->setText(
+            path == QLatin1StringView(BuiltInWatermark) ? Str(162096, "MirellDesk's own") : QFileInfo(path).fileName());
+    });
+    return CaptionedRow(Str(143132, "Picture"), button);
+}
+
+// The picture's own proportions, at the width that it has.
+void KeepShape(FilterPage& page)
+{
+    const QSize own = MarkSize(page.Values());
+    if (page.Values()[s_keepsShape] != 0 && page.Values()[s_width] > 0)
+        page.Change(s_height, page.Values()[s_width] * own.height() / own.width());
+}
+
+ConvertValues KeepPlace(size_t index)
+{
+    return [index](FilterValues& values, const FilterValues& before, QSize picture) {
+        const Axis& axis = s_axes[index];
+        const auto place = EdgePlace(values.Int(axis.place));
+        const QRect mark = GetWatermarkPlace(before, MarkSize(before), picture);
+        const bool isAcross = axis.orientation == Qt::Horizontal, isFar = IsFromFarSide(place);
+        const int near = isAcross ? mark.left() : mark.top(), length = isAcross ? mark.width() : mark.height();
+        if (place != EdgePlace::Automatic)
+            values.Set(axis.value,
+                double(FromPixels(place, isFar ? near + length : near, isAcross ? picture.width() : picture.height())));
+    };
+}
+
+void UseFrame(FilterPage& page)
+{
+    auto* tool = page.UseTool<CWatermarkTool>(WatermarkTool);
+    if (!tool)
+        return;
+    page.Follow(tool, [&page, tool] {
+        const QSize own = MarkSize(page.Values());
+        tool->KeepProportions(page.Values()[s_keepsShape] * own.width() / own.height());
+        if (const QRect place = GetWatermarkPlace(page.Values(), own, page.PictureSize()); place != tool->GetRect())
+            tool->SetRect(place);
+    });
+    QObject::connect(tool, &CWatermarkTool::RectChanged, &page, [&page](const QRect& frame) {
+        FilterValues values = page.Edited().Set(s_width, double(frame.width())).Set(s_height, double(frame.height()));
+        const QSize picture = page.PictureSize();
+        for (const Axis& axis : s_axes) {
+            const bool isAcross = axis.orientation == Qt::Horizontal;
+            const int length = isAcross ? picture.width() : picture.height(),
+                      near = isAcross ? frame.left() : frame.top(),
+                      far = near + (isAcross ? frame.width() : frame.height());
+            const EdgePlace place
+                = FromNearerSide(EdgePlace(values.Int(axis.place)), axis.orientation, (near + far) / 2, length);
+            values.Set(axis.place, double(place))
+                .Set(axis.value, double(FromPixels(place, IsFromFarSide(place) ? far : near, length)));
+        }
+        page.Change(values);
+    });
+}
+
+CDIBPtr MakeBuiltInMark()
+{
+    return FromQImage(QApplication::windowIcon().pixmap(QSize(256, 256), 1).toImage());
+}
+CDIBPtr s_builtInMark; // made with the table of operations, by the window's thread
+
+} // namespace
+
+CDIBPtr LoadWatermark(const QString& path)
+{
+    return path == QLatin1StringView(BuiltInWatermark) ? s_builtInMark : LoadPagePicture(path);
+}
+
+QRect GetWatermarkPlace(const FilterValues& values, QSize mark, QSize picture)
+{
+    QSize size(values.Int(s_width), values.Int(s_height));
+    if (size.isEmpty()) { // its own; the built-in one suits the picture
+        const int fifth = std::max(std::min(picture.width(), picture.height()) / 5, 1);
+        size = values.Text(WatermarkPathKey) == QLatin1StringView(BuiltInWatermark) ? QSize(fifth, fifth) : mark;
+    }
+    size = size.boundedTo(picture);
+    const auto start = [&](const Axis& axis, int length, int room) {
+        const auto place = EdgePlace(values.Int(axis.place));
+        if (place == EdgePlace::Automatic)
+            return (room - length) / 2;
+        const int edge = ToPixels(place, values.Int(axis.value), room);
+        return std::clamp(IsFromFarSide(place) ? edge - length : edge, 0, room - length);
+    };
+    return {{start(s_axes[0], size.width(), picture.width()), start(s_axes[1], size.height(), picture.height())}, size};
+}
+
+BatchOperation MakeWatermark()
+{
+    s_builtInMark = MakeBuiltInMark();
+    std::vector<FilterRow> place;
+    const auto add = [&place](std::vector<FilterRow> rows) { std::ranges::move(rows, std::back_inserter(place)); };
+    for (size_t i = 0; i < s_axes.size(); ++i) {
+        const Axis& axis = s_axes[i];
+        add(ConvertingChoice(axis.place, i == 0 ? Str(26784, "Horizontal") : Str(26785, "Vertical"),
+            EdgePlaceChoices(axis.orientation, Str(162097, "In the middle"), "centered"), int(EdgePlace::Automatic),
+            KeepPlace(i)));
+        add({Number(axis.value, {}, -1, 32767).Default(-1).ShownIf([key = axis.place](const FilterValues& values) {
+            return values.Int(key) != int(EdgePlace::Automatic);
+        })});
+    }
+    add({Number(s_width, Str(26956, "Width"), 0, 32767).Then(KeepShape),
+        Number(s_height, Str(26842, "Height"), 0, 32767).EnabledIf(Is(s_keepsShape, 0)),
+        Slider(".Misc@Opacity", Str(26906, "Opacity"), 1, 100).Default(100),
+        Choice(".Misc@BlendingMode", Str(162083, "Blending"), OverlayBlendModes(0))});
+
+    FilterDescription page = DescribeOperation(Str(10636, "Watermark"),
+        Joined({{Choice(s_tab, Str(162094, "Settings of"),
+                    {{PictureTab, Str(11000, "Picture"), "image"}, {PlaceTab, Str(11001, "Position"), "misc"}})
+                        .Default(PictureTab)},
+            ShownFor(s_tab, PictureTab,
+                {Control(MakePictureField), StoredText(WatermarkPathKey, QString::fromLatin1(BuiltInWatermark)),
+                    PictureComplaint([](const FilterValues& values) {
+                        const QString path = values.Text(WatermarkPathKey);
+                        return path == QLatin1StringView(BuiltInWatermark) ? QString() : path;
+                    }),
+                    Switch(s_keepsShape, Str(143133, "Keep the proportions")).Then(KeepShape),
+                    Switch(s_usesAlpha, Str(162098, "Use its transparency")).Default(1),
+                    Switch(s_usesColour, Str(143134, "Make one colour transparent")),
+                    Colour(s_colour, Str(26136, "Colour")).ShownIf(Is(s_usesColour, 1))}),
+            ShownFor(s_tab, PlaceTab, place)}));
+    page.Tool(UseFrame);
+    return {"ImageOverlay", "patch-check", Str(21028, "The watermark couldn't be added."), std::move(page),
+        AddWatermark, true};
+}

@@ -1,0 +1,209 @@
+#include "Common/PImage/CDIBFactory.h"
+#include "Common/PImage/Measure.h"
+#include "Common/PImage/ToQImage.h"
+#include "Products/Mirell/BatchProcess/Operations/BatchOperation.h"
+#include "Products/Mirell/BatchProcess/Operations/Overlays.h"
+#include "Products/Mirell/BatchProcess/Profile/CBatchProfile.h"
+#include "Products/Mirell/BatchProcess/Profile/OutputSettings.h"
+
+#include <QPainter>
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+CDIBPtr MakePhoto(QSize size = {240, 160})
+{
+    QImage image(size, QImage::Format_RGB888);
+    for (int y = 0; y < size.height(); ++y)
+        for (int x = 0; x < size.width(); ++x)
+            image.setPixel(x, y,
+                qRgb(40 + x * 150 / size.width() + (x * 7 + y * 13) % 23, 60 + y * 120 / size.height(),
+                    90 + (x + y) % 90));
+    QPainter painter(&image);
+    painter.fillRect(size.width() / 3, size.height() / 4, size.width() / 4, size.height() / 4, QColor(200, 60, 40));
+    return FromQImage(image);
+}
+
+// Another value that the row allows.
+FilterValues::Value Moved(const FilterRow& row, const FilterValues::Value& now)
+{
+    if (std::holds_alternative<QString>(now))
+        return u"Other, \"a=b\" & <é\n😀>"_s;
+    if (std::holds_alternative<QList<double>>(now))
+        return QList<double>{0, 0, 0.5, 0.8, 1, 1};
+    const double number = std::get<double>(now);
+    if (!row.choices.empty())
+        return double(std::ranges::find_if(row.choices, [&](const FilterChoice& choice) {
+            return choice.value != number;
+        })->value);
+    if (row.kind == FilterRow::Kind::Colour)
+        return double(int(number) ^ 0x80C060);
+    const double step = row.greatest > 1000 ? 50 : std::max((row.greatest - row.least) / 5, 1.);
+    return number + 1 <= row.greatest ? std::min(number + step, row.greatest) : row.least;
+}
+
+} // namespace
+
+TEST(BatchProfile, EverySettingSurvivesSaving)
+{
+    CBatchProfile profile;
+    const auto move = [](const FilterDescription& settings, FilterValues& values) {
+        for (const FilterRow& row : settings.rows)
+            if (row.key.starts_with('.') || row.key.starts_with('@'))
+                values.Set(row.key, Moved(row, *values.Find(row.key)));
+        values = settings.Tame(values);
+    };
+    for (size_t i = 0; i < profile.steps.size(); ++i) {
+        profile.steps[i].isActive = i % 2;
+        move(GetBatchOperations()[i].page, profile.steps[i].values);
+    }
+    move(GetOutputSettings(), profile.output);
+    QStringList problems;
+    const auto read = CBatchProfile::FromXml(profile.ToXml(), &problems);
+    ASSERT_TRUE(read) << read.error().message;
+    EXPECT_TRUE(problems.isEmpty()) << problems.join(u'\n').toStdString();
+    for (size_t i = 0; i < profile.steps.size(); ++i) {
+        EXPECT_EQ(read->steps[i].isActive, profile.steps[i].isActive);
+        for (const FilterRow& row : GetBatchOperations()[i].page.rows)
+            if (!row.key.empty())
+                EXPECT_TRUE(*read->steps[i].values.Find(row.key) == *profile.steps[i].values.Find(row.key))
+                    << GetBatchOperations()[i].element << row.key;
+    }
+    EXPECT_TRUE(read->output == profile.output);
+}
+
+// A profile as older versions wrote them.
+TEST(BatchProfile, ReadsWhatOthersWrote)
+{
+    const QString text = uR"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?>
+<OrvSystems><Mirell package="kostrel" version="2.0"><BatchProcess>
+  <Rotate Activated="true" Angle="-90.000000" AutomaticCropping="true" Option="left 90"/>
+  <Resize activated="true" type="pixel dimensions" fit="unheard of"><PixelDimensions width="640" height="x"/></Resize>
+  <LCE Activated="false" BrighteningEnable="0" DarkeningEnable="1"/>
+  <TextOverlay Activated="TRUE"><Text><Text value="a=3Db =C3=A9 =ED=A0=BD=ED=B8=80"/></Text></TextOverlay>
+  <Exposure CurrentTab="Curve"><Curve ControlWidth="200" ControlHeight="100">
+    <RedCurve><Point x="0" y="100"/><Point x="100" y="25"/><Point x="200" y="0"/></RedCurve></Curve></Exposure>
+</BatchProcess></Mirell></OrvSystems>)"_s;
+    QStringList problems;
+    const auto read = CBatchProfile::FromXml(text, &problems);
+    ASSERT_TRUE(read) << read.error().message;
+    using enum BatchOperationId;
+    EXPECT_EQ(read->GetActive(), (std::vector{Rotate, Resize, Text}));
+    EXPECT_EQ((*read)[Rotate].values["@Option"], 3);
+    EXPECT_EQ((*read)[Resize].values[".PixelDimensions@width"], 640);
+    EXPECT_EQ((*read)[Resize].values[".PixelDimensions@height"], 600);
+    EXPECT_EQ((*read)[LocalContrast].values["@BrighteningEnable"], 0);
+    EXPECT_EQ((*read)[Text].values.Text(".Text.Text@value"), u"a=b é 😀"_s);
+    EXPECT_EQ((*read)[Exposure].values.Numbers(".Curve.RedCurve"), (QList<double>{0, 0, 0.5, 0.75, 1, 1}));
+    EXPECT_EQ(problems.size(), 2);
+}
+
+TEST(BatchProfile, RefusesWhatIsNone)
+{
+    for (const QString& text : {u""_s, u"<OrvSystems><Mirell>"_s, u"<html/>"_s,
+             u"<OrvSystems><Mirell version='3.0'><BatchProcess/></Mirell></OrvSystems>"_s})
+        EXPECT_FALSE(CBatchProfile::FromXml(text)) << text.toStdString();
+}
+
+namespace {
+
+// What else must be set for a setting to matter; "-": it only concerns the page. All that match the beginning count.
+constexpr std::pair<std::string_view, std::string_view> s_needs[]{{"Rotate", "@Angle=20 @Option=5"},
+    {"Rotate.BackgroundColor", "@AutomaticCropping=0"}, {"Crop", ".ConstrainCroppingProportion@Proportion=2"},
+    {"Crop.ConstrainCroppingProportion@Orientation", ".ConstrainCroppingProportion@Orientation=16"},
+    {"Crop.ConstrainCroppingProportion.CustomProportion", ".ConstrainCroppingProportion@Proportion=13"},
+    {"Resize@", "@type=3"}, {"Resize@type", "@type=1"}, {"Resize.Percent", "@type=2"},
+    {"Resize.PixelDimensions", "@type=3"}, {"Resize.PrintDimensions", "@type=4"},
+    {"Resize.PixelDimensions@width", "@fit=10"}, {"Resize.PixelDimensions@height", "@fit=11"},
+    {"Resize.PrintDimensions@width", "@fit=10"}, {"Resize.PrintDimensions@height", "@fit=11"},
+    {"Resize.BarColor", "@type=3 @aspect-handling=16"}, {"Color.ColorCast@WhitePoint", "-"},
+    {"Color.ColorCast@Temperature", "-"}, {"Color.Saturation", "@CurrentTab=8"},
+    {"Exposure@CurrentTab", ".Brightness@Contrast=50"}, {"Exposure.Brightness@Gamma ", "-"},
+    {"Exposure.Brightness@Warning", "-"}, {"Exposure.Level", "@CurrentTab=12 .Level.Channels.Luminance@black=50"},
+    {"Exposure.Level@Warning", "-"}, {"Exposure.Level.Channels.Red", ".Level@Channel=4"},
+    {"Exposure.Level.Channels.Green", ".Level@Channel=4"}, {"Exposure.Level.Channels.Blue", ".Level@Channel=4"},
+    {"Exposure.AutoExposure", "@CurrentTab=13"}, {"Exposure.AutoExposure@Warning", "-"},
+    {"Exposure.Curve", "@CurrentTab=14"}, {"Exposure.Curve@", "-"},
+    {"LCE", "@BrighteningCompression=60 @DarkeningCompression=60"}, {"LCE@UseExposureWarning", "-"},
+    {"NoiseRemoval@Radius", "-"}, {"Vignette@ShowOutline", "-"}, {"Vignette@Setting", "@Operation=9"},
+    {"TextOverlay@tab", "-"}, {"TextOverlay", ".Text.Font@size=200"},
+    {"TextOverlay.Text.Margins", ".Text.Box.Fill@enabled=1"},
+    {"TextOverlay.Text.Box.Location.Top@value", ".Text.Box.Location.Top@offset=6"},
+    {"TextOverlay.Text.Box.Fill", ".Text.Box.Fill@enabled=1"},
+    {"TextOverlay.Text.Box.Border", ".Text.Box.Border@enabled=1"},
+    {"TextOverlay.TextEffects@BlendMode", ".Text.Font.Foreground=5263440"},
+    {"TextOverlay.TextEffects.Bevel", ".TextEffects.Bevel@enabled=1 .Text.Font.Foreground=5263440"},
+    {"TextOverlay.TextEffects.Effects", ".TextEffects.Effects@enabled=1"},
+    {"TextOverlay.BoxEffects", ".Text.Box.Fill@enabled=1"},
+    {"TextOverlay.BoxEffects.Shadow", ".BoxEffects.Shadow@enabled=1"},
+    {"TextOverlay.BoxEffects.Bevel", ".BoxEffects.Bevel@enabled=1"},
+    {"TextOverlay.BoxEffects.Effects", ".BoxEffects.Effects@enabled=1"},
+    {"TextOverlay.TextEffects.Effects.Weave@gap", ".TextEffects.Effects.Weave@strip=50"},
+    {"TextOverlay.BoxEffects.Effects.Weave@gap", ".BoxEffects.Effects.Weave@strip=50"},
+    {"TextOverlay.TextEffects.Effects.Pixelate@square", ".TextEffects.Effects.Pixelate@height=30"},
+    {"TextOverlay.BoxEffects.Effects.Pixelate", ".BoxEffects.Effects.Pixelate@height=30"},
+    {"TextOverlay.BoxEffects.Effects.Pixelate@width", ".BoxEffects.Effects.Pixelate@width=30"},
+    {"ImageOverlay@tab", "-"}, {"ImageOverlay.Image.File", "-"}, {"ImageOverlay.Image.MaintainAspectRatio", "-"},
+    {"ImageOverlay.Image.ApplyTransparency", ".Image.ApplyAlphaChannel@status=0"},
+    {"ImageOverlay.Image.Color", ".Image.ApplyAlphaChannel@status=0 .Image.ApplyTransparency@status=1"},
+    {"ImageOverlay.Misc.Location.Width", ".Misc.Location.Height@value=20"},
+    {"ImageOverlay.Misc.Location.Height", ".Misc.Location.Width@value=20"},
+    {"ImageOverlay.Misc.Location.Horizontal@value", ".Misc.Location.Horizontal@option=2"},
+    {"ImageOverlay.Misc.Location.Vertical@value", ".Misc.Location.Vertical@option=6"}};
+
+// False: the setting only concerns the page.
+bool MakeItMatter(const BatchOperation& operation, const std::string& key, FilterValues& values)
+{
+    for (const auto& [beginning, needs] : s_needs) {
+        if (!(operation.element + key + ' ').starts_with(beginning))
+            continue;
+        if (needs == "-")
+            return false;
+        for (const QByteArray& need : QByteArray(needs.data(), qsizetype(needs.size())).split(' '))
+            values.Set(need.split('=')[0].toStdString(), need.split('=')[1].toDouble());
+    }
+    // Each effect of a text has its own settings.
+    for (const char* group : {".TextEffects", ".BoxEffects"})
+        for (const FilterRow& row : operation.page.rows)
+            if (row.key == std::string(group) + ".Effects@option")
+                for (const FilterChoice& effect : row.choices) {
+                    QString element = QString::fromLatin1(effect.word).remove(u' ');
+                    if (QString::fromStdString(key).startsWith(
+                            QLatin1StringView(group) + u".Effects."_s + element + u'@', Qt::CaseInsensitive))
+                        values.Set(row.key, double(effect.value));
+                }
+    return true;
+}
+
+} // namespace
+
+TEST(BatchOperations, EverySettingChangesThePicture)
+{
+    const CDIBPtr photo = MakePhoto();
+    const QTemporaryDir folder;
+    const QString mark = folder.filePath(u"mark.png"_s);
+    QImage drawn(60, 40, QImage::Format_ARGB32);
+    drawn.fill(Qt::black); // the colour that can be made transparent
+    for (int x = 0; x < 30; ++x)
+        for (int y = 0; y < 20; ++y)
+            drawn.setPixel(x, y, qRgba(250, 200 - x, y, 8 * x));
+    ASSERT_TRUE(drawn.save(mark));
+    for (const BatchOperation& operation : GetBatchOperations())
+        for (const FilterRow& row : operation.page.rows) {
+            FilterValues values = operation.page.defaults;
+            if (values.Find(WatermarkPathKey))
+                values.Set(WatermarkPathKey, mark);
+            if ((!row.key.starts_with('.') && !row.key.starts_with('@')) || !MakeItMatter(operation, row.key, values))
+                continue;
+            const auto run = [&] { return operation.Run({values, photo, photo->GetSize(), {}}); };
+            const CDIBPtr before = run();
+            values.Set(row.key, Moved(row, *values.Find(row.key)));
+            const CDIBPtr after = run();
+            EXPECT_TRUE(before && after && !IP_PixelsEqual(before, after)) << operation.element << row.key;
+        }
+}

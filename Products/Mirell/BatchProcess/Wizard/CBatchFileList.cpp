@@ -1,0 +1,121 @@
+#include "Products/Mirell/BatchProcess/Wizard/CBatchFileList.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/IDirEntry.h"
+#include "Common/Platform/FileName.h"
+#include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+#include <QFileDialog>
+#include <QListView>
+#include <QListWidget>
+#include <QPushButton>
+#include <QShortcut>
+#include <QVBoxLayout>
+
+using namespace orv;
+
+CBatchFileList::CBatchFileList(CDirRefTable& files, CDataManager* dataManager)
+    : m_files(files)
+    , m_pDataManager(dataManager)
+    , m_list(new QListWidget)
+    , m_remove(PushButton(Str(162099, "Remove")))
+{
+    m_list->setAccessibleName(Str(10960, "Files"));
+    m_list->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    m_list->setUniformItemSizes(true); // fifty thousand rows cost no more than those that are seen
+    m_list->setFrameShape(QFrame::NoFrame);
+    QPushButton* add = PushButton(Str(162100, "Add…"));
+    auto* buttons = new QHBoxLayout;
+    buttons->addWidget(add);
+    buttons->addWidget(m_remove);
+    buttons->addStretch();
+    auto* column = new QVBoxLayout(this);
+    column->setContentsMargins(0, Look::RowGap, 0, 0);
+    column->addWidget(m_list, 1);
+    column->addLayout(buttons);
+
+    connect(add, &QPushButton::clicked, this, &CBatchFileList::AddFiles);
+    connect(m_remove, &QPushButton::clicked, this, &CBatchFileList::RemoveSelected);
+    connect(new QShortcut(QKeySequence::Delete, m_list, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated,
+        this, &CBatchFileList::RemoveSelected);
+    connect(m_list, &QListWidget::currentRowChanged, this, &CBatchFileList::CurrentChanged);
+    connect(m_list, &QListWidget::itemSelectionChanged, this,
+        [this] { m_remove->setEnabled(!m_list->selectedItems().isEmpty()); });
+    Fill(0);
+}
+
+void CBatchFileList::Fill(int current)
+{
+    {
+        const QSignalBlocker quiet(m_list);
+        m_list->clear();
+        QStringList names;
+        for (const DirEntryRefCountPtr& file : m_files)
+            names << file->GetDisplayName();
+        m_list->addItems(names);
+        m_list->setCurrentRow(std::min(current, m_files.GetCount() - 1));
+    }
+    m_remove->setEnabled(!m_files.IsEmpty());
+    Q_EMIT FilesChanged();
+    Q_EMIT CurrentChanged();
+}
+
+DirEntryRefCountPtr CBatchFileList::GetCurrent() const
+{
+    return m_files.GetAt(m_list->currentRow());
+}
+
+bool CBatchFileList::CanStep(int direction) const
+{
+    const int row = m_list->currentRow() + direction;
+    return row >= 0 && row < m_files.GetCount();
+}
+
+void CBatchFileList::Step(int direction)
+{
+    if (CanStep(direction))
+        m_list->setCurrentRow(m_list->currentRow() + direction);
+}
+
+void CBatchFileList::AddFiles()
+{
+    const DirEntryRefCountPtr current = GetCurrent();
+    const QStringList paths = QFileDialog::getOpenFileNames(
+        this, Str(10671, "Choose the pictures"), current ? GetParentPath(current->GetPath()) : QString());
+    bool isRefused = false;
+    const int before = m_files.GetCount();
+    CDirRefTable added;
+    for (const QString& path : paths) {
+        const DirEntryRefCountPtr file
+            = m_pDataManager->GetEntryForPath(FromFileBytes(QFile::encodeName(path).toStdString()));
+        if (file && file->IsImage())
+            added.Add(file);
+        else
+            isRefused = true;
+    }
+    m_files.MergeNew(added);
+    if (m_files.GetCount() > before)
+        Fill(before);
+    if (isRefused)
+        MirellMessageBox(this, Str(1468, "Some of the files were left out, because their format isn't supported."),
+            MessageButtons::Ok, MessageIcon::Information);
+}
+
+void CBatchFileList::RemoveSelected()
+{
+    std::vector<int> rows;
+    for (const QListWidgetItem* item : m_list->selectedItems())
+        rows.push_back(m_list->row(item));
+    if (rows.empty())
+        return;
+    std::ranges::sort(rows);
+    CDirRefTable removed;
+    for (const int row : rows)
+        removed.Add(m_files[row]);
+    m_files.RemoveEntries(removed);
+    Fill(rows.back() + 1 - int(rows.size())); // the one behind the last
+}
