@@ -10,6 +10,7 @@ set(built ${CMAKE_RUNTIME_OUTPUT_DIRECTORY})
 install(TARGETS ${programs} orv-codec orv-crash-report DESTINATION ${home})
 install(DIRECTORY ${built}/1033 ${built}/PlugIns ${built}/borders ${built}/color ${built}/manual
   DESTINATION ${home} USE_SOURCE_PERMISSIONS)
+install(DIRECTORY ${built}/Models DESTINATION ${home} OPTIONAL PATTERN ".*" EXCLUDE)
 install(FILES ${built}/AboutBox.txt ${built}/NOTICES.txt DESTINATION ${home})
 
 file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/links)

@@ -170,6 +170,11 @@ public:
         const std::lock_guard lock(m_lock);
         return m_isRunning && !m_inWork.empty();
     }
+    [[nodiscard]] size_t GetJobCount() const // with those in work
+    {
+        const std::lock_guard lock(m_lock);
+        return m_queue.size() + m_inWork.size();
+    }
     [[nodiscard]] size_t GetQueuedJobCount() const
     {
         const std::lock_guard lock(m_lock);

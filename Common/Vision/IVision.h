@@ -7,9 +7,13 @@
 
 #include <array>
 #include <functional>
+#include <memory>
 #include <span>
+#include <string>
 
 namespace orv {
+
+class IFaceNetworks;
 
 // Somebody else's pixels. Colours of 8 bits begin with blue.
 struct VisionImage {
@@ -43,6 +47,9 @@ public:
     // Up to 256 pictures and the target, all of one size, with three or all with four channels of 8 bits.
     virtual Result<> Blend(
         BlendMethod method, std::span<const VisionImage> images, VisionImage target, const GoesOn& goesOn) const = 0;
+
+    // Reads the models of this folder; takes a while.
+    virtual Result<std::shared_ptr<IFaceNetworks>> LoadFaceNetworks(const std::string& folder) const = 0;
 
 protected:
     ~IVision() = default;

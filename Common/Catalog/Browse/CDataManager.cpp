@@ -201,6 +201,18 @@ CCatalogWriter* CDataManager::GetCatalogWriter()
     return helpers ? &helpers->writer : nullptr;
 }
 
+void CDataManager::SetFaceWork(std::shared_ptr<IFaceWork> work)
+{
+    const std::lock_guard lock(m_lock);
+    m_faceWork = std::move(work);
+}
+
+std::shared_ptr<IFaceWork> CDataManager::GetFaceWork() const
+{
+    const std::lock_guard lock(m_lock);
+    return m_faceWork;
+}
+
 const CMetadataFieldDefn& CDataManager::GetFieldDefinition(int field) const
 {
     const Helpers* const helpers = m_pReady;

@@ -21,6 +21,7 @@ class CFolderRoots;
 class CMetadataFieldDefn;
 class CMetadataHandler;
 class COriginalsController;
+class IFaceWork;
 
 struct DataManagerInit {
     QString catalogPath; // folder of the catalog, beside its descriptor; empty: browse without one
@@ -52,6 +53,10 @@ public:
 
     COriginalsController& GetOriginalsController() { return *m_pOriginals; }
     CDevelopOutputController& GetDevelopOutputController() { return *m_pDevelopOutput; }
+
+    // Who looks for faces in what is scanned; null: nobody.
+    void SetFaceWork(std::shared_ptr<IFaceWork> work);
+    [[nodiscard]] std::shared_ptr<IFaceWork> GetFaceWork() const;
 
     // As the open catalog has it, else the built-in one. Never waits.
     const CMetadataFieldDefn& GetFieldDefinition(int field) const;
@@ -87,6 +92,7 @@ private:
     std::unique_ptr<Helpers> m_pHelpers; // use the database
     std::chrono::steady_clock::time_point m_nextAttempt{};
 
-    mutable std::mutex m_lock; // guards the two below; the window's thread may take it
+    mutable std::mutex m_lock; // guards what follows; the window's thread may take it
     QString m_catalogPath, m_connectError;
+    std::shared_ptr<IFaceWork> m_faceWork;
 };

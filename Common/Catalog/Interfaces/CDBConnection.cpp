@@ -4,6 +4,8 @@
 #include "Common/Catalog/Interfaces/CDBAssetInterface.h"
 #include "Common/Catalog/Interfaces/CDBCategoryInterface.h"
 #include "Common/Catalog/Interfaces/CDBCollectionInterface.h"
+#include "Common/Catalog/Interfaces/CDBFaceRecognitionInterface.h"
+#include "Common/Catalog/Interfaces/CDBFaceRecognitionQueryInterface.h"
 #include "Common/Catalog/Interfaces/CDBFieldSetInterface.h"
 #include "Common/Catalog/Interfaces/CDBFileTypeInterface.h"
 #include "Common/Catalog/Interfaces/CDBFolderInterface.h"
@@ -31,7 +33,8 @@ void CDBConnection::CreateInterfaces()
         std::type_identity<CDBFileTypeInterface>(), std::type_identity<CDBFolderInterface>(),
         std::type_identity<CDBKeywordInterface>(), std::type_identity<CDBLookupListInterface>(),
         std::type_identity<CDBQueryInterface>(), std::type_identity<CDBThumbnailInterface>(),
-        std::type_identity<CDBAcceleratorInterface>(), std::type_identity<CDBTestInterface>());
+        std::type_identity<CDBAcceleratorInterface>(), std::type_identity<CDBTestInterface>(),
+        std::type_identity<CDBFaceRecognitionInterface>(), std::type_identity<CDBFaceRecognitionQueryInterface>());
 }
 
 CDBInterfaceBase* CDBConnection::Find(std::type_index interface) const

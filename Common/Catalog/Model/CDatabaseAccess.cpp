@@ -96,15 +96,25 @@ void CDatabaseAccess::LinkToAssetType(int64_t fileTypeID, const QString& extensi
 
 bool CDatabaseAccess::SetEntriesChanged(const CDBIDVector& assetIDs)
 {
-    std::vector<CDBAssetRec> records(assetIDs.GetCount());
-    for (size_t i = 0; i < records.size(); ++i) {
+    return ChangeAssets(assetIDs,
+        {.ORVDBUPOFF = TriState::Yes,
+            .ORVDBLMT = GetCurrentFileTime(),
+            .ChangedFields = AssetField::ORVDBUPOFF | AssetField::ORVDBLMT});
+}
+
+bool CDatabaseAccess::SetFaceEntriesChanged(const CDBIDVector& assetIDs)
+{
+    return ChangeAssets(assetIDs, {.FACEEBDPD = TriState::Yes, .ChangedFields = AssetField::FACEEBDPD});
+}
+
+bool CDatabaseAccess::ChangeAssets(const CDBIDVector& assetIDs, const CDBAssetRec& changes)
+{
+    std::vector<CDBAssetRec> records(assetIDs.GetCount(), changes);
+    for (size_t i = 0; i < records.size(); ++i)
         records[i].ASSET_ID = assetIDs.GetAt(i);
-        records[i].ORVDBUPOFF = TriState::Yes;
-        records[i].ORVDBLMT = GetCurrentFileTime();
-        records[i].ChangedFields = AssetField::ORVDBUPOFF | AssetField::ORVDBLMT;
-    }
     int32_t missing = 0;
-    return records.empty() || Insist(CDatabaseRequestManager::UpdateAssets, records, false, false, missing) == CatalogResult::Done;
+    return records.empty()
+        || Insist(CDatabaseRequestManager::UpdateAssets, records, false, false, missing) == CatalogResult::Done;
 }
 
 CAdditionLock::CAdditionLock(const CDatabaseAccess& database)

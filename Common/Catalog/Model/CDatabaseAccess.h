@@ -50,6 +50,9 @@ public:
 
     // Assignments change what waits to be written into the files; the assets are marked.
     bool SetEntriesChanged(const CDBIDVector& assetIDs);
+    bool SetFaceEntriesChanged(const CDBIDVector& assetIDs); // the same for what files say of faces
+    // All get the changed fields of the one record.
+    bool ChangeAssets(const CDBIDVector& assetIDs, const CDBAssetRec& changes);
 
 private:
     static CatalogResult Repeat(const std::function<CatalogResult()>& ask);

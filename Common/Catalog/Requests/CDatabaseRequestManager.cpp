@@ -38,8 +38,8 @@ CatalogResult RunAlone(CAssetDatabase* database, const std::function<CatalogResu
 }
 
 // Runs the search on a thread of its own, and the callback here.
-template<auto Method, class Question>
-CatalogResult Stream(CAssetDatabase* database, const Question& question, const CDatabaseRequestManager::TakePiece& take)
+template<auto Method, class Question, class Piece>
+CatalogResult Stream(CAssetDatabase* database, const Question& question, const std::function<bool(Piece&)>& take)
 {
     if (!database)
         return CatalogResult::NotSupported;
@@ -56,7 +56,7 @@ CatalogResult Stream(CAssetDatabase* database, const Question& question, const C
     bool taken = true;
     for (CQueryResult piece;
          taken && queue.Read(piece) && (piece.status == 0 || piece.status == static_cast<int>(CatalogResult::Done));) {
-        if (const auto records = piece.Get<CDatabaseRequestManager::Piece>())
+        if (const auto records = piece.Get<Piece>())
             taken = take(*records);
         if (piece.status != 0)
             break;
@@ -83,6 +83,11 @@ CatalogResult CDatabaseRequestManager::DeleteFieldSetFields(CAssetDatabase* data
     return RunAlone(database, [&](CAssetDatabase* alone) {
         return Operation<&CDBFieldSetInterface::DeleteFieldSetFields>()(alone, fieldIDs);
     });
+}
+
+CatalogResult CDatabaseRequestManager::FaceDetectionRemoveAll(CAssetDatabase* database)
+{
+    return RunAlone(database, Operation<&CDBFaceRecognitionInterface::FaceDetectionRemoveAll>());
 }
 
 CatalogResult CDatabaseRequestManager::DeleteCatalog(CAssetDatabase* database)
@@ -175,6 +180,24 @@ CatalogResult CDatabaseRequestManager::StreamFullTextSearch(
     CAssetDatabase* database, const CDBQueryInterface::WordQuery& query, const TakePiece& take)
 {
     return Stream<&CDBQueryInterface::QueueFullTextSearch>(database, query, take);
+}
+
+CatalogResult CDatabaseRequestManager::StreamPersonFaceAssetList(CAssetDatabase* database, const WhichFaces& which,
+    const std::function<bool(std::vector<CDBFaceAssetRec>&)>& take)
+{
+    return Stream<&CDBFaceRecognitionQueryInterface::QueuePersonFaceAssetList>(database, which, take);
+}
+
+CatalogResult CDatabaseRequestManager::StreamPersonIDList(
+    CAssetDatabase* database, const WhichFaces& which, const std::function<bool(std::vector<PersonID>&)>& take)
+{
+    return Stream<&CDBFaceRecognitionQueryInterface::QueuePersonIDList>(database, which, take);
+}
+
+CatalogResult CDatabaseRequestManager::StreamAllFolderPersonFaceAssetList(
+    CAssetDatabase* database, const WhichFaces& which, const std::function<bool(CDBFolderPersonFaces&)>& take)
+{
+    return Stream<&CDBFaceRecognitionQueryInterface::QueueAllFolderPersonFaceAssetList>(database, which, take);
 }
 
 void CDatabaseRequestManager::AsyncGetAssetList(CAsyncDatabaseRequestManager& service, CAssetDatabase database,

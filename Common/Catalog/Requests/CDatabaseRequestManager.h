@@ -11,6 +11,8 @@
 #include "Common/Catalog/Interfaces/CDBAssetInterface.h"
 #include "Common/Catalog/Interfaces/CDBCategoryInterface.h"
 #include "Common/Catalog/Interfaces/CDBCollectionInterface.h"
+#include "Common/Catalog/Interfaces/CDBFaceRecognitionInterface.h"
+#include "Common/Catalog/Interfaces/CDBFaceRecognitionQueryInterface.h"
 #include "Common/Catalog/Interfaces/CDBFieldSetInterface.h"
 #include "Common/Catalog/Interfaces/CDBFileTypeInterface.h"
 #include "Common/Catalog/Interfaces/CDBFolderInterface.h"
@@ -224,6 +226,90 @@ struct CDatabaseRequestManager {
     static constexpr Operation<&CDBKeywordInterface::RemoveAssetsKeywords> RemoveAssetsKeywords{};
     static constexpr Operation<&CDBKeywordInterface::GetKeywordStatusList> GetKeywordStatusList{};
     static constexpr Operation<&CDBKeywordInterface::VerifyKeywordIDs> VerifyKeywordIDs{};
+
+    // Faces
+    static constexpr Operation<&CDBFaceRecognitionInterface::AddFaces> AddFaces{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::AddDetectedFaces> AddDetectedFaces{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::ReplaceFacesForAsset> ReplaceFacesForAsset{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::DeleteFace> DeleteFace{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::UpdateFaceDisplayBoundingBox>
+        UpdateFaceDisplayBoundingBox{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::GetAssetFaceList> GetAssetFaceList{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::SetFaceThumbnailInfos> SetFaceThumbnailInfos{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::GetFaceThumbnail> GetFaceThumbnail{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::GetFacesWithoutThumbnailsAssetList>
+        GetFacesWithoutThumbnailsAssetList{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::AddFaceDescriptor> AddFaceDescriptor{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::DeleteFaceDescriptor> DeleteFaceDescriptor{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::GetDescriptorInfo> GetDescriptorInfo{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::GetFaceDescriptorList> GetFaceDescriptorList{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::GetAllDescriptorIDs> GetAllDescriptorIDs{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::GetAssetFaceIDPairsByDescriptorID>
+        GetAssetFaceIDPairsByDescriptorID{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::GetAssetIDsByDescriptorID> GetAssetIDsByDescriptorID{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::GetAssetIDsByFaceIDs> GetAssetIDsByFaceIDs{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::GetAssetIDsForFaceDescriptorIDs>
+        GetAssetIDsForFaceDescriptorIDs{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::GetValidAssetIDsForFaceIDs> GetValidAssetIDsForFaceIDs{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::DoesFolderContainFaces> DoesFolderContainFaces{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::GetFolderListContainingFaces>
+        GetFolderListContainingFaces{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::GetUnnamedFaceDescriptors> GetUnnamedFaceDescriptors{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::GetUnnamedManualFaces> GetUnnamedManualFaces{};
+
+    // Persons, and who is on a face
+    static constexpr Operation<&CDBFaceRecognitionInterface::AddPerson> AddPerson{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::EditPerson> EditPerson{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::DeletePerson> DeletePerson{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::GetPersonIDByName> GetPersonIDByName{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::GetPersonList> GetPersonList{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::GetPersonThumbnailInfo> GetPersonThumbnailInfo{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::DoesPersonThumbnailExist> DoesPersonThumbnailExist{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::SetPersonThumbnailInfo> SetPersonThumbnailInfo{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::AssignPersonToFace> AssignPersonToFace{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::AssignPersonToManualFace> AssignPersonToManualFace{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::AssignPersonToFaces> AssignPersonToFaces{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::RenameAFace> RenameAFace{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::RenameAManualFace> RenameAManualFace{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::SetIsAutoState> SetIsAutoState{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::ReassignDescriptorsFromPersonToPerson>
+        ReassignDescriptorsFromPersonToPerson{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::ReassignManualFacesFromPersonToPerson>
+        ReassignManualFacesFromPersonToPerson{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::UnassignPersonFromFace> UnassignPersonFromFace{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::UnassignPersonFromFaces> UnassignPersonFromFaces{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::UnassignPersonFromFaceIfAutoAssigned>
+        UnassignPersonFromFaceIfAutoAssigned{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::UnassignAllAutoAssignedNames>
+        UnassignAllAutoAssignedNames{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::UnassignPersonFromManualFace>
+        UnassignPersonFromManualFace{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::UnassignPersonFromManualFaces>
+        UnassignPersonFromManualFaces{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::FindPersonByDescriptorID> FindPersonByDescriptorID{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::FindPersonByManualFaceID> FindPersonByManualFaceID{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::FindPersonNameByDescriptorID>
+        FindPersonNameByDescriptorID{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::FindPersonNameByManualFaceID>
+        FindPersonNameByManualFaceID{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::GetPersonDescriptorList> GetPersonDescriptorList{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::GetRecognizedPersonRec> GetRecognizedPersonRec{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::GetAllRecognizedPersonRecords>
+        GetAllRecognizedPersonRecords{};
+    static constexpr Operation<&CDBFaceRecognitionQueryInterface::GetPersonFaceAssetList> GetPersonFaceAssetList{};
+    static constexpr Operation<&CDBFaceRecognitionQueryInterface::GetPersonFaceCount> GetPersonFaceCount{};
+    static constexpr Operation<&CDBFaceRecognitionQueryInterface::GetPersonIDList> GetPersonIDList{};
+    static constexpr Operation<&CDBFaceRecognitionQueryInterface::GetAllFolderPersonFaceAssetList>
+        GetAllFolderPersonFaceAssetList{};
+    static CatalogResult FaceDetectionRemoveAll(CAssetDatabase* database); // has the catalog for itself meanwhile
+    using WhichFaces = CDBFaceRecognitionQueryInterface::PersonFaces;
+    // In pieces while the search goes on, like StreamAssetList.
+    static CatalogResult StreamPersonFaceAssetList(CAssetDatabase* database, const WhichFaces& which,
+        const std::function<bool(std::vector<CDBFaceAssetRec>&)>& take);
+    static CatalogResult StreamPersonIDList(
+        CAssetDatabase* database, const WhichFaces& which, const std::function<bool(std::vector<PersonID>&)>& take);
+    static CatalogResult StreamAllFolderPersonFaceAssetList(
+        CAssetDatabase* database, const WhichFaces& which, const std::function<bool(CDBFolderPersonFaces&)>& take);
 
     // Keys that assign categories and keywords
     static constexpr Operation<&CDBAcceleratorInterface::GetAcceleratorsByTableTypeID> GetAcceleratorsByTableTypeID{};

@@ -6,6 +6,7 @@
 #include "Common/Catalog/Records/CollectionClass.h"
 #include "Common/Catalog/Tables/CDBTableBase.h"
 
+#include <functional>
 #include <span>
 
 template<class Rec>
@@ -66,6 +67,16 @@ public:
     CatalogResult GetRecordList(Records& records) // in the order of their ids
     {
         return VisitAll("ID_ND_TAG", [&] { AddCurrentTo(records); });
+    }
+
+    // Each is the caller's to keep.
+    CatalogResult VisitRecords(const std::function<void(Rec&)>& visit) // in the order of their ids
+    {
+        return VisitAll("ID_ND_TAG", [&] {
+            Rec record{};
+            ReadRecord(record);
+            visit(record);
+        });
     }
 
     // From the current row

@@ -1,4 +1,5 @@
 // The module's one door.
+#include "Common/Vision/Module/Faces/FaceNetworks.h"
 #include "Common/Vision/Module/ImageFusion.h"
 #include "Common/Vision/Module/MultiImageAlign.h"
 
@@ -81,6 +82,11 @@ public:
             }
             return Result<>();
         });
+    }
+
+    Result<std::shared_ptr<IFaceNetworks>> LoadFaceNetworks(const std::string& folder) const override
+    {
+        return Guarded<std::shared_ptr<IFaceNetworks>>([&] { return MakeFaceNetworks(folder); });
     }
 };
 

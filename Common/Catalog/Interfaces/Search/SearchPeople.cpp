@@ -16,7 +16,7 @@ bool Counts(uint32_t flags, FaceAssignment assignment)
     switch (assignment) {
     case FaceAssignment::Suggested:
         return flags & SuggestedLinks;
-    case FaceAssignment::Other:
+    case FaceAssignment::Denied:
         return flags & OtherLinks;
     default:
         return flags & ConfirmedLinks;
@@ -100,7 +100,7 @@ CatalogResult CDBSearch::AddFaces()
         CATALOG_TRY(faces.VisitFaces([&](const CDBFaceRec& face) {
             CDBRecognizedPersonRec link;
             const bool recognized = Succeeded(persons.GetRecordByDescriptorID(face.DESC_ID, link));
-            if (recognized ? link.ISAUTO == FaceAssignment::Other
+            if (recognized ? link.ISAUTO == FaceAssignment::Denied
                            : !m_tables.Get<CDBManualFacePersonTable>().HasFace(face.FACE_ID))
                 assetIDs.add(face.ASSET_ID);
         }));
@@ -121,7 +121,7 @@ CatalogResult CDBSearch::CollectAssetsOfNamedPersons(const CWordMatch& words, xb
     using namespace SearchFlag;
     // Unlike a search for a person, one for a name also takes confirmed and suggested links when nothing is wished.
     const auto counts = [&](FaceAssignment assignment) {
-        if (assignment == FaceAssignment::Other)
+        if (assignment == FaceAssignment::Denied)
             return false;
         const bool suggested = assignment == FaceAssignment::Suggested;
         return Has(ConfirmedLinks) ? !suggested || Has(SuggestedLinks) : !Has(SuggestedLinks) || suggested;

@@ -160,6 +160,16 @@ CatalogResult CDBFaceTable::VisitFaces(const std::function<void(const CDBFaceRec
     });
 }
 
+CatalogResult CDBFaceTable::VisitAssets(const std::function<bool(int64_t)>& visit)
+{
+    int64_t last = 0;
+    const CatalogResult result = VisitAll("ASS_ID_TAG", [&] {
+        const auto assetID = Get<int64_t>("ASSET_ID");
+        return assetID == last || visit(last = assetID) ? Success : Cancelled;
+    });
+    return result == Cancelled ? Success : result;
+}
+
 CatalogResult CDBFaceTable::GetAssetIDOfFace(DB_FaceTable_FaceID faceID, int64_t& assetID)
 {
     assetID = 0;

@@ -34,6 +34,8 @@ public:
     CatalogResult GetAssetIDOfFace(DB_FaceTable_FaceID faceID, int64_t& assetID);
     CatalogResult FindPersonOfFace(DB_FaceTable_FaceID faceID, DB_PersonTable_PersonID& personID); // 0: nobody
     CatalogResult GetAssetsWithoutFaceThumbnails(CDBIDVector& assetIDs);
+    CatalogResult VisitAssets(const std::function<bool(int64_t assetID)>& visit); // that have faces; false ends it
+    [[nodiscard]] bool HasFaces(int64_t assetID) { return HasKey("ASS_ID_TAG", assetID); }
     [[nodiscard]] bool IsDescriptorUsed(int64_t descriptorID) { return HasKey("DESC_TAG", descriptorID); }
     CatalogResult IsManualFace(DB_FaceTable_FaceID faceID, bool& manual);
     // Each asset once; faces that are gone count for nothing.

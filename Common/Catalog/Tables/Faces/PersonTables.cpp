@@ -129,14 +129,39 @@ CatalogResult CDBRecognizedPersonTable::GetRecordByDescriptorID(int64_t descript
     return Success;
 }
 
-CatalogResult CDBRecognizedPersonTable::RemoveAutoAssignments(
-    bool withSuggested, std::vector<CDBRecognizedPersonRec>& removed)
+CatalogResult CDBRecognizedPersonTable::DeleteByDescriptorIDs(const CDBIDVector& descriptorIDs)
 {
-    CATALOG_TRY(VisitState(FaceAssignment::Automatic, [&](const auto& link) { removed.push_back(link); }));
+    for (const int64_t descriptorID : descriptorIDs)
+        CATALOG_TRY(IgnoreNotFound(DeleteByDescriptorID(descriptorID)));
+    return Success;
+}
+
+CatalogResult CDBRecognizedPersonTable::RemoveAutoAssignments(
+    bool withSuggested, std::vector<CDBRecognizedPersonRec>& removed, const std::function<bool()>& cancelled)
+{
+    std::vector<CDBRecognizedPersonRec> wanted;
+    CATALOG_TRY(VisitState(FaceAssignment::Automatic, [&](const auto& link) { wanted.push_back(link); }));
     if (withSuggested)
-        CATALOG_TRY(VisitState(FaceAssignment::Suggested, [&](const auto& link) { removed.push_back(link); }));
-    for (const CDBRecognizedPersonRec& link : removed)
+        CATALOG_TRY(VisitState(FaceAssignment::Suggested, [&](const auto& link) { wanted.push_back(link); }));
+    for (const CDBRecognizedPersonRec& link : wanted) {
+        if (cancelled && cancelled())
+            break;
         CATALOG_TRY(DeleteByDescriptorID(link.DESC_ID_R));
+        removed.push_back(link);
+    }
+    return Success;
+}
+
+CatalogResult CDBRecognizedPersonTable::RemoveAutoAssignment(
+    int64_t descriptorID, bool withSuggested, bool& removed, CDBRecognizedPersonRec& link)
+{
+    removed = false;
+    link = {};
+    CATALOG_TRY(GetRecordByDescriptorID(descriptorID, link));
+    if (link.ISAUTO != FaceAssignment::Automatic && !(withSuggested && link.ISAUTO == FaceAssignment::Suggested))
+        return Success;
+    CATALOG_TRY(DeleteByDescriptorID(descriptorID));
+    removed = true;
     return Success;
 }
 
@@ -226,6 +251,13 @@ CatalogResult CDBManualFacePersonTable::FindPersonByFaceID(
         return Success;
     CATALOG_TRY(found);
     personID = Get<DB_PersonTable_PersonID>("PERSON_ID");
+    return Success;
+}
+
+CatalogResult CDBManualFacePersonTable::DeleteByFaceIDs(const std::vector<FaceID>& faceIDs)
+{
+    for (const FaceID faceID : faceIDs)
+        CATALOG_TRY(IgnoreNotFound(DeleteByFaceID(faceID)));
     return Success;
 }
 

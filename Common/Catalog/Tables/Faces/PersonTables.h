@@ -32,10 +32,15 @@ public:
     CatalogResult SetIsAutoState(int64_t descriptorID, FaceAssignment state);
     CatalogResult GetRecordByDescriptorID(int64_t descriptorID, CDBRecognizedPersonRec& link);
     CatalogResult DeleteByDescriptorID(int64_t descriptorID) { return DeleteRows("DESC_R_TAG", descriptorID); }
+    CatalogResult DeleteByDescriptorIDs(const CDBIDVector& descriptorIDs); // those without a person are passed over
     CatalogResult DeleteByPersonID(DB_PersonTable_PersonID id) { return DeleteRows("PERSON_TAG", id.value); }
 
     // Faces that were assigned without the user are nobody's again. `removed` tells which; suggested ones on request.
-    CatalogResult RemoveAutoAssignments(bool withSuggested, std::vector<CDBRecognizedPersonRec>& removed);
+    CatalogResult RemoveAutoAssignments(bool withSuggested, std::vector<CDBRecognizedPersonRec>& removed,
+        const std::function<bool()>& cancelled = {});
+    // Of one; `link` is what it has or had. NotFound when it has no person.
+    CatalogResult RemoveAutoAssignment(
+        int64_t descriptorID, bool withSuggested, bool& removed, CDBRecognizedPersonRec& link);
     // All faces of one person become another's.
     CatalogResult ReassignDescriptors(
         DB_PersonTable_PersonID from, DB_PersonTable_PersonID to, std::vector<CDBRecognizedPersonRec>& moved);
@@ -71,6 +76,7 @@ public:
     CatalogResult ReassignPerson(const CDBManualFacePersonRec& link, DB_PersonTable_PersonID& oldPersonID);
     CatalogResult FindPersonByFaceID(DB_FaceTable_FaceID faceID, DB_PersonTable_PersonID& personID); // 0: nobody
     CatalogResult DeleteByFaceID(DB_FaceTable_FaceID id) { return DeleteRows("FAC_ID_TAG", id.value); }
+    CatalogResult DeleteByFaceIDs(const std::vector<FaceID>& faceIDs); // those without a person are passed over
     CatalogResult DeleteByPersonID(DB_PersonTable_PersonID id) { return DeleteRows("PERSON_TAG", id.value); }
     CatalogResult ReassignFaces(
         DB_PersonTable_PersonID from, DB_PersonTable_PersonID to, std::vector<DB_FaceTable_FaceID>& moved);

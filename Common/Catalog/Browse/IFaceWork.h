@@ -1,0 +1,41 @@
+// IFaceWork: what browses and scans ask of the people's side of the program, which lies above the catalog.
+//
+// Common/Faces/CCatalogPeople is the one there is; without it no faces are looked for. Any thread may call everything,
+// and nothing here waits for a picture.
+#pragma once
+
+#include "Common/Catalog/Folders/CDirRefTable.h"
+
+#include <memory>
+
+class IFaceWork {
+public:
+    virtual ~IFaceWork() = default;
+
+    // Compared with the catalog. `isNew`: they were read and stored, so what they say of faces counts, too.
+    virtual void OnFilesScanned(const CDirRefTable& files, bool isNew) = 0;
+
+    // Searching for faces steps aside for people who wait. These nest.
+    virtual void Suspend() = 0;
+    virtual void Resume() = 0;
+};
+
+class CFaceWorkPause {
+public:
+    explicit CFaceWorkPause(std::shared_ptr<IFaceWork> work)
+        : m_work(std::move(work))
+    {
+        if (m_work)
+            m_work->Suspend();
+    }
+    ~CFaceWorkPause()
+    {
+        if (m_work)
+            m_work->Resume();
+    }
+    CFaceWorkPause(const CFaceWorkPause&) = delete;
+    CFaceWorkPause& operator=(const CFaceWorkPause&) = delete;
+
+private:
+    const std::shared_ptr<IFaceWork> m_work;
+};

@@ -1,0 +1,195 @@
+#include "Common/Faces/CCatalogPeople.h"
+
+#include "Common/Catalog/Browse/CatalogQueries.h"
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Faces/CFaceCatalog.h"
+#include "Common/Faces/FaceEntries.h"
+#include "Common/Faces/FaceRegions.h"
+
+#include <algorithm>
+#include <condition_variable>
+
+using namespace std::chrono_literals;
+using ORVThread::CancelReason;
+using ORVThread::JobRet;
+using Request = CDatabaseRequestManager;
+
+namespace {
+
+JobRet ToJobRet(CFaceDataManager::JobResult result)
+{
+    return result == CFaceDataManager::JobResult::Done ? JobRet::Done
+        : result == CFaceDataManager::JobResult::Cancelled ? JobRet::Cancelled
+                                                           : JobRet::Failed;
+}
+
+// One picture needs a core and a set of networks; half of the machine is left to people.
+int GetWorkerCount()
+{
+    return std::clamp(static_cast<int>(std::thread::hardware_concurrency()) / 2, 1, 4);
+}
+
+} // namespace
+
+CCatalogPeople::CCatalogPeople(CDataManager& dataManager, const FaceSettings& settings)
+    : m_dataManager(dataManager)
+    , m_persons(dataManager)
+    , m_faces(dataManager, m_persons, settings)
+    , m_groups(dataManager, m_faces, m_persons)
+{
+}
+
+CCatalogPeople::~CCatalogPeople()
+{
+    Stop();
+}
+
+void CCatalogPeople::Start()
+{
+    m_persons.StartLoading();
+    m_detection.Initialize(
+        GetWorkerCount(), [this](DirEntryJob& job, const std::atomic<bool>& cancel) { return Detect(job, cancel); }, true);
+    m_thumbnails.Initialize(
+        1,
+        [this](DirEntryRefCountPtr& entry, const std::atomic<bool>& cancel) {
+            return ToJobRet(m_faces.GenerateFaceThumbnails(entry, [&] { return cancel.load(); }));
+        },
+        true);
+    SetSettings(m_faces.GetSettings());
+    m_loader = std::jthread([this](const std::stop_token& quit) { LoadWaiting(quit); });
+    m_dataManager.SetFaceWork(shared_from_this());
+}
+
+void CCatalogPeople::Stop()
+{
+    m_dataManager.SetFaceWork(nullptr);
+    m_loader.request_stop();
+    if (m_loader.joinable())
+        m_loader.join();
+    m_detection.Destroy();
+    m_thumbnails.Destroy();
+}
+
+void CCatalogPeople::SetSettings(const FaceSettings& settings)
+{
+    m_faces.SetSettings(settings);
+    const std::lock_guard lock(m_lock);
+    if (const bool wasOff = std::exchange(m_isOff, !settings.detection); m_isOff != wasOff)
+        m_isOff ? Suspend() : Resume();
+}
+
+// ---- the queues
+
+JobRet CCatalogPeople::Detect(const DirEntryJob& job, const std::atomic<bool>& cancel)
+{
+    const Cancelled cancelled = [&] { return cancel.load(); };
+    if (job.readRegions)
+        if (const auto regions = ReadFaceRegions(job.entry); regions && !m_faces.KnowsRegions(job.entry, *regions))
+            m_faces.ImportFaceRegions(job.entry, *regions, cancelled);
+    return ToJobRet(m_faces.DetectFacesInFile(job.entry, job.how, cancelled));
+}
+
+void CCatalogPeople::OnFilesScanned(const CDirRefTable& files, bool isNew)
+{
+    const FaceSettings settings = m_faces.GetSettings();
+    if (!settings.detection)
+        return;
+    const CDirRefTable wanted
+        = isNew ? files.Filter(CanDetectFaces) : FindUnsearched(m_dataManager, files, settings.detectsInChangedFiles);
+    Queue(wanted, {}, isNew);
+}
+
+void CCatalogPeople::QueueDetection(const CDirRefTable& files, CFaceDataManager::DetectionJob how, bool readRegions)
+{
+    const CDirRefTable wanted = how.force
+        ? files.Filter(CanDetectFaces)
+        : FindUnsearched(m_dataManager, files, m_faces.GetSettings().detectsInChangedFiles);
+    Queue(wanted, how, readRegions);
+}
+
+void CCatalogPeople::Queue(const CDirRefTable& files, CFaceDataManager::DetectionJob how, bool readRegions)
+{
+    if (files.IsEmpty())
+        return;
+    if (!SetQueued(m_dataManager, files, true))
+        qWarning("pictures that wait to be searched for faces are forgotten at the end of the program");
+    for (const DirEntryRefCountPtr& entry : files)
+        m_detection.AddJob({entry, how, readRegions});
+}
+
+void CCatalogPeople::QueueFirst(const DirEntryRefCountPtr& entry, CFaceDataManager::DetectionJob how)
+{
+    if (CanDetectFaces(*entry) && (how.force || !IsFaceDetectionUpToDate(entry, m_faces.GetSettings().detectsInChangedFiles)))
+        m_detection.AddPriorityJob({entry, how, true});
+}
+
+void CCatalogPeople::CancelDetection()
+{
+    m_loader.request_stop();
+    if (m_loader.joinable())
+        m_loader.join();
+    m_detection.ClearLoading();
+    m_detection.CancelAllJobs(CancelReason::Removed);
+    std::vector<CDBAssetRec> waiting;
+    if (CDatabaseAccess* const database = m_dataManager.GetDatabase();
+        database && database->Do(Request::GetQueuedAssets, AssetField::NAME, waiting)) {
+        CDBIDVector assetIDs;
+        for (const CDBAssetRec& record : waiting)
+            assetIDs.Add(record.ASSET_ID);
+        database->ChangeAssets(assetIDs, {.RSVDBOOL1 = TriState::No, .ChangedFields = AssetField::RSVDBOOL1});
+    }
+}
+
+auto CCatalogPeople::GetProgress() const -> Progress
+{
+    return {m_detection.GetJobCount(), m_detection.IsLoading()};
+}
+
+void CCatalogPeople::Suspend()
+{
+    m_detection.Suspend();
+    m_thumbnails.Suspend();
+}
+
+void CCatalogPeople::Resume()
+{
+    m_thumbnails.Resume();
+    m_detection.Resume();
+}
+
+// What waited when the program ended last. The start of the program comes first.
+void CCatalogPeople::LoadWaiting(const std::stop_token& quit)
+{
+    std::mutex lock;
+    std::unique_lock waiting(lock);
+    std::condition_variable_any never;
+    never.wait_for(waiting, quit, 3s, [] { return false; });
+
+    CDatabaseAccess* const database = quit.stop_requested() ? nullptr : m_dataManager.GetDatabase();
+    CRecordEntries entries(m_dataManager);
+    std::vector<CDBAssetRec> queued;
+    constexpr AssetField::Mask ForEntry = AssetField::ForList | AssetField::FolderPath;
+    if (database && database->Do(Request::GetQueuedAssets, ForEntry, queued))
+        for (const CDBAssetRec& record : queued)
+            if (const DirEntryRefCountPtr entry = quit.stop_requested() ? DirEntryRefCountPtr() : entries.GetEntry(record))
+                m_detection.AddJob({entry, {}, true});
+    m_detection.ClearLoading();
+
+    CollectionClass<CDBAssetRec> bare;
+    if (database && !quit.stop_requested()
+        && database->Do(Request::GetFacesWithoutThumbnailsAssetList, bare, ForEntry))
+        for (const CDBAssetRec& record : bare)
+            if (const DirEntryRefCountPtr entry = quit.stop_requested() ? DirEntryRefCountPtr() : entries.GetEntry(record))
+                m_thumbnails.AddJob(entry);
+    m_thumbnails.ClearLoading();
+}
+
+bool CCatalogPeople::RemoveAllFaceData()
+{
+    m_groups.StopClustering();
+    CancelDetection();
+    const CFaceWorkPause pause(shared_from_this());
+    const bool succeeded = m_faces.RemoveAllFaceData();
+    m_persons.Reload();
+    return succeeded;
+}

@@ -1,0 +1,44 @@
+// What the people's side of the program passes around, beside the records of the catalog.
+#pragma once
+
+#include "Common/Catalog/Folders/DirEntryRefCountPtr.h"
+#include "Common/Catalog/Records/FaceRecords.h"
+#include "Common/PImage/CDIBPtr.h"
+
+#include <functional>
+#include <vector>
+
+namespace ORVCore {
+using CRectRelative = CDBFaceBox; // in parts of the picture; y counts from its bottom to the lower edge of the box
+}
+
+// Asked now and then by long work: true stops it. Empty: nobody wants to.
+using Cancelled = std::function<bool()>;
+inline bool IsCancelled(const Cancelled& cancelled)
+{
+    return cancelled && cancelled();
+}
+
+struct DBH_FaceIDFaceThumb {
+    FaceID faceID{};
+    orv::CDIBPtr thumbnail;
+};
+
+struct FacesOfEntry {
+    DirEntryRefCountPtr entry;
+    std::vector<FaceID> faceIDs;
+};
+
+// Another descriptor, and how much it differs: 0 is the same, above 0.6 it is somebody else.
+struct SimilarDescriptor {
+    double distance = 0;
+    int64_t descriptorID = 0;
+};
+using DistanceDescriptorIDVector = std::vector<SimilarDescriptor>;
+
+// The named face that looks most like another one.
+struct LabelMatch {
+    SimilarDescriptor face;
+    PersonID personID{};
+    QString name;
+};

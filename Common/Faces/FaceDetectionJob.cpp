@@ -1,0 +1,265 @@
+// Searches one file for faces, recognizes them, and stores what it found.
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/FileFacts.h"
+#include "Common/Faces/CFaceCatalog.h"
+#include "Common/Faces/CPersonDataManager.h"
+#include "Common/Faces/Engine/CDLibFaceRecognition.h"
+#include "Common/Faces/FaceEntries.h"
+#include "Common/Faces/FaceImages.h"
+#include "Common/Faces/Private/CPage.h"
+#include "Common/PImage/CDIB.h"
+#include "Common/RImage/Image.h"
+
+using Request = CDatabaseRequestManager;
+using Callbacks = FDH_Callbacks;
+
+CDBDetectedFaceRec CFaceDataManager::CPage::MakeRecord(const ORVCore::CRectRelative& found) const
+{
+    CDBDetectedFaceRec face;
+    face.PAGE_NUM = number;
+    face.alignment = found;
+    face.display = MakeDisplayBox(found);
+    PutThumbnail(CropDetectedFaceThumbnail(pixels, found), face.thumbnail);
+    return face;
+}
+
+auto CFaceDataManager::DetectFacesInFile(
+    const DirEntryRefCountPtr& listed, DetectionJob job, const Cancelled& cancelled) -> JobResult
+{
+    const DirEntryRefCountPtr entry = listed && listed->IsLink() ? listed->GetLinkTarget() : listed;
+    if (!entry || !GetCatalog())
+        return JobResult::NothingDone;
+    if (!CanDetectFaces(*entry) || !entry->Exists(true)) {
+        if (entry->GetAssetID(LoadMode::Catalog) != 0)
+            SetQueued(entry, false);
+        return JobResult::Done;
+    }
+    const FaceSettings settings = GetSettings();
+    if (!job.onRequest && !settings.detection)
+        return JobResult::NothingDone;
+
+    const CPathLockGuard turn(m_jobFileLocks, entry->GetPath(), cancelled);
+    if (!turn.IsHeld())
+        return JobResult::Cancelled;
+    const FileTime stamp = GetScanStamp(*entry);
+    if (!job.force && IsFaceDetectionUpToDate(entry, settings.detectsInChangedFiles)) {
+        SetQueued(entry, false);
+        m_listeners.Tell({}, &Callbacks::nothingStored, entry);
+        return JobResult::NothingDone;
+    }
+    // Without models nothing is written: the file is searched as soon as they are there.
+    const auto detection = m_pModels->Borrow();
+    std::vector<CDBFaceRec> stored;
+    if (!detection || !GetRecognition()
+        || !GetCatalog()->Read(Request::GetAssetFaceList, stored, entry->GetAssetID(LoadMode::CatalogOrFile)))
+        return JobResult::NothingDone;
+
+    using enum Callbacks::ScanContext;
+    m_listeners.Tell({}, &Callbacks::workStarted, entry, Detection);
+    Findings findings;
+    PageResult result = PageResult::Unreadable;
+    const auto image = OpenImageForFaces(entry);
+    const int pages = image ? GetPageCountForFaces(*image) : 0;
+    for (int page = 0; page < pages; ++page) {
+        const orv::CDIBPtr pixels = DecodeImagePageForFaces(*image, page, cancelled);
+        image->ClearPages(false);
+        result = IsCancelled(cancelled) ? PageResult::Cancelled
+            : !pixels                   ? PageResult::Unreadable
+                                        : DetectFacesOnPage({page, pixels, *detection}, stored,
+                                            job.recognize || settings.recognition, findings, cancelled);
+        if (result != PageResult::Done)
+            break;
+    }
+    bool isSaved = false;
+    if (result == PageResult::Done)
+        isSaved = SaveDetectedFaces(entry, stamp, findings);
+    if (!isSaved)
+        TakeBack(findings);
+    if (result == PageResult::Unreadable && entry->Exists(true)) // its old faces stay, and it isn't tried for ever
+        SetSearched(entry, stamp);
+
+    if (isSaved)
+        m_listeners.Tell({}, &Callbacks::facesReplaced, entry, image);
+    m_listeners.Tell({}, &Callbacks::workEnded, entry, result != PageResult::Cancelled, Detection);
+    if (result == PageResult::Unreadable)
+        m_listeners.Tell({}, &Callbacks::nothingStored, entry);
+    return result == PageResult::Cancelled ? JobResult::Cancelled : isSaved ? JobResult::Done : JobResult::NothingDone;
+}
+
+auto CFaceDataManager::DetectFacesOnPage(const CPage& page, const std::vector<CDBFaceRec>& stored, bool recognize,
+    Findings& findings, const Cancelled& cancelled) -> PageResult
+{
+    const auto found = page.detection.DetectFaces(page.pixels, cancelled);
+    if (!found) {
+        if (found.error().code != orv::IVision::Stopped)
+            qWarning("a picture can't be searched for faces: %s", found.error().message.c_str());
+        return found.error().code == orv::IVision::Stopped ? PageResult::Cancelled : PageResult::Unreadable;
+    }
+    std::vector<CDBFaceRec> known;
+    for (const CDBFaceRec& face : stored)
+        if (face.PAGE_NUM == page.number && !face.ISMANUAL)
+            known.push_back(face);
+
+    const auto recognition = GetRecognition();
+    for (const DetectedFace& face : *found) {
+        if (IsCancelled(cancelled))
+            return PageResult::Cancelled;
+        const auto descriptor = page.detection.GetFaceDescriptor(page.pixels, face);
+        if (!descriptor) {
+            qWarning("a face has no descriptor: %s", descriptor.error().message.c_str());
+            continue;
+        }
+        // The same face again: what people said of it stays, though its pixels changed a little.
+        const auto same = std::ranges::find_if(known, [&](const CDBFaceRec& old) {
+            return FaceRectsOverlap(old.alignment, face.box)
+                && recognition->IsNear(*descriptor, old.DESC_ID, GetSettings().thresholds.autoLabel);
+        });
+        if (same != known.end()) {
+            if (recognize)
+                ReviseSuggestion(same->DESC_ID, findings, cancelled);
+            known.erase(same);
+            continue;
+        }
+        CDBDetectedFaceRec record = page.MakeRecord(face.box);
+        AddAndAssignDescriptor(*descriptor, recognize, record, findings, cancelled);
+        if (record.DESC_ID != 0)
+            findings.faces.push_back(std::move(record));
+        else
+            return PageResult::Unreadable; // the catalog refused it
+    }
+    for (const CDBFaceRec& gone : known)
+        findings.stale.push_back(gone.FACE_ID);
+    return PageResult::Done;
+}
+
+void CFaceDataManager::AddAndAssignDescriptor(const orv::FaceDescriptor& descriptor, bool recognize,
+    CDBDetectedFaceRec& face, Findings& findings, const Cancelled& cancelled)
+{
+    bool wasThere = false;
+    face.DESC_ID = GetRecognition()->AddFaceDescriptor(descriptor, &wasThere);
+    if (face.DESC_ID == 0)
+        return;
+    if (!wasThere)
+        findings.added.push_back(face.DESC_ID);
+    CDBRecognizedPersonRec link;
+    if (wasThere && GetCatalog()->Do(Request::GetRecognizedPersonRec, face.DESC_ID, link)) {
+        findings.namesChanged = findings.namesChanged || IsEmbedded(link.ISAUTO);
+        return; // as in the picture of which this is a copy
+    }
+    if (!recognize)
+        return;
+    const auto match = FindBestLabelMatch(face.DESC_ID, GetSettings().thresholds.suggestion, cancelled);
+    if (!match)
+        return;
+    face.matchedDescriptorID = match->face.descriptorID;
+    face.distance = match->face.distance;
+    face.assignment = ClassifyDistance(face.distance);
+    findings.namesChanged = findings.namesChanged || IsEmbedded(face.assignment);
+}
+
+// Somebody may have been named since who is nearer.
+void CFaceDataManager::ReviseSuggestion(int64_t descriptorID, Findings& findings, const Cancelled& cancelled)
+{
+    CDBRecognizedPersonRec link;
+    const bool isNamed = GetCatalog()->Do(Request::GetRecognizedPersonRec, descriptorID, link);
+    if (isNamed && link.ISAUTO != FaceAssignment::Suggested)
+        return;
+    double threshold = GetSettings().thresholds.suggestion;
+    if (isNamed)
+        threshold = std::min(threshold, link.DISTANCE);
+    if (auto match = FindBestLabelMatch(descriptorID, threshold, cancelled)) {
+        findings.namesChanged
+            = findings.namesChanged || ClassifyDistance(match->face.distance) == FaceAssignment::Automatic;
+        findings.renames.push_back({descriptorID, *std::move(match)});
+    }
+}
+
+bool CFaceDataManager::SaveDetectedFaces(const DirEntryRefCountPtr& entry, FileTime stamp, Findings& findings)
+{
+    const CPathLockGuard guard(m_fileLocks, entry->GetPath());
+    const CFaceCatalog& catalog = *GetCatalog();
+    const int64_t assetID = entry->GetAssetID(LoadMode::CatalogOrFile);
+    for (CDBDetectedFaceRec& face : findings.faces)
+        face.ASSET_ID = assetID;
+    if (assetID == 0 || !catalog.Do(Request::AddDetectedFaces, findings.faces)) {
+        std::vector<FaceID> added;
+        for (const CDBDetectedFaceRec& face : findings.faces)
+            if (face.FACE_ID.value != 0)
+                added.push_back(face.FACE_ID);
+        std::vector<FaceID> deleted;
+        std::vector<int64_t> changed;
+        DeleteFaces(added, deleted, changed);
+        return false;
+    }
+    std::vector<int64_t> changed;
+    for (const CDBDetectedFaceRec& face : findings.faces)
+        changed.push_back(face.DESC_ID);
+    for (const auto& [descriptorID, match] : findings.renames) {
+        const FaceAssignment state = ClassifyDistance(match.face.distance);
+        CDBRecognizedPersonRec link;
+        const bool isNamed = catalog.Do(Request::GetRecognizedPersonRec, descriptorID, link);
+        if (isNamed ? m_people.RenameFace(descriptorID, {}, match.personID, state, match.face.distance)
+                    : m_people.AssignPersonToFace(descriptorID, {}, match.personID, state, match.face.distance))
+            changed.push_back(descriptorID);
+    }
+    std::vector<FaceID> deleted;
+    DeleteFaces(findings.stale, deleted, changed);
+    if (findings.namesChanged || !deleted.empty())
+        SetFacesPending(entry);
+    const bool isNoted = SetSearched(entry, stamp);
+    if (!changed.empty())
+        m_listeners.Tell({}, &Callbacks::descriptorsChanged, changed);
+    return isNoted;
+}
+
+void CFaceDataManager::TakeBack(const Findings& findings)
+{
+    std::vector<int64_t> unused;
+    for (const int64_t descriptorID : findings.added)
+        if (CDBIDVector assets;
+            GetCatalog()->Read(Request::GetAssetIDsByDescriptorID, assets, descriptorID) && assets.IsEmpty())
+            unused.push_back(descriptorID);
+    if (!unused.empty())
+        GetRecognition()->RemoveFaceDescriptors(unused);
+}
+
+auto CFaceDataManager::GenerateFaceThumbnails(const DirEntryRefCountPtr& listed, const Cancelled& cancelled)
+    -> JobResult
+{
+    const DirEntryRefCountPtr entry = listed && listed->IsLink() ? listed->GetLinkTarget() : listed;
+    std::vector<CDBFaceRec> faces;
+    if (!entry || !GetCatalog()
+        || !GetCatalog()->Read(Request::GetAssetFaceList, faces, entry->GetAssetID(LoadMode::Catalog)) || faces.empty())
+        return JobResult::NothingDone;
+    const auto image = OpenImageForFaces(entry);
+    const int pages = image ? GetPageCountForFaces(*image) : 0;
+    std::ranges::stable_sort(faces, {}, &CDBFaceRec::PAGE_NUM);
+
+    std::vector<CDBFaceThumbnailRec> records;
+    std::vector<DBH_FaceIDFaceThumb> thumbnails;
+    orv::CDIBPtr pixels;
+    int decoded = -1;
+    for (const CDBFaceRec& face : faces) {
+        if (face.PAGE_NUM < 0 || face.PAGE_NUM >= pages)
+            return JobResult::NothingDone;
+        if (face.PAGE_NUM != decoded) {
+            pixels = DecodeImagePageForFaces(*image, decoded = face.PAGE_NUM, cancelled);
+            image->ClearPages(false);
+        }
+        if (IsCancelled(cancelled))
+            return JobResult::Cancelled;
+        const orv::CDIBPtr thumbnail = face.ISMANUAL ? CropManualFaceThumbnail(pixels, face.display)
+                                                     : CropDetectedFaceThumbnail(pixels, face.alignment);
+        CDBFaceThumbnailRec& record = records.emplace_back();
+        record.FACE_ID = face.FACE_ID.value;
+        PutThumbnail(thumbnail, record);
+        if (record.THUMBNAIL.isEmpty())
+            return JobResult::NothingDone;
+        thumbnails.push_back({face.FACE_ID, thumbnail});
+    }
+    const CPathLockGuard guard(m_fileLocks, entry->GetPath());
+    if (!GetCatalog()->Do(Request::SetFaceThumbnailInfos, records, true))
+        return JobResult::NothingDone;
+    m_listeners.Tell({}, &Callbacks::thumbnailsMade, entry, thumbnails);
+    return JobResult::Done;
+}

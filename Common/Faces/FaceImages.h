@@ -1,0 +1,28 @@
+// Pictures and boxes of faces. Boxes are parts of the picture, and count y from its bottom.
+#pragma once
+
+#include "Common/Faces/FaceData.h"
+
+#include <memory>
+
+namespace orv {
+class Image;
+}
+
+// As the picture is shown: turned upright, a camera file with its settings. Empty when it can't be read or was
+// cancelled.
+[[nodiscard]] std::shared_ptr<orv::Image> OpenImageForFaces(const DirEntryRefCountPtr& entry);
+[[nodiscard]] int GetPageCountForFaces(orv::Image& image); // a layered document is one picture
+[[nodiscard]] orv::CDIBPtr DecodeImagePageForFaces(orv::Image& image, int page, const Cancelled& cancelled = {});
+
+[[nodiscard]] orv::CDIBPtr CropFaceImage(const orv::CDIBPtr& page, const ORVCore::CRectRelative& box);
+// Of a face that was drawn by hand: just its box. Of one that was found: with some hair and neck.
+[[nodiscard]] orv::CDIBPtr CropManualFaceThumbnail(const orv::CDIBPtr& page, const ORVCore::CRectRelative& box);
+[[nodiscard]] orv::CDIBPtr CropDetectedFaceThumbnail(const orv::CDIBPtr& page, const ORVCore::CRectRelative& box);
+[[nodiscard]] ORVCore::CRectRelative MakeDisplayBox(const ORVCore::CRectRelative& found); // a little narrower
+
+// One lies in the other for the greater part.
+[[nodiscard]] bool FaceRectsOverlap(const ORVCore::CRectRelative& one, const ORVCore::CRectRelative& other);
+// The numbers agree, but for what is lost in files. A 0 only equals a 0.
+[[nodiscard]] bool FaceRectsNearlyEqual(
+    const ORVCore::CRectRelative& one, const ORVCore::CRectRelative& other, double tolerance);

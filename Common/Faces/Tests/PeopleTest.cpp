@@ -1,0 +1,222 @@
+#include "Common/Faces/FaceEntries.h"
+#include "Common/Faces/FaceImages.h"
+#include "Common/Faces/FaceRegions.h"
+#include "Common/Metadata/MetadataValue.h"
+#include "Common/Faces/Tests/PeopleFixture.h"
+
+#include <gtest/gtest.h>
+
+using enum FaceAssignment;
+using testing::UnorderedElementsAre;
+
+namespace {
+
+TEST_F(PeopleTest, ANameSpreadsToFacesThatLookAlikeAndStaysWhatPeopleSaid)
+{
+    const int64_t face = AddFace("a.jpg", MakeDescriptor(1)).DESC_ID;
+    const int64_t near = AddFace("b.jpg", MakeDescriptor(1, 0.3)).DESC_ID;
+    const int64_t far = AddFace("below/c.jpg", MakeDescriptor(1, 0.45)).DESC_ID;
+    const int64_t denied = AddFace("below/c.jpg", MakeDescriptor(1, 0.2, 101)).DESC_ID;
+    const int64_t other = AddFace("b.jpg", MakeDescriptor(2)).DESC_ID;
+    CPersonDataManager& persons = people->Persons();
+    const PersonID anna = persons.FindOrAddPerson(u" Anna "_s), bert = persons.FindOrAddPerson(u"Bert"_s);
+    EXPECT_EQ(persons.FindOrAddPerson(u"ANNA"_s), anna);
+    ASSERT_TRUE(persons.AssignPersonToFace(denied, {}, bert));
+    ASSERT_TRUE(persons.AssignPersonToFace(face, {}, anna));
+    ASSERT_TRUE(people->Faces().PropagateLabelToNeighbours(face, anna));
+
+    EXPECT_EQ(GetLink(near).ISAUTO, Automatic);
+    EXPECT_NEAR(GetLink(near).DISTANCE, 0.3, 1e-3);
+    EXPECT_EQ(GetLink(far).ISAUTO, Suggested);
+    EXPECT_EQ(GetLink(denied).PERSON_ID, bert);
+    EXPECT_EQ(GetLink(other).PERSON_ID, PersonID());
+    EXPECT_EQ(persons.GetPersonNameOfFace(near), u"Anna"_s);
+
+    EXPECT_TRUE(persons.DenyFace(far, anna));
+    EXPECT_TRUE(persons.ConfirmFace(near, anna));
+    EXPECT_EQ(persons.UnassignAllAutoAssignedNames(true), CDBIDSet());
+    EXPECT_EQ(GetLink(far).ISAUTO, Denied);
+
+    ClosePeople(); // all of it is there after a restart
+    OpenPeople();
+    EXPECT_EQ(people->Persons().GetPersonNameOfFace(near), u"Anna"_s);
+    EXPECT_EQ(GetLink(near).ISAUTO, ByUser);
+    const auto match = people->Faces().FindLabelMatchForDescriptor(far);
+    ASSERT_TRUE(match);
+    EXPECT_EQ(match->personID, anna);
+}
+
+TEST_F(PeopleTest, PersonsAreRenamedMergedAndDeletedWithoutLosingAFace)
+{
+    const int64_t face = AddFace("a.jpg", MakeDescriptor(1)).DESC_ID;
+    CPersonDataManager& persons = people->Persons();
+    const PersonID anna = persons.FindOrAddPerson(u"Anna"_s), ann = persons.FindOrAddPerson(u"Ann"_s);
+    const DirEntryRefCountPtr picture = Entry("b.jpg");
+    const FaceID drawn = people->Faces().AddManualFace(picture, {0.1, 0.1, 0.2, 0.2}, 0, {});
+    ASSERT_NE(drawn, FaceID());
+    ASSERT_TRUE(persons.AssignPersonToFace(face, {}, ann) && persons.AssignPersonToFace(0, drawn, ann));
+
+    std::vector<std::string> heard;
+    const ObserverHandle handle = persons.AddListener({
+        .personDeleted = [&](PersonID, const QString& name, const auto& faces) {
+            heard.push_back(name.toStdString() + std::to_string(faces.size()));
+        },
+        .personRenamed = [&](PersonID, const QString&, const QString& name) { heard.push_back(name.toStdString()); },
+    });
+    EXPECT_FALSE(persons.RenamePerson(anna, u"ann"_s)) << "two persons would have one name";
+    EXPECT_EQ(persons.GetPersonName(anna), u"Anna"_s);
+    EXPECT_TRUE(persons.MergePersons(ann, anna));
+    EXPECT_TRUE(persons.DeletePerson(ann));
+    EXPECT_TRUE(persons.RenamePerson(anna, u"anna"_s));
+    EXPECT_EQ(persons.GetPersonNameOfFace(0, drawn), u"anna"_s);
+    EXPECT_TRUE(persons.DeletePerson(anna, handle)) << "who does it isn't told";
+    EXPECT_THAT(heard, testing::ElementsAre("Ann0", "anna"));
+
+    EXPECT_EQ(persons.GetPersonNameOfFace(face), QString());
+    std::vector<CDBFaceRec> left;
+    EXPECT_TRUE(catalog->Read(Request::GetAssetFaceList, left, picture->GetAssetID(LoadMode::Catalog)));
+    EXPECT_EQ(left.size(), 1U);
+    MetadataValue pending;
+    EXPECT_TRUE(Entry("a.jpg")->GetMetadata(MDSF_DB_FACEDATAPENDING, pending, LoadMode::CatalogAgain));
+}
+
+TEST_F(PeopleTest, ARemovedFaceTakesItsDescriptorAlongWhenNobodyElseHasIt)
+{
+    const CDBDetectedFaceRec one = AddFace("a.jpg", MakeDescriptor(1)), copy = AddFace("b.jpg", MakeDescriptor(1));
+    EXPECT_EQ(one.DESC_ID, copy.DESC_ID) << "equal faces share one";
+    EXPECT_TRUE(people->Faces().RemoveFace(Entry("a.jpg"), one.FACE_ID));
+    CDBFaceDescriptorRec descriptor;
+    EXPECT_TRUE(catalog->Do(Request::GetDescriptorInfo, one.DESC_ID, descriptor));
+    bool manualLeft = false;
+    EXPECT_TRUE(people->Faces().RemoveFacesOfFile(Entry("b.jpg"), {}, &manualLeft));
+    EXPECT_FALSE(catalog->Do(Request::GetDescriptorInfo, one.DESC_ID, descriptor));
+}
+
+TEST_F(PeopleTest, ReplacingFacesKeepsThoseThatHaveAnIdAndChangesNothingWhenItFails)
+{
+    const CDBDetectedFaceRec stays = AddFace("a.jpg", MakeDescriptor(1)), goes = AddFace("a.jpg", MakeDescriptor(2), 0.6);
+    std::vector<CDBManualFaceRec> manual(1);
+    manual[0].ASSET_ID = stays.ASSET_ID;
+    manual[0].ISMANUAL = true;
+    manual[0].personID = {4711};
+    std::vector<CDBDetectedFaceRec> detected{stays};
+    CDBIDVector unused;
+    const auto count = [&] {
+        std::vector<CDBFaceRec> faces;
+        EXPECT_TRUE(catalog->Read(Request::GetAssetFaceList, faces, stays.ASSET_ID));
+        return faces.size();
+    };
+    EXPECT_FALSE(catalog->Do(Request::ReplaceFacesForAsset, stays.ASSET_ID, manual, detected, unused));
+    EXPECT_EQ(count(), 2U);
+    manual[0].personID = {};
+    EXPECT_TRUE(catalog->Do(Request::ReplaceFacesForAsset, stays.ASSET_ID, manual, detected, unused));
+    EXPECT_EQ(count(), 2U);
+    EXPECT_EQ(unused, CDBIDVector{goes.DESC_ID});
+}
+
+TEST_F(PeopleTest, FacesAreFoundByPersonAndFolder)
+{
+    const int64_t sure = AddFace("a.jpg", MakeDescriptor(1)).DESC_ID;
+    const int64_t maybe = AddFace("below/c.jpg", MakeDescriptor(2)).DESC_ID;
+    AddFace("b.jpg", MakeDescriptor(3));
+    CPersonDataManager& persons = people->Persons();
+    const PersonID anna = persons.FindOrAddPerson(u"Anna"_s), nobody = persons.FindOrAddPerson(u"Zoe"_s);
+    ASSERT_TRUE(persons.AssignPersonToFace(sure, {}, anna));
+    ASSERT_TRUE(persons.AssignPersonToFace(maybe, {}, anna, Suggested, 0.45));
+
+    const int64_t below = Entry("below")->GetCatalogFolderID(false);
+    const struct {
+        const char* what;
+        int64_t folder;
+        uint32_t links;
+        int64_t expected;
+    } cases[]{
+        {"all", 0, 0, 2},
+        {"named", 0, SearchFlag::ConfirmedLinks, 1},
+        {"suggested", 0, SearchFlag::SuggestedLinks, 1},
+        {"named below", below, SearchFlag::ConfirmedLinks, 0},
+        {"all below", below, 0, 1},
+    };
+    for (const auto& one : cases) {
+        int64_t count = -1;
+        EXPECT_TRUE(catalog->Do(Request::GetPersonFaceCount, Request::WhichFaces{anna, one.folder, one.links}, count));
+        EXPECT_EQ(count, one.expected) << one.what;
+    }
+    std::set<PersonID> there, all;
+    EXPECT_TRUE(catalog->Do(Request::GetPersonIDList, below, 0, there, Cancelled()));
+    EXPECT_TRUE(catalog->Do(Request::GetPersonIDList, 0, 0, all, Cancelled()));
+    EXPECT_THAT(there, UnorderedElementsAre(anna));
+    EXPECT_THAT(all, UnorderedElementsAre(anna, nobody));
+
+    size_t streamed = 0;
+    CLocalDatabase database(data->GetCatalogPath());
+    EXPECT_EQ(Request::StreamPersonFaceAssetList(&database, {anna},
+                  [&](std::vector<CDBFaceAssetRec>& piece) { return streamed += piece.size(), true; }),
+        CatalogResult::Done);
+    EXPECT_EQ(streamed, 2U);
+    CDBFacesByDescriptor unnamed;
+    EXPECT_TRUE(catalog->Do(Request::GetUnnamedFaceDescriptors, unnamed, Cancelled()));
+    EXPECT_EQ(unnamed.size(), 2U) << "a suggestion is no name";
+    CollectionClass<CDBFolderRec> folders;
+    EXPECT_TRUE(catalog->Do(Request::GetFolderListContainingFaces, folders, Cancelled()));
+    EXPECT_EQ(folders.GetCount(), 2U);
+}
+
+TEST_F(PeopleTest, UnnamedFacesAreGroupedAndTheGroupsFollowWhatHappens)
+{
+    std::vector<int64_t> anna;
+    for (int i = 0; i < 4; ++i)
+        anna.push_back(AddFace("a.jpg", MakeDescriptor(1, 0.1, 100 + i), 0.1 * i).DESC_ID);
+    for (int i = 0; i < 3; ++i)
+        AddFace("b.jpg", MakeDescriptor(2, 0.1, 100 + i), 0.1 * i);
+    const CDBDetectedFaceRec single = AddFace("below/c.jpg", MakeDescriptor(3));
+
+    CFaceRecognitionClusteringManager& groups = people->Groups();
+    std::atomic<int> runs = 0;
+    groups.AddObserver({.end = [&](bool completed, bool) { runs += completed; }});
+    groups.RequestClustering();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return runs == 1; }, 20'000));
+    const auto sizes = [&] {
+        std::vector<size_t> each;
+        const auto clusters = groups.GetClusters();
+        for (const FaceCluster& group : clusters ? *clusters : FaceClusters())
+            each.push_back(group.size());
+        return each;
+    };
+    EXPECT_THAT(sizes(), testing::ElementsAre(1, 4, 3));
+
+    CPersonDataManager& persons = people->Persons();
+    const PersonID person = persons.FindOrAddPerson(u"Anna"_s);
+    EXPECT_EQ(persons.AssignPersonToFaceList({anna.begin(), anna.end()}, person).size(), 4U);
+    EXPECT_THAT(sizes(), testing::ElementsAre(1, 3)) << "a named group is gone";
+    EXPECT_TRUE(persons.UnassignFace(anna[0]));
+    EXPECT_THAT(sizes(), testing::ElementsAre(2, 3));
+    EXPECT_TRUE(people->Faces().RemoveFace(Entry("below/c.jpg"), single.FACE_ID));
+    EXPECT_THAT(sizes(), testing::ElementsAre(1, 3));
+}
+
+TEST_F(PeopleTest, WithoutModelsNothingIsWrittenAndPeopleAreToldWhy)
+{
+    if (people->Faces().GetModelProblem().isEmpty())
+        GTEST_SKIP() << "the models are installed";
+    const DirEntryRefCountPtr picture = Entry("a.jpg");
+    EXPECT_EQ(people->Faces().DetectFacesInFile(picture, {.onRequest = true}, {}),
+        CFaceDataManager::JobResult::NothingDone);
+    EXPECT_FALSE(IsFaceDetectionUpToDate(picture, false));
+}
+
+TEST_F(PeopleTest, RemovingEverythingLeavesAnEmptyCatalogOfFaces)
+{
+    const int64_t face = AddFace("a.jpg", MakeDescriptor(1)).DESC_ID;
+    ASSERT_TRUE(people->Persons().AssignPersonToFace(face, {}, people->Persons().FindOrAddPerson(u"Anna"_s)));
+    ASSERT_TRUE(SetSearched(Entry("a.jpg"), GetCurrentFileTime()));
+    EXPECT_TRUE(people->RemoveAllFaceData());
+    EXPECT_TRUE(people->Persons().GetAllPersonNames().isEmpty());
+    CDBIDVector descriptors;
+    EXPECT_TRUE(catalog->Do(Request::GetAllDescriptorIDs, descriptors));
+    EXPECT_TRUE(descriptors.IsEmpty());
+    Entry("a.jpg")->ForgetRecord();
+    EXPECT_FALSE(IsFaceDetectionUpToDate(Entry("a.jpg"), false));
+}
+
+} // namespace
