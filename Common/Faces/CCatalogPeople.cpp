@@ -18,7 +18,7 @@ namespace {
 
 JobRet ToJobRet(CFaceDataManager::JobResult result)
 {
-    return result == CFaceDataManager::JobResult::Done ? JobRet::Done
+    return result == CFaceDataManager::JobResult::Done     ? JobRet::Done
         : result == CFaceDataManager::JobResult::Cancelled ? JobRet::Cancelled
                                                            : JobRet::Failed;
 }
@@ -48,7 +48,8 @@ void CCatalogPeople::Start()
 {
     m_persons.StartLoading();
     m_detection.Initialize(
-        GetWorkerCount(), [this](DirEntryJob& job, const std::atomic<bool>& cancel) { return Detect(job, cancel); }, true);
+        GetWorkerCount(), [this](DirEntryJob& job, const std::atomic<bool>& cancel) { return Detect(job, cancel); },
+        true);
     m_thumbnails.Initialize(
         1,
         [this](DirEntryRefCountPtr& entry, const std::atomic<bool>& cancel) {
@@ -119,8 +120,8 @@ void CCatalogPeople::Queue(const CDirRefTable& files, CFaceDataManager::Detectio
 
 void CCatalogPeople::QueueFirst(const DirEntryRefCountPtr& entry, CFaceDataManager::DetectionJob how)
 {
-    if (CanDetectFaces(*entry) && (how.force || !IsFaceDetectionUpToDate(entry, m_faces.GetSettings().detectsInChangedFiles)))
-        m_detection.AddPriorityJob({entry, how, true});
+    if (entry && CanDetectFaces(*entry))
+        m_detection.AddPriorityJob({entry, how});
 }
 
 void CCatalogPeople::CancelDetection()
@@ -171,15 +172,16 @@ void CCatalogPeople::LoadWaiting(const std::stop_token& quit)
     constexpr AssetField::Mask ForEntry = AssetField::ForList | AssetField::FolderPath;
     if (database && database->Do(Request::GetQueuedAssets, ForEntry, queued))
         for (const CDBAssetRec& record : queued)
-            if (const DirEntryRefCountPtr entry = quit.stop_requested() ? DirEntryRefCountPtr() : entries.GetEntry(record))
+            if (const DirEntryRefCountPtr entry
+                = quit.stop_requested() ? DirEntryRefCountPtr() : entries.GetEntry(record))
                 m_detection.AddJob({entry, {}, true});
     m_detection.ClearLoading();
 
     CollectionClass<CDBAssetRec> bare;
-    if (database && !quit.stop_requested()
-        && database->Do(Request::GetFacesWithoutThumbnailsAssetList, bare, ForEntry))
+    if (database && !quit.stop_requested() && database->Do(Request::GetFacesWithoutThumbnailsAssetList, bare, ForEntry))
         for (const CDBAssetRec& record : bare)
-            if (const DirEntryRefCountPtr entry = quit.stop_requested() ? DirEntryRefCountPtr() : entries.GetEntry(record))
+            if (const DirEntryRefCountPtr entry
+                = quit.stop_requested() ? DirEntryRefCountPtr() : entries.GetEntry(record))
                 m_thumbnails.AddJob(entry);
     m_thumbnails.ClearLoading();
 }

@@ -41,8 +41,8 @@ bool HasSameShape(double width, double height, double otherWidth, double otherHe
 {
     constexpr double Rounding = 0.001, OnePixel = 1;
     const double one = width * otherHeight, other = height * otherWidth;
-    return std::abs(one - other)
-        <= std::max(std::min(one, other) * Rounding, OnePixel * std::max(std::min(width, height), std::min(otherWidth, otherHeight)));
+    return std::abs(one - other) <= std::max(std::min(one, other) * Rounding,
+               OnePixel * std::max(std::min(width, height), std::min(otherWidth, otherHeight)));
 }
 
 FaceAssignment GetState(const CRegions& regions, const FaceRegion& region)
@@ -61,17 +61,16 @@ std::optional<CRegions> ReadFaceRegions(const DirEntryRefCountPtr& entry, std::o
     if (!image || !image->CanOpen())
         return {};
     const OrvMetadata& metadata = image->GetProgramMetadata();
-    for (const auto [key, its] : {std::pair(OwnKey::Regions, CRegions::Kind::Own),
-             std::pair(OwnKey::ForeignRegions, CRegions::Kind::Foreign)})
+    for (const auto [key, its] :
+        {std::pair(OwnKey::Regions, CRegions::Kind::Own), std::pair(OwnKey::ForeignRegions, CRegions::Kind::Foreign)})
         if (const OrvMetadataItem* const item = metadata.FindItem(key); item && (!kind || kind == its))
-            if (CRegions regions = CRegions::Parse(item->GetText(), its);
-                regions.IsValid() && !regions.regions.empty())
+            if (CRegions regions = CRegions::Parse(item->GetText(), its); regions.IsValid() && !regions.regions.empty())
                 return regions;
     return {};
 }
 
-auto CFaceDataManager::ImportFaceRegions(const DirEntryRefCountPtr& listed, const CRegions& given,
-    const Cancelled& cancelled) -> RegionResult
+auto CFaceDataManager::ImportFaceRegions(
+    const DirEntryRefCountPtr& listed, const CRegions& given, const Cancelled& cancelled) -> RegionResult
 {
     const DirEntryRefCountPtr entry = listed && listed->IsLink() ? listed->GetLinkTarget() : listed;
     if (!entry || entry->IsExcluded() || !given.IsValid() || !GetCatalog() || !GetRecognition())
@@ -281,8 +280,7 @@ bool CFaceDataManager::TakeRegionName(NamedFace& face)
         return face.state == ByUser && !isOther;
     if (face.state == Automatic && link.ISAUTO == Denied)
         return false;
-    const bool isBetter = face.state == ByUser
-        || (face.state == Automatic && (link.ISAUTO != Automatic || isOther))
+    const bool isBetter = face.state == ByUser || (face.state == Automatic && (link.ISAUTO != Automatic || isOther))
         || (face.state == Denied && (link.ISAUTO != Denied || isOther));
     if (isBetter && m_people.RenameFace(face.descriptorID, {}, face.personID, face.state, face.distance))
         face.isNews = face.state == ByUser;
@@ -345,6 +343,12 @@ bool EmbedFaceRegions(const DirEntryRefCountPtr& entry, CPersonDataManager& peop
     CFieldChanges changes;
     if (!changes.Add(value))
         return false;
+    CRegions stored = *regions;
+    if (const auto summary = ReadPictureSummary(entry->GetPath())) {
+        const int back = summary->orientation == 6 ? 8 : summary->orientation == 8 ? 6 : summary->orientation;
+        stored.Turn(back);
+    }
+    changes.SetForeignRegions(stored);
     if (const auto written = WriteFieldChanges(entry->GetPath(), changes); !written) {
         qWarning("the names of the faces can't be written: %s", written.error().message.c_str());
         return false;

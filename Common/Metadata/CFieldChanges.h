@@ -7,12 +7,16 @@
 
 #include "Common/Base/Result.h"
 #include "Common/Metadata/CMetadataList.h"
+#include "Common/Metadata/CRegions.h"
 #include "Common/Metadata/MetadataValue.h"
 
 class CFieldChanges {
 public:
     // A value without data removes the field. False when files don't keep this field, or it is never written.
     bool Add(const MetadataValue& value);
+
+    // The faces also as other programs read them: in the picture as it is stored, before it is turned for display.
+    void SetForeignRegions(const CRegions& regions) { m_own.Set(OwnKey::ForeignRegions, regions.ToText()); }
 
     [[nodiscard]] bool IsEmpty() const;
     [[nodiscard]] MetadataChanges Get() const; // valid as long as this object

@@ -24,7 +24,7 @@ enum class OwnKey : int {
     Collections = 15,
     Snapshots = 16,
     Regions = 17,       // see CRegions
-    ForeignRegions = 18 // of other programs; read only
+    ForeignRegions = 18 // as other programs have them
 };
 
 struct OrvMetadataItem {

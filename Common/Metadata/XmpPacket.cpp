@@ -246,6 +246,11 @@ void XmpPacket::SetStandardLanguage(const char* nameSpace, const char* path, con
     xmp_set_localized_text(m_tree.get(), nameSpace, path, "", "x-default", text.toUtf8().constData(), 0);
 }
 
+void XmpPacket::AddStructure(const char* nameSpace, const char* list)
+{
+    xmp_append_array_item(m_tree.get(), nameSpace, list, XMP_PROP_VALUE_IS_ARRAY, nullptr, XMP_PROP_VALUE_IS_STRUCT);
+}
+
 void XmpPacket::Remove(const char* nameSpace, const char* path)
 {
     xmp_delete_property(m_tree.get(), nameSpace, path);

@@ -38,6 +38,7 @@ public:
     void SetText(const char* nameSpace, const char* path, const QString& text);
     void SetTexts(const char* nameSpace, const char* path, const QStringList& texts, ListKind kind);
     void SetStandardLanguage(const char* nameSpace, const char* path, const QString& text); // other languages stay
+    void AddStructure(const char* nameSpace, const char* list); // an empty one, at the end of an unordered list
     void Remove(const char* nameSpace, const char* path);
 
 private:

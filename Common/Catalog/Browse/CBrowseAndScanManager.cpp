@@ -5,6 +5,7 @@
 #include "Common/Catalog/Browse/CMasterList.h"
 #include "Common/Catalog/Browse/CScanner.h"
 #include "Common/Catalog/Browse/FileFacts.h"
+#include "Common/Catalog/Browse/IFaceWork.h"
 #include "Common/Catalog/Browse/ViewLoadRequest.h"
 #include "Common/Catalog/Interfaces/CDBQueryInterface.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
@@ -135,6 +136,7 @@ public:
 
 void CBrowseAndScanManager::Private::Browse(const CBrowseParam& param, const std::shared_ptr<CFolderEnumJob>& job)
 {
+    const CFaceWorkPause pause(dataManager.GetFaceWork());
     job->SetState(CFolderEnumJob::State::Enumerating);
     CDirRefTable listing;
     if (param.kind == CBrowseParam::Kind::Folders ? ListFolders(param, job, listing) : AskCatalog(param, job, listing))

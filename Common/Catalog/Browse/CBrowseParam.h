@@ -35,9 +35,11 @@ enum TextScope : uint32_t {
 // What the catalog is asked. Entries must meet every kind of condition that isn't empty.
 struct CatalogQuery {
     CDirRefTable folders{}; // and what lies below them
-    std::vector<int64_t> categories{}, collections{}, keywords{};
-    bool allCategories = false, allCollections = false, allKeywords = false; // else one of them is enough
-    std::vector<int> ratings{};                                              // 0 is "none"
+    std::vector<int64_t> categories{}, collections{}, keywords{}, persons{};
+    // Else one of them is enough.
+    bool allCategories = false, allCollections = false, allKeywords = false, allPersons = false;
+    uint32_t personLinks = 0;   // SearchFlag bits: which links count; 0 for those that name a face
+    std::vector<int> ratings{}; // 0 is "none"
     QStringList labels{};
     std::vector<CalendarDateRange> dates{};
     std::vector<std::shared_ptr<const CDBQueryPhraseRec>> phrases{}; // rules of advanced searches

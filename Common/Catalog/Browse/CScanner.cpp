@@ -5,6 +5,7 @@
 #include "Common/Catalog/Browse/CScanPause.h"
 #include "Common/Catalog/Browse/FileFacts.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/Catalog/Browse/IFaceWork.h"
 #include "Common/Catalog/Browse/ThumbnailMaker.h"
 #include "Common/Catalog/Browse/ViewLoadRequest.h"
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
@@ -58,13 +59,17 @@ CScanner::CScanner(CDataManager& dataManager, std::shared_ptr<CFolderEnumJob> jo
     , m_param(param)
     , m_quit(m_job->GetQuitToken())
     , m_pWriter(param.addToCatalog ? dataManager.GetCatalogWriter() : nullptr)
+    , m_faceWork(m_pWriter ? dataManager.GetFaceWork() : nullptr)
 {
     if (const CMetadataHandler* const fields = dataManager.GetMetadataHandler())
         m_loadRequest = MakeLoadRequest(*fields, param.viewData);
+    if (m_faceWork)
+        m_loadRequest.fields |= AssetField::LMTFACESCN; // it asks for this of every file
 }
 
 void CScanner::Run()
 {
+    const CFaceWorkPause pause(m_faceWork);
     m_job->SetState(CFolderEnumJob::State::Scanning);
     m_entries = m_job->GetEntries();
     int done = 0;
@@ -88,6 +93,7 @@ void CScanner::Run()
 
 void CScanner::Update(const CDirRefTable& written, const CDirRefTable& removed)
 {
+    const CFaceWorkPause pause(m_faceWork);
     m_entries = written;
     for (const CDirRefTable* const files : {&written, &removed})
         for (const DirEntryRefCountPtr& sidecar : files->Filter(&IDirEntry::IsXmpFile))
@@ -160,6 +166,10 @@ bool CScanner::Scan(const CDirRefTable& batch)
     m_isQuiet = changed.IsEmpty() && files.GetCount() >= BatchSize / 2;
     LoadValuesBesideRecords(batch, m_param.viewData.properties, m_quit);
     m_job->Listener().Post(EntriesScannedMsg{m_job, batch});
+    if (m_faceWork) {
+        files.RemoveEntries(changed);
+        m_faceWork->OnFilesScanned(files, false);
+    }
     if (!m_pWriter || changed.IsEmpty())
         return true;
 
@@ -173,14 +183,17 @@ bool CScanner::Scan(const CDirRefTable& batch)
                 m_small.Add(picture->entry);
             pictures.push_back(std::move(*picture));
         }
-    const auto stored
-        = [job = m_job, shown = m_param.viewData.properties](const CDirRefTable& entries, bool succeeded) {
-              if (!succeeded)
-                  job->SetFault(orv::Str(111004, "The catalog didn't take some of the files."));
-              LoadValuesBesideRecords(entries, shown, job->GetQuitToken());
-              if (!job->IsCancelled())
-                  job->Listener().Post(EntriesScannedMsg{job, entries});
-          };
+    const auto stored = [job = m_job, shown = m_param.viewData.properties,
+                            faceWork = m_param.importExifMetadata ? m_faceWork : nullptr](
+                            const CDirRefTable& entries, bool succeeded) {
+        if (!succeeded)
+            job->SetFault(orv::Str(111004, "The catalog didn't take some of the files."));
+        else if (faceWork)
+            faceWork->OnFilesScanned(entries, true);
+        LoadValuesBesideRecords(entries, shown, job->GetQuitToken());
+        if (!job->IsCancelled())
+            job->Listener().Post(EntriesScannedMsg{job, entries});
+    };
     m_pWriter->Store(std::move(pictures), stored, m_quit);
     return !m_quit.stop_requested();
 }

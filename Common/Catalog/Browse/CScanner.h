@@ -11,6 +11,8 @@
 
 #include <unordered_set>
 
+class IFaceWork;
+
 class CScanner {
 public:
     CScanner(CDataManager& dataManager, std::shared_ptr<CFolderEnumJob> job, const CScanParam& param);
@@ -32,7 +34,8 @@ private:
     const std::shared_ptr<CFolderEnumJob> m_job;
     const CScanParam& m_param;
     const std::stop_token m_quit;
-    CCatalogWriter* const m_pWriter; // null: nothing is written
+    CCatalogWriter* const m_pWriter;             // null: nothing is written
+    const std::shared_ptr<IFaceWork> m_faceWork; // null, too, where nothing is written
     CMetadataHandler::LoadRequest m_loadRequest;
 
     CDirRefTable m_entries;

@@ -27,8 +27,9 @@ constexpr METADATA_TAG s_neverZero[] = {MDSF_IMAGE_WIDTH, MDSF_IMAGE_HEIGHT, MDS
 bool HasConditions(const CatalogQuery& query)
 {
     return !query.folders.IsEmpty() || !query.categories.empty() || !query.collections.empty()
-        || !query.keywords.empty() || !query.ratings.empty() || !query.labels.isEmpty() || !query.dates.empty()
-        || !query.phrases.empty() || !query.words.isEmpty() || !query.masks.isEmpty() || query.special != 0;
+        || !query.keywords.empty() || !query.persons.empty() || !query.ratings.empty() || !query.labels.isEmpty()
+        || !query.dates.empty() || !query.phrases.empty() || !query.words.isEmpty() || !query.masks.isEmpty()
+        || query.special != 0;
 }
 
 class CQueryRunner {
@@ -110,12 +111,15 @@ private:
         m_base.masks = m_query.masks.isNull() ? u""_s : m_query.masks; // an empty one: every name
         m_base.categoryIDs = CDBIDVector(m_query.categories);
         m_base.keywordIDs = CDBIDVector(m_query.keywords);
+        m_base.personIDs = CDBIDVector(m_query.persons);
         const auto set = [&](bool wanted, uint32_t flag) { m_base.flags |= wanted ? flag : 0; };
         m_base.flags = SearchFlag::SkipFolders | SearchFlag::WithSubcollections;
         set(m_query.withSubfolders, SearchFlag::WithSubfolders);
         set(m_query.withSubcategories, SearchFlag::WithSubcategories);
         set(m_query.allCategories, SearchFlag::EveryCategory);
         set(m_query.allKeywords, SearchFlag::EveryKeyword);
+        set(m_query.allPersons, SearchFlag::EveryPerson);
+        m_base.flags |= m_query.personLinks ? m_query.personLinks : static_cast<uint32_t>(SearchFlag::ConfirmedLinks);
         set(m_query.special & SpecialTagged, SearchFlag::Tagged);
         set(m_query.special & SpecialUncategorized, SearchFlag::Uncategorized);
         set(m_query.special & SpecialNoKeywords, SearchFlag::WithoutKeywords);

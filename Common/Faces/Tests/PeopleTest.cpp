@@ -1,8 +1,8 @@
 #include "Common/Faces/FaceEntries.h"
 #include "Common/Faces/FaceImages.h"
 #include "Common/Faces/FaceRegions.h"
-#include "Common/Metadata/MetadataValue.h"
 #include "Common/Faces/Tests/PeopleFixture.h"
+#include "Common/Metadata/MetadataValue.h"
 
 #include <gtest/gtest.h>
 
@@ -58,9 +58,8 @@ TEST_F(PeopleTest, PersonsAreRenamedMergedAndDeletedWithoutLosingAFace)
 
     std::vector<std::string> heard;
     const ObserverHandle handle = persons.AddListener({
-        .personDeleted = [&](PersonID, const QString& name, const auto& faces) {
-            heard.push_back(name.toStdString() + std::to_string(faces.size()));
-        },
+        .personDeleted = [&](PersonID, const QString& name,
+                             const auto& faces) { heard.push_back(name.toStdString() + std::to_string(faces.size())); },
         .personRenamed = [&](PersonID, const QString&, const QString& name) { heard.push_back(name.toStdString()); },
     });
     EXPECT_FALSE(persons.RenamePerson(anna, u"ann"_s)) << "two persons would have one name";
@@ -94,7 +93,8 @@ TEST_F(PeopleTest, ARemovedFaceTakesItsDescriptorAlongWhenNobodyElseHasIt)
 
 TEST_F(PeopleTest, ReplacingFacesKeepsThoseThatHaveAnIdAndChangesNothingWhenItFails)
 {
-    const CDBDetectedFaceRec stays = AddFace("a.jpg", MakeDescriptor(1)), goes = AddFace("a.jpg", MakeDescriptor(2), 0.6);
+    const CDBDetectedFaceRec stays = AddFace("a.jpg", MakeDescriptor(1)),
+                             goes = AddFace("a.jpg", MakeDescriptor(2), 0.6);
     std::vector<CDBManualFaceRec> manual(1);
     manual[0].ASSET_ID = stays.ASSET_ID;
     manual[0].ISMANUAL = true;
@@ -200,8 +200,8 @@ TEST_F(PeopleTest, WithoutModelsNothingIsWrittenAndPeopleAreToldWhy)
     if (people->Faces().GetModelProblem().isEmpty())
         GTEST_SKIP() << "the models are installed";
     const DirEntryRefCountPtr picture = Entry("a.jpg");
-    EXPECT_EQ(people->Faces().DetectFacesInFile(picture, {.onRequest = true}, {}),
-        CFaceDataManager::JobResult::NothingDone);
+    EXPECT_EQ(
+        people->Faces().DetectFacesInFile(picture, {.onRequest = true}, {}), CFaceDataManager::JobResult::NothingDone);
     EXPECT_FALSE(IsFaceDetectionUpToDate(picture, false));
 }
 

@@ -128,32 +128,98 @@ void SetTexts(XmpPacket& packet, const char* nameSpace, const char* path, Form f
     }
 }
 
-// Other programs mark faces by their middle.
+// Other programs mark faces by their middle. Nothing for what isn't a face.
+std::optional<FaceRegion> ReadForeignFace(const XmpPacket& packet, int number)
+{
+    const auto text = [&](const char* field) {
+        const QString path = u"Regions/mwg-rs:RegionList[%1]/mwg-rs:%2"_s.arg(number).arg(QLatin1String(field));
+        return packet.GetText(XmpPacket::FaceRegions, path.toLatin1().constData());
+    };
+    const QString type = text("Type");
+    if (!type.isEmpty() && type != u"Face")
+        return {};
+    FaceRegion region;
+    region.width = text("Area/stArea:w").toDouble();
+    region.height = text("Area/stArea:h").toDouble();
+    region.x = text("Area/stArea:x").toDouble() - region.width / 2;
+    region.y = text("Area/stArea:y").toDouble() - region.height / 2;
+    region.name = text("Name");
+    return region;
+}
+
+int CountForeignRegions(const XmpPacket& packet)
+{
+    int count = 0;
+    while (packet.Has(XmpPacket::FaceRegions, u"Regions/mwg-rs:RegionList[%1]"_s.arg(count + 1).toLatin1().constData()))
+        ++count;
+    return count;
+}
+
 QString ReadForeignRegions(const XmpPacket& packet)
 {
-    const auto text = [&packet](const QString& path) {
-        return packet.GetText(XmpPacket::FaceRegions, ("Regions/mwg-rs:" + path.toLatin1()).constData());
-    };
+    const auto number = [&packet](const char* path) { return packet.GetText(XmpPacket::FaceRegions, path).toInt(); };
     CRegions regions;
-    regions.appliedWidth = text(u"AppliedToDimensions/stDim:w"_s).toInt();
-    regions.appliedHeight = text(u"AppliedToDimensions/stDim:h"_s).toInt();
-    for (int i = 1;; ++i) {
-        const QString item = u"RegionList[%1]/mwg-rs:"_s.arg(i);
-        const QString width = text(item + u"Area/stArea:w"_s);
-        if (width.isEmpty())
-            break;
-        const QString type = text(item + u"Type"_s);
-        if (!type.isEmpty() && type != u"Face")
-            continue;
-        FaceRegion region;
-        region.width = width.toDouble();
-        region.height = text(item + u"Area/stArea:h"_s).toDouble();
-        region.x = text(item + u"Area/stArea:x"_s).toDouble() - region.width / 2;
-        region.y = text(item + u"Area/stArea:y"_s).toDouble() - region.height / 2;
-        region.name = text(item + u"Name"_s);
-        regions.regions.push_back(region);
-    }
+    regions.appliedWidth = number("Regions/mwg-rs:AppliedToDimensions/stDim:w");
+    regions.appliedHeight = number("Regions/mwg-rs:AppliedToDimensions/stDim:h");
+    for (int i = 1; i <= CountForeignRegions(packet); ++i)
+        if (const auto region = ReadForeignFace(packet, i))
+            regions.regions.push_back(*region);
     return regions.regions.empty() ? QString() : regions.ToText();
+}
+
+// Where the middle of one lies in the other.
+bool AreSameFace(const FaceRegion& one, const FaceRegion& other)
+{
+    return std::abs(2 * (one.x - other.x) + one.width - other.width) < std::max(one.width, other.width)
+        && std::abs(2 * (one.y - other.y) + one.height - other.height) < std::max(one.height, other.height);
+}
+
+// Pets, bar codes and faces that only others know stay.
+void WriteForeignRegions(XmpPacket& packet, const CRegions& faces)
+{
+    constexpr auto List = "Regions/mwg-rs:RegionList";
+    QStringList formerNames;
+    for (const FaceRegion& face :
+        CRegions::Parse(packet.GetText(XmpPacket::Own, "regions"), CRegions::Kind::Own).regions)
+        formerNames << face.name;
+    const auto pathOf = [](int item) { return u"RegionList[%1]"_s.arg(item); };
+    int count = CountForeignRegions(packet);
+    for (int i = count; i > 0; --i) {
+        const std::optional<FaceRegion> face = ReadForeignFace(packet, i);
+        const bool isOurs = face
+            && (formerNames.contains(face->name)
+                || std::ranges::any_of(faces.regions, [&](const FaceRegion& one) { return AreSameFace(one, *face); }));
+        if (isOurs) {
+            packet.Remove(XmpPacket::FaceRegions, ("Regions/mwg-rs:" + pathOf(i).toLatin1()).constData());
+            --count;
+        }
+    }
+    const bool hasNames
+        = std::ranges::any_of(faces.regions, [](const FaceRegion& face) { return !face.name.isEmpty(); });
+    if (!hasNames) {
+        if (count == 0)
+            packet.Remove(XmpPacket::FaceRegions, "Regions");
+        return;
+    }
+    const auto set = [&packet](const QString& path, const QString& text) {
+        packet.SetText(XmpPacket::FaceRegions, ("Regions/mwg-rs:" + path.toLatin1()).constData(), text);
+    };
+    set(u"AppliedToDimensions/stDim:w"_s, QString::number(faces.appliedWidth));
+    set(u"AppliedToDimensions/stDim:h"_s, QString::number(faces.appliedHeight));
+    set(u"AppliedToDimensions/stDim:unit"_s, u"pixel"_s);
+    for (const FaceRegion& face : faces.regions) {
+        if (face.name.isEmpty())
+            continue;
+        packet.AddStructure(XmpPacket::FaceRegions, List);
+        const QString item = pathOf(++count) + u"/mwg-rs:"_s;
+        set(item + u"Name"_s, face.name);
+        set(item + u"Type"_s, u"Face"_s);
+        const std::pair<const char*, double> area[]
+            = {{"x", face.x + face.width / 2}, {"y", face.y + face.height / 2}, {"w", face.width}, {"h", face.height}};
+        for (const auto& [name, value] : area)
+            set(item + u"Area/stArea:"_s + QLatin1String(name), QString::number(value, 'f', 6));
+        set(item + u"Area/stArea:unit"_s, u"normalized"_s);
+    }
 }
 
 QStringList ReadTexts(const XmpPacket& packet, const Property& property)
@@ -216,6 +282,8 @@ OrvMetadata OwnFromXmp(const XmpPacket& packet)
 
 void SetInXmp(XmpPacket& packet, const OrvMetadata& changes)
 {
+    if (const OrvMetadataItem* const item = changes.FindItem(OwnKey::ForeignRegions)) // looks at our old ones
+        WriteForeignRegions(packet, CRegions::Parse(item->GetText(), CRegions::Kind::Foreign));
     for (const OrvMetadataItem& item : changes)
         for (const OwnProperty& property : s_own)
             if (property.key == item.key) {

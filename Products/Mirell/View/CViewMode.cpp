@@ -5,9 +5,11 @@
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/PeopleService/CPeopleService.h"
 #include "Products/Mirell/PictureView/CHistogramBar.h"
 #include "Products/Mirell/PictureView/CImageViewWnd.h"
 #include "Products/Mirell/PictureView/CSurveyBar.h"
+#include "Products/Mirell/Shell/Services.h"
 #include "Products/Mirell/View/CMagnifyBar.h"
 #include "Products/Mirell/View/Commands.h"
 #include "Products/Mirell/View/CPageView.h"
@@ -18,6 +20,7 @@
 
 using namespace orv;
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 CViewMode::CViewMode(IViewerHost& host)
     : CViewerFeature(host)
@@ -208,6 +211,10 @@ void CViewMode::Load(const DirEntryRefCountPtr& entry)
         m_readAhead.Clear();
         return m_view->SetImage(nullptr);
     }
+    QTimer::singleShot(1s, m_view, [this, entry] { // who pages on wants all cores
+        if (auto* const service = m_shown == entry ? Service<CPeopleService>() : nullptr)
+            service->People()->QueueFirst(entry);
+    });
     if (before && m_options->ssCacheBehind)
         m_readAhead.Keep({before, m_view->GetImage(), m_view->GetPage()});
 

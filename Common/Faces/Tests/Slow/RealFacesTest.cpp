@@ -1,0 +1,221 @@
+// With the program's own models and photographs of people, which tools/get-models puts beside the build.
+#include "Common/Faces/Engine/CFaceModels.h"
+#include "Common/Faces/FaceEntries.h"
+#include "Common/Faces/FaceImages.h"
+#include "Common/Faces/FaceRegions.h"
+#include "Common/Faces/Tests/PeopleFixture.h"
+#include "Common/PImage/CDIB.h"
+#include "Common/PImage/ToQImage.h"
+
+#include <QPainter>
+#include <QProcess>
+
+#include <fstream>
+
+namespace {
+
+constexpr int Samples = 6;
+
+QString SamplePath(int number)
+{
+    return QCoreApplication::applicationDirPath() + u"/../test-data/faces/sample%1.jpg"_s.arg(number);
+}
+
+orv::CDIBPtr ToPage(const QImage& picture)
+{
+    return orv::FromQImage(picture.convertToFormat(QImage::Format_RGB888));
+}
+
+QString OutputOf(const QString& program, const QStringList& arguments)
+{
+    QProcess process;
+    process.start(program, arguments);
+    return process.waitForFinished(60'000) && process.exitCode() == 0 ? QString::fromUtf8(process.readAll()).trimmed()
+                                                                      : u"failed"_s;
+}
+
+struct Descriptors {
+    explicit Descriptors(CFaceDetection& models, const QImage& picture)
+    {
+        const orv::CDIBPtr page = ToPage(picture);
+        const auto faces = models.DetectFaces(page, {});
+        EXPECT_TRUE(faces);
+        for (const DetectedFace& face : faces ? *faces : std::vector<DetectedFace>()) {
+            const auto descriptor = models.GetFaceDescriptor(page, face);
+            EXPECT_TRUE(descriptor);
+            all.push_back(descriptor.value_or(FaceDescriptor()));
+        }
+    }
+    std::vector<FaceDescriptor> all;
+};
+
+TEST(RealFaces, AreFoundAndRecognizedAgainInOtherPictures)
+{
+    CFaceModels models([] {});
+    const auto detection = models.Borrow();
+    ASSERT_TRUE(detection) << models.GetProblem().toStdString();
+    size_t found = 0, again = 0;
+    double nearestOther = 10;
+    for (int i = 1; i <= Samples; ++i) {
+        const QImage photo(SamplePath(i));
+        ASSERT_FALSE(photo.isNull());
+        const Descriptors faces(*detection, photo);
+        found += faces.all.size();
+        for (size_t a = 0; a < faces.all.size(); ++a)
+            for (size_t b = 0; b < a; ++b)
+                nearestOther = std::min(nearestOther, GetDistance(faces.all[a], faces.all[b]));
+
+        QImage dark = photo.convertToFormat(QImage::Format_RGB32);
+        QPainter(&dark).fillRect(dark.rect(), QColor(0, 0, 0, 110));
+        const QImage variants[]{photo.scaledToWidth(photo.width() / 2, Qt::SmoothTransformation),
+            photo.mirrored(true, false), photo.transformed(QTransform().rotate(12), Qt::SmoothTransformation),
+            photo.convertToFormat(QImage::Format_Grayscale8), dark};
+        for (const QImage& variant : variants) {
+            const Descriptors others(*detection, variant);
+            again += static_cast<size_t>(std::ranges::count_if(faces.all, [&](const FaceDescriptor& face) {
+                return std::ranges::any_of(
+                    others.all, [&](const FaceDescriptor& other) { return GetDistance(face, other) <= 0.35; });
+            }));
+        }
+    }
+    EXPECT_GE(found, 21U);
+    EXPECT_GE(again, 100U);
+    EXPECT_GT(nearestOther, 0.5);
+    for (const char* const nobody : {"IMG_1054.JPG", "IMG_20200827_231612.jpg"}) {
+        const QImage photo(u"/usr/share/forensics-samples/original-files/pic1/"_s + QLatin1String(nobody));
+        ASSERT_FALSE(photo.isNull());
+        EXPECT_TRUE(Descriptors(*detection, photo).all.empty()) << nobody;
+    }
+}
+
+class PicturesOfPeople : public PeopleTest {
+protected:
+    void SetUp() override { }
+
+    void Start()
+    {
+        Open();
+        people = std::make_shared<CCatalogPeople>(*data, FaceSettings());
+        people->Start();
+        catalog = std::make_unique<CFaceCatalog>(*data->GetDatabase());
+    }
+    void WaitForFaces()
+    {
+        ASSERT_TRUE(QTest::qWaitFor([&] { return people->GetProgress() == CCatalogPeople::Progress(); }, 120'000));
+    }
+    std::vector<CDBFaceRec> FacesOf(const std::string& picture)
+    {
+        std::vector<CDBFaceRec> faces;
+        EXPECT_TRUE(
+            catalog->Read(Request::GetAssetFaceList, faces, Entry(picture)->GetAssetID(LoadMode::CatalogAgain)));
+        return faces;
+    }
+    std::set<std::string> NamesIn(const std::string& picture)
+    {
+        std::set<std::string> names;
+        for (const CDBFaceRec& face : FacesOf(picture))
+            if (const QString name = people->Persons().GetPersonNameOfFace(face.DESC_ID, face.FACE_ID); !name.isEmpty())
+                names.insert(name.toStdString());
+        return names;
+    }
+    void Save(const QImage& picture, const std::string& name)
+    {
+        ASSERT_TRUE(picture.save(orv::FromFileBytes(Pictures(name)), nullptr, 95));
+    }
+};
+
+TEST_F(PicturesOfPeople, AreSearchedInTheBackgroundAlsoAfterARestart)
+{
+    for (int i = 1; i <= Samples; ++i)
+        ASSERT_TRUE(QFile::copy(SamplePath(i), orv::FromFileBytes(Pictures("s" + std::to_string(i) + ".jpg"))));
+    const QImage photo(SamplePath(1));
+    Save(photo.convertToFormat(QImage::Format_Grayscale16), "grey.png");
+    Save(photo.scaled(1, 1), "tiny.png");
+    std::ofstream(Pictures("damaged.jpg")) << "\xff\xd8 nothing more";
+    Start();
+    Scan();
+    ClosePeople();
+    Start();
+    WaitForFaces();
+    size_t count = 0;
+    for (int i = 1; i <= Samples; ++i)
+        count += FacesOf("s" + std::to_string(i) + ".jpg").size();
+    EXPECT_GE(count, 21U);
+    EXPECT_EQ(FacesOf("grey.png").size(), FacesOf("s1.jpg").size());
+    EXPECT_TRUE(FacesOf("tiny.png").empty());
+    EXPECT_TRUE(IsFaceDetectionUpToDate(Entry("s1.jpg"), true));
+
+    // What people said outlives another search.
+    const std::vector<CDBFaceRec> faces = FacesOf("s1.jpg");
+    ASSERT_GE(faces.size(), 2U);
+    CPersonDataManager& persons = people->Persons();
+    const PersonID anna = persons.FindOrAddPerson(u"Anna"_s);
+    ASSERT_TRUE(persons.AssignPersonToFace(faces[0].DESC_ID, {}, anna));
+    ASSERT_TRUE(persons.AssignPersonToFace(faces[1].DESC_ID, {}, anna, FaceAssignment::Suggested, 0.45));
+    ASSERT_TRUE(persons.DenyFace(faces[1].DESC_ID, anna));
+    EXPECT_EQ(people->Faces().DetectFacesInFile(Entry("s1.jpg"), {.force = true, .onRequest = true}, {}),
+        CFaceDataManager::JobResult::Done);
+    EXPECT_EQ(FacesOf("s1.jpg").size(), faces.size());
+    EXPECT_EQ(NamesIn("s1.jpg"), std::set<std::string>{"Anna"});
+    EXPECT_EQ(GetLink(faces[1].DESC_ID).ISAUTO, FaceAssignment::Denied);
+}
+
+TEST_F(PicturesOfPeople, NamesGoThroughFilesAlsoOfTurnedPictures)
+{
+    // Stored lying on its left side; other programs count from there.
+    const QImage photo(SamplePath(1));
+    Save(photo.transformed(QTransform().rotate(-90)), "turned.jpg");
+    CFaceModels models([] {});
+    const auto detection = models.Borrow();
+    ASSERT_TRUE(detection);
+    const auto faces = detection->DetectFaces(ToPage(photo), {});
+    ASSERT_TRUE(faces && faces->size() >= 2);
+    const char* names[]{"Anna", "Bert"};
+    QStringList list;
+    for (size_t i = 0; i < 2; ++i) {
+        const auto& box = (*faces)[i].box;
+        const double middle = box.x + box.width / 2, fromTop = 1 - box.y - box.height / 2;
+        list << u"{Name=%1,Type=Face,Area={X=%2,Y=%3,W=%4,H=%5,Unit=normalized}}"_s.arg(QLatin1String(names[i]))
+                    .arg(fromTop)
+                    .arg(1 - middle)
+                    .arg(box.height)
+                    .arg(box.width);
+    }
+    const QString path = orv::FromFileBytes(Pictures("turned.jpg"));
+    ASSERT_NE(OutputOf(u"exiftool"_s,
+                  {u"-overwrite_original"_s, u"-Orientation#=6"_s,
+                      u"-RegionInfo={AppliedToDimensions={W=%1,H=%2,Unit=pixel},RegionList=[%3]}"_s.arg(photo.height())
+                          .arg(photo.width())
+                          .arg(list.join(u',')),
+                      path}),
+        u"failed"_s);
+
+    const auto expectNames = [&] {
+        for (const CDBFaceRec& face : FacesOf("turned.jpg"))
+            for (size_t i = 0; i < 2; ++i)
+                if (FaceRectsOverlap(face.display, (*faces)[i].box)) {
+                    EXPECT_EQ(
+                        people->Persons().GetPersonNameOfFace(face.DESC_ID, face.FACE_ID).toStdString(), names[i]);
+                }
+        EXPECT_EQ(NamesIn("turned.jpg"), (std::set<std::string>{"Anna", "Bert"}));
+    };
+    Start();
+    Scan();
+    WaitForFaces();
+    expectNames();
+    EXPECT_EQ(FacesOf("turned.jpg").size(), faces->size());
+
+    ASSERT_TRUE(people->Persons().RenamePerson(people->Persons().FindPerson(u"Bert"_s), u"Carl"_s));
+    names[1] = "Carl";
+    ASSERT_TRUE(EmbedFaceRegions(Entry("turned.jpg"), people->Persons()));
+    EXPECT_EQ(OutputOf(u"exiftool"_s, {u"-s3"_s, u"-RegionName"_s, path}), u"Anna, Carl"_s);
+
+    ClosePeople(); // and into an empty catalog
+    std::filesystem::remove_all(home.path().toStdString() + "/catalog");
+    Start();
+    Scan();
+    WaitForFaces();
+    expectNames();
+}
+
+} // namespace
