@@ -166,9 +166,9 @@ TEST_F(PeopleTest, UnnamedFacesAreGroupedAndTheGroupsFollowWhatHappens)
 {
     std::vector<int64_t> anna;
     for (int i = 0; i < 4; ++i)
-        anna.push_back(AddFace("a.jpg", MakeDescriptor(1, 0.1, 100 + i), 0.1 * i).DESC_ID);
+        anna.push_back(AddFace("a.jpg", MakeDescriptor(1, 0.05 * i), 0.1 * i).DESC_ID);
     for (int i = 0; i < 3; ++i)
-        AddFace("b.jpg", MakeDescriptor(2, 0.1, 100 + i), 0.1 * i);
+        AddFace("b.jpg", MakeDescriptor(2, 0.05 * i), 0.1 * i);
     const CDBDetectedFaceRec single = AddFace("below/c.jpg", MakeDescriptor(3));
 
     CFaceRecognitionClusteringManager& groups = people->Groups();
