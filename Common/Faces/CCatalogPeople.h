@@ -65,7 +65,7 @@ private:
     CFaceDetectionBackgroundEngine m_detection;
     CFaceThumbGenBackgroundEngine m_thumbnails;
 
-    std::mutex m_lock; // guards the one below
-    bool m_isOff = false; // suspended by the settings
+    std::mutex m_lock;     // guards the one below
+    bool m_isOff = false;  // suspended by the settings
     std::jthread m_loader; // last
 };

@@ -61,8 +61,8 @@ void CFaceCatalog::MarkManualFaces(const std::vector<FaceID>& faceIDs) const
 {
     CDBIDVector assetIDs;
     if (!faceIDs.empty()
-        && !(Read(Request::GetValidAssetIDsForFaceIDs, assetIDs, faceIDs)
-            && m_database.SetFaceEntriesChanged(assetIDs)))
+        && !(
+            Read(Request::GetValidAssetIDsForFaceIDs, assetIDs, faceIDs) && m_database.SetFaceEntriesChanged(assetIDs)))
         qWarning("files won't learn of a changed name until it changes again");
 }
 

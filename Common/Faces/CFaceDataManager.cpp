@@ -10,8 +10,7 @@
 
 using Request = CDatabaseRequestManager;
 
-CFaceDataManager::CFaceDataManager(
-    CDataManager& dataManager, CPersonDataManager& people, const FaceSettings& settings)
+CFaceDataManager::CFaceDataManager(CDataManager& dataManager, CPersonDataManager& people, const FaceSettings& settings)
     : m_dataManager(dataManager)
     , m_people(people)
     , m_pModels(std::make_unique<CFaceModels>([this] { m_listeners.Tell({}, &FDH_Callbacks::modelProblemChanged); }))
@@ -70,10 +69,9 @@ std::optional<LabelMatch> CFaceDataManager::FindBestLabelMatch(
     int64_t descriptorID, double threshold, const Cancelled& cancelled)
 {
     const auto recognition = GetRecognition();
-    return recognition
-        ? m_people.FindBestMatchingPerson(
-            recognition->FindSimilarFaces(descriptorID, threshold, cancelled), threshold, cancelled)
-        : std::nullopt;
+    return recognition ? m_people.FindBestMatchingPerson(
+               recognition->FindSimilarFaces(descriptorID, threshold, cancelled), threshold, cancelled)
+                       : std::nullopt;
 }
 
 std::optional<LabelMatch> CFaceDataManager::FindLabelMatchForDescriptor(
@@ -82,8 +80,7 @@ std::optional<LabelMatch> CFaceDataManager::FindLabelMatchForDescriptor(
     return FindBestLabelMatch(descriptorID, GetSettings().thresholds.suggestion, cancelled);
 }
 
-DistanceDescriptorIDVector CFaceDataManager::FindNeighbourDescriptors(
-    int64_t descriptorID, const Cancelled& cancelled)
+DistanceDescriptorIDVector CFaceDataManager::FindNeighbourDescriptors(int64_t descriptorID, const Cancelled& cancelled)
 {
     const FaceSettings settings = GetSettings();
     const auto recognition = settings.recognition ? GetRecognition() : nullptr;
@@ -98,8 +95,7 @@ std::optional<std::vector<DistanceDescriptorIDVector>> CFaceDataManager::SearchD
     return recognition ? recognition->FindSimilarFacesInSubset(descriptorIDs, limit, wanted, cancelled) : std::nullopt;
 }
 
-bool CFaceDataManager::PropagateLabelToNeighbours(
-    int64_t descriptorID, PersonID personID, const Cancelled& cancelled)
+bool CFaceDataManager::PropagateLabelToNeighbours(int64_t descriptorID, PersonID personID, const Cancelled& cancelled)
 {
     const CFaceCatalog* const catalog = GetCatalog();
     if (!catalog)

@@ -1,8 +1,8 @@
 // CFaceDataManager: the faces of one catalog: finds them in pictures, recognizes them, and keeps what people change.
 //
-// Any thread may use it, but none that may not wait: the catalog is asked, pictures are decoded. What needs the networks
-// loads them when it comes to the first picture; everything else works without them. All changes of one file's faces
-// take turns. The listeners hear what was stored, on the thread that did it.
+// Any thread may use it, but none that may not wait: the catalog is asked, pictures are decoded. What needs the
+// networks loads them when it comes to the first picture; everything else works without them. All changes of one file's
+// faces take turns. The listeners hear what was stored, on the thread that did it.
 //
 // Who a face is, CPersonDataManager says and changes.
 #pragma once
@@ -80,7 +80,12 @@ public:
     JobResult GenerateFaceThumbnails(const DirEntryRefCountPtr& entry, const Cancelled& cancelled); // the missing ones
 
     // The faces that a file names become the picture's.
-    enum class RegionResult { Failed, Done, OtherCrop, Cancelled }; // they mean another part of the picture: nothing done
+    enum class RegionResult {
+        Failed,
+        Done,
+        OtherCrop,
+        Cancelled
+    }; // they mean another part of the picture: nothing done
     RegionResult ImportFaceRegions(
         const DirEntryRefCountPtr& entry, const CRegions& regions, const Cancelled& cancelled);
 
@@ -99,8 +104,8 @@ public:
         bool searchAgain = true; // the file counts as never searched
         bool markFile = true;    // what it says of its faces is out of date
     };
-    bool RemoveFacesOfFile(const DirEntryRefCountPtr& entry, Removal how, bool* manualLeft = nullptr,
-        ObserverHandle source = {});
+    bool RemoveFacesOfFile(
+        const DirEntryRefCountPtr& entry, Removal how, bool* manualLeft = nullptr, ObserverHandle source = {});
     bool RemoveManualFacesOfFile(const DirEntryRefCountPtr& entry, ObserverHandle source = {});
     bool RemoveFace(const DirEntryRefCountPtr& entry, FaceID faceID, ObserverHandle source = {});
     // By the id of their picture. False when some are left.

@@ -127,7 +127,10 @@ void CFaceRecognitionClusteringManager::Subscribe()
                     faceIDs.insert(faceIDs.end(), of.faceIDs.begin(), of.faceIDs.end());
                 removeFaces(faceIDs);
             },
-        .descriptorsRemoved = [=](const std::vector<int64_t>& ids) { removeDescriptors({ids.begin(), ids.end()}); },
+        .descriptorsRemoved =
+            [=](const std::vector<int64_t>& ids) {
+                removeDescriptors({ids.begin(), ids.end()});
+            },
     });
     m_personListener = m_people.AddListener({
         .personDeleted =
@@ -198,9 +201,8 @@ void CFaceRecognitionClusteringManager::ApplyEntryScanned(const DirEntryRefCount
     }
     Change([=](FaceClusters& clusters) {
         RemoveDescriptors(clusters, named);
-        RemoveFaces(clusters, [&](const CDBFaceRelatedInfo& face) {
-            return face.assetID == assetID && !left.contains(face.faceID);
-        });
+        RemoveFaces(clusters,
+            [&](const CDBFaceRelatedInfo& face) { return face.assetID == assetID && !left.contains(face.faceID); });
         AddDescriptorFaces(clusters, unnamed);
     });
 }

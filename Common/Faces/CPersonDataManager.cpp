@@ -331,8 +331,8 @@ bool CPersonDataManager::AssignPersonToFace(int64_t descriptorID, FaceID manualF
     return true;
 }
 
-bool CPersonDataManager::RenameFace(int64_t descriptorID, FaceID manualFaceID, PersonID personID,
-    FaceAssignment state, double distance, ObserverHandle source)
+bool CPersonDataManager::RenameFace(int64_t descriptorID, FaceID manualFaceID, PersonID personID, FaceAssignment state,
+    double distance, ObserverHandle source)
 {
     if (!WaitUntilLoaded())
         return false;
@@ -366,8 +366,7 @@ std::optional<std::vector<CDBDescriptorIDRPS>> CPersonDataManager::AssignPersonT
 }
 
 template<class Change>
-CDBIDSet CPersonDataManager::ChangeEach(
-    const CDBIDSet& descriptorIDs, const Cancelled& cancelled, const Change& change)
+CDBIDSet CPersonDataManager::ChangeEach(const CDBIDSet& descriptorIDs, const Cancelled& cancelled, const Change& change)
 {
     CDBIDSet changed;
     if (!WaitUntilLoaded())
@@ -445,8 +444,7 @@ bool CPersonDataManager::DenyFace(int64_t descriptorID, PersonID personID, Obser
 
 // ---- nobody any more
 
-bool CPersonDataManager::UnassignFace(
-    int64_t descriptorID, const NameUnassignedData& manualFace, ObserverHandle source)
+bool CPersonDataManager::UnassignFace(int64_t descriptorID, const NameUnassignedData& manualFace, ObserverHandle source)
 {
     if (!WaitUntilLoaded())
         return false;
@@ -499,12 +497,10 @@ std::optional<bool> CPersonDataManager::UnassignPersonFromFaceIfAutoAssigned(int
     return removed;
 }
 
-std::optional<CDBIDSet> CPersonDataManager::UnassignAllAutoAssignedNames(
-    bool suggestedToo, const Cancelled& cancelled)
+std::optional<CDBIDSet> CPersonDataManager::UnassignAllAutoAssignedNames(bool suggestedToo, const Cancelled& cancelled)
 {
     std::vector<CDBRecognizedPersonRec> removed;
-    if (!WaitUntilLoaded()
-        || !m_pCatalog->Do(Request::UnassignAllAutoAssignedNames, removed, suggestedToo, cancelled))
+    if (!WaitUntilLoaded() || !m_pCatalog->Do(Request::UnassignAllAutoAssignedNames, removed, suggestedToo, cancelled))
         return {};
     std::vector<CDBDescriptorIDRPS> known;
     CDBIDSet descriptorIDs;

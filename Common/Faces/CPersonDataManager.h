@@ -107,12 +107,12 @@ public:
         const std::vector<Assignment>& faces, PersonID personID, ObserverHandle source = {});
 
     // These answer the descriptors for which it was done. The first three are the user's word.
-    CDBIDSet AssignPersonToFaceList(const CDBIDSet& descriptorIDs, PersonID personID, const Cancelled& cancelled = {},
-        ObserverHandle source = {});
-    CDBIDSet RenameFaceList(const CDBIDSet& descriptorIDs, PersonID personID, const Cancelled& cancelled = {},
-        ObserverHandle source = {});
-    CDBIDSet ConfirmFaceList(const CDBIDSet& descriptorIDs, PersonID personID, const Cancelled& cancelled = {},
-        ObserverHandle source = {});
+    CDBIDSet AssignPersonToFaceList(
+        const CDBIDSet& descriptorIDs, PersonID personID, const Cancelled& cancelled = {}, ObserverHandle source = {});
+    CDBIDSet RenameFaceList(
+        const CDBIDSet& descriptorIDs, PersonID personID, const Cancelled& cancelled = {}, ObserverHandle source = {});
+    CDBIDSet ConfirmFaceList(
+        const CDBIDSet& descriptorIDs, PersonID personID, const Cancelled& cancelled = {}, ObserverHandle source = {});
     CDBIDSet DenyFaceList(const CDBIDSet& descriptorIDs, PersonID personID, ObserverHandle source = {});
     bool ConfirmFace(int64_t descriptorID, PersonID personID, ObserverHandle source = {});
     bool DenyFace(int64_t descriptorID, PersonID personID, ObserverHandle source = {});

@@ -1,6 +1,7 @@
 // CallbackRegistry: who wants to hear of changes, for the managers of this folder.
 //
-//     const ObserverHandle handle = people.AddListener({.personRenamed = [port](PersonID id, ...) { port.Post(...); }});
+//     const ObserverHandle handle = people.AddListener({.personRenamed = [port](PersonID id, ...) { port.Post(...);
+//     }});
 //
 // Callbacks come on the thread that made the change. They must not add or remove listeners, nor make further changes:
 // a window posts itself a message. After Remove has returned, nothing more comes.

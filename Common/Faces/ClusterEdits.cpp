@@ -7,7 +7,8 @@ namespace {
 void RemoveEmptyGroups(FaceClusters& clusters)
 {
     if (!clusters.empty())
-        clusters.erase(std::remove_if(clusters.begin() + 1, clusters.end(), [](const FaceCluster& group) { return group.empty(); }),
+        clusters.erase(std::remove_if(clusters.begin() + 1, clusters.end(),
+                           [](const FaceCluster& group) { return group.empty(); }),
             clusters.end());
 }
 

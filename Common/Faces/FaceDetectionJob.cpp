@@ -65,8 +65,8 @@ auto CFaceDataManager::DetectFacesInFile(
         image->ClearPages(false);
         result = IsCancelled(cancelled) ? PageResult::Cancelled
             : !pixels                   ? PageResult::Unreadable
-                                        : DetectFacesOnPage({page, pixels, *detection}, stored,
-                                            job.recognize || settings.recognition, findings, cancelled);
+                      : DetectFacesOnPage({page, pixels, *detection}, stored, job.recognize || settings.recognition,
+                          findings, cancelled);
         if (result != PageResult::Done)
             break;
     }

@@ -128,8 +128,8 @@ bool CFaceDataManager::RemoveFace(const DirEntryRefCountPtr& entry, FaceID faceI
     return true;
 }
 
-bool CFaceDataManager::RemoveFaces(const std::unordered_map<int64_t, std::vector<FaceID>>& faces,
-    const Cancelled& cancelled, ObserverHandle source)
+bool CFaceDataManager::RemoveFaces(
+    const std::unordered_map<int64_t, std::vector<FaceID>>& faces, const Cancelled& cancelled, ObserverHandle source)
 {
     std::vector<FacesOfEntry> removed;
     std::vector<int64_t> changed;

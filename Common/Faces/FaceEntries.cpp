@@ -65,8 +65,7 @@ bool SetSearched(const DirEntryRefCountPtr& entry, orv::FileTime stamp)
 
 bool SetQueued(const DirEntryRefCountPtr& entry, bool queued)
 {
-    return Change(
-        entry, AssetField::RSVDBOOL1, [=](CDBAssetRec& record) { record.RSVDBOOL1 = ToTriState(queued); });
+    return Change(entry, AssetField::RSVDBOOL1, [=](CDBAssetRec& record) { record.RSVDBOOL1 = ToTriState(queued); });
 }
 
 bool SetQueued(CDataManager& dataManager, const CDirRefTable& entries, bool queued)
@@ -77,14 +76,12 @@ bool SetQueued(CDataManager& dataManager, const CDirRefTable& entries, bool queu
             assetIDs.Add(assetID);
     CDatabaseAccess* const database = dataManager.GetDatabase();
     return database
-        && database->ChangeAssets(
-            assetIDs, {.RSVDBOOL1 = ToTriState(queued), .ChangedFields = AssetField::RSVDBOOL1});
+        && database->ChangeAssets(assetIDs, {.RSVDBOOL1 = ToTriState(queued), .ChangedFields = AssetField::RSVDBOOL1});
 }
 
 bool SetFacesPending(const DirEntryRefCountPtr& entry, bool pending)
 {
-    return Change(
-        entry, AssetField::FACEEBDPD, [=](CDBAssetRec& record) { record.FACEEBDPD = ToTriState(pending); });
+    return Change(entry, AssetField::FACEEBDPD, [=](CDBAssetRec& record) { record.FACEEBDPD = ToTriState(pending); });
 }
 
 DirEntryRefCountPtr FindEntryOfAsset(CDataManager& dataManager, int64_t assetID)

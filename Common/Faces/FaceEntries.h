@@ -11,9 +11,11 @@
 [[nodiscard]] bool IsFaceDetectionUpToDate(const DirEntryRefCountPtr& entry, bool changedToo);
 
 // False when the catalog didn't take it.
-bool SetSearched(const DirEntryRefCountPtr& entry, orv::FileTime stamp); // of GetScanStamp; None: never. It waits no more
+bool SetSearched(
+    const DirEntryRefCountPtr& entry, orv::FileTime stamp);    // of GetScanStamp; None: never. It waits no more
 bool SetQueued(const DirEntryRefCountPtr& entry, bool queued); // goes on after a restart
 bool SetQueued(CDataManager& dataManager, const CDirRefTable& entries, bool queued); // those that the catalog has
-bool SetFacesPending(const DirEntryRefCountPtr& entry, bool pending = true); // the file says something else of its faces
+bool SetFacesPending(
+    const DirEntryRefCountPtr& entry, bool pending = true); // the file says something else of its faces
 
 [[nodiscard]] DirEntryRefCountPtr FindEntryOfAsset(CDataManager& dataManager, int64_t assetID); // empty: unknown

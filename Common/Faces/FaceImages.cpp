@@ -54,9 +54,8 @@ orv::CDIBPtr DecodeImagePageForFaces(orv::Image& image, int page, const Cancelle
     if (image.SetCurrentPage(page) != page || !image.DecodeInSteps(params, nullptr, &cancel))
         return {};
     const orv::CDIBPtr pixels = image.GetPagePreviewDIB();
-    return pixels && pixels->GetPixelFormat() != orv::FormatBGR24
-        ? orv::IP_ConvertPixelFormat(pixels, orv::FormatBGR24)
-        : pixels;
+    return pixels && pixels->GetPixelFormat() != orv::FormatBGR24 ? orv::IP_ConvertPixelFormat(pixels, orv::FormatBGR24)
+                                                                  : pixels;
 }
 
 orv::CDIBPtr CropFaceImage(const orv::CDIBPtr& page, const ORVCore::CRectRelative& box)
@@ -65,10 +64,9 @@ orv::CDIBPtr CropFaceImage(const orv::CDIBPtr& page, const ORVCore::CRectRelativ
         return {};
     const ORVCore::CRectRelative inside = Clip(box);
     const int width = page->GetWidth(), height = page->GetHeight();
-    const QRect rect = QRect(static_cast<int>(inside.x * width),
-                           static_cast<int>((1 - inside.y - inside.height) * height),
-                           static_cast<int>(std::ceil(inside.width * width)),
-                           static_cast<int>(std::ceil(inside.height * height)))
+    const QRect rect
+        = QRect(static_cast<int>(inside.x * width), static_cast<int>((1 - inside.y - inside.height) * height),
+              static_cast<int>(std::ceil(inside.width * width)), static_cast<int>(std::ceil(inside.height * height)))
         & page->GetRect();
     if (rect.isEmpty())
         return {};
@@ -113,8 +111,7 @@ bool FaceRectsOverlap(const ORVCore::CRectRelative& one, const ORVCore::CRectRel
     return width > 0 && height > 0 && smaller > 0 && width * height > Most * smaller;
 }
 
-bool FaceRectsNearlyEqual(
-    const ORVCore::CRectRelative& one, const ORVCore::CRectRelative& other, double tolerance)
+bool FaceRectsNearlyEqual(const ORVCore::CRectRelative& one, const ORVCore::CRectRelative& other, double tolerance)
 {
     const auto isNear
         = [=](double a, double b) { return std::abs(a - b) <= std::min(std::abs(a), std::abs(b)) * tolerance; };

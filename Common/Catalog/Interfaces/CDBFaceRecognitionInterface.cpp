@@ -381,8 +381,8 @@ CatalogResult CDBFaceRecognitionInterface::GetUnnamedFaceDescriptors(
                 return Success;
             const auto [folder, isNew] = folders.try_emplace(face.assetID);
             if (isNew)
-                CATALOG_TRY(IgnoreNotFound(
-                    Tables().Get<CDBAssetTable>().GetAssetFolderID(face.assetID, folder->second)));
+                CATALOG_TRY(
+                    IgnoreNotFound(Tables().Get<CDBAssetTable>().GetAssetFolderID(face.assetID, folder->second)));
             face.folderID = folder->second;
         }
     return Success;

@@ -5,11 +5,11 @@
 #pragma once
 
 #include "Common/Catalog/Interfaces/CDBInterfaceBase.h"
+#include "Common/Catalog/Records/CDBAssetRec.h"
 #include "Common/Catalog/Records/CDBFolderRec.h"
 #include "Common/Catalog/Records/CDBIDVector.h"
 #include "Common/Catalog/Records/CollectionClass.h"
 #include "Common/Catalog/Records/FaceRecords.h"
-#include "Common/Catalog/Records/CDBAssetRec.h"
 
 class CDBFaceRecognitionInterface : public CDBInterfaceBase {
 public:
@@ -20,8 +20,8 @@ public:
     CatalogResult AddFaces(std::vector<CDBNewFaceRec>& faces);
     // Each gets the person of the descriptor that it matched, unless its own has one.
     CatalogResult AddDetectedFaces(std::vector<CDBDetectedFaceRec>& faces);
-    // What was there is deleted only when everything new is stored; faces with an id stay. `unused`: descriptors that no
-    // face has any more; they are still there.
+    // What was there is deleted only when everything new is stored; faces with an id stay. `unused`: descriptors that
+    // no face has any more; they are still there.
     CatalogResult ReplaceFacesForAsset(int64_t assetID, std::vector<CDBManualFaceRec>& manual,
         std::vector<CDBDetectedFaceRec>& detected, CDBIDVector& unused);
     CatalogResult DeleteFace(FaceID faceID, int64_t& descriptorID, bool& descriptorIsUnused); // which stays
@@ -48,7 +48,7 @@ public:
         FaceID faceID{};
     };
     CatalogResult GetAssetFaceIDPairsByDescriptorID(int64_t descriptorID, std::vector<AssetFace>& faces);
-    CatalogResult GetAssetIDsByDescriptorID(int64_t descriptorID, CDBIDVector& assetIDs); // once for each face
+    CatalogResult GetAssetIDsByDescriptorID(int64_t descriptorID, CDBIDVector& assetIDs);          // once for each face
     CatalogResult GetAssetIDsByFaceIDs(const std::vector<FaceID>& faceIDs, CDBIDVector& assetIDs); // 0: no such face
     CatalogResult GetAssetIDsForFaceDescriptorIDs(const CDBIDVector& descriptorIDs, CDBIDVector& assetIDs); // each once
     CatalogResult GetValidAssetIDsForFaceIDs(const std::vector<FaceID>& faceIDs, CDBIDVector& assetIDs);    // likewise
@@ -73,8 +73,8 @@ public:
     CatalogResult AssignPersonToFace(int64_t descriptorID, PersonID personID, double distance, FaceAssignment state);
     CatalogResult AssignPersonToManualFace(FaceID faceID, PersonID personID);
     // Those of somebody else are left out of `assigned`.
-    CatalogResult AssignPersonToFaces(const std::vector<CDBRecognizedPersonRec>& faces, PersonID personID,
-        std::vector<CDBDescriptorIDRPS>& assigned);
+    CatalogResult AssignPersonToFaces(
+        const std::vector<CDBRecognizedPersonRec>& faces, PersonID personID, std::vector<CDBDescriptorIDRPS>& assigned);
     CatalogResult RenameAFace(int64_t descriptorID, PersonID personID, double distance, FaceAssignment state);
     CatalogResult RenameAManualFace(FaceID faceID, PersonID personID);
     CatalogResult SetIsAutoState(int64_t descriptorID, FaceAssignment state); // nothing without a person

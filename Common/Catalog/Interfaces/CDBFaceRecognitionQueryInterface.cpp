@@ -170,8 +170,8 @@ CatalogResult CDBFaceRecognitionQueryInterface::GetAllFolderPersonFaceAssetList(
     std::vector<CDBFaceAssetRec> manual;
     CATALOG_TRY(Tables().Get<CDBFaceTable>().VisitFaces([&](const CDBFaceRec& face) {
         if (const auto person = persons.find(face.DESC_ID); person != persons.end())
-            found.push_back({person->second.PERSON_ID,
-                {face.FACE_ID, face.ASSET_ID, person->second.ISAUTO, face.DESC_ID}});
+            found.push_back(
+                {person->second.PERSON_ID, {face.FACE_ID, face.ASSET_ID, person->second.ISAUTO, face.DESC_ID}});
         else if (face.ISMANUAL && Counts(links, FaceAssignment::ByUser))
             manual.push_back({face.FACE_ID, face.ASSET_ID});
     }));
@@ -187,8 +187,7 @@ CatalogResult CDBFaceRecognitionQueryInterface::GetAllFolderPersonFaceAssetList(
             return CatalogResult::Cancelled;
         const auto [folder, isNew] = folders.try_emplace(face.assetID);
         if (isNew)
-            CATALOG_TRY(
-                IgnoreNotFound(Tables().Get<CDBAssetTable>().GetAssetFolderID(face.assetID, folder->second)));
+            CATALOG_TRY(IgnoreNotFound(Tables().Get<CDBAssetTable>().GetAssetFolderID(face.assetID, folder->second)));
         if (folder->second != 0 && personID.value != 0)
             faces[folder->second][personID].push_back(face);
     }
@@ -204,8 +203,7 @@ CatalogResult CDBFaceRecognitionQueryInterface::QueuePersonFaceAssetList(
     return pieces.Finish(VisitPersonFaces(which, [&](const CDBFaceAssetRec& face) { return pieces.Add(face); }));
 }
 
-CatalogResult CDBFaceRecognitionQueryInterface::QueuePersonIDList(
-    const PersonFaces& which, CQueryResultQueue& results)
+CatalogResult CDBFaceRecognitionQueryInterface::QueuePersonIDList(const PersonFaces& which, CQueryResultQueue& results)
 {
     Pieces<PersonID> pieces(results);
     std::set<PersonID> known;

@@ -29,8 +29,8 @@ public:
     CatalogResult GetAllFolderPersonFaceAssetList(
         uint32_t links, CDBFolderPersonFaces& faces, const Cancelled& cancelled);
 
-    // The same in pieces of a hundred while the search goes on: std::vector<CDBFaceAssetRec>, std::vector<PersonID>. The
-    // last one comes in one piece.
+    // The same in pieces of a hundred while the search goes on: std::vector<CDBFaceAssetRec>, std::vector<PersonID>.
+    // The last one comes in one piece.
     CatalogResult QueuePersonFaceAssetList(const PersonFaces& which, CQueryResultQueue& results);
     CatalogResult QueuePersonIDList(const PersonFaces& which, CQueryResultQueue& results);
     CatalogResult QueueAllFolderPersonFaceAssetList(const PersonFaces& which, CQueryResultQueue& results);

@@ -1,6 +1,5 @@
 // The persons of CDBFaceRecognitionInterface, and who is on which face.
 #include "Common/Catalog/Interfaces/CDBFaceRecognitionInterface.h"
-
 #include "Common/Catalog/Tables/CDBTableManager.h"
 #include "Common/Catalog/Tables/Faces/FaceTables.h"
 #include "Common/Catalog/Tables/Faces/PersonTables.h"
@@ -165,8 +164,8 @@ CatalogResult CDBFaceRecognitionInterface::UnassignPersonFromFaceIfAutoAssigned(
     if (descriptorID == 0)
         return BadArgument;
     CATALOG_TRY(CheckWritable());
-    const CatalogResult result = Tables().Get<CDBRecognizedPersonTable>().RemoveAutoAssignment(
-        descriptorID, suggestedToo, removed, was);
+    const CatalogResult result
+        = Tables().Get<CDBRecognizedPersonTable>().RemoveAutoAssignment(descriptorID, suggestedToo, removed, was);
     found = Succeeded(result);
     return IgnoreNotFound(result);
 }

@@ -40,8 +40,8 @@ int64_t CDatabaseAccess::GetFileTypeIDByExtension(const QString& extension)
     if (Insist(CDatabaseRequestManager::GetFileTypeList, key, types) != CatalogResult::Done)
         return 0;
     for (const CDBFileTypeRec& type : types)
-            if (id == 0 && type.EXT_LIST.split(u',').contains(key, Qt::CaseInsensitive))
-                id = type.FILE_TP_ID;
+        if (id == 0 && type.EXT_LIST.split(u',').contains(key, Qt::CaseInsensitive))
+            id = type.FILE_TP_ID;
     if (id == 0) {
         CDBFileTypeRec type;
         type.NAME = GetProvisionalTypeName(key);

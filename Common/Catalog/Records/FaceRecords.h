@@ -94,8 +94,7 @@ struct CDBFaceRelatedInfo {
 // The faces of each descriptor
 using CDBFacesByDescriptor = std::unordered_map<int64_t, std::vector<CDBFaceRelatedInfo>>;
 // The faces of each person in each folder
-using CDBFolderPersonFaces
-    = std::unordered_map<int64_t, std::unordered_map<PersonID, std::vector<CDBFaceAssetRec>>>;
+using CDBFolderPersonFaces = std::unordered_map<int64_t, std::unordered_map<PersonID, std::vector<CDBFaceAssetRec>>>;
 
 struct CDBDescriptorIDRPS {
     int64_t descriptorID = 0;

@@ -182,8 +182,8 @@ CatalogResult CDatabaseRequestManager::StreamFullTextSearch(
     return Stream<&CDBQueryInterface::QueueFullTextSearch>(database, query, take);
 }
 
-CatalogResult CDatabaseRequestManager::StreamPersonFaceAssetList(CAssetDatabase* database, const WhichFaces& which,
-    const std::function<bool(std::vector<CDBFaceAssetRec>&)>& take)
+CatalogResult CDatabaseRequestManager::StreamPersonFaceAssetList(
+    CAssetDatabase* database, const WhichFaces& which, const std::function<bool(std::vector<CDBFaceAssetRec>&)>& take)
 {
     return Stream<&CDBFaceRecognitionQueryInterface::QueuePersonFaceAssetList>(database, which, take);
 }

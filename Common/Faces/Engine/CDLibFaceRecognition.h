@@ -1,4 +1,5 @@
-// CDLibFaceRecognition: the descriptors of a catalog's faces: adds and removes them there, and finds those that are alike.
+// CDLibFaceRecognition: the descriptors of a catalog's faces: adds and removes them there, and finds those that are
+// alike.
 //
 // Any thread may use it. It needs no models.
 #pragma once

@@ -107,7 +107,8 @@ bool CFaceDescriptorStore::FindNear(std::span<const float* const> queries, doubl
         KeepNearest(near, wanted);
         for (SimilarDescriptor& one : near)
             one.distance = std::sqrt(one.distance);
-        std::ranges::sort(near, {}, [](const SimilarDescriptor& one) { return std::pair(one.distance, one.descriptorID); });
+        std::ranges::sort(
+            near, {}, [](const SimilarDescriptor& one) { return std::pair(one.distance, one.descriptorID); });
     }
     return true;
 }

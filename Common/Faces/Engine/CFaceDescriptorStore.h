@@ -22,8 +22,8 @@ public:
     // Those that are at most so far from the stored one, without itself, the nearest first. False: it was cancelled.
     bool FindNear(int64_t id, double limit, DistanceDescriptorIDVector& found, const Cancelled& cancelled = {}) const;
     // The same for each of all that are stored here, in their order; at most as many as are wanted.
-    bool FindNearOfAll(double limit, size_t wanted, std::vector<DistanceDescriptorIDVector>& found,
-        const Cancelled& cancelled) const;
+    bool FindNearOfAll(
+        double limit, size_t wanted, std::vector<DistanceDescriptorIDVector>& found, const Cancelled& cancelled) const;
 
 private:
     static constexpr size_t Size = std::tuple_size_v<FaceDescriptor>;

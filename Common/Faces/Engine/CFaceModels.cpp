@@ -23,8 +23,7 @@ QString GetModelFolder()
 
 orv::Result<std::vector<DetectedFace>> CFaceDetection::DetectFaces(const orv::CDIBPtr& page, const Cancelled& cancelled)
 {
-    const auto found
-        = m_networks->Detect(orv::ToVisionImage(page), [&](int, int) { return !IsCancelled(cancelled); });
+    const auto found = m_networks->Detect(orv::ToVisionImage(page), [&](int, int) { return !IsCancelled(cancelled); });
     if (!found)
         return tl::unexpected(found.error());
     std::vector<DetectedFace> faces;

@@ -53,7 +53,7 @@ private:
 
     const std::function<void()> m_problemChanged;
     mutable std::mutex m_lock; // guards what follows
-    QString m_problem; // of the last attempt to load them
+    QString m_problem;         // of the last attempt to load them
     std::vector<std::unique_ptr<CFaceDetection>> m_free;
     std::chrono::steady_clock::time_point m_lastUse;
     std::condition_variable_any m_changed;

@@ -47,9 +47,9 @@ private:
     using Neighbours = std::vector<Neighbour>; // the nearest first, each once
     struct Cluster {
         Neighbours neighbours;
-        std::vector<int> faces; // none: it has become part of another
+        std::vector<int> faces;    // none: it has become part of another
         double usualDistances = 0; // the sum of its faces'
-        std::vector<int> judged; // clusters of higher numbers that don't belong to it
+        std::vector<int> judged;   // clusters of higher numbers that don't belong to it
     };
 
     int FindCurrent(int cluster);
@@ -63,7 +63,7 @@ private:
     const Parameters& m_parameters;
     const Cancelled& m_cancelled;
     std::vector<Cluster> m_clusters;
-    std::vector<int> m_mergedInto; // its own number: nowhere
+    std::vector<int> m_mergedInto;                        // its own number: nowhere
     std::vector<std::vector<Neighbour>> m_faceNeighbours; // by face; faces begin as the clusters of their numbers
 };
 
@@ -182,12 +182,13 @@ void CClusterer::Merge(int a, int b)
     const auto number = static_cast<int>(m_clusters.size());
     m_mergedInto[static_cast<size_t>(a)] = m_mergedInto[static_cast<size_t>(b)] = number;
     m_mergedInto.push_back(number);
-    Cluster first = std::move(m_clusters[static_cast<size_t>(a)]), second = std::move(m_clusters[static_cast<size_t>(b)]);
+    Cluster first = std::move(m_clusters[static_cast<size_t>(a)]),
+            second = std::move(m_clusters[static_cast<size_t>(b)]);
     m_clusters[static_cast<size_t>(a)] = m_clusters[static_cast<size_t>(b)] = {};
 
     Neighbours both;
-    std::ranges::merge(second.neighbours, first.neighbours, std::back_inserter(both), {}, &Neighbour::distance,
-        &Neighbour::distance);
+    std::ranges::merge(
+        second.neighbours, first.neighbours, std::back_inserter(both), {}, &Neighbour::distance, &Neighbour::distance);
     Cluster merged{.neighbours = Renumber(both), .faces = std::move(first.faces)};
     merged.faces.insert(merged.faces.end(), second.faces.begin(), second.faces.end());
     merged.usualDistances = first.usualDistances + second.usualDistances;

@@ -36,8 +36,8 @@ public:
     CatalogResult DeleteByPersonID(DB_PersonTable_PersonID id) { return DeleteRows("PERSON_TAG", id.value); }
 
     // Faces that were assigned without the user are nobody's again. `removed` tells which; suggested ones on request.
-    CatalogResult RemoveAutoAssignments(bool withSuggested, std::vector<CDBRecognizedPersonRec>& removed,
-        const std::function<bool()>& cancelled = {});
+    CatalogResult RemoveAutoAssignments(
+        bool withSuggested, std::vector<CDBRecognizedPersonRec>& removed, const std::function<bool()>& cancelled = {});
     // Of one; `link` is what it has or had. NotFound when it has no person.
     CatalogResult RemoveAutoAssignment(
         int64_t descriptorID, bool withSuggested, bool& removed, CDBRecognizedPersonRec& link);

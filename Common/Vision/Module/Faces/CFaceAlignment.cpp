@@ -124,7 +124,8 @@ void CFaceAlignment::Check() const
         return stage.leaves.empty()
             || (stage.leaves.size() >= stage.trees.size() * m_leavesPerTree
                 && std::ranges::all_of(stage.trees, isTreeGood)
-                && std::ranges::all_of(stage.leaves, [&](const Shape& leaf) { return leaf.size() == m_meanShape.size(); }));
+                && std::ranges::all_of(
+                    stage.leaves, [&](const Shape& leaf) { return leaf.size() == m_meanShape.size(); }));
     };
     constexpr int Largest = 4096;
     if (m_meanShape.size() < 2 || !std::ranges::all_of(m_stages, isStageGood)

@@ -31,7 +31,7 @@ private:
         Place a, b;
     };
     struct Tree {
-        int depth = 0; // with the leaves
+        int depth = 0;             // with the leaves
         std::vector<Split> splits; // breadth first
     };
     struct Stage {

@@ -74,8 +74,8 @@ CFaceDetector::CFaceDetector(const std::string& modelFolder)
         throw std::runtime_error("the anchors have another shape");
     for (int i = 0; i < corners.size[1]; ++i) {
         const float* const corner = corners.ptr<float>(0, i); // top, left, bottom, right
-        m_anchors.emplace_back((corner[1] + corner[3]) / 2, (corner[0] + corner[2]) / 2, corner[3] - corner[1],
-            corner[2] - corner[0]);
+        m_anchors.emplace_back(
+            (corner[1] + corner[3]) / 2, (corner[0] + corner[2]) / 2, corner[3] - corner[1], corner[2] - corner[0]);
     }
 }
 
@@ -114,9 +114,8 @@ std::vector<FaceBox> CFaceDetector::LookAt(const cv::Mat& region, float part, fl
                     const float width = std::exp(at(places, i * 4 + 3) / 5) * from.width;
                     const float middleY = at(places, i * 4) / 10 * from.height + from.y;
                     const float middleX = at(places, i * 4 + 1) / 10 * from.width + from.x;
-                    const auto toRegion = [=](float in, int offset) {
-                        return (in * InputSize - static_cast<float>(offset)) / scale;
-                    };
+                    const auto toRegion
+                        = [=](float in, int offset) { return (in * InputSize - static_cast<float>(offset)) / scale; };
                     boxes.push_back({{toRegion(middleX - width / 2, place.x), toRegion(middleY - height / 2, place.y),
                                          toRegion(width, 0), toRegion(height, 0)},
                         confidence});
@@ -151,8 +150,8 @@ std::vector<FaceBox> CFaceDetector::Find(const cv::Mat& picture, const std::func
     };
     for (int looks = 0; looks < MostRegions && !hints.empty(); ++looks) {
         const auto rank = [&](const cv::Rect& region) {
-            return std::pair(std::ranges::count_if(hints, [&](const FaceBox& hint) { return isIn(region, hint); }),
-                -region.area());
+            return std::pair(
+                std::ranges::count_if(hints, [&](const FaceBox& hint) { return isIn(region, hint); }), -region.area());
         };
         const auto best = std::ranges::max_element(regions, {}, rank);
         if (best == regions.end() || rank(*best).first == 0)

@@ -66,18 +66,17 @@ public:
         : m_model(folder, "face_landmark_68_model")
     {
         const auto separable = [&](CNetwork::Layer from, const std::string& name, int stride) {
-            const auto each = m_network.Convolve(
-                from, m_model.GetDepthwise(name + "/depthwise_filter"), {}, {.stride = stride});
+            const auto each
+                = m_network.Convolve(from, m_model.GetDepthwise(name + "/depthwise_filter"), {}, {.stride = stride});
             return m_network.Convolve(
                 each, m_model.GetFilters(name + "/pointwise_filter"), m_model.Get(name + "/bias"), {});
         };
         CNetwork::Layer last = CNetwork::Input;
         for (int block = 0; block < 4; ++block) {
             const std::string name = "dense" + std::to_string(block) + "/conv";
-            CNetwork::Layer sum = block == 0
-                ? m_network.Convolve(last, m_model.GetFilters(name + "0/filters"), m_model.Get(name + "0/bias"),
-                    {.stride = 2, .act = CNetwork::Act::Rectify})
-                : m_network.Rectify(separable(last, name + '0', 2));
+            CNetwork::Layer sum = block == 0 ? m_network.Convolve(last, m_model.GetFilters(name + "0/filters"),
+                                      m_model.Get(name + "0/bias"), {.stride = 2, .act = CNetwork::Act::Rectify})
+                                             : m_network.Rectify(separable(last, name + '0', 2));
             last = sum;
             for (int i = 1; i < 4; ++i) {
                 sum = m_network.Add(sum, separable(last, name + std::to_string(i), 1));
@@ -91,8 +90,7 @@ public:
     Shape Find(const cv::Mat& face)
     {
         constexpr int InputSize = 112;
-        const cv::Mat blob
-            = cv::dnn::blobFromImage(face, 1 / 255.0, {InputSize, InputSize}, MeanColour, true);
+        const cv::Mat blob = cv::dnn::blobFromImage(face, 1 / 255.0, {InputSize, InputSize}, MeanColour, true);
         const std::vector<float> points
             = Conclude(m_network.Run(blob).front(), m_model.Get("fc/weights"), m_model.Get("fc/bias"));
         const auto mean = [&](size_t first, size_t last) {
@@ -181,7 +179,8 @@ public:
         const std::vector<float> values = Conclude(
             m_network.Run(cv::dnn::blobFromImage(chip, 1 / 256.0, {}, MeanColour, true)).front(), m_model.Get("fc"));
         FaceDescriptor descriptor;
-        if (values.size() != descriptor.size() || !std::ranges::all_of(values, [](float v) { return std::isfinite(v); }))
+        if (values.size() != descriptor.size()
+            || !std::ranges::all_of(values, [](float v) { return std::isfinite(v); }))
             throw std::runtime_error("the face has no descriptor");
         std::ranges::copy(values, descriptor.begin());
         return descriptor;
@@ -291,8 +290,10 @@ public:
             const cv::Mat cut = CutSquare(ToMat(image), face.squareX - margin, face.squareY - margin, side);
             Shape shape = face.shape;
             for (FacePoint& point : shape) {
-                point.x = (point.x * static_cast<float>(face.side) + static_cast<float>(margin)) / static_cast<float>(side);
-                point.y = (point.y * static_cast<float>(face.side) + static_cast<float>(margin)) / static_cast<float>(side);
+                point.x
+                    = (point.x * static_cast<float>(face.side) + static_cast<float>(margin)) / static_cast<float>(side);
+                point.y
+                    = (point.y * static_cast<float>(face.side) + static_cast<float>(margin)) / static_cast<float>(side);
             }
             const Shape reference = m_alignment ? m_alignment->GetMeanShape() : CLandmarks::GetReference();
             return m_describer.Describe(ExtractAlignedFaceChip(cut, shape, reference));

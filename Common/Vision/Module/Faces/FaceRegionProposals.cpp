@@ -34,8 +34,8 @@ std::vector<cv::Rect> ProposeFaceRegions(const cv::Mat& picture, const std::func
     const double scale = std::max(picture.cols, picture.rows) / static_cast<double>(WorkingSize);
     cv::Mat small, canvas = cv::Mat::zeros(WorkingSize, WorkingSize, CV_8UC3);
     cv::resize(picture, small,
-        {std::max(1, static_cast<int>(picture.cols / scale)), std::max(1, static_cast<int>(picture.rows / scale))}, 0, 0,
-        scale > 1 ? cv::INTER_AREA : cv::INTER_CUBIC);
+        {std::max(1, static_cast<int>(picture.cols / scale)), std::max(1, static_cast<int>(picture.rows / scale))}, 0,
+        0, scale > 1 ? cv::INTER_AREA : cv::INTER_CUBIC);
     const cv::Rect place((WorkingSize - small.cols) / 2, (WorkingSize - small.rows) / 2, small.cols, small.rows);
     small.copyTo(canvas(place));
 
@@ -54,8 +54,8 @@ std::vector<cv::Rect> ProposeFaceRegions(const cv::Mat& picture, const std::func
         if ((rect & place) != rect)
             continue;
         const auto enlarge = [=](int length) { return static_cast<int>(length * scale); };
-        const cv::Rect region = cv::Rect(enlarge(rect.x - place.x), enlarge(rect.y - place.y), enlarge(rect.width),
-                                    enlarge(rect.height))
+        const cv::Rect region
+            = cv::Rect(enlarge(rect.x - place.x), enlarge(rect.y - place.y), enlarge(rect.width), enlarge(rect.height))
             & all;
         const int shorter = std::min(region.width, region.height), longer = std::max(region.width, region.height);
         if (shorter >= LeastSide && longer <= longest && longer <= shorter * MostAspect
