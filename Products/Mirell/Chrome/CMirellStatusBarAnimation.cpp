@@ -10,6 +10,7 @@
 #include <QApplication>
 #include <QHBoxLayout>
 #include <QLabel>
+#include <QMouseEvent>
 #include <QProgressBar>
 #include <QTimerEvent>
 #include <QToolButton>
@@ -24,18 +25,34 @@ CMirellStatusBarAnimation::CMirellStatusBarAnimation(CMirellStatusBar* bar, std:
     m_bar->setTextVisible(false);
     m_bar->setFixedSize(120, 12);
     m_text->setProperty(StyleMark::Quiet, true);
-    QToolButton* cross = IconButton(u"x"_s, orv::Str(17421, "Cancel"), 20, 12);
-    connect(cross, &QToolButton::clicked, this, std::move(cancel));
 
     auto* row = new QHBoxLayout(this);
     row->setContentsMargins(0, 0, 12, 0);
     row->setSpacing(8);
     row->addWidget(m_text);
     row->addWidget(m_bar);
-    row->addWidget(cross);
+    if (cancel) {
+        QToolButton* cross = IconButton(u"x"_s, orv::Str(17421, "Cancel"), 20, 12);
+        connect(cross, &QToolButton::clicked, this, std::move(cancel));
+        row->addWidget(cross);
+    }
     setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Preferred);
     bar->insertPermanentWidget(1, this); // behind the facts
     hide();
+}
+
+void CMirellStatusBarAnimation::SetClicked(std::function<void()> clicked)
+{
+    m_clicked = std::move(clicked);
+    setCursor(Qt::PointingHandCursor);
+}
+
+void CMirellStatusBarAnimation::mousePressEvent(QMouseEvent* event)
+{
+    if (m_clicked && event->button() == Qt::LeftButton)
+        m_clicked();
+    else
+        QWidget::mousePressEvent(event);
 }
 
 void CMirellStatusBarAnimation::SetProgress(const QString& what, int done, int total)

@@ -18,7 +18,8 @@ class QProgressBar;
 class CMirellStatusBarAnimation : public QWidget {
     Q_OBJECT
 public:
-    CMirellStatusBarAnimation(CMirellStatusBar* bar, std::function<void()> cancel);
+    CMirellStatusBarAnimation(CMirellStatusBar* bar, std::function<void()> cancel); // empty: it can't be cancelled here
+    void SetClicked(std::function<void()> clicked);
 
     // Appears only when the work takes longer than a moment. A total of 0: nobody knows how much there is.
     void SetProgress(const QString& what, int done = 0, int total = 0);
@@ -27,6 +28,7 @@ public:
     void AskBeforeClosing(const QString& work) { m_unfinishedWork = work; }
 
 protected:
+    void mousePressEvent(QMouseEvent* event) override;
     void timerEvent(QTimerEvent* event) override;
     bool eventFilter(QObject* window, QEvent* event) override;
 
@@ -35,4 +37,5 @@ private:
     QProgressBar* m_bar;
     QBasicTimer m_appear;
     QString m_unfinishedWork;
+    std::function<void()> m_clicked;
 };

@@ -56,16 +56,22 @@ BatchAnswer AskYesNoAll(QWidget* owner, const QString& what, const QString& ques
     return agrees ? BatchAnswer::YesToAll : BatchAnswer::NoToAll;
 }
 
-BatchReport RunBatchWithProgress(QWidget* owner, const QString& title, CDataManager& dataManager, const BatchJob& job)
+BatchReport RunWithProgress(
+    QWidget* owner, const QString& title, const std::function<BatchReport(IBatchHost& host)>& work)
 {
     BatchReport report;
-    const auto work = [&](MP_Callbacks& progress) {
+    const auto run = [&](MP_Callbacks& progress) {
         CProgressHost host(progress, title);
-        report = RunBatch(dataManager, job, host);
+        report = work(host);
         return true;
     };
-    CMirellMarqueeProgressDialog::Run(owner, {.title = title, .text = title, .work = work, .hasSecondLine = false});
+    CMirellMarqueeProgressDialog::Run(owner, {.title = title, .text = title, .work = run, .hasSecondLine = false});
     return report;
+}
+
+BatchReport RunBatchWithProgress(QWidget* owner, const QString& title, CDataManager& dataManager, const BatchJob& job)
+{
+    return RunWithProgress(owner, title, [&](IBatchHost& host) { return RunBatch(dataManager, job, host); });
 }
 
 void ShowBatchLog(QWidget* owner, const BatchReport& report, const QString& title, const HideLogOption& hide)

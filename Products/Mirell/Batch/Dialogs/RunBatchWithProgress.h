@@ -6,6 +6,9 @@
 
 [[nodiscard]] BatchReport RunBatchWithProgress(
     QWidget* owner, const QString& title, CDataManager& dataManager, const BatchJob& job);
+// The same window for other work on many files.
+[[nodiscard]] BatchReport RunWithProgress(
+    QWidget* owner, const QString& title, const std::function<BatchReport(IBatchHost& host)>& work);
 
 // The question that a run asks about one file. Closing it is a No.
 [[nodiscard]] BatchAnswer AskYesNoAll(

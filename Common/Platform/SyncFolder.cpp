@@ -1,0 +1,19 @@
+#include "Common/Platform/SyncFolder.h"
+
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/Private/SystemCalls.h"
+
+#include <fcntl.h>
+
+namespace orv {
+
+Result<> SyncFolder(const QString& path)
+{
+    const std::string bytes = ToFileBytes(path);
+    const CDescriptor folder(open(bytes.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    if (!folder || (fsync(folder.Get()) != 0 && errno != EINVAL)) // some volumes can't, and keep their order
+        return SystemFailure("sync", bytes);
+    return {};
+}
+
+} // namespace orv

@@ -1,0 +1,122 @@
+// Renaming many files: by the dialog, by a preset, and what a killed program has left.
+#include "Common/Platform/FileName.h"
+#include "Common/Presets/CToolPreset.h"
+#include "Common/Settings/CBrowserOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Common/Settings/ModeOptions.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Threads/CThreadStore.h"
+#include "Common/Threads/UiPort.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Batch/BatchLauncher.h"
+#include "Products/Mirell/Batch/Dialogs/RunBatchWithProgress.h"
+#include "Products/Mirell/BatchRename/Commands.h"
+#include "Products/Mirell/BatchRename/Dialog/CBatchRenameFileDlg.h"
+#include "Products/Mirell/BatchRename/Run/CRenameRun.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Chrome/Commands.h"
+#include "Products/Mirell/Shell/Commands.h"
+#include "Products/Mirell/Shell/IApplication.h"
+#include "Products/Mirell/Shell/IManageFeature.h"
+#include "Products/Mirell/Shell/Services.h"
+
+using orv::Str;
+using namespace Qt::StringLiterals;
+using Params = CBatchFileRenameParams;
+
+namespace {
+
+std::shared_ptr<const CBatchFileRenameController> MakeController(const BatchCall& call)
+{
+    return std::make_shared<CBatchFileRenameController>(
+        call.pictures, PlaceholderStyle(*call.browser.GetOptions()->Get<orv::CBrowserOptions>().Lock()));
+}
+
+void Run(const BatchCall& call, const CBatchFileRenameController& files, const Params& params)
+{
+    QWidget* const owner = call.browser.GetFrameWnd();
+    const BatchReport report = RunWithProgress(owner, Str(41318, "Rename"),
+        [&](IBatchHost& host) { return files.Run(*call.browser.GetDataManager(), params, host); });
+    call.changes = report.changes;
+    const auto options = call.browser.GetOptions()->Get<orv::CBatchOperationsOptions>();
+    ShowBatchLog(owner, report, Str(41101, "Rename files"),
+        {options->dontShowRenameErrorLog, [options](bool isHidden) { options->dontShowRenameErrorLog = isHidden; }});
+}
+
+void AskAndRun(const BatchCall& call)
+{
+    const auto files = MakeController(call);
+    Params params;
+    params.GetTemplate().pattern = files->GetDetected().pattern;
+    if (CBatchRenameFileDlg(call.browser.GetFrameWnd(), files, params).exec() == QDialog::Accepted)
+        Run(call, *files, params);
+}
+
+// Several files can't be renamed in the list.
+class CRenameSeveral final : public IManageFeature {
+public:
+    explicit CRenameSeveral(IManageHost& host)
+        : m_host(host)
+    {
+    }
+    bool InterceptCommand(int id, CmdUI* ui) override
+    {
+        return id == Cmd::Rename && m_host.GetSelectionProperties(EntrySource::Selection).count > 1
+            && m_host.GetFrameWnd()->OnCmdMsg(Cmd::BatchRename, ui);
+    }
+
+private:
+    IManageHost& m_host;
+};
+
+// Finishes what the last run of the program couldn't, before anybody looks at these files.
+class CUnfinishedRenaming {
+public:
+    explicit CUnfinishedRenaming(IApplication& application)
+    {
+        m_threads.Start(u"Unfinished renaming"_s, [&application, port = application.Port()](auto&) {
+            CRenameRun run(application.GetDataManager());
+            if (const auto resumed = run.Resume())
+                port.Post([&application, resumed = *resumed] { Tell(application, resumed); });
+        });
+    }
+
+private:
+    static void Tell(IApplication& application, const CRenameRun::Resumed& resumed)
+    {
+        const QString text = resumed.wasTakenBack ? Str(264070, "The program ended while it took back a renaming. The")
+                                                  : Str(264071, "The program ended while it renamed files. They have");
+        CModeFrameWnd* frame = nullptr;
+        application.GetModeRegistry().ForEachBrowser([&](IBrowser& browser) {
+            if (QWidget* const window = browser.GetFrameWnd(); !frame && window->isVisible())
+                frame = browser.GetFrameWnd();
+            browser.Refresh();
+        });
+        if (resumed.leftOut.isEmpty()) {
+            if (frame)
+                frame->StatusBar()->ShowNotice(text);
+            return;
+        }
+        QStringList names;
+        for (const QString& path : resumed.leftOut)
+            names << orv::ToDisplayName(path);
+        MirellMessageBox(frame,
+            Str(264072, "The program ended while it renamed files. These")
+                .arg(names.first(std::min<qsizetype>(names.size(), 10)).join(u'\n')));
+    }
+
+    orv::CThreadStore m_threads;
+};
+
+} // namespace
+
+void JoinBatchRename()
+{
+    AddBatchTool({Cmd::BatchRename, Cmd::RenameThisFile, BatchTakes::Items, AskAndRun});
+    orv::RegisterToolPresets<Params>({orv::CORVPreset::PRESET_BATCH_RENAME, u"BatchFileRename"_s,
+        {orv::PresetFrame::Manage, orv::PresetFrame::View}, [] { return Str(41094, "Batch rename preset"); }});
+    AddManageFeature<CRenameSeveral>();
+    AddService<CUnfinishedRenaming>(ServiceStart::BeforeWindows);
+}

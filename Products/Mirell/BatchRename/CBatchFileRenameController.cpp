@@ -1,0 +1,86 @@
+#include "Products/Mirell/BatchRename/CBatchFileRenameController.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Platform/FileName.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/BatchRename/Run/CNamePlanner.h"
+#include "Products/Mirell/BatchRename/Run/CRenameRun.h"
+
+#include <cerrno>
+#include <cstring>
+
+using namespace Qt::StringLiterals;
+using orv::Str;
+
+CBatchFileRenameController::CBatchFileRenameController(const CDirRefTable& files, PlaceholderStyle style)
+    : m_style(std::move(style))
+{
+    QHash<QString, int> numbers;
+    QSet<uint32_t> known; // a file may have been chosen twice
+    for (const DirEntryRefCountPtr& entry : files) {
+        if (known.contains(entry->GetUniqueID()))
+            continue;
+        known.insert(entry->GetUniqueID());
+        const QString name = entry->GetName(), key = entry->IsFolder() ? name + u'/' : NameParts(name).base;
+        if (!numbers.contains(key))
+            numbers.insert(key, int(numbers.size()));
+        m_files.push_back({entry, numbers[key]});
+    }
+    if (!m_files.empty())
+        m_detected = DetectTemplate(GetName(0), m_files[0].entry->IsFolder());
+}
+
+QString CBatchFileRenameController::GetNewName(const CBatchFileRenameParams& params, int file) const
+{
+    const auto& [entry, number] = m_files[size_t(file)];
+    return ApplyRules(params, {entry->GetName(), &*entry, number, m_detected.start, entry->IsFolder()}, m_style);
+}
+
+BatchReport CBatchFileRenameController::Run(
+    CDataManager& dataManager, const CBatchFileRenameParams& params, IBatchHost& host) const
+{
+    BatchReport report;
+    const auto cancelled = [&] {
+        report.wasCancelled = true;
+        report.log.clear();
+        for (const File& file : m_files)
+            report.log.push_back({BatchLogLine::Result::Skipped, file.entry->GetPath(), {}, Str(41195, "Cancelled")});
+        return report;
+    };
+    std::vector<CNamePlanner::File> files;
+    for (int i = 0; i < GetCount(); ++i) {
+        host.OnProgress(i, GetCount() * 2, m_files[size_t(i)].entry->GetPath());
+        if (host.IsCancelled())
+            return cancelled();
+        files.push_back({m_files[size_t(i)].entry, m_files[size_t(i)].number, GetNewName(params, i)});
+    }
+    CNamePlanner planner(std::move(files), params, host);
+    if (!planner.Plan())
+        return cancelled();
+    report.log = planner.GetLog();
+
+    const RenamePlan plan = MakeRenamePlan(planner.GetMoves());
+    const int steps = std::max(1, plan.CountSteps());
+    CRenameRun run(dataManager);
+    const auto done = run.Run(plan, [&](int step) {
+        host.OnProgress(GetCount() + int(int64_t(GetCount()) * step / steps), GetCount() * 2, {});
+        return !host.IsCancelled();
+    });
+    if (!done && done.error().code == ECANCELED)
+        return cancelled();
+    if (!done) {
+        report.stoppedBy = Str(264002, "“%1” couldn't be renamed. The system says: %2.")
+                               .arg(orv::ToDisplayName(run.GetFailedStep().from),
+                                   QString::fromLocal8Bit(std::strerror(done.error().code)));
+        for (BatchLogLine& line : report.log)
+            if (line.result == BatchLogLine::Result::Done) {
+                line.result = BatchLogLine::Result::Skipped;
+                line.message = Str(264003, "The run ended, so the old name is back.");
+                line.output.clear();
+            }
+        return report;
+    }
+    for (const File& file : m_files)
+        report.changes.changed.Add(file.entry);
+    return report;
+}

@@ -1,0 +1,186 @@
+#include "Products/Mirell/BatchRename/Run/CRenameRun.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/CScanPause.h"
+#include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/Platform/CFileReplacement.h"
+#include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/SyncFolder.h"
+#include "Common/Utils/PathUtils.h"
+
+#include <QJsonDocument>
+#include <QSet>
+
+#include <cerrno>
+
+using namespace Qt::StringLiterals;
+using orv::Result;
+using Kind = RenameStage::Kind;
+
+namespace {
+
+std::mutex s_running; // one plan at a time
+
+// While files and records change together.
+struct Quiet {
+    const std::shared_ptr<void> tasks = BrowseHost().HoldBackgroundTasks ? BrowseHost().HoldBackgroundTasks() : nullptr;
+    const CScanPause scans;
+};
+
+bool HasRecord(const DirEntryRefCountPtr& entry)
+{
+    return entry->GetAssetID(LoadMode::Catalog) != 0 || entry->GetCatalogFolderID(false) != 0;
+}
+
+} // namespace
+
+// Without a catalog, the program's own folder has to do.
+CRenameRun::CRenameRun(CDataManager& dataManager)
+    : m_dataManager(dataManager)
+    , m_journal(orv::PathCombine(
+          dataManager.GetDatabase() ? dataManager.GetCatalogPath() : orv::LocalDataPath(u"Orv Systems"_s),
+          u"Unfinished renaming.json"_s))
+{
+}
+
+// Before a stage begins, in either direction: all before it is safe on the disks then.
+Result<> CRenameRun::Note(size_t stage, Direction direction)
+{
+    QSet<QString> folders;
+    if (stage > 0)
+        for (const QStringList& names : m_plan.stages[stage - 1].chains)
+            folders.insert(orv::GetParentPath(names[0]));
+    for (const QString& folder : folders)
+        if (auto synced = orv::SyncFolder(folder); !synced && synced.error().code != ENOENT)
+            return synced;
+    QJsonObject journal = m_plan.ToJson();
+    journal[u"stage"] = int(stage);
+    journal[u"back"] = direction == Direction::Back;
+    if (auto made = orv::CreateFolders(orv::GetParentPath(m_journal)); !made)
+        return made;
+    return orv::ReplaceFile(m_journal, QJsonDocument(journal).toJson(QJsonDocument::Compact));
+}
+
+void CRenameRun::End()
+{
+    if (orv::FileExists(m_journal) && !orv::DeleteFile(m_journal))
+        qWarning("the plan of a finished renaming can't be deleted");
+}
+
+Result<> CRenameRun::Do(Kind kind, const RenameStep& step, Direction direction)
+{
+    const bool isForward = direction == Direction::Forward;
+    if (kind == Kind::Copy)
+        return isForward ? orv::CopyFile(step.from, step.to) : orv::DeleteFile(step.to);
+    const QString &from = isForward ? step.from : step.to, &to = isForward ? step.to : step.from;
+    const DirEntryRefCountPtr entry = m_dataManager.GetEntryForPath(from);
+    if (auto renamed = orv::RenameFile(from, to); !renamed)
+        return renamed;
+    m_dataManager.EntryRenamed(entry, to);
+    return {};
+}
+
+Result<> CRenameRun::Run(RenamePlan plan, const std::function<bool(int done)>& progress)
+{
+    const std::lock_guard running(s_running);
+    const Quiet quiet;
+    m_plan = std::move(plan);
+    int all = 0;
+    for (size_t stage = 0; stage < m_plan.stages.size(); ++stage) {
+        const std::vector<RenameStep> steps = m_plan.stages[stage].GetSteps();
+        auto outcome = Note(stage, Direction::Forward);
+        size_t done = 0;
+        while (outcome && done < steps.size()) {
+            m_failedAt = steps[done];
+            if (progress && !progress(all))
+                outcome = orv::Failure("cancelled", ECANCELED);
+            else if ((outcome = Do(m_plan.stages[stage].kind, steps[done], Direction::Forward)))
+                ++done, ++all;
+        }
+        if (!outcome) {
+            if (auto back = TakeBack(stage, done); !back)
+                return back;
+            return outcome;
+        }
+    }
+    End();
+    return {};
+}
+
+// When it fails, the plan stays and the next start tries again.
+Result<> CRenameRun::TakeBack(size_t stage, size_t done)
+{
+    while (true) {
+        if (done > 0)
+            if (auto noted = Note(stage, Direction::Back); !noted && noted.error().code != ENOSPC)
+                return noted; // a full disk can't hold the note, but files can still go back
+        const std::vector<RenameStep> steps = m_plan.stages[stage].GetSteps();
+        for (; done > 0; --done)
+            if (auto undone = Do(m_plan.stages[stage].kind, steps[done - 1], Direction::Back); !undone) {
+                m_failedAt = steps[done - 1];
+                return undone;
+            }
+        if (stage == 0)
+            break;
+        done = m_plan.stages[--stage].GetSteps().size();
+    }
+    End();
+    return {};
+}
+
+bool CRenameRun::HasUnfinished() const
+{
+    return orv::FileExists(m_journal);
+}
+
+// The program may have been killed when the file had its new name, and its record not yet.
+void CRenameRun::MendRecord(const RenameStep& step)
+{
+    const DirEntryRefCountPtr old = m_dataManager.GetEntryForPath(step.from);
+    if (!orv::FileExists(step.from) && HasRecord(old))
+        m_dataManager.EntryRenamed(old, step.to);
+}
+
+std::optional<CRenameRun::Resumed> CRenameRun::Resume()
+{
+    const std::lock_guard running(s_running);
+    const auto bytes = HasUnfinished() ? orv::ReadWholeFile(m_journal) : orv::Failure("none");
+    if (!bytes)
+        return {};
+    const Quiet quiet;
+    const QJsonObject journal = QJsonDocument::fromJson(*bytes).object();
+    const auto plan = RenamePlan::FromJson(journal);
+    const int first = journal[u"stage"].toInt(-1);
+    if (!plan || first < 0 || size_t(first) >= plan->stages.size()) {
+        qWarning("the plan of an unfinished renaming is damaged");
+        End();
+        return {};
+    }
+    m_plan = *plan;
+    size_t stage = size_t(first), done = m_plan.stages[stage].CountDone();
+    if (const auto steps = m_plan.stages[stage].GetSteps(); done > 0 && m_plan.stages[stage].kind == Kind::Rename) {
+        MendRecord(steps[done - 1]);
+        if (journal[u"back"].toBool() && done < steps.size()) // the last that was taken back
+            MendRecord({steps[done].to, steps[done].from});
+    }
+
+    Resumed resumed{.files = m_plan.CountSteps()};
+    if (journal[u"back"].toBool()) {
+        resumed.wasTakenBack = true;
+        if (!TakeBack(stage, done)) {
+            resumed.leftOut << m_failedAt.to;
+            End();
+        }
+        return resumed;
+    }
+    for (; stage < m_plan.stages.size(); ++stage, done = 0) {
+        if (const auto noted = Note(stage, Direction::Forward); !noted)
+            qWarning("%s", noted.error().message.c_str());
+        const std::vector<RenameStep> steps = m_plan.stages[stage].GetSteps();
+        for (; done < steps.size(); ++done)
+            if (!Do(m_plan.stages[stage].kind, steps[done], Direction::Forward) && orv::FileExists(steps[done].from))
+                resumed.leftOut << steps[done].from; // somebody has taken its name meanwhile
+    }
+    End();
+    return resumed;
+}

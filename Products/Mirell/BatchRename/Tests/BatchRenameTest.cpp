@@ -1,0 +1,160 @@
+// Files with their companions and records, renamed, cancelled and killed.
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Platform/Files.h"
+#include "Products/Mirell/BatchRename/CBatchFileRenameController.h"
+#include "Products/Mirell/BatchRename/Run/CRenameRun.h"
+
+#include <QDirIterator>
+
+#include <cerrno>
+
+using namespace Qt::StringLiterals;
+using Params = CBatchFileRenameParams;
+
+namespace {
+
+class Host final : public IBatchHost {
+public:
+    [[nodiscard]] BatchAnswer Ask(const QString&, const QString&) override { return ++asked, answer; }
+    BatchAnswer answer = BatchAnswer::Yes;
+    int asked = 0;
+};
+
+struct BatchRenameTest : testing::Test {
+    QTemporaryDir folder, catalog;
+    CDataManager data{{catalog.filePath(u"Default"_s)}};
+    Host host;
+
+    // Each file holds its own first name.
+    void Make(const QStringList& names)
+    {
+        for (const QString& name : names) {
+            ASSERT_TRUE(QDir(folder.path()).mkpath(QFileInfo(name).path()));
+            QFile file(folder.filePath(name));
+            ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(name.toUtf8()) > 0);
+        }
+    }
+    [[nodiscard]] std::map<QString, QString> Found() const // names and contents
+    {
+        std::map<QString, QString> found;
+        for (QDirIterator each(folder.path(), QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
+             each.hasNext();) {
+            QFile file(each.next());
+            EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+            found[QDir(folder.path()).relativeFilePath(file.fileName())] = QString::fromUtf8(file.readAll());
+        }
+        return found;
+    }
+    BatchReport Rename(const QStringList& names, const Params& params)
+    {
+        CDirRefTable files;
+        for (const QString& name : names)
+            files.Add(data.GetEntryForPath(folder.filePath(name)));
+        return CBatchFileRenameController(files, {}).Run(data, params, host);
+    }
+    static Params Template(const QString& pattern, int first = 1)
+    {
+        Params params;
+        params.GetTemplate().pattern = pattern;
+        params.GetTemplate().fixedValue = first;
+        return params;
+    }
+    RenameStep Step(const QString& from, const QString& to) { return {folder.filePath(from), folder.filePath(to)}; }
+};
+
+using Names = std::map<QString, QString>;
+
+} // namespace
+
+TEST_F(BatchRenameTest, PicturesShiftWithAllThatIsTheirs)
+{
+    Make({u"1.CR2"_s, u"1.xmp"_s, u"1.jpg"_s, u"2.CR2"_s, u"2.CR2.xmp"_s, u"3.jpg"_s, u"[Originals]/1.jpg"_s,
+        u"[Originals]/3.jpg"_s});
+    const BatchReport report = Rename({u"1.CR2"_s, u"1.jpg"_s, u"2.CR2"_s, u"3.jpg"_s}, Template(u"#"_s, 2));
+    EXPECT_FALSE(report.HasProblems());
+    EXPECT_EQ(Found(),
+        (Names{{u"2.CR2"_s, u"1.CR2"_s}, {u"2.xmp"_s, u"1.xmp"_s}, {u"2.jpg"_s, u"1.jpg"_s}, {u"3.CR2"_s, u"2.CR2"_s},
+            {u"3.CR2.xmp"_s, u"2.CR2.xmp"_s}, {u"4.jpg"_s, u"3.jpg"_s},
+            {u"[Originals]/2.jpg"_s, u"[Originals]/1.jpg"_s}, {u"[Originals]/4.jpg"_s, u"[Originals]/3.jpg"_s}}));
+    EXPECT_EQ(host.asked, 0);
+}
+
+TEST_F(BatchRenameTest, TakenNamesGetNumbersOrStay)
+{
+    Make({u"a.jpg"_s, u"b.jpg"_s, u"b.CR2"_s, u"c.jpg"_s, u"x_1.JPG"_s});
+    Params params = Template(u"x"_s);
+    params.resolveNamingConflicts = Params::ResolveType::Auto;
+    EXPECT_FALSE(Rename({u"a.jpg"_s, u"b.jpg"_s, u"b.CR2"_s, u"c.jpg"_s}, params).HasProblems());
+    EXPECT_EQ(Found(),
+        (Names{{u"x.jpg"_s, u"a.jpg"_s}, {u"x_2.jpg"_s, u"b.jpg"_s}, {u"x_2.CR2"_s, u"b.CR2"_s},
+            {u"x_3.jpg"_s, u"c.jpg"_s}, {u"x_1.JPG"_s, u"x_1.JPG"_s}}));
+
+    // Who keeps its name keeps it from a file that was to get it, and so on.
+    Make({u"5.jpg"_s, u"6.jpg"_s, u"7.jpg"_s, u"8.jpg"_s});
+    host.answer = BatchAnswer::NoToAll;
+    const BatchReport skipped = Rename({u"5.jpg"_s, u"6.jpg"_s, u"7.jpg"_s}, Template(u"#"_s, 6));
+    EXPECT_EQ(skipped.Count(BatchLogLine::Result::Skipped), 3);
+    EXPECT_EQ(Found()[u"5.jpg"_s], u"5.jpg");
+    EXPECT_EQ(host.asked, 1);
+}
+
+TEST_F(BatchRenameTest, WhatCannotBeANameIsNamedInTheLog)
+{
+    Make({u"a.jpg"_s, u"b.jpg"_s});
+    Params params;
+    params.rules = {{Params::TemplateRule()}, {Params::SearchReplaceRule{u"a"_s, u"x:y"_s}},
+        {Params::SearchReplaceRule{u"b.jpg"_s, u"b.png"_s, false, true}}};
+    params.warnExtensionChanges = Params::ResolveType::Skip;
+    const BatchReport report = Rename({u"a.jpg"_s, u"b.jpg"_s}, params);
+    ASSERT_EQ(report.log.size(), 2);
+    EXPECT_EQ(report.log[0].result, BatchLogLine::Result::Failed);
+    EXPECT_EQ(report.log[1].result, BatchLogLine::Result::Skipped);
+    EXPECT_EQ(Found(), (Names{{u"a.jpg"_s, u"a.jpg"_s}, {u"b.jpg"_s, u"b.jpg"_s}}));
+}
+
+TEST_F(BatchRenameTest, ASharedSidecarIsCopiedWhenItsPicturesPart)
+{
+    Make({u"x.CRW"_s, u"x.dng"_s, u"x.xmp"_s});
+    EXPECT_FALSE(Rename({u"x.CRW"_s}, Template(u"y"_s)).HasProblems());
+    EXPECT_EQ(Found(),
+        (Names{
+            {u"y.CRW"_s, u"x.CRW"_s}, {u"x.dng"_s, u"x.dng"_s}, {u"x.xmp"_s, u"x.xmp"_s}, {u"y.xmp"_s, u"x.xmp"_s}}));
+}
+
+// A plan with a chain, two rings, a copy and folders, stopped after each of its steps.
+TEST_F(BatchRenameTest, AKilledRunIsFinishedAndACancelledOneTakenBack)
+{
+    const QStringList names{u"a/1.jpg"_s, u"a/2.jpg"_s, u"a/3.jpg"_s, u"a/p.jpg"_s, u"a/q.jpg"_s, u"a/u.jpg"_s,
+        u"a/v.jpg"_s, u"a/w.jpg"_s, u"b/1.jpg"_s};
+    const RenameMoves moves{
+        {Step(u"a/1.jpg"_s, u"a/2.jpg"_s), Step(u"a/2.jpg"_s, u"a/3.jpg"_s), Step(u"a/3.jpg"_s, u"a/4.jpg"_s),
+            Step(u"a/p.jpg"_s, u"a/q.jpg"_s), Step(u"a/q.jpg"_s, u"a/p.jpg"_s), Step(u"a/u.jpg"_s, u"a/v.jpg"_s),
+            Step(u"a/v.jpg"_s, u"a/w.jpg"_s), Step(u"a/w.jpg"_s, u"a/u.jpg"_s)},
+        {Step(u"a/4.jpg"_s, u"a/copy.jpg"_s)}, {Step(u"a"_s, u"b"_s), Step(u"b"_s, u"c"_s)}};
+    const Names expected{{u"b/2.jpg"_s, u"a/1.jpg"_s}, {u"b/3.jpg"_s, u"a/2.jpg"_s}, {u"b/4.jpg"_s, u"a/3.jpg"_s},
+        {u"b/copy.jpg"_s, u"a/3.jpg"_s}, {u"b/q.jpg"_s, u"a/p.jpg"_s}, {u"b/p.jpg"_s, u"a/q.jpg"_s},
+        {u"b/v.jpg"_s, u"a/u.jpg"_s}, {u"b/w.jpg"_s, u"a/v.jpg"_s}, {u"b/u.jpg"_s, u"a/w.jpg"_s},
+        {u"c/1.jpg"_s, u"b/1.jpg"_s}};
+    Make(names);
+    const Names before = Found();
+    const RenamePlan plan = MakeRenamePlan(moves);
+    ASSERT_EQ(plan.CountSteps(), 13);
+
+    struct Killed { };
+    for (int stop = 0; stop < plan.CountSteps(); ++stop) {
+        // Cancelled: all is as it was.
+        EXPECT_EQ(CRenameRun(data).Run(plan, [&](int done) { return done < stop; }).error().code, ECANCELED);
+        ASSERT_EQ(Found(), before) << stop;
+        EXPECT_FALSE(CRenameRun(data).HasUnfinished());
+
+        // Killed: the next start finishes it.
+        const auto kill = [&](int done) { return done < stop ? true : throw Killed(); };
+        EXPECT_THROW(static_cast<void>(CRenameRun(data).Run(plan, kill)), Killed);
+        const auto resumed = CRenameRun(data).Resume();
+        ASSERT_TRUE(resumed && resumed->leftOut.isEmpty()) << stop;
+        ASSERT_EQ(Found(), expected) << stop;
+        EXPECT_FALSE(CRenameRun(data).HasUnfinished());
+        ASSERT_TRUE(QDir(folder.path()).removeRecursively());
+        Make(names);
+    }
+}
