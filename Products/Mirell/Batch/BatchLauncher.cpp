@@ -4,6 +4,8 @@
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Batch/BatchPresets.h"
+#include "Products/Mirell/Batch/BatchTools.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
 #include "Products/Mirell/SubModes/CViewerFeature.h"
@@ -11,6 +13,8 @@
 #include <QScopeGuard>
 
 namespace {
+
+const QString s_presetMenu = QStringLiteral("BatchPresets");
 
 std::vector<BatchTool> s_tools;
 
@@ -159,4 +163,6 @@ void JoinBatch()
 {
     AddManageFeature<CBatchToolsInManage>();
     AddViewerFeature<CBatchToolsInView>();
+    JoinConvert();
+    JoinResize();
 }

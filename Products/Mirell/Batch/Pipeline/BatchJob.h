@@ -105,6 +105,7 @@ struct BatchJob {
     bool removesSources = false; // to the trash, once all their pages are safe in new files
     bool asksAboutLosses = true; // audio note, profile, EXIF and IPTC data that a format can't hold
     orv::CDIBPtr pixels = {};    // of what is on the screen, in place of the only picture's file
+    QByteArray profile = {};      // of those
     int threads = 0;             // 0: as many as there are cores and memory
 
     // A failure is logged, and the others go on. No output: there is nothing to do for this one.

@@ -232,7 +232,7 @@ void CBatchUnitRun::WritePart(size_t file, const Part& part, Image& image, int p
         ready.orientation = 1;
         fullSize = ready.pixels->GetSize();
     }
-    const QByteArray profile = image.GetColorProfile();
+    const QByteArray profile = m_run.job.pixels ? m_run.job.profile : image.GetColorProfile();
     BatchPicture picture{.pixels = ready.pixels,
         .fullSize = fullSize,
         .profile = profile,

@@ -1,0 +1,116 @@
+#include "Common/Catalog/Tests/CatalogFixture.h"
+#include "Common/Platform/Files.h"
+#include "Common/PlugIns/PlugInManager.h"
+#include "Common/RImage/Image.h"
+#include "Common/Utils/PathUtils.h"
+#include "Products/Mirell/Batch/Convert/CBatchFileConvertParams.h"
+#include "Products/Mirell/Batch/Pipeline/RunBatch.h"
+#include "Products/Mirell/Batch/Resize/CBatchResizeParams.h"
+
+using namespace orv;
+using Resize = CBatchResizeParams;
+
+namespace {
+
+TEST(BatchResize, SizesFollowTheirRules)
+{
+    using enum Resize::ResizeType;
+    using enum Resize::FitWithin;
+    const auto size = [](Resize::ResizeType type, QSize source, const std::function<void(Resize&)>& change = {}) {
+        Resize params;
+        params.type = type;
+        if (change)
+            change(params);
+        return params.ComputeTargetSize(source).value_or(QSize());
+    };
+    EXPECT_EQ(size(LongEdge, {4000, 3000}), QSize(600, 450));
+    EXPECT_EQ(size(LongEdge, {3000, 4000}), QSize(450, 600));
+    EXPECT_EQ(size(ShortEdge, {4000, 3000}), QSize(800, 600));
+    EXPECT_EQ(size(Percentage, {1001, 1001}), QSize(501, 501));
+    for (const auto& [fit, result] : {std::pair{Inside, QSize(800, 400)}, {Around, QSize(1200, 600)},
+             {WidthOnly, QSize(800, 400)}, {HeightOnly, QSize(1200, 600)}})
+        EXPECT_EQ(size(Pixels, {4000, 2000}, [fit = fit](Resize& params) { params.pixels.fit = fit; }), result);
+    EXPECT_EQ(size(Pixels, {4000, 2000},
+                  [](Resize& params) {
+                      params.pixels.keepsAspect = false;
+                      params.pixels.width = 0;
+                  }),
+        QSize(4000, 600));
+    const auto enlarge = [](Resize& params) { params.longEdge.direction = Resize::ResizeDirection::Enlarge; };
+    EXPECT_EQ(size(LongEdge, {4000, 3000}, enlarge), QSize());
+}
+
+TEST(BatchPresets, KeepEverythingAndRefuseWhatIsDamaged)
+{
+    const IE_PlugIn* jpeg = PlugInManager::GetInstance().FindEncoder(FormatId("JPG"));
+    ASSERT_TRUE(jpeg);
+    Resize resize;
+    resize.type = Resize::ResizeType::PrintSize;
+    resize.print.resolution = 300;
+    resize.jpegOptions = jpeg->GetDefaultEncodeParams(FormatId("JPG"));
+    resize.target.place = BatchTarget::Originals;
+    CBatchFileConvertParams convert;
+    convert.format = FormatId("TIFF");
+    convert.files = CBatchFileConvertParams::Files::Merged;
+    convert.removesOriginals = convert.target.hasSubfolder = true;
+    convert.target.subfolder = u"ü/x"_s;
+
+    const auto check = [](const auto& params, const QStringList& path, const QJsonValue& bad) {
+        std::remove_cvref_t<decltype(params)> read;
+        const QJsonObject stored = params.ToJson();
+        EXPECT_EQ(read.FromJson(stored), PresetResult::Done);
+        EXPECT_EQ(read, params);
+        QJsonObject damaged = stored, group = stored[path[0]].toObject();
+        if (path.size() > 1)
+            group[path[1]] = bad;
+        damaged[path[0]] = path.size() > 1 ? QJsonValue(group) : bad;
+        EXPECT_FALSE(Succeeded(read.FromJson(damaged))) << qPrintable(path.join(u'/'));
+        EXPECT_EQ(read, params);
+    };
+    check(resize, {u"Encode Params"_s}, u"AAAA"_s);
+    check(resize, {u"LONG_EDGE"_s}, {});
+    check(resize, {u"Version"_s, u"Major"_s}, 2);
+    check(convert, {u"FormatSettings"_s, u"FormatID"_s}, 5);
+    check(convert, {u"OutputLocation"_s, u"Overwrite"_s}, u"owm_ask"_s);
+}
+
+struct BatchToolTest
+    : CatalogTest
+    , IBatchHost { };
+
+TEST_F(BatchToolTest, PagesAreSplitAndJoined)
+{
+    for (const char* name : {"a.jpg", "b.jpg", "c.jpg"})
+        WritePicture(name);
+    Open();
+    CBatchFileConvertParams params;
+    params.format = FormatId("TIFF");
+    params.files = CBatchFileConvertParams::Files::Merged;
+    BatchReport report
+        = RunBatch(*data, params.MakeJob(CDirRefTable({Entry("a.jpg"), Entry("b.jpg"), Entry("c.jpg")})), *this);
+    ASSERT_EQ(report.written.size(), 1);
+    EXPECT_EQ(Image(report.written[0]).GetPageCount(), 3);
+
+    params.format = FormatId("PNG");
+    params.removesOriginals = true;
+    report = RunBatch(*data, params.MakeJob(report.changes.added), *this);
+    ASSERT_EQ(report.written.size(), 3);
+    EXPECT_EQ(GetFileNamePart(report.written[2]), u"a_p3.png"_s);
+    EXPECT_FALSE(FileExists(Entry("a.tif")->GetPath()));
+}
+
+TEST_F(BatchToolTest, APictureIsResizedInPlace)
+{
+    WritePicture("a.jpg", 2000);
+    Open();
+    Resize params;
+    params.type = Resize::ResizeType::LongEdge;
+    params.target.place = BatchTarget::Originals;
+    for (const auto result : {BatchLogLine::Result::Done, BatchLogLine::Result::Skipped}) // it has that size then
+        EXPECT_EQ(RunBatch(*data, params.MakeJob(CDirRefTable({Entry("a.jpg")})), *this).log.at(0).result, result);
+    Image image(Entry("a.jpg")->GetPath());
+    EXPECT_EQ(QSize(image.GetWidth(), image.GetHeight()), QSize(600, 12));
+    EXPECT_EQ(image.GetExifMetadata().GetInteger(282), 72);
+}
+
+} // namespace

@@ -1,0 +1,124 @@
+#include "Products/Mirell/Export/CExport.h"
+
+#include "Common/Catalog/Folders/NameTemplate.h"
+#include "Common/PImage/Colour/ProfileFiles.h"
+#include "Common/PImage/Develop/DevelopProcessing.h"
+#include "Common/PImage/Develop/Settings/DevelopText.h"
+#include "Common/RImage/EncoderOptions.h"
+#include "Common/RImage/Image.h"
+#include "Common/Settings/COptions.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Batch/Dialogs/RunBatchWithProgress.h"
+#include "Products/Mirell/Batch/Pipeline/BatchSteps.h"
+#include "Products/Mirell/Export/ExportActions.h"
+
+using namespace orv;
+
+namespace {
+
+IExportActions* s_actions = nullptr;
+
+QString MakeName(const CExportSettings& settings, const BatchSource& source)
+{
+    const QString extension = GetBatchExtension(source.path, settings.format);
+    if (!settings.renames)
+        return AppendExtension(GetBatchBaseName(source.path), extension);
+    const NameTemplate name{
+        .pattern = settings.nameTemplate, .numbering = settings.hasNumbers ? Numbering::Numbers : Numbering::Letters};
+    return ExpandNameTemplate(
+        name, GetFileNamePart(source.path), extension, source.index + settings.startNumber, &*source.entry);
+}
+
+// Camera files are developed into the wanted colours at once: others would lose what these can't hold.
+QString WithProfile(const QString& developText, const QString& profile)
+{
+    return IsKnownColorProfileName(profile) ? SetColorProfileInSettings(developText, profile) : developText;
+}
+
+BatchStep MakeDevelopStep(const QString& text)
+{
+    return {Str(133075, "Develop"), [text](BatchPicture& picture, const Progress& progress) -> Result<> {
+                if (!picture.isRaw) // the decoder has done it with the sensor's values
+                    picture.pixels = ApplyDevelopProcessing(picture.pixels, text, {}, 1, progress);
+                return {};
+            }};
+}
+
+} // namespace
+
+void SetExportActions(IExportActions* actions)
+{
+    s_actions = actions;
+}
+
+IExportActions* GetExportActions()
+{
+    return s_actions;
+}
+
+BatchJob CExport::MakeJob() const
+{
+    BatchJob job{.pictures = m_pictures,
+        .existing = OWM_RENAME,
+        .numbersFromOne = true,
+        .asksAboutLosses = false,
+        .pixels = m_pixels,
+        .profile = m_profile};
+    const auto playing = std::make_shared<std::mutex>(); // actions are played one at a time
+    job.plan = [settings = m_settings, developText = m_developText, hasPixels = !m_pixels.IsEmpty(), page = m_page,
+                   playing](const BatchSource& source) -> Result<std::vector<BatchOutput>> {
+        std::vector<BatchOutput> outputs;
+        for (const CExportSettings& wanted : settings) {
+            const BatchFolder target{wanted.isBesidePicture ? QString() : wanted.folder,
+                wanted.isBesidePicture && wanted.hasSubfolder ? wanted.subfolder : QString()};
+            const Result<QString> folder = target.For(source.path, source.firstPath);
+            if (!folder)
+                return Failure(folder.error().message);
+            BatchOutput output{.path = PathCombine(*folder, MakeName(wanted, source)),
+                .format = wanted.format,
+                .options = wanted.options.isEmpty() ? LoadEncoderOptions(
+                               QString::fromUtf16(ApplicationKeyPath), QStringLiteral("SaveOptions"), wanted.format)
+                                                    : wanted.options,
+                .pages = {page},
+                .pixelFormat = wanted.pixelFormat,
+                .keepsMetadata = wanted.keepsMetadata,
+                .keepsTime = wanted.keepsTime,
+                .keepsCatalogData = wanted.keepsCatalogData,
+                .resolution = wanted.GetPixelsPerInch()};
+
+            const bool isRaw = source.entry->IsRaw() && !hasPixels;
+            if (wanted.isDeveloped && !hasPixels)
+                output.steps.push_back(MakeDevelopStep(wanted.developText));
+            if (isRaw && (wanted.isDeveloped || !developText.isEmpty()))
+                output.developSettings = wanted.isDeveloped ? wanted.developText : developText;
+            if (isRaw && wanted.convertsColours)
+                output.developSettings = WithProfile(
+                    output.developSettings ? *output.developSettings : source.GetImage().GetDevelopSettings(),
+                    wanted.profile);
+            if (wanted.resizes)
+                AddResizeStep(output, [wanted](QSize size) -> Result<QSize> { return wanted.ComputeSize(size); },
+                    {.method = wanted.method, .sharpness = float(wanted.sharpness)});
+            if (wanted.convertsColours)
+                output.steps.push_back(MakeProfileStep(wanted.profile, wanted.renderingIntent));
+            if (wanted.hasAction)
+                output.afterwards = [action = wanted.action, playing](const DirEntryRefCountPtr& file) -> Result<> {
+                    const std::lock_guard lock(*playing);
+                    if (!s_actions || !s_actions->GetNames().contains(action))
+                        return Failure(Str(25663, "The action doesn't exist any more").toStdString());
+                    return s_actions->Play(action, file);
+                };
+            outputs.push_back(std::move(output));
+        }
+        return outputs;
+    };
+    return job;
+}
+
+FileChanges CExport::PerformExport(QWidget* owner, CDataManager& dataManager) const
+{
+    const QString title = Str(22502, "Export pictures");
+    const BatchReport report = RunBatchWithProgress(owner, title, dataManager, MakeJob());
+    ShowBatchLog(owner, report, title, {.isHidden = true});
+    return report.changes;
+}

@@ -1,0 +1,43 @@
+// CExport: copies of pictures, one for each of its settings. It never replaces anything.
+//
+//     CExport job(entries, settings);
+//     changes = job.PerformExport(frame, dataManager);
+#pragma once
+
+#include "Products/Mirell/Batch/Pipeline/BatchJob.h"
+#include "Products/Mirell/Export/CExportSettings.h"
+#include "Products/Mirell/Shell/Broadcasts.h"
+
+namespace orv {
+class CBrowserOptions;
+}
+
+class CExport {
+public:
+    CExport(CDirRefTable pictures, std::vector<CExportSettings> settings)
+        : m_pictures(std::move(pictures))
+        , m_settings(std::move(settings))
+    {
+    }
+
+    void SetDevelopText(const QString& text) { m_developText = text; } // of camera files, in place of their own
+    // Of the only picture, as it is open in a window.
+    void SetPixels(const orv::CDIBPtr& pixels, int page, const QByteArray& profile)
+    {
+        m_pixels = pixels;
+        m_page = page;
+        m_profile = profile;
+    }
+
+    [[nodiscard]] BatchJob MakeJob() const;
+    // With progress and a log of what went wrong. The caller tells the windows of the new files.
+    FileChanges PerformExport(QWidget* owner, CDataManager& dataManager) const;
+
+private:
+    CDirRefTable m_pictures;
+    std::vector<CExportSettings> m_settings;
+    QString m_developText;
+    orv::CDIBPtr m_pixels;
+    QByteArray m_profile;
+    int m_page = 0;
+};

@@ -1,0 +1,28 @@
+#include "Products/Mirell/Batch/BatchLauncher.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Export/CExport.h"
+#include "Products/Mirell/Export/CExportDlg.h"
+#include "Products/Mirell/Export/ColourTest.h"
+#include "Products/Mirell/Export/Commands.h"
+#include "Products/Mirell/Export/ExportOpenPicture.h"
+#include "Products/Mirell/Shell/IBrowser.h"
+
+namespace {
+
+void AskAndExport(const BatchCall& call)
+{
+    QWidget* const owner = call.browser.GetFrameWnd();
+    CExportDlg dialog(owner, {.pictureCount = call.pictures.GetCount(), .example = &*call.pictures[0]});
+    if (dialog.exec() == QDialog::Accepted)
+        call.changes
+            = CExport(call.pictures, dialog.GetExportSettings()).PerformExport(owner, *call.browser.GetDataManager());
+}
+
+} // namespace
+
+void JoinExport()
+{
+    AddBatchTool({Cmd::TestColourProfiles, 0, BatchTakes::Images, TestColourProfiles});
+    JoinExportOfOpenPictures();
+    AddBatchTool({Cmd::Export, Cmd::Export, BatchTakes::Images, AskAndExport});
+}

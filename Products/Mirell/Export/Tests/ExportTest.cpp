@@ -1,0 +1,98 @@
+#include "Common/Catalog/Tests/CatalogFixture.h"
+#include "Common/PImage/Colour/ProfileFiles.h"
+#include "Common/RImage/Image.h"
+#include "Common/Utils/PathUtils.h"
+#include "Products/Mirell/Batch/Pipeline/RunBatch.h"
+#include "Products/Mirell/Export/CExport.h"
+#include "Products/Mirell/Export/ExportPresets.h"
+
+using namespace orv;
+
+namespace {
+
+TEST(ExportSettings, SizesFollowTheirMode)
+{
+    struct Case {
+        int mode;
+        QSize picture;
+        QSizeF wanted;
+        QSize result;
+        int enlargeReduce = CExportSettings::Both;
+    };
+    for (const Case& each : {Case{CExportSettings::LongSide, {4000, 3000}, {1, 1000}, {1000, 750}},
+             Case{CExportSettings::LongSide, {3000, 4000}, {1, 1000}, {750, 1000}},
+             Case{CExportSettings::ShortSide, {4000, 3000}, {1, 1000}, {1333, 1000}},
+             Case{CExportSettings::Box, {1600, 900}, {800, 600}, {800, 450}},
+             Case{CExportSettings::Box, {900, 1600}, {800, 600}, {338, 600}},
+             Case{CExportSettings::Box, {400, 300}, {800, 600}, {400, 300}, CExportSettings::OnlyReduce},
+             Case{CExportSettings::Box, {1600, 900}, {800, 600}, {1600, 900}, CExportSettings::OnlyEnlarge}}) {
+        CExportSettings settings;
+        settings.mode = each.mode;
+        settings.enlargeReduce = each.enlargeReduce;
+        settings.width = each.wanted.width();
+        settings.height = each.wanted.height();
+        EXPECT_EQ(settings.ComputeSize(each.picture), each.result);
+    }
+    CExportSettings half;
+    half.mode = CExportSettings::Percent;
+    half.widthPercent = half.heightPercent = 50;
+    EXPECT_EQ(half.ComputeSize({3, 3}), QSize(2, 2));
+}
+
+TEST(ExportSettings, APresetReadsBackAsItWas)
+{
+    CExportSettings settings;
+    settings.nameTemplate = u"<a> & \"b\" ü"_s;
+    settings.options = QByteArray("\x0c\0\0\0\1\0\0\0\xff\0\0\0", 12);
+    settings.isDeveloped = settings.renames = true;
+    settings.developText = u"<x/>"_s;
+    settings.width = 12.5;
+    CExportSettings read;
+    read.ReadText(settings.ToText());
+    EXPECT_EQ(read, settings);
+    read.ReadText(u"<damaged"_s);
+    EXPECT_EQ(read, settings);
+
+    ASSERT_TRUE(ExportPresets::Save(u"Mine"_s, settings));
+    ExportPresets::RememberTicked({{u"Mine"_s, true}, {u"gone"_s, true}});
+    const auto ticked = ExportPresets::LoadTicked();
+    ASSERT_EQ(ticked.size(), 1U);
+    EXPECT_EQ(ticked[0].settings, settings);
+}
+
+struct ExportTest
+    : CatalogTest
+    , IBatchHost { };
+
+TEST_F(ExportTest, EachPresetMakesItsCopyAndNothingIsReplaced)
+{
+    WritePicture("a.jpg", 200);
+    WritePicture("b.JPG", 200);
+    Open();
+    const CDirRefTable pictures({Entry("a.jpg"), Entry("b.JPG")});
+    CExportSettings same, small;
+    small.hasSubfolder = small.renames = small.resizes = small.convertsColours = true;
+    small.subfolder = u"web"_s;
+    small.nameTemplate = u"v1.5 ##"_s;
+    small.startNumber = 7;
+    small.mode = CExportSettings::LongSide;
+    small.height = 50;
+    small.profile = u"AdobeRGB1998.icc"_s;
+    small.format = FormatId("PNG");
+    for (const QString& number : {u"1"_s, u"2"_s}) {
+        const BatchReport report = RunBatch(*data, CExport(pictures, {same, small}).MakeJob(), *this);
+        QStringList names;
+        for (const QString& path : report.written)
+            names.append(path.mid(GetParentPath(pictures[0]->GetPath()).size() + 1));
+        const QString more = number == u"1" ? QString() : u"_1"_s;
+        EXPECT_EQ(names,
+            QStringList({u"a_%1.jpg"_s.arg(number), u"web/v1.5 07%1.png"_s.arg(more), u"b_%1.JPG"_s.arg(number),
+                u"web/v1.5 08%1.png"_s.arg(more)}));
+        Image image(report.written.value(1));
+        EXPECT_EQ(QSize(image.GetWidth(), image.GetHeight()), QSize(50, 10));
+        EXPECT_TRUE(DescribeColorProfile(image.GetColorProfile()).contains(u"Adobe"));
+        EXPECT_EQ(report.changes.added.GetCount(), number == u"1" ? 5 : 4); // the folder too
+    }
+}
+
+} // namespace

@@ -1,0 +1,139 @@
+// bench-batch FOLDER: resizes and converts the JPEG files of a folder in the ways that people do, beside vips in as
+// many processes as there are cores. Best of three runs; memory with all helpers.
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Platform/Machine.h"
+#include "Common/PlugIns/PlugInManager.h"
+#include "Common/Utils/PathUtils.h"
+#include "Products/Mirell/Batch/Convert/CBatchFileConvertParams.h"
+#include "Products/Mirell/Batch/Pipeline/RunBatch.h"
+#include "Products/Mirell/Batch/Resize/CBatchResizeParams.h"
+#include "Products/Mirell/Export/CExport.h"
+
+#include <QDir>
+#include <QElapsedTimer>
+#include <QGuiApplication>
+#include <QProcess>
+#include <QTemporaryDir>
+
+#include <fmt/format.h>
+
+#include <fstream>
+#include <thread>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+struct Silent final : IBatchHost { };
+
+// Of this program and all that it has started, sharing counted once, in megabytes.
+double MemoryOfAll()
+{
+    const auto own = QString::number(QCoreApplication::applicationPid());
+    double kilobytes = 0;
+    for (const QString& process : QDir(u"/proc"_s).entryList(QDir::Dirs)) {
+        std::ifstream stat(fmt::format("/proc/{}/stat", process.toStdString()));
+        std::string pid, name, state, parent;
+        if (!(stat >> pid >> name >> state >> parent) || (process != own && parent != own.toStdString()))
+            continue;
+        std::ifstream rollup(fmt::format("/proc/{}/smaps_rollup", process.toStdString()));
+        for (std::string line; std::getline(rollup, line);)
+            if (line.starts_with("Pss:"))
+                kilobytes += std::stod(line.substr(4));
+    }
+    return kilobytes / 1024;
+}
+
+struct Measured {
+    double seconds = 1e9, megabytes = 0;
+};
+
+Measured Measure(const std::function<void(const QString& target)>& work)
+{
+    Measured best;
+    for (int run = 0; run < 3; ++run) {
+        const QTemporaryDir target;
+        std::jthread watch([&best](const std::stop_token& stop) {
+            while (!stop.stop_requested()) {
+                best.megabytes = std::max(best.megabytes, MemoryOfAll());
+                std::this_thread::sleep_for(std::chrono::milliseconds(50));
+            }
+        });
+        QElapsedTimer time;
+        time.start();
+        work(target.path());
+        best.seconds = std::min(best.seconds, double(time.nsecsElapsed()) / 1e9);
+    }
+    return best;
+}
+
+void Tell(const char* what, const Measured& ours, const Measured& peer)
+{
+    fmt::print("{:<24} {:6.2f} s {:5.0f} MB   vips {:6.2f} s   {:.2f} x\n", what, ours.seconds, ours.megabytes,
+        peer.seconds, ours.seconds / peer.seconds);
+}
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QGuiApplication application(argc, argv);
+    const QStringList files = QDir(application.arguments().value(1)).entryList({u"*.jpg"_s}, QDir::Files);
+    if (files.isEmpty()) {
+        fmt::print("bench-batch FOLDER: a folder with JPEG files\n");
+        return 1;
+    }
+    const QString folder = QDir(application.arguments()[1]).absolutePath();
+    const QTemporaryDir home;
+    CDataManager data({home.path() + u"/catalog"_s});
+    data.ConnectCatalog();
+    CDirRefTable pictures;
+    for (const QString& file : files)
+        pictures.Add(data.GetEntryForPath(orv::PathCombine(folder, file)));
+
+    const auto run = [&](const BatchJob& job) {
+        Silent host;
+        const BatchReport report = RunBatch(data, job, host);
+        if (report.written.size() != files.size())
+            fmt::print("only {} of {} were written\n", report.written.size(), files.size());
+    };
+    const auto peer = [&](const QString& command) {
+        return Measure([&](const QString& target) {
+            QProcess::execute(u"sh"_s,
+                {u"-c"_s,
+                    u"cd '%1' && ls *.jpg | xargs -P %2 -I{} %3"_s.arg(folder)
+                        .arg(orv::GetProcessorCount())
+                        .arg(QString(command).replace(u"TARGET"_s, target))});
+        });
+    };
+
+    const Measured thumbnails = peer(u"vipsthumbnail {} -s 2048 -o 'TARGET/%s.jpg[Q=90,optimize_coding]'"_s);
+    Tell("Resize to 2048", Measure([&](const QString& target) {
+        CBatchResizeParams params;
+        params.type = CBatchResizeParams::ResizeType::LongEdge;
+        params.longEdge.size = 2048;
+        params.target.place = BatchTarget::Folder;
+        params.target.folder = target;
+        run(params.MakeJob(pictures));
+    }),
+        thumbnails);
+    Tell("Export at 2048", Measure([&](const QString& target) {
+        CExportSettings settings;
+        settings.isBesidePicture = false;
+        settings.folder = target;
+        settings.resizes = true;
+        settings.mode = CExportSettings::LongSide;
+        settings.height = 2048;
+        run(CExport(pictures, {settings}).MakeJob());
+    }),
+        thumbnails);
+    Tell("Convert in full size", Measure([&](const QString& target) {
+        CBatchFileConvertParams params;
+        params.target.place = BatchTarget::Folder;
+        params.target.folder = target;
+        run(params.MakeJob(pictures));
+    }),
+        peer(u"vips copy {} 'TARGET/{}[Q=90]'"_s));
+    return 0;
+}

@@ -1,0 +1,145 @@
+"""Many pictures at once: converted, resized and exported, with presets that outlast a restart; whatever goes wrong, none is lost."""
+import os
+import subprocess
+import sys
+from pathlib import Path
+
+from drive import Desktop, make_pictures, wait_for
+
+TOOLS = Path(__file__).resolve().parents[2] / "tools"
+
+
+def convert(*arguments):
+    subprocess.run(["convert", *map(str, arguments)], check=True)
+
+
+def facts(path, what="%wx%h"):
+    return subprocess.run(["identify", "-format", what + ",", path], capture_output=True, text=True).stdout.split(",")[:-1]
+
+
+def choose(program, *names):
+    program.click_row(names[0])
+    for name in names[1:]:
+        program.xdo("keydown", "ctrl")
+        program.click_row(name)
+        program.xdo("keyup", "ctrl")
+
+
+def close_log(program, title):
+    program.wait_title(title)
+    program.click("Close")
+    program.wait_idle()
+
+
+with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
+    summer = desktop.home / "Pictures/Summer"
+    photos = make_pictures(summer, 2, "photo{}.jpg")
+    convert("-size", "300x200", "xc:none", "-fill", "red", "-draw", "circle 100,100 100,50", summer / "a.png")
+    convert("-size", "300x200", "xc:green", summer / "a.tif")
+    convert("-size", "200x100", "xc:red", "xc:green", "xc:blue", summer / "pages.tif")
+    (summer / "damaged.png").write_bytes((summer / "a.png").read_bytes()[:300])
+    subprocess.run([TOOLS / "make-camera-file", photos[0], summer / "raw.dng", "--size=600x400"], check=True)
+    (summer / "raw.xmp").write_text("<x:xmpmeta xmlns:x='adobe:ns:meta/'/>")
+    (summer / "[Originals]").mkdir()
+    (summer / "[Originals]/photo2.jpg").write_bytes(photos[0].read_bytes())
+    before = {path: path.read_bytes() for path in summer.rglob("*") if path.is_file()}
+
+    program = desktop.start("MirellDesk", summer)
+    program.wait_idle()
+
+    # Two pictures of one name, one with pages, a camera file and a damaged one become JPEG files.
+    choose(program, "a.png", "a.tif", "damaged.png", "pages.tif", "raw.dng")
+    program.menu("Tools", "Convert format")
+    program.wait_title("Convert 5 pictures")
+    desktop.shot("/tmp/bpipe/convert.png") if os.environ.get("SHOTS") else None
+    program.click("Convert")
+    program.wait_title("Convert file format")
+    assert program.rows("damaged.png")
+    desktop.shot("/tmp/bpipe/log.png") if os.environ.get("SHOTS") else None
+    close_log(program, "Convert file format")
+    names = {path.name for path in summer.iterdir()} - {path.name for path in before}
+    assert names == {"[Originals]", "a.jpg", "a_2.jpg", "pages_p1.jpg", "pages_p2.jpg", "pages_p3.jpg", "raw.jpg"}, names
+
+    # Resizing changes the files themselves when that is wanted, and keeps what they were.
+    choose(program, "photo1.jpg", "photo2.jpg")
+    program.menu("Tools", "Resize")
+    program.wait_title("Resize 2 pictures")
+    program.click("Resize to")
+    program.click_row("Long edge")
+    program.keys("Tab", "ctrl+a")
+    program.type("300")
+    program.click("Options…")
+    program.wait_title("Resize options")
+    desktop.shot("/tmp/bpipe/resize-options.png") if os.environ.get("SHOTS") else None
+    program.click("Change the files themselves")
+    program.click("Apply")
+    program.wait_title("Resize 2 pictures")
+    desktop.shot("/tmp/bpipe/resize.png") if os.environ.get("SHOTS") else None
+    program.click("Resize")
+    close_log(program, "Resize")
+    for photo in photos:
+        assert facts(photo) == ["300x200"], facts(photo)
+    assert (summer / "[Originals]/photo1.jpg").read_bytes() == before[photos[0]]
+    assert (summer / "[Originals]/photo2.jpg").read_bytes() == before[summer / "[Originals]/photo2.jpg"]
+
+    # Every ticked preset of an export makes its copy.
+    def export_window():
+        program.click_row("photo1.jpg")
+        program.menu("File", "Export")
+        program.wait_title("Export 1 picture")
+
+    export_window()
+    program.click("Save as new preset")
+    program.wait_title("Save as new preset")
+    program.type("Small")
+    program.keys("Return")
+    program.wait_title("Export 1 picture")
+    program.click("In a subfolder:")
+    program.keys("Tab")
+    program.type("web")
+    program.click("Save preset")
+    desktop.shot("/tmp/bpipe/export.png") if os.environ.get("SHOTS") else None
+    program.click("Export")
+    wait_for((summer / "web/photo1.jpg").exists, "the copy in the subfolder")
+    wait_for((summer / "photo1_1.jpg").exists, "the copy beside the picture")
+    program.wait_idle()
+
+    # What hasn't been asked for is as it was.
+    for path, content in before.items():
+        assert path in photos or path.read_bytes() == content, path
+
+    # Presets and last values are there after a restart.
+    assert program.close() < 3
+    program = desktop.start("MirellDesk", summer)
+    program.wait_idle()
+    export_window()
+    program.click("Export")
+    wait_for((summer / "web/photo1_1.jpg").exists, "the same export again")
+    program.wait_idle()
+
+    # A full disk ends a run with one message. No half file is left, and no original goes.
+    shelf = desktop.home / "Pictures/Shelf"
+    shelf.mkdir()
+    if os.geteuid() == 0:
+        subprocess.run(["mount", "-t", "tmpfs", "-o", "size=400k", "none", shelf], check=True)
+        try:
+            for number in range(4):
+                convert("-size", "200x200", "-seed", number, "plasma:", "-depth", "8", shelf / f"{number}.png")
+            program.menu("View", "Up one level") if False else program.click_row("Shelf", double=True)
+            program.row("3.png")
+            program.keys("ctrl+a")
+            program.menu("Tools", "Convert format")
+            program.wait_title("Convert 4 pictures")
+            program.click("Format")
+            program.click_row("BMP - Windows Bitmap")
+            program.click("Convert")
+            program.wait_title("Convert file format")
+            program.keys("Return")
+            close_log(program, "Convert file format")
+            assert all((shelf / f"{number}.png").exists() for number in range(4))
+            assert not [path for path in shelf.rglob("*") if path.is_file() and not facts(path)]
+        finally:
+            program.close()
+            subprocess.run(["umount", "-l", shelf], check=True)
+    else:
+        program.close()
