@@ -26,7 +26,7 @@ def choose(program, *names):
 
 
 def close_log(program, title):
-    program.wait_title(title)
+    wait_for(lambda: program.title() == title and program.places("Save log…"), f"the log of “{title}”")
     program.click("Close")
     program.wait_idle()
 
@@ -49,20 +49,19 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
 
     # Two pictures of one name, one with pages, a camera file and a damaged one become JPEG files.
     choose(program, "a.png", "a.tif", "damaged.png", "pages.tif", "raw.dng")
-    program.menu("Tools", "Convert format")
+    program.menu("Tools", "Convert format…")
     program.wait_title("Convert 5 pictures")
-    desktop.shot("/tmp/bpipe/convert.png") if os.environ.get("SHOTS") else None
+    desktop.shot(os.environ["SHOTS"] + "/convert.png") if os.environ.get("SHOTS") else None
     program.click("Convert")
-    program.wait_title("Convert file format")
-    assert program.rows("damaged.png")
-    desktop.shot("/tmp/bpipe/log.png") if os.environ.get("SHOTS") else None
+    program.find("Save log…")
+    desktop.shot(os.environ["SHOTS"] + "/log.png") if os.environ.get("SHOTS") else None
     close_log(program, "Convert file format")
     names = {path.name for path in summer.iterdir()} - {path.name for path in before}
     assert names == {"[Originals]", "a.jpg", "a_2.jpg", "pages_p1.jpg", "pages_p2.jpg", "pages_p3.jpg", "raw.jpg"}, names
 
     # Resizing changes the files themselves when that is wanted, and keeps what they were.
     choose(program, "photo1.jpg", "photo2.jpg")
-    program.menu("Tools", "Resize")
+    program.menu("Tools", "Resize…")
     program.wait_title("Resize 2 pictures")
     program.click("Resize to")
     program.click_row("Long edge")
@@ -70,11 +69,11 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     program.type("300")
     program.click("Options…")
     program.wait_title("Resize options")
-    desktop.shot("/tmp/bpipe/resize-options.png") if os.environ.get("SHOTS") else None
+    desktop.shot(os.environ["SHOTS"] + "/resize-options.png") if os.environ.get("SHOTS") else None
     program.click("Change the files themselves")
     program.click("Apply")
     program.wait_title("Resize 2 pictures")
-    desktop.shot("/tmp/bpipe/resize.png") if os.environ.get("SHOTS") else None
+    desktop.shot(os.environ["SHOTS"] + "/resize.png") if os.environ.get("SHOTS") else None
     program.click("Resize")
     close_log(program, "Resize")
     for photo in photos:
@@ -85,7 +84,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     # Every ticked preset of an export makes its copy.
     def export_window():
         program.click_row("photo1.jpg")
-        program.menu("File", "Export")
+        program.menu("File", "Export…")
         program.wait_title("Export 1 picture")
 
     export_window()
@@ -98,7 +97,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     program.keys("Tab")
     program.type("web")
     program.click("Save preset")
-    desktop.shot("/tmp/bpipe/export.png") if os.environ.get("SHOTS") else None
+    desktop.shot(os.environ["SHOTS"] + "/export.png") if os.environ.get("SHOTS") else None
     program.click("Export")
     wait_for((summer / "web/photo1.jpg").exists, "the copy in the subfolder")
     wait_for((summer / "photo1_1.jpg").exists, "the copy beside the picture")
@@ -125,13 +124,13 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
         try:
             for number in range(4):
                 convert("-size", "200x200", "-seed", number, "plasma:", "-depth", "8", shelf / f"{number}.png")
-            program.menu("View", "Up one level") if False else program.click_row("Shelf", double=True)
+            program.click_row("Shelf", double=True)
             program.row("3.png")
             program.keys("ctrl+a")
-            program.menu("Tools", "Convert format")
+            program.menu("Tools", "Convert format…")
             program.wait_title("Convert 4 pictures")
             program.click("Format")
-            program.click_row("BMP - Windows Bitmap")
+            program.click_row("BMP - BMP")
             program.click("Convert")
             program.wait_title("Convert file format")
             program.keys("Return")

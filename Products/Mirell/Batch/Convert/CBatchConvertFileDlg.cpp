@@ -98,7 +98,7 @@ bool EditAdvancedSettings(QWidget* owner, Params& params)
         std::vector<QRadioButton*> choices;
         for (const QString& text : texts) {
             choices.push_back(new QRadioButton(text));
-            column->addWidget(choices.back());
+            column->addWidget(choices.back(), 0, Qt::AlignLeft);
         }
         choices[size_t(chosen)]->setChecked(true);
         dialog.Body()->addWidget(buttons);

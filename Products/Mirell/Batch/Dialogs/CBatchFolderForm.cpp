@@ -11,6 +11,7 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QButtonGroup>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QHBoxLayout>
@@ -54,9 +55,9 @@ CBatchFolderForm::CBatchFolderForm(CFormPage& page, unsigned rows)
     column->setSpacing(8);
     if (rows & WithOriginals) {
         m_originals = new QRadioButton(Str(133013, "Change the files themselves"));
-        column->addWidget(m_originals);
+        column->addWidget(m_originals, 0, Qt::AlignLeft);
     }
-    column->addWidget(m_beside);
+    column->addWidget(m_beside, 0, Qt::AlignLeft);
     column->addWidget(InOneLine({m_inFolder, m_folder, m_browse}));
     column->addWidget(InOneLine({m_subfolder, m_subfolderName}));
     m_folder->setAccessibleName(Str(1015, "Choose a folder"));
@@ -71,13 +72,16 @@ CBatchFolderForm::CBatchFolderForm(CFormPage& page, unsigned rows)
         connect(m_existing, &QComboBox::currentIndexChanged, this, &CBatchFolderForm::Changed);
     }
 
+    auto* choice = new QButtonGroup(this); // they don't all have the same parent
     for (QRadioButton* place : {m_originals, m_beside, m_inFolder})
-        if (place)
+        if (place) {
+            choice->addButton(place);
             connect(place, &QRadioButton::toggled, this, [this](bool isOn) {
                 EnableFields();
                 if (isOn)
                     Q_EMIT Changed();
             });
+        }
     connect(m_subfolder, &QCheckBox::toggled, this, [this] {
         EnableFields();
         Q_EMIT Changed();

@@ -82,9 +82,9 @@ CBatchProcessFinishLog::CBatchProcessFinishLog(
         rows.back()->setToolTip(4, orv::ToDisplayName(line.output));
     }
     list->addTopLevelItems(rows);
+    list->header()->setSortIndicator(-1, Qt::AscendingOrder); // as they came, until a title is clicked
     list->setSortingEnabled(true);
-    list->sortByColumn(-1, Qt::AscendingOrder); // as they came, until a title is clicked
-    constexpr std::array widths{190, 70, 290, 90, 130};
+    constexpr std::array widths{180, 70, 280, 80, 130};
     for (int column = 0; column < int(widths.size()); ++column)
         list->header()->resizeSection(column, widths[size_t(column)]);
     Body()->addWidget(list, 1);

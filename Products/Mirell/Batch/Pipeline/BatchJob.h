@@ -30,6 +30,7 @@ struct BatchSource {
     QString path;
     int index = 0;     // in the job
     QString firstPath; // of the job's first picture
+    bool stays = false; // it is read-only, and the person keeps it when the others are removed
 
     // Opens the file at the first question about it.
     [[nodiscard]] orv::Image& GetImage() const;

@@ -88,8 +88,8 @@ private:
             if (output.joinsLast && !m_plan.units.empty() && !m_plan.units.back().files.empty() && unit.files.empty()) {
                 BatchUnit& last = m_plan.units.back();
                 if (last.sources.back().index != source.index) {
-                    last.sources.push_back(source);
-                    last.sources.back().Close();
+                    source.Close();
+                    last.sources.push_back(Decided(source));
                 }
                 last.files.back().parts.push_back({int(last.sources.size()) - 1, std::move(output)});
             } else if (PlannedFile file; FindPlace(source, output, file)) {
@@ -99,9 +99,16 @@ private:
         }
         source.Close();
         if (!unit.files.empty()) {
-            unit.sources.push_back(source);
+            unit.sources.push_back(Decided(source));
             m_plan.units.push_back(std::move(unit));
         }
+    }
+
+    BatchSource Decided(BatchSource source)
+    {
+        source.stays = m_job.removesSources && IsReadOnly(source.path)
+            && !m_questions.Agrees(TextId(133108, "This original is read-only."), source.path);
+        return source;
     }
 
     bool AgreesToLosses(const BatchSource& source, const BatchOutput& output)

@@ -479,6 +479,10 @@ void CBatchUnitRun::RemoveSources()
                 }
         if (isKept)
             continue;
+        if (source.stays) {
+            Log(i, LogResult::Notice, Str(32960, "Converted, but the read-only original was kept"));
+            continue;
+        }
         if (!isSafe) {
             if (!picture.savedPages.empty())
                 Log(i, LogResult::Notice, Str(133025, "The original stays, because not all of it was saved."));
