@@ -21,7 +21,7 @@ CExportDlg::CExportDlg(QWidget* owner, const Context& context)
                                   : Str(133077, "Export %1 pictures").arg(QLocale().toString(context.pictureCount)),
         860)
     , m_list(new QListWidget)
-    , m_save(IconButton(QStringLiteral("floppy"), Str(22524, "Save preset")))
+    , m_save(IconButton(QStringLiteral("save"), Str(22524, "Save preset")))
     , m_saveAsNew(IconButton(QStringLiteral("plus-lg"), Str(22523, "Save as new preset")))
     , m_delete(IconButton(QStringLiteral("trash3"), Str(22525, "Delete preset")))
 {

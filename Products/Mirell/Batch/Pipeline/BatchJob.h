@@ -28,8 +28,8 @@
 struct BatchSource {
     DirEntryRefCountPtr entry; // a link's target
     QString path;
-    int index = 0;     // in the job
-    QString firstPath; // of the job's first picture
+    int index = 0;      // in the job
+    QString firstPath;  // of the job's first picture
     bool stays = false; // it is read-only, and the person keeps it when the others are removed
 
     // Opens the file at the first question about it.
@@ -106,7 +106,7 @@ struct BatchJob {
     bool removesSources = false; // to the trash, once all their pages are safe in new files
     bool asksAboutLosses = true; // audio note, profile, EXIF and IPTC data that a format can't hold
     orv::CDIBPtr pixels = {};    // of what is on the screen, in place of the only picture's file
-    QByteArray profile = {};      // of those
+    QByteArray profile = {};     // of those
     int threads = 0;             // 0: as many as there are cores and memory
 
     // A failure is logged, and the others go on. No output: there is nothing to do for this one.
