@@ -116,7 +116,7 @@ HDREditDialog::HDREditDialog(QWidget* owner, const DocumentState& document, Laye
         m_styles->addItem(style.name);
     m_styles->setCurrentIndex(std::max(m_styles->findText(Str(41082, "Natural"), Qt::MatchStartsWith), 0));
     m_fusion.toneStyles.empty() ? m_styles->hide() : m_form->AddRow(Str(146053, "Style"), m_styles);
-    m_preview->setAccessibleName(Str(25864, "Preview"));
+    m_preview->setAccessibleName(Str(28036, "Preview"));
     m_preview->setAlignment(Qt::AlignCenter);
     m_preview->setMinimumSize(PreviewSize);
     m_preview->setAutoFillBackground(true);

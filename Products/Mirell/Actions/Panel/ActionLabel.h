@@ -1,0 +1,12 @@
+// How actions and their pictures are shown, in every list.
+#pragma once
+
+#include <QString>
+
+class QPainter;
+class QRect;
+struct Action;
+
+[[nodiscard]] QString GetActionLabel(const Action& action); // its name, and why it can't be played
+
+void DrawCheckers(QPainter& painter, const QRect& place); // below what is see-through

@@ -1,0 +1,273 @@
+// Actions in View and Edit: the pane, the menu and the keys; in Edit also recording.
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/ScreenMessage.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Common/ZozuDez/Actions/CActionRecorder.h"
+#include "Common/ZozuDez/Session/CEditHistory.h"
+#include "Common/ZozuDez/Session/CPreviewWorker.h"
+#include "Common/ZozuDez/Session/CToolHost.h"
+#include "Products/Mirell/Actions/CActionCategoryManager.h"
+#include "Products/Mirell/Actions/Commands.h"
+#include "Products/Mirell/Actions/Panel/ActionDialogs.h"
+#include "Products/Mirell/Actions/Panel/CActionKeys.h"
+#include "Products/Mirell/Actions/Panel/CActionsCtrl.h"
+#include "Products/Mirell/Actions/Panel/CActionsRecordingBar.h"
+#include "Products/Mirell/Actions/Panel/JoinParts.h"
+#include "Products/Mirell/Actions/Panel/PlayAction.h"
+#include "Products/Mirell/Chrome/CMirellDockingControlBar.h"
+#include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Edit/CEditHost.h"
+#include "Products/Mirell/Shell/CSelectionProperties.h"
+#include "Products/Mirell/Shell/Services.h"
+#include "Products/Mirell/SubModes/CViewerFeature.h"
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class CActionsBar final : public CMirellDockingControlBar {
+public:
+    CActionsBar(QWidget* frame, std::function<CActionsCtrl*()> make)
+        : CMirellDockingControlBar(Cmd::ActionsPane, frame)
+        , m_make(std::move(make))
+    {
+    }
+    [[nodiscard]] CActionsCtrl* Panel() const { return m_panel; }
+
+private:
+    void OnFirstShow() override
+    {
+        m_panel = m_make();
+        setWidget(m_panel);
+    }
+
+    const std::function<CActionsCtrl*()> m_make;
+    QPointer<CActionsCtrl> m_panel;
+};
+
+class CActionsInView final : public CViewerFeature {
+public:
+    static constexpr AppMode SubModes[] = {AppMode::View, AppMode::Edit};
+
+    explicit CActionsInView(IViewerHost& host)
+        : CViewerFeature(host)
+        , m_keys(Frame(),
+              [this](const ActionPtr& action) {
+                  if (CanPlay())
+                      Play(action);
+              })
+        , m_bar(new CActionsBar(&Frame(), [this] { return MakePanel(); }))
+    {
+        host.AddPane(m_bar,
+            {{.layouts = ViewerLayout::View | ViewerLayout::Edit, .side = Qt::BottomDockWidgetArea, .size = 300}});
+        Frame().Actions().Provide(u"Actions"_s, [this](QMenu& menu) {
+            FillActionsMenu(menu, &Frame(), CanPlay(), [this](const ActionPtr& action) { Play(action); });
+        });
+        connect(&Listing(), &CViewerListing::CurrentChanged, this, &CActionsInView::OnPictureChanged);
+        connect(&Listing(), &CViewerListing::FilesChanged, this, &CActionsInView::OnPictureChanged);
+    }
+    ~CActionsInView() override { delete m_bar->Panel(); }
+
+    void OnActive(bool isActive) override
+    {
+        if (isActive && IsInEdit())
+            FollowEdit();
+        OnPictureChanged();
+    }
+
+    void SetRecording(bool isRecording)
+    {
+        m_isRecording = isRecording;
+        if (m_bar->Panel())
+            m_bar->Panel()->SetRecording(isRecording);
+    }
+    void Show(const ActionPtr& action)
+    {
+        if (m_bar->Panel())
+            m_bar->Panel()->ShowAction(action);
+    }
+    [[nodiscard]] CActionScriptManager* Manager() const { return Service<CActionScriptManager>(); }
+
+private:
+    [[nodiscard]] bool IsInEdit() const { return m_host.GetSubMode() == AppMode::Edit; }
+
+    // Edit exists once it was entered.
+    void FollowEdit()
+    {
+        if (std::exchange(m_followsEdit, true))
+            return;
+        CEditHost& edit = m_host.Get<CEditHost>();
+        connect(&edit, &CEditHost::DocumentReplaced, this, &CActionsInView::OnPictureChanged);
+        connect(&edit.Session().History(), &CEditHistory::Changed, this, &CActionsInView::OnPictureChanged);
+    }
+
+    void OnPictureChanged()
+    {
+        if (m_bar->Panel())
+            m_bar->Panel()->OnPictureChanged();
+    }
+
+    CActionsCtrl* MakePanel()
+    {
+        ActionsHost window;
+        window.findPicture = [this] { return FindPicture(); };
+        window.play = [this](const ActionPtr& action) { Play(action); };
+        window.canPlay = [this] { return CanPlay(); };
+        window.colours = std::make_shared<CMultiMonitorColorManager>(
+            m_host.GetOptions()->Get<CColorMgtOptions>(), CMultiMonitorColorManager::Kind::Preview);
+        auto* const panel = new CActionsCtrl(*Manager(), std::move(window));
+        panel->SetRecording(m_isRecording);
+        return panel;
+    }
+
+    ActionsHost::Load FindPicture()
+    {
+        if (!IsInEdit()) {
+            const DirEntryRefCountPtr entry = Listing().GetCurrentFile();
+            return entry
+                ? [entry](QSize box, const Progress& progress) { return LoadActionSource(entry, box, progress); }
+                : ActionsHost::Load();
+        }
+        CEditHost& edit = m_host.Get<CEditHost>();
+        if (!edit.HasDocument())
+            return {};
+        return [state = EditState::Of(edit.Session().History().GetPicture()), entry = edit.GetFile(),
+                   profile = edit.Source().profile](
+                   QSize box, const Progress&) { return MakeActionSource(state, entry, profile, box); };
+    }
+
+    [[nodiscard]] bool CanPlay() const
+    {
+        if (m_isRecording)
+            return false;
+        if (IsInEdit()) {
+            const CEditHost& edit = m_host.Get<CEditHost>();
+            return edit.IsIdle();
+        }
+        const DirEntryRefCountPtr entry = Listing().GetCurrentFile();
+        return entry && IsEditable(*entry);
+    }
+
+    void Play(const ActionPtr& action)
+    {
+        if (IsInEdit())
+            return PlayInEdit(m_host.Get<CEditHost>(), action);
+        PlayOnFiles(m_host, CDirRefTable({Listing().GetCurrentFile()}), action);
+    }
+
+    CActionKeys m_keys;
+    CActionsBar* const m_bar;
+    bool m_followsEdit = false, m_isRecording = false;
+};
+
+class CRecordingFeature final : public CViewerFeature {
+public:
+    static constexpr AppMode SubModes[] = {AppMode::Edit};
+
+    explicit CRecordingFeature(IViewerHost& host)
+        : CViewerFeature(host)
+        , m_edit(host.Get<CEditHost>())
+        , m_actions(host.Get<CActionsInView>())
+        , m_recorder(m_edit.Session())
+        , m_bar(new CActionsRecordingBar(m_recorder, Frame()))
+    {
+        host.AddPane(m_bar, {{.layouts = ViewerLayout::Edit | ViewerLayout::Filter, .size = 240}});
+        On(
+            Cmd::RecordAction, [this] { Start(); },
+            [this](CmdUI& ui) { ui.enabled = m_edit.IsIdle() && !m_recorder.IsRecording(); });
+        On(
+            Cmd::StopRecording, [this] { m_edit.Session().Worker().WhenIdle([this] { (void)Stop(); }); },
+            [this](CmdUI& ui) { ui.enabled = m_recorder.IsRecording(); });
+        connect(&m_recorder, &CActionRecorder::StepsChanged, this, &CRecordingFeature::TellMissing);
+        connect(m_bar, &CActionsRecordingBar::StopClicked, this, [this] { (void)Stop(); });
+        connect(&m_edit, &CEditHost::DocumentReplaced, this, [this] {
+            if (m_recorder.IsRecording())
+                End();
+        });
+    }
+    ~CRecordingFeature() override { m_bar->DropContent(); }
+
+    void OnActive(bool isActive) override
+    {
+        if (!isActive && m_recorder.IsRecording())
+            End();
+    }
+
+    // When Edit is left: asks what is to become of the recording. False: the person goes on with it.
+    [[nodiscard]] bool Stop()
+    {
+        if (!m_recorder.IsRecording())
+            return true;
+        m_edit.Session().Tools().CommitPending();
+        const ActionSteps steps = m_recorder.GetSteps();
+        if (steps.empty()) {
+            End();
+            return true;
+        }
+        CActionScriptManager& manager = *m_actions.Manager();
+        const auto staying = Listing().Stay();
+        NamedAction named{{}, CActionCategoryManager::GetDefaultCategory()};
+        for (;;) {
+            switch (AskForRecordedAction(&Frame(), manager, named.category, named)) {
+            case AfterRecording::GoOn:
+                return false;
+            case AfterRecording::Discard:
+                End();
+                return true;
+            case AfterRecording::Save:
+                if (const ActionPtr saved = SaveRecordedAction(&Frame(), manager, named, steps)) {
+                    End();
+                    m_actions.Show(saved);
+                    return true;
+                }
+            }
+        }
+    }
+
+private:
+    void Start()
+    {
+        m_told = 0;
+        m_recorder.Start();
+        m_actions.SetRecording(true);
+        m_bar->show();
+        ShowScreenMessage(m_host.SubMode().Canvas(),
+            Str(25662, "Recording an action. Everything you do now is recorded until you stop."),
+            std::chrono::seconds(5));
+        Frame().Actions().ScheduleUpdate();
+    }
+
+    void End()
+    {
+        m_recorder.Stop();
+        m_actions.SetRecording(false);
+        m_bar->hide();
+        Frame().Actions().ScheduleUpdate();
+    }
+
+    void TellMissing()
+    {
+        const QStringList& missing = m_recorder.GetMissing();
+        if (missing.size() > m_told)
+            Frame().StatusBar()->ShowNotice(Str(155039, "“%1” can't be recorded.").arg(missing.last()));
+        m_told = missing.size();
+    }
+
+    CEditHost& m_edit;
+    CActionsInView& m_actions;
+    CActionRecorder m_recorder;
+    CActionsRecordingBar* const m_bar;
+    qsizetype m_told = 0;
+};
+
+} // namespace
+
+void JoinActionsInView()
+{
+    AddViewerFeature<CActionsInView>();
+    AddViewerFeature<CRecordingFeature>();
+}

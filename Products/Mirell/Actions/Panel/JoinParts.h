@@ -1,0 +1,5 @@
+// The parts of this feature that join the windows.
+#pragma once
+
+void JoinActionsInManage();
+void JoinActionsInView();

@@ -1,0 +1,221 @@
+#include "Products/Mirell/Actions/RunScript.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/FieldPlaceholders.h"
+#include "Common/Catalog/Folders/IDirEntry.h"
+#include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/LayerEngine/CEMLayerRenderer.h"
+#include "Common/LayerEngine/CEMMultiLayerManager.h"
+#include "Common/PImage/Adjustments/CAdjustmentLayerSettings.h"
+#include "Common/PImage/Colour/CColorTransform.h"
+#include "Common/PImage/Colour/ProfileFiles.h"
+#include "Common/PImage/Convert.h"
+#include "Common/RImage/Image.h"
+#include "Common/RImage/LayeredFile.h"
+#include "Common/RImage/SaveImageAs.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Edit/EditSource.h"
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const uint32_t s_layered = FormatId("ORVC");
+
+Result<> Sentence(const QString& text)
+{
+    return Failure(text.toStdString());
+}
+
+ScriptRun MakeRun(const CActionScript& script, const DirEntryRefCountPtr& entry, const Progress& progress)
+{
+    ScriptRun run = ScriptRun::For(script, false);
+    run.progress = progress;
+    run.formatMetadata = [entry](const QString& text) { return ExpandFieldPlaceholders(text, *entry); };
+    return run;
+}
+
+Result<> Play(const CActionScript& script, EditState& state, const ScriptRun& run)
+{
+    const RunResult result = RunOnDocument(script, state, run);
+    switch (result.outcome) {
+    case RunResult::Done:
+        return {};
+    case RunResult::Stopped:
+        return Failure(Str(25797, "The action was cancelled.").toStdString(), ECANCELED);
+    case RunResult::Failed:
+        break;
+    }
+    return Sentence(Str(25746, "The action didn't finish.") + u' ' + result.reason);
+}
+
+BatchStep MakeColourStep(const ActionOptions& options)
+{
+    return {
+        Str(155003, "Colour profile"), [name = options.profile](BatchPicture& picture, const Progress&) -> Result<> {
+            const Result<QByteArray> profile = ReadWholeFile(GetColorProfilePath(name));
+            if (!profile)
+                return Sentence(Str(155004, "The colour profile “%1” is missing.").arg(name));
+            if (const auto colours
+                = CColorTransform::Make({picture.profile, *profile}, picture.pixels->GetPixelFormat())) {
+                picture.pixels = colours->Convert(picture.pixels);
+                picture.profile = *profile;
+            }
+            return {};
+        }};
+}
+
+// Layers stay layers, which no step of a batch can do.
+Result<> PlayOnLayers(CDataManager& dataManager, const ActionScriptPtr& script, const DirEntryRefCountPtr& entry,
+    const ActionOptions& options, uint32_t format, const BatchFileWork& work)
+{
+    auto loaded = LoadDocument(*entry, 0, {}, work.progress);
+    if (!loaded)
+        return Sentence(DescribeLoadFailure(entry->GetDisplayName(), loaded.error()));
+    EditState state{.document = std::move(loaded->document)};
+    if (const Result<> played = Play(*script, state, MakeRun(*script, entry, work.progress)); !played)
+        return played;
+    SaveAsParams params;
+    params.mode = SaveAsMode::Silent;
+    params.sourcePath = work.source;
+    params.document = std::make_shared<const DocumentState>(std::move(state.document));
+    params.targetPath = work.target;
+    params.targetFormat = format;
+    params.options = options.encoderOptions;
+    params.keepMetadata = options.keepsMetadata;
+    params.originals = &dataManager.GetOriginalsController();
+    params.progress = [&](int done, int total) { return !work.progress || work.progress(done, total); };
+    return SaveImageAs(params) ? Result<>() : Sentence(Str(TextOfPlugInError(params.error)));
+}
+
+// Where the result of one picture goes.
+class CTargetNames {
+public:
+    explicit CTargetNames(const ActionOptions& options)
+        : m_options(options)
+    {
+    }
+
+    [[nodiscard]] BatchOutput For(const BatchSource& source)
+    {
+        const IDirEntry& entry = *source.entry;
+        BatchOutput output{.format = m_options.format, .options = m_options.encoderOptions};
+        const bool isWritable = entry.CanSave() && !entry.IsReadOnly();
+        if (m_options.output == ActionOptions::Output::OverSource && isWritable) {
+            output.path = source.path;
+            if (output.format = source.GetFormat(); output.format != m_options.format)
+                output.options.clear();
+            return output;
+        }
+        const QString folder
+            = m_options.output == ActionOptions::Output::Folder ? m_options.folder : GetParentPath(source.path);
+        const QString base = PathCombine(folder, GetBatchBaseName(GetFileNamePart(source.path)));
+        const QString extension = PlugInManager::GetInstance().GetExtensionForFormat(output.format);
+        const bool isNumbered = m_options.output == ActionOptions::Output::BesideSource && isWritable;
+        output.path = AppendExtension(isNumbered ? base + u"_0"_s : base, extension);
+        if (m_options.ifThere == ActionOptions::IfThere::Rename)
+            for (int number = 0; m_given.contains(output.path) || FileExists(output.path); ++number)
+                output.path = AppendExtension(u"%1_%2"_s.arg(base).arg(number), extension);
+        m_given.insert(output.path);
+        return output;
+    }
+
+private:
+    const ActionOptions m_options;
+    QSet<QString> m_given;
+};
+
+} // namespace
+
+QStringList DescribeObstacles(const CActionScript& script, const std::vector<int>& layerKinds)
+{
+    const auto nameOf = [](int kind) { return GetAdjustmentLayerDisplayName(AdjustmentType(kind)); };
+    QStringList sentences;
+    for (const ScriptObstacle& obstacle : script.FindObstacles(layerKinds)) {
+        const int number = obstacle.layer + 1;
+        if (obstacle.kind == ScriptObstacle::TooFewLayers) {
+            sentences << (obstacle.actual == 1
+                    ? Str(25749, "This action needs %1 layers, but the picture has only one.").arg(obstacle.required)
+                    : Str(25748, "This action needs %1 layers, but the picture has %2.")
+                          .arg(obstacle.required)
+                          .arg(obstacle.actual));
+            continue;
+        }
+        if (obstacle.required == ImageLayerKind) {
+            sentences << Str(25798, "Layer %1 must be a picture layer.").arg(number);
+            continue;
+        }
+        const QString needed = obstacle.required == TextLayerKind
+            ? Str(41083, "Layer %1 must be a text layer.").arg(number)
+            : Str(25799, "Layer %2 must be an adjustment layer of the kind “%1”.")
+                  .arg(nameOf(obstacle.required))
+                  .arg(number);
+        const QString found = obstacle.actual == ImageLayerKind ? Str(25800, "The layer is a picture layer.")
+            : obstacle.actual == TextLayerKind
+            ? Str(41084, "The layer is a text layer.")
+            : Str(25801, "The layer is an adjustment layer of the kind “%1”.").arg(nameOf(obstacle.actual));
+        sentences << needed + u' ' + found;
+    }
+    return sentences;
+}
+
+BatchStep MakeActionStep(const ActionScriptPtr& script)
+{
+    return {script->GetName(), [script](BatchPicture& picture, const Progress& progress) -> Result<> {
+                CEMMultiLayerManager document;
+                document.SetPixelFormat(picture.pixels->GetPixelFormat());
+                if (document.InsertLayer(IP_ConvertToAlphaFormat(picture.pixels), -1, {}) != 0)
+                    return Sentence(Str(TextOfPlugInError(PlugInNoMemory)));
+                EditState state{.document = document.GetState()};
+                if (const Result<> played = Play(*script, state, MakeRun(*script, picture.entry, progress)); !played)
+                    return played;
+                picture.pixels = FlattenDocument(state.document, {}, progress);
+                return {};
+            }};
+}
+
+BatchJob MakeActionJob(CDataManager& dataManager, const ActionScriptPtr& script, const CDirRefTable& pictures,
+    const ActionOptions& options)
+{
+    BatchJob job{.pictures = pictures, .existing = OverWriteMode(options.ifThere), .asksAboutLosses = false};
+    job.plan = [=, &dataManager, names = std::make_shared<CTargetNames>(options)](
+                   const BatchSource& source) -> Result<std::vector<BatchOutput>> {
+        const auto refuse = [](const QString& why) { return Failure(why.toStdString()); };
+        if (script->GetAnalysis().isSelectionOnly)
+            return refuse(Str(25747, "This action only makes selections. Run it in Edit mode."));
+        const bool isLayered = source.GetFormat() == s_layered;
+        const Result<std::vector<int>> layers = isLayered ? GetLayerKindsOfFile(source.path) : std::vector<int>{0};
+        if (!layers)
+            return refuse(layers.error().code == PlugInUnsupported
+                    ? Str(27, "A newer version of the program saved this file.")
+                    : Str(TextOfPlugInError(layers.error().code)));
+        if (script->GetAnalysis().GetKind() == ScriptAnalysis::Kind::Layers)
+            if (const QStringList obstacles = DescribeObstacles(*script, *layers); !obstacles.isEmpty())
+                return refuse(obstacles.join(u"  "_s));
+
+        BatchOutput output = names->For(source);
+        output.keepsMetadata = options.keepsMetadata;
+        output.keepsTime = options.keepsDate;
+        output.keepsCatalogData = options.keepsCatalogData;
+        if (isLayered || output.format == s_layered) {
+            output.write = [=, &dataManager, entry = source.entry, format = output.format](const BatchFileWork& work) {
+                return PlayOnLayers(dataManager, script, entry, options, format, work);
+            };
+        } else {
+            output.pixelFormat = options.pixelFormat;
+            output.steps.push_back(MakeActionStep(script));
+            if (options.convertsColours)
+                output.steps.push_back(MakeColourStep(options));
+        }
+        return std::vector{std::move(output)};
+    };
+    return job;
+}
+
+BatchReport RunScript(CDataManager& dataManager, const ActionScriptPtr& script, const CDirRefTable& pictures,
+    const ActionOptions& options, IBatchHost& host)
+{
+    return RunBatch(dataManager, MakeActionJob(dataManager, script, pictures, options), host);
+}

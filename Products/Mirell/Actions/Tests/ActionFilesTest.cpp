@@ -1,0 +1,152 @@
+#include "Common/Archives/CZipWriter.h"
+#include "Common/Platform/CFileReplacement.h"
+#include "Common/Utils/PathUtils.h"
+#include "Products/Mirell/Actions/ActionPack.h"
+#include "Products/Mirell/Actions/CActionCategoryManager.h"
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+ActionSteps SomeSteps()
+{
+    return {CreateStepFromAction(FindActionKind(u"AddEmptyLayer")->Create()),
+        CreateStepFromAction(FindActionKind(u"SetLayerOpacity")->Create())};
+}
+
+struct Home {
+    Home() { Start(); }
+
+    void Start() // the program again
+    {
+        actions = std::make_unique<CActionScriptManager>(folder.filePath(u"mine"_s), folder.filePath(u"shipped"_s));
+        actions->Rescan();
+        actions->Categories().Load();
+    }
+    [[nodiscard]] QString PathOf(const QString& name) const { return folder.filePath(u"mine/"_s + name); }
+    [[nodiscard]] QStringList Names() const
+    {
+        QStringList names;
+        for (const ActionPtr& action : actions->GetActions())
+            names << action->GetName();
+        return names;
+    }
+    QString Add(const QString& name, const QString& category = {})
+    {
+        const QString guid = actions->Add(name, SomeSteps()).value()->GetGuid();
+        if (!category.isEmpty())
+            EXPECT_TRUE(actions->Categories().MoveActions(QStringList(guid), category));
+        return guid;
+    }
+    [[nodiscard]] QString CategoryOf(const QString& name) const
+    {
+        const ActionPtr action = actions->FindByName(name);
+        return action ? actions->Categories().GetActionCategory(action->GetGuid()) : QString();
+    }
+
+    QTemporaryDir folder;
+    std::unique_ptr<CActionScriptManager> actions;
+};
+
+} // namespace
+
+TEST(ActionFiles, KeepStepsAndCategoryWhateverTheyAreCalled)
+{
+    Home home;
+    const QString guid = home.Add(u"Pale"_s, u"Spring"_s);
+    ASSERT_EQ(home.actions->Find(guid)->script->GetSteps().size(), 2u);
+    EXPECT_EQ(home.actions->Add(u"pale"_s, SomeSteps()).error().code, EEXIST);
+    ASSERT_TRUE(home.actions->Rename(guid, u"PALE"_s));
+    ASSERT_TRUE(RenameFile(home.PathOf(u"PALE.orva"_s), home.PathOf(u"Paler.orva"_s))); // by another program
+
+    home.Start();
+    EXPECT_EQ(home.Names(), QStringList(u"Paler"_s));
+    EXPECT_EQ(home.CategoryOf(u"Paler"_s), u"Spring"_s);
+    EXPECT_EQ(home.actions->FindByName(u"Paler"_s)->script->GetSteps()[1]->GetName(), SomeSteps()[1]->GetName());
+
+    ASSERT_TRUE(home.actions->Categories().DeleteCategory(u"spring"_s));
+    EXPECT_EQ(home.CategoryOf(u"Paler"_s), CActionCategoryManager::GetDefaultCategory());
+    EXPECT_FALSE(home.actions->Categories().DeleteCategory(CActionCategoryManager::GetDefaultCategory()));
+}
+
+TEST(ActionFiles, LeaveAloneWhatTheyCannotRead)
+{
+    Home home;
+    home.Add(u"Good"_s, u"Spring"_s);
+    const QByteArray good = ReadWholeFile(home.PathOf(u"Good.orva"_s)).value();
+    const auto write
+        = [&](const QString& name, const QByteArray& bytes) { ASSERT_TRUE(ReplaceFile(home.PathOf(name), bytes)); };
+    write(u"Cut.orva"_s, good.first(good.size() / 2));
+    const QString newer = uR"(<?xml version="1.0" encoding="utf-8"?><ActionScript version="2" />)"_s;
+    CZipWriter zip;
+    zip.Add(u"instructions.xml"_s, {reinterpret_cast<const char*>(newer.utf16()), newer.size() * 2});
+    write(u"Newer.orva"_s, *zip.ToBytes());
+    write(u"ActionsCategories.json"_s, "{\"Version\": {\"Major\": 1, ");
+
+    home.Start();
+    EXPECT_EQ(home.Names(), QStringList(u"Good"_s));
+    EXPECT_EQ(ReadWholeFile(home.PathOf(u"Cut.orva"_s))->size(), good.size() / 2);
+    EXPECT_EQ(ReadActionFile(home.PathOf(u"Newer.orva"_s)).error().code, ActionFileTooNew);
+    ASSERT_TRUE(home.actions->Categories().AddCategory(u"Summer"_s));
+    EXPECT_TRUE(FileExists(home.PathOf(u"ActionsCategories.json.unreadable"_s)));
+}
+
+TEST(ActionFiles, AFolderMovesWithItsCategoriesAndReplacesNothing)
+{
+    Home home;
+    home.Add(u"Pale"_s, u"Spring"_s);
+    ASSERT_TRUE(home.actions->Categories().AddCategory(u"Empty"_s));
+    const QString target = home.folder.filePath(u"elsewhere/actions"_s);
+    ASSERT_TRUE(CreateFolders(target));
+    ASSERT_TRUE(ReplaceFile(target + u"/Pale.orva"_s, "another file"));
+
+    EXPECT_FALSE(home.actions->MoveActionsFolder(target, [](int, int) { return false; }));
+    EXPECT_TRUE(FileExists(home.PathOf(u"Pale.orva"_s)));
+    ASSERT_TRUE(home.actions->MoveActionsFolder(target));
+    EXPECT_FALSE(FileExists(home.PathOf(u"Pale.orva"_s)));
+    EXPECT_EQ(*ReadWholeFile(target + u"/Pale.orva"_s), "another file");
+    EXPECT_EQ(home.CategoryOf(u"Pale_2"_s), u"Spring"_s);
+    EXPECT_TRUE(home.actions->Categories().CategoryExists(u"Empty"_s));
+}
+
+TEST(ActionPacks, TravelWithTheirCategories)
+{
+    Home sender, receiver;
+    const QStringList guids{sender.Add(u"Pale"_s, u"Spring"_s), sender.Add(u"Dark"_s)};
+    const QString pack = sender.folder.filePath(u"Mine.orvapk"_s);
+    ASSERT_TRUE(ExportActionPack(*sender.actions, guids, pack, PackCategories::With));
+    EXPECT_EQ(ExportActionPack(*sender.actions, guids, pack, PackCategories::With).error().code, EEXIST);
+
+    const auto cancelled = ImportActionPack(*receiver.actions, pack, {}, [](int done, int) { return done < 2; });
+    EXPECT_EQ(cancelled.error().code, ECANCELED);
+    EXPECT_EQ(receiver.Names(), QStringList());
+    const auto imported = ImportActionPack(*receiver.actions, pack, {});
+    ASSERT_TRUE(imported);
+    EXPECT_EQ(imported->added.size(), 2);
+    EXPECT_EQ(receiver.CategoryOf(u"Pale"_s), u"Spring"_s);
+    EXPECT_EQ(receiver.CategoryOf(u"Dark"_s), CActionCategoryManager::GetDefaultCategory());
+    EXPECT_EQ(ImportActionPack(*receiver.actions, pack, {})->skipped, 2);
+}
+
+TEST(ActionPacks, FromStrangersWriteNothingElse)
+{
+    Home sender, receiver;
+    sender.Add(u"Pale"_s);
+    const QByteArray file = ReadWholeFile(sender.PathOf(u"Pale.orva"_s)).value();
+    CZipWriter zip;
+    zip.Add(u"../../../escape.orva"_s, file);
+    zip.Add(u"Same:one?.orva"_s, file); // under another name it is another action
+    zip.Add(u"Broken.orva"_s, "no archive");
+    zip.Add(u"readme.txt"_s, "text");
+    const QString pack = sender.folder.filePath(u"Strange.orvapk"_s);
+    ASSERT_TRUE(zip.Write(pack));
+
+    const auto imported = ImportActionPack(*receiver.actions, pack, u"Gifts"_s);
+    ASSERT_TRUE(imported);
+    EXPECT_EQ(receiver.Names(), QStringList({u"escape"_s, u"Same_one_"_s}));
+    EXPECT_EQ(receiver.CategoryOf(u"escape"_s), u"Gifts"_s);
+    ASSERT_EQ(imported->failed.size(), 1);
+    EXPECT_TRUE(imported->failed[0].contains(u"Broken"_s));
+    EXPECT_FALSE(FileExists(GetParentPath(receiver.folder.path()) + u"/escape.orva"_s));
+}
