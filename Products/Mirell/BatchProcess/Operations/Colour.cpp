@@ -107,6 +107,7 @@ QWidget* MakeHueStrip(FilterPage& page)
     auto* strip = new QLabel;
     strip->setScaledContents(true);
     strip->setFixedHeight(2 * height);
+    strip->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
     strip->setAccessibleName(Str(162046, "How bright each hue becomes"));
     page.Follow(strip, [&page, strip, hues] {
         QImage both(width, 2 * height, QImage::Format_RGB888);
@@ -126,7 +127,7 @@ QWidget* MakeChannelPictures(FilterPage& page)
     pictures->setAlignment(Qt::AlignCenter);
     pictures->setAccessibleName(Str(162047, "The picture's red, green and blue channel"));
     page.FollowPicture(pictures, [&page, pictures] {
-        constexpr int side = 92, gap = 6;
+        constexpr int side = 84, gap = 6;
         const CDIBPtr small = page.Pictures().GetSourceThumbnail(side);
         if (!small)
             return pictures->clear();

@@ -24,6 +24,7 @@ CBatchFileList::CBatchFileList(CDirRefTable& files, CDataManager* dataManager)
     , m_list(new QListWidget)
     , m_remove(PushButton(Str(162099, "Remove")))
 {
+    setFocusProxy(m_list);
     m_list->setAccessibleName(Str(10960, "Files"));
     m_list->setSelectionMode(QAbstractItemView::ExtendedSelection);
     m_list->setUniformItemSizes(true); // fifty thousand rows cost no more than those that are seen

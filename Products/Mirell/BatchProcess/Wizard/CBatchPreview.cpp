@@ -195,8 +195,10 @@ void CBatchPreview::Show(const Request& request)
                 const double needed = std::min(request.zoom > 0 ? request.zoom : fit, 1.0),
                              has = double(shown.picture->GetWidth()) / shown.fullSize.width();
                 if (has < 0.8 * needed)
-                    if ((pictures = worker->Render(worker->sharp, request, draft * needed / has, stop, tell)))
+                    if ((pictures = worker->Render(worker->sharp, request, draft * needed / has, stop, tell))) {
+                        pictures->isSharp = true;
                         show(*pictures);
+                    }
             }
             tell({});
         });

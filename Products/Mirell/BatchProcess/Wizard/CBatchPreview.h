@@ -31,9 +31,10 @@ public:
         QSize fullSize;
     };
     struct Pictures {
-        Side before, after; // of the operation, or of all
-        QByteArray profile; // what the colours mean
-        QString problem;    // why there is no `after`
+        Side before, after;   // of the operation, or of all
+        QByteArray profile;   // what the colours mean
+        QString problem = {}; // why there is no `after`
+        bool isSharp = false; // the same again, in a larger size
     };
 
     CBatchPreview();

@@ -52,7 +52,7 @@ QString SizeText(QSize size)
 } // namespace
 
 CBatchProcessMainPage::CBatchProcessMainPage(BatchProcessRun& run)
-    : CMirellPropertyPage(Str(10705, "Operations"))
+    : CMirellPropertyPage(Str(162160, "Changes"))
     , m_run(run)
 {
     Body()->setContentsMargins({});
@@ -93,7 +93,12 @@ QWidget* CBatchProcessMainPage::MakeSide()
     auto* pages = new QStackedWidget;
     pages->addWidget(MakeOperations());
     pages->addWidget(m_files);
-    connect(tabs, &QTabBar::currentChanged, pages, &QStackedWidget::setCurrentIndex);
+    connect(tabs, &QTabBar::currentChanged, pages, [tabs, pages](int index) {
+        const bool isByKeyboard = tabs->hasFocus();
+        pages->setCurrentIndex(index);
+        if (!isByKeyboard)
+            pages->currentWidget()->setFocus();
+    });
     connect(m_files, &CBatchFileList::FilesChanged, this, [this, tabs] {
         tabs->setTabText(1, Str(162101, "Files (%1)").arg(m_run.files.GetCount()));
         Q_EMIT Changed();
@@ -127,6 +132,7 @@ QWidget* CBatchProcessMainPage::MakeOperations()
     m_operations = new QListWidget;
     m_operations->setAccessibleName(Str(10959, "Operations"));
     m_operations->setFrameShape(QFrame::NoFrame);
+    m_operations->setIconSize({18, 18});
     const auto add = [this](const QString& name, const QString& icon) {
         auto* item = new QListWidgetItem(TintedIcon(icon, Look::Text()), name, m_operations);
         item->setSizeHint({0, Look::RowHeight});
@@ -143,6 +149,7 @@ QWidget* CBatchProcessMainPage::MakeOperations()
     connect(m_operations, &QListWidget::itemChanged, this, [this](const QListWidgetItem* item) { OnChecked(*item); });
 
     auto* page = new QWidget;
+    page->setFocusProxy(m_operations);
     auto* column = new QVBoxLayout(page);
     column->setContentsMargins({});
     column->setSpacing(Look::RowGap);
@@ -162,7 +169,7 @@ QLayout* CBatchProcessMainPage::MakePreview()
     m_next = IconButton(u"chevron-right"_s, Str(27091, "Next picture"));
     m_facts = new QLabel;
     m_facts->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
-    m_zoom = new CZoomSlider;
+    m_zoom = new CZoomSlider(nullptr, CZoomSlider::List::Hidden);
     m_zoom->SetRange(2, 1000);
     QToolButton* fit = IconButton(u"arrows-angle-contract"_s, Str(26974, "Fit the picture to the window"));
     m_original = TextButton(u"circle-half"_s, Str(12006, "Original"));
@@ -302,14 +309,17 @@ void CBatchProcessMainPage::Render()
 
 void CBatchProcessMainPage::TakePictures(const CBatchPreview::Pictures& pictures)
 {
-    const bool hasNewSource = pictures.before.picture != m_pictures.before.picture;
+    if (!pictures.isSharp)
+        m_hasNewSource |= std::exchange(m_source, pictures.before.picture) != pictures.before.picture;
     m_pictures = pictures;
     m_view->SetColorProfile(pictures.profile);
     ShowPicture();
     ShowFacts();
-    if (hasNewSource)
-        m_histogram = {};
-    if (hasNewSource && m_page && !m_view->IsInGesture())
+    if (!m_hasNewSource || m_view->IsInGesture())
+        return;
+    m_hasNewSource = false;
+    m_histogram = {};
+    if (m_page)
         m_page->OnSourceChanged();
 }
 

@@ -94,7 +94,8 @@ private:
     CZoomSlider* m_zoom = nullptr;
     QLabel* m_facts = nullptr;
     CBatchPreview::Pictures m_pictures;
+    orv::CDIBPtr m_source; // what the shown operation gets, as the page last heard of it
     orv::ImageHistogram m_histogram;
-    bool m_showsBefore = false;
+    bool m_showsBefore = false, m_hasNewSource = false;
     CBatchPreview m_preview;
 };

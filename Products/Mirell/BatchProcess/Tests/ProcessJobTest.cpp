@@ -1,0 +1,86 @@
+#include "Products/Mirell/BatchProcess/Run/ProcessJob.h"
+
+#include "Common/Catalog/Tests/CatalogFixture.h"
+#include "Common/Platform/Files.h"
+#include "Products/Mirell/Batch/Pipeline/RunBatch.h"
+#include "Products/Mirell/BatchProcess/Operations/Overlays.h"
+#include "Products/Mirell/BatchProcess/Profile/OutputSettings.h"
+
+using namespace orv;
+
+namespace {
+
+class ProcessJobTest
+    : public CatalogTest
+    , public IBatchHost {
+protected:
+    ProcessJobTest()
+    {
+        for (int i = 0; i < 3; ++i)
+            WritePicture(s_names[i], 300 + i);
+        Open();
+        for (const char* name : s_names)
+            files.Add(Entry(name));
+    }
+    BatchReport Run(int threads = 0)
+    {
+        Result<BatchJob> job = MakeProcessJob(profile, files);
+        if (!job)
+            return {.stoppedBy = QString::fromStdString(job.error().message)};
+        job->threads = threads;
+        return RunBatch(*data, *job, *this);
+    }
+    void SaveInto(const QString& subfolder)
+    {
+        profile.output.Set(OutputKey::HasSubfolder, 1.).Set(OutputKey::Subfolder, subfolder);
+    }
+
+    static constexpr const char* s_names[]{"a.jpg", "b.jpg", "c.jpg"};
+    CBatchProfile profile;
+    CDirRefTable files;
+};
+
+using enum BatchOperationId;
+
+TEST_F(ProcessJobTest, GivesEqualFilesOnOneCoreAndOnEight)
+{
+    for (const BatchOperationId id : {Rotate, Resize, LocalContrast, Sharpness, Noise, Vignette, Text, Watermark})
+        profile[id].isActive = true;
+    profile[Rotate].values.Set("@Option", 5.).Set("@Angle", 7.5);
+    profile[Text].values.Set(TextOverlayKey, u"<File:Name> & co"_s);
+    profile[Watermark].values.Set(WatermarkPathKey, Entry("a.jpg")->GetPath());
+    for (const int threads : {1, 8}) {
+        SaveInto(QString::number(threads));
+        EXPECT_EQ(Run(threads).written.size(), 3);
+    }
+    for (const std::string name : s_names) {
+        const auto one = ReadWholeFile(Entry("1/" + name)->GetPath()),
+                   eight = ReadWholeFile(Entry("8/" + name)->GetPath());
+        ASSERT_TRUE(one && eight);
+        EXPECT_TRUE(*one == *eight) << name;
+    }
+}
+
+TEST_F(ProcessJobTest, NamesFilesByTheTemplate)
+{
+    SaveInto(u"Small"_s);
+    profile.output.Set(OutputKey::Naming, double(BatchNaming::FromTemplate))
+        .Set(OutputKey::Template, u"Day 1.5 ##"_s)
+        .Set(OutputKey::FirstNumber, 9.)
+        .Set(OutputKey::Format, u"PNG"_s);
+    profile[Resize] = {true, profile[Resize].values.Set("@type", 3.).Set(".PixelDimensions@width", 60.)};
+    const QStringList written = Run().written;
+    ASSERT_EQ(written.size(), 3);
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_EQ(written[i], Entry("Small")->GetPath() + u"/Day 1.5 %1.png"_s.arg(9 + i, 2, 10, QChar(u'0')));
+        EXPECT_EQ(QImage(written[i]).size(), QSize(60, 8));
+    }
+}
+
+TEST_F(ProcessJobTest, DoesNotBeginWithoutItsWatermark)
+{
+    profile[Watermark] = {true, profile[Watermark].values.Set(WatermarkPathKey, u"/nowhere/gone.png"_s)};
+    EXPECT_TRUE(Run().stoppedBy.contains(u"gone.png"_s));
+}
+
+} // namespace

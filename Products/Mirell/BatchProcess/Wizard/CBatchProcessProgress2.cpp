@@ -1,0 +1,169 @@
+#include "Products/Mirell/BatchProcess/Wizard/CBatchProcessProgress2.h"
+
+#include "Common/PImage/ToQImage.h"
+#include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Batch/Dialogs/RunBatchWithProgress.h"
+#include "Products/Mirell/BatchProcess/Run/ProcessJob.h"
+#include "Products/Mirell/Shell/IBrowser.h"
+
+#include <QLabel>
+#include <QProgressBar>
+
+using namespace orv;
+
+namespace {
+
+QLabel* PictureLabel(const QString& name)
+{
+    auto* label = new QLabel;
+    label->setAccessibleName(name);
+    label->setAlignment(Qt::AlignCenter);
+    label->setMinimumSize(240, 180);
+    return label;
+}
+
+QString TimeLeft(qint64 seconds)
+{
+    if (seconds < 60)
+        return Str(11156, "%1 seconds left").arg(std::max<qint64>(seconds, 1));
+    if (seconds < 3600)
+        return Str(11155, "%1 minutes left").arg(seconds / 60);
+    return Str(11154, "%1 hours and %2 minutes left").arg(seconds / 3600).arg(seconds % 3600 / 60);
+}
+
+} // namespace
+
+// The run's side of the page.
+class CBatchProcessProgress2::Host final : public IBatchHost {
+public:
+    Host(CBatchProcessProgress2* page, UiPort port, const std::stop_token& stop)
+        : m_page(page)
+        , m_port(std::move(port))
+        , m_stop(stop)
+    {
+    }
+
+    void OnProgress(int done, int total, const QString& path) override
+    {
+        m_port.Post([page = m_page, done, total, path] { page->ShowFiles(done, total, path); });
+    }
+    void OnStep(const QString& /*path*/, const QString& step, double part) override
+    {
+        m_port.Post([page = m_page, step, part] {
+            page->m_step->setText(Str(11067, "Step: %1").arg(step));
+            page->m_steps->setValue(qRound(part * 100));
+        });
+    }
+    [[nodiscard]] bool IsCancelled() const override { return m_stop.stop_requested(); }
+    [[nodiscard]] BatchAnswer Ask(const QString& what, const QString& question) override
+    {
+        BatchAnswer answer = BatchAnswer::NoToAll;
+        m_port.Ask([&] { answer = AskYesNoAll(m_page, what, question); });
+        return answer;
+    }
+
+private:
+    CBatchProcessProgress2* const m_page;
+    const UiPort m_port;
+    const std::stop_token& m_stop;
+};
+
+CBatchProcessProgress2::CBatchProcessProgress2(BatchProcessRun& run, BatchReport& report)
+    : CMirellPropertyPage(Str(162136, "Run"))
+    , m_run(run)
+    , m_report(report)
+    , m_files(new QProgressBar)
+    , m_steps(new QProgressBar)
+    , m_left(new QLabel)
+    , m_file(new QLabel)
+    , m_step(new QLabel)
+    , m_time(new QLabel)
+    , m_before(PictureLabel(Str(26814, "Original")))
+    , m_after(PictureLabel(Str(26713, "Result")))
+{
+    auto* pictures = new QHBoxLayout;
+    pictures->setSpacing(Look::GroupGap);
+    pictures->addWidget(m_before, 1);
+    pictures->addWidget(m_after, 1);
+    Body()->addLayout(pictures, 1);
+    for (QLabel* label : {m_file, m_step})
+        label->setTextFormat(Qt::PlainText);
+    for (QProgressBar* bar : {m_files, m_steps})
+        bar->setTextVisible(false);
+    m_files->setAccessibleName(Str(162137, "All pictures"));
+    m_steps->setAccessibleName(Str(162138, "This step"));
+    for (QWidget* line : std::initializer_list<QWidget*>{m_left, m_files, m_time, m_file, m_step, m_steps})
+        Body()->addWidget(line);
+}
+
+CBatchProcessProgress2::~CBatchProcessProgress2()
+{
+    m_port.Close();
+}
+
+void CBatchProcessProgress2::OnSetActive()
+{
+    const auto show = [this, port = m_port](const CDIBPtr& before, const CDIBPtr& after) {
+        port.Post([this, before = ToQImage(before), after = ToQImage(after)] { ShowPictures(before, after); });
+    };
+    Result<BatchJob> job = MakeProcessJob(m_run.profile, m_run.files, show);
+    if (!job) // it was there a moment ago
+        return Finish({.stoppedBy = QString::fromStdString(job.error().message)});
+    m_isRunning = true;
+    m_since.start();
+    m_time->setText(Str(11153, "Working out the time left…"));
+    ShowFiles(0, m_run.files.GetCount(), {});
+    m_runner.Run([this, port = m_port, job = std::move(*job), data = m_run.browser.GetDataManager()](
+                     const std::stop_token& stop) {
+        Host host(this, port, stop);
+        const BatchReport report = RunBatch(*data, job, host);
+        port.Post([this, report] { Finish(report); });
+    });
+    Q_EMIT Changed();
+}
+
+void CBatchProcessProgress2::ShowFiles(int done, int total, const QString& path)
+{
+    m_left->setText(Str(11065, "%1 pictures, %2 left").arg(total).arg(total - done));
+    m_files->setRange(0, total);
+    m_files->setValue(done);
+    if (!path.isEmpty())
+        m_file->setText(Str(11066, "File: %1").arg(GetFileNamePart(path)));
+    if (done > 0 && done < total && m_since.elapsed() > 2000)
+        m_time->setText(TimeLeft(m_since.elapsed() / 1000 * (total - done) / done));
+}
+
+// Both in one scale, so that a smaller result is seen to be smaller.
+void CBatchProcessProgress2::ShowPictures(const QImage& before, const QImage& after)
+{
+    for (const auto& [label, picture] : {std::pair(m_before, &before), {m_after, &after}})
+        label->setPixmap(
+            QPixmap::fromImage(picture->scaled(label->size(), Qt::KeepAspectRatio, Qt::SmoothTransformation)));
+}
+
+void CBatchProcessProgress2::Finish(const BatchReport& report)
+{
+    m_isRunning = false;
+    m_report = report;
+    m_time->setText(Str(11157, "Done"));
+    if (!report.stoppedBy.isEmpty())
+        MirellMessageBox(this, report.stoppedBy);
+    Q_EMIT Changed();
+    Wizard()->Next();
+}
+
+// The run ends after the question; its report then leads to the last page.
+bool CBatchProcessProgress2::OnQueryCancel()
+{
+    if (m_isRunning
+        && MirellMessageBox(this, Str(11163, "The pictures aren't finished yet. Stop anyway?"), MessageButtons::YesNo,
+               MessageIcon::Question, {.action = Str(162139, "Stop"), .refusal = Str(162140, "Go on")})
+            == MessageAnswer::Yes) {
+        m_step->setText(Str(162141, "Stopping…"));
+        m_runner.Cancel();
+    }
+    return !m_isRunning;
+}

@@ -1,0 +1,42 @@
+#include "Products/Mirell/BatchProcess/Wizard/CBatchProcessWizard.h"
+
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/BatchProcess/Wizard/CBatchProcessFinish.h"
+#include "Products/Mirell/BatchProcess/Wizard/CBatchProcessMainPage.h"
+#include "Products/Mirell/BatchProcess/Wizard/CBatchProcessOption.h"
+#include "Products/Mirell/BatchProcess/Wizard/CBatchProcessProgress2.h"
+#include "Products/Mirell/Chrome/Help.h"
+
+#include <QPushButton>
+#include <QToolButton>
+
+using orv::Str;
+
+namespace {
+constexpr int HelpTopic = 1500;
+}
+
+CBatchProcessWizard::CBatchProcessWizard(QWidget* owner, IBrowser& browser, const CDirRefTable& files)
+    : CMirellWizard(owner, Str(10704, "Batch process"), {1180, 796})
+    , m_run{browser, files, {}}
+{
+    auto* operations = AddPage(new CBatchProcessMainPage(m_run));
+    auto* output = AddPage(new CBatchProcessOption(m_run));
+    auto* progress = AddPage(new CBatchProcessProgress2(m_run, m_report));
+    AddPage(new CBatchProcessFinish(m_run, m_report));
+    QToolButton* help = IconButton(QStringLiteral("question-circle"), Str(162158, "Help"));
+    connect(help, &QToolButton::clicked, this, [] { ShowHelp(HelpTopic); });
+    AddSideButton(help);
+    QPushButton* reset = PushButton(Str(162157, "Reset"));
+    AddSideButton(reset);
+    connect(reset, &QPushButton::clicked, operations, &CBatchProcessMainPage::ResetAll);
+    for (CMirellPropertyPage* page : std::initializer_list<CMirellPropertyPage*>{operations, output})
+        connect(page, &CMirellPropertyPage::Changed, reset,
+            [this, reset, operations] { reset->setVisible(GetActivePage() == operations); });
+    connect(operations, &CMirellPropertyPage::Changed, this, [this] {
+        const int count = m_run.files.GetCount();
+        setWindowTitle(count > 1 ? Str(162159, "Batch process %1 files").arg(count) : Str(10704, "Batch process"));
+    });
+    connect(progress, &CMirellPropertyPage::Changed, operations, &CBatchProcessMainPage::RememberProfile);
+}
