@@ -8,7 +8,9 @@ std::span<const ActionKind> GetActionKinds()
 {
     static const std::vector<ActionKind> s_kinds = [] {
         std::vector<ActionKind> all;
-        for (const auto rows : {GetSelectionRows, GetLayerRows, GetMaskRows, GetContentRows, GetEffectRows})
+        for (const auto rows :
+            {GetFilterRows, GetPageRows, GetColourRows, GetAdditionRows, GetAreaRows, GetPlugInRows, GetDrawingRows,
+                GetSelectionRows, GetLayerRows, GetMaskRows, GetContentRows, GetEffectRows, GetCombineRows})
             std::ranges::copy(rows(), std::back_inserter(all));
         return all;
     }();
@@ -33,8 +35,8 @@ const ActionKind* FindActionKind(ActionFamily family, int type)
 
 void TeachActions(CUndoRedoFactory& table)
 {
-    for (const auto teach :
-        {TeachSelectionActions, TeachLayerActions, TeachMaskActions, TeachContentActions, TeachEffectActions})
+    for (const auto teach : {TeachFilterActions, TeachAdditionActions, TeachAreaActions, TeachSelectionActions,
+             TeachLayerActions, TeachMaskActions, TeachContentActions, TeachEffectActions, TeachCombineActions})
         teach(table);
 }
 

@@ -4,6 +4,7 @@
 
 #include "Common/ZozuDez/Actions/ActionKinds.h"
 #include "Common/ZozuDez/Undo/CUndoRedoFactory.h"
+#include "Common/ZozuDez/Undo/UndoRecords.h"
 
 namespace orv {
 
@@ -14,12 +15,28 @@ using ActionRows = std::span<const ActionKind>;
 [[nodiscard]] ActionRows GetMaskRows();
 [[nodiscard]] ActionRows GetContentRows();
 [[nodiscard]] ActionRows GetEffectRows();
+[[nodiscard]] ActionRows GetCombineRows();
+[[nodiscard]] ActionRows GetFilterRows();
+[[nodiscard]] ActionRows GetPageRows();
+[[nodiscard]] ActionRows GetColourRows();
+[[nodiscard]] ActionRows GetAdditionRows();
+[[nodiscard]] ActionRows GetAreaRows();
+[[nodiscard]] ActionRows GetPlugInRows();
+[[nodiscard]] ActionRows GetDrawingRows();
 
 void TeachSelectionActions(CUndoRedoFactory& table);
 void TeachLayerActions(CUndoRedoFactory& table);
 void TeachMaskActions(CUndoRedoFactory& table);
 void TeachContentActions(CUndoRedoFactory& table);
 void TeachEffectActions(CUndoRedoFactory& table);
+void TeachCombineActions(CUndoRedoFactory& table);
+void TeachFilterActions(CUndoRedoFactory& table);
+void TeachAdditionActions(CUndoRedoFactory& table);
+void TeachAreaActions(CUndoRedoFactory& table);
+
+// For steps that are made of others.
+[[nodiscard]] std::shared_ptr<CEditAction> ActionOfDeletedLayers(const std::vector<int>& layers);
+[[nodiscard]] std::shared_ptr<CEditAction> ActionOfDrawing(const CUndoRedoParamChangeDIB& step);
 
 // For rows.
 template<std::derived_from<CEditAction> Action>

@@ -20,8 +20,8 @@ public:
     }
 
     void Put(const QString& name, const QByteArray& bytes) { m_files[name] = bytes; }
-    // Null when there is none. Names are compared without regard to case.
-    [[nodiscard]] QByteArray Get(const QString& name) const;
+    // The first whose name begins so, without regard to case; empty when there is none.
+    [[nodiscard]] std::pair<QString, QByteArray> Find(const QString& start) const;
     [[nodiscard]] const std::map<QString, QByteArray>& GetFiles() const { return m_files; }
 
 private:

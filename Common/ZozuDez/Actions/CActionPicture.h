@@ -9,10 +9,8 @@ namespace orv {
 class CActionPicture {
 public:
     CActionPicture() = default;
-    explicit CActionPicture(CDIBPtr pixels) // which nobody changes any more
-        : m_pixels(std::move(pixels))
-    {
-    }
+    explicit CActionPicture(CDIBPtr pixels);                           // which nobody changes any more
+    [[nodiscard]] static CActionPicture FromFile(const QString& path); // keeps the file as it is
 
     [[nodiscard]] bool IsEmpty() const { return !m_pixels && m_file.isEmpty(); }
     // Decoded each time: a script may hold many. Empty for a damaged file.
@@ -25,6 +23,7 @@ public:
 private:
     CDIBPtr m_pixels;
     QByteArray m_file;
+    QString m_extension; // with its dot
 };
 
 } // namespace orv

@@ -9,11 +9,13 @@ namespace orv {
 
 using namespace Qt::StringLiterals;
 
-QByteArray CActionFileResources::Get(const QString& name) const
+std::pair<QString, QByteArray> CActionFileResources::Find(const QString& start) const
 {
     const auto found = std::ranges::find_if(
-        m_files, [&](const auto& file) { return file.first.compare(name, Qt::CaseInsensitive) == 0; });
-    return found == m_files.end() ? QByteArray() : found->second;
+        m_files, [&](const auto& file) { return file.first.startsWith(start, Qt::CaseInsensitive); });
+    if (found == m_files.end())
+        return {};
+    return *found;
 }
 
 QString CEditAction::GetName() const

@@ -8,6 +8,7 @@
 #include "Common/ZozuDez/Session/CDocumentWork.h"
 #include "Common/ZozuDez/Session/CEditedPicture.h"
 #include "Common/ZozuDez/Session/CEditHistory.h"
+#include "Common/ZozuDez/Session/Commands/CEditGeometry.h"
 #include "Common/ZozuDez/Session/Commands/CEditLayers.h"
 #include "Common/ZozuDez/Session/Commands/CEditMasks.h"
 #include "Common/ZozuDez/Session/Commands/CEditSelection.h"
@@ -46,6 +47,7 @@ public:
     [[nodiscard]] CEditLayers& Layers() { return m_layers; }
     [[nodiscard]] CEditMasks& Masks() { return m_masks; }
     [[nodiscard]] CEditSelection& Selection() { return m_selection; }
+    [[nodiscard]] CEditGeometry& Geometry() { return m_canvas; }
     [[nodiscard]] CEditHistory& History() { return m_history; }
     // For what no command does. `change` works on a copy, which counts when it answers true.
     [[nodiscard]] bool Change(const std::function<bool(EditState&)>& change);
@@ -77,6 +79,7 @@ private:
     CEditLayers m_layers{m_picture, m_history, m_work, *this};
     CEditMasks m_masks{m_picture, m_history};
     CEditSelection m_selection{m_picture, m_history};
+    CEditGeometry m_canvas{m_work};
 
     QTransform m_geometry;
     double m_scale = 1;

@@ -15,7 +15,8 @@ int CScriptLayerHistory::GetTop(size_t moment) const
 
 void CScriptLayerHistory::Ensure(int index)
 {
-    while (GetTop(m_moments - 1) < index) {
+    constexpr int Highest = 500; // a damaged number would keep it busy for hours
+    while (GetTop(m_moments - 1) < std::min(index, Highest)) {
         Layer layer{{}, ScriptAnalysis::AnyKind};
         for (size_t moment = 0; moment < m_moments; ++moment)
             layer.places.push_back({GetTop(moment) + 1});

@@ -272,6 +272,7 @@ void CSliderTabFilterPage::FollowPicture(QObject* owner, const std::function<voi
 FilterRun CSliderTabFilterPage::GetRun(bool showsClipping) const
 {
     FilterRun run = m_description.MakeRun(m_values, showsClipping, m_pMemory);
+    run.page = QString::fromLatin1(m_description.info.name);
     if (!showsClipping) // a run without a text is never taken for the one before
         run.settingsText = SaveSettings();
     return run;

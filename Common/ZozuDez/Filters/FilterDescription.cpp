@@ -1,5 +1,6 @@
 #include "Common/ZozuDez/Filters/FilterDescription.h"
 
+#include "Common/LayerEngine/BlankPixels.h"
 #include "Common/Utils/CEITCCXMLParser.h"
 
 namespace orv {
@@ -11,14 +12,26 @@ struct KeptFilter {
     std::unique_ptr<CImageFilter> pFilter;
 };
 
-CDIBPtr RunKind(const FilterDescription& page, const FilterCall& call)
+const FilterKind& KindOf(const FilterDescription& page, const FilterValues& values)
 {
-    const FilterKind& kind = page.kinds.at(page.kinds.size() > 1 ? size_t(call.values.Int("Type")) : 0);
-    const std::unique_ptr<CFilterParams> params = kind.makeParams();
+    return page.kinds.at(page.kinds.size() > 1 ? size_t(values.Int("Type")) : 0);
+}
+
+std::unique_ptr<CFilterParams> ParamsOf(const FilterDescription& page, const FilterCall& call)
+{
+    const FilterKind& kind = KindOf(page, call.values);
+    std::unique_ptr<CFilterParams> params = kind.makeParams();
     call.Prepare(*params);
     page.SetFields(call.values, *params);
     if (kind.finish)
         kind.finish(*params, call);
+    return params;
+}
+
+CDIBPtr RunKind(const FilterDescription& page, const FilterCall& call)
+{
+    const FilterKind& kind = KindOf(page, call.values);
+    const std::unique_ptr<CFilterParams> params = ParamsOf(page, call);
     KeptFilter& kept = call.Remembered<KeptFilter>();
     if (kept.pKind != &kind)
         kept = {&kind, kind.makeFilter()};
@@ -173,6 +186,14 @@ void FilterDescription::SetFields(const FilterValues& values, CFilterParams& par
         if (const double* number = std::get_if<double>(values.Find(row.key));
             number && !row.field.empty() && (!row.shownIf || row.shownIf(values)))
             params.SetNumber(row.field, *number * row.fieldFactor);
+}
+
+std::unique_ptr<CFilterParams> FilterDescription::MakeParams(const FilterValues& values, QSize picture) const
+{
+    const CDIBPtr source = kinds.empty() ? CDIBPtr() : GetBlankPixels(picture, FormatGray8, Blank::Clear);
+    std::any memory;
+    const FilterRenderInfo info{.fullSize = picture, .renderSize = picture, .region = QRect({}, picture)};
+    return source ? ParamsOf(*this, {values, source, info, false, memory}) : nullptr;
 }
 
 FilterRun FilterDescription::MakeRun(

@@ -89,6 +89,8 @@ struct FilterDescription {
         const FilterValues& values, bool showsClipping = false, std::shared_ptr<std::any> memory = {}) const;
     [[nodiscard]] CDIBPtr Apply(const FilterValues& values, const CDIBPtr& source, const Progress& progress = {}) const;
     void SetFields(const FilterValues& values, CFilterParams& params) const;
+    // What its filter gets for a picture of this size; null for a page without a filter of its own.
+    [[nodiscard]] std::unique_ptr<CFilterParams> MakeParams(const FilterValues& values, QSize picture) const;
 
     const char* sheet;
     const char* command; // of its settings text; the name unless several pages share one

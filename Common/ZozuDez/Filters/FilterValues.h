@@ -41,4 +41,10 @@ private:
     std::map<std::string, Value, std::less<>> m_values;
 };
 
+// The key of one of several alike rows.
+[[nodiscard]] inline std::string Numbered(const char* key, int number)
+{
+    return key + std::to_string(number);
+}
+
 } // namespace orv

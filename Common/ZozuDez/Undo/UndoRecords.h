@@ -4,6 +4,7 @@
 #pragma once
 
 #include "Common/LayerEngine/CEMLayer.h"
+#include "Common/PImage/Drawing/BrushEffects.h"
 #include "Common/ZozuDez/Undo/IUndoRedoParams.h"
 
 #include <vector>
@@ -123,7 +124,7 @@ struct CUndoRedoParamCombineLayers : IUndoRedoParams {
     std::vector<int> indices; // empty: all
     bool aligns = false;
     LayerBlending blending = LayerBlending::None;
-    bool keepsSources = true;
+    std::vector<int> dropped; // sources that went, once they were blended
 };
 
 // Masks and the selection
@@ -170,10 +171,14 @@ struct CUndoRedoParamChangeDIB : IUndoRedoParams {
     QSize imageSize;
     RenderingParams rendering;
     std::shared_ptr<const DrawingInstruction> instruction; // of a drawing tool
+    BrushEffectSettings effect;                            // of a retouching brush
     CDIBPtr fillArea;                                      // of a smart fill
 };
 
-using CUndoRedoParamDeleteSelected = PlainParams<struct DeleteSelectedTag>;
+struct CUndoRedoParamDeleteSelected : IUndoRedoParams {
+    using IUndoRedoParams::IUndoRedoParams;
+    EditTarget target = EditTarget::Image;
+};
 
 class CSelectiveAdjustmentInstructions;
 enum class ChannelMode;
@@ -181,7 +186,7 @@ enum class ChannelMode;
 // `layer` is the one that was selected, also when the result went to a new one above it.
 struct CUndoRedoParamFilter : IUndoRedoParams {
     using IUndoRedoParams::IUndoRedoParams;
-    QString kind, settingsText;
+    QString kind, page, settingsText;
     EditTarget target = EditTarget::Image;
     QSize imageSize;
     bool isOnNewLayer = false;

@@ -11,7 +11,7 @@ struct CChannelMixerParams : CFilterParamsOf<CChannelMixerParams> {
 
     [[nodiscard]] FieldList Fields() override
     {
-        return {{"Red", m_red, -200, 200}, {"Blue", m_blue, -200, 200}, {"Green", m_green, -200, 200},
+        return {{"Red", m_red, -200, 200}, {"Green", m_green, -200, 200}, {"Blue", m_blue, -200, 200},
             {"Brightness", m_constant, -255, 255}};
     }
 };

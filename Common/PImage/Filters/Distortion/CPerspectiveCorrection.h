@@ -29,7 +29,7 @@ struct CPerspectiveCorrectionParams : CFilterParamsOf<CPerspectiveCorrectionPara
     {
         return {{"PerspectiveQuadrilateral", m_quadrilateral, -1e7, 1e7}, {"UseOriginalColor", m_useOriginalColor},
             {"UseTransparentBg", m_useTransparentBg}, {"AntialiasBorder", m_antialiasBorder}, {"Color", m_color},
-            {"quality", m_quality, 0, 2}, {"Rect", m_rect}, {"NoQuadValidation", m_noQuadValidation},
+            {"Rect", m_rect}, {"quality", m_quality, 0, 2}, {"NoQuadValidation", m_noQuadValidation},
             {"RevertToNearestNeighborInterpolationIfAlphaIsZero", m_revertToNearestNeighbor}, Unstored(m_outputSize),
             Unstored(m_useOutputRect), Unstored(m_sourceFrame), Unstored(m_outputRect)};
     }

@@ -22,9 +22,9 @@ struct CResizeCanvasParams : CFilterParamsOf<CResizeCanvasParams> {
 
     [[nodiscard]] FieldList Fields() override
     {
-        return {{"Background", m_background}, {"Alpha", m_alpha, 0, 0xFFFF},
+        return {{"FilteredImageSize", m_filteredImageSize}, {"Background", m_background},
             {"BottomMargin", m_bottomMargin, -MaxSide, MaxSide}, {"LeftMargin", m_leftMargin, -MaxSide, MaxSide},
-            {"FilteredImageSize", m_filteredImageSize}, Unstored(m_imageSize)};
+            {"Alpha", m_alpha, 0, 0xFFFF}, Unstored(m_imageSize)};
     }
 };
 

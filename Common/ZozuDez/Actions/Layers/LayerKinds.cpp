@@ -337,6 +337,13 @@ struct CAddAdjustmentLayerAction final : CAdjustmentLayerAction {
 
 } // namespace
 
+std::shared_ptr<CEditAction> ActionOfDeletedLayers(const std::vector<int>& layers)
+{
+    const auto action = NewAction<CDeleteLayerAction>();
+    action->indices = layers;
+    return action;
+}
+
 ActionRows GetLayerRows()
 {
     using enum ActionStepType;
@@ -390,8 +397,8 @@ void TeachLayerActions(CUndoRedoFactory& table)
         table, [](auto& action, auto& step) { action.radius = step.radius; });
     TeachLayer<CUndoRedoParamEditAdjustmentLayer, CEditAdjustmentLayerAction>(
         table, [](auto& action, auto& step) { action.settings = step.value; });
-    TeachLayer<CUndoRedoParamDeleteLayer, CDeleteLayerAction>(
-        table, [](auto& action, auto& step) { action.indices = step.indices; });
+    table.Register<CUndoRedoParamDeleteLayer>(
+        [](const CUndoRedoParamDeleteLayer& step) { return ActionOfDeletedLayers(step.indices); });
     TeachLayer<CUndoRedoParamLayerOrder, CMoveLayerAction>(table, [](auto& action, auto& step) {
         action.SetTarget(step.source);
         action.destination = step.destination;

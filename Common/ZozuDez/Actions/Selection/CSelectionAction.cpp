@@ -40,17 +40,14 @@ bool CSelectionAction::LoadValues(const Reader& from)
 bool CSelectionFromPixelTargetingAction::Execute(CMirellActionStepState& state) const
 {
     const CDIBPtr source = CEMLayerRenderer(state.GetLayerManager()).RenderToDIB();
-    const CDIBPtr mask = source && m_pSettings
-        ? CPixelTargetingMask(*m_pSettings)
-              .Compute(source, CPixelTargetingMask::Feathering::On, {}, state.GetProgress())
-        : CDIBPtr();
+    const CDIBPtr mask = source ? CPixelTargetingMask(*m_pSettings)
+                                      .Compute(source, CPixelTargetingMask::Feathering::On, {}, state.GetProgress())
+                                : CDIBPtr();
     return mask && state.Selection().SetSelectionMask(mask);
 }
 
 bool CSelectionFromPixelTargetingAction::SaveValues(const Writer& to) const
 {
-    if (!m_pSettings)
-        return true;
     CXMLNode* element = to.element.AddChild(u"PixelTargeting"_s);
     element->SetVersionAttribute(2, 0);
     WritePixelTargeting(*m_pSettings, *element);

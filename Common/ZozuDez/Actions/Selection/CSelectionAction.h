@@ -1,14 +1,13 @@
 // The edits of the selection.
 #pragma once
 
+#include "Common/PImage/Targeting/PixelTargetingMaskParams.h"
 #include "Common/ZozuDez/Actions/CEditAction.h"
 #include "Common/ZozuDez/Actions/Selection/CSelectionMaskActionSupport.h"
 
 #include <optional>
 
 namespace orv {
-
-struct PixelTargetingMaskParams;
 
 // A selection that was made, whatever with; it is stretched to the size of the picture.
 class CSelectionAction final : public CEditAction {
@@ -45,7 +44,7 @@ private:
     [[nodiscard]] bool SaveValues(const Writer& to) const override;
     [[nodiscard]] bool LoadValues(const Reader& from) override;
 
-    std::shared_ptr<const PixelTargetingMaskParams> m_pSettings;
+    std::shared_ptr<const PixelTargetingMaskParams> m_pSettings = std::make_shared<PixelTargetingMaskParams>();
 };
 
 // The brighter a pixel, the more it is selected.

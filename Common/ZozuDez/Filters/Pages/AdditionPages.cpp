@@ -23,6 +23,7 @@
 #include "Common/ZozuDez/Filters/FilterValues.h"
 #include "Common/ZozuDez/Filters/Pages/OverlayRows.h"
 #include "Common/ZozuDez/Filters/Pages/Pages.h"
+#include "Common/ZozuDez/Filters/Pages/PageWork.h"
 #include "Common/ZozuDez/Session/Filtering/FilterRun.h"
 #include "Common/ZozuDez/Session/IEditTool.h"
 #include "Common/ZozuDez/Session/IHostAppCB.h"
@@ -291,12 +292,10 @@ void DescribeText(FilterDescriptions& pages)
 // Border
 
 // Settings hold only the name of a file in the folder.
-std::function<QString(const FilterValues&)> FileIn(QString (*folder)(), const char* key)
+QString FileIn(const QString& folder, const QString& setting)
 {
-    return [=](const FilterValues& values) {
-        const QString name = QFileInfo(values.Text(key)).fileName();
-        return name.isEmpty() ? name : QDir(folder()).filePath(name);
-    };
+    const QString name = QFileInfo(setting).fileName();
+    return name.isEmpty() ? name : QDir(folder).filePath(name);
 }
 
 // These are the program's own files.
@@ -345,25 +344,12 @@ CBorderParams BorderOf(const FilterValues& values)
 
 CDIBPtr RenderBorder(const FilterCall& call)
 {
-    using Subject = FilterRenderInfo::Subject;
     CBorderParams params = BorderOf(call.values);
-    if (call.info.subject != Subject::Layer) { // the others only get the room
-        const QMargins margins = CBorder::GetMargins(call.source->GetSize(), params);
-        auto room = call.Make<CResizeCanvasParams>();
-        room.m_filteredImageSize = call.source->GetSize().grownBy(margins);
-        room.m_leftMargin = margins.left();
-        room.m_bottomMargin = margins.bottom();
-        using enum CExpandImage::Fill;
-        return CExpandImage(call.info.subject == Subject::Mask ? LikeMask
-                : call.info.subject == Subject::Selection      ? Black
-                                                               : Transparent)
-            .Apply(call.source, room);
+    if (call.info.subject == FilterRenderInfo::Subject::Layer) {
+        params.m_pTextureDIB = LoadPagePicture(GetBorderTexturePath(call.values.Text("Texture")));
+        params.m_pEdgeDIB = LoadPagePicture(GetBorderEdgePath(call.values.Text("Edge")));
     }
-    call.Prepare(params);
-    params.m_useTexture
-        = bool(params.m_pTextureDIB = LoadPagePicture(FileIn(BorderTexturesFolder, "Texture")(call.values)));
-    params.m_useEdgeShape = bool(params.m_pEdgeDIB = LoadPagePicture(FileIn(BorderEdgesFolder, "Edge")(call.values)));
-    return CBorder().Apply(call.source, params);
+    return ApplyBorder(params, call.source, call.info);
 }
 
 void DescribeBorder(FilterDescriptions& pages)
@@ -380,7 +366,9 @@ void DescribeBorder(FilterDescriptions& pages)
                       return values.Text("Texture").isEmpty();
                   }),
                   PictureChoice(BorderTexturesFolder, "Texture", Str(143152, "Texture"), Str(143153, "None")),
-                  StoredText("Texture"), PictureComplaint(FileIn(BorderTexturesFolder, "Texture")),
+                  StoredText("Texture"), PictureComplaint([](const FilterValues& values) {
+                      return GetBorderTexturePath(values.Text("Texture"));
+                  }),
                   Switch("SameMargins", Str(143154, "The same on all sides")).Field("").Default(1),
                   Slider("Size", Str(26393, "Size"), 0, 1000).Field("").Default(200).ShownIf(Is("SameMargins", 1)),
                   Slider("TopMargin", Str(26105, "Top"), 0, 1000).ShownIf(apart),
@@ -388,7 +376,8 @@ void DescribeBorder(FilterDescriptions& pages)
                   Slider("LeftMargin", Str(26108, "Left"), 0, 1000).ShownIf(apart),
                   Slider("RightMargin", Str(26107, "Right"), 0, 1000).ShownIf(apart), Group(Str(143155, "Edge")),
                   PictureChoice(BorderEdgesFolder, "Edge", Str(143050, "Shape"), Str(143156, "Straight")),
-                  StoredText("Edge"), PictureComplaint(FileIn(BorderEdgesFolder, "Edge")),
+                  StoredText("Edge"),
+                  PictureComplaint([](const FilterValues& values) { return GetBorderEdgePath(values.Text("Edge")); }),
                   Slider("EdgeBlur", Str(8224, "Blur"), 0, 100),
                   Options("BorderMode", Str(143149, "Effect"),
                       {Str(143153, "None"), Str(26375, "Drop shadow"), Str(26910, "Bevel")}),
@@ -544,6 +533,39 @@ void DescribeTiltShift(FilterDescriptions& pages)
 }
 
 } // namespace
+
+QString GetBorderTexturePath(const QString& name)
+{
+    return FileIn(BorderTexturesFolder(), name);
+}
+
+QString GetBorderEdgePath(const QString& name)
+{
+    return FileIn(BorderEdgesFolder(), name);
+}
+
+CDIBPtr ApplyBorder(CBorderParams params, const CDIBPtr& source, const FilterRenderInfo& info)
+{
+    using Subject = FilterRenderInfo::Subject;
+    params.m_pixelScale = float(info.GetPixelScale());
+    params.m_progress = info.progress;
+    if (info.subject != Subject::Layer) {
+        const QMargins margins = CBorder::GetMargins(source->GetSize(), params);
+        CResizeCanvasParams room;
+        room.m_progress = info.progress;
+        room.m_filteredImageSize = source->GetSize().grownBy(margins);
+        room.m_leftMargin = margins.left();
+        room.m_bottomMargin = margins.bottom();
+        using enum CExpandImage::Fill;
+        return CExpandImage(info.subject == Subject::Mask ? LikeMask
+                : info.subject == Subject::Selection      ? Black
+                                                          : Transparent)
+            .Apply(source, room);
+    }
+    params.m_useTexture = bool(params.m_pTextureDIB);
+    params.m_useEdgeShape = bool(params.m_pEdgeDIB);
+    return CBorder().Apply(source, params);
+}
 
 void DescribeAdditions(FilterDescriptions& pages)
 {

@@ -29,6 +29,7 @@
 #include "Common/ZozuDez/Filters/FilterRow.h"
 #include "Common/ZozuDez/Filters/FilterValues.h"
 #include "Common/ZozuDez/Filters/Pages/Pages.h"
+#include "Common/ZozuDez/Filters/Pages/PageWork.h"
 #include "Common/ZozuDez/Session/Filtering/FilterRun.h"
 #include "Common/ZozuDez/View/Pickers/CColorSelectTool.h"
 #include "Common/ZozuDez/View/Pickers/CDragTool.h"
@@ -87,23 +88,10 @@ FilterRow BlueRow(const char* key)
 
 // White balance
 
-// The sliders at which this colour comes out most nearly grey.
 void Neutralise(Page& page, std::array<float, 3> colour)
 {
-    std::vector<std::array<float, 3>> tints;
-    for (int tint = -100; tint <= 100; ++tint)
-        tints.push_back(WhiteBalanceGains(0, float(tint) / 100));
-    std::tuple<double, int, int> best{1e9, 0, 0};
-    for (int temperature = -100; temperature <= 100; ++temperature) {
-        const std::array<float, 3> gains = WhiteBalanceGains(float(temperature) / 100, 0);
-        for (int tint = -100; const std::array<float, 3>& tinted : tints) {
-            const auto part
-                = [&](size_t i) { return std::max(colour[i], 1e-3F) / std::max(gains[i] * tinted[i], 1e-3F); };
-            best = std::min(best,
-                {std::max({part(0), part(1), part(2)}) / std::min({part(0), part(1), part(2)}), temperature, tint++});
-        }
-    }
-    page.Change({{"Temperature", std::get<1>(best)}, {"Tint", std::get<2>(best)}});
+    const auto [temperature, tint] = FindNeutralBalance(colour);
+    page.Change({{"Temperature", temperature}, {"Tint", tint}});
 }
 
 void DescribeBalance(FilterDescriptions& pages)
@@ -514,6 +502,24 @@ void SetTable(CColorLUTParams& params, const FilterCall& call)
 }
 
 } // namespace
+
+std::pair<int, int> FindNeutralBalance(std::array<float, 3> colour)
+{
+    std::vector<std::array<float, 3>> tints;
+    for (int tint = -100; tint <= 100; ++tint)
+        tints.push_back(WhiteBalanceGains(0, float(tint) / 100));
+    std::tuple<double, int, int> best{1e9, 0, 0};
+    for (int temperature = -100; temperature <= 100; ++temperature) {
+        const std::array<float, 3> gains = WhiteBalanceGains(float(temperature) / 100, 0);
+        for (int tint = -100; const std::array<float, 3>& tinted : tints) {
+            const auto part
+                = [&](size_t i) { return std::max(colour[i], 1e-3F) / std::max(gains[i] * tinted[i], 1e-3F); };
+            best = std::min(best,
+                {std::max({part(0), part(1), part(2)}) / std::min({part(0), part(1), part(2)}), temperature, tint++});
+        }
+    }
+    return {std::get<1>(best), std::get<2>(best)};
+}
 
 void DescribeColour(FilterDescriptions& pages)
 {

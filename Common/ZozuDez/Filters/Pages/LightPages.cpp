@@ -31,23 +31,26 @@ ImageHistogram SampleHistogram(const Page& page)
 
 void DescribeExposure(FilterDescriptions& pages)
 {
-    FilterDescription& page = pages.Add("EXPOSURE", 2, "ExposureBrightness", Str(8234, "Exposure"))
-                                  .ByPixel()
-                                  .With({Slider("Exposure", Str(8234, "Exposure"), -3, 3).Decimals(2),
-                                      Slider("Contrast", Str(26799, "Contrast"), -100, 100),
-                                      Slider("FillLight", Str(27216, "Fill light"), -100, 100).Percent(),
-                                      Slider("Brightness", Str(26139, "Brightness"), -100, 100),
-                                      Slider("Gamma", Str(143086, "Gamma"), 0.2, 3).Decimals(2).Default(1),
-                                      Button(Str(27288, "Automatic"), [](Page& own) {
-                                          own.Change(own.Edited()
-                                                         .Set("Exposure", EstimateAutoExposure(SampleHistogram(own)))
-                                                         .Set("Contrast", 0.0));
-                                      })});
+    FilterDescription& page
+        = pages.Add("EXPOSURE", 2, "ExposureBrightness", Str(8234, "Exposure"))
+              .ByPixel()
+              .With({Slider("Exposure", Str(8234, "Exposure"), -3, 3).Decimals(2),
+                  Slider("Contrast", Str(26799, "Contrast"), -100, 100),
+                  Slider("FillLight", Str(27216, "Fill light"), -100, 100).Percent(),
+                  Slider("Brightness", Str(26139, "Brightness"), -100, 100),
+                  Slider("Gamma", Str(143086, "Gamma"), 0.2, 3).Decimals(2).Default(1), Stored("BlackPoint", 0, 254),
+                  Stored("WhitePoint", 1, 255).Default(255), Button(Str(27288, "Automatic"), [](Page& own) {
+                      own.Change(own.Edited()
+                                     .Set("Exposure", EstimateAutoExposure(SampleHistogram(own)))
+                                     .Set("Contrast", 0.0));
+                  })});
     page.info.hasWarning = true;
     page.render = [](const FilterCall& call) {
         const FilterValues& values = call.values;
         return IP_ApplyLevels(call.source,
-            {.m_contrast = values.Int("Contrast"),
+            {.m_black = values["BlackPoint"],
+                .m_white = values["WhitePoint"],
+                .m_contrast = values.Int("Contrast"),
                 .m_brightness = values.Int("Brightness"),
                 .m_exposure = values["Exposure"],
                 .m_gamma = values["Gamma"],

@@ -27,11 +27,6 @@ void PickPoint(CSliderTabFilterPage& page, const std::function<void(QPointF)>& p
 void PickCentre(CSliderTabFilterPage& page);
 void PickColour(CSliderTabFilterPage& page, const std::function<void(const QColor&)>& picked, int mode = 1);
 
-[[nodiscard]] inline std::string Numbered(const char* key, int number)
-{
-    return key + std::to_string(number);
-}
-
 [[nodiscard]] inline ColorQuad ToQuad(const QColor& colour)
 {
     return {uint8_t(colour.blue()), uint8_t(colour.green()), uint8_t(colour.red())};

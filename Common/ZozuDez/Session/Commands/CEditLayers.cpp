@@ -305,7 +305,9 @@ bool CEditLayers::CombineLayers(const LayerCombination& how)
         record.indices = m_document.GetSelectedLayerIndices();
     record.aligns = bool(how.align);
     record.blending = how.blending;
-    record.keepsSources = how.keepsSources;
+    for (size_t index = 0; index < layers.size(); ++index)
+        if (!how.keepsSources && takesPart(layers[index]))
+            record.dropped.push_back(int(index));
     return m_work.Run(record, OnCopy([how](const DocumentPtr& copy, Job& job) { return Combine(*copy, how, job); }));
 }
 

@@ -150,7 +150,9 @@ bool CEditSelection::DeleteSelected()
     if (!pixels || !state.selection)
         return false;
     const int index = state.document.GetSelectedLayerIndex();
-    return m_history.Record(CUndoRedoParamDeleteSelected(Str(26322, "Clear selection"), index), [&] {
+    CUndoRedoParamDeleteSelected record(Str(26322, "Clear selection"), index);
+    record.target = state.GetTarget();
+    return m_history.Record(record, [&] {
         const CDIBPtr rest = state.selection->CopyMask();
         const CDIBPtr source = state.GetTarget() == EditTarget::Mask ? pixels : IP_ConvertToAlphaFormat(pixels);
         const CDIBPtr result = rest && source && IP_InvertGray(rest) ? IP_MultiplyAlphaByMask(source, rest) : CDIBPtr();
@@ -214,7 +216,7 @@ CDIBPtr CEditSelection::GetToolSelectionMask() const
 RenderingParams CEditSelection::GetRenderingParams() const
 {
     return {m_options.blendMode, m_options.opacity, m_options.useSelection,
-        HasSelection() ? m_options.featherPercent / GetSelection()->GetMask()->GetDiagonal() : 0};
+        HasSelection() ? GetFeatherRadius() / GetSelection()->GetMask()->GetDiagonal() : 0};
 }
 
 } // namespace orv

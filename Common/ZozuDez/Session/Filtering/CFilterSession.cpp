@@ -104,6 +104,7 @@ CUndoRedoParamFilter CFilterSession::MakeRecord(const FilterJob& job, const Edit
     record.action = job.run.action;
     record.kind = GetKind().toString();
     record.settingsText = job.run.settingsText;
+    record.page = job.run.page;
     record.target = state.GetTarget();
     record.imageSize = state.document.GetCanvasSize();
     record.isOnNewLayer = job.newLayer.has_value();

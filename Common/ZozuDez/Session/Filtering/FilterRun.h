@@ -56,7 +56,8 @@ struct FilterRun {
 
     // Two runs with the same text, if not empty, give the same result: the preview isn't made again.
     QString settingsText;
-    std::shared_ptr<CEditAction> action; // for the recording, if the page makes its own
+    QString page;                        // whose settings these are, for the recording
+    std::shared_ptr<CEditAction> action; // likewise, if the page makes its own
 };
 
 } // namespace orv

@@ -39,19 +39,21 @@ QPointF ToFraction(QPoint pixel, QSize picture)
 
 class CAirBrushTool::CLayerTarget final : public Target {
 public:
-    explicit CLayerTarget(CEditMgr& session)
+    CLayerTarget(CEditMgr& session, const BrushEffectSettings& effect)
         : m_layer(session)
+        , m_effect(effect)
     {
     }
 
     IPaintSurface& Surface() override { return m_layer; }
     bool Finish(const std::shared_ptr<const CAirbrushInstructions>& stroke) override
     {
-        return m_layer.Commit(GetBrushName(BrushKind(stroke->ToolNumber)), stroke);
+        return m_layer.Commit(GetBrushName(BrushKind(stroke->ToolNumber)), stroke, m_effect);
     }
 
 private:
     CLayerSurface m_layer;
+    const BrushEffectSettings m_effect;
 };
 
 class CAirBrushTool::CMaskTarget final
@@ -120,7 +122,13 @@ std::unique_ptr<CAirBrushTool::Target> CAirBrushTool::OpenTarget()
 {
     if (Kind() == BrushKind::Mask)
         return Session().Brushes().BeginStroke() ? std::make_unique<CMaskTarget>(Session().Brushes()) : nullptr;
-    return MayDraw() ? std::make_unique<CLayerTarget>(Session()) : nullptr;
+    return MayDraw() ? std::make_unique<CLayerTarget>(Session(), GetEffectSettings()) : nullptr;
+}
+
+BrushEffectSettings CAirBrushTool::GetEffectSettings() const
+{
+    const DrawingOptions& options = GetDrawingOptions();
+    return {options.DodgeValue, options.SaturationValue != 0, options.SharpenValue2, options.SharpenValue3};
 }
 
 ColorRef CAirBrushTool::GetStrokeColour(Qt::MouseButton button) const
@@ -210,9 +218,7 @@ bool CAirBrushTool::Begin(const ToolMouse& mouse, Qt::MouseButton button)
     m_pStroke = MakeInstruction(mouse, button);
     m_pTarget = std::move(target);
     if (m_pTarget) {
-        const DrawingOptions& options = GetDrawingOptions();
-        BrushSurroundings around{
-            .effect = {options.DodgeValue, options.SaturationValue != 0, options.SharpenValue2, options.SharpenValue3}};
+        BrushSurroundings around{.effect = GetEffectSettings()};
         if (Kind() != BrushKind::Mask)
             around.selection = GetSelectionMask();
         else if (m_pStroke->Mode != DrawingOptions::s_notSmart)

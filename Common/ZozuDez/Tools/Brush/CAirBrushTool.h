@@ -50,6 +50,7 @@ protected:
         virtual bool Finish(const std::shared_ptr<const CAirbrushInstructions>& stroke) = 0;
     };
     [[nodiscard]] virtual std::unique_ptr<Target> OpenTarget(); // null: not now
+    [[nodiscard]] BrushEffectSettings GetEffectSettings() const;
     [[nodiscard]] virtual ColorRef GetStrokeColour(Qt::MouseButton button) const;
 
     void OnAttached() override { ShowBrush(); }

@@ -13,13 +13,15 @@ CLayerSurface::CLayerSurface(CEditMgr& session)
 {
 }
 
-bool CLayerSurface::Commit(const QString& name, std::shared_ptr<const DrawingInstruction> instruction)
+bool CLayerSurface::Commit(
+    const QString& name, std::shared_ptr<const DrawingInstruction> instruction, const BrushEffectSettings& effect)
 {
     if (!m_pLive || std::exchange(m_pLive, nullptr)->GetTouchedArea().isEmpty())
         return true;
     CUndoRedoParamChangeDIB record(name, -1);
     record.rendering = m_session.Selection().GetRenderingParams();
     record.instruction = std::move(instruction);
+    record.effect = effect;
     return m_stroke.Commit(std::move(record));
 }
 

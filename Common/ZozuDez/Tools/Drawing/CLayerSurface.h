@@ -17,7 +17,8 @@ public:
     bool Put(const CDIBPtr& patch, QPoint at) override { return m_pLive->Put(patch, at); }
 
     // The last thing to be called. False when there was no memory for the step.
-    bool Commit(const QString& name, std::shared_ptr<const DrawingInstruction> instruction);
+    bool Commit(const QString& name, std::shared_ptr<const DrawingInstruction> instruction,
+        const BrushEffectSettings& effect = {});
 
 private:
     CEditMgr& m_session;

@@ -1,0 +1,86 @@
+#include "Common/ZozuDez/Actions/Filters/CEffectAction.h"
+
+#include "Common/PImage/Filters/Distortion/CDistortionCorrection.h"
+#include "Common/PImage/Filters/Looks/CChildhood.h"
+#include "Common/PImage/Filters/Noise/CPyramidNLMDenoise.h"
+#include "Common/PImage/Filters/Params/AdjustParams.h"
+#include "Common/PImage/Filters/StoredFields.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Common/ZozuDez/Actions/ActionKinds.h"
+#include "Common/ZozuDez/Actions/CMirellActionStepState.h"
+#include "Common/ZozuDez/Actions/Filters/StoredValues.h"
+
+namespace orv {
+
+CEffectAction::CEffectAction(const ActionKind& kind, std::unique_ptr<CFilterParams> params, Render render)
+    : CFilterAction(kind)
+    , m_pParams(std::move(params))
+    , m_render(render)
+{
+}
+
+QString CEffectAction::GetName() const
+{
+    constexpr std::array looks{TextId(25742, "Childhood"), TextId(25741, "Faded memory"), TextId(25744, "Old holiday"),
+        TextId(25743, "Sunny afternoon"), TextId(25519, "Old slide")};
+    if (const auto* childhood = dynamic_cast<const CChildhoodParams*>(m_pParams.get()))
+        return Str(looks.at(size_t(std::clamp(childhood->m_filterType, 0, 4))));
+    return CFilterAction::GetName();
+}
+
+std::optional<FilterRun> CEffectAction::MakeRun(CMirellActionStepState& state) const
+{
+    const std::shared_ptr<CFilterParams> params = m_pParams->Clone();
+    const auto camera = state.Document().GetState().cameraSettings;
+    if (auto* lens = dynamic_cast<CDistortionCorrectionParams*>(params.get());
+        lens && camera && camera->focalLength > 0)
+        lens->m_lensProfile.m_focalLength = camera->focalLength;
+    FilterRun run;
+    run.render = [render = m_render, params](
+                     const CDIBPtr& source, const FilterRenderInfo& info) { return render(source, *params, info); };
+    return run;
+}
+
+CEffectAction::Version CEffectAction::GetVersionToSave() const
+{
+    const auto* noise = dynamic_cast<const CPyramidNLMDenoiseParams*>(m_pParams.get());
+    return {noise && noise->m_preserveDetail != 0 ? 2U : 1U};
+}
+
+// Some fields are only stored while others have certain values.
+FieldList CEffectAction::StoredFields(uint32_t majorVersion) const
+{
+    FieldList fields = m_pParams->FieldsToRead();
+    const auto leaveOut = [&](std::initializer_list<std::string_view> keys) {
+        std::erase_if(fields, [&](const FilterField& field) {
+            return field.Key() && std::ranges::find(keys, std::string_view(field.Key())) != keys.end();
+        });
+    };
+    if (const auto* balance = dynamic_cast<const CWhiteBalanceTintTempParams*>(m_pParams.get());
+        balance && balance->m_auto)
+        leaveOut({"Temp", "Tint"});
+    if (dynamic_cast<const CPyramidNLMDenoiseParams*>(m_pParams.get())) {
+        if (majorVersion < 2)
+            leaveOut({"PreserveDetail", "PreserveDetailThreshold"});
+        else
+            leaveOut({"VisualizeLumaNoise", "VisualizeColorNoise"});
+    }
+    if (auto* lens = dynamic_cast<CDistortionCorrectionParams*>(m_pParams.get());
+        lens && GetKind().element == std::string_view("LensCorrection"))
+        fields = fields + lens->m_lensProfile.Fields();
+    return fields;
+}
+
+bool CEffectAction::SaveValues(const Writer& to) const
+{
+    SaveFields(StoredFields(GetVersionToSave().major), to.element);
+    return CFilterAction::SaveValues(to);
+}
+
+bool CEffectAction::LoadValues(const Reader& from)
+{
+    return LoadInOrder(from.element, [&] { return StoredFields(from.version.major); })
+        && CFilterAction::LoadValues(from);
+}
+
+} // namespace orv

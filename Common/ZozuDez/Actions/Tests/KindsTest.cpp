@@ -1,0 +1,241 @@
+#include "Common/PImage/Drawing/DrawInstruction.h"
+#include "Common/PImage/Drawing/ShapeInstructions.h"
+#include "Common/Utils/CXMLParser.h"
+#include "Common/ZozuDez/Actions/ActionKinds.h"
+#include "Common/ZozuDez/Actions/CActionRecorder.h"
+#include "Common/ZozuDez/Actions/RunOnDocument.h"
+#include "Common/ZozuDez/Filters/FilterDescription.h"
+#include "Common/ZozuDez/Session/CEditedPicture.h"
+#include "Common/ZozuDez/Session/Filtering/FilterJob.h"
+#include "Common/ZozuDez/Session/Tests/EveryStep.h"
+#include "Common/ZozuDez/Tools/Drawing/CLayerSurface.h"
+#include "Common/ZozuDez/Undo/CUndoRedoFactory.h"
+
+#include <QRegularExpression>
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+using namespace std::string_view_literals;
+
+namespace {
+
+struct StoredStep {
+    QString text;
+    CActionFileResources files;
+
+    explicit StoredStep(const CActionScriptStep& step)
+    {
+        CXMLNode root(u"Steps"_s);
+        EXPECT_TRUE(step.WriteXml(root, 3, files));
+        text = CXMLParser().ToString(&root);
+    }
+    [[nodiscard]] ActionStepPtr Read() const
+    {
+        CXMLParser parser;
+        int index = 0;
+        return parser.Parse(text) ? CreateStepFromXml(*parser.GetRoot()->GetChildren().front(), index, files) : nullptr;
+    }
+};
+
+// After it was stored and read.
+RunResult Play(const ActionSteps& steps, EditState& state, const ScriptRun& how = {})
+{
+    ActionSteps read;
+    for (const ActionStepPtr& step : steps)
+        read.push_back(StoredStep(*step).Read());
+    const bool isRead = std::ranges::none_of(read, [](const ActionStepPtr& step) { return !step; });
+    return isRead ? RunOnDocument(CActionScript(u"Test"_s, {}, read), state, how)
+                  : RunResult{RunResult::Failed, u"It can't be read."_s};
+}
+
+int GreatestDifference(const CDIBPtr& a, const CDIBPtr& b)
+{
+    if (!a || !a->IsSameSize(b))
+        return 256;
+    const QImage one = ToQImage(a).convertToFormat(QImage::Format_ARGB32),
+                 other = ToQImage(b).convertToFormat(QImage::Format_ARGB32);
+    int most = 0;
+    for (int y = 0; y < one.height(); ++y)
+        for (qsizetype x = 0; x < one.bytesPerLine(); ++x)
+            most = std::max(most, std::abs(one.constScanLine(y)[x] - other.constScanLine(y)[x]));
+    return most;
+}
+
+// A picture, an adjustment, a text and another picture with a mask; some of it is selected.
+EditState MakeStack(PixelFormat format)
+{
+    TestSession test;
+    test.Open(TestSession::MakePicture({64, 48}, format));
+    test.session.Layers().AddAdjustmentLayer(CAdjustmentLayerFactory::CreateByType(AdjustmentType::Invert));
+    test.session.Layers().AddTextLayerAt({9, 20}, u"Hi"_s);
+    test.session.Layers().DuplicateLayer(0);
+    test.session.Masks().ResetMask(test.Document().GetSelectedLayerIndex(), true);
+    test.session.Selection().SetSelection(TestSession::MakeBox({10, 10, 30, 20}));
+    return test.session.Picture().GetState();
+}
+
+double Moved(const FilterRow& row, double value)
+{
+    return value + ((value - row.least < row.greatest - value ? row.greatest : row.least) - value) * 0.37;
+}
+
+} // namespace
+
+TEST(ActionKinds, EachIsStoredPlayedAndSurvivesWildValues)
+{
+    EXPECT_EQ(GetActionKinds().size(), 170U);
+    const EditState stacks[]{MakeStack(FormatBGRA32), MakeStack(FormatRGBA64)};
+    for (const ActionKind& kind : GetActionKinds()) {
+        SCOPED_TRACE(kind.element);
+        const std::shared_ptr<CEditAction> action = kind.Create();
+        CXMLNode root(u"Steps"_s);
+        CActionFileResources files;
+        if (!action->Save(root, 3, files)) // a watermark needs its picture, a stroke its line
+            continue;
+        EXPECT_EQ(FindActionKind(kind.family, kind.type), &kind);
+        const ActionStepPtr step = CreateStepFromAction(action);
+        EXPECT_FALSE(step->GetName().isEmpty());
+        StoredStep stored(*step);
+        const ActionStepPtr read = stored.Read();
+        ASSERT_TRUE(read);
+        EXPECT_EQ(StoredStep(*read).text, stored.text);
+
+        const bool needsMore = kind.family == ActionFamily::Layer                               // its layer or its mask
+            || kind.element == "Filter_Plug-In"sv || kind.element == "PerspectiveCorrection"sv; // its corners
+        for (const EditState& stack : stacks)
+            for (const bool isPreview : {false, true}) {
+                EditState state = stack;
+                const RunResult result = RunOnDocument(CActionScript(u"Test"_s, {}, {read}), state,
+                    {.render = {isPreview, isPreview ? QSize(640, 480) : QSize()}});
+                EXPECT_TRUE(needsMore || result.outcome == RunResult::Done) << result.reason.toStdString();
+            }
+        for (const QString& value : {u"1000000000"_s, u"-1000000000"_s, u"0.0000001"_s}) {
+            StoredStep wild = stored;
+            static const QRegularExpression s_number(u">-?[0-9][0-9.e+-]*<"_s);
+            wild.text.replace(s_number, u'>' + value + u'<');
+            EditState state = stacks[0];
+            if (const ActionStepPtr other = wild.Read())
+                (void)RunOnDocument(CActionScript(u"Test"_s, {}, {other}), state);
+        }
+    }
+}
+
+TEST(ActionKinds, PagesPlayAsTheyWereApplied)
+{
+    CUndoRedoFactory table;
+    TeachActions(table);
+    TestSession test;
+    test.Open(TestSession::MakePicture({96, 72}));
+    const EditState before = test.session.Picture().GetState();
+    const QSize size = before.document.GetCanvasSize();
+    for (const FilterDescription& page : GetFilterDescriptions()) {
+        if (page.info.traits.paintsInView || page.info.traits.filtersSelection || page.frequencySplit)
+            continue;
+        SCOPED_TRACE(page.info.name);
+        FilterValues values = page.defaults;
+        if (page.fitToPicture)
+            page.fitToPicture(values, size);
+        for (const FilterRow& row : page.rows)
+            if (row.kind == FilterRow::Kind::Slider && values[row.key] == 0)
+                values.Set(row.key, Moved(row, 0));
+        values = *page.Read(page.Write(page.Tame(values)));
+        EditState byHand = before, played = before;
+        const FilterJob job{.run = page.MakeRun(values), .traits = page.info.traits};
+        if (!page.HasEffect(values) || !job.Apply(byHand, {.fullSize = size}))
+            continue;
+
+        CUndoRedoParamFilter record(u"Filter"_s, 0);
+        record.page = QString::fromLatin1(page.info.name);
+        record.settingsText = page.Write(values);
+        record.imageSize = size;
+        const EditActionPtr action = table.CreateAction(record);
+        ASSERT_TRUE(action);
+        const RunResult result = Play({CreateStepFromAction(action)}, played);
+        EXPECT_EQ(result.outcome, RunResult::Done) << result.reason.toStdString();
+        EXPECT_LE(GreatestDifference(FlattenDocument(played.document), FlattenDocument(byHand.document)), 1)
+            << action->GetKind().element;
+    }
+}
+
+TEST(ActionKinds, DrawingsPlayAsTheyWereDrawn)
+{
+    std::vector<std::shared_ptr<DrawingInstruction>> drawings;
+    for (const BrushKind kind : {BrushKind::Paint, BrushKind::Dodge, BrushKind::Burn, BrushKind::Saturate,
+             BrushKind::Desaturate, BrushKind::Blur, BrushKind::Sharpen, BrushKind::Eraser, BrushKind::Clone,
+             BrushKind::Heal, BrushKind::BlendedClone}) {
+        const auto stroke = std::make_shared<CRepairToolInstructions>();
+        stroke->SourcePoint = {0.7, 0.7};
+        stroke->AnchorPoint = {0.3, 0.3};
+        const auto plain = IsRepairBrush(kind) ? stroke : std::make_shared<CAirbrushInstructions>();
+        plain->ToolNumber = int(kind);
+        plain->Points = {{0.3, 0.3}, {0.4, 0.35}, {0.5, 0.4}};
+        plain->Size = 0.1F;
+        plain->Feather = 0.2F;
+        plain->Level = 80;
+        plain->TypeParam1 = 1;
+        plain->TypeParam2 = 60;
+        plain->Colour = MakeColorRef(200, 30, 60);
+        drawings.push_back(plain);
+    }
+    for (const auto kind : {CShapeInstructions::Kind::Rectangle, CShapeInstructions::Kind::Line}) {
+        const auto shape = std::make_shared<CShapeInstructions>(kind);
+        shape->SetPixelPoints({{5, 6}, {40, 30}}, {64, 48});
+        shape->PenWidth = 3;
+        shape->BlendMode = 20;
+        drawings.push_back(shape);
+    }
+    const auto gradient = std::make_shared<CGradientInstructions>();
+    gradient->Points = {{{0.1, 0.1}, {0.8, 0.9}, {}, {}}};
+    gradient->SecondColour = MakeColorRef(20, 230, 60);
+    const auto fill = std::make_shared<CFillInstructions>();
+    fill->Seed = {0.5, 0.5};
+    fill->Tolerance = 60;
+    drawings.insert(drawings.end(), {gradient, fill});
+
+    for (const auto& drawing : drawings) {
+        SCOPED_TRACE(drawing->GetName().toStdString() + " " + drawing->GetText().toStdString());
+        TestSession test;
+        test.Open();
+        test.session.Selection().SetSelection(TestSession::MakeBox({10, 10, 40, 30}));
+        test.session.Selection().SetOptions({.useSelection = true});
+        CActionRecorder recorder(test.session);
+        recorder.Start();
+        EditState played = test.session.Picture().GetState();
+        CLayerSurface surface(test.session);
+        ASSERT_TRUE(DrawInstruction(surface, *drawing, {.selection = test.session.Selection().GetToolSelectionMask()}));
+        ASSERT_TRUE(surface.Commit(u"Draw"_s, drawing));
+        const RunResult result = Play(recorder.GetSteps(), played);
+        EXPECT_EQ(result.outcome, RunResult::Done) << result.reason.toStdString();
+        EXPECT_FALSE(IP_PixelsEqual(test.Flattened(), TestSession::MakePicture()));
+        EXPECT_LE(GreatestDifference(FlattenDocument(played.document), test.Flattened()), 1);
+    }
+}
+
+// What only these tests do has no action, or does something else: strokes and filters of their own, and made-up pixels.
+TEST(ActionKinds, EveryCommandIsRecordedAndPlaysAgain)
+{
+    TestSession test({.filters = TestFilters});
+    test.Open(TestSession::MakePicture({64, 48}, FormatBGR24));
+    CActionRecorder recorder(test.session);
+    for (const auto& [name, make] : EverySteps::EveryStep(test.session, FormatBGR24)) {
+        SCOPED_TRACE(name);
+        EditState played = test.session.Picture().GetState();
+        recorder.Start();
+        ASSERT_TRUE(make());
+        test.Wait();
+        recorder.Stop();
+        const QStringList noAction{u"erase"_s, u"filter with archive"_s, u"stroke on a moved layer"_s,
+            u"stroke on the mask"_s, u"crop"_s, u"filter to a new layer"_s, u"files as layers"_s};
+        const QStringList madeUp{u"other settings"_s, u"lift and move"_s, u"smart fill"_s, u"stack"_s};
+        const QString step = QString::fromLatin1(name);
+        EXPECT_EQ(recorder.GetMissing().size(), noAction.contains(step))
+            << recorder.GetMissing().join(u',').toStdString();
+        if (recorder.GetSteps().empty() || madeUp.contains(step))
+            continue;
+        const RunResult result = Play(recorder.GetSteps(), played);
+        EXPECT_EQ(result.outcome, RunResult::Done) << result.reason.toStdString();
+        EXPECT_LE(GreatestDifference(FlattenDocument(played.document), test.Flattened()), 1);
+        EXPECT_EQ(played.document.layers.size(), test.Document().GetState().layers.size());
+        EXPECT_EQ(bool(played.selection), test.session.Selection().HasSelection());
+    }
+}
