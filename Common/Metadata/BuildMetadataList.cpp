@@ -66,14 +66,33 @@ bool HasXmpOnlyFields(const IptcMetadata& iptc)
         iptc.begin(), iptc.end(), [](const IptcItem& item) { return (item.key & 0xFFFF) == XmpOnlyRecord; });
 }
 
-// IPTC data and packet say the same afterwards, and the packet counts as the newer one.
-void SetIptc(CMetadataList& list, XmpPacket& packet, Rank& rank, const IptcMetadata& changes)
+bool SayTheSame(const IptcMetadata& one, const IptcMetadata& other, uint32_t key)
 {
-    if (rank == Rank::Oldest) {
-        orv::SetInXmp(packet, IptcMetadata::Parse(BytesOf(list, MetadataKind::Iptc)));
-        rank = Rank::NewerThanIptc;
-    }
+    using namespace Iptc;
+    return key == DateCreated || key == TimeCreated
+        ? one.GetDate(DateCreated, TimeCreated) == other.GetDate(DateCreated, TimeCreated)
+        : one.FindItem(key)->texts == other.FindItem(key)->texts;
+}
+
+// Both sides get the changes. Where another program has let them differ, both keep their texts. Else the packet is
+// completed, and counts as the newer one from now on.
+void SetIptc(const CMetadataList& list, XmpPacket& packet, Rank& rank, const IptcMetadata& changes)
+{
     orv::SetInXmp(packet, changes);
+    if (rank != Rank::Oldest)
+        return;
+    const IptcMetadata inPacket = orv::IptcFromXmp(packet);
+    const IptcMetadata inDatasets = IptcMetadata::Parse(BytesOf(list, MetadataKind::Iptc));
+    IptcMetadata missing;
+    for (const IptcItem& item : inDatasets)
+        if (changes.FindItem(item.key))
+            continue;
+        else if (!inPacket.FindItem(item.key))
+            missing.Add(item);
+        else if (!SayTheSame(inDatasets, inPacket, item.key))
+            return;
+    orv::SetInXmp(packet, missing);
+    rank = Rank::NewerThanIptc;
 }
 
 // False when a packet is there and can't be read.

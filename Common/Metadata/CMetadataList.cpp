@@ -254,9 +254,12 @@ OrvMetadata CMetadataList::GetOwn() const
 
 std::vector<orv::MetaBlock> CMetadataList::ToBlocks() const
 {
+    const auto packet = std::dynamic_pointer_cast<const CXmpMetadataItem>(FindItem(MetadataKind::Xmp));
+    const bool isPacketNewer = packet && packet->GetRank() != Rank::Oldest;
     std::vector<orv::MetaBlock> blocks;
     for (const auto& [kind, block] : s_blockKinds)
         if (const Item item = FindItem(kind); item && block <= orv::kComment && !item->Bytes().isEmpty())
-            blocks.push_back({block, {item->Bytes().begin(), item->Bytes().end()}});
+            blocks.push_back(
+                {block, {item->Bytes().begin(), item->Bytes().end()}, block == orv::kIptc && isPacketNewer});
     return blocks;
 }

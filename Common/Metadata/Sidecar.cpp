@@ -1,5 +1,6 @@
 #include "Common/Metadata/Sidecar.h"
 
+#include "Common/Metadata/Private/FileSource.h"
 #include "Common/Metadata/Private/XmpProperties.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Utils/FileFormats.h"
@@ -28,6 +29,45 @@ orv::Result<QByteArray> LoadSidecar(const QString& path)
     return !packet && packet.error().code == ENOENT ? QByteArray() : packet;
 }
 
+// From now on the sidecar stands in for the packet inside the camera file, so it begins with all that people see of it.
+// The EXIF data is still read there.
+XmpPacket StartSidecar(const QString& path)
+{
+    const auto file = IsRawFileName(path) ? orv::OpenFile(path) : tl::unexpected(orv::Error{"no camera file", EINVAL});
+    if (!file)
+        return {};
+    std::vector<orv::MetaBlock> blocks;
+    (void)orv::ReadMetaBlocks(orv::CFileSource(**file), 1U << orv::kIptc | 1U << orv::kXmp, blocks);
+    const CMetadataList list(blocks);
+    const auto item = list.FindItem(MetadataKind::Xmp);
+    std::optional<XmpPacket> packet = item ? XmpPacket::Parse(item->Bytes()) : std::nullopt;
+    if (!packet)
+        return {};
+    orv::SetInXmp(*packet, list.GetIptc());
+    orv::RemoveRepeatedExif(*packet);
+    return std::move(*packet);
+}
+
+// Other sidecars began empty, since it takes a decoder to look into such files.
+QByteArray Complete(const QByteArray& sidecar, const QByteArray& packetInside)
+{
+    std::optional<XmpPacket> packet = XmpPacket::Parse(sidecar);
+    const std::optional<XmpPacket> inside = XmpPacket::Parse(packetInside);
+    if (!packet || !inside)
+        return sidecar;
+    IptcMetadata iptc = orv::IptcFromXmp(*inside);
+    for (const IptcItem& known : orv::IptcFromXmp(*packet))
+        iptc.Remove(known.key);
+    OrvMetadata own;
+    const OrvMetadata known = orv::OwnFromXmp(*packet);
+    for (const OrvMetadataItem& item : orv::OwnFromXmp(*inside))
+        if (!known.FindItem(item.key))
+            own.Set(item.key, item.texts);
+    orv::SetInXmp(*packet, iptc);
+    orv::SetInXmp(*packet, own);
+    return packet->Serialize();
+}
+
 } // namespace
 
 QString SidecarPathFor(const QString& path)
@@ -45,8 +85,12 @@ QByteArray ReadSidecar(const QString& path)
 
 void AddSidecar(CMetadataList& list, const QString& path)
 {
-    if (const QByteArray packet = ReadSidecar(path); !packet.isEmpty())
-        list.Add(std::make_shared<CXmpMetadataItem>(packet, CXmpMetadataItem::Rank::Newest));
+    QByteArray packet = ReadSidecar(path);
+    if (packet.isEmpty())
+        return;
+    if (const auto inside = list.FindItem(MetadataKind::Xmp); inside && !IsRawFileName(path))
+        packet = Complete(packet, inside->Bytes());
+    list.Add(std::make_shared<CXmpMetadataItem>(packet, CXmpMetadataItem::Rank::Newest));
 }
 
 orv::Result<> WriteSidecar(const QString& path, const MetadataChanges& changes)
@@ -61,7 +105,7 @@ orv::Result<> WriteSidecar(const QString& path, const MetadataChanges& changes)
     const auto old = LoadSidecar(path);
     if (!old)
         return tl::unexpected(old.error());
-    std::optional<XmpPacket> packet = old->isEmpty() ? XmpPacket() : XmpPacket::Parse(*old);
+    std::optional<XmpPacket> packet = old->isEmpty() ? StartSidecar(path) : XmpPacket::Parse(*old);
     if (!packet)
         return orv::Failure(fmt::format("{} can't be read and was left alone", sidecar.toStdString()),
             static_cast<int>(orv::MetaResult::Damaged));

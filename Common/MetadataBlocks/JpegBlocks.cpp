@@ -223,8 +223,8 @@ MetaResult MakeSegments(
         AppendPacket(made, xmp->bytes);
     if (Wants(changed, kIptc)) {
         const auto* iptc = FindBlock(blocks, kIptc);
-        const auto resources
-            = ReplaceIptc(JoinPayloads(file, head, kIptc, ResourcesName.size()), iptc ? iptc->bytes : Bytes());
+        const auto resources = ReplaceIptc(JoinPayloads(file, head, kIptc, ResourcesName.size()),
+            iptc ? IptcResource{iptc->bytes, iptc->noteOffset != 0} : IptcResource());
         if (!resources)
             return MetaResult::Unsupported;
         AppendInPieces(made, Application13, ResourcesName, *resources);

@@ -24,7 +24,7 @@ struct MetaBlock {
     unsigned kind = 0;
     std::vector<uint8_t> bytes;
     // EXIF made anew from a TIFF-like file: where its maker note lay there.
-    // IPTC: 1 when the XMP packet is newer, which its writer marks by a check sum.
+    // IPTC: 1 when the XMP packet is newer, which its writer marks by a check sum. Files keep both when they differ.
     uint32_t noteOffset = 0;
 };
 

@@ -119,19 +119,22 @@ std::optional<IptcResource> FindIptc(const Bytes& bytes)
     return found;
 }
 
-std::optional<Bytes> ReplaceIptc(const Bytes& bytes, const Bytes& datasets)
+std::optional<Bytes> ReplaceIptc(const Bytes& bytes, const IptcResource& iptc)
 {
     const auto resources = ListResources(bytes);
     if (!resources)
         return {};
     Bytes result;
-    if (!datasets.empty()) {
+    const Bytes& datasets = iptc.datasets;
+    if (!datasets.empty())
         AppendResource(result, IptcId, datasets.data(), datasets.size());
+    if (!datasets.empty() && iptc.isOlderThanXmp) {
         const auto digest = Digest(datasets.data(), datasets.size());
         AppendResource(result, IptcDigestId, digest.data(), digest.size());
     }
+    const bool keepsDigest = !datasets.empty() && !iptc.isOlderThanXmp;
     for (const Resource& resource : *resources)
-        if (resource.id != IptcId && resource.id != IptcDigestId) {
+        if (resource.id != IptcId && (resource.id != IptcDigestId || keepsDigest)) {
             result.insert(result.end(), bytes.begin() + static_cast<ptrdiff_t>(resource.start),
                 bytes.begin() + static_cast<ptrdiff_t>(resource.end));
             result.resize(result.size() + result.size() % 2);

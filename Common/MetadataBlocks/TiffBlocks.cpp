@@ -195,7 +195,9 @@ MetaResult WriteTiffBlocks(
         edits.push_back(BytesEdit(IccTag, 7, bytesOf(kIcc)));
     if (Wants(changed, kIptc)) {
         edits.push_back(BytesEdit(IptcTag, 7, bytesOf(kIptc)));
-        const auto resources = ReplaceIptc(ValueOf(file, *directories, ResourcesTag), bytesOf(kIptc));
+        const MetaBlock* iptc = FindBlock(blocks, kIptc);
+        const auto resources
+            = ReplaceIptc(ValueOf(file, *directories, ResourcesTag), {bytesOf(kIptc), iptc && iptc->noteOffset != 0});
         if (!resources)
             return MetaResult::Unsupported;
         edits.push_back(BytesEdit(ResourcesTag, 1, *resources));

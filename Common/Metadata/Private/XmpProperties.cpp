@@ -368,6 +368,13 @@ bool UpdateInXmp(XmpPacket& packet, const ExifMetadata& changes)
     return changed;
 }
 
+void RemoveRepeatedExif(XmpPacket& packet)
+{
+    for (const Property& property : s_exif)
+        if (property.nameSpace != XmpPacket::DublinCore)
+            packet.Remove(property.nameSpace, property.path);
+}
+
 void RemoveFromXmp(XmpPacket& packet, unsigned removal)
 {
     const auto remove = [&packet](const auto& properties) {

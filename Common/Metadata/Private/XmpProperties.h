@@ -21,5 +21,6 @@ void SetInXmp(XmpPacket& packet, const ExifMetadata& changes);
 bool UpdateInXmp(XmpPacket& packet, const ExifMetadata& changes);
 
 void RemoveFromXmp(XmpPacket& packet, unsigned removal); // a set of MetadataRemoval
+void RemoveRepeatedExif(XmpPacket& packet);              // likewise without the texts that are shared
 
 } // namespace orv

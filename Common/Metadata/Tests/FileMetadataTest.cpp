@@ -194,6 +194,70 @@ TEST(FileMetadata, TheSideThatWasChangedLastWins)
     EXPECT_EQ(city(), u"Biel"_s);
 }
 
+constexpr uint32_t City = IptcKey(2, 90), Keywords = IptcKey(2, 25), Title = IptcKey(2, 5);
+
+// Two programs have written about a picture, each in its own place and without a word about the other.
+std::shared_ptr<CMetadataList> MakeDifferingTexts()
+{
+    IptcMetadata iptc;
+    iptc.Add({Keywords, {u"harbour"_s}});
+    iptc.Add({City, {u"Bern"_s}});
+    XmpPacket packet;
+    packet.SetTexts(XmpPacket::DublinCore, "subject", {u"boats"_s, u"masts"_s}, XmpPacket::ListKind::Unordered);
+    packet.SetText(XmpPacket::Photoshop, "City", u"Thun"_s);
+    auto list = std::make_shared<CMetadataList>();
+    list->Add(std::make_shared<CMetadataItem>(MetadataKind::Iptc, iptc.MergeInto({})));
+    list->Add(std::make_shared<CXmpMetadataItem>(packet.Serialize(), CXmpMetadataItem::Rank::Oldest));
+    return list;
+}
+
+TEST(FileMetadata, TextsThatDifferStayUntilTheirFieldIsChanged)
+{
+    const QTemporaryDir folder;
+    for (const QString& format : {u"jpg"_s, u"tif"_s}) {
+        SCOPED_TRACE(format.toStdString());
+        const QString path = SaveSample(folder.path(), format);
+        ASSERT_TRUE(RewriteFileMetadata(path, [](auto&, auto&) { return MakeDifferingTexts(); }));
+        IptcMetadata changes;
+        changes.Add({City, {u"Biel"_s}});
+        changes.Add({Title, {u"Evening"_s}});
+        ASSERT_TRUE(WriteFileMetadata(path, {.iptc = &changes}));
+
+        const auto list = *ReadFileMetadata(path);
+        EXPECT_EQ(list->GetIptc().FindItem(Keywords)->texts, QStringList{u"harbour"_s}) << "who wins stays the same";
+        const IptcMetadata datasets = IptcMetadata::Parse(list->FindItem(MetadataKind::Iptc)->Bytes());
+        const auto packet = XmpPacket::Parse(list->FindItem(MetadataKind::Xmp)->Bytes());
+        EXPECT_EQ(datasets.FindItem(Keywords)->texts, QStringList{u"harbour"_s});
+        EXPECT_EQ(packet->GetTexts(XmpPacket::DublinCore, "subject"), QStringList({u"boats"_s, u"masts"_s}));
+        EXPECT_EQ(datasets.FindItem(City)->GetText(), u"Biel"_s);
+        EXPECT_EQ(packet->GetText(XmpPacket::Photoshop, "City"), u"Biel"_s);
+        EXPECT_EQ(packet->GetText(XmpPacket::DublinCore, "title"), u"Evening"_s);
+    }
+}
+
+TEST(FileMetadata, ANewSidecarHidesNothingOfItsFile)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(u"a.dng"_s), phone = folder.filePath(u"a.heic"_s);
+    ASSERT_TRUE(
+        RewriteFileMetadata(SaveSample(folder.path(), u"tif"_s), [](auto&, auto&) { return MakeDifferingTexts(); }));
+    ASSERT_TRUE(QFile::rename(folder.filePath(u"sample.tif"_s), path));
+    OrvMetadata own;
+    own.Set(OwnKey::Rating, 3);
+    ASSERT_TRUE(WriteSidecar(path, {.own = &own}));
+    const auto list = *ReadFileMetadata(path);
+    EXPECT_EQ(list->GetOwn().FindItem(OwnKey::Rating)->GetText(), u"3"_s);
+    EXPECT_EQ(list->GetIptc().FindItem(Keywords)->texts, QStringList{u"harbour"_s});
+    EXPECT_EQ(list->GetIptc().FindItem(City)->GetText(), u"Bern"_s);
+
+    const auto decoded = MakeDifferingTexts();
+    decoded->RemoveKind(MetadataKind::Iptc);
+    ASSERT_TRUE(WriteSidecar(phone, {.own = &own}));
+    AddSidecar(*decoded, phone);
+    EXPECT_EQ(decoded->GetOwn().FindItem(OwnKey::Rating)->GetText(), u"3"_s);
+    EXPECT_EQ(decoded->GetIptc().FindItem(City)->GetText(), u"Thun"_s);
+}
+
 TEST(FileMetadata, LeavesAloneWhatItCannotReadOrWrite)
 {
     const QTemporaryDir folder;

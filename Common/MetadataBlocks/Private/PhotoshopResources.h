@@ -13,8 +13,9 @@ struct IptcResource {
 
 [[nodiscard]] std::optional<IptcResource> FindIptc(const Bytes& resources);
 
-// Puts the datasets in place, or removes them when empty, with their check sum. Other resources stay to the byte.
+// Puts the datasets in place, or removes them when empty. Other resources stay to the byte, and so does an old check
+// sum when the new datasets aren't older than the packet: as it no longer fits, readers take them for the newer ones.
 // Nothing when the resources can't be read.
-[[nodiscard]] std::optional<Bytes> ReplaceIptc(const Bytes& resources, const Bytes& datasets);
+[[nodiscard]] std::optional<Bytes> ReplaceIptc(const Bytes& resources, const IptcResource& iptc);
 
 } // namespace orv::blocks

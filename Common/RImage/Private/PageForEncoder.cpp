@@ -210,9 +210,13 @@ std::vector<MetaBlock> BlocksForEncoder(
     if (const auto item = list.FindItem(MetadataKind::Exif))
         list.Add(std::make_shared<CMetadataItem>(MetadataKind::Exif, ExifForNewPixels(item->Bytes())));
 
-    // In the new file the XMP packet counts as the newer one: it has to say what the IPTC data says.
     const ExifMetadata exif = ChangesOfExif(page, list, holds(kComment));
-    const IptcMetadata iptc = list.HasKind(MetadataKind::Iptc) ? list.GetIptc() : IptcMetadata();
+    // The packet takes over what has no other place in the new file; IPTC data what a sidecar has corrected. Else both
+    // stay as they are, even where they differ.
+    const auto sidecar = std::dynamic_pointer_cast<const CXmpMetadataItem>(list.FindItem(MetadataKind::Xmp));
+    const bool isCorrected = sidecar && sidecar->GetRank() == CXmpMetadataItem::Rank::Newest;
+    const IptcMetadata iptc
+        = list.HasKind(MetadataKind::Iptc) && (isCorrected || !holds(kIptc)) ? list.GetIptc() : IptcMetadata();
     // New pixels show the develop settings already: nobody may apply them again.
     OrvMetadata own;
     if (list.HasKind(MetadataKind::Xmp) && list.GetOwn().FindItem(OwnKey::DevelopSettings))

@@ -136,6 +136,31 @@ TEST_F(Saving, CarriesTheMetadataAlong)
 }
 
 // Cameras often embed no profile and only say in EXIF that the colours are those of Adobe RGB.
+TEST_F(Saving, KeepsBothTextsWhereOtherProgramsDiffer)
+{
+    const auto cityIn = [](const CMetadataList& list, const Guid& kind) {
+        CMetadataList one;
+        one.Add(list.FindItem(kind));
+        return one.GetIptc().FindItem(IptcKey(2, 90))->GetText();
+    };
+    IptcMetadata bern, thun;
+    bern.Add({IptcKey(2, 90), {u"Bern"_s}});
+    thun.Add({IptcKey(2, 90), {u"Thun"_s}});
+    const auto metadata = BuildMetadataList(nullptr, {.iptc = &thun}, {.iptc = false}); // the packet
+    metadata->Add(std::make_shared<CMetadataItem>(MetadataKind::Iptc, bern.MergeInto({})));
+    for (const auto& [name, rank] : {std::pair{u"older.jpg"_s, CXmpMetadataItem::Rank::Oldest},
+             {u"newer.jpg"_s, CXmpMetadataItem::Rank::NewerThanIptc}}) {
+        metadata->Add(std::make_shared<CXmpMetadataItem>(metadata->FindItem(MetadataKind::Xmp)->Bytes(), rank));
+        const QString path = Path(name);
+        ASSERT_EQ(SaveDIB(FromQImage(Gradient(QImage::Format_RGB888)), FormatId("JPG"), path, {}, metadata), PlugInOk);
+        const auto saved = Image(path).GetMetadataList();
+        EXPECT_EQ(cityIn(*saved, MetadataKind::Iptc), u"Bern"_s);
+        EXPECT_EQ(cityIn(*saved, MetadataKind::Xmp), u"Thun"_s);
+        EXPECT_EQ(saved->GetIptc().FindItem(IptcKey(2, 90))->GetText(),
+            rank == CXmpMetadataItem::Rank::Oldest ? u"Bern"_s : u"Thun"_s);
+    }
+}
+
 TEST_F(Saving, KeepsColoursThatOnlyTheCameraNames)
 {
     MetaBlock exif{kExif, {}};
