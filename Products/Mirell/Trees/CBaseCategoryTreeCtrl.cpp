@@ -128,8 +128,15 @@ void CBaseCategoryTreeCtrl::Create(const CatalogTreeItem& item, int64_t parentId
     std::function<bool(CDataManager&, const CatalogTreeItem&)> fill, std::function<void(const CatalogTreeItem&)> then)
 {
     const auto made = std::make_shared<CatalogTreeItem>(item);
-    Change([made, parentId, fill = std::move(fill)](
-               CDataManager& data) { return CreateCatalogItem(data, *made, parentId) && (!fill || fill(data, *made)); },
+    Change(
+        [made, parentId, fill = std::move(fill)](CDataManager& data) {
+            if (!CreateCatalogItem(data, *made, parentId))
+                return false;
+            if (!fill || fill(data, *made))
+                return true;
+            DeleteCatalogItem(data, *made); // nobody asked for an empty one
+            return false;
+        },
         [this, made, then = std::move(then)] {
             Reveal(*made);
             if (then)

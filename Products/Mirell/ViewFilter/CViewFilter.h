@@ -126,6 +126,7 @@ private:
     void RecallSort();
     void TakeStoredSort(FolderSortOrder stored);
     void StoreSort(FolderSortOrder sort);
+    void TellOrderIsLost();
 
     void Update(orv::Observable* subject, const orv::UpdateType* notification) override;
     void OnSavedSearchNews(const SavedSearchUT& news);

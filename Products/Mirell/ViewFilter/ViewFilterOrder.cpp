@@ -167,9 +167,17 @@ void CViewFilter::TakeStoredSort(FolderSortOrder stored)
 void CViewFilter::StoreSort(FolderSortOrder sort)
 {
     if (const Container container(m_state); container.kind != Manual::None)
-        m_orderThreads.Start(u"Keep the order"_s, [container, sort, data = m_browser.GetDataManager()](auto&) {
-            container.WriteSort(*data, sort); // a folder that is kept out of the catalog has no memory
-        });
+        m_orderThreads.Start(
+            u"Keep the order"_s, [this, port = m_port, container, sort, data = m_browser.GetDataManager()](auto&) {
+                // A folder that is kept out of the catalog has no memory, and only the person's own order is missed.
+                if (!container.WriteSort(*data, sort) && sort.column == CustomOrder)
+                    port.Post([this] { TellOrderIsLost(); });
+            });
+}
+
+void CViewFilter::TellOrderIsLost()
+{
+    m_browser.GetFrameWnd()->StatusBar()->ShowNotice(orv::Str(215040, "The order can't be kept: the catalog didn't"));
 }
 
 // The order that a person makes
@@ -202,10 +210,7 @@ void CViewFilter::MoveEntries(const CDirRefTable& entries, int place)
         for (int i = 0; i < order.GetCount(); ++i)
             isKept = container.WritePlace(*order[i], i + 1) && isKept;
         if (!isKept)
-            port.Post([this] {
-                m_browser.GetFrameWnd()->StatusBar()->ShowNotice(
-                    orv::Str(215040, "The order can't be kept: the catalog didn't"));
-            });
+            port.Post([this] { TellOrderIsLost(); });
     });
 }
 
@@ -219,10 +224,7 @@ void CViewFilter::ResetCustomOrder()
             for (const auto& entry : entries)
                 isKept = container.WritePlace(*entry, -1) && isKept;
             if (!isKept)
-                port.Post([this] {
-                    m_browser.GetFrameWnd()->StatusBar()->ShowNotice(
-                        orv::Str(215040, "The order can't be kept: the catalog didn't"));
-                });
+                port.Post([this] { TellOrderIsLost(); });
         });
     RegroupListing();
 }

@@ -124,6 +124,24 @@ TEST_F(CatalogAlone, FieldsAreAddedAndDeletedWithoutAHoldOfTheCaller)
     EXPECT_EQ(BeAlone(), CatalogResult::Done);
 }
 
+TEST_F(CatalogAlone, ARequestThatFailsGivesTheCatalogBack)
+{
+    const auto answers = [](CLocalDatabase database) {
+        return std::async(std::launch::async, [database]() mutable { return Request::ProbeConnection(&database); });
+    };
+    CLocalDatabase database(data->GetCatalogPath()), missing(folder.filePath(u"none"_s));
+    constexpr int64_t Unknown = 123456;
+    EXPECT_NE(Request::DeleteFieldSetFields(&database, {Unknown}), CatalogResult::Done);
+    EXPECT_EQ(Request::DeleteFieldSetFields(&missing, {Unknown}), CatalogResult::CatalogNotFound);
+    auto here = answers(database), nowhere = answers(missing);
+    if (here.wait_for(20s) != std::future_status::ready || nowhere.wait_for(20s) != std::future_status::ready) {
+        std::fputs("a request waits for ever\n", stderr);
+        std::abort(); // the futures would wait for it, too
+    }
+    EXPECT_EQ(here.get(), CatalogResult::Done);
+    EXPECT_EQ(nowhere.get(), CatalogResult::CatalogNotFound);
+}
+
 TEST_F(CatalogAlone, AnotherProgramThatIdlesMakesRoom)
 {
     const auto other = StartOther("Idles");
