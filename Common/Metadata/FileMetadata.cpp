@@ -1,5 +1,6 @@
 #include "Common/Metadata/FileMetadata.h"
 
+#include "Common/Metadata/CKnownFile.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/Metadata/Private/FileSource.h"
 #include "Common/Metadata/Sidecar.h"
@@ -135,6 +136,7 @@ orv::Result<> RewriteFileMetadata(const QString& path, const MetadataRewriter& r
     if (!file)
         return tl::unexpected(file.error());
 
+    const auto before = orv::GetFileInfo(path);
     const orv::CFileSource source(**file);
     const unsigned writable = WritableKinds(path, source);
     std::vector<orv::MetaBlock> blocks;
@@ -166,7 +168,10 @@ orv::Result<> RewriteFileMetadata(const QString& path, const MetadataRewriter& r
         return written;
     if (result != MetaResult::Ok)
         return Refuse(result, path, "its format has no room for this metadata");
-    return replacement.Commit();
+    auto replaced = replacement.Commit();
+    if (const auto now = orv::GetFileInfo(path); replaced && before && now)
+        CKnownFile::OnMetadataWritten(*before, *now);
+    return replaced;
 }
 
 orv::Result<> WriteFileMetadata(const QString& path, const MetadataChanges& changes)

@@ -2,6 +2,7 @@
 
 #include "Common/LayerEngine/DocumentState.h"
 #include "Common/PImage/Colour/ProfileFiles.h"
+#include "Common/PImage/Convert.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/RImage/EncoderOptions.h"
@@ -159,6 +160,24 @@ private:
         return !m_dialogs || !asks || m_dialogs->ChooseTarget(m_params, m_profileName);
     }
 
+    bool LosesTransparency(const DocumentState& document)
+    {
+        bool loses = false;
+        (void)Work([&](const auto&) {
+            const auto isErased = [](const CEMLayer& layer) {
+                const CDIBPtr pixels
+                    = layer.IsImageLayer() && layer.GetProperties().visible ? layer.GetImage() : CDIBPtr();
+                return pixels && pixels->HasAlpha() && !IP_IsOpaque(pixels);
+            };
+            const IE_PlugIn* encoder = PlugInManager::GetInstance().FindEncoder(m_params.targetFormat);
+            loses = encoder && std::ranges::any_of(document.layers, isErased)
+                && std::ranges::none_of(encoder->GetValidPixelFormats(m_params.targetFormat, m_params.options),
+                    [](int pixels) { return pixels == FormatBGRA32 || pixels == FormatRGBA64; });
+            return int(PlugInOk);
+        });
+        return loses;
+    }
+
     bool CheckLoss()
     {
         const PlugInFormat* format = PlugInManager::GetInstance().FindSaveFormat(m_params.targetFormat);
@@ -171,6 +190,10 @@ private:
         const bool losesLayers = document && !(format->flags & ORV_F_LAYERS)
             && (document->GetLayerCount() > 1 || !document->IsEquivalentToSelectedImage());
         if (losesLayers && !m_dialogs->ConfirmLoss(m_params.owner, Str(3428, "This file format can't store layers.")))
+            return false;
+        if (document && !losesLayers && !m_params.turnsWhite && LosesTransparency(*document)
+            && !(m_params.turnsWhite = m_dialogs->ConfirmLoss(
+                     m_params.owner, Str(222451, "This file format can't store transparency. Save the erased parts"))))
             return false;
         return agrees(m_hasAudio, ORV_BLOB_AUDIO, TextId(3414, "This file format can't store the audio note"))
             && agrees(

@@ -57,6 +57,7 @@ struct SaveAsParams {
     bool embedProfile = true;  // without it the colours are turned into the usual ones
     bool keepMetadata = true;
     bool keepCatalogData = true; // only asked here: the caller carries rating and keywords over
+    bool turnsWhite = false;     // the person knows that what is erased becomes white in such a format
 
     SaveAsMode mode = SaveAsMode::Ask;
     QWidget* owner = nullptr;

@@ -1,5 +1,6 @@
 #include "Common/RImage/WriteMetadata.h"
 
+#include "Common/Metadata/CKnownFile.h"
 #include "Common/Metadata/Sidecar.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/RImage/Image.h"
@@ -45,6 +46,7 @@ MetadataWriteResult WriteIntoFile(
     const auto old = replacement.Open() ? OpenFile(path).value_or(nullptr) : nullptr;
     if (!old)
         return CantWrite;
+    const auto before = GetFileInfo(path);
     const auto list = FoldIntoXmp(path, items, support.Native());
     if (!list)
         return Failed;
@@ -55,7 +57,11 @@ MetadataWriteResult WriteIntoFile(
     const int result = writer->SetBlobs(support.format, old->handle(), replacement.Descriptor(), blobs, progress);
     if (result != PlugInOk)
         return result == PlugInCantWrite ? CantWrite : Failed;
-    return replacement.Commit() ? Written : CantWrite;
+    if (!replacement.Commit())
+        return CantWrite;
+    if (const auto now = GetFileInfo(path); before && now)
+        CKnownFile::OnMetadataWritten(*before, *now);
+    return Written;
 }
 
 } // namespace

@@ -4,6 +4,7 @@
 #include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/TrashNotes.h"
+#include "Common/Metadata/FileMetadata.h"
 #include "Common/Metadata/RelatedPaths.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/SpecialFolders.h"
@@ -18,6 +19,39 @@ void DeleteOrWarn(const QString& path)
 {
     if (const auto deleted = orv::DeleteFile(path); !deleted)
         qWarning("a file that isn't needed any more stays: %s", deleted.error().message.c_str());
+}
+
+// What people have said about the picture since it was edited goes along, in all formats that hold it. How the pixels
+// lie, the original knows.
+orv::Result<> TakeOverTexts(const QString& edited, const QString& restored)
+{
+    constexpr uint16_t said[] = {270, 315, 33432, 36867, 36868, 37510}; // description, artist, rights, dates, comment
+    constexpr uint16_t ofPixels[] = {274, 40962, 40963};
+    const auto source = ReadFileMetadata(edited);
+    if (!source)
+        return tl::unexpected(source.error());
+    const ExifMetadata now = (*source)->GetExif();
+    return RewriteFileMetadata(restored, [&](const CMetadataList& list, const NativeMetadata& native) {
+        const ExifMetadata before = list.GetExif();
+        ExifMetadata exif;
+        for (const ExifMetadataItem& item : now)
+            if (const ExifMetadataItem* old = before.FindItem(item.tag);
+                (std::ranges::count(said, item.tag) || (item.tag >= GpsTagBase && item.tag < GpsTagBase + 32))
+                && (!old || old->bytes != item.bytes))
+                exif.Add(item);
+        for (const ExifMetadataItem& item : before)
+            if (std::ranges::count(ofPixels, item.tag))
+                exif.Add(item); // for the packet, which may repeat them
+            else if (std::ranges::count(said, item.tag) && !now.FindItem(item.tag))
+                exif.Add(ExifMetadataItem(item.tag));
+        CMetadataList merged = list;
+        for (const orv::Guid& kind : {MetadataKind::Iptc, MetadataKind::Xmp, MetadataKind::Comment}) {
+            merged.RemoveKind(kind);
+            if (auto item = (*source)->FindItem(kind))
+                merged.Add(std::move(item));
+        }
+        return BuildMetadataList(&merged, {.exif = exif.IsEmpty() ? nullptr : &exif}, native);
+    });
 }
 
 void TellChanged(const DirEntryRefCountPtr& entry)
@@ -132,6 +166,12 @@ orv::Result<> COriginalsController::RestoreOriginal(const DirEntryRefCountPtr& e
     if (auto copied = orv::CopyFile(original, restored); !copied)
         return copied;
     auto placed = orv::SetReadOnly(restored, false);
+    if (placed)
+        placed = TakeOverTexts(path, restored);
+    if (!placed && placed.error().code < 0) { // a damaged file is restored as it is
+        qWarning("%s", placed.error().message.c_str());
+        placed = {};
+    }
     if (placed)
         placed = orv::MoveToTrash(path);
     if (!placed && placed.error().code == ENOTSUP) // without a trash the edits stay, under another name

@@ -1,7 +1,9 @@
+#include "Common/Catalog/Model/DevelopState.h"
+
 #include "Common/Catalog/Model/CDevelopOutputController.h"
 #include "Common/Catalog/Model/COriginalsController.h"
-#include "Common/Catalog/Model/DevelopState.h"
 #include "Common/Catalog/Tests/CatalogFixture.h"
+#include "Common/Metadata/FileMetadata.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/RImage/Image.h"
 
@@ -60,7 +62,14 @@ TEST_F(DevelopStateTest, APictureThatCanBeSavedIsReplacedAndCanBeRestored)
     data->GetOriginalsController().OnReplaced(picture->GetPath());
     ExpectInFiles("a.jpg", u"<red/>"_s, snapshots, true);
 
+    OrvMetadata said;
+    said.Set(OwnKey::Rating, 4);
+    ASSERT_TRUE(WriteFileMetadata(picture->GetPath(), {.own = &said}));
     ASSERT_TRUE(data->GetOriginalsController().RestoreOriginals(CDirRefTable({picture})));
+    const auto restored = ReadPictureSummary(picture->GetPath());
+    ASSERT_TRUE(restored);
+    EXPECT_EQ(restored->width, 60);
+    EXPECT_EQ(restored->rating, 4) << "what was said about the picture since stays with it";
     EXPECT_FALSE(picture->IsDeveloped(LoadMode::CatalogAgain));
     ExpectInFiles("a.jpg", {}, snapshots, false);
     Scan();

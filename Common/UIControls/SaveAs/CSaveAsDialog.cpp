@@ -103,6 +103,7 @@ QWidget* CSaveAsDialog::MakeChoices()
     }
     if (m_params.document && m_params.document->HasLayerWith16BitChannels())
         m_deepLayers = form->AddCheck(Str(131000, "Keep 16 bits for each colour"), m_params.keepDeepLayers);
+    m_remember = form->AddCheck(Str(222452, "Use these settings for other pictures too"), false);
     return form;
 }
 
@@ -147,6 +148,7 @@ void CSaveAsDialog::OnFormatChosen()
         isProposed ? m_params.options : LoadEncoderOptions(m_params.optionsKey, m_params.optionsPrefix, format.code));
     Body()->insertWidget(1, m_options);
     m_options->setVisible(format.flags & ORV_F_HAS_OPTIONS);
+    m_remember->setVisible(format.flags & ORV_F_HAS_OPTIONS); // a small copy for the web decides nothing for the next
     QWidget* before = m_format;
     for (QWidget* field : m_options->findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
         if (field->focusPolicy() & Qt::TabFocus)
@@ -215,7 +217,8 @@ void CSaveAsDialog::Accept()
     take(m_profile, m_params.embedProfile);
     take(m_deepLayers, m_params.keepDeepLayers);
     take(m_catalogData, m_params.keepCatalogData);
-    SaveEncoderOptions(m_params.optionsKey, m_params.optionsPrefix, m_params.targetFormat, m_params.options);
+    if (m_remember->isChecked())
+        SaveEncoderOptions(m_params.optionsKey, m_params.optionsPrefix, m_params.targetFormat, m_params.options);
     accept();
     if (parentWidget()) // when a question and this window go at once, some desktops give the keyboard to nobody
         parentWidget()->activateWindow();

@@ -34,5 +34,6 @@ private:
     QComboBox* m_format;
     CEncodeOptionsForm* m_options = nullptr; // made anew for each format
     QCheckBox *m_metadata = nullptr, *m_profile = nullptr, *m_catalogData = nullptr, *m_deepLayers = nullptr;
+    QCheckBox* m_remember = nullptr;
     QPushButton* m_save;
 };

@@ -4,7 +4,7 @@
 // beside it. Between Develop and Edit the picture travels through its file: each asks to save as it is left.
 #pragma once
 
-#include "Common/Platform/Files.h"
+#include "Common/Metadata/CKnownFile.h"
 #include "Common/ZozuDez/Develop/CDevelopPreview.h"
 #include "Products/Mirell/SubModes/CViewerFeature.h"
 
@@ -19,8 +19,8 @@ public:
 
     // What saving has to know of the file.
     struct Source {
-        QByteArray profile = {};                // of a picture that is no RAW file
-        std::optional<orv::FileInfo> file = {}; // as it was read or saved last
+        QByteArray profile = {};                     // of a picture that is no RAW file
+        std::shared_ptr<const CKnownFile> file = {}; // as it was read or saved last
         bool losesEdits = false;
     };
 

@@ -90,8 +90,7 @@ bool CDevelopSaving::Save()
     Result<> stored;
     const auto store = [&](MP_Callbacks& progress) {
         const auto before = GetFileInfo(file->GetPath());
-        const bool isStill
-            = before && source.file && before->size == source.file->size && before->modified == source.file->modified;
+        const bool isStill = before && source.file && source.file->IsStill(*before);
         if (!isStill) // the settings must fit what is kept as the original
             development.source = {};
         if (hasSettings)
@@ -100,7 +99,7 @@ bool CDevelopSaving::Save()
             stored = Failure(
                 Str(150209, "The snapshots of “%1” couldn't be saved.").arg(file->GetDisplayName()).toStdString());
         if (const auto after = GetFileInfo(file->GetPath()); after && isStill)
-            source.file = *after;
+            source.file = std::make_shared<CKnownFile>(*after);
         return true;
     };
     const auto outcome = CMirellMarqueeProgressDialog::Run(

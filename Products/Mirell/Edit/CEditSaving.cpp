@@ -50,6 +50,12 @@ std::optional<FileInfo> LookAt(const QString& path)
     return found ? std::optional(*found) : std::nullopt;
 }
 
+std::shared_ptr<const CKnownFile> Remember(const QString& path)
+{
+    const auto found = LookAt(path);
+    return found ? std::make_shared<const CKnownFile>(*found) : nullptr;
+}
+
 bool HasLayers(const DocumentState& document)
 {
     return document.GetLayerCount() > 1 || !document.IsEquivalentToSelectedImage();
@@ -187,7 +193,7 @@ bool CEditSaving::KeepStrangersVersion(const QString& path)
         const std::optional<FileInfo> now = LookAt(path);
         if (!now || !isWritable || (keepsOriginals && !COriginalsController::HasOriginal(path)))
             return;
-        const bool isOwn = m_written && m_written->size == now->size && m_written->modified == now->modified;
+        const bool isOwn = m_written && m_written->IsStill(*now);
         if (!source.IsStill(*now) || (keepsOriginals && !isOwn && !source.IsLayered()))
             kept = COriginalsController::TrashCopy(path);
     });
@@ -214,13 +220,15 @@ SaveAsParams CEditSaving::MakeParams(Kind kind, const QString& path, bool isFile
     params.targetPath = path;
     if (NeedsLayeredFormat())
         params.targetFormat = FormatId("ORVC");
+    params.turnsWhite = kind == Kind::Save && source.turnsWhite;
     if (kind == Kind::Copy) {
         params.title = Str(22296, "Save a copy");
         params.optionsPrefix = u"SaveCopyOptions"_s; // the quality of a small copy must not become that of Save
     }
-    if (kind == Kind::Save && NeedsLayeredFormat() == source.IsLayered())
+    if (kind == Kind::Save && NeedsLayeredFormat() == source.IsLayered()) {
         params.mode = SaveAsMode::AskWhenNeeded;
-    else if (kind != Kind::Save) // Save proposes nothing that loses depth
+        params.options = source.saveOptions;
+    } else if (kind != Kind::Save) // Save proposes nothing that loses depth
         params.keepDeepLayers = m_host.GetOptions()->Get<CEditModeOptions>()->saveORVCFilesAs16Bits;
     return params;
 }
@@ -234,9 +242,11 @@ void CEditSaving::AfterSaving(Kind kind, const SaveAsParams& params, uint64_t st
     DirEntryRefCountPtr saved;
     WaitFor(Frame(), [&] {
         saved = m_host.GetDataManager()->GetEntryForPath(params.targetPath);
-        after.file = LookAt(params.targetPath);
+        after.file = Remember(params.targetPath);
         after.format = params.targetFormat;
         after.isAnimation = false;
+        after.saveOptions = params.options;
+        after.turnsWhite = params.turnsWhite;
         if (after.page > 0 && Image(params.targetPath).GetPageCount() <= after.page)
             after.page = 0;
     });

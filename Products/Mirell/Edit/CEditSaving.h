@@ -4,7 +4,7 @@
 // and the document open and changed. The history goes on across a save.
 #pragma once
 
-#include "Common/Platform/Files.h"
+#include "Common/Metadata/CKnownFile.h"
 #include "Products/Mirell/SubModes/CViewerFeature.h"
 
 class CEditHost;
@@ -42,7 +42,7 @@ private:
 
     CEditHost& m_edit;
     bool m_isSaving = false;
-    std::optional<orv::FileInfo> m_written; // the file of the last save
+    std::shared_ptr<const CKnownFile> m_written; // the file of the last save
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads; // look at the file
 };

@@ -74,7 +74,7 @@ Result<LoadedPicture> Load(const IDirEntry& entry, int page, const QString* laye
     EditSource& source = loaded.source;
     // Before the pixels: what is written meanwhile then counts as a change.
     if (const auto file = GetFileInfo(entry.GetPath()))
-        source.file = *file;
+        source.file = std::make_shared<CKnownFile>(*file);
     const std::shared_ptr<Image> image = entry.GetImage();
     if (!image || !image->CanOpen())
         return Failure("no decoder opens the file", image ? image->GetLastError() : PlugInNoFormat);
@@ -114,11 +114,6 @@ Result<LoadedPicture> Load(const IDirEntry& entry, int page, const QString* laye
 bool EditSource::IsLayered() const
 {
     return format == FormatId("ORVC");
-}
-
-bool EditSource::IsStill(const FileInfo& now) const
-{
-    return file && file->size == now.size && file->modified == now.modified;
 }
 
 bool IsEditable(const IDirEntry& entry)

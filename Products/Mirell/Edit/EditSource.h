@@ -5,6 +5,7 @@
 
 #include "Common/Catalog/Folders/DirEntryRefCountPtr.h"
 #include "Common/LayerEngine/DocumentState.h"
+#include "Common/Metadata/CKnownFile.h"
 #include "Common/Platform/Files.h"
 #include "Common/Threads/Parallel.h"
 
@@ -20,10 +21,12 @@ struct EditSource {
     QSizeF pixelsPerInch;                          // invalid when the file doesn't say
     QSize pixelsPerMetre;                          // that its pixels came with; resizing may give them others
     std::optional<orv::CameraSettings> camera;
-    std::optional<orv::FileInfo> file; // as it was read or saved last
+    std::shared_ptr<const CKnownFile> file; // as it was read or saved last; null: it couldn't be asked
+    QByteArray saveOptions;                 // that a person chose for it, like its quality; empty: the usual ones
+    bool turnsWhite = false;                // the person knows that the file has no transparency
 
     [[nodiscard]] bool IsLayered() const;
-    [[nodiscard]] bool IsStill(const orv::FileInfo& now) const; // nobody else has written it since
+    [[nodiscard]] bool IsStill(const orv::FileInfo& now) const { return file && file->IsStill(now); }
 };
 
 struct LoadedPicture {
