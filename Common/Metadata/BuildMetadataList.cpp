@@ -74,15 +74,38 @@ bool SayTheSame(const IptcMetadata& one, const IptcMetadata& other, uint32_t key
         : one.FindItem(key)->texts == other.FindItem(key)->texts;
 }
 
+// Who changes the keywords sees those of the datasets. What only the packet has stays there, behind the new ones.
+IptcMetadata FindHiddenKeywords(
+    const IptcMetadata& inDatasets, const IptcMetadata& inPacket, const IptcMetadata& changes)
+{
+    constexpr uint32_t Keywords = IptcKey(2, 25);
+    const IptcItem *seen = inDatasets.FindItem(Keywords), *all = inPacket.FindItem(Keywords),
+                   *wanted = changes.FindItem(Keywords);
+    IptcMetadata hidden;
+    if (!seen || !all || !wanted)
+        return hidden;
+    QStringList texts = wanted->texts;
+    for (const QString& text : all->texts)
+        if (!seen->texts.contains(text) && !texts.contains(text))
+            texts += text;
+    if (texts != wanted->texts)
+        hidden.Add({Keywords, texts});
+    return hidden;
+}
+
 // Both sides get the changes. Where another program has let them differ, both keep their texts. Else the packet is
 // completed, and counts as the newer one from now on.
 void SetIptc(const CMetadataList& list, XmpPacket& packet, Rank& rank, const IptcMetadata& changes)
 {
-    orv::SetInXmp(packet, changes);
     if (rank != Rank::Oldest)
+        return orv::SetInXmp(packet, changes);
+    const IptcMetadata inDatasets = IptcMetadata::Parse(BytesOf(list, MetadataKind::Iptc));
+    const IptcMetadata hidden = FindHiddenKeywords(inDatasets, orv::IptcFromXmp(packet), changes);
+    orv::SetInXmp(packet, changes);
+    orv::SetInXmp(packet, hidden);
+    if (!hidden.IsEmpty())
         return;
     const IptcMetadata inPacket = orv::IptcFromXmp(packet);
-    const IptcMetadata inDatasets = IptcMetadata::Parse(BytesOf(list, MetadataKind::Iptc));
     IptcMetadata missing;
     for (const IptcItem& item : inDatasets)
         if (changes.FindItem(item.key))

@@ -18,6 +18,8 @@ constexpr size_t LongestName = 255; // bytes, on every file system of ours
 
 QString ToSentence(const orv::Error& error)
 {
+    if (error.code == ENOSPC || error.code == EDQUOT) // the system says it in its own language
+        return orv::Str(222453, "the disk is full");
     return error.code > 0 ? QString::fromLocal8Bit(std::strerror(error.code)) : QString::fromStdString(error.message);
 }
 

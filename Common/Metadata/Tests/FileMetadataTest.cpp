@@ -232,6 +232,14 @@ TEST(FileMetadata, TextsThatDifferStayUntilTheirFieldIsChanged)
         EXPECT_EQ(datasets.FindItem(City)->GetText(), u"Biel"_s);
         EXPECT_EQ(packet->GetText(XmpPacket::Photoshop, "City"), u"Biel"_s);
         EXPECT_EQ(packet->GetText(XmpPacket::DublinCore, "title"), u"Evening"_s);
+
+        changes.Add({Keywords, {u"masts"_s, u"night"_s}});
+        ASSERT_TRUE(WriteFileMetadata(path, {.iptc = &changes}));
+        const auto later = *ReadFileMetadata(path);
+        EXPECT_EQ(later->GetIptc().FindItem(Keywords)->texts, QStringList({u"masts"_s, u"night"_s}));
+        EXPECT_EQ(
+            XmpPacket::Parse(later->FindItem(MetadataKind::Xmp)->Bytes())->GetTexts(XmpPacket::DublinCore, "subject"),
+            QStringList({u"masts"_s, u"night"_s, u"boats"_s}));
     }
 }
 
