@@ -2,12 +2,12 @@
 
 #include "Common/Catalog/Model/CatalogValues.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
+#include "Common/Catalog/Model/DevelopState.h"
+#include "Common/Catalog/Model/RelatedFiles.h"
 #include "Common/Metadata/CFieldChanges.h"
 #include "Common/Metadata/FieldValues.h"
 #include "Common/Metadata/FileMetadata.h"
 #include "Common/RImage/Image.h"
-#include "Common/Catalog/Model/DevelopState.h"
-#include "Common/Catalog/Model/RelatedFiles.h"
 
 using namespace Qt::StringLiterals;
 
@@ -128,7 +128,7 @@ PictureImport ImportPicture(
     const auto read = ReadFileMetadata(path);
     const auto list = read ? *read : std::make_shared<CMetadataList>();
     if (!list->HasKind(MetadataKind::Exif))
-        list->AddMissing(*image.GetMetadataList());
+        list->Add(*image.GetMetadataList()); // also its packet, completed by the sidecar
     const PictureMetadata metadata = list->Split();
     FillFromSummary(SummariseMetadata(metadata), import);
     ReadDevelopState(path, metadata.own, record);

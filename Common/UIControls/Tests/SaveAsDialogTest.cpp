@@ -1,6 +1,8 @@
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/UIControls/SaveAs/CSaveAsDialog.h"
+#include "Common/Utils/ResourceLibrary.h"
 
+#include <QCheckBox>
 #include <QComboBox>
 #include <QLineEdit>
 #include <QSpinBox>
@@ -14,7 +16,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-TEST(SaveAsDialog, KeepsNameAndFormatInStepAndRemembersOptions)
+TEST(SaveAsDialog, KeepsNameAndFormatInStepAndRemembersOptionsWhenAsked)
 {
     const QTemporaryDir folder;
     const struct {
@@ -42,7 +44,15 @@ TEST(SaveAsDialog, KeepsNameAndFormatInStepAndRemembersOptions)
         if (auto* formats = dialog.findChild<QComboBox*>(); !chosen.isEmpty())
             formats->setCurrentIndex(formats->findText(chosen, Qt::MatchStartsWith));
         if (saved.contains(u".jp"))
-            dialog.findChild<QSpinBox*>()->setValue(--quality);
+            dialog.findChild<QSpinBox*>()->setValue(quality - 10);
+        if (saved == u"Day 1.5.jpg") {
+            const auto boxes = dialog.findChildren<QCheckBox*>();
+            const auto remember
+                = std::ranges::find(boxes, Str(222452, "Use these settings for other"), &QCheckBox::text);
+            ASSERT_NE(remember, boxes.end());
+            (*remember)->click();
+            quality -= 10;
+        }
         QTest::keyClick(name, Qt::Key_Return);
 
         EXPECT_EQ(dialog.result(), QDialog::Accepted);
