@@ -111,7 +111,7 @@ TEST(CHelpLauncher, TakesTheAddressOfTheSettingsBeforeTheManual)
 {
     const RegKey key(RegRoot::User, u"Software\\HelpTest\\Info\\Help"_s);
     key.SetString(u"url"_s, u"https://help.example/%s/index.html"_s);
-    EXPECT_TRUE(CHelpLauncher(u"Software\\HelpTest"_s).GetAddress(300).endsWith(u"/manual/index.html"));
+    EXPECT_TRUE(CHelpLauncher(u"Software\\HelpTest"_s).GetAddress(65535).endsWith(u"/manual/index.html"));
     key.SetString(u"langCode"_s, u"de"_s);
     EXPECT_EQ(
         CHelpLauncher(u"Software\\HelpTest"_s).GetAddress(300), u"https://help.example/de/index.html#cshid=300"_s);
