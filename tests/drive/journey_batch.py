@@ -116,6 +116,49 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     wait_for((summer / "web/photo1_1.jpg").exists, "the same export again")
     program.wait_idle()
 
+    # A preset works from the menu, without its window; in View it takes the picture that is shown.
+    program.click_row("a.png")
+    program.menu("Tools", "Resize…")
+    program.wait_title("Resize 1 picture")
+    program.click("Length")  # what was used last is still there
+    program.keys("ctrl+a")
+    program.type("150")
+    program.click("Save preset")
+    program.type("Web")
+    program.keys("Return")
+    program.wait_idle()
+    program.click("Cancel")
+    program.click_row("photo2.jpg", double=True)
+    program.wait_idle()
+    program.menu("Tools", "Batch presets", "Batch resize preset", "Web")
+    close_log(program, "Resize")
+    assert facts(photos[1]) == ["150x100"], facts(photos[1])
+    program.keys("Escape")
+    program.wait_idle()
+
+    # The program dies while it moves originals to the trash: each picture is whole, here or there.
+    many = desktop.home / "Pictures/Many"
+    make_pictures(many, 60, size="1500x1000")
+    program.close()
+    program = desktop.start("MirellDesk", many)
+    program.row("IMG_001.jpg")
+    program.wait_idle()
+    program.keys("ctrl+a")
+    program.menu("Tools", "Convert format…")
+    program.wait_title("Convert 60 pictures")
+    program.click("Format")
+    program.click_row("PNG - PNG")
+    program.click("Move the originals to the trash afterwards")
+    program.click("Convert")
+    wait_for(lambda: len(list(many.glob("*.png"))) > 5, "the first files")
+    program.kill()
+    for number in range(1, 61):
+        found = [path for path in many.glob(f"IMG_{number:03}.*") if facts(path) == ["1500x1000"]]
+        assert found, f"picture {number} is gone"
+    program = desktop.start("MirellDesk", many)
+    program.wait_idle()
+    program.keys("Escape")
+
     # A full disk ends a run with one message. No half file is left, and no original goes.
     shelf = desktop.home / "Pictures/Shelf"
     shelf.mkdir()
@@ -124,6 +167,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
         try:
             for number in range(4):
                 convert("-size", "200x200", "-seed", number, "plasma:", "-depth", "8", shelf / f"{number}.png")
+            program.keys("alt+Up")
             program.click_row("Shelf", double=True)
             program.row("3.png")
             program.keys("ctrl+a")

@@ -71,6 +71,11 @@ public:
                     [&host, tool] { RunBatchTool(host, host.GetEntries(SourceFor(tool.takes)), tool.takes, tool.run); },
                     [&host, takes = tool.takes](
                         CmdUI& ui) { ui.enabled = IsOffered(takes, host.GetSelectionProperties(SourceFor(takes))); });
+        host.GetFrameWnd()->Actions().Provide(s_presetMenu, [&host](QMenu& menu) {
+            FillBatchPresetMenu(menu, host, orv::PresetFrame::Manage,
+                host.GetSelectionProperties(EntrySource::Selection),
+                [&host](BatchTakes takes) { return host.GetEntries(SourceFor(takes)); });
+        });
     }
 
 private:
@@ -94,6 +99,10 @@ public:
                     tool.view, [this, tool] { RunBatchTool(m_host, Current(), tool.takes, tool.run); },
                     [this, takes = tool.takes](
                         CmdUI& ui) { ui.enabled = IsOffered(takes, CSelectionProperties(Current())); });
+        Frame().Actions().Provide(s_presetMenu, [this](QMenu& menu) {
+            FillBatchPresetMenu(menu, m_host, orv::PresetFrame::View, CSelectionProperties(Current()),
+                [this](BatchTakes) { return Current(); });
+        });
     }
 
 private:
