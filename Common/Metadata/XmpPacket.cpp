@@ -30,7 +30,7 @@ void Start()
         xmp_register_namespace(XmpPacket::Own, "mirell", nullptr);
         xmp_register_namespace(XmpPacket::OwnPreset, "mirellmp", nullptr);
         xmp_register_namespace(XmpPacket::FaceRegions, "mwg-rs", nullptr);
-        xmp_register_namespace("http://ns.adobe.com/xap/1.0/sType/Area#", "stArea", nullptr);
+        xmp_register_namespace("http://ns.adobe.com/xmp/sType/Area#", "stArea", nullptr);
         xmp_register_namespace("http://ns.adobe.com/xap/1.0/sType/Dimensions#", "stDim", nullptr);
         return true;
     }();

@@ -197,7 +197,7 @@ TEST_F(PicturesOfPeople, NamesGoThroughFilesAlsoOfTurnedPictures)
                     EXPECT_EQ(
                         people->Persons().GetPersonNameOfFace(face.DESC_ID, face.FACE_ID).toStdString(), names[i]);
                 }
-        EXPECT_EQ(NamesIn("turned.jpg"), (std::set<std::string>{"Anna", "Bert"}));
+        EXPECT_EQ(NamesIn("turned.jpg"), (std::set<std::string>{names[0], names[1]}));
     };
     Start();
     Scan();
