@@ -1,6 +1,7 @@
 #include "Common/Faces/FaceEntries.h"
 #include "Common/Faces/FaceImages.h"
 #include "Common/Faces/FaceRegions.h"
+#include "Common/Faces/PersonMerge.h"
 #include "Common/Faces/Tests/PeopleFixture.h"
 #include "Common/Metadata/MetadataValue.h"
 
@@ -77,6 +78,33 @@ TEST_F(PeopleTest, PersonsAreRenamedMergedAndDeletedWithoutLosingAFace)
     EXPECT_EQ(left.size(), 1U);
     MetadataValue pending;
     EXPECT_TRUE(Entry("a.jpg")->GetMetadata(MDSF_DB_FACEDATAPENDING, pending, LoadMode::CatalogAgain));
+}
+
+TEST_F(PeopleTest, SeveralPersonsBecomeOneUntilItIsCancelled)
+{
+    CPersonDataManager& persons = people->Persons();
+    std::vector<int64_t> faces;
+    for (const int person : {1, 2, 3}) {
+        faces.push_back(AddFace("a.jpg", MakeDescriptor(person), 0.2 * person).DESC_ID);
+        persons.FindOrAddPerson(u"Anna%1"_s.arg(person));
+    }
+    const std::vector<CDBPersonRec> all = persons.GetAllPersons();
+    ASSERT_EQ(all.size(), 3U);
+    for (size_t i = 0; i < 3; ++i)
+        ASSERT_TRUE(persons.AssignPersonToFace(faces[i], {}, all[i].PERSON_ID));
+
+    int asked = 0;
+    const PersonMergeResult broken
+        = MergePeople(persons, {.persons = all, .name = all[1].NAME}, [&] { return ++asked > 1; });
+    EXPECT_EQ(broken.target, all[1].PERSON_ID);
+    EXPECT_FALSE(broken.isNew || broken.isComplete);
+    EXPECT_EQ(persons.GetPersonNameOfFace(faces[0]), all[1].NAME);
+    EXPECT_EQ(persons.GetPersonNameOfFace(faces[2]), all[2].NAME);
+
+    const PersonMergeResult merged = MergePeople(persons, {.persons = persons.GetAllPersons(), .name = u"Anna"_s});
+    EXPECT_TRUE(merged.isNew && merged.isComplete);
+    EXPECT_EQ(persons.GetAllPersonNames(), QStringList(u"Anna"_s));
+    EXPECT_EQ(persons.GetPersonNameOfFace(faces[2]), u"Anna"_s);
 }
 
 TEST_F(PeopleTest, ARemovedFaceTakesItsDescriptorAlongWhenNobodyElseHasIt)
