@@ -100,6 +100,12 @@ void CCatalogPeople::OnFilesScanned(const CDirRefTable& files, bool isNew)
     Queue(wanted, {}, isNew);
 }
 
+void CCatalogPeople::OnFilesChanged(const CDirRefTable& gone, const CDirRefTable& written)
+{
+    m_groups.OnDirEntriesDeleted(gone);
+    m_groups.OnDirEntriesReplaced(written);
+}
+
 void CCatalogPeople::QueueDetection(const CDirRefTable& files, CFaceDataManager::DetectionJob how, bool readRegions)
 {
     const CDirRefTable wanted = how.force

@@ -52,6 +52,8 @@ public:
     void Suspend() override;
     void Resume() override;
     void OnFilesScanned(const CDirRefTable& files, bool isNew) override;
+    void OnFilesChanged(const CDirRefTable& gone, const CDirRefTable& written) override;
+    void MakeThumbnails(const DirEntryRefCountPtr& entry) override { m_thumbnails.AddJob(entry); }
 
 private:
     ORVThread::JobRet Detect(const DirEntryJob& job, const std::atomic<bool>& cancel);

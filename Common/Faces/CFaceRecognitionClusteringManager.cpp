@@ -213,6 +213,10 @@ void CFaceRecognitionClusteringManager::OnDirEntriesDeleted(const CDirRefTable& 
     for (const DirEntryRefCountPtr& entry : entries)
         if (const int64_t assetID = entry->GetAssetID(LoadMode::Loaded); assetID != 0)
             assetIDs.insert(assetID);
+    if (std::cmp_less(assetIDs.size(), entries.GetCount())) { // the record is gone already: the next run sees it
+        const std::lock_guard lock(m_lock);
+        m_isOutdated = true;
+    }
     if (!assetIDs.empty())
         Change([assetIDs = std::move(assetIDs)](FaceClusters& clusters) {
             RemoveFaces(clusters, [&](const CDBFaceRelatedInfo& face) { return assetIDs.contains(face.assetID); });

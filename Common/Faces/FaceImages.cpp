@@ -46,7 +46,7 @@ int GetPageCountForFaces(orv::Image& image)
 
 orv::CDIBPtr DecodeImagePageForFaces(orv::Image& image, int page, const Cancelled& cancelled)
 {
-    constexpr int Largest = 7000; // pixels a side: more than any face needs, and a gigapixel picture fits into memory
+    constexpr int Largest = 5000; // pixels a side: more than any face needs, and a gigapixel picture fits into memory
     orv::DecodeParams params;
     params.width = params.height = Largest;
     params.mode = image.IsRAW() ? orv::DecodeMode::RawPreview : orv::DecodeMode::Normal;

@@ -45,7 +45,6 @@ struct BrowseHostCallbacks {
     std::function<bool()> GetUseEmbeddedThumbnails; // yes when empty
     std::function<bool()> GetUseRawEmbeddedPreview; // yes when empty
     std::function<bool()> GetEmbedPendingForTagged;
-    std::function<bool()> IsFaceDetectionEnabled;
 };
 
 void InstallBrowseHostCallbacks(BrowseHostCallbacks callbacks);

@@ -14,6 +14,9 @@ public:
 
     // Compared with the catalog. `isNew`: they were read and stored, so what they say of faces counts, too.
     virtual void OnFilesScanned(const CDirRefTable& files, bool isNew) = 0;
+    // By a person. What was moved or renamed is among both.
+    virtual void OnFilesChanged(const CDirRefTable& gone, const CDirRefTable& written) = 0;
+    virtual void MakeThumbnails(const DirEntryRefCountPtr& entry) = 0; // its faces have none
 
     // Searching for faces steps aside for people who wait. These nest.
     virtual void Suspend() = 0;

@@ -1,7 +1,9 @@
 #include "Common/Catalog/Model/CFileOpRequest.h"
 
+#include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/CScanPause.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/Catalog/Browse/IFaceWork.h"
 #include "Common/Catalog/Model/CFileOpEngine.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -27,6 +29,12 @@ FileOpResult CFileOpRequest::Run()
     if (const auto& cancel = BrowseHost().CancelAllBrowses)
         cancel();
     const FileOpResult result = CFileOpEngine(*this).Run();
+    if (const auto faceWork = m_items[0]->GetDataManager()->GetFaceWork()) {
+        CDirRefTable gone = m_removed, written = m_created;
+        gone.AppendTable(m_superseded);
+        written.AppendTable(m_replaced);
+        faceWork->OnFilesChanged(gone, written);
+    }
 
     const auto tell = [](const auto& callback, const CDirRefTable& entries) {
         if (callback && !entries.IsEmpty())

@@ -1,6 +1,7 @@
 // How the engine copies and moves.
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/Catalog/Browse/IFaceWork.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CFileOpEngine.h"
 #include "Common/Catalog/Model/COriginalsController.h"
@@ -354,8 +355,10 @@ void CFileOpEngine::CopyRecord(const DirEntryRefCountPtr& source, const DirEntry
     bool faceThumbnailMissing = false;
     if (database->Insist(
             CDatabaseRequestManager::CopyAsset, assetID, folderID, copy->GetName(), true, record, faceThumbnailMissing)
-        == CatalogResult::Done)
+        == CatalogResult::Done) {
         copy->MergeRecord(record);
-    else
+        if (const auto faceWork = faceThumbnailMissing ? m_pDataManager->GetFaceWork() : nullptr)
+            faceWork->MakeThumbnails(copy);
+    } else
         qWarning("a copy didn't get what the catalog knows of its picture");
 }
