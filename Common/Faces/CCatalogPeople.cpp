@@ -57,16 +57,21 @@ void CCatalogPeople::Start()
         },
         true);
     SetSettings(m_faces.GetSettings());
-    m_loader = std::jthread([this](const std::stop_token& quit) { LoadWaiting(quit); });
+    const std::lock_guard lock(m_loaderLock);
+    m_loader.Run([this](const std::stop_token& quit) { // the start of the program comes first
+        std::mutex own;
+        std::unique_lock waiting(own);
+        std::condition_variable_any never;
+        never.wait_for(waiting, quit, 3s, [] { return false; });
+        LoadWaiting(quit);
+    });
     m_dataManager.SetFaceWork(shared_from_this());
 }
 
 void CCatalogPeople::Stop()
 {
     m_dataManager.SetFaceWork(nullptr);
-    m_loader.request_stop();
-    if (m_loader.joinable())
-        m_loader.join();
+    StopLoading();
     m_detection.Destroy();
     m_thumbnails.Destroy();
 }
@@ -74,9 +79,19 @@ void CCatalogPeople::Stop()
 void CCatalogPeople::SetSettings(const FaceSettings& settings)
 {
     m_faces.SetSettings(settings);
-    const std::lock_guard lock(m_lock);
-    if (const bool wasOff = std::exchange(m_isOff, !settings.detection); m_isOff != wasOff)
-        m_isOff ? Suspend() : Resume();
+    const bool wasOn = m_isOn.exchange(settings.detection);
+    if (wasOn && !settings.detection)
+        m_detection.CancelAllJobs(CancelReason::Removed); // the catalog remembers them
+    else if (!wasOn && settings.detection) {
+        const std::lock_guard lock(m_loaderLock);
+        m_loader.Run([this](const std::stop_token& quit) { LoadWaiting(quit); });
+    }
+}
+
+void CCatalogPeople::StopLoading()
+{
+    const std::lock_guard lock(m_loaderLock);
+    m_loader.Cancel(orv::CancellableTaskRunner::Wait::Yes);
 }
 
 // ---- the queues
@@ -84,7 +99,9 @@ void CCatalogPeople::SetSettings(const FaceSettings& settings)
 JobRet CCatalogPeople::Detect(const DirEntryJob& job, const std::atomic<bool>& cancel)
 {
     const Cancelled cancelled = [&] { return cancel.load(); };
-    if (job.readRegions)
+    const bool isFirst
+        = !job.how.force && !IsFaceDetectionUpToDate(job.entry, m_faces.GetSettings().detectsInChangedFiles);
+    if (job.readRegions || isFirst)
         if (const auto regions = ReadFaceRegions(job.entry); regions && !m_faces.KnowsRegions(job.entry, *regions))
             m_faces.ImportFaceRegions(job.entry, *regions, cancelled);
     return ToJobRet(m_faces.DetectFacesInFile(job.entry, job.how, cancelled));
@@ -120,8 +137,13 @@ void CCatalogPeople::Queue(const CDirRefTable& files, CFaceDataManager::Detectio
         return;
     if (!SetQueued(m_dataManager, files, true))
         qWarning("pictures that wait to be searched for faces are forgotten at the end of the program");
-    for (const DirEntryRefCountPtr& entry : files)
-        m_detection.AddJob({entry, how, readRegions});
+    if (!how.force && !how.onRequest) {
+        for (const DirEntryRefCountPtr& entry : files)
+            m_detection.AddJob({entry, how, readRegions});
+        return;
+    }
+    for (int i = files.GetCount(); i > 0; --i) // each becomes the first
+        m_detection.AddPriorityJob({files[i - 1], how, readRegions});
 }
 
 void CCatalogPeople::QueueFirst(const DirEntryRefCountPtr& entry, CFaceDataManager::DetectionJob how)
@@ -132,9 +154,7 @@ void CCatalogPeople::QueueFirst(const DirEntryRefCountPtr& entry, CFaceDataManag
 
 void CCatalogPeople::CancelDetection()
 {
-    m_loader.request_stop();
-    if (m_loader.joinable())
-        m_loader.join();
+    StopLoading();
     m_detection.ClearLoading();
     m_detection.CancelAllJobs(CancelReason::Removed);
     std::vector<CDBAssetRec> waiting;
@@ -164,19 +184,14 @@ void CCatalogPeople::Resume()
     m_detection.Resume();
 }
 
-// What waited when the program ended last. The start of the program comes first.
+// What the catalog knows to be waiting.
 void CCatalogPeople::LoadWaiting(const std::stop_token& quit)
 {
-    std::mutex lock;
-    std::unique_lock waiting(lock);
-    std::condition_variable_any never;
-    never.wait_for(waiting, quit, 3s, [] { return false; });
-
     CDatabaseAccess* const database = quit.stop_requested() ? nullptr : m_dataManager.GetDatabase();
     CRecordEntries entries(m_dataManager);
     std::vector<CDBAssetRec> queued;
     constexpr AssetField::Mask ForEntry = AssetField::ForList | AssetField::FolderPath;
-    if (database && database->Do(Request::GetQueuedAssets, ForEntry, queued))
+    if (database && m_isOn && database->Do(Request::GetQueuedAssets, ForEntry, queued))
         for (const CDBAssetRec& record : queued)
             if (const DirEntryRefCountPtr entry
                 = quit.stop_requested() ? DirEntryRefCountPtr() : entries.GetEntry(record))

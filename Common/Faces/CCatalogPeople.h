@@ -11,6 +11,7 @@
 #include "Common/Faces/CFaceRecognitionClusteringManager.h"
 #include "Common/Faces/CPersonDataManager.h"
 #include "Common/Faces/FaceJobs.h"
+#include "Common/Threads/CancellableTaskRunner.h"
 
 class CCatalogPeople
     : public IFaceWork
@@ -59,6 +60,7 @@ private:
     ORVThread::JobRet Detect(const DirEntryJob& job, const std::atomic<bool>& cancel);
     void Queue(const CDirRefTable& files, CFaceDataManager::DetectionJob how, bool readRegions);
     void LoadWaiting(const std::stop_token& quit);
+    void StopLoading();
 
     CDataManager& m_dataManager;
     CPersonDataManager m_persons;
@@ -67,7 +69,7 @@ private:
     CFaceDetectionBackgroundEngine m_detection;
     CFaceThumbGenBackgroundEngine m_thumbnails;
 
-    std::mutex m_lock;     // guards the one below
-    bool m_isOff = false;  // suspended by the settings
-    std::jthread m_loader; // last
+    std::atomic<bool> m_isOn = true;
+    std::mutex m_loaderLock;             // guards the one below
+    orv::CancellableTaskRunner m_loader; // last
 };

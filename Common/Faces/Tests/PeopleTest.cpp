@@ -1,5 +1,6 @@
 #include "Common/Faces/FaceEntries.h"
 #include "Common/Faces/FaceImages.h"
+#include "Common/Faces/FaceNameCheck.h"
 #include "Common/Faces/FaceRegions.h"
 #include "Common/Faces/PersonMerge.h"
 #include "Common/Faces/Tests/PeopleFixture.h"
@@ -105,6 +106,23 @@ TEST_F(PeopleTest, SeveralPersonsBecomeOneUntilItIsCancelled)
     EXPECT_TRUE(merged.isNew && merged.isComplete);
     EXPECT_EQ(persons.GetAllPersonNames(), QStringList(u"Anna"_s));
     EXPECT_EQ(persons.GetPersonNameOfFace(faces[2]), u"Anna"_s);
+}
+
+TEST_F(PeopleTest, RecognitionIsHeldAgainstWhatPeopleSaid)
+{
+    const int64_t first = AddFace("a.jpg", MakeDescriptor(1)).DESC_ID;
+    const int64_t second = AddFace("b.jpg", MakeDescriptor(1, 0.3)).DESC_ID;
+    AddFace("b.jpg", MakeDescriptor(2), 0.6);
+    CPersonDataManager& persons = people->Persons();
+    const PersonID anna = persons.FindOrAddPerson(u"Anna, the elder: 2"_s);
+    EXPECT_EQ(persons.AssignPersonToFaceList({first, second}, anna).size(), 2U);
+    const CDirRefTable pictures(std::vector{Entry("a.jpg"), Entry("b.jpg")});
+    ASSERT_TRUE(WriteFaceNameSummaries(pictures, persons));
+    EXPECT_TRUE(VerifyFaceNames(pictures, people->Faces(), persons, false));
+    EXPECT_TRUE(persons.UnassignPersonFromFaces({first, second}));
+    EXPECT_FALSE(VerifyFaceNames(pictures, people->Faces(), persons, false));
+    EXPECT_TRUE(VerifyFaceNames(pictures, people->Faces(), persons, true));
+    EXPECT_EQ(GetLink(second).ISAUTO, Automatic);
 }
 
 TEST_F(PeopleTest, ARemovedFaceTakesItsDescriptorAlongWhenNobodyElseHasIt)

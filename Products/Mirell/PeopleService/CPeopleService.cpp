@@ -93,8 +93,10 @@ void CPeopleService::ShowProgress()
         if (!mode.IsActivated() || !frame->StatusBar())
             return;
         QPointer<CMirellStatusBarAnimation>& progress = m_progress[frame];
-        if (!progress)
+        if (!progress) {
             progress = new CMirellStatusBarAnimation(frame->StatusBar(), [this] { CancelDetection(); });
+            progress->setObjectName("FaceSearch");
+        }
         progress->SetProgress(text, static_cast<int>(m_total - work.waiting), static_cast<int>(m_total));
     });
 }
