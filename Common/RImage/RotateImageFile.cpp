@@ -7,51 +7,74 @@
 #include "Common/RImage/Image.h"
 #include "Common/RImage/Private/CScratchFile.h"
 #include "Common/Utils/FileFormats.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+#include <QDateTime>
 
 namespace orv {
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
-using Turning = IE_PlugIn::Turning;
+// Every turning is a mirroring, left to right, or none, and then some quarters clockwise.
+struct Steps {
+    bool isMirrored;
+    int quarters;
+};
+constexpr std::array<Steps, 8> s_steps{
+    {{false, 0}, {true, 0}, {true, 2}, {true, 3}, {true, 1}, {false, 1}, {false, 2}, {false, 3}}}; // by Turning
 
-// By EXIF orientation and quarters clockwise: the orientation of the picture that people then see.
-uint16_t TurnedOrientation(uint32_t orientation, int quarters)
+Turning Combine(Turning first, Turning second)
 {
-    constexpr std::array<uint16_t, 4> plain{1, 6, 3, 8}, mirrored{2, 7, 4, 5};
-    for (const auto& ring : {plain, mirrored})
-        for (size_t i = 0; i < 4; ++i)
-            if (ring[i] == orientation)
-                return ring[(i + size_t(quarters)) % 4];
-    return plain[size_t(quarters)];
+    const Steps a = s_steps[size_t(first)], b = s_steps[size_t(second)];
+    const Steps both{a.isMirrored != b.isMirrored, (b.quarters + (b.isMirrored ? 4 - a.quarters : a.quarters)) % 4};
+    const auto found = std::ranges::find_if(
+        s_steps, [&](Steps each) { return each.isMirrored == both.isMirrored && each.quarters == both.quarters; });
+    return Turning(found - s_steps.begin());
 }
 
-// What makes stored pixels of an orientation upright.
+// What makes stored pixels of an EXIF orientation upright.
 constexpr std::array<Turning, 9> s_makesUpright{Turning::None, Turning::None, Turning::Mirror, Turning::Around,
     Turning::Flip, Turning::Transpose, Turning::Right, Turning::Transverse, Turning::Left};
+
+// The orientation of the picture that people then see.
+uint16_t TurnedOrientation(uint32_t orientation, Turning turning)
+{
+    const Turning old = orientation < s_makesUpright.size() ? s_makesUpright[orientation] : Turning::None;
+    const auto* found = std::find(s_makesUpright.begin() + 1, s_makesUpright.end(), Combine(old, turning));
+    return uint16_t(found - s_makesUpright.begin());
+}
 
 // The small picture of the camera, which lay as the pixels did.
 QByteArray TurnThumbnail(const QByteArray& exif, uint16_t orientation)
 {
     constexpr size_t MaxExifInJpeg = 65000;
-    constexpr std::array<int, 9> degrees{0, 0, 0, 180, 180, 270, 90, 90, 270}; // after mirroring
     std::vector<uint8_t> block(exif.begin(), exif.end());
     const auto old = FindExifThumbnail(block);
     if (old.empty())
         return exif;
     Image image(std::make_shared<MemoryImageSource>(QString(), QByteArrayView(old).toByteArray()));
-    const bool isMirrored = orientation == 2 || orientation == 4 || orientation == 5 || orientation == 7;
     QByteArray jpeg;
     const bool isTurned = image.Decode({})
-        && EncodeDIBToBuffer(IP_Rotate90(IP_Flip(image.GetDisplayDIB(), isMirrored, false), degrees[orientation]),
-               FormatId("JPG"), jpeg)
+        && EncodeDIBToBuffer(TurnDIB(image.GetDisplayDIB(), s_makesUpright[orientation]), FormatId("JPG"), jpeg)
             == PlugInOk
         && ReplaceExifThumbnail(block, {reinterpret_cast<const uint8_t*>(jpeg.data()), size_t(jpeg.size())})
         && block.size() <= MaxExifInJpeg;
     return isTurned ? QByteArrayView(block).toByteArray() : ExifForNewPixels(exif);
 }
 
+void StampExif(ExifMetadata& changes)
+{
+    constexpr uint16_t SoftwareTag = 305, DateTimeTag = 306, SubSecTimeTag = 37520;
+    const QDateTime now = QDateTime::currentDateTime();
+    changes.Add(ExifMetadataItem::Text(SoftwareTag, Str(1034, "MirellDesk")));
+    changes.Add(ExifMetadataItem::Text(DateTimeTag, now.toString(u"yyyy:MM:dd HH:mm:ss"_s)));
+    changes.Add(ExifMetadataItem::Text(SubSecTimeTag, QString::number(now.time().msec())));
+}
+
 // What the metadata must say of pixels that had this orientation, and have been made upright or not.
-std::shared_ptr<CMetadataList> Describe(CMetadataList list, uint16_t orientation, bool isMadeUpright)
+std::shared_ptr<CMetadataList> Describe(CMetadataList list, uint16_t orientation, bool isMadeUpright, bool isStamped)
 {
     constexpr uint16_t OrientationTag = 274, WidthTag = 40962, HeightTag = 40963;
     const ExifMetadata old = list.GetExif();
@@ -63,6 +86,8 @@ std::shared_ptr<CMetadataList> Describe(CMetadataList list, uint16_t orientation
         changes.Add(ExifMetadataItem::Long(WidthTag, uint32_t(old.GetInteger(HeightTag, 0))));
         changes.Add(ExifMetadataItem::Long(HeightTag, uint32_t(old.GetInteger(WidthTag, 0))));
     }
+    if (isStamped && exif)
+        StampExif(changes);
     if (isMadeUpright && exif)
         list.Add(std::make_shared<CMetadataItem>(MetadataKind::Exif, TurnThumbnail(exif->Bytes(), orientation)));
     const MetadataChanges wanted{.exif = changes.IsEmpty() ? nullptr : &changes};
@@ -74,12 +99,12 @@ std::shared_ptr<CMetadataList> Describe(CMetadataList list, uint16_t orientation
 }
 
 // Copies the file into place, with its metadata telling the new state.
-int PutInPlace(CFileReplacement& file, int from, uint16_t orientation, bool isMadeUpright)
+int PutInPlace(CFileReplacement& file, int from, uint16_t orientation, bool isMadeUpright, const TurnFileParams& params)
 {
     const ByteSource source = SourceOfFile(from);
     std::vector<MetaBlock> before;
     (void)ReadMetaBlocks(source, 1U << kExif | 1U << kXmp, before);
-    const auto list = Describe(CMetadataList(before), orientation, isMadeUpright);
+    const auto list = Describe(CMetadataList(before), orientation, isMadeUpright, params.stampsExif);
     if (!list)
         return PlugInDamaged;
     const std::vector<MetaBlock> blocks = list->ToBlocks();
@@ -93,16 +118,17 @@ int PutInPlace(CFileReplacement& file, int from, uint16_t orientation, bool isMa
     if (const MetaResult result = changed ? WriteMetaBlocks(source, sink, blocks, changed) : CopyBytes(source, sink);
         result != MetaResult::Ok)
         return result == MetaResult::Io ? ToPlugInError({"write", errno}) : int(PlugInUnsupported);
-    const Result<> done = file.Commit();
+    const bool isNew = params.existing == ImageSaver::Existing::Fail;
+    const Result<> done = file.Commit(isNew ? IfThere::Fail : IfThere::Replace);
     return done ? int(PlugInOk) : ToPlugInError(done.error());
 }
 
-// Copies the pages of a TIFF file, each with its mark turned by its own number of quarters.
-int MarkPages(int from, int to, const std::vector<int>& quarters)
+// Copies the pages of a TIFF file, each with its mark turned in its own way.
+int MarkPages(int from, int to, const std::vector<Turning>& byPage)
 {
     CTiffJoiner joiner(SinkOfFile(to));
-    for (uint32_t page = 0; page < quarters.size(); ++page) {
-        const auto turned = [by = quarters[page]](uint32_t old) { return TurnedOrientation(old, by); };
+    for (uint32_t page = 0; page < byPage.size(); ++page) {
+        const auto turned = [by = byPage[page]](uint32_t old) { return TurnedOrientation(old, by); };
         errno = 0;
         if (const MetaResult result = joiner.AddPage(SourceOfFile(from), page, {.orientation = turned});
             result != MetaResult::Ok)
@@ -111,45 +137,75 @@ int MarkPages(int from, int to, const std::vector<int>& quarters)
     return PlugInOk;
 }
 
-// `byPage`: quarters for each page. Where the samples can't be turned, or not all alike, the marks change instead.
-int TurnSamples(const QString& path, const IE_PlugIn& encoder, const std::vector<int>& byPage,
-    IOriginalsController* originals, const PlugInProgress& progress)
+// Where the samples can't be turned, or not all pages alike, the marks change instead.
+int TurnSamples(
+    const QString& path, const IE_PlugIn& encoder, const std::vector<Turning>& byPage, const TurnFileParams& params)
 {
-    CFileReplacement file(path); // first: from now on it notices when others change the file
-    if (IsReadOnly(path))
+    using Links = CFileReplacement::Links;
+    const bool isOther = !params.target.isEmpty();
+    const QString& target = isOther ? params.target : path;
+    // First: from now on it notices when others change the file.
+    CFileReplacement file(target, params.existing == ImageSaver::Existing::Change ? Links::Follow : Links::Replace);
+    if (!isOther && IsReadOnly(path))
         return PlugInCantWrite;
     if (const Result<> opened = file.Open(); !opened)
         return ToPlugInError(opened.error());
-    if (originals)
-        file.BeforeRename([&] { return originals->KeepOriginal(path); });
+    if (params.originals || params.beforeReplacing)
+        file.BeforeRename([&] {
+            const Result<> kept = params.originals ? params.originals->KeepOriginal(path) : Result<>();
+            return kept && params.beforeReplacing ? params.beforeReplacing() : kept;
+        });
     FileImageSource source(path);
     if (!source.Open())
         return PlugInSourceFailed;
 
     const auto summary = ReadPictureSummary(path);
     const uint16_t orientation = TurnedOrientation(summary ? uint32_t(summary->orientation) : 1, byPage.front());
-    const CScratchFile scratch(path);
-    const bool areAlike = std::ranges::min(byPage) == std::ranges::max(byPage);
+    const CScratchFile scratch(target);
+    const bool areAlike = std::ranges::all_of(byPage, [&](Turning each) { return each == byPage.front(); });
     int result = areAlike
-        ? encoder.Transform(source.Descriptor(), scratch.Descriptor(), s_makesUpright[orientation], progress)
+        ? encoder.Transform(source.Descriptor(), scratch.Descriptor(), s_makesUpright[orientation], params.progress)
         : PlugInUnsupported;
-    const bool marks = result == PlugInUnsupported && std::ranges::max(byPage) != 0;
+    const bool marks = result == PlugInUnsupported && !params.mayEncodeAgain
+        && std::ranges::any_of(byPage, [](Turning each) { return each != Turning::None; });
     if (result == PlugInOk) {
-        result = PutInPlace(file, scratch.Descriptor(), orientation, true);
+        result = PutInPlace(file, scratch.Descriptor(), orientation, true, params);
     } else if (marks && byPage.size() == 1) {
-        result = PutInPlace(file, source.Descriptor(), orientation, false);
+        result = PutInPlace(file, source.Descriptor(), orientation, false, params);
     } else if (marks) {
-        const CScratchFile marked(path);
+        const CScratchFile marked(target);
         result = MarkPages(source.Descriptor(), marked.Descriptor(), byPage);
         if (result == PlugInOk)
-            result = PutInPlace(file, marked.Descriptor(), orientation, false);
+            result = PutInPlace(file, marked.Descriptor(), orientation, false, params);
     } else if (const Result<> tried = result == PlugInCantWrite ? file.Write(QByteArray(1 << 20, 0)) : Result<>();
                !tried) {
         result = ToPlugInError(tried.error()); // the helper doesn't say why
     }
-    if (result == PlugInOk && originals)
-        originals->OnReplaced(path);
+    if (result == PlugInOk && params.originals)
+        params.originals->OnReplaced(path);
     return result;
+}
+
+// Decodes all pages and writes them again.
+int EncodeAgain(Image& image, const QString& path, const TurnFileParams& params)
+{
+    ImageSaver saver;
+    saver.SetOriginalsController(params.originals);
+    saver.SetExisting(params.existing);
+    saver.BeforeReplacing(params.beforeReplacing);
+    if (const int result = saver.Open(image.GetFormatID(), params.target.isEmpty() ? path : params.target))
+        return result;
+    for (int number = 0; number < image.GetPageCount(); ++number) {
+        if (image.SetCurrentPage(number) != PlugInOk || !image.DecodeForSaving(params.progress))
+            return image.GetLastError();
+        PageToSave page = PageToSave::Of(image);
+        if (number == 0 || !params.onlyFirstPage)
+            page.pixels = TurnDIB(page.pixels, params.turning);
+        if (const int result = saver.WritePage(page))
+            return result;
+        image.ClearPage();
+    }
+    return saver.Close();
 }
 
 // Under whatever name: a file of this format that we would never put metadata into.
@@ -163,6 +219,18 @@ bool IsCameraFile(const QString& path)
 
 } // namespace
 
+Turning TurningOfDegrees(int degrees)
+{
+    constexpr std::array<Turning, 4> byQuarters{Turning::None, Turning::Right, Turning::Around, Turning::Left};
+    return byQuarters[size_t((degrees / 90 % 4 + 4) % 4)];
+}
+
+CDIBPtr TurnDIB(const CDIBPtr& picture, Turning turning)
+{
+    const Steps steps = s_steps[size_t(turning)];
+    return IP_Rotate90(IP_Flip(picture, steps.isMirrored, false), steps.quarters * 90);
+}
+
 int RotateTiffPage(const QString& path, int page, int degrees)
 {
     Image image(path);
@@ -173,44 +241,41 @@ int RotateTiffPage(const QString& path, int page, int degrees)
         return PlugInNoFormat;
     if (degrees % 90 != 0 || page < 0 || page >= image.GetPageCount())
         return PlugInWrongArgument;
-    std::vector<int> byPage(size_t(image.GetPageCount()));
-    byPage[size_t(page)] = (degrees / 90 % 4 + 4) % 4;
-    return TurnSamples(path, *encoder, byPage, nullptr, {});
+    std::vector<Turning> byPage(size_t(image.GetPageCount()));
+    byPage[size_t(page)] = TurningOfDegrees(degrees);
+    return TurnSamples(path, *encoder, byPage, {});
 }
 
-int RotateImageFile(const QString& path, int degrees, IOriginalsController* originals, const PlugInProgress& progress)
+int TurnImageFile(const QString& path, const TurnFileParams& params)
 {
-    const int quarters = (degrees / 90 % 4 + 4) % 4;
-    if (degrees % 90 != 0)
-        return PlugInWrongArgument;
     Image image(path);
     if (!image.CanOpen())
         return image.GetLastError();
-    if (const auto summary = ReadPictureSummary(path); quarters == 0 && (!summary || summary->orientation <= 1))
+    if (const auto summary = ReadPictureSummary(path);
+        params.turning == Turning::None && (!summary || summary->orientation <= 1))
         return PlugInOk;
     const uint32_t format = image.GetFormatID();
     const IE_PlugIn* encoder = PlugInManager::GetInstance().FindEncoder(format);
     if (!encoder || IsCameraFile(path))
         return PlugInNoFormat;
     if (format == FormatId("JPG") || format == FormatId("PNG") || format == FormatId("TIFF")) {
-        const std::vector<int> byPage(size_t(std::max(image.GetPageCount(), 1)), quarters);
-        return TurnSamples(path, *encoder, byPage, originals, progress);
-    }
-
-    ImageSaver saver;
-    saver.SetOriginalsController(originals);
-    if (const int result = saver.Open(image.GetFormatID(), path))
-        return result;
-    for (int number = 0; number < image.GetPageCount(); ++number) {
-        if (image.SetCurrentPage(number) != PlugInOk || !image.DecodeForSaving(progress))
-            return image.GetLastError();
-        PageToSave page = PageToSave::Of(image);
-        page.pixels = IP_Rotate90(page.pixels, quarters * 90);
-        if (const int result = saver.WritePage(page))
+        std::vector<Turning> byPage(size_t(std::max(image.GetPageCount(), 1)), params.turning);
+        if (params.onlyFirstPage)
+            std::fill(byPage.begin() + 1, byPage.end(), Turning::None);
+        TurnFileParams lossless = params;
+        lossless.mayEncodeAgain &= format == FormatId("JPG");
+        if (const int result = TurnSamples(path, *encoder, byPage, lossless);
+            result != PlugInUnsupported || !lossless.mayEncodeAgain)
             return result;
-        image.ClearPage();
     }
-    return saver.Close();
+    return EncodeAgain(image, path, params);
+}
+
+int RotateImageFile(const QString& path, int degrees, IOriginalsController* originals, const PlugInProgress& progress)
+{
+    return degrees % 90 != 0
+        ? int(PlugInWrongArgument)
+        : TurnImageFile(path, {.turning = TurningOfDegrees(degrees), .originals = originals, .progress = progress});
 }
 
 } // namespace orv

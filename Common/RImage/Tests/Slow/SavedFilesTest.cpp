@@ -177,6 +177,34 @@ TEST_F(SavedFiles, AreTurnedAndOtherwiseWhatTheyWere)
         "48\n30 1");
 }
 
+TEST_F(SavedFiles, AreTurnedAsOthersSeeThemFromEveryOrientation)
+{
+    using enum Turning;
+    constexpr std::pair<Turning, const char*> turnings[]
+        = {{None, "-flop -flop"}, {Mirror, "-flop"}, {Flip, "-flip"}, {Transpose, "-transpose"},
+            {Transverse, "-transverse"}, {Right, "-rotate 90"}, {Around, "-rotate 180"}, {Left, "-rotate 270"}};
+    // 64 x 48 are full blocks of a JPEG, the others aren't.
+    Run(uR"(convert -size 64x48 plasma: full.jpg && convert -size 61x45 plasma: part.jpg && convert -size 61x45 plasma: a.tif
+        for file in full.jpg part.jpg a.tif; do for mark in 1 2 3 4 5 6 7 8; do
+            cp $file $mark-$file && exiftool -q -overwrite_original -Orientation#=$mark $mark-$file; done; done)"_s);
+    QString compare;
+    for (const QString& name : {u"full.jpg"_s, u"part.jpg"_s, u"a.tif"_s})
+        for (int mark = 1; mark <= 8; ++mark)
+            for (const auto& [turning, how] : turnings) {
+                const QString source = u"%1-%2"_s.arg(mark).arg(name),
+                              target = u"%1-%2"_s.arg(int(turning)).arg(source);
+                if (turning == None && (mark == 1 || name == u"part.jpg"))
+                    continue; // there is nothing to do, or nothing that can be done without loss
+                ASSERT_EQ(TurnImageFile(Path(source), {.turning = turning, .target = Path(target)}), PlugInOk)
+                    << target.toStdString();
+                compare
+                    += uR"-([ "$(convert \( %1 -auto-orient %2 \) \( %3 -auto-orient \) +repage -fuzz 1.5% -metric AE \
+                    -compare -format '%[distortion]' info:)" = 0 ] || echo %3
+)-"_s.arg(source, QString::fromLatin1(how), target);
+            }
+    EXPECT_EQ(Run(compare), "");
+}
+
 TEST_F(SavedFiles, WhoseSamplesCannotBeTurnedKeepThem)
 {
     Run(u"convert -size 64x32 plasma: plasma: plasma: -colorspace CMYK -compress jpeg pages.tif && "
