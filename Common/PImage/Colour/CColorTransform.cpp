@@ -149,14 +149,19 @@ CDIBPtr ConvertToUsualColours(const CDIBPtr& source, const QByteArray& profile)
     return result ? result : source;
 }
 
+CDIBPtr ConvertDIBBetweenProfiles(const CDIBPtr& source, const ColourRoute& route)
+{
+    if (source.IsEmpty() || source->IsGrayscale() || source->GetPixelFormat() == FormatRGB555
+        || !IsRgb(Open(route.from)) || !IsRgb(Open(route.to)))
+        return {};
+    const auto transform = CColorTransform::Make(route, source->GetPixelFormat());
+    return transform ? transform->Convert(source) : source;
+}
+
 CDIBPtr ConvertDIBBetweenProfiles(const CDIBPtr& source, const QString& fromPath, const QString& toPath, int intent)
 {
     const auto from = ReadWholeFile(fromPath), to = ReadWholeFile(toPath);
-    if (source.IsEmpty() || source->IsGrayscale() || source->GetPixelFormat() == FormatRGB555 || !from || !to
-        || !IsRgb(Open(*from)) || !IsRgb(Open(*to)))
-        return {};
-    const auto transform = CColorTransform::Make({*from, *to, {}, intent}, source->GetPixelFormat());
-    return transform ? transform->Convert(source) : source;
+    return from && to ? ConvertDIBBetweenProfiles(source, {*from, *to, {}, intent}) : CDIBPtr();
 }
 
 } // namespace orv

@@ -48,8 +48,9 @@ private:
 // they are.
 [[nodiscard]] CDIBPtr ConvertToUsualColours(const CDIBPtr& source, const QByteArray& profile);
 
-// Between two profile files. Empty when one can't be used and for greys; the source itself when the colours are the
-// same.
+// Empty when a profile can't be used and for greys; the source itself when the colours are the same.
+[[nodiscard]] CDIBPtr ConvertDIBBetweenProfiles(const CDIBPtr& source, const ColourRoute& route);
+// The same for two profile files.
 [[nodiscard]] CDIBPtr ConvertDIBBetweenProfiles(
     const CDIBPtr& source, const QString& fromPath, const QString& toPath, int intent = 1);
 

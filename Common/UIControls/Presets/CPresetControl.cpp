@@ -147,6 +147,12 @@ void CPresetControl::RefreshModifiedMark()
         m_pList->setItemText(index, m_owner.read() == m_chosenValues ? NameAt(index) : NameAt(index) + ModifiedMark);
 }
 
+QString CPresetControl::GetPresetName() const
+{
+    const int index = m_pList->currentIndex();
+    return index >= 0 && EntryAt(index) == Entry::Preset ? NameAt(index) : QString();
+}
+
 bool CPresetControl::Store(const QString& name)
 {
     if (!m_pStore->Save(name, m_owner.read())) {

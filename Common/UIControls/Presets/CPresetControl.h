@@ -41,6 +41,10 @@ public:
     void RefreshModifiedMark(); // after every change of a value
 
     bool Store(const QString& name); // without questions; a failure is told
+    void Save();                     // asks for the name
+
+    [[nodiscard]] QString GetPresetName() const; // empty: none of the saved ones
+    [[nodiscard]] bool IsModified() const { return m_owner.read() != m_chosenValues; }
 
 private:
     enum class Entry { Preset, LastUsed, Default };
@@ -49,7 +53,6 @@ private:
     void FollowStore();
     void Select(int index);
     void Choose(int index);
-    void Save();
     void Delete();
     [[nodiscard]] Entry EntryAt(int index) const;
     [[nodiscard]] QString NameAt(int index) const;
