@@ -42,7 +42,6 @@ CPropertiesFeature::CPropertiesFeature(IManageHost& host)
         .helpTopic = Topic::Properties});
     Include(*m_bar);
     On(Cmd::Properties, [&host] { host.GetFrameWnd()->OnCmdMsg(Cmd::PropertiesPane, nullptr); });
-    On(Cmd::EditMetadata, [this] { m_bar->ActivateTab(CPropertyBar2::Metadata); });
     On(Cmd::EditFileKeywords, [this] { m_bar->FocusField(MDSF_IPTC_KEYWORDS); });
 }
 

@@ -9,7 +9,6 @@ ORV_COMMAND(2029, Properties, "Show or hide what is known about the selection\nP
 ORV_COMMAND(2533, NextPropertyPage, "Next page of the properties", .keys = "Alt+.")
 ORV_COMMAND(2534, PreviousPropertyPage, "Previous page of the properties", .keys = "Alt+,")
 
-ORV_COMMAND(2435, EditMetadata, "Change the metadata of the selected files\nMe&tadata", .icon = "card-list")
 ORV_COMMAND(2436, EditFileKeywords, "Type the keywords that the files themselves keep\nKeywords in the &file")
 ORV_COMMAND(22298, TypeKeywords, "Type keywords for the selected files\n&Type keywords", .icon = "key", .keys = "Ctrl+K")
 ORV_COMMAND(31095, CopyMetadata, "Copy the metadata of the selected picture\nCopy &metadata…", .icon = "clipboard-data")

@@ -1,0 +1,21 @@
+// ChangeFiles: changes what many files say of themselves, and not a pixel, while a window shows how far it is.
+#pragma once
+
+#include "Products/Mirell/Batch/Pipeline/BatchReport.h"
+
+class QWidget;
+
+struct FileChangeJob {
+    QString title;
+    CDirRefTable files;
+    // Of all files first, in their order. May be missing.
+    std::function<void(const DirEntryRefCountPtr& file)> look = {};
+    // Several at a time. The answer has what went wrong, in sentences for people.
+    std::function<QStringList(const DirEntryRefCountPtr& file, int index)> change;
+};
+
+// Read-only files are changed too, and are read-only again afterwards: ask before.
+[[nodiscard]] BatchReport ChangeFiles(QWidget* owner, const FileChangeJob& job);
+
+// Whether to go on, when some of them are read-only.
+[[nodiscard]] bool MayChangeReadOnlyFiles(QWidget* owner, const CDirRefTable& files);

@@ -1,0 +1,36 @@
+#include "Common/Settings/CBrowserOptions.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Batch/BatchLauncher.h"
+#include "Products/Mirell/Batch/Dialogs/RunBatchWithProgress.h"
+#include "Products/Mirell/BatchTools/Files/ChangeFiles.h"
+#include "Products/Mirell/BatchTools/Metadata/CApplyContext.h"
+#include "Products/Mirell/BatchTools/Metadata/CBatchSetMetadataDialog.h"
+#include "Products/Mirell/BatchTools/Tools.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Shell/IBrowser.h"
+
+void SetMetadata(const BatchCall& call)
+{
+    QWidget* const owner = call.browser.GetFrameWnd();
+    CDataManager& data = *call.browser.GetDataManager();
+    CBatchSetMetadata settings(GetBatchToolsKey());
+    settings.placeholders = PlaceholderStyle(*call.browser.GetOptions()->Get<orv::CBrowserOptions>().Lock());
+    const bool isWanted = CBatchSetMetadataDialog(owner, settings, call.pictures, data).exec() == QDialog::Accepted;
+    settings.SaveLastUsed(isWanted);
+    if (!isWanted)
+        return;
+
+    std::optional<CCategoryFinder> categories;
+    std::once_flag areListed; // on the first worker: the catalog may take its time
+    const BatchReport report = ChangeFiles(owner,
+        {.title = orv::Str(4226, "Setting the metadata"),
+            .files = call.pictures,
+            .change = [&](const DirEntryRefCountPtr& file, int index) {
+                std::call_once(areListed, [&] { categories.emplace(data); });
+                return CApplyContext(file, settings, settings.startNumber + index).Apply(*categories);
+            }});
+    call.changes = report.changes;
+    call.changes.hasNewCategories = categories && categories->HasAdded();
+    ShowBatchLog(owner, report, orv::Str(4207, "Batch set metadata"),
+        {settings.hidesLog, [&](bool isHidden) { settings.RememberLog(isHidden); }});
+}

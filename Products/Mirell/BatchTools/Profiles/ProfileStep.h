@@ -1,0 +1,7 @@
+// The step of a batch that converts colours.
+#pragma once
+
+#include "Products/Mirell/Batch/Pipeline/BatchJob.h"
+
+// Profiles by their content. `usesOwn`: a picture that brings one is converted from that.
+[[nodiscard]] BatchStep MakeConversionStep(const QByteArray& from, const QByteArray& to, bool usesOwn, int intent);

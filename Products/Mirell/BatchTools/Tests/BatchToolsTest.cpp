@@ -1,0 +1,305 @@
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/CDirRefTable.h"
+#include "Common/Catalog/Folders/FieldPlaceholders.h"
+#include "Common/Metadata/FileMetadata.h"
+#include "Common/PImage/CDIBPtr.h"
+#include "Common/PImage/Colour/ProfileFiles.h"
+#include "Common/PImage/ToQImage.h"
+#include "Common/Platform/Files.h"
+#include "Common/Utils/ComboHistory.h"
+#include "Common/Utils/QtValues.h"
+#include "Products/Mirell/Batch/Pipeline/RunBatch.h"
+#include "Products/Mirell/BatchTools/Dates/CBatchTimeStamp.h"
+#include "Products/Mirell/BatchTools/Metadata/CApplyContext.h"
+#include "Products/Mirell/BatchTools/Profiles/ProfileStep.h"
+#include "Products/Mirell/BatchTools/Tools.h"
+#include "Products/Mirell/BatchTools/Turning/CBatchRotate.h"
+#include "Products/Mirell/Properties/FieldEdit.h"
+
+#include <QComboBox>
+#include <QImage>
+#include <QTemporaryDir>
+#include <QTimeZone>
+
+#include <gmock/gmock.h>
+
+#include <thread>
+
+using namespace Qt::StringLiterals;
+using testing::ElementsAre;
+
+namespace {
+
+orv::FileTime Wall(const QString& text)
+{
+    return ParseMetadataDate(text);
+}
+
+struct QuietHost final : IBatchHost { };
+
+// A picture in a catalog of its own.
+class BatchTools : public testing::Test {
+protected:
+    BatchTools()
+    {
+        EXPECT_TRUE(m_data.ConnectCatalog());
+        EXPECT_TRUE(QDir(m_folder.path()).mkdir(u"pictures"_s));
+        QImage image(20, 10, QImage::Format_RGB32);
+        image.fill(Qt::green);
+        EXPECT_TRUE(image.save(Path()));
+        m_entry = m_data.GetEntryForPath(Path());
+    }
+    [[nodiscard]] QString Path() const { return m_folder.filePath(u"pictures/a.jpg"_s); }
+
+    QStringList Apply(int number = 7)
+    {
+        return OnWorker([&] {
+            CCategoryFinder categories(m_data);
+            return CApplyContext(m_entry, m_settings, number).Apply(categories);
+        });
+    }
+    QString Preview(METADATA_TAG tag)
+    {
+        return OnWorker([&] { return CApplyContext(m_entry, m_settings, 1).GetValueText(m_settings.Find(tag)); });
+    }
+    // The window's thread never waits for the catalog.
+    template<class Work>
+    static std::invoke_result_t<Work> OnWorker(const Work& work)
+    {
+        std::invoke_result_t<Work> result;
+        std::thread([&] { result = work(); }).join();
+        return result;
+    }
+    // As another program finds it.
+    QString Read(METADATA_TAG tag)
+    {
+        CDataManager other({});
+        const CBatchSetMetadata nothing(u"Software\\Nothing"_s);
+        CBatchSetMetadata::CItem item = nothing.items.front();
+        item.field = std::ranges::find(GetSetFields(), tag, &SetField::tag).base();
+        return CApplyContext(other.GetEntryForPath(Path()), nothing, 1).GetValueText(item);
+    }
+
+    QTemporaryDir m_folder;
+    CDataManager m_data{DataManagerInit{m_folder.filePath(u"catalog"_s)}};
+    DirEntryRefCountPtr m_entry;
+    CBatchSetMetadata m_settings{GetBatchToolsKey()};
+};
+
+TEST_F(BatchTools, PatternsBecomeWhatTheFileIsToSay)
+{
+    const struct {
+        METADATA_TAG tag;
+        QStringList old;
+        QString pattern, wanted;
+    } cases[] = {
+        {MDSF_IPTC_HEADLINE, {u"Lake"_s}, u"*"_s, u"Lake"_s},
+        {MDSF_IPTC_HEADLINE, {u"Lake"_s}, u"* in summer"_s, u"Lake in summer"_s},
+        {MDSF_IPTC_HEADLINE, {u"Lake"_s}, uR"(\* \#1 ### #)"_s, u"* #1 007 7"_s},
+        {MDSF_IPTC_HEADLINE, {u"<EXIF:Make> #"_s}, u"*!"_s, u"<EXIF:Make> #!"_s}, // its own words mean themselves
+        {MDSF_IPTC_HEADLINE, {}, u"Wide: "_s + GetFieldPlaceholder(MDSF_IMAGE_WIDTH), u"Wide: 20"_s},
+        {MDSF_IPTC_HEADLINE, {u"Lake"_s}, {}, {}},
+        {MDSF_IPTC_PRIMARYCODELOCATION, {}, u"Norway"_s, u"Nor"_s}, // no longer than the field
+        {MDSF_IPTC_KEYWORDS, {u"Paris, France"_s, u"night"_s}, u"*; new, night"_s, u"Paris, France, new, night"_s},
+        {MDSF_IPTC_KEYWORDS, {u"night"_s}, u"a,b;a"_s, u"a, b"_s},
+        {MDSF_IPTC_BYLINE, {u"Anna"_s, u"Bert"_s}, u"* Smith"_s, u"Anna Smith, Bert Smith"_s},
+        {MDSF_EXIF_PIXELXDIMENSION, {}, u"300"_s, u"300"_s},
+    };
+    for (const auto& [tag, old, pattern, wanted] : cases) {
+        SCOPED_TRACE(pattern.toStdString());
+        const bool isList = IsMultiValue(CMetadataFieldDefn::GetBuiltIn(tag).GetKind());
+        ASSERT_TRUE(ApplyEdits(m_entry,
+            {isList ? FieldEdit{.tag = tag, .added = old, .isWholeList = true}
+                    : FieldEdit{.tag = tag, .text = old.value(0)}}));
+        m_settings.ResetAll();
+        m_settings.Find(tag).text = pattern;
+        EXPECT_EQ(Apply().size(), tag == MDSF_IPTC_PRIMARYCODELOCATION ? 1 : 0) << "a cut text is told";
+        EXPECT_EQ(Read(tag), wanted);
+    }
+}
+
+TEST_F(BatchTools, TheCatalogKeepsWhatAStarStandsFor)
+{
+    m_settings.Find(MDSF_DB_KEYWORDS).text = u"Paris, night"_s;
+    m_settings.Find(MDSF_DB_CATEGORIES).text = u"Trips; Friends"_s;
+    m_settings.Find(MDSF_DB_RATING).choice = 3;
+    m_settings.Find(MDSF_DB_CAPTION).text = u"Trip #"_s;
+    ASSERT_THAT(Apply(), ElementsAre());
+    m_settings.ResetAll();
+    m_settings.Find(MDSF_DB_KEYWORDS).text = u"*, rain"_s;
+    m_settings.Find(MDSF_DB_CATEGORIES).text = u"trips"_s; // the one that is there
+    m_settings.Find(MDSF_DB_RATING).choice = CBatchSetMetadata::CItem::Clear;
+    ASSERT_THAT(Apply(), ElementsAre());
+
+    const auto shown = [&](METADATA_TAG tag) {
+        m_settings.ResetAll();
+        return Preview(tag);
+    };
+    EXPECT_THAT(
+        shown(MDSF_DB_KEYWORDS).split(u", "_s), testing::UnorderedElementsAre(u"Paris"_s, u"night"_s, u"rain"_s));
+    EXPECT_EQ(shown(MDSF_DB_CATEGORIES), u"Trips"_s);
+    EXPECT_EQ(m_entry->GetRating(LoadMode::CatalogAgain), 0);
+    EXPECT_EQ(m_entry->GetCaption(LoadMode::CatalogAgain), u"Trip 7"_s);
+
+    m_settings.ResetAll();
+    m_settings.onlyEmpty = true;
+    m_settings.Find(MDSF_DB_CATEGORIES).text = u"Friends"_s;
+    m_settings.Find(MDSF_DB_CAPTION).text = u"Other"_s;
+    m_settings.Find(MDSF_DB_NOTES).text = u"New"_s;
+    EXPECT_EQ(Preview(MDSF_DB_CAPTION), u"Trip 7"_s);
+    ASSERT_THAT(Apply(), ElementsAre());
+    EXPECT_EQ(shown(MDSF_DB_CATEGORIES), u"Trips"_s);
+    EXPECT_EQ(m_entry->GetCaption(LoadMode::CatalogAgain), u"Trip 7"_s);
+    EXPECT_EQ(m_entry->GetNotes(LoadMode::CatalogAgain), u"New"_s);
+}
+
+TEST_F(BatchTools, FieldsTakeTheirValuesFromOthers)
+{
+    m_settings.Find(MDSF_IPTC_DATETIMECREATED).source = MDSF_EXIF_DATETIMEORIGINAL;
+    EXPECT_EQ(Apply().size(), 1) << "there is none yet";
+    ASSERT_TRUE(ApplyEdits(m_entry, {{.tag = MDSF_EXIF_DATETIMEORIGINAL, .time = Wall(u"2024-02-29T13:05:09"_s)}}));
+    m_settings.Find(MDSF_IPTC_URGENCY).choice = 4;
+    m_settings.Find(MDSF_EXIF_PIXELYDIMENSION).source = MDSF_IMAGE_WIDTH;
+    ASSERT_THAT(Apply(), ElementsAre());
+    EXPECT_EQ(Read(MDSF_IPTC_DATETIMECREATED), Read(MDSF_EXIF_DATETIMEORIGINAL));
+    EXPECT_EQ(Read(MDSF_EXIF_PIXELYDIMENSION), u"20"_s);
+    EXPECT_EQ(Read(MDSF_IPTC_URGENCY), CMetadataFieldDefn::GetBuiltIn(MDSF_IPTC_URGENCY).GetLookupItems()[4].VALUE);
+
+    m_settings.ResetAll();
+    m_settings.Find(MDSF_DB_RATING).source = MDSF_IPTC_URGENCY; // the first place is one star
+    ASSERT_THAT(Apply(), ElementsAre());
+    EXPECT_EQ(m_entry->GetRating(LoadMode::CatalogAgain), 5);
+}
+
+TEST_F(BatchTools, TemplatesBringEveryValueBack)
+{
+    for (auto& item : m_settings.items) {
+        item.text = u"text of %1"_s.arg(QString::fromLatin1(item.field->name));
+        item.choice = item.field->tag == MDSF_IPTC_URGENCY ? int(CBatchSetMetadata::CItem::Clear) : 1;
+        item.isDated = true;
+        item.date = Wall(u"1999-12-31T23:59:59"_s);
+    }
+    m_settings.Find(MDSF_DB_DATE).source = MDSF_EXIF_DATETIME;
+    m_settings.startNumber = 12;
+    ASSERT_TRUE(m_settings.SaveTemplate(u"Holidays"_s));
+    m_settings.SaveLastUsed(true);
+
+    CBatchSetMetadata again(GetBatchToolsKey());
+    EXPECT_TRUE(again.Find(MDSF_DB_CAPTION).ChangesNothing()) << "they weren't to come again";
+    EXPECT_THAT(again.Find(MDSF_DB_CAPTION).recent, ElementsAre(m_settings.Find(MDSF_DB_CAPTION).text));
+    again.LoadTemplate(u"Holidays"_s);
+    for (size_t i = 0; i < again.items.size(); ++i) {
+        const auto &was = m_settings.items[i], &is = again.items[i];
+        SCOPED_TRACE(was.field->name);
+        EXPECT_EQ(is.source, was.source);
+        if (was.field->kind == SetField::Kind::Choice)
+            EXPECT_EQ(is.choice, was.choice);
+        else if (was.field->kind == SetField::Kind::Date)
+            EXPECT_EQ(is.date, was.date);
+        else
+            EXPECT_EQ(is.text, was.text);
+    }
+    EXPECT_EQ(again.startNumber, 12);
+    CBatchSetMetadata copy(GetBatchToolsKey());
+    EXPECT_TRUE(copy.SetText(again.GetText()));
+    EXPECT_EQ(copy.GetText(), m_settings.GetText());
+    EXPECT_TRUE(again.DeleteTemplate(u"Holidays"_s));
+    EXPECT_THAT(again.GetTemplateNames(), ElementsAre());
+}
+
+TEST_F(BatchTools, DatesFollowTheClockOfTheirDay)
+{
+    qputenv("TZ", "Europe/Berlin");
+    tzset();
+    ASSERT_TRUE(ApplyEdits(m_entry, {{.tag = MDSF_EXIF_DATETIMEORIGINAL, .time = Wall(u"2023-07-01T12:00:00"_s)}}));
+    const auto world
+        = [](const QString& time) { return orv::ToFileTime(QDateTime::fromString(time + u'Z', Qt::ISODate)); };
+    ASSERT_TRUE(orv::SetModifiedTime(Path(), world(u"2023-01-01T12:00:00"_s)));
+
+    CBatchTimeStamp dates(GetBatchToolsKey());
+    const auto compute = [&] { return dates.ComputeNewTime(*m_entry).value_or(orv::FileTime::None); };
+    dates.syncSource = CBatchTimeStamp::FromTaken;
+    EXPECT_EQ(compute(), world(u"2023-07-01T10:00:00"_s)) << "two hours in summer";
+    dates.source = CBatchTimeStamp::ExifDates;
+    dates.syncSource = CBatchTimeStamp::FromModified;
+    EXPECT_EQ(compute(), Wall(u"2023-01-01T13:00:00"_s)) << "one in winter";
+
+    dates.mode = CBatchTimeStamp::Offset;
+    dates.goesBack = true;
+    dates.hours = 1;
+    dates.minutes = 30;
+    EXPECT_EQ(compute(), Wall(u"2023-07-01T10:30:00"_s));
+    ASSERT_TRUE(dates.Change(m_entry));
+    EXPECT_EQ(m_entry->GetExifDate(LoadMode::File), Wall(u"2023-07-01T10:30:00"_s));
+
+    // The night in which the clock goes forward has an hour less, the distances stay.
+    dates.source = CBatchTimeStamp::FileModified;
+    dates.mode = CBatchTimeStamp::NewStart;
+    dates.fixed = Wall(u"2024-03-31T01:30:00"_s);
+    ASSERT_TRUE(orv::SetModifiedTime(Path(), world(u"2023-01-01T10:00:00"_s)));
+    dates.Look(*m_entry);
+    ASSERT_TRUE(orv::SetModifiedTime(Path(), world(u"2023-01-01T11:00:00"_s)));
+    EXPECT_EQ(compute(), world(u"2024-03-31T01:30:00"_s));
+    qunsetenv("TZ");
+    tzset();
+}
+
+TEST_F(BatchTools, EveryPictureIsTurnedInItsOwnWay)
+{
+    const QString other = m_folder.filePath(u"pictures/b.jpg"_s), last = m_folder.filePath(u"pictures/c.jpg"_s);
+    ASSERT_TRUE(QFile::copy(Path(), other) && QFile::copy(Path(), last));
+    const CDirRefTable pictures({m_entry, m_data.GetEntryForPath(other), m_data.GetEntryForPath(last)});
+    CBatchRotate turning(GetBatchToolsKey(), 3);
+    turning.appliesToAll = false;
+    turning.files[0].operation = CBatchRotate::Right;
+    turning.files[2].operation = CBatchRotate::Upright; // it is
+    EXPECT_TRUE(turning.ChangesAnything());
+    turning.saving.target.place = BatchTarget::BesidePictures;
+    turning.saving.keepsTime = true;
+    ASSERT_TRUE(orv::SetModifiedTime(Path(), Wall(u"2001-02-03T04:05:06"_s)));
+
+    QuietHost host;
+    const BatchReport report = OnWorker([&] { return RunBatch(m_data, turning.MakeJob(pictures), host); });
+    EXPECT_EQ(report.Count(BatchLogLine::Result::Skipped), 2);
+    ASSERT_THAT(report.written, ElementsAre(m_folder.filePath(u"pictures/a_rotated.jpg"_s)));
+    EXPECT_EQ(ReadPictureSummary(report.written[0])->orientation, 6) << "its sides aren't full blocks: only a mark";
+    EXPECT_EQ(ReadPictureSummary(Path())->orientation, 1);
+    EXPECT_EQ(orv::GetFileInfo(report.written[0])->modified, Wall(u"2001-02-03T04:05:06"_s));
+}
+
+TEST_F(BatchTools, APicturesOwnProfileCountsBeforeTheChosenOne)
+{
+    const auto read = [](const QString& name) { return *orv::ReadWholeFile(orv::GetColorProfilePath(name)); };
+    const QByteArray adobe = read(u"AdobeRGB1998.icc"_s), usual = read(QString::fromUtf16(orv::StandardProfileName));
+    QImage green(4, 4, QImage::Format_RGB32);
+    green.fill(QColor(60, 200, 60));
+    const auto convert = [&](bool usesOwn) {
+        BatchPicture picture{.pixels = orv::FromQImage(green), .profile = adobe};
+        EXPECT_TRUE(MakeConversionStep(usual, adobe, usesOwn, 1).run(picture, {}));
+        EXPECT_EQ(picture.profile, adobe);
+        return orv::ToQImage(picture.pixels).pixelColor(1, 1).red();
+    };
+    EXPECT_EQ(convert(true), 60) << "it has these colours already";
+    EXPECT_GT(convert(false), 90);
+
+    BatchPicture grey{.pixels = orv::FromQImage(green.convertToFormat(QImage::Format_Grayscale8))};
+    EXPECT_FALSE(MakeConversionStep(usual, adobe, true, 1).run(grey, {}));
+}
+
+TEST_F(BatchTools, AHistoryKeepsTheLatestOnTop)
+{
+    const QString key = u"Software\\History"_s, name = u"Folders"_s;
+    QComboBox list;
+    for (const QString& folder : {u"/a"_s, u"/b"_s, u"/c"_s, u"/a"_s})
+        EXPECT_TRUE(orv::SaveComboHistoryToRegistry(list, folder, key, name, {.mostEntries = 2}));
+    QComboBox again;
+    EXPECT_TRUE(orv::FillComboFromRegistryList(again, key, name));
+    ASSERT_EQ(again.count(), 2);
+    EXPECT_EQ(again.itemText(0) + again.itemText(1), u"/a/c"_s);
+    EXPECT_TRUE(orv::SaveComboHistoryToRegistry(list, {}, key, name, {.mostBytes = 10}));
+    QComboBox small;
+    orv::FillComboFromRegistryList(small, key, name);
+    EXPECT_EQ(small.count(), 1) << "six bytes and the end";
+}
+
+} // namespace

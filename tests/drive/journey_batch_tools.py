@@ -1,0 +1,123 @@
+"""Many pictures are described, dated, turned, exposed and converted; other programs read the results back."""
+import subprocess
+import sys
+
+from drive import Desktop, make_pictures, wait_for
+
+
+def run(*command):
+    return subprocess.run([str(part) for part in command], check=True, capture_output=True, text=True).stdout.strip()
+
+
+def tell(path, *tags):
+    return run("exiftool", "-s3", "-d", "%Y-%m-%d %H:%M:%S", *(f"-{tag}" for tag in tags), path).splitlines()
+
+
+def signature(path):
+    return run("convert", path, "-auto-orient", "-format", "%wx%h %#", "info:")
+
+
+def start(program, button):
+    """Presses the tool's button, and closes the log that follows."""
+    program.click(button)
+    program.wait_focus("CBatchProcessFinishLog")
+    program.click("Close")
+    program.wait_title("Trip")
+
+
+with Desktop(sys.argv[1], zone="Europe/Berlin") as desktop:
+    trip = desktop.home / "Pictures/Trip"
+    make_pictures(trip, 3, size="640x480")
+    first, second, third = sorted(trip.iterdir())
+    for hour, picture in enumerate((first, second, third), 10):
+        run("exiftool", "-q", "-overwrite_original", f"-DateTimeOriginal=2024:07:01 {hour}:00:00", "-IPTC:Headline=Lake", picture)
+    run("exiftool", "-q", "-overwrite_original", "-Orientation#=6", second)
+    raw = trip / "camera.dng"
+    run("convert", "-size", "64x48", "plasma:", trip / "camera.tif")
+    run("exiftool", "-q", "-overwrite_original", "-DNGVersion=1.4.0.0", trip / "camera.tif")
+    (trip / "camera.tif").rename(raw)
+    raw_bytes, pixels = raw.read_bytes(), signature(first)
+    program = desktop.start("MirellDesk", trip)
+
+    # Texts with stars and numbers, a keyword, and a template that is there again after a restart.
+    program.click_row("IMG_001.jpg")
+    program.keys("ctrl+a")
+    program.menu("Tools", "Metadata…")
+    program.wait_title("Batch set metadata")
+    program.click("IPTC")
+    program.click("Headline")
+    program.keys("End")
+    program.type(" in summer ##")
+    program.click("Keywords")
+    program.find("Supplemental categories")
+    program.click("Catalog")
+    program.click("Caption")
+    program.keys("ctrl+a")
+    program.type("Trip #")
+    program.click("Save preset")
+    program.type("Summer")
+    program.keys("Return")
+    start(program, "Start")
+    assert tell(second, "IPTC:Headline") == ["Lake in summer 03"]
+    assert raw.read_bytes() == raw_bytes and signature(first) == pixels
+    assert "in summer" in tell(raw.with_suffix(".xmp"), "Headline")[0]
+
+    # The camera's clock was an hour slow.
+    program.menu("Tools", "Adjust dates…")
+    program.wait_title("Batch adjust dates")
+    program.click("Dates in the EXIF data")
+    program.click("Next")
+    program.click("Choose how the new date is found.")
+    program.keys("End", "Return")
+    start(program, "Adjust dates")
+    assert tell(first, "DateTimeOriginal", "CreateDate") == ["2024-07-01 11:00:00"] * 2, tell(first, "DateTimeOriginal", "CreateDate")
+
+    # All are turned, also the one that stands on its side.
+    for picture in (first, second):
+        (trip.parent / picture.name).write_bytes(picture.read_bytes())
+    raw.unlink()
+    program.click_row("IMG_001.jpg")
+    program.keys("ctrl+a")
+    program.menu("Tools", "Rotate and flip…")
+    program.wait_title("Batch rotate and flip")
+    program.click("Rotate right")
+    start(program, "Start")
+    for picture in (first, second):
+        before = trip.parent / picture.name
+        run("mogrify", "-auto-orient", "-rotate", "90", before)
+        assert float(run("convert", before, picture, "-metric", "RMSE", "-format", "%[distortion]", "-compare", "info:")) < 0.02
+
+    # Brighter copies beside the pictures, and one in other colours.
+    program.menu("Tools", "Exposure…")
+    program.wait_title("Batch exposure")
+    slider = program.find("Brightness")
+    program.click_at(slider)
+    program.wait_focus(slider["class"])
+    program.keys("End")
+    start(program, "Apply")
+    brightness = [float(run("convert", picture, "-format", "%[fx:mean]", "info:")) for picture in (first, trip / "IMG_001_exposure.jpg")]
+    assert brightness[1] > brightness[0] + 0.1, brightness
+
+    program.click_row("IMG_003.jpg")
+    program.menu("Tools", "Colour profile…")
+    program.wait_title("Batch convert colour profile")
+    program.click("Convert to")
+    program.type("Adobe RGB")
+    program.keys("Return")
+    start(program, "Convert")
+    converted = trip / "IMG_003_converted.jpg"
+    assert "Adobe RGB" in tell(converted, "ProfileDescription")[0], tell(converted, "ProfileDescription")
+    assert tell(converted, "IPTC:Headline") == tell(third, "IPTC:Headline")
+
+    # The template is there again after a restart.
+    program.close()
+    program = desktop.start("MirellDesk", trip)
+    program.click_row("IMG_001.jpg")
+    program.menu("Tools", "Metadata…")
+    program.wait_title("Batch set metadata")
+    program.click("Preset")
+    program.keys("Home", "Return")
+    wait_for(lambda: any(place["text"] == "Trip #" for place in program.places("Caption")), "the template's caption")
+    program.keys("Escape")
+    program.wait_title("Trip")
+    program.close()
