@@ -3,6 +3,10 @@
 
 #include "Products/Mirell/Chrome/CommandInfo.h"
 
+namespace Topic {
+inline constexpr int BatchConvert = 300, BatchResize = 3500;
+}
+
 // clang-format off
 ORV_COMMAND(2043, ConvertFormat, "Save the selected pictures in another format\n&Convert format…", .keys = "Ctrl+Alt+C")
 ORV_COMMAND(2045, ResizePictures, "Give the selected pictures another size\nResi&ze…", .keys = "Ctrl+Alt+S")

@@ -5,13 +5,16 @@
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/UIControls/Presets/ToolPresets.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Batch/Commands.h"
 #include "Products/Mirell/Batch/Dialogs/CBatchFolderForm.h"
 #include "Products/Mirell/Batch/Dialogs/CFormatChoice.h"
+#include "Products/Mirell/Chrome/Help.h"
 
 #include <QCheckBox>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QScopedValueRollback>
+#include <QToolButton>
 #include <QVBoxLayout>
 
 using orv::Str;
@@ -37,10 +40,12 @@ CBatchConvertFileDlg::CBatchConvertFileDlg(QWidget* owner, int count, Params& pa
     Body()->addWidget(m_presets);
     Body()->addWidget(page);
 
+    QToolButton* help = IconButton(QStringLiteral("question-circle"), Str(41202, "Help"));
     QPushButton* advanced = PushButton(Str(133037, "Pages and drawings…"));
     QPushButton* cancel = PushButton(Str(17421, "Cancel"));
     QPushButton* convert = PushButton(Str(133038, "Convert"), ButtonKind::Default);
-    SetButtons({advanced, nullptr, cancel, convert});
+    SetButtons({help, advanced, nullptr, cancel, convert});
+    connect(help, &QToolButton::clicked, this, [] { ShowHelp(Topic::BatchConvert); });
     connect(advanced, &QPushButton::clicked, this, &CBatchConvertFileDlg::ShowAdvancedSettings);
     connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
     connect(convert, &QPushButton::clicked, this, &QDialog::accept);

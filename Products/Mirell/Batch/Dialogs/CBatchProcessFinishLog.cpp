@@ -7,13 +7,16 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QAbstractTableModel>
 #include <QCheckBox>
 #include <QDir>
 #include <QFileDialog>
 #include <QHeaderView>
 #include <QPushButton>
-#include <QTreeWidget>
+#include <QTreeView>
 #include <QVBoxLayout>
+
+#include <numeric>
 
 using namespace Qt::StringLiterals;
 using orv::Str;
@@ -59,6 +62,54 @@ QString Quoted(QString cell)
         : cell;
 }
 
+// The log of fifty thousand files opens as fast as that of one.
+class CLogModel final : public QAbstractTableModel {
+public:
+    CLogModel(const std::vector<BatchLogLine>& log, QObject* parent)
+        : QAbstractTableModel(parent)
+        , m_log(log)
+        , m_order(log.size())
+    {
+        std::iota(m_order.begin(), m_order.end(), 0);
+    }
+
+    [[nodiscard]] int rowCount(const QModelIndex& parent) const override
+    {
+        return parent.isValid() ? 0 : int(m_order.size());
+    }
+    [[nodiscard]] int columnCount(const QModelIndex&) const override { return int(m_titles.size()); }
+    [[nodiscard]] QVariant headerData(int section, Qt::Orientation orientation, int role) const override
+    {
+        return role == Qt::DisplayRole && orientation == Qt::Horizontal ? m_titles.value(section) : QVariant();
+    }
+    [[nodiscard]] QVariant data(const QModelIndex& index, int role) const override
+    {
+        if (role != Qt::DisplayRole && role != Qt::ToolTipRole)
+            return {};
+        return Cells(m_log[m_order[size_t(index.row())]], role == Qt::ToolTipRole).value(index.column());
+    }
+    void sort(int column, Qt::SortOrder order) override
+    {
+        if (column < 0)
+            return;
+        std::vector<std::pair<QString, size_t>> keys;
+        for (const size_t line : m_order)
+            keys.emplace_back(Cells(m_log[line], false).value(column), line);
+        Q_EMIT layoutAboutToBeChanged();
+        std::ranges::stable_sort(keys, [order](const auto& a, const auto& b) {
+            const int difference = orv::CompareNamesLogically(a.first, b.first);
+            return order == Qt::AscendingOrder ? difference < 0 : difference > 0;
+        });
+        std::ranges::transform(keys, m_order.begin(), &std::pair<QString, size_t>::second);
+        Q_EMIT layoutChanged();
+    }
+
+private:
+    const std::vector<BatchLogLine>& m_log;
+    std::vector<size_t> m_order;
+    const QStringList m_titles = Titles();
+};
+
 } // namespace
 
 CBatchProcessFinishLog::CBatchProcessFinishLog(
@@ -66,22 +117,13 @@ CBatchProcessFinishLog::CBatchProcessFinishLog(
     : CMirellDialog(owner, title.isEmpty() ? Str(21037, "Log") : title, 860)
     , m_log(log)
 {
-    auto* list = new QTreeWidget;
+    auto* list = new QTreeView;
     list->setAccessibleName(windowTitle());
+    list->setModel(new CLogModel(m_log, list));
     list->setRootIsDecorated(false);
     list->setUniformRowHeights(true);
     list->setMinimumHeight(320);
     list->setSelectionMode(QAbstractItemView::ExtendedSelection);
-    list->setHeaderLabels(Titles());
-    QList<QTreeWidgetItem*> rows;
-    rows.reserve(qsizetype(log.size()));
-    for (const BatchLogLine& line : log) {
-        rows.append(new QTreeWidgetItem(Cells(line, false)));
-        rows.back()->setToolTip(0, orv::ToDisplayName(line.source));
-        rows.back()->setToolTip(2, line.message);
-        rows.back()->setToolTip(4, orv::ToDisplayName(line.output));
-    }
-    list->addTopLevelItems(rows);
     list->header()->setSortIndicator(-1, Qt::AscendingOrder); // as they came, until a title is clicked
     list->setSortingEnabled(true);
     constexpr std::array widths{180, 70, 280, 80, 130};

@@ -6,6 +6,10 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QElapsedTimer>
+
+#include <atomic>
+
 using orv::Str;
 
 namespace {
@@ -16,10 +20,16 @@ public:
         : m_progress(progress)
         , m_title(std::move(title))
     {
+        m_time.start();
     }
 
     void OnProgress(int done, int total, const QString& path) override
     {
+        constexpr qint64 LeastMs = 40; // the window must not wait for threads that tell of thousands
+        const qint64 now = m_time.elapsed();
+        qint64 last = m_shown;
+        if (done < total && (now - last < LeastMs || !m_shown.compare_exchange_strong(last, now)))
+            return;
         m_progress.SetPos(done, total);
         m_progress.SetText(Str(32931, "File %1 of %2").arg(std::min(done + 1, total)).arg(total));
         m_progress.SetDetail(orv::ToDisplayName(orv::GetFileNamePart(path)));
@@ -37,6 +47,8 @@ public:
 private:
     MP_Callbacks& m_progress;
     QString m_title;
+    QElapsedTimer m_time;
+    std::atomic<qint64> m_shown = -1000;
 };
 
 } // namespace

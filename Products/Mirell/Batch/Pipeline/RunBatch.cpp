@@ -2,9 +2,9 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Platform/Machine.h"
+#include "Common/Threads/ThreadLib.h"
+#include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Batch/Pipeline/Private/CBatchUnitRun.h"
-
-#include <thread>
 
 using namespace orv;
 
@@ -15,6 +15,23 @@ void Append(FileChanges& all, const FileChanges& some)
     all.added.AppendTable(some.added);
     all.changed.AppendTable(some.changed);
     all.deleted.AppendTable(some.deleted);
+}
+
+// Memory may go in any library. The others go on.
+CBatchUnitRun::Outcome RunUnit(const BatchUnit& unit, BatchRunState& run)
+{
+    try {
+        return CBatchUnitRun(unit, run).Run();
+    } catch (const std::exception& error) {
+        qWarning("a picture was given up: %s", error.what());
+    }
+    CBatchUnitRun::Outcome outcome;
+    for (const BatchSource& source : unit.sources)
+        outcome.log.push_back({source.index,
+            {.result = BatchLogLine::Result::Failed,
+                .source = source.path,
+                .message = Str(133022, "This step failed. There may be too little memory.")}});
+    return outcome;
 }
 
 } // namespace
@@ -32,18 +49,22 @@ BatchReport RunBatch(CDataManager& dataManager, const BatchJob& job, IBatchHost&
     const int total = job.pictures.GetCount();
     const auto work = [&] {
         for (size_t i = next++; i < plan.units.size(); i = next++) {
-            host.OnProgress(done, total, plan.units[i].sources.front().path);
-            outcomes[i] = CBatchUnitRun(plan.units[i], run).Run();
+            if (!run.hasToEnd && !host.IsCancelled())
+                host.OnProgress(done, total, plan.units[i].sources.front().path);
+            outcomes[i] = RunUnit(plan.units[i], run);
             done += int(plan.units[i].sources.size());
         }
     };
     const size_t threads = std::min(size_t(job.threads > 0 ? job.threads : GetProcessorCount()), plan.units.size());
-    {
-        std::vector<std::jthread> helpers;
-        for (size_t i = 1; i < threads; ++i)
-            helpers.emplace_back(work);
-        work();
+    std::vector<ThreadId> workers;
+    for (size_t i = 0; i < threads; ++i) {
+        workers.push_back(ThreadLib::Create(work, QStringLiteral("Batch")));
+        ThreadLib::SetPriority(workers.back(), ThreadPriority::BelowNormal); // the person goes on working
+        ThreadLib::Resume(workers.back());
     }
+    for (const ThreadId worker : workers)
+        ThreadLib::Wait(worker);
+    work(); // what is left when the system has given no thread
     host.OnProgress(total, total, {});
 
     BatchReport report;

@@ -7,13 +7,16 @@
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/UIControls/Presets/ToolPresets.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Batch/Commands.h"
 #include "Products/Mirell/Batch/Dialogs/CBatchFolderForm.h"
+#include "Products/Mirell/Chrome/Help.h"
 
 #include <QCheckBox>
 #include <QComboBox>
 #include <QPushButton>
 #include <QSignalBlocker>
 #include <QStackedWidget>
+#include <QToolButton>
 #include <QVBoxLayout>
 
 using orv::Str;
@@ -229,10 +232,12 @@ CBatchResizeFileDlg::CBatchResizeFileDlg(QWidget* owner, int count, Params& para
     Body()->addWidget(type);
     Body()->addWidget(m_stack);
 
+    QToolButton* help = IconButton(QStringLiteral("question-circle"), Str(41202, "Help"));
     QPushButton* options = PushButton(Str(133029, "Options…"));
     QPushButton* cancel = PushButton(Str(17421, "Cancel"));
     QPushButton* resize = PushButton(Str(10629, "Resize"), ButtonKind::Default);
-    SetButtons({options, nullptr, cancel, resize});
+    SetButtons({help, options, nullptr, cancel, resize});
+    connect(help, &QToolButton::clicked, this, [] { ShowHelp(Topic::BatchResize); });
     connect(options, &QPushButton::clicked, this, &CBatchResizeFileDlg::ShowOptions);
     connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
     connect(resize, &QPushButton::clicked, this, &QDialog::accept);

@@ -75,6 +75,8 @@ TEST_F(RunBatchTest, NoFileTakesTheNameOfAnother)
         else
             EXPECT_EQ(Names(report), QStringList({u"a_4.jpg"_s, u"a_5.jpg"_s, u"a_6.jpg"_s, u"Day 1.5.jpg"_s}));
     }
+    for (const auto& [one, eight] : {std::pair{"a_2.jpg", "a_4.jpg"}, {"a_3.jpg", "a_5.jpg"}})
+        EXPECT_EQ(*ReadWholeFile(Entry(one)->GetPath()), *ReadWholeFile(Entry(eight)->GetPath()));
     EXPECT_EQ(*ReadWholeFile(COriginalsController::GetOriginalPath(Entry("a.jpg")->GetPath())), chosen);
     EXPECT_EQ(m_questions, 0);
 }

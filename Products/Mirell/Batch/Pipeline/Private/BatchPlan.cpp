@@ -60,7 +60,7 @@ private:
     // Each file once, however often it was chosen.
     void ListPictures()
     {
-        for (int i = 0; i < m_job.pictures.GetCount(); ++i) {
+        for (int i = 0; i < m_job.pictures.GetCount() && !m_host.IsCancelled(); ++i) {
             const DirEntryRefCountPtr& listed = m_job.pictures[i];
             const DirEntryRefCountPtr entry = listed->IsLink() ? listed->GetLinkTarget() : listed;
             BatchSource source{entry ? entry : listed, (entry ? entry : listed)->GetPath(), i,
