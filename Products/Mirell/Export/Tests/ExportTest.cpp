@@ -1,5 +1,6 @@
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/PImage/Colour/ProfileFiles.h"
+#include "Common/PImage/Develop/Settings/DevelopText.h"
 #include "Common/RImage/Image.h"
 #include "Common/Utils/PathUtils.h"
 #include "Products/Mirell/Batch/Pipeline/RunBatch.h"
@@ -93,6 +94,29 @@ TEST_F(ExportTest, EachPresetMakesItsCopyAndNothingIsReplaced)
         EXPECT_TRUE(DescribeColorProfile(image.GetColorProfile()).contains(u"Adobe"));
         EXPECT_EQ(report.changes.added.GetCount(), number == u"1" ? 5 : 4); // the folder too
     }
+}
+
+TEST_F(ExportTest, ADevelopPresetChangesOnlyTheCopies)
+{
+    WritePicture("a.jpg", 60);
+    QImage transparent(60, 40, QImage::Format_ARGB32);
+    transparent.fill(QColor(200, 40, 40, 128));
+    ASSERT_TRUE(transparent.save(QString::fromStdString(Pictures("b.png"))));
+    Open();
+    CDevelopParams grey;
+    grey.Exposure.Active = true;
+    grey.Exposure.Treatment = 1;
+    CExportSettings settings;
+    settings.isDeveloped = true;
+    settings.developText = SerializeDevelopParams(grey);
+    settings.format = FormatId("PNG");
+    const BatchReport report
+        = RunBatch(*data, CExport(CDirRefTable({Entry("a.jpg"), Entry("b.png")}), {settings}).MakeJob(), *this);
+    ASSERT_EQ(report.written.size(), 2) << qPrintable(report.log.at(0).message);
+    for (const QString& path : report.written)
+        EXPECT_LT(QImage(path).pixelColor(5, 5).saturation(), 10) << qPrintable(path);
+    EXPECT_EQ(QImage(report.written[1]).pixelColor(5, 5).alpha(), 128);
+    EXPECT_GT(QImage(Entry("b.png")->GetPath()).pixelColor(5, 5).saturation(), 100);
 }
 
 } // namespace
