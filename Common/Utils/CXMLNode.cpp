@@ -422,12 +422,13 @@ void CXMLNode::AddByteTable(const QString& name, std::span<const uint8_t> values
 template<typename T, typename Read>
 bool CXMLNode::GetTable(QStringView name, std::vector<T>& values, Read read) const
 {
-    constexpr int32_t largest = 1 << 24; // a made-up size must not take the memory
     const CXMLNode* table = FindChild(name);
     int32_t size = 0;
     if (!table || !table->GetAttributeInt(u"Size", size))
         return false;
-    if (size < 0 || size > largest) {
+    // Zeros are left out, but a made-up size must not take the memory.
+    constexpr size_t most = 1 << 24, mostAlone = 1 << 16, mostForEach = 64;
+    if (size < 0 || size_t(size) > std::min(most, mostAlone + mostForEach * table->m_children.size())) {
         values.clear();
         return false;
     }

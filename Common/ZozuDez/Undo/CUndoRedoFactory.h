@@ -13,6 +13,8 @@
 
 namespace orv {
 
+class CEditAction;
+
 class CUndoRedoFactory {
 public:
     // The first maker of a kind stays.
@@ -28,8 +30,6 @@ public:
     // Null for a step that has none.
     [[nodiscard]] std::shared_ptr<CEditAction> CreateAction(const IUndoRedoParams& record) const
     {
-        if (record.action || !record.isRecordable)
-            return record.action;
         const auto maker = m_makers.find(typeid(record));
         return maker == m_makers.end() ? nullptr : maker->second(record);
     }

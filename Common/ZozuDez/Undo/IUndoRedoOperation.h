@@ -13,6 +13,8 @@
 
 namespace orv {
 
+class CEditAction;
+
 enum class UndoDirection { Undo, Redo };
 
 using EditActions = std::vector<std::shared_ptr<CEditAction>>;

@@ -11,8 +11,6 @@
 
 namespace orv {
 
-class CEditAction;
-
 class IUndoRedoParams {
 public:
     explicit IUndoRedoParams(QString stepName, int layerIndex = -1)
@@ -27,8 +25,6 @@ public:
 
     QString name;
     int layer = -1;
-    std::shared_ptr<CEditAction> action; // a ready one; else CUndoRedoFactory makes it
-    bool isRecordable = true;            // false: the step has no action
 };
 
 } // namespace orv

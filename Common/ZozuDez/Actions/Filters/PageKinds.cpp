@@ -611,7 +611,7 @@ ActionRows GetPageRows()
         {Filter, 100, "Resize", TextId(25667, "Resize"), Step, All, MakeAction<CPageAction<Resize>>},
         {Filter, 127, "RefineSelection", TextId(41383, "Refine selection"), ActionStepType::Selection, 0,
             MakeAction<CPageAction<RefineSelection>>},
-        {Filter, 129, "FilterPage", TextId(25634, "Light equaliser, automatic"), Step, 0,
+        {Filter, 129, "FilterPage", TextId(156008, "Filter"), Step, 0,
             MakeAction<CFilterPageAction>},
     };
     return s_rows;

@@ -84,6 +84,10 @@ void WritePixelTargeting(const PixelTargetingMaskParams& params, CXMLNode& eleme
     range->AddByteTable(u"BrightnessLUT"_s, copy.BrightnessLUT);
     range->AddByteTable(u"BrightnessSensitivityLUT"_s, copy.BrightnessSensitivityLUT);
     SaveFields(FeatheringOf(copy), *range);
+    if (copy.LimitsTones() || copy.LimitsColors())
+        for (const auto& [key, level] : GetTargetingLevels(copy))
+            if (level != &copy.Skin)
+                element.AddChildInt(key, *level);
     if (copy.ColorWheels.empty())
         return;
     CXMLNode* wheels = element.AddChild(u"ColorWheels"_s);
@@ -110,6 +114,9 @@ bool ReadPixelTargeting(const CXMLNode& element, uint32_t majorVersion, PixelTar
         }
         return true;
     }
+    for (const auto& [key, level] : GetTargetingLevels(params)) // only there when they limit anything
+        if (element.GetChildInt(key, *level))
+            clamp(*level, -255, 255);
     const CXMLNode* range = element.FindChild(u"LumaRange");
     const CXMLNode* wheels = element.FindChild(u"ColorWheels");
     return IsReadable(range) && (!wheels || IsReadable(wheels))

@@ -1,15 +1,22 @@
 #include "Common/PImage/Drawing/DrawInstruction.h"
 #include "Common/PImage/Drawing/ShapeInstructions.h"
+#include "Common/PImage/Targeting/CPixelTargetingMask.h"
 #include "Common/Utils/CXMLParser.h"
 #include "Common/ZozuDez/Actions/ActionKinds.h"
 #include "Common/ZozuDez/Actions/CActionRecorder.h"
 #include "Common/ZozuDez/Actions/RunOnDocument.h"
 #include "Common/ZozuDez/Filters/FilterDescription.h"
+#include "Common/ZozuDez/Filters/FilterTable.h"
 #include "Common/ZozuDez/Session/CEditedPicture.h"
+#include "Common/ZozuDez/Session/Filtering/CFilterSession.h"
 #include "Common/ZozuDez/Session/Filtering/FilterJob.h"
+#include "Common/ZozuDez/Session/Selective/CSelectiveAdjustment.h"
 #include "Common/ZozuDez/Session/Tests/EveryStep.h"
+#include "Common/ZozuDez/Tools/Drawing/CDrawingTool.h"
 #include "Common/ZozuDez/Tools/Drawing/CLayerSurface.h"
+#include "Common/ZozuDez/Tools/ToolTable.h"
 #include "Common/ZozuDez/Undo/CUndoRedoFactory.h"
+#include "Common/ZozuDez/View/Tests/TestEditView.h"
 
 #include <QRegularExpression>
 
@@ -128,6 +135,19 @@ TEST(ActionKinds, PagesPlayAsTheyWereApplied)
     test.Open(TestSession::MakePicture({96, 72}));
     const EditState before = test.session.Picture().GetState();
     const QSize size = before.document.GetCanvasSize();
+    const QTemporaryDir folder;
+    const QString mark = folder.filePath(u"mark.png"_s);
+    ASSERT_TRUE(ToQImage(TestSession::MakePicture({20, 10})).save(mark));
+    using Numbers = QList<double>;
+    const std::tuple<std::string_view, const char*, FilterValues::Value> others[]{{"Crop", "RectLeft", 20.0},
+        {"Crop", "RectBottom", 50.0}, {"Resize", "PixelWidth", 60.0}, {"Resize", "PixelHeight", 50.0},
+        {"Resize", "KeepAspect", 0.0}, {"Flip", "Vertical", 1.0}, {"Watermark", "Filename", mark},
+        {"BubbleText", "Text", u"Hello"_s}, {"Curves", "GreenNodes", Numbers{0, 0, 0.4, 0.7, 1, 1}},
+        {"ColorCast", "CastColor", double(0x80C0F0)}, {"Color wheel", "SaturationWheel 0", 40.0},
+        {"Tone wheels", "ShadowsSat", 0.5}, {"RedEye", "Centres", Numbers{0.5, 0.5}},
+        {"RedEye", "Amounts", Numbers{50, 50}},
+        {"PerspectiveCorrection", "Corners", Numbers{0.1, 0, 1, 0.1, 0.9, 1, 0, 0.9}}};
+    QStringList idle;
     for (const FilterDescription& page : GetFilterDescriptions()) {
         if (page.info.traits.paintsInView || page.info.traits.filtersSelection || page.frequencySplit)
             continue;
@@ -138,11 +158,16 @@ TEST(ActionKinds, PagesPlayAsTheyWereApplied)
         for (const FilterRow& row : page.rows)
             if (row.kind == FilterRow::Kind::Slider && values[row.key] == 0)
                 values.Set(row.key, Moved(row, 0));
+        for (const auto& [name, key, value] : others)
+            if (name == page.info.name)
+                values.Set(key, value);
         values = *page.Read(page.Write(page.Tame(values)));
         EditState byHand = before, played = before;
         const FilterJob job{.run = page.MakeRun(values), .traits = page.info.traits};
-        if (!page.HasEffect(values) || !job.Apply(byHand, {.fullSize = size}))
+        if (!page.HasEffect(values) || !job.Apply(byHand, {.fullSize = size})) {
+            idle << QString::fromLatin1(page.info.name);
             continue;
+        }
 
         CUndoRedoParamFilter record(u"Filter"_s, 0);
         record.page = QString::fromLatin1(page.info.name);
@@ -155,6 +180,7 @@ TEST(ActionKinds, PagesPlayAsTheyWereApplied)
         EXPECT_LE(GreatestDifference(FlattenDocument(played.document), FlattenDocument(byHand.document)), 1)
             << action->GetKind().element;
     }
+    EXPECT_EQ(idle, QStringList({u"ColorLUT"_s, u"UserDefinedConvolution"_s, u"ImageDifference"_s, u"Liquify"_s}));
 }
 
 TEST(ActionKinds, DrawingsPlayAsTheyWereDrawn)
@@ -237,5 +263,53 @@ TEST(ActionKinds, EveryCommandIsRecordedAndPlaysAgain)
         EXPECT_LE(GreatestDifference(FlattenDocument(played.document), test.Flattened()), 1);
         EXPECT_EQ(played.document.layers.size(), test.Document().GetState().layers.size());
         EXPECT_EQ(bool(played.selection), test.session.Selection().HasSelection());
+    }
+}
+
+// Each of them alone, and all at once.
+TEST(ActionKinds, AFilterPlaysWithinItsLimits)
+{
+    enum { Selection = 1, Blending = 2, Channel = 4, Targeting = 8, Brush = 16, All = 31 };
+    for (const int limits : {Selection, Blending, Channel, Targeting, Brush, All}) {
+        SCOPED_TRACE(limits);
+        TestEditView test({.tools = GetToolTable(), .filters = GetFilterTable()});
+        CEditMgr& session = test.session;
+        session.Selection().SetSelection(TestSession::MakeBox({20, 30, 300, 200}, {400, 300}));
+        CActionRecorder recorder(session);
+        recorder.Start();
+        EditState played = session.Picture().GetState();
+        const FilterDescription& page = *FindFilterDescription("Negative");
+        ASSERT_TRUE(session.Filters().BeginFilter(QString::fromLatin1(page.sheet), page.info.number));
+
+        FilterOptions options{.useSelection = false};
+        if (limits & Selection)
+            options = {.useSelection = true, .featherPercent = 20};
+        if (limits & Blending) {
+            options.blendMode = BlendMode(20);
+            options.opacity = 70;
+        }
+        if (limits & Channel)
+            options.channel = ChannelMode::Green;
+        session.Selection().SetOptions(options);
+        if (limits & Targeting) {
+            PixelTargetingMaskParams colours;
+            colours.Tones = {0, 200, 255, 255, 90};
+            const auto makeMask = [=](const CDIBPtr& source) { return CPixelTargetingMask(colours).Compute(source); };
+            session.Selection().SetPixelTargeting(
+                {makeMask, std::make_shared<const PixelTargetingMaskParams>(colours)});
+        }
+        if (limits & Brush) {
+            session.Brushes().ActivateAdjustmentTarget({SAKind::Brush, SATab::Edit});
+            auto* brush = static_cast<CDrawingTool*>(session.Tools().CreateTool(ToolFamily::Drawing, PageBrushTool));
+            brush->SetNibWidth(60);
+            test.Drag({60, 60}, {250, 180});
+        }
+        session.Filters().ApplyFilter();
+        test.Wait();
+        ASSERT_EQ(recorder.GetSteps().size(), 1U);
+        const RunResult result = Play(recorder.GetSteps(), played);
+        EXPECT_EQ(result.outcome, RunResult::Done) << result.reason.toStdString();
+        EXPECT_GT(GreatestDifference(test.Flattened(), TestSession::MakePicture({400, 300})), 20);
+        EXPECT_LE(GreatestDifference(FlattenDocument(played.document), test.Flattened()), 1);
     }
 }

@@ -101,7 +101,6 @@ bool CFilterSession::BlocksUndo() const
 CUndoRedoParamFilter CFilterSession::MakeRecord(const FilterJob& job, const EditState& state) const
 {
     CUndoRedoParamFilter record(m_pFilter->GetFilterName(), state.document.GetSelectedLayerIndex());
-    record.action = job.run.action;
     record.kind = GetKind().toString();
     record.settingsText = job.run.settingsText;
     record.page = job.run.page;

@@ -14,8 +14,6 @@
 
 namespace orv {
 
-class CEditAction;
-
 // What one call of a filter is for. Rectangles count from the top left.
 struct FilterRenderInfo {
     enum class Subject {
@@ -56,8 +54,7 @@ struct FilterRun {
 
     // Two runs with the same text, if not empty, give the same result: the preview isn't made again.
     QString settingsText;
-    QString page;                        // whose settings these are, for the recording
-    std::shared_ptr<CEditAction> action; // likewise, if the page makes its own
+    QString page; // whose settings these are, for the recording
 };
 
 } // namespace orv
