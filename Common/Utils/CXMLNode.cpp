@@ -432,7 +432,7 @@ bool CXMLNode::GetTable(QStringView name, std::vector<T>& values, Read read) con
         values.clear();
         return false;
     }
-    values.resize(static_cast<size_t>(size));
+    values.assign(size_t(size), T{});
     for (const CXMLNode* value : table->GetChildrenNamed(u"Value")) {
         int32_t index = -1;
         if (!value->GetAttributeInt(u"Index", index) || index < 0 || index >= size) {

@@ -139,11 +139,13 @@ TEST(ActionKinds, PagesPlayAsTheyWereApplied)
     const QString mark = folder.filePath(u"mark.png"_s);
     ASSERT_TRUE(ToQImage(TestSession::MakePicture({20, 10})).save(mark));
     using Numbers = QList<double>;
+    const QString kernel = FindFilterDescription("UserDefinedConvolution")->presets.front().values.Text("Filter");
     const std::tuple<std::string_view, const char*, FilterValues::Value> others[]{{"Crop", "RectLeft", 20.0},
         {"Crop", "RectBottom", 50.0}, {"Resize", "PixelWidth", 60.0}, {"Resize", "PixelHeight", 50.0},
         {"Resize", "KeepAspect", 0.0}, {"Flip", "Vertical", 1.0}, {"Watermark", "Filename", mark},
         {"BubbleText", "Text", u"Hello"_s}, {"Curves", "GreenNodes", Numbers{0, 0, 0.4, 0.7, 1, 1}},
         {"ColorCast", "CastColor", double(0x80C0F0)}, {"Color wheel", "SaturationWheel 0", 40.0},
+        {"ColorLUT", "Size", 2.0}, {"ColorLUT", "Data", Numbers(24, 0.3)}, {"UserDefinedConvolution", "Filter", kernel},
         {"Tone wheels", "ShadowsSat", 0.5}, {"RedEye", "Centres", Numbers{0.5, 0.5}},
         {"RedEye", "Amounts", Numbers{50, 50}},
         {"PerspectiveCorrection", "Corners", Numbers{0.1, 0, 1, 0.1, 0.9, 1, 0, 0.9}}};
@@ -180,7 +182,7 @@ TEST(ActionKinds, PagesPlayAsTheyWereApplied)
         EXPECT_LE(GreatestDifference(FlattenDocument(played.document), FlattenDocument(byHand.document)), 1)
             << action->GetKind().element;
     }
-    EXPECT_EQ(idle, QStringList({u"ColorLUT"_s, u"UserDefinedConvolution"_s, u"ImageDifference"_s, u"Liquify"_s}));
+    EXPECT_EQ(idle, QStringList({u"ImageDifference"_s, u"Liquify"_s}));
 }
 
 TEST(ActionKinds, DrawingsPlayAsTheyWereDrawn)
