@@ -81,6 +81,17 @@ EditState MakeStack(PixelFormat format)
     return test.session.Picture().GetState();
 }
 
+ActionStepPtr Record(const FilterDescription& page, const FilterValues& values, QSize picture)
+{
+    CUndoRedoFactory table;
+    TeachActions(table);
+    CUndoRedoParamFilter record(u"Filter"_s, 0);
+    record.page = QString::fromLatin1(page.info.name);
+    record.settingsText = page.Write(values);
+    record.imageSize = picture;
+    return CreateStepFromAction(table.CreateAction(record));
+}
+
 double Moved(const FilterRow& row, double value)
 {
     return value + ((value - row.least < row.greatest - value ? row.greatest : row.least) - value) * 0.37;
@@ -129,8 +140,6 @@ TEST(ActionKinds, EachIsStoredPlayedAndSurvivesWildValues)
 
 TEST(ActionKinds, PagesPlayAsTheyWereApplied)
 {
-    CUndoRedoFactory table;
-    TeachActions(table);
     TestSession test;
     test.Open(TestSession::MakePicture({96, 72}));
     const EditState before = test.session.Picture().GetState();
@@ -171,18 +180,39 @@ TEST(ActionKinds, PagesPlayAsTheyWereApplied)
             continue;
         }
 
-        CUndoRedoParamFilter record(u"Filter"_s, 0);
-        record.page = QString::fromLatin1(page.info.name);
-        record.settingsText = page.Write(values);
-        record.imageSize = size;
-        const EditActionPtr action = table.CreateAction(record);
-        ASSERT_TRUE(action);
-        const RunResult result = Play({CreateStepFromAction(action)}, played);
+        const ActionStepPtr step = Record(page, values, size);
+        ASSERT_TRUE(step);
+        const RunResult result = Play({step}, played);
         EXPECT_EQ(result.outcome, RunResult::Done) << result.reason.toStdString();
         EXPECT_LE(GreatestDifference(FlattenDocument(played.document), FlattenDocument(byHand.document)), 1)
-            << action->GetKind().element;
+            << step->GetAction()->GetKind().element;
     }
     EXPECT_EQ(idle, QStringList({u"ImageDifference"_s, u"Liquify"_s}));
+}
+
+// They were recorded on 96 × 72 pixels. A preview has half the size of the real picture.
+TEST(ActionKinds, GeometryFitsOtherPictures)
+{
+    const FilterValues middle{{"RectLeft", 24}, {"RectTop", 18}, {"RectRight", 72}, {"RectBottom", 54}};
+    const FilterValues width{{"PixelWidth", 60}, {"PixelHeight", 45}, {"KeepAspect", 1}};
+    const struct {
+        const char* page;
+        FilterValues values;
+        QSize picture, result;
+    } cases[]{{"Crop", middle, {192, 144}, {96, 72}}, {"Crop", middle, {144, 192}, {72, 96}},
+        {"Resize", width, {200, 100}, {60, 30}}, {"RotateAngle", {{"Turn", 90}}, {192, 100}, {100, 192}}};
+    for (const auto& [name, values, picture, result] : cases) {
+        const FilterDescription& page = *FindFilterDescription(name);
+        const ActionStepPtr step = Record(page, *page.Read(page.Write(page.Tame(values))), {96, 72});
+        for (const int part : {1, 2}) {
+            SCOPED_TRACE(std::string(name) + " " + std::to_string(part));
+            TestSession test;
+            test.Open(TestSession::MakePicture(picture / part));
+            EditState played = test.session.Picture().GetState();
+            EXPECT_EQ(Play({step}, played, {.render = {part == 2, picture}}).outcome, RunResult::Done);
+            EXPECT_EQ(played.document.GetCanvasSize(), result / part);
+        }
+    }
 }
 
 TEST(ActionKinds, DrawingsPlayAsTheyWereDrawn)

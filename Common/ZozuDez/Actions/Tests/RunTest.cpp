@@ -65,3 +65,16 @@ TEST_F(RunTest, PlaysWhatWasRecorded)
     EXPECT_EQ(result.outcome, RunResult::Done) << result.reason.toStdString();
     EXPECT_TRUE(IP_PixelsEqual(FlattenDocument(state.document), Flattened()));
 }
+
+// A step that finds nothing to do is no failure: the run may repeat what the script did.
+TEST_F(RunTest, FlattensWhatIsFlat)
+{
+    const std::shared_ptr<CEditAction> hide = FindActionKind(u"SetAllLayerVisibility")->Create();
+    const ActionSteps steps{CreateStepFromAction(FindActionKind(u"FlattenImage")->Create()), CreateStepFromAction(hide),
+        CreateStepFromAction(hide)};
+    EditState state = session.Picture().GetState();
+    const RunResult result = RunOnDocument(CActionScript(u"Test"_s, {}, steps), state,
+        {.options = {.commits = true, .flattensBeforeFirstEdit = true, .flattens = true}});
+    EXPECT_EQ(result.outcome, RunResult::Done) << result.reason.toStdString();
+    EXPECT_EQ(state.document.layers.size(), 1U);
+}
