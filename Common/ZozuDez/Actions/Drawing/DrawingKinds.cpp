@@ -185,7 +185,7 @@ private:
         }
     }
 
-    [[nodiscard]] FieldList Fields()
+    [[nodiscard]] FieldList OwnFields() // before the drawing
     {
         switch (GetType()) {
         case DodgeAndBurn:
@@ -218,7 +218,7 @@ private:
     {
         if (!m_pDrawing)
             return false;
-        SaveFields(const_cast<CDrawingAction*>(this)->Fields(), to.element); // only reads them
+        SaveFields(const_cast<CDrawingAction*>(this)->OwnFields(), to.element); // only reads them
         const bool isOlder = int(GetRendering().blendMode) < 16
             && (m_pDrawing->BlendMode < 16 || dynamic_cast<const CRepairToolInstructions*>(m_pDrawing.get()));
         CXMLNode* parent = &to.element;
@@ -235,7 +235,7 @@ private:
     [[nodiscard]] bool LoadValues(const Reader& from) override
     {
         m_isBlended = GetType() == Repair && from.element.FindChild(u"Blended");
-        if ((GetType() == Fill && !HasKnownBlendMode(from.element)) || !LoadFields(from.element, Fields()))
+        if ((GetType() == Fill && !HasKnownBlendMode(from.element)) || !LoadFields(from.element, OwnFields()))
             return false;
         if (GetType() == Sharpen)
             m_strength = m_sharpening / 3;

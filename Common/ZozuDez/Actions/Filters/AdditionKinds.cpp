@@ -181,9 +181,9 @@ private:
         };
         return run;
     }
+    [[nodiscard]] FieldList Fields(Version /*version*/) override { return m_params.Fields(); }
     [[nodiscard]] bool SaveValues(const Writer& to) const override
     {
-        SaveFields(m_params.FieldsToRead(), to.element);
         return (m_texture.IsEmpty() || m_texture.Save(to.files, to.index, u"TextureDIB"_s))
             && (m_edge.IsEmpty() || m_edge.Save(to.files, to.index, u"EdgeDIB"_s)) && CFilterAction::SaveValues(to);
     }
@@ -191,7 +191,7 @@ private:
     {
         (void)m_texture.Load(from.files, from.index, u"TextureDIB"_s);
         (void)m_edge.Load(from.files, from.index, u"EdgeDIB"_s);
-        return LoadFields(from.element, m_params.Fields()) && CFilterAction::LoadValues(from);
+        return CFilterAction::LoadValues(from);
     }
 
     CBorderParams m_params;
@@ -254,7 +254,7 @@ public:
     void TakePicture() { m_picture = CActionPicture(std::exchange(m_params.m_pImage, {})); }
 
 private:
-    [[nodiscard]] FieldList Fields()
+    [[nodiscard]] FieldList OwnFields()
     {
         FieldList fields = m_params.Fields();
         const FieldList own{{"NewLayer", m_isOnNewLayer}, {"Embedded", m_isEmbedded}};
@@ -289,12 +289,12 @@ private:
         copy.m_isEmbedded = m_isEmbedded;
         if (!copy.m_params.m_anchor)
             copy.m_params.m_anchor.emplace();
-        SaveFields(copy.Fields(), to.element);
+        SaveFields(copy.OwnFields(), to.element);
         return m_picture.Save(to.files, to.index, u"WatermarkImage"_s) && CFilterAction::SaveValues(to);
     }
     [[nodiscard]] bool LoadValues(const Reader& from) override
     {
-        FieldList fields = Fields();
+        FieldList fields = OwnFields();
         if (from.version.minor == 0)
             fields.pop_back();
         return HasKnownBlendMode(from.element) && LoadFields(from.element, fields)
@@ -318,15 +318,13 @@ private:
         return RunOf<TextRenderer>(params);
     }
     [[nodiscard]] Version GetVersionToSave() const override { return {m_params.m_blendMode < 16 ? 1U : 2U}; }
-    [[nodiscard]] FieldList Fields() { return m_params.Fields() + FieldList{{"NewLayer", m_isOnNewLayer}}; }
-    [[nodiscard]] bool SaveValues(const Writer& to) const override
+    [[nodiscard]] FieldList Fields(Version /*version*/) override
     {
-        SaveFields(const_cast<CTextAction*>(this)->Fields(), to.element);
-        return CFilterAction::SaveValues(to);
+        return m_params.Fields() + FieldList{{"NewLayer", m_isOnNewLayer}};
     }
     [[nodiscard]] bool LoadValues(const Reader& from) override
     {
-        return HasKnownBlendMode(from.element) && LoadFields(from.element, Fields()) && CFilterAction::LoadValues(from);
+        return HasKnownBlendMode(from.element) && CFilterAction::LoadValues(from);
     }
 };
 
@@ -352,15 +350,7 @@ public:
 
 private:
     [[nodiscard]] std::optional<FilterRun> MakeRun(State& /*state*/) const override { return {}; }
-    [[nodiscard]] bool SaveValues(const Writer& to) const override
-    {
-        SaveFields(m_params.FieldsToRead(), to.element);
-        return CFilterAction::SaveValues(to);
-    }
-    [[nodiscard]] bool LoadValues(const Reader& from) override
-    {
-        return LoadFields(from.element, m_params.Fields()) && CFilterAction::LoadValues(from);
-    }
+    [[nodiscard]] FieldList Fields(Version /*version*/) override { return m_params.Fields(); }
 
     CResizeCanvasParams m_params;
 };

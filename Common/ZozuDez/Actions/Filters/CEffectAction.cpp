@@ -4,11 +4,9 @@
 #include "Common/PImage/Filters/Looks/CChildhood.h"
 #include "Common/PImage/Filters/Noise/CPyramidNLMDenoise.h"
 #include "Common/PImage/Filters/Params/AdjustParams.h"
-#include "Common/PImage/Filters/StoredFields.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Actions/ActionKinds.h"
 #include "Common/ZozuDez/Actions/CMirellActionStepState.h"
-#include "Common/ZozuDez/Actions/Filters/StoredValues.h"
 
 namespace orv {
 
@@ -48,9 +46,9 @@ CEffectAction::Version CEffectAction::GetVersionToSave() const
 }
 
 // Some fields are only stored while others have certain values.
-FieldList CEffectAction::StoredFields(uint32_t majorVersion) const
+FieldList CEffectAction::Fields(Version version)
 {
-    FieldList fields = m_pParams->FieldsToRead();
+    FieldList fields = m_pParams->Fields();
     const auto leaveOut = [&](std::initializer_list<std::string_view> keys) {
         std::erase_if(fields, [&](const FilterField& field) {
             return field.Key() && std::ranges::find(keys, std::string_view(field.Key())) != keys.end();
@@ -60,7 +58,7 @@ FieldList CEffectAction::StoredFields(uint32_t majorVersion) const
         balance && balance->m_auto)
         leaveOut({"Temp", "Tint"});
     if (dynamic_cast<const CPyramidNLMDenoiseParams*>(m_pParams.get())) {
-        if (majorVersion < 2)
+        if (version.major < 2)
             leaveOut({"PreserveDetail", "PreserveDetailThreshold"});
         else
             leaveOut({"VisualizeLumaNoise", "VisualizeColorNoise"});
@@ -69,18 +67,6 @@ FieldList CEffectAction::StoredFields(uint32_t majorVersion) const
         lens && GetKind().element == std::string_view("LensCorrection"))
         fields = fields + lens->m_lensProfile.Fields();
     return fields;
-}
-
-bool CEffectAction::SaveValues(const Writer& to) const
-{
-    SaveFields(StoredFields(GetVersionToSave().major), to.element);
-    return CFilterAction::SaveValues(to);
-}
-
-bool CEffectAction::LoadValues(const Reader& from)
-{
-    return LoadInOrder(from.element, [&] { return StoredFields(from.version.major); })
-        && CFilterAction::LoadValues(from);
 }
 
 } // namespace orv

@@ -23,12 +23,9 @@ public:
 protected:
     [[nodiscard]] std::optional<FilterRun> MakeRun(CMirellActionStepState& state) const override;
     [[nodiscard]] Version GetVersionToSave() const override;
-    [[nodiscard]] bool SaveValues(const Writer& to) const override;
-    [[nodiscard]] bool LoadValues(const Reader& from) override;
+    [[nodiscard]] FieldList Fields(Version version) override;
 
 private:
-    [[nodiscard]] FieldList StoredFields(uint32_t majorVersion) const;
-
     std::unique_ptr<CFilterParams> m_pParams;
     const Render m_render;
 };

@@ -6,6 +6,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/ZozuDez/Actions/CMirellActionStepState.h"
 #include "Common/ZozuDez/Actions/Filters/DrawnMask.h"
+#include "Common/ZozuDez/Actions/Filters/StoredValues.h"
 #include "Common/ZozuDez/Actions/Selection/PixelTargetingXml.h"
 #include "Common/ZozuDez/Session/Filtering/FilterJob.h"
 
@@ -148,6 +149,12 @@ void CFilterAction::SaveGroups(CXMLNode& parent) const
 
 bool CFilterAction::SaveValues(const Writer& to) const
 {
+    SaveFields(const_cast<CFilterAction*>(this)->Fields(GetVersionToSave()), to.element); // only reads them
+    return GetTraits().filtersSelection || SaveLimits(to);
+}
+
+bool CFilterAction::SaveLimits(const Writer& to) const
+{
     if (m_channel == ChannelMode::None) {
         SaveGroups(to.element);
         return true;
@@ -187,6 +194,10 @@ bool CFilterAction::LoadGroups(const CXMLNode& parent)
 
 bool CFilterAction::LoadValues(const Reader& from)
 {
+    if (!LoadInOrder(from.element, [&] { return Fields(from.version); }))
+        return false;
+    if (GetTraits().filtersSelection)
+        return true;
     bool isReadable = false;
     const CXMLNode* all = FindGroup(from.element, u"FilterMetaParams", 1, isReadable);
     if (!all) // that of a newer version is left out

@@ -4,6 +4,7 @@
 // FilterJob as in Edit.
 #pragma once
 
+#include "Common/PImage/Filters/FilterField.h"
 #include "Common/ZozuDez/Actions/CEditAction.h"
 #include "Common/ZozuDez/Session/Filtering/IEditFilter.h"
 #include "Common/ZozuDez/Session/IFilterCB.h"
@@ -35,9 +36,11 @@ protected:
     // Nothing, with the reason told to the state, when it can't run. It may refer to this action.
     [[nodiscard]] virtual std::optional<FilterRun> MakeRun(CMirellActionStepState& state) const = 0;
 
-    // Below the kind's own values.
+    // The kind's own, in their stored order. Which there are may depend on the values of those before them.
+    [[nodiscard]] virtual FieldList Fields(Version /*version*/) { return {}; }
     [[nodiscard]] bool SaveValues(const Writer& to) const override;
     [[nodiscard]] bool LoadValues(const Reader& from) override;
+    [[nodiscard]] bool SaveLimits(const Writer& to) const; // all that comes after the fields
 
     // Selects the layer, and gives it a mask if that is to be edited. False for a text.
     [[nodiscard]] bool SelectLayer(CMirellActionStepState& state) const;

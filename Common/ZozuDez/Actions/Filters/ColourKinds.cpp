@@ -36,7 +36,7 @@ public:
     }
 
 private:
-    [[nodiscard]] FieldList Fields()
+    [[nodiscard]] FieldList Fields(Version /*version*/) override
     {
         return FieldList{{"VibranceStrength", m_hues.m_strength, -100, 100}, {"VibranceHue", m_hues.m_hue},
                    {"VibranceRange", m_hues.m_range}, {"VibranceSaturationCurveValue", m_saturation, -100, 100},
@@ -66,15 +66,6 @@ private:
         };
         return run;
     }
-    [[nodiscard]] bool SaveValues(const Writer& to) const override
-    {
-        SaveFields(const_cast<CColorHSLAction*>(this)->Fields(), to.element);
-        return CFilterAction::SaveValues(to);
-    }
-    [[nodiscard]] bool LoadValues(const Reader& from) override
-    {
-        return LoadFields(from.element, Fields()) && CFilterAction::LoadValues(from);
-    }
 
     CVibranceParams m_hues; // its curves follow from the next three
     int m_saturation = 0, m_hue = 0, m_lightness = 0;
@@ -87,7 +78,6 @@ public:
     using CFilterAction::CFilterAction;
 
 protected:
-    [[nodiscard]] virtual FieldList Fields(uint32_t majorVersion) = 0;
     [[nodiscard]] virtual CAdvancedColorProcessorParams GetColours() const = 0;
 
 private:
@@ -102,15 +92,6 @@ private:
             return CColorCube().Apply(source, params);
         };
         return run;
-    }
-    [[nodiscard]] bool SaveValues(const Writer& to) const override
-    {
-        SaveFields(const_cast<CColorProcessorAction*>(this)->Fields(GetVersionToSave().major), to.element);
-        return CFilterAction::SaveValues(to);
-    }
-    [[nodiscard]] bool LoadValues(const Reader& from) override
-    {
-        return LoadFields(from.element, Fields(from.version.major)) && CFilterAction::LoadValues(from);
     }
 };
 
@@ -138,7 +119,7 @@ private:
     using Bands = std::vector<float>;
 
     [[nodiscard]] Version GetVersionToSave() const override { return {2}; }
-    [[nodiscard]] FieldList Fields(uint32_t majorVersion) override
+    [[nodiscard]] FieldList Fields(Version version) override
     {
         const FieldList newer{{"BandValuesContrast", m_bands[3], -10, 10}, {"BandValuesBalance", m_bands[4], -10, 10}};
         return FieldList{{"Mode", m_mode, -1, 2}, {"Saturation", m_saturation, -10, 10},
@@ -146,7 +127,7 @@ private:
                    {"CurveValuesSaturation", m_curves[1], -1000, 1000},
                    {"CurveValuesBrightness", m_curves[2], -1000, 1000}, {"BandValuesHue", m_bands[0], -10, 10},
                    {"BandValuesSaturation", m_bands[1], -10, 10}, {"BandValuesBrightness", m_bands[2], -10, 10}}
-        + (majorVersion > 1 ? newer : FieldList())
+        + (version.major > 1 ? newer : FieldList())
             + FieldList{{"TintAmount", m_tintAmount, 0, 10}, {"TintHue", m_tintHue, -360, 360}};
     }
     [[nodiscard]] CAdvancedColorProcessorParams GetColours() const override
@@ -195,7 +176,7 @@ public:
 private:
     static constexpr size_t MostWheels = 100;
 
-    [[nodiscard]] FieldList Fields(uint32_t /*majorVersion*/) override
+    [[nodiscard]] FieldList Fields(Version /*version*/) override
     {
         constexpr std::array keys{"Angle1", "Angle2", "SatRangeLow", "SatRangeHigh", "Smoothness", "Saturation", "Hue",
             "Brightness", "Contrast", "ContrastBalance"};
@@ -206,10 +187,10 @@ private:
     }
     [[nodiscard]] bool SaveValues(const Writer& to) const override
     {
-        for (const FilterField& field : const_cast<CColorWheelAction*>(this)->Fields(1)) // zeros are written too
+        for (const FilterField& field : const_cast<CColorWheelAction*>(this)->Fields({})) // zeros are written too
             to.element.AddFloatTableDense(
                 QString::fromLatin1(field.Key()), *std::get<std::vector<float>*>(field.Get()));
-        return CFilterAction::SaveValues(to);
+        return SaveLimits(to);
     }
     [[nodiscard]] CAdvancedColorProcessorParams GetColours() const override
     {
@@ -247,7 +228,7 @@ public:
     }
 
 private:
-    [[nodiscard]] FieldList Fields(uint32_t /*majorVersion*/) override
+    [[nodiscard]] FieldList Fields(Version /*version*/) override
     {
         auto& [shadows, midtones, highlights] = m_zones;
         return {{"ShadowsHue", shadows.Hue, 0, 360}, {"ShadowsSat", shadows.Sat, 0, 1},

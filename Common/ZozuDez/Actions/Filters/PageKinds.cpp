@@ -37,25 +37,18 @@ public:
     Stored stored;
 
 private:
-    static constexpr bool StandsAlone = requires { Stored::StandsAlone; };
-
     [[nodiscard]] static const FilterDescription& Page() { return *FindFilterDescription(Stored::Page); }
     [[nodiscard]] FilterTraits GetTraits() const override { return Page().info.traits; }
     [[nodiscard]] std::optional<FilterRun> MakeRun(State& state) const override
     {
         return RunOfPage(Page(), stored.ToPage(state.GetState().GetTargetPixels().GetVersion()), state);
     }
-    [[nodiscard]] bool SaveValues(const Writer& to) const override
-    {
-        SaveFields(const_cast<Stored&>(stored).Fields(), to.element); // only reads them
-        return StandsAlone || CFilterAction::SaveValues(to);
-    }
+    [[nodiscard]] FieldList Fields(Version /*version*/) override { return stored.Fields(); }
     [[nodiscard]] bool LoadValues(const Reader& from) override
     {
         if constexpr (requires { stored.Peek(from.element); })
             stored.Peek(from.element);
-        return LoadInOrder(from.element, [&] { return stored.Fields(); })
-            && (StandsAlone || CFilterAction::LoadValues(from));
+        return CFilterAction::LoadValues(from);
     }
 };
 
@@ -310,7 +303,7 @@ public:
     using CFilterAction::CFilterAction;
 
 private:
-    [[nodiscard]] FieldList Fields()
+    [[nodiscard]] FieldList Fields(Version /*version*/) override
     {
         return {{"Auto", m_isAutomatic}, {"Scale", m_scale, 0, 10}, {"FillLight", m_fillLight, 0, 100},
             {"Contrast", m_contrast, -100, 100}, {"Brightening", m_brightening, 0, 100},
@@ -348,16 +341,6 @@ private:
         };
         return run;
     }
-    [[nodiscard]] bool SaveValues(const Writer& to) const override
-    {
-        SaveFields(const_cast<CLCELightCurveAction*>(this)->Fields(), to.element);
-        return CFilterAction::SaveValues(to);
-    }
-    [[nodiscard]] bool LoadValues(const Reader& from) override
-    {
-        return LoadFields(from.element, Fields()) && CFilterAction::LoadValues(from);
-    }
-
     bool m_isAutomatic = false;
     int m_scale = 10, m_fillLight = 0, m_contrast = 0;
     std::vector<double> m_brightening, m_darkening;
@@ -488,7 +471,6 @@ struct Resize {
 
 struct RefineSelection {
     static constexpr auto Page = "RefineSelection";
-    static constexpr bool StandsAlone = true; // the selection has no layer, and nothing limits it
     int strength = 0, feathering = 0;
     [[nodiscard]] FieldList Fields() { return {{"Strength", strength, -100, 100}, {"Feathering", feathering, 0, 100}}; }
     [[nodiscard]] FilterValues ToPage(const CDIBPtr& /*source*/) const
@@ -611,8 +593,7 @@ ActionRows GetPageRows()
         {Filter, 100, "Resize", TextId(25667, "Resize"), Step, All, MakeAction<CPageAction<Resize>>},
         {Filter, 127, "RefineSelection", TextId(41383, "Refine selection"), ActionStepType::Selection, 0,
             MakeAction<CPageAction<RefineSelection>>},
-        {Filter, 129, "FilterPage", TextId(156008, "Filter"), Step, 0,
-            MakeAction<CFilterPageAction>},
+        {Filter, 129, "FilterPage", TextId(156008, "Filter"), Step, 0, MakeAction<CFilterPageAction>},
     };
     return s_rows;
 }
