@@ -3,11 +3,13 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Presets/CORVPreset.h"
+#include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/CMirellEdit.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/BrowseForFolder.h"
+#include "Common/Utils/ComboHistory.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
@@ -25,6 +27,12 @@ using namespace orv;
 namespace {
 
 constexpr int s_longestName = 255;
+const QString s_historyName = QStringLiteral("BatchRotateHistDstFolders"); // of all tools
+
+QString GetHistoryKey()
+{
+    return QString::fromUtf16(ApplicationKeyPath);
+}
 
 QWidget* InOneLine(std::initializer_list<QWidget*> parts)
 {
@@ -33,7 +41,7 @@ QWidget* InOneLine(std::initializer_list<QWidget*> parts)
     row->setContentsMargins(0, 0, 0, 0);
     row->setSpacing(8);
     for (QWidget* part : parts)
-        row->addWidget(part, qobject_cast<QLineEdit*>(part) ? 1 : 0);
+        row->addWidget(part, qobject_cast<QLineEdit*>(part) || qobject_cast<QComboBox*>(part) ? 1 : 0);
     return line;
 }
 
@@ -43,7 +51,7 @@ CBatchFolderForm::CBatchFolderForm(CFormPage& page, unsigned rows)
     : QObject(&page)
     , m_beside(new QRadioButton(Str(133010, "In the folder of each picture")))
     , m_inFolder(new QRadioButton(Str(133011, "In this folder:")))
-    , m_folder(new QLineEdit)
+    , m_folder(new QComboBox)
     , m_browse(IconButton(QStringLiteral("folder"), Str(1015, "Choose a folder")))
     , m_subfolder(new QCheckBox(Str(133012, "In a subfolder:")))
     , m_subfolderName(new CMirellAlphanumericEdit(
@@ -61,7 +69,8 @@ CBatchFolderForm::CBatchFolderForm(CFormPage& page, unsigned rows)
     column->addWidget(InOneLine({m_inFolder, m_folder, m_browse}));
     column->addWidget(InOneLine({m_subfolder, m_subfolderName}));
     m_folder->setAccessibleName(Str(1015, "Choose a folder"));
-    m_folder->setReadOnly(true);
+    m_folder->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon); // paths may be long
+    FillComboFromRegistryList(*m_folder, GetHistoryKey(), s_historyName);
     m_subfolderName->setAccessibleName(m_subfolder->text());
     page.AddRow(Str(133014, "Save"), places);
     if (rows & WithExisting) {
@@ -87,12 +96,12 @@ CBatchFolderForm::CBatchFolderForm(CFormPage& page, unsigned rows)
         Q_EMIT Changed();
     });
     connect(m_subfolderName, &QLineEdit::textChanged, this, &CBatchFolderForm::Changed);
+    connect(m_folder, &QComboBox::activated, this, &CBatchFolderForm::Changed);
     connect(m_browse, &QToolButton::clicked, this, [this] {
-        const QString start = m_folder->property("path").toString();
+        const QString start = m_folder->currentData().toString();
         if (const QString chosen = BrowseForFolderDialog(m_folder->window(), start, Str(1015, "Choose a folder"));
             !chosen.isEmpty()) {
-            m_folder->setProperty("path", chosen);
-            m_folder->setText(ToDisplayName(chosen));
+            SaveComboHistoryToRegistry(*m_folder, chosen, GetHistoryKey(), s_historyName);
             Q_EMIT Changed();
         }
     });
@@ -104,8 +113,9 @@ void CBatchFolderForm::Set(const Values& values)
     const QSignalBlocker quiet(this);
     QRadioButton* const places[] = {m_originals ? m_originals : m_beside, m_beside, m_inFolder};
     places[values.place]->setChecked(true);
-    m_folder->setProperty("path", values.folder);
-    m_folder->setText(ToDisplayName(values.folder));
+    if (m_folder->findData(values.folder) < 0 && !values.folder.isEmpty())
+        m_folder->insertItem(0, ToDisplayName(values.folder), values.folder);
+    m_folder->setCurrentIndex(m_folder->findData(values.folder));
     m_subfolder->setChecked(values.hasSubfolder);
     m_subfolderName->setText(values.subfolder);
     if (m_existing)
@@ -116,7 +126,7 @@ void CBatchFolderForm::Set(const Values& values)
 CBatchFolderForm::Values CBatchFolderForm::Get() const
 {
     Values values;
-    values.folder = m_folder->property("path").toString();
+    values.folder = m_folder->currentData().toString();
     values.hasSubfolder = m_subfolder->isChecked();
     values.subfolder = m_subfolderName->text().trimmed();
     values.place = m_originals && m_originals->isChecked() ? Values::Originals

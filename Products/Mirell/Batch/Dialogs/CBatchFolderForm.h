@@ -9,7 +9,6 @@ class CFormPage;
 class CMirellAlphanumericEdit;
 class QCheckBox;
 class QComboBox;
-class QLineEdit;
 class QRadioButton;
 class QToolButton;
 class QWidget;
@@ -33,7 +32,7 @@ private:
     void EnableFields();
 
     QRadioButton *m_originals = nullptr, *m_beside, *m_inFolder;
-    QLineEdit* m_folder;
+    QComboBox* m_folder; // the last ones are there to choose from
     QToolButton* m_browse;
     QCheckBox* m_subfolder;
     CMirellAlphanumericEdit* m_subfolderName;
