@@ -90,9 +90,9 @@ with Desktop(sys.argv[1], zone="Europe/Berlin") as desktop:
     # Brighter copies beside the pictures, and one in other colours.
     program.menu("Tools", "Exposure…")
     program.wait_title("Batch exposure")
-    slider = program.find("Brightness")
-    program.click_at(slider)
-    program.wait_focus(slider["class"])
+    program.find("Brightness")
+    program.click_at(next(place for place in program.places("Brightness") if "Slider" in place["class"]))  # and not its number
+    program.wait_focus("CMirellFancySlider")
     program.keys("End")
     start(program, "Apply")
     brightness = [float(run("convert", picture, "-format", "%[fx:mean]", "info:")) for picture in (first, trip / "IMG_001_exposure.jpg")]
