@@ -155,6 +155,8 @@ void CBatchProcessOption::ShowFormat()
     auto* content = new QWidget;
     auto* column = new QVBoxLayout(content);
     column->setContentsMargins(Look::DialogMargin, Look::DialogMargin, Look::DialogMargin, Look::DialogMargin);
+    if (!m_options->GetOptions().isEmpty())
+        column->addWidget(Heading(Str(162161, "Options of the format")));
     column->addWidget(m_options);
     column->addStretch();
     m_optionsArea->setWidget(content); // the one before is deleted

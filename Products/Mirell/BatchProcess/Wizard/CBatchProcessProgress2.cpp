@@ -46,13 +46,22 @@ public:
     {
     }
 
-    void OnProgress(int done, int total, const QString& path) override
+    void OnProgress(int done, int total, const QString& /*path*/) override
     {
-        m_port.Post([page = m_page, done, total, path] { page->ShowFiles(done, total, path); });
+        m_port.Post([page = m_page, done, total] { page->ShowFiles(done, total); });
     }
-    void OnStep(const QString& /*path*/, const QString& step, double part) override
+    // Several pictures are at work. The page follows one until that has nothing more to say.
+    void OnStep(const QString& path, const QString& step, double part) override
     {
-        m_port.Post([page = m_page, step, part] {
+        const std::lock_guard guard(m_lock);
+        const auto isYoungerThan = [this](int ms) { return m_since.isValid() && m_since.elapsed() < ms; };
+        if (path != m_path ? isYoungerThan(500) : step == m_shownStep && isYoungerThan(50))
+            return;
+        m_path = path;
+        m_shownStep = step;
+        m_since.start();
+        m_port.Post([page = m_page, path, step, part] {
+            page->m_file->setText(Str(11066, "File: %1").arg(GetFileNamePart(path)));
             page->m_step->setText(Str(11067, "Step: %1").arg(step));
             page->m_steps->setValue(qRound(part * 100));
         });
@@ -69,6 +78,9 @@ private:
     CBatchProcessProgress2* const m_page;
     const UiPort m_port;
     const std::stop_token& m_stop;
+    std::mutex m_lock; // guards those below
+    QString m_path, m_shownStep;
+    QElapsedTimer m_since;
 };
 
 CBatchProcessProgress2::CBatchProcessProgress2(BatchProcessRun& run, BatchReport& report)
@@ -84,6 +96,7 @@ CBatchProcessProgress2::CBatchProcessProgress2(BatchProcessRun& run, BatchReport
     , m_before(PictureLabel(Str(26814, "Original")))
     , m_after(PictureLabel(Str(26713, "Result")))
 {
+    setFocusPolicy(Qt::TabFocus);
     auto* pictures = new QHBoxLayout;
     pictures->setSpacing(Look::GroupGap);
     pictures->addWidget(m_before, 1);
@@ -113,9 +126,10 @@ void CBatchProcessProgress2::OnSetActive()
     if (!job) // it was there a moment ago
         return Finish({.stoppedBy = QString::fromStdString(job.error().message)});
     m_isRunning = true;
+    setFocus(); // not on a button that Return would press
     m_since.start();
     m_time->setText(Str(11153, "Working out the time left…"));
-    ShowFiles(0, m_run.files.GetCount(), {});
+    ShowFiles(0, m_run.files.GetCount());
     m_runner.Run([this, port = m_port, job = std::move(*job), data = m_run.browser.GetDataManager()](
                      const std::stop_token& stop) {
         Host host(this, port, stop);
@@ -125,13 +139,12 @@ void CBatchProcessProgress2::OnSetActive()
     Q_EMIT Changed();
 }
 
-void CBatchProcessProgress2::ShowFiles(int done, int total, const QString& path)
+void CBatchProcessProgress2::ShowFiles(int done, int total)
 {
-    m_left->setText(Str(11065, "%1 pictures, %2 left").arg(total).arg(total - done));
+    if (total > 1)
+        m_left->setText(Str(11065, "%1 pictures, %2 left").arg(total).arg(total - done));
     m_files->setRange(0, total);
     m_files->setValue(done);
-    if (!path.isEmpty())
-        m_file->setText(Str(11066, "File: %1").arg(GetFileNamePart(path)));
     if (done > 0 && done < total && m_since.elapsed() > 2000)
         m_time->setText(TimeLeft(m_since.elapsed() / 1000 * (total - done) / done));
 }

@@ -28,7 +28,7 @@ private:
     class Host;
 
     void Finish(const BatchReport& report);
-    void ShowFiles(int done, int total, const QString& path);
+    void ShowFiles(int done, int total);
     void ShowPictures(const QImage& before, const QImage& after);
 
     BatchProcessRun& m_run;
