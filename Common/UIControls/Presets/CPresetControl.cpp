@@ -1,5 +1,6 @@
 #include "Common/UIControls/Presets/CPresetControl.h"
 
+#include "Common/Presets/CORVPreset.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -171,8 +172,12 @@ void CPresetControl::Save()
     const int current = m_pList->currentIndex();
     QString proposal = EntryAt(current) == Entry::Preset ? NameAt(current) : QString();
     const QPointer<QWidget> alive(this);
-    while (const std::optional<QString> name
-        = AskForName(this, {Str(41047, "Save preset"), Str(143216, "Name"), Str(143217, "Save"), proposal})) {
+    while (const std::optional<QString> name = AskForName(this,
+               {.title = Str(41047, "Save preset"),
+                   .label = Str(143216, "Name"),
+                   .action = Str(143217, "Save"),
+                   .name = proposal,
+                   .refused = orv::CORVPreset::s_refusedCharacters.toString()})) {
         if (!alive)
             return;
         proposal = *name;

@@ -21,7 +21,7 @@ QString Folder()
 QString PathOf(const QString& name)
 {
     const QString file = name.isEmpty() ? u".last"_s : name.trimmed();
-    const bool isSound = !file.contains(QRegularExpression(u"[/\\\\<>?:;\"\\x00-\\x1F]"_s))
+    const bool isSound = !file.contains(QRegularExpression(u"[/\\x00-\\x1F]"_s))
         && (name.isEmpty() || !file.startsWith(u'.')) && file.toUtf8().size() <= 250;
     return isSound && !file.isEmpty() ? Folder() + u'/' + file + s_extension : QString();
 }

@@ -1,4 +1,5 @@
 #include "Common/PImage/CDIBFactory.h"
+#include "Common/PImage/Convert.h"
 #include "Common/PImage/Measure.h"
 #include "Common/PImage/ToQImage.h"
 #include "Products/Mirell/BatchProcess/Operations/BatchOperation.h"
@@ -206,4 +207,34 @@ TEST(BatchOperations, EverySettingChangesThePicture)
             const CDIBPtr after = run();
             EXPECT_TRUE(before && after && !IP_PixelsEqual(before, after)) << operation.element << row.key;
         }
+}
+
+TEST(BatchOperations, TakeEveryFormatAndKeepDepthAndAlpha)
+{
+    const QTemporaryDir folder;
+    const QString mark = folder.filePath(u"mark.png"_s);
+    ASSERT_TRUE(ToQImage(MakePhoto({30, 20})).save(mark));
+    QImage drawn = ToQImage(MakePhoto()).convertToFormat(QImage::Format_ARGB32);
+    for (int y = 0; y < drawn.height(); ++y)
+        for (int x = 0; x < 80; ++x)
+            drawn.setPixel(x, y, qRgba(90, 120, 150, 0));
+    const CDIBPtr photo = FromQImage(drawn);
+    for (const BatchOperation& operation : GetBatchOperations()) {
+        FilterValues values = operation.page.defaults;
+        if (values.Find(WatermarkPathKey))
+            values.Set(WatermarkPathKey, mark);
+        for (const PixelFormat format : {FormatGray1, FormatGray4, FormatGray8, FormatGray16, FormatPalette1,
+                 FormatPalette4, FormatPalette8, FormatRGB555, FormatBGR24, FormatBGRA32, FormatRGBA64}) {
+            SCOPED_TRACE(testing::Message() << operation.element << " " << format);
+            const CDIBPtr source = IP_ConvertPixelFormat(photo, format);
+            ASSERT_TRUE(source);
+            const CDIBPtr result = operation.Run({values, source, source->GetSize(), {}});
+            ASSERT_TRUE(result);
+            EXPECT_EQ(result->Is16BitPerChannel(), source->Is16BitPerChannel());
+            if (format == FormatBGRA32 || format == FormatRGBA64)
+                EXPECT_EQ(ToQImage(result).pixelColor(3, result->GetHeight() / 2).alpha(), 0);
+        }
+        for (const QSize size : {QSize(1, 1), QSize(161, 1), QSize(2, 70)})
+            EXPECT_TRUE(operation.Run({values, MakePhoto(size), size, {}})) << operation.element << size.width();
+    }
 }

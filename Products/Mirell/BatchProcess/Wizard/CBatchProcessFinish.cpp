@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Platform/FileName.h"
+#include "Common/Presets/CORVPreset.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/UIControls/Presets/CPresetControl.h"
@@ -78,7 +79,7 @@ CBatchProcessFinish::CBatchProcessFinish(BatchProcessRun& run, const BatchReport
             {.title = Str(162151, "Save as a profile"),
                 .label = Str(162152, "Name"),
                 .action = Str(162153, "Save"),
-                .refused = u"/\\<>?:;\""_s,
+                .refused = CORVPreset::s_refusedCharacters.toString(),
                 .suggestions = store.GetNames()});
         if (!name)
             return;
