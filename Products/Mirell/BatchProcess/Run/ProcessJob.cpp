@@ -32,7 +32,12 @@ public:
         const auto now = std::chrono::steady_clock::now().time_since_epoch().count();
         auto last = m_last.load();
         const bool isDue = now - last > std::chrono::steady_clock::duration(ShownEvery).count();
-        return m_show && isDue && m_last.compare_exchange_strong(last, now) ? Small(picture) : CDIBPtr();
+        if (!m_show || !isDue || !m_last.compare_exchange_strong(last, now))
+            return {};
+        const CDIBPtr before = Small(picture);
+        if (last == 0) // the first one needn't wait for its result
+            m_show(before, {});
+        return before;
     }
     void ShowAfter(const CDIBPtr& before, const CDIBPtr& picture)
     {

@@ -4,7 +4,8 @@
 #include "Products/Mirell/Batch/Pipeline/BatchJob.h"
 #include "Products/Mirell/BatchProcess/Profile/CBatchProfile.h"
 
-// Gets a picture in small before and after its operations, now and then, from the run's threads.
+// Gets a picture in small before and after its operations, now and then, from the run's threads. The first one comes
+// twice: without its result, and with it.
 using ShowProcessed = std::function<void(const orv::CDIBPtr& before, const orv::CDIBPtr& after)>;
 
 // A failure is a sentence for people: something that the profile needs is missing. Reads the watermark.

@@ -50,6 +50,11 @@ CBatchProcessOption::CBatchProcessOption(BatchProcessRun& run)
     Body()->addLayout(row);
 }
 
+CBatchProcessOption::~CBatchProcessOption()
+{
+    m_port.Close();
+}
+
 QWidget* CBatchProcessOption::MakeForm()
 {
     auto* form = new CFormPage;
@@ -175,8 +180,15 @@ void CBatchProcessOption::ShowExample()
     const bool hasTemplate = m_naming->currentData().toInt() == int(BatchNaming::FromTemplate);
     for (QWidget* field : std::initializer_list<QWidget*>{m_template, m_insert, m_numbering, m_firstNumber})
         field->setEnabled(hasTemplate);
+    // The template may name metadata, for which the file is read.
     const DirEntryRefCountPtr first = m_run.files.GetAt(0);
-    m_example->setText(first && m_options ? GetProcessedName(Read(), first->GetPath(), 0, first.Get()) : QString());
+    if (first && m_options)
+        m_examples.Run([this, port = m_port, values = Read(), first](const std::stop_token& stop) {
+            port.Post([this, stop, name = GetProcessedName(values, first->GetPath(), 0, first.Get())] {
+                if (!stop.stop_requested())
+                    m_example->setText(name);
+            });
+        });
 }
 
 FilterValues CBatchProcessOption::Read() const

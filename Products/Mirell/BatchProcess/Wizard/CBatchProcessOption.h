@@ -2,6 +2,8 @@
 #pragma once
 
 #include "Common/ThemeLib/CMirellWizard.h"
+#include "Common/Threads/CancellableTaskRunner.h"
+#include "Common/Threads/UiPort.h"
 #include "Common/ZozuDez/Filters/FilterValues.h"
 #include "Products/Mirell/BatchProcess/Wizard/BatchProcessRun.h"
 
@@ -20,6 +22,7 @@ class CBatchProcessOption final : public CMirellPropertyPage {
 
 public:
     explicit CBatchProcessOption(BatchProcessRun& run);
+    ~CBatchProcessOption() override;
 
     void OnSetActive() override;
     bool OnWizardNext() override;
@@ -45,4 +48,6 @@ private:
     QCheckBox *m_metadata = nullptr, *m_date = nullptr, *m_catalogData = nullptr;
     QScrollArea* m_optionsArea;
     CEncodeOptionsForm* m_options = nullptr; // made anew for each format
+    orv::UiPort m_port{this};
+    orv::CancellableTaskRunner m_examples;
 };

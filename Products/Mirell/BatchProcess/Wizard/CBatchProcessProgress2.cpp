@@ -120,7 +120,9 @@ CBatchProcessProgress2::~CBatchProcessProgress2()
 void CBatchProcessProgress2::OnSetActive()
 {
     const auto show = [this, port = m_port](const CDIBPtr& before, const CDIBPtr& after) {
-        port.Post([this, before = ToQImage(before), after = ToQImage(after)] { ShowPictures(before, after); });
+        port.Post([this, before = ToQImage(before), after = after ? ToQImage(after) : QImage()] {
+            ShowPictures(before, after);
+        });
     };
     Result<BatchJob> job = MakeProcessJob(m_run.profile, m_run.files, show);
     if (!job) // it was there a moment ago
