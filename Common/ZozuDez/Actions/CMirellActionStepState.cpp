@@ -111,7 +111,8 @@ FilterRenderInfo CMirellActionStepState::GetRenderInfo() const
 
 QString CMirellActionStepState::FormatMetadata(const QString& text) const
 {
-    return m_how.formatMetadata ? m_how.formatMetadata(text) : text;
+    const QString filled = m_how.formatMetadata ? m_how.formatMetadata(text) : text;
+    return filled.isNull() ? QStringLiteral("") : filled; // null would show the names of the fields
 }
 
 bool CMirellActionStepState::CommitChanges()

@@ -47,5 +47,6 @@ void JoinActions()
     AddService<CActionScriptManager>();
     JoinActionsInManage();
     JoinActionsInView();
+    JoinActionsElsewhere();
     OnOptionsSaved([](const OptionsChange&) { OnActionsFolderChosen(); });
 }

@@ -105,6 +105,7 @@ public:
         const bool isWritable = entry.CanSave() && !entry.IsReadOnly();
         if (m_options.output == ActionOptions::Output::OverSource && isWritable) {
             output.path = source.path;
+            output.changesPicture = true;
             if (output.format = source.GetFormat(); output.format != m_options.format)
                 output.options.clear();
             return output;
@@ -161,17 +162,26 @@ QStringList DescribeObstacles(const CActionScript& script, const std::vector<int
     return sentences;
 }
 
+Result<CDIBPtr> PlayOnPixels(const CActionScript& script, const CDIBPtr& pixels, const ScriptRun& run)
+{
+    CEMMultiLayerManager document;
+    document.SetPixelFormat(pixels->GetPixelFormat());
+    if (document.InsertLayer(IP_ConvertToAlphaFormat(pixels), -1, {}) != 0)
+        return Failure(Str(TextOfPlugInError(PlugInNoMemory)).toStdString());
+    EditState state{.document = document.GetState()};
+    if (const Result<> played = Play(script, state, run); !played)
+        return tl::unexpected(played.error());
+    return FlattenDocument(state.document, {}, run.progress);
+}
+
 BatchStep MakeActionStep(const ActionScriptPtr& script)
 {
     return {script->GetName(), [script](BatchPicture& picture, const Progress& progress) -> Result<> {
-                CEMMultiLayerManager document;
-                document.SetPixelFormat(picture.pixels->GetPixelFormat());
-                if (document.InsertLayer(IP_ConvertToAlphaFormat(picture.pixels), -1, {}) != 0)
-                    return Sentence(Str(TextOfPlugInError(PlugInNoMemory)));
-                EditState state{.document = document.GetState()};
-                if (const Result<> played = Play(*script, state, MakeRun(*script, picture.entry, progress)); !played)
-                    return played;
-                picture.pixels = FlattenDocument(state.document, {}, progress);
+                const Result<CDIBPtr> played
+                    = PlayOnPixels(*script, picture.pixels, MakeRun(*script, picture.entry, progress));
+                if (!played)
+                    return tl::unexpected(played.error());
+                picture.pixels = *played;
                 return {};
             }};
 }

@@ -35,6 +35,9 @@ public:
     [[nodiscard]] DirEntryRefCountPtr GetFile() const { return FollowLink(Listing().GetCurrent()); }
     [[nodiscard]] EditSource& Source() { return m_source; }
 
+    // Asked before the question about unsaved changes, by whoever would lose something else. False: the person stays.
+    std::function<bool(LeaveReason)> mayLeave;
+
     void Open(LoadedPicture picture);
     void Close();
 

@@ -272,6 +272,8 @@ void CEditMode::Refuse(const QString& why)
 
 void CEditMode::ConfirmLeave(LeaveReason reason, std::function<void(bool)> answer)
 {
+    if (m_edit.mayLeave && !m_edit.mayLeave(reason))
+        return answer(false);
     m_host.Get<CEditSaving>().ConfirmLeave(reason, std::move(answer));
 }
 

@@ -15,6 +15,8 @@ namespace {
 using namespace MultiImageProcessing;
 using Tell = std::function<void(const QString&)>;
 
+std::function<std::vector<LayerFusion::ToneStyle>()> s_findToneStyles;
+
 // For the session's worker, which ends before the session does. The person is told once the work is over.
 Tell TellLater(CEditMgr& session)
 {
@@ -108,14 +110,20 @@ void FocusStack(QWidget* owner, CEditMgr& session)
             {.blend = Blending(BlendMethod::Focus, TellLater(session)), .blending = LayerBlending::Focus});
 }
 
-void HDRMerge(QWidget* owner, CEditMgr& session, const std::vector<LayerFusion::ToneStyle>& styles)
+void HDRMerge(QWidget* owner, CEditMgr& session)
 {
-    HDREditDialog dialog(
-        owner, session.Document()->GetState(), {Aligning(AlignMethod::Exposure), Blending(BlendMethod::HDR), styles});
+    HDREditDialog dialog(owner, session.Document()->GetState(),
+        {Aligning(AlignMethod::Exposure), Blending(BlendMethod::HDR),
+            s_findToneStyles ? s_findToneStyles() : std::vector<LayerFusion::ToneStyle>()});
     if (dialog.exec() == QDialog::Accepted)
         Stack(session, dialog, AlignMethod::Exposure,
             {.blend = dialog.WithStyle(Blending(BlendMethod::HDR, TellLater(session))),
                 .blending = LayerBlending::HDR});
+}
+
+void SetToneStyles(std::function<std::vector<LayerFusion::ToneStyle>()> find)
+{
+    s_findToneStyles = std::move(find);
 }
 
 } // namespace orv

@@ -13,6 +13,9 @@ class CEditMgr;
 void AutoAlignLayers(CEditMgr& session);
 void AutoBlendLayers(QWidget* owner, CEditMgr& session);
 void FocusStack(QWidget* owner, CEditMgr& session);
-void HDRMerge(QWidget* owner, CEditMgr& session, const std::vector<LayerFusion::ToneStyle>& styles = {});
+void HDRMerge(QWidget* owner, CEditMgr& session);
+
+// Who has styles for an HDR merge sets this at the start. It is asked for each merge, on the window's thread.
+void SetToneStyles(std::function<std::vector<LayerFusion::ToneStyle>()> find);
 
 } // namespace orv

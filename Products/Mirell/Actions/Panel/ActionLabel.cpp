@@ -16,6 +16,8 @@ QString GetActionLabel(const Action& action)
     static const bool s_showsKind
         = orv::RegKey(orv::RegRoot::User, GetActionsKeyPath()).GetDWORD(u"ActionsDebug"_s, 0) == 1;
     QString label = action.GetName();
+    if (label.startsWith(u"HDR_") && label.size() > 4) // of the styles for HDR merges
+        label.remove(0, 4);
     if (action.script->GetAnalysis().hasLayerBoundStep)
         label += u' ' + orv::Str(25812, "(needs the layers of its recording)");
     return s_showsKind ? QChar(u'A' + int(action.script->GetAnalysis().GetKind())) + u"_"_s + label : label;

@@ -24,6 +24,8 @@
 #include "Products/Mirell/Shell/Services.h"
 #include "Products/Mirell/SubModes/CViewerFeature.h"
 
+#include <QLabel>
+
 using namespace orv;
 using namespace Qt::StringLiterals;
 
@@ -156,7 +158,10 @@ private:
     {
         if (IsInEdit())
             return PlayInEdit(m_host.Get<CEditHost>(), action);
-        PlayOnFiles(m_host, CDirRefTable({Listing().GetCurrentFile()}), action);
+        const DirEntryRefCountPtr entry = Listing().GetCurrentFile();
+        QStringList written = PlayOnFiles(m_host, CDirRefTable({entry}), action);
+        if (written.removeAll(entry->GetPath()); !written.isEmpty())
+            Listing().OpenFiles(written, CViewerListing::Placement::AfterCurrent);
     }
 
     CActionKeys m_keys;
@@ -175,7 +180,7 @@ public:
         , m_recorder(m_edit.Session())
         , m_bar(new CActionsRecordingBar(m_recorder, Frame()))
     {
-        host.AddPane(m_bar, {{.layouts = ViewerLayout::Edit | ViewerLayout::Filter, .size = 240}});
+        host.AddPane(m_bar, {{.layouts = ViewerLayout::Edit | ViewerLayout::Filter}});
         On(
             Cmd::RecordAction, [this] { Start(); },
             [this](CmdUI& ui) { ui.enabled = m_edit.IsIdle() && !m_recorder.IsRecording(); });
@@ -184,12 +189,23 @@ public:
             [this](CmdUI& ui) { ui.enabled = m_recorder.IsRecording(); });
         connect(&m_recorder, &CActionRecorder::StepsChanged, this, &CRecordingFeature::TellMissing);
         connect(m_bar, &CActionsRecordingBar::StopClicked, this, [this] { (void)Stop(); });
+        host.AddStatusControl(m_sign, ViewerLayout::Edit | ViewerLayout::Filter);
+        m_edit.mayLeave = [this](LeaveReason reason) {
+            if (reason != LeaveReason::EndOfProgram)
+                return reason == LeaveReason::FileGone ? !m_recorder.IsRecording() : Stop();
+            KeepForNextTime();
+            return true;
+        };
         connect(&m_edit, &CEditHost::DocumentReplaced, this, [this] {
             if (m_recorder.IsRecording())
                 End();
         });
     }
-    ~CRecordingFeature() override { m_bar->DropContent(); }
+    ~CRecordingFeature() override
+    {
+        m_edit.mayLeave = {};
+        m_bar->DropContent();
+    }
 
     void OnActive(bool isActive) override
     {
@@ -235,14 +251,29 @@ private:
         m_recorder.Start();
         m_actions.SetRecording(true);
         m_bar->show();
+        m_sign->setText(Str(25680, "Recording an action"));
         ShowScreenMessage(m_host.SubMode().Canvas(),
             Str(25662, "Recording an action. Everything you do now is recorded until you stop."),
             std::chrono::seconds(5));
         Frame().Actions().ScheduleUpdate();
     }
 
+    // Nobody can be asked any more.
+    void KeepForNextTime()
+    {
+        CActionScriptManager* const manager = m_actions.Manager();
+        if (!manager || !m_recorder.IsRecording() || m_recorder.GetSteps().empty())
+            return;
+        QString name = Str(155043, "Unsaved recording");
+        for (int number = 2; manager->FindByName(name); ++number)
+            name = Str(155043, "Unsaved recording") + u" %1"_s.arg(number);
+        (void)manager->Add(name, m_recorder.GetSteps());
+        End();
+    }
+
     void End()
     {
+        m_sign->clear();
         m_recorder.Stop();
         m_actions.SetRecording(false);
         m_bar->hide();
@@ -261,6 +292,7 @@ private:
     CActionsInView& m_actions;
     CActionRecorder m_recorder;
     CActionsRecordingBar* const m_bar;
+    QLabel* const m_sign = new QLabel; // in the status bar
     qsizetype m_told = 0;
 };
 

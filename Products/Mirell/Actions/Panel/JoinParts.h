@@ -1,5 +1,6 @@
-// The parts of this feature that join the windows.
+// The parts by which this feature joins the program.
 #pragma once
 
 void JoinActionsInManage();
 void JoinActionsInView();
+void JoinActionsElsewhere(); // HDR merges and exports

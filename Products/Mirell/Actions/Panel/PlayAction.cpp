@@ -61,16 +61,19 @@ QStringList FindProblems(const CActionScript& script, const DocumentState& docum
 
 } // namespace
 
-void PlayOnFiles(IBrowser& browser, const CDirRefTable& pictures, const ActionPtr& action)
+QStringList PlayOnFiles(IBrowser& browser, const CDirRefTable& pictures, const ActionPtr& action)
 {
+    QStringList written;
     RunBatchTool(browser, pictures, BatchTakes::Images, [&](const BatchCall& call) {
         CDataManager& dataManager = *browser.GetDataManager();
         const ActionOptions options = ActionOptions::Load(action->GetName());
         const BatchReport report = RunBatchWithProgress(browser.GetFrameWnd(), action->GetName(), dataManager,
             MakeActionJob(dataManager, action->script, call.pictures, options));
         call.changes = report.changes;
+        written = report.written;
         ShowProblems(browser.GetFrameWnd(), report);
     });
+    return written;
 }
 
 void PlayInEdit(CEditHost& edit, const ActionPtr& action)

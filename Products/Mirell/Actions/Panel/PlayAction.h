@@ -3,14 +3,13 @@
 
 #include "Products/Mirell/Actions/CActionScriptManager.h"
 
-class CActionKeys;
 class CDirRefTable;
 class CEditHost;
 class IBrowser;
 class QMenu;
 
-// With progress, and a list of what went wrong. The files go where the action's options say.
-void PlayOnFiles(IBrowser& browser, const CDirRefTable& pictures, const ActionPtr& action);
+// With progress, and a list of what went wrong. The files go where the action's options say; the answer has them.
+QStringList PlayOnFiles(IBrowser& browser, const CDirRefTable& pictures, const ActionPtr& action);
 
 // One step of the history, or none.
 void PlayInEdit(CEditHost& edit, const ActionPtr& action);

@@ -1,0 +1,117 @@
+#include "Products/Mirell/Actions/RunScript.h"
+
+#include "Common/Catalog/Model/COriginalsController.h"
+#include "Common/Catalog/Tests/CatalogFixture.h"
+#include "Common/PImage/Adjustments/CAdjustmentLayerFactory.h"
+#include "Common/PImage/ToQImage.h"
+#include "Common/Utils/CXMLParser.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Actions/ActionFile.h"
+
+#include <QDirIterator>
+
+#include <fstream>
+
+using namespace orv;
+
+namespace {
+
+ActionScriptPtr MakeNegative()
+{
+    CXMLNode element(u"AddAdjustmentLayer"_s);
+    element.SetVersionAttribute(1, 0);
+    element.AddAttributeInt(u"idx"_s, 0);
+    CAdjustmentLayerFactory::CreateByType(AdjustmentType::Invert)->WriteXML(&element);
+    element.AddChildInt(u"TargetLayerIndex"_s, 0);
+    int index = 0;
+    return std::make_shared<const CActionScript>(
+        u"Negative"_s, NewActionGuid(), ActionSteps{CreateStepFromXml(element, index, {})});
+}
+
+class RunScriptTest
+    : public CatalogTest
+    , public IBatchHost {
+protected:
+    RunScriptTest()
+    {
+        WritePicture("blue.jpg");
+        WritePicture("other.jpg");
+        std::ofstream(Pictures("damaged.jpg")) << "no picture";
+        Open();
+    }
+
+    BatchReport Run(const ActionOptions& options, std::initializer_list<const char*> names)
+    {
+        CDirRefTable pictures;
+        for (const char* name : names)
+            pictures.Add(Entry(name));
+        return RunScript(*data, MakeNegative(), pictures, options, *this);
+    }
+    [[nodiscard]] bool IsYellow(const std::string& name) const
+    {
+        const QColor colour = QImage(QString::fromStdString(Pictures(name))).pixelColor(20, 20);
+        return colour.red() > 240 && colour.green() > 240 && colour.blue() < 15;
+    }
+};
+
+} // namespace
+
+TEST_F(RunScriptTest, GoesOnAfterADamagedFileAndNamesIt)
+{
+    const BatchReport report = Run({}, {"blue.jpg", "damaged.jpg", "other.jpg"});
+    EXPECT_TRUE(IsYellow("blue_0.jpg") && IsYellow("other_0.jpg"));
+    EXPECT_FALSE(IsYellow("blue.jpg"));
+    ASSERT_EQ(report.Count(BatchLogLine::Result::Failed), 1);
+    EXPECT_FALSE(FileExists(QString::fromStdString(Pictures("damaged_0.jpg"))));
+    Run({}, {"blue.jpg"});
+    EXPECT_TRUE(IsYellow("blue_1.jpg"));
+}
+
+TEST_F(RunScriptTest, KeepsTheOriginalOfWhatItReplaces)
+{
+    ActionOptions options;
+    options.output = ActionOptions::Output::OverSource;
+    const BatchReport report = Run(options, {"blue.jpg"});
+    EXPECT_FALSE(report.HasProblems()) << report.log[0].message.toStdString();
+    EXPECT_EQ(report.written, QStringList(QString::fromStdString(Pictures("blue.jpg"))));
+    EXPECT_TRUE(IsYellow("blue.jpg"));
+    EXPECT_TRUE(COriginalsController::HasOriginal(QString::fromStdString(Pictures("blue.jpg"))));
+}
+
+TEST_F(RunScriptTest, NeverWritesOverAnotherPictureOfTheRun)
+{
+    ASSERT_TRUE(
+        QImage(QString::fromStdString(Pictures("blue.jpg"))).save(QString::fromStdString(Pictures("blue.png"))));
+    ActionOptions options;
+    options.output = ActionOptions::Output::Folder;
+    options.folder = QString::fromStdString(Pictures("below"));
+    options.ifThere = ActionOptions::IfThere::Replace;
+    const BatchReport report = Run(options, {"blue.jpg", "blue.png"});
+    EXPECT_EQ(report.written.size(), 2);
+    EXPECT_EQ(QSet<QString>(report.written.begin(), report.written.end()).size(), 2);
+    EXPECT_TRUE(IsYellow("below/blue.jpg"));
+}
+
+// On pictures of one layer; thumbnails and previews play them in small.
+TEST(ShippedActions, AllPlayOnAnyPicture)
+{
+    ASSERT_TRUE(ResourceLibrary::Load());
+    int count = 0;
+    for (QDirIterator files(u":/actions"_s, QDir::Files, QDirIterator::Subdirectories); files.hasNext(); ++count) {
+        QFile file(files.next());
+        SCOPED_TRACE(files.fileName().toStdString());
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+        const auto script = ReadAction(file.readAll(), files.fileName());
+        ASSERT_TRUE(script) << script.error().message;
+        EXPECT_FALSE((*script)->GetAnalysis().hasLayerBoundStep);
+        for (const QSize size : {QSize(90, 60), QSize(1, 300)}) {
+            QImage picture(size, QImage::Format_RGB32);
+            picture.fill(0xFF204060);
+            const auto played = PlayOnPixels(**script, FromQImage(picture), ScriptRun::For(**script, false));
+            ASSERT_TRUE(played) << played.error().message;
+            EXPECT_TRUE(*played);
+        }
+    }
+    EXPECT_EQ(count, 21);
+}
