@@ -1,6 +1,7 @@
 #include "Products/Mirell/App/AppServices.h"
 
 #include "Common/Platform/Volumes.h"
+#include "Common/Presets/CORVPresetManager.h"
 #include "Common/Settings/CGlobalOptions.h"
 #include "Common/Threads/UiPort.h"
 #include "Products/Mirell/App/CTrayWnd.h"
@@ -47,6 +48,12 @@ private:
     std::optional<CTrayWnd> m_icon;
 };
 
+// Else the first window that wants some would wait.
+class CPresetLoading {
+public:
+    explicit CPresetLoading(IApplication&) { orv::CORVPresetManager::Instance().StartLoading(); }
+};
+
 class CBackgroundTasks {
 public:
     explicit CBackgroundTasks(IApplication& application)
@@ -72,6 +79,7 @@ private:
 void JoinAppServices()
 {
     AddService<CBackgroundTasks>();
+    AddService<CPresetLoading>();
     AddService<CVolumeNews>();
     AddService<CTrayIcon>();
     AddService<TrayCommands>();

@@ -80,7 +80,5 @@ BatchReport CBatchFileRenameController::Run(
             }
         return report;
     }
-    for (const File& file : m_files)
-        report.changes.changed.Add(file.entry);
-    return report;
+    return report; // the windows have heard of each file
 }

@@ -47,7 +47,7 @@ DirEntryRefCountPtr CPendingPicturesFile::Find(const PendingPicture& picture) co
         && database->Do(CDatabaseRequestManager::GetAssetInfo, picture.assetID,
             AssetField::Mask(AssetField::FOLDER_ID | AssetField::NAME), CDBIDVector(), record))
         if (const DirEntryRefCountPtr entry = m_dataManager.GetEntryFactory().GetChildEntry(
-                m_dataManager.GetEntryForPlace(record.FolderRootID, record.FolderPath), record.NAME);
+                m_dataManager.GetEntryForFolderId(record.FOLDER_ID), record.NAME);
             entry && (entry->Exists(true) || entry->IsOnUnmountedVolume()))
             return entry;
     return m_dataManager.GetEntryForPath(picture.path);

@@ -14,6 +14,7 @@
 #include <QHBoxLayout>
 #include <QRegularExpressionValidator>
 #include <QToolButton>
+#include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
 using orv::Str;
@@ -289,7 +290,13 @@ QWidget* MakeRulePage(Params::RenameRule& rule, const std::function<void()>& cha
     auto* page = new RulePage(rule.isEnabled, changed);
     page->AddHeading(GetRuleName(rule.settings.index()));
     std::visit([page](auto& own) { Fill(*page, own); }, rule.settings);
-    return page;
+    auto* top = new QWidget; // short pages keep their rows together
+    auto* column = new QVBoxLayout(top);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->addWidget(page);
+    column->addStretch();
+    top->setFocusProxy(page);
+    return top;
 }
 
 void RememberTemplate(const QString& pattern)

@@ -130,8 +130,11 @@ void CNamePlanner::MakeUnits()
 
 bool CNamePlanner::Accept(Item& item)
 {
+    const QString folder = orv::GetParentPath(item.path);
+    if (!m_isWritable.contains(folder))
+        m_isWritable.insert(folder, orv::IsFolderWritable(folder));
     int fault = 0;
-    if (!orv::IsFolderWritable(orv::GetParentPath(item.path)))
+    if (!m_isWritable[folder])
         fault = TextId(41192, "The file couldn't be renamed. It may be in use or in a folder you may not write to.");
     else if (orv::ToFileBytes(item.newName).size() > LongestName)
         fault = TextId(41193, "The new name is too long.");

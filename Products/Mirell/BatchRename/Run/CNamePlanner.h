@@ -60,6 +60,8 @@ private:
     CBatchFileRenameParams::ResolveType m_extensions, m_conflicts; // standing answers
     IBatchHost& m_host;
 
+    QHash<QString, bool> m_isWritable; // folders
+
     // Names in any letter case: pictures travel to disks that don't tell them apart.
     QSet<QString> m_leaving; // exact paths of what may give its name to others
     QSet<QString> m_readFolders;
