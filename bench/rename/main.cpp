@@ -28,7 +28,8 @@ bool MakeCopies(const QString& picture, const QString& folder, int count)
     static const QRegularExpression s_date(u"\\d{4}:\\d\\d:\\d\\d \\d\\d:\\d\\d:\\d\\d"_s);
     const QString date = s_date.match(QString::fromLatin1(bytes)).captured();
     for (int i = 0; i < count; ++i) {
-        const QString other = QDateTime(QDate(2024, 1, 1), QTime(8, 0)).addSecs(i * 61).toString(u"yyyy:MM:dd HH:mm:ss"_s);
+        const QString other
+            = QDateTime(QDate(2024, 1, 1), QTime(8, 0)).addSecs(i * 61).toString(u"yyyy:MM:dd HH:mm:ss"_s);
         QFile copy(u"%1/IMG_%2.jpg"_s.arg(folder).arg(i, 5, 10, QChar(u'0')));
         if (date.isEmpty() || !copy.open(QIODevice::WriteOnly)
             || copy.write(QByteArray(bytes).replace(date.toLatin1(), other.toLatin1())) != bytes.size())
@@ -63,7 +64,8 @@ int main(int argc, char** argv)
     CDirRefTable pictures;
     for (const QString& name : QDir(ours.path()).entryList(QDir::Files))
         pictures.Add(data.GetEntryForPath(ours.filePath(name)));
-    for (const DirEntryRefCountPtr& picture : pictures) { // rated, and known to the catalog as after a look at the folder
+    for (const DirEntryRefCountPtr& picture :
+        pictures) { // rated, and known to the catalog as after a look at the folder
         picture->GetExifDate(LoadMode::FileAndStore);
         picture->SetRating(3);
     }
@@ -75,13 +77,14 @@ int main(int argc, char** argv)
     Silent host;
     size_t done = 0;
     const double own = Measure([&] {
-        done = size_t(CBatchFileRenameController(pictures, style).Run(data, params, host).Count(BatchLogLine::Result::Done));
+        done = size_t(
+            CBatchFileRenameController(pictures, style).Run(data, params, host).Count(BatchLogLine::Result::Done));
     });
     const double peer = Measure([&] {
         QProcess::execute(u"exiftool"_s,
             {u"-q"_s, u"-d"_s, u"%Y-%m-%d %H-%M-%S%%-c.%%e"_s, u"-FileName<DateTimeOriginal"_s, theirs.path()});
     });
-    fmt::print("{} of {} renamed with their records in {:.2f} s   exiftool {:.2f} s   {:.2f} x\n", done, count, own, peer,
-        own / peer);
+    fmt::print("{} of {} renamed with their records in {:.2f} s   exiftool {:.2f} s   {:.2f} x\n", done, count, own,
+        peer, own / peer);
     return done == size_t(count) ? 0 : 1;
 }

@@ -1,6 +1,5 @@
 // Renaming many files: by the dialog, by a preset, and what a killed program has left.
 #include "Common/Platform/FileName.h"
-#include "Common/Presets/CToolPreset.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/ModeOptions.h"
@@ -9,7 +8,7 @@
 #include "Common/Threads/UiPort.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Products/Mirell/Batch/BatchLauncher.h"
+#include "Products/Mirell/Batch/BatchPresets.h"
 #include "Products/Mirell/Batch/Dialogs/RunBatchWithProgress.h"
 #include "Products/Mirell/BatchRename/Commands.h"
 #include "Products/Mirell/BatchRename/Dialog/CBatchRenameFileDlg.h"
@@ -116,8 +115,11 @@ private:
 void JoinBatchRename()
 {
     AddBatchTool({Cmd::BatchRename, Cmd::RenameThisFile, BatchTakes::Items, AskAndRun});
-    orv::RegisterToolPresets<Params>({orv::CORVPreset::PRESET_BATCH_RENAME, u"BatchFileRename"_s,
-        {orv::PresetFrame::Manage, orv::PresetFrame::View}, [] { return Str(41094, "Batch rename preset"); }});
+    AddBatchPresets<Params>(
+        {orv::CORVPreset::PRESET_BATCH_RENAME, u"BatchFileRename"_s, {orv::PresetFrame::Manage, orv::PresetFrame::View},
+            [] { return Str(41094, "Batch rename preset"); }},
+        BatchTakes::Items,
+        [](const BatchCall& call, const Params& params) { Run(call, *MakeController(call), params); });
     AddManageFeature<CRenameSeveral>();
     AddService<CUnfinishedRenaming>(ServiceStart::BeforeWindows);
 }
