@@ -10,6 +10,7 @@
 #include <QHash>
 #include <QObject>
 
+#include <atomic>
 #include <functional>
 #include <future>
 #include <mutex>
@@ -50,7 +51,8 @@ public:
 
     void RegisterClass(Type type, PresetClass presetClass); // at any time
     void StartLoading();
-    [[nodiscard]] QStringList GetRefusedFiles(); // damaged or newer ones; they stay where they are
+    [[nodiscard]] bool IsLoaded() const { return m_isLoaded; } // else questions wait
+    [[nodiscard]] QStringList GetRefusedFiles();               // damaged or newer ones; they stay where they are
     [[nodiscard]] QStringList GetRefusedNames(Type type);
     PresetResult DeleteRefused(const QString& name, Type type);
 
@@ -135,7 +137,8 @@ private:
     std::shared_future<void> m_loading;
 
     std::recursive_mutex m_lock; // guards what follows, and names, categories and keys of the presets
-    bool m_isLoaded = false, m_isFirstRun = false;
+    std::atomic<bool> m_isLoaded = false;
+    bool m_isFirstRun = false;
     std::map<Type, PresetClass> m_classes;
     std::vector<PresetPtr> m_presets;
     QStringList m_categories; // only the develop presets have any

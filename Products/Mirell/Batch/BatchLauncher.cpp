@@ -6,6 +6,7 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Batch/BatchPresets.h"
 #include "Products/Mirell/Batch/BatchTools.h"
+#include "Products/Mirell/Batch/CPresetKeys.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
 #include "Products/Mirell/SubModes/CViewerFeature.h"
@@ -172,6 +173,7 @@ void JoinBatch()
 {
     AddManageFeature<CBatchToolsInManage>();
     AddViewerFeature<CBatchToolsInView>();
+    AddManageFeature<CPresetKeys>();
     JoinConvert();
     JoinResize();
 }

@@ -5,6 +5,7 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Background/CBackgroundEngine.h"
 
 #include <QElapsedTimer>
 
@@ -83,7 +84,12 @@ BatchReport RunWithProgress(
 
 BatchReport RunBatchWithProgress(QWidget* owner, const QString& title, CDataManager& dataManager, const BatchJob& job)
 {
-    return RunWithProgress(owner, title, [&](IBatchHost& host) { return RunBatch(dataManager, job, host); });
+    return RunWithProgress(owner, title, [&](IBatchHost& host) {
+        // What was saved in Develop a moment ago is in the new files, and nothing else needs the machine meanwhile.
+        CBackgroundEngine::CHold held;
+        static_cast<void>(held.FinishTasksOf(job.pictures, [&host](int, int) { return !host.IsCancelled(); }));
+        return RunBatch(dataManager, job, host);
+    });
 }
 
 void ShowBatchLog(QWidget* owner, const BatchReport& report, const QString& title, const HideLogOption& hide)

@@ -1,7 +1,9 @@
 #include "Products/Mirell/BatchRename/Run/CNamePlanner.h"
 
+#include "Common/Metadata/Sidecar.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/FileOperations/FileNames.h"
@@ -19,6 +21,15 @@ constexpr int LongestName = 255; // bytes
 QString KeyOf(const QString& path)
 {
     return path.toCaseFolded();
+}
+
+// That the picture would have if there were files of these names.
+QStringList GetSidecarNames(const QString& picture)
+{
+    QStringList names{picture + u".xmp"_s};
+    if (IsRawFileName(picture))
+        names << SidecarPathFor(picture);
+    return names;
 }
 
 NameParts PartsOf(const IDirEntry& entry, const QString& name)
@@ -115,6 +126,8 @@ void CNamePlanner::MakeUnits()
     }
     for (const Unit& unit : m_units)
         for (const RenameStep& step : unit.stays ? std::vector<RenameStep>() : GetSteps(unit)) {
+            if (step.from == step.to)
+                continue;
             const QStringList owners = m_leaving.contains(step.from) ? QStringList() : FindPicturesOf(step.from);
             if (std::ranges::all_of(owners, [this](const QString& owner) { return m_leaving.contains(owner); }))
                 m_leaving.insert(step.from); // else it stays with a picture that does
@@ -187,7 +200,7 @@ std::vector<RenameStep> CNamePlanner::GetSteps(const Unit& unit) const
         const QString target = GetTarget(item, unit);
         steps.push_back({item.path, target});
         for (const RelatedFile& file : item.related)
-            if (const QString path = GetRelatedNewPath(file, item.path, target); !path.isEmpty() && path != file.path)
+            if (const QString path = GetRelatedNewPath(file, item.path, target); !path.isEmpty())
                 // "x.xmp" and "x.CR2.xmp" may want one name: the first is the one that counts.
                 if (std::ranges::none_of(steps, [&](const RenameStep& step) { return step.to == path; }))
                     steps.push_back({file.path, path});
@@ -205,12 +218,44 @@ void CNamePlanner::ReadFolder(const QString& folder)
             m_taken.insert(KeyOf(path));
 }
 
-bool CNamePlanner::IsTaken(const QString& path, size_t unit)
+bool CNamePlanner::IsTaken(const RenameStep& step, size_t unit)
 {
-    ReadFolder(orv::GetParentPath(path));
-    const QString key = KeyOf(path);
+    ReadFolder(orv::GetParentPath(step.to));
+    const QString key = KeyOf(step.to);
     const auto claim = m_claimed.constFind(key);
-    return m_taken.contains(key) || (claim != m_claimed.cend() && *claim != unit);
+    return (step.from != step.to && m_taken.contains(key)) || (claim != m_claimed.cend() && *claim != unit);
+}
+
+// A picture has every sidecar as its own that has the right name.
+bool CNamePlanner::WouldMixCompanions(size_t unit, const std::vector<RenameStep>& steps)
+{
+    const auto isOwn = [&](const QString& path) {
+        return std::ranges::any_of(steps, [&](const RenameStep& step) { return step.from == path || step.to == path; });
+    };
+    const auto isOfOther = [&](const QHash<QString, size_t>& names, const QString& path) {
+        const auto found = names.constFind(KeyOf(path));
+        return found != names.cend() && *found != unit;
+    };
+    for (const size_t each : m_units[unit].items) {
+        const Item& item = m_items[each];
+        const QString target = GetTarget(item, m_units[unit]);
+        if (item.entry->IsFolder())
+            continue;
+        for (const RelatedPath& file :
+            FindRelatedPaths(target)) // what a picture that stays has, or one has left behind
+            if (!m_leaving.contains(file.path) && !isOwn(file.path)
+                && std::ranges::find(item.related, file.path, &RelatedFile::path) == item.related.end())
+                return true;
+        for (const QString& name : GetSidecarNames(target))
+            if (!isOwn(name) && isOfOther(m_claimed, name))
+                return true;
+    }
+    return std::ranges::any_of(steps, [&](const RenameStep& step) {
+        const QStringList owners = FindPicturesOf(step.to);
+        return isOfOther(m_sidecarNames, step.to) || std::ranges::any_of(owners, [&](const QString& owner) {
+            return !m_leaving.contains(owner) && !isOwn(owner);
+        });
+    });
 }
 
 CNamePlanner::Fit CNamePlanner::Try(size_t unit)
@@ -220,10 +265,15 @@ CNamePlanner::Fit CNamePlanner::Try(size_t unit)
         if (orv::ToFileBytes(orv::GetFileNamePart(step.to)).size() > LongestName)
             return Fit::TooLong;
     for (const RenameStep& step : steps)
-        if (IsTaken(step.to, unit))
+        if (IsTaken(step, unit))
             return Fit::Taken;
-    for (const RenameStep& step : steps)
+    if (WouldMixCompanions(unit, steps))
+        return Fit::Taken;
+    for (const RenameStep& step : steps) {
         m_claimed[KeyOf(step.to)] = unit;
+        for (const QString& name : GetSidecarNames(step.to))
+            m_sidecarNames[KeyOf(name)] = unit;
+    }
     return Fit::Free;
 }
 
@@ -237,16 +287,25 @@ void CNamePlanner::KeepName(size_t unit, int reason)
         Line(m_items[item]).result = reason == 41194 ? Outcome::Skipped : Outcome::Failed;
         Line(m_items[item]).message = Str(reason);
     }
+    const auto evict = [this, unit](const QHash<QString, size_t>& names, const QString& path) {
+        const auto found = names.constFind(KeyOf(path));
+        if (found == names.cend() || *found == unit)
+            return;
+        const size_t other = *found;
+        for (const RenameStep& given : GetSteps(m_units[other])) {
+            m_claimed.remove(KeyOf(given.to));
+            for (const QString& name : GetSidecarNames(given.to))
+                m_sidecarNames.remove(KeyOf(name));
+        }
+        m_open.push_back(other);
+    };
     for (const RenameStep& step : steps) {
         m_leaving.remove(step.from);
         m_taken.insert(KeyOf(step.from));
-        const auto claim = m_claimed.constFind(KeyOf(step.from));
-        if (claim == m_claimed.cend())
-            continue;
-        const size_t other = *claim;
-        for (const RenameStep& given : GetSteps(m_units[other]))
-            m_claimed.remove(KeyOf(given.to));
-        m_open.push_back(other);
+        evict(m_claimed, step.from);
+        evict(m_sidecarNames, step.from);
+        for (const QString& name : GetSidecarNames(step.from))
+            evict(m_claimed, name);
     }
 }
 

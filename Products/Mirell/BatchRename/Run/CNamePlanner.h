@@ -50,7 +50,8 @@ private:
     [[nodiscard]] std::vector<RenameStep> GetSteps(const Unit& unit) const; // of its files and their companions
     enum class Fit { Free, Taken, TooLong };
     [[nodiscard]] Fit Try(size_t unit);
-    [[nodiscard]] bool IsTaken(const QString& path, size_t unit);
+    [[nodiscard]] bool IsTaken(const RenameStep& step, size_t unit);
+    [[nodiscard]] bool WouldMixCompanions(size_t unit, const std::vector<RenameStep>& steps);
     void ReadFolder(const QString& folder);
     BatchLogLine& Line(const Item& item) { return m_log[size_t(&item - m_items.data())]; }
 
@@ -65,8 +66,9 @@ private:
     // Names in any letter case: pictures travel to disks that don't tell them apart.
     QSet<QString> m_leaving; // exact paths of what may give its name to others
     QSet<QString> m_readFolders;
-    QSet<QString> m_taken;            // paths that stay
-    QHash<QString, size_t> m_claimed; // paths that a unit gets
-    QHash<QString, int> m_nextSuffix; // by the wanted path
-    std::vector<size_t> m_open;       // units without a settled name, the last one is next
+    QSet<QString> m_taken;                 // paths that stay
+    QHash<QString, size_t> m_claimed;      // paths that a unit gets
+    QHash<QString, size_t> m_sidecarNames; // that would be its pictures' if there were such files
+    QHash<QString, int> m_nextSuffix;      // by the wanted path
+    std::vector<size_t> m_open;            // units without a settled name, the last one is next
 };

@@ -1,5 +1,6 @@
 // Files with their companions and records, renamed, cancelled and killed.
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Metadata/RelatedPaths.h"
 #include "Common/Platform/Files.h"
 #include "Products/Mirell/BatchRename/CBatchFileRenameController.h"
 #include "Products/Mirell/BatchRename/Run/CRenameRun.h"
@@ -7,6 +8,7 @@
 #include <QDirIterator>
 
 #include <cerrno>
+#include <random>
 
 using namespace Qt::StringLiterals;
 using Params = CBatchFileRenameParams;
@@ -156,5 +158,62 @@ TEST_F(BatchRenameTest, AKilledRunIsFinishedAndACancelledOneTakenBack)
         EXPECT_FALSE(CRenameRun(data).HasUnfinished());
         ASSERT_TRUE(QDir(folder.path()).removeRecursively());
         Make(names);
+    }
+}
+
+// Whatever the rules are: each picture still has its own companions, and no file is lost.
+TEST_F(BatchRenameTest, NoPictureIsPartedFromWhatIsItsOwn)
+{
+    std::mt19937 random(7);
+    const auto pick = [&](const QStringList& from) { return from[qsizetype(random() % size_t(from.size()))]; };
+    const auto read = [](const QString& path) { return QString::fromUtf8(*orv::ReadWholeFile(path)); };
+    const auto belongings = [&] { // by what the pictures say
+        std::map<QString, std::set<QString>> found;
+        for (const auto& [name, contents] : Found())
+            if (!name.contains(u'[') && !name.endsWith(u".xmp"))
+                for (const RelatedPath& file : FindRelatedPaths(folder.filePath(name)))
+                    found[contents].insert(read(file.path));
+        return found;
+    };
+    for (int round = 0; round < 150; ++round) {
+        QStringList pictures, files;
+        for (int i = 0; i < 12; ++i) {
+            const QString base = pick({u"1"_s, u"2"_s, u"3"_s, u"4"_s, u"x"_s, u"x_1"_s}),
+                          name = base + pick({u".jpg"_s, u".CR2"_s, u".dng"_s, u".png"_s});
+            if (pictures.contains(name))
+                continue;
+            pictures << name;
+            if (random() % 2)
+                files << u"[Originals]/"_s + name;
+            if (random() % 3 == 0)
+                files << name + u".xmp"_s;
+            else if (random() % 2 && (name.endsWith(u"CR2") || name.endsWith(u"dng"))
+                && !files.contains(base + u".xmp"_s))
+                files << base + u".xmp"_s;
+        }
+        Make(pictures + files);
+        const auto before = belongings();
+        Params params = Template(pick({u"#"_s, u"x"_s, u"*"_s, u"x_#"_s, u"*_1"_s, u"3"_s}), int(random() % 4));
+        const QString sought = pick({u"2"_s, u"jpg"_s, u"x_"_s});
+        params.rules.push_back(
+            {Params::SearchReplaceRule{sought, pick({u"1"_s, u"png"_s, {}}), true, sought == u"jpg"}});
+        params.resolveNamingConflicts = Params::ResolveType(1 + random() % 2);
+        params.warnExtensionChanges = Params::ResolveType(1 + random() % 2);
+        QStringList chosen = pictures;
+        chosen.removeIf([&](const QString&) { return random() % 4 == 0; });
+        std::ranges::shuffle(chosen, random);
+
+        const BatchReport report = Rename(chosen, params);
+        EXPECT_TRUE(report.stoppedBy.isEmpty()) << qPrintable(report.stoppedBy);
+        ASSERT_EQ(belongings(), before) << "round " << round;
+        QStringList contents;
+        for (const auto& [name, content] : Found())
+            contents << content;
+        for (const QString& name : pictures + files)
+            ASSERT_TRUE(contents.contains(name)) << "round " << round << ": " << qPrintable(name);
+        for (const BatchLogLine& line : report.log)
+            if (!line.output.isEmpty())
+                ASSERT_EQ(folder.filePath(read(line.output)), line.source);
+        ASSERT_TRUE(QDir(folder.path()).removeRecursively());
     }
 }
