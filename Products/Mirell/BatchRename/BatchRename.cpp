@@ -3,6 +3,7 @@
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/ModeOptions.h"
+#include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Threads/CThreadStore.h"
 #include "Common/Threads/UiPort.h"
@@ -27,10 +28,18 @@ using Params = CBatchFileRenameParams;
 
 namespace {
 
+// Fifty thousand names take longer than a window may wait.
 std::shared_ptr<const CBatchFileRenameController> MakeController(const BatchCall& call)
 {
-    return std::make_shared<CBatchFileRenameController>(
-        call.pictures, PlaceholderStyle(*call.browser.GetOptions()->Get<orv::CBrowserOptions>().Lock()));
+    const PlaceholderStyle style(*call.browser.GetOptions()->Get<orv::CBrowserOptions>().Lock());
+    std::shared_ptr<const CBatchFileRenameController> files;
+    const auto make = [&](MP_Callbacks&) {
+        files = std::make_shared<CBatchFileRenameController>(call.pictures, style);
+        return true;
+    };
+    CMirellMarqueeProgressDialog::Run(
+        call.browser.GetFrameWnd(), {.title = Str(41318, "Rename"), .work = make, .canCancel = false});
+    return files;
 }
 
 void Run(const BatchCall& call, const CBatchFileRenameController& files, const Params& params)

@@ -49,7 +49,7 @@ BatchReport CBatchFileRenameController::Run(
     };
     std::vector<CNamePlanner::File> files;
     for (int i = 0; i < GetCount(); ++i) {
-        host.OnProgress(i, GetCount() * 2, m_files[size_t(i)].entry->GetPath());
+        host.OnProgress(0, GetCount(), m_files[size_t(i)].entry->GetPath()); // no file has a new name yet
         if (host.IsCancelled())
             return cancelled();
         files.push_back({m_files[size_t(i)].entry, m_files[size_t(i)].number, GetNewName(params, i)});
@@ -63,7 +63,7 @@ BatchReport CBatchFileRenameController::Run(
     const int steps = std::max(1, plan.CountSteps());
     CRenameRun run(dataManager);
     const auto done = run.Run(plan, [&](int step) {
-        host.OnProgress(GetCount() + int(int64_t(GetCount()) * step / steps), GetCount() * 2, {});
+        host.OnProgress(int(int64_t(GetCount()) * step / steps), GetCount(), {});
         return !host.IsCancelled();
     });
     if (!done && done.error().code == ECANCELED)
