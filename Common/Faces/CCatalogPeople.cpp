@@ -98,6 +98,8 @@ void CCatalogPeople::StopLoading()
 
 JobRet CCatalogPeople::Detect(const DirEntryJob& job, const std::atomic<bool>& cancel)
 {
+    if (!m_faces.GetModelProblem().isEmpty() && !job.how.onRequest)
+        return JobRet::Failed; // it waits until there are models
     const Cancelled cancelled = [&] { return cancel.load(); };
     const bool isFirst
         = !job.how.force && !IsFaceDetectionUpToDate(job.entry, m_faces.GetSettings().detectsInChangedFiles);
@@ -110,7 +112,7 @@ JobRet CCatalogPeople::Detect(const DirEntryJob& job, const std::atomic<bool>& c
 void CCatalogPeople::OnFilesScanned(const CDirRefTable& files, bool isNew)
 {
     const FaceSettings settings = m_faces.GetSettings();
-    if (!settings.detection)
+    if (!settings.detection || !m_faces.GetModelProblem().isEmpty())
         return;
     const CDirRefTable wanted
         = isNew ? files.Filter(CanDetectFaces) : FindUnsearched(m_dataManager, files, settings.detectsInChangedFiles);

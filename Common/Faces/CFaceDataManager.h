@@ -171,6 +171,7 @@ private:
     };
     RegionResult MatchFaceRegionsOnPage(int number, const orv::CDIBPtr& pixels, CFaceDetection* detection,
         const CRegions& regions, Findings& findings, std::vector<NamedFace>& named, const Cancelled& cancelled);
+    // Without a stamp the file counts as not searched yet.
     bool SaveRegions(const DirEntryRefCountPtr& entry, FileTime stamp, CRegions::Kind kind, Findings& findings,
         std::vector<NamedFace>& named);
     bool TakeRegionName(NamedFace& face);

@@ -120,7 +120,8 @@ auto CFaceDataManager::ImportFaceRegions(
         }
         result = MatchFaceRegionsOnPage(*page, pixels, detection.get(), regions, findings, named, cancelled);
     }
-    if (result == RegionResult::Done && !SaveRegions(entry, stamp, regions.kind, findings, named))
+    if (result == RegionResult::Done
+        && !SaveRegions(entry, detection ? stamp : FileTime::None, regions.kind, findings, named))
         result = RegionResult::Failed;
     if (result != RegionResult::Done)
         TakeBack(findings);
@@ -227,7 +228,8 @@ bool CFaceDataManager::SaveRegions(const DirEntryRefCountPtr& entry, FileTime st
     for (const CDBManualFaceRec& face : findings.manual)
         GivePicture(m_people.GetPersonOfFace(0, face.FACE_ID), face.FACE_ID);
     if (kind == CRegions::Kind::Own) {
-        SetSearched(entry, stamp); // ours name all
+        if (!IsFileTimeEmpty(stamp))
+            SetSearched(entry, stamp); // ours name all
         SetFacesPending(entry, isOutdated);
     }
 

@@ -189,8 +189,8 @@ TEST_F(PeopleTest, FacesAreFoundByPersonAndFolder)
         EXPECT_EQ(count, one.expected) << one.what;
     }
     EXPECT_EQ(Find({.persons = {anna.value}}), std::set<std::string>{"a.jpg"});
-    EXPECT_EQ(Find({.persons = {anna.value}, .personLinks = SearchFlag::SuggestedLinks}),
-        std::set<std::string>{"c.jpg"});
+    EXPECT_EQ(
+        Find({.persons = {anna.value}, .personLinks = SearchFlag::SuggestedLinks}), std::set<std::string>{"c.jpg"});
     std::set<PersonID> there, all;
     EXPECT_TRUE(catalog->Do(Request::GetPersonIDList, below, 0, there, Cancelled()));
     EXPECT_TRUE(catalog->Do(Request::GetPersonIDList, 0, 0, all, Cancelled()));
