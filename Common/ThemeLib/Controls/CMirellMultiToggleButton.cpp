@@ -82,6 +82,7 @@ CMirellMultiToggleButton::CMirellMultiToggleButton(const QList<MultiToggleSegmen
             if (isOn)
                 Q_EMIT Selected(i);
         });
+        connect(segment, &QRadioButton::clicked, this, [this, i] { Q_EMIT Clicked(i); });
     }
     for (QRadioButton* segment : m_segments)
         segment->setMinimumWidth(widest);

@@ -24,6 +24,7 @@ public:
 
 Q_SIGNALS:
     void Selected(int index);
+    void Clicked(int index); // afterwards; also the one that was chosen already
 
 private:
     QList<QRadioButton*> m_segments;

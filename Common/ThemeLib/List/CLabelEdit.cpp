@@ -2,6 +2,8 @@
 
 #include "Common/ThemeLib/Look.h"
 
+#include <QCompleter>
+
 CLabelEdit::CLabelEdit(int row, const QRect& label, QWidget* parent)
     : CMirellAlphanumericEdit({}, parent)
     , m_row(row)
@@ -23,6 +25,14 @@ void CLabelEdit::SetText(const QString& text, Select select)
     else
         selectAll();
     AutoSize();
+}
+
+void CLabelEdit::Offer(const QStringList& completions)
+{
+    auto* completer = new QCompleter(completions, this);
+    completer->setCaseSensitivity(Qt::CaseInsensitive);
+    completer->setFilterMode(Qt::MatchContains);
+    setCompleter(completer);
 }
 
 void CLabelEdit::MoveTo(int row, const QRect& label)

@@ -15,6 +15,7 @@ public:
     // Selects a file's name up to its extension, or everything.
     enum class Select { All, Name };
     void SetText(const QString& text, Select select);
+    void Offer(const QStringList& completions); // while one types
 
     void MoveTo(int row, const QRect& label); // the item has another place
     [[nodiscard]] int Row() const { return m_row; }

@@ -117,6 +117,7 @@ void GroupingListView::mouseDoubleClickEvent(QMouseEvent* event)
 
 void GroupingListView::wheelEvent(QWheelEvent* event)
 {
+    m_editor->Close(); // the item goes away under the pointer
     if (!(event->modifiers() & Qt::ControlModifier))
         return m_scroller->TakeWheel(*event);
     m_zoomAngle += event->angleDelta().y();

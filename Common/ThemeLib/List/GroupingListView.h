@@ -13,6 +13,7 @@
 #include "Common/ThemeLib/List/ListLayout.h"
 
 #include <QAbstractScrollArea>
+#include <QStringList>
 
 #include <memory>
 #include <optional>
@@ -155,6 +156,9 @@ protected:
     [[nodiscard]] virtual QRect GetLabelRect(int) const { return {}; }
     [[nodiscard]] virtual QString GetLabelText(int row) const { return GetRowText(row); }
     [[nodiscard]] virtual int GetLabelMaxLength() const { return 255; }
+    // A label that isn't a file's name: what is offered while one types. It is edited as a whole, and Enter and Tab
+    // hand it over also when it is as it was.
+    [[nodiscard]] virtual std::optional<QStringList> GetLabelCompletions() const { return {}; }
     // False keeps the editor open: the name was refused, and the list has said why.
     virtual bool CommitLabelEdit(int, const QString&, EditEnd) { return true; }
     [[nodiscard]] virtual bool EditsOnClick() const { return false; } // a second click on a selected item's name

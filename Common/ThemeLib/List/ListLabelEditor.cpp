@@ -46,7 +46,11 @@ void ListLabelEditor::Begin(int row)
     m_edit = new CLabelEdit(row, label, m_list.viewport());
     m_isEnding = false;
     m_edit->setMaxLength(m_list.GetLabelMaxLength());
-    m_edit->SetText(m_list.GetLabelText(row), CLabelEdit::Select::Name);
+    const std::optional<QStringList> completions = m_list.GetLabelCompletions();
+    m_confirmsUnchanged = completions.has_value();
+    m_edit->SetText(m_list.GetLabelText(row), completions ? CLabelEdit::Select::All : CLabelEdit::Select::Name);
+    if (completions)
+        m_edit->Offer(*completions);
     QObject::connect(m_edit, &CLabelEdit::EditEnded, &m_list, [this](EndKey key) {
         if (key != EndKey::Escape)
             return End(key == EndKey::Enter ? EditEnd::Enter : key == EndKey::Tab ? EditEnd::Tab : EditEnd::FocusLost);
@@ -61,7 +65,8 @@ void ListLabelEditor::End(EditEnd end)
 {
     if (!m_edit || std::exchange(m_isEnding, true))
         return;
-    const bool accepted = m_edit->IsUnchanged() || m_list.CommitLabelEdit(m_edit->Row(), m_edit->text(), end);
+    const bool isNews = !m_edit->IsUnchanged() || (m_confirmsUnchanged && end != EditEnd::FocusLost);
+    const bool accepted = !isNews || m_list.CommitLabelEdit(m_edit->Row(), m_edit->text(), end);
     if (!m_edit)
         return; // the list was filled anew meanwhile
     if (!accepted) {

@@ -29,6 +29,7 @@ private:
 
     GroupingListView& m_list;
     QPointer<CLabelEdit> m_edit;
+    bool m_confirmsUnchanged = false;
     bool m_isEnding = false; // a message box takes the focus
     QTimer m_delay;
     int m_clickedRow = -1;

@@ -1,0 +1,147 @@
+#include "Products/Mirell/People/CPeopleFolderTreeDlg.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/ThemeLib/Controls/CMirellCheckboxTreeCtrl.h"
+#include "Common/ThemeLib/Controls/CMirellMultiToggleButton.h"
+#include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/People/CPeopleModeDocument.h"
+
+#include <QLabel>
+#include <QToolButton>
+#include <QVBoxLayout>
+
+using namespace std::chrono_literals;
+using orv::Str;
+
+class CPeopleFolderTreeDlg::Node : public ICheckboxTreeNode {
+public:
+    Node(const PeopleFolder& folder, bool isChosen)
+        : folder(folder)
+        , isChosen(isChosen)
+    {
+    }
+    QString GetNodeName() const override { return folder.name; }
+    bool GetCheck() const override { return isChosen; }
+    void SetCheck(bool isChecked) override { isChosen = isChecked; }
+
+    const PeopleFolder folder;
+    bool isChosen;
+};
+
+CPeopleFolderTreeDlg::CPeopleFolderTreeDlg(CPeopleModeDocument& document)
+    : m_document(document)
+    , m_tree(new CMirellCheckboxTreeCtrl(Str(29527, "Folders")))
+    , m_view(new CMirellMultiToggleButton({{.icon = QStringLiteral("list-ul"), .tip = Str(224031, "As a list")},
+          {.icon = QStringLiteral("diagram-3"), .tip = Str(224032, "As a tree")}}))
+    , m_clear(IconButton(QStringLiteral("x-circle"), Str(41439, "Show all folders")))
+    , m_note(Note(Str(224033, "Folders with faces come here.")))
+{
+    m_tree->setObjectName(QStringLiteral("PeopleFolders"));
+    m_tree->setFrameShape(QFrame::NoFrame);
+    auto* const top = new QHBoxLayout;
+    top->setContentsMargins(Look::Step * 2, Look::Step, Look::Step * 2, Look::Step);
+    top->addWidget(m_view);
+    top->addStretch();
+    top->addWidget(m_clear);
+    m_note->setContentsMargins(Look::PaneMargin, Look::Step, Look::PaneMargin, 0);
+    m_note->setWordWrap(true);
+    auto* const column = new QVBoxLayout(this);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(0);
+    column->addLayout(top);
+    column->addWidget(m_note);
+    column->addWidget(m_tree, 1);
+
+    m_pause.setSingleShot(true);
+    m_pause.setInterval(2s);
+    connect(&m_pause, &QTimer::timeout, this, &CPeopleFolderTreeDlg::Reload);
+    connect(&document, &CPeopleModeDocument::PeopleChanged, this, [this] {
+        if (isVisible() && !m_pause.isActive())
+            m_pause.start();
+    });
+    connect(&document, &CPeopleModeDocument::FolderViewTypeChanged, this, &CPeopleFolderTreeDlg::Fill);
+    connect(m_view, &CMirellMultiToggleButton::Selected, this,
+        [this](int index) { m_document.SetFolderViewType(static_cast<PeopleFolderView>(index)); });
+    connect(m_tree, &CMirellCheckboxTreeCtrl::ChecksChanged, this, &CPeopleFolderTreeDlg::ShareChoice);
+    connect(m_clear, &QToolButton::clicked, this, &CPeopleFolderTreeDlg::ClearChosenFolders);
+    Fill();
+    Reload();
+}
+
+CPeopleFolderTreeDlg::~CPeopleFolderTreeDlg()
+{
+    m_port.Close();
+}
+
+void CPeopleFolderTreeDlg::Reload()
+{
+    m_runner.Run([this, port = m_port, &data = m_document.GetDataManager()](const std::stop_token& stop) {
+        CDatabaseAccess* const database = data.GetDatabase();
+        PeopleFolders folders;
+        if (database
+            && ReadPeopleFolders(
+                *database, [&] { return stop.stop_requested(); }, folders))
+            port.Post([this, stop, folders] {
+                if (!stop.stop_requested())
+                    TakeFolders(folders);
+            });
+    });
+}
+
+void CPeopleFolderTreeDlg::TakeFolders(PeopleFolders folders)
+{
+    const auto same = [](const PeopleFolder& one, const PeopleFolder& other) {
+        return one.id == other.id && one.name == other.name && one.holdsFaces == other.holdsFaces;
+    };
+    if (std::ranges::equal(folders, m_folders, same))
+        return;
+    m_folders = std::move(folders);
+    Fill();
+    ShareChoice(); // folders without faces drop out
+}
+
+void CPeopleFolderTreeDlg::Fill()
+{
+    const bool isTree = m_document.GetFolderViewType() == PeopleFolderView::Tree;
+    m_view->SetCheckedIndex(isTree ? 1 : 0);
+    m_tree->RemoveAll();
+    m_nodes.clear();
+    m_tree->setRootIsDecorated(isTree);
+    const std::vector<int64_t>& chosen = m_document.GetFolderFilter();
+    std::vector<Node*> byFolder;
+    for (const PeopleFolder& folder : m_folders) {
+        if (!isTree && !folder.holdsFaces) {
+            byFolder.push_back(nullptr);
+            continue;
+        }
+        Node* const node = m_nodes
+                               .emplace_back(std::make_unique<Node>(
+                                   folder, folder.holdsFaces && std::ranges::binary_search(chosen, folder.id)))
+                               .get();
+        const Node* const parent
+            = isTree && folder.parent >= 0 ? byFolder[static_cast<size_t>(folder.parent)] : nullptr;
+        QTreeWidgetItem* const item = m_tree->AddNode(parent, node, CMirellCheckboxTreeCtrl::Order::ByName);
+        item->setIcon(0, ThemeIcon(folder.icon));
+        byFolder.push_back(node);
+    }
+    m_tree->expandAll();
+    m_note->setVisible(m_nodes.empty());
+    m_clear->setEnabled(!chosen.empty());
+}
+
+void CPeopleFolderTreeDlg::ShareChoice()
+{
+    std::vector<int64_t> chosen;
+    for (const auto& node : m_nodes)
+        if (node->isChosen && node->folder.holdsFaces)
+            chosen.push_back(node->folder.id);
+    m_clear->setEnabled(!chosen.empty());
+    m_document.SetFolderFilter(std::move(chosen));
+}
+
+void CPeopleFolderTreeDlg::ClearChosenFolders()
+{
+    m_tree->SetCheck(nullptr, false);
+}

@@ -1,0 +1,48 @@
+// CPeopleFolderTreeDlg: the folders pane of a People window. What is ticked in it limits all lists; nothing ticked: all
+// folders. As a plain list or as a tree.
+#pragma once
+
+#include "Common/Threads/CancellableTaskRunner.h"
+#include "Common/Threads/UiPort.h"
+#include "Products/Mirell/People/PeopleFolders.h"
+
+#include <QTimer>
+#include <QWidget>
+
+#include <memory>
+
+class CMirellCheckboxTreeCtrl;
+class CMirellMultiToggleButton;
+class CPeopleModeDocument;
+class ICheckboxTreeNode;
+class QLabel;
+class QToolButton;
+
+class CPeopleFolderTreeDlg : public QWidget {
+    Q_OBJECT
+
+public:
+    explicit CPeopleFolderTreeDlg(CPeopleModeDocument& document);
+    ~CPeopleFolderTreeDlg() override;
+
+    void Reload(); // reads the folders again
+    void ClearChosenFolders();
+
+private:
+    class Node;
+
+    void TakeFolders(PeopleFolders folders);
+    void Fill();
+    void ShareChoice();
+
+    CPeopleModeDocument& m_document;
+    PeopleFolders m_folders;
+    std::vector<std::unique_ptr<Node>> m_nodes; // of the folders that are shown
+    CMirellCheckboxTreeCtrl* m_tree;
+    CMirellMultiToggleButton* m_view;
+    QToolButton* m_clear;
+    QLabel* m_note;
+    QTimer m_pause; // faces are found one after the other
+    orv::UiPort m_port{this};
+    orv::CancellableTaskRunner m_runner; // last
+};

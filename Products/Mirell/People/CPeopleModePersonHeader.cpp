@@ -1,0 +1,82 @@
+#include "Products/Mirell/People/CPeopleModePersonHeader.h"
+
+#include "Common/ThemeLib/CMirellEdit.h"
+#include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+#include <QCompleter>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QToolButton>
+
+using orv::Str;
+
+namespace {
+
+constexpr int s_side = 56;
+
+} // namespace
+
+CPeopleModePersonHeader::CPeopleModePersonHeader(CPeopleModeDocument& document, CFacePictures& pictures)
+    : m_document(document)
+    , m_pictures(pictures)
+    , m_picture(new QLabel)
+    , m_name(new CMirellAlphanumericEdit({.maxChars = 60}))
+{
+    QToolButton* const back = IconButton(QStringLiteral("arrow-left"), Str(41440, "Back to all people"));
+    m_picture->setFixedSize(s_side, s_side);
+    m_name->setObjectName(QStringLiteral("PersonName"));
+    m_name->setAccessibleName(Str(41701, "Name"));
+    m_name->setFont(Look::Title());
+    m_name->setFixedWidth(360);
+    m_name->setMinimumHeight(34);
+
+    auto* const row = new QHBoxLayout(this);
+    row->setContentsMargins(Look::PaneMargin, Look::Step * 2, Look::PaneMargin, Look::Step * 2);
+    row->setSpacing(Look::PaneMargin);
+    row->addWidget(back);
+    row->addWidget(m_picture);
+    row->addWidget(m_name);
+    row->addStretch();
+
+    connect(back, &QToolButton::clicked, this, &CPeopleModePersonHeader::BackWanted);
+    connect(&document, &CPeopleModeDocument::PeopleChanged, this, &CPeopleModePersonHeader::Update);
+    connect(&pictures, &CFacePictures::Arrived, this, &CPeopleModePersonHeader::Update);
+    connect(m_name, &CMirellAlphanumericEdit::EditEnded, this, [this](CMirellAlphanumericEdit::EndKey key) {
+        const QString name = m_name->text().trimmed();
+        const bool isCancelled = key == CMirellAlphanumericEdit::EndKey::Escape;
+        m_name->setModified(false);
+        if (key != CMirellAlphanumericEdit::EndKey::FocusLost)
+            m_name->clearFocus();
+        Update();
+        if (!isCancelled) // the question that may come is for afterwards
+            QMetaObject::invokeMethod(
+                this, [this, name] { Q_EMIT NameTyped(name); }, Qt::QueuedConnection);
+    });
+}
+
+void CPeopleModePersonHeader::ShowHeaderPerson(PersonID personID)
+{
+    m_personID = personID;
+    m_name->setModified(false);
+    Update();
+}
+
+void CPeopleModePersonHeader::Update()
+{
+    if (!m_name->isModified())
+        m_name->setText(m_document.People()->Persons().GetPersonName(m_personID).value_or(QString()));
+    const QImage picture = m_pictures.Find({CFacePictures::Kind::Person, m_personID.value});
+    const qreal ratio = devicePixelRatioF();
+    QPixmap pixmap;
+    if (picture.isNull())
+        pixmap = ThemeIcon(QStringLiteral("person")).pixmap(s_side / 2);
+    else {
+        pixmap = QPixmap::fromImage(
+            picture.scaled(QSize(s_side, s_side) * ratio, Qt::KeepAspectRatio, Qt::SmoothTransformation));
+        pixmap.setDevicePixelRatio(ratio);
+    }
+    m_picture->setAlignment(Qt::AlignCenter);
+    m_picture->setPixmap(pixmap);
+}

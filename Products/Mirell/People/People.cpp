@@ -1,0 +1,48 @@
+// People mode joins the program.
+#include "Common/Settings/ModeOptions.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/OptionsDialog/COptionsDlgTemplate.h"
+#include "Products/Mirell/OptionsDialog/OptionsPages.h"
+#include "Products/Mirell/People/CPeopleFrameWnd.h"
+#include "Products/Mirell/Shell/IApplication.h"
+
+using orv::CPeopleModeOptions;
+using orv::Str;
+
+namespace {
+
+// One window at a time works on the people of the catalog.
+bool MayOpenPeople(CModeFrameWnd& from)
+{
+    for (const auto& group : Application()->GetModeRegistry().GetGroups())
+        if (group->mode == AppMode::People && group != from.GetGroup()) {
+            MirellMessageBox(
+                &from, Str(41479, "People mode is already open in another window. Close it there, then try again."));
+            return false;
+        }
+    return true;
+}
+
+void FillPeopleMode(COptionsDlgTemplate& page)
+{
+    page.AddHeading(Str(224070, "Lists"));
+    page.AddRadios(Str(224071, "Faces are shown as"), page.Bind(&CPeopleModeOptions::peopleModeThumbnailType),
+        {{Str(224072, "Faces"), 0}, {Str(224073, "Whole pictures"), 1}});
+    page.AddRadios(Str(224043, "Unnamed faces"), page.Bind(&CPeopleModeOptions::peopleModeUnnamedViewType),
+        {{Str(41758, "All faces"), 0}, {Str(41757, "Grouped by person"), 1}});
+    page.AddRadios(Str(29527, "Folders"), page.Bind(&CPeopleModeOptions::peopleModeFolderPaneViewType),
+        {{Str(224031, "As a list"), 0}, {Str(224032, "As a tree"), 1}});
+    page.AddHeading(Str(224074, "Don't ask before"));
+    page.AddCheck(Str(224075, "Confirming all suggestions"), page.Bind(&CPeopleModeOptions::dontShowConfirmAllPrompt));
+    page.AddCheck(Str(224076, "Rejecting all suggestions"), page.Bind(&CPeopleModeOptions::dontShowDenyAllPrompt));
+    page.AddCheck(Str(224077, "Deleting faces"), page.Bind(&CPeopleModeOptions::dontShowDeletePrompt));
+}
+
+} // namespace
+
+void JoinPeople()
+{
+    AddMode<CPeopleFrameWnd>(AppMode::People, MayOpenPeople);
+    AddOptionsPage(OptionsPage::PeopleMode, FillPeopleMode);
+}
