@@ -1,0 +1,105 @@
+// bench-actions FOLDER: plays levels, sharpening and half size on the JPEG files of a folder, beside vips; then makes
+// a thumbnail and a preview with each action that comes with the program, from the first of them.
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Common/ZozuDez/Actions/CActionRecorder.h"
+#include "Common/ZozuDez/Undo/UndoRecords.h"
+#include "Products/Mirell/Actions/ActionFile.h"
+#include "Products/Mirell/Actions/Panel/ActionPreviews.h"
+#include "Products/Mirell/Actions/RunScript.h"
+
+#include <QDir>
+#include <QDirIterator>
+#include <QElapsedTimer>
+#include <QGuiApplication>
+#include <QProcess>
+#include <QTemporaryDir>
+
+#include <fmt/format.h>
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+struct Silent final : IBatchHost { };
+
+double Seconds(const std::function<void()>& work)
+{
+    QElapsedTimer time;
+    time.start();
+    work();
+    return double(time.nsecsElapsed()) / 1e9;
+}
+
+std::vector<ActionScriptPtr> ReadShippedActions()
+{
+    std::vector<ActionScriptPtr> scripts;
+    for (QDirIterator files(u":/actions"_s, QDir::Files, QDirIterator::Subdirectories); files.hasNext();)
+        if (QFile file(files.next()); file.open(QIODevice::ReadOnly))
+            if (const auto script = ReadAction(file.readAll(), GetFileNamePart(file.fileName())))
+                scripts.push_back(*script);
+    return scripts;
+}
+
+ActionScriptPtr Join(const std::vector<ActionScriptPtr>& scripts, const QStringList& names)
+{
+    ActionSteps steps;
+    for (const QString& name : names)
+        for (const ActionScriptPtr& script : scripts)
+            if (script->GetName().startsWith(name))
+                steps.insert(steps.end(), script->GetSteps().begin(), script->GetSteps().end());
+    return std::make_shared<const CActionScript>(u"Bench"_s, NewActionGuid(), steps);
+}
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QGuiApplication application(argc, argv);
+    const QString folder = QDir(application.arguments().value(1)).absolutePath();
+    const QStringList files = QDir(folder).entryList({u"*.jpg"_s}, QDir::Files);
+    if (argc < 2 || files.isEmpty()) {
+        fmt::print("bench-actions FOLDER: a folder with JPEG files\n");
+        return 1;
+    }
+    ResourceLibrary::Load();
+    const std::vector<ActionScriptPtr> scripts = ReadShippedActions();
+    const QTemporaryDir home;
+    CDataManager data({home.path() + u"/catalog"_s});
+    data.ConnectCatalog();
+    CDirRefTable pictures;
+    for (const QString& file : files)
+        pictures.Add(data.GetEntryForPath(PathCombine(folder, file)));
+
+    const QTemporaryDir target;
+    ActionOptions options;
+    options.output = ActionOptions::Output::Folder;
+    options.folder = target.path();
+    const ActionScriptPtr script = Join(scripts, {u"High contrast"_s, u"Sharpen"_s, u"Half size"_s});
+    const double ours = Seconds([&] {
+        Silent host;
+        if (const BatchReport report = RunScript(data, script, pictures, options, host); report.HasProblems())
+            fmt::print("{}\n", report.log[0].message.toStdString());
+    });
+    const QString commands
+        = uR"(cd '%1' && for f in *.jpg; do vips gamma "$f" %2/a.v --exponent 0.83 && vips sharpen %2/a.v %2/b.v && vips resize %2/b.v "%2/vips_$f[Q=90]" 0.5; done)"_s;
+    const double peer = Seconds([&] { QProcess::execute(u"sh"_s, {u"-c"_s, commands.arg(folder, target.path())}); });
+    fmt::print("{} files: {:.2f} s   vips {:.2f} s   {:.2f} x\n", files.size(), ours, peer, ours / peer);
+
+    ActionSourcePtr source;
+    fmt::print("picture for previews: {:.0f} ms\n", 1000 * Seconds([&] {
+        source = LoadActionSource(pictures.begin().operator*(), {800, 800});
+    }));
+    const ActionSourcePtr small = source->Reduced({160, 160});
+    fmt::print("{} thumbnails: {:.0f} ms\n", scripts.size(), 1000 * Seconds([&] {
+        for (const ActionScriptPtr& each : scripts)
+            (void)PreviewScript(*each, *small);
+    }));
+    for (const ActionScriptPtr& each : scripts)
+        fmt::print("  preview of {}: {:.0f} ms\n", each->GetName().toStdString(),
+            1000 * Seconds([&] { (void)PreviewScript(*each, *source); }));
+    return 0;
+}
