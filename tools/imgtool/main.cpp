@@ -12,6 +12,8 @@
 //   imgtool flatten FILE.orvc OUT            its layers drawn anew, in the format that OUT names
 //   imgtool filter NUMBER SETTINGS FILE OUT  as its page does; SETTINGS: a settings text, or "Key=1,Key=2", or ""
 //   imgtool blend focus|hdr OUT FILE...      aligned and blended; tells how long each took
+//   imgtool action FILE.orva FOLDER FILE...  plays it; the results go into the folder
+#include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/PImage/Adjustments/AdjustmentKinds.h"
 #include "Common/PImage/Adjustments/CAdjustmentLayerFactory.h"
@@ -28,9 +30,12 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/Vision/MultiImageProcessing.h"
 #include "Common/ZozuDez/Filters/FilterDescription.h"
+#include "Products/Mirell/Actions/ActionFile.h"
+#include "Products/Mirell/Actions/RunScript.h"
 
 #include <QElapsedTimer>
 #include <QGuiApplication>
+#include <QTemporaryDir>
 
 #include <cstdio>
 
@@ -282,13 +287,37 @@ int Flatten(const QString& file, const QString& target)
     return SaveImageAs(params) ? 0 : Report(file, params.error);
 }
 
+int Play(const QString& actionFile, const QString& folder, const QStringList& files)
+{
+    const Result<ActionScriptPtr> script = ReadActionFile(QFileInfo(actionFile).absoluteFilePath());
+    if (!script) {
+        std::puts(script.error().message.c_str());
+        return 1;
+    }
+    const QTemporaryDir home;
+    CDataManager data({home.path() + QStringLiteral("/catalog")});
+    data.ConnectCatalog();
+    CDirRefTable pictures;
+    for (const QString& file : files)
+        pictures.Add(data.GetEntryForPath(QFileInfo(file).absoluteFilePath()));
+    ActionOptions options;
+    options.output = ActionOptions::Output::Folder;
+    options.folder = QFileInfo(folder).absoluteFilePath();
+    struct Nobody final : IBatchHost {
+    } nobody;
+    const BatchReport report = RunScript(data, *script, pictures, options, nobody);
+    for (const BatchLogLine& line : report.log)
+        std::printf("%s: %s\n", qPrintable(line.source), qPrintable(line.message));
+    return report.HasProblems() ? 1 : 0;
+}
+
 } // namespace
 
 int main(int argc, char** argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
-    const bool needsFonts
-        = argc > 1 && (std::string_view(argv[1]) == "flatten" || std::string_view(argv[1]) == "filter");
+    const std::string_view job = argc > 1 ? argv[1] : "";
+    const bool needsFonts = job == "flatten" || job == "filter" || job == "action";
     const auto application
         = needsFonts ? std::make_unique<QGuiApplication>(argc, argv) : std::make_unique<QCoreApplication>(argc, argv);
     const QStringList arguments = QCoreApplication::arguments().mid(1);
@@ -315,10 +344,12 @@ int main(int argc, char** argv)
         return Filter(arguments[1].toInt(), arguments[2], arguments[3], arguments[4]);
     if (command == u"blend" && arguments.size() > 3)
         return Blend(arguments[1] == u"hdr", arguments[2], arguments.mid(3));
+    if (command == u"action" && arguments.size() > 3)
+        return Play(arguments[1], arguments[2], arguments.mid(3));
     std::puts("imgtool info FILE...\nimgtool decode FILE OUT.png [SIZE]\nimgtool thumb SIZE FILE...\n"
               "imgtool diff A B [OUT.png]\nimgtool scale FACTOR METHOD FILE OUT.png\n"
               "imgtool save FILE OUT [OPTION=N...]\nimgtool turn DEGREES FILE...\n"
               "imgtool stack OUT.orvc FILE...\nimgtool flatten FILE.orvc OUT\nimgtool filter NUMBER SETTINGS FILE "
-              "OUT\nimgtool blend focus|hdr OUT FILE...");
+              "OUT\nimgtool blend focus|hdr OUT FILE...\nimgtool action FILE.orva FOLDER FILE...");
     return 2;
 }
