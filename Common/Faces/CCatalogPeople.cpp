@@ -46,7 +46,6 @@ CCatalogPeople::~CCatalogPeople()
 
 void CCatalogPeople::Start()
 {
-    m_persons.StartLoading();
     m_detection.Initialize(
         GetWorkerCount(), [this](DirEntryJob& job, const std::atomic<bool>& cancel) { return Detect(job, cancel); },
         true);
@@ -63,6 +62,8 @@ void CCatalogPeople::Start()
         std::unique_lock waiting(own);
         std::condition_variable_any never;
         never.wait_for(waiting, quit, 3s, [] { return false; });
+        if (!quit.stop_requested())
+            m_persons.StartLoading();
         LoadWaiting(quit);
     });
     m_dataManager.SetFaceWork(shared_from_this());

@@ -103,7 +103,7 @@ void CPeopleService::ShowProgress()
 
 void JoinPeopleService()
 {
-    AddService<CPeopleService>();
+    AddService<CPeopleService>(ServiceStart::BeforeWindows); // the first scan asks for it; it only begins to wait
     OnOptionsSaved([](const OptionsChange& change) {
         if (auto* const service = Service<CPeopleService>();
             service && (change.wasReset || change.mask & OptionsChanged::FaceDetection))
