@@ -215,6 +215,24 @@ TEST(ActionKinds, GeometryFitsOtherPictures)
     }
 }
 
+TEST(ActionKinds, TextsAreFilledForEachPicture)
+{
+    TestSession test;
+    test.Open();
+    EditState states[2]{test.session.Picture().GetState(), test.session.Picture().GetState()};
+    const FilterDescription& page = *FindFilterDescription("BubbleText");
+    for (size_t i = 0; const QString& text : {u"{date}"_s, u"Sunday"_s}) {
+        FilterValues values = page.Tame(page.defaults);
+        values.Set("Text", text).Set("AddAsNewLayer", double(i));
+        const auto fill = [](const QString& fields) { return QString(fields).replace(u"{date}"_s, u"Sunday"_s); };
+        EXPECT_EQ(Play({Record(page, values, {64, 48})}, states[i], {.formatMetadata = fill}).outcome, RunResult::Done);
+        EXPECT_EQ(states[i].document.layers.size(), i + 1);
+        ++i;
+    }
+    EXPECT_FALSE(IP_PixelsEqual(FlattenDocument(states[0].document), test.Flattened()));
+    EXPECT_LE(GreatestDifference(FlattenDocument(states[0].document), FlattenDocument(states[1].document)), 2);
+}
+
 TEST(ActionKinds, DrawingsPlayAsTheyWereDrawn)
 {
     std::vector<std::shared_ptr<DrawingInstruction>> drawings;

@@ -78,3 +78,24 @@ TEST_F(RunTest, FlattensWhatIsFlat)
     EXPECT_EQ(result.outcome, RunResult::Done) << result.reason.toStdString();
     EXPECT_EQ(state.document.layers.size(), 1U);
 }
+
+// What a script adds lies above all that a picture has, and its next steps find it there.
+TEST_F(RunTest, AddsAboveTheLayersThatAreThere)
+{
+    recorder.Start();
+    session.Layers().AddAdjustmentLayer(CAdjustmentLayerFactory::CreateByType(AdjustmentType::Invert));
+    session.Layers().SetLayerOpacity(1, 40);
+    recorder.Stop();
+    const CActionScript script(u"Test"_s, {}, recorder.GetSteps());
+
+    session.Open(MakePicture());
+    session.Layers().DuplicateLayer(0);
+    session.Layers().DuplicateLayer(0);
+    session.Layers().SelectLayers({1});
+    EditState state = session.Picture().GetState();
+    EXPECT_EQ(RunOnDocument(script, state, ScriptRun::For(script, true)).outcome, RunResult::Done);
+    std::vector<int> opacities;
+    for (const CEMLayer& layer : state.document.layers)
+        opacities.push_back(layer.GetProperties().opacity);
+    EXPECT_EQ(opacities, std::vector({100, 100, 100, 40}));
+}
