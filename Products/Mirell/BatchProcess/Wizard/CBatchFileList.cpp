@@ -3,20 +3,63 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/IDirEntry.h"
 #include "Common/Platform/FileName.h"
+#include "Common/PlugIns/PlugInManager.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Shell/CSelectionProperties.h"
 
 #include <QFileDialog>
 #include <QListView>
 #include <QListWidget>
 #include <QPushButton>
+#include <QScrollBar>
 #include <QShortcut>
+#include <QStyledItemDelegate>
 #include <QVBoxLayout>
 
 using namespace orv;
+
+namespace {
+constexpr QSize Thumbnail(48, 36);
+constexpr int RowHeight = 42;
+} // namespace
+
+// The name behind a thumbnail, as soon as that is there.
+class CBatchFileList::Rows : public QStyledItemDelegate {
+public:
+    explicit Rows(CBatchFileList& files)
+        : QStyledItemDelegate(&files)
+        , m_owner(files)
+    {
+    }
+
+    QSize sizeHint(const QStyleOptionViewItem& /*option*/, const QModelIndex& /*index*/) const override
+    {
+        return {0, RowHeight};
+    }
+
+protected:
+    void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override
+    {
+        QStyledItemDelegate::initStyleOption(option, index);
+        option->features |= QStyleOptionViewItem::HasDecoration;
+        option->decorationSize = Thumbnail;
+        const double scale = m_owner.devicePixelRatioF();
+        const auto found = m_owner.m_thumbnails.Lookup(m_owner.m_files.GetAt(index.row()), Thumbnail * scale);
+        if (!found || found->image.isNull())
+            return;
+        QPixmap picture = QPixmap::fromImage(found->image);
+        picture.setDevicePixelRatio(scale);
+        option->icon = QIcon(picture);
+        option->icon.addPixmap(picture, QIcon::Selected); // untinted
+    }
+
+private:
+    CBatchFileList& m_owner;
+};
 
 CBatchFileList::CBatchFileList(CDirRefTable& files, CDataManager* dataManager)
     : m_files(files)
@@ -29,6 +72,14 @@ CBatchFileList::CBatchFileList(CDirRefTable& files, CDataManager* dataManager)
     m_list->setSelectionMode(QAbstractItemView::ExtendedSelection);
     m_list->setUniformItemSizes(true); // fifty thousand rows cost no more than those that are seen
     m_list->setFrameShape(QFrame::NoFrame);
+    m_list->setItemDelegate(new Rows(*this));
+    m_list->setVerticalScrollMode(QAbstractItemView::ScrollPerPixel);
+    m_list->viewport()->installEventFilter(this);
+    OnMsg<ThumbnailsReadyMsg>([this](auto&) {
+        m_thumbnails.TakeReady();
+        m_list->viewport()->update();
+    });
+    connect(m_list->verticalScrollBar(), &QScrollBar::valueChanged, this, &CBatchFileList::WantThumbnails);
     QPushButton* add = PushButton(Str(162100, "Add…"));
     auto* buttons = new QHBoxLayout;
     buttons->addWidget(add);
@@ -49,6 +100,30 @@ CBatchFileList::CBatchFileList(CDirRefTable& files, CDataManager* dataManager)
     Fill(0);
 }
 
+CBatchFileList::~CBatchFileList()
+{
+    m_port.Close();
+}
+
+bool CBatchFileList::eventFilter(QObject* object, QEvent* event)
+{
+    if (event->type() == QEvent::Resize || event->type() == QEvent::Show)
+        WantThumbnails();
+    return QWidget::eventFilter(object, event);
+}
+
+// Of the rows that are seen, and of as many below.
+void CBatchFileList::WantThumbnails()
+{
+    const int first = m_list->verticalScrollBar()->value() / RowHeight,
+              seen = m_list->viewport()->height() / RowHeight + 2;
+    CDirRefTable files;
+    for (int row = first; row < std::min(first + 2 * seen, m_files.GetCount()); ++row)
+        files.Add(m_files[row]);
+    if (m_list->isVisible())
+        m_thumbnails.Want(files, Thumbnail * devicePixelRatioF());
+}
+
 void CBatchFileList::Fill(int current)
 {
     {
@@ -61,6 +136,7 @@ void CBatchFileList::Fill(int current)
         m_list->setCurrentRow(std::min(current, m_files.GetCount() - 1));
     }
     m_remove->setEnabled(!m_files.IsEmpty());
+    WantThumbnails();
     Q_EMIT FilesChanged();
     Q_EMIT CurrentChanged();
 }
@@ -93,7 +169,7 @@ void CBatchFileList::AddFiles()
     for (const QString& path : paths) {
         const DirEntryRefCountPtr file
             = m_pDataManager->GetEntryForPath(FromFileBytes(QFile::encodeName(path).toStdString()));
-        if (file && file->IsImage())
+        if (file && IsStillPicture(*file) && PlugInManager::GetInstance().GetFormatIdForPath(path) != FormatId("ORVC"))
             added.Add(file);
         else
             isRefused = true;

@@ -1,7 +1,9 @@
 // CBatchFileList: the files of a batch process, which can still be added and removed. The current one is previewed.
 #pragma once
 
+#include "Common/Catalog/Browse/CImageCache.h"
 #include "Common/Catalog/Folders/CDirRefTable.h"
+#include "Common/Threads/MessageTarget.h"
 
 #include <QWidget>
 
@@ -9,11 +11,14 @@ class CDataManager;
 class QListWidget;
 class QPushButton;
 
-class CBatchFileList : public QWidget {
+class CBatchFileList
+    : public QWidget
+    , private orv::MessageTarget {
     Q_OBJECT
 
 public:
     CBatchFileList(CDirRefTable& files, CDataManager* dataManager);
+    ~CBatchFileList() override;
 
     [[nodiscard]] DirEntryRefCountPtr GetCurrent() const;
     [[nodiscard]] bool CanStep(int direction) const;
@@ -23,7 +28,13 @@ Q_SIGNALS:
     void CurrentChanged();
     void FilesChanged();
 
+protected:
+    bool eventFilter(QObject* object, QEvent* event) override;
+
 private:
+    class Rows;
+
+    void WantThumbnails();
     void Fill(int current);
     void AddFiles();
     void RemoveSelected();
@@ -32,4 +43,6 @@ private:
     CDataManager* m_pDataManager;
     QListWidget* m_list;
     QPushButton* m_remove;
+    orv::UiPort m_port{this};
+    CImageCache m_thumbnails{{*this, m_port}};
 };
