@@ -108,6 +108,7 @@ CMirellWizard::CMirellWizard(QWidget* owner, const QString& title, QSize size)
     : CMirellDialog(owner, title, size.width())
     , m_steps(new Steps)
     , m_pages(new QStackedWidget)
+    , m_cancel(PushButton(Str(17421, "Cancel")))
     , m_back(PushButton(Str(4093, "Back")))
     , m_next(PushButton(Str(4092, "Next"), ButtonKind::Default))
 {
@@ -120,9 +121,8 @@ CMirellWizard::CMirellWizard(QWidget* owner, const QString& title, QSize size)
     auto* side = new QWidget;
     m_side = new QHBoxLayout(side);
     m_side->setContentsMargins({});
-    QPushButton* cancel = PushButton(Str(17421, "Cancel"));
-    SetButtons({side, nullptr, cancel, m_back, m_next});
-    connect(cancel, &QPushButton::clicked, this, &CMirellWizard::reject);
+    SetButtons({side, nullptr, m_cancel, m_back, m_next});
+    connect(m_cancel, &QPushButton::clicked, this, &CMirellWizard::reject);
     connect(m_back, &QPushButton::clicked, this, &CMirellWizard::Back);
     connect(m_next, &QPushButton::clicked, this, &CMirellWizard::Next);
 }
@@ -199,6 +199,7 @@ void CMirellWizard::UpdateButtons()
     const CMirellPropertyPage* page = GetActivePage();
     if (!page)
         return;
+    m_cancel->setVisible(page->CanCancel());
     m_back->setEnabled(Neighbour(-1) && page->CanGoBack());
     m_next->setEnabled(page->IsComplete());
     m_next->setText(!page->m_action.isEmpty() ? page->m_action

@@ -30,6 +30,7 @@ public:
     [[nodiscard]] virtual bool IsWanted() const { return true; }   // else it is passed over
     [[nodiscard]] virtual bool IsComplete() const { return true; } // else Next is off
     [[nodiscard]] virtual bool CanGoBack() const { return true; }  // not while work runs, nor after it
+    [[nodiscard]] virtual bool CanCancel() const { return true; }  // not when all is done: the button goes away
 
     virtual void OnSetActive() { }
     // False: the page stays, and has said why.
@@ -82,6 +83,6 @@ private:
     Steps* m_steps;
     QStackedWidget* m_pages;
     QHBoxLayout* m_side;
-    QPushButton *m_back, *m_next;
+    QPushButton *m_cancel, *m_back, *m_next;
     int m_active = -1;
 };

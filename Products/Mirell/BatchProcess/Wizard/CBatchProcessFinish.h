@@ -17,6 +17,7 @@ public:
     CBatchProcessFinish(BatchProcessRun& run, const BatchReport& report);
 
     [[nodiscard]] bool CanGoBack() const override { return false; }
+    [[nodiscard]] bool CanCancel() const override { return false; }
     void OnSetActive() override;
     bool OnWizardNext() override;
 

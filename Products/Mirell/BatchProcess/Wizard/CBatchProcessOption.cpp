@@ -2,11 +2,14 @@
 
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/Catalog/Folders/IDirEntry.h"
+#include "Common/Platform/RegistryStore.h"
+#include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/UIControls/SaveAs/CEncodeOptionsForm.h"
+#include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Batch/Dialogs/CBatchFolderForm.h"
 #include "Products/Mirell/Batch/Dialogs/CFormatChoice.h"
@@ -28,6 +31,29 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int MetadataFlag = 1;
+
+constexpr auto s_lastTemplates = "MultiBatchTemplate"_L1;
+constexpr qsizetype MostTemplates = 20;
+
+RegKey Settings()
+{
+    return {RegRoot::User, QString::fromUtf16(ApplicationKeyPath)};
+}
+
+QStringList GetLastTemplates()
+{
+    QStringList templates;
+    Settings().GetMultiString(s_lastTemplates, templates);
+    return templates;
+}
+
+void RememberTemplate(const QString& pattern)
+{
+    QStringList templates = GetLastTemplates();
+    templates.removeAll(pattern);
+    templates.prepend(pattern);
+    Settings().SetMultiString(s_lastTemplates, templates.first(std::min(templates.size(), MostTemplates)));
+}
 
 } // namespace
 
@@ -95,7 +121,12 @@ QWidget* CBatchProcessOption::MakeForm()
 
 QWidget* CBatchProcessOption::MakeTemplateField()
 {
-    m_template = new QLineEdit;
+    m_templates = new QComboBox;
+    m_templates->setEditable(true);
+    m_templates->setInsertPolicy(QComboBox::NoInsert);
+    m_templates->setCompleter(nullptr); // would add what nobody typed
+    m_templates->addItems(GetLastTemplates());
+    m_template = m_templates->lineEdit();
     m_template->setPlaceholderText(Str(162133, "* is the old name, ### a number"));
     m_insert = IconButton(u"plus-lg"_s, Str(162084, "Insert…"));
     connect(m_template, &QLineEdit::textChanged, this, &CBatchProcessOption::ShowExample);
@@ -103,7 +134,7 @@ QWidget* CBatchProcessOption::MakeTemplateField()
     auto* line = new QWidget;
     auto* row = new QHBoxLayout(line);
     row->setContentsMargins({});
-    row->addWidget(m_template, 1);
+    row->addWidget(m_templates, 1);
     row->addWidget(m_insert);
     return line;
 }
@@ -178,7 +209,7 @@ void CBatchProcessOption::ShowDepths()
 void CBatchProcessOption::ShowExample()
 {
     const bool hasTemplate = m_naming->currentData().toInt() == int(BatchNaming::FromTemplate);
-    for (QWidget* field : std::initializer_list<QWidget*>{m_template, m_insert, m_numbering, m_firstNumber})
+    for (QWidget* field : std::initializer_list<QWidget*>{m_templates, m_insert, m_numbering, m_firstNumber})
         field->setEnabled(hasTemplate);
     // The template may name metadata, for which the file is read.
     const DirEntryRefCountPtr first = m_run.files.GetAt(0);
@@ -225,11 +256,14 @@ bool CBatchProcessOption::OnWizardNext()
     if (!CheckBatchTarget(this, m_folder->Get()))
         return false;
     const FilterValues values = Read();
-    if (BatchNaming(values.Int(OutputKey::Naming)) == BatchNaming::FromTemplate
-        && values.Text(OutputKey::Template).trimmed().isEmpty()) {
-        MirellMessageBox(this, Str(21061, "Enter a template for the file names."));
-        m_template->setFocus();
-        return false;
+    if (BatchNaming(values.Int(OutputKey::Naming)) == BatchNaming::FromTemplate) {
+        const QString pattern = values.Text(OutputKey::Template).trimmed();
+        if (pattern.isEmpty()) {
+            MirellMessageBox(this, Str(21061, "Enter a template for the file names."));
+            m_template->setFocus();
+            return false;
+        }
+        RememberTemplate(pattern);
     }
     m_run.profile.output = values;
     if (const Result<BatchJob> job = MakeProcessJob(m_run.profile, m_run.files); !job) {

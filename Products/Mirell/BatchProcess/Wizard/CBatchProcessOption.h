@@ -41,6 +41,7 @@ private:
     BatchProcessRun& m_run;
     CBatchFolderForm* m_folder = nullptr;
     QComboBox *m_naming = nullptr, *m_numbering = nullptr, *m_format = nullptr, *m_depth = nullptr;
+    QComboBox* m_templates = nullptr; // the last ones, below the field
     QLineEdit* m_template = nullptr;
     QToolButton* m_insert = nullptr;
     CMirellNumericEdit* m_firstNumber = nullptr;
