@@ -5,6 +5,7 @@
 #pragma once
 
 #include "Common/Catalog/Folders/CDirRefTable.h"
+#include "Common/Catalog/Folders/FieldPlaceholders.h"
 
 #include <functional>
 
@@ -37,7 +38,8 @@ struct BrowseHostCallbacks {
     // Settings.
     std::function<bool()> IsRemovableExcluded, IsOpticalExcluded; // from the catalog; yes when empty
     std::function<bool()> GetShowXmpFiles;
-    std::function<bool()> IsExifAutoRotateEnabled; // yes when empty
+    std::function<std::optional<WrittenDateFormat>()> GetWrittenDateFormat; // none: as the language has it
+    std::function<bool()> IsExifAutoRotateEnabled;                          // yes when empty
     std::function<bool()> GetSaveOriginals;
     // The original can't be kept, or not even its folder be made. Waits for the person; no when empty.
     std::function<bool(bool hasFolder)> AskToSaveWithoutOriginal;

@@ -1,5 +1,6 @@
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
 
+#include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Folders/IDirEntry.h"
 #include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/Metadata/FieldDates.h"
@@ -40,7 +41,7 @@ METADATA_TAG FieldOf(const QString& token)
     return colon < 2 ? -1 : CMetadataHandler::FindTagByDisplayName(token.left(colon), token.sliced(colon + 1));
 }
 
-QString FormatDate(const QDateTime& date, const PlaceholderStyle::DateFormat& format)
+QString FormatDate(const QDateTime& date, const WrittenDateFormat& format)
 {
     const auto part = [&](QString pattern) { return QLocale().toString(date, pattern.replace(u"tt"_s, u"AP"_s)); };
     QStringList parts{
@@ -67,6 +68,12 @@ PlaceholderStyle::PlaceholderStyle(const orv::CBrowserOptions& options)
 {
     if (options.outputCustomFormatSelected)
         dates = {options.outputCustomDateFormat, options.outputCustomTimeFormat};
+}
+
+PlaceholderStyle::PlaceholderStyle()
+{
+    if (const auto& ask = BrowseHost().GetWrittenDateFormat)
+        dates = ask();
 }
 
 QString GetFieldPlaceholder(METADATA_TAG field)

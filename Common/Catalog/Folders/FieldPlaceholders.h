@@ -17,15 +17,17 @@ class CBrowserOptions;
 [[nodiscard]] QString GetFieldPlaceholder(METADATA_TAG field);
 [[nodiscard]] QString GetFieldPlaceholders(const std::vector<METADATA_TAG>& fields); // one behind the other
 
-// How values are written. By default as people see them everywhere else.
-struct PlaceholderStyle {
-    PlaceholderStyle() = default;
-    explicit PlaceholderStyle(const orv::CBrowserOptions& options); // with the formats of dates for written texts
+struct WrittenDateFormat {
+    QString date, time; // "yyyy/MM/dd", "HH:mm:ss"; either may be empty
+};
 
-    struct DateFormat {
-        QString date, time; // "yyyy/MM/dd", "HH:mm:ss"; either may be empty
-    };
-    std::optional<DateFormat> dates;
+// How values are written. Dates have the person's format for written texts, if there is one; the rest is as people see
+// it everywhere else.
+struct PlaceholderStyle {
+    PlaceholderStyle();
+    explicit PlaceholderStyle(const orv::CBrowserOptions& options); // of one window
+
+    std::optional<WrittenDateFormat> dates;
 
     // With what stands above them: "Cats, Animals"; "Lake<Europe". Else the name alone.
     bool keywordPaths = false, categoryPaths = false, collectionPaths = false;

@@ -6,6 +6,7 @@
 #include "Common/Catalog/Records/CatalogChange.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CDisplayOptions.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/CFileOperationOptions.h"
@@ -107,6 +108,9 @@ void InstallHostCallbacks(IApplication& application)
     host.IsRemovableExcluded = setting(&orv::CFileListOptions::alwaysExcludeRemovableDrives);
     host.IsOpticalExcluded = setting(&orv::CFileListOptions::alwaysExcludeCDDrives);
     host.GetShowXmpFiles = setting(&orv::CFileListOptions::showXmpFiles);
+    host.GetWrittenDateFormat = [&application] {
+        return PlaceholderStyle(*application.GetOptions()->Get<orv::CBrowserOptions>().Lock()).dates;
+    };
     host.GetHighQualityThumbnails = setting(&orv::CFileListOptions::generateHighQualityThumb);
     host.GetUseEmbeddedThumbnails = setting(&orv::CFileListOptions::useEmbeddedThumbnails);
     host.GetEmbedPendingForTagged = setting(&orv::CFileListOptions::embedPendingForTagged);

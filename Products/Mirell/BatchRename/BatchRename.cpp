@@ -1,6 +1,5 @@
 // Renaming many files: by the dialog, by a preset, and what a killed program has left.
 #include "Common/Platform/FileName.h"
-#include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/ModeOptions.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
@@ -31,10 +30,9 @@ namespace {
 // Fifty thousand names take longer than a window may wait.
 std::shared_ptr<const CBatchFileRenameController> MakeController(const BatchCall& call)
 {
-    const PlaceholderStyle style(*call.browser.GetOptions()->Get<orv::CBrowserOptions>().Lock());
     std::shared_ptr<const CBatchFileRenameController> files;
     const auto make = [&](MP_Callbacks&) {
-        files = std::make_shared<CBatchFileRenameController>(call.pictures, style);
+        files = std::make_shared<CBatchFileRenameController>(call.pictures);
         return true;
     };
     CMirellMarqueeProgressDialog::Run(

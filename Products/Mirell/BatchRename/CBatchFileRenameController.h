@@ -8,7 +8,7 @@
 
 class CBatchFileRenameController {
 public:
-    CBatchFileRenameController(const CDirRefTable& files, PlaceholderStyle style);
+    explicit CBatchFileRenameController(const CDirRefTable& files, PlaceholderStyle style = {});
 
     [[nodiscard]] int GetCount() const { return int(m_files.size()); }
     [[nodiscard]] QString GetName(int file) const { return m_files[size_t(file)].entry->GetName(); }
