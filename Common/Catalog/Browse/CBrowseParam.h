@@ -71,6 +71,9 @@ enum CatalogSpecial : uint32_t {
     SpecialEmbedPending = 16,
     SpecialImageWell = 32, // all pictures and films that are in the catalog
     SpecialPictures = 64,
+    SpecialUnnamedFaces = 128, // with faces that are so:
+    SpecialAutomaticFaces = 256,
+    SpecialSuggestedFaces = 512,
 };
 
 class CBrowseParam {

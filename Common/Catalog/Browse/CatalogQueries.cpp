@@ -124,6 +124,9 @@ private:
         set(m_query.special & SpecialUncategorized, SearchFlag::Uncategorized);
         set(m_query.special & SpecialNoKeywords, SearchFlag::WithoutKeywords);
         set(m_query.special & SpecialEmbedPending, SearchFlag::WaitingForEmbedding);
+        set(m_query.special & SpecialUnnamedFaces, SearchFlag::UnnamedFaces);
+        set(m_query.special & SpecialAutomaticFaces, SearchFlag::AutomaticFaces);
+        set(m_query.special & SpecialSuggestedFaces, SearchFlag::SuggestedFaces);
         if (m_query.special & SpecialVideos)
             AddFileTypes(FormatVideo);
         if (m_query.special & SpecialPictures)

@@ -72,6 +72,7 @@ bool CatalogTreeItem::TakesPictures() const
     switch (kind) {
     case CatalogKind::Heading:
     case CatalogKind::SavedSearch:
+    case CatalogKind::Person:
         return false;
     case CatalogKind::Special:
         return id == SpecialTagged;
@@ -111,6 +112,8 @@ CatalogQuery MakeItemQuery(const CatalogTreeItem& item)
         return {.collections = {item.id}};
     case CatalogKind::Keyword:
         return {.keywords = {item.id}};
+    case CatalogKind::Person:
+        return {.persons = {item.id}};
     case CatalogKind::Rating:
         return {.ratings = {static_cast<int>(item.id)}};
     case CatalogKind::Label:

@@ -11,7 +11,7 @@
 class QMimeData;
 struct CatalogQuery;
 
-enum class CatalogKind { Heading, Category, Keyword, Rating, Label, Special, Collection, SavedSearch };
+enum class CatalogKind { Heading, Category, Keyword, Rating, Label, Special, Collection, SavedSearch, Person };
 
 struct CatalogTreeItem {
     CatalogKind kind = CatalogKind::Heading;

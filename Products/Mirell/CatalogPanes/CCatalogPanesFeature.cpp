@@ -5,6 +5,7 @@
 #include "Common/Settings/CCategoryTreeOptions.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Common/Settings/ModeOptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/CatalogPanes/Commands.h"
@@ -190,14 +191,32 @@ void CCatalogPanesFeature::TakeMatchCommands()
         {Cmd::MatchAnyCategory, &CCategoryTreeOptions::categoryTreeMatchAll, false},
         {Cmd::MatchAllKeywords, &CCategoryTreeOptions::keywordTreeMatchAll, true},
         {Cmd::MatchAnyKeyword, &CCategoryTreeOptions::keywordTreeMatchAll, false},
+        {Cmd::MatchAllPeople, &CCategoryTreeOptions::peopleMatchAll, true},
+        {Cmd::MatchAnyPerson, &CCategoryTreeOptions::peopleMatchAll, false},
     };
-    const auto change = [this](orv::Option<bool> CCategoryTreeOptions::*setting, bool value) {
-        (*m_host.GetOptions()->Get<CCategoryTreeOptions>().Lock()).*setting = value;
+    const auto filterAgain = [this] {
         if (const CHistoryItem& state = m_host.GetViewFilter()->GetState(); state.mode == ViewFilterMode::Catalog)
             m_host.GetViewFilter()->SetCatalogSelection(CatalogSelection(state.catalog));
         else if (state.collections.size() > 1) // they match as categories do
             m_host.GetViewFilter()->SetCollections(std::vector(state.collections));
     };
+    const auto change = [this, filterAgain](orv::Option<bool> CCategoryTreeOptions::*setting, bool value) {
+        (*m_host.GetOptions()->Get<CCategoryTreeOptions>().Lock()).*setting = value;
+        filterAgain();
+    };
+    for (const int command : {Cmd::PeopleByName, Cmd::PeopleBySuggestion, Cmd::PeopleByBoth})
+        On(
+            command,
+            [this, filterAgain, command] {
+                m_host.GetOptions()->Get<orv::CFaceDetectionSearchOptions>()->faceSearchByNameType
+                    = command - Cmd::PeopleByName;
+                filterAgain();
+            },
+            [this, command](CmdUI& ui) {
+                ui.checkable = true;
+                ui.checked = m_host.GetOptions()->Get<orv::CFaceDetectionSearchOptions>()->faceSearchByNameType
+                    == command - Cmd::PeopleByName;
+            });
     for (const auto& [command, setting, all] : matches)
         On(
             command, [change, setting = setting, all = all] { change(setting, all); },

@@ -17,6 +17,11 @@ ORV_COMMAND(2991, MatchAnyCategory, "Pictures that are in one of the selected ca
 ORV_COMMAND(2099, IncludeSubcategories, "Show the pictures of the categories below, too\n&Include subcategories")
 ORV_COMMAND(22617, MatchAllKeywords, "Pictures with all selected keywords\nA&ll keywords")
 ORV_COMMAND(22618, MatchAnyKeyword, "Pictures with one of the selected keywords\nAny &keyword")
+ORV_COMMAND(31157, MatchAllPeople, "Pictures that show all selected people\nAll &people")
+ORV_COMMAND(31158, MatchAnyPerson, "Pictures that show one of the selected people\nAny pers&on")
+ORV_COMMAND(32657, PeopleByName, "Pictures in which the person has the name\n&Named")
+ORV_COMMAND(32658, PeopleBySuggestion, "Pictures in which the name is only suggested\n&Suggested")
+ORV_COMMAND(32659, PeopleByBoth, "Pictures in which the person has the name, or in which it is suggested\n&Both")
 
 namespace Topic {
 inline constexpr int Catalog = 22;

@@ -89,6 +89,7 @@ public:
     enum class Match { Any, All };
     void SelectByCategories(const std::vector<int64_t>& ids, Match match);
     void SelectByKeywords(const std::vector<int64_t>& ids, Match match);
+    void SelectByPersons(const std::vector<int64_t>& ids, Match match);
     void SelectAdjacentItem(int direction);                  // +1 the next, -1 the previous
     [[nodiscard]] int FindAdjacentItem(int direction) const; // its row; -1 at the end
 

@@ -163,6 +163,16 @@ void CFileListControllerBase::SelectByKeywords(const std::vector<int64_t>& ids, 
     });
 }
 
+void CFileListControllerBase::SelectByPersons(const std::vector<int64_t>& ids, Match match)
+{
+    SelectByCatalog([=](CDatabaseAccess& catalog, const CDBIDVector& assets, std::vector<bool>& answers) {
+        const uint32_t flags
+            = SearchFlag::ConfirmedLinks | (match == Match::All ? SearchFlag::EveryPerson : SearchFlag::None);
+        return !ids.empty()
+            && catalog.Do(CDatabaseRequestManager::AreAssetsInPersons, assets, CDBIDVector(ids), flags, answers);
+    });
+}
+
 void CFileListControllerBase::SelectByCatalog(const CatalogQuestion& ask)
 {
     m_selectThreads.QuitAll(false);

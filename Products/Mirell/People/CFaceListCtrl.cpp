@@ -16,7 +16,7 @@ using orv::Str;
 
 namespace {
 
-constexpr int s_side = CFacePictures::Side, s_frame = 6, s_captionHeight = 26, s_buttonSize = 24;
+constexpr int s_side = CFacePictures::Side, s_frame = 6, s_captionHeight = 26, s_buttonSize = 22;
 constexpr int s_radius = 5, s_headingHeight = 34;
 constexpr int s_mostInsertions = 200; // beyond them it is quicker to begin anew
 
@@ -24,16 +24,14 @@ constexpr int s_mostInsertions = 200; // beyond them it is quicker to begin anew
 void DrawStack(QPainter& painter, const QRect& picture)
 {
     for (const int behind : {8, 4})
-        Look::Box(painter, picture.adjusted(behind, -behind, 0, -behind).translated(0, 0), Look::Raised(),
-            Look::Canvas(), s_radius);
+        Look::Box(painter, picture.adjusted(behind, 8 - behind, behind - 8, -behind), Look::Raised(), Look::Canvas(),
+            s_radius);
 }
 
 } // namespace
 
-CFaceListCtrl::CFaceListCtrl(
-    CPeopleModeDocument& document, CFacePictures& pictures, FaceListStyle style, QWidget* parent)
+CFaceListCtrl::CFaceListCtrl(CFacePictures* pictures, FaceListStyle style, QWidget* parent)
     : GroupingListView(parent)
-    , m_document(document)
     , m_pictures(pictures)
     , m_style(std::move(style))
     , m_keys(std::make_shared<const Keys>())
@@ -46,8 +44,10 @@ CFaceListCtrl::CFaceListCtrl(
     SetMode(ListMode::Grid,
         QSize(s_side + 2 * s_frame + Look::Step,
             s_side + 2 * s_frame + Look::Step + (m_style.hasCaption ? s_captionHeight : 0)));
-    connect(&pictures, &CFacePictures::Arrived, viewport(), qOverload<>(&QWidget::update));
-    connect(&document, &CPeopleModeDocument::ThumbnailTypeChanged, this, [this] {
+    if (!pictures)
+        return;
+    connect(pictures, &CFacePictures::Arrived, viewport(), qOverload<>(&QWidget::update));
+    connect(&pictures->Document(), &CPeopleModeDocument::ThumbnailTypeChanged, this, [this] {
         ShareKeys();
         viewport()->update();
     });
@@ -160,9 +160,9 @@ QString CFaceListCtrl::GetRowText(int row) const
     const FaceListItem* const item = ItemAt(row);
     if (!item)
         return {};
-    return item->name.isEmpty()                             ? m_style.prompt
-        : m_style.buttons == FaceListStyle::Buttons::Answer ? Str(224000, "%1?").arg(item->name)
-                                                            : item->name;
+    return item->name.isEmpty() ? m_style.prompt
+        : item->isSuggested     ? Str(224000, "%1?").arg(item->name)
+                                : item->name;
 }
 
 // ---- Pictures
@@ -173,13 +173,15 @@ CFacePictures::Key CFaceListCtrl::KeyOf(const FaceListItem& item) const
     if (item.faces.empty())
         return {Kind::Person, item.personID.value};
     const ListedFace& face = item.faces[0];
-    if (m_style.hasPictures && m_document.GetThumbnailType() == PeopleThumbnail::Picture)
+    if (m_style.hasPictures && m_pictures->Document().GetThumbnailType() == PeopleThumbnail::Picture)
         return {Kind::Picture, face.assetID};
     return {Kind::Face, face.faceID.value, face.assetID};
 }
 
 void CFaceListCtrl::ShareKeys()
 {
+    if (!m_pictures)
+        return;
     auto keys = std::make_shared<Keys>();
     keys->reserve(m_items->size());
     for (const FaceListItem& item : *m_items)
@@ -200,7 +202,12 @@ void CFaceListCtrl::LoadPicture(int row)
         keys = m_keys;
     }
     if (row >= 0 && static_cast<size_t>(row) < keys->size())
-        m_pictures.Load((*keys)[static_cast<size_t>(row)]);
+        m_pictures->Load((*keys)[static_cast<size_t>(row)]);
+}
+
+QImage CFaceListCtrl::GetPicture(const FaceListItem& item) const
+{
+    return m_pictures ? m_pictures->Find(KeyOf(item)) : item.picture;
 }
 
 // ---- Painting
@@ -211,19 +218,21 @@ auto CFaceListCtrl::GetCell(const QRect& rect) const -> Cell
     cell.picture = QRect(rect.left() + (rect.width() - s_side) / 2, rect.top() + s_frame + 2, s_side, s_side);
     if (m_style.hasCaption)
         cell.caption = QRect(cell.picture.left(), cell.picture.bottom() + 1, s_side, s_captionHeight);
-    const QRect buttons = cell.picture.adjusted(Look::Step, Look::Step, -Look::Step, -Look::Step);
-    cell.no = QRect(buttons.right() + 1 - s_buttonSize, buttons.top(), s_buttonSize, s_buttonSize);
-    cell.yes = cell.no.translated(-s_buttonSize - Look::Step, 0);
+    const QSize button(s_buttonSize, s_buttonSize);
+    cell.remove = QRect(
+        QPoint(cell.picture.right() + 1 - Look::Step - s_buttonSize, cell.picture.top() + Look::Step), button);
+    cell.yes = QRect(QPoint(cell.caption.left(), cell.caption.top() + 2), button);
+    cell.no = QRect(QPoint(cell.caption.right() + 1 - s_buttonSize, cell.caption.top() + 2), button);
     return cell;
 }
 
 auto CFaceListCtrl::HitPart(int row, QPoint point) const -> Part
 {
     const Cell cell = GetCell(GetRowRect(row));
-    if (m_style.buttons != FaceListStyle::Buttons::None && cell.no.contains(point))
-        return Part::No;
-    if (m_style.buttons == FaceListStyle::Buttons::Answer && cell.yes.contains(point))
-        return Part::Yes;
+    if (!m_style.removeTip.isEmpty() && cell.remove.contains(point))
+        return Part::Remove;
+    if (m_style.hasCaption && ItemAt(row)->isSuggested && (cell.yes.contains(point) || cell.no.contains(point)))
+        return cell.yes.contains(point) ? Part::Yes : Part::No;
     return cell.caption.contains(point) ? Part::Label : Part::Picture;
 }
 
@@ -240,13 +249,16 @@ void CFaceListCtrl::DrawItem(QPainter& painter, const QRect& rect, int row, List
     if (state.focused)
         Look::Box(painter, frame, {}, Look::Accent());
     DrawPicture(painter, cell.picture, *item);
+    const bool hasAnswers = state.hot && m_style.hasCaption && item->isSuggested;
+    const int room = hasAnswers ? s_buttonSize + Look::Step : 0;
     if (m_style.hasCaption)
-        DrawCaption(painter, cell.caption, *item, state);
-    if (!state.hot || m_style.buttons == FaceListStyle::Buttons::None)
-        return;
-    DrawButton(painter, cell.no, "x-lg");
-    if (m_style.buttons == FaceListStyle::Buttons::Answer)
+        DrawCaption(painter, cell.caption.adjusted(room, 0, -room, 0), *item, state);
+    if (state.hot && !m_style.removeTip.isEmpty())
+        DrawButton(painter, cell.remove, "x-lg");
+    if (hasAnswers) {
         DrawButton(painter, cell.yes, "check-lg");
+        DrawButton(painter, cell.no, "x-lg");
+    }
 }
 
 void CFaceListCtrl::DrawPicture(QPainter& painter, const QRect& picture, const FaceListItem& item) const
@@ -257,7 +269,7 @@ void CFaceListCtrl::DrawPicture(QPainter& painter, const QRect& picture, const F
         DrawStack(painter, picture);
         place.adjust(0, 8, -8, 0);
     }
-    const QImage image = m_pictures.Find(KeyOf(item));
+    const QImage image = GetPicture(item);
     if (image.isNull()) {
         Look::Box(painter, place, Look::Bar(), {}, s_radius);
         const QSize icon(32, 32);
@@ -364,9 +376,14 @@ bool CFaceListCtrl::PressItemMark(int row, QMouseEvent* event)
         return true;
     case Part::Yes:
     case Part::No:
-        m_port.Post([this, item = *item, isRight = HitPart(row, event->pos()) == Part::Yes] {
-            Q_EMIT Answered(item, isRight);
-        });
+    case Part::Remove:
+        if (event->type() == QEvent::MouseButtonPress) // the second of a double click would hit the next face
+            m_port.Post([this, item = *item, part = HitPart(row, event->pos())] {
+                if (part == Part::Remove)
+                    Q_EMIT RemoveWanted(item);
+                else
+                    Q_EMIT Answered(item, part == Part::Yes);
+            });
         return true;
     case Part::Picture:
         break;
@@ -387,7 +404,7 @@ QString CFaceListCtrl::GetLabelText(int row) const
 
 std::optional<QStringList> CFaceListCtrl::GetLabelCompletions() const
 {
-    return m_document.People()->Persons().GetAllPersonNames();
+    return m_style.getNames();
 }
 
 // Whoever hears of it may ask and wait, which the field mustn't.
@@ -406,8 +423,7 @@ void CFaceListCtrl::mouseMoveEvent(QMouseEvent* event)
     const int row = HitTest(event->pos());
     const bool isLabel = ItemAt(row) && HitPart(row, event->pos()) == Part::Label;
     viewport()->setCursor(isLabel ? Qt::IBeamCursor : Qt::ArrowCursor);
-    if (m_style.buttons != FaceListStyle::Buttons::None)
-        UpdateRow(row);
+    UpdateRow(row); // its buttons follow the pointer
 }
 
 void CFaceListCtrl::contextMenuEvent(QContextMenuEvent* event)
@@ -420,16 +436,15 @@ void CFaceListCtrl::contextMenuEvent(QContextMenuEvent* event)
 
 bool CFaceListCtrl::viewportEvent(QEvent* event)
 {
-    if (event->type() != QEvent::ToolTip || m_style.buttons == FaceListStyle::Buttons::None)
+    if (event->type() != QEvent::ToolTip)
         return GroupingListView::viewportEvent(event);
     const auto* const help = static_cast<QHelpEvent*>(event);
     const int row = HitTest(help->pos());
     const Part part = ItemAt(row) ? HitPart(row, help->pos()) : Part::Picture;
     const QString tip = part == Part::Yes ? Str(224001, "Yes, this is the person")
-        : part != Part::No                ? QString()
-        : m_style.buttons == FaceListStyle::Buttons::Answer
-        ? Str(224002, "No, this is somebody else")
-        : Str(224003, "This is somebody else: take the name off this face");
+        : part == Part::No                ? Str(224002, "No, this is somebody else")
+        : part == Part::Remove            ? m_style.removeTip
+                                          : QString();
     QToolTip::showText(help->globalPos(), tip, viewport());
     return true;
 }

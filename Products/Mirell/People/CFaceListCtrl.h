@@ -1,7 +1,9 @@
-// CFaceListCtrl: the list of a People window: persons, the faces of one, those that have no name, suggestions.
+// CFaceListCtrl: the one list of faces: persons, the faces of one, those that have no name, suggestions, those of a
+// picture.
 //
 // What differs stands in its FaceListStyle. It shows what it is given and tells what people do; it changes nothing.
-// New items find selection, focus and a name that is being typed again by their ids.
+// New items find selection, focus and a name that is being typed again by their ids. While the pointer is over a face
+// there are buttons: in the corner one that takes it away, beside a suggested name the two answers.
 #pragma once
 
 #include "Common/ThemeLib/List/CMirellHintSinkController.h"
@@ -11,21 +13,20 @@
 #include "Products/Mirell/People/FaceListItem.h"
 
 struct FaceListStyle {
-    enum class Buttons { None, Remove, Answer }; // while the pointer is over the face
-
-    QString name;                    // for screen readers
-    bool hasCaption = true;          // the name, which can be typed there
-    bool hasPictures = true;         // follows the choice between faces and whole pictures
-    Buttons buttons = Buttons::None; // Answer: is it this person?
-    QString prompt = {};             // for who has no name
+    QString name;            // for screen readers
+    bool hasCaption = true;  // the name, which can be typed there
+    bool hasPictures = true; // follows the choice between faces and whole pictures
+    QString removeTip = {};  // without it nothing can be taken away
+    QString prompt = {};     // for who has no name
+    std::function<QStringList()> getNames = [] { return QStringList(); }; // offered while one types
 };
 
 class CFaceListCtrl final : public GroupingListView {
     Q_OBJECT
 
 public:
-    CFaceListCtrl(
-        CPeopleModeDocument& document, CFacePictures& pictures, FaceListStyle style, QWidget* parent = nullptr);
+    // Without `pictures` the items bring their own.
+    CFaceListCtrl(CFacePictures* pictures, FaceListStyle style, QWidget* parent = nullptr);
     ~CFaceListCtrl() override;
 
     void SetItems(SharedFaceListItems items);
@@ -41,7 +42,8 @@ public:
 Q_SIGNALS:
     // Enter and Tab confirm; who clicks elsewhere only changes what he has changed.
     void NameTyped(const FaceListItem& item, const QString& name, bool isConfirmed);
-    void Answered(const FaceListItem& item, bool isRight); // a click on a button: Remove is "no"
+    void Answered(const FaceListItem& item, bool isRight);
+    void RemoveWanted(const FaceListItem& item);
     void MenuRequested(QPoint globalPosition);
 
 protected:
@@ -60,9 +62,9 @@ protected:
 
 private:
     using Keys = std::vector<CFacePictures::Key>;
-    enum class Part { Picture, Label, Yes, No };
+    enum class Part { Picture, Label, Yes, No, Remove };
     struct Cell {
-        QRect picture, caption, yes, no;
+        QRect picture, caption, yes, no, remove;
     };
     [[nodiscard]] Cell GetCell(const QRect& rect) const;
     [[nodiscard]] Part HitPart(int row, QPoint point) const;
@@ -71,13 +73,13 @@ private:
     void DrawPicture(QPainter& painter, const QRect& picture, const FaceListItem& item) const;
     void DrawCaption(QPainter& painter, const QRect& caption, const FaceListItem& item, ListRowState state) const;
     void DrawButton(QPainter& painter, const QRect& button, const char* icon) const;
+    [[nodiscard]] QImage GetPicture(const FaceListItem& item) const;
     void MergeItems(const SharedFaceListItems& items);
     void ReplaceItems(const SharedFaceListItems& items);
     void ShareKeys();
     void LoadPicture(int row);
 
-    CPeopleModeDocument& m_document;
-    CFacePictures& m_pictures;
+    CFacePictures* const m_pictures;
     const FaceListStyle m_style;
     SharedFaceListItems m_items = std::make_shared<FaceListItems>();
     QString m_heading, m_notice, m_help;

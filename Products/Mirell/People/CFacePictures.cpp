@@ -24,7 +24,8 @@ QImage FitPicture(const QImage& image, CFacePictures::Kind kind, int side)
 } // namespace
 
 CFacePictures::CFacePictures(CPeopleModeDocument& document, qreal devicePixelRatio)
-    : m_dataManager(document.GetDataManager())
+    : m_document(document)
+    , m_dataManager(document.GetDataManager())
     , m_people(document.People())
     , m_pixelRatio(devicePixelRatio)
     , m_pictures(MostBytes)

@@ -28,6 +28,7 @@ public:
 
     [[nodiscard]] QImage Find(const Key& key) const; // null: there is none yet, or none at all
     void Load(const Key& key);                       // on a worker; nothing when it is there
+    [[nodiscard]] CPeopleModeDocument& Document() const { return m_document; }
 
 Q_SIGNALS:
     void Arrived();
@@ -37,6 +38,7 @@ private:
     void Put(const Key& key, QImage picture);
     void TellArrival();
 
+    CPeopleModeDocument& m_document;
     CDataManager& m_dataManager;
     const std::shared_ptr<CCatalogPeople> m_people;
     const qreal m_pixelRatio;

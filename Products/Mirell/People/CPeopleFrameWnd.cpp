@@ -114,6 +114,7 @@ void CPeopleFrameWnd::CreateFrame()
     CreateViews();
     CreatePanes();
     Actions().FillMenuBar(GetMenuCaptionBar()->Menu(), MenuNumber);
+    Actions().LoadShortcuts(MenuNumber);
     if (const auto layout = GetSectionKey().QueryValue(s_layout))
         LoadLayout(*layout);
     connect(m_document.get(), &CPeopleModeDocument::UnnamedViewTypeChanged, this, [this] {
@@ -124,19 +125,20 @@ void CPeopleFrameWnd::CreateFrame()
 
 void CPeopleFrameWnd::CreateLists()
 {
-    using Buttons = FaceListStyle::Buttons;
     const auto make = [this](FaceListStyle style, const char* objectName, const char* menu) {
-        auto place = std::make_unique<ListPlace>(*m_document, *m_pictures, std::move(style), objectName, menu);
+        style.getNames = [this] { return m_document->People()->Persons().GetAllPersonNames(); };
+        auto place = std::make_unique<ListPlace>(*m_pictures, std::move(style), objectName, menu);
         Follow(*place);
         return place;
     };
     const QString who = Str(224040, "Who is this?");
     m_named = make({.name = Str(224041, "Named people"), .hasPictures = false}, "NamedPeopleList", "People.Named");
-    m_person = make({.name = Str(224042, "Faces of the person"), .hasCaption = false, .buttons = Buttons::Remove},
+    m_person = make({.name = Str(224042, "Faces of the person"),
+                        .hasCaption = false,
+                        .removeTip = Str(224003, "This is somebody else: take the name off this face")},
         "PersonFacesList", "People.PersonFaces");
     m_unnamed = make({.name = Str(224043, "Unnamed faces"), .prompt = who}, "UnnamedFacesList", "People.Unnamed");
-    m_suggested = make(
-        {.name = Str(224044, "Suggestions"), .buttons = Buttons::Answer}, "SuggestionsList", "People.Suggestions");
+    m_suggested = make({.name = Str(224044, "Suggestions")}, "SuggestionsList", "People.Suggestions");
     m_similar = make({.name = Str(41784, "Similar faces"), .prompt = who}, "SimilarFacesList", "People.Unnamed");
 
     connect(m_named->list, &GroupingListView::Activated, this,
@@ -165,6 +167,9 @@ void CPeopleFrameWnd::Follow(ListPlace& place)
     connect(&place.source, &CFaceListSource::Delivered, this, [this, &place](const SharedFaceListItems& items) {
         place.loading.stop();
         place.list->SetItems(items);
+        if (&place == m_unnamed.get())
+            ShowChosenGroups(); // they may have other faces now
+        SelectWantedFaces();
         UpdateStatus();
     });
     connect(&place.source, &CFaceListSource::Ended, this,
@@ -179,7 +184,15 @@ void CPeopleFrameWnd::Follow(ListPlace& place)
             OnNameTyped(place, item, name, isConfirmed);
         });
     connect(place.list, &CFaceListCtrl::Answered, this,
-        [this, &place](const FaceListItem& item, bool isRight) { OnAnswered(place, item, isRight); });
+        [this, &place](const FaceListItem& item, bool isRight) {
+            AnswerSuggestions(
+                this, *m_document, {item}, isRight ? SuggestionAnswer::Right : SuggestionAnswer::Wrong);
+            place.source.Reload();
+        });
+    connect(place.list, &CFaceListCtrl::RemoveWanted, this, [this, &place](const FaceListItem& item) {
+        UnnameFaces(this, *m_document, {item});
+        place.source.Reload();
+    });
     connect(place.list, &CFaceListCtrl::MenuRequested, this, [this, &place](QPoint at) {
         place.list->setFocus();
         QMenu* const menu = Actions().MakeMenu(place.menu, this);
@@ -306,7 +319,32 @@ void CPeopleFrameWnd::TakeOver(const ModeHandOver& handOver)
     show();
     LoadView();
     ShownPlace().list->setFocus();
-    static_cast<void>(handOver);
+    if (const QString problem = m_document->People()->Faces().GetModelProblem(); !problem.isEmpty())
+        StatusBar()->ShowNotice(problem);
+    if (handOver.selectsFaces && handOver.current)
+        SelectFacesOf(handOver.current);
+}
+
+// As soon as the list has them
+void CPeopleFrameWnd::SelectFacesOf(const DirEntryRefCountPtr& picture)
+{
+    if (m_kind == PeopleViewKind::Named)
+        ShowUnnamedView();
+    Workers().Start(u"Find faces"_s, [this, port = Port(), picture](auto&) {
+        port.Post([this, assetID = picture->GetAssetID(LoadMode::Catalog)] {
+            m_wantedAsset = assetID;
+            SelectWantedFaces();
+        });
+    });
+}
+
+void CPeopleFrameWnd::SelectWantedFaces()
+{
+    if (m_wantedAsset == 0 || ShownPlace().list->GetItems().empty())
+        return;
+    ShownPlace().list->SelectItems([asset = std::exchange(m_wantedAsset, 0)](const FaceListItem& item) {
+        return std::ranges::any_of(item.faces, [&](const ListedFace& face) { return face.assetID == asset; });
+    });
 }
 
 void CPeopleFrameWnd::hideEvent(QHideEvent* event)
@@ -316,6 +354,7 @@ void CPeopleFrameWnd::hideEvent(QHideEvent* event)
         return;
     for (auto* const place : {&m_named, &m_person, &m_unnamed, &m_suggested})
         (*place)->source.Stop();
+    m_regrouping.stop();
     m_document->People()->Groups().StopClustering();
 }
 
@@ -373,6 +412,9 @@ void CPeopleFrameWnd::LoadView()
         m_document->People()->Groups().RequestClustering();
     else
         m_document->People()->Groups().StopClustering();
+    m_regrouping.stop();
+    if (showsGroups)
+        m_regrouping.start(1000, this);
 
     switch (m_kind) {
     case PeopleViewKind::Named:
@@ -390,6 +432,21 @@ void CPeopleFrameWnd::LoadView()
         Pane(Cmd::SuggestionsPane)->setWindowTitle(Str(41743, "Suggestions for %1").arg(name));
         return;
     }
+}
+
+// Faces that come while the groups are seen stand alone at first. They are grouped when the search is over, and now and
+// then while it goes on.
+void CPeopleFrameWnd::timerEvent(QTimerEvent* event)
+{
+    if (event->timerId() != m_regrouping.timerId())
+        return CModeFrameWnd::timerEvent(event);
+    constexpr int s_mostSeconds = 300;
+    const bool isSearching = m_document->People()->GetProgress().waiting > 0;
+    m_secondsOfSearch += isSearching ? 1 : 0;
+    if (m_secondsOfSearch == 0 || (isSearching && m_secondsOfSearch < s_mostSeconds))
+        return;
+    m_secondsOfSearch = 0;
+    m_document->People()->Groups().RequestClustering();
 }
 
 void CPeopleFrameWnd::ShowChosenGroups()

@@ -10,6 +10,8 @@
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/Modes.h"
 
+#include <QBasicTimer>
+
 class CFaceListCtrl;
 class CMirellMultiToggleButton;
 class CPeopleFolderTreeDlg;
@@ -50,6 +52,7 @@ protected:
     void CreateFrame() override;
     void closeEvent(QCloseEvent* event) override;
     void hideEvent(QHideEvent* event) override;
+    void timerEvent(QTimerEvent* event) override;
 
 private:
     struct ListPlace; // one of the five lists, with what it shows
@@ -65,16 +68,19 @@ private:
     void ShowChosenGroups();
     void ShowNotices(ListPlace& place, bool succeeded);
     void UpdateStatus();
+    void SelectFacesOf(const DirEntryRefCountPtr& picture);
+    void SelectWantedFaces();
 
     // PeopleCommands.cpp
     void TakeModeCommands();
     void TakeViewCommands();
     void TakeFaceCommands();
     void OnNameTyped(ListPlace& place, const FaceListItem& item, const QString& name, bool isConfirmed);
-    void OnAnswered(ListPlace& place, const FaceListItem& item, bool isRight);
+    
     void NameSelection();
     void RemoveSelection();
     void AnswerAll(bool areRight);
+    void TakeAway(ListPlace& place, const FaceListItems& items);
     void ReloadAll();
     [[nodiscard]] ListPlace& ActivePlace() const; // whose list has the keyboard, else the one in the middle
     [[nodiscard]] ListPlace& ShownPlace() const;
@@ -85,6 +91,10 @@ private:
     std::unique_ptr<ListPlace> m_named, m_person, m_unnamed, m_suggested, m_similar;
     PeopleViewKind m_kind = PeopleViewKind::Named;
     PersonID m_personID{}; // who is open
+    int64_t m_wantedAsset = 0; // whose faces are selected when they come
+
+    QBasicTimer m_regrouping; // while groups are seen
+    int m_secondsOfSearch = 0; // since they were made
 
     QStackedWidget* m_views = nullptr;
     CPeopleModePersonHeader* m_header = nullptr;

@@ -106,7 +106,8 @@ bool ListPersonFaces(const FaceQuery& query, PersonID personID, PersonFaces whic
             items.push_back({.id = face.faceID.value,
                 .personID = personID,
                 .faces = {{face.faceID, face.assetID, face.descriptorID}},
-                .name = name});
+                .name = name,
+                .isSuggested = which == PersonFaces::Suggested});
     }
     std::ranges::sort(items, {}, &FaceListItem::id);
     query.deliver(std::move(items));

@@ -6,10 +6,9 @@
 #include "Products/Mirell/People/CPeopleFrameWnd.h"
 
 struct CPeopleFrameWnd::ListPlace {
-    ListPlace(CPeopleModeDocument& document, CFacePictures& pictures, FaceListStyle style, const char* objectName,
-        const char* menu)
-        : list(new CFaceListCtrl(document, pictures, std::move(style)))
-        , source(document)
+    ListPlace(CFacePictures& pictures, FaceListStyle style, const char* objectName, const char* menu)
+        : list(new CFaceListCtrl(&pictures, std::move(style)))
+        , source(pictures.Document())
         , menu(QString::fromLatin1(menu))
     {
         list->setObjectName(QString::fromLatin1(objectName));

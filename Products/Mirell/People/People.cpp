@@ -5,7 +5,9 @@
 #include "Products/Mirell/OptionsDialog/COptionsDlgTemplate.h"
 #include "Products/Mirell/OptionsDialog/OptionsPages.h"
 #include "Products/Mirell/People/CPeopleFrameWnd.h"
+#include "Products/Mirell/PeopleService/CPeopleService.h"
 #include "Products/Mirell/Shell/IApplication.h"
+#include "Products/Mirell/Shell/Services.h"
 
 using orv::CPeopleModeOptions;
 using orv::Str;
@@ -23,6 +25,36 @@ bool MayOpenPeople(CModeFrameWnd& from)
         }
     return true;
 }
+
+// The catalog trees and filters of all windows hear of other names.
+class CPeopleNews : public QObject {
+public:
+    explicit CPeopleNews(IApplication& application)
+        : m_people(Service<CPeopleService>()->People())
+    {
+        const auto tell = [this, &application](const auto&...) {
+            if (!m_isOnItsWay.exchange(true))
+                m_port.Post([this, &application] {
+                    m_isOnItsWay = false;
+                    application.GetModeRegistry().ForEachBrowser(
+                        [](IBrowser& browser) { browser.NotifyCategoriesRefresh(); });
+                });
+        };
+        m_listener = m_people->Persons().AddListener(
+            {.personsLoaded = tell, .personAdded = tell, .personDeleted = tell, .personRenamed = tell});
+    }
+    ~CPeopleNews() override
+    {
+        m_port.Close();
+        m_people->Persons().RemoveListener(m_listener);
+    }
+
+private:
+    const std::shared_ptr<CCatalogPeople> m_people;
+    ObserverHandle m_listener;
+    std::atomic<bool> m_isOnItsWay = false;
+    orv::UiPort m_port{this};
+};
 
 void FillPeopleMode(COptionsDlgTemplate& page)
 {
@@ -43,6 +75,7 @@ void FillPeopleMode(COptionsDlgTemplate& page)
 
 void JoinPeople()
 {
+    AddService<CPeopleNews>();
     AddMode<CPeopleFrameWnd>(AppMode::People, MayOpenPeople);
     AddOptionsPage(OptionsPage::PeopleMode, FillPeopleMode);
 }

@@ -255,6 +255,19 @@ void CPeopleFrameWnd::TakeFaceCommands()
         });
 }
 
+// At once: new groups may take a while, and what failed comes back with the next answer of the catalog.
+void CPeopleFrameWnd::TakeAway(ListPlace& place, const FaceListItems& items)
+{
+    auto left = std::make_shared<FaceListItems>(place.list->GetItems());
+    std::erase_if(*left, [&](const FaceListItem& item) {
+        return std::ranges::find(items, item.id, &FaceListItem::id) != items.end();
+    });
+    place.list->SetItems(left);
+    place.source.Reload();
+    if (&place == m_similar.get())
+        m_unnamed->source.Reload();
+}
+
 void CPeopleFrameWnd::NameSelection()
 {
     ListPlace& place = ActivePlace();
@@ -275,39 +288,33 @@ void CPeopleFrameWnd::NameSelection()
             .maxChars = 60});
     if (!name)
         return;
-    if (&place == m_person.get()) {
-        if (name->trimmed().compare(items[0].name, Qt::CaseInsensitive) != 0)
-            MoveFaces(this, *m_document, items, name->trimmed());
-    } else {
+    if (&place != m_person.get())
         ::NameFaces(this, *m_document, items, name->trimmed());
-    }
-    place.source.Reload();
+    else if (name->trimmed().compare(items[0].name, Qt::CaseInsensitive) != 0)
+        MoveFaces(this, *m_document, items, name->trimmed());
+    else
+        return;
+    TakeAway(place, items);
 }
 
 void CPeopleFrameWnd::OnNameTyped(ListPlace& place, const FaceListItem& item, const QString& name, bool isConfirmed)
 {
     if (&place == m_named.get())
         return RenamePerson(this, *m_document, item.personID, name);
-    const bool isSame = name.compare(item.name, Qt::CaseInsensitive) == 0;
     if (&place != m_suggested.get()) {
+        if (name.isEmpty())
+            return;
         ::NameFaces(this, *m_document, {item}, name);
     } else if (name.isEmpty()) {
         AnswerSuggestions(this, *m_document, {item}, SuggestionAnswer::Wrong);
-    } else if (!isSame) {
+    } else if (name.compare(item.name, Qt::CaseInsensitive) != 0) {
         ::NameFaces(this, *m_document, {item}, name);
     } else if (isConfirmed) {
         AnswerSuggestions(this, *m_document, {item}, SuggestionAnswer::Right);
+    } else {
+        return;
     }
-    place.source.Reload();
-}
-
-void CPeopleFrameWnd::OnAnswered(ListPlace& place, const FaceListItem& item, bool isRight)
-{
-    if (&place == m_person.get())
-        UnnameFaces(this, *m_document, {item});
-    else
-        AnswerSuggestions(this, *m_document, {item}, isRight ? SuggestionAnswer::Right : SuggestionAnswer::Wrong);
-    place.source.Reload();
+    TakeAway(place, {item});
 }
 
 void CPeopleFrameWnd::RemoveSelection()
@@ -320,16 +327,19 @@ void CPeopleFrameWnd::RemoveSelection()
         if (MirellMessageBox(this,
                 Str(32227, "Delete the selected people? Their faces become unnamed. The pictures aren't changed."),
                 MessageButtons::OkCancel, MessageIcon::Warning, {.action = Str(224060, "Delete")})
-            == MessageAnswer::Ok)
-            DeletePersons(this, *m_document, items);
+            != MessageAnswer::Ok)
+            return;
+        DeletePersons(this, *m_document, items);
     } else if (&place == m_person.get()) {
         UnnameFaces(this, *m_document, items);
     } else if (&place == m_suggested.get()) {
         AnswerSuggestions(this, *m_document, items, SuggestionAnswer::Wrong);
-    } else if (AskAboutDeletingFaces(this, *GetOptions())) {
+    } else {
+        if (!AskAboutDeletingFaces(this, *GetOptions()))
+            return;
         ::DeleteFaces(this, *m_document, items);
     }
-    place.source.Reload();
+    TakeAway(place, items);
 }
 
 void CPeopleFrameWnd::AnswerAll(bool areRight)

@@ -94,6 +94,30 @@ private:
 
 } // namespace
 
+namespace {
+
+// Of the folders that lead to a single other one, only the last is worth a row.
+void LeaveOutLongWays(PeopleFolders& folders)
+{
+    std::vector<int> below(folders.size());
+    for (const PeopleFolder& folder : folders)
+        if (folder.parent >= 0)
+            ++below[static_cast<size_t>(folder.parent)];
+    std::vector<int> places; // new ones; of what is left out, its parent's
+    PeopleFolders kept;
+    for (size_t i = 0; i < folders.size(); ++i) {
+        PeopleFolder folder = folders[i];
+        folder.parent = folder.parent < 0 ? -1 : places[static_cast<size_t>(folder.parent)];
+        const bool onlyLeads = folder.id != 0 && !folder.holdsFaces && below[i] == 1;
+        places.push_back(onlyLeads ? folder.parent : static_cast<int>(kept.size()));
+        if (!onlyLeads)
+            kept.push_back(std::move(folder));
+    }
+    folders = std::move(kept);
+}
+
+} // namespace
+
 bool ReadPeopleFolders(CDatabaseAccess& database, const std::function<bool()>& cancelled, PeopleFolders& folders)
 {
     CollectionClass<CDBFolderRec> found;
@@ -109,5 +133,6 @@ bool ReadPeopleFolders(CDatabaseAccess& database, const std::function<bool()>& c
         if (const int place = tree.Add(folder, parents); place >= 0)
             folders[static_cast<size_t>(place)].holdsFaces = true;
     }
+    LeaveOutLongWays(folders);
     return true;
 }

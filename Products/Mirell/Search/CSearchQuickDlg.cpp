@@ -36,6 +36,7 @@ constexpr std::pair<int, uint32_t> s_fields[] = {
     {TextId(1218, "Categories"), SearchText::Categories},
     {TextId(1379, "Folder names"), SearchText::FolderNames},
     {TextId(1210, "Labels"), SearchText::Labels},
+    {TextId(1209, "People"), SearchText::People},
 };
 
 orv::RegKey HistoryKey()
@@ -118,7 +119,7 @@ void CSearchQuickDlg::WriteTo(SavedSearch& search) const
     search.words = m_words->currentText().split(u' ', Qt::SkipEmptyParts);
     search.fileMask = m_fileMask->currentText().trimmed();
     search.isLimited = m_scope->currentIndex() == 1;
-    search.textOptions = m_match->currentData().toUInt() | SearchText::People
+    search.textOptions = m_match->currentData().toUInt()
         | (m_picturesOnly->isChecked() ? SearchText::PicturesOnly : 0U);
     for (int i = 0; i < std::ssize(s_fields); ++i)
         search.textOptions |= m_lookIn->GetChoiceCheck(i) ? s_fields[i].second : 0;

@@ -37,6 +37,12 @@ QString IconOfSpecial(int64_t bit)
         return u"bookmark-check"_s;
     case SpecialVideos:
         return u"film"_s;
+    case SpecialUnnamedFaces:
+        return u"person-dash"_s;
+    case SpecialAutomaticFaces:
+        return u"person-gear"_s;
+    case SpecialSuggestedFaces:
+        return u"person-exclamation"_s;
     default:
         return u"images"_s;
     }
@@ -61,6 +67,8 @@ QIcon GetIcon(const CatalogTreeItem& item)
         return plain(item.IsSmart() ? u"lightning-charge"_s : item.IsSet() ? u"box"_s : u"collection"_s);
     case CatalogKind::SavedSearch:
         return plain(u"search"_s);
+    case CatalogKind::Person:
+        return plain(u"person"_s);
     case CatalogKind::Heading:
         break;
     }

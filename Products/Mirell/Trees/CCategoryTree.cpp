@@ -1,6 +1,8 @@
 #include "Products/Mirell/Trees/CCategoryTree.h"
 
 #include "Common/Catalog/Browse/CBrowseParam.h"
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
 #include "Products/Mirell/Controls/CColorLabelMapper.h"
@@ -38,7 +40,23 @@ constexpr struct {
     {SpecialNoKeywords, TextId(22809, "No keywords")},
     {SpecialTagged, 155},
     {SpecialVideos, TextId(41029, "Videos")},
+    {SpecialUnnamedFaces, TextId(32248, "Unnamed faces")},
+    {SpecialAutomaticFaces, TextId(32262, "Automatically named faces")},
+    {SpecialSuggestedFaces, TextId(32660, "Suggested names")},
 };
+
+CatalogBranches ReadPeople(CDataManager& dataManager)
+{
+    std::vector<CDBPersonRec> persons;
+    if (CDatabaseAccess* const database = dataManager.GetDatabase())
+        static_cast<void>(database->Ask(CDatabaseRequestManager::GetPersonList, persons));
+    std::ranges::sort(persons,
+        [](const auto& one, const auto& other) { return one.NAME.localeAwareCompare(other.NAME) < 0; });
+    CatalogBranches people;
+    for (const CDBPersonRec& person : persons)
+        people.push_back({{CatalogKind::Person, person.PERSON_ID.value, person.NAME}});
+    return people;
+}
 
 } // namespace
 
@@ -64,7 +82,8 @@ CatalogBranches CCategoryTree::ReadCatalog(CDataManager& dataManager)
         specials.below.push_back({{CatalogKind::Special, special.bit, Str(special.text)}});
 
     return {{Heading(Categories), ReadBranches(dataManager, CatalogKind::Category)},
-        {Heading(Keywords), ReadBranches(dataManager, CatalogKind::Keyword)}, ratings, labels, searches, specials};
+        {Heading(Keywords), ReadBranches(dataManager, CatalogKind::Keyword)},
+        {Heading(People), ReadPeople(dataManager)}, ratings, labels, searches, specials};
 }
 
 // Selections
@@ -80,6 +99,9 @@ CatalogSelection CCategoryTree::ToSelection(const QModelIndexList& rows) const
             break;
         case CatalogKind::Keyword:
             selection.keywords.push_back({item.id, item.name});
+            break;
+        case CatalogKind::Person:
+            selection.people.push_back({item.id, item.name});
             break;
         case CatalogKind::Rating:
             selection.ratings.push_back(static_cast<int>(item.id));
@@ -111,6 +133,8 @@ QModelIndexList CCategoryTree::ToRows(const CatalogSelection& selection) const
         add(CatalogKind::Category, category.id);
     for (const CatalogItem& keyword : selection.keywords)
         add(CatalogKind::Keyword, keyword.id);
+    for (const CatalogItem& person : selection.people)
+        add(CatalogKind::Person, person.id);
     for (const int stars : selection.ratings)
         add(CatalogKind::Rating, stars);
     for (const QString& label : selection.labels)

@@ -1,4 +1,4 @@
-// CCategoryTree: what a catalog knows to sort pictures by, as a tree: categories, keywords, ratings, colour labels, and
+// CCategoryTree: what a catalog knows to sort pictures by, as a tree: categories, keywords, people, ratings, colour labels, and
 // a few questions that people ask often.
 #pragma once
 
@@ -18,8 +18,8 @@ public:
     static constexpr int Categories = orv::TextId(1389, "Categories"), Keywords = orv::TextId(18079, "Keywords"),
                          SavedSearches = orv::TextId(123031, "Saved searches");
     static constexpr int Ratings = orv::TextId(124002, "Ratings"), Labels = orv::TextId(124003, "Labels"),
-                         Specials = orv::TextId(124062, "Special items");
-    static constexpr int Headings[] = {Categories, Keywords, Ratings, Labels, SavedSearches, Specials};
+                         People = orv::TextId(1209, "People"), Specials = orv::TextId(124062, "Special items");
+    static constexpr int Headings[] = {Categories, Keywords, People, Ratings, Labels, SavedSearches, Specials};
 
     // Between rows and what the view filter understands.
     [[nodiscard]] CatalogSelection ToSelection(const QModelIndexList& rows) const;

@@ -3,12 +3,14 @@
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/FileFacts.h"
+#include "Common/Catalog/Records/CDBSearchCriteria.h"
 #include "Common/Catalog/Browse/ViewLoadRequest.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CCategoryTreeOptions.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Common/Settings/ModeOptions.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/IFileList.h"
@@ -49,6 +51,19 @@ bool AreArrangedAlike(const CGroupTable& one, const CGroupTable& other)
             || !std::ranges::equal(one.GetGroupEntries(group), other.GetGroupEntries(group)))
             return false;
     return true;
+}
+
+// Whether a person's pictures are those with the name, those where it is only suggested, or both.
+uint32_t GetPersonLinks(orv::COptions& options)
+{
+    switch (options.Get<orv::CFaceDetectionSearchOptions>()->faceSearchByNameType) {
+    case 0:
+        return SearchFlag::ConfirmedLinks;
+    case 1:
+        return SearchFlag::SuggestedLinks;
+    default:
+        return SearchFlag::ConfirmedLinks | SearchFlag::SuggestedLinks;
+    }
 }
 
 } // namespace
@@ -358,6 +373,7 @@ CBrowseParam CViewFilter::MakeBrowseParam(bool reload) const
     if (m_state.mode == ViewFilterMode::Search) {
         param.kind = CBrowseParam::Kind::Search;
         param.query = m_state.search;
+        param.query.personLinks = GetPersonLinks(*m_browser.GetOptions());
         if (m_state.catalog.IsEmpty() && m_state.collections.empty() && m_state.calendarRanges.empty())
             return param;
     }
@@ -376,6 +392,9 @@ CBrowseParam CViewFilter::MakeBrowseParam(bool reload) const
     param.query.allCollections = match->categoryTreeMatchAll;
     param.query.keywords = ids(m_state.catalog.keywords);
     param.query.allKeywords = match->keywordTreeMatchAll;
+    param.query.persons = ids(m_state.catalog.people);
+    param.query.allPersons = match->peopleMatchAll;
+    param.query.personLinks = GetPersonLinks(*m_browser.GetOptions());
     param.query.ratings = m_state.catalog.ratings;
     param.query.labels = m_state.catalog.labels;
     param.query.special = m_state.catalog.special;

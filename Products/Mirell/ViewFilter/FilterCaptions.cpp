@@ -49,6 +49,9 @@ constexpr struct {
     {SpecialUncategorized, TextId(1399, "No category")},
     {SpecialNoKeywords, TextId(22809, "No keywords")},
     {SpecialTagged, 155},
+    {SpecialUnnamedFaces, TextId(32248, "Unnamed faces")},
+    {SpecialAutomaticFaces, TextId(32262, "Automatically named faces")},
+    {SpecialSuggestedFaces, TextId(32660, "Suggested names")},
 };
 
 QString NameOfRating(int rating)

@@ -31,11 +31,25 @@ void LookUp(const CDatabaseAccess& database, Operation read, std::vector<Catalog
     items = std::move(known);
 }
 
+void LookUpPeople(const CDatabaseAccess& database, std::vector<CatalogItem>& people)
+{
+    std::vector<CDBPersonRec> persons;
+    if (people.empty() || !database.Do(Request::GetPersonList, persons))
+        return;
+    std::erase_if(people, [&](CatalogItem& item) {
+        const auto known = std::ranges::find(persons, PersonID{item.id}, &CDBPersonRec::PERSON_ID);
+        if (known != persons.end())
+            item.name = known->NAME;
+        return known == persons.end();
+    });
+}
+
 CHistoryItem LookUp(CDataManager& data, CHistoryItem state)
 {
     if (const CDatabaseAccess* database = data.GetDatabase()) {
         LookUp<CDBCategoryRec>(*database, Request::GetCategoryInfo, state.catalog.categories);
         LookUp<CDBKeywordRec>(*database, Request::GetKeywordInfo, state.catalog.keywords);
+        LookUpPeople(*database, state.catalog.people);
         LookUp<CDBCollectionRec>(*database, Request::GetCollectionInfo, state.collections);
     }
     state.catalog.savedSearches.removeIf([](const QString& name) { return !SavedSearchExists(name); });
@@ -124,6 +138,7 @@ void CViewFilter::BrowseSavedSearches(CBrowseParam param)
                     continue;
                 }
                 param.query.singleSearches.push_back(MakeCatalogQuery(*search, *data));
+                param.query.singleSearches.back().personLinks = param.query.personLinks;
                 if (mayScan && !search->catalogOnly)
                     toScan.push_back(param.query.singleSearches.back());
             }

@@ -1,0 +1,130 @@
+#include "Common/Faces/Tests/PeopleFixture.h"
+#include "Common/Settings/COptions.h"
+#include "Products/Mirell/People/CFaceListCtrl.h"
+#include "Products/Mirell/People/FaceChanges.h"
+#include "Products/Mirell/People/FaceQueries.h"
+#include "Products/Mirell/People/PeopleFolders.h"
+
+#include <gmock/gmock.h>
+
+#include <QSignalSpy>
+#include <QTest>
+
+using enum FaceAssignment;
+using testing::ElementsAre;
+using testing::UnorderedElementsAre;
+
+namespace {
+
+class PeopleModeTest : public PeopleTest {
+protected:
+    using List = std::function<bool(const FaceQuery&)>;
+
+    // "Anna 2?": two faces, and suggestions. Unnamed ones by their number of faces.
+    std::vector<std::string> Ask(const List& list, const std::vector<int64_t>& folders = {})
+    {
+        FaceListItems last;
+        const std::function<void(FaceListItems)> take = [&](FaceListItems items) { last = std::move(items); };
+        EXPECT_TRUE(list({*people, *data->GetDatabase(), folders, {}, take, false}));
+        std::vector<std::string> texts;
+        for (const FaceListItem& item : last)
+            texts.push_back(item.name.toStdString()
+                + std::to_string(item.faces.empty() ? item.count.value_or(-1) : int64_t(item.faces.size()))
+                + (item.hasSuggestions || item.isSuggested ? "?" : ""));
+        return texts;
+    }
+    PersonID Name(int64_t descriptorID, const char* name, FaceAssignment state = ByUser)
+    {
+        const PersonID person = people->Persons().FindOrAddPerson(QString::fromLatin1(name));
+        EXPECT_TRUE(people->Persons().AssignPersonToFace(descriptorID, {}, person, state, 0.45));
+        return person;
+    }
+};
+
+TEST_F(PeopleModeTest, TheListsShowWhoIsInTheChosenFolders)
+{
+    const int64_t one = AddFace("a.jpg", MakeDescriptor(1)).DESC_ID;
+    AddFace("b.jpg", MakeDescriptor(1)); // the same descriptor
+    const int64_t below = AddFace("below/c.jpg", MakeDescriptor(2)).DESC_ID;
+    const int64_t maybe = AddFace("below/c.jpg", MakeDescriptor(3), 0.6).DESC_ID;
+    AddFace("below/c.jpg", MakeDescriptor(4), 0.8);
+    const PersonID anna = Name(one, "Anna"), bert = Name(below, "bert");
+    Name(maybe, "Anna", Suggested);
+    people->Persons().FindOrAddPerson(u"Zoe"_s);
+
+    PeopleFolders folders;
+    ASSERT_TRUE(ReadPeopleFolders(*data->GetDatabase(), [] { return false; }, folders));
+    const auto found = std::ranges::find(folders, u"below"_s, &PeopleFolder::name);
+    ASSERT_NE(found, folders.end());
+    EXPECT_TRUE(found->holdsFaces);
+    EXPECT_TRUE(folders[size_t(found->parent)].holdsFaces) << "the one with a.jpg, without the long way to it";
+    const std::vector<int64_t> onlyBelow{found->id};
+
+    EXPECT_THAT(Ask(ListNamedPeople), ElementsAre("Anna2?", "bert1", "Zoe0"));
+    EXPECT_THAT(Ask(ListNamedPeople, onlyBelow), ElementsAre("bert1"));
+    const auto faces = [](PersonID person, PersonFaces which) {
+        return [=](const FaceQuery& query) { return ListPersonFaces(query, person, which); };
+    };
+    EXPECT_THAT(Ask(faces(anna, PersonFaces::Named)), ElementsAre("Anna1", "Anna1"));
+    EXPECT_THAT(Ask(faces(anna, PersonFaces::Suggested)), ElementsAre("Anna1?"));
+    EXPECT_THAT(Ask(faces(anna, PersonFaces::Named), onlyBelow), ElementsAre());
+    EXPECT_THAT(Ask(faces(bert, PersonFaces::Named), onlyBelow), ElementsAre("bert1"));
+    EXPECT_THAT(Ask(ListUnnamedFaces), ElementsAre("1", "1")) << "a suggested name is none";
+}
+
+TEST_F(PeopleModeTest, ANameIsSuggestedForFacesThatLookAlikeButGivenToNone)
+{
+    const int64_t named = AddFace("a.jpg", MakeDescriptor(1)).DESC_ID;
+    const int64_t near = AddFace("b.jpg", MakeDescriptor(1, 0.2)).DESC_ID;
+    const int64_t far = AddFace("b.jpg", MakeDescriptor(1, 0.45), 0.6).DESC_ID;
+    const int64_t chosen = AddFace("below/c.jpg", MakeDescriptor(1, 0.3)).DESC_ID;
+    const int64_t confirmed = AddFace("below/c.jpg", MakeDescriptor(1, 0.25), 0.4).DESC_ID;
+    const int64_t likelier = AddFace("below/c.jpg", MakeDescriptor(1, 0.4), 0.7).DESC_ID;
+    const PersonID bert = Name(confirmed, "Bert"), anna = Name(named, "Anna");
+    ASSERT_TRUE(people->Persons().AssignPersonToFace(likelier, {}, bert, Suggested, 0.1));
+    SuggestSimilarFaces(*people, *data->GetDatabase(), named, anna, {chosen});
+
+    for (const int64_t suggested : {near, far}) {
+        EXPECT_EQ(GetLink(suggested).PERSON_ID, anna);
+        EXPECT_EQ(GetLink(suggested).ISAUTO, Suggested);
+    }
+    EXPECT_EQ(GetLink(chosen).PERSON_ID, PersonID());
+    EXPECT_EQ(GetLink(confirmed).PERSON_ID, bert);
+    EXPECT_EQ(GetLink(likelier).PERSON_ID, bert);
+}
+
+TEST(FaceList, KeepsSelectionAndTypedNameWhenItIsFilledAnew)
+{
+    CFaceListCtrl list(nullptr, {.getNames = [] { return QStringList{u"Anna"_s}; }});
+    list.resize(800, 600);
+    list.show();
+    const auto fill = [&](std::initializer_list<int> ids) {
+        auto items = std::make_shared<FaceListItems>();
+        for (const int id : ids)
+            items->push_back({.id = id, .name = QString::number(id), .isSuggested = true});
+        list.SetItems(items);
+    };
+    const auto chosen = [&] {
+        std::vector<int64_t> ids;
+        for (const FaceListItem& item : list.GetSelectedItems())
+            ids.push_back(item.id);
+        return ids;
+    };
+    fill({1, 2, 3, 4});
+    list.SetSelection({1, 3}, 3);
+    list.BeginLabelEdit(3);
+    fill({2, 5, 3, 4, 6}); // one went, two came
+    EXPECT_THAT(chosen(), ElementsAre(2, 4));
+    EXPECT_EQ(list.GetEditedRow(), 3);
+    fill({4, 3, 2}); // in another order
+    EXPECT_THAT(chosen(), ElementsAre(4, 2));
+    EXPECT_EQ(list.GetEditedRow(), 0);
+
+    QSignalSpy typed(&list, &CFaceListCtrl::NameTyped);
+    QTest::keyClick(list.viewport()->findChild<QWidget*>(), Qt::Key_Return);
+    ASSERT_TRUE(typed.wait());
+    EXPECT_EQ(typed[0][1].toString(), u"4"_s) << "Enter says yes to the name as it is";
+    EXPECT_TRUE(typed[0][2].toBool());
+}
+
+} // namespace

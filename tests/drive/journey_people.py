@@ -1,0 +1,111 @@
+"""Names a group of faces, answers suggestions, merges two people, limits them to a folder, finds them in Manage and after a
+restart."""
+import shutil
+import subprocess
+import sys
+import time
+
+from drive import Desktop, wait_for
+
+
+def fact(program, pattern, numbers):
+    """The status bar's number, as soon as it is one of these."""
+    def find():
+        return next((n for n in numbers if program.places(pattern.format(n, "" if n == 1 else "s"))), None)
+    return wait_for(find, f"the fact “{pattern}”", 30)
+
+
+def search_is_over(program):
+    quiet = 0
+    while quiet < 20:  # the next pictures may be on their way
+        quiet = 0 if program.places("FaceSearch") else quiet + 1
+        time.sleep(0.1)
+
+
+with Desktop(sys.argv[1]) as desktop:
+    pictures = desktop.home / "Pictures"
+    copies = {"half": ("-resize", "50%"), "mirrored": ("-flop",), "darker": ("-modulate", "80"), "lighter": ("-modulate", "115"),
+              "turned": ("-rotate", "6")}
+    for folder in ("Family", "Journey"):
+        (pictures / folder).mkdir(parents=True)
+    for sample in sorted((desktop.build / "test-data/faces").glob("*.jpg")):
+        shutil.copy(sample, pictures / "Family")
+        for name, change in copies.items():
+            subprocess.run(["convert", sample, *change, pictures / "Journey" / f"{name} {sample.name}"], check=True)
+
+    program = desktop.start("MirellDesk")
+    program.wait_title("Pictures")
+    time.sleep(4)
+    for folder in ("Family", "Journey"):
+        program.click_row(folder, double=True)
+        program.wait_title(folder)
+        search_is_over(program)
+        program.keys("alt+Up")
+        program.wait_title("Pictures")
+
+    # The largest group gets a name; what looks like it is suggested.
+    program.click("29227")
+    program.find("PeopleViews")
+    program.keys("ctrl+2", "ctrl+g")
+    program.click_row("Who is this?")
+    wait_for(lambda: program.places("Selected groups: 1"), "the chosen group")
+    program.keys("F2")
+    program.wait_focus("CLabelEdit")
+    program.type("Anna")
+    program.keys("Return")
+    program.wait_idle()
+    program.keys("ctrl+1")
+    program.click_row("Anna", double=True)
+    named = fact(program, "{} face{}", range(3, 9))
+
+    # One more face is hers, one isn't.
+    program.click_row("Anna?")
+    program.wait_idle()
+    program.keys("ctrl+Return")
+    fact(program, "{} face{}", [named + 1])
+    left = fact(program, "{} suggestion{}", range(1, 20))
+    program.click_row("Anna?")
+    program.wait_idle()
+    program.keys("Delete")
+    fact(program, "{} suggestion{}", [left - 1])
+    fact(program, "{} face{}", [named + 1])
+
+    # A second person becomes the same one.
+    program.keys("ctrl+2", "ctrl+g")
+    program.click_row("Who is this?")
+    program.keys("F2")
+    program.wait_focus("CLabelEdit")
+    program.type("Bea")
+    program.keys("Return")
+    program.wait_idle()
+    program.keys("ctrl+1")
+    program.row("Bea")
+    program.keys("ctrl+a", "ctrl+m")
+    program.find("MergedName")
+    program.type("Clara")
+    program.keys("Return")
+    program.row("Clara")
+    wait_for(lambda: not program.rows("Bea") and not program.rows("Anna"), "one person")
+    fact(program, "{} face{}", [named + 2])
+
+    # Folders limit what is shown.
+    program.click_row("Family")
+    fact(program, "{} face{}", range(1, named + 2))
+    program.click("Show all folders")
+    fact(program, "{} face{}", [named + 2])
+
+    # Manage finds her pictures.
+    program.click("29219")
+    program.wait_title("Pictures")
+    program.click("Catalog")
+    program.click_row("Clara")
+    program.wait_title("Clara")
+    program.wait_idle()
+    program.close()
+
+    program = desktop.start("MirellDesk")
+    program.wait_idle()
+    program.click("29227")
+    program.click_row("Clara", double=True)
+    fact(program, "{} face{}", [named + 2])
+    program.close()
