@@ -16,8 +16,7 @@ int IndexOf(const FaceListItem& item)
 
 } // namespace
 
-CFaceDetectionThumbnailControl::CFaceDetectionThumbnailControl(
-    std::function<QStringList()> getNames, QWidget* parent)
+CFaceDetectionThumbnailControl::CFaceDetectionThumbnailControl(std::function<QStringList()> getNames, QWidget* parent)
     : QWidget(parent)
     , m_list(new CFaceListCtrl(nullptr,
           {.name = Str(224080, "Faces in this picture"),

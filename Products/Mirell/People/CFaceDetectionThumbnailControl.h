@@ -1,7 +1,7 @@
 // CFaceDetectionThumbnailControl: the faces of one picture with their names, for a pane beside it.
 //
-// Its owner says what is there, hears what people decide, changes the catalog, and then changes the items. A name ends with
-// Enter or Tab; Tab goes on to the next face.
+// Its owner says what is there, hears what people decide, changes the catalog, and then changes the items. A name ends
+// with Enter or Tab; Tab goes on to the next face.
 #pragma once
 
 #include "Common/PImage/CDIBPtr.h"
@@ -21,7 +21,7 @@ public:
     [[nodiscard]] CFaceListCtrl& List() const { return *m_list; }
 
 Q_SIGNALS:
-    void HotFaceChanged(int index);                      // under the pointer here; -1: none
+    void HotFaceChanged(int index); // under the pointer here; -1: none
     void RemoveWanted(int index);
     void SuggestionAnswered(int index, bool isRight);    // also by Enter on the name as it is
     void NameChanged(int index, const QString& newName); // empty: the face has none any more

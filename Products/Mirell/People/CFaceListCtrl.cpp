@@ -160,9 +160,7 @@ QString CFaceListCtrl::GetRowText(int row) const
     const FaceListItem* const item = ItemAt(row);
     if (!item)
         return {};
-    return item->name.isEmpty() ? m_style.prompt
-        : item->isSuggested     ? Str(224000, "%1?").arg(item->name)
-                                : item->name;
+    return item->name.isEmpty() ? m_style.prompt : item->isSuggested ? Str(224000, "%1?").arg(item->name) : item->name;
 }
 
 // ---- Pictures
@@ -219,8 +217,8 @@ auto CFaceListCtrl::GetCell(const QRect& rect) const -> Cell
     if (m_style.hasCaption)
         cell.caption = QRect(cell.picture.left(), cell.picture.bottom() + 1, s_side, s_captionHeight);
     const QSize button(s_buttonSize, s_buttonSize);
-    cell.remove = QRect(
-        QPoint(cell.picture.right() + 1 - Look::Step - s_buttonSize, cell.picture.top() + Look::Step), button);
+    cell.remove
+        = QRect(QPoint(cell.picture.right() + 1 - Look::Step - s_buttonSize, cell.picture.top() + Look::Step), button);
     cell.yes = QRect(QPoint(cell.caption.left(), cell.caption.top() + 2), button);
     cell.no = QRect(QPoint(cell.caption.right() + 1 - s_buttonSize, cell.caption.top() + 2), button);
     return cell;

@@ -183,12 +183,10 @@ void CPeopleFrameWnd::Follow(ListPlace& place)
         [this, &place](const FaceListItem& item, const QString& name, bool isConfirmed) {
             OnNameTyped(place, item, name, isConfirmed);
         });
-    connect(place.list, &CFaceListCtrl::Answered, this,
-        [this, &place](const FaceListItem& item, bool isRight) {
-            AnswerSuggestions(
-                this, *m_document, {item}, isRight ? SuggestionAnswer::Right : SuggestionAnswer::Wrong);
-            place.source.Reload();
-        });
+    connect(place.list, &CFaceListCtrl::Answered, this, [this, &place](const FaceListItem& item, bool isRight) {
+        AnswerSuggestions(this, *m_document, {item}, isRight ? SuggestionAnswer::Right : SuggestionAnswer::Wrong);
+        place.source.Reload();
+    });
     connect(place.list, &CFaceListCtrl::RemoveWanted, this, [this, &place](const FaceListItem& item) {
         UnnameFaces(this, *m_document, {item});
         place.source.Reload();

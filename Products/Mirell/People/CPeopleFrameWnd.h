@@ -76,7 +76,7 @@ private:
     void TakeViewCommands();
     void TakeFaceCommands();
     void OnNameTyped(ListPlace& place, const FaceListItem& item, const QString& name, bool isConfirmed);
-    
+
     void NameSelection();
     void RemoveSelection();
     void AnswerAll(bool areRight);
@@ -90,10 +90,10 @@ private:
     std::unique_ptr<CFacePictures> m_pictures;
     std::unique_ptr<ListPlace> m_named, m_person, m_unnamed, m_suggested, m_similar;
     PeopleViewKind m_kind = PeopleViewKind::Named;
-    PersonID m_personID{}; // who is open
+    PersonID m_personID{};     // who is open
     int64_t m_wantedAsset = 0; // whose faces are selected when they come
 
-    QBasicTimer m_regrouping; // while groups are seen
+    QBasicTimer m_regrouping;  // while groups are seen
     int m_secondsOfSearch = 0; // since they were made
 
     QStackedWidget* m_views = nullptr;

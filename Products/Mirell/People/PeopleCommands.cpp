@@ -259,9 +259,8 @@ void CPeopleFrameWnd::TakeFaceCommands()
 void CPeopleFrameWnd::TakeAway(ListPlace& place, const FaceListItems& items)
 {
     auto left = std::make_shared<FaceListItems>(place.list->GetItems());
-    std::erase_if(*left, [&](const FaceListItem& item) {
-        return std::ranges::find(items, item.id, &FaceListItem::id) != items.end();
-    });
+    std::erase_if(*left,
+        [&](const FaceListItem& item) { return std::ranges::find(items, item.id, &FaceListItem::id) != items.end(); });
     place.list->SetItems(left);
     place.source.Reload();
     if (&place == m_similar.get())

@@ -119,8 +119,8 @@ void CSearchQuickDlg::WriteTo(SavedSearch& search) const
     search.words = m_words->currentText().split(u' ', Qt::SkipEmptyParts);
     search.fileMask = m_fileMask->currentText().trimmed();
     search.isLimited = m_scope->currentIndex() == 1;
-    search.textOptions = m_match->currentData().toUInt()
-        | (m_picturesOnly->isChecked() ? SearchText::PicturesOnly : 0U);
+    search.textOptions
+        = m_match->currentData().toUInt() | (m_picturesOnly->isChecked() ? SearchText::PicturesOnly : 0U);
     for (int i = 0; i < std::ssize(s_fields); ++i)
         search.textOptions |= m_lookIn->GetChoiceCheck(i) ? s_fields[i].second : 0;
 }

@@ -50,8 +50,8 @@ CatalogBranches ReadPeople(CDataManager& dataManager)
     std::vector<CDBPersonRec> persons;
     if (CDatabaseAccess* const database = dataManager.GetDatabase())
         static_cast<void>(database->Ask(CDatabaseRequestManager::GetPersonList, persons));
-    std::ranges::sort(persons,
-        [](const auto& one, const auto& other) { return one.NAME.localeAwareCompare(other.NAME) < 0; });
+    std::ranges::sort(
+        persons, [](const auto& one, const auto& other) { return one.NAME.localeAwareCompare(other.NAME) < 0; });
     CatalogBranches people;
     for (const CDBPersonRec& person : persons)
         people.push_back({{CatalogKind::Person, person.PERSON_ID.value, person.NAME}});

@@ -1,5 +1,5 @@
-// CCategoryTree: what a catalog knows to sort pictures by, as a tree: categories, keywords, people, ratings, colour labels, and
-// a few questions that people ask often.
+// CCategoryTree: what a catalog knows to sort pictures by, as a tree: categories, keywords, people, ratings, colour
+// labels, and a few questions that people ask often.
 #pragma once
 
 #include "Common/Utils/ResourceLibrary.h"

@@ -5,10 +5,10 @@
 #include "Products/Mirell/People/FaceQueries.h"
 #include "Products/Mirell/People/PeopleFolders.h"
 
-#include <gmock/gmock.h>
-
 #include <QSignalSpy>
 #include <QTest>
+
+#include <gmock/gmock.h>
 
 using enum FaceAssignment;
 using testing::ElementsAre;
@@ -53,7 +53,8 @@ TEST_F(PeopleModeTest, TheListsShowWhoIsInTheChosenFolders)
     people->Persons().FindOrAddPerson(u"Zoe"_s);
 
     PeopleFolders folders;
-    ASSERT_TRUE(ReadPeopleFolders(*data->GetDatabase(), [] { return false; }, folders));
+    ASSERT_TRUE(ReadPeopleFolders(
+        *data->GetDatabase(), [] { return false; }, folders));
     const auto found = std::ranges::find(folders, u"below"_s, &PeopleFolder::name);
     ASSERT_NE(found, folders.end());
     EXPECT_TRUE(found->holdsFaces);
