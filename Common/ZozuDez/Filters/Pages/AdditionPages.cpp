@@ -197,8 +197,11 @@ QWidget* MakeOwnText(Page& page)
     QPlainTextEdit* field = MakeTextField(page, "Text");
     QTimer::singleShot(0, field, qOverload<>(&QWidget::setFocus)); // once it is in the panel
     page.Follow(field, [&page] { // its fields are those of this picture, also when it comes from a preset
-        if (const QString filled = page.Host().GetFilterHost().GetHost().FormatMetadataText(page.Values().Text("Text"));
-            filled != page.Values().Text("FilledText"))
+        const QString text = page.Values().Text("Text");
+        QString filled = page.Host().GetFilterHost().GetHost().FormatMetadataText(text);
+        if (filled.isEmpty() && !text.isEmpty())
+            filled = u" "_s; // without one, the names of the fields are drawn
+        if (filled != page.Values().Text("FilledText"))
             page.Change("FilledText", filled);
     });
     return field;
