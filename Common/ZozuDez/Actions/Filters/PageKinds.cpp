@@ -577,7 +577,7 @@ ActionRows GetPageRows()
     static constexpr ActionKind s_rows[] = {
         {Filter, 1, "ExposureBrightness", TextId(25229, "Exposure"), Step, 0,
             MakeAction<CPageAction<ExposureBrightness>>},
-        {Filter, 3, "BlackAndWhite", TextId(25244, "Channel mixer"), Step, 0, MakeAction<CPageAction<BlackAndWhite>>},
+        {Filter, 3, "BlackAndWhite", TextId(8227, "Black and white"), Step, 0, MakeAction<CPageAction<BlackAndWhite>>},
         {Filter, 74, "Curves", TextId(25581, "Tone curves"), Step, 0, MakeAction<CPageAction<Curves>>},
         {Filter, 83, "Flip", TextId(25593, "Flip"), Step, All, MakeAction<CPageAction<Flip>>},
         {Filter, 85, "ExposureAuto", TextId(25633, "Auto exposure"), Step, 0, MakeAction<CPageAction<ExposureAuto>>},

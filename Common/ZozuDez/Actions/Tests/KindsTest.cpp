@@ -1,6 +1,7 @@
 #include "Common/PImage/Drawing/DrawInstruction.h"
 #include "Common/PImage/Drawing/ShapeInstructions.h"
 #include "Common/PImage/Targeting/CPixelTargetingMask.h"
+#include "Common/PImage/Tests/AdjustmentSamples.h"
 #include "Common/Utils/CXMLParser.h"
 #include "Common/ZozuDez/Actions/ActionKinds.h"
 #include "Common/ZozuDez/Actions/CActionRecorder.h"
@@ -314,6 +315,29 @@ TEST(ActionKinds, EveryCommandIsRecordedAndPlaysAgain)
         EXPECT_EQ(played.document.layers.size(), test.Document().GetState().layers.size());
         EXPECT_EQ(bool(played.selection), test.session.Selection().HasSelection());
     }
+}
+
+// Added where something is selected, and changed afterwards.
+TEST(ActionKinds, AdjustmentLayersPlayAsTheyWereSet)
+{
+    for (const PixelFormat format : {FormatBGR24, FormatRGBA64})
+        for (const AdjustmentKindInfo& kind : CAdjustmentLayerFactory::Kinds()) {
+            SCOPED_TRACE(kind.element.toString().toStdString());
+            TestSession test;
+            test.Open(TestSession::MakePicture({96, 72}, format));
+            EditState played = test.session.Picture().GetState();
+            CActionRecorder recorder(test.session);
+            recorder.Start();
+            test.session.Selection().SetSelection(TestSession::MakeBox({10, 10, 60, 50}, {96, 72}));
+            ASSERT_TRUE(test.session.Layers().AddAdjustmentLayer(CAdjustmentLayerFactory::CreateByType(kind.type)));
+            for (const float strength : {0.3F, 0.8F})
+                test.session.Layers().SetAdjustmentSettings(1, *MakeSampleAdjustment(kind.type, strength));
+            EXPECT_TRUE(recorder.GetMissing().isEmpty());
+            const RunResult result = Play(recorder.GetSteps(), played);
+            EXPECT_EQ(result.outcome, RunResult::Done) << result.reason.toStdString();
+            EXPECT_GT(GreatestDifference(test.Flattened(), TestSession::MakePicture({96, 72}, format)), 2);
+            EXPECT_EQ(GreatestDifference(FlattenDocument(played.document), test.Flattened()), 0);
+        }
 }
 
 // Each of them alone, and all at once.
