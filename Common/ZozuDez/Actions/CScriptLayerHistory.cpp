@@ -5,6 +5,12 @@
 
 namespace orv {
 
+namespace {
+
+constexpr int s_mostLayers = 500; // a damaged script would take hours, and all memory
+
+}
+
 int CScriptLayerHistory::GetTop(size_t moment) const
 {
     int top = -1;
@@ -15,8 +21,7 @@ int CScriptLayerHistory::GetTop(size_t moment) const
 
 void CScriptLayerHistory::Ensure(int index)
 {
-    constexpr int Highest = 500; // a damaged number would keep it busy for hours
-    while (GetTop(m_moments - 1) < std::min(index, Highest)) {
+    while (GetTop(m_moments - 1) < std::min(index, s_mostLayers)) {
         Layer layer{{}, ScriptAnalysis::AnyKind};
         for (size_t moment = 0; moment < m_moments; ++moment)
             layer.places.push_back({GetTop(moment) + 1});
@@ -85,6 +90,8 @@ void CScriptLayerHistory::Use(int index, int channel)
 
 void CScriptLayerHistory::Play(const CActionScriptStep& step)
 {
+    if (m_layers.size() > s_mostLayers)
+        return;
     const ActionLayers& layers = step.GetLayers();
     const int index = layers.takesAll || layers.AreSeveral() ? -1 : layers.GetFirst();
     if (layers.takesAll)

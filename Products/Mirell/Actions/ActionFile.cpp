@@ -19,6 +19,7 @@ const QString s_rootName = u"ActionScript"_s, s_guidName = u"ActionScriptGUID"_s
 
 constexpr uint64_t s_mostDocumentBytes = 256ull << 20; // one with a colour table of 65 steps has 72 MB
 constexpr uint64_t s_mostPictureBytes = 2ull << 30;
+constexpr size_t s_mostSteps = 10'000;
 
 // 16 bits for each character, the lower byte first, whatever the declaration says.
 QString ToText(const QByteArray& bytes)
@@ -43,6 +44,15 @@ QByteArray ToBytes(const QString& text)
     return bytes;
 }
 
+// Whatever is wrong with a member is wrong with the file; it has nothing to do with the disk.
+Result<QByteArray> ReadMember(const CZipReader& zip, const CZipReader::Member& member, uint64_t mostBytes)
+{
+    Result<QByteArray> bytes = zip.Read(member, mostBytes);
+    if (!bytes)
+        return Failure(bytes.error().message, ActionFileDamaged);
+    return bytes;
+}
+
 struct Document {
     CXMLParser parser;
     CXMLNode* script = nullptr;
@@ -53,7 +63,7 @@ Result<std::unique_ptr<Document>> ReadDocument(const CZipReader& zip)
     const CZipReader::Member* member = zip.Find(s_documentName);
     if (!member)
         return Failure("there is no instructions.xml", ActionFileDamaged);
-    const Result<QByteArray> bytes = zip.Read(*member, s_mostDocumentBytes);
+    const Result<QByteArray> bytes = ReadMember(zip, *member, s_mostDocumentBytes);
     if (!bytes)
         return tl::unexpected(bytes.error());
     auto document = std::make_unique<Document>();
@@ -67,6 +77,8 @@ Result<std::unique_ptr<Document>> ReadDocument(const CZipReader& zip)
 
 Result<ActionSteps> ReadSteps(const CXMLNode& script, const CActionFileResources& files)
 {
+    if (script.GetChildren().size() > s_mostSteps)
+        return Failure("it has " + std::to_string(script.GetChildren().size()) + " steps", ActionFileDamaged);
     std::vector<std::pair<int, ActionStepPtr>> steps;
     for (const auto& element : script.GetChildren()) {
         int index = 0;
@@ -109,7 +121,7 @@ Result<ActionScriptPtr> ReadAction(const QByteArray& file, const QString& name)
     uint64_t room = s_mostPictureBytes;
     for (const CZipReader::Member& member : zip.GetMembers())
         if (!member.isLink && !member.name.isEmpty() && member.name.compare(s_documentName, Qt::CaseInsensitive) != 0) {
-            const Result<QByteArray> bytes = zip.Read(member, room);
+            const Result<QByteArray> bytes = ReadMember(zip, member, room);
             if (!bytes)
                 return tl::unexpected(bytes.error());
             room -= uint64_t(bytes->size());
@@ -165,7 +177,7 @@ Result<QByteArray> ChangeActionGuid(const QByteArray& file, const QString& guid)
     changed.Add(s_documentName, ToBytes((*document)->parser.ToString()));
     for (const CZipReader::Member& member : zip.GetMembers())
         if (!member.isLink && !member.name.isEmpty() && member.name.compare(s_documentName, Qt::CaseInsensitive) != 0) {
-            const Result<QByteArray> bytes = zip.Read(member, s_mostPictureBytes);
+            const Result<QByteArray> bytes = ReadMember(zip, member, s_mostPictureBytes);
             if (!bytes)
                 return tl::unexpected(bytes.error());
             changed.Add(member.name, *bytes);

@@ -52,7 +52,7 @@ Result<ActionPackImport> ImportActionPack(CActionScriptManager& actions, const Q
         if (file)
             imported = actions.ImportActionFile(*file, member.name);
         else
-            imported = tl::unexpected(file.error());
+            imported = Failure(file.error().message, ActionFileDamaged);
         if (!imported) {
             result.failed << u"“%1”: %2"_s.arg(
                 ReplaceFileExtension(member.name, {}), DescribeActionFileFailure(imported.error()));

@@ -306,8 +306,13 @@ void ImportActions(QWidget* owner, CActionScriptManager& actions)
                        .arg(count)
                        .arg(NameOf(GetFileNamePart(file)))
                        .arg(result->skipped);
-    if (!result->failed.isEmpty())
-        text += u"\n\n"_s + Str(155021, "These can't be used:") + u'\n' + result->failed.join(u'\n');
+    if (const qsizetype failed = result->failed.size(); failed > 0) {
+        constexpr qsizetype MostLines = 12;
+        text += u"\n\n"_s + Str(155021, "These can't be used:") + u'\n'
+            + result->failed.first(std::min(failed, MostLines)).join(u'\n');
+        if (failed > MostLines)
+            text += u'\n' + Str(59113, "and %1 more").arg(failed - MostLines);
+    }
     if (!result->categoriesProblem.isEmpty())
         text += u"\n\n"_s + Str(155016, "The categories couldn't be saved.") + u' ' + result->categoriesProblem;
     MirellMessageBox(

@@ -117,7 +117,7 @@ void CActionsThumbnailView::Render(int row)
     }
     const auto isWanted = [&] {
         const std::lock_guard guard(m_lock);
-        return !m_isEnding && round == m_round;
+        return !m_isEnding && round == m_round && std::ranges::count(m_actions, action) > 0;
     };
     const ActionPreview preview = PreviewScript(*action->script, *source, [&](int, int) { return isWanted(); });
     if (!isWanted())

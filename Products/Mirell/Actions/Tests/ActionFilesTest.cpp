@@ -82,6 +82,7 @@ TEST(ActionFiles, LeaveAloneWhatTheyCannotRead)
     CZipWriter zip;
     zip.Add(u"instructions.xml"_s, {reinterpret_cast<const char*>(newer.utf16()), newer.size() * 2});
     write(u"Newer.orva"_s, *zip.ToBytes());
+    write(u"Endless.orva"_s, *PackAction(CActionScript({}, u"1"_s, ActionSteps(20'000, SomeSteps()[0]))));
     write(u"ActionsCategories.json"_s, "{\"Version\": {\"Major\": 1, ");
 
     home.Start();
