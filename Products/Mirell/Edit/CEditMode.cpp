@@ -113,8 +113,8 @@ void CEditMode::PlaceThePage()
             .isShown = true,
             .size = PanelWidth}});
 
-    auto* const buttons
-        = new CMirellToolBar(Str(29486, "Edit"), Frame().Actions(), {Cmd::PreviousPicture, Cmd::NextPicture}, Canvas());
+    auto* const buttons = new CMirellToolBar(
+        Str(29486, "Edit"), Frame().Actions(), {Cmd::PreviousPicture, Cmd::NextPicture, 0, Cmd::RunAction}, Canvas());
     buttons->setObjectName(u"ToolBar-29470"_s);
     buttons->RestoreButtons(m_host.GetSectionKey(), buttons->objectName());
     m_pPage->Canvas()->AddToBottomBar(buttons, CViewTabManager::BarPlace::Middle);

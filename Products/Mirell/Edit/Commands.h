@@ -10,6 +10,8 @@ ORV_COMMAND(2163, AutoLevels, "Stretch the tones of the picture from black to wh
 ORV_COMMAND(2195, LeaveEdit, "Go back to where you came from\nLea&ve Edit", .keys = "Ctrl+W")
 ORV_COMMAND(22294, SaveCopy, "Save the picture as another file, and go on with this one\nSave a &copy…", .keys = "Ctrl+Alt+S")
 
+ORV_COMMAND(29255, RunAction, "Choose an action, and run it on the picture\nRun an action", .icon = "lightning-charge")
+
 ORV_COMMAND(2311, UndoStep, "Take the last step back\n&Undo", .icon = "arrow-90deg-left", .keys = "Ctrl+Z")
 ORV_COMMAND(2312, RedoStep, "Do the step again that was taken back\n&Redo", .icon = "arrow-90deg-right", .keys = "Ctrl+Shift+Z; Ctrl+Y")
 ORV_COMMAND(21948, RevertAll, "Take all steps back\nUndo &all")

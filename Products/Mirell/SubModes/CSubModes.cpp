@@ -212,7 +212,10 @@ void CSubModes::Customize(CMirellToolBar& bar)
 {
     CModeFrameWnd& frame = *m_host.GetFrameWnd();
     const Outfit& outfit = OutfitOf(m_mode);
-    if (CMirellToolbarCustomize(&frame, frame.Actions(), bar, outfit.menu).exec() != QDialog::Accepted)
+    CMirellToolbarCustomize dialog(&frame, frame.Actions(), bar, outfit.menu);
+    for (CViewerFeature* feature : m_active)
+        feature->OfferKeys(dialog.GetKeyboardPage());
+    if (dialog.exec() != QDialog::Accepted)
         return;
     bar.KeepButtons(m_host.GetSectionKey(), bar.objectName());
     CMirellToolbarCustomize::KeepKeys(GetLayoutKey(outfit.layout), frame.Actions(), outfit.menu);

@@ -15,6 +15,8 @@
 #include "Products/Mirell/SubModes/CViewerListing.h"
 #include "Products/Mirell/SubModes/IViewerHost.h"
 
+class CORVKeyboardCustomize;
+
 class CViewerFeature
     : public QObject
     , public CommandTarget {
@@ -27,6 +29,7 @@ public:
     virtual void OnActive(bool /*isActive*/) { } // the window has come to one of its sub-modes, or leaves them
     virtual void OnLayoutChanged() { }           // while it is active: another layout, or into or out of full screen
     virtual void OnOptionsUpdated(uint64_t /*changes*/) { }
+    virtual void OfferKeys(CORVKeyboardCustomize&) { } // of what isn't a command
 
 protected:
     [[nodiscard]] CViewerListing& Listing() const { return m_host.Listing(); }

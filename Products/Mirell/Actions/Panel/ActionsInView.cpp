@@ -20,11 +20,14 @@
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Edit/CEditHost.h"
+#include "Products/Mirell/Edit/Commands.h"
 #include "Products/Mirell/Shell/CSelectionProperties.h"
 #include "Products/Mirell/Shell/Services.h"
 #include "Products/Mirell/SubModes/CViewerFeature.h"
 
+#include <QAction>
 #include <QLabel>
+#include <QMenu>
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -69,6 +72,7 @@ public:
         Frame().Actions().Provide(u"Actions"_s, [this](QMenu& menu) {
             FillActionsMenu(menu, &Frame(), CanPlay(), [this](const ActionPtr& action) { Play(action); });
         });
+        MakeButton();
         connect(&Listing(), &CViewerListing::CurrentChanged, this, &CActionsInView::OnPictureChanged);
         connect(&Listing(), &CViewerListing::FilesChanged, this, &CActionsInView::OnPictureChanged);
     }
@@ -81,6 +85,9 @@ public:
         OnPictureChanged();
     }
 
+    void OnLayoutChanged() override { m_keys.Update(); } // each sub-mode has its own commands
+    void OfferKeys(CORVKeyboardCustomize& page) override { m_keys.OfferIn(page); }
+
     void SetRecording(bool isRecording)
     {
         m_isRecording = isRecording;
@@ -92,10 +99,26 @@ public:
         if (m_bar->Panel())
             m_bar->Panel()->ShowAction(action);
     }
+    [[nodiscard]] QString GetShownCategory() const
+    {
+        return m_bar->Panel() ? m_bar->Panel()->GetShownCategory() : CActionCategoryManager::GetDefaultCategory();
+    }
     [[nodiscard]] CActionScriptManager* Manager() const { return Service<CActionScriptManager>(); }
 
 private:
     [[nodiscard]] bool IsInEdit() const { return m_host.GetSubMode() == AppMode::Edit; }
+
+    // In the tool bar of Edit. Its key opens the same menu.
+    void MakeButton()
+    {
+        auto* const menu = new QMenu(&Frame());
+        connect(menu, &QMenu::aboutToShow, this, [this, menu] {
+            FillActionsMenu(*menu, &Frame(), CanPlay(), [this](const ActionPtr& action) { Play(action); });
+        });
+        Frame().Actions().Get(Cmd::RunAction)->setMenu(menu);
+        On(
+            Cmd::RunAction, [menu] { menu->popup(QCursor::pos()); }, [this](CmdUI& ui) { ui.enabled = CanPlay(); });
+    }
 
     // Edit exists once it was entered.
     void FollowEdit()
@@ -190,6 +213,8 @@ public:
         connect(&m_recorder, &CActionRecorder::StepsChanged, this, &CRecordingFeature::TellMissing);
         connect(m_bar, &CActionsRecordingBar::StopClicked, this, [this] { (void)Stop(); });
         host.AddStatusControl(m_sign, ViewerLayout::Edit | ViewerLayout::Filter);
+        m_dots.setInterval(1000);
+        connect(&m_dots, &QTimer::timeout, this, [this] { ShowSign((m_dotCount + 1) % 4); });
         m_edit.mayLeave = [this](LeaveReason reason) {
             if (reason != LeaveReason::EndOfProgram)
                 return reason == LeaveReason::FileGone ? !m_recorder.IsRecording() : Stop();
@@ -226,7 +251,7 @@ public:
         }
         CActionScriptManager& manager = *m_actions.Manager();
         const auto staying = Listing().Stay();
-        NamedAction named{{}, CActionCategoryManager::GetDefaultCategory()};
+        NamedAction named{{}, m_actions.GetShownCategory()};
         for (;;) {
             switch (AskForRecordedAction(&Frame(), manager, named.category, named)) {
             case AfterRecording::GoOn:
@@ -251,11 +276,21 @@ private:
         m_recorder.Start();
         m_actions.SetRecording(true);
         m_bar->show();
-        m_sign->setText(Str(25680, "Recording an action"));
+        ShowSign(0);
+        m_dots.start();
         ShowScreenMessage(m_host.SubMode().Canvas(),
             Str(25662, "Recording an action. Everything you do now is recorded until you stop."),
             std::chrono::seconds(5));
         Frame().Actions().ScheduleUpdate();
+    }
+
+    // Moving dots, so that nobody forgets it.
+    void ShowSign(int dots)
+    {
+        m_dotCount = dots;
+        const QString text = Str(25680, "Recording an action");
+        m_sign->setMinimumWidth(m_sign->fontMetrics().horizontalAdvance(text + u"..."_s));
+        m_sign->setText(text + QString(dots, u'.'));
     }
 
     // Nobody can be asked any more.
@@ -273,7 +308,9 @@ private:
 
     void End()
     {
+        m_dots.stop();
         m_sign->clear();
+        m_sign->setMinimumWidth(0);
         m_recorder.Stop();
         m_actions.SetRecording(false);
         m_bar->hide();
@@ -293,6 +330,8 @@ private:
     CActionRecorder m_recorder;
     CActionsRecordingBar* const m_bar;
     QLabel* const m_sign = new QLabel; // in the status bar
+    QTimer m_dots;
+    int m_dotCount = 0;
     qsizetype m_told = 0;
 };
 

@@ -29,6 +29,11 @@ void CActionKeys::Read()
     if (keys == m_keys)
         return;
     m_keys = std::move(keys);
+    Update();
+}
+
+void CActionKeys::Update()
+{
     qDeleteAll(std::exchange(m_actions, {}));
     for (const auto& [name, sequence] : m_keys) {
         if (m_frame.Actions().FindUser(sequence))

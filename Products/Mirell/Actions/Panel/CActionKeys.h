@@ -14,6 +14,7 @@ public:
     CActionKeys(CModeFrameWnd& frame, std::function<void(const ActionPtr& action)> play);
 
     void OfferIn(CORVKeyboardCustomize& page);
+    void Update(); // the window's commands have other keys
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;

@@ -41,6 +41,7 @@ public:
     void OnPictureChanged(); // another one, or other pixels
     void UpdateButtons();
     void SetRecording(bool isRecording); // meanwhile nothing can be chosen or changed
+    [[nodiscard]] const QString& GetShownCategory() const { return m_shownCategory; }
     void ShowCategory(const QString& category);
     void ShowAction(const ActionPtr& action); // with its category
 

@@ -120,7 +120,7 @@ void PlayInEdit(CEditHost& edit, const ActionPtr& action)
 void FillActionsMenu(
     QMenu& menu, QWidget* owner, bool canPlay, const std::function<void(const ActionPtr& action)>& play)
 {
-    const QString mark = u"Actions"_s;
+    const QString mark = u"OneOfTheActions"_s; // not the name of a provider, which would fill each of them again
     qDeleteAll(menu.findChildren<QAction*>(mark, Qt::FindDirectChildrenOnly));
     qDeleteAll(menu.findChildren<QMenu*>(mark, Qt::FindDirectChildrenOnly));
     const auto say = [&](QMenu& where, const QString& text) {
