@@ -35,7 +35,6 @@ with Desktop(sys.argv[1]) as desktop:
 
     program = desktop.start("MirellDesk")
     program.wait_title("Pictures")
-    time.sleep(4)
     for folder in ("Family", "Journey"):
         program.click_row(folder, double=True)
         program.wait_title(folder)
@@ -87,6 +86,17 @@ with Desktop(sys.argv[1]) as desktop:
     program.row("Clara")
     wait_for(lambda: not program.rows("Bea") and not program.rows("Anna"), "one person")
     fact(program, "{} face{}", [named + 2])
+
+    # A face leads to its picture, and back to where one was.
+    program.click_row("Clara", double=True)
+    fact(program, "{} face{}", [named + 2])
+    program.wait_idle()
+    program.keys("Home", "Return")
+    program.wait_title(".jpg")
+    program.click("29227")
+    program.find("PersonName")
+    program.keys("alt+Left")
+    program.row("Clara")
 
     # Folders limit what is shown.
     program.click_row("Family")

@@ -35,6 +35,12 @@ void CFaceListSource::Show(Query query)
     Load();
 }
 
+void CFaceListSource::Resume(Query query)
+{
+    m_query = std::move(query);
+    Load();
+}
+
 void CFaceListSource::Stop()
 {
     m_query = nullptr;

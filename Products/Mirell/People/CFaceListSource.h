@@ -22,9 +22,10 @@ public:
     explicit CFaceListSource(CPeopleModeDocument& document);
     ~CFaceListSource() override;
 
-    void Show(Query query); // in place of what was shown
-    void Stop();            // nobody looks any more
-    void Reload();          // at once: the person who looks has changed something
+    void Show(Query query);   // in place of what was shown
+    void Resume(Query query); // the same as was shown before the last Stop
+    void Stop();              // nobody looks any more
+    void Reload();            // at once: the person who looks has changed something
     [[nodiscard]] bool IsLoading() const { return m_isLoading; }
 
 Q_SIGNALS:

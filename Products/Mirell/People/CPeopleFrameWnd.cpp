@@ -1,6 +1,7 @@
 #include "Products/Mirell/People/CPeopleFrameWnd.h"
 
 #include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/Controls/CMirellMultiToggleButton.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -9,6 +10,8 @@
 #include "Products/Mirell/Chrome/CMirellMenuCaptionBar.h"
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
+#include "Products/Mirell/Chrome/CMirellToolbarCustomize.h"
+#include "Products/Mirell/Chrome/CORVKeyboardCustomize.h"
 #include "Products/Mirell/Chrome/ModePlacement.h"
 #include "Products/Mirell/People/Commands.h"
 #include "Products/Mirell/People/CPeopleFolderTreeDlg.h"
@@ -114,7 +117,7 @@ void CPeopleFrameWnd::CreateFrame()
     CreateViews();
     CreatePanes();
     Actions().FillMenuBar(GetMenuCaptionBar()->Menu(), MenuNumber);
-    Actions().LoadShortcuts(MenuNumber);
+    CMirellToolbarCustomize::RestoreKeys(GetSectionKey(), Actions(), MenuNumber);
     if (const auto layout = GetSectionKey().QueryValue(s_layout))
         LoadLayout(*layout);
     connect(m_document.get(), &CPeopleModeDocument::UnnamedViewTypeChanged, this, [this] {
@@ -309,13 +312,25 @@ QWidget* CPeopleFrameWnd::MakeSuggestionsPane()
     return pane;
 }
 
+void CPeopleFrameWnd::CustomizeKeys()
+{
+    CMirellDialog dialog(this, Str(224082, "Keys"), 640);
+    auto* const page = new CORVKeyboardCustomize(Actions(), MenuNumber);
+    dialog.Body()->addWidget(page);
+    dialog.SetAction(Str(224083, "Save"));
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    page->Apply();
+    CMirellToolbarCustomize::KeepKeys(GetSectionKey(), Actions(), MenuNumber);
+}
+
 // ---- Coming and going
 
 void CPeopleFrameWnd::TakeOver(const ModeHandOver& handOver)
 {
     ShowView(m_kind);
     show();
-    LoadView();
+    LoadView(handOver.isNew ? Content::Other : Content::AsBefore);
     ShownPlace().list->setFocus();
     if (const QString problem = m_document->People()->Faces().GetModelProblem(); !problem.isEmpty())
         StatusBar()->ShowNotice(problem);
@@ -394,14 +409,24 @@ void CPeopleFrameWnd::ShowView(PeopleViewKind kind)
     m_viewToggle->SetCheckedIndex(isUnnamed ? 1 : 0);
     m_unnamedViewAction->setVisible(isUnnamed);
     m_thumbnailAction->setVisible(kind != PeopleViewKind::Named);
-    Pane(Cmd::SuggestionsPane)->setVisible(kind == PeopleViewKind::PersonFaces);
-    Pane(Cmd::SimilarFacesPane)->setVisible(isUnnamed && m_document->GetUnnamedViewType() == UnnamedView::Groups);
+    const auto showPane = [this](int id, bool isWanted) {
+        CMirellDockingControlBar* const pane = Pane(id);
+        if (!isWanted)
+            pane->SetAutoHide(false);
+        if (!pane->IsAutoHide() && !IsHiddenWithItsSide(*pane))
+            pane->setVisible(isWanted);
+    };
+    showPane(Cmd::SuggestionsPane, kind == PeopleViewKind::PersonFaces);
+    showPane(Cmd::SimilarFacesPane, isUnnamed && m_document->GetUnnamedViewType() == UnnamedView::Groups);
     ShownPlace().list->setFocus();
     Actions().ScheduleUpdate();
 }
 
-void CPeopleFrameWnd::LoadView()
+void CPeopleFrameWnd::LoadView(Content content)
 {
+    const auto show = [content](ListPlace& place, CFaceListSource::Query query) {
+        content == Content::Other ? place.source.Show(std::move(query)) : place.source.Resume(std::move(query));
+    };
     for (auto* const place : {&m_named, &m_person, &m_unnamed, &m_suggested})
         (*place)->source.Stop();
     const bool showsGroups
@@ -417,15 +442,16 @@ void CPeopleFrameWnd::LoadView()
     switch (m_kind) {
     case PeopleViewKind::Named:
         m_named->list->SetHeading(Str(224041, "Named people"));
-        return m_named->source.Show(ListNamedPeople);
+        return show(*m_named, ListNamedPeople);
     case PeopleViewKind::Unnamed:
         m_unnamed->list->SetHeading(showsGroups ? Str(224049, "Groups that look alike") : Str(224043, "Unnamed faces"));
-        return m_unnamed->source.Show(showsGroups ? ListUnnamedGroups : ListUnnamedFaces);
+        return show(*m_unnamed, showsGroups ? ListUnnamedGroups : ListUnnamedFaces);
     case PeopleViewKind::PersonFaces:
         for (const auto& [place, which] :
             {std::pair(&m_person, PersonFaces::Named), std::pair(&m_suggested, PersonFaces::Suggested)})
-            (*place)->source.Show([personID = m_personID, which = which](
-                                      const FaceQuery& query) { return ListPersonFaces(query, personID, which); });
+            show(**place, [personID = m_personID, which = which](const FaceQuery& query) {
+                return ListPersonFaces(query, personID, which);
+            });
         const QString name = m_document->People()->Persons().GetPersonName(m_personID).value_or(QString());
         Pane(Cmd::SuggestionsPane)->setWindowTitle(Str(41743, "Suggestions for %1").arg(name));
         return;

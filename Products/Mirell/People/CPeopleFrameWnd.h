@@ -64,7 +64,9 @@ private:
     void CreateTopBar();
     void Follow(ListPlace& place);
     void ShowView(PeopleViewKind kind);
-    void LoadView();
+    enum class Content { Other, AsBefore }; // as before, selection and place stay
+    void LoadView(Content content = Content::Other);
+    void CustomizeKeys();
     void ShowChosenGroups();
     void ShowNotices(ListPlace& place, bool succeeded);
     void UpdateStatus();

@@ -85,6 +85,7 @@ void CPeopleFrameWnd::TakeModeCommands()
     On(Cmd::Quit, [] { Application()->GetModeRegistry().CloseAllModeFrames(); });
     On(Cmd::Help, [] { ShowHelp(Topic::Contents); });
     On(Cmd::HelpOnPeople, [] { ShowHelp(Topic::PeopleMode); });
+    On(Cmd::PeopleKeys, [this] { CustomizeKeys(); });
     On(Cmd::Options, [this] { ShowOptions(*this, OptionsPage::PeopleMode); });
 }
 
@@ -325,7 +326,9 @@ void CPeopleFrameWnd::RemoveSelection()
     if (&place == m_named.get()) {
         if (MirellMessageBox(this,
                 Str(32227, "Delete the selected people? Their faces become unnamed. The pictures aren't changed."),
-                MessageButtons::OkCancel, MessageIcon::Warning, {.action = Str(224060, "Delete")})
+                MessageButtons::OkCancel, MessageIcon::Warning,
+                {.action = Str(224060, "Delete"),
+                    .defaultAnswer = MessageAnswer::Cancel}) // the names are gone for good
             != MessageAnswer::Ok)
             return;
         DeletePersons(this, *m_document, items);
