@@ -195,11 +195,12 @@ int EncodeAgain(Image& image, const QString& path, const TurnFileParams& params)
     saver.BeforeReplacing(params.beforeReplacing);
     if (const int result = saver.Open(image.GetFormatID(), params.target.isEmpty() ? path : params.target))
         return result;
+    const bool onlyFirst = params.onlyFirstPage && !image.IsAnimated(); // its frames share one canvas
     for (int number = 0; number < image.GetPageCount(); ++number) {
         if (image.SetCurrentPage(number) != PlugInOk || !image.DecodeForSaving(params.progress))
             return image.GetLastError();
         PageToSave page = PageToSave::Of(image);
-        if (number == 0 || !params.onlyFirstPage)
+        if (number == 0 || !onlyFirst)
             page.pixels = TurnDIB(page.pixels, params.turning);
         if (const int result = saver.WritePage(page))
             return result;

@@ -42,7 +42,7 @@ CPresetControl::CPresetControl(std::unique_ptr<IPresetStore> store, Owner owner,
     row->addWidget(m_pList, 1);
     row->addWidget(save);
     row->addWidget(m_pDelete);
-    connect(m_pList, &QComboBox::activated, this, &CPresetControl::Choose);
+    connect(m_pList, &QComboBox::activated, this, &CPresetControl::OnActivated);
     connect(save, &QToolButton::clicked, this, &CPresetControl::Save);
     connect(m_pDelete, &QToolButton::clicked, this, &CPresetControl::Delete);
     Fill();
@@ -107,6 +107,7 @@ void CPresetControl::Select(int index)
     for (int other = 0; other < m_pList->count(); ++other)
         m_pList->setItemText(other, NameAt(other));
     m_pList->setCurrentIndex(index);
+    m_chosen = index;
     m_pDelete->setEnabled(index >= 0 && EntryAt(index) == Entry::Preset);
     m_chosenValues = m_owner.read();
 }
@@ -121,6 +122,19 @@ void CPresetControl::Choose(int index)
     if (!isGood && entry == Entry::Preset)
         MirellMessageBox(
             this, Str(143214, "The preset “%1” is damaged and can't be used. Delete it, or save it anew.").arg(name));
+}
+
+void CPresetControl::OnActivated(int index)
+{
+    const Entry entry = EntryAt(index);
+    const QString name = NameAt(index);
+    if (m_owner.mayReplace && IsModified()) {
+        m_pList->setCurrentIndex(m_chosen); // the question is about this one
+        if (!m_owner.mayReplace())
+            return;
+        index = Find(entry, name); // it may have been saved as a new one
+    }
+    Choose(index);
 }
 
 void CPresetControl::SelectLastUsed()

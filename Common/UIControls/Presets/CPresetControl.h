@@ -32,6 +32,8 @@ public:
     struct Owner {
         std::function<QString()> read;
         std::function<bool(const QString& values)> apply; // empty values: the defaults. False: they are damaged
+        // Before the person's choice takes the place of changed values. False: they stay. May be missing.
+        std::function<bool()> mayReplace = {};
     };
     CPresetControl(std::unique_ptr<IPresetStore> store, Owner owner, QWidget* parent = nullptr);
 
@@ -53,6 +55,7 @@ private:
     void FollowStore();
     void Select(int index);
     void Choose(int index);
+    void OnActivated(int index);
     void Delete();
     [[nodiscard]] Entry EntryAt(int index) const;
     [[nodiscard]] QString NameAt(int index) const;
@@ -62,5 +65,6 @@ private:
     const Owner m_owner;
     QComboBox* m_pList;
     QToolButton* m_pDelete;
+    int m_chosen = -1;
     QString m_chosenValues; // as the owner told them when the entry was chosen
 };

@@ -1,8 +1,10 @@
 #include "Common/UIControls/Presets/PresetDialogs.h"
 
 #include "Common/Presets/CDevelopPreset.h"
+#include "Common/UIControls/Presets/CPresetControl.h"
 
 #include <QApplication>
+#include <QComboBox>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QMenu>
@@ -43,4 +45,41 @@ TEST(PresetDialogs, ExchangeNamesAndFillMenus)
     EXPECT_THAT(texts, testing::ElementsAre(u"", u"Last used", u"A&&B", u"C"));
     menu.actions().back()->trigger();
     EXPECT_EQ(chosen, first);
+}
+
+TEST(PresetControl, AsksBeforeAnotherPresetTakesThePlaceOfChanges)
+{
+    struct Store final : IPresetStore {
+        [[nodiscard]] QStringList GetNames() const override { return {u"One"_s, u"Two"_s}; }
+        [[nodiscard]] QString Load(const QString& name) const override { return name; }
+        bool Save(const QString&, const QString&) override { return true; }
+        bool Remove(const QString&) override { return true; }
+    };
+    QString values;
+    bool mayReplace = false;
+    int questions = 0;
+    CPresetControl control(std::make_unique<Store>(),
+        {[&] { return values; },
+            [&](const QString& text) {
+                values = text;
+                return true;
+            },
+            [&] {
+                ++questions;
+                return mayReplace;
+            }});
+    auto* list = control.findChild<QComboBox*>();
+    const auto choose = [list](int index) {
+        list->setCurrentIndex(index);
+        Q_EMIT list->activated(index);
+    };
+    choose(0);
+    EXPECT_EQ(values + QString::number(questions), u"One0"_s);
+    values = u"changed"_s;
+    choose(1);
+    EXPECT_EQ(values + control.GetPresetName(), u"changedOne"_s);
+    mayReplace = true;
+    choose(1);
+    EXPECT_EQ(values + control.GetPresetName(), u"TwoTwo"_s);
+    EXPECT_EQ(questions, 2);
 }

@@ -47,7 +47,7 @@ bool Takes(BatchTakes takes, const IDirEntry& entry)
 }
 
 // On a worker: links and page counts ask the disk.
-CDirRefTable Gather(const CDirRefTable& chosen, BatchTakes takes, const MP_Callbacks& progress)
+CDirRefTable Gather(const CDirRefTable& chosen, BatchTakes takes, CDirRefTable& leftOut, const MP_Callbacks& progress)
 {
     const bool renames = takes == BatchTakes::Files || takes == BatchTakes::Items; // a link has a name of its own
     CDirRefTable taken;
@@ -57,6 +57,8 @@ CDirRefTable Gather(const CDirRefTable& chosen, BatchTakes takes, const MP_Callb
         const DirEntryRefCountPtr entry = listed->IsLink() && !renames ? listed->GetLinkTarget() : listed;
         if (entry && Takes(takes, *entry))
             taken.Add(entry);
+        else if (entry && IsStillPicture(*entry))
+            leftOut.Add(entry);
     }
     return taken;
 }
@@ -142,9 +144,9 @@ bool IsOffered(BatchTakes takes, const CSelectionProperties& selection)
 
 void RunBatchTool(IBrowser& browser, const CDirRefTable& chosen, BatchTakes takes, const BatchToolRun& run)
 {
-    CDirRefTable pictures;
+    CDirRefTable pictures, leftOut;
     const auto gather = [&](MP_Callbacks& progress) {
-        pictures = Gather(chosen, takes, progress);
+        pictures = Gather(chosen, takes, leftOut, progress);
         return true;
     };
     const auto gathered = CMirellMarqueeProgressDialog::Run(
@@ -155,13 +157,13 @@ void RunBatchTool(IBrowser& browser, const CDirRefTable& chosen, BatchTakes take
     FileChanges changes;
     if (auto* const manage = dynamic_cast<IManageHost*>(&browser)) {
         manage->CancelBrowseForNow();
-        run({browser, pictures, false, changes});
+        run({browser, pictures, false, changes, leftOut});
         manage->BroadcastFileChanges(changes);
         manage->RunPendingRescan();
     } else if (auto* const viewer = dynamic_cast<IViewerHost*>(&browser)) {
         {
             const auto staying = viewer->Listing().Stay(); // the picture that it is about
-            run({browser, pictures, true, changes});
+            run({browser, pictures, true, changes, leftOut});
         }
         BroadcastFileChanges(changes);
         viewer->Listing().OnFilesChanged(changes.changed);

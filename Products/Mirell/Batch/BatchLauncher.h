@@ -26,6 +26,7 @@ struct BatchCall {
     const CDirRefTable& pictures; // at least one; a link is replaced by what it leads to
     bool isInView;
     FileChanges& changes; // the tool adds what it did
+    CDirRefTable leftOut; // still pictures that it doesn't take: its log names them
 };
 using BatchToolRun = std::function<void(const BatchCall& call)>;
 

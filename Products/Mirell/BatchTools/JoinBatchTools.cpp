@@ -5,9 +5,12 @@
 #include "Products/Mirell/Batch/BatchLauncher.h"
 #include "Products/Mirell/BatchTools/Commands.h"
 #include "Products/Mirell/BatchTools/Tools.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Chrome/Help.h"
+#include "Products/Mirell/MetadataPresets/CMetadataPresetsMainDlg.h"
 #include "Products/Mirell/OptionsDialog/COptionsDlgTemplate.h"
 #include "Products/Mirell/OptionsDialog/OptionsPages.h"
+#include "Products/Mirell/Shell/IManageFeature.h"
 
 #include <QToolButton>
 
@@ -23,6 +26,16 @@ void FillBatchOperations(COptionsDlgTemplate& page)
     page.AddCheck(Str(260152, "After resizing"), page.Bind(&CBatchOperationsOptions::dontShowResizeErrorLog));
     page.AddCheck(Str(260153, "After converting"), page.Bind(&CBatchOperationsOptions::dontShowConvertErrorLog));
 }
+
+class CMetadataPresetsCommand : public IManageFeature {
+public:
+    explicit CMetadataPresetsCommand(IManageHost& host)
+    {
+        On(Cmd::MetadataPresets, [&host] {
+            CMetadataPresetsMainDlg(host.GetFrameWnd(), *host.GetDataManager(), Str(59006, "Close")).exec();
+        });
+    }
+};
 
 } // namespace
 
@@ -40,5 +53,6 @@ void JoinBatchTools()
     AddBatchTool({Cmd::BatchProfiles, Cmd::ConvertProfileOfThisFile, BatchTakes::Encodable, ConvertProfiles});
     AddBatchTool({Cmd::BatchDates, Cmd::AdjustDatesOfThisFile, BatchTakes::Files, AdjustDates});
     AddBatchTool({Cmd::BatchMetadata, Cmd::DescribeThisFile, BatchTakes::Describable, SetMetadata});
+    AddManageFeature<CMetadataPresetsCommand>();
     AddOptionsPage(OptionsPage::BatchOperations, FillBatchOperations);
 }

@@ -62,7 +62,7 @@ QString ChooseFile(QWidget* owner, bool isNew)
 
 } // namespace
 
-CMetadataPresetsMainDlg::CMetadataPresetsMainDlg(QWidget* owner, const CDataManager& dataManager)
+CMetadataPresetsMainDlg::CMetadataPresetsMainDlg(QWidget* owner, const CDataManager& dataManager, const QString& action)
     : CMirellDialog(owner, Str(260133, "Metadata presets"), 620)
 {
     QToolButton* more = IconButton(u"three-dots"_s, Str(22299, "More commands"));
@@ -77,11 +77,12 @@ CMetadataPresetsMainDlg::CMetadataPresetsMainDlg(QWidget* owner, const CDataMana
                 m_preset = read.value_or(CMetadataPreset());
                 ShowPreset();
                 return read.has_value();
-            }});
+            },
+            [this] { return SettleChanges(); }});
     line->addWidget(m_presets, 1);
     line->addWidget(more);
     connect(more, &QToolButton::clicked, this, [this, more] { ShowMenu(more); });
-    SetAction(Str(260134, "Choose"));
+    SetAction(action.isEmpty() ? Str(260134, "Choose") : action);
     ShowPreset();
 }
 
@@ -257,17 +258,22 @@ QString CMetadataPresetsMainDlg::GetChosenPresetName() const
     return m_presets->GetPresetName();
 }
 
+bool CMetadataPresetsMainDlg::SettleChanges()
+{
+    if (!m_presets->IsModified())
+        return true;
+    const QString name = m_presets->GetPresetName();
+    const MessageAnswer answer
+        = MirellMessageBox(this, Str(260140, "Save the changes to the preset?"), MessageButtons::YesNoCancel,
+            MessageIcon::Question, {.action = Str(260031, "Save"), .refusal = Str(260141, "Don't save")});
+    if (answer != MessageAnswer::Yes)
+        return answer == MessageAnswer::No;
+    name.isEmpty() ? m_presets->Save() : void(m_presets->Store(name));
+    return !m_presets->IsModified();
+}
+
 void CMetadataPresetsMainDlg::accept()
 {
-    if (m_presets->IsModified()) {
-        const QString name = m_presets->GetPresetName();
-        const MessageAnswer answer
-            = MirellMessageBox(this, Str(260140, "Save the changes to the preset?"), MessageButtons::YesNoCancel,
-                MessageIcon::Question, {.action = Str(260031, "Save"), .refusal = Str(260141, "Don't save")});
-        if (answer == MessageAnswer::Yes)
-            name.isEmpty() ? m_presets->Save() : void(m_presets->Store(name));
-        if (answer == MessageAnswer::Cancel || (answer == MessageAnswer::Yes && m_presets->IsModified()))
-            return;
-    }
-    CMirellDialog::accept();
+    if (SettleChanges())
+        CMirellDialog::accept();
 }

@@ -16,7 +16,8 @@ class CMetadataPresetsMainDlg : public CMirellDialog {
     Q_OBJECT
 
 public:
-    CMetadataPresetsMainDlg(QWidget* owner, const CDataManager& dataManager);
+    // `action`: the name of the button that ends it.
+    CMetadataPresetsMainDlg(QWidget* owner, const CDataManager& dataManager, const QString& action = {});
     [[nodiscard]] QString GetChosenPresetName() const;
 
     void accept() override; // asks about changes that weren't saved
@@ -29,6 +30,7 @@ private:
     void Import();
     void Export();
     [[nodiscard]] bool MayLoseChanges();
+    [[nodiscard]] bool SettleChanges(); // false: the person goes on changing
 
     CMetadataPreset m_preset;
     std::vector<std::function<void()>> m_showField;

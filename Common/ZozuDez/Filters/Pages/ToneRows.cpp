@@ -105,7 +105,10 @@ QWidget* MakeCurve(Page& page, const ToneKeys& keys)
     curve->setAccessibleName(Str(8830, "Curve"));
     curve->setMinimumHeight(240);
     const auto tones = std::make_shared<ImageHistogram>();
-    page.FollowPicture(curve, [&page, tones] { *tones = SampleHistogram(page); });
+    page.FollowPicture(curve, [&page, &keys, curve, tones] {
+        *tones = SampleHistogram(page);
+        curve->SetHistogram(*tones, keys.Chosen(page.Values()).tones);
+    });
     page.Follow(curve, [&page, &keys, curve, tones] {
         const ToneKeys::Channel& channel = keys.Chosen(page.Values());
         curve->SetHistogram(*tones, channel.tones);

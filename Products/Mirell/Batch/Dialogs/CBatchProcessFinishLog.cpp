@@ -71,6 +71,8 @@ public:
         , m_order(log.size())
     {
         std::iota(m_order.begin(), m_order.end(), 0);
+        // One failure among thousands must be seen.
+        std::ranges::stable_sort(m_order, std::greater(), [&](size_t line) { return m_log[line].result; });
     }
 
     [[nodiscard]] int rowCount(const QModelIndex& parent) const override
@@ -124,7 +126,7 @@ CBatchProcessFinishLog::CBatchProcessFinishLog(
     list->setUniformRowHeights(true);
     list->setMinimumHeight(320);
     list->setSelectionMode(QAbstractItemView::ExtendedSelection);
-    list->header()->setSortIndicator(-1, Qt::AscendingOrder); // as they came, until a title is clicked
+    list->header()->setSortIndicator(-1, Qt::AscendingOrder); // problems first, until a title is clicked
     list->setSortingEnabled(true);
     constexpr std::array widths{180, 70, 280, 80, 130};
     for (int column = 0; column < int(widths.size()); ++column)

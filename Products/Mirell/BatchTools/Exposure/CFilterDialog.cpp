@@ -4,6 +4,7 @@
 #include "Common/PImage/CDIBFactory.h"
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Scaling.h"
+#include "Common/RImage/View/ImageView.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/UIControls/Presets/CPresetControl.h"
@@ -11,9 +12,13 @@
 #include "Common/ZozuDez/Filters/CFilterPresets.h"
 #include "Common/ZozuDez/Filters/CSliderTabFilterPage.h"
 #include "Common/ZozuDez/Filters/CTabFilterSheet.h"
+#include "Common/ZozuDez/View/CEditDIBView.h"
+#include "Common/ZozuDez/View/Pickers/CColorSelectTool.h"
+#include "Common/ZozuDez/View/Pickers/CDragTool.h"
 #include "Products/Mirell/BatchTools/Tools.h"
 
 #include <QCheckBox>
+#include <QEvent>
 #include <QHBoxLayout>
 #include <QPushButton>
 #include <QScrollArea>
@@ -34,8 +39,8 @@ CFilterDialog::CFilterDialog(
     , m_choices(size_t(pictures.GetCount()))
     , m_presetPlace(new QVBoxLayout)
     , m_stepper(new CPictureStepper(pictures, PreviewSize))
-    , m_before(new CPicturePreview(Str(260110, "Before")))
-    , m_after(new CPicturePreview(Str(260111, "After")))
+    , m_before(new orv::CEditDIBView)
+    , m_after(new orv::CEditDIBView)
     , m_forAll(new QCheckBox(Str(260083, "The same for all pictures")))
     , m_skips(new QCheckBox(Str(260112, "Leave this picture out")))
     , m_picture(orv::CDIBFactory::GetInstance()->GetDIB(8, 8, 24)) // until the first one is there
@@ -49,9 +54,14 @@ CFilterDialog::CFilterDialog(
     m_skips->setEnabled(!m_forAll->isChecked());
 
     auto* views = new QHBoxLayout;
-    for (CPicturePreview* view : {m_before, m_after}) {
+    for (const auto& [view, name] :
+        {std::pair(m_before, Str(260110, "Before")), std::pair(m_after, Str(260111, "After"))}) {
+        view->setAccessibleName(name);
+        view->setMinimumSize(200, PreviewSize);
+        view->SetZoomMode(orv::ZoomMode::FitWindow);
+        view->installEventFilter(this);
         auto* column = new QVBoxLayout;
-        column->addWidget(Note(view->accessibleName()));
+        column->addWidget(Note(name));
         column->addWidget(view, 1);
         views->addLayout(column, 1);
     }
@@ -71,7 +81,6 @@ CFilterDialog::CFilterDialog(
     columns->addLayout(values);
     columns->addLayout(shown, 1);
     Body()->addLayout(columns, 1);
-    m_before->setMinimumHeight(PreviewSize);
 
     QPushButton* options = PushButton(Str(25831, "Options…"));
     QPushButton* cancel = PushButton(Str(17421, "Cancel"));
@@ -164,15 +173,43 @@ void CFilterDialog::ShowChoice()
 
 void CFilterDialog::ShowPicture(const orv::CDIBPtr& picture)
 {
-    m_before->SetPicture(picture);
+    m_before->SetImage(picture);
     if (picture.IsEmpty()) {
-        m_after->SetPicture(picture);
+        m_after->SetImage(picture);
         return;
     }
     m_picture = picture;
     m_histogram = orv::ImageHistogram(picture);
     m_sheet->OnPictureChanged();
     RenderPreview();
+}
+
+orv::IEditTool* CFilterDialog::CreateTool(orv::ToolFamily /*family*/, int kind)
+{
+    for (orv::CEditDIBView* view : {m_before, m_after})
+        view->SetTool(nullptr);
+    m_pTool.reset();
+    if (kind == orv::ColorSelectTool)
+        m_pTool = std::make_unique<orv::CColorSelectTool>();
+    else if (kind == orv::DragTool)
+        m_pTool = std::make_unique<orv::CDragTool>();
+    (m_before->underMouse() ? m_before : m_after)->SetTool(m_pTool.get());
+    return m_pTool.get();
+}
+
+orv::IEditTool* CFilterDialog::GetTool(orv::ToolFamily family) const
+{
+    return family == orv::ToolFamily::View ? m_pTool.get() : nullptr;
+}
+
+bool CFilterDialog::eventFilter(QObject* watched, QEvent* event)
+{
+    if (event->type() == QEvent::Enter && m_pTool) {
+        (watched == m_before ? m_after : m_before)->SetTool(nullptr);
+        (watched == m_before ? m_before : m_after)->SetTool(m_pTool.get());
+    }
+    // The two always show the whole picture.
+    return event->type() == QEvent::Wheel || CMirellDialog::eventFilter(watched, event);
 }
 
 void CFilterDialog::UpdatePreview()
@@ -191,7 +228,7 @@ void CFilterDialog::RenderPreview()
                 = page->Apply(values, picture, [&](int, int) { return !quit.IsQuitRequested(); });
             port.Post([this, changed, round] {
                 if (round == m_round && !changed.IsEmpty())
-                    m_after->SetPicture(changed);
+                    m_after->SetImage(changed);
             });
         },
         orv::ThreadPriority::BelowNormal);

@@ -17,6 +17,8 @@ class QCheckBox;
 class QVBoxLayout;
 
 namespace orv {
+class CEditDIBView;
+class CEditViewTool;
 class CSliderTabFilterPage;
 class CTabFilterSheet;
 } // namespace orv
@@ -32,7 +34,8 @@ class CFilterDialog
     : public CMirellDialog
     , private orv::IFilterCB
     , private orv::IFilterPictures
-    , private orv::IFilterPreview {
+    , private orv::IFilterPreview
+    , private orv::IFilterTools {
     Q_OBJECT
 
 public:
@@ -48,10 +51,14 @@ private:
     orv::IHostAppCB& GetHost() override { return m_host; }
     orv::IFilterPictures& FilterPictures() override { return *this; }
     orv::IFilterPreview& FilterPreview() override { return *this; }
+    orv::IFilterTools* FilterTools() override { return this; }
     orv::CDIBPtr GetSourceImage() const override { return m_picture; }
     orv::CDIBPtr GetSourceThumbnail(int longerSide) const override;
     const orv::ImageHistogram& GetHistogram() override { return m_histogram; }
     void UpdatePreview() override;
+    orv::IEditTool* CreateTool(orv::ToolFamily family, int kind) override;
+    [[nodiscard]] orv::IEditTool* GetTool(orv::ToolFamily family) const override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
 
     [[nodiscard]] QWidget* MakePages(std::string_view sheet);
     [[nodiscard]] orv::CSliderTabFilterPage& Page() const;
@@ -70,7 +77,8 @@ private:
     QVBoxLayout* m_presetPlace;
     CPresetControl* m_presets = nullptr;
     CPictureStepper* m_stepper;
-    CPicturePreview *m_before, *m_after;
+    orv::CEditDIBView *m_before, *m_after;
+    std::unique_ptr<orv::CEditViewTool> m_pTool; // of the page; it works in the view that the pointer is over
     QCheckBox *m_forAll, *m_skips;
 
     orv::CDIBPtr m_picture; // in the size of the preview

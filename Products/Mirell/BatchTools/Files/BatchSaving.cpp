@@ -24,6 +24,11 @@ namespace {
 
 const uint32_t Jpeg = orv::FormatId("JPG");
 
+QString WhyNotSaved()
+{
+    return Str(120013, "Pictures of this format can't be saved");
+}
+
 } // namespace
 
 BatchSaving::BatchSaving(QString keyPath, Names names)
@@ -79,6 +84,8 @@ orv::Result<BatchOutput> BatchSaving::MakeOutput(const BatchSource& source) cons
         .keepsMetadata = keepsMetadata,
         .keepsTime = keepsTime,
         .keepsCatalogData = keepsCatalogData};
+    if (!orv::PlugInManager::GetInstance().FindEncoder(output.format))
+        return orv::Failure(WhyNotSaved().toStdString());
     if (output.format == Jpeg)
         output.options = jpegOptions;
     if (output.changesPicture)
@@ -135,7 +142,9 @@ bool ShowSavingOptions(QWidget* owner, BatchSaving& saving, const std::function<
 void RunPictureBatch(const BatchCall& call, const QString& title, const BatchSaving& saving, BatchJob job)
 {
     QWidget* const owner = call.browser.GetFrameWnd();
-    const BatchReport report = RunBatchWithProgress(owner, title, *call.browser.GetDataManager(), job);
+    BatchReport report = RunBatchWithProgress(owner, title, *call.browser.GetDataManager(), job);
+    for (const DirEntryRefCountPtr& picture : call.leftOut)
+        report.log.push_back({BatchLogLine::Result::Skipped, picture->GetPath(), {}, WhyNotSaved()});
     call.changes = report.changes;
     ShowBatchLog(owner, report, title, {saving.hidesLog, [&](bool isHidden) { saving.RememberLog(isHidden); }});
 }

@@ -2,10 +2,14 @@
 #include "Common/Catalog/Folders/CDirRefTable.h"
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/Metadata/FileMetadata.h"
+#include "Common/PImage/CDIB.h"
 #include "Common/PImage/CDIBPtr.h"
 #include "Common/PImage/Colour/ProfileFiles.h"
 #include "Common/PImage/ToQImage.h"
+#include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/Files.h"
+#include "Common/RImage/Image.h"
+#include "Common/RImage/ImageSaver.h"
 #include "Common/Utils/ComboHistory.h"
 #include "Common/Utils/QtValues.h"
 #include "Products/Mirell/Batch/Pipeline/RunBatch.h"
@@ -265,6 +269,28 @@ TEST_F(BatchTools, EveryPictureIsTurnedInItsOwnWay)
     EXPECT_EQ(ReadPictureSummary(report.written[0])->orientation, 6) << "its sides aren't full blocks: only a mark";
     EXPECT_EQ(ReadPictureSummary(Path())->orientation, 1);
     EXPECT_EQ(orv::GetFileInfo(report.written[0])->modified, Wall(u"2001-02-03T04:05:06"_s));
+}
+
+TEST_F(BatchTools, TheFramesOfAnAnimationAreTurnedTogether)
+{
+    const QString path = m_folder.filePath(u"pictures/two-frames.gif"_s);
+    ASSERT_TRUE(orv::ReplaceFile(path,
+        QByteArray::fromBase64(
+            "R0lGODlhBgAEAPAAAP8AAAAAACH5BAAKAAAAIf8LTkVUU0NBUEUyLjADAQAAACwAAAAABgAEAAACBISPqVcAIfkE"
+            "AAoAAAAsAAAAAAYABACAAAD/AAAAAgSEj6lXADs=")));
+    CBatchRotate turning(GetBatchToolsKey(), 1);
+    turning.files[0].operation = CBatchRotate::Right;
+    QuietHost host;
+    const BatchReport report = OnWorker(
+        [&] { return RunBatch(m_data, turning.MakeJob(CDirRefTable({m_data.GetEntryForPath(path)})), host); });
+    EXPECT_FALSE(report.HasProblems());
+    orv::Image image(path);
+    ASSERT_TRUE(image.CanOpen() && image.GetPageCount() == 2);
+    for (int frame = 0; frame < 2; ++frame) {
+        ASSERT_EQ(image.SetCurrentPage(frame), orv::PlugInOk);
+        ASSERT_TRUE(image.DecodeForSaving({}));
+        EXPECT_EQ(orv::PageToSave::Of(image).pixels->GetSize(), QSize(4, 6)) << frame;
+    }
 }
 
 TEST_F(BatchTools, APicturesOwnProfileCountsBeforeTheChosenOne)
