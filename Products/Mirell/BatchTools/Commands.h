@@ -10,7 +10,7 @@ ORV_COMMAND(11169, BatchProfiles, "Convert the selected pictures to another colo
 ORV_COMMAND(2047, BatchDates, "Change the dates of the selected files\nAd&just dates…", .icon = "calendar-range")
 ORV_COMMAND(2435, BatchMetadata, "Change the metadata of the selected files\nMe&tadata…", .icon = "card-list")
 
-ORV_COMMAND(22808, MetadataPresets, "Make and change presets for metadata\nMetadata &presets…", .icon = "card-list")
+ORV_COMMAND(22808, MetadataPresets, "Make and change presets for metadata\nMetadata presets…", .icon = "card-list")
 
 ORV_COMMAND(2285, TurnThisFile, "Turn or mirror this picture and save it\nRotate an&d flip the file…", .icon = "arrow-clockwise")
 ORV_COMMAND(21851, ExposeThisFile, "Change the exposure of this picture and save it\nE&xposure…", .icon = "brightness-high")

@@ -86,7 +86,7 @@ CBatchProcessFinish::CBatchProcessFinish(BatchProcessRun& run, const BatchReport
         const bool isTaken = store.GetNames().contains(*name, Qt::CaseInsensitive);
         if (isTaken
             && MirellMessageBox(this, Str(162154, "Replace the profile “%1”?").arg(*name), MessageButtons::OkCancel,
-                   MessageIcon::Question, {.action = Str(129014, "Replace")})
+                   MessageIcon::Question, {.action = Str(129014, "Replace"), .defaultAnswer = MessageAnswer::Cancel})
                 != MessageAnswer::Ok)
             return;
         if (!store.Save(*name, m_run.profile.ToXml()))
