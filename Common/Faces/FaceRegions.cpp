@@ -346,6 +346,9 @@ bool EmbedFaceRegions(const DirEntryRefCountPtr& entry, CPersonDataManager& peop
     if (!changes.Add(value))
         return false;
     CRegions stored = *regions;
+    for (FaceRegion& region : stored.regions)
+        if (region.state == static_cast<int>(Denied))
+            region.name.clear(); // only we know that it says who it isn't
     if (const auto summary = ReadPictureSummary(entry->GetPath())) {
         const int back = summary->orientation == 6 ? 8 : summary->orientation == 8 ? 6 : summary->orientation;
         stored.Turn(back);

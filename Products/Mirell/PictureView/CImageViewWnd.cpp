@@ -28,8 +28,10 @@ CImageViewWnd::CImageViewWnd(QWidget* parent)
 
 void CImageViewWnd::SetTool(ViewTool tool)
 {
-    m_tool = tool;
+    const bool isOther = std::exchange(m_tool, tool) != tool;
     setCursor(GetPointer(mapFromGlobal(QCursor::pos())));
+    if (isOther)
+        Q_EMIT ToolChanged();
 }
 
 void CImageViewWnd::SetMessage(const QString& text)

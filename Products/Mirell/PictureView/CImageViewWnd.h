@@ -9,8 +9,9 @@
 
 #include <QElapsedTimer>
 
-// What the left button does; with the last two the right one pans. The numbers are stored in settings.
-enum class ViewTool { Scroll = 0, Select = 1, Zoom = 2 };
+// What the left button does; with all but the first the right one pans. The numbers are stored in settings. With Faces
+// the left button belongs to what lies over the picture.
+enum class ViewTool { Scroll = 0, Select = 1, Zoom = 2, Faces = 3 };
 
 class CImageViewWnd : public orv::ImageView {
     Q_OBJECT
@@ -44,6 +45,7 @@ Q_SIGNALS:
     void PlayRequested();
     void DragRequested(); // of the file, with the right button
     void SelectionChanged();
+    void ToolChanged();
     void PointerMoved(QPointF position);
 
 protected:

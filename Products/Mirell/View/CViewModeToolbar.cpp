@@ -6,6 +6,7 @@
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
+#include "Products/Mirell/FaceTools/Commands.h"
 #include "Products/Mirell/PictureView/CSurveyBar.h"
 #include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/SubModes/Commands.h"
@@ -37,7 +38,7 @@ CViewModeToolbar::CViewModeToolbar(CommandActions& actions, ImageView& view, QWi
     addWidget(MakeZoomSlider(view, CZoomSlider::List::Shown, this));
     add({Cmd::ActualSize, Cmd::FitWindow});
     addSeparator();
-    add({Cmd::ScrollTool, Cmd::SelectTool, Cmd::ZoomTool});
+    add({Cmd::ScrollTool, Cmd::SelectTool, Cmd::ZoomTool, Cmd::ShowFaces, Cmd::FaceTool});
     addSeparator();
     add({Cmd::ViewSlideShow, Cmd::ViewFullScreen});
 }

@@ -195,8 +195,8 @@ void CViewMode::ApplyOptions()
         const auto options = m_options.Lock();
         m_view->SetAnimateZooming(options->animateZooming);
         m_view->SetClickZoom(options->enableClickZoom);
-        m_view->SetTool(options->viewTool <= int(ViewTool::Zoom) ? ViewTool(std::max<int>(options->viewTool, 0))
-                                                                 : ViewTool::Scroll);
+        m_view->SetTool(options->viewTool <= int(ViewTool::Faces) ? ViewTool(std::max<int>(options->viewTool, 0))
+                                                                  : ViewTool::Scroll);
         m_view->SetPanSpeed(options->panSpeed);
         m_view->SetSharpening(options->sharpen);
         m_view->SetExposureWarning(options->showExposureWarning);

@@ -1,0 +1,127 @@
+#include "Products/Mirell/FaceTools/CViewerFaces.h"
+
+#include "Common/Settings/COptions.h"
+#include "Common/Settings/CViewerOptions.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/FaceTools/CFaceDetectionOverlayTool.h"
+#include "Products/Mirell/FaceTools/CMirellFaceDetectionBar.h"
+#include "Products/Mirell/FaceTools/Commands.h"
+#include "Products/Mirell/FaceTools/FaceCommands.h"
+#include "Products/Mirell/PeopleService/CPeopleService.h"
+#include "Products/Mirell/PictureView/CImageViewWnd.h"
+#include "Products/Mirell/Shell/CSelectionProperties.h"
+#include "Products/Mirell/Shell/Services.h"
+
+using namespace orv;
+
+CViewerFaces::CViewerFaces(IViewerHost& host)
+    : CViewerFeature(host)
+    , m_pane(new CMirellFaceDetectionBar([this]() -> CFaceDetectionController& { return GetController(); },
+          [this] {
+              if (const DirEntryRefCountPtr entry = Listing().GetCurrentFile())
+                  RunFaceCommand(Cmd::FindFacesAgain, Frame(), CDirRefTable({entry}));
+          },
+          &Frame()))
+{
+    host.AddPane(m_pane, {{.layouts = ViewerLayout::View, .size = 290}});
+    connect(m_pane, &QDockWidget::visibilityChanged, this, &CViewerFaces::FollowPicture, Qt::QueuedConnection);
+    connect(m_pane, &CMirellFaceDetectionBar::Left, this, [this] { m_host.SubMode().Canvas()->setFocus(); });
+    connect(&Listing(), &CViewerListing::CurrentChanged, this, &CViewerFaces::FollowPicture);
+
+    const auto canHaveFaces = [this](CmdUI& ui) {
+        const DirEntryRefCountPtr entry = Listing().GetCurrentFile();
+        ui.enabled = entry && IsStillPicture(*entry); // the rest needs the catalog, and the command looks
+    };
+    OnToggle(
+        Cmd::ShowFaces, [this] { return ShowsFaces(); }, [this](bool on) { SetShowsFaces(on); });
+    OnToggle(
+        Cmd::FaceTool, [this] { return m_view && m_view->GetTool() == ViewTool::Faces; },
+        [this](bool on) { SetFaceTool(on); }, canHaveFaces);
+    On(
+        Cmd::NameFaces, [this] { m_pane->EditFirstName(); }, canHaveFaces);
+    for (const int command : {Cmd::FindFacesAgain, Cmd::RecognizeFacesAgain, Cmd::RemoveFacesOfFiles,
+             Cmd::ReadOwnFaceRegions, Cmd::ReadForeignFaceRegions, Cmd::EmbedFaceNames})
+        On(
+            command,
+            [this, command] {
+                const auto staying = Listing().Stay();
+                RunFaceCommand(command, Frame(), CDirRefTable({Listing().GetCurrentFile()}));
+            },
+            canHaveFaces);
+}
+
+CViewerFaces::~CViewerFaces()
+{
+    delete m_overlay;
+    delete m_pane->Content(); // both show the controller
+}
+
+CFaceDetectionController& CViewerFaces::GetController()
+{
+    if (!m_controller) {
+        m_controller = std::make_unique<CFaceDetectionController>(Service<CPeopleService>()->People());
+        connect(m_controller.get(), &CFaceDetectionController::Refused, this, [this] {
+            MirellMessageBox(&Frame(),
+                Str(225017,
+                    "The catalog couldn't take the change. It may be read-only or in use, or its disk full. The faces "
+                    "are shown as they are stored."));
+        });
+    }
+    return *m_controller;
+}
+
+void CViewerFaces::OnActive(bool isActive)
+{
+    m_isActive = isActive;
+    if (isActive && !m_view) {
+        m_view = qobject_cast<CImageViewWnd*>(m_host.SubMode().Canvas());
+        if (m_view) {
+            connect(m_view, &ImageView::PageChanged, this, &CViewerFaces::FollowPicture);
+            connect(m_view, &CImageViewWnd::ToolChanged, this, &CViewerFaces::FollowPicture);
+        }
+    }
+    FollowPicture();
+}
+
+bool CViewerFaces::ShowsFaces() const
+{
+    return m_host.GetOptions()->Get<CViewerOptions>()->showFaceBoxes;
+}
+
+void CViewerFaces::SetShowsFaces(bool on)
+{
+    m_host.GetOptions()->Get<CViewerOptions>()->showFaceBoxes = on;
+    if (!on && m_view && m_view->GetTool() == ViewTool::Faces)
+        SetFaceTool(false);
+    FollowPicture();
+}
+
+void CViewerFaces::SetFaceTool(bool on)
+{
+    if (on)
+        m_host.GetOptions()->Get<CViewerOptions>()->showFaceBoxes = true;
+    const ViewTool tool = on ? ViewTool::Faces : ViewTool::Scroll;
+    m_host.GetOptions()->Get<CViewerOptions>()->viewTool = static_cast<int>(tool);
+    m_view->SetTool(tool);
+}
+
+void CViewerFaces::FollowPicture()
+{
+    const bool showsOverlay = m_isActive && m_view && ShowsFaces();
+    if (!showsOverlay && !m_pane->isVisible() && !m_controller)
+        return;
+    CFaceDetectionController& controller = GetController();
+    if (showsOverlay && !m_overlay)
+        m_overlay = new CFaceDetectionOverlayTool(*m_view, controller);
+    const bool isWanted = m_isActive && m_view && (showsOverlay || m_pane->isVisible());
+    const ViewPage page = isWanted ? m_view->GetPage() : ViewPage();
+    controller.SetPicture(isWanted ? Listing().GetCurrentFile() : DirEntryRefCountPtr(), page.page);
+    if (page.isComplete)
+        controller.SetPixels(page.dib);
+    if (m_overlay) {
+        m_overlay->setVisible(showsOverlay && page.HasPixels() && !page.isAnimated);
+        m_overlay->SetEditable(m_view->GetTool() == ViewTool::Faces);
+    }
+}

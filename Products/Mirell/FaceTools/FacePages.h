@@ -1,0 +1,4 @@
+// The pages of the options about faces.
+#pragma once
+
+void AddFaceOptionsPages();
