@@ -29,6 +29,12 @@ CViewerFaces::CViewerFaces(IViewerHost& host)
     connect(m_pane, &QDockWidget::visibilityChanged, this, &CViewerFaces::FollowPicture, Qt::QueuedConnection);
     connect(m_pane, &CMirellFaceDetectionBar::Left, this, [this] { m_host.SubMode().Canvas()->setFocus(); });
     connect(&Listing(), &CViewerListing::CurrentChanged, this, &CViewerFaces::FollowPicture);
+    // Turned, cropped or developed: they are in other places.
+    connect(&Listing(), &CViewerListing::FilesChanged, this, [this](const CDirRefTable& files) {
+        const DirEntryRefCountPtr entry = Listing().GetCurrentFile();
+        if (auto* const service = entry && files.Find(entry) >= 0 ? Service<CPeopleService>() : nullptr)
+            service->People()->QueueFirst(entry, {.force = true});
+    });
 
     const auto canHaveFaces = [this](CmdUI& ui) {
         const DirEntryRefCountPtr entry = Listing().GetCurrentFile();
@@ -40,7 +46,7 @@ CViewerFaces::CViewerFaces(IViewerHost& host)
         Cmd::FaceTool, [this] { return m_view && m_view->GetTool() == ViewTool::Faces; },
         [this](bool on) { SetFaceTool(on); }, canHaveFaces);
     On(
-        Cmd::NameFaces, [this] { m_pane->EditFirstName(); }, canHaveFaces);
+        Cmd::NameTheseFaces, [this] { m_pane->EditFirstName(); }, canHaveFaces);
     for (const int command : {Cmd::FindFacesAgain, Cmd::RecognizeFacesAgain, Cmd::RemoveFacesOfFiles,
              Cmd::ReadOwnFaceRegions, Cmd::ReadForeignFaceRegions, Cmd::EmbedFaceNames})
         On(

@@ -25,6 +25,8 @@ using namespace Qt::StringLiterals;
 using orv::ZoomMode;
 using testing::ElementsAre;
 
+void JoinFaceTools(); // the tool bar has its commands
+
 namespace {
 
 TEST(PlayOrder, StepsAndWraps)
@@ -67,6 +69,7 @@ protected:
         for (const QString& name : {u"a.png"_s, u"b.png"_s, u"c.png"_s})
             listing.Add(m_data.GetEntryForPath(MakePicture(name)));
         m_group->Add(m_viewer.get());
+        JoinFaceTools();
         JoinView();
         SwitchMode(m_group, AppMode::View, {listing});
         Wait();
