@@ -12,6 +12,9 @@ ScriptRun ScriptRun::For(const CActionScript& script, bool isOpenInEdit)
     const Kind kind = script.GetAnalysis().GetKind();
     ScriptRun how;
     how.isRelative = kind >= Kind::Additions && kind <= Kind::AllAndAdditions;
+    // In Edit, what adds nothing changes the selected layer.
+    how.needsOneLayer = kind == Kind::PixelsAndAdditions || kind == Kind::AllAndAdditions
+        || (!isOpenInEdit && (kind == Kind::Pixels || kind == Kind::PixelsAndMask));
     if (isOpenInEdit && kind == Kind::Pixels)
         how.targeting = LayerTargeting::Selected;
     else if (isOpenInEdit && (kind == Kind::Mask || kind == Kind::PixelsAndMask))
@@ -21,7 +24,9 @@ ScriptRun ScriptRun::For(const CActionScript& script, bool isOpenInEdit)
 
 RunResult RunOnDocument(const CActionScript& script, EditState& state, const ScriptRun& how)
 {
-    const ActionSteps steps = script.GetRunSteps(how.options);
+    CActionScript::RunOptions options = how.options;
+    options.flattensBeforeFirstEdit |= how.needsOneLayer && state.document.layers.size() > 1;
+    const ActionSteps steps = script.GetRunSteps(options);
     const auto count = int(steps.size());
     CMirellActionStepState run(std::move(state), how);
     for (int index = 0; index < count; ++index) {

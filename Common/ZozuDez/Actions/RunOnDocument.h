@@ -26,6 +26,7 @@ struct ScriptRun {
     CActionRenderParams render;
     LayerTargeting targeting = LayerTargeting::Recorded;
     bool isRelative = false; // what the script adds lies above all layers, and its steps find it there
+    bool needsOneLayer = false; // recorded on one picture: several layers are flattened before their pixels change
     CActionScript::RunOptions options;
 
     // Each may be empty. The two first answer false to stop the run.

@@ -44,7 +44,7 @@ Result<> Play(const CActionScript& script, EditState& state, const ScriptRun& ru
     case RunResult::Done:
         return {};
     case RunResult::Stopped:
-        return Failure(Str(25797, "The action was cancelled.").toStdString(), ECANCELED);
+        return Failure(Str(25797, "The action was cancelled.").toStdString(), PlugInCancelled);
     case RunResult::Failed:
         break;
     }
@@ -67,13 +67,13 @@ BatchStep MakeColourStep(const ActionOptions& options)
         }};
 }
 
-// Layers stay layers, which no step of a batch can do.
+// Layers stay layers, which no step of a batch can do. The codes tell the batch when it has to end.
 Result<> PlayOnLayers(CDataManager& dataManager, const ActionScriptPtr& script, const DirEntryRefCountPtr& entry,
     const ActionOptions& options, uint32_t format, const BatchFileWork& work)
 {
     auto loaded = LoadDocument(*entry, 0, {}, work.progress);
     if (!loaded)
-        return Sentence(DescribeLoadFailure(entry->GetDisplayName(), loaded.error()));
+        return Failure(DescribeLoadFailure(entry->GetDisplayName(), loaded.error()).toStdString(), loaded.error().code);
     EditState state{.document = std::move(loaded->document)};
     if (const Result<> played = Play(*script, state, MakeRun(*script, entry, work.progress)); !played)
         return played;
@@ -87,7 +87,7 @@ Result<> PlayOnLayers(CDataManager& dataManager, const ActionScriptPtr& script, 
     params.keepMetadata = options.keepsMetadata;
     params.originals = &dataManager.GetOriginalsController();
     params.progress = [&](int done, int total) { return !work.progress || work.progress(done, total); };
-    return SaveImageAs(params) ? Result<>() : Sentence(Str(TextOfPlugInError(params.error)));
+    return SaveImageAs(params) ? Result<>() : Failure(Str(TextOfPlugInError(params.error)).toStdString(), params.error);
 }
 
 // Where the result of one picture goes.
@@ -102,7 +102,7 @@ public:
     {
         const IDirEntry& entry = *source.entry;
         BatchOutput output{.format = m_options.format, .options = m_options.encoderOptions};
-        const bool isWritable = entry.CanSave() && !entry.IsReadOnly();
+        const bool isWritable = (entry.CanSave() || source.GetFormat() == s_layered) && !entry.IsReadOnly();
         if (m_options.output == ActionOptions::Output::OverSource && isWritable) {
             output.path = source.path;
             output.changesPicture = true;

@@ -216,6 +216,22 @@ TEST(ActionKinds, GeometryFitsOtherPictures)
     }
 }
 
+// Else only its lowest layer would change, which the others may cover.
+TEST(ActionKinds, AFileWithLayersIsOnePictureToAFilter)
+{
+    EditState layered = MakeStack(FormatBGRA32);
+    layered.selection.reset();
+    TestSession flat;
+    flat.Open(FlattenDocument(layered.document));
+    EditState expected = flat.session.Picture().GetState();
+    const FilterDescription& page = *FindFilterDescription("Negative");
+    const CActionScript script(u"Test"_s, {}, {Record(page, page.Tame(page.defaults), {64, 48})});
+    for (EditState* state : {&layered, &expected})
+        EXPECT_EQ(RunOnDocument(script, *state, ScriptRun::For(script, false)).outcome, RunResult::Done);
+    EXPECT_LE(GreatestDifference(FlattenDocument(layered.document), FlattenDocument(expected.document)), 1);
+    EXPECT_EQ(layered.document.layers.size(), 1U);
+}
+
 TEST(ActionKinds, TextsAreFilledForEachPicture)
 {
     TestSession test;
