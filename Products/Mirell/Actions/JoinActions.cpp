@@ -28,7 +28,7 @@ void OnActionsFolderChosen()
         return;
     QWidget* const owner = qApp->activeWindow();
     const bool moves = MirellMessageBox(owner,
-                           Str(25834, "The folder for actions has changed. Copy your actions to the new folder?"),
+                           Str(25834, "The folder for actions has changed. Move your actions to the new folder?"),
                            MessageButtons::YesNo, MessageIcon::Question,
                            {.action = Str(155041, "Move the actions"),
                                .title = Str(25835, "Actions"),

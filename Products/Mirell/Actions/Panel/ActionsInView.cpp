@@ -1,5 +1,6 @@
 // Actions in View and Edit: the pane, the menu and the keys; in Edit also recording.
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Settings/CEditModeOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/ScreenMessage.h"
@@ -8,6 +9,7 @@
 #include "Common/ZozuDez/Session/CEditHistory.h"
 #include "Common/ZozuDez/Session/CPreviewWorker.h"
 #include "Common/ZozuDez/Session/CToolHost.h"
+#include "Common/ZozuDez/Session/Filtering/CFilterSession.h"
 #include "Products/Mirell/Actions/CActionCategoryManager.h"
 #include "Products/Mirell/Actions/Commands.h"
 #include "Products/Mirell/Actions/Panel/ActionDialogs.h"
@@ -211,6 +213,8 @@ public:
             Cmd::StopRecording, [this] { m_edit.Session().Worker().WhenIdle([this] { (void)Stop(); }); },
             [this](CmdUI& ui) { ui.enabled = m_recorder.IsRecording(); });
         connect(&m_recorder, &CActionRecorder::StepsChanged, this, &CRecordingFeature::TellMissing);
+        connect(&m_edit.Session().Filters(), &CFilterSession::FilterOpened, this, &CRecordingFeature::WarnOfFilter,
+            Qt::QueuedConnection);
         connect(m_bar, &CActionsRecordingBar::StopClicked, this, [this] { (void)Stop(); });
         host.AddStatusControl(m_sign, ViewerLayout::Edit | ViewerLayout::Filter);
         m_dots.setInterval(1000);
@@ -315,6 +319,22 @@ private:
         m_actions.SetRecording(false);
         m_bar->hide();
         Frame().Actions().ScheduleUpdate();
+    }
+
+    // Before somebody works for minutes on what the action won't have.
+    void WarnOfFilter()
+    {
+        const auto options = m_host.GetOptions()->Get<CEditModeOptions>();
+        if (!m_recorder.IsRecording() || m_edit.Session().Filters().GetKind() != u"LIQUIFY"
+            || options->dontShowLiquifyActionWarning)
+            return;
+        const auto staying = Listing().Stay();
+        MessageAnswer remembered = MessageAnswer::None;
+        MirellMessageBox(&Frame(), Str(29828, "The Liquify tool can't be recorded"), MessageButtons::Ok,
+            MessageIcon::Warning,
+            {.checkText = Str(29829, "Don't show this message again"), .remembered = &remembered});
+        if (remembered != MessageAnswer::None)
+            options->dontShowLiquifyActionWarning = true;
     }
 
     void TellMissing()
