@@ -25,7 +25,7 @@ enum class LayerTargeting {
 struct ScriptRun {
     CActionRenderParams render;
     LayerTargeting targeting = LayerTargeting::Recorded;
-    bool isRelative = false; // what the script adds lies above all layers, and its steps find it there
+    bool isRelative = false;    // what the script adds lies above all layers, and its steps find it there
     bool needsOneLayer = false; // recorded on one picture: several layers are flattened before their pixels change
     CActionScript::RunOptions options;
 
