@@ -8,6 +8,9 @@ set(programs MirellDesk MirellGlance)
 set(built ${CMAKE_RUNTIME_OUTPUT_DIRECTORY})
 
 install(TARGETS ${programs} orv-codec orv-crash-report DESTINATION ${home})
+if(ORV_SOUND)
+  install(TARGETS orv-player DESTINATION ${home})
+endif()
 install(DIRECTORY ${built}/1033 ${built}/PlugIns ${built}/borders ${built}/color ${built}/manual
   DESTINATION ${home} USE_SOURCE_PERMISSIONS)
 install(DIRECTORY ${built}/Models DESTINATION ${home} OPTIONAL PATTERN ".*" EXCLUDE)
@@ -34,5 +37,5 @@ set(CPACK_DEBIAN_PACKAGE_SECTION graphics)
 set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS ON)
 # What no program is linked with.
 set(CPACK_DEBIAN_PACKAGE_DEPENDS "fonts-inter, liblensfun-data-v1, qt6-qpa-plugins, xdg-utils")
-set(CPACK_DEBIAN_PACKAGE_RECOMMENDS "qt6-wayland, gstreamer1.0-libav, gstreamer1.0-plugins-base, gstreamer1.0-plugins-good")
+set(CPACK_DEBIAN_PACKAGE_RECOMMENDS "libmpv2, qt6-wayland")
 include(CPack)

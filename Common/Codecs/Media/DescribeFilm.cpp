@@ -111,8 +111,10 @@ std::string DescribeFilm(AVFormatContext& film, int videoStream)
         const int64_t seconds = (film.duration + AV_TIME_BASE / 2) / AV_TIME_BASE;
         add(Duration, fmt::format("{}:{:02}:{:02}", seconds / 3600, seconds / 60 % 60, seconds % 60));
     }
-    if (const AVRational rate = film.streams[videoStream]->avg_frame_rate; rate.num > 0 && rate.den > 0)
-        add(FrameRate, fmt::format("{:.4g}", av_q2d(rate)));
+    const AVStream* const video = videoStream < 0 ? nullptr : film.streams[videoStream];
+    if (video && !(video->disposition & AV_DISPOSITION_ATTACHED_PIC) && video->avg_frame_rate.num > 0
+        && video->avg_frame_rate.den > 0)
+        add(FrameRate, fmt::format("{:.4g}", av_q2d(video->avg_frame_rate)));
 
     const int sound = av_find_best_stream(&film, AVMEDIA_TYPE_AUDIO, -1, videoStream, nullptr, 0);
     if (sound >= 0) {

@@ -5,12 +5,12 @@
 
 namespace {
 
-constexpr std::array s_readers{&orv::VideoReader};
+constexpr std::array s_readers{&orv::VideoReader, &orv::SoundReader};
 
 } // namespace
 
 const void* orv_plugin_query(uint32_t api, uint32_t kind, const orv_host* host)
 {
-    static const orv_module module = orv::DescribeModule(ORV_DECODER, "Films", "GPL");
+    static const orv_module module = orv::DescribeModule(ORV_DECODER, "Films and sounds", "GPL");
     return orv::AnswerQuery<s_readers>(module, api, kind, host);
 }

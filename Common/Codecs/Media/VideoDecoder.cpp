@@ -1,4 +1,4 @@
-// Shows one frame of a film, from its first second: enough for thumbnails and lists.
+// Shows one frame of a film, from its first second, or the cover of a sound: enough for thumbnails and lists.
 #include "Common/Codecs/Media/VideoDecoder.h"
 
 #include "Common/Codecs/CMetaBlobs.h"
@@ -20,7 +20,8 @@ namespace orv {
 
 namespace {
 
-constexpr int MaxPackets = 2000; // without a picture
+constexpr int MaxPackets = 2000;   // without a picture
+constexpr uint32_t SoundSize = 32; // told as width and height of a sound that has no cover
 
 struct Release {
     void operator()(AVFormatContext* format) const { avformat_close_input(&format); }
@@ -64,8 +65,23 @@ public:
             return ORV_E_DAMAGED;
         const AVCodec* codec = nullptr;
         m_stream = av_find_best_stream(format, AVMEDIA_TYPE_VIDEO, -1, -1, &codec, 0);
+        if (m_stream < 0 && av_find_best_stream(format, AVMEDIA_TYPE_AUDIO, -1, -1, nullptr, 0) >= 0)
+            m_width = m_height = SoundSize;
+        else if (const int result = OpenPicture(codec))
+            return result;
+        const std::string values = DescribeFilm(*format, m_stream);
+        std::vector<MetaBlock> blocks{{ORV_BLOB_MEDIA, {values.begin(), values.end()}}};
+        if (auto exif = MakeFilmExif(*format); !exif.empty())
+            blocks.push_back({ORV_BLOB_EXIF, std::move(exif)});
+        m_blobs = CMetaBlobs(std::move(blocks));
+        return m_width && m_height ? ORV_OK : ORV_E_DAMAGED;
+    }
+
+    int OpenPicture(const AVCodec* codec)
+    {
         if (m_stream < 0 || !codec)
             return ORV_E_UNSUPPORTED;
+        AVFormatContext* const format = m_format.get();
         const AVStream* stream = format->streams[m_stream];
         m_codec.reset(avcodec_alloc_context3(codec));
         m_codec->thread_count = 4;
@@ -78,12 +94,7 @@ public:
         if (shape.num > 0 && shape.den > 0)
             m_width = uint32_t(int64_t(m_width) * shape.num / shape.den);
         ReadOrientation(*stream);
-        const std::string values = DescribeFilm(*format, m_stream);
-        std::vector<MetaBlock> blocks{{ORV_BLOB_MEDIA, {values.begin(), values.end()}}};
-        if (auto exif = MakeFilmExif(*format); !exif.empty())
-            blocks.push_back({ORV_BLOB_EXIF, std::move(exif)});
-        m_blobs = CMetaBlobs(std::move(blocks));
-        return m_width && m_height ? ORV_OK : ORV_E_DAMAGED;
+        return ORV_OK;
     }
 
     int GetPageInfo(uint32_t /*page*/, orv_page_info& info) override
@@ -101,11 +112,14 @@ public:
 
     int Begin(const orv_decode& what, orv_frame& frame) override
     {
+        if (m_stream < 0)
+            return ORV_E_MISSING;
         // Many films begin black.
         const AVStream* stream = m_format->streams[m_stream];
         const int64_t second = av_rescale_q(1, {1, 1}, stream->time_base);
         const int64_t start = stream->start_time == AV_NOPTS_VALUE ? 0 : stream->start_time;
-        if (stream->duration > 2 * second || m_format->duration > 2 * AV_TIME_BASE)
+        const bool isCover = stream->disposition & AV_DISPOSITION_ATTACHED_PIC;
+        if (!isCover && (stream->duration > 2 * second || m_format->duration > 2 * AV_TIME_BASE))
             av_seek_frame(m_format.get(), m_stream, start + second, AVSEEK_FLAG_BACKWARD);
         if (const int result = DecodeFrame(what.progress))
             return result;
@@ -215,9 +229,30 @@ const CodecReader VideoReader = {
     .probe = [](std::span<const uint8_t> head) {
         const std::string_view text(reinterpret_cast<const char*>(head.data()), std::min<size_t>(head.size(), 32));
         const bool isMp4 = text.size() > 12 && text.substr(4, 4) == "ftyp" && text.substr(8, 3) != "hei" && text.substr(8, 3) != "mif"
-            && text.substr(8, 3) != "avi" && text.substr(8, 3) != "crx";
+            && text.substr(8, 3) != "avi" && text.substr(8, 3) != "crx" && text.substr(8, 3) != "M4A";
         return int(isMp4 || text.starts_with("\x1A\x45\xDF\xA3") || (text.size() > 12 && text.starts_with("RIFF") && text.substr(8, 4) == "AVI ")
             || text.starts_with("\x30\x26\xB2\x75"));
+    },
+    .open = OpenDecoder<CVideoDecoder>,
+};
+
+// Its extensions are those of the program's own table of formats.
+const CodecReader SoundReader = {
+    .format = {
+        .flags = ORV_F_AUDIO,
+        .code = ORV_CODE('S', 'N', 'D', 0),
+        .name = "Sound",
+        .description = "Sound",
+        .extensions = "mp3\0wav\0flac\0ogg\0opus\0m4a\0aac\0wma\0aiff\0aif\0",
+        .colour = 0x3C5078,
+        .blobs = 1U << ORV_BLOB_MEDIA | 1U << ORV_BLOB_EXIF,
+        .native_blobs = 0,
+    },
+    .probe = [](std::span<const uint8_t> head) {
+        const std::string_view text(reinterpret_cast<const char*>(head.data()), std::min<size_t>(head.size(), 32));
+        return int(text.starts_with("ID3") || (text.size() > 12 && text.substr(4, 7) == "ftypM4A") || text.starts_with("fLaC") || text.starts_with("OggS")
+            || (text.size() > 12 && text.starts_with("RIFF") && text.substr(8, 4) == "WAVE")
+            || (text.size() > 12 && text.starts_with("FORM") && text.substr(8, 3) == "AIF"));
     },
     .open = OpenDecoder<CVideoDecoder>,
 };

@@ -4,6 +4,6 @@
 
 namespace orv {
 
-extern const CodecReader VideoReader;
+extern const CodecReader VideoReader, SoundReader;
 
 } // namespace orv

@@ -305,7 +305,7 @@ void CImageViewWnd::paintEvent(QPaintEvent* event)
     QPainter painter(this);
     if (!GetSelection().isEmpty())
         orv::CViewSelection::Paint(painter, ToWidget(GetSelection()), ToWidget(QRect({}, GetPage().nativeSize)));
-    if (m_isPlayable) {
+    if (m_isPlayable && GetPage().HasPixels()) {
         constexpr int radius = 36;
         painter.setRenderHint(QPainter::Antialiasing);
         painter.setPen(Qt::NoPen);

@@ -8,6 +8,7 @@
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Player/CPlugInView.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/IFileList.h"
 
@@ -20,6 +21,7 @@ CPreviewCtrl::CPreviewCtrl(IBrowser& browser, Ground ground, QWidget* parent)
     , m_browser(browser)
     , m_ground(ground)
     , m_view(new orv::ImageView(this))
+    , m_film(new CPlugInView(*browser.GetOptions(), PlayerPlace::Preview, this))
 {
     setObjectName(QStringLiteral("PreviewCtrl"));
     auto* layout = new QVBoxLayout(this);
@@ -28,6 +30,7 @@ CPreviewCtrl::CPreviewCtrl(IBrowser& browser, Ground ground, QWidget* parent)
     layout->addWidget(m_view);
     m_view->setFocusPolicy(Qt::NoFocus); // the list keeps the keyboard
     m_view->installEventFilter(this);
+    m_film->installEventFilter(this);
     m_view->SetColorManager(std::make_shared<orv::CMultiMonitorColorManager>(
         browser.GetOptions()->Get<orv::CColorMgtOptions>(), orv::CMultiMonitorColorManager::Kind::Preview));
     m_view->setAccessibleName(orv::Str(121202, "Preview of the picture"));
@@ -65,6 +68,7 @@ void CPreviewCtrl::Update(orv::Observable* /*subject*/, const orv::UpdateType* n
     } else if (notification && notification->code == orv::Notification::AfterModeHandOver) {
         FollowList();
     } else if (notification && notification->code == orv::Notification::OptionsUpdated && m_view->HasImage()) {
+        ShowFilm();
         ApplyViewSettings();
         ApplyZoomMode();
         m_view->Reload(); // perhaps in other colours
@@ -112,6 +116,15 @@ void CPreviewCtrl::showEvent(QShowEvent* event)
     FollowList();
 }
 
+void CPreviewCtrl::hideEvent(QHideEvent* event)
+{
+    QWidget::hideEvent(event);
+    if (!m_film->GetEntry())
+        return;
+    m_film->Close();
+    m_loaded = {}; // it begins anew when it is seen again
+}
+
 void CPreviewCtrl::timerEvent(QTimerEvent* /*event*/)
 {
     m_delay.stop();
@@ -125,6 +138,7 @@ void CPreviewCtrl::LoadEntry()
     m_view->setVisible(isPicture);
     setAccessibleDescription(isPicture ? m_entry->GetDisplayName() : QString());
     update();
+    ShowFilm();
     Q_EMIT EntryChanged(m_entry);
     if (!isPicture) {
         m_view->SetImage(nullptr);
@@ -144,6 +158,14 @@ void CPreviewCtrl::LoadEntry()
     ApplyViewSettings();
     m_view->SetImage(orv::OpenImageShared(m_entry->GetPath()), known);
     ApplyZoomMode();
+}
+
+void CPreviewCtrl::ShowFilm()
+{
+    if (isVisible() && m_film->CanShow(m_loaded))
+        m_film->ShowEntry(m_loaded);
+    else
+        m_film->Close();
 }
 
 void CPreviewCtrl::OnPageChanged()

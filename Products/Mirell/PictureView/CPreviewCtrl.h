@@ -11,6 +11,7 @@
 #include <QBasicTimer>
 #include <QWidget>
 
+class CPlugInView;
 class IBrowser;
 
 namespace orv {
@@ -40,6 +41,7 @@ Q_SIGNALS:
 
 protected:
     void showEvent(QShowEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
     void changeEvent(QEvent* event) override;
     void timerEvent(QTimerEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
@@ -50,6 +52,7 @@ private:
     void Update(orv::Observable* subject, const orv::UpdateType* notification) override;
     void FollowList();
     void LoadEntry();
+    void ShowFilm(); // when people want them to play here
     [[nodiscard]] QColor GetGround() const;
     void ApplyViewSettings();
     void ApplyZoomMode();
@@ -58,6 +61,7 @@ private:
     IBrowser& m_browser;
     const Ground m_ground;
     orv::ImageView* m_view;
+    CPlugInView* m_film;
     DirEntryRefCountPtr m_hot;
     DirEntryRefCountPtr m_entry; // to be shown
     DirEntryRefCountPtr m_loaded;

@@ -175,8 +175,6 @@ void CD3DSlideShow::Load(int position)
     m_loader = m_threads.Start(
         u"Slide"_s, [this, port = m_port, item, request, load = ++m_loadCount](CThreadStore::CQuitThread& quit) {
             const Slide slide = item.Load(request, quit.GetStopToken());
-            if (slide.IsMedia() || slide.audioFile)
-                LoadSlideMusicModule();
             port.Post([this, load, slide] {
                 if (load == m_loadCount && m_coming >= 0 && m_phase != Phase::Over)
                     OnLoaded(slide);

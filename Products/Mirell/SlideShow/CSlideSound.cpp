@@ -7,8 +7,6 @@
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
 
-#include <QLibrary>
-
 using namespace orv;
 using namespace Qt::StringLiterals;
 
@@ -17,13 +15,6 @@ namespace {
 constexpr float BesidePictures = 0.5F; // the volume of what isn't the slide itself
 
 } // namespace
-
-CreateSlideMusic* LoadSlideMusicModule()
-{
-    static const auto s_create = reinterpret_cast<CreateSlideMusic*>(
-        QLibrary::resolve(GetProgramFolder() + u"/PlugIns/SlideMusic.so"_s, "orv_create_slide_music"));
-    return s_create;
-}
 
 QStringList ListMusic(const QString& folder)
 {
@@ -56,72 +47,66 @@ CSlideSound::~CSlideSound()
     m_port.Close();
 }
 
-std::unique_ptr<ISlideMusic> CSlideSound::MakePlayer(const SlideMusicOrder& order) const
-{
-    if (const auto create = LoadSlideMusicModule())
-        return std::unique_ptr<ISlideMusic>(create(order));
-    order.onEnd(false);
-    return nullptr;
-}
-
 void CSlideSound::SetMusicFolder(const QString& folder)
 {
     if (!folder.isEmpty())
         m_threads.Start(u"Music"_s, [this, port = m_port, folder](auto&) {
-            if (const QStringList files = ListMusic(folder); !files.isEmpty() && LoadSlideMusicModule())
-                port.Post([this, files] { StartMusic(files); });
+            port.Post([this, files = ListMusic(folder)] {
+                m_musicFiles = files;
+                PlayMusic();
+            });
         });
 }
 
-void CSlideSound::StartMusic(const QStringList& files)
+void CSlideSound::PlayMusic()
 {
-    if (m_hasEnded)
-        return;
-    SlideMusicOrder order{.files = {}, .repeats = true, .volume = BesidePictures};
-    for (const QString& file : files)
-        order.files.push_back(ToFileBytes(file));
-    order.onEnd = [this, port = m_port](bool) {
-        port.Post([this] {
-            m_music.reset();
-            Update();
-        });
-    };
-    m_music = MakePlayer(order);
+    m_music.reset();
+    if (m_hasEnded || m_unplayable >= m_musicFiles.size())
+        return Update();
+    m_musicFiles.append(m_musicFiles.takeFirst());
+    m_music.reset(new CPlayback(m_musicFiles.last()));
+    m_music->SetVolume(BesidePictures);
+    connect(m_music.get(), &CPlayback::Ended, this, [this] {
+        m_unplayable = 0;
+        PlayMusic();
+    });
+    connect(m_music.get(), &CPlayback::Failed, this, [this] {
+        ++m_unplayable;
+        PlayMusic();
+    });
     Update();
 }
 
 void CSlideSound::StartClip(Clip kind, std::shared_ptr<const QString> file, QSize frameBox)
 {
-    SlideMusicOrder order{
-        .files = {ToFileBytes(*file)}, .volume = kind == Clip::PictureSound ? BesidePictures : 1, .box = frameBox};
-    const auto running = m_running = std::make_shared<Running>(std::move(file));
-    if (kind == Clip::Film)
-        order.onFrame = [this, port = m_port, running](const QImage& frame) {
-            if (running->isFrameOnItsWay.test_and_set()) // we are slower than the film
-                return;
-            port.Post([this, running, frame] {
-                running->isFrameOnItsWay.clear();
-                if (running == m_running)
-                    Q_EMIT FrameCame(frame);
-            });
-        };
-    order.onEnd = [this, port = m_port, running](bool wasPlayed) {
-        port.Post([this, running, wasPlayed] {
-            if (running != m_running)
-                return;
-            EndClip();
-            Q_EMIT ClipEnded(wasPlayed);
+    m_clipFile = std::move(file);
+    m_clip.reset(new CPlayback(*m_clipFile));
+    m_clip->SetVolume(kind == Clip::PictureSound ? BesidePictures : 1);
+    if (kind == Clip::Film) {
+        connect(m_clip.get(), &CPlayback::FrameCame, this, &CSlideSound::FrameCame);
+        connect(m_clip.get(), &CPlayback::Opened, this, [this, frameBox] {
+            const QSize film = m_clip->GetPictureSize();
+            m_clip->SetFrameSize(film.scaled(frameBox, Qt::KeepAspectRatio).boundedTo(film));
         });
-    };
-    m_clip = MakePlayer(order);
+    }
+    connect(m_clip.get(), &CPlayback::Ended, this, [this] { FinishClip(true); });
+    connect(m_clip.get(), &CPlayback::Failed, this, [this] { FinishClip(false); });
     Update();
+}
+
+void CSlideSound::FinishClip(bool wasPlayed)
+{
+    EndClip();
+    Q_EMIT ClipEnded(wasPlayed);
 }
 
 void CSlideSound::EndClip()
 {
-    m_running.reset();
-    if (std::exchange(m_clip, nullptr))
-        Update();
+    if (!m_clip)
+        return;
+    m_clip.reset();
+    m_clipFile.reset();
+    Update();
 }
 
 void CSlideSound::End()

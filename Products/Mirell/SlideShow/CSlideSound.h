@@ -1,14 +1,10 @@
 // CSlideSound: all that a slide show plays. Music runs beside the slides and waits while a clip is heard: a film, a
 // slide that is a sound, or what was recorded with a picture.
-//
-// The module that plays is loaded at the first sound. Without it or without a sound device all is silent.
 #pragma once
 
 #include "Common/Threads/CThreadStore.h"
 #include "Common/Threads/UiPort.h"
-#include "Products/Mirell/SlideShow/Music/ISlideMusic.h"
-
-#include <atomic>
+#include "Products/Mirell/Player/CPlayback.h"
 
 namespace orv {
 class Image;
@@ -19,9 +15,6 @@ class Image;
 // Cameras put a spoken note into the picture or beside it.
 [[nodiscard]] std::shared_ptr<const QString> GetAudioFile(orv::Image& image, const QString& path);
 
-// Null where there is none. The first call reads many libraries: let it be a worker's.
-CreateSlideMusic* LoadSlideMusicModule();
-
 class CSlideSound : public QObject {
     Q_OBJECT
 public:
@@ -30,8 +23,8 @@ public:
     void SetMusicFolder(const QString& folder); // its files, round after round
 
     enum class Clip { PictureSound, Sound, Film };
-    void StartClip(Clip kind, std::shared_ptr<const QString> file, QSize frameBox = {});
-    void EndClip(); // without a signal
+    void StartClip(Clip kind, std::shared_ptr<const QString> file, QSize frameBox = {}); // frames are no larger
+    void EndClip();                                                                      // without a signal
     void End();
 
     void SetPlaying(bool on);
@@ -45,17 +38,14 @@ Q_SIGNALS:
     void ClipEnded(bool wasPlayed);
 
 private:
-    struct Running {
-        std::shared_ptr<const QString> file;
-        std::atomic_flag isFrameOnItsWay = {};
-    };
-
-    [[nodiscard]] std::unique_ptr<ISlideMusic> MakePlayer(const SlideMusicOrder& order) const;
-    void StartMusic(const QStringList& files);
+    void PlayMusic(); // the next file of the list
+    void FinishClip(bool wasPlayed);
     void Update();
 
-    std::unique_ptr<ISlideMusic> m_music, m_clip;
-    std::shared_ptr<Running> m_running; // the clip; what an earlier one still tells is dropped
+    PlaybackPtr m_music, m_clip;
+    QStringList m_musicFiles; // the next one is the first
+    std::shared_ptr<const QString> m_clipFile;
+    int m_unplayable = 0; // music files, one after the other
     bool m_isPlaying = true, m_isMuted = false, m_hasEnded = false;
 
     orv::UiPort m_port{this};

@@ -5,6 +5,7 @@
 #include "Products/Mirell/PictureView/CImageViewWnd.h"
 #include "Products/Mirell/SlideShow/StartSlideShow.h"
 #include "Products/Mirell/View/Commands.h"
+#include "Products/Mirell/View/CViewFilms.h"
 #include "Products/Mirell/View/CViewMode.h"
 
 #include <QApplication>
@@ -97,8 +98,9 @@ void CAdvancing::CountFromNow()
 
 void CAdvancing::Advance()
 {
-    // Nothing changes behind a question or a menu: they are about this picture.
-    if (m_isPaused || QApplication::activeModalWidget() || QApplication::activePopupWidget())
+    // A film takes its own time. Nothing changes behind a question or a menu: they are about this picture.
+    if (m_isPaused || m_host.Get<CViewFilms>().IsPlaying() || QApplication::activeModalWidget()
+        || QApplication::activePopupWidget())
         return;
     const ViewPage& page = m_mode.View().GetPage();
     if (m_mode.HasPages() && (page.page + 1 < page.pageCount || Listing().GetCount() == 1)) {

@@ -59,8 +59,6 @@ void CViewMode::ConnectView()
     connect(m_view, &ImageView::PageChanged, this, &CViewMode::OnPageChanged);
     connect(m_view, &ImageView::GeometryChanged, this, showState);
     connect(m_view, &CImageViewWnd::SelectionChanged, this, showState);
-    connect(
-        m_view, &CImageViewWnd::PlayRequested, this, [this] { Frame().OnCmdMsg(Cmd::OpenWithItsProgram, nullptr); });
     connect(m_view, &CImageViewWnd::Stepped, this, [this](int direction) { m_host.Step(direction); });
     connect(m_view, &CImageViewWnd::PageStepped, this, [this](int direction) {
         if (HasPages())

@@ -20,6 +20,7 @@
 #include "Products/Mirell/View/CSoftProofing.h"
 #include "Products/Mirell/View/CViewerMarks.h"
 #include "Products/Mirell/View/CViewFiles.h"
+#include "Products/Mirell/View/CViewFilms.h"
 #include "Products/Mirell/View/CViewMode.h"
 #include "Products/Mirell/View/CViewOriginal.h"
 #include "Products/Mirell/View/CViewSaving.h"
@@ -46,6 +47,7 @@ void JoinView()
     AddViewerFeature<CAdvancing>();
     AddViewerFeature<CViewSaving>();
     AddViewerFeature<CViewFiles>();
+    AddViewerFeature<CViewFilms>();
     AddViewerFeature<CViewerMarks>();
     AddViewerFeature<CSoftProofing>();
     AddViewerFeature<CViewOriginal>();

@@ -1,0 +1,122 @@
+#include "Products/Mirell/Player/CPlayerProcess.h"
+
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/KnownFolders.h"
+
+#include <fcntl.h>
+#include <spawn.h>
+#include <sys/mman.h>
+#include <sys/socket.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <mutex>
+
+using namespace orv;
+
+namespace {
+
+// Nobody waits for one to die: it may be reading from a dead network drive.
+void Bury(pid_t pid)
+{
+    static std::mutex s_lock; // guards the list
+    static auto* const s_dying = new std::vector<pid_t>;
+    const std::lock_guard guard(s_lock);
+    s_dying->push_back(pid);
+    std::erase_if(*s_dying, [](pid_t other) { return waitpid(other, nullptr, WNOHANG) != 0; });
+}
+
+CDescriptor OpenFile(const QString& path)
+{
+    CDescriptor file(open(ToFileBytes(path).c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK)); // a pipe would wait
+    struct stat info { };
+    return file && fstat(file.Get(), &info) == 0 && S_ISREG(info.st_mode) ? std::move(file) : CDescriptor();
+}
+
+// It can't be made smaller: the player could let us read beyond its end.
+CDescriptor MakeFrameMemory()
+{
+    CDescriptor memory(memfd_create("orv-player", MFD_CLOEXEC | MFD_ALLOW_SEALING));
+    const bool isMade = memory && ftruncate(memory.Get(), FrameSlots * FrameSlotSize) == 0
+        && fcntl(memory.Get(), F_ADD_SEALS, F_SEAL_SHRINK | F_SEAL_GROW | F_SEAL_SEAL) == 0;
+    return isMade ? std::move(memory) : CDescriptor();
+}
+
+} // namespace
+
+CPlayerProcess::Started CPlayerProcess::Start(const QString& path)
+{
+    const CDescriptor file = OpenFile(path);
+    if (!file)
+        return PlayFailure::Unreadable;
+    int sockets[2];
+    if (socketpair(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0, sockets) != 0)
+        return PlayFailure::Crashed;
+    CDescriptor ours(sockets[0]), theirs(sockets[1]);
+    fcntl(ours.Get(), F_SETFL, O_NONBLOCK);
+    const CDescriptor memory = MakeFrameMemory();
+    void* mapped = memory
+        ? mmap(nullptr, FrameSlots * FrameSlotSize, PROT_READ | PROT_WRITE, MAP_SHARED, memory.Get(), 0)
+        : MAP_FAILED;
+    if (mapped == MAP_FAILED)
+        return PlayFailure::Crashed;
+    auto process = std::make_shared<CPlayerProcess>();
+    process->m_memory = static_cast<uint8_t*>(mapped);
+    process->m_channel = CChannel(std::move(ours));
+
+    posix_spawn_file_actions_t files;
+    posix_spawn_file_actions_init(&files);
+    std::vector<CDescriptor> copies; // out of the way: one may have the number that another one is to get
+    for (const auto& [from, to] :
+        {std::pair(theirs.Get(), PlayerSocket), {memory.Get(), PlayerMemory}, {file.Get(), PlayerFile}}) {
+        copies.emplace_back(fcntl(from, F_DUPFD_CLOEXEC, 10));
+        posix_spawn_file_actions_adddup2(&files, copies.back().Get(), to);
+    }
+    posix_spawn_file_actions_addopen(&files, STDERR_FILENO, "/dev/null", O_WRONLY, 0); // sound libraries chatter
+    posix_spawn_file_actions_addclosefrom_np(&files, PlayerFile + 1);
+    const std::string program = ToFileBytes(GetProgramFolder()) + "/orv-player";
+    char* const arguments[] = {const_cast<char*>("orv-player"), nullptr};
+    const int error = posix_spawn(&process->m_pid, program.c_str(), &files, nullptr, arguments, environ);
+    posix_spawn_file_actions_destroy(&files);
+    if (error != 0) {
+        process->m_pid = 0;
+        return PlayFailure::NoPlayer;
+    }
+    return process;
+}
+
+CPlayerProcess::~CPlayerProcess()
+{
+    End();
+    if (m_memory)
+        munmap(m_memory, FrameSlots * FrameSlotSize);
+}
+
+void CPlayerProcess::End()
+{
+    if (const pid_t pid = std::exchange(m_pid, 0); pid > 0) {
+        kill(pid, SIGKILL);
+        Bury(pid);
+    }
+}
+
+QImage CPlayerProcess::TakeFrame(const FrameReady& frame)
+{
+    const auto [width, height] = frame.size;
+    if (frame.slot >= FrameSlots || width == 0 || height == 0 || width > MaxFrameWidth || height > MaxFrameHeight
+        || frame.bytesPerLine < width * 4 || uint64_t(frame.bytesPerLine) * height > FrameSlotSize)
+        return {};
+    struct Hold {
+        std::shared_ptr<CPlayerProcess> process;
+        uint32_t slot;
+    };
+    const auto letGo = [](void* held) {
+        const std::unique_ptr<Hold> hold(static_cast<Hold*>(held));
+        hold->process->Tell(PlayerOrder::FreeSlot, hold->slot);
+    };
+    const uint8_t* pixels = m_memory + frame.slot * FrameSlotSize;
+    return {pixels, int(width), int(height), qsizetype(frame.bytesPerLine), QImage::Format_RGB32, letGo,
+        new Hold{shared_from_this(), frame.slot}};
+}
