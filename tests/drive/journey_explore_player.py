@@ -1,4 +1,4 @@
-"""A person plays films in View and in the preview. What goes wrong costs a line, never the program."""
+"""A person plays films: in View, in the preview and in a slide show. What goes wrong costs a line, never the program."""
 import os
 import shutil
 import signal
@@ -84,6 +84,19 @@ with Desktop(sys.argv[1]) as desktop:
     program.click("Save")
     program.click_row("hello.mp4")
     wait_for(lambda: program.places("Pause"), "the film in the preview")
+
+    # A slide show takes its place, and goes on when its player dies.
+    program.keys("ctrl+s")
+    wait_for(lambda: program.title() == "Slide show", "the slide show")
+    program.keys("1")  # two seconds for each
+
+    def comes_to_the_picture():
+        for player in players():
+            os.kill(player, signal.SIGKILL)
+        return desktop.colour_at(800, 500) == "#FF0000"
+    wait_for(comes_to_the_picture, "the picture behind the films", 40)
+    program.keys("Escape")
+    program.wait_title("Films")
     program.click_row("z.png")
     wait_for(lambda: not players(), "no film that nobody sees")
 

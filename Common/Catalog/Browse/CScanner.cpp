@@ -263,7 +263,7 @@ std::optional<ScannedPicture> CScanner::Read(const DirEntryRefCountPtr& entry) c
     for (int attempt = 0; attempt < 2 && !m_quit.stop_requested(); ++attempt) {
         ScannedPicture picture = ReadOnce(entry);
         const CDBAssetRec& record = picture.import.record;
-        if (!entry->IsImage() && !entry->IsVideo())
+        if (!entry->IsImage() && !entry->IsMedia())
             return picture;
         if (!entry->Exists(true))
             return {};
@@ -286,7 +286,7 @@ ScannedPicture CScanner::ReadOnce(const DirEntryRefCountPtr& entry) const
     facts.LMTSCNCMPL = GetScanStamp(*entry);
 
     PictureImport& import = picture.import;
-    const bool isPicture = facts.SIZE > 0 && (entry->IsImage() || entry->IsVideo());
+    const bool isPicture = facts.SIZE > 0 && (entry->IsImage() || entry->IsMedia());
     if (isPicture) {
         const QString path = entry->GetPath();
         const auto image = orv::OpenImageShared(path);

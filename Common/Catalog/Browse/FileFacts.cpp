@@ -21,7 +21,7 @@ bool LoadFileFacts(const CDirRefTable& entries, const std::stop_token& quit, Kno
 orv::FileTime GetScanStamp(const IDirEntry& entry)
 {
     const orv::FileTime modified = entry.GetModifiedTime(LoadMode::Catalog);
-    if (!entry.IsImage() && !entry.IsVideo())
+    if (!entry.IsImage() && !entry.IsMedia())
         return modified;
     auto sidecar = orv::GetFileInfo(SidecarPathFor(entry.GetPath()));
     if (!sidecar && entry.IsRaw()) // as some other programs name it

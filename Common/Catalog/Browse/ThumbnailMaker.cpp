@@ -164,7 +164,7 @@ QImage MakeThumbnail(const IDirEntry& entry, QSize box, const std::stop_token& q
 {
     if (entry.IsFolder())
         return MakeFolderThumbnail(entry, box, quit);
-    if ((!entry.IsImage() && !entry.IsVideo()) || quit.stop_requested())
+    if ((!entry.IsImage() && !entry.IsMedia()) || quit.stop_requested())
         return {};
     CDataManager& dataManager = *entry.GetDataManager();
     const int64_t assetID = dataManager.IsConnected() ? entry.GetAssetID(LoadMode::Catalog) : 0;

@@ -112,7 +112,7 @@ bool CAsset::AskCatalog(AssetField::Mask fields, const CDBIDVector& fieldIDs)
 
 void CAsset::ReadFile()
 {
-    if ((!m_entry.IsImage() && !m_entry.IsVideo()) || !m_entry.Exists(true))
+    if ((!m_entry.IsImage() && !m_entry.IsMedia()) || !m_entry.Exists(true))
         return;
     const orv::FileTime modified = m_entry.GetModifiedTime(LoadMode::Loaded);
     const QString path = m_entry.GetPath();

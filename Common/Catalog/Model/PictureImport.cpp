@@ -99,8 +99,10 @@ PictureImport ImportPictureHeader(orv::Image& image, CMetadataHandler* handler)
 {
     PictureImport import;
     CDBAssetRec& record = import.record;
-    record.WIDTH = image.GetNativeWidth();
-    record.HEIGHT = image.GetNativeHeight();
+    if (image.GetFormatID() != orv::FormatId("SND")) { // a cover is no measure of a sound
+        record.WIDTH = image.GetNativeWidth();
+        record.HEIGHT = image.GetNativeHeight();
+    }
     if (record.WIDTH > 0 && record.HEIGHT > 0) {
         record.BPP = image.GetBitsPerPixel();
         record.NUM_PAGES = std::max(image.GetPageCount(), 1);

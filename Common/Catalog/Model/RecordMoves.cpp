@@ -62,7 +62,7 @@ CDBAssetRec GetFacts(const IDirEntry& file)
 // editors keep the old file under a new name.
 bool HasGivenWay(const CDBAssetRec& record, IDirEntry& successor, const IDirEntry& file)
 {
-    if (!successor.Exists(true) || !(file.IsImage() || file.IsVideo()))
+    if (!successor.Exists(true) || !(file.IsImage() || file.IsMedia()))
         return false;
     const CDBAssetRec now = GetFacts(successor), moved = GetFacts(file);
     if (!HasSameContents(record, moved) || !SameTimeInMilliseconds(record.FTCREATED, moved.FTCREATED)

@@ -216,6 +216,15 @@ TEST_F(Pictures, AreKnownByTheirBytesNotByTheirName)
     EXPECT_EQ(gone.GetLastError(), PlugInSourceFailed);
 }
 
+TEST(Sounds, TellTheirLengthWithoutAPicture)
+{
+    Image sound(u"/usr/share/forensics-samples/original-files/audio1/debian.mp3"_s);
+    EXPECT_EQ(sound.GetFormatID(), FormatId("SND"));
+    EXPECT_FALSE(sound.Decode({}));
+    ASSERT_TRUE(sound.HasMediaMetadata());
+    EXPECT_EQ((*sound.GetMediaMetadata())[0].text, u"0:00:05"_s);
+}
+
 TEST(Films, ShowAPictureAndTellTheirLength)
 {
     Image film(u"/usr/share/forensics-samples/original-files/movie1/VID_20191220_170832.mp4"_s);

@@ -143,7 +143,7 @@ ThumbnailFacts CFileListControllerBase::GetThumbnailFacts(ListLayout::Position i
     facts.icon = entry->GetIconName();
     facts.isFolder = entry->IsFolder();
     facts.imageSize = {entry->GetWidth().value_or(0), entry->GetHeight().value_or(0)};
-    if (entry->IsImage() || entry->IsVideo()) {
+    if (entry->IsImage() || entry->IsMedia()) {
         const auto thumbnail = m_thumbnails.Lookup(entry, GetThumbnailBox());
         facts.isAwaited = !thumbnail;
         facts.isUnreadable
@@ -254,7 +254,7 @@ InfoTip CFileListControllerBase::MakeItemTip(const DirEntryRefCountPtr& entry) c
     // Where thumbnails are large, a picture in the tip would tell nothing new.
     const bool isSmall = !HasThumbnails() || GetThumbnailSize().width() < s_tipPicture * 3 / 4;
     const auto options = FileListOptions().Lock();
-    if (options->showTipThumbs && isSmall && (entry->IsImage() || entry->IsVideo())) {
+    if (options->showTipThumbs && isSmall && (entry->IsImage() || entry->IsMedia())) {
         const int original = std::max(entry->GetWidth().value_or(0), entry->GetHeight().value_or(0));
         const int side = original > 0 ? std::min(original, s_tipPicture) : s_tipPicture;
         tip.pictureBox = {side, side};

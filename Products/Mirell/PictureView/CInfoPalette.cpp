@@ -68,7 +68,7 @@ QSize CInfoPalette::minimumSizeHint() const
 
 void CInfoPalette::SetEntry(const DirEntryRefCountPtr& entry)
 {
-    m_entry = entry && (entry->IsImage() || entry->IsVideo()) ? entry : DirEntryRefCountPtr();
+    m_entry = entry && (entry->IsImage() || entry->IsMedia()) ? entry : DirEntryRefCountPtr();
     Refresh();
 }
 

@@ -134,7 +134,7 @@ void CPreviewCtrl::timerEvent(QTimerEvent* /*event*/)
 void CPreviewCtrl::LoadEntry()
 {
     m_loaded = m_entry;
-    const bool isPicture = m_entry && (m_entry->IsImage() || m_entry->IsVideo()); // of a film one picture
+    const bool isPicture = m_entry && (m_entry->IsImage() || m_entry->IsMedia()); // a frame, or a cover
     m_view->setVisible(isPicture);
     setAccessibleDescription(isPicture ? m_entry->GetDisplayName() : QString());
     update();
@@ -200,7 +200,7 @@ void CPreviewCtrl::paintEvent(QPaintEvent* event)
     painter.fillRect(event->rect(), GetGround());
     if (!m_view->isHidden() || m_delay.isActive())
         return;
-    const bool hasFailed = m_view->HasImage();
+    const bool hasFailed = m_view->HasImage() && !m_loaded->IsAudio(); // that has no cover
     const QString icon = hasFailed ? QStringLiteral("file-earmark-x")
         : m_loaded                 ? m_loaded->GetIconName()
                                    : QStringLiteral("image");

@@ -19,7 +19,7 @@ using orv::TextId;
 
 namespace {
 
-constexpr int Height = 44, MostWidth = 720, Beside = 12;
+constexpr int Height = 44, MostWidth = 720, Beside = 12, LeastForTime = 240;
 
 // "0:07", "1:02:03"
 QString TimeText(double seconds)
@@ -148,6 +148,7 @@ void CPlayerBar::Place()
     const QSize film = parentWidget()->size();
     const int width = std::min(MostWidth, film.width() - 2 * Beside);
     const int height = IsProblem() ? std::max(Height, layout()->heightForWidth(width)) : Height;
+    m_time->setVisible(width > LeastForTime);
     setGeometry((film.width() - width) / 2, film.height() - height - Beside, width, height);
 }
 

@@ -94,7 +94,7 @@ void CPlugInView::Open()
     m_playback.reset(new CPlayback(m_entry->GetPath()));
     connect(m_playback.get(), &CPlayback::Opened, this, &CPlugInView::Layout);
     connect(m_playback.get(), &CPlayback::Moved, this, &CPlugInView::OnMoved);
-    connect(m_playback.get(), &CPlayback::Ended, this, &CPlugInView::Ended);
+    connect(m_playback.get(), &CPlayback::Ended, this, &CPlugInView::ShowBar);
     connect(m_playback.get(), &CPlayback::Failed, this, &CPlugInView::OnFailed);
     connect(m_playback.get(), &CPlayback::FrameCame, this, [this](const QImage& frame) {
         m_frame = frame;
@@ -233,10 +233,11 @@ void CPlugInView::mouseMoveEvent(QMouseEvent* event)
 
 void CPlugInView::timerEvent(QTimerEvent* /*event*/)
 {
-    if (!IsPlaying() || m_bar->underMouse() || m_entry->IsAudio())
+    if (IsPlaying() && m_bar->underMouse())
         return;
     m_barRests.stop();
-    m_bar->hide();
+    if (IsPlaying() && !m_entry->IsAudio())
+        m_bar->hide();
 }
 
 void CPlugInView::SetVolume(double volume, bool isMuted)

@@ -35,7 +35,6 @@ public:
 
 Q_SIGNALS:
     void Changed(); // plays, waits or has failed
-    void Ended();
     void FullScreenRequested();
 
 protected:

@@ -74,7 +74,7 @@ void CPropsFileDlg::UpdateProperties(const CDirRefTable& selection, const Merged
                         show();
                 });
             };
-            const bool isPicture = selection.GetCount() == 1 && (selection[0]->IsImage() || selection[0]->IsVideo());
+            const bool isPicture = selection.GetCount() == 1 && (selection[0]->IsImage() || selection[0]->IsMedia());
             post([this, state = GetProtection(selection), file = DescribeFiles(selection),
                      picture = isPicture ? DescribePicture(*selection[0]) : PropsFacts(),
                      shot = isPicture ? DescribeShot(*selection[0]) : PropsFacts()] {

@@ -151,16 +151,17 @@ PropsFacts DescribeFiles(const CDirRefTable& entries)
 PropsFacts DescribePicture(const IDirEntry& picture)
 {
     const QSize size = picture.GetImageDimensions();
-    if (size.isEmpty())
+    if (size.isEmpty() && !picture.IsAudio())
         return {};
     PropsFacts facts;
     const double megapixels = double(size.width()) * size.height() / 1e6;
-    Add(facts, NameOf(MDSF_IMAGE_DIMENSIONS),
-        Str(745, "%1 × %2 (%3 megapixels)")
-            .arg(size.width())
-            .arg(size.height())
-            .arg(QLocale().toString(megapixels, 'f', 1)));
-    if (picture.IsVideo()) {
+    if (!picture.IsAudio())
+        Add(facts, NameOf(MDSF_IMAGE_DIMENSIONS),
+            Str(745, "%1 × %2 (%3 megapixels)")
+                .arg(size.width())
+                .arg(size.height())
+                .arg(QLocale().toString(megapixels, 'f', 1)));
+    if (picture.IsMedia()) {
         AddFields(facts, picture,
             {MDSF_MEDIA_LENGTH, MDSF_MEDIA_FRAMERATE, MDSF_MEDIA_CHANNEL, MDSF_MEDIA_SAMPLEPERSEC,
                 MDSF_MEDIA_BITSPERSAMPLE, MDSF_MEDIA_MP3ID3_ARTIST, MDSF_MEDIA_MP3ID3_TITLE, MDSF_MEDIA_MP3ID3_ALBUM,

@@ -148,7 +148,7 @@ void CViewerStatus::Read()
 QString CViewerStatus::DescribePicture() const
 {
     const ViewPage& page = m_view.GetPage();
-    if (page.nativeSize.isEmpty() || page.pageCount == 0)
+    if (page.nativeSize.isEmpty() || page.pageCount == 0 || page.formatId == FormatId("SND"))
         return {};
     // All camera files have one format number, which is named after the first of them.
     const bool isRaw = page.formatId == FormatId("CR2");
