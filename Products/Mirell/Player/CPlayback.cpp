@@ -79,8 +79,10 @@ void CPlayback::Tell(PlayerOrder order, const Record& record)
 void CPlayback::SetPlaying(bool on)
 {
     m_isPlaying = on;
-    if (on && std::exchange(m_hasEnded, false))
+    if (on && std::exchange(m_hasEnded, false)) {
         m_position = 0;
+        m_sinceSeek.start();
+    }
     Tell(PlayerOrder::Play, double(on));
     Q_EMIT Moved();
 }
