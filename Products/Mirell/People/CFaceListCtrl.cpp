@@ -203,11 +203,6 @@ void CFaceListCtrl::LoadPicture(int row)
         m_pictures->Load((*keys)[static_cast<size_t>(row)]);
 }
 
-QImage CFaceListCtrl::GetPicture(const FaceListItem& item) const
-{
-    return m_pictures ? m_pictures->Find(KeyOf(item)) : item.picture;
-}
-
 // ---- Painting
 
 auto CFaceListCtrl::GetCell(const QRect& rect) const -> Cell
@@ -267,7 +262,7 @@ void CFaceListCtrl::DrawPicture(QPainter& painter, const QRect& picture, const F
         DrawStack(painter, picture);
         place.adjust(0, 8, -8, 0);
     }
-    const QImage image = GetPicture(item);
+    const QImage image = m_pictures ? m_pictures->Find(KeyOf(item)) : QImage();
     if (image.isNull()) {
         Look::Box(painter, place, Look::Bar(), {}, s_radius);
         const QSize icon(32, 32);

@@ -1,5 +1,4 @@
-// CFaceListCtrl: the one list of faces: persons, the faces of one, those that have no name, suggestions, those of a
-// picture.
+// CFaceListCtrl: the list of a People window: persons, the faces of one, those that have no name, suggestions.
 //
 // What differs stands in its FaceListStyle. It shows what it is given and tells what people do; it changes nothing.
 // New items find selection, focus and a name that is being typed again by their ids. While the pointer is over a face
@@ -25,7 +24,7 @@ class CFaceListCtrl final : public GroupingListView {
     Q_OBJECT
 
 public:
-    // Without `pictures` the items bring their own.
+    // Without `pictures` all have the same one.
     CFaceListCtrl(CFacePictures* pictures, FaceListStyle style, QWidget* parent = nullptr);
     ~CFaceListCtrl() override;
 
@@ -73,7 +72,6 @@ private:
     void DrawPicture(QPainter& painter, const QRect& picture, const FaceListItem& item) const;
     void DrawCaption(QPainter& painter, const QRect& caption, const FaceListItem& item, ListRowState state) const;
     void DrawButton(QPainter& painter, const QRect& button, const char* icon) const;
-    [[nodiscard]] QImage GetPicture(const FaceListItem& item) const;
     void MergeItems(const SharedFaceListItems& items);
     void ReplaceItems(const SharedFaceListItems& items);
     void ShareKeys();

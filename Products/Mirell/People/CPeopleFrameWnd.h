@@ -34,6 +34,7 @@ public:
     void ShowNamedView();
     void ShowUnnamedView();
     void OpenPerson(PersonID personID);
+    void SelectFacesOf(const DirEntryRefCountPtr& picture); // as soon as the list has them
 
     // IModeFrame
     AppMode GetFrameMode() const override { return AppMode::People; }
@@ -70,7 +71,7 @@ private:
     void ShowChosenGroups();
     void ShowNotices(ListPlace& place, bool succeeded);
     void UpdateStatus();
-    void SelectFacesOf(const DirEntryRefCountPtr& picture);
+    
     void SelectWantedFaces();
 
     // PeopleCommands.cpp

@@ -3,7 +3,6 @@
 
 #include "Common/Faces/FaceData.h"
 
-#include <QImage>
 #include <QString>
 
 #include <memory>
@@ -23,7 +22,6 @@ struct FaceListItem {
     std::optional<int64_t> count = {}; // of faces, once they are counted
     bool hasSuggestions = false;
     bool isSuggested = false; // the name waits for an answer
-    QImage picture = {};      // of a list that gets them from its owner
 };
 using FaceListItems = std::vector<FaceListItem>;
 using SharedFaceListItems = std::shared_ptr<const FaceListItems>;

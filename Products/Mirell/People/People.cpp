@@ -4,10 +4,14 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/OptionsDialog/COptionsDlgTemplate.h"
 #include "Products/Mirell/OptionsDialog/OptionsPages.h"
+#include "Products/Mirell/People/Commands.h"
 #include "Products/Mirell/People/CPeopleFrameWnd.h"
 #include "Products/Mirell/PeopleService/CPeopleService.h"
 #include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/Shell/Services.h"
+#include "Products/Mirell/SubModes/CViewerFeature.h"
+#include "Products/Mirell/SubModes/CViewerListing.h"
+#include "Products/Mirell/SubModes/IViewerHost.h"
 
 using orv::CPeopleModeOptions;
 using orv::Str;
@@ -56,6 +60,25 @@ private:
     orv::UiPort m_port{this};
 };
 
+struct CFacesInPeopleMode : CViewerFeature {
+    static constexpr AppMode SubModes[] = {AppMode::View};
+
+    explicit CFacesInPeopleMode(IViewerHost& host)
+        : CViewerFeature(host)
+    {
+        On(
+            Cmd::FacesInPeopleMode,
+            [&host] {
+                const DirEntryRefCountPtr picture = host.Listing().GetCurrentFile();
+                const auto group = host.GetFrameWnd()->GetGroup();
+                host.SwitchTo(AppMode::People);
+                if (auto* const people = group->Get<CPeopleFrameWnd>(); people && people->isVisible())
+                    people->SelectFacesOf(picture);
+            },
+            [&host](CmdUI& ui) { ui.enabled = bool(host.Listing().GetCurrentFile()); });
+    }
+};
+
 void FillPeopleMode(COptionsDlgTemplate& page)
 {
     page.AddHeading(Str(224070, "Lists"));
@@ -77,5 +100,6 @@ void JoinPeople()
 {
     AddService<CPeopleNews>();
     AddMode<CPeopleFrameWnd>(AppMode::People, MayOpenPeople);
+    AddViewerFeature<CFacesInPeopleMode>();
     AddOptionsPage(OptionsPage::PeopleMode, FillPeopleMode);
 }

@@ -19,7 +19,6 @@ struct ModeHandOver {
     CDirRefTable entries = {};        // the pictures to go through
     DirEntryRefCountPtr current = {}; // the one that was looked at
     DirEntryRefCountPtr folder = {};  // for a window that has none yet
-    bool selectsFaces = false;        // in People: those of the current picture
 
     // Filled in on the way.
     AppMode from = AppMode::None, to = AppMode::None;
