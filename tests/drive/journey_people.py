@@ -93,7 +93,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_idle()
     program.keys("Home", "Return")
     program.wait_title(".jpg")
-    program.click("29227")
+    program.menu("Tools", "Faces in People mode")
     program.find("PersonName")
     program.keys("alt+Left")
     program.row("Clara")

@@ -334,7 +334,7 @@ void CPeopleFrameWnd::TakeOver(const ModeHandOver& handOver)
     ShownPlace().list->setFocus();
     if (const QString problem = m_document->People()->Faces().GetModelProblem(); !problem.isEmpty())
         StatusBar()->ShowNotice(problem);
-    }
+}
 void CPeopleFrameWnd::SelectFacesOf(const DirEntryRefCountPtr& picture)
 {
     if (m_kind == PeopleViewKind::Named)

@@ -71,7 +71,7 @@ private:
     void ShowChosenGroups();
     void ShowNotices(ListPlace& place, bool succeeded);
     void UpdateStatus();
-    
+
     void SelectWantedFaces();
 
     // PeopleCommands.cpp
