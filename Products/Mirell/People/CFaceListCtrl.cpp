@@ -3,6 +3,7 @@
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QApplication>
 #include <QContextMenuEvent>
 #include <QHelpEvent>
 #include <QLocale>
@@ -403,6 +404,8 @@ std::optional<QStringList> CFaceListCtrl::GetLabelCompletions() const
 // Whoever hears of it may ask and wait, which the field mustn't.
 bool CFaceListCtrl::CommitLabelEdit(int row, const QString& name, EditEnd end)
 {
+    if (end == EditEnd::FocusLost && QApplication::activeModalWidget())
+        return false; // the progress of the name before came while somebody typed the next one
     if (const FaceListItem* const item = ItemAt(row))
         m_port.Post([this, item = *item, name = name.trimmed(), isConfirmed = end != EditEnd::FocusLost] {
             Q_EMIT NameTyped(item, name, isConfirmed);

@@ -5,6 +5,7 @@
 #include "Products/Mirell/People/FaceQueries.h"
 #include "Products/Mirell/People/PeopleFolders.h"
 
+#include <QDialog>
 #include <QSignalSpy>
 #include <QTest>
 
@@ -122,6 +123,18 @@ TEST(FaceList, KeepsSelectionAndTypedNameWhenItIsFilledAnew)
     EXPECT_EQ(list.GetEditedRow(), 0);
 
     QSignalSpy typed(&list, &CFaceListCtrl::NameTyped);
+    {
+        QDialog progress; // takes the keyboard in the middle of a name
+        progress.setModal(true);
+        list.activateWindow();
+        QTest::keyClicks(list.viewport()->findChild<QWidget*>(), u"x"_s);
+        progress.show();
+        progress.activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&progress));
+        EXPECT_EQ(list.GetEditedRow(), 0);
+        QTest::keyClick(list.viewport()->findChild<QWidget*>(), Qt::Key_Backspace);
+        QTest::keyClicks(list.viewport()->findChild<QWidget*>(), u"4"_s);
+    }
     QTest::keyClick(list.viewport()->findChild<QWidget*>(), Qt::Key_Return);
     ASSERT_TRUE(typed.wait());
     EXPECT_EQ(typed[0][1].toString(), u"4"_s) << "Enter says yes to the name as it is";
