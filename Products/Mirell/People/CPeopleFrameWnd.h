@@ -58,21 +58,23 @@ protected:
 private:
     struct ListPlace; // one of the five lists, with what it shows
 
+    // CPeopleFrameWnd.cpp: what it is made of
     void CreateLists();
+    void CreateTopBar();
     void CreateViews();
     void CreatePanes();
     QWidget* MakeSuggestionsPane();
-    void CreateTopBar();
     void Follow(ListPlace& place);
+    void CustomizeKeys();
+
+    // PeopleViews.cpp: what it shows
     void ShowView(PeopleViewKind kind);
     enum class Content { Other, AsBefore }; // as before, selection and place stay
     void LoadView(Content content = Content::Other);
-    void CustomizeKeys();
     void ShowChosenGroups();
+    void SelectWantedFaces();
     void ShowNotices(ListPlace& place, bool succeeded);
     void UpdateStatus();
-
-    void SelectWantedFaces();
 
     // PeopleCommands.cpp
     void TakeModeCommands();
