@@ -1,4 +1,4 @@
-"""Names a group of faces, answers suggestions, merges two people, limits them to a folder, finds them in Manage and after a
+"""Names a face and a group, answers suggestions, merges two people, limits them to a folder, finds them in Manage and after a
 restart."""
 import shutil
 import subprocess
@@ -22,6 +22,18 @@ def search_is_over(program):
         time.sleep(0.1)
 
 
+def name_first(program, name, chosen=None):
+    program.click_row("Who is this?")
+    if chosen:
+        wait_for(lambda: program.places(chosen), f"“{chosen}”")
+    program.wait_idle()
+    program.keys("F2")
+    program.wait_focus("CLabelEdit")
+    program.type(name)
+    program.keys("Return")
+    program.wait_idle()
+
+
 with Desktop(sys.argv[1]) as desktop:
     pictures = desktop.home / "Pictures"
     copies = {"half": ("-resize", "50%"), "mirrored": ("-flop",), "darker": ("-modulate", "80"), "lighter": ("-modulate", "115"),
@@ -42,54 +54,44 @@ with Desktop(sys.argv[1]) as desktop:
         program.keys("alt+Up")
         program.wait_title("Pictures")
 
-    # The largest group gets a name; what looks like it is suggested.
+    # One face gets a name, which is suggested for those that look like it. One more is hers, one isn't.
     program.click("29227")
     program.find("PeopleViews")
-    program.keys("ctrl+2", "ctrl+g")
-    program.click_row("Who is this?")
-    wait_for(lambda: program.places("Selected groups: 1"), "the chosen group")
-    program.keys("F2")
-    program.wait_focus("CLabelEdit")
-    program.type("Anna")
-    program.keys("Return")
-    program.wait_idle()
+    program.keys("ctrl+2")
+    name_first(program, "Anna")
     program.keys("ctrl+1")
     program.click_row("Anna", double=True)
-    named = fact(program, "{} face{}", range(3, 9))
-
-    # One more face is hers, one isn't.
+    fact(program, "{} face{}", [1])
     program.click_row("Anna?")
     program.wait_idle()
     program.keys("ctrl+Return")
-    fact(program, "{} face{}", [named + 1])
+    fact(program, "{} face{}", [2])
     left = fact(program, "{} suggestion{}", range(1, 20))
     program.click_row("Anna?")
     program.wait_idle()
     program.keys("Delete")
     fact(program, "{} suggestion{}", [left - 1])
-    fact(program, "{} face{}", [named + 1])
+    fact(program, "{} face{}", [2])
 
-    # A second person becomes the same one.
+    # A whole group gets a name, and both become one person.
     program.keys("ctrl+2", "ctrl+g")
-    program.click_row("Who is this?")
-    program.keys("F2")
-    program.wait_focus("CLabelEdit")
-    program.type("Bea")
-    program.keys("Return")
-    program.wait_idle()
+    name_first(program, "Bea", "Selected groups: 1")
     program.keys("ctrl+1")
     program.row("Bea")
-    program.keys("ctrl+a", "ctrl+m")
+    program.wait_idle()
+    program.keys("ctrl+a")
+    program.wait_idle()
+    program.keys("ctrl+m")
     program.find("MergedName")
     program.type("Clara")
     program.keys("Return")
     program.row("Clara")
     wait_for(lambda: not program.rows("Bea") and not program.rows("Anna"), "one person")
-    fact(program, "{} face{}", [named + 2])
+    faces = fact(program, "{} face{}", range(5, 20))
 
     # A face leads to its picture, and back to where one was.
     program.click_row("Clara", double=True)
-    fact(program, "{} face{}", [named + 2])
+    fact(program, "{} face{}", [faces])
     program.wait_idle()
     program.keys("Home", "Return")
     program.wait_title(".jpg")
@@ -100,9 +102,9 @@ with Desktop(sys.argv[1]) as desktop:
 
     # Folders limit what is shown.
     program.click_row("Family")
-    fact(program, "{} face{}", range(1, named + 2))
+    fact(program, "{} face{}", range(1, faces))
     program.click("Show all folders")
-    fact(program, "{} face{}", [named + 2])
+    fact(program, "{} face{}", [faces])
 
     # Manage finds her pictures.
     program.click("29219")
@@ -117,5 +119,5 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_idle()
     program.click("29227")
     program.click_row("Clara", double=True)
-    fact(program, "{} face{}", [named + 2])
+    fact(program, "{} face{}", [faces])
     program.close()
