@@ -12,8 +12,8 @@ void CMirellVisualStyle::DrawField(
     const auto* combo = qstyleoption_cast<const QStyleOptionComboBox*>(option);
     const bool typing = spin || (combo && combo->editable);
     const bool enabled = option->state & State_Enabled;
-    const QColor fill = typing                       ? Look::Field()
-        : enabled && option->state & State_MouseOver ? ThemeColor("Button/Push/BackgroundHilite")
+    const QColor fill = typing                       ? enabled ? Look::Field() : Look::Bar()
+                              : enabled && option->state & State_MouseOver ? ThemeColor("Button/Push/BackgroundHilite")
                                                      : Look::Raised();
     Look::Box(*painter, option->rect, fill, option->state & State_HasFocus ? Look::Accent() : Look::FieldLine());
 

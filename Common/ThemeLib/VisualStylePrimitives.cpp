@@ -147,7 +147,8 @@ void CMirellVisualStyle::drawPrimitive(
             return;
         if (widget && widget->property(StyleMark::Quiet).toBool() && !is.hovered && !is.focused)
             return;
-        Look::Box(*painter, option->rect, Look::Field(), is.focused ? Look::Accent() : Look::FieldLine());
+        Look::Box(*painter, option->rect, is.enabled ? Look::Field() : Look::Bar(),
+            is.focused ? Look::Accent() : Look::FieldLine());
         return;
     }
     case PE_FrameFocusRect:

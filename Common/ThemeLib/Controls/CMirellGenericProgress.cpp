@@ -6,6 +6,7 @@
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QKeyEvent>
 #include <QProgressBar>
 #include <QPushButton>
 #include <QVBoxLayout>
@@ -33,6 +34,10 @@ public:
             Body()->addWidget(part);
         SetButtons({nullptr, m_cancel});
         connect(m_cancel, &QPushButton::clicked, this, &Dialog::reject);
+        // Who answers questions quickly presses Enter once too often: that mustn't stop the work.
+        m_cancel->setAutoDefault(false);
+        setFocusPolicy(Qt::StrongFocus);
+        setFocus();
     }
 
     void Take(const State& state)
@@ -59,6 +64,15 @@ public:
         m_cancel->parentWidget()->setVisible(state.showsCancel);
         if (isVisible() || !m_progress.m_isAsking) // it doesn't appear over a question of its work
             setVisible(state.isShown.value_or(false));
+    }
+
+    void keyPressEvent(QKeyEvent* event) override
+    {
+        const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+        if (isEnter && m_cancel->hasFocus())
+            m_cancel->click();
+        else if (!isEnter)
+            CMirellDialog::keyPressEvent(event);
     }
 
     // Cancel, Escape and the window's cross ask the work to stop; the window stays until it has.

@@ -3,9 +3,11 @@
 #include "Common/ThemeLib/Controls/CChoiceWindowBtn.h"
 #include "Common/ThemeLib/Controls/CMirellColorButton.h"
 #include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
+#include "Common/ThemeLib/Controls/LetType.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 
 #include <QClipboard>
+#include <QComboBox>
 #include <QSignalSpy>
 #include <QTest>
 
@@ -26,6 +28,20 @@ void Leave(QWidget& field)
 {
     QFocusEvent leave(QEvent::FocusOut, Qt::TabFocusReason);
     QCoreApplication::sendEvent(&field, &leave);
+}
+
+TEST(LetType, WhatIsTypedIsNeitherCompletedNorGivenAnotherCase)
+{
+    QComboBox list;
+    list.addItems({u"trip ##"_s, u"IMG ####"_s});
+    LetType(list);
+    for (const QString& typed : {u"TRIP ##"_s, u"img"_s}) {
+        list.lineEdit()->selectAll();
+        QTest::keyClicks(list.lineEdit(), typed);
+        QTest::keyClick(list.lineEdit(), Qt::Key_Return);
+        Leave(*list.lineEdit());
+        EXPECT_EQ(list.currentText(), typed);
+    }
 }
 
 TEST(NumericEdit, KeepsOfWhatIsTypedANumberInItsRange)

@@ -145,6 +145,22 @@ TEST(MarqueeProgressDialog, EndsWithTheWorkAndCancelsIt)
                 },
             .showDelayMs = 10});
     EXPECT_EQ(cancelled, ORV_ProgressMarqueeResult::Cancelled);
+
+    // Enter and a space were meant for a question that has just been answered.
+    const auto hasty = CMirellMarqueeProgressDialog::Run(nullptr,
+        {.work =
+                [](MP_Callbacks& progress) {
+                    for (bool wasSeen = false; !wasSeen;)
+                        progress.RunOnUIThread([&](QWidget* dialog) {
+                            wasSeen = dialog->isVisible();
+                            for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Space})
+                                if (wasSeen)
+                                    QTest::keyClick(dialog->focusWidget() ? dialog->focusWidget() : dialog, key);
+                        });
+                    return true;
+                },
+            .showDelayMs = 10});
+    EXPECT_EQ(hasty, ORV_ProgressMarqueeResult::Succeeded);
 }
 
 TEST(MarqueeProgressDialog, WorkThatThrowsHasFailedAndIsReported)

@@ -1,6 +1,7 @@
 #include "Common/UIControls/Presets/CPresetControl.h"
 
 #include "Common/Presets/CORVPreset.h"
+#include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -8,7 +9,9 @@
 
 #include <QComboBox>
 #include <QHBoxLayout>
+#include <QLabel>
 #include <QPointer>
+#include <QPushButton>
 #include <QToolButton>
 
 using namespace Qt::StringLiterals;
@@ -24,12 +27,37 @@ bool IsSameName(const QString& one, const QString& other)
     return one.compare(other, Qt::CaseInsensitive) == 0;
 }
 
+enum class Changes { Keep, Drop, SaveAsNew, Save };
+
+// An empty name: they are changes to none of the saved presets.
+Changes AskAboutChanges(QWidget* owner, const QString& name)
+{
+    CMirellDialog dialog(owner, Str(41047, "Save preset"), 520);
+    dialog.Body()->addWidget(
+        new QLabel(name.isEmpty() ? Str(133110, "Save these values as a preset?")
+                                  : Str(133111, "Save the changes to the preset “%1”?").arg(name)));
+    const auto button = [&dialog](const QString& text, Changes answer, ButtonKind kind = ButtonKind::Normal) {
+        QPushButton* const made = PushButton(text, kind);
+        QObject::connect(made, &QPushButton::clicked, &dialog, [&dialog, answer] { dialog.done(int(answer)); });
+        return made;
+    };
+    QPushButton* const keep = button(Str(17421, "Cancel"), Changes::Keep);
+    QPushButton* const drop = button(Str(133112, "Drop them"), Changes::Drop);
+    if (name.isEmpty())
+        dialog.SetButtons(
+            {nullptr, keep, drop, button(Str(133109, "Save as new…"), Changes::SaveAsNew, ButtonKind::Default)});
+    else
+        dialog.SetButtons({nullptr, keep, drop, button(Str(133109, "Save as new…"), Changes::SaveAsNew),
+            button(Str(143217, "Save"), Changes::Save, ButtonKind::Default)});
+    return Changes(dialog.exec());
+}
+
 } // namespace
 
-CPresetControl::CPresetControl(std::unique_ptr<IPresetStore> store, Owner owner, QWidget* parent)
-    : QWidget(parent)
-    , m_pStore(std::move(store))
+CPresetControl::CPresetControl(std::unique_ptr<IPresetStore> store, Owner owner, PresetControlOptions options)
+    : m_pStore(std::move(store))
     , m_owner(std::move(owner))
+    , m_options(std::move(options))
     , m_pList(new QComboBox)
     , m_pDelete(IconButton(u"trash3"_s, Str(41048, "Delete preset")))
 {
@@ -42,6 +70,8 @@ CPresetControl::CPresetControl(std::unique_ptr<IPresetStore> store, Owner owner,
     row->addWidget(m_pList, 1);
     row->addWidget(save);
     row->addWidget(m_pDelete);
+    save->setVisible(m_options.canSave);
+    m_pDelete->setVisible(m_options.canDelete);
     connect(m_pList, &QComboBox::activated, this, &CPresetControl::OnActivated);
     connect(save, &QToolButton::clicked, this, &CPresetControl::Save);
     connect(m_pDelete, &QToolButton::clicked, this, &CPresetControl::Delete);
@@ -61,11 +91,15 @@ void CPresetControl::Fill()
     names.sort(Qt::CaseInsensitive);
     for (const QString& name : names)
         add(name, Entry::Preset);
-    if (!names.isEmpty())
+    const bool hasLastUsed = m_options.hasLastUsed && !m_pStore->Load({}).isEmpty();
+    if (!names.isEmpty() && (hasLastUsed || m_options.hasDefault || !m_options.commands.empty()))
         m_pList->insertSeparator(m_pList->count());
-    if (!m_pStore->Load({}).isEmpty())
+    if (hasLastUsed)
         add(Str(32823, "Last used"), Entry::LastUsed);
-    add(Str(41321, "Default"), Entry::Default);
+    if (m_options.hasDefault)
+        add(Str(41321, "Default"), Entry::Default);
+    for (const PresetControlOptions::Command& command : m_options.commands)
+        add(command.text, Entry::Command);
 }
 
 // What a person has changed here stays, whatever another window did to the preset.
@@ -112,9 +146,48 @@ void CPresetControl::Select(int index)
     m_chosenValues = m_owner.read();
 }
 
-void CPresetControl::Choose(int index)
+void CPresetControl::OnActivated(int index)
 {
     const Entry entry = EntryAt(index);
+    const QString name = NameAt(index);
+    if (entry == Entry::Command) {
+        m_pList->setCurrentIndex(m_chosen);
+        const auto& commands = m_options.commands;
+        if (const auto it = std::ranges::find(commands, name, &PresetControlOptions::Command::text);
+            it != commands.end())
+            it->run();
+        return;
+    }
+    m_pList->setCurrentIndex(m_chosen); // until it is decided
+    if (LetGoOfChanges())
+        Choose(Find(entry, name)); // saving may have moved it
+}
+
+bool CPresetControl::LetGoOfChanges()
+{
+    if (!IsModified())
+        return true;
+    if (m_owner.mayReplace)
+        return m_owner.mayReplace();
+    if (!m_options.asksAboutChanges)
+        return true;
+    const QString name = GetPresetName();
+    switch (AskAboutChanges(this, name)) {
+    case Changes::Keep:
+        return false;
+    case Changes::Drop:
+        return true;
+    case Changes::SaveAsNew:
+        return Save();
+    case Changes::Save:
+        return Store(name);
+    }
+    return false;
+}
+
+void CPresetControl::Choose(int index)
+{
+    const Entry entry = index < 0 ? Entry::Default : EntryAt(index);
     const QString name = NameAt(index);
     const bool isGood = m_owner.apply(
         entry == Entry::Default ? QString() : m_pStore->Load(entry == Entry::Preset ? name : QString()));
@@ -122,19 +195,6 @@ void CPresetControl::Choose(int index)
     if (!isGood && entry == Entry::Preset)
         MirellMessageBox(
             this, Str(143214, "The preset “%1” is damaged and can't be used. Delete it, or save it anew.").arg(name));
-}
-
-void CPresetControl::OnActivated(int index)
-{
-    const Entry entry = EntryAt(index);
-    const QString name = NameAt(index);
-    if (m_owner.mayReplace && IsModified()) {
-        m_pList->setCurrentIndex(m_chosen); // the question is about this one
-        if (!m_owner.mayReplace())
-            return;
-        index = Find(entry, name); // it may have been saved as a new one
-    }
-    Choose(index);
 }
 
 void CPresetControl::SelectLastUsed()
@@ -181,7 +241,7 @@ bool CPresetControl::Store(const QString& name)
     return true;
 }
 
-void CPresetControl::Save()
+bool CPresetControl::Save()
 {
     const int current = m_pList->currentIndex();
     QString proposal = EntryAt(current) == Entry::Preset ? NameAt(current) : QString();
@@ -193,7 +253,7 @@ void CPresetControl::Save()
                    .name = proposal,
                    .refused = orv::CORVPreset::s_refusedCharacters.toString()})) {
         if (!alive)
-            return;
+            return false;
         proposal = *name;
         if (IsSameName(*name, Str(32823, "Last used")) || IsSameName(*name, Str(41321, "Default"))
             || name->endsWith(ModifiedMark))
@@ -202,10 +262,10 @@ void CPresetControl::Save()
             || MirellMessageBox(this, Str(41049, "There is already a preset with this name."), MessageButtons::YesNo,
                    MessageIcon::Question, {.defaultAnswer = MessageAnswer::No})
                 == MessageAnswer::Yes) {
-            Store(*name);
-            return;
+            return Store(*name);
         }
     }
+    return false;
 }
 
 void CPresetControl::Delete()
@@ -222,5 +282,5 @@ void CPresetControl::Delete()
         return;
     }
     Fill();
-    Choose(0);
+    Choose(m_pList->count() > 0 && EntryAt(0) != Entry::Command ? 0 : -1);
 }

@@ -25,6 +25,18 @@ public:
     virtual void Watch(const QObject* /*listener*/, std::function<void()> /*changed*/) { }
 };
 
+// What differs from window to window.
+struct PresetControlOptions {
+    bool canSave = true, canDelete = true; // else there is no button for it
+    bool hasLastUsed = true, hasDefault = true;
+    bool asksAboutChanges = false; // before another preset takes the place of values that aren't saved
+    struct Command {
+        QString text;
+        std::function<void()> run;
+    };
+    std::vector<Command> commands = {}; // below the presets; what was chosen before stays chosen
+};
+
 class CPresetControl : public QWidget {
     Q_OBJECT
 
@@ -32,10 +44,11 @@ public:
     struct Owner {
         std::function<QString()> read;
         std::function<bool(const QString& values)> apply; // empty values: the defaults. False: they are damaged
-        // Before the person's choice takes the place of changed values. False: they stay. May be missing.
+        // Before the person's choice takes the place of changed values, where the usual question (see the options)
+        // doesn't do. False: they stay. May be missing.
         std::function<bool()> mayReplace = {};
     };
-    CPresetControl(std::unique_ptr<IPresetStore> store, Owner owner, QWidget* parent = nullptr);
+    CPresetControl(std::unique_ptr<IPresetStore> store, Owner owner, PresetControlOptions options = {});
 
     void SelectLastUsed(); // the defaults when there are no last values
     void SelectDefault();
@@ -43,19 +56,21 @@ public:
     void RefreshModifiedMark(); // after every change of a value
 
     bool Store(const QString& name); // without questions; a failure is told
-    void Save();                     // asks for the name
+    bool Save();                     // asks for the name. False: the person would rather not
+    // With `asksAboutChanges`: before its window takes the values. False: the person wants to go on with them.
+    [[nodiscard]] bool LetGoOfChanges();
 
     [[nodiscard]] QString GetPresetName() const; // empty: none of the saved ones
     [[nodiscard]] bool IsModified() const { return m_owner.read() != m_chosenValues; }
 
 private:
-    enum class Entry { Preset, LastUsed, Default };
+    enum class Entry { Preset, LastUsed, Default, Command };
 
     void Fill();
     void FollowStore();
     void Select(int index);
-    void Choose(int index);
     void OnActivated(int index);
+    void Choose(int index);
     void Delete();
     [[nodiscard]] Entry EntryAt(int index) const;
     [[nodiscard]] QString NameAt(int index) const;
@@ -63,8 +78,9 @@ private:
 
     const std::unique_ptr<IPresetStore> m_pStore;
     const Owner m_owner;
+    const PresetControlOptions m_options;
     QComboBox* m_pList;
     QToolButton* m_pDelete;
-    int m_chosen = -1;
+    int m_chosen = -1;      // the list shows another one while that is being decided
     QString m_chosenValues; // as the owner told them when the entry was chosen
 };

@@ -8,6 +8,8 @@
 #include "Products/Mirell/Shell/IManageFeature.h"
 #include "Products/Mirell/SubModes/CViewerFeature.h"
 
+#include <QMenu>
+
 using orv::Str;
 
 namespace {
@@ -19,6 +21,8 @@ public:
         , m_sign(new CMirellStatusBarAnimation(frame.StatusBar(), {}))
     {
         m_sign->SetClicked([this] { Open(); });
+        m_sign->SetContextMenu([this](const QPoint& place) { OpenMenu(place); });
+        m_sign->SetTextProvider(Describe);
         m_sign->setToolTip(Str(264080, "Background tasks"));
     }
     // The engine starts after the first paint.
@@ -38,21 +42,42 @@ public:
     }
 
 private:
-    void Show()
+    struct Waiting {
+        std::optional<BackgroundTaskInfo> first; // that hasn't failed
+        int others = 0;
+    };
+    static Waiting Look()
     {
         auto* const engine = CBackgroundEngine::Instance();
-        const std::vector<int> ids = engine->GetTaskIds();
-        const auto first = std::ranges::find_if(ids, [&](int id) {
-            const auto task = engine->GetTaskInfo(id);
-            return task && task->status != BackgroundTaskStatus::Failed;
+        const std::vector<int> ids = engine ? engine->GetTaskIds() : std::vector<int>();
+        for (size_t i = 0; i < ids.size(); ++i)
+            if (auto task = engine->GetTaskInfo(ids[i]); task && task->status != BackgroundTaskStatus::Failed)
+                return {std::move(task), int(ids.size() - i) - 1};
+        return {};
+    }
+    static QString Describe()
+    {
+        const auto [first, others] = Look();
+        return !first    ? QString()
+            : others > 0 ? Str(264082, "%1 and %2 more").arg(first->description).arg(others)
+                         : first->description;
+    }
+    void Show()
+    {
+        if (const std::optional<BackgroundTaskInfo> first = Look().first)
+            m_sign->SetProgress({}, first->percent, 100);
+        else
+            m_sign->Stop();
+    }
+    void OpenMenu(const QPoint& place) const
+    {
+        QMenu menu;
+        menu.addAction(Str(264080, "Background tasks"), [this] { Open(); });
+        menu.addAction(Str(264081, "Cancel all"), [] {
+            if (auto* const engine = CBackgroundEngine::Instance())
+                engine->CancelAllTasks();
         });
-        const auto task = first == ids.end() ? std::nullopt : engine->GetTaskInfo(*first);
-        if (!task)
-            return m_sign->Stop();
-        const int others = int(ids.end() - first) - 1;
-        m_sign->SetProgress(
-            others > 0 ? Str(264082, "%1 and %2 more").arg(task->description).arg(others) : task->description,
-            task->percent, 100);
+        menu.exec(place);
     }
 
     CModeFrameWnd& m_frame;

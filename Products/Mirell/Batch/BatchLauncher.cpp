@@ -66,7 +66,10 @@ CDirRefTable Gather(const CDirRefTable& chosen, BatchTakes takes, CDirRefTable& 
 class CBatchToolsInManage final : public IManageFeature {
 public:
     explicit CBatchToolsInManage(IManageHost& host)
+        : m_keys(
+            host, orv::PresetFrame::Manage, [&host](BatchTakes takes) { return host.GetEntries(SourceFor(takes)); })
     {
+        m_keys.SetActive(true);
         for (const BatchTool& tool : s_tools)
             if (tool.manage)
                 On(
@@ -81,12 +84,16 @@ public:
         });
     }
 
+    void OfferKeys(CORVKeyboardCustomize& page) override { m_keys.OfferIn(page); }
+
 private:
     static EntrySource SourceFor(BatchTakes takes)
     {
         const bool takesFolders = takes == BatchTakes::Items || takes == BatchTakes::Describable;
         return takesFolders ? EntrySource::Selection : EntrySource::ItemSelection;
     }
+
+    CPresetKeys m_keys;
 };
 
 class CBatchToolsInView final : public CViewerFeature {
@@ -95,6 +102,7 @@ public:
 
     explicit CBatchToolsInView(IViewerHost& host)
         : CViewerFeature(host)
+        , m_keys(host, orv::PresetFrame::View, [this](BatchTakes) { return Current(); })
     {
         for (const BatchTool& tool : s_tools)
             if (tool.view)
@@ -108,12 +116,17 @@ public:
         });
     }
 
+    void OnActive(bool isActive) override { m_keys.SetActive(isActive); }
+    void OfferKeys(CORVKeyboardCustomize& page) override { m_keys.OfferIn(page); }
+
 private:
     [[nodiscard]] CDirRefTable Current() const
     {
         const DirEntryRefCountPtr current = Listing().GetCurrentFile();
         return current ? CDirRefTable({current}) : CDirRefTable();
     }
+
+    CPresetKeys m_keys;
 };
 
 } // namespace
@@ -175,7 +188,6 @@ void JoinBatch()
 {
     AddManageFeature<CBatchToolsInManage>();
     AddViewerFeature<CBatchToolsInView>();
-    AddManageFeature<CPresetKeys>();
     JoinConvert();
     JoinResize();
 }

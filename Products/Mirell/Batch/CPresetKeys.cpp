@@ -5,6 +5,7 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Chrome/CORVKeyboardCustomize.h"
 #include "Products/Mirell/Shell/CSelectionProperties.h"
+#include "Products/Mirell/Shell/IBrowser.h"
 
 #include <QEvent>
 #include <QMenu>
@@ -32,11 +33,15 @@ std::vector<PresetPtr> GetBatchPresets()
 
 } // namespace
 
-CPresetKeys::CPresetKeys(IManageHost& host)
-    : m_host(host)
+CPresetKeys::CPresetKeys(IBrowser& browser, PresetFrame kind, Entries entries)
+    : m_browser(browser)
+    , m_kind(kind)
+    , m_entries(std::move(entries))
 {
-    host.GetFrameWnd()->installEventFilter(this);
+    browser.GetFrameWnd()->installEventFilter(this);
 }
+
+CPresetKeys::~CPresetKeys() = default;
 
 // Presets may have come, gone and changed their keys in any window.
 bool CPresetKeys::eventFilter(QObject* /*watched*/, QEvent* event)
@@ -46,24 +51,27 @@ bool CPresetKeys::eventFilter(QObject* /*watched*/, QEvent* event)
     return false;
 }
 
+void CPresetKeys::SetActive(bool isActive)
+{
+    m_isActive = isActive;
+    Read();
+}
+
 void CPresetKeys::Read()
 {
     if (!Manager().IsLoaded())
         return QTimer::singleShot(500, this, &CPresetKeys::Read);
     m_presets.reset();
     const std::vector<PresetPtr> presets = GetBatchPresets();
-    if (std::ranges::all_of(
-            presets, [](const auto& preset) { return preset->GetShortcuts(PresetFrame::Manage).isEmpty(); }))
+    if (!m_isActive
+        || std::ranges::all_of(presets, [&](const auto& preset) { return preset->GetShortcuts(m_kind).isEmpty(); }))
         return;
     m_presets = std::make_unique<QMenu>();
-    FillBatchPresetMenu(*m_presets, m_host, PresetFrame::Manage, {}, [this](BatchTakes takes) {
-        const bool takesFolders = takes == BatchTakes::Items || takes == BatchTakes::Describable;
-        return m_host.GetEntries(takesFolders ? EntrySource::Selection : EntrySource::ItemSelection);
-    });
-    CModeFrameWnd& frame = *m_host.GetFrameWnd();
+    FillBatchPresetMenu(*m_presets, m_browser, m_kind, {}, m_entries);
+    CModeFrameWnd& frame = *m_browser.GetFrameWnd();
     for (QAction* item : m_presets->findChildren<QAction*>()) {
-        const PresetPtr preset = Manager().FindPresetByCommand(PresetFrame::Manage, item->data().toInt());
-        QList<QKeySequence> keys = preset ? preset->GetShortcuts(PresetFrame::Manage) : QList<QKeySequence>();
+        const PresetPtr preset = Manager().FindPresetByCommand(m_kind, item->data().toInt());
+        QList<QKeySequence> keys = preset ? preset->GetShortcuts(m_kind) : QList<QKeySequence>();
         // A command keeps its keys: with two users neither would get them.
         keys.removeIf([&](const QKeySequence& each) { return frame.Actions().FindUser(each) != nullptr; });
         if (keys.isEmpty())
@@ -78,18 +86,18 @@ void CPresetKeys::Read()
 void CPresetKeys::Set(const PresetPtr& preset, const QKeySequence& keys)
 {
     CORVPresetManager::Shortcuts table;
-    Manager().MergeShortcutsIntoAccelerators(PresetFrame::Manage, table);
-    table[preset->GetCommandId(PresetFrame::Manage)] = keys.isEmpty() ? QList<QKeySequence>() : QList{keys};
-    if (!Succeeded(Manager().SyncShortcutsFromAccelerators(PresetFrame::Manage, table)))
+    Manager().MergeShortcutsIntoAccelerators(m_kind, table);
+    table[preset->GetCommandId(m_kind)] = keys.isEmpty() ? QList<QKeySequence>() : QList{keys};
+    if (!Succeeded(Manager().SyncShortcutsFromAccelerators(m_kind, table)))
         qWarning("the keys of presets can't be written");
     Read();
 }
 
-void CPresetKeys::OfferKeys(CORVKeyboardCustomize& page)
+void CPresetKeys::OfferIn(CORVKeyboardCustomize& page)
 {
     std::vector<CORVKeyboardCustomize::Other> others;
     for (const PresetPtr& preset : GetBatchPresets())
-        others.push_back({preset->GetName(), preset->GetShortcuts(PresetFrame::Manage).value(0),
+        others.push_back({preset->GetName(), preset->GetShortcuts(m_kind).value(0),
             [this, preset](const QKeySequence& keys) { Set(preset, keys); }});
     page.AddOthers(Str(264083, "Batch presets"), others, [](const QKeySequence& keys) { return keys.count() == 1; });
 }

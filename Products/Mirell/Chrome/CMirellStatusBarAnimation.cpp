@@ -55,10 +55,38 @@ void CMirellStatusBarAnimation::mousePressEvent(QMouseEvent* event)
         QWidget::mousePressEvent(event);
 }
 
+void CMirellStatusBarAnimation::SetContextMenu(std::function<void(const QPoint&)> open)
+{
+    m_openMenu = std::move(open);
+}
+
+void CMirellStatusBarAnimation::contextMenuEvent(QContextMenuEvent* event)
+{
+    if (m_openMenu)
+        m_openMenu(event->globalPos());
+    else
+        QWidget::contextMenuEvent(event);
+}
+
+void CMirellStatusBarAnimation::ShowText(const QString& text)
+{
+    m_text->setText(text);
+    m_bar->setAccessibleName(text);
+}
+
+void CMirellStatusBarAnimation::showEvent(QShowEvent* event)
+{
+    if (m_provideText)
+        ShowText(m_provideText());
+    QWidget::showEvent(event);
+}
+
 void CMirellStatusBarAnimation::SetProgress(const QString& what, int done, int total)
 {
-    m_text->setText(what);
-    m_bar->setAccessibleName(what);
+    if (!m_provideText)
+        ShowText(what);
+    else if (isVisible())
+        ShowText(m_provideText());
     m_bar->setRange(0, total);
     m_bar->setValue(done);
     if (isHidden() && !m_appear.isActive())

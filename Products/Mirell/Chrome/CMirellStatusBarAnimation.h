@@ -20,6 +20,9 @@ class CMirellStatusBarAnimation : public QWidget {
 public:
     CMirellStatusBarAnimation(CMirellStatusBar* bar, std::function<void()> cancel); // empty: it can't be cancelled here
     void SetClicked(std::function<void()> clicked);
+    void SetContextMenu(std::function<void(const QPoint& onScreen)> open); // for the right button
+    // Says what the work is, in place of SetProgress: for a text that takes time and isn't always seen.
+    void SetTextProvider(std::function<QString()> provide) { m_provideText = std::move(provide); }
 
     // Appears only when the work takes longer than a moment. A total of 0: nobody knows how much there is.
     void SetProgress(const QString& what, int done = 0, int total = 0);
@@ -29,13 +32,19 @@ public:
 
 protected:
     void mousePressEvent(QMouseEvent* event) override;
+    void contextMenuEvent(QContextMenuEvent* event) override;
+    void showEvent(QShowEvent* event) override;
     void timerEvent(QTimerEvent* event) override;
     bool eventFilter(QObject* window, QEvent* event) override;
 
 private:
+    void ShowText(const QString& text);
+
     QLabel* m_text;
     QProgressBar* m_bar;
     QBasicTimer m_appear;
     QString m_unfinishedWork;
     std::function<void()> m_clicked;
+    std::function<void(const QPoint&)> m_openMenu;
+    std::function<QString()> m_provideText;
 };

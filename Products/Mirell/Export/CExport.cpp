@@ -79,8 +79,9 @@ BatchJob CExport::MakeJob() const
         .pixels = m_pixels,
         .profile = m_profile};
     const auto playing = std::make_shared<std::mutex>(); // actions are played one at a time
-    job.plan = [settings = m_settings, developText = m_developText, hasPixels = !m_pixels.IsEmpty(), page = m_page,
-                   playing](const BatchSource& source) -> Result<std::vector<BatchOutput>> {
+    job.plan
+        = [settings = m_settings, developText = m_developText, hasPixels = !m_pixels.IsEmpty(), page = m_page,
+              inputProfile = m_inputProfile, playing](const BatchSource& source) -> Result<std::vector<BatchOutput>> {
         std::vector<BatchOutput> outputs;
         for (const CExportSettings& wanted : settings) {
             const BatchFolder target{wanted.isBesidePicture ? QString() : wanted.folder,
@@ -113,7 +114,7 @@ BatchJob CExport::MakeJob() const
                 AddResizeStep(output, [wanted](QSize size) -> Result<QSize> { return wanted.ComputeSize(size); },
                     {.method = wanted.method, .sharpness = float(wanted.sharpness)});
             if (wanted.convertsColours)
-                output.steps.push_back(MakeProfileStep(wanted.profile, wanted.renderingIntent));
+                output.steps.push_back(MakeProfileStep(wanted.profile, wanted.renderingIntent, inputProfile));
             if (wanted.hasAction)
                 output.afterwards = [action = wanted.action, playing](const DirEntryRefCountPtr& file) -> Result<> {
                     const std::lock_guard lock(*playing);

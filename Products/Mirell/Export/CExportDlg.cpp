@@ -5,6 +5,8 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/Help.h"
+#include "Products/Mirell/Export/Commands.h"
 #include "Products/Mirell/Export/ExportGroups.h"
 
 #include <QListWidget>
@@ -56,7 +58,14 @@ CExportDlg::CExportDlg(QWidget* owner, const Context& context)
     both->addLayout(left);
     both->addWidget(column, 1);
     Body()->addLayout(both);
-    SetAction(context.action.isEmpty() ? Str(133085, "Export") : context.action);
+    QToolButton* help = IconButton(QStringLiteral("question-circle"), Str(26715, "Help"));
+    QPushButton* cancel = PushButton(Str(17421, "Cancel"));
+    QPushButton* action
+        = PushButton(context.action.isEmpty() ? Str(133085, "Export") : context.action, ButtonKind::Default);
+    SetButtons({help, nullptr, cancel, action});
+    connect(help, &QToolButton::clicked, this, [] { ShowHelp(Topic::Export); });
+    connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
+    connect(action, &QPushButton::clicked, this, &QDialog::accept);
 
     connect(m_list, &QListWidget::currentRowChanged, this, &CExportDlg::OnPresetChosen);
     connect(m_save, &QToolButton::clicked, this, &CExportDlg::Save);

@@ -1,6 +1,8 @@
 #include "Products/Mirell/Export/ColourTest.h"
 
 #include "Common/PImage/Colour/ProfileFiles.h"
+#include "Common/Settings/CColorMgtOptions.h"
+#include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
@@ -41,7 +43,9 @@ void TestColourProfiles(const BatchCall& call)
                 "Save the pictures once for each colour profile and rendering intent?\nThe copies go into a "
                 "subfolder."),
             MessageButtons::OkCancel, MessageIcon::Question, {.action = Str(133085, "Export")})
-        == MessageAnswer::Ok)
-        call.changes = CExport(call.pictures, BuildColorManagementTestSettings())
-                           .PerformExport(owner, *call.browser.GetDataManager());
+        != MessageAnswer::Ok)
+        return;
+    CExport job(call.pictures, BuildColorManagementTestSettings());
+    job.SetInputProfile(call.browser.GetOptions()->Get<CColorMgtOptions>()->GetInputProfile());
+    call.changes = job.PerformExport(owner, *call.browser.GetDataManager());
 }

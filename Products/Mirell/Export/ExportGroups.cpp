@@ -13,12 +13,12 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Batch/Dialogs/CBatchFolderForm.h"
 #include "Products/Mirell/Batch/Dialogs/CFormatChoice.h"
+#include "Products/Mirell/Batch/Dialogs/CNameTemplateField.h"
 #include "Products/Mirell/Export/ExportActions.h"
 
 #include <QCheckBox>
 #include <QComboBox>
 #include <QLabel>
-#include <QLineEdit>
 #include <QSignalBlocker>
 
 using namespace Qt::StringLiterals;
@@ -64,7 +64,7 @@ public:
         : CExportBaseGroup(settings)
         , m_context(context)
         , m_renames(AddCheck(Str(133088, "Give the copies new names")))
-        , m_template(new QLineEdit)
+        , m_template(new CNameTemplateField(u"ExportHistTemplates"_s, [this] { return Digits(); }))
         , m_start(new CMirellNumericEdit({}))
         , m_numbering(new QComboBox)
         , m_example(new QLabel)
@@ -78,10 +78,10 @@ public:
         connect(m_renames, &QCheckBox::clicked, this, [this](bool renames) {
             m_settings.renames = renames;
             if (renames && m_settings.nameTemplate.isEmpty())
-                m_template->setText(m_settings.nameTemplate = u"*_"_s + QString(Digits(), u'#'));
+                m_template->Set(m_settings.nameTemplate = u"*_"_s + QString(Digits(), u'#'));
             Show();
         });
-        connect(m_template, &QLineEdit::textEdited, this, [this](const QString& text) {
+        connect(m_template, &CNameTemplateField::Edited, this, [this](const QString& text) {
             m_settings.nameTemplate = text;
             Show();
         });
@@ -97,8 +97,7 @@ public:
     void ShowSettings() override
     {
         m_renames->setChecked(m_settings.renames);
-        if (m_template->text() != m_settings.nameTemplate)
-            m_template->setText(m_settings.nameTemplate);
+        m_template->Set(m_settings.nameTemplate);
         m_start->SetValue(m_settings.startNumber);
         m_numbering->setCurrentIndex(m_settings.hasNumbers ? 0 : 1);
         for (QWidget* field : std::initializer_list<QWidget*>{m_template, m_start, m_numbering})
@@ -107,10 +106,10 @@ public:
         const NameTemplate name{.pattern = m_settings.nameTemplate,
             .numbering = m_settings.hasNumbers ? Numbering::Numbers : Numbering::Letters};
         // Without the picture's own values: reading its file would hold the window.
-        m_example->setText(m_settings.renames && !m_settings.nameTemplate.isEmpty()
-                ? ExpandNameTemplate(name, old, PlugInManager::GetInstance().GetExtensionForFormat(m_settings.format),
-                    m_settings.startNumber, nullptr)
-                : QString());
+        const QString extension = GetBatchExtension(old, m_settings.format);
+        m_example->setText(m_settings.renames
+                ? ExpandNameTemplate(name, old, extension, m_settings.startNumber, nullptr)
+                : AppendExtension(GetBatchBaseName(old), extension));
     }
 
 private:
@@ -126,7 +125,7 @@ private:
 
     const CExportDlg::Context m_context;
     QCheckBox* m_renames;
-    QLineEdit* m_template;
+    CNameTemplateField* m_template;
     CMirellNumericEdit* m_start;
     QComboBox* m_numbering;
     QLabel* m_example;

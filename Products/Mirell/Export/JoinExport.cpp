@@ -1,3 +1,5 @@
+#include "Common/Settings/CColorMgtOptions.h"
+#include "Common/Settings/COptions.h"
 #include "Products/Mirell/Batch/BatchLauncher.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Export/CExport.h"
@@ -5,6 +7,7 @@
 #include "Products/Mirell/Export/ColourTest.h"
 #include "Products/Mirell/Export/Commands.h"
 #include "Products/Mirell/Export/ExportOpenPicture.h"
+#include "Products/Mirell/Export/LensReport.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 
 namespace {
@@ -13,9 +16,11 @@ void AskAndExport(const BatchCall& call)
 {
     QWidget* const owner = call.browser.GetFrameWnd();
     CExportDlg dialog(owner, {.pictureCount = call.pictures.GetCount(), .example = &*call.pictures[0]});
-    if (dialog.exec() == QDialog::Accepted)
-        call.changes
-            = CExport(call.pictures, dialog.GetExportSettings()).PerformExport(owner, *call.browser.GetDataManager());
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    CExport job(call.pictures, dialog.GetExportSettings());
+    job.SetInputProfile(call.browser.GetOptions()->Get<orv::CColorMgtOptions>()->GetInputProfile());
+    call.changes = job.PerformExport(owner, *call.browser.GetDataManager());
 }
 
 } // namespace
@@ -23,6 +28,7 @@ void AskAndExport(const BatchCall& call)
 void JoinExport()
 {
     AddBatchTool({Cmd::TestColourProfiles, 0, BatchTakes::Images, TestColourProfiles});
+    AddBatchTool({Cmd::ReportLensData, 0, BatchTakes::Images, ReportLensData});
     JoinExportOfOpenPictures();
     AddBatchTool({Cmd::Export, Cmd::Export, BatchTakes::Images, AskAndExport});
 }

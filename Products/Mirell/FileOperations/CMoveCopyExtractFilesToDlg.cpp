@@ -4,6 +4,7 @@
 #include "Common/Platform/Files.h"
 #include "Common/Settings/CFileOperationOptions.h"
 #include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/Controls/LetType.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/Format.h"
@@ -77,9 +78,7 @@ CMoveCopyExtractFilesToDlg::CMoveCopyExtractFilesToDlg(
     heading->setTextFormat(Qt::PlainText);
     heading->setWordWrap(true);
 
-    m_path->setEditable(true);
-    m_path->setInsertPolicy(QComboBox::NoInsert);
-    m_path->setCompleter(nullptr); // "/a/Best" must not become "/a/Best of 2024" by itself
+    LetType(*m_path); // "/a/Best" must not become "/a/Best of 2024" by itself
     m_path->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     m_path->setAccessibleName(Str(120120, "Folder"));
     m_view->setModel(m_tree);

@@ -5,6 +5,7 @@
 #include "Common/Settings/CFileOperationOptions.h"
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/Settings/ModeOptions.h"
+#include "Common/ThemeLib/Controls/LetType.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Options/Pages.h"
 
@@ -23,9 +24,7 @@ QWidget* AddFormat(Page& page, const QString& label, const PageValue<QString>& f
 {
     constexpr int width = 260;
     auto* list = new QComboBox;
-    list->setEditable(true);
-    list->setInsertPolicy(QComboBox::NoInsert);
-    list->setCompleter(nullptr);
+    LetType(*list); // "hh" isn't "HH"
     list->addItems(usual);
     list->setValidator(
         new QRegularExpressionValidator(QRegularExpression(uR"(([%1]|[^\p{L}\p{N}]){0,32})"_s.arg(letters)), list));

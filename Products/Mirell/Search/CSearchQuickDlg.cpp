@@ -3,6 +3,7 @@
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/Controls/CChoiceWindowBtn.h"
+#include "Common/ThemeLib/Controls/LetType.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -68,9 +69,7 @@ QComboBox* MakeCombo()
 QComboBox* MakeHistoryCombo(const char* history)
 {
     QComboBox* combo = MakeCombo();
-    combo->setEditable(true);
-    combo->setInsertPolicy(QComboBox::NoInsert);
-    combo->setCompleter(nullptr); // "sea" isn't to become the "seaside" of last week
+    LetType(*combo); // "sea" isn't to become the "seaside" of last week
     QStringList texts;
     static_cast<void>(HistoryKey().GetMultiString(QLatin1String(history), texts));
     combo->addItems(texts);

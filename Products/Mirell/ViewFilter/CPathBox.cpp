@@ -6,6 +6,7 @@
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/ThemeLib/Controls/LetType.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -64,8 +65,7 @@ CPathBox::CPathBox(IBrowser& browser, QWidget* parent)
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     m_breadcrumb->setAccessibleName(Str(123002, "Address"));
 
-    m_edit->setEditable(true);
-    m_edit->setInsertPolicy(QComboBox::NoInsert);
+    LetType(*m_edit);
     m_edit->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon); // not to the longest path
     m_edit->setAccessibleName(Str(123002, "Address"));
     m_edit->view()->setIconSize(m_edit->iconSize());

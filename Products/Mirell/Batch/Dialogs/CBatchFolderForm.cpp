@@ -6,6 +6,7 @@
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/CMirellEdit.h"
+#include "Common/ThemeLib/Controls/LetType.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/BrowseForFolder.h"
@@ -28,6 +29,7 @@ namespace {
 
 constexpr int s_longestName = 255;
 const QString s_historyName = QStringLiteral("BatchRotateHistDstFolders"); // of all tools
+const QString s_subfolderHistory = QStringLiteral("BatchHistSubfolders");
 
 QString GetHistoryKey()
 {
@@ -54,8 +56,7 @@ CBatchFolderForm::CBatchFolderForm(CFormPage& page, unsigned rows)
     , m_folder(new QComboBox)
     , m_browse(IconButton(QStringLiteral("folder"), Str(1015, "Choose a folder")))
     , m_subfolder(new QCheckBox(Str(133012, "In a subfolder:")))
-    , m_subfolderName(new CMirellAlphanumericEdit(
-          {.maxChars = s_longestName, .refused = CORVPreset::s_refusedCharacters.toString()}))
+    , m_subfolderName(new QComboBox)
 {
     auto* places = new QWidget;
     auto* column = new QVBoxLayout(places);
@@ -71,7 +72,12 @@ CBatchFolderForm::CBatchFolderForm(CFormPage& page, unsigned rows)
     m_folder->setAccessibleName(Str(1015, "Choose a folder"));
     m_folder->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon); // paths may be long
     FillComboFromRegistryList(*m_folder, GetHistoryKey(), s_historyName);
+    LetType(*m_subfolderName);
+    m_subfolderName->setValidator(new CTextRules(
+        {.maxChars = s_longestName, .refused = CORVPreset::s_refusedCharacters.toString()}, m_subfolderName));
+    m_subfolderName->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     m_subfolderName->setAccessibleName(m_subfolder->text());
+    FillComboFromRegistryList(*m_subfolderName, GetHistoryKey(), s_subfolderHistory);
     page.AddRow(Str(133014, "Save"), places);
     if (rows & WithExisting) {
         m_existing = new QComboBox;
@@ -95,7 +101,12 @@ CBatchFolderForm::CBatchFolderForm(CFormPage& page, unsigned rows)
         EnableFields();
         Q_EMIT Changed();
     });
-    connect(m_subfolderName, &QLineEdit::textChanged, this, &CBatchFolderForm::Changed);
+    connect(m_subfolderName, &QComboBox::editTextChanged, this, &CBatchFolderForm::Changed);
+    connect(m_subfolderName->lineEdit(), &QLineEdit::editingFinished, this, [this] {
+        const QSignalBlocker quiet(this); // the text stays
+        SaveComboHistoryToRegistry(
+            *m_subfolderName, m_subfolderName->currentText().trimmed(), GetHistoryKey(), s_subfolderHistory);
+    });
     connect(m_folder, &QComboBox::activated, this, &CBatchFolderForm::Changed);
     connect(m_browse, &QToolButton::clicked, this, [this] {
         const QString start = m_folder->currentData().toString();
@@ -117,7 +128,7 @@ void CBatchFolderForm::Set(const Values& values)
         m_folder->insertItem(0, ToDisplayName(values.folder), values.folder);
     m_folder->setCurrentIndex(m_folder->findData(values.folder));
     m_subfolder->setChecked(values.hasSubfolder);
-    m_subfolderName->setText(values.subfolder);
+    m_subfolderName->setEditText(values.subfolder);
     if (m_existing)
         m_existing->setCurrentIndex(values.existing);
     EnableFields();
@@ -128,7 +139,7 @@ CBatchFolderForm::Values CBatchFolderForm::Get() const
     Values values;
     values.folder = m_folder->currentData().toString();
     values.hasSubfolder = m_subfolder->isChecked();
-    values.subfolder = m_subfolderName->text().trimmed();
+    values.subfolder = m_subfolderName->currentText().trimmed();
     values.place = m_originals && m_originals->isChecked() ? Values::Originals
         : m_inFolder->isChecked()                          ? Values::Folder
                                                            : Values::BesidePictures;

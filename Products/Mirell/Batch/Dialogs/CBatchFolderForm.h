@@ -6,7 +6,6 @@
 #include <QObject>
 
 class CFormPage;
-class CMirellAlphanumericEdit;
 class QCheckBox;
 class QComboBox;
 class QRadioButton;
@@ -35,7 +34,7 @@ private:
     QComboBox* m_folder; // the last ones are there to choose from
     QToolButton* m_browse;
     QCheckBox* m_subfolder;
-    CMirellAlphanumericEdit* m_subfolderName;
+    QComboBox* m_subfolderName; // so are these
     QComboBox* m_existing = nullptr;
 };
 

@@ -128,9 +128,15 @@ CBatchProcessFinishLog::CBatchProcessFinishLog(
     list->setSelectionMode(QAbstractItemView::ExtendedSelection);
     list->header()->setSortIndicator(-1, Qt::AscendingOrder); // problems first, until a title is clicked
     list->setSortingEnabled(true);
-    constexpr std::array widths{180, 70, 280, 80, 130};
+    constexpr std::array widths{180, 70, 280, 110, 130, 70};
     for (int column = 0; column < int(widths.size()); ++column)
         list->header()->resizeSection(column, widths[size_t(column)]);
+    // The reasons get whatever room there is, also that of columns that would be empty.
+    constexpr int Details = 2, Step = 3, NewFile = 4;
+    list->header()->setStretchLastSection(false);
+    list->header()->setSectionResizeMode(Details, QHeaderView::Stretch);
+    list->setColumnHidden(Step, std::ranges::all_of(m_log, &QString::isEmpty, &BatchLogLine::step));
+    list->setColumnHidden(NewFile, std::ranges::all_of(m_log, &QString::isEmpty, &BatchLogLine::output));
     Body()->addWidget(list, 1);
 
     QPushButton* save = PushButton(Str(133005, "Save log…"));

@@ -37,24 +37,40 @@ void AddResizeStep(BatchOutput& output, const BatchSizeRule& target, const Batch
          }});
 }
 
-BatchStep MakeProfileStep(const QString& profile, int intent)
+namespace {
+
+// Empty for the usual colours: of those nobody needs to be told.
+Result<QByteArray> ReadProfile(const QString& profile)
 {
-    return {Str(901, "Colour space"), [profile, intent](BatchPicture& picture, const Progress&) -> Result<> {
-                const QString path = profile.startsWith(u'/') ? profile : GetColorProfilePath(profile);
-                const Result<QByteArray> content = ReadWholeFile(path);
-                if (!content || content->mid(16, 4) != "RGB ")
-                    return Failure(Str(22572, "The colour profile couldn't be applied").toStdString());
-                // Of the usual colours nobody needs to be told.
-                const QString usual = GetColorProfilePath(QString::fromUtf16(StandardProfileName));
-                const QByteArray target = SameColorProfile(path, usual) ? QByteArray() : *content;
-                if (target == picture.profile || picture.pixels->IsGrayscale())
+    const QString path = profile.startsWith(u'/') ? profile : GetColorProfilePath(profile);
+    const Result<QByteArray> content = ReadWholeFile(path);
+    if (!content || content->mid(16, 4) != "RGB ")
+        return Failure(Str(22572, "The colour profile couldn't be applied").toStdString());
+    const bool isUsual = SameColorProfile(path, GetColorProfilePath(QString::fromUtf16(StandardProfileName)));
+    return isUsual ? QByteArray() : *content;
+}
+
+} // namespace
+
+BatchStep MakeProfileStep(const QString& profile, int intent, const QString& assumed)
+{
+    return {Str(901, "Colour space"), [=](BatchPicture& picture, const Progress&) -> Result<> {
+                const Result<QByteArray> target = ReadProfile(profile);
+                if (!target)
+                    return Failure(target.error().message);
+                QByteArray source = picture.profile;
+                if (source.isEmpty() && !picture.isRaw && !assumed.isEmpty())
+                    source = ReadProfile(assumed).value_or(QByteArray());
+                if (picture.pixels->IsGrayscale())
                     return {}; // greys are the same everywhere
-                if (picture.pixels->GetPixelFormat() == FormatRGB555)
-                    picture.pixels = IP_ConvertPixelFormat(picture.pixels, FormatBGR24);
-                const ColourRoute route{.from = picture.profile, .to = target, .intent = intent};
-                if (const auto transform = CColorTransform::Make(route, picture.pixels->GetPixelFormat()))
-                    picture.pixels = transform->Convert(picture.pixels);
-                picture.profile = target;
+                if (source != *target) {
+                    if (picture.pixels->GetPixelFormat() == FormatRGB555)
+                        picture.pixels = IP_ConvertPixelFormat(picture.pixels, FormatBGR24);
+                    const ColourRoute route{.from = source, .to = *target, .intent = intent};
+                    if (const auto transform = CColorTransform::Make(route, picture.pixels->GetPixelFormat()))
+                        picture.pixels = transform->Convert(picture.pixels);
+                }
+                picture.profile = *target;
                 return {};
             }};
 }

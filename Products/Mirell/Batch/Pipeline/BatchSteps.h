@@ -11,5 +11,6 @@ struct BatchResampling {
 };
 void AddResizeStep(BatchOutput& output, const BatchSizeRule& target, const BatchResampling& resampling = {});
 
-// To the colours of a profile file; its name may be that of one that comes with the program.
-[[nodiscard]] BatchStep MakeProfileStep(const QString& profile, int intent);
+// To the colours of a profile file; its name may be that of one that comes with the program. `assumed`: the file of
+// what the colours of a picture mean that doesn't say so; empty: the usual ones.
+[[nodiscard]] BatchStep MakeProfileStep(const QString& profile, int intent, const QString& assumed = {});

@@ -5,6 +5,7 @@
 #include "Common/Platform/RegistryStore.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
+#include "Common/ThemeLib/Controls/LetType.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -122,9 +123,7 @@ QWidget* CBatchProcessOption::MakeForm()
 QWidget* CBatchProcessOption::MakeTemplateField()
 {
     m_templates = new QComboBox;
-    m_templates->setEditable(true);
-    m_templates->setInsertPolicy(QComboBox::NoInsert);
-    m_templates->setCompleter(nullptr); // would add what nobody typed
+    LetType(*m_templates);
     m_templates->addItems(GetLastTemplates());
     m_template = m_templates->lineEdit();
     m_template->setPlaceholderText(Str(162133, "* is the old name, ### a number"));

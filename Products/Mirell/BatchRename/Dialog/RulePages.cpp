@@ -4,6 +4,7 @@
 #include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/ThemeLib/CMirellEdit.h"
 #include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
+#include "Common/ThemeLib/Controls/LetType.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -159,8 +160,7 @@ QString IncludeExtension()
 void Fill(RulePage& page, Params::TemplateRule& rule)
 {
     auto* pattern = new QComboBox;
-    pattern->setEditable(true);
-    pattern->setInsertPolicy(QComboBox::NoInsert);
+    LetType(*pattern);
     pattern->lineEdit()->setMaxLength(LongestText);
     pattern->setAccessibleName(Str(41117, "Template"));
     pattern->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);

@@ -96,6 +96,26 @@ TEST_F(ExportTest, EachPresetMakesItsCopyAndNothingIsReplaced)
     }
 }
 
+// Red means another red to a picture that names no colours when the person has chosen others for it.
+TEST_F(ExportTest, ColoursOfPicturesThatNameNoneAreThoseOfTheOptions)
+{
+    QImage red(40, 30, QImage::Format_RGB32);
+    red.fill(QColor(180, 90, 90));
+    ASSERT_TRUE(red.save(QString::fromStdString(Pictures("a.png"))));
+    Open();
+    CExportSettings settings;
+    settings.convertsColours = true;
+    settings.format = FormatId("PNG");
+    CExport job(CDirRefTable({Entry("a.png")}), {settings});
+    for (const auto& [profile, isOther] :
+        {std::pair{QString(), false}, {GetColorProfilePath(u"AdobeRGB1998.icc"_s), true}}) {
+        job.SetInputProfile(profile);
+        const BatchReport report = RunBatch(*data, job.MakeJob(), *this);
+        ASSERT_EQ(report.written.size(), 1);
+        EXPECT_EQ(QImage(report.written[0]).pixelColor(5, 5).red() > 190, isOther);
+    }
+}
+
 TEST_F(ExportTest, ADevelopPresetChangesOnlyTheCopies)
 {
     WritePicture("a.jpg", 60);
