@@ -268,8 +268,7 @@ bool CMetadataPresetsMainDlg::SettleChanges()
             MessageIcon::Question, {.action = Str(260031, "Save"), .refusal = Str(260141, "Don't save")});
     if (answer != MessageAnswer::Yes)
         return answer == MessageAnswer::No;
-    name.isEmpty() ? m_presets->Save() : void(m_presets->Store(name));
-    return !m_presets->IsModified();
+    return name.isEmpty() ? m_presets->Save() : m_presets->Store(name);
 }
 
 void CMetadataPresetsMainDlg::accept()
