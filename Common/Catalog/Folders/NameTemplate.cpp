@@ -37,6 +37,7 @@ QString ExpandNamePattern(QStringView pattern, const QString& oldBase, int numbe
     const IDirEntry* entry, const PlaceholderStyle& style)
 {
     QString name;
+    bool lacksValue = false;
     while (!pattern.isEmpty()) {
         qsizetype taken = 1;
         if (pattern[0] == u'#') {
@@ -50,14 +51,16 @@ QString ExpandNamePattern(QStringView pattern, const QString& oldBase, int numbe
             name += pattern.sliced(1).left(1);
             taken = std::min<qsizetype>(2, pattern.size());
         } else if (const auto placeholder = entry ? ReadFieldPlaceholder(pattern) : std::nullopt) {
-            name += ReplaceBadNameCharacters(GetPlaceholderValue(placeholder->field, *entry, style));
+            const QString value = GetPlaceholderValue(placeholder->field, *entry, style);
+            lacksValue |= value.isEmpty();
+            name += ReplaceBadNameCharacters(value);
             taken = placeholder->length;
         } else {
             name += pattern[0];
         }
         pattern = pattern.sliced(taken);
     }
-    return name;
+    return lacksValue ? name.trimmed() : name; // "<date> ##" of an undated picture is "01", not " 01"
 }
 
 QString ExpandIntoName(const QString& text, const IDirEntry* entry, const PlaceholderStyle& style)

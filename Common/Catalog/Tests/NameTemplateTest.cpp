@@ -70,4 +70,6 @@ TEST(NameTemplate, MakesNamesThatAFileCanHave)
         EXPECT_EQ(ExpandNameTemplate(name, source, extension, number, &s_picture), expected)
             << qPrintable(name.pattern);
     EXPECT_EQ(LettersToNumber(NumberToLetters(676, 5)), 676);
+    const QString notes = GetFieldPlaceholder(MDSF_DB_NOTES);
+    EXPECT_EQ(ExpandNamePattern(notes + u" ##"_s, {}, 1, Numbering::Numbers, &s_picture), u"01");
 }
