@@ -9,10 +9,4 @@ CColorMgtOptions::CColorMgtOptions(const QString& keyPath)
 {
 }
 
-void CColorMgtOptions::SetDefaults()
-{
-    COptionsTemplate::SetDefaults();
-    Save();
-}
-
 } // namespace orv

@@ -45,8 +45,6 @@ public:
     Option<int> proofIntent{this, "ColorMgt-ProofIntent", 1};
     Option<int> engine{this, "ColorMgt-Color Management Engine", 0};
 
-    void SetDefaults() override; // saves at once
-
     // Where the sRGB profile lies; filled by the image core at start.
     static std::function<QString()> s_findDefaultProfile;
 

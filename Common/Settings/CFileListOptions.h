@@ -42,7 +42,7 @@ public:
     Option<bool> autoRefresh{this, "AutoRefresh", true};
     Option<int> flStyle{this, "FLStyle", 0, OnReset::Keep}; // view style, numbered by the file list
     Option<bool> highlightSortColumn{this, "HighlightSortColumn", true};
-    Option<int> highlightStyle{this, "HighlightStyle", 2};
+    Option<int> highlightStyle{this, "HighlightStyle", 0}; // off: the pictures are the only colour
     Option<bool> rememberFolderSort{this, "RememberFolderSort", true};
     Option<bool> filmStripMode{this, "FilmStripMode", false, OnReset::Keep};
     Option<bool> useEmbeddedThumbnails{this, "UseEmbeddedThumbnails", true};

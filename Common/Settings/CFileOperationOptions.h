@@ -43,8 +43,8 @@ class CFolderTreeOptions : public COptionsTemplate {
 public:
     using COptionsTemplate::COptionsTemplate;
 
-    Option<bool> showFolderTreeEasySelect{
-        this, "ShowFolderTreeEasySelect", true}; // boxes to choose several folders at once
+    // Boxes to choose several folders at once. Most people look at one, and a calm tree helps them more.
+    Option<bool> showFolderTreeEasySelect{this, "ShowFolderTreeEasySelect", false};
     Option<bool> enableFolderTreeEasySelectTooltip{this, "EnableFolderTreeEasySelectTooltip", true};
     Option<int> folderTreeMode{this, "FolderTreeMode", 0};
     Option<bool> folderTreeConfirmMove{this, "FolderTreeConfirmMove", false};

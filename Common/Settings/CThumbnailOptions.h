@@ -17,7 +17,7 @@ public:
     Option<int> showThumbStyle{this, "ShowThumbStyle", 0};
     Option<bool> showLabels{this, "ShowLabels", true}; // file names
     Option<bool> showThumbOnFolder{this, "ShowThumbOnFolder", true};
-    Option<bool> showThumbBackground{this, "ShowThumbBackground", true};
+    Option<bool> showThumbBackground{this, "ShowThumbBackground", false};
     Option<bool> showDropShadow{this, "ShowDropShadow", false};
     Option<bool> thumbHighQualityScaling{this, "ThumbHighQualityScaling", false};
     Option<int> thumbWidth{this, "ThumbWidth", 130};

@@ -78,7 +78,8 @@ class CDefaultPhotoViewerOptions : public COptionsTemplate {
 public:
     using COptionsTemplate::COptionsTemplate;
 
-    Option<bool> alwaysCheckDefaultPhotoViewerAtStartup{this, "AlwaysCheckDefaultPhotoViewerAtStartup", true};
+    // Off: who chose another viewer isn't asked again and again.
+    Option<bool> alwaysCheckDefaultPhotoViewerAtStartup{this, "AlwaysCheckDefaultPhotoViewerAtStartup", false};
 };
 
 class CAutoAdvanceOptions : public COptionsTemplate { // to the next picture, after something was assigned

@@ -27,7 +27,7 @@ from pathlib import Path
 
 
 class Desktop:
-    def __init__(self, build, size="1600x1000", locale="C.UTF-8", zone="UTC"):
+    def __init__(self, build, size="1600x1000", locale="C.UTF-8", zone="UTC", welcome=False):
         self.build = Path(build).resolve()
         self.folder = Path(tempfile.mkdtemp(prefix="drive"))
         self.home = self.folder / "home"
@@ -36,6 +36,7 @@ class Desktop:
         self.runtime.mkdir(mode=0o700)
         self.size = size
         self.region = {"LC_ALL": locale, "TZ": zone}
+        self.welcome = welcome  # whether the first start greets people
         self.programs = []
         self.started = []
 
@@ -45,7 +46,10 @@ class Desktop:
         keep = {k: v for k, v in os.environ.items() if not k.startswith(("XDG_", "WAYLAND", "DBUS", "QT_", "LANG", "LC_"))}
         self.env = keep | {
             "DISPLAY": display, "HOME": str(self.home), "XDG_RUNTIME_DIR": str(self.runtime),
+            "XDG_CONFIG_DIRS": str(self.folder / "machine"),
             "QT_QPA_PLATFORM": "xcb", "QT_PLUGIN_PATH": str(self.build / "tests/plugins")} | self.region
+        subprocess.run([self.build / "bin/regedit", "--machine", "set", r"Machine\Software\Orv Systems\Mirell Hemlar\250",
+                        "ShowStartupWizard", "number", str(int(self.welcome))], env=self.env, check=True)
         bus = subprocess.run(["dbus-daemon", "--session", "--fork", "--print-address=1"], env=self.env, check=True,
                              capture_output=True, text=True)
         self.env["DBUS_SESSION_BUS_ADDRESS"] = bus.stdout.strip()

@@ -1,4 +1,5 @@
-"""The Options dialog: what is saved takes effect at once and is there after a restart; what is cancelled isn't."""
+"""The Options dialog: what is saved takes effect at once in every window and is there after a restart; what is cancelled
+isn't. Then a table of switches, each changed in the dialog and seen in the window."""
 import sys
 
 from drive import Desktop, make_pictures, wait_for
@@ -8,6 +9,50 @@ def open_page(name):
     program.keys("alt+o")
     program.click_row(name)
 
+
+def switch(page, *names):
+    open_page(page)
+    for name in names:
+        program.click(name)
+    program.click("Save")
+    program.wait_idle()
+
+
+def next_one_is_chosen():
+    program.click_row("IMG_001.jpg")
+    program.keys("ctrl+3", "Return")
+    program.wait_title("IMG_002.jpg")
+    program.keys("Escape")
+    program.wait_title("Summer")
+
+
+def desktop_menu_opens():
+    program.click_row("IMG_001.jpg", button=3)
+    wait_for(lambda: "Show in the file manager" in str(program.menu_items()), "the desktop's menu")
+    program.keys("Escape")
+
+
+def cells_have_a_ground():
+    name = program.row("IMG_003.jpg")
+    wait_for(lambda: desktop.colour_at(name["x"], name["y"] + 12) != ground, "a ground behind the thumbnails")
+
+
+def both_folders_are_shown():
+    program.click_row("Winter")
+    program.row("WIN_001.jpg")
+    box = program.row("Summer")
+    program.click_at({"x": box["x"] - box["width"] // 2 + 8, "y": box["y"]})
+    program.row("IMG_001.jpg")
+    program.row("WIN_001.jpg")
+    program.click_row("Summer")
+
+
+SWITCHES = [
+    ("Auto advance", ["In Manage"], next_one_is_chosen),
+    ("File list", ["A right click offers the desktop's programs"], desktop_menu_opens),
+    ("Thumbnail style", ["Give each thumbnail a background"], cells_have_a_ground),
+    ("Folders", ["Show boxes for choosing several at once"], both_folders_are_shown),
+]
 
 with Desktop(sys.argv[1], size="1366x768") as desktop:
     summer = desktop.home / "Pictures/Summer"

@@ -1,5 +1,6 @@
 #include "Products/Mirell/Chrome/CMirellModeToolBar.h"
 
+#include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CommandActions.h"
@@ -7,6 +8,10 @@
 
 #include <QAction>
 #include <QToolButton>
+
+#include <set>
+
+using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -28,23 +33,77 @@ constexpr Mode s_modes[] = {
     {AppMode::Dashboard, Cmd::DashboardMode, false, "Statistics"},
 };
 
+orv::RegKey LookKey()
+{
+    return {orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath) + u"\\ModeButtons"_s};
+}
+
+const Mode& RowOf(AppMode mode)
+{
+    return *std::ranges::find(s_modes, mode, &Mode::mode);
+}
+
 // Follows its action also where the action isn't shown: a button by itself would stay as an empty place.
 class CModeButton : public QToolButton {
 public:
-    CModeButton(QAction* action, bool withText)
+    CModeButton(QAction* action, AppMode mode)
+        : m_mode(mode)
     {
+        s_all.insert(this);
         setDefaultAction(action);
         setAccessibleName(action->toolTip());
         setIconSize({16, 16});
-        setToolButtonStyle(withText ? Qt::ToolButtonTextBesideIcon : Qt::ToolButtonIconOnly);
         setFixedHeight(Look::ControlHeight);
         setFocusPolicy(Qt::TabFocus);
-        setVisible(action->isVisible());
-        connect(action, &QAction::changed, this, [this, action] { setVisible(action->isVisible()); });
+        ApplyLook();
+        connect(action, &QAction::changed, this, &CModeButton::ApplyLook);
     }
+    ~CModeButton() override { s_all.erase(this); }
+
+    void ApplyLook()
+    {
+        const ModeButtonLook look = GetModeButtonLook(m_mode);
+        setToolButtonStyle(look == ModeButtonLook::Name ? Qt::ToolButtonTextOnly
+                : look == ModeButtonLook::Icon          ? Qt::ToolButtonIconOnly
+                                                        : Qt::ToolButtonTextBesideIcon);
+        setVisible(defaultAction()->isVisible() && look != ModeButtonLook::Hidden);
+    }
+
+    static inline std::set<CModeButton*> s_all;
+
+private:
+    AppMode m_mode;
 };
 
 } // namespace
+
+std::vector<AppMode> GetModes()
+{
+    std::vector<AppMode> modes;
+    std::ranges::transform(s_modes, std::back_inserter(modes), &Mode::mode);
+    return modes;
+}
+
+ModeButtonLook GetUsualModeButtonLook(AppMode mode)
+{
+    return RowOf(mode).withText ? ModeButtonLook::IconAndName : ModeButtonLook::Icon;
+}
+
+ModeButtonLook GetModeButtonLook(AppMode mode)
+{
+    const ModeButtonLook usual = GetUsualModeButtonLook(mode);
+    const auto stored = LookKey().GetDWORD(QString::fromLatin1(RowOf(mode).logName), uint32_t(usual));
+    const bool isKnown = stored < uint32_t(ModeButtonLook::Hidden)
+        || (stored == uint32_t(ModeButtonLook::Hidden) && mode != AppMode::Manage); // the way back stays
+    return isKnown ? ModeButtonLook(stored) : usual;
+}
+
+void SetModeButtonLook(AppMode mode, ModeButtonLook look)
+{
+    LookKey().SetDWORD(QString::fromLatin1(RowOf(mode).logName), uint32_t(look));
+    for (CModeButton* button : CModeButton::s_all)
+        button->ApplyLook();
+}
 
 int ModeCommand(AppMode mode)
 {
@@ -76,7 +135,7 @@ CMirellModeToolBar::CMirellModeToolBar(CommandActions& actions, QWidget* parent)
     row->setContentsMargins(0, 0, 0, 0);
     row->setSpacing(2);
     for (const Mode& mode : s_modes)
-        row->addWidget(new CModeButton(actions.Get(mode.command), mode.withText));
+        row->addWidget(new CModeButton(actions.Get(mode.command), mode.mode));
 }
 
 void CMirellModeToolBar::SetActiveMode(AppMode mode)

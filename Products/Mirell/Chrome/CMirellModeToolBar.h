@@ -7,12 +7,21 @@
 
 #include <QWidget>
 
+#include <vector>
+
 class CommandActions;
 
 // The command that switches to a mode, and back; 0 and None for others.
 [[nodiscard]] int ModeCommand(AppMode mode);
 [[nodiscard]] AppMode ModeOfCommand(int command);
 [[nodiscard]] QString ModeSwitchTimingLine(int command); // for CStopwatch; empty for other commands
+
+// How the buttons look is the same in all windows, and kept by itself.
+enum class ModeButtonLook { IconAndName, Name, Icon, Hidden };
+[[nodiscard]] std::vector<AppMode> GetModes(); // in the order of the buttons
+[[nodiscard]] ModeButtonLook GetModeButtonLook(AppMode mode);
+[[nodiscard]] ModeButtonLook GetUsualModeButtonLook(AppMode mode);
+void SetModeButtonLook(AppMode mode, ModeButtonLook look);
 
 class CMirellModeToolBar : public QWidget {
     Q_OBJECT

@@ -3,12 +3,14 @@
 #include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/RegKey.h"
+#include "Common/Utils/ResourceLibrary.h"
 
 #include <QDrag>
 #include <QDragMoveEvent>
 #include <QMimeData>
 #include <QPainter>
 #include <QScopedValueRollback>
+#include <QToolTip>
 
 using namespace Qt::StringLiterals;
 
@@ -76,6 +78,36 @@ void CBaseTreeCtrl::CollapseRecursively(const QModelIndex& item)
     collapse(item); // first: what is out of sight closes without a new layout
     for (int row = 0; row < model()->rowCount(item); ++row)
         CollapseRecursively(model()->index(row, 0, item));
+}
+
+void CBaseTreeCtrl::SetTicking(bool on, BoxTip tip)
+{
+    m_explainsBoxes = tip == BoxTip::Explains;
+    if (property(StyleMark::Ticking).toBool() == on)
+        return;
+    setProperty(StyleMark::Ticking, on);
+    scheduleDelayedItemsLayout();
+    viewport()->update();
+}
+
+bool CBaseTreeCtrl::IsOnBox(QPoint point) const
+{
+    const QModelIndex item = indexAt(point);
+    const int fromItem = point.x() - visualRect(item).left();
+    return property(StyleMark::Ticking).toBool() && item.flags() & Qt::ItemIsSelectable && fromItem >= 0
+        && fromItem < style()->pixelMetric(QStyle::PM_IndicatorWidth, nullptr, this) + 6;
+}
+
+bool CBaseTreeCtrl::viewportEvent(QEvent* event)
+{
+    if (event->type() != QEvent::ToolTip || !m_explainsBoxes)
+        return QTreeView::viewportEvent(event);
+    const auto* help = static_cast<QHelpEvent*>(event);
+    if (!IsOnBox(help->pos()))
+        return QTreeView::viewportEvent(event);
+    QToolTip::showText(help->globalPos(), orv::Str(222226, "Tick several to see the pictures of all"), viewport(),
+        visualRect(indexAt(help->pos())));
+    return true;
 }
 
 QModelIndex CBaseTreeCtrl::GetTargetIndex() const
@@ -162,7 +194,13 @@ void CBaseTreeCtrl::mousePressEvent(QMouseEvent* event)
     if (event->button() == Qt::RightButton)
         return; // the menu is for the item under the pointer; what is shown stays
     const QScopedValueRollback input(m_input, Input::Mouse);
-    QTreeView::mousePressEvent(event);
+    if (IsOnBox(event->position().toPoint())) { // adds or takes away; the name chooses this item alone
+        QMouseEvent withControl(event->type(), event->position(), event->globalPosition(), event->button(),
+            event->buttons(), event->modifiers() | Qt::ControlModifier);
+        QTreeView::mousePressEvent(&withControl);
+    } else {
+        QTreeView::mousePressEvent(event);
+    }
     if (!ChoosesOnRelease())
         TellChosen();
 }

@@ -38,6 +38,9 @@ public:
     void ChooseCurrent();                  // as a click on it would
     void ShowCurrent(bool show);           // also without the keyboard: a field that has it means this item
     void CollapseRecursively(const QModelIndex& item);
+    // Boxes in front of the items choose several at once; the tree needs a CTickingDelegate.
+    enum class BoxTip { None, Explains };
+    void SetTicking(bool on, BoxTip tip);
 
     // What commands work on: the item whose context menu is open, else the focused one.
     [[nodiscard]] QModelIndex GetTargetIndex() const;
@@ -68,6 +71,7 @@ protected:
 
     void selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) override;
     void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;
+    bool viewportEvent(QEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
@@ -81,6 +85,7 @@ protected:
     void drawRow(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override;
 
 private:
+    [[nodiscard]] bool IsOnBox(QPoint point) const;
     void OpenRemembered(const QModelIndex& parent, int first, int last);
     void SetDropTarget(const QModelIndex& index);
     void TellChosen();
@@ -89,7 +94,7 @@ private:
     bool m_chosen = false;                                            // with the mouse, and nobody knows yet
     QBasicTimer m_rest;                                               // of the keyboard
     QBasicTimer m_openNode;                                           // under a dragged file
-    bool m_isMenuOpen = false, m_takesDrop = false, m_showsCurrent = false;
+    bool m_isMenuOpen = false, m_takesDrop = false, m_showsCurrent = false, m_explainsBoxes = false;
     QPersistentModelIndex m_menuTarget, m_dropTarget;
     QSet<QString> m_openWhenThere;
     QString m_topWhenThere;

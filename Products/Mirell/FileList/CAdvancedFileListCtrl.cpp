@@ -119,6 +119,13 @@ void CAdvancedFileListCtrl::ApplyViewMode()
         details || m_title.isEmpty() || mode == ListMode::List || mode == ListMode::Strip ? 0 : s_headingHeight);
     SetMode(mode, cell);
     m_controller.RequestVisibleThumbnails();
+    FitColumnsIfWanted();
+}
+
+void CAdvancedFileListCtrl::FitColumnsIfWanted()
+{
+    if (!m_header->isHidden() && RowCount() > 0 && m_controller.FitsColumns())
+        AutoSizeAllColumns();
 }
 
 void CAdvancedFileListCtrl::RebuildColumns()
@@ -149,6 +156,7 @@ void CAdvancedFileListCtrl::AutoSizeAllColumns()
 // A worker finds the texts with the most letters: measuring all would take seconds.
 void CAdvancedFileListCtrl::AutoSizeColumns(const std::vector<int>& fields)
 {
+    m_threads.QuitAll(false);
     m_threads.Start(
         QStringLiteral("Fit columns"), [this, port = m_port, fields, entries = m_controller.GetEntries()](auto& quit) {
             for (const int field : fields) {
@@ -223,6 +231,8 @@ void CAdvancedFileListCtrl::RebuildRows()
     }
     if (Mode() == ListMode::List)
         ApplyViewMode();
+    else
+        FitColumnsIfWanted();
     horizontalScrollBar()->setValue(m_header->isVisible() ? sideways : 0);
 }
 

@@ -63,6 +63,7 @@ protected:
 
 private:
     [[nodiscard]] ThumbnailLayout GetThumbnailLayout() const;
+    void DrawGroundOf(QPainter& painter, const QRect& rect, const IDirEntry& entry) const;
     void DrawDetails(QPainter& painter, const QRect& rect, int row, ListRowState state);
     void DrawCell(QPainter& painter, QRect cell, int field, const IDirEntry& entry) const; // with the painter's pen
     void DrawListItem(QPainter& painter, const QRect& rect, int row, ListRowState state);
@@ -74,6 +75,7 @@ private:
     [[nodiscard]] bool ShortensName(int row) const;
     [[nodiscard]] int GetListColumnWidth() const;
     void AutoSizeColumns(const std::vector<int>& fields);
+    void FitColumnsIfWanted();
     [[nodiscard]] std::optional<MarkHit> HitMark(int row, QPoint point) const;
     void ReportHotItem(int row);
     void ShowContextMenu(QPoint point);

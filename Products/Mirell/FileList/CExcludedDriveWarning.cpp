@@ -53,8 +53,9 @@ std::optional<Choice> Ask(QWidget* owner, const QString& fact)
     return choice;
 }
 
-// Those that the catalog has met while they were kept out.
-bool IncludeKnownDrives(const CDatabaseAccess& catalog, VolumeType type)
+} // namespace
+
+bool ExcludeKnownDrives(const CDatabaseAccess& catalog, VolumeType type, bool exclude)
 {
     CDBFolderRootList roots;
     bool done = catalog.Do(CDatabaseRequestManager::GetFolderRootList, roots);
@@ -65,13 +66,11 @@ bool IncludeKnownDrives(const CDatabaseAccess& catalog, VolumeType type)
         bool added = false;
         if (catalog.Do(CDatabaseRequestManager::GetFolderInfoForPath, root.FOLD_RT_ID, QString(),
                 MissingFolders::StayAway, added, top)
-            && top.IS_EXCLUDE == TriState::Yes)
-            done &= catalog.Do(CDatabaseRequestManager::SetFolderExclusionState, top.FOLDER_ID, false);
+            && (top.IS_EXCLUDE == TriState::Yes) != exclude)
+            done &= catalog.Do(CDatabaseRequestManager::SetFolderExclusionState, top.FOLDER_ID, exclude);
     }
     return done;
 }
-
-} // namespace
 
 CExcludedDriveWarning::CExcludedDriveWarning(IBrowser& browser)
     : m_browser(browser)
@@ -129,7 +128,7 @@ void CExcludedDriveWarning::IncludeDrives(VolumeType type)
     m_threads.Start(
         QStringLiteral("Include drives"), [this, port = m_port, type, data = m_browser.GetDataManager()](auto&) {
             const CDatabaseAccess* const catalog = data->GetDatabase();
-            port.Post([this, done = !catalog || IncludeKnownDrives(*catalog, type)] {
+            port.Post([this, done = !catalog || ExcludeKnownDrives(*catalog, type, false)] {
                 m_browser.GetViewFilter()->Refresh();
                 if (!done)
                     MirellMessageBox(m_browser.GetFrameWnd(), Str(122156, "Not all drives could be included."));

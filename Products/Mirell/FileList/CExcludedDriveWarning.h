@@ -12,6 +12,11 @@
 
 class IBrowser;
 
+class CDatabaseAccess;
+
+// Those of this type that the catalog has met. On a worker.
+bool ExcludeKnownDrives(const CDatabaseAccess& catalog, orv::VolumeType type, bool exclude);
+
 class CExcludedDriveWarning : public QObject {
     Q_OBJECT
 

@@ -5,6 +5,7 @@
 #include "Common/Catalog/Model/ListedFolders.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CFileListOptions.h"
+#include "Common/Settings/CGenericOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/ModeOptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -205,9 +206,43 @@ void CFileListController::ShellOpen(const DirEntryRefCountPtr& entry)
     });
 }
 
+void CFileListController::ShowDesktopMenu(QPoint globalPosition)
+{
+    const DirEntryRefCountPtr first = GetFocusedItem() ? GetFocusedItem() : GetSelection().GetAt(0);
+    QStringList paths;
+    for (const DirEntryRefCountPtr& entry : GetSelection())
+        paths << entry->GetPath();
+    auto* menu = new QMenu(GetListCtrl());
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    const auto add = [&](const QString& text, std::function<bool()> run) {
+        return menu->addAction(text, this, [this, first, run = std::move(run)] {
+            m_threads.Start(QStringLiteral("Ask the desktop"), [this, port = m_port, first, run](auto&) {
+                if (!run())
+                    port.Post([this, first] {
+                        MirellMessageBox(
+                            GetListCtrl(), Str(122132, "“%1” can't be opened.").arg(first->GetDisplayName()));
+                    });
+            });
+        });
+    };
+    if (!first->IsFolder()) {
+        menu->setDefaultAction(
+            add(Str(222230, "&Open with its program"), [path = first->GetPath()] { return ShellOpenFile(path); }));
+        add(Str(222231, "Open &with…"), [path = first->GetPath()] { return ShellOpenFileWith(path); });
+        menu->addSeparator();
+    }
+    add(Str(222232, "Show in the &file manager"), [paths] { return ShowInFileManager(paths); });
+    menu->popup(globalPosition);
+}
+
 void CFileListController::OnContextMenu(QPoint globalPosition, MenuPlace place)
 {
     const CDirRefTable selection = GetSelection();
+    // Ctrl brings the other one of the two menus.
+    const bool hasControl = QApplication::keyboardModifiers() & Qt::ControlModifier;
+    if (place == MenuPlace::Items && !selection.IsEmpty()
+        && hasControl != GetBrowser().GetOptions()->Get<orv::CGenericOptions>()->showShellContextAsDefault)
+        return ShowDesktopMenu(globalPosition);
     const bool hasFolder = GetSelectionFacts().hasFolders;
     const bool hasOther = !GetSelectionFacts().allImages
         && std::any_of(selection.begin(), selection.end(), [](const auto& e) { return !e->IsImage(); });

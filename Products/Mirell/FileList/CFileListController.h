@@ -7,6 +7,7 @@
 // a worker: the list shows them at once.
 #pragma once
 
+#include "Common/Settings/ModeOptions.h"
 #include "Common/Threads/CThreadStore.h"
 #include "Common/Utils/Observable.h"
 #include "Products/Mirell/Chrome/CommandTarget.h"
@@ -45,7 +46,8 @@ public:
     void ViewBy(::ViewBy viewBy, const CatalogItem& item = {}); // a category or a collection
     [[nodiscard]] QString GetViewByCaption() const;
 
-    void ChooseColumns();
+    [[nodiscard]] bool HasColumns() const;
+    void ChooseColumns(QWidget* owner = nullptr); // of the question; without one, the list's window
 
     // Of the selection. What the catalog doesn't take is shown as it was.
     void SetRating(int rating);
@@ -89,6 +91,8 @@ private:
     void TakeSelectionCommands();
     void TakeArrangeCommands();
     void TakeAssignCommands();
+    void AdvanceAfter(orv::Option<bool> orv::CAutoAdvanceOptions::*change); // to the next item, when people want it
+    void ShowDesktopMenu(QPoint globalPosition);
     void TakeFileCommands();
 
     [[nodiscard]] DirEntryRefCountPtr GetDropFolder(int row) const; // the folder under the pointer, or the shown one

@@ -344,6 +344,11 @@ bool CFileListControllerBase::RenamesOnClick() const
     return FileListOptions()->clickToRename;
 }
 
+bool CFileListControllerBase::FitsColumns() const
+{
+    return FileListOptions()->columnAutoWidth;
+}
+
 std::vector<FileListColumn> CFileListControllerBase::GetColumns() const
 {
     const auto options = FileListOptions().Lock();

@@ -102,6 +102,8 @@ public:
     [[nodiscard]] bool HighlightsSortColumn() const;
     [[nodiscard]] bool SelectsFullRow() const;
     [[nodiscard]] bool RenamesOnClick() const;
+    [[nodiscard]] bool FitsColumns() const;                       // by itself, to what they hold
+    [[nodiscard]] QColor GetGround(const IDirEntry& entry) const; // behind it, as the options say; invalid: none
     static constexpr int SmallestThumbnail = 75;
     [[nodiscard]] int GetLargestThumbnail() const;
     [[nodiscard]] int GetThumbnailWidth() const;

@@ -155,7 +155,7 @@ void CThumbnail::Draw(
 {
     const ThumbnailFacts facts = m_owner.GetThumbnailFacts(item);
     if (layout != ThumbnailLayout::Picture)
-        DrawBackground(painter, cell, state);
+        DrawBackground(painter, cell, facts.ground, state);
 
     const QRect box = GetImageRect(layout, cell);
     m_pixelRatio = painter.device()->devicePixelRatioF();
@@ -187,7 +187,7 @@ void CThumbnail::DrawKeptTexts(
         return;
 
     const double ratio = painter.device()->devicePixelRatioF();
-    const QColor background = ThemeColor("FileListController/Background");
+    const QColor background = facts.ground.isValid() ? facts.ground : ThemeColor("FileListController/Background");
     QString key = QStringLiteral("cell %1 %2 %3 %4x%5@%6 %7")
                       .arg(facts.rating)
                       .arg(facts.label.rgba())
@@ -239,9 +239,11 @@ void CThumbnail::DrawTexts(
     }
 }
 
-void CThumbnail::DrawBackground(QPainter& painter, const QRect& cell, ListRowState state) const
+void CThumbnail::DrawBackground(QPainter& painter, const QRect& cell, const QColor& ground, ListRowState state) const
 {
     const QRect box = cell.adjusted(s_gap, s_gap, -s_gap, -s_gap);
+    if (ground.isValid())
+        Look::Box(painter, box, ground, {}, 5);
     if (state.selected || state.dropTarget)
         Look::Box(painter, box,
             state.listHasFocus || state.dropTarget

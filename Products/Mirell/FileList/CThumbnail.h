@@ -41,7 +41,7 @@ public:
         ListRowState state) const;
 
 private:
-    void DrawBackground(QPainter& painter, const QRect& cell, ListRowState state) const;
+    void DrawBackground(QPainter& painter, const QRect& cell, const QColor& ground, ListRowState state) const;
     [[nodiscard]] int GetPadding() const; // between the cell and the picture
     [[nodiscard]] bool IsRatingHot() const;
     [[nodiscard]] bool ShowsName(ThumbnailLayout layout, const ThumbnailFacts& facts) const;

@@ -5,11 +5,11 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CMirellStatusBar.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
-#include "Products/Mirell/Controls/CGenericPropertyPickerDialog.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/FileList/Commands.h"
 #include "Products/Mirell/FileList/CWrapperWnd.h"
+#include "Products/Mirell/FileList/InfoLines.h"
 #include "Products/Mirell/FileList/ThumbnailMarks.h"
 #include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/IBrowser.h"
@@ -38,8 +38,7 @@ void CFileListController::TakeListCommands()
             ui.checked = m_wrapper && m_wrapper->ShowsTableOfContents();
         });
 
-    const auto hasColumns
-        = [this] { return GetStyle() == FileListStyle::Details || GetStyle() == FileListStyle::ThumbnailDetails; };
+    const auto hasColumns = [this] { return HasColumns(); };
     On(
         Cmd::ChooseColumns, [this, hasColumns] { hasColumns() ? ChooseColumns() : ChooseInfoLines(); },
         [this, hasColumns](CmdUI& ui) {
@@ -68,24 +67,18 @@ void CFileListController::TakeListCommands()
             [this, direction](CmdUI& ui) { ui.enabled = GetListCtrl() && FindAdjacentItem(direction) >= 0; });
 }
 
+bool CFileListController::HasColumns() const
+{
+    return GetStyle() == FileListStyle::Details || GetStyle() == FileListStyle::ThumbnailDetails;
+}
+
 void CFileListController::ChooseInfoLines()
 {
-    const bool isTiles = GetStyle() == FileListStyle::Tiles;
-    const std::vector<orv::CTilesInfo> before = GetInfoLines();
-    std::vector<METADATA_TAG> fields;
-    std::ranges::transform(before, std::back_inserter(fields), &orv::CTilesInfo::tag);
-    CGenericPropertyPickerDialog picker(
-        GetListCtrl()->window(),
-        orv::Str(isTiles ? orv::TextId(122131, "Lines of tiles") : orv::TextId(122130, "Lines under thumbnails")),
-        [](const FieldInfo& field) { return field.tag != MDSF_FILE_NAME; }, fields);
-    if (picker.exec() != QDialog::Accepted)
+    const auto view = GetStyle() == FileListStyle::Tiles ? orv::ItemView::Tiles : orv::ItemView::Thumbs;
+    const auto lines = AskForInfoItems(GetListCtrl()->window(), view, GetInfoLines());
+    if (!lines)
         return;
-    std::vector<orv::CTilesInfo> lines;
-    for (const METADATA_TAG field : picker.GetOrderedFields()) {
-        const auto known = std::ranges::find(before, field, &orv::CTilesInfo::tag);
-        lines.push_back({field, GetFieldInfo(field).group, known != before.end() ? known->lineCount : 1});
-    }
-    FileListOptions()->SetItems(isTiles ? orv::ItemView::Tiles : orv::ItemView::Thumbs, lines);
+    FileListOptions()->SetItems(view, *lines);
     GetListCtrl()->ApplyViewMode();
     GetBrowser().GetViewFilter()->RegroupListing(); // which also reads what the new lines show
 }

@@ -1,15 +1,18 @@
 // What the cells of a list of files show of their entries, and what their tips tell.
 #include "Common/Catalog/Browse/ViewLoadRequest.h"
 #include "Common/Metadata/MetadataValue.h"
+#include "Common/PlugIns/PlugInManager.h"
 #include "Common/Settings/CDisplayOptions.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CThumbnailOptions.h"
+#include "Common/ThemeLib/Look.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Controls/CColorLabelMapper.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/CFileListControllerBase.h"
 #include "Products/Mirell/FileList/FileListHeader.h"
+#include "Products/Mirell/FileList/InfoLines.h"
 #include "Products/Mirell/FileList/ThumbnailMarks.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 
@@ -33,6 +36,16 @@ QString GetFormatBadge(const IDirEntry& entry)
     return extension == u"JPEG" || extension == u"JPE" ? u"JPG"_s : extension == u"TIF" ? u"TIFF"_s : extension;
 }
 
+// A calm relative of the colour that pictures stand out from, in each theme.
+QColor MakeGround(const QColor& colour)
+{
+    const QColor blend = ThemeColor("FileListController/Thumbnail/ImageFormatBlend");
+    if (colour.hsvSaturation() == 0)
+        return blend;
+    const QColor strong = QColor::fromHsvF(colour.hueF(), std::min(1.F, 1.2F - blend.valueF()), blend.valueF());
+    return {(strong.red() + blend.red()) / 2, (strong.green() + blend.green()) / 2, (strong.blue() + blend.blue()) / 2};
+}
+
 QImage ApplyGamma(const QImage& picture, double gamma)
 {
     std::array<int, 256> tones{};
@@ -53,6 +66,22 @@ bool CFileListControllerBase::ShowLabels() const
     return ThumbnailOptions()->showLabels;
 }
 
+QColor CFileListControllerBase::GetGround(const IDirEntry& entry) const
+{
+    enum Highlight { None, AllPictures, EachFormat };
+    const int highlight = FileListOptions()->highlightStyle;
+    if (highlight != None && entry.IsImage()) {
+        if (highlight == AllPictures)
+            return MakeGround(ThemeColor("FileListController/Thumbnail/ImageHighlight"));
+        const auto& formats = orv::PlugInManager::GetInstance();
+        if (const int colour = formats.GetFormatColour(formats.GetFormatIdForPath(entry.GetName())); colour >= 0)
+            return MakeGround(QColor::fromRgb(static_cast<QRgb>(colour)));
+    }
+    return HasThumbnails() && ThumbnailOptions()->showThumbBackground
+        ? ThemeColor("FileListController/Thumbnail/Background")
+        : QColor();
+}
+
 int CFileListControllerBase::GetInfoRowCount() const
 {
     int rows = 0;
@@ -64,12 +93,9 @@ int CFileListControllerBase::GetInfoRowCount() const
 std::vector<orv::CTilesInfo> CFileListControllerBase::GetInfoLines() const
 {
     const auto options = FileListOptions().Lock();
-    const bool tiles = GetStyle() == FileListStyle::Tiles;
-    const auto view = tiles ? orv::ItemView::Tiles : orv::ItemView::Thumbs;
-    if (tiles && !options->HasItems(view))
-        return {{MDSF_IMAGE_DIMENSIONS}, {MDSF_FILE_SIZETEXT}};
+    const auto view = GetStyle() == FileListStyle::Tiles ? orv::ItemView::Tiles : orv::ItemView::Thumbs;
     std::vector<orv::CTilesInfo> lines;
-    for (const orv::CTilesInfo& item : options->GetItems(view))
+    for (const orv::CTilesInfo& item : GetInfoItems(*options, view))
         if (item.tag != MDSF_FILE_NAME) // it stands there anyway
             lines.push_back({item.tag, item.group, std::clamp(item.lineCount, 1, s_mostRowsOfALine)});
     return lines;
@@ -142,6 +168,7 @@ ThumbnailFacts CFileListControllerBase::GetThumbnailFacts(ListLayout::Position i
     facts.name = entry->GetDisplayName();
     facts.icon = entry->GetIconName();
     facts.isFolder = entry->IsFolder();
+    facts.ground = GetGround(*entry);
     facts.imageSize = {entry->GetWidth().value_or(0), entry->GetHeight().value_or(0)};
     if (entry->IsImage() || entry->IsMedia()) {
         const auto thumbnail = m_thumbnails.Lookup(entry, GetThumbnailBox());
@@ -264,13 +291,8 @@ InfoTip CFileListControllerBase::MakeItemTip(const DirEntryRefCountPtr& entry) c
         return tip;
 
     tip.lines.append(entry->GetDisplayName());
-    std::vector<int> fields{MDSF_FILE_MODIFIED, MDSF_FILE_SIZETEXT, MDSF_IMAGE_DIMENSIONS};
-    if (options->HasItems(orv::ItemView::InfoTips)) {
-        fields.clear();
-        for (const orv::CTilesInfo& item : options->GetItems(orv::ItemView::InfoTips))
-            fields.push_back(item.tag);
-    }
-    for (const int field : fields) {
+    for (const orv::CTilesInfo& item : GetInfoItems(*options, orv::ItemView::InfoTips)) {
+        const int field = item.tag;
         QString text = IsCatalogField(field) && IsExcluded(*entry) ? orv::Str(860, "Not available")
                                                                    : GetItemFieldText(*entry, field);
         if (text.isEmpty() || field == MDSF_FILE_NAME)

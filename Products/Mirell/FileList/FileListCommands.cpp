@@ -1,6 +1,7 @@
 // The menu commands that work on the file list: views, selection, sorting and grouping, ratings and labels.
 #include "Common/Metadata/Fields.h"
 #include "Common/Settings/CFileListOptions.h"
+#include "Common/Settings/COptions.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Controls/CColorLabelMapper.h"
 #include "Products/Mirell/Controls/CGenericPropertyPickerDialog.h"
@@ -247,6 +248,8 @@ void CFileListController::TakeAssignCommands()
             ChangeAssignment(GetBrowser(), {kind, value, label}, GetSelection(), Assignment::Give);
         else
             kind == CatalogKind::Rating ? SetRating(value) : SetLabel(label);
+        AdvanceAfter(kind == CatalogKind::Rating ? &orv::CAutoAdvanceOptions::ratingEnabled
+                                                 : &orv::CAutoAdvanceOptions::labelEnabled);
     };
     const auto takes = [this](CmdUI& ui, int value) {
         const CSelectionProperties& selection = GetSelectionFacts();
@@ -266,7 +269,22 @@ void CFileListController::TakeAssignCommands()
                 ui.text = CColorLabelMapper::GetLabelName(ui.id - Cmd::LabelNone);
         });
     On(
-        Cmd::Tag, [this] { ToggleTag(); }, [takes](CmdUI& ui) { takes(ui, 0); });
+        Cmd::Tag,
+        [this] {
+            ToggleTag();
+            AdvanceAfter(&orv::CAutoAdvanceOptions::tagEnabled);
+        },
+        [takes](CmdUI& ui) { takes(ui, 0); });
+    On(Cmd::CategoryGiven, [this] { AdvanceAfter(&orv::CAutoAdvanceOptions::categoryEnabled); });
+    On(Cmd::KeywordGiven, [this] { AdvanceAfter(&orv::CAutoAdvanceOptions::keywordEnabled); });
+}
+
+// Several that got the same are still to be seen together.
+void CFileListController::AdvanceAfter(orv::Option<bool> orv::CAutoAdvanceOptions::*change)
+{
+    const auto options = GetBrowser().GetOptions()->Get<orv::CAutoAdvanceOptions>();
+    if (const bool isWanted = (*options.Lock()).*change; isWanted && options->enabledManage && GetSelectedCount() == 1)
+        SelectAdjacentItem(1);
 }
 
 void CFileListController::ViewBy(::ViewBy viewBy, const CatalogItem& item)
@@ -288,14 +306,14 @@ QString CFileListController::GetViewByCaption() const
     return m_viewByName.isEmpty() ? shown : m_viewByName;
 }
 
-void CFileListController::ChooseColumns()
+void CFileListController::ChooseColumns(QWidget* owner)
 {
     const std::vector<FileListColumn> before = GetColumns();
     std::vector<METADATA_TAG> fields;
     for (const FileListColumn& column : before)
         fields.push_back(column.field);
     CGenericPropertyPickerDialog picker(
-        GetListCtrl()->window(), orv::Str(122080, "Columns"),
+        owner ? owner : GetListCtrl()->window(), orv::Str(122080, "Columns"),
         [](const FieldInfo& field) { return field.tag != MDSF_FILE_NAME; }, fields);
     if (picker.exec() != QDialog::Accepted)
         return;

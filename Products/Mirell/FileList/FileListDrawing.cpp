@@ -109,6 +109,12 @@ int CAdvancedFileListCtrl::GetNameIndent() const
     return 18 + (withPicture ? m_controller.GetThumbnailSize().width() + CThumbnail::TextGap : s_iconSize + 7);
 }
 
+void CAdvancedFileListCtrl::DrawGroundOf(QPainter& painter, const QRect& rect, const IDirEntry& entry) const
+{
+    if (const QColor ground = m_controller.GetGround(entry); ground.isValid())
+        Look::Box(painter, rect, ground, {}, 3);
+}
+
 void CAdvancedFileListCtrl::DrawDetails(QPainter& painter, const QRect& rect, int row, ListRowState state)
 {
     const auto entry = m_controller.GetEntry(row);
@@ -116,6 +122,7 @@ void CAdvancedFileListCtrl::DrawDetails(QPainter& painter, const QRect& rect, in
         return;
     const QRect nameCell = GetCellRect(rect, m_header->FindColumn(MDSF_FILE_NAME));
     const bool isWhole = m_controller.SelectsFullRow() || m_controller.GetStyle() != FileListStyle::Details;
+    DrawGroundOf(painter, rect.adjusted(1, 0, -1, 0), *entry);
     DrawRowBackground(painter, (isWhole ? rect : nameCell).adjusted(1, 0, -1, 0), state);
 
     const QRect before = GetPictureCell(rect);
@@ -177,6 +184,7 @@ void CAdvancedFileListCtrl::DrawListItem(QPainter& painter, const QRect& rect, i
     const auto entry = m_controller.GetEntry(row);
     if (!entry)
         return;
+    DrawGroundOf(painter, rect.adjusted(1, 0, -3, 0), *entry);
     DrawRowBackground(painter, rect.adjusted(1, 0, -3, 0), state);
     const QRect icon(rect.left() + 8, rect.center().y() - s_iconSize / 2 + 1, s_iconSize, s_iconSize);
     DrawIcon(painter, icon, *entry, state);
@@ -192,6 +200,7 @@ void CAdvancedFileListCtrl::DrawIconItem(QPainter& painter, const QRect& rect, i
     const auto entry = m_controller.GetEntry(row);
     if (!entry)
         return;
+    DrawGroundOf(painter, rect.adjusted(3, 3, -3, -3), *entry);
     DrawRowBackground(painter, rect.adjusted(3, 3, -3, -3), state);
     QRect icon(0, 0, 32, 32);
     icon.moveCenter({rect.center().x(), rect.top() + 32});

@@ -46,6 +46,7 @@ struct ThumbnailFacts {
     QString format;          // "NEF"
     int rating = 0;
     QColor label;         // invalid: none
+    QColor ground;        // behind the whole cell; invalid: the list's own
     ThumbnailMarks marks; // always shown
     ThumbnailMarks hints; // shown under the pointer only: what a click could give, and the kind of file
     QSize imageSize;      // of the original, empty when unknown: a small picture is never enlarged

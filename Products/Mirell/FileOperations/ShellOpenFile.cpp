@@ -2,6 +2,8 @@
 
 #include "Common/Platform/Files.h"
 #include "Common/Platform/Programs.h"
+#include "Common/Utils/ItemId.h"
+#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QDBusConnection>
@@ -38,6 +40,27 @@ bool AskDesktopForProgram(const QFile& file)
 }
 
 } // namespace
+
+bool ShellOpenFileWith(const QString& path)
+{
+    const auto info = orv::GetFileInfo(path);
+    if (!info || info->kind != orv::FileKind::File)
+        return false;
+    const auto file = orv::OpenFile(path);
+    return file && AskDesktopForProgram(**file);
+}
+
+bool ShowInFileManager(const QStringList& paths)
+{
+    QStringList addresses;
+    for (const QString& path : paths)
+        addresses << QString::fromLatin1(orv::ItemId::FromPath(path).Url());
+    QDBusMessage call = QDBusMessage::createMethodCall(u"org.freedesktop.FileManager1"_s,
+        u"/org/freedesktop/FileManager1"_s, u"org.freedesktop.FileManager1"_s, u"ShowItems"_s);
+    call << addresses << QString();
+    return QDBusConnection::sessionBus().call(call).type() == QDBusMessage::ReplyMessage
+        || orv::OpenWithUserProgram(orv::GetParentPath(paths.front())).has_value();
+}
 
 bool ShellOpenFile(const QString& path)
 {

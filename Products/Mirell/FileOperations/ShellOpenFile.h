@@ -1,6 +1,9 @@
-// Opens a file with the program that the desktop has for its kind. Where it has none, the desktop asks for one.
+// Hands files to the desktop. All wait for other programs: call them on a worker.
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
-[[nodiscard]] bool ShellOpenFile(const QString& path); // waits for other programs: on a worker
+// With the program that the desktop has for its kind. Where it has none, the desktop asks for one.
+[[nodiscard]] bool ShellOpenFile(const QString& path);
+[[nodiscard]] bool ShellOpenFileWith(const QString& path); // the desktop asks for the program
+[[nodiscard]] bool ShowInFileManager(const QStringList& paths);

@@ -9,11 +9,11 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Controls/CSinglePropertyPickerDialog.h"
 #include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/FileList/CFiltersDlg.h"
 #include "Products/Mirell/FileList/Commands.h"
 #include "Products/Mirell/FileList/FileListHeader.h"
 #include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/Manage/CBrowser.h"
-#include "Products/Mirell/Manage/CFiltersDlg.h"
 #include "Products/Mirell/Manage/Commands.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 

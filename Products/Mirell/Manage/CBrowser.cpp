@@ -277,7 +277,7 @@ void CBrowser::OnOptionsUpdated(uint64_t changes, bool rescan)
     Notify(orv::Notification::OptionsUpdated);
     UpdateCaption();
     UpdateStatusBar();
-    if (changes & (OptionsChanged::FileList | OptionsChanged::FileFilters))
+    if (changes & (OptionsChanged::FileList | OptionsChanged::FileFilters | OptionsChanged::Exclusions))
         m_filter->Refresh(); // which scans too
     else if (rescan)
         StartScan();

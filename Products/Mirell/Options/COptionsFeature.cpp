@@ -1,4 +1,6 @@
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Options/Commands.h"
+#include "Products/Mirell/Options/Exclusions.h"
 #include "Products/Mirell/Options/Pages.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
 #include "Products/Mirell/SubModes/CViewerFeature.h"
@@ -10,6 +12,10 @@ struct COptionsFeature : IManageFeature {
     explicit COptionsFeature(IManageHost& host)
     {
         On(Cmd::Options, [&host] { ShowOptions(host); });
+        On(Cmd::ColourManagement, [&host] { ShowOptionsPage(host, OptionsPage::ColourManagement); });
+        On(Cmd::CategoryOptions, [&host] { ShowOptions(host, OptionsPage::Categories); });
+        On(Cmd::ThumbnailOptions, [&host] { ShowOptions(host, OptionsPage::ThumbnailInfo); });
+        On(Cmd::ExcludedFolders, [&host] { AskForExclusions(host.GetFrameWnd(), host); });
     }
 };
 

@@ -3,7 +3,11 @@
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/Settings/CThumbnailOptions.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/FileList/CFileListController.h"
+#include "Products/Mirell/FileList/CFiltersDlg.h"
+#include "Products/Mirell/FileList/InfoLines.h"
 #include "Products/Mirell/Options/Pages.h"
+#include "Products/Mirell/Shell/IManageHost.h"
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -12,12 +16,43 @@ namespace {
 
 using Page = COptionsDlgTemplate;
 
+void AddKindsOfFiles(Page& page)
+{
+    using Options = CFileListOptions;
+    std::vector<std::pair<Option<bool> Options::*, PageValue<bool>>> values;
+    for (const auto setting : {&Options::showAllFiles, &Options::showImageFiles, &Options::showMediaFiles,
+             &Options::showDocumentFiles, &Options::showPdfFiles, &Options::showArchiveFiles, &Options::showFolders,
+             &Options::showHiddenFiles, &Options::showThmFiles, &Options::showXmpFiles})
+        values.emplace_back(setting, page.Bind(setting, OptionsChanged::FileFilters));
+    page.AddButton(Str(222236, "Choose the kinds of files…"), [=, &page] {
+        const LockedRefPtr draft(std::make_unique<Options>(page.Options().GetKeyPath()));
+        for (const auto& [setting, value] : values)
+            (*draft.Lock()).*setting = value.get();
+        if (CFiltersDlg(page.window(), draft).exec() == QDialog::Accepted)
+            for (const auto& [setting, value] : values)
+                value.set((*draft.Lock()).*setting);
+    });
+}
+
+QWidget* AddInfoItems(Page& page, const QString& text, ItemView view)
+{
+    const auto items = page.Bind(Page::Storage<std::vector<CTilesInfo>>{
+        [=](COptions& from) { return GetInfoItems(*from.Get<CFileListOptions>().Lock(), view); },
+        [=](COptions& to, const std::vector<CTilesInfo>& chosen) {
+            to.Get<CFileListOptions>()->SetItems(view, chosen);
+        },
+        std::nullopt, OptionsChanged::DisplayFields});
+    return page.AddButton(text, [=, &page] {
+        if (const auto chosen = AskForInfoItems(page.window(), view, items.get()))
+            items.set(*chosen);
+    });
+}
+
 void FillFileList(Page& page)
 {
     page.AddHeading(Str(222009, "The list"));
     page.AddCheck(Str(222010, "Select new files"), page.Bind(&CFileListOptions::autoSelectNewFiles));
     page.AddCheck(Str(222011, "Remember the order of each folder"), page.Bind(&CFileListOptions::rememberFolderSort));
-    page.AddCheck(Str(222012, "Sort archives among the folders"), page.Bind(&CFileListOptions::groupArchives));
     page.AddCheck(Str(222013, "Light up what is under the pointer"), page.Bind(&CBrowserOptions::hotTracking));
     page.AddCheck(Str(222014, "Scroll and fold smoothly"), page.Bind(&CFileListOptions::useAnimations));
     page.AddCheck(Str(222015, "A right click offers the desktop's programs"),
@@ -25,6 +60,8 @@ void FillFileList(Page& page)
     page.AddChoice(Str(222016, "Mark picture files"), page.Bind(&CFileListOptions::highlightStyle),
         Page::Numbered(
             {Str(222017, "Not at all"), Str(222018, "All in one colour"), Str(222019, "In a colour for each format")}));
+
+    AddKindsOfFiles(page);
 
     page.AddHeading(Str(222020, "Thumbnails"));
     page.AddCheck(Str(222021, "Show pictures on folders"), page.Bind(&CThumbnailOptions::showThumbOnFolder));
@@ -40,13 +77,17 @@ void FillFileList(Page& page)
     page.AddCheck(Str(222026, "Show it while Shift is held"), page.Bind(&CFileListOptions::showPopupsWithShift));
     page.AddCheck(Str(222027, "Hide it again after a while"), page.Bind(&CFileListOptions::autoHideInfoTips));
     page.AddCheck(Str(222028, "With a larger picture"), page.Bind(&CFileListOptions::showTipThumbs));
-    page.AddCheck(Str(222029, "With the file's data"), page.Bind(&CFileListOptions::showTextInfoTips));
+    const auto texts = page.Bind(&CFileListOptions::showTextInfoTips);
+    page.AddCheck(Str(222029, "With the file's data"), texts);
+    page.EnabledBy(AddInfoItems(page, Str(222235, "Choose the lines of tips…"), ItemView::InfoTips), texts);
 }
 
 void FillThumbnailInfo(Page& page)
 {
     using Thumbs = CThumbnailOptions;
     page.AddCheck(Str(222030, "Show names under thumbnails"), page.Bind(&Thumbs::showLabels));
+    AddInfoItems(page, Str(222237, "Choose the lines under thumbnails…"), ItemView::Thumbs);
+    AddInfoItems(page, Str(222238, "Choose the lines of tiles…"), ItemView::Tiles);
     page.AddHeading(Str(222031, "Signs on thumbnails"));
     const std::pair<int, Option<bool> Thumbs::*> signs[] = {{TextId(222032, "Rating"), &Thumbs::showRatingsOverlay},
         {TextId(222033, "Colour label"), &Thumbs::showLabelOverlay},
@@ -145,6 +186,10 @@ void FillDetails(Page& page)
     page.AddCheck(Str(222062, "Make columns as wide as their content"), page.Bind(&CFileListOptions::columnAutoWidth));
     page.AddCheck(
         Str(222063, "Mark the column that the list is sorted by"), page.Bind(&CFileListOptions::highlightSortColumn));
+    if (auto* const manage = dynamic_cast<IManageHost*>(page.Browser()))
+        page.EnabledIf(page.AddButton(Str(222239, "Choose the columns…"),
+                           [manage, &page] { manage->GetFileList().ChooseColumns(page.window()); }),
+            [manage] { return manage->GetFileList().HasColumns(); });
 }
 
 } // namespace

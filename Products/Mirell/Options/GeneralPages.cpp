@@ -3,11 +3,16 @@
 #include "Common/Settings/CDisplayOptions.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/CFileOperationOptions.h"
-#include "Common/Settings/CGenericOptions.h"
+#include "Common/Settings/CViewerOptions.h"
 #include "Common/Settings/ModeOptions.h"
 #include "Common/ThemeLib/Controls/LetType.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CMirellModeToolBar.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Chrome/CommandActions.h"
+#include "Products/Mirell/Options/DefaultViewer.h"
 #include "Products/Mirell/Options/Pages.h"
+#include "Products/Mirell/Shell/IBrowser.h"
 
 #include <QRegularExpressionValidator>
 
@@ -82,7 +87,6 @@ void FillGeneral(Page& page)
     page.EnabledBy(page.AddNumber(Str(222078, "Gamma"), page.Bind(&CDisplayOptions::gammaVal), 0.1, 3, 2), useGamma);
     page.AddCheck(Str(222079, "Play animations"), page.Bind(&CDisplayOptions::useImageAnimation));
     page.AddCheck(Str(222080, "Show pictures upright, as the camera was held"), page.Bind(upright));
-    page.AddCheck(Str(222081, "Stretch a wallpaper to fill the screen"), page.Bind(&CGenericOptions::stretchWallpaper));
     AddDates(page);
     page.AddHeading(Str(222082, "RAW files"));
     page.AddRadios(Str(222083, "Show first"),
@@ -143,6 +147,42 @@ void FillFileManagement(Page& page)
     AddSeparator(page);
 }
 
+// How each mode is reached from the others.
+void FillModes(Page& page)
+{
+    if (!page.Browser())
+        return;
+    CommandActions& actions = page.Browser()->GetFrameWnd()->Actions();
+    for (const AppMode mode : GetModes()) {
+        const QAction* action = actions.Get(ModeCommand(mode));
+        if (!action->isVisible())
+            continue; // the program doesn't have it
+        QStringList looks{Str(222240, "Icon and name"), Str(222241, "Name"), Str(222242, "Icon")};
+        if (mode != AppMode::Manage) // the way back stays
+            looks << Str(222243, "Hidden");
+        page.AddChoice(CommandName(ModeCommand(mode)),
+            page.Bind(Page::Storage<int>{[mode](COptions&) { return int(GetModeButtonLook(mode)); },
+                [mode](COptions&, int look) { SetModeButtonLook(mode, ModeButtonLook(look)); },
+                int(GetUsualModeButtonLook(mode))}),
+            Page::Numbered(looks));
+    }
+}
+
+void FillDefaultViewer(Page& page)
+{
+    page.AddLiveNote([] {
+        return IsDefaultViewer() ? Str(222244, "Pictures that you open in the file manager open with MirellDesk.")
+                                 : Str(222245, "Pictures that you open in the file manager open with another program.");
+    });
+    page.EnabledIf(
+        page.AddButton(Str(222246, "Open pictures with MirellDesk"), [&page] { BecomeDefaultViewer(page.window()); }),
+        [] { return !IsDefaultViewer(); });
+    page.AddCheck(
+        Str(222182, "Open them in the small viewer, which starts faster"), page.Bind(&CViewerOptions::useGlancer));
+    page.AddCheck(Str(222247, "Tell me at the start when another program opens them"),
+        page.Bind(&CDefaultPhotoViewerOptions::alwaysCheckDefaultPhotoViewerAtStartup));
+}
+
 void FillMediaFiles(Page& page)
 {
     page.AddCheck(Str(222107, "Open films and sounds in the desktop's own player"),
@@ -155,6 +195,8 @@ void AddGeneralPages()
 {
     AddOptionsPage(OptionsPage::General, FillGeneral);
     AddOptionsPage(OptionsPage::AutoAdvance, FillAutoAdvance);
+    AddOptionsPage(OptionsPage::Modes, FillModes);
+    AddOptionsPage(OptionsPage::DefaultViewer, FillDefaultViewer);
     AddOptionsPage(OptionsPage::FileManagement, FillFileManagement);
     AddOptionsPage(OptionsPage::MediaFiles, FillMediaFiles);
 }

@@ -1,19 +1,20 @@
 #include "Common/Catalog/Browse/CBrowseParam.h"
+#include "Common/Platform/FileName.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CCategoryTreeOptions.h"
-#include "Common/Settings/CDisplayOptions.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/CFileOperationOptions.h"
 #include "Common/Settings/CGenericOptions.h"
 #include "Common/Settings/CGlobalOptions.h"
-#include "Common/Settings/CPropertiesOptions.h"
 #include "Common/ThemeLib/CMirellThemeManager.h"
 #include "Common/ThemeLib/Theme.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Controls/CGenericPropertyPickerDialog.h"
+#include "Products/Mirell/Options/Exclusions.h"
 #include "Products/Mirell/Options/Pages.h"
 #include "Products/Mirell/Shell/IApplication.h"
+#include "Products/Mirell/Shell/IBrowser.h"
 
 using namespace orv;
 using namespace Qt::StringLiterals;
@@ -22,33 +23,14 @@ namespace {
 
 using Page = COptionsDlgTemplate;
 
-void AddTheme(Page& page)
-{
-    QStringList names;
-    CMirellThemeManager::Get().ForEachTheme(
-        [&](const std::string& name, const auto&) { names << QString::fromStdString(name); });
-    const auto theme = page.Bind(&CGenericOptions::theme);
-    const auto name = [=] { return names.contains(theme.get()) ? theme.get() : u"Dark"_s; };
-    page.AddChoice(Str(222108, "Theme"),
-        {[=] { return int(names.indexOf(name())); }, [=](int row) { theme.set(names[row]); }}, Page::Numbered(names));
-    page.AfterSaving([=](const OptionsChange& change) {
-        if (change.Has(&CGenericOptions::theme) && CMirellThemeManager::Get().SetCurrentTheme(name().toStdString()))
-            ApplyThemeChangeToAllWindows();
-    });
-}
-
 void FillManageMode(Page& page)
 {
-    const QString pictures = GetKnownFolder(KnownFolder::Pictures);
     page.AddHeading(Str(222109, "Starting"));
     const auto inLastFolder = page.Bind(&CBrowserOptions::startInLastDir);
     page.AddCheck(Str(222110, "Go on in the folder that was open last"), inLastFolder);
-    page.AddFolder(Str(222111, "Start folder"), AsPath(page.Bind(&CBrowserOptions::defaultFolder), pictures),
-        Str(1015, "Choose a folder"));
+    AddStartFolder(page);
     page.AddCheck(
         Str(222112, "Tell me when that folder is missing"), page.Bind(&CBrowserOptions::showNoStartFolderWarning));
-    page.AddFolder(Str(222113, "Folder for scans"), AsPath(page.Bind(&CBrowserOptions::scanningFolder), pictures),
-        Str(29825, "Choose the folder to scan"));
 
     page.AddHeading(Str(222114, "Window"));
     AddTheme(page);
@@ -138,7 +120,6 @@ void FillFolders(Page& page)
         page, &CFolderTreeOptions::showFolderTreeEasySelect, &CFolderTreeOptions::enableFolderTreeEasySelectTooltip);
     page.AddCheck(
         Str(222142, "Ask before a dragged folder is moved"), page.Bind(&CFolderTreeOptions::folderTreeConfirmMove));
-    page.AddCheck(Str(222143, "Show archives like folders"), page.Bind(&CBrowserOptions::showArchivesInTree));
     page.AddCheck(Str(222144, "Mark folders that are excluded from the catalog"),
         page.Bind(&CFolderTreeOptions::folderTreeShowExcludedOverlay));
 }
@@ -167,25 +148,21 @@ void FillProperties(Page& page)
     page.AddCheck(Str(222154, "Show the second row"), page.Bind(&CGenericOptions::propertyPaneHeaderRow2));
 }
 
+// Only "Reset all" changes it: with the next start the program is back in its own catalog.
+void AddCatalogPath(Page& page)
+{
+    if (!Application())
+        return;
+    const auto file = page.Bind(InGroup(Application()->GetGlobalOptions(), &CGlobalOptions::dbFile));
+    page.AddHeading(Str(222249, "File"));
+    page.AddLiveNote([=] {
+        return file.get().isEmpty() ? Str(222265, "MirellDesk's own, from the next start") : ToDisplayName(file.get());
+    });
+}
+
 void FillCatalog(Page& page)
 {
-    page.AddHeading(Str(222155, "Reminders"));
-    const auto backup = page.Bind(&CDisplayOptions::showBackupReminder);
-    page.AddCheck(Str(222156, "Remind me to back up the catalog"), backup);
-    page.EnabledBy(
-        page.AddChoice(Str(222157, "Back up"), page.Bind(&CDisplayOptions::backupTimeInterval),
-            Page::Numbered({Str(222158, "Every week"), Str(222159, "Every two weeks"), Str(222160, "Every month"),
-                Str(222161, "Every two months"), Str(222162, "Every three months"), Str(222163, "Every six months"),
-                Str(222164, "Every year")})),
-        backup);
-    const auto embed = Not(page.Bind(&CBrowserOptions::dontShowEmbedORVInfo));
-    page.AddCheck(Str(222165, "Remind me to write ratings and keywords into the files"), embed);
-    page.EnabledBy(page.AddChoice(Str(222166, "Write them"), page.Bind(&CBrowserOptions::metadataEmbedTimeInterval),
-                       Page::Numbered({Str(222167, "Each time I close the program"), Str(222168, "Every day"),
-                           Str(222158, "Every week"), Str(222159, "Every two weeks"), Str(222160, "Every month")})),
-        embed);
-    page.AddCheck(Str(222169, "A tag alone is worth writing"), page.Bind(&CFileListOptions::embedPendingForTagged));
-
+    AddCatalogPath(page);
     page.AddHeading(Str(222170, "Cataloguing"));
     const auto importsExif = page.Bind(&CFileListOptions::importExifMetadata);
     page.AddCheck(Str(222171, "Take the camera's data and IPTC into the catalog"), importsExif);
@@ -197,13 +174,34 @@ void FillCatalog(Page& page)
     page.AddCheck(Str(222172, "Give new pictures the date of their file"),
         {[=] { return dateMode.get() > 0; },
             [=, stored = dateMode.get()](bool on) { dateMode.set(on ? std::max(stored, 1) : 0); }});
-    page.AddCheck(Str(222173, "Ask when a file's keywords clash with the catalog's"),
-        Not(page.Bind(&CPropertiesOptions::iptcConflictKeywordsDontAskAgain)));
-    page.AddCheck(Str(222174, "Ask when a file's categories clash with the catalog's"),
-        Not(page.Bind(&CPropertiesOptions::iptcConflictSuppCatsDontAskAgain)));
+    if (IBrowser* const browser = page.Browser(); browser && browser->GetDataManager())
+        page.AddButton(
+            Str(222248, "Choose excluded folders…"), [browser, &page] { AskForExclusions(page.window(), *browser); });
 }
 
 } // namespace
+
+void AddStartFolder(Page& page)
+{
+    page.AddFolder(Str(222111, "Start folder"),
+        AsPath(page.Bind(&CBrowserOptions::defaultFolder), GetKnownFolder(KnownFolder::Pictures)),
+        Str(1015, "Choose a folder"));
+}
+
+void AddTheme(Page& page)
+{
+    QStringList names;
+    CMirellThemeManager::Get().ForEachTheme(
+        [&](const std::string& name, const auto&) { names << QString::fromStdString(name); });
+    const auto theme = page.Bind(&CGenericOptions::theme);
+    const auto name = [=] { return names.contains(theme.get()) ? theme.get() : u"Dark"_s; };
+    page.AddChoice(Str(222108, "Theme"),
+        {[=] { return int(names.indexOf(name())); }, [=](int row) { theme.set(names[row]); }}, Page::Numbered(names));
+    page.AfterSaving([=](const OptionsChange& change) {
+        if (change.Has(&CGenericOptions::theme) && CMirellThemeManager::Get().SetCurrentTheme(name().toStdString()))
+            ApplyThemeChangeToAllWindows();
+    });
+}
 
 void AddManagePages()
 {

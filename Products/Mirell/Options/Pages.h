@@ -10,6 +10,10 @@ void AddFileListPages();
 void AddViewPages();
 void AddColourPage();
 
+// Rows that the first start shows, too.
+void AddStartFolder(COptionsDlgTemplate& page);
+void AddTheme(COptionsDlgTemplate& page);
+
 // A value that the application keeps for all windows.
 template<typename Group, typename T>
 [[nodiscard]] COptionsDlgTemplate::Storage<T> InGroup(

@@ -18,8 +18,6 @@ void FillViewMode(Page& page)
         {{Str(222177, "Uses the window that is open"), 1}, {Str(222178, "Gets a new window"), 0}});
     page.AddRadios(Str(222179, "Dropped files"), page.Bind(&CViewerOptions::dropTargetMode),
         {{Str(222180, "Are added to those in the window"), 2}, {Str(222181, "Replace them"), 1}});
-    page.AddCheck(
-        Str(222182, "Open files from the file manager in the small viewer"), page.Bind(&CViewerOptions::useGlancer));
     page.AddCheck(Str(222183, "Go through all pictures of the folder"), page.Bind(&CViewerOptions::viewAll));
     page.AddCheck(Str(222184, "Read the next picture ahead"), page.Bind(&CViewerOptions::ssReadAhead));
     page.AddCheck(Str(222185, "Keep the previous picture ready"), page.Bind(&CViewerOptions::ssCacheBehind));
@@ -68,6 +66,7 @@ void FillViewWindow(Page& page)
     page.AddCheck(Str(222208, "Keep my zoom for the next picture"), page.Bind(&CViewerOptions::stickyZoom));
     page.AddCheck(Str(222209, "A click zooms to the actual size"), page.Bind(&CViewerOptions::enableClickZoom));
     page.AddSlider(Str(222210, "Speed of panning"), page.Bind(&CViewerOptions::panSpeed), 1, 5);
+    page.AddCheck(Str(222214, "Begin with the tool that was used last"), page.Bind(&CViewerOptions::lensSel));
 
     page.AddHeading(Str(222211, "Drawing"));
     page.AddCheck(Str(222131, "Show the thumbnail until the picture is there"),
@@ -75,8 +74,6 @@ void FillViewWindow(Page& page)
     page.AddCheck(Str(222212, "Sharpen reduced pictures"), page.Bind(&CViewerOptions::sharpen, OptionsChanged::Viewer));
     page.AddCheck(Str(222213, "Show enlarged pixels as squares"),
         Is(page.Bind(&CDisplayOptions::viewingResampleLevel, OptionsChanged::Viewer), 1, 0));
-    page.AddCheck(Str(222214, "Show a quick effect only inside the selection"),
-        page.Bind(&CViewerOptions::lensSel, OptionsChanged::Viewer));
 }
 
 } // namespace

@@ -1,5 +1,7 @@
 #include "Products/Mirell/OptionsDialog/COptionsDlg.h"
 
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -60,6 +62,26 @@ void ShowOptions(IBrowser& frame, OptionsPage page)
 void ShowOptionsPage(IBrowser& frame, OptionsPage page)
 {
     Run(frame, page, COptionsDlg::Extent::OnePage);
+}
+
+OptionsChange SaveOptionsPages(COptions& options, const std::vector<COptionsDlgTemplate*>& pages, bool wasReset)
+{
+    COptions changes(options.GetKeyPath());
+    options.SaveAll(); // what this window has of its own is what the pages began with
+    if (wasReset)
+        changes.RestoreDefaults();
+    for (const COptionsDlgTemplate* page : pages) {
+        page->SaveToOptions(changes, wasReset);
+        // The store may have the new value already, from another window; then nothing would be handed here.
+        page->SaveToOptions(options, false);
+    }
+    changes.HandChangesToAll();
+
+    OptionsChange change;
+    change.wasReset = wasReset;
+    for (const COptionsDlgTemplate* page : pages)
+        page->AddChangeMask(change);
+    return change;
 }
 
 COptionsDlg::COptionsDlg(
@@ -206,27 +228,29 @@ void COptionsDlg::accept()
     if (m_pCurrent && !m_pCurrent->page->ValidatePage())
         return;
     Save();
+    if (m_change.isAnything)
+        TellIfNotStored();
     done(m_change.isAnything ? Accepted : Rejected);
 }
 
 void COptionsDlg::Save()
 {
-    COptions changes(m_options.GetKeyPath());
-    m_options.SaveAll(); // what this window has of its own is what the pages began with
-    if (m_wasReset)
-        changes.RestoreDefaults();
-    for (const Entry& entry : m_entries)
-        if (entry.page) {
-            entry.page->SaveToOptions(changes, m_wasReset);
-            // The store may have the new value already, from another window; then nothing would be handed here.
-            entry.page->SaveToOptions(m_options, false);
-        }
-    changes.HandChangesToAll();
-
-    m_change.wasReset = m_wasReset;
+    std::vector<COptionsDlgTemplate*> pages;
     for (const Entry& entry : m_entries)
         if (entry.page)
-            entry.page->AddChangeMask(m_change);
+            pages.push_back(entry.page);
+    m_change = SaveOptionsPages(m_options, pages, m_wasReset);
+}
+
+// The changes hold in this run. A value that is new each time shows whether the store takes any.
+void COptionsDlg::TellIfNotStored()
+{
+    if (KeyOf(m_options).SetQWORD(u"OptionsSaved"_s, uint64_t(QDateTime::currentMSecsSinceEpoch())) != RegResult::Done)
+        MirellMessageBox(this,
+            Str(222264,
+                "The settings can't be stored in %1. Is the disk full, or the folder write-protected? Your "
+                "changes hold until you close MirellDesk.")
+                .arg(ToDisplayName(GetKnownFolder(KnownFolder::Settings))));
 }
 
 void COptionsDlg::done(int result)

@@ -11,6 +11,11 @@ class QScrollArea;
 class QStackedWidget;
 class QTreeWidgetItem;
 
+// Stores what was changed on them, and hands it to the settings of every window. The windows don't know yet: see
+// BroadcastOptionsChange.
+OptionsChange SaveOptionsPages(
+    orv::COptions& options, const std::vector<COptionsDlgTemplate*>& pages, bool wasReset = false);
+
 class COptionsDlg : public CMirellDialog {
 public:
     enum class Extent { AllPages, OnePage };
@@ -41,6 +46,7 @@ private:
     void OnItemChosen(QTreeWidgetItem* item);
     void AskToReset();
     void Save();
+    void TellIfNotStored();
 
     orv::COptions& m_options;
     IBrowser* m_pBrowser;

@@ -8,6 +8,7 @@
 #include "Common/Platform/Volumes.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CFileListOptions.h"
+#include "Common/Settings/CFileOperationOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -48,6 +49,15 @@ QString IconOf(orv::VolumeType type)
     default:
         return u"hdd"_s;
     }
+}
+
+// As the desktop shows it elsewhere; nothing where its icon theme has none.
+QIcon GetDesktopIcon(const QString& icon)
+{
+    static const QHash<QString, QString> names{{u"house"_s, u"user-home"_s}, {u"folder"_s, u"folder"_s},
+        {u"sd-card"_s, u"drive-removable-media"_s}, {u"disc"_s, u"media-optical"_s},
+        {u"hdd-network"_s, u"folder-remote"_s}, {u"hdd"_s, u"drive-harddisk"_s}, {u"display"_s, u"computer"_s}};
+    return QIcon::fromTheme(names.value(icon));
 }
 
 CDirRefTable ListSubfolders(CDataManager& dataManager, const DirEntryRefCountPtr& folder, bool hiddenToo)
@@ -140,7 +150,8 @@ void CFolderTree::List(const DirEntryRefCountPtr& folder)
 {
     ForEachNode(folder, [](Node& node) { node.state.listing = Listing::Running; });
     const bool hiddenToo = m_options.Get<orv::CFileListOptions>()->showHiddenFiles;
-    m_threads.Start(u"Folder tree"_s, [this, port = m_port, folder, hiddenToo](orv::CThreadStore::CQuitThread& quit) {
+    const bool marksExcluded = m_options.Get<orv::CFolderTreeOptions>()->folderTreeShowExcludedOverlay;
+    m_threads.Start(u"Folder tree"_s, [=, this, port = m_port](orv::CThreadStore::CQuitThread& quit) {
         std::vector<FolderItem> items;
         CDirRefTable folders;
         if (folder) {
@@ -156,6 +167,10 @@ void CFolderTree::List(const DirEntryRefCountPtr& folder)
         });
         if (!folder)
             return;
+        const CDirRefTable excluded = marksExcluded
+            ? folders.Filter([](const IDirEntry& entry) { return entry.IsExcluded(); })
+            : CDirRefTable();
+        port.Post([this, folder, excluded] { TakeExcluded(folder, excluded); });
         const CDirRefTable leaves = FindLeaves(folder, folders, hiddenToo, quit.GetStopToken());
         port.Post([this, folder, leaves] { TakeLeaves(folder, leaves); });
     });
@@ -170,6 +185,20 @@ void CFolderTree::TakeListing(const DirEntryRefCountPtr& folder, const std::vect
         SetChildren(node, items);
     });
     m_rewatch.start(500, this);
+}
+
+void CFolderTree::TakeExcluded(const DirEntryRefCountPtr& folder, const CDirRefTable& excluded)
+{
+    const std::unordered_set<DirEntryRefCountPtr> isExcluded(excluded.begin(), excluded.end());
+    bool isChanged = false;
+    ForEachNode(folder, [&](Node& node) {
+        for (const auto& child : node.children) {
+            const bool is = isExcluded.contains(child->item.entry);
+            isChanged |= std::exchange(child->state.isExcluded, is) != is;
+        }
+    });
+    if (isChanged)
+        Q_EMIT layoutChanged();
 }
 
 void CFolderTree::TakeLeaves(const DirEntryRefCountPtr& folder, const CDirRefTable& leaves)
@@ -335,7 +364,13 @@ QVariant CFolderTree::data(const QModelIndex& index, int role) const
     case Qt::DecorationRole: {
         if (CCutWatch::Get().IsCut(item.entry)) // the selected row has no dimmed text
             return ThemeIcon(u"scissors"_s, CheckedIcon::Plain);
+        if (NodeOf(index).state.isExcluded)
+            return ThemeIcon(u"slash-circle"_s, CheckedIcon::Plain);
         const QString icon = item.icon.isEmpty() ? item.entry->GetIconName() : item.icon;
+        if (const QIcon own
+            = m_options.Get<orv::CBrowserOptions>()->showLegacyFolderTreeIcons ? GetDesktopIcon(icon) : QIcon();
+            !own.isNull())
+            return own;
         return icon == u"folder"_s ? FolderIcon() : ThemeIcon(icon, CheckedIcon::Plain);
     }
     case Qt::ForegroundRole:
@@ -343,6 +378,8 @@ QVariant CFolderTree::data(const QModelIndex& index, int role) const
     case Qt::ToolTipRole:
         return item.isGone
             ? orv::Str(120144, "The folder of this favourite is gone: %1").arg(item.entry->GetDisplayPath())
+            : NodeOf(index).state.isExcluded
+            ? item.entry->GetDisplayPath() + u'\n' + orv::Str(122100, "Kept out of the catalog")
             : item.entry->GetDisplayPath();
     case TreeKeyRole:
         return item.entry->GetPath();

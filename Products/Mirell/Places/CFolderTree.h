@@ -28,6 +28,7 @@ struct FolderItem {
 struct FolderState {
     enum class Listing { None, Running, Done } listing = Listing::None;
     bool mayHaveFolders = true; // until a look at the disk proves that there are none
+    bool isExcluded = false;    // from the catalog; only while people want to see it
 };
 
 class CFolderTree : public TreeModel<FolderItem, FolderState> {
@@ -74,6 +75,7 @@ private:
     void ForEachNode(const DirEntryRefCountPtr& folder, const std::function<void(Node&)>& call) const;
     void List(const DirEntryRefCountPtr& folder); // empty: what stands at the top
     void TakeListing(const DirEntryRefCountPtr& folder, const std::vector<FolderItem>& items);
+    void TakeExcluded(const DirEntryRefCountPtr& folder, const CDirRefTable& excluded);
     void TakeLeaves(const DirEntryRefCountPtr& folder, const CDirRefTable& leaves);
     [[nodiscard]] CDirRefTable GetListedFolders() const;
     void FollowWay();

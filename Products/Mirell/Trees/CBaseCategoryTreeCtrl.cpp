@@ -27,10 +27,11 @@ CBaseCategoryTreeCtrl::CBaseCategoryTreeCtrl(
     , m_read(read)
 {
     tree->setParent(this);
-    tree->ShowIcons(browser.GetOptions()->Get<orv::CCategoryTreeOptions>()->categoryShowIcons);
     setModel(tree);
     auto* counts = new CPictureCounts(browser, this);
-    setItemDelegate(new CCatalogRowDelegate(*tree, *counts, *browser.GetFrameWnd(), this));
+    m_rows = new CCatalogRowDelegate(*tree, *counts, *browser.GetFrameWnd(), this);
+    setItemDelegate(m_rows);
+    CBaseCategoryTreeCtrl::ApplyOptions();
     connect(counts, &CPictureCounts::Changed, viewport(), qOverload<>(&QWidget::update));
     TakeItemCommands();
     TakeClipboardCommands();
@@ -47,6 +48,23 @@ CBaseCategoryTreeCtrl::~CBaseCategoryTreeCtrl()
 {
     m_port.Close();
     m_threads.QuitAll(true); // what was changed last is still written
+}
+
+void CBaseCategoryTreeCtrl::ApplyOptions()
+{
+    const auto options = m_browser.GetOptions()->Get<orv::CCategoryTreeOptions>().Lock();
+    m_tree->ShowIcons(options->categoryShowIcons);
+    m_rows->ShowAssignButtons(options->categoryShowAssignButtons);
+    viewport()->update();
+}
+
+void CBaseCategoryTreeCtrl::mousePressEvent(QMouseEvent* event)
+{
+    const QPoint point = event->position().toPoint();
+    const QModelIndex row = indexAt(point);
+    if (event->button() != Qt::LeftButton || !m_rows->IsOnAssignButton(row, visualRect(row), point))
+        return CBaseTreeCtrl::mousePressEvent(event);
+    ChangeAssignment(m_browser, m_tree->GetItem(row), GetSelectedPictures(), Assignment::Toggle);
 }
 
 // Reading

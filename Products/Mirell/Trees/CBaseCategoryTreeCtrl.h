@@ -6,8 +6,10 @@
 #include "Common/Threads/UiPort.h"
 #include "Products/Mirell/Chrome/CommandTarget.h"
 #include "Products/Mirell/Controls/CBaseTreeCtrl.h"
+#include "Products/Mirell/Shell/COptionsWatch.h"
 #include "Products/Mirell/Trees/CBaseCategoryTree.h"
 
+class CCatalogRowDelegate;
 class IBrowser;
 
 class CBaseCategoryTreeCtrl
@@ -35,6 +37,8 @@ protected:
     [[nodiscard]] IBrowser& GetBrowser() const { return m_browser; }
     [[nodiscard]] CBaseCategoryTree& Tree() const { return *m_tree; }
 
+    virtual void ApplyOptions(); // also when they were changed
+
     // Shows in the window what is chosen here, and here what the window shows.
     virtual void ShowChosen() = 0;
     virtual void FollowFilter() = 0;
@@ -56,6 +60,7 @@ protected:
         std::function<void(const CatalogTreeItem&)> then = {});
 
     [[nodiscard]] bool ChoosesOnRelease() const override { return true; }
+    void mousePressEvent(QMouseEvent* event) override;
     void startDrag(Qt::DropActions actions) override;
     void dragEnterEvent(QDragEnterEvent* event) override;
     QMimeData* MakeMimeData(const QModelIndexList& items) const override;
@@ -75,6 +80,8 @@ private:
     IBrowser& m_browser;
     CBaseCategoryTree* m_tree;
     const CBaseCategoryTree::Reader m_read;
+    CCatalogRowDelegate* m_rows = nullptr;
+    COptionsWatch m_optionsWatch{m_browser, [this] { ApplyOptions(); }};
     bool m_isReading = false, m_readsAgain = false;
     int m_drags = 0;              // that came in; only the last one counts
     bool m_dragsExcluded = false; // files that are kept out of the catalog

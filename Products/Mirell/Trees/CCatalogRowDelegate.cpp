@@ -1,6 +1,5 @@
 #include "Products/Mirell/Trees/CCatalogRowDelegate.h"
 
-#include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/Format.h"
 #include "Products/Mirell/Trees/CBaseCategoryTree.h"
@@ -12,23 +11,29 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+constexpr int s_button = 20;
+
+QRect GetAssignButton(const QRect& row)
+{
+    return {row.right() - Look::PaneMargin - s_button + 1, row.top(), s_button, row.height()};
+}
+
+} // namespace
+
 CCatalogRowDelegate::CCatalogRowDelegate(
     const CBaseCategoryTree& tree, CPictureCounts& counts, const QWidget& frame, QObject* parent)
-    : QStyledItemDelegate(parent)
+    : CTickingDelegate(parent)
     , m_tree(tree)
     , m_counts(counts)
     , m_frame(frame)
 {
 }
 
-void CCatalogRowDelegate::initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const
+bool CCatalogRowDelegate::IsOnAssignButton(const QModelIndex& index, const QRect& row, QPoint point) const
 {
-    QStyledItemDelegate::initStyleOption(option, index);
-    if (!parent()->property(StyleMark::Ticking).toBool() || !(index.flags() & Qt::ItemIsSelectable))
-        return;
-    option->features |= QStyleOptionViewItem::HasCheckIndicator;
-    option->checkState = option->state & QStyle::State_Selected ? Qt::Checked : Qt::Unchecked;
-    option->state &= ~QStyle::State_Selected;
+    return m_hasButtons && m_tree.GetItem(index).TakesPictures() && GetAssignButton(row).contains(point);
 }
 
 void CCatalogRowDelegate::paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const
@@ -38,7 +43,7 @@ void CCatalogRowDelegate::paint(QPainter* painter, const QStyleOptionViewItem& o
     const int pictures = m_counts.Get(item).value_or(0);
     const QString count = pictures > 0 ? orv::FormatNumberForLocale(pictures) : QString();
     const bool isTarget = item.IsTarget();
-    const QRect inside = option.rect.adjusted(0, 0, -Look::PaneMargin, 0);
+    const QRect inside = option.rect.adjusted(0, 0, -Look::PaneMargin - (m_hasButtons ? s_button + gap : 0), 0);
     const QString keys = CCategoryAccelUpdater::GetKeys(m_frame, item).toString(QKeySequence::NativeText);
     const int keysWidth = keys.isEmpty() ? 0 : QFontMetrics(Look::Small()).horizontalAdvance(keys) + 8;
     const int markWidth = isTarget ? badge : keysWidth; // only collections are targets, and they have no keys
@@ -51,6 +56,12 @@ void CCatalogRowDelegate::paint(QPainter* painter, const QStyleOptionViewItem& o
     row.text = QFontMetrics(row.font).elidedText(row.text, Qt::ElideRight, end - gap - textLeft);
     style->drawControl(QStyle::CE_ItemViewItem, &row, painter, option.widget);
 
+    if (m_hasButtons && item.TakesPictures()) {
+        QRect icon(0, 0, badge, badge);
+        icon.moveCenter(GetAssignButton(option.rect).center());
+        TintedIcon(u"plus-lg"_s, option.state & QStyle::State_MouseOver ? Look::Link() : Look::Dim())
+            .paint(painter, icon);
+    }
     if (isTarget)
         TintedIcon(u"bullseye"_s, Look::Link()).paint(painter, end, inside.center().y() - badge / 2 + 1, badge, badge);
     painter->save();

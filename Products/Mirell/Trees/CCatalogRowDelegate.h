@@ -2,23 +2,24 @@
 // has.
 #pragma once
 
-#include <QStyledItemDelegate>
+#include "Products/Mirell/Controls/CTickingDelegate.h"
 
 class CBaseCategoryTree;
 class CPictureCounts;
 
-class CCatalogRowDelegate : public QStyledItemDelegate {
+class CCatalogRowDelegate : public CTickingDelegate {
 public:
     CCatalogRowDelegate(const CBaseCategoryTree& tree, CPictureCounts& counts, const QWidget& frame, QObject* parent);
 
     void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override;
 
-protected:
-    // In a tree with StyleMark::Ticking, what is selected has its box ticked instead of a bar.
-    void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override;
+    // A button at the end of each item that pictures can be given.
+    void ShowAssignButtons(bool show) { m_hasButtons = show; }
+    [[nodiscard]] bool IsOnAssignButton(const QModelIndex& index, const QRect& row, QPoint point) const;
 
 private:
     const CBaseCategoryTree& m_tree;
     CPictureCounts& m_counts;
     const QWidget& m_frame;
+    bool m_hasButtons = false;
 };

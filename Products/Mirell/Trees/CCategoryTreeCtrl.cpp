@@ -2,7 +2,6 @@
 
 #include "Common/Settings/CCategoryTreeOptions.h"
 #include "Common/Settings/COptions.h"
-#include "Common/ThemeLib/CMirellVisualStyle.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/SearchRules/SavedSearchCommands.h"
@@ -24,11 +23,18 @@ CCategoryTreeCtrl::CCategoryTreeCtrl(IBrowser& browser, CCategoryTree* tree, QWi
     : CBaseCategoryTreeCtrl(browser, tree, CCategoryTree::ReadCatalog, parent)
     , m_tree(tree)
 {
-    setProperty(
-        StyleMark::Ticking, browser.GetOptions()->Get<orv::CCategoryTreeOptions>()->showCategoryTreeEasySelect.Get());
     setAccessibleName(orv::Str(985, "Catalog"));
     TakeCommands();
     TakeSearchCommands();
+    ApplyOptions();
+}
+
+void CCategoryTreeCtrl::ApplyOptions()
+{
+    CBaseCategoryTreeCtrl::ApplyOptions();
+    const auto options = GetBrowser().GetOptions()->Get<orv::CCategoryTreeOptions>().Lock();
+    SetTicking(options->showCategoryTreeEasySelect,
+        options->enableCategoryTreeEasySelectTooltip ? BoxTip::Explains : BoxTip::None);
 }
 
 // Choosing
@@ -55,7 +61,7 @@ void CCategoryTreeCtrl::FollowFilter()
         selectionModel()->setCurrentIndex(current, QItemSelectionModel::NoUpdate);
 }
 
-// A click on the box adds or takes away, one on the name chooses this item alone. A heading opens and closes.
+// A heading opens and closes.
 void CCategoryTreeCtrl::mousePressEvent(QMouseEvent* event)
 {
     const QModelIndex item = indexAt(event->position().toPoint());
@@ -65,15 +71,8 @@ void CCategoryTreeCtrl::mousePressEvent(QMouseEvent* event)
             setExpanded(item, !isExpanded(item));
             return;
         }
-        const int box = style()->pixelMetric(QStyle::PM_IndicatorWidth, nullptr, this) + 6;
-        if (fromItem >= 0 && fromItem < box && property(StyleMark::Ticking).toBool()) {
-            QMouseEvent withControl(event->type(), event->position(), event->globalPosition(), event->button(),
-                event->buttons(), event->modifiers() | Qt::ControlModifier);
-            CBaseTreeCtrl::mousePressEvent(&withControl);
-            return;
-        }
     }
-    CBaseTreeCtrl::mousePressEvent(event);
+    CBaseCategoryTreeCtrl::mousePressEvent(event);
 }
 
 void CCategoryTreeCtrl::keyPressEvent(QKeyEvent* event)

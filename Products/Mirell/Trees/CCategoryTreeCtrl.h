@@ -14,6 +14,7 @@ public:
     CCategoryTreeCtrl(IBrowser& browser, QWidget* parent);
 
 protected:
+    void ApplyOptions() override;
     void mousePressEvent(QMouseEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void ShowContextMenu(QPoint globalPosition) override;

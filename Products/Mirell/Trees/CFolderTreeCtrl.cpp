@@ -1,12 +1,20 @@
 #include "Products/Mirell/Trees/CFolderTreeCtrl.h"
 
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Settings/CFileOperationOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Controls/CCutWatch.h"
+#include "Products/Mirell/Controls/CTickingDelegate.h"
 #include "Products/Mirell/FileOperations/CFileOperation.h"
 #include "Products/Mirell/FileOperations/CMyDropTargetHandler.h"
 #include "Products/Mirell/FileOperations/FileNames.h"
 #include "Products/Mirell/Shell/Commands.h"
 #include "Products/Mirell/Shell/IBrowser.h"
+#include "Products/Mirell/Shell/OptionsChange.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QMenu>
@@ -20,6 +28,8 @@ CFolderTreeCtrl::CFolderTreeCtrl(IBrowser& browser, CFolderTree* tree, QWidget* 
 {
     tree->setParent(this);
     setModel(tree);
+    setItemDelegate(new CTickingDelegate(this));
+    ApplyOptions();
     TakeCommands();
     connect(tree, &CFolderTree::RenameWanted, this, &CFolderTreeCtrl::RenameFolder,
         Qt::QueuedConnection); // the field has closed before anything is asked
@@ -40,6 +50,8 @@ CFolderTreeCtrl::CFolderTreeCtrl(IBrowser& browser, CFolderTree* tree, QWidget* 
     connect(this, &CBaseTreeCtrl::SelectionChosen, this, [this] {
         if (const CDirRefTable folders = GetSelectedFolders(); !folders.IsEmpty())
             m_browser.OnFoldersSelected(folders);
+        else
+            FollowFilter(); // the last tick was taken away
     });
     connect(browser.GetViewFilter(), &CViewFilter::StateChanged, this, &CFolderTreeCtrl::FollowFilter);
     FollowFilter();
@@ -48,6 +60,19 @@ CFolderTreeCtrl::CFolderTreeCtrl(IBrowser& browser, CFolderTree* tree, QWidget* 
 CFolderTreeCtrl::~CFolderTreeCtrl()
 {
     m_port.Close();
+}
+
+void CFolderTreeCtrl::ApplyOptions()
+{
+    {
+        const auto options = m_browser.GetOptions()->Get<orv::CFolderTreeOptions>().Lock();
+        SetTicking(options->showFolderTreeEasySelect,
+            options->enableFolderTreeEasySelectTooltip ? BoxTip::Explains : BoxTip::None);
+    }
+    if (LastOptionsChange().Has(&orv::CFolderTreeOptions::folderTreeShowExcludedOverlay)
+        || LastOptionsChange().mask & OptionsChanged::Exclusions)
+        m_tree->RefreshAll();
+    viewport()->update();
 }
 
 CDirRefTable CFolderTreeCtrl::GetSelectedFolders() const
@@ -192,5 +217,22 @@ Qt::DropAction CFolderTreeCtrl::ChooseDropAction(
 
 void CFolderTreeCtrl::Drop(const QMimeData& data, const QModelIndex& target, Qt::DropAction action)
 {
-    CMyDropTargetHandler::OnDrop(m_browser, data, m_tree->GetEntry(target), action);
+    const QStringList paths = GetFilePaths(data);
+    if (action == Qt::MoveAction && m_browser.GetOptions()->Get<orv::CFolderTreeOptions>()->folderTreeConfirmMove
+        && std::ranges::any_of(paths,
+            [this](const QString& path) { return m_browser.GetDataManager()->GetEntryForPath(path)->IsFolder(); }))
+        m_port.Post([=, this, folder = m_tree->GetEntry(target)] { MoveAfterQuestion(paths, folder); });
+    else
+        CMyDropTargetHandler::OnDrop(m_browser, data, m_tree->GetEntry(target), action);
+}
+
+void CFolderTreeCtrl::MoveAfterQuestion(const QStringList& paths, const DirEntryRefCountPtr& folder)
+{
+    const QString question = paths.size() == 1
+        ? orv::Str(222227, "Move “%1” to “%2”?").arg(orv::GetFileNamePart(paths.front()), folder->GetDisplayName())
+        : orv::Str(222228, "Move %1 items to “%2”?").arg(QLocale().toString(paths.size()), folder->GetDisplayName());
+    if (MirellMessageBox(
+            this, question, MessageButtons::OkCancel, MessageIcon::Question, {.action = orv::Str(222229, "Move")})
+        == MessageAnswer::Ok)
+        CFileOperation::Transfer(m_browser, paths, folder, FileTransfer::Move);
 }

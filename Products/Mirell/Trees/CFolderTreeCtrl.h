@@ -7,6 +7,7 @@
 #include "Products/Mirell/Controls/CBaseTreeCtrl.h"
 #include "Products/Mirell/Controls/FileMimeData.h"
 #include "Products/Mirell/Places/CFolderTree.h"
+#include "Products/Mirell/Shell/COptionsWatch.h"
 
 class IBrowser;
 
@@ -34,15 +35,18 @@ protected:
 
 private:
     void TakeCommands();
+    void ApplyOptions();
     void FollowFilter();
     void SelectFrom(const CDirRefTable& folders, int first);
     [[nodiscard]] bool Can(const QModelIndex& index, bool EntryCapabilities::*can) const;
     void CreateFolderBelow(const DirEntryRefCountPtr& parent);
     void EditName(const DirEntryRefCountPtr& folder);
     void RenameFolder(const DirEntryRefCountPtr& folder, const QString& name);
+    void MoveAfterQuestion(const QStringList& paths, const DirEntryRefCountPtr& folder);
 
     IBrowser& m_browser;
     CFolderTree* m_tree;
+    COptionsWatch m_optionsWatch{m_browser, [this] { ApplyOptions(); }};
     bool m_hasMenu = false;
     orv::UiPort m_port{this};
     orv::CThreadStore m_threads; // make folders

@@ -38,6 +38,8 @@ CViewMode::CViewMode(IViewerHost& host)
     TakeZoomCommands();
     TakeDisplayCommands();
     TakeHeldCommands();
+    if (!m_options->lensSel)
+        m_options->viewTool = int(ViewTool::Scroll);
     ApplyFitting();
     ApplyOptions();
 }

@@ -227,12 +227,22 @@ void Viewer::TakeWindowCommands()
         [this](CmdUI& ui) { ui.enabled = m_subModes && m_subModes->Layouts().IsIn(AllButFilter); });
 }
 
+void Viewer::StayOnTopAsWanted()
+{
+    if (!windowHandle())
+        return;
+    const auto options = GetOptions()->Get<CViewerOptions>().Lock();
+    const bool isWanted = GetSubMode() == AppMode::View // editors open windows of their own
+        && (isFullScreen() ? options->alwaysOnTopFullscreen : options->alwaysOnTop);
+    if (windowHandle()->flags().testFlag(Qt::WindowStaysOnTopHint) != isWanted)
+        windowHandle()->setFlag(Qt::WindowStaysOnTopHint, isWanted); // the widget's own way would hide it first
+}
+
 void Viewer::ShowBars()
 {
     const auto shown
         = [this](ViewerPane pane) { return !isFullScreen() && GetOptions()->Get<CViewerOptions>()->SwitchOf(pane); };
-    if (windowHandle() && GetOptions()->Get<CViewerOptions>()->alwaysOnTop) // editors open windows of their own
-        windowHandle()->setFlag(Qt::WindowStaysOnTopHint, GetSubMode() == AppMode::View);
+    StayOnTopAsWanted();
     GetMenuCaptionBar()->setVisible(!isFullScreen());
     StatusBar()->setVisible(shown(ViewerPane::StatusBar));
     m_filmStrip->GetListCtrl()->setVisible(shown(ViewerPane::FilmStrip) && m_subModes->Layouts().IsIn(AllButFilter));

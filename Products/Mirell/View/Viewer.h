@@ -88,6 +88,7 @@ private:
     void TakeWindowCommands();
     void TakeListingCommands();
     void ShowBars();
+    void StayOnTopAsWanted();
 
     // ViewerModes.cpp: coming, leaving, full screen
     void TakeModeCommands();

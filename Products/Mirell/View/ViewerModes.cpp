@@ -49,7 +49,7 @@ void Viewer::TakeModeCommands()
         Cmd::AlwaysOnTop, [this] { return GetOptions()->Get<CViewerOptions>()->alwaysOnTop.Get(); },
         [this](bool on) {
             GetOptions()->Get<CViewerOptions>()->alwaysOnTop = on;
-            windowHandle()->setFlag(Qt::WindowStaysOnTopHint, on); // the widget's own way would hide it first
+            StayOnTopAsWanted();
         });
 }
 

@@ -163,8 +163,7 @@ void Viewer::OnOptionsUpdated(uint64_t changes, bool /*rescan*/)
     if (!IsActivated())
         return;
     const auto options = GetOptions()->Get<CViewerOptions>();
-    if (LastOptionsChange().Has(&CViewerOptions::alwaysOnTop) && windowHandle())
-        windowHandle()->setFlag(Qt::WindowStaysOnTopHint, options->alwaysOnTop);
+    StayOnTopAsWanted();
     if (LastOptionsChange().Has(&CViewerOptions::fullScreenMode) && isVisible())
         ShowFullScreen(options->fullScreenMode);
     m_subModes->TellOptions(changes);

@@ -4,6 +4,7 @@
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/OptionsDialog/OptionsPages.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/IFileList.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
@@ -100,6 +101,7 @@ void CQuickSearch::ShowHistory()
     catalogOnly->setChecked(m_browser.GetOptions()->Get<orv::CBrowserOptions>()->simpleSearchDBOnly);
     menu.addAction(Str(21301, "Clear search history"), this, [this] { SetHistory({}); })
         ->setEnabled(!history.isEmpty());
+    menu.addAction(Str(222234, "Where it looks…"), this, [this] { ShowOptions(m_browser, OptionsPage::QuickSearch); });
     menu.setMinimumWidth(width());
     menu.exec(mapToGlobal(QPoint(0, height() + 2)));
 }

@@ -146,7 +146,8 @@ bool CViewFilter::OpenFallbackFolder()
         state.folders = CDirRefTable({home});
     else if (state.folders.GetAt(0) == lost)
         state.folders = CDirRefTable({pictures});
-    if (lost && lost != pictures) // many accounts never had that one
+    if (lost && lost != pictures // many accounts never had that one
+        && m_browser.GetOptions()->Get<orv::CBrowserOptions>()->showNoStartFolderWarning)
         ShowListingNotice(m_browser, Str(18161, "The folder “%1” can't be opened.").arg(lost->GetDisplayPath()));
     m_opening = true;
     Apply(std::move(state), Remember::No);

@@ -1,4 +1,5 @@
 #include "Common/Settings/CBrowserOptions.h"
+#include "Common/Settings/CColorMgtOptions.h"
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/CViewerOptions.h"
 #include "Products/Mirell/Options/Pages.h"
@@ -71,11 +72,15 @@ TEST_F(OptionsDialog, ResetAllWaitsForSave)
     for (const bool saves : {false, true}) {
         m_options.Get<CFileListOptions>()->showGrid = true;
         m_options.Get<CBrowserOptions>()->previewHistGrey = true; // has no control
+        m_options.Get<CColorMgtOptions>()->proofEnabled = true;
+        m_options.HandChangesToAll();
         COptionsDlg dialog(nullptr, m_options, nullptr, OptionsPage::None, OptionsPage::ManageMode);
         dialog.ResetAll();
         saves ? dialog.accept() : dialog.reject();
         EXPECT_EQ(m_options.Get<CFileListOptions>()->showGrid, !saves);
         EXPECT_EQ(m_options.Get<CBrowserOptions>()->previewHistGrey, !saves);
+        EXPECT_EQ(m_otherWindow.Get<CFileListOptions>()->showGrid, !saves);
+        EXPECT_EQ(m_otherWindow.Get<CColorMgtOptions>()->proofEnabled, !saves);
     }
 }
 

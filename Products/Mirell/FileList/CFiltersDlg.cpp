@@ -1,4 +1,4 @@
-#include "Products/Mirell/Manage/CFiltersDlg.h"
+#include "Products/Mirell/FileList/CFiltersDlg.h"
 
 #include "Common/ThemeLib/Look.h"
 #include "Common/Utils/ResourceLibrary.h"

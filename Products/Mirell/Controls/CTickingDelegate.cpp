@@ -1,0 +1,13 @@
+#include "Products/Mirell/Controls/CTickingDelegate.h"
+
+#include "Common/ThemeLib/CMirellVisualStyle.h"
+
+void CTickingDelegate::initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const
+{
+    QStyledItemDelegate::initStyleOption(option, index);
+    if (!parent()->property(StyleMark::Ticking).toBool() || !(index.flags() & Qt::ItemIsSelectable))
+        return;
+    option->features |= QStyleOptionViewItem::HasCheckIndicator;
+    option->checkState = option->state & QStyle::State_Selected ? Qt::Checked : Qt::Unchecked;
+    option->state &= ~QStyle::State_Selected;
+}

@@ -1,0 +1,7 @@
+// Whether the desktop opens pictures with this program, when a person clicks one in the file manager.
+#pragma once
+
+class QWidget;
+
+[[nodiscard]] bool IsDefaultViewer();
+void BecomeDefaultViewer(QWidget* owner); // tells when it can't

@@ -1,0 +1,211 @@
+#include "Products/Mirell/Options/Exclusions.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/KnownFolders.h"
+#include "Common/Settings/CFileListOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/CMirellDialog.h"
+#include "Common/ThemeLib/CMirellVisualStyle.h"
+#include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/BrowseForFolder.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/FileList/CExcludedDriveWarning.h"
+#include "Products/Mirell/Shell/IBrowser.h"
+#include "Products/Mirell/Shell/OptionsChange.h"
+
+#include <QCheckBox>
+#include <QListWidget>
+#include <QPushButton>
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Of several that lie in each other the topmost, without the program's own.
+CDirRefTable FindExcludedFolders(CDataManager& data)
+{
+    CDirRefTable folders;
+    const CDatabaseAccess* const catalog = data.GetDatabase();
+    CDBFolderRootList roots;
+    if (!catalog || !catalog->Do(CDatabaseRequestManager::GetFolderRootList, roots))
+        return folders;
+    for (const CDBFolderRootRec& root : roots) {
+        QStringList paths;
+        if (!catalog->Do(CDatabaseRequestManager::GetExclusionPaths, root.FOLD_RT_ID, paths))
+            continue;
+        for (const QString& path : paths) {
+            const DirEntryRefCountPtr folder = data.GetEntryForPlace(root.FOLD_RT_ID, path);
+            const DirEntryRefCountPtr parent = folder ? folder->GetParent() : folder;
+            if (folder && !(parent && parent->IsExcluded())
+                && !IsBelowFolder(folder->GetPath(), LocalDataPath(u"Orv Systems"_s)))
+                folders.Add(folder);
+        }
+    }
+    folders.SortByPath();
+    return folders;
+}
+
+class CExclusionsDlg : public CMirellDialog {
+public:
+    CExclusionsDlg(QWidget* owner, IBrowser& browser)
+        : CMirellDialog(owner, Str(1065, "Excluded folders"), 560)
+        , m_browser(browser)
+        , m_data(*browser.GetDataManager())
+        , m_list(new QListWidget)
+        , m_include(PushButton(Str(222250, "Include again")))
+    {
+        constexpr int listHeight = 220;
+        QLabel* const note = Note(Str(222251, "The catalog leaves these folders out, with all that lies in them."));
+        m_list->setAccessibleName(Str(1065, "Excluded folders"));
+        m_list->setProperty(StyleMark::Framed, true);
+        m_list->setMinimumHeight(listHeight);
+        QPushButton *const add = PushButton(Str(222252, "Exclude a folder…")),
+                           *const defaults = PushButton(Str(222253, "Restore defaults…"));
+        auto* const buttons = new QHBoxLayout;
+        for (QPushButton* button : {add, m_include, defaults})
+            buttons->addWidget(button);
+        buttons->addStretch();
+        Body()->addWidget(note);
+        Body()->addWidget(m_list, 1);
+        Body()->addLayout(buttons);
+        AddDrives(Str(222254, "Leave out cards and removable drives"), Str(21058, "Exclude all removable drives"),
+            VolumeType::Removable, &CFileListOptions::alwaysExcludeRemovableDrives);
+        AddDrives(Str(222255, "Leave out CDs and DVDs"), Str(21059, "Exclude all CDs and DVDs"), VolumeType::Optical,
+            &CFileListOptions::alwaysExcludeCDDrives);
+
+        QPushButton* const close = PushButton(Str(222002, "Close"), ButtonKind::Default);
+        SetButtons({nullptr, close});
+        connect(close, &QPushButton::clicked, this, &QDialog::accept);
+        connect(add, &QPushButton::clicked, this, &CExclusionsDlg::Exclude);
+        connect(m_include, &QPushButton::clicked, this, [this] { Include({m_list->currentItem()->text()}); });
+        connect(defaults, &QPushButton::clicked, this, &CExclusionsDlg::RestoreDefaults);
+        connect(m_list, &QListWidget::currentRowChanged, this, [this](int row) { m_include->setEnabled(row >= 0); });
+        Fill();
+    }
+
+    [[nodiscard]] bool IsChanged() const { return m_isChanged; }
+
+private:
+    // The catalog may have much to do; the window waits for it.
+    bool Run(std::function<bool()> work)
+    {
+        m_isChanged = true;
+        const auto result = CMirellMarqueeProgressDialog::Run(this,
+            {.title = windowTitle(),
+                .text = Str(222256, "Changing the catalog…"),
+                .work = [work = std::move(work)](MP_Callbacks&) { return work(); },
+                .canCancel = false});
+        Fill();
+        return result == ORV_ProgressMarqueeResult::Succeeded;
+    }
+
+    void Fill()
+    {
+        QStringList paths;
+        CMirellMarqueeProgressDialog::Run(
+            this, {.title = windowTitle(), .text = Str(222257, "Reading the catalog…"), .work = [&](MP_Callbacks&) {
+                       for (const DirEntryRefCountPtr& folder : FindExcludedFolders(m_data))
+                           paths << folder->GetPath();
+                       return true;
+                   }});
+        m_list->clear();
+        m_list->addItems(paths);
+        m_list->setCurrentRow(paths.isEmpty() ? -1 : 0);
+        m_include->setEnabled(!paths.isEmpty());
+    }
+
+    bool Confirm(const QString& question, const QString& action)
+    {
+        return MirellMessageBox(this, question, MessageButtons::OkCancel, MessageIcon::Warning,
+                   {.action = action, .defaultAnswer = MessageAnswer::Cancel})
+            == MessageAnswer::Ok;
+    }
+
+    void Exclude()
+    {
+        const QString path = BrowseForFolderDialog(this, QString(), Str(911, "Choose the folder to exclude"));
+        if (path.isEmpty()
+            || !Confirm(Str(222258,
+                            "Leave “%1” out of the catalog? Ratings, categories and keywords that only the "
+                            "catalog has for its pictures are lost. The files stay as they are.")
+                            .arg(ToDisplayName(path)),
+                Str(222259, "Leave out")))
+            return;
+        if (!Run([this, path] {
+                const DirEntryRefCountPtr folder = m_data.GetEntryForPath(path);
+                return folder && folder->SetExclusionState(true);
+            }))
+            MirellMessageBox(this, Str(222260, "The catalog can't leave out “%1”.").arg(ToDisplayName(path)));
+    }
+
+    bool Include(const QStringList& paths)
+    {
+        const bool done = Run([this, paths] {
+            return std::ranges::all_of(paths, [this](const QString& path) {
+                const DirEntryRefCountPtr folder = m_data.GetEntryForPath(path);
+                return folder && folder->SetExclusionState(false);
+            });
+        });
+        if (!done)
+            MirellMessageBox(this, Str(222261, "The catalog still leaves some folders out."));
+        return done;
+    }
+
+    void RestoreDefaults()
+    {
+        QStringList paths;
+        for (int row = 0; row < m_list->count(); ++row)
+            paths << m_list->item(row)->text();
+        if (!Confirm(Str(10368, "Restore the default list of excluded folders?"), Str(222262, "Restore"))
+            || !Include(paths))
+            return;
+        Run([this] {
+            if (const auto& exclude = BrowseHost().SetDefaultExcludedFolders)
+                exclude(m_data);
+            return true;
+        });
+    }
+
+    void AddDrives(
+        const QString& text, const QString& question, VolumeType type, Option<bool> CFileListOptions::*setting)
+    {
+        auto* const box = new QCheckBox(text);
+        box->setChecked((*m_browser.GetOptions()->Get<CFileListOptions>().Lock()).*setting);
+        Body()->addWidget(box);
+        connect(box, &QCheckBox::clicked, this, [=, this](bool on) {
+            if (on && !Confirm(question, Str(222259, "Leave out")))
+                return box->setChecked(false);
+            COptions changes(m_browser.GetOptions()->GetKeyPath());
+            (*changes.Get<CFileListOptions>().Lock()).*setting = on;
+            changes.HandChangesToAll();
+            if (!Run([this, type, on] {
+                    const CDatabaseAccess* const catalog = m_data.GetDatabase();
+                    return !catalog || ExcludeKnownDrives(*catalog, type, on);
+                }))
+                MirellMessageBox(this, Str(222263, "The catalog didn't take the change for all drives."));
+        });
+    }
+
+    IBrowser& m_browser;
+    CDataManager& m_data;
+    QListWidget* m_list;
+    QPushButton* m_include;
+    bool m_isChanged = false;
+};
+
+} // namespace
+
+void AskForExclusions(QWidget* owner, IBrowser& browser)
+{
+    CExclusionsDlg dialog(owner, browser);
+    dialog.exec();
+    if (dialog.IsChanged())
+        BroadcastOptionsChange({.mask = OptionsChanged::Exclusions, .isAnything = true});
+}
