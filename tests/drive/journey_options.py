@@ -32,9 +32,13 @@ def desktop_menu_opens():
     program.keys("Escape")
 
 
+def ground():
+    cell = program.row("IMG_003.jpg")
+    return desktop.colour_at(cell["x"] - cell["width"] // 2 + 6, cell["y"])
+
+
 def cells_have_a_ground():
-    name = program.row("IMG_003.jpg")
-    wait_for(lambda: desktop.colour_at(name["x"], name["y"] + 12) != ground, "a ground behind the thumbnails")
+    wait_for(lambda: ground() != before, "a ground behind the thumbnails")
 
 
 def both_folders_are_shown():
@@ -57,6 +61,7 @@ SWITCHES = [
 with Desktop(sys.argv[1], size="1366x768") as desktop:
     summer = desktop.home / "Pictures/Summer"
     make_pictures(summer, 3)
+    make_pictures(desktop.home / "Pictures/Winter", 1, "WIN_{:03}.jpg")
     program = desktop.start("MirellDesk", summer)
     program.wait_title("Summer")
 
@@ -93,4 +98,8 @@ with Desktop(sys.argv[1], size="1366x768") as desktop:
 
     program = desktop.start("MirellDesk", summer)
     program.wait_title(str(summer))
+    before = ground()
+    for page, boxes, is_seen in SWITCHES:
+        switch(page, *boxes)
+        is_seen()
     program.close()

@@ -4,6 +4,7 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Options/DefaultViewer.h"
 #include "Products/Mirell/Shell/IApplication.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
@@ -13,6 +14,9 @@
 #include "Products/Mirell/Startup/CWelcomeWizard.h"
 #include "Products/Mirell/SubModes/CViewerFeature.h"
 #include "Products/Mirell/SubModes/IViewerHost.h"
+#include "Products/Mirell/ViewFilter/CViewFilter.h"
+
+#include <QTimer>
 
 using namespace orv;
 
@@ -74,9 +78,16 @@ public:
         });
         if (!host)
             return;
-        host->GetFrameWnd()->Port().Post([host, isFirst = application.GetGlobalOptions()->showStartupWizard.Get()] {
-            isFirst ? ShowWelcome(*host) : AskAboutDefaultViewer(*host);
-        });
+        auto* const look = new QTimer(host->GetFrameWnd());
+        look->callOnTimeout(
+            host->GetFrameWnd(), [look, host, isFirst = application.GetGlobalOptions()->showStartupWizard.Get()] {
+                if (host->GetViewFilter()->IsBrowsing() || host->GetFileList().IsLoading())
+                    return; // the pictures come first
+                look->deleteLater();
+                look->stop();
+                isFirst ? ShowWelcome(*host) : AskAboutDefaultViewer(*host);
+            });
+        look->start(std::chrono::milliseconds(200));
     }
 };
 
