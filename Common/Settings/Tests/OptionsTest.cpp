@@ -70,7 +70,7 @@ TEST_F(Options, TakeDefaultsForWhatIsMissingOrUnsuitable)
     key.SetBinary(u"PreviewPhotoInfo"_s, QByteArray("\x09\0\0\0\x01\0\0\0", 8)); // promises nine
     key.SetDWORD(u"TilesModeItemCount"_s, 0xFFFFFF00);
     COptions options(s_path);
-    EXPECT_EQ(options.Get<CFileListOptions>()->highlightStyle, 2);
+    EXPECT_EQ(options.Get<CFileListOptions>()->highlightStyle, 0);
     EXPECT_FALSE(options.Get<CFileListOptions>()->showFolders);
     EXPECT_TRUE(options.Get<CFileListOptions>()->GetItems(ItemView::Tiles).empty());
     EXPECT_EQ(options.Get<CDisplayOptions>()->gammaVal, 0);
