@@ -3,13 +3,19 @@
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/FileName.h"
 
+#include <QRegularExpression>
+
 namespace orv {
 
 namespace {
 
-// Quoted for the command line, then escaped as every text of such a file.
+// Quoted for the command line, then escaped as every text of such a file. Plain ones stay as they are: xdg-mime takes a
+// program in quotes for missing.
 QByteArray Quoted(const QString& argument)
 {
+    static const QRegularExpression plain(QStringLiteral("^[A-Za-z0-9/._+-]+$"));
+    if (plain.match(argument).hasMatch())
+        return argument.toLatin1();
     QByteArray result;
     for (const char c : ToFileBytes(argument)) {
         if (c == '"' || c == '`' || c == '$' || c == '\\')

@@ -103,3 +103,23 @@ with Desktop(sys.argv[1], size="1366x768") as desktop:
         switch(page, *boxes)
         is_seen()
     program.close()
+
+# The first start greets people over their pictures, once.
+with Desktop(sys.argv[1], size="1366x768", welcome=True) as desktop:
+    make_pictures(desktop.home / "Pictures", 2)
+    program = desktop.start("MirellDesk")
+    program.wait_title("Welcome")
+    program.row("IMG_001.jpg")
+    program.click("Open pictures from the file manager with MirellDesk")
+    program.click("Next")
+    program.click("Next")
+    program.click("Look at my pictures")
+    program.wait_title("Pictures")
+    assert "MirellGlance" in desktop.run("xdg-mime", "query", "default", "image/jpeg")
+    program.close()
+
+    program = desktop.start("MirellDesk")
+    program.wait_title("Pictures")
+    program.wait_idle()
+    assert len(program.windows()) == 1
+    program.close()

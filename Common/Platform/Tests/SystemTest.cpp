@@ -98,7 +98,7 @@ TEST(Programs, StartAtLoginAsTheDesktopReadsIt)
     const QString file = GetKnownFolder(KnownFolder::DesktopSettings) + u"/autostart/MirellTest.desktop"_s;
     ASSERT_TRUE(SetStartAtLogin(u"MirellTest"_s, true, {u"/tray"_s, u"50% of \"a\\b\""_s}));
     EXPECT_TRUE(StartsAtLogin(u"MirellTest"_s));
-    EXPECT_TRUE(ReadWholeFile(file)->contains(R"(/MirellTest" "/tray" "50%% of \\"a\\\\b\\"")"));
+    EXPECT_TRUE(ReadWholeFile(file)->contains(R"( /tray "50%% of \\"a\\\\b\\"")"));
     EXPECT_TRUE(SetStartAtLogin(u"MirellTest"_s, false));
     EXPECT_TRUE(SetStartAtLogin(u"MirellTest"_s, false));
     EXPECT_FALSE(StartsAtLogin(u"MirellTest"_s));
