@@ -130,7 +130,9 @@ private:
 
     void Exclude()
     {
-        const QString path = BrowseForFolderDialog(this, QString(), Str(911, "Choose the folder to exclude"));
+        const DirEntryRefCountPtr shown = m_browser.GetSingleFolder();
+        const QString path = BrowseForFolderDialog(this,
+            shown ? shown->GetPath() : GetKnownFolder(KnownFolder::Pictures), Str(911, "Choose the folder to exclude"));
         if (path.isEmpty()
             || !Confirm(Str(222258,
                             "Leave “%1” out of the catalog? Ratings, categories and keywords that only the "
