@@ -4,4 +4,4 @@
 #include "Products/Mirell/Chrome/CommandInfo.h"
 
 // clang-format off
-ORV_COMMAND(21513, Welcome, "See again what the first start shows\n&Welcome…")
+ORV_COMMAND(21513, Welcome, "See again what the first start shows\nWelcome…")
