@@ -126,6 +126,13 @@ void CCatalogPeople::OnFilesChanged(const CDirRefTable& gone, const CDirRefTable
     m_groups.OnDirEntriesReplaced(written);
 }
 
+void CCatalogPeople::OnPictureTurned(const DirEntryRefCountPtr& entry, int degrees)
+{
+    if (!m_faces.TurnFaces(entry, degrees))
+        qWarning("the faces of a turned picture stay where they were");
+    m_thumbnails.AddJob(entry);
+}
+
 void CCatalogPeople::QueueDetection(const CDirRefTable& files, CFaceDataManager::DetectionJob how, bool readRegions)
 {
     const CDirRefTable wanted = how.force

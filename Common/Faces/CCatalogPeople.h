@@ -54,6 +54,7 @@ public:
     void Resume() override;
     void OnFilesScanned(const CDirRefTable& files, bool isNew) override;
     void OnFilesChanged(const CDirRefTable& gone, const CDirRefTable& written) override;
+    void OnPictureTurned(const DirEntryRefCountPtr& entry, int degrees) override;
     void MakeThumbnails(const DirEntryRefCountPtr& entry) override { m_thumbnails.AddJob(entry); }
 
 private:

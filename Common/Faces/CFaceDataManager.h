@@ -99,6 +99,8 @@ public:
     bool UpdateFaceBox(const DirEntryRefCountPtr& entry, FaceID faceID, const CRectRelative& box,
         const orv::CDIBPtr& thumbnail, ObserverHandle source = {});
 
+    bool TurnFaces(const DirEntryRefCountPtr& entry, int degrees); // with their picture: full quarters, clockwise
+
     struct Removal {
         bool manualToo = false;
         bool searchAgain = true; // the file counts as never searched

@@ -100,6 +100,12 @@ auto CFaceDataManager::DetectFacesOnPage(const CPage& page, const std::vector<CD
         if (face.PAGE_NUM == page.number && !face.ISMANUAL)
             known.push_back(face);
 
+    // By a person, whose word counts more than what is found, also when nothing is found there any more.
+    const auto wasNamed = [catalog = GetCatalog()](const CDBFaceRec& face) {
+        CDBRecognizedPersonRec link;
+        return catalog->Do(Request::GetRecognizedPersonRec, face.DESC_ID, link)
+            && link.ISAUTO == FaceAssignment::ByUser;
+    };
     const auto recognition = GetRecognition();
     for (const DetectedFace& face : *found) {
         if (IsCancelled(cancelled))
@@ -111,8 +117,9 @@ auto CFaceDataManager::DetectFacesOnPage(const CPage& page, const std::vector<CD
         }
         // The same face again: what people said of it stays, though its pixels changed a little.
         const auto same = std::ranges::find_if(known, [&](const CDBFaceRec& old) {
-            return FaceRectsOverlap(old.alignment, face.box)
-                && recognition->IsNear(*descriptor, old.DESC_ID, GetSettings().thresholds.autoLabel);
+            return (FaceRectsOverlap(old.alignment, face.box) || FaceRectsOverlap(old.display, face.box))
+                && (recognition->IsNear(*descriptor, old.DESC_ID, GetSettings().thresholds.autoLabel)
+                    || wasNamed(old));
         });
         if (same != known.end()) {
             if (recognize)
@@ -128,7 +135,8 @@ auto CFaceDataManager::DetectFacesOnPage(const CPage& page, const std::vector<CD
             return PageResult::Unreadable; // the catalog refused it
     }
     for (const CDBFaceRec& gone : known)
-        findings.stale.push_back(gone.FACE_ID);
+        if (!wasNamed(gone))
+            findings.stale.push_back(gone.FACE_ID);
     return PageResult::Done;
 }
 

@@ -42,6 +42,24 @@ bool CFaceDataManager::UpdateFaceBox(const DirEntryRefCountPtr& entry, FaceID fa
     return true;
 }
 
+bool CFaceDataManager::TurnFaces(const DirEntryRefCountPtr& entry, int degrees)
+{
+    std::vector<CDBFaceRec> faces;
+    const int64_t assetID = entry->GetAssetID(LoadMode::Catalog);
+    if (assetID == 0 || degrees % 360 == 0)
+        return true;
+    if (!GetCatalog() || !GetCatalog()->Read(Request::GetAssetFaceList, faces, assetID))
+        return false;
+    bool succeeded = true;
+    for (const CDBFaceRec& face : faces) {
+        CRectRelative box = face.display;
+        for (int quarter = 0; quarter < degrees / 90; ++quarter)
+            box = {.x = box.y, .y = 1 - box.x - box.width, .width = box.height, .height = box.width};
+        succeeded = UpdateFaceBox(entry, face.FACE_ID, box, {}) && succeeded;
+    }
+    return succeeded;
+}
+
 bool CFaceDataManager::DeleteFaces(
     const std::vector<FaceID>& faceIDs, std::vector<FaceID>& deleted, std::vector<int64_t>& changed)
 {

@@ -16,6 +16,8 @@ public:
     virtual void OnFilesScanned(const CDirRefTable& files, bool isNew) = 0;
     // By a person. What was moved or renamed is among both.
     virtual void OnFilesChanged(const CDirRefTable& gone, const CDirRefTable& written) = 0;
+    // By full quarters, clockwise; its faces go with it. On the worker that did it.
+    virtual void OnPictureTurned(const DirEntryRefCountPtr& entry, int degrees) = 0;
     virtual void MakeThumbnails(const DirEntryRefCountPtr& entry) = 0; // its faces have none
 
     // Searching for faces steps aside for people who wait. These nest.

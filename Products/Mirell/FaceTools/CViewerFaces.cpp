@@ -29,13 +29,6 @@ CViewerFaces::CViewerFaces(IViewerHost& host)
     connect(m_pane, &QDockWidget::visibilityChanged, this, &CViewerFaces::FollowPicture, Qt::QueuedConnection);
     connect(m_pane, &CMirellFaceDetectionBar::Left, this, [this] { m_host.SubMode().Canvas()->setFocus(); });
     connect(&Listing(), &CViewerListing::CurrentChanged, this, &CViewerFaces::FollowPicture);
-    // Turned, cropped or developed: they are in other places.
-    connect(&Listing(), &CViewerListing::FilesChanged, this, [this](const CDirRefTable& files) {
-        const DirEntryRefCountPtr entry = Listing().GetCurrentFile();
-        if (auto* const service = entry && files.Find(entry) >= 0 ? Service<CPeopleService>() : nullptr)
-            service->People()->QueueFirst(entry, {.force = true});
-    });
-
     const auto canHaveFaces = [this](CmdUI& ui) {
         const DirEntryRefCountPtr entry = Listing().GetCurrentFile();
         ui.enabled = entry && IsStillPicture(*entry); // the rest needs the catalog, and the command looks

@@ -1,6 +1,7 @@
 #include "Products/Mirell/FileOperations/CRotateCommand.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/IFaceWork.h"
 #include "Common/Catalog/Model/CImageProxyUtil.h"
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/Platform/Files.h"
@@ -38,6 +39,12 @@ struct WatchedOriginals final : orv::IOriginalsController {
     bool isRefused = false;
 };
 
+void TurnFaces(IDirEntry& picture, int degrees)
+{
+    if (const auto faces = picture.GetDataManager()->GetFaceWork())
+        faces->OnPictureTurned(DirEntryRefCountPtr(&picture), degrees);
+}
+
 // On a worker. The answer says what was in the way.
 std::optional<CImageProcessingErrorLog::Entry> TurnFile(
     IDirEntry& picture, int degrees, WatchedOriginals& originals, const std::stop_token& quit)
@@ -60,6 +67,8 @@ std::optional<CImageProcessingErrorLog::Entry> TurnFile(
                                      : std::optional(fault(TextId(120013, "Pictures of this format can't be saved")));
         const auto turned = CImageProxyUtil::Turn(
             DirEntryRefCountPtr(&picture), degrees, [&](int, int) { return !quit.stop_requested(); });
+        if (turned)
+            TurnFaces(picture, degrees);
         if (turned || turned.error().code == ECANCELED)
             return {};
         return CImageProcessingErrorLog::Entry{picture.GetDisplayName(), QString::fromStdString(turned.error().message),
@@ -71,8 +80,10 @@ std::optional<CImageProcessingErrorLog::Entry> TurnFile(
     const int result = orv::RotateImageFile(
         *path, degrees, isLossless ? nullptr : &originals, [&](int, int) { return !quit.stop_requested(); });
     picture.ClearScanTime();
-    if (result == orv::PlugInOk)
+    if (result == orv::PlugInOk) {
         picture.GetWidth(LoadMode::FileAndStore); // reads all of it again: no folder may be watched
+        TurnFaces(picture, degrees);
+    }
     if (result == orv::PlugInOk || result == orv::PlugInCancelled)
         return {};
     if (originals.isRefused)

@@ -75,6 +75,23 @@ TEST_F(FacesTest, WhoGoesOnAtOnceAfterDrawingAndNamingLosesNothing)
     EXPECT_EQ(stored.name, u"Anna"_s);
 }
 
+TEST_F(FacesTest, AFaceGoesWithItsTurnedPicture)
+{
+    const FaceID face = people->Faces().AddManualFace(Entry("a.jpg"), ToBox({0.1, 0.2, 0.3, 0.1}), 0, {});
+    ASSERT_NE(face, FaceID());
+    const struct {
+        int degrees;
+        QRectF place;
+    } turns[] = {{90, {0.7, 0.1, 0.1, 0.3}}, {180, {0.2, 0.6, 0.1, 0.3}}, {90, {0.1, 0.2, 0.3, 0.1}}};
+    for (const auto& [degrees, place] : turns) {
+        ASSERT_TRUE(people->Faces().TurnFaces(Entry("a.jpg"), degrees));
+        const QRectF now = ToPlace(Read("a.jpg").record.display);
+        EXPECT_NEAR(now.x(), place.x(), 1e-9);
+        EXPECT_NEAR(now.y(), place.y(), 1e-9);
+        EXPECT_NEAR(now.width(), place.width(), 1e-9);
+    }
+}
+
 TEST_F(FacesTest, WhatTheCatalogRefusesIsToldAndShownAsItIs)
 {
     const CDBDetectedFaceRec face = AddFace("a.jpg", MakeDescriptor(1)), other = AddFace("a.jpg", MakeDescriptor(2));
