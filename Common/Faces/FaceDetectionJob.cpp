@@ -118,8 +118,7 @@ auto CFaceDataManager::DetectFacesOnPage(const CPage& page, const std::vector<CD
         // The same face again: what people said of it stays, though its pixels changed a little.
         const auto same = std::ranges::find_if(known, [&](const CDBFaceRec& old) {
             return (FaceRectsOverlap(old.alignment, face.box) || FaceRectsOverlap(old.display, face.box))
-                && (recognition->IsNear(*descriptor, old.DESC_ID, GetSettings().thresholds.autoLabel)
-                    || wasNamed(old));
+                && (recognition->IsNear(*descriptor, old.DESC_ID, GetSettings().thresholds.autoLabel) || wasNamed(old));
         });
         if (same != known.end()) {
             if (recognize)

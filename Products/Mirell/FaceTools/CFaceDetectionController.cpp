@@ -53,18 +53,10 @@ void CFaceDetectionController::ListenToCatalog()
                 ReadAgain();
             });
     };
-    m_faceListener = m_people->Faces().AddListener({.workStarted = {},
+    m_faceListener = m_people->Faces().AddListener({.workStarted = tell,
         .workEnded = tell,
         .facesReplaced = tell,
-        .nothingStored =
-            [this, port = m_port](const DirEntryRefCountPtr& entry) {
-                port.Post([this, entry] {
-                    if (m_picture && m_picture->entry == entry) {
-                        m_picture->wasTried = true;
-                        ReadAgain();
-                    }
-                });
-            },
+        .nothingStored = tell,
         .faceBoxChanged = tell,
         .manualFaceAdded = tell,
         .faceRemoved = tell,
@@ -138,7 +130,7 @@ QStringList CFaceDetectionController::GetPersonNames() const
     return m_people->Persons().GetAllPersonNames();
 }
 
-auto CFaceDetectionController::Read(const Picture& picture, CCatalogPeople& people) -> Contents
+auto CFaceDetectionController::Read(Picture& picture, CCatalogPeople& people) -> Contents
 {
     const DirEntryRefCountPtr& entry = picture.entry;
     const auto stored = ReadFaces(entry, picture.page, people.Persons());
@@ -156,12 +148,13 @@ auto CFaceDetectionController::Read(const Picture& picture, CCatalogPeople& peop
         contents.state = entry->IsCatalogable() ? State::WrongFormat : State::WrongFolder;
     else if (IsFaceDetectionUpToDate(entry, false))
         contents.state = State::Searched;
-    else if (picture.wasTried)
-        contents.state = State::Unavailable; // damaged, or gone
     else if (contents.problem = people.Faces().GetModelProblem(); !contents.problem.isEmpty())
         contents.state = State::NoModels;
-    else
-        contents.state = people.Faces().GetSettings().detection ? State::Searching : State::NotSearched;
+    else {
+        if (people.Faces().GetSettings().detection && !std::exchange(picture.wasQueued, true))
+            people.QueueFirst(entry);
+        contents.state = people.GetProgress().waiting > 0 ? State::Searching : State::NotSearched;
+    }
     return contents;
 }
 

@@ -81,8 +81,8 @@ private:
     struct Picture {
         DirEntryRefCountPtr entry;
         int page = 0;
-        std::map<FaceID, FaceID> drawn;     // their numbers here, and in the catalog; the worker's own
-        std::atomic<bool> wasTried = false; // the search has come to an end without storing anything
+        std::map<FaceID, FaceID> drawn; // their numbers here, and in the catalog; the worker's own
+        bool wasQueued = false;         // for the search, once; the worker's own, too
         [[nodiscard]] FaceID ToStored(FaceID id) const;
         [[nodiscard]] FaceID ToShown(FaceID id) const;
     };
@@ -92,7 +92,7 @@ private:
         bool isRunning = false;
     };
 
-    [[nodiscard]] static Contents Read(const Picture& picture, CCatalogPeople& people);
+    [[nodiscard]] static Contents Read(Picture& picture, CCatalogPeople& people);
     void Enqueue(std::function<void()> work);
     void Change(std::function<bool(Picture&, CCatalogPeople&)> change);
     void ReadAgain();

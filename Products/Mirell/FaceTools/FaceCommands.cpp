@@ -137,9 +137,10 @@ void RunFaceCommand(int id, CModeFrameWnd& frame, const CDirRefTable& files)
     if (pictures.IsEmpty())
         return;
     const auto ask = [&](int question) {
+        const QString name = CommandName(id).remove(u'…');
         return pictures.GetCount() == 1
             || MirellMessageBox(&frame, Str(question).arg(pictures.GetCount()), MessageButtons::OkCancel,
-                   MessageIcon::Question, {.title = CommandName(id)})
+                   MessageIcon::Question, {.action = name, .title = name})
             == MessageAnswer::Ok;
     };
     if (id == Cmd::FindFacesAgain) { // goes on beside the person's own work
