@@ -32,7 +32,7 @@ public:
     explicit CMetadataPresetsCommand(IManageHost& host)
     {
         On(Cmd::MetadataPresets, [&host] {
-            CMetadataPresetsMainDlg(host.GetFrameWnd(), *host.GetDataManager(), Str(59006, "Close")).exec();
+            CMetadataPresetsMainDlg(host.GetFrameWnd(), *host.GetDataManager(), Str(32958, "Done")).exec();
         });
     }
 };

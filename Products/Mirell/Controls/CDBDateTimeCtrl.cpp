@@ -39,6 +39,14 @@ void CDBDateTimeCtrl::ShowAsField()
     setFixedHeight(Look::ControlHeight);
 }
 
+void CDBDateTimeCtrl::ShowSeconds()
+{
+    QString pattern = orv::GetDateTimePattern(orv::DateTimePart::Both);
+    if (!pattern.contains(u"ss"_s))
+        pattern.replace(u"mm"_s, u"mm:ss"_s);
+    setDisplayFormat(pattern);
+}
+
 void CDBDateTimeCtrl::SetEmptyText(const QString& text)
 {
     m_emptyText = text;

@@ -13,6 +13,7 @@ public:
     void SetTime(orv::FileTime time); // without a signal
     [[nodiscard]] orv::FileTime GetTime() const;
     void ShowAsField();                     // in a form: its box is always seen
+    void ShowSeconds();                     // where pictures get the date that it shows
     void SetEmptyText(const QString& text); // what stands there without a date
 
 Q_SIGNALS:

@@ -10,7 +10,6 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/UIControls/Presets/CPresetControl.h"
-#include "Common/Utils/Format.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Controls/CDBDateTimeCtrl.h"
@@ -113,7 +112,8 @@ QWidget* CMetadataPresetsMainDlg::MakeFields(const CDataManager& dataManager)
 QWidget* CMetadataPresetsMainDlg::MakeField(size_t index, const CDataManager& dataManager)
 {
     const CMetadataPreset::Field& field = CMetadataPreset::GetFields()[index];
-    CMetadataPreset::Value& value = m_preset.values[index];
+    // Another preset brings other values: nobody may hold on to these.
+    const auto value = [this, index]() -> CMetadataPreset::Value& { return m_preset.values[index]; };
     const CMetadataFieldDefn& definition = dataManager.GetFieldDefinition(field.tag);
     const auto changed = [this] { m_presets->RefreshModifiedMark(); };
     auto* line = new QWidget;
@@ -128,40 +128,40 @@ QWidget* CMetadataPresetsMainDlg::MakeField(size_t index, const CDataManager& da
         list->addItem(Str(4048, "(clear the field)"), QString());
         list->setAccessibleName(definition.GetDisplayName());
         row->addWidget(list);
-        connect(list, &QComboBox::activated, this, [&value, list, changed] {
-            value.text = list->currentData().toString();
+        connect(list, &QComboBox::activated, this, [value, list, changed] {
+            value().text = list->currentData().toString();
             changed();
         });
-        m_showField.emplace_back([&value, list] {
-            const int known = list->findData(value.text, Qt::UserRole, Qt::MatchFixedString);
+        m_showField.emplace_back([value, list] {
+            const int known = list->findData(value().text, Qt::UserRole, Qt::MatchFixedString);
             list->setCurrentIndex(known >= 0 ? known : list->count() - 2);
         });
     } else if (field.kind == Kind::Date) {
         auto* isDated = new QCheckBox;
         auto* date = new CDBDateTimeCtrl;
         date->ShowAsField();
-        date->setDisplayFormat(orv::GetDateTimePattern(orv::DateTimePart::Both));
+        date->ShowSeconds();
         for (QWidget* control : std::initializer_list<QWidget*>{isDated, date})
             control->setAccessibleName(definition.GetDisplayName());
         row->addWidget(isDated);
         row->addWidget(date, 1);
-        connect(isDated, &QCheckBox::clicked, this, [&value, date, changed](bool isOn) {
-            value.isDated = isOn;
+        connect(isDated, &QCheckBox::clicked, this, [value, date, changed](bool isOn) {
+            value().isDated = isOn;
             date->setEnabled(isOn);
             changed();
         });
-        connect(date, &CDBDateTimeCtrl::TimeChanged, this, [&value, date, changed] {
-            value.date = date->GetTime();
+        connect(date, &CDBDateTimeCtrl::TimeChanged, this, [value, date, changed] {
+            value().date = date->GetTime();
             changed();
         });
-        m_showField.emplace_back([&value, isDated, date] {
+        m_showField.emplace_back([value, isDated, date] {
             const QDateTime now = QDateTime::currentDateTime();
-            if (value.date == orv::FileTime::None)
-                value.date
+            if (value().date == orv::FileTime::None)
+                value().date
                     = orv::ToFileTime(QDateTime(now.date(), QTime(now.time().hour(), now.time().minute()), Qt::UTC));
-            isDated->setChecked(value.isDated);
-            date->setEnabled(value.isDated);
-            date->SetTime(value.date);
+            isDated->setChecked(value().isDated);
+            date->setEnabled(value().isDated);
+            date->SetTime(value().date);
         });
     } else {
         auto* text = new QLineEdit;
@@ -170,8 +170,8 @@ QWidget* CMetadataPresetsMainDlg::MakeField(size_t index, const CDataManager& da
         QToolButton* more = IconButton(u"three-dots"_s, Str(260010, "What else could stand here"));
         row->addWidget(text, 1);
         row->addWidget(more);
-        connect(text, &QLineEdit::textChanged, this, [&value, changed](const QString& typed) {
-            value.text = typed.trimmed();
+        connect(text, &QLineEdit::textChanged, this, [value, changed](const QString& typed) {
+            value().text = typed.trimmed();
             changed();
         });
         connect(more, &QToolButton::clicked, this, [this, text, more] {
@@ -185,9 +185,9 @@ QWidget* CMetadataPresetsMainDlg::MakeField(size_t index, const CDataManager& da
             menu.addAction(Str(260135, "Insert a number that counts up"), this, [text] { text->insert(u"<1>"_s); });
             menu.exec(more->mapToGlobal(QPoint(0, more->height())));
         });
-        m_showField.emplace_back([&value, text] {
-            if (text->text().trimmed() != value.text)
-                text->setText(value.text);
+        m_showField.emplace_back([value, text] {
+            if (text->text().trimmed() != value().text)
+                text->setText(value().text);
         });
     }
     return line;

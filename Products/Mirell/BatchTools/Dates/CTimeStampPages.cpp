@@ -3,7 +3,6 @@
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
-#include "Common/Utils/Format.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/BatchTools/Files/ChangeFiles.h"
@@ -136,7 +135,7 @@ QWidget* CTimeStampDestinationDialog::MakeFixed()
     column->setContentsMargins({});
     m_fixed = new CDBDateTimeCtrl;
     m_fixed->ShowAsField();
-    m_fixed->setDisplayFormat(orv::GetDateTimePattern(orv::DateTimePart::Both));
+    m_fixed->ShowSeconds();
     m_fixed->setAccessibleName(Str(4243, "New date"));
     m_fixed->SetTime(ToWallClock(orv::ToFileTime(QDateTime::currentDateTimeUtc())));
     QPushButton* earliest = PushButton(Str(260054, "Earliest date of the pictures"));

@@ -29,7 +29,7 @@ using orv::Str;
 
 namespace {
 
-constexpr int LabelWidth = 150;
+constexpr int LabelWidth = 170;
 constexpr int MostCatalogValues = 400; // a longer menu is no help
 
 // The settings know the pages by these.

@@ -5,7 +5,6 @@
 #include "Common/Metadata/CMetadataFieldDefn.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
-#include "Common/Utils/Format.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/BatchTools/Metadata/CStoredTextEditorDialog.h"
 #include "Products/Mirell/Controls/CDBDateTimeCtrl.h"
@@ -115,7 +114,7 @@ QWidget* CFieldRow::MakeDate()
     m_isDated = new QCheckBox;
     m_date = new CDBDateTimeCtrl;
     m_date->ShowAsField();
-    m_date->setDisplayFormat(orv::GetDateTimePattern(orv::DateTimePart::Both));
+    m_date->ShowSeconds();
     row->addWidget(m_isDated);
     row->addWidget(m_date, 1);
     connect(m_isDated, &QCheckBox::toggled, this, [this](bool isOn) {

@@ -1,5 +1,10 @@
+#include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Metadata/MetadataValue.h"
-#include "Products/Mirell/MetadataPresets/CMetadataPreset.h"
+#include "Common/UIControls/Presets/CPresetControl.h"
+#include "Products/Mirell/MetadataPresets/CMetadataPresetsMainDlg.h"
+
+#include <QComboBox>
+#include <QLineEdit>
 
 #include <gmock/gmock.h>
 
@@ -31,6 +36,30 @@ TEST(MetadataPresets, RefuseOtherFiles)
              "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "
              "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'/></x:xmpmeta>"})
         EXPECT_FALSE(CMetadataPreset::FromDocument(other)) << other;
+}
+
+TEST(MetadataPresets, TheWindowShowsTheChosenOne)
+{
+    const QStringList names{u"Anna"_s, u"Bert"_s};
+    const auto fields = CMetadataPreset::GetFields();
+    const auto author = std::ranges::find(fields, MDSF_DB_AUTHOR, &CMetadataPreset::Field::tag);
+    for (const QString& name : names) {
+        CMetadataPreset preset;
+        preset.values[size_t(author - fields.begin())].text = name;
+        ASSERT_TRUE(CMetadataPresets::Save(name, preset));
+    }
+    const CDataManager data({});
+    CMetadataPresetsMainDlg dialog(nullptr, data);
+    const QList<QLineEdit*> texts = dialog.findChildren<QLineEdit*>();
+    const auto shown = std::ranges::find(
+        texts, data.GetFieldDefinition(MDSF_DB_AUTHOR).GetDisplayName(), &QLineEdit::accessibleName);
+    ASSERT_NE(shown, texts.end());
+    auto* list = dialog.findChild<CPresetControl*>()->findChild<QComboBox*>();
+    for (const int row : {0, 1, 0, 1}) {
+        Q_EMIT list->activated(row);
+        EXPECT_EQ((*shown)->text(), names[row]);
+        EXPECT_EQ(dialog.GetChosenPresetName(), names[row]);
+    }
 }
 
 } // namespace
