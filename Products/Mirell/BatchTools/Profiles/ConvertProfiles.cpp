@@ -32,7 +32,8 @@ struct ProfileChoice {
 
 ProfileChoice LoadChoice(const orv::RegKey& key, const QString& inputProfile)
 {
-    ProfileChoice choice{key.GetString(u"BatchIccProfileFrom"_s, {}), key.GetString(u"BatchIccProfileTo"_s, {}),
+    const QString usual = orv::GetColorProfilePath(QString::fromUtf16(orv::StandardProfileName));
+    ProfileChoice choice{key.GetString(u"BatchIccProfileFrom"_s, usual), key.GetString(u"BatchIccProfileTo"_s, usual),
         key.GetDWORD(u"BatchIccReadProfile"_s, 1) != 0, int(std::min(key.GetDWORD(u"BatchIccIntent"_s, 0), 3U))};
     if (!inputProfile.isEmpty())
         choice.to = inputProfile;

@@ -12,8 +12,11 @@
 #include "Common/RImage/ImageSaver.h"
 #include "Common/Utils/ComboHistory.h"
 #include "Common/Utils/QtValues.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Common/ZozuDez/View/CEditDIBView.h"
 #include "Products/Mirell/Batch/Pipeline/RunBatch.h"
 #include "Products/Mirell/BatchTools/Dates/CBatchTimeStamp.h"
+#include "Products/Mirell/BatchTools/Exposure/CFilterDialog.h"
 #include "Products/Mirell/BatchTools/Metadata/CApplyContext.h"
 #include "Products/Mirell/BatchTools/Profiles/ProfileStep.h"
 #include "Products/Mirell/BatchTools/Tools.h"
@@ -22,7 +25,9 @@
 
 #include <QComboBox>
 #include <QImage>
+#include <QTabBar>
 #include <QTemporaryDir>
+#include <QTest>
 #include <QTimeZone>
 
 #include <gmock/gmock.h>
@@ -291,6 +296,23 @@ TEST_F(BatchTools, TheFramesOfAnAnimationAreTurnedTogether)
         ASSERT_TRUE(image.DecodeForSaving({}));
         EXPECT_EQ(orv::PageToSave::Of(image).pixels->GetSize(), QSize(4, 6)) << frame;
     }
+}
+
+TEST_F(BatchTools, AClickInThePreviewSetsTheWhitePoint)
+{
+    BatchSaving saving(GetBatchToolsKey(), {u"Tool"_s, u"Data"_s, u"Encoder"_s, {}});
+    CFilterDialog dialog(nullptr, {}, "EXPOSURE", saving, CDirRefTable({m_entry}));
+    dialog.show();
+    auto* tabs = dialog.findChild<QTabBar*>();
+    for (int page = 0; page < tabs->count(); ++page)
+        if (tabs->tabText(page) == orv::Str(8229, "Levels"))
+            tabs->setCurrentIndex(page);
+    const auto views = dialog.findChildren<orv::CEditDIBView*>();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !views.back()->GetImageSize().isEmpty(); }));
+    QTest::mouseClick(views.back(), Qt::LeftButton, {}, views.back()->rect().center());
+    dialog.accept();
+    const FilterChoice choice = dialog.GetChoices().front();
+    EXPECT_TRUE(choice.page->HasEffect(choice.values));
 }
 
 TEST_F(BatchTools, APicturesOwnProfileCountsBeforeTheChosenOne)
