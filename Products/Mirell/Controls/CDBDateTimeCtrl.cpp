@@ -82,8 +82,14 @@ void CDBDateTimeCtrl::keyPressEvent(QKeyEvent* event)
     default:
         break;
     }
-    if (IsEmpty() && !isReadOnly() && !event->text().isEmpty() && event->text().at(0).isDigit())
-        setDateTime(QDateTime(QDate::currentDate(), QTime(12, 0), Qt::UTC)); // something to type over
+    if (!isReadOnly() && !event->text().isEmpty() && event->text().at(0).isDigit()) {
+        if (IsEmpty())
+            setDateTime(QDateTime(QDate::currentDate(), QTime(12, 0), Qt::UTC)); // something to type over
+        // A click selects nothing, and a number that is complete takes no further digit: the new one replaces it.
+        const Section section = currentSection();
+        if (!lineEdit()->hasSelectedText() && sectionText(section).size() == (section == YearSection ? 4 : 2))
+            setSelectedSection(section);
+    }
     QDateTimeEdit::keyPressEvent(event);
 }
 
