@@ -11,9 +11,7 @@ void AdjustDates(const BatchCall& call)
 {
     QWidget* const owner = call.browser.GetFrameWnd();
     const QString title = orv::Str(4240, "Batch adjust dates");
-    CDirRefTable files; // a link has no dates of its own
-    for (const DirEntryRefCountPtr& file : call.pictures)
-        files.Add(file->IsLink() ? file->GetLinkTarget() : file);
+    const CDirRefTable files = EachFileOnce(call.pictures);
 
     CBatchTimeStamp dates(GetBatchToolsKey());
     CMirellWizard wizard(owner, title, {560, 520});

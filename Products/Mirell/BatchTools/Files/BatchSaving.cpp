@@ -48,7 +48,8 @@ BatchSaving::BatchSaving(QString keyPath, Names names)
     hidesLog = read(m_names.tool + u"AutoClose"_s, 0) != 0;
     keepsCatalogData = read(m_names.data + u"SaveDBInfo"_s, 1) != 0;
     keepsMetadata = read(m_names.data + u"SaveMetadata"_s, 1) != 0;
-    jpegOptions = orv::LoadEncoderOptions(m_keyPath, m_names.encoder, Jpeg);
+    if (HasJpegOptions())
+        jpegOptions = orv::LoadEncoderOptions(m_keyPath, m_names.encoder, Jpeg);
 }
 
 void BatchSaving::Save() const
@@ -63,7 +64,8 @@ void BatchSaving::Save() const
     key.SetDWORD(m_names.tool + u"SaveLastModified"_s, keepsTime);
     key.SetDWORD(m_names.data + u"SaveDBInfo"_s, keepsCatalogData);
     key.SetDWORD(m_names.data + u"SaveMetadata"_s, keepsMetadata);
-    orv::SaveEncoderOptions(m_keyPath, m_names.encoder, Jpeg, jpegOptions);
+    if (HasJpegOptions())
+        orv::SaveEncoderOptions(m_keyPath, m_names.encoder, Jpeg, jpegOptions);
 }
 
 void BatchSaving::RememberLog(bool isHidden) const
@@ -117,14 +119,15 @@ bool ShowSavingOptions(QWidget* owner, BatchSaving& saving, const std::function<
     dialog.Body()->addWidget(form);
 
     QByteArray jpegOptions = saving.jpegOptions;
-    QPushButton* jpeg = PushButton(Str(260063, "JPEG options…"));
+    QPushButton* jpeg = saving.HasJpegOptions() ? PushButton(Str(260063, "JPEG options…")) : nullptr;
     QPushButton* cancel = PushButton(Str(17421, "Cancel"));
     QPushButton* apply = PushButton(Str(123420, "Apply"), ButtonKind::Default);
     dialog.SetButtons({jpeg, nullptr, cancel, apply});
-    QObject::connect(jpeg, &QPushButton::clicked, &dialog, [&] {
-        if (orv::ISaveDialogs* dialogs = orv::GetSaveDialogs())
-            dialogs->ShowEncodeParamsDialog(&dialog, Jpeg, jpegOptions);
-    });
+    if (jpeg)
+        QObject::connect(jpeg, &QPushButton::clicked, &dialog, [&] {
+            if (orv::ISaveDialogs* dialogs = orv::GetSaveDialogs())
+                dialogs->ShowEncodeParamsDialog(&dialog, Jpeg, jpegOptions);
+        });
     QObject::connect(cancel, &QPushButton::clicked, &dialog, &QDialog::reject);
     QObject::connect(apply, &QPushButton::clicked, &dialog, [&] {
         if (CheckBatchTarget(&dialog, folder.Get()))

@@ -10,14 +10,16 @@ class BatchSaving {
 public:
     // The settings of each tool have their own names: "BatchRotateFileOutput", "BatchRotateSaveDBInfo".
     struct Names {
-        QString tool, data, encoder;
-        QString suffix; // of a new file beside the picture: "_rotated"
+        QString tool, data;
+        QString encoder; // empty: the tool encodes nothing again
+        QString suffix;  // of a new file beside the picture: "_rotated"
         BatchTarget::Place usualPlace = BatchTarget::BesidePictures;
     };
     BatchSaving(QString keyPath, Names names);
 
     void Save() const; // unless the person doesn't want them remembered
     void RememberLog(bool isHidden) const;
+    [[nodiscard]] bool HasJpegOptions() const { return !m_names.encoder.isEmpty(); }
 
     BatchTarget target;
     bool keepsTime = false, keepsCatalogData = true, keepsMetadata = true;

@@ -6,6 +6,8 @@
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QSet>
+
 #include <thread>
 
 using orv::Str;
@@ -80,6 +82,20 @@ BatchReport ChangeFiles(QWidget* owner, const FileChangeJob& job)
             found->join(u'\n')});
     }
     return report;
+}
+
+CDirRefTable EachFileOnce(const CDirRefTable& chosen)
+{
+    CDirRefTable files;
+    QSet<QString> paths;
+    for (const DirEntryRefCountPtr& listed : chosen) {
+        const DirEntryRefCountPtr file = listed->IsLink() ? listed->GetLinkTarget() : listed;
+        if (file && !paths.contains(file->GetPath())) {
+            paths.insert(file->GetPath());
+            files.Add(file);
+        }
+    }
+    return files;
 }
 
 bool MayChangeReadOnlyFiles(QWidget* owner, const CDirRefTable& files)

@@ -17,5 +17,8 @@ struct FileChangeJob {
 // Read-only files are changed too, and are read-only again afterwards: ask before.
 [[nodiscard]] BatchReport ChangeFiles(QWidget* owner, const FileChangeJob& job);
 
+// What links lead to, and each file once: it must not be moved by an hour twice.
+[[nodiscard]] CDirRefTable EachFileOnce(const CDirRefTable& chosen);
+
 // Whether to go on, when some of them are read-only.
 [[nodiscard]] bool MayChangeReadOnlyFiles(QWidget* owner, const CDirRefTable& files);

@@ -15,7 +15,8 @@ void SetMetadata(const BatchCall& call)
     CDataManager& data = *call.browser.GetDataManager();
     CBatchSetMetadata settings(GetBatchToolsKey());
     settings.placeholders = PlaceholderStyle(*call.browser.GetOptions()->Get<orv::CBrowserOptions>().Lock());
-    const bool isWanted = CBatchSetMetadataDialog(owner, settings, call.pictures, data).exec() == QDialog::Accepted;
+    const CDirRefTable files = EachFileOnce(call.pictures);
+    const bool isWanted = CBatchSetMetadataDialog(owner, settings, files, data).exec() == QDialog::Accepted;
     settings.SaveLastUsed(isWanted);
     if (!isWanted)
         return;
@@ -24,7 +25,7 @@ void SetMetadata(const BatchCall& call)
     std::once_flag areListed; // on the first worker: the catalog may take its time
     const BatchReport report = ChangeFiles(owner,
         {.title = orv::Str(4226, "Setting the metadata"),
-            .files = call.pictures,
+            .files = files,
             .change = [&](const DirEntryRefCountPtr& file, int index) {
                 std::call_once(areListed, [&] { categories.emplace(data); });
                 return CApplyContext(file, settings, settings.startNumber + index).Apply(*categories);

@@ -17,6 +17,7 @@
 #include "Products/Mirell/Batch/Pipeline/RunBatch.h"
 #include "Products/Mirell/BatchTools/Dates/CBatchTimeStamp.h"
 #include "Products/Mirell/BatchTools/Exposure/CFilterDialog.h"
+#include "Products/Mirell/BatchTools/Files/ChangeFiles.h"
 #include "Products/Mirell/BatchTools/Metadata/CApplyContext.h"
 #include "Products/Mirell/BatchTools/Profiles/ProfileStep.h"
 #include "Products/Mirell/BatchTools/Tools.h"
@@ -251,6 +252,20 @@ TEST_F(BatchTools, DatesFollowTheClockOfTheirDay)
     EXPECT_EQ(compute(), world(u"2024-03-31T01:30:00"_s));
     qunsetenv("TZ");
     tzset();
+}
+
+TEST_F(BatchTools, AFileAndALinkToItAreOneFile)
+{
+    const QString link = m_folder.filePath(u"pictures/link.jpg"_s), broken = m_folder.filePath(u"pictures/gone.jpg"_s);
+    ASSERT_TRUE(QFile::link(Path(), link) && QFile::link(u"/nowhere/a.jpg"_s, broken));
+    const CDirRefTable chosen({m_data.GetEntryForPath(link), m_entry, m_data.GetEntryForPath(broken)});
+    const CDirRefTable files = OnWorker([&] {
+        for (const DirEntryRefCountPtr& entry : chosen)
+            entry->Exists(true); // as the listing has looked
+        return EachFileOnce(chosen);
+    });
+    ASSERT_EQ(files.GetCount(), 1);
+    EXPECT_EQ(files[0]->GetPath(), Path());
 }
 
 TEST_F(BatchTools, EveryPictureIsTurnedInItsOwnWay)
