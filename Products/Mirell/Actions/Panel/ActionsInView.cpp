@@ -240,6 +240,8 @@ public:
     {
         if (!isActive && m_recorder.IsRecording())
             End();
+        else if (isActive)
+            m_bar->hide(); // the layout remembers it from a recording that the end of the program broke off
     }
 
     // When Edit is left: asks what is to become of the recording. False: the person goes on with it.

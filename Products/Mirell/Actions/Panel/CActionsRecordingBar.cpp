@@ -39,11 +39,11 @@ void CActionsRecordingBar::OnFirstShow()
     column->addWidget(m_steps, 1);
     auto* const buttons = new QHBoxLayout;
     buttons->setContentsMargins(Look::PaneMargin, 0, Look::PaneMargin, Look::Step);
-    QPushButton* const stop = PushButton(Str(155040, "Stop and save…"));
-    stop->setObjectName(QStringLiteral("StopRecording"));
-    connect(stop, &QPushButton::clicked, this, &CActionsRecordingBar::StopClicked);
+    m_stop = PushButton(Str(155040, "Stop and save…"));
+    m_stop->setObjectName(QStringLiteral("StopRecording"));
+    connect(m_stop, &QPushButton::clicked, this, &CActionsRecordingBar::StopClicked);
     buttons->addStretch();
-    buttons->addWidget(stop);
+    buttons->addWidget(m_stop);
     column->addLayout(buttons);
     content->setMinimumHeight(160);
     setWidget(content);
@@ -54,6 +54,7 @@ void CActionsRecordingBar::ShowSteps()
 {
     if (!m_steps)
         return;
+    m_stop->setEnabled(m_recorder.IsRecording());
     m_steps->clear();
     for (const ActionStepPtr& step : m_recorder.GetSteps())
         m_steps->addItem(step->GetName());

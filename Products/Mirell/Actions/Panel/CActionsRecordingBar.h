@@ -6,6 +6,7 @@
 class CModeFrameWnd;
 class QLabel;
 class QListWidget;
+class QPushButton;
 
 namespace orv {
 class CActionRecorder;
@@ -27,4 +28,5 @@ private:
 
     orv::CActionRecorder& m_recorder;
     QListWidget* m_steps = nullptr;
+    QPushButton* m_stop = nullptr;
 };

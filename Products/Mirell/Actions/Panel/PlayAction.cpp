@@ -32,8 +32,6 @@ namespace {
 void ShowProblems(QWidget* owner, const BatchReport& report)
 {
     CImageProcessingErrorLog log;
-    if (!report.stoppedBy.isEmpty())
-        log.AddEntry({{}, report.stoppedBy, {}});
     for (const BatchLogLine& line : report.log)
         if (line.result == BatchLogLine::Result::Failed || line.result == BatchLogLine::Result::Skipped)
             log.AddEntry({ToDisplayName(GetFileNamePart(line.source)), line.message,
