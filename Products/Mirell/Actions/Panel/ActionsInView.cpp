@@ -319,6 +319,7 @@ private:
         m_sign->setMinimumWidth(0);
         m_recorder.Stop();
         m_actions.SetRecording(false);
+        m_bar->ShowSteps();
         m_bar->hide();
         Frame().Actions().ScheduleUpdate();
     }

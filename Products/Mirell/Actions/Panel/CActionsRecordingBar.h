@@ -17,6 +17,7 @@ class CActionsRecordingBar final : public CMirellDockingControlBar {
 
 public:
     CActionsRecordingBar(orv::CActionRecorder& recorder, CModeFrameWnd& frame);
+    void ShowSteps();
     void DropContent(); // before the recorder goes
 
 Q_SIGNALS:
@@ -24,7 +25,6 @@ Q_SIGNALS:
 
 private:
     void OnFirstShow() override;
-    void ShowSteps();
 
     orv::CActionRecorder& m_recorder;
     QListWidget* m_steps = nullptr;
