@@ -7,6 +7,7 @@
 #include <QByteArray>
 #include <QString>
 
+#include <functional>
 #include <map>
 
 namespace orv {
@@ -19,13 +20,17 @@ public:
         return QString::number(stepIndex) + u'_' + name + extension;
     }
 
-    void Put(const QString& name, const QByteArray& bytes) { m_files[name] = bytes; }
+    // Unpacked each time that somebody needs it: all actions together would fill the memory. On any thread; no bytes
+    // when it is damaged.
+    using File = std::function<QByteArray()>;
+
+    void Put(const QString& name, File file) { m_files[name] = std::move(file); }
     // The first whose name begins so, without regard to case; empty when there is none.
-    [[nodiscard]] std::pair<QString, QByteArray> Find(const QString& start) const;
-    [[nodiscard]] const std::map<QString, QByteArray>& GetFiles() const { return m_files; }
+    [[nodiscard]] std::pair<QString, File> Find(const QString& start) const;
+    [[nodiscard]] const std::map<QString, File>& GetFiles() const { return m_files; }
 
 private:
-    std::map<QString, QByteArray> m_files;
+    std::map<QString, File> m_files;
 };
 
 } // namespace orv

@@ -36,35 +36,36 @@ CActionPicture CActionPicture::FromFile(const QString& path)
     CActionPicture picture;
     QFile file(path);
     if (!path.isEmpty() && file.open(QIODevice::ReadOnly))
-        picture.m_file = file.readAll();
+        if (const QByteArray bytes = file.readAll(); !bytes.isEmpty())
+            picture.m_file = [bytes] { return bytes; };
     picture.m_extension = u'.' + QFileInfo(path).suffix();
     return picture;
 }
 
 CDIBPtr CActionPicture::GetPixels() const
 {
-    if (m_pixels || m_file.isEmpty())
+    if (m_pixels || !m_file)
         return m_pixels;
-    Image image(std::make_shared<MemoryImageSource>(u"picture"_s + m_extension, m_file));
+    Image image(std::make_shared<MemoryImageSource>(u"picture"_s + m_extension, m_file()));
     return image.CanOpen() && image.DecodeForSaving() ? image.GetDisplayDIB() : CDIBPtr();
 }
 
 bool CActionPicture::Save(CActionFileResources& files, int stepIndex, const QString& name) const
 {
-    const QByteArray file = m_pixels ? MakeFile(m_pixels) : m_file;
-    if (file.isEmpty())
+    const QByteArray bytes = m_pixels ? MakeFile(m_pixels) : m_file ? m_file() : QByteArray();
+    if (bytes.isEmpty())
         return false;
-    files.Put(CActionFileResources::MakeName(stepIndex, name, m_extension), file);
+    files.Put(CActionFileResources::MakeName(stepIndex, name, m_extension), [bytes] { return bytes; });
     return true;
 }
 
 bool CActionPicture::Load(const CActionFileResources& files, int stepIndex, const QString& name)
 {
-    const auto [fileName, bytes] = files.Find(CActionFileResources::MakeName(stepIndex, name, u"."_s));
+    const auto [fileName, file] = files.Find(CActionFileResources::MakeName(stepIndex, name, u"."_s));
     m_pixels = {};
-    m_file = bytes;
+    m_file = file;
     m_extension = u'.' + QFileInfo(fileName).suffix();
-    return !m_file.isEmpty();
+    return bool(m_file);
 }
 
 } // namespace orv

@@ -12,7 +12,7 @@ public:
     explicit CActionPicture(CDIBPtr pixels);                           // which nobody changes any more
     [[nodiscard]] static CActionPicture FromFile(const QString& path); // keeps the file as it is
 
-    [[nodiscard]] bool IsEmpty() const { return !m_pixels && m_file.isEmpty(); }
+    [[nodiscard]] bool IsEmpty() const { return !m_pixels && !m_file; }
     // Decoded each time: a script may hold many. Empty for a damaged file.
     [[nodiscard]] CDIBPtr GetPixels() const;
 
@@ -22,7 +22,7 @@ public:
 
 private:
     CDIBPtr m_pixels;
-    QByteArray m_file;
+    CActionFileResources::File m_file;
     QString m_extension; // with its dot
 };
 

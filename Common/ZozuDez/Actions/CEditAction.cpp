@@ -9,7 +9,7 @@ namespace orv {
 
 using namespace Qt::StringLiterals;
 
-std::pair<QString, QByteArray> CActionFileResources::Find(const QString& start) const
+std::pair<QString, CActionFileResources::File> CActionFileResources::Find(const QString& start) const
 {
     const auto found = std::ranges::find_if(
         m_files, [&](const auto& file) { return file.first.startsWith(start, Qt::CaseInsensitive); });

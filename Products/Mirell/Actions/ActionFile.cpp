@@ -118,15 +118,12 @@ Result<ActionScriptPtr> ReadAction(const QByteArray& file, const QString& name)
         return Failure("version " + std::to_string(major), major > 1 ? ActionFileTooNew : ActionFileDamaged);
 
     CActionFileResources files;
-    uint64_t room = s_mostPictureBytes;
     for (const CZipReader::Member& member : zip.GetMembers())
-        if (!member.isLink && !member.name.isEmpty() && member.name.compare(s_documentName, Qt::CaseInsensitive) != 0) {
-            const Result<QByteArray> bytes = ReadMember(zip, member, room);
-            if (!bytes)
-                return tl::unexpected(bytes.error());
-            room -= uint64_t(bytes->size());
-            files.Put(member.name, *bytes);
-        }
+        if (!member.isLink && !member.name.isEmpty())
+            files.Put(member.name, [file, member] {
+                CZipReader own; // any thread may ask
+                return own.Open(file) ? own.Read(member, s_mostPictureBytes).value_or(QByteArray()) : QByteArray();
+            });
     const Result<ActionSteps> steps = ReadSteps(script, files);
     if (!steps)
         return tl::unexpected(steps.error());
@@ -149,8 +146,8 @@ Result<QByteArray> PackAction(const CActionScript& script)
             return Failure("the step " + step->GetName().toStdString() + " can't be written", ActionFileDamaged);
     CZipWriter zip;
     zip.Add(s_documentName, ToBytes(document.ToString()));
-    for (const auto& [name, bytes] : files.GetFiles())
-        zip.Add(name, bytes);
+    for (const auto& [name, read] : files.GetFiles())
+        zip.Add(name, read());
     return zip.ToBytes();
 }
 
