@@ -17,6 +17,8 @@ struct ActionKind;
 
 // What a step does to the stack of layers. Indices count from the bottom, as they were when it was recorded.
 struct ActionLayers {
+    static constexpr int Highest = 1'000'000; // index that is read: numbers of layers are added to it
+
     std::vector<int> indices; // that it works on; empty: none, or all
     int destination = -1;     // of a layer that moves
 

@@ -180,7 +180,7 @@ bool CFilterAction::LoadGroups(const CXMLNode& parent)
     for (const FilterField& field : CombineFields()) // some may be missing
         (void)LoadFields(*combine, {field});
     (void)LoadFields(*selection, {{"Feathering", m_rendering.feathering, 0, 1}});
-    m_layers.front() = std::max(m_layers.front(), 0);
+    m_layers.front() = std::clamp(m_layers.front(), 0, ActionLayers::Highest);
     m_target = layer->GetChildInt(u"LayerChannel", target) && target == 1 ? EditTarget::Mask : EditTarget::Image;
 
     uint32_t version = 0;

@@ -37,7 +37,7 @@ void CLayerAction::SaveTarget(CXMLNode& element) const
 bool CLayerAction::LoadTarget(const CXMLNode& element)
 {
     const bool isRead = element.GetChildInt(u"TargetLayerIndex", m_target);
-    m_target = std::max(m_target, -1);
+    m_target = std::clamp(m_target, -1, ActionLayers::Highest);
     return isRead;
 }
 

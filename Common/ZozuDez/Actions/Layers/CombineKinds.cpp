@@ -92,7 +92,7 @@ private:
             if (child->Name() != u"TargeLayer" || !child->CheckVersion(1, major, minor))
                 continue;
             if (!child->GetAttributeInt(u"LayerIndexOrder", order) || !child->GetChildInt(u"LayerIndex", layer)
-                || layer < 0)
+                || layer < 0 || layer > ActionLayers::Highest)
                 return false;
             layers[order] = layer;
         }

@@ -145,7 +145,8 @@ struct CDeleteLayerAction final : CLayerAction {
     {
         if (from.version.major == 1) {
             indices = {0};
-            return from.element.GetChildInt(u"TargetLayerIndex", indices[0]);
+            const bool isRead = from.element.GetChildInt(u"TargetLayerIndex", indices[0]);
+            return isRead && indices[0] <= ActionLayers::Highest;
         }
         QString text;
         if (!from.element.GetChildText(u"TargetLayers", text))
@@ -159,7 +160,7 @@ struct CDeleteLayerAction final : CLayerAction {
             if (!child->GetAttributeUInt(u"idx", position) || position >= indices.size())
                 return false;
             indices[position] = child->Text().toInt();
-            return true;
+            return indices[position] <= ActionLayers::Highest;
         });
     }
 };
