@@ -1,5 +1,6 @@
 #include "Common/Metadata/FileMetadata.h"
 
+#include "Common/Metadata/AssignedPaths.h"
 #include "Common/Metadata/CKnownFile.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/Metadata/Private/FileSource.h"
@@ -82,8 +83,8 @@ PictureSummary SummariseMetadata(const PictureMetadata& metadata)
     summary.author = text(OwnKey::Author);
     summary.notes = text(OwnKey::Notes);
     summary.keywords = texts(OwnKey::Keywords);
-    summary.categories = IMetadataNames::SplitPaths(text(OwnKey::Categories));
-    summary.collections = IMetadataNames::SplitPaths(text(OwnKey::Collections));
+    summary.categories = ReadAssignedPaths(text(OwnKey::Categories));
+    summary.collections = ReadAssignedPaths(text(OwnKey::Collections));
     return summary;
 }
 

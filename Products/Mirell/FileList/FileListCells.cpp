@@ -201,7 +201,7 @@ ThumbnailFacts CFileListControllerBase::GetThumbnailFacts(ListLayout::Position i
     mark(options->showCategoryOverlay, Categories, entry->IsCategorized());
     mark(options->showCollectionOverlay, Collections, entry->IsInCollection());
     mark(options->showGeotaggedOverlay, Geotagged, entry->HasGpsPosition());
-    // No mark for metadata that waits to be embedded, as long as no command embeds it: it would never go.
+    mark(options->showMetadataOverlay, Metadata, entry->IsMetadataPending());
     mark(options->showSnapshots, Snapshots, entry->HasSnapshots());
     mark(options->showAudioOverlay, Audio, entry->HasAudio());
 

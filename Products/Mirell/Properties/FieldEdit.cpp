@@ -8,6 +8,7 @@
 #include "Common/Catalog/Model/CMetadataHandler.h"
 #include "Common/Metadata/CFieldChanges.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/FileOperations/ExplainWriteError.h"
 #include "Products/Mirell/Properties/MergedValues.h"
 
 #include <algorithm>
@@ -99,25 +100,6 @@ MetadataValue MakeValue(const IDirEntry& entry, const FieldEdit& edit)
     return value;
 }
 
-QString Explain(const orv::Error& error)
-{
-    switch (error.code) {
-    case EACCES:
-    case EPERM:
-    case EROFS:
-        return Str(59101, "The file is write-protected.");
-    case ENOSPC:
-    case EDQUOT:
-        return Str(59102, "The disk is full.");
-    case ENOENT:
-        return Str(59103, "The file isn't there any more.");
-    case ESTALE:
-        return Str(59104, "Another program changed the file meanwhile.");
-    default:
-        return Str(59105, "The file is damaged, or its format has no");
-    }
-}
-
 orv::Result<> Protect(IDirEntry& entry, bool readOnly)
 {
     if (!entry.IsFolder() && entry.IsReadOnly() != readOnly && !entry.SetReadOnly(readOnly))
@@ -178,7 +160,7 @@ orv::Result<> ApplyEdits(const DirEntryRefCountPtr& entry, const std::vector<Fie
         if (written)
             UpdateCatalog(*target, ofFile);
         else
-            written.error().message = Explain(written.error()).toStdString();
+            written.error().message = ExplainWriteError(written.error()).toStdString();
     }
     for (const MetadataValue& value : ofCatalog)
         target->SetMetadata(value.GetTag(), value, StoreMode::Record);

@@ -35,6 +35,8 @@ QString IconOfSpecial(int64_t bit)
         return u"tags"_s;
     case SpecialTagged:
         return u"bookmark-check"_s;
+    case SpecialEmbedPending:
+        return u"arrow-repeat"_s;
     case SpecialVideos:
         return u"film"_s;
     case SpecialUnnamedFaces:

@@ -39,6 +39,7 @@ constexpr struct {
     {SpecialUncategorized, TextId(1399, "No category")},
     {SpecialNoKeywords, TextId(22809, "No keywords")},
     {SpecialTagged, 155},
+    {SpecialEmbedPending, TextId(21702, "Data to embed")},
     {SpecialVideos, TextId(41029, "Videos")},
     {SpecialUnnamedFaces, TextId(32248, "Unnamed faces")},
     {SpecialAutomaticFaces, TextId(32262, "Automatically named faces")},

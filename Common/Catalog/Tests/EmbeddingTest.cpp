@@ -1,0 +1,116 @@
+// What people said goes into the files, and from there into a new catalog.
+#include "Common/Catalog/Model/CatalogPaths.h"
+#include "Common/Catalog/Model/CCategoryHelper.h"
+#include "Common/Catalog/Model/CCollectionHelper.h"
+#include "Common/Catalog/Model/CKeywordHelper.h"
+#include "Common/Catalog/Model/EmbedCatalogData.h"
+#include "Common/Catalog/Tests/CatalogFixture.h"
+#include "Common/Metadata/FileMetadata.h"
+
+#include <future>
+
+namespace {
+
+class EmbeddingTest : public CatalogTest {
+protected:
+    // On a worker, as always: the window's thread isn't told names that it would have to wait for.
+    static orv::Result<> Embed(const DirEntryRefCountPtr& entry)
+    {
+        return std::async(std::launch::async, [&] { return EmbedCatalogData(entry); }).get();
+    }
+    [[nodiscard]] PictureSummary Said(const std::string& name) const
+    {
+        return ReadPictureSummary(orv::FromFileBytes(Pictures(name))).value_or(PictureSummary());
+    }
+    void Describe(const std::string& name)
+    {
+        const CDirRefTable one({Entry(name)});
+        ASSERT_TRUE(Entry(name)->SetRating(4) && Entry(name)->SetLabel(u"Red"_s) && Entry(name)->SetCaption(u"Seё"_s));
+        ASSERT_TRUE(data->GetKeywordHelper()->AssignKeywords({ObtainKeyword(*data, u"Animals|Cats"_s)}, one));
+        ASSERT_TRUE(data->GetCategoryHelper()->AssignEntries(ObtainCategory(*data, u"People:Family"_s), one));
+        ASSERT_TRUE(data->GetCollectionHelper()->AssignEntries(ObtainCollection(*data, u"Best: of\\: 2024"_s), one));
+    }
+};
+
+TEST_F(EmbeddingTest, ANewCatalogGetsEverythingBackFromTheFiles)
+{
+    WritePicture("a.jpg");
+    WritePicture("b.jpg");
+    std::filesystem::rename(Pictures("b.jpg"), Pictures("b.cr2")); // its name says that it is never written
+    const auto bytesOfRaw = std::filesystem::last_write_time(Pictures("b.cr2"));
+    Open();
+    Scan();
+    for (const char* const name : {"a.jpg", "b.cr2"})
+        Describe(name);
+    const auto pending = FindPendingEntries(*data, [] { return false; });
+    ASSERT_TRUE(pending);
+    ASSERT_EQ(pending->ofCatalog.GetCount(), 2);
+    for (const DirEntryRefCountPtr& entry : pending->ofCatalog) {
+        const auto written = Embed(entry);
+        EXPECT_TRUE(written) << written.error().message;
+        EXPECT_FALSE(entry->IsMetadataPending());
+    }
+    EXPECT_EQ(FindPendingEntries(*data, [] { return false; })->ofCatalog.GetCount(), 0);
+    EXPECT_TRUE(std::filesystem::exists(Pictures("b.xmp")));
+    EXPECT_EQ(std::filesystem::last_write_time(Pictures("b.cr2")), bytesOfRaw);
+
+    Close();
+    std::filesystem::remove_all((home.path() + u"/catalog"_s).toStdString());
+    Open();
+    Scan();
+    const DirEntryRefCountPtr picture = Entry("a.jpg");
+    EXPECT_EQ(picture->GetRating(LoadMode::Catalog), 4);
+    EXPECT_EQ(picture->GetLabel(LoadMode::Catalog), u"Red"_s);
+    EXPECT_EQ(picture->GetCaption(LoadMode::Catalog), u"Seё"_s);
+    const CDirRefTable one({picture});
+    EXPECT_TRUE(data->GetKeywordHelper()->GetEntryKeywords(one).contains(ObtainKeyword(*data, u"Animals|Cats"_s)));
+    EXPECT_TRUE(data->GetCategoryHelper()->GetEntryCategories(one).contains(ObtainCategory(*data, u"People:Family"_s)));
+    EXPECT_EQ(data->GetCollectionHelper()->GetEntryCollections(one).size(), 1U);
+    EXPECT_FALSE(picture->IsMetadataPending(LoadMode::CatalogAgain));
+}
+
+TEST_F(EmbeddingTest, WhatIsTakenAwayInTheCatalogGoesFromTheFile)
+{
+    WritePicture("a.jpg");
+    Open();
+    Scan();
+    Describe("a.jpg");
+    const DirEntryRefCountPtr picture = Entry("a.jpg");
+    ASSERT_TRUE(Embed(picture));
+    ASSERT_TRUE(picture->SetRating(0) && data->GetKeywordHelper()->RemoveAllKeywords(CDirRefTable({picture})));
+    ASSERT_TRUE(Embed(picture));
+    EXPECT_EQ(Said("a.jpg").rating, 0);
+    EXPECT_TRUE(Said("a.jpg").keywords.isEmpty());
+    EXPECT_EQ(Said("a.jpg").caption, u"Seё"_s);
+}
+
+// Somebody rates a picture as soon as it is listed: what its file says wasn't read yet, and must not be lost.
+TEST_F(EmbeddingTest, AFileKeepsWhatNoScanHasRead)
+{
+    WritePicture("a.jpg");
+    OrvMetadata own;
+    own.Set(OwnKey::Caption, u"Lake"_s);
+    own.Set(OwnKey::Keywords, {u"beach"_s});
+    ASSERT_TRUE(WriteFileMetadata(orv::FromFileBytes(Pictures("a.jpg")), {.own = &own}));
+    Open();
+    ASSERT_TRUE(Entry("a.jpg")->SetRating(5));
+    ASSERT_TRUE(Embed(Entry("a.jpg")));
+    EXPECT_EQ(Said("a.jpg").rating, 5);
+    EXPECT_EQ(Said("a.jpg").caption, u"Lake"_s);
+    EXPECT_EQ(Said("a.jpg").keywords, QStringList{u"beach"_s});
+}
+
+TEST_F(EmbeddingTest, WhatCannotBeWrittenGoesOnWaiting)
+{
+    WritePicture("a.jpg");
+    Open();
+    Scan();
+    ASSERT_TRUE(Entry("a.jpg")->SetRating(5));
+    std::filesystem::permissions(Pictures("a.jpg"), std::filesystem::perms::owner_read);
+    const auto written = Embed(Entry("a.jpg"));
+    ASSERT_FALSE(written);
+    EXPECT_EQ(written.error().code, EACCES);
+    EXPECT_TRUE(Entry("a.jpg")->IsMetadataPending(LoadMode::CatalogAgain));
+}
+
+} // namespace
