@@ -4,6 +4,7 @@
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Platform/Private/DesktopEntry.h"
+#include "Common/Platform/Private/StartDetached.h"
 #include "Common/Platform/Private/SystemCalls.h"
 
 #include <QStandardPaths>
@@ -30,6 +31,8 @@ QString AutostartFile(const QString& program)
     return GetKnownFolder(KnownFolder::DesktopSettings) + u"/autostart/"_s + program + u".desktop"_s;
 }
 
+} // namespace
+
 // Through a shell in between, which ends at once: so the program is nobody's child and leaves no zombie. QProcess
 // can't pass names that are no UTF-8.
 Result<> StartDetached(std::vector<std::string> command)
@@ -52,8 +55,6 @@ Result<> StartDetached(std::vector<std::string> command)
     waitpid(shell, nullptr, 0);
     return {};
 }
-
-} // namespace
 
 CProgramMark::CProgramMark(const QString& program)
     : m_lock(MarkOf(program))

@@ -9,6 +9,7 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/CatalogPanes/Commands.h"
+#include "Products/Mirell/CatalogPanes/KeywordFiles.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FileList/CFileListController.h"
 #include "Products/Mirell/Shell/Commands.h"
@@ -65,6 +66,8 @@ CCatalogPanesFeature::CCatalogPanesFeature(IManageHost& host)
     TakeAssignCommands();
     TakeMatchCommands();
     ProvideMenus();
+    On(Cmd::ExportKeywords, [&host] { ExportKeywords(host); });
+    On(Cmd::ImportKeywords, [&host] { ImportKeywords(host); });
 }
 
 void CCatalogPanesFeature::Update(orv::Observable* /*subject*/, const orv::UpdateType* notification)

@@ -7,6 +7,9 @@
 ORV_COMMAND(1569, GoToCatalog, "Go to the catalog")
 ORV_COMMAND(124030, CatalogItemKeys, "Choose the keys that give this to the selected pictures\nKe&ys…", .icon = "keyboard")
 
+ORV_COMMAND(32623, ExportKeywords, "Write all keywords into a text file\nExport keywords…")
+ORV_COMMAND(32624, ImportKeywords, "Add the keywords of a text file; what belongs to one stands below it, further in\nImport keywords…")
+
 ORV_COMMAND(9501, RemoveAllCategories, "Take all categories from the selected pictures\n&Remove all categories")
 ORV_COMMAND(23428, AddToTargetCollection, "Put the selected pictures into the collection that is marked as the target\n&Add to the target collection", .keys = "Ctrl+Shift+C")
 ORV_COMMAND(23429, RemoveFromThisCollection, "Take the selected pictures out of the collection that is shown\nRemove from &this collection")

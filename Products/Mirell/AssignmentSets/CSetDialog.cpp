@@ -1,0 +1,138 @@
+#include "Products/Mirell/AssignmentSets/CSetDialog.h"
+
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/UIControls/Presets/ToolPresets.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+#include <QComboBox>
+#include <QGridLayout>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QRegularExpression>
+#include <QScrollArea>
+#include <QSignalBlocker>
+#include <QSpinBox>
+
+using namespace Qt::StringLiterals;
+using orv::Str;
+
+namespace {
+
+constexpr int FieldWidth = 110, LongestName = 125;
+
+QSpinBox* MakeCount(int most)
+{
+    auto* box = new QSpinBox;
+    box->setRange(1, most);
+    return box;
+}
+
+} // namespace
+
+CSetDialog::CSetDialog(QWidget* owner, const SetKind& kind, const QString& name)
+    : CMirellDialog(owner, Str(kind.title), 620)
+    , m_set(kind.makeSet())
+    , m_columns(MakeCount(AssignmentSet::MostColumns))
+    , m_rows(MakeCount(AssignmentSet::MostRows))
+{
+    const auto read
+        = [this] { return QString::fromUtf8(QJsonDocument(m_set->ToJson()).toJson(QJsonDocument::Compact)); };
+    const auto apply = [this, make = kind.makeSet](const QString& text) {
+        if (text.isEmpty())
+            *m_set = *make();
+        else if (!Succeeded(m_set->FromJson(QJsonDocument::fromJson(text.toUtf8()).object())))
+            return false;
+        ShowSet();
+        return true;
+    };
+    auto* content = new QWidget;
+    m_grid = new QGridLayout(content);
+    m_grid->setContentsMargins(0, 0, 0, 0);
+    m_presets = new CPresetControl(MakeToolPresetStore(kind.presets), {read, apply});
+    Body()->addWidget(m_presets);
+    auto* form = new CFormPage;
+    form->AddRow(Str(228300, "Columns"), m_columns, 80);
+    form->AddRow(Str(228301, "Rows"), m_rows, 80);
+    form->AddNote(Str(228302, "“Animals|Cats” is what stands below another. Empty fields stay empty places."));
+    Body()->addWidget(form);
+    auto* scroll = new QScrollArea;
+    scroll->setWidgetResizable(true);
+    scroll->setFrameShape(QFrame::NoFrame);
+    scroll->setMinimumHeight(180);
+    scroll->setWidget(content);
+    Body()->addWidget(scroll, 1);
+    SetAction(Str(228303, "Use"));
+
+    m_presets->SelectDefault();
+    if (auto* const list = m_presets->findChild<QComboBox*>(); list && !name.isEmpty()) {
+        const int index = list->findText(name, Qt::MatchFixedString);
+        if (index >= 0) {
+            list->setCurrentIndex(index);
+            Q_EMIT list->activated(index);
+        }
+    }
+    for (QSpinBox* const box : {m_columns, m_rows})
+        connect(box, &QSpinBox::valueChanged, this, &CSetDialog::OnResized);
+}
+
+void CSetDialog::ShowSet()
+{
+    const QSignalBlocker quietColumns(m_columns), quietRows(m_rows);
+    m_columns->setValue(m_set->columns);
+    m_rows->setValue(m_set->rows);
+    for (QLineEdit* const field : std::exchange(m_fields, {}))
+        delete field;
+    for (int i = 0; i < m_set->columns * m_set->rows; ++i) {
+        auto* field = new QLineEdit(m_set->names.value(i));
+        field->setMinimumWidth(FieldWidth);
+        field->setAccessibleName(
+            Str(228304, "Row %1, column %2").arg(i / m_set->columns + 1).arg(i % m_set->columns + 1));
+        connect(field, &QLineEdit::textChanged, this, [this, i](const QString& text) {
+            m_set->names[i] = text.trimmed();
+            m_presets->RefreshModifiedMark();
+        });
+        m_grid->addWidget(field, i / m_set->columns, i % m_set->columns);
+        m_fields.push_back(field);
+    }
+}
+
+void CSetDialog::OnResized()
+{
+    m_set->Resize(m_columns->value(), m_rows->value());
+    ShowSet();
+    m_presets->RefreshModifiedMark();
+}
+
+bool CSetDialog::CheckNames()
+{
+    static const QRegularExpression s_refused(uR"([\\/:*?"<>])"_s);
+    for (QLineEdit* const field : m_fields) {
+        const QString text = field->text();
+        const bool isRefused = text.contains(s_refused);
+        if (!isRefused && std::ranges::all_of(text.split(u'|'), [](const QString& name) {
+                return name.trimmed().size() <= LongestName;
+            }))
+            continue;
+        MirellMessageBox(this,
+            isRefused ? Str(1372, "A keyword can't contain any of these characters")
+                      : Str(108, "A keyword can have at most 125 characters."));
+        field->setFocus();
+        return false;
+    }
+    return true;
+}
+
+void CSetDialog::accept()
+{
+    if (!CheckNames())
+        return;
+    if (m_presets->IsModified() || GetName().isEmpty())
+        m_presets->Save(); // asks for the name
+    if (!m_presets->IsModified() && !GetName().isEmpty())
+        CMirellDialog::accept();
+}
+
+QString CSetDialog::GetName() const
+{
+    return m_presets->GetPresetName();
+}

@@ -1,0 +1,29 @@
+// CSetDialog: makes, changes and deletes the sets of one kind, and chooses one.
+#pragma once
+
+#include "Common/ThemeLib/CMirellDialog.h"
+#include "Products/Mirell/AssignmentSets/SetKind.h"
+
+class CPresetControl;
+class QGridLayout;
+class QLineEdit;
+class QSpinBox;
+
+class CSetDialog : public CMirellDialog {
+public:
+    CSetDialog(QWidget* owner, const SetKind& kind, const QString& name); // empty: a new set
+    void accept() override;                                               // what isn't saved yet gets a name first
+
+    [[nodiscard]] QString GetName() const; // of the chosen one
+
+private:
+    void ShowSet();
+    void OnResized();
+    [[nodiscard]] bool CheckNames();
+
+    const std::unique_ptr<AssignmentSet> m_set;
+    CPresetControl* m_presets;
+    QSpinBox *m_columns, *m_rows;
+    QGridLayout* m_grid;
+    std::vector<QLineEdit*> m_fields; // row by row
+};

@@ -1,0 +1,89 @@
+#include "Products/Mirell/OpenWith/COtherPrograms.h"
+
+#include "Common/Settings/COptions.h"
+#include "Common/Utils/RegKey.h"
+
+#include <QMimeDatabase>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+using orv::DesktopProgram;
+
+namespace {
+
+orv::RegKey Key()
+{
+    return {orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath) + u"\\OtherPrograms"_s};
+}
+
+constexpr auto OwnPrograms = "Own", Preferred = "Preferred";
+
+// What is stored of the preferred one: entries of the desktop may change their names.
+QString MarkOf(const DesktopProgram& program)
+{
+    return program.id.isEmpty() ? program.name : program.id;
+}
+
+bool Opens(const DesktopProgram& program, const QMimeType& type)
+{
+    return std::ranges::any_of(program.mimeTypes, [&](const QString& name) { return type.inherits(name); });
+}
+
+} // namespace
+
+void COtherPrograms::Refresh()
+{
+    m_threads.Start(u"Read the desktop's programs"_s, [this, port = m_port](auto&) {
+        port.Post([this, programs = orv::ReadDesktopPrograms()]() mutable { m_ofDesktop = std::move(programs); });
+    });
+}
+
+std::vector<DesktopProgram> COtherPrograms::FindFor(const QStringList& fileNames) const
+{
+    const QMimeDatabase database;
+    std::vector<QMimeType> types;
+    for (const QString& name : fileNames)
+        if (const QMimeType type = database.mimeTypeForFile(name, QMimeDatabase::MatchExtension);
+            std::ranges::find(types, type) == types.end())
+            types.push_back(type);
+    std::vector<DesktopProgram> programs = GetOwn();
+    std::ranges::copy_if(m_ofDesktop, std::back_inserter(programs), [&](const DesktopProgram& program) {
+        return std::ranges::all_of(types, [&](const QMimeType& type) { return Opens(program, type); });
+    });
+    return programs;
+}
+
+std::vector<DesktopProgram> COtherPrograms::GetOwn()
+{
+    QStringList lines; // name and command in turn
+    static_cast<void>(Key().GetMultiString(QLatin1String(OwnPrograms), lines));
+    std::vector<DesktopProgram> programs;
+    for (qsizetype i = 0; i + 1 < lines.size(); i += 2)
+        if (const QStringList command = orv::SplitCommand(lines[i + 1]); !command.isEmpty())
+            programs.push_back({.name = lines[i], .command = command});
+    return programs;
+}
+
+void COtherPrograms::SetOwn(const std::vector<DesktopProgram>& programs)
+{
+    QStringList lines;
+    for (const DesktopProgram& program : programs)
+        lines << program.name << orv::JoinCommand(program.command);
+    static_cast<void>(Key().SetMultiString(QLatin1String(OwnPrograms), lines));
+}
+
+std::optional<DesktopProgram> COtherPrograms::GetPreferred() const
+{
+    const QString mark = Key().GetString(QLatin1String(Preferred), {});
+    for (const auto& programs : {GetOwn(), m_ofDesktop})
+        for (const DesktopProgram& program : programs)
+            if (!mark.isEmpty() && MarkOf(program) == mark)
+                return program;
+    return {};
+}
+
+void COtherPrograms::SetPreferred(const DesktopProgram& program)
+{
+    static_cast<void>(Key().SetString(QLatin1String(Preferred), MarkOf(program)));
+}

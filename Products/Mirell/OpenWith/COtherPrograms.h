@@ -1,0 +1,37 @@
+// COtherPrograms: the programs that can open pictures, those of the desktop and the person's own.
+//
+// The desktop's are read on a worker, at the first use and again whenever a menu has shown them.
+#pragma once
+
+#include "Common/Platform/DesktopPrograms.h"
+#include "Common/Threads/CThreadStore.h"
+#include "Common/Threads/UiPort.h"
+
+#include <QObject>
+
+#include <optional>
+
+class IApplication;
+
+class COtherPrograms : public QObject {
+    Q_OBJECT
+public:
+    explicit COtherPrograms(const IApplication&) { Refresh(); }
+    ~COtherPrograms() override { m_port.Close(); }
+
+    void Refresh();
+    // The person's own first. Those that open each of the files, as their names tell.
+    [[nodiscard]] std::vector<orv::DesktopProgram> FindFor(const QStringList& fileNames) const;
+
+    [[nodiscard]] static std::vector<orv::DesktopProgram> GetOwn();
+    static void SetOwn(const std::vector<orv::DesktopProgram>& programs);
+
+    // The one with a key and a button. Nothing when it was never chosen, or has gone.
+    [[nodiscard]] std::optional<orv::DesktopProgram> GetPreferred() const;
+    static void SetPreferred(const orv::DesktopProgram& program);
+
+private:
+    std::vector<orv::DesktopProgram> m_ofDesktop;
+    orv::UiPort m_port{this};
+    orv::CThreadStore m_threads;
+};

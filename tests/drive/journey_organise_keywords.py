@@ -1,0 +1,51 @@
+"""A list of keywords comes from a text file and goes into one; buttons give those that are needed most."""
+import sys
+
+from drive import Desktop, make_pictures, wait_for
+
+
+def file_dialog(program, title, path):
+    program.wait_title(title)
+    program.keys("ctrl+a")
+    program.type(str(path))
+    program.keys("Return")
+
+
+with Desktop(sys.argv[1]) as desktop:
+    folder = desktop.home / "Pictures/Zoo"
+    make_pictures(folder, 2)
+    listed, written = desktop.home / "list.txt", desktop.home / "written.txt"
+    listed.write_text("Animals\n\tCat\n\tDog\nPlants\n")
+
+    program = desktop.start("MirellDesk", folder)
+    program.wait_idle()
+    program.click("Catalog")
+    program.menu("Tools", "Keywords", "Import keywords…")
+    file_dialog(program, "Import keywords", listed)
+    program.row("Plants")
+    program.menu("Tools", "Keywords", "Export keywords…")
+    file_dialog(program, "Export keywords", written)
+    wait_for(written.exists, "the exported list")
+    assert written.read_bytes() == b"Animals\r\n\tCat\r\n\tDog\r\nPlants\r\n", written.read_bytes()
+
+    # Two buttons, of which one gives a keyword that isn't there yet.
+    program.menu("View", "Panes", "Keyword buttons")
+    program.click("New set")
+    program.wait_title("Keyword sets")
+    program.click("Row 1, column 1")
+    program.type("Animals|Cat")
+    program.keys("Tab")
+    program.type("Birds")
+    program.click("Use")
+    program.type("Zoo set")
+    program.keys("Return")
+    wait_for(lambda: program.places("Birds"), "the buttons")
+    program.click_row("IMG_001.jpg")
+    program.click("Cat")
+    program.wait_idle()
+    program.click("Birds")
+    program.row("Birds")
+    program.wait_idle()
+    program.click_row("Birds")
+    wait_for(lambda: not program.rows("IMG_002.jpg"), "only the picture with the keyword")
+    program.row("IMG_001.jpg")
