@@ -70,7 +70,10 @@ with Desktop(sys.argv[1]) as desktop:
     program.type("ber")
     program.keys("Down", "Down", "Return")
 
-    # Neither the open suggestion nor the wrong one is written.
+    # The names go along when the picture is turned. Neither the open suggestion nor the wrong one is written.
+    program.keys("ctrl+bracketright")
+    program.find("1280 × 1920, 24 bit, JPG")
+    program.wait_idle()
     program.menu("Tools", "Faces", "Write the names into the files")
     wait_for(lambda: names_in(folder / "Second.jpg") == ["Anna Berg", "Berta"], "the names in the file")
     program.close()

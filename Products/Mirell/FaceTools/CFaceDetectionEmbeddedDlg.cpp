@@ -29,8 +29,11 @@ CFaceDetectionEmbeddedDlg::CFaceDetectionEmbeddedDlg(
     setFocusPolicy(Qt::NoFocus);
     connect(&controller, &CFaceDetectionController::Changed, this, &CFaceDetectionEmbeddedDlg::Show);
     connect(&controller, &CFaceDetectionController::Highlighted, content, [this] {
-        for (CFaceRow* const row : m_rows)
+        for (CFaceRow* const row : m_rows) {
             row->update();
+            if (row->Id() == m_controller.GetHighlighted() && !row->underMouse())
+                ensureWidgetVisible(row);
+        }
     });
     connect(&controller, &CFaceDetectionController::Leaving, this, [this] {
         for (CFaceRow* const row : m_rows)

@@ -61,14 +61,22 @@ CFaceDetectionController& CViewerFaces::GetController()
 {
     if (!m_controller) {
         m_controller = std::make_unique<CFaceDetectionController>(Service<CPeopleService>()->People());
-        connect(m_controller.get(), &CFaceDetectionController::Refused, this, [this] {
-            MirellMessageBox(&Frame(),
-                Str(225017,
-                    "The catalog couldn't take the change. It may be read-only or in use, or its disk full. The faces "
-                    "are shown as they are stored."));
-        });
+        connect(m_controller.get(), &CFaceDetectionController::Refused, this, &CViewerFaces::TellRefusal);
+        QMetaObject::invokeMethod(this, &CViewerFaces::FollowPicture, Qt::QueuedConnection);
     }
     return *m_controller;
+}
+
+// Once, also when several changes in a row have failed.
+void CViewerFaces::TellRefusal()
+{
+    if (m_isTelling)
+        return;
+    const QScopedValueRollback telling(m_isTelling, true);
+    MirellMessageBox(&Frame(),
+        Str(225017,
+            "The catalog couldn't take the change. It may be read-only or in use, or its disk full. The faces are "
+            "shown as they are stored."));
 }
 
 void CViewerFaces::OnActive(bool isActive)
@@ -109,12 +117,13 @@ void CViewerFaces::SetFaceTool(bool on)
 void CViewerFaces::FollowPicture()
 {
     const bool showsOverlay = m_isActive && m_view && ShowsFaces();
-    if (!showsOverlay && !m_pane->isVisible() && !m_controller)
+    const bool showsPane = m_pane->HasContent() && m_pane->IsOpen(); // it may slide in at any time
+    if (!showsOverlay && !showsPane && !m_controller)
         return;
     CFaceDetectionController& controller = GetController();
     if (showsOverlay && !m_overlay)
         m_overlay = new CFaceDetectionOverlayTool(*m_view, controller);
-    const bool isWanted = m_isActive && m_view && (showsOverlay || m_pane->isVisible());
+    const bool isWanted = m_isActive && m_view && (showsOverlay || showsPane);
     const ViewPage page = isWanted ? m_view->GetPage() : ViewPage();
     controller.SetPicture(isWanted ? Listing().GetCurrentFile() : DirEntryRefCountPtr(), page.page);
     if (page.isComplete)

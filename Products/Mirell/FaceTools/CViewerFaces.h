@@ -25,10 +25,11 @@ private:
     void SetFaceTool(bool on);
     void TakeFileCommands();
     void FollowPicture();
+    void TellRefusal();
 
     CMirellFaceDetectionBar* m_pane;
     std::unique_ptr<CFaceDetectionController> m_controller; // from the first look on
     QPointer<CImageViewWnd> m_view;
     QPointer<CFaceDetectionOverlayTool> m_overlay;
-    bool m_isActive = false;
+    bool m_isActive = false, m_isTelling = false;
 };

@@ -3,9 +3,12 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Faces/CFaceCatalog.h"
 #include "Common/Faces/FaceEntries.h"
+#include "Common/Faces/FaceNameCheck.h"
 #include "Common/Faces/FaceRegions.h"
+#include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/FaceTools/Commands.h"
@@ -124,6 +127,30 @@ void TellProblems(QWidget* owner, int command, const CDirRefTable& files, const 
             MessageButtons::Ok, MessageIcon::Information);
 }
 
+// For those who test recognition: with this setting two commands note who is on the pictures, and hold what the program
+// finds by itself against that.
+bool RunTestCommand(int id, QWidget* owner, const std::shared_ptr<CCatalogPeople>& people, const CDirRefTable& pictures)
+{
+    const RegKey settings(RegRoot::User, QString::fromUtf16(ApplicationKeyPath));
+    if (settings.GetDWORD(QStringLiteral("EnableFaceDataTesting"), 0) == 0
+        || (id != Cmd::FindFacesAgain && id != Cmd::RemoveFacesOfFiles))
+        return false;
+    bool succeeded = false;
+    const auto work = [&](MP_Callbacks&) {
+        succeeded = id == Cmd::FindFacesAgain ? WriteFaceNameSummaries(pictures, people->Persons())
+                                              : VerifyFaceNames(pictures, people->Faces(), people->Persons(), true);
+        return true;
+    };
+    CMirellMarqueeProgressDialog::Run(owner, {.title = Str(225037, "Testing recognition"), .work = work});
+    MirellMessageBox(owner,
+        id == Cmd::FindFacesAgain ? succeeded ? Str(225038, "The names were noted.")
+                                              : Str(225039, "Not all names could be noted.")
+            : succeeded           ? Str(225040, "All faces have the names that were noted.")
+                                  : Str(225041, "Some faces have other names than those that were noted."),
+        MessageButtons::Ok, succeeded ? MessageIcon::Information : MessageIcon::Warning);
+    return true;
+}
+
 } // namespace
 
 void RunFaceCommand(int id, CModeFrameWnd& frame, const CDirRefTable& files)
@@ -134,7 +161,7 @@ void RunFaceCommand(int id, CModeFrameWnd& frame, const CDirRefTable& files)
         if (const DirEntryRefCountPtr file = listed->IsLink() ? listed->GetLinkTarget() : listed;
             file && CanDetectFaces(*file))
             pictures.Add(file);
-    if (pictures.IsEmpty())
+    if (pictures.IsEmpty() || RunTestCommand(id, &frame, people, pictures))
         return;
     const auto ask = [&](int question) {
         const QString name = CommandName(id).remove(u'…');
