@@ -143,10 +143,10 @@ bool RunTestCommand(int id, QWidget* owner, const std::shared_ptr<CCatalogPeople
     };
     CMirellMarqueeProgressDialog::Run(owner, {.title = Str(225037, "Testing recognition"), .work = work});
     MirellMessageBox(owner,
-        id == Cmd::FindFacesAgain ? succeeded ? Str(225038, "The names were noted.")
-                                              : Str(225039, "Not all names could be noted.")
-            : succeeded           ? Str(225040, "All faces have the names that were noted.")
-                                  : Str(225041, "Some faces have other names than those that were noted."),
+        id == Cmd::FindFacesAgain
+            ? succeeded ? Str(225038, "The names were noted.") : Str(225039, "Not all names could be noted.")
+            : succeeded ? Str(225040, "All faces have the names that were noted.")
+                        : Str(225041, "Some faces have other names than those that were noted."),
         MessageButtons::Ok, succeeded ? MessageIcon::Information : MessageIcon::Warning);
     return true;
 }
@@ -156,15 +156,28 @@ bool RunTestCommand(int id, QWidget* owner, const std::shared_ptr<CCatalogPeople
 void RunFaceCommand(int id, CModeFrameWnd& frame, const CDirRefTable& files)
 {
     const std::shared_ptr<CCatalogPeople> people = Service<CPeopleService>()->People();
+    const QString name = CommandName(id).remove(u'…');
     CDirRefTable pictures;
-    for (const DirEntryRefCountPtr& listed : files)
-        if (const DirEntryRefCountPtr file = listed->IsLink() ? listed->GetLinkTarget() : listed;
-            file && CanDetectFaces(*file))
-            pictures.Add(file);
-    if (pictures.IsEmpty() || RunTestCommand(id, &frame, people, pictures))
+    const auto choose = [&](MP_Callbacks& progress) {
+        for (int i = 0; i < files.GetCount() && !progress.IsCancelled(); ++i)
+            if (const DirEntryRefCountPtr file = files[i]->IsLink() ? files[i]->GetLinkTarget() : files[i];
+                file && CanDetectFaces(*file))
+                pictures.Add(file);
+        return true;
+    };
+    if (CMirellMarqueeProgressDialog::Run(&frame, {.title = name, .work = choose})
+        != ORV_ProgressMarqueeResult::Succeeded)
+        return;
+    if (pictures.IsEmpty()) {
+        MirellMessageBox(&frame,
+            files.GetCount() == 1 ? Str(31143, "Faces aren't available for this file.")
+                                  : Str(225042, "Faces aren't available for these files."),
+            MessageButtons::Ok, MessageIcon::Information);
+        return;
+    }
+    if (RunTestCommand(id, &frame, people, pictures))
         return;
     const auto ask = [&](int question) {
-        const QString name = CommandName(id).remove(u'…');
         return pictures.GetCount() == 1
             || MirellMessageBox(&frame, Str(question).arg(pictures.GetCount()), MessageButtons::OkCancel,
                    MessageIcon::Question, {.action = name, .title = name})
