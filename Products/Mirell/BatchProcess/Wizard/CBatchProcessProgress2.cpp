@@ -25,11 +25,12 @@ QLabel* PictureLabel(const QString& name)
     return label;
 }
 
+// Never "1 minutes": the larger unit begins at two.
 QString TimeLeft(qint64 seconds)
 {
-    if (seconds < 60)
-        return Str(11156, "%1 seconds left").arg(std::max<qint64>(seconds, 1));
-    if (seconds < 3600)
+    if (seconds < 2 * 60)
+        return Str(11156, "%1 seconds left").arg(std::max<qint64>(seconds, 2));
+    if (seconds < 2 * 3600)
         return Str(11155, "%1 minutes left").arg(seconds / 60);
     return Str(11154, "%1 hours and %2 minutes left").arg(seconds / 3600).arg(seconds % 3600 / 60);
 }
