@@ -151,7 +151,10 @@ void CBatchProcessFinishLog::OfferToHide(bool isHidden, std::function<void(bool 
     auto* hide = new QCheckBox(Str(133006, "Show this only when there were problems"));
     hide->setChecked(isHidden);
     Body()->addWidget(hide);
-    connect(this, &QDialog::finished, hide, [hide, remember = std::move(remember)] { remember(hide->isChecked()); });
+    connect(this, &QDialog::finished, hide, [hide, isHidden, remember = std::move(remember)] {
+        if (hide->isChecked() != isHidden) // else the window would wait for the disk each time
+            remember(hide->isChecked());
+    });
 }
 
 QString CBatchProcessFinishLog::ToCsv(const std::vector<BatchLogLine>& log)
