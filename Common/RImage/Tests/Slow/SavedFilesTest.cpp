@@ -59,10 +59,13 @@ TEST_F(SavedFiles, SayAllThatTheSourceSaid)
         SCOPED_TRACE(target.toStdString());
         ASSERT_TRUE(Save(std::exchange(source, target), target));
         EXPECT_EQ(Run(u"exiftool -T -n -Warning -Make -OwnerName -EXIF:Orientation -XMP:Orientation -ExifImageWidth "
-                      "-XMP:City -Subject -Rating -ProfileDescription "_s
+                      "-Rating -ProfileDescription "_s
                       + target),
-            "-\tCanon\tSomebody with a long name\t1\t1\t48\tBergen\tfjord\t4\t"
+            "-\tCanon\tSomebody with a long name\t1\t1\t48\t4\t"
                 + GetColorProfileDescription(GetColorProfilePath(u"AdobeRGB1998.icc"_s)).toStdString() + "\n");
+        // Two programs' texts both stay; a PNG has room for one, and takes the one that is shown.
+        EXPECT_EQ(Run(u"exiftool -T -XMP:City -IPTC:City -XMP:Subject -IPTC:Keywords "_s + target),
+            target.endsWith(u"png") ? "Bergen\t-\tfjord\t-\n" : "Old\tBergen\t-\tfjord\n");
         EXPECT_THAT(Run(u"exiftool -T -Comment -UserComment "_s + target), HasSubstr("Rain"));
     }
 
