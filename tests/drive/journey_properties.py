@@ -37,6 +37,12 @@ def wait_for_files(folder, tag, value, names):
              f"{tag} in {len(names)} files")
 
 
+def dismiss(program):
+    """The message that names those that couldn't be written. The search for faces has a Cancel of its own."""
+    program.find("Try again")
+    program.keys("Escape")
+
+
 def main(build):
     with Desktop(build) as desktop:
         pictures = desktop.home / "Pictures" / "Trip"
@@ -56,7 +62,7 @@ def main(build):
         program.keys("Tab", "Tab")
         program.type("river, summer")
         program.keys("Return")
-        program.click("Cancel")  # the message that names those that couldn't be written
+        dismiss(program)
         wait_for_files(pictures, "IPTC:ObjectName", "Summer trip", names)
         wait_for_files(pictures, "IPTC:Caption-Abstract", "Along the river", names)
         wait_for_files(pictures, "IPTC:Keywords", ["river", "summer"], names)
@@ -78,7 +84,7 @@ def main(build):
         program.click_row("picture00.jpg")
         program.keys("ctrl+a")
         program.menu("Tools", "Paste metadata")
-        program.click("Cancel")
+        dismiss(program)
         wait_for_files(pictures, "IPTC:Headline", "The first one", names)
 
         # In the View mode the pane goes with the picture.
