@@ -22,7 +22,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.click("Headline")
     program.keys("ctrl+a")
     program.type("Day <1>")
-    program.click("Close")
+    program.click("Done")
     program.click("Save")
     program.type("Trip")
     program.keys("Return")
