@@ -54,6 +54,7 @@ with Desktop(sys.argv[1], locale="en_US.UTF-8", zone="Asia/Tokyo") as desktop:
     program.wait_idle()
     for group in ("Camera", "Content", "Catalog", "Creator"):  # three close, one opens
         program.click_at(max(program.places(group), key=lambda place: place["x"]))
+        program.wait_idle()  # the groups below it move
     program.click_at(next(place for place in program.places("Creator") if "Edit" in place["class"]))
     program.keys("End")
     program.type(" Smith")
