@@ -1,0 +1,71 @@
+#include "Common/RImage/OutputPage.h"
+
+#include "Common/PImage/Colour/ProfileFiles.h"
+#include "Common/PImage/ToQImage.h"
+#include "Common/Platform/Files.h"
+#include "Common/RImage/Image.h"
+
+#include <QColorSpace>
+
+#include <gmock/gmock.h>
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QImage Output(const QString& path, const OutputPageOrder& order)
+{
+    Image image(path);
+    const Result<CDIBPtr> pixels = MakeOutputPage(image, order);
+    return pixels ? ToQImage(*pixels) : QImage();
+}
+
+TEST(OutputPage, IsOnWhiteAndFitsWithoutBeingEnlarged)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(u"a.png"_s);
+    QImage picture(80, 40, QImage::Format_ARGB32);
+    picture.fill(Qt::transparent);
+    for (int y = 0; y < 40; ++y)
+        for (int x = 0; x < 40; ++x)
+            picture.setPixel(x, y, qRgba(200, 0, 0, 255));
+    ASSERT_TRUE(picture.save(path));
+
+    const QImage output = Output(path, {.box = {400, 400}});
+    ASSERT_EQ(output.size(), QSize(80, 40));
+    EXPECT_EQ(output.pixel(10, 10), qRgb(200, 0, 0));
+    EXPECT_EQ(output.pixel(70, 10), qRgb(255, 255, 255));
+    EXPECT_EQ(Output(path, {.box = {0, 10}}).size(), QSize(20, 10));
+}
+
+TEST(OutputPage, HasTheColoursOfTheProfileThatIsNamed)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(u"a.png"_s);
+    QImage picture(8, 8, QImage::Format_RGB32);
+    picture.fill(QColor(60, 200, 40));
+    ASSERT_TRUE(picture.save(path));
+    const Result<QByteArray> wide = ReadWholeFile(GetColorProfilePath(u"AdobeRGB1998.icc"_s));
+    ASSERT_TRUE(wide);
+
+    picture.setColorSpace(QColorSpace::SRgb);
+    const QColor expected = picture.convertedToColorSpace(QColorSpace::fromIccProfile(*wide)).pixelColor(1, 1);
+    const QColor got = Output(path, {.profile = *wide}).pixelColor(1, 1);
+    EXPECT_NEAR(got.red(), expected.red(), 1);
+    EXPECT_NEAR(got.green(), expected.green(), 1);
+    EXPECT_NEAR(got.blue(), expected.blue(), 1);
+
+    Image image(path);
+    EXPECT_FALSE(MakeOutputPage(image, {.profile = "no profile at all"})); // and not the wrong colours
+}
+
+TEST(OutputPage, SaysWhyThereIsNone)
+{
+    Image image(u"/nowhere/a.jpg"_s);
+    const Result<CDIBPtr> pixels = MakeOutputPage(image);
+    ASSERT_FALSE(pixels);
+    EXPECT_FALSE(pixels.error().message.empty());
+}
+
+} // namespace
