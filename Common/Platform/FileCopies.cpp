@@ -8,6 +8,8 @@
 
 #include <filesystem>
 
+namespace fs = std::filesystem;
+
 namespace orv {
 
 CFolderProperties::CFolderProperties(const QString& folder)
@@ -41,14 +43,24 @@ bool HaveSameContents(const QString& one, const QString& other)
     return first && second && *first == *second;
 }
 
+Result<QString> ReadLinkText(const QString& link)
+{
+    const std::string path = ToFileBytes(link);
+    std::error_code error;
+    const fs::path text = fs::read_symlink(path, error);
+    if (error)
+        return SystemFailure("read link", path, error.value());
+    return FromFileBytes(text.native());
+}
+
 Result<QString> ReadLink(const QString& link)
 {
-    namespace fs = std::filesystem;
-    const fs::path path = ToFileBytes(link);
+    const auto text = ReadLinkText(link);
+    if (!text || text->startsWith(u'/'))
+        return text;
+    const fs::path path = ToFileBytes(link); // ".." counts from where the link really lies
     std::error_code error;
-    fs::path named = fs::read_symlink(path, error);
-    if (!error && named.is_relative()) // ".." counts from where the link really lies
-        named = (fs::canonical(path.parent_path(), error) / named).lexically_normal();
+    const fs::path named = (fs::canonical(path.parent_path(), error) / ToFileBytes(*text)).lexically_normal();
     if (error)
         return SystemFailure("read link", path, error.value());
     return FromFileBytes(named.native());

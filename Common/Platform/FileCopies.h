@@ -29,6 +29,8 @@ Result<> AddSecondName(const QString& path, const QString& second);
 
 [[nodiscard]] bool HaveSameContents(const QString& one, const QString& other); // of small files
 
+[[nodiscard]] Result<QString> ReadLinkText(const QString& link); // as it stands in a symbolic link
+
 // The path that a symbolic link names, made absolute; further links aren't followed.
 [[nodiscard]] Result<QString> ReadLink(const QString& link);
 

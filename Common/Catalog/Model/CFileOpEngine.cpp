@@ -1,6 +1,7 @@
 #include "Common/Catalog/Model/CFileOpEngine.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/LinksToRenamed.h"
 #include "Common/Catalog/Model/TrashNotes.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Utils/PathUtils.h"
@@ -295,6 +296,7 @@ CFileOpEngine::Step CFileOpEngine::Rename(const DirEntryRefCountPtr& entry)
 
     const QString newPath = orv::PathCombine(folder, name);
     CCompanions companions = companionsTo(newPath);
+    const std::vector<LinkChange> links = FindLinksToRenamed({{oldPath, name}});
     m_discarded = Step::Done;
     auto renamed
         = companions.GoAhead([this](const QString& path) { return MakeRoom(m_pDataManager->GetEntryForPath(path)); });
@@ -308,6 +310,7 @@ CFileOpEngine::Step CFileOpEngine::Rename(const DirEntryRefCountPtr& entry)
                 .arg(entry->GetDisplayName(), ToSentence(renamed.error())));
     companions.OnPictureArrived();
     m_pDataManager->EntryRenamed(entry, newPath);
+    MendLinks(links);
 
     for (const CCompanions::Companion& file : companions.GetFiles()) {
         const Step step = companions.Leaves(file) ? Try([&] { return companions.LeaveOldPlace(file); }) : Step::Skipped;

@@ -103,6 +103,7 @@ Result<> CRenameRun::Run(RenamePlan plan, const std::function<bool(int done)>& p
             return outcome;
         }
     }
+    MendLinks(m_plan.links);
     End();
     return {};
 }
@@ -181,6 +182,7 @@ std::optional<CRenameRun::Resumed> CRenameRun::Resume()
             if (!Do(m_plan.stages[stage].kind, steps[done], Direction::Forward) && orv::FileExists(steps[done].from))
                 resumed.leftOut << steps[done].from; // somebody has taken its name meanwhile
     }
+    MendLinks(m_plan.links);
     End();
     return resumed;
 }

@@ -181,7 +181,10 @@ QJsonObject RenamePlan::ToJson() const
     for (const RenameStage& stage : stages)
         list << QJsonObject{
             {u"copies"_s, stage.kind == RenameStage::Kind::Copy}, {u"chains"_s, ::ToJson(stage.chains)}};
-    return {{u"stages"_s, list}};
+    QJsonArray linkList;
+    for (const LinkChange& change : links)
+        linkList << QJsonArray{change.link, change.now, change.then};
+    return {{u"stages"_s, list}, {u"links"_s, linkList}};
 }
 
 std::optional<RenamePlan> RenamePlan::FromJson(const QJsonObject& object)
@@ -199,6 +202,8 @@ std::optional<RenamePlan> RenamePlan::FromJson(const QJsonObject& object)
         }
         plan.stages.push_back(std::move(stage));
     }
+    for (const QJsonValue each : object[u"links"].toArray())
+        plan.links.push_back({each[0].toString(), each[1].toString(), each[2].toString()});
     return plan.stages.empty() ? std::nullopt : std::optional(plan);
 }
 
@@ -217,5 +222,10 @@ RenamePlan MakeRenamePlan(const RenameMoves& moves)
         levels[folder.from.count(u'/')].push_back(folder);
     for (const auto& [depth, folders] : levels)
         CChains(folders).AddTo(plan.stages);
+    QHash<QString, QString> newNames;
+    for (const auto* steps : {&moves.files, &moves.folders})
+        for (const RenameStep& step : *steps)
+            newNames.insert(step.from, orv::GetFileNamePart(step.to));
+    plan.links = FindLinksToRenamed(newNames);
     return plan;
 }

@@ -5,6 +5,8 @@
 // for the time being, in a stage of its own. Which stage is in work is written down (CRenameRun).
 #pragma once
 
+#include "Common/Catalog/Model/LinksToRenamed.h"
+
 #include <QJsonObject>
 #include <QStringList>
 
@@ -27,6 +29,7 @@ struct RenameStage {
 
 struct RenamePlan {
     std::vector<RenameStage> stages;
+    std::vector<LinkChange> links; // when all stages are done
 
     [[nodiscard]] int CountSteps() const;
     [[nodiscard]] QJsonObject ToJson() const;

@@ -123,6 +123,25 @@ TEST_F(BatchRenameTest, ASharedSidecarIsCopiedWhenItsPicturesPart)
             {u"y.CRW"_s, u"x.CRW"_s}, {u"x.dng"_s, u"x.dng"_s}, {u"x.xmp"_s, u"x.xmp"_s}, {u"y.xmp"_s, u"x.xmp"_s}}));
 }
 
+TEST_F(BatchRenameTest, LinksFollowWhatTheyLeadTo)
+{
+    Make({u"in/1.jpg"_s, u"in/2.jpg"_s, u"in/deep/3.jpg"_s});
+    const auto at = [this](const QString& name) { return folder.filePath(name); };
+    ASSERT_TRUE(orv::CreateLink(u"1.jpg"_s, at(u"in/beside"_s)) && orv::CreateLink(at(u"in/2.jpg"_s), at(u"in/whole"_s))
+        && orv::CreateLink(u"deep/3.jpg"_s, at(u"in/below"_s)) && orv::CreateLink(u"in/1.jpg"_s, at(u"above"_s))
+        && orv::CreateLink(u"nowhere"_s, at(u"in/broken"_s)));
+    // The two pictures exchange their names, then both folders get new ones.
+    EXPECT_TRUE(
+        CRenameRun(data).Run(MakeRenamePlan({{Step(u"in/1.jpg"_s, u"in/2.jpg"_s), Step(u"in/2.jpg"_s, u"in/1.jpg"_s)},
+            {}, {Step(u"in"_s, u"new"_s), Step(u"in/deep"_s, u"in/deeper"_s)}})));
+    const auto read = [&](const QString& name) { return orv::ReadWholeFile(at(name)).value_or("broken"); };
+    EXPECT_EQ(read(u"new/beside"_s), "in/1.jpg");
+    EXPECT_EQ(read(u"new/whole"_s), "in/2.jpg");
+    EXPECT_EQ(read(u"new/below"_s), "in/deep/3.jpg");
+    EXPECT_EQ(read(u"above"_s), "in/1.jpg");
+    EXPECT_EQ(QFile::symLinkTarget(at(u"new/broken"_s)), at(u"new/nowhere"_s));
+}
+
 // A plan with a chain, two rings, a copy and folders, stopped after each of its steps.
 TEST_F(BatchRenameTest, AKilledRunIsFinishedAndACancelledOneTakenBack)
 {
