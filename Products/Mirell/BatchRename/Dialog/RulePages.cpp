@@ -99,12 +99,14 @@ public:
         AddRow(label, Beside(text, InsertButton(text)));
         Follow(text, value);
     }
-    void AddFlag(const QString& text, bool& value)
+    QCheckBox* AddFlag(const QString& text, bool& value)
     {
-        connect(AddCheck(text, value), &QCheckBox::clicked, this, [this, &value](bool isOn) {
+        QCheckBox* check = AddCheck(text, value);
+        connect(check, &QCheckBox::clicked, this, [this, &value](bool isOn) {
             value = isOn;
             Changed();
         });
+        return check;
     }
     void Follow(QLineEdit* text, QString& value)
     {
@@ -167,7 +169,13 @@ void Fill(RulePage& page, Params::TemplateRule& rule)
     pattern->addItems(GetHistory());
     pattern->setCurrentIndex(-1);
     pattern->setEditText(rule.pattern);
-    page.AddRow(Str(41117, "Template"), Beside(pattern, page.InsertButton(pattern->lineEdit())));
+    QToolButton* forget = IconButton(u"eraser"_s, Str(264084, "Forget all templates"));
+    QObject::connect(forget, &QToolButton::clicked, &page, [pattern] {
+        Settings().SetMultiString(s_historyValue, {});
+        pattern->clear();
+        pattern->setFocus();
+    });
+    page.AddRow(Str(41117, "Template"), Beside(Beside(pattern, forget), page.InsertButton(pattern->lineEdit())));
     page.setFocusProxy(pattern);
     pattern->lineEdit()->selectAll();
     page.AddNote(Str(264014, "# is a digit of the number, * the name that the"));
@@ -180,22 +188,23 @@ void Fill(RulePage& page, Params::TemplateRule& rule)
         rule.numberingStartAt);
     CMirellNumericEdit* number = page.AddNumber(Str(264021, "First number"), rule.fixedValue, 0, HighestNumber);
 
-    auto* letters = new QLineEdit(NumberToLetters(rule.fixedValue));
+    // Each style keeps its own beginning while the other one is tried.
+    const bool beginsWithLetters = rule.numberingStyle == Numbering::Letters;
+    if (beginsWithLetters)
+        number->SetValue(1);
+    auto* letters = new QLineEdit(NumberToLetters(beginsWithLetters ? rule.fixedValue : 0));
     letters->setMaxLength(5);
     letters->setValidator(new QRegularExpressionValidator(QRegularExpression(u"[A-Za-z]*"_s), letters));
     page.AddRow(Str(264022, "First letters"), letters, NumberWidth);
-    QObject::connect(letters, &QLineEdit::textEdited, &page, [&page, &rule, letters, number](const QString& typed) {
+    QObject::connect(letters, &QLineEdit::textEdited, &page, [&page, letters](const QString& typed) {
         const int cursor = letters->cursorPosition();
         letters->setText(typed.toUpper());
         letters->setCursorPosition(cursor);
-        rule.fixedValue = int(LettersToNumber(letters->text()));
-        number->SetValue(rule.fixedValue);
         page.Changed();
     });
-    QObject::connect(number, &CMirellNumericEdit::ValueChanged, letters,
-        [letters](double value) { letters->setText(NumberToLetters(int64_t(value))); });
     page.KeepEnabled([&rule, start, number, letters] {
         const bool hasLetters = rule.numberingStyle == Numbering::Letters;
+        rule.fixedValue = hasLetters ? int(LettersToNumber(letters->text())) : number->GetInt();
         if (hasLetters) { // names hold numbers
             rule.numberingStartAt = Params::NumberingStart::FixedValue;
             start->setCurrentIndex(0);
@@ -226,12 +235,14 @@ void Fill(RulePage& page, Params::RemoveRule& rule)
     page.AddFlag(Str(264039, "Remove these texts, too"), rule.removeDelimiters);
     page.AddFlag(Str(264040, "Count and search from the end"), rule.reverse);
     page.AddFlag(IncludeExtension(), rule.includeExtension);
-    page.AddFlag(CaseSensitive(), rule.caseSensitive);
+    QWidget* matchesCase = page.AddFlag(CaseSensitive(), rule.caseSensitive);
     page.KeepEnabled([=, &rule] {
         position->setEnabled(rule.start == Params::RemoveStart::Position);
         startText->setEnabled(rule.start == Params::RemoveStart::StartDelimiter);
         count->setEnabled(rule.end == Params::RemoveEnd::Count);
         endText->setEnabled(rule.end == Params::RemoveEnd::EndDelimiter);
+        matchesCase->setEnabled(
+            rule.start == Params::RemoveStart::StartDelimiter || rule.end == Params::RemoveEnd::EndDelimiter);
     });
 }
 
@@ -255,13 +266,16 @@ void Fill(RulePage& page, Params::AddRule& rule)
     QWidget* before = page.AddText(Str(264050, "Before"), rule.addBeforeText);
     QWidget* after = page.AddText(Str(264051, "After"), rule.addAfterText);
     page.AddFlag(Str(264052, "In place of as many characters"), rule.overwriteExistingName);
-    page.AddFlag(Str(264040, "Count and search from the end"), rule.reverse);
+    QWidget* reverse = page.AddFlag(Str(264040, "Count and search from the end"), rule.reverse);
     page.AddFlag(IncludeExtension(), rule.includeExtension);
-    page.AddFlag(CaseSensitive(), rule.caseSensitive);
+    QWidget* matchesCase = page.AddFlag(CaseSensitive(), rule.caseSensitive);
     page.KeepEnabled([=, &rule] {
         position->setEnabled(rule.location == Location::Index);
         before->setEnabled(rule.location == Location::BeforeText);
         after->setEnabled(rule.location == Location::AfterText);
+        const bool hasText = rule.location == Location::BeforeText || rule.location == Location::AfterText;
+        matchesCase->setEnabled(hasText);
+        reverse->setEnabled(hasText || rule.location == Location::Index);
     });
 }
 
