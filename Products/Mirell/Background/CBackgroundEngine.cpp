@@ -73,16 +73,12 @@ struct CBackgroundEngine::State : std::enable_shared_from_this<State> {
         jobs[id].task = std::move(task);
         return id;
     }
-    void ForgetPicture(const std::pair<const int, Job>& job)
-    {
-        const DirEntryRefCountPtr& entry = job.second.task->GetEntry();
-        const auto known = entry ? pictures.find(entry->GetUniqueID()) : pictures.end();
-        if (known != pictures.end() && known->second == job.first)
-            pictures.erase(known);
-    }
     std::map<int, Job>::iterator Remove(std::map<int, Job>::iterator job)
     {
-        ForgetPicture(*job);
+        const DirEntryRefCountPtr& entry = job->second.task->GetEntry();
+        const auto known = entry ? pictures.find(entry->GetUniqueID()) : pictures.end();
+        if (known != pictures.end() && known->second == job->first)
+            pictures.erase(known);
         return jobs.erase(job);
     }
     std::map<int, Job>::iterator Cancel(std::map<int, Job>::iterator job)
@@ -182,7 +178,6 @@ struct CBackgroundEngine::State : std::enable_shared_from_this<State> {
             Remove(job);
         } else {
             qWarning("a background task failed: %s", result.error().message.c_str());
-            ForgetPicture(*job);
             own.status = Status::Failed;
             own.error = QString::fromStdString(result.error().message);
         }
@@ -223,7 +218,7 @@ struct CBackgroundEngine::State : std::enable_shared_from_this<State> {
     std::condition_variable changed;
     int lastId = 0;
     std::map<int, Job> jobs;                    // by id, so in their order
-    std::unordered_map<uint32_t, int> pictures; // jobs that develop, by entry
+    std::unordered_map<uint32_t, int> pictures; // the newest job that develops each, by entry
     std::set<Type> workers;
     int holds = 0;
     bool isPaused = false, isEnding = false, isNewsOnItsWay = false;
@@ -468,7 +463,7 @@ int CBackgroundEngine::GetTaskId(const DirEntryRefCountPtr& picture) const
 {
     const std::lock_guard lock(m_state->lock);
     const auto known = picture ? m_state->pictures.find(picture->GetUniqueID()) : m_state->pictures.end();
-    return known == m_state->pictures.end() ? -1 : known->second;
+    return known == m_state->pictures.end() || !m_state->jobs.at(known->second).IsAlive() ? -1 : known->second;
 }
 
 bool CBackgroundEngine::HasTasks(std::optional<Type> type) const
