@@ -47,28 +47,34 @@ QRect FitCropToImage(const CCropParams& params, QSize picture, double scale)
                                                        : int(double(side) * thin / shorter + 1e-6);
         frame.setSize(isWide ? QSize(most, least) : QSize(least, most));
 
+        using Measure = AnchorPositioningParams::Measure;
+        const auto isEnd = [](Edge edge) { return edge == Edge::Right || edge == Edge::Bottom; };
         struct Side {
-            Edge picture, frame;
+            bool isFromEnd; // of the picture
+            bool isCentred; // the frame's middle has this distance; else one of its edges
+            bool isFarEdge; // that which doesn't face the picture's
             bool isInPixels;
             int pixels;
             double share;
         };
-        using Measure = AnchorPositioningParams::Measure;
-        Side across{anchor->m_imageEdgeH, anchor->m_rectEdgeH, anchor->m_measureModeH == Measure::Pixels,
-            anchor->m_pixelsH, anchor->m_percentH};
-        Side down{anchor->m_imageEdgeV, anchor->m_rectEdgeV, anchor->m_measureModeV == Measure::Pixels,
-            anchor->m_pixelsV, anchor->m_percentV};
-        const auto place = [&](const Side& from, int room, int extent) {
-            const int offset
-                = from.isInPixels ? int(std::lround(from.pixels * scale)) : int(std::lround(from.share * room));
-            const bool isFromEnd = from.picture == Edge::Right || from.picture == Edge::Bottom;
-            const int at = isFromEnd ? room - offset : offset;
-            return from.frame == Edge::Centre                             ? at - extent / 2
-                : from.frame == Edge::Right || from.frame == Edge::Bottom ? at - extent
-                                                                          : at;
+        const auto sideOf = [&](Edge picture, Edge frame, Measure measure, int pixels, double share) {
+            return Side{isEnd(picture), frame == Edge::Centre, isEnd(picture) != isEnd(frame),
+                measure == Measure::Pixels, pixels, share};
         };
-        if (isTurned)
+        Side across = sideOf(
+            anchor->m_imageEdgeH, anchor->m_rectEdgeH, anchor->m_measureModeH, anchor->m_pixelsH, anchor->m_percentH);
+        Side down = sideOf(
+            anchor->m_imageEdgeV, anchor->m_rectEdgeV, anchor->m_measureModeV, anchor->m_pixelsV, anchor->m_percentV);
+        if (isTurned) { // what was near the lower left corner stays there
             std::swap(across, down);
+            std::swap(across.isFromEnd, down.isFromEnd);
+        }
+        const auto place = [&](const Side& side, int room, int extent) {
+            const int offset
+                = side.isInPixels ? int(std::lround(side.pixels * scale)) : int(std::lround(side.share * room));
+            const int at = side.isFromEnd ? room - offset : offset;
+            return side.isCentred ? at - extent / 2 : side.isFromEnd != side.isFarEdge ? at - extent : at;
+        };
         frame.moveTo(place(across, picture.width(), frame.width()), place(down, picture.height(), frame.height()));
     } else {
         const QPoint centre(int(crop.center().x() * double(picture.width()) / before.width()),

@@ -217,7 +217,9 @@ struct CMoveFunctionAction final : CLayerAction {
         } else if (const SelectionPtr selection = state.Selection().GetSelection(); isLifted && selection) {
             if (!move.LiftSelection(uint8_t(ToGreyColour(background))))
                 return false;
-            document.SetSubLayerTransform(layer, GetTransform(QRectF(selection->GetBounds()).center(), canvas));
+            const QRectF moved = keepsBounds ? IP_GetContentBounds(document.GetSubLayerImage(layer, EditTarget::Image))
+                                             : selection->GetBounds();
+            document.SetSubLayerTransform(layer, GetTransform(moved.center(), canvas));
         } else {
             document.RestoreLayerFromArchive(layer);
             const CEMLayer now = *document.GetLayer(layer);
