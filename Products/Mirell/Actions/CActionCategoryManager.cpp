@@ -97,7 +97,6 @@ void CActionCategoryManager::Load()
     Q_EMIT CategoriesChanged();
 }
 
-// One that can't be read is put aside before anybody writes another in its place.
 void CActionCategoryManager::ReadDocument(State& state, const QString& path, int origin) const
 {
     const Result<QByteArray> bytes = ReadWholeFile(path);
@@ -107,8 +106,6 @@ void CActionCategoryManager::ReadDocument(State& state, const QString& path, int
     if (!document.isEmpty())
         return Merge(state, document, origin);
     qCWarning(logActions) << path << "is damaged or of a newer program";
-    if (GetFileNamePart(path) == s_documentName)
-        (void)RenameFile(path, MakeUniqueFileName(path + u".unreadable"_s));
 }
 
 // What was read first stays.
@@ -197,7 +194,13 @@ Result<> CActionCategoryManager::Write(const State& state, int origin) const
         return made;
     const QString path = PathCombine(folder, s_documentName);
     const QByteArray document = ToDocument(categories, actions);
-    return ReadWholeFile(path).value_or(QByteArray()) == document ? Result<>() : ReplaceFile(path, document);
+    const Result<QByteArray> present = ReadWholeFile(path);
+    if (present && *present == document)
+        return {};
+    if (FileExists(path) && (!present || FromDocument(*present).isEmpty())) // nobody has read what it says
+        if (const Result<> aside = RenameFile(path, MakeUniqueFileName(path + u".unreadable"_s)); !aside)
+            return aside;
+    return ReplaceFile(path, document);
 }
 
 void CActionCategoryManager::File(State& state, const QString& guid, const QString& category) const

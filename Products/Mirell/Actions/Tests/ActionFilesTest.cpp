@@ -87,6 +87,7 @@ TEST(ActionFiles, LeaveAloneWhatTheyCannotRead)
 
     home.Start();
     EXPECT_EQ(home.Names(), QStringList(u"Good"_s));
+    EXPECT_TRUE(FileExists(home.PathOf(u"ActionsCategories.json"_s))); // a newer program may want it
     EXPECT_EQ(ReadWholeFile(home.PathOf(u"Cut.orva"_s))->size(), good.size() / 2);
     EXPECT_EQ(ReadActionFile(home.PathOf(u"Newer.orva"_s)).error().code, ActionFileTooNew);
     ASSERT_TRUE(home.actions->Categories().AddCategory(u"Summer"_s));
