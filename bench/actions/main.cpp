@@ -1,5 +1,6 @@
-// bench-actions FOLDER: plays levels, sharpening and half size on the JPEG files of a folder, beside vips; then makes
-// a thumbnail and a preview with each action that comes with the program, from the first of them.
+// bench-actions FOLDER: plays levels, sharpening and half size on the JPEG files of a folder, beside vips, and cancels
+// that at several moments; then makes a thumbnail and a preview with each action that comes with the program, from the
+// first of them.
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -24,6 +25,18 @@ using namespace Qt::StringLiterals;
 namespace {
 
 struct Silent final : IBatchHost { };
+
+struct Impatient final : IBatchHost {
+    explicit Impatient(int patienceMs)
+        : patience(patienceMs)
+    {
+        time.start();
+    }
+    [[nodiscard]] bool IsCancelled() const override { return time.elapsed() >= patience; }
+
+    const int patience;
+    QElapsedTimer time;
+};
 
 double Seconds(const std::function<void()>& work)
 {
@@ -88,6 +101,12 @@ int main(int argc, char** argv)
         = uR"(cd '%1' && for f in *.jpg; do vips gamma "$f" %2/a.v --exponent 0.83 && vips sharpen %2/a.v %2/b.v && vips resize %2/b.v "%2/vips_$f[Q=90]" 0.5; done)"_s;
     const double peer = Seconds([&] { QProcess::execute(u"sh"_s, {u"-c"_s, commands.arg(folder, target.path())}); });
     fmt::print("{} files: {:.2f} s   vips {:.2f} s   {:.2f} x\n", files.size(), ours, peer, ours / peer);
+
+    for (const int moment : {100, 200, 400, 700, 1000, 1500, 2000}) {
+        Impatient host(moment);
+        (void)RunScript(data, script, pictures, options, host);
+        fmt::print("  cancelled after {} ms: ends {} ms later\n", moment, host.time.elapsed() - moment);
+    }
 
     ActionSourcePtr source;
     fmt::print("picture for previews: {:.0f} ms\n", 1000 * Seconds([&] {
