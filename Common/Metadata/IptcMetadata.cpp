@@ -88,12 +88,25 @@ QByteArray IptcMetadata::MergeInto(const QByteArray& old) const
     std::vector<Dataset> datasets = ListDatasets(old);
     const bool wasUtf8 = std::any_of(datasets.begin(), datasets.end(),
         [](const Dataset& one) { return one.key == CharacterSet && one.value == "\x1B%G"; });
-    std::erase_if(datasets, [this](const Dataset& one) { return one.key == CharacterSet || FindItem(one.key); });
-    if (!wasUtf8) // all texts of a file have one encoding
+    std::erase_if(datasets, [this](const Dataset& one) { return FindItem(one.key); });
+    const auto toUtf8 = [](const Dataset& one) {
+        return RecordOf(one.key) == 2 && one.key != RecordVersion ? orv::ReadForeignText(one.value).toUtf8()
+                                                                  : one.value;
+    };
+    // Nobody can be sure of an encoding that isn't named. All texts of a file have the same, so they are turned into
+    // UTF-8 only when a new text needs it.
+    const auto isPlain = [](const IptcItem& item) {
+        return std::ranges::all_of(item.texts,
+            [](const QString& text) { return std::ranges::all_of(text, [](QChar c) { return c < QChar(0x80); }); });
+    };
+    const bool staysForeign = !wasUtf8 && std::ranges::all_of(m_items, isPlain)
+        && std::ranges::any_of(datasets, [&](const Dataset& one) { return toUtf8(one) != one.value; });
+    if (!staysForeign) {
+        std::erase_if(datasets, [](const Dataset& one) { return one.key == CharacterSet; });
         for (Dataset& dataset : datasets)
-            if (const QByteArray text = orv::ReadForeignText(dataset.value).toUtf8();
-                RecordOf(dataset.key) == 2 && dataset.key != RecordVersion && text != dataset.value)
+            if (const QByteArray text = toUtf8(dataset); !wasUtf8 && text != dataset.value)
                 dataset = MakeDataset(dataset.key, text);
+    }
 
     for (const IptcItem& item : m_items)
         if (RecordOf(item.key) != XmpOnlyRecord)
@@ -102,7 +115,8 @@ QByteArray IptcMetadata::MergeInto(const QByteArray& old) const
                     datasets.push_back(MakeDataset(item.key, text.toUtf8()));
     if (datasets.empty())
         return {};
-    datasets.push_back(MakeDataset(CharacterSet, "\x1B%G"));
+    if (!staysForeign)
+        datasets.push_back(MakeDataset(CharacterSet, "\x1B%G"));
     std::stable_sort(datasets.begin(), datasets.end(),
         [](const Dataset& a, const Dataset& b) { return FileOrder(a.key) < FileOrder(b.key); });
 

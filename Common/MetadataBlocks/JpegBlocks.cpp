@@ -28,6 +28,7 @@ struct Segment {
     uint64_t end = 0;
     unsigned kind = 0; // of the metadata in it; 0 none
     bool isExtension = false;
+    bool isFurtherPacket = false; // some programs add a packet of their own; the first one counts
     bool isPageIndex = false;
 };
 
@@ -85,6 +86,8 @@ MetaResult ReadHead(CBlockReader& file, JpegHead& head)
             if (!file.Read(segment.payload, std::min<uint64_t>(segment.end - segment.payload, 40), start))
                 return MetaResult::Damaged;
             Classify(segment, start);
+            const auto isPacket = [](const Segment& one) { return one.kind == kXmp && !one.isExtension; };
+            segment.isFurtherPacket = isPacket(segment) && std::ranges::any_of(head.segments, isPacket);
         }
         head.segments.push_back(segment);
         at = segment.end;
@@ -310,7 +313,10 @@ MetaResult WriteJpegBlocks(
         return result;
 
     // Readers look for the file's own header first and for EXIF right behind it.
-    const auto goes = [&](const Segment& segment) { return segment.kind && Wants(changed, segment.kind); };
+    const bool keepsPackets = FindBlock(blocks, kXmp) != nullptr;
+    const auto goes = [&](const Segment& segment) {
+        return segment.kind && Wants(changed, segment.kind) && !(segment.isFurtherPacket && keepsPackets);
+    };
     const auto place = std::find_if(head.segments.begin(), head.segments.end(), [&](const Segment& segment) {
         return segment.marker != Application0 && (segment.kind != kExif || goes(segment));
     });

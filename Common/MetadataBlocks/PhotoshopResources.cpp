@@ -94,7 +94,7 @@ void JoinDatasets(Bytes& all, std::span<const uint8_t> further)
 
 } // namespace
 
-std::optional<IptcResource> FindIptc(const Bytes& bytes)
+std::optional<IptcResource> FindIptc(const Bytes& bytes, const Bytes& elsewhere)
 {
     const auto resources = ListResources(bytes);
     if (!resources)
@@ -102,16 +102,20 @@ std::optional<IptcResource> FindIptc(const Bytes& bytes)
     const auto find = [&](uint16_t id) {
         return std::find_if(resources->begin(), resources->end(), [id](const auto& one) { return one.id == id; });
     };
-    const auto iptc = find(IptcId);
-    if (iptc == resources->end())
-        return {};
-
     IptcResource found;
-    const uint8_t* data = bytes.data() + iptc->data;
-    found.datasets.assign(data, data + iptc->size);
-    for (auto further = iptc + 1; further != resources->end(); ++further)
-        if (further->id == IptcId)
-            JoinDatasets(found.datasets, {bytes.data() + further->data, further->size});
+    if (const auto iptc = find(IptcId); iptc != resources->end()) {
+        const uint8_t* data = bytes.data() + iptc->data;
+        found.datasets.assign(data, data + iptc->size);
+        for (auto further = iptc + 1; further != resources->end(); ++further)
+            if (further->id == IptcId)
+                JoinDatasets(found.datasets, {bytes.data() + further->data, further->size});
+    }
+    Bytes filled = found.datasets; // the check sum leaves out the zeros that some writers put behind the datasets
+    filled.resize(std::max(filled.size(), elsewhere.size()));
+    if (!elsewhere.empty() && (found.datasets.empty() || filled != elsewhere))
+        found.datasets = elsewhere;
+    if (found.datasets.empty())
+        return {};
     if (const auto digest = find(IptcDigestId); digest != resources->end() && digest->size == MD5_DIGEST_LENGTH) {
         const auto computed = Digest(found.datasets.data(), found.datasets.size());
         found.isOlderThanXmp = std::equal(computed.begin(), computed.end(), bytes.data() + digest->data);
@@ -119,14 +123,14 @@ std::optional<IptcResource> FindIptc(const Bytes& bytes)
     return found;
 }
 
-std::optional<Bytes> ReplaceIptc(const Bytes& bytes, const IptcResource& iptc)
+std::optional<Bytes> ReplaceIptc(const Bytes& bytes, const IptcResource& iptc, bool isCopy)
 {
     const auto resources = ListResources(bytes);
     if (!resources)
         return {};
     Bytes result;
     const Bytes& datasets = iptc.datasets;
-    if (!datasets.empty())
+    if (!datasets.empty() && (!isCopy || std::ranges::count(*resources, IptcId, &Resource::id)))
         AppendResource(result, IptcId, datasets.data(), datasets.size());
     if (!datasets.empty() && iptc.isOlderThanXmp) {
         const auto digest = Digest(datasets.data(), datasets.size());

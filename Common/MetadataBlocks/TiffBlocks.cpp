@@ -162,9 +162,11 @@ MetaResult ReadTiffBlocks(CBlockReader& file, unsigned which, std::vector<MetaBl
     if (Wants(which, kExif))
         blocks.push_back(MakeExifBlock(file, *directories));
     if (Wants(which, kIptc)) {
-        const auto resource = FindIptc(ValueOf(file, *directories, ResourcesTag));
-        Bytes datasets = ValueOf(file, *directories, IptcTag);
-        add(kIptc, datasets.empty() && resource ? resource->datasets : datasets, resource && resource->isOlderThanXmp);
+        const Bytes datasets = ValueOf(file, *directories, IptcTag);
+        if (const auto iptc = FindIptc(ValueOf(file, *directories, ResourcesTag), datasets))
+            add(kIptc, iptc->datasets, iptc->isOlderThanXmp);
+        else
+            add(kIptc, datasets);
     }
     if (Wants(which, kXmp))
         add(kXmp, ValueOf(file, *directories, XmpTag));
@@ -196,8 +198,8 @@ MetaResult WriteTiffBlocks(
     if (Wants(changed, kIptc)) {
         edits.push_back(BytesEdit(IptcTag, 7, bytesOf(kIptc)));
         const MetaBlock* iptc = FindBlock(blocks, kIptc);
-        const auto resources
-            = ReplaceIptc(ValueOf(file, *directories, ResourcesTag), {bytesOf(kIptc), iptc && iptc->noteOffset != 0});
+        const auto resources = ReplaceIptc(
+            ValueOf(file, *directories, ResourcesTag), {bytesOf(kIptc), iptc && iptc->noteOffset != 0}, true);
         if (!resources)
             return MetaResult::Unsupported;
         edits.push_back(BytesEdit(ResourcesTag, 1, *resources));

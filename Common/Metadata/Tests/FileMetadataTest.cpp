@@ -266,6 +266,44 @@ TEST(FileMetadata, ANewSidecarHidesNothingOfItsFile)
     EXPECT_EQ(decoded->GetIptc().FindItem(City)->GetText(), u"Thun"_s);
 }
 
+TEST(FileMetadata, WhatOthersWroteOutsideTheUsualPlacesStays)
+{
+    const QTemporaryDir folder;
+    IptcMetadata changes;
+    changes.Add({City, {u"Bern"_s}});
+    changes.Add({IptcKey(99, 2), {u"terms"_s}}); // exists in XMP only, so there is a packet
+
+    // Two packets in one JPEG file.
+    QByteArray packets;
+    for (const QString& text : {u"first"_s, u"second"_s}) {
+        XmpPacket packet;
+        packet.SetText(XmpPacket::Photoshop, "Headline", text);
+        const QByteArray payload = "http://ns.adobe.com/xap/1.0/" + QByteArray(1, '\0') + packet.Serialize();
+        const qsizetype size = payload.size() + 2;
+        packets += QByteArray("\xFF\xE1") + char(size >> 8) + char(size) + payload;
+    }
+    const QString photo = folder.filePath(u"a.jpg"_s);
+    ASSERT_TRUE(orv::ReplaceFile(photo, MakeSample(u"jpg"_s).insert(2, packets)));
+    ASSERT_TRUE(WriteFileMetadata(photo, {.iptc = &changes}));
+    EXPECT_EQ((*ReadFileMetadata(photo))->GetIptc().FindItem(IptcKey(2, 105))->GetText(), u"first"_s);
+    EXPECT_TRUE(orv::ReadWholeFile(photo)->contains("second"));
+
+    // A program that knows only one of the places in a TIFF file.
+    const QString scan = SaveSample(folder.path(), u"tif"_s);
+    ASSERT_TRUE(WriteFileMetadata(scan, {.iptc = &changes}));
+    QByteArray bytes = *orv::ReadWholeFile(scan);
+    const QByteArray city("\x1C\x02\x5A\0\4", 5);
+    ASSERT_EQ(bytes.count(city + "Bern"), 1);
+    ASSERT_TRUE(orv::ReplaceFile(scan, bytes.replace(city + "Bern", city + "Thun")));
+    EXPECT_EQ((*ReadFileMetadata(scan))->GetIptc().FindItem(City)->GetText(), u"Thun"_s);
+
+    // Russian in Windows-1251, as many older programs wrote it. A letter that needs an encoding turns all into UTF-8.
+    const QByteArray foreign = QByteArray("\x1C\x02\x69\0\3\xEC\xE8\xF0", 8);
+    EXPECT_TRUE(changes.MergeInto(foreign).contains(foreign));
+    changes.Add({City, {u"Zürich"_s}});
+    EXPECT_EQ(IptcMetadata::Parse(changes.MergeInto(foreign)).FindItem(City)->GetText(), u"Zürich"_s);
+}
+
 TEST(FileMetadata, LeavesAloneWhatItCannotReadOrWrite)
 {
     const QTemporaryDir folder;
