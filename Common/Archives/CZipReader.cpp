@@ -1,6 +1,7 @@
 #include "Common/Archives/CZipReader.h"
 
 #include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
 
 #include <sys/stat.h>
 #include <zip.h>
@@ -114,6 +115,33 @@ Result<QByteArray> CZipReader::Read(const Member& member, uint64_t mostBytes) co
             return Failure("a member is too large", EFBIG);
         if (got == 0)
             return bytes;
+    }
+}
+
+Result<> CZipReader::Extract(
+    const Member& member, const QString& path, const std::function<bool(uint64_t bytes)>& done) const
+{
+    const std::unique_ptr<zip_file_t, int (*)(zip_file_t*)> file(
+        zip_fopen_index(m_archive.get(), member.index, 0), zip_fclose);
+    if (!file)
+        return ZipFailure(zip_get_error(m_archive.get()));
+    const auto target = OpenFile(path, QIODevice::WriteOnly | QIODevice::NewOnly | QIODevice::Unbuffered);
+    if (!target)
+        return tl::unexpected(target.error());
+    QByteArray block(BlockSize, Qt::Uninitialized);
+    for (uint64_t total = 0;;) {
+        const int64_t got = zip_fread(file.get(), block.data(), uint64_t(BlockSize));
+        if (got < 0)
+            return ZipFailure(zip_file_get_error(file.get()));
+        if (got == 0)
+            return total == member.size ? Result<>() : Failure("a member is cut short", EBADMSG);
+        total += uint64_t(got);
+        if (total > member.size)
+            return Failure("a member is larger than it says", EFBIG);
+        if ((*target)->write(block.constData(), got) != got)
+            return Failure("writing failed: " + (*target)->errorString().toStdString(), ENOSPC);
+        if (done && !done(uint64_t(got)))
+            return Failure("stopped", ECANCELED);
     }
 }
 

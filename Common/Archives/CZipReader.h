@@ -14,6 +14,7 @@
 #include <QByteArray>
 #include <QString>
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -40,6 +41,10 @@ public:
 
     // EFBIG when it has more bytes, whatever it says.
     [[nodiscard]] Result<QByteArray> Read(const Member& member, uint64_t mostBytes) const;
+    // Into a new file of the caller's choice. EFBIG when it has more bytes than it said. The callback gets the bytes
+    // since the last call; false stops it (ECANCELED).
+    Result<> Extract(
+        const Member& member, const QString& path, const std::function<bool(uint64_t bytes)>& done = {}) const;
 
 private:
     struct Closer {

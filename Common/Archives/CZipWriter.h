@@ -13,6 +13,8 @@
 
 #include <vector>
 
+struct zip;
+
 namespace orv {
 
 class CZipWriter {
@@ -24,6 +26,9 @@ public:
     [[nodiscard]] Result<QByteArray> ToBytes(const std::function<bool()>& isCancelled = {}) const; // ECANCELED
     // EEXIST when the name is taken and shall stay.
     Result<> Write(const QString& path, IfThere ifThere = IfThere::Replace) const;
+    // Of any size: not made in memory, and compressed as fast as it goes. The name must be free. The callback gets the
+    // part that is done, up to 1, and false stops it (ECANCELED).
+    Result<> WriteLarge(const QString& path, const std::function<bool(double part)>& progress = {}) const;
 
 private:
     struct Member {
@@ -31,6 +36,8 @@ private:
         QByteArray bytes;
         QString path; // that it comes from
     };
+    Result<> AddMembers(zip* archive) const;
+
     std::vector<Member> m_members;
 };
 

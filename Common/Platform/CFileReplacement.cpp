@@ -242,7 +242,7 @@ Result<> CFileReplacement::Commit(IfThere ifThere)
         return SystemFailure("create", m_target, EEXIST);
 
     CopyProperties();
-    if (fsync(Descriptor()) != 0)
+    if (m_syncs && fsync(Descriptor()) != 0)
         return SystemFailure("write", m_target);
 
     const auto check = [this]() -> Result<> {
@@ -263,7 +263,7 @@ Result<> CFileReplacement::Commit(IfThere ifThere)
         return SystemFailure("rename to", m_target, renamed.error().code);
     m_temporary.clear();
 
-    const CDescriptor folder(open(FolderOf(m_target).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    const CDescriptor folder(m_syncs ? open(FolderOf(m_target).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC) : -1);
     if (folder)
         fsync(folder.Get()); // the new file is in place already: nothing to undo when this fails
     Drop();

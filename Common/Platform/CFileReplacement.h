@@ -48,6 +48,9 @@ public:
     void SetModifiedTime(FileTime time) { m_modified = time; }
     void TakePropertiesFrom(const QString& path); // of another file, times included: for copies. Before Open()
 
+    // For many files at a time: Commit doesn't wait for the disk. The caller does, before he relies on any.
+    void SyncLater() { m_syncs = false; }
+
     // Called when the new file is safe on disk and before it takes the original's place: the last moment for a
     // copy of the original. A failure ends the replacement.
     void BeforeRename(std::function<Result<>()> step) { m_beforeRename = std::move(step); }
@@ -77,6 +80,7 @@ private:
     std::function<Result<>()> m_beforeRename;
     FileTime m_modified = FileTime::None;
     bool m_keepTimes = false;
+    bool m_syncs = true;
     bool m_failed = false; // a write that failed once spoils the file, whatever the caller does next
 };
 

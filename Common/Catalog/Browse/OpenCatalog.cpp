@@ -1,6 +1,7 @@
 #include "Common/Catalog/Browse/OpenCatalog.h"
 
 #include "Common/Catalog/Browse/CatalogDescriptor.h"
+#include "Common/Catalog/Browse/CStagedCatalog.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Requests/CConnectionManager.h"
 #include "Common/Catalog/Tables/CatalogRepair.h"
@@ -57,6 +58,7 @@ CatalogOpening OpenCatalog(const CDatabaseAccess& database)
     const QString path = database.GetPath();
     CatalogOpening opening;
     QStringList news;
+    FinishStagedCatalog(path);
     DescriptorState descriptor = CheckCatalogDescriptor(path);
     const bool isUnknown = descriptor == DescriptorState::Unreadable || descriptor == DescriptorState::FolderInUse;
     if (isUnknown && CDBTableManager::HasCurrentVersionFile(path) && RenewCatalogDescriptor(path)) {

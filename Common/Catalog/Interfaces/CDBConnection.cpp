@@ -11,6 +11,7 @@
 #include "Common/Catalog/Interfaces/CDBFolderInterface.h"
 #include "Common/Catalog/Interfaces/CDBKeywordInterface.h"
 #include "Common/Catalog/Interfaces/CDBLookupListInterface.h"
+#include "Common/Catalog/Interfaces/CDBMaintenanceInterface.h"
 #include "Common/Catalog/Interfaces/CDBQueryInterface.h"
 #include "Common/Catalog/Interfaces/CDBTestInterface.h"
 #include "Common/Catalog/Interfaces/CDBThumbnailInterface.h"
@@ -34,7 +35,8 @@ void CDBConnection::CreateInterfaces()
         std::type_identity<CDBKeywordInterface>(), std::type_identity<CDBLookupListInterface>(),
         std::type_identity<CDBQueryInterface>(), std::type_identity<CDBThumbnailInterface>(),
         std::type_identity<CDBAcceleratorInterface>(), std::type_identity<CDBTestInterface>(),
-        std::type_identity<CDBFaceRecognitionInterface>(), std::type_identity<CDBFaceRecognitionQueryInterface>());
+        std::type_identity<CDBFaceRecognitionInterface>(), std::type_identity<CDBFaceRecognitionQueryInterface>(),
+        std::type_identity<CDBMaintenanceInterface>());
 }
 
 CDBInterfaceBase* CDBConnection::Find(std::type_index interface) const

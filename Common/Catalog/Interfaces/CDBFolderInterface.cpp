@@ -129,10 +129,45 @@ CatalogResult CDBFolderInterface::RebindFolder(int64_t folderID, int64_t rootID,
     if (target.PRNT_ID == 0 || targetTree.Contains(folderID) || sourceTree.Contains(target.FOLDER_ID))
         return BadArgument;
 
+    CATALOG_TRY(MergeFolders(target.FOLDER_ID, folderID));
     CATALOG_TRY(DeleteFolder(target.FOLDER_ID, true));
     source.NAME = target.NAME;
     CATALOG_TRY(folders.EditRecord(source));
     return folders.MoveFolderTree(folderID, rootID, target.PRNT_ID);
+}
+
+CatalogResult CDBFolderInterface::MergeFolders(int64_t fromID, int64_t intoID)
+{
+    CATALOG_TRY(CheckWritable());
+    auto& folders = Tables().Get<CDBFolderTable>();
+    auto& assets = Tables().Get<CDBAssetTable>();
+    CDBFolderRec into;
+    CATALOG_TRY(folders.GetRecord(intoID, into));
+    CDBFolderTree children;
+    CATALOG_TRY(folders.GetChildList(fromID, children));
+    for (const CDBFolderRec& child : children) {
+        int64_t namesake = 0;
+        if (const CatalogResult found = folders.FindChildFolder(intoID, child.NAME, namesake); found == NotFound) {
+            CATALOG_TRY(folders.MoveFolderTree(child.FOLDER_ID, into.FOLD_RT_ID, intoID));
+        } else {
+            CATALOG_TRY(found);
+            CATALOG_TRY(MergeFolders(child.FOLDER_ID, namesake));
+            CATALOG_TRY(folders.DeleteFolder(child.FOLDER_ID, false));
+        }
+    }
+    std::vector<std::pair<int64_t, QString>> contents; // the folders' items, too
+    CATALOG_TRY(assets.VisitFolder(fromID, [&] {
+        contents.emplace_back(assets.CurrentAssetID(), assets.CurrentName());
+        return Success;
+    }));
+    for (const auto& [assetID, name] : contents) {
+        int64_t namesake = 0;
+        const CatalogResult found = assets.FindAssetByFolderAndName(intoID, name, namesake);
+        CATALOG_TRY(IgnoreNotFound(found));
+        CATALOG_TRY(found == NotFound ? assets.SetAssetFolder(assetID, intoID)
+                                      : CDBAssetInterface(m_core).DeleteAssetNoFolderCheck(assetID));
+    }
+    return Success;
 }
 
 CatalogResult CDBFolderInterface::SetFolderExclusionState(int64_t folderID, bool exclude)

@@ -31,7 +31,11 @@ public:
     CatalogResult EditFolder(CDBFolderRec& folder);
     CatalogResult DeleteFolder(int64_t folderID, bool withContents); // InUse when it isn't empty
     CatalogResult MoveFolderTree(int64_t folderID, int64_t newRootID, int64_t newParentID);
+    // Gives the folder another place. What the catalog has there already stays, under names that the folder doesn't
+    // have.
     CatalogResult RebindFolder(int64_t folderID, int64_t rootID, const QString& path);
+    // `from` is empty afterwards. Where both have a name, that of `into` stays.
+    CatalogResult MergeFolders(int64_t fromID, int64_t intoID);
     CatalogResult SetFolderExclusionState(int64_t folderID, bool exclude);
 
     CatalogResult GetChildList(int64_t folderID, CollectionClass<CDBFolderRec>& children);

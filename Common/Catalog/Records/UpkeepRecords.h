@@ -24,31 +24,52 @@ struct CDBConfigRec {
     FileTime TS{};
 };
 
-// One backup root together with one of its units.
+// What a series of backups holds.
+namespace BackupFlag {
+enum : int32_t {
+    WithoutThumbnails = 0x1, // one of these three
+    AllThumbnails = 0x2,
+    PhotoDiscThumbnails = 0x4,
+    OnlyCatalog = 0x8, // else at least one kind of files, and one place from which they come
+    Archives = 0x10,
+    Media = 0x20,
+    Images = 0x40,
+    Documents = 0x800,
+    FromLocalDisks = 0x80,
+    FromAllDisks = 0x100, // the network's, too
+    FromFolder = 0x200,
+    ToDisc = 0x400, // written by earlier programs
+};
+}
+
+// One series of backups ("root") together with one of its backups ("unit"). Paths are those of files.
 struct CBackupInfo {
     QString name{};
-    FileTime date{};
+    FileTime date{}; // UTC
     int64_t rootID = 0;
     int64_t unitID = 0;
     int64_t spanID = 0;
     int64_t rootFolderID = 0;
-    int32_t rootFlags = 0;
+    int32_t rootFlags = 0; // BackupFlag
     QString rootFolderPath{};
-    QString backupPath{}; // of the root, then of the unit
+    QString backupPath{}; // folder of the unit
     bool isDefault = false;
     int32_t serialNumber = 0;
     QString label{};
-    QString documentsPath{}, picturesPath{}, videoPath{}, musicPath{}, desktopPath{};
-    int32_t updateNumber = 1;
+    QString documentsPath{}, picturesPath{}, videoPath{}, musicPath{}, desktopPath{}, homePath{}; // of its user
+    int32_t updateNumber = 1; // its place in the series
     bool isMaster = false;
+    FileTime chainStart{}; // date of the first unit
 };
 
 // One file of a backup or restore.
 struct CBackupAsset {
-    int64_t id = 0;
-    QString sourcePath{};
-    QString destinationPath{};
-    uint32_t flags = 0; // 1 read-only, 2 hidden
+    int64_t id = 0;            // of the asset; of the unit that holds the copy, for restores
+    QString sourcePath{};      // empty: for a backup, the catalog has it no more
+    QString destinationPath{}; // empty: for a restore, its disk isn't there
+    uint32_t flags = 0;        // 1 read-only, 2 hidden
+    int64_t unitID = 0;        // of the newest copy; 0: none
+    bool isDiskAbsent = false;
 };
 
 struct CDBBackupAssetRec {

@@ -80,7 +80,7 @@ CatalogResult CConnectionManager::GetConnection(
     const bool alone = access == CatalogAccess::Exclusive;
     const auto use = [&](std::unique_ptr<CDBConnection> taken) {
         connection = taken.get();
-        m_used[connection] = {&catalog, std::move(taken)};
+        m_used[connection] = {&catalog, std::move(taken), catalog.closings};
     };
 
     if (m_waiting.size() >= MaxWaiting)
@@ -162,9 +162,11 @@ CatalogResult CConnectionManager::ObtainConnection(
         return CatalogResult::Success;
     }
 
-    m_changed.wait(lock,
-        [&] { return m_stopping || (catalog.hold != Hold::Exclusive && (inCallback || !catalog.exclusiveWanted)); });
-    if (m_stopping)
+    m_changed.wait(lock, [&] {
+        return m_stopping || catalog.isRetired
+            || (catalog.hold != Hold::Exclusive && (inCallback || !catalog.exclusiveWanted));
+    });
+    if (m_stopping || catalog.isRetired)
         return CatalogResult::Stopping;
 
     const bool hasIdle
@@ -187,7 +189,7 @@ void CConnectionManager::ReleaseConnection(CDBConnection& connection)
     const auto used = m_used.find(&connection);
     if (used == m_used.end())
         return;
-    Catalog& catalog = *used->second.first;
+    Catalog& catalog = *used->second.catalog;
     if (catalog.held == &connection) {
         catalog.heldInUse = false;
         catalog.countdown = HoldSeconds;
@@ -195,10 +197,11 @@ void CConnectionManager::ReleaseConnection(CDBConnection& connection)
         return;
     }
 
-    auto mine = std::move(used->second.second);
+    auto mine = std::move(used->second.connection);
+    const bool wasClosed = used->second.closings != catalog.closings;
     m_used.erase(used);
     --catalog.users;
-    if (mine->IsConnected() && !m_stopping && !catalog.claimed && !catalog.exclusiveWanted)
+    if (mine->IsConnected() && !m_stopping && !catalog.claimed && !catalog.exclusiveWanted && !wasClosed)
         m_idle.push_back({&catalog, std::move(mine)});
     else
         Destroy(lock, std::move(mine));
@@ -211,6 +214,8 @@ CatalogResult CConnectionManager::ObtainExclusiveConnection(const QString& folde
     if (m_stopping)
         return CatalogResult::Stopping;
     Catalog& catalog = FindCatalog(Normalized(folder));
+    if (catalog.isRetired)
+        return CatalogResult::Stopping;
     if (catalog.exclusiveWanted || catalog.hold == Hold::Exclusive)
         return CatalogResult::Busy;
 
@@ -251,6 +256,8 @@ CatalogResult CConnectionManager::ObtainOptimizedConnection(
     if (m_stopping)
         return CatalogResult::Stopping;
     Catalog& catalog = FindCatalog(Normalized(folder));
+    if (catalog.isRetired)
+        return CatalogResult::Stopping;
     if (catalog.exclusiveWanted || catalog.hold != Hold::None)
         return CatalogResult::Busy;
 
@@ -264,7 +271,7 @@ CatalogResult CConnectionManager::ObtainOptimizedConnection(
     if (result != CatalogResult::Success) {
         catalog.hold = Hold::None;
         if (connection) {
-            auto mine = std::move(m_used.extract(connection).mapped().second);
+            auto mine = std::move(m_used.extract(connection).mapped().connection);
             connection = nullptr;
             Destroy(lock, std::move(mine));
         }
@@ -278,7 +285,7 @@ CatalogResult CConnectionManager::ObtainOptimizedConnection(
 
 void CConnectionManager::EndHold(std::unique_lock<std::mutex>& lock, Catalog& catalog)
 {
-    auto mine = std::move(m_used.extract(catalog.held).mapped().second);
+    auto mine = std::move(m_used.extract(catalog.held).mapped().connection);
     const Hold hold = catalog.hold;
     catalog.held = nullptr;
     lock.unlock();
@@ -315,6 +322,19 @@ void CConnectionManager::CloseCatalog(const QString& folder)
 {
     std::unique_lock lock(m_lock);
     Catalog& catalog = FindCatalog(Normalized(folder));
+    ++catalog.closings;
+    while (auto idle = TakeIdle(&catalog))
+        Destroy(lock, std::move(idle));
+}
+
+void CConnectionManager::Retire(const QString& folder)
+{
+    std::unique_lock lock(m_lock);
+    Catalog& catalog = FindCatalog(Normalized(folder));
+    catalog.isRetired = true;
+    m_changed.notify_all(); // also who waits for the end of the hold
+    if (catalog.held)
+        EndHold(lock, catalog);
     while (auto idle = TakeIdle(&catalog))
         Destroy(lock, std::move(idle));
 }

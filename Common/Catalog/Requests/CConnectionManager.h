@@ -29,6 +29,10 @@ public:
     // Idle connections of the catalog; those in use follow when they are given back.
     void CloseCatalog(const QString& folder);
 
+    // Another catalog has its place now, and this program still knows things of the old one: every further request is
+    // answered with Stopping. For a hold that the caller has on it, too.
+    void Retire(const QString& folder);
+
     // The watch gives up unused holds, makes room for other programs and delivers the last news. The last Stop ends it,
     // lets requests under way finish and closes every connection.
     void Start();
@@ -60,6 +64,13 @@ private:
         CDBConnection* held = nullptr;
         std::thread::id owner; // of an exclusive hold: its plain requests use the held connection
         bool claimed = false;  // by another program
+        int closings = 0;
+        bool isRetired = false;
+    };
+    struct Used {
+        Catalog* catalog = nullptr;
+        std::unique_ptr<CDBConnection> connection{};
+        int closings = 0; // of the catalog when it was taken: it has been closed when there are more
     };
     struct Idle {
         Catalog* catalog;
@@ -79,7 +90,7 @@ private:
     std::mutex m_lock;
     std::condition_variable m_changed;
     std::map<QString, Catalog> m_catalogs;
-    std::map<const CDBConnection*, std::pair<Catalog*, std::unique_ptr<CDBConnection>>> m_used;
+    std::map<const CDBConnection*, Used> m_used;
     std::list<Idle> m_idle;   // the longest unused first
     std::list<int> m_waiting; // in the order of their service
     int m_open = 0;

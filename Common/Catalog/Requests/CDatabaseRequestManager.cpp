@@ -37,17 +37,18 @@ CatalogResult RunAlone(CAssetDatabase* database, const std::function<CatalogResu
     return result == CatalogResult::Done ? closed : result;
 }
 
-// Runs the search on a thread of its own, and the callback here.
-template<auto Method, class Question, class Piece>
-CatalogResult Stream(CAssetDatabase* database, const Question& question, const std::function<bool(Piece&)>& take)
+// Runs the work on a thread of its own, and the callback here.
+CatalogResult RunWithQueue(CAssetDatabase* database,
+    const std::function<CatalogResult(CAssetDatabase*, CQueryResultQueue&)>& work,
+    const std::function<bool(const CQueryResult&)>& take)
 {
     if (!database)
         return CatalogResult::NotSupported;
 
     CQueryResultQueue queue;
     CatalogResult result = CatalogResult::Cancelled;
-    std::thread search([&, own = *database]() mutable {
-        result = Operation<Method>()(&own, question, queue);
+    std::thread worker([&, own = *database]() mutable {
+        result = work(&own, queue);
         if (result != CatalogResult::Done)
             queue.Close(); // nobody posts a last piece
     });
@@ -56,14 +57,43 @@ CatalogResult Stream(CAssetDatabase* database, const Question& question, const s
     bool taken = true;
     for (CQueryResult piece;
          taken && queue.Read(piece) && (piece.status == 0 || piece.status == static_cast<int>(CatalogResult::Done));) {
-        if (const auto records = piece.Get<Piece>())
-            taken = take(*records);
+        taken = take(piece);
         if (piece.status != 0)
             break;
     }
     queue.Close();
-    search.join();
+    worker.join();
     return taken ? result : CatalogResult::Cancelled;
+}
+
+template<auto Method, class Question, class Piece>
+CatalogResult Stream(CAssetDatabase* database, const Question& question, const std::function<bool(Piece&)>& take)
+{
+    return RunWithQueue(
+        database,
+        [&](CAssetDatabase* own, CQueryResultQueue& queue) { return Operation<Method>()(own, question, queue); },
+        [&](const CQueryResult& piece) {
+            const auto records = piece.Get<Piece>();
+            return !records || take(*records);
+        });
+}
+
+// Upkeep that tells how far it is.
+template<auto Method, class... Arguments>
+CatalogResult RunAloneAndReport(
+    CAssetDatabase* database, const CDatabaseRequestManager::Report& report, const Arguments&... arguments)
+{
+    return RunAlone(database, [&](CAssetDatabase* alone) {
+        return RunWithQueue(
+            alone,
+            [&](CAssetDatabase* own, CQueryResultQueue& queue) {
+                return Operation<Method>()(own, arguments..., &queue);
+            },
+            [&](const CQueryResult& piece) {
+                const auto text = piece.Get<QString>();
+                return !report || report(text ? *text : QString(), piece.percent);
+            });
+    });
 }
 
 } // namespace
@@ -88,6 +118,45 @@ CatalogResult CDatabaseRequestManager::DeleteFieldSetFields(CAssetDatabase* data
 CatalogResult CDatabaseRequestManager::FaceDetectionRemoveAll(CAssetDatabase* database)
 {
     return RunAlone(database, Operation<&CDBFaceRecognitionInterface::FaceDetectionRemoveAll>());
+}
+
+CatalogResult CDatabaseRequestManager::RemoveFolderContents(CAssetDatabase* database, const CDBIDVector& folderItemIDs)
+{
+    return RunAlone(database, [&](CAssetDatabase* alone) {
+        return Operation<&CDBMaintenanceInterface::RemoveFolderContents>()(alone, folderItemIDs);
+    });
+}
+
+CatalogResult CDatabaseRequestManager::RemoveOrphans(
+    CAssetDatabase* database, const CDBIDVector& folderItemIDs, const CDBIDVector& assetIDs)
+{
+    return RunAlone(database, [&](CAssetDatabase* alone) {
+        return Operation<&CDBMaintenanceInterface::RemoveOrphans>()(alone, folderItemIDs, assetIDs);
+    });
+}
+
+CatalogResult CDatabaseRequestManager::BackupCatalog(CAssetDatabase* database, int32_t flags,
+    const QString& temporaryFolder, const CDBMaintenanceInterface::TakeFiles& take)
+{
+    return RunAlone(database, [&](CAssetDatabase* alone) {
+        return Operation<&CDBMaintenanceInterface::BackupCatalog>()(alone, flags, temporaryFolder, take);
+    });
+}
+
+CatalogResult CDatabaseRequestManager::OptimizeDB(CAssetDatabase* database, uint32_t flags, const Report& report)
+{
+    return RunAloneAndReport<&CDBMaintenanceInterface::OptimizeDB>(database, report, flags);
+}
+
+CatalogResult CDatabaseRequestManager::OptimizeWordTable(CAssetDatabase* database, const Report& report)
+{
+    return RunAloneAndReport<&CDBMaintenanceInterface::PurgeFTSWords>(database, report);
+}
+
+CatalogResult CDatabaseRequestManager::StreamOrphanAssetCheckRecs(CAssetDatabase* database, const CDBIDVector& rootIDs,
+    const std::function<bool(std::vector<CDBOrphanAssetCheckRec>&)>& take)
+{
+    return Stream<&CDBMaintenanceInterface::QueueOrphanAssetCheckRecs>(database, rootIDs, take);
 }
 
 CatalogResult CDatabaseRequestManager::DeleteCatalog(CAssetDatabase* database)
@@ -210,4 +279,16 @@ void CDatabaseRequestManager::AsyncFullTextSearch(CAsyncDatabaseRequestManager& 
     CDBQueryInterface::WordQuery query, TakePiece take, Done done)
 {
     service.Post([=]() mutable { done(StreamFullTextSearch(&database, query, take)); });
+}
+
+void CDatabaseRequestManager::AsyncOptimizeDB(
+    CAsyncDatabaseRequestManager& service, CAssetDatabase database, uint32_t flags, Report report, Done done)
+{
+    service.Post([=]() mutable { done(OptimizeDB(&database, flags, report)); });
+}
+
+void CDatabaseRequestManager::AsyncOptimizeWordTable(
+    CAsyncDatabaseRequestManager& service, CAssetDatabase database, Report report, Done done)
+{
+    service.Post([=]() mutable { done(OptimizeWordTable(&database, report)); });
 }

@@ -18,6 +18,7 @@
 #include "Common/Catalog/Interfaces/CDBFolderInterface.h"
 #include "Common/Catalog/Interfaces/CDBKeywordInterface.h"
 #include "Common/Catalog/Interfaces/CDBLookupListInterface.h"
+#include "Common/Catalog/Interfaces/CDBMaintenanceInterface.h"
 #include "Common/Catalog/Interfaces/CDBQueryInterface.h"
 #include "Common/Catalog/Interfaces/CDBTestInterface.h"
 #include "Common/Catalog/Interfaces/CDBThumbnailInterface.h"
@@ -330,6 +331,30 @@ struct CDatabaseRequestManager {
     static constexpr Operation<&CDBLookupListInterface::EditLookupListItem> EditLookupListItem{};
     static constexpr Operation<&CDBLookupListInterface::DeleteLookupListItem> DeleteLookupListItem{};
 
+    // Upkeep and backups. What has a `Report` has the catalog for itself meanwhile, unless the caller holds it already.
+    static constexpr Operation<&CDBMaintenanceInterface::AddFolderRoot> AddFolderRootOfPath{};
+    static constexpr Operation<&CDBMaintenanceInterface::RebindSpecialFolder> RebindSpecialFolder{};
+    static constexpr Operation<&CDBMaintenanceInterface::ResetRipInfo> ResetRipInfo{};
+    static constexpr Operation<&CDBMaintenanceInterface::GetBackupList> GetBackupList{};
+    static constexpr Operation<&CDBMaintenanceInterface::GetBackupSize> GetBackupSize{};
+    static constexpr Operation<&CDBMaintenanceInterface::AddBackupUnit> AddBackupUnit{};
+    static constexpr Operation<&CDBMaintenanceInterface::RemoveBackupUnit> RemoveBackupUnit{};
+    static constexpr Operation<&CDBMaintenanceInterface::GetBackupAssets> GetBackupAssets{};
+    static constexpr Operation<&CDBMaintenanceInterface::AddBackupAssetInfo> AddBackupAssetInfo{};
+    static constexpr Operation<&CDBMaintenanceInterface::GetRestoreAssets> GetRestoreAssets{};
+    static CatalogResult RemoveFolderContents(CAssetDatabase* database, const CDBIDVector& folderItemIDs);
+    static CatalogResult RemoveOrphans(
+        CAssetDatabase* database, const CDBIDVector& folderItemIDs, const CDBIDVector& assetIDs);
+    static CatalogResult BackupCatalog(CAssetDatabase* database, int32_t flags, const QString& temporaryFolder,
+        const CDBMaintenanceInterface::TakeFiles& take);
+    // Gets what is being done and how far it is, on the calling thread; false cancels.
+    using Report = std::function<bool(const QString& text, int percent)>;
+    static CatalogResult OptimizeDB(
+        CAssetDatabase* database, uint32_t flags, const Report& report = {}); // OptimizeFlag
+    static CatalogResult OptimizeWordTable(CAssetDatabase* database, const Report& report = {});
+    static CatalogResult StreamOrphanAssetCheckRecs(CAssetDatabase* database, const CDBIDVector& rootIDs,
+        const std::function<bool(std::vector<CDBOrphanAssetCheckRec>&)>& take);
+
     // The catalog itself. A held connection makes all requests of this database object run on it; close it with the
     // same.
     static CatalogResult CreateCatalog(CAssetDatabase* database); // CatalogAlreadyThere when there is one
@@ -356,4 +381,8 @@ struct CDatabaseRequestManager {
         CDBSearchCriteria criteria, TakePiece take, Done done);
     static void AsyncFullTextSearch(CAsyncDatabaseRequestManager& service, CAssetDatabase database,
         CDBQueryInterface::WordQuery query, TakePiece take, Done done);
+    static void AsyncOptimizeDB(
+        CAsyncDatabaseRequestManager& service, CAssetDatabase database, uint32_t flags, Report report, Done done);
+    static void AsyncOptimizeWordTable(
+        CAsyncDatabaseRequestManager& service, CAssetDatabase database, Report report, Done done);
 };

@@ -133,6 +133,11 @@ CatalogResult CDBConnectionCore::Connect(const QString& folder, CatalogAccess ac
 
 CatalogResult CDBConnectionCore::OpenTables()
 {
+    // A catalog of another version has other columns, and isn't ours to write to.
+    if (const auto version = CDBTableManager::LookAtVersion(m_folder); version == CDBConfigTable::Version::Older)
+        return CatalogTooOld;
+    else if (version == CDBConfigTable::Version::Newer)
+        return CatalogTooNew;
     auto& config = m_tables->Get<CDBConfigTable>();
     switch (const CatalogResult opened = config.OpenTable()) {
     case Success:
@@ -149,11 +154,7 @@ CatalogResult CDBConnectionCore::OpenTables()
         return EngineError;
     case CDBConfigTable::Version::None:
         return m_tables->HasRowsOfPeople() ? TableDamaged : CatalogNotFound;
-    case CDBConfigTable::Version::Older:
-        return CatalogTooOld;
-    case CDBConfigTable::Version::Newer:
-        return CatalogTooNew;
-    case CDBConfigTable::Version::Current:
+    default:
         break;
     }
     const bool rebuild = m_access != CatalogAccess::ReadOnly && Settings().GetDWORD(s_rebuildIndexes, 0) != 0;

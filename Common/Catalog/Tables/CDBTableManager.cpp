@@ -341,6 +341,16 @@ void CDBTableManager::NotifyChange(uint32_t changes)
 
 // --- Other catalogs
 
+CDBConfigTable::Version CDBTableManager::LookAtVersion(const QString& folder)
+{
+    using enum CDBConfigTable::Version;
+    xbase::Code4 engine;
+    const auto config = OpenFirstRow(engine, folder, "Config");
+    if (!config || config->bottom() != xbase::Done || !config->field("MAJOR_VER") || !config->field("MINOR_VER"))
+        return Unreadable;
+    return CDBConfigTable::CompareVersion(config->field("MAJOR_VER")->asInt(), config->field("MINOR_VER")->asInt());
+}
+
 int32_t CDBTableManager::GetPhotoDiscVersion(const QString& folder)
 {
     xbase::Code4 engine;

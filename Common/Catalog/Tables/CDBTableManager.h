@@ -8,6 +8,7 @@
 
 #include "Common/Catalog/Records/CatalogChange.h"
 #include "Common/Catalog/Records/CatalogResult.h"
+#include "Common/Catalog/Tables/Upkeep/CDBConfigTable.h"
 
 #include <QString>
 
@@ -58,6 +59,8 @@ public:
     void EndUpdate(uint32_t groups);
     void NotifyChange(uint32_t changes); // CatalogChange::Bits
 
+    // Without opening anything for writing, and whatever columns it has.
+    [[nodiscard]] static CDBConfigTable::Version LookAtVersion(const QString& folder);
     // A photo disc's catalog has tables of an earlier program: 0 it is none, else 3, 4, 5, 7 or 8.
     [[nodiscard]] static int32_t GetPhotoDiscVersion(const QString& folder);
     [[nodiscard]] static bool IsPhotoDiscCatalog(const QString& folder);

@@ -154,7 +154,8 @@ class CDBFaceThumbTable
     : public CDBImageTable<CDBFaceThumbnailRec, &CDBFaceThumbnailRec::THUMB_ID, &CDBFaceThumbnailRec::FACE_ID> {
 public:
     explicit CDBFaceThumbTable(CDBConnectionCore& core);
-    CatalogResult AddRecord(CDBFaceThumbnailRec& thumbnail); // NoSuchOwner without the face
+    [[nodiscard]] Loss WhenLost() const override { return Loss::MissingIsMadeAnew; } // backups may leave it out
+    CatalogResult AddRecord(CDBFaceThumbnailRec& thumbnail);                         // NoSuchOwner without the face
 
 private:
     [[nodiscard]] CDBTableBase& Owners() const override;

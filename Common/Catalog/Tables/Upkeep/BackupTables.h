@@ -31,6 +31,7 @@ public:
     explicit CDBJoinBackupAssetTable(CDBConnectionCore& core);
 
     CatalogResult AddBackupJoins(int64_t unitID, const std::vector<CBackupAsset>& assets);
+    CatalogResult DeleteUnit(int64_t unitID) { return DeleteRows("BK_ID_TAG", unitID); } // NotFound: it holds no files
 
     // What the units hold together: of each asset the newest entry counts, and one without a place means "gone".
     CatalogResult GetRestoreAssets(

@@ -47,7 +47,12 @@ CDBConfigTable::Version CDBConfigTable::CheckVersion()
     CDBConfigRec record;
     if (const CatalogResult read = GetConfigRec(record); !Succeeded(read))
         return read == CatalogResult::NotFound ? Version::None : Version::Unreadable;
-    const auto order = std::tie(record.MAJOR_VER, record.MINOR_VER) <=> std::tuple(Major, Minor);
+    return CompareVersion(record.MAJOR_VER, record.MINOR_VER);
+}
+
+CDBConfigTable::Version CDBConfigTable::CompareVersion(int32_t major, int32_t minor)
+{
+    const auto order = std::tie(major, minor) <=> std::tuple(Major, Minor);
     return order < 0 ? Version::Older : order > 0 ? Version::Newer : Version::Current;
 }
 

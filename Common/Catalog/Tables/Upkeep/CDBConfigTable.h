@@ -17,4 +17,5 @@ public:
 
     enum class Version { Unreadable, None, Older, Current, Newer }; // None: the catalog was never finished
     [[nodiscard]] Version CheckVersion();
+    [[nodiscard]] static Version CompareVersion(int32_t major, int32_t minor);
 };
