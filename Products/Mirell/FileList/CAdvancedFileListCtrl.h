@@ -91,7 +91,7 @@ private:
     CEZSnakeCtrl* m_busy = nullptr;
     QBasicTimer m_busyDelay;
     bool m_isBusy = false;
-    int m_reorderRow = -1;  // before which dragged items would go
+    int m_placeRow = -1;    // before which dragged items would go
     int m_reportedRow = -1; // to the controller, as the hot item
     bool m_markWasPressed = false;
     bool m_menuWaits = false; // for the release of the right button

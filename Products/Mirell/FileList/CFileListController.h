@@ -96,7 +96,6 @@ private:
     void TakeFileCommands();
 
     [[nodiscard]] DirEntryRefCountPtr GetDropFolder(int row) const; // the folder under the pointer, or the shown one
-    [[nodiscard]] QPixmap MakeDragPicture(int count) const;
 
     orv::CThreadStore m_threads; // write into the catalog
     std::shared_future<void> m_lastChange;

@@ -4,12 +4,16 @@
 #include "Common/Settings/CFileListOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CThumbnailOptions.h"
+#include "Common/ThemeLib/Look.h"
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 #include "Products/Mirell/FileList/FileListHeader.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/ViewFilter/CViewFilter.h"
 
+#include <QDrag>
 #include <QHash>
+#include <QMimeData>
+#include <QPainter>
 
 #include <bit>
 #include <bitset>
@@ -434,6 +438,51 @@ void CFileListControllerBase::timerEvent(QTimerEvent* event)
         m_resizing.stop();
         RequestVisibleThumbnails();
     }
+}
+
+// Dragging
+
+void CFileListControllerBase::DragSelection(
+    std::unique_ptr<QMimeData> data, Qt::DropActions possible, Qt::DropAction usual)
+{
+    auto* drag = new QDrag(m_list);
+    drag->setMimeData(data.release());
+    drag->setPixmap(MakeDragPicture(GetSelectedCount()));
+    drag->setHotSpot({-8, -8});
+    drag->exec(possible, usual);
+}
+
+// The picture under the pointer, with the number of files when there are several.
+QPixmap CFileListControllerBase::MakeDragPicture(int count) const
+{
+    constexpr int size = 96;
+    const double ratio = GetListCtrl()->devicePixelRatioF();
+    QPixmap picture(QSize(size, size) * ratio);
+    picture.setDevicePixelRatio(ratio);
+    picture.fill(Qt::transparent);
+    QPainter painter(&picture);
+    const ListLayout::Position item = GetListCtrl()->Layout().Locate(GetListCtrl()->GetFocusRow());
+    const QImage thumbnail = GetThumbnail(item);
+    QRect place(0, 0, size, size);
+    if (!thumbnail.isNull()) {
+        place = QRect(QPoint(), thumbnail.size().scaled(size, size, Qt::KeepAspectRatio));
+        painter.setOpacity(0.85);
+        painter.setRenderHint(QPainter::SmoothPixmapTransform);
+        painter.drawImage(place, thumbnail);
+        painter.setOpacity(1);
+    } else {
+        place = QRect(0, 0, 48, 48);
+        ThemeIcon(GetThumbnailFacts(item).icon).paint(&painter, place);
+    }
+    if (count > 1) {
+        const QString text = QLocale().toString(count);
+        const int width = painter.fontMetrics().horizontalAdvance(text) + 12;
+        const QRect badge(place.right() - width - 2, place.top() + 4, width, 20);
+        Look::Box(painter, badge, Look::Accent(), {}, 10);
+        painter.setPen(Look::OnAccent());
+        painter.drawText(badge, Qt::AlignCenter, text);
+    }
+    return picture;
 }
 
 // Thumbnails

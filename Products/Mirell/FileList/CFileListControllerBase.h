@@ -149,6 +149,8 @@ public:
     }
     [[nodiscard]] virtual bool TakesDrop(const QMimeData&, int /*row*/) const { return false; } // the item itself
     virtual void Drop(const QMimeData&, int /*row*/, Qt::DropAction) { }
+    // Files from elsewhere go between the items: Drop then gets the row before which they come.
+    [[nodiscard]] virtual bool InsertsDrops() const { return false; }
 
     // Items that are dragged within the list, to another place in it.
     [[nodiscard]] virtual bool CanReorder() const { return false; }
@@ -165,6 +167,9 @@ protected:
 
     void ForgetThumbnails() { m_thumbnails.Clear(); }
 
+    // Returns when they were dropped. The thumbnail goes with the pointer.
+    void DragSelection(std::unique_ptr<QMimeData> data, Qt::DropActions possible, Qt::DropAction usual);
+
     orv::UiPort m_port{this};
     void SetExcludedFolders(const IdSet& folders); // kept out of the catalog: drawing can't wait for its answer
     [[nodiscard]] bool IsExcluded(const IDirEntry& entry) const;
@@ -173,6 +178,7 @@ protected:
 private:
     friend class CAdvancedFileListCtrl;
     [[nodiscard]] QSize GetThumbnailBox() const; // in device pixels
+    [[nodiscard]] QPixmap MakeDragPicture(int count) const;
     void RequestVisibleThumbnails();
     void OnThumbnailsReady();
     void CheckLoaded();

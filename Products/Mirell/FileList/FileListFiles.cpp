@@ -132,49 +132,12 @@ void CFileListController::TransferSelectionTo(FileTransfer transfer)
 
 void CFileListController::BeginDrag()
 {
-    const CDirRefTable selection = GetSelection();
-    if (selection.IsEmpty())
+    if (GetSelection().IsEmpty())
         return;
-    auto* drag = new QDrag(GetListCtrl());
-    drag->setMimeData(MakeFileMimeData(selection).release());
+    auto data = MakeFileMimeData(GetSelection());
     if (QApplication::mouseButtons() & Qt::RightButton)
-        CMyDropTargetHandler::AskOnDrop(*drag->mimeData());
-    drag->setPixmap(MakeDragPicture(selection.GetCount()));
-    drag->setHotSpot({-8, -8});
-    drag->exec(Qt::CopyAction | Qt::MoveAction | Qt::LinkAction, Qt::MoveAction);
-}
-
-// The picture under the pointer, with the number of files when there are several.
-QPixmap CFileListController::MakeDragPicture(int count) const
-{
-    constexpr int size = 96;
-    const double ratio = GetListCtrl()->devicePixelRatioF();
-    QPixmap picture(QSize(size, size) * ratio);
-    picture.setDevicePixelRatio(ratio);
-    picture.fill(Qt::transparent);
-    QPainter painter(&picture);
-    const ListLayout::Position item = GetListCtrl()->Layout().Locate(GetListCtrl()->GetFocusRow());
-    const QImage thumbnail = GetThumbnail(item);
-    QRect place(0, 0, size, size);
-    if (!thumbnail.isNull()) {
-        place = QRect(QPoint(), thumbnail.size().scaled(size, size, Qt::KeepAspectRatio));
-        painter.setOpacity(0.85);
-        painter.setRenderHint(QPainter::SmoothPixmapTransform);
-        painter.drawImage(place, thumbnail);
-        painter.setOpacity(1);
-    } else {
-        place = QRect(0, 0, 48, 48);
-        ThemeIcon(GetThumbnailFacts(item).icon).paint(&painter, place);
-    }
-    if (count > 1) {
-        const QString text = QLocale().toString(count);
-        const int width = painter.fontMetrics().horizontalAdvance(text) + 12;
-        const QRect badge(place.right() - width - 2, place.top() + 4, width, 20);
-        Look::Box(painter, badge, Look::Accent(), {}, 10);
-        painter.setPen(Look::OnAccent());
-        painter.drawText(badge, Qt::AlignCenter, text);
-    }
-    return picture;
+        CMyDropTargetHandler::AskOnDrop(*data);
+    DragSelection(std::move(data), Qt::CopyAction | Qt::MoveAction | Qt::LinkAction, Qt::MoveAction);
 }
 
 DirEntryRefCountPtr CFileListController::GetDropFolder(int row) const

@@ -187,10 +187,12 @@ void CAdvancedFileListCtrl::TrackDrop(QDropEvent* event)
     const Qt::DropAction action
         = m_controller.ChooseDropAction(*event->mimeData(), row, event->possibleActions(), event->modifiers());
     const bool ontoItem = action != Qt::IgnoreAction && m_controller.TakesDrop(*event->mimeData(), row);
-    m_reorderRow = !ontoItem && event->source() == this && m_controller.CanReorder() ? PlaceAt(point) : -1;
+    const bool isReordering = !ontoItem && event->source() == this && m_controller.CanReorder();
+    const bool isInserting = !isReordering && !ontoItem && action != Qt::IgnoreAction && m_controller.InsertsDrops();
+    m_placeRow = isReordering || isInserting ? PlaceAt(point) : -1;
     SetDropRow(ontoItem ? row : -1);
-    SetInsertionMark(m_reorderRow < 0 ? -1 : std::min(m_reorderRow, RowCount() - 1), m_reorderRow == RowCount());
-    event->setDropAction(m_reorderRow >= 0 ? Qt::MoveAction : action);
+    SetInsertionMark(m_placeRow < 0 ? -1 : std::min(m_placeRow, RowCount() - 1), m_placeRow == RowCount());
+    event->setDropAction(isReordering ? Qt::MoveAction : action);
     event->setAccepted(event->dropAction() != Qt::IgnoreAction);
 }
 
@@ -222,8 +224,9 @@ void CAdvancedFileListCtrl::dropEvent(QDropEvent* event)
     SetDragPointer({});
     SetDropRow(-1);
     SetInsertionMark(-1);
-    if (m_reorderRow >= 0)
-        m_controller.MoveSelectionTo(m_reorderRow);
+    if (m_placeRow >= 0 && event->source() == this && m_controller.CanReorder())
+        m_controller.MoveSelectionTo(m_placeRow);
     else if (event->isAccepted())
-        m_controller.Drop(*event->mimeData(), HitTest(event->position().toPoint()), event->dropAction());
+        m_controller.Drop(*event->mimeData(), m_placeRow >= 0 ? m_placeRow : HitTest(event->position().toPoint()),
+            event->dropAction());
 }

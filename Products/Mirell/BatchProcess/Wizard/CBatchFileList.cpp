@@ -1,17 +1,14 @@
 #include "Products/Mirell/BatchProcess/Wizard/CBatchFileList.h"
 
-#include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/IDirEntry.h"
-#include "Common/Platform/FileName.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
-#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/SelectItems/CCXSelectItemsDialog.h"
 #include "Products/Mirell/Shell/CSelectionProperties.h"
 
-#include <QFileDialog>
 #include <QListView>
 #include <QListWidget>
 #include <QPushButton>
@@ -61,9 +58,9 @@ private:
     CBatchFileList& m_owner;
 };
 
-CBatchFileList::CBatchFileList(CDirRefTable& files, CDataManager* dataManager)
+CBatchFileList::CBatchFileList(CDirRefTable& files, IBrowser& browser)
     : m_files(files)
-    , m_pDataManager(dataManager)
+    , m_browser(browser)
     , m_list(new QListWidget)
     , m_remove(PushButton(Str(162099, "Remove")))
 {
@@ -160,24 +157,19 @@ void CBatchFileList::Step(int direction)
 
 void CBatchFileList::AddFiles()
 {
-    const DirEntryRefCountPtr current = GetCurrent();
-    const QStringList paths = QFileDialog::getOpenFileNames(
-        this, Str(10671, "Choose the pictures"), current ? GetParentPath(current->GetPath()) : QString());
-    bool isRefused = false;
+    CCXSelectItemsDialog dialog({}, m_browser, this);
+    if (!dialog.RunAndCollect())
+        return;
+    const CDirRefTable chosen = dialog.GetChosenEntries();
+    const CDirRefTable taken = chosen.Filter([](const IDirEntry& file) {
+        return IsStillPicture(file)
+            && PlugInManager::GetInstance().GetFormatIdForPath(file.GetPath()) != FormatId("ORVC");
+    });
     const int before = m_files.GetCount();
-    CDirRefTable added;
-    for (const QString& path : paths) {
-        const DirEntryRefCountPtr file
-            = m_pDataManager->GetEntryForPath(FromFileBytes(QFile::encodeName(path).toStdString()));
-        if (file && IsStillPicture(*file) && PlugInManager::GetInstance().GetFormatIdForPath(path) != FormatId("ORVC"))
-            added.Add(file);
-        else
-            isRefused = true;
-    }
-    m_files.MergeNew(added);
+    m_files.MergeNew(taken);
     if (m_files.GetCount() > before)
         Fill(before);
-    if (isRefused)
+    if (taken.GetCount() < chosen.GetCount())
         MirellMessageBox(this, Str(1468, "Some of the files were left out, because their format isn't supported."),
             MessageButtons::Ok, MessageIcon::Information);
 }

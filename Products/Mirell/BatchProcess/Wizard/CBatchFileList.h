@@ -7,7 +7,7 @@
 
 #include <QWidget>
 
-class CDataManager;
+class IBrowser;
 class QListWidget;
 class QPushButton;
 
@@ -17,7 +17,7 @@ class CBatchFileList
     Q_OBJECT
 
 public:
-    CBatchFileList(CDirRefTable& files, CDataManager* dataManager);
+    CBatchFileList(CDirRefTable& files, IBrowser& browser);
     ~CBatchFileList() override;
 
     [[nodiscard]] DirEntryRefCountPtr GetCurrent() const;
@@ -40,7 +40,7 @@ private:
     void RemoveSelected();
 
     CDirRefTable& m_files;
-    CDataManager* m_pDataManager;
+    IBrowser& m_browser;
     QListWidget* m_list;
     QPushButton* m_remove;
     orv::UiPort m_port{this};

@@ -89,7 +89,7 @@ QWidget* CBatchProcessMainPage::MakeSide()
     tabs->addTab(Str(10960, "Files"));
     tabs->setExpanding(true);
     tabs->setDrawBase(false);
-    m_files = new CBatchFileList(m_run.files, m_run.browser.GetDataManager());
+    m_files = new CBatchFileList(m_run.files, m_run.browser);
     auto* pages = new QStackedWidget;
     pages->addWidget(MakeOperations());
     pages->addWidget(m_files);

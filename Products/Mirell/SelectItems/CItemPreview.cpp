@@ -1,0 +1,67 @@
+#include "Products/Mirell/SelectItems/CItemPreview.h"
+
+#include "Common/Settings/CDisplayOptions.h"
+#include "Common/Settings/COptions.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+
+CItemPreview::CItemPreview(const DirEntryRefCountPtr& entry, orv::COptions& options, QWidget* over)
+    : ImageView(over)
+    , m_hadFocus(QApplication::focusWidget())
+{
+    setAccessibleName(entry->GetDisplayName());
+    setFocusPolicy(Qt::StrongFocus);
+    setGeometry(over->rect());
+    over->installEventFilter(this);
+    SetBackground(Qt::black);
+    SetColorManager(std::make_shared<orv::CMultiMonitorColorManager>(
+        options.Get<orv::CColorMgtOptions>(), orv::CMultiMonitorColorManager::Kind::Preview));
+    const auto display = options.Get<orv::CDisplayOptions>();
+    SetGamma(display->useGamma ? display->gammaVal.Get() : 1);
+    SetUseRawPreview(display->useRAWEmbeddedPreview);
+    SetImage(orv::OpenImageShared(entry->GetPath()));
+    raise();
+    show();
+    setFocus();
+}
+
+void CItemPreview::End()
+{
+    hide();
+    if (m_hadFocus)
+        m_hadFocus->setFocus();
+    deleteLater();
+}
+
+bool CItemPreview::event(QEvent* event)
+{
+    switch (event->type()) {
+    case QEvent::ShortcutOverride: // no key means anything else meanwhile
+        event->accept();
+        return true;
+    case QEvent::KeyPress:
+        m_keyIsDown = true;
+        return true;
+    case QEvent::KeyRelease: // of the key that was pressed here: the one that opened it may still be down
+        if (m_keyIsDown && !static_cast<QKeyEvent*>(event)->isAutoRepeat())
+            End();
+        return true;
+    case QEvent::MouseButtonDblClick:
+        End();
+        return true;
+    case QEvent::MouseButtonRelease:
+        if (static_cast<QMouseEvent*>(event)->button() == Qt::RightButton)
+            End();
+        return true;
+    default:
+        return ImageView::event(event);
+    }
+}
+
+bool CItemPreview::eventFilter(QObject* over, QEvent* event)
+{
+    if (event->type() == QEvent::Resize)
+        setGeometry(static_cast<QWidget*>(over)->rect());
+    return ImageView::eventFilter(over, event);
+}

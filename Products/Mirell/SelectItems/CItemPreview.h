@@ -1,0 +1,28 @@
+// CItemPreview: one picture over a whole window, until a key, a double click or the right button ends it.
+#pragma once
+
+#include "Common/Catalog/Folders/DirEntryRefCountPtr.h"
+#include "Common/RImage/View/ImageView.h"
+
+#include <QPointer>
+
+namespace orv {
+class COptions;
+}
+
+class CItemPreview : public orv::ImageView {
+    Q_OBJECT
+
+public:
+    CItemPreview(const DirEntryRefCountPtr& entry, orv::COptions& options, QWidget* over);
+
+    void End(); // the keyboard goes back to who had it
+
+protected:
+    bool event(QEvent* event) override;
+    bool eventFilter(QObject* over, QEvent* event) override;
+
+private:
+    const QPointer<QWidget> m_hadFocus;
+    bool m_keyIsDown = false;
+};
