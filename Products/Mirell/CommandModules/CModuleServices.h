@@ -1,0 +1,41 @@
+// CModuleServices: what a running command of a plug-in module may ask of the program. See orv_sharing.h.
+//
+// Made by the window's thread, used by the thread of the call. Windows are reached through the port.
+#pragma once
+
+#include "Common/Codecs/orv_sharing.h"
+#include "Common/Threads/UiPort.h"
+
+#include <QTemporaryDir>
+
+#include <stop_token>
+
+class CDataManager;
+class DirEntryRefCountPtr;
+class IBrowser;
+
+class CModuleServices {
+public:
+    CModuleServices(IBrowser& browser, const orv::UiPort& port, std::shared_ptr<std::stop_source> stop);
+
+    std::function<void(int done, int total)> OnStep; // from the call's thread
+
+    [[nodiscard]] const orv_services& GetTable() const { return m_table; }
+
+private:
+    [[nodiscard]] DirEntryRefCountPtr GetEntry(const char* path) const;
+    int GetPixels(const char* path, orv_pixels& pixels) const;
+    int GetThumbnail(const char* path, orv_pixels& pixels) const;
+    int GetValue(const char* path, const QString& field, orv_value& value) const;
+    int SetValue(const char* path, const QString& field, const orv_value& value) const;
+    int SelectItems(orv_selection& selection) const;
+    int ConvertFile(const char* path, QSize box, std::string& copy);
+
+    IBrowser& m_browser; // only through the port
+    CDataManager& m_data;
+    const orv::UiPort m_port;
+    const std::shared_ptr<std::stop_source> m_stop;
+    std::unique_ptr<QTemporaryDir> m_copies;
+    int m_copyCount = 0;
+    orv_services m_table{};
+};
