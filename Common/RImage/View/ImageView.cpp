@@ -311,6 +311,8 @@ void ImageView::ScrollBy(QPoint delta)
     const QPoint before = m_place.topLeft();
     Place(QPointF(delta - before));
     MoveDrawing(m_place.topLeft() - before);
+    if (m_place.topLeft() != before)
+        Q_EMIT Scrolled(delta);
 }
 
 bool ImageView::ScrollByKey(const QKeyEvent& event)

@@ -73,7 +73,7 @@ public:
     void SetBackground(const QColor& colour);    // invalid: the theme's
     void SetBackgroundImage(const QImage& tile); // null: the colour
     void SetGamma(double gamma);
-    void SetExposureWarning(bool on);
+    void SetExposureWarning(bool on, const ExposureLimits& limits = {});
     void SetEnlarging(Enlarging enlarging); // without: smooth up to 300 %, then squares
     void SetColorManager(std::shared_ptr<CMultiMonitorColorManager> colours); // without one: as for an sRGB screen
     [[nodiscard]] std::shared_ptr<CColorManager> GetColorManager() const;     // of the screen that shows the view
@@ -86,8 +86,9 @@ public:
     [[nodiscard]] bool WantsAllPixels() const; // of the next picture: then no box serves
 
 Q_SIGNALS:
-    void PageChanged();     // other facts or pixels: GetPage
-    void GeometryChanged(); // zoom or place
+    void PageChanged();          // other facts or pixels: GetPage
+    void GeometryChanged();      // zoom or place
+    void Scrolled(QPoint delta); // by hand, as far as was wanted; the picture may have moved less
     void Clicked(QPointF position);
 
 protected:

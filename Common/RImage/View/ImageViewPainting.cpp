@@ -60,8 +60,9 @@ void ImageView::SetGamma(double gamma)
     Redraw();
 }
 
-void ImageView::SetExposureWarning(bool on)
+void ImageView::SetExposureWarning(bool on, const ExposureLimits& limits)
 {
+    m_tones.SetExposureLimits(limits);
     m_tones.SetExposureWarning(on);
     Redraw();
 }

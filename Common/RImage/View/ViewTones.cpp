@@ -8,10 +8,12 @@ namespace {
 
 constexpr int Green = 1, Red = 2;
 
-void MarkLostDetail(uint8_t* pixel)
+void MarkLostDetail(uint8_t* pixel, const ExposureLimits& limits)
 {
-    const auto count = [pixel](int level) { return (pixel[0] == level) + (pixel[1] == level) + (pixel[2] == level); };
-    const int high = count(255), lost = high > 0 ? high : count(0);
+    const auto count = [pixel](auto isLost) { return isLost(pixel[0]) + isLost(pixel[1]) + isLost(pixel[2]); };
+    const int high = limits.warnsOfHighlights ? count([&](int level) { return level >= limits.highlights; }) : 0;
+    const int low = limits.warnsOfShadows ? count([&](int level) { return level <= limits.shadows; }) : 0;
+    const int lost = high > 0 ? high : low;
     const int marked = high > 0 ? Red : Green;
     for (int channel = 0; channel < 3 && lost > 0; ++channel)
         pixel[channel] = uint8_t((pixel[channel] * (3 - lost) + (channel == marked ? 255 * lost : 0)) / 3);
@@ -30,7 +32,7 @@ void ViewTones::Apply(uint8_t* pixels, int count) const
 {
     for (int x = 0; x < count && !IsNeutral(); ++x, pixels += 4) {
         if (m_warns)
-            MarkLostDetail(pixels);
+            MarkLostDetail(pixels, m_limits);
         for (int channel = 0; channel < 3 && m_hasGamma; ++channel)
             pixels[channel] = m_gamma[pixels[channel]];
     }

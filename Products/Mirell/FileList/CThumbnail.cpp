@@ -279,7 +279,8 @@ void CThumbnail::DrawPicture(
             TintedIcon(facts.isUnreadable ? QStringLiteral("file-earmark-x") : facts.icon, Look::Off())
                 .paint(&painter, icon);
     }
-    for (const PlacedMark& placed : PlaceMarks(MarksRect(box, place), facts, state.hot))
+    for (const PlacedMark& placed :
+        PlaceMarks(MarksRect(box, place), facts, state.hot || m_owner.GetThumbnailLook().showsHints))
         DrawMark(painter, placed, facts, look.highlighted.Has(placed.mark));
 }
 

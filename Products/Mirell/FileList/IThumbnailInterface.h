@@ -62,6 +62,7 @@ struct ThumbnailLook {
     bool scalesSmoothly = false; // pictures that stand in, while one of the right size is made
     bool hasStyledFolders = false;
     bool showsRatings = false;  // or colour labels: they keep their line where names are off
+    bool showsHints = false;    // always, not only under the pointer
     ThumbnailMarks highlighted; // in colour; the others are grey
 };
 

@@ -6,6 +6,8 @@
 #include <QApplication>
 #include <QPointer>
 
+#include <ranges>
+
 void BringToFront(QWidget& window)
 {
     if (window.isMinimized())
@@ -50,11 +52,13 @@ void ModeRegistry::CloseGroup(const IModeInterface* frame)
 
 void ModeRegistry::CloseAllModeFrames()
 {
-    // The one that is seen speaks for its group: it knows where the window stands, and what isn't saved yet.
-    ForEachModeFrame([](IModeInterface& frame) {
-        if (frame.GetFrameWnd()->isVisible())
-            frame.GetFrameWnd()->close();
-    });
+    // The one that is seen speaks for its group: it knows where the window stands, and what isn't saved yet. Some only
+    // bring back the one that they were opened from; so the last comes first.
+    std::vector<QPointer<CModeFrameWnd>> windows;
+    ForEachModeFrame([&](IModeInterface& frame) { windows.emplace_back(frame.GetFrameWnd()); });
+    for (const QPointer<CModeFrameWnd>& window : std::views::reverse(windows))
+        if (window && window->isVisible())
+            window->close();
 }
 
 void ModeRegistry::ForEachModeFrame(const std::function<void(IModeInterface&)>& call) const

@@ -17,9 +17,14 @@ using namespace Qt::StringLiterals;
 bool SavePicture(IViewerHost& host, SaveAsParams& params)
 {
     const auto staying = host.Listing().Stay();
-    const auto options = host.GetOptions()->Get<CFileOperationOptions>();
+    return SavePicture(static_cast<IBrowser&>(host), params);
+}
+
+bool SavePicture(IBrowser& browser, SaveAsParams& params)
+{
+    const auto options = browser.GetOptions()->Get<CFileOperationOptions>();
     const bool asks = params.mode == SaveAsMode::Ask;
-    params.owner = host.GetFrameWnd();
+    params.owner = browser.GetFrameWnd();
     if (asks) {
         params.embedProfile = options->saveAsEmbedColorProfile;
         params.keepMetadata = options->saveAsPreserveMetadata;
@@ -47,12 +52,17 @@ void SetResolution(ExifMetadata& exif, QSize pixelsPerInch)
 void AnnounceSavedPicture(
     IViewerHost& host, const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& saved, bool keepsCatalogData)
 {
-    BroadcastDirEntriesReplaced(CDirRefTable({saved}));
+    AnnounceSavedPicture(static_cast<IBrowser&>(host), source, saved, keepsCatalogData);
     if (host.Listing().GetEntries().Find(saved) >= 0)
         host.Listing().OnFilesChanged(CDirRefTable({saved}));
+}
 
-    CModeFrameWnd& frame = *host.GetFrameWnd();
-    frame.Workers().Start(u"Catalog a saved file"_s, [=, &host, port = frame.Port()](auto&) {
+void AnnounceSavedPicture(
+    IBrowser& browser, const DirEntryRefCountPtr& source, const DirEntryRefCountPtr& saved, bool keepsCatalogData)
+{
+    BroadcastDirEntriesReplaced(CDirRefTable({saved}));
+    CModeFrameWnd& frame = *browser.GetFrameWnd();
+    frame.Workers().Start(u"Catalog a saved file"_s, [=, &browser, port = frame.Port()](auto&) {
         saved->ClearScanTime();
         bool isDone = true;
         if (saved == source && !keepsCatalogData)
@@ -60,10 +70,10 @@ void AnnounceSavedPicture(
         else if (saved != source && keepsCatalogData && CMetadataUtility::TakesCatalogMetadata(source)
             && CMetadataUtility::TakesCatalogMetadata(saved))
             isDone = CMetadataUtility::CopyCatalogMetadata(source, saved);
-        port.Post([&host, saved, isDone] {
-            host.OnDirEntriesChanged(CDirRefTable({saved}));
+        port.Post([&browser, saved, isDone] {
+            browser.OnDirEntriesChanged(CDirRefTable({saved}));
             if (!isDone)
-                MirellMessageBox(host.GetFrameWnd(), Str(122819, "The picture is saved, but the catalog didn't"));
+                MirellMessageBox(browser.GetFrameWnd(), Str(122819, "The picture is saved, but the catalog didn't"));
         });
     });
 }

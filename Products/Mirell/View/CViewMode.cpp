@@ -9,6 +9,7 @@
 #include "Products/Mirell/PictureView/CHistogramBar.h"
 #include "Products/Mirell/PictureView/CImageViewWnd.h"
 #include "Products/Mirell/PictureView/CSurveyBar.h"
+#include "Products/Mirell/PictureView/StandIn.h"
 #include "Products/Mirell/Shell/Services.h"
 #include "Products/Mirell/View/CMagnifyBar.h"
 #include "Products/Mirell/View/Commands.h"
@@ -16,7 +17,6 @@
 #include "Products/Mirell/View/CViewerStatus.h"
 #include "Products/Mirell/View/CViewModeToolbar.h"
 #include "Products/Mirell/View/FirstPicture.h"
-#include "Products/Mirell/View/StandIn.h"
 
 using namespace orv;
 using namespace Qt::StringLiterals;

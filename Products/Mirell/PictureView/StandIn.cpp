@@ -1,4 +1,4 @@
-#include "Products/Mirell/View/StandIn.h"
+#include "Products/Mirell/PictureView/StandIn.h"
 
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/ToQImage.h"

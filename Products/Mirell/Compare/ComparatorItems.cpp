@@ -1,0 +1,212 @@
+// Which pictures the comparison has, what is told about them, and what happens when others change them.
+#include "Common/Settings/CBrowserOptions.h"
+#include "Common/Settings/CCompareOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Products/Mirell/Compare/CAddFileView.h"
+#include "Products/Mirell/Compare/CCompareMenu.h"
+#include "Products/Mirell/Compare/CImageBar.h"
+#include "Products/Mirell/Compare/CImageComparator.h"
+#include "Products/Mirell/Compare/CPropertiesPanel.h"
+
+#include <QElapsedTimer>
+
+using namespace Qt::StringLiterals;
+using TextPlace = CompareFieldSet::Place;
+
+namespace {
+constexpr int s_reportMs = 200;
+}
+
+// ---- For its commands and panes
+
+CDirRefTable CImageComparator::GetTargets() const
+{
+    if (!m_images) // the window is being built
+        return {};
+    const CDirRefTable selected = m_strip->GetSelection();
+    return selected.IsEmpty() ? CDirRefTable({m_images->GetActiveItem()}) : selected;
+}
+
+CDirRefTable CImageComparator::GetEntries(EntrySource source, Which which) const
+{
+    if (!m_images)
+        return {};
+    if (source == EntrySource::CompareItem)
+        return CDirRefTable({m_images->GetActiveItem()});
+    return source == EntrySource::Listing || which == Which::All ? m_strip->GetItems() : GetTargets();
+}
+
+int CImageComparator::GetSelectedCount(EntrySource source) const
+{
+    return GetEntries(source, Which::Selected).GetCount();
+}
+
+DirEntryRefCountPtr CImageComparator::GetFocusedEntry(EntrySource source) const
+{
+    return GetEntries(source, Which::Selected).GetAt(0);
+}
+
+// ---- Pictures come and go
+
+void CImageComparator::OnItemsChanged()
+{
+    const CDirRefTable items = m_strip->GetItems();
+    m_images->SetItems(items);
+    CDirRefTable unknown;
+    for (const DirEntryRefCountPtr& item : items)
+        if (!m_texts.contains(item))
+            unknown.Add(item);
+    if (!unknown.IsEmpty())
+        ReadTexts(unknown);
+    UpdateTitle();
+}
+
+// Its pane takes the next picture that isn't seen yet, if there is one.
+void CImageComparator::RemoveFromComparison(const CDirRefTable& items)
+{
+    std::array<DirEntryRefCountPtr, CImageBar::MostPanes> next;
+    CDirRefTable taken;
+    for (int pane = 0; pane < m_images->GetPaneCount(); ++pane)
+        if (items.Find(m_images->GetItem(pane)) >= 0)
+            for (const int direction : {1, -1}) {
+                const CDirRefTable all = m_strip->GetItems();
+                for (int index = all.Find(m_images->GetItem(pane)) + direction;
+                     !next[size_t(pane)] && index >= 0 && index < all.GetCount(); index += direction) {
+                    bool isSeen = items.Find(all[index]) >= 0 || taken.Find(all[index]) >= 0;
+                    for (int other = 0; other < m_images->GetPaneCount(); ++other)
+                        isSeen |= m_images->GetItem(other) == all[index];
+                    if (!isSeen) {
+                        next[size_t(pane)] = all[index];
+                        taken.Add(all[index]);
+                    }
+                }
+            }
+    m_strip->RemoveItems(items);
+    for (int pane = 0; pane < m_images->GetPaneCount(); ++pane)
+        if (next[size_t(pane)])
+            m_images->ShowItem(pane, next[size_t(pane)]);
+    if (m_strip->GetItemCount() == 0)
+        Port().Post([this] { close(); });
+    else
+        m_strip->Select(m_images->GetActiveItem());
+}
+
+void CImageComparator::OnDirEntriesDeleted(const CDirRefTable& entries)
+{
+    CDirRefTable gone = m_strip ? m_strip->GetItems() : CDirRefTable();
+    gone.IntersectWith(entries);
+    if (!gone.IsEmpty())
+        RemoveFromComparison(gone);
+}
+
+void CImageComparator::OnDirEntriesChanged(const CDirRefTable& entries)
+{
+    CDirRefTable changed = m_strip ? m_strip->GetItems() : CDirRefTable();
+    changed.IntersectWith(entries);
+    if (changed.IsEmpty())
+        return;
+    m_strip->RedrawEntries(changed);
+    ReadTexts(changed);
+}
+
+void CImageComparator::OnDirEntriesReplaced(const CDirRefTable& entries)
+{
+    CDirRefTable changed = m_strip ? m_strip->GetItems() : CDirRefTable();
+    changed.IntersectWith(entries);
+    for (const DirEntryRefCountPtr& item : changed)
+        m_images->Forget(item);
+    if (changed.IsEmpty())
+        return;
+    m_strip->RedrawEntries(changed, IFileList::Picture::Changed);
+    ReadTexts(changed);
+}
+
+void CImageComparator::OnDirEntryRenamed(const DirEntryRefCountPtr& entry)
+{
+    OnDirEntriesChanged(CDirRefTable({entry}));
+}
+
+void CImageComparator::OnOptionsUpdated(uint64_t /*changes*/, bool /*rescan*/)
+{
+    if (!m_images)
+        return;
+    m_images->ApplyOptions();
+    Notify(orv::Notification::OptionsUpdated);
+}
+
+// ---- What is told about them
+
+// Those that are seen first. The others follow a few at a time.
+void CImageComparator::ReadTexts(const CDirRefTable& items)
+{
+    CDirRefTable wanted;
+    for (int pane = 0; pane < m_images->GetPaneCount(); ++pane)
+        if (items.Find(m_images->GetItem(pane)) >= 0)
+            wanted.Add(m_images->GetItem(pane));
+    wanted.MergeNew(items);
+    m_textThreads.Start(u"Texts of compared pictures"_s,
+        [this, port = Port(), wanted, fields = m_fields, options = GetOptions()->Get<orv::CBrowserOptions>()](
+            orv::CThreadStore::CQuitThread& quit) {
+            std::vector<std::pair<DirEntryRefCountPtr, ItemTexts>> read;
+            const auto tell = [&] {
+                port.Post([this, read = std::exchange(read, {}), fields] {
+                    for (const auto& [item, texts] : read)
+                        if (m_strip->FindRow(item) >= 0)
+                            m_texts[item] = texts;
+                    ShowTexts();
+                });
+            };
+            QElapsedTimer sinceTold;
+            sinceTold.start();
+            for (const DirEntryRefCountPtr& item : wanted) {
+                if (quit.IsQuitRequested())
+                    return;
+                const auto describe
+                    = [&](TextPlace place) { return DescribeCompared(*item, fields[size_t(place)], *options.Lock()); };
+                read.emplace_back(item,
+                    ItemTexts{
+                        describe(TextPlace::Caption), describe(TextPlace::Thumbnail), describe(TextPlace::Report)});
+                if (sinceTold.elapsed() > s_reportMs) {
+                    tell();
+                    sinceTold.restart();
+                }
+            }
+            tell();
+        });
+}
+
+void CImageComparator::ShowTexts()
+{
+    const auto textsOf = [this](int pane) {
+        const auto found = m_texts.find(m_images->GetItem(pane));
+        return found == m_texts.end() ? ItemTexts() : found->second;
+    };
+    std::vector<ComparedTexts> captions;
+    for (int pane = 0; pane < m_images->GetPaneCount(); ++pane)
+        if (m_images->GetItem(pane))
+            captions.push_back(textsOf(pane).caption);
+    for (int pane = 0; pane < m_images->GetPaneCount(); ++pane) {
+        const ComparedTexts texts = textsOf(pane).caption;
+        m_images->Pane(pane).Texts().SetTexts(
+            texts, FindDifferences(texts, captions), m_fields[size_t(TextPlace::Caption)].showFieldNames);
+    }
+    m_images->FitTexts();
+    if (m_images->GetPaneCount() == 1)
+        m_panel->ShowTexts(textsOf(0).report);
+
+    const CompareFieldSet& fields = m_fields[size_t(TextPlace::Thumbnail)];
+    CAddFileView::Texts lines;
+    for (const auto& [item, texts] : m_texts) {
+        QStringList& own = lines[item];
+        QStringList metadata;
+        for (size_t i = fields.showFileName ? 1 : 0; i < texts.thumbnail.size(); ++i) { // the name has its own place
+            const ComparedText& text = texts.thumbnail[i];
+            if (!text.isMetadata)
+                own << text.value;
+            else if (!text.value.isEmpty())
+                metadata << (fields.showFieldNames ? text.name + u": "_s + text.value : text.value);
+        }
+        own << metadata.join(u"  "_s);
+    }
+    m_strip->SetTexts(std::move(lines), fields.showFileName);
+}

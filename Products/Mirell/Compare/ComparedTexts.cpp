@@ -1,0 +1,67 @@
+#include "Products/Mirell/Compare/ComparedTexts.h"
+
+#include "Common/Catalog/Folders/FieldPlaceholders.h"
+#include "Common/Utils/Format.h"
+#include "Common/Utils/QtValues.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+using namespace Qt::StringLiterals;
+using orv::Str;
+
+namespace {
+
+// "JPEG image" tells no more than "JPEG".
+QString ShortType(const IDirEntry& picture)
+{
+    QString type = picture.GetTypeName();
+    const QString image = Str(12084, "image");
+    for (const QString& part : {u"Mirell "_s, image + u' ', u' ' + image})
+        if (const qsizetype at = type.indexOf(part); at >= 0)
+            type.remove(at, part.size());
+    return type;
+}
+
+QString DateOf(const IDirEntry& picture)
+{
+    if (const QString taken = GetPlaceholderValue(MDSF_EXIF_DATETIMEORIGINAL, picture); !taken.isEmpty())
+        return taken;
+    const QDateTime modified = orv::ToQDateTime(picture.GetModifiedTime(LoadMode::CatalogOrFile));
+    return modified.isValid() ? orv::FormatDateTime(modified) : QString();
+}
+
+} // namespace
+
+ComparedTexts DescribeCompared(
+    const IDirEntry& picture, const CompareFieldSet& fields, const orv::CBrowserOptions& options)
+{
+    constexpr LoadMode mode = LoadMode::CatalogOrFile;
+    ComparedTexts texts;
+    if (fields.showFileName)
+        texts.push_back({Str(12079, "Name"), picture.GetDisplayName()});
+    if (fields.showDimensions)
+        texts.push_back({Str(12081, "Dimensions"), picture.GetPixelSizeText(mode).replace(u'x', u" × "_s)});
+    if (fields.showType)
+        texts.push_back({Str(12082, "Type"), ShortType(picture)});
+    if (fields.showFileSize)
+        texts.push_back({Str(12080, "Size"), picture.GetFileSizeText(mode)});
+    if (fields.showDate)
+        texts.push_back({Str(12083, "Date"), DateOf(picture)});
+    const PlaceholderStyle style(options);
+    for (QStringView rest = fields.fields; fields.showMetadata && !rest.isEmpty();) {
+        const auto field = ReadFieldPlaceholder(rest);
+        if (field)
+            texts.push_back(
+                {Str(GetFieldInfo(field->field).text), GetPlaceholderValue(field->field, picture, style), true});
+        rest = rest.sliced(field ? field->length : 1);
+    }
+    return texts;
+}
+
+std::vector<bool> FindDifferences(const ComparedTexts& texts, const std::vector<ComparedTexts>& others)
+{
+    std::vector<bool> differ(texts.size());
+    for (const ComparedTexts& other : others)
+        for (size_t i = 0; i < std::min(texts.size(), other.size()); ++i)
+            differ[i] = differ[i] || texts[i].value != other[i].value;
+    return differ;
+}
