@@ -283,6 +283,7 @@ private:
         words.categoryNames = m_query.textScopes & TextInCategories;
         words.folderNames = m_query.textScopes & TextInFolderNames;
         words.personNames = m_query.textScopes & TextInPeople;
+        words.personLinks = m_query.personLinks;
         words.fields = m_base.resultFields;
         words.fieldIDs = m_base.resultFieldIDs;
         if (HasConditions(m_query)) {

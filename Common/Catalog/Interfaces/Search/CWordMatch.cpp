@@ -11,6 +11,16 @@ QString ToUpper(const QString& text) // as the table engine does it
     return QString::fromStdString(UpperUtf8(text));
 }
 
+// Whatever stands around it: "Smith" is one of "Miller-Smith".
+bool HasWholeWord(const QString& text, const QString& word)
+{
+    const auto isInWord = [&](qsizetype place) { return place >= 0 && place < text.size() && text[place].isLetterOrNumber(); };
+    for (qsizetype place = 0; (place = text.indexOf(word, place)) >= 0; ++place)
+        if (!isInWord(place - 1) && !isInWord(place + word.size()))
+            return true;
+    return false;
+}
+
 template<class Test>
 bool Holds(const QStringList& words, bool every, Test&& test)
 {
@@ -35,8 +45,7 @@ bool CWordMatch::HasParts(const QString& upper) const
 
 bool CWordMatch::HasWholeWords(const QString& upper, bool every) const
 {
-    const QStringList pieces = QString(upper).replace(u'\t', u' ').split(u' ', Qt::SkipEmptyParts);
-    return Holds(m_words, every, [&](const QString& word) { return pieces.contains(word); });
+    return Holds(m_words, every, [&](const QString& word) { return HasWholeWord(upper, word); });
 }
 
 bool CWordMatch::InText(const QString& text) const

@@ -241,7 +241,7 @@ TEST_F(Search, KnowsThePeople)
     using namespace SearchFlag;
     auto& tables = catalog.connection.Core().Tables();
     auto& faces = tables.Get<CDBFaceTable>();
-    CDBPersonRec anna{.NAME = "Anna"}, ben{.NAME = "Ben Miller"};
+    CDBPersonRec anna{.NAME = "Anna"}, ben{.NAME = "Ben Meyer-Miller"};
     EXPECT_EQ(tables.Get<CDBPersonTable>().AddRecord(anna), Success);
     EXPECT_EQ(tables.Get<CDBPersonTable>().AddRecord(ben), Success);
     CDBPersonRec again{.NAME = " anna "};
@@ -277,7 +277,7 @@ TEST_F(Search, KnowsThePeople)
         {"beach 1.jpg", {.personIDs = {annaID, benID}, .flags = EveryPerson | ConfirmedLinks | SuggestedLinks}},
         {"boat.png", {.flags = UnnamedFaces}},
         {"beach 2.JPG", {.flags = SuggestedFaces}},
-        {"beach 1.jpg", {.masks = "", .flags = Words | WordsInPersons, .words = {"miller"}}},
+        {"beach 1.jpg", {.masks = "", .flags = Words | WholeWords | WordsInPersons, .words = {"miller"}}},
     };
     for (size_t i = 0; i < std::size(cases); ++i)
         EXPECT_EQ(Find(cases[i].criteria), cases[i].found) << "case " << i;
