@@ -59,9 +59,8 @@ void CFaceRecognitionClusteringManager::StopClustering()
     const std::lock_guard lock(m_lock);
     m_isWanted = m_isRequested = false;
     m_isCancelled = m_isRunning;
-    m_clusters.reset(); // nobody keeps them up to date
-    m_edits.clear();
-    m_isOutdated = true;
+    if (m_isOutdated)
+        Outdate();
 }
 
 void CFaceRecognitionClusteringManager::ForceFullReclustering()
@@ -92,12 +91,22 @@ bool CFaceRecognitionClusteringManager::IsBusy() const
 
 // ---- what happens to faces
 
-void CFaceRecognitionClusteringManager::Change(Edit edit)
+void CFaceRecognitionClusteringManager::Outdate()
+{
+    m_isOutdated = true;
+    if (m_isWanted)
+        return;
+    m_clusters.reset();
+    m_edits.clear();
+}
+
+void CFaceRecognitionClusteringManager::Change(Edit edit, Brings brings)
 {
     {
         const std::lock_guard lock(m_lock);
-        m_isOutdated = true;
-        if (!m_isWanted)
+        if (brings == Brings::Faces)
+            Outdate();
+        if (m_isOutdated && !m_isWanted)
             return;
         m_edits.push_back(std::move(edit));
         if (!m_clusters)
@@ -110,12 +119,15 @@ void CFaceRecognitionClusteringManager::Subscribe()
 {
     const auto removeDescriptors = [this](CDBIDSet ids) {
         if (!ids.empty())
-            Change([ids = std::move(ids)](FaceClusters& clusters) { RemoveDescriptors(clusters, ids); });
+            Change([ids = std::move(ids)](FaceClusters& clusters) { RemoveDescriptors(clusters, ids); },
+                Brings::Nothing);
     };
     const auto removeFaces = [this](const std::vector<FaceID>& faceIDs) {
-        Change([ids = std::unordered_set<FaceID>(faceIDs.begin(), faceIDs.end())](FaceClusters& clusters) {
-            RemoveFaces(clusters, [&](const CDBFaceRelatedInfo& face) { return ids.contains(face.faceID); });
-        });
+        Change(
+            [ids = std::unordered_set<FaceID>(faceIDs.begin(), faceIDs.end())](FaceClusters& clusters) {
+                RemoveFaces(clusters, [&](const CDBFaceRelatedInfo& face) { return ids.contains(face.faceID); });
+            },
+            Brings::Nothing);
     };
     m_faceListener = m_faces.AddListener({
         .facesReplaced = [this](const DirEntryRefCountPtr& entry, const auto&) { ApplyEntryScanned(entry); },
@@ -174,7 +186,7 @@ void CFaceRecognitionClusteringManager::AddFacesOf(int64_t descriptorID)
         if (database->Do(Request::GetAssetFolderID, assetID, folderID))
             faces[descriptorID].push_back({faceID, assetID, folderID});
     }
-    Change([faces = std::move(faces)](FaceClusters& clusters) { AddDescriptorFaces(clusters, faces); });
+    Change([faces = std::move(faces)](FaceClusters& clusters) { AddDescriptorFaces(clusters, faces); }, Brings::Faces);
 }
 
 void CFaceRecognitionClusteringManager::ApplyEntryScanned(const DirEntryRefCountPtr& entry)
@@ -199,12 +211,14 @@ void CFaceRecognitionClusteringManager::ApplyEntryScanned(const DirEntryRefCount
         else
             unnamed[face.DESC_ID].push_back({face.FACE_ID, assetID, folderID});
     }
-    Change([=](FaceClusters& clusters) {
-        RemoveDescriptors(clusters, named);
-        RemoveFaces(clusters,
-            [&](const CDBFaceRelatedInfo& face) { return face.assetID == assetID && !left.contains(face.faceID); });
-        AddDescriptorFaces(clusters, unnamed);
-    });
+    Change(
+        [=](FaceClusters& clusters) {
+            RemoveDescriptors(clusters, named);
+            RemoveFaces(clusters,
+                [&](const CDBFaceRelatedInfo& face) { return face.assetID == assetID && !left.contains(face.faceID); });
+            AddDescriptorFaces(clusters, unnamed);
+        },
+        unnamed.empty() ? Brings::Nothing : Brings::Faces);
 }
 
 void CFaceRecognitionClusteringManager::OnDirEntriesDeleted(const CDirRefTable& entries)
@@ -215,19 +229,21 @@ void CFaceRecognitionClusteringManager::OnDirEntriesDeleted(const CDirRefTable& 
             assetIDs.insert(assetID);
     if (std::cmp_less(assetIDs.size(), entries.GetCount())) { // the record is gone already: the next run sees it
         const std::lock_guard lock(m_lock);
-        m_isOutdated = true;
+        Outdate();
     }
     if (!assetIDs.empty())
-        Change([assetIDs = std::move(assetIDs)](FaceClusters& clusters) {
-            RemoveFaces(clusters, [&](const CDBFaceRelatedInfo& face) { return assetIDs.contains(face.assetID); });
-        });
+        Change(
+            [assetIDs = std::move(assetIDs)](FaceClusters& clusters) {
+                RemoveFaces(clusters, [&](const CDBFaceRelatedInfo& face) { return assetIDs.contains(face.assetID); });
+            },
+            Brings::Nothing);
 }
 
 void CFaceRecognitionClusteringManager::OnDirEntriesReplaced(const CDirRefTable& entries)
 {
     {
         const std::lock_guard lock(m_lock);
-        m_isOutdated = true;
+        Outdate();
         if (!m_isWanted)
             return;
     }
@@ -252,11 +268,12 @@ void CFaceRecognitionClusteringManager::Work()
         m_isRunning = true;
         m_isCancelled = false;
         if (runs) {
-            if (m_isOutdated)
+            if (m_isOutdated) {
                 loaded.reset();
+                m_edits.clear();
+            }
             m_isOutdated = false;
             m_clusters.reset();
-            m_edits.clear();
         }
         lock.unlock();
 

@@ -47,7 +47,7 @@ public:
     CFaceRecognitionClusteringManager& operator=(const CFaceRecognitionClusteringManager&) = delete;
 
     void RequestClustering();     // from now on the groups are kept up to date
-    void StopClustering();        // nobody looks at them
+    void StopClustering();        // nobody looks at them; they are kept until faces come that they don't have
     void ForceFullReclustering(); // the next run starts from nothing
 
     // Null while there are none, also during a run. What was handed out never changes.
@@ -65,8 +65,11 @@ private:
     using Edit = std::function<void(FaceClusters&)>;
     struct Loaded; // what a run works on
 
+    enum class Brings { Nothing, Faces };
+
     void Subscribe();
-    void Change(Edit edit);
+    void Change(Edit edit, Brings brings);
+    void Outdate(); // under the lock
     void AddFacesOf(int64_t descriptorID); // it is nobody's again
     void ApplyEntryScanned(const DirEntryRefCountPtr& entry);
     void Work();
@@ -84,7 +87,7 @@ private:
     bool m_isActivated = false; // from the first request on
     bool m_isWanted = false, m_isStopping = false;
     bool m_isRequested = false; // the worker has to look
-    bool m_isOutdated = true;   // something changed since the last run began
+    bool m_isOutdated = true;   // faces came since the last run began
     bool m_isRunning = false;
     std::atomic<bool> m_isCancelled = false;
     std::vector<Edit> m_edits; // that the groups don't have yet
