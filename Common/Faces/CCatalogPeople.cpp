@@ -133,6 +133,13 @@ void CCatalogPeople::OnPictureTurned(const DirEntryRefCountPtr& entry, int degre
     m_thumbnails.AddJob(entry);
 }
 
+void CCatalogPeople::OnPixelsChanged(const CDirRefTable& pictures)
+{
+    for (const DirEntryRefCountPtr& entry : pictures)
+        if (CanDetectFaces(*entry))
+            m_detection.AddJob({entry, {.force = true, .knownOnly = true}});
+}
+
 void CCatalogPeople::QueueDetection(const CDirRefTable& files, CFaceDataManager::DetectionJob how, bool readRegions)
 {
     const CDirRefTable wanted = how.force

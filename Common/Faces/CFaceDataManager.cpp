@@ -74,10 +74,15 @@ std::optional<LabelMatch> CFaceDataManager::FindBestLabelMatch(
                        : std::nullopt;
 }
 
-std::optional<LabelMatch> CFaceDataManager::FindLabelMatchForDescriptor(
-    int64_t descriptorID, const Cancelled& cancelled)
+std::optional<LabelMatch> CFaceDataManager::FindLabelMatchForDescriptor(int64_t descriptorID, const CDBIDSet& ignored)
 {
-    return FindBestLabelMatch(descriptorID, GetSettings().thresholds.suggestion, cancelled);
+    const auto recognition = GetRecognition();
+    if (!recognition)
+        return {};
+    const double threshold = GetSettings().thresholds.suggestion;
+    DistanceDescriptorIDVector similar = recognition->FindSimilarFaces(descriptorID, threshold, {});
+    std::erase_if(similar, [&](const SimilarDescriptor& face) { return ignored.contains(face.descriptorID); });
+    return m_people.FindBestMatchingPerson(similar, threshold, {});
 }
 
 DistanceDescriptorIDVector CFaceDataManager::FindNeighbourDescriptors(int64_t descriptorID, const Cancelled& cancelled)

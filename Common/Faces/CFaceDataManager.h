@@ -75,6 +75,7 @@ public:
         bool force = false;     // also when the file was searched already
         bool onRequest = false; // also while detection is switched off
         bool recognize = false; // also while recognition is switched off
+        bool knownOnly = false; // only when faces of it are stored
     };
     JobResult DetectFacesInFile(const DirEntryRefCountPtr& entry, DetectionJob job, const Cancelled& cancelled);
     JobResult GenerateFaceThumbnails(const DirEntryRefCountPtr& entry, const Cancelled& cancelled); // the missing ones
@@ -117,9 +118,9 @@ public:
     bool RemoveAllFaceData();
 
     // ---- who looks like whom
-    // The nearest named face within the range of suggestions.
+    // The nearest named face within the range of suggestions that isn't among the ignored ones.
     [[nodiscard]] std::optional<LabelMatch> FindLabelMatchForDescriptor(
-        int64_t descriptorID, const Cancelled& cancelled = {});
+        int64_t descriptorID, const CDBIDSet& ignored = {});
     // All within the range of suggestions, the nearest first. Nothing while recognition is switched off.
     [[nodiscard]] DistanceDescriptorIDVector FindNeighbourDescriptors(
         int64_t descriptorID, const Cancelled& cancelled = {});
@@ -136,6 +137,7 @@ private:
     struct Findings {
         std::vector<CDBDetectedFaceRec> faces;
         std::vector<CDBManualFaceRec> manual; // from regions
+        std::vector<CDBNewFaceRec> moved;     // stored faces that are elsewhere in a picture that was cropped
         std::vector<FaceID> stale;            // stored faces that aren't there any more
         std::vector<int64_t> added;           // descriptors that are new in the catalog
         struct Rename {

@@ -6,6 +6,7 @@
 #include "Common/Faces/Engine/CDLibFaceRecognition.h"
 #include "Common/Faces/FaceEntries.h"
 #include "Common/Faces/FaceImages.h"
+#include "Common/Faces/FaceShift.h"
 #include "Common/Faces/Private/CPage.h"
 #include "Common/PImage/CDIB.h"
 #include "Common/RImage/Image.h"
@@ -20,6 +21,18 @@ CDBDetectedFaceRec CFaceDataManager::CPage::MakeRecord(const ORVCore::CRectRelat
     face.alignment = found;
     face.display = MakeDisplayBox(found);
     PutThumbnail(CropDetectedFaceThumbnail(pixels, found), face.thumbnail);
+    return face;
+}
+
+CDBNewFaceRec CFaceDataManager::CPage::MakeMoved(
+    const CDBFaceRec& old, const ORVCore::CRectRelative& found, const ORVCore::CRectRelative& shown) const
+{
+    CDBNewFaceRec face;
+    static_cast<CDBFaceRec&>(face) = old;
+    face.alignment = old.ISMANUAL ? old.alignment : found;
+    face.display = shown;
+    PutThumbnail(
+        old.ISMANUAL ? CropManualFaceThumbnail(pixels, shown) : CropDetectedFaceThumbnail(pixels, found), face.thumbnail);
     return face;
 }
 
@@ -47,11 +60,14 @@ auto CFaceDataManager::DetectFacesInFile(
         m_listeners.Tell({}, &Callbacks::nothingStored, entry);
         return JobResult::NothingDone;
     }
+    std::vector<CDBFaceRec> stored;
+    if (!GetRecognition()
+        || !GetCatalog()->Read(Request::GetAssetFaceList, stored, entry->GetAssetID(LoadMode::CatalogOrFile))
+        || (job.knownOnly && stored.empty()))
+        return JobResult::NothingDone;
     // Without models nothing is written: the file is searched as soon as they are there.
     const auto detection = m_pModels->Borrow();
-    std::vector<CDBFaceRec> stored;
-    if (!detection || !GetRecognition()
-        || !GetCatalog()->Read(Request::GetAssetFaceList, stored, entry->GetAssetID(LoadMode::CatalogOrFile)))
+    if (!detection)
         return JobResult::NothingDone;
 
     using enum Callbacks::ScanContext;
@@ -95,10 +111,10 @@ auto CFaceDataManager::DetectFacesOnPage(const CPage& page, const std::vector<CD
             qWarning("a picture can't be searched for faces: %s", found.error().message.c_str());
         return found.error().code == orv::IVision::Stopped ? PageResult::Cancelled : PageResult::Unreadable;
     }
-    std::vector<CDBFaceRec> known;
+    std::vector<CDBFaceRec> known, drawn;
     for (const CDBFaceRec& face : stored)
-        if (face.PAGE_NUM == page.number && !face.ISMANUAL)
-            known.push_back(face);
+        if (face.PAGE_NUM == page.number)
+            (face.ISMANUAL ? drawn : known).push_back(face);
 
     // By a person, whose word counts more than what is found, also when nothing is found there any more.
     const auto wasNamed = [catalog = GetCatalog()](const CDBFaceRec& face) {
@@ -106,36 +122,67 @@ auto CFaceDataManager::DetectFacesOnPage(const CPage& page, const std::vector<CD
         return catalog->Do(Request::GetRecognizedPersonRec, face.DESC_ID, link)
             && link.ISAUTO == FaceAssignment::ByUser;
     };
-    const auto recognition = GetRecognition();
+    struct Seen {
+        ORVCore::CRectRelative box;
+        orv::FaceDescriptor descriptor;
+    };
+    std::vector<Seen> seen;
     for (const DetectedFace& face : *found) {
         if (IsCancelled(cancelled))
             return PageResult::Cancelled;
-        const auto descriptor = page.detection.GetFaceDescriptor(page.pixels, face);
-        if (!descriptor) {
+        if (const auto descriptor = page.detection.GetFaceDescriptor(page.pixels, face))
+            seen.push_back({face.box, *descriptor});
+        else
             qWarning("a face has no descriptor: %s", descriptor.error().message.c_str());
-            continue;
-        }
-        // The same face again: what people said of it stays, though its pixels changed a little.
-        const auto same = std::ranges::find_if(known, [&](const CDBFaceRec& old) {
-            return (FaceRectsOverlap(old.alignment, face.box) || FaceRectsOverlap(old.display, face.box))
-                && (recognition->IsNear(*descriptor, old.DESC_ID, GetSettings().thresholds.autoLabel) || wasNamed(old));
-        });
-        if (same != known.end()) {
+    }
+
+    // The same face again: what people said of it stays, though its pixels changed a little, or the picture was cropped.
+    std::vector<FaceShift::Found> again;
+    const auto findAgain = [&](const auto& isSame) {
+        std::erase_if(seen, [&](const Seen& face) {
+            const auto same = std::ranges::find_if(known, [&](const CDBFaceRec& old) { return isSame(old, face); });
+            if (same == known.end())
+                return false;
             if (recognize)
                 ReviseSuggestion(same->DESC_ID, findings, cancelled);
+            if (again.emplace_back(same->alignment, face.box).IsElsewhere())
+                findings.moved.push_back(page.MakeMoved(*same, face.box, MakeDisplayBox(face.box)));
             known.erase(same);
-            continue;
-        }
+            return true;
+        });
+    };
+    const auto isThere = [](const CDBFaceRec& old, const Seen& face) {
+        return FaceRectsOverlap(old.alignment, face.box) || FaceRectsOverlap(old.display, face.box);
+    };
+    const auto looksAlike = [recognition = GetRecognition(), limit = GetSettings().thresholds.autoLabel](
+                                const CDBFaceRec& old, const Seen& face) {
+        return recognition->IsNear(face.descriptor, old.DESC_ID, limit);
+    };
+    findAgain([&](const auto& old, const auto& face) { return isThere(old, face) && looksAlike(old, face); });
+    findAgain(looksAlike);
+    findAgain([&](const auto& old, const auto& face) { return isThere(old, face) && wasNamed(old); });
+
+    for (const Seen& face : seen) {
         CDBDetectedFaceRec record = page.MakeRecord(face.box);
-        AddAndAssignDescriptor(*descriptor, recognize, record, findings, cancelled);
-        if (record.DESC_ID != 0)
-            findings.faces.push_back(std::move(record));
-        else
+        AddAndAssignDescriptor(face.descriptor, recognize, record, findings, cancelled);
+        if (record.DESC_ID == 0)
             return PageResult::Unreadable; // the catalog refused it
+        findings.faces.push_back(std::move(record));
     }
-    for (const CDBFaceRec& gone : known)
-        if (!wasNamed(gone))
+
+    const auto shift = FaceShift::Judge(again);
+    std::erase_if(known, [&](const CDBFaceRec& gone) {
+        const bool goes = !wasNamed(gone);
+        if (goes)
             findings.stale.push_back(gone.FACE_ID);
+        return goes;
+    });
+    known.insert(known.end(), drawn.begin(), drawn.end());
+    for (const CDBFaceRec& face : shift ? known : std::vector<CDBFaceRec>())
+        if (const auto box = shift->Move(face.display))
+            findings.moved.push_back(page.MakeMoved(face, shift->Move(face.alignment).value_or(*box), *box));
+        else
+            findings.stale.push_back(face.FACE_ID);
     return PageResult::Done;
 }
 
@@ -209,9 +256,12 @@ bool CFaceDataManager::SaveDetectedFaces(const DirEntryRefCountPtr& entry, FileT
                     : m_people.AssignPersonToFace(descriptorID, {}, match.personID, state, match.face.distance))
             changed.push_back(descriptorID);
     }
+    for (CDBNewFaceRec& face : findings.moved)
+        if (!catalog.Do(Request::UpdateFaceBoxes, face))
+            qWarning("a face stays where it was before its picture was cropped");
     std::vector<FaceID> deleted;
     DeleteFaces(findings.stale, deleted, changed);
-    if (findings.namesChanged || !deleted.empty())
+    if (findings.namesChanged || !deleted.empty() || !findings.moved.empty())
         SetFacesPending(entry);
     const bool isNoted = SetSearched(entry, stamp);
     if (!changed.empty())

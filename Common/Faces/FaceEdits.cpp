@@ -50,14 +50,22 @@ bool CFaceDataManager::TurnFaces(const DirEntryRefCountPtr& entry, int degrees)
         return true;
     if (!GetCatalog() || !GetCatalog()->Read(Request::GetAssetFaceList, faces, assetID))
         return false;
-    bool succeeded = true;
-    for (const CDBFaceRec& face : faces) {
-        CRectRelative box = face.display;
+    const auto turn = [=](CRectRelative& box) {
         for (int quarter = 0; quarter < degrees / 90; ++quarter)
             box = {.x = box.y, .y = 1 - box.x - box.width, .width = box.height, .height = box.width};
-        succeeded = UpdateFaceBox(entry, face.FACE_ID, box, {}) && succeeded;
+    };
+    bool succeeded = true;
+    for (const CDBFaceRec& face : faces) {
+        CDBNewFaceRec turned;
+        static_cast<CDBFaceRec&>(turned) = face;
+        turn(turned.alignment);
+        turn(turned.display);
+        if (GetCatalog()->Do(Request::UpdateFaceBoxes, turned))
+            m_listeners.Tell({}, &Callbacks::faceBoxChanged, entry, face.FACE_ID, orv::CDIBPtr(), turned.display);
+        else
+            succeeded = false;
     }
-    return succeeded;
+    return (faces.empty() || SetFacesPending(entry)) && succeeded;
 }
 
 bool CFaceDataManager::DeleteFaces(

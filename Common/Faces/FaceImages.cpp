@@ -51,7 +51,7 @@ orv::CDIBPtr DecodeImagePageForFaces(orv::Image& image, int page, const Cancelle
     params.width = params.height = Largest;
     params.mode = image.IsRAW() ? orv::DecodeMode::RawPreview : orv::DecodeMode::Normal;
     const CCancelDecoding cancel(cancelled);
-    if (image.SetCurrentPage(page) != page || !image.DecodeInSteps(params, nullptr, &cancel))
+    if (image.SetCurrentPage(page) != orv::PlugInOk || !image.DecodeInSteps(params, nullptr, &cancel))
         return {};
     const orv::CDIBPtr pixels = image.GetPagePreviewDIB();
     return pixels && pixels->GetPixelFormat() != orv::FormatBGR24 ? orv::IP_ConvertPixelFormat(pixels, orv::FormatBGR24)

@@ -164,6 +164,13 @@ CatalogResult CDBFaceRecognitionInterface::UpdateFaceDisplayBoundingBox(
     return SetThumbnail(faceID, thumbnail);
 }
 
+CatalogResult CDBFaceRecognitionInterface::UpdateFaceBoxes(CDBNewFaceRec& face)
+{
+    CATALOG_TRY(CheckWritable());
+    CATALOG_TRY(Tables().Get<CDBFaceTable>().EditRecord(face));
+    return SetThumbnail(face.FACE_ID, face.thumbnail);
+}
+
 CatalogResult CDBFaceRecognitionInterface::GetAssetFaceList(int64_t assetID, std::vector<CDBFaceRec>& faces)
 {
     return Tables().Get<CDBFaceTable>().GetFacesOfAsset(assetID, faces);

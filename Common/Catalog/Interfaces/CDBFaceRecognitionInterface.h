@@ -26,6 +26,7 @@ public:
         std::vector<CDBDetectedFaceRec>& detected, CDBIDVector& unused);
     CatalogResult DeleteFace(FaceID faceID, int64_t& descriptorID, bool& descriptorIsUnused); // which stays
     CatalogResult UpdateFaceDisplayBoundingBox(FaceID faceID, const CDBFaceBox& box, CDBFaceThumbnailRec& thumbnail);
+    CatalogResult UpdateFaceBoxes(CDBNewFaceRec& face); // both, and the thumbnail: the picture was turned or cropped
     CatalogResult GetAssetFaceList(int64_t assetID, std::vector<CDBFaceRec>& faces);
     CatalogResult FaceDetectionRemoveAll(); // everything about faces and persons
 

@@ -235,6 +235,7 @@ struct CDatabaseRequestManager {
     static constexpr Operation<&CDBFaceRecognitionInterface::DeleteFace> DeleteFace{};
     static constexpr Operation<&CDBFaceRecognitionInterface::UpdateFaceDisplayBoundingBox>
         UpdateFaceDisplayBoundingBox{};
+    static constexpr Operation<&CDBFaceRecognitionInterface::UpdateFaceBoxes> UpdateFaceBoxes{};
     static constexpr Operation<&CDBFaceRecognitionInterface::GetAssetFaceList> GetAssetFaceList{};
     static constexpr Operation<&CDBFaceRecognitionInterface::SetFaceThumbnailInfos> SetFaceThumbnailInfos{};
     static constexpr Operation<&CDBFaceRecognitionInterface::GetFaceThumbnail> GetFaceThumbnail{};

@@ -18,4 +18,7 @@ public:
 
     // The record of a face that was found here; its thumbnail is made.
     [[nodiscard]] CDBDetectedFaceRec MakeRecord(const ORVCore::CRectRelative& found) const;
+    // The same face, now elsewhere.
+    [[nodiscard]] CDBNewFaceRec MakeMoved(
+        const CDBFaceRec& old, const ORVCore::CRectRelative& found, const ORVCore::CRectRelative& shown) const;
 };

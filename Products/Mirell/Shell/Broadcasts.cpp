@@ -1,5 +1,7 @@
 #include "Products/Mirell/Shell/Broadcasts.h"
 
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/IFaceWork.h"
 #include "Products/Mirell/Shell/IBrowser.h"
 #include "Products/Mirell/Shell/IFileList.h"
 
@@ -52,6 +54,8 @@ void BroadcastFileChanges(const FileChanges& changes)
 
 void BroadcastDirEntriesReplaced(const CDirRefTable& entries)
 {
+    if (const auto faces = entries.IsEmpty() ? nullptr : entries[0]->GetDataManager()->GetFaceWork())
+        faces->OnPixelsChanged(entries);
     ForEachBrowser([&](IBrowser& browser) {
         browser.GetFileListController()->RedrawEntries(entries, IFileList::Picture::Changed);
         browser.OnDirEntriesReplaced(entries);

@@ -131,6 +131,7 @@ TEST_F(PicturesOfPeople, AreSearchedInTheBackgroundAlsoAfterARestart)
     const QImage photo(SamplePath(1));
     Save(photo.convertToFormat(QImage::Format_Grayscale16), "grey.png");
     Save(photo.scaled(1, 1), "tiny.png");
+    ASSERT_NE(OutputOf(u"convert"_s, {SamplePath(1), SamplePath(2), orv::FromFileBytes(Pictures("pages.tif"))}), u"failed"_s);
     std::ofstream(Pictures("damaged.jpg")) << "\xff\xd8 nothing more";
     Start();
     Scan();
@@ -143,6 +144,7 @@ TEST_F(PicturesOfPeople, AreSearchedInTheBackgroundAlsoAfterARestart)
     EXPECT_GE(count, 21U);
     EXPECT_EQ(FacesOf("grey.png").size(), FacesOf("s1.jpg").size());
     EXPECT_TRUE(FacesOf("tiny.png").empty());
+    EXPECT_EQ(FacesOf("pages.tif").size(), FacesOf("s1.jpg").size() + FacesOf("s2.jpg").size());
     EXPECT_TRUE(IsFaceDetectionUpToDate(Entry("s1.jpg"), true));
 
     // What people said outlives another search.
@@ -158,6 +160,35 @@ TEST_F(PicturesOfPeople, AreSearchedInTheBackgroundAlsoAfterARestart)
     EXPECT_EQ(FacesOf("s1.jpg").size(), faces.size());
     EXPECT_EQ(NamesIn("s1.jpg"), std::set<std::string>{"Anna"});
     EXPECT_EQ(GetLink(faces[1].DESC_ID).ISAUTO, FaceAssignment::Denied);
+}
+
+TEST_F(PicturesOfPeople, KeepTheirNamesWhenTheyAreCropped)
+{
+    const QImage photo(SamplePath(1));
+    Save(photo, "a.jpg");
+    Start();
+    Scan();
+    WaitForFaces();
+    std::vector<CDBFaceRec> faces = FacesOf("a.jpg");
+    ASSERT_GE(faces.size(), 3U);
+    std::ranges::sort(faces, {}, [](const CDBFaceRec& face) { return face.display.x; });
+    CPersonDataManager& persons = people->Persons();
+    const char* names[]{"Anna", "Bert", "Carl"};
+    for (size_t i = 0; i < 3; ++i)
+        ASSERT_TRUE(persons.AssignPersonToFace(faces[i].DESC_ID, {}, persons.FindOrAddPerson(QLatin1String(names[i]))));
+    const FaceID drawn = people->Faces().AddManualFace(Entry("a.jpg"), {0.9, 0.1, 0.05, 0.1}, 0, {});
+
+    const double cut = (faces[0].display.x + faces[0].display.width + faces[1].display.x) / 2;
+    const int left = static_cast<int>(cut * photo.width());
+    Save(photo.copy(left, 0, photo.width() - left, photo.height()), "a.jpg");
+    people->OnPixelsChanged(CDirRefTable({Entry("a.jpg")}));
+    WaitForFaces();
+    EXPECT_EQ(NamesIn("a.jpg"), (std::set<std::string>{"Bert", "Carl"})) << "Anna isn't there any more";
+    for (const CDBFaceRec& face : FacesOf("a.jpg")) {
+        const auto before = std::ranges::find(faces, face.FACE_ID, &CDBFaceRec::FACE_ID);
+        const double x = face.FACE_ID == drawn ? 0.9 : before->display.x;
+        EXPECT_NEAR(face.display.x, (x - cut) / (1 - cut), 0.02);
+    }
 }
 
 TEST_F(PicturesOfPeople, NamesGoThroughFilesAlsoOfTurnedPictures)
