@@ -119,8 +119,8 @@ void CFaceRecognitionClusteringManager::Subscribe()
 {
     const auto removeDescriptors = [this](CDBIDSet ids) {
         if (!ids.empty())
-            Change([ids = std::move(ids)](FaceClusters& clusters) { RemoveDescriptors(clusters, ids); },
-                Brings::Nothing);
+            Change(
+                [ids = std::move(ids)](FaceClusters& clusters) { RemoveDescriptors(clusters, ids); }, Brings::Nothing);
     };
     const auto removeFaces = [this](const std::vector<FaceID>& faceIDs) {
         Change(

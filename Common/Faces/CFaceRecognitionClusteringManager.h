@@ -69,7 +69,7 @@ private:
 
     void Subscribe();
     void Change(Edit edit, Brings brings);
-    void Outdate(); // under the lock
+    void Outdate();                        // under the lock
     void AddFacesOf(int64_t descriptorID); // it is nobody's again
     void ApplyEntryScanned(const DirEntryRefCountPtr& entry);
     void Work();

@@ -31,8 +31,8 @@ CDBNewFaceRec CFaceDataManager::CPage::MakeMoved(
     static_cast<CDBFaceRec&>(face) = old;
     face.alignment = old.ISMANUAL ? old.alignment : found;
     face.display = shown;
-    PutThumbnail(
-        old.ISMANUAL ? CropManualFaceThumbnail(pixels, shown) : CropDetectedFaceThumbnail(pixels, found), face.thumbnail);
+    PutThumbnail(old.ISMANUAL ? CropManualFaceThumbnail(pixels, shown) : CropDetectedFaceThumbnail(pixels, found),
+        face.thumbnail);
     return face;
 }
 
@@ -136,7 +136,8 @@ auto CFaceDataManager::DetectFacesOnPage(const CPage& page, const std::vector<CD
             qWarning("a face has no descriptor: %s", descriptor.error().message.c_str());
     }
 
-    // The same face again: what people said of it stays, though its pixels changed a little, or the picture was cropped.
+    // The same face again: what people said of it stays, though its pixels changed a little, or the picture was
+    // cropped.
     std::vector<FaceShift::Found> again;
     const auto findAgain = [&](const auto& isSame) {
         std::erase_if(seen, [&](const Seen& face) {
@@ -154,10 +155,9 @@ auto CFaceDataManager::DetectFacesOnPage(const CPage& page, const std::vector<CD
     const auto isThere = [](const CDBFaceRec& old, const Seen& face) {
         return FaceRectsOverlap(old.alignment, face.box) || FaceRectsOverlap(old.display, face.box);
     };
-    const auto looksAlike = [recognition = GetRecognition(), limit = GetSettings().thresholds.autoLabel](
-                                const CDBFaceRec& old, const Seen& face) {
-        return recognition->IsNear(face.descriptor, old.DESC_ID, limit);
-    };
+    const auto looksAlike
+        = [recognition = GetRecognition(), limit = GetSettings().thresholds.autoLabel](const CDBFaceRec& old,
+              const Seen& face) { return recognition->IsNear(face.descriptor, old.DESC_ID, limit); };
     findAgain([&](const auto& old, const auto& face) { return isThere(old, face) && looksAlike(old, face); });
     findAgain(looksAlike);
     findAgain([&](const auto& old, const auto& face) { return isThere(old, face) && wasNamed(old); });

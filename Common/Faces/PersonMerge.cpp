@@ -9,14 +9,13 @@ PersonMergeResult MergePeople(CPersonDataManager& people, const PersonMerge& mer
     PersonMergeResult result;
     if (merge.persons.size() < 2)
         return result;
-    result.target = people.FindOrAddPerson(merge.name, &result.isNew, merge.source);
+    result.target = people.FindOrAddPerson(merge.name, &result.isNew);
     if (result.target.value == 0)
         return result;
-    const orv::CDIBPtr picture
-        = result.isNew ? people.GetPersonThumbnail(merge.persons.front().PERSON_ID) : orv::CDIBPtr();
+    const orv::CDIBPtr picture = result.isNew ? people.GetPersonThumbnail(merge.persons.front()) : orv::CDIBPtr();
 
-    std::vector<CDBPersonRec> others = merge.persons;
-    std::erase_if(others, [&](const CDBPersonRec& person) { return person.PERSON_ID == result.target; });
+    std::vector<PersonID> others = merge.persons;
+    std::erase(others, result.target);
     result.isComplete = true;
     for (size_t i = 0; i < others.size(); ++i) {
         if (IsCancelled(cancelled)) {
@@ -25,13 +24,10 @@ PersonMergeResult MergePeople(CPersonDataManager& people, const PersonMerge& mer
         }
         if (merge.progress)
             merge.progress(static_cast<int>(i) + 1, static_cast<int>(others.size()));
-        const PersonID person = others[i].PERSON_ID;
-        if (!people.MergePersons(person, result.target, merge.source) || !people.DeletePerson(person, merge.source))
-            result.isComplete = false;
-        else if (merge.removed)
-            merge.removed(others[i]);
+        if (!people.MergePersons(others[i], result.target) || !people.DeletePerson(others[i]))
+            result.isComplete = false; // whose faces couldn't all be moved stays
     }
     if (!picture.IsEmpty() && !people.PersonThumbnailExists(result.target))
-        people.SetPersonThumbnail(result.target, picture, merge.source);
+        people.SetPersonThumbnail(result.target, picture);
     return result;
 }

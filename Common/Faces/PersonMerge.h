@@ -4,11 +4,9 @@
 #include "Common/Faces/CPersonDataManager.h"
 
 struct PersonMerge {
-    std::vector<CDBPersonRec> persons; // two at least; the one that has the name may be among them
-    QString name;                      // of the one that is left; a new person if nobody has it
+    std::vector<PersonID> persons; // two at least; the one that has the name may be among them
+    QString name;                  // of the one that is left; a new person if nobody has it
     std::function<void(int position, int count)> progress{}; // the moved ones, from 1
-    std::function<void(const CDBPersonRec&)> removed{};
-    ObserverHandle source{};
 };
 struct PersonMergeResult {
     PersonID target{}; // 0: nothing was done

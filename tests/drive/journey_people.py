@@ -1,5 +1,5 @@
-"""Names a face and a group, answers suggestions, merges two people, limits them to a folder, finds them in Manage and after a
-restart."""
+"""Names a face, a group and a drawn frame, answers suggestions, merges two people, limits them to a folder, finds them in
+Manage, after a restart, and in an empty catalog."""
 import shutil
 import subprocess
 import sys
@@ -20,6 +20,15 @@ def search_is_over(program):
     while quiet < 20:  # the next pictures may be on their way
         quiet = 0 if program.places("FaceSearch") else quiet + 1
         time.sleep(0.1)
+
+
+def search_folders(program):
+    for folder in ("Family", "Journey"):
+        program.click_row(folder, double=True)
+        program.wait_title(folder)
+        search_is_over(program)
+        program.keys("alt+Up")
+        program.wait_title("Pictures")
 
 
 def name_first(program, name, chosen=None):
@@ -47,12 +56,7 @@ with Desktop(sys.argv[1]) as desktop:
 
     program = desktop.start("MirellDesk")
     program.wait_title("Pictures")
-    for folder in ("Family", "Journey"):
-        program.click_row(folder, double=True)
-        program.wait_title(folder)
-        search_is_over(program)
-        program.keys("alt+Up")
-        program.wait_title("Pictures")
+    search_folders(program)
 
     # One face gets a name, which is suggested for those that look like it. One more is hers, one isn't.
     program.click("29227")
@@ -95,6 +99,15 @@ with Desktop(sys.argv[1]) as desktop:
     program.wait_idle()
     program.keys("Home", "Return")
     program.wait_title(".jpg")
+    program.wait_idle()
+    program.keys("shift+d")
+    picture = program.find("Picture")
+    corner = {"x": picture["x"] + 100, "y": picture["y"] + 100}
+    program.drag_once(corner, {"x": corner["x"] + 100, "y": corner["y"] + 120}, None)
+    program.click_at({"x": corner["x"] + 50, "y": corner["y"] + 138})
+    program.find("FaceName")
+    program.type("Dora")
+    program.keys("Return")
     program.menu("Tools", "Faces in People mode")
     program.find("PersonName")
     program.keys("alt+Left")
@@ -104,7 +117,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.click_row("Family")
     fact(program, "{} face{}", range(1, faces))
     program.click("Show all folders")
-    fact(program, "{} face{}", [faces])
+    fact(program, "{} face{}", [faces + 1])  # with Dora's
 
     # Manage finds her pictures.
     program.click("29219")
@@ -118,6 +131,27 @@ with Desktop(sys.argv[1]) as desktop:
     program = desktop.start("MirellDesk")
     program.wait_idle()
     program.click("29227")
+    program.row("Dora")
     program.click_row("Clara", double=True)
     fact(program, "{} face{}", [faces])
+
+    # The files keep the names, also without the catalog.
+    program.click("29219")
+    program.click_row("Clara")
+    program.wait_title("Clara")
+    program.wait_idle()
+    program.keys("ctrl+a")
+    program.menu("Tools", "Faces", "Write the names into the files")
+    program.click("Write the names into the files")
+    program.wait_idle()
+    program.close()
+    shutil.rmtree(desktop.home / ".local/share/Orv Systems/Catalogs")
+
+    program = desktop.start("MirellDesk", pictures)
+    program.wait_title("Pictures")
+    search_folders(program)
+    program.click("29227")
+    program.row("Dora")
+    program.click_row("Clara", double=True)
+    fact(program, "{} face{}", range(faces, 40))  # and whoever looks just like her
     program.close()

@@ -38,7 +38,7 @@ with Desktop(sys.argv[1]) as desktop:
     def rows(count):
         wait_for(lambda: len(program.places("FaceRow")) == count, f"{count} faces", 60)
 
-    # From name to name with Tab
+    # From name to name with Tab, from the left to the right
     program.keys("shift+f", "shift+n")
     rows(3)
     program.keys("shift+n")
@@ -46,7 +46,7 @@ with Desktop(sys.argv[1]) as desktop:
         program.type(name)
         program.keys(end)
 
-    # The next picture shows the same three.
+    # The next picture shows the same three the other way round.
     program.keys("Escape", "Next")
     program.wait_title("Second.jpg")
     for open_questions, answer in (3, "Yes, this is the person"), (2, "No, this is somebody else"), (1, None):
@@ -75,5 +75,5 @@ with Desktop(sys.argv[1]) as desktop:
     program.find("1280 × 1920, 24 bit, JPG")
     program.wait_idle()
     program.menu("Tools", "Faces", "Write the names into the files")
-    wait_for(lambda: names_in(folder / "Second.jpg") == ["Anna Berg", "Berta"], "the names in the file")
+    wait_for(lambda: names_in(folder / "Second.jpg") == ["Berta", "Cleo"], "the names in the file")
     program.close()

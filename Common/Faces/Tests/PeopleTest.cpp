@@ -85,24 +85,22 @@ TEST_F(PeopleTest, SeveralPersonsBecomeOneUntilItIsCancelled)
 {
     CPersonDataManager& persons = people->Persons();
     std::vector<int64_t> faces;
+    std::vector<PersonID> all;
     for (const int person : {1, 2, 3}) {
         faces.push_back(AddFace("a.jpg", MakeDescriptor(person), 0.2 * person).DESC_ID);
-        persons.FindOrAddPerson(u"Anna%1"_s.arg(person));
+        all.push_back(persons.FindOrAddPerson(u"Anna%1"_s.arg(person)));
+        ASSERT_TRUE(persons.AssignPersonToFace(faces.back(), {}, all.back()));
     }
-    const std::vector<CDBPersonRec> all = persons.GetAllPersons();
-    ASSERT_EQ(all.size(), 3U);
-    for (size_t i = 0; i < 3; ++i)
-        ASSERT_TRUE(persons.AssignPersonToFace(faces[i], {}, all[i].PERSON_ID));
 
     int asked = 0;
     const PersonMergeResult broken
-        = MergePeople(persons, {.persons = all, .name = all[1].NAME}, [&] { return ++asked > 1; });
-    EXPECT_EQ(broken.target, all[1].PERSON_ID);
+        = MergePeople(persons, {.persons = all, .name = u"Anna2"_s}, [&] { return ++asked > 1; });
+    EXPECT_EQ(broken.target, all[1]);
     EXPECT_FALSE(broken.isNew || broken.isComplete);
-    EXPECT_EQ(persons.GetPersonNameOfFace(faces[0]), all[1].NAME);
-    EXPECT_EQ(persons.GetPersonNameOfFace(faces[2]), all[2].NAME);
+    EXPECT_EQ(persons.GetPersonNameOfFace(faces[0]), u"Anna2"_s);
+    EXPECT_EQ(persons.GetPersonNameOfFace(faces[2]), u"Anna3"_s);
 
-    const PersonMergeResult merged = MergePeople(persons, {.persons = persons.GetAllPersons(), .name = u"Anna"_s});
+    const PersonMergeResult merged = MergePeople(persons, {.persons = {all[1], all[2]}, .name = u"Anna"_s});
     EXPECT_TRUE(merged.isNew && merged.isComplete);
     EXPECT_EQ(persons.GetAllPersonNames(), QStringList(u"Anna"_s));
     EXPECT_EQ(persons.GetPersonNameOfFace(faces[2]), u"Anna"_s);
@@ -242,6 +240,15 @@ TEST_F(PeopleTest, UnnamedFacesAreGroupedAndTheGroupsFollowWhatHappens)
     EXPECT_THAT(sizes(), testing::ElementsAre(2, 3));
     EXPECT_TRUE(people->Faces().RemoveFace(Entry("below/c.jpg"), single.FACE_ID));
     EXPECT_THAT(sizes(), testing::ElementsAre(1, 3));
+
+    // Who comes back finds the groups as they were, less what was named meanwhile.
+    groups.RequestClustering();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return runs == 2; }, 20'000));
+    groups.StopClustering();
+    EXPECT_TRUE(persons.AssignPersonToFace(anna[0], {}, person));
+    EXPECT_THAT(sizes(), testing::ElementsAre(0, 3));
+    EXPECT_TRUE(persons.UnassignFace(anna[0]));
+    EXPECT_FALSE(groups.GetClusters()) << "faces came that have no group yet";
 }
 
 TEST_F(PeopleTest, WithoutModelsNothingIsWrittenAndPeopleAreToldWhy)

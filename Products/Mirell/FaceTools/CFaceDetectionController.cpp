@@ -140,6 +140,7 @@ auto CFaceDetectionController::Read(Picture& picture, CCatalogPeople& people) ->
             .place = ToPlace(face.record.display),
             .name = face.name,
             .isSuggested = face.state == FaceAssignment::Suggested});
+    std::ranges::stable_sort(contents.faces, {}, [](const ShownFace& face) { return face.place.center().x(); });
     if (!contents.faces.empty())
         return contents;
     if (entry->IsExcluded() || entry->IsOnUnmountedVolume() || !stored)

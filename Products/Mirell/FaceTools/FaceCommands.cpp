@@ -177,10 +177,19 @@ void RunFaceCommand(int id, CModeFrameWnd& frame, const CDirRefTable& files)
     }
     if (RunTestCommand(id, &frame, people, pictures))
         return;
+    const bool losesNames = id == Cmd::RemoveFacesOfFiles;
     const auto ask = [&](int question) {
-        return pictures.GetCount() == 1
-            || MirellMessageBox(&frame, Str(question).arg(pictures.GetCount()), MessageButtons::OkCancel,
-                   MessageIcon::Question, {.action = name, .title = name})
+        const bool isOne = pictures.GetCount() == 1;
+        if (isOne && !losesNames)
+            return true;
+        return MirellMessageBox(&frame,
+                   isOne ? Str(225043, "Remove all faces from “%1”? Their names are lost. The picture isn't changed.")
+                               .arg(pictures[0]->GetDisplayName())
+                         : Str(question).arg(pictures.GetCount()),
+                   MessageButtons::OkCancel, losesNames ? MessageIcon::Warning : MessageIcon::Question,
+                   {.action = name,
+                       .title = name,
+                       .defaultAnswer = losesNames ? MessageAnswer::Cancel : MessageAnswer::None})
             == MessageAnswer::Ok;
     };
     if (id == Cmd::FindFacesAgain) { // goes on beside the person's own work
@@ -218,32 +227,32 @@ bool RecognizeAgain(CCatalogPeople& people, CDataManager& dataManager, const CDB
     CPersonDataManager& persons = people.Persons();
     CFaceDataManager& faces = people.Faces();
 
-    // Names that were given automatically must not speak for each other: first they all go.
     std::vector<CDBRecognizedPersonRec> open;
-    bool succeeded = true;
+    CDBIDSet undecided; // names that were given automatically speak for others only after they were found again
     for (const int64_t descriptorID : descriptorIDs) {
         CDBRecognizedPersonRec link{.DESC_ID_R = descriptorID};
-        const bool isLinked = catalog.Do(Request::GetRecognizedPersonRec, descriptorID, link);
-        if (isLinked && link.ISAUTO != FaceAssignment::Automatic && link.ISAUTO != FaceAssignment::Suggested)
+        if (catalog.Do(Request::GetRecognizedPersonRec, descriptorID, link) && link.ISAUTO != FaceAssignment::Automatic
+            && link.ISAUTO != FaceAssignment::Suggested)
             continue; // people have said who it is, or isn't
-        if (isLinked && !persons.UnassignPersonFromFaceIfAutoAssigned(descriptorID, true).value_or(false))
-            succeeded = false;
-        else
-            open.push_back(link);
+        open.push_back(link);
+        undecided.insert(descriptorID);
     }
-    bool isCancelled = false;
+    bool succeeded = true;
     for (int done = 0; const CDBRecognizedPersonRec& before : open) {
-        isCancelled = isCancelled || !goOn(done++);
-        PersonID personID = before.PERSON_ID;
-        FaceAssignment state = before.ISAUTO;
-        double distance = before.DISTANCE;
-        if (!isCancelled) {
-            const auto match = faces.FindLabelMatchForDescriptor(before.DESC_ID_R);
-            personID = match ? match->personID : PersonID();
-            distance = match ? match->face.distance : 0;
-            state = faces.ClassifyDistance(distance);
-        }
-        if (personID.value != 0 && !persons.AssignPersonToFace(before.DESC_ID_R, {}, personID, state, distance))
+        if (!goOn(done++))
+            break;
+        const int64_t descriptorID = before.DESC_ID_R;
+        const auto match = faces.FindLabelMatchForDescriptor(descriptorID, undecided);
+        undecided.erase(descriptorID);
+        const PersonID personID = match ? match->personID : PersonID();
+        const double distance = match ? match->face.distance : 0;
+        const FaceAssignment state = faces.ClassifyDistance(distance);
+        if (personID == before.PERSON_ID
+            && (personID.value == 0 || (state == before.ISAUTO && distance == before.DISTANCE)))
+            continue;
+        if ((before.PERSON_ID.value != 0
+                && !persons.UnassignPersonFromFaceIfAutoAssigned(descriptorID, true).value_or(false))
+            || (match && !persons.AssignPersonToFace(descriptorID, {}, personID, state, distance)))
             succeeded = false;
     }
     return succeeded;

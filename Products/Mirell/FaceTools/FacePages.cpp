@@ -116,7 +116,7 @@ void FillFaceDetection(Page& page)
 void FillFaceSearch(Page& page)
 {
     page.AddRadios(Str(225033, "A person's name finds"), page.Bind(&CFaceDetectionSearchOptions::faceSearchByNameType),
-        {{Str(225034, "Faces that you named or confirmed"), 0}, {Str(225035, "Faces that were named automatically"), 1},
+        {{Str(225034, "Faces that have the name"), 0}, {Str(225035, "Faces for which it is only suggested"), 1},
             {Str(225036, "Both"), 2}});
 }
 

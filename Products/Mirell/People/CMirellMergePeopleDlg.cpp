@@ -16,8 +16,10 @@ QString CMirellMergePeopleDlg::Ask(QWidget* owner, const QStringList& names)
 {
     CMirellDialog dialog(owner, Str(224020, "Merge people"), 420);
     dialog.setObjectName(QStringLiteral("MergePeople"));
+    constexpr qsizetype Most = 8; // that are read one by one
     QLabel* const sentence = Note(
-        Str(224021, "%1 become one person. All their faces get this name:").arg(names.join(QStringLiteral(", "))));
+        Str(224021, "%1 become one person. All their faces get this name:")
+            .arg(names.size() > Most ? Str(224067, "%1 people").arg(names.size()) : names.join(QStringLiteral(", "))));
     sentence->setWordWrap(true);
     dialog.Body()->addWidget(sentence);
 

@@ -3,6 +3,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Faces/CCatalogPeople.h"
 #include "Common/Faces/CFaceCatalog.h"
+#include "Common/Faces/PersonMerge.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -260,30 +261,15 @@ void MergePeople(QWidget* owner, CPeopleModeDocument& document, const FaceListIt
     const QString name = CMirellMergePeopleDlg::Ask(owner, names);
     if (name.isEmpty())
         return;
+    PersonMerge merge{.persons = {}, .name = name};
+    for (const FaceListItem& person : persons)
+        merge.persons.push_back(person.personID);
     RunWork(owner, document, Str(32220, "Merging people"), {}, [&](Work& work) {
-        bool isNew = false;
-        const PersonID target = work.persons.FindOrAddPerson(name, &isNew);
-        if (target.value == 0) {
-            ++work.failed;
-            return;
-        }
-        const CDIBPtr picture = isNew ? work.persons.GetPersonThumbnail(persons[0].personID) : CDIBPtr();
-        const auto count = static_cast<int>(
-            std::ranges::count_if(persons, [&](const FaceListItem& person) { return person.personID != target; }));
-        int done = 0;
-        for (const FaceListItem& person : persons) {
-            if (person.personID == target)
-                continue;
-            if (work.progress.IsCancelled())
-                break;
-            work.progress.SetPos(done++, count);
-            work.progress.SetText(Str(32221, "Merging person %1 of %2…").arg(done).arg(count));
-            // Whose faces couldn't all be moved stays.
-            work.failed
-                += !(work.persons.MergePersons(person.personID, target) && work.persons.DeletePerson(person.personID));
-        }
-        if (picture && !work.persons.PersonThumbnailExists(target))
-            work.persons.SetPersonThumbnail(target, picture);
+        merge.progress = [&](int position, int count) {
+            work.progress.SetPos(position - 1, count);
+            work.progress.SetText(Str(32221, "Merging person %1 of %2…").arg(position).arg(count));
+        };
+        work.failed += !::MergePeople(work.persons, merge, work.AskCancel()).isComplete && !work.progress.IsCancelled();
     });
 }
 

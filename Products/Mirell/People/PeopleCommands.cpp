@@ -26,11 +26,9 @@ using orv::Str;
 
 namespace {
 
-// What cannot be typed in a name that files and searches shall keep.
-const QString Refused = u"%'*\"+?><:\\"_s;
-
 struct Question {
     QString text, title, action;
+    MessageAnswer defaultAnswer = MessageAnswer::None;
 };
 
 // Asked until somebody doesn't want to be asked any more.
@@ -44,7 +42,8 @@ bool Ask(QWidget* owner, orv::COptions& options, orv::Option<bool> CPeopleModeOp
                 .title = question.title,
                 .checkText = Str(28002, "Don't ask again"),
                 .remembered = &remembered,
-                .checkDisablesCancel = true})
+                .checkDisablesCancel = true,
+                .defaultAnswer = question.defaultAnswer})
         != MessageAnswer::Ok)
         return false;
     if (remembered == MessageAnswer::Ok) {
@@ -59,7 +58,7 @@ bool AskAboutDeletingFaces(QWidget* owner, orv::COptions& options)
 {
     return Ask(owner, options, &CPeopleModeOptions::dontShowDeletePrompt,
         {Str(41787, "Delete the selected faces? The pictures aren't changed."), Str(41788, "Delete faces"),
-            Str(224060, "Delete")});
+            Str(224060, "Delete"), MessageAnswer::Cancel});
 }
 
 } // namespace
@@ -283,7 +282,6 @@ void CPeopleFrameWnd::NameSelection()
             .label = Str(41701, "Name"),
             .action = Str(224066, "Name"),
             .name = items[0].name,
-            .refused = Refused,
             .suggestions = m_document->People()->Persons().GetAllPersonNames(),
             .maxChars = 60});
     if (!name)

@@ -14,7 +14,8 @@ QString ToUpper(const QString& text) // as the table engine does it
 // Whatever stands around it: "Smith" is one of "Miller-Smith".
 bool HasWholeWord(const QString& text, const QString& word)
 {
-    const auto isInWord = [&](qsizetype place) { return place >= 0 && place < text.size() && text[place].isLetterOrNumber(); };
+    const auto isInWord
+        = [&](qsizetype place) { return place >= 0 && place < text.size() && text[place].isLetterOrNumber(); };
     for (qsizetype place = 0; (place = text.indexOf(word, place)) >= 0; ++place)
         if (!isInWord(place - 1) && !isInWord(place + word.size()))
             return true;

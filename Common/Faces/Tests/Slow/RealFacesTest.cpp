@@ -131,7 +131,8 @@ TEST_F(PicturesOfPeople, AreSearchedInTheBackgroundAlsoAfterARestart)
     const QImage photo(SamplePath(1));
     Save(photo.convertToFormat(QImage::Format_Grayscale16), "grey.png");
     Save(photo.scaled(1, 1), "tiny.png");
-    ASSERT_NE(OutputOf(u"convert"_s, {SamplePath(1), SamplePath(2), orv::FromFileBytes(Pictures("pages.tif"))}), u"failed"_s);
+    ASSERT_NE(
+        OutputOf(u"convert"_s, {SamplePath(1), SamplePath(2), orv::FromFileBytes(Pictures("pages.tif"))}), u"failed"_s);
     std::ofstream(Pictures("damaged.jpg")) << "\xff\xd8 nothing more";
     Start();
     Scan();
