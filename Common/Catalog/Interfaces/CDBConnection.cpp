@@ -9,6 +9,7 @@
 #include "Common/Catalog/Interfaces/CDBFieldSetInterface.h"
 #include "Common/Catalog/Interfaces/CDBFileTypeInterface.h"
 #include "Common/Catalog/Interfaces/CDBFolderInterface.h"
+#include "Common/Catalog/Interfaces/CDBImportInterface.h"
 #include "Common/Catalog/Interfaces/CDBKeywordInterface.h"
 #include "Common/Catalog/Interfaces/CDBLookupListInterface.h"
 #include "Common/Catalog/Interfaces/CDBMaintenanceInterface.h"
@@ -36,7 +37,7 @@ void CDBConnection::CreateInterfaces()
         std::type_identity<CDBQueryInterface>(), std::type_identity<CDBThumbnailInterface>(),
         std::type_identity<CDBAcceleratorInterface>(), std::type_identity<CDBTestInterface>(),
         std::type_identity<CDBFaceRecognitionInterface>(), std::type_identity<CDBFaceRecognitionQueryInterface>(),
-        std::type_identity<CDBMaintenanceInterface>());
+        std::type_identity<CDBMaintenanceInterface>(), std::type_identity<CDBImportInterface>());
 }
 
 CDBInterfaceBase* CDBConnection::Find(std::type_index interface) const

@@ -16,6 +16,7 @@
 #include "Common/Catalog/Interfaces/CDBFieldSetInterface.h"
 #include "Common/Catalog/Interfaces/CDBFileTypeInterface.h"
 #include "Common/Catalog/Interfaces/CDBFolderInterface.h"
+#include "Common/Catalog/Interfaces/CDBImportInterface.h"
 #include "Common/Catalog/Interfaces/CDBKeywordInterface.h"
 #include "Common/Catalog/Interfaces/CDBLookupListInterface.h"
 #include "Common/Catalog/Interfaces/CDBMaintenanceInterface.h"
@@ -317,6 +318,13 @@ struct CDatabaseRequestManager {
     static constexpr Operation<&CDBAcceleratorInterface::GetAcceleratorsByTableTypeID> GetAcceleratorsByTableTypeID{};
     static constexpr Operation<&CDBAcceleratorInterface::UpdateAcceleratorsByTableTypeID>
         UpdateAcceleratorsByTableTypeID{};
+
+    // What was imported, and from where
+    static constexpr Operation<&CDBImportInterface::GetImportRootList> GetImportRootList{};
+    static constexpr Operation<&CDBImportInterface::AddImportRoot> AddImportRoot{};
+    static constexpr Operation<&CDBImportInterface::GetImportRecordListFromRootID> GetImportRecordListFromRootID{};
+    static constexpr Operation<&CDBImportInterface::AddImportRec> AddImportRec{};
+    static constexpr Operation<&CDBImportInterface::InitImportOnlyNewState> InitImportOnlyNewState{};
 
     // Made-up contents, for trying the program with much
     static constexpr Operation<&CDBTestInterface::Test_AddDBRecords> Test_AddDBRecords{};

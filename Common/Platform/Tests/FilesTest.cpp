@@ -1,6 +1,7 @@
 #include "Common/Platform/Files.h"
 
 #include "Common/Platform/CFileReplacement.h"
+#include "Common/Platform/CVerifiedCopy.h"
 #include "Common/Platform/FileName.h"
 
 #include <QTemporaryDir>
@@ -167,6 +168,35 @@ TEST_F(Files, ThreadsReplaceAFileOneAfterTheOther)
     for (std::thread& thread : threads)
         thread.join();
     EXPECT_EQ(Read(u"count"_s), "40");
+}
+
+TEST_F(Files, VerifiedCopiesAppearTogetherOrNotAtAll)
+{
+    enum class Mishap { None, Changed, Taken };
+    for (const Mishap mishap : {Mishap::None, Mishap::Changed, Mishap::Taken}) {
+        SCOPED_TRACE(int(mishap));
+        CVerifiedCopy copy({Path(u"backup"_s), Path(u"picture"_s)});
+        ASSERT_TRUE(copy.Open());
+        for (int i = 0; i < 3; ++i)
+            ASSERT_TRUE(copy.Write(QByteArray(5 << 20, char('a' + i))));
+        if (mishap == Mishap::Changed) { // as a bad disk does
+            const auto file = OpenFile(copy.GetTemporaryPaths().last(), QIODevice::ReadWrite);
+            ASSERT_TRUE(file && (*file)->seek(7'000'000) && (*file)->putChar('x'));
+        }
+        if (mishap == Mishap::Taken)
+            Write(u"picture"_s, "another");
+        const Result<> done = copy.Commit(FileTime(132'000'000'000'000'000));
+        EXPECT_EQ(done ? 0 : done.error().code, mishap == Mishap::None ? 0 : mishap == Mishap::Taken ? EEXIST : EBADMSG);
+        if (mishap == Mishap::None) {
+            EXPECT_EQ(Read(u"picture"_s), QByteArray(5 << 20, 'a') + QByteArray(5 << 20, 'b') + QByteArray(5 << 20, 'c'));
+            EXPECT_EQ(Read(u"backup"_s), Read(u"picture"_s));
+            EXPECT_EQ(*HashFileOnDisk(Path(u"backup"_s)), copy.GetHash());
+            ASSERT_TRUE(DeleteFile(Path(u"backup"_s)) && DeleteFile(Path(u"picture"_s)));
+        } else {
+            EXPECT_FALSE(FileExists(Path(u"backup"_s)));
+            EXPECT_EQ(FileExists(Path(u"picture"_s)), mishap == Mishap::Taken);
+        }
+    }
 }
 
 TEST_F(Files, CopiesAreWholeOrAbsent)

@@ -20,7 +20,7 @@ public:
         : m_frame(frame)
         , m_sign(new CMirellStatusBarAnimation(frame.StatusBar(), {}))
     {
-        m_sign->SetClicked([this] { Open(); });
+        m_sign->SetClicked([this] { ShowFirst(); });
         m_sign->SetContextMenu([this](const QPoint& place) { OpenMenu(place); });
         m_sign->SetTextProvider(Describe);
         m_sign->setToolTip(Str(264080, "Background tasks"));
@@ -42,6 +42,15 @@ public:
     }
 
 private:
+    // An import has a window of its own, which was folded into this sign.
+    void ShowFirst() const
+    {
+        auto* const engine = CBackgroundEngine::Instance();
+        const std::vector<int> imports = engine ? engine->GetTaskIds(BackgroundTaskType::Import) : std::vector<int>();
+        if (imports.empty() || !engine->ActivateTask(imports.front()))
+            Open();
+    }
+
     struct Waiting {
         std::optional<BackgroundTaskInfo> first; // that hasn't failed
         int others = 0;

@@ -9,6 +9,7 @@
 #include "Products/Mirell/MetadataPresets/CMetadataPreset.h"
 
 class CDataManager;
+class CMetadataPresetForm;
 class CPresetControl;
 class QMenu;
 
@@ -23,9 +24,6 @@ public:
     void accept() override; // asks about changes that weren't saved
 
 private:
-    QWidget* MakeFields(const CDataManager& dataManager);
-    QWidget* MakeField(size_t index, const CDataManager& dataManager);
-    void ShowPreset();
     void ShowMenu(QWidget* button);
     void Import();
     void Export();
@@ -33,6 +31,6 @@ private:
     [[nodiscard]] bool SettleChanges(); // false: the person goes on changing
 
     CMetadataPreset m_preset;
-    std::vector<std::function<void()>> m_showField;
+    CMetadataPresetForm* m_form;
     CPresetControl* m_presets;
 };

@@ -1,4 +1,5 @@
 #include "Common/Catalog/Interfaces/CDBFieldSetInterface.h"
+#include "Common/Catalog/Interfaces/CDBImportInterface.h"
 #include "Common/Catalog/Interfaces/CDBQueryInterface.h"
 #include "Common/Catalog/Interfaces/CDBThumbnailInterface.h"
 #include "Common/Catalog/Interfaces/Tests/TestCatalog.h"
@@ -56,6 +57,30 @@ TEST(Fields, OfOnesOwnCanBeAddedAndRemoved)
     EXPECT_EQ(catalog.Get<CDBAssetInterface>().GetAssetInfo(assetID, AssetField::NAME, {}, asset), Success);
     EXPECT_EQ(asset.NAME, "a.jpg");
     EXPECT_EQ(catalog.Get<CDBAssetInterface>().GetAssetInfo(assetID, AssetField::NAME, {model}, asset), NotFound);
+}
+
+TEST(ImportHistory, KnowsWhatHasntChangedSince)
+{
+    TestCatalog catalog;
+    auto& history = catalog.Get<CDBImportInterface>();
+    CDBImportRootRec root{.IMR_NAME = "/media/card", .IMR_UID = "0A1B", .IMR_TYPE = "DRIVE"};
+    ASSERT_EQ(history.AddImportRoot(root), Success);
+    const FileTime taken = ToFileTime({2021, 5, 4, 13, 30}), later = ToFileTime({2021, 5, 5});
+    CDBImportRec file{.IMR_ID = root.IMR_ID, .IM_UID = "DCIM/a.jpg", .IM_F_NAME = "a.jpg", .IM_LM_TIME = taken};
+    ASSERT_EQ(history.AddImportRec(file), Success);
+
+    std::vector<CDBImportCandidate> files{{taken, "DCIM/a.jpg"}, {later, "DCIM/a.jpg"}, {taken, "DCIM/b.jpg"}};
+    EXPECT_EQ(history.InitImportOnlyNewState(-1, files), BadArgument);
+    EXPECT_EQ(history.InitImportOnlyNewState(root.IMR_ID, files), Success);
+    EXPECT_TRUE(files[0].alreadyImported && !files[1].alreadyImported && !files[2].alreadyImported);
+
+    CollectionClass<CDBImportRootRec> roots;
+    CollectionClass<CDBImportRec> known;
+    EXPECT_EQ(history.GetImportRootList(roots), Success);
+    EXPECT_EQ(history.GetImportRecordListFromRootID(root.IMR_ID, known), Success);
+    EXPECT_EQ(roots.GetCount() + known.GetCount(), 2U);
+    catalog.Connect(CatalogAccess::ReadOnly);
+    EXPECT_EQ(catalog.Get<CDBImportInterface>().AddImportRec(file), ReadOnly);
 }
 
 TEST(Calendar, ShowsADayByAThumbnail)

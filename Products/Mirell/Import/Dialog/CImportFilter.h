@@ -1,0 +1,26 @@
+// CImportFilter: a button that opens the days and kinds of files, to tick a whole group at once.
+#pragma once
+
+#include <QPushButton>
+
+class CImportChoice;
+class QComboBox;
+class QTreeWidget;
+
+class CImportFilter : public QPushButton {
+    Q_OBJECT
+
+public:
+    explicit CImportFilter(CImportChoice& choice);
+
+private:
+    void Open();
+    void Fill();
+    void ShowChecks();
+
+    CImportChoice& m_choice;
+    QWidget* m_panel;
+    QComboBox* m_mode;
+    QTreeWidget* m_list;
+    std::vector<std::vector<int>> m_groups; // the items of each row below the first
+};

@@ -1,0 +1,180 @@
+// Pictures come from cards, discs and folders: the commands, and the word about a card that was put in.
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Platform/FileName.h"
+#include "Common/Presets/CToolPreset.h"
+#include "Common/Settings/CBrowserOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/BrowseForFolder.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Background/CBackgroundEngine.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Chrome/CNoticeBar.h"
+#include "Products/Mirell/Import/Commands.h"
+#include "Products/Mirell/Import/Dialog/ChooseImportSource.h"
+#include "Products/Mirell/Import/Dialog/CImportDialog.h"
+#include "Products/Mirell/Import/Progress/CImportSmallDlg.h"
+#include "Products/Mirell/Import/Run/CImportHistory.h"
+#include "Products/Mirell/Import/Source/CFolderImportController.h"
+#include "Products/Mirell/Shell/IApplication.h"
+#include "Products/Mirell/Shell/IManageFeature.h"
+#include "Products/Mirell/Shell/Services.h"
+#include "Products/Mirell/Shell/Switches.h"
+
+using namespace Qt::StringLiterals;
+using orv::Str;
+
+namespace {
+
+// One import at a time. True: there is one, and the person sees its window.
+bool ShowRunningImport()
+{
+    auto* const engine = CBackgroundEngine::Instance();
+    const std::vector<int> running = engine ? engine->GetTaskIds(BackgroundTaskType::Import) : std::vector<int>();
+    return !running.empty() && engine->ActivateTask(running.front());
+}
+
+void ImportFrom(IManageHost& host, const ImportSource& source)
+{
+    static bool s_isOpen = false;
+    if (ShowRunningImport() || std::exchange(s_isOpen, true))
+        return;
+    QWidget* const frame = host.GetFrameWnd();
+    FoundForImport found{*host.GetDataManager(), source, nullptr, {}};
+    found.controller = std::make_shared<CFolderImportController>(found.data, source.path);
+    const auto listed = CMirellMarqueeProgressDialog::Run(frame,
+        {.title = Str(21534, "Import from %1").arg(source.name),
+            .text = Str(220, "Preparing the import…"),
+            .work = [&](MP_Callbacks& progress) {
+                auto items = found.controller->CollectItems([&](int) { return !progress.IsCancelled(); });
+                if (items) {
+                    found.items = std::move(*items);
+                    CImportHistory(found.data, source).MarkImported(found.items);
+                }
+                return items.has_value();
+            }});
+    if (listed == ORV_ProgressMarqueeResult::Failed
+        || (listed != ORV_ProgressMarqueeResult::Cancelled && found.items.empty())) {
+        MirellMessageBox(frame, Str(263110, "“%1” holds no pictures.").arg(source.name), MessageButtons::Ok,
+            MessageIcon::Information);
+    } else if (listed == ORV_ProgressMarqueeResult::Succeeded) {
+        const PlaceholderStyle placeholders(*host.GetOptions()->Get<orv::CBrowserOptions>().Lock());
+        CImportDialog dialog(frame, std::move(found), placeholders);
+        if (dialog.exec() == QDialog::Accepted)
+            CImportSmallDlg::Start(host, dialog.MakeSession());
+    }
+    s_isOpen = false;
+}
+
+class CImportFeature final : public IManageFeature {
+public:
+    explicit CImportFeature(IManageHost& host)
+        : m_host(host)
+    {
+        On(Cmd::ImportFromCard, [this] { Import(ImportSource::Kind::Card); });
+        On(Cmd::ImportFromDisc, [this] { Import(ImportSource::Kind::Disc); });
+        On(Cmd::ImportFromFolder, [this] { ImportFolder(); });
+    }
+
+    // The window of the import goes with this one.
+    bool MayClose() override
+    {
+        const auto* const engine = CBackgroundEngine::Instance();
+        if (!engine || !engine->HasTasks(BackgroundTaskType::Import)
+            || !m_host.GetFrameWnd()->findChild<CImportSmallDlg*>(QString(), Qt::FindDirectChildrenOnly))
+            return true;
+        return MirellMessageBox(m_host.GetFrameWnd(), Str(21547, "An import is still running. Stop it?"),
+                   MessageButtons::YesNo, MessageIcon::Question,
+                   {.action = Str(263100, "Stop"),
+                       .defaultAnswer = MessageAnswer::No,
+                       .refusal = Str(263101, "Continue")})
+            == MessageAnswer::Yes;
+    }
+
+private:
+    void Import(ImportSource::Kind kind)
+    {
+        if (ShowRunningImport())
+            return;
+        if (const auto source = ChooseImportSource(m_host.GetFrameWnd(), kind))
+            ImportFrom(m_host, *source);
+    }
+    void ImportFolder()
+    {
+        if (ShowRunningImport())
+            return;
+        const DirEntryRefCountPtr shown = m_host.GetSingleFolder();
+        const QString folder = orv::BrowseForFolderDialog(
+            m_host.GetFrameWnd(), shown ? shown->GetPath() : QString(), Str(21655, "Choose the folder to import from"));
+        if (!folder.isEmpty())
+            ImportFrom(m_host, DescribeImportSource(folder));
+    }
+
+    IManageHost& m_host;
+};
+
+// Says in the Manage window that a card was put in, until it is taken out.
+class CCardNotices {
+public:
+    explicit CCardNotices(IApplication& application)
+        : m_application(application)
+    {
+        m_watch.Start([this](const Volumes& arrived, const Volumes& removed) {
+            std::vector<ImportSource> cards;
+            for (const orv::Volume& volume : arrived)
+                if (const ImportSource source = DescribeImportSource(volume.mountPoint);
+                    source.kind == ImportSource::Kind::Card && HoldsPictures(source.path))
+                    cards.push_back(source);
+            m_application.Port().Post([this, cards, removed] {
+                for (const orv::Volume& volume : removed)
+                    delete m_notices.take(volume.mountPoint);
+                for (const ImportSource& card : cards)
+                    Tell(card);
+            });
+        });
+    }
+    ~CCardNotices() { m_watch.Stop(); }
+
+private:
+    using Volumes = std::vector<orv::Volume>;
+
+    void Tell(const ImportSource& card)
+    {
+        IManageHost* const host = m_application.GetModeRegistry().FindManageWindowForCommand();
+        if (!host || m_notices.value(card.path))
+            return;
+        m_notices[card.path]
+            = new CNoticeBar(host->GetFrameWnd(), Str(263111, "“%1” was put in. It holds pictures.").arg(card.name),
+                Str(263112, "Import…"), [host, card] { ImportFrom(*host, card); });
+    }
+
+    IApplication& m_application;
+    QHash<QString, QPointer<CNoticeBar>> m_notices; // by the place of the card
+    orv::CVolumeWatch m_watch;
+};
+
+// The desktop has found a card: "--detect /media/anna/EOS".
+CModeFrameWnd* ImportDetected(const CDirRefTable& entries, const QString& value)
+{
+    IApplication& application = *Application();
+    IManageHost* host = application.GetModeRegistry().FindManageWindowForCommand();
+    if (!host)
+        host = application.OpenManageWindow();
+    const QString path = entries.IsEmpty() ? value : entries[0]->GetPath();
+    if (!host || path.isEmpty())
+        return nullptr;
+    CModeFrameWnd* const frame = host->GetFrameWnd();
+    frame->Port().Post([host, path] { ImportFrom(*host, DescribeImportSource(path)); });
+    return frame;
+}
+
+} // namespace
+
+void JoinImport()
+{
+    AddManageFeature<CImportFeature>();
+    AddService<CCardNotices>();
+    AddSwitch("detect", ImportDetected);
+    orv::RegisterToolPresets<ImportSettings>({orv::CORVPreset::PRESET_IMPORT, u"Import"_s});
+}

@@ -1,0 +1,186 @@
+#include "Products/Mirell/Import/Progress/CImportSmallDlg.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Background/CBackgroundEngine.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Import/Run/CImportBackgroundTask.h"
+#include "Products/Mirell/Shell/IFileList.h"
+#include "Products/Mirell/Shell/IManageHost.h"
+#include "Products/Mirell/Shell/ModeRegistry.h"
+
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QTimerEvent>
+
+using orv::Str;
+
+namespace {
+
+constexpr QSize PictureSize(96, 64);
+constexpr int Width = 480, LookAgainMs = 100;
+
+// "about 20 seconds"; empty as long as it would be a guess.
+QString DescribeTimeLeft(const CImportSession::Progress& now, qint64 elapsedMs)
+{
+    constexpr qint64 LeastMs = 3000, Minute = 60;
+    if (elapsedMs < LeastMs || now.bytesDone == 0 || now.bytesDone >= now.bytes)
+        return {};
+    const qint64 seconds = qint64(double(now.bytes - now.bytesDone) / double(now.bytesDone) * double(elapsedMs) / 1000);
+    return seconds >= 2 * Minute ? Str(263091, "about %1 minutes left").arg((seconds + Minute / 2) / Minute)
+                                 : Str(263092, "about %1 seconds left").arg(std::max<qint64>(5, (seconds + 4) / 5 * 5));
+}
+
+} // namespace
+
+void CImportSmallDlg::Start(IManageHost& host, std::shared_ptr<CImportSession> session)
+{
+    auto* const window = new CImportSmallDlg(host, session);
+    window->show();
+    const auto bringBack = [port = window->m_port, window] { port.Post([window] { window->BringBack(); }); };
+    if (auto* const engine = CBackgroundEngine::Instance())
+        engine->AddTask(std::make_shared<CImportBackgroundTask>(std::move(session), bringBack));
+}
+
+CImportSmallDlg::CImportSmallDlg(IManageHost& host, std::shared_ptr<CImportSession> session)
+    : CMirellDialog(host.GetFrameWnd(), Str(21534, "Import from %1").arg(session->source.name), Width)
+    , m_host(host)
+    , m_session(std::move(session))
+    , m_picture(new QLabel)
+    , m_title(Heading({}))
+    , m_detail(Note({}))
+    , m_bar(new QProgressBar)
+    , m_fold(PushButton(Str(263090, "Continue in the background")))
+    , m_stop(PushButton(Str(17421, "Cancel")))
+{
+    setAttribute(Qt::WA_DeleteOnClose);
+    m_picture->setFixedSize(PictureSize);
+    m_picture->setAlignment(Qt::AlignCenter);
+    m_bar->setTextVisible(false);
+    m_bar->setFixedHeight(Look::Step);
+    m_detail->setWordWrap(false);
+    auto* texts = new QVBoxLayout;
+    texts->setSpacing(6);
+    for (QWidget* part : std::initializer_list<QWidget*>{m_title, m_detail, m_bar})
+        texts->addWidget(part);
+    auto* row = new QHBoxLayout;
+    row->setSpacing(Look::GroupGap);
+    row->addWidget(m_picture);
+    row->addLayout(texts, 1);
+    Body()->addLayout(row);
+    SetButtons({nullptr, m_fold, m_stop});
+    connect(m_fold, &QPushButton::clicked, this, [this] { m_isOver ? ShowPictures() : hide(); });
+    connect(m_stop, &QPushButton::clicked, this, &CImportSmallDlg::reject);
+    OnMsg<ThumbnailsReadyMsg>([this](auto&) {
+        m_thumbnails.TakeReady();
+        ShowProgress();
+    });
+    m_time.start();
+    m_look.start(LookAgainMs, this);
+    ShowProgress();
+}
+
+CImportSmallDlg::~CImportSmallDlg()
+{
+    m_port.Close();
+    if (!m_isOver) // its window goes, after the person agreed
+        m_session->RequestStop();
+}
+
+void CImportSmallDlg::BringBack()
+{
+    show();
+    raise();
+    activateWindow();
+}
+
+void CImportSmallDlg::timerEvent(QTimerEvent* event)
+{
+    if (event->timerId() != m_look.timerId())
+        return CMirellDialog::timerEvent(event);
+    if (!m_session->GetProgress().hasEnded)
+        return ShowProgress();
+    m_look.stop();
+    ShowOutcome();
+}
+
+void CImportSmallDlg::ShowProgress()
+{
+    const CImportSession::Progress now = m_session->GetProgress();
+    if (m_isOver)
+        return;
+    constexpr int Steps = 1000;
+    m_bar->setRange(0, Steps);
+    m_bar->setValue(now.bytes ? int(now.bytesDone * Steps / now.bytes) : 0);
+    m_title->setText(Str(263093, "%1 of %2 files").arg(std::min(now.filesDone + 1, now.files)).arg(now.files));
+    if (!now.current)
+        return;
+    const QString left = DescribeTimeLeft(now, m_time.elapsed());
+    const QString name = now.current->GetDisplayName();
+    m_detail->setText(left.isEmpty() ? name : Str(263094, "%1, %2").arg(name, left));
+    const QSize box = PictureSize * devicePixelRatioF();
+    if (std::exchange(m_shown, now.current) != now.current)
+        m_thumbnails.Want(CDirRefTable({now.current}), box);
+    if (const auto found = m_thumbnails.Lookup(now.current, box); found && !found->image.isNull()) {
+        QPixmap picture = QPixmap::fromImage(found->image);
+        picture.setDevicePixelRatio(devicePixelRatioF());
+        m_picture->setPixmap(picture);
+    }
+}
+
+void CImportSmallDlg::ShowOutcome()
+{
+    m_isOver = true;
+    const CImportSession::Outcome outcome = m_session->GetOutcome();
+    const int count = outcome.imported.GetCount();
+    if (!outcome.problems.empty()) {
+        BringBack();
+        CImageProcessingErrorLog log;
+        for (const auto& problem : outcome.problems)
+            log.AddEntry(problem);
+        log.Show(this, windowTitle());
+    }
+    if (count == 0)
+        return void(close());
+    m_title->setText(
+        count == 1 ? Str(263095, "One picture was imported") : Str(263096, "%1 pictures were imported").arg(count));
+    m_detail->setText(outcome.problems.empty() ? Str(263097, "All copies were read back and compared.")
+                                               : Str(263098, "Problems: %1").arg(outcome.problems.size()));
+    m_bar->hide();
+    m_fold->setText(Str(263099, "Show the new pictures"));
+    m_fold->setDefault(true);
+    m_stop->setText(Str(59006, "Close"));
+    show();
+}
+
+void CImportSmallDlg::ShowPictures()
+{
+    const CImportSession::Outcome outcome = m_session->GetOutcome();
+    CDirRefTable folders;
+    for (const QString& folder : outcome.folders)
+        folders.Add(m_session->data.GetEntryForPath(folder));
+    if (folders.IsEmpty()) // all of them were put apart
+        folders.Add(outcome.imported[0]->GetParent());
+    m_host.GetFileListController()->SelectWhenListed(outcome.imported);
+    m_host.OnFoldersSelected(folders);
+    BringToFront(*m_host.GetFrameWnd());
+    close();
+}
+
+void CImportSmallDlg::reject()
+{
+    if (m_isOver)
+        return void(close());
+    m_session->SetPaused(true);
+    const bool stops = MirellMessageBox(this, Str(21547, "An import is still running. Stop it?"), MessageButtons::YesNo,
+                           MessageIcon::Question, {.action = Str(263100, "Stop"), .refusal = Str(263101, "Continue")})
+        == MessageAnswer::Yes;
+    m_session->SetPaused(false);
+    if (stops && !m_isOver)
+        m_session->RequestStop(); // what has arrived is still finished
+}

@@ -1,0 +1,51 @@
+// CImportSmallDlg: the window of a running import: how far it is, and at the end what came of it.
+//
+// It folds into the status bar, where the background tasks are; a click there brings it back.
+#pragma once
+
+#include "Common/Catalog/Browse/CImageCache.h"
+#include "Common/ThemeLib/CMirellDialog.h"
+#include "Common/Threads/MessageTarget.h"
+#include "Products/Mirell/Import/Run/CImportSession.h"
+
+#include <QBasicTimer>
+#include <QElapsedTimer>
+
+class IManageHost;
+class QLabel;
+class QProgressBar;
+
+class CImportSmallDlg
+    : public CMirellDialog
+    , private orv::MessageTarget {
+    Q_OBJECT
+
+public:
+    // Begins the import. The window deletes itself.
+    static void Start(IManageHost& host, std::shared_ptr<CImportSession> session);
+    ~CImportSmallDlg() override;
+
+    void reject() override; // asks whether to stop; of a finished import: closes
+
+protected:
+    void timerEvent(QTimerEvent* event) override;
+
+private:
+    CImportSmallDlg(IManageHost& host, std::shared_ptr<CImportSession> session);
+    void BringBack();
+    void ShowProgress();
+    void ShowOutcome();
+    void ShowPictures();
+
+    IManageHost& m_host;
+    const std::shared_ptr<CImportSession> m_session;
+    QLabel *m_picture, *m_title, *m_detail;
+    QProgressBar* m_bar;
+    QPushButton *m_fold, *m_stop;
+    QBasicTimer m_look;
+    QElapsedTimer m_time;
+    bool m_isOver = false;
+    DirEntryRefCountPtr m_shown;
+    orv::UiPort m_port{this};
+    CImageCache m_thumbnails{{*this, m_port}};
+};

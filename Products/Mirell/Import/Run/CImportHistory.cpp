@@ -1,0 +1,80 @@
+#include "Products/Mirell/Import/Run/CImportHistory.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Model/CDatabaseAccess.h"
+
+#include <QCryptographicHash>
+
+using namespace Qt::StringLiterals;
+
+CImportHistory::CImportHistory(CDataManager& dataManager, const ImportSource& source)
+    : m_database(dataManager.GetDatabase())
+    , m_source(source)
+{
+    if (source.kind == ImportSource::Kind::Device) {
+        m_rootKey = source.path;
+    } else if (const auto volume = source.HasHistory() ? orv::FindVolume(source.path) : std::nullopt;
+               volume && volume->type != orv::VolumeType::Remote) {
+        m_rootKey = volume->discId;
+        m_mountPoint = volume->mountPoint;
+    }
+}
+
+int64_t CImportHistory::ObtainRoot()
+{
+    using Request = CDatabaseRequestManager;
+    if (m_rootID != 0 || !m_database || m_rootKey.isEmpty())
+        return m_rootID;
+    CollectionClass<CDBImportRootRec> roots;
+    if (!m_database->Do(Request::GetImportRootList, roots))
+        return 0;
+    for (const CDBImportRootRec& root : roots)
+        if (root.IMR_UID == m_rootKey)
+            m_rootID = root.IMR_ID;
+    if (m_rootID == 0) {
+        CDBImportRootRec root;
+        root.IMR_NAME = m_mountPoint.isEmpty() ? m_source.name : m_mountPoint;
+        root.IMR_UID = m_rootKey;
+        root.IMR_TYPE = m_source.kind == ImportSource::Kind::Device ? u"DEVICE"_s : u"DRIVE"_s;
+        if (m_database->Insist(Request::AddImportRoot, root) == CatalogResult::Done)
+            m_rootID = root.IMR_ID;
+    }
+    return m_rootID;
+}
+
+// The place on its volume, wherever that is mounted.
+QString CImportHistory::GetKey(const ImportItem& item) const
+{
+    constexpr qsizetype LongestKey = 120; // of any letters: the catalog has 255 bytes for it
+    const QString key = item.path.startsWith(m_mountPoint) ? item.path.mid(m_mountPoint.size()) : item.path;
+    return key.toUtf8().size() <= LongestKey
+        ? key
+        : QString::fromLatin1(QCryptographicHash::hash(key.toUtf8(), QCryptographicHash::Sha1).toHex());
+}
+
+void CImportHistory::MarkImported(std::vector<ImportItem>& items)
+{
+    const int64_t rootID = ObtainRoot();
+    if (rootID == 0 || items.empty())
+        return;
+    std::vector<CDBImportCandidate> candidates;
+    candidates.reserve(items.size());
+    for (const ImportItem& item : items)
+        candidates.push_back({item.modified, GetKey(item)});
+    if (m_database->Do(CDatabaseRequestManager::InitImportOnlyNewState, rootID, candidates))
+        for (size_t i = 0; i < items.size(); ++i)
+            items[i].wasImported = candidates[i].alreadyImported;
+}
+
+bool CImportHistory::Add(const ImportItem& item)
+{
+    if (item.wasImported || m_rootKey.isEmpty() || !m_database)
+        return true;
+    const int64_t rootID = ObtainRoot();
+    CDBImportRec record;
+    record.IMR_ID = rootID;
+    record.IM_UID = GetKey(item);
+    record.IM_F_NAME = item.path.section(u'/', -1).left(80);
+    record.IM_LM_TIME = item.modified;
+    return rootID != 0 && m_database->Insist(CDatabaseRequestManager::AddImportRec, record) == CatalogResult::Done;
+}

@@ -1,0 +1,139 @@
+#include "Products/Mirell/Import/Run/CImportLedger.h"
+
+#include "Common/Platform/CFileReplacement.h"
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/KnownFolders.h"
+#include "Common/Utils/PathUtils.h"
+
+#include <QCryptographicHash>
+#include <QJsonArray>
+#include <QJsonDocument>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr qint64 LargestLedger = 256 << 20;
+
+QString PathOf(const QString& source)
+{
+    const QByteArray name = QCryptographicHash::hash(source.toUtf8(), QCryptographicHash::Sha1).toHex();
+    return orv::GetKnownFolder(orv::KnownFolder::State) + u"/Imports/"_s + QString::fromLatin1(name) + u".json"_s;
+}
+
+QString ToHex(uint64_t number)
+{
+    return QString::number(number, 16);
+}
+
+uint64_t FromHex(const QJsonValue& text)
+{
+    return text.toString().toULongLong(nullptr, 16);
+}
+
+QByteArray ToLine(const QString& path, const CImportLedger::Record& record)
+{
+    return QJsonDocument(QJsonArray{path, ToHex(record.size), ToHex(uint64_t(record.modified)),
+                             ToHex(record.contents.high), ToHex(record.contents.low), record.target, record.backup,
+                             ToHex(record.finalSize), ToHex(uint64_t(record.finalModified))})
+               .toJson(QJsonDocument::Compact)
+        + '\n';
+}
+
+} // namespace
+
+CImportLedger::CImportLedger(const QString& source)
+    : m_path(PathOf(source))
+{
+    Load();
+}
+
+CImportLedger::~CImportLedger() = default;
+
+void CImportLedger::Load()
+{
+    const auto text = orv::ReadWholeFile(m_path, LargestLedger);
+    for (const QByteArray& line : text.value_or(QByteArray()).split('\n')) { // the last one may be cut
+        const QJsonArray parts = QJsonDocument::fromJson(line).array();
+        if (parts.size() == 1) {
+            const QString left = parts[0].toString();
+            if (orv::CFileReplacement::IsTemporaryName(orv::ToFileBytes(orv::GetFileNamePart(left))))
+                static_cast<void>(orv::DeleteFile(left)); // mostly it has long been renamed
+        } else if (parts.size() == 9) {
+            m_records[parts[0].toString()] = {FromHex(parts[1]), orv::FileTime(FromHex(parts[2])),
+                {FromHex(parts[3]), FromHex(parts[4])}, parts[5].toString(), parts[6].toString(), FromHex(parts[7]),
+                orv::FileTime(FromHex(parts[8]))};
+        }
+    }
+}
+
+std::optional<CImportLedger::Record> CImportLedger::Find(const ImportFile& file) const
+{
+    const std::lock_guard guard(m_lock);
+    const auto found = m_records.constFind(file.path);
+    if (found == m_records.constEnd() || found->size != file.size || found->modified != file.modified)
+        return {};
+    return *found;
+}
+
+// Under the lock.
+void CImportLedger::Append(const QByteArray& line)
+{
+    if (!m_file) {
+        static_cast<void>(orv::CreateFolders(orv::GetParentPath(m_path)));
+        auto opened
+            = orv::OpenFile(m_path, QIODevice::WriteOnly | QIODevice::Append | QIODevice::Unbuffered);
+        m_file = opened ? std::move(*opened) : std::make_unique<QFile>();
+    }
+    // Without it an interrupted import copies some pictures twice, and loses none.
+    if (!m_file->isOpen() || m_file->write(line) != line.size())
+        qWarning("what was imported can't be noted in %s", qUtf8Printable(m_path));
+}
+
+void CImportLedger::NoteUnfinished(const QStringList& paths)
+{
+    QByteArray lines;
+    for (const QString& path : paths)
+        lines += QJsonDocument(QJsonArray{path}).toJson(QJsonDocument::Compact) + '\n';
+    const std::lock_guard guard(m_lock);
+    Append(lines);
+}
+
+void CImportLedger::NoteArrived(const ImportFile& file, const Record& record)
+{
+    const std::lock_guard guard(m_lock);
+    m_records[file.path] = record;
+    Append(ToLine(file.path, record));
+}
+
+void CImportLedger::NoteFinished(const ImportFile& file)
+{
+    const std::lock_guard guard(m_lock);
+    const auto found = m_records.find(file.path);
+    const auto info = found == m_records.end() ? orv::Result<orv::FileInfo>(orv::Failure("unknown"))
+                                               : orv::GetFileInfo(found->target);
+    if (!info)
+        return;
+    found->finalSize = info->size;
+    found->finalModified = info->modified;
+    Append(ToLine(file.path, *found));
+}
+
+void CImportLedger::Tidy(const std::function<bool(const QString& path)>& isThere)
+{
+    const std::lock_guard guard(m_lock);
+    m_file.reset();
+    QByteArray lines;
+    for (auto record = m_records.begin(); record != m_records.end();) {
+        if (isThere(record.key())) {
+            lines += ToLine(record.key(), *record);
+            ++record;
+        } else {
+            record = m_records.erase(record);
+        }
+    }
+    if (lines.isEmpty())
+        static_cast<void>(orv::DeleteFile(m_path)); // there may be none
+    else if (const auto written = orv::ReplaceFile(m_path, lines); !written)
+        qWarning("%s", written.error().message.c_str());
+}

@@ -1,0 +1,53 @@
+// CImportLedger: what of one card or folder has arrived where.
+//
+// A program that is killed between a picture's copying and the end of its import would otherwise not know the picture
+// again: its file gets metadata and is turned, and then has other bytes than the one on the card. It also tells of
+// unfinished files that a killed import left. Any thread.
+#pragma once
+
+#include "Common/Platform/CVerifiedCopy.h"
+#include "Products/Mirell/Devices/IImportController.h"
+
+#include <QHash>
+
+#include <mutex>
+#include <optional>
+
+class QFile;
+
+class CImportLedger {
+public:
+    struct Record {
+        uint64_t size = 0; // of the file there
+        orv::FileTime modified{};
+        orv::ContentHash contents{};
+        QString target, backup;
+
+        // When the import had done all it wanted with the new file; none: it was ended before.
+        uint64_t finalSize = 0;
+        orv::FileTime finalModified{};
+        [[nodiscard]] bool IsFinished() const { return finalModified != orv::FileTime::None; }
+    };
+
+    explicit CImportLedger(const QString& source); // any name for the card or folder that stays the same
+    ~CImportLedger();
+
+    [[nodiscard]] std::optional<Record> Find(const ImportFile& file) const; // nothing when that has changed since
+
+    void NoteUnfinished(const QStringList& paths); // which will have been renamed, or be gone
+    void NoteArrived(const ImportFile& file, const Record& record);
+    void NoteFinished(const ImportFile& file);
+
+    // At the end: forgets files that aren't there any more.
+    void Tidy(const std::function<bool(const QString& path)>& isThere);
+
+private:
+    void Load();
+    void Append(const QByteArray& line);
+
+    const QString m_path;
+
+    mutable std::mutex m_lock; // guards the two below
+    std::unique_ptr<QFile> m_file;
+    QHash<QString, Record> m_records; // by the path on the source
+};

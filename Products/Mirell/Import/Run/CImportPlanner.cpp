@@ -1,0 +1,323 @@
+#include "Products/Mirell/Import/Run/CImportPlanner.h"
+
+#include "Common/Catalog/Folders/NameTemplate.h"
+#include "Common/Platform/Files.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/QtValues.h"
+
+#include <algorithm>
+#include <cerrno>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QString StemOf(const QString& path)
+{
+    return orv::ReplaceFileExtension(path, {});
+}
+
+// As the camera's clock had it.
+QDate GetPictureDay(const ImportItem& item)
+{
+    const orv::FileTime taken
+        = item.kind == ImportItem::Kind::Picture && item.entry ? item.entry->GetExifDate(LoadMode::CatalogOrFile)
+                                                               : orv::FileTime::None;
+    const QDateTime clock = orv::ToQDateTime(taken).toUTC();
+    return clock.isValid() && clock.date().year() > 1800 ? clock.date() : orv::ToQDateTime(item.modified).date();
+}
+
+// 255 bytes are the longest name. Extensions, a number for one that is taken and a sidecar's ending come behind it.
+QString CutToFit(QString name)
+{
+    constexpr qsizetype MostBytes = 220;
+    while (name.toUtf8().size() > MostBytes)
+        name.chop(name.back().isLowSurrogate() ? 2 : 1);
+    return name;
+}
+
+} // namespace
+
+std::vector<CImportPlanner::Shot> CImportPlanner::FindShots(const std::vector<ImportItem>& items)
+{
+    std::vector<Shot> shots;
+    QHash<QString, size_t> known;
+    for (const ImportItem& item : items) {
+        const QString key = StemOf(item.path).toLower();
+        const auto found = known.constFind(key);
+        if (found != known.constEnd()) {
+            shots[*found].push_back(&item);
+        } else {
+            known.insert(key, shots.size());
+            shots.push_back({&item});
+        }
+    }
+    return shots;
+}
+
+CImportPlanner::CImportPlanner(
+    const CImportSession& session, const CImportLedger& ledger, std::function<void()> finishCopies)
+    : m_session(session)
+    , m_ledger(ledger)
+    , m_finishCopies(std::move(finishCopies))
+    , m_hasNumber(QString(session.namePattern).remove(u"\\#"_s).contains(u'#'))
+{
+}
+
+orv::Result<> CImportPlanner::Begin()
+{
+    const auto begin = [](Root& root, const QString& path) -> orv::Result<> {
+        if (auto made = orv::CreateFolders(path); !made)
+            return made;
+        const auto real = orv::GetRealPath(path);
+        const auto info = orv::GetFileInfo(path);
+        if (!real || !info)
+            return tl::unexpected(real ? info.error() : real.error());
+        root = {*real, info->device};
+        return {};
+    };
+    if (auto begun = begin(m_destination, m_session.settings.destination); !begun)
+        return begun;
+    return m_session.settings.keepsBackup ? begin(m_backup, m_session.settings.backup) : orv::Result<>();
+}
+
+// The folder in which a disk was mounted stays when the disk goes: nobody would look for pictures in there.
+orv::Result<> CImportPlanner::CheckRoot(const Root& root) const
+{
+    const auto info = root.path.isEmpty() ? orv::Result<orv::FileInfo>() : orv::GetFileInfo(root.path);
+    return root.path.isEmpty() || (info && info->device == root.device) ? orv::Result<>()
+                                                                        : orv::Failure("the folder is gone", ENODEV);
+}
+
+bool CImportPlanner::IsApart(const ImportItem& item) const
+{
+    const ImportSettings& settings = m_session.settings;
+    const bool isJpeg = orv::PathHasExtension(item.path, u"jpg"_s) || orv::PathHasExtension(item.path, u"jpeg"_s);
+    return (settings.apart == ImportSettings::Apart::Raw && item.isRaw)
+        || (settings.apart == ImportSettings::Apart::Jpeg && isJpeg);
+}
+
+QString CImportPlanner::GetSubfolder(const ImportItem& item) const
+{
+    const ImportSettings& settings = m_session.settings;
+    using enum ImportSettings::Subfolders;
+    QString folder;
+    switch (settings.subfolders) {
+    case None:
+        break;
+    case OneName:
+        folder = MakeSafeSubfolder(settings.subfolder);
+        break;
+    case ImportDay:
+    case ImportDayNested:
+        folder = FormatDateFolder(QDate::currentDate(), settings.subfolder);
+        break;
+    case PictureDay:
+    case PictureDayNested:
+        folder = FormatDateFolder(GetPictureDay(item), settings.subfolder);
+        break;
+    case AsOnSource:
+        folder = MakeSafeSubfolder(m_session.controller->GetFolderOf(item));
+        break;
+    }
+    const QString apart = IsApart(item) ? MakeSafeSubfolder(settings.apartFolder) : QString();
+    return folder.isEmpty() || apart.isEmpty() ? folder + apart : orv::PathCombine(folder, apart);
+}
+
+QString CImportPlanner::MakeName(const ImportItem& lead, int number) const
+{
+    QString name = StemOf(orv::GetFileNamePart(lead.path)).replace(u'/', u'-');
+    if (!m_session.namePattern.isEmpty() && !(m_session.keepsFilmNames && lead.kind != ImportItem::Kind::Picture)) {
+        name = ReplaceBadNameCharacters(ExpandNamePattern(m_session.namePattern, name, number, Numbering::Numbers,
+                                            lead.entry.Get(), m_session.placeholders))
+                   .trimmed();
+        if (name.isEmpty())
+            name = u"(%1)"_s.arg(number);
+    }
+    if (name.startsWith(u'.')) // nobody would see it
+        name[0] = u'-';
+    return CutToFit(name);
+}
+
+// An import that was interrupted goes on with the names that it gave.
+QString CImportPlanner::FindNameOfBefore(const Shot& shot) const
+{
+    for (const ImportItem* item : shot) {
+        const auto before = m_ledger.Find(*item);
+        const QString folder = orv::PathCombine(m_destination.path, GetSubfolder(*item));
+        if (before && orv::GetParentPath(before->target) == orv::SetTrailingSlash(folder, orv::Slash::Remove)
+            && IsOfBefore(*item, before->target))
+            return StemOf(orv::GetFileNamePart(before->target));
+    }
+    return {};
+}
+
+QString CImportPlanner::GetTarget(const Root& root, const ImportItem& item, const QString& name) const
+{
+    const QString extension = item.path.mid(StemOf(item.path).size());
+    const QString subfolder = GetSubfolder(item);
+    return orv::PathCombine(subfolder.isEmpty() ? root.path : orv::PathCombine(root.path, subfolder), name + extension);
+}
+
+orv::Result<std::vector<PlannedItem>> CImportPlanner::Plan(const Shot& shot)
+{
+    for (const Root* root : {&m_destination, &m_backup})
+        if (auto there = CheckRoot(*root); !there)
+            return tl::unexpected(there.error());
+    m_sourceContents.clear();
+
+    const auto isPicture = [](const ImportItem* item) { return item->kind == ImportItem::Kind::Picture; };
+    const auto picture = std::ranges::find_if(shot, isPicture);
+    const ImportItem& lead = picture == shot.end() ? *shot.front() : **picture;
+
+    std::vector<PlannedItem> planned;
+    if (const QString before = FindNameOfBefore(shot); !before.isEmpty()) {
+        const auto fits = Fits(shot, before, planned);
+        if (!fits)
+            return tl::unexpected(fits.error());
+        if (*fits)
+            return planned;
+    }
+    for (int n = 1;; ++n) {
+        QString name = MakeName(lead, m_number);
+        if (m_hasNumber)
+            ++m_number; // one that is taken is passed over: the second card of a day goes on counting
+        else if (n > 1)
+            name = u"%1 (%2)"_s.arg(name).arg(n);
+        const auto fits = Fits(shot, name, planned);
+        if (!fits)
+            return tl::unexpected(fits.error());
+        if (*fits)
+            return planned;
+    }
+}
+
+orv::Result<bool> CImportPlanner::Fits(const Shot& shot, const QString& name, std::vector<PlannedItem>& planned)
+{
+    planned.clear();
+    for (const ImportItem* item : shot) {
+        PlannedItem one{item, {}, IsApart(*item)};
+        const QString target = GetTarget(m_destination, *item, name);
+        const QString backup = m_backup.path.isEmpty() ? QString() : GetTarget(m_backup, *item, name);
+        for (const ImportCompanion& companion : item->companions) {
+            const QString beside = GetRelatedNewPath(companion.relation, item->path, target);
+            if (beside.isEmpty())
+                continue; // it belongs to the picture as it was before
+            const auto fits = AddMove(one, companion, beside,
+                backup.isEmpty() ? QString() : GetRelatedNewPath(companion.relation, item->path, backup));
+            if (!fits || !*fits)
+                return fits;
+        }
+        const auto fits = AddMove(one, *item, target, backup);
+        if (!fits || !*fits)
+            return fits;
+        one.picture = Judge(one.moves.back());
+        planned.push_back(std::move(one));
+    }
+    for (const PlannedItem& each : planned)
+        for (const ImportMove& move : each.moves)
+            for (const QString& path : {move.target, move.backup})
+                m_onTheirWay.insert(path.toLower());
+    return true;
+}
+
+PlannedItem::Picture CImportPlanner::Judge(const ImportMove& move) const
+{
+    const auto before = m_ledger.Find(move.file);
+    const bool isOurs = before && before->target == move.target;
+    if (!move.isThere || (isOurs && !before->IsFinished()))
+        return PlannedItem::Picture::New;
+    return isOurs ? PlannedItem::Picture::Imported : PlannedItem::Picture::Same;
+}
+
+orv::Result<bool> CImportPlanner::AddMove(
+    PlannedItem& planned, const ImportFile& file, const QString& target, const QString& backup)
+{
+    const auto place = Look(file, target);
+    const auto second = backup.isEmpty() ? orv::Result<Place>(Place::Free) : Look(file, backup);
+    if (!place || !second)
+        return tl::unexpected(place ? second.error() : place.error());
+    if (*place == Place::Taken || *second == Place::Taken)
+        return false;
+    const auto contents = m_sourceContents.constFind(file.path);
+    planned.moves.push_back({file, target, backup, *place == Place::Same, *second == Place::Same,
+        contents == m_sourceContents.constEnd() ? std::nullopt : std::optional(*contents)});
+    return true;
+}
+
+orv::Result<CImportPlanner::Place> CImportPlanner::Look(const ImportFile& file, const QString& path)
+{
+    if (m_onTheirWay.contains(path.toLower())) {
+        m_finishCopies();
+        m_onTheirWay.clear();
+    }
+    if (!orv::FileExists(path))
+        return Place::Free;
+    if (IsOfBefore(file, path)) {
+        const auto before = m_ledger.Find(file);
+        if (!m_session.settings.deletesOriginals)
+            return Place::Same;
+        const auto contents = HashSource(file); // a camera may use names again
+        if (!contents)
+            return tl::unexpected(contents.error());
+        return *contents == before->contents ? Place::Same : Place::Taken;
+    }
+    const auto same = IsSameAs(file, path);
+    if (!same)
+        return tl::unexpected(same.error());
+    return *same ? Place::Same : Place::Taken;
+}
+
+// The import itself has changed the file since: it has metadata and stands upright. What a person has made of it is
+// another picture as soon as the original is to be deleted.
+bool CImportPlanner::IsOfBefore(const ImportFile& file, const QString& path) const
+{
+    const auto before = m_ledger.Find(file);
+    if (!before || before->target != path)
+        return false;
+    const auto info = orv::GetFileInfo(path);
+    return info && info->kind == orv::FileKind::File
+        && (!before->IsFinished() || !m_session.settings.deletesOriginals
+            || (info->size == before->finalSize && info->modified == before->finalModified));
+}
+
+orv::Result<bool> CImportPlanner::IsSameAs(const ImportFile& file, const QString& path)
+{
+    const auto info = orv::GetFileInfo(path);
+    if (!info || info->isLink || info->kind != orv::FileKind::File || info->size != file.size
+        || orv::IsSameFile(path, file.path)) // which would be deleted as its own copy
+        return false;
+
+    // Camera files have the same size by the hundred; their first block tells them apart.
+    const auto opened = orv::OpenFile(path);
+    if (!opened)
+        return false;
+    bool differs = false;
+    const auto compared = m_session.controller->ReadFile(file, [&](QByteArrayView block) -> orv::Result<> {
+        differs = (*opened)->read(block.size()) != block;
+        return orv::Failure("seen enough", ECANCELED);
+    });
+    if (!compared && compared.error().code != ECANCELED)
+        return tl::unexpected(compared.error());
+    if (differs)
+        return false;
+    const auto source = HashSource(file);
+    const auto there = orv::HashFileOnDisk(path, [this] { return !m_session.IsStopRequested(); });
+    if (!source || !there)
+        return tl::unexpected(source ? there.error() : source.error());
+    return *source == *there;
+}
+
+orv::Result<orv::ContentHash> CImportPlanner::HashSource(const ImportFile& file)
+{
+    if (const auto known = m_sourceContents.constFind(file.path); known != m_sourceContents.constEnd())
+        return *known;
+    orv::CContentHasher hasher;
+    const auto read = m_session.controller->ReadFile(file, [&](QByteArrayView block) -> orv::Result<> {
+        hasher.Add(block);
+        return m_session.IsStopRequested() ? orv::Failure("stopped", ECANCELED) : orv::Result<>();
+    });
+    if (!read)
+        return tl::unexpected(read.error());
+    return m_sourceContents[file.path] = hasher.Get();
+}

@@ -1,0 +1,75 @@
+// CImportPlanner: finds the folder and the name of each file that is imported.
+//
+// What belongs to one shot keeps one name: the camera file, its JPEG, a film or sound of the same name, their sidecars.
+// A name is good when each of these files finds its place free, or itself there from an import before. On the import's
+// own thread: it looks at disks, and may read files to compare them.
+#pragma once
+
+#include "Products/Mirell/Import/Run/CImportLedger.h"
+#include "Products/Mirell/Import/Run/CImportSession.h"
+
+#include <QSet>
+
+#include <span>
+
+struct ImportMove {
+    ImportFile file;
+    QString target, backup; // none: the person wants no second copy
+    bool isThere = false, isBackupThere = false;
+    std::optional<orv::ContentHash> contents = {}; // known when one of them was there
+};
+
+struct PlannedItem {
+    // New: it is copied now, or was by an import that was interrupted. Same: a file with these contents is there, from
+    // wherever. Imported: by an earlier import; since then it is the person's.
+    enum class Picture { New, Same, Imported };
+
+    const ImportItem* item = nullptr;
+    std::vector<ImportMove> moves; // the companions first, so that no picture is ever without them
+    bool isApart = false;          // in the folder for JPEG or camera files
+    Picture picture = Picture::New;
+};
+
+class CImportPlanner {
+public:
+    using Shot = std::vector<const ImportItem*>;
+    [[nodiscard]] static std::vector<Shot> FindShots(const std::vector<ImportItem>& items);
+
+    // `finishCopies` waits until all files that were planned are there, or have failed.
+    CImportPlanner(const CImportSession& session, const CImportLedger& ledger, std::function<void()> finishCopies);
+
+    // Makes the two folders. Nothing else is made when one of them goes away later, and its disk with it.
+    orv::Result<> Begin();
+    [[nodiscard]] orv::Result<std::vector<PlannedItem>> Plan(const Shot& shot);
+
+private:
+    struct Root {
+        QString path;
+        uint64_t device = 0;
+    };
+    enum class Place { Free, Same, Taken };
+
+    orv::Result<> CheckRoot(const Root& root) const;
+    [[nodiscard]] QString GetSubfolder(const ImportItem& item) const;
+    [[nodiscard]] bool IsApart(const ImportItem& item) const;
+    [[nodiscard]] QString MakeName(const ImportItem& lead, int number) const;
+    [[nodiscard]] QString FindNameOfBefore(const Shot& shot) const;
+    [[nodiscard]] QString GetTarget(const Root& root, const ImportItem& item, const QString& name) const;
+
+    [[nodiscard]] PlannedItem::Picture Judge(const ImportMove& move) const;
+    orv::Result<bool> Fits(const Shot& shot, const QString& name, std::vector<PlannedItem>& planned);
+    orv::Result<bool> AddMove(PlannedItem& planned, const ImportFile& file, const QString& target, const QString& backup);
+    orv::Result<Place> Look(const ImportFile& file, const QString& path);
+    orv::Result<bool> IsSameAs(const ImportFile& file, const QString& path);
+    orv::Result<orv::ContentHash> HashSource(const ImportFile& file);
+    [[nodiscard]] bool IsOfBefore(const ImportFile& file, const QString& path) const;
+
+    const CImportSession& m_session;
+    const CImportLedger& m_ledger;
+    const std::function<void()> m_finishCopies;
+    Root m_destination, m_backup;
+    bool m_hasNumber = false; // in the template
+    int m_number = 1;
+    QSet<QString> m_onTheirWay;                         // in small letters: some disks see no difference
+    QHash<QString, orv::ContentHash> m_sourceContents; // of the shot's files, as far as they were needed
+};

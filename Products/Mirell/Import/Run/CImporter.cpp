@@ -1,0 +1,215 @@
+#include "Products/Mirell/Import/Run/CImporter.h"
+
+#include "Common/Platform/Files.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+#include <cerrno>
+#include <thread>
+
+using namespace Qt::StringLiterals;
+using orv::Str;
+
+namespace {
+
+constexpr int VerifyingThreads = 3; // disks like to have several things to do
+constexpr size_t MostCopied = 6, MostVerified = 64;
+constexpr size_t ScannedTogether = 32;
+
+QString NameSource(const ImportSource& source)
+{
+    const auto volume = orv::FindVolume(source.path);
+    return volume && !volume->discId.isEmpty() ? volume->discId + source.path.mid(volume->mountPoint.size())
+                                               : source.path;
+}
+
+} // namespace
+
+CImporter::CImporter(CImportSession& session, std::function<bool()> goOn)
+    : m_session(session)
+    , m_goOn(std::move(goOn))
+    , m_metadata(ImportMetadata::Of(session.settings))
+    , m_history(session.data, session.source)
+    , m_ledger(NameSource(session.source))
+    , m_planner(session, m_ledger, [this] { WaitForCopies(); })
+    , m_toVerify(MostCopied)
+    , m_toFinish(MostVerified)
+{
+}
+
+CImporter::~CImporter() = default;
+
+void CImporter::Run()
+{
+    m_session.Begin();
+    if (const auto begun = m_planner.Begin(); !begun) {
+        m_session.AddProblem(
+            m_session.settings.destination, ExplainImportError(begun.error()), Str(263010, "Nothing was imported"));
+        m_session.SetEnded();
+        return;
+    }
+    std::thread finishing([this] { FinishAll(); });
+    std::vector<std::thread> verifying;
+    for (int i = 0; i < VerifyingThreads; ++i)
+        verifying.emplace_back([this] { VerifyAll(); });
+    CopyAll();
+    m_toVerify.Close();
+    for (std::thread& thread : verifying)
+        thread.join();
+    m_toFinish.Close();
+    finishing.join();
+    if (m_goOn())
+        m_ledger.Tidy([](const QString& path) { return orv::FileExists(path); });
+    m_session.SetEnded();
+}
+
+void CImporter::Fail(const ImportItem& item, const orv::Error& error)
+{
+    qWarning("%s wasn't imported: %s", qUtf8Printable(item.path), error.message.c_str());
+    if (error.code != ECANCELED)
+        m_session.AddProblem(
+            item.path, ExplainImportError(error), Str(263011, "It wasn't imported, and is still at its old"));
+    m_session.AddFileDone();
+}
+
+// ---- Copying
+
+void CImporter::CopyAll()
+{
+    for (const CImportPlanner::Shot& shot : CImportPlanner::FindShots(m_session.items)) {
+        m_session.WaitWhilePaused();
+        if (!MayGoOn())
+            return;
+        m_session.SetCurrent(shot.front()->entry);
+        auto planned = m_planner.Plan(shot);
+        if (!planned) {
+            for (const ImportItem* item : shot)
+                Fail(*item, planned.error());
+            continue;
+        }
+        for (PlannedItem& item : *planned) {
+            if (!MayGoOn())
+                return;
+            CopyItem(std::move(item));
+        }
+    }
+}
+
+void CImporter::CopyItem(PlannedItem plan)
+{
+    const auto travelling = std::make_shared<Travelling>();
+    travelling->plan = std::move(plan);
+    for (const ImportMove& move : travelling->plan.moves) {
+        auto& copy = travelling->copies.emplace_back();
+        if (auto copied = Copy(move, copy); !copied)
+            return Fail(*travelling->plan.item, copied.error());
+    }
+    ++m_onTheirWay;
+    m_toVerify.Put(travelling);
+}
+
+orv::Result<> CImporter::CheckSpace(const ImportMove& move) const
+{
+    constexpr uint64_t Reserve = 16 << 20; // for the catalog and others: a disk that is really full stops everything
+    for (const QString& path : {move.target, move.backup})
+        if (const auto space = path.isEmpty() ? std::nullopt : orv::GetDiskSpace(path);
+            space && space->free < move.file.size + Reserve)
+            return orv::Failure("no room for it", ENOSPC);
+    return {};
+}
+
+orv::Result<> CImporter::Copy(const ImportMove& move, std::unique_ptr<orv::CVerifiedCopy>& copy)
+{
+    QStringList targets; // the second copy first: a picture that is seen has everything
+    if (!move.backup.isEmpty() && !move.isBackupThere)
+        targets << move.backup;
+    if (!move.isThere)
+        targets << move.target;
+    if (targets.isEmpty())
+        return {};
+    if (auto room = CheckSpace(move); !room)
+        return room;
+    for (const QString& target : targets)
+        if (auto made = orv::CreateFolders(orv::GetParentPath(target)); !made)
+            return made;
+
+    copy = std::make_unique<orv::CVerifiedCopy>(targets);
+    if (auto opened = copy->Open(); !opened)
+        return opened;
+    m_ledger.NoteUnfinished(copy->GetTemporaryPaths());
+    return m_session.controller->ReadFile(move.file, [&](QByteArrayView block) -> orv::Result<> {
+        if (!MayGoOn())
+            return orv::Failure("stopped", ECANCELED);
+        m_session.AddBytesDone(uint64_t(block.size()));
+        return copy->Write(block);
+    });
+}
+
+void CImporter::WaitForCopies()
+{
+    for (int left = m_onTheirWay; left > 0; left = m_onTheirWay)
+        m_onTheirWay.wait(left);
+}
+
+// ---- Reading back
+
+void CImporter::VerifyAll()
+{
+    while (true) {
+        const std::vector<Item> items = m_toVerify.Take(1);
+        if (items.empty())
+            return;
+        for (const Item& item : items) {
+            const auto verified = Verify(*item);
+            item->copies.clear(); // takes back what didn't arrive
+            --m_onTheirWay;
+            m_onTheirWay.notify_all();
+            if (verified)
+                m_toFinish.Put(item);
+            else
+                Fail(*item->plan.item, verified.error());
+        }
+    }
+}
+
+orv::Result<> CImporter::Verify(Travelling& item)
+{
+    QStringList arrived;
+    for (size_t i = 0; i < item.plan.moves.size(); ++i) {
+        const ImportMove& move = item.plan.moves[i];
+        orv::CVerifiedCopy* const copy = item.copies[i].get();
+        if (const auto done = copy ? copy->Commit(move.file.modified, m_goOn) : orv::Result<>(); !done) {
+            for (const QString& path : arrived) // sidecars without their picture
+                static_cast<void>(orv::DeleteFile(path));
+            return done;
+        }
+        if (copy && !move.isThere && i + 1 < item.plan.moves.size())
+            arrived << move.target;
+        if (copy && !move.backup.isEmpty() && !move.isBackupThere)
+            static_cast<void>(orv::SetReadOnly(move.backup, true)); // some disks can't
+        m_session.AddBytesDone(move.file.size);
+
+        if (copy || !m_ledger.Find(move.file))
+            m_ledger.NoteArrived(move.file,
+                {.size = move.file.size,
+                    .modified = move.file.modified,
+                    .contents = copy ? copy->GetHash() : move.contents.value_or(orv::ContentHash()),
+                    .target = move.target,
+                    .backup = move.backup});
+    }
+    item.target = item.plan.moves.back().target;
+    return {};
+}
+
+// ---- Afterwards: the steps are in ImporterFinish.cpp
+
+void CImporter::FinishAll()
+{
+    while (true) {
+        std::vector<Item> items = m_toFinish.Take(ScannedTogether);
+        if (items.empty())
+            return;
+        if (m_goOn())
+            Finish(std::move(items));
+    }
+}

@@ -1,0 +1,66 @@
+// CImporter: carries an import out. No picture is lost on the way, whatever ends it and when:
+//
+//  1. The import's thread reads a file once and writes it to its new place and to the second one, under names that
+//     nobody takes for pictures.
+//  2. Others have the disks write it out, read it back, compare, and only then give it its name. No file is replaced.
+//  3. One more brings what has arrived into the catalog, describes it, turns it upright, and at last deletes the original
+//     if that is wanted, and if each of its copies was read back.
+//
+// What fails is told at the end, stays on its source, and is new for the next import.
+#pragma once
+
+#include "Common/Platform/CVerifiedCopy.h"
+#include "Products/Mirell/Import/Run/CHandOver.h"
+#include "Products/Mirell/Import/Run/CImportHistory.h"
+#include "Products/Mirell/Import/Run/CImportPlanner.h"
+
+#include <atomic>
+
+class CImporter {
+public:
+    // `goOn`: false when the program ends. What has arrived then waits for the next import.
+    CImporter(CImportSession& session, std::function<bool()> goOn);
+    ~CImporter();
+
+    void Run();
+
+private:
+    struct Travelling {
+        PlannedItem plan;
+        std::vector<std::unique_ptr<orv::CVerifiedCopy>> copies; // one for each move; null: all is there
+        QString target; // of the picture, once it has arrived
+    };
+    using Item = std::shared_ptr<Travelling>;
+
+    [[nodiscard]] bool MayGoOn() const { return m_goOn() && !m_session.IsStopRequested(); }
+
+    void CopyAll();
+    void CopyItem(PlannedItem plan);
+    orv::Result<> Copy(const ImportMove& move, std::unique_ptr<orv::CVerifiedCopy>& copy);
+    orv::Result<> CheckSpace(const ImportMove& move) const;
+
+    void VerifyAll();
+    orv::Result<> Verify(Travelling& item);
+
+    void FinishAll();
+    void Finish(std::vector<Item> items);
+    void TurnUpright(const Travelling& item) const;
+    void Describe(const Travelling& item, const DirEntryRefCountPtr& entry);
+    void SetDate(const Travelling& item, const DirEntryRefCountPtr& entry) const;
+    void DeleteOriginals(const Travelling& item);
+
+    void Fail(const ImportItem& item, const orv::Error& error);
+    void WaitForCopies();
+
+    CImportSession& m_session;
+    const std::function<bool()> m_goOn;
+    const ImportMetadata m_metadata;
+    CImportHistory m_history;
+
+    CImportLedger m_ledger;
+    CImportPlanner m_planner;
+
+    CHandOver<Item> m_toVerify, m_toFinish;
+    std::atomic<int> m_onTheirWay = 0; // copied and not yet verified
+    int m_described = 0;
+};

@@ -1,0 +1,65 @@
+#include "Products/Mirell/Import/Run/ImportSettings.h"
+
+#include "Common/Catalog/Folders/NameTemplate.h"
+
+#include <QDate>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QLocale>
+
+using namespace Qt::StringLiterals;
+
+orv::PresetResult ImportSettings::FromJson(const QJsonObject& own)
+{
+    return orv::ReadJsonFields(own, *this) ? orv::PresetResult::Done : orv::PresetResult::Unreadable;
+}
+
+QString ImportMetadata::ToText() const
+{
+    if (*this == ImportMetadata())
+        return {};
+    QJsonArray ids;
+    for (const int64_t id : categories)
+        ids.append(double(id));
+    return QString::fromUtf8(QJsonDocument(QJsonObject{{u"fields"_s, QString::fromUtf8(fields.ToDocument())},
+                                               {u"categories"_s, ids}, {u"tagged"_s, isTagged}})
+                                 .toJson(QJsonDocument::Compact));
+}
+
+ImportMetadata ImportMetadata::FromText(const QString& text)
+{
+    ImportMetadata metadata;
+    const QJsonObject all = QJsonDocument::fromJson(text.toUtf8()).object();
+    metadata.fields = CMetadataPreset::FromDocument(all[u"fields"_s].toString().toUtf8()).value_or(CMetadataPreset());
+    for (const QJsonValue& id : all[u"categories"_s].toArray())
+        metadata.categories.push_back(int64_t(id.toDouble()));
+    metadata.isTagged = all[u"tagged"_s].toBool();
+    return metadata;
+}
+
+ImportMetadata ImportMetadata::Of(const ImportSettings& settings)
+{
+    if (settings.metadataPreset.isEmpty())
+        return FromText(settings.ownMetadata);
+    ImportMetadata metadata;
+    metadata.fields = CMetadataPresets::Load(settings.metadataPreset);
+    return metadata;
+}
+
+QString MakeSafeSubfolder(const QString& text)
+{
+    QStringList parts;
+    for (const QString& each : QString(text).replace(u'\\', u'/').split(u'/')) {
+        QString part = ReplaceBadNameCharacters(each).trimmed();
+        if (part.startsWith(u'.')) // "." and ".." would lead elsewhere, others wouldn't be seen
+            part[0] = u'-';
+        if (!part.isEmpty())
+            parts << part;
+    }
+    return parts.join(u'/');
+}
+
+QString FormatDateFolder(const QDate& date, const QString& format)
+{
+    return MakeSafeSubfolder(QLocale().toString(date, QString(format).replace(u'm', u'M')));
+}

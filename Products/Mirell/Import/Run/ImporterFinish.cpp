@@ -1,0 +1,129 @@
+// What an import does with pictures that are safe at their new place.
+#include "Common/Catalog/Browse/CBrowseAndScanManager.h"
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/Catalog/Model/CCategoryHelper.h"
+#include "Common/Metadata/FieldValues.h"
+#include "Common/Platform/Files.h"
+#include "Common/RImage/RotateImageFile.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/QtValues.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/GivePresets/PresetEdits.h"
+#include "Products/Mirell/Import/Run/CImporter.h"
+
+using namespace Qt::StringLiterals;
+using orv::Str;
+using Picture = PlannedItem::Picture;
+
+namespace {
+
+// Others would have to be written anew, and lose by it.
+bool TurnsWithoutLoss(const QString& path)
+{
+    static const QStringList s_extensions{u"jpg"_s, u"jpeg"_s, u"jpe"_s, u"jfif"_s, u"png"_s, u"tif"_s, u"tiff"_s};
+    return s_extensions.contains(orv::GetExtension(path), Qt::CaseInsensitive);
+}
+
+orv::FileTime ToClockTime(const QDateTime& local)
+{
+    return orv::ToFileTime(QDateTime(local.date(), local.time(), Qt::UTC));
+}
+
+} // namespace
+
+void CImporter::Finish(std::vector<Item> items)
+{
+    CDataManager& data = m_session.data;
+    CDirRefTable arrived;
+    for (const Item& item : items) {
+        if (m_session.settings.turnsUpright && item->plan.picture == Picture::New)
+            TurnUpright(*item);
+        arrived.Add(data.GetEntryForPath(item->target));
+    }
+    CScanParam scan;
+    scan.dbDateMode = m_session.settings.catalogDate == ImportSettings::CatalogDate::Taken;
+    if (data.GetDatabase() && !CBrowseAndScanManager::ScanEntries(data, arrived, scan))
+        qWarning("not all imported pictures are in the catalog yet; the next look at their folder adds them");
+
+    for (int i = 0; const Item& item : items) {
+        const DirEntryRefCountPtr& entry = arrived[i++];
+        if (item->plan.picture != Picture::Imported)
+            Describe(*item, entry);
+        if (item->plan.picture == Picture::New)
+            SetDate(*item, entry);
+        if (!m_history.Add(*item->plan.item))
+            qWarning("the catalog didn't note an import");
+        for (const ImportMove& move : item->plan.moves)
+            m_ledger.NoteFinished(move.file);
+        if (m_session.settings.deletesOriginals)
+            DeleteOriginals(*item);
+        m_session.AddImported(entry, item->plan.isApart ? QString() : orv::GetParentPath(item->target));
+        m_session.AddFileDone();
+    }
+    if (const auto& tellAllWindows = BrowseHost().OnDirEntriesAdded)
+        tellAllWindows(arrived);
+}
+
+void CImporter::TurnUpright(const Travelling& item) const
+{
+    if (item.plan.item->kind != ImportItem::Kind::Picture || item.plan.item->isRaw || !TurnsWithoutLoss(item.target))
+        return;
+    // What can't be turned keeps its mark, and is shown upright all the same.
+    if (const int result = orv::TurnImageFile(item.target, {}); result != orv::PlugInOk)
+        qInfo("%s stays as the camera stored it (%d)", qUtf8Printable(item.target), result);
+    static_cast<void>(orv::SetModifiedTime(item.target, item.plan.item->modified));
+}
+
+void CImporter::Describe(const Travelling& item, const DirEntryRefCountPtr& entry)
+{
+    const int number = m_described++;
+    if (m_metadata == ImportMetadata())
+        return;
+    const CDirRefTable one({entry});
+    QStringList problems;
+    std::vector<FieldEdit> edits = MakePresetEdits(m_metadata.fields, *entry, number);
+    for (FieldEdit& edit : edits)
+        if (edit.tag == MDSF_DB_KEYWORDS || edit.tag == MDSF_IPTC_KEYWORDS)
+            edit.isWholeList = false; // the picture keeps those that it came with
+    if (const auto written = edits.empty() ? orv::Result<>() : ApplyEdits(entry, edits); !written)
+        problems << QString::fromStdString(written.error().message);
+
+    bool isAssigned = true;
+    for (const FieldEdit& edit : edits)
+        if (edit.tag == MDSF_DB_KEYWORDS)
+            isAssigned = ApplyAssignments(one, edit, m_session.data) && isAssigned;
+    for (const int64_t category : m_metadata.categories)
+        isAssigned = m_session.data.GetCategoryHelper()->AssignEntries(category, one) && isAssigned;
+    if (m_metadata.isTagged)
+        isAssigned = entry->SetTagged(true) && isAssigned;
+    if (!isAssigned)
+        problems << Str(59114, "The catalog didn't take the change.");
+    if (!problems.isEmpty())
+        m_session.AddProblem(item.target, problems.join(u' '), Str(263012, "It was imported, but not everything was"));
+}
+
+void CImporter::SetDate(const Travelling& item, const DirEntryRefCountPtr& entry) const
+{
+    using enum ImportSettings::CatalogDate;
+    const ImportSettings& settings = m_session.settings;
+    if (settings.catalogDate == OfFile)
+        entry->SetCatalogDate(ToClockTime(orv::ToQDateTime(item.plan.item->modified)));
+    else if (settings.catalogDate == Fixed)
+        entry->SetCatalogDate(ParseMetadataDate(settings.fixedDate));
+}
+
+// The picture first: a program that is killed now leaves a sidecar there, never a picture without one.
+void CImporter::DeleteOriginals(const Travelling& item)
+{
+    for (size_t i = item.plan.moves.size(); i-- > 0;) {
+        const ImportFile& file = item.plan.moves[i].file;
+        if (i + 1 < item.plan.moves.size() && BelongsToAnotherPicture(file.path, item.plan.item->path))
+            continue;
+        if (const auto deleted = m_session.controller->DeleteFile(file); !deleted) {
+            m_session.AddProblem(file.path, ExplainImportError(deleted.error()),
+                Str(263013, "It was imported, and is still at its old place"));
+            return;
+        }
+    }
+}

@@ -1,0 +1,211 @@
+#include "Products/Mirell/Import/Run/CImporter.h"
+
+#include "Common/Catalog/Tests/CatalogFixture.h"
+#include "Common/Platform/CFileReplacement.h"
+#include "Common/Platform/Files.h"
+#include "Common/Utils/PathUtils.h"
+#include "Products/Mirell/Import/Source/CFolderImportController.h"
+
+#include <QDirIterator>
+
+#include <cerrno>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::UnorderedElementsAre;
+
+namespace {
+
+class ImporterTest : public CatalogTest {
+protected:
+    using Files = std::map<std::string, QByteArray>; // by their path below a folder
+
+    [[nodiscard]] QString Path(const QString& below) const { return home.path() + u'/' + below; }
+    void Put(const QString& below, const QByteArray& contents) const
+    {
+        ASSERT_TRUE(orv::CreateFolders(orv::GetParentPath(Path(below))));
+        ASSERT_TRUE(orv::ReplaceFile(Path(below), contents));
+    }
+    [[nodiscard]] Files Read(const QString& folder) const
+    {
+        Files files;
+        QDirIterator each(Path(folder), QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
+        while (each.hasNext()) {
+            const QString path = each.next();
+            files[path.mid(Path(folder).size() + 1).toStdString()] = *orv::ReadWholeFile(path);
+        }
+        return files;
+    }
+    [[nodiscard]] std::vector<std::string> Names(const QString& folder) const
+    {
+        std::vector<std::string> names;
+        for (const auto& [name, contents] : Read(folder))
+            names.push_back(name);
+        return names;
+    }
+
+    CImportSession::Outcome Import(
+        const ImportSettings& settings, const QString& pattern = {}, const std::function<bool()>& goOn = [] { return true; })
+    {
+        CImportSession session(*data);
+        session.source = {ImportSource::Kind::Card, Path(u"card"_s), u"card"_s};
+        session.controller = std::make_shared<CFolderImportController>(*data, session.source.path);
+        session.items = session.controller->CollectItems([](int) { return true; }).value();
+        session.settings = settings;
+        session.namePattern = pattern;
+        CImporter(session, goOn).Run();
+        EXPECT_TRUE(session.GetProgress().hasEnded);
+        return session.GetOutcome();
+    }
+    [[nodiscard]] ImportSettings Into(const QString& folder) const
+    {
+        ImportSettings settings;
+        settings.destination = Path(folder);
+        return settings;
+    }
+};
+
+TEST_F(ImporterTest, WhatBelongsToOneShotStaysTogether)
+{
+    Open();
+    Put(u"card/DCIM/100/IMG_1.CR2"_s, "raw");
+    Put(u"card/DCIM/100/IMG_1.JPG"_s, "jpeg");
+    Put(u"card/DCIM/100/IMG_1.xmp"_s, "sidecar");
+    Put(u"card/DCIM/100/IMG_2.MP4"_s, "film");
+    Put(u"card/DCIM/100/IMG_2.THM"_s, "frame");
+    Put(u"card/DCIM/101/IMG_1.JPG"_s, "jpag"); // the same name and size, and another picture
+    Put(u"card/DCIM/100/notes.txt"_s, "stays");
+    Put(u"in/Trip 2.MP4"_s, "mine"); // a name that is taken
+
+    ImportSettings settings = Into(u"in"_s);
+    settings.keepsBackup = settings.deletesOriginals = true;
+    settings.backup = Path(u"backup"_s);
+    settings.apart = ImportSettings::Apart::Raw;
+    settings.apartFolder = u"RAW"_s;
+    const auto outcome = Import(settings, u"Trip #"_s);
+    EXPECT_THAT(outcome.problems, IsEmpty());
+    const Files wanted{{"RAW/Trip 1.CR2", "raw"}, {"RAW/Trip 1.xmp", "sidecar"}, {"Trip 1.JPG", "jpeg"},
+        {"Trip 3.MP4", "film"}, {"Trip 3.THM", "frame"}, {"Trip 4.JPG", "jpag"}};
+    EXPECT_EQ(Read(u"backup"_s), wanted);
+    Files there = Read(u"in"_s);
+    EXPECT_EQ(there.extract("Trip 2.MP4").mapped(), "mine");
+    EXPECT_EQ(there, wanted);
+    EXPECT_THAT(Names(u"card"_s), ElementsAre("DCIM/100/notes.txt"));
+    EXPECT_EQ(outcome.imported.GetCount(), 4);
+    EXPECT_EQ(outcome.folders, QStringList(Path(u"in"_s)));
+}
+
+TEST_F(ImporterTest, AnInterruptedImportIsFinishedByTheNext)
+{
+    Open();
+    for (int round = 0; round < 12; ++round) {
+        SCOPED_TRACE(round);
+        Files card;
+        for (int i = 0; i < 5; ++i) {
+            const QString name = u"DCIM/IMG_%1.JPG"_s.arg(i);
+            card[name.toStdString()] = QByteArray::number(100 * round + i).repeated(1000);
+            Put(u"card/"_s + name, card[name.toStdString()]);
+        }
+        const QString folder = u"in%1"_s.arg(round);
+        ImportSettings settings = Into(folder);
+        settings.deletesOriginals = round % 2;
+        std::atomic<int> left = round * 4;
+        Import(settings, u"Trip ##"_s, [&] { return --left > 0; });
+        EXPECT_THAT(Import(settings, u"Trip ##"_s).problems, IsEmpty());
+
+        std::vector<QByteArray> arrived, wanted;
+        for (const auto& [name, contents] : Read(folder))
+            arrived.push_back(contents);
+        for (const auto& [name, contents] : card)
+            wanted.push_back(contents);
+        EXPECT_THAT(arrived, testing::UnorderedElementsAreArray(wanted));
+        EXPECT_EQ(Read(u"card"_s), settings.deletesOriginals ? Files() : card);
+    }
+}
+
+TEST_F(ImporterTest, APictureThatWasDescribedIsKnownAgain)
+{
+    Open();
+    WritePicture("a.jpg");
+    Put(u"card/a.jpg"_s, *orv::ReadWholeFile(Path(u"pictures/a.jpg"_s)));
+    ImportSettings settings = Into(u"in"_s);
+    ImportMetadata metadata;
+    const auto fields = CMetadataPreset::GetFields();
+    for (size_t i = 0; i < fields.size(); ++i)
+        if (fields[i].tag == MDSF_IPTC_BYLINE)
+            metadata.fields.values[i].text = u"Anna"_s;
+    settings.ownMetadata = metadata.ToText();
+    EXPECT_THAT(Import(settings).problems, IsEmpty());
+    const Files described = Read(u"in"_s);
+    EXPECT_NE(described.at("a.jpg"), Read(u"card"_s).at("a.jpg"));
+
+    EXPECT_THAT(Import(settings).problems, IsEmpty());
+    EXPECT_EQ(Read(u"in"_s), described);
+
+    // What a person has made of it since is no reason to delete the original without another copy.
+    Put(u"in/a.jpg"_s, "cut to pieces");
+    settings.deletesOriginals = true;
+    EXPECT_THAT(Import(settings).problems, IsEmpty());
+    EXPECT_THAT(Names(u"in"_s), ElementsAre("a (2).jpg", "a.jpg"));
+    EXPECT_THAT(Names(u"card"_s), IsEmpty());
+}
+
+TEST_F(ImporterTest, AFolderIsNoCopyOfItself)
+{
+    Open();
+    Put(u"card/a.jpg"_s, "picture");
+    ImportSettings settings = Into(u"card"_s);
+    settings.deletesOriginals = true;
+    Import(settings);
+    EXPECT_THAT(Read(u"card"_s), ElementsAre(std::pair<const std::string, QByteArray>("a (2).jpg", "picture")));
+}
+
+// What can't be read stays, and leaves nothing behind.
+TEST_F(ImporterTest, ABadCardCostsOnlyWhatIsBad)
+{
+    Open();
+    Put(u"card/a.jpg"_s, "good");
+    Put(u"card/b.jpg"_s, "bad one");
+    struct BadCard final : IImportController {
+        explicit BadCard(CDataManager& data, const QString& path)
+            : card(data, path)
+        {
+        }
+        orv::Result<std::vector<ImportItem>> CollectItems(const std::function<bool(int)>& goOn) override
+        {
+            return card.CollectItems(goOn);
+        }
+        orv::Result<> ReadFile(const ImportFile& file, const Take& take) override
+        {
+            if (file.path.endsWith(u"a.jpg"_s))
+                return card.ReadFile(file, take);
+            static_cast<void>(take("bad"));
+            return orv::Failure("input/output error", EIO);
+        }
+        orv::Result<> DeleteFile(const ImportFile& file) override { return card.DeleteFile(file); }
+        QString GetFolderOf(const ImportFile& file) const override { return card.GetFolderOf(file); }
+        CFolderImportController card;
+    };
+    CImportSession session(*data);
+    session.source = {ImportSource::Kind::Card, Path(u"card"_s), u"card"_s};
+    session.controller = std::make_shared<BadCard>(*data, session.source.path);
+    session.items = session.controller->CollectItems([](int) { return true; }).value();
+    session.settings = Into(u"in"_s);
+    session.settings.deletesOriginals = true;
+    CImporter(session, [] { return true; }).Run();
+    ASSERT_EQ(session.GetOutcome().problems.size(), 1U);
+    EXPECT_EQ(session.GetOutcome().problems[0].name, u"b.jpg"_s);
+    EXPECT_THAT(Names(u"in"_s), ElementsAre("a.jpg"));
+    EXPECT_THAT(Names(u"card"_s), ElementsAre("b.jpg"));
+}
+
+TEST(ImportNames, LeadNowhereElse)
+{
+    const std::pair<QString, QString> cases[] = {{u"../../etc"_s, u"-./-./etc"_s}, {u"/a//b/ "_s, u"a/b"_s},
+        {u"Anna: \"Sea\"?"_s, u"Anna- -Sea--"_s}, {u"a\\b"_s, u"a/b"_s}, {u".trash"_s, u"-trash"_s}};
+    for (const auto& [text, folder] : cases)
+        EXPECT_EQ(MakeSafeSubfolder(text), folder);
+    EXPECT_EQ(FormatDateFolder({2026, 6, 14}, u"yyyy/yyyy-mm-dd"_s), u"2026/2026-06-14"_s);
+}
+
+} // namespace
