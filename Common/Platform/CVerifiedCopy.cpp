@@ -115,8 +115,9 @@ Result<> CVerifiedCopy::Commit(FileTime modified, const std::function<bool()>& g
             const auto there = HashFileOnDisk(FromFileBytes(file.TemporaryPath()), goOn);
             if (!there)
                 return tl::unexpected(there.error());
-            return *there == wanted ? Result<>()
-                                    : SystemFailure("the disk changed what was written:", file.TemporaryPath(), EBADMSG);
+            return *there == wanted
+                ? Result<>()
+                : SystemFailure("the disk changed what was written:", file.TemporaryPath(), EBADMSG);
         });
         if (Result<> done = file.Commit(IfThere::Fail); !done) {
             m_files.clear();

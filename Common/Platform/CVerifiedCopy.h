@@ -55,8 +55,8 @@ public:
 
     Result<> Open();
     Result<> Write(QByteArrayView bytes);
-    // Fails with EEXIST when a name is taken meanwhile, and with EBADMSG when a disk gives other bytes back. After a failure
-    // none of the files is there.
+    // Fails with EEXIST when a name is taken meanwhile, and with EBADMSG when a disk gives other bytes back. After a
+    // failure none of the files is there.
     Result<> Commit(FileTime modified, const std::function<bool()>& goOn = {});
 
     [[nodiscard]] ContentHash GetHash() const { return m_hasher.Get(); }

@@ -1,6 +1,6 @@
 // bench-import FOLDER [WORK]: imports all pictures of the folder, renamed by their date, until each was read back from
-// the disk; beside rsync -a --fsync, which reads nothing back. Best of three runs. WORK is a folder on a real disk, where
-// the copies go.
+// the disk; beside rsync -a --fsync, which reads nothing back. Best of three runs. WORK is a folder on a real disk,
+// where the copies go.
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Platform/FileName.h"
 #include "Products/Mirell/Import/Run/CImporter.h"

@@ -28,8 +28,7 @@ CatalogResult CDBImportInterface::AddImportRec(CDBImportRec& file)
     return Tables().Get<CDBImportTable>().AddRecord(file);
 }
 
-CatalogResult CDBImportInterface::InitImportOnlyNewState(
-    int64_t rootID, std::vector<CDBImportCandidate>& candidates)
+CatalogResult CDBImportInterface::InitImportOnlyNewState(int64_t rootID, std::vector<CDBImportCandidate>& candidates)
 {
     if (rootID < 0)
         return CatalogResult::BadArgument;

@@ -186,9 +186,13 @@ TEST_F(Files, VerifiedCopiesAppearTogetherOrNotAtAll)
         if (mishap == Mishap::Taken)
             Write(u"picture"_s, "another");
         const Result<> done = copy.Commit(FileTime(132'000'000'000'000'000));
-        EXPECT_EQ(done ? 0 : done.error().code, mishap == Mishap::None ? 0 : mishap == Mishap::Taken ? EEXIST : EBADMSG);
+        EXPECT_EQ(done ? 0 : done.error().code,
+            mishap == Mishap::None        ? 0
+                : mishap == Mishap::Taken ? EEXIST
+                                          : EBADMSG);
         if (mishap == Mishap::None) {
-            EXPECT_EQ(Read(u"picture"_s), QByteArray(5 << 20, 'a') + QByteArray(5 << 20, 'b') + QByteArray(5 << 20, 'c'));
+            EXPECT_EQ(
+                Read(u"picture"_s), QByteArray(5 << 20, 'a') + QByteArray(5 << 20, 'b') + QByteArray(5 << 20, 'c'));
             EXPECT_EQ(Read(u"backup"_s), Read(u"picture"_s));
             EXPECT_EQ(*HashFileOnDisk(Path(u"backup"_s)), copy.GetHash());
             ASSERT_TRUE(DeleteFile(Path(u"backup"_s)) && DeleteFile(Path(u"picture"_s)));

@@ -1,5 +1,5 @@
-// CImportOptionsPane: the column of the import dialog that says where pictures go, how they are called and described, and
-// what happens afterwards.
+// CImportOptionsPane: the column of the import dialog that says where pictures go, how they are called and described,
+// and what happens afterwards.
 #pragma once
 
 #include "Common/Settings/CAcquireOptions.h"

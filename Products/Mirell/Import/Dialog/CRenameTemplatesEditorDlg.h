@@ -16,7 +16,8 @@ class CRenameTemplatesEditorDlg : public CMirellDialog {
     Q_OBJECT
 
 public:
-    // `preview` answers what a template makes of the sample; it may take its time on the window's thread only for texts.
+    // `preview` answers what a template makes of the sample; it may take its time on the window's thread only for
+    // texts.
     using Preview = std::function<QString(const orv::TRenameTemplate& shown)>;
     CRenameTemplatesEditorDlg(
         QWidget* owner, const orv::RenameTemplates& templates, const QString& current, Preview preview);

@@ -6,8 +6,7 @@
 
 #include <cerrno>
 
-CImportBackgroundTask::CImportBackgroundTask(
-    std::shared_ptr<CImportSession> session, std::function<void()> showWindow)
+CImportBackgroundTask::CImportBackgroundTask(std::shared_ptr<CImportSession> session, std::function<void()> showWindow)
     : CBackgroundTask(BackgroundTaskType::Import)
     , m_session(std::move(session))
     , m_showWindow(std::move(showWindow))

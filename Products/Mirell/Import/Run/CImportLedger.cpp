@@ -60,9 +60,9 @@ void CImportLedger::Load()
             if (orv::CFileReplacement::IsTemporaryName(orv::ToFileBytes(orv::GetFileNamePart(left))))
                 static_cast<void>(orv::DeleteFile(left)); // mostly it has long been renamed
         } else if (parts.size() == 9) {
-            m_records[parts[0].toString()] = {FromHex(parts[1]), orv::FileTime(FromHex(parts[2])),
-                {FromHex(parts[3]), FromHex(parts[4])}, parts[5].toString(), parts[6].toString(), FromHex(parts[7]),
-                orv::FileTime(FromHex(parts[8]))};
+            m_records[parts[0].toString()]
+                = {FromHex(parts[1]), orv::FileTime(FromHex(parts[2])), {FromHex(parts[3]), FromHex(parts[4])},
+                    parts[5].toString(), parts[6].toString(), FromHex(parts[7]), orv::FileTime(FromHex(parts[8]))};
         }
     }
 }
@@ -81,8 +81,7 @@ void CImportLedger::Append(const QByteArray& line)
 {
     if (!m_file) {
         static_cast<void>(orv::CreateFolders(orv::GetParentPath(m_path)));
-        auto opened
-            = orv::OpenFile(m_path, QIODevice::WriteOnly | QIODevice::Append | QIODevice::Unbuffered);
+        auto opened = orv::OpenFile(m_path, QIODevice::WriteOnly | QIODevice::Append | QIODevice::Unbuffered);
         m_file = opened ? std::move(*opened) : std::make_unique<QFile>();
     }
     // Without it an interrupted import copies some pictures twice, and loses none.

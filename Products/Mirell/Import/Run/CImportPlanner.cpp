@@ -20,9 +20,9 @@ QString StemOf(const QString& path)
 // As the camera's clock had it.
 QDate GetPictureDay(const ImportItem& item)
 {
-    const orv::FileTime taken
-        = item.kind == ImportItem::Kind::Picture && item.entry ? item.entry->GetExifDate(LoadMode::CatalogOrFile)
-                                                               : orv::FileTime::None;
+    const orv::FileTime taken = item.kind == ImportItem::Kind::Picture && item.entry
+        ? item.entry->GetExifDate(LoadMode::CatalogOrFile)
+        : orv::FileTime::None;
     const QDateTime clock = orv::ToQDateTime(taken).toUTC();
     return clock.isValid() && clock.date().year() > 1800 ? clock.date() : orv::ToQDateTime(item.modified).date();
 }
@@ -183,7 +183,7 @@ orv::Result<std::vector<PlannedItem>> CImportPlanner::Plan(const Shot& shot)
         if (m_hasNumber)
             ++m_number; // one that is taken is passed over: the second card of a day goes on counting
         else if (n > 1)
-            name = u"%1 (%2)"_s.arg(name).arg(n);
+            name = u"%1 (%2)"_s.arg(name, QString::number(n));
         const auto fits = Fits(shot, name, planned);
         if (!fits)
             return tl::unexpected(fits.error());

@@ -58,7 +58,8 @@ private:
 
     [[nodiscard]] PlannedItem::Picture Judge(const ImportMove& move) const;
     orv::Result<bool> Fits(const Shot& shot, const QString& name, std::vector<PlannedItem>& planned);
-    orv::Result<bool> AddMove(PlannedItem& planned, const ImportFile& file, const QString& target, const QString& backup);
+    orv::Result<bool> AddMove(
+        PlannedItem& planned, const ImportFile& file, const QString& target, const QString& backup);
     orv::Result<Place> Look(const ImportFile& file, const QString& path);
     orv::Result<bool> IsSameAs(const ImportFile& file, const QString& path);
     orv::Result<orv::ContentHash> HashSource(const ImportFile& file);
@@ -70,6 +71,6 @@ private:
     Root m_destination, m_backup;
     bool m_hasNumber = false; // in the template
     int m_number = 1;
-    QSet<QString> m_onTheirWay;                         // in small letters: some disks see no difference
+    QSet<QString> m_onTheirWay;                        // in small letters: some disks see no difference
     QHash<QString, orv::ContentHash> m_sourceContents; // of the shot's files, as far as they were needed
 };

@@ -3,7 +3,8 @@
 //  1. The import's thread reads a file once and writes it to its new place and to the second one, under names that
 //     nobody takes for pictures.
 //  2. Others have the disks write it out, read it back, compare, and only then give it its name. No file is replaced.
-//  3. One more brings what has arrived into the catalog, describes it, turns it upright, and at last deletes the original
+//  3. One more brings what has arrived into the catalog, describes it, turns it upright, and at last deletes the
+//  original
 //     if that is wanted, and if each of its copies was read back.
 //
 // What fails is told at the end, stays on its source, and is new for the next import.
@@ -28,7 +29,7 @@ private:
     struct Travelling {
         PlannedItem plan;
         std::vector<std::unique_ptr<orv::CVerifiedCopy>> copies; // one for each move; null: all is there
-        QString target; // of the picture, once it has arrived
+        QString target;                                          // of the picture, once it has arrived
     };
     using Item = std::shared_ptr<Travelling>;
 

@@ -21,9 +21,10 @@ QString ImportMetadata::ToText() const
     QJsonArray ids;
     for (const int64_t id : categories)
         ids.append(double(id));
-    return QString::fromUtf8(QJsonDocument(QJsonObject{{u"fields"_s, QString::fromUtf8(fields.ToDocument())},
-                                               {u"categories"_s, ids}, {u"tagged"_s, isTagged}})
-                                 .toJson(QJsonDocument::Compact));
+    return QString::fromUtf8(QJsonDocument(
+        QJsonObject{{u"fields"_s, QString::fromUtf8(fields.ToDocument())}, {u"categories"_s, ids},
+            {u"tagged"_s,
+                isTagged}}).toJson(QJsonDocument::Compact));
 }
 
 ImportMetadata ImportMetadata::FromText(const QString& text)

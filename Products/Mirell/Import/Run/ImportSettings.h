@@ -51,7 +51,8 @@ struct ImportSettings {
         visit("KeepsBackup", self.keepsBackup);
         visit("Backup", self.backup);
         visit("Subfolders", self.subfolders,
-            std::array{"None", "OneName", "ImportDay", "ImportDayNested", "PictureDayNested", "PictureDay", "AsOnSource"});
+            std::array{
+                "None", "OneName", "ImportDay", "ImportDayNested", "PictureDayNested", "PictureDay", "AsOnSource"});
         visit("Subfolder", self.subfolder);
         visit("Apart", self.apart, std::array{"Nothing", "Jpeg", "Raw"});
         visit("ApartFolder", self.apartFolder);

@@ -84,44 +84,44 @@ orv::Result<std::vector<ImportItem>> CFolderImportController::CollectItems(const
 {
     std::vector<ImportItem> items;
     QSet<QString> companions; // they don't stand for themselves
-    const auto visited = VisitFolders(m_root, [&](const QString& folder, orv::CFolderReader& reader, QStringList& below) {
-        const size_t first = items.size();
-        Attendants attendants;
-        ReadFolder(folder, reader, below, [&](const QString& name) {
-            const auto kind = CImportFormatCodes::GetKind(name);
-            if (!kind || name.endsWith(u".thm"_s, Qt::CaseInsensitive))
-                attendants.Add(name);
-            const auto info = kind ? reader.Info() : orv::Result<orv::FileInfo>(orv::Failure("no picture"));
-            if (info) {
-                ImportItem item;
-                static_cast<ImportFile&>(item) = ToImportFile(orv::PathCombine(folder, name), *info);
-                item.kind = *kind;
-                item.isRaw = IsRawFileName(name);
-                items.push_back(std::move(item));
-            }
-            return goOn(int(items.size()));
-        });
-        const bool hasOriginals = orv::IsFolder(orv::PathCombine(folder, GetOriginalsFolderName()))
-            || orv::IsFolder(orv::PathCombine(folder, GetDevelopedFolderName()));
-        for (size_t i = first; i < items.size(); ++i) {
-            ImportItem& item = items[i];
-            if (!hasOriginals && !attendants.MayHave(orv::GetFileNamePart(item.path)))
-                continue;
-            for (const RelatedPath& related : FindRelatedPaths(item.path))
-                if (const auto info = orv::GetFileInfo(related.path)) {
-                    item.companions.push_back({ToImportFile(related.path, *info), related});
-                    companions.insert(related.path);
-                }
-        }
-        return goOn(int(items.size()));
-    });
+    const auto visited
+        = VisitFolders(m_root, [&](const QString& folder, orv::CFolderReader& reader, QStringList& below) {
+              const size_t first = items.size();
+              Attendants attendants;
+              ReadFolder(folder, reader, below, [&](const QString& name) {
+                  const auto kind = CImportFormatCodes::GetKind(name);
+                  if (!kind || name.endsWith(u".thm"_s, Qt::CaseInsensitive))
+                      attendants.Add(name);
+                  const auto info = kind ? reader.Info() : orv::Result<orv::FileInfo>(orv::Failure("no picture"));
+                  if (info) {
+                      ImportItem item;
+                      static_cast<ImportFile&>(item) = ToImportFile(orv::PathCombine(folder, name), *info);
+                      item.kind = *kind;
+                      item.isRaw = IsRawFileName(name);
+                      items.push_back(std::move(item));
+                  }
+                  return goOn(int(items.size()));
+              });
+              const bool hasOriginals = orv::IsFolder(orv::PathCombine(folder, GetOriginalsFolderName()))
+                  || orv::IsFolder(orv::PathCombine(folder, GetDevelopedFolderName()));
+              for (size_t i = first; i < items.size(); ++i) {
+                  ImportItem& item = items[i];
+                  if (!hasOriginals && !attendants.MayHave(orv::GetFileNamePart(item.path)))
+                      continue;
+                  for (const RelatedPath& related : FindRelatedPaths(item.path))
+                      if (const auto info = orv::GetFileInfo(related.path)) {
+                          item.companions.push_back({ToImportFile(related.path, *info), related});
+                          companions.insert(related.path);
+                      }
+              }
+              return goOn(int(items.size()));
+          });
     if (!visited)
         return tl::unexpected(visited.error());
 
     std::erase_if(items, [&](const ImportItem& item) { return companions.contains(item.path); });
-    std::ranges::stable_sort(items, [](const ImportItem& a, const ImportItem& b) {
-        return orv::CompareNamesLogically(a.path, b.path) < 0;
-    });
+    std::ranges::stable_sort(
+        items, [](const ImportItem& a, const ImportItem& b) { return orv::CompareNamesLogically(a.path, b.path) < 0; });
     for (ImportItem& item : items)
         item.entry = m_dataManager.GetEntryForPath(item.path);
     return items;

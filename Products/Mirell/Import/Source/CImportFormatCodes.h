@@ -1,4 +1,5 @@
-// CImportFormatCodes: what of a card is imported: all that the program opens, and what cameras and phones write besides.
+// CImportFormatCodes: what of a card is imported: all that the program opens, and what cameras and phones write
+// besides.
 #pragma once
 
 #include "Products/Mirell/Devices/IImportController.h"

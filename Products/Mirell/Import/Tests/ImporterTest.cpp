@@ -1,9 +1,8 @@
-#include "Products/Mirell/Import/Run/CImporter.h"
-
 #include "Common/Catalog/Tests/CatalogFixture.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/PathUtils.h"
+#include "Products/Mirell/Import/Run/CImporter.h"
 #include "Products/Mirell/Import/Source/CFolderImportController.h"
 
 #include <QDirIterator>
@@ -45,7 +44,8 @@ protected:
     }
 
     CImportSession::Outcome Import(
-        const ImportSettings& settings, const QString& pattern = {}, const std::function<bool()>& goOn = [] { return true; })
+        const ImportSettings& settings, const QString& pattern = {},
+        const std::function<bool()>& goOn = [] { return true; })
     {
         CImportSession session(*data);
         session.source = {ImportSource::Kind::Card, Path(u"card"_s), u"card"_s};
