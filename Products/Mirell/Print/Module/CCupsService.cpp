@@ -1,0 +1,260 @@
+#include "Products/Mirell/Print/Module/CCupsService.h"
+
+#include <cups/cups.h>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+#include <memory>
+
+namespace {
+
+constexpr int ConnectMs = 10'000;
+constexpr double SilentAfterSeconds = 60;
+
+using Connection = std::unique_ptr<http_t, decltype(&httpClose)>;
+
+Connection Connect()
+{
+    Connection connection(
+        httpConnect2(cupsServer(), ippPort(), nullptr, AF_UNSPEC, cupsEncryption(), 1, ConnectMs, nullptr), httpClose);
+    if (connection)
+        httpSetTimeout(
+            connection.get(), SilentAfterSeconds, [](http_t*, void*) { return 0; }, nullptr);
+    return connection;
+}
+
+auto FailWithServiceText()
+{
+    const char* text = cupsLastErrorString();
+    return orv::Failure(text && *text ? text : strerror(errno), int(cupsLastError()));
+}
+
+// The queues of the service; printers that only answer in the network are left out.
+class CQueues {
+public:
+    explicit CQueues(http_t* connection)
+        : m_count(cupsGetDests2(connection, &m_queues))
+    {
+    }
+    ~CQueues() { cupsFreeDests(m_count, m_queues); }
+    CQueues(const CQueues&) = delete;
+    CQueues& operator=(const CQueues&) = delete;
+
+    [[nodiscard]] cups_dest_t* begin() const { return m_queues; }
+    [[nodiscard]] cups_dest_t* end() const { return m_queues + m_count; }
+    [[nodiscard]] cups_dest_t* Find(const std::string& name) const
+    {
+        return cupsGetDest(name.c_str(), nullptr, m_count, m_queues);
+    }
+
+private:
+    cups_dest_t* m_queues = nullptr;
+    int m_count;
+};
+
+std::string GetOption(const cups_dest_t& queue, const char* name)
+{
+    const char* value = cupsGetOption(name, queue.num_options, queue.options);
+    return value ? value : "";
+}
+
+std::string FindProblem(const cups_dest_t& queue)
+{
+    constexpr char Stopped[] = "5";
+    const bool isStopped = GetOption(queue, "printer-state") == Stopped;
+    if (!isStopped && GetOption(queue, "printer-is-accepting-jobs") != "false")
+        return {};
+    const std::string message = GetOption(queue, "printer-state-message");
+    return !message.empty() ? message : isStopped ? "paused" : "rejecting jobs";
+}
+
+class CPrinter {
+public:
+    explicit CPrinter(const std::string& name)
+        : m_connection(Connect())
+        , m_queues(m_connection.get())
+        , m_queue(m_connection ? m_queues.Find(name) : nullptr)
+        , m_info(m_queue ? cupsCopyDestInfo(m_connection.get(), m_queue) : nullptr, cupsFreeDestInfo)
+    {
+    }
+    [[nodiscard]] bool IsThere() const { return m_info != nullptr; }
+    [[nodiscard]] http_t* Http() const { return m_connection.get(); }
+    [[nodiscard]] cups_dest_t* Queue() const { return m_queue; }
+    [[nodiscard]] cups_dinfo_t* Info() const { return m_info.get(); }
+
+private:
+    Connection m_connection;
+    CQueues m_queues;
+    cups_dest_t* m_queue;
+    std::unique_ptr<cups_dinfo_t, decltype(&cupsFreeDestInfo)> m_info;
+};
+
+PrintPaper ToPaper(const CPrinter& printer, cups_size_t& size, unsigned flags)
+{
+    const char* title = cupsLocalizeDestMedia(printer.Http(), printer.Queue(), printer.Info(), flags, &size);
+    return {size.media, title && *title ? title : size.media, size.width, size.length, size.left, size.top, size.right,
+        size.bottom};
+}
+
+std::string TextOf(ipp_attribute_t* attribute, int index)
+{
+    if (!attribute)
+        return {};
+    switch (ippGetValueTag(attribute)) {
+    case IPP_TAG_INTEGER:
+    case IPP_TAG_ENUM:
+        return std::to_string(ippGetInteger(attribute, index));
+    case IPP_TAG_KEYWORD:
+    case IPP_TAG_NAME:
+    case IPP_TAG_NAMELANG:
+    case IPP_TAG_TEXT:
+    case IPP_TAG_TEXTLANG:
+        return ippGetString(attribute, index, nullptr);
+    default:
+        return {};
+    }
+}
+
+std::string MediaCollection(const PrintTicket& ticket)
+{
+    const PrintPaper& paper = ticket.paper;
+    std::string text = "{media-size={x-dimension=" + std::to_string(paper.width)
+        + " y-dimension=" + std::to_string(paper.height) + "} media-left-margin=" + std::to_string(paper.left)
+        + " media-right-margin=" + std::to_string(paper.right) + " media-top-margin=" + std::to_string(paper.top)
+        + " media-bottom-margin=" + std::to_string(paper.bottom);
+    for (const char* part : {"media-source", "media-type"})
+        if (const auto found = ticket.options.find(part); found != ticket.options.end())
+            text += std::string(" ") + part + '=' + found->second;
+    return text + '}';
+}
+
+} // namespace
+
+CCupsService::CCupsService()
+{
+    // The usual answer is a question in the terminal. A queue that wants a password is refused with its reason.
+    cupsSetPasswordCB2([](const char*, http_t*, const char*, const char*, void*) -> const char* { return nullptr; },
+        nullptr);
+}
+
+orv::Result<std::vector<PrintQueue>> CCupsService::GetQueues() const
+{
+    const Connection connection = Connect();
+    if (!connection)
+        return FailWithServiceText();
+    std::vector<PrintQueue> queues;
+    for (const cups_dest_t& queue : CQueues(connection.get())) {
+        const unsigned type = unsigned(std::strtoul(GetOption(queue, "printer-type").c_str(), nullptr, 10));
+        if (queue.instance || type & (CUPS_PRINTER_DISCOVERED | CUPS_PRINTER_FAX))
+            continue;
+        const std::string title = GetOption(queue, "printer-info");
+        queues.push_back({queue.name, title.empty() ? queue.name : title, queue.is_default != 0, FindProblem(queue)});
+    }
+    return queues;
+}
+
+orv::Result<PrinterFacts> CCupsService::GetFacts(const std::string& queue) const
+{
+    const CPrinter printer(queue);
+    if (!printer.IsThere())
+        return FailWithServiceText();
+
+    PrinterFacts facts;
+    for (const unsigned flags : {unsigned(CUPS_MEDIA_FLAGS_DEFAULT), unsigned(CUPS_MEDIA_FLAGS_BORDERLESS)})
+        for (int i = 0; i < cupsGetDestMediaCount(printer.Http(), printer.Queue(), printer.Info(), flags); ++i) {
+            cups_size_t size{};
+            if (!cupsGetDestMediaByIndex(printer.Http(), printer.Queue(), printer.Info(), i, flags, &size)
+                || size.width <= 0 || size.length <= 0 || !strncmp(size.media, "custom_m", 8)) // their limits
+                continue;
+            const PrintPaper paper = ToPaper(printer, size, flags);
+            if (std::ranges::none_of(facts.papers, [&](const PrintPaper& known) {
+                    return known.name == paper.name && known.IsBorderless() == paper.IsBorderless();
+                }))
+                facts.papers.push_back(paper);
+        }
+    if (cups_size_t size{}; cupsGetDestMediaDefault(
+            printer.Http(), printer.Queue(), printer.Info(), CUPS_MEDIA_FLAGS_DEFAULT, &size))
+        facts.standardPaper = size.media;
+
+    constexpr std::array names{"media-type", "print-quality", "media-source", "print-color-mode", "sides", "output-bin"};
+    for (const char* name : names) {
+        ipp_attribute_t* supported = cupsFindDestSupported(printer.Http(), printer.Queue(), printer.Info(), name);
+        const char* title = cupsLocalizeDestOption(printer.Http(), printer.Queue(), printer.Info(), name);
+        PrinterOption option{name, title ? title : name, {}, {}};
+        for (int i = 0; supported && i < ippGetCount(supported); ++i) {
+            const std::string value = TextOf(supported, i);
+            const char* text
+                = cupsLocalizeDestValue(printer.Http(), printer.Queue(), printer.Info(), name, value.c_str());
+            if (!value.empty())
+                option.choices.push_back({value, text ? text : value});
+        }
+        option.standard
+            = TextOf(cupsFindDestDefault(printer.Http(), printer.Queue(), printer.Info(), name), 0);
+        if (option.choices.size() > 1)
+            facts.options.push_back(std::move(option));
+    }
+    return facts;
+}
+
+orv::Result<int> CCupsService::Print(
+    const std::string& path, const PrintTicket& ticket, const GoesOn& goesOn) const
+{
+    const CPrinter printer(ticket.queue);
+    if (!printer.IsThere())
+        return FailWithServiceText();
+    const std::unique_ptr<FILE, int (*)(FILE*)> file(fopen(path.c_str(), "rb"), fclose);
+    struct stat facts{};
+    if (!file || fstat(fileno(file.get()), &facts) != 0)
+        return orv::Failure(strerror(errno), errno);
+
+    cups_option_t* options = nullptr;
+    int count = 0;
+    for (const auto& [name, value] : ticket.options)
+        if (name != "media-source" && name != "media-type")
+            count = cupsAddOption(name.c_str(), value.c_str(), count, &options);
+    count = cupsAddIntegerOption("copies", std::max(ticket.copies, 1), count, &options);
+    if (!ticket.paper.name.empty())
+        count = cupsAddOption("media-col", MediaCollection(ticket).c_str(), count, &options);
+    const std::unique_ptr<cups_option_t, std::function<void(cups_option_t*)>> owner(
+        options, [count](cups_option_t* all) { cupsFreeOptions(count, all); });
+
+    http_t* const http = printer.Http();
+    int job = 0;
+    if (cupsCreateDestJob(http, printer.Queue(), printer.Info(), &job, ticket.title.c_str(), count, options)
+        > IPP_STATUS_OK_CONFLICTING)
+        return FailWithServiceText();
+    const auto giveUp = [&](auto failure) {
+        cupsCancelDestJob(http, printer.Queue(), job);
+        return failure;
+    };
+    if (cupsStartDestDocument(http, printer.Queue(), printer.Info(), job, ticket.title.c_str(), CUPS_FORMAT_PDF, 0,
+            nullptr, 1)
+        != HTTP_STATUS_CONTINUE)
+        return giveUp(FailWithServiceText());
+    std::vector<char> buffer(1 << 18);
+    size_t sent = 0;
+    while (const size_t length = fread(buffer.data(), 1, buffer.size(), file.get())) {
+        if (cupsWriteRequestData(http, buffer.data(), length) != HTTP_STATUS_CONTINUE)
+            return giveUp(FailWithServiceText());
+        sent += length;
+        if (goesOn && !goesOn(sent, size_t(facts.st_size))) {
+            cupsFinishDestDocument(http, printer.Queue(), printer.Info());
+            return giveUp(orv::Failure("cancelled", ECANCELED));
+        }
+    }
+    if (ferror(file.get()))
+        return giveUp(orv::Failure(strerror(errno), errno));
+    if (cupsFinishDestDocument(http, printer.Queue(), printer.Info()) > IPP_STATUS_OK_CONFLICTING)
+        return giveUp(FailWithServiceText());
+    return job;
+}
+
+const IPrintService* orv_print_query()
+{
+    static const CCupsService s_service;
+    return &s_service;
+}

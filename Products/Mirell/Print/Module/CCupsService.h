@@ -1,0 +1,14 @@
+// CCupsService: IPrintService by CUPS.
+#pragma once
+
+#include "Products/Mirell/Print/Printer/IPrintService.h"
+
+class CCupsService final : public IPrintService {
+public:
+    CCupsService();
+
+    orv::Result<std::vector<PrintQueue>> GetQueues() const override;
+    orv::Result<PrinterFacts> GetFacts(const std::string& queue) const override;
+    orv::Result<int> Print(const std::string& path, const PrintTicket& ticket, const GoesOn& goesOn) const override;
+    orv::Result<> UseJpegFiles(const std::string& pdf, const std::vector<JpegForPdf>& files) const override;
+};
