@@ -37,7 +37,8 @@ private:
     void TakeViewCommands();
     void TakeProgramCommands();
     void ShowOpenDialog();
-    void HandOffToMainProgram(const QStringList& arguments);
+    enum class Afterwards { Close, Stay };
+    void HandOffToMainProgram(const QStringList& arguments, Afterwards afterwards = Afterwards::Close);
     void WaitForMainProgram(int looksLeft);
 
     void CreateBars();

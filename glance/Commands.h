@@ -8,6 +8,7 @@ ORV_COMMAND(4427, GlanceOpen, "&Open…", .icon = "folder2-open", .keys = "Ctrl+
 ORV_COMMAND(4416, GlanceSaveAs, "Save the picture under another name or in another format\nSave &as…", .keys = "Ctrl+S")
 ORV_COMMAND(32841, GlanceToManage, "Show this picture in its folder in MirellDesk\n&Manage", .icon = "grid-3x3-gap", .keys = "Return; Enter")
 ORV_COMMAND(32842, GlanceToView, "Open this picture in MirellDesk\n&View", .icon = "eye")
+ORV_COMMAND(4400, GlancePrint, "&Print…", .icon = "printer", .keys = "Ctrl+P")
 ORV_COMMAND(32779, GlanceRename, "Re&name…", .keys = "F2")
 ORV_COMMAND(32778, GlanceDelete, "Move the picture to the trash\n&Delete", .icon = "trash3", .keys = "Del")
 ORV_COMMAND(4412, GlanceClose, "&Close", .keys = "Esc; Ctrl+W")

@@ -114,6 +114,13 @@ void CMainFrameWnd::TakeProgramCommands()
                     HandOffToMainProgram({how, m_view->GetEntry()->GetPath()});
             },
             [this](CmdUI& ui) { ui.enabled = m_view->HasFile(); });
+    On(
+        Cmd::GlancePrint,
+        [this] {
+            if (m_view->HasFile() && m_view->ConfirmLeaveImage())
+                HandOffToMainProgram({u"--print"_s, m_view->GetEntry()->GetPath()}, Afterwards::Stay);
+        },
+        [this](CmdUI& ui) { ui.enabled = m_view->HasFile(); });
     On(Cmd::GlanceUseForAll, [this] {
         const auto made = MakeDefaultProgram(u"MirellGlance"_s, Str(103, "MirellDesk Viewer"),
             {u"image/jpeg"_s, u"image/png"_s, u"image/tiff"_s, u"image/gif"_s, u"image/bmp"_s, u"image/webp"_s,
@@ -143,7 +150,7 @@ void CMainFrameWnd::ShowOpenDialog()
         close();
 }
 
-void CMainFrameWnd::HandOffToMainProgram(const QStringList& arguments)
+void CMainFrameWnd::HandOffToMainProgram(const QStringList& arguments, Afterwards afterwards)
 {
     const bool wasRunning = FindProgram(s_mainProgram).has_value();
     if (const auto started = StartProgram(s_mainProgram, arguments); !started) {
@@ -154,6 +161,8 @@ void CMainFrameWnd::HandOffToMainProgram(const QStringList& arguments)
                     : code == ENOEXEC ? TextId(114, "MirellDesk couldn't be started because")
                                       : TextId(115, "MirellDesk couldn't be started.")),
             MessageButtons::Ok, MessageIcon::Warning, {.title = Str(107, "Open in MirellDesk")});
+    } else if (afterwards == Afterwards::Stay) {
+        return;
     } else if (wasRunning)
         close();
     else {

@@ -1,14 +1,60 @@
 #include "Products/Mirell/Print/PrintJobInfo.h"
 
-// The dialog comes with the next change. No command leads here yet.
-bool PrintJobInfo::PrintFiles(const CDirRefTable& /*entries*/) const
+#include "Common/Settings/CColorMgtOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Print/Dialog/CPrintDlg.h"
+#include "Products/Mirell/Shell/CSelectionProperties.h"
+#include "Products/Mirell/Shell/IApplication.h"
+
+using orv::Str;
+
+namespace {
+
+// On a worker: links and files that are gone ask the disk.
+CPrintImages Gather(const CDirRefTable& entries, const MP_Callbacks& progress)
 {
-    return false;
+    CPrintImages images;
+    for (const DirEntryRefCountPtr& listed : entries) {
+        if (progress.IsCancelled())
+            return {};
+        const DirEntryRefCountPtr entry = listed && listed->IsLink() ? listed->GetLinkTarget() : listed;
+        if (entry && IsStillPicture(*entry))
+            images.push_back(std::make_shared<CPrintImage>(entry));
+    }
+    return images;
 }
 
-bool PrintJobInfo::PrintImages(const std::vector<PictureToPrint>& /*pictures*/) const
+bool ShowDialog(const PrintJobInfo& job, CPrintImages images)
 {
-    return false;
+    if (images.empty())
+        return false;
+    const std::shared_ptr<orv::COptions> options
+        = Application() ? Application()->GetOptions() : std::make_shared<orv::COptions>();
+    CPrintDlg dialog(job, std::move(images), options->Get<orv::CColorMgtOptions>());
+    return job.showsDialog ? dialog.exec() == QDialog::Accepted : dialog.PrintSilently();
 }
 
-void JoinPrint() { }
+} // namespace
+
+bool PrintJobInfo::PrintFiles(const CDirRefTable& entries) const
+{
+    CPrintImages images;
+    const auto gather = [&](MP_Callbacks& progress) {
+        images = Gather(entries, progress);
+        return true;
+    };
+    const auto gathered = CMirellMarqueeProgressDialog::Run(
+        owner, {.title = Str(13354, "Print"), .text = Str(13391, "Preparing the pictures…"), .work = gather});
+    return gathered == ORV_ProgressMarqueeResult::Succeeded && ShowDialog(*this, std::move(images));
+}
+
+bool PrintJobInfo::PrintImages(const std::vector<PictureToPrint>& pictures) const
+{
+    CPrintImages images;
+    for (const PictureToPrint& picture : pictures)
+        if (picture.pixels)
+            images.push_back(std::make_shared<CPrintImage>(picture));
+    return ShowDialog(*this, std::move(images));
+}

@@ -1,0 +1,430 @@
+#include "Products/Mirell/Print/Dialog/CPrintDlg.h"
+
+#include "Common/PlugIns/PlugInManager.h"
+#include "Common/Settings/COptions.h"
+#include "Common/ThemeLib/Look.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/RegKey.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Batch/Dialogs/RunBatchWithProgress.h"
+#include "Products/Mirell/Chrome/Help.h"
+#include "Products/Mirell/Print/Commands.h"
+#include "Products/Mirell/Print/Dialog/CPrinterSettingsDlg.h"
+#include "Products/Mirell/Print/Dialog/PrintGroups.h"
+#include "Products/Mirell/Shell/OptionsChange.h"
+
+#include <QEventLoop>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QPushButton>
+#include <QStackedWidget>
+#include <QTabBar>
+#include <QToolButton>
+#include <QVBoxLayout>
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Leaves out what can't be read.
+class CSilentHost final : public IBatchHost {
+public:
+    BatchAnswer Ask(const QString&, const QString&) override { return BatchAnswer::YesToAll; }
+};
+
+const QString s_placeValue = u"DlgPosSize"_s;
+
+QString TitleOf(PrintFormat format)
+{
+    return format == PrintFormat::OutputContactSheet ? Str(13373, "Create a contact sheet")
+        : format == PrintFormat::PrintContactSheet   ? Str(13374, "Print a contact sheet")
+                                                     : Str(13375, "Print");
+}
+
+} // namespace
+
+CPrintDlg::CPrintDlg(const PrintJobInfo& job, CPrintImages images, LockedRefPtr<CColorMgtOptions> colours)
+    : CMirellDialog(job.owner, {}, 1180)
+    , m_store(job.launch == PrintLaunch::SheetFiles)
+    , m_session(job, std::move(images), m_store)
+    , m_colours(std::move(colours))
+    , m_preview(new CPrintPreview(m_session.images, m_colours))
+    , m_tabs(new QTabBar)
+    , m_columns(new QStackedWidget)
+{
+    setWindowFlag(Qt::WindowMaximizeButtonHint);
+    LoadSettings();
+    Body()->setContentsMargins({});
+    Body()->setSpacing(0);
+    auto* columns = new QHBoxLayout;
+    columns->setSpacing(0);
+    columns->addWidget(MakeLeft());
+    columns->addWidget(MakeMiddle(), 1);
+    columns->addWidget(MakeRight());
+    Body()->addLayout(columns, 1);
+    SetUpButtons();
+    resize(1180, 780);
+    restoreGeometry(RegKey(RegRoot::User, GetPlaceKey()).QueryValue(s_placeValue).value_or(QByteArray()));
+
+    connect(&m_session, &CPrintSession::Changed, this, &CPrintDlg::OnChanged);
+    connect(m_preview, &CPrintPreview::LaidOut, this, &CPrintDlg::OnLaidOut);
+    OnChanged();
+}
+
+QString CPrintDlg::GetPlaceKey() const
+{
+    return IsForFiles() ? m_store.GetKeyPath() + u"\\OutputContactSheet"_s : m_store.GetKeyPath();
+}
+
+void CPrintDlg::LoadSettings()
+{
+    PrintSetup& setup = m_session.setup;
+    m_session.isMetric = QLocale().measurementSystem() != QLocale::ImperialUSSystem;
+    setup.page = m_store.LoadFullPage();
+    setup.sheet = m_store.LoadSheet();
+    setup.adjustments = IsForFiles() ? PrintAdjustments() : m_store.LoadAdjustments();
+    setup.selection = m_session.job.selection;
+    setup.format = m_session.job.launch == PrintLaunch::Choose ? m_store.LoadFormat()
+                                                               : PrintFormat(m_session.job.launch);
+    const RegKey key(RegRoot::User, m_store.GetKeyPath() + u"\\ColorManagement"_s);
+    CPrintColorManagementOptions& colours = setup.colours;
+    colours.mode = PrintColorMode(std::min(key.GetDWORD(u"Color Management Mode"_s, 1), 1U));
+    colours.usesExif22 = key.GetDWORD(u"Use EXIF 2.2"_s, 0);
+    colours.gamutWarning = key.GetDWORD(u"Gamut Warning Enabled"_s, 0);
+    if (m_colours) {
+        const auto options = m_colours.Lock();
+        colours.softProof = key.GetDWORD(u"Soft Proof Enabled"_s, options->IsProofEnabled());
+        colours.profile = options->GetProofProfile();
+        colours.intent = std::clamp(options->GetProofIntent(), 0, 3);
+    }
+    if (IsForFiles() && setup.sheet.outputFile.isEmpty() && !m_session.images.empty())
+        if (const DirEntryRefCountPtr& first = m_session.images.front()->GetEntry()) {
+            const QString name = first->GetPath().section(u'/', 0, -2) + u'/' + Str(13366, "Contact sheet");
+            setup.sheet.outputFile = name + u".jpg"_s;
+            setup.sheet.imageMapFile = name + u".html"_s;
+        }
+}
+
+void CPrintDlg::SaveSettings()
+{
+    const CRegistryTransaction together;
+    const PrintSetup& setup = m_session.setup;
+    if (setup.IsSheet())
+        m_store.SaveSheet(setup.sheet);
+    if (IsForFiles())
+        return;
+    m_store.Save(setup.page);
+    m_store.Save(setup.adjustments);
+    if (m_session.job.launch == PrintLaunch::Choose)
+        m_store.SaveFormat(setup.format);
+    SaveColours();
+}
+
+void CPrintDlg::SaveColours()
+{
+    const CPrintColorManagementOptions& colours = m_session.setup.colours;
+    const RegKey key(RegRoot::User, m_store.GetKeyPath() + u"\\ColorManagement"_s);
+    key.SetDWORD(u"Color Management Mode"_s, uint32_t(colours.mode));
+    key.SetDWORD(u"Use EXIF 2.2"_s, colours.usesExif22);
+    key.SetDWORD(u"Gamut Warning Enabled"_s, colours.gamutWarning);
+    key.SetDWORD(u"Soft Proof Enabled"_s, colours.softProof);
+    if (!m_colours || colours.mode != PrintColorMode::ByProgram)
+        return;
+    {
+        const auto options = m_colours.Lock();
+        if (options->GetProofProfile() == colours.profile && options->GetProofIntent() == colours.intent)
+            return;
+    }
+    // The proofs of all windows are of this printer from now on.
+    COptions changed;
+    {
+        const auto options = changed.Get<CColorMgtOptions>().Lock();
+        options->SetProofProfile(colours.profile);
+        options->SetProofIntent(colours.intent);
+    }
+    changed.HandChangesToAll();
+    BroadcastOptionsChange({.mask = OptionsChanged::ColourPage});
+}
+
+QWidget* CPrintDlg::MakeLeft()
+{
+    constexpr int Width = 272;
+    std::vector<CPropsGroup*> groups;
+    if (m_session.job.launch == PrintLaunch::Choose)
+        groups.push_back(MakeFormatGroup(m_session));
+    if (!IsForFiles()) {
+        groups.push_back(MakeSizeGroup(m_session));
+        groups.push_back(MakeLayoutGroup(m_session));
+    }
+    const std::vector<CPropsGroup*> sheet = MakeSheetGroups(m_session);
+    groups.insert(groups.end(), sheet.begin(), sheet.end());
+    auto* column = new CPropsColumn;
+    column->SetGroups(groups);
+    column->setFixedWidth(Width);
+    return column;
+}
+
+QWidget* CPrintDlg::MakeMiddle()
+{
+    auto* middle = new QWidget;
+    auto* rows = new QVBoxLayout(middle);
+    rows->setContentsMargins({});
+    rows->setSpacing(0);
+    rows->addWidget(m_preview, 1);
+
+    m_first = IconButton(u"chevron-bar-left"_s, Str(167102, "First page"));
+    m_previous = IconButton(u"chevron-left"_s, Str(167103, "Previous page"));
+    m_next = IconButton(u"chevron-right"_s, Str(167104, "Next page"));
+    m_last = IconButton(u"chevron-bar-right"_s, Str(167105, "Last page"));
+    m_pageText = new QLabel;
+    auto* turn = new QHBoxLayout;
+    turn->setContentsMargins(0, 6, 0, 6);
+    turn->setSpacing(6);
+    turn->addStretch();
+    for (QWidget* part : std::initializer_list<QWidget*>{m_first, m_previous, m_pageText, m_next, m_last})
+        turn->addWidget(part);
+    turn->addStretch();
+    rows->addLayout(turn);
+    connect(m_first, &QToolButton::clicked, this, [this] { ShowPage(1); });
+    connect(m_previous, &QToolButton::clicked, this, [this] { ShowPage(m_page - 1); });
+    connect(m_next, &QToolButton::clicked, this, [this] { ShowPage(m_page + 1); });
+    connect(m_last, &QToolButton::clicked, this, [this] { ShowPage(m_session.pageCount); });
+    m_previous->setShortcut(QKeySequence(Qt::Key_PageUp));
+    m_next->setShortcut(QKeySequence(Qt::Key_PageDown));
+    return middle;
+}
+
+void CPrintDlg::AddTab(const QString& title, const std::vector<CPropsGroup*>& groups)
+{
+    auto* column = new CPropsColumn;
+    column->SetGroups(groups);
+    m_tabs->addTab(title);
+    m_columns->addWidget(column);
+}
+
+QWidget* CPrintDlg::MakeRight()
+{
+    constexpr int Width = 324;
+    auto* right = new QWidget;
+    right->setFixedWidth(Width);
+    auto* rows = new QVBoxLayout(right);
+    rows->setContentsMargins({});
+    rows->setSpacing(0);
+    m_tabs->setExpanding(true);
+    m_tabs->setUsesScrollButtons(false);
+    rows->addWidget(m_tabs);
+    rows->addWidget(m_columns, 1);
+    connect(m_tabs, &QTabBar::currentChanged, m_columns, &QStackedWidget::setCurrentIndex);
+
+    std::vector<CPropsGroup*> texts = MakeTextGroups(m_session);
+    if (IsForFiles()) {
+        std::vector<CPropsGroup*> groups = MakeFileGroups(m_session, m_encoderOptions);
+        groups.insert(groups.end(), texts.begin(), texts.end());
+        AddTab(Str(13364, "Output"), groups);
+        return right;
+    }
+    m_printer = new CPrinterSettingsDlg(m_session);
+    auto* printer = new CPropsGroup(Str(13300, "Printer"), CPropsGroup::Style::Panel);
+    printer->Body()->addWidget(m_printer);
+    std::vector groups{printer, m_printer->GetOptionsGroup(), MakeColourGroup(m_session)};
+    groups.insert(groups.end(), texts.begin(), texts.end());
+    AddTab(Str(13300, "Printer"), groups);
+    AddTab(Str(13301, "Page"), MakePageGroups(m_session));
+    AddTab(Str(167106, "Adjust"), {MakeAdjustGroup(m_session)});
+    connect(m_printer, &CPrinterSettingsDlg::PrinterChanged, this, &CPrintDlg::UpdateAction);
+    return right;
+}
+
+void CPrintDlg::SetUpButtons()
+{
+    QToolButton* help = IconButton(u"question-circle"_s, Str(26715, "Help"));
+    QPushButton *reset = PushButton(Str(167107, "Reset")), *cancel = PushButton(Str(17421, "Cancel"));
+    m_action = PushButton(IsForFiles() ? Str(13376, "&Create") : Str(167108, "Print"), ButtonKind::Default);
+    SetButtons({help, reset, nullptr, cancel, m_action});
+    connect(help, &QToolButton::clicked, this,
+        [this] { ShowHelp(IsForFiles() ? Topic::SheetFiles : Topic::Print); });
+    connect(reset, &QPushButton::clicked, this, &CPrintDlg::Reset);
+    connect(cancel, &QPushButton::clicked, this, &CPrintDlg::reject);
+    connect(m_action, &QPushButton::clicked, this, &CPrintDlg::accept);
+    reset->setVisible(true);
+}
+
+void CPrintDlg::ShowPage(int page)
+{
+    m_page = std::clamp(page, 1, std::max(m_session.pageCount, 1));
+    m_preview->Show(m_session.setup, m_page);
+}
+
+void CPrintDlg::OnChanged()
+{
+    setWindowTitle(TitleOf(m_session.setup.format));
+    m_preview->Show(m_session.setup, m_page);
+}
+
+void CPrintDlg::OnLaidOut(const CPrintPreview::Facts& facts)
+{
+    m_page = std::max(facts.page, 1);
+    m_session.pageCount = facts.pageCount;
+    if (m_session.setup.IsSheet() && facts.mostColumns > 0 && facts.mostRows > 0) {
+        m_session.mostColumns = facts.mostColumns;
+        m_session.mostRows = facts.mostRows;
+        m_session.setup.sheet.columns = std::min(m_session.setup.sheet.columns, facts.mostColumns);
+        m_session.setup.sheet.rows = std::min(m_session.setup.sheet.rows, facts.mostRows);
+    }
+    m_pageText->setText(Str(13319, "Page %1 of %2").arg(facts.page).arg(facts.pageCount));
+    for (QToolButton* back : {m_first, m_previous})
+        back->setEnabled(facts.page > 1);
+    for (QToolButton* on : {m_next, m_last})
+        on->setEnabled(facts.page < facts.pageCount);
+    UpdateAction();
+    Q_EMIT m_session.LaidOut();
+}
+
+void CPrintDlg::UpdateAction()
+{
+    const ContactSheetSettings& sheet = m_session.setup.sheet;
+    const bool hasTarget = IsForFiles()
+        ? !sheet.outputFile.isEmpty() && (!sheet.hasImageMap || !sheet.imageMapFile.isEmpty())
+        : m_printer->HasPrinter() && m_printer->IsReady();
+    m_action->setEnabled(m_session.pageCount > 0 && hasTarget);
+}
+
+void CPrintDlg::Reset()
+{
+    PrintSetup& setup = m_session.setup;
+    switch (setup.format) {
+    case PrintFormat::FullPage: {
+        FullPageSettings usual;
+        usual.ownFormats = setup.page.ownFormats; // what people have made stays
+        usual.printer = setup.page.printer;
+        usual.options = setup.page.options;
+        usual.lastLayout = setup.page.lastLayout;
+        setup.page = usual;
+        break;
+    }
+    case PrintFormat::PrintContactSheet:
+        setup.sheet = {};
+        break;
+    case PrintFormat::OutputContactSheet: {
+        constexpr double Pixels = 10;
+        ContactSheetSettings usual = ContactSheetSettings::ForFiles();
+        usual.xSpacing = usual.ySpacing = usual.xFrame = usual.yFrame = Pixels;
+        usual.outputFormat = setup.sheet.outputFormat;
+        usual.outputFile = setup.sheet.outputFile;
+        usual.imageMapFile = setup.sheet.imageMapFile;
+        setup.sheet = usual;
+        break;
+    }
+    case PrintFormat::Layout:
+        setup.layoutCopies = 1;
+        break;
+    }
+    setup.copies = 1;
+    m_session.Touch();
+}
+
+void CPrintDlg::accept()
+{
+    if (IsForFiles() ? WriteFiles() : PrintOnPaper(false)) {
+        RegKey(RegRoot::User, GetPlaceKey()).SetBinary(s_placeValue, saveGeometry());
+        CMirellDialog::accept();
+    }
+}
+
+void CPrintDlg::reject()
+{
+    RegKey(RegRoot::User, GetPlaceKey()).SetBinary(s_placeValue, saveGeometry());
+    FullPageSettings stored = m_store.LoadFullPage();
+    if (!IsForFiles() && stored.ownFormats != m_session.setup.page.ownFormats) { // sizes that were made stay
+        stored.ownFormats = m_session.setup.page.ownFormats;
+        m_store.Save(stored);
+    }
+    CMirellDialog::reject();
+}
+
+bool CPrintDlg::PrintOnPaper(bool isSilent)
+{
+    const std::optional<PageRange> range = m_printer->GetRange();
+    if (!range)
+        return false;
+    const PrintTicket ticket = m_printer->GetTicket();
+    m_session.setup.page.printer = QString::fromStdString(ticket.queue);
+    SaveSettings();
+    bool isCancelled = false;
+    QString problem;
+    const auto work = [&](IBatchHost& host) {
+        const CPrintPages pages(m_session.setup, m_session.images);
+        const Result<> printed = PrintPages(pages, *range, ticket, host);
+        isCancelled = !printed && printed.error().code == PrintWasCancelled;
+        if (!printed && !isCancelled)
+            problem = QString::fromStdString(printed.error().message);
+        return BatchReport();
+    };
+    if (isSilent) {
+        CSilentHost host;
+        work(host);
+        return problem.isEmpty();
+    }
+    (void)RunWithProgress(this, Str(13331, "Printing"), work);
+    if (!problem.isEmpty())
+        MirellMessageBox(this, Str(167109, "The pictures weren't printed: %1").arg(problem), MessageButtons::Ok,
+            MessageIcon::Error, {.title = Str(13354, "Print")});
+    return problem.isEmpty() && !isCancelled;
+}
+
+bool CPrintDlg::MatchExtension()
+{
+    ContactSheetSettings& sheet = m_session.setup.sheet;
+    const PlugInFormat* format = PlugInManager::GetInstance().FindSaveFormat(sheet.outputFormat);
+    if (!format || std::ranges::any_of(format->extensions, [&](const QString& extension) {
+            return PathHasExtension(sheet.outputFile, extension);
+        }))
+        return true;
+    const MessageAnswer answer = MirellMessageBox(this,
+        Str(13372, "The file name doesn't end with the extension of the chosen format. Change the extension?"),
+        MessageButtons::YesNoCancel, MessageIcon::Question, {.title = Str(13370, "Create a contact sheet")});
+    if (answer == MessageAnswer::Yes) {
+        sheet.outputFile = ReplaceFileExtension(sheet.outputFile, format->extensions.value(0));
+        m_session.Touch();
+    }
+    return answer == MessageAnswer::Yes || answer == MessageAnswer::No;
+}
+
+bool CPrintDlg::WriteFiles()
+{
+    if (!MatchExtension())
+        return false;
+    SaveSettings();
+    bool isCancelled = false;
+    QString problem;
+    (void)RunWithProgress(this, Str(13367, "Creating the contact sheet…"), [&](IBatchHost& host) {
+        const CPrintPages pages(m_session.setup, m_session.images);
+        const Result<QStringList> written = WriteSheetFiles(pages, m_encoderOptions, host);
+        isCancelled = !written && written.error().code == PrintWasCancelled;
+        if (!written && !isCancelled)
+            problem = QString::fromStdString(written.error().message);
+        return BatchReport();
+    });
+    if (!problem.isEmpty())
+        MirellMessageBox(this, problem, MessageButtons::Ok, MessageIcon::Error,
+            {.title = Str(13370, "Create a contact sheet")});
+    return problem.isEmpty() && !isCancelled;
+}
+
+bool CPrintDlg::PrintSilently()
+{
+    if (!m_printer->IsReady() || m_session.pageCount == 0) {
+        QEventLoop wait;
+        const auto look = [&] {
+            if (m_printer->IsReady() && m_session.pageCount > 0)
+                wait.quit();
+        };
+        connect(m_printer, &CPrinterSettingsDlg::PrinterChanged, &wait, look);
+        connect(&m_session, &CPrintSession::LaidOut, &wait, look);
+        wait.exec();
+    }
+    return m_printer->HasPrinter() && PrintOnPaper(true);
+}

@@ -1,0 +1,172 @@
+// The commands of printing in Manage, View and Edit, and on the command line.
+#include "Common/LayerEngine/CEMLayerRenderer.h"
+#include "Common/LayerEngine/CEMMultiLayerManager.h"
+#include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Edit/CEditHost.h"
+#include "Products/Mirell/PictureView/CImageViewWnd.h"
+#include "Products/Mirell/Print/Commands.h"
+#include "Products/Mirell/Print/PrintJobInfo.h"
+#include "Products/Mirell/Shell/CSelectionProperties.h"
+#include "Products/Mirell/Shell/IApplication.h"
+#include "Products/Mirell/Shell/IManageFeature.h"
+#include "Products/Mirell/Shell/Switches.h"
+#include "Products/Mirell/SubModes/CViewerFeature.h"
+
+#include <QRegularExpression>
+#include <QTimer>
+
+using namespace orv;
+
+namespace {
+
+class CPrintInManage final : public IManageFeature {
+public:
+    explicit CPrintInManage(IManageHost& host)
+    {
+        for (const auto& [command, launch] : {std::pair(Cmd::Print, PrintLaunch::Choose),
+                 std::pair(Cmd::PrintFullPages, PrintLaunch::FullPage),
+                 std::pair(Cmd::PrintContactSheet, PrintLaunch::ContactSheet),
+                 std::pair(Cmd::PrintLayout, PrintLaunch::Layout),
+                 std::pair(Cmd::CreateContactSheet, PrintLaunch::SheetFiles)})
+            On(
+                command,
+                [&host, launch = launch] {
+                    PrintJobInfo{.owner = host.GetFrameWnd(), .launch = launch}.PrintFiles(
+                        host.GetEntries(EntrySource::ItemSelection));
+                },
+                [&host](CmdUI& ui) {
+                    ui.enabled = host.GetSelectionProperties(EntrySource::ItemSelection).hasPictures;
+                });
+    }
+};
+
+class CPrintFromView final : public CViewerFeature {
+public:
+    static constexpr AppMode SubModes[] = {AppMode::View};
+
+    explicit CPrintFromView(IViewerHost& host)
+        : CViewerFeature(host)
+    {
+        On(
+            Cmd::PrintPicture, [this] { PrintCurrent(); },
+            [this](CmdUI& ui) {
+                const DirEntryRefCountPtr current = Listing().GetCurrentFile();
+                ui.enabled = current && IsStillPicture(*current);
+            });
+        On(
+            Cmd::PrintAll,
+            [this] {
+                const auto staying = Listing().Stay();
+                PrintJobInfo{.owner = &Frame()}.PrintFiles(Listing().GetEntries());
+            },
+            [this](CmdUI& ui) { ui.enabled = Listing().GetCount() > 0; });
+    }
+
+private:
+    void PrintCurrent()
+    {
+        const DirEntryRefCountPtr current = Listing().GetCurrentFile();
+        const auto* const view = dynamic_cast<const CImageViewWnd*>(m_host.SubMode().Canvas());
+        const auto staying = Listing().Stay();
+        if (current)
+            PrintJobInfo{.owner = &Frame(), .selection = view ? view->GetSelection() : QRect()}.PrintFiles(
+                CDirRefTable({current}));
+    }
+};
+
+// As it is now, saved or not.
+class CPrintFromEdit final : public CViewerFeature {
+public:
+    static constexpr AppMode SubModes[] = {AppMode::Edit};
+
+    explicit CPrintFromEdit(IViewerHost& host)
+        : CViewerFeature(host)
+        , m_edit(host.Get<CEditHost>())
+    {
+        On(
+            Cmd::PrintPicture, [this] { PrintDocument(); }, [this](CmdUI& ui) { ui.enabled = m_edit.IsIdle(); });
+    }
+
+private:
+    void PrintDocument()
+    {
+        const auto staying = Listing().Stay();
+        const auto document = m_edit.Session().Document()->GetState();
+        PictureToPrint picture{
+            .pixels = {}, .profile = m_edit.Source().profile, .entry = m_edit.GetFile(), .name = Str(13332, "Pictures")};
+        const auto flatten = [&](MP_Callbacks& progress) {
+            picture.pixels = FlattenDocument(document, {.depth = PixelDepth::Full}, [&](int done, int total) {
+                progress.SetPos(done, total);
+                return !progress.IsCancelled();
+            });
+            return !picture.pixels.IsEmpty();
+        };
+        if (CMirellMarqueeProgressDialog::Run(&Frame(), {.title = Str(13354, "Print"), .work = flatten})
+            == ORV_ProgressMarqueeResult::Succeeded)
+            PrintJobInfo{.owner = &Frame()}.PrintImages({picture});
+    }
+
+    CEditHost& m_edit;
+};
+
+// A name with * or ? means what it fits, unless there is such a file.
+CDirRefTable FindFiles(const CDirRefTable& named)
+{
+    CDirRefTable files;
+    for (const DirEntryRefCountPtr& entry : named) {
+        if (!entry)
+            continue;
+        const QString pattern = entry->GetName();
+        const DirEntryRefCountPtr folder = entry->GetParent();
+        if (entry->Exists(true) || !(pattern.contains(u'*') || pattern.contains(u'?')) || !folder) {
+            files.Add(entry);
+            continue;
+        }
+        CDirRefTable listed;
+        if (!folder->EnumerateChildren(listed))
+            MirellMessageBox(nullptr, Str(18161, "The folder “%1” can't be opened.").arg(folder->GetDisplayPath()));
+        const QRegularExpression fits(QRegularExpression::wildcardToRegularExpression(pattern));
+        std::vector<DirEntryRefCountPtr> found;
+        for (const DirEntryRefCountPtr& file : listed)
+            if (file->IsFile() && fits.match(file->GetName()).hasMatch())
+                found.push_back(file);
+        std::ranges::sort(found, {}, [](const DirEntryRefCountPtr& file) { return file->GetName().toLower(); });
+        for (const DirEntryRefCountPtr& file : found)
+            files.Add(file);
+    }
+    return files;
+}
+
+// A program that was started for this alone ends when it is done.
+SwitchHandler PrintFromCommandLine(bool showsDialog)
+{
+    return [showsDialog](const CDirRefTable& entries, const QString& /*value*/) -> CModeFrameWnd* {
+        QTimer::singleShot(0, qApp, [showsDialog, entries] { // when the program has started
+            const CDirRefTable files = FindFiles(entries);
+            if (files.IsEmpty())
+                MirellMessageBox(nullptr, Str(1079, "No picture to print was given. Add the path of the file"));
+            else
+                PrintJobInfo{.showsDialog = showsDialog}.PrintFiles(files);
+            if (Application()->GetModeRegistry().GetGroups().empty())
+                Application()->CloseAll();
+        });
+        return nullptr;
+    };
+}
+
+} // namespace
+
+void JoinPrint()
+{
+    AddManageFeature<CPrintInManage>();
+    AddViewerFeature<CPrintFromView>();
+    AddViewerFeature<CPrintFromEdit>();
+    for (const char* name : {"print", "p"})
+        AddSwitch(name, PrintFromCommandLine(true));
+    for (const char* name : {"print-silent", "p!"})
+        AddSwitch(name, PrintFromCommandLine(false));
+}

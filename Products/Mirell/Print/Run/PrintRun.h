@@ -1,0 +1,25 @@
+// Brings pages onto paper and into files. On a worker: `host` shows how far it is, and asks.
+//
+// A picture that can't be read leaves its place empty, once the person agrees.
+#pragma once
+
+#include "Products/Mirell/Batch/Pipeline/IBatchHost.h"
+#include "Products/Mirell/Print/Pages/CPrintPages.h"
+#include "Products/Mirell/Print/Printer/IPrintService.h"
+
+inline constexpr int PrintWasCancelled = -11; // Error::code of all of these; the others are sentences for people
+
+struct PageRange {
+    int first = 1, last = 1;
+};
+
+[[nodiscard]] orv::Result<> WritePdf(const CPrintPages& pages, PageRange range, const QString& path, IBatchHost& host);
+
+[[nodiscard]] orv::Result<> PrintPages(
+    const CPrintPages& pages, PageRange range, const PrintTicket& ticket, IBatchHost& host);
+
+// One file for each page; the second is "sheet2.jpg". `options`: of the encoder. Answers those that were written.
+[[nodiscard]] orv::Result<QStringList> WriteSheetFiles(
+    const CPrintPages& pages, const QByteArray& options, IBatchHost& host);
+
+[[nodiscard]] QString GetSheetPath(const QString& first, int page);

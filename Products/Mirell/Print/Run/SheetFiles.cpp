@@ -1,0 +1,121 @@
+// Contact sheets as picture files, and the maps that make each picture of them a link.
+#include "Common/PImage/ToQImage.h"
+#include "Common/Metadata/RelatedPaths.h"
+#include "Common/Platform/CFileReplacement.h"
+#include "Common/RImage/ImageSaver.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Print/Run/CPagePictures.h"
+
+#include <QPainter>
+#include <QUrl>
+
+using namespace orv;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QString ToLink(const QString& path)
+{
+    return QString::fromLatin1(QUrl::toPercentEncoding(GetFileNamePart(path)));
+}
+
+Result<> WriteImageMap(const CPrintPages& pages, const PrintPage& page, const QString& map, const QString& sheet)
+{
+    QByteArray text = u"<img src=\"%1\" border=\"0\" usemap=\"#MirellImageMap\">\r\n\r\n"
+                      "<map name=\"MirellImageMap\">\r\n\r\n"_s.arg(ToLink(sheet))
+                          .toUtf8();
+    for (const PrintItem& item : page.items) {
+        const CPrintImage& image = *pages.Images()[size_t(item.image)];
+        const QRect& place = item.picture;
+        text += u"<area shape=\"rect\" href=\"%1\" coords=\"%2,%3,%4,%5\">\r\n"_s
+                    .arg(ToLink(image.GetEntry() ? image.GetEntry()->GetPath() : image.GetName()))
+                    .arg(place.x())
+                    .arg(place.y())
+                    .arg(place.x() + place.width())
+                    .arg(place.y() + place.height())
+                    .toUtf8();
+    }
+    text += "\r\n</map>";
+    CFileReplacement file(map, CFileReplacement::Links::Replace);
+    if (const Result<> opened = file.Open(); !opened)
+        return opened;
+    if (const Result<> written = file.Write(text); !written)
+        return written;
+    return file.Commit();
+}
+
+// May the file be written? Asked once for all, if the person says so.
+class CReplaceQuestion {
+public:
+    explicit CReplaceQuestion(IBatchHost& host)
+        : m_host(host)
+    {
+    }
+    bool MayWrite(const QString& path)
+    {
+        if (!FileExists(path))
+            return true;
+        if (!m_forAll) {
+            const BatchAnswer answer = m_host.Ask(path, Str(32928, "This file already exists. Replace it?"));
+            if (answer == BatchAnswer::YesToAll || answer == BatchAnswer::NoToAll)
+                m_forAll = answer == BatchAnswer::YesToAll;
+            return answer == BatchAnswer::Yes || answer == BatchAnswer::YesToAll;
+        }
+        return *m_forAll;
+    }
+
+private:
+    IBatchHost& m_host;
+    std::optional<bool> m_forAll;
+};
+
+} // namespace
+
+QString GetSheetPath(const QString& first, int page)
+{
+    const qsizetype name = first.lastIndexOf(u'/') + 1, dot = first.lastIndexOf(u'.');
+    if (page < 2)
+        return first;
+    return QString(first).insert(dot > name ? dot : first.size(), QString::number(page));
+}
+
+Result<QStringList> WriteSheetFiles(const CPrintPages& pages, const QByteArray& options, IBatchHost& host)
+{
+    const ContactSheetSettings& sheet = pages.Setup().sheet;
+    const uint32_t format = sheet.outputFormat ? sheet.outputFormat : FormatId("JPG");
+    const PrintGrounds grounds = LoadPrintGrounds(sheet);
+    CReplaceQuestion forSheets(host), forMaps(host);
+    QStringList written;
+    CPagePictures pictures(pages, {1, pages.GetCount()}, host);
+    const Result<> painted = pictures.ForEachPage(
+        [&](const PrintPage& page, const PrintPictureSource& picture) -> Result<> {
+            const QString path = GetSheetPath(sheet.outputFile, page.number);
+            if (forSheets.MayWrite(path)) {
+                QImage image(pages.Setup().GetPaper(), QImage::Format_RGB32);
+                image.fill(Qt::white);
+                QPainter painter(&image);
+                PaintPrintPage(painter, pages, page, grounds, picture);
+                painter.end();
+                ImageSaver saver;
+                saver.SetExisting(ImageSaver::Existing::Replace);
+                saver.BeforeReplacing([path] { return TrashPicture(path); });
+                saver.SetOptions(options);
+                const CDIBPtr pixels = FromQImage(image.convertToFormat(QImage::Format_RGB888));
+                if (saver.Open(format, path) != PlugInOk || saver.WritePage({.pixels = pixels}) != PlugInOk
+                    || saver.Close() != PlugInOk)
+                    return Failure(saver.GetErrorText().toStdString());
+                written.append(path);
+            }
+            if (const QString map = GetSheetPath(sheet.imageMapFile, page.number);
+                sheet.hasImageMap && forMaps.MayWrite(map))
+                if (const Result<> saved = WriteImageMap(pages, page, map, path); !saved)
+                    return Failure(Str(13369, "The file “%1” can't be created. Choose another folder or file name.")
+                                       .arg(map)
+                                       .toStdString());
+            return {};
+        });
+    if (!painted)
+        return Failure(painted.error().message, painted.error().code);
+    return written;
+}
