@@ -27,20 +27,19 @@ class CPrintInManage final : public IManageFeature {
 public:
     explicit CPrintInManage(IManageHost& host)
     {
-        for (const auto& [command, launch] : {std::pair(Cmd::Print, PrintLaunch::Choose),
-                 std::pair(Cmd::PrintFullPages, PrintLaunch::FullPage),
-                 std::pair(Cmd::PrintContactSheet, PrintLaunch::ContactSheet),
-                 std::pair(Cmd::PrintLayout, PrintLaunch::Layout),
-                 std::pair(Cmd::CreateContactSheet, PrintLaunch::SheetFiles)})
+        for (const auto& [command, launch] :
+            {std::pair(Cmd::Print, PrintLaunch::Choose), std::pair(Cmd::PrintFullPages, PrintLaunch::FullPage),
+                std::pair(Cmd::PrintContactSheet, PrintLaunch::ContactSheet),
+                std::pair(Cmd::PrintLayout, PrintLaunch::Layout),
+                std::pair(Cmd::CreateContactSheet, PrintLaunch::SheetFiles)})
             On(
                 command,
                 [&host, launch = launch] {
                     PrintJobInfo{.owner = host.GetFrameWnd(), .launch = launch}.PrintFiles(
                         host.GetEntries(EntrySource::ItemSelection));
                 },
-                [&host](CmdUI& ui) {
-                    ui.enabled = host.GetSelectionProperties(EntrySource::ItemSelection).hasPictures;
-                });
+                [&host](
+                    CmdUI& ui) { ui.enabled = host.GetSelectionProperties(EntrySource::ItemSelection).hasPictures; });
     }
 };
 
@@ -96,8 +95,10 @@ private:
     {
         const auto staying = Listing().Stay();
         const auto document = m_edit.Session().Document()->GetState();
-        PictureToPrint picture{
-            .pixels = {}, .profile = m_edit.Source().profile, .entry = m_edit.GetFile(), .name = Str(13332, "Pictures")};
+        PictureToPrint picture{.pixels = {},
+            .profile = m_edit.Source().profile,
+            .entry = m_edit.GetFile(),
+            .name = Str(13332, "Pictures")};
         const auto flatten = [&](MP_Callbacks& progress) {
             picture.pixels = FlattenDocument(document, {.depth = PixelDepth::Full}, [&](int done, int total) {
                 progress.SetPos(done, total);

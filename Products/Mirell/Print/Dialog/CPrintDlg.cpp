@@ -87,8 +87,8 @@ void CPrintDlg::LoadSettings()
     setup.sheet = m_store.LoadSheet();
     setup.adjustments = IsForFiles() ? PrintAdjustments() : m_store.LoadAdjustments();
     setup.selection = m_session.job.selection;
-    setup.format = m_session.job.launch == PrintLaunch::Choose ? m_store.LoadFormat()
-                                                               : PrintFormat(m_session.job.launch);
+    setup.format
+        = m_session.job.launch == PrintLaunch::Choose ? m_store.LoadFormat() : PrintFormat(m_session.job.launch);
     const RegKey key(RegRoot::User, m_store.GetKeyPath() + u"\\ColorManagement"_s);
     CPrintColorManagementOptions& colours = setup.colours;
     colours.mode = PrintColorMode(std::min(key.GetDWORD(u"Color Management Mode"_s, 1), 1U));
@@ -244,8 +244,7 @@ void CPrintDlg::SetUpButtons()
     QPushButton *reset = PushButton(Str(167107, "Reset")), *cancel = PushButton(Str(17421, "Cancel"));
     m_action = PushButton(IsForFiles() ? Str(13376, "&Create") : Str(167108, "Print"), ButtonKind::Default);
     SetButtons({help, reset, nullptr, cancel, m_action});
-    connect(help, &QToolButton::clicked, this,
-        [this] { ShowHelp(IsForFiles() ? Topic::SheetFiles : Topic::Print); });
+    connect(help, &QToolButton::clicked, this, [this] { ShowHelp(IsForFiles() ? Topic::SheetFiles : Topic::Print); });
     connect(reset, &QPushButton::clicked, this, &CPrintDlg::Reset);
     connect(cancel, &QPushButton::clicked, this, &CPrintDlg::reject);
     connect(m_action, &QPushButton::clicked, this, &CPrintDlg::accept);
@@ -409,8 +408,8 @@ bool CPrintDlg::WriteFiles()
         return BatchReport();
     });
     if (!problem.isEmpty())
-        MirellMessageBox(this, problem, MessageButtons::Ok, MessageIcon::Error,
-            {.title = Str(13370, "Create a contact sheet")});
+        MirellMessageBox(
+            this, problem, MessageButtons::Ok, MessageIcon::Error, {.title = Str(13370, "Create a contact sheet")});
     return problem.isEmpty() && !isCancelled;
 }
 

@@ -58,9 +58,11 @@ CMirellNumericEdit* CPrintForm::AddLength(const QString& label, const Value<doub
     const bool isPixels = m_session.setup.IsForFiles();
     const double factor = isPixels || !m_session.isMetric ? 1 : MillimetresInInch;
     auto* edit = new CMirellNumericEdit({.greatest = isPixels ? 3000 : 100 * factor,
-        .decimals = isPixels ? 0 : m_session.isMetric ? 1 : 2,
+        .decimals = isPixels     ? 0
+            : m_session.isMetric ? 1
+                                 : 2,
         .unit = u' '
-            + (isPixels               ? Str(13393, "pixels")
+            + (isPixels                  ? Str(13393, "pixels")
                     : m_session.isMetric ? Str(13360, "mm")
                                          : Str(13358, "inches")),
         .step = isPixels || m_session.isMetric ? 1 : 0.1});

@@ -1,6 +1,7 @@
 // CPrintForm: rows of the print dialog. Each control is one line: it shows a value of the setup, and writes it there.
 //
-//     AddNumber(Str(…, "Columns"), {.least = 1, .greatest = 99}, [](PrintSetup& s) -> int& { return s.sheet.columns; });
+//     AddNumber(Str(…, "Columns"), {.least = 1, .greatest = 99}, [](PrintSetup& s) -> int& { return s.sheet.columns;
+//     });
 #pragma once
 
 #include "Common/ThemeLib/CMirellDialog.h"

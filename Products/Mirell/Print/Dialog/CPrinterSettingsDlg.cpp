@@ -47,7 +47,8 @@ QString DescribePaper(const PrintPaper& paper, bool isMetric)
     const QString size = isMetric
         ? Str(167002, "%1 × %2 mm").arg(qRound(paper.width / 100.0)).arg(qRound(paper.height / 100.0))
         : Str(167003, "%1 × %2 in")
-              .arg(locale.toString(paper.width / s_unitsInInch, 'g', 3), locale.toString(paper.height / s_unitsInInch, 'g', 3));
+              .arg(locale.toString(paper.width / s_unitsInInch, 'g', 3),
+                  locale.toString(paper.height / s_unitsInInch, 'g', 3));
     const QString all = name.isEmpty() ? size : name + u", "_s + size;
     return paper.IsBorderless() ? Str(167075, "%1, borderless").arg(all) : all;
 }
@@ -84,9 +85,9 @@ QString DescribeChoice(const PrinterOption& option, const PrinterOption::Choice&
 
 void OpenPrinterSettings()
 {
-    const std::pair<QString, QStringList> programs[] = {{u"system-config-printer"_s, {}},
-        {u"gnome-control-center"_s, {u"printers"_s}}, {u"kcmshell6"_s, {u"kcm_printer_manager"_s}},
-        {u"kcmshell5"_s, {u"kcm_printer_manager"_s}}};
+    const std::pair<QString, QStringList> programs[]
+        = {{u"system-config-printer"_s, {}}, {u"gnome-control-center"_s, {u"printers"_s}},
+            {u"kcmshell6"_s, {u"kcm_printer_manager"_s}}, {u"kcmshell5"_s, {u"kcm_printer_manager"_s}}};
     for (const auto& [program, arguments] : programs)
         if (QProcess::startDetached(program, arguments))
             return;
@@ -119,7 +120,8 @@ CPrinterSettingsDlg::CPrinterSettingsDlg(CPrintSession& session)
     help->setContentsMargins({});
     QPushButton* open = PushButton(Str(167085, "Printer settings"));
     help->addWidget(Note(Str(13357,
-        "No printer is available. Add a printer in the system settings or check that it is connected, then try again.")));
+        "No printer is available. Add a printer in the system settings or check that it is connected, then try "
+        "again.")));
     help->addWidget(open, 0, Qt::AlignLeft);
     AddWide(m_missing);
     m_missing->hide();
@@ -185,8 +187,7 @@ void CPrinterSettingsDlg::ChoosePaper()
     }
     Chosen()[s_paperKey] = QString::fromStdString(m_paper.name);
     QStringList lengths;
-    for (const int length :
-        {m_paper.width, m_paper.height, m_paper.left, m_paper.top, m_paper.right, m_paper.bottom})
+    for (const int length : {m_paper.width, m_paper.height, m_paper.left, m_paper.top, m_paper.right, m_paper.bottom})
         lengths.append(QString::number(length));
     Chosen()[s_lengthsKey] = lengths.join(u' ');
 }
@@ -208,12 +209,13 @@ void CPrinterSettingsDlg::AddQuality()
     });
     m_filters = AddList(Str(167091, "Resizing"),
         {{-1, Str(13383, "Automatic")}, {0, Str(13384, "Box")}, {1, Str(13385, "Triangle")}, {2, Str(13386, "Bicubic")},
-            {3, Str(13387, "Bell")}, {4, Str(13388, "B-spline")}, {5, Str(13389, "Lanczos")}, {6, Str(13390, "Mitchell")}},
+            {3, Str(13387, "Bell")}, {4, Str(13388, "B-spline")}, {5, Str(13389, "Lanczos")},
+            {6, Str(13390, "Mitchell")}},
         [](PrintSetup& s) -> int& { return s.Common().filter; });
     EnableWhen({m_filters}, [](const PrintSetup& s) { return s.Common().netDpi != 0; });
 
-    QCheckBox* const corrects = AddSwitch(
-        Str(167092, "Correct the brightness"), [](PrintSetup& s) -> bool& { return s.Common().hasGamma; });
+    QCheckBox* const corrects
+        = AddSwitch(Str(167092, "Correct the brightness"), [](PrintSetup& s) -> bool& { return s.Common().hasGamma; });
     auto* gamma = new CMirellNumericEdit({.least = 0.1, .greatest = 3, .value = 1.2, .decimals = 2, .step = 0.1});
     AddRow(Str(167093, "Gamma"), gamma);
     Follow([this, gamma] {
@@ -328,7 +330,8 @@ void CPrinterSettingsDlg::LookAgain()
             return same != found.end() ? same : std::ranges::find(found, true, &PrintQueue::isDefault);
         }();
         const std::string name = chosenQueue != found.end() ? chosenQueue->name : found.empty() ? "" : found[0].name;
-        const Result<PrinterFacts> facts = name.empty() ? Result<PrinterFacts>(Failure("")) : (*service)->GetFacts(name);
+        const Result<PrinterFacts> facts
+            = name.empty() ? Result<PrinterFacts>(Failure("")) : (*service)->GetFacts(name);
         port.Post([this, stop, found, problem, facts, name] {
             if (stop.stop_requested())
                 return;
@@ -404,7 +407,8 @@ void CPrinterSettingsDlg::ShowOptions()
         const int found = list->findData(chosen == Chosen().end() ? QString() : chosen->second);
         list->setCurrentIndex(found >= 0 ? found : list->findData(QString::fromStdString(option.standard)));
         form->AddRow(DescribeOption(option), list);
-        connect(list, &QComboBox::activated, this, [this, name, list] { Chosen()[name] = list->currentData().toString(); });
+        connect(
+            list, &QComboBox::activated, this, [this, name, list] { Chosen()[name] = list->currentData().toString(); });
     }
     m_optionsGroup->Body()->addWidget(form);
     m_optionsGroup->setVisible(!m_facts.options.empty());

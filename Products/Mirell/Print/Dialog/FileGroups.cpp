@@ -1,6 +1,6 @@
 // Contact sheets that become files: how large they are, where they go, and in which format.
-#include "Common/PlugIns/PlugInManager.h"
 #include "Common/Platform/FileName.h"
+#include "Common/PlugIns/PlugInManager.h"
 #include "Common/RImage/EncoderOptions.h"
 #include "Common/ThemeLib/Controls/LetType.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -27,8 +27,8 @@ namespace {
 // A path to type, with those of before to choose from.
 class CPathField final : public QWidget {
 public:
-    CPathField(CPrintSession& session, const QString& history, const CPrintForm::Value<QString>& value,
-        const QString& filter)
+    CPathField(
+        CPrintSession& session, const QString& history, const CPrintForm::Value<QString>& value, const QString& filter)
         : m_list(new QComboBox)
     {
         LetType(*m_list);
@@ -105,11 +105,12 @@ std::vector<CPropsGroup*> MakeFileGroups(CPrintSession& session, QByteArray& enc
     auto* path = new CPathField(
         session, u"ContactSheetFN"_s, [](PrintSetup& s) -> QString& { return s.sheet.outputFile; }, {});
     file->AddRow(Str(167069, "File"), path);
-    QCheckBox* hasMap = file->AddSwitch(
-        Str(167070, "Also write a web page part with links"), [](PrintSetup& s) -> bool& { return s.sheet.hasImageMap; });
+    QCheckBox* hasMap = file->AddSwitch(Str(167070, "Also write a web page part with links"),
+        [](PrintSetup& s) -> bool& { return s.sheet.hasImageMap; });
     hasMap->setToolTip(Str(167071, "An image map: each picture of the sheet leads to its file"));
-    auto* map = new CPathField(session, u"ImageMapFN"_s,
-        [](PrintSetup& s) -> QString& { return s.sheet.imageMapFile; }, u"HTML (*.htm *.html)"_s);
+    auto* map = new CPathField(
+        session, u"ImageMapFN"_s, [](PrintSetup& s) -> QString& { return s.sheet.imageMapFile; },
+        u"HTML (*.htm *.html)"_s);
     file->AddRow(Str(167072, "Web page"), map);
     file->EnableWhen({map}, [](const PrintSetup& s) { return s.sheet.hasImageMap; });
 

@@ -32,8 +32,8 @@ CPropsGroup* MakeGroup(const QString& title, QWidget* content)
 // ---- sizes of one picture a page
 
 struct PageFormat {
-    int size;              // FullPageSettings::Size
-    double height, width;  // inches; 0 where the picture or the page decides
+    int size;             // FullPageSettings::Size
+    double height, width; // inches; 0 where the picture or the page decides
 };
 
 std::vector<PageFormat> ListFormats(const QString& own)
@@ -62,9 +62,10 @@ QString ToText(const PageFormat& format, bool isMetric)
             text.chop(1);
         return text.endsWith(locale.decimalPoint()) ? text.chopped(1) : text;
     };
-    return isMetric ? Str(167002, "%1 × %2 mm")
-                          .arg(number(format.width * s_millimetresInInch, 0), number(format.height * s_millimetresInInch, 0))
-                    : Str(167003, "%1 × %2 in").arg(number(format.width, 2), number(format.height, 2));
+    return isMetric
+        ? Str(167002, "%1 × %2 mm")
+              .arg(number(format.width * s_millimetresInInch, 0), number(format.height * s_millimetresInInch, 0))
+        : Str(167003, "%1 × %2 in").arg(number(format.width, 2), number(format.height, 2));
 }
 
 // Asks for a size of the person's own.
@@ -213,9 +214,9 @@ QIcon DrawLayout(int id, const QPalette& palette)
     const QSize extent = layout.CoversPage() ? QSize(2000, 2870) : layout.extent;
     const QPointF corner(1.5 + (2100 - extent.width()) * Scale / 2, 0.5 + (2970 - extent.height()) * Scale / 2);
     for (const QRect& cell : layout.upright) {
-        const QRect place = layout.CoversPage() ? QRect({0, id == CLayout::WholePicture ? 700 : 0},
-                                QSize(2000, id == CLayout::WholePicture ? 1450 : 2870))
-                                                : cell;
+        const QRect place = layout.CoversPage()
+            ? QRect({0, id == CLayout::WholePicture ? 700 : 0}, QSize(2000, id == CLayout::WholePicture ? 1450 : 2870))
+            : cell;
         painter.drawRect(QRectF(corner + QPointF(place.topLeft()) * Scale, QSizeF(place.size()) * Scale));
     }
     return pixmap;
@@ -288,10 +289,9 @@ void ShowGroupWhen(
 CPropsGroup* MakeFormatGroup(CPrintSession& session)
 {
     auto* form = new CPrintForm(session);
-    for (const auto& [format, text] :
-        {std::pair(PrintFormat::FullPage, Str(167010, "One picture a page")),
-            std::pair(PrintFormat::PrintContactSheet, Str(167011, "Contact sheet")),
-            std::pair(PrintFormat::Layout, Str(167009, "Layout"))}) {
+    for (const auto& [format, text] : {std::pair(PrintFormat::FullPage, Str(167010, "One picture a page")),
+             std::pair(PrintFormat::PrintContactSheet, Str(167011, "Contact sheet")),
+             std::pair(PrintFormat::Layout, Str(167009, "Layout"))}) {
         auto* button = new QRadioButton(text);
         form->AddWide(button);
         form->Follow([&session, button, format = format] { button->setChecked(session.setup.format == format); });

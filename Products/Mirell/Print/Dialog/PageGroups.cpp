@@ -88,8 +88,7 @@ std::vector<CPropsGroup*> MakePageGroups(CPrintSession& session)
     picture->EnableWhen(
         {keeps}, [](const PrintSetup& s) { return IsFullPage(s) && s.page.size != FullPageSettings::ActualSize; });
 
-    const std::vector groups{
-        MakeGroup(Str(167015, "Picture"), picture), MakeGroup(Str(167054, "Margins"), margins)};
+    const std::vector groups{MakeGroup(Str(167015, "Picture"), picture), MakeGroup(Str(167054, "Margins"), margins)};
     for (CPropsGroup* group : groups)
         ShowGroupWhen(session, group, [](const PrintSetup& s) { return s.format != PrintFormat::Layout; });
     return groups;

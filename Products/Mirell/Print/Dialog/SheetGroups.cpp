@@ -43,11 +43,11 @@ void AddGround(CPrintForm& form, CPrintSession& session, const CPrintForm::Value
     form.AddRow(Str(167015, "Picture"), choose);
     form.Follow([&session, choose, isPlain, picture] {
         const QString& path = picture(session.setup);
-        choose->setText(isPlain(session.setup) || path.isEmpty() ? Str(167016, "None") : ToDisplayName(GetFileNamePart(path)));
+        choose->setText(
+            isPlain(session.setup) || path.isEmpty() ? Str(167016, "None") : ToDisplayName(GetFileNamePart(path)));
     });
-    form.EnableWhen({plain}, [isPlain, isOffered](const PrintSetup& s) {
-        return isOffered(s) && isPlain(const_cast<PrintSetup&>(s));
-    });
+    form.EnableWhen({plain},
+        [isPlain, isOffered](const PrintSetup& s) { return isOffered(s) && isPlain(const_cast<PrintSetup&>(s)); });
     form.EnableWhen({choose}, isOffered);
     // Without a picture it is the colour again.
     QObject::connect(choose, &QPushButton::clicked, choose, [&session, choose, isPlain, picture] {
@@ -59,8 +59,9 @@ void AddGround(CPrintForm& form, CPrintSession& session, const CPrintForm::Value
         const bool canBeUsed = !chosen.isEmpty() && Image(path).CanOpen();
         isPlain(session.setup) = !canBeUsed;
         if (!chosen.isEmpty() && !canBeUsed)
-            MirellMessageBox(choose->window(), Str(13397, "This picture can't be used. A solid colour is used instead."),
-                MessageButtons::Ok, MessageIcon::Warning, {.title = Str(13354, "Print")});
+            MirellMessageBox(choose->window(),
+                Str(13397, "This picture can't be used. A solid colour is used instead."), MessageButtons::Ok,
+                MessageIcon::Warning, {.title = Str(13354, "Print")});
         session.Touch();
     });
 }
@@ -114,7 +115,9 @@ private:
     void Save()
     {
         const auto name = AskForName(window(),
-            {.title = Str(13226, "Save preset"), .label = Str(129026, "Name"), .action = Str(21013, "Save"),
+            {.title = Str(13226, "Save preset"),
+                .label = Str(129026, "Name"),
+                .action = Str(21013, "Save"),
                 .refused = u"\\"_s});
         if (!name)
             return;
@@ -136,7 +139,8 @@ private:
         const QString name = m_list->currentText();
         if (MirellMessageBox(window(), Str(13229, "Delete the preset “%1”?").arg(name), MessageButtons::OkCancel,
                 MessageIcon::Question,
-                {.action = Str(122044, "Delete"), .title = Str(13230, "Delete preset"),
+                {.action = Str(122044, "Delete"),
+                    .title = Str(13230, "Delete preset"),
                     .defaultAnswer = MessageAnswer::Cancel})
             != MessageAnswer::Ok)
             return;
@@ -166,6 +170,8 @@ void AddFileNames(CPrintForm& form, CPrintSession& session)
         if (isOn) {
             caption.text = placeholder;
             caption.align = 7; // below, in the middle
+            if (caption.font == PrintFont())
+                caption.font.points = 8; // the usual size is that of a page of its own
         }
         session.Touch();
     });
@@ -193,8 +199,10 @@ std::vector<CPropsGroup*> MakeSheetGroups(CPrintSession& session)
     auto* frame = new CPrintForm(session);
     const auto hasFrame = [](const PrintSetup& s) { return s.sheet.hasFrame; };
     frame->AddSwitch(Str(167023, "Frame each picture"), [](PrintSetup& s) -> bool& { return s.sheet.hasFrame; });
-    auto* sides = frame->AddLength(Str(167024, "Left and right"), [](PrintSetup& s) -> double& { return s.sheet.xFrame; });
-    auto* ends = frame->AddLength(Str(167025, "Top and bottom"), [](PrintSetup& s) -> double& { return s.sheet.yFrame; });
+    auto* sides
+        = frame->AddLength(Str(167024, "Left and right"), [](PrintSetup& s) -> double& { return s.sheet.xFrame; });
+    auto* ends
+        = frame->AddLength(Str(167025, "Top and bottom"), [](PrintSetup& s) -> double& { return s.sheet.yFrame; });
     frame->EnableWhen({sides, ends}, hasFrame);
     AddGround(
         *frame, session, [](PrintSetup& s) -> bool& { return s.sheet.isFramePlain; },
@@ -224,8 +232,7 @@ std::vector<CPropsGroup*> MakeSheetGroups(CPrintSession& session)
         [](PrintSetup& s) -> ColorRef& { return s.sheet.groundColour; },
         [](PrintSetup& s) -> QString& { return s.sheet.groundPicture; }, [](const PrintSetup&) { return true; });
 
-    return {MakeGroup(session, Str(167011, "Contact sheet"), grid),
-        MakeGroup(session, Str(167017, "Presets"), presets),
+    return {MakeGroup(session, Str(167011, "Contact sheet"), grid), MakeGroup(session, Str(167017, "Presets"), presets),
         MakeGroup(session, Str(167033, "Frame"), frame, session.setup.sheet.hasFrame),
         MakeGroup(session, Str(167034, "Effects"), effects, false),
         MakeGroup(session, Str(167035, "Background"), ground, false)};

@@ -47,16 +47,16 @@ public:
         auto* row = new QHBoxLayout(line);
         row->setContentsMargins({});
         row->setSpacing(4);
-        QToolButton* insert = IconButton(u"plus-lg"_s,
-            kind == TextKind::Caption ? Str(13351, "Insert metadata") : Str(13350, "Insert page number"));
+        QToolButton* insert = IconButton(
+            u"plus-lg"_s, kind == TextKind::Caption ? Str(13351, "Insert metadata") : Str(13350, "Insert page number"));
         m_words->setMaxLength(2047);
         m_words->setAccessibleName(QString(title).remove(u'&'));
         row->addWidget(m_words, 1);
         row->addWidget(insert);
         AddWide(line);
         connect(insert, &QToolButton::clicked, this, [this, insert] { Insert(*insert); });
-        for (const auto& [keys, words] : {std::pair(u"Ctrl+Shift+P"_s, Str(13348, "<Page>")),
-                 std::pair(u"Ctrl+Shift+N"_s, Str(13349, "<Pages>"))})
+        for (const auto& [keys, words] :
+            {std::pair(u"Ctrl+Shift+P"_s, Str(13348, "<Page>")), std::pair(u"Ctrl+Shift+N"_s, Str(13349, "<Pages>"))})
             connect(new QShortcut(QKeySequence(keys), m_words, nullptr, nullptr, Qt::WidgetShortcut),
                 &QShortcut::activated, m_words, [this, words = words] { m_words->insert(words); });
 
@@ -81,8 +81,8 @@ public:
             font->SetSummary(Str(167037, "%1, %2 pt").arg(chosen.family).arg(chosen.points));
         });
         auto* colour = AddColour(Str(167014, "Colour"), [text](PrintSetup& s) -> ColorRef& { return text(s).colour; });
-        QCheckBox* fixed
-            = AddSwitch(Str(167038, "Always keep room for"), [text](PrintSetup& s) -> bool& { return text(s).hasFixedLines; });
+        QCheckBox* fixed = AddSwitch(
+            Str(167038, "Always keep room for"), [text](PrintSetup& s) -> bool& { return text(s).hasFixedLines; });
         auto* lines = AddNumber(Str(167039, "Lines"), {.least = 1, .greatest = 99, .value = 1},
             [text](PrintSetup& s) -> int& { return text(s).lines; });
         EnableWhen({line, place, font, colour, fixed}, [kind](const PrintSetup& s) { return Get(s, kind).isUsed; });

@@ -137,8 +137,8 @@ std::string MediaCollection(const PrintTicket& ticket)
 CCupsService::CCupsService()
 {
     // The usual answer is a question in the terminal. A queue that wants a password is refused with its reason.
-    cupsSetPasswordCB2([](const char*, http_t*, const char*, const char*, void*) -> const char* { return nullptr; },
-        nullptr);
+    cupsSetPasswordCB2(
+        [](const char*, http_t*, const char*, const char*, void*) -> const char* { return nullptr; }, nullptr);
 }
 
 orv::Result<std::vector<PrintQueue>> CCupsService::GetQueues() const
@@ -176,11 +176,12 @@ orv::Result<PrinterFacts> CCupsService::GetFacts(const std::string& queue) const
                 }))
                 facts.papers.push_back(paper);
         }
-    if (cups_size_t size{}; cupsGetDestMediaDefault(
-            printer.Http(), printer.Queue(), printer.Info(), CUPS_MEDIA_FLAGS_DEFAULT, &size))
+    if (cups_size_t size{};
+        cupsGetDestMediaDefault(printer.Http(), printer.Queue(), printer.Info(), CUPS_MEDIA_FLAGS_DEFAULT, &size))
         facts.standardPaper = size.media;
 
-    constexpr std::array names{"media-type", "print-quality", "media-source", "print-color-mode", "sides", "output-bin"};
+    constexpr std::array names{
+        "media-type", "print-quality", "media-source", "print-color-mode", "sides", "output-bin"};
     for (const char* name : names) {
         ipp_attribute_t* supported = cupsFindDestSupported(printer.Http(), printer.Queue(), printer.Info(), name);
         const char* title = cupsLocalizeDestOption(printer.Http(), printer.Queue(), printer.Info(), name);
@@ -192,22 +193,20 @@ orv::Result<PrinterFacts> CCupsService::GetFacts(const std::string& queue) const
             if (!value.empty())
                 option.choices.push_back({value, text ? text : value});
         }
-        option.standard
-            = TextOf(cupsFindDestDefault(printer.Http(), printer.Queue(), printer.Info(), name), 0);
+        option.standard = TextOf(cupsFindDestDefault(printer.Http(), printer.Queue(), printer.Info(), name), 0);
         if (option.choices.size() > 1)
             facts.options.push_back(std::move(option));
     }
     return facts;
 }
 
-orv::Result<int> CCupsService::Print(
-    const std::string& path, const PrintTicket& ticket, const GoesOn& goesOn) const
+orv::Result<int> CCupsService::Print(const std::string& path, const PrintTicket& ticket, const GoesOn& goesOn) const
 {
     const CPrinter printer(ticket.queue);
     if (!printer.IsThere())
         return FailWithServiceText();
     const std::unique_ptr<FILE, int (*)(FILE*)> file(fopen(path.c_str(), "rb"), fclose);
-    struct stat facts{};
+    struct stat facts { };
     if (!file || fstat(fileno(file.get()), &facts) != 0)
         return orv::Failure(strerror(errno), errno);
 
@@ -231,8 +230,8 @@ orv::Result<int> CCupsService::Print(
         cupsCancelDestJob(http, printer.Queue(), job);
         return failure;
     };
-    if (cupsStartDestDocument(http, printer.Queue(), printer.Info(), job, ticket.title.c_str(), CUPS_FORMAT_PDF, 0,
-            nullptr, 1)
+    if (cupsStartDestDocument(
+            http, printer.Queue(), printer.Info(), job, ticket.title.c_str(), CUPS_FORMAT_PDF, 0, nullptr, 1)
         != HTTP_STATUS_CONTINUE)
         return giveUp(FailWithServiceText());
     std::vector<char> buffer(1 << 18);

@@ -81,12 +81,12 @@ const CLayout* FindLayout(int id)
 std::vector<LayoutLine> ListLayouts(QSize paper, bool isMetric)
 {
     constexpr int LeastShort = 2000, LeastLong = 2500;
-    const bool isLarge = std::min(paper.width(), paper.height()) >= LeastShort
-        && std::max(paper.width(), paper.height()) >= LeastLong;
+    const bool isLarge
+        = std::min(paper.width(), paper.height()) >= LeastShort && std::max(paper.width(), paper.height()) >= LeastLong;
     std::vector<LayoutLine> lines;
     for (const Line& line : s_lines)
         if ((isLarge || !line.isLarge) && (isMetric || !line.isMetricOnly))
-            lines.push_back({line.layout, Str(isMetric ? line.metricName : line.name),
-                line.note ? Str(line.note) : QString()});
+            lines.push_back(
+                {line.layout, Str(isMetric ? line.metricName : line.name), line.note ? Str(line.note) : QString()});
     return lines;
 }

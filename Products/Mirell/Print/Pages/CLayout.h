@@ -9,10 +9,10 @@
 struct CLayout {
     enum Id { WholePicture = 1, FilledPage = 2, IndexPrint = 3 };
 
-    int id = 0;             // as settings keep it
-    QSize extent = {};      // of the upright arrangement; empty: what the printer can reach
-    bool fits = false;      // the whole picture is seen; else it fills its place
-    bool turns = true;      // a picture that lies the other way
+    int id = 0;                           // as settings keep it
+    QSize extent = {};                    // of the upright arrangement; empty: what the printer can reach
+    bool fits = false;                    // the whole picture is seen; else it fills its place
+    bool turns = true;                    // a picture that lies the other way
     std::vector<QRect> upright, sideways; // the places on paper that stands, and on paper that lies
 
     [[nodiscard]] bool CoversPage() const { return extent.isEmpty(); }

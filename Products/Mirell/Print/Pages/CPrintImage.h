@@ -14,12 +14,12 @@ public:
     explicit CPrintImage(const DirEntryRefCountPtr& file);
     explicit CPrintImage(const PictureToPrint& picture);
 
-    [[nodiscard]] QString GetName() const;  // for people
+    [[nodiscard]] QString GetName() const; // for people
     [[nodiscard]] const DirEntryRefCountPtr& GetEntry() const { return m_picture.entry; }
     [[nodiscard]] bool IsInMemory() const { return !m_picture.pixels.IsEmpty(); }
 
-    [[nodiscard]] int GetPageCount() const;          // frames of an animation and layers are none
-    [[nodiscard]] QSize GetSize(int page) const;     // as it is seen, upright; empty when it can't be read
+    [[nodiscard]] int GetPageCount() const;      // frames of an animation and layers are none
+    [[nodiscard]] QSize GetSize(int page) const; // as it is seen, upright; empty when it can't be read
     [[nodiscard]] QSizeF GetPixelsPerInch(int page) const;
     [[nodiscard]] QString ExpandText(const QString& text) const; // a caption with what is known about it
 

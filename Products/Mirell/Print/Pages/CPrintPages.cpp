@@ -13,7 +13,7 @@ namespace {
 constexpr int s_leastPicture = 32; // units of a picture on a sheet
 
 struct Fit {
-    QSize size;              // of the place that is used
+    QSize size; // of the place that is used
     double cropX = 0, cropY = 0;
 };
 
@@ -84,8 +84,7 @@ void CPrintPages::LayOutTexts()
     m_room.setBottom(m_footer.top() - 1);
 }
 
-CPrintPages::Line CPrintPages::DivideLine(
-    int room, int spacing, int frame, int shadow, int wanted, int caption) const
+CPrintPages::Line CPrintPages::DivideLine(int room, int spacing, int frame, int shadow, int wanted, int caption) const
 {
     Line line;
     const int least = s_leastPicture + 2 * frame + shadow + caption;
@@ -162,19 +161,19 @@ PrintItem CPrintPages::PlaceOnPage(const Place& place) const
     if (size.isEmpty())
         size = {3, 2}; // it can't be read: its place is shown
 
-    const auto inches = [&](double width, double height) {
-        return QSize(m_setup.ToUnits(width), m_setup.ToUnits(height));
-    };
+    const auto inches
+        = [&](double width, double height) { return QSize(m_setup.ToUnits(width), m_setup.ToUnits(height)); };
     const QSize room(m_room.width(), std::max(m_room.height() - captionHeight, 1));
     const QSizeF resolution = page.size == FullPageSettings::ActualSize ? image.GetPixelsPerInch(place.page) : QSizeF();
-    const auto actualSize = [&] { return inches(size.width() / resolution.width(), size.height() / resolution.height()); };
+    const auto actualSize
+        = [&] { return inches(size.width() / resolution.width(), size.height() / resolution.height()); };
     const QSize box = (page.size == FullPageSettings::ActualSize ? actualSize()
-            : page.size == FullPageSettings::Small                ? inches(5, 3.5)
-            : page.size == FullPageSettings::Postcard             ? inches(6, 4)
-            : page.size == FullPageSettings::Medium               ? inches(7, 5)
-            : page.size == FullPageSettings::Large                ? inches(8, 10)
-            : page.size == FullPageSettings::OwnSize              ? inches(page.ownWidth, page.ownHeight)
-                                                                  : room)
+            : page.size == FullPageSettings::Small               ? inches(5, 3.5)
+            : page.size == FullPageSettings::Postcard            ? inches(6, 4)
+            : page.size == FullPageSettings::Medium              ? inches(7, 5)
+            : page.size == FullPageSettings::Large               ? inches(8, 10)
+            : page.size == FullPageSettings::OwnSize             ? inches(page.ownWidth, page.ownHeight)
+                                                                 : room)
                           .expandedTo({1, 1});
 
     // An actual size turns where the page has more room for it.
@@ -207,10 +206,11 @@ PrintItem CPrintPages::PlaceInGrid(const Place& place, int position) const
     item.cell = QRect(corner + QPoint(0, isAbove ? m_captionHeight : 0), QSize(m_columns.cell, m_rows.cell));
     if (m_captionHeight > 0) {
         item.caption = image.ExpandText(sheet.caption.text);
-        item.captionPlace = QRect(corner + QPoint(0, isAbove ? 0 : m_rows.cell + 1),
-            QSize(m_columns.cell, m_captionHeight - 1));
+        item.captionPlace
+            = QRect(corner + QPoint(0, isAbove ? 0 : m_rows.cell + 1), QSize(m_columns.cell, m_captionHeight - 1));
     }
-    const QPoint frame = sheet.hasFrame ? QPoint(m_setup.ToUnits(sheet.xFrame), m_setup.ToUnits(sheet.yFrame)) : QPoint();
+    const QPoint frame
+        = sheet.hasFrame ? QPoint(m_setup.ToUnits(sheet.xFrame), m_setup.ToUnits(sheet.yFrame)) : QPoint();
     item.box = QRect(item.cell.topLeft() + frame, QSize(m_columns.picture, m_rows.picture));
     QSize size = image.GetSize(place.page);
     if (const QRect part = m_setup.selection & QRect({}, size); !part.isEmpty()) {
@@ -218,8 +218,8 @@ PrintItem CPrintPages::PlaceInGrid(const Place& place, int position) const
         size = part.size();
     }
     const QSize fitted = FitInto(size.isEmpty() ? QSize(3, 2) : size, item.box.size(), false).size;
-    item.picture = QRect(item.box.topLeft()
-            + QPoint((item.box.width() - fitted.width()) / 2, (item.box.height() - fitted.height()) / 2),
+    item.picture = QRect(
+        item.box.topLeft() + QPoint((item.box.width() - fitted.width()) / 2, (item.box.height() - fitted.height()) / 2),
         fitted);
     return item;
 }
@@ -240,8 +240,8 @@ PrintItem CPrintPages::PlaceInLayout(const Place& place, int position) const
         const QSize extent = stands ? layout.extent : layout.extent.transposed();
         const QPoint corner((paper.width() - units(extent.width())) / 2, (paper.height() - units(extent.height())) / 2);
         const QRect& cell = (stands ? layout.upright : layout.sideways)[size_t(position)];
-        item.cell = QRect(corner + QPoint(units(cell.x()), units(cell.y())),
-            QSize(units(cell.width()), units(cell.height())));
+        item.cell = QRect(
+            corner + QPoint(units(cell.x()), units(cell.y())), QSize(units(cell.width()), units(cell.height())));
     }
     const CPrintImage& image = *m_images[size_t(place.image)];
     QSize size = image.GetSize(place.page);
@@ -259,13 +259,13 @@ PrintItem CPrintPages::PlaceInLayout(const Place& place, int position) const
     if (layout.id == CLayout::IndexPrint) {
         constexpr int Distance = 15, Height = 210; // two lines
         item.caption = image.GetName();
-        item.captionPlace
-            = QRect(item.cell.left(), item.cell.bottom() + Distance, item.cell.width(), Height);
+        item.captionPlace = QRect(item.cell.left(), item.cell.bottom() + Distance, item.cell.width(), Height);
     }
     return item;
 }
 
 QString ExpandPageTokens(QString text, int page, int count)
 {
-    return text.replace(Str(13349, "<Pages>"), QString::number(count)).replace(Str(13348, "<Page>"), QString::number(page));
+    return text.replace(Str(13349, "<Pages>"), QString::number(count))
+        .replace(Str(13348, "<Page>"), QString::number(page));
 }

@@ -36,8 +36,8 @@ QRgb Scaled(QRgb pixel, double factor)
 QRgb Mixed(QRgb pixel, QRgb other, double part)
 {
     const auto channel = [part](int a, int b) { return int(a * part + b * (1 - part)); };
-    return qRgb(channel(qRed(pixel), qRed(other)), channel(qGreen(pixel), qGreen(other)),
-        channel(qBlue(pixel), qBlue(other)));
+    return qRgb(
+        channel(qRed(pixel), qRed(other)), channel(qGreen(pixel), qGreen(other)), channel(qBlue(pixel), qBlue(other)));
 }
 
 } // namespace
@@ -83,9 +83,8 @@ void DrawDropShadow(QPainter& painter, const QRect& picture, const QColor& colou
         std::max(qRound(place.height() * scale), 2 * Soft + 1), QImage::Format_ARGB32_Premultiplied);
     for (int y = 0; y < shadow.height(); ++y) {
         auto* row = reinterpret_cast<QRgb*>(shadow.scanLine(y));
-        const auto ramp = [](int at, int length) {
-            return std::clamp((std::min(at, length - 1 - at) + 0.5) / Soft, 0.0, 1.0);
-        };
+        const auto ramp
+            = [](int at, int length) { return std::clamp((std::min(at, length - 1 - at) + 0.5) / Soft, 0.0, 1.0); };
         for (int x = 0; x < shadow.width(); ++x) {
             const double alpha = ramp(x, shadow.width()) * ramp(y, shadow.height());
             row[x] = qPremultiply(qRgba(colour.red(), colour.green(), colour.blue(), int(alpha * 255)));

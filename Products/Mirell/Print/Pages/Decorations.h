@@ -7,7 +7,7 @@
 class QPainter;
 
 // Into the pixels of a picture; lengths are its pixels.
-void BevelEdges(QImage& picture, double thickness);                       // lit from the top left
+void BevelEdges(QImage& picture, double thickness);                      // lit from the top left
 void FadeEdges(QImage& picture, double thickness, const QColor& colour); // the colour is strongest outside
 
 // Onto the page, in its units.

@@ -1,9 +1,9 @@
 #include "Products/Mirell/Print/Pages/PaintPrintPage.h"
 
 #include "Common/PImage/CDIBFactory.h"
+#include "Common/PImage/Fill.h"
 #include "Common/PImage/Filters/Detail/CUnsharpMask.h"
 #include "Common/PImage/Filters/Tone/Levels.h"
-#include "Common/PImage/Fill.h"
 #include "Common/PImage/Geometry.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/RImage/Image.h"
@@ -224,7 +224,8 @@ QSize GetBoxForItem(QSize fullSize, const PrintItem& item, double pixelsPerUnit)
     const double x = item.picture.width() * pixelsPerUnit / (1 - 2 * item.cropX) / std::max(turned.width(), 1),
                  y = item.picture.height() * pixelsPerUnit / (1 - 2 * item.cropY) / std::max(turned.height(), 1);
     const double scale = std::max(x, y);
-    return {std::max(int(std::ceil(fullSize.width() * scale)), 1), std::max(int(std::ceil(fullSize.height() * scale)), 1)};
+    return {
+        std::max(int(std::ceil(fullSize.width() * scale)), 1), std::max(int(std::ceil(fullSize.height() * scale)), 1)};
 }
 
 CDIBPtr CutForItem(const CDIBPtr& pixels, QSize fullSize, const PrintItem& item)

@@ -46,13 +46,12 @@ QImage CPageDrafts::Draw(const CPrintPages& pages, const PrintPage& page, QSize 
     QPainter painter(&image);
     painter.scale(scale, scale);
     PaintPrintPage(
-        painter, pages, page, grounds,
-        [&](const PrintItem& item) { return GetShown(pages, item, scale, colours); }, PrintMarks::Preview);
+        painter, pages, page, grounds, [&](const PrintItem& item) { return GetShown(pages, item, scale, colours); },
+        PrintMarks::Preview);
     return image;
 }
 
-QImage CPageDrafts::GetShown(
-    const CPrintPages& pages, const PrintItem& item, double scale, const Colours& colours)
+QImage CPageDrafts::GetShown(const CPrintPages& pages, const PrintItem& item, double scale, const Colours& colours)
 {
     const PrintSetup& setup = pages.Setup();
     Picture picture;

@@ -32,7 +32,8 @@ private:
         PrintAdjustments adjustments;
         const void* colours = nullptr;
     };
-    [[nodiscard]] QImage GetShown(const CPrintPages& pages, const PrintItem& item, double scale, const Colours& colours);
+    [[nodiscard]] QImage GetShown(
+        const CPrintPages& pages, const PrintItem& item, double scale, const Colours& colours);
     [[nodiscard]] bool HasEnough(const Picture& picture, const CPrintImage& image, const PrintItem& item, double scale);
     void ForgetOthers(const PrintPage& page);
 

@@ -40,7 +40,7 @@ CPageDrafts::Colours CPrintPreview::GetColours()
     if (!m_proof || !(m_proof->colours == m_setup.colours) || m_proof->isForFiles != m_setup.IsForFiles())
         m_proof = std::make_shared<Proof>(m_setup, m_options);
     const std::shared_ptr<CColorManager> manager = m_proof->managers.GetForWindow(*this);
-    return {manager.get(), [manager, proof = m_proof](CColorManager*) { }}; // keeps what the manager looks at
+    return {manager.get(), [manager, proof = m_proof](CColorManager*) {}}; // keeps what the manager looks at
 }
 
 QRect CPrintPreview::GetPageRect() const
@@ -100,7 +100,7 @@ void CPrintPreview::PaintControl(QPainter& painter)
     }
     painter.setPen(QColor(0x404040));
     painter.drawText(page.adjusted(24, 24, -24, -24), Qt::AlignCenter | Qt::TextWordWrap,
-        m_facts ? Str(13395,
-            "The pictures don't fit on the page. Choose smaller margins, smaller pictures or larger paper.")
+        m_facts ? Str(
+            13395, "The pictures don't fit on the page. Choose smaller margins, smaller pictures or larger paper.")
                 : Str(13391, "Preparing the pictures…"));
 }

@@ -1,9 +1,9 @@
 // CPrintPreview: shows one page as it will lie in the tray.
 #pragma once
 
+#include "Common/ThemeLib/CThemedControl.h"
 #include "Common/Threads/CancellableTaskRunner.h"
 #include "Common/Threads/UiPort.h"
-#include "Common/ThemeLib/CThemedControl.h"
 #include "Products/Mirell/Print/Preview/CPageDrafts.h"
 
 class CPrintPreview : public CThemedControl {

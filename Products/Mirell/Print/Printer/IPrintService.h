@@ -67,8 +67,8 @@ public:
     [[nodiscard]] virtual orv::Result<int> Print(
         const std::string& path, const PrintTicket& ticket, const GoesOn& goesOn) const = 0;
 
-    [[nodiscard]] virtual orv::Result<> UseJpegFiles(const std::string& pdf, const std::vector<JpegForPdf>& files) const
-        = 0;
+    [[nodiscard]] virtual orv::Result<> UseJpegFiles(
+        const std::string& pdf, const std::vector<JpegForPdf>& files) const = 0;
 
 protected:
     ~IPrintService() = default;

@@ -61,8 +61,8 @@ Result<> PrintPages(const CPrintPages& pages, PageRange range, const PrintTicket
     const QString path = folder.filePath(u"pages.pdf"_s);
     if (const Result<> written = WritePdf(pages, range, path, host); !written)
         return written;
-    const Result<int> job = (*service)->Print(
-        ToFileBytes(path), ticket, [&](size_t, size_t) { return !host.IsCancelled(); });
+    const Result<int> job
+        = (*service)->Print(ToFileBytes(path), ticket, [&](size_t, size_t) { return !host.IsCancelled(); });
     if (host.IsCancelled())
         return Failure("cancelled", PrintWasCancelled);
     return job ? Result<>() : Failure(job.error().message);

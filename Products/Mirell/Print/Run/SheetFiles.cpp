@@ -1,6 +1,6 @@
 // Contact sheets as picture files, and the maps that make each picture of them a link.
-#include "Common/PImage/ToQImage.h"
 #include "Common/Metadata/RelatedPaths.h"
+#include "Common/PImage/ToQImage.h"
 #include "Common/Platform/CFileReplacement.h"
 #include "Common/RImage/ImageSaver.h"
 #include "Common/Utils/PathUtils.h"
@@ -88,33 +88,33 @@ Result<QStringList> WriteSheetFiles(const CPrintPages& pages, const QByteArray& 
     CReplaceQuestion forSheets(host), forMaps(host);
     QStringList written;
     CPagePictures pictures(pages, {1, pages.GetCount()}, host);
-    const Result<> painted = pictures.ForEachPage(
-        [&](const PrintPage& page, const PrintPictureSource& picture) -> Result<> {
-            const QString path = GetSheetPath(sheet.outputFile, page.number);
-            if (forSheets.MayWrite(path)) {
-                QImage image(pages.Setup().GetPaper(), QImage::Format_RGB32);
-                image.fill(Qt::white);
-                QPainter painter(&image);
-                PaintPrintPage(painter, pages, page, grounds, picture);
-                painter.end();
-                ImageSaver saver;
-                saver.SetExisting(ImageSaver::Existing::Replace);
-                saver.BeforeReplacing([path] { return TrashPicture(path); });
-                saver.SetOptions(options);
-                const CDIBPtr pixels = FromQImage(image.convertToFormat(QImage::Format_RGB888));
-                if (saver.Open(format, path) != PlugInOk || saver.WritePage({.pixels = pixels}) != PlugInOk
-                    || saver.Close() != PlugInOk)
-                    return Failure(saver.GetErrorText().toStdString());
-                written.append(path);
-            }
-            if (const QString map = GetSheetPath(sheet.imageMapFile, page.number);
-                sheet.hasImageMap && forMaps.MayWrite(map))
-                if (const Result<> saved = WriteImageMap(pages, page, map, path); !saved)
-                    return Failure(Str(13369, "The file “%1” can't be created. Choose another folder or file name.")
-                                       .arg(map)
-                                       .toStdString());
-            return {};
-        });
+    const Result<> painted
+        = pictures.ForEachPage([&](const PrintPage& page, const PrintPictureSource& picture) -> Result<> {
+              const QString path = GetSheetPath(sheet.outputFile, page.number);
+              if (forSheets.MayWrite(path)) {
+                  QImage image(pages.Setup().GetPaper(), QImage::Format_RGB32);
+                  image.fill(Qt::white);
+                  QPainter painter(&image);
+                  PaintPrintPage(painter, pages, page, grounds, picture);
+                  painter.end();
+                  ImageSaver saver;
+                  saver.SetExisting(ImageSaver::Existing::Replace);
+                  saver.BeforeReplacing([path] { return TrashPicture(path); });
+                  saver.SetOptions(options);
+                  const CDIBPtr pixels = FromQImage(image.convertToFormat(QImage::Format_RGB888));
+                  if (saver.Open(format, path) != PlugInOk || saver.WritePage({.pixels = pixels}) != PlugInOk
+                      || saver.Close() != PlugInOk)
+                      return Failure(saver.GetErrorText().toStdString());
+                  written.append(path);
+              }
+              if (const QString map = GetSheetPath(sheet.imageMapFile, page.number);
+                  sheet.hasImageMap && forMaps.MayWrite(map))
+                  if (const Result<> saved = WriteImageMap(pages, page, map, path); !saved)
+                      return Failure(Str(13369, "The file “%1” can't be created. Choose another folder or file name.")
+                                         .arg(map)
+                                         .toStdString());
+              return {};
+          });
     if (!painted)
         return Failure(painted.error().message, painted.error().code);
     return written;
