@@ -10,6 +10,7 @@
 #include "Common/PImage/Colour/CColorTransform.h"
 #include "Common/PImage/Colour/ProfileFiles.h"
 #include "Common/PImage/Convert.h"
+#include "Common/PImage/Filters/CFilterParams.h"
 #include "Common/RImage/Image.h"
 #include "Common/RImage/LayeredFile.h"
 #include "Common/RImage/SaveImageAs.h"
@@ -164,9 +165,12 @@ QStringList DescribeObstacles(const CActionScript& script, const std::vector<int
 
 Result<CDIBPtr> PlayOnPixels(const CActionScript& script, const CDIBPtr& pixels, const ScriptRun& run)
 {
+    const auto format = pixels->Is16BitPerChannel() ? FormatRGBA64 : FormatBGRA32;
+    const CDIBPtr content
+        = pixels->HasAlpha() ? pixels : IP_ConvertPixelFormat(pixels, format, PartOf(run.progress, 0, 0));
     CEMMultiLayerManager document;
     document.SetPixelFormat(pixels->GetPixelFormat());
-    if (document.InsertLayer(IP_ConvertToAlphaFormat(pixels), -1, {}) != 0)
+    if (document.InsertLayer(content, -1, {}) != 0)
         return Failure(Str(TextOfPlugInError(PlugInNoMemory)).toStdString());
     EditState state{.document = document.GetState()};
     if (const Result<> played = Play(script, state, run); !played)

@@ -29,11 +29,13 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+// What the person has cancelled is none.
 void ShowProblems(QWidget* owner, const BatchReport& report)
 {
     CImageProcessingErrorLog log;
     for (const BatchLogLine& line : report.log)
-        if (line.result == BatchLogLine::Result::Failed || line.result == BatchLogLine::Result::Skipped)
+        if (line.result == BatchLogLine::Result::Failed
+            || (line.result == BatchLogLine::Result::Skipped && !report.wasCancelled))
             log.AddEntry({ToDisplayName(GetFileNamePart(line.source)), line.message,
                 line.result == BatchLogLine::Result::Failed ? Str(155036, "The file stays as it was.")
                                                             : Str(155037, "The file was skipped.")});
