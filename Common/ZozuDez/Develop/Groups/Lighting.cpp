@@ -101,7 +101,7 @@ CLightingEditor::CLightingEditor(CDevelopGroup& group)
     const DevelopNumber mode{
         [](const P& p) { return int(KindOf(p)); }, [](P& p, double index) { Touched(p).Mode = L::Kind(int(index)); }};
     group.AddRow(Str(150031, "Method"),
-        {group.Bind(MakeChoice({Str(150044, "Simple"), Str(150045, "Tone equalizer"), Str(150046, "Advanced")}),
+        {group.Bind(MakeChoice({Str(150044, "Simple"), Str(150045, "Tone equaliser"), Str(150046, "Advanced")}),
              Str(150031, "Method"), mode),
             group.MakeDragButton(Str(150047, "Drag an area of the picture brighter or darker"),
                 [this](const DragToolEvent& event) { OnPointer(event); })});
