@@ -22,7 +22,8 @@ public:
     virtual bool ConfirmLoss(QWidget* owner, const QString& question) = 0;
     virtual void ShowFailure(QWidget* owner, const QString& text) = 0;
 
-    // Runs the work on another thread and waits; a window shows how far it is when it takes a while.
+    // Runs the work on another thread and waits; a window shows how far it is when it takes a while. What the work
+    // throws is told to the person.
     using Report = std::function<bool(const QString& text, int done, int total)>; // false: stop
     virtual void RunWithProgress(QWidget* owner, const QString& title, const std::function<void(const Report&)>& work)
         = 0;

@@ -62,7 +62,7 @@ private:
     // Whatever waits for a disk or a decoder goes through here.
     int Work(const std::function<int(const ISaveDialogs::Report&)>& work)
     {
-        int result = PlugInOk;
+        int result = PlugInCancelled; // stays when the work throws, which the window then tells
         const auto run = [&](const ISaveDialogs::Report& show) {
             result = work([&](const QString& text, int done, int total) {
                 return (!m_params.progress || m_params.progress(done, total)) && (!show || show(text, done, total));

@@ -34,7 +34,8 @@ protected:
     void ShowFailure(QWidget*, const QString& text) override { m_said += text; }
     void RunWithProgress(QWidget*, const QString&, const std::function<void(const Report&)>& work) override
     {
-        work([this](const QString&, int, int) { return m_waits; });
+        if (m_worksLeft-- > 0)
+            work([this](const QString&, int, int) { return m_waits; });
     }
     bool ShowEncodeParamsDialog(QWidget*, uint32_t, QByteArray&) override { return false; }
     PlugInSettingsResult ShowSettings(QWidget*) override { return PlugInSettingsResult::Cancelled; }
@@ -70,6 +71,7 @@ protected:
 
     QTemporaryDir m_folder;
     int m_asked = 0;
+    int m_worksLeft = 1000; // the next one throws, and the window tells that
     bool m_agrees = true, m_waits = true;
     QStringList m_said;
 };
@@ -171,6 +173,10 @@ TEST_F(SavingAs, WritesNothingWhenItIsRefusedOrStopped)
     refuses(params, PlugInCancelled, {});
 
     m_waits = true;
+    m_worksLeft = 1; // the picture can be opened, but there is no memory for saving it
+    refuses(params, PlugInCancelled, {});
+    m_worksLeft = 1000;
+
     ASSERT_TRUE(ReplaceFile(wide.sourcePath, whole.chopped(12)));
     refuses(params, PlugInDamaged, Str(123416).arg(u"b.png") + u' ' + Str(123417));
     refuses({}, PlugInWrongArgument, Str(3411));

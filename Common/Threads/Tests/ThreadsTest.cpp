@@ -1,6 +1,7 @@
 #include "Common/Threads/CancellableTaskRunner.h"
 #include "Common/Threads/CThreadStore.h"
 #include "Common/Threads/MessageTarget.h"
+#include "Common/Threads/OnSeveralThreads.h"
 #include "Common/Threads/Parallel.h"
 #include "Common/Threads/Service.h"
 
@@ -110,6 +111,14 @@ TEST(ParallelRows, CoversEachRowOnceAndStops)
     EXPECT_FALSE(ParallelRows(
         100'000, 1, [](int, int) {}, [](int, int) { return false; }));
     EXPECT_THROW((void)ParallelRows(10, 1, [](int, int) { throw std::runtime_error("x"); }), std::runtime_error);
+
+    std::atomic<int> next = 0;
+    const auto failsOnce = [&next] {
+        if (next++ == 2)
+            throw std::runtime_error("x");
+    };
+    EXPECT_THROW(OnSeveralThreads(4, failsOnce), std::runtime_error);
+    EXPECT_EQ(next, 4) << "the others went on";
 }
 
 struct SquareRequest : Service::Message {

@@ -34,14 +34,15 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// For a short look at a disk that may be slow.
-void WaitFor(QWidget& owner, const std::function<void()>& look)
+// For a short look at a disk that may be slow. False when it failed, which the person knows.
+bool WaitFor(QWidget& owner, const std::function<void()>& look)
 {
-    CMirellMarqueeProgressDialog::Run(&owner,
+    const auto outcome = CMirellMarqueeProgressDialog::Run(&owner,
         {.title = Str(661, "Edit"),
             .text = Str(129011, "Waiting for the disk…"),
             .work = [&](auto&) { return look(), true; },
             .canCancel = false});
+    return outcome == ORV_ProgressMarqueeResult::Succeeded;
 }
 
 std::optional<FileInfo> LookAt(const QString& path)
@@ -143,7 +144,8 @@ bool CEditSaving::Save(Kind kind)
         kind = *agreed;
     }
     bool isFileThere = false;
-    WaitFor(Frame(), [&] { isFileThere = Image(path).CanOpen(); });
+    if (!WaitFor(Frame(), [&] { isFileThere = Image(path).CanOpen(); }))
+        return false;
     SaveAsParams params = MakeParams(kind, path, isFileThere);
     const uint64_t stateId = m_edit.Session().History().GetStateId();
     if (!SavePicture(m_host, params))
@@ -155,7 +157,8 @@ bool CEditSaving::Save(Kind kind)
 std::optional<CEditSaving::Kind> CEditSaving::ConfirmReplacing(const QString& path)
 {
     std::optional<FileInfo> now;
-    WaitFor(Frame(), [&] { now = LookAt(path); });
+    if (!WaitFor(Frame(), [&] { now = LookAt(path); }))
+        return {};
     const DirEntryRefCountPtr file = m_edit.GetFile();
     const QString saveAs = CommandName(Cmd::SavePictureAs);
     if (!now || !file->CanSave())
@@ -189,14 +192,16 @@ bool CEditSaving::KeepStrangersVersion(const QString& path)
     const bool keepsOriginals = m_host.GetDataManager()->GetOriginalsController().KeepsOriginals();
     const bool isWritable = m_edit.GetFile()->CanSave();
     Result<> kept;
-    WaitFor(Frame(), [&] {
+    const auto keep = [&] {
         const std::optional<FileInfo> now = LookAt(path);
         if (!now || !isWritable || (keepsOriginals && !COriginalsController::HasOriginal(path)))
             return;
         const bool isOwn = m_written && m_written->IsStill(*now);
         if (!source.IsStill(*now) || (keepsOriginals && !isOwn && !source.IsLayered()))
             kept = COriginalsController::TrashCopy(path);
-    });
+    };
+    if (!WaitFor(Frame(), keep))
+        return false;
     if (!kept)
         MirellMessageBox(&Frame(),
             Str(123416, "“%1” wasn't saved.").arg(m_edit.GetFile()->GetDisplayName()) + u' '

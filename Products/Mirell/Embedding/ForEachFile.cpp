@@ -1,11 +1,10 @@
 #include "Products/Mirell/Embedding/ForEachFile.h"
 
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/Threads/OnSeveralThreads.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/FileOperations/CImageProcessingErrorLog.h"
 #include "Products/Mirell/FileOperations/ExplainWriteError.h"
-
-#include <thread>
 
 using orv::Str;
 
@@ -32,10 +31,7 @@ CDirRefTable ForEachFile(QWidget* owner, const FileWork& work)
                                      .arg(static_cast<int64_t>(done.load()) * 100 / count));
             }
         };
-        std::vector<std::jthread> others;
-        for (int i = 1; i < std::min(WorkerCount, count); ++i)
-            others.emplace_back(run);
-        run();
+        orv::OnSeveralThreads(std::min(WorkerCount, count), run);
         return true;
     };
     CMirellMarqueeProgressDialog::Run(owner, {.title = work.title, .work = change, .hasSecondLine = true});

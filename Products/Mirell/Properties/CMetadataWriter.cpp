@@ -1,11 +1,11 @@
 #include "Products/Mirell/Properties/CMetadataWriter.h"
 
 #include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/Threads/OnSeveralThreads.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Properties/MergedValues.h"
 
 #include <algorithm>
-#include <thread>
 
 using namespace Qt::StringLiterals;
 
@@ -13,6 +13,17 @@ namespace {
 
 // Each waits for the disk most of the time; more would only make the thumbnails wait.
 constexpr int WriterCount = 4;
+
+// One picture without enough memory mustn't cost the others their texts.
+orv::Result<> TryToApply(const DirEntryRefCountPtr& entry, const std::vector<FieldEdit>& edits)
+{
+    try {
+        return ApplyEdits(entry, edits);
+    } catch (const std::exception& error) {
+        qWarning("writing metadata: %s", error.what());
+        return orv::Failure(orv::Str(6752, "The picture is too large").toStdString());
+    }
+}
 
 } // namespace
 
@@ -91,7 +102,7 @@ void CMetadataWriter::Run(const Job& job)
     std::atomic<int> next = 0;
     const auto write = [&] {
         for (int i = next++; i < job.entries.GetCount() && !m_cancelled; i = next++) {
-            if (const auto applied = ApplyEdits(job.entries[i], job.edits); !applied) {
+            if (const auto applied = TryToApply(job.entries[i], job.edits); !applied) {
                 const std::lock_guard guard(lock);
                 failed.emplace_back(i, QString::fromStdString(applied.error().message));
             }
@@ -99,11 +110,7 @@ void CMetadataWriter::Run(const Job& job)
                 TellProgress();
         }
     };
-    std::vector<std::jthread> others;
-    for (int i = 1; i < std::min(WriterCount, job.entries.GetCount()); ++i)
-        others.emplace_back(write);
-    write();
-    others.clear();
+    orv::OnSeveralThreads(std::min(WriterCount, job.entries.GetCount()), write);
     if (!assigned) // of all or none: the first picture stands for them
         failed.emplace_back(0, orv::Str(59114, "The catalog didn't take the change."));
     if (failed.empty())

@@ -33,11 +33,17 @@ CTextRules::Rules NameRules()
     return {.maxChars = LongestActionName, .refused = CharactersRefusedInActionNames.toString()};
 }
 
+// Until the work has ended: when it throws, the progress window has told that.
+tl::unexpected<Error> Stopped()
+{
+    return Failure("stopped", ECANCELED);
+}
+
 // Runs it on a worker; a window comes when that takes a while. The failure is told with the sentence before it.
 bool Run(
     QWidget* owner, const QString& title, const QString& failed, const std::function<Result<>(MP_Callbacks&)>& work)
 {
-    Result<> result;
+    Result<> result = Stopped();
     CMirellMarqueeProgressDialog::Run(owner, {.title = title, .work = [&](MP_Callbacks& progress) {
                                                   result = work(progress);
                                                   return true;
@@ -282,7 +288,7 @@ void ImportActions(QWidget* owner, CActionScriptManager& actions)
     }
 
     Result<ActionPackImport> result;
-    CMirellMarqueeProgressDialog::Run(owner,
+    const auto outcome = CMirellMarqueeProgressDialog::Run(owner,
         {.title = Str(30998, "Import actions"),
             .text = Str(31046, "Importing actions…"),
             .work = [&](MP_Callbacks& progress) {
@@ -294,6 +300,8 @@ void ImportActions(QWidget* owner, CActionScriptManager& actions)
                     });
                 return true;
             }});
+    if (outcome == ORV_ProgressMarqueeResult::Failed) // it has said why
+        return;
     if (!result) {
         const QString why = result.error().code == ECANCELED ? Str(31047, "The import was cancelled.")
             : result.error().code == ENOENT                  ? Str(1363, "The file doesn't exist any more.")
@@ -357,7 +365,7 @@ void ExportActions(QWidget* owner, CActionScriptManager& actions)
         const QString path
             = PathCombine(place, AppendExtension(name->text().trimmed(), ActionPackExtension.toString()));
         const QStringList guids = tree->GetCheckedActions();
-        Result<QStringList> missing;
+        Result<QStringList> missing = Stopped();
         CMirellMarqueeProgressDialog::Run(owner,
             {.title = Str(30999, "Export actions"),
                 .text = Str(31045, "Exporting actions (%1)…").arg(guids.size()),

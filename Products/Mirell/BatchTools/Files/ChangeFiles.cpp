@@ -3,12 +3,11 @@
 #include "Common/Platform/FileName.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Threads/OnSeveralThreads.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 
 #include <QSet>
-
-#include <thread>
 
 using orv::Str;
 
@@ -60,10 +59,7 @@ BatchReport ChangeFiles(QWidget* owner, const FileChangeJob& job)
                 progress.SetText(Str(4098, "File %1 of %2").arg(done.load()).arg(count));
             }
         };
-        std::vector<std::jthread> others;
-        for (int i = 1; i < std::min(WorkerCount, count); ++i)
-            others.emplace_back(change);
-        change();
+        orv::OnSeveralThreads(std::min(WorkerCount, count), change);
         return true;
     };
     BatchReport report;
