@@ -8,9 +8,10 @@
 #include "Common/ThemeLib/Theme.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/App/CMirellApp.h"
+#include "Products/Mirell/Backup/CDBMaintenance.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Chrome/CNoticeBar.h"
-#include "Products/Mirell/Shell/IBrowser.h"
+#include "Products/Mirell/Shell/IManageHost.h"
 
 using orv::Str;
 
@@ -70,6 +71,11 @@ void CMirellApp::ShowCatalogNotice()
     delete m_catalogNotice;
     m_catalogNotice = new CNoticeBar(frame, m_pDataManager->GetConnectError(), Str(59011, "Begin a new catalog…"),
         [this, frame] { BeginNewCatalog(frame); });
+    static_cast<CNoticeBar*>(m_catalogNotice.data())->AddAction(Str(280093, "Restore a backup…"), [this, frame] {
+        auto* const shown = dynamic_cast<IManageHost*>(frame);
+        if (IManageHost* const host = shown ? shown : OpenManageWindow())
+            CDBMaintenance::RunRestore(*host);
+    });
 }
 
 // The old one isn't touched: what is wrong may be the disk or a permission, and a later version may read it.

@@ -174,6 +174,8 @@ void CMirellApp::Restart()
 {
     CloseAll();
     m_restarts = m_modes.GetGroups().empty();
+    if (m_restarts)
+        quit(); // also one that would stay in the tray
 }
 
 // Settings are written when their window goes, so the next start looks like the window that was closed last.

@@ -38,6 +38,14 @@ CNoticeBar::CNoticeBar(
     frame->menuWidget()->layout()->addWidget(this); // not a tool bar: those belong to the layout that is kept
 }
 
+void CNoticeBar::AddAction(const QString& action, std::function<void()> accept)
+{
+    QPushButton* const button = PushButton(action);
+    connect(button, &QPushButton::clicked, this, std::move(accept));
+    auto* const row = static_cast<QHBoxLayout*>(layout());
+    row->insertWidget(row->count() - 2, button); // before the room and Close
+}
+
 void CNoticeBar::paintEvent(QPaintEvent* event)
 {
     QPainter(this).fillRect(event->rect(), Look::Select());

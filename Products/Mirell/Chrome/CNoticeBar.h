@@ -14,6 +14,7 @@ class CNoticeBar : public QWidget {
 public:
     // Adds itself to the frame, which owns it.
     CNoticeBar(CModeFrameWnd* frame, const QString& sentence, const QString& action, std::function<void()> accept);
+    void AddAction(const QString& action, std::function<void()> accept); // another way
 
 protected:
     void paintEvent(QPaintEvent* event) override;

@@ -27,6 +27,18 @@ CatalogResult CDBBackupRootTable::AddBackupRoot(CBackupInfo& info)
     return FlushTable();
 }
 
+CatalogResult CDBBackupRootTable::SetLocation(int64_t rootID, const QString& backupPath)
+{
+    CATALOG_TRY(SeekID(rootID));
+    const QString location = backupPath.left(backupPath.lastIndexOf(u'\\') + 1);
+    if (Get<QString>("BKR_LOC") == location)
+        return Success;
+    const Unlocker unlocker(*this);
+    CATALOG_TRY(LockRow());
+    Set("BKR_LOC", location);
+    return WriteRow();
+}
+
 CatalogResult CDBBackupRootTable::GetBackupRoot(CBackupInfo& info)
 {
     CATALOG_TRY(SeekID(info.rootID));
@@ -55,6 +67,7 @@ CatalogResult CDBBackupUnitTable::AddBackupUnit(int64_t unitID, CBackupInfo& inf
     if (unitID > 0) {
         CATALOG_TRY(SeekID(unitID));
         info.rootID = Get<int64_t>("BKR_ID");
+        CATALOG_TRY(Tables().Get<CDBBackupRootTable>().SetLocation(info.rootID, info.backupPath));
     } else {
         CATALOG_TRY(Tables().Get<CDBBackupRootTable>().AddBackupRoot(info));
     }

@@ -11,7 +11,8 @@ public:
     explicit CDBBackupRootTable(CDBConnectionCore& core);
 
     CatalogResult AddBackupRoot(CBackupInfo& info);
-    CatalogResult GetBackupRoot(CBackupInfo& info); // by its root id
+    CatalogResult GetBackupRoot(CBackupInfo& info);                       // by its root id
+    CatalogResult SetLocation(int64_t rootID, const QString& backupPath); // the folder of all its units has moved
 };
 
 class CDBBackupUnitTable : public CDBTableBase {

@@ -1,0 +1,30 @@
+#include "Products/Mirell/Backup/CDBMaintenance.h"
+
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Products/Mirell/Backup/Wizard/CBackupWizard.h"
+#include "Products/Mirell/Backup/Wizard/CRestoreWizard.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Shell/IApplication.h"
+#include "Products/Mirell/Shell/IManageHost.h"
+
+void CDBMaintenance::RunBackup(IManageHost& host)
+{
+    CDataManager& data = *host.GetDataManager();
+    if (!data.IsConnected())
+        return; // there is nothing to save, and the notice about it is in sight
+    host.RunExclusive([&] { CBackupWizard(host.GetFrameWnd(), *data.GetDatabase()).exec(); });
+}
+
+void CDBMaintenance::RunRestore(IManageHost& host)
+{
+    CDataManager& data = *host.GetDataManager();
+    bool isRestored = false;
+    host.RunExclusive([&] {
+        CRestoreWizard wizard(
+            host.GetFrameWnd(), data.IsConnected() ? data.GetDatabase() : nullptr, data.GetCatalogPath());
+        wizard.exec();
+        isRestored = wizard.IsRestored();
+    });
+    if (auto* const application = Application(); application && isRestored)
+        application->Restart();
+}

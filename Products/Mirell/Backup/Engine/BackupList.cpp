@@ -1,0 +1,102 @@
+#include "Products/Mirell/Backup/Engine/BackupList.h"
+
+#include "Common/Catalog/Model/CDatabaseAccess.h"
+#include "Common/Platform/Files.h"
+#include "Common/Settings/CGlobalOptions.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/RegKey.h"
+#include "Products/Mirell/Backup/Engine/BackupSet.h"
+#include "Products/Mirell/Backup/Reminder.h"
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr auto s_lastFolder = "BackupLastLocal"_L1;
+
+orv::RegKey Settings()
+{
+    return {orv::RegRoot::User, QString::fromUtf16(orv::ApplicationKeyPath)};
+}
+
+void AddUnitsIn(const QString& folder, std::vector<CBackupInfo>& backups)
+{
+    for (orv::CFolderReader reader(folder); reader.Next();) {
+        if (reader.Kind() != orv::FileKind::Folder)
+            continue;
+        auto unit = BackupSet::ReadUnit(orv::PathCombine(folder, reader.Name()));
+        const auto isUnit = [&](const CBackupInfo& known) { return BackupSet::IsSameUnit(known, *unit); };
+        if (unit && std::ranges::none_of(backups, isUnit))
+            backups.push_back(std::move(*unit));
+    }
+}
+
+} // namespace
+
+QString GetDefaultBackupFolder(const QString& catalogPath)
+{
+    return orv::PathCombine(orv::GetParentPath(orv::SetTrailingSlash(catalogPath, orv::Slash::Remove)), u"MirellBK"_s);
+}
+
+QStringList GetBackupFolders(const QString& catalogPath)
+{
+    QStringList folders{GetDefaultBackupFolder(catalogPath)};
+    if (const QString last = Settings().GetString(s_lastFolder, {}); orv::IsFolder(last) && !folders.contains(last))
+        folders << last;
+    return folders;
+}
+
+void RememberBackup(const QString& catalogPath, const QString& unitPath)
+{
+    const QString folder = orv::GetParentPath(unitPath);
+    if (folder != GetDefaultBackupFolder(catalogPath))
+        Settings().SetString(s_lastFolder, folder);
+    RestartReminder();
+}
+
+std::vector<CBackupInfo> FindBackups(CDatabaseAccess* database, const QString& catalogPath)
+{
+    std::vector<CBackupInfo> backups, known;
+    QStringList folders = GetBackupFolders(catalogPath);
+    if (database)
+        database->Do(CDatabaseRequestManager::GetBackupList, known);
+    for (const CBackupInfo& unit : known)
+        if (const QString folder = orv::GetParentPath(unit.backupPath); !folders.contains(folder))
+            folders << folder;
+    for (const QString& folder : folders)
+        AddUnitsIn(folder, backups);
+    for (CBackupInfo& unit : known) { // also those whose disk isn't there
+        const auto isUnit = [&](const CBackupInfo& there) { return BackupSet::IsSameUnit(there, unit); };
+        if (std::ranges::none_of(backups, isUnit) && !orv::FileExists(unit.backupPath))
+            backups.push_back(std::move(unit));
+    }
+    BackupSet::GroupBackupList(backups);
+    return backups;
+}
+
+std::vector<CBackupInfo> FindBackupsIn(const QString& folder)
+{
+    std::vector<CBackupInfo> backups;
+    // The folder of one backup, or that of all.
+    if (const auto unit = BackupSet::ReadUnit(folder)) {
+        AddUnitsIn(orv::GetParentPath(folder), backups);
+        std::erase_if(backups,
+            [&](const CBackupInfo& other) { return other.rootID != unit->rootID || other.name != unit->name; });
+    } else {
+        AddUnitsIn(folder, backups);
+    }
+    BackupSet::GroupBackupList(backups);
+    return backups;
+}
+
+std::vector<CBackupInfo> NewestOfEach(const std::vector<CBackupInfo>& grouped)
+{
+    std::vector<CBackupInfo> newest;
+    for (size_t i = 0; i < grouped.size(); ++i)
+        if (i + 1 == grouped.size() || grouped[i + 1].updateNumber == 1)
+            newest.push_back(grouped[i]);
+    std::ranges::sort(newest, std::greater(), &CBackupInfo::date);
+    return newest;
+}

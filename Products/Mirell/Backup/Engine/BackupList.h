@@ -1,0 +1,20 @@
+// Which backups there are, and where new ones go.
+#pragma once
+
+#include "Common/Catalog/Records/UpkeepRecords.h"
+
+#include <QStringList>
+
+class CDatabaseAccess;
+
+// Where backups of this catalog lie or may lie: beside it, and where the person chose last.
+[[nodiscard]] QString GetDefaultBackupFolder(const QString& catalogPath);
+[[nodiscard]] QStringList GetBackupFolders(const QString& catalogPath);
+void RememberBackup(const QString& catalogPath, const QString& unitPath); // and that there is one of today
+
+// Those that the catalog knows and those that lie in these folders, so that a lost catalog isn't missed. Grouped by
+// series. Null: there is no catalog. It looks at disks: never on the window's thread.
+[[nodiscard]] std::vector<CBackupInfo> FindBackups(CDatabaseAccess* database, const QString& catalogPath);
+// One that lies elsewhere, with its neighbours. Empty: there is no backup.
+[[nodiscard]] std::vector<CBackupInfo> FindBackupsIn(const QString& folder);
+[[nodiscard]] std::vector<CBackupInfo> NewestOfEach(const std::vector<CBackupInfo>& grouped); // the newest series first

@@ -1,0 +1,380 @@
+#include "Products/Mirell/Backup/Engine/CRestore.h"
+
+#include "Common/Archives/CZipReader.h"
+#include "Common/Catalog/Browse/CStagedCatalog.h"
+#include "Common/Catalog/Interfaces/CDBConnection.h"
+#include "Common/Catalog/Interfaces/CDBFolderInterface.h"
+#include "Common/Catalog/Interfaces/CDBMaintenanceInterface.h"
+#include "Common/Catalog/Tables/Folders/CDBFolderRootTable.h"
+#include "Common/Metadata/RelatedPaths.h"
+#include "Common/Platform/FileCopies.h"
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
+#include "Common/Platform/Volumes.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Backup/Engine/BackupSet.h"
+
+#include <QDateTime>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+
+using namespace Qt::StringLiterals;
+using orv::Result;
+using orv::Str;
+
+namespace {
+
+constexpr int TableCount = 60; // about
+
+bool IsTableFile(const QString& name)
+{
+    static const QStringList s_extensions{u"dbf"_s, u"cdx"_s, u"fpt"_s, u"bin"_s};
+    return s_extensions.contains(orv::GetExtension(name), Qt::CaseInsensitive);
+}
+
+bool IsThumbnails(const QString& name)
+{
+    return IsTableFile(name) && name.contains(u"Thumb"_s, Qt::CaseInsensitive);
+}
+
+// A disk that comes and goes isn't looked for on the system's own.
+bool IsOfGuests(const QString& mountPoint)
+{
+    return std::ranges::any_of(std::array{u"/media"_s, u"/run/media"_s, u"/mnt"_s},
+        [&](const QString& folder) { return orv::IsBelowFolder(mountPoint, folder); });
+}
+
+QString ProposePlace(const QString& lastPlace)
+{
+    for (const orv::Volume& volume : orv::GetVolumes())
+        if (volume.mountPoint == lastPlace)
+            return lastPlace;
+    return lastPlace.startsWith(u'/') && !IsOfGuests(lastPlace) ? lastPlace : QString();
+}
+
+// The file stays in its place until the new one takes it. Without a trash the old one stays beside it.
+Result<> KeepInTrash(const QString& path)
+{
+    const QString second = orv::MakeUniqueFileName(path);
+    if (auto named = orv::AddSecondName(path, second); !named)
+        return named;
+    auto trashed = orv::MoveToTrash(second);
+    return trashed || trashed.error().code == ENOTSUP ? Result<>() : trashed;
+}
+
+} // namespace
+
+bool CRestore::Tell(RestoreStep step, double part)
+{
+    m_isCancelled = m_isCancelled || !m_host->OnProgress(step, std::min(part, 1.0));
+    return !m_isCancelled;
+}
+
+void CRestore::NoteFailure(const QString& path, const QString& reason)
+{
+    m_report.notRestored << BackupSet::DescribeFailure(path, {reason.toStdString()});
+}
+
+// --- Units
+
+QString CRestore::CheckUnit(const CBackupInfo& unit)
+{
+    if (!orv::IsFolder(unit.backupPath))
+        return Str(6266, "The backup folder can't be found.");
+    if (!orv::FileExists(orv::PathCombine(unit.backupPath, BackupSet::Archive)))
+        return Str(6264, "The backup is incomplete because its catalog");
+    const auto there = BackupSet::ReadUnit(unit.backupPath);
+    if (!there)
+        return Str(6262, "The backup is incomplete because its");
+    return BackupSet::IsSameUnit(*there, unit) ? QString() : Str(6260, "The backup in this folder isn't the selected");
+}
+
+CRestore::Unit CRestore::OpenUnit(const QString& path)
+{
+    Unit unit{path, {}};
+    if (const auto list = orv::ReadWholeFile(orv::PathCombine(path, BackupSet::Checksums)))
+        if (auto sums = orv::ChecksumList::FromBytes(*list))
+            unit.sums = std::move(*sums);
+    return unit;
+}
+
+// Beside the chosen one, where it was, or on a disk that is mounted elsewhere now.
+CRestore::Unit CRestore::FindUnit(const CBackupInfo& recorded) const
+{
+    QStringList places{
+        orv::PathCombine(orv::GetParentPath(m_selected.backupPath), orv::GetFileNamePart(recorded.backupPath)),
+        recorded.backupPath};
+    const QStringList parts = recorded.backupPath.split(u'/', Qt::SkipEmptyParts);
+    for (const orv::Volume& volume : orv::GetVolumes())
+        for (qsizetype count = 1; count < parts.size() && count <= 4; ++count)
+            places << orv::PathCombine(volume.mountPoint, parts.last(count).join(u'/'));
+    for (const QString& place : places)
+        if (const auto there = BackupSet::ReadUnit(place); there && BackupSet::IsSameUnit(*there, recorded))
+            return OpenUnit(place);
+    return {};
+}
+
+// Units of earlier programs have no list; then there is nothing to compare with.
+Result<QByteArray> CRestore::GetProvedSum(const Unit& unit, const QString& path)
+{
+    auto sum = orv::HashFile(path);
+    if (!sum || !unit.sums)
+        return sum;
+    const auto expected = unit.sums->Find(path.mid(orv::SetTrailingSlash(unit.path, orv::Slash::Add).size()));
+    return expected == *sum ? sum : orv::Failure(Str(280010, "the copy in the backup is damaged").toStdString());
+}
+
+// --- The catalog
+
+QString CRestore::UnpackCatalog(CStagedCatalog& staged)
+{
+    const QString damaged = Str(6113, "The backup can't be opened. It may be damaged.");
+    const QString archive = orv::PathCombine(m_selected.backupPath, BackupSet::Archive);
+    orv::CZipReader zip;
+    if (!GetProvedSum(OpenUnit(m_selected.backupPath), archive) || !zip.Open(archive))
+        return damaged;
+    uint64_t size = 1, done = 0;
+    for (const auto& member : zip.GetMembers())
+        size += member.size;
+    if (const auto space = orv::GetDiskSpace(staged.GetPath()); space && space->free < size)
+        return Str(6230, "There isn't enough free space to restore the");
+    for (const auto& member : zip.GetMembers()) {
+        if (member.isLink || !IsTableFile(member.name))
+            continue; // the description of the old catalog says nothing of this one's
+        const auto extracted
+            = zip.Extract(member, orv::PathCombine(staged.GetPath(), member.name), [&](uint64_t bytes) {
+                  done += bytes;
+                  return Tell(RestoreStep::Catalog, 0.5 * double(done) / double(size));
+              });
+        if (m_isCancelled)
+            return {};
+        if (!extracted)
+            return extracted.error().code == ENOSPC ? Str(6230, "There isn't enough free space to restore the")
+                                                    : damaged;
+    }
+    return {};
+}
+
+void CRestore::UnpackThumbnails(CStagedCatalog& staged)
+{
+    const Unit unit = OpenUnit(m_selected.backupPath);
+    bool isWhole = true;
+    for (orv::CFolderReader folder(m_selected.backupPath); folder.Next();) {
+        const QString name = folder.Name(), copy = orv::PathCombine(m_selected.backupPath, name);
+        if (folder.Kind() == orv::FileKind::File && IsThumbnails(name))
+            isWhole = isWhole && GetProvedSum(unit, copy)
+                && orv::CopyFile(copy, orv::PathCombine(staged.GetPath(), name), orv::IfThere::Replace);
+    }
+    if (isWhole)
+        return;
+    m_report.notRestored << Str(6186, "The thumbnails couldn't all be restored.");
+    for (orv::CFolderReader folder(staged.GetPath()); folder.Next();) // they are made again
+        if (IsThumbnails(folder.Name()) && orv::FileExists(orv::PathCombine(m_selected.backupPath, folder.Name())))
+            static_cast<void>(orv::DeleteFile(orv::PathCombine(staged.GetPath(), folder.Name())));
+}
+
+QString CRestore::MoveToThisMachine(CStagedCatalog& staged)
+{
+    const QString failure = Str(6161, "The catalog in the backup can't be opened. It");
+    CDBConnection connection;
+    switch (connection.Connect(staged.GetPath(), CatalogAccess::Exclusive)) {
+    case CatalogResult::Success:
+        break;
+    case CatalogResult::CatalogTooOld:
+        return Str(6029, "The catalog in the backup belongs to an older");
+    case CatalogResult::CatalogTooNew:
+        return Str(280011, "The catalog in the backup belongs to a newer");
+    default:
+        return failure;
+    }
+
+    std::vector<CDBFolderRootRec> roots;
+    if (!Succeeded(connection.Get<CDBFolderInterface>()->GetLocalFolderRootRecs(roots)))
+        return failure;
+    const std::vector<orv::Volume> volumes = orv::GetVolumes();
+    std::vector<OldDisk> disks;
+    for (const CDBFolderRootRec& root : roots)
+        if (std::ranges::none_of(volumes, [&](const orv::Volume& volume) {
+                return MakeFolderRoot(volume).GetDBRootPath() == root.GetDBRootPath();
+            }))
+            disks.push_back({root.FOLD_RT_ID, root.VOL_NAME, root.SYS_PATH, ProposePlace(root.SYS_PATH)});
+    using Folders = BackupSet::UserFolders;
+    const Folders then = Folders::Of(m_selected), now = Folders::Present();
+    std::vector<std::pair<QString, QString>> moved;
+    for (const auto folder : {&Folders::pictures, &Folders::videos, &Folders::music, &Folders::documents,
+             &Folders::desktop, &Folders::home}) // the home folder takes what the others have left
+        if (!(then.*folder).isEmpty() && !(now.*folder).isEmpty() && then.*folder != now.*folder)
+            moved.emplace_back(now.*folder, then.*folder);
+    if (disks.empty() && moved.empty())
+        return {};
+
+    if (!disks.empty() && !m_host->AskForDisks(disks)) {
+        m_isCancelled = true;
+        return {};
+    }
+    QStringList before, after;
+    if (!Succeeded(connection.Disconnect()) || !Succeeded(staged.Check(before))
+        || !Succeeded(connection.Connect(staged.GetPath(), CatalogAccess::Exclusive)))
+        return failure;
+    auto& upkeep = *connection.Get<CDBMaintenanceInterface>();
+    for (const OldDisk& disk : disks)
+        if (!disk.newPlace.isEmpty() && !Succeeded(upkeep.RebindFolderRoot(disk.rootID, disk.newPlace)))
+            return failure;
+    for (const auto& [newPath, oldPath] : moved)
+        if (!Succeeded(upkeep.RebindSpecialFolder(newPath, oldPath)))
+            return failure;
+    if (!Succeeded(connection.Disconnect())
+        || !Succeeded(staged.Check(after, [this, checked = 0](const std::string&) mutable {
+               return Tell(RestoreStep::Catalog, 0.5 + 0.5 * ++checked / TableCount);
+           })))
+        return m_isCancelled ? QString() : failure;
+    after.removeIf([&](const QString& fault) { return before.contains(fault); });
+    for (const QString& fault : after)
+        qWarning("new in the restored catalog: %s", qPrintable(fault));
+    return after.isEmpty() ? QString() : failure;
+}
+
+// --- Files
+
+Result<> CRestore::RestorePicture(const CBackupAsset& asset, const Unit& unit)
+{
+    struct Piece {
+        QString copy, target;
+        QByteArray sum;
+        bool isWanted = false;
+    };
+    const QString copy = unit.path + asset.sourcePath, target = asset.destinationPath;
+    std::vector<Piece> pieces;
+    for (const RelatedPath& related : FindRelatedPaths(copy)) // before the picture, which needs them
+        if (const QString place = GetRelatedNewPath(related, copy, target); !place.isEmpty())
+            pieces.push_back({related.path, place, {}});
+    pieces.push_back({copy, target, {}});
+    for (Piece& piece : pieces) {
+        auto sum = GetProvedSum(unit, piece.copy);
+        if (!sum)
+            return tl::unexpected(sum.error());
+        piece.sum = std::move(*sum);
+    }
+
+    bool hasChanged = false;
+    for (Piece& piece : pieces) {
+        const auto here = orv::GetFileInfo(piece.target), there = orv::GetFileInfo(piece.copy);
+        const auto sum = here && there && here->size == there->size ? orv::HashFile(piece.target)
+                                                                    : Result<QByteArray>(QByteArray());
+        piece.isWanted = !sum || *sum != piece.sum;
+        hasChanged = hasChanged || piece.isWanted;
+    }
+    for (const Piece& piece : pieces) {
+        if (!piece.isWanted)
+            continue;
+        if (auto made = orv::CreateFolders(orv::GetParentPath(piece.target)); !made)
+            return made;
+        const auto keepOld
+            = [&]() -> Result<> { return orv::FileExists(piece.target) ? KeepInTrash(piece.target) : Result<>(); };
+        if (auto copied = orv::CopyFile(piece.copy, piece.target, orv::IfThere::Replace, {}, keepOld); !copied)
+            return copied;
+    }
+    // What the picture got later describes another state of it.
+    for (const RelatedPath& later : FindRelatedPaths(target))
+        if (!later.isShared
+            && std::ranges::none_of(pieces, [&](const Piece& piece) { return piece.target == later.path; })) {
+            static_cast<void>(orv::MoveToTrash(later.path));
+            hasChanged = true;
+        }
+    if (asset.flags & 1)
+        static_cast<void>(orv::SetReadOnly(target, true));
+    if (hasChanged)
+        m_report.restored << orv::ToDisplayName(target);
+    return {};
+}
+
+QString CRestore::RestoreFiles(CStagedCatalog& staged)
+{
+    CDBConnection connection;
+    std::vector<CBackupInfo> units;
+    if (!Succeeded(connection.Connect(staged.GetPath(), CatalogAccess::Shared))
+        || !Succeeded(connection.Get<CDBMaintenanceInterface>()->GetBackupList(units)))
+        return Str(6162, "The backup doesn't contain a list of backups, so");
+    std::erase_if(units, [this](const CBackupInfo& unit) {
+        return unit.rootID != m_selected.rootID || unit.unitID > m_selected.unitID;
+    });
+    if (std::ranges::none_of(
+            units, [this](const CBackupInfo& unit) { return BackupSet::IsSameUnit(unit, m_selected); }))
+        return Str(6179, "This backup isn't in the list of the backed up");
+    std::map<int64_t, Unit> places;
+    CDBIDVector unitIDs;
+    for (const CBackupInfo& unit : units) {
+        unitIDs.Add(unit.unitID);
+        places[unit.unitID] = unit.unitID == m_selected.unitID ? OpenUnit(m_selected.backupPath) : FindUnit(unit);
+    }
+    std::vector<CBackupAsset> assets;
+    if (!Succeeded(connection.Get<CDBMaintenanceInterface>()->GetRestoreAssets(unitIDs, assets)))
+        return Str(6180, "The backup doesn't contain the list of its files,");
+    static_cast<void>(connection.Disconnect());
+
+    size_t done = 0;
+    for (const CBackupAsset& asset : assets) {
+        if (!Tell(RestoreStep::Files, double(done++) / double(assets.size())))
+            return {};
+        const Unit& unit = places[asset.unitID];
+        const bool isInside = !asset.sourcePath.split(u'/').contains(u"..");
+        if (asset.destinationPath.isEmpty()) {
+            NoteFailure(asset.sourcePath, Str(280012, "its disk isn't connected, or has no place here"));
+        } else if (unit.path.isEmpty()) {
+            NoteFailure(asset.destinationPath, Str(280013, "the folder of its backup can't be found"));
+        } else if (!isInside) {
+            NoteFailure(asset.destinationPath, Str(280010, "the copy in the backup is damaged"));
+        } else if (const auto restored = RestorePicture(asset, unit); !restored) {
+            if (restored.error().code == ENOSPC || restored.error().code == EDQUOT)
+                return Str(280014, "There isn't enough free space for the files.");
+            m_report.notRestored << BackupSet::DescribeFailure(asset.destinationPath, restored.error());
+        }
+    }
+    return {};
+}
+
+// --- The whole
+
+QString CRestore::Work(CStagedCatalog& staged)
+{
+    if (QString failure = UnpackCatalog(staged); !failure.isEmpty() || m_isCancelled)
+        return failure;
+    UnpackThumbnails(staged);
+    if (QString failure = MoveToThisMachine(staged); !failure.isEmpty() || m_isCancelled)
+        return failure;
+    if (!(m_selected.rootFlags & BackupFlag::OnlyCatalog))
+        if (QString failure = RestoreFiles(staged); !failure.isEmpty() || m_isCancelled)
+            return failure;
+    if (!Tell(RestoreStep::Replace, 0))
+        return {};
+    const auto old = staged.TakePlace(
+        Str(280015, "%1 before %2")
+            .arg(orv::GetFileNamePart(m_catalogPath), QDateTime::currentDateTime().toString(u"yyyy-MM-dd HH.mm"_s)));
+    if (!old) {
+        qWarning("the catalog wasn't replaced: %s", old.error().message.c_str());
+        return Str(11493, "The catalog couldn't be replaced. Close other");
+    }
+    m_report.oldCatalog = *old;
+    m_report.isDone = true;
+    return {};
+}
+
+RestoreReport CRestore::Run(IRestoreHost& host)
+{
+    m_host = &host;
+    if (auto there = BackupSet::ReadUnit(m_selected.backupPath)) // the catalog's list says less of it
+        m_selected = std::move(*there);
+    CStagedCatalog staged(m_catalogPath);
+    if (const auto begun = staged.Begin(); !begun) {
+        qWarning("no catalog can be restored: %s", begun.error().message.c_str());
+        m_report.failure = Str(280016, "A catalog can't be made in “%1”.")
+                               .arg(orv::ToDisplayName(orv::GetParentPath(m_catalogPath)));
+        return m_report;
+    }
+    m_report.failure = Work(staged);
+    m_report.wasCancelled = m_isCancelled && !m_report.isDone;
+    return m_report;
+}

@@ -1,0 +1,71 @@
+// Backups: the commands of the Manage window, and the reminder.
+#include "Common/Settings/CDisplayOptions.h"
+#include "Common/Settings/COptions.h"
+#include "Common/Utils/RegKey.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Backup/CDBMaintenance.h"
+#include "Products/Mirell/Backup/Commands.h"
+#include "Products/Mirell/Backup/Reminder.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/Chrome/CNoticeBar.h"
+#include "Products/Mirell/Shell/IApplication.h"
+#include "Products/Mirell/Shell/IManageFeature.h"
+#include "Products/Mirell/Shell/Services.h"
+
+#include <QPointer>
+
+using orv::Str;
+
+namespace {
+
+struct CBackupFeature : IManageFeature {
+    explicit CBackupFeature(IManageHost& host)
+    {
+        On(Cmd::BackUpCatalog, [&host] { CDBMaintenance::RunBackup(host); });
+        On(Cmd::RestoreCatalog, [&host] { CDBMaintenance::RunRestore(host); });
+    }
+};
+
+// Looks once in each run, and never bars the way to the pictures.
+class CBackupReminder {
+public:
+    explicit CBackupReminder(IApplication& application)
+    {
+        const auto options = application.GetOptions()->Get<orv::CDisplayOptions>();
+        IManageHost* host = nullptr;
+        application.GetModeRegistry().ForEachBrowser([&](IBrowser& browser) {
+            if (auto* const manage = dynamic_cast<IManageHost*>(&browser); manage && !host)
+                host = manage;
+        });
+        if (!host || !options->showBackupReminder || !IsBackupDue(options->backupTimeInterval))
+            return;
+        RestartReminder();
+        const auto close = [this] {
+            if (m_notice)
+                m_notice->deleteLater();
+        };
+        auto* const notice = new CNoticeBar(host->GetFrameWnd(),
+            Str(280090, "It's time to back up your catalog.").arg(GetIntervalName(options->backupTimeInterval)),
+            Str(280091, "Back up…"), [host, close] {
+                close();
+                CDBMaintenance::RunBackup(*host);
+            });
+        m_notice = notice;
+        notice->AddAction(Str(280092, "Don't remind me"), [options, close] {
+            options->showBackupReminder = false;
+            options->Save();
+            close();
+        });
+    }
+
+private:
+    QPointer<QWidget> m_notice;
+};
+
+} // namespace
+
+void JoinBackup()
+{
+    AddManageFeature<CBackupFeature>();
+    AddService<CBackupReminder>();
+}

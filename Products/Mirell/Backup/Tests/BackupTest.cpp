@@ -1,0 +1,183 @@
+#include "Products/Mirell/Backup/Reminder.h"
+#include "Products/Mirell/Backup/Tests/BackupFixture.h"
+
+#include <QProcess>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+std::vector<std::string> ListUnit(const QString& unit)
+{
+    std::vector<std::string> files;
+    const std::filesystem::path top = orv::ToFileBytes(unit);
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(top))
+        if (entry.is_regular_file() && entry.path().parent_path() != top)
+            files.push_back(entry.path().lexically_relative(top).native());
+    std::ranges::sort(files);
+    return files;
+}
+
+} // namespace
+
+TEST_F(BackupFixture, EachStateComesBackFromAMovedBackup)
+{
+    for (const char* name : {"a.jpg", "b.jpg", "below/c.jpg", "same.jpg"})
+        WritePicture(name);
+    WriteText("b.jpg.xmp", "what b says");
+    WriteText("[Originals]/a.jpg", "as a was");
+    WritePicture("back\\slash \xE9.jpg");
+    Open();
+    Scan();
+    Rate("a.jpg", 4);
+    const auto firstFiles = ReadPictures();
+    const BackupReport first = BackUp();
+    ASSERT_TRUE(first.isDone) << first.failure.toStdString();
+    EXPECT_THAT(first.notSaved, IsEmpty());
+    QProcess check;
+    check.setWorkingDirectory(first.unit.backupPath);
+    check.start(u"sha256sum"_s, {u"--check"_s, u"--strict"_s, u"--quiet"_s, BackupSet::Checksums});
+    ASSERT_TRUE(check.waitForFinished());
+    EXPECT_EQ(check.exitCode(), 0) << check.readAllStandardError().toStdString();
+
+    WritePicture("a.jpg", 80);
+    WriteText("b.jpg.xmp", "what b says now"); // and nothing else of b
+    std::filesystem::remove(Pictures("below/c.jpg"));
+    Scan();
+    data->RemoveEntry(Entry("below/c.jpg"), true);
+    Rate("a.jpg", 5);
+    const auto secondFiles = ReadPictures();
+    const BackupReport second = BackUp(&first.unit);
+    ASSERT_TRUE(second.isDone) << second.failure.toStdString();
+    EXPECT_THAT(ListUnit(second.unit.backupPath),
+        ElementsAre("pictures/[Originals]/a.jpg", "pictures/a.jpg", "pictures/b.jpg", "pictures/b.jpg.xmp"));
+
+    Close();
+    ASSERT_TRUE(orv::DeleteFolderTree(Path("catalog")));
+    ASSERT_TRUE(orv::RenameFile(Path("backups"), Path("moved")));
+    const std::vector<CBackupInfo> units = FindBackupsIn(Path("moved"));
+    ASSERT_EQ(units.size(), 2);
+    struct {
+        size_t unit;
+        const std::map<std::string, QByteArray>& files;
+        int rating;
+    } states[] = {{0, firstFiles, 4}, {1, secondFiles, 5}, {0, firstFiles, 4}};
+    std::filesystem::remove_all(Pictures(""));
+    for (int number = 0; const auto& [unit, files, rating] : states) {
+        const QString catalog = Path("restored") + QString::number(number++);
+        AgreeingHost host;
+        const RestoreReport report = CRestore(catalog, units[unit]).Run(host);
+        ASSERT_TRUE(report.isDone) << report.failure.toStdString();
+        EXPECT_THAT(report.notRestored, IsEmpty()) << report.notRestored.join(u'\n').toStdString();
+        EXPECT_THAT(host.asked, IsEmpty()) << "the disk is the same";
+        const auto restored = ReadPictures();
+        for (const auto& [name, bytes] : files)
+            EXPECT_TRUE(restored.contains(name) && restored.at(name) == bytes) << name;
+        EXPECT_EQ(ReadRating(catalog, u"a.jpg"_s), rating);
+    }
+    EXPECT_EQ(ReadPictures().size(), firstFiles.size()) << "old ones went to the trash, not beside the new ones";
+}
+
+TEST_F(BackupFixture, ADamagedCopyLeavesItsPictureAlone)
+{
+    WritePicture("a.jpg");
+    WritePicture("b.jpg");
+    Open();
+    Scan();
+    const BackupReport made = BackUp();
+    ASSERT_TRUE(made.isDone);
+    Close();
+    {
+        const auto copy = orv::OpenFile(made.unit.backupPath + u"/pictures/a.jpg"_s, QIODevice::ReadWrite);
+        ASSERT_TRUE(copy);
+        (*copy)->seek(100);
+        (*copy)->write("x");
+    }
+    WriteText("a.jpg", "edited");
+    WriteText("b.jpg", "edited");
+    AgreeingHost host;
+    const RestoreReport report = CRestore(Path("restored"), made.unit).Run(host);
+    ASSERT_TRUE(report.isDone) << report.failure.toStdString();
+    EXPECT_EQ(report.notRestored.size(), 1);
+    EXPECT_EQ(ReadPictures()["a.jpg"], "edited");
+    EXPECT_NE(ReadPictures()["b.jpg"], "edited");
+
+    const auto archive = orv::OpenFile(made.unit.backupPath + u'/' + BackupSet::Archive, QIODevice::ReadWrite);
+    (*archive)->seek(5000);
+    (*archive)->write("x");
+    archive->get()->flush();
+    const RestoreReport refused = CRestore(Path("second"), made.unit).Run(host);
+    EXPECT_FALSE(refused.isDone);
+    EXPECT_FALSE(orv::FileExists(Path("second")));
+}
+
+TEST_F(BackupFixture, WhatIsStoppedLeavesNothing)
+{
+    WritePicture("a.jpg");
+    Open();
+    Scan();
+    const BackupReport good = BackUp();
+    ASSERT_TRUE(good.isDone);
+    for (const BackupStep stopped : {BackupStep::Prepare, BackupStep::Files, BackupStep::Catalog, BackupStep::Proof}) {
+        WritePicture("a.jpg", 100 + static_cast<int>(stopped));
+        const BackupReport report = BackUp(&good.unit, [&](BackupStep step, double) { return step != stopped; });
+        EXPECT_TRUE(report.wasCancelled);
+        EXPECT_EQ(FindBackupsIn(Path("backups")).size(), 1);
+        EXPECT_EQ(std::distance(std::filesystem::directory_iterator(Path("backups").toStdString()), {}), 1);
+        std::vector<CBackupInfo> known;
+        EXPECT_TRUE(data->GetDatabase()->Do(CDatabaseRequestManager::GetBackupList, known));
+        EXPECT_EQ(known.size(), 1);
+    }
+    CBackupInfo inside = MakeInfo(BackupFlag::OnlyCatalog);
+    inside.backupPath = Path("catalog/backups");
+    EXPECT_FALSE(CBackup(*data->GetDatabase(), inside, 0).Run({}).isDone);
+}
+
+TEST(BackupSet, DescriptionsSayWhatTheyWereGiven)
+{
+    CBackupInfo info{.name = u"Müller :: 2"_s, .date = GetCurrentFileTime(), .rootID = 3, .unitID = int64_t{1} << 40};
+    info.rootFlags = BackupFlag::Images | BackupFlag::FromFolder;
+    info.rootFolderPath = u"/home/anna/Pictures"_s;
+    info.homePath = u"/home/anna"_s;
+    const auto read = BackupSet::ParseDescriptor(BackupSet::ToDescriptor(info));
+    ASSERT_TRUE(read);
+    EXPECT_TRUE(BackupSet::IsSameUnit(*read, info));
+    EXPECT_EQ(BackupSet::ToDescriptor(*read), BackupSet::ToDescriptor(info));
+
+    const auto parse = [](const QString& text) {
+        return BackupSet::ParseDescriptor(
+            {reinterpret_cast<const char*>(text.utf16()), static_cast<qsizetype>(text.size() * 2)});
+    };
+    EXPECT_EQ(parse(u"Comment::x\n\nUnitID::7\nMaster::true"_s)->unitID, 7);
+    EXPECT_FALSE(parse(u"UnitID::7\nNote"_s));
+    EXPECT_FALSE(parse({}));
+}
+
+TEST(BackupSet, FilesLieBelowTheFolderThatPeopleKnow)
+{
+    const BackupSet::UserFolders folders{u"/home/anna/Pictures"_s, {}, {}, u"/home/anna/Documents"_s, {}, {}};
+    const struct {
+        QString path, root;
+        std::string place;
+    } cases[] = {{u"/home/anna/Pictures/2020/a.jpg"_s, {}, "Pictures/2020/a.jpg"},
+        {u"/home/anna/Pictures2/a.jpg"_s, {}, "home/anna/Pictures2/a.jpg"}, {u"/photos/a.jpg"_s, {}, "photos/a.jpg"},
+        {u"/photos/photos/a.jpg"_s, u"/photos"_s, "photos/photos/a.jpg"},
+        {u"/data/Family/2020/a.jpg"_s, u"/data/Family"_s, "Family/2020/a.jpg"}, {u"/a.jpg"_s, u"/"_s, "a.jpg"}};
+    for (const auto& [path, root, place] : cases)
+        EXPECT_EQ(BackupSet::GetPlaceInUnit(path, root, folders).toStdString(), place);
+}
+
+TEST(BackupReminder, ComesWhenItsTimeHasPassed)
+{
+    const QDateTime now(QDate(2026, 3, 31), QTime(10, 0), Qt::UTC);
+    const struct {
+        int interval;
+        QDateTime last;
+        bool isDue;
+    } cases[] = {{0, now.addSecs(-604'800), true}, {0, now.addSecs(-604'799), false}, {2, now.addDays(-20), false},
+        {2, now.addDays(-32), true}, {6, now.addDays(-364), false}, {7, now.addYears(-9), false},
+        {0, now.addDays(1), false}};
+    for (const auto& [interval, last, isDue] : cases)
+        EXPECT_EQ(IsBackupDueAfter(interval, last, now), isDue) << interval << ' ' << last.toString().toStdString();
+}

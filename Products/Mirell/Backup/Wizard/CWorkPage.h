@@ -1,0 +1,65 @@
+// CWorkPage: the page of a wizard on which long work runs: its steps, how far it is, and Cancel.
+//
+//     m_page->SetWork({u"Copying files"_s, …}, [](CWorkPage::Host& host) { … host.OnProgress(0, 0.5) … });
+//
+// The work begins when the page is shown. Afterwards the wizard goes on by itself.
+#pragma once
+
+#include "Common/ThemeLib/CMirellWizard.h"
+#include "Common/Threads/CancellableTaskRunner.h"
+#include "Common/Threads/UiPort.h"
+
+#include <QElapsedTimer>
+
+class QLabel;
+class QProgressBar;
+
+class CWorkPage final : public CMirellPropertyPage {
+    Q_OBJECT
+
+public:
+    // What the work sees of the page; any thread.
+    class Host {
+    public:
+        Host(CWorkPage* page, orv::UiPort port, std::stop_token stop)
+            : m_page(page)
+            , m_port(std::move(port))
+            , m_stop(std::move(stop))
+        {
+        }
+        bool OnProgress(int step, double part); // false: the person has cancelled
+        [[nodiscard]] const orv::UiPort& Port() const { return m_port; }
+
+    private:
+        CWorkPage* const m_page;
+        const orv::UiPort m_port;
+        const std::stop_token m_stop;
+        std::atomic<int> m_shown = -1;
+    };
+    using Work = std::function<void(Host&)>;
+
+    CWorkPage(const QString& step, const QStringList& steps);
+    ~CWorkPage() override;
+
+    void SetWork(Work work) { m_work = std::move(work); }
+    [[nodiscard]] bool IsRunning() const { return m_isRunning; }
+
+    [[nodiscard]] bool IsComplete() const override { return !m_isRunning; }
+    [[nodiscard]] bool CanGoBack() const override { return false; }
+    void OnSetActive() override;
+    bool OnQueryCancel() override;
+
+private:
+    void ShowStep(int step, double part);
+
+    Work m_work;
+    QStringList m_steps;
+    std::vector<QLabel*> m_marks, m_names;
+    QProgressBar* m_bar;
+    QLabel* m_left;
+    int m_step = -1;
+    bool m_isRunning = false;
+    QElapsedTimer m_since; // of the step
+    orv::UiPort m_port{this};
+    orv::CancellableTaskRunner m_runner; // last: the work ends first
+};
