@@ -21,6 +21,7 @@
 class CDBAccelTable;
 class CDBBackupAssetTable;
 class CDBConnectionCore;
+class CDBProgress;
 class CDBTableBase;
 class CDBThumbTable;
 
@@ -53,6 +54,11 @@ public:
     [[nodiscard]] static bool IsDamaged(const QString& folder); // and not busy, locked or of another version
     [[nodiscard]] bool HasRowsOfPeople() const; // more than a new catalog has; the tables needn't be open
     [[nodiscard]] bool KnowsItsLastFolder();    // a quick look whether folders and pictures belong together
+
+    // The whole catalog for another folder, which has none, and the way back: what another one has is added to this.
+    // A merge that is stopped leaves a part of it here, so it is done to a copy.
+    CatalogResult ExportTables(const QString& folder, CDBProgress* progress = nullptr);
+    CatalogResult ImportTables(CDBTableManager& source, uint32_t flags, CDBProgress* progress = nullptr); // MergeFlag
 
     // Of one batch: see CDBConnectionCore::StartOptimization.
     CatalogResult BeginUpdate(uint32_t groups);

@@ -11,7 +11,7 @@ void CDBMaintenance::RunBackup(IManageHost& host)
 {
     CDataManager& data = *host.GetDataManager();
     if (!data.IsConnected())
-        return; // there is nothing to save, and the notice about it is in sight
+        return; // it is just being opened, or can't be
     host.RunExclusive([&] { CBackupWizard(host.GetFrameWnd(), *data.GetDatabase()).exec(); });
 }
 

@@ -1,4 +1,5 @@
 // Backups: the commands of the Manage window, and the reminder.
+#include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Settings/CDisplayOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Utils/RegKey.h"
@@ -21,7 +22,9 @@ namespace {
 struct CBackupFeature : IManageFeature {
     explicit CBackupFeature(IManageHost& host)
     {
-        On(Cmd::BackUpCatalog, [&host] { CDBMaintenance::RunBackup(host); });
+        On(
+            Cmd::BackUpCatalog, [&host] { CDBMaintenance::RunBackup(host); },
+            [&host](CmdUI& ui) { ui.enabled = host.GetDataManager()->IsConnected(); });
         On(Cmd::RestoreCatalog, [&host] { CDBMaintenance::RunRestore(host); });
     }
 };

@@ -315,6 +315,39 @@ TEST_F(Exchange, CopiesHoldWhatWasChosen)
     EXPECT_EQ(ours.Thumbnail(boat), "of the boat");
 }
 
+TEST_F(Exchange, AWholeCatalogGoesOverWithItsFolders)
+{
+    CDBAssetRec rated{.RATING = 4};
+    rated.ChangedFields = AssetField::RATING;
+    const int64_t theirTower = theirs.AddAsset(theirs.AddFolder("City\\Old"), "tower.jpg", rated);
+    const int64_t theirHarbour = theirs.AddAsset(theirs.AddFolder("City\\New"), "harbour.jpg", rated);
+    theirs.SetThumbnail(theirHarbour, "of the harbour");
+    ASSERT_EQ(theirs.Table<CDBJoinKeywordAssetTable>().AddLinks(theirs.Node<CDBKeywordTable>("Sea"), {theirHarbour}),
+        Success);
+
+    // Through a copy in another folder.
+    ASSERT_EQ(theirs.Tables().ExportTables(target.path()), Success);
+    CDBConnectionCore exported;
+    ASSERT_EQ(exported.Connect(target.path(), CatalogAccess::ReadOnly), Success);
+    for (int twice = 0; twice < 2; ++twice)
+        ASSERT_EQ(ours.Tables().ImportTables(exported.Tables(), 0), Success);
+
+    const auto ratingOf = [&](int64_t id) {
+        CDBAssetRec asset;
+        EXPECT_EQ(ours.Table<CDBAssetTable>().GetAssetInfo(id, AssetField::RATING, {}, asset), Success);
+        return asset.RATING;
+    };
+    EXPECT_EQ(ours.Table<CDBAssetTable>().GetMergedID(theirTower), tower);
+    EXPECT_EQ(ratingOf(tower), 4);
+    const int64_t harbour = ours.Table<CDBAssetTable>().GetMergedID(theirHarbour);
+    EXPECT_EQ(ratingOf(harbour), 4);
+    EXPECT_EQ(ours.Thumbnail(harbour), "of the harbour");
+    EXPECT_THAT(ours.Paths<CDBKeywordTable>(), ElementsAre("Sea"));
+    int64_t folderID = 0;
+    EXPECT_EQ(ours.Table<CDBAssetTable>().GetAssetFolderID(harbour, folderID), Success);
+    EXPECT_EQ(folderID, ours.AddFolder("City\\New"));
+}
+
 TEST_F(Exchange, ATableIsRefilledOrReplacedWithItsIDs)
 {
     ours.Node<CDBKeywordTable>("Old");

@@ -65,6 +65,24 @@ TEST_F(Maintenance, AMovedFolderKeepsItsRecordsAndThoseOfItsNewPlace)
     EXPECT_EQ(upkeep().RebindSpecialFolder(home, "/home/nobody"), Success) << "the catalog doesn't have it";
 }
 
+TEST_F(Maintenance, TwoOldDisksLieOnANewOne)
+{
+    CDBFolderRootRec home{.NAME = "/home", .DISC_ID = "4711", .ROOT_TYPE = "Local", .SYS_PATH = "/home"};
+    int64_t homeTop = 0;
+    auto& folders = catalog.Get<CDBFolderInterface>();
+    ASSERT_EQ(folders.AddFolderRoot(home, homeTop), Success);
+    catalog.AddAsset(homeTop, "a.jpg");
+    catalog.AddAsset(catalog.AddFolder("home\\Inner"), "b.jpg");
+    const QString mountPoint = orv::FindMountPoint(catalog.folder.path()), place = catalog.folder.path() + "/new";
+    for (const auto& [rootID, path] : {std::pair(home.FOLD_RT_ID, place + "/home"), {catalog.root.FOLD_RT_ID, place}})
+        ASSERT_EQ(upkeep().RebindFolderRoot(rootID, path), Success);
+    CDBFolderRootList roots;
+    ASSERT_EQ(folders.GetFolderRootList(roots), Success);
+    ASSERT_EQ(roots.GetCount(), 1);
+    const QString stored = orv::ToStoredPath(place.mid(orv::SetTrailingSlash(mountPoint, orv::Slash::Add).size()));
+    EXPECT_THAT(List(FindFolder(stored + "\\home", roots.GetAt(0).FOLD_RT_ID)), ElementsAre("a.jpg", "Inner"));
+}
+
 TEST_F(Maintenance, OptimisingKeepsWhatIsThere)
 {
     const int64_t folder = catalog.AddFolder("A");

@@ -5,6 +5,7 @@
 #include "Common/Catalog/Tables/CDBRecordTable.h"
 
 #include <functional>
+#include <map>
 
 namespace orv {
 struct Volume;
@@ -25,4 +26,13 @@ public:
 
     // On some file systems "a.jpg" and "A.JPG" are one file.
     [[nodiscard]] bool IgnoresCase(int64_t rootID);
+
+    // For merges: disks of the other catalog that have another one's place here, by their GetDBRootPath.
+    void SetMergePlaces(std::map<QString, int64_t> places) { m_mergePlaces = std::move(places); }
+
+private:
+    CatalogResult AcceptMergeRecord(CDBTableBase& source, uint32_t flags) override;
+    CatalogResult FindMergeMatch(CDBTableBase& source, int64_t& id) override;
+
+    std::map<QString, int64_t> m_mergePlaces;
 };

@@ -10,6 +10,8 @@
 
 #include <QStringList>
 
+#include <map>
+
 class CDBFolderTable : public CDBRecordTable<CDBFolderRec, &CDBFolderRec::FOLDER_ID> {
 public:
     explicit CDBFolderTable(CDBConnectionCore& core);
@@ -41,7 +43,16 @@ public:
     CatalogResult MoveFolderTree(int64_t folderID, int64_t newRootID, int64_t newParentID);
     CatalogResult DeleteFolder(int64_t folderID, bool withChildren); // InUse when it has some; its assets stay
 
+    // For merges: folders of the other catalog that have another name here, like those of the person. By their ids.
+    void SetMergePlaces(std::map<int64_t, int64_t> places) { m_mergePlaces = std::move(places); }
+
 private:
+    [[nodiscard]] std::vector<Reference> GetReferences() const override;
+    CatalogResult GetMergeOrder(CDBIDVector& ids) override;
+    CatalogResult FindMergeMatch(CDBTableBase& source, int64_t& id) override;
+
+    std::map<int64_t, int64_t> m_mergePlaces;
+
     template<class Visit>
     CatalogResult WalkTree(int64_t folderID, Visit&& visit);
 };

@@ -112,6 +112,24 @@ TEST_F(BackupFixture, ADamagedCopyLeavesItsPictureAlone)
     EXPECT_FALSE(orv::FileExists(Path("second")));
 }
 
+TEST_F(BackupFixture, ACancelledRestoreSaysWhatItHasDone)
+{
+    for (const char* name : {"a.jpg", "b.jpg", "c.jpg"})
+        WritePicture(name);
+    Open();
+    Scan();
+    const BackupReport made = BackUp();
+    ASSERT_TRUE(made.isDone);
+    std::filesystem::remove_all(Pictures(""));
+    AgreeingHost host;
+    host.onProgress = [](RestoreStep step, double part) { return step != RestoreStep::Files || part < 0.5; };
+    const RestoreReport report = CRestore(Path("catalog"), made.unit).Run(host);
+    EXPECT_TRUE(report.wasCancelled);
+    EXPECT_EQ(report.restored.size(), 2);
+    EXPECT_TRUE(data->GetDatabase()->Do(CDatabaseRequestManager::ProbeConnection)) << "the catalog is as it was";
+    EXPECT_FALSE(orv::FileExists(Path("catalog.new")));
+}
+
 TEST_F(BackupFixture, WhatIsStoppedLeavesNothing)
 {
     WritePicture("a.jpg");

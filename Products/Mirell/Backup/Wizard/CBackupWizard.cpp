@@ -118,28 +118,28 @@ CBackupWizard::~CBackupWizard()
 void CBackupWizard::AddChoicePage()
 {
     auto* const page = AddPage(new CAskingPage(Str(280020, "Backup"), {.onNext = [this] { return CheckUpdated(); }}));
+    m_choice = page;
     page->SetWatermark(u"hdd"_s);
     page->Body()->addWidget(Note(Str(6212, "This wizard saves a copy of your catalog and, if")));
     m_isNew = new QRadioButton(Str(280021, "A new backup"));
     m_isUpdate = new QRadioButton(Str(280022, "Add what has changed to this backup"));
     m_isNew->setChecked(true);
-    m_isUpdate->setEnabled(false);
     m_updated = new QComboBox;
     m_updated->setAccessibleName(m_isUpdate->text());
-    m_updated->setEnabled(false);
     m_updatedDetails = Note({});
     page->Body()->addWidget(m_isNew, 0, Qt::AlignLeft);
     page->Body()->addWidget(m_isUpdate, 0, Qt::AlignLeft);
     page->Body()->addWidget(m_updated);
     page->Body()->addWidget(m_updatedDetails);
     page->Body()->addStretch();
+    for (QWidget* const control : std::initializer_list<QWidget*>{m_isNew, m_isUpdate, m_updated})
+        control->hide(); // until there is a choice
     connect(m_isUpdate, &QRadioButton::toggled, this, [this, page](bool isOn) {
         m_updated->setEnabled(isOn);
         ShowUpdated();
         Q_EMIT page->Changed();
     });
     connect(m_updated, &QComboBox::currentIndexChanged, this, &CBackupWizard::ShowUpdated);
-    connect(m_isNew, &QRadioButton::clicked, this, [this] { m_hasChosen = true; });
 }
 
 void CBackupWizard::ShowSeries(std::vector<CBackupInfo> newest)
@@ -147,8 +147,11 @@ void CBackupWizard::ShowSeries(std::vector<CBackupInfo> newest)
     m_series = std::move(newest);
     for (const CBackupInfo& info : m_series)
         m_updated->addItem(info.name);
-    m_isUpdate->setEnabled(!m_series.empty());
-    if (!m_series.empty() && !m_hasChosen && !m_isNew->visibleRegion().isEmpty())
+    if (m_series.empty())
+        return;
+    for (QWidget* const control : std::initializer_list<QWidget*>{m_isNew, m_isUpdate, m_updated})
+        control->show();
+    if (GetActivePage() == m_choice) // not while somebody describes a new one
         m_isUpdate->setChecked(true); // whoever has one mostly wants it to be up to date
 }
 

@@ -48,7 +48,7 @@ private:
     BackupReport m_report;
 
     QRadioButton *m_isNew = nullptr, *m_isUpdate = nullptr;
-    bool m_hasChosen = false; // before the earlier ones were known
+    CMirellPropertyPage* m_choice = nullptr;
     QComboBox* m_updated = nullptr;
     QLabel* m_updatedDetails = nullptr;
 
