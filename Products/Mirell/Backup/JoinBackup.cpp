@@ -44,8 +44,10 @@ public:
             return;
         RestartReminder();
         const auto close = [this] {
-            if (m_notice)
-                m_notice->deleteLater();
+            if (!m_notice)
+                return;
+            m_notice->hide(); // the wizard opens before it goes
+            m_notice->deleteLater();
         };
         auto* const notice = new CNoticeBar(host->GetFrameWnd(),
             Str(280090, "It's time to back up your catalog.").arg(GetIntervalName(options->backupTimeInterval)),

@@ -29,8 +29,7 @@ CatalogResult CDBTableManager::ExportTables(const QString& folder, CDBProgress* 
     const CDBTableBase* const own[] = {&Get<CDBSyncDeviceTable>(), &Get<CDBJoinSyncDeviceAssetTable>(),
         &Get<CDBBackupRootTable>(), &Get<CDBBackupUnitTable>(), &Get<CDBJoinBackupAssetTable>()};
     for (CDBTableBase* table : GetAllTables())
-        CATALOG_TRY(
-            table->CopyToFolder({.folder = folder, .progress = progress}, std::ranges::count(own, table) > 0));
+        CATALOG_TRY(table->CopyToFolder({.folder = folder, .progress = progress}, std::ranges::count(own, table) > 0));
     return WriteVersionFile(folder);
 }
 
@@ -39,7 +38,8 @@ CatalogResult CDBTableManager::ImportTables(CDBTableManager& source, uint32_t fl
     // Each table stands after those that it refers to.
     CatalogResult result = Success;
     const auto merge = [&]<class... Table>(std::type_identity<Table>...) {
-        ((result = Succeeded(result) ? Get<Table>().MergeFromTable(source.Get<Table>(), flags, progress) : result), ...);
+        ((result = Succeeded(result) ? Get<Table>().MergeFromTable(source.Get<Table>(), flags, progress) : result),
+            ...);
         return result;
     };
     const auto mergeNumbered = [&](const auto& ours, const auto& theirs) {
@@ -54,10 +54,9 @@ CatalogResult CDBTableManager::ImportTables(CDBTableManager& source, uint32_t fl
         type_identity<CDBLookupListTable>(), type_identity<CDBLookupListItemTable>(),
         type_identity<CDBCategoryRootTable>(), type_identity<CDBCategoryTable>(),
         type_identity<CDBCollectionRootTable>(), type_identity<CDBCollectionTable>(),
-        type_identity<CDBCollectionQueryTable>(), type_identity<CDBKeywordTable>(),
-        type_identity<CDBFolderRootTable>(), type_identity<CDBFolderTable>(), type_identity<CDBImportRootTable>(),
-        type_identity<CDBImportTable>(), type_identity<CDBPersonTable>(), type_identity<CDBPersonThumbTable>(),
-        type_identity<CDBAssetTable>()));
+        type_identity<CDBCollectionQueryTable>(), type_identity<CDBKeywordTable>(), type_identity<CDBFolderRootTable>(),
+        type_identity<CDBFolderTable>(), type_identity<CDBImportRootTable>(), type_identity<CDBImportTable>(),
+        type_identity<CDBPersonTable>(), type_identity<CDBPersonThumbTable>(), type_identity<CDBAssetTable>()));
     CATALOG_TRY(mergeNumbered(m_accelTables, source.m_accelTables));
     CATALOG_TRY(mergeNumbered(m_thumbTables, source.m_thumbTables));
 

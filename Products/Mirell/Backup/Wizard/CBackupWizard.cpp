@@ -151,7 +151,7 @@ void CBackupWizard::ShowSeries(std::vector<CBackupInfo> newest)
         return;
     for (QWidget* const control : std::initializer_list<QWidget*>{m_isNew, m_isUpdate, m_updated})
         control->show();
-    if (GetActivePage() == m_choice) // not while somebody describes a new one
+    if (GetActivePage() == m_choice)  // not while somebody describes a new one
         m_isUpdate->setChecked(true); // whoever has one mostly wants it to be up to date
 }
 

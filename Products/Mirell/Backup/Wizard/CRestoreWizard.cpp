@@ -112,6 +112,7 @@ void CRestoreWizard::ShowBackups(std::vector<CBackupInfo> backups)
     std::ranges::stable_sort(backups, std::greater(), &CBackupInfo::date);
     m_backups = std::move(backups);
     m_list->clear();
+    m_list->setHeaderHidden(m_backups.empty());
     for (const CBackupInfo& info : m_backups)
         new QTreeWidgetItem(m_list, {BackupSet::FormatBackupDate(info), info.name, DescribeContents(info.rootFlags)});
     if (m_backups.empty())
