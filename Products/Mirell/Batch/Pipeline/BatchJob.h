@@ -89,6 +89,7 @@ struct BatchOutput {
 
     int pixelFormat = -1; // of PixelFormat.h; -1: as the picture has it
     bool keepsMetadata = true;
+    bool asksAboutSound = true;   // false: the tool sees to spoken notes itself
     bool embedsProfile = true;    // else the colours are turned into the usual ones
     bool keepsReadOnly = false;   // a copy of a read-only picture is read-only too
     bool keepsTime = false;       // when it was last changed; of several pictures the latest

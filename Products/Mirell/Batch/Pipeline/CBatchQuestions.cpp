@@ -14,6 +14,21 @@ bool CBatchQuestions::Agrees(int textId, const QString& path)
     return agrees;
 }
 
+OverWriteMode CBatchQuestions::AskAboutExisting(const QString& path)
+{
+    {
+        const std::lock_guard lock(m_lock);
+        if (m_existingForAll)
+            return *m_existingForAll;
+        if (const auto answer = m_host.AskAboutExisting(path)) {
+            if (answer->isForAll)
+                m_existingForAll = answer->mode;
+            return answer->mode;
+        }
+    }
+    return Agrees(orv::TextId(32928, "This file already exists."), path) ? OWM_REPLACE : OWM_SKIP;
+}
+
 std::optional<bool> CBatchQuestions::GetAnswerForAll(int textId) const
 {
     const std::lock_guard lock(m_lock);

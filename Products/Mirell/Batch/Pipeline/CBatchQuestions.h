@@ -16,10 +16,12 @@ public:
 
     // Any thread. `textId` is both the question and what the answer is remembered by.
     [[nodiscard]] bool Agrees(int textId, const QString& path);
+    [[nodiscard]] OverWriteMode AskAboutExisting(const QString& path);
     [[nodiscard]] std::optional<bool> GetAnswerForAll(int textId) const; // nothing: it is still asked
 
 private:
     IBatchHost& m_host;
     mutable std::mutex m_lock; // guards the answers; held while one thread asks, so that the others wait
     std::map<int, bool> m_forAll;
+    std::optional<OverWriteMode> m_existingForAll;
 };

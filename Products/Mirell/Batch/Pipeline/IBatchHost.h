@@ -3,9 +3,18 @@
 // Called by the run's threads, a question by one at a time. RunBatchWithProgress (Dialogs) has the usual one.
 #pragma once
 
+#include "Products/Mirell/Batch/Pipeline/BatchFolder.h"
+
 #include <QString>
 
+#include <optional>
+
 enum class BatchAnswer { Yes, YesToAll, No, NoToAll };
+
+struct ExistingFileAnswer {
+    OverWriteMode mode = OWM_SKIP;
+    bool isForAll = false;
+};
 
 class IBatchHost {
 public:
@@ -17,6 +26,8 @@ public:
     {
         return BatchAnswer::NoToAll;
     }
+    // For hosts whose window offers a new name too. Nothing: Ask has to do.
+    [[nodiscard]] virtual std::optional<ExistingFileAnswer> AskAboutExisting(const QString& /*path*/) { return {}; }
 
 protected:
     ~IBatchHost() = default;

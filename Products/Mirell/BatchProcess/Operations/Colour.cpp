@@ -47,7 +47,13 @@ void ChooseLight(FilterPage& page)
     page.Change(values);
 }
 
-void ChangeLight(FilterPage& page)
+// The tint is a cast of its own: that of the temperature stays, also one that was picked.
+void ChangeTint(FilterPage& page)
+{
+    page.Change(s_light, 0.);
+}
+
+void ChangeTemperature(FilterPage& page)
 {
     FilterValues values = page.Edited().Set(s_light, 0.);
     SetLight(values, values.Int(s_kelvin), values.Int(s_tint));
@@ -173,11 +179,11 @@ BatchOperation MakeColour()
                         .Default(CastTab)},
             ShownFor(s_tab, CastTab,
                 {Choice(s_light, Str(162049, "Light"), lights).Then(ChooseLight),
-                    Slider(s_kelvin, Str(10668, "Temperature"), 1500, 50000).Default(4920).Then(ChangeLight),
+                    Slider(s_kelvin, Str(10668, "Temperature"), 1500, 50000).Default(4920).Then(ChangeTemperature),
                     Slider(s_tint, Str(10667, "Tint"), -150, 150)
                         .Default(5)
                         .Track(TrackGradient::GreenToMagenta)
-                        .Then(ChangeLight),
+                        .Then(ChangeTint),
                     Slider(s_strength, Str(10999, "Strength"), 1, 100).Default(100),
                     Colour(s_cast, Str(162050, "Cast")).Default(0xFFFFFF),
                     Hint(Str(162051, "Or click on something in the picture that should be grey."))}),

@@ -130,13 +130,16 @@ struct VignetteStyle {
     const char* word;
     QString text, setting; // the setting's caption; empty: it has none
     int most = 0, standard = 0;
+    int end = 0; // the filter counts down from here: the fewer clouds it leaves out, the denser they are
+
+    [[nodiscard]] double Turned(double value) const { return end > 0 ? end - value : value; }
 };
 
 const std::array<VignetteStyle, 14>& VignetteStyles()
 {
     static const std::array<VignetteStyle, 14> s_styles{{{"color", Str(26136, "Colour"), {}},
         {"saturation", Str(162057, "Black and white"), {}}, {"blur", Str(8224, "Blur"), Str(26912, "Blur"), 50, 10},
-        {"clouds", Str(162058, "Clouds"), Str(26936, "Density"), 150, 50}, {"edges", Str(162059, "Edges"), {}},
+        {"clouds", Str(162058, "Clouds"), Str(26936, "Density"), 150, 50, 150}, {"edges", Str(162059, "Edges"), {}},
         {"radial waves", Str(162060, "Waves"), Str(26849, "Amplitude"), 1000, 300},
         {"radial blue", Str(162061, "Radial blur"), Str(26746, "Strength"), 75, 9},
         {"zoom blue", Str(162062, "Zoom blur"), Str(26746, "Strength"), 100, 40}, {"crayon", Str(162063, "Crayon"), {}},
@@ -159,15 +162,16 @@ QWidget* MakeStyleSetting(FilterPage& page)
     using Line = CMirellSpinControlAndSlider;
     auto* line = new Line({}, {});
     for (const auto signal : {&Line::ValueChanging, &Line::ValueChanged})
-        QObject::connect(line, signal, &page, [&page](double value) { page.Change(s_setting, value); });
+        QObject::connect(line, signal, &page,
+            [&page](double value) { page.Change(s_setting, StyleOf(page.Values()).Turned(value)); });
     page.Follow(line, [&page, line, shown = -1]() mutable {
         const VignetteStyle& style = StyleOf(page.Values());
         if (std::exchange(shown, page.Values().Int(s_style)) != shown) {
             line->SetCaption(style.setting);
             line->SetRange({1, std::max<double>(style.most, 1), double(style.standard)});
         }
-        if (line->GetValue() != page.Values()[s_setting])
-            line->SetValue(page.Values()[s_setting]);
+        if (const double value = style.Turned(page.Values()[s_setting]); line->GetValue() != value)
+            line->SetValue(value);
     });
     return line;
 }
@@ -254,12 +258,12 @@ BatchOperation MakeVignette()
         styles.push_back({int(styles.size()), style.text, style.word});
     FilterDescription page = DescribeOperation(Str(10634, "Vignette"),
         {Choice(s_style, Str(162077, "Outside"), styles).Then([](FilterPage& own) {
-             if (const int standard = StyleOf(own.Values()).standard)
-                 own.Change(s_setting, double(standard));
+             if (const VignetteStyle& style = StyleOf(own.Values()); style.standard)
+                 own.Change(s_setting, style.Turned(style.standard));
          }),
             Colour(".Filter", Str(26136, "Colour")).ShownIf(Is(s_style, 0)),
             Control(MakeStyleSetting).ShownIf([](const FilterValues& values) { return StyleOf(values).most > 0; }),
-            Stored(s_setting, 1, 1000).Default(200), Slider("@Clear", Str(27068, "Clear area"), 0, 1000).Default(216),
+            Stored(s_setting, 0, 1000).Default(200), Slider("@Clear", Str(27068, "Clear area"), 0, 1000).Default(216),
             Slider("@Transition", Str(27069, "Transition"), 0, 1000).Default(200),
             Slider("@Horizontal", Str(26784, "Horizontal"), 0, 1000).Default(500),
             Slider("@Vertical", Str(26785, "Vertical"), 0, 1000).Default(500),

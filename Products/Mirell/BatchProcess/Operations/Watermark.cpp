@@ -3,6 +3,7 @@
 #include "Common/PImage/Filters/Overlays/WatermarkRenderer.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/RegistryStore.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/RegKey.h"
 #include "Common/ZozuDez/Filters/Pages/OverlayRows.h"
@@ -78,11 +79,17 @@ QStringList GetRecentPictures()
 
 void ChooseFile(FilterPage& page, const QString& path)
 {
+    const bool isGood = bool(LoadWatermark(path));
     if (path != QLatin1StringView(BuiltInWatermark)) {
         QStringList recent = GetRecentPictures();
         recent.removeAll(path);
-        recent.prepend(path);
+        if (isGood)
+            recent.prepend(path);
         SettingsKey().SetMultiString(s_recentValue, recent.first(std::min(MostRecent, recent.size())));
+    }
+    if (!isGood) {
+        MirellMessageBox(&page, Str(26988, "This file can't be used as a watermark"));
+        return;
     }
     FilterValues values = page.Edited().Set(WatermarkPathKey, path);
     const QSize size = path == QLatin1StringView(BuiltInWatermark) ? QSize(0, 0) : MarkSize(values);
@@ -154,8 +161,11 @@ void UseFrame(FilterPage& page)
             tool->SetRect(place);
     });
     QObject::connect(tool, &CWatermarkTool::RectChanged, &page, [&page](const QRect& frame) {
-        FilterValues values = page.Edited().Set(s_width, double(frame.width())).Set(s_height, double(frame.height()));
+        FilterValues values = page.Edited();
         const QSize picture = page.PictureSize();
+        // Only moved, it goes on being as large as suits each picture.
+        if (GetWatermarkPlace(values, MarkSize(values), picture).size() != frame.size())
+            values.Set(s_width, double(frame.width())).Set(s_height, double(frame.height()));
         for (const Axis& axis : s_axes) {
             const bool isAcross = axis.orientation == Qt::Horizontal;
             const int length = isAcross ? picture.width() : picture.height(),

@@ -8,6 +8,8 @@
 #include <QXmlStreamReader>
 #include <QXmlStreamWriter>
 
+#include <ranges>
+
 using namespace orv;
 using namespace Qt::StringLiterals;
 
@@ -32,13 +34,19 @@ bool IsFraction(const FilterRow& row)
 
 QString Encode(const QString& text)
 {
-    QString coded;
-    for (const QChar letter : text)
-        if (letter == u'=' || letter < u' ')
-            coded += u"=%1"_s.arg(letter.unicode(), 2, 16, QChar(u'0')).toUpper();
+    const auto coded = [](uint32_t byte) { return u"=%1"_s.arg(byte, 2, 16, QChar(u'0')).toUpper(); };
+    QString all;
+    for (qsizetype i = 0; i < text.size(); ++i) {
+        const QChar letter = text[i];
+        const uint32_t code = letter.unicode();
+        if (letter.isHighSurrogate() && i + 1 < text.size() && text[i + 1].isLowSurrogate())
+            all += text.sliced(i++, 2);
+        else if (letter.isSurrogate() || code >= 0xFFFE) // of a file name that isn't UTF-8
+            all += coded(0xE0 | code >> 12) + coded(0x80 | (code >> 6 & 0x3F)) + coded(0x80 | (code & 0x3F));
         else
-            coded += letter;
-    return coded;
+            all += letter == u'=' || letter < u' ' ? coded(code) : QString(letter);
+    }
+    return all;
 }
 
 QString Decode(const QString& coded)
@@ -156,10 +164,10 @@ public:
             case QXmlStreamReader::StartElement: {
                 path << reader.name().toString();
                 const QString place = path.join(u'.').toLower();
-                m_places.insert(place);
+                m_places.push_back(place);
                 for (const QXmlStreamAttribute& attribute : reader.attributes())
-                    m_values.emplace_back(
-                        place + u'@' + attribute.name().toString().toLower(), attribute.value().toString());
+                    m_values.push_back({place + u'@' + attribute.name().toString().toLower(),
+                        attribute.value().toString(), m_places.size()});
                 break;
             }
             case QXmlStreamReader::EndElement:
@@ -179,22 +187,31 @@ public:
     // The last one counts where several stand.
     [[nodiscard]] const QString* Find(const QString& key) const
     {
-        const auto found = std::ranges::find(m_values.rbegin(), m_values.rend(), key.toLower(), &Value::first);
-        return found == m_values.rend() ? nullptr : &found->second;
+        const auto found = std::ranges::find(m_values.rbegin(), m_values.rend(), key.toLower(), &Value::key);
+        return found == m_values.rend() ? nullptr : &found->text;
     }
-    [[nodiscard]] bool Has(const QString& place) const { return m_places.contains(place.toLower()); }
-    [[nodiscard]] std::vector<double> All(const QString& key) const
+    // Of all elements of this name. What is no number is 0.
+    [[nodiscard]] std::vector<QPointF> Points(const QString& name) const
     {
-        std::vector<double> numbers;
-        for (const auto& [found, value] : m_values)
-            if (found == key.toLower())
-                numbers.push_back(value.toDouble());
-        return numbers;
+        const QString place = name.toLower(), across = place + u"@x"_s, down = place + u"@y"_s;
+        std::map<qsizetype, QPointF> points;
+        for (const Value& value : m_values)
+            if (value.key == across || value.key == down) {
+                const double number = value.text.toDouble();
+                QPointF& point = points[value.element];
+                (value.key == across ? point.rx() : point.ry()) = std::isfinite(number) ? number : 0;
+            }
+        std::vector<QPointF> found;
+        std::ranges::copy(points | std::views::values, std::back_inserter(found));
+        return found;
     }
 
 private:
-    using Value = std::pair<QString, QString>;
-    QSet<QString> m_places;
+    struct Value {
+        QString key, text;
+        qsizetype element; // its number in the document
+    };
+    QStringList m_places;
     std::vector<Value> m_values;
 };
 
@@ -245,16 +262,15 @@ FilterValues ReadValues(
             values.SetColour(
                 row.key, {part("red", colour.red()), part("green", colour.green()), part("blue", colour.blue())});
         } else if (std::holds_alternative<QList<double>>(*row.standard)) {
-            const std::vector<double> across = document.All(key + u".Point@x"_s),
-                                      down = document.All(key + u".Point@y"_s);
             const auto side = [&, control = key.left(key.lastIndexOf(u'.'))](QLatin1StringView name, double standard) {
                 const QString* text = document.Find(control + u'@' + name);
-                return text && text->toDouble() > 0 ? text->toDouble() : standard;
+                const double length = text ? text->toDouble() : 0;
+                return length > 0 && std::isfinite(length) ? length : standard;
             };
             const double width = side("ControlWidth"_L1, 191), height = side("ControlHeight"_L1, 197);
             QList<QPointF> points;
-            for (size_t i = 0; i < std::min(across.size(), down.size()); ++i)
-                points << QPointF(across[i] / width, 1 - down[i] / height);
+            for (const QPointF point : document.Points(key + u".Point"_s))
+                points << QPointF(point.x() / width, 1 - point.y() / height);
             if (points.size() > 1) // else the straight curve
                 values.SetPoints(row.key, points);
         } else if (const QString* text = document.Find(key)) {

@@ -14,6 +14,9 @@ inline constexpr auto Destination = ".DestinationFolder.Option@name", Folder = "
                       KeepsCatalogData = ".Other@CopyDatabaseInfo", Existing = ".Other@OutputExistOption";
 }
 
+// Of OutputKey::Metadata.
+inline constexpr int MetadataFlag = 1, SoundFlags = 2 | 4;
+
 enum class BatchDestination { BesideSources = 2, ChosenFolder = 3 };
 enum class BatchNaming { KeepNames = 4, FromTemplate = 5 };
 enum class BatchExisting { Ask = 6, Skip = 7, Replace = 8, Rename = 9 };

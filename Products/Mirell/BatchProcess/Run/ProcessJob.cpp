@@ -3,6 +3,8 @@
 #include "Common/Catalog/Folders/IDirEntry.h"
 #include "Common/Catalog/Folders/NameTemplate.h"
 #include "Common/PImage/Scaling.h"
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/Files.h"
 #include "Common/PlugIns/PlugInManager.h"
 #include "Common/RImage/FitSize.h"
 #include "Common/Utils/PathUtils.h"
@@ -12,12 +14,12 @@
 #include "Products/Mirell/BatchProcess/Profile/OutputSettings.h"
 
 using namespace orv;
+using namespace Qt::StringLiterals;
 
 namespace {
 
 constexpr int ShownSide = 480;
 constexpr auto ShownEvery = std::chrono::milliseconds(400);
-constexpr int MetadataFlag = 1;
 
 // Lets one picture through now and then.
 class CShownPictures {
@@ -87,6 +89,21 @@ std::vector<BatchStep> MakeSteps(const CBatchProfile& profile, const std::shared
         return done;
     };
     return steps;
+}
+
+// The new file gets a copy beside it, whatever its format can hold.
+Result<> CopySpokenNote(const DirEntryRefCountPtr& picture, const DirEntryRefCountPtr& written)
+{
+    const QString target = ReplaceFileExtension(written->GetPath(), u"wav"_s);
+    if (picture == written || !picture->HasAudio(LoadMode::CatalogOrFile) || target == picture->FindAudioNote())
+        return {};
+    if (FileExists(target))
+        return Failure(Str(162163, "The picture is saved, but its spoken note isn't: “%1” exists already.")
+                           .arg(ToDisplayName(GetFileNamePart(target)))
+                           .toStdString());
+    return picture->CopyAudioNote(target)
+        ? Result<>()
+        : Failure(Str(162164, "The picture is saved, but its spoken note couldn't be copied.").toStdString());
 }
 
 // When the chain begins with making the picture smaller, it needn't be decoded whole.
@@ -169,10 +186,14 @@ Result<BatchJob> MakeProcessJob(const CBatchProfile& profile, const CDirRefTable
             .onlyReducesTo = FindReduction(profile),
             .pixelFormat = values.Int(OutputKey::Depth),
             .keepsMetadata = (values.Int(OutputKey::Metadata) & MetadataFlag) != 0,
+            .asksAboutSound = false,
             .keepsTime = values[OutputKey::KeepsDate] != 0,
             .keepsCatalogData = values[OutputKey::KeepsCatalogData] != 0};
         if (const CBatchProfile::Step& resize = profile[BatchOperationId::Resize]; resize.isActive)
             output.resolution = GetPrintResolution(resize.values);
+        if (values.Int(OutputKey::Metadata) & SoundFlags)
+            output.afterwards = [picture = source.entry](
+                                    const DirEntryRefCountPtr& written) { return CopySpokenNote(picture, written); };
         return std::vector{std::move(output)};
     };
     return job;

@@ -30,6 +30,11 @@ protected:
         job->threads = threads;
         return RunBatch(*data, *job, *this);
     }
+    std::optional<ExistingFileAnswer> AskAboutExisting(const QString& /*path*/) override
+    {
+        ++questions;
+        return ExistingFileAnswer{OWM_RENAME, true};
+    }
     void SaveInto(const QString& subfolder)
     {
         profile.output.Set(OutputKey::HasSubfolder, 1.).Set(OutputKey::Subfolder, subfolder);
@@ -38,6 +43,7 @@ protected:
     static constexpr const char* s_names[]{"a.jpg", "b.jpg", "c.jpg"};
     CBatchProfile profile;
     CDirRefTable files;
+    int questions = 0;
 };
 
 using enum BatchOperationId;
@@ -75,6 +81,19 @@ TEST_F(ProcessJobTest, NamesFilesByTheTemplate)
         EXPECT_EQ(written[i], Entry("Small")->GetPath() + u"/Day 1.5 %1.png"_s.arg(9 + i, 2, 10, QChar(u'0')));
         EXPECT_EQ(QImage(written[i]).size(), QSize(60, 8));
     }
+}
+
+TEST_F(ProcessJobTest, TakesSpokenNotesAlongAndAsksOnceWhatBecomesOfExistingFiles)
+{
+    ASSERT_TRUE(ReplaceFile(Entry("a.wav")->GetPath(), "hello"));
+    const auto note = [this](const char* name) { return ReadWholeFile(Entry(name)->GetPath()).value_or("none"); };
+    EXPECT_EQ(Run().written.size(), 3);
+    EXPECT_EQ(questions, 1);
+    EXPECT_EQ(note("a_2.wav"), "hello");
+    profile.output.Set(OutputKey::Metadata, double(MetadataFlag));
+    SaveInto(u"Silent"_s);
+    EXPECT_EQ(Run().written.size(), 3);
+    EXPECT_EQ(note("Silent/a.wav"), "none");
 }
 
 TEST_F(ProcessJobTest, DoesNotBeginWithoutItsWatermark)

@@ -2,8 +2,11 @@
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Measure.h"
 #include "Common/PImage/ToQImage.h"
+#include "Common/Platform/CFileReplacement.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Products/Mirell/BatchProcess/Operations/BatchOperation.h"
 #include "Products/Mirell/BatchProcess/Operations/Overlays.h"
+#include "Products/Mirell/BatchProcess/Profile/BatchProfileStore.h"
 #include "Products/Mirell/BatchProcess/Profile/CBatchProfile.h"
 #include "Products/Mirell/BatchProcess/Profile/OutputSettings.h"
 
@@ -34,7 +37,7 @@ CDIBPtr MakePhoto(QSize size = {240, 160})
 FilterValues::Value Moved(const FilterRow& row, const FilterValues::Value& now)
 {
     if (std::holds_alternative<QString>(now))
-        return u"Other, \"a=b\" & <é\n😀>"_s;
+        return u"Other, \"a=b\" & <é\n😀>"_s + QChar(0xDC80); // the half of a pair: a byte of a name that isn't UTF-8
     if (std::holds_alternative<QList<double>>(now))
         return QList<double>{0, 0, 0.5, 0.8, 1, 1};
     const double number = std::get<double>(now);
@@ -88,7 +91,8 @@ TEST(BatchProfile, ReadsWhatOthersWrote)
   <LCE Activated="false" BrighteningEnable="0" DarkeningEnable="1"/>
   <TextOverlay Activated="TRUE"><Text><Text value="a=3Db =C3=A9 =ED=A0=BD=ED=B8=80"/></Text></TextOverlay>
   <Exposure CurrentTab="Curve"><Curve ControlWidth="200" ControlHeight="100">
-    <RedCurve><Point x="0" y="100"/><Point x="100" y="25"/><Point x="200" y="0"/></RedCurve></Curve></Exposure>
+    <RedCurve><Point x="0" y="100"/><Point x="100" y="25"/><Point x="200" y="0"/></RedCurve>
+    <BlueCurve><Point x="nan" y="100"/><Point x="200"/></BlueCurve></Curve></Exposure>
 </BatchProcess></Mirell></OrvSystems>)"_s;
     QStringList problems;
     const auto read = CBatchProfile::FromXml(text, &problems);
@@ -101,7 +105,24 @@ TEST(BatchProfile, ReadsWhatOthersWrote)
     EXPECT_EQ((*read)[LocalContrast].values["@BrighteningEnable"], 0);
     EXPECT_EQ((*read)[Text].values.Text(".Text.Text@value"), u"a=b é 😀"_s);
     EXPECT_EQ((*read)[Exposure].values.Numbers(".Curve.RedCurve"), (QList<double>{0, 0, 0.5, 0.75, 1, 1}));
+    EXPECT_EQ((*read)[Exposure].values.Numbers(".Curve.BlueCurve"), (QList<double>{0, 0, 1, 1}));
     EXPECT_EQ(problems.size(), 2);
+}
+
+TEST(BatchProfileStore, KnowsANameInAnyLetterCaseAndEveryWayToSaveText)
+{
+    BatchProfileStore store;
+    ASSERT_TRUE(store.Save(u"Web"_s, u"one"_s) && store.Save(u"wEB"_s, u"two"_s));
+    EXPECT_EQ(store.GetNames(), QStringList(u"Web"_s));
+    EXPECT_EQ(store.Load(u"WEB"_s), u"two"_s);
+    const QString folder = LocalDataPath(u"Orv Systems/BatchProcess/Profile Version 3"_s);
+    ASSERT_TRUE(ReplaceFile(folder + u"/Wide.XML"_s, QByteArray("\xFF\xFEg\0", 4))
+        && ReplaceFile(folder + u"/Empty.xml"_s, {}));
+    EXPECT_EQ(store.GetNames(), (QStringList{u"Empty"_s, u"Web"_s, u"Wide"_s}));
+    EXPECT_EQ(store.Load(u"Wide"_s), u"g"_s);
+    EXPECT_FALSE(store.Load(u"Empty"_s).isEmpty()); // else it would mean the defaults
+    for (const QString& name : store.GetNames())
+        EXPECT_TRUE(store.Remove(name));
 }
 
 TEST(BatchProfile, RefusesWhatIsNone)

@@ -3,6 +3,7 @@
 #include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/Catalog/Folders/IDirEntry.h"
 #include "Common/Platform/RegistryStore.h"
+#include "Common/PlugIns/PlugInManager.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Controls/CMirellNumericEdit.h"
 #include "Common/ThemeLib/Controls/LetType.h"
@@ -30,8 +31,6 @@ using namespace orv;
 using namespace Qt::StringLiterals;
 
 namespace {
-
-constexpr int MetadataFlag = 1;
 
 constexpr auto s_lastTemplates = "MultiBatchTemplate"_L1;
 constexpr qsizetype MostTemplates = 20;
@@ -110,6 +109,7 @@ QWidget* CBatchProcessOption::MakeForm()
     form->AddRow(Str(162129, "Save as"), m_format, 260);
     form->AddRow(Str(21035, "Colour depth"), m_depth, 260);
     m_metadata = form->AddCheck(Str(162130, "Keep EXIF, IPTC and XMP data"));
+    m_sound = form->AddCheck(Str(162162, "Keep spoken notes"));
     m_catalogData = form->AddCheck(Str(162131, "Keep rating, keywords and categories"));
     m_date = form->AddCheck(Str(162132, "Keep the date of the last change"));
 
@@ -175,6 +175,7 @@ void CBatchProcessOption::OnSetActive()
     FillEncoderFormatCombo(*m_format, GetProcessedFormat(values));
     ShowFormat();
     m_metadata->setChecked(values.Int(OutputKey::Metadata) & MetadataFlag);
+    m_sound->setChecked(values.Int(OutputKey::Metadata) & SoundFlags);
     m_date->setChecked(values[OutputKey::KeepsDate] != 0);
     m_catalogData->setChecked(values[OutputKey::KeepsCatalogData] != 0);
     ShowExample();
@@ -195,6 +196,9 @@ void CBatchProcessOption::ShowFormat()
     column->addWidget(m_options);
     column->addStretch();
     m_optionsArea->setWidget(content); // the one before is deleted
+    constexpr uint32_t texts = 1U << ORV_BLOB_EXIF | 1U << ORV_BLOB_IPTC | 1U << ORV_BLOB_XMP;
+    const PlugInFormat* format = PlugInManager::GetInstance().FindSaveFormat(GetFormat());
+    m_metadata->setEnabled(format && format->blobs & texts);
     ShowDepths();
 }
 
@@ -244,7 +248,8 @@ FilterValues CBatchProcessOption::Read() const
         .Set(OutputKey::FormatOptions, QString::fromLatin1(m_options->GetOptions().toHex()))
         .Set(OutputKey::Depth, m_depth->currentData().toDouble())
         .Set(OutputKey::Metadata,
-            double((values.Int(OutputKey::Metadata) & ~MetadataFlag) | (m_metadata->isChecked() ? MetadataFlag : 0)))
+            double((values.Int(OutputKey::Metadata) & ~(MetadataFlag | SoundFlags))
+                | (m_metadata->isChecked() ? MetadataFlag : 0) | (m_sound->isChecked() ? SoundFlags : 0)))
         .Set(OutputKey::KeepsDate, m_date->isChecked() ? 1. : 0.)
         .Set(OutputKey::KeepsCatalogData, m_catalogData->isChecked() ? 1. : 0.);
     return values;

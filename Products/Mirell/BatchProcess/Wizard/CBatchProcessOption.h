@@ -46,7 +46,7 @@ private:
     QToolButton* m_insert = nullptr;
     CMirellNumericEdit* m_firstNumber = nullptr;
     QLabel* m_example = nullptr;
-    QCheckBox *m_metadata = nullptr, *m_date = nullptr, *m_catalogData = nullptr;
+    QCheckBox *m_metadata = nullptr, *m_sound = nullptr, *m_date = nullptr, *m_catalogData = nullptr;
     QScrollArea* m_optionsArea;
     CEncodeOptionsForm* m_options = nullptr; // made anew for each format
     orv::UiPort m_port{this};

@@ -1,10 +1,12 @@
 #include "Products/Mirell/BatchProcess/Wizard/CBatchProcessProgress2.h"
 
 #include "Common/PImage/ToQImage.h"
+#include "Common/Platform/FileName.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Background/CBackgroundEngine.h"
 #include "Products/Mirell/Batch/Dialogs/RunBatchWithProgress.h"
 #include "Products/Mirell/BatchProcess/Run/ProcessJob.h"
 #include "Products/Mirell/Shell/IBrowser.h"
@@ -74,6 +76,27 @@ public:
         m_port.Ask([&] { answer = AskYesNoAll(m_page, what, question); });
         return answer;
     }
+    [[nodiscard]] std::optional<ExistingFileAnswer> AskAboutExisting(const QString& path) override
+    {
+        ExistingFileAnswer answer{OWM_SKIP, true}; // of a window that has gone
+        m_port.Ask([&] {
+            MessageAnswer forAll = MessageAnswer::None;
+            const MessageAnswer chosen = MirellMessageBox(m_page,
+                ToDisplayName(GetFileNamePart(path)) + u'\n' + Str(32928, "This file already exists."),
+                MessageButtons::YesNoCancel, MessageIcon::Question,
+                {.action = Str(25789, "Replace the file"),
+                    .checkText = Str(122061, "Do the same for all that follow"),
+                    .remembered = &forAll,
+                    .defaultAnswer = MessageAnswer::No, // nothing is lost by Enter
+                    .cancel = Str(25788, "Skip the file"),
+                    .refusal = Str(25790, "Save under a new name")});
+            answer = {chosen == MessageAnswer::Yes ? OWM_REPLACE
+                    : chosen == MessageAnswer::No  ? OWM_RENAME
+                                                   : OWM_SKIP,
+                forAll != MessageAnswer::None};
+        });
+        return answer;
+    }
 
 private:
     CBatchProcessProgress2* const m_page;
@@ -136,6 +159,9 @@ void CBatchProcessProgress2::OnSetActive()
     m_runner.Run([this, port = m_port, job = std::move(*job), data = m_run.browser.GetDataManager()](
                      const std::stop_token& stop) {
         Host host(this, port, stop);
+        // What was saved in Develop a moment ago is in the new files, and nothing else needs the machine meanwhile.
+        CBackgroundEngine::CHold held;
+        static_cast<void>(held.FinishTasksOf(job.pictures, [&host](int, int) { return !host.IsCancelled(); }));
         const BatchReport report = RunBatch(*data, job, host);
         port.Post([this, report] { Finish(report); });
     });

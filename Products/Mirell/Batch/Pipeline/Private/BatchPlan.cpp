@@ -117,7 +117,9 @@ private:
         if (!format || !m_job.asksAboutLosses || output.write)
             return true;
         for (const Loss& loss : s_losses) {
-            const bool keeps = loss.heldBy & Bit(ORV_BLOB_ICC) ? output.embedsProfile : output.keepsMetadata;
+            const bool keeps = loss.heldBy & Bit(ORV_BLOB_ICC) ? output.embedsProfile
+                : loss.heldBy & Bit(ORV_BLOB_AUDIO)            ? output.keepsMetadata && output.asksAboutSound
+                                                               : output.keepsMetadata;
             // Looking into every file takes time: not when the answer can't matter.
             if (!keeps || format->blobs & loss.heldBy || m_questions.GetAnswerForAll(loss.question) == true
                 || !loss.has(source.GetImage()) || m_questions.Agrees(loss.question, source.path))
@@ -157,7 +159,7 @@ private:
         }
 
         if (mode == OWM_ASK)
-            mode = m_questions.Agrees(TextId(32928, "This file already exists."), file.path) ? OWM_REPLACE : OWM_SKIP;
+            mode = m_questions.AskAboutExisting(file.path);
         if (mode == OWM_SKIP) {
             Log(source, LogResult::Skipped, Str(41266, "Skipped, because the file already exists"));
             return false;
