@@ -4,6 +4,7 @@
 #include "Products/Mirell/FileList/CAdvancedFileListCtrl.h"
 
 #include <QMimeData>
+#include <QShortcut>
 
 using enum OverlayKind;
 
@@ -17,6 +18,8 @@ QWidget* CAddFileView::Create(QWidget* parent)
     CAdvancedFileListCtrl* const list = CreateListCtrl(parent);
     list->setAccessibleName(orv::Str(818, "Compared pictures"));
     list->installEventFilter(this);
+    auto* const space = new QShortcut(Qt::Key_Space, list, nullptr, nullptr, Qt::WidgetShortcut);
+    connect(space, &QShortcut::activated, this, &CAddFileView::RemovalWanted);
     list->ApplyViewMode();
     return list;
 }

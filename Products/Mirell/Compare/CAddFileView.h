@@ -53,6 +53,7 @@ Q_SIGNALS:
     void ItemsChanged(); // others, or in another order
     void KeptChanged();
     void OnlyOneWanted(const DirEntryRefCountPtr& item); // a double click or Enter
+    void RemovalWanted(); // of the selected ones, from the comparison
     void MenuRequested(QPoint globalPosition);
 
 protected:

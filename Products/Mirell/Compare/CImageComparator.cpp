@@ -116,6 +116,7 @@ void CImageComparator::CreateFrame()
     connect(m_strip.get(), &CAddFileView::ItemsChanged, this, &CImageComparator::OnItemsChanged);
     connect(m_strip.get(), &CAddFileView::KeptChanged, this, &CImageComparator::UpdateTitle);
     connect(m_strip.get(), &IFileList::SelectionChanged, &Actions(), &CommandActions::ScheduleUpdate);
+    connect(m_strip.get(), &CAddFileView::RemovalWanted, this, [this] { RemoveFromComparison(GetTargets()); });
     connect(m_strip.get(), &CAddFileView::MenuRequested, this, [this](QPoint at) { ShowMenu("Compare.Strip", at); });
     connect(m_strip.get(), &CAddFileView::OnlyOneWanted, this, [this](const DirEntryRefCountPtr& item) {
         m_strip->SetKept(m_strip->GetItems(), false);

@@ -206,7 +206,8 @@ void CImageComparator::ShowTexts()
             else if (!text.value.isEmpty())
                 metadata << (fields.showFieldNames ? text.name + u": "_s + text.value : text.value);
         }
-        own << metadata.join(u"  "_s);
+        if (!metadata.isEmpty())
+            own << metadata.join(u"  "_s);
     }
     m_strip->SetTexts(std::move(lines), fields.showFileName);
 }
