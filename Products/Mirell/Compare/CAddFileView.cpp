@@ -143,8 +143,7 @@ bool CAddFileView::OnOverlayClick(int row, OverlayKind kind, int star, QPoint gl
 
 void CAddFileView::ActivateSelection()
 {
-    if (const DirEntryRefCountPtr item = GetFocusedItem())
-        Q_EMIT OnlyOneWanted(item);
+    Q_EMIT ShowWanted();
 }
 
 // ---- Their order

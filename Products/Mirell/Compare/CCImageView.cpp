@@ -61,8 +61,18 @@ void CCImageView::paintEvent(QPaintEvent* event)
     ImageView::paintEvent(event);
     if (m_message.isEmpty())
         return;
+    // What is wrong with a picture stands on a strip of its own at the bottom: part of it may be seen.
+    const QRect inner = rect().adjusted(Look::PaneMargin, 0, -Look::PaneMargin, 0);
+    const int flags = Qt::AlignHCenter | Qt::TextWordWrap;
     QPainter painter(this);
-    painter.setPen(Look::Dim());
-    painter.drawText(
-        rect().adjusted(Look::PaneMargin, 0, -Look::PaneMargin, 0), Qt::AlignCenter | Qt::TextWordWrap, m_message);
+    QRect place = painter.boundingRect(inner, flags, m_message);
+    if (HasImage()) {
+        place.moveBottom(rect().bottom() - Look::PaneMargin);
+        painter.fillRect(0, place.top() - Look::PaneMargin, width(), height(), Look::Pane());
+        painter.setPen(Look::Text());
+    } else {
+        place.moveCenter(inner.center());
+        painter.setPen(Look::Dim());
+    }
+    painter.drawText(place, flags, m_message);
 }

@@ -6,6 +6,21 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+constexpr QChar s_joiner(0x2060); // no line ends here
+
+// Lines break between the fields.
+QString Unbroken(const QString& text)
+{
+    QString joined = text.simplified().replace(u' ', QChar::Nbsp);
+    for (const QChar sign : {u'-', u'/'})
+        joined.replace(sign, QString(sign) + s_joiner);
+    return joined;
+}
+
+} // namespace
+
 CCompareMenu::CCompareMenu(QWidget* parent)
     : QWidget(parent)
 {
@@ -24,15 +39,15 @@ void CCompareMenu::SetTexts(const ComparedTexts& texts, const std::vector<bool>&
             continue;
         if (!m_text.isEmpty())
             m_text += u"   "_s;
-        if (withNames && texts[i].isMetadata)
-            m_text += texts[i].name + u": "_s;
-        // One that is broken isn't torn from its unit.
-        const QString value = QString(texts[i].value).simplified().replace(u' ', QChar::Nbsp);
+        const bool tellsItsName = texts[i].value.startsWith(texts[i].name); // "ISO 100"
+        if (withNames && texts[i].isMetadata && !tellsItsName)
+            m_text += Unbroken(texts[i].name + u":"_s) + QChar::Nbsp;
+        const QString value = Unbroken(texts[i].value);
         if (differ[i])
             m_bold.append({int(m_text.size()), int(value.size()), bold});
         m_text += value;
     }
-    setAccessibleName(m_text);
+    setAccessibleName(QString(m_text).replace(QChar::Nbsp, u' ').remove(s_joiner));
     updateGeometry();
     update();
 }

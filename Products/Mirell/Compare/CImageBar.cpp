@@ -157,6 +157,9 @@ void CImageBar::ShowItem(int pane, const DirEntryRefCountPtr& item)
 {
     if (m_items.Find(item) < 0 || GetItem(pane) == item)
         return;
+    for (int other = 0; other < m_paneCount; ++other) // they change places
+        if (const DirEntryRefCountPtr former = GetItem(pane); GetItem(other) == item)
+            Pane(other).Show(former, former ? m_findThumbnail(former) : QImage(), m_readAhead);
     Pane(pane).Show(item, m_findThumbnail(item), m_readAhead);
     Q_EMIT ItemsShown();
     if (pane == m_active)

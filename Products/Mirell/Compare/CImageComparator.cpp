@@ -118,11 +118,7 @@ void CImageComparator::CreateFrame()
     connect(m_strip.get(), &IFileList::SelectionChanged, &Actions(), &CommandActions::ScheduleUpdate);
     connect(m_strip.get(), &CAddFileView::RemovalWanted, this, [this] { RemoveFromComparison(GetTargets()); });
     connect(m_strip.get(), &CAddFileView::MenuRequested, this, [this](QPoint at) { ShowMenu("Compare.Strip", at); });
-    connect(m_strip.get(), &CAddFileView::OnlyOneWanted, this, [this](const DirEntryRefCountPtr& item) {
-        m_strip->SetKept(m_strip->GetItems(), false);
-        m_strip->SetKept(CDirRefTable({item}), true);
-        Port().Post([this] { Accept(); }); // when the click is over
-    });
+    connect(m_strip.get(), &CAddFileView::ShowWanted, Actions().Get(Cmd::ShowInPane), &QAction::trigger);
     connect(m_images, &CImageBar::MenuRequested, this, [this](QPoint at) { ShowMenu("Compare.Picture", at); });
     connect(m_images, &CImageBar::ItemsShown, this, &CImageComparator::ShowTexts);
     connect(m_images, &CImageBar::StateChanged, this, &CImageComparator::UpdateTitle);

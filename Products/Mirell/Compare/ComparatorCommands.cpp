@@ -202,6 +202,14 @@ void CImageComparator::TakeItemCommands()
             ui.checkable = true;
             ui.checked = ui.enabled && m_strip->IsKept(GetTargets().GetAt(0));
         });
+    On(
+        Cmd::KeepOnlyThis,
+        [this] {
+            const CDirRefTable items = GetTargets();
+            m_strip->SetKept(m_strip->GetItems(), false);
+            m_strip->SetKept(items, true);
+        },
+        hasTarget);
     On(Cmd::KeepAllPictures, [this] { m_strip->SetKept(m_strip->GetItems(), true); });
     On(Cmd::KeepNoPicture, [this] { m_strip->SetKept(m_strip->GetItems(), false); });
     On(
