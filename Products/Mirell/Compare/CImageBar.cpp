@@ -175,7 +175,8 @@ void CImageBar::Forget(const DirEntryRefCountPtr& item)
             Pane(index).Reload();
 }
 
-// Once all that is seen is there: the next two pictures of the pane that is used, then the one before.
+// Once all that is seen is there: the next two pictures of the pane that is used, then the one before. Only the next
+// one while all panes hold every pixel.
 void CImageBar::ReadAhead()
 {
     for (int index = 0; index < m_paneCount; ++index)
@@ -188,14 +189,15 @@ void CImageBar::ReadAhead()
         return std::ranges::any_of(m_panes, [&](const auto* pane) { return pane->GetEntry() == item; });
     };
     const int from = m_items.Find(GetActiveItem());
-    for (const auto& [direction, count] : {std::pair{1, 2}, {-1, 1}})
+    const CCImageView& view = ActiveView();
+    const bool isLarge = view.WantsAllPixels() && m_paneCount > 2;
+    for (const auto& [direction, count] : {std::pair{1, isLarge ? 1 : 2}, {-1, isLarge ? 0 : 1}})
         for (int index = from + direction, found = 0; index >= 0 && index < m_items.GetCount() && found < count;
              index += direction)
             if (!isShown(m_items[index])) {
                 wanted.Add(m_items[index]);
                 ++found;
             }
-    const CCImageView& view = ActiveView();
     orv::PageOrder like;
     if (!view.WantsAllPixels())
         like.box = view.GetFitBox({});
