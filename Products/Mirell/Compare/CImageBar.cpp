@@ -167,6 +167,15 @@ void CImageBar::ShowItem(int pane, const DirEntryRefCountPtr& item)
     ReadAhead();
 }
 
+int CImageBar::MoveUp()
+{
+    int filled = 0;
+    for (int index = 0; index < m_paneCount; ++index)
+        if (const DirEntryRefCountPtr item = GetItem(index))
+            ShowItem(filled++, item);
+    return filled;
+}
+
 void CImageBar::Forget(const DirEntryRefCountPtr& item)
 {
     m_readAhead.Forget(item);

@@ -38,6 +38,7 @@ public:
     [[nodiscard]] const DirEntryRefCountPtr& GetActiveItem() const { return GetItem(m_active); }
 
     void ShowItem(int pane, const DirEntryRefCountPtr& item);
+    int MoveUp(); // into the panes that are empty; returns how many have a picture
     // The nearest picture in this direction that no other pane shows; empty at the end.
     [[nodiscard]] DirEntryRefCountPtr FindFreeItem(int pane, int direction) const;
     void Forget(const DirEntryRefCountPtr& item); // its file changed: what shows it reads it again

@@ -85,10 +85,13 @@ void CImageComparator::RemoveFromComparison(const CDirRefTable& items)
     for (int pane = 0; pane < m_images->GetPaneCount(); ++pane)
         if (next[size_t(pane)])
             m_images->ShowItem(pane, next[size_t(pane)]);
-    if (m_strip->GetItemCount() == 0)
+    if (m_strip->GetItemCount() == 0) {
         Port().Post([this] { close(); });
-    else
-        m_strip->Select(m_images->GetActiveItem());
+        return;
+    }
+    if (const int filled = m_images->MoveUp(); filled < m_images->GetPaneCount())
+        SetPaneCount(filled);
+    m_strip->Select(m_images->GetActiveItem());
 }
 
 void CImageComparator::OnDirEntriesDeleted(const CDirRefTable& entries)

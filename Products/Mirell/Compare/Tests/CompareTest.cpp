@@ -91,6 +91,17 @@ TEST_F(Compare, PanesShowEachPictureOnce)
     EXPECT_EQ(Shown(*bar), u"-"_s);
 }
 
+TEST_F(Compare, PanesChangePlacesAndCloseGaps)
+{
+    const auto bar = MakeBar(3);
+    bar->ShowItem(0, m_items[2]);
+    EXPECT_EQ(Shown(*bar), u"CBA"_s);
+    bar->SetItems(CDirRefTable({m_items[0], m_items[2]}));
+    EXPECT_EQ(Shown(*bar), u"C-A"_s);
+    EXPECT_EQ(bar->MoveUp(), 2);
+    EXPECT_EQ(Shown(*bar), u"CA-"_s);
+}
+
 TEST_F(Compare, ZoomAndPlaceGoTogetherWhileLocked)
 {
     const auto options = m_window.GetOptions()->Get<orv::CCompareOptions>();
