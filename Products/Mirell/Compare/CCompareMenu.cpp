@@ -31,9 +31,6 @@ void CCompareMenu::SetTexts(const ComparedTexts& texts, const std::vector<bool>&
 {
     m_text.clear();
     m_bold.clear();
-    QTextCharFormat bold;
-    bold.setFontWeight(QFont::DemiBold);
-    bold.setForeground(Look::Text());
     for (size_t i = 0; i < texts.size(); ++i) {
         if (texts[i].value.isEmpty())
             continue;
@@ -44,7 +41,7 @@ void CCompareMenu::SetTexts(const ComparedTexts& texts, const std::vector<bool>&
             m_text += Unbroken(texts[i].name + u":"_s) + QChar::Nbsp;
         const QString value = Unbroken(texts[i].value);
         if (differ[i])
-            m_bold.append({int(m_text.size()), int(value.size()), bold});
+            m_bold.push_back({int(m_text.size()), int(value.size()), {}});
         m_text += value;
     }
     setAccessibleName(QString(m_text).replace(QChar::Nbsp, u' ').remove(s_joiner));
@@ -57,7 +54,12 @@ int CCompareMenu::Break(QTextLayout& layout, int width) const
     QTextOption centred(Qt::AlignHCenter);
     centred.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
     layout.setTextOption(centred);
-    layout.setFormats(m_bold);
+    QList<QTextLayout::FormatRange> formats = m_bold;
+    for (QTextLayout::FormatRange& range : formats) {
+        range.format.setFontWeight(QFont::DemiBold);
+        range.format.setForeground(Look::Text()); // of the theme of now
+    }
+    layout.setFormats(formats);
     layout.beginLayout();
     qreal height = 0;
     for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {

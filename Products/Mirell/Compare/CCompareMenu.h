@@ -22,5 +22,5 @@ private:
     int Break(QTextLayout& layout, int width) const; // answers its height
 
     QString m_text;
-    QList<QTextLayout::FormatRange> m_bold;
+    QList<QTextLayout::FormatRange> m_bold; // places only
 };

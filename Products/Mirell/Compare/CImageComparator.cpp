@@ -230,8 +230,10 @@ void CImageComparator::closeEvent(QCloseEvent* event)
 void CImageComparator::changeEvent(QEvent* event)
 {
     CModeFrameWnd::changeEvent(event);
-    if (event->type() == QEvent::PaletteChange && m_images)
+    if (event->type() == QEvent::PaletteChange && m_images) {
         m_images->ApplyOptions();
+        ShowTexts();
+    }
 }
 
 void CImageComparator::UpdateTitle()

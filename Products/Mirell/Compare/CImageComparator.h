@@ -91,5 +91,7 @@ private:
     QLabel* m_keptCount = nullptr;
     std::array<CompareFieldSet, 3> m_fields; // by CompareFieldSet::Place
     std::unordered_map<DirEntryRefCountPtr, ItemTexts> m_texts;
+    CDirRefTable m_untold; // whose texts are being read
+    int m_textRound = 0;
     orv::CThreadStore m_textThreads;
 };

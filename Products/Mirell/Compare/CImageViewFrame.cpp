@@ -186,6 +186,7 @@ void CImageViewFrame::keyPressEvent(QKeyEvent* event)
     case Qt::Key_Asterisk:
         return ShowActualSize();
     case Qt::Key_F:
+    case Qt::Key_F11:
         return ToggleFullScreen();
     case Qt::Key_Plus:
     case Qt::Key_Equal:

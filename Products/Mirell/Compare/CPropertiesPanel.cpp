@@ -58,7 +58,9 @@ void CPropertiesPanel::OnFirstShow()
     rows->setChildrenCollapsible(false);
     rows->addWidget(m_list);
     rows->addWidget(tabs);
-    rows->setSizes({500, 300});
+    rows->setStretchFactor(0, 3);
+    rows->setStretchFactor(1, 2);
+    rows->setSizes({300, 200});
     rows->setMinimumWidth(280);
     setWidget(rows);
     ApplyChannels();
@@ -78,7 +80,7 @@ QWidget* CPropertiesPanel::MakeMagnifier()
     QWidget* page = nullptr;
     QVBoxLayout* const column = MakePage(page);
     auto* const glass = new orv::MagnifyWindow(m_view, orv::MagnifyWindow::Kind::Docked, page);
-    glass->setMinimumSize(240, 160);
+    glass->setMinimumSize(240, 80);
     column->addWidget(glass, 1);
 
     const auto options = m_options.Get<CCompareOptions>();

@@ -175,7 +175,6 @@ void CImageComparator::ChooseTexts()
     if (dialog.exec() != QDialog::Accepted)
         return;
     m_fields = dialog.GetSets();
-    m_textThreads.QuitAll(false);
     ReadTexts(m_strip->GetItems());
 }
 

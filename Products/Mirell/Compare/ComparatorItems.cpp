@@ -139,23 +139,30 @@ void CImageComparator::OnOptionsUpdated(uint64_t /*changes*/, bool /*rescan*/)
 
 // ---- What is told about them
 
-// Those that are seen first. The others follow a few at a time.
+// Those that are seen first. The others follow a few at a time. What a former round hasn't told yet is read again, as it
+// may be old.
 void CImageComparator::ReadTexts(const CDirRefTable& items)
 {
+    m_untold.MergeNew(items);
+    m_textThreads.QuitAll(false);
     CDirRefTable wanted;
     for (int pane = 0; pane < m_images->GetPaneCount(); ++pane)
-        if (items.Find(m_images->GetItem(pane)) >= 0)
+        if (m_untold.Find(m_images->GetItem(pane)) >= 0)
             wanted.Add(m_images->GetItem(pane));
-    wanted.MergeNew(items);
+    wanted.MergeNew(m_untold);
     m_textThreads.Start(u"Texts of compared pictures"_s,
-        [this, port = Port(), wanted, fields = m_fields, options = GetOptions()->Get<orv::CBrowserOptions>()](
+        [this, port = Port(), round = ++m_textRound, wanted, fields = m_fields, options = GetOptions()->Get<orv::CBrowserOptions>()](
             orv::CThreadStore::CQuitThread& quit) {
             std::vector<std::pair<DirEntryRefCountPtr, ItemTexts>> read;
             const auto tell = [&] {
-                port.Post([this, read = std::exchange(read, {}), fields] {
-                    for (const auto& [item, texts] : read)
+                port.Post([this, round, read = std::exchange(read, {})] {
+                    if (round != m_textRound)
+                        return;
+                    for (const auto& [item, texts] : read) {
+                        m_untold.RemoveEntries(CDirRefTable({item}));
                         if (m_strip->FindRow(item) >= 0)
                             m_texts[item] = texts;
+                    }
                     ShowTexts();
                 });
             };
