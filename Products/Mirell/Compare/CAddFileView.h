@@ -52,7 +52,7 @@ public:
 Q_SIGNALS:
     void ItemsChanged(); // others, or in another order
     void KeptChanged();
-    void ShowWanted(); // in a pane, by a double click or Enter
+    void ShowWanted();    // in a pane, by a double click or Enter
     void RemovalWanted(); // of the selected ones, from the comparison
     void MenuRequested(QPoint globalPosition);
 

@@ -76,10 +76,10 @@ void CComparatorViewWnd::Reload()
 void CComparatorViewWnd::OnPageChanged()
 {
     const orv::ViewPage& page = m_view->GetPage();
-    m_view->SetMessage(!m_entry                                      ? Str(268231, "No picture")
-            : !page.isComplete                                       ? QString()
+    m_view->SetMessage(!m_entry                                     ? Str(268231, "No picture")
+            : !page.isComplete                                      ? QString()
             : page.error == orv::PlugInDamaged && !page.HasPixels() ? Str(1511, "The picture can't be opened.")
-                                                                     : page.errorText);
+                                                                    : page.errorText);
     if (page.isComplete || !m_entry)
         CountTones();
 }

@@ -66,6 +66,9 @@ CImageComparator::CImageComparator(IBrowser& opener, const CDirRefTable& items)
     : CModeFrameWnd(opener.GetFrameWnd()->GetGroup(), opener.GetOptions())
     , m_opener(opener)
     , m_opened(items)
+    , m_watch(*opener.GetDataManager(), [this, port = Port()](const FolderChanges& changes) {
+        port.Post([this, changes] { OnFolderChanged(changes); });
+    })
 {
     for (size_t place = 0; place < m_fields.size(); ++place)
         m_fields[place]

@@ -5,6 +5,7 @@
 // told about them.
 #pragma once
 
+#include "Common/Catalog/Folders/CFolderWatch.h"
 #include "Products/Mirell/Background/CBackgroundEngine.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/Compare/ComparedTexts.h"
@@ -75,6 +76,7 @@ private:
     [[nodiscard]] CDirRefTable GetTargets() const;
     void RemoveFromComparison(const CDirRefTable& items);
     void OnItemsChanged();
+    void OnFolderChanged(const FolderChanges& changes);
     void ReadTexts(const CDirRefTable& items);
     void ShowTexts();
 
@@ -94,4 +96,5 @@ private:
     CDirRefTable m_untold; // whose texts are being read
     int m_textRound = 0;
     orv::CThreadStore m_textThreads;
+    CFolderWatch m_watch; // other programs may change them, too
 };

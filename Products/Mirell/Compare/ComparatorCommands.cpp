@@ -3,6 +3,8 @@
 #include "Common/Catalog/Model/COriginalsController.h"
 #include "Common/PImage/ToneCurveFile.h"
 #include "Common/Platform/FileName.h"
+#include "Common/RImage/Image.h"
+#include "Common/RImage/OutputPage.h"
 #include "Common/RImage/SaveImageAs.h"
 #include "Common/RImage/View/ZoomSteps.h"
 #include "Common/Settings/CCompareOptions.h"
@@ -293,8 +295,8 @@ void CImageComparator::SaveActivePictureAs()
 
 void CImageComparator::StoreToneCurve()
 {
-    const orv::CDIBPtr from = m_images->Pane(0).View().GetPage().dib, to = m_images->Pane(1).View().GetPage().dib;
-    if (!from || !to || from->GetSize() != to->GetSize()) {
+    const orv::ViewPage &from = m_images->Pane(0).View().GetPage(), &to = m_images->Pane(1).View().GetPage();
+    if (from.nativeSize.isEmpty() || from.nativeSize != to.nativeSize) {
         MirellMessageBox(this, Str(268253, "The two pictures must have the same size in pixels."));
         return;
     }
@@ -303,13 +305,25 @@ void CImageComparator::StoreToneCurve()
     if (path.isEmpty())
         return;
     Workers().Start(u"Tone curve"_s,
-        [this, port = Port(), from, to, file = orv::FromFileBytes(QFile::encodeName(path).toStdString())](auto&) {
-            if (const auto result = orv::WriteToneCurveFile(*from, *to, file); !result)
-                port.Post([this, file] {
-                    MirellMessageBox(this,
-                        Str(268256, "“%1” can't be written. The disk may be full, or the folder write-protected.")
-                            .arg(orv::GetFileNamePart(file)));
-                });
+        [this, port = Port(), file = orv::FromFileBytes(QFile::encodeName(path).toStdString()),
+            pages = std::array{std::pair{m_images->GetItem(0)->GetPath(), from.page},
+                std::pair{m_images->GetItem(1)->GetPath(), to.page}}](orv::CThreadStore::CQuitThread& quit) {
+            const orv::Progress goesOn = [&quit](int, int) { return !quit.IsQuitRequested(); };
+            std::array<orv::CDIBPtr, 2> pictures;
+            QString problem;
+            for (size_t i = 0; i < pages.size() && problem.isEmpty(); ++i) {
+                const auto image = orv::OpenImageShared(pages[i].first);
+                const auto pixels = orv::MakeOutputPage(*image, {.page = pages[i].second, .progress = goesOn});
+                if (pixels)
+                    pictures[i] = *pixels;
+                else
+                    problem = QString::fromStdString(pixels.error().message);
+            }
+            if (problem.isEmpty() && !orv::WriteToneCurveFile(*pictures[0], *pictures[1], file, goesOn))
+                problem = Str(268256, "“%1” can't be written. The disk may be full, or the folder write-protected.")
+                              .arg(orv::GetFileNamePart(file));
+            if (!problem.isEmpty() && !quit.IsQuitRequested())
+                port.Post([this, problem] { MirellMessageBox(this, problem); });
         });
 }
 

@@ -58,7 +58,21 @@ void CImageComparator::OnItemsChanged()
             unknown.Add(item);
     if (!unknown.IsEmpty())
         ReadTexts(unknown);
+    CDirRefTable folders;
+    for (const DirEntryRefCountPtr& item : items)
+        if (const DirEntryRefCountPtr folder = item->GetParent(); folder && folders.Find(folder) < 0)
+            folders.Add(folder);
+    m_watch.WatchSoon(folders);
     UpdateTitle();
+}
+
+void CImageComparator::OnFolderChanged(const FolderChanges& changes)
+{
+    OnDirEntriesDeleted(changes.removed);
+    CDirRefTable written = changes.changed;
+    written.AppendTable(changes.added); // also a file that was put in another one's place
+    OnDirEntriesReplaced(written);
+    OnDirEntriesChanged(changes.renamed);
 }
 
 // Its pane takes the next picture that isn't seen yet, if there is one.
@@ -139,8 +153,8 @@ void CImageComparator::OnOptionsUpdated(uint64_t /*changes*/, bool /*rescan*/)
 
 // ---- What is told about them
 
-// Those that are seen first. The others follow a few at a time. What a former round hasn't told yet is read again, as it
-// may be old.
+// Those that are seen first. The others follow a few at a time. What a former round hasn't told yet is read again, as
+// it may be old.
 void CImageComparator::ReadTexts(const CDirRefTable& items)
 {
     m_untold.MergeNew(items);
@@ -151,8 +165,8 @@ void CImageComparator::ReadTexts(const CDirRefTable& items)
             wanted.Add(m_images->GetItem(pane));
     wanted.MergeNew(m_untold);
     m_textThreads.Start(u"Texts of compared pictures"_s,
-        [this, port = Port(), round = ++m_textRound, wanted, fields = m_fields, options = GetOptions()->Get<orv::CBrowserOptions>()](
-            orv::CThreadStore::CQuitThread& quit) {
+        [this, port = Port(), round = ++m_textRound, wanted, fields = m_fields,
+            options = GetOptions()->Get<orv::CBrowserOptions>()](orv::CThreadStore::CQuitThread& quit) {
             std::vector<std::pair<DirEntryRefCountPtr, ItemTexts>> read;
             const auto tell = [&] {
                 port.Post([this, round, read = std::exchange(read, {})] {
