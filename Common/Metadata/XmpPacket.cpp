@@ -94,6 +94,21 @@ QByteArray Wrap(QByteArray packet)
     return packet;
 }
 
+// Of a text in two languages the library takes the second for a repetition, and overwrites it. A third entry stops it.
+constexpr char NoLanguage[] = R"(<rdf:li xml:lang="x-orv"/>)";
+
+QByteArray GuardTranslations(QByteArray packet)
+{
+    for (qsizetype start = 0; (start = packet.indexOf("<rdf:Alt>", start)) >= 0;) {
+        const qsizetype end = packet.indexOf("</rdf:Alt>", start);
+        const QByteArray entries = packet.sliced(start, std::max(end - start, qsizetype(0)));
+        if (entries.contains("x-default") && entries.count("</rdf:li>") == 2)
+            packet.insert(end, NoLanguage);
+        start += entries.size() + 1;
+    }
+    return packet;
+}
+
 template<typename Use>
 void ForEachAlias(std::string_view nameSpace, std::string_view path, const Use& use)
 {
@@ -144,7 +159,7 @@ std::optional<XmpPacket> XmpPacket::Parse(const QByteArray& packet)
     qsizetype size = packet.size();
     while (size > 0 && packet[size - 1] == '\0')
         --size;
-    const QByteArray text = DisguiseAliases(Wrap(packet.first(size)));
+    const QByteArray text = GuardTranslations(DisguiseAliases(Wrap(packet.first(size))));
     if (!size || !xmp_parse(parsed.m_tree.get(), text.constData(), static_cast<size_t>(text.size())))
         return {};
     return parsed;
@@ -155,7 +170,7 @@ QByteArray XmpPacket::Serialize() const
     CText text;
     if (!xmp_serialize(m_tree.get(), text, XMP_SERIAL_USECOMPACTFORMAT | XMP_SERIAL_OMITALLFORMATTING, 0))
         return {};
-    return text.Bytes().replace(Disguise, "");
+    return text.Bytes().replace(Disguise, "").replace(NoLanguage, "");
 }
 
 bool XmpPacket::IsEmpty() const

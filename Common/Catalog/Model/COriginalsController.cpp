@@ -42,15 +42,27 @@ orv::Result<> TakeOverTexts(const QString& edited, const QString& restored)
         for (const ExifMetadataItem& item : before)
             if (std::ranges::count(ofPixels, item.tag))
                 exif.Add(item); // for the packet, which may repeat them
-            else if (std::ranges::count(said, item.tag) && !now.FindItem(item.tag))
-                exif.Add(ExifMetadataItem(item.tag));
+        // Pictures are also saved without their metadata, by us and by others. Then the original keeps its own.
         CMetadataList merged = list;
-        for (const orv::Guid& kind : {MetadataKind::Iptc, MetadataKind::Xmp, MetadataKind::Comment}) {
-            merged.RemoveKind(kind);
-            if (auto item = (*source)->FindItem(kind))
-                merged.Add(std::move(item));
+        const auto takeOver = [&](std::initializer_list<orv::Guid> kinds) {
+            if (std::ranges::none_of(kinds, [&](const orv::Guid& kind) { return (*source)->HasKind(kind); }))
+                return;
+            for (const orv::Guid& kind : kinds) {
+                merged.RemoveKind(kind);
+                if (auto item = (*source)->FindItem(kind))
+                    merged.Add(std::move(item));
+            }
+        };
+        takeOver({MetadataKind::Iptc, MetadataKind::Xmp}); // they say the same, and one tells which of them is newer
+        takeOver({MetadataKind::Comment});
+        IptcMetadata comesBack; // when something was said about a picture that had lost its texts
+        if (constexpr uint16_t camera = 271; before.FindItem(camera) && !now.FindItem(camera)) {
+            comesBack = list.GetIptc();
+            for (const IptcItem& item : merged.GetIptc())
+                comesBack.Remove(item.key);
         }
-        return BuildMetadataList(&merged, {.exif = exif.IsEmpty() ? nullptr : &exif}, native);
+        return BuildMetadataList(&merged,
+            {.exif = exif.IsEmpty() ? nullptr : &exif, .iptc = comesBack.IsEmpty() ? nullptr : &comesBack}, native);
     });
 }
 

@@ -41,6 +41,24 @@ TEST(Snapshots, AreSplitAtTheirOwnEnds)
     EXPECT_EQ(SplitSnapshots(u"</snapshot><snapshot>never closed"_s), QStringList());
 }
 
+TEST_F(DevelopStateTest, AnOriginalKeepsTheTextsThatItsEditedPictureHasLost)
+{
+    WritePicture("a.jpg");
+    Open();
+    const DirEntryRefCountPtr picture = Entry("a.jpg");
+    constexpr uint32_t title = IptcKey(2, 5);
+    IptcMetadata said;
+    said.Add({title, {u"Evening"_s}});
+    ASSERT_TRUE(WriteFileMetadata(picture->GetPath(), {.iptc = &said}));
+    COriginalsController& originals = data->GetOriginalsController();
+    ASSERT_TRUE(COriginalsController::SaveOriginal(picture->GetPath()));
+    ASSERT_TRUE(RemoveFileMetadata(picture->GetPath(), RemoveExif | RemoveIptc | RemoveOwn)); // saved for the web
+    ASSERT_TRUE(originals.RestoreOriginals(CDirRefTable({picture})));
+    const IptcMetadata restored = (*ReadFileMetadata(picture->GetPath()))->GetIptc();
+    ASSERT_TRUE(restored.FindItem(title));
+    EXPECT_EQ(restored.FindItem(title)->GetText(), u"Evening"_s);
+}
+
 TEST_F(DevelopStateTest, APictureThatCanBeSavedIsReplacedAndCanBeRestored)
 {
     WritePicture("a.jpg");

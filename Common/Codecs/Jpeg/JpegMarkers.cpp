@@ -59,17 +59,18 @@ bool ReadJpegMarkers(const CInput& input, uint64_t start, JpegMarkers& markers)
 {
     const CWindow window(input, start);
     std::map<uint8_t, std::vector<uint8_t>> profile;
+    bool hasFrame = false; // metadata may follow it
     for (uint64_t at = start + 2;;) {
         const auto head = window.Read(at, 4);
-        if (head.size() < 4)
-            return false;
+        if (head.size() < 4 || (hasFrame && head[0] != 0xFF))
+            break;
         if (head[0] != 0xFF || head[1] == 0xFF) { // fill bytes, or garbage that the library skips too
             ++at;
             continue;
         }
         const uint8_t marker = head[1];
         if (marker == 0xD9 || marker == 0xDA)
-            return false;
+            break;
         if (marker == 0 || marker == 1 || (marker >= 0xD0 && marker <= 0xD8)) {
             at += 2;
             continue;
@@ -77,12 +78,12 @@ bool ReadJpegMarkers(const CInput& input, uint64_t start, JpegMarkers& markers)
         const size_t length = size_t(head[2]) << 8 | head[3];
         const uint64_t body = at + 4;
         if (length < 2)
-            return false;
+            break;
         at += 2 + length;
 
         if (marker == 0xE0)
             ReadDensity(window.Read(body, std::min<size_t>(length - 2, 12)), markers);
-        if (IsFrameHeader(marker)) {
+        if (IsFrameHeader(marker) && !hasFrame) {
             const auto frame = window.Read(body, 6);
             if (frame.size() < 6)
                 return false;
@@ -90,7 +91,7 @@ bool ReadJpegMarkers(const CInput& input, uint64_t start, JpegMarkers& markers)
             markers.height = uint32_t(frame[1]) << 8 | frame[2];
             markers.width = uint32_t(frame[3]) << 8 | frame[4];
             markers.components = frame[5];
-            break;
+            hasFrame = true;
         }
         if (marker == 0xFE)
             markers.blobs |= 1U << ORV_BLOB_TEXT;
@@ -113,7 +114,7 @@ bool ReadJpegMarkers(const CInput& input, uint64_t start, JpegMarkers& markers)
     }
     for (const auto& [number, piece] : profile)
         markers.profile.insert(markers.profile.end(), piece.begin(), piece.end());
-    return true;
+    return hasFrame;
 }
 
 } // namespace orv

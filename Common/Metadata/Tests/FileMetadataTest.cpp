@@ -288,6 +288,18 @@ TEST(FileMetadata, WhatOthersWroteOutsideTheUsualPlacesStays)
     EXPECT_EQ((*ReadFileMetadata(photo))->GetIptc().FindItem(IptcKey(2, 105))->GetText(), u"first"_s);
     EXPECT_TRUE(orv::ReadWholeFile(photo)->contains("second"));
 
+    // A title in several languages.
+    const QString sidecar = folder.filePath(u"b.xmp"_s);
+    ASSERT_TRUE(orv::ReplaceFile(sidecar,
+        R"(<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">
+        <rdf:Description xmlns:dc="http://purl.org/dc/elements/1.1/"><dc:title><rdf:Alt><rdf:li xml:lang="x-default">Quay
+        </rdf:li><rdf:li xml:lang="de-DE">Kai</rdf:li></rdf:Alt></dc:title></rdf:Description></rdf:RDF></x:xmpmeta>)"));
+    IptcMetadata harbour;
+    harbour.Add({Title, {u"Harbour"_s}});
+    ASSERT_TRUE(WriteSidecar(folder.filePath(u"b.crw"_s), {.iptc = &harbour}));
+    EXPECT_TRUE(orv::ReadWholeFile(sidecar)->contains("Harbour"));
+    EXPECT_TRUE(orv::ReadWholeFile(sidecar)->contains("Kai"));
+
     // A program that knows only one of the places in a TIFF file.
     const QString scan = SaveSample(folder.path(), u"tif"_s);
     ASSERT_TRUE(WriteFileMetadata(scan, {.iptc = &changes}));

@@ -216,6 +216,18 @@ TEST_F(Pictures, AreKnownByTheirBytesNotByTheirName)
     EXPECT_EQ(gone.GetLastError(), PlugInSourceFailed);
 }
 
+TEST_F(Pictures, HaveTheirMetadataAlsoBehindTheFrameHeader)
+{
+    QByteArray bytes = Read(Make(u"late.jpg"_s));
+    const qsizetype frame = bytes.indexOf("\xFF\xC0");
+    ASSERT_GT(frame, 0);
+    bytes.insert(frame + 2 + uint8_t(bytes[frame + 3]), QByteArray("\xFF\xFE\0\7hello", 9));
+    Image image(std::make_shared<MemoryImageSource>(u"late.jpg"_s, bytes));
+    const auto comment = image.GetMetadataList()->FindItem(MetadataKind::Comment);
+    ASSERT_TRUE(comment);
+    EXPECT_EQ(comment->Bytes(), "hello");
+}
+
 TEST(Sounds, TellTheirLengthWithoutAPicture)
 {
     Image sound(u"/usr/share/forensics-samples/original-files/audio1/debian.mp3"_s);
