@@ -123,7 +123,7 @@ FileQuestion MakeFileQuestion(
         break;
     default:
         question.text
-            = Str(FailureText(kind)).arg(name) + u'\n' + Str(120155, "The system says: %1.").arg(context.error);
+            = Str(FailureText(kind)).arg(name) + u'\n' + Str(120155, "The reason given is: %1.").arg(context.error);
         question.choices = {{TextId(122057, "Try again"), Retry}};
         break;
     }
