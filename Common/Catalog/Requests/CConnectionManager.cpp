@@ -114,6 +114,9 @@ CatalogResult CConnectionManager::GetConnection(
     leave();
 
     lock.unlock();
+    // On a write-protected disk people still see what the catalog has.
+    if (!alone && ::access(catalog.claimPath.c_str(), W_OK) != 0 && (errno == EROFS || errno == EACCES))
+        access = CatalogAccess::ReadOnly;
     auto opened = std::make_unique<CDBConnection>();
     CatalogResult result = opened->Connect(catalog.folder, access);
     for (const auto until = std::chrono::steady_clock::now() + AloneTimeout; alone
