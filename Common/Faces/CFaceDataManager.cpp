@@ -118,5 +118,15 @@ bool CFaceDataManager::PropagateLabelToNeighbours(int64_t descriptorID, PersonID
             && link.DISTANCE > near.distance)
             succeeded = m_people.RenameFace(near.descriptorID, {}, personID, state, near.distance) && succeeded;
     }
-    return (unnamed.empty() || m_people.AssignPersonToFaces(unnamed, personID)) && succeeded;
+    if (unnamed.empty())
+        return succeeded;
+    const auto assigned = m_people.AssignPersonToFaces(unnamed, personID);
+    if (!assigned)
+        return false;
+    DistanceDescriptorIDVector named;
+    for (const CPersonDataManager::Assignment& face : unnamed)
+        if (std::ranges::find(*assigned, face.descriptorID, &CDBDescriptorIDRPS::descriptorID) != assigned->end())
+            named.push_back({face.distance, face.descriptorID});
+    m_report.Write(m_dataManager, m_people.GetPersonName(personID).value_or(QString()), descriptorID, named);
+    return succeeded;
 }

@@ -11,6 +11,7 @@
 #include "Common/Faces/CPathLockMap.h"
 #include "Common/Faces/FaceData.h"
 #include "Common/Faces/FaceThresholds.h"
+#include "Common/Faces/TestSettings.h"
 #include "Common/Metadata/CRegions.h"
 #include "Common/Vision/IFaceNetworks.h"
 
@@ -187,6 +188,8 @@ private:
     bool RemoveWhich(const DirEntryRefCountPtr& entry, const std::function<bool(const CDBFaceRec&)>& which,
         const Removal& how, ObserverHandle source);
 
+    const CAssignmentReport m_report;
+    const bool m_showsTimes = IsTestSettingOn(QStringLiteral("ShowFaceDetectionTimes"));
     CDataManager& m_dataManager;
     CPersonDataManager& m_people;
     CallbackRegistry<FDH_Callbacks> m_listeners;

@@ -6,6 +6,7 @@
 #include "Common/Faces/ClusterEdits.h"
 #include "Common/Faces/CPersonDataManager.h"
 #include "Common/Faces/Engine/FaceClusterer.h"
+#include "Common/Faces/TestSettings.h"
 
 using Request = CDatabaseRequestManager;
 using Observer = ClusteringObserver;
@@ -279,6 +280,8 @@ void CFaceRecognitionClusteringManager::Work()
 
         m_observers.Tell({}, &Observer::begin);
         const std::shared_ptr<FaceClusters> clusters = runs ? Run(loaded, cancelled) : nullptr;
+        if (clusters)
+            DelayForTesting(QStringLiteral("ClusteringApplyTestingDelay"));
         lock.lock();
         const bool completed = !m_isCancelled && (!runs || clusters);
         if (runs && completed) {

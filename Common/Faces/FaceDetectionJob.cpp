@@ -72,6 +72,7 @@ auto CFaceDataManager::DetectFacesInFile(
 
     using enum Callbacks::ScanContext;
     m_listeners.Tell({}, &Callbacks::workStarted, entry, Detection);
+    const auto began = std::chrono::steady_clock::now();
     Findings findings;
     PageResult result = PageResult::Unreadable;
     const auto image = OpenImageForFaces(entry);
@@ -94,6 +95,11 @@ auto CFaceDataManager::DetectFacesInFile(
     if (result == PageResult::Unreadable && entry->Exists(true)) // its old faces stay, and it isn't tried for ever
         SetSearched(entry, stamp);
 
+    if (m_showsTimes)
+        qInfo("%s: faces in %d pages took %lld ms", qUtf8Printable(entry->GetDisplayName()), pages,
+            static_cast<long long>(std::chrono::duration_cast<std::chrono::milliseconds>(
+                std::chrono::steady_clock::now() - began)
+                                       .count()));
     if (isSaved)
         m_listeners.Tell({}, &Callbacks::facesReplaced, entry, image);
     m_listeners.Tell({}, &Callbacks::workEnded, entry, result != PageResult::Cancelled, Detection);

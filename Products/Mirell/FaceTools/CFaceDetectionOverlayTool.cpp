@@ -116,6 +116,8 @@ void CFaceDetectionOverlayTool::paintEvent(QPaintEvent* /*event*/)
     painter.setRenderHint(QPainter::Antialiasing);
     for (const CFaceOverlayItem& item : GetItems()) {
         const bool isHighlighted = item.Id() == m_controller.GetHighlighted();
+        if (m_fillsFaces)
+            painter.fillRect(ToView(m_controller.FindFace(item.Id())->place), QColor(255, 0, 0, 128));
         item.Paint(painter, isHighlighted, isHighlighted ? m_hit : FaceHit());
     }
     if (m_drag && m_drag->id.value == 0 && IsAllowed(m_drag->now))

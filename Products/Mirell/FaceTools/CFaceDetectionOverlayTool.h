@@ -5,6 +5,7 @@
 // right button and double clicks. Every change goes to the controller at the release of the button.
 #pragma once
 
+#include "Common/Faces/TestSettings.h"
 #include "Common/ThemeLib/List/CLabelEdit.h"
 #include "Products/Mirell/FaceTools/CFaceOverlayItem.h"
 
@@ -53,6 +54,7 @@ private:
     CImageViewWnd& m_view;
     CFaceDetectionController& m_controller;
     bool m_isEditable = false;
+    const bool m_fillsFaces = IsTestSettingOn(QStringLiteral("DebugFaceOverlay"));
     FaceHit m_hit, m_pressed; // of the highlighted face
     std::optional<Drag> m_drag;
     QPointer<CLabelEdit> m_edit;

@@ -1,6 +1,7 @@
 #include "Products/Mirell/People/CFaceListSource.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Faces/TestSettings.h"
 
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
@@ -65,6 +66,7 @@ void CFaceListSource::Load()
                      &data = m_document.GetDataManager(), folders = m_document.GetFolderFilter(),
                      isFirst = m_isFirst](const std::stop_token& stop) {
         const auto began = Clock::now();
+        DelayForTesting(QStringLiteral("PeopleModeApplyTestingDelay"));
         const std::function<void(FaceListItems)> deliver = [&](FaceListItems items) {
             port.Post([this, round, items = std::make_shared<const FaceListItems>(std::move(items))] {
                 if (round != m_round)

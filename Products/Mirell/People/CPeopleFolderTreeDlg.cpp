@@ -1,6 +1,7 @@
 #include "Products/Mirell/People/CPeopleFolderTreeDlg.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Faces/TestSettings.h"
 #include "Common/ThemeLib/Controls/CMirellCheckboxTreeCtrl.h"
 #include "Common/ThemeLib/Controls/CMirellMultiToggleButton.h"
 #include "Common/ThemeLib/Look.h"
@@ -78,6 +79,7 @@ CPeopleFolderTreeDlg::~CPeopleFolderTreeDlg()
 void CPeopleFolderTreeDlg::Reload()
 {
     m_runner.Run([this, port = m_port, &data = m_document.GetDataManager()](const std::stop_token& stop) {
+        DelayForTesting(QStringLiteral("PeopleModeApplyTestingDelay"));
         CDatabaseAccess* const database = data.GetDatabase();
         PeopleFolders folders;
         if (database
