@@ -97,9 +97,9 @@ auto CFaceDataManager::DetectFacesInFile(
 
     if (m_showsTimes)
         qInfo("%s: faces in %d pages took %lld ms", qUtf8Printable(entry->GetDisplayName()), pages,
-            static_cast<long long>(std::chrono::duration_cast<std::chrono::milliseconds>(
-                std::chrono::steady_clock::now() - began)
-                                       .count()));
+            static_cast<long long>(
+                std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - began)
+                    .count()));
     if (isSaved)
         m_listeners.Tell({}, &Callbacks::facesReplaced, entry, image);
     m_listeners.Tell({}, &Callbacks::workEnded, entry, result != PageResult::Cancelled, Detection);

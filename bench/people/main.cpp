@@ -2,7 +2,8 @@
 //
 //   bench-people PICTURE...      both, each picture as a scan takes it
 //   bench-people                 only the grouping, of 20,000 and 100,000 faces
-//   bench-people --fill CATALOG  gives a catalog 100,000 faces and 500 persons, to try the program with. One folder of it
+//   bench-people --fill CATALOG  gives a catalog 100,000 faces and 500 persons, to try the program with. One folder of
+//   it
 //                                has to have faces already
 #include "bench/PictureBench.h"
 #include "Common/Faces/CFaceCatalog.h"

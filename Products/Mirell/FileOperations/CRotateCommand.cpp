@@ -176,6 +176,6 @@ void CRotateCommand::OnTurned(
     if (fault)
         m_log.AddEntry(*fault);
     else
-        BroadcastDirEntriesReplaced(CDirRefTable({picture}));
+        BroadcastDirEntriesReplaced(CDirRefTable({picture}), FacesThere::AreKnown); // they were turned, too
     TurnNext();
 }

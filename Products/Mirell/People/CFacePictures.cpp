@@ -70,13 +70,31 @@ void CFacePictures::Load(const Key& key)
     Put(key, Read(key));
 }
 
+// Who was named while the disk was full gets a picture now.
+orv::CDIBPtr CFacePictures::ReadPerson(CDatabaseAccess& database, PersonID person)
+{
+    if (const orv::CDIBPtr picture = m_people->Persons().GetPersonThumbnail(person))
+        return picture;
+    using Request = CDatabaseRequestManager;
+    const CFaceCatalog catalog(database);
+    const Request::WhichFaces named{.personID = person, .links = SearchFlag::ConfirmedLinks};
+    std::vector<CDBFaceAssetRec> faces;
+    if (catalog.Read(Request::GetPersonFaceAssetList, faces, named))
+        for (const CDBFaceAssetRec& face : faces)
+            if (const orv::CDIBPtr picture = catalog.GetFaceThumbnail(face.faceID)) {
+                m_people->Persons().SetPersonThumbnail(person, picture);
+                return picture;
+            }
+    return {};
+}
+
 QImage CFacePictures::Read(const Key& key)
 {
     CDatabaseAccess* const database = m_dataManager.GetDatabase();
     if (!database)
         return {};
     if (key.kind == Kind::Person)
-        return orv::ToQImage(m_people->Persons().GetPersonThumbnail(PersonID{key.id}));
+        return orv::ToQImage(ReadPerson(*database, {key.id}));
     if (key.kind == Kind::Picture) {
         CDBThumbnailRec thumbnail;
         return database->Do(CDatabaseRequestManager::GetThumbnailInfo, 1, key.id, thumbnail)

@@ -4,6 +4,7 @@
 // picture gets one made from its file; it arrives later.
 #pragma once
 
+#include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Products/Mirell/People/CPeopleModeDocument.h"
 
 #include <QCache>
@@ -35,6 +36,7 @@ Q_SIGNALS:
 
 private:
     [[nodiscard]] QImage Read(const Key& key);
+    [[nodiscard]] orv::CDIBPtr ReadPerson(CDatabaseAccess& database, PersonID person);
     void Put(const Key& key, QImage picture);
     void TellArrival();
 

@@ -84,10 +84,10 @@ void CPeopleService::ShowProgress()
         return;
     }
     m_total = std::max(m_total, work.waiting);
-    const QString text = m_isCancelling ? orv::Str(41035, "Stopping background jobs…")
+    const QString text = m_isCancelling ? orv::Str(41035, "Stopping the search for faces…")
         : work.isLoading
-        ? orv::Str(41011, "Preparing background jobs…")
-        : orv::Str(32206, "Background jobs: %1").arg(QLocale().toString(static_cast<qulonglong>(work.waiting)));
+        ? orv::Str(41011, "Preparing to look for faces…")
+        : orv::Str(32206, "Looking for faces: %1 left").arg(QLocale().toString(static_cast<qulonglong>(work.waiting)));
     m_application.GetModeRegistry().ForEachModeFrame([&](IModeInterface& mode) {
         CModeFrameWnd* const frame = mode.GetFrameWnd();
         if (!mode.IsActivated() || !frame->StatusBar())

@@ -52,10 +52,11 @@ void BroadcastFileChanges(const FileChanges& changes)
     });
 }
 
-void BroadcastDirEntriesReplaced(const CDirRefTable& entries)
+void BroadcastDirEntriesReplaced(const CDirRefTable& entries, FacesThere faces)
 {
-    if (const auto faces = entries.IsEmpty() ? nullptr : entries[0]->GetDataManager()->GetFaceWork())
-        faces->OnPixelsChanged(entries);
+    if (faces == FacesThere::MayBeElsewhere && !entries.IsEmpty())
+        if (const auto work = entries[0]->GetDataManager()->GetFaceWork())
+            work->OnPixelsChanged(entries);
     ForEachBrowser([&](IBrowser& browser) {
         browser.GetFileListController()->RedrawEntries(entries, IFileList::Picture::Changed);
         browser.OnDirEntriesReplaced(entries);

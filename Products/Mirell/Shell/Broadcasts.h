@@ -36,4 +36,5 @@ struct FileChanges {
 void BroadcastFileChanges(const FileChanges& changes);
 
 // These files have other pixels now. A window that shows what the catalog found watches no folder that would tell it.
-void BroadcastDirEntriesReplaced(const CDirRefTable& entries);
+enum class FacesThere { MayBeElsewhere, AreKnown };
+void BroadcastDirEntriesReplaced(const CDirRefTable& entries, FacesThere faces = FacesThere::MayBeElsewhere);
