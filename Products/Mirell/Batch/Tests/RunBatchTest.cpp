@@ -119,6 +119,22 @@ TEST_F(RunBatchTest, OnlyWhatIsWhollySafeIsRemoved)
     EXPECT_EQ(report.log.back().result, LogResult::Failed);
 }
 
+TEST_F(RunBatchTest, AToolMayDoWithoutOriginals)
+{
+    for (const bool keeps : {false, true}) {
+        const std::string name = keeps ? "kept.jpg" : "fresh.jpg";
+        WritePicture(name);
+        Open();
+        BatchJob job{.pictures = Entries({name})};
+        job.plan = [keeps](const BatchSource& source) {
+            return std::vector{BatchOutput{.path = source.path, .changesPicture = true, .keepsOriginal = keeps}};
+        };
+        const BatchReport report = RunBatch(*data, job, *this);
+        ASSERT_EQ(report.written.size(), 1);
+        EXPECT_EQ(COriginalsController::HasOriginal(report.written[0]), keeps);
+    }
+}
+
 TEST_F(RunBatchTest, PicturesBecomePagesOfOneFile)
 {
     for (const char* name : {"a.jpg", "b.jpg", "c.jpg"})

@@ -63,9 +63,10 @@ struct Rules {
 
     void operator()(const Params::TemplateRule& rule)
     {
-        const int start
+        const int64_t start
             = rule.numberingStartAt == Params::NumberingStart::AutoDetect ? file.detectedStart : rule.fixedValue;
-        text = ExpandNamePattern(rule.pattern, text, start + file.number, rule.numberingStyle, file.entry, style);
+        const int number = int(std::min<int64_t>(start + file.number, std::numeric_limits<int>::max()));
+        text = ExpandNamePattern(rule.pattern, text, number, rule.numberingStyle, file.entry, style);
     }
     void operator()(const Params::CaseChangeRule& rule)
     {

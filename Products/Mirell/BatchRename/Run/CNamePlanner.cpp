@@ -60,6 +60,8 @@ bool CNamePlanner::Plan()
     for (const Item& item : m_items)
         m_log.push_back({Outcome::Done, item.path, {}, Str(41200, "Renamed")});
     MakeUnits();
+    if (m_host.IsCancelled())
+        return false;
 
     // The first by its new name keeps it.
     std::vector<size_t> order;
@@ -92,6 +94,9 @@ void CNamePlanner::FindRelated()
 {
     QSet<QString> followers;
     for (Item& item : m_items) {
+        if (m_host.IsCancelled())
+            return;
+        m_host.OnProgress(0, int(m_items.size()), item.path);
         item.related = FindRelatedFiles(*item.entry);
         for (const RelatedFile& file : item.related)
             followers.insert(file.path);
@@ -103,6 +108,8 @@ void CNamePlanner::MakeUnits()
 {
     QHash<QString, std::vector<size_t>> byName; // units, by the path without extension
     for (Item& item : m_items) {
+        if (m_host.IsCancelled())
+            return;
         const bool moves = item.wanted != item.path && Accept(item);
         const QString key
             = orv::PathCombine(orv::GetParentPath(item.path), PartsOf(*item.entry, item.entry->GetName()).base)
@@ -126,6 +133,8 @@ void CNamePlanner::MakeUnits()
     }
     for (const Unit& unit : m_units)
         for (const RenameStep& step : unit.stays ? std::vector<RenameStep>() : GetSteps(unit)) {
+            if (m_host.IsCancelled())
+                return;
             if (step.from == step.to)
                 continue;
             const QStringList owners = m_leaving.contains(step.from) ? QStringList() : FindPicturesOf(step.from);

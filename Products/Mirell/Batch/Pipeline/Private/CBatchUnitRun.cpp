@@ -335,7 +335,7 @@ int CBatchUnitRun::Open(size_t file)
     if (IsEncoderBlock(FormatOf(planned.parts.front()), output.options))
         written.saver->SetOptions(output.options);
     written.saver->SetExisting(ExistingFor(planned.place));
-    written.saver->SetOriginalsController(planned.place == Place::ChangesPicture ? &m_run.originals : nullptr);
+    written.saver->SetOriginalsController(OriginalsFor(planned));
     written.saver->BeforeReplacing([this, file] { return BeforeReplacing(file); });
     written.saver->SetProgress([this](int, int) { return !MustStop(); });
     return written.saver->Open(FormatOf(planned.parts.front()), planned.path);
@@ -346,6 +346,12 @@ ImageSaver::Existing CBatchUnitRun::ExistingFor(Place place)
     return place == Place::New     ? ImageSaver::Existing::Fail
         : place == Place::Replaces ? ImageSaver::Existing::Replace
                                    : ImageSaver::Existing::Change;
+}
+
+IOriginalsController* CBatchUnitRun::OriginalsFor(const PlannedFile& file)
+{
+    const bool keeps = file.place == Place::ChangesPicture && file.parts.front().output.keepsOriginal;
+    return keeps ? &m_run.originals : nullptr;
 }
 
 int CBatchUnitRun::MakeFolder(const QString& path)
@@ -391,7 +397,7 @@ void CBatchUnitRun::RunOwnWork(size_t file, const Part& part)
         .target = planned.path,
         .existing = ExistingFor(planned.place),
         .beforeReplacing = [this, file] { return BeforeReplacing(file); },
-        .originals = planned.place == Place::ChangesPicture ? &m_run.originals : nullptr,
+        .originals = OriginalsFor(planned),
         .progress =
             [&](int ready, int total) {
                 m_run.host.OnStep(source, {}, double(ready) / std::max(total, 1));
@@ -551,7 +557,7 @@ void CBatchUnitRun::FailWith(size_t file, const Part& part, int error)
     }
     if (EndsTheRun(error) && !m_run.hasToEnd.exchange(true))
         m_outcome.stoppedBy = Str(TextOfPlugInError(error));
-    Fail(file, part, Str(TextOfPlugInError(error)));
+    Fail(file, part, error == PlugInDamaged ? Str(133115, "The file is damaged.") : Str(TextOfPlugInError(error)));
 }
 
 void CBatchUnitRun::FailSource(int source, int error)

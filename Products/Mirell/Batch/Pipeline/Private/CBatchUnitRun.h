@@ -66,6 +66,7 @@ private:
     [[nodiscard]] uint32_t FormatOf(const Part& part) const;
     [[nodiscard]] std::vector<int> PagesOf(const Part& part) const;
     [[nodiscard]] static orv::ImageSaver::Existing ExistingFor(PlannedFile::Place place);
+    [[nodiscard]] orv::IOriginalsController* OriginalsFor(const PlannedFile& file);
 
     void Log(int source, BatchLogLine::Result result, const QString& message, const QString& step = {},
         const QString& output = {});
