@@ -9,6 +9,7 @@
 #include "Products/Mirell/Edit/CEditHost.h"
 #include "Products/Mirell/PictureView/CImageViewWnd.h"
 #include "Products/Mirell/Print/Commands.h"
+#include "Products/Mirell/Print/Documents/OfficeDocuments.h"
 #include "Products/Mirell/Print/PrintJobInfo.h"
 #include "Products/Mirell/Shell/CSelectionProperties.h"
 #include "Products/Mirell/Shell/IApplication.h"
@@ -40,6 +41,21 @@ public:
                 },
                 [&host](
                     CmdUI& ui) { ui.enabled = host.GetSelectionProperties(EntrySource::ItemSelection).hasPictures; });
+    }
+
+private:
+    // Documents have a dialog of their own; the pictures follow.
+    static void PrintSelection(IManageHost& host, PrintLaunch launch)
+    {
+        CDirRefTable documents, pictures;
+        for (const DirEntryRefCountPtr& entry : host.GetEntries(EntrySource::ItemSelection))
+            (launch == PrintLaunch::Choose && entry->IsFile() && GetDocumentKind(entry->GetPath()) ? documents
+                                                                                                   : pictures)
+                .Add(entry);
+        if (!documents.IsEmpty())
+            PrintDocuments(host.GetFrameWnd(), documents);
+        if (!pictures.IsEmpty())
+            PrintJobInfo{.owner = host.GetFrameWnd(), .launch = launch}.PrintFiles(pictures);
     }
 };
 

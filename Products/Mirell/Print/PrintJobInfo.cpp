@@ -3,6 +3,7 @@
 #include "Common/Settings/CColorMgtOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Controls/CMirellMarqueeProgressDialog.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Print/Dialog/CPrintDlg.h"
 #include "Products/Mirell/Shell/CSelectionProperties.h"
@@ -28,8 +29,12 @@ CPrintImages Gather(const CDirRefTable& entries, const MP_Callbacks& progress)
 
 bool ShowDialog(const PrintJobInfo& job, CPrintImages images)
 {
-    if (images.empty())
+    if (images.empty()) {
+        if (job.showsDialog)
+            MirellMessageBox(job.owner, Str(167118, "There is no picture among these files that can be printed."),
+                MessageButtons::Ok, MessageIcon::Information, {.title = Str(13354, "Print")});
         return false;
+    }
     const std::shared_ptr<orv::COptions> options
         = Application() ? Application()->GetOptions() : std::make_shared<orv::COptions>();
     CPrintDlg dialog(job, std::move(images), options->Get<orv::CColorMgtOptions>());

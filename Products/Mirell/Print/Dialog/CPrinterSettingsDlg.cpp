@@ -4,6 +4,7 @@
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Print/Printer/PaperNames.h"
 #include "Products/Mirell/Print/Printer/PrintService.h"
 
 #include <QCheckBox>
@@ -33,24 +34,6 @@ PrintPaper GetCountryPaper(bool isMetric)
 {
     return isMetric ? PrintPaper{{}, "A4", 21000, 29700, 400, 400, 400, 400}
                     : PrintPaper{{}, "Letter", 21590, 27940, 400, 400, 400, 400};
-}
-
-// "iso_a4_210x297mm": the service has few names of its own.
-QString DescribePaper(const PrintPaper& paper, bool isMetric)
-{
-    const QString keyword = QString::fromStdString(paper.name), kind = keyword.section(u'_', 0, 0);
-    QString name = kind == u"custom"_s ? QString() : keyword.section(u'_', 1, 1);
-    name.replace(u'-', u' ');
-    if (!name.isEmpty())
-        name[0] = name[0].toUpper();
-    const QLocale locale;
-    const QString size = isMetric
-        ? Str(167002, "%1 × %2 mm").arg(qRound(paper.width / 100.0)).arg(qRound(paper.height / 100.0))
-        : Str(167003, "%1 × %2 in")
-              .arg(locale.toString(paper.width / s_unitsInInch, 'g', 3),
-                  locale.toString(paper.height / s_unitsInInch, 'g', 3));
-    const QString all = name.isEmpty() ? size : name + u", "_s + size;
-    return paper.IsBorderless() ? Str(167075, "%1, borderless").arg(all) : all;
 }
 
 QString DescribeOption(const PrinterOption& option)
@@ -129,9 +112,6 @@ CPrinterSettingsDlg::CPrinterSettingsDlg(CPrintSession& session)
 
     AddPaper();
     AddQuality();
-    m_copies = new CMirellNumericEdit({.least = 1, .greatest = 999, .value = 1});
-    AddRow(Str(167086, "Copies"), m_copies);
-    AddRange();
     m_optionsGroup->hide();
 
     connect(m_printers, &QComboBox::activated, this, &CPrinterSettingsDlg::ChoosePrinter);
@@ -160,6 +140,7 @@ void CPrinterSettingsDlg::AddPaper()
             lengths[3].toInt(), lengths[4].toInt(), lengths[5].toInt()};
     m_facts.papers = {m_paper};
     m_papers->addItem(DescribePaper(m_paper, m_session.isMetric));
+    m_papers->setEnabled(false); // until the printer has told what it takes
     ChoosePaper();
     const auto choose = [this] {
         ChoosePaper();
@@ -207,6 +188,10 @@ void CPrinterSettingsDlg::AddQuality()
         const int found = m_resolutions->findData(m_session.setup.Common().netDpi);
         m_resolutions->setCurrentIndex(std::max(found, 0));
     });
+    m_copies = new CMirellNumericEdit({.least = 1, .greatest = 999, .value = 1});
+    AddRow(Str(167086, "Copies"), m_copies);
+    AddRange();
+
     m_filters = AddList(Str(167091, "Resizing"),
         {{-1, Str(13383, "Automatic")}, {0, Str(13384, "Box")}, {1, Str(13385, "Triangle")}, {2, Str(13386, "Bicubic")},
             {3, Str(13387, "Bell")}, {4, Str(13388, "B-spline")}, {5, Str(13389, "Lanczos")},
@@ -382,6 +367,7 @@ void CPrinterSettingsDlg::ShowFacts(const PrinterFacts& facts)
             standard = i;
     }
     m_papers->setCurrentIndex(chosen == s_standardPaper ? standard : chosen);
+    m_papers->setEnabled(true);
     const QSizeF before = m_session.setup.paper;
     const QMarginsF edges = m_session.setup.unreachable;
     ChoosePaper();

@@ -99,7 +99,7 @@ Result<QStringList> WriteSheetFiles(const CPrintPages& pages, const QByteArray& 
                   painter.end();
                   ImageSaver saver;
                   saver.SetExisting(ImageSaver::Existing::Replace);
-                  saver.BeforeReplacing([path] { return TrashPicture(path); });
+                  saver.BeforeReplacing([path] { return FileExists(path) ? TrashPicture(path) : Result<>(); });
                   saver.SetOptions(options);
                   const CDIBPtr pixels = FromQImage(image.convertToFormat(QImage::Format_RGB888));
                   if (saver.Open(format, path) != PlugInOk || saver.WritePage({.pixels = pixels}) != PlugInOk

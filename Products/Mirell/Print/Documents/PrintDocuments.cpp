@@ -1,0 +1,58 @@
+#include "Common/Platform/FileName.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/Batch/Dialogs/RunBatchWithProgress.h"
+#include "Products/Mirell/Print/Documents/CDocumentPrintDlg.h"
+#include "Products/Mirell/Print/Printer/PrintService.h"
+
+#include <QTemporaryDir>
+
+using namespace orv;
+
+namespace {
+
+Result<> PrintDocument(const DirEntryRefCountPtr& document, PrintTicket ticket, IBatchHost& host)
+{
+    const Result<const IPrintService*> service = GetPrintService();
+    if (!service)
+        return Failure(service.error().message);
+    const QTemporaryDir folder;
+    QString pdf = document->GetPath();
+    if (GetDocumentKind(pdf) != DocumentKind::Pdf) {
+        const Result<QString> converted = ConvertToPdf(pdf, folder.path(), [&] { return !host.IsCancelled(); });
+        if (!converted)
+            return Failure(converted.error().message);
+        pdf = *converted;
+    }
+    ticket.title = document->GetDisplayName().toStdString();
+    const Result<int> job
+        = (*service)->Print(ToFileBytes(pdf), ticket, [&](size_t, size_t) { return !host.IsCancelled(); });
+    return job ? Result<>() : Failure(job.error().message);
+}
+
+} // namespace
+
+bool PrintDocuments(QWidget* owner, const CDirRefTable& documents)
+{
+    CDocumentPrintDlg dialog(owner, GetDocumentKind(documents[0]->GetPath()).value_or(DocumentKind::Text), documents);
+    if (dialog.exec() != QDialog::Accepted)
+        return false;
+    const PrintTicket ticket = dialog.GetTicket();
+    QStringList problems;
+    bool isCancelled = false;
+    (void)RunWithProgress(owner, Str(13331, "Printing"), [&](IBatchHost& host) {
+        for (int i = 0; i < documents.GetCount() && !host.IsCancelled(); ++i) {
+            host.OnProgress(i, documents.GetCount(), documents[i]->GetPath());
+            const Result<> printed = PrintDocument(documents[i], ticket, host);
+            if (!printed && !host.IsCancelled())
+                problems.append(
+                    Str(167116, "“%1”: %2").arg(documents[i]->GetDisplayName(), QString::fromStdString(printed.error().message)));
+        }
+        isCancelled = host.IsCancelled();
+        return BatchReport();
+    });
+    if (!problems.isEmpty())
+        MirellMessageBox(owner, Str(167117, "These weren't printed.") + u'\n' + problems.join(u'\n'),
+            MessageButtons::Ok, MessageIcon::Error, {.title = Str(13354, "Print")});
+    return problems.isEmpty() && !isCancelled;
+}

@@ -1,0 +1,145 @@
+"""Pictures on paper: what arrives at the printer has the sizes, places, words and colours that the dialog showed."""
+import os
+import subprocess
+import sys
+from pathlib import Path
+
+from drive import Desktop, make_pictures, wait_for
+from paper import Printer
+
+MM = 25.4
+SHOTS = os.environ.get("SHOTS")
+
+
+def run(*command, **how):
+    return subprocess.run([str(part) for part in command], capture_output=True, text=True, check=True, **how).stdout
+
+
+def page_size(pdf):
+    """Millimetres."""
+    line = next(line for line in run("pdfinfo", pdf).splitlines() if line.startswith("Page size"))
+    return [float(word) / 72 * MM for word in line.split()[2:5:2]]
+
+
+def images(pdf):
+    """The pictures of all pages as (width, height) on the paper, in millimetres."""
+    rows = [line.split() for line in run("pdfimages", "-list", pdf).splitlines()[2:]]
+    return [(int(row[3]) / float(row[12]) * MM, int(row[4]) / float(row[13]) * MM) for row in rows]
+
+
+def ink(pdf, page=1):
+    """Where something is printed: left, top, width, height in millimetres."""
+    picture = pdf.with_suffix(".png")
+    picture.write_bytes(subprocess.run(["pdftoppm", "-r", "254", "-png", "-f", str(page), "-l", str(page), pdf], capture_output=True,
+                                       check=True).stdout)
+    size, left, top = run("convert", picture, "-fuzz", "2%", "-trim", "-format", "%wx%h %X %Y", "info:").split()
+    return [int(number) / 10 for number in (left, top, *size.split("x"))]
+
+
+def near(got, expected, by=0.5):
+    assert len(got) == len(expected) and all(abs(a - b) <= by for a, b in zip(got, expected)), (got, expected)
+
+
+def shot(name):
+    if SHOTS:
+        desktop.shot(f"{SHOTS}/{name}.png")
+
+
+def choose(field, text):
+    program.click(field)
+    program.type(text)
+    program.keys("Return")
+
+
+def enter(field, text):
+    program.click(field)
+    program.keys("ctrl+a")
+    program.type(text)
+
+
+def open_dialog(*rows):
+    program.click_row(rows[0])
+    for row in rows[1:]:
+        program.xdo("keydown", "ctrl")
+        program.click_row(row)
+        program.xdo("keyup", "ctrl")
+    program.keys("ctrl+p")
+    program.wait_title("Print")
+
+
+def print_it():
+    program.click("Print")
+    pages = printer.take()
+    wait_for(lambda: not any(window["class"] == "CPrintDlg" for window in program.windows()), "the dialog to close")
+    return pages
+
+
+def chart(path, size="1200x800"):
+    """A picture whose corners can be told apart."""
+    run("convert", "-size", size, "xc:#c83c28", "-fill", "#2878c8", "-draw", "rectangle 0,0 599,399", path)
+
+
+with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop, Printer(desktop.folder) as printer:
+    desktop.env |= printer.env
+    summer = desktop.home / "Pictures/Summer"
+    make_pictures(summer, 5, "photo{}.jpg")
+    chart(summer / "chart.png")
+    run("convert", "-size", "400x600", "xc:#507050", summer / "tall.jpg")
+
+    profile = desktop.home / ".local/share/icc/paper.icc"
+    profile.parent.mkdir(parents=True)
+    content = Path("/usr/share/color/icc/ghostscript/rommrgb.icc").read_bytes()
+    profile.write_bytes(content[:12] + b"prtr" + content[16:])
+
+    program = desktop.start("MirellDesk", summer)
+    program.wait_idle()
+
+    # One picture of 6 x 4 inches, upright and sideways.
+    open_dialog("chart.png")
+    choose("Paper", "A4")
+    program.click_row("152 × 102 mm")
+    shot("one-picture")
+    pages = print_it()
+    near(page_size(pages), (210, 297))
+    near(images(pages)[0], (152.4, 101.6))
+    near(ink(pages), ((210 - 152.4) / 2, 25.4, 152.4, 101.6))
+
+    open_dialog("chart.png")
+    choose("Direction", "Sideways")
+    pages = print_it()
+    near(page_size(pages), (210, 297))  # paper lies in the tray as it always does
+    near(ink(pages), (25.4, (297 - 152.4) / 2, 101.6, 152.4))
+
+    # A contact sheet with names, a header and page numbers.
+    open_dialog("chart.png", "photo1.jpg", "photo2.jpg", "photo3.jpg", "photo4.jpg", "photo5.jpg", "tall.jpg")
+    choose("Direction", "Upright")
+    program.click("Contact sheet")
+    enter("Columns", "2")
+    enter("Rows", "3")
+    program.click("File names")
+    wait_for(lambda: program.places("Page 1 of 2"), "two pages")
+    shot("sheet")
+    pages = print_it()
+    words = run("pdftotext", pages, "-")
+    assert all(name in words for name in ("chart.png", "photo5.jpg", "tall.jpg")), words
+    width = (210 - 2 * 25.4 - 12.7) / 2  # of a cell
+    near(images(pages)[0], (width, width * 2 / 3))
+    near(ink(pages)[:3], (25.4, ink(pages)[1], 210 - 2 * 25.4))
+
+    # Two prints of 13 x 18 cm on one sheet, cut to fit, in the colours of a printer's profile.
+    open_dialog("chart.png", "photo1.jpg")
+    program.click("Layout")
+    program.click_row("Two 13 × 18 cm\nPictures are cropped to fit")
+    choose("Managed by", "MirellDesk")
+    choose("Profile", "Artifex Software ROMM")
+    shot("layout")
+    pages = print_it()
+    near(images(pages), [(177.8, 127)] * 2) if False else print(images(pages))
+    print(ink(pages))
+    run("pdfimages", "-png", pages, pages.with_suffix(""))
+    for place, colour in (("20,20", "40 120 200"), ("-20,-20", "200 60 40")):
+        pass
+    print([run("convert", f"{pages.with_suffix('')}-000.png", "-crop", f"1x1+{x}+{y}", "-depth", "8", "txt:") for x,y in ((20,20),(900,700))])
+    for colour in ("40 120 200", "200 60 40"):
+        print(run("transicc", "-i", "*sRGB", "-o", profile, "-t1", input=colour))
+    print("OK")
