@@ -1,5 +1,6 @@
 """Pictures on paper: what arrives at the printer has the sizes, places, words and colours that the dialog showed."""
 import os
+import re
 import subprocess
 import sys
 from pathlib import Path
@@ -79,6 +80,10 @@ def chart(path, size="1200x800"):
     run("convert", "-size", size, "xc:#c83c28", "-fill", "#2878c8", "-draw", "rectangle 0,0 599,399", path)
 
 
+def desktop_programs(name):
+    return [process for process in desktop.processes() if os.path.basename(os.readlink(f"/proc/{process}/exe")) == name]
+
+
 with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop, Printer(desktop.folder) as printer:
     desktop.env |= printer.env
     summer = desktop.home / "Pictures/Summer"
@@ -134,12 +139,58 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop, Printer(desktop.fold
     choose("Profile", "Artifex Software ROMM")
     shot("layout")
     pages = print_it()
-    near(images(pages), [(177.8, 127)] * 2) if False else print(images(pages))
-    print(ink(pages))
+    near([side for size in images(pages) for side in size], (177.8, 127) * 2)
+    near(ink(pages), ((210 - 177.8) / 2, (297 - 256.5) / 2, 177.8, 256.5))
     run("pdfimages", "-png", pages, pages.with_suffix(""))
-    for place, colour in (("20,20", "40 120 200"), ("-20,-20", "200 60 40")):
-        pass
-    print([run("convert", f"{pages.with_suffix('')}-000.png", "-crop", f"1x1+{x}+{y}", "-depth", "8", "txt:") for x,y in ((20,20),(900,700))])
-    for colour in ("40 120 200", "200 60 40"):
-        print(run("transicc", "-i", "*sRGB", "-o", profile, "-t1", input=colour))
-    print("OK")
+    for place, colour in (("+20+20", "40 120 200"), ("+900+700", "200 60 40")):
+        got = run("convert", f"{pages.with_suffix('')}-000.png", "-crop", "1x1" + place, "-depth", "8", "-format",
+                  "%[fx:r*255] %[fx:g*255] %[fx:b*255]", "info:").split()
+        expected = re.findall(r"=([\d.]+)", run("transicc", "-i", "*sRGB", "-o", profile, "-t1", input=colour))
+        near([float(value) for value in got], [float(value) for value in expected], 2)
+
+    # A printer that refuses says why, and the dialog keeps what was chosen.
+    subprocess.run(["cupsreject", "-r", "no more ink", "Photo"], env=desktop.env, check=True)
+    open_dialog("chart.png")
+    program.click("One picture a page")
+    program.click("Print")
+    program.find("OK")
+    shot("refused")
+    program.click("OK")
+    subprocess.run(["cupsaccept", "Photo"], env=desktop.env, check=True)
+    pages = print_it()
+    near(images(pages)[0], (152.4, 101.6))
+
+    # A letter.
+    (summer / "letter.rtf").write_text(r"{\rtf1 Dear printer\page how are you}")
+    program.keys("F5")
+    program.click_row("letter.rtf")
+    program.wait_idle()
+    program.keys("ctrl+p")
+    program.wait_title("Print letter.rtf")
+    program.click("Print")
+    words = run("pdftotext", printer.take(120), "-")
+    assert "Dear printer" in words and "how are you" in words, words
+
+    # In View the frame that was drawn is printed.
+    program.click_row("photo1.jpg", double=True)
+    program.wait_title("photo1.jpg")
+    program.wait_idle()
+    program.drag({"x": 700, "y": 350}, {"x": 900, "y": 450}, lambda: program.places("Selection: 201 × 100"))
+    program.keys("ctrl+p")
+    program.wait_title("Print")
+    shot("selection")
+    pages = print_it()
+    near(ink(pages)[2:], (152.4, 152.4 * 100 / 201))
+    program.close()
+
+    # The small viewer hands its picture over, and stays. A program that was started for a print alone ends with it.
+    viewer = desktop.start("MirellGlance", summer / "tall.jpg")
+    viewer.wait_idle()
+    viewer.keys("ctrl+p")
+    wait_for(lambda: desktop.run("xdotool", "getactivewindow", "getwindowname").strip() == "Print", "the print dialog")
+    viewer.keys("Escape")
+    wait_for(lambda: len(desktop_programs("MirellDesk")) == 0, "the program to end")
+    viewer.close()
+    silent = desktop.start("MirellDesk", "--print-silent", summer / "tall.jpg")
+    near(page_size(printer.take()), (210, 297))
+    wait_for(lambda: silent.process.poll() == 0, "the program to end")

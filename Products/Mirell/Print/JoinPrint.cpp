@@ -34,13 +34,11 @@ public:
                 std::pair(Cmd::PrintLayout, PrintLaunch::Layout),
                 std::pair(Cmd::CreateContactSheet, PrintLaunch::SheetFiles)})
             On(
-                command,
-                [&host, launch = launch] {
-                    PrintJobInfo{.owner = host.GetFrameWnd(), .launch = launch}.PrintFiles(
-                        host.GetEntries(EntrySource::ItemSelection));
-                },
-                [&host](
-                    CmdUI& ui) { ui.enabled = host.GetSelectionProperties(EntrySource::ItemSelection).hasPictures; });
+                command, [&host, launch = launch] { PrintSelection(host, launch); },
+                [&host, launch = launch](CmdUI& ui) {
+                    const CSelectionProperties selection = host.GetSelectionProperties(EntrySource::ItemSelection);
+                    ui.enabled = selection.hasPictures || (launch == PrintLaunch::Choose && selection.hasFiles);
+                });
     }
 
 private:

@@ -112,7 +112,7 @@ QComboBox* CPrintForm::AddList(const QString& label, const Choices& choices, con
 CMirellColorButton* CPrintForm::AddColour(const QString& label, const Value<orv::ColorRef>& value)
 {
     auto* button = new CMirellColorButton(label, orv::ToQColor(value(m_session.setup)));
-    AddRow(label, button);
+    AddRow(label, button, button->sizeHint().width());
     Follow([this, button, value] { button->SetColor(orv::ToQColor(value(m_session.setup))); });
     connect(button, &CMirellColorButton::ColorChanged, this, [this, value](const QColor& colour) {
         value(m_session.setup) = orv::ToColorRef(colour);

@@ -17,7 +17,7 @@ class CPrintForm : public CFormPage {
     Q_OBJECT
 
 public:
-    explicit CPrintForm(CPrintSession& session, int labelWidth = 98);
+    explicit CPrintForm(CPrintSession& session, int labelWidth = 104);
 
     template<class T>
     using Value = std::function<T&(PrintSetup&)>;

@@ -43,6 +43,11 @@ public:
                 m_words->setFocus();
         });
 
+        // The rest is seen once it is wanted.
+        m_details = new CPrintForm(session, 72);
+        AddWide(m_details);
+        Follow([this, text] { m_details->setVisible(text(m_session.setup).isUsed); });
+
         auto* line = new QWidget;
         auto* row = new QHBoxLayout(line);
         row->setContentsMargins({});
@@ -53,7 +58,7 @@ public:
         m_words->setAccessibleName(QString(title).remove(u'&'));
         row->addWidget(m_words, 1);
         row->addWidget(insert);
-        AddWide(line);
+        m_details->AddWide(line);
         connect(insert, &QToolButton::clicked, this, [this, insert] { Insert(*insert); });
         for (const auto& [keys, words] :
             {std::pair(u"Ctrl+Shift+P"_s, Str(13348, "<Page>")), std::pair(u"Ctrl+Shift+N"_s, Str(13349, "<Pages>"))})
@@ -73,20 +78,19 @@ public:
                 m_words->setText(words);
         });
 
-        QWidget* const place = kind == TextKind::Caption ? AddCaptionPlace() : AddAlignment(text);
+        kind == TextKind::Caption ? AddCaptionPlace() : AddAlignment(text);
         auto* font = new CChoiceButton([this] { ChooseFont(); });
-        AddRow(Str(167036, "Font"), font);
+        m_details->AddRow(Str(167036, "Font"), font);
         Follow([this, font, text] {
             const PrintFont& chosen = text(m_session.setup).font;
             font->SetSummary(Str(167037, "%1, %2 pt").arg(chosen.family).arg(chosen.points));
         });
-        auto* colour = AddColour(Str(167014, "Colour"), [text](PrintSetup& s) -> ColorRef& { return text(s).colour; });
-        QCheckBox* fixed = AddSwitch(
+        m_details->AddColour(Str(167014, "Colour"), [text](PrintSetup& s) -> ColorRef& { return text(s).colour; });
+        m_details->AddSwitch(
             Str(167038, "Always keep room for"), [text](PrintSetup& s) -> bool& { return text(s).hasFixedLines; });
-        auto* lines = AddNumber(Str(167039, "Lines"), {.least = 1, .greatest = 99, .value = 1},
+        auto* lines = m_details->AddNumber(Str(167039, "Lines"), {.least = 1, .greatest = 99, .value = 1},
             [text](PrintSetup& s) -> int& { return text(s).lines; });
-        EnableWhen({line, place, font, colour, fixed}, [kind](const PrintSetup& s) { return Get(s, kind).isUsed; });
-        EnableWhen({lines}, [kind](const PrintSetup& s) { return Get(s, kind).isUsed && Get(s, kind).hasFixedLines; });
+        EnableWhen({lines}, [kind](const PrintSetup& s) { return Get(s, kind).hasFixedLines; });
     }
 
 private:
@@ -100,19 +104,19 @@ private:
         return Get(const_cast<PrintSetup&>(setup), kind);
     }
 
-    QWidget* AddAlignment(const std::function<PrintText&(PrintSetup&)>& text)
+    void AddAlignment(const std::function<PrintText&(PrintSetup&)>& text)
     {
-        return AddList(Str(167040, "Position"),
+        m_details->AddList(Str(167040, "Position"),
             {{0, Str(13345, "Left")}, {1, Str(13347, "Centre")}, {2, Str(13346, "Right")}},
             [text](PrintSetup& s) -> int& { return text(s).align; });
     }
 
     // Beside its picture on a sheet; under it on a page of its own.
-    QWidget* AddCaptionPlace()
+    void AddCaptionPlace()
     {
         auto* list = new QComboBox;
         list->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-        AddRow(Str(167040, "Position"), list);
+        m_details->AddRow(Str(167040, "Position"), list);
         Follow([this, list] {
             const bool isSheet = m_session.setup.IsSheet();
             if (list->count() != (isSheet ? 6 : 3)) {
@@ -134,7 +138,6 @@ private:
             m_session.setup.Common().caption.align = list->currentData().toInt();
             m_session.Touch();
         });
-        return list;
     }
 
     void Insert(const QToolButton& button)
@@ -174,6 +177,7 @@ private:
 
     const TextKind m_kind;
     QLineEdit* m_words;
+    CPrintForm* m_details;
     QTimer m_pause;
 };
 

@@ -131,8 +131,9 @@ PrintTicket CDocumentPrintDlg::GetTicket() const
     ticket.copies = m_copies->GetInt();
     const auto set = [&](const char* name, const QString& value) { ticket.options[name] = value.toStdString(); };
     set("sides", m_sides->currentData().toString());
-    set("multiple-document-handling", m_collates->currentIndex() == 0 ? u"separate-documents-collated-copies"_s
-                                                                      : u"separate-documents-uncollated-copies"_s);
+    set("multiple-document-handling",
+        m_collates->currentIndex() == 0 ? u"separate-documents-collated-copies"_s
+                                        : u"separate-documents-uncollated-copies"_s);
     if (m_kind != DocumentKind::Slides) {
         if (const int paper = m_papers->currentIndex(); paper >= 0)
             ticket.paper = m_paperSizes[size_t(paper)];

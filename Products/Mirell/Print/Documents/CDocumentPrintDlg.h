@@ -1,9 +1,9 @@
 // CDocumentPrintDlg: how documents are printed. Several at a time are printed whole.
 #pragma once
 
+#include "Common/ThemeLib/CMirellDialog.h"
 #include "Common/Threads/CancellableTaskRunner.h"
 #include "Common/Threads/UiPort.h"
-#include "Common/ThemeLib/CMirellDialog.h"
 #include "Products/Mirell/Print/Documents/OfficeDocuments.h"
 #include "Products/Mirell/Print/Printer/IPrintService.h"
 

@@ -13,16 +13,16 @@ using namespace Qt::StringLiterals;
 
 std::optional<DocumentKind> GetDocumentKind(const QString& path)
 {
-    static const std::map<QString, DocumentKind> s_kinds{{u"doc"_s, DocumentKind::Text}, {u"docx"_s, DocumentKind::Text},
-        {u"odt"_s, DocumentKind::Text}, {u"rtf"_s, DocumentKind::Text}, {u"xls"_s, DocumentKind::Table},
-        {u"xlsx"_s, DocumentKind::Table}, {u"ods"_s, DocumentKind::Table}, {u"ppt"_s, DocumentKind::Slides},
-        {u"pptx"_s, DocumentKind::Slides}, {u"odp"_s, DocumentKind::Slides}, {u"pdf"_s, DocumentKind::Pdf}};
+    static const std::map<QString, DocumentKind> s_kinds{{u"doc"_s, DocumentKind::Text},
+        {u"docx"_s, DocumentKind::Text}, {u"odt"_s, DocumentKind::Text}, {u"rtf"_s, DocumentKind::Text},
+        {u"xls"_s, DocumentKind::Table}, {u"xlsx"_s, DocumentKind::Table}, {u"ods"_s, DocumentKind::Table},
+        {u"ppt"_s, DocumentKind::Slides}, {u"pptx"_s, DocumentKind::Slides}, {u"odp"_s, DocumentKind::Slides},
+        {u"pdf"_s, DocumentKind::Pdf}};
     const auto found = s_kinds.find(GetExtension(path).toLower());
     return found == s_kinds.end() ? std::nullopt : std::optional(found->second);
 }
 
-Result<QString> ConvertToPdf(
-    const QString& document, const QString& folder, const std::function<bool()>& goesOn)
+Result<QString> ConvertToPdf(const QString& document, const QString& folder, const std::function<bool()>& goesOn)
 {
     const QString program = QStandardPaths::findExecutable(u"soffice"_s);
     if (program.isEmpty())

@@ -46,7 +46,8 @@ bool PrintDocuments(QWidget* owner, const CDirRefTable& documents)
             const Result<> printed = PrintDocument(documents[i], ticket, host);
             if (!printed && !host.IsCancelled())
                 problems.append(
-                    Str(167116, "“%1”: %2").arg(documents[i]->GetDisplayName(), QString::fromStdString(printed.error().message)));
+                    Str(167116, "“%1”: %2")
+                        .arg(documents[i]->GetDisplayName(), QString::fromStdString(printed.error().message)));
         }
         isCancelled = host.IsCancelled();
         return BatchReport();

@@ -57,6 +57,12 @@ Result<> PrintPages(const CPrintPages& pages, PageRange range, const PrintTicket
     const Result<const IPrintService*> service = GetPrintService();
     if (!service)
         return Failure(service.error().message);
+    // A paused queue would take the job and print it on some other day.
+    for (const PrintQueue& queue : (*service)->GetQueues().value_or(std::vector<PrintQueue>()))
+        if (queue.name == ticket.queue && !queue.problem.empty())
+            return Failure(Str(167101, "This printer is paused or takes no jobs: %1")
+                               .arg(QString::fromStdString(queue.problem))
+                               .toStdString());
     const QTemporaryDir folder;
     const QString path = folder.filePath(u"pages.pdf"_s);
     if (const Result<> written = WritePdf(pages, range, path, host); !written)

@@ -27,7 +27,8 @@ CPrintImages Pictures(std::initializer_list<QSize> sizes)
         QImage picture(size, QImage::Format_RGB32);
         picture.fill(Qt::red);
         QPainter(&picture).fillRect(0, 0, size.width() / 2, size.height(), Qt::blue);
-        images.push_back(std::make_shared<CPrintImage>(PictureToPrint{.pixels = FromQImage(picture), .name = u"a.jpg"_s}));
+        images.push_back(
+            std::make_shared<CPrintImage>(PictureToPrint{.pixels = FromQImage(picture), .name = u"a.jpg"_s}));
     }
     return images;
 }
@@ -231,7 +232,8 @@ TEST(SheetFiles, AreNumberedAndLeadToTheirPictures)
     QFile map(folder.filePath(u"map2.html"_s));
     ASSERT_TRUE(map.open(QIODevice::ReadOnly));
     const QByteArray text = map.readAll();
-    EXPECT_TRUE(text.startsWith("<img src=\"my%20sheet2.png\" border=\"0\" usemap=\"#MirellImageMap\">\r\n\r\n")) << text.data();
+    EXPECT_TRUE(text.startsWith("<img src=\"my%20sheet2.png\" border=\"0\" usemap=\"#MirellImageMap\">\r\n\r\n"))
+        << text.data();
     EXPECT_TRUE(text.contains("href=\"a%20%22b%22%20%231.jpg\" coords=\"0,0,300,200\"")) << text.data();
 
     host.answer = BatchAnswer::No; // what is there stays
