@@ -1,6 +1,7 @@
 #include "Products/Mirell/Import/Dialog/CFolderField.h"
 
 #include "Common/Platform/FileName.h"
+#include "Common/Platform/KnownFolders.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/Widgets.h"
@@ -75,8 +76,9 @@ QString CFolderField::Get() const
 
 void CFolderField::Browse()
 {
+    const QString start = Get().isEmpty() ? orv::GetKnownFolder(orv::KnownFolder::Home) : Get();
     const QString chosen
-        = orv::BrowseForFolderDialog(window(), Get(), orv::Str(618, "Choose the folder for the imported files"));
+        = orv::BrowseForFolderDialog(window(), start, orv::Str(618, "Choose the folder for the imported files"));
     if (chosen.isEmpty())
         return;
     Set(chosen);

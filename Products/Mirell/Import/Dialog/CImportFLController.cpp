@@ -16,7 +16,7 @@ using orv::Str;
 
 namespace {
 
-constexpr QSize Cell(163, 136), Thumbnail(143, 98);
+constexpr QSize Cell(156, 136), Thumbnail(143, 98);
 constexpr int BoxSize = 14;
 
 } // namespace

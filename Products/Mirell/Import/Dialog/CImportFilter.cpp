@@ -7,11 +7,13 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Import/Dialog/CImportChoice.h"
 
-#include <QComboBox>
 #include <QHeaderView>
+#include <QMenu>
 #include <QSignalBlocker>
+#include <QTabBar>
 #include <QTreeWidget>
 #include <QVBoxLayout>
+#include <QWidgetAction>
 
 #include <algorithm>
 #include <map>
@@ -27,20 +29,25 @@ constexpr QSize PanelSize(250, 320);
 } // namespace
 
 CImportFilter::CImportFilter(CImportChoice& choice)
-    : QPushButton(Str(263022, "Dates and types"))
+    : QPushButton(Str(263022, "All dates and types"))
     , m_choice(choice)
-    , m_panel(new QWidget(this, Qt::Popup))
-    , m_mode(new QComboBox)
+    , m_mode(new QTabBar)
     , m_list(new QTreeWidget)
 {
     setAutoDefault(false);
-    m_panel->setAttribute(Qt::WA_WindowPropagation);
-    m_panel->resize(PanelSize);
-    auto* column = new QVBoxLayout(m_panel);
-    column->setContentsMargins(8, 8, 8, 8);
+    auto* panel = new QWidget;
+    panel->setFixedSize(PanelSize);
+    auto* column = new QVBoxLayout(panel);
+    column->setContentsMargins(8, 4, 8, 4);
     column->addWidget(m_mode);
     column->addWidget(m_list);
-    m_mode->addItems({Str(225, "By date"), Str(226, "By file type")});
+    auto* menu = new QMenu(this);
+    auto* content = new QWidgetAction(menu);
+    content->setDefaultWidget(panel);
+    menu->addAction(content);
+    setMenu(menu);
+    m_mode->addTab(Str(225, "By date"));
+    m_mode->addTab(Str(226, "By file type"));
     m_mode->setAccessibleName(text());
     m_list->setAccessibleName(text());
     m_list->setHeaderHidden(true);
@@ -50,8 +57,11 @@ CImportFilter::CImportFilter(CImportChoice& choice)
     m_list->header()->setSectionResizeMode(1, QHeaderView::ResizeToContents);
     m_list->setUniformRowHeights(true);
 
-    connect(this, &QPushButton::clicked, this, &CImportFilter::Open);
-    connect(m_mode, &QComboBox::activated, this, &CImportFilter::Fill);
+    connect(menu, &QMenu::aboutToShow, this, [this] {
+        Fill();
+        m_list->setFocus();
+    });
+    connect(m_mode, &QTabBar::currentChanged, this, &CImportFilter::Fill);
     connect(&choice, &CImportChoice::Changed, this, &CImportFilter::ShowChecks);
     connect(m_list, &QTreeWidget::itemChanged, this, [this](QTreeWidgetItem* row) {
         const bool isChosen = row->checkState(0) != Qt::Unchecked;
@@ -60,14 +70,6 @@ CImportFilter::CImportFilter(CImportChoice& choice)
         else
             m_choice.Choose(m_groups[size_t(row->parent()->indexOfChild(row))], isChosen);
     });
-}
-
-void CImportFilter::Open()
-{
-    Fill();
-    m_panel->move(mapToGlobal(QPoint(width() - m_panel->width(), height() + 2)));
-    m_panel->show();
-    m_list->setFocus();
 }
 
 void CImportFilter::Fill()

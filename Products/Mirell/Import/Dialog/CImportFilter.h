@@ -4,7 +4,7 @@
 #include <QPushButton>
 
 class CImportChoice;
-class QComboBox;
+class QTabBar;
 class QTreeWidget;
 
 class CImportFilter : public QPushButton {
@@ -14,13 +14,11 @@ public:
     explicit CImportFilter(CImportChoice& choice);
 
 private:
-    void Open();
     void Fill();
     void ShowChecks();
 
     CImportChoice& m_choice;
-    QWidget* m_panel;
-    QComboBox* m_mode;
+    QTabBar* m_mode;
     QTreeWidget* m_list;
     std::vector<std::vector<int>> m_groups; // the items of each row below the first
 };

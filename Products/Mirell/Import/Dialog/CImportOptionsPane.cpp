@@ -131,6 +131,10 @@ CImportOptionsPane::CImportOptionsPane(
     presets->Body()->addWidget(m_presets = MakePresetControl(
                                    orv::CORVPreset::PRESET_IMPORT, m_settings, [this] { ShowSettings(); }, m_defaults));
     m_presets->SelectLastUsed();
+    if (m_source.kind == ImportSource::Kind::Folder && m_settings.deletesOriginals) {
+        m_settings.deletesOriginals = false; // it was wanted of a card
+        ShowSettings();
+    }
 }
 
 CImportOptionsPane::~CImportOptionsPane()
@@ -167,7 +171,7 @@ CPropsGroup* CImportOptionsPane::MakePlaces()
 
     m_keepsBackup = new QCheckBox(Str(263054, "Keep a second copy"));
     m_backup = new CFolderField(u"ImportBackupFolder"_s, m_keepsBackup->text());
-    group->Body()->addWidget(m_keepsBackup);
+    group->Body()->addWidget(m_keepsBackup, 0, Qt::AlignLeft);
     group->Body()->addWidget(m_backup);
 
     connect(m_destination, &CFolderField::Edited, this, [this] {
@@ -235,8 +239,8 @@ CPropsGroup* CImportOptionsPane::MakeMetadata()
     connect(m_metadata, &QComboBox::activated, this, &CImportOptionsPane::OnMetadataChosen);
     connect(edit, &QToolButton::clicked, this, &CImportOptionsPane::EditMetadata);
     connect(add, &QToolButton::clicked, this, [this] {
-        if (const auto keyword = AskForName(window(),
-                {Str(263057, "Add keywords"), Str(263058, "Keywords, separated by commas"), Str(260018, "Add")}))
+        if (const auto keyword
+            = AskForName(window(), {Str(263057, "Add keywords"), Str(263058, "Keywords"), Str(260018, "Add")}))
             ChangeKeywords([&](QStringList& keywords) {
                 for (const QString& each : SplitKeywords(*keyword))
                     if (!keywords.contains(each))
@@ -256,8 +260,8 @@ CPropsGroup* CImportOptionsPane::MakeAfterwards()
                                                                           : Str(263062, "Delete from the card"));
     m_deletes->setEnabled(m_source.kind != ImportSource::Kind::Disc);
     group->Body()->setSpacing(Look::RowGap);
-    group->Body()->addWidget(m_turns);
-    group->Body()->addWidget(m_deletes);
+    group->Body()->addWidget(m_turns, 0, Qt::AlignLeft);
+    group->Body()->addWidget(m_deletes, 0, Qt::AlignLeft);
     connect(m_turns, &QCheckBox::clicked, this, [this](bool isOn) {
         m_settings.turnsUpright = isOn;
         OnChanged();

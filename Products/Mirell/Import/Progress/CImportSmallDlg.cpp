@@ -78,7 +78,7 @@ CImportSmallDlg::CImportSmallDlg(IManageHost& host, std::shared_ptr<CImportSessi
     connect(m_stop, &QPushButton::clicked, this, &CImportSmallDlg::reject);
     OnMsg<ThumbnailsReadyMsg>([this](auto&) {
         m_thumbnails.TakeReady();
-        ShowProgress();
+        ShowPicture(m_shown);
     });
     m_time.start();
     m_look.start(LookAgainMs, this);
@@ -123,10 +123,15 @@ void CImportSmallDlg::ShowProgress()
     const QString left = DescribeTimeLeft(now, m_time.elapsed());
     const QString name = now.current->GetDisplayName();
     m_detail->setText(left.isEmpty() ? name : Str(263094, "%1, %2").arg(name, left));
+    ShowPicture(now.current);
+}
+
+void CImportSmallDlg::ShowPicture(const DirEntryRefCountPtr& entry)
+{
     const QSize box = PictureSize * devicePixelRatioF();
-    if (std::exchange(m_shown, now.current) != now.current)
-        m_thumbnails.Want(CDirRefTable({now.current}), box);
-    if (const auto found = m_thumbnails.Lookup(now.current, box); found && !found->image.isNull()) {
+    if (std::exchange(m_shown, entry) != entry)
+        m_thumbnails.Want(CDirRefTable({entry}), box);
+    if (const auto found = m_thumbnails.Lookup(entry, box); found && !found->image.isNull()) {
         QPixmap picture = QPixmap::fromImage(found->image);
         picture.setDevicePixelRatio(devicePixelRatioF());
         m_picture->setPixmap(picture);
@@ -146,12 +151,13 @@ void CImportSmallDlg::ShowOutcome()
         log.Show(this, windowTitle());
     }
     if (count == 0)
-        return void(close());
+        return CMirellDialog::reject();
     m_title->setText(
         count == 1 ? Str(263095, "One picture was imported") : Str(263096, "%1 pictures were imported").arg(count));
     m_detail->setText(outcome.problems.empty() ? Str(263097, "All copies were read back and compared.")
                                                : Str(263098, "Problems: %1").arg(outcome.problems.size()));
     m_bar->hide();
+    ShowPicture(outcome.imported[0]);
     m_fold->setText(Str(263099, "Show the new pictures"));
     m_fold->setDefault(true);
     m_stop->setText(Str(59006, "Close"));
@@ -169,13 +175,13 @@ void CImportSmallDlg::ShowPictures()
     m_host.GetFileListController()->SelectWhenListed(outcome.imported);
     m_host.OnFoldersSelected(folders);
     BringToFront(*m_host.GetFrameWnd());
-    close();
+    CMirellDialog::reject();
 }
 
 void CImportSmallDlg::reject()
 {
     if (m_isOver)
-        return void(close());
+        return CMirellDialog::reject();
     m_session->SetPaused(true);
     const bool stops = MirellMessageBox(this, Str(21547, "An import is still running. Stop it?"), MessageButtons::YesNo,
                            MessageIcon::Question, {.action = Str(263100, "Stop"), .refusal = Str(263101, "Continue")})

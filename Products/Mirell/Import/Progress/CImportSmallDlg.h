@@ -34,6 +34,7 @@ private:
     CImportSmallDlg(IManageHost& host, std::shared_ptr<CImportSession> session);
     void BringBack();
     void ShowProgress();
+    void ShowPicture(const DirEntryRefCountPtr& entry); // as soon as it is there
     void ShowOutcome();
     void ShowPictures();
 

@@ -35,7 +35,7 @@ QByteArray ToLine(const QString& path, const CImportLedger::Record& record)
 {
     return QJsonDocument(QJsonArray{path, ToHex(record.size), ToHex(uint64_t(record.modified)),
                              ToHex(record.contents.high), ToHex(record.contents.low), record.target, record.backup,
-                             ToHex(record.finalSize), ToHex(uint64_t(record.finalModified))})
+                             record.hasArrived, ToHex(record.finalSize), ToHex(uint64_t(record.finalModified))})
                .toJson(QJsonDocument::Compact)
         + '\n';
 }
@@ -59,10 +59,11 @@ void CImportLedger::Load()
             const QString left = parts[0].toString();
             if (orv::CFileReplacement::IsTemporaryName(orv::ToFileBytes(orv::GetFileNamePart(left))))
                 static_cast<void>(orv::DeleteFile(left)); // mostly it has long been renamed
-        } else if (parts.size() == 9) {
+        } else if (parts.size() == 10) {
             m_records[parts[0].toString()]
                 = {FromHex(parts[1]), orv::FileTime(FromHex(parts[2])), {FromHex(parts[3]), FromHex(parts[4])},
-                    parts[5].toString(), parts[6].toString(), FromHex(parts[7]), orv::FileTime(FromHex(parts[8]))};
+                    parts[5].toString(), parts[6].toString(), parts[7].toBool(), FromHex(parts[8]),
+                    orv::FileTime(FromHex(parts[9]))};
         }
     }
 }
@@ -98,7 +99,7 @@ void CImportLedger::NoteUnfinished(const QStringList& paths)
     Append(lines);
 }
 
-void CImportLedger::NoteArrived(const ImportFile& file, const Record& record)
+void CImportLedger::Note(const ImportFile& file, const Record& record)
 {
     const std::lock_guard guard(m_lock);
     m_records[file.path] = record;

@@ -22,6 +22,7 @@ public:
         orv::FileTime modified{};
         orv::ContentHash contents{};
         QString target, backup;
+        bool hasArrived = false; // else it was about to, and only a look at its place tells
 
         // When the import had done all it wanted with the new file; none: it was ended before.
         uint64_t finalSize = 0;
@@ -35,7 +36,7 @@ public:
     [[nodiscard]] std::optional<Record> Find(const ImportFile& file) const; // nothing when that has changed since
 
     void NoteUnfinished(const QStringList& paths); // which will have been renamed, or be gone
-    void NoteArrived(const ImportFile& file, const Record& record);
+    void Note(const ImportFile& file, const Record& record); // before it gets its name, and when it has
     void NoteFinished(const ImportFile& file);
 
     // At the end: forgets files that aren't there any more.

@@ -124,10 +124,16 @@ QString CImportPlanner::GetSubfolder(const ImportItem& item) const
     return folder.isEmpty() || apart.isEmpty() ? folder + apart : orv::PathCombine(folder, apart);
 }
 
+bool CImportPlanner::IsRenamed(const ImportItem& lead) const
+{
+    return !m_session.namePattern.isEmpty()
+        && !(m_session.keepsFilmNames && lead.kind != ImportItem::Kind::Picture);
+}
+
 QString CImportPlanner::MakeName(const ImportItem& lead, int number) const
 {
     QString name = StemOf(orv::GetFileNamePart(lead.path)).replace(u'/', u'-');
-    if (!m_session.namePattern.isEmpty() && !(m_session.keepsFilmNames && lead.kind != ImportItem::Kind::Picture)) {
+    if (IsRenamed(lead)) {
         name = ReplaceBadNameCharacters(ExpandNamePattern(m_session.namePattern, name, number, Numbering::Numbers,
                                             lead.entry.Get(), m_session.placeholders))
                    .trimmed();
@@ -146,7 +152,7 @@ QString CImportPlanner::FindNameOfBefore(const Shot& shot) const
         const auto before = m_ledger.Find(*item);
         const QString folder = orv::PathCombine(m_destination.path, GetSubfolder(*item));
         if (before && orv::GetParentPath(before->target) == orv::SetTrailingSlash(folder, orv::Slash::Remove)
-            && IsOfBefore(*item, before->target))
+            && orv::FileExists(before->target))
             return StemOf(orv::GetFileNamePart(before->target));
     }
     return {};
@@ -175,15 +181,20 @@ orv::Result<std::vector<PlannedItem>> CImportPlanner::Plan(const Shot& shot)
         const auto fits = Fits(shot, before, planned);
         if (!fits)
             return tl::unexpected(fits.error());
-        if (*fits)
+        if (*fits) {
+            ++m_number; // which it has
             return planned;
+        }
     }
-    for (int n = 1;; ++n) {
+    QString last;
+    for (int n = 2;;) {
         QString name = MakeName(lead, m_number);
-        if (m_hasNumber)
+        if (m_hasNumber && IsRenamed(lead))
             ++m_number; // one that is taken is passed over: the second card of a day goes on counting
-        else if (n > 1)
-            name = u"%1 (%2)"_s.arg(name, QString::number(n));
+        if (name == last)
+            name = u"%1 (%2)"_s.arg(name, QString::number(n++));
+        else
+            last = name;
         const auto fits = Fits(shot, name, planned);
         if (!fits)
             return tl::unexpected(fits.error());
@@ -273,7 +284,7 @@ orv::Result<CImportPlanner::Place> CImportPlanner::Look(const ImportFile& file, 
 bool CImportPlanner::IsOfBefore(const ImportFile& file, const QString& path) const
 {
     const auto before = m_ledger.Find(file);
-    if (!before || before->target != path)
+    if (!before || !before->hasArrived || before->target != path)
         return false;
     const auto info = orv::GetFileInfo(path);
     return info && info->kind == orv::FileKind::File

@@ -52,6 +52,7 @@ private:
     orv::Result<> CheckRoot(const Root& root) const;
     [[nodiscard]] QString GetSubfolder(const ImportItem& item) const;
     [[nodiscard]] bool IsApart(const ImportItem& item) const;
+    [[nodiscard]] bool IsRenamed(const ImportItem& lead) const;
     [[nodiscard]] QString MakeName(const ImportItem& lead, int number) const;
     [[nodiscard]] QString FindNameOfBefore(const Shot& shot) const;
     [[nodiscard]] QString GetTarget(const Root& root, const ImportItem& item, const QString& name) const;

@@ -178,6 +178,14 @@ orv::Result<> CImporter::Verify(Travelling& item)
     for (size_t i = 0; i < item.plan.moves.size(); ++i) {
         const ImportMove& move = item.plan.moves[i];
         orv::CVerifiedCopy* const copy = item.copies[i].get();
+        const bool isKnown = !copy && m_ledger.Find(move.file); // it stays as it is noted
+        CImportLedger::Record record{.size = move.file.size,
+            .modified = move.file.modified,
+            .contents = copy ? copy->GetHash() : move.contents.value_or(orv::ContentHash()),
+            .target = move.target,
+            .backup = move.backup};
+        if (copy)
+            m_ledger.Note(move.file, record);
         if (const auto done = copy ? copy->Commit(move.file.modified, m_goOn) : orv::Result<>(); !done) {
             for (const QString& path : arrived) // sidecars without their picture
                 static_cast<void>(orv::DeleteFile(path));
@@ -188,14 +196,9 @@ orv::Result<> CImporter::Verify(Travelling& item)
         if (copy && !move.backup.isEmpty() && !move.isBackupThere)
             static_cast<void>(orv::SetReadOnly(move.backup, true)); // some disks can't
         m_session.AddBytesDone(move.file.size);
-
-        if (copy || !m_ledger.Find(move.file))
-            m_ledger.NoteArrived(move.file,
-                {.size = move.file.size,
-                    .modified = move.file.modified,
-                    .contents = copy ? copy->GetHash() : move.contents.value_or(orv::ContentHash()),
-                    .target = move.target,
-                    .backup = move.backup});
+        record.hasArrived = true;
+        if (!isKnown)
+            m_ledger.Note(move.file, record);
     }
     item.target = item.plan.moves.back().target;
     return {};

@@ -53,6 +53,7 @@ protected:
         session.items = session.controller->CollectItems([](int) { return true; }).value();
         session.settings = settings;
         session.namePattern = pattern;
+        session.keepsFilmNames = pattern.startsWith(u'x');
         CImporter(session, goOn).Run();
         EXPECT_TRUE(session.GetProgress().hasEnded);
         return session.GetOutcome();
@@ -148,6 +149,16 @@ TEST_F(ImporterTest, APictureThatWasDescribedIsKnownAgain)
     EXPECT_THAT(Import(settings).problems, IsEmpty());
     EXPECT_THAT(Names(u"in"_s), ElementsAre("a (2).jpg", "a.jpg"));
     EXPECT_THAT(Names(u"card"_s), IsEmpty());
+}
+
+// A number at its end is cut off, and films have none.
+TEST_F(ImporterTest, EachFileFindsAName)
+{
+    Open();
+    for (const char* name : {"1/a.jpg", "2/a.jpg", "1/b.mp4", "2/b.mp4"})
+        Put(u"card/"_s + QString::fromLatin1(name), name);
+    Import(Into(u"in"_s), QString(300, u'x') + u'#');
+    EXPECT_EQ(Names(u"in"_s).size(), 4U);
 }
 
 TEST_F(ImporterTest, AFolderIsNoCopyOfItself)

@@ -1,0 +1,182 @@
+"""A card is imported with new names, a second copy, metadata and deletion; killed programs and a full disk lose nothing."""
+import hashlib
+import os
+import random
+import subprocess
+import sys
+import time
+from pathlib import Path
+
+from drive import Desktop, make_pictures, wait_for
+
+if "ORV_OWN_MOUNTS" not in os.environ:  # a card is an image that is mounted for this journey alone
+    os.execvpe("unshare", ["unshare", "--mount", sys.executable, *sys.argv], os.environ | {"ORV_OWN_MOUNTS": "1"})
+
+
+def shot(name):
+    if folder := os.environ.get("SHOTS"):
+        desktop.shot(f"{folder}/{name}.png")
+
+
+def exif(path, *fields):
+    command = ["exiftool", "-s3", *(f"-{field}" for field in fields), path]
+    return subprocess.run(command, capture_output=True, text=True, check=True).stdout.split("\n")[:-1]
+
+
+def contents(folder):
+    """By the pixels and the rest that no import changes."""
+    return {path.relative_to(folder).as_posix(): path.read_bytes() for path in Path(folder).rglob("*") if path.is_file()}
+
+
+def sums(folder):
+    return sorted(hashlib.sha1(data).hexdigest() for data in contents(folder).values())
+
+
+def mount(folder, *arguments):
+    folder.mkdir(parents=True, exist_ok=True)
+    subprocess.run(["mount", *arguments, folder], check=True)
+
+
+def choose(program, name, entry):
+    program.click(name)
+    program.click_row(entry)
+
+
+def type_folder(program, folder):
+    program.wait_title("Choose the folder for the imported files")
+    program.type(f"{folder}/")
+    program.keys("alt+c")
+    program.wait_title("Import")
+
+
+def open_import(program, card):
+    desktop.start_again("MirellDesk", f"--detect={card}")
+    program.wait_title("Import")
+    program.wait_idle()
+
+
+def wait_for_end(program):
+    wait_for(lambda: program.places("Show the new pictures") or program.places("Save log…"), "the end of the import", 60)
+
+
+with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
+    pictures = desktop.home / "Pictures"
+    pictures.mkdir()
+    program = desktop.start("MirellDesk", pictures)
+    program.wait_idle()
+
+    # A card is put in, and the window says so.
+    card = desktop.folder / "media/EOS"
+    image = desktop.folder / "card.img"
+    subprocess.run(["truncate", "-s", "64M", image], check=True)
+    subprocess.run(["mkfs.ext4", "-q", image], check=True)
+    first = card / "DCIM/100CANON"
+    mount(desktop.folder / "reader", "-o", "loop", image)
+    inside = desktop.folder / "reader/DCIM/100CANON"
+    shots = make_pictures(inside, 6, "IMG_{:04}.JPG")
+    for i, path in enumerate(shots):
+        subprocess.run(["exiftool", "-q", "-overwrite_original", f"-DateTimeOriginal=2026:06:1{i // 3} 10:0{i}:00", path], check=True)
+    subprocess.run(["exiftool", "-q", "-overwrite_original", "-n", "-Orientation=6", shots[1]], check=True)
+    (inside / "IMG_0002.WAV").write_bytes(b"RIFF spoken about it")
+    (inside / "MVI_0007.MP4").write_bytes(b"film" * 1000)
+    (inside / "MVI_0007.THM").write_bytes(b"frame")
+    other = desktop.folder / "reader/DCIM/101CANON"
+    other.mkdir()
+    (other / "MVI_0007.MP4").write_bytes(b"flim" * 1000)  # another one of its name and size
+    on_card = contents(desktop.folder / "reader/DCIM")
+    subprocess.run(["umount", desktop.folder / "reader"], check=True)
+    mount(card, "-o", "loop", image)
+    program.find("Import…")
+    shot("import-notice")
+    program.click("Import…")
+    program.wait_title("Import")
+    program.wait_idle()
+    shot("import-dialog")
+
+    # Names by number, a second copy, keywords, and the card is emptied.
+    backup = desktop.home / "Backup"
+    backup.mkdir()
+    program.click("Rename the pictures")
+    choose(program, "Template", "Original name and number")
+    program.click("Keep a second copy")
+    type_folder(program, backup)
+    program.click("Add keywords")
+    program.wait_title("Add keywords")
+    program.type("Lake, Summer")
+    program.keys("Return")
+    program.wait_title("Import")
+    program.click("Delete from the card")
+    program.wait_idle()
+    shot("import-options")
+    program.keys("Return")
+    wait_for_end(program)
+    shot("import-end")
+    assert not program.places("Save log…")
+    names = {name for name in contents(pictures) if not name.startswith("[")}
+    assert len(names) == 10 and "IMG_0001 001.JPG" in names and "IMG_0002 002.WAV" in names, names
+    assert sorted(contents(backup).values()) == sorted(on_card.values())
+    assert not contents(card / "DCIM"), contents(card / "DCIM").keys()
+    assert exif(pictures / "IMG_0001 001.JPG", "DateTimeOriginal") == ["2026:06:10 10:00:00"]
+    program.click("Show the new pictures")
+    program.row("IMG_0001 001.JPG")
+    program.wait_idle()
+    shot("import-shown")
+    subprocess.run(["umount", card], check=True)
+
+    # A folder is offered again without what was imported.
+    old = desktop.home / "Old"
+    make_pictures(old, 3, "old{}.jpg")
+    open_import(program, old)
+    program.keys("Return")
+    wait_for_end(program)
+    program.keys("Escape")
+    assert {f"old{i} 00{i}.jpg" for i in (1, 2, 3)} <= set(contents(pictures)), contents(pictures).keys()
+    open_import(program, old)
+    shot("import-nothing-new")
+    program.keys("Return")  # nothing is chosen
+    program.wait_title("Import")
+    program.keys("Escape")
+    assert len(list(old.iterdir())) == 3
+    program.close()
+
+    # Killed at any moment, and finished by the next import: each picture is there once, and whole.
+    source = desktop.home / "Card/DCIM/100"
+    for path in make_pictures(source, 40, "K{:03}.JPG"):
+        path.write_bytes(path.read_bytes() + os.urandom(600_000))  # as large as from a small camera
+    wanted = sums(source)  # 24 MB
+    there = desktop.home / "Killed"
+    random.seed(seed := int(os.environ.get("SEED", 5)))
+    for attempt in range(7):
+        program = desktop.start("MirellDesk", pictures)
+        program.wait_idle()
+        open_import(program, desktop.home / "Card")
+        if attempt == 0:
+            program.click("Choose a folder")
+            there.mkdir()
+            type_folder(program, there)
+        program.keys("Return")
+        if attempt < 6:
+            time.sleep(random.random() * 1.5)  # chance is what is tried here
+            program.kill()
+        else:
+            wait_for_end(program)
+        arrived = [path for path in there.rglob("*.JPG")]
+        assert len(arrived) + len(list(source.iterdir())) >= 40
+    arrived = sums(there)
+    assert arrived == wanted, f"{len(arrived)} files, {len(set(arrived) - set(wanted))} of them changed"
+    program.keys("Escape")
+
+    # What doesn't fit stays on the card, is named, and leaves nothing behind.
+    small = desktop.home / "Small"
+    mount(small, "-t", "tmpfs", "-o", "size=23m", "none")
+    open_import(program, desktop.home / "Card")
+    program.click("Choose a folder")
+    type_folder(program, small)
+    program.keys("Return")
+    program.click("Import what fits")
+    wait_for_end(program)
+    shot("import-full")
+    program.keys("Escape")
+    assert len(list(source.iterdir())) == 40
+    assert set(sums(small)) <= set(wanted)
+    program.close()
