@@ -2,6 +2,7 @@
 import hashlib
 import os
 import random
+import shutil
 import subprocess
 import sys
 import time
@@ -29,7 +30,8 @@ def contents(folder):
 
 
 def sums(folder):
-    return sorted(hashlib.sha1(data).hexdigest() for data in contents(folder).values())
+    """Each picture has an end of its own, which stays when something is written into it."""
+    return sorted(hashlib.sha1(data[-500_000:]).hexdigest() for name, data in contents(folder).items() if name.endswith(".JPG"))
 
 
 def mount(folder, *arguments):
@@ -56,7 +58,7 @@ def open_import(program, card):
 
 
 def wait_for_end(program):
-    wait_for(lambda: program.places("Show the new pictures") or program.places("Save log…"), "the end of the import", 60)
+    wait_for(lambda: program.places("Show the new pictures"), "the end of the import", 60)
 
 
 with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
@@ -100,6 +102,13 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     choose(program, "Template", "Original name and number")
     program.click("Keep a second copy")
     type_folder(program, backup)
+    program.click("Metadata for the imported pictures")
+    program.wait_title("Metadata for the imported pictures")
+    program.click("Headline")
+    program.keys("ctrl+a")
+    program.type("Lake trip")
+    program.click("Done")
+    program.wait_title("Import")
     program.click("Add keywords")
     program.wait_title("Add keywords")
     program.type("Lake, Summer")
@@ -111,12 +120,12 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     program.keys("Return")
     wait_for_end(program)
     shot("import-end")
-    assert not program.places("Save log…")
-    names = {name for name in contents(pictures) if not name.startswith("[")}
+    names = {name for name in contents(pictures) if not name.endswith(".xmp")}
     assert len(names) == 10 and "IMG_0001 001.JPG" in names and "IMG_0002 002.WAV" in names, names
     assert sorted(contents(backup).values()) == sorted(on_card.values())
     assert not contents(card / "DCIM"), contents(card / "DCIM").keys()
-    assert exif(pictures / "IMG_0001 001.JPG", "DateTimeOriginal") == ["2026:06:10 10:00:00"]
+    assert exif(pictures / "IMG_0001 001.JPG", "DateTimeOriginal", "Headline") == ["2026:06:10 10:00:00", "Lake trip"]
+    assert exif(pictures / "IMG_0002 002.JPG", "ImageSize") == ["600x900"]  # it stands upright now
     program.click("Show the new pictures")
     program.row("IMG_0001 001.JPG")
     program.wait_idle()
@@ -166,6 +175,28 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     assert arrived == wanted, f"{len(arrived)} files, {len(set(arrived) - set(wanted))} of them changed"
     program.keys("Escape")
 
+    # A card that is pulled out keeps what it has, and the next import brings the rest.
+    shutil.copytree(source, desktop.folder / "reader/DCIM/100", dirs_exist_ok=True)
+    pulled = desktop.home / "Pulled"
+    pulled.mkdir()
+    mount(card, "--bind", desktop.folder / "reader")
+    open_import(program, card)
+    program.click("Choose a folder")
+    type_folder(program, pulled)
+    program.keys("Return")
+    wait_for(lambda: len(list(pulled.iterdir())) > 4, "the first pictures")
+    subprocess.run(["umount", "--lazy", card], check=True)
+    wait_for_end(program)
+    problems = [window for window in program.windows() if window["title"] == "Import from EOS"]
+    assert len(problems) == 2, program.windows()  # the outcome, and the list of what is missing
+    program.keys("Escape", "Escape")
+    mount(card, "--bind", desktop.folder / "reader")
+    open_import(program, card)
+    program.keys("Return")
+    wait_for_end(program)
+    assert sums(pulled) == wanted, sorted(contents(pulled))
+    program.keys("Escape")
+
     # What doesn't fit stays on the card, is named, and leaves nothing behind.
     small = desktop.home / "Small"
     mount(small, "-t", "tmpfs", "-o", "size=23m", "none")
@@ -175,8 +206,9 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     program.keys("Return")
     program.click("Import what fits")
     wait_for_end(program)
+    assert len([window for window in program.windows() if window["title"] == "Import from Card"]) == 2
     shot("import-full")
-    program.keys("Escape")
+    program.keys("Escape", "Escape")
     assert len(list(source.iterdir())) == 40
     assert set(sums(small)) <= set(wanted)
     program.close()

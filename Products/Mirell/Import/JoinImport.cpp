@@ -59,7 +59,9 @@ void ImportFrom(IManageHost& host, const ImportSource& source)
         MirellMessageBox(frame, Str(263110, "“%1” holds no pictures.").arg(source.name), MessageButtons::Ok,
             MessageIcon::Information);
     } else if (listed == ORV_ProgressMarqueeResult::Succeeded) {
-        const PlaceholderStyle placeholders(*host.GetOptions()->Get<orv::CBrowserOptions>().Lock());
+        PlaceholderStyle placeholders(*host.GetOptions()->Get<orv::CBrowserOptions>().Lock());
+        if (!placeholders.dates)
+            placeholders.dates = {u"yyyy-MM-dd"_s, {}}; // so that names sort by it
         CImportDialog dialog(frame, std::move(found), placeholders);
         if (dialog.exec() == QDialog::Accepted)
             CImportSmallDlg::Start(host, dialog.MakeSession());

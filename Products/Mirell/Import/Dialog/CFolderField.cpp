@@ -25,11 +25,11 @@ QString HistoryKey()
 
 } // namespace
 
-CFolderField::CFolderField(const QString& history, const QString& name)
+CFolderField::CFolderField(const QString& history, const QString& name, const QString& tip)
     : m_history(history)
     , m_list(new QComboBox)
 {
-    QToolButton* browse = IconButton(u"folder2-open"_s, orv::Str(1015, "Choose a folder"));
+    QToolButton* browse = IconButton(u"folder2-open"_s, tip);
     auto* row = new QHBoxLayout(this);
     row->setContentsMargins({});
     row->setSpacing(Look::Step);

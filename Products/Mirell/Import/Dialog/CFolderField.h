@@ -9,7 +9,8 @@ class CFolderField : public QWidget {
     Q_OBJECT
 
 public:
-    CFolderField(const QString& history, const QString& name); // `history`: the value of the settings that keeps them
+    // `history`: the value of the settings that keeps them. `tip`: of the button that looks for another one.
+    CFolderField(const QString& history, const QString& name, const QString& tip);
 
     void Set(const QString& path);
     [[nodiscard]] QString Get() const;

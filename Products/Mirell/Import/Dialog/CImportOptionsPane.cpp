@@ -15,6 +15,7 @@
 #include "Common/UIControls/Presets/ToolPresets.h"
 #include "Common/Utils/ComboHistory.h"
 #include "Common/Utils/PathUtils.h"
+#include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Controls/CDBDateTimeCtrl.h"
 #include "Products/Mirell/Devices/IImportController.h"
@@ -150,7 +151,7 @@ CPropsGroup* CImportOptionsPane::MakePresets()
 CPropsGroup* CImportOptionsPane::MakePlaces()
 {
     auto* group = new CPropsGroup(Str(263050, "Where to"), CPropsGroup::Style::Panel);
-    m_destination = new CFolderField(u"ImportDestinationFolder"_s, Str(263051, "Folder"));
+    m_destination = new CFolderField(u"ImportDestinationFolder"_s, Str(263051, "Folder"), Str(1015, "Choose a folder"));
     m_subfolders
         = Choice({Str(21455, "None"), Str(21458, "One folder with a name"), Str(21456, "One folder by import date"),
             Str(229, "Nested folders by import date"), Str(21457, "Nested folders by the date of each file"),
@@ -170,7 +171,8 @@ CPropsGroup* CImportOptionsPane::MakePlaces()
     names->AddRow({}, m_folderExample);
 
     m_keepsBackup = new QCheckBox(Str(263054, "Keep a second copy"));
-    m_backup = new CFolderField(u"ImportBackupFolder"_s, m_keepsBackup->text());
+    m_backup = new CFolderField(
+        u"ImportBackupFolder"_s, m_keepsBackup->text(), Str(263059, "Choose where the second copies go"));
     group->Body()->addWidget(m_keepsBackup, 0, Qt::AlignLeft);
     group->Body()->addWidget(m_backup);
 
@@ -427,8 +429,10 @@ QString CImportOptionsPane::PreviewName(const orv::TRenameTemplate& shown) const
 
 void CImportOptionsPane::ShowExamples()
 {
-    m_folderExample->setText(
-        m_settings.HasDateFolders() ? FormatDateFolder(QDate::currentDate(), m_settings.subfolder) : QString());
+    const bool ofPicture = m_sample
+        && (m_settings.subfolders == Subfolders::PictureDay || m_settings.subfolders == Subfolders::PictureDayNested);
+    const QDate day = ofPicture ? orv::ToQDateTime(m_sample->modified).date() : QDate::currentDate();
+    m_folderExample->setText(m_settings.HasDateFolders() ? FormatDateFolder(day, m_settings.subfolder) : QString());
     m_folderExample->setVisible(m_settings.HasDateFolders());
     m_nameExample->setVisible(m_settings.renames && m_sample);
     if (!m_settings.renames || !m_sample)

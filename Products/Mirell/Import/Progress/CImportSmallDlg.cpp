@@ -143,15 +143,13 @@ void CImportSmallDlg::ShowOutcome()
     m_isOver = true;
     const CImportSession::Outcome outcome = m_session->GetOutcome();
     const int count = outcome.imported.GetCount();
-    if (!outcome.problems.empty()) {
-        BringBack();
-        CImageProcessingErrorLog log;
-        for (const auto& problem : outcome.problems)
-            log.AddEntry(problem);
-        log.Show(this, windowTitle());
-    }
-    if (count == 0)
+    CImageProcessingErrorLog log;
+    for (const auto& problem : outcome.problems)
+        log.AddEntry(problem);
+    if (count == 0) {
+        log.Show(m_host.GetFrameWnd(), windowTitle());
         return CMirellDialog::reject();
+    }
     m_title->setText(
         count == 1 ? Str(263095, "One picture was imported") : Str(263096, "%1 pictures were imported").arg(count));
     m_detail->setText(outcome.problems.empty() ? Str(263097, "All copies were read back and compared.")
@@ -162,6 +160,7 @@ void CImportSmallDlg::ShowOutcome()
     m_fold->setDefault(true);
     m_stop->setText(Str(59006, "Close"));
     show();
+    log.Show(this, windowTitle());
 }
 
 void CImportSmallDlg::ShowPictures()

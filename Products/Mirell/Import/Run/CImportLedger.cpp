@@ -60,10 +60,9 @@ void CImportLedger::Load()
             if (orv::CFileReplacement::IsTemporaryName(orv::ToFileBytes(orv::GetFileNamePart(left))))
                 static_cast<void>(orv::DeleteFile(left)); // mostly it has long been renamed
         } else if (parts.size() == 10) {
-            m_records[parts[0].toString()]
-                = {FromHex(parts[1]), orv::FileTime(FromHex(parts[2])), {FromHex(parts[3]), FromHex(parts[4])},
-                    parts[5].toString(), parts[6].toString(), parts[7].toBool(), FromHex(parts[8]),
-                    orv::FileTime(FromHex(parts[9]))};
+            m_records[parts[0].toString()] = {FromHex(parts[1]), orv::FileTime(FromHex(parts[2])),
+                {FromHex(parts[3]), FromHex(parts[4])}, parts[5].toString(), parts[6].toString(), parts[7].toBool(),
+                FromHex(parts[8]), orv::FileTime(FromHex(parts[9]))};
         }
     }
 }
@@ -119,13 +118,19 @@ void CImportLedger::NoteFinished(const ImportFile& file)
     Append(ToLine(file.path, *found));
 }
 
+void CImportLedger::Forget(const ImportFile& file)
+{
+    const std::lock_guard guard(m_lock);
+    m_records.remove(file.path);
+}
+
 void CImportLedger::Tidy(const std::function<bool(const QString& path)>& isThere)
 {
     const std::lock_guard guard(m_lock);
     m_file.reset();
     QByteArray lines;
     for (auto record = m_records.begin(); record != m_records.end();) {
-        if (isThere(record.key())) {
+        if (!isThere || isThere(record.key())) {
             lines += ToLine(record.key(), *record);
             ++record;
         } else {

@@ -35,12 +35,14 @@ public:
 
     [[nodiscard]] std::optional<Record> Find(const ImportFile& file) const; // nothing when that has changed since
 
-    void NoteUnfinished(const QStringList& paths); // which will have been renamed, or be gone
+    void NoteUnfinished(const QStringList& paths);           // which will have been renamed, or be gone
     void Note(const ImportFile& file, const Record& record); // before it gets its name, and when it has
     void NoteFinished(const ImportFile& file);
 
-    // At the end: forgets files that aren't there any more.
-    void Tidy(const std::function<bool(const QString& path)>& isThere);
+    void Forget(const ImportFile& file); // it was deleted there
+
+    // Before an import, while the card is there: forgets what isn't on it any more. And after one.
+    void Tidy(const std::function<bool(const QString& path)>& isThere = {});
 
 private:
     void Load();

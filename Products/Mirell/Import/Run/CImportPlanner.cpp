@@ -126,8 +126,7 @@ QString CImportPlanner::GetSubfolder(const ImportItem& item) const
 
 bool CImportPlanner::IsRenamed(const ImportItem& lead) const
 {
-    return !m_session.namePattern.isEmpty()
-        && !(m_session.keepsFilmNames && lead.kind != ImportItem::Kind::Picture);
+    return !m_session.namePattern.isEmpty() && !(m_session.keepsFilmNames && lead.kind != ImportItem::Kind::Picture);
 }
 
 QString CImportPlanner::MakeName(const ImportItem& lead, int number) const

@@ -48,6 +48,7 @@ void CImporter::Run()
         m_session.SetEnded();
         return;
     }
+    m_ledger.Tidy([](const QString& path) { return orv::FileExists(path); });
     std::thread finishing([this] { FinishAll(); });
     std::vector<std::thread> verifying;
     for (int i = 0; i < VerifyingThreads; ++i)
@@ -59,7 +60,7 @@ void CImporter::Run()
     m_toFinish.Close();
     finishing.join();
     if (m_goOn())
-        m_ledger.Tidy([](const QString& path) { return orv::FileExists(path); });
+        m_ledger.Tidy();
     m_session.SetEnded();
 }
 
@@ -111,8 +112,9 @@ void CImporter::CopyItem(PlannedItem plan)
 orv::Result<> CImporter::CheckSpace(const ImportMove& move) const
 {
     constexpr uint64_t Reserve = 16 << 20; // for the catalog and others: a disk that is really full stops everything
-    for (const QString& path : {move.target, move.backup})
-        if (const auto space = path.isEmpty() ? std::nullopt : orv::GetDiskSpace(path);
+    const ImportSettings& settings = m_session.settings;
+    for (const QString& folder : {settings.destination, settings.keepsBackup ? settings.backup : QString()})
+        if (const auto space = folder.isEmpty() ? std::nullopt : orv::GetDiskSpace(folder);
             space && space->free < move.file.size + Reserve)
             return orv::Failure("no room for it", ENOSPC);
     return {};

@@ -125,5 +125,6 @@ void CImporter::DeleteOriginals(const Travelling& item)
                 Str(263013, "It was imported, and is still at its old place"));
             return;
         }
+        m_ledger.Forget(file);
     }
 }

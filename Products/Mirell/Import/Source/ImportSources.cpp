@@ -2,6 +2,7 @@
 
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/Platform/MountCards.h"
 #include "Common/Utils/PathUtils.h"
 #include "Products/Mirell/Import/Source/CFolderImportController.h"
 
@@ -44,6 +45,7 @@ ImportSource DescribeImportSource(const QString& folder)
 
 std::vector<ImportSource> FindImportSources(Kind kind)
 {
+    orv::MountCards();
     std::vector<ImportSource> sources;
     for (const orv::Volume& volume : orv::GetVolumes())
         if (volume.mountPoint != u"/" && GetKind(volume.mountPoint, volume) == kind && HoldsPictures(volume.mountPoint))

@@ -16,6 +16,6 @@ struct ImportSource {
 // Cameras put their pictures below this folder. Built-in readers don't tell that their cards can be taken out.
 [[nodiscard]] bool IsCameraCard(const QString& folder);
 
-// Those with pictures. Asks the disks: on a worker.
+// Those with pictures, also when nobody has mounted them yet. Asks the disks: on a worker.
 [[nodiscard]] std::vector<ImportSource> FindImportSources(ImportSource::Kind kind);
 [[nodiscard]] ImportSource DescribeImportSource(const QString& folder);
