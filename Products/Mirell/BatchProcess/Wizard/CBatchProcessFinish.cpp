@@ -109,6 +109,8 @@ void CBatchProcessFinish::OnSetActive()
                                     : QString());
     for (QWidget* control : std::initializer_list<QWidget*>{m_open, m_copy, m_showFolder})
         control->setEnabled(written > 0);
+    if (written > 0)
+        m_showFolder->setFocus(Qt::TabFocusReason); // Enter finishes there; on a button it would open another program
 }
 
 QString CBatchProcessFinish::ToHtml(const QStringList& files)

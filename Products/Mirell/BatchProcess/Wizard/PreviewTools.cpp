@@ -25,7 +25,7 @@ class CBatchCropTool : public CFrameTool {
 public:
     void Draw(QPainter& painter) override
     {
-        DrawShade(painter, GetView()->rect(), QColor(0, 0, 0, 150));
+        DrawShade(painter, ToView().mapRect(QRectF(GetImageRect())), QColor(0, 0, 0, 150));
         painter.setPen(Qt::white);
         painter.drawRect(GetViewRect());
     }
