@@ -16,7 +16,9 @@
 #include <QApplication>
 #include <QFileDialog>
 #include <QIcon>
+#include <QLabel>
 #include <QMenu>
+#include <QMouseEvent>
 #include <QPushButton>
 
 using namespace orv;
@@ -127,6 +129,47 @@ QWidget* MakePictureField(FilterPage& page)
     return CaptionedRow(Str(143132, "Picture"), button);
 }
 
+// The mark in small. A click on one of its colours makes that transparent.
+class CMarkThumbnail final : public QLabel {
+public:
+    explicit CMarkThumbnail(FilterPage& page)
+        : m_page(page)
+    {
+        setAlignment(Qt::AlignCenter);
+        setToolTip(Str(162165, "Click on a colour to make it transparent"));
+        page.Follow(this, [this, shown = std::optional<QString>()]() mutable {
+            if (const QString path = m_page.Values().Text(WatermarkPathKey); std::exchange(shown, path) != path)
+                Show(LoadWatermark(path));
+        });
+    }
+
+protected:
+    void mouseReleaseEvent(QMouseEvent* event) override
+    {
+        const QSize small = pixmap().size();
+        const QPoint at = event->position().toPoint() - QPoint(width() - small.width(), height() - small.height()) / 2;
+        if (m_mark.isNull() || !QRect({}, small).contains(at))
+            return;
+        // Of the picture itself: only exactly this colour goes.
+        const QColor colour
+            = m_mark.pixelColor(at.x() * m_mark.width() / small.width(), at.y() * m_mark.height() / small.height());
+        m_page.Change(m_page.Edited().Set(s_usesAlpha, 0.).Set(s_usesColour, 1.).SetColour(s_colour, colour));
+    }
+
+private:
+    void Show(const CDIBPtr& mark)
+    {
+        constexpr QSize largest(160, 90);
+        m_mark = mark ? ToQImage(mark) : QImage();
+        setPixmap(m_mark.isNull() ? QPixmap()
+                                  : QPixmap::fromImage(m_mark.scaled(m_mark.size().boundedTo(largest),
+                                      Qt::KeepAspectRatio, Qt::SmoothTransformation)));
+    }
+
+    FilterPage& m_page;
+    QImage m_mark;
+};
+
 // The picture's own proportions, at the width that it has.
 void KeepShape(FilterPage& page)
 {
@@ -235,7 +278,9 @@ BatchOperation MakeWatermark()
                     {{PictureTab, Str(11000, "Picture"), "image"}, {PlaceTab, Str(11001, "Position"), "misc"}})
                         .Default(PictureTab)},
             ShownFor(s_tab, PictureTab,
-                {Control(MakePictureField), StoredText(WatermarkPathKey, QString::fromLatin1(BuiltInWatermark)),
+                {Control(MakePictureField),
+                    Control([](FilterPage& own) -> QWidget* { return new CMarkThumbnail(own); }),
+                    StoredText(WatermarkPathKey, QString::fromLatin1(BuiltInWatermark)),
                     PictureComplaint([](const FilterValues& values) {
                         const QString path = values.Text(WatermarkPathKey);
                         return path == QLatin1StringView(BuiltInWatermark) ? QString() : path;

@@ -1,6 +1,9 @@
 #include "Products/Mirell/BatchProcess/Wizard/CBatchProcessWizard.h"
 
+#include "Common/Platform/RegistryStore.h"
+#include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/BatchProcess/Wizard/CBatchProcessFinish.h"
 #include "Products/Mirell/BatchProcess/Wizard/CBatchProcessMainPage.h"
@@ -11,11 +14,20 @@
 #include <QPushButton>
 #include <QToolButton>
 
-using orv::Str;
+using namespace orv;
+using namespace Qt::StringLiterals;
 
 namespace {
+
 constexpr int HelpTopic = 1500;
+constexpr auto s_placeValue = "BatchWndPos"_L1;
+
+RegKey SettingsKey()
+{
+    return {RegRoot::User, QString::fromUtf16(ApplicationKeyPath) + uR"(\BatchProcessor)"_s};
 }
+
+} // namespace
 
 CBatchProcessWizard::CBatchProcessWizard(QWidget* owner, IBrowser& browser, const CDirRefTable& files)
     : CMirellWizard(owner, Str(10704, "Batch process"), {1180, 796})
@@ -39,4 +51,11 @@ CBatchProcessWizard::CBatchProcessWizard(QWidget* owner, IBrowser& browser, cons
         setWindowTitle(count > 1 ? Str(162159, "Batch process %1 files").arg(count) : Str(10704, "Batch process"));
     });
     connect(progress, &CMirellPropertyPage::Changed, operations, &CBatchProcessMainPage::RememberProfile);
+    if (const auto place = SettingsKey().QueryValue(s_placeValue))
+        restoreGeometry(*place);
+}
+
+CBatchProcessWizard::~CBatchProcessWizard()
+{
+    SettingsKey().SetBinary(s_placeValue, saveGeometry());
 }

@@ -10,6 +10,7 @@ class CBatchProcessWizard : public CMirellWizard {
 
 public:
     CBatchProcessWizard(QWidget* owner, IBrowser& browser, const CDirRefTable& files);
+    ~CBatchProcessWizard() override;
 
     [[nodiscard]] const FileChanges& GetChanges() const { return m_report.changes; }
 
