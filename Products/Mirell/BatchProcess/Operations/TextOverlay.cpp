@@ -372,17 +372,27 @@ ConvertValues KeepEdge(size_t index)
     };
 }
 
+// With the metadata of the picture that is seen.
+FilterValues FilledIn(const FilterPage& page)
+{
+    const QString text = page.Values().Text(TextOverlayKey);
+    return FilterValues(page.Values())
+        .Set(TextOverlayKey, page.Host().GetFilterHost().GetHost().FormatMetadataText(text));
+}
+
 void UseTextFrame(FilterPage& page)
 {
     auto* tool = page.UseTool<CWatermarkTool>(WatermarkTool);
     if (!tool)
         return;
     page.Follow(tool, [&page, tool] {
-        if (const QRect box = GetTextBox(page.Values(), page.PictureSize()); box != tool->GetRect())
+        if (const QRect box = GetTextBox(FilledIn(page), page.PictureSize()); box != tool->GetRect())
             tool->SetRect(box);
     });
-    QObject::connect(tool, &CWatermarkTool::RectChanged, &page,
-        [&page](const QRect& box) { page.Change(PlaceTextBox(page.Values(), box, page.PictureSize())); });
+    QObject::connect(tool, &CWatermarkTool::RectChanged, &page, [&page](const QRect& box) {
+        const QString text = page.Values().Text(TextOverlayKey);
+        page.Change(PlaceTextBox(FilledIn(page), box, page.PictureSize()).Set(TextOverlayKey, text));
+    });
 }
 
 } // namespace

@@ -3,6 +3,7 @@
 #include "Common/PImage/Scaling.h"
 #include "Common/RImage/Image.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/BatchProcess/Operations/Overlays.h"
 
 #include <QElapsedTimer>
 
@@ -168,7 +169,10 @@ void CBatchPreview::Show(const Request& request)
     m_runner.Run(
         [this, port = m_port, worker = m_pWorker, request = Request(request)](const std::stop_token& stop) mutable {
             const std::lock_guard guard(worker->lock);
-            const auto show = [&](const Pictures& pictures) {
+            const QString text = request.profile[BatchOperationId::Text].values.Text(TextOverlayKey);
+            const auto show = [&](Pictures pictures) {
+                pictures.text = text;
+                pictures.filledText = request.profile[BatchOperationId::Text].values.Text(TextOverlayKey);
                 port.Post([this, pictures, stop] {
                     if (!stop.stop_requested())
                         Q_EMIT Rendered(pictures);

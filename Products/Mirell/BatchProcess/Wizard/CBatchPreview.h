@@ -31,10 +31,11 @@ public:
         QSize fullSize;
     };
     struct Pictures {
-        Side before, after;   // of the operation, or of all
-        QByteArray profile;   // what the colours mean
-        QString problem = {}; // why there is no `after`
-        bool isSharp = false; // the same again, in a larger size
+        Side before, after;                 // of the operation, or of all
+        QByteArray profile;                 // what the colours mean
+        QString problem = {};               // why there is no `after`
+        bool isSharp = false;               // the same again, in a larger size
+        QString text = {}, filledText = {}; // of the text overlay, as written and with this picture's metadata
     };
 
     CBatchPreview();

@@ -311,10 +311,13 @@ void CBatchProcessMainPage::TakePictures(const CBatchPreview::Pictures& pictures
 {
     if (!pictures.isSharp)
         m_hasNewSource |= std::exchange(m_source, pictures.before.picture) != pictures.before.picture;
+    const bool hasNewText = pictures.filledText != m_pictures.filledText;
     m_pictures = pictures;
     m_view->SetColorProfile(pictures.profile);
     ShowPicture();
     ShowFacts();
+    if (m_page && hasNewText)
+        m_page->Change(m_page->Values()); // its frame is as large as the text needs
     if (!m_hasNewSource || m_view->IsInGesture())
         return;
     m_hasNewSource = false;

@@ -78,7 +78,10 @@ private:
     [[nodiscard]] orv::CDIBPtr GetSourceImage() const override { return m_pictures.before.picture; }
     [[nodiscard]] orv::CDIBPtr GetSourceThumbnail(int longerSide) const override;
     [[nodiscard]] const orv::ImageHistogram& GetHistogram() override;
-    [[nodiscard]] QString FormatMetadataText(const QString& text) const override { return text; }
+    [[nodiscard]] QString FormatMetadataText(const QString& text) const override
+    {
+        return text == m_pictures.text ? m_pictures.filledText : text; // the preview has read the file
+    }
     [[nodiscard]] QString PickMetadataFields() override;
 
     BatchProcessRun& m_run;
