@@ -1,5 +1,6 @@
 // bench-batch FOLDER: resizes and converts the JPEG files of a folder in the ways that people do, beside vips in as
-// many processes as there are cores. Best of three runs; memory with all helpers.
+// many processes as there are cores. Best of three runs; memory with all helpers. Then how fast the preview of the
+// batch process follows its sliders.
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Platform/Machine.h"
 #include "Common/PlugIns/PlugInManager.h"
@@ -7,11 +8,15 @@
 #include "Products/Mirell/Batch/Convert/CBatchFileConvertParams.h"
 #include "Products/Mirell/Batch/Pipeline/RunBatch.h"
 #include "Products/Mirell/Batch/Resize/CBatchResizeParams.h"
+#include "Products/Mirell/BatchProcess/Profile/OutputSettings.h"
+#include "Products/Mirell/BatchProcess/Run/ProcessJob.h"
+#include "Products/Mirell/BatchProcess/Wizard/CBatchPreview.h"
 #include "Products/Mirell/Export/CExport.h"
 
+#include <QApplication>
 #include <QDir>
 #include <QElapsedTimer>
-#include <QGuiApplication>
+#include <QEventLoop>
 #include <QProcess>
 #include <QTemporaryDir>
 
@@ -73,12 +78,56 @@ void Tell(const char* what, const Measured& ours, const Measured& peer)
         peer.seconds, ours.seconds / peer.seconds);
 }
 
+struct Slider {
+    const char* name;
+    BatchOperationId operation;
+    const char* key;
+    double from, step;
+};
+constexpr Slider s_sliders[]{{"Exposure", BatchOperationId::Exposure, ".Brightness@Exposure", -1, 0.02},
+    {"Saturation", BatchOperationId::Colour, ".Saturation@Saturation", -50, 1},
+    {"Sharpening", BatchOperationId::Sharpness, "@Amount", 50, 1},
+    {"Noise reduction", BatchOperationId::Noise, "@Amount", 0, 1},
+    {"Light equaliser", BatchOperationId::LocalContrast, "@BrighteningLevel", 50, 1}};
+
+void MeasureSliders(const DirEntryRefCountPtr& picture)
+{
+    CBatchPreview preview;
+    QEventLoop shown;
+    QObject::connect(&preview, &CBatchPreview::Rendered, &shown, [&shown](const CBatchPreview::Pictures& pictures) {
+        if (!pictures.isSharp)
+            shown.quit();
+    });
+    for (const Slider& slider : s_sliders) {
+        CBatchPreview::Request request{.file = picture,
+            .stage = CBatchPreview::Stage::Operation,
+            .operation = slider.operation,
+            .room = {620, 600}};
+        auto& [isActive, values] = request.profile[slider.operation];
+        isActive = true;
+        if (slider.operation == BatchOperationId::Colour)
+            values.Set("@CurrentTab", 8.);
+        std::vector<double> times;
+        for (int step = 0; step <= 100; ++step) {
+            values.Set(slider.key, slider.from + step * slider.step);
+            QElapsedTimer time;
+            time.start();
+            preview.Show(request);
+            shown.exec();
+            if (step > 0) // the first one decodes
+                times.push_back(double(time.nsecsElapsed()) / 1e6);
+        }
+        std::ranges::sort(times);
+        fmt::print("{:<24} {:6.0f} ms, 95 of 100 steps within {:.0f} ms\n", slider.name, times[50], times[94]);
+    }
+}
+
 } // namespace
 
 int main(int argc, char** argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QGuiApplication application(argc, argv);
+    const QApplication application(argc, argv);
     const QStringList files = QDir(application.arguments().value(1)).entryList({u"*.jpg"_s}, QDir::Files);
     if (files.isEmpty()) {
         fmt::print("bench-batch FOLDER: a folder with JPEG files\n");
@@ -118,6 +167,18 @@ int main(int argc, char** argv)
         run(params.MakeJob(pictures));
     }),
         thumbnails);
+    Tell("Process to 2048", Measure([&](const QString& target) {
+        CBatchProfile profile;
+        profile[BatchOperationId::Resize].isActive = true;
+        profile[BatchOperationId::Resize]
+            .values.Set("@type", 3.)
+            .Set(".PixelDimensions@width", 2048.)
+            .Set(".PixelDimensions@height", 2048.);
+        profile.output.Set(OutputKey::Destination, double(BatchDestination::ChosenFolder))
+            .Set(OutputKey::Folder, target);
+        run(*MakeProcessJob(profile, pictures));
+    }),
+        thumbnails);
     Tell("Export at 2048", Measure([&](const QString& target) {
         CExportSettings settings;
         settings.isBesidePicture = false;
@@ -135,5 +196,6 @@ int main(int argc, char** argv)
         run(params.MakeJob(pictures));
     }),
         peer(u"vips copy {} 'TARGET/{}[Q=90]'"_s));
+    MeasureSliders(pictures[0]);
     return 0;
 }
