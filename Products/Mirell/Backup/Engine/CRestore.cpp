@@ -211,10 +211,14 @@ QString CRestore::MoveToThisMachine(CStagedCatalog& staged)
     if (disks.empty() && moved.empty())
         return {};
 
-    if (!disks.empty() && !m_host->AskForDisks(disks)) {
+    // Every machine has one disk with the system, and it takes the place of the old one without a question.
+    const auto asked = std::ranges::stable_partition(disks, [](const OldDisk& disk) { return disk.lastPlace == u"/"; });
+    std::vector<OldDisk> others(asked.begin(), asked.end());
+    if (!others.empty() && !m_host->AskForDisks(others)) {
         m_isCancelled = true;
         return {};
     }
+    std::ranges::copy(others, asked.begin());
     QStringList before, after;
     if (!Succeeded(connection.Disconnect()) || !Succeeded(staged.Check(before))
         || !Succeeded(connection.Connect(staged.GetPath(), CatalogAccess::Exclusive)))

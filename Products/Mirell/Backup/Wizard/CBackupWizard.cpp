@@ -388,7 +388,10 @@ void CBackupWizard::ShowSummary()
     m_looking.Run([this, port = m_port, &database = m_database, info, updates](const std::stop_token& stop) {
         CBackup backup(database, info, updates);
         const auto size = backup.LookAtFiles(stop);
-        const auto space = GetDiskSpace(info.backupPath);
+        QString folder = info.backupPath; // or the one that it will be made in
+        while (!FileExists(folder) && !folder.isEmpty())
+            folder = GetParentPath(folder);
+        const auto space = GetDiskSpace(folder);
         if (stop.stop_requested())
             return;
         port.Post([this, size, space] {
