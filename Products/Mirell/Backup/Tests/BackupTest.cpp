@@ -3,6 +3,7 @@
 
 #include <QProcess>
 
+using namespace std::string_literals;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
@@ -110,6 +111,36 @@ TEST_F(BackupFixture, ADamagedCopyLeavesItsPictureAlone)
     const RestoreReport refused = CRestore(Path("second"), made.unit).Run(host);
     EXPECT_FALSE(refused.isDone);
     EXPECT_FALSE(orv::FileExists(Path("second")));
+}
+
+TEST_F(BackupFixture, ATakenNameBecomesANumberAndItsSidecarFollows)
+{
+    // Two folders of the person that are called alike.
+    const QString settings = qEnvironmentVariable("XDG_CONFIG_HOME") + u"/user-dirs.dirs"_s;
+    ASSERT_TRUE(orv::CreateFolders(orv::GetParentPath(settings)));
+    const std::string folders = "XDG_PICTURES_DIR=\"" + Pictures("one/Media") + "\"\nXDG_VIDEOS_DIR=\"" + Pictures("two/Media")
+        + "\"\n";
+    ASSERT_TRUE(orv::ReplaceFile(settings, QByteArray::fromStdString(folders)));
+    for (const char* place : {"one", "two"}) {
+        WriteText(place + "/Media/a.jpg.xmp"s, place);
+        WritePicture(place + "/Media/a.jpg"s, place == "one"s ? 60 : 70);
+    }
+    Open();
+    Scan();
+    CBackupInfo info = MakeInfo(BackupFlag::Images);
+    info.rootFlags = BackupFlag::WithoutThumbnails | BackupFlag::Images | BackupFlag::FromLocalDisks;
+    info.rootFolderPath.clear();
+    const auto files = ReadPictures();
+    const BackupReport made = CBackup(*data->GetDatabase(), info, 0).Run({});
+    ASSERT_TRUE(made.isDone) << made.failure.toStdString();
+    EXPECT_THAT(ListUnit(made.unit.backupPath), ElementsAre("Media/a.jpg", "Media/a.jpg.xmp"));
+    EXPECT_THAT(made.notSaved, IsEmpty());
+    Close();
+    std::filesystem::remove_all(Pictures(""));
+    AgreeingHost host;
+    EXPECT_TRUE(CRestore(Path("restored"), made.unit).Run(host).isDone);
+    EXPECT_EQ(ReadPictures(), files);
+    std::filesystem::remove(settings.toStdString());
 }
 
 TEST_F(BackupFixture, ACancelledRestoreSaysWhatItHasDone)
