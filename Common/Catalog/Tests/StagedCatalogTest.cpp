@@ -24,7 +24,8 @@ TEST(StagedCatalog, IsFinishedOrForgotten)
         {"while it was filled", {{"C", "old"}, {"C.new", "new", ""}}, {{"C", "old"}}},
         {"just before the exchange", {{"C", "old"}, {"C.new", "new", "C before"}}, {{"C", "old"}}},
         {"after it", {{"C", "new", "C before"}, {"C.new", "old"}}, {{"C", "new"}, {"C before", "old"}}},
-        {"between two renames", {{"C before", "old"}, {"C.new", "new", "C before"}}, {{"C", "new"}, {"C before", "old"}}},
+        {"between two renames", {{"C before", "old"}, {"C.new", "new", "C before"}},
+            {{"C", "new"}, {"C before", "old"}}},
         {"before the note went", {{"C", "new", "C before"}, {"C before", "old"}}, {{"C", "new"}, {"C before", "old"}}},
         {"while the first one was made", {{"C.new", "new", ""}}, {}},
         {"somebody else's folder", {{"C", "old"}, {"C.new", "a person's"}}, {{"C", "old"}, {"C.new", "a person's"}}},
@@ -33,7 +34,8 @@ TEST(StagedCatalog, IsFinishedOrForgotten)
         const QTemporaryDir home;
         const std::filesystem::path top = home.path().toStdString();
         const auto write = [&](const std::string& path, const std::string& text) {
-            EXPECT_TRUE(orv::ReplaceFile(home.path() + u'/' + QString::fromStdString(path), QByteArray::fromStdString(text)));
+            EXPECT_TRUE(
+                orv::ReplaceFile(home.path() + u'/' + QString::fromStdString(path), QByteArray::fromStdString(text)));
         };
         for (const Folder& folder : before) {
             std::filesystem::create_directory(top / folder.name);

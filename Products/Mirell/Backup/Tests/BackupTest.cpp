@@ -118,8 +118,8 @@ TEST_F(BackupFixture, ATakenNameBecomesANumberAndItsSidecarFollows)
     // Two folders of the person that are called alike.
     const QString settings = qEnvironmentVariable("XDG_CONFIG_HOME") + u"/user-dirs.dirs"_s;
     ASSERT_TRUE(orv::CreateFolders(orv::GetParentPath(settings)));
-    const std::string folders = "XDG_PICTURES_DIR=\"" + Pictures("one/Media") + "\"\nXDG_VIDEOS_DIR=\"" + Pictures("two/Media")
-        + "\"\n";
+    const std::string folders
+        = "XDG_PICTURES_DIR=\"" + Pictures("one/Media") + "\"\nXDG_VIDEOS_DIR=\"" + Pictures("two/Media") + "\"\n";
     ASSERT_TRUE(orv::ReplaceFile(settings, QByteArray::fromStdString(folders)));
     for (const char* place : {"one", "two"}) {
         WriteText(place + "/Media/a.jpg.xmp"s, place);
