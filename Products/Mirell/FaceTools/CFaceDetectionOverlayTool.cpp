@@ -88,7 +88,8 @@ std::vector<CFaceOverlayItem> CFaceDetectionOverlayTool::GetItems() const
 {
     std::vector<CFaceOverlayItem> items;
     for (const ShownFace& face : m_controller.GetFaces())
-        items.emplace_back(face, ToView(m_drag && m_drag->id == face.id ? m_drag->now : face.place), m_isEditable);
+        items.emplace_back(
+            face, ToView(m_drag && m_drag->id == face.id ? m_drag->now : face.place), m_isEditable, rect());
     std::ranges::stable_sort(items, {}, [this](const CFaceOverlayItem& item) {
         return item.Id() == m_controller.GetHighlighted() ? 2 : item.IsSuggested() ? 1 : 0;
     });

@@ -24,7 +24,7 @@ QRectF Around(QPointF middle, double size)
 
 } // namespace
 
-CFaceOverlayItem::CFaceOverlayItem(const ShownFace& face, const QRectF& frame, bool isEditable)
+CFaceOverlayItem::CFaceOverlayItem(const ShownFace& face, const QRectF& frame, bool isEditable, const QRectF& view)
     : m_face(face)
     , m_frame(frame)
     , m_isEditable(isEditable)
@@ -36,6 +36,11 @@ CFaceOverlayItem::CFaceOverlayItem(const ShownFace& face, const QRectF& frame, b
     if (m_isEditable && m_face.isSuggested)
         width += 2 * ButtonSize;
     m_name = {frame.center().x() - width / 2, frame.bottom() + NameGap, width, NameHeight};
+    if (!view.intersects(frame))
+        return;
+    if (m_name.bottom() > view.bottom()) // into the frame
+        m_name.moveBottom(std::min(frame.bottom(), view.bottom()) - NameGap);
+    m_name.moveLeft(std::max(std::min(m_name.left(), view.right() - width), view.left()));
 }
 
 QString CFaceOverlayItem::GetLabel() const
@@ -65,7 +70,8 @@ FaceHit CFaceOverlayItem::HitTest(QPointF position) const
 {
     using enum FaceHit::Part;
     const QRectF outside = m_frame.adjusted(-Grip / 2, -Grip / 2, Grip / 2, Grip / 2);
-    if (m_isEditable && outside.contains(position)) {
+    const bool isOnOwnName = m_name.contains(position) && m_name.intersects(m_frame);
+    if (m_isEditable && outside.contains(position) && !isOnOwnName) {
         Qt::Edges edges;
         edges.setFlag(Qt::LeftEdge, position.x() < m_frame.left() + Grip / 2);
         edges.setFlag(Qt::RightEdge, position.x() >= m_frame.right() - Grip / 2);

@@ -14,7 +14,8 @@ struct FaceHit {
 
 class CFaceOverlayItem {
 public:
-    CFaceOverlayItem(const ShownFace& face, const QRectF& frame, bool isEditable);
+    // The name stays within the view as long as something of the face is in it.
+    CFaceOverlayItem(const ShownFace& face, const QRectF& frame, bool isEditable, const QRectF& view = {});
 
     [[nodiscard]] FaceID Id() const { return m_face.id; }
     [[nodiscard]] bool IsSuggested() const { return m_face.isSuggested; }

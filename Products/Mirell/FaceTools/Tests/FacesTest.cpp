@@ -1,5 +1,6 @@
 #include "Common/Faces/Tests/PeopleFixture.h"
 #include "Products/Mirell/FaceTools/CFaceDetectionController.h"
+#include "Products/Mirell/FaceTools/CFaceOverlayItem.h"
 #include "Products/Mirell/FaceTools/FaceCommands.h"
 #include "Products/Mirell/FaceTools/FaceNaming.h"
 
@@ -138,6 +139,16 @@ TEST_F(FacesTest, RecognizingAgainForgetsOnlyWhatNobodySaid)
     EXPECT_EQ(GetLink(near).ISAUTO, Automatic);
     EXPECT_EQ(GetLink(alone).PERSON_ID, PersonID());
     EXPECT_EQ(GetLink(denied).ISAUTO, Denied);
+}
+
+TEST(FaceOnAPicture, HasANameThatCanBeReadAndTypedAlsoAtTheEdge)
+{
+    const QRectF view(0, 0, 400, 300);
+    for (const QRectF& frame : {QRectF(150, 50, 80, 100), QRectF(-20, 180, 90, 120), QRectF(350, -30, 60, 400)}) {
+        const CFaceOverlayItem face({.name = u"Anna the elder"_s}, frame, true, view);
+        EXPECT_TRUE(view.contains(face.NameRect().adjusted(1, 1, -1, -1)));
+        EXPECT_EQ(face.HitTest(face.NameRect().center()).part, FaceHit::Part::Name);
+    }
 }
 
 } // namespace
