@@ -47,7 +47,7 @@ with Desktop(sys.argv[1]) as desktop:
         program.keys(end)
 
     # The next picture shows the same three the other way round.
-    program.keys("Escape", "Next")
+    program.keys("Next")
     program.wait_title("Second.jpg")
     for open_questions, answer in (3, "Yes, this is the person"), (2, "No, this is somebody else"), (1, None):
         wait_for(lambda: len(program.places("Yes, this is the person")) == open_questions, f"{open_questions} suggestions", 60)

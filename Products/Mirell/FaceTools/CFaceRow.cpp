@@ -94,8 +94,8 @@ void CFaceRow::OnEditEnded(CMirellAlphanumericEdit::EndKey key)
         m_name->Resume(); // the field keeps the keyboard
     if (key == EndKey::Tab)
         Q_EMIT NextWanted();
-    else if (key == EndKey::Escape)
-        Q_EMIT Left();
+    else if (key != EndKey::FocusLost) // after this key, which would mean something to the picture
+        QMetaObject::invokeMethod(this, &CFaceRow::Left, Qt::QueuedConnection);
 }
 
 // Tab goes from name to name, Escape only leaves the field, and the names on offer are those of now.
