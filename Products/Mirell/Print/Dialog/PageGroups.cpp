@@ -1,6 +1,8 @@
 // Where pictures lie on the paper, how they are changed for the print alone, and what becomes of their colours.
 #include "Common/PImage/Colour/ProfileFiles.h"
 #include "Common/Platform/Files.h"
+#include "Common/Threads/CancellableTaskRunner.h"
+#include "Common/Threads/UiPort.h"
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -57,6 +59,46 @@ std::vector<ColorProfileFile> ListPrinterProfiles()
     });
     return profiles;
 }
+
+// Filled by a worker: each profile is a file.
+class CProfileList final : public QComboBox {
+public:
+    explicit CProfileList(CPrintSession& session)
+        : m_session(session)
+    {
+        setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
+        m_runner.Run([this, port = m_port](const std::stop_token&) {
+            const std::vector<ColorProfileFile> profiles = ListPrinterProfiles();
+            port.Post([this, profiles] { Fill(profiles); });
+        });
+        connect(this, &QComboBox::activated, this, [this] {
+            m_session.setup.colours.profile = currentData().toString();
+            m_session.Touch();
+        });
+    }
+    ~CProfileList() override { m_port.Close(); }
+
+private:
+    // The same profile may lie in another folder than last time. Without it the usual colours are the safe choice.
+    void Fill(const std::vector<ColorProfileFile>& profiles)
+    {
+        QString& chosen = m_session.setup.colours.profile;
+        for (const ColorProfileFile& profile : profiles)
+            addItem(profile.description, profile.path);
+        int found = findData(chosen);
+        if (found < 0)
+            found = findText(GetColorProfileDescription(chosen));
+        if (found < 0)
+            found = std::max(findText(QStringLiteral("sRGB"), Qt::MatchStartsWith), 0);
+        setCurrentIndex(found);
+        if (found < count() && std::exchange(chosen, itemData(found).toString()) != itemData(found).toString())
+            m_session.Touch();
+    }
+
+    CPrintSession& m_session;
+    UiPort m_port{this};
+    CancellableTaskRunner m_runner; // last: its task ends first
+};
 
 } // namespace
 
@@ -117,22 +159,8 @@ CPropsGroup* MakeColourGroup(CPrintSession& session)
         session.Touch();
     });
 
-    auto* profiles = new QComboBox;
-    profiles->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-    for (const ColorProfileFile& profile : ListPrinterProfiles())
-        profiles->addItem(profile.description, profile.path);
+    QComboBox* profiles = new CProfileList(session);
     form->AddRow(Str(167061, "Profile"), profiles);
-    QString& chosen = session.setup.colours.profile;
-    int found = profiles->findText(GetColorProfileDescription(chosen));
-    if (found < 0)
-        found = std::max(profiles->findText(QStringLiteral("sRGB"), Qt::MatchStartsWith), 0);
-    profiles->setCurrentIndex(found);
-    if (found < profiles->count())
-        chosen = profiles->itemData(found).toString();
-    QObject::connect(profiles, &QComboBox::activated, profiles, [&session, profiles] {
-        session.setup.colours.profile = profiles->currentData().toString();
-        session.Touch();
-    });
     QComboBox* intent = form->AddList(Str(167062, "Intent"),
         {{0, Str(13231, "Perceptual")}, {1, Str(13232, "Relative colorimetric")}, {2, Str(13233, "Saturation")},
             {3, Str(13234, "Absolute colorimetric")}},

@@ -13,14 +13,15 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// A format whose files hold one picture needs no look into the file.
-bool MayHavePages(const QString& path)
+// A format whose files hold one picture needs no look into the file. Frames of an animation and layers are no pages.
+bool MayHavePages(const IDirEntry& file)
 {
     const PlugInManager& plugIns = PlugInManager::GetInstance();
-    int index = 0;
-    const ID_PlugIn* decoder = plugIns.FindDecoder(plugIns.GetFormatIdForPath(path), &index);
-    const uint32_t flags = decoder ? decoder->GetFormats()[size_t(index)].flags : ORV_F_MULTIPAGE;
-    return flags & ORV_F_MULTIPAGE && !(flags & (ORV_F_ANIMATED | ORV_F_LAYERS));
+    const uint32_t format = plugIns.GetFormatIdForPath(file.GetPath());
+    if (file.IsRaw() || file.IsAnimatedFormat())
+        return false;
+    const PlugInFormat* written = plugIns.FindSaveFormat(format);
+    return !written || (written->flags & ORV_F_MULTIPAGE && !(written->flags & ORV_F_LAYERS));
 }
 
 } // namespace
@@ -51,7 +52,7 @@ int CPrintImage::GetPageCount() const
     const std::lock_guard guard(m_lock);
     if (m_pageCount == 0) {
         m_pageCount = 1;
-        if (!IsInMemory() && m_picture.entry && MayHavePages(m_picture.entry->GetPath()))
+        if (!IsInMemory() && m_picture.entry && MayHavePages(*m_picture.entry))
             m_pageCount = std::max(m_picture.entry->GetPageCount(LoadMode::CatalogOrFile).value_or(1), 1);
     }
     return m_pageCount;
