@@ -68,7 +68,6 @@ Result<CDIBPtr> MakeOutputPage(Image& image, const OutputPageOrder& order)
     const QSize full(image.GetNativeWidth(), image.GetNativeHeight());
     DecodeParams params;
     params.keepAlpha = params.deepOutput = true;
-    params.gamma = order.gamma;
     params.progress = order.progress;
     if (order.box.width() > 0 || order.box.height() > 0) {
         const QSize size = FitIntoBox(full, order.box);

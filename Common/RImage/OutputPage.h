@@ -23,7 +23,6 @@ struct OutputPageOrder {
     QByteArray profile = {}; // the content of the profile whose colours it gets; empty: the usual ones
     int intent = 1;
     QByteArray assumedProfile = {}; // of a picture that doesn't say what its colours mean; empty: the usual one
-    double gamma = 1;
     std::function<CDIBPtr(const CDIBPtr&)> change = {}; // in the picture's own colours; empty pixels are a failure
     Progress progress = {};                             // of decoding, on any thread; false stops it
 };

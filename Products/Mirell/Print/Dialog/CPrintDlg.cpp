@@ -266,6 +266,7 @@ void CPrintDlg::OnChanged()
 void CPrintDlg::OnLaidOut(const CPrintPreview::Facts& facts)
 {
     m_page = std::max(facts.page, 1);
+    m_isLaidOut = true;
     m_session.pageCount = facts.pageCount;
     if (m_session.setup.IsSheet() && facts.mostColumns > 0 && facts.mostRows > 0) {
         m_session.mostColumns = facts.mostColumns;
@@ -365,6 +366,8 @@ bool CPrintDlg::PrintOnPaper(bool isSilent)
     if (isSilent) {
         CSilentHost host;
         work(host);
+        if (!problem.isEmpty())
+            qWarning().noquote() << problem;
         return problem.isEmpty();
     }
     (void)RunWithProgress(this, Str(13331, "Printing"), work);
@@ -415,15 +418,21 @@ bool CPrintDlg::WriteFiles()
 
 bool CPrintDlg::PrintSilently()
 {
-    if (!m_printer->IsReady() || m_session.pageCount == 0) {
+    const auto isReady = [this] { return m_printer->IsReady() && m_isLaidOut; };
+    if (!isReady()) {
         QEventLoop wait;
         const auto look = [&] {
-            if (m_printer->IsReady() && m_session.pageCount > 0)
+            if (isReady())
                 wait.quit();
         };
         connect(m_printer, &CPrinterSettingsDlg::PrinterChanged, &wait, look);
         connect(&m_session, &CPrintSession::LaidOut, &wait, look);
         wait.exec();
     }
-    return m_printer->HasPrinter() && PrintOnPaper(true);
+    const QString problem = !m_printer->HasPrinter() ? Str(13357, "No printer is available.")
+        : m_session.pageCount == 0                   ? Str(13395, "The pictures don't fit on the page.")
+                                                     : QString();
+    if (!problem.isEmpty())
+        qWarning().noquote() << problem;
+    return problem.isEmpty() && PrintOnPaper(true);
 }

@@ -55,6 +55,7 @@ private:
     const orv::LockedRefPtr<orv::CColorMgtOptions> m_colours;
     QByteArray m_encoderOptions;
     int m_page = 1;
+    bool m_isLaidOut = false;
 
     CPrintPreview* m_preview;
     CPrinterSettingsDlg* m_printer = nullptr; // none for files

@@ -199,8 +199,7 @@ void CPrinterSettingsDlg::AddQuality()
         [](PrintSetup& s) -> int& { return s.Common().filter; });
     EnableWhen({m_filters}, [](const PrintSetup& s) { return s.Common().netDpi != 0; });
 
-    QCheckBox* const corrects
-        = AddSwitch(Str(167092, "Correct the brightness"), [](PrintSetup& s) -> bool& { return s.Common().hasGamma; });
+    AddSwitch(Str(167092, "Correct the brightness"), [](PrintSetup& s) -> bool& { return s.Common().hasGamma; });
     auto* gamma = new CMirellNumericEdit({.least = 0.1, .greatest = 3, .value = 1.2, .decimals = 2, .step = 0.1});
     AddRow(Str(167093, "Gamma"), gamma);
     Follow([this, gamma] {
@@ -212,10 +211,6 @@ void CPrinterSettingsDlg::AddQuality()
         m_session.Touch();
     });
     EnableWhen({gamma}, [](const PrintSetup& s) { return s.Common().hasGamma; });
-    if (!m_session.images.empty() && m_session.images.front()->IsInMemory()) { // they have been decoded
-        corrects->hide();
-        gamma->setEnabled(false);
-    }
 }
 
 void CPrinterSettingsDlg::ListResolutions()

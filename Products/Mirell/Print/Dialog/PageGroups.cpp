@@ -1,10 +1,10 @@
 // Where pictures lie on the paper, how they are changed for the print alone, and what becomes of their colours.
 #include "Common/PImage/Colour/ProfileFiles.h"
 #include "Common/Platform/Files.h"
-#include "Common/Threads/CancellableTaskRunner.h"
-#include "Common/Threads/UiPort.h"
 #include "Common/ThemeLib/Controls/CMirellSpinControlAndSlider.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/Threads/CancellableTaskRunner.h"
+#include "Common/Threads/UiPort.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Print/Dialog/CPrintForm.h"
 #include "Products/Mirell/Print/Dialog/PrintGroups.h"

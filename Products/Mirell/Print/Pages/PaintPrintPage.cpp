@@ -251,13 +251,14 @@ CDIBPtr CutForItem(const CDIBPtr& pixels, QSize fullSize, const PrintItem& item)
     return item.isTurned ? IP_Rotate90(result, 90) : result;
 }
 
-CDIBPtr Adjust(const CDIBPtr& pixels, const PrintAdjustments& adjustments, double pixelsPerInch)
+CDIBPtr Adjust(const CDIBPtr& pixels, const PrintChanges& changes, double pixelsPerInch)
 {
+    const PrintAdjustments& adjustments = changes.adjustments;
     constexpr double RadiusInches = 0.01; // as large as a fine detail on paper
     CDIBPtr result = pixels;
-    if (adjustments.exposure || adjustments.contrast)
-        if (const CDIBPtr changed
-            = IP_ApplyLevels(result, {.m_contrast = adjustments.contrast, .m_exposure = adjustments.GetStops()}))
+    if (adjustments.exposure || adjustments.contrast || changes.gamma != 1)
+        if (const CDIBPtr changed = IP_ApplyLevels(result,
+                {.m_contrast = adjustments.contrast, .m_exposure = adjustments.GetStops(), .m_gamma = changes.gamma}))
             result = changed;
     if (adjustments.sharpness) {
         CUnsharpMaskParams params;

@@ -27,5 +27,4 @@ void PaintPrintPage(QPainter& painter, const CPrintPages& pages, const PrintPage
 [[nodiscard]] QSize GetBoxForItem(QSize fullSize, const PrintItem& item, double pixelsPerUnit);
 
 // Of the print alone. `pixelsPerInch`: how dense the pixels lie on the paper.
-[[nodiscard]] orv::CDIBPtr Adjust(
-    const orv::CDIBPtr& pixels, const PrintAdjustments& adjustments, double pixelsPerInch);
+[[nodiscard]] orv::CDIBPtr Adjust(const orv::CDIBPtr& pixels, const PrintChanges& changes, double pixelsPerInch);

@@ -31,6 +31,15 @@ struct CPrintColorManagementOptions final : orv::IPrintColorManagementOptions {
     }
 };
 
+// What becomes of the pixels of each picture.
+struct PrintChanges {
+    PrintAdjustments adjustments;
+    double gamma = 1;
+
+    [[nodiscard]] bool IsActive() const { return adjustments.IsActive() || gamma != 1; }
+    bool operator==(const PrintChanges&) const = default;
+};
+
 struct PrintSetup {
     static constexpr int UnitsPerInch = 600;
 
@@ -61,6 +70,7 @@ struct PrintSetup {
         return IsForFiles() ? QSize(sheet.outputWidth, sheet.outputHeight)
                             : QSize(qRound(paper.width() * UnitsPerInch), qRound(paper.height() * UnitsPerInch));
     }
+    [[nodiscard]] PrintChanges GetChanges() const { return {adjustments, Common().hasGamma ? Common().gamma : 1}; }
     // For what has a size in inches or points.
     [[nodiscard]] double GetDotsPerInch() const { return IsForFiles() ? 96 : UnitsPerInch; }
 

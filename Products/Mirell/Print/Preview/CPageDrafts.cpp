@@ -62,7 +62,7 @@ QImage CPageDrafts::GetShown(const CPrintPages& pages, const PrintItem& item, do
             return {};
         picture = found->second;
     }
-    if (!picture.shown.isNull() && ShowsTheSame(picture.item, item) && picture.adjustments == setup.adjustments
+    if (!picture.shown.isNull() && ShowsTheSame(picture.item, item) && picture.changes == setup.GetChanges()
         && picture.colours == colours.get())
         return picture.shown;
 
@@ -71,7 +71,7 @@ QImage CPageDrafts::GetShown(const CPrintPages& pages, const PrintItem& item, do
     if (!pixels)
         return {};
     const double perUnit = std::min(double(pixels->GetWidth()) / std::max(item.picture.width(), 1), 4 * scale);
-    pixels = Adjust(pixels, setup.adjustments, perUnit * setup.GetDotsPerInch());
+    pixels = Adjust(pixels, setup.GetChanges(), perUnit * setup.GetDotsPerInch());
     if (setup.IsForFiles())
         pixels = ConvertToUsualColours(pixels, picture.draft.profile);
     if (colours)
@@ -83,7 +83,7 @@ QImage CPageDrafts::GetShown(const CPrintPages& pages, const PrintItem& item, do
     if (found != m_pictures.end() && found->second.draft.pixels == picture.draft.pixels) {
         found->second.shown = shown;
         found->second.item = item;
-        found->second.adjustments = setup.adjustments;
+        found->second.changes = setup.GetChanges();
         found->second.colours = colours.get();
     }
     return shown;

@@ -29,7 +29,7 @@ private:
         // Made of it last.
         QImage shown;
         PrintItem item;
-        PrintAdjustments adjustments;
+        PrintChanges changes;
         const void* colours = nullptr;
     };
     [[nodiscard]] QImage GetShown(

@@ -40,7 +40,7 @@ bool CPagePictures::MayTakeJpeg(const PrintItem& item) const
 {
     const PrintSetup& setup = m_pages.Setup();
     return !setup.IsForFiles() && setup.colours.usesExif22 && setup.colours.mode == PrintColorMode::ByPrinter
-        && setup.Common().netDpi == 0 && !setup.Common().hasGamma && !setup.adjustments.IsActive()
+        && setup.Common().netDpi == 0 && !setup.GetChanges().IsActive()
         && !(setup.IsSheet() && (setup.sheet.hasBevel || setup.sheet.fadesEdges)) && item.source.isEmpty()
         && !item.isTurned && item.cropX == 0 && item.cropY == 0;
 }
@@ -58,12 +58,11 @@ CPagePictures::Made CPagePictures::Make(const PrintItem& item) const
         .box = box,
         .profile = m_profile,
         .intent = setup.colours.intent,
-        .gamma = setup.Common().hasGamma ? setup.Common().gamma : 1,
         .progress = [this](int, int) { return !m_host.IsCancelled(); }};
-    if (setup.adjustments.IsActive())
+    if (setup.GetChanges().IsActive())
         order.change = [&](const CDIBPtr& pixels) {
             const double dots = setup.GetDotsPerInch() * GetPixelsPerUnit() * pixels->GetWidth() / box.width();
-            return Adjust(pixels, setup.adjustments, dots);
+            return Adjust(pixels, setup.GetChanges(), dots);
         };
     const Result<CDIBPtr> pixels = image.GetPixels(order);
     CDIBPtr cut = pixels ? CutForItem(*pixels, full, item) : CDIBPtr();
