@@ -55,6 +55,18 @@ QString ProposePlace(const QString& lastPlace)
     return lastPlace.startsWith(u'/') && !IsOfGuests(lastPlace) ? lastPlace : QString();
 }
 
+// A backup may come from anybody: neither its paths nor its links lead out of it, or to a place that nobody sees.
+bool StaysInside(const QString& copy, const QString& unit)
+{
+    const auto file = orv::GetRealPath(copy), folder = orv::GetRealPath(unit);
+    return !file || !folder || orv::IsBelowFolder(*file, *folder); // a missing one is told as such
+}
+
+bool GoesAstray(const QString& path)
+{
+    return path.split(u'/').contains(u"..");
+}
+
 // The file stays in its place until the new one takes it. Without a trash the old one stays beside it.
 Result<> KeepInTrash(const QString& path)
 {
@@ -164,7 +176,7 @@ void CRestore::UnpackThumbnails(CStagedCatalog& staged)
     bool isWhole = true;
     for (orv::CFolderReader folder(m_selected.backupPath); folder.Next();) {
         const QString name = folder.Name(), copy = orv::PathCombine(m_selected.backupPath, name);
-        if (folder.Kind() == orv::FileKind::File && IsThumbnails(name))
+        if (folder.Kind() == orv::FileKind::File && !folder.IsLink() && IsThumbnails(name))
             isWhole = isWhole && GetProvedSum(unit, copy)
                 && orv::CopyFile(copy, orv::PathCombine(staged.GetPath(), name), orv::IfThere::Replace);
     }
@@ -253,7 +265,8 @@ Result<> CRestore::RestorePicture(const CBackupAsset& asset, const Unit& unit)
     const QString copy = unit.path + asset.sourcePath, target = asset.destinationPath;
     std::vector<Piece> pieces;
     for (const RelatedPath& related : FindRelatedPaths(copy)) // before the picture, which needs them
-        if (const QString place = GetRelatedNewPath(related, copy, target); !place.isEmpty())
+        if (const QString place = GetRelatedNewPath(related, copy, target);
+            !place.isEmpty() && StaysInside(related.path, unit.path))
             pieces.push_back({related.path, place, {}});
     pieces.push_back({copy, target, {}});
     for (Piece& piece : pieces) {
@@ -324,12 +337,11 @@ QString CRestore::RestoreFiles(CStagedCatalog& staged)
         if (!Tell(RestoreStep::Files, double(done++) / double(assets.size())))
             return {};
         const Unit& unit = places[asset.unitID];
-        const bool isInside = !asset.sourcePath.split(u'/').contains(u"..");
         if (asset.destinationPath.isEmpty()) {
             NoteFailure(asset.sourcePath, Str(280012, "its disk isn't connected, or has no place here"));
         } else if (unit.path.isEmpty()) {
             NoteFailure(asset.destinationPath, Str(280013, "the folder of its backup can't be found"));
-        } else if (!isInside) {
+        } else if (GoesAstray(asset.destinationPath) || !StaysInside(unit.path + asset.sourcePath, unit.path)) {
             NoteFailure(asset.destinationPath, Str(280010, "the copy in the backup is damaged"));
         } else if (const auto restored = RestorePicture(asset, unit); !restored) {
             if (restored.error().code == ENOSPC || restored.error().code == EDQUOT)

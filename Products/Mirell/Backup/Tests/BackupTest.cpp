@@ -113,6 +113,31 @@ TEST_F(BackupFixture, ADamagedCopyLeavesItsPictureAlone)
     EXPECT_FALSE(orv::FileExists(Path("second")));
 }
 
+TEST_F(BackupFixture, WhatAMissingOrStrangeBackupHeldIsListed)
+{
+    for (const char* name : {"a.jpg", "b.jpg", "c.jpg"})
+        WritePicture(name);
+    Open();
+    Scan();
+    const BackupReport first = BackUp();
+    WritePicture("b.jpg", 80);
+    WritePicture("c.jpg", 80);
+    Scan();
+    const BackupReport second = BackUp(&first.unit);
+    ASSERT_TRUE(second.isDone);
+    Close();
+    ASSERT_TRUE(orv::DeleteFolderTree(first.unit.backupPath)); // with the only copy of a
+    const std::string copy = second.unit.backupPath.toStdString() + "/pictures/b.jpg";
+    std::filesystem::remove(copy);
+    std::filesystem::create_symlink("/etc/hostname", copy);
+    std::filesystem::remove_all(Pictures(""));
+    AgreeingHost host;
+    const RestoreReport report = CRestore(Path("restored"), second.unit).Run(host);
+    ASSERT_TRUE(report.isDone) << report.failure.toStdString();
+    EXPECT_EQ(report.notRestored.size(), 2) << report.notRestored.join(u'\n').toStdString();
+    EXPECT_EQ(ReadPictures().size(), 1);
+}
+
 TEST_F(BackupFixture, ATakenNameBecomesANumberAndItsSidecarFollows)
 {
     // Two folders of the person that are called alike.
