@@ -175,6 +175,9 @@ void FillCatalog(Page& page)
     page.AddCheck(Str(222172, "Give new pictures the date of their file"),
         {[=] { return dateMode.get() > 0; },
             [=, stored = dateMode.get()](bool on) { dateMode.set(on ? std::max(stored, 1) : 0); }});
+    if (IBrowser* const browser = page.Browser(); browser && browser->GetDataManager())
+        page.AddButton(
+            Str(222248, "Choose excluded folders…"), [browser, &page] { AskForExclusions(page.window(), *browser); });
     page.AddHeading(Str(280094, "Backups"));
     const auto reminds = page.Bind(&CDisplayOptions::showBackupReminder);
     page.AddCheck(Str(280095, "Remind me of backups"), reminds);
@@ -183,9 +186,6 @@ void FillCatalog(Page& page)
             Page::Numbered({Str(6245, "week"), Str(6247, "two weeks"), Str(6249, "month"), Str(6251, "two months"),
                 Str(6252, "three months"), Str(6254, "six months"), Str(6256, "year")})),
         reminds);
-    if (IBrowser* const browser = page.Browser(); browser && browser->GetDataManager())
-        page.AddButton(
-            Str(222248, "Choose excluded folders…"), [browser, &page] { AskForExclusions(page.window(), *browser); });
 }
 
 } // namespace
