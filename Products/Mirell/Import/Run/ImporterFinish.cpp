@@ -42,6 +42,7 @@ void CImporter::Finish(std::vector<Item> items)
         arrived.Add(data.GetEntryForPath(item->target));
     }
     CScanParam scan;
+    scan.makeThumbnails = false; // takes longer than copying; those that are looked at are made then
     scan.dbDateMode = m_session.settings.catalogDate == ImportSettings::CatalogDate::Taken;
     if (data.GetDatabase() && !CBrowseAndScanManager::ScanEntries(data, arrived, scan))
         qWarning("not all imported pictures are in the catalog yet; the next look at their folder adds them");
