@@ -166,17 +166,19 @@ void CImageComparator::ReadTexts(const CDirRefTable& items)
     wanted.MergeNew(m_untold);
     m_textThreads.Start(u"Texts of compared pictures"_s,
         [this, port = Port(), round = ++m_textRound, wanted, fields = m_fields,
-            options = GetOptions()->Get<orv::CBrowserOptions>()](orv::CThreadStore::CQuitThread& quit) {
+            style = PlaceholderStyle(*GetOptions()->Get<orv::CBrowserOptions>().Lock())](
+            orv::CThreadStore::CQuitThread& quit) {
             std::vector<std::pair<DirEntryRefCountPtr, ItemTexts>> read;
             const auto tell = [&] {
-                port.Post([this, round, read = std::exchange(read, {})] {
+                port.Post([this, round, read = std::exchange(read, {})]() mutable {
                     if (round != m_textRound)
                         return;
-                    for (const auto& [item, texts] : read) {
-                        m_untold.RemoveEntries(CDirRefTable({item}));
-                        if (m_strip->FindRow(item) >= 0)
-                            m_texts[item] = texts;
+                    CDirRefTable told;
+                    for (auto& [item, texts] : read) {
+                        told.Add(item);
+                        m_texts[item] = std::move(texts);
                     }
+                    m_untold.RemoveEntries(told);
                     ShowTexts();
                 });
             };
@@ -186,7 +188,7 @@ void CImageComparator::ReadTexts(const CDirRefTable& items)
                 if (quit.IsQuitRequested())
                     return;
                 const auto describe
-                    = [&](TextPlace place) { return DescribeCompared(*item, fields[size_t(place)], *options.Lock()); };
+                    = [&](TextPlace place) { return DescribeCompared(*item, fields[size_t(place)], style); };
                 read.emplace_back(item,
                     ItemTexts{
                         describe(TextPlace::Caption), describe(TextPlace::Thumbnail), describe(TextPlace::Report)});

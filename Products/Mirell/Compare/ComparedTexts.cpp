@@ -1,6 +1,5 @@
 #include "Products/Mirell/Compare/ComparedTexts.h"
 
-#include "Common/Catalog/Folders/FieldPlaceholders.h"
 #include "Common/Utils/Format.h"
 #include "Common/Utils/QtValues.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -31,8 +30,7 @@ QString DateOf(const IDirEntry& picture)
 
 } // namespace
 
-ComparedTexts DescribeCompared(
-    const IDirEntry& picture, const CompareFieldSet& fields, const orv::CBrowserOptions& options)
+ComparedTexts DescribeCompared(const IDirEntry& picture, const CompareFieldSet& fields, const PlaceholderStyle& style)
 {
     constexpr LoadMode mode = LoadMode::CatalogOrFile;
     ComparedTexts texts;
@@ -46,7 +44,6 @@ ComparedTexts DescribeCompared(
         texts.push_back({Str(12080, "Size"), picture.GetFileSizeText(mode)});
     if (fields.showDate)
         texts.push_back({Str(12083, "Date"), DateOf(picture)});
-    const PlaceholderStyle style(options);
     for (QStringView rest = fields.fields; fields.showMetadata && !rest.isEmpty();) {
         const auto field = ReadFieldPlaceholder(rest);
         if (field)
