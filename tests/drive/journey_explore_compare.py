@@ -29,7 +29,7 @@ with Desktop(sys.argv[1]) as desktop:
     # The next one that no pane has, and one that is dragged into the pane.
     program.keys("F6", "Next")
     program.wait_title("IMG_005.jpg")
-    pane = program.find("IMG_005.jpg")
+    pane = next(place for place in program.places("IMG_005.jpg") if place["class"] == "CCImageView")
     program.drag(program.row("IMG_007.jpg"), pane, lambda: "IMG_007.jpg" in program.title())
 
     # One is deleted, with its sidecar; another one only leaves the comparison.
