@@ -76,6 +76,17 @@ private:
         return !picture.isNull();
     }
 
+    // Until the picture comes, and for good when it can't be read.
+    void PaintPlaceholder(const PrintItem& item)
+    {
+        PrintText name;
+        name.font.family = QStringLiteral("Sans Serif");
+        name.font.points = 8;
+        m_painter.fillRect(item.picture, QColor(224, 224, 224));
+        DrawPrintText(m_painter, {name, Dpi(), PrintWrap::Anywhere}, m_pages.Images()[size_t(item.image)]->GetName(),
+            item.picture.adjusted(0, item.picture.height() / 3, 0, 0));
+    }
+
     void PaintFullPage()
     {
         PaintHeaderAndFooter();
@@ -86,7 +97,7 @@ private:
             m_painter.save();
             m_painter.setClipRect(margins);
             if (!PaintPicture(item) && m_hasMarks)
-                m_painter.fillRect(item.picture, QColor(224, 224, 224));
+                PaintPlaceholder(item);
             m_painter.restore();
             if (!item.caption.isEmpty())
                 DrawPrintText(m_painter, {m_setup.page.caption, Dpi()}, item.caption, item.captionPlace);
@@ -112,7 +123,7 @@ private:
         names.font.points = 8;
         for (const PrintItem& item : m_page.items) {
             if (!PaintPicture(item) && m_hasMarks)
-                m_painter.fillRect(item.picture, QColor(224, 224, 224));
+                PaintPlaceholder(item);
             if (!item.caption.isEmpty())
                 DrawPrintText(m_painter, {names, Dpi(), PrintWrap::Anywhere}, item.caption, item.captionPlace);
         }
@@ -178,7 +189,7 @@ private:
         QImage picture = m_picture(item);
         if (picture.isNull()) {
             if (m_hasMarks)
-                m_painter.fillRect(item.picture, QColor(224, 224, 224));
+                PaintPlaceholder(item);
             return;
         }
         const double pixelsPerUnit = double(picture.width()) / item.picture.width();

@@ -43,6 +43,11 @@ QImage CPageDrafts::Draw(const CPrintPages& pages, const PrintPage& page, QSize 
         }
         grounds = m_grounds;
     }
+    // What changed in all pictures, by a slider, is done on all cores; the painter finds it ready.
+    (void)ParallelRows(int(page.items.size()), 1, [&](int first, int end) {
+        for (int i = first; i < end; ++i)
+            (void)GetShown(pages, page.items[size_t(i)], scale, colours);
+    });
     QPainter painter(&image);
     painter.scale(scale, scale);
     PaintPrintPage(
