@@ -212,3 +212,4 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     assert len(list(source.iterdir())) == 40
     assert set(sums(small)) <= set(wanted)
     program.close()
+    subprocess.run(["umount", "--lazy", card, small], check=True)  # so that their folders can go
