@@ -164,16 +164,19 @@ QStringList DescribeObstacles(const CActionScript& script, const std::vector<int
     return sentences;
 }
 
-Result<CDIBPtr> PlayOnPixels(const CActionScript& script, const CDIBPtr& pixels, const ScriptRun& run)
+Result<CDIBPtr> PlayOnPixels(const CActionScript& script, CDIBPtr pixels, const ScriptRun& run)
 {
-    const auto format = pixels->Is16BitPerChannel() ? FormatRGBA64 : FormatBGRA32;
-    const CDIBPtr content
-        = pixels->HasAlpha() ? pixels : IP_ConvertPixelFormat(pixels, format, PartOf(run.progress, 0, 0));
-    CEMMultiLayerManager document;
-    document.SetPixelFormat(pixels->GetPixelFormat());
-    if (document.InsertLayer(content, -1, {}) != 0)
-        return Failure(Str(TextOfPlugInError(PlugInNoMemory)).toStdString());
-    EditState state{.document = document.GetState()};
+    EditState state;
+    { // nobody else holds on to the pixels while the steps replace them
+        CEMMultiLayerManager document;
+        document.SetPixelFormat(pixels->GetPixelFormat());
+        if (!pixels->HasAlpha())
+            pixels = IP_ConvertPixelFormat(
+                pixels, pixels->Is16BitPerChannel() ? FormatRGBA64 : FormatBGRA32, PartOf(run.progress, 0, 0));
+        if (document.InsertLayer(std::exchange(pixels, {}), -1, {}) != 0)
+            return Failure(Str(TextOfPlugInError(PlugInNoMemory)).toStdString());
+        state.document = document.GetState();
+    }
     if (const Result<> played = Play(script, state, run); !played)
         return tl::unexpected(played.error());
     return FlattenDocument(state.document, {}, run.progress);
@@ -182,8 +185,8 @@ Result<CDIBPtr> PlayOnPixels(const CActionScript& script, const CDIBPtr& pixels,
 BatchStep MakeActionStep(const ActionScriptPtr& script)
 {
     return {script->GetName(), [script](BatchPicture& picture, const Progress& progress) -> Result<> {
-                const Result<CDIBPtr> played
-                    = PlayOnPixels(*script, picture.pixels, MakeRun(*script, picture.entry, progress));
+                const Result<CDIBPtr> played = PlayOnPixels(
+                    *script, std::exchange(picture.pixels, {}), MakeRun(*script, picture.entry, progress));
                 if (!played)
                     return tl::unexpected(played.error());
                 picture.pixels = *played;
@@ -194,7 +197,10 @@ BatchStep MakeActionStep(const ActionScriptPtr& script)
 BatchJob MakeActionJob(CDataManager& dataManager, const ActionScriptPtr& script, const CDirRefTable& pictures,
     const ActionOptions& options)
 {
-    BatchJob job{.pictures = pictures, .existing = OverWriteMode(options.ifThere), .asksAboutLosses = false};
+    BatchJob job{.pictures = pictures,
+        .existing = OverWriteMode(options.ifThere),
+        .asksAboutLosses = false,
+        .mostMemory = uint64_t(1) << 30}; // more pictures at a time wouldn't be faster: each step works on all cores
     job.plan = [=, &dataManager, names = std::make_shared<CTargetNames>(options)](
                    const BatchSource& source) -> Result<std::vector<BatchOutput>> {
         const auto refuse = [](const QString& why) { return Failure(why.toStdString()); };
@@ -221,6 +227,7 @@ BatchJob MakeActionJob(CDataManager& dataManager, const ActionScriptPtr& script,
         } else {
             output.pixelFormat = options.pixelFormat;
             output.steps.push_back(MakeActionStep(script));
+            output.copiesInSteps = 2; // what a step makes, and what it needs meanwhile
             if (options.convertsColours)
                 output.steps.push_back(MakeColourStep(options));
         }

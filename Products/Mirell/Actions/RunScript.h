@@ -19,7 +19,7 @@ class IDirEntry;
 [[nodiscard]] BatchStep MakeActionStep(const orv::ActionScriptPtr& script);
 // On a picture in memory. A failure is a sentence for people.
 [[nodiscard]] orv::Result<orv::CDIBPtr> PlayOnPixels(
-    const orv::CActionScript& script, const orv::CDIBPtr& pixels, const orv::ScriptRun& run);
+    const orv::CActionScript& script, orv::CDIBPtr pixels, const orv::ScriptRun& run);
 
 // Why it can't play on a picture with these layers: a sentence each. Nothing: it can.
 [[nodiscard]] QStringList DescribeObstacles(const orv::CActionScript& script, const std::vector<int>& layerKinds);

@@ -80,6 +80,7 @@ struct BatchOutput {
     bool joinsLast = false;      // its pages go behind those of the output before it, of whatever picture
 
     std::vector<BatchStep> steps = {};
+    int copiesInSteps = 1; // how many more pictures of its size they hold at a time, at most
     // Set when the first step makes the picture smaller and nothing else: the size, from the true one. Then it may be
     // decoded in a smaller size, which takes a third less time.
     std::function<QSize(QSize fullSize)> onlyReducesTo = {};
@@ -109,6 +110,8 @@ struct BatchJob {
     orv::CDIBPtr pixels = {};    // of what is on the screen, in place of the only picture's file
     QByteArray profile = {};     // of those
     int threads = 0;             // 0: as many as there are cores and memory
+    // For the pixels of all that are worked on at a time.
+    uint64_t mostMemory = uint64_t(2) << 30;
 
     // A failure is logged, and the others go on. No output: there is nothing to do for this one.
     std::function<orv::Result<std::vector<BatchOutput>>(const BatchSource& source)> plan = {};

@@ -22,12 +22,11 @@ using Place = PlannedFile::Place;
 
 namespace {
 
-// Room for the picture itself and for what a step makes of it.
-uint64_t EstimateBytes(Image& image, QSize size, bool isChanged)
+uint64_t EstimateBytes(Image& image, QSize size, int copies)
 {
     const int bytesPerPixel = image.IsRAW() ? 24 : image.IsHighBitDepth() ? 8 : 4;
     return uint64_t(std::max(size.width(), 1)) * uint64_t(std::max(size.height(), 1)) * uint64_t(bytesPerPixel)
-        * (isChanged ? 2 : 1);
+        * uint64_t(copies);
 }
 
 bool EndsTheRun(int error)
@@ -171,7 +170,10 @@ void CBatchUnitRun::RunPages(int source, Image& image)
             params.targetArea = pixels.second;
             params.progress = [this](int, int) { return !MustStop(); };
             double scale = 0;
+            int copies = 1;
             for (const Wish* wish : wanting) {
+                if (!wish->part->output.steps.empty())
+                    copies = std::max(copies, 1 + wish->part->output.copiesInSteps);
                 const auto& reducesTo = wish->part->output.onlyReducesTo;
                 const QSize target = reducesTo && !full.isEmpty() ? reducesTo(full) : full;
                 scale = std::max({scale, double(target.width()) / std::max(full.width(), 1),
@@ -185,9 +187,7 @@ void CBatchUnitRun::RunPages(int source, Image& image)
                 params.keepDecoderSize = true;
             }
 
-            const CMemoryGate::CPlace place(m_run.memory,
-                EstimateBytes(decoded, size,
-                    std::ranges::any_of(wanting, [](const Wish* wish) { return !wish->part->output.steps.empty(); })));
+            const CMemoryGate::CPlace place(m_run.memory, EstimateBytes(decoded, size, copies));
             if (!canOpen || (!m_run.job.pixels && !decoded.Decode(params))) {
                 for (const Wish* wish : wanting)
                     FailWith(wish->file, *wish->part, decoded.GetLastError());
@@ -197,9 +197,12 @@ void CBatchUnitRun::RunPages(int source, Image& image)
                 if (std::exchange(m_pictures[size_t(source)].isWhole, false))
                     Log(source, LogResult::Notice, notice);
             }
-            for (const Wish* wish : wanting)
-                WritePart(wish->file, *wish->part, decoded, page, full);
-            decoded.ClearPage();
+            for (const Wish* wish : wanting) {
+                PageToSave pixels = PageToSave::Of(decoded);
+                if (wish == wanting.back())
+                    decoded.ClearPage(); // the steps need the room
+                WritePart(wish->file, *wish->part, decoded, std::move(pixels), page, full);
+            }
         }
     }
 }
@@ -223,17 +226,16 @@ std::vector<int> CBatchUnitRun::PagesOf(const Part& part) const
     return pages;
 }
 
-void CBatchUnitRun::WritePart(size_t file, const Part& part, Image& image, int page, QSize fullSize)
+void CBatchUnitRun::WritePart(size_t file, const Part& part, Image& image, PageToSave ready, int page, QSize fullSize)
 {
     const BatchSource& source = m_unit.sources[size_t(part.source)];
-    PageToSave ready = PageToSave::Of(image);
     if (m_run.job.pixels) {
         ready.pixels = m_run.job.pixels;
         ready.orientation = 1;
         fullSize = ready.pixels->GetSize();
     }
     const QByteArray profile = m_run.job.pixels ? m_run.job.profile : image.GetColorProfile();
-    BatchPicture picture{.pixels = ready.pixels,
+    BatchPicture picture{.pixels = std::move(ready.pixels),
         .fullSize = fullSize,
         .profile = profile,
         .metadata = ready.metadata,

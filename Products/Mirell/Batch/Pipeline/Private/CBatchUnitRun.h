@@ -52,7 +52,7 @@ private:
     void RunSource(int source);
     void RunPages(int source, orv::Image& image);
     void RunOwnWork(size_t file, const Part& part);
-    void WritePart(size_t file, const Part& part, orv::Image& image, int page, QSize fullSize);
+    void WritePart(size_t file, const Part& part, orv::Image& image, orv::PageToSave ready, int page, QSize fullSize);
     int Write(size_t file, const Part& part, BatchPicture& picture, orv::PageToSave& page, bool hasOtherColours);
     int Open(size_t file);
     int MakeFolder(const QString& path);
