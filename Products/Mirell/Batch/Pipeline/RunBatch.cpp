@@ -38,33 +38,40 @@ CBatchUnitRun::Outcome RunUnit(const BatchUnit& unit, BatchRunState& run)
 
 BatchReport RunBatch(CDataManager& dataManager, const BatchJob& job, IBatchHost& host)
 {
-    constexpr uint64_t MostMemory = uint64_t(2) << 30;
     BatchPlan plan = MakeBatchPlan(job, host);
     BatchRunState run{dataManager, job, host, CRunOriginals(dataManager.GetOriginalsController()),
-        CMemoryGate(std::min(GetMachineFacts().memoryFree / 2, MostMemory))};
+        CMemoryGate(std::min(GetMachineFacts().memoryFree / 2, job.mostMemory))};
 
     std::vector<CBatchUnitRun::Outcome> outcomes(plan.units.size());
     std::atomic<size_t> next = 0;
     std::atomic<int> done = int(plan.log.size());
     const int total = job.pictures.GetCount();
+    const auto mustEnd = [&] { return run.hasToEnd || host.IsCancelled(); };
+    const auto runNext = [&] {
+        const size_t i = next++;
+        if (i >= plan.units.size())
+            return false;
+        if (!mustEnd())
+            host.OnProgress(done, total, plan.units[i].sources.front().path);
+        outcomes[i] = RunUnit(plan.units[i], run);
+        done += int(plan.units[i].sources.size());
+        return true;
+    };
     const auto work = [&] {
-        for (size_t i = next++; i < plan.units.size(); i = next++) {
-            if (!run.hasToEnd && !host.IsCancelled())
-                host.OnProgress(done, total, plan.units[i].sources.front().path);
-            outcomes[i] = RunUnit(plan.units[i], run);
-            done += int(plan.units[i].sources.size());
-        }
+        while (!mustEnd() && runNext()) { }
     };
     const size_t threads = std::min(size_t(job.threads > 0 ? job.threads : GetProcessorCount()), plan.units.size());
     std::vector<ThreadId> workers;
-    for (size_t i = 0; i < threads; ++i) {
+    for (size_t i = 0; i < threads && !mustEnd(); ++i) {
         workers.push_back(ThreadLib::Create(work, QStringLiteral("Batch")));
         ThreadLib::SetPriority(workers.back(), ThreadPriority::BelowNormal); // the person goes on working
         ThreadLib::Resume(workers.back());
     }
     for (const ThreadId worker : workers)
         ThreadLib::Wait(worker);
-    work(); // what is left when the system has given no thread
+    // What is left when the system has given no thread. After a cancelled run it is thousands of files that only have
+    // to be logged: nobody waits until threads of low priority get their turn.
+    while (runNext()) { }
     host.OnProgress(total, total, {});
 
     BatchReport report;
