@@ -127,10 +127,18 @@ void FillActionsMenu(
         QAction* const line = where.addAction(text);
         line->setObjectName(mark);
         line->setEnabled(false);
+        return line;
     };
     const CActionScriptManager* const actions = Service<CActionScriptManager>();
-    if (!actions || !actions->IsLoaded())
-        return say(menu, Str(29535, "Loading the actions…"));
+    if (!actions)
+        return;
+    if (!actions->IsLoaded()) { // the menu may stay open until they are
+        const auto fill = [=, &menu] { FillActionsMenu(menu, owner, canPlay, play); };
+        QObject::connect(actions, &CActionScriptManager::Loaded, say(menu, Str(29535, "Loading the actions…")), fill);
+        if (actions->IsLoaded()) // just now
+            fill();
+        return;
+    }
     for (const QString& category : actions->Categories().GetCategoryNames()) {
         auto* const group = new QMenu(QString(category).replace(u'&', u"&&"_s), &menu);
         group->setObjectName(mark);
