@@ -1,10 +1,13 @@
-// bench-actions FOLDER: plays levels, sharpening and half size on the JPEG files of a folder, beside vips, and cancels
+// bench-actions FOLDER: plays levels, sharpening and half size on the JPEG files of a folder, beside gmic, and cancels
 // that at several moments; then makes a thumbnail and a preview with each action that comes with the program, from the
 // first of them.
+#include "bench/BatchBench.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Common/ZozuDez/Actions/CActionRecorder.h"
+#include "Common/ZozuDez/Actions/CActionScriptStep.h"
+#include "Common/ZozuDez/Filters/FilterDescription.h"
+#include "Common/ZozuDez/Undo/CUndoRedoFactory.h"
 #include "Common/ZozuDez/Undo/UndoRecords.h"
 #include "Products/Mirell/Actions/ActionFile.h"
 #include "Products/Mirell/Actions/Panel/ActionPreviews.h"
@@ -24,20 +27,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-struct Silent final : IBatchHost { };
-
-struct Impatient final : IBatchHost {
-    explicit Impatient(int patienceMs)
-        : patience(patienceMs)
-    {
-        time.start();
-    }
-    [[nodiscard]] bool IsCancelled() const override { return time.elapsed() >= patience; }
-
-    const int patience;
-    QElapsedTimer time;
-};
-
 double Seconds(const std::function<void()>& work)
 {
     QElapsedTimer time;
@@ -56,14 +45,20 @@ std::vector<ActionScriptPtr> ReadShippedActions()
     return scripts;
 }
 
-ActionScriptPtr Join(const std::vector<ActionScriptPtr>& scripts, const QStringList& names)
+// As it is recorded.
+ActionStepPtr MakeStep(const char* page, std::initializer_list<std::pair<const char*, double>> changes)
 {
-    ActionSteps steps;
-    for (const QString& name : names)
-        for (const ActionScriptPtr& script : scripts)
-            if (script->GetName().startsWith(name))
-                steps.insert(steps.end(), script->GetSteps().begin(), script->GetSteps().end());
-    return std::make_shared<const CActionScript>(u"Bench"_s, NewActionGuid(), steps);
+    const FilterDescription& filter = *FindFilterDescription(std::string_view(page));
+    FilterValues values = filter.defaults;
+    for (const auto& [key, value] : changes)
+        values.Set(key, value);
+    CUndoRedoFactory actions;
+    TeachActions(actions);
+    CUndoRedoParamFilter record(QString::fromLatin1(page), 0);
+    record.page = QString::fromLatin1(page);
+    record.settingsText = filter.Write(values);
+    record.imageSize = {6000, 4000};
+    return CreateStepFromAction(actions.CreateAction(record));
 }
 
 } // namespace
@@ -91,16 +86,22 @@ int main(int argc, char** argv)
     ActionOptions options;
     options.output = ActionOptions::Output::Folder;
     options.folder = target.path();
-    const ActionScriptPtr script = Join(scripts, {u"High contrast"_s, u"Sharpen"_s, u"Half size"_s});
+    const auto script = std::make_shared<const CActionScript>(u"Bench"_s, NewActionGuid(),
+        ActionSteps{MakeStep("ExposureLevels", {{"Gamma3", 1.2}}),
+            MakeStep("UnsharpMask", {{"Amount", 100}, {"Radius", 2}}),
+            MakeStep("Resize", {{"Mode", 1}, {"PercentWidth", 50}, {"PercentHeight", 50}})});
+    double megabytes = 0;
     const double ours = Seconds([&] {
+        const CMemoryWatch watch(megabytes);
         Silent host;
         if (const BatchReport report = RunScript(data, script, pictures, options, host); report.HasProblems())
             fmt::print("{}\n", report.log[0].message.toStdString());
     });
     const QString commands
-        = uR"(cd '%1' && for f in *.jpg; do vips gamma "$f" %2/a.v --exponent 0.83 && vips sharpen %2/a.v %2/b.v && vips resize %2/b.v "%2/vips_$f[Q=90]" 0.5; done)"_s;
+        = uR"(cd '%1' && for f in *.jpg; do gmic "$f" apply_gamma 1.2 unsharp 2,1 cut 0,255 r2dx 50%,2 o "%2/gmic_$f",90 2>/dev/null; done)"_s;
     const double peer = Seconds([&] { QProcess::execute(u"sh"_s, {u"-c"_s, commands.arg(folder, target.path())}); });
-    fmt::print("{} files: {:.2f} s   vips {:.2f} s   {:.2f} x\n", files.size(), ours, peer, ours / peer);
+    fmt::print(
+        "{} files: {:.2f} s {:.0f} MB   gmic {:.2f} s   {:.2f} x\n", files.size(), ours, megabytes, peer, ours / peer);
 
     for (const int moment : {100, 200, 400, 700, 1000, 1500, 2000}) {
         Impatient host(moment);

@@ -1,6 +1,8 @@
 // bench-batch FOLDER: resizes and converts the JPEG files of a folder in the ways that people do, beside vips in as
 // many processes as there are cores. Best of three runs; memory with all helpers. Then how fast the preview of the
 // batch process follows its sliders.
+// bench-batch --cancel FOLDER: only how soon a run ends that is cancelled, for a folder with tens of thousands.
+#include "bench/BatchBench.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Platform/Machine.h"
 #include "Common/PlugIns/PlugInManager.h"
@@ -22,32 +24,9 @@
 
 #include <fmt/format.h>
 
-#include <fstream>
-#include <thread>
-
 using namespace Qt::StringLiterals;
 
 namespace {
-
-struct Silent final : IBatchHost { };
-
-// Of this program and all that it has started, sharing counted once, in megabytes.
-double MemoryOfAll()
-{
-    const auto own = QString::number(QCoreApplication::applicationPid());
-    double kilobytes = 0;
-    for (const QString& process : QDir(u"/proc"_s).entryList(QDir::Dirs)) {
-        std::ifstream stat(fmt::format("/proc/{}/stat", process.toStdString()));
-        std::string pid, name, state, parent;
-        if (!(stat >> pid >> name >> state >> parent) || (process != own && parent != own.toStdString()))
-            continue;
-        std::ifstream rollup(fmt::format("/proc/{}/smaps_rollup", process.toStdString()));
-        for (std::string line; std::getline(rollup, line);)
-            if (line.starts_with("Pss:"))
-                kilobytes += std::stod(line.substr(4));
-    }
-    return kilobytes / 1024;
-}
 
 struct Measured {
     double seconds = 1e9, megabytes = 0;
@@ -58,12 +37,7 @@ Measured Measure(const std::function<void(const QString& target)>& work)
     Measured best;
     for (int run = 0; run < 3; ++run) {
         const QTemporaryDir target;
-        std::jthread watch([&best](const std::stop_token& stop) {
-            while (!stop.stop_requested()) {
-                best.megabytes = std::max(best.megabytes, MemoryOfAll());
-                std::this_thread::sleep_for(std::chrono::milliseconds(50));
-            }
-        });
+        const CMemoryWatch watch(best.megabytes);
         QElapsedTimer time;
         time.start();
         work(target.path());
@@ -128,18 +102,19 @@ int main(int argc, char** argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     const QApplication application(argc, argv);
-    const QStringList files = QDir(application.arguments().value(1)).entryList({u"*.jpg"_s}, QDir::Files);
+    const bool onlyCancels = application.arguments().value(1) == u"--cancel";
+    const QDir folder(QDir(application.arguments().value(onlyCancels ? 2 : 1)).absolutePath());
+    const QStringList files = folder.entryList({u"*.jpg"_s}, QDir::Files);
     if (files.isEmpty()) {
         fmt::print("bench-batch FOLDER: a folder with JPEG files\n");
         return 1;
     }
-    const QString folder = QDir(application.arguments()[1]).absolutePath();
     const QTemporaryDir home;
     CDataManager data({home.path() + u"/catalog"_s});
     data.ConnectCatalog();
     CDirRefTable pictures;
     for (const QString& file : files)
-        pictures.Add(data.GetEntryForPath(orv::PathCombine(folder, file)));
+        pictures.Add(data.GetEntryForPath(folder.filePath(file)));
 
     const auto run = [&](const BatchJob& job) {
         Silent host;
@@ -151,22 +126,34 @@ int main(int argc, char** argv)
         return Measure([&](const QString& target) {
             QProcess::execute(u"sh"_s,
                 {u"-c"_s,
-                    u"cd '%1' && ls *.jpg | xargs -P %2 -I{} %3"_s.arg(folder)
+                    u"cd '%1' && ls *.jpg | xargs -P %2 -I{} %3"_s.arg(folder.path())
                         .arg(orv::GetProcessorCount())
                         .arg(QString(command).replace(u"TARGET"_s, target))});
         });
     };
 
-    const Measured thumbnails = peer(u"vipsthumbnail {} -s 2048 -o 'TARGET/%s.jpg[Q=90,optimize_coding]'"_s);
-    Tell("Resize to 2048", Measure([&](const QString& target) {
+    const auto resize = [&](const QString& target) {
         CBatchResizeParams params;
         params.type = CBatchResizeParams::ResizeType::LongEdge;
         params.longEdge.size = 2048;
         params.target.place = BatchTarget::Folder;
         params.target.folder = target;
-        run(params.MakeJob(pictures));
-    }),
-        thumbnails);
+        return params.MakeJob(pictures);
+    };
+    if (onlyCancels) {
+        for (const int moment : {500, 2000, 5000}) {
+            const QTemporaryDir target;
+            const BatchJob job = resize(target.path());
+            Impatient host(moment);
+            const auto written = RunBatch(data, job, host).written.size();
+            fmt::print("cancelled after {} ms, with {} of {} written: ends {} ms later\n", moment, written,
+                files.size(), host.time.elapsed() - moment);
+        }
+        return 0;
+    }
+
+    const Measured thumbnails = peer(u"vipsthumbnail {} -s 2048 -o 'TARGET/%s.jpg[Q=90,optimize_coding]'"_s);
+    Tell("Resize to 2048", Measure([&](const QString& target) { run(resize(target)); }), thumbnails);
     Tell("Process to 2048", Measure([&](const QString& target) {
         CBatchProfile profile;
         profile[BatchOperationId::Resize].isActive = true;

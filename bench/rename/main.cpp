@@ -1,5 +1,6 @@
 // bench-rename PICTURE [COUNT]: renames copies of a JPEG file by the date taken, beside exiftool. The picture must have
 // such a date; each copy gets another one.
+#include "bench/BatchBench.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Metadata/Fields.h"
 #include "Products/Mirell/BatchRename/CBatchFileRenameController.h"
@@ -16,8 +17,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-
-struct Silent final : IBatchHost { };
 
 bool MakeCopies(const QString& picture, const QString& folder, int count)
 {
