@@ -73,6 +73,7 @@ void CCatalogPeople::Stop()
 {
     m_dataManager.SetFaceWork(nullptr);
     StopLoading();
+    m_notes.QuitAll(true);
     m_detection.Destroy();
     m_thumbnails.Destroy();
 }
@@ -135,9 +136,16 @@ void CCatalogPeople::OnPictureTurned(const DirEntryRefCountPtr& entry, int degre
 
 void CCatalogPeople::OnPixelsChanged(const CDirRefTable& pictures)
 {
-    for (const DirEntryRefCountPtr& entry : pictures)
-        if (CanDetectFaces(*entry))
-            m_detection.AddJob({entry, {.force = true, .knownOnly = true}});
+    const auto count = static_cast<size_t>(pictures.GetCount());
+    m_changed += count;
+    const auto note = [this, pictures, count](auto&) { // to the end, also when the program ends
+        for (const DirEntryRefCountPtr& entry : pictures)
+            if (CanDetectFaces(*entry) && m_faces.AskForNewSearch(entry))
+                m_detection.AddJob({entry, {.force = true}});
+        m_changed -= count;
+    };
+    if (m_notes.Start(QStringLiteral("Pictures with new pixels"), note) == 0)
+        m_changed -= count;
 }
 
 void CCatalogPeople::QueueDetection(const CDirRefTable& files, CFaceDataManager::DetectionJob how, bool readRegions)
@@ -186,7 +194,7 @@ void CCatalogPeople::CancelDetection()
 
 auto CCatalogPeople::GetProgress() const -> Progress
 {
-    return {m_detection.GetJobCount(), m_detection.IsLoading()};
+    return {m_changed + m_detection.GetJobCount(), m_detection.IsLoading()};
 }
 
 void CCatalogPeople::Suspend()

@@ -12,6 +12,7 @@
 #include "Common/Faces/CPersonDataManager.h"
 #include "Common/Faces/FaceJobs.h"
 #include "Common/Threads/CancellableTaskRunner.h"
+#include "Common/Threads/CThreadStore.h"
 
 class CCatalogPeople
     : public IFaceWork
@@ -72,6 +73,8 @@ private:
     CFaceThumbGenBackgroundEngine m_thumbnails;
 
     std::atomic<bool> m_isOn = true;
+    std::atomic<size_t> m_changed = 0;   // pictures with new pixels that aren't in the queue yet
+    orv::CThreadStore m_notes;           // has the catalog remember them
     std::mutex m_loaderLock;             // guards the one below
     orv::CancellableTaskRunner m_loader; // last
 };

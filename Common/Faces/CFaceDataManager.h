@@ -76,9 +76,11 @@ public:
         bool force = false;     // also when the file was searched already
         bool onRequest = false; // also while detection is switched off
         bool recognize = false; // also while recognition is switched off
-        bool knownOnly = false; // only when faces of it are stored
     };
     JobResult DetectFacesInFile(const DirEntryRefCountPtr& entry, DetectionJob job, const Cancelled& cancelled);
+    // Its pixels are new. False when no faces of it are stored; else it counts as never searched, and waits for that
+    // also after a restart.
+    bool AskForNewSearch(const DirEntryRefCountPtr& entry);
     JobResult GenerateFaceThumbnails(const DirEntryRefCountPtr& entry, const Cancelled& cancelled); // the missing ones
 
     // The faces that a file names become the picture's.

@@ -36,6 +36,29 @@ CDBNewFaceRec CFaceDataManager::CPage::MakeMoved(
     return face;
 }
 
+std::optional<int> CFaceDataManager::CPage::FindTurned(const CDBFaceRec& face, const CFaceCatalog& catalog) const
+{
+    const orv::CDIBPtr before = catalog.GetFaceThumbnail(face.FACE_ID);
+    if (!before)
+        return 0;
+    const ORVCore::CRectRelative shown = face.ISMANUAL ? face.display : AddHairAndNeck(face.alignment);
+    for (int quarters = 0; quarters < 4; ++quarters)
+        if (const auto now = CropFaceImage(pixels, TurnBox(shown, quarters)); now && LookAlike(before, now, quarters))
+            return quarters;
+    return {};
+}
+
+bool CFaceDataManager::AskForNewSearch(const DirEntryRefCountPtr& entry)
+{
+    std::vector<CDBFaceRec> stored;
+    if (!GetCatalog() || !GetCatalog()->Read(Request::GetAssetFaceList, stored, entry->GetAssetID(LoadMode::Catalog))
+        || stored.empty())
+        return false;
+    if (!SetSearched(entry, FileTime::None) || !SetQueued(entry, true))
+        qWarning("a picture with new pixels is only searched until the program ends");
+    return true;
+}
+
 auto CFaceDataManager::DetectFacesInFile(
     const DirEntryRefCountPtr& listed, DetectionJob job, const Cancelled& cancelled) -> JobResult
 {
@@ -62,8 +85,7 @@ auto CFaceDataManager::DetectFacesInFile(
     }
     std::vector<CDBFaceRec> stored;
     if (!GetRecognition()
-        || !GetCatalog()->Read(Request::GetAssetFaceList, stored, entry->GetAssetID(LoadMode::CatalogOrFile))
-        || (job.knownOnly && stored.empty()))
+        || !GetCatalog()->Read(Request::GetAssetFaceList, stored, entry->GetAssetID(LoadMode::CatalogOrFile)))
         return JobResult::NothingDone;
     // Without models nothing is written: the file is searched as soon as they are there.
     const auto detection = m_pModels->Borrow();
@@ -78,12 +100,13 @@ auto CFaceDataManager::DetectFacesInFile(
     const auto image = OpenImageForFaces(entry);
     const int pages = image ? GetPageCountForFaces(*image) : 0;
     for (int page = 0; page < pages; ++page) {
-        const orv::CDIBPtr pixels = DecodeImagePageForFaces(*image, page, cancelled);
+        bool isWhole = true;
+        const orv::CDIBPtr pixels = DecodeImagePageForFaces(*image, page, cancelled, &isWhole);
         image->ClearPages(false);
         result = IsCancelled(cancelled) ? PageResult::Cancelled
             : !pixels                   ? PageResult::Unreadable
-                      : DetectFacesOnPage({page, pixels, *detection}, stored, job.recognize || settings.recognition,
-                          findings, cancelled);
+                                        : DetectFacesOnPage({page, pixels, isWhole, *detection}, stored,
+                                            job.recognize || settings.recognition, findings, cancelled);
         if (result != PageResult::Done)
             break;
     }
@@ -176,6 +199,8 @@ auto CFaceDataManager::DetectFacesOnPage(const CPage& page, const std::vector<CD
         findings.faces.push_back(std::move(record));
     }
 
+    if (!page.isWhole)
+        return PageResult::Done; // the others may be in the part that can't be read
     const auto shift = FaceShift::Judge(again);
     std::erase_if(known, [&](const CDBFaceRec& gone) {
         const bool goes = !wasNamed(gone);
@@ -184,6 +209,15 @@ auto CFaceDataManager::DetectFacesOnPage(const CPage& page, const std::vector<CD
         return goes;
     });
     known.insert(known.end(), drawn.begin(), drawn.end());
+    if (again.empty()) // nobody is left to tell where everything went, but their pictures do
+        for (const CDBFaceRec& face : known) {
+            const std::optional<int> quarters = page.FindTurned(face, *GetCatalog());
+            if (!quarters && !face.ISMANUAL)
+                findings.stale.push_back(face.FACE_ID); // it was cut off
+            else if (quarters.value_or(0) != 0)
+                findings.moved.push_back(
+                    page.MakeMoved(face, TurnBox(face.alignment, *quarters), TurnBox(face.display, *quarters)));
+        }
     for (const CDBFaceRec& face : shift ? known : std::vector<CDBFaceRec>())
         if (const auto box = shift->Move(face.display))
             findings.moved.push_back(page.MakeMoved(face, shift->Move(face.alignment).value_or(*box), *box));

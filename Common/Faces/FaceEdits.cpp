@@ -4,6 +4,7 @@
 #include "Common/Faces/CFaceDataManager.h"
 #include "Common/Faces/Engine/CDLibFaceRecognition.h"
 #include "Common/Faces/FaceEntries.h"
+#include "Common/Faces/FaceImages.h"
 
 using Request = CDatabaseRequestManager;
 using Callbacks = FDH_Callbacks;
@@ -50,16 +51,12 @@ bool CFaceDataManager::TurnFaces(const DirEntryRefCountPtr& entry, int degrees)
         return true;
     if (!GetCatalog() || !GetCatalog()->Read(Request::GetAssetFaceList, faces, assetID))
         return false;
-    const auto turn = [=](CRectRelative& box) {
-        for (int quarter = 0; quarter < degrees / 90; ++quarter)
-            box = {.x = box.y, .y = 1 - box.x - box.width, .width = box.height, .height = box.width};
-    };
     bool succeeded = true;
     for (const CDBFaceRec& face : faces) {
         CDBNewFaceRec turned;
         static_cast<CDBFaceRec&>(turned) = face;
-        turn(turned.alignment);
-        turn(turned.display);
+        turned.alignment = TurnBox(face.alignment, degrees / 90);
+        turned.display = TurnBox(face.display, degrees / 90);
         if (GetCatalog()->Do(Request::UpdateFaceBoxes, turned))
             m_listeners.Tell({}, &Callbacks::faceBoxChanged, entry, face.FACE_ID, orv::CDIBPtr(), turned.display);
         else

@@ -2,10 +2,12 @@
 
 #include "Common/PImage/Convert.h"
 #include "Common/PImage/Filters/Geometry/CCrop.h"
+#include "Common/PImage/ToQImage.h"
 #include "Common/RImage/Image.h"
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 namespace {
 
@@ -44,14 +46,19 @@ int GetPageCountForFaces(orv::Image& image)
     return image.IsLayeredDocument() ? 1 : image.GetPageCount();
 }
 
-orv::CDIBPtr DecodeImagePageForFaces(orv::Image& image, int page, const Cancelled& cancelled)
+orv::CDIBPtr DecodeImagePageForFaces(orv::Image& image, int page, const Cancelled& cancelled, bool* isWhole)
 {
     constexpr int Largest = 5000; // pixels a side: more than any face needs, and a gigapixel picture fits into memory
     orv::DecodeParams params;
     params.width = params.height = Largest;
     params.mode = image.IsRAW() ? orv::DecodeMode::RawPreview : orv::DecodeMode::Normal;
     const CCancelDecoding cancel(cancelled);
-    if (image.SetCurrentPage(page) != orv::PlugInOk || !image.DecodeInSteps(params, nullptr, &cancel))
+    if (image.SetCurrentPage(page) != orv::PlugInOk)
+        return {};
+    const bool isDecoded = image.DecodeInSteps(params, nullptr, &cancel);
+    if (isWhole)
+        *isWhole = isDecoded;
+    if (IsCancelled(cancelled) || (!isDecoded && !isWhole))
         return {};
     const orv::CDIBPtr pixels = image.GetPagePreviewDIB();
     return pixels && pixels->GetPixelFormat() != orv::FormatBGR24 ? orv::IP_ConvertPixelFormat(pixels, orv::FormatBGR24)
@@ -80,7 +87,7 @@ orv::CDIBPtr CropManualFaceThumbnail(const orv::CDIBPtr& page, const ORVCore::CR
     return CropFaceImage(page, box);
 }
 
-orv::CDIBPtr CropDetectedFaceThumbnail(const orv::CDIBPtr& page, const ORVCore::CRectRelative& box)
+ORVCore::CRectRelative AddHairAndNeck(const ORVCore::CRectRelative& box)
 {
     constexpr double Beside = 0.1, Below = 0.2, Above = 0.3; // of the box's size
     ORVCore::CRectRelative larger = box;
@@ -88,7 +95,12 @@ orv::CDIBPtr CropDetectedFaceThumbnail(const orv::CDIBPtr& page, const ORVCore::
     larger.width += 2 * box.width * Beside;
     larger.y -= box.height * Below;
     larger.height += box.height * (Below + Above);
-    return CropFaceImage(page, larger);
+    return larger;
+}
+
+orv::CDIBPtr CropDetectedFaceThumbnail(const orv::CDIBPtr& page, const ORVCore::CRectRelative& box)
+{
+    return CropFaceImage(page, AddHairAndNeck(box));
 }
 
 ORVCore::CRectRelative MakeDisplayBox(const ORVCore::CRectRelative& found)
@@ -100,6 +112,41 @@ ORVCore::CRectRelative MakeDisplayBox(const ORVCore::CRectRelative& found)
     box.height *= Height;
     box.y -= box.height - found.height;
     return Clip(box);
+}
+
+ORVCore::CRectRelative TurnBox(ORVCore::CRectRelative box, int quarters)
+{
+    for (int i = 0; i < quarters; ++i)
+        box = {.x = box.y, .y = 1 - box.x - box.width, .width = box.height, .height = box.width};
+    return box;
+}
+
+bool LookAlike(const orv::CDIBPtr& before, const orv::CDIBPtr& now, int quarters)
+{
+    constexpr int Side = 16;
+    constexpr double Alike = 0.7; // of 1, which is the same but for brightness and contrast
+    const auto reduce = [](const orv::CDIBPtr& picture) {
+        return orv::ToQImage(picture)
+            .scaled(Side, Side, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
+            .convertToFormat(QImage::Format_Grayscale8);
+    };
+    const QImage a = reduce(before), b = reduce(now).transformed(QTransform().rotate(-90 * quarters));
+    const auto mean = [](const QImage& image) {
+        double sum = 0;
+        for (int y = 0; y < Side; ++y)
+            sum += std::accumulate(image.constScanLine(y), image.constScanLine(y) + Side, 0.0);
+        return sum / (Side * Side);
+    };
+    const double meanOfA = mean(a), meanOfB = mean(b);
+    double common = 0, spreadOfA = 0, spreadOfB = 0;
+    for (int y = 0; y < Side; ++y)
+        for (int x = 0; x < Side; ++x) {
+            const double fromA = a.constScanLine(y)[x] - meanOfA, fromB = b.constScanLine(y)[x] - meanOfB;
+            common += fromA * fromB;
+            spreadOfA += fromA * fromA;
+            spreadOfB += fromB * fromB;
+        }
+    return common > Alike * std::sqrt(spreadOfA * spreadOfB);
 }
 
 bool FaceRectsOverlap(const ORVCore::CRectRelative& one, const ORVCore::CRectRelative& other)

@@ -13,13 +13,21 @@ class Image;
 // cancelled.
 [[nodiscard]] std::shared_ptr<orv::Image> OpenImageForFaces(const DirEntryRefCountPtr& entry);
 [[nodiscard]] int GetPageCountForFaces(orv::Image& image); // a layered document is one picture
-[[nodiscard]] orv::CDIBPtr DecodeImagePageForFaces(orv::Image& image, int page, const Cancelled& cancelled = {});
+// Who asks whether it is whole also gets what can be read of a damaged page.
+[[nodiscard]] orv::CDIBPtr DecodeImagePageForFaces(
+    orv::Image& image, int page, const Cancelled& cancelled = {}, bool* isWhole = nullptr);
 
 [[nodiscard]] orv::CDIBPtr CropFaceImage(const orv::CDIBPtr& page, const ORVCore::CRectRelative& box);
 // Of a face that was drawn by hand: just its box. Of one that was found: with some hair and neck.
 [[nodiscard]] orv::CDIBPtr CropManualFaceThumbnail(const orv::CDIBPtr& page, const ORVCore::CRectRelative& box);
 [[nodiscard]] orv::CDIBPtr CropDetectedFaceThumbnail(const orv::CDIBPtr& page, const ORVCore::CRectRelative& box);
+[[nodiscard]] ORVCore::CRectRelative AddHairAndNeck(const ORVCore::CRectRelative& found);
 [[nodiscard]] ORVCore::CRectRelative MakeDisplayBox(const ORVCore::CRectRelative& found); // a little narrower
+
+// Where it is after its picture was turned clockwise
+[[nodiscard]] ORVCore::CRectRelative TurnBox(ORVCore::CRectRelative box, int quarters);
+// The same part of a picture, if brighter, softer or without colours; and turned clockwise since.
+[[nodiscard]] bool LookAlike(const orv::CDIBPtr& before, const orv::CDIBPtr& now, int quarters = 0);
 
 // One lies in the other for the greater part.
 [[nodiscard]] bool FaceRectsOverlap(const ORVCore::CRectRelative& one, const ORVCore::CRectRelative& other);

@@ -173,7 +173,7 @@ auto CFaceDataManager::MatchFaceRegionsOnPage(int number, const orv::CDIBPtr& pi
         const auto descriptor = detection->GetFaceDescriptor(pixels, *face);
         if (!descriptor)
             return RegionResult::Failed;
-        CDBDetectedFaceRec record = CPage(number, pixels, *detection).MakeRecord(face->box);
+        CDBDetectedFaceRec record = CPage(number, pixels, true, *detection).MakeRecord(face->box);
         record.display = box;
         found.erase(face);
         AddAndAssignDescriptor(

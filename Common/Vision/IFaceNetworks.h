@@ -23,6 +23,11 @@ struct FoundFace {
     std::vector<FacePoint> shape{}; // eyes, nose and mouth, or what the alignment model has
 };
 
+// Only faces that are nearly upright are found: the picture is searched turned clockwise by each of these degrees.
+struct FaceAngles {
+    int first = 0, last = 0, step = 30;
+};
+
 using FaceDescriptor = std::array<float, 128>; // near each other: the same person
 
 class IFaceNetworks {
@@ -30,7 +35,9 @@ public:
     virtual ~IFaceNetworks() = default;
 
     // The surest first. `goesOn` is asked between the steps; Error::code is IVision::Stopped when it says no.
-    virtual Result<std::vector<FoundFace>> Detect(VisionImage picture, const IVision::GoesOn& goesOn) = 0;
+    virtual Result<std::vector<FoundFace>> Detect(
+        VisionImage picture, const IVision::GoesOn& goesOn, FaceAngles angles = {})
+        = 0;
     virtual Result<FaceDescriptor> Describe(VisionImage picture, const FoundFace& face) = 0;
 };
 

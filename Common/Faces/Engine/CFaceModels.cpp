@@ -4,10 +4,15 @@
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
+#include "Common/Threads/ThreadLib.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/Vision/VisionModule.h"
 
 #include <malloc.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <future>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -19,11 +24,57 @@ QString GetModelFolder()
     return orv::GetProgramFolder() + u"/Models"_s;
 }
 
+using FoundFaces = orv::Result<std::vector<orv::FoundFace>>;
+
+// One search of a page, on a thread of its own.
+struct Pass {
+    std::shared_ptr<orv::IFaceNetworks> networks;
+    orv::CDIBPtr page;
+    std::atomic<bool> isWanted = true;
+    std::promise<FoundFaces> found{};
+
+    void Run()
+    {
+        ++s_running;
+        FoundFaces result = networks->Detect(orv::ToVisionImage(page), [this](int, int) { return isWanted.load(); });
+        --s_running;
+        found.set_value(std::move(result));
+    }
+    static inline std::atomic<int> s_running = 0;
+};
+
+// The program may end before the pass does. What the pass still uses mustn't be taken down then, and everything of
+// value has been written before `main` returned.
+void LeaveAlone(Pass& pass)
+{
+    pass.isWanted = false;
+    on_exit(
+        [](int status, void*) {
+            if (Pass::s_running == 0)
+                return;
+            std::fflush(nullptr);
+            _exit(status);
+        },
+        nullptr);
+}
+
 } // namespace
 
 orv::Result<std::vector<DetectedFace>> CFaceDetection::DetectFaces(const orv::CDIBPtr& page, const Cancelled& cancelled)
 {
-    const auto found = m_networks->Detect(orv::ToVisionImage(page), [&](int, int) { return !IsCancelled(cancelled); });
+    const auto pass = std::make_shared<Pass>(m_networks, page);
+    auto answer = pass->found.get_future();
+    const orv::ThreadId thread = orv::ThreadLib::Create([pass] { pass->Run(); }, u"Faces of a page"_s);
+    orv::ThreadLib::SetPriority(thread, orv::ThreadPriority::Lowest);
+    if (!orv::ThreadLib::Resume(thread))
+        return orv::Failure("there is no thread for the search");
+    while (answer.wait_for(20ms) != std::future_status::ready)
+        if (IsCancelled(cancelled)) {
+            LeaveAlone(*pass);
+            m_networks.reset();
+            return orv::Failure("stopped", orv::IVision::Stopped);
+        }
+    const FoundFaces found = answer.get();
     if (!found)
         return tl::unexpected(found.error());
     std::vector<DetectedFace> faces;
@@ -106,6 +157,8 @@ std::shared_ptr<CFaceDetection> CFaceModels::Borrow()
 
 void CFaceModels::GiveBack(std::unique_ptr<CFaceDetection> detection)
 {
+    if (!detection->IsUsable())
+        return;
     const std::lock_guard lock(m_lock);
     m_free.push_back(std::move(detection));
     m_lastUse = std::chrono::steady_clock::now();

@@ -27,12 +27,15 @@ public:
         : m_networks(std::move(networks))
     {
     }
-    // Of a picture with 24 bits, the surest first. IVision::Stopped when it was cancelled.
+    // Of a picture with 24 bits, the surest first. IVision::Stopped when it was cancelled: that is at once, though a
+    // network can't be stopped amid a pass, which takes seconds on a busy machine. It is of no use afterwards.
     orv::Result<std::vector<DetectedFace>> DetectFaces(const orv::CDIBPtr& page, const Cancelled& cancelled);
     orv::Result<orv::FaceDescriptor> GetFaceDescriptor(const orv::CDIBPtr& page, const DetectedFace& face);
 
+    [[nodiscard]] bool IsUsable() const { return m_networks != nullptr; }
+
 private:
-    const std::shared_ptr<orv::IFaceNetworks> m_networks;
+    std::shared_ptr<orv::IFaceNetworks> m_networks; // with the pass that nobody waits for any more
 };
 
 class CFaceModels {

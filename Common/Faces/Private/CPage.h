@@ -6,18 +6,23 @@
 
 class CFaceDataManager::CPage {
 public:
-    CPage(int number, orv::CDIBPtr pixels, CFaceDetection& detection)
+    CPage(int number, orv::CDIBPtr pixels, bool isWhole, CFaceDetection& detection)
         : number(number)
         , pixels(std::move(pixels))
+        , isWhole(isWhole)
         , detection(detection)
     {
     }
     const int number;
     const orv::CDIBPtr pixels;
+    const bool isWhole; // of a damaged file, only a part may be there
     CFaceDetection& detection;
 
     // The record of a face that was found here; its thumbnail is made.
     [[nodiscard]] CDBDetectedFaceRec MakeRecord(const ORVCore::CRectRelative& found) const;
+    // By how many quarters the picture was turned clockwise since the face was stored, as its thumbnail tells. Nothing:
+    // it is in none of these places any more.
+    [[nodiscard]] std::optional<int> FindTurned(const CDBFaceRec& face, const CFaceCatalog& catalog) const;
     // The same face, now elsewhere.
     [[nodiscard]] CDBNewFaceRec MakeMoved(
         const CDBFaceRec& old, const ORVCore::CRectRelative& found, const ORVCore::CRectRelative& shown) const;

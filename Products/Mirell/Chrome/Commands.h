@@ -20,6 +20,7 @@ ORV_COMMAND(114001, LightTheme, "&Light")
 ORV_COMMAND(114002, MediumTheme, "&Medium")
 ORV_COMMAND(114003, DarkTheme, "&Dark")
 
+ORV_COMMAND(2107, ResetLayout, "Bring all panes and bars back to where they were at first\n&Reset the layout")
 ORV_COMMAND(2051, PlugInSettings, "Choose which formats are read, and how\n&Plug-ins…")
 ORV_COMMAND(57602, CloseWindow, "&Close", .keys = "Ctrl+W")
 ORV_COMMAND(57665, Quit, "&Quit", .keys = "Ctrl+Q")

@@ -100,6 +100,7 @@ void CPeopleFrameWnd::CreateFrame()
     CreatePanes();
     Actions().FillMenuBar(GetMenuCaptionBar()->Menu(), MenuNumber);
     CMirellToolbarCustomize::RestoreKeys(GetSectionKey(), Actions(), MenuNumber);
+    m_usualLayout = SaveLayout();
     if (const auto layout = GetSectionKey().QueryValue(s_layout))
         LoadLayout(*layout);
     connect(m_document.get(), &CPeopleModeDocument::UnnamedViewTypeChanged, this, [this] {
@@ -156,6 +157,7 @@ void CPeopleFrameWnd::Follow(ListPlace& place)
             ShowChosenGroups(); // they may have other faces now
         SelectWantedFaces();
         UpdateStatus();
+        Actions().ScheduleUpdate();
     });
     connect(&place.source, &CFaceListSource::Ended, this,
         [this, &place](bool succeeded) { ShowNotices(place, succeeded); });
@@ -281,9 +283,9 @@ QWidget* CPeopleFrameWnd::MakeSuggestionsPane()
         QPushButton* const button = PushButton(text, kind);
         button->setToolTip(tip);
         connect(button, &QPushButton::clicked, this, [this, areRight] { AnswerAll(areRight); });
-        connect(&m_suggested->source, &CFaceListSource::Delivered, button,
-            [button](const SharedFaceListItems& items) { button->setEnabled(!items->empty()); });
-        button->setEnabled(!m_suggested->list->GetItems().empty());
+        QAction* const action = Actions().Get(areRight ? Cmd::ConfirmAllSuggestions : Cmd::DenyAllSuggestions);
+        connect(action, &QAction::enabledChanged, button, &QPushButton::setEnabled);
+        button->setEnabled(action->isEnabled());
         buttons->addWidget(button);
     };
     add(Str(224050, "None of them"), Str(41416, "Reject all suggestions"), ButtonKind::Normal, false);

@@ -108,4 +108,5 @@ private:
     QComboBox* m_unnamedView = nullptr;
     QAction *m_unnamedViewAction = nullptr, *m_thumbnailAction = nullptr; // show them in their bar
     CPeopleFolderTreeDlg* m_folders = nullptr;
+    QByteArray m_usualLayout;
 };

@@ -104,6 +104,10 @@ void CPeopleFrameWnd::TakeViewCommands()
         Cmd::BackToPeople, [this] { ShowNamedView(); },
         [this](CmdUI& ui) { ui.enabled = m_kind == PeopleViewKind::PersonFaces; });
     On(Cmd::RefreshPeople, [this] { ReloadAll(); });
+    On(Cmd::ResetLayout, [this] {
+        LoadLayout(m_usualLayout);
+        ShowView(m_kind); // which has panes of its own
+    });
 
     OnToggle(
         Cmd::WholePictures, [this] { return m_document && m_document->GetThumbnailType() == PeopleThumbnail::Picture; },

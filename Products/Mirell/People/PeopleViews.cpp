@@ -146,6 +146,12 @@ void CPeopleFrameWnd::LoadView(Content content)
     m_regrouping.stop();
     if (showsGroups)
         m_regrouping.start(1000, this);
+    if (m_kind != PeopleViewKind::PersonFaces) { // the pane may be open all the same
+        m_suggested->loading.stop();
+        Pane(Cmd::SuggestionsPane)->setWindowTitle(Str(224044, "Suggestions"));
+        m_suggested->list->SetItems(std::make_shared<FaceListItems>());
+        m_suggested->list->SetNotice(Str(224084, "Open a person to see who else may be that person."));
+    }
 
     switch (m_kind) {
     case PeopleViewKind::Named:

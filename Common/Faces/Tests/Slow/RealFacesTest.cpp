@@ -6,6 +6,7 @@
 #include "Common/Faces/Tests/PeopleFixture.h"
 #include "Common/PImage/CDIB.h"
 #include "Common/PImage/ToQImage.h"
+#include "Common/Vision/VisionModule.h"
 
 #include <QPainter>
 #include <QProcess>
@@ -85,6 +86,36 @@ TEST(RealFaces, AreFoundAndRecognizedAgainInOtherPictures)
         const QImage photo(u"/usr/share/forensics-samples/original-files/pic1/"_s + QLatin1String(nobody));
         ASSERT_FALSE(photo.isNull());
         EXPECT_TRUE(Descriptors(*detection, photo).all.empty()) << nobody;
+    }
+}
+
+TEST(RealFaces, AreFoundLyingWhenThePictureIsSearchedAtOtherAnglesToo)
+{
+    const auto vision = orv::GetVision();
+    ASSERT_TRUE(vision);
+    const auto networks = (*vision)->LoadFaceNetworks(QCoreApplication::applicationDirPath().toStdString() + "/Models");
+    ASSERT_TRUE(networks);
+    const auto find = [&](const QImage& picture, orv::FaceAngles angles) {
+        const orv::CDIBPtr page = ToPage(picture);
+        std::vector<std::pair<QPoint, FaceDescriptor>> faces;
+        const auto found = (*networks)->Detect(
+            orv::ToVisionImage(page), [](int, int) { return true; }, angles);
+        EXPECT_TRUE(found);
+        for (const orv::FoundFace& face : found.value_or(std::vector<orv::FoundFace>()))
+            faces.emplace_back(QPoint(face.x + face.width / 2, face.y + face.height / 2),
+                (*networks)->Describe(orv::ToVisionImage(page), face).value_or(FaceDescriptor()));
+        return faces;
+    };
+    const QImage photo(SamplePath(1));
+    const auto upright = find(photo, {});
+    const auto lying = find(photo.transformed(QTransform().rotate(-90)), {.first = 0, .last = 90, .step = 90});
+    ASSERT_EQ(lying.size(), upright.size()) << "each once";
+    for (const auto& [place, face] : upright) {
+        const auto same
+            = std::ranges::min_element(lying, {}, [&](const auto& it) { return GetDistance(face, it.second); });
+        EXPECT_LT(GetDistance(face, same->second), 0.3);
+        const QPoint there(place.y(), photo.width() - place.x());
+        EXPECT_LT((same->first - there).manhattanLength(), photo.width() / 20);
     }
 }
 
@@ -190,6 +221,67 @@ TEST_F(PicturesOfPeople, KeepTheirNamesWhenTheyAreCropped)
         const double x = face.FACE_ID == drawn ? 0.9 : before->display.x;
         EXPECT_NEAR(face.display.x, (x - cut) / (1 - cut), 0.02);
     }
+}
+
+TEST_F(PicturesOfPeople, KeepTheOnlyNameWhenTheyAreTurnedButNotWhenItIsCutOff)
+{
+    const QImage photo(SamplePath(1));
+    CFaceModels models([] {});
+    const auto found = models.Borrow()->DetectFaces(ToPage(photo), {});
+    ASSERT_TRUE(found && !found->empty());
+    const orv::FoundFace& face = found->front().found;
+    const QImage head = photo.copy(face.squareX - face.side / 2, face.squareY - face.side / 2, 2 * face.side,
+        2 * face.side); // black beyond the edge
+    QImage picture(2 * head.width(), head.height(), QImage::Format_RGB32);
+    QPainter painter(&picture);
+    QLinearGradient sky(0, 0, picture.width(), picture.height());
+    sky.setColorAt(0, Qt::darkBlue);
+    sky.setColorAt(1, Qt::white);
+    painter.fillRect(picture.rect(), sky);
+    painter.drawImage(0, 0, head);
+    painter.end();
+    Save(picture, "a.jpg");
+    Start();
+    Scan();
+    WaitForFaces();
+    const std::vector<CDBFaceRec> faces = FacesOf("a.jpg");
+    ASSERT_EQ(faces.size(), 1U);
+    CPersonDataManager& persons = people->Persons();
+    ASSERT_TRUE(persons.AssignPersonToFace(faces[0].DESC_ID, {}, persons.FindOrAddPerson(u"Anna"_s)));
+
+    Save(picture.transformed(QTransform().rotate(90)), "a.jpg"); // as a batch tool does it: nobody is found lying
+    people->OnPixelsChanged(CDirRefTable({Entry("a.jpg")}));
+    WaitForFaces();
+    ASSERT_EQ(NamesIn("a.jpg"), std::set<std::string>{"Anna"});
+    EXPECT_NEAR(FacesOf("a.jpg")[0].display.y, 1 - faces[0].display.x - faces[0].display.width, 0.02);
+
+    Save(picture.copy(head.width(), 0, head.width(), head.height()), "a.jpg");
+    people->OnPixelsChanged(CDirRefTable({Entry("a.jpg")}));
+    ClosePeople(); // before anything was searched
+    Start();
+    WaitForFaces();
+    EXPECT_TRUE(FacesOf("a.jpg").empty());
+}
+
+TEST_F(PicturesOfPeople, AreSearchedAsFarAsADamagedFileCanBeRead)
+{
+    const auto damage = [this](const std::string& name) {
+        const std::filesystem::path path = Pictures(name);
+        std::filesystem::resize_file(path, std::filesystem::file_size(path) * 7 / 10);
+    };
+    Save(QImage(SamplePath(1)), "whole.jpg");
+    Save(QImage(SamplePath(1)), "half.jpg");
+    damage("half.jpg");
+    Start();
+    Scan();
+    WaitForFaces();
+    EXPECT_FALSE(FacesOf("half.jpg").empty());
+
+    const size_t before = FacesOf("whole.jpg").size();
+    damage("whole.jpg");
+    people->OnPixelsChanged(CDirRefTable({Entry("whole.jpg")}));
+    WaitForFaces();
+    EXPECT_EQ(FacesOf("whole.jpg").size(), before) << "nobody knows what the rest shows";
 }
 
 TEST_F(PicturesOfPeople, NamesGoThroughFilesAlsoOfTurnedPictures)

@@ -19,8 +19,6 @@ constexpr float SureAtAGlance = 0.7F, SureOnACloseLook = 0.85F, Hint = 0.2F;
 constexpr float SmallFace = 1.0F / 12; // of the longer side
 constexpr int MostRegions = 8;
 
-constexpr float MostOverlap = 0.3F;
-
 } // namespace
 
 CFaceDetector::CFaceDetector(const std::string& modelFolder)

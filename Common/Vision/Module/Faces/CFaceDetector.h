@@ -19,6 +19,7 @@ public:
     [[nodiscard]] std::vector<FaceBox> Find(const cv::Mat& picture, const std::function<void()>& check);
 
     static constexpr int SearchedSize = 1536;
+    static constexpr float MostOverlap = 0.3F; // of two faces
 
 private:
     // All boxes that are sure enough, in pixels of the region, which takes this part of the network's input.

@@ -4,6 +4,7 @@
 #include "Common/Vision/Module/Faces/CFaceAlignment.h"
 #include "Common/Vision/Module/Faces/CFaceDetector.h"
 #include "Common/Vision/Module/Faces/CModelWeights.h"
+#include "Common/Vision/Module/Faces/TurnedFaces.h"
 #include "Common/Vision/Module/Steps.h"
 
 #include <opencv2/imgproc.hpp>
@@ -241,8 +242,11 @@ public:
             m_alignment.emplace(file);
     }
 
-    Result<std::vector<FoundFace>> Detect(VisionImage image, const IVision::GoesOn& goesOn) override
+    Result<std::vector<FoundFace>> Detect(VisionImage image, const IVision::GoesOn& goesOn, FaceAngles angles) override
     {
+        if (angles.first < -180 || angles.last > 180 || angles.last < angles.first
+            || (angles.step <= 0 && angles.first != angles.last))
+            return Failure("there are no such angles");
         return Guarded<std::vector<FoundFace>>([&] {
             const MultiImageProcessing::CSteps steps(goesOn, 1);
             const cv::Mat picture = ToMat(image);
@@ -255,11 +259,21 @@ public:
                 0, 0, cv::INTER_AREA);
             cv::flip(small, small, 0);
 
+            std::vector<FaceQuad> quads;
+            for (int degrees = angles.first; degrees <= angles.last; degrees += std::max(1, angles.step)) {
+                const TurnedPicture turned(small, degrees);
+                for (const FaceBox& box : m_detector.Find(turned.pixels, [&] { steps.Check(); }))
+                    quads.emplace_back(box, turned, degrees);
+            }
+            SuppressOverlappingQuads(quads, CFaceDetector::MostOverlap);
+
             std::vector<FoundFace> faces;
-            for (const FaceBox& box : m_detector.Find(small, [&] { steps.Check(); })) {
+            for (const FaceQuad& quad : quads) {
                 const cv::Rect all(0, 0, picture.cols, picture.rows);
-                const cv::Rect rect = cv::Rect(cvRound(box.rect.x * scale), cvRound(box.rect.y * scale),
-                                          cvRound(box.rect.width * scale), cvRound(box.rect.height * scale))
+                const auto [left, right] = std::ranges::minmax(quad.corners, {}, &cv::Point2f::x);
+                const auto [top, bottom] = std::ranges::minmax(quad.corners, {}, &cv::Point2f::y);
+                const cv::Rect rect = cv::Rect(cvRound(left.x * scale), cvRound(top.y * scale),
+                                          cvRound((right.x - left.x) * scale), cvRound((bottom.y - top.y) * scale))
                     & all;
                 if (rect.empty())
                     continue;
@@ -267,14 +281,16 @@ public:
                 FoundFace face{.squareX = rect.x - (side - rect.width) / 2,
                     .squareY = rect.y - (side - rect.height) / 2,
                     .side = side,
-                    .confidence = box.confidence};
+                    .confidence = quad.confidence};
                 const cv::Rect square = cv::Rect(face.squareX, face.squareY, side, side) & all;
                 face.x = square.x;
                 face.y = square.y;
                 face.width = square.width;
                 face.height = square.height;
-                const cv::Mat cut = CutSquare(picture, face.squareX, face.squareY, side);
-                face.shape = m_alignment ? m_alignment->Fit(cut) : m_landmarks.Find(cut);
+                const UprightFace upright(CutSquare(picture, face.squareX, face.squareY, side), quad.degrees,
+                    static_cast<double>(side) / (quad.side * scale));
+                face.shape = m_alignment ? m_alignment->Fit(upright.pixels) : m_landmarks.Find(upright.pixels);
+                upright.TurnBack(face.shape);
                 faces.push_back(std::move(face));
                 steps.Check();
             }
