@@ -65,7 +65,7 @@ orv::Result<std::vector<DetectedFace>> CFaceDetection::DetectFaces(const orv::CD
     const auto pass = std::make_shared<Pass>(m_networks, page);
     auto answer = pass->found.get_future();
     const orv::ThreadId thread = orv::ThreadLib::Create([pass] { pass->Run(); }, u"Faces of a page"_s);
-    orv::ThreadLib::SetPriority(thread, orv::ThreadPriority::Lowest);
+    orv::ThreadLib::SetPriority(thread, orv::ThreadPriority::BelowNormal);
     if (!orv::ThreadLib::Resume(thread))
         return orv::Failure("there is no thread for the search");
     while (answer.wait_for(20ms) != std::future_status::ready)
