@@ -111,6 +111,17 @@ JobRet CCatalogPeople::Detect(const DirEntryJob& job, const std::atomic<bool>& c
     return ToJobRet(m_faces.DetectFacesInFile(job.entry, job.how, cancelled));
 }
 
+bool CCatalogPeople::WriteFacesIntoFile(const DirEntryRefCountPtr& entry, const Cancelled& cancelled)
+{
+    using enum CFaceDataManager::RegionResult;
+    if (!IsFaceDetectionUpToDate(entry, false))
+        if (const auto regions = ReadFaceRegions(entry); regions && !m_faces.KnowsRegions(entry, *regions))
+            if (const auto result = m_faces.ImportFaceRegions(entry, *regions, cancelled);
+                result != Done && result != OtherCrop)
+                return false;
+    return EmbedFaceRegions(entry, m_persons);
+}
+
 void CCatalogPeople::OnFilesScanned(const CDirRefTable& files, bool isNew)
 {
     const FaceSettings settings = m_faces.GetSettings();

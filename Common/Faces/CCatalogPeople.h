@@ -47,6 +47,10 @@ public:
     // ---- making missing thumbnails of faces
     CFaceThumbGenBackgroundEngine& Thumbnails() { return m_thumbnails; }
 
+    // The faces and names as the catalog has them. What the file says itself is taken over before, when nobody has read
+    // it yet.
+    bool WriteFacesIntoFile(const DirEntryRefCountPtr& entry, const Cancelled& cancelled = {});
+
     // Every face, person and thumbnail of one. The pictures count as never searched.
     bool RemoveAllFaceData();
 

@@ -88,9 +88,9 @@ auto CFaceDataManager::DetectFacesInFile(
         || !GetCatalog()->Read(Request::GetAssetFaceList, stored, entry->GetAssetID(LoadMode::CatalogOrFile)))
         return JobResult::NothingDone;
     // Without models nothing is written: the file is searched as soon as they are there.
-    const auto detection = m_pModels->Borrow();
+    const auto detection = m_pModels->Borrow(cancelled);
     if (!detection)
-        return JobResult::NothingDone;
+        return IsCancelled(cancelled) ? JobResult::Cancelled : JobResult::NothingDone;
 
     using enum Callbacks::ScanContext;
     m_listeners.Tell({}, &Callbacks::workStarted, entry, Detection);

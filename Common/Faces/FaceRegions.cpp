@@ -94,7 +94,10 @@ auto CFaceDataManager::ImportFaceRegions(
     if (image && !pages.empty() && *pages.rbegin() >= GetPageCountForFaces(*image))
         result = RegionResult::Failed;
 
-    const auto detection = m_pModels->Borrow(); // null: all of them become faces that were drawn by hand
+    // Null: all of them become faces that were drawn by hand.
+    const auto detection = m_pModels->Borrow(cancelled);
+    if (IsCancelled(cancelled))
+        result = RegionResult::Cancelled;
     for (auto page = pages.begin(); page != pages.end() && result == RegionResult::Done; ++page) {
         const orv::CDIBPtr pixels = DecodeImagePageForFaces(*image, *page, cancelled);
         if (!pixels) {

@@ -55,14 +55,17 @@ void Run(ThreadId thread, const std::function<void()>& body)
 {
     s_currentId = thread;
     ThreadTable& table = Table();
+    ThreadPriority priority{};
     {
         const std::lock_guard guard(table.lock);
         ThreadRecord& record = table.records[thread];
         record.systemId = gettid();
         ApplyName(record.name);
-        if (record.priority != ThreadPriority::Normal)
-            ApplyPriority(record.systemId, record.priority);
+        priority = record.priority;
     }
+    // Without the lock: on a busy machine a thread that becomes less important is put aside at once, for seconds.
+    if (priority != ThreadPriority::Normal)
+        ApplyPriority(gettid(), priority);
 
     QString failure;
     try {

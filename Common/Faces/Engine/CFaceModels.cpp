@@ -8,11 +8,14 @@
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/Vision/VisionModule.h"
 
+#include <QScopeGuard>
+
 #include <malloc.h>
 #include <unistd.h>
 
 #include <atomic>
 #include <future>
+#include <optional>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -24,57 +27,57 @@ QString GetModelFolder()
     return orv::GetProgramFolder() + u"/Models"_s;
 }
 
-using FoundFaces = orv::Result<std::vector<orv::FoundFace>>;
+std::atomic<int> s_runningErrands = 0;
 
-// One search of a page, on a thread of its own.
-struct Pass {
-    std::shared_ptr<orv::IFaceNetworks> networks;
-    orv::CDIBPtr page;
-    std::atomic<bool> isWanted = true;
-    std::promise<FoundFaces> found{};
-
-    void Run()
-    {
-        ++s_running;
-        FoundFaces result = networks->Detect(orv::ToVisionImage(page), [this](int, int) { return isWanted.load(); });
-        --s_running;
-        found.set_value(std::move(result));
-    }
-    static inline std::atomic<int> s_running = 0;
-};
-
-// The program may end before the pass does. What the pass still uses mustn't be taken down then, and everything of
-// value has been written before `main` returned.
-void LeaveAlone(Pass& pass)
+// Has a thread of its own do work that can't be stopped for seconds on a busy machine, and leaves it alone when it was
+// cancelled: nothing then. So the work holds all that it needs.
+template<class Work>
+auto Await(Work work, const Cancelled& cancelled) -> std::optional<std::invoke_result_t<Work>>
 {
-    pass.isWanted = false;
-    on_exit(
-        [](int status, void*) {
-            if (Pass::s_running == 0)
-                return;
-            std::fflush(nullptr);
-            _exit(status);
-        },
-        nullptr);
+    const auto errand
+        = std::make_shared<std::packaged_task<std::invoke_result_t<Work>()>>([work = std::move(work)]() mutable {
+              ++s_runningErrands;
+              const auto end = qScopeGuard([] { --s_runningErrands; });
+              return work();
+          });
+    auto answer = errand->get_future();
+    const orv::ThreadId thread = orv::ThreadLib::Create([errand] { (*errand)(); }, u"Face networks"_s);
+    orv::ThreadLib::SetPriority(thread, orv::ThreadPriority::BelowNormal);
+    if (!orv::ThreadLib::Resume(thread))
+        return {};
+    while (answer.wait_for(20ms) != std::future_status::ready)
+        if (IsCancelled(cancelled)) {
+            // The program may end before the work does. What it still uses mustn't be taken down then, and everything
+            // of value has been written before `main` returned.
+            on_exit(
+                [](int status, void*) {
+                    if (s_runningErrands == 0)
+                        return;
+                    std::fflush(nullptr);
+                    _exit(status);
+                },
+                nullptr);
+            return {};
+        }
+    return answer.get();
 }
 
 } // namespace
 
 orv::Result<std::vector<DetectedFace>> CFaceDetection::DetectFaces(const orv::CDIBPtr& page, const Cancelled& cancelled)
 {
-    const auto pass = std::make_shared<Pass>(m_networks, page);
-    auto answer = pass->found.get_future();
-    const orv::ThreadId thread = orv::ThreadLib::Create([pass] { pass->Run(); }, u"Faces of a page"_s);
-    orv::ThreadLib::SetPriority(thread, orv::ThreadPriority::BelowNormal);
-    if (!orv::ThreadLib::Resume(thread))
-        return orv::Failure("there is no thread for the search");
-    while (answer.wait_for(20ms) != std::future_status::ready)
-        if (IsCancelled(cancelled)) {
-            LeaveAlone(*pass);
-            m_networks.reset();
-            return orv::Failure("stopped", orv::IVision::Stopped);
-        }
-    const FoundFaces found = answer.get();
+    const auto isWanted = std::make_shared<std::atomic<bool>>(true);
+    const auto answer = Await(
+        [=, networks = m_networks] {
+            return networks->Detect(orv::ToVisionImage(page), [=](int, int) { return isWanted->load(); });
+        },
+        cancelled);
+    if (!answer) {
+        *isWanted = false;
+        m_networks.reset();
+        return orv::Failure("stopped", orv::IVision::Stopped);
+    }
+    const auto& found = *answer;
     if (!found)
         return tl::unexpected(found.error());
     std::vector<DetectedFace> faces;
@@ -123,7 +126,7 @@ void CFaceModels::SetProblem(const QString& problem)
     m_problemChanged();
 }
 
-std::shared_ptr<CFaceDetection> CFaceModels::Borrow()
+std::shared_ptr<CFaceDetection> CFaceModels::Borrow(const Cancelled& cancelled)
 {
     std::unique_ptr<CFaceDetection> detection;
     {
@@ -135,13 +138,18 @@ std::shared_ptr<CFaceDetection> CFaceModels::Borrow()
     }
     if (!detection) {
         const QString folder = GetModelFolder();
-        const auto vision = orv::GetVision();
-        if (!vision) {
-            qWarning("%s", vision.error().message.c_str());
+        const auto vision = Await([] { return orv::GetVision(); }, cancelled);
+        if (!vision)
+            return {};
+        if (!*vision) {
+            qWarning("%s", vision->error().message.c_str());
             SetProblem(orv::Str(172003, "No faces can be found: “%1” can't be loaded.").arg(u"Vision"_s));
             return {};
         }
-        auto networks = (*vision)->LoadFaceNetworks(orv::ToFileBytes(folder));
+        auto loaded = Await([=] { return (**vision)->LoadFaceNetworks(orv::ToFileBytes(folder)); }, cancelled);
+        if (!loaded)
+            return {};
+        auto& networks = *loaded;
         if (!networks) {
             qWarning("%s", networks.error().message.c_str());
             const bool isThere = orv::FileExists(folder + u"/ssd_mobilenetv1_model.bin"_s);

@@ -43,8 +43,8 @@ public:
     explicit CFaceModels(std::function<void()> problemChanged);
     ~CFaceModels();
 
-    // Loads what isn't there. Null: GetProblem says why.
-    std::shared_ptr<CFaceDetection> Borrow();
+    // Loads what isn't there. Null: it was cancelled, or GetProblem says why.
+    std::shared_ptr<CFaceDetection> Borrow(const Cancelled& cancelled = {});
     [[nodiscard]] QString GetProblem() const; // for people; looks whether the files are there, never loads them
 
     static constexpr std::chrono::seconds IdleTime{30};

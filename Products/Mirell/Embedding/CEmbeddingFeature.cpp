@@ -148,7 +148,7 @@ void CEmbeddingFeature::Embed(const CDirRefTable* among, WhenNothingWaits whenNo
         }
         MetadataValue value;
         if (writesFaces && people && entry->GetMetadata(MDSF_DB_FACEDATAPENDING, value, LoadMode::Loaded)
-            && !EmbedFaceRegions(entry, people->Persons()))
+            && !people->WriteFacesIntoFile(entry))
             return orv::Failure("the faces couldn't be written");
         return {};
     };

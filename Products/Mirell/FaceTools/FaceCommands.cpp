@@ -84,8 +84,8 @@ constexpr FaceCommand s_commands[] = {
         ReadRegions<CRegions::Kind::Foreign>},
     {Cmd::EmbedFaceNames, TextId(225010, "Write the faces and their names into %1 files?"),
         TextId(225011, "Writing names"), TextId(225012, "Writing names: picture %1 of %2"),
-        [](CCatalogPeople& people, const DirEntryRefCountPtr& file, const Cancelled&) {
-            return ToOutcome(EmbedFaceRegions(file, people.Persons()));
+        [](CCatalogPeople& people, const DirEntryRefCountPtr& file, const Cancelled& cancelled) {
+            return ToOutcome(people.WriteFacesIntoFile(file, cancelled));
         }},
 };
 

@@ -337,6 +337,11 @@ TEST_F(PicturesOfPeople, NamesGoThroughFilesAlsoOfTurnedPictures)
     ClosePeople(); // and into an empty catalog
     std::filesystem::remove_all(home.path().toStdString() + "/catalog");
     Start();
+    people->Suspend();
+    Scan();
+    ASSERT_TRUE(people->WriteFacesIntoFile(Entry("turned.jpg"))) << "which doesn't know them yet";
+    EXPECT_EQ(OutputOf(u"exiftool"_s, {u"-s3"_s, u"-RegionName"_s, path}), u"Anna, Carl"_s);
+    people->Resume();
     Scan();
     WaitForFaces();
     expectNames();
