@@ -18,12 +18,12 @@ bool IsSidecar(const QString& path)
 }
 
 // Cameras write their extensions in capitals, programs in small letters.
-QString FindEitherCase(const QString& path)
+QString FindEitherCase(const QString& path, const std::function<bool(const QString&)>& isThere)
 {
-    if (orv::FileExists(path))
+    if (isThere(path))
         return path;
     const QString capitals = orv::ReplaceFileExtension(path, orv::GetExtension(path).toUpper());
-    return orv::FileExists(capitals) ? capitals : QString();
+    return isThere(capitals) ? capitals : QString();
 }
 
 // "x.CR2.xmp" names its picture, "x.xmp" doesn't.
@@ -36,11 +36,17 @@ bool NamesItsPicture(const QString& related)
 
 std::vector<RelatedPath> FindRelatedPaths(const QString& picture)
 {
+    return FindRelatedPaths(picture, [](const QString& path) { return orv::FileExists(path); });
+}
+
+std::vector<RelatedPath> FindRelatedPaths(
+    const QString& picture, const std::function<bool(const QString& path)>& isThere)
+{
     std::vector<RelatedPath> found;
     if (IsSidecar(picture))
         return found;
     const auto add = [&](const QString& path, Relation relation, bool mayBeShared = false) {
-        if (const QString there = FindEitherCase(path); !there.isEmpty())
+        if (const QString there = FindEitherCase(path, isThere); !there.isEmpty())
             found.push_back({there, relation, mayBeShared && BelongsToAnotherPicture(there, picture)});
     };
     if (s_withCameraThumbnail.contains(orv::GetExtension(picture), Qt::CaseInsensitive))

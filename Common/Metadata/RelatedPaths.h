@@ -7,6 +7,7 @@
 
 #include <QStringList>
 
+#include <functional>
 #include <vector>
 
 enum class Relation {
@@ -23,6 +24,9 @@ struct RelatedPath {
 
 // Those that are on the disk, whether the picture is or not.
 [[nodiscard]] std::vector<RelatedPath> FindRelatedPaths(const QString& picture);
+// Those that should be there, as a list of files says.
+[[nodiscard]] std::vector<RelatedPath> FindRelatedPaths(
+    const QString& picture, const std::function<bool(const QString& path)>& isThere);
 
 // Where it belongs when the picture lies at `newPicture`. Empty: nowhere (a camera's thumbnail belongs to the format
 // that the picture had).

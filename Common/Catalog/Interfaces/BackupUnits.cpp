@@ -134,12 +134,16 @@ CatalogResult CDBMaintenanceInterface::GetChosenFolders(const CBackupInfo& info,
 {
     auto& folders = Tables().Get<CDBFolderTable>();
     if (info.rootFlags & (BackupFlag::FromLocalDisks | BackupFlag::FromAllDisks)) {
-        CATALOG_TRY(folders.GetFolderIDsOnRootType("Local", folderIDs));
-        return info.rootFlags & BackupFlag::FromLocalDisks ? Success
-                                                           : folders.GetFolderIDsOnRootType("Remote", folderIDs);
+        CATALOG_TRY(IgnoreNotFound(folders.GetFolderIDsOnRootType("Local", folderIDs)));
+        return info.rootFlags & BackupFlag::FromLocalDisks
+            ? Success
+            : IgnoreNotFound(folders.GetFolderIDsOnRootType("Remote", folderIDs));
     }
-    const auto volume = orv::FindVolume(info.rootFolderPath);
-    if (!volume || info.rootFolderPath.isEmpty())
+    if (info.rootFolderPath.isEmpty())
+        return NothingToBackup;
+    const QString chosen = orv::GetRealPath(info.rootFolderPath).value_or(info.rootFolderPath); // as folders are kept
+    const auto volume = orv::FindVolume(chosen);
+    if (!volume)
         return NothingToBackup;
     const QString rootPath = MakeFolderRoot(*volume).GetDBRootPath();
     CDBFolderRootRec root;
@@ -148,8 +152,8 @@ CatalogResult CDBMaintenanceInterface::GetChosenFolders(const CBackupInfo& info,
     const QString top = orv::SetTrailingSlash(volume->mountPoint, orv::Slash::Add);
     int64_t folderID = 0;
     bool added = false;
-    CATALOG_TRY(folders.GetFolderIDForPath(root.FOLD_RT_ID, orv::ToStoredPath(info.rootFolderPath.mid(top.size())),
-        MissingFolders::StayAway, added, folderID));
+    CATALOG_TRY(folders.GetFolderIDForPath(
+        root.FOLD_RT_ID, orv::ToStoredPath(chosen.mid(top.size())), MissingFolders::StayAway, added, folderID));
     CDBIDVector tree;
     CATALOG_TRY(folders.GetSubtreeFolderIDs(folderID, tree));
     folderIDs.insert(tree.begin(), tree.end());
@@ -175,7 +179,8 @@ CatalogResult CDBMaintenanceInterface::GetBackupAssets(const CBackupInfo& info, 
     if (info.rootFlags & BackupFlag::OnlyCatalog)
         return NothingToBackup;
     CDBIDSet folderIDs, fileTypeIDs;
-    CATALOG_TRY(IgnoreNotFound(GetChosenFolders(info, folderIDs)));
+    // Without the folder, which may be renamed or on a disk that isn't there, its files would count as deleted.
+    CATALOG_TRY(GetChosenFolders(info, folderIDs));
     CATALOG_TRY(GetChosenFileTypes(info.rootFlags, fileTypeIDs));
 
     std::map<int64_t, CBackupAsset> copies; // the newest ones

@@ -91,12 +91,19 @@ std::vector<CBackupInfo> FindBackupsIn(const QString& folder)
     return backups;
 }
 
-std::vector<CBackupInfo> NewestOfEach(const std::vector<CBackupInfo>& grouped)
+std::vector<CBackupInfo> FindSeriesToUpdate(CDatabaseAccess& database)
 {
-    std::vector<CBackupInfo> newest;
-    for (size_t i = 0; i < grouped.size(); ++i)
-        if (i + 1 == grouped.size() || grouped[i + 1].updateNumber == 1)
-            newest.push_back(grouped[i]);
+    std::vector<CBackupInfo> units = FindBackups(&database, database.GetPath()), known, newest;
+    database.Do(CDatabaseRequestManager::GetBackupList, known);
+    // Others may have theirs in the same folder, and a catalog that went back to an old day doesn't know the later
+    // ones.
+    std::erase_if(units, [&](const CBackupInfo& unit) {
+        return std::ranges::none_of(known, [&](const CBackupInfo& ours) { return BackupSet::IsSameUnit(ours, unit); });
+    });
+    BackupSet::GroupBackupList(units);
+    for (size_t i = 0; i < units.size(); ++i)
+        if (i + 1 == units.size() || units[i + 1].updateNumber == 1)
+            newest.push_back(units[i]);
     std::ranges::sort(newest, std::greater(), &CBackupInfo::date);
     return newest;
 }

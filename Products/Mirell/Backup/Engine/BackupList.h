@@ -17,4 +17,5 @@ void RememberBackup(const QString& catalogPath, const QString& unitPath); // and
 [[nodiscard]] std::vector<CBackupInfo> FindBackups(CDatabaseAccess* database, const QString& catalogPath);
 // One that lies elsewhere, with its neighbours. Empty: there is no backup.
 [[nodiscard]] std::vector<CBackupInfo> FindBackupsIn(const QString& folder);
-[[nodiscard]] std::vector<CBackupInfo> NewestOfEach(const std::vector<CBackupInfo>& grouped); // the newest series first
+// The last unit of each series that this catalog can go on with; the newest series first.
+[[nodiscard]] std::vector<CBackupInfo> FindSeriesToUpdate(CDatabaseAccess& database);

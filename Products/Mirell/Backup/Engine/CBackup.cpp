@@ -113,21 +113,30 @@ std::optional<CBackup::Copy> CBackup::FindCopy(const CBackupAsset& asset)
     return Copy{unit->second->backupPath + asset.destinationPath, unit->second->date};
 }
 
-std::optional<BackupSize> CBackup::LookAtFiles(const std::stop_token& stop)
+Result<BackupSize> CBackup::LookAtFiles(const std::stop_token& stop)
 {
+    const auto failure
+        = [] { return orv::Failure(Str(280007, "The catalog doesn't say which files to save.").toStdString()); };
     m_pictures.clear();
     m_gone.clear();
     m_report = {};
     m_size = {};
     if (!m_database.Do(Request::GetBackupSize, m_info.rootFlags, m_size.catalog, m_size.thumbnails))
-        return {};
+        return failure();
     if (m_info.rootFlags & BackupFlag::OnlyCatalog)
         return m_size;
 
     std::vector<CBackupInfo> units;
     std::vector<CBackupAsset> assets;
-    if (!m_database.Do(Request::GetBackupList, units) || !m_database.Do(Request::GetBackupAssets, m_info, assets))
-        return {};
+    if (!m_database.Do(Request::GetBackupList, units))
+        return failure();
+    const CatalogResult found = m_database.Ask(Request::GetBackupAssets, m_info, assets);
+    if (found == CatalogResult::NotFound)
+        return orv::Failure(Str(280008, "The catalog doesn't know the folder “%1”.")
+                                .arg(orv::ToDisplayName(m_info.rootFolderPath))
+                                .toStdString());
+    if (found != CatalogResult::Done)
+        return failure();
     for (CBackupInfo& unit : units)
         m_knownUnits[unit.unitID] = std::move(unit);
 
@@ -136,7 +145,7 @@ std::optional<BackupSize> CBackup::LookAtFiles(const std::stop_token& stop)
     for (const CBackupAsset& asset : assets) {
         if (stop.stop_requested()
             || (++looked % fewAssets == 0 && !Tell(BackupStep::Prepare, double(looked) / double(assets.size()))))
-            return {};
+            return orv::Failure("stopped", ECANCELED);
         if (asset.sourcePath.isEmpty()) {
             m_gone.push_back({.id = asset.id});
             continue;
@@ -399,8 +408,10 @@ BackupReport CBackup::Run(const BackupProgress& progress)
     if (orv::IsBelowFolder(base, m_database.GetPath()))
         return fail(Str(280006, "A backup can't lie in the folder of the catalog."));
     std::stop_source stop;
-    if (!Tell(BackupStep::Prepare, 0) || !LookAtFiles(stop.get_token()))
-        return fail(Str(280007, "The catalog doesn't say which files to save."));
+    if (!Tell(BackupStep::Prepare, 0))
+        return fail({});
+    if (const auto looked = LookAtFiles(stop.get_token()); !looked)
+        return fail(QString::fromStdString(looked.error().message));
     if (auto made = orv::CreateFolders(base); !made)
         return fail(Str(11486, "Files can't be saved in the backup folder."));
     if (const auto space = orv::GetDiskSpace(base); space && space->free < m_size.Total())

@@ -47,7 +47,7 @@ public:
     // of the series that goes on, or 0.
     CBackup(CDatabaseAccess& database, CBackupInfo info, int64_t updates);
 
-    std::optional<BackupSize> LookAtFiles(const std::stop_token& stop); // nothing when it was stopped, or can't
+    orv::Result<BackupSize> LookAtFiles(const std::stop_token& stop); // or why not, for the person
     [[nodiscard]] BackupReport Run(const BackupProgress& progress);
 
     // Units that a killed program has left.

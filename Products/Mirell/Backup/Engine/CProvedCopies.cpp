@@ -7,6 +7,7 @@
 #include "Products/Mirell/Backup/Engine/BackupSet.h"
 
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -78,6 +79,7 @@ Result<> CProvedCopies::Begin()
         return tl::unexpected(journal.error());
     }
     m_journal = std::move(*journal);
+    flock(m_journal->handle(), LOCK_EX | LOCK_NB); // as long as this program lives: see DiscardUnfinished
     return {};
 }
 
@@ -237,6 +239,9 @@ bool CProvedCopies::DiscardUnfinished(const QString& folder)
     const QString journal = orv::PathCombine(folder, BackupSet::Journal);
     if (!orv::FileExists(journal) || orv::FileExists(orv::PathCombine(folder, BackupSet::Descriptor)))
         return false;
+    const auto file = orv::OpenFile(journal, QIODevice::ReadOnly);
+    if (!file || (flock((*file)->handle(), LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK))
+        return false; // another program is just making it
     const auto noted = orv::ReadWholeFile(journal, 1 << 30);
     if (!noted)
         return false;

@@ -41,7 +41,7 @@ public:
     void Keep();    // they are complete: what would undo them goes away
     void Discard(); // removes what was made here, and nothing else
 
-    // The same for a program that was killed. False: the folder isn't an unfinished one.
+    // The same for a program that was killed. False: the folder isn't an unfinished one, or is being filled now.
     static bool DiscardUnfinished(const QString& folder);
 
 private:

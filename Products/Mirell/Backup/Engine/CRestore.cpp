@@ -107,9 +107,12 @@ QString CRestore::CheckUnit(const CBackupInfo& unit)
 CRestore::Unit CRestore::OpenUnit(const QString& path)
 {
     Unit unit{path, {}};
-    if (const auto list = orv::ReadWholeFile(orv::PathCombine(path, BackupSet::Checksums)))
-        if (auto sums = orv::ChecksumList::FromBytes(*list))
-            unit.sums = std::move(*sums);
+    const QString checksums = orv::PathCombine(path, BackupSet::Checksums);
+    if (!orv::FileExists(checksums))
+        return unit;
+    const auto list = orv::ReadWholeFile(checksums);
+    auto sums = list ? orv::ChecksumList::FromBytes(*list) : tl::unexpected(list.error());
+    unit.sums = sums ? std::move(*sums) : orv::ChecksumList(); // a damaged list proves nothing
     return unit;
 }
 
@@ -129,13 +132,18 @@ CRestore::Unit CRestore::FindUnit(const CBackupInfo& recorded) const
     return {};
 }
 
+QString CRestore::GetPlace(const Unit& unit, const QString& path)
+{
+    return path.mid(orv::SetTrailingSlash(unit.path, orv::Slash::Add).size());
+}
+
 // Units of earlier programs have no list; then there is nothing to compare with.
 Result<QByteArray> CRestore::GetProvedSum(const Unit& unit, const QString& path)
 {
     auto sum = orv::HashFile(path);
     if (!sum || !unit.sums)
         return sum;
-    const auto expected = unit.sums->Find(path.mid(orv::SetTrailingSlash(unit.path, orv::Slash::Add).size()));
+    const auto expected = unit.sums->Find(GetPlace(unit, path));
     return expected == *sum ? sum : orv::Failure(Str(280010, "the copy in the backup is damaged").toStdString());
 }
 
@@ -145,8 +153,11 @@ QString CRestore::UnpackCatalog(CStagedCatalog& staged)
 {
     const QString damaged = Str(6113, "The backup can't be opened. It may be damaged.");
     const QString archive = orv::PathCombine(m_selected.backupPath, BackupSet::Archive);
+    const Unit unit = OpenUnit(m_selected.backupPath);
     orv::CZipReader zip;
-    if (!GetProvedSum(OpenUnit(m_selected.backupPath), archive) || !zip.Open(archive))
+    // The description says which folders the files go to.
+    if (!GetProvedSum(unit, orv::PathCombine(unit.path, BackupSet::Descriptor)) || !GetProvedSum(unit, archive)
+        || !zip.Open(archive))
         return damaged;
     uint64_t size = 1, done = 0;
     for (const auto& member : zip.GetMembers())
@@ -264,17 +275,25 @@ Result<> CRestore::RestorePicture(const CBackupAsset& asset, const Unit& unit)
     };
     const QString copy = unit.path + asset.sourcePath, target = asset.destinationPath;
     std::vector<Piece> pieces;
-    for (const RelatedPath& related : FindRelatedPaths(copy)) // before the picture, which needs them
+    const auto wasSaved = [&](const QString& path) {
+        return orv::FileExists(path) || (unit.sums && unit.sums->Find(GetPlace(unit, path)));
+    };
+    for (const RelatedPath& related : FindRelatedPaths(copy, wasSaved)) // before the picture, which needs them
         if (const QString place = GetRelatedNewPath(related, copy, target);
             !place.isEmpty() && StaysInside(related.path, unit.path))
             pieces.push_back({related.path, place, {}});
     pieces.push_back({copy, target, {}});
+    const bool isLost = !orv::FileExists(target);
     for (Piece& piece : pieces) {
         auto sum = GetProvedSum(unit, piece.copy);
-        if (!sum)
+        if (sum)
+            piece.sum = std::move(*sum);
+        else if (isLost && piece.copy != copy) // better the picture without its sidecar than none
+            m_report.notRestored << BackupSet::DescribeFailure(piece.target, sum.error());
+        else
             return tl::unexpected(sum.error());
-        piece.sum = std::move(*sum);
     }
+    std::erase_if(pieces, [](const Piece& piece) { return piece.sum.isEmpty(); });
 
     bool hasChanged = false;
     for (Piece& piece : pieces) {

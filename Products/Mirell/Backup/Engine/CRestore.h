@@ -67,6 +67,7 @@ private:
     orv::Result<> RestorePicture(const CBackupAsset& asset, const Unit& unit);
     [[nodiscard]] Unit FindUnit(const CBackupInfo& recorded) const;
     [[nodiscard]] static Unit OpenUnit(const QString& path);
+    [[nodiscard]] static QString GetPlace(const Unit& unit, const QString& path); // as its list has it
     [[nodiscard]] static orv::Result<QByteArray> GetProvedSum(const Unit& unit, const QString& path);
     void NoteFailure(const QString& path, const QString& reason);
 

@@ -113,6 +113,114 @@ TEST_F(BackupFixture, ADamagedCopyLeavesItsPictureAlone)
     EXPECT_FALSE(orv::FileExists(Path("second")));
 }
 
+TEST_F(BackupFixture, ADamagedListOrDescriptionIsRefused)
+{
+    WritePicture("a.jpg");
+    Open();
+    Scan();
+    const BackupReport made = BackUp();
+    ASSERT_TRUE(made.isDone);
+    Close();
+    WriteText("a.jpg", "edited");
+    AgreeingHost host;
+    for (const QString& name : {BackupSet::Checksums, BackupSet::Descriptor}) {
+        const QString path = orv::PathCombine(made.unit.backupPath, name);
+        const QByteArray whole = *orv::ReadWholeFile(path);
+        ASSERT_TRUE(orv::ReplaceFile(path, whole.first(whole.size() - 40)));
+        EXPECT_FALSE(CRestore(Path("restored"), made.unit).Run(host).isDone) << name.toStdString();
+        EXPECT_EQ(ReadPictures()["a.jpg"], "edited");
+        ASSERT_TRUE(orv::ReplaceFile(path, whole));
+    }
+    EXPECT_TRUE(CRestore(Path("restored"), made.unit).Run(host).isDone);
+}
+
+TEST_F(BackupFixture, ALostCopyOfASidecarCostsNeitherThePictureNorItsSidecar)
+{
+    WritePicture("here.jpg");
+    WritePicture("gone.jpg");
+    WriteText("here.jpg.xmp", "of here");
+    WriteText("gone.jpg.xmp", "of gone");
+    Open();
+    Scan();
+    const BackupReport made = BackUp();
+    ASSERT_TRUE(made.isDone);
+    Close();
+    for (const char* name : {"here", "gone"})
+        std::filesystem::remove(made.unit.backupPath.toStdString() + "/pictures/" + name + ".jpg.xmp");
+    std::filesystem::remove(Pictures("gone.jpg"));
+    std::filesystem::remove(Pictures("gone.jpg.xmp"));
+    AgreeingHost host;
+    const RestoreReport report = CRestore(Path("restored"), made.unit).Run(host);
+    ASSERT_TRUE(report.isDone) << report.failure.toStdString();
+    EXPECT_EQ(report.notRestored.size(), 2) << report.notRestored.join(u'\n').toStdString();
+    const auto files = ReadPictures();
+    EXPECT_EQ(files.at("here.jpg.xmp"), "of here");
+    EXPECT_TRUE(files.contains("gone.jpg"));
+}
+
+TEST_F(BackupFixture, AFolderIsFoundThroughALinkAndDoesntCountAsDeletedWhileItIsAway)
+{
+    WritePicture("a.jpg");
+    Open();
+    Scan();
+    CBackupInfo info = MakeInfo();
+    info.rootFolderPath = Path("link");
+    std::filesystem::create_symlink(Pictures(""), info.rootFolderPath.toStdString());
+    const BackupReport first = CBackup(*data->GetDatabase(), info, 0).Run({});
+    EXPECT_EQ(first.fileCount, 1) << first.failure.toStdString();
+
+    info = first.unit;
+    info.rootFolderPath += u" on a disk that isn't here"_s;
+    const BackupReport update = BackUp(&info);
+    EXPECT_FALSE(update.isDone);
+    EXPECT_THAT(update.failure.toStdString(), testing::HasSubstr("isn't here"));
+}
+
+TEST_F(BackupFixture, ACatalogThatWentBackGoesOnFromThatDay)
+{
+    WritePicture("a.jpg");
+    Open();
+    Scan();
+    const BackupReport first = BackUp();
+    WritePicture("a.jpg", 80);
+    const BackupReport second = BackUp(&first.unit);
+    ASSERT_TRUE(second.isDone) << second.failure.toStdString();
+    Close();
+    AgreeingHost host;
+    ASSERT_TRUE(CRestore(Path("restored"), first.unit).Run(host).isDone);
+    const auto firstFiles = ReadPictures();
+
+    // As another program: this one opens no catalog again that it has replaced.
+    ASSERT_TRUE(orv::RenameFile(Path("restored"), Path("reopened")));
+    CDataManager restored(DataManagerInit{Path("reopened")});
+    ASSERT_TRUE(restored.ConnectCatalog());
+    const std::vector<CBackupInfo> series = FindSeriesToUpdate(*restored.GetDatabase());
+    ASSERT_EQ(series.size(), 1);
+    CBackupInfo info = series.front();
+    EXPECT_TRUE(BackupSet::IsSameUnit(info, first.unit));
+    info.backupPath = Path("backups");
+    const BackupReport third = CBackup(*restored.GetDatabase(), info, info.unitID).Run({});
+    ASSERT_TRUE(third.isDone) << third.failure.toStdString();
+    std::filesystem::remove_all(Pictures(""));
+    ASSERT_TRUE(CRestore(Path("again"), third.unit).Run(host).isDone);
+    EXPECT_EQ(ReadPictures(), firstFiles);
+}
+
+TEST_F(BackupFixture, AnotherProgramLeavesARunningBackupAlone)
+{
+    WritePicture("a.jpg");
+    Open();
+    Scan();
+    const BackupReport made = BackUp(nullptr, [&](BackupStep step, double) {
+        if (step == BackupStep::Files)
+            CBackup::RemoveUnfinished(*data->GetDatabase()); // as the next backup begins
+        return true;
+    });
+    ASSERT_TRUE(made.isDone) << made.failure.toStdString();
+    EXPECT_THAT(made.notSaved, IsEmpty());
+    EXPECT_THAT(ListUnit(made.unit.backupPath), ElementsAre("pictures/a.jpg"));
+}
+
 TEST_F(BackupFixture, WhatAMissingOrStrangeBackupHeldIsListed)
 {
     for (const char* name : {"a.jpg", "b.jpg", "c.jpg"})

@@ -96,14 +96,7 @@ CBackupWizard::CBackupWizard(QWidget* owner, CDatabaseAccess& database)
     AddSideButton(help);
     m_looking.Run([this, port = m_port, &database](const std::stop_token&) {
         CBackup::RemoveUnfinished(database);
-        auto newest = NewestOfEach(FindBackups(&database, database.GetPath()));
-        // Others may have theirs in the same folder.
-        std::vector<CBackupInfo> known;
-        database.Do(CDatabaseRequestManager::GetBackupList, known);
-        std::erase_if(newest, [&](const CBackupInfo& each) {
-            return std::ranges::none_of(
-                known, [&](const CBackupInfo& ours) { return BackupSet::IsSameUnit(ours, each); });
-        });
+        auto newest = FindSeriesToUpdate(database);
         port.Post([this, newest = std::move(newest)]() mutable { ShowSeries(std::move(newest)); });
     });
 }
@@ -396,7 +389,7 @@ void CBackupWizard::ShowSummary()
             return;
         port.Post([this, size, space] {
             if (!size)
-                return m_size->setText(Str(280007, "The catalog doesn't say which files to save."));
+                return m_size->setText(QString::fromStdString(size.error().message));
             QString text = size->fileCount > 0
                 ? Str(280038, "%1, %2 files").arg(FormatByteSize(size->Total()), FormatNumberForLocale(size->fileCount))
                 : FormatByteSize(size->Total());
