@@ -20,5 +20,5 @@ public:
 private:
     void Save();
 
-    const std::vector<BatchLogLine> m_log;
+    const std::vector<BatchLogLine>& m_log; // the caller's: it may have tens of thousands
 };
