@@ -6,6 +6,7 @@
 #include "Common/ThemeLib/Widgets.h"
 #include "Common/Utils/ResourceLibrary.h"
 
+#include <QAbstractItemView>
 #include <QCheckBox>
 #include <QClipboard>
 #include <QCompleter>
@@ -215,6 +216,12 @@ std::optional<QString> AskForName(QWidget* owner, const NameQuestion& question)
     dialog.Body()->addWidget(form);
 
     QPushButton* action = dialog.SetAction(question.action);
+    // The list of suggestions takes the key away from the button, also when nothing in it is chosen.
+    QObject::connect(edit, &QLineEdit::returnPressed, &dialog, [=] {
+        const QAbstractItemView* list = edit->completer() ? edit->completer()->popup() : nullptr;
+        if (list && list->isVisible() && !list->currentIndex().isValid())
+            action->click();
+    });
     const auto update = [=] { action->setEnabled(!edit->text().trimmed().isEmpty()); };
     QObject::connect(edit, &QLineEdit::textChanged, &dialog, update);
     update();

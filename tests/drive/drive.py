@@ -314,3 +314,17 @@ def make_pictures(folder, count, name="IMG_{:03}.jpg", size="900x600"):
         command += ["(", f"gradient:hsl({hue},60%,70%)-hsl({hue + 80},50%,25%)", "-write", str(path), "+delete", ")"]
     subprocess.run([*command, "xc:", "null:"], check=True)
     return paths
+
+
+SAMPLES = Path(os.environ.get("PHOTOS", "/usr/share/forensics-samples/original-files"))
+
+
+def copy_photos(folder, *names):
+    """Real photographs of 1 and 12 megapixels with a keyword; the third lies on its head and says so."""
+    sources = [SAMPLES / name for name in ("pic1/IMG_1054.JPG", "pic2/IMG_20200608_111614.jpg", "pic2/IMG_20200124_231153.jpg")]
+    Path(folder).mkdir(parents=True, exist_ok=True)
+    photos = [Path(folder) / name for name in names]
+    for source, photo in zip(sources, photos):
+        shutil.copy(source, photo)
+    subprocess.run(["exiftool", "-q", "-overwrite_original", "-IPTC:Keywords=Trip", "-XMP:Subject=Trip", *photos], check=True)
+    return photos

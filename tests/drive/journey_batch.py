@@ -4,7 +4,7 @@ import subprocess
 import sys
 from pathlib import Path
 
-from drive import Desktop, make_pictures, wait_for
+from drive import Desktop, copy_photos, make_pictures, wait_for
 
 TOOLS = Path(__file__).resolve().parents[2] / "tools"
 
@@ -33,7 +33,7 @@ def close_log(program, title):
 
 with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     summer = desktop.home / "Pictures/Summer"
-    photos = make_pictures(summer, 2, "photo{}.jpg")
+    photos = copy_photos(summer, "photo1.jpg", "photo2.jpg")
     convert("-size", "300x200", "xc:none", "-fill", "red", "-draw", "circle 100,100 100,50", summer / "a.png")
     convert("-size", "300x200", "xc:green", summer / "a.tif")
     convert("-size", "200x100", "xc:red", "xc:green", "xc:blue", summer / "pages.tif")
@@ -77,7 +77,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     program.click("Resize")
     close_log(program, "Resize")
     for photo in photos:
-        assert facts(photo) == ["300x200"], facts(photo)
+        assert facts(photo) == ["300x225"], facts(photo)
     assert (summer / "[Originals]/photo1.jpg").read_bytes() == before[photos[0]]
     assert (summer / "[Originals]/photo2.jpg").read_bytes() == before[summer / "[Originals]/photo2.jpg"]
 
@@ -102,6 +102,8 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     wait_for((summer / "web/photo1.jpg").exists, "the copy in the subfolder")
     wait_for((summer / "photo1_1.jpg").exists, "the copy beside the picture")
     program.wait_idle()
+    told = subprocess.run(["exiftool", "-s3", "-XResolution", "-Keywords", summer / "web/photo1.jpg"], capture_output=True, text=True)
+    assert told.stdout.split() == ["240", "Trip"], told.stdout
 
     # What hasn't been asked for is as it was.
     for path, content in before.items():
@@ -132,7 +134,7 @@ with Desktop(sys.argv[1], locale="en_GB.UTF-8") as desktop:
     program.wait_idle()
     program.menu("Tools", "Batch presets", "Batch resize preset", "Web")
     close_log(program, "Resize")
-    assert facts(photos[1]) == ["150x100"], facts(photos[1])
+    assert facts(photos[1]) == ["150x113"], facts(photos[1])
     program.keys("Escape")
     program.wait_idle()
 

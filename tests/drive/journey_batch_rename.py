@@ -4,7 +4,7 @@ import subprocess
 import sys
 from pathlib import Path
 
-from drive import Desktop, make_pictures, wait_for
+from drive import Desktop, copy_photos, make_pictures, wait_for
 
 COUNT = 1200  # enough to be killed amid them
 
@@ -25,7 +25,8 @@ def rename(program, count, template):
 with Desktop(sys.argv[1]) as desktop:
     pictures = desktop.home / "Pictures"
     walk, many = pictures / "Walk", pictures / "Many"
-    make_pictures(walk, 3)
+    photos = copy_photos(walk, "IMG_001.jpg", "IMG_002.jpg", "IMG_003.jpg")
+    subprocess.run(["mogrify", "-resize", "25%", *photos], check=True)
     shutil.copy(walk / "IMG_002.jpg", walk / "IMG_002.CR2")  # a pair
     (walk / "IMG_002.xmp").write_text("sidecar of 2")
 

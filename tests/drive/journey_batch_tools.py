@@ -2,7 +2,7 @@
 import subprocess
 import sys
 
-from drive import Desktop, make_pictures, wait_for
+from drive import Desktop, copy_photos, wait_for
 
 
 def run(*command):
@@ -27,8 +27,7 @@ def start(program, button):
 
 with Desktop(sys.argv[1], zone="Europe/Berlin") as desktop:
     trip = desktop.home / "Pictures/Trip"
-    make_pictures(trip, 3, size="640x480")
-    first, second, third = sorted(trip.iterdir())
+    first, second, third = copy_photos(trip, "IMG_001.jpg", "IMG_002.jpg", "IMG_003.jpg")
     for hour, picture in enumerate((first, second, third), 10):
         run("exiftool", "-q", "-overwrite_original", f"-DateTimeOriginal=2024:07:01 {hour}:00:00", "-IPTC:Headline=Lake", picture)
     run("exiftool", "-q", "-overwrite_original", "-Orientation#=6", second)
@@ -85,7 +84,7 @@ with Desktop(sys.argv[1], zone="Europe/Berlin") as desktop:
     for picture in (first, second):
         before = trip.parent / picture.name
         run("mogrify", "-auto-orient", "-rotate", "90", before)
-        assert float(run("convert", before, picture, "-metric", "RMSE", "-format", "%[distortion]", "-compare", "info:")) < 0.02
+        assert float(run("convert", before, picture, "-auto-orient", "-metric", "RMSE", "-format", "%[distortion]", "-compare", "info:")) < 0.02
 
     # Brighter copies beside the pictures, and one in other colours.
     program.menu("Tools", "Exposure…")

@@ -95,6 +95,7 @@ BatchJob CExport::MakeJob() const
                                QString::fromUtf16(ApplicationKeyPath), QStringLiteral("SaveOptions"), wanted.format)
                                                     : wanted.options,
                 .pages = {page},
+                .leavesPagesOut = page > 0, // it was looked at
                 .pixelFormat = wanted.pixelFormat,
                 .keepsMetadata = wanted.keepsMetadata,
                 .keepsTime = wanted.keepsTime,

@@ -186,7 +186,8 @@ BatchJob CBatchFileConvertParams::MakeJob(const CDirRefTable& pictures) const
 
         const bool canHoldPages = params.CanHoldPages();
         const bool isSplit = !canHoldPages || params.files == Files::OnePerPage;
-        if (params.pages == Pages::First)
+        output.leavesPagesOut = params.pages == Pages::First;
+        if (output.leavesPagesOut)
             output.pages = {0};
         output.joinsLast = canHoldPages && params.files == Files::Merged;
         const int pages = isSplit && params.pages == Pages::All && !isDng ? CountPages(source) : 1;

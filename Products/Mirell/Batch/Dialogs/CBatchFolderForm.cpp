@@ -44,6 +44,8 @@ QWidget* InOneLine(std::initializer_list<QWidget*> parts)
     row->setSpacing(8);
     for (QWidget* part : parts)
         row->addWidget(part, qobject_cast<QLineEdit*>(part) || qobject_cast<QComboBox*>(part) ? 1 : 0);
+    if (parts.size() == 1)
+        row->addStretch();
     return line;
 }
 
@@ -58,17 +60,8 @@ CBatchFolderForm::CBatchFolderForm(CFormPage& page, unsigned rows)
     , m_subfolder(new QCheckBox(Str(133012, "In a subfolder:")))
     , m_subfolderName(new QComboBox)
 {
-    auto* places = new QWidget;
-    auto* column = new QVBoxLayout(places);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(8);
-    if (rows & WithOriginals) {
+    if (rows & WithOriginals)
         m_originals = new QRadioButton(Str(133013, "Change the files themselves"));
-        column->addWidget(m_originals, 0, Qt::AlignLeft);
-    }
-    column->addWidget(m_beside, 0, Qt::AlignLeft);
-    column->addWidget(InOneLine({m_inFolder, m_folder, m_browse}));
-    column->addWidget(InOneLine({m_subfolder, m_subfolderName}));
     m_folder->setAccessibleName(Str(1015, "Choose a folder"));
     m_folder->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon); // paths may be long
     FillComboFromRegistryList(*m_folder, GetHistoryKey(), s_historyName);
@@ -78,7 +71,12 @@ CBatchFolderForm::CBatchFolderForm(CFormPage& page, unsigned rows)
     m_subfolderName->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     m_subfolderName->setAccessibleName(m_subfolder->text());
     FillComboFromRegistryList(*m_subfolderName, GetHistoryKey(), s_subfolderHistory);
-    page.AddRow(Str(133014, "Save"), places);
+    QString label = Str(133014, "Save"); // beside the first line
+    for (QRadioButton* place : {m_originals, m_beside})
+        if (place)
+            page.AddRow(std::exchange(label, {}), InOneLine({place}));
+    page.AddRow({}, InOneLine({m_inFolder, m_folder, m_browse}));
+    page.AddRow({}, InOneLine({m_subfolder, m_subfolderName}));
     if (rows & WithExisting) {
         m_existing = new QComboBox;
         m_existing->addItems({Str(25787, "Ask"), Str(25788, "Skip the file"), Str(25789, "Replace the file"),

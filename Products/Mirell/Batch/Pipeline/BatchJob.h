@@ -77,6 +77,7 @@ struct BatchOutput {
     uint32_t format = 0;         // 0: the picture's own
     QByteArray options = {};     // a block of the encoder; empty: its defaults
     std::vector<int> pages = {}; // of the picture; empty: all that the format can hold
+    bool leavesPagesOut = false; // the person wants only some: the log doesn't mention the others
     bool joinsLast = false;      // its pages go behind those of the output before it, of whatever picture
 
     std::vector<BatchStep> steps = {};

@@ -47,14 +47,18 @@ BatchReport RunBatch(CDataManager& dataManager, const BatchJob& job, IBatchHost&
     std::atomic<int> done = int(plan.log.size());
     const int total = job.pictures.GetCount();
     const auto mustEnd = [&] { return run.hasToEnd || host.IsCancelled(); };
+    const auto tell = [&](const BatchUnit& unit) {
+        if (!mustEnd())
+            host.OnProgress(done, total, unit.sources.front().path);
+    };
     const auto runNext = [&] {
         const size_t i = next++;
         if (i >= plan.units.size())
             return false;
-        if (!mustEnd())
-            host.OnProgress(done, total, plan.units[i].sources.front().path);
+        tell(plan.units[i]);
         outcomes[i] = RunUnit(plan.units[i], run);
         done += int(plan.units[i].sources.size());
+        tell(plan.units[i]); // the last ones have all begun: nothing else would
         return true;
     };
     const auto work = [&] {

@@ -162,6 +162,9 @@ TEST_F(RunBatchTest, PicturesBecomePagesOfOneFile)
         return outputs;
     };
     EXPECT_EQ(RunBatch(*data, job, *this).Count(LogResult::Failed), 1);
+
+    // In a format of one page the others are missing, and the log says so.
+    EXPECT_EQ(RunBatch(*data, Convert(Entries({"a.tif"})), *this).log.at(0).result, LogResult::Notice);
 }
 
 TEST_F(RunBatchTest, AFailedStepWritesNothing)
@@ -180,7 +183,9 @@ TEST_F(RunBatchTest, AFailedStepWritesNothing)
         };
         return RunBatch(*data, job, *this);
     };
-    EXPECT_EQ(run([](BatchPicture&) { return Failure("no"); }).log.at(0).message, u"no"_s);
+    const BatchLogLine failed = run([](BatchPicture&) { return Failure("no"); }).log.at(0);
+    EXPECT_EQ(failed.message, u"no"_s);
+    EXPECT_EQ(failed.output, QString()); // there is no such file
     EXPECT_EQ(run([](BatchPicture&) { return Failure("no need", BatchSkips); }).Count(LogResult::Skipped), 1);
     EXPECT_EQ(run([&](BatchPicture& picture) {
         seen = picture.pixels->GetSize();

@@ -270,6 +270,7 @@ BatchOperation MakeWatermark()
     }
     add({Number(s_width, Str(26956, "Width"), 0, 32767).Then(KeepShape),
         Number(s_height, Str(26842, "Height"), 0, 32767).EnabledIf(Is(s_keepsShape, 0)),
+        Hint(Str(162166, "With 0 it has its own size.")),
         Slider(".Misc@Opacity", Str(26906, "Opacity"), 1, 100).Default(100),
         Choice(".Misc@BlendingMode", Str(162083, "Blending"), OverlayBlendModes(0))});
 

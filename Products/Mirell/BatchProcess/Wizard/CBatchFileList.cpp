@@ -69,6 +69,7 @@ CBatchFileList::CBatchFileList(CDirRefTable& files, IBrowser& browser)
     m_list->setSelectionMode(QAbstractItemView::ExtendedSelection);
     m_list->setUniformItemSizes(true); // fifty thousand rows cost no more than those that are seen
     m_list->setFrameShape(QFrame::NoFrame);
+    m_list->setTextElideMode(Qt::ElideMiddle); // the numbers of cameras are at the end
     m_list->setItemDelegate(new Rows(*this));
     m_list->setVerticalScrollMode(QAbstractItemView::ScrollPerPixel);
     m_list->viewport()->installEventFilter(this);

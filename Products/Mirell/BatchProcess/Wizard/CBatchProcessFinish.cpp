@@ -99,14 +99,14 @@ void CBatchProcessFinish::OnSetActive()
     using enum BatchLogLine::Result;
     const int written = int(m_report.written.size()), skipped = m_report.Count(Skipped),
               failed = m_report.Count(Failed);
-    m_total->setNum(m_run.files.GetCount());
-    m_written->setNum(written);
-    m_skipped->setNum(skipped);
-    m_failed->setNum(failed);
+    for (const auto& [label, count] :
+        {std::pair(m_total, m_run.files.GetCount()), {m_written, written}, {m_skipped, skipped}, {m_failed, failed}})
+        label->setText(QLocale().toString(count));
     m_problem->setText(!m_report.stoppedBy.isEmpty() ? m_report.stoppedBy
-            : m_report.wasCancelled ? Str(162155, "You stopped it. The other pictures are as they were.")
-            : failed > 0            ? Str(162156, "The log says why.")
-                                    : QString());
+            : m_report.wasCancelled      ? Str(162155, "You stopped it. The other pictures are as they were.")
+            : failed > 0                 ? Str(162156, "The log says why.")
+            : m_report.Count(Notice) > 0 ? Str(162167, "The log has notes about some of them.")
+                                         : QString());
     for (QWidget* control : std::initializer_list<QWidget*>{m_open, m_copy, m_showFolder})
         control->setEnabled(written > 0);
     if (written > 0)

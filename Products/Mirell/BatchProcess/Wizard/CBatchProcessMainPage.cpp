@@ -100,10 +100,10 @@ QWidget* CBatchProcessMainPage::MakeSide()
             pages->currentWidget()->setFocus();
     });
     connect(m_files, &CBatchFileList::FilesChanged, this, [this, tabs] {
-        tabs->setTabText(1, Str(162101, "Files (%1)").arg(m_run.files.GetCount()));
+        tabs->setTabText(1, Str(162101, "Files (%1)").arg(QLocale().toString(m_run.files.GetCount())));
         Q_EMIT Changed();
     });
-    tabs->setTabText(1, Str(162101, "Files (%1)").arg(m_run.files.GetCount()));
+    tabs->setTabText(1, Str(162101, "Files (%1)").arg(QLocale().toString(m_run.files.GetCount())));
 
     auto* side = new QWidget;
     side->setFixedWidth(SideWidth);

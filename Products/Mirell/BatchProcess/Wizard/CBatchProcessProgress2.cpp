@@ -153,9 +153,9 @@ void CBatchProcessProgress2::OnSetActive()
         return Finish({.stoppedBy = QString::fromStdString(job.error().message)});
     m_isRunning = true;
     setFocus(); // not on a button that Return would press
-    m_since.start();
     m_time->setText(Str(11153, "Working out the time left…"));
     ShowFiles(0, m_run.files.GetCount());
+    m_since.invalidate();
     m_runner.Run([this, port = m_port, job = std::move(*job), data = m_run.browser.GetDataManager()](
                      const std::stop_token& stop) {
         Host host(this, port, stop);
@@ -171,19 +171,24 @@ void CBatchProcessProgress2::OnSetActive()
 void CBatchProcessProgress2::ShowFiles(int done, int total)
 {
     if (total > 1)
-        m_left->setText(Str(11065, "%1 pictures, %2 left").arg(total).arg(total - done));
+        m_left->setText(
+            Str(11065, "%1 pictures, %2 left").arg(QLocale().toString(total), QLocale().toString(total - done)));
     m_files->setRange(0, total);
     m_files->setValue(done);
-    if (done > 0 && done < total && m_since.elapsed() > 2000)
-        m_time->setText(TimeLeft(m_since.elapsed() / 1000 * (total - done) / done));
+    if (!m_since.isValid()) { // preparing is over, and some may have been left out
+        m_since.start();
+        m_doneBefore = done;
+    } else if (done > m_doneBefore && done < total && m_since.elapsed() > 2000)
+        m_time->setText(TimeLeft(m_since.elapsed() / 1000 * (total - done) / (done - m_doneBefore)));
 }
 
 // Both in one scale, so that a smaller result is seen to be smaller.
 void CBatchProcessProgress2::ShowPictures(const QImage& before, const QImage& after)
 {
     for (const auto& [label, picture] : {std::pair(m_before, &before), {m_after, &after}})
-        label->setPixmap(
-            QPixmap::fromImage(picture->scaled(label->size(), Qt::KeepAspectRatio, Qt::SmoothTransformation)));
+        label->setPixmap(picture->isNull()
+                ? QPixmap()
+                : QPixmap::fromImage(picture->scaled(label->size(), Qt::KeepAspectRatio, Qt::SmoothTransformation)));
 }
 
 void CBatchProcessProgress2::Finish(const BatchReport& report)

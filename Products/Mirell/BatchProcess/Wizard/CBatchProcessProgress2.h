@@ -35,7 +35,8 @@ private:
     BatchReport& m_report;
     QProgressBar *m_files, *m_steps;
     QLabel *m_left, *m_file, *m_step, *m_time, *m_before, *m_after;
-    QElapsedTimer m_since;
+    QElapsedTimer m_since; // the first picture
+    int m_doneBefore = 0;
     bool m_isRunning = false;
     orv::UiPort m_port{this};
     orv::CancellableTaskRunner m_runner; // last: the run ends first

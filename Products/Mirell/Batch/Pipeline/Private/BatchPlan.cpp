@@ -42,6 +42,7 @@ public:
     {
         ListPictures();
         for (size_t i = 0; i < m_pictures.size(); ++i) {
+            ShowProgress(m_pictures[i], 0.5);
             if (m_host.IsCancelled()) {
                 Log(m_pictures[i], LogResult::Skipped, Str(41315, "Cancelled"));
                 continue;
@@ -57,6 +58,12 @@ private:
         m_plan.log.push_back({source.index, {.result = result, .source = source.path, .message = message}});
     }
 
+    // All pictures are gone through twice; `part`: what was done before.
+    void ShowProgress(const BatchSource& source, double part)
+    {
+        m_host.OnStep(source.path, m_step, part + 0.5 * source.index / m_job.pictures.GetCount());
+    }
+
     // Each file once, however often it was chosen.
     void ListPictures()
     {
@@ -67,6 +74,7 @@ private:
                 m_pictures.empty() ? QString() : m_pictures.front().firstPath};
             if (source.firstPath.isEmpty())
                 source.firstPath = source.path;
+            ShowProgress(source, 0);
             const auto info = GetFileInfo(source.path);
             if (!info && !m_job.pixels)
                 Log(source, LogResult::Failed, Str(41271, "The picture can't be opened."));
@@ -193,6 +201,7 @@ private:
     const BatchJob& m_job;
     IBatchHost& m_host;
     CBatchQuestions m_questions;
+    const QString m_step = Str(133117, "Preparing");
     BatchPlan m_plan;
     std::vector<BatchSource> m_pictures;
     std::map<std::pair<uint64_t, uint64_t>, int> m_identities; // of all pictures, with their index

@@ -29,9 +29,12 @@ uint64_t EstimateBytes(Image& image, QSize size, int copies)
         * uint64_t(copies);
 }
 
-bool EndsTheRun(int error)
+// PlugInCantWrite: a disk that refuses bytes and no longer says why. It may have been full until the unfinished file of
+// another thread went.
+bool EndsTheRun(int error, const QString& path)
 {
-    return error == PlugInDiskFull || error == PlugInDiskReadOnly || error == PlugInNoFolder;
+    return error == PlugInDiskFull || error == PlugInDiskReadOnly || error == PlugInNoFolder
+        || (error == PlugInCantWrite && !IsReadOnly(path));
 }
 
 CDIBPtr WithResolution(CDIBPtr pixels, int pixelsPerInch)
@@ -210,6 +213,15 @@ void CBatchUnitRun::RunPages(int source, Image& image)
 uint32_t CBatchUnitRun::FormatOf(const Part& part) const
 {
     return part.output.format ? part.output.format : m_pictures[size_t(part.source)].format;
+}
+
+// Not those that the person leaves out.
+bool CBatchUnitRun::LosesPages(const Part& part) const
+{
+    const Picture& picture = m_pictures[size_t(part.source)];
+    const bool hasLayers = picture.format == FormatId("ORVC"); // its pages are one picture
+    return !part.output.leavesPagesOut && !part.output.write && !hasLayers && !m_run.job.pixels
+        && std::ssize(picture.savedPages) < picture.pageCount;
 }
 
 std::vector<int> CBatchUnitRun::PagesOf(const Part& part) const
@@ -407,7 +419,7 @@ void CBatchUnitRun::RunOwnWork(size_t file, const Part& part)
             }});
     if (!done && done.error().code == BatchSkips)
         return Skip(file, part, QString::fromStdString(done.error().message));
-    if (!done && (done.error().code == PlugInCancelled || EndsTheRun(done.error().code)))
+    if (!done && (done.error().code == PlugInCancelled || EndsTheRun(done.error().code, planned.path)))
         return FailWith(file, part, done.error().code);
     if (!done)
         return Fail(file, part, QString::fromStdString(done.error().message));
@@ -458,7 +470,11 @@ void CBatchUnitRun::Arrive(size_t file)
     entry->Exists(true);
     entry->ClearScanTime();
     for (const Part& part : planned.parts)
-        if (!HasFailed(file, part))
+        if (HasFailed(file, part))
+            continue;
+        else if (LosesPages(part))
+            Log(part.source, LogResult::Notice, Str(133116, "Only the first page was saved."), {}, planned.path);
+        else
             Log(part.source, LogResult::Done, Str(32950, "Saved"), {}, planned.path);
     if (planned.place != Place::ChangesPicture && first.output.keepsCatalogData
         && CMetadataUtility::TakesCatalogMetadata(source.entry) && CMetadataUtility::TakesCatalogMetadata(entry)
@@ -539,7 +555,7 @@ void CBatchUnitRun::GiveUp(size_t file, const Part& part)
 void CBatchUnitRun::Fail(size_t file, const Part& part, const QString& message, const QString& step)
 {
     if (!HasFailed(file, part))
-        Log(part.source, LogResult::Failed, message, step, m_unit.files[file].path);
+        Log(part.source, LogResult::Failed, message, step);
     GiveUp(file, part);
 }
 
@@ -557,7 +573,7 @@ void CBatchUnitRun::FailWith(size_t file, const Part& part, int error)
             LogStop(part.source);
         return GiveUp(file, part);
     }
-    if (EndsTheRun(error) && !m_run.hasToEnd.exchange(true))
+    if (EndsTheRun(error, m_unit.files[file].path) && !m_run.hasToEnd.exchange(true))
         m_outcome.stoppedBy = Str(TextOfPlugInError(error));
     Fail(file, part, error == PlugInDamaged ? Str(133115, "The file is damaged.") : Str(TextOfPlugInError(error)));
 }

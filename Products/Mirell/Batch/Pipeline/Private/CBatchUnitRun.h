@@ -65,6 +65,7 @@ private:
     [[nodiscard]] bool IsUnchanged(int source) const;
     [[nodiscard]] uint32_t FormatOf(const Part& part) const;
     [[nodiscard]] std::vector<int> PagesOf(const Part& part) const;
+    [[nodiscard]] bool LosesPages(const Part& part) const;
     [[nodiscard]] static orv::ImageSaver::Existing ExistingFor(PlannedFile::Place place);
     [[nodiscard]] orv::IOriginalsController* OriginalsFor(const PlannedFile& file);
 
