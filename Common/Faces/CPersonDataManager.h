@@ -58,7 +58,8 @@ public:
 
     // Reads the persons on a thread of its own; whoever needs them sooner waits. Once.
     void StartLoading();
-    void Reload(); // everything in the catalog changed; waits for it
+    bool WaitUntilLoaded(); // false: there are none, since the catalog can't be read
+    void Reload();          // everything in the catalog changed; waits for it
 
     ObserverHandle AddListener(PersonDataCallbacks callbacks) { return m_listeners.Add(std::move(callbacks)); }
     bool RemoveListener(ObserverHandle handle) { return m_listeners.Remove(handle); }
@@ -129,7 +130,6 @@ private:
     enum class State { Idle, Loading, Loaded, Failed };
     using Person = std::shared_ptr<const CDBPersonRec>;
 
-    bool WaitUntilLoaded(); // false: there are none, since the catalog can't be read
     void Load();
     [[nodiscard]] Person FindPersonOfFace(int64_t descriptorID, FaceID manualFaceID);
     [[nodiscard]] Person GetPerson(PersonID personID) const;

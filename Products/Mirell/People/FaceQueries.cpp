@@ -58,6 +58,8 @@ void SortLargestFirst(FaceListItems& items)
 
 bool ListNamedPeople(const FaceQuery& query)
 {
+    if (!query.people.Persons().WaitUntilLoaded())
+        return false;
     FaceListItems items = MakePersonItems(query.people.Persons().GetAllPersons());
     if (query.isFirst && query.folderIDs.empty())
         query.deliver(items); // the names at once, the numbers later
