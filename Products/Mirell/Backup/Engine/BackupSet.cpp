@@ -162,9 +162,13 @@ bool BackupSet::IsSameUnit(const CBackupInfo& one, const CBackupInfo& other)
 BackupSet::UserFolders BackupSet::UserFolders::Present()
 {
     using orv::KnownFolder;
-    const QString home = orv::GetKnownFolder(KnownFolder::Home);
-    const auto find = [&](KnownFolder folder) {
+    const auto locate = [](KnownFolder folder) { // many people's Pictures are a link to a larger disk
         const QString path = orv::SetTrailingSlash(orv::GetKnownFolder(folder), orv::Slash::Remove);
+        return orv::GetRealPath(path).value_or(path); // as the catalog has it
+    };
+    const QString home = locate(KnownFolder::Home);
+    const auto find = [&](KnownFolder folder) {
+        const QString path = locate(folder);
         return path == home || path == u"/" ? QString() : path;
     };
     return {find(KnownFolder::Pictures), find(KnownFolder::Videos), find(KnownFolder::Music),

@@ -276,6 +276,29 @@ TEST_F(BackupFixture, ATakenNameBecomesANumberAndItsSidecarFollows)
     std::filesystem::remove(settings.toStdString());
 }
 
+TEST_F(BackupFixture, LinkedPicturesComeBackWhereTheFolderIsNow)
+{
+    const QString settings = qEnvironmentVariable("XDG_CONFIG_HOME") + u"/user-dirs.dirs"_s;
+    ASSERT_TRUE(orv::CreateFolders(orv::GetParentPath(settings)));
+    const std::string link = Path("Mine").toStdString();
+    ASSERT_TRUE(orv::ReplaceFile(settings, QByteArray::fromStdString("XDG_PICTURES_DIR=\"" + link + "\"\n")));
+    std::filesystem::create_directories(Pictures("old disk"));
+    WritePicture("old disk/a.jpg");
+    std::filesystem::create_symlink(Pictures("old disk"), link);
+    Open();
+    Scan();
+    const BackupReport made = BackUp();
+    ASSERT_TRUE(made.isDone) << made.failure.toStdString();
+    Close();
+    std::filesystem::remove_all(Pictures("old disk"));
+    std::filesystem::remove(link);
+    std::filesystem::create_directory(link);
+    AgreeingHost host;
+    EXPECT_TRUE(CRestore(Path("restored"), made.unit).Run(host).isDone);
+    EXPECT_TRUE(std::filesystem::exists(link + "/a.jpg"));
+    std::filesystem::remove(settings.toStdString());
+}
+
 TEST_F(BackupFixture, ACancelledRestoreSaysWhatItHasDone)
 {
     for (const char* name : {"a.jpg", "b.jpg", "c.jpg"})
