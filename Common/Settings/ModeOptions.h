@@ -11,10 +11,11 @@ public:
 
     Option<int> calendarViewMode{this, "CalendarViewMode", 4, OnReset::Keep};
     Option<bool> calendarUse24HourClock{this, "CalendarUse24HourClock", false};
-    Option<int> calendarStartOfWeek{this, "CalendarStartOfWeek", 0};
+    Option<int> calendarStartOfWeek{this, "CalendarStartOfWeek", -1}; // 0: Sunday; -1: as the language has it
     Option<bool> calendarUseFileListFilters{this, "CalendarUseFileListFilters", false};
     Option<int> calendarGroupName{this, "CalendarGroupName", 8};
-    Option<int> calendarTagName{this, "CalendarTagName", 89}; // the date that places a picture
+    Option<int> calendarTagName{this, "CalendarTagName", 89};       // the date that places a picture
+    Option<bool> calendarCombines{this, "CalendarCombines", false}; // dates narrow what is shown
     Option<QString> calendarYearTime{this, "CalendarYearTime", {}, OnReset::Keep};
     Option<QString> calendarMonthTime{this, "CalendarMonthTime", {}, OnReset::Keep};
     Option<QString> calendarMonthExpandedTime{this, "CalendarMonthExpandedTime", {}, OnReset::Keep};

@@ -3,6 +3,7 @@
 
 #include "Common/Catalog/Folders/CDirRefTable.h"
 #include "Common/Catalog/Model/CMetadataGrouper.h"
+#include "Common/Metadata/Fields.h"
 
 #include <functional>
 #include <set>
@@ -42,6 +43,7 @@ struct CatalogQuery {
     std::vector<int> ratings{}; // 0 is "none"
     QStringList labels{};
     std::vector<CalendarDateRange> dates{};
+    int dateField = MDSF_EXIF_DATETIMEORIGINAL;                      // the date that these mean
     std::vector<std::shared_ptr<const CDBQueryPhraseRec>> phrases{}; // rules of advanced searches
     QString text{}; // words in names, captions, keywords and the other texts
     uint32_t textScopes = TextInFileNames | TextInCategories | TextInFolderNames | TextInPeople;

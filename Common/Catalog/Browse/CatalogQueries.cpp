@@ -147,7 +147,7 @@ private:
         for (const CalendarDateRange& range : m_query.dates)
             m_base.dateRanges.push_back({range.first, range.last});
         if (!m_query.dates.empty())
-            m_base.dateFieldID = m_dataManager.GetMetadataHandler()->GetCatalogFieldID(MDSF_EXIF_DATETIMEORIGINAL);
+            m_base.dateFieldID = m_dataManager.GetMetadataHandler()->GetCatalogFieldID(m_query.dateField);
         for (const auto& phrase : m_query.phrases)
             AddRule(m_base, *phrase);
     }

@@ -40,7 +40,7 @@ void CSearchBar::Update(orv::Observable* /*subject*/, const orv::UpdateType* not
 void CSearchBar::PrepareFor(FocusPaneId pane)
 {
     const bool showsPlaces = pane == FocusPaneId::FolderTree || pane == FocusPaneId::Favorites
-        || pane == FocusPaneId::CatalogTree
+        || pane == FocusPaneId::CatalogTree || pane == FocusPaneId::Calendar
         || (pane == FocusPaneId::FileList && m_browser.GetViewFilter()->GetState().mode != ViewFilterMode::Search);
     if (showsPlaces)
         GetContent()->BeginInWindow();

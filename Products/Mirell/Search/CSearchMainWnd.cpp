@@ -2,6 +2,7 @@
 
 #include "Common/Settings/COptions.h"
 #include "Common/Settings/CSearchOptions.h"
+#include "Common/Settings/ModeOptions.h"
 #include "Common/ThemeLib/Controls/CPropsGroup.h"
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -177,10 +178,18 @@ void CSearchMainWnd::BeginInWindow()
 {
     const SavedSearch before = GetSearch();
     Reset();
-    SetSearch({.textOptions = before.textOptions, .catalogOnly = before.catalogOnly});
+    SavedSearch search{.textOptions = before.textOptions, .catalogOnly = before.catalogOnly};
+    if (const auto& dates = m_browser.GetViewFilter()->GetState().calendarRanges; !dates.empty()) {
+        CSearchProperty& rule = search.rules.emplace_back(
+            METADATA_TAG(m_browser.GetOptions()->Get<orv::CCalendarViewOptions>()->calendarTagName));
+        rule.oper = typQueryPhraseOper::Between;
+        rule.dates = {dates.front().first, dates.back().last};
+    }
+    SetSearch(search);
     m_quick->SetLimited(m_basic->FillFromBrowser());
     m_groups[0]->SetOpen(true);
     m_groups[1]->SetOpen(true);
+    m_groups[2]->SetOpen(!search.rules.empty() || m_groups[2]->IsOpen());
 }
 
 void CSearchMainWnd::KeepOptions() const

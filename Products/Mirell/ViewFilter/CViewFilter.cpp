@@ -53,6 +53,14 @@ bool AreArrangedAlike(const CGroupTable& one, const CGroupTable& other)
     return true;
 }
 
+FileTypeFilter MakeTypeFilter(orv::COptions& options, bool picturesAndFilms)
+{
+    FileTypeFilter filter(options);
+    if (picturesAndFilms)
+        filter.ShowPicturesAndFilms();
+    return filter;
+}
+
 // Whether a person's pictures are those with the name, those where it is only suggested, or both.
 uint32_t GetPersonLinks(orv::COptions& options)
 {
@@ -70,6 +78,7 @@ uint32_t GetPersonLinks(orv::COptions& options)
 
 CViewFilter::CViewFilter(IBrowser& browser)
     : m_browser(browser)
+    , m_picturesAndFilms(std::make_shared<std::atomic<bool>>(false))
 {
     OnMsg<EntriesListedMsg>([this](auto& message) { OnEntriesListed(message); });
     OnMsg<BrowseCompletedMsg>([this](auto& message) { OnBrowseCompleted(message); });
@@ -78,8 +87,9 @@ CViewFilter::CViewFilter(IBrowser& browser)
 
     // On the browse thread: what the person doesn't want to see isn't grouped and sorted either.
     ViewFilterCallbacks callbacks;
-    callbacks.RegroupListing = [options = browser.GetOptions()](CGroupTable& groups, const CDirRefTable& entries) {
-        groups.AddEntries(FileTypeFilter(*options).Filter(entries));
+    callbacks.RegroupListing = [options = browser.GetOptions(), picturesAndFilms = m_picturesAndFilms](
+                                   CGroupTable& groups, const CDirRefTable& entries) {
+        groups.AddEntries(MakeTypeFilter(*options, *picturesAndFilms).Filter(entries));
     };
     m_browser.GetBrowseAndScanManager()->SetViewFilter(std::move(callbacks));
 }
@@ -354,8 +364,15 @@ void CViewFilter::Browse(bool reload)
     SetBrowsing(true);
 }
 
+FileTypeFilter CViewFilter::GetTypeFilter() const
+{
+    return MakeTypeFilter(*m_browser.GetOptions(), *m_picturesAndFilms);
+}
+
 void CViewFilter::StartBrowse(const CBrowseParam& param)
 {
+    *m_picturesAndFilms = !param.query.dates.empty()
+        && !m_browser.GetOptions()->Get<orv::CCalendarViewOptions>()->calendarUseFileListFilters;
     m_job = m_browser.GetBrowseAndScanManager()->Browse(param, {*this, m_port});
 }
 
@@ -400,6 +417,7 @@ CBrowseParam CViewFilter::MakeBrowseParam(bool reload) const
     param.query.labels = m_state.catalog.labels;
     param.query.special = m_state.catalog.special;
     param.query.dates = m_state.calendarRanges;
+    param.query.dateField = m_browser.GetOptions()->Get<orv::CCalendarViewOptions>()->calendarTagName;
     return param;
 }
 
@@ -436,11 +454,11 @@ void CViewFilter::OnEntriesListed(const EntriesListedMsg& message)
 {
     // The first ones fill the screen; after that it stands still until everything is there.
     if (message.job != m_job || m_job->GetState() == CFolderEnumJob::State::Listed || m_keepsPlace
-        || FileTypeFilter(*m_browser.GetOptions()).AsksCatalog())
+        || GetTypeFilter().AsksCatalog())
         return;
     const ViewDataRequest view = MakeViewData();
     auto groups = std::make_shared<CGroupTable>(view.groupProperty, view.groupLevel, view.groupReverse);
-    groups->AddEntries(FileTypeFilter(*m_browser.GetOptions()).Filter(message.entries));
+    groups->AddEntries(GetTypeFilter().Filter(message.entries));
     TakeListing(std::move(groups));
     m_keepsPlace = true;
 }
@@ -506,8 +524,7 @@ void CViewFilter::Arrange(Because reason)
     m_arranging = true;
     m_threads.Start(QStringLiteral("Arrange listing"),
         [this, port = m_port, view = MakeViewData(), before = m_groups, added = m_added, isAfterScan,
-            filter = FileTypeFilter(*m_browser.GetOptions()),
-            data = m_browser.GetDataManager()](orv::CThreadStore::CQuitThread& quit) {
+            filter = GetTypeFilter(), data = m_browser.GetDataManager()](orv::CThreadStore::CQuitThread& quit) {
             const std::stop_token stop = quit.GetStopToken();
             CDirRefTable entries = before->GetUniqueEntries();
             if (!isAfterScan) {

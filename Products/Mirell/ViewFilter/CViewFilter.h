@@ -19,6 +19,9 @@
 #include <QElapsedTimer>
 #include <QObject>
 
+#include <atomic>
+
+class FileTypeFilter;
 class IBrowser;
 struct SavedSearchUT;
 
@@ -119,6 +122,7 @@ private:
     enum class Because { OfChange, OfScan };
     void Arrange(Because reason = Because::OfChange);
     void StopArranging();
+    [[nodiscard]] FileTypeFilter GetTypeFilter() const;
     [[nodiscard]] CHistoryItem GetTextSearchScope() const;
     bool OpenFallbackFolder();
     void ForgetFolders(const CDirRefTable& deleted);
@@ -156,6 +160,7 @@ private:
     bool m_showsCustomOrder = false, m_hasStoredOrder = false;
     bool m_keepsPlace = false; // the same listing comes again, or the rest of one that is shown in part
 
+    std::shared_ptr<std::atomic<bool>> m_picturesAndFilms; // browse threads ask, too: see FileTypeFilter
     std::shared_ptr<CFolderEnumJob> m_job;
     std::shared_ptr<CGroupTable> m_groups = std::make_shared<CGroupTable>();
     CDirRefTable m_added; // not in the groups yet: a listing or an arrangement is on its way

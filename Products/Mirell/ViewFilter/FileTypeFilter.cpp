@@ -37,13 +37,15 @@ bool FileTypeFilter::Shows(const IDirEntry& entry) const
     if ((!m_hidden && entry.IsHidden()) || (!m_orphans && entry.IsOrphan()) || !FitsViewBy(entry))
         return false;
     if (entry.IsFolder())
-        return m_allFiles || m_folders;
+        return !m_picturesAndFilms && (m_allFiles || m_folders);
 
     const QString name = entry.GetName();
     const auto dot = name.lastIndexOf(u'.');
     const QString extension = dot < 0 ? QString() : name.mid(dot + 1).toLower();
     if ((!m_thm && extension == u"thm") || (!m_xmp && extension == u"xmp"))
         return false;
+    if (m_picturesAndFilms)
+        return !entry.IsArchive() && !entry.IsDocumentFormat() && (entry.IsImage() || entry.IsMedia());
     return m_allFiles || ShowsType(entry, extension);
 }
 

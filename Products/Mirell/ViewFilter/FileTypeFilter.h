@@ -13,6 +13,9 @@ class FileTypeFilter {
 public:
     explicit FileTypeFilter(orv::COptions& options);
 
+    // For dates of the calendar: what it counts, whatever kinds of files the list shows elsewhere.
+    void ShowPicturesAndFilms() { m_picturesAndFilms = true; }
+
     [[nodiscard]] bool Shows(const IDirEntry& entry) const;
     // Ratings, labels and the like only the catalog knows: then Filter waits for it.
     [[nodiscard]] bool AsksCatalog() const { return m_viewBy != -1 || !m_orphans; }
@@ -24,6 +27,7 @@ private:
 
     bool m_allFiles, m_images, m_documents, m_pdf, m_media, m_archives;
     bool m_folders, m_hidden, m_thm, m_xmp, m_orphans;
+    bool m_picturesAndFilms = false;
     int m_viewBy;
     int64_t m_category = 0, m_collection = 0;
     QString m_label; // when only pictures with this label are shown

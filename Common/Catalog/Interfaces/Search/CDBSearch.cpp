@@ -3,6 +3,7 @@
 #include "Common/Catalog/Interfaces/Search/FileMasks.h"
 #include "Common/Catalog/Interfaces/Search/PhraseFilter.h"
 #include "Common/Catalog/Tables/Assets/CDBAssetTable.h"
+#include "Common/Catalog/Tables/ClockTimes.h"
 #include "Common/Catalog/Tables/Fields/CDBFieldSetFieldTable.h"
 #include "Common/Catalog/Tables/Fields/DefaultFields.h"
 #include "Common/Catalog/Tables/Fields/FileTypeTables.h"
@@ -153,7 +154,10 @@ CatalogResult CDBSearch::AddDates()
         return BadArgument;
     std::string filter;
     for (const CDBDateRangeRec& range : m_criteria.dateRanges)
-        AppendCondition(filter, DateTimeRangeFilter(field->COL_NAME, range.from, range.to), " .OR. ");
+        AppendCondition(filter,
+            DateTimeRangeFilter(
+                field->COL_NAME, ClockToStored(field->COL_NAME, range.from), ClockToStored(field->COL_NAME, range.to)),
+            " .OR. ");
     if (!filter.empty())
         AppendCondition(m_filter, '(' + filter + ')');
     return Success;

@@ -1,5 +1,6 @@
 #include "Common/Catalog/Interfaces/Search/PhraseFilter.h"
 
+#include "Common/Catalog/Tables/ClockTimes.h"
 #include "Common/Catalog/Tables/FieldAccess.h"
 
 #include <QDateTime>
@@ -179,23 +180,6 @@ CatalogResult MakeMemoFilter(const CDBQueryPhraseRec& phrase, const std::string&
     }
 }
 
-FileTime LocalToUtc(FileTime local)
-{
-    const CalendarTime t = ToCalendarTime(local);
-    if (t.year == 0)
-        return local;
-    const QDateTime time(QDate(t.year, t.month, t.day), QTime(t.hour, t.minute, t.second, t.millisecond));
-    const QDateTime utc = time.toUTC();
-    return ToFileTime({utc.date().year(), utc.date().month(), utc.date().day(), utc.time().hour(), utc.time().minute(),
-        utc.time().second(), utc.time().msec()});
-}
-
-// People mean their own clock. Cameras write that, too; what the program and the file system note is UTC.
-bool IsStoredAsUtc(std::string_view column)
-{
-    return column == "RECCREDATE" || column == "FTMODIFIED" || column == "FTCREATED" || column == "FTACCESSED";
-}
-
 CatalogResult MakeDateFilter(const CDBQueryPhraseRec& phrase, const std::string& column, std::string& filter)
 {
     FileTime from = phrase.FirstDate;
@@ -224,10 +208,8 @@ CatalogResult MakeDateFilter(const CDBQueryPhraseRec& phrase, const std::string&
     default:
         return BadPhrase;
     }
-    if (IsStoredAsUtc(column)) {
-        from = LocalToUtc(from);
-        to = LocalToUtc(to);
-    }
+    from = ClockToStored(column, from);
+    to = ClockToStored(column, to);
     filter = DateTimeRangeFilter(column, from, to);
     return Success;
 }

@@ -236,6 +236,30 @@ TEST_F(Search, CountsPicturesByDate)
     EXPECT_EQ(query.GetNextDate({.dateFieldID = 24}, {}, found), DateNotIndexed);
 }
 
+// What the file system notes is UTC. In India that file was changed a day later, and both ways to it must say so.
+TEST_F(Search, CountsAndFindsFileDatesByTheClock)
+{
+    constexpr int64_t modifiedField = 19;
+    const std::string zone = qgetenv("TZ").toStdString();
+    const auto setZone = [](const std::string& name) {
+        name.empty() ? qunsetenv("TZ") : qputenv("TZ", QByteArray::fromStdString(name));
+        tzset();
+    };
+    setZone("Asia/Kolkata");
+    CDBAssetRec asset;
+    asset.FTMODIFIED = ToFileTime({2020, 5, 1, 20});
+    catalog.AddAsset(folders["sea"], "late.jpg", asset);
+
+    auto& query = catalog.Get<CDBQueryInterface>();
+    const FileTime from = ToFileTime({2020, 5, 2}), to = ToFileTime({2020, 5, 2, 23, 59, 59});
+    CDBDateCounts counts;
+    EXPECT_EQ(query.GetDateCount({.dateFieldID = modifiedField}, from, to, DateUnit::Hour, false, counts), Success);
+    ASSERT_EQ(counts.GetCount(), 1U);
+    EXPECT_EQ(FormatFileTime(counts.GetAt(0).date), "20200502 01:30:00.000");
+    EXPECT_EQ(Find({.dateRanges = {{from, to}}, .dateFieldID = modifiedField}), "late.jpg");
+    setZone(zone);
+}
+
 TEST_F(Search, KnowsThePeople)
 {
     using namespace SearchFlag;

@@ -1,5 +1,7 @@
-// The calendar: assets by a date column, walked in the order of its tag.
+// The calendar: assets by a date column, walked in the order of its tag. All dates that go in and out are those of the
+// clock, whatever the column holds.
 #include "Common/Catalog/Tables/Assets/CDBAssetTable.h"
+#include "Common/Catalog/Tables/ClockTimes.h"
 
 #include <optional>
 
@@ -37,16 +39,19 @@ CatalogResult CDBAssetTable::GetDateCount(
         return DateNotIndexed;
     xbase::Field4& dateField = Field(query.dateColumn);
     Data().tagSelect(tag);
+    from = ClockToStored(query.dateColumn, from);
+    to = ClockToStored(query.dateColumn, to);
     int status = IsFileTimeEmpty(from) ? Data().seekDouble(1)
                                        : Data().seekDouble(static_cast<double>(DateKey(from))); // empty ones have key 0
     CDBDateCountRec* group = nullptr;
     CalendarTime period;
     for (; status == xbase::Done || status == xbase::AfterKey; status = Data().skip()) {
-        const FileTime date = ReadTime(dateField);
-        if (!IsFileTimeEmpty(to) && EarlierInMilliseconds(to, date))
+        const FileTime stored = ReadTime(dateField);
+        if (!IsFileTimeEmpty(to) && EarlierInMilliseconds(to, stored))
             return Success;
         if (!IsShown(query, dateField))
             continue;
+        const FileTime date = StoredToClock(query.dateColumn, stored);
         const CalendarTime t = ToCalendarTime(date);
         if (!group || !SamePeriod(period, t, unit)) {
             period = t;
@@ -76,10 +81,11 @@ CatalogResult CDBAssetTable::GetNextDate(const DateQuery& query, FileTime date, 
         return DateNotIndexed;
     xbase::Field4& dateField = Field(query.dateColumn);
     Data().tagSelect(tag);
+    date = ClockToStored(query.dateColumn, date);
     int status = Data().seekDouble(IsFileTimeEmpty(date) ? 1 : static_cast<double>(DateKey(date) + 1));
     for (; status == xbase::Done || status == xbase::AfterKey; status = Data().skip()) {
         if (IsShown(query, dateField)) {
-            next = ReadTime(dateField);
+            next = StoredToClock(query.dateColumn, ReadTime(dateField));
             return Success;
         }
     }
@@ -94,11 +100,11 @@ CatalogResult CDBAssetTable::GetPreviousDate(const DateQuery& query, FileTime da
         return DateNotIndexed;
     xbase::Field4& dateField = Field(query.dateColumn);
     Data().tagSelect(tag);
-    int status = Data().seekDouble(static_cast<double>(DateKey(date)));
+    int status = Data().seekDouble(static_cast<double>(DateKey(ClockToStored(query.dateColumn, date))));
     status = status == xbase::EndOfFile ? Data().bottom() : Data().skip(-1);
     for (; status == xbase::Done; status = Data().skip(-1)) {
         if (IsShown(query, dateField)) {
-            previous = ReadTime(dateField);
+            previous = StoredToClock(query.dateColumn, ReadTime(dateField));
             return Success;
         }
     }
