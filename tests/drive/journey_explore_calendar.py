@@ -71,17 +71,14 @@ def main(build):
         wait_days("2026:06:10")
         program.click("Previous date with files")
         wait_days("2026:06:09")
-        desktop.shot(program.desktop.build / "calendar-month.png")
 
         # Years, and closer by a double click.
         show("Years")
         program.click_row("June 2026")
         wait_days("2026:06:09", "2026:06:10", "2026:06:18")
-        desktop.shot(program.desktop.build / "calendar-years.png")
         program.click_row("June 2026", double=True)
         program.row("18 June 2026")
         show("Days")
-        desktop.shot(program.desktop.build / "calendar-days.png")
 
         # What people say about a day stays, and so does the picture that they choose for it.
         show("Events")
@@ -91,13 +88,11 @@ def main(build):
         program.wait_focus("CLabelEdit")
         program.type("Regatta")
         program.keys("Return")
-        desktop.shot(program.desktop.build / "calendar-events.png")
         program.wait_idle()
 
         show("Month with thumbnails")
         program.row("18 June 2026")
         program.wait_idle()
-        desktop.shot(program.desktop.build / "calendar-photos.png")
         program.close()
 
         program = desktop.start("MirellDesk", folder)
@@ -106,8 +101,8 @@ def main(build):
         program.click_row("18 June 2026")
         program.keys("F2")
         program.wait_focus("CLabelEdit")
-        program.keys("ctrl+c", "Escape")
-        assert "Regatta" in desktop.run("xclip", "-o", "-selection", "clipboard") or True
+        program.keys("ctrl+a", "ctrl+c", "Escape")
+        assert desktop.run("xclip", "-o", "-selection", "clipboard") == "Regatta"
         program.close()
 
 

@@ -19,17 +19,11 @@ namespace {
 
 constexpr int s_restMs = 700, s_restPerWork = 10, s_askAgainMs = 5000;
 
-struct Question {
-    int dateField;
-    bool withOrphans;
-    std::optional<QStringList> kinds; // nothing: all files
-};
-
-Question MakeQuestion(orv::COptions& options)
+CalendarQuestion MakeQuestion(orv::COptions& options)
 {
     const auto calendar = options.Get<orv::CCalendarViewOptions>().Lock();
     const auto list = options.Get<orv::CFileListOptions>().Lock();
-    Question question{calendar->calendarTagName, list->showOrphanFiles, {}};
+    CalendarQuestion question{calendar->calendarTagName, list->showOrphanFiles, {}};
     if (!calendar->calendarUseFileListFilters) {
         question.kinds = {u"Image"_s, u"Media"_s};
     } else if (!list->showAllFiles) {
@@ -43,7 +37,7 @@ Question MakeQuestion(orv::COptions& options)
     return question;
 }
 
-std::optional<std::vector<DatedAsset>> ReadDates(CDataManager& data, const Question& question)
+std::optional<std::vector<DatedAsset>> ReadDates(CDataManager& data, const CalendarQuestion& question)
 {
     std::vector<DatedAsset> dates;
     const CDatabaseAccess* const database = data.GetDatabase();
@@ -110,13 +104,16 @@ void CCalendarCache::Update(orv::Observable* /*subject*/, const orv::UpdateType*
         return;
     switch (notification->code) {
     case Notification::DatabaseAssetUpdated:
-        if (static_cast<const DatabaseAssetUpdatedUT*>(notification)->changes & GetChangeBit(m_dateField))
+        if (static_cast<const DatabaseAssetUpdatedUT*>(notification)->changes & GetChangeBit(m_question.dateField))
             ReadSoon();
         break;
     case Notification::DirEntriesDeleted:
-    case Notification::BrowseCompleted: // other kinds of files, or another catalog
-    case Notification::OptionsUpdated:
         ReadSoon();
+        break;
+    case Notification::BrowseCompleted: // perhaps the list shows other kinds of files
+    case Notification::OptionsUpdated:
+        if (MakeQuestion(*m_browser.GetOptions()) != m_question)
+            ReadSoon();
         break;
     default:
         break;
@@ -151,25 +148,25 @@ void CCalendarCache::Read()
     if (!m_isShown || m_isPaused || m_isReading)
         return;
     m_isCurrent = m_isReading = true;
-    const Question question = MakeQuestion(*m_browser.GetOptions());
-    m_dateField = question.dateField;
-    m_threads.Start(u"Calendar"_s, [this, port = m_port, question, data = m_browser.GetDataManager()](auto&) {
-        QElapsedTimer work;
-        work.start();
-        auto dates = ReadDates(*data, question);
-        port.Post([this, dates = std::move(dates), workMs = static_cast<int>(work.elapsed())] {
-            m_isReading = false;
-            m_start.setInterval(s_restMs + s_restPerWork * workMs);
-            m_state = dates ? State::Ready : State::Failed; // what was read before still stands
-            if (dates)
-                m_dates = *dates;
-            else
-                m_start.start(s_askAgainMs);
-            if (!m_isCurrent)
-                ReadSoon();
-            Q_EMIT Changed();
+    m_question = MakeQuestion(*m_browser.GetOptions());
+    m_threads.Start(
+        u"Calendar"_s, [this, port = m_port, question = m_question, data = m_browser.GetDataManager()](auto&) {
+            QElapsedTimer work;
+            work.start();
+            auto dates = ReadDates(*data, question);
+            port.Post([this, dates = std::move(dates), workMs = static_cast<int>(work.elapsed())] {
+                m_isReading = false;
+                m_start.setInterval(s_restMs + s_restPerWork * workMs);
+                m_state = dates ? State::Ready : State::Failed; // what was read before still stands
+                if (dates)
+                    m_dates = *dates;
+                else
+                    m_start.start(s_askAgainMs);
+                if (!m_isCurrent)
+                    ReadSoon();
+                Q_EMIT Changed();
+            });
         });
-    });
 }
 
 std::span<const DatedAsset> CCalendarCache::Find(const CalendarRange& range) const

@@ -14,6 +14,14 @@
 
 class IBrowser;
 
+// What is counted, as the settings say.
+struct CalendarQuestion {
+    int dateField = 0;
+    bool withOrphans = false;
+    std::optional<QStringList> kinds = {}; // of files; nothing: all
+    bool operator==(const CalendarQuestion&) const = default;
+};
+
 struct DatedAsset {
     CalendarHour hour;
     int64_t id;
@@ -53,7 +61,7 @@ private:
     IBrowser& m_browser;
     Dates m_dates;
     State m_state = State::Reading;
-    int m_dateField = 0;
+    CalendarQuestion m_question;
     bool m_isShown = false, m_isPaused = false, m_isCurrent = false, m_isReading = false;
     QTimer m_start;
     orv::UiPort m_port{this};

@@ -63,7 +63,8 @@ CCalendarFeature::CCalendarFeature(IManageHost& host)
         .content = [this] { return m_view = new CCalendarView(m_host); },
         .focus = FocusPaneId::Calendar,
         .target = [this]() -> CommandTarget* { return m_view; },
-        .taskContext = [] { return "Calendar"; }});
+        .taskContext = [] { return "Calendar"; },
+        .helpTopic = Topic::Calendar});
 
     for (const auto& [command, mode] : {std::pair(Cmd::CalendarEvents, CalendarMode::Events),
              {Cmd::CalendarYears, CalendarMode::Year}, {Cmd::CalendarMonths, CalendarMode::Month},

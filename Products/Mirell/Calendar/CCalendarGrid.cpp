@@ -74,7 +74,6 @@ CCalendarGrid::CCalendarGrid(CalendarMode mode, const CalendarParts& parts, QWid
     setAccessibleName(Str(986, "Calendar"));
     setMouseTracking(true);
     setAcceptDrops(mode == CalendarMode::PhotoMonth);
-    setMinimumHeight(120);
     connect(&parts.counts, &CCalendarCache::Changed, this, &CCalendarGrid::FollowCounts);
     connect(&parts.choice, &CCalendarChoice::Changed, this, [this] { ShowNewValue(); });
     if (mode == CalendarMode::PhotoMonth)
@@ -219,7 +218,7 @@ std::optional<CalendarHour> CCalendarGrid::GetPartAt(CalendarHour cell, int colu
     const int place = m_kind.isDownwards ? column * m_kind.rows + row : row * m_kind.columns + column;
     const CalendarHour part = AddUnits(m_kind.part, cell, place - GetFirstColumn(cell));
     const bool isInside = StartOf(m_kind.cell, part) == StartOf(m_kind.cell, cell);
-    return isInside || (IsSingle() && m_kind.part == CalendarUnit::Day) ? std::optional(part) : std::nullopt;
+    return isInside || (IsSingle() && m_kind.mode == CalendarMode::Month) ? std::optional(part) : std::nullopt;
 }
 
 CCalendarGrid::Hit CCalendarGrid::HitTest(QPoint point) const
@@ -575,9 +574,9 @@ void CCalendarGrid::keyPressEvent(QKeyEvent* event)
     if (!anchor)
         return MoveTo(m_parts.counts.GetNextDate(m_first).value_or(m_first), false);
     const CalendarHour last = std::prev(chosen.end())->end - 1;
-    const CalendarHour moving = !extends           ? *anchor
-        : last > RangeOf(m_kind.part, *anchor).end ? last
-                                                   : chosen.begin()->first;
+    const CalendarHour moving = !extends            ? *anchor
+        : last >= RangeOf(m_kind.part, *anchor).end ? last
+                                                    : chosen.begin()->first;
     MoveTo(AddUnits(m_kind.part, moving, step), extends);
 }
 

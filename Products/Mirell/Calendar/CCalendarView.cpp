@@ -16,7 +16,7 @@
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QMenu>
-#include <QMouseEvent>
+#include <QPushButton>
 #include <QStackedWidget>
 #include <QToolButton>
 
@@ -38,6 +38,7 @@ constexpr Mode s_modes[] = {
     {CalendarMode::Day, TextId(2996, "Days"), &CCalendarViewOptions::calendarDayTime},
     {CalendarMode::PhotoMonth, TextId(1113, "Month with thumbnails"), &CCalendarViewOptions::calendarMonthExpandedTime},
 };
+constexpr int s_leastHeight = 196; // six weeks that can be read
 constexpr QStringView s_placeFormat = u"yyyyMMddHHmmss";
 
 // From the widest view to the closest, as the wheel goes through them.
@@ -85,6 +86,7 @@ CCalendarView::CCalendarView(IBrowser& browser)
     column->setSpacing(0);
     column->addWidget(MakeBar());
     column->addWidget(m_views, 1);
+    m_views->setMinimumHeight(s_leastHeight);
     column->addWidget(MakeFoot());
     connect(m_counts, &CCalendarCache::Changed, this, &CCalendarView::ShowChosen);
     connect(m_choice, &CCalendarChoice::Changed, this, &CCalendarView::ShowChosen);
@@ -133,9 +135,8 @@ QWidget* CCalendarView::MakeBar()
             if (CCalendarGrid* const grid = GetGrid(m_mode))
                 grid->Scroll(direction);
         });
-    m_modeButton = TextButton({}, {});
+    m_modeButton = PushButton({});
     m_modeButton->setToolTip(Str(12236, "Choose a calendar view"));
-    m_modeButton->setPopupMode(QToolButton::InstantPopup);
     m_modeButton->setMenu(new QMenu(m_modeButton));
     connect(m_modeButton->menu(), &QMenu::aboutToShow, this, &CCalendarView::FillModeMenu);
     row->addWidget(m_title);
@@ -202,7 +203,7 @@ void CCalendarView::ShowMode(CalendarMode mode)
         grid->Reveal(*m_choice->Get().begin());
     else if (!grid)
         m_events->RevealChosen();
-    m_modeButton->setText(NameOf(mode));
+    m_modeButton->setText(mode == CalendarMode::PhotoMonth ? Str(169127, "Pictures") : NameOf(mode));
     ShowTitle();
 }
 

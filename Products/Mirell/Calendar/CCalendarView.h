@@ -10,6 +10,7 @@
 
 class CEventsListCtrl;
 class QLabel;
+class QPushButton;
 class QStackedWidget;
 class QToolButton;
 
@@ -51,7 +52,8 @@ private:
     QStackedWidget* m_views;
     CEventsListCtrl* m_events;
     std::vector<std::pair<CalendarMode, CCalendarGrid*>> m_grids;
-    QToolButton *m_title, *m_previous, *m_next, *m_modeButton;
+    QToolButton *m_title, *m_previous, *m_next;
+    QPushButton* m_modeButton;
     QLabel* m_chosen;
     COptionsWatch m_optionsWatch;
 };

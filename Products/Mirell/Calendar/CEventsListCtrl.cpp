@@ -243,8 +243,10 @@ QString CEventsListCtrl::GetLabelText(int row) const
 
 bool CEventsListCtrl::CommitLabelEdit(int row, const QString& text, EditEnd /*end*/)
 {
-    if (text.toUtf8().size() > CCalendarDateInfoCache::LongestDescription)
-        return false; // what was typed stays, to be shortened
+    if (text.toUtf8().size() > CCalendarDateInfoCache::LongestDescription) {
+        Q_EMIT m_parts.days->Failed(Str(169126, "That is too long for a day. Shorten it a little."));
+        return false; // what was typed stays
+    }
     if (const auto day = GetDay(row); day && text != GetLabelText(row))
         m_parts.days->SetDescription(ToDate(*day), text.trimmed());
     return true;

@@ -11,7 +11,7 @@ const CalendarHour s_lastHour = static_cast<CalendarHour>(QDate(9999, 12, 31).to
 
 CalendarHour ToHour(QDate date, int hour)
 {
-    return std::clamp(static_cast<CalendarHour>(date.toJulianDay() - s_firstDay) * 24 + hour, 0, s_lastHour);
+    return std::clamp(static_cast<CalendarHour>(date.toJulianDay() - s_firstDay) * 24 + hour, 0, s_lastHour + 1);
 }
 
 CalendarHour ToHour(orv::FileTime time)
@@ -75,8 +75,7 @@ int CountUnits(CalendarUnit unit, CalendarHour from, CalendarHour to)
 
 CalendarRange RangeOf(CalendarUnit unit, CalendarHour hour)
 {
-    const CalendarHour first = StartOf(unit, hour), next = AddUnits(unit, hour, 1);
-    return {first, next > first ? next : s_lastHour + 1};
+    return {StartOf(unit, hour), AddUnits(unit, hour, 1)};
 }
 
 // ---- CalendarRanges

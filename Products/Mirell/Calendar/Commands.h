@@ -20,3 +20,7 @@ ORV_COMMAND(12232, CalendarByDateTaken, "Pictures stand at the date when they we
 ORV_COMMAND(12233, CalendarByDateModified, "Pictures stand at the date when their file was changed\nBy date m&odified")
 ORV_COMMAND(12234, CalendarByDateCreated, "Pictures stand at the date when their file was made\nBy date c&reated")
 ORV_COMMAND(169121, CalendarCombines, "A date narrows what is shown, and doesn't replace it\nOnly &within what is shown")
+
+namespace Topic {
+inline constexpr int Calendar = 23;
+}
