@@ -1,12 +1,13 @@
 """Finds pictures by their dates: through each view of the calendar, by click, drag, Ctrl, Shift and keys, together with
-a search and back again. Describes a day, gives it another picture, and chooses another date in the options."""
+a search and back again. Describes a day, gives it another picture, and goes by the dates of files, far from Greenwich."""
+import os
 import subprocess
 import sys
 
 from drive import Desktop, make_pictures, wait_for
 
 DATES = {  # pictures by the day on which they were taken
-    "2024:02:29": 2, "2025:12:31": 1, "2026:06:09": 3, "2026:06:10": 1, "2026:06:18": 4,
+    "1826:07:04": 1, "2024:02:29": 2, "2025:12:31": 1, "2026:06:09": 3, "2026:06:10": 1, "2026:06:18": 4,
 }
 
 
@@ -24,9 +25,11 @@ def take(folder):
 
 
 def main(build):
-    with Desktop(build, locale="en_GB.UTF-8") as desktop:
+    with Desktop(build, locale="en_GB.UTF-8", zone="Asia/Kolkata") as desktop:
         folder = desktop.home / "Pictures" / "Years"
         names = take(folder)
+        written = 1781121600  # 10 June 2026, 20:00 UTC: there it is the 11th
+        os.utime(folder / names["2025:12:31"][0], (written, written))
         program = desktop.start("MirellDesk", folder)
         program.row("2024-02-29a.jpg")
         program.wait_idle()
@@ -90,9 +93,46 @@ def main(build):
         program.keys("Return")
         program.wait_idle()
 
-        show("Month with thumbnails")
-        program.row("18 June 2026")
+        # Another picture stands for the day, until people forget it. Its file stays where it is.
+        program.menu("View", "Calendar", "Month with thumbnails")
+        program.click("Show all")
+        program.row("2024-02-29a.jpg")
         program.wait_idle()
+        day = program.row("18 June 2026")
+        at = day["x"]
+
+        def open_menu():
+            day["x"] += 12 if day["x"] == at else -12  # the same place twice would be a double click
+            program.click_at(day, button=3)
+
+        def has_cover():
+            open_menu()
+            can_forget = program.menu_items()[0]["enabled"]
+            program.keys("Escape")
+            program.wait_idle()
+            return can_forget
+        assert not has_cover()
+        program.drag(program.row("2024-02-29a.jpg"), day, has_cover)
+        assert (folder / "2024-02-29a.jpg").exists()
+        open_menu()
+        program.click("Forget the picture that was chosen for this day")
+        wait_for(lambda: not has_cover(), "a day without a chosen picture")
+
+        # The jump list knows all months with pictures, however far away.
+        program.click("June 2026", button=3)
+        program.click("July 1826")
+        program.click_row("4 July 1826")
+        wait_days("1826:07:04")
+
+        # Files have dates of their own: those that the clock showed.
+        show("By date modified")
+        show("Years")
+        program.click_row("June 2026")
+        wait_days("2025:12:31")
+        program.click_row("June 2026", double=True)
+        program.click_row("11 June 2026")
+        wait_days("2025:12:31")
+        show("By date taken")
         program.close()
 
         program = desktop.start("MirellDesk", folder)

@@ -10,9 +10,11 @@
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
 #include "Products/Mirell/OptionsDialog/COptionsDlgTemplate.h"
 #include "Products/Mirell/OptionsDialog/OptionsPages.h"
+#include "Products/Mirell/Shell/COptionsWatch.h"
 #include "Products/Mirell/Shell/IManageFeature.h"
 #include "Products/Mirell/Shell/ManagePane.h"
 #include "Products/Mirell/Shell/Services.h"
+#include "Products/Mirell/ViewFilter/CViewFilter.h"
 
 #include <QLocale>
 
@@ -48,8 +50,19 @@ private:
         return *m_view;
     }
 
+    // What the chosen dates mean has changed.
+    void ApplyOptions();
+
     IManageHost& m_host;
     QPointer<CCalendarView> m_view;
+    std::pair<int, bool> m_meaning = GetMeaning(); // of a date: the field, and for which files
+    COptionsWatch m_optionsWatch{m_host, [this] { ApplyOptions(); }};
+
+    [[nodiscard]] std::pair<int, bool> GetMeaning() const
+    {
+        const auto options = m_host.GetOptions()->Get<CCalendarViewOptions>().Lock();
+        return {options->calendarTagName, options->calendarUseFileListFilters};
+    }
 };
 
 CCalendarFeature::CCalendarFeature(IManageHost& host)
@@ -96,6 +109,13 @@ CCalendarFeature::CCalendarFeature(IManageHost& host)
     OnToggle(
         Cmd::CalendarCombines, [options]() -> bool { return options()->calendarCombines; },
         [options](bool on) { options()->calendarCombines = on; });
+}
+
+void CCalendarFeature::ApplyOptions()
+{
+    if (const auto meaning = GetMeaning(); std::exchange(m_meaning, meaning) != meaning)
+        if (CViewFilter& filter = *m_host.GetViewFilter(); !filter.GetState().calendarRanges.empty())
+            filter.FilterAgain();
 }
 
 void FillPage(COptionsDlgTemplate& page)

@@ -105,8 +105,7 @@ void CCalendarGrid::Arrange()
     const int cells = span.IsEmpty() ? 1 : CountUnits(m_kind.cell, span.first, span.end - 1) + 1;
     m_columns = std::clamp(width() / m_kind.least.width(), 1, cells);
     m_rows = std::clamp((height() + s_cellGap) / m_kind.least.height(), 1, (cells + m_columns - 1) / m_columns);
-    if (!m_isPlaced && !span.IsEmpty())
-        m_first = AddUnits(m_kind.cell, span.end - 1, 1 - m_columns * m_rows);
+    m_first = Clamp(m_isPlaced || span.IsEmpty() ? m_first : span.end - 1);
     WantPictures();
     update();
     Q_EMIT Scrolled();
@@ -130,9 +129,19 @@ void CCalendarGrid::showEvent(QShowEvent* event)
     Arrange();
 }
 
+// Never further than the first and the last pictures.
+CalendarHour CCalendarGrid::Clamp(CalendarHour first) const
+{
+    const CalendarRange span = m_parts.counts.GetSpan();
+    const CalendarHour wanted = StartOf(m_kind.cell, first), least = StartOf(m_kind.cell, span.first);
+    return span.IsEmpty()
+        ? wanted
+        : std::clamp(wanted, least, std::max(least, AddUnits(m_kind.cell, span.end - 1, 1 - m_columns * m_rows)));
+}
+
 void CCalendarGrid::ShowFrom(CalendarHour first)
 {
-    m_first = StartOf(m_kind.cell, first);
+    m_first = Clamp(first);
     m_isPlaced = true;
     WantPictures();
     update();
@@ -148,17 +157,9 @@ void CCalendarGrid::Reveal(const CalendarRange& range)
         ShowFrom(AddUnits(m_kind.cell, range.first, 1 - cells));
 }
 
-// Never further than the first and the last pictures.
 void CCalendarGrid::Scroll(int cells)
 {
-    const CalendarRange span = m_parts.counts.GetSpan();
-    if (span.IsEmpty())
-        return;
-    const CalendarHour first = StartOf(m_kind.cell, span.first);
-    const CalendarHour last = std::max(first, AddUnits(m_kind.cell, span.end - 1, 1 - m_columns * m_rows));
-    const CalendarHour wanted = AddUnits(m_kind.cell, m_first, cells);
-    if (cells < 0 ? m_first > first : m_first < last)
-        ShowFrom(std::clamp(wanted, first, last));
+    ShowFrom(AddUnits(m_kind.cell, m_first, cells));
 }
 
 void CCalendarGrid::WantPictures()
@@ -621,6 +622,7 @@ void CCalendarGrid::ShowJumpList(CalendarHour cell, QPoint globalPosition)
             current = action;
     }
     menu->popup(globalPosition, current);
+    menu->setActiveAction(current);
 }
 
 // ---- Tips

@@ -84,6 +84,7 @@ private:
     static const Kind& KindOf(CalendarMode mode);
 
     void Arrange();
+    [[nodiscard]] CalendarHour Clamp(CalendarHour first) const;
     void FollowCounts();
     void WantPictures();
     [[nodiscard]] int GetFirstColumn(CalendarHour cell) const; // in which its first part stands
