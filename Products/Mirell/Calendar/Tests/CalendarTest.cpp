@@ -1,6 +1,11 @@
-#include "Products/Mirell/Calendar/CalendarDates.h"
+#include "Common/Settings/CBrowserOptions.h"
+#include "Common/Settings/ModeOptions.h"
+#include "Products/Mirell/Calendar/CCalendarChoice.h"
+#include "Products/Mirell/Calendar/CCalendarDateInfoCache.h"
+#include "Products/Mirell/Tests/TestPictures.h"
+#include "Products/Mirell/Tests/TestWindow.h"
 
-#include <gmock/gmock.h>
+using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -16,6 +21,16 @@ std::vector<std::pair<int, int>> Tell(const CalendarRanges& ranges)
         days.emplace_back(ToDate(range.first).day(), ToDate(range.end - 1).day());
     return days;
 }
+
+class CalendarWindow : public TestWindow {
+public:
+    using TestWindow::TestWindow;
+    void OnCalendarRangesSelected(const std::vector<CalendarDateRange>& dates) override
+    {
+        m_filter.SetCalendarRanges(dates);
+    }
+    void OnHistoryInvoked(const CHistoryItem& item) override { m_filter.InvokeHistory(item); }
+};
 
 } // namespace
 
@@ -63,4 +78,65 @@ TEST(Calendar, StepsOverEveryBorder)
     EXPECT_EQ(ToDate(last).year(), 9999);
     for (const CalendarUnit unit : {Year, Month, Day, Hour})
         EXPECT_TRUE(RangeOf(unit, last).Contains({last, last + 1}));
+}
+
+TEST(Calendar, ADateTakesThePlaceOfAFolderAndNarrowsASearch)
+{
+    const TestPictures pictures;
+    const QTemporaryDir home;
+    CalendarWindow window{{home.filePath(u"Catalog"_s)}};
+    ASSERT_TRUE(window.Browse(pictures.Path()));
+    CCalendarChoice choice(window, nullptr);
+    const CHistoryItem& shown = window.m_filter.GetState();
+    const auto choose = [&](int day) {
+        CalendarRanges ranges;
+        if (day != 0)
+            ranges.Add(Days(day, day));
+        choice.Choose(ranges, Days(day, day).first);
+        return QTest::qWaitFor([&] { return CalendarRanges(shown.calendarRanges) == ranges; });
+    };
+
+    ASSERT_TRUE(choose(9));
+    EXPECT_EQ(shown.mode, ViewFilterMode::Calendar);
+    window.m_filter.GoBack();
+    EXPECT_TRUE(choice.Get().IsEmpty());
+    window.m_filter.GoForward();
+    EXPECT_TRUE(choice.Get().Contains(Days(9, 9)));
+
+    window.GetOptions()->Get<orv::CBrowserOptions>()->simpleSearchDBOnly = false;
+    window.m_filter.SearchText(u"boat"_s);
+    ASSERT_TRUE(choose(10));
+    EXPECT_EQ(shown.search.text, u"boat"_s);
+    ASSERT_TRUE(choose(0));
+    EXPECT_EQ(shown.search.text, u"boat"_s);
+
+    ASSERT_TRUE(window.Browse(pictures.Path()));
+    window.GetOptions()->Get<orv::CCalendarViewOptions>()->calendarCombines = true;
+    ASSERT_TRUE(choose(9));
+    EXPECT_EQ(shown.search.folders.GetCount(), 1);
+}
+
+TEST(Calendar, ADayKeepsItsTextWhenItGetsAPicture)
+{
+    const TestPictures pictures;
+    const QTemporaryDir home;
+    CDataManager data({home.filePath(u"Catalog"_s)});
+    const DirEntryRefCountPtr red = data.GetEntryForPath(pictures.Path(u"red.jpg"_s));
+    ASSERT_TRUE(red->SetRating(1)); // so the catalog knows it
+    const QDate day(2026, 6, 18);
+    CCalendarDateInfoCache(data).SetDescription(day, u"Regatta"_s); // the last thing before the program ends
+
+    CCalendarDateInfoCache days(data);
+    QString told;
+    QObject::connect(&days, &CCalendarDateInfoCache::Failed, [&](const QString& sentence) { told = sentence; });
+    days.SetCover(day, red); // before anything was read
+    ASSERT_TRUE(QTest::qWaitFor([&] { return days.Get(day).cover != 0; }));
+    EXPECT_EQ(days.Get(day).description, u"Regatta"_s);
+
+    days.SetCover(day, data.GetEntryForPath(pictures.Path(u"green.jpg"_s)));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !told.isEmpty(); }));
+    EXPECT_EQ(days.Get(day).cover, red->GetAssetID(LoadMode::Catalog));
+    days.ResetCovers({day});
+    ASSERT_TRUE(QTest::qWaitFor([&] { return days.Get(day).cover == 0; }));
+    EXPECT_EQ(days.Get(day).description, u"Regatta"_s);
 }
