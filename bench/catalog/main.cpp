@@ -156,6 +156,13 @@ int main(int argc, char** argv)
         return status.size();
     });
 
+    for (const int64_t dateField : {23, 19}) // taken; modified, which is turned into the clock's time
+        Measure(dateField == 23 ? "calendar by date taken" : "calendar by date modified", 300, [&] {
+            CDBDateCounts hours;
+            Require(query.GetDateCount({.dateFieldID = dateField}, {}, {}, DateUnit::Hour, true, hours));
+            return hours.GetCount();
+        });
+
     const CDBDateRangeRec years{ToFileTime({2010, 1, 1}), ToFileTime({2014, 12, 31})};
     const CDBQueryPhraseRec rated{.FieldName = "16", .Operator = 6, .ValueText = "3"};
     const auto search = [&](const char* what, double goal, const CDBSearchCriteria& criteria) {

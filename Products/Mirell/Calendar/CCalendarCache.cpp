@@ -154,12 +154,12 @@ void CCalendarCache::Read()
             QElapsedTimer work;
             work.start();
             auto dates = ReadDates(*data, question);
-            port.Post([this, dates = std::move(dates), workMs = static_cast<int>(work.elapsed())] {
+            port.Post([this, dates = std::move(dates), workMs = static_cast<int>(work.elapsed())]() mutable {
                 m_isReading = false;
                 m_start.setInterval(s_restMs + s_restPerWork * workMs);
                 m_state = dates ? State::Ready : State::Failed; // what was read before still stands
                 if (dates)
-                    m_dates = *dates;
+                    m_dates = std::move(*dates);
                 else
                     m_start.start(s_askAgainMs);
                 if (!m_isCurrent)
