@@ -46,7 +46,9 @@ private:
     // Opens the pane when it isn't seen.
     CCalendarView& GetView()
     {
-        m_host.GetFrameWnd()->Pane(Cmd::CalendarPane)->ShowAndActivate();
+        CMirellDockingControlBar* const pane = m_host.GetFrameWnd()->Pane(Cmd::CalendarPane);
+        pane->EnsureContent(); // it may hide at the edge of the window
+        pane->ShowAndActivate();
         return *m_view;
     }
 

@@ -227,6 +227,12 @@ void CCalendarView::ShowChosen()
 
 void CCalendarView::StepToPictures(int direction)
 {
+    if (m_counts->GetState() == CCalendarCache::State::Reading) { // the command has just opened the pane
+        connect(
+            m_counts, &CCalendarCache::Changed, this, [this, direction] { StepToPictures(direction); },
+            Qt::SingleShotConnection);
+        return;
+    }
     if (CCalendarGrid* const grid = GetGrid(m_mode))
         return grid->StepToPictures(direction);
     GetGrid(CalendarMode::Month)->StepToPictures(direction); // by days, too
