@@ -141,6 +141,9 @@ void CPeopleFrameWnd::ReloadAll()
     LoadView();
     if (m_folders)
         m_folders->Reload();
+    Workers().Start(u"Read persons"_s, [people = m_document->People()](auto&) {
+        people->Persons().Reload(); // another program may have named somebody; the lists hear of it
+    });
 }
 
 auto CPeopleFrameWnd::ShownPlace() const -> ListPlace&
