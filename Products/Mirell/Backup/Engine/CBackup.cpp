@@ -369,9 +369,10 @@ QString CBackup::Work(CProvedCopies& copies)
         return Tell(
             BackupStep::Files, std::min(1.0, 0.5 * double(m_bytesDone) / double(std::max(m_size.files, uint64_t{1}))));
     };
-    DropWhatIsBad(copies.Prove(proving));
+    const QStringList bad = copies.Prove(proving);
     if (m_isCancelled)
-        return {};
+        return {}; // what wasn't read back any more isn't bad
+    DropWhatIsBad(bad);
     m_report.fileCount = static_cast<int>(m_saved.size());
     m_saved.insert(m_saved.end(), m_gone.begin(), m_gone.end());
     if (m_database.Insist(Request::AddBackupAssetInfo, m_info.unitID, m_saved) != CatalogResult::Done)

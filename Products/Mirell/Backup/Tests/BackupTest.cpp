@@ -328,6 +328,7 @@ TEST_F(BackupFixture, WhatIsStoppedLeavesNothing)
         WritePicture("a.jpg", 100 + static_cast<int>(stopped));
         const BackupReport report = BackUp(&good.unit, [&](BackupStep step, double) { return step != stopped; });
         EXPECT_TRUE(report.wasCancelled);
+        EXPECT_THAT(report.notSaved, IsEmpty());
         EXPECT_EQ(FindBackupsIn(Path("backups")).size(), 1);
         EXPECT_EQ(std::distance(std::filesystem::directory_iterator(Path("backups").toStdString()), {}), 1);
         std::vector<CBackupInfo> known;
