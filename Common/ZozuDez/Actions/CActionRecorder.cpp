@@ -8,13 +8,15 @@ namespace orv {
 
 namespace {
 
-EditActions Flatten(const EditActions& actions)
+EditActions Flatten(const EditActions& actions, QStringList& missing)
 {
     EditActions each;
     for (const std::shared_ptr<CEditAction>& action : actions)
-        if (const auto* series = dynamic_cast<const CActionSeries*>(action.get()))
+        if (const auto* series = dynamic_cast<const CActionSeries*>(action.get())) {
             std::ranges::copy(series->GetActions(), std::back_inserter(each));
-        else
+            if (!series->GetMissing().isEmpty())
+                missing << series->GetMissing();
+        } else
             each.push_back(action);
     return each;
 }
@@ -65,7 +67,7 @@ void CActionRecorder::Update()
     QStringList missing;
     for (auto index = int(common); index < int(states.size()); ++index) {
         const IUndoRedoOperation& operation = history.GetOperation(index);
-        const EditActions actions = Flatten(operation.GetActions());
+        const EditActions actions = Flatten(operation.GetActions(), missing);
         if (actions.empty())
             missing << operation.GetName();
         for (const EditActionPtr action : actions) {

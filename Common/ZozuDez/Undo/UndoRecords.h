@@ -11,6 +11,7 @@
 
 namespace orv {
 
+class CEditAction;
 class CFilterParams;
 class DrawingInstruction;
 struct PixelTargetingMaskParams;
@@ -119,11 +120,19 @@ struct CUndoRedoParamFreqSplit : IUndoRedoParams {
 
 enum class LayerBlending { None, Focus, HDR };
 
+// What a finished blend was given at once, in the same step: edits that were recorded on a picture of one layer.
+struct BlendStyle {
+    QString name;
+    std::vector<std::shared_ptr<const CEditAction>> actions;
+};
+
 struct CUndoRedoParamCombineLayers : IUndoRedoParams {
     using IUndoRedoParams::IUndoRedoParams;
     std::vector<int> indices; // empty: all
     bool aligns = false;
     LayerBlending blending = LayerBlending::None;
+    BlendStyle style;
+    int blended = -1;         // the new layer, while the sources are still there
     std::vector<int> dropped; // sources that went, once they were blended
 };
 

@@ -5,6 +5,7 @@
 #include "Common/ZozuDez/Actions/ActionRows.h"
 #include "Common/ZozuDez/Actions/CActionSeries.h"
 #include "Common/ZozuDez/Actions/CMirellActionStepState.h"
+#include "Common/ZozuDez/Actions/Filters/CFilterAction.h"
 
 namespace orv {
 
@@ -106,6 +107,36 @@ private:
     AlignMethod m_method = AlignMethod::Homography;
 };
 
+// The same filter for another layer, whatever is selected. Null for what does more than change the layer's pixels.
+std::shared_ptr<CEditAction> CopyForLayer(const CEditAction& action, int layer)
+{
+    const ActionLayers layers = action.GetLayers();
+    if (action.GetKind().stepType != ActionStepType::Filter || !layers.worksOnImage
+        || layers.adds != ActionLayers::None)
+        return nullptr;
+    CXMLNode stored(u"Steps"_s);
+    CActionFileResources files;
+    int index = 0;
+    const auto copy = std::dynamic_pointer_cast<CFilterAction>(action.GetKind().Create());
+    if (!copy || !action.Save(stored, index, files) || !copy->Load(*stored.GetChildren().front(), index, files))
+        return nullptr;
+    RenderingParams rendering = copy->GetRendering();
+    rendering.useSelection = false;
+    copy->SetRendering(rendering);
+    copy->SetTarget(layer, EditTarget::Image);
+    return copy;
+}
+
+// All or nothing.
+CActionSeries::Actions ActionsOfStyle(const BlendStyle& style, int layer)
+{
+    CActionSeries::Actions each;
+    for (const EditActionPtr& action : style.actions)
+        if (each.push_back(CopyForLayer(*action, layer)); !each.back())
+            return {};
+    return each;
+}
+
 } // namespace
 
 ActionRows GetCombineRows()
@@ -134,9 +165,12 @@ void TeachCombineActions(CUndoRedoFactory& table)
         if (step.blending != LayerBlending::None)
             each.push_back(std::make_shared<CCombineAction>(
                 isHDR ? CCombineAction::HDRBlend : CCombineAction::FocusBlend, step.indices));
+        const CActionSeries::Actions style = ActionsOfStyle(step.style, step.blended);
+        const bool isWhole = style.size() == step.style.actions.size();
+        std::ranges::copy(style, std::back_inserter(each));
         if (!step.dropped.empty())
             each.push_back(ActionOfDeletedLayers(step.dropped));
-        return CActionSeries::Of(std::move(each));
+        return CActionSeries::Of(std::move(each), isWhole ? QString() : step.style.name);
     });
 }
 

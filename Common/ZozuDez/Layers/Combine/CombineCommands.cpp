@@ -118,7 +118,8 @@ void HDRMerge(QWidget* owner, CEditMgr& session)
     if (dialog.exec() == QDialog::Accepted)
         Stack(session, dialog, AlignMethod::Exposure,
             {.blend = dialog.WithStyle(Blending(BlendMethod::HDR, TellLater(session))),
-                .blending = LayerBlending::HDR});
+                .blending = LayerBlending::HDR,
+                .style = dialog.GetStyleForRecord()});
 }
 
 void SetToneStyles(std::function<std::vector<LayerFusion::ToneStyle>()> find)

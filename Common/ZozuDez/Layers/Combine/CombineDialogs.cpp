@@ -139,6 +139,12 @@ LayerFusion::Blend HDREditDialog::WithStyle(const LayerFusion::Blend& blend) con
     };
 }
 
+BlendStyle HDREditDialog::GetStyleForRecord() const
+{
+    const std::optional<LayerFusion::ToneStyle> style = GetStyle();
+    return style ? BlendStyle{style->name, style->actions} : BlendStyle();
+}
+
 void HDREditDialog::OnChoiceChanged()
 {
     const int count = ++m_count;

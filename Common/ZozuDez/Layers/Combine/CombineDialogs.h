@@ -56,6 +56,7 @@ public:
 
     // A style that fails leaves the merge as it is.
     [[nodiscard]] LayerFusion::Blend WithStyle(const LayerFusion::Blend& blend) const;
+    [[nodiscard]] BlendStyle GetStyleForRecord() const;
 
 private:
     void OnChoiceChanged() override;

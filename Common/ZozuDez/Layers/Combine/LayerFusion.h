@@ -10,6 +10,8 @@
 
 namespace orv {
 
+class CEditAction;
+
 struct LayerFusion {
     using Images = std::vector<CDIBPtr>;
     using Align = std::function<Images(const Images&, const Progress&)>;
@@ -19,6 +21,7 @@ struct LayerFusion {
     struct ToneStyle {
         QString name;
         std::function<CDIBPtr(const CDIBPtr&, const Progress&)> apply;
+        std::vector<std::shared_ptr<const CEditAction>> actions{}; // the same, for recordings
     };
 
     Align alignExposures;

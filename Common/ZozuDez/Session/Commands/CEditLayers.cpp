@@ -305,6 +305,8 @@ bool CEditLayers::CombineLayers(const LayerCombination& how)
         record.indices = m_document.GetSelectedLayerIndices();
     record.aligns = bool(how.align);
     record.blending = how.blending;
+    record.style = how.style;
+    record.blended = int(layers.size());
     for (size_t index = 0; index < layers.size(); ++index)
         if (!how.keepsSources && takesPart(layers[index]))
             record.dropped.push_back(int(index));

@@ -20,6 +20,7 @@ struct LayerCombination {
     LayerBlending blending = LayerBlending::None;                               // what `blend` does, for the record
     bool takesAllLayers = false;
     bool keepsSources = true;
+    BlendStyle style{}; // what `blend` also does to its result, for the record
 };
 
 struct NewLayerImage {

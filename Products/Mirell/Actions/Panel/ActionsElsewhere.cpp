@@ -22,12 +22,16 @@ std::vector<LayerFusion::ToneStyle> FindToneStyles()
     std::vector<LayerFusion::ToneStyle> styles;
     const CActionScriptManager* const actions = Service<CActionScriptManager>();
     for (const ActionPtr& action : actions ? actions->Categories().GetActionsOf(Str(41053, "HDR")) : Actions())
-        if (action->CanPlay())
+        if (action->CanPlay()) {
             styles.push_back({GetActionLabel(*action), [action](const CDIBPtr& merged, const Progress& goesOn) {
                                   ScriptRun run = ScriptRun::For(*action->script, false);
                                   run.progress = goesOn;
                                   return PlayOnPixels(*action->script, merged, run).value_or(CDIBPtr());
                               }});
+            for (const ActionStepPtr& step : action->script->GetSteps())
+                if (step->GetAction()) // the others only save
+                    styles.back().actions.push_back(step->GetAction());
+        }
     return styles;
 }
 

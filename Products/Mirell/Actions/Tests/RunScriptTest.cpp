@@ -7,6 +7,12 @@
 #include "Common/Utils/CXMLParser.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
+#include "Common/Vision/MultiImageProcessing.h"
+#include "Common/ZozuDez/Actions/CActionRecorder.h"
+#include "Common/ZozuDez/Session/CEditedPicture.h"
+#include "Common/ZozuDez/Session/Commands/CEditLayers.h"
+#include "Common/ZozuDez/Session/Commands/CEditSelection.h"
+#include "Common/ZozuDez/Session/Tests/TestSession.h"
 #include "Products/Mirell/Actions/ActionFile.h"
 
 #include <QDirIterator>
@@ -114,4 +120,49 @@ TEST(ShippedActions, AllPlayOnAnyPicture)
         }
     }
     EXPECT_EQ(count, 21);
+}
+
+// The merge and its style are one step of the history, and several of the recording.
+TEST(ShippedActions, AStyledMergeIsRecordedWithItsStyle)
+{
+    ASSERT_TRUE(ResourceLibrary::Load());
+    QFile file(u":/actions/HDR/HDR_Dramatic.orva"_s);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    const ActionScriptPtr shipped = ReadAction(file.readAll(), u"Dramatic"_s).value();
+    const ActionScriptPtr scripts[]{shipped, MakeNegative()}; // the latter adds a layer
+    for (const bool isRecordable : {true, false})
+        for (const bool keepsSources : {true, false}) {
+            const ActionScriptPtr& script = scripts[isRecordable ? 0 : 1];
+            TestSession test;
+            test.Open();
+            test.session.Layers().DuplicateLayer(0);
+            test.session.Selection().SetSelection(TestSession::MakeBox({10, 10, 20, 20}));
+            EditState played = test.session.Picture().GetState();
+            CActionRecorder recorder(test.session);
+            recorder.Start();
+            LayerCombination how{.blending = LayerBlending::HDR,
+                .takesAllLayers = true,
+                .keepsSources = keepsSources,
+                .style = {script->GetName(), {}}};
+            how.blend = [&](const std::vector<CDIBPtr>& images, const Progress& progress) {
+                const auto merged = MultiImageProcessing::BlendImages(images, BlendMethod::HDR, progress);
+                return PlayOnPixels(*script, merged.value(), ScriptRun::For(*script, false)).value();
+            };
+            for (const ActionStepPtr& step : script->GetSteps())
+                how.style.actions.push_back(step->GetAction());
+            ASSERT_TRUE(test.session.Layers().CombineLayers(how));
+            test.Wait();
+            const size_t count = 1 + (isRecordable ? script->GetSteps().size() : 0) + (keepsSources ? 0 : 1);
+            EXPECT_EQ(recorder.GetSteps().size(), count);
+            EXPECT_EQ(recorder.GetMissing(), isRecordable ? QStringList() : QStringList(script->GetName()));
+            test.session.History().Undo();
+            EXPECT_TRUE(recorder.GetSteps().empty());
+            test.session.History().Redo();
+            EXPECT_EQ(recorder.GetSteps().size(), count);
+
+            const CActionScript recorded(u"Merge"_s, {}, recorder.GetSteps());
+            const RunResult result = RunOnDocument(recorded, played, ScriptRun::For(recorded, true));
+            EXPECT_EQ(result.outcome, RunResult::Done) << result.reason.toStdString();
+            EXPECT_EQ(IP_PixelsEqual(FlattenDocument(played.document), test.Flattened()), isRecordable);
+        }
 }
