@@ -89,6 +89,17 @@ void Finish(const QString& catalogPath)
     static_cast<void>(orv::DeleteFile(NoteIn(catalogPath)));
 }
 
+// A program was killed before the note was there.
+bool IsBarelyBegun(const QString& staged)
+{
+    if (!orv::IsFolder(staged))
+        return false;
+    for (orv::CFolderReader reader(staged); reader.Next();)
+        if (!orv::CFileReplacement::IsTemporaryName(orv::ToFileBytes(reader.Name())))
+            return false;
+    return true;
+}
+
 // What a killed program has begun: done with the lock.
 void Tidy(const QString& catalogPath)
 {
@@ -98,7 +109,7 @@ void Tidy(const QString& catalogPath)
     if (note && !note->isEmpty() && !orv::FileExists(catalogPath))
         static_cast<void>(orv::RenameFile(staged, catalogPath));
     Finish(catalogPath);
-    if (orv::FileExists(NoteIn(staged)))
+    if (orv::FileExists(NoteIn(staged)) || IsBarelyBegun(staged))
         static_cast<void>(orv::DeleteFolderTree(staged));
 }
 
@@ -196,7 +207,7 @@ orv::Result<QString> CStagedCatalog::TakePlace(const QString& nameOfOld)
 void FinishStagedCatalog(const QString& catalogPath)
 {
     const QString path = orv::SetTrailingSlash(catalogPath, orv::Slash::Remove), staged = StagedPath(path);
-    if (!orv::FileExists(NoteIn(path)) && !orv::FileExists(NoteIn(staged)))
+    if (!orv::FileExists(NoteIn(path)) && !orv::FileExists(NoteIn(staged)) && !IsBarelyBegun(staged))
         return;
     orv::CNamedMutex lock(LockName(path));
     if (!lock.TryLock())

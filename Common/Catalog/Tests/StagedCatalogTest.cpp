@@ -14,13 +14,14 @@ TEST(StagedCatalog, IsFinishedOrForgotten)
 {
     // Each folder has a file that tells which catalog it is, and perhaps the note of an exchange.
     struct Folder {
-        std::string name, catalog;
+        std::string name, catalog; // an empty folder without
         std::optional<std::string> note = {};
     };
     const struct {
         const char* when;
         std::vector<Folder> before, after;
     } cases[] = {
+        {"before there was a note", {{"C", "old"}, {"C.new", ""}}, {{"C", "old"}}},
         {"while it was filled", {{"C", "old"}, {"C.new", "new", ""}}, {{"C", "old"}}},
         {"just before the exchange", {{"C", "old"}, {"C.new", "new", "C before"}}, {{"C", "old"}}},
         {"after it", {{"C", "new", "C before"}, {"C.new", "old"}}, {{"C", "new"}, {"C before", "old"}}},
@@ -39,7 +40,8 @@ TEST(StagedCatalog, IsFinishedOrForgotten)
         };
         for (const Folder& folder : before) {
             std::filesystem::create_directory(top / folder.name);
-            write(folder.name + "/catalog", folder.catalog);
+            if (!folder.catalog.empty())
+                write(folder.name + "/catalog", folder.catalog);
             if (folder.note)
                 write(folder.name + "/Replacement.txt", *folder.note);
         }

@@ -40,6 +40,8 @@ protected:
     }
     void ClosePeople()
     {
+        if (people)
+            people->Stop(); // the catalog holds it, too
         people.reset();
         recognition.reset();
         catalog.reset();

@@ -27,7 +27,7 @@ struct Killed : BackupFixture {
             {u"--gtest_also_run_disabled_tests"_s, u"--gtest_filter=BackupChild.*"_s});
         if (killAfterMs > 0 && !child.waitForFinished(static_cast<int>(killAfterMs)))
             child.kill();
-        EXPECT_TRUE(child.waitForFinished(60'000));
+        EXPECT_TRUE(child.state() == QProcess::NotRunning || child.waitForFinished(60'000));
         EXPECT_TRUE(killAfterMs > 0 || child.exitCode() == 0) << child.readAllStandardOutput().toStdString();
         return time.elapsed();
     }
