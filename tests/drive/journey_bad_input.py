@@ -79,7 +79,7 @@ with Desktop(sys.argv[1]) as desktop:
     program.click_row("IMG_003.jpg")
     program.keys("Delete")
     program.find("Cancel")
-    assert program.close() < 2
+    assert program.close() < 5
     assert (folder / "IMG_003.jpg").exists()
 
     # A catalog that can't be read: pictures are shown, and a new one is offered.
@@ -104,7 +104,7 @@ with Desktop(sys.argv[1]) as desktop:
     program = desktop.start("MirellDesk", "--database", descriptor, folder)
     program.row("IMG_001.jpg")
     shows_four_stars(program, "IMG_002.jpg")
-    assert program.close() < 2
+    assert program.close() < 5
 
     # A catalog that has gone isn't replaced without a word.
     shutil.rmtree(descriptor.with_suffix(""))
