@@ -1,11 +1,9 @@
 // Pictures are handed to other programs: by menu, by one key, and to the file manager.
-#include "Common/Platform/FileName.h"
 #include "Common/Platform/Programs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
-#include "Common/Utils/ItemId.h"
-#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/FileOperations/ShellOpenFile.h"
 #include "Products/Mirell/OpenWith/Commands.h"
 #include "Products/Mirell/OpenWith/COtherPrograms.h"
 #include "Products/Mirell/OpenWith/CProgramsDialog.h"
@@ -13,8 +11,6 @@
 #include "Products/Mirell/Shell/Services.h"
 #include "Products/Mirell/SubModes/CViewerFeature.h"
 
-#include <QDBusConnection>
-#include <QDBusMessage>
 #include <QMenu>
 
 using namespace Qt::StringLiterals;
@@ -46,19 +42,6 @@ void Open(CModeFrameWnd& frame, const DesktopProgram& program, const QStringList
         [=] { return orv::StartProgramWithFiles(program, paths).has_value(); });
 }
 
-// Marks the files there; a desktop without this service opens the folder.
-bool ShowFiles(const QStringList& paths)
-{
-    QStringList addresses;
-    for (const QString& path : paths)
-        addresses << QString::fromLatin1(orv::ItemId::FromPath(path).Url());
-    QDBusMessage call = QDBusMessage::createMethodCall(u"org.freedesktop.FileManager1"_s,
-        u"/org/freedesktop/FileManager1"_s, u"org.freedesktop.FileManager1"_s, u"ShowItems"_s);
-    call << addresses << QString();
-    return QDBusConnection::sessionBus().call(call).type() == QDBusMessage::ReplyMessage
-        || orv::OpenWithUserProgram(orv::GetParentPath(paths.front())).has_value();
-}
-
 // For every window that has files to offer.
 class COpenWithCommands : public CommandTarget {
 public:
@@ -77,7 +60,7 @@ public:
             Cmd::ShowInFileManager,
             [this] {
                 Ask(m_frame, Str(228114, "The desktop has no file manager that shows files."),
-                    [paths = PathsOf(m_getFiles())] { return ShowFiles(paths); });
+                    [paths = PathsOf(m_getFiles())] { return ::ShowInFileManager(paths); });
             },
             [this](CmdUI& ui) { ui.enabled = !m_getFiles().IsEmpty(); });
     }
