@@ -250,7 +250,9 @@ TEST(SessionFolder, GoesWithItsSessionOrAfterItsProcess)
 {
     const CSessionFolder living;
     const QString abandoned = living.GetPath() + u"dead"_s;
-    ASSERT_TRUE(CreateFolders(abandoned + u"/UndoRedoManager"_s));
+    // It gets its name when it is whole: another test's session may remove abandoned folders at any moment.
+    ASSERT_TRUE(CreateFolders(living.GetPath() + u"/dead/UndoRedoManager"_s));
+    ASSERT_TRUE(QDir().rename(living.GetPath() + u"/dead"_s, abandoned));
     const QString other = CSessionFolder().GetPath();
     EXPECT_FALSE(FileExists(other));
     CSessionFolder::RemoveAbandoned();
