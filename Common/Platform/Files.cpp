@@ -1,6 +1,7 @@
 #include "Common/Platform/Files.h"
 
 #include "Common/Platform/CFileReplacement.h"
+#include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Private/SystemCalls.h"
 
@@ -106,16 +107,27 @@ Result<> DeleteBelow(int parent, const char* name)
     return outcome;
 }
 
+// After a system call that failed: who has the file, when something on its way is no folder.
+IContainedFiles* FindContainerAfter(int error, const QString& path)
+{
+    return error == ENOTDIR ? FindContainer(path) : nullptr;
+}
+
 } // namespace
 
 Result<FileInfo> GetFileInfo(const QString& path)
 {
-    return InfoOf(AT_FDCWD, ToFileBytes(path).c_str());
+    Result<FileInfo> info = InfoOf(AT_FDCWD, ToFileBytes(path).c_str());
+    IContainedFiles* const container = info ? nullptr : FindContainerAfter(info.error().code, path);
+    return container ? container->GetInfo(path) : info;
 }
 
 bool FileExists(const QString& path)
 {
-    return faccessat(AT_FDCWD, ToFileBytes(path).c_str(), F_OK, AT_SYMLINK_NOFOLLOW) == 0;
+    if (faccessat(AT_FDCWD, ToFileBytes(path).c_str(), F_OK, AT_SYMLINK_NOFOLLOW) == 0)
+        return true;
+    IContainedFiles* const container = FindContainerAfter(errno, path);
+    return container && container->GetInfo(path);
 }
 
 bool IsReadOnly(const QString& path)
@@ -133,24 +145,47 @@ bool IsSameFile(const QString& one, const QString& other)
 bool IsFolder(const QString& path)
 {
     struct stat data = {};
-    return stat(ToFileBytes(path).c_str(), &data) == 0 && S_ISDIR(data.st_mode);
+    if (stat(ToFileBytes(path).c_str(), &data) == 0)
+        return S_ISDIR(data.st_mode);
+    IContainedFiles* const container = FindContainerAfter(errno, path);
+    const auto info = container ? container->GetInfo(path) : Result<FileInfo>(Failure({}, ENOENT));
+    return info && info->kind == FileKind::Folder;
 }
 
 Result<QString> GetRealPath(const QString& path)
 {
     const std::string bytes = ToFileBytes(path);
     const std::unique_ptr<char, decltype(&free)> real(realpath(bytes.c_str(), nullptr), free);
+    if (!real && FindContainerAfter(errno, path) && FileExists(path)) {
+        const qsizetype slash = path.lastIndexOf(u'/');
+        Result<QString> above = GetRealPath(path.left(slash));
+        return above ? Result<QString>(*above + path.mid(slash)) : above;
+    }
     if (!real)
         return SystemFailure("follow", bytes);
     return FromFileBytes(real.get());
 }
 
+struct CFolderReader::Contained {
+    std::vector<IContainedFiles::Child> children;
+    size_t next = 0;
+
+    [[nodiscard]] const IContainedFiles::Child& Current() const { return children[next - 1]; }
+};
+
 CFolderReader::CFolderReader(const QString& path)
 {
     const std::string bytes = ToFileBytes(path);
     m_folder = opendir(bytes.c_str());
-    if (!m_folder)
-        m_outcome = SystemFailure("open", bytes);
+    if (m_folder)
+        return;
+    m_outcome = SystemFailure("open", bytes);
+    if (IContainedFiles* const container = FindContainerAfter(errno, path)) {
+        auto children = container->List(path);
+        m_outcome = children ? Result<>() : tl::unexpected(children.error());
+        if (children)
+            m_contained = std::make_unique<Contained>(std::move(*children));
+    }
 }
 
 CFolderReader::~CFolderReader()
@@ -161,6 +196,8 @@ CFolderReader::~CFolderReader()
 
 bool CFolderReader::Next()
 {
+    if (m_contained)
+        return m_contained->next++ < m_contained->children.size();
     while (m_folder) {
         errno = 0;
         m_entry = readdir(AsFolder(m_folder));
@@ -178,11 +215,15 @@ bool CFolderReader::Next()
 
 QString CFolderReader::Name() const
 {
+    if (m_contained)
+        return m_contained->Current().name;
     return FromFileBytes(NameOf(m_entry));
 }
 
 FileKind CFolderReader::Kind() const
 {
+    if (m_contained)
+        return m_contained->Current().info.kind;
     switch (static_cast<const dirent*>(m_entry)->d_type) {
     case DT_REG:
         return FileKind::File;
@@ -200,6 +241,8 @@ FileKind CFolderReader::Kind() const
 
 bool CFolderReader::IsLink() const
 {
+    if (m_contained)
+        return false;
     const auto* const entry = static_cast<const dirent*>(m_entry);
     if (entry->d_type != DT_UNKNOWN)
         return entry->d_type == DT_LNK;
@@ -209,6 +252,8 @@ bool CFolderReader::IsLink() const
 
 Result<FileInfo> CFolderReader::Info() const
 {
+    if (m_contained)
+        return m_contained->Current().info;
     return InfoOf(dirfd(AsFolder(m_folder)), NameOf(m_entry));
 }
 
@@ -229,8 +274,11 @@ Result<std::unique_ptr<QFile>> OpenFile(const QString& path, QIODevice::OpenMode
         flags |= O_EXCL;
 
     Result<CDescriptor> descriptor = OpenWithoutWaiting(ToFileBytes(path), flags);
-    if (!descriptor)
-        return tl::unexpected(descriptor.error());
+    if (!descriptor) {
+        IContainedFiles* const container
+            = mode & QIODevice::WriteOnly ? nullptr : FindContainerAfter(descriptor.error().code, path);
+        return container ? container->Open(path) : Result<std::unique_ptr<QFile>>(tl::unexpected(descriptor.error()));
+    }
 
     auto file = std::make_unique<QFile>();
     const auto streamMode = mode & (QIODevice::ReadWrite | QIODevice::Append | QIODevice::Text | QIODevice::Unbuffered);
@@ -280,15 +328,20 @@ Result<> CopyFile(const QString& from, const QString& to, IfThere ifThere,
     const std::function<bool(uint64_t done)>& progress, const std::function<Result<>()>& beforeReplacing)
 {
     const std::string source = ToFileBytes(from);
-    const Result<CDescriptor> opened = OpenWithoutWaiting(source, O_RDONLY);
+    const Result<std::unique_ptr<QFile>> opened = OpenFile(from);
     if (!opened)
         return tl::unexpected(opened.error());
-    const CDescriptor& input = *opened;
+    const int input = (*opened)->handle();
     if (ifThere == IfThere::Fail && FileExists(to))
         return SystemFailure("copy", source, EEXIST);
 
     CFileReplacement output(to, CFileReplacement::Links::Replace);
-    output.TakePropertiesFrom(from);
+    if (IContainedFiles* const container = FindContainer(from)) {
+        const auto info = container->GetInfo(from);
+        output.SetModifiedTime(info ? info->modified : FileTime::None);
+    } else {
+        output.TakePropertiesFrom(from);
+    }
     if (Result<> begun = output.Open(); !begun)
         return begun;
     output.BeforeRename(beforeReplacing);
@@ -296,12 +349,12 @@ Result<> CopyFile(const QString& from, const QString& to, IfThere ifThere,
     constexpr size_t block = 8 << 20;
     bool inKernel = true; // shares blocks where the file system can
     for (uint64_t done = 0;;) {
-        ssize_t count = inKernel ? copy_file_range(input.Get(), nullptr, output.Descriptor(), nullptr, block, 0) : -1;
+        ssize_t count = inKernel ? copy_file_range(input, nullptr, output.Descriptor(), nullptr, block, 0) : -1;
         if (count < 0 && inKernel && errno != ENOSPC && errno != EDQUOT && errno != EIO)
             inKernel = false;
         if (count < 0 && !inKernel) {
             QByteArray bytes(1 << 20, Qt::Uninitialized);
-            count = read(input.Get(), bytes.data(), static_cast<size_t>(bytes.size()));
+            count = read(input, bytes.data(), static_cast<size_t>(bytes.size()));
             if (count > 0)
                 if (Result<> written = output.Write(QByteArrayView(bytes).first(count)); !written)
                     return written;

@@ -70,8 +70,11 @@ public:
     [[nodiscard]] Result<FileInfo> Info() const; // cheaper than GetFileInfo() with the whole path
 
 private:
-    void* m_folder = nullptr;      // DIR
-    const void* m_entry = nullptr; // dirent
+    struct Contained;
+
+    void* m_folder = nullptr;               // DIR
+    const void* m_entry = nullptr;          // dirent
+    std::unique_ptr<Contained> m_contained; // in place of both, for what is no folder of the system
     Result<> m_outcome;
 };
 

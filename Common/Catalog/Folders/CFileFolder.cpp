@@ -1,14 +1,14 @@
 #include "Common/Catalog/Folders/CFileFolder.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Browse/HostCallbacks.h"
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
+#include "Common/Catalog/Folders/COfflineFolder.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
-#include "Common/Catalog/Folders/COfflineFolder.h"
-#include "Common/Catalog/Browse/HostCallbacks.h"
 
 #include <cerrno>
 #include <cstring>
@@ -26,10 +26,24 @@ void Explain(QString* error, const orv::Error& why)
         *error = why.code > 0 ? QString::fromLocal8Bit(std::strerror(why.code)) : QString::fromStdString(why.message);
 }
 
+std::vector<FolderMaker>& Makers()
+{
+    static std::vector<FolderMaker> makers;
+    return makers;
+}
+
 } // namespace
+
+void AddFolderMaker(FolderMaker maker)
+{
+    Makers().push_back(std::move(maker));
+}
 
 std::shared_ptr<CVirtualFolder> MakeFolder(const IDirEntry& entry)
 {
+    for (const FolderMaker& maker : Makers())
+        if (auto folder = maker(entry))
+            return folder;
     if (entry.GetKind() == EntryKind::CatalogRoot)
         return std::make_shared<CRootFolder>(entry.GetDataManager());
     if (entry.IsOnUnmountedVolume())

@@ -5,8 +5,8 @@
 
 class CFileFolder : public CVirtualFolder {
 public:
-    explicit CFileFolder(CDataManager* dataManager)
-        : CVirtualFolder(dataManager, FolderKind::FileSystem)
+    explicit CFileFolder(CDataManager* dataManager, FolderKind kind = FolderKind::FileSystem)
+        : CVirtualFolder(dataManager, kind)
     {
     }
 
@@ -32,6 +32,3 @@ public:
         QString* error) override;
     bool HasChildren(const IDirEntry&, bool, bool) override { return true; }
 };
-
-// The folder object of the entry's kind.
-[[nodiscard]] std::shared_ptr<CVirtualFolder> MakeFolder(const IDirEntry& entry);

@@ -3,7 +3,10 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Model/CDatabaseAccess.h"
 #include "Common/Catalog/Model/CFolderRoots.h"
+#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/SpecialFolders.h"
+
+#include <cerrno>
 
 using namespace std::chrono_literals;
 
@@ -35,6 +38,17 @@ DirEntryRefCountPtr CVirtualFolder::CreateFolder(const DirEntryRefCountPtr&, con
     return {};
 }
 
+QString CVirtualFolder::GetChildPath(const IDirEntry& folder, const QString& name)
+{
+    return orv::PathCombine(folder.GetPath(), name);
+}
+
+orv::Result<> CVirtualFolder::ChangeChildren(
+    const IDirEntry&, std::span<const orv::ContainedChange>, const ChangeProgress&)
+{
+    return orv::Failure("nothing can be changed in this kind of folder", ENOTSUP);
+}
+
 EntryCapabilities CVirtualFolder::GetCapabilities(const IDirEntry&) const
 {
     return {};
@@ -45,7 +59,7 @@ EntryCapabilities CVirtualFolder::GetCapabilities(const IDirEntry&) const
 CDBFolderRec CVirtualFolder::GetFolderRecord(const IDirEntry& folder, bool create)
 {
     CDatabaseAccess* const database = m_pDataManager->GetDatabase();
-    if (!database)
+    if (!database || m_kind == FolderKind::PrivateRoot || m_kind == FolderKind::PrivateArchive)
         return {};
     {
         // Files ask for their folder one by one: a missing one is looked for again after a while only.

@@ -2,15 +2,21 @@
 //
 // An entry gets its folder on the first question that needs one. Several threads may use it at once. What the
 // catalog knows of the folder is kept here, too.
+//
+// A new kind (a camera, an online storage) is a class of its own, made by AddFolderMaker. Its files are looked at and
+// read through Platform/ContainedFiles.h, changed by ChangeChildren; the entries are those that all files have.
 #pragma once
 
 #include "Common/Catalog/Folders/CDirRefTable.h"
-#include "Common/Catalog/Records/CDBFolderRec.h"
 #include "Common/Catalog/Model/CFolderRoots.h"
+#include "Common/Catalog/Records/CDBFolderRec.h"
+#include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/Volumes.h"
 
 #include <chrono>
+#include <functional>
 #include <mutex>
+#include <span>
 
 class CVirtualFolder {
 public:
@@ -30,6 +36,16 @@ public:
     virtual bool CanCreateFiles(const IDirEntry& folder, QString* error);
     virtual bool CanCreateFolders(const IDirEntry& folder, QString* error);
     virtual DirEntryRefCountPtr CreateFolder(const DirEntryRefCountPtr& folder, const QString& name, QString* error);
+    virtual QString GetChildPath(const IDirEntry& folder, const QString& name); // name: as in ContainedChange
+    // All changes of one command, since an archive is written anew for each call: all of them happen or none. Folders
+    // whose files go one by one answer the first failure. `progress` is asked now and then; false ends it with
+    // ECANCELED.
+    using ChangeProgress = std::function<bool(uint64_t done, uint64_t total)>;
+    virtual orv::Result<> ChangeChildren(
+        const IDirEntry& folder, std::span<const orv::ContainedChange> changes, const ChangeProgress& progress);
+    // For folders of the system CFileOpEngine does all that itself.
+    [[nodiscard]] virtual bool IsFileSystem() const { return true; }
+
     virtual bool IsDropTarget() const { return false; }
     virtual EntryCapabilities GetCapabilities(const IDirEntry& child) const;
 
@@ -55,3 +71,11 @@ private:
     std::chrono::steady_clock::time_point m_looked{}; // when there was no record
     std::optional<orv::VolumeType> m_volumeType;
 };
+
+// The folder object of the entry's kind.
+[[nodiscard]] std::shared_ptr<CVirtualFolder> MakeFolder(const IDirEntry& entry);
+
+// Is asked for each folder, before the kinds of the catalog: null for entries of another kind. At the start of a
+// program.
+using FolderMaker = std::function<std::shared_ptr<CVirtualFolder>(const IDirEntry& entry)>;
+void AddFolderMaker(FolderMaker maker);

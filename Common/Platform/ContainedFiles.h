@@ -1,0 +1,45 @@
+// Files that lie in something that is no folder for the system: members of an archive, pictures on a camera.
+//
+// Their paths lead through a file, as in "/home/ann/trip.zip/rome/a.jpg". Where the system answers ENOTDIR for one, the
+// functions of Files.h that only look or read ask the sources given here, so that every reader of pictures reads them
+// like any file. A source that has no such file of its own makes an empty one for it. Nothing is written this way: see
+// CVirtualFolder::ChangeChildren.
+#pragma once
+
+#include "Common/Platform/Files.h"
+
+#include <optional>
+
+namespace orv {
+
+class IContainedFiles { // asked from any thread
+public:
+    virtual ~IContainedFiles() = default;
+
+    // Whether the path lies in one of mine; the others are only asked about such. Quick: names decide, mostly.
+    [[nodiscard]] virtual bool Has(const QString& path) = 0;
+
+    struct Child {
+        QString name;
+        FileInfo info;
+    };
+    virtual Result<FileInfo> GetInfo(const QString& path) = 0;
+    virtual Result<std::vector<Child>> List(const QString& path) = 0;     // of a folder, or of what holds all of them
+    virtual Result<std::unique_ptr<QFile>> Open(const QString& path) = 0; // for reading; has a descriptor
+};
+
+// What one command changes in such a place.
+struct ContainedChange {
+    enum class Kind { Add, AddFolder, Remove, Rename } kind;
+    QString name;      // below the place; with slashes when it lies deeper. A folder means all that is in it
+    QString source{};  // Add: the path of the file that is read; what has the name is replaced
+    QString newName{}; // Rename: below the place, too
+};
+
+// At the start of a program, before other threads. It lives as long as the program.
+void AddContainedFiles(IContainedFiles& source);
+
+// Null for the files of the system, also for those that aren't there.
+[[nodiscard]] IContainedFiles* FindContainer(const QString& path);
+
+} // namespace orv
