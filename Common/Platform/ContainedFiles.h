@@ -26,6 +26,7 @@ public:
     virtual Result<FileInfo> GetInfo(const QString& path) = 0;
     virtual Result<std::vector<Child>> List(const QString& path) = 0;     // of a folder, or of what holds all of them
     virtual Result<std::unique_ptr<QFile>> Open(const QString& path) = 0; // for reading; has a descriptor
+    [[nodiscard]] virtual bool IsSecret(const QString& /*path*/) { return false; } // never gets on a disk in the clear
 };
 
 // What one command changes in such a place.

@@ -18,7 +18,7 @@ QHash<QString, uint16_t> MakeTable()
         {FormatVideo, "mp4 m4v mov avi mkv webm mpg mpeg mts m2ts wmv 3gp"},
         {FormatAudio, "mp3 wav flac ogg m4a aac opus wma aiff aif"},
         {FormatDocument, "pdf"},
-        {FormatArchive, "zip"},
+        {FormatArchive, "zip 7z rar tar tgz tbz2 txz tzst lha lzh cab"},
     };
     QHash<QString, uint16_t> table;
     for (const auto& [flags, extensions] : rows)
@@ -33,7 +33,14 @@ uint16_t GetFormatFlags(QStringView fileName)
 {
     static const QHash<QString, uint16_t> table = MakeTable();
     const qsizetype dot = fileName.lastIndexOf(u'.');
-    return dot > 0 ? table.value(fileName.mid(dot + 1).toString().toLower()) : 0;
+    if (dot <= 0)
+        return 0;
+    const QString extension = fileName.mid(dot + 1).toString().toLower();
+    if (fileName.first(dot).endsWith(u".tar", Qt::CaseInsensitive)) // "photos.tar.gz"
+        for (const QStringView packed : {u"gz", u"bz2", u"xz", u"zst", u"lzma"})
+            if (extension == packed)
+                return FormatArchive;
+    return table.value(extension);
 }
 
 QStringList GetExtensionsWith(FormatFlag flag)

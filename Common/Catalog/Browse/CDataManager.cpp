@@ -1,5 +1,6 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 
+#include "Common/ArchiveFiles/CArchives.h"
 #include "Common/Catalog/Browse/CatalogDescriptor.h"
 #include "Common/Catalog/Browse/CCatalogWriter.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
@@ -261,6 +262,7 @@ DirEntryRefCountPtr CDataManager::GetEntryForPlace(int64_t rootId, const QString
 void CDataManager::EntryRenamed(const DirEntryRefCountPtr& entry, const QString& newPath, RenamedBy who)
 {
     const QString oldPath = entry->GetPath();
+    orv::CArchives::Get().OnRenamed(oldPath, newPath);
     if (const auto info = orv::GetFileInfo(newPath))
         static_cast<CDirEntry&>(*entry).SetFileInfo(*info);
     const bool hasRecords = !entry->IsLink(); // a link answers with those of what it leads to

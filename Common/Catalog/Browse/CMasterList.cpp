@@ -1,6 +1,7 @@
 #include "Common/Catalog/Browse/CMasterList.h"
 
 #include "Common/Catalog/Folders/CDirEntry.h"
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/Utils/SpecialFolders.h"
 
@@ -50,8 +51,11 @@ bool CMasterList::ReadFolder(
             progress(found);
         return !job.IsCancelled();
     };
-    if (folder->EnumerateChildren(children, goesOn))
+    QString error;
+    if (folder->EnumerateChildren(children, goesOn, &error))
         job.AddListedFolder(folder);
+    else if (!job.IsCancelled() && folder->IsArchive())
+        job.SetFault(orv::Str(227005, "“%1” can't be opened: %2.").arg(folder->GetDisplayName(), error));
     else if (!job.IsCancelled())
         job.SetFault(orv::Str(orv::IsFolder(folder->GetPath()) ? orv::TextId(111001, "The folder “%1” can't be read.")
                                                                : orv::TextId(18161, "The folder “%1” can't be opened."))
@@ -161,7 +165,7 @@ void CMasterList::Clear()
 void CMasterList::Add(const DirEntryRefCountPtr& entry)
 {
     const std::lock_guard lock(m_lock);
-    if (const auto listing = m_listings.find(entry->GetParent());
+    if (const auto listing = m_listings.find(GetShownParent(*entry));
         listing != m_listings.end() && listing->second.Find(entry) < 0)
         listing->second.Add(entry);
 }

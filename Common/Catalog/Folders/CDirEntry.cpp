@@ -3,9 +3,11 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CEntryCache.h"
 #include "Common/Catalog/Folders/CFileFolder.h"
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Utils/FileFormats.h"
 #include "Common/Utils/Format.h"
+#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Common/Utils/SpecialFolders.h"
 
@@ -234,15 +236,24 @@ QString CDirEntry::GetDisplayName() const
         return orv::Str(18402, "Computer");
     case EntryKind::OfflineContainer:
         return orv::Str(18106, "Offline discs");
+    case EntryKind::PrivateFolderRoot:
+        return orv::Str(18222, "Private folder");
     default:
+        if (m_formatFlags & FormatArchive)
+            if (const DirEntryRefCountPtr parent = GetParent();
+                parent && parent->GetKind() == EntryKind::PrivateFolderRoot)
+                return parent->GetDisplayName(); // an archive that people know nothing of
         return orv::ToDisplayName(GetName());
     }
 }
 
 QString CDirEntry::GetDisplayPath() const
 {
-    if (m_kind == EntryKind::OfflineContainer)
+    if (m_kind == EntryKind::OfflineContainer || m_kind == EntryKind::PrivateFolderRoot)
         return GetDisplayName();
+    if (const QString path = GetPath(); orv::IsBelowFolder(path, CPrivateFolderRoot::GetDataFolder()))
+        return orv::Str(18222, "Private folder") + u'/' // people know nothing of the archives behind it
+            + orv::ToDisplayName(path.mid(CPrivateFolderRoot::GetDataFolder().size()).section(u'/', 3));
     return orv::ToDisplayName(GetPath()).mid(IsOnUnmountedVolume() ? 1 : 0);
 }
 
@@ -284,6 +295,8 @@ QString CDirEntry::GetIconName() const
         return u"house"_s;
     case EntryKind::OfflineContainer:
         return u"disc"_s;
+    case EntryKind::PrivateFolderRoot:
+        return u"lock"_s;
     default:
         break;
     }
@@ -387,7 +400,7 @@ bool CDirEntry::IsOnUnmountedVolume() const
 
 std::shared_ptr<CVirtualFolder> CDirEntry::GetFolder() const
 {
-    if (!IsFolder())
+    if (!IsFolder() && !IsArchive())
         return {};
     std::unique_lock lock(m_lock);
     if (m_pFolder)

@@ -17,7 +17,8 @@ bool CanEmbedLater(const IDirEntry& entry)
 {
     const DirEntryRefCountPtr parent = entry.GetParent();
     const auto folder = parent ? parent->GetFolder() : nullptr;
-    return !entry.IsXmpFile() && !(folder && folder->GetVolumeType(*parent) == orv::VolumeType::Optical);
+    return !entry.IsXmpFile()
+        && !(folder && (!folder->IsFileSystem() || folder->GetVolumeType(*parent) == orv::VolumeType::Optical));
 }
 
 } // namespace

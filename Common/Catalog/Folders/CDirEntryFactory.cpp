@@ -3,6 +3,7 @@
 #include "Common/Catalog/Folders/CEntryCache.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Utils/FileFormats.h"
+#include "Common/Utils/PathUtils.h"
 
 #include <QDir>
 
@@ -19,6 +20,7 @@ CDirEntryFactory::CDirEntryFactory(CDataManager* dataManager)
     root(EntryKind::Computer);
     root(EntryKind::CatalogRoot);
     root(EntryKind::OfflineContainer);
+    root(EntryKind::PrivateFolderRoot);
 
     using enum orv::KnownFolder;
     const QString home = QDir::cleanPath(orv::GetKnownFolder(Home));
@@ -43,10 +45,22 @@ DirEntryRefCountPtr CDirEntryFactory::GetEntryForPath(const QString& path)
     const QString clean = QDir::cleanPath(path);
     std::vector<DirEntryRefCountPtr> held; // an entry that is let go under the lock would want the lock again
     const std::lock_guard lock(DirEntryRefCountPtr::EntryLock());
-    held.push_back(m_specialEntries.at(EntryKind::Computer));
-    for (const auto& name : QStringView(clean).mid(1).tokenize(u'/', Qt::SkipEmptyParts))
+    const auto& privateRoot = m_specialEntries.at(EntryKind::PrivateFolderRoot);
+    const QString& privatePath = static_cast<const CDirEntry&>(*privateRoot).m_name; // changes under this lock only
+    const bool isPrivate = !privatePath.isEmpty() && orv::IsBelowFolder(clean, privatePath);
+    held.push_back(isPrivate ? privateRoot : m_specialEntries.at(EntryKind::Computer));
+    for (const auto& name :
+        QStringView(clean).mid(isPrivate ? privatePath.size() : 1).tokenize(u'/', Qt::SkipEmptyParts))
         held.push_back(FindOrMake(held.back(), name.toString()));
     return held.back();
+}
+
+void CDirEntryFactory::SetPrivatePath(const QString& path)
+{
+    auto& root = static_cast<CDirEntry&>(*m_specialEntries.at(EntryKind::PrivateFolderRoot));
+    const std::lock_guard lock(DirEntryRefCountPtr::EntryLock());
+    const std::lock_guard own(root.m_lock);
+    root.m_name = path;
 }
 
 DirEntryRefCountPtr CDirEntryFactory::GetChildEntry(const DirEntryRefCountPtr& folder, const QString& name)

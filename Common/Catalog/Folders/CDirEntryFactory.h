@@ -31,6 +31,9 @@ public:
     };
     void AddFound(const DirEntryRefCountPtr& folder, std::span<const FoundFile> files, CDirRefTable& entries);
 
+    // Of the private folder while it is open: entries below the path hang on its root, whoever asks for them.
+    void SetPrivatePath(const QString& path);
+
     // The file has moved on disk already. False when the new path's folder can't be an entry.
     bool RenameEntry(const DirEntryRefCountPtr& entry, const QString& newPath);
     // The file is gone: the next one of this name is another entry.

@@ -1,9 +1,12 @@
 #include "Common/Catalog/Folders/CFileFolder.h"
 
+#include "Common/ArchiveFiles/CArchives.h"
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/HostCallbacks.h"
+#include "Common/Catalog/Folders/CArchiveFolder.h"
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
 #include "Common/Catalog/Folders/COfflineFolder.h"
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Utils/FileFormats.h"
@@ -48,6 +51,11 @@ std::shared_ptr<CVirtualFolder> MakeFolder(const IDirEntry& entry)
         return std::make_shared<CRootFolder>(entry.GetDataManager());
     if (entry.IsOnUnmountedVolume())
         return std::make_shared<COfflineFolder>(entry.GetDataManager());
+    if (entry.GetKind() == EntryKind::PrivateFolderRoot)
+        return std::make_shared<CPrivateFolderRoot>(entry.GetDataManager());
+    if (entry.IsArchive() || orv::CArchives::Get().Has(entry.GetPath()))
+        return std::make_shared<CArchiveFolder>(entry.GetDataManager(),
+            CPrivateFolderRoot::IsPrivate(entry) ? FolderKind::PrivateArchive : FolderKind::Archive);
     return std::make_shared<CFileFolder>(entry.GetDataManager());
 }
 
@@ -131,7 +139,7 @@ bool CFileFolder::IsExcluded(const IDirEntry& folder)
     const orv::VolumeType type = GetVolumeType(folder);
     return (type == orv::VolumeType::Removable && isOn(BrowseHost().IsRemovableExcluded))
         || (type == orv::VolumeType::Optical && isOn(BrowseHost().IsOpticalExcluded))
-        || CVirtualFolder::IsExcluded(folder);
+        || CPrivateFolderRoot::IsPrivate(folder) || CVirtualFolder::IsExcluded(folder);
 }
 
 bool CRootFolder::EnumerateEntries(const DirEntryRefCountPtr&, CDirRefTable& children, const ListingProgress&, QString*)

@@ -337,7 +337,7 @@ void CFolderWatch::WatchSoon(CDirRefTable folders)
 
 bool CFolderWatch::Add(const DirEntryRefCountPtr& folder)
 {
-    if (folder->IsOnUnmountedVolume())
+    if (folder->IsOnUnmountedVolume() || folder->GetKind() == EntryKind::PrivateFolderRoot)
         return false;
     Private::Folder now(folder);
     m_pPrivate->StartWatching(now); // the same number for a folder that is watched already

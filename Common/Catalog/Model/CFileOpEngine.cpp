@@ -1,6 +1,7 @@
 #include "Common/Catalog/Model/CFileOpEngine.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/CVirtualFolder.h"
 #include "Common/Catalog/Model/LinksToRenamed.h"
 #include "Common/Catalog/Model/TrashNotes.h"
 #include "Common/Platform/FileName.h"
@@ -96,7 +97,8 @@ CFileOpEngine::Step CFileOpEngine::CheckTarget()
     if (!folder)
         return Stop(FileOpResult::Failed);
     // Said once and of the folder: each file would fail with words that blame the file.
-    if (folder->IsOnUnmountedVolume() || !orv::IsFolder(folder->GetPath()))
+    const auto content = folder->GetFolder();
+    if (folder->IsOnUnmountedVolume() || !content || (content->IsFileSystem() && !orv::IsFolder(folder->GetPath())))
         return Stop(FileOpResult::Failed,
             orv::Str(120100, "The folder “%1” isn't there any more.").arg(folder->GetDisplayName()));
     if (!folder->CanCreateFiles())
@@ -129,9 +131,18 @@ FileOpResult CFileOpEngine::Run()
 {
     if (CheckTarget() == Step::Stop)
         return m_result;
+    if (m_request.targetFolder && !m_request.targetFolder->GetFolder()->IsFileSystem())
+        return m_request.m_kind == FileOpKind::Link ? FileOpResult::NotAllowed : PutIntoContainer();
+    CDirRefTable items = m_request.m_items;
+    if (m_request.m_kind == FileOpKind::Delete)
+        if (const CDirRefTable contained = items.Filter(&IsContained); !contained.IsEmpty()) {
+            items.RemoveEntries(contained);
+            if (const FileOpResult result = DeleteContained(contained); result != FileOpResult::Done)
+                return result;
+        }
 
     const QString folder = m_request.targetFolder ? m_request.targetFolder->GetPath() : QString();
-    for (const DirEntryRefCountPtr& entry : PutInOrder(m_request.m_items, folder)) {
+    for (const DirEntryRefCountPtr& entry : PutInOrder(items, folder)) {
         m_context.entry = entry;
         m_context.targetPath = folder;
         if (!Report(0, 0))
@@ -144,7 +155,7 @@ FileOpResult CFileOpEngine::Run()
             m_request.m_processed.Add(entry);
         ++m_context.index;
     }
-    return FileOpResult::Done;
+    return m_leaving.IsEmpty() ? FileOpResult::Done : RemoveFromContainers(m_leaving);
 }
 
 CFileOpEngine::Step CFileOpEngine::RunOne(const DirEntryRefCountPtr& entry)
@@ -168,6 +179,8 @@ CFileOpEngine::Step CFileOpEngine::RunOne(const DirEntryRefCountPtr& entry)
 
 CFileOpEngine::Step CFileOpEngine::Link(const DirEntryRefCountPtr& entry, const QString& folder, QString name)
 {
+    if (IsContained(*entry))
+        return Stop(FileOpResult::NotAllowed, orv::Str(227006, "A link can't lead into an archive."));
     const DirEntryRefCountPtr wanted = entry->IsLink() ? entry->GetLinkTarget(true) : entry;
     const DirEntryRefCountPtr there = m_pDataManager->GetEntryForPath(orv::PathCombine(folder, name));
     auto ifThere = orv::IfThere::Fail;
@@ -283,9 +296,12 @@ CFileOpEngine::Step CFileOpEngine::Rename(const DirEntryRefCountPtr& entry)
         return step;
 
     const bool sameFile = IsOtherSpelling(oldPath, orv::PathCombine(folder, name));
-    if (!sameFile && entry->IsFolder() && orv::FileExists(orv::PathCombine(folder, name)))
+    if (!sameFile && (entry->IsFolder() || IsContained(*entry)) && orv::FileExists(orv::PathCombine(folder, name)))
         return Stop(FileOpResult::NameTaken,
             orv::Str(18292, "There is already an item named “%1” here.").arg(orv::ToDisplayName(name)));
+
+    if (IsContained(*entry))
+        return RenameContained(entry);
 
     const std::vector<RelatedFile> related = FindRelatedFiles(*entry);
     const auto companionsTo

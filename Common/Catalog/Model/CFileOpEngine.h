@@ -1,12 +1,16 @@
 // CFileOpEngine: runs a file operation step by step, asks the person and keeps entries and catalog in step.
 //
-// CFileOpEngine.cpp has the run, links, deleting and renaming; FileTransfer.cpp copying and moving.
+// CFileOpEngine.cpp has the run, links, deleting and renaming; FileTransfer.cpp copying and moving;
+// ContainerChanges.cpp the same for archives and other folders that aren't the system's.
 #pragma once
 
 #include "Common/Catalog/Model/CCompanions.h"
 #include "Common/Catalog/Model/CFileOpRequest.h"
 #include "Common/Catalog/Model/CFreeNames.h"
+#include "Common/Platform/ContainedFiles.h"
 #include "Common/Platform/Files.h"
+
+#include <QSet>
 
 #include <unordered_map>
 
@@ -51,6 +55,27 @@ private:
     Step DeleteRelated(const std::vector<RelatedFile>& related);
     Step Rename(const DirEntryRefCountPtr& entry);
 
+    // In an archive, the private folder or a device, where the changes of one command are done in one go.
+    struct Gathered {
+        struct File {
+            DirEntryRefCountPtr entry;
+            QString name;     // below the target folder
+            QString target{}; // its path, once it is there
+        };
+        std::vector<orv::ContainedChange> changes;
+        std::vector<File> files;
+        QSet<QString> names; // that they take
+    };
+    [[nodiscard]] static bool IsContained(const IDirEntry& entry);
+    Step ChangeContainer(const DirEntryRefCountPtr& folder, const std::vector<orv::ContainedChange>& changes);
+    Step Gather(const DirEntryRefCountPtr& entry, QString name, Gathered& gathered);
+    FileOpResult PutIntoContainer();
+    FileOpResult LeaveAfterMove(const CDirRefTable& tops, const Gathered& gathered);
+    static bool DeleteEmptyTree(const QString& folder);
+    FileOpResult RemoveFromContainers(const CDirRefTable& entries);
+    FileOpResult DeleteContained(const CDirRefTable& entries);
+    Step RenameContained(const DirEntryRefCountPtr& entry);
+
     // Until it works, or the person gives up.
     Step Try(const std::function<orv::Result<>()>& attempt);
     FileOpAnswer Ask(FileOpContext::State state, const orv::Error& error = {});
@@ -67,5 +92,6 @@ private:
     Step m_discarded = Step::Done; // how the last making of room ended: the person has been asked then
     bool m_leavesCatalog = false;  // the person has agreed: once is enough
     CFreeNames m_freeNames;
+    CDirRefTable m_leaving;                                  // moved out of archives: they go when all is copied
     std::unordered_map<DirEntryRefCountPtr, Step> m_related; // those that shared their picture's fate already
 };

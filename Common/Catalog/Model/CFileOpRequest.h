@@ -64,8 +64,9 @@ public:
     bool confirmReadOnly = false;                       // `decide` is asked before such a file is deleted or renamed
     QChar numberSeparator;                              // of KeepBoth: "a_2.jpg"; null: "a (2).jpg"
     bool copyCatalogData = true;
-    bool keepMetadata = true;  // else copies come without related files, develop settings and snapshots
-    bool keepExclusion = true; // folders that are kept out of the catalog are so at their new place too
+    bool keepMetadata = true;   // else copies come without related files, develop settings and snapshots
+    bool withSubfolders = true; // of folders that go into an archive
+    bool keepExclusion = true;  // folders that are kept out of the catalog are so at their new place too
 
     FileOpResult Run();
     [[nodiscard]] const QString& GetError() const { return m_error; } // for the person; may be empty

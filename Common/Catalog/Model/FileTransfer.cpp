@@ -136,10 +136,17 @@ CFileOpEngine::Step CFileOpEngine::CopyOrMove(const DirEntryRefCountPtr& entry, 
     }
 
     m_forEver = m_request.deleteForEver;
-    CCompanions companions(
-        related, entry->GetPath(), target, moves ? CCompanions::Going::Moved : CCompanions::Going::Copied);
+    const bool leavesLater = moves && IsContained(*entry);
+    CCompanions companions(related, entry->GetPath(), target,
+        moves && !leavesLater ? CCompanions::Going::Moved : CCompanions::Going::Copied);
     if (const Step step = TransferFile(entry, target, ifThere, companions); step != Step::Done)
         return step;
+    if (leavesLater) {
+        m_leaving.Add(entry);
+        for (const CCompanions::Companion& file : companions.GetFiles())
+            if (!file.isShared)
+                m_leaving.Add(file.entry);
+    }
     if (isBare && entry->IsImage() && !entry->IsLink())
         return Try([&] { return ForgetEdits(*m_pDataManager->GetEntryForPath(target)); });
     return FinishCompanions(companions);
@@ -207,7 +214,10 @@ CFileOpEngine::Step CFileOpEngine::TransferFolder(const DirEntryRefCountPtr& ent
     }
     if (isNew)
         properties.GiveDateTo(target);
-    if (moves && orv::DeleteEmptyFolder(entry->GetPath())) { // it stays while something skipped is in it
+    if (moves && IsContained(*entry)) {
+        if (std::ranges::all_of(children, [&](const auto& child) { return m_leaving.Find(child) >= 0; }))
+            m_leaving.Add(entry);
+    } else if (moves && orv::DeleteEmptyFolder(entry->GetPath())) { // it stays while something skipped is in it
         m_request.m_removed.Add(entry);
         m_pDataManager->RemoveEntry(entry, true);
     }
@@ -277,7 +287,7 @@ orv::Result<> CFileOpEngine::MakeRoom(const DirEntryRefCountPtr& old)
 CFileOpEngine::Step CFileOpEngine::TransferFile(
     const DirEntryRefCountPtr& entry, const QString& target, orv::IfThere ifThere, CCompanions& companions)
 {
-    const bool moves = m_request.m_kind == FileOpKind::Move;
+    const bool moves = m_request.m_kind == FileOpKind::Move && !IsContained(*entry);
     const DirEntryRefCountPtr old = m_pDataManager->GetEntryForPath(target);
     const bool existed = old->Exists(true);
     // A picture that others took away comes back: what was said about it has waited here.

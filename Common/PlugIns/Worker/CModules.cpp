@@ -42,6 +42,7 @@ const CodecModule& CModules::Load(const std::string& path)
     module.decoder = static_cast<const orv_decoder*>(table(ORV_DECODER));
     module.encoder = static_cast<const orv_encoder*>(table(ORV_ENCODER));
     module.makerNotes = static_cast<const orv_makernotes*>(table(ORV_MAKERNOTES));
+    module.archive = static_cast<const orv_archive*>(table(ORV_ARCHIVE));
     return module;
 }
 

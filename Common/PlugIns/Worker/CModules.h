@@ -1,7 +1,7 @@
 // CModules: the loaded plug-in modules of this process.
 #pragma once
 
-#include "Common/Codecs/orv_plugin.h"
+#include "Common/Codecs/orv_archive.h"
 
 #include <map>
 #include <mutex>
@@ -14,6 +14,7 @@ struct CodecModule {
     const orv_decoder* decoder = nullptr;
     const orv_encoder* encoder = nullptr;
     const orv_makernotes* makerNotes = nullptr;
+    const orv_archive* archive = nullptr;
 };
 
 // Limits that modules keep; the defaults are those of the program.

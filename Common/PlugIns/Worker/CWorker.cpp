@@ -134,6 +134,18 @@ void CWorker::Handle(WorkerCall call, CPacket& packet)
         return CopyPage(packet);
     case WorkerCall::FinishEncode:
         return Answer(EndEncode(false));
+    case WorkerCall::OpenArchive:
+        return OpenArchive(packet);
+    case WorkerCall::ListArchive:
+        return ListArchive();
+    case WorkerCall::ExtractMember:
+        return ExtractMember(packet);
+    case WorkerCall::ExtractAll:
+        return ExtractAll(packet);
+    case WorkerCall::NoteChange:
+        return NoteChange(packet);
+    case WorkerCall::RewriteArchive:
+        return RewriteArchive(packet);
     case WorkerCall::StartRows:
         return StreamRows();
     case WorkerCall::EndRows:
@@ -147,6 +159,7 @@ void CWorker::Handle(WorkerCall call, CPacket& packet)
         m_file = {};
         std::vector<uint8_t>().swap(m_whole);
         EndEncode(true);
+        CloseArchive();
         return;
     case WorkerCall::Sleep:
         m_idleMs = packet.Get<int32_t>();

@@ -1,12 +1,15 @@
 // CWorker: the helper's side: does what the program asks until the program ends.
 #pragma once
 
+#include "Common/Codecs/orv_archive.h"
 #include "Common/PlugIns/Worker/CChannel.h"
 #include "Common/PlugIns/Worker/CCodecImage.h"
 #include "Common/PlugIns/Worker/Protocol.h"
 
 #include <array>
 #include <memory>
+#include <string>
+#include <vector>
 
 namespace orv {
 
@@ -36,6 +39,15 @@ private:
     void CopyPage(CPacket& packet);
     int EndEncode(bool abort);
 
+    // WorkerArchives.cpp
+    void OpenArchive(CPacket& packet);
+    void ListArchive();
+    void ExtractMember(CPacket& packet);
+    void ExtractAll(CPacket& packet);
+    void NoteChange(CPacket& packet);
+    void RewriteArchive(CPacket& packet);
+    void CloseArchive();
+
     bool TakeFreeSlot(uint32_t& slot);
     int FillSlot(RowsReady& rows);
 
@@ -59,6 +71,19 @@ private:
         CDescriptor file;
         orv_output output{};
     } m_encoding; // from StartEncode on
+
+    struct ArchiveChange {
+        orv_change change{};
+        std::string path;
+        CDescriptor file;
+        orv_input input{};
+    };
+    struct {
+        const orv_archive* table = nullptr;
+        void* handle = nullptr;
+        CDescriptor file;
+        std::vector<ArchiveChange> changes;
+    } m_archive;
 };
 
 } // namespace orv

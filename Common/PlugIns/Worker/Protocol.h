@@ -28,7 +28,13 @@ enum class WorkerCall : uint32_t {
     StartEncode, // module, format; new file
     CopyPage,    // page; the old file
     FinishEncode,
-    Sleep, // milliseconds after which an idle helper may end; no answer
+    OpenArchive,    // module; the archive
+    ListArchive,    // -> flags, members: flags, path, length, date
+    ExtractMember,  // member, password; new file
+    ExtractAll,     // offsets; new file
+    NoteChange,     // orv_change without its pointers, path; file that is added, if any
+    RewriteArchive, // module, password; new file. Applies the changes to the open archive, else makes a new one
+    Sleep,          // milliseconds after which an idle helper may end; no answer
 };
 
 enum class WorkerAnswer : uint32_t { Result, RowsReady };

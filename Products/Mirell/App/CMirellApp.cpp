@@ -1,7 +1,9 @@
 #include "Products/Mirell/App/CMirellApp.h"
 
+#include "Common/ArchiveFiles/CArchives.h"
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/PImage/Colour/ProfileFiles.h"
 #include "Common/Platform/CrashReports.h"
 #include "Common/Platform/Usage.h"
@@ -130,6 +132,8 @@ void CMirellApp::InitInstance(const StartRequest& request)
     m_options = std::make_shared<orv::COptions>();
     InstallHostCallbacks(*this);
     orv::UseMakerNoteModule();
+    orv::CArchives::Start();
+    orv::CArchives::Get().SetSecretFolder(CPrivateFolderRoot::GetDataFolder());
     InstallSaveDialogs();
     orv::CColorMgtOptions::s_findDefaultProfile
         = [] { return orv::GetColorProfilePath(QString::fromUtf16(orv::StandardProfileName)); };

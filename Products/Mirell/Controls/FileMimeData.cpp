@@ -1,5 +1,6 @@
 #include "Products/Mirell/Controls/FileMimeData.h"
 
+#include "Common/Platform/CFileToTempFileManager.h"
 #include "Common/Platform/FileName.h"
 
 #include <QClipboard>
@@ -27,11 +28,24 @@ QStringList ListPaths(CDirRefTable entries)
     return paths;
 }
 
+// Other programs can't look into archives: they get copies of what lies in one. More than people drag out by hand would
+// fill the disk for a copy that may be meant for us.
+QStringList GiveOthersFiles(const std::shared_future<QStringList>& all)
+{
+    constexpr qsizetype most = 200;
+    QStringList paths = all.get();
+    if (paths.size() <= most)
+        for (QString& path : paths)
+            path = orv::CFileToTempFileManager::Get().GetFile(path).value_or(path);
+    return paths;
+}
+
 // Each form is made when somebody asks for it: a hundred thousand files are copied without a pause.
 class FileMimeData : public QMimeData {
 public:
     FileMimeData(const CDirRefTable& entries, FileTransfer transfer)
         : m_paths(std::async(std::launch::async, ListPaths, entries))
+        , m_pathsForOthers(std::async(std::launch::async, GiveOthersFiles, m_paths))
         , m_isCut(transfer == FileTransfer::Move)
     {
     }
@@ -52,7 +66,7 @@ protected:
             return Join("", "\r\n");
         if (format == u"text/plain") {
             QStringList lines;
-            for (const QString& path : Paths())
+            for (const QString& path : m_pathsForOthers.get())
                 lines.append(orv::ToDisplayName(path));
             return lines.join(u'\n');
         }
@@ -69,12 +83,12 @@ private:
     [[nodiscard]] QByteArray Join(const char* before, const char* after) const
     {
         QByteArray all;
-        for (const QString& path : Paths())
+        for (const QString& path : m_pathsForOthers.get())
             all.append(before).append(ToUrl(path).toEncoded()).append(after);
         return all;
     }
 
-    const std::shared_future<QStringList> m_paths;
+    const std::shared_future<QStringList> m_paths, m_pathsForOthers;
     const bool m_isCut;
 };
 

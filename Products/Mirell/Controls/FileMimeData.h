@@ -13,7 +13,7 @@ class QMimeData;
 [[nodiscard]] QUrl ToUrl(const QString& path);
 [[nodiscard]] QString FromUrl(const QUrl& url); // empty for what lies on another machine
 
-enum class FileTransfer { Copy, Move }; // Move: cut, or dragged with Shift
+enum class FileTransfer { Copy, Move, Extract }; // Move: cut, or dragged with Shift. Extract: what archives hold
 [[nodiscard]] std::unique_ptr<QMimeData> MakeFileMimeData(
     const CDirRefTable& entries, FileTransfer transfer = FileTransfer::Copy);
 [[nodiscard]] QStringList GetFilePaths(const QMimeData& data);

@@ -1,5 +1,6 @@
 #include "Products/Mirell/Edit/CEditMode.h"
 
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/LayerEngine/CEMMultiLayerManager.h"
 #include "Common/PImage/ToQImage.h"
 #include "Common/PlugIns/CDecoderHandle.h"
@@ -189,7 +190,7 @@ QWidget* CEditMode::Canvas()
 
 bool CEditMode::CanOpen(const DirEntryRefCountPtr& entry) const
 {
-    return entry && IsEditable(*entry);
+    return entry && IsEditable(*entry) && !CPrivateFolderRoot::IsPrivate(*entry); // undo steps lie on the disk
 }
 
 void CEditMode::Enter(AppMode /*from*/, const CDIBPtr& shown)

@@ -167,7 +167,7 @@ void CFileListController::ActivateSelection()
     if (selection.IsEmpty())
         return;
     const DirEntryRefCountPtr first = selection[0];
-    if (selection.GetCount() == 1 && first->IsFolder()) {
+    if (selection.GetCount() == 1 && (first->IsFolder() || first->IsArchive())) {
         const DirEntryRefCountPtr folder = first->IsLink() ? first->GetLinkTarget() : first;
         if (!folder) {
             MirellMessageBox(GetListCtrl(), Str(51, "This item can't be opened."));

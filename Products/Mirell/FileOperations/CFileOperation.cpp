@@ -88,17 +88,30 @@ void CFileOperation::Transfer(
     (new CFileOperation(browser, KindOf(transfer, folder), folder))->Start({}, paths);
 }
 
-void CFileOperation::TransferTo(IBrowser& browser, const CDirRefTable& entries, FileTransfer transfer)
+void CFileOperation::TransferTo(
+    IBrowser& browser, const CDirRefTable& entries, FileTransfer transfer, const QString& proposed)
 {
     if (entries.IsEmpty())
         return;
     CMoveCopyExtractFilesToDlg dialog(browser, entries, transfer);
+    if (!proposed.isEmpty())
+        dialog.ProposeFolder(proposed);
     if (dialog.exec() != QDialog::Accepted)
         return;
     auto* operation = new CFileOperation(browser, KindOf(transfer, dialog.GetFolder()), dialog.GetFolder());
     operation->m_remembered.clear();
     if (const auto answer = dialog.GetCollideAnswer())
         operation->m_remembered[State::Exists] = *answer;
+    operation->m_extracts = transfer == FileTransfer::Extract;
+    operation->Start(entries);
+}
+
+void CFileOperation::Pack(IBrowser& browser, const CDirRefTable& entries, const DirEntryRefCountPtr& archive,
+    bool withSubfolders, std::function<void(bool isPacked)> then)
+{
+    auto* operation = new CFileOperation(browser, FileOpKind::Copy, archive);
+    operation->m_request.withSubfolders = withSubfolders;
+    operation->m_then = [then = std::move(then)](FileOpResult result) { then(result == FileOpResult::Done); };
     operation->Start(entries);
 }
 
@@ -203,6 +216,12 @@ FileOpResult CFileOperation::Run(CDirRefTable entries, const QStringList& paths)
 {
     for (const QString& path : paths)
         entries.Add(m_dataManager.GetEntryForPath(path));
+    if (m_extracts) {
+        CDirRefTable held;
+        for (const DirEntryRefCountPtr& archive : entries)
+            archive->EnumerateChildren(held);
+        entries = held;
+    }
     m_request.AddEntries(entries);
     QStringList folders; // where they were
     CDirRefTable parents({m_request.targetFolder});
@@ -299,7 +318,7 @@ QString CFileOperation::DescribeWork() const
 {
     switch (m_kind) {
     case FileOpKind::Copy:
-        return Str(122030, "Copying files");
+        return m_extracts ? Str(227023, "Extracting files") : Str(122030, "Copying files");
     case FileOpKind::Move:
         return Str(122031, "Moving files");
     case FileOpKind::Link:

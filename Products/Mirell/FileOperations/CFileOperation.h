@@ -42,7 +42,12 @@ class CFileOperation : public QObject {
 public:
     static void Transfer(
         IBrowser& browser, const QStringList& paths, const DirEntryRefCountPtr& folder, FileTransfer transfer);
-    static void TransferTo(IBrowser& browser, const CDirRefTable& entries, FileTransfer transfer);    // asks where to
+    // Asks where to, and proposes the folder, if any.
+    static void TransferTo(
+        IBrowser& browser, const CDirRefTable& entries, FileTransfer transfer, const QString& proposed = {});
+    // Into a new archive, which is there and empty.
+    static void Pack(IBrowser& browser, const CDirRefTable& entries, const DirEntryRefCountPtr& archive,
+        bool withSubfolders, std::function<void(bool isPacked)> then);
     static void Link(IBrowser& browser, const QStringList& paths, const DirEntryRefCountPtr& folder); // symbolic ones
     static void PasteClipboardFiles(IBrowser& browser, const DirEntryRefCountPtr& folder);            // or its picture
     // Into the trash; with `forEver` after a question, as always where there is no trash. `ended` comes last,
@@ -74,6 +79,7 @@ private:
     CDataManager& m_dataManager;
     const FileOpKind m_kind;
     CFileOpRequest m_request;
+    bool m_extracts = false; // what the entries hold is meant
     QString m_wantedName;
     bool m_showsPictures = true;                               // in the question about such a name
     std::map<FileOpContext::State, FileOpAnswer> m_remembered; // "do this for all"

@@ -41,6 +41,21 @@ constexpr struct {
 } s_collideActions[] = {{TextId(120122, "Ask"), {}}, {TextId(122052, "Replace"), FileOpAnswer::Replace},
     {TextId(122053, "Skip"), FileOpAnswer::Skip}, {TextId(122051, "Keep both"), FileOpAnswer::KeepBoth}};
 
+struct TransferTexts {
+    int title, one, several, action;
+};
+
+const TransferTexts& TextsOf(FileTransfer transfer)
+{
+    static constexpr TransferTexts s_copy{TextId(122064, "Copy to folder"), TextId(120127, "Copy “%1” to"),
+        TextId(120128, "Copy %1 items to"), TextId(120124, "Copy")};
+    static constexpr TransferTexts s_move{TextId(122063, "Move to folder"), TextId(120125, "Move “%1” to"),
+        TextId(120126, "Move %1 items to"), TextId(120123, "Move")};
+    static constexpr TransferTexts s_extract{TextId(18124, "Extract files"), TextId(227020, "Extract “%1” into"),
+        TextId(227021, "Extract %1 archives into"), TextId(227022, "Extract")};
+    return transfer == FileTransfer::Move ? s_move : transfer == FileTransfer::Extract ? s_extract : s_copy;
+}
+
 int GetCollideAction(orv::COptions& options)
 {
     const int action = options.Get<orv::CMoveCopyOptions>()->moveCopyCollideAction;
@@ -61,19 +76,17 @@ std::optional<FileOpAnswer> GetCollideAnswer(orv::COptions& options)
 
 CMoveCopyExtractFilesToDlg::CMoveCopyExtractFilesToDlg(
     IBrowser& browser, const CDirRefTable& entries, FileTransfer transfer)
-    : CMirellDialog(browser.GetFrameWnd(),
-        Str(transfer == FileTransfer::Move ? TextId(122063, "Move to folder") : TextId(122064, "Copy to folder")), 540)
+    : CMirellDialog(browser.GetFrameWnd(), Str(TextsOf(transfer).title), 540)
     , m_browser(browser)
     , m_path(new QComboBox)
     , m_collide(new QComboBox)
     , m_tree(new CFolderTree(*browser.GetDataManager(), *browser.GetOptions(), this))
     , m_view(new CBaseTreeCtrl(this))
 {
-    const bool moves = transfer == FileTransfer::Move;
+    const TransferTexts& texts = TextsOf(transfer);
     const QString what = entries.GetCount() == 1
-        ? Str(moves ? TextId(120125, "Move “%1” to") : TextId(120127, "Copy “%1” to")).arg(entries[0]->GetDisplayName())
-        : Str(moves ? TextId(120126, "Move %1 items to") : TextId(120128, "Copy %1 items to"))
-              .arg(orv::FormatNumberForLocale(entries.GetCount()));
+        ? Str(texts.one).arg(entries[0]->GetDisplayName())
+        : Str(texts.several).arg(orv::FormatNumberForLocale(entries.GetCount()));
     QLabel* const heading = Heading(what);
     heading->setTextFormat(Qt::PlainText);
     heading->setWordWrap(true);
@@ -95,8 +108,7 @@ CMoveCopyExtractFilesToDlg::CMoveCopyExtractFilesToDlg(
 
     QPushButton* const newFolder = PushButton(Str(120131, "New folder…"));
     QPushButton* const cancel = PushButton(Str(17421, "Cancel"));
-    QPushButton* const action
-        = PushButton(Str(moves ? TextId(120123, "Move") : TextId(120124, "Copy")), ButtonKind::Default);
+    QPushButton* const action = PushButton(Str(texts.action), ButtonKind::Default);
     SetButtons({newFolder, nullptr, cancel, action});
     setTabOrder(m_path, m_view);
     connect(newFolder, &QPushButton::clicked, this, &CMoveCopyExtractFilesToDlg::AskForNewFolder);
@@ -123,6 +135,12 @@ CMoveCopyExtractFilesToDlg::CMoveCopyExtractFilesToDlg(
 CMoveCopyExtractFilesToDlg::~CMoveCopyExtractFilesToDlg()
 {
     m_port.Close();
+}
+
+void CMoveCopyExtractFilesToDlg::ProposeFolder(const QString& path)
+{
+    m_path->setEditText(path);
+    m_path->lineEdit()->selectAll();
 }
 
 DirEntryRefCountPtr CMoveCopyExtractFilesToDlg::GetFolder() const

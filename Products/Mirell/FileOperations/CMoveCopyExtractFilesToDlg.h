@@ -28,6 +28,7 @@ public:
     CMoveCopyExtractFilesToDlg(IBrowser& browser, const CDirRefTable& entries, FileTransfer transfer);
     ~CMoveCopyExtractFilesToDlg() override;
 
+    void ProposeFolder(const QString& path);
     [[nodiscard]] DirEntryRefCountPtr GetFolder() const;                // that the field names
     [[nodiscard]] std::optional<FileOpAnswer> GetCollideAnswer() const; // for this time only
 

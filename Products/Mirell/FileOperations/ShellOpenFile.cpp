@@ -1,5 +1,6 @@
 #include "Products/Mirell/FileOperations/ShellOpenFile.h"
 
+#include "Common/Platform/CFileToTempFileManager.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/Programs.h"
 #include "Common/Utils/ItemId.h"
@@ -62,11 +63,12 @@ bool ShowInFileManager(const QStringList& paths)
         || orv::OpenWithUserProgram(orv::GetParentPath(paths.front())).has_value();
 }
 
-bool ShellOpenFile(const QString& path)
+bool ShellOpenFile(const QString& wanted)
 {
-    const auto info = orv::GetFileInfo(path);
+    const auto info = orv::GetFileInfo(wanted);
     if (!info || info->kind != orv::FileKind::File) // reading a pipe would never end
         return false;
+    const QString path = orv::CFileToTempFileManager::Get().GetFile(wanted).value_or(wanted);
     const auto file = orv::OpenFile(path);
     if (!file)
         return false;

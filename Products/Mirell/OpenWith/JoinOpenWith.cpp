@@ -1,4 +1,5 @@
 // Pictures are handed to other programs: by menu, by one key, and to the file manager.
+#include "Common/Platform/CFileToTempFileManager.h"
 #include "Common/Platform/Programs.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/Utils/ResourceLibrary.h"
@@ -38,8 +39,12 @@ void Ask(CModeFrameWnd& frame, const QString& failure, const std::function<bool(
 
 void Open(CModeFrameWnd& frame, const DesktopProgram& program, const QStringList& paths)
 {
-    Ask(frame, Str(228113, "“%1” can't be started.").arg(program.name),
-        [=] { return orv::StartProgramWithFiles(program, paths).has_value(); });
+    Ask(frame, Str(228113, "“%1” can't be started.").arg(program.name), [=] {
+        QStringList files;
+        for (const QString& path : paths)
+            files << orv::CFileToTempFileManager::Get().GetFile(path).value_or(path);
+        return orv::StartProgramWithFiles(program, files).has_value();
+    });
 }
 
 // For every window that has files to offer.

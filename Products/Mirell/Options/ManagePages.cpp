@@ -123,6 +123,7 @@ void FillFolders(Page& page)
         Str(222142, "Ask before a dragged folder is moved"), page.Bind(&CFolderTreeOptions::folderTreeConfirmMove));
     page.AddCheck(Str(222144, "Mark folders that are excluded from the catalog"),
         page.Bind(&CFolderTreeOptions::folderTreeShowExcludedOverlay));
+    page.AddCheck(Str(227040, "Show archives as folders"), page.Bind(&CBrowserOptions::showArchivesInTree));
 }
 
 void FillCategories(Page& page)

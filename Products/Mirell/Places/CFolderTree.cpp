@@ -2,6 +2,7 @@
 
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Folders/CDirEntryFactory.h"
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
 #include "Common/Platform/KnownFolders.h"
@@ -60,8 +61,18 @@ QIcon GetDesktopIcon(const QString& icon)
     return QIcon::fromTheme(names.value(icon));
 }
 
-CDirRefTable ListSubfolders(CDataManager& dataManager, const DirEntryRefCountPtr& folder, bool hiddenToo)
+CDirRefTable ListSubfolders(
+    CDataManager& dataManager, const DirEntryRefCountPtr& folder, bool hiddenToo, bool archivesToo)
 {
+    if (const auto content = folder->GetFolder(); archivesToo || (content && !content->IsFileSystem())) {
+        CDirRefTable children;
+        folder->EnumerateChildren(children);
+        CDirRefTable folders = children.Filter([=](const IDirEntry& child) {
+            return (hiddenToo || !child.IsHidden()) && (child.IsFolder() || (archivesToo && child.IsArchive()));
+        });
+        folders.SortEntries({});
+        return folders;
+    }
     std::vector<CDirEntryFactory::FoundFile> found;
     orv::CFolderReader reader(folder->GetPath());
     while (reader.Next())
@@ -75,8 +86,8 @@ CDirRefTable ListSubfolders(CDataManager& dataManager, const DirEntryRefCountPtr
 }
 
 // Looks only at folders of the same disk: networks and automatic mounts wait until a person opens them.
-CDirRefTable FindLeaves(
-    const DirEntryRefCountPtr& parent, const CDirRefTable& folders, bool hiddenToo, const std::stop_token& quit)
+CDirRefTable FindLeaves(const DirEntryRefCountPtr& parent, const CDirRefTable& folders, bool hiddenToo,
+    bool archivesToo, const std::stop_token& quit)
 {
     CDirRefTable leaves;
     const auto volume = orv::FindVolume(parent->GetPath());
@@ -87,7 +98,7 @@ CDirRefTable FindLeaves(
         if (quit.stop_requested())
             break;
         const auto info = orv::GetFileInfo(folder->GetPath());
-        if (info && info->device == place->device && !folder->HasChildren(false, hiddenToo))
+        if (info && info->device == place->device && !folder->HasChildren(archivesToo, hiddenToo))
             leaves.Add(folder);
     }
     return leaves;
@@ -150,12 +161,13 @@ void CFolderTree::List(const DirEntryRefCountPtr& folder)
 {
     ForEachNode(folder, [](Node& node) { node.state.listing = Listing::Running; });
     const bool hiddenToo = m_options.Get<orv::CFileListOptions>()->showHiddenFiles;
+    const bool archivesToo = m_options.Get<orv::CBrowserOptions>()->showArchivesInTree;
     const bool marksExcluded = m_options.Get<orv::CFolderTreeOptions>()->folderTreeShowExcludedOverlay;
     m_threads.Start(u"Folder tree"_s, [=, this, port = m_port](orv::CThreadStore::CQuitThread& quit) {
         std::vector<FolderItem> items;
         CDirRefTable folders;
         if (folder) {
-            folders = ListSubfolders(m_dataManager, folder, hiddenToo);
+            folders = ListSubfolders(m_dataManager, folder, hiddenToo, archivesToo);
             for (const auto& subfolder : folders)
                 items.push_back({subfolder});
         } else {
@@ -171,7 +183,7 @@ void CFolderTree::List(const DirEntryRefCountPtr& folder)
             ? folders.Filter([](const IDirEntry& entry) { return entry.IsExcluded(); })
             : CDirRefTable();
         port.Post([this, folder, excluded] { TakeExcluded(folder, excluded); });
-        const CDirRefTable leaves = FindLeaves(folder, folders, hiddenToo, quit.GetStopToken());
+        const CDirRefTable leaves = FindLeaves(folder, folders, hiddenToo, archivesToo, quit.GetStopToken());
         port.Post([this, folder, leaves] { TakeLeaves(folder, leaves); });
     });
 }
@@ -302,7 +314,7 @@ void CFolderTree::FollowWay()
     // Up to the nearest folder that stands at the top, then down again.
     std::vector<DirEntryRefCountPtr> way;
     Node* node = nullptr;
-    for (DirEntryRefCountPtr entry = m_wayTo; entry && !node; entry = entry->GetParent()) {
+    for (DirEntryRefCountPtr entry = m_wayTo; entry && !node; entry = GetShownParent(*entry)) {
         node = childOf(Top(), entry);
         if (!node)
             way.push_back(entry);

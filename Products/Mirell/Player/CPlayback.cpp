@@ -1,5 +1,6 @@
 #include "Products/Mirell/Player/CPlayback.h"
 
+#include "Common/Platform/CFileToTempFileManager.h"
 #include "Common/Threads/CThreadStore.h"
 #include "Products/Mirell/Player/CPlayerProcess.h"
 
@@ -25,12 +26,13 @@ CThreadStore& Starters()
 CPlayback::CPlayback(const QString& path)
 {
     Starters().Start(QStringLiteral("Start a player"), [this, port = m_port, path](auto&) {
-        port.Post([this, started = CPlayerProcess::Start(path)] {
-            if (const auto* failure = std::get_if<PlayFailure>(&started))
-                Fail(*failure);
-            else
-                Begin(std::get<0>(started));
-        });
+        port.Post(
+            [this, started = CPlayerProcess::Start(orv::CFileToTempFileManager::Get().GetFile(path).value_or(path))] {
+                if (const auto* failure = std::get_if<PlayFailure>(&started))
+                    Fail(*failure);
+                else
+                    Begin(std::get<0>(started));
+            });
     });
 }
 

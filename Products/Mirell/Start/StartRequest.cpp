@@ -2,6 +2,7 @@
 
 #include "Common/Platform/FileName.h"
 #include "Common/Platform/Files.h"
+#include "Common/Utils/FileFormats.h"
 
 using namespace Qt::StringLiterals;
 using Action = StartRequest::Action;
@@ -88,7 +89,8 @@ Line ReadLine(
             line.request.hasSwitches = true;
         } else if (!argument.isEmpty()) {
             const QString path = AbsolutePath(argument, currentFolder);
-            (orv::IsFolder(path) ? line.folders : line.files).append(path);
+            const bool isBrowsed = GetFormatFlags(path) & FormatArchive || orv::IsFolder(path);
+            (isBrowsed ? line.folders : line.files).append(path);
         }
     }
     return line;

@@ -13,7 +13,7 @@ CFolderTreeBar::CFolderTreeBar(IBrowser& browser, int controlId, const QString& 
 
 CFolderTreeBar::~CFolderTreeBar()
 {
-    if (m_tree)
+    if (m_tree && !m_stateName.isEmpty())
         m_tree->GetState().Save(m_browser.GetSectionKey(), m_stateName);
 }
 

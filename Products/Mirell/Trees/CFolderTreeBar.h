@@ -23,10 +23,9 @@ protected:
     CFolderTreeBar(IBrowser& browser, int controlId, const QString& stateName);
     [[nodiscard]] IBrowser& GetBrowser() const { return m_browser; }
     [[nodiscard]] virtual CFolderTreeCtrl* MakeTree();
-
-private:
     void OnFirstShow() override;
 
+private:
     IBrowser& m_browser;
     QString m_stateName; // of what is open, in the settings
     CFolderTreeCtrl* m_tree = nullptr;

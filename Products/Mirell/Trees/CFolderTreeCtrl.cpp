@@ -1,6 +1,7 @@
 #include "Products/Mirell/Trees/CFolderTreeCtrl.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CFileOperationOptions.h"
 #include "Common/Settings/COptions.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
@@ -70,6 +71,7 @@ void CFolderTreeCtrl::ApplyOptions()
             options->enableFolderTreeEasySelectTooltip ? BoxTip::Explains : BoxTip::None);
     }
     if (LastOptionsChange().Has(&orv::CFolderTreeOptions::folderTreeShowExcludedOverlay)
+        || LastOptionsChange().Has(&orv::CBrowserOptions::showArchivesInTree)
         || LastOptionsChange().mask & OptionsChanged::Exclusions)
         m_tree->RefreshAll();
     viewport()->update();

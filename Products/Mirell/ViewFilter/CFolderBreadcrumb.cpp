@@ -1,5 +1,6 @@
 #include "Products/Mirell/ViewFilter/CFolderBreadcrumb.h"
 
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/ThemeLib/Look.h"
 
 #include <QKeyEvent>
@@ -26,7 +27,7 @@ void CFolderBreadcrumb::SetFolder(const DirEntryRefCountPtr& folder)
     m_levels.clear();
     // Below the home folder the way begins with its first folder: everybody knows where home is.
     for (DirEntryRefCountPtr level = folder; level && (level == folder || level->GetKind() != EntryKind::Home);
-         level = level->GetParent())
+         level = GetShownParent(*level))
         m_levels.insert(m_levels.begin(), {level, level->GetDisplayName(), {}});
     m_hot = -1;
     Place();

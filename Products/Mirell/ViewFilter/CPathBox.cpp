@@ -1,6 +1,7 @@
 #include "Products/Mirell/ViewFilter/CPathBox.h"
 
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Platform/Files.h"
 #include "Common/Settings/CBrowserOptions.h"
 #include "Common/Settings/CFileListOptions.h"
@@ -10,6 +11,7 @@
 #include "Common/ThemeLib/Look.h"
 #include "Common/ThemeLib/MirellMessageBox.h"
 #include "Common/ThemeLib/Widgets.h"
+#include "Common/Utils/PathUtils.h"
 #include "Common/Utils/RegKey.h"
 #include "Common/Utils/ResourceLibrary.h"
 #include "Products/Mirell/Controls/FileMimeData.h"
@@ -132,10 +134,12 @@ void CPathBox::paintEvent(QPaintEvent* /*event*/)
 
 void CPathBox::SetFolder(const DirEntryRefCountPtr& folder)
 {
-    m_path = folder->GetPath();
+    const bool isPrivate = CPrivateFolderRoot::IsPrivate(*folder);
+    m_path = isPrivate ? folder->GetDisplayPath() : folder->GetPath();
     m_breadcrumb->SetFolder(folder);
     m_threads.QuitAll(false); // one has gone elsewhere meanwhile
-    Remember(m_path, folder->GetIconName());
+    if (!isPrivate)
+        Remember(m_path, folder->GetIconName());
     ShowPath();
 }
 
@@ -161,8 +165,7 @@ void CPathBox::SaveHistory()
     QStringList history;
     if (!m_browser.GetOptions()->Get<orv::CBrowserOptions>()->clearHistoryOnExit)
         for (int i = 0; i < m_edit->count() && history.size() < s_mostRemembered; ++i)
-            if (const QString known = m_edit->itemText(i); !m_isPrivate || !m_isPrivate(known))
-                history.append(known);
+            history.append(m_edit->itemText(i));
     m_saving = std::async(std::launch::async,
         [history, key = m_browser.GetOptions()->GetKeyPath(), earlier = std::move(m_saving)]() mutable {
             earlier = {}; // waits for it
@@ -335,7 +338,7 @@ bool CPathBox::eventFilter(QObject* object, QEvent* event)
 void CPathBox::NavigateTo(const QString& typed)
 {
     m_suggestedIn.clear();
-    if (m_breadcrumb->IsEmpty() && typed == m_path) // a caption that nobody changed
+    if (typed == m_path && !m_path.startsWith(u'/')) // a caption that nobody changed
         return m_browser.GetFileListController()->FocusList();
     QString path = ExpandHome(typed.trimmed());
     if (path.startsWith(u"file://"))
@@ -345,7 +348,8 @@ void CPathBox::NavigateTo(const QString& typed)
     path = QDir::cleanPath(path);
     m_threads.QuitAll(false);
     m_threads.Start(QStringLiteral("Look for a folder"), [this, port = m_port, path](auto& quit) {
-        const bool isFolder = path.startsWith(u'/') && orv::IsFolder(path); // a sleeping drive may take a while
+        const bool isFolder = path.startsWith(u'/') // a sleeping drive may take a while
+            && (orv::IsFolder(path) || m_browser.GetDataManager()->GetEntryForPath(path)->GetFolder());
         port.Post([this, path, isFolder, stop = quit.GetStopToken()] {
             if (stop.stop_requested())
                 return;

@@ -24,9 +24,6 @@ public:
     void EditPath(const QString& typed = {}); // an empty text: the folder that is shown, selected
     void ShowDropDown();                      // the folders of before
 
-    // Which folders are never remembered.
-    void SetHistoryFilter(std::function<bool(const QString& path)> isPrivate) { m_isPrivate = std::move(isPrivate); }
-
 protected:
     bool event(QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
@@ -54,5 +51,4 @@ private:
     QString m_path;
     QStringListModel* m_suggestions;
     QString m_suggestedIn; // as it was typed, with its slash
-    std::function<bool(const QString&)> m_isPrivate;
 };

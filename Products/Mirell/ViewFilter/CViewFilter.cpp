@@ -4,6 +4,7 @@
 #include "Common/Catalog/Browse/CDataManager.h"
 #include "Common/Catalog/Browse/FileFacts.h"
 #include "Common/Catalog/Browse/ViewLoadRequest.h"
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Catalog/Records/CDBSearchCriteria.h"
 #include "Common/Platform/KnownFolders.h"
 #include "Common/Settings/CBrowserOptions.h"
@@ -299,7 +300,7 @@ DirEntryRefCountPtr CViewFilter::GetSingleFolder() const
 bool CViewFilter::CanGoUp() const
 {
     const DirEntryRefCountPtr folder = GetSingleFolder();
-    return folder && folder->GetParent();
+    return folder && GetShownParent(*folder);
 }
 
 void CViewFilter::GoUp()
@@ -308,7 +309,7 @@ void CViewFilter::GoUp()
         return;
     const DirEntryRefCountPtr folder = m_state.folders[0];
     CDirRefTable parent;
-    parent.Add(folder->GetParent());
+    parent.Add(GetShownParent(*folder));
     SetFolders(parent);
     if (IFileList* list = m_browser.GetFileListController())
         list->SelectWhenListed(CDirRefTable({folder}));

@@ -96,6 +96,7 @@ public:
     void OnDirEntriesAdded(const CDirRefTable& entries);
     void OnDirEntriesDeleted(const CDirRefTable& entries);
     void OnDirEntryRenamed(const DirEntryRefCountPtr& entry);
+    void RemovePrivateFolders();
 
 Q_SIGNALS:
     void StateChanged();   // other folders, another selection: address box, trees and window title follow

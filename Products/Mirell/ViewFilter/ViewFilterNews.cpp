@@ -1,6 +1,7 @@
 // What happens to the files that are shown: the scan reads them, the person and other programs change them.
 #include "Common/Catalog/Browse/CBrowseAndScanManager.h"
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Metadata/MetadataValue.h"
 #include "Common/Metadata/Sidecar.h"
 #include "Common/Platform/Files.h"
@@ -170,7 +171,7 @@ bool CViewFilter::Contains(const IDirEntry& entry) const
 {
     if (m_state.mode != ViewFilterMode::Folders)
         return false;
-    for (auto parent = entry.GetParent(); parent; parent = parent->GetParent()) {
+    for (auto parent = GetShownParent(entry); parent; parent = GetShownParent(*parent)) {
         if (std::any_of(m_state.folders.begin(), m_state.folders.end(),
                 [&](const auto& folder) { return folder == parent || folder->IsSameEntry(parent); }))
             return true;
@@ -226,7 +227,7 @@ void CViewFilter::ForgetFolders(const CDirRefTable& deleted)
             if (gone == folders.end())
                 left.Add(folder);
             else
-                above = (*gone)->GetParent();
+                above = GetShownParent(**gone);
         }
         return !std::exchange(state.folders, left).IsEmpty() && left.IsEmpty();
     };
@@ -245,6 +246,19 @@ void CViewFilter::ForgetFolders(const CDirRefTable& deleted)
         state.folders.Add(above);
     if (!std::ranges::equal(state.folders, m_state.folders))
         Apply(std::move(state), Remember::No);
+}
+
+// The private folder is about to be closed: nothing of it stays in this window, and Back leads to none of it.
+void CViewFilter::RemovePrivateFolders()
+{
+    const auto isPrivate = [](const CHistoryItem& item) {
+        return std::ranges::any_of(
+            item.folders, [](const auto& folder) { return CPrivateFolderRoot::IsPrivate(*folder); });
+    };
+    std::erase_if(m_back, isPrivate);
+    std::erase_if(m_forward, isPrivate);
+    if (isPrivate(m_state))
+        Apply(GetLastFolders(), Remember::No);
 }
 
 // The shown folder, or one above it, has another path.

@@ -3,6 +3,7 @@
 // Each list is one binary value, with another that tells its count or its size: a list without items isn't written.
 // Of the catalog's items only the ids are kept; CheckShownItems asks for their names.
 #include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/CPrivateFolderRoot.h"
 #include "Common/Settings/COptions.h"
 #include "Common/Utils/ItemId.h"
 #include "Common/Utils/RegKey.h"
@@ -134,7 +135,8 @@ void CViewFilter::SaveState() const
     const CHistoryItem state = m_state.mode == ViewFilterMode::Search ? GetLastFolders() : m_state;
     QStringList folders;
     for (const auto& folder : state.folders)
-        folders.append(QString::fromLatin1(orv::ItemId::FromPath(folder->GetPath()).Url()));
+        if (!CPrivateFolderRoot::IsPrivate(*folder)) // whose names nobody finds here
+            folders.append(QString::fromLatin1(orv::ItemId::FromPath(folder->GetPath()).Url()));
 
     const orv::RegKey key(orv::RegRoot::User, m_browser.GetOptions()->GetKeyPath());
     key.SetDWORD(u"ViewFilterMode"_s, static_cast<uint32_t>(state.mode));

@@ -1,0 +1,288 @@
+#include "Common/ArchiveFiles/CArchiveFile.h"
+
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/KnownFolders.h"
+#include "Common/Platform/Volumes.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+
+#include <fcntl.h>
+#include <sys/mman.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+
+using namespace Qt::StringLiterals;
+
+namespace orv {
+
+namespace {
+
+constexpr uint64_t MostInMemory = 256 << 20;
+constexpr uint64_t SpaceLeft = 512 << 20; // on a disk that we fill with what can be read again
+constexpr int DeepestPath = 100;          // people have no such folders; who wants to harm us has
+constexpr size_t IdleHandles = 2;
+
+Result<std::unique_ptr<QFile>> Adopt(int descriptor)
+{
+    auto file = std::make_unique<QFile>();
+    if (descriptor < 0 || !file->open(descriptor, QIODevice::ReadWrite, QFileDevice::AutoCloseHandle))
+        return Failure("no place for what an archive holds", errno);
+    return file;
+}
+
+} // namespace
+
+Result<std::unique_ptr<QFile>> MakeNamelessFile(uint64_t size, bool isSecret)
+{
+    if (size <= MostInMemory || isSecret)
+        return Adopt(memfd_create("orv-archive", MFD_CLOEXEC));
+    const QString folder = GetKnownFolder(KnownFolder::Temporary);
+    if (const auto space = GetDiskSpace(folder); space && space->free < size + SpaceLeft)
+        return Failure("no room to unpack " + std::to_string(size) + " bytes", ENOSPC);
+    return Adopt(open(ToFileBytes(folder).c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0600));
+}
+
+Error ExplainArchiveError(int plugInError)
+{
+    const auto explain = [](int text) { return Error{Str(text).toStdString(), 0}; };
+    switch (plugInError) {
+    case PlugInPassword:
+        return explain(TextId(227004, "its password isn't known"));
+    case PlugInCancelled:
+        return {"stopped", ECANCELED};
+    case PlugInNoMemory:
+        return {"too little memory for an archive", ENOMEM};
+    case ORV_E_IO:
+        return {"an archive can't be read or written", EIO};
+    case PlugInUnsupported:
+        return explain(TextId(227001, "it is encrypted or packed in a way that can't be read here"));
+    case PlugInMissingFunction:
+        return explain(TextId(227002, "the plug-in for archives is missing or switched off"));
+    default:
+        return explain(TextId(227003, "the archive is damaged"));
+    }
+}
+
+CArchiveFile::CArchiveFile(std::shared_ptr<QFile> file, bool isSecret)
+    : m_file(std::move(file))
+    , m_isSecret(isSecret)
+{
+}
+
+CArchiveFile::~CArchiveFile() = default;
+
+// ---- the tree
+
+Result<> CArchiveFile::Load()
+{
+    std::call_once(m_loading, [this] {
+        m_nodes.resize(1);
+        m_nodes[Root].info.kind = FileKind::Folder;
+        auto handle = TakeHandle();
+        std::vector<CArchiveHandle::Member> members;
+        const int result = handle ? (*handle)->List(members, m_flags) : 0;
+        if (!handle)
+            m_loaded = tl::unexpected(handle.error());
+        else if (result != PlugInOk)
+            m_loaded = tl::unexpected(ExplainArchiveError(result));
+        if (!m_loaded)
+            return;
+        for (size_t i = 0; i < members.size(); ++i)
+            AddMember(uint32_t(i), members[i]);
+        const std::lock_guard lock(m_lock);
+        m_idle.push_back(std::move(*handle));
+    });
+    return m_loaded;
+}
+
+int CArchiveFile::AddNode(int parent, const QString& name, FileKind kind)
+{
+    const int node = int(m_nodes.size());
+    struct stat archive { };
+    fstat(m_file->handle(), &archive);
+    Node& added = m_nodes.emplace_back();
+    added.name = name;
+    added.parent = parent;
+    added.info.kind = kind;
+    added.info.isReadOnly = kind == FileKind::File; // no editor can write into it
+    added.info.device = ~uint64_t(archive.st_ino);  // never that of a disk
+    added.info.inode = uint64_t(node);
+    added.info.modified = ToFileTime(archive.st_mtim);
+    m_nodes[size_t(parent)].children.push_back(node);
+    m_byName.insert({parent, name}, node);
+    return node;
+}
+
+void CArchiveFile::AddMember(uint32_t index, const CArchiveHandle::Member& member)
+{
+    m_lengths.push_back(member.length);
+    std::string path = member.path;
+    if (path.find('/') == path.npos) // as some programs write it
+        std::ranges::replace(path, '\\', '/');
+    QStringList names;
+    for (const QByteArray& part : QByteArray::fromStdString(path).split('/'))
+        if (!part.isEmpty() && part != "." && part != "..") // they would lead out of the archive
+            names.append(FromFileBytes({part.constData(), size_t(part.size())}));
+    if (names.isEmpty() || names.size() > DeepestPath || member.flags & ORV_M_LINK)
+        return;
+
+    int node = Root;
+    for (qsizetype i = 0; i < names.size(); ++i) {
+        const bool isFile = i + 1 == names.size() && !(member.flags & ORV_M_FOLDER);
+        QString name = names[i];
+        int next = m_byName.value({node, name}, -1);
+        // Two members of one name: both can be seen.
+        for (int n = 2; next >= 0 && (isFile || m_nodes[size_t(next)].info.kind != FileKind::Folder); ++n) {
+            const QString extension = GetExtension(names[i]);
+            name = extension.isEmpty()
+                ? u"%1 (%2)"_s.arg(names[i]).arg(n)
+                : u"%1 (%2).%3"_s.arg(names[i].chopped(extension.size() + 1)).arg(n).arg(extension);
+            next = m_byName.value({node, name}, -1);
+        }
+        node = next >= 0 ? next : AddNode(node, name, isFile ? FileKind::File : FileKind::Folder);
+    }
+    Node& last = m_nodes[size_t(node)];
+    last.members.push_back(index);
+    if (last.info.kind == FileKind::Folder) // keeps the time of the archive, by which others see that it has changed
+        return;
+    if (member.modified > 0)
+        last.info.modified = ToFileTime(timespec{time_t(member.modified), 0});
+    last.info.accessed = last.info.modified;
+    last.info.size = member.length;
+    last.isEncrypted = member.flags & ORV_M_ENCRYPTED;
+    // An empty one proves little.
+    const auto order = [this](int one) { return m_nodes[size_t(one)].info.size - 1; };
+    if (last.isEncrypted && (m_smallestSecret < 0 || order(node) < order(m_smallestSecret)))
+        m_smallestSecret = node;
+}
+
+int CArchiveFile::Find(const QString& path) const
+{
+    int node = Root;
+    for (const auto& name : QStringView(path).tokenize(u'/', Qt::SkipEmptyParts))
+        if (node = m_byName.value({node, name.toString()}, -1); node < 0)
+            return -1;
+    return node;
+}
+
+// ---- reading
+
+Result<CArchiveFile::Handle> CArchiveFile::TakeHandle()
+{
+    {
+        const std::lock_guard lock(m_lock);
+        if (!m_idle.empty()) {
+            Handle handle = std::move(m_idle.back());
+            m_idle.pop_back();
+            return handle;
+        }
+    }
+    auto handle = std::make_unique<CArchiveHandle>();
+    if (const int result = handle->Open(m_file->handle()); result != PlugInOk)
+        return tl::unexpected(ExplainArchiveError(result));
+    return handle;
+}
+
+Result<std::unique_ptr<QFile>> CArchiveFile::Read(int node, const QString& password, const PlugInProgress& progress)
+{
+    const Node& file = GetNode(node);
+    if (file.members.empty() || file.info.kind != FileKind::File)
+        return Failure("a folder of an archive can't be read", EISDIR);
+    if (file.isEncrypted && !(m_flags & ORV_A_RANDOM))
+        return tl::unexpected(ExplainArchiveError(PlugInUnsupported));
+    if (!(m_flags & ORV_A_RANDOM) && BeginPass())
+        return ReadFromPass(node, progress);
+    auto target = MakeNamelessFile(file.info.size, m_isSecret);
+    if (!target)
+        return target;
+    auto handle = TakeHandle();
+    if (!handle)
+        return tl::unexpected(handle.error());
+    const int result = (*handle)->Extract(file.members.front(), password, (*target)->handle(), progress);
+    if (result != CodecLease::Crashed) {
+        const std::lock_guard lock(m_lock);
+        if (m_idle.size() < IdleHandles)
+            m_idle.push_back(std::move(*handle));
+    }
+    if (result != PlugInOk)
+        return tl::unexpected(ExplainArchiveError(result));
+    return target;
+}
+
+bool CArchiveFile::IsRightPassword(const QString& password)
+{
+    return m_smallestSecret < 0 || Read(m_smallestSecret, password);
+}
+
+// ---- archives that are read in one go
+
+bool CArchiveFile::BeginPass()
+{
+    const std::lock_guard lock(m_lock);
+    if (m_pass != Pass::NotBegun)
+        return m_pass != Pass::Impossible;
+    uint64_t total = 0;
+    m_offsets.clear();
+    for (const uint64_t length : m_lengths) {
+        m_offsets.push_back(total);
+        if (length > (uint64_t(1) << 62) - total) { // nonsense
+            m_pass = Pass::Impossible;
+            return false;
+        }
+        total += length;
+    }
+    m_offsets.push_back(total);
+    auto file = MakeNamelessFile(total + m_lengths.size(), m_isSecret);
+    m_pass = file ? Pass::Runs : Pass::Impossible;
+    if (!file)
+        return false;
+    m_unpacked = std::move(*file);
+    m_thread = std::jthread([this](const std::stop_token& quit) { RunPass(quit); });
+    return true;
+}
+
+void CArchiveFile::RunPass(const std::stop_token& quit)
+{
+    CArchiveHandle handle;
+    if (handle.Open(m_file->handle()) == PlugInOk)
+        handle.ExtractAll(m_offsets, m_unpacked->handle(), [&](int, int) { return !quit.stop_requested(); });
+    const std::lock_guard lock(m_lock);
+    m_pass = Pass::Ended; // what isn't marked as whole by now never will be
+    m_passed.notify_all();
+}
+
+Result<std::unique_ptr<QFile>> CArchiveFile::ReadFromPass(int node, const PlugInProgress& progress)
+{
+    const Node& file = GetNode(node);
+    const uint32_t member = file.members.front();
+    const auto getMark = [&] {
+        uint8_t mark = 0;
+        return pread(m_unpacked->handle(), &mark, 1, off_t(m_offsets.back() + member)) == 1 ? mark : 0;
+    };
+    for (std::unique_lock lock(m_lock); getMark() == 0 && m_pass == Pass::Runs;) {
+        m_passed.wait_for(lock, std::chrono::milliseconds(10));
+        lock.unlock();
+        if (progress && !progress(0, 0))
+            return tl::unexpected(ExplainArchiveError(PlugInCancelled));
+        lock.lock();
+    }
+    if (getMark() != 1)
+        return tl::unexpected(ExplainArchiveError(PlugInDamaged));
+
+    auto target = MakeNamelessFile(file.info.size, m_isSecret);
+    if (!target)
+        return target;
+    QByteArray block(1 << 20, Qt::Uninitialized);
+    for (uint64_t done = 0; done < file.info.size;) {
+        const ssize_t got = pread(m_unpacked->handle(), block.data(),
+            std::min(size_t(block.size()), size_t(file.info.size - done)), off_t(m_offsets[member] + done));
+        if (got <= 0 || pwrite((*target)->handle(), block.constData(), size_t(got), off_t(done)) != got)
+            return Failure("a member of an archive can't be copied", got < 0 ? errno : EIO);
+        done += uint64_t(got);
+    }
+    return target;
+}
+
+} // namespace orv

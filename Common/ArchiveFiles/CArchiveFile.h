@@ -1,0 +1,85 @@
+// CArchiveFile: one archive as a tree of files, however it is made inside.
+//
+// Any thread may call everything. Members are read by helper processes. What an archive says isn't believed: names
+// lead nowhere but into its own tree, and nothing gets larger than it was announced.
+#pragma once
+
+#include "Common/Platform/Files.h"
+#include "Common/PlugIns/CArchiveHandle.h"
+
+#include <QHash>
+
+#include <condition_variable>
+#include <mutex>
+#include <thread>
+
+namespace orv {
+
+class CArchiveFile {
+public:
+    // `isSecret`: what it holds never gets on a disk in the clear.
+    CArchiveFile(std::shared_ptr<QFile> file, bool isSecret);
+    ~CArchiveFile();
+
+    Result<> Load(); // once, by whoever comes first; what can be read of a damaged one counts
+
+    struct Node {
+        QString name;
+        FileInfo info;
+        int parent = -1;
+        std::vector<int> children;
+        std::vector<uint32_t> members; // as the archive counts them; none for a folder that only its files imply
+        bool isEncrypted = false;
+    };
+    static constexpr int Root = 0;
+    [[nodiscard]] const Node& GetNode(int node) const { return m_nodes[size_t(node)]; }
+    [[nodiscard]] int Find(const QString& path) const; // below the archive; -1: none
+    [[nodiscard]] bool IsDamaged() const { return m_flags & ORV_A_DAMAGED; }
+    [[nodiscard]] bool CanWrite() const { return m_flags & ORV_A_WRITES; }
+    [[nodiscard]] bool HasEncrypted() const { return m_smallestSecret >= 0; }
+
+    Result<std::unique_ptr<QFile>> Read(int node, const QString& password, const PlugInProgress& progress = {});
+    [[nodiscard]] bool IsRightPassword(const QString& password);
+
+    [[nodiscard]] QFile& GetFile() const { return *m_file; }
+
+private:
+    using Handle = std::unique_ptr<CArchiveHandle>;
+    Result<Handle> TakeHandle();
+    int AddNode(int parent, const QString& name, FileKind kind);
+    void AddMember(uint32_t index, const CArchiveHandle::Member& member);
+
+    Result<std::unique_ptr<QFile>> ReadFromPass(int node, const PlugInProgress& progress);
+    bool BeginPass(); // false: there is no room for all of it
+    void RunPass(const std::stop_token& quit);
+
+    const std::shared_ptr<QFile> m_file;
+    const bool m_isSecret;
+
+    std::once_flag m_loading; // what follows doesn't change afterwards
+    Result<> m_loaded;
+    std::vector<Node> m_nodes;
+    QHash<std::pair<int, QString>, int> m_byName;
+    std::vector<uint64_t> m_lengths; // of all members
+    uint32_t m_flags = 0;
+    int m_smallestSecret = -1; // node
+
+    std::mutex m_lock; // guards what follows
+    std::vector<Handle> m_idle;
+
+    // Of archives that are read from the beginning to the end: all members, one behind the other, in a file that
+    // nobody else sees.
+    enum class Pass { NotBegun, Runs, Ended, Impossible } m_pass = Pass::NotBegun;
+    std::condition_variable m_passed; // at its end
+    std::unique_ptr<QFile> m_unpacked;
+    std::vector<uint64_t> m_offsets;
+    std::jthread m_thread; // last
+};
+
+// Nameless, open for reading and writing: in memory, or on the disk when that would be too much.
+[[nodiscard]] Result<std::unique_ptr<QFile>> MakeNamelessFile(uint64_t size, bool isSecret);
+
+// What went wrong inside a helper, with a sentence for people.
+[[nodiscard]] Error ExplainArchiveError(int plugInError);
+
+} // namespace orv

@@ -1,0 +1,80 @@
+// CArchives: what lies in archives, by path: "/home/ann/trip.zip/rome/a.jpg". An archive in an archive counts too.
+//
+// Once a program has called Start, everything that reads files reads these as well (Platform/ContainedFiles.h). Any
+// thread may call everything.
+#pragma once
+
+#include "Common/ArchiveFiles/CArchiveFile.h"
+#include "Common/Platform/ContainedFiles.h"
+
+#include <list>
+#include <map>
+#include <span>
+
+namespace orv {
+
+class CArchives : public IContainedFiles {
+public:
+    static CArchives& Get();
+    static void Start();
+
+    [[nodiscard]] static bool IsArchiveName(QStringView name);
+    // The archive that holds the path, the innermost of several: names and the disk decide. Empty: none. An archive
+    // isn't held by itself.
+    [[nodiscard]] QString FindArchiveOf(const QString& path);
+
+    bool Has(const QString& path) override;
+    Result<FileInfo> GetInfo(const QString& path) override;
+    Result<std::vector<Child>> List(const QString& path) override;
+    Result<std::unique_ptr<QFile>> Open(const QString& path) override;
+    [[nodiscard]] bool IsSecret(const QString& path) override;
+
+    // ZIP files only: the others can be read and no more.
+    [[nodiscard]] static bool CanWriteFormat(const QString& archive);
+    using Progress = std::function<bool(uint64_t done, uint64_t total)>;
+    // The archive is written anew and takes the place of the old one when it is whole. One that lies in another archive
+    // changes that one, too.
+    Result<> Apply(const QString& archive, std::span<const ContainedChange> changes, const Progress& progress = {});
+    // A new one, with AES-256 when there is a password. EEXIST when the name is taken.
+    Result<> Create(const QString& archive, std::span<const ContainedChange> changes, const QString& password,
+        const Progress& progress = {});
+
+    // Passwords live in memory, and only as long as the program.
+    [[nodiscard]] bool NeedsPassword(const QString& archive); // has secrets, and none is known that opens them
+    [[nodiscard]] bool SetPassword(const QString& archive, const QString& password); // false: the wrong one
+    [[nodiscard]] QString GetPassword(const QString& archive);
+
+    // What lies below this folder never gets on a disk in the clear, and is forgotten on the spot.
+    void SetSecretFolder(const QString& folder);
+    void ForgetBelow(const QString& folder); // contents and passwords
+    void OnRenamed(const QString& oldPath, const QString& newPath);
+
+private:
+    struct Place {
+        std::shared_ptr<CArchiveFile> archive;
+        QString path; // of the archive
+        int node = -1;
+    };
+    enum class LastArchive { IsFile, IsEntered };
+    Result<Place> Find(const QString& path, LastArchive last = LastArchive::IsFile);
+    Result<std::shared_ptr<CArchiveFile>> OpenOnDisk(const QString& path);
+    Result<std::shared_ptr<CArchiveFile>> OpenNested(const Place& place, const QString& path);
+    std::shared_ptr<CArchiveFile> Remember(const QString& path, std::shared_ptr<CArchiveFile> archive,
+        const FileInfo& info, const std::shared_ptr<CArchiveFile>& holder);
+    Result<std::unique_ptr<QFile>> Read(const Place& place);
+    Result<> Write(const std::shared_ptr<CArchiveFile>& old, std::span<const ContainedChange> changes,
+        const QString& password, int target, const Progress& progress);
+
+    struct Known {
+        QString path;
+        std::shared_ptr<CArchiveFile> archive;
+        FileInfo info;                      // as the file on the disk was
+        std::weak_ptr<CArchiveFile> holder; // of one in an archive
+    };
+    std::mutex m_lock;                      // guards what follows
+    std::list<Known> m_known;               // the one that was used last comes first
+    std::map<QString, QString> m_passwords; // by the path of the archive
+    QString m_secretFolder;
+};
+
+} // namespace orv

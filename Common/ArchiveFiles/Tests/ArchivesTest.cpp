@@ -1,0 +1,150 @@
+#include "Common/ArchiveFiles/CArchives.h"
+#include "Common/Utils/PathUtils.h"
+
+#include <QTemporaryDir>
+
+#include <gmock/gmock.h>
+
+#include <cerrno>
+
+using namespace Qt::StringLiterals;
+using namespace orv;
+using testing::ElementsAre;
+using testing::UnorderedElementsAre;
+using Kind = ContainedChange::Kind;
+
+namespace {
+
+class Archives : public testing::Test {
+protected:
+    static void SetUpTestSuite() { CArchives::Start(); }
+
+    [[nodiscard]] QString Path(const QString& name) const { return m_folder.path() + u'/' + name; }
+    QString Write(const QString& name, const QByteArray& bytes) const
+    {
+        const auto file = OpenFile(Path(name), QIODevice::WriteOnly);
+        EXPECT_TRUE(file && (*file)->write(bytes) == bytes.size());
+        return Path(name);
+    }
+    // Of files that have their name as their content.
+    QString Make(const QString& archive, const QStringList& names, const QString& password = {}) const
+    {
+        std::vector<ContainedChange> changes;
+        for (int i = 0; i < names.size(); ++i)
+            changes.push_back({Kind::Add, names[i], Write(u"source%1"_s.arg(i), names[i].toUtf8())});
+        const auto made = CArchives::Get().Create(Path(archive), changes, password);
+        EXPECT_TRUE(made) << made.error().message;
+        return Path(archive);
+    }
+    static Result<> Change(const QString& archive, const ContainedChange& change)
+    {
+        return CArchives::Get().Apply(archive, {&change, 1});
+    }
+    static std::vector<std::string> Names(const QString& folder)
+    {
+        std::vector<std::string> names;
+        for (CFolderReader reader(folder); reader.Next();)
+            names.push_back(reader.Name().toStdString() + (reader.Kind() == FileKind::Folder ? "/" : ""));
+        return names;
+    }
+    static QByteArray Read(const QString& path) { return ReadWholeFile(path).value_or("(none)"); }
+
+    const QTemporaryDir m_folder;
+};
+
+TEST_F(Archives, WhatTheyHoldIsReadLikeAnyFile)
+{
+    const QString zip = Make(u"trip.zip"_s, {u"a.txt"_s, u"rome/b.txt"_s, u"rome/old/c.txt"_s});
+    EXPECT_THAT(Names(zip), UnorderedElementsAre("a.txt", "rome/"));
+    EXPECT_THAT(Names(zip + u"/rome"_s), UnorderedElementsAre("b.txt", "old/"));
+    EXPECT_EQ(Read(zip + u"/rome/old/c.txt"_s), "rome/old/c.txt");
+    EXPECT_EQ(GetFileInfo(zip + u"/rome/b.txt"_s)->size, 10U);
+    EXPECT_TRUE(IsFolder(zip + u"/rome"_s));
+    EXPECT_TRUE(FileExists(zip + u"/a.txt"_s));
+    EXPECT_FALSE(FileExists(zip + u"/A.txt"_s));
+    EXPECT_TRUE(CopyFile(zip + u"/a.txt"_s, Path(u"copy.txt"_s)));
+    EXPECT_EQ(Read(Path(u"copy.txt"_s)), "a.txt");
+    EXPECT_EQ(GetFileInfo(Path(u"copy.txt"_s))->modified, GetFileInfo(zip + u"/a.txt"_s)->modified);
+
+    const QString outer = Path(u"outer.zip"_s);
+    const ContainedChange add{Kind::Add, u"in/trip.zip"_s, zip};
+    ASSERT_TRUE(CArchives::Get().Create(outer, {&add, 1}, {}));
+    EXPECT_EQ(Read(outer + u"/in/trip.zip/rome/b.txt"_s), "rome/b.txt");
+    EXPECT_THAT(Names(outer + u"/in/trip.zip"_s), UnorderedElementsAre("a.txt", "rome/"));
+}
+
+TEST_F(Archives, AreChangedAsAWholeAlsoOneInTheOther)
+{
+    const QString inner = Make(u"inner.zip"_s, {u"a/x.txt"_s, u"a/y/z.txt"_s, u"ab/w.txt"_s});
+    const QString outer = Path(u"outer.zip"_s);
+    const ContainedChange add{Kind::Add, u"inner.zip"_s, inner};
+    ASSERT_TRUE(CArchives::Get().Create(outer, {&add, 1}, {}));
+
+    for (const QString& archive : {inner, outer + u"/inner.zip"_s}) {
+        SCOPED_TRACE(archive.toStdString());
+        ASSERT_TRUE(Change(archive, {Kind::Rename, u"a"_s, {}, u"b"_s}));
+        EXPECT_THAT(Names(archive), UnorderedElementsAre("b/", "ab/"));
+        EXPECT_EQ(Read(archive + u"/b/y/z.txt"_s), "a/y/z.txt");
+        ASSERT_TRUE(Change(archive, {Kind::Add, u"b/x.txt"_s, Write(u"new"_s, "new")}));
+        EXPECT_EQ(Read(archive + u"/b/x.txt"_s), "new");
+        ASSERT_TRUE(Change(archive, {Kind::AddFolder, u"empty"_s}));
+        ASSERT_TRUE(Change(archive, {Kind::Remove, u"ab/w.txt"_s}));
+        EXPECT_THAT(Names(archive), UnorderedElementsAre("b/", "ab/", "empty/")); // the folder stays
+        EXPECT_EQ(Change(archive, {Kind::AddFolder, u"empty"_s}).error().code, EEXIST);
+        EXPECT_EQ(Change(archive, {Kind::Rename, u"b"_s, {}, u"empty"_s}).error().code, EEXIST);
+        for (const QString& all : {u"b"_s, u"ab"_s, u"empty"_s})
+            ASSERT_TRUE(Change(archive, {Kind::Remove, all}));
+        EXPECT_THAT(Names(archive), ElementsAre());
+        ASSERT_TRUE(Change(archive, {Kind::Add, u"again.txt"_s, Write(u"new"_s, "new")})); // an empty one is one
+        EXPECT_THAT(Names(archive), ElementsAre("again.txt"));
+    }
+    EXPECT_EQ(Change(Path(u"source0"_s), {Kind::Remove, u"x"_s}).error().code, ENOTSUP);
+}
+
+TEST_F(Archives, OpenTheirSecretsWithThePasswordOnly)
+{
+    CArchives& archives = CArchives::Get();
+    const QString zip = Make(u"secret.zip"_s, {u"diary.txt"_s}, u"pässword"_s);
+    EXPECT_THAT(Names(zip), ElementsAre("diary.txt"));
+    EXPECT_TRUE(archives.NeedsPassword(zip));
+    EXPECT_EQ(Read(zip + u"/diary.txt"_s), "(none)");
+    EXPECT_FALSE(Change(zip, {Kind::Add, u"plain.txt"_s, Path(u"source0"_s)})); // nobody expects it among secrets
+    EXPECT_FALSE(archives.SetPassword(zip, u"password"_s));
+    ASSERT_TRUE(archives.SetPassword(zip, u"pässword"_s));
+    EXPECT_EQ(Read(zip + u"/diary.txt"_s), "diary.txt");
+    ASSERT_TRUE(Change(zip, {Kind::Add, u"more.txt"_s, Path(u"source0"_s)}));
+
+    archives.ForgetBelow(m_folder.path());
+    EXPECT_EQ(Read(zip + u"/diary.txt"_s), "(none)");
+    EXPECT_EQ(Read(zip + u"/more.txt"_s), "(none)");
+}
+
+TEST_F(Archives, FromStrangersLeadNowhereAndStayAsTheyWere)
+{
+    const QString zip = Make(u"bad.zip"_s,
+        {u"../../up.txt"_s, u"/etc/passwd"_s, u"./a/./b.txt"_s, u"back\\slash.txt"_s, u"a/b.txt"_s,
+            QStringLiteral("a/").repeated(3000) + u"deep.txt"_s});
+    EXPECT_THAT(Names(zip), UnorderedElementsAre("up.txt", "etc/", "a/", "back/"));
+    EXPECT_THAT(Names(zip + u"/a"_s), UnorderedElementsAre("b.txt", "b (2).txt"));
+
+    // A bomb: it says that it is small, and isn't.
+    QByteArray bytes = Read(Make(u"bomb.zip"_s, {u"0123456789"_s.repeated(20)}));
+    const QByteArray length("\xC8\0\0\0", 4); // 200
+    for (qsizetype at = bytes.indexOf(length); at >= 0; at = bytes.indexOf(length, at + 4))
+        bytes.replace(at, 4, QByteArray("\x10\0\0\0", 4));
+    Write(u"bomb.zip"_s, bytes);
+    for (const std::string& name : Names(Path(u"bomb.zip"_s)))
+        EXPECT_EQ(Read(Path(u"bomb.zip/"_s) + QString::fromStdString(name)), "(none)");
+
+    // What is changed meanwhile stays as it is, and a failure changes nothing.
+    const QByteArray before = Read(zip);
+    EXPECT_FALSE(Change(zip, {Kind::Add, u"x.txt"_s, Path(u"missing"_s)}));
+    const ContainedChange add{Kind::Add, u"x.txt"_s, Path(u"source0"_s)};
+    EXPECT_EQ(CArchives::Get().Apply(zip, {&add, 1}, [](uint64_t, uint64_t) { return false; }).error().code, ECANCELED);
+    EXPECT_EQ(Read(zip), before);
+
+    Write(u"cut.zip"_s, before.first(before.size() / 2));
+    EXPECT_THAT(Names(Path(u"cut.zip"_s)), ElementsAre());
+}
+
+} // namespace

@@ -1,0 +1,399 @@
+#include "Common/Codecs/Archive/CArchive.h"
+
+#include <sys/stat.h>
+#include <zip.h>
+#include <zlib.h>
+
+#include <algorithm>
+#include <array>
+#include <vector>
+
+namespace orv {
+
+namespace {
+
+constexpr size_t BlockSize = 1 << 20;
+
+// What libzip reads from and writes to: the old archive and the new one, both given by the program.
+struct Streams {
+    const orv_input* old = nullptr; // null: there is none yet
+    const orv_output* target = nullptr;
+    const orv_progress* progress = nullptr;
+    uint64_t readAt = 0, writeAt = 0, end = 0;
+    bool isEmptied = false; // libzip deletes an archive without members, and leaves that to us
+    bool hasFailed = false; // writing, not the archive
+    zip_error_t error{};
+
+    int64_t Fail(int code)
+    {
+        zip_error_set(&error, code, 0);
+        return -1;
+    }
+
+    int64_t Do(void* data, uint64_t length, zip_source_cmd_t command);
+};
+
+int64_t Streams::Do(void* data, uint64_t length, zip_source_cmd_t command)
+{
+    const uint64_t size = old ? old->total : 0;
+    switch (command) {
+    case ZIP_SOURCE_OPEN:
+        readAt = 0;
+        return 0;
+    case ZIP_SOURCE_READ: {
+        const int64_t got = readAt < size ? old->read_at(old->ctx, readAt, data, std::min(length, size - readAt)) : 0;
+        if (got < 0)
+            return Fail(ZIP_ER_READ);
+        readAt += uint64_t(got);
+        return got;
+    }
+    case ZIP_SOURCE_SEEK: {
+        const int64_t place = zip_source_seek_compute_offset(readAt, size, data, length, &error);
+        if (place < 0)
+            return -1;
+        readAt = uint64_t(place);
+        return 0;
+    }
+    case ZIP_SOURCE_TELL:
+        return int64_t(readAt);
+    case ZIP_SOURCE_STAT: {
+        auto* const facts = ZIP_SOURCE_GET_ARGS(zip_stat_t, data, length, &error);
+        if (!facts)
+            return -1;
+        zip_stat_init(facts);
+        facts->size = size;
+        facts->valid = ZIP_STAT_SIZE;
+        return sizeof *facts;
+    }
+    case ZIP_SOURCE_ERROR:
+        return zip_error_to_data(&error, data, length);
+    case ZIP_SOURCE_BEGIN_WRITE:
+        writeAt = end = 0;
+        return 0;
+    case ZIP_SOURCE_WRITE:
+        if (target->write_at(target->ctx, writeAt, data, length) != int64_t(length)) {
+            hasFailed = true;
+            return Fail(ZIP_ER_WRITE);
+        }
+        writeAt += length;
+        end = std::max(end, writeAt);
+        return int64_t(length);
+    case ZIP_SOURCE_SEEK_WRITE: {
+        const int64_t place = zip_source_seek_compute_offset(writeAt, end, data, length, &error);
+        if (place < 0)
+            return -1;
+        writeAt = uint64_t(place);
+        return 0;
+    }
+    case ZIP_SOURCE_TELL_WRITE:
+        return int64_t(writeAt);
+    case ZIP_SOURCE_REMOVE:
+        isEmptied = true;
+        return 0;
+    case ZIP_SOURCE_CLOSE:
+    case ZIP_SOURCE_COMMIT_WRITE:
+    case ZIP_SOURCE_ROLLBACK_WRITE:
+    case ZIP_SOURCE_FREE:
+        return 0;
+    case ZIP_SOURCE_SUPPORTS:
+        return zip_source_make_command_bitmap(ZIP_SOURCE_OPEN, ZIP_SOURCE_READ, ZIP_SOURCE_CLOSE, ZIP_SOURCE_STAT,
+                   ZIP_SOURCE_ERROR, ZIP_SOURCE_FREE, ZIP_SOURCE_SEEK, ZIP_SOURCE_TELL, ZIP_SOURCE_SUPPORTS, -1)
+            | (target
+                    ? zip_source_make_command_bitmap(ZIP_SOURCE_BEGIN_WRITE, ZIP_SOURCE_WRITE, ZIP_SOURCE_COMMIT_WRITE,
+                        ZIP_SOURCE_ROLLBACK_WRITE, ZIP_SOURCE_SEEK_WRITE, ZIP_SOURCE_TELL_WRITE, ZIP_SOURCE_REMOVE, -1)
+                    : 0);
+    default:
+        return Fail(ZIP_ER_OPNOTSUPP);
+    }
+}
+
+struct Discard {
+    void operator()(zip_t* archive) const { zip_discard(archive); }
+};
+using Zip = std::unique_ptr<zip_t, Discard>;
+
+int ToResult(zip_error_t* error)
+{
+    switch (zip_error_code_zip(error)) {
+    case ZIP_ER_OK:
+        return ORV_OK;
+    case ZIP_ER_NOPASSWD:
+    case ZIP_ER_WRONGPASSWD:
+        return ORV_E_PASSWORD;
+    case ZIP_ER_NOZIP:
+        return ORV_E_FORMAT;
+    case ZIP_ER_MEMORY:
+        return ORV_E_MEMORY;
+    case ZIP_ER_CANCELLED:
+        return ORV_E_CANCELLED;
+    case ZIP_ER_COMPNOTSUPP:
+    case ZIP_ER_ENCRNOTSUPP:
+    case ZIP_ER_OPNOTSUPP:
+        return ORV_E_UNSUPPORTED;
+    case ZIP_ER_READ:
+    case ZIP_ER_WRITE:
+        return ORV_E_IO;
+    default:
+        return ORV_E_DAMAGED;
+    }
+}
+
+int Open(Streams& streams, int flags, Zip& archive)
+{
+    zip_error_t error;
+    zip_error_init(&error);
+    zip_source_t* const source = zip_source_function_create(
+        [](void* state, void* data, zip_uint64_t length, zip_source_cmd_t command) -> zip_int64_t {
+            return static_cast<Streams*>(state)->Do(data, length, command);
+        },
+        &streams, &error);
+    archive.reset(source ? zip_open_from_source(source, flags, &error) : nullptr);
+    const int result = archive ? int(ORV_OK) : ToResult(&error);
+    if (source && !archive)
+        zip_source_free(source);
+    zip_error_fini(&error);
+    return result;
+}
+
+class CZipArchive : public CArchive {
+public:
+    explicit CZipArchive(const orv_input& input) { m_streams.old = &input; }
+
+    int Open() { return orv::Open(m_streams, ZIP_RDONLY, m_archive); }
+
+    int List(const Each& each, uint32_t& flags, const orv_progress& progress) override
+    {
+        flags = ORV_A_RANDOM | ORV_A_WRITES;
+        const int64_t count = zip_get_num_entries(m_archive.get(), 0);
+        for (int64_t i = 0; i < count; ++i) {
+            zip_stat_t facts;
+            orv_member member{};
+            member.size = sizeof member;
+            member.path = "";
+            if (zip_stat_index(m_archive.get(), uint64_t(i), 0, &facts) == 0) {
+                member.path = facts.valid & ZIP_STAT_NAME ? facts.name : "";
+                member.length = facts.valid & ZIP_STAT_SIZE ? facts.size : 0;
+                member.modified = facts.valid & ZIP_STAT_MTIME ? int64_t(facts.mtime) : 0;
+                if (facts.valid & ZIP_STAT_ENCRYPTION_METHOD && facts.encryption_method != ZIP_EM_NONE)
+                    member.flags |= ORV_M_ENCRYPTED;
+            }
+            const std::string_view path = member.path;
+            if (path.ends_with('/') || (path.ends_with('\\') && path.find('/') == path.npos))
+                member.flags |= ORV_M_FOLDER;
+            uint8_t system = 0;
+            uint32_t attributes = 0;
+            zip_file_get_external_attributes(m_archive.get(), uint64_t(i), 0, &system, &attributes);
+            if (system == ZIP_OPSYS_UNIX && S_ISLNK(attributes >> 16))
+                member.flags |= ORV_M_LINK;
+            if (!each(member))
+                return ORV_OK;
+            if (i % 1024 == 0 && !progress.step(progress.ctx, uint32_t(i), uint32_t(count)))
+                return ORV_E_CANCELLED;
+        }
+        return ORV_OK;
+    }
+
+    int Extract(uint32_t member, const char* password, const orv_output& to, const orv_progress& progress) override
+    {
+        return ExtractTo(member, password, to, 0, progress);
+    }
+
+    int ExtractAll(const uint64_t*, const orv_output&, const orv_progress&) override { return ORV_E_UNSUPPORTED; }
+
+private:
+    int ExtractTo(
+        uint32_t member, const char* password, const orv_output& to, uint64_t offset, const orv_progress& progress)
+    {
+        zip_stat_t facts;
+        if (zip_stat_index(m_archive.get(), member, 0, &facts) != 0)
+            return ORV_E_ARGUMENT;
+        const bool isEncrypted = facts.valid & ZIP_STAT_ENCRYPTION_METHOD && facts.encryption_method != ZIP_EM_NONE;
+        if (isEncrypted && (!password || !*password))
+            return ORV_E_PASSWORD;
+        const std::unique_ptr<zip_file_t, int (*)(zip_file_t*)> file(isEncrypted
+                ? zip_fopen_index_encrypted(m_archive.get(), member, 0, password)
+                : zip_fopen_index(m_archive.get(), member, 0),
+            zip_fclose);
+        if (!file)
+            return ToResult(zip_get_error(m_archive.get()));
+
+        const CMemberWriter writer(to, offset, facts.size, progress);
+        std::vector<uint8_t> block(std::min<uint64_t>(BlockSize, facts.size + 1));
+        for (uint64_t done = 0;;) {
+            const int64_t got = zip_fread(file.get(), block.data(), block.size());
+            if (got < 0) { // a wrong password may open a member: what comes out of it is nonsense then
+                const int result = ToResult(zip_file_get_error(file.get()));
+                return isEncrypted && result == ORV_E_DAMAGED ? int(ORV_E_PASSWORD) : result;
+            }
+            if (got == 0)
+                return done == facts.size ? ORV_OK : ORV_E_DAMAGED;
+            if (const int result
+                = writer.Write(block.data(), uint64_t(got), done, uint32_t(done >> 10), uint32_t(facts.size >> 10)))
+                return result;
+            done += uint64_t(got);
+        }
+    }
+
+    Streams m_streams;
+    Zip m_archive;
+};
+
+// Pictures and films are compressed already; trying again costs time and saves nothing.
+bool IsWorthCompressing(const orv_input& input)
+{
+    constexpr uint64_t sample = 64 << 10;
+    std::vector<uint8_t> bytes(std::min(sample, input.total));
+    const int64_t got = input.read_at(input.ctx, (input.total - bytes.size()) / 2, bytes.data(), bytes.size());
+    if (got <= 0)
+        return false;
+    uLongf size = compressBound(uLong(got));
+    std::vector<uint8_t> packed(size);
+    return compress2(packed.data(), &size, bytes.data(), uLong(got), 1) == Z_OK && size < uLong(got) * 9 / 10;
+}
+
+// A file that is added, read when its turn comes.
+struct NewFile {
+    const orv_input& input;
+    const orv_progress& progress;
+    int64_t modified;
+    uint64_t readAt = 0;
+    zip_error_t error{};
+
+    int64_t Do(void* data, uint64_t length, zip_source_cmd_t command)
+    {
+        switch (command) {
+        case ZIP_SOURCE_OPEN:
+            readAt = 0;
+            return 0;
+        case ZIP_SOURCE_READ: {
+            const int64_t got = input.read_at(input.ctx, readAt, data, length);
+            if (got < 0) {
+                zip_error_set(&error, ZIP_ER_READ, 0);
+                return -1;
+            }
+            readAt += uint64_t(got);
+            return got;
+        }
+        case ZIP_SOURCE_STAT: {
+            auto* const facts = ZIP_SOURCE_GET_ARGS(zip_stat_t, data, length, &error);
+            if (!facts)
+                return -1;
+            zip_stat_init(facts);
+            facts->size = input.total;
+            facts->mtime = time_t(modified);
+            facts->valid = ZIP_STAT_SIZE | ZIP_STAT_MTIME;
+            return sizeof *facts;
+        }
+        case ZIP_SOURCE_ERROR:
+            return zip_error_to_data(&error, data, length);
+        case ZIP_SOURCE_CLOSE:
+            return 0;
+        case ZIP_SOURCE_FREE:
+            delete this;
+            return 0;
+        case ZIP_SOURCE_SUPPORTS:
+            return ZIP_SOURCE_SUPPORTS_READABLE;
+        default:
+            zip_error_set(&error, ZIP_ER_OPNOTSUPP, 0);
+            return -1;
+        }
+    }
+};
+
+int AddFile(zip_t* archive, const orv_change& change, const char* password, const orv_progress& progress)
+{
+    auto file = std::make_unique<NewFile>(NewFile{*change.in, progress, change.modified});
+    zip_source_t* const source = zip_source_function(
+        archive,
+        [](void* state, void* data, zip_uint64_t length, zip_source_cmd_t command) -> zip_int64_t {
+            return static_cast<NewFile*>(state)->Do(data, length, command);
+        },
+        file.get());
+    if (!source)
+        return ORV_E_MEMORY;
+    file.release(); // the source has it now
+    const int64_t index = zip_file_add(archive, change.path, source, ZIP_FL_ENC_UTF_8);
+    if (index < 0) {
+        zip_source_free(source);
+        return ToResult(zip_get_error(archive));
+    }
+    const bool packs = IsWorthCompressing(*change.in);
+    if (zip_set_file_compression(archive, uint64_t(index), packs ? ZIP_CM_DEFLATE : ZIP_CM_STORE, 0) != 0
+        || (password && *password && zip_file_set_encryption(archive, uint64_t(index), ZIP_EM_AES_256, password) != 0))
+        return ToResult(zip_get_error(archive));
+    return ORV_OK;
+}
+
+int Apply(zip_t* archive, const orv_change& change, const char* password, const orv_progress& progress)
+{
+    switch (change.kind) {
+    case ORV_C_REMOVE:
+        return zip_delete(archive, change.member) == 0 ? int(ORV_OK) : ToResult(zip_get_error(archive));
+    case ORV_C_RENAME:
+        return zip_file_rename(archive, change.member, change.path, ZIP_FL_ENC_UTF_8) == 0
+            ? int(ORV_OK)
+            : ToResult(zip_get_error(archive));
+    case ORV_C_FOLDER: {
+        const int64_t index = zip_dir_add(archive, change.path, ZIP_FL_ENC_UTF_8);
+        if (index >= 0 && change.modified)
+            zip_file_set_mtime(archive, uint64_t(index), time_t(change.modified), 0);
+        return index >= 0 ? int(ORV_OK) : ToResult(zip_get_error(archive));
+    }
+    case ORV_C_ADD:
+        return AddFile(archive, change, password, progress);
+    default:
+        return ORV_E_ARGUMENT;
+    }
+}
+
+// Of an archive without members.
+constexpr std::array<uint8_t, 22> EmptyArchive = {'P', 'K', 5, 6};
+
+} // namespace
+
+int OpenZip(const orv_input& input, std::unique_ptr<CArchive>& archive)
+{
+    auto opened = std::make_unique<CZipArchive>(input);
+    const int result = opened->Open();
+    if (result == ORV_OK)
+        archive = std::move(opened);
+    return result;
+}
+
+int RewriteZip(const orv_input* old, std::span<const orv_change> changes, const char* password, const orv_output& to,
+    const orv_progress& progress)
+{
+    Streams streams;
+    streams.old = old;
+    streams.target = &to;
+    streams.progress = &progress;
+    Zip archive;
+    if (const int result = Open(streams, old ? 0 : ZIP_CREATE | ZIP_TRUNCATE, archive))
+        return result;
+    for (const orv_change& change : changes)
+        if (const int result = Apply(archive.get(), change, password, progress))
+            return result;
+
+    struct Watch {
+        const orv_progress& progress;
+        bool goesOn = true;
+    } watch{progress};
+    zip_register_progress_callback_with_state(
+        archive.get(), 0.001,
+        [](zip_t*, double part, void* state) {
+            auto& own = *static_cast<Watch*>(state);
+            own.goesOn = own.goesOn && own.progress.step(own.progress.ctx, uint32_t(part * 1000), 1000);
+        },
+        nullptr, &watch);
+    zip_register_cancel_callback_with_state(
+        archive.get(), [](zip_t*, void* state) { return int(!static_cast<Watch*>(state)->goesOn); }, nullptr, &watch);
+    if (zip_close(archive.get()) != 0)
+        return streams.hasFailed ? int(ORV_E_IO) : ToResult(zip_get_error(archive.get()));
+    archive.release();
+    if (streams.isEmptied || (streams.end == 0 && !old))
+        return to.write_at(to.ctx, 0, EmptyArchive.data(), EmptyArchive.size()) == EmptyArchive.size() ? ORV_OK
+                                                                                                       : ORV_E_IO;
+    return ORV_OK;
+}
+
+} // namespace orv

@@ -1,0 +1,33 @@
+// CFileToTempFileManager: real files for programs that can't look into an archive or a camera.
+//
+// They lie in a folder of this run that only the user can open, and can't be written: what another program changed in
+// one would be lost. Secrets stay in memory. Any thread may call it, and waits for the copy.
+#pragma once
+
+#include "Common/Base/Result.h"
+
+#include <QString>
+
+#include <map>
+#include <mutex>
+
+namespace orv {
+
+class CFileToTempFileManager {
+public:
+    static CFileToTempFileManager& Get();
+    ~CFileToTempFileManager(); // deletes them
+
+    [[nodiscard]] Result<QString> GetFile(const QString& path); // the path itself for a file of the system
+    void Forget(const QString& folder);                         // all that came from there
+
+private:
+    Result<QString> MakeFolder(bool isSecret);
+
+    std::mutex m_lock; // guards what follows
+    std::map<QString, QString> m_files;
+    QString m_folder, m_secretFolder; // made when they are needed
+    int m_last = 0;
+};
+
+} // namespace orv

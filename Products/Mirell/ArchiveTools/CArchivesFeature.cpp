@@ -1,0 +1,163 @@
+// CArchivesFeature: what the Manage window does with archives beyond showing them as folders: it asks for their
+// passwords, extracts them and makes new ones.
+#include "Common/ArchiveFiles/CArchives.h"
+#include "Common/Catalog/Browse/CDataManager.h"
+#include "Common/Catalog/Folders/CArchiveFolder.h"
+#include "Common/Platform/FileName.h"
+#include "Common/Platform/KnownFolders.h"
+#include "Common/ThemeLib/MirellMessageBox.h"
+#include "Common/Threads/CThreadStore.h"
+#include "Common/Threads/UiPort.h"
+#include "Common/Utils/PathUtils.h"
+#include "Common/Utils/ResourceLibrary.h"
+#include "Products/Mirell/ArchiveTools/CArcPasswordDlg.h"
+#include "Products/Mirell/ArchiveTools/CCreateArchiveDlg.h"
+#include "Products/Mirell/ArchiveTools/Commands.h"
+#include "Products/Mirell/Chrome/CModeFrameWnd.h"
+#include "Products/Mirell/FileOperations/CFileOperation.h"
+#include "Products/Mirell/Shell/Broadcasts.h"
+#include "Products/Mirell/Shell/IManageFeature.h"
+#include "Products/Mirell/ViewFilter/CViewFilter.h"
+
+#include <cerrno>
+#include <cstring>
+
+using namespace Qt::StringLiterals;
+using orv::Str;
+
+namespace {
+
+class CArchivesFeature final : public IManageFeature {
+public:
+    explicit CArchivesFeature(IManageHost& host)
+        : m_host(host)
+    {
+        On(
+            Cmd::ExtractArchives, [this] { Extract(); },
+            [&host](CmdUI& ui) { ui.enabled = host.GetSelectionProperties(EntrySource::ItemSelection).allArchives; });
+        On(
+            Cmd::CreateArchive, [this] { Create(); },
+            [&host](CmdUI& ui) {
+                const CSelectionProperties selection = host.GetSelectionProperties(EntrySource::ItemSelection);
+                ui.enabled = selection.count > 0 && selection.allExist && !selection.hasRoots;
+            });
+        connect(host.GetViewFilter(), &CViewFilter::StateChanged, this, [this] { LookForSecrets(); });
+    }
+    ~CArchivesFeature() override { m_port.Close(); }
+
+private:
+    // Names can be seen without the password, pictures can't.
+    void LookForSecrets()
+    {
+        const DirEntryRefCountPtr folder = m_host.GetSingleFolder();
+        if (!folder || folder == std::exchange(m_folder, folder))
+            return;
+        m_threads.Start(u"Look for secrets"_s, [this, port = m_port, folder](auto& quit) {
+            const QString archive
+                = folder->GetFolderKind() == FolderKind::Archive ? GetArchivePath(*folder) : QString();
+            if (!archive.isEmpty() && orv::CArchives::Get().NeedsPassword(archive) && !quit.IsQuitRequested())
+                port.Post([this, folder, archive] {
+                    if (folder == m_host.GetSingleFolder() && AskForArchivePassword(m_host.GetFrameWnd(), archive))
+                        m_host.Refresh();
+                });
+        });
+    }
+
+    void Extract()
+    {
+        const CDirRefTable archives = m_host.GetEntries(EntrySource::ItemSelection);
+        m_threads.Start(u"Look for secrets"_s, [this, port = m_port, archives](auto&) {
+            QStringList secret;
+            for (const DirEntryRefCountPtr& archive : archives)
+                if (orv::CArchives::Get().NeedsPassword(archive->GetPath()))
+                    secret.append(archive->GetPath());
+            port.Post([this, archives, secret] {
+                for (const QString& archive : secret)
+                    if (!AskForArchivePassword(m_host.GetFrameWnd(), archive))
+                        return;
+                CFileOperation::TransferTo(m_host, archives, FileTransfer::Extract);
+            });
+        });
+    }
+
+    // Beside what goes into it, if that is a place to write. On a worker.
+    static QString ProposePath(const CDirRefTable& entries)
+    {
+        const DirEntryRefCountPtr parent = entries[0]->GetParent();
+        const bool isOnDisk = parent && parent->GetFolderKind() == FolderKind::FileSystem && parent->CanCreateFiles();
+        const QString folder = isOnDisk ? parent->GetPath() : orv::GetKnownFolder(orv::KnownFolder::Pictures);
+        const QString name = entries.GetCount() == 1 ? orv::ReplaceFileExtension(entries[0]->GetName(), {})
+            : parent                                 ? parent->GetName()
+                                                     : QString();
+        return orv::MakeUniqueFileName(
+            orv::PathCombine(folder, (name.isEmpty() ? Str(227035, "Archive") : name) + u".zip"_s));
+    }
+
+    void Create()
+    {
+        const CDirRefTable entries = m_host.GetEntries(EntrySource::ItemSelection);
+        if (!entries.IsEmpty())
+            m_threads.Start(u"Name an archive"_s, [this, port = m_port, entries](auto&) {
+                const bool hasFolders
+                    = std::ranges::any_of(entries, [](const auto& entry) { return entry->IsFolder(); });
+                port.Post([=, this, path = ProposePath(entries)] { AskAndCreate(entries, path, hasFolders); });
+            });
+    }
+
+    void AskAndCreate(const CDirRefTable& entries, const QString& proposed, bool hasFolders)
+    {
+        CCreateArchiveDlg dialog(m_host.GetFrameWnd(), proposed, hasFolders);
+        if (dialog.exec() != QDialog::Accepted)
+            return;
+        const auto begin = [=, this, path = dialog.GetPath(), password = dialog.GetPassword(),
+                               withSubfolders = dialog.WithSubfolders()](const orv::Result<>& made) {
+            if (!made)
+                MirellMessageBox(m_host.GetFrameWnd(), Explain(made.error(), path));
+            if (!made && made.error().code == EEXIST)
+                AskAndCreate(entries, path, hasFolders);
+            if (made)
+                Fill(entries, path, withSubfolders);
+        };
+        m_threads.Start(u"Make an archive"_s,
+            [port = m_port, begin, path = dialog.GetPath(), password = dialog.GetPassword()](auto&) {
+                const orv::Result<> made = orv::CArchives::Get().Create(path, {}, password);
+                if (made && !password.isEmpty())
+                    static_cast<void>(orv::CArchives::Get().SetPassword(path, password)); // nothing in it objects yet
+                port.Post([begin, made] { begin(made); });
+            });
+    }
+
+    static QString Explain(const orv::Error& error, const QString& path)
+    {
+        if (error.code == EEXIST)
+            return Str(227032, "There is already a file “%1”. Choose another name.")
+                .arg(orv::ToDisplayName(orv::GetFileNamePart(path)));
+        return Str(227033, "The archive can't be made. The system says: %1.")
+            .arg(error.code > 0 ? QString::fromLocal8Bit(std::strerror(error.code))
+                                : QString::fromStdString(error.message));
+    }
+
+    void Fill(const CDirRefTable& entries, const QString& path, bool withSubfolders)
+    {
+        const DirEntryRefCountPtr archive = m_host.GetDataManager()->GetEntryForPath(path);
+        CFileOperation::Pack(m_host, entries, archive, withSubfolders, [this, archive](bool isPacked) {
+            if (isPacked)
+                m_host.BroadcastFileChanges({.added = CDirRefTable({archive})});
+            else // it is still empty: all goes in or nothing
+                m_threads.Start(u"Give an archive up"_s,
+                    [path = archive->GetPath()](auto&) { static_cast<void>(orv::DeleteFile(path)); });
+        });
+    }
+
+    IManageHost& m_host;
+    DirEntryRefCountPtr m_folder; // that was looked at
+    orv::UiPort m_port{this};
+    orv::CThreadStore m_threads;
+};
+
+} // namespace
+
+void JoinArchiveTools()
+{
+    AddManageFeature<CArchivesFeature>();
+}

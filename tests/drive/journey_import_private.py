@@ -1,0 +1,102 @@
+"""The private folder: made, filled, looked at, closed, opened again and emptied; without its password nothing is found."""
+import os
+import subprocess
+import sys
+from pathlib import Path
+
+from drive import Desktop, copy_photos, make_pictures, wait_for
+
+
+def shot(name):
+    if folder := os.environ.get("SHOTS"):
+        desktop.shot(f"{folder}/private-{name}.png")
+
+
+def found_below_home(*needles):
+    """Also as texts of the catalog and the settings, which have two bytes a letter."""
+    for path in desktop.home.rglob("*"):
+        if path.is_file() and not path.is_symlink():
+            data = path.read_bytes()
+            for needle in needles:
+                if needle in data:
+                    yield f"{path}: {needle[:40]}"
+
+
+def both(text):
+    return text.encode(), text.encode("utf-16-le")
+
+
+def choose(program, command):
+    program.menu("File", "Private folder", command)
+
+
+with Desktop(sys.argv[1]) as desktop:
+    pictures = desktop.home / "Pictures"
+    trip = pictures / "Honeymoon"
+    photos = copy_photos(trip, "veil.jpg", "sunset.jpg")
+    make_pictures(pictures, 2)
+    bytes_of = {photo.name: photo.read_bytes() for photo in photos}
+    program = desktop.start("MirellDesk", pictures)
+    program.wait_idle()
+
+    # A folder is moved in; the first time, a password is made up.
+    program.click_row("Honeymoon")
+    choose(program, "Move to private folder…")
+    program.click("Move")
+    program.wait_title("Open the private folder")
+    program.click("New private folder…")
+    program.wait_title("New private folder")
+    program.type("open sesame")
+    program.keys("Tab")
+    program.type("open sesame")
+    shot("new")
+    program.keys("Return")
+    wait_for(lambda: not trip.exists(), "the folder to be moved", 60)
+    program.wait_idle()
+
+    # It is looked at like any other.
+    program.menu("View", "Panes", "Private folder")
+    program.find("Close")
+    program.click("Go to the private folder") if program.places("Go to the private folder") else None
+    program.click_row("Honeymoon")
+    program.wait_title("Honeymoon")
+    program.row("veil.jpg")
+    program.wait_idle()
+    shot("open")
+    program.click_row("veil.jpg", double=True)
+    program.wait_title("veil.jpg")
+    program.wait_idle()
+    program.keys("Escape")
+    program.wait_title("Honeymoon")
+
+    # Closed, it is nowhere.
+    choose(program, "Close private folder")
+    program.wait_idle()
+    assert not program.rows("veil.jpg") and not program.rows("Honeymoon")
+    shot("closed")
+    program.close()
+    middle = {name: data[len(data) // 2:][:64] for name, data in bytes_of.items()}
+    assert not list(found_below_home(*middle.values(), b"open sesame", *both("open sesame")[1:]))
+    names = [hit for hit in found_below_home(*both("veil.jpg"), *both("Honeymoon")) if "/Orv Systems/data/" not in hit]
+    assert not names, names
+
+    # Another password opens nothing, the right one all of it; it goes back to where it was.
+    program = desktop.start("MirellDesk", pictures)
+    program.wait_idle()
+    choose(program, "Open private folder…")
+    program.wait_title("Open the private folder")
+    program.type("sesame")
+    program.keys("Return")
+    program.click("Yes")
+    program.wait_title("Open the private folder")
+    program.type("open sesame")
+    program.keys("Return")
+    program.wait_title("Private folder")
+    program.click_row("Honeymoon")
+    choose(program, "Restore from private folder…")
+    program.wait_title("Move to folder")
+    program.keys("Return")
+    wait_for(lambda: trip.exists() and {p.name: p.read_bytes() for p in trip.iterdir()} == bytes_of, "what was restored", 60)
+    program.wait_idle()
+    assert not list((desktop.home / ".local/share/Orv Systems/data/1").glob("[0-9]*.zip"))
+    program.close()
