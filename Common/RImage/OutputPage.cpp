@@ -92,4 +92,11 @@ Result<CDIBPtr> MakeOutputPage(const CDIBPtr& pixels, const QByteArray& profile,
     return Finish(reduced, profile, order);
 }
 
+int CountOutputPages(Image& image)
+{
+    const PlugInFormat* written = PlugInManager::GetInstance().FindSaveFormat(image.GetFormatID());
+    const bool hasLayers = written && written->flags & ORV_F_LAYERS;
+    return image.IsRAW() || image.IsAnimated() || hasLayers ? 1 : std::max(image.GetPageCount(), 1);
+}
+
 } // namespace orv

@@ -30,8 +30,12 @@ struct OutputPageOrder {
 // The failure is a sentence for people, and its code a PlugInError.
 [[nodiscard]] Result<CDIBPtr> MakeOutputPage(Image& image, const OutputPageOrder& order = {});
 
-// The same for pixels that lie in no file: those of an open document, say. `profile` is theirs.
+// The same for pixels that lie in no file: those of an open document, or a page that is wanted in a second size.
+// `profile` is theirs.
 [[nodiscard]] Result<CDIBPtr> MakeOutputPage(
     const CDIBPtr& pixels, const QByteArray& profile, const OutputPageOrder& order = {});
+
+// Layers and the frames of an animation are no pages of their own. Opens the file.
+[[nodiscard]] int CountOutputPages(Image& image);
 
 } // namespace orv

@@ -4,6 +4,7 @@
 #include "Common/PImage/ToQImage.h"
 #include "Common/Platform/Files.h"
 #include "Common/RImage/Image.h"
+#include "Common/RImage/ImageSaver.h"
 
 #include <QColorSpace>
 
@@ -58,6 +59,23 @@ TEST(OutputPage, HasTheColoursOfTheProfileThatIsNamed)
 
     Image image(path);
     EXPECT_FALSE(MakeOutputPage(image, {.profile = "no profile at all"})); // and not the wrong colours
+}
+
+TEST(OutputPage, FramesAreNoPages)
+{
+    const QTemporaryDir folder;
+    const CDIBPtr pixels = FromQImage(QImage(8, 8, QImage::Format_RGB888));
+    for (const auto& [format, name, count] :
+        {std::tuple(FormatId("TIFF"), u"a.tif"_s, 2), std::tuple(FormatId("GIF"), u"a.gif"_s, 1)}) {
+        ImageSaver saver;
+        ASSERT_EQ(saver.Open(format, folder.filePath(name)), PlugInOk);
+        for (int page = 0; page < 2; ++page)
+            ASSERT_EQ(saver.WritePage({.pixels = pixels}), PlugInOk);
+        ASSERT_EQ(saver.Close(), PlugInOk);
+        Image image(folder.filePath(name));
+        EXPECT_EQ(image.GetPageCount(), 2);
+        EXPECT_EQ(CountOutputPages(image), count);
+    }
 }
 
 TEST(OutputPage, SaysWhyThereIsNone)
